@@ -13,9 +13,11 @@ constexpr int TicksPerRepair = 64;        // in one of them
 constexpr int RepairsAtOnce = 4;          // before an answer must have come
 constexpr int PiecesPerAdvance = 16;      // of the host's snapshots
 constexpr size_t MaxDataPerTick = 40'000; // of all players, so that a tick's message stays below 60,000 bytes
-constexpr size_t BriefTick = 240;         // the same once nobody has much to say: mostly two ticks fit into a datagram
-constexpr int MaxFailedSources = 2;       // then a peer gets the ticks themselves
-constexpr int MaxTimesWrong = 10;         // then a peer has no voice any more
+// The same once nobody has much to say: what a tick leaves, the next ones may have. Mostly two fit into a datagram, and
+// one always does.
+constexpr size_t BriefTick = 240, MostBrief = 600;
+constexpr int MaxFailedSources = 2; // then a peer gets the ticks themselves
+constexpr int MaxTimesWrong = 10;   // then a peer has no voice any more
 constexpr int64_t JudgePause = 5'000'000;
 // Who has waited so long for the host's state gets the ticks themselves, and for a while only those.
 constexpr int64_t HostPatience = 6'000'000, HostPause = 20'000'000;
@@ -314,11 +316,12 @@ void SessionRelay::Confirm() {
         turns.emplace_back(m_peers[(n + size_t(tick)) % m_peers.size()]->SaidAt(tick), n);
     std::ranges::sort(turns);
     const bool isBrief = m_options.IsBrief && m_options.IsBrief();
-    size_t room = isBrief ? BriefTick : MaxDataPerTick, roomForMuch = MaxDataPerTick;
+    m_briefRoom = std::min(m_briefRoom + BriefTick, MostBrief);
+    size_t room = isBrief ? m_briefRoom : MaxDataPerTick, roomForMuch = MaxDataPerTick;
     for (const auto& [said, n] : turns) {
         const size_t i = (n + size_t(tick)) % m_peers.size();
         Peer& peer = *m_peers[i];
-        const bool saysMuch = isBrief && peer.DataAt(tick) > BriefTick && peer.MaySayMuch(m_now);
+        const bool saysMuch = isBrief && peer.DataAt(tick) > MostBrief && peer.MaySayMuch(m_now);
         size_t& left = saysMuch ? roomForMuch : room;
         stoodIn[i] = peer.Fill(tick, left, players);
         size_t bytes = 0;
@@ -326,6 +329,7 @@ void SessionRelay::Confirm() {
         left -= bytes;
         if (saysMuch && bytes > 0) peer.HasSaidMuch(m_now);
     }
+    if (isBrief) m_briefRoom = room;
     m_spare = m_ticks.Add(tick, std::move(players));
     int alone = tick;
     m_history.push_back(m_ticks.Message(&alone));

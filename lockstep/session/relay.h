@@ -143,6 +143,7 @@ class SessionRelay {
     int m_tick = 1;                                         // the tick on which frames start
     Beginning m_begins;
     std::vector<std::vector<std::byte>> m_history; // from the tick behind it on
+    size_t m_briefRoom = 0;                        // bytes of all peers' data for the next tick
     size_t m_historySize = 0;
     std::vector<Newest> m_newest;           // since the last tick
     std::map<int, Written> m_old, m_recent; // by the first tick; the latter since the last one

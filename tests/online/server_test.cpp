@@ -204,7 +204,10 @@ TEST(SessionCheck, KnowsWhatNoPlayerSends) {
     sim::CommandMatchEnd end;
     sim::CommandSyncPlayers players;
     players.TimeStamp = 1;
-    EXPECT_TRUE(isHonest(attack));
+    sim::CommandMsg emote;
+    EXPECT_TRUE(isHonest(attack) && isHonest(emote));
+    emote.Type = 1, emote.Value = 8009;
+    EXPECT_FALSE(isHonest(emote)) << "an effect that shakes everybody";
     for (CommandBase* each : std::initializer_list<CommandBase*>{&rebirth, &test, &end, &players})
         EXPECT_FALSE(isHonest(*each)) << each->TypeId();
     const client::MatchRoomPacket room;

@@ -66,7 +66,7 @@ void HttpService::AddLobby() {
         auto filter = call.Body<RecruitFilterRequest>();
         std::vector<const LobbyRoomPacket*> found;
         for (const LobbyRoomPacket* room : m_services.Teams->All())
-            if (room->Recruiting && room->State == LobbyRoomState::Waiting && !room->Players.empty() &&
+            if (room->Recruiting && room->State == LobbyRoomState::Waiting &&
                 int32_t(room->Players.size()) < room->Size && room->ReqStars <= filter.Stars &&
                 (filter.QueueName.empty() || room->QueueName == filter.QueueName))
                 found.push_back(room);

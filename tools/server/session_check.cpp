@@ -2,6 +2,7 @@
 
 #include "client/net/room_players.h"
 #include "sim/commands/match_end.h"
+#include "sim/commands/msg.h"
 #include "sim/commands/rebirth.h"
 #include "sim/commands/sync_players.h"
 #include "sim/commands/test.h"
@@ -24,11 +25,11 @@ void SessionCheck::Sent(const client::MatchRoomPacket& room) {
     m_lists[room.Time].insert(std::move(list));
 }
 
-bool SessionCheck::IsHonest(int32_t user, const PlayerTickInput& input) {
+bool SessionCheck::IsHonest(int32_t user, const PlayerTickInput& input) const {
     try {
         if (HasFlag(input.Flags, TickInputFlags::Command)) {
             for (const auto& command : m_factories.Decode(input.Data))
-                if (!IsAllowed(user, *command)) return false;
+                if (!IsAllowed(*command)) return false;
             return true;
         }
         return input.Data == sim::RuntimePlayer::ToByteArray({user, 0, m_mode.TeamSize, m_mode.PlayerCount});
@@ -37,10 +38,10 @@ bool SessionCheck::IsHonest(int32_t user, const PlayerTickInput& input) {
     }
 }
 
-bool SessionCheck::IsAllowed(int32_t user, const CommandBase& command) {
+bool SessionCheck::IsAllowed(const CommandBase& command) const {
     if (auto* group = CommandCast<GroupedCommand>(&command)) {
         for (const auto& member : group->Commands)
-            if (!IsAllowed(user, *member)) return false;
+            if (!IsAllowed(*member)) return false;
         return true;
     }
     if (auto* list = CommandCast<sim::CommandSyncPlayers>(&command)) {
@@ -48,6 +49,8 @@ bool SessionCheck::IsAllowed(int32_t user, const CommandBase& command) {
         return sent != m_lists.end() && sent->second.contains(list->Data);
     }
     if (CommandCast<sim::CommandMatchEnd>(&command)) return IsPlaying;
+    constexpr int32_t Effect = 1; // any of them, for everybody to see; the game has no emote that shows one
+    if (auto* message = CommandCast<sim::CommandMsg>(&command)) return message->Type != Effect;
     // For testers: with them the dead rise at once.
     return !CommandCast<sim::CommandTest>(&command) && !CommandCast<sim::CommandRebirth>(&command);
 }

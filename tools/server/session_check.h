@@ -17,11 +17,11 @@ class SessionCheck {
     SessionCheck(const SessionCheck&) = delete;
     // Clients turn each room packet into a player list. One that repeats an older list is honest.
     void Sent(const client::MatchRoomPacket& room);
-    bool IsHonest(int32_t user, const lockstep::PlayerTickInput& input);
+    bool IsHonest(int32_t user, const lockstep::PlayerTickInput& input) const;
     bool IsPlaying = false;
 
   private:
-    bool IsAllowed(int32_t user, const lockstep::CommandBase& command);
+    bool IsAllowed(const lockstep::CommandBase& command) const;
 
     GameMode m_mode;
     lockstep::CommandFactories m_factories;

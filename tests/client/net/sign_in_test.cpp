@@ -57,7 +57,7 @@ TEST_F(SignInTest, WithoutAKeyringAGuestReturnsAllTheSame) {
     restart();
     ASSERT_TRUE(IsWaiting()) << Log;
     Write("Name", "Ash");
-    Write("Password", "hunter-22");
+    Write("Password", "red hunter");
     Press("SignUp");
     ASSERT_TRUE(Until([&] { return IsInLobby(); })) << Message() << Log;
     restart();
@@ -127,11 +127,11 @@ TEST_F(SignInTest, WhatTheNetworkSaysIsNotForPlayers) {
 TEST_F(SignInTest, ARefusalSaysWhyAndKeepsWhatWasWritten) {
     ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
     Write("Name", "Ash");
-    Write("Password", "hunter-22");
+    Write("Password", "red hunter");
     Press("SignIn");
     ASSERT_TRUE(Until([&] { return IsWaiting() && !Message().empty(); })) << Log;
     EXPECT_EQ(Message(), "Wrong name or password.");
-    EXPECT_EQ(Written("Name") + " " + Written("Password"), "Ash hunter-22");
+    EXPECT_EQ(Written("Name") + " " + Written("Password"), "Ash red hunter");
     Draw("42-login-refused");
 
     Press("SignUp");
@@ -145,7 +145,7 @@ TEST_F(SignInTest, ARefusalSaysWhyAndKeepsWhatWasWritten) {
     Press("Guest");
     ASSERT_TRUE(Until([&] { return IsInLobby(); })) << Log;
     EXPECT_NE(GameData::UserId(), user);
-    EXPECT_EQ(Log.find("hunter-22"), Log.npos) << "a password was logged";
+    EXPECT_EQ(Log.find("red hunter"), Log.npos) << "a password was logged";
 }
 
 TEST_F(SignInTest, WithoutAServerThePlayerHearsOfItAndMayTryAgain) {

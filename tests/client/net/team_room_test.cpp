@@ -55,7 +55,7 @@ class TeamRoom : public ServerFixture {
         TicketCreateRequest request;
         request.QueueName = "team";
         for (int32_t id : players) request.Players.push_back({id, {}});
-        request.Param.Bot = true; // at once
+        request.Param = {true, BaseConfig::Version()}; // at once
         const std::string answer = Post(asks, "/match/ticket/create", common::ToJson(request));
         EXPECT_NE(answer.find("TicketId"), std::string::npos) << answer;
         EXPECT_TRUE(Until([&] { return Post(asks, "/match/room/check", "").find("ServerPort") != std::string::npos; }));
