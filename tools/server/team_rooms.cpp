@@ -210,9 +210,10 @@ UpdateRoomRetCode TeamRooms::Update(int32_t user, const UpdateRoomReqPacket& req
     LobbyRoomState state = request.State;
     if (packet.State != LobbyRoomState::Matching && state == LobbyRoomState::Matching &&
         std::ranges::any_of(packet.Players, isMissing)) {
-        if (packet.State != LobbyRoomState::Playing || !IsInMatch(packet)) return UpdateRoomRetCode::NotAllPlayerReady;
+        if (!room->IsFoundNow) return UpdateRoomRetCode::NotAllPlayerReady;
         state = packet.State; // he hasn't heard yet that his search is over
     }
+    room->IsFoundNow &= request.State == LobbyRoomState::Matching;
     if (packet.State != LobbyRoomState::Playing && state == LobbyRoomState::Playing && !IsInMatch(packet))
         return UpdateRoomRetCode::NotEnoughPermission;
     // Another mode has other teams; nobody is left out of them.
@@ -281,6 +282,7 @@ void TeamRooms::Begin(int64_t user) {
     if (!room || room->Packet.State != LobbyRoomState::Matching || !IsInMatch(room->Packet)) return;
     const MatchRoom* match = m_services.Matches->RoomOf(room->Packet.HostId);
     room->Packet.State = LobbyRoomState::Playing;
+    room->IsFoundNow = true;
     for (LobbyPlayerPacket& player : room->Packet.Players)
         if (match->HasPlace(player.Id)) player.State = LobbyPlayerState::Playing;
     room->HasNews = true;

@@ -41,6 +41,7 @@ class TeamRooms final : public UserPort {
         std::map<int32_t, int64_t> Lost;   // since when members are away
         std::set<int32_t> Kicked;          // who come again only if the host invites them
         std::set<int32_t> Invited;         // by the host, or by whom he awaits
+        bool IsFoundNow = false;           // their battle, of which the host hasn't said anything yet
         // What the others still have to be told.
         bool HasNews = false;
         std::set<int32_t> Changed; // members

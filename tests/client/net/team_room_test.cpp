@@ -106,8 +106,8 @@ TEST_F(TeamRoom, FriendsQueueTogetherAndTheTicketOutlivesItsHost) {
     LobbyTeamUtils::UpdateRoomDataWithCallBack(int32_t(LobbyRoomState::Playing), {}, tell);
     ASSERT_TRUE(Await([&] { return answer == "NotEnoughPermission"; })) << "there is no battle yet";
     FindMatch(Me, {Me.PlayerId, guest.User.PlayerId});
-    LobbyTeamUtils::UpdateRoomDataWithCallBack(int32_t(LobbyRoomState::Playing), {}, nullptr);
-    ASSERT_TRUE(Await([&] { return guest.Room.State == LobbyRoomState::Playing; }));
+    LobbyTeamUtils::UpdateRoomDataWithCallBack(int32_t(LobbyRoomState::Playing), {}, tell);
+    ASSERT_TRUE(Await([&] { return answer == "Success" && guest.Room.State == LobbyRoomState::Playing; }));
     guest.Ask(LobbyPacketType::OpUpdatePlayer, UpdatePlayerReqPacket{LobbyPlayerState::Playing, 0, 0, "{}"});
     ASSERT_TRUE(Await([&] { return LobbyTeamUtils::IsPlayerGameing(Team.GetPlayerById(guest.User.PlayerId).State); }));
     LobbyTeamUtils::UpdateRoomDataWithCallBack(int32_t(LobbyRoomState::Matching), {}, tell);
