@@ -38,7 +38,7 @@
 namespace lockstep {
 
 constexpr uint8_t SessionProtocolVersion = 1;
-constexpr size_t MaxDatagram = 1000; // bytes of an unreliable message
+constexpr size_t MaxDatagram = 1100; // bytes of an unreliable message
 constexpr size_t MaxTickInput = 255; // bytes of a player's input
 constexpr size_t MaxTickData = 8192; // bytes of a player's commands or join data in one tick,
 constexpr size_t DataPerTick = 100;  // and of all his ticks on the average

@@ -15,7 +15,7 @@ constexpr int PiecesPerAdvance = 16;      // of the host's snapshots
 constexpr size_t MaxDataPerTick = 40'000; // of all players, so that a tick's message stays below 60,000 bytes
 // The same once nobody has much to say: what a tick leaves, the next ones may have. Mostly two fit into a datagram, and
 // one always does.
-constexpr size_t BriefTick = 240, MostBrief = 600;
+constexpr size_t BriefTick = 240, MostBrief = 500;
 constexpr int MaxFailedSources = 2; // then a peer gets the ticks themselves
 constexpr int MaxTimesWrong = 10;   // then a peer has no voice any more
 constexpr int64_t JudgePause = 5'000'000;

@@ -91,7 +91,7 @@ void RelayPeer::Take(InputMessage message, int confirmed) {
 
 void RelayPeer::HasHadOld(int tick, Amount sent, Amount all, int64_t now) {
     m_repeated = std::max(m_repeated, now - AtOnce * Pause) + Pause * sent.Ticks / std::max(all.Ticks, ShortBattle);
-    if (tick > m_had) return;
+    if (tick > std::exchange(m_had, std::max(m_had, tick + sent.Ticks - 1))) return;
     auto timeFor = [](size_t bytes) { return int64_t(bytes) * 1'000'000 / SentAgain; };
     m_hadAgain = std::max(m_hadAgain, now - timeFor(2 * std::max(all.Bytes, LeastAgain))) + timeFor(sent.Bytes);
 }

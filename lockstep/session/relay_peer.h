@@ -87,7 +87,7 @@ class RelayPeer {
     int64_t m_asked = INT64_MIN / 2;    // others have given it all snapshots until then,
     int64_t m_repeated = INT64_MIN / 2; // and the relay all old ticks,
     int64_t m_hadAgain = INT64_MIN / 2; // and those that it has had
-    int m_had = 0;                      // the last of them
+    int m_had = 0;                      // the last of them: it has said so, or was sent it late
     int64_t m_saidMuch = INT64_MIN / 2;
     size_t m_saidLately = 0;                            // bytes, of which a few are forgotten with each tick
     size_t m_allowance = MaxTickData + sizeof(int32_t); // bytes of data that it may still bring

@@ -351,7 +351,7 @@ TEST_F(Crowds, GuestsWhoNeverPlayedAreForgotten) {
     auto user = [this] { return Guest().Who->Data.UserId; };
     const int32_t guest = user(), player = user(), friendly = user(), searching = user();
     const int32_t named = All.Accounts.WithPassword(false, "Ann", "salt", "hash").Who->Data.UserId;
-    All.Accounts.Find(player)->Data.Heroes.push_back(1001);
+    All.Accounts.Find(player)->Fights = 1;
     All.Accounts.Find(friendly)->FriendRequests.push_back(player);
     All.Accounts.BecomeFriends(*All.Accounts.Find(friendly), player);
     All.Accounts.Read(All.Accounts.ToText()); // as after a restart

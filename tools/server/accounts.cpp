@@ -389,11 +389,14 @@ void Accounts::Remove(int32_t user) {
 }
 
 // All else can be had by his own word.
-static bool HasFought(const Account& account) { return account.PassExp > 0 || !account.Data.Heroes.empty(); }
+static bool HasFought(const Account& account) {
+    constexpr int32_t SomeBattles = 200; // from when nobody looked whether somebody only stands there
+    return account.Fights > 0 || account.PassExp >= SomeBattles;
+}
 static bool HasLookedAround(const Account& account) {
     const Profile& data = account.Data;
-    return !data.Guide.empty() || !data.Challenges.empty() || !data.Friends.empty() || data.SquadId != 0 ||
-           !data.Items.empty();
+    return account.PassExp > 0 || !data.Guide.empty() || !data.Challenges.empty() || !data.Friends.empty() ||
+           data.SquadId != 0 || !data.Items.empty();
 }
 std::vector<int32_t> Accounts::NextForgotten(size_t looksAt) {
     std::vector<int32_t> users;

@@ -162,7 +162,7 @@ void MatchRoom::Welcome(int32_t user) {
 }
 void MatchRoom::Change() {
     m_packet.Time = std::max(m_packet.Time + 1, ServerClock::Unix());
-    Tell();
+    m_isUntold = true;
 }
 
 bool MatchRoom::Join(int32_t user) {
@@ -211,7 +211,8 @@ void MatchRoom::Begin() {
         MakeBot(player);
         isMissing = true;
     }
-    isMissing ? Change() : Tell();
+    if (isMissing) Change();
+    Tell();
 }
 
 void MatchRoom::Finish(bool isSure) {
@@ -275,7 +276,7 @@ void MatchRoom::GiveUp(int32_t user) {
     }
     Owe(user, member);
     Player(user)->IsLeft = true;
-    Tell();
+    m_isUntold = true; // all of them may leave at once
 }
 
 void MatchRoom::TryLeave(int32_t user, Member& member, bool isLastTry) {

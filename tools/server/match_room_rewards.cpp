@@ -5,6 +5,7 @@
 #include "tools/server/bot_strength.h"
 #include "tools/server/match_room.h"
 #include "tools/server/match_rooms.h"
+#include "tools/server/prizes.h"
 
 // What each has earned, and who says so: the players' games as long as they agree, else the referee, who has every
 // tick.
@@ -106,6 +107,7 @@ void MatchRoom::Pay(int32_t user, Member& member, Results results, bool isOver, 
         if (id != user) Accounts::Meet(*account, id);
     const bool isKnown = toldAt == 0 || !m_services.Referee.IsThere(); // else the referee will see
     account->Fights += isKnown && HasFought(results, user);
+    BeginDay(m_services, *account);
     std::optional<Account> before;
     if (toldAt > 0 && m_services.Referee.IsThere() && results.contains(user)) before = *account;
     member.Settlement = Settle(m_services, m_mode, *account, results);

@@ -21,7 +21,8 @@ static constexpr int64_t AtOnce = 400; // ms
 // Battles wait meanwhile: the rest comes at the next turns.
 static constexpr int BattlesAtOnce = 3; // of a queue
 static constexpr int QueuesAtOnce = 50, TicketsAtOnce = 200;
-static constexpr size_t MostTurns = 1000; // looked at for one
+static constexpr size_t MostCustomData = 256; // a player's: everybody in his battle is told
+static constexpr size_t MostTurns = 1000;     // looked at for one
 
 std::optional<std::string> Matchmaking::Create(int32_t user, const client::TicketCreateRequest& request,
                                                std::string* problem, const std::string& address) {
@@ -45,7 +46,7 @@ std::optional<std::string> Matchmaking::Create(int32_t user, const client::Ticke
     if (int(players.size()) > std::min(mode->People(), std::max(1, mode->RoomSize)))
         return *problem = "This mode has no place for so many.", std::nullopt;
     for (const MatchPlayer& player : people)
-        if (player.CustomData.value_or("").size() > 2048)
+        if (player.CustomData.value_or("").size() > MostCustomData)
             return *problem = "The players' data are too long.", std::nullopt;
     for (const MatchPlayer& player : people) Leave(int32_t(player.Id)); // nobody waits twice
     m_services.Matches->GiveUp(user); // whoever wants a new battle doesn't come back to the old one

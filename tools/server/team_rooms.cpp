@@ -20,7 +20,8 @@ constexpr int64_t WordsWait = 500'000;     // for their turn among these, and
 constexpr int64_t Remembered = 60'000'000; // who has spoken, for that
 constexpr int64_t WorldBytes = 1'000'000;  // a second, to all together
 constexpr int64_t LookPause = 100'000;
-constexpr int TellsPerSecond = 4;      // of a room
+constexpr int TellsPerSecond = 4;      // of a room,
+constexpr int AsksPerSecond = 10;      // and to those who have changed it
 constexpr int SearchesLonger = 15'000; // ms, a team than a ticket, in all since its last battle
 
 std::string QueueOf(const std::string& data) { return TeamSharedData::Read<SharedMode>(data).matchQueueKey; }
@@ -492,7 +493,8 @@ void TeamRooms::ChooseHost(Room& room) {
 
 void TeamRooms::TellRoom(Room& room, int32_t asks) {
     room.HasNews = true;
-    if (!TellNews(room) && Member(room, asks)) Send(asks, LobbyPacketType::UpdateRoom, room.Packet);
+    if (!TellNews(room) && Member(room, asks) && room.ToldWhoAsks.Take(ServerClock::Steady() / 1000, AsksPerSecond))
+        Send(asks, LobbyPacketType::UpdateRoom, room.Packet);
 }
 void TeamRooms::TellPlayer(Room& room, int32_t changed, int32_t asks) {
     room.Changed.insert(changed);

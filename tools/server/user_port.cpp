@@ -14,6 +14,8 @@ using engine::UdpReason;
 
 static constexpr int BadPackets = 20; // close a connection
 static constexpr size_t LongestKey = 64;
+// What somebody is sent, so that no small question ever brings a flood: far more than a game needs.
+static constexpr int64_t SentPerSecond = 64'000, SentAtOnce = 125'000'000; // bytes; microseconds of that
 static constexpr size_t Refused = 16; // connections more than people, for those who are told that all is full
 static_assert(ServerOptions::MostPeople + Refused <= engine::UdpEndpoint::MaxPeers);
 
@@ -213,11 +215,27 @@ void UserPort::SendFaulty(int32_t user, Bytes message, const std::string& fault)
     Push(user, std::move(message), UdpDelivery::ReliableOrdered);
 }
 
+bool UserPort::MaySend(int32_t user, size_t bytes, bool isReliable) {
+    if (m_services.Options.NoLimits) return true;
+    const int64_t now = ServerClock::Steady();
+    if (m_sent.size() >= m_tidySentAt) {
+        std::erase_if(m_sent, [now](const auto& each) { return each.second < now - SentAtOnce; });
+        m_tidySentAt = std::max<size_t>(10'000, m_sent.size() * 2);
+    }
+    int64_t& until = m_sent[user];
+    until = std::max(until, now - SentAtOnce);
+    if (until > now && !isReliable) return false;
+    until += int64_t(bytes) * 1'000'000 / SentPerSecond;
+    if (until > now + SentAtOnce) DropAfter(user, 0);
+    return true;
+}
+
 void UserPort::Push(int32_t user, Bytes message, UdpDelivery delivery) {
     auto found = m_callers.find(user);
     if (found == m_callers.end()) return;
     int peer = found->second.Peer;
     if (message.size() > engine::UdpEndpoint::MaxUnreliable) delivery = UdpDelivery::ReliableOrdered;
+    if (!MaySend(user, message.size(), delivery == UdpDelivery::ReliableOrdered)) return;
     int64_t delay = DelayOf(user, delivery, found->second.LastOut);
     if (delay == 0) m_endpoint.Send(peer, std::move(message), delivery);
     if (delay > 0) Later(delay, peer, [this, peer, message, delivery] { m_endpoint.Send(peer, message, delivery); });

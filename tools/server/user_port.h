@@ -137,6 +137,7 @@ class UserPort {
     void SendAnswer(int32_t user, Bytes message);
     void SendFaulty(int32_t user, Bytes message, const std::string& fault);
     void Push(int32_t user, Bytes message, UdpDelivery delivery);
+    bool MaySend(int32_t user, size_t bytes, bool isReliable);
     void Later(int64_t ms, int peer, std::function<void()> run);
     // When a message may pass on a user's wire: in ms from now; below 0: it is lost.
     int64_t DelayOf(int32_t user, UdpDelivery delivery, int64_t& last);
@@ -146,10 +147,12 @@ class UserPort {
     std::string m_name;
     Complaints m_complaints;
     engine::UdpEndpoint m_endpoint;
-    std::map<int32_t, Caller> m_callers;        // by user
-    std::unordered_map<int, int32_t> m_users;   // by peer
-    std::unordered_map<uint32_t, int> m_crowds; // callers by address
-    Allowances m_opened{10, 0.5};               // connections of each user: others are told of each
+    std::map<int32_t, Caller> m_callers;         // by user
+    std::unordered_map<int, int32_t> m_users;    // by peer
+    std::unordered_map<uint32_t, int> m_crowds;  // callers by address
+    Allowances m_opened{10, 0.5};                // connections of each user: others are told of each
+    std::unordered_map<int32_t, int64_t> m_sent; // to each user: microseconds until which his share is used up
+    size_t m_tidySentAt = 10'000;
     std::map<int32_t, Wire> m_wires;
     std::vector<Waiting> m_waiting;
     client::PacketWriter m_writer; // keeps its memory
