@@ -6,9 +6,11 @@
 #include <atomic>
 #include <chrono>
 #include <cstdio>
+#include <deque>
 #include <filesystem>
 #include <fstream>
 #include <set>
+#include <span>
 #include <thread>
 
 #include "client/net/network_utils.h"
@@ -48,20 +50,18 @@ struct Person {
     int Slot = -1, Confirmed = 1, Ended = 0;
 };
 
+// Of one room: a port that calls for more is taken for a flood.
 class People {
   public:
-    People(std::vector<Person> people, int port) : m_endpoint({.Peers = people.size() + 1}) {
+    People(std::span<Person> people, int port) : m_endpoint({.Peers = people.size() + 1}) {
         for (Person& person : people) m_people[m_endpoint.Connect("127.0.0.1", port, person.Key)] = std::move(person);
     }
-    // How many play.
-    int Live(double seconds) {
-        auto end = Clock::now() + std::chrono::duration<double>(seconds);
-        for (auto tick = Clock::now(); tick < end; tick += std::chrono::microseconds(33'333)) {
-            std::this_thread::sleep_until(tick);
-            for (UdpEvent event; m_endpoint.Poll(event);) Take(event);
-            for (auto& [peer, person] : m_people)
-                if (person.Slot >= 0) SendInput(peer, person);
-        }
+    void Tick() {
+        for (UdpEvent event; m_endpoint.Poll(event);) Take(event);
+        for (auto& [peer, person] : m_people)
+            if (person.Slot >= 0) SendInput(peer, person);
+    }
+    int Playing() const {
         return int(std::ranges::count_if(m_people, [](const auto& e) { return e.second.Confirmed > 60; }));
     }
 
@@ -109,6 +109,18 @@ class People {
     std::map<int, Person> m_people;
 };
 
+// How many play.
+int Live(std::deque<People>& crowds, double seconds) {
+    auto end = Clock::now() + std::chrono::duration<double>(seconds);
+    for (auto tick = Clock::now(); tick < end; tick += std::chrono::microseconds(33'333)) {
+        std::this_thread::sleep_until(tick);
+        for (People& crowd : crowds) crowd.Tick();
+    }
+    int playing = 0;
+    for (const People& crowd : crowds) playing += crowd.Playing();
+    return playing;
+}
+
 // Percent of a core for each room with so many people.
 double Cost(int people) {
     Services services({}, ServerTables::Load());
@@ -148,11 +160,13 @@ double Cost(int people) {
             std::this_thread::sleep_for(std::chrono::microseconds(rooms->Pause()));
         }
     });
-    People crowd(std::move(all), rooms->Port());
-    crowd.Live(4);
+    std::deque<People> crowds;
+    for (size_t i = 0; i < all.size(); i += size_t(people))
+        crowds.emplace_back(std::span(all).subspan(i, size_t(people)), rooms->Port());
+    Live(crowds, 4);
     double start = worked + SecondsOf(network);
     auto begun = Clock::now();
-    int playing = crowd.Live(10);
+    int playing = Live(crowds, 10);
     double share = 100 * (worked + SecondsOf(network) - start) /
                    std::chrono::duration<double>(Clock::now() - begun).count() / Rooms;
     ends = true;
