@@ -184,11 +184,13 @@ void UILobbyControl::Search(bool isInRoom) {
 }
 
 std::vector<MatchPlayer> UILobbyControl::TeamPlayersToMatchPlayers(const std::vector<LobbyPlayerPacket>& players) {
+    constexpr size_t Most = 256; // bytes: somebody's own may be so long that the server refuses them all
     std::vector<MatchPlayer> result;
-    for (const LobbyPlayerPacket& player : players)
-        result.push_back(
-            {.Id = player.Id,
-             .CustomData = common::ToJson(LobbyTeamUtils::Instance().GetPlayerCustomData(player.Id).battleData)});
+    for (const LobbyPlayerPacket& player : players) {
+        std::string data = common::ToJson(LobbyTeamUtils::Instance().GetPlayerCustomData(player.Id).battleData);
+        if (data.size() > Most) data.clear();
+        result.push_back({.Id = player.Id, .CustomData = std::move(data)});
+    }
     return result;
 }
 

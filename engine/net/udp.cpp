@@ -60,18 +60,21 @@ void SetUp(ENetPeer* peer) {
 
 // The library doubles the wait before each resend without end, and looks at its time-outs only when one is due. After a
 // gap the whole channel would stand for many seconds, and a dead server would be noticed after twice the time. Who is
-// silent is sent one command at a time: he may be gone, or never have been where he says.
+// silent is sent one command at a time: he may be gone, or never have been where he says. So is who only seems to
+// answer and takes nothing.
 void LimitResends(ENetPeer& peer) {
     const enet_uint32 limit = std::max<enet_uint32>(500, 2 * (peer.roundTripTime + 4 * peer.roundTripTimeVariance));
     auto forEach = [&sent = peer.sentReliableCommands](auto&& look) {
         for (ENetListNode* node = enet_list_begin(&sent); node != enet_list_end(&sent); node = enet_list_next(node))
             look(*reinterpret_cast<ENetOutgoingCommand*>(node));
     };
+    constexpr int ManyAttempts = 5;
+    const bool isSilent = peer.earliestTimeout != 0 && enet_time_get() - peer.earliestTimeout > Silence;
     const ENetOutgoingCommand* only = nullptr;
-    if (peer.earliestTimeout != 0 && enet_time_get() - peer.earliestTimeout > Silence)
-        forEach([&](const ENetOutgoingCommand& command) {
-            if (!only || command.sendAttempts > only->sendAttempts) only = &command;
-        });
+    forEach([&](const ENetOutgoingCommand& command) {
+        if (!only || command.sendAttempts > only->sendAttempts) only = &command;
+    });
+    if (only && !isSilent && only->sendAttempts < ManyAttempts) only = nullptr;
     forEach([&](ENetOutgoingCommand& command) {
         if (only && &command != only) {
             command.roundTripTimeout = std::max<enet_uint32>(command.roundTripTimeout, 2 * DeadAfter);

@@ -9,10 +9,10 @@ namespace {
 constexpr int Redundancy = TicksWriter::Kept; // ticks in each message
 constexpr int64_t RepairPause = 100'000;      // microseconds
 constexpr int MessagesPerRepair = 16;
-constexpr int TicksPerRepair = 64;        // in one of them
-constexpr int RepairsAtOnce = 4;          // before an answer must have come
-constexpr int PiecesPerAdvance = 16;      // of the host's snapshots
-constexpr size_t MaxDataPerTick = 40'000; // of all players, so that a tick's message stays below 60,000 bytes
+constexpr int TicksPerRepair = 64;       // in one of them
+constexpr int RepairsAtOnce = 4;         // before an answer must have come
+constexpr int PiecesPerAdvance = 16;     // of the host's snapshots
+constexpr size_t MaxDataPerTick = 9'000; // of all players: the longest list of them has 6,000
 // The same once nobody has much to say: what a tick leaves, the next ones may have. Mostly two fit into a datagram, and
 // one always does.
 constexpr size_t BriefTick = 240, MostBrief = 500;

@@ -253,7 +253,8 @@ TEST_F(RelayTrust, DataAreLookedAtWheneverTheyCount) {
     EXPECT_TRUE(Confirmed.Ticks.back()[0].Data.empty());
 }
 
-// What is too much counts as not arrived. Everybody can bring a long list at once, and nobody can do so all the time.
+// What is too much counts as not arrived. Everybody can bring a long list, one after the other, and nobody can do so
+// all the time.
 TEST_F(RelayTrust, NobodysDataFloodTheOthers) {
     std::vector<int> peers;
     for (auto name : {"a", "b", "c", "d", "e", "f"}) peers.push_back(Join(name));
@@ -262,8 +263,9 @@ TEST_F(RelayTrust, NobodysDataFloodTheOthers) {
         std::vector<size_t> arrived(6); // bytes
         for (int i = 0; i < ticks; ++i) {
             const int tick = Relay.Tick() + 1;
-            for (size_t p = 0; p < flooders; ++p) {
+            for (size_t p = 0; p < 6; ++p) {
                 PlayerTickInput input{TickInputFlags::Command, {}, std::vector<std::byte>(size, std::byte(9))};
+                if (p >= flooders) input = {TickInputFlags::None, {}, {}};
                 Say(peers[p], InputMessage{0, 1, 1, tick, {{uint8_t(p), {input}}}});
             }
             Relay.Advance(Now += 33'334);
@@ -273,7 +275,7 @@ TEST_F(RelayTrust, NobodysDataFloodTheOthers) {
         }
         return arrived;
     };
-    EXPECT_EQ(play(6, MaxTickData, 3), std::vector<size_t>(6, MaxTickData));
+    EXPECT_EQ(play(6, MaxTickData, 6), std::vector<size_t>(6, MaxTickData));
     for (size_t size : {MaxTickData, size_t(300)}) {
         const std::vector<size_t> arrived = play(1, size, 900);
         EXPECT_GT(arrived[0], 900 * DataPerTick - MaxTickData);

@@ -501,7 +501,8 @@ TEST_F(Strangers, KeepNoTeamFromItsBattle) {
     for (Stranger* each : team) {
         each->Send(LobbyPacketType::OpJoinRoom, Lobby::JoinRoomReqPacket{room, "", 1});
         each->Send(LobbyPacketType::OpUpdatePlayer, UpdatePlayerReqPacket{LobbyPlayerState::Ready, 0, 0, ""});
-        people += (people.empty() ? "{\"id\":" : ",{\"id\":") + std::to_string(each->Id) + "}";
+        people += (people.empty() ? "{\"id\":" : ",{\"id\":") + std::to_string(each->Id) + ",\"CustomData\":\"" +
+                  std::string(1000, 'a') + "\"}";
         each->Until([] { return false; }, 300);
     }
     auto isNow = [](Stranger& who, LobbyRoomState state) {

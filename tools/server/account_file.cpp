@@ -113,7 +113,10 @@ void AccountFile::Keep(bool atOnce) {
     if (!m_accounts.CopyTo(m_copy, AtOnce)) return;
     m_isCopying = false;
     m_begun = now;
-    m_writing = std::async(std::launch::async, [this, copy = std::exchange(m_copy, {})] { Write(copy); });
+    m_writing = std::async(std::launch::async, [this, copy = std::exchange(m_copy, {})]() mutable {
+        Write(copy);
+        copy = {}; // else the battles would wait for that
+    });
 }
 
 } // namespace tools

@@ -15,16 +15,21 @@ static constexpr size_t MostBytes = 800'000'000; // that wait: a battle has up t
 static constexpr size_t AccountSize = 20'000;    // and an account no more than this
 static constexpr size_t AddressPart = 16;        // an address has no more of that, once half of it is full
 static constexpr int64_t Patience = 60'000'000;  // microseconds
+static constexpr int64_t Remembered = 600'000'000;
+
+static bool IsNovice(const Audits::Payment& each) { return each.Before.Fights < Account::Novice; }
+// One person may have any number of accounts that have hardly fought.
+static std::string WhoIs(const Audits::Payment& each) {
+    return IsNovice(each) && !each.Address.empty() ? each.Address : std::to_string(each.User);
+}
 
 bool Audits::Add(MatchRoom& room, Payment payment) {
-    // One person may have any number of accounts that have hardly fought, and a few addresses: they keep nobody else
-    // out.
-    auto isNovice = [](const Payment& each) { return each.Before.Fights < Account::Novice; };
-    const bool isNew = isNovice(payment);
+    // A few addresses with many new accounts keep nobody else out.
+    const bool isNew = IsNovice(payment);
     const size_t most = isNew ? MostBytes / 2 : MostBytes;
     size_t all = 0, ofAddress = 0;
     for (const auto& [each, payments] : m_waiting) {
-        if (isNew && !isNovice(payments.front())) continue;
+        if (isNew && !IsNovice(payments.front())) continue;
         const size_t accounts = payments.size() * AccountSize, ticks = each->Relay().HistorySize();
         all += accounts + (each->HasEnded() ? ticks : 0);
         if (std::ranges::count(payments, payment.Address, &Payment::Address) > 0) ofAddress += accounts + ticks;
@@ -53,13 +58,16 @@ bool Audits::Advance(Services& services, bool isEnd) {
     if (m_waiting.empty() || (!m_looksAt.empty() && !isEnd)) return !m_waiting.empty();
     const int64_t now = ServerClock::Steady();
     MatchRoom* next = nullptr;
-    int32_t most = -1;
+    std::pair<int64_t, int32_t> first; // whoever was looked into longest ago, and of those who got most
     for (const auto& [room, payments] : m_waiting) {
         if (m_looksAt.contains(room)) continue;
         // As long as the battle goes on there will soon be more to look at.
         if (!isEnd && room->IsFought() && now - payments.front().Since < Patience) continue;
-        const int32_t value = std::ranges::max_element(payments, {}, &Payment::Value)->Value;
-        if (value > most) next = room, most = value;
+        for (const Payment& each : payments) {
+            const auto looked = m_looked.find(WhoIs(each));
+            const std::pair turn(looked == m_looked.end() ? 0 : looked->second, -each.Value);
+            if (!next || turn < first) next = room, first = turn;
+        }
     }
     if (!next) return true;
     const bool isAsked = next->LookInto([this, next, &services, last = m_last](const Referee::Verdict*) {
@@ -75,7 +83,11 @@ bool Audits::Advance(Services& services, bool isEnd) {
             if (isUnsaid(payment)) payment.Value /= 8;
         if (found->second.empty()) m_waiting.erase(found);
     });
-    if (isAsked) m_looksAt.insert(next);
+    if (!isAsked) return true;
+    m_looksAt.insert(next);
+    std::erase_if(m_looked, [now](const auto& each) { return now - each.second > Remembered; });
+    if (const auto found = m_waiting.find(next); found != m_waiting.end())
+        for (const Payment& each : found->second) m_looked[WhoIs(each)] = now;
     return true;
 }
 

@@ -3,6 +3,7 @@
 #include <map>
 #include <set>
 #include <string>
+#include <unordered_map>
 #include <vector>
 
 #include "tools/server/accounts.h"
@@ -55,6 +56,7 @@ class Audits {
     std::map<MatchRoom*, std::vector<Payment>, std::less<>> m_waiting;
     int64_t m_last = 0; // number
     std::set<const MatchRoom*> m_looksAt;
+    std::unordered_map<std::string, int64_t> m_looked; // into whose battles, when
 };
 
 } // namespace tools

@@ -87,6 +87,7 @@ struct GameServer::Parts {
             }
             Shared.Errands.DoUntil(ServerClock::Steady() + pause);
         }
+        if (Kept) LookIntoAll(); // here, since the referee's program ends with the thread that has started it
     }
     // Who was paid by his word: the next start knows nothing of these battles. No others need the processors any more.
     void LookIntoAll() {
@@ -130,10 +131,7 @@ void GameServer::Stop() {
     m_parts->Http->Stop();
     m_parts->Ends = true;
     m_parts->Loop.join();
-    if (m_parts->Kept) {
-        m_parts->LookIntoAll();
-        m_parts->Kept->Keep(true);
-    }
+    if (m_parts->Kept) m_parts->Kept->Keep(true);
     m_parts->Shared.Kept = nullptr;
     m_parts->Kept.reset();
     m_parts->Shared.Teams.reset();

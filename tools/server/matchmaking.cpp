@@ -45,9 +45,8 @@ std::optional<std::string> Matchmaking::Create(int32_t user, const client::Ticke
         return *problem = "A ticket is for its owner or for the members of the room that he hosts.", std::nullopt;
     if (int(players.size()) > std::min(mode->People(), std::max(1, mode->RoomSize)))
         return *problem = "This mode has no place for so many.", std::nullopt;
-    for (const MatchPlayer& player : people)
-        if (player.CustomData.value_or("").size() > MostCustomData)
-            return *problem = "The players' data are too long.", std::nullopt;
+    for (MatchPlayer& player : people) // somebody else may have written them
+        if (player.CustomData.value_or("").size() > MostCustomData) player.CustomData.reset();
     for (const MatchPlayer& player : people) Leave(int32_t(player.Id)); // nobody waits twice
     m_services.Matches->GiveUp(user); // whoever wants a new battle doesn't come back to the old one
     if (players.size() == 1) m_services.Teams->TakeBackReady(user);
