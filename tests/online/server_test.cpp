@@ -324,13 +324,14 @@ TEST(Settlement, RunningAwayIsNoFight) {
     EXPECT_TRUE(hasFought(life, 20, runs)) << "he has fallen";
     EXPECT_TRUE(hasFought(life, 0, {.IsGone = true, .HasLeft = true})) << "later";
     EXPECT_TRUE(hasFought(life, 0, {.IsGone = true, .IsEarly = true})) << "cut off";
+    EXPECT_FALSE(hasFought(bounty, 5, {.IsGone = true, .IsEarly = true})) << "a draw without a fight";
     EXPECT_TRUE(hasFought(bounty, 5, {.IsGone = true, .HasLeft = true, .IsOver = true, .IsEarly = true}));
 
     // Nor does whoever has no place yet win, nor who leaves while places still change.
-    auto placeOf = [](const GameMode& mode, int32_t rank, Ending end) {
+    auto placeOf = [](const GameMode& mode, int32_t rank, Ending end, int32_t seconds = 150) {
         Results results;
         for (int i = 1; i <= 12; ++i) results[i].PickNum = 1, results[i].TeamId = i;
-        results[1].SelfRank = results[1].TeamRank = rank;
+        results[1].SelfRank = results[1].TeamRank = rank, results[1].SurviveTime = 30 * seconds;
         Place(mode, results, 1, end);
         return results[1].TeamRank;
     };
@@ -340,6 +341,7 @@ TEST(Settlement, RunningAwayIsNoFight) {
     EXPECT_EQ(placeOf(bounty, 1, {.HasLeft = true, .IsOver = true}), 1);
     EXPECT_EQ(placeOf(bounty, 2, {.IsGone = true}), 6) << "his connection was lost: who knows how it would have ended";
     EXPECT_EQ(placeOf(bounty, 9, {.IsGone = true}), 9);
+    EXPECT_EQ(placeOf(bounty, 2, {.IsGone = true}, 60), 12) << "it has only begun";
     EXPECT_EQ(placeOf(life, 2, {.IsGone = true}), 2);
 
     // Nor is giving up at once: the others had an idle body among them.

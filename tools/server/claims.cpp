@@ -100,6 +100,8 @@ bool HasFought(const Results& results, int32_t user) {
            (own->second.KillNum > 0 || own->second.TotalHarmVal > 0 || own->second.NpcHarmVal > 0);
 }
 
+static constexpr int32_t LongEnough = 120 * 30; // ticks
+
 bool HasFoughtOn(const GameMode& mode, const Results& results, int32_t user, const Ending& end) {
     auto own = results.find(user);
     if (own == results.end()) return false;
@@ -108,7 +110,6 @@ bool HasFoughtOn(const GameMode& mode, const Results& results, int32_t user, con
 }
 
 bool WasMissed(const GameMode& mode, const Results& results, int32_t user, const Ending& end) {
-    constexpr int32_t LongEnough = 120 * 30; // ticks
     if (!HasFoughtOn(mode, results, user, end)) return true;
     return end.HasLeft && !end.IsOver && !HasFought(results, user) && results.at(user).SurviveTime < LongEnough;
 }
@@ -117,12 +118,15 @@ void Place(const GameMode& mode, Results& results, int32_t user, const Ending& e
     auto found = results.find(user);
     if (found == results.end()) return;
     BattlePlayerResult& own = found->second;
-    if (end.IsEarly && !HasFoughtOn(mode, results, user, end)) return void(results.erase(found));
+    // Whoever runs away at once has no part in it, nor has who loses his connection before he has done anything.
+    const bool hasStood = !mode.IsForOneLife() && !end.IsOver && !HasTakenPart(own);
+    if (end.IsEarly && (hasStood || !HasFoughtOn(mode, results, user, end))) return void(results.erase(found));
     // Who has no place yet gets the last one, as does whoever leaves a battle in which places change until the end.
+    const int32_t last = mode.HasSides() ? 3 : std::max(3, int32_t(results.size()));
     if (own.TeamRank + own.SelfRank == 0 || (!mode.IsForOneLife() && end.HasLeft && !end.IsOver))
-        own.TeamRank = own.SelfRank = mode.HasSides() ? 3 : std::max(3, int32_t(results.size()));
-    // Nobody wins such a one by losing his connection while he is ahead.
-    const int32_t middle = mode.HasSides() ? 2 : (TeamsIn(results) + 1) / 2;
+        own.TeamRank = own.SelfRank = last;
+    // Nobody wins such a one by losing his connection while he is ahead, nor draws as it has only begun.
+    const int32_t middle = own.SurviveTime < LongEnough ? last : mode.HasSides() ? 2 : (TeamsIn(results) + 1) / 2;
     if (!mode.IsForOneLife() && !end.IsOver)
         for (int32_t* rank : {&own.TeamRank, &own.SelfRank})
             if (*rank != 0) *rank = std::max(*rank, middle);

@@ -178,7 +178,7 @@ std::function<Block()> MatchRoom::HistoryTo(int32_t tick, bool isForAll) {
     return [this, tick, isForAll, next = 0]() mutable {
         const auto& begins = m_relay.Begins();
         Block part;
-        if (tick <= begins.Tick) return part; // nobody can tell any more
+        if (tick <= begins.Tick || (next != 0 && next <= begins.Tick)) return part; // nobody can tell any more
         if (next == 0) {
             std::set<int32_t> wanted = m_services.Audits.Ticks(*this);
             wanted.erase(wanted.lower_bound(tick), wanted.end()), wanted.insert(tick);

@@ -21,7 +21,8 @@ constexpr int64_t Remembered = 60'000'000; // who has spoken, for that
 constexpr int64_t WorldBytes = 1'000'000;  // a second, to all together
 constexpr int64_t LookPause = 100'000;
 constexpr int TellsPerSecond = 4;      // of a room,
-constexpr int AsksPerSecond = 10;      // and to those who have changed it
+constexpr int AsksPerSecond = 5;       // and to each who has changed it
+constexpr size_t MostOfMember = 512;   // bytes that one shares: all others are told of them again and again
 constexpr int SearchesLonger = 15'000; // ms, a team than a ticket, in all since its last battle
 
 std::string QueueOf(const std::string& data) { return TeamSharedData::Read<SharedMode>(data).matchQueueKey; }
@@ -31,8 +32,8 @@ std::string QueueOf(const LobbyRoomPacket& room) {
 }
 
 // Others' games read it.
-bool IsGoodData(const std::string& data) {
-    if (data.size() > TeamSharedData::MostBytes) return false;
+bool IsGoodData(const std::string& data, size_t most = TeamSharedData::MostBytes) {
+    if (data.size() > most) return false;
     try {
         return data.empty() || common::JsonDocument::Parse(data, "custom data").Root().IsObject();
     } catch (const common::DataError&) {
@@ -155,11 +156,12 @@ Lobby::JoinRoomRetCode TeamRooms::Join(int32_t user, const Lobby::JoinRoomReqPac
     if (!MayAskFor(request.RoomId, user, AddressOf(user)) || found == m_rooms.end() || IsKicked(request.RoomId, user))
         return Code::RoomNotFound;
     Room& room = found->second;
-    if (!IsGoodData(request.CustomData)) return Code::CacheError;
+    if (!IsGoodData(request.CustomData, MostOfMember)) return Code::CacheError;
     if (Room* other = Of(user); other && other != &room) return Code::AlreadyInRoom;
     if (LobbyPlayerPacket* member = Member(room, user)) { // he is back, and may have taken an update meanwhile
         auto isOther = [user](const LobbyPlayerPacket& each) { return each.Id != user && each.IsConnected; };
-        if (std::ranges::none_of(room.Packet.Players, isOther)) room.Version = request.BattleVersion;
+        if (room.Owner == user && std::ranges::none_of(room.Packet.Players, isOther))
+            room.Version = request.BattleVersion;
         if (request.BattleVersion != room.Version) {
             Remove(room, user);
             return Code::VersionNotMatch;
@@ -244,7 +246,7 @@ bool TeamRooms::IsInMatch(const LobbyRoomPacket& room) const {
 UpdatePlayerRetCode TeamRooms::UpdatePlayer(int32_t user, const UpdatePlayerReqPacket& request) {
     Room* room = Of(user);
     if (!room) return UpdatePlayerRetCode::RoomNotFound;
-    if (request.State > LobbyPlayerState::Playing || !IsGoodData(request.CustomData))
+    if (request.State > LobbyPlayerState::Playing || !IsGoodData(request.CustomData, MostOfMember))
         throw common::DataError("a player can't be so");
     LobbyPlayerPacket& player = *Member(*room, user);
     bool isReady = request.State == LobbyPlayerState::Ready;
@@ -460,6 +462,7 @@ void TeamRooms::EndSearch(Room& room) {
 void TeamRooms::Remove(Room& room, int32_t user, int32_t asks) {
     std::erase_if(room.Packet.Players, [user](const LobbyPlayerPacket& player) { return player.Id == user; });
     room.Lost.erase(user);
+    room.ToldWhoAsks.erase(user);
     m_roomOf.erase(user);
     m_services.Tickets->Leave(user);
     if (room.Packet.Players.empty()) {
@@ -493,7 +496,8 @@ void TeamRooms::ChooseHost(Room& room) {
 
 void TeamRooms::TellRoom(Room& room, int32_t asks) {
     room.HasNews = true;
-    if (!TellNews(room) && Member(room, asks) && room.ToldWhoAsks.Take(ServerClock::Steady() / 1000, AsksPerSecond))
+    if (!TellNews(room) && Member(room, asks) &&
+        room.ToldWhoAsks[asks].Take(ServerClock::Steady() / 1000, AsksPerSecond))
         Send(asks, LobbyPacketType::UpdateRoom, room.Packet);
 }
 void TeamRooms::TellPlayer(Room& room, int32_t changed, int32_t asks) {

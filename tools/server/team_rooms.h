@@ -45,7 +45,8 @@ class TeamRooms final : public UserPort {
         // What the others still have to be told.
         bool HasNews = false;
         std::set<int32_t> Changed; // members
-        RateLimit Told, ToldWhoAsks;
+        RateLimit Told;
+        std::map<int32_t, RateLimit> ToldWhoAsks;
     };
     struct Words { // to all, which wait for their turn
         int32_t User = 0;
