@@ -48,8 +48,8 @@ class RelayPeer {
     bool IsOnTime = false;
     int64_t Distrusted = 0; // nobody waits for it until then
 
-    // Who begins anew gets the whole battle a few times at once, then once for each pause. What he has said that he has
-    // is sent again twice at once, then slowly, however long its ticks are.
+    // Who begins anew gets the whole battle a few times at once, then once for each pause. What it has said that it
+    // has, or was sent late before, comes again twice at once, then slowly, however long its ticks are.
     bool MayHaveOld(int tick, int64_t now) const { return m_repeated <= now && (tick > m_had || m_hadAgain <= now); }
     struct Amount {
         int Ticks;

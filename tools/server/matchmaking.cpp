@@ -1,8 +1,6 @@
 #include "tools/server/matchmaking.h"
 
 #include <algorithm>
-#include <functional>
-#include <numeric>
 #include <set>
 
 #include "tools/server/match_rooms.h"

@@ -316,8 +316,8 @@ bool TeamRooms::TakesFromStrangers(int32_t user) {
 bool TeamRooms::MayAddress(int32_t user, const Account& other) {
     const Profile& his = other.Data;
     const Room* room = Of(user);
-    if (std::ranges::count(his.Friends, user) > 0 || std::ranges::count(his.Met, user) > 0 ||
-        (room && room == Of(his.UserId)) || m_services.Options.NoLimits || m_services.Options.IsFree(AddressOf(user)))
+    if (std::ranges::count(his.Met, user) > 0 || (room && room == Of(his.UserId)) ||
+        m_services.Options.IsFree(AddressOf(user)))
         return true;
     const int64_t now = ServerClock::Steady();
     return m_services.Accounts.IsNovice(user) ? m_questions.Take(AddressOf(user), 1, now)

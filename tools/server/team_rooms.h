@@ -70,7 +70,7 @@ class TeamRooms final : public UserPort {
     client::UpdatePlayerRetCode UpdatePlayer(int32_t user, const client::UpdatePlayerReqPacket& request);
     client::KickOutRetCode KickOut(int32_t user, int32_t target);
     bool TakesFromStrangers(int32_t user);
-    bool MayAddress(int32_t user, const Account& other); // in private
+    bool MayAddress(int32_t user, const Account& other); // in private, who is no friend of his
     bool MayTellAll(size_t bytes);
     std::optional<client::ChatRetCode> Chat(int32_t user, const client::ChatReqPacket& request); // none: not yet
     void TellAll(int32_t user, const std::string& words);
