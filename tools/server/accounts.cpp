@@ -407,7 +407,7 @@ std::vector<int32_t> Accounts::NextForgotten(size_t looksAt) {
     for (; next != m_accounts.end() && looksAt > 0; ++next, --looksAt) {
         m_looked = next->first;
         const Account& account = *next->second;
-        const int64_t life = !account.IsGuest                          ? NamedLife
+        const int64_t life = !account.IsGuest                          ? areTooMany ? VisitorLife : NamedLife
                              : HasLookedAround(account) && !areTooMany ? VisitorLife
                                                                        : GuestLife;
         if (!HasFought(account) && account.OfflineSince < now - life) users.push_back(next->first);

@@ -20,8 +20,8 @@ constexpr int64_t WordsWait = 500'000;     // for their turn among these, and
 constexpr int64_t Remembered = 60'000'000; // who has spoken, for that
 constexpr int64_t WorldBytes = 1'000'000;  // a second, to all together
 constexpr int64_t LookPause = 100'000;
-constexpr int TellsPerSecond = 4;      // of a room,
-constexpr int AsksPerSecond = 5;       // and to each who has changed it
+constexpr int64_t TeamsBytes = 1'000'000, TeamBytes = 50'000; // a second, of news to all teams, and to one of them
+constexpr int64_t TellPause = 250'000, ToldAtOnce = 1'000'000;
 constexpr size_t MostOfMember = 512;   // bytes that one shares: all others are told of them again and again
 constexpr int SearchesLonger = 15'000; // ms, a team than a ticket, in all since its last battle
 
@@ -440,8 +440,8 @@ void TeamRooms::Advance() {
         if (room.Packet.State == LobbyRoomState::Playing) room.Searched = 0;
         if (room.Packet.State == LobbyRoomState::Matching) room.Searched += now - m_lastLook;
         if (room.Searched > m_services.Options.TicketTimeout + SearchesLonger) EndSearch(room);
-        TellNews(room);
     }
+    TellAllNews();
     m_lastLook = now;
     for (int32_t user : lost)
         if (Room* room = Of(user)) Remove(*room, user);
@@ -462,7 +462,6 @@ void TeamRooms::EndSearch(Room& room) {
 void TeamRooms::Remove(Room& room, int32_t user, int32_t asks) {
     std::erase_if(room.Packet.Players, [user](const LobbyPlayerPacket& player) { return player.Id == user; });
     room.Lost.erase(user);
-    room.ToldWhoAsks.erase(user);
     m_roomOf.erase(user);
     m_services.Tickets->Leave(user);
     if (room.Packet.Players.empty()) {
@@ -496,24 +495,42 @@ void TeamRooms::ChooseHost(Room& room) {
 
 void TeamRooms::TellRoom(Room& room, int32_t asks) {
     room.HasNews = true;
-    if (!TellNews(room) && Member(room, asks) &&
-        room.ToldWhoAsks[asks].Take(ServerClock::Steady() / 1000, AsksPerSecond))
+    if (TellNews(room) || !Member(room, asks)) return;
+    const Bytes echo = Encode(LobbyPacketType::UpdateRoom, room.Packet);
+    if (m_echoes.Take(std::to_string(asks), double(echo.size()), ServerClock::Steady()))
         Send(asks, LobbyPacketType::UpdateRoom, room.Packet);
 }
 void TeamRooms::TellPlayer(Room& room, int32_t changed, int32_t asks) {
     room.Changed.insert(changed);
     if (!TellNews(room) && Member(room, asks)) Send(asks, LobbyPacketType::UpdatePlayer, *Member(room, changed));
 }
+// A word of one member makes a message to each, which may be a hundred times as long: all teams share what the server's
+// line has for them.
 bool TeamRooms::TellNews(Room& room, bool isUrgent) {
     if (!room.HasNews && room.Changed.empty()) return true;
-    if (!room.Told.Take(ServerClock::Steady() / 1000, TellsPerSecond) && !isUrgent) return false;
-    for (const LobbyPlayerPacket& player : room.Packet.Players) {
-        if (room.HasNews) Send(player.Id, LobbyPacketType::UpdateRoom, room.Packet);
-        for (const LobbyPlayerPacket& other : room.Packet.Players)
-            if (room.Changed.contains(other.Id)) Send(player.Id, LobbyPacketType::UpdatePlayer, other);
-    }
+    const int64_t now = ServerClock::Steady();
+    const bool isFree = isUrgent || m_services.Options.NoLimits;
+    if (!isFree && (m_isBehind || room.Turn > now || m_toldTeams > now)) return false;
+    std::vector<int32_t> members;
+    for (const LobbyPlayerPacket& player : room.Packet.Players) members.push_back(player.Id);
+    size_t bytes = 0;
+    if (room.HasNews) bytes += SendEach(members, LobbyPacketType::UpdateRoom, room.Packet);
+    for (const LobbyPlayerPacket& player : room.Packet.Players)
+        if (room.Changed.contains(player.Id)) bytes += SendEach(members, LobbyPacketType::UpdatePlayer, player);
     room.HasNews = false, room.Changed.clear();
+    const auto takes = [bytes](int64_t perSecond) { return int64_t(bytes) * 1'000'000 / perSecond; };
+    room.Turn = std::max(room.Turn, now - ToldAtOnce) + std::max(TellPause, takes(TeamBytes));
+    m_toldTeams = std::max(m_toldTeams, now - LookPause) + takes(TeamsBytes);
     return true;
+}
+void TeamRooms::TellAllNews() {
+    std::vector<Room*> waiting;
+    for (auto& [id, room] : m_rooms)
+        if (room.HasNews || !room.Changed.empty()) waiting.push_back(&room);
+    std::ranges::sort(waiting, {}, &Room::Turn);
+    m_isBehind = false;
+    const int64_t now = ServerClock::Steady();
+    for (Room* room : waiting) m_isBehind |= !TellNews(*room) && room->Turn <= now;
 }
 
 TeamRooms::Room* TeamRooms::Of(int32_t user) {

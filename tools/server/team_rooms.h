@@ -45,8 +45,7 @@ class TeamRooms final : public UserPort {
         // What the others still have to be told.
         bool HasNews = false;
         std::set<int32_t> Changed; // members
-        RateLimit Told;
-        std::map<int32_t, RateLimit> ToldWhoAsks;
+        int64_t Turn = 0;          // microseconds: not before
     };
     struct Words { // to all, which wait for their turn
         int32_t User = 0;
@@ -88,6 +87,7 @@ class TeamRooms final : public UserPort {
     void TellRoom(Room& room, int32_t asks = 0);
     void TellPlayer(Room& room, int32_t changed, int32_t asks = 0);
     bool TellNews(Room& room, bool isUrgent = false); // false: later
+    void TellAllNews();                               // of the teams that wait, in turn
 
     std::map<int32_t, Room> m_rooms;
     std::unordered_map<int32_t, int32_t> m_roomOf; // by member
@@ -97,6 +97,9 @@ class TeamRooms final : public UserPort {
     // Of an address, and of whoever has fought: his neighbours can't take them from him.
     Allowances m_guesses{10, 0.4}, m_ownGuesses{10, 1 / 60.};
     Allowances m_questions{10, 0.1}, m_ownQuestions{10, 0.1}; // to people who don't know them
+    int64_t m_toldTeams = 0;            // microseconds; until then the share of all teams is used up,
+    bool m_isBehind = false;            // and some wait for it: nobody is told before them
+    Allowances m_echoes{20'000, 2'000}; // bytes, to each who has changed a room
     std::vector<Words> m_words;
     std::unordered_map<std::string, int64_t> m_heard; // speakers, when
     std::unordered_map<int32_t, int64_t> m_spoke;     // users, heard or not

@@ -96,6 +96,13 @@ class UserPort {
     virtual Bytes Refusal(uint8_t type, int32_t code) const;         // the answer that refuses a request
     virtual bool IsRequest(uint8_t /*type*/) const { return false; } // whose answer somebody waits for
     virtual bool IsExpected(int32_t /*user*/) { return false; }      // he has a place, however full the port is
+    template <class T, class P>
+    Bytes Encode(T type, const P& packet) {
+        m_writer.Reset();
+        m_writer.Put(type);
+        packet.Serialize(m_writer);
+        return m_writer.Data();
+    }
     engine::UdpEndpoint::Batch Gather() { return engine::UdpEndpoint::Batch(m_endpoint); }
 
     Services& m_services;
@@ -117,13 +124,6 @@ class UserPort {
         std::function<void()> Run;
         int64_t Change = 0; // that is on the disk first
     };
-    template <class T, class P>
-    Bytes Encode(T type, const P& packet) {
-        m_writer.Reset();
-        m_writer.Put(type);
-        packet.Serialize(m_writer);
-        return m_writer.Data();
-    }
     void OnKey(int peer, const Bytes& key, uint32_t address);
     bool IsCrowded(uint32_t address) const;
     int CrowdAt(uint32_t address) const;
