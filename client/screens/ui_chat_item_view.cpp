@@ -7,6 +7,7 @@
 #include "engine/script/bind.h"
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
+#include "engine/ui/utf8.h"
 
 namespace client {
 
@@ -35,7 +36,12 @@ void UIChatItemView::BindData(ChatMessage data, bool isSelf) {
     SetShown(emojiImg, !isText);
     SetShown(msgText, isText);
     if (!isText) return;
-    msgText->text = data.ContentValue();
+    // As many letters as one can write here: others' games may say more, which would take long to lay out.
+    constexpr int MostLetters = 120;
+    const std::string words = data.ContentValue();
+    size_t end = 0;
+    for (int i = 0; i < MostLetters && end < words.size(); ++i) engine::NextLetter(words, end);
+    msgText->text = words.substr(0, end);
     const auto widest = float(defaultMsgWidth);
     const float width = std::min(msgText->PreferredSize(widest).x, widest); // whatever the row said before
     msgText->Owner().Rect->SizeDelta = {width, msgText->PreferredHeight(width)};

@@ -61,7 +61,7 @@ void SetUp(ENetPeer* peer) {
 // The library doubles the wait before each resend without end, and looks at its time-outs only when one is due. After a
 // gap the whole channel would stand for many seconds, and a dead server would be noticed after twice the time. Who is
 // silent is sent one command at a time: he may be gone, or never have been where he says. So is who only seems to
-// answer and takes nothing.
+// answer and takes nothing, or answers so late that he gets most things more than once.
 void LimitResends(ENetPeer& peer) {
     const enet_uint32 limit = std::max<enet_uint32>(500, 2 * (peer.roundTripTime + 4 * peer.roundTripTimeVariance));
     auto forEach = [&sent = peer.sentReliableCommands](auto&& look) {
@@ -70,11 +70,13 @@ void LimitResends(ENetPeer& peer) {
     };
     constexpr int ManyAttempts = 5;
     const bool isSilent = peer.earliestTimeout != 0 && enet_time_get() - peer.earliestTimeout > Silence;
+    constexpr enet_uint32 SomeResends = 50; // in the ten seconds for which the library counts them
+    const bool isLate = peer.packetsLost > SomeResends && peer.packetsLost > peer.packetsSent / 2;
     const ENetOutgoingCommand* only = nullptr;
     forEach([&](const ENetOutgoingCommand& command) {
         if (!only || command.sendAttempts > only->sendAttempts) only = &command;
     });
-    if (only && !isSilent && only->sendAttempts < ManyAttempts) only = nullptr;
+    if (only && !isSilent && !isLate && only->sendAttempts < ManyAttempts) only = nullptr;
     forEach([&](ENetOutgoingCommand& command) {
         if (only && &command != only) {
             command.roundTripTimeout = std::max<enet_uint32>(command.roundTripTimeout, 2 * DeadAfter);

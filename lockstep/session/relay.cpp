@@ -9,10 +9,11 @@ namespace {
 constexpr int Redundancy = TicksWriter::Kept; // ticks in each message
 constexpr int64_t RepairPause = 100'000;      // microseconds
 constexpr int MessagesPerRepair = 16;
-constexpr int TicksPerRepair = 64;       // in one of them
-constexpr int RepairsAtOnce = 4;         // before an answer must have come
-constexpr int PiecesPerAdvance = 16;     // of the host's snapshots
-constexpr size_t MaxDataPerTick = 9'000; // of all players: the longest list of them has 6,000
+constexpr size_t BytesPerRepair = 20'000; // usual messages; ticks with much data have fewer
+constexpr int TicksPerRepair = 64;        // in one of them
+constexpr int RepairsAtOnce = 4;          // before an answer must have come
+constexpr int PiecesPerAdvance = 16;      // of the host's snapshots
+constexpr size_t MaxDataPerTick = 9'000;  // of all players: the longest list of them has 6,000
 // The same once nobody has much to say: what a tick leaves, the next ones may have. Mostly two fit into a datagram, and
 // one always does.
 constexpr size_t BriefTick = 240, MostBrief = 500;
@@ -414,9 +415,11 @@ void SessionRelay::SendTicks(Peer& peer) {
     int tick = std::max(2, peer.Acknowledged + 1);
     const int taken = peer.Acknowledged - peer.RepairedFrom;
     const int end = std::min(newest.First, tick + std::max(TicksPerRepair, 2 * taken));
+    size_t sent = 0;
     for (int i = 0; i < MessagesPerRepair >> doubts && tick < end && peer.MayHaveOld(tick, m_now); ++i) {
         const Written* missing = OldAt(tick, newest.First);
-        if (!missing) return;
+        if (!missing || sent >= BytesPerRepair) return;
+        sent += missing->Message.size();
         m_send(peer.Connection, TicksMessage::Code, missing->Message, missing->Message.size() > MaxDatagram);
         peer.HasHadOld(tick, {missing->Next - tick, missing->Message.size()}, {m_tick, m_historySize}, m_now);
         tick = missing->Next;

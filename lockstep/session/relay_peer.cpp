@@ -92,6 +92,8 @@ void RelayPeer::Take(InputMessage message, int confirmed) {
 void RelayPeer::HasHadOld(int tick, Amount sent, Amount all, int64_t now) {
     m_repeated = std::max(m_repeated, now - AtOnce * Pause) + Pause * sent.Ticks / std::max(all.Ticks, ShortBattle);
     if (tick > std::exchange(m_had, std::max(m_had, tick + sent.Ticks - 1))) return;
+    constexpr int64_t PerSecond = 40'000, ShortWhile = 100'000; // bytes: a battle's usual ones, several times as fast
+    m_hadNext = std::max(m_hadNext, now - ShortWhile) + int64_t(sent.Bytes) * 1'000'000 / PerSecond;
     auto timeFor = [](size_t bytes) { return int64_t(bytes) * 1'000'000 / SentAgain; };
     m_hadAgain = std::max(m_hadAgain, now - timeFor(2 * std::max(all.Bytes, LeastAgain))) + timeFor(sent.Bytes);
 }

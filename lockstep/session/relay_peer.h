@@ -50,7 +50,9 @@ class RelayPeer {
 
     // Who begins anew gets the whole battle a few times at once, then once for each pause. What it has said that it
     // has, or was sent late before, comes again twice at once, then slowly, however long its ticks are.
-    bool MayHaveOld(int tick, int64_t now) const { return m_repeated <= now && (tick > m_had || m_hadAgain <= now); }
+    bool MayHaveOld(int tick, int64_t now) const {
+        return m_repeated <= now && (tick > m_had || std::max(m_hadAgain, m_hadNext) <= now);
+    }
     struct Amount {
         int Ticks;
         size_t Bytes;
@@ -86,7 +88,8 @@ class RelayPeer {
     std::vector<Known> m_known = std::vector<Known>(Slots.size());
     int64_t m_asked = INT64_MIN / 2;    // others have given it all snapshots until then,
     int64_t m_repeated = INT64_MIN / 2; // and the relay all old ticks,
-    int64_t m_hadAgain = INT64_MIN / 2; // and those that it has had
+    int64_t m_hadAgain = INT64_MIN / 2; // and those that it has had: as many as it may have,
+    int64_t m_hadNext = 0;              // and as quickly
     int m_had = 0;                      // the last of them: it has said so, or was sent it late
     int64_t m_saidMuch = INT64_MIN / 2;
     size_t m_saidLately = 0;                            // bytes, of which a few are forgotten with each tick

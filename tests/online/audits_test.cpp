@@ -25,7 +25,7 @@ class PaidTooMuch : public testing::Test {
     Results Draw() {
         auto draw = [this](int32_t most) { return std::uniform_int_distribution<int32_t>(0, most)(Random); };
         Results results;
-        for (int i = 1; i <= 20; ++i) results[i].TeamId = i;
+        for (int i = 1; i <= 20; ++i) results[i].TeamId = i, results[i].TotalHarmVal = 1;
         client::BattlePlayerResult& own = results[Who.Data.UserId];
         own.TeamId = 99, own.AvatarId = 1001;
         own.SelfRank = own.TeamRank = 1 + draw(20);

@@ -258,6 +258,15 @@ TEST(Settlement, NobodysWordAloneCountsAgainstAnother) {
     EXPECT_EQ(bounded(150).KillNum, 18);
     EXPECT_EQ(bounded(150).SelfRank, 1);
 
+    // Nor is it a victory over people who all stood there, or gave up.
+    Results all = ByPlayer(report(0, 4500));
+    all[1].SelfRank = 1, all[2].SelfRank = 2, all[3].SelfRank = 3;
+    Results contested = all;
+    contested[2].TotalHarmVal = 5;
+    Bound(mode, all, 1, 4500), Bound(mode, contested, 1, 4500);
+    EXPECT_EQ(all[1].SelfRank, 3);
+    EXPECT_EQ(contested[1].SelfRank, 1);
+
     Claims claims;
     claims.Add(1, report(4, 5)), claims.Add(2, report(4, 5)), claims.Add(1, report(4, 6)), claims.Add(2, report(0, 6));
     EXPECT_FALSE(claims.IsDisputed(1, 5));

@@ -140,6 +140,7 @@ class Accounts {
         bool IsNew = false;
     };
     bool IsKnown(const std::string& sessionToken);
+    const Tokens& Sessions() const { return m_sessions.All(); }
     SignedIn Resume(const std::string& sessionToken); // an unknown or empty one makes a new account
     // Hashing a password takes long on purpose: the caller does it between these two, without holding anybody up.
     std::string SaltOf(const std::string& name) const; // a new one for an unknown name

@@ -65,6 +65,16 @@ bool CanBe(const BattleResult& result) {
            });
 }
 
+static int32_t LastPlace(const GameMode& mode, const Results& results) {
+    return mode.HasSides() ? 3 : std::max(3, int32_t(results.size()));
+}
+// Nobody wins among people who only stand there, or give up: they may all be his. Bots always fight.
+static bool WasContested(const Results& results, int32_t user) {
+    const auto rivals = std::ranges::count_if(
+        results, [&](const auto& each) { return each.first != user && HasFought(results, each.first); });
+    return rivals * 3 >= std::ssize(results) - 1;
+}
+
 void Bound(const GameMode& mode, Results& results, int32_t user, int32_t ticks) {
     constexpr int32_t ForAKill = 8, ForABoss = 60, PicksPerSecond = 2, CuresPerSecond = 50; // seconds
     constexpr int32_t ForAVictory = 100;
@@ -79,7 +89,8 @@ void Bound(const GameMode& mode, Results& results, int32_t user, int32_t ticks) 
     own.SurviveTime = std::min(own.SurviveTime, ticks);
     // The others go one after the other.
     const int32_t missing = std::max(0, ForAVictory - seconds);
-    const int32_t best = 1 + (teams * missing + ForAVictory - 1) / ForAVictory;
+    const int32_t best =
+        WasContested(results, user) ? 1 + (teams * missing + ForAVictory - 1) / ForAVictory : LastPlace(mode, results);
     for (int32_t* rank : {&own.SelfRank, &own.TeamRank})
         if (*rank != 0) *rank = std::max(*rank, best);
 }
@@ -122,7 +133,7 @@ void Place(const GameMode& mode, Results& results, int32_t user, const Ending& e
     const bool hasStood = !mode.IsForOneLife() && !end.IsOver && !HasTakenPart(own);
     if (end.IsEarly && (hasStood || !HasFoughtOn(mode, results, user, end))) return void(results.erase(found));
     // Who has no place yet gets the last one, as does whoever leaves a battle in which places change until the end.
-    const int32_t last = mode.HasSides() ? 3 : std::max(3, int32_t(results.size()));
+    const int32_t last = LastPlace(mode, results);
     if (own.TeamRank + own.SelfRank == 0 || (!mode.IsForOneLife() && end.HasLeft && !end.IsOver))
         own.TeamRank = own.SelfRank = last;
     // Nobody wins such a one by losing his connection while he is ahead, nor draws as it has only begun.

@@ -54,6 +54,15 @@ bool HttpService::Bind(int port) {
     m_port = m_door.Port();
     return true;
 }
+void HttpService::Start() { // whoever has fought is known at once, or a stranger behind his address could keep him out
+    for (const auto& [hash, session] : m_services.Accounts.Sessions()) {
+        const Account* account = m_services.Accounts.Find(session.User);
+        if (!account || account->Fights == 0) continue;
+        m_known[hash] = true;
+        m_known.erase(m_hashes.Add(session.User, hash));
+    }
+    m_door.Start();
+}
 void HttpService::Stop() {
     m_ends = true;
     m_door.End();
@@ -140,6 +149,31 @@ std::optional<HttpService::Answer> HttpService::TellWaiting(const HttpRequest& r
 
 bool HttpService::MayCome(const HttpRequest& request) {
     return m_services.Options.IsFree(request.Address) || m_newcomers.Take(request.Address, 1, ServerClock::Steady());
+}
+
+void HttpService::KnowGuest(int32_t user, const std::string& address) {
+    constexpr size_t MostAddresses = 10'000, MostGuests = 300;
+    if (m_guests.size() >= MostAddresses) m_guests.clear(); // then the newest ones may have to wait
+    std::vector<int32_t>& guests = m_guests[address];
+    if (guests.size() >= MostGuests) guests.erase(guests.begin());
+    guests.push_back(user);
+}
+// Thousands may share an address, and one of them may ask for accounts all the time.
+bool HttpService::MakeRoomFor(const HttpRequest& request) {
+    std::vector<int32_t>& guests = m_guests[request.Address];
+    std::erase_if(guests, [this](int32_t user) {
+        const Account* account = m_services.Accounts.Find(user);
+        return !account || !account->IsGuest || account->Fights > 0 || account->PassExp > 0;
+    });
+    int32_t last = 0;
+    int64_t since = INT64_MAX;
+    for (int32_t user : guests) {
+        const int64_t away = m_services.Accounts.Find(user)->OfflineSince;
+        if (away < since && !m_services.Teams->IsHere(user) && !m_services.Matches->IsHere(user))
+            last = user, since = away;
+    }
+    if (last != 0) m_services.Forget(last);
+    return last != 0;
 }
 
 HttpService::Answer HttpService::Ask(const HttpRequest& request, const std::smatch& parts, const Route& route,

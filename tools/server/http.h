@@ -49,7 +49,7 @@ class HttpService {
     ~HttpService();
     bool Bind(int port); // 0: any; false: it is taken
     int Port() const { return m_port; }
-    void Start() { m_door.Start(); }
+    void Start();
     void OnKept(int64_t change) { m_door.OnKept(change); } // from any thread: it is on the disk
     void Stop();
 
@@ -85,8 +85,10 @@ class HttpService {
     void Forget(int32_t user); // his account is gone
     Answer Welcome(const Accounts::SignedIn& who, const HttpRequest& request);
     static std::string TokenOf(const HttpRequest& request);
-    bool MayCome(const HttpRequest& request); // and be given an account
-    void Sleep(int64_t ms) const;             // shorter when the server ends
+    bool MayCome(const HttpRequest& request);     // and be given an account
+    bool MakeRoomFor(const HttpRequest& request); // a guest's account of his address goes that was never used
+    void KnowGuest(int32_t user, const std::string& address);
+    void Sleep(int64_t ms) const; // shorter when the server ends
     void AddSignIn();
     void AddAccounts();
     void AddProfiles();
@@ -111,6 +113,7 @@ class HttpService {
     std::unordered_map<std::string, bool> m_known; // who has fought: by the hashes of their tokens and sessions
     LastOfEach m_hashes{4}, m_keys{2};             // anybody gets as many as he likes
     Allowances m_newcomers{200, 0.05};             // people who have never been here
+    std::unordered_map<std::string, std::vector<int32_t>> m_guests; // the last of them, by address
     Complaints m_complaints;
     int64_t m_second = 0;
     HttpDoor m_door; // ends first

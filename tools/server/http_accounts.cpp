@@ -178,8 +178,11 @@ void HttpService::AddSignIn() {
     Accounts& accounts = m_services.Accounts;
     On("POST", "/auth/anonymous", Access::Anybody, [&](Call& call) {
         const std::string token = call.Body<SessionRequest>().SessionToken;
-        if (!accounts.IsKnown(token) && !MayCome(call.Request)) return Plain(Problem{TooManyNew}, 429);
-        return Welcome(accounts.Resume(token), call.Request);
+        if (!accounts.IsKnown(token) && !MayCome(call.Request) && !MakeRoomFor(call.Request))
+            return Plain(Problem{TooManyNew}, 429);
+        const Accounts::SignedIn in = accounts.Resume(token);
+        if (in.IsNew) KnowGuest(in.Who->Data.UserId, call.Request.Address);
+        return Welcome(in, call.Request);
     });
     On("POST", "/auth/password", Access::Anybody, Pace::Slow, [&](Call& call) {
         auto request = call.Body<PasswordRequest>();

@@ -346,6 +346,8 @@ void HttpDoor::Go(Caller& caller) {
 bool HttpDoor::Take(Caller& caller, std::string_view part, bool isHead) {
     if (isHead) {
         Give(caller, BodyTime);
+        // No game sends a body in pieces; the library never rests over one whose length doesn't end.
+        if (!caller.Request.Header("Transfer-Encoding").empty()) return false;
         const bool isShort = caller.Request.Path.size() <= MaxPath;
         if (isShort && std::strtoull(caller.Request.Header("Content-Length").c_str(), nullptr, 10) <=
                            LongestBody(caller.Request.Path))

@@ -68,16 +68,18 @@ void MatchRoom::TryPay(int32_t user, Member& member) {
     if (m_services.Referee.IsThere() && m_relay.Tick() < 2) return Pay(user, member, {}, false); // nobody has fought
     if (IsBelieved(user, member)) {
         const BattleResult& told = *member.Result;
-        if (auto known = m_known.find(told.Tick); known != m_known.end())
-            return Pay(user, member, ByPlayer(known->second), known->second.IsEnd);
-        Results results = ByPlayer(told);
+        const auto known = m_known.find(told.Tick);
+        Results results = ByPlayer(known == m_known.end() ? told : known->second);
         Bound(m_mode, results, user, told.Tick);
+        if (known != m_known.end()) return Pay(user, member, std::move(results), known->second.IsEnd);
         if (!IsWaitedFor(user, told.Tick)) return Pay(user, member, std::move(results), told.IsEnd, told.Tick);
         if (waited < OthersTell) return;
     }
     if (m_verdict && m_verdict->Tick >= member.OwedTick) {
         const bool isOver = m_verdict->Result().IsEnd && (!member.Result || member.Result->IsEnd);
-        return Pay(user, member, ByPlayer(m_verdict->Result()), isOver);
+        Results results = ByPlayer(m_verdict->Result());
+        Bound(m_mode, results, user, m_verdict->Tick); // others may have given up so that he wins
+        return Pay(user, member, std::move(results), isOver);
     }
     const bool isKnowable = m_services.Referee.IsThere() && m_relay.Tick() > 1 && !m_isUnknown;
     if (isKnowable && waited < RefereeTells) return AskForResult();

@@ -97,7 +97,7 @@ std::optional<client::TicketGetResponse> Matchmaking::Get(int32_t user, const st
 Ticket* Matchmaking::FindOwn(int32_t user, const std::string& id) {
     Ticket* ticket = Find(user, id);
     const client::LobbyRoomPacket* room = m_services.Teams->RoomOf(user);
-    return !ticket || ticket->Players.size() == 1 || !room || room->HostId == user ? ticket : nullptr;
+    return !ticket || ticket->Players.size() == 1 || (room && room->HostId == user) ? ticket : nullptr;
 }
 bool Matchmaking::Delete(int32_t user, const std::string& id) {
     const Ticket* ticket = FindOwn(user, id);

@@ -15,12 +15,13 @@ namespace {
 constexpr int64_t FirstJoin = 10'000; // ms until a room that nobody joined goes
 constexpr size_t MaxChat = 1024, MaxHistory = 50;
 constexpr int FromStrangers = 5;           // messages a second to one player from all who are no friends of his
-constexpr int WorldChat = 2;               // messages for everybody at each look: nobody reads more
-constexpr int64_t WordsWait = 500'000;     // for their turn among these, and
+constexpr int64_t WorldPause = 250'000;    // between two messages for everybody: nobody reads more
+constexpr int64_t WordsWait = 2'000'000;   // for their turn among these, and
 constexpr int64_t Remembered = 60'000'000; // who has spoken, for that
 constexpr int64_t WorldBytes = 1'000'000;  // a second, to all together
 constexpr int64_t LookPause = 100'000;
-constexpr int64_t TeamsBytes = 1'000'000, TeamBytes = 50'000; // a second, of news to all teams, and to one of them
+constexpr int64_t TeamsBytes = 1'000'000;                 // a second, of news to all teams
+constexpr int64_t Speakers = 20, ToldLately = 10'000'000; // who share that, as long as others want it
 constexpr int64_t TellPause = 250'000, ToldAtOnce = 1'000'000;
 constexpr size_t MostOfMember = 512;   // bytes that one shares: all others are told of them again and again
 constexpr int SearchesLonger = 15'000; // ms, a team than a ticket, in all since its last battle
@@ -102,8 +103,9 @@ void TeamRooms::OnPacket(int32_t user, uint8_t type, PacketReader& fields) {
 RoomCreateRetCode TeamRooms::Create(int32_t user, const CreateRoomReqPacket& request, int32_t* id) {
     if (Of(user)) return RoomCreateRetCode::PlayerAlreadyInRoom;
     if (!IsGoodName(request.Name) || !IsGoodData(request.CustomData)) return RoomCreateRetCode::CacheError;
+    const GameMode* named = m_services.Tables.ModeOf(request.QueueName);
     const GameMode* mode = m_services.Tables.ModeOf(QueueOf(request.CustomData));
-    if (!mode) mode = m_services.Tables.ModeOf(request.QueueName);
+    if (!mode) mode = named;
     if (!mode) return RoomCreateRetCode::CacheError;
     std::erase_if(m_unentered, [&](int32_t each) { // made before
         return m_rooms.at(each).Packet.HostId == user && m_rooms.erase(each) > 0;
@@ -111,9 +113,18 @@ RoomCreateRetCode TeamRooms::Create(int32_t user, const CreateRoomReqPacket& req
     do *id = m_services.Draw(100000, 999999);
     while (m_rooms.contains(*id));
     Room& room = m_rooms[*id];
-    room.Packet = {*id,  request.Name,    request.QueueName, mode->RoomSize,     LobbyRoomState::Waiting,
-                   user, request.Recruit, request.ReqStars,  request.CustomData, {}};
+    room.Packet = {*id,
+                   request.Name,
+                   (named ? named : mode)->QueueName,
+                   mode->RoomSize,
+                   LobbyRoomState::Waiting,
+                   user,
+                   request.Recruit,
+                   request.ReqStars,
+                   request.CustomData,
+                   {}};
     room.Owner = user;
+    room.Speaker = SpeakerOf(user);
     room.Version = request.BattleVersion;
     room.Created = m_services.Clock.Now();
     m_unentered.insert(*id);
@@ -334,6 +345,10 @@ bool TeamRooms::MayTellAll(size_t bytes) {
     return true;
 }
 
+std::string TeamRooms::SpeakerOf(int32_t user) const {
+    return m_services.Accounts.IsNovice(user) ? AddressOf(user) : std::to_string(user);
+}
+
 void TeamRooms::TellAll(int32_t user, const std::string& words) {
     SendAll(LobbyPacketType::ChatMsg, ChatMsgPacket{ChatMsgChannel::PublicWorld, user, 0, words});
     m_history.push_back({ChatMsgChannel::PublicWorld, user, 0, words, ServerClock::Unix()});
@@ -351,9 +366,9 @@ void TeamRooms::HearAll() {
         auto heard = m_heard.find(each.Speaker);
         return std::pair(heard == m_heard.end() ? 0 : heard->second, each.SpokeBefore);
     };
-    for (int i = 0; i < WorldChat && !m_words.empty(); ++i) {
-        auto next = std::ranges::min_element(m_words, {}, turn);
-        if (!MayTellAll(next->Content.size())) break;
+    const auto next = std::ranges::min_element(m_words, {}, turn);
+    if (next != m_words.end() && now - m_heardLast >= WorldPause && MayTellAll(next->Content.size())) {
+        m_heardLast = now;
         TellAll(next->User, next->Content);
         Answer(next->User, LobbyPacketType::OpChat, ChatRetPacket{ChatRetCode::Success});
         m_heard[next->Speaker] = now;
@@ -368,6 +383,8 @@ void TeamRooms::HearAll() {
 
 std::optional<ChatRetCode> TeamRooms::Chat(int32_t user, const ChatReqPacket& request) {
     if (request.Content.empty() || request.Content.size() > MaxChat) throw common::DataError("no message is so long");
+    if (std::ranges::any_of(request.Content, [](unsigned char letter) { return letter < ' '; }))
+        throw common::DataError("a message has only letters");
     ChatMsgPacket message{request.Channel, user, request.ReceiverId, request.Content};
     if (request.Channel == ChatMsgChannel::Private) {
         Account* receiver = m_services.Accounts.Find(request.ReceiverId);
@@ -390,6 +407,9 @@ std::optional<ChatRetCode> TeamRooms::Chat(int32_t user, const ChatReqPacket& re
     if (request.Channel == ChatMsgChannel::PublicRoom) {
         Room* room = Of(user);
         if (!room) return ChatRetCode::RoomNotFound;
+        if (!m_services.Options.NoLimits &&
+            !m_talk.Take(std::to_string(user), double(request.Content.size()), ServerClock::Steady()))
+            return ChatRetCode(TooFast);
         for (const LobbyPlayerPacket& player : room->Packet.Players) Send(player.Id, LobbyPacketType::ChatMsg, message);
         return ChatRetCode::Success;
     }
@@ -398,9 +418,8 @@ std::optional<ChatRetCode> TeamRooms::Chat(int32_t user, const ChatReqPacket& re
         TellAll(user, request.Content);
         return ChatRetCode::Success;
     }
-    const bool isNovice = m_services.Accounts.IsNovice(user);
     const int64_t now = ServerClock::Steady(), before = std::exchange(m_spoke[user], now);
-    m_words.push_back({user, isNovice ? AddressOf(user) : std::to_string(user), request.Content, now, before});
+    m_words.push_back({user, SpeakerOf(user), request.Content, now, before});
     return std::nullopt;
 }
 
@@ -509,7 +528,8 @@ void TeamRooms::TellPlayer(Room& room, int32_t changed, int32_t asks) {
 bool TeamRooms::TellNews(Room& room, bool isUrgent) {
     if (!room.HasNews && room.Changed.empty()) return true;
     const int64_t now = ServerClock::Steady();
-    const bool isFree = isUrgent || m_services.Options.NoLimits;
+    // A battle waits for them, but some may find one all the time.
+    const bool isFree = m_services.Options.NoLimits || (isUrgent && m_found.Take(room.Speaker, 1, now));
     if (!isFree && (m_isBehind || room.Turn > now || m_toldTeams > now)) return false;
     std::vector<int32_t> members;
     for (const LobbyPlayerPacket& player : room.Packet.Players) members.push_back(player.Id);
@@ -518,19 +538,26 @@ bool TeamRooms::TellNews(Room& room, bool isUrgent) {
     for (const LobbyPlayerPacket& player : room.Packet.Players)
         if (room.Changed.contains(player.Id)) bytes += SendEach(members, LobbyPacketType::UpdatePlayer, player);
     room.HasNews = false, room.Changed.clear();
-    const auto takes = [bytes](int64_t perSecond) { return int64_t(bytes) * 1'000'000 / perSecond; };
-    room.Turn = std::max(room.Turn, now - ToldAtOnce) + std::max(TellPause, takes(TeamBytes));
-    m_toldTeams = std::max(m_toldTeams, now - LookPause) + takes(TeamsBytes);
+    room.Turn = std::max(room.Turn, now - ToldAtOnce) + TellPause;
+    const int64_t takes = int64_t(bytes) * 1'000'000 / TeamsBytes;
+    int64_t& share = m_shares[room.Speaker];
+    share = std::min(std::max(share, now) + takes * Speakers, now + ToldLately);
+    m_toldTeams = std::min(std::max(m_toldTeams, now - LookPause) + takes, now + LookPause);
     return true;
 }
+// Whoever has had least of the line lately comes first.
 void TeamRooms::TellAllNews() {
-    std::vector<Room*> waiting;
-    for (auto& [id, room] : m_rooms)
-        if (room.HasNews || !room.Changed.empty()) waiting.push_back(&room);
-    std::ranges::sort(waiting, {}, &Room::Turn);
-    m_isBehind = false;
     const int64_t now = ServerClock::Steady();
-    for (Room* room : waiting) m_isBehind |= !TellNews(*room) && room->Turn <= now;
+    std::erase_if(m_shares, [now](const auto& each) { return each.second <= now; });
+    std::vector<std::pair<int64_t, Room*>> waiting;
+    for (auto& [id, room] : m_rooms) {
+        if (room.Turn > now || (!room.HasNews && room.Changed.empty())) continue;
+        auto share = m_shares.find(room.Speaker);
+        waiting.emplace_back(share == m_shares.end() ? 0 : share->second, &room);
+    }
+    std::ranges::sort(waiting, {}, [](const auto& each) { return std::pair(each.first, each.second->Turn); });
+    m_isBehind = false;
+    for (const auto& [share, room] : waiting) m_isBehind |= !TellNews(*room);
 }
 
 TeamRooms::Room* TeamRooms::Of(int32_t user) {

@@ -46,6 +46,7 @@ class TeamRooms final : public UserPort {
         bool HasNews = false;
         std::set<int32_t> Changed; // members
         int64_t Turn = 0;          // microseconds: not before
+        std::string Speaker;       // for whom its news count
     };
     struct Words { // to all, which wait for their turn
         int32_t User = 0;
@@ -71,6 +72,7 @@ class TeamRooms final : public UserPort {
     bool TakesFromStrangers(int32_t user);
     bool MayAddress(int32_t user, const Account& other); // in private, who is no friend of his
     bool MayTellAll(size_t bytes);
+    std::string SpeakerOf(int32_t user) const; // his address, if he has hardly fought: somebody may have many guests
     std::optional<client::ChatRetCode> Chat(int32_t user, const client::ChatReqPacket& request); // none: not yet
     void TellAll(int32_t user, const std::string& words);
     void HearAll(); // who speaks to all others
@@ -97,12 +99,16 @@ class TeamRooms final : public UserPort {
     // Of an address, and of whoever has fought: his neighbours can't take them from him.
     Allowances m_guesses{10, 0.4}, m_ownGuesses{10, 1 / 60.};
     Allowances m_questions{10, 0.1}, m_ownQuestions{10, 0.1}; // to people who don't know them
-    int64_t m_toldTeams = 0;            // microseconds; until then the share of all teams is used up,
-    bool m_isBehind = false;            // and some wait for it: nobody is told before them
-    Allowances m_echoes{20'000, 2'000}; // bytes, to each who has changed a room
+    int64_t m_toldTeams = 0;                           // microseconds; until then the share of all teams is used up,
+    bool m_isBehind = false;                           // and some wait for it: nobody is told before them
+    std::unordered_map<std::string, int64_t> m_shares; // of it: until then each speaker has used up his
+    Allowances m_found{20, 2};                         // battles, of which the teams of each are told at once
+    Allowances m_echoes{20'000, 2'000};                // bytes, to each who has changed a room
+    Allowances m_talk{4'000, 500};                     // bytes, of each to his team
     std::vector<Words> m_words;
     std::unordered_map<std::string, int64_t> m_heard; // speakers, when
     std::unordered_map<int32_t, int64_t> m_spoke;     // users, heard or not
+    int64_t m_heardLast = 0;                          // microseconds: somebody
     int64_t m_toldAll = 0;                            // microseconds; until then its share of the wires is used up
     std::unordered_map<int32_t, int> m_fromStrangers; // private messages in this second, by receiver
     int64_t m_second = 0;
