@@ -55,6 +55,9 @@ constexpr size_t FewerThen = 20;                     // twentieth of the usual
 void SetTimeout(ENetPeer* peer) { enet_peer_timeout(peer, 32, DeadAfter / 2, DeadAfter); }
 void SetUp(ENetPeer* peer) {
     enet_peer_throttle_configure(peer, 5000, 32, 0); // else packets are dropped whenever the round trip varies
+    // He could say that his datagrams are shorter: the library makes reliable pieces of what is longer, which would
+    // gather there without end.
+    peer->mtu = ENET_HOST_DEFAULT_MTU;
     SetTimeout(peer);
 }
 
@@ -112,6 +115,12 @@ bool HasTooManyWaiting(const ENetPeer& peer, size_t most = MaxWaitingMessages) {
     return std::any_of(peer.channels, peer.channels + peer.channelCount, [most](const ENetChannel& channel) {
         return IsLonger(channel.incomingReliableCommands, most) || IsLonger(channel.incomingUnreliableCommands, most);
     });
+}
+
+// What the library has for him: all that is handed over to it makes fewer pieces.
+bool HasTooManyAhead(const ENetPeer& peer) {
+    constexpr size_t MostPieces = 5000;
+    return IsLonger(peer.outgoingCommands, MostPieces) || IsLonger(peer.sentReliableCommands, MostPieces);
 }
 
 // The library looks through all that waits for each command, and makes memory for as many pieces as a message is said
@@ -600,7 +609,8 @@ void UdpEndpoint::LookAtAll() {
         HandOver(peer);
         // Each of them is looked at once in a while: it may take a moment.
         const bool isLookedAt = (uint32_t(number) + m_looked / LookPause) % 32 == 0;
-        if (!peer.IsOut && (peer.UntakenBytes > mostUntaken || (isLookedAt && HasTooManyWaiting(*peer.Enet)))) {
+        if (!peer.IsOut && (peer.UntakenBytes > mostUntaken ||
+                            (isLookedAt && (HasTooManyWaiting(*peer.Enet) || HasTooManyAhead(*peer.Enet))))) {
             gone.push_back(number);
             continue;
         }

@@ -261,11 +261,12 @@ TEST(Settlement, NobodysWordAloneCountsAgainstAnother) {
     // Nor is it a victory over people who all stood there, or gave up.
     Results all = ByPlayer(report(0, 4500));
     all[1].SelfRank = 1, all[2].SelfRank = 2, all[3].SelfRank = 3;
-    Results contested = all;
-    contested[2].TotalHarmVal = 5;
-    Bound(mode, all, 1, 4500), Bound(mode, contested, 1, 4500);
+    Results contested = all, beaten = all;
+    contested[2].TotalHarmVal = 5, beaten[1].KillNum = 3;
+    for (Results* each : {&all, &contested, &beaten}) Bound(mode, *each, 1, 4500);
     EXPECT_EQ(all[1].SelfRank, 3);
     EXPECT_EQ(contested[1].SelfRank, 1);
+    EXPECT_EQ(beaten[1].SelfRank, 1);
 
     Claims claims;
     claims.Add(1, report(4, 5)), claims.Add(2, report(4, 5)), claims.Add(1, report(4, 6)), claims.Add(2, report(0, 6));

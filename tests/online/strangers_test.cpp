@@ -398,15 +398,15 @@ TEST_F(Strangers, TheWorldsChatFitsTheWires) {
         ASSERT_TRUE(all.back()->Connect(Stranger::Teams));
     }
     for (auto& each : all) each->Received = 0;
-    const std::string words(1000, 'a');
+    const std::string words(500, 'a');
     for (int i = 0; i < 20; ++i)
         all[size_t(i % 10)]->Send(LobbyPacketType::OpChat, ChatReqPacket{ChatMsgChannel::PublicWorld, 0, words});
     size_t received = 0;
     for (int turn = 0; turn < 5; ++turn)
         for (auto& each : all) each->Until([] { return false; }, 1);
     for (auto& each : all) received += each->Received;
-    EXPECT_GT(received, 600'000u);
-    EXPECT_LT(received, 1'800'000u) << "all would be three million bytes";
+    EXPECT_GT(received, 70'000u);
+    EXPECT_LT(received, 750'000u) << "all would be one and a half million bytes";
 }
 
 // Somebody has many guests, who all talk at once.

@@ -398,6 +398,12 @@ static bool HasLookedAround(const Account& account) {
     return account.PassExp > 0 || !data.Guide.empty() || !data.Challenges.empty() || !data.Friends.empty() ||
            data.SquadId != 0 || !data.Items.empty();
 }
+bool Accounts::IsUnused(int32_t user) const {
+    auto found = m_accounts.find(user);
+    if (found == m_accounts.end()) return false;
+    const Account& account = *found->second;
+    return account.IsGuest && account.Data.Gold == 0 && !HasFought(account) && !HasLookedAround(account);
+}
 std::vector<int32_t> Accounts::NextForgotten(size_t looksAt) {
     std::vector<int32_t> users;
     if (m_accounts.size() <= Spare) return users;

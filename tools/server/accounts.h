@@ -181,6 +181,7 @@ class Accounts {
     void PartFriends(Account& who, int32_t other);
     static void Meet(Account& who, int32_t other); // in a battle
     void Remove(int32_t user);
+    bool IsUnused(int32_t user) const; // a guest who has done nothing yet
     // Guests who have never fought and went long ago, once there are more accounts than do no harm: whoever only slept
     // finds his again. When there are twice as many they go sooner. Each call looks at so many accounts, one after the
     // other.

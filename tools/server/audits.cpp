@@ -115,8 +115,10 @@ void Audits::Judge(Services& services, const Payment& payment, const client::Bat
     const bool wasMissed = WasMissed(*payment.Mode, truth, payment.User, end);
     wasMissed ? services.Tickets->Missed(payment.User) : services.Tickets->Played(payment.User);
     account->Fights += HasFought(truth, payment.User); // nobody's own word
-    Results bounded = truth;                           // as he was paid at once
+    Results bounded = truth;                           // as he was paid at once,
     Bound(*payment.Mode, bounded, payment.User, payment.Tick);
+    constexpr int32_t LongAfter = 30 * 3600; // or when nobody knew how quick he was
+    Bound(*payment.Mode, truth, payment.User, LongAfter);
     for (Results* each : {&truth, &bounded}) Place(*payment.Mode, *each, payment.User, end);
     if (IsSame(truth, payment.Told, payment.User) || IsSame(bounded, payment.Told, payment.User))
         return void(++Counts.True);

@@ -68,8 +68,11 @@ bool CanBe(const BattleResult& result) {
 static int32_t LastPlace(const GameMode& mode, const Results& results) {
     return mode.HasSides() ? 3 : std::max(3, int32_t(results.size()));
 }
-// Nobody wins among people who only stand there, or give up: they may all be his. Bots always fight.
+// Nobody wins among people who only stand there, or give up: they may all be his. Bots always fight. But whoever has
+// beaten some of them is no friend of theirs.
 static bool WasContested(const Results& results, int32_t user) {
+    constexpr int32_t Some = 3;
+    if (results.at(user).KillNum >= Some) return true;
     const auto rivals = std::ranges::count_if(
         results, [&](const auto& each) { return each.first != user && HasFought(results, each.first); });
     return rivals * 3 >= std::ssize(results) - 1;
@@ -77,7 +80,7 @@ static bool WasContested(const Results& results, int32_t user) {
 
 void Bound(const GameMode& mode, Results& results, int32_t user, int32_t ticks) {
     constexpr int32_t ForAKill = 8, ForABoss = 60, PicksPerSecond = 2, CuresPerSecond = 50; // seconds
-    constexpr int32_t ForAVictory = 100;
+    const int32_t forAVictory = mode.HasSides() ? 60 : 100;
     auto found = results.find(user);
     if (found == results.end()) return;
     BattlePlayerResult& own = found->second;
@@ -88,9 +91,9 @@ void Bound(const GameMode& mode, Results& results, int32_t user, int32_t ticks) 
     own.Cure = std::min(own.Cure, seconds * CuresPerSecond);
     own.SurviveTime = std::min(own.SurviveTime, ticks);
     // The others go one after the other.
-    const int32_t missing = std::max(0, ForAVictory - seconds);
+    const int32_t missing = std::max(0, forAVictory - seconds);
     const int32_t best =
-        WasContested(results, user) ? 1 + (teams * missing + ForAVictory - 1) / ForAVictory : LastPlace(mode, results);
+        WasContested(results, user) ? 1 + (teams * missing + forAVictory - 1) / forAVictory : LastPlace(mode, results);
     for (int32_t* rank : {&own.SelfRank, &own.TeamRank})
         if (*rank != 0) *rank = std::max(*rank, best);
 }

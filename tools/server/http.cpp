@@ -55,11 +55,14 @@ bool HttpService::Bind(int port) {
     return true;
 }
 void HttpService::Start() { // whoever has fought is known at once, or a stranger behind his address could keep him out
+    std::map<std::pair<int64_t, std::string>, int32_t> sessions; // the newest last
     for (const auto& [hash, session] : m_services.Accounts.Sessions()) {
         const Account* account = m_services.Accounts.Find(session.User);
-        if (!account || account->Fights == 0) continue;
-        m_known[hash] = true;
-        m_known.erase(m_hashes.Add(session.User, hash));
+        if (account && account->Fights > 0) sessions[{session.Until, hash}] = session.User;
+    }
+    for (const auto& [session, user] : sessions) {
+        m_known[session.second] = true;
+        m_known.erase(m_hashes.Add(user, session.second));
     }
     m_door.Start();
 }
@@ -158,22 +161,20 @@ void HttpService::KnowGuest(int32_t user, const std::string& address) {
     if (guests.size() >= MostGuests) guests.erase(guests.begin());
     guests.push_back(user);
 }
-// Thousands may share an address, and one of them may ask for accounts all the time.
+// Thousands may share an address, and one of them may ask for accounts all the time: the one goes that came last, but
+// for those who may not have got into the lobby yet. So it is mostly his own.
 bool HttpService::MakeRoomFor(const HttpRequest& request) {
+    constexpr int64_t UntilInLobby = 20'000;
     std::vector<int32_t>& guests = m_guests[request.Address];
-    std::erase_if(guests, [this](int32_t user) {
-        const Account* account = m_services.Accounts.Find(user);
-        return !account || !account->IsGuest || account->Fights > 0 || account->PassExp > 0;
+    std::erase_if(guests, [this](int32_t user) { return !m_services.Accounts.IsUnused(user); });
+    const int64_t since = m_services.Clock.Now() - UntilInLobby;
+    auto last = std::find_if(guests.rbegin(), guests.rend(), [&](int32_t user) {
+        return m_services.Accounts.Find(user)->Since < since && !m_services.Teams->IsHere(user) &&
+               !m_services.Matches->IsHere(user) && !m_services.Matches->RoomOf(user);
     });
-    int32_t last = 0;
-    int64_t since = INT64_MAX;
-    for (int32_t user : guests) {
-        const int64_t away = m_services.Accounts.Find(user)->OfflineSince;
-        if (away < since && !m_services.Teams->IsHere(user) && !m_services.Matches->IsHere(user))
-            last = user, since = away;
-    }
-    if (last != 0) m_services.Forget(last);
-    return last != 0;
+    if (last == guests.rend()) return false;
+    m_services.Forget(*last);
+    return true;
 }
 
 HttpService::Answer HttpService::Ask(const HttpRequest& request, const std::smatch& parts, const Route& route,

@@ -112,7 +112,8 @@ class HttpService {
     std::mutex m_knownLock;
     std::unordered_map<std::string, bool> m_known; // who has fought: by the hashes of their tokens and sessions
     LastOfEach m_hashes{4}, m_keys{2};             // anybody gets as many as he likes
-    Allowances m_newcomers{200, 0.05};             // people who have never been here
+    Allowances m_newcomers{200, 0.05};             // guests who have never been here,
+    Allowances m_newNames{200, 0.05};              // and who have chosen a name and a password
     std::unordered_map<std::string, std::vector<int32_t>> m_guests; // the last of them, by address
     Complaints m_complaints;
     int64_t m_second = 0;

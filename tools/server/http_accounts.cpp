@@ -197,7 +197,9 @@ void HttpService::AddSignIn() {
         const std::optional<std::string> hash = HashPassword(request.Password, salt, call.Request.Address);
         call.Lock.lock();
         if (!hash) return Plain(Problem{"Too many sign in just now. Please try again."}, 400);
-        if (!request.IsLogin && !MayCome(call.Request)) return Plain(Problem{TooManyNew}, 429);
+        if (!request.IsLogin && !m_services.Options.IsFree(call.Request.Address) &&
+            !m_newNames.Take(call.Request.Address, 1, ServerClock::Steady()))
+            return Plain(Problem{TooManyNew}, 429);
         return Welcome(accounts.WithPassword(request.IsLogin, request.Username, salt, *hash, from), call.Request);
     });
     On("POST", "/auth/platform", Access::Anybody, [&](Call& call) {

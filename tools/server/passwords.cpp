@@ -18,9 +18,10 @@ constexpr std::string_view Usual[] = {
     "whatever", "estrella", "mariposa", "tequiero", "teamomucho",
     // Keys that lie side by side
     "qwertyui", "qwertyuiop", "qwertzuiop", "azertyuiop", "asdfghjkl", "zxcvbnm", "йцукенг", "йцукенгшщз", "1qaz2wsx",
-    "zaq12wsx", "1q2w3e", "1q2w3e4r", "1q2w3e4r5t", "q1w2e3r4",
+    "zaq12wsx", "1qaz2wsx3edc", "qazwsxedc", "qazwsxedcrfv", "1q2w3e", "1q2w3e4r", "1q2w3e4r5t", "q1w2e3r4",
+    "q1w2e3r4t5", "q1w2e3r4t5y6",
     // Rows in pieces
-    "a1b2c3", "a1b2c3d4"};
+    "a1b2c3", "a1b2c3d4", "1a2b3c", "1a2b3c4d", "1a2b3c4d5e", "123qweasdzxc"};
 
 constexpr size_t Enough = 10; // signs of a single word, with the digits around it
 

@@ -14,6 +14,7 @@ using namespace client;
 namespace {
 constexpr int64_t FirstJoin = 10'000; // ms until a room that nobody joined goes
 constexpr size_t MaxChat = 1024, MaxHistory = 50;
+constexpr size_t MostToAll = 600;          // bytes: 120 of the longest letters
 constexpr int FromStrangers = 5;           // messages a second to one player from all who are no friends of his
 constexpr int64_t WorldPause = 250'000;    // between two messages for everybody: nobody reads more
 constexpr int64_t WordsWait = 2'000'000;   // for their turn among these, and
@@ -127,6 +128,7 @@ RoomCreateRetCode TeamRooms::Create(int32_t user, const CreateRoomReqPacket& req
     room.Speaker = SpeakerOf(user);
     room.Version = request.BattleVersion;
     room.Created = m_services.Clock.Now();
+    room.Turn = ServerClock::Steady() - ToldAtOnce; // behind those that wait already
     m_unentered.insert(*id);
     return RoomCreateRetCode::Success;
 }
@@ -414,6 +416,7 @@ std::optional<ChatRetCode> TeamRooms::Chat(int32_t user, const ChatReqPacket& re
         return ChatRetCode::Success;
     }
     if (request.Channel != ChatMsgChannel::PublicWorld) throw common::DataError("no such channel");
+    if (request.Content.size() > MostToAll) throw common::DataError("nobody says so much to all");
     if (m_services.Options.NoLimits) {
         TellAll(user, request.Content);
         return ChatRetCode::Success;

@@ -276,6 +276,32 @@ TEST_P(Udp, WhatNeverBecomesWholeIsntKeptForEver) {
     enet_host_destroy(host);
 }
 
+TEST_P(Udp, NobodyMakesReliableWhatMayGetLost) {
+    ENetHost* narrow = enet_host_create(nullptr, 1, 2, 0, 0);
+    narrow->mtu = ENET_PROTOCOL_MINIMUM_MTU; // as he says
+    const ENetAddress to{htonl(INADDR_LOOPBACK), uint16_t(ServerPort.Port())};
+    ENetPeer* peer = enet_host_connect(narrow, &to, 2, 0);
+    std::vector<ENetPacket*> came;
+    auto sees = [&](auto&& test) {
+        return Await([&] {
+            ENetEvent event;
+            while (enet_host_service(narrow, &event, 0) > 0) {
+                if (event.type == ENET_EVENT_TYPE_RECEIVE) came.push_back(event.packet);
+                if (event.type == ENET_EVENT_TYPE_CONNECT)
+                    enet_peer_send(peer, 0, enet_packet_create("x", 1, ENET_PACKET_FLAG_RELIABLE));
+            }
+            return Server.Poll(), test();
+        });
+    };
+    ASSERT_TRUE(sees([&] { return Server.Letters == "K"; }));
+    ServerPort.Answer(Server.Last().Peer, UdpReason::None);
+    ServerPort.Send(Server.Last().Peer, Bytes(1300), UdpDelivery::Unreliable);
+    ASSERT_TRUE(sees([&] { return !came.empty() && came.back()->dataLength == 1300; }));
+    EXPECT_FALSE(came.back()->flags & ENET_PACKET_FLAG_RELIABLE);
+    for (ENetPacket* packet : came) enet_packet_destroy(packet);
+    enet_host_destroy(narrow);
+}
+
 TEST_P(Udp, WhatMeansNothingHidesNobody) {
     const int out = Join("x");
     ServerPort.Answer(Server.Last().Peer, UdpReason::None);
