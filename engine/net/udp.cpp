@@ -31,7 +31,9 @@ constexpr uint32_t WayBack = 300;     // ms that a caller's answer may take, how
 constexpr uint32_t AnswerTime = 1000; // ms in which a caller who hasn't proved where he is may be answered again
 constexpr int MostEvents = 10'000;    // of a turn: whoever sends more than can be read doesn't hold up all else
 constexpr uint32_t ReadTime = 5;      // ms, nor does whoever sends more than that
-constexpr int Buffer = 1'000'000;     // bytes of what comes between two turns of a port that listens,
+// Every network takes it whole. Pieces of longer ones would need the system's memory for these, which anybody can fill.
+constexpr enet_uint32 LongestDatagram = 1200;
+constexpr int Buffer = 4'000'000;     // bytes of what comes between two turns of a port that listens,
 constexpr int OutBuffer = 8'000'000;  // and of what goes out at once: what the line hasn't taken by then would be lost
 constexpr uint32_t CallsAgain = 1000; // ms; who isn't there is given up later
 constexpr int GoodbyeTime = 300;      // ms that the end of an endpoint may take
@@ -44,7 +46,7 @@ constexpr uint32_t CallsTime = 100; // ms in which so many calls are heard:
 constexpr int CallsOfPort = 25, CallsOfAddress = 100, MostCalls = 500;
 constexpr size_t MostExpected = 100'000; // addresses; then all are learnt anew
 // What a connection may send that has to wait for something before it, which may never come.
-constexpr size_t MaxWaitingBytes = 256 * 1024, MaxWaitingMessages = 256;
+constexpr size_t MaxWaitingBytes = 256 * 1024, MaxWaitingMessages = 128;
 // What waits for somebody who takes it slowly stays here: the library walks through all that it has whenever it sends.
 constexpr size_t HandedOver = 32, MostUnderWay = 64; // commands
 constexpr uint32_t Silence = 250;                    // ms without any acknowledgement of what waits for one
@@ -57,7 +59,7 @@ void SetUp(ENetPeer* peer) {
     enet_peer_throttle_configure(peer, 5000, 32, 0); // else packets are dropped whenever the round trip varies
     // He could say that his datagrams are shorter: the library makes reliable pieces of what is longer, which would
     // gather there without end.
-    peer->mtu = ENET_HOST_DEFAULT_MTU;
+    peer->mtu = LongestDatagram;
     SetTimeout(peer);
 }
 
@@ -225,15 +227,22 @@ uint32_t CallWith(std::string_view key) {
 } // namespace
 
 static void EnlargeBuffers(int socket) {
-    enet_socket_set_option(socket, ENET_SOCKOPT_RCVBUF, Buffer);
-    if (setsockopt(socket, SOL_SOCKET, SO_SNDBUFFORCE, &OutBuffer, sizeof OutBuffer) == 0) return; // for root only
-    enet_socket_set_option(socket, ENET_SOCKOPT_SNDBUF, OutBuffer);
-    int given = 0;
-    socklen_t size = sizeof given;
-    getsockopt(socket, SOL_SOCKET, SO_SNDBUF, &given, &size);
-    if (given < OutBuffer)
-        common::SimLog::Info("The system keeps {0} bytes that go out (net.core.wmem_max): too few for a slow line.",
-                             given);
+    struct {
+        int Kind, Forced; // the second is for root only
+        int Bytes;
+        const char* Setting;
+    } constexpr buffers[] = {{SO_RCVBUF, SO_RCVBUFFORCE, Buffer, "rmem_max"},
+                             {SO_SNDBUF, SO_SNDBUFFORCE, OutBuffer, "wmem_max"}};
+    for (const auto& each : buffers) {
+        if (setsockopt(socket, SOL_SOCKET, each.Forced, &each.Bytes, sizeof each.Bytes) == 0) continue;
+        setsockopt(socket, SOL_SOCKET, each.Kind, &each.Bytes, sizeof each.Bytes);
+        int given = 0;
+        socklen_t size = sizeof given;
+        getsockopt(socket, SOL_SOCKET, each.Kind, &given, &size);
+        if (given < each.Bytes)
+            common::SimLog::Info("The system keeps only {0} bytes of {1} (net.core.{2}): others can fill that.", given,
+                                 each.Bytes, each.Setting);
+    }
 }
 
 UdpEndpoint::UdpEndpoint(Options options) : m_options(std::move(options)) {
@@ -251,6 +260,7 @@ UdpEndpoint::UdpEndpoint(Options options) : m_options(std::move(options)) {
         m_host->compressor.context = this; // the library's one place for something of ours; nothing is compressed
         m_host->intercept = Intercept;
     }
+    m_host->mtu = LongestDatagram;
     m_host->maximumPacketSize = MaxReliable;
     m_host->maximumWaitingData = MaxWaitingBytes;
     ENetAddress bound{};

@@ -58,7 +58,7 @@ struct UdpTraffic {
 // is busy; what happened is handed over by Poll. All calls are for one thread at a time.
 class UdpEndpoint {
   public:
-    static constexpr size_t MaxUnreliable = 1372, MaxReliable = 70'000; // bytes of a message
+    static constexpr size_t MaxUnreliable = 1172, MaxReliable = 70'000; // bytes of a message
     static constexpr size_t MaxPeers = 3583; // of a port that listens: the library numbers them with 12 bits
     struct Options {
         std::string Address = "0.0.0.0"; // whose port is opened

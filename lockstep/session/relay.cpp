@@ -114,6 +114,7 @@ void SessionRelay::OnJoin(int connection, const JoinMessage& message) {
 }
 
 void SessionRelay::OnInput(Peer& peer, InputMessage message) {
+    if (message.Epoch != peer.Epoch && !peer.MayGoBack(m_tick)) return; // he says it again
     peer.Check(message, m_tick, {m_options.MaxInput, m_options.MaxSentInput}, m_options.Accept);
     peer.Take(std::move(message), m_tick);
     const bool isBehind = m_tick - peer.Acknowledged > m_options.SnapshotBehind;

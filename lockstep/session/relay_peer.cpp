@@ -59,6 +59,13 @@ static bool HasRoomFor(const PlayerTickInput& input, const std::map<int, PlayerT
     return bytes <= MostPending;
 }
 
+bool RelayPeer::MayGoBack(int tick) {
+    constexpr int Each = 30, Few = 4; // ticks between two times, but for some at once
+    if (m_wentBack > tick) return false;
+    m_wentBack = std::max(m_wentBack, tick - Few * Each) + Each;
+    return true;
+}
+
 void RelayPeer::Take(InputMessage message, int confirmed) {
     if (message.Epoch != Epoch) {
         if (uint8_t(message.Epoch - Epoch) > 100) return; // from before the snapshot
@@ -80,9 +87,9 @@ void RelayPeer::Take(InputMessage message, int confirmed) {
             input.Flags = TickInputFlags(uint8_t(input.Flags) & ~uint8_t(TickInputFlags::Absent));
             if (tick <= confirmed) {
                 if (tick > m_known[place].Tick) m_known[place] = {tick, Repeated(input)};
-            } else if (tick <= last && HasRoomFor(input, m_pending[place])) {
+            } else if (tick <= last && !m_pending[place].contains(tick) && HasRoomFor(input, m_pending[place])) {
                 AppendActor(input, Actor);
-                m_pending[place].try_emplace(tick, std::move(input));
+                m_pending[place].emplace(tick, std::move(input));
             }
             ++tick;
         }

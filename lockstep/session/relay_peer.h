@@ -48,6 +48,9 @@ class RelayPeer {
     bool IsOnTime = false;
     int64_t Distrusted = 0; // nobody waits for it until then
 
+    // In time: all that waits for its tick is forgotten then, and taken anew.
+    bool MayGoBack(int tick);
+
     // Who begins anew gets the whole battle a few times at once, then once for each pause. What it has said that it
     // has, or was sent late before, comes again twice at once, then slowly, however long its ticks are.
     bool MayHaveOld(int tick, int64_t now) const {
@@ -88,6 +91,7 @@ class RelayPeer {
     std::vector<Known> m_known = std::vector<Known>(Slots.size());
     int64_t m_asked = INT64_MIN / 2;    // others have given it all snapshots until then,
     int64_t m_repeated = INT64_MIN / 2; // and the relay all old ticks,
+    int m_wentBack = 0;
     int64_t m_hadAgain = INT64_MIN / 2; // and those that it has had: as many as it may have,
     int64_t m_hadNext = 0;              // and as quickly
     int m_had = 0;                      // the last of them: it has said so, or was sent it late

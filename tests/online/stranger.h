@@ -33,7 +33,7 @@ class Stranger {
     void Say(M message, bool isReliable = true) { // in the session
         const auto bytes = lockstep::EncodeMessage(message);
         Send(client::MatchPacketType::GameEvent, client::GameEventPacket{uint8_t(M::Code), bytes, {}},
-             isReliable || bytes.size() > 1300);
+             isReliable || bytes.size() > 1100);
     }
     // One tick of his own, as much ahead as the game's; the ticks before it are acknowledged.
     void SayTick(lockstep::PlayerTickInput input);

@@ -69,10 +69,11 @@ static int32_t LastPlace(const GameMode& mode, const Results& results) {
     return mode.HasSides() ? 3 : std::max(3, int32_t(results.size()));
 }
 // Nobody wins among people who only stand there, or give up: they may all be his. Bots always fight. But whoever has
-// beaten some of them is no friend of theirs.
-static bool WasContested(const Results& results, int32_t user) {
-    constexpr int32_t Some = 3;
-    if (results.at(user).KillNum >= Some) return true;
+// beaten some of them, or has gathered much himself where that wins, owes it to nobody.
+static bool WasContested(const GameMode& mode, const Results& results, int32_t user) {
+    constexpr int32_t Some = 3, Much = 30;
+    const BattlePlayerResult& own = results.at(user);
+    if (own.KillNum >= Some || (mode.HasSides() && own.PickNum >= Much)) return true;
     const auto rivals = std::ranges::count_if(
         results, [&](const auto& each) { return each.first != user && HasFought(results, each.first); });
     return rivals * 3 >= std::ssize(results) - 1;
@@ -92,8 +93,8 @@ void Bound(const GameMode& mode, Results& results, int32_t user, int32_t ticks) 
     own.SurviveTime = std::min(own.SurviveTime, ticks);
     // The others go one after the other.
     const int32_t missing = std::max(0, forAVictory - seconds);
-    const int32_t best =
-        WasContested(results, user) ? 1 + (teams * missing + forAVictory - 1) / forAVictory : LastPlace(mode, results);
+    const int32_t best = WasContested(mode, results, user) ? 1 + (teams * missing + forAVictory - 1) / forAVictory
+                                                           : LastPlace(mode, results);
     for (int32_t* rank : {&own.SelfRank, &own.TeamRank})
         if (*rank != 0) *rank = std::max(*rank, best);
 }

@@ -22,6 +22,7 @@ struct Ending {
     bool HasLeft = false; // by himself
     bool IsOver = false;  // the battle, when he went
     bool IsEarly = false; // it had only just begun
+    bool IsShort = false; // for him: it tells nothing of how he fights beside others
 };
 bool HasTakenPart(const client::BattlePlayerResult& player); // he didn't only stand there
 bool HasTakenPart(const Results& results, int32_t user);

@@ -1,4 +1,11 @@
 #pragma once
+#include <atomic>
+#include <deque>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <thread>
+#include <unordered_map>
 #include <vector>
 
 #include "engine/net/udp.h"
@@ -10,6 +17,7 @@ namespace tools {
 class Echo {
   public:
     Echo(Services& services, int port);
+    ~Echo();
     int Port() const { return m_nodes.front()->Socket.Port(); }
     void Serve();
 
@@ -17,14 +25,22 @@ class Echo {
     struct Node {
         engine::UdpSocket Socket;
         int Delay = 0; // ms
+        std::deque<engine::UdpSocket::Datagram> Came = {};
+        std::unordered_map<std::string, int> From = {}; // of these, by address
         struct Waiting {
             int64_t Due;
             engine::UdpSocket::Datagram Datagram;
         };
         std::vector<Waiting> Late = {};
     };
+    void Read();
+
     Services& m_services;
     std::vector<std::unique_ptr<Node>> m_nodes;
+    std::mutex m_lock; // for what came
+    std::atomic<bool> m_ends = false;
+    // The system keeps only some hundred datagrams, which a stranger sends in a moment: others' would get lost.
+    std::thread m_reader;
 };
 
 } // namespace tools

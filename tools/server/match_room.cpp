@@ -192,6 +192,15 @@ void MatchRoom::OnClosed(int32_t user) {
 void MatchRoom::OnSession(int32_t user, const GameEventPacket& packet) {
     Member& member = m_members[user];
     if (member.Number < 0) return; // overtakes the room's own packets
+    // A game says what its player does once for each tick, or picture. Many ticks at once take long to read.
+    constexpr size_t OneTick = 24; // bytes
+    if (packet.EventCode == uint8_t(SessionMessage::Input) && packet.Data.size() > OneTick &&
+        !m_services.Options.NoLimits) {
+        constexpr int64_t Each = 10'000, AtOnce = 40;
+        const int64_t now = ServerClock::Steady();
+        if (member.Said > now) return;
+        member.Said = std::max(member.Said, now - AtOnce * Each) + Each;
+    }
     if (packet.EventCode == uint8_t(SessionMessage::Join)) member.Plays = true;
     m_relay.Receive(member.Number, packet.EventCode, packet.Data);
 }

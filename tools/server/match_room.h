@@ -73,6 +73,7 @@ class MatchRoom {
         int32_t Met = 0;       // how strong bots suit his side
         std::optional<client::SettlePlayerPacket> Settlement;
         std::string Address; // where he was last
+        int64_t Said = 0;    // of what he does: microseconds until which it is enough
     };
     bool IsRunning() const { return m_packet.State <= client::MatchRoomState::Playing; }
     void Change(); // of the player list

@@ -20,9 +20,10 @@ constexpr int64_t RefereeTells = 10'000;            // and what the referee does
 constexpr int32_t PrizeValue = 100;                 // in coins, of anything
 constexpr int KeptTicks = 10 * MatchRoom::TickRate; // that players may still need, or disagree about
 constexpr int ShortenPause = 60 * MatchRoom::TickRate;
-constexpr int Early = 30 * MatchRoom::TickRate; // half of it passes before anybody can fight
-constexpr size_t PartSize = 1'000'000;          // bytes that are copied for the referee at each turn
-constexpr size_t MostKnown = 16;                // results
+constexpr int Early = 30 * MatchRoom::TickRate;      // half of it passes before anybody can fight
+constexpr int ShortFight = 60 * MatchRoom::TickRate; // of two sides: none wins so quickly
+constexpr size_t PartSize = 1'000'000;               // bytes that are copied for the referee at each turn
+constexpr size_t MostKnown = 16;                     // results
 
 } // namespace
 
@@ -101,7 +102,8 @@ void MatchRoom::Pay(int32_t user, Member& member, Results results, bool isOver, 
     Account* account = m_services.Accounts.Find(user);
     if (!account) return;
     const Ending end{member.Number < 0 || m_packet.State != MatchRoomState::Finished, member.Left, isOver,
-                     member.OwedTick - m_playsFrom < Early};
+                     member.OwedTick - m_playsFrom < Early,
+                     m_mode.HasSides() && member.OwedTick - m_playsFrom < ShortFight};
     const bool isMissed = member.Plays && end.HasLeft && WasMissed(m_mode, results, user, end);
     if (isMissed) m_services.Tickets->Missed(user);
     Place(m_mode, results, user, end);
@@ -113,7 +115,9 @@ void MatchRoom::Pay(int32_t user, Member& member, Results results, bool isOver, 
     std::optional<Account> before;
     if (toldAt > 0 && m_services.Referee.IsThere() && results.contains(user)) before = *account;
     member.Settlement = Settle(m_services, m_mode, *account, results);
-    auto stars = [&] { return isMissed ? BotStrength::Missed : member.Settlement->Stars; };
+    auto stars = [&] {
+        return isMissed || end.IsShort || !results.contains(user) ? BotStrength::Missed : member.Settlement->Stars;
+    };
     if (before) {
         const int32_t value = member.Settlement->Gold + PrizeValue * int32_t(account->Data.Won.size());
         Audits::Payment payment{user, &m_mode, end, results, value, *before, toldAt};

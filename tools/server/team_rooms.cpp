@@ -108,9 +108,7 @@ RoomCreateRetCode TeamRooms::Create(int32_t user, const CreateRoomReqPacket& req
     const GameMode* mode = m_services.Tables.ModeOf(QueueOf(request.CustomData));
     if (!mode) mode = named;
     if (!mode) return RoomCreateRetCode::CacheError;
-    std::erase_if(m_unentered, [&](int32_t each) { // made before
-        return m_rooms.at(each).Packet.HostId == user && m_rooms.erase(each) > 0;
-    });
+    if (auto before = m_unentered.extract(user)) m_rooms.erase(before.mapped());
     do *id = m_services.Draw(100000, 999999);
     while (m_rooms.contains(*id));
     Room& room = m_rooms[*id];
@@ -129,7 +127,7 @@ RoomCreateRetCode TeamRooms::Create(int32_t user, const CreateRoomReqPacket& req
     room.Version = request.BattleVersion;
     room.Created = m_services.Clock.Now();
     room.Turn = ServerClock::Steady() - ToldAtOnce; // behind those that wait already
-    m_unentered.insert(*id);
+    m_unentered[user] = *id;
     return RoomCreateRetCode::Success;
 }
 
@@ -202,7 +200,8 @@ Lobby::JoinRoomRetCode TeamRooms::Join(int32_t user, const Lobby::JoinRoomReqPac
     room.Packet.Players.push_back({user, profile.UserName, LobbyPlayerState::Waiting, true, profile.AvatarId,
                                    profile.SkinId, request.CustomData});
     m_roomOf[user] = request.RoomId;
-    m_unentered.erase(request.RoomId);
+    if (auto made = m_unentered.find(room.Owner); made != m_unentered.end() && made->second == request.RoomId)
+        m_unentered.erase(made);
     ChooseHost(room);
     TellRoom(room, user);
     return Code::Success;
@@ -453,8 +452,9 @@ void TeamRooms::Advance() {
     const auto together = Gather(); // many teams may have news
     HearAll();
     const int64_t now = m_services.Clock.Now();
-    std::erase_if(m_unentered,
-                  [&](int32_t id) { return now - m_rooms.at(id).Created > FirstJoin && m_rooms.erase(id) > 0; });
+    std::erase_if(m_unentered, [&](const auto& made) {
+        return now - m_rooms.at(made.second).Created > FirstJoin && m_rooms.erase(made.second) > 0;
+    });
     std::vector<int32_t> lost;
     for (auto& [id, room] : m_rooms) {
         for (auto& [user, since] : room.Lost)

@@ -92,10 +92,10 @@ class TeamRooms final : public UserPort {
     void TellAllNews();                               // of the teams that wait, in turn
 
     std::map<int32_t, Room> m_rooms;
-    std::unordered_map<int32_t, int32_t> m_roomOf; // by member
-    std::set<int32_t> m_unentered;                 // rooms that nobody has joined yet
-    int64_t m_lastLook = 0;                        // by the server's clock
-    int64_t m_looked = 0;                          // microseconds
+    std::unordered_map<int32_t, int32_t> m_roomOf;    // by member
+    std::unordered_map<int32_t, int32_t> m_unentered; // rooms that nobody has joined yet, by their hosts
+    int64_t m_lastLook = 0;                           // by the server's clock
+    int64_t m_looked = 0;                             // microseconds
     // Of an address, and of whoever has fought: his neighbours can't take them from him.
     Allowances m_guesses{10, 0.4}, m_ownGuesses{10, 1 / 60.};
     Allowances m_questions{10, 0.1}, m_ownQuestions{10, 0.1}; // to people who don't know them

@@ -295,8 +295,8 @@ TEST_P(Udp, NobodyMakesReliableWhatMayGetLost) {
     };
     ASSERT_TRUE(sees([&] { return Server.Letters == "K"; }));
     ServerPort.Answer(Server.Last().Peer, UdpReason::None);
-    ServerPort.Send(Server.Last().Peer, Bytes(1300), UdpDelivery::Unreliable);
-    ASSERT_TRUE(sees([&] { return !came.empty() && came.back()->dataLength == 1300; }));
+    ServerPort.Send(Server.Last().Peer, Bytes(1100), UdpDelivery::Unreliable);
+    ASSERT_TRUE(sees([&] { return !came.empty() && came.back()->dataLength == 1100; }));
     EXPECT_FALSE(came.back()->flags & ENET_PACKET_FLAG_RELIABLE);
     for (ENetPacket* packet : came) enet_packet_destroy(packet);
     enet_host_destroy(narrow);
