@@ -164,7 +164,6 @@ common::Task<> CheckBastNodeAsync(Callback callback, int32_t totalCount) {
     LoggerManager::UInfo(common::Format("CheckBastNodeAsync ms: {0}", TimeUtils::NowLongTimeStamp() - start));
     if (ActiveNodes.empty()) {
         auto node = std::ranges::find(AllNodes(), std::string("North-America-1"), &MatchServerData::name);
-        if (node == AllNodes().end()) node = AllNodes().begin(); // only its echo may be silent
         if (node != AllNodes().end()) ActiveNodes.push_back(*node), ActiveNodes.back().rtt = 33;
     }
     BestNode = ActiveNodes.empty() ? MatchServerData() : ActiveNodes.front();
