@@ -32,7 +32,7 @@ constexpr uint32_t AnswerTime = 1000; // ms in which a caller who hasn't proved 
 constexpr int MostEvents = 10'000;    // of a turn: whoever sends more than can be read doesn't hold up all else
 constexpr uint32_t ReadTime = 5;      // ms, nor does whoever sends more than that
 // Every network takes it whole. Pieces of longer ones would need the system's memory for these, which anybody can fill.
-constexpr enet_uint32 LongestDatagram = 1200;
+constexpr enet_uint32 LongestDatagram = UdpEndpoint::MaxUnreliable + 28; // with what the library adds
 constexpr int Buffer = 4'000'000;     // bytes of what comes between two turns of a port that listens,
 constexpr int OutBuffer = 8'000'000;  // and of what goes out at once: what the line hasn't taken by then would be lost
 constexpr uint32_t CallsAgain = 1000; // ms; who isn't there is given up later

@@ -35,9 +35,12 @@ void Services::Forget(int32_t user) {
     Accounts.Remove(user);
     Forgotten.Raise(user);
 }
+bool Services::IsAway(int32_t user) const {
+    return !Teams->IsHere(user) && !Matches->IsHere(user) && !Matches->RoomOf(user);
+}
 void Services::ForgetGuests() {
     for (int32_t user : Accounts.NextForgotten(50))
-        if (!Teams->IsHere(user) && !Matches->IsHere(user) && !Matches->RoomOf(user)) Forget(user);
+        if (IsAway(user)) Forget(user);
 }
 
 struct GameServer::Parts {

@@ -150,8 +150,8 @@ std::optional<HttpService::Answer> HttpService::TellWaiting(const HttpRequest& r
     return Ok(client::TicketGetResponse{id, client::MatchTicketState::Matching, {}, 0, *count, {}});
 }
 
-bool HttpService::MayCome(const HttpRequest& request) {
-    return m_services.Options.IsFree(request.Address) || m_newcomers.Take(request.Address, 1, ServerClock::Steady());
+bool HttpService::MayCome(const HttpRequest& request, Allowances& newcomers) {
+    return m_services.Options.IsFree(request.Address) || newcomers.Take(request.Address, 1, ServerClock::Steady());
 }
 
 void HttpService::KnowGuest(int32_t user, const std::string& address) {
@@ -169,8 +169,7 @@ bool HttpService::MakeRoomFor(const HttpRequest& request) {
     std::erase_if(guests, [this](int32_t user) { return !m_services.Accounts.IsUnused(user); });
     const int64_t since = m_services.Clock.Now() - UntilInLobby;
     auto last = std::find_if(guests.rbegin(), guests.rend(), [&](int32_t user) {
-        return m_services.Accounts.Find(user)->Since < since && !m_services.Teams->IsHere(user) &&
-               !m_services.Matches->IsHere(user) && !m_services.Matches->RoomOf(user);
+        return m_services.Accounts.Find(user)->Since < since && m_services.IsAway(user);
     });
     if (last == guests.rend()) return false;
     m_services.Forget(*last);

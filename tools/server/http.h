@@ -85,7 +85,7 @@ class HttpService {
     void Forget(int32_t user); // his account is gone
     Answer Welcome(const Accounts::SignedIn& who, const HttpRequest& request);
     static std::string TokenOf(const HttpRequest& request);
-    bool MayCome(const HttpRequest& request);     // and be given an account
+    bool MayCome(const HttpRequest& request, Allowances& newcomers); // and be given an account
     bool MakeRoomFor(const HttpRequest& request); // a guest's account of his address goes that was never used
     void KnowGuest(int32_t user, const std::string& address);
     void Sleep(int64_t ms) const; // shorter when the server ends
@@ -112,7 +112,7 @@ class HttpService {
     std::mutex m_knownLock;
     std::unordered_map<std::string, bool> m_known; // who has fought: by the hashes of their tokens and sessions
     LastOfEach m_hashes{4}, m_keys{2};             // anybody gets as many as he likes
-    Allowances m_newcomers{200, 0.05};             // guests who have never been here,
+    Allowances m_newGuests{200, 0.05};             // guests who have never been here,
     Allowances m_newNames{200, 0.05};              // and who have chosen a name and a password
     std::unordered_map<std::string, std::vector<int32_t>> m_guests; // the last of them, by address
     Complaints m_complaints;

@@ -178,7 +178,7 @@ void HttpService::AddSignIn() {
     Accounts& accounts = m_services.Accounts;
     On("POST", "/auth/anonymous", Access::Anybody, [&](Call& call) {
         const std::string token = call.Body<SessionRequest>().SessionToken;
-        if (!accounts.IsKnown(token) && !MayCome(call.Request) && !MakeRoomFor(call.Request))
+        if (!accounts.IsKnown(token) && !MayCome(call.Request, m_newGuests) && !MakeRoomFor(call.Request))
             return Plain(Problem{TooManyNew}, 429);
         const Accounts::SignedIn in = accounts.Resume(token);
         if (in.IsNew) KnowGuest(in.Who->Data.UserId, call.Request.Address);
@@ -197,9 +197,7 @@ void HttpService::AddSignIn() {
         const std::optional<std::string> hash = HashPassword(request.Password, salt, call.Request.Address);
         call.Lock.lock();
         if (!hash) return Plain(Problem{"Too many sign in just now. Please try again."}, 400);
-        if (!request.IsLogin && !m_services.Options.IsFree(call.Request.Address) &&
-            !m_newNames.Take(call.Request.Address, 1, ServerClock::Steady()))
-            return Plain(Problem{TooManyNew}, 429);
+        if (!request.IsLogin && !MayCome(call.Request, m_newNames)) return Plain(Problem{TooManyNew}, 429);
         return Welcome(accounts.WithPassword(request.IsLogin, request.Username, salt, *hash, from), call.Request);
     });
     On("POST", "/auth/platform", Access::Anybody, [&](Call& call) {

@@ -54,7 +54,8 @@ struct Services {
     bool IsKept(int64_t change) const;
     void Forget(int32_t user); // closes his connections and removes his account
     common::Event<int32_t> Forgotten;
-    void ForgetGuests(); // some of those who never played and went long ago; often
+    bool IsAway(int32_t user) const; // from lobby and battle, and none waits for him
+    void ForgetGuests();             // some of those who never played and went long ago; often
 
     int32_t Draw(int32_t low, int32_t high) { return std::uniform_int_distribution<int32_t>(low, high)(Random); }
     void Keep(std::deque<std::string>& list, std::string text) {
