@@ -499,6 +499,22 @@ TEST_F(RelayTrust, WhoGoesBackAllTheTimeGetsLittle) {
     EXPECT_LT(play(60, 290), usual + 60 * 6000);
 }
 
+// Each time all that he has brought for the next seconds is thrown away, and read anew.
+TEST_F(RelayTrust, WhoGoesBackAllTheTimeIsReadSeldom) {
+    const int eve = Join("eve");
+    uint8_t epoch = 0;
+    for (int i = 0; i < 300; ++i) {
+        const int tick = Relay.Tick();
+        Say(eve, InputMessage{++epoch,
+                              tick,
+                              tick,
+                              tick + 1,
+                              {{0, std::vector<PlayerTickInput>(100, Data(TickInputFlags::Command))}}});
+        if (i % 30 == 29) Relay.Advance(Now += 33'334);
+    }
+    EXPECT_LT(Asked.size(), 1000u) << "of 30,000";
+}
+
 TEST_F(RelayTrust, ASlowDeviceThatBeginsAnewGetsAllInTime) {
     int ann = Join("ann"), seen = 1, most = 0;
     for (; Now < 300'000'000; Relay.Advance(Now += 33'334))

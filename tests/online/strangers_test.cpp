@@ -475,7 +475,6 @@ TEST(StrangersInASmallServer, LeavePlacesToOthers) {
         EXPECT_TRUE(Stranger(server, address).Connect(Stranger::Matches)) << "all places are taken, by a few";
 }
 
-// Nobody finds a team of friends by trying numbers, or comes back after he was sent away.
 // What he was last told of that kind.
 template <class P>
 P Last(const Stranger& who, LobbyPacketType type, P packet) {
@@ -488,15 +487,54 @@ P Last(const Stranger& who, LobbyPacketType type, P packet) {
     return packet;
 }
 
+int32_t MakeTeam(Stranger& host, bool isOpen) {
+    host.Send(LobbyPacketType::OpCreateRoom, CreateRoomReqPacket{"Friends", "battle_royale_team", 3, isOpen, 0, "", 1});
+    int32_t room = 0;
+    EXPECT_TRUE(host.Until(
+        [&] { return (room = Last(host, LobbyPacketType::OpCreateRoom, CreateRoomRetPacket()).RoomId) != 0; }));
+    return room;
+}
+
+// What one of them says is many times as long for the others.
+TEST_F(Strangers, TeamsThatAlwaysChangeFillNobodysLine) {
+    std::vector<std::unique_ptr<Stranger>> crowd;
+    auto make = [&](const char* address) {
+        int32_t room = 0;
+        for (int i = 0; i < 3; ++i) {
+            Stranger& who = *crowd.emplace_back(std::make_unique<Stranger>(Server, address));
+            ASSERT_TRUE(who.Connect(Stranger::Teams));
+            if (i == 0) room = MakeTeam(who, false);
+            who.Send(LobbyPacketType::OpJoinRoom, Lobby::JoinRoomReqPacket{room, "", 1});
+        }
+    };
+    make("127.0.0.3");
+    Stranger &host = *crowd[0], &friendly = *crowd[2];
+    for (int i = 0; i < 20; ++i) make("127.0.0.2");
+    auto change = [](Stranger& who, int32_t stars, size_t bytes) {
+        const std::string data = "{\"a\":\"" + std::string(bytes, 'a') + "\"}";
+        who.Send(LobbyPacketType::OpUpdateRoom, UpdateRoomReqPacket{LobbyRoomState::Waiting, false, stars, data});
+    };
+    for (auto& each : crowd) each->Serve(), each->Received = 0;
+    int hears = 0;
+    for (int turn = 1; turn <= 40; ++turn) {
+        for (size_t i = 3; i < crowd.size(); i += 3) change(*crowd[i], turn, 2000);
+        if (turn % 10 == 0) change(host, turn, 0);
+        friendly.Until([] { return false; }, 50);
+        for (auto& each : crowd) each->Serve();
+        hears += turn % 10 == 9 && Last(friendly, LobbyPacketType::UpdateRoom, LobbyRoomPacket()).ReqStars == turn - 9;
+    }
+    size_t received = 0;
+    for (auto& each : crowd) received += each->Received;
+    EXPECT_EQ(hears, 4) << "who says little is heard in time";
+    EXPECT_LT(received, 4'000'000u) << "all would be ten million bytes";
+}
+
 // One of them leaves as the search begins, and the host's game says nothing of the battle that is found.
 TEST_F(Strangers, KeepNoTeamFromItsBattle) {
     Stranger host(Server), friendly(Server), evil(Server);
     const std::vector<Stranger*> team{&host, &friendly, &evil};
     for (Stranger* each : team) ASSERT_TRUE(each->Connect(Stranger::Teams));
-    host.Send(LobbyPacketType::OpCreateRoom, CreateRoomReqPacket{"Friends", "battle_royale_team", 3, true, 0, "", 1});
-    int32_t room = 0;
-    ASSERT_TRUE(host.Until(
-        [&] { return (room = Last(host, LobbyPacketType::OpCreateRoom, CreateRoomRetPacket()).RoomId) != 0; }));
+    const int32_t room = MakeTeam(host, true);
     std::string people;
     for (Stranger* each : team) {
         each->Send(LobbyPacketType::OpJoinRoom, Lobby::JoinRoomReqPacket{room, "", 1});
@@ -531,13 +569,11 @@ TEST_F(Strangers, KeepNoTeamFromItsBattle) {
     EXPECT_EQ(Last(host, LobbyPacketType::UpdateRoom, LobbyRoomPacket()).State, LobbyRoomState::Playing);
 }
 
+// Nobody finds a team of friends by trying numbers, or comes back after he was sent away.
 TEST_F(Strangers, EnterNoPrivateTeam) {
     Stranger host(Server), evil(Server, "127.0.0.5");
     ASSERT_TRUE(host.Connect(Stranger::Teams) && evil.Connect(Stranger::Teams));
-    host.Send(LobbyPacketType::OpCreateRoom, CreateRoomReqPacket{"Friends", "battle_royale_team", 3, false, 0, "", 1});
-    int32_t room = 0;
-    ASSERT_TRUE(host.Until(
-        [&] { return (room = Last(host, LobbyPacketType::OpCreateRoom, CreateRoomRetPacket()).RoomId) != 0; }));
+    const int32_t room = MakeTeam(host, false);
     auto enter = [&](Stranger& who, int32_t code = 0) {
         who.Told.clear();
         who.Send(LobbyPacketType::OpJoinRoom, Lobby::JoinRoomReqPacket{code ? code : room, "", 1});
