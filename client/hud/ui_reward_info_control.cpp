@@ -115,7 +115,7 @@ void UIRewardInfoControl::UpdateRewardInfo(sim::Frame& frame) {
     SetShown(countDown, isReward);
     SetShown(timePlace, isReward && RewardTime->IsActive());
     const auto* info = isReward ? frame.TryGet<sim::RewardInfo>(frame.Global()->PoisonCircleEntity) : nullptr;
-    if (!info) return;
+    if (!info || scoreBoardItemPos.empty()) return; // the display isn't there yet as somebody comes back
     if (info->TargetScore != m_target) targetScore->text = std::to_string(m_target = info->TargetScore);
     UpdateTime(frame);
     UpdateBoard(frame);

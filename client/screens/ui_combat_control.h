@@ -1,4 +1,5 @@
 #pragma once
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -67,7 +68,8 @@ class UICombatControl : public SimViewCallbacks {
 
     bool m_isSelfEnd = false, m_isEnd = false, m_challengeChecked = false, m_isLoadEnd = false, m_isInit = false;
     bool m_isSendLogData = false;
-    int64_t m_initTime = 0; // as PassedTime
+    std::optional<sim::CombatState> m_state; // the own character's, as last seen; none: he counts as fallen
+    int64_t m_initTime = 0;                  // as PassedTime
     float m_checkRoomTime = 0, m_checkVoiceTime = 0;
     std::string m_lastTeamName;
     engine::Ref<AudioSourceInfo> m_bgmAudioSourceInfo;

@@ -35,7 +35,6 @@ using sim::CombatState, sim::GameModel;
 
 static GameModel Mode() { return sim::BirthConfig::GameModel1; }
 static bool ComesBack() { return Mode() == GameModel::Reward || Mode() == GameModel::Versus; } // who dies
-static auto& s_state = common::PerBattle<CombatState>(CombatState::Death); // the own character's, as last seen
 
 // The next battle makes its own, whose first frame shows nothing of this one's gun, bullets and skill.
 struct ShownPanels {
@@ -77,6 +76,7 @@ void UICombatControl::ShowStartSet() {
     for (auto show : {&PropBoxControl::Show, &PropNodeControl::Show, &SmokeGrassControl::Show, &CastingControl::Show})
         show();
     ShowAliveSet();
+    m_state.reset(); // if he has fallen, the next update shows it
     Panels::Kda.Show();
 }
 
@@ -96,10 +96,10 @@ void UICombatControl::OnUpdateView(sim::Frame& frame) {
     if (!std::exchange(m_challengeChecked, true) && Mode() == GameModel::Challenge) Panels::Newbie.Show();
     if (sim::FrameExtensions::InEnd(frame)) return;
     if (const RoomData* data = RoomData::GetData(CameraFollow::Self())) {
-        if (data->State == s_state) return;
-        s_state = data->State;
+        if (data->State == m_state) return;
+        m_state = data->State;
     }
-    if (s_state != CombatState::Death) return ShowAliveSet();
+    if (m_state.value_or(CombatState::Death) != CombatState::Death) return ShowAliveSet();
     if (UIWatchControl::IsShow || UIRewardWatchControl::IsShow) return;
     BattleResultData::UpdateResult(0);
     ShowDeadView();
@@ -160,7 +160,7 @@ void UICombatControl::OnGameEnd() {
 void UICombatControl::CheckEnd(sim::Frame& frame) {
     if (!m_isEnd || sim::FrameExtensions::InEnd(frame)) return;
     m_isSelfEnd = m_isEnd = BattleState::IsSelfEnd = false;
-    s_state = CombatState::Death; // if he lives, the next update shows his panels again
+    m_state.reset(); // the next update shows what suits him
     Panels::Kda.Show();
 }
 

@@ -125,20 +125,25 @@ bool HasTooManyAhead(const ENetPeer& peer) {
     return IsLonger(peer.outgoingCommands, MostPieces) || IsLonger(peer.sentReliableCommands, MostPieces);
 }
 
-// The library looks through all that waits for each command, and makes memory for as many pieces as a message is said
-// to have. It puts no more than 32 commands in a datagram itself.
-bool IsModest(const uint8_t* data, size_t size) {
+// What a datagram takes to read, in messages: an acknowledgement takes a small part of one. Below 0: it asks for too
+// much. The library looks through all that waits for each command, and makes memory for as many pieces as a message is
+// said to have. It puts no more than 32 commands in a datagram itself.
+double CostOf(const uint8_t* data, size_t size) {
     constexpr size_t MostPieces = 256;
+    constexpr double OfAcknowledgement = 1. / 32;
+    double cost = 0;
     const bool hasTime = size >= 2 && (data[0] & 0x80);
     size_t at = hasTime ? 4 : 2;
     for (size_t commands = 0; at + sizeof(ENetProtocolCommandHeader) <= size; ++commands) {
-        if (commands == ENET_PROTOCOL_MAXIMUM_PACKET_COMMANDS) return false;
+        if (commands == ENET_PROTOCOL_MAXIMUM_PACKET_COMMANDS) return -1;
         ENetProtocol command{};
         std::memcpy(&command, data + at, std::min(size - at, sizeof command));
         at += enet_protocol_command_size(command.header.command);
-        switch (command.header.command & ENET_PROTOCOL_COMMAND_MASK) {
+        const int kind = command.header.command & ENET_PROTOCOL_COMMAND_MASK;
+        cost += kind == ENET_PROTOCOL_COMMAND_ACKNOWLEDGE ? OfAcknowledgement : 1;
+        switch (kind) {
         case ENET_PROTOCOL_COMMAND_NONE:
-            return false;
+            return -1;
         case ENET_PROTOCOL_COMMAND_SEND_RELIABLE:
             at += ntohs(command.sendReliable.dataLength);
             break;
@@ -150,11 +155,11 @@ bool IsModest(const uint8_t* data, size_t size) {
             break;
         case ENET_PROTOCOL_COMMAND_SEND_FRAGMENT:
         case ENET_PROTOCOL_COMMAND_SEND_UNRELIABLE_FRAGMENT:
-            if (ntohl(command.sendFragment.fragmentCount) > MostPieces) return false;
+            if (ntohl(command.sendFragment.fragmentCount) > MostPieces) return -1;
             at += ntohs(command.sendFragment.dataLength);
         }
     }
-    return true;
+    return cost;
 }
 
 bool IsBusy(const ENetPeer& peer, size_t underWay) {
@@ -257,6 +262,7 @@ UdpEndpoint::UdpEndpoint(Options options) : m_options(std::move(options)) {
     if (m_options.Listens) {
         EnlargeBuffers(m_host->socket);
         DropNonsense(m_host->socket);
+        m_said.resize(m_host->peerCount);
         m_host->compressor.context = this; // the library's one place for something of ours; nothing is compressed
         m_host->intercept = Intercept;
     }
@@ -511,7 +517,7 @@ void UdpEndpoint::OnConnect(ENetPeer* enet) {
     number = ++m_lastPeer;
     SetNumber(enet, number);
     m_peers[number] = {enet, false, Peer::Phase::Opening, {}, enet_time_get()};
-    MakeRoom();
+    if (++m_comers % FewFree == 0) MakeRoom(); // the others wait for the next look
 }
 
 // Once places are few: of too many who aren't in yet or any more, those go that have waited longest at the address from
@@ -665,13 +671,29 @@ bool UdpEndpoint::MaySay(_ENetPeer& peer) const {
     const auto found = m_peers.find(NumberOf(&peer));
     return found != m_peers.end() && found->second.State == Peer::Phase::Open && !HasTooManyWaiting(peer);
 }
+// Else all others would wait behind whoever says much at once. What is reliable comes again.
+bool UdpEndpoint::HasTimeFor(size_t place, double messages) {
+    if (m_options.MostMessages == 0) return true;
+    using namespace std::chrono;
+    constexpr double AtOnce = 0.5; // seconds
+    const double now = duration<double>(steady_clock::now().time_since_epoch()).count();
+    double& until = m_said[place];
+    if (until > now) return false;
+    until = std::max(until, now - AtOnce) + messages / m_options.MostMessages;
+    return true;
+}
 int UdpEndpoint::Intercept(ENetHost* host, ENetEvent*) {
     const uint8_t* head = host->receivedData; // it begins with the sender's place here; a caller has none yet
     const size_t size = host->receivedDataLength;
-    if (!IsModest(head, size)) return 1;
+    const double cost = CostOf(head, size);
+    if (cost < 0) return 1;
     const size_t place = size_t(head[0] & 0xF) << 8 | head[1];
     auto& endpoint = *static_cast<UdpEndpoint*>(host->compressor.context);
-    if (place < host->peerCount) return !endpoint.MaySay(host->peers[place]);
+    if (place < host->peerCount) {
+        const ENetAddress &his = host->peers[place].address, &from = host->receivedAddress;
+        const bool isHe = his.host == from.host && his.port == from.port; // anybody can name another's place
+        return !isHe || !endpoint.HasTimeFor(place, cost) || !endpoint.MaySay(host->peers[place]);
+    }
     return place == 0xFFF && !endpoint.IsHeard(host->receivedAddress.host, host->receivedAddress.port) &&
            !endpoint.IsExpectedCall(head, size);
 }

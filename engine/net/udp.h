@@ -66,6 +66,7 @@ class UdpEndpoint {
         bool Listens = false;
         size_t Peers = 8;
         size_t MostUntaken = 5'000'000; // bytes that may wait for a caller who takes them slowly
+        int MostMessages = 0;           // a second, of each caller; 0: any number
         bool HasThread = true;          // without one the caller serves it, some hundred times a second
     };
     UdpEndpoint() : UdpEndpoint(Options{}) {}
@@ -130,6 +131,7 @@ class UdpEndpoint {
     static int Intercept(_ENetHost* host, _ENetEvent*); // 1: the library needn't see the datagram
     bool IsHeard(uint32_t address, uint16_t port);
     bool MaySay(_ENetPeer& peer) const;
+    bool HasTimeFor(size_t place, double messages);
     bool IsExpected(uint32_t address) const;
     bool IsExpectedCall(const uint8_t* data, size_t size);
     void Take(const _ENetEvent& event);
@@ -162,8 +164,10 @@ class UdpEndpoint {
     std::deque<UdpEvent> m_arrived; // taken over, and not polled yet
     std::map<int, Peer> m_peers;    // the thread's
     uint32_t m_seen[4] = {};
-    uint32_t m_looked = 0;                                  // ms
-    std::map<std::pair<uint32_t, uint16_t>, int> m_calls;   // of late, by sender
+    uint32_t m_looked = 0;                                // ms
+    std::map<std::pair<uint32_t, uint16_t>, int> m_calls; // of late, by sender
+    std::vector<double> m_said;                           // by place: seconds until which it is enough
+    uint32_t m_comers = 0;
     std::unordered_set<uint32_t> m_expected;                // addresses
     std::unordered_map<uint32_t, uint32_t> m_expectedCalls; // when they were last heard
     mutable std::mutex m_mutex;

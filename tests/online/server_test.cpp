@@ -268,6 +268,20 @@ TEST(Settlement, NobodysWordAloneCountsAgainstAnother) {
     EXPECT_EQ(contested[1].SelfRank, 1);
     EXPECT_EQ(beaten[1].SelfRank, 1);
 
+    // Those of his own side don't count where there are two.
+    GameMode sides;
+    sides.ModuleType = "Fruit", sides.PlayerCount = 10, sides.TeamSize = 5;
+    auto wins = [&](int fighter) {
+        Results results;
+        for (int i = 1; i <= 10; ++i)
+            results[i].TeamId = 1 + i / 6, results[i].SelfRank = results[i].TeamRank = 1 + i / 6;
+        for (int i : {0, 1}) results[fighter + i].TotalHarmVal = 5;
+        Bound(sides, results, 1, 4500);
+        return results[1].TeamRank == 1;
+    };
+    EXPECT_FALSE(wins(2));
+    EXPECT_TRUE(wins(6));
+
     Claims claims;
     claims.Add(1, report(4, 5)), claims.Add(2, report(4, 5)), claims.Add(1, report(4, 6)), claims.Add(2, report(0, 6));
     EXPECT_FALSE(claims.IsDisputed(1, 5));

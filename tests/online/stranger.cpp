@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <chrono>
 #include <thread>
+#include <utility>
 
 #include "client/tables/map_path.h"
 #include "common/json_record.h"
@@ -158,6 +159,7 @@ void Stranger::Join(int32_t tick) {
 }
 
 void Stranger::SayTick(PlayerTickInput input) {
+    if (std::exchange(m_said, Tick) == Tick && input.Data.empty()) return; // no game says more
     InputMessage message;
     message.Acknowledged = message.Newest = Tick;
     message.First = Tick + 3;

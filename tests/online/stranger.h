@@ -69,6 +69,7 @@ class Stranger {
     int m_port; // of HTTP
     Service m_service = Matches;
     int m_newest = 0; // connection; the server closes those before it
+    int m_said = 0;   // tick
     std::string m_ticket;
     std::string m_map;
     engine::UdpEndpoint m_endpoint;

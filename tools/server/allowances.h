@@ -27,6 +27,11 @@ class Allowances {
         his.Left += cost; // what is refused costs nothing
         return false;
     }
+    // What he has had already turns out to cost more.
+    void Owe(const std::string& address, double cost, int64_t now) {
+        if (auto his = m_all.find(address); his != m_all.end())
+            his->second = {std::max(At(his->second, now) - cost, -m_most), now};
+    }
 
   private:
     struct Allowance {

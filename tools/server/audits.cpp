@@ -1,6 +1,7 @@
 #include "tools/server/audits.h"
 
 #include <algorithm>
+#include <string_view>
 
 #include "common/log.h"
 #include "tools/server/bot_strength.h"
@@ -11,8 +12,11 @@
 
 namespace tools {
 
-static constexpr size_t MostBytes = 800'000'000; // that wait: a battle has up to some megabytes,
-static constexpr size_t AccountSize = 20'000;    // and an account no more than this
+static constexpr size_t MostBytes = 400'000'000; // of novices, and of others: a battle has up to some megabytes,
+static constexpr size_t AccountSize = 20'000;    // and an account no more than this;
+static constexpr size_t LeastBattle = 200'000;   // some end as soon as they have begun, and take time all the same
+static constexpr int MostOfUser = 30;            // whose later payments change with each of his lies
+static constexpr int64_t CountPause = 100'000;   // microseconds
 static constexpr size_t AddressPart = 16;        // an address has no more of that, once half of it is full
 static constexpr int64_t Patience = 60'000'000;  // microseconds
 static constexpr int64_t Remembered = 600'000'000;
@@ -23,21 +27,33 @@ static std::string WhoIs(const Audits::Payment& each) {
     return IsNovice(each) && !each.Address.empty() ? each.Address : std::to_string(each.User);
 }
 
-bool Audits::Add(MatchRoom& room, Payment payment) {
-    // A few addresses with many new accounts keep nobody else out.
-    const bool isNew = IsNovice(payment);
-    const size_t most = isNew ? MostBytes / 2 : MostBytes;
-    size_t all = 0, ofAddress = 0;
-    for (const auto& [each, payments] : m_waiting) {
-        if (isNew && !IsNovice(payments.front())) continue;
-        const size_t accounts = payments.size() * AccountSize, ticks = each->Relay().HistorySize();
-        all += accounts + (each->HasEnded() ? ticks : 0);
-        if (std::ranges::count(payments, payment.Address, &Payment::Address) > 0) ofAddress += accounts + ticks;
+void Audits::CountAnew() {
+    m_amounts = {};
+    m_ofUser.clear();
+    std::set<std::string_view> addresses;
+    for (const auto& [room, payments] : m_waiting) {
+        addresses.clear();
+        for (const Payment& each : payments) addresses.insert(each.Address), ++m_ofUser[each.User];
+        const size_t accounts = payments.size() * AccountSize, ticks = room->Relay().HistorySize();
+        const size_t needs = std::max(accounts + ticks, LeastBattle);
+        Amount& amount = m_amounts[IsNovice(payments.front())];
+        amount.All += room->HasEnded() ? needs : accounts;
+        for (std::string_view address : addresses) amount.OfAddress[std::string(address)] += needs;
     }
-    const bool isTooMuchOfOne = all > most / 2 && !payment.Address.empty() && ofAddress > most / AddressPart;
-    if (all > most || isTooMuchOfOne) return false;
+}
+
+bool Audits::Add(MatchRoom& room, Payment payment) {
+    const int64_t now = ServerClock::Steady();
+    if (now - m_counted > CountPause) m_counted = now, CountAnew();
+    // A few addresses with many new accounts keep nobody else out.
+    const Amount& waits = m_amounts[IsNovice(payment)];
+    const auto ofAddress = waits.OfAddress.find(payment.Address);
+    const bool isTooMuchOfOne = waits.All > MostBytes / 2 && !payment.Address.empty() &&
+                                ofAddress != waits.OfAddress.end() && ofAddress->second > MostBytes / AddressPart;
+    if (waits.All > MostBytes || isTooMuchOfOne || m_ofUser[payment.User] >= MostOfUser) return false;
+    ++m_ofUser[payment.User];
     payment.Number = ++m_last;
-    payment.Since = ServerClock::Steady();
+    payment.Since = now;
     m_waiting[&room].push_back(std::move(payment));
     return true;
 }
@@ -50,7 +66,7 @@ std::set<int32_t> Audits::Ticks(const MatchRoom& room) const {
 }
 
 void Audits::Forget(const MatchRoom& room) {
-    if (auto found = m_waiting.find(&room); found != m_waiting.end()) m_waiting.erase(found);
+    if (auto found = m_waiting.find(&room); found != m_waiting.end()) m_waiting.erase(found), m_counted = 0;
     m_looksAt.erase(&room);
 }
 
@@ -99,10 +115,10 @@ void Audits::Judge(Services& services, const MatchRoom& room, const Referee::Ver
         const bool isKnown = std::ranges::count(verdict.Results, payment.Tick, &client::BattleResult::Tick) > 0;
         (isKnown ? judged : others).push_back(std::move(payment));
     }
-    found->second = std::move(others);
+    others.empty() ? void(m_waiting.erase(found)) : void(found->second = std::move(others));
+    m_counted = 0; // there is more room
     for (const Payment& payment : judged)
         Judge(services, payment, *std::ranges::find(verdict.Results, payment.Tick, &client::BattleResult::Tick));
-    std::erase_if(m_waiting, [](const auto& entry) { return entry.second.empty(); });
 }
 
 void Audits::Judge(Services& services, const Payment& payment, const client::BattleResult& result) {
@@ -136,9 +152,8 @@ void Audits::GiveUp(Services& services, const MatchRoom& room) {
     Counts.Unknown += int(found.mapped().size());
     for (const Payment& payment : found.mapped()) {
         common::SimLog::Warn("Nobody can tell what user {0} has done: he gets the least.", payment.User);
-        PayAnew(services, payment, LeastOf(payment.Told, payment.User));
+        PayAnew(services, payment, LeastOf(*payment.Mode, payment.Told, payment.User, payment.End));
     }
-    std::erase_if(m_waiting, [](const auto& entry) { return entry.second.empty(); });
 }
 
 int32_t Audits::PayAnew(Services& services, const Payment& payment, const Results& results) {

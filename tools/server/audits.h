@@ -1,4 +1,5 @@
 #pragma once
+#include <array>
 #include <cstdint>
 #include <map>
 #include <set>
@@ -37,9 +38,9 @@ class Audits {
         int32_t Met = 0;          // what suits him, as he began
         int32_t Stars = 0;        // by which others were chosen for him since; see BotStrength
     };
-    bool Add(MatchRoom& room, Payment payment); // false: nobody will look
-    // Those that somebody was paid for. As long as there are any the battle's room is needed.
-    std::set<int32_t> Ticks(const MatchRoom& room) const;
+    bool Add(MatchRoom& room, Payment payment);                                       // false: nobody will look
+    bool IsWaiting(const MatchRoom& room) const { return m_waiting.contains(&room); } // as long as it is, it is needed
+    std::set<int32_t> Ticks(const MatchRoom& room) const;                             // that somebody was paid for
     void Judge(Services& services, const MatchRoom& room, const Referee::Verdict& verdict);
     void GiveUp(Services& services, const MatchRoom& room); // nobody will look any more
     void Forget(const MatchRoom& room);
@@ -50,10 +51,19 @@ class Audits {
     } Counts;
 
   private:
+    // What waits, in bytes. Going through all of it takes long, so it is counted anew only now and then.
+    struct Amount {
+        size_t All = 0;
+        std::unordered_map<std::string, size_t> OfAddress = {};
+    };
+    void CountAnew();
     void Judge(Services& services, const Payment& payment, const client::BattleResult& truth);
     int32_t PayAnew(Services& services, const Payment& payment, const Results& results);
 
     std::map<MatchRoom*, std::vector<Payment>, std::less<>> m_waiting;
+    std::array<Amount, 2> m_amounts;           // of whoever has fought, and of novices
+    std::unordered_map<int32_t, int> m_ofUser; // payments
+    int64_t m_counted = 0;
     int64_t m_last = 0; // number
     std::set<const MatchRoom*> m_looksAt;
     std::unordered_map<std::string, int64_t> m_looked; // into whose battles, when

@@ -74,9 +74,13 @@ static bool WasContested(const GameMode& mode, const Results& results, int32_t u
     constexpr int32_t Some = 3, Much = 30;
     const BattlePlayerResult& own = results.at(user);
     if (own.KillNum >= Some || (mode.HasSides() && own.PickNum >= Much)) return true;
-    const auto rivals = std::ranges::count_if(
-        results, [&](const auto& each) { return each.first != user && HasFought(results, each.first); });
-    return rivals * 3 >= std::ssize(results) - 1;
+    auto isRival = [&](const auto& each) {
+        return each.first != user && (!mode.HasSides() || each.second.TeamId % 2 != own.TeamId % 2);
+    };
+    const auto rivals = std::ranges::count_if(results, isRival);
+    const auto fighters = std::ranges::count_if(
+        results, [&](const auto& each) { return isRival(each) && HasFought(results, each.first); });
+    return fighters * 3 >= rivals;
 }
 
 void Bound(const GameMode& mode, Results& results, int32_t user, int32_t ticks) {
@@ -147,14 +151,15 @@ void Place(const GameMode& mode, Results& results, int32_t user, const Ending& e
             if (*rank != 0) *rank = std::max(*rank, middle);
 }
 
-// Whoever has taken part gets as much, however it went.
-Results LeastOf(const Results& results, int32_t user) {
+// Whoever has taken part gets as much, however it went; but he could go at once, again and again.
+Results LeastOf(const GameMode& mode, const Results& results, int32_t user, const Ending& end) {
+    if (end.IsEarly) return {};
     Results least = results;
     BattlePlayerResult& own = least.at(user);
     BattlePlayerResult last;
     last.Id = own.Id, last.TeamId = own.TeamId, last.AvatarId = own.AvatarId;
     last.TotalHarmVal = HasTakenPart(own);
-    last.SelfRank = last.TeamRank = std::max(3, int32_t(results.size()));
+    last.SelfRank = last.TeamRank = std::max(LastPlace(mode, results), mode.HasSides() ? 0 : mode.People());
     own = last;
     return least;
 }

@@ -28,7 +28,8 @@ bool HasTakenPart(const client::BattlePlayerResult& player); // he didn't only s
 bool HasTakenPart(const Results& results, int32_t user);
 // He has done harm: picking up what one has dropped is quickly done.
 bool HasFought(const Results& results, int32_t user);
-Results LeastOf(const Results& results, int32_t user); // what he gets whom nobody can look into
+// What he gets whom nobody can look into.
+Results LeastOf(const GameMode& mode, const Results& results, int32_t user, const Ending& end);
 // As long as he could: to his death, to the end, or until his connection was lost.
 bool HasFoughtOn(const GameMode& mode, const Results& results, int32_t user, const Ending& end);
 // The others met an idle body in his place: he ran away, or gave up at once.

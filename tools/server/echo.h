@@ -26,7 +26,7 @@ class Echo {
         engine::UdpSocket Socket;
         int Delay = 0; // ms
         std::deque<engine::UdpSocket::Datagram> Came = {};
-        std::unordered_map<std::string, int> From = {}; // of these, by address
+        std::unordered_map<std::string, int> From = {}; // of late, by address; the reader's
         struct Waiting {
             int64_t Due;
             engine::UdpSocket::Datagram Datagram;
@@ -34,12 +34,14 @@ class Echo {
         std::vector<Waiting> Late = {};
     };
     void Read();
+    static void Answer(Node& node, const engine::UdpSocket::Datagram& question);
 
     Services& m_services;
     std::vector<std::unique_ptr<Node>> m_nodes;
     std::mutex m_lock; // for what came
-    std::atomic<bool> m_ends = false;
-    // The system keeps only some hundred datagrams, which a stranger sends in a moment: others' would get lost.
+    std::atomic<bool> m_ends = false, m_hasFaults = true;
+    // The system keeps only some hundred datagrams, which a stranger sends in a moment: others' would get lost. So most
+    // are answered as they come.
     std::thread m_reader;
 };
 

@@ -29,7 +29,8 @@ HttpService::HttpService(Services& services, Admin& admin)
     : m_services(services),
       m_door(
           64, [this](const HttpRequest& request) { return AnswerAtOnce(request); },
-          [this](const HttpRequest& request) { return Serve(request); }) {
+          [this](const HttpRequest& request) { return Serve(request); },
+          [this](const HttpRequest& request, size_t bytes) { OnSent(request, bytes); }) {
     AddSignIn();
     AddAccounts();
     AddProfiles();
@@ -90,6 +91,16 @@ std::optional<HttpService::Answer> HttpService::AnswerAtOnce(const HttpRequest& 
         TakesFromReserve(request))
         return {};
     return Fail(429, "Not so fast, please.", 429);
+}
+
+// A small question may have a long answer, which fills the line that the battles need.
+void HttpService::OnSent(const HttpRequest& request, size_t bytes) {
+    constexpr size_t Usual = 500; // bytes
+    if (bytes <= 2 * Usual || m_services.Options.IsFree(request.Address)) return;
+    const double cost = double(bytes) / Usual;
+    const int64_t now = ServerClock::Steady();
+    for (Allowances* each : {&m_allowances, &m_novices}) each->Owe(request.Address, cost, now);
+    m_reserves.Owe(HashOf(TokenOf(request)), cost / 4, now); // his own, in which he reads little else
 }
 
 // A stranger who asks for anything all the time would shut out everybody who shares his address.

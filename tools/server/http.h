@@ -74,6 +74,7 @@ class HttpService {
     Answer Serve(const HttpRequest& request);
     // By the connections' own thread: it counts what an address asks, whether there is an answer or not.
     std::optional<Answer> AnswerAtOnce(const HttpRequest& request);
+    void OnSent(const HttpRequest& request, size_t bytes);
     // Who waits for a battle, and asks whether there is one; nothing: he has to ask the long way.
     std::optional<Answer> TellWaiting(const HttpRequest& request);
     // No rule yet: it takes the one that holds. One that delays the answer: nothing else has been done.

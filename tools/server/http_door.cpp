@@ -161,9 +161,10 @@ struct HttpDoor::Library {
     }
 };
 
-HttpDoor::HttpDoor(size_t threads, Quick quick, Handler handler)
+HttpDoor::HttpDoor(size_t threads, Quick quick, Handler handler, Sent sent)
     : m_quick(std::move(quick)),
       m_handler(std::move(handler)),
+      m_sent(std::move(sent)),
       m_count(threads),
       m_socket(socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0)),
       m_bell(eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK)) {}
@@ -379,6 +380,7 @@ bool HttpDoor::Take(Caller& caller, std::string_view part, bool isHead) {
             if (each->Request.Address == caller.Request.Address) held += each->Held;
         if (held > caller.Held && held > MostHeld) return false;
     }
+    m_sent(caller.Request, caller.Held);
     Give(caller, caller.Answer.File.empty() ? AnswerTime : FileTime);
     return MHD_queue_response(caller.Request.Connection, unsigned(caller.Answer.Http), caller.Ready.get());
 }

@@ -46,7 +46,8 @@ class HttpDoor {
   public:
     using Quick = std::function<std::optional<HttpAnswer>(const HttpRequest&)>; // at once; nothing: the other one does
     using Handler = std::function<HttpAnswer(const HttpRequest&)>;              // may take its time; it throws nothing
-    HttpDoor(size_t threads, Quick quick, Handler handler);
+    using Sent = std::function<void(const HttpRequest&, size_t bytes)>;         // on the same thread as Quick
+    HttpDoor(size_t threads, Quick quick, Handler handler, Sent sent);
     ~HttpDoor();
     // 0: any port; false: it is taken. Behind a proxy all come from this machine, and it tells whose a request is.
     bool Bind(const std::string& address, int port, bool isBehindProxy = false);
@@ -80,6 +81,7 @@ class HttpDoor {
 
     const Quick m_quick;
     const Handler m_handler;
+    const Sent m_sent;
     const size_t m_count;
     const int m_socket; // on which they come
     const int m_bell;   // wakes the one thread when another has an answer, or all have ended

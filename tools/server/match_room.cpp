@@ -138,7 +138,7 @@ bool MatchRoom::IsFought() const {
     return std::ranges::any_of(m_members,
                                [](const auto& entry) { return entry.second.Number >= 0 && !entry.second.Left; });
 }
-bool MatchRoom::IsOver() const { return HasEnded() && m_services.Audits.Ticks(*this).empty(); }
+bool MatchRoom::IsLookedInto() const { return m_services.Audits.IsWaiting(*this); }
 bool MatchRoom::HasEnded() const {
     if (Present() > 0 || std::ranges::any_of(m_members, [](const auto& entry) { return entry.second.OwedSince != 0; }))
         return false;
@@ -192,16 +192,19 @@ void MatchRoom::OnClosed(int32_t user) {
 void MatchRoom::OnSession(int32_t user, const GameEventPacket& packet) {
     Member& member = m_members[user];
     if (member.Number < 0) return; // overtakes the room's own packets
-    // A game says what its player does once for each tick, or picture. Many ticks at once take long to read.
+    // A game says what its player does once for each tick. Many ticks at once take long to read, and other messages are
+    // seldom. Only without a referee players send each other states.
     constexpr size_t OneTick = 24; // bytes
-    if (packet.EventCode == uint8_t(SessionMessage::Input) && packet.Data.size() > OneTick &&
-        !m_services.Options.NoLimits) {
+    const auto code = SessionMessage(packet.EventCode);
+    const bool isShort = code == SessionMessage::Input && packet.Data.size() <= OneTick;
+    const bool isState = code == SessionMessage::Snapshot && !m_services.Referee.IsThere();
+    if (!isShort && !isState && !m_services.Options.NoLimits) {
         constexpr int64_t Each = 10'000, AtOnce = 40;
         const int64_t now = ServerClock::Steady();
         if (member.Said > now) return;
         member.Said = std::max(member.Said, now - AtOnce * Each) + Each;
     }
-    if (packet.EventCode == uint8_t(SessionMessage::Join)) member.Plays = true;
+    if (code == SessionMessage::Join) member.Plays = true;
     m_relay.Receive(member.Number, packet.EventCode, packet.Data);
 }
 
@@ -240,6 +243,7 @@ void MatchRoom::OnResult(int32_t user, BattleResult result) {
         throw common::DataError("a result of another battle");
     Member& member = m_members[user];
     if (!CanBe(result)) result.Players.clear(); // he says nothing of anybody, himself included
+    for (BattlePlayerResult& player : result.Players) player.Name.clear(); // nobody reads them, and they may be long
     m_claims.Add(user, result);
     member.Result = std::move(result);
     CheckEnd();
@@ -308,7 +312,6 @@ void MatchRoom::TryLeave(int32_t user, Member& member, bool isLastTry) {
 }
 
 void MatchRoom::Advance(int64_t steady) {
-    if (!IsRunning() && HasEnded()) return; // only what it has brought is still looked into
     m_relay.Advance(steady - m_begun);
     const int64_t now = m_services.Clock.At(steady);
     const ServerOptions& options = m_services.Options;

@@ -33,12 +33,13 @@ class MatchRoom {
     const client::MatchRoomPacket& Packet() const { return m_packet; }
     const lockstep::SessionRelay& Relay() const { return m_relay; }
     const std::vector<int32_t>& Invited() const { return m_invited; }
+    bool IsRunning() const { return m_packet.State <= client::MatchRoomState::Playing; }
     bool HasPlace(int32_t user) const; // he is or may come back in
     bool IsFought() const;             // somebody is in and hasn't left
     int Present() const;               // people who are in
     bool IsForNovices() const;         // none of them has fought often
     bool HasEnded() const;             // nobody is or comes in any more
-    bool IsOver() const;               // nobody needs the room any more
+    bool IsLookedInto() const;         // or will be: somebody was paid by his word
     void Advance(int64_t steady);      // to this moment
     // The referee simulates what people were paid for. False: not now.
     bool LookInto(std::function<void(const Referee::Verdict*)> tell);
@@ -75,7 +76,6 @@ class MatchRoom {
         std::string Address; // where he was last
         int64_t Said = 0;    // of what he does: microseconds until which it is enough
     };
-    bool IsRunning() const { return m_packet.State <= client::MatchRoomState::Playing; }
     void Change(); // of the player list
     client::MatchPlayerPacket* Player(int32_t user);
     std::array<int32_t, 2> SetBotStrength(const std::vector<Seat>& seats); // what suits each side's people

@@ -125,7 +125,7 @@ void MatchRoom::Pay(int32_t user, Member& member, Results results, bool isOver, 
         payment.Met = member.Met, payment.Stars = stars();
         if (!m_services.Audits.Add(*this, std::move(payment))) {
             *account = std::move(*before);
-            member.Settlement = Settle(m_services, m_mode, *account, LeastOf(results, user));
+            member.Settlement = Settle(m_services, m_mode, *account, LeastOf(m_mode, results, user, end));
         }
     }
     BotStrength::Follow(*account, member.Met, m_mode.HasSides(), stars());

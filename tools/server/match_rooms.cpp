@@ -36,7 +36,16 @@ MatchRoom* MatchRooms::RoomOf(int32_t user, int32_t version) {
     GiveUp(user);
     return nullptr;
 }
-void MatchRooms::Close(const MatchRoom& room) {
+// Nobody comes to it any more.
+void MatchRooms::Close(const MatchRoom& room, bool isBroken) {
+    std::vector<int32_t> users;
+    for (const auto& [user, entered] : m_entered)
+        if (entered == &room) users.push_back(user);
+    for (int32_t user : users) {
+        m_entered.erase(user);
+        if (isBroken) Drop(user); // he may look for another
+    }
+    if (isBroken) m_services.Audits.GiveUp(m_services, room);
     for (int32_t user : room.Invited()) {
         auto invited = m_invited.find(user);
         std::erase(invited->second, &room);
@@ -68,27 +77,35 @@ void MatchRooms::Advance() {
         }
     }
     EndLargest();
-    std::erase_if(m_rooms, [this](const auto& room) {
-        const bool isBroken = room->Errors >= MaxErrors;
-        if (!isBroken && !room->IsOver()) return false;
-        std::vector<int32_t> users;
-        for (const auto& [user, entered] : m_entered)
-            if (entered == room.get()) users.push_back(user);
-        for (int32_t user : users) {
-            m_entered.erase(user);
-            if (isBroken) Drop(user); // he may look for another
+    for (size_t i = 0; i < m_rooms.size();) {
+        MatchRoom& room = *m_rooms[i];
+        const bool isBroken = room.Errors >= MaxErrors;
+        if (!isBroken && (room.IsRunning() || !room.HasEnded())) {
+            ++i;
+            continue;
         }
-        if (isBroken) m_services.Audits.GiveUp(m_services, *room);
-        Close(*room);
-        return true;
-    });
+        Close(room, isBroken);
+        if (room.IsLookedInto()) m_endedBytes += room.Relay().HistorySize(), m_ended.push_back(std::move(m_rooms[i]));
+        m_rooms.erase(m_rooms.begin() + ptrdiff_t(i));
+    }
+    // There may be thousands.
+    constexpr size_t LooksAt = 50;
+    for (size_t i = 0; i < LooksAt && !m_ended.empty(); ++i) {
+        m_looked = (m_looked + 1) % m_ended.size();
+        if (!m_ended[m_looked]->IsLookedInto()) Forget(m_looked);
+    }
+}
+void MatchRooms::Forget(size_t ended) {
+    m_endedBytes -= m_ended[ended]->Relay().HistorySize();
+    std::swap(m_ended[ended], m_ended.back());
+    m_ended.pop_back();
 }
 
 // Some hundred battles of people who play need a tenth of that. Altered games could fill it with what they say.
 void MatchRooms::EndLargest() {
-    size_t all = 0;
+    size_t all = m_endedBytes;
     for (const auto& room : m_rooms) all += room->Relay().HistorySize();
-    if (all < m_services.Options.AllHistories || m_rooms.empty()) return;
+    if (all < m_services.Options.AllHistories || m_rooms.size() + m_ended.size() == 0) return;
     // One person may have any number of accounts that have hardly fought. A battle in which nobody is any more still
     // belongs to all who came: it waits for the referee, or they were cut off.
     auto each = [this](const auto& room) {
@@ -101,9 +118,15 @@ void MatchRooms::EndLargest() {
         const size_t people = isEmpty ? std::max<size_t>(1, came.size()) : size_t(room->Present());
         return (isForNovices ? 4 : 1) * room->Relay().HistorySize() / people;
     };
-    const auto largest = std::ranges::max_element(m_rooms, {}, each);
     common::SimLog::Warn("The battles' ticks need {0} bytes: the largest battle ends.", all);
-    (*largest)->Errors = MaxErrors;
+    const auto largest = std::ranges::max_element(m_rooms, {}, each);
+    const auto ended = std::ranges::max_element(m_ended, {}, each);
+    if (ended == m_ended.end() || (largest != m_rooms.end() && each(*largest) >= each(*ended))) {
+        (*largest)->Errors = MaxErrors;
+    } else {
+        m_services.Audits.GiveUp(m_services, **ended);
+        Forget(size_t(ended - m_ended.begin()));
+    }
 }
 
 bool MatchRooms::HasTimeFor(int oldTicks) {
@@ -121,6 +144,8 @@ void MatchRooms::Clear() {
     m_entered.clear();
     m_invited.clear();
     m_rooms.clear();
+    m_ended.clear();
+    m_endedBytes = 0;
 }
 
 void MatchRooms::OnClosed(int32_t user) {
@@ -145,12 +170,8 @@ void MatchRooms::OnPacket(int32_t user, uint8_t type, PacketReader& fields) {
         const MatchRoom* before = std::exchange(room, RoomOf(user));
         auto code = Match::JoinRoomRetCode::Success;
         if (!room || !room->Join(user)) { // he has left it, or there is none any more
-            auto knows = [user](const auto& each) {
-                return std::ranges::find(each->Packet().Players, user, &MatchPlayerPacket::Id) !=
-                       each->Packet().Players.end();
-            };
-            code = std::ranges::any_of(m_rooms, knows) ? Match::JoinRoomRetCode::PlayerNotFound
-                                                       : Match::JoinRoomRetCode::RoomNotFound;
+            code = m_invited.contains(user) ? Match::JoinRoomRetCode::PlayerNotFound
+                                            : Match::JoinRoomRetCode::RoomNotFound;
             Answer(user, MatchPacketType::JoinRoom, Match::JoinRoomRetPacket{code});
             return DropAfter(user, 2000);
         }

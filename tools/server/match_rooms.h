@@ -32,10 +32,14 @@ class MatchRooms final : public UserPort {
     int PerSecond(uint8_t type) const override;
     bool IsExpected(int32_t user) override { return RoomOf(user) != nullptr; }
     MatchRoom* Entered(int32_t user);
-    void Close(const MatchRoom& room);
+    void Close(const MatchRoom& room, bool isBroken);
+    void Forget(size_t ended);
     void EndLargest(); // when all together need too much memory
 
     std::vector<std::unique_ptr<MatchRoom>> m_rooms;
+    std::vector<std::unique_ptr<MatchRoom>> m_ended;                // that the referee will look into
+    size_t m_endedBytes = 0;                                        // of their ticks, which stay as they are
+    size_t m_looked = 0;                                            // the last of these
     std::unordered_map<int32_t, std::vector<MatchRoom*>> m_invited; // who was where, the last one last
     std::map<int32_t, MatchRoom*> m_entered;                        // where each connection has joined
     int m_oldTicks = 0;                                             // put together in this turn

@@ -19,6 +19,11 @@ static constexpr int64_t SentPerSecond = 64'000, SentAtOnce = 125'000'000; // by
 static constexpr size_t Refused = 16; // connections more than people, for those who are told that all is full
 static_assert(ServerOptions::MostPeople + Refused <= engine::UdpEndpoint::MaxPeers);
 
+// Games say some 35 things a second. Only without a referee they send each other a battle's state, which is long.
+static int MostMessages(const Services& services) {
+    return services.Options.NoLimits ? 0 : services.Referee.IsThere() ? 100 : 3000;
+}
+
 UserPort::UserPort(Services& services, std::string name, int port, size_t mostUntaken)
     : m_services(services),
       m_name(std::move(name)),
@@ -27,6 +32,7 @@ UserPort::UserPort(Services& services, std::string name, int port, size_t mostUn
                   .Listens = true,
                   .Peers = size_t(services.Options.People) + Refused,
                   .MostUntaken = mostUntaken,
+                  .MostMessages = MostMessages(services),
                   .HasThread = false}) {}
 
 void UserPort::Serve() {

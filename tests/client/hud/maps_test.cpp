@@ -21,7 +21,9 @@
 #include "client/widgets/slots.h"
 #include "client/widgets/widget_tools.h"
 #include "engine/scene/scene.h"
+#include "engine/scene/template.h"
 #include "engine/ui/button.h"
+#include "engine/ui/canvas.h"
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
 #include "sim/graphs/state_dev_system.h"
@@ -209,6 +211,18 @@ TEST_F(HudTest, ModeBoardsSayWhatTheFrameSays) {
     }
     EXPECT_GT(dealt, 10); // for some seconds
     app.Frame(0);
+}
+
+// Whoever comes into a battle that is about to begin sees no board at first.
+TEST_F(HudTest, TheBoardWaitsUntilItIsShown) {
+    OfflineBattleScene battle({.Map = "Quarry", .Players = 10, .Steered = false});
+    while (VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming) app.Frame(1 / 30.);
+    engine::Object& above = engine::NewObject("Above", &engine::Canvas::Main->Owner());
+    above.SetActive(false);
+    auto& reward = *engine::Instantiate(engine::Template("Packages/Prefabs/UI/Game/InfoNode"), &above)
+                        .GetBelow<UIRewardInfoControl>(engine::Which::All);
+    reward.UpdateRewardInfo(*VorlanTools::GetFrame());
+    EXPECT_TRUE(reward.scoreBoard->AllBelow<RewardScoreItem>().empty());
 }
 
 // Also on a slow machine, whose frames pass slower than the battle.

@@ -18,6 +18,7 @@
 #include "client/hud/ui_other_player_info.h"
 #include "client/input/joystick.h"
 #include "client/input/ui_input_control.h"
+#include "client/screens/ui_combat_control.h"
 #include "client/screens/ui_watch_control.h"
 #include "client/setup/offline_battle_scene.h"
 #include "client/tables/emote_asset_config.h"
@@ -81,6 +82,23 @@ TEST_F(PanelTest, WhoHasWronglyLostPlaysOn) {
     Play(10);
     EXPECT_TRUE(IsShown(&UIInputControl::Instance->Owner()));
     EXPECT_FALSE(UIWatchControl::IsShow);
+}
+
+// His game has begun anew: the first that it sees is that he is out.
+TEST_F(PanelTest, WhoComesBackFallenSeesHisPlace) {
+    auto& health = VorlanTools::GetFrameVerified()->Get<sim::Damageable>(self);
+    health.Health = health.ReplyHealth = 0;
+    Play(10);
+    ASSERT_TRUE(UIWatchControl::IsShow);
+    engine::Object& anew = engine::NewObject("Anew");
+    anew.SetActive(false);
+    engine::Instantiate(UICombatControl::Instance->Owner(), &anew);
+    UICombatControl::Remove();
+    Play(1);
+    ASSERT_FALSE(UIWatchControl::IsShow);
+    anew.SetActive(true);
+    Play(10);
+    EXPECT_TRUE(UIWatchControl::IsShow);
 }
 
 TEST_F(PanelTest, HealthFallsAtOnceAndWhatWasLostFollows) {
