@@ -27,6 +27,10 @@ static std::string WhoIs(const Audits::Payment& each) {
     return IsNovice(each) && !each.Address.empty() ? each.Address : std::to_string(each.User);
 }
 
+// Its ticks are kept for it, also once nobody is in the battle any more.
+static size_t NeedsOf(const MatchRoom& room, size_t payments) {
+    return std::max(payments * AccountSize + room.Relay().HistorySize(), LeastBattle);
+}
 void Audits::CountAnew() {
     m_amounts = {};
     m_ofUser.clear();
@@ -34,10 +38,9 @@ void Audits::CountAnew() {
     for (const auto& [room, payments] : m_waiting) {
         addresses.clear();
         for (const Payment& each : payments) addresses.insert(each.Address), ++m_ofUser[each.User];
-        const size_t accounts = payments.size() * AccountSize, ticks = room->Relay().HistorySize();
-        const size_t needs = std::max(accounts + ticks, LeastBattle);
+        const size_t needs = NeedsOf(*room, payments.size());
         Amount& amount = m_amounts[IsNovice(payments.front())];
-        amount.All += room->HasEnded() ? needs : accounts;
+        amount.All += needs;
         for (std::string_view address : addresses) amount.OfAddress[std::string(address)] += needs;
     }
 }
@@ -46,11 +49,15 @@ bool Audits::Add(MatchRoom& room, Payment payment) {
     const int64_t now = ServerClock::Steady();
     if (now - m_counted > CountPause) m_counted = now, CountAnew();
     // A few addresses with many new accounts keep nobody else out.
-    const Amount& waits = m_amounts[IsNovice(payment)];
+    Amount& waits = m_amounts[IsNovice(payment)];
     const auto ofAddress = waits.OfAddress.find(payment.Address);
     const bool isTooMuchOfOne = waits.All > MostBytes / 2 && !payment.Address.empty() &&
                                 ofAddress != waits.OfAddress.end() && ofAddress->second > MostBytes / AddressPart;
     if (waits.All > MostBytes || isTooMuchOfOne || m_ofUser[payment.User] >= MostOfUser) return false;
+    if (!m_waiting.contains(&room)) { // all of many may come at the same moment
+        const size_t needs = NeedsOf(room, 1);
+        waits.All += needs, waits.OfAddress[payment.Address] += needs;
+    }
     ++m_ofUser[payment.User];
     payment.Number = ++m_last;
     payment.Since = now;

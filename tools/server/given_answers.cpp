@@ -17,6 +17,7 @@ HttpAnswer AnswerOnce(Accounts& accounts, Account& who, const HttpRequest& reque
     auto known = std::ranges::find(who.Answers, number, &GivenAnswer::Number);
     if (known != who.Answers.end()) {
         if (known->Asked != asked) return Fail(409, "This number belongs to another request.", 409);
+        accounts.Touch(who.Data.UserId); // what he has got may not be on the disk yet: this answer waits for it, too
         return {200, known->Before + (known->HasProfile ? common::ToJson(who.Data) : "") + known->Behind};
     }
     if (!request.Header("Only-Answered").empty()) return Fail(404, "This hasn't been done.");

@@ -191,7 +191,7 @@ void MatchRoom::OnClosed(int32_t user) {
 
 void MatchRoom::OnSession(int32_t user, const GameEventPacket& packet) {
     Member& member = m_members[user];
-    if (member.Number < 0) return; // overtakes the room's own packets
+    if (member.Number < 0 || member.Left) return; // overtakes the room's own packets, or goes on talking
     // A game says what its player does once for each tick. Many ticks at once take long to read, and other messages are
     // seldom. Only without a referee players send each other states.
     constexpr size_t OneTick = 24; // bytes

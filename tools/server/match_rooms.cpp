@@ -85,18 +85,21 @@ void MatchRooms::Advance() {
             continue;
         }
         Close(room, isBroken);
-        if (room.IsLookedInto()) m_endedBytes += room.Relay().HistorySize(), m_ended.push_back(std::move(m_rooms[i]));
+        if (room.IsLookedInto()) {
+            m_ended.push_back({std::move(m_rooms[i]), room.Relay().HistorySize()});
+            m_endedBytes += m_ended.back().Bytes;
+        }
         m_rooms.erase(m_rooms.begin() + ptrdiff_t(i));
     }
     // There may be thousands.
     constexpr size_t LooksAt = 50;
     for (size_t i = 0; i < LooksAt && !m_ended.empty(); ++i) {
         m_looked = (m_looked + 1) % m_ended.size();
-        if (!m_ended[m_looked]->IsLookedInto()) Forget(m_looked);
+        if (!m_ended[m_looked].Room->IsLookedInto()) Forget(m_looked);
     }
 }
 void MatchRooms::Forget(size_t ended) {
-    m_endedBytes -= m_ended[ended]->Relay().HistorySize();
+    m_endedBytes -= m_ended[ended].Bytes;
     std::swap(m_ended[ended], m_ended.back());
     m_ended.pop_back();
 }
@@ -120,11 +123,11 @@ void MatchRooms::EndLargest() {
     };
     common::SimLog::Warn("The battles' ticks need {0} bytes: the largest battle ends.", all);
     const auto largest = std::ranges::max_element(m_rooms, {}, each);
-    const auto ended = std::ranges::max_element(m_ended, {}, each);
-    if (ended == m_ended.end() || (largest != m_rooms.end() && each(*largest) >= each(*ended))) {
+    const auto ended = std::ranges::max_element(m_ended, {}, [&](const Ended& room) { return each(room.Room); });
+    if (ended == m_ended.end() || (largest != m_rooms.end() && each(*largest) >= each(ended->Room))) {
         (*largest)->Errors = MaxErrors;
     } else {
-        m_services.Audits.GiveUp(m_services, **ended);
+        m_services.Audits.GiveUp(m_services, *ended->Room);
         Forget(size_t(ended - m_ended.begin()));
     }
 }

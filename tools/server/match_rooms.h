@@ -37,8 +37,12 @@ class MatchRooms final : public UserPort {
     void EndLargest(); // when all together need too much memory
 
     std::vector<std::unique_ptr<MatchRoom>> m_rooms;
-    std::vector<std::unique_ptr<MatchRoom>> m_ended;                // that the referee will look into
-    size_t m_endedBytes = 0;                                        // of their ticks, which stay as they are
+    struct Ended { // that the referee will look into
+        std::unique_ptr<MatchRoom> Room;
+        size_t Bytes = 0; // of its ticks, then: some may be forgotten later
+    };
+    std::vector<Ended> m_ended;
+    size_t m_endedBytes = 0;                                        // of all
     size_t m_looked = 0;                                            // the last of these
     std::unordered_map<int32_t, std::vector<MatchRoom*>> m_invited; // who was where, the last one last
     std::map<int32_t, MatchRoom*> m_entered;                        // where each connection has joined

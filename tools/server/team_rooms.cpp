@@ -28,15 +28,13 @@ constexpr size_t MostOfMember = 512;   // bytes that one shares: all others are 
 constexpr int SearchesLonger = 15'000; // ms, a team than a ticket, in all since its last battle
 
 std::string QueueOf(const std::string& data) { return TeamSharedData::Read<SharedMode>(data).matchQueueKey; }
-std::string QueueOf(const LobbyRoomPacket& room) {
-    const std::string queue = QueueOf(room.CustomData);
-    return queue.empty() ? room.QueueName : queue;
-}
 
 // Others' games read it.
 bool IsGoodData(const std::string& data, size_t most = TeamSharedData::MostBytes) {
+    constexpr ptrdiff_t MostOfTeam = 100; // values: a game writes some ten
     if (data.size() > most) return false;
     try {
+        LimitValues(data, MostOfTeam);
         return data.empty() || common::JsonDocument::Parse(data, "custom data").Root().IsObject();
     } catch (const common::DataError&) {
         return false;
@@ -105,7 +103,8 @@ RoomCreateRetCode TeamRooms::Create(int32_t user, const CreateRoomReqPacket& req
     if (Of(user)) return RoomCreateRetCode::PlayerAlreadyInRoom;
     if (!IsGoodName(request.Name) || !IsGoodData(request.CustomData)) return RoomCreateRetCode::CacheError;
     const GameMode* named = m_services.Tables.ModeOf(request.QueueName);
-    const GameMode* mode = m_services.Tables.ModeOf(QueueOf(request.CustomData));
+    const std::string queue = QueueOf(request.CustomData);
+    const GameMode* mode = m_services.Tables.ModeOf(queue);
     if (!mode) mode = named;
     if (!mode) return RoomCreateRetCode::CacheError;
     if (auto before = m_unentered.extract(user)) m_rooms.erase(before.mapped());
@@ -122,6 +121,7 @@ RoomCreateRetCode TeamRooms::Create(int32_t user, const CreateRoomReqPacket& req
                    request.ReqStars,
                    request.CustomData,
                    {}};
+    room.Queue = queue;
     room.Owner = user;
     room.Speaker = SpeakerOf(user);
     room.Version = request.BattleVersion;
@@ -233,7 +233,7 @@ UpdateRoomRetCode TeamRooms::Update(int32_t user, const UpdateRoomReqPacket& req
         return UpdateRoomRetCode::NotEnoughPermission;
     // Another mode has other teams; nobody is left out of them.
     const std::string queue = QueueOf(request.CustomData);
-    const GameMode* mode = queue == QueueOf(packet.CustomData) ? nullptr : m_services.Tables.ModeOf(queue);
+    const GameMode* mode = queue == room->Queue ? nullptr : m_services.Tables.ModeOf(queue);
     if (mode && int32_t(packet.Players.size()) > mode->RoomSize) return UpdateRoomRetCode::NotEnoughPermission;
     if (packet.State == LobbyRoomState::Matching && state == LobbyRoomState::Waiting)
         for (const LobbyPlayerPacket& player : packet.Players) m_services.Tickets->Leave(player.Id);
@@ -242,6 +242,7 @@ UpdateRoomRetCode TeamRooms::Update(int32_t user, const UpdateRoomReqPacket& req
     packet.Recruiting = request.Recruit;
     packet.ReqStars = request.ReqStars;
     packet.CustomData = request.CustomData;
+    room->Queue = queue;
     ChooseHost(*room); // whose team it is may be back
     TellRoom(*room, user);
     return UpdateRoomRetCode::Success;
@@ -281,7 +282,8 @@ UpdatePlayerRetCode TeamRooms::UpdatePlayer(int32_t user, const UpdatePlayerReqP
 
 bool TeamRooms::SearchesFor(int32_t host, const TicketCreateRequest& request) const {
     const Room* room = const_cast<TeamRooms*>(this)->Of(host);
-    return room && QueueOf(room->Packet) == request.QueueName && room->Version == request.Param.Version;
+    return room && (room->Queue.empty() ? room->Packet.QueueName : room->Queue) == request.QueueName &&
+           room->Version == request.Param.Version;
 }
 
 void TeamRooms::TakeBackReady(int32_t user) {

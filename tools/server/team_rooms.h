@@ -35,6 +35,7 @@ class TeamRooms final : public UserPort {
   private:
     struct Room {
         client::LobbyRoomPacket Packet;
+        std::string Queue; // as the data beside it say; reading these takes long
         int32_t Owner = 0; // whose team it is: another one is host only while he is away
         int32_t Version = 0;
         int64_t Created = 0, Searched = 0; // for so long since its last battle

@@ -9,14 +9,17 @@
 
 namespace tools {
 
-using engine::UdpEvent;
 using engine::UdpReason;
 
 static constexpr int BadPackets = 20; // close a connection
 static constexpr size_t LongestKey = 64;
 // What somebody is sent, so that no small question ever brings a flood: far more than a game needs.
 static constexpr int64_t SentPerSecond = 64'000, SentAtOnce = 125'000'000; // bytes; microseconds of that
-static constexpr size_t Refused = 16; // connections more than people, for those who are told that all is full
+// Of all time those of an address may take one part of so many with their messages, and each of them; and in
+// microseconds, so much at once. One message counts for no more than the last: something else may have run meanwhile.
+static constexpr int64_t TimePart = 20, TimeAtOnce = 4000, OwnPart = 2000, OwnAtOnce = 100, LongestTurn = 1000;
+static constexpr size_t MostTimes = 10'000; // addresses; then all begin anew
+static constexpr size_t Refused = 16;       // connections more than people, for those who are told that all is full
 static_assert(ServerOptions::MostPeople + Refused <= engine::UdpEndpoint::MaxPeers);
 
 // Games say some 35 things a second. Only without a referee they send each other a battle's state, which is long.
@@ -38,6 +41,7 @@ UserPort::UserPort(Services& services, std::string name, int port, size_t mostUn
 void UserPort::Serve() {
     m_endpoint.Serve();
     const auto together = Gather();
+    HearLate();
     UdpEvent event;
     while (m_endpoint.Poll(event)) {
         if (event.What == UdpEvent::Kind::Key) {
@@ -45,11 +49,7 @@ void UserPort::Serve() {
         } else if (event.What == UdpEvent::Kind::Disconnected) {
             OnGone(event.Peer);
         } else if (event.What == UdpEvent::Kind::Received) {
-            int32_t user = UserOf(event.Peer);
-            if (user == 0) continue;
-            int64_t delay = DelayOf(user, event.Delivery, m_callers[user].LastIn);
-            if (delay == 0) OnReceived(user, std::move(event.Data));
-            if (delay > 0) Later(delay, event.Peer, [this, user, data = event.Data] { OnReceived(user, data); });
+            if (const int32_t user = UserOf(event.Peer); user != 0) HearInTurn(user, std::move(event));
         }
     }
     for (size_t i = 0; i < m_waiting.size();) {
@@ -60,6 +60,53 @@ void UserPort::Serve() {
         Waiting due = std::move(m_waiting[i]);
         m_waiting.erase(m_waiting.begin() + ptrdiff_t(i));
         if (UserOf(due.Peer) != 0) due.Run();
+    }
+}
+
+void UserPort::Hear(int32_t user, UdpEvent event) {
+    const int64_t delay = DelayOf(user, event.Delivery, m_callers[user].LastIn);
+    if (delay == 0) OnReceived(user, std::move(event.Data));
+    if (delay > 0) Later(delay, event.Peer, [this, user, data = event.Data] { OnReceived(user, data); });
+}
+// All others, and the battles, would wait behind whoever says things that take long. Each has time enough for what
+// games say, whoever else is at his address; beyond that all of an address share some: somebody may have many guests.
+void UserPort::HearInTurn(int32_t user, UdpEvent event) {
+    constexpr size_t MostLate = 50'000, Wrapping = 100; // bytes
+    const auto waits = m_late.find(user);
+    if (waits == m_late.end() && HearNow(user, event)) return;
+    Late& late = waits == m_late.end() ? m_late[user] : waits->second;
+    if (late.Bytes >= MostLate) return;
+    late.Bytes += event.Data.size() + Wrapping;
+    late.Events.push_back(std::move(event));
+}
+bool UserPort::HearNow(int32_t user, UdpEvent& event) {
+    const Caller& caller = m_callers[user];
+    const uint32_t address = caller.Address;
+    if (m_services.Options.NoLimits || (m_services.Options.IsFreeHere && address == htonl(INADDR_LOOPBACK)))
+        return Hear(user, std::move(event)), true;
+    const int64_t begun = ServerClock::Steady();
+    const bool isOwn = caller.Until <= begun;
+    if (auto shared = m_times.find(address); !isOwn && shared != m_times.end() && shared->second > begun) return false;
+    Hear(user, std::move(event));
+    const int64_t took = std::min(ServerClock::Steady() - begun, LongestTurn);
+    auto add = [&](int64_t& until, int64_t part, int64_t atOnce) {
+        until = std::max(until, begun - part * atOnce) + part * took;
+    };
+    if (!isOwn) add(m_times[address], TimePart, TimeAtOnce);
+    if (auto still = m_callers.find(user); isOwn && still != m_callers.end())
+        add(still->second.Until, OwnPart, OwnAtOnce);
+    return true;
+}
+void UserPort::HearLate() {
+    if (m_times.size() > MostTimes) m_times.clear();
+    for (auto next = m_late.begin(); next != m_late.end();) {
+        auto& [user, late] = *next;
+        while (!late.Events.empty()) {
+            const bool isHere = UserOf(late.Events.front().Peer) == user;
+            if (isHere && !HearNow(user, late.Events.front())) break;
+            late.Events.pop_front();
+        }
+        next = late.Events.empty() ? m_late.erase(next) : std::next(next);
     }
 }
 
@@ -85,8 +132,11 @@ bool UserPort::IsCrowded(uint32_t address) const {
 // such a crowd himself takes nobody's place, else they would push each other out for ever. Who is expected may stay,
 // unless his address has a good part of all places.
 bool UserPort::MakeRoom(int32_t user, uint32_t address) {
-    if (IsCrowded(address)) return !m_services.Accounts.IsNovice(user) && DropNovice(address);
+    const bool isNovice = m_services.Accounts.IsNovice(user);
+    if (IsCrowded(address)) return !isNovice && DropNovice(address);
     if (m_callers.size() < size_t(m_services.Options.People)) return true;
+    // To look at all others takes long.
+    if (isNovice && !m_pushed.Take(std::to_string(address), 1, ServerClock::Steady())) return false;
     const int more = CrowdAt(address) + 2, fewest = IsExpected(user) ? 1 : more;
     const int many = std::max(more, m_services.Options.People / 10);
     if (std::ranges::none_of(m_crowds, [fewest](const auto& crowd) { return crowd.second >= fewest; })) return false;

@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <deque>
 #include <functional>
 #include <map>
 #include <span>
@@ -16,6 +17,7 @@ namespace tools {
 
 using engine::Bytes;
 using engine::UdpDelivery;
+using engine::UdpEvent;
 
 // At most so many a second.
 class RateLimit {
@@ -112,11 +114,16 @@ class UserPort {
         int Peer = 0;
         uint32_t Address = 0;
         std::string SignIn = {}; // as his key says
+        int64_t Until = 0;       // microseconds: he has used up his own share of the time
         int64_t Heard = 0;       // when he last said something, or came
         int Bad = 0;
         std::map<uint8_t, RateLimit> Rates;
         std::map<uint8_t, std::string> Faults; // what a rule does to the answers that he waits for, by type
         int64_t LastIn = 0, LastOut = 0;       // of reliable messages on a bad wire: they keep their order
+    };
+    struct Late { // what he has said, and hasn't been heard yet
+        std::deque<UdpEvent> Events;
+        size_t Bytes = 0;
     };
     struct Waiting { // for its time
         int64_t Due;
@@ -130,6 +137,10 @@ class UserPort {
     bool MakeRoom(int32_t user, uint32_t address); // false: there is none for him
     bool DropNovice(uint32_t address);             // the most silent one there
     void OnGone(int peer);
+    void Hear(int32_t user, UdpEvent event);
+    void HearInTurn(int32_t user, UdpEvent event);
+    bool HearNow(int32_t user, UdpEvent& event); // false: he has to wait
+    void HearLate();
     void OnReceived(int32_t user, Bytes data);
     void Handle(int32_t user, const Bytes& data);
     void SendNews(int32_t user, Bytes message, UdpDelivery delivery);
@@ -147,11 +158,14 @@ class UserPort {
     std::string m_name;
     Complaints m_complaints;
     engine::UdpEndpoint m_endpoint;
-    std::map<int32_t, Caller> m_callers;         // by user
-    std::unordered_map<int, int32_t> m_users;    // by peer
-    std::unordered_map<uint32_t, int> m_crowds;  // callers by address
-    Allowances m_opened{10, 0.5};                // connections of each user: others are told of each
-    std::unordered_map<int32_t, int64_t> m_sent; // to each user: microseconds until which his share is used up
+    std::map<int32_t, Caller> m_callers;           // by user
+    std::unordered_map<int, int32_t> m_users;      // by peer
+    std::unordered_map<uint32_t, int> m_crowds;    // callers by address
+    std::unordered_map<uint32_t, int64_t> m_times; // of addresses: microseconds until which theirs is used up
+    std::map<int32_t, Late> m_late;                // by user
+    Allowances m_opened{10, 0.5};                  // connections of each user: others are told of each
+    Allowances m_pushed{40, 10};                   // of an address' novices: others who had to go, or might have
+    std::unordered_map<int32_t, int64_t> m_sent;   // to each user: microseconds until which his share is used up
     size_t m_tidySentAt = 10'000;
     std::map<int32_t, Wire> m_wires;
     std::vector<Waiting> m_waiting;
