@@ -17,7 +17,7 @@ static constexpr size_t LongestKey = 64;
 static constexpr int64_t SentPerSecond = 64'000, SentAtOnce = 125'000'000; // bytes; microseconds of that
 // Of all time those of an address may take one part of so many with their messages, and each of them; and in
 // microseconds, so much at once. One message counts for no more than the last: something else may have run meanwhile.
-static constexpr int64_t TimePart = 20, TimeAtOnce = 4000, OwnPart = 2000, OwnAtOnce = 100, LongestTurn = 1000;
+static constexpr int64_t TimePart = 20, TimeAtOnce = 4000, OwnPart = 2000, OwnAtOnce = 100, LongestTurn = 200;
 static constexpr size_t MostTimes = 10'000; // addresses; then all begin anew
 static constexpr size_t Refused = 16;       // connections more than people, for those who are told that all is full
 static_assert(ServerOptions::MostPeople + Refused <= engine::UdpEndpoint::MaxPeers);
