@@ -53,12 +53,10 @@ void CameraFollow::InitData() {
     RoomData::InitSelf([](EntityHandle entity) {
         if (Instance) Instance->OnSelfEntityChange(entity);
     });
-    const auto isReward = [] { return sim::BirthConfig::GameModel1 == sim::GameModel::Reward; };
-    Subscribe<sim::EventAvatarKill>(this, [this, isReward](sim::EventAvatarKill& event) {
-        if (event.Victim == Followed() && event.Victim != Self() && !isReward()) s_delayFindNext = delayFindNextTime;
-    });
-    Subscribe<sim::EventGameEnd>(this, [isReward](sim::EventGameEnd& event) {
-        if (isReward()) WatchWinner(VorlanTools::FrameOf(event.Game()));
+    Subscribe<sim::EventAvatarKill>(this, [this](sim::EventAvatarKill& event) {
+        if (event.Victim == Followed() && event.Victim != Self() &&
+            sim::BirthConfig::GameModel1 != sim::GameModel::Reward)
+            s_delayFindNext = delayFindNextTime;
     });
 }
 

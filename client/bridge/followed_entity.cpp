@@ -96,6 +96,7 @@ void FollowedEntity::BecomeSelf(sim::Frame& frame, EntityHandle entity) {
 }
 
 void FollowedEntity::ChooseFollowed(sim::Frame& frame, bool findNext, EntityHandle killer) {
+    if (IsReward() && frame.GameStatus() == sim::GameStatus::End) return WatchWinner(frame);
     if (s_inWatching && !IsDead(frame, s_selfEntity) && frame.GameStatus() != sim::GameStatus::End) {
         const auto* link = frame.TryGet<sim::InputLink>(s_selfEntity);
         s_inWatching = IsReward() && link && !link->IsLeave; // there the reborn go on watching

@@ -31,6 +31,7 @@ class CameraAnimation : public Component {
     // To what may move meanwhile. Another flight ends without its callback.
     void DoMove(glm::vec3 start, std::function<glm::vec3()> end, float seconds, int curveXIndex, int curveYIndex,
                 int curveZIndex, std::function<void()> callback = {});
+    void Stop() { m_tween.Kill(); } // on its way, without its callback
 
     void OnAwake() override { Instance = this; }
 

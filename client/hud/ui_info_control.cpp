@@ -74,6 +74,7 @@ void UIInfoControl::Listen() {
         if (e.Entity == CameraFollow::Self()) ShowTip(e.TxtId);
     });
 }
+void UIInfoControl::OnGameResync(SimGame&) { ShowTip(0); } // its end may be among what nobody hears any more
 void UIInfoControl::ShowTip(int32_t textId) {
     SetShown(tip, textId > 0);
     if (textId > 0) tip->SetTextKey(NewbieAssetConfig::Instance().GetTargetData(textId).txt2Key);

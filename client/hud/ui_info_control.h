@@ -42,6 +42,7 @@ class UIInfoControl : public SimViewCallbacks, public BattlePanel<UIInfoControl>
     void OnAwake() override;
     void OnEnable() override;
     void OnDestroy() override;
+    void OnGameResync(SimGame& game) override;
     void OnUpdateView(sim::Frame& frame) override;
 
   private:

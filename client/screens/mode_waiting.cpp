@@ -89,6 +89,7 @@ static void Fly(glm::vec3 start, float seconds, int x, int y, int z, std::functi
     });
 }
 static void GiveCameraBack() {
+    if (CameraAnimation::Instance) CameraAnimation::Instance->Stop(); // for whoever came late it goes on
     CameraFollow::NeedUpdate = true;
     if (engine::Camera* camera = WorldCamera.Get()) camera->farClip = MainCameraControl::FarClipPlane;
     BattleState::BarsShow = true;

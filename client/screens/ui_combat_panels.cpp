@@ -55,6 +55,9 @@ struct ShownPanels {
 static void HideAll(std::initializer_list<Panels::Panel*> panels) {
     for (Panels::Panel* panel : panels) panel->Hide();
 }
+static void HideEndings() {
+    for (auto hide : {&UIWatchControl::Hide, &UIRewardWatchControl::Hide, &UIVersusWatchControl::Hide}) hide();
+}
 static void CheckMarks() {
     UIGameModel::CheckAllNodes();
     UIMapNode::CheckAllNodes();
@@ -63,9 +66,9 @@ static void CheckMarks() {
 void UICombatControl::HidePanels() {
     HideAll({&Panels::Newbie, &Panels::Train, &Panels::Info, &Panels::Input, &Panels::Map, &Panels::Knapsack,
              &Panels::PickProp, &Panels::Signal, &Panels::Kda, &Panels::MainPlayer});
-    for (auto hide :
-         {&UIWatchControl::Hide, &UIRewardWatchControl::Hide, &UIVersusWatchControl::Hide, &UIBirthInfoControl::Hide,
-          &UIBirthControl::Hide, &UIRewardLoadControl::Hide, &UIVersusLoad::Hide, &RewardRebirthInfo::Hide})
+    HideEndings();
+    for (auto hide : {&UIBirthInfoControl::Hide, &UIBirthControl::Hide, &UIRewardLoadControl::Hide, &UIVersusLoad::Hide,
+                      &RewardRebirthInfo::Hide})
         hide();
     UISet::ForgetLeaving();
 }
@@ -86,20 +89,24 @@ void UICombatControl::ShowAliveSet() {
     HideAll({&Panels::Map, &Panels::Knapsack});
     Panels::PickProp.Show();
     Panels::Signal.Show();
-    UIWatchControl::Hide();
-    UIRewardWatchControl::Hide(); // who comes back dies anew, and then it has to open again
-    UIVersusWatchControl::Hide();
+    HideEndings(); // who comes back dies anew, and then it has to open again
 }
 
 void UICombatControl::OnUpdateView(sim::Frame& frame) {
     if (!std::exchange(m_isInit, true)) CheckMarks();
     if (!std::exchange(m_challengeChecked, true) && Mode() == GameModel::Challenge) Panels::Newbie.Show();
-    if (sim::FrameExtensions::InEnd(frame)) return;
-    if (const RoomData* data = RoomData::GetData(CameraFollow::Self())) {
-        if (data->State == m_state) return;
+    const RoomData* data = RoomData::GetData(CameraFollow::Self());
+    if (sim::FrameExtensions::InEnd(frame)) {
+        if (data && !m_isEnd) OnGameEnd(); // it came while he was away
+        return;
+    }
+    if (data && data->State == m_state) return;
+    if (data) {
+        if (!m_state) HideEndings(); // what shows was made before he was known
         m_state = data->State;
     }
     if (m_state.value_or(CombatState::Death) != CombatState::Death) return ShowAliveSet();
+    if (data) RewardRebirthInfo::Show();
     if (UIWatchControl::IsShow || UIRewardWatchControl::IsShow) return;
     BattleResultData::UpdateResult(0);
     ShowDeadView();

@@ -1,0 +1,96 @@
+#include <glm/geometric.hpp>
+#include <utility>
+
+#include "client/bridge/battle_state.h"
+#include "client/bridge/camera_follow.h"
+#include "client/hud/ui_info_control.h"
+#include "client/screens/mode_waiting.h"
+#include "client/screens/ui_combat_control.h"
+#include "client/screens/ui_reward_watch_control.h"
+#include "client/screens/ui_versus_watch_control.h"
+#include "client/screens/ui_watch_control.h"
+#include "client/widgets/duv_text.h"
+#include "lockstep/session/runner.h"
+#include "lockstep/session/sim_game.h"
+#include "sim/match/frame_extensions.h"
+#include "sim/model/kda.h"
+#include "sim/tables/birth_config.h"
+#include "tests/client/hud/hud_test.h"
+
+// Whoever comes back into a running battle has seen nothing of what went before.
+namespace client {
+
+// The flight to his hero begins when the others' is over.
+TEST_F(ModeTest, WhoComesBackAsTheFightBeginsSeesHisHero) {
+    for (const int mode : {3, 4}) {
+        SCOPED_TRACE(mode);
+        battle.reset();
+        battle = std::make_unique<OfflineBattleScene>(OfflineBattleOptions{.Players = 0, .Mode = mode});
+        do {
+            UIRewardLoadControl::Remove();
+            UIVersusLoad::Remove();
+            Play(1);
+        } while (sim::FrameExtensions::BanTicks(Frame()) < sim::BirthConfig::BanInteractTime1 - 30);
+        while (Frame().GameStatus() != sim::GameStatus::Gaming) Play(1);
+        Play(30);
+        EXPECT_LT(glm::distance(CameraFollow::Instance->CameraPosition(), CameraFollow::Instance->PlaceOverSelf()), 3);
+    }
+}
+
+// At first the battle doesn't know yet who he is, and then he has no place.
+struct Own : FollowedEntity {
+    static void Is(lockstep::EntityHandle entity) { BecomeSelf(*VorlanTools::GetFrameVerified(), entity); }
+};
+TEST_F(BattleTest, WhoComesBackFallenReadsHisPlace) {
+    auto& health = Frame().Get<sim::Damageable>(self);
+    health.Health = health.ReplyHealth = 0;
+    Play(10);
+    auto& result = Frame().Get<sim::KdaRecord>(self).ResultData;
+    const auto known = std::exchange(result, {});
+    ASSERT_NE(known.Rank, 0);
+    engine::Object& anew = engine::NewObject("Anew");
+    anew.SetActive(false);
+    engine::Instantiate(UICombatControl::Instance->Owner(), &anew);
+    UICombatControl::Remove();
+    Play(1);
+    Own::Is({});
+    anew.SetActive(true);
+    Play(2);
+    Own::Is(self);
+    result = known;
+    Play(5);
+    EXPECT_TRUE(UIWatchControl::Find()->defeatedNode->IsActive());
+}
+
+// Whose network was gone hears nothing of what happened meanwhile.
+TEST_F(ModeTest, WhoMissesTheEndOfAHintDoesntReadItForEver) {
+    Begin(4);
+    ASSERT_TRUE(UIInfoControl::Instance->tip->Owner().IsActive());
+    lockstep::SimGame& game = *lockstep::SessionRunner::Default()->Game();
+    const std::vector<std::byte> now = game.TakeSnapshot(0);
+    game.LoadSnapshot(now);
+    Play(2);
+    EXPECT_FALSE(UIInfoControl::Instance->tip->Owner().IsActive());
+}
+
+// It may have ended meanwhile.
+TEST_F(ModeTest, WhoComesBackAfterTheEndSeesIt) {
+    for (const int mode : {1, 3, 4}) {
+        SCOPED_TRACE(mode);
+        battle.reset();
+        Begin(mode);
+        lockstep::SimGame& game = *lockstep::SessionRunner::Default()->Game();
+        const std::vector<std::byte> before = game.TakeSnapshot(0);
+        Frame().GameEnd();
+        const std::vector<std::byte> ended = game.TakeSnapshot(0);
+        game.LoadSnapshot(before);
+        Play(5);
+        ASSERT_FALSE(BattleState::IsSelfEnd);
+        game.LoadSnapshot(ended);
+        Play(5);
+        EXPECT_TRUE(UIWatchControl::IsShow || UIRewardWatchControl::IsShow || UIVersusWatchControl::IsShow);
+        EXPECT_TRUE(BattleState::IsSelfEnd);
+    }
+}
+
+} // namespace client
