@@ -111,6 +111,9 @@ CameraVisibility* NpcView::Visible() {
 
 // --- In step with the simulation
 
+void NpcView::OnGameResync(SimGame&) {
+    if (m_effects) m_effects->ResetEffects(); // as of players
+}
 void NpcView::OnUpdateView(sim::Frame& frame) {
     const EntityHandle entity = Owner().Get<EntityViewBase>()->EntityHandle;
     const sim::Npc* npc = frame.TryGet<sim::Npc>(entity);

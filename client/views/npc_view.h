@@ -25,6 +25,7 @@ class NpcView : public SimViewCallbacks {
     CameraVisibility* Visible(); // of the model; null: it has nothing to see
 
     void OnDisable() override;
+    void OnGameResync(SimGame& game) override;
     void OnUpdateView(sim::Frame& frame) override;
     void OnFrame() override;
     void OnLateFrame() override;

@@ -50,7 +50,7 @@ PlayerView* PlayerView::GetView(EntityHandle entity) {
 
 void PlayerView::OnEnable() {
     SimViewCallbacks::OnEnable();
-    m_isInit = m_isLinkInit = m_waitsForRunner = m_isLying = false;
+    m_isInit = m_isLinkInit = m_waitsForRunner = m_isLying = m_isCrownKnown = m_hasOldCrown = false;
     if (modelParent) modelParent->Rotation = glm::quat(1, 0, 0, 0);
     Views.push_back(this);
 }
@@ -146,6 +146,30 @@ void PlayerView::OnUpdateView(sim::Frame& frame) {
     if (!std::exchange(m_isInit, true)) InitView(entity, SkinAssetConfig::SkinOf(*avatar));
     ShowInfo(frame);
     ShowSide(frame);
+    ShowCrown(frame);
+}
+
+// What lasts until somebody ends it may have ended unheard.
+void PlayerView::OnGameResync(SimGame&) {
+    if (auto* effects = Owner().Get<EffectController>()) effects->ResetEffects();
+    m_isCrownKnown = m_hasOldCrown = false;
+}
+
+// Of who has a price on his head: nobody says it again to those who come later.
+void PlayerView::ShowCrown(sim::Frame& frame) {
+    constexpr int32_t Crown = 5016; // an effect
+    const auto* kda = frame.TryGet<sim::KdaRecord>(Entity());
+    auto* effects = Owner().Get<EffectController>();
+    if (!kda || !effects) return;
+    const bool isWanted = kda->CurrData.IsBountyTarget, isNew = !std::exchange(m_isCrownKnown, true);
+    sim::EffectInst crown;
+    crown.EffectId = Crown;
+    if (isNew && isWanted) {
+        m_hasOldCrown = true;
+        effects->AddEffectAsync(Entity(), crown, 1, {});
+    } else if (!isWanted && std::exchange(m_hasOldCrown, false)) {
+        effects->RemoveEffect(Entity(), crown);
+    }
 }
 
 bool PlayerView::IsShowInfo(sim::Frame& frame) {

@@ -39,6 +39,7 @@ class PlayerView : public SimViewCallbacks, public HandPoints {
 
     void OnEnable() override;
     void OnDisable() override;
+    void OnGameResync(SimGame& game) override;
     void OnUpdateView(sim::Frame& frame) override;
     void OnFrame() override;
     void OnLateFrame() override;
@@ -51,6 +52,7 @@ class PlayerView : public SimViewCallbacks, public HandPoints {
     void TellInstantiated(sim::Frame& frame);
     void ShowInfo(sim::Frame& frame);
     void ShowSide(sim::Frame& frame);
+    void ShowCrown(sim::Frame& frame);
     void UpdateModel(sim::Frame& frame);
     bool IsSeenAsHimself() const;
     float TransferHeight(sim::Frame& frame) const;
@@ -67,6 +69,7 @@ class PlayerView : public SimViewCallbacks, public HandPoints {
     Ref<client::CameraVisibility> m_cameraVisibility;
     Ref<UIOtherPlayerInfo> m_playerInfo;
     bool m_isLying = false;
+    bool m_isCrownKnown = false, m_hasOldCrown = false; // since before this game saw him
 };
 
 } // namespace client

@@ -3,6 +3,9 @@
 
 #include "client/bridge/battle_state.h"
 #include "client/bridge/camera_follow.h"
+#include "client/bridge/entity_view_base.h"
+#include "client/bridge/entity_view_pool.h"
+#include "client/effects/effect_controller.h"
 #include "client/hud/ui_info_control.h"
 #include "client/screens/mode_waiting.h"
 #include "client/screens/ui_combat_control.h"
@@ -71,6 +74,29 @@ TEST_F(ModeTest, WhoMissesTheEndOfAHintDoesntReadItForEver) {
     game.LoadSnapshot(now);
     Play(2);
     EXPECT_FALSE(UIInfoControl::Instance->tip->Owner().IsActive());
+}
+
+// What is over a head goes by what is so now.
+TEST_F(ModeTest, WhoComesBackSeesWhoHasAPriceOnHisHeadAndWhoBurnsNoMore) {
+    Begin(3);
+    lockstep::EntityHandle foe;
+    for (auto [entity, avatar] : Frame().All<sim::Avatar>())
+        if (entity != self) foe = entity;
+    auto& effects = *EntityViewUpdaterPool::ViewOf(foe)->Owner().Get<EffectController>();
+    const sim::EffectInst burning{5006, 0, 1, {}, {}}, crown{5016, 0, 0, {}, {}};
+    effects.AddEffectAsync(foe, burning, 1, {});
+    Play(5);
+    ASSERT_TRUE(effects.GetEffectObj(burning));
+    Frame().Get<sim::KdaRecord>(foe).CurrData.IsBountyTarget = true;
+    lockstep::SimGame& game = *lockstep::SessionRunner::Default()->Game();
+    const std::vector<std::byte> now = game.TakeSnapshot(0);
+    game.LoadSnapshot(now);
+    Play(5);
+    EXPECT_FALSE(effects.GetEffectObj(burning));
+    EXPECT_TRUE(effects.GetEffectObj(crown));
+    Frame().Get<sim::KdaRecord>(foe).CurrData.IsBountyTarget = false;
+    Play(5);
+    EXPECT_FALSE(effects.GetEffectObj(crown));
 }
 
 // It may have ended meanwhile.
