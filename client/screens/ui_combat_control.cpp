@@ -39,6 +39,8 @@
 #include "lockstep/session/dispatcher.h"
 #include "lockstep/session/network.h"
 #include "lockstep/session/runner.h"
+#include "sim/match/frame_extensions.h"
+#include "sim/model/combat_fsm.h"
 #include "sim/model/events.h"
 #include "sim/model/frame.h"
 #include "sim/tables/birth_config.h"
@@ -116,6 +118,10 @@ void UICombatControl::OnGameResync(SimGame& game) {
     auto* frame = static_cast<sim::Frame*>(game.VerifiedFrame());
     UIWatchControl::UpdateHead(frame); // the match's end may be long past
     CheckEnd(*frame);
+    if (CameraFollow::IsFollowSelf() || sim::BirthConfig::GameModel1 == sim::GameModel::Reward) return;
+    const auto* watched = frame->TryGet<sim::CombatFsm>(CameraFollow::Followed());
+    if (watched && watched->State == sim::CombatState::Death && !sim::FrameExtensions::InEnd(*frame))
+        CameraFollow::FindNextFollow({}); // nobody has heard that he fell
 }
 
 void UICombatControl::OnUpdateResult(bool isEnd) {

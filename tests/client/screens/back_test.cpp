@@ -99,6 +99,24 @@ TEST_F(ModeTest, WhoComesBackSeesWhoHasAPriceOnHisHeadAndWhoBurnsNoMore) {
     EXPECT_FALSE(effects.GetEffectObj(crown));
 }
 
+// Whom he watched may have fallen meanwhile.
+TEST_F(ModeTest, WhoWatchesDoesntComeBackToSomebodyWhoHasFallen) {
+    Begin(1);
+    Defeat(self);
+    Play(5);
+    CameraFollow::IsWatchOther = true;
+    CameraFollow::FindNextFollow({});
+    Play(2);
+    const lockstep::EntityHandle watched = CameraFollow::Followed();
+    ASSERT_NE(watched, self);
+    lockstep::SimGame& game = *lockstep::SessionRunner::Default()->Game();
+    Frame().Get<sim::CombatFsm>(watched).State = sim::CombatState::Death;
+    const std::vector<std::byte> later = game.TakeSnapshot(0);
+    game.LoadSnapshot(later);
+    Play(2);
+    EXPECT_NE(CameraFollow::Followed(), watched);
+}
+
 // It may have ended meanwhile.
 TEST_F(ModeTest, WhoComesBackAfterTheEndSeesIt) {
     for (const int mode : {1, 3, 4}) {
