@@ -13,9 +13,12 @@
 #include "client/screens/ui_versus_watch_control.h"
 #include "client/screens/ui_watch_control.h"
 #include "client/widgets/duv_text.h"
+#include "lockstep/session/dispatcher.h"
 #include "lockstep/session/runner.h"
 #include "lockstep/session/sim_game.h"
 #include "sim/match/frame_extensions.h"
+#include "sim/match/reward_system.h"
+#include "sim/model/events.h"
 #include "sim/model/kda.h"
 #include "sim/tables/birth_config.h"
 #include "tests/client/hud/hud_test.h"
@@ -97,6 +100,28 @@ TEST_F(ModeTest, WhoComesBackSeesWhoHasAPriceOnHisHeadAndWhoBurnsNoMore) {
     Frame().Get<sim::KdaRecord>(foe).CurrData.IsBountyTarget = false;
     Play(5);
     EXPECT_FALSE(effects.GetEffectObj(crown));
+}
+
+TEST_F(ModeTest, OneHeadHasOneCrownHoweverHighItsPrice) {
+    Begin(3);
+    lockstep::EntityHandle foe;
+    for (auto [entity, avatar] : Frame().All<sim::Avatar>())
+        if (entity != self) foe = entity;
+    int crowns = 0;
+    lockstep::SimEventDispatcher::Subscribe<sim::EventEffectEvent>(&crowns, [&](sim::EventEffectEvent& event) {
+        if (event.EffectInst.EffectId == 5016) crowns += event.EventType == sim::EffectEventType::Add ? 1 : -1;
+    });
+    for (const int32_t score : {4, 7}) {
+        Frame().Get<sim::KdaRecord>(foe).CurrData.RewardScore = score;
+        Frame().Get<sim::RewardInfo>(Frame().Global()->PoisonCircleEntity).FirstScore = score;
+        sim::RewardSystem::CheckBounty(Frame());
+        Play(2);
+        EXPECT_EQ(crowns, 1);
+    }
+    Defeat(foe);
+    Play(5);
+    EXPECT_EQ(crowns, 0);
+    lockstep::SimEventDispatcher::UnsubscribeAll(&crowns);
 }
 
 // Whom he watched may have fallen meanwhile.
