@@ -19,6 +19,7 @@ static constexpr int64_t SentPerSecond = 64'000, SentAtOnce = 125'000'000; // by
 // microseconds, so much at once. One message counts for no more than the last: something else may have run meanwhile.
 static constexpr int64_t TimePart = 20, TimeAtOnce = 4000, OwnPart = 2000, OwnAtOnce = 100, LongestTurn = 200;
 static constexpr size_t MostTimes = 10'000; // addresses; then all begin anew
+static constexpr size_t Wrapping = 100;     // bytes, of a message that waits
 static constexpr size_t Refused = 16;       // connections more than people, for those who are told that all is full
 static_assert(ServerOptions::MostPeople + Refused <= engine::UdpEndpoint::MaxPeers);
 
@@ -52,15 +53,14 @@ void UserPort::Serve() {
             if (const int32_t user = UserOf(event.Peer); user != 0) HearInTurn(user, std::move(event));
         }
     }
-    for (size_t i = 0; i < m_waiting.size();) {
-        if (m_waiting[i].Due > ServerClock::Steady() || !m_services.IsKept(m_waiting[i].Change)) {
-            ++i;
-            continue;
-        }
-        Waiting due = std::move(m_waiting[i]);
-        m_waiting.erase(m_waiting.begin() + ptrdiff_t(i));
-        if (UserOf(due.Peer) != 0) due.Run();
-    }
+    const int64_t now = ServerClock::Steady();
+    auto due = std::stable_partition(m_waiting.begin(), m_waiting.end(), [&](const Waiting& each) {
+        return each.Due > now || !m_services.IsKept(each.Change);
+    });
+    const std::vector<Waiting> all(std::make_move_iterator(due), std::make_move_iterator(m_waiting.end()));
+    m_waiting.erase(due, m_waiting.end());
+    for (const Waiting& each : all)
+        if (UserOf(each.Peer) != 0) each.Run();
 }
 
 void UserPort::Hear(int32_t user, UdpEvent event) {
@@ -71,7 +71,7 @@ void UserPort::Hear(int32_t user, UdpEvent event) {
 // All others, and the battles, would wait behind whoever says things that take long. Each has time enough for what
 // games say, whoever else is at his address; beyond that all of an address share some: somebody may have many guests.
 void UserPort::HearInTurn(int32_t user, UdpEvent event) {
-    constexpr size_t MostLate = 50'000, Wrapping = 100; // bytes
+    constexpr size_t MostLate = 50'000; // bytes
     const auto waits = m_late.find(user);
     if (waits == m_late.end() && HearNow(user, event)) return;
     Late& late = waits == m_late.end() ? m_late[user] : waits->second;
@@ -103,7 +103,9 @@ void UserPort::HearLate() {
         auto& [user, late] = *next;
         while (!late.Events.empty()) {
             const bool isHere = UserOf(late.Events.front().Peer) == user;
+            const size_t bytes = late.Events.front().Data.size() + Wrapping;
             if (isHere && !HearNow(user, late.Events.front())) break;
+            late.Bytes -= bytes;
             late.Events.pop_front();
         }
         next = late.Events.empty() ? m_late.erase(next) : std::next(next);

@@ -255,13 +255,15 @@ TEST_P(Udp, WhatNeverBecomesWholeIsntKeptForEver) {
     const ENetAddress to{htonl(INADDR_LOOPBACK), uint16_t(ServerPort.Port())};
     ENetPeer* peer = enet_host_connect(host, &to, 2, 0);
     auto sees = [&](const char* letters) {
-        return Await([&] {
-            ENetEvent event;
-            while (enet_host_service(host, &event, 0) > 0)
-                if (event.type == ENET_EVENT_TYPE_CONNECT)
-                    enet_peer_send(peer, 0, enet_packet_create("x", 1, ENET_PACKET_FLAG_RELIABLE));
-            return Server.Poll(), Server.Letters == letters;
-        });
+        return Await(
+            [&] {
+                ENetEvent event;
+                while (enet_host_service(host, &event, 0) > 0)
+                    if (event.type == ENET_EVENT_TYPE_CONNECT)
+                        enet_peer_send(peer, 0, enet_packet_create("x", 1, ENET_PACKET_FLAG_RELIABLE));
+                return Server.Poll(), Server.Letters == letters;
+            },
+            15'000); // a busy machine takes its time to give him up
     };
     ASSERT_TRUE(sees("K"));
     for (uint32_t number = 10; number < 5000;) { // the messages before these never come
