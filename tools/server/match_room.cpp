@@ -198,6 +198,8 @@ void MatchRoom::OnSession(int32_t user, const GameEventPacket& packet) {
     const auto code = SessionMessage(packet.EventCode);
     const bool isShort = code == SessionMessage::Input && packet.Data.size() <= OneTick;
     const bool isState = code == SessionMessage::Snapshot && !m_services.Referee.IsThere();
+    constexpr size_t Longest = 10'000; // the list of who plays has up to 6,000
+    if (packet.Data.size() > Longest && !isState) return;
     if (!isShort && !isState && !m_services.Options.NoLimits) {
         constexpr int64_t Each = 10'000, AtOnce = 40;
         const int64_t now = ServerClock::Steady();

@@ -28,7 +28,7 @@ static int MostMessages(const Services& services) {
     return services.Options.NoLimits ? 0 : services.Referee.IsThere() ? 100 : 3000;
 }
 
-UserPort::UserPort(Services& services, std::string name, int port, size_t mostUntaken)
+UserPort::UserPort(Services& services, std::string name, int port, size_t mostUntaken, int64_t turnTime)
     : m_services(services),
       m_name(std::move(name)),
       m_endpoint({.Address = services.Options.Address,
@@ -37,12 +37,13 @@ UserPort::UserPort(Services& services, std::string name, int port, size_t mostUn
                   .Peers = size_t(services.Options.People) + Refused,
                   .MostUntaken = mostUntaken,
                   .MostMessages = MostMessages(services),
-                  .HasThread = false}) {}
+                  .HasThread = false}),
+      m_turnTime(turnTime) {}
 
 void UserPort::Serve() {
     m_endpoint.Serve();
     const auto together = Gather();
-    HearLate();
+    m_turn = ServerClock::Steady();
     UdpEvent event;
     while (m_endpoint.Poll(event)) {
         if (event.What == UdpEvent::Kind::Key) {
@@ -53,6 +54,7 @@ void UserPort::Serve() {
             if (const int32_t user = UserOf(event.Peer); user != 0) HearInTurn(user, std::move(event));
         }
     }
+    HearLate();
     const int64_t now = ServerClock::Steady();
     auto due = std::stable_partition(m_waiting.begin(), m_waiting.end(), [&](const Waiting& each) {
         return each.Due > now || !m_services.IsKept(each.Change);
@@ -71,19 +73,23 @@ void UserPort::Hear(int32_t user, UdpEvent event) {
 // All others, and the battles, would wait behind whoever says things that take long. Each has time enough for what
 // games say, whoever else is at his address; beyond that all of an address share some: somebody may have many guests.
 void UserPort::HearInTurn(int32_t user, UdpEvent event) {
-    constexpr size_t MostLate = 50'000; // bytes
+    const ServerOptions& options = m_services.Options;
+    if (options.NoLimits || (options.IsFreeHere && m_callers[user].Address == htonl(INADDR_LOOPBACK)))
+        return Hear(user, std::move(event));
+    const size_t mostLate = m_services.Referee.IsThere() ? 50'000 : 5'000'000; // bytes: a battle's state has more
     const auto waits = m_late.find(user);
-    if (waits == m_late.end() && HearNow(user, event)) return;
+    // A long one may take long, whoever says it: those come after all others.
+    const bool isShort = event.Data.size() <= engine::UdpEndpoint::MaxUnreliable;
+    const bool isInTime = ServerClock::Steady() - m_turn < m_turnTime;
+    if (waits == m_late.end() && isShort && isInTime && HearNow(user, event)) return;
     Late& late = waits == m_late.end() ? m_late[user] : waits->second;
-    if (late.Bytes >= MostLate) return;
+    if (late.Bytes >= mostLate) return;
     late.Bytes += event.Data.size() + Wrapping;
     late.Events.push_back(std::move(event));
 }
 bool UserPort::HearNow(int32_t user, UdpEvent& event) {
     const Caller& caller = m_callers[user];
     const uint32_t address = caller.Address;
-    if (m_services.Options.NoLimits || (m_services.Options.IsFreeHere && address == htonl(INADDR_LOOPBACK)))
-        return Hear(user, std::move(event)), true;
     const int64_t begun = ServerClock::Steady();
     const bool isOwn = caller.Until <= begun;
     if (auto shared = m_times.find(address); !isOwn && shared != m_times.end() && shared->second > begun) return false;
@@ -97,18 +103,29 @@ bool UserPort::HearNow(int32_t user, UdpEvent& event) {
         add(still->second.Until, OwnPart, OwnAtOnce);
     return true;
 }
+// Whoever has taken least time comes first: games say little.
 void UserPort::HearLate() {
     if (m_times.size() > MostTimes) m_times.clear();
-    for (auto next = m_late.begin(); next != m_late.end();) {
-        auto& [user, late] = *next;
+    if (m_late.empty()) return;
+    std::vector<std::pair<int64_t, int32_t>> turns;
+    for (const auto& [user, late] : m_late) {
+        const auto caller = m_callers.find(user);
+        turns.emplace_back(caller == m_callers.end() ? 0 : caller->second.Until, user);
+    }
+    std::ranges::sort(turns);
+    const int64_t end = std::max(m_turn + m_turnTime, ServerClock::Steady()) + m_turnTime / 2;
+    for (const auto& [until, user] : turns) {
+        auto found = m_late.find(user);
+        Late& late = found->second;
         while (!late.Events.empty()) {
+            if (ServerClock::Steady() >= end) return;
             const bool isHere = UserOf(late.Events.front().Peer) == user;
             const size_t bytes = late.Events.front().Data.size() + Wrapping;
             if (isHere && !HearNow(user, late.Events.front())) break;
             late.Bytes -= bytes;
             late.Events.pop_front();
         }
-        next = late.Events.empty() ? m_late.erase(next) : std::next(next);
+        if (late.Events.empty()) m_late.erase(found);
     }
 }
 

@@ -36,8 +36,9 @@ class RateLimit {
 // connection at a time. What the switches ask for happens here, so the rooms needn't know of it.
 class UserPort {
   public:
-    // Whoever takes his mail so slowly that more bytes than these wait for him is sent away.
-    UserPort(Services& services, std::string name, int port, size_t mostUntaken);
+    // Whoever takes his mail so slowly that more bytes than these wait for him is sent away. When more comes at once
+    // than is heard in so many microseconds, the battles go on before the rest.
+    UserPort(Services& services, std::string name, int port, size_t mostUntaken, int64_t turnTime);
     virtual ~UserPort() = default;
 
     int Port() const { return m_endpoint.Port(); }
@@ -163,9 +164,11 @@ class UserPort {
     std::unordered_map<uint32_t, int> m_crowds;    // callers by address
     std::unordered_map<uint32_t, int64_t> m_times; // of addresses: microseconds until which theirs is used up
     std::map<int32_t, Late> m_late;                // by user
-    Allowances m_opened{10, 0.5};                  // connections of each user: others are told of each
-    Allowances m_pushed{40, 10};                   // of an address' novices: others who had to go, or might have
-    std::unordered_map<int32_t, int64_t> m_sent;   // to each user: microseconds until which his share is used up
+    const int64_t m_turnTime;
+    int64_t m_turn = 0;                          // when it has begun
+    Allowances m_opened{10, 0.5};                // connections of each user: others are told of each
+    Allowances m_pushed{40, 10};                 // of an address' novices: others who had to go, or might have
+    std::unordered_map<int32_t, int64_t> m_sent; // to each user: microseconds until which his share is used up
     size_t m_tidySentAt = 10'000;
     std::map<int32_t, Wire> m_wires;
     std::vector<Waiting> m_waiting;
