@@ -23,9 +23,9 @@ constexpr ptrdiff_t MostValues = 1000;
 
 // Reading JSON takes as long as it has values, which may be two bytes each: it is looked at first. DataError: no game
 // sends so many.
-inline void LimitValues(std::string_view json, ptrdiff_t most = MostValues) {
+inline void LimitValues(std::string_view json) {
     const auto isNext = [](char sign) { return sign == ',' || sign == '[' || sign == '{'; };
-    if (std::ranges::count_if(json, isNext) > most) throw common::DataError("it has too many values");
+    if (std::ranges::count_if(json, isNext) > MostValues) throw common::DataError("it has too many values");
 }
 
 // Whatever comes from the network goes through this as soon as it is a record. DataError: nobody's game says such a

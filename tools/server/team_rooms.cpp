@@ -31,10 +31,8 @@ std::string QueueOf(const std::string& data) { return TeamSharedData::Read<Share
 
 // Others' games read it.
 bool IsGoodData(const std::string& data, size_t most = TeamSharedData::MostBytes) {
-    constexpr ptrdiff_t MostOfTeam = 100; // values: a game writes some ten
     if (data.size() > most) return false;
     try {
-        LimitValues(data, MostOfTeam);
         return data.empty() || common::JsonDocument::Parse(data, "custom data").Root().IsObject();
     } catch (const common::DataError&) {
         return false;

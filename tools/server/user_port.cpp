@@ -15,12 +15,8 @@ static constexpr int BadPackets = 20; // close a connection
 static constexpr size_t LongestKey = 64;
 // What somebody is sent, so that no small question ever brings a flood: far more than a game needs.
 static constexpr int64_t SentPerSecond = 64'000, SentAtOnce = 125'000'000; // bytes; microseconds of that
-// Of all time those of an address may take one part of so many with their messages, and each of them; and in
-// microseconds, so much at once. One message counts for no more than the last: something else may have run meanwhile.
-static constexpr int64_t TimePart = 20, TimeAtOnce = 4000, OwnPart = 2000, OwnAtOnce = 100, LongestTurn = 200;
-static constexpr size_t MostTimes = 10'000; // addresses; then all begin anew
-static constexpr size_t Wrapping = 100;     // bytes, of a message that waits
-static constexpr size_t Refused = 16;       // connections more than people, for those who are told that all is full
+static constexpr size_t Wrapping = 100;                                    // bytes, of a message that waits
+static constexpr size_t Refused = 16; // connections more than people, for those who are told that all is full
 static_assert(ServerOptions::MostPeople + Refused <= engine::UdpEndpoint::MaxPeers);
 
 // Games say some 35 things a second. Only without a referee they send each other a battle's state, which is long.
@@ -70,62 +66,47 @@ void UserPort::Hear(int32_t user, UdpEvent event) {
     if (delay == 0) OnReceived(user, std::move(event.Data));
     if (delay > 0) Later(delay, event.Peer, [this, user, data = event.Data] { OnReceived(user, data); });
 }
-// All others, and the battles, would wait behind whoever says things that take long. Each has time enough for what
-// games say, whoever else is at his address; beyond that all of an address share some: somebody may have many guests.
+// All others, and the battles, would wait behind whoever says things that take long. So once a turn takes long, the one
+// comes next who has had least time, with one message each; who was silent has little more in store than the others.
 void UserPort::HearInTurn(int32_t user, UdpEvent event) {
-    const ServerOptions& options = m_services.Options;
-    if (options.NoLimits || (options.IsFreeHere && m_callers[user].Address == htonl(INADDR_LOOPBACK)))
-        return Hear(user, std::move(event));
+    if (m_late.empty() && ServerClock::Steady() - m_turn < m_turnTime / 2) return Hear(user, std::move(event));
     const size_t mostLate = m_services.Referee.IsThere() ? 50'000 : 5'000'000; // bytes: a battle's state has more
-    const auto waits = m_late.find(user);
-    // A long one may take long, whoever says it: those come after all others.
-    const bool isShort = event.Data.size() <= engine::UdpEndpoint::MaxUnreliable;
-    const bool isInTime = ServerClock::Steady() - m_turn < m_turnTime;
-    if (waits == m_late.end() && isShort && isInTime && HearNow(user, event)) return;
-    Late& late = waits == m_late.end() ? m_late[user] : waits->second;
+    Late& late = m_late[user];
     if (late.Bytes >= mostLate) return;
     late.Bytes += event.Data.size() + Wrapping;
     late.Events.push_back(std::move(event));
 }
-bool UserPort::HearNow(int32_t user, UdpEvent& event) {
-    const Caller& caller = m_callers[user];
-    const uint32_t address = caller.Address;
-    const int64_t begun = ServerClock::Steady();
-    const bool isOwn = caller.Until <= begun;
-    if (auto shared = m_times.find(address); !isOwn && shared != m_times.end() && shared->second > begun) return false;
-    Hear(user, std::move(event));
-    const int64_t took = std::min(ServerClock::Steady() - begun, LongestTurn);
-    auto add = [&](int64_t& until, int64_t part, int64_t atOnce) {
-        until = std::max(until, begun - part * atOnce) + part * took;
-    };
-    if (!isOwn) add(m_times[address], TimePart, TimeAtOnce);
-    if (auto still = m_callers.find(user); isOwn && still != m_callers.end())
-        add(still->second.Until, OwnPart, OwnAtOnce);
-    return true;
-}
-// Whoever has taken least time comes first: games say little.
 void UserPort::HearLate() {
-    if (m_times.size() > MostTimes) m_times.clear();
-    if (m_late.empty()) return;
+    constexpr int64_t Store = 3000, Longest = 200; // microseconds; the system may have interrupted a message,
+    constexpr int AtLeast = 50;                    // or the whole turn
     std::vector<std::pair<int64_t, int32_t>> turns;
     for (const auto& [user, late] : m_late) {
         const auto caller = m_callers.find(user);
-        turns.emplace_back(caller == m_callers.end() ? 0 : caller->second.Until, user);
+        turns.emplace_back(caller == m_callers.end() ? 0 : std::max(caller->second.Had, m_had - Store), user);
     }
-    std::ranges::sort(turns);
-    const int64_t end = std::max(m_turn + m_turnTime, ServerClock::Steady()) + m_turnTime / 2;
-    for (const auto& [until, user] : turns) {
-        auto found = m_late.find(user);
+    std::ranges::make_heap(turns, std::greater());
+    for (int heard = 0; !turns.empty(); ++heard) {
+        if (heard >= AtLeast && ServerClock::Steady() - m_turn >= m_turnTime) return;
+        std::ranges::pop_heap(turns, std::greater());
+        auto& [had, user] = turns.back();
+        const auto found = m_late.find(user);
         Late& late = found->second;
-        while (!late.Events.empty()) {
-            if (ServerClock::Steady() >= end) return;
-            const bool isHere = UserOf(late.Events.front().Peer) == user;
-            const size_t bytes = late.Events.front().Data.size() + Wrapping;
-            if (isHere && !HearNow(user, late.Events.front())) break;
-            late.Bytes -= bytes;
-            late.Events.pop_front();
+        UdpEvent event = std::move(late.Events.front());
+        late.Events.pop_front();
+        late.Bytes -= event.Data.size() + Wrapping;
+        const bool isLast = late.Events.empty();
+        if (isLast) m_late.erase(found);
+        if (UserOf(event.Peer) == user) {
+            m_had = std::max(m_had, had);
+            const int64_t begun = ServerClock::Steady();
+            Hear(user, std::move(event));
+            had += std::min(ServerClock::Steady() - begun, Longest) + 1;
+            if (auto still = m_callers.find(user); still != m_callers.end()) still->second.Had = had;
         }
-        if (late.Events.empty()) m_late.erase(found);
+        if (isLast)
+            turns.pop_back();
+        else
+            std::ranges::push_heap(turns, std::greater());
     }
 }
 

@@ -115,7 +115,7 @@ class UserPort {
         int Peer = 0;
         uint32_t Address = 0;
         std::string SignIn = {}; // as his key says
-        int64_t Until = 0;       // microseconds: he has used up his own share of the time
+        int64_t Had = 0;         // microseconds of the time that all share when much comes
         int64_t Heard = 0;       // when he last said something, or came
         int Bad = 0;
         std::map<uint8_t, RateLimit> Rates;
@@ -140,7 +140,6 @@ class UserPort {
     void OnGone(int peer);
     void Hear(int32_t user, UdpEvent event);
     void HearInTurn(int32_t user, UdpEvent event);
-    bool HearNow(int32_t user, UdpEvent& event); // false: he has to wait
     void HearLate();
     void OnReceived(int32_t user, Bytes data);
     void Handle(int32_t user, const Bytes& data);
@@ -159,11 +158,11 @@ class UserPort {
     std::string m_name;
     Complaints m_complaints;
     engine::UdpEndpoint m_endpoint;
-    std::map<int32_t, Caller> m_callers;           // by user
-    std::unordered_map<int, int32_t> m_users;      // by peer
-    std::unordered_map<uint32_t, int> m_crowds;    // callers by address
-    std::unordered_map<uint32_t, int64_t> m_times; // of addresses: microseconds until which theirs is used up
-    std::map<int32_t, Late> m_late;                // by user
+    std::map<int32_t, Caller> m_callers;        // by user
+    std::unordered_map<int, int32_t> m_users;   // by peer
+    std::unordered_map<uint32_t, int> m_crowds; // callers by address
+    std::map<int32_t, Late> m_late;             // by user
+    int64_t m_had = 0;                          // of whoever was heard last
     const int64_t m_turnTime;
     int64_t m_turn = 0;                          // when it has begun
     Allowances m_opened{10, 0.5};                // connections of each user: others are told of each
