@@ -675,7 +675,7 @@ bool UdpEndpoint::MaySay(_ENetPeer& peer) const {
 bool UdpEndpoint::HasTimeFor(size_t place, double messages) {
     if (m_options.MostMessages == 0) return true;
     using namespace std::chrono;
-    constexpr double AtOnce = 0.5; // seconds
+    constexpr double AtOnce = 1; // second
     const double now = duration<double>(steady_clock::now().time_since_epoch()).count();
     double& until = m_said[place];
     if (until > now) return false;

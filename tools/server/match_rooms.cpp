@@ -85,17 +85,15 @@ void MatchRooms::Advance() {
             continue;
         }
         Close(room, isBroken);
-        if (room.IsLookedInto()) {
-            m_ended.push_back({std::move(m_rooms[i]), room.Relay().HistorySize()});
-            m_endedBytes += m_ended.back().Bytes;
-        }
+        m_ended.push_back({std::move(m_rooms[i]), room.Relay().HistorySize()});
+        m_endedBytes += m_ended.back().Bytes;
         m_rooms.erase(m_rooms.begin() + ptrdiff_t(i));
     }
-    // There may be thousands.
-    constexpr size_t LooksAt = 50;
-    for (size_t i = 0; i < LooksAt && !m_ended.empty(); ++i) {
+    // There may be thousands, and each has thousands of ticks.
+    constexpr int LooksAt = 50, Forgets = 3;
+    for (int looked = 0, forgotten = 0; looked < LooksAt && forgotten < Forgets && !m_ended.empty(); ++looked) {
         m_looked = (m_looked + 1) % m_ended.size();
-        if (!m_ended[m_looked].Room->IsLookedInto()) Forget(m_looked);
+        if (!m_ended[m_looked].Room->IsLookedInto()) Forget(m_looked), ++forgotten;
     }
 }
 void MatchRooms::Forget(size_t ended) {

@@ -38,7 +38,7 @@ class MatchRooms final : public UserPort {
     void EndLargest(); // when all together need too much memory
 
     std::vector<std::unique_ptr<MatchRoom>> m_rooms;
-    struct Ended { // that the referee will look into
+    struct Ended { // the referee may still look into it
         std::unique_ptr<MatchRoom> Room;
         size_t Bytes = 0; // of its ticks, then: some may be forgotten later
     };

@@ -3,6 +3,7 @@
 #include <arpa/inet.h>
 
 #include <algorithm>
+#include <tuple>
 
 #include "common/errors.h"
 #include "common/format.h"
@@ -21,7 +22,7 @@ static_assert(ServerOptions::MostPeople + Refused <= engine::UdpEndpoint::MaxPee
 
 // Games say some 35 things a second. Only without a referee they send each other a battle's state, which is long.
 static int MostMessages(const Services& services) {
-    return services.Options.NoLimits ? 0 : services.Referee.IsThere() ? 100 : 3000;
+    return services.Options.NoLimits ? 0 : services.Referee.IsThere() ? 60 : 3000;
 }
 
 UserPort::UserPort(Services& services, std::string name, int port, size_t mostUntaken, int64_t turnTime)
@@ -67,7 +68,7 @@ void UserPort::Hear(int32_t user, UdpEvent event) {
     if (delay > 0) Later(delay, event.Peer, [this, user, data = event.Data] { OnReceived(user, data); });
 }
 // All others, and the battles, would wait behind whoever says things that take long. So once a turn takes long, the one
-// comes next who has had least time, with one message each; who was silent has little more in store than the others.
+// comes next who has had least time, with one message each. Who was silent, or is new, begins where the others are.
 void UserPort::HearInTurn(int32_t user, UdpEvent event) {
     if (m_late.empty() && ServerClock::Steady() - m_turn < m_turnTime / 2) return Hear(user, std::move(event));
     const size_t mostLate = m_services.Referee.IsThere() ? 50'000 : 5'000'000; // bytes: a battle's state has more
@@ -77,23 +78,27 @@ void UserPort::HearInTurn(int32_t user, UdpEvent event) {
     late.Events.push_back(std::move(event));
 }
 void UserPort::HearLate() {
-    constexpr int64_t Store = 3000, Longest = 200; // microseconds; the system may have interrupted a message,
-    constexpr int AtLeast = 50;                    // or the whole turn
-    std::vector<std::pair<int64_t, int32_t>> turns;
+    constexpr int64_t Longest = 200;                   // microseconds; the system may have interrupted a message,
+    constexpr int AtLeast = 50;                        // or the whole turn
+    using Turn = std::tuple<int64_t, size_t, int32_t>; // the time that he has had, what waits, who he is
+    std::vector<Turn> turns;
     for (const auto& [user, late] : m_late) {
         const auto caller = m_callers.find(user);
-        turns.emplace_back(caller == m_callers.end() ? 0 : std::max(caller->second.Had, m_had - Store), user);
+        turns.emplace_back(caller == m_callers.end() ? 0 : std::max(caller->second.Had, m_had), late.Bytes, user);
     }
+    if (m_hadBefore.size() > m_callers.size())
+        std::erase_if(m_hadBefore, [this](const auto& each) { return each.second <= m_had; });
     std::ranges::make_heap(turns, std::greater());
     for (int heard = 0; !turns.empty(); ++heard) {
         if (heard >= AtLeast && ServerClock::Steady() - m_turn >= m_turnTime) return;
         std::ranges::pop_heap(turns, std::greater());
-        auto& [had, user] = turns.back();
+        auto& [had, waits, user] = turns.back();
         const auto found = m_late.find(user);
         Late& late = found->second;
         UdpEvent event = std::move(late.Events.front());
         late.Events.pop_front();
         late.Bytes -= event.Data.size() + Wrapping;
+        waits = late.Bytes;
         const bool isLast = late.Events.empty();
         if (isLast) m_late.erase(found);
         if (UserOf(event.Peer) == user) {
@@ -181,6 +186,7 @@ void UserPort::OnKey(int peer, const Bytes& key, uint32_t address) {
     m_endpoint.Answer(peer, UdpReason::None);
     Caller& caller = m_callers[user];
     caller.Peer = peer, caller.Address = address, caller.SignIn = signIn, caller.Heard = ServerClock::Steady();
+    if (auto had = m_hadBefore.extract(user)) caller.Had = had.mapped();
     ++m_crowds[address];
     m_users[peer] = user;
     OnOpened(user);
@@ -192,6 +198,7 @@ void UserPort::OnGone(int peer) {
 }
 void UserPort::Forget(std::map<int32_t, Caller>::iterator caller) {
     int32_t user = caller->first;
+    if (caller->second.Had > m_had) m_hadBefore[user] = caller->second.Had;
     m_users.erase(caller->second.Peer);
     auto crowd = m_crowds.find(caller->second.Address);
     if (--crowd->second == 0) m_crowds.erase(crowd);

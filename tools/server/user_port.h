@@ -158,14 +158,15 @@ class UserPort {
     std::string m_name;
     Complaints m_complaints;
     engine::UdpEndpoint m_endpoint;
-    std::map<int32_t, Caller> m_callers;        // by user
-    std::unordered_map<int, int32_t> m_users;   // by peer
-    std::unordered_map<uint32_t, int> m_crowds; // callers by address
-    std::map<int32_t, Late> m_late;             // by user
-    int64_t m_had = 0;                          // of whoever was heard last
+    std::map<int32_t, Caller> m_callers;              // by user
+    std::unordered_map<int, int32_t> m_users;         // by peer
+    std::unordered_map<uint32_t, int> m_crowds;       // callers by address
+    std::map<int32_t, Late> m_late;                   // by user
+    std::unordered_map<int32_t, int64_t> m_hadBefore; // by users who are gone, and may come again at once
+    int64_t m_had = 0;                                // of whoever was heard last
     const int64_t m_turnTime;
     int64_t m_turn = 0;                          // when it has begun
-    Allowances m_opened{10, 0.5};                // connections of each user: others are told of each
+    Allowances m_opened{10, 0.2};                // connections of each user: others are told of each
     Allowances m_pushed{40, 10};                 // of an address' novices: others who had to go, or might have
     std::unordered_map<int32_t, int64_t> m_sent; // to each user: microseconds until which his share is used up
     size_t m_tidySentAt = 10'000;
