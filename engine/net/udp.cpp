@@ -675,7 +675,7 @@ bool UdpEndpoint::MaySay(_ENetPeer& peer) const {
 bool UdpEndpoint::HasTimeFor(size_t place, double messages) {
     if (m_options.MostMessages == 0) return true;
     using namespace std::chrono;
-    constexpr double AtOnce = 1; // second
+    constexpr double AtOnce = 0.15; // seconds: games speak evenly
     const double now = duration<double>(steady_clock::now().time_since_epoch()).count();
     double& until = m_said[place];
     if (until > now) return false;
@@ -708,7 +708,7 @@ void UdpEndpoint::Read() {
         const int served = enet_host_service(m_host, &event, 0);
         if (served > 0) {
             Take(event);
-            ++events;
+            if (++events % 64 == 0 && enet_time_get() - begun >= ReadTime) return;
             continue;
         }
         if (served < 0 && errno != 0 && errno != EAGAIN) FailOpening(std::strerror(errno));

@@ -54,8 +54,6 @@ std::vector<std::shared_ptr<const CommandBase>> CommandFactories::Decode(std::sp
             commands.insert(commands.end(), group->Commands.begin(), group->Commands.end());
         else
             commands.push_back(std::move(command));
-        if (commands.size() > size_t(GroupedCommand::MaxCommands))
-            throw common::DataError("too many commands in one tick");
         uint64_t none = 0;
         if (stream.BitsUsed() & 7) stream.Bits(none, int(8 - (stream.BitsUsed() & 7)));
     }

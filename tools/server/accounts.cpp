@@ -22,7 +22,7 @@ constexpr size_t MaxName = 64;    // bytes
 constexpr int HashedAtOnce = 3;   // passwords; the server's other threads are for the others
 constexpr size_t MostHashed = 32; // that wait for it
 constexpr int WrongTries = 5;
-constexpr int64_t ClosedFor = 30'000;
+constexpr int64_t ClosedFor = 30'000, ClosedLong = 24 * 3'600'000;
 constexpr size_t MostPhones = 4; // of a player
 
 Accounts::SignedIn Refused(std::string problem) {
@@ -199,12 +199,17 @@ void Accounts::KeepPhone(const std::string& name, const std::string& phone) {
     if (his.size() > MostPhones) his.pop_back();
     if (m_isWatched) m_touchedLogins.insert(name);
 }
+// Anybody can ask from any number of places. Once many have been wrong about a name, each place where it has never
+// signed in has one try a day; its owner's phones notice nothing.
+bool Accounts::IsGuessed(const std::string& name, const std::string& from, const Origin& origin) const {
+    return from == origin.Address && !m_wrongOfName.Has(name, 1, m_clock.Now() * 1000);
+}
 bool Accounts::MayTry(const std::string& name, const Origin& origin) {
     const std::string from = CountedFor(name, origin);
     const int64_t now = m_clock.Now();
-    std::erase_if(m_tries, [now](const auto& entry) { return now - entry.second.Last >= ClosedFor; });
     auto tries = m_tries.find({name, from});
-    if (tries != m_tries.end() && tries->second.Count >= WrongTries) return false;
+    const int most = IsGuessed(name, from, origin) ? 1 : WrongTries;
+    if (tries != m_tries.end() && tries->second.Until > now && tries->second.Count >= most) return false;
     return m_wrong.Has(from, 1, now * 1000);
 }
 Accounts::SignedIn Accounts::WithPassword(bool isLogin, const std::string& name, const std::string& salt,
@@ -226,8 +231,14 @@ Accounts::SignedIn Accounts::WithPassword(bool isLogin, const std::string& name,
         const int64_t now = m_clock.Now();
         m_wrong.Take(from, 1, now * 1000);
         if (right) {
+            if (from == origin.Address) m_wrongOfName.Take(name, 1, now * 1000);
+            if (m_tries.size() >= m_tidyTriesAt) {
+                std::erase_if(m_tries, [now](const auto& entry) { return entry.second.Until <= now; });
+                m_tidyTriesAt = std::max<size_t>(1000, m_tries.size() * 2);
+            }
             Tries& tries = m_tries[{name, from}];
-            ++tries.Count, tries.Last = now;
+            if (tries.Until <= now) tries.Count = 0;
+            ++tries.Count, tries.Until = now + (IsGuessed(name, from, origin) ? ClosedLong : ClosedFor);
         }
         return Refused("Wrong name or password.");
     }

@@ -229,9 +229,10 @@ class Accounts {
   private:
     struct Tries { // with wrong passwords
         int Count = 0;
-        int64_t Last = 0;
+        int64_t Until = 0; // it counts
     };
     std::string CountedFor(const std::string& name, const Origin& from) const;
+    bool IsGuessed(const std::string& name, const std::string& from, const Origin& origin) const;
     void KeepPhone(const std::string& name, const std::string& phone);
     bool EndSquad(); // makes room for another one
     void Use(Token& token);
@@ -247,7 +248,9 @@ class Accounts {
     std::map<std::string, Login, std::less<>> m_logins;           // by name
     std::map<std::string, int32_t, std::less<>> m_platforms;      // by kind and code
     std::map<std::pair<std::string, std::string>, Tries> m_tries; // by name and origin
-    Allowances m_wrong{20, 1 / 30.};                              // of an origin, with any names
+    size_t m_tidyTriesAt = 1000;                                  // so many
+    Allowances m_wrong{20, 1 / 30.};                              // of an origin, with any names,
+    Allowances m_wrongOfName{50, 1 / 600.};                       // and of a name, from where it has never signed in
     std::set<std::pair<std::string, int32_t>> m_names;            // of all players
     std::set<std::pair<std::string, int32_t>> m_looks;            // of these names
     TokenBook m_access, m_refresh, m_connections, m_sessions;

@@ -192,12 +192,16 @@ void HttpService::AddSignIn() {
             return Plain(Problem{"This password is too easy to guess. Add another word."}, 400);
         const Accounts::Origin from{call.Request.Address, request.Phone};
         if (request.IsLogin && !accounts.MayTry(request.Username, from)) return Plain(Problem{TooManyWrong}, 401);
+        if (!request.IsLogin) { // hashing takes long, and only a few can wait for it
+            if (!IsGoodName(request.Username)) return Plain(Problem{BadName}, 401);
+            if (accounts.IsTaken(request.Username, 0)) return Plain(Problem{TakenName}, 401);
+            if (!MayCome(call.Request, m_newNames)) return Plain(Problem{TooManyNew}, 429);
+        }
         std::string salt = accounts.SaltOf(request.Username);
         call.Lock.unlock();
         const std::optional<std::string> hash = HashPassword(request.Password, salt, call.Request.Address);
         call.Lock.lock();
         if (!hash) return Plain(Problem{"Too many sign in just now. Please try again."}, 400);
-        if (!request.IsLogin && !MayCome(call.Request, m_newNames)) return Plain(Problem{TooManyNew}, 429);
         return Welcome(accounts.WithPassword(request.IsLogin, request.Username, salt, *hash, from), call.Request);
     });
     On("POST", "/auth/platform", Access::Anybody, [&](Call& call) {

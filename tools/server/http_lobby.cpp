@@ -121,8 +121,10 @@ void HttpService::AddLobby() {
 void HttpService::AddMatchmaking() {
     On("POST", "/match/ticket/create", Access::Player, [&](Call& call) {
         std::string problem;
-        auto id =
-            m_services.Tickets->Create(call.User(), call.Body<TicketCreateRequest>(), &problem, call.Request.Address);
+        // It counts from where he is in the lobby: HTTP can come from any number of places for nothing.
+        const std::string lobby = m_services.Teams->AddressOf(call.User());
+        const std::string address = !lobby.empty() ? lobby : m_services.Options.IsFreeHere ? "127.0.0.1" : "nowhere";
+        auto id = m_services.Tickets->Create(call.User(), call.Body<TicketCreateRequest>(), &problem, address);
         return id ? Ok(TicketCreateResponse{*id}) : Fail(400, problem);
     });
     On("POST", "/match/ticket/([0-9a-f]+)/get", Access::Player, [&](Call& call) {

@@ -89,11 +89,15 @@ void MatchRooms::Advance() {
         m_endedBytes += m_ended.back().Bytes;
         m_rooms.erase(m_rooms.begin() + ptrdiff_t(i));
     }
-    // There may be thousands, and each has thousands of ticks.
-    constexpr int LooksAt = 50, Forgets = 3;
-    for (int looked = 0, forgotten = 0; looked < LooksAt && forgotten < Forgets && !m_ended.empty(); ++looked) {
+    // There may be thousands, and each may have thousands of ticks.
+    constexpr size_t LooksAt = 50, Forgets = 5000, Least = 50; // rooms; ticks
+    size_t forgotten = 0;
+    for (size_t looked = 0; looked < LooksAt && forgotten < Forgets && !m_ended.empty(); ++looked) {
         m_looked = (m_looked + 1) % m_ended.size();
-        if (!m_ended[m_looked].Room->IsLookedInto()) Forget(m_looked), ++forgotten;
+        const MatchRoom& room = *m_ended[m_looked].Room;
+        if (room.IsLookedInto()) continue;
+        forgotten += std::max(Least, room.Relay().History().size());
+        Forget(m_looked);
     }
 }
 void MatchRooms::Forget(size_t ended) {

@@ -67,8 +67,9 @@ void UserPort::Hear(int32_t user, UdpEvent event) {
     if (delay == 0) OnReceived(user, std::move(event.Data));
     if (delay > 0) Later(delay, event.Peer, [this, user, data = event.Data] { OnReceived(user, data); });
 }
-// All others, and the battles, would wait behind whoever says things that take long. So once a turn takes long, the one
-// comes next who has had least time, with one message each. Who was silent, or is new, begins where the others are.
+// All others, and the battles, would wait behind whoever says things that take long. So once a turn takes long, the
+// address comes next that has had least time, and there whoever has had least, with one message each: somebody may have
+// many guests. Who was silent, or is new, begins where the others are.
 void UserPort::HearInTurn(int32_t user, UdpEvent event) {
     if (m_late.empty() && ServerClock::Steady() - m_turn < m_turnTime / 2) return Hear(user, std::move(event));
     const size_t mostLate = m_services.Referee.IsThere() ? 50'000 : 5'000'000; // bytes: a battle's state has more
@@ -78,40 +79,54 @@ void UserPort::HearInTurn(int32_t user, UdpEvent event) {
     late.Events.push_back(std::move(event));
 }
 void UserPort::HearLate() {
-    constexpr int64_t Longest = 200;                   // microseconds; the system may have interrupted a message,
-    constexpr int AtLeast = 50;                        // or the whole turn
-    using Turn = std::tuple<int64_t, size_t, int32_t>; // the time that he has had, what waits, who he is
-    std::vector<Turn> turns;
+    constexpr int64_t Longest = 20, BytesEach = 5; // microseconds: the system may have interrupted a message,
+    constexpr int AtLeast = 50;                    // or the whole turn
+    constexpr size_t MostKept = 10'000;
+    if (m_late.empty()) return;
+    if (m_hadBefore.size() > MostKept) m_hadBefore.clear();
+    if (m_shares.size() > MostKept)
+        std::erase_if(m_shares, [this](const auto& each) { return each.second.Had <= m_had; });
+    using Turn = std::tuple<int64_t, size_t, int32_t>;      // the time that he has had, what waits, who he is
+    std::unordered_map<uint32_t, std::vector<Turn>> crowds; // by address
     for (const auto& [user, late] : m_late) {
         const auto caller = m_callers.find(user);
-        turns.emplace_back(caller == m_callers.end() ? 0 : std::max(caller->second.Had, m_had), late.Bytes, user);
+        const uint32_t address = caller == m_callers.end() ? 0 : caller->second.Address;
+        const int64_t had = caller == m_callers.end() ? 0 : caller->second.Had;
+        crowds[address].emplace_back(std::max(had, m_shares[address].Last), late.Bytes, user);
     }
-    if (m_hadBefore.size() > m_callers.size())
-        std::erase_if(m_hadBefore, [this](const auto& each) { return each.second <= m_had; });
+    std::vector<std::pair<int64_t, uint32_t>> turns; // of addresses
+    for (auto& [address, users] : crowds) {
+        std::ranges::make_heap(users, std::greater());
+        turns.emplace_back(std::max(m_shares[address].Had, m_had), address);
+    }
     std::ranges::make_heap(turns, std::greater());
     for (int heard = 0; !turns.empty(); ++heard) {
         if (heard >= AtLeast && ServerClock::Steady() - m_turn >= m_turnTime) return;
         std::ranges::pop_heap(turns, std::greater());
-        auto& [had, waits, user] = turns.back();
+        auto& [shared, address] = turns.back();
+        std::vector<Turn>& users = crowds[address];
+        std::ranges::pop_heap(users, std::greater());
+        auto& [had, waits, user] = users.back();
         const auto found = m_late.find(user);
         Late& late = found->second;
         UdpEvent event = std::move(late.Events.front());
         late.Events.pop_front();
+        const int64_t longest = Longest + int64_t(event.Data.size()) / BytesEach;
         late.Bytes -= event.Data.size() + Wrapping;
         waits = late.Bytes;
         const bool isLast = late.Events.empty();
         if (isLast) m_late.erase(found);
         if (UserOf(event.Peer) == user) {
-            m_had = std::max(m_had, had);
+            Share& share = m_shares[address];
+            m_had = std::max(m_had, shared), share.Last = std::max(share.Last, had);
             const int64_t begun = ServerClock::Steady();
             Hear(user, std::move(event));
-            had += std::min(ServerClock::Steady() - begun, Longest) + 1;
+            const int64_t took = std::min(ServerClock::Steady() - begun, longest) + 1;
+            had += took, shared += took, share.Had = shared;
             if (auto still = m_callers.find(user); still != m_callers.end()) still->second.Had = had;
         }
-        if (isLast)
-            turns.pop_back();
-        else
-            std::ranges::push_heap(turns, std::greater());
+        isLast ? users.pop_back() : void(std::ranges::push_heap(users, std::greater()));
+        users.empty() ? turns.pop_back() : void(std::ranges::push_heap(turns, std::greater()));
     }
 }
 
@@ -198,7 +213,7 @@ void UserPort::OnGone(int peer) {
 }
 void UserPort::Forget(std::map<int32_t, Caller>::iterator caller) {
     int32_t user = caller->first;
-    if (caller->second.Had > m_had) m_hadBefore[user] = caller->second.Had;
+    if (caller->second.Had > 0) m_hadBefore[user] = caller->second.Had;
     m_users.erase(caller->second.Peer);
     auto crowd = m_crowds.find(caller->second.Address);
     if (--crowd->second == 0) m_crowds.erase(crowd);

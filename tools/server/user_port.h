@@ -126,6 +126,9 @@ class UserPort {
         std::deque<UdpEvent> Events;
         size_t Bytes = 0;
     };
+    struct Share {                 // microseconds of the time that all share when much comes
+        int64_t Had = 0, Last = 0; // all at an address, and whoever of them was heard last
+    };
     struct Waiting { // for its time
         int64_t Due;
         int Peer;
@@ -163,7 +166,8 @@ class UserPort {
     std::unordered_map<uint32_t, int> m_crowds;       // callers by address
     std::map<int32_t, Late> m_late;                   // by user
     std::unordered_map<int32_t, int64_t> m_hadBefore; // by users who are gone, and may come again at once
-    int64_t m_had = 0;                                // of whoever was heard last
+    std::unordered_map<uint32_t, Share> m_shares;     // by address
+    int64_t m_had = 0;                                // of the address that was heard last
     const int64_t m_turnTime;
     int64_t m_turn = 0;                          // when it has begun
     Allowances m_opened{10, 0.2};                // connections of each user: others are told of each
