@@ -30,7 +30,9 @@ constexpr size_t FewFree = 64;        // of them
 constexpr uint32_t WayBack = 300;     // ms that a caller's answer may take, however many call
 constexpr uint32_t AnswerTime = 1000; // ms in which a caller who hasn't proved where he is may be answered again
 constexpr int MostEvents = 10'000;    // of a turn: whoever sends more than can be read doesn't hold up all else
-constexpr uint32_t ReadTime = 5;      // ms, nor does whoever sends more than that
+// Nor does whoever sends more than can be read in so many ms: a third of the time since the last turn, at least and at
+// most. With many players a turn takes longer.
+constexpr uint32_t ReadTime = 5, LongestRead = 15;
 // Every network takes it whole. Pieces of longer ones would need the system's memory for these, which anybody can fill.
 constexpr enet_uint32 LongestDatagram = UdpEndpoint::MaxUnreliable + 28; // with what the library adds
 constexpr int Buffer = 4'000'000;     // bytes of what comes between two turns of a port that listens,
@@ -702,17 +704,18 @@ int UdpEndpoint::Intercept(ENetHost* host, ENetEvent*) {
 // whoever sends such would silence all others.
 void UdpEndpoint::Read() {
     const uint32_t begun = enet_time_get();
+    const uint32_t most = std::clamp((begun - std::exchange(m_read, begun)) / 3, ReadTime, LongestRead);
     ENetEvent event;
     for (int events = 0; events < MostEvents;) {
         errno = 0;
         const int served = enet_host_service(m_host, &event, 0);
         if (served > 0) {
             Take(event);
-            if (++events % 64 == 0 && enet_time_get() - begun >= ReadTime) return;
+            if (++events % 64 == 0 && enet_time_get() - begun >= most) return;
             continue;
         }
         if (served < 0 && errno != 0 && errno != EAGAIN) FailOpening(std::strerror(errno));
-        if (!IsReadable(*m_host) || enet_time_get() - begun >= ReadTime) return;
+        if (!IsReadable(*m_host) || enet_time_get() - begun >= most) return;
     }
 }
 

@@ -168,6 +168,7 @@ class UdpEndpoint {
     std::map<std::pair<uint32_t, uint16_t>, int> m_calls; // of late, by sender
     std::vector<double> m_said;                           // by place: seconds until which it is enough
     uint32_t m_comers = 0;
+    uint32_t m_read = 0;                                    // ms: when that began last
     std::unordered_set<uint32_t> m_expected;                // addresses
     std::unordered_map<uint32_t, uint32_t> m_expectedCalls; // when they were last heard
     mutable std::mutex m_mutex;

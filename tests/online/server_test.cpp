@@ -115,6 +115,22 @@ TEST(SignIn, AProxyTellsWhoAsks) {
     EXPECT_NE(info->body.find("https://play.example"), std::string::npos) << info->body;
 }
 
+// Over HTTP somebody can come from any number of places.
+TEST(SignIn, ManyPlacesHaveFewGuesses) {
+    GameServer server({.IsBehindProxy = true, .IsFreeHere = false});
+    server.Start();
+    httplib::Client http("127.0.0.1", server.Port());
+    const std::string phone(32, 'p');
+    EXPECT_EQ(SignIn(http, false, "Ann", "right one", "1.1.1.1", phone), 200);
+    for (int i = 0; i < 60; ++i)
+        EXPECT_EQ(SignIn(http, true, "Ann", "wrongone", ("2.2.2." + std::to_string(i)).c_str()), 401);
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(SignIn(http, true, "Ann", "wrongone", "3.3.3.3"), 401);
+    server.Admin(R"({"Act": "skip", "Ms": 60000})");
+    EXPECT_EQ(SignIn(http, true, "Ann", "right one", "3.3.3.3"), 401) << "he has had his guesses";
+    EXPECT_EQ(SignIn(http, true, "Ann", "right one", "3.3.3.3", phone), 200) << "her phone knows nothing of it";
+    EXPECT_EQ(SignIn(http, true, "Ann", "right one", "4.4.4.4"), 200) << "nor does a new one";
+}
+
 // Somebody among many has a usual password: who tries it with one name after the other has to wait, too.
 TEST(SignIn, WrongPasswordsForAnyNamesCountTogether) {
     GameServer server({.IsBehindProxy = true, .IsFreeHere = false});

@@ -21,7 +21,7 @@ constexpr size_t MaxFriends = 100, MaxSquad = 20, MaxListedSquads = 50;
 constexpr size_t MaxName = 64;    // bytes
 constexpr int HashedAtOnce = 3;   // passwords; the server's other threads are for the others
 constexpr size_t MostHashed = 32; // that wait for it
-constexpr int WrongTries = 5;
+constexpr int WrongTries = 5, WrongWhileGuessed = 3;
 constexpr int64_t ClosedFor = 30'000, ClosedLong = 24 * 3'600'000;
 constexpr size_t MostPhones = 4; // of a player
 
@@ -200,17 +200,19 @@ void Accounts::KeepPhone(const std::string& name, const std::string& phone) {
     if (m_isWatched) m_touchedLogins.insert(name);
 }
 // Anybody can ask from any number of places. Once many have been wrong about a name, each place where it has never
-// signed in has one try a day; its owner's phones notice nothing.
+// signed in has a few tries a day; its owner's phones notice nothing.
 bool Accounts::IsGuessed(const std::string& name, const std::string& from, const Origin& origin) const {
     return from == origin.Address && !m_wrongOfName.Has(name, 1, m_clock.Now() * 1000);
 }
-bool Accounts::MayTry(const std::string& name, const Origin& origin) {
+const char* Accounts::WhyNot(const std::string& name, const Origin& origin) {
     const std::string from = CountedFor(name, origin);
     const int64_t now = m_clock.Now();
     auto tries = m_tries.find({name, from});
-    const int most = IsGuessed(name, from, origin) ? 1 : WrongTries;
-    if (tries != m_tries.end() && tries->second.Until > now && tries->second.Count >= most) return false;
-    return m_wrong.Has(from, 1, now * 1000);
+    const bool isGuessed = IsGuessed(name, from, origin);
+    if (tries != m_tries.end() && tries->second.Until > now &&
+        tries->second.Count >= (isGuessed ? WrongWhileGuessed : WrongTries))
+        return isGuessed ? OthersGuess : TooManyWrong;
+    return m_wrong.Has(from, 1, now * 1000) ? nullptr : TooManyWrong;
 }
 Accounts::SignedIn Accounts::WithPassword(bool isLogin, const std::string& name, const std::string& salt,
                                           const std::string& hash, const Origin& origin) {
@@ -224,7 +226,7 @@ Accounts::SignedIn Accounts::WithPassword(bool isLogin, const std::string& name,
         KeepPhone(name, origin.Phone);
         return Enter(account, true);
     }
-    if (!MayTry(name, origin)) return Refused(TooManyWrong);
+    if (const char* why = WhyNot(name, origin)) return Refused(why);
     const std::string from = CountedFor(name, origin);
     const std::string* right = found == m_logins.end() ? nullptr : &found->second.Hash;
     if (!right || hash.size() != right->size() || CRYPTO_memcmp(hash.data(), right->data(), hash.size()) != 0) {

@@ -19,7 +19,8 @@
 
 namespace tools {
 
-inline constexpr const char* TooManyWrong = "Too many wrong passwords. Please wait half a minute.";
+inline constexpr const char *TooManyWrong = "Too many wrong passwords. Please wait half a minute.",
+                            *OthersGuess = "Others guess at this name. Use your usual phone, or wait a day.";
 
 // Takes long on purpose, so only a few are hashed at a time, and some wait for that. Nothing: too many do.
 // Those who ask from one address take no more turns than those from any other.
@@ -149,7 +150,7 @@ class Accounts {
     struct Origin {
         std::string Address, Phone; // its secret
     };
-    bool MayTry(const std::string& name, const Origin& from); // before hashing; it may have changed afterwards
+    const char* WhyNot(const std::string& name, const Origin& from); // null: he may try; before and after hashing
     SignedIn WithPassword(bool isLogin, const std::string& name, const std::string& salt, const std::string& hash,
                           const Origin& from = {});
     bool IsTaken(const std::string& name, int32_t user) const; // by somebody else, or it looks like his

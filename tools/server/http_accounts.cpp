@@ -191,7 +191,8 @@ void HttpService::AddSignIn() {
         if (!request.IsLogin && IsEasyToGuess(request.Password, request.Username))
             return Plain(Problem{"This password is too easy to guess. Add another word."}, 400);
         const Accounts::Origin from{call.Request.Address, request.Phone};
-        if (request.IsLogin && !accounts.MayTry(request.Username, from)) return Plain(Problem{TooManyWrong}, 401);
+        const char* whyNot = request.IsLogin ? accounts.WhyNot(request.Username, from) : nullptr;
+        if (whyNot) return Plain(Problem{whyNot}, 401);
         if (!request.IsLogin) { // hashing takes long, and only a few can wait for it
             if (!IsGoodName(request.Username)) return Plain(Problem{BadName}, 401);
             if (accounts.IsTaken(request.Username, 0)) return Plain(Problem{TakenName}, 401);

@@ -13,7 +13,7 @@ namespace tools {
 class MatchRooms final : public UserPort {
   public:
     MatchRooms(Services& services, int port)
-        : UserPort(services, "match", port, 5'000'000, 4000) {} // a battle's whole state
+        : UserPort(services, "match", port, 5'000'000, 2) {} // a battle's whole state
 
     void Open(const GameMode& mode, const std::vector<Seat>& seats, int32_t version = 0); // of the game; 0: any
     MatchRoom* RoomOf(int32_t user); // that he may come back to; null: none

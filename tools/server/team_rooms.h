@@ -16,7 +16,7 @@ namespace tools {
 // Rooms of friends who queue for a match together, and the chat of the lobby.
 class TeamRooms final : public UserPort {
   public:
-    TeamRooms(Services& services, int port) : UserPort(services, "team", port, 400'000, 1000) {}
+    TeamRooms(Services& services, int port) : UserPort(services, "team", port, 400'000, 10) {}
 
     void Advance();
     const client::LobbyRoomPacket* Find(int32_t id) const;

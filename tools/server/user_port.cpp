@@ -16,6 +16,7 @@ static constexpr int BadPackets = 20; // close a connection
 static constexpr size_t LongestKey = 64;
 // What somebody is sent, so that no small question ever brings a flood: far more than a game needs.
 static constexpr int64_t SentPerSecond = 64'000, SentAtOnce = 125'000'000; // bytes; microseconds of that
+static constexpr int64_t LeastTurn = 1000, LongestTurn = 15'000;           // microseconds that a port hears at once
 static constexpr size_t Wrapping = 100;                                    // bytes, of a message that waits
 static constexpr size_t Refused = 16; // connections more than people, for those who are told that all is full
 static_assert(ServerOptions::MostPeople + Refused <= engine::UdpEndpoint::MaxPeers);
@@ -25,7 +26,7 @@ static int MostMessages(const Services& services) {
     return services.Options.NoLimits ? 0 : services.Referee.IsThere() ? 60 : 3000;
 }
 
-UserPort::UserPort(Services& services, std::string name, int port, size_t mostUntaken, int64_t turnTime)
+UserPort::UserPort(Services& services, std::string name, int port, size_t mostUntaken, int64_t part)
     : m_services(services),
       m_name(std::move(name)),
       m_endpoint({.Address = services.Options.Address,
@@ -35,12 +36,13 @@ UserPort::UserPort(Services& services, std::string name, int port, size_t mostUn
                   .MostUntaken = mostUntaken,
                   .MostMessages = MostMessages(services),
                   .HasThread = false}),
-      m_turnTime(turnTime) {}
+      m_part(part) {}
 
 void UserPort::Serve() {
     m_endpoint.Serve();
     const auto together = Gather();
-    m_turn = ServerClock::Steady();
+    const int64_t begun = ServerClock::Steady();
+    m_turnTime = std::clamp((begun - std::exchange(m_turn, begun)) / m_part, LeastTurn, LongestTurn);
     UdpEvent event;
     while (m_endpoint.Poll(event)) {
         if (event.What == UdpEvent::Kind::Key) {

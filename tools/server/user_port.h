@@ -37,8 +37,8 @@ class RateLimit {
 class UserPort {
   public:
     // Whoever takes his mail so slowly that more bytes than these wait for him is sent away. When more comes at once
-    // than is heard in so many microseconds, the battles go on before the rest.
-    UserPort(Services& services, std::string name, int port, size_t mostUntaken, int64_t turnTime);
+    // than is heard in one part of so many of the time, the battles go on before the rest.
+    UserPort(Services& services, std::string name, int port, size_t mostUntaken, int64_t part);
     virtual ~UserPort() = default;
 
     int Port() const { return m_endpoint.Port(); }
@@ -168,7 +168,8 @@ class UserPort {
     std::unordered_map<int32_t, int64_t> m_hadBefore; // by users who are gone, and may come again at once
     std::unordered_map<uint32_t, Share> m_shares;     // by address
     int64_t m_had = 0;                                // of the address that was heard last
-    const int64_t m_turnTime;
+    const int64_t m_part;
+    int64_t m_turnTime = 0;                      // microseconds
     int64_t m_turn = 0;                          // when it has begun
     Allowances m_opened{10, 0.2};                // connections of each user: others are told of each
     Allowances m_pushed{40, 10};                 // of an address' novices: others who had to go, or might have
