@@ -142,8 +142,8 @@ class UserPort {
     bool DropNovice(uint32_t address);             // the most silent one there
     void OnGone(int peer);
     void Hear(int32_t user, UdpEvent event);
-    void HearInTurn(int32_t user, UdpEvent event);
-    void HearLate();
+    void HearInTurn(int32_t user, UdpEvent event); // now, or he waits in m_late
+    void HearLate();                               // for as long as this turn has time
     void OnReceived(int32_t user, Bytes data);
     void Handle(int32_t user, const Bytes& data);
     void SendNews(int32_t user, Bytes message, UdpDelivery delivery);
@@ -168,12 +168,12 @@ class UserPort {
     std::unordered_map<int32_t, int64_t> m_hadBefore; // by users who are gone, and may come again at once
     std::unordered_map<uint32_t, Share> m_shares;     // by address
     int64_t m_had = 0;                                // of the address that was heard last
-    const int64_t m_part;
-    int64_t m_turnTime = 0;                      // microseconds
-    int64_t m_turn = 0;                          // when it has begun
-    Allowances m_opened{10, 0.2};                // connections of each user: others are told of each
-    Allowances m_pushed{40, 10};                 // of an address' novices: others who had to go, or might have
-    std::unordered_map<int32_t, int64_t> m_sent; // to each user: microseconds until which his share is used up
+    const int64_t m_part;                             // of all time: one of so many is for hearing
+    int64_t m_turnTime = 0;                           // microseconds of it in this turn
+    int64_t m_turn = 0;                               // when it has begun
+    Allowances m_opened{10, 0.2};                     // connections of each user: others are told of each
+    Allowances m_pushed{40, 10};                      // of an address' novices: others who had to go, or might have
+    std::unordered_map<int32_t, int64_t> m_sent;      // to each user: microseconds until which his share is used up
     size_t m_tidySentAt = 10'000;
     std::map<int32_t, Wire> m_wires;
     std::vector<Waiting> m_waiting;
