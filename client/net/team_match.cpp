@@ -2,6 +2,7 @@
 
 #include "client/framework/game_event.h"
 #include "client/net/lobby_team_utils.h"
+#include "client/net/match_manager.h"
 #include "client/net/match_utils.h"
 #include "client/net/net_host.h"
 #include "common/log.h"
@@ -36,18 +37,20 @@ static engine::ComponentTask<> Join(LobbyTeamUtils&) { // as long as the lobby i
 }
 
 void TeamMatch::Follow(const LobbyRoomPacket& room, const TeamRoomCustomData& data) {
-    if (room.State == LobbyRoomState::Matching)
-        MatchUtils::UpdateStartMatchTime(data.startMatchTime);
-    else if (room.State <= LobbyRoomState::Playing)
-        MatchUtils::ResetMatchTime();
-    Host().ShowMatchPlayerCount(data.playerCount);
-    TakeTicketOver(room, data);
-
+    const bool isHost = m_team.IsHostByUserId(0), plays = room.State == LobbyRoomState::Playing;
     // Only when the room turns to playing: who is back early must not be pulled into the old battle.
     const bool wasWaiting = m_lastRoom == room.Id && m_lastState != LobbyRoomState::Playing;
     m_lastRoom = room.Id;
     m_lastState = room.State;
-    if (room.State == LobbyRoomState::Playing && wasWaiting && !m_team.IsHostByUserId(0)) Join(m_team);
+    if (plays && wasWaiting && !isHost) Join(m_team);
+    // The host's own search is about to say where; free for a moment, he would tell all that he doesn't play.
+    const bool isFound = plays && isHost && MatchManager::Instance().IsMatching();
+    if (room.State == LobbyRoomState::Matching)
+        MatchUtils::UpdateStartMatchTime(data.startMatchTime);
+    else if (room.State <= LobbyRoomState::Playing && !isFound)
+        MatchUtils::ResetMatchTime();
+    Host().ShowMatchPlayerCount(data.playerCount);
+    TakeTicketOver(room, data);
 }
 
 // The member who held the ticket is no longer host: the new one looks after it.

@@ -499,6 +499,12 @@ void TeamRooms::ChooseHost(Room& room) {
         const LobbyPlayerPacket* player = Member(room, user);
         return player && player->IsConnected;
     };
+    // The host says that their battle is over; he may have been away when he had to.
+    auto isFree = [](const LobbyPlayerPacket& player) { return player.State == LobbyPlayerState::Waiting; };
+    if (packet.State == LobbyRoomState::Playing && std::ranges::all_of(packet.Players, isFree)) {
+        packet.State = LobbyRoomState::Waiting;
+        room.HasNews = true;
+    }
     // While they search, the host looks after their ticket.
     if (packet.State == LobbyRoomState::Waiting && isHere(room.Owner)) packet.HostId = room.Owner;
     if (!isHere(packet.HostId)) {

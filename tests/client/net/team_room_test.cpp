@@ -263,6 +263,29 @@ TEST_F(TeamRoom, WhoCameBackFromABattleUnheardPlaysNoMore) {
     EXPECT_TRUE(Await([&] { return Team.IsInRoom() && !isSeenToPlay(); }));
 }
 
+// The host says that a battle is over. Were he away just then, nobody could ever be ready again.
+TEST_F(TeamRoom, ABattleEndsForTheTeamWhoeverIsAway) {
+    Friend& guest = Invite(Create());
+    auto say = [&](LobbyPlayerState state) {
+        guest.Ask(LobbyPacketType::OpUpdatePlayer, UpdatePlayerReqPacket{state, 0, 0, "{}"});
+        return Await([&] { return Team.GetPlayerById(guest.User.PlayerId).State == state; });
+    };
+    ASSERT_TRUE(say(LobbyPlayerState::Ready));
+    LobbyTeamUtils::UpdateRoomData(int32_t(LobbyRoomState::Matching), {});
+    ASSERT_TRUE(Await([&] { return Team.IsMatching2(); }));
+    FindMatch(Me, {Me.PlayerId, guest.User.PlayerId});
+    ASSERT_TRUE(say(LobbyPlayerState::Playing));
+    ASSERT_EQ(Team.RoomData().State, LobbyRoomState::Playing);
+
+    Server->Admin(R"({"Act": "drop", "Where": "team", "User": )" + std::to_string(Me.PlayerId) + "}");
+    ASSERT_TRUE(Tells("-Disconnected"));
+    guest.Ask(LobbyPacketType::OpUpdatePlayer, UpdatePlayerReqPacket{LobbyPlayerState::Waiting, 0, 0, "{}"});
+    ASSERT_TRUE(Await([&] { return guest.Room.HostId == guest.User.PlayerId; }));
+    Team.Connect();
+    EXPECT_TRUE(Await([&] { return Team.IsInRoom() && Team.RoomData().State == LobbyRoomState::Waiting; }));
+    EXPECT_TRUE(say(LobbyPlayerState::Ready));
+}
+
 TEST_F(TeamRoom, AClosedGameWaitsForNoAnswer) {
     Team.SendMessage(ChatContent::Create(ChatContentType::Text, "hello"), -1, 0);
     EXPECT_EQ(NetworkUtils::RequestCounter, 1);
