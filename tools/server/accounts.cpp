@@ -38,12 +38,14 @@ class HashingQueue {
     bool Enter(const std::string& from) { // false: he had to go
         std::unique_lock lock(m_lock);
         Waiting me{from};
-        if (m_waiting.size() >= MostHashed) {
-            auto crowd = [this](const Waiting* each) {
-                return std::ranges::count(m_waiting, each->From, &Waiting::From);
+        if (m_waiting.size() >= MostHashed) { // who came in greatest number goes, then who had his turn last
+            auto share = [this](const Waiting* each) {
+                return std::pair(std::ranges::count(m_waiting, each->From, &Waiting::From), LastTurn(each));
             };
-            auto most = std::ranges::max_element(m_waiting.rbegin(), m_waiting.rend(), {}, crowd);
-            if (crowd(*most) <= crowd(&me) + 1) return false;
+            auto most = std::ranges::max_element(m_waiting.rbegin(), m_waiting.rend(), {}, share);
+            auto mine = share(&me);
+            ++mine.first;
+            if (share(*most) <= mine) return false;
             (*most)->State = Waiting::Refused;
             m_waiting.erase(std::next(most).base());
         }
@@ -63,13 +65,14 @@ class HashingQueue {
         std::string From;
         enum { Waits, Goes, Refused } State = Waits;
     };
+    int64_t LastTurn(const Waiting* each) const {
+        auto turn = m_turns.find(each->From);
+        return turn == m_turns.end() ? 0 : turn->second;
+    }
     void CallNext() {
         if (m_turns.size() > MostHashed * 100) m_turns.clear();
         for (; m_free > 0 && !m_waiting.empty(); --m_free) {
-            auto next = std::ranges::min_element(m_waiting, {}, [this](const Waiting* each) {
-                auto turn = m_turns.find(each->From);
-                return turn == m_turns.end() ? 0 : turn->second;
-            });
+            auto next = std::ranges::min_element(m_waiting, {}, [this](const Waiting* each) { return LastTurn(each); });
             (*next)->State = Waiting::Goes;
             m_turns[(*next)->From] = ++m_turn;
             m_waiting.erase(next);
