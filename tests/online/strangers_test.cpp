@@ -629,6 +629,34 @@ TEST_F(Strangers, EnterNoPrivateTeam) {
     EXPECT_EQ(enter(guesser), Lobby::JoinRoomRetCode::RoomNotFound) << "he has guessed too often";
 }
 
+// Somebody with many guests would hold each open team: one after the other takes the place of whom the host sends away.
+TEST_F(Strangers, WhomTheHostSendsAwayHasNoNextOne) {
+    Stranger host(Server, "127.0.0.5");
+    ASSERT_TRUE(host.Connect(Stranger::Teams));
+    const int32_t room = MakeTeam(host, true);
+    auto enter = [&](Stranger& who) {
+        who.Send(LobbyPacketType::OpJoinRoom, Lobby::JoinRoomReqPacket{room, "", 1});
+        Lobby::JoinRoomRetPacket answer{Lobby::JoinRoomRetCode::CacheError};
+        EXPECT_TRUE(who.Until([&] {
+            answer = Last(who, LobbyPacketType::OpJoinRoom, answer);
+            return answer.Code != Lobby::JoinRoomRetCode::CacheError;
+        }));
+        return answer.Code;
+    };
+    ASSERT_EQ(enter(host), Lobby::JoinRoomRetCode::Success);
+    std::vector<std::unique_ptr<Stranger>> guests;
+    for (const char* address : {"127.0.0.6", "127.0.0.6", "127.0.0.7"}) {
+        guests.push_back(std::make_unique<Stranger>(Server, address));
+        ASSERT_TRUE(guests.back()->Connect(Stranger::Teams));
+    }
+    ASSERT_EQ(enter(*guests[0]), Lobby::JoinRoomRetCode::Success);
+    EXPECT_EQ(enter(*guests[1]), Lobby::JoinRoomRetCode::RoomIsFull) << "one from each place";
+    host.Send(LobbyPacketType::OpKickOut, KickOutReqPacket{guests[0]->Id});
+    host.Until([] { return false; }, 300);
+    EXPECT_EQ(enter(*guests[1]), Lobby::JoinRoomRetCode::RoomIsFull);
+    EXPECT_EQ(enter(*guests[2]), Lobby::JoinRoomRetCode::Success);
+}
+
 TEST_F(Strangers, ASquadIsItsLeaders) {
     Stranger ann(Server), eve(Server);
     auto act = [&](const Stranger& who, const std::string& what) {

@@ -25,6 +25,11 @@ const LobbyRoomPacket* FindListed(Services& services, const std::string& id, int
     const LobbyRoomPacket* room = services.Teams->Find(std::atoi(id.c_str()));
     return room && (room->Recruiting || room == services.Teams->RoomOf(user)) ? room : nullptr;
 }
+// From where he is in the lobby: HTTP can come from any number of places for nothing.
+std::string PlaceOf(const Services& services, int32_t user) {
+    const std::string lobby = services.Teams->AddressOf(user);
+    return !lobby.empty() ? lobby : services.Options.IsFreeHere ? "127.0.0.1" : "nowhere";
+}
 LobbyUserState StateOf(Services& services, int32_t user) {
     if (services.Matches->RoomOf(user)) return LobbyUserState::InGame;
     if (!services.Teams->IsHere(user)) return LobbyUserState::Offline;
@@ -46,7 +51,7 @@ void HttpService::AddLobby() {
     });
     On("POST", "/room/get", Access::Player, [&](Call& call) {
         const int32_t id = call.Body<GetRoomRequest>().RoomId;
-        if (!m_services.Teams->MayAskFor(id, call.User(), call.Request.Address))
+        if (!m_services.Teams->MayAskFor(id, call.User(), PlaceOf(m_services, call.User())))
             return Fail(429, "Not so fast, please.", 429);
         const LobbyRoomPacket* room = m_services.Teams->Find(id);
         if (!room) return Fail(404, "The room has been disbanded");
@@ -121,10 +126,8 @@ void HttpService::AddLobby() {
 void HttpService::AddMatchmaking() {
     On("POST", "/match/ticket/create", Access::Player, [&](Call& call) {
         std::string problem;
-        // It counts from where he is in the lobby: HTTP can come from any number of places for nothing.
-        const std::string lobby = m_services.Teams->AddressOf(call.User());
-        const std::string address = !lobby.empty() ? lobby : m_services.Options.IsFreeHere ? "127.0.0.1" : "nowhere";
-        auto id = m_services.Tickets->Create(call.User(), call.Body<TicketCreateRequest>(), &problem, address);
+        auto id = m_services.Tickets->Create(call.User(), call.Body<TicketCreateRequest>(), &problem,
+                                             PlaceOf(m_services, call.User()));
         return id ? Ok(TicketCreateResponse{*id}) : Fail(400, problem);
     });
     On("POST", "/match/ticket/([0-9a-f]+)/get", Access::Player, [&](Call& call) {

@@ -141,9 +141,11 @@ bool TeamRooms::HasItsStranger(const Room& room, int32_t user) const {
     const std::string address = AddressOf(user);
     if (m_services.Options.IsFree(address) || !m_services.Accounts.IsNovice(user) || IsAwaited(room, user))
         return false;
-    return std::ranges::any_of(room.Packet.Players, [&](const LobbyPlayerPacket& each) {
-        return AddressOf(each.Id) == address && m_services.Accounts.IsNovice(each.Id) && !IsAwaited(room, each.Id);
-    });
+    return room.KickedFrom.contains(address) ||
+           std::ranges::any_of(room.Packet.Players, [&](const LobbyPlayerPacket& each) {
+               return room.From.at(each.Id) == address && m_services.Accounts.IsNovice(each.Id) &&
+                      !IsAwaited(room, each.Id);
+           });
 }
 int32_t TeamRooms::WhoLeavesFor(const Room& room, int32_t user) const {
     if (!room.Packet.Recruiting || !IsAwaited(room, user)) return 0; // else the others have come by its code
@@ -198,6 +200,7 @@ Lobby::JoinRoomRetCode TeamRooms::Join(int32_t user, const Lobby::JoinRoomReqPac
     room.Packet.Players.push_back({user, profile.UserName, LobbyPlayerState::Waiting, true, profile.AvatarId,
                                    profile.SkinId, request.CustomData});
     m_roomOf[user] = request.RoomId;
+    room.From[user] = AddressOf(user);
     if (auto made = m_unentered.find(room.Owner); made != m_unentered.end() && made->second == request.RoomId)
         m_unentered.erase(made);
     ChooseHost(room);
@@ -313,6 +316,7 @@ KickOutRetCode TeamRooms::KickOut(int32_t user, int32_t target) {
     if (!Member(*room, target)) return KickOutRetCode::PlayerNotFound;
     Kick(target, uint8_t(Lobby::KickOutReason::RemovedByHost));
     room->Kicked.insert(target);
+    if (m_services.Accounts.IsNovice(target) && !IsAwaited(*room, target)) room->KickedFrom.insert(room->From[target]);
     Remove(*room, target, user);
     return KickOutRetCode::Success;
 }
@@ -484,6 +488,7 @@ void TeamRooms::EndSearch(Room& room) {
 void TeamRooms::Remove(Room& room, int32_t user, int32_t asks) {
     std::erase_if(room.Packet.Players, [user](const LobbyPlayerPacket& player) { return player.Id == user; });
     room.Lost.erase(user);
+    room.From.erase(user);
     m_roomOf.erase(user);
     m_services.Tickets->Leave(user);
     if (room.Packet.Players.empty()) {

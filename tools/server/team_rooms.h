@@ -38,11 +38,13 @@ class TeamRooms final : public UserPort {
         std::string Queue; // as the data beside it say; reading these takes long
         int32_t Owner = 0; // whose team it is: another one is host only while he is away
         int32_t Version = 0;
-        int64_t Created = 0, Searched = 0; // for so long since its last battle
-        std::map<int32_t, int64_t> Lost;   // since when members are away
-        std::set<int32_t> Kicked;          // who come again only if the host invites them
-        std::set<int32_t> Invited;         // by the host, or by whom he awaits
-        bool IsFoundNow = false;           // their battle, of which the host hasn't said anything yet
+        int64_t Created = 0, Searched = 0;   // for so long since its last battle
+        std::map<int32_t, int64_t> Lost;     // since when members are away
+        std::map<int32_t, std::string> From; // where members were when they came
+        std::set<int32_t> Kicked;            // who come again only if the host invites them
+        std::set<std::string> KickedFrom;    // nor does another stranger from there take the next place
+        std::set<int32_t> Invited;           // by the host, or by whom he awaits
+        bool IsFoundNow = false;             // their battle, of which the host hasn't said anything yet
         // What the others still have to be told.
         bool HasNews = false;
         std::set<int32_t> Changed; // members
