@@ -278,6 +278,15 @@ void ResetAllAvatars(Frame& frame) {
     for (const AvatarResetData& data : avatars) ResetAvatarItem(frame, data);
 }
 
+void ReturnToStarts(Frame& frame) {
+    for (auto [entity, avatar] : frame.All<Avatar>()) {
+        if (avatar->BirthId == 0 || avatar->BirthIndex < 0) continue;
+        const FixedVector2 start = BirthConfig::GetPoint(avatar->BirthId, avatar->BirthIndex);
+        TransformUtils::SetPosition(frame, entity, FromXZ(start, PrototypeConfig::GetModelLimitY()));
+        SimpleFrameUtils::ClearPoses(frame, entity);
+    }
+}
+
 bool InView(ThreadFrameView frame, const std::vector<EntityHandle>& team, EntityHandle target) {
     if (!AvatarThreadSystem::IsInvisible(frame, target)) return true;
     const Pose3D* pose = frame->TryGet<Pose3D>(target);

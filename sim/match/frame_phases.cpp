@@ -1,3 +1,4 @@
+#include "sim/actors/avatar_utils.h"
 #include "sim/actors/npc_spawn_system.h"
 #include "sim/actors/prop_box_utils.h"
 #include "sim/actors/prop_node_utils.h"
@@ -97,6 +98,8 @@ void Frame::BanInteract() {
     if (Global()->GameBanInteractTick != 0) return;
     Global()->GameBanInteractTick = Number();
     NpcSpawnSystem::RemoveAllNpc(*this);
+    AvatarUtils::ResetAllAdditive(*this);
+    AvatarUtils::ReturnToStarts(*this);
     ResetPropAndPropBox();
     CreatePropAndPropBox();
     InitRewardRank();
@@ -191,6 +194,8 @@ static void LayOutMap(Frame& frame) {
 
 void Frame::ResetSceneEnv() {
     NpcSpawnSystem::RemoveAllNpc(*this);
+    AvatarUtils::ResetAllAdditive(*this);
+    AvatarUtils::ReturnToStarts(*this);
     ResetPropAndPropBox();
     CreatePropAndPropBox();
     LayOutMap(*this);

@@ -379,5 +379,30 @@ TEST_F(Crowds, GuestsWhoNeverPlayedAreForgotten) {
     EXPECT_NE(All.Accounts.Find(player), nullptr);
 }
 
+// The accounts of somebody who makes thousands would else take the places of the others'.
+TEST_F(Crowds, ManyGuestsOfOneAddressGoFirst) {
+    auto guest = [this](const std::string& address) {
+        Account& who = *Guest().Who;
+        All.Accounts.KnowFrom(who, address);
+        return who.Data.UserId;
+    };
+    const int32_t newcomer = guest("1.2.3.4"), visitor = guest("1.2.3.5");
+    All.Accounts.Find(visitor)->Data.Guide = {1};
+    std::vector<int32_t> crowd;
+    for (int i = 0; i < 50; ++i) crowd.push_back(guest("6.6.6.6"));
+    All.Accounts.Spare = 10;
+    All.Accounts.Read(All.Accounts.ToText()); // as after a restart
+    auto pass = [this](int64_t ms) {
+        All.Clock.Skipped += ms;
+        for (int i = 0; i < 5; ++i) All.ForgetGuests();
+    };
+    pass(2 * 60'000);
+    EXPECT_LE(All.Accounts.All().size(), 22u);
+    EXPECT_TRUE(All.Accounts.Find(newcomer));
+    for (int i = 0; i < 50; ++i) All.Accounts.Find(guest("6.6.6.6"))->Data.Guide = {1}; // these aren't empty
+    pass(24 * 3'600'000);
+    EXPECT_TRUE(All.Accounts.Find(visitor)) << "he has a week";
+}
+
 } // namespace
 } // namespace tests

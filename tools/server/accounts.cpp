@@ -15,6 +15,7 @@ namespace {
 constexpr int64_t Hour = 3'600'000, AccessLife = 2 * Hour;
 constexpr int64_t SignInLife = 180 * 24 * Hour; // of who doesn't come
 constexpr int64_t GuestLife = 2 * Hour;         // of who has never played,
+constexpr int64_t CrowdLife = 60'000;           // and is one of very many,
 constexpr int64_t VisitorLife = 7 * 24 * Hour;  // but has done something else,
 constexpr int64_t NamedLife = 30 * 24 * Hour;   // or has a name of his own
 constexpr size_t MaxFriends = 100, MaxSquad = 20, MaxListedSquads = 50;
@@ -70,7 +71,9 @@ class HashingQueue {
         return turn == m_turns.end() ? 0 : turn->second;
     }
     void CallNext() {
-        if (m_turns.size() > MostHashed * 100) m_turns.clear();
+        constexpr size_t MostTurns = 100'000; // remembered
+        if (m_turns.size() > MostTurns)
+            std::erase_if(m_turns, [this](const auto& each) { return each.second <= m_turn - int64_t(MostTurns) / 2; });
         for (; m_free > 0 && !m_waiting.empty(); --m_free) {
             auto next = std::ranges::min_element(m_waiting, {}, [this](const Waiting* each) { return LastTurn(each); });
             (*next)->State = Waiting::Goes;
@@ -400,6 +403,8 @@ void Accounts::Remove(int32_t user) {
         std::erase_if(m_platforms, [user](const auto& entry) { return entry.second == user; });
     }
     RemoveName(*account);
+    if (auto from = m_cameFrom.find(account->From); from != m_cameFrom.end() && --from->second == 0)
+        m_cameFrom.erase(from);
     m_accounts.erase(user);
     Touch(user);
 }
@@ -420,18 +425,27 @@ bool Accounts::IsUnused(int32_t user) const {
     const Account& account = *found->second;
     return account.IsGuest && account.Data.Gold == 0 && !HasFought(account) && !HasLookedAround(account);
 }
+void Accounts::KnowFrom(Account& guest, const std::string& address) {
+    guest.From = std::stoi(HashOf(address).substr(0, 7), nullptr, 16);
+    ++m_cameFrom[guest.From];
+}
 std::vector<int32_t> Accounts::NextForgotten(size_t looksAt) {
     std::vector<int32_t> users;
     if (m_accounts.size() <= Spare) return users;
     const int64_t now = ServerClock::Unix() + m_clock.Skipped;
-    const bool areTooMany = m_accounts.size() > 2 * Spare;
+    const bool areTooMany = m_accounts.size() > 2 * Spare, areFarTooMany = m_accounts.size() > 8 * Spare;
+    constexpr int Many = 20; // of an address
     auto next = m_accounts.upper_bound(m_looked);
     for (; next != m_accounts.end() && looksAt > 0; ++next, --looksAt) {
         m_looked = next->first;
         const Account& account = *next->second;
-        const int64_t life = !account.IsGuest                          ? areTooMany ? VisitorLife : NamedLife
-                             : HasLookedAround(account) && !areTooMany ? VisitorLife
-                                                                       : GuestLife;
+        const auto from = m_cameFrom.find(account.From);
+        const bool isCrowded = areTooMany && account.From != 0 && from != m_cameFrom.end() && from->second > Many;
+        const bool isVisitor = HasLookedAround(account);
+        const int64_t life = !account.IsGuest ? areTooMany ? VisitorLife : NamedLife
+                             : isCrowded      ? isVisitor && !areFarTooMany ? GuestLife : CrowdLife
+                             : isVisitor      ? VisitorLife
+                                              : GuestLife;
         if (!HasFought(account) && account.OfflineSince < now - life) users.push_back(next->first);
     }
     if (next == m_accounts.end()) m_looked = 0;
@@ -495,9 +509,10 @@ void Accounts::Take(Stored stored) {
     std::erase_if(stored.Platforms, [&](const auto& entry) { return !accounts.contains(entry.second); });
     m_lastUser = stored.LastUser;
     m_accounts = std::move(accounts);
-    m_names.clear(), m_looks.clear(), m_known.clear();
+    m_names.clear(), m_looks.clear(), m_known.clear(), m_cameFrom.clear();
     for (auto& [user, account] : m_accounts) {
         AddName(*account);
+        if (account->From != 0) ++m_cameFrom[account->From];
         account->IsGuest = true;
     }
     for (const auto& [name, login] : stored.Logins) m_accounts[login.User]->IsGuest = false;

@@ -126,8 +126,9 @@ struct Account {
     bool IsGuest = false;                  // without a name or platform to come back with; known from the logins
     int64_t Since = 0;                     // by the server's clock; 0: he was there when it began
     int64_t PaidAt = INT32_MIN;            // the same, for a battle
+    int32_t From = 0;                      // a number for the address from which he came first; 0: nobody knows
     RECORD(Account, 0, Data, AllowFriendRequests, AllowTeamInvitations, FriendRequests, Scores, PassExp, Fights,
-           BotStrength, SideStrength, TaskDay, DaysBack, OfflineSince, Answers)
+           BotStrength, SideStrength, TaskDay, DaysBack, OfflineSince, Answers, From)
 };
 
 // Who is who. Accounts are names.
@@ -183,9 +184,10 @@ class Accounts {
     static void Meet(Account& who, int32_t other); // in a battle
     void Remove(int32_t user);
     bool IsUnused(int32_t user) const; // a guest who has done nothing yet
+    void KnowFrom(Account& guest, const std::string& address);
     // Guests who have never fought and went long ago, once there are more accounts than do no harm: whoever only slept
-    // finds his again. When there are twice as many they go sooner. Each call looks at so many accounts, one after the
-    // other.
+    // finds his again. When there are twice as many, those go sooner whose address has many: they may all be one
+    // person's. Each call looks at so many accounts, one after the other.
     size_t Spare = 50'000;
     std::vector<int32_t> NextForgotten(size_t looksAt);
     size_t MostSquads = 20'000;
@@ -260,7 +262,8 @@ class Accounts {
     std::set<std::string> m_touchedLogins, m_touchedPlatforms;
     std::unordered_map<int32_t, size_t> m_known; // hashes of accounts, as the journal has them
     int32_t m_lastUser = 100000;
-    int32_t m_looked = 0; // the last account that may have been forgotten
+    std::unordered_map<int32_t, int> m_cameFrom; // accounts by Account::From
+    int32_t m_looked = 0;                        // the last account that may have been forgotten
 };
 
 } // namespace tools

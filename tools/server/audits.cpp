@@ -149,7 +149,8 @@ void Audits::Judge(Services& services, const Payment& payment, const client::Bat
     common::SimLog::Warn("User {0} was paid for what he hasn't done: that is taken back.", payment.User);
     const int32_t stars = PayAnew(services, payment, bounded); // no more than for the truth
     BotStrength::Correct(*account, payment.Met, payment.Mode->HasSides(),
-                         wasMissed || end.IsShort ? BotStrength::Missed : stars, payment.Stars);
+                         wasMissed || end.IsShort || !HasTakenPart(bounded, payment.User) ? BotStrength::Missed : stars,
+                         payment.Stars);
 }
 
 void Audits::GiveUp(Services& services, const MatchRoom& room) {

@@ -18,6 +18,7 @@ struct Ticket {
     std::string Queue;
     int32_t Version = 0;
     bool IsComplete = false; // waits for nobody else
+    bool IsAside = false;    // in no queue, as long as nobody asks how it goes
     bool IsDoubtful = false; // half of them, or the host, didn't come to their last battle
     int64_t Created = 0, Ended = 0;
     client::MatchTicketState State = client::MatchTicketState::Matching;

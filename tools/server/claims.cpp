@@ -103,9 +103,19 @@ void Bound(const GameMode& mode, Results& results, int32_t user, int32_t ticks) 
         if (*rank != 0) *rank = std::max(*rank, best);
 }
 
+int32_t BusyTicks(const BattlePlayerResult& player) {
+    constexpr int64_t AtFirst = 20, ForAKill = 20, ForAFind = 5, HarmPerSecond = 5; // seconds
+    const int64_t harm = int64_t(player.TotalHarmVal) + player.NpcHarmVal + player.Cure;
+    const int64_t seconds = AtFirst + player.KillNum * ForAKill + player.PickNum * ForAFind + harm / HarmPerSecond;
+    return int32_t(std::min<int64_t>(seconds * 30, INT32_MAX));
+}
+
+// One hit, or one thing picked up, is no fight of minutes.
 bool HasTakenPart(const BattlePlayerResult& player) {
-    return player.KillNum > 0 || player.TotalHarmVal > 0 || player.NpcHarmVal > 0 || player.PickNum > 0 ||
-           player.UseTacNum > 0 || player.Cure > 0;
+    constexpr int32_t Share = 4;
+    const bool hasDone =
+        player.KillNum > 0 || player.TotalHarmVal > 0 || player.NpcHarmVal > 0 || player.PickNum > 0 || player.Cure > 0;
+    return hasDone && BusyTicks(player) >= player.SurviveTime / Share;
 }
 
 bool HasTakenPart(const Results& results, int32_t user) {
@@ -130,7 +140,10 @@ bool HasFoughtOn(const GameMode& mode, const Results& results, int32_t user, con
 
 bool WasMissed(const GameMode& mode, const Results& results, int32_t user, const Ending& end) {
     if (!HasFoughtOn(mode, results, user, end)) return true;
-    return end.HasLeft && !end.IsOver && !HasFought(results, user) && results.at(user).SurviveTime < LongEnough;
+    const BattlePlayerResult& own = results.at(user);
+    constexpr int32_t Some = 3; // things that he has found
+    return end.HasLeft && !end.IsOver && !HasFought(results, user) && own.PickNum < Some &&
+           own.SurviveTime < LongEnough;
 }
 
 void Place(const GameMode& mode, Results& results, int32_t user, const Ending& end) {

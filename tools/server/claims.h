@@ -25,6 +25,8 @@ struct Ending {
     bool IsShort = false; // for him: it tells nothing of how he fights beside others
 };
 bool HasTakenPart(const client::BattlePlayerResult& player); // he didn't only stand there
+// For how long what he has done may have kept him busy: he isn't paid for more time.
+int32_t BusyTicks(const client::BattlePlayerResult& player);
 bool HasTakenPart(const Results& results, int32_t user);
 // He has done harm: picking up what one has dropped is quickly done.
 bool HasFought(const Results& results, int32_t user);

@@ -165,12 +165,13 @@ bool HttpService::MayCome(const HttpRequest& request, Allowances& newcomers) {
     return m_services.Options.IsFree(request.Address) || newcomers.Take(request.Address, 1, ServerClock::Steady());
 }
 
-void HttpService::KnowGuest(int32_t user, const std::string& address) {
+void HttpService::KnowGuest(Account& guest, const std::string& address) {
+    m_services.Accounts.KnowFrom(guest, address);
     constexpr size_t MostAddresses = 10'000, MostGuests = 300;
     if (m_guests.size() >= MostAddresses) m_guests.clear(); // then the newest ones may have to wait
     std::vector<int32_t>& guests = m_guests[address];
     if (guests.size() >= MostGuests) guests.erase(guests.begin());
-    guests.push_back(user);
+    guests.push_back(guest.Data.UserId);
 }
 // Thousands may share an address, and one of them may ask for accounts all the time: the one goes that came last, but
 // for those who may not have got into the lobby yet. So it is mostly his own.

@@ -88,7 +88,7 @@ class HttpService {
     static std::string TokenOf(const HttpRequest& request);
     bool MayCome(const HttpRequest& request, Allowances& newcomers); // and be given an account
     bool MakeRoomFor(const HttpRequest& request); // a guest's account of his address goes that was never used
-    void KnowGuest(int32_t user, const std::string& address);
+    void KnowGuest(Account& guest, const std::string& address);
     void Sleep(int64_t ms) const; // shorter when the server ends
     void AddSignIn();
     void AddAccounts();

@@ -181,7 +181,7 @@ void HttpService::AddSignIn() {
         if (!accounts.IsKnown(token) && !MayCome(call.Request, m_newGuests) && !MakeRoomFor(call.Request))
             return Plain(Problem{TooManyNew}, 429);
         const Accounts::SignedIn in = accounts.Resume(token);
-        if (in.IsNew) KnowGuest(in.Who->Data.UserId, call.Request.Address);
+        if (in.IsNew) KnowGuest(*in.Who, call.Request.Address);
         return Welcome(in, call.Request);
     });
     On("POST", "/auth/password", Access::Anybody, Pace::Slow, [&](Call& call) {

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <map>
 
 #include "tools/server/http_call.h"
 #include "tools/server/match_rooms.h"
@@ -76,11 +77,16 @@ void HttpService::AddLobby() {
                 (filter.QueueName.empty() || room->QueueName == filter.QueueName))
                 found.push_back(room);
         std::ranges::shuffle(found, m_services.Random);
-        auto isNovices = [this](const LobbyRoomPacket* room) { return m_services.Accounts.IsNovice(room->HostId); };
-        std::ranges::stable_sort(found, {}, isNovices); // any number of those may be one person's
+        // Any number of novices may be one person: each address has one of theirs listed before any has another one.
+        std::map<std::string, int> listed;
+        std::vector<std::pair<int, const LobbyRoomPacket*>> turns;
+        for (const LobbyRoomPacket* room : found)
+            turns.emplace_back(
+                m_services.Accounts.IsNovice(room->HostId) ? ++listed[PlaceOf(m_services, room->HostId)] : 0, room);
+        std::ranges::stable_sort(turns, {}, &std::pair<int, const LobbyRoomPacket*>::first);
         const size_t most = filter.Count > 0 ? std::min(size_t(filter.Count), MostRooms) : MostRooms;
         std::vector<LobbyRoom> shown;
-        for (size_t i = 0; i < std::min(most, found.size()); ++i) shown.push_back(Listed(*found[i]));
+        for (size_t i = 0; i < std::min(most, turns.size()); ++i) shown.push_back(Listed(*turns[i].second));
         return Ok(shown);
     });
     On("POST", "/recruit/list/refresh", Access::Player, [&](Call& call) {

@@ -116,7 +116,7 @@ void MatchRoom::Pay(int32_t user, Member& member, Results results, bool isOver, 
     if (toldAt > 0 && m_services.Referee.IsThere() && results.contains(user)) before = *account;
     member.Settlement = Settle(m_services, m_mode, *account, results);
     auto stars = [&] {
-        return isMissed || end.IsShort || !results.contains(user) ? BotStrength::Missed : member.Settlement->Stars;
+        return isMissed || end.IsShort || !HasTakenPart(results, user) ? BotStrength::Missed : member.Settlement->Stars;
     };
     if (before) {
         const int32_t value = member.Settlement->Gold + PrizeValue * int32_t(account->Data.Won.size());

@@ -18,7 +18,8 @@ static constexpr int64_t FormPause = 50'000;
 static constexpr int64_t AtOnce = 400; // ms
 // Battles wait meanwhile: the rest comes at the next turns.
 static constexpr int BattlesAtOnce = 3; // of a queue
-static constexpr int QueuesAtOnce = 50, TicketsAtOnce = 200;
+static constexpr int TicketsAtOnce = 200;
+static constexpr int64_t AtMost = 2000;       // microseconds, of a turn
 static constexpr size_t MostCustomData = 256; // a player's: everybody in his battle is told
 static constexpr size_t MostTurns = 1000;     // looked at for one
 
@@ -72,9 +73,18 @@ std::optional<std::string> Matchmaking::Create(int32_t user, const client::Ticke
 void Matchmaking::TakeOut(const Ticket& ticket) {
     ticket.Told->Waits = false;
     auto queue = m_queues.find(KeyOf(ticket));
-    if (queue == m_queues.end() || queue->second.erase(ticket.Number) == 0) return;
-    if (queue->second.empty()) m_queues.erase(queue);
-    for (const MatchPlayer& player : ticket.Players) m_waitsOn.erase(player.Id);
+    if (queue != m_queues.end() && queue->second.erase(ticket.Number) > 0 && queue->second.empty())
+        m_queues.erase(queue);
+    for (const MatchPlayer& player : ticket.Players)
+        if (auto waits = m_waitsOn.find(player.Id); waits != m_waitsOn.end() && waits->second == ticket.Told->Id)
+            m_waitsOn.erase(waits);
+}
+void Matchmaking::ComeBack(Ticket& ticket) {
+    ticket.Told->Silence = 0;
+    ticket.IsAside = false;
+    ticket.Number = ++m_last;
+    ticket.Created = m_services.Clock.Now();
+    m_queues[KeyOf(ticket)][ticket.Number] = &ticket;
 }
 void Matchmaking::End(Ticket& ticket, MatchTicketState state) {
     TakeOut(ticket);
@@ -134,9 +144,10 @@ void Matchmaking::ForgetOld() {
     const int64_t now = m_services.Clock.Now(), steady = ServerClock::Steady();
     auto next = m_tickets.upper_bound(m_looked);
     for (int i = 0; i < TicketsAtOnce && next != m_tickets.end(); ++i) {
-        const Ticket& ticket = next->second;
+        Ticket& ticket = next->second;
         m_looked = next->first;
         const bool isWaiting = ticket.State == MatchTicketState::Matching;
+        if (isWaiting && ticket.IsAside && steady - ticket.Told->Asked < TicketSilence()) ComeBack(ticket);
         if (isWaiting ? steady - ticket.Told->Asked <= Gone : now - ticket.Ended <= AnswersFor) {
             ++next;
             continue;
@@ -158,12 +169,15 @@ void Matchmaking::Advance() {
         std::erase_if(m_filled, [old](const auto& entry) { return entry.second < old; });
     }
     auto next = m_queues.lower_bound(m_next);
-    for (int looked = 0; looked < QueuesAtOnce && next != m_queues.end(); ++looked) {
+    // Each version of the game has queues of its own, and a stranger may name any: most are done in no time.
+    for (bool isFirstOne = true; next != m_queues.end() && (isFirstOne || ServerClock::Steady() - steady < AtMost);
+         isFirstOne = false) {
         const auto key = next->first; // a queue ends with its last ticket
         for (int i = 0; i < BattlesAtOnce && next != m_queues.end() && next->first == key; ++i) {
             if (!Form(*m_services.Tables.ModeOf(std::get<0>(key)), next->second)) break;
             next = m_queues.lower_bound(key);
         }
+        if (auto queue = m_queues.find(key); queue != m_queues.end() && queue->second.empty()) m_queues.erase(queue);
         next = m_queues.upper_bound(key);
     }
     m_next = next == m_queues.end() ? QueueKey() : next->first;
@@ -175,21 +189,22 @@ struct Matchmaking::Turn {
     Ticket* Of = nullptr;
 };
 std::vector<Matchmaking::Turn> Matchmaking::TurnsIn(Queue& queue, int wanted) {
-    const int64_t silence = int64_t(m_services.Options.TicketSilence) * 1000, steady = ServerClock::Steady();
+    const int64_t silence = TicketSilence(), steady = ServerClock::Steady();
     std::vector<Turn> turns;
     std::map<std::string, int> taken; // by address
     int first = 0;                    // people whose address has its first one
     for (auto next = queue.begin(); next != queue.end() && first < wanted && turns.size() < MostTurns;) {
         Ticket* ticket = next->second;
         const auto place = next++;
-        // Clients ask twice a second. Nobody would come for a silent one, but he or the team's next host may return:
-        // behind those who have stayed.
-        if (steady - ticket->Told->Asked >= silence) continue;
+        // Clients ask twice a second. Nobody would come for a silent one, but he or the team's next host may return.
+        if (steady - ticket->Told->Asked >= silence) {
+            ticket->IsAside = true;
+            queue.erase(place);
+            continue;
+        }
         if (ticket->Told->Silence.exchange(0) >= silence) {
-            auto moved = queue.extract(place);
-            moved.key() = ticket->Number = ++m_last;
-            ticket->Created = m_services.Clock.Now();
-            queue.insert(std::move(moved));
+            queue.erase(place);
+            ComeBack(*ticket);
             continue;
         }
         const int size = int(ticket->Players.size());

@@ -41,10 +41,12 @@ class Matchmaking {
     using Queue = std::map<int64_t, Ticket*>;                // by number
     using QueueKey = std::tuple<std::string, int32_t, bool>; // name, version, and whether they are doubtful
     static QueueKey KeyOf(const Ticket& ticket) { return {ticket.Queue, ticket.Version, ticket.IsDoubtful}; }
+    int64_t TicketSilence() const { return int64_t(m_services.Options.TicketSilence) * 1000; } // microseconds
     Ticket* Find(int32_t user, const std::string& id);
     Ticket* FindOwn(int32_t user, const std::string& id); // that he may decide about
     void End(Ticket& ticket, client::MatchTicketState state);
     void TakeOut(const Ticket& ticket); // of those that wait
+    void ComeBack(Ticket& ticket);      // behind those who have stayed
     void ForgetOld();
     struct Turn;
     std::vector<Turn> TurnsIn(Queue& queue, int wanted);
@@ -53,7 +55,7 @@ class Matchmaking {
 
     Services& m_services;
     std::map<std::string, Ticket> m_tickets;
-    std::map<QueueKey, Queue> m_queues;                 // those that wait
+    std::map<QueueKey, Queue> m_queues;                 // those that wait, and ask how it goes
     std::map<QueueKey, int64_t> m_filled;               // when bots last took the missing places
     std::unordered_map<int64_t, std::string> m_waitsOn; // each user's ticket
     std::unordered_set<int32_t> m_absent;               // from their last battles

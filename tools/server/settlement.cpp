@@ -53,15 +53,17 @@ static client::SettlePlayerPacket Bring(const Services& services, const GameMode
     if (found == results.end()) return packet;
     BattlePlayerResult own = found->second;
     own.KillNum = std::min(own.KillNum, MostKills);
-    own.SurviveTime = std::min(own.SurviveTime, LongestLife);
+    constexpr int32_t FirstBattles = 200; // each brings 20 or more
+    const bool isBeginner = account.PassExp < FirstBattles;
+    const bool hasTakenPart = HasTakenPart(own);
+    own.SurviveTime = std::min({own.SurviveTime, LongestLife, isBeginner ? LongestLife : BusyTicks(own)});
     // Nobody is paid for standing by, and is told so. In his first battles everybody gets something, as he may have
     // tried, but no victory of his own.
     const int32_t last = std::max(3, int32_t(results.size()));
-    const int32_t rank = !HasTakenPart(own) && mode.TeamSize <= 1 ? last
-                         : own.TeamRank != 0                      ? own.TeamRank
-                                                                  : std::max(1, own.SelfRank);
-    constexpr int32_t FirstBattles = 200; // each brings 20 or more
-    const bool isPaid = HasTakenPart(own) || account.PassExp < FirstBattles;
+    const int32_t rank = !hasTakenPart && mode.TeamSize <= 1 ? last
+                         : own.TeamRank != 0                 ? own.TeamRank
+                                                             : std::max(1, own.SelfRank);
+    const bool isPaid = hasTakenPart || isBeginner;
     if (isPaid) packet.Stars = StarsOf(mode, rank, TeamsIn(results));
     BattleNumbers& numbers = profile.Result;
     auto [score, mastery] = services.Tables.Score(mode.Id, numbers.MasteryScore, own.KillNum, own.SurviveTime, rank);

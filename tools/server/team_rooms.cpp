@@ -424,8 +424,11 @@ std::optional<ChatRetCode> TeamRooms::Chat(int32_t user, const ChatReqPacket& re
         TellAll(user, request.Content);
         return ChatRetCode::Success;
     }
-    const int64_t now = ServerClock::Steady(), before = std::exchange(m_spoke[user], now);
-    m_words.push_back({user, SpeakerOf(user), request.Content, now, before});
+    // However silent the others are, nobody fills the page on which they look for company.
+    const int64_t now = ServerClock::Steady();
+    const std::string speaker = SpeakerOf(user);
+    if (!m_calls.Take(speaker, m_services.Accounts.IsNovice(user) ? 2 : 1, now)) return ChatRetCode(TooFast);
+    m_words.push_back({user, speaker, request.Content, now, std::exchange(m_spoke[user], now)});
     return std::nullopt;
 }
 

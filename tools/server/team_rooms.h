@@ -108,6 +108,7 @@ class TeamRooms final : public UserPort {
     Allowances m_found{20, 2};                         // battles, of which the teams of each are told at once
     Allowances m_echoes{20'000, 2'000};                // bytes, to each who has changed a room
     Allowances m_talk{4'000, 500};                     // bytes, of each to his team
+    Allowances m_calls{12, 0.2};                       // messages to all, of each; a novice has half as many
     std::vector<Words> m_words;
     std::unordered_map<std::string, int64_t> m_heard; // speakers, when
     std::unordered_map<int32_t, int64_t> m_spoke;     // users, heard or not

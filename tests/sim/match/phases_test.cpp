@@ -44,6 +44,24 @@ TEST(Match, GoesThroughItsPhases) {
     EXPECT_EQ(PhaseTicks(training), (std::vector<int32_t>{1, 0, 0}));
 }
 
+// Honest players see a map until then.
+TEST(Match, NobodyBeginsBesideHisNeighbour) {
+    Match m;
+    const EntityHandle rascal = m.Character(0, 1);
+    Avatar& avatar = m.Frame.Get<Avatar>(rascal);
+    avatar.BirthId = 2, avatar.BirthIndex = 1;
+    const EntityHandle trap = m.Frame.Create();
+    m.Frame.Add<TacticalProp>(trap)->Initiator = rascal;
+    FixedVector3& place = m.Frame.Get<Pose3D>(rascal).Position;
+    m.Send<CommandMatchEnd>(0);
+    for (GameStatus status : {GameStatus::BanInteracting, GameStatus::Gaming}) {
+        place = {3, 0, 3};
+        for (int i = 0; i < 100 && m.Frame.GameStatus() != status; ++i) m.Run();
+        EXPECT_EQ(place.XZ(), FixedVector2(-11, 10)) << ToText(status);
+    }
+    EXPECT_FALSE(m.Frame.Exists(trap));
+}
+
 TEST(Match, DoesntBeginWithoutAnybody) {
     Match m;
     _globals_& g = *m.Frame.Global();
