@@ -190,6 +190,7 @@ void UIPlayerInfo::PlayInjured() {
 }
 
 void UIPlayerInfo::ShowEmote(int32_t id) {
+    if (!EmoteAssetConfig::HasEmote(id)) return; // an altered game has sent it
     const EmoteAssetData& emote = EmoteAssetConfig::GetEmote(id);
     SetShown(emoteImg, true);
     if (auto* animation = emoteImg->Owner().Get<engine::Animation>()) {

@@ -60,6 +60,7 @@ const std::vector<EmoteAssetData>& EmoteAssetConfig::Emotes() {
 const std::vector<int32_t>& EmoteAssetConfig::AllEmoteIds() { return All().Ids; }
 const std::vector<int32_t>& EmoteAssetConfig::DefaultEmoteIds() { return All().Defaults; }
 int32_t EmoteAssetConfig::GetId(int32_t itemId) { return All().ByItem.GetOrEmpty(itemId).id; }
+bool EmoteAssetConfig::HasEmote(int32_t id) { return All().ById.Find(id) != nullptr; }
 const EmoteAssetData& EmoteAssetConfig::GetEmote(int32_t id) { return All().ById.Get(id); }
 
 std::vector<int32_t> EmoteAssetConfig::GetEmotes(int32_t) {

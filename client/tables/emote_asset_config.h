@@ -25,7 +25,8 @@ class EmoteAssetConfig : public ClientTable<EmoteAssetConfig> {
     static const std::vector<EmoteAssetData>& Emotes();
     static const std::vector<int32_t>& AllEmoteIds();
     static const std::vector<int32_t>& DefaultEmoteIds();
-    static int32_t GetId(int32_t itemId);              // 0: none
+    static int32_t GetId(int32_t itemId); // 0: none
+    static bool HasEmote(int32_t id);
     static const EmoteAssetData& GetEmote(int32_t id); // fails for an unknown one
     static std::vector<int32_t> GetEmotes(int32_t heroId);
     static bool SetEmotes(const std::string& value, int32_t heroId); // "1,2,3,4,5,6"; false: nothing was stored

@@ -283,7 +283,7 @@ void ReturnToStarts(Frame& frame) {
         if (avatar->BirthId == 0 || avatar->BirthIndex < 0) continue;
         const FixedVector2 start = BirthConfig::GetPoint(avatar->BirthId, avatar->BirthIndex);
         TransformUtils::SetPosition(frame, entity, FromXZ(start, PrototypeConfig::GetModelLimitY()));
-        SimpleFrameUtils::ClearPoses(frame, entity);
+        SimpleFrameUtils::InsertPose(frame, entity);
     }
 }
 

@@ -714,19 +714,19 @@ TEST_F(Strangers, WhateverIsRepeatedCountsOnce) {
     Stranger host(Server);
     ASSERT_TRUE(host.Connect(Stranger::Teams));
     host.Send(LobbyPacketType::OpCreateRoom, CreateRoomReqPacket{"Come", "battle_royale_team", 3, true, 0,
-                                                                 "{\"a\":\"" + std::string(2000, 'a') + "\"}", 1});
+                                                                 "{\"a\":\"" + std::string(400, 'a') + "\"}", 1});
     int32_t made = 0;
     ASSERT_TRUE(host.Until(
         [&] { return (made = Last(host, LobbyPacketType::OpCreateRoom, CreateRoomRetPacket()).RoomId) != 0; }));
     host.Send(LobbyPacketType::OpJoinRoom, Lobby::JoinRoomReqPacket{made, "", 1});
     auto list = [&] { return host.Post("/recruit/list/filter", R"({"Count":8,"QueueName":"","Stars":0})"); };
-    ASSERT_TRUE(host.Until([&] { return list().size() > 2000; }));
+    ASSERT_TRUE(host.Until([&] { return list().size() > 400; }));
     const std::string room = list(), id = room.substr(room.find("\"id\":") + 5, 6);
     std::string body = "[\"" + id + "\"";
     for (int i = 0; i < 800; ++i) body += ",\"" + id + "\"";
     const std::string listed = host.Post("/recruit/list/refresh", body + "]");
-    EXPECT_GT(listed.size(), 2000u);
-    EXPECT_LT(listed.size(), 4000u);
+    EXPECT_GT(listed.size(), 400u);
+    EXPECT_LT(listed.size(), 1000u);
 }
 
 // Else two servers would answer each other for ever.

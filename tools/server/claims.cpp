@@ -104,7 +104,7 @@ void Bound(const GameMode& mode, Results& results, int32_t user, int32_t ticks) 
 }
 
 int32_t BusyTicks(const BattlePlayerResult& player) {
-    constexpr int64_t AtFirst = 20, ForAKill = 20, ForAFind = 5, HarmPerSecond = 5; // seconds
+    constexpr int64_t AtFirst = 20, ForAKill = 40, ForAFind = 5, HarmPerSecond = 5; // seconds
     const int64_t harm = int64_t(player.TotalHarmVal) + player.NpcHarmVal + player.Cure;
     const int64_t seconds = AtFirst + player.KillNum * ForAKill + player.PickNum * ForAFind + harm / HarmPerSecond;
     return int32_t(std::min<int64_t>(seconds * 30, INT32_MAX));

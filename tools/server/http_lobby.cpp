@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <map>
+#include <random>
 
 #include "tools/server/http_call.h"
 #include "tools/server/match_rooms.h"
@@ -15,9 +16,14 @@ namespace {
 
 constexpr size_t MostRooms = 20; // in a list: more than any page shows, and each has its players with it
 
+bool IsOpen(const LobbyRoomPacket& room) {
+    return room.Recruiting && room.State == LobbyRoomState::Waiting && int32_t(room.Players.size()) < room.Size;
+}
 LobbyRoom Listed(const LobbyRoomPacket& room) {
-    LobbyRoom listed{room.Id,         room.Name,     room.QueueName,  room.State, room.Size,
-                     room.Recruiting, room.ReqStars, room.CustomData, "1",        {}};
+    constexpr size_t MostData = 512; // a game's own have some 250 bytes
+    LobbyRoom listed{room.Id, room.Name, room.QueueName, room.State, room.Size, room.Recruiting, room.ReqStars, "",
+                     "1",     {}};
+    if (room.CustomData.size() <= MostData) listed.CustomData = room.CustomData;
     for (const LobbyPlayerPacket& player : room.Players) listed.Players.push_back(player.Id);
     return listed;
 }
@@ -38,6 +44,29 @@ LobbyUserState StateOf(Services& services, int32_t user) {
 }
 
 } // namespace
+
+// In the order in which they are shown. While there are very many it is made anew only now and then, for all who ask.
+const std::vector<int32_t>& HttpService::OpenTeams() {
+    constexpr size_t Many = 100;
+    constexpr int64_t LastsFor = 500'000; // microseconds
+    const int64_t now = ServerClock::Steady();
+    const std::vector<const LobbyRoomPacket*> all = m_services.Teams->All();
+    if (all.size() > Many && now - m_openSince < LastsFor) return m_openTeams;
+    m_openSince = now;
+    std::vector<std::pair<int, int32_t>> turns;
+    for (const LobbyRoomPacket* room : all)
+        if (IsOpen(*room)) turns.emplace_back(0, room->Id);
+    std::ranges::shuffle(turns, std::minstd_rand(m_services.Random()));
+    // Any number of novices may be one person: each address has one of theirs listed before any has another one.
+    std::map<std::string, int> listed;
+    for (auto& [turn, id] : turns)
+        if (const int32_t host = m_services.Teams->Find(id)->HostId; m_services.Accounts.IsNovice(host))
+            turn = ++listed[PlaceOf(m_services, host)];
+    std::ranges::stable_sort(turns, {}, &std::pair<int, int32_t>::first);
+    m_openTeams.clear();
+    for (const auto& [turn, id] : turns) m_openTeams.push_back(id);
+    return m_openTeams;
+}
 
 void HttpService::AddLobby() {
     On("GET", "/lobby/server/info/get", Access::Anybody, [&](Call& call) {
@@ -70,23 +99,15 @@ void HttpService::AddLobby() {
     });
     On("POST", "/recruit/list/filter", Access::Player, [&](Call& call) {
         auto filter = call.Body<RecruitFilterRequest>();
-        std::vector<const LobbyRoomPacket*> found;
-        for (const LobbyRoomPacket* room : m_services.Teams->All())
-            if (room->Recruiting && room->State == LobbyRoomState::Waiting &&
-                int32_t(room->Players.size()) < room->Size && room->ReqStars <= filter.Stars &&
-                (filter.QueueName.empty() || room->QueueName == filter.QueueName))
-                found.push_back(room);
-        std::ranges::shuffle(found, m_services.Random);
-        // Any number of novices may be one person: each address has one of theirs listed before any has another one.
-        std::map<std::string, int> listed;
-        std::vector<std::pair<int, const LobbyRoomPacket*>> turns;
-        for (const LobbyRoomPacket* room : found)
-            turns.emplace_back(
-                m_services.Accounts.IsNovice(room->HostId) ? ++listed[PlaceOf(m_services, room->HostId)] : 0, room);
-        std::ranges::stable_sort(turns, {}, &std::pair<int, const LobbyRoomPacket*>::first);
         const size_t most = filter.Count > 0 ? std::min(size_t(filter.Count), MostRooms) : MostRooms;
         std::vector<LobbyRoom> shown;
-        for (size_t i = 0; i < std::min(most, turns.size()); ++i) shown.push_back(Listed(*turns[i].second));
+        for (const int32_t id : OpenTeams()) {
+            const LobbyRoomPacket* room = m_services.Teams->Find(id);
+            if (room && IsOpen(*room) && room->ReqStars <= filter.Stars &&
+                (filter.QueueName.empty() || room->QueueName == filter.QueueName))
+                shown.push_back(Listed(*room));
+            if (shown.size() >= most) break;
+        }
         return Ok(shown);
     });
     On("POST", "/recruit/list/refresh", Access::Player, [&](Call& call) {

@@ -206,7 +206,13 @@ void MatchRoom::OnSession(int32_t user, const GameEventPacket& packet) {
         if (member.Said > now) return;
         member.Said = std::max(member.Said, now - AtOnce * Each) + Each;
     }
-    if (code == SessionMessage::Join) member.Plays = true;
+    if (code == SessionMessage::Join) {
+        constexpr int64_t JoinPause = 200'000; // the answer may be long
+        const int64_t now = ServerClock::Steady();
+        if (now - member.Joined < JoinPause && !m_services.Options.NoLimits) return;
+        member.Joined = now;
+        member.Plays = true;
+    }
     m_relay.Receive(member.Number, packet.EventCode, packet.Data);
 }
 

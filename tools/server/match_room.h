@@ -57,6 +57,7 @@ class MatchRoom {
     void Finish(bool isSure); // or somebody says so, and the referee will see
     int Errors = 0;           // while it advanced
     int32_t Version = 0;      // of the game that its people have; 0: any
+    std::string Address;      // of its people, if they are novices of a single one
 
   private:
     static int32_t LastChecked(int32_t tick) { return tick - tick % ChecksumInterval; }
@@ -75,6 +76,7 @@ class MatchRoom {
         std::optional<client::SettlePlayerPacket> Settlement;
         std::string Address; // where he was last
         int64_t Said = 0;    // of what he does: microseconds until which it is enough
+        int64_t Joined = 0;  // his session last said so
     };
     void Change(); // of the player list
     client::MatchPlayerPacket* Player(int32_t user);

@@ -28,7 +28,8 @@ constexpr size_t MostKnown = 16;                     // results
 } // namespace
 
 void MatchRoom::Owe(int32_t user, Member& member) {
-    if (member.Settlement || member.OwedSince != 0) return;
+    // Whoever gave up before it began has no place in it, whatever the others' games believe.
+    if (member.Settlement || member.OwedSince != 0 || !Player(user)) return;
     member.OwedSince = std::max<int64_t>(1, m_services.Clock.Now());
     member.OwedTick = m_relay.Tick();
     TryPay(user, member);

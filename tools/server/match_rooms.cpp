@@ -18,10 +18,18 @@ constexpr size_t NextFirst = 61;
 
 } // namespace
 
-void MatchRooms::Open(const GameMode& mode, const std::vector<Seat>& seats, int32_t version) {
+void MatchRooms::Open(const GameMode& mode, const std::vector<Seat>& seats, int32_t version,
+                      const std::string& address) {
     m_rooms.push_back(std::make_unique<MatchRoom>(m_services, *this, mode, seats));
     m_rooms.back()->Version = version;
+    m_rooms.back()->Address = address;
+    if (!address.empty()) ++m_from[address];
     for (int32_t user : m_rooms.back()->Invited()) m_invited[user].push_back(m_rooms.back().get());
+}
+bool MatchRooms::HasPlaceFrom(const std::string& address) const {
+    constexpr int MostFrom = 100;
+    auto from = m_from.find(address);
+    return address.empty() || from == m_from.end() || from->second < MostFrom;
 }
 MatchRoom* MatchRooms::RoomOf(int32_t user) {
     auto invited = m_invited.find(user);
@@ -45,6 +53,7 @@ void MatchRooms::Close(const MatchRoom& room, bool isBroken) {
         m_entered.erase(user);
         if (isBroken) Drop(user); // he may look for another
     }
+    if (auto from = m_from.find(room.Address); from != m_from.end() && --from->second == 0) m_from.erase(from);
     if (isBroken) m_services.Audits.GiveUp(m_services, room);
     for (int32_t user : room.Invited()) {
         auto invited = m_invited.find(user);
@@ -148,6 +157,7 @@ int64_t MatchRooms::Pause() const {
 void MatchRooms::Clear() {
     m_entered.clear();
     m_invited.clear();
+    m_from.clear();
     m_rooms.clear();
     m_ended.clear();
     m_endedBytes = 0;

@@ -15,7 +15,11 @@ class MatchRooms final : public UserPort {
     MatchRooms(Services& services, int port)
         : UserPort(services, "match", port, 5'000'000, 2) {} // a battle's whole state
 
-    void Open(const GameMode& mode, const std::vector<Seat>& seats, int32_t version = 0); // of the game; 0: any
+    // The version is the game's (0: any), the address that of all its people, if they have hardly fought.
+    void Open(const GameMode& mode, const std::vector<Seat>& seats, int32_t version = 0,
+              const std::string& address = {});
+    // Somebody with thousands of guests could have as many battles, each with bots alone.
+    bool HasPlaceFrom(const std::string& address) const;
     MatchRoom* RoomOf(int32_t user); // that he may come back to; null: none
     // The same for somebody with this version. With another than the others' he would see another battle, and has no
     // place any more.
@@ -47,6 +51,7 @@ class MatchRooms final : public UserPort {
     size_t m_looked = 0;                                            // the last of these
     std::unordered_map<int32_t, std::vector<MatchRoom*>> m_invited; // who was where, the last one last
     std::map<int32_t, MatchRoom*> m_entered;                        // where each connection has joined
+    std::unordered_map<std::string, int> m_from;                    // battles that run, by address
     int m_oldTicks = 0;                                             // put together in this turn
 };
 

@@ -235,7 +235,7 @@ bool Matchmaking::Form(const GameMode& mode, Queue& queue) {
         if (turn.Of->Created <= longAgo) isCrammed |= ripe.Add(*turn.Of) == NoRoom;
         if (turn.Of->IsComplete) impatient.Add(*turn.Of);
     }
-    auto open = [&](const BattleGroup& group) { return Open(mode, group.Tickets()), true; };
+    auto open = [&](const BattleGroup& group) { return Open(mode, group.Tickets()); };
     if (all.IsFull() && (options.NoBots || all.IsMixed())) return open(all);
     int64_t age = 0;
     if (!options.NoBots) {
@@ -264,16 +264,22 @@ bool Matchmaking::Form(const GameMode& mode, Queue& queue) {
     return false;
 }
 
-void Matchmaking::Open(const GameMode& mode, const std::vector<Ticket*>& together) {
+bool Matchmaking::Open(const GameMode& mode, const std::vector<Ticket*>& together) {
+    const std::string& first = together.front()->Address;
+    const bool isOnes =
+        std::ranges::all_of(together, [&](const Ticket* ticket) { return ticket->IsNew && ticket->Address == first; });
+    const std::string address = isOnes ? first : "";
+    if (!m_services.Matches->HasPlaceFrom(address)) return false;
     std::vector<std::vector<MatchPlayer>> groups;
     for (const Ticket* ticket : together) groups.push_back(ticket->Players);
-    m_services.Matches->Open(mode, DealSeats(mode, groups), together.front()->Version);
+    m_services.Matches->Open(mode, DealSeats(mode, groups), together.front()->Version, address);
     for (Ticket* ticket : together) {
         End(*ticket, MatchTicketState::MatchFound);
         ticket->Told->Count = mode.People();
         ticket->Port = m_services.Matches->Port();
         m_services.Teams->Begin(ticket->Players.front().Id);
     }
+    return true;
 }
 
 } // namespace tools

@@ -50,8 +50,8 @@ class Matchmaking {
     void ForgetOld();
     struct Turn;
     std::vector<Turn> TurnsIn(Queue& queue, int wanted);
-    bool Form(const GameMode& mode, Queue& queue); // false: they have to wait
-    void Open(const GameMode& mode, const std::vector<Ticket*>& together);
+    bool Form(const GameMode& mode, Queue& queue);                         // false: they have to wait
+    bool Open(const GameMode& mode, const std::vector<Ticket*>& together); // false: they have to wait
 
     Services& m_services;
     std::map<std::string, Ticket> m_tickets;

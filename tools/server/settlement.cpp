@@ -56,7 +56,7 @@ static client::SettlePlayerPacket Bring(const Services& services, const GameMode
     constexpr int32_t FirstBattles = 200; // each brings 20 or more
     const bool isBeginner = account.PassExp < FirstBattles;
     const bool hasTakenPart = HasTakenPart(own);
-    own.SurviveTime = std::min({own.SurviveTime, LongestLife, isBeginner ? LongestLife : BusyTicks(own)});
+    own.SurviveTime = std::min({own.SurviveTime, LongestLife, BusyTicks(own)});
     // Nobody is paid for standing by, and is told so. In his first battles everybody gets something, as he may have
     // tried, but no victory of his own.
     const int32_t last = std::max(3, int32_t(results.size()));

@@ -34,7 +34,7 @@ struct BattleTest : HudTest {
     void Begin(const OfflineBattleOptions& options) {
         battle = std::make_unique<OfflineBattleScene>(options);
         while (Frame().GameStatus() != sim::GameStatus::Gaming) Play(1);
-        Play(60);
+        Play(120);
         self = CameraFollow::Self();
     }
     void TearDown() override {

@@ -158,6 +158,7 @@ TEST_F(HudTest, MapsSayWhatTheFrameSays) {
             ASSERT_TRUE(marks);
             CheckMarks(frame, *marks);
             enemies += ShownChildren(*marks->enemyParent);
+            if (frame.GameStatus() != sim::GameStatus::Gaming) continue; // nobody sees them while a battle begins
             if (const RoomData* data = RoomData::GetData(CameraFollow::Followed())) {
                 const glm::vec3 at = ToScene(data->Point);
                 EXPECT_NEAR(UIMiniMap::SelfPoint.x, at.x * UIMiniMap::MapScale, 0.01f);

@@ -22,6 +22,8 @@ TEST_F(BattleTest, WoundsShowWhatHurts) {
     lockstep::EntityHandle foe;
     for (auto [entity, avatar] : frame.All<sim::Avatar>())
         if (entity != self) foe = entity;
+    auto& arms = frame.Get<sim::WeaponContainer>(foe);
+    for (sim::WeaponInst* gun : {&arms.First, &arms.Second, &arms.Default}) gun->WeaponId = 12001;
     const lockstep::FixedVector3 place = sim::TransformUtils::Position(frame, self);
     const lockstep::EntityHandle jar = frame.Create(sim::PrototypeConfig::GetPrototype("Thrown"));
     sim::TransformUtils::SetPosition(frame, jar, place);

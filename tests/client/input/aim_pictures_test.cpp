@@ -14,6 +14,7 @@
 #include "lockstep/physics/physics.h"
 #include "lockstep/session/dispatcher.h"
 #include "sim/actors/knapsack_utils.h"
+#include "sim/actors/npc_spawn_system.h"
 #include "sim/combat/ability_utils.h"
 #include "sim/combat/combat_utils_harm.h"
 #include "sim/combat/weapon_utils.h"
@@ -122,6 +123,7 @@ class AimPictures : public HudTest, public testing::WithParamInterface<std::stri
             seen = RoomData::GetData(foe);
         } while (!seen || (seen->InBlindSpot && !seen->ViewBlockBeFound) || glm::distance(PlaceOf(self), from) > .01f ||
                  glm::distance(PlaceOf(foe), there) > .01f);
+        sim::NpcSpawnSystem::RemoveAllNpc(Frame()); // they hurt him, too
         Heal(foe);
     }
     void Push(Joystick& stick) {

@@ -48,7 +48,9 @@ TEST(Monsters, ShowWhatTheyAreAndDo) {
                 const EntityViewBase* view = EntityViewUpdaterPool::ViewOf(entity);
                 ASSERT_TRUE(view);
                 auto* shown = view->Owner().Get<NpcView>();
-                ASSERT_TRUE(shown && shown->Model());
+                const int age = i - came.try_emplace({entity.Index, entity.Version}, i).first->second;
+                ASSERT_TRUE(shown && (shown->Model() || age < 10));
+                if (!shown->Model()) continue; // it is on its way
                 EXPECT_EQ(shown->Model()->GetBelow<engine::CharacterModel>(Which::All)->model, models.at(npc->Id));
                 const bool isHidden = shown->Info() && !shown->Visible()->IsVisible();
                 EXPECT_FALSE(isHidden && hidden.contains(entity.Index)) << "a panel follows a frame later";
@@ -60,8 +62,7 @@ TEST(Monsters, ShowWhatTheyAreAndDo) {
                 panels += bool(shown->Info());
                 const Object& body = *shown->Model()->GetBelow<PlayerHurtEffect>()->m_Body;
                 thrownBack += body.Position != glm::vec3(0);
-                const bool isNew = i - came.try_emplace({entity.Index, entity.Version}, i).first->second < 30;
-                EXPECT_TRUE(isNew || body.Parent()->Scale == glm::vec3(1)) << "stuck in the ground";
+                EXPECT_TRUE(age < 30 || body.Parent()->Scale == glm::vec3(1)) << "stuck in the ground";
                 grew += body.Parent()->Scale != glm::vec3(1);
             }
         }

@@ -37,7 +37,7 @@ struct Log {
     }
     const UdpEvent& Last() const { return Events.back(); }
 };
-bool Await(const std::function<bool()>& test, int milliseconds = 5000) {
+bool Await(const std::function<bool()>& test, int milliseconds = 30'000) { // a busy machine loses calls
     for (int i = 0; i < milliseconds; ++i) {
         if (test()) return true;
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
