@@ -442,8 +442,9 @@ std::vector<int32_t> Accounts::NextForgotten(size_t looksAt) {
         const auto from = m_cameFrom.find(account.From);
         const bool isCrowded = areTooMany && account.From != 0 && from != m_cameFrom.end() && from->second > Many;
         const bool isVisitor = HasLookedAround(account);
+        const bool isOneOfMany = isCrowded && (areFarTooMany || !isVisitor); // most players share an address
         const int64_t life = !account.IsGuest ? areTooMany ? VisitorLife : NamedLife
-                             : isCrowded      ? isVisitor && !areFarTooMany ? GuestLife : CrowdLife
+                             : isOneOfMany    ? CrowdLife
                              : isVisitor      ? VisitorLife
                                               : GuestLife;
         if (!HasFought(account) && account.OfflineSince < now - life) users.push_back(next->first);
