@@ -768,11 +768,11 @@ TEST_F(Prizes, ABattleTellsWhatItPaidFor) {
     Who.PassExp = 1000;
     EXPECT_EQ(Settle(All, mode, Who, results).Gold, 0) << "he has only stood by";
     EXPECT_EQ(std::ranges::count(Me.Won, "Idle", &Prize::Why), 1) << "and is told so";
-    own.TotalHarmVal = 50, own.SurviveTime = 150 * 30;
+    own.TotalHarmVal = 250, own.SurviveTime = 150 * 30;
     EXPECT_EQ(Settle(All, mode, Who, results).Gold, 0) << "one hit is no fight of minutes";
-    own.TotalHarmVal = 200;
+    own.TotalHarmVal = 2000;
     const int32_t slow = Settle(All, mode, Who, results).Gold;
-    own.TotalHarmVal = 1000;
+    own.TotalHarmVal = 5000;
     EXPECT_GT(Settle(All, mode, Who, results).Gold, slow) << "who does more is paid for more time";
     own.SelfRank = 21, own.TotalHarmVal = 20, own.SurviveTime = 5 * 30;
     EXPECT_LT(Settle(All, mode, Who, results).Gold, usual / 10) << "who jumps into the poison";

@@ -104,7 +104,7 @@ void Bound(const GameMode& mode, Results& results, int32_t user, int32_t ticks) 
 }
 
 int32_t BusyTicks(const BattlePlayerResult& player) {
-    constexpr int64_t AtFirst = 20, ForAKill = 40, ForAFind = 5, HarmPerSecond = 5; // seconds
+    constexpr int64_t AtFirst = 20, ForAKill = 40, ForAFind = 5, HarmPerSecond = 50; // seconds
     const int64_t harm = int64_t(player.TotalHarmVal) + player.NpcHarmVal + player.Cure;
     const int64_t seconds = AtFirst + player.KillNum * ForAKill + player.PickNum * ForAFind + harm / HarmPerSecond;
     return int32_t(std::min<int64_t>(seconds * 30, INT32_MAX));
@@ -112,7 +112,7 @@ int32_t BusyTicks(const BattlePlayerResult& player) {
 
 // One hit, or one thing picked up, is no fight of minutes.
 bool HasTakenPart(const BattlePlayerResult& player) {
-    constexpr int32_t Share = 4;
+    constexpr int32_t Share = 3;
     const bool hasDone =
         player.KillNum > 0 || player.TotalHarmVal > 0 || player.NpcHarmVal > 0 || player.PickNum > 0 || player.Cure > 0;
     return hasDone && BusyTicks(player) >= player.SurviveTime / Share;

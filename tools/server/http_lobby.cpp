@@ -57,11 +57,12 @@ const std::vector<int32_t>& HttpService::OpenTeams() {
     for (const LobbyRoomPacket* room : all)
         if (IsOpen(*room)) turns.emplace_back(0, room->Id);
     std::ranges::shuffle(turns, std::minstd_rand(m_services.Random()));
-    // Any number of novices may be one person: each address has one of theirs listed before any has another one.
+    // Any number of hosts may be one person, above all of novices: each address has one listed before any has another.
     std::map<std::string, int> listed;
-    for (auto& [turn, id] : turns)
-        if (const int32_t host = m_services.Teams->Find(id)->HostId; m_services.Accounts.IsNovice(host))
-            turn = ++listed[PlaceOf(m_services, host)];
+    for (auto& [turn, id] : turns) {
+        const int32_t host = m_services.Teams->Find(id)->HostId;
+        turn = listed[PlaceOf(m_services, host)]++ + m_services.Accounts.IsNovice(host);
+    }
     std::ranges::stable_sort(turns, {}, &std::pair<int, int32_t>::first);
     m_openTeams.clear();
     for (const auto& [turn, id] : turns) m_openTeams.push_back(id);
