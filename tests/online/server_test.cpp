@@ -765,7 +765,7 @@ TEST_F(Prizes, ABattleTellsWhatItPaidFor) {
     EXPECT_GT(usual * 20, 1500) << "the next hero";
     own.KillNum = 0;
     EXPECT_GT(Settle(All, mode, Who, results).Gold, 0) << "one of his first battles";
-    Who.PassExp = 1000;
+    Who.Battles = 10;
     EXPECT_EQ(Settle(All, mode, Who, results).Gold, 0) << "he has only stood by";
     EXPECT_EQ(std::ranges::count(Me.Won, "Idle", &Prize::Why), 1) << "and is told so";
     own.TotalHarmVal = 250, own.SurviveTime = 150 * 30;

@@ -116,6 +116,7 @@ struct Account {
     std::vector<int32_t> FriendRequests;   // who has asked him
     std::map<std::string, int32_t> Scores; // of the day, by the ranking
     int32_t PassExp = 0;                   // of all battles
+    int32_t Battles = 0;                   // for which he was settled
     int32_t Fights = 0;                    // in which he has done something, as the referee knows
     int32_t BotStrength = 100;             // of the bots that he meets, in hundredths of a level
     int32_t SideStrength = 100;            // the same in battles of two sides; below 100 his own side's are stronger
@@ -128,7 +129,7 @@ struct Account {
     int64_t PaidAt = INT32_MIN;            // the same, for a battle
     int32_t From = 0;                      // a number for the address from which he came first; 0: nobody knows
     RECORD(Account, 0, Data, AllowFriendRequests, AllowTeamInvitations, FriendRequests, Scores, PassExp, Fights,
-           BotStrength, SideStrength, TaskDay, DaysBack, OfflineSince, Answers, From)
+           BotStrength, SideStrength, TaskDay, DaysBack, OfflineSince, Answers, From, Battles)
 };
 
 // Who is who. Accounts are names.

@@ -53,8 +53,9 @@ static client::SettlePlayerPacket Bring(const Services& services, const GameMode
     if (found == results.end()) return packet;
     BattlePlayerResult own = found->second;
     own.KillNum = std::min(own.KillNum, MostKills);
-    constexpr int32_t FirstBattles = 200; // each brings 20 or more
-    const bool isBeginner = account.PassExp < FirstBattles;
+    constexpr int32_t FirstBattles = 10, ByExp = 200; // of who has fought since before they were counted
+    if (account.Battles == 0 && account.PassExp >= ByExp) account.Battles = FirstBattles;
+    const bool isBeginner = account.Battles++ < FirstBattles;
     const bool hasTakenPart = HasTakenPart(own);
     own.SurviveTime = std::min({own.SurviveTime, LongestLife, BusyTicks(own)});
     // Nobody is paid for standing by, and is told so. In his first battles everybody gets something, as he may have
@@ -233,6 +234,7 @@ client::SettlePlayerPacket SettleAnew(Services& services, const GameMode& mode, 
 
     Account paid = account; // at first without that battle
     paid.Data.AvatarId = before.Data.AvatarId, paid.PassExp = before.PassExp, paid.PaidAt = before.PaidAt;
+    paid.Battles = before.Battles;
     paid.Data.Result.ChestExp = 0; // one battle fills none
     UndoCounts(tables, paid.Data, before.Data, after.Data);
     const bool hasNewTasks = HasNewTasks(account, before); // the old ones have brought what they have
@@ -254,7 +256,7 @@ client::SettlePlayerPacket SettleAnew(Services& services, const GameMode& mode, 
     if (hasNewTasks) TakeDaily(tables, profile.Result.TaskList, now.Result.TaskList);
     for (TaskProgress& task : profile.Result.TaskList) task.Progress = std::max(0, task.Progress);
     if (!std::ranges::equal(now.Won, after.Data.Won, {}, &Prize::Count, &Prize::Count)) profile.Won = now.Won;
-    due.PassExp += account.PassExp - paid.PassExp, due.PaidAt = account.PaidAt;
+    due.PassExp += account.PassExp - paid.PassExp, due.PaidAt = account.PaidAt, due.Battles = account.Battles;
     for (auto& [list, score] : due.Scores) {
         auto had = account.Scores.find(list);
         const int32_t has = had == account.Scores.end() ? 0 : had->second;
