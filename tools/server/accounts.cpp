@@ -227,6 +227,7 @@ Accounts::SignedIn Accounts::WithPassword(bool isLogin, const std::string& name,
         if (!IsGoodName(name)) return Refused(BadName);
         if (IsTaken(name, 0)) return Refused(TakenName);
         Account& account = Create(name);
+        account.Login = name;
         m_logins[name] = {account.Data.UserId, salt, hash, {}};
         if (m_isWatched) m_touchedLogins.insert(name);
         KeepPhone(name, origin.Phone);
@@ -262,6 +263,7 @@ Accounts::SignedIn Accounts::WithPlatform(const std::string& kind, const std::st
     if (user != 0) return Enter(*Find(user), false);
     Account& account = Create(IsTaken(code, 0) ? std::string() : code);
     user = account.Data.UserId;
+    account.Platform = key;
     if (m_isWatched) m_touchedPlatforms.insert(key);
     return Enter(account, true);
 }
@@ -399,8 +401,8 @@ void Accounts::Remove(int32_t user) {
         if (Account* friendly = Find(other)) std::erase(friendly->Data.Friends, user), Touch(other);
     for (TokenBook* tokens : {&m_access, &m_refresh, &m_connections, &m_sessions}) tokens->Forget(user);
     if (!account->IsGuest) { // whoever reads that they are nobody's forgets them, too
-        std::erase_if(m_logins, [user](const auto& entry) { return entry.second.User == user; });
-        std::erase_if(m_platforms, [user](const auto& entry) { return entry.second == user; });
+        m_logins.erase(account->Login);
+        m_platforms.erase(account->Platform);
     }
     RemoveName(*account);
     if (auto from = m_cameFrom.find(account->From); from != m_cameFrom.end() && --from->second == 0)
@@ -516,8 +518,10 @@ void Accounts::Take(Stored stored) {
         if (account->From != 0) ++m_cameFrom[account->From];
         account->IsGuest = true;
     }
-    for (const auto& [name, login] : stored.Logins) m_accounts[login.User]->IsGuest = false;
-    for (const auto& [code, user] : stored.Platforms) m_accounts[user]->IsGuest = false;
+    for (const auto& [name, login] : stored.Logins)
+        m_accounts[login.User]->Login = name, m_accounts[login.User]->IsGuest = false;
+    for (const auto& [code, user] : stored.Platforms)
+        m_accounts[user]->Platform = code, m_accounts[user]->IsGuest = false;
     m_squads.clear();
     for (Squad& squad : stored.Squads) {
         squad.Look = LookOf(squad.Name);

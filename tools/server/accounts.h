@@ -124,6 +124,7 @@ struct Account {
     int32_t DaysBack = 0;                  // on which he came again
     int64_t OfflineSince = 0;              // ms since 1970
     std::vector<GivenAnswer> Answers;      // the last ones
+    std::string Login, Platform;           // under which its entries stand, if there are any
     bool IsGuest = false;                  // without a name or platform to come back with; known from the logins
     int64_t Since = 0;                     // by the server's clock; 0: he was there when it began
     int64_t PaidAt = INT32_MIN;            // the same, for a battle

@@ -65,6 +65,15 @@ bool Audits::Add(MatchRoom& room, Payment payment) {
     return true;
 }
 
+std::vector<OwnedItem> Audits::MoneyOf(int32_t user) const {
+    std::vector<OwnedItem> money;
+    if (auto his = m_ofUser.find(user); his == m_ofUser.end() || his->second == 0) return money;
+    for (const auto& [room, payments] : m_waiting)
+        for (const Payment& each : payments)
+            if (each.User == user) money.insert(money.end(), each.Money.begin(), each.Money.end());
+    return money;
+}
+
 std::set<int32_t> Audits::Ticks(const MatchRoom& room) const {
     std::set<int32_t> ticks;
     if (auto found = m_waiting.find(&room); found != m_waiting.end())

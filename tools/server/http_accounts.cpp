@@ -286,15 +286,22 @@ void HttpService::AddProfiles() {
     On("POST", Client + "hero/upgrade", Access::Backend, [&](Call& call) {
         Profile& profile = call.Who->Data;
         const int32_t level = call.Body<LevelRequest>().Level; // a second tap on the same words asks for the same one
-        if (const char* problem = RaiseLevel(m_services.Tables, profile, level)) return Fail(400, problem);
+        SetAside aside(m_services.Tables, call.Who->Data, m_services.Audits.MoneyOf(call.User()));
+        if (const char* problem = RaiseLevel(m_services.Tables, profile, level)) {
+            const bool isPoor = std::string_view(problem).starts_with("You don't have");
+            return Fail(400, isPoor ? aside.Why(problem) : problem);
+        }
+        aside.Return();
         profile.Won.clear();
         Count(m_services.Tables, profile, {{"Task_Level", 1}});
         return Ok(profile);
     });
     On("POST", Client + "equipment/improve", Access::Backend, [&](Call& call) {
         Profile& profile = call.Who->Data;
+        SetAside aside(m_services.Tables, call.Who->Data, m_services.Audits.MoneyOf(call.User()));
         if (!ImproveEquipment(m_services.Tables, profile, call.Body<EquipmentRequest>().Id))
-            return Fail(400, "This can't be improved now.");
+            return Fail(400, aside.Why("This can't be improved now."));
+        aside.Return();
         return Ok(profile);
     });
 }
@@ -405,8 +412,10 @@ void HttpService::AddPrizes() {
         return Ok(ChallengePrize{int32_t(call.Who->Data.Gold - had)});
     });
     On("POST", Client + "season/level", Access::Backend, [&](Call& call) {
+        SetAside aside(m_services.Tables, call.Who->Data, m_services.Audits.MoneyOf(call.User()));
         if (!BuySeasonLevels(m_services.Tables, call.Who->Data, call.Body<LevelRequest>().Level))
-            return Fail(400, "This can't be bought now.");
+            return Fail(400, aside.Why("This can't be bought now."));
+        aside.Return();
         return Ok(call.Who->Data);
     });
     On("POST", Client + "lobby/gift", Access::Backend, [&](Call& call) {
@@ -421,8 +430,10 @@ void HttpService::AddPrizes() {
     On("POST", Client + "store/buy", Access::Backend, [&](Call& call) {
         auto wanted = call.Body<Purchase>();
         BeginDay(m_services, *call.Who);
+        SetAside aside(m_services.Tables, call.Who->Data, m_services.Audits.MoneyOf(call.User()));
         if (!Buy(m_services.Tables, call.Who->Data, wanted.Kind, wanted.Id))
-            return Fail(400, "This can't be bought now.");
+            return Fail(400, aside.Why("This can't be bought now."));
+        aside.Return();
         return Ok(call.Who->Data);
     });
     On("POST", Client + "chest/open", Access::Backend, [&](Call& call) {
