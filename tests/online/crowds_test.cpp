@@ -36,9 +36,10 @@ class Crowds : public testing::Test {
         return tables;
     }
     Accounts::SignedIn Guest() { return All.Accounts.Resume(""); }
-    std::string Search(int32_t user, const std::string& address = {}) {
+    std::string Search(int32_t user, const std::string& address = {},
+                       const std::string& queue = "battle_royale_single") { // for four
         client::TicketCreateRequest request;
-        request.QueueName = "battle_royale_single"; // for four
+        request.QueueName = queue;
         request.Players.push_back({user, {}});
         std::string problem;
         return All.Tickets->Create(user, request, &problem, address).value_or(problem);
@@ -253,6 +254,32 @@ TEST_F(Crowds, ManyOfAFewAddressesAllPlayInTime) {
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
     }
     EXPECT_EQ(std::ranges::count_if(people, isWaiting), 0);
+}
+
+// Of new accounts only so many battles run for each address: those who wait for another one keep nobody else waiting.
+TEST_F(Crowds, AnAddressThatHasAllItsBattlesKeepsNobodyWaiting) {
+    All.Options.NoBots = false;
+    while (All.Matches->HasPlaceFrom("1.1.1.1")) All.Matches->Open(All.Tables.Modes.front(), {}, 0, "1.1.1.1");
+    std::map<int32_t, std::string> people;
+    auto search = [&](const char* address) {
+        const int32_t user = Guest().Who->Data.UserId;
+        people[user] = Search(user, address, "sides"); // for six
+        return user;
+    };
+    auto advance = [&] {
+        All.Clock.Skipped += All.Options.FillAfter;
+        for (int i = 0; i < 15; ++i) {
+            for (auto& [user, ticket] : people) All.Tickets->Get(user, ticket);
+            All.Tickets->Advance();
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        }
+    };
+    for (int i = 0; i < 5; ++i) search("1.1.1.1");
+    advance();
+    EXPECT_TRUE(All.Tickets->IsWaiting(people.begin()->first));
+    const int32_t ann = search("2.2.2.2");
+    advance();
+    EXPECT_NE(All.Matches->RoomOf(ann), nullptr);
 }
 
 TEST_F(Crowds, WhoLeavesTwiceIsGoneOnce) {

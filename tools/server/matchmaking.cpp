@@ -235,25 +235,27 @@ bool Matchmaking::Form(const GameMode& mode, Queue& queue) {
         if (turn.Of->Created <= longAgo) isCrammed |= ripe.Add(*turn.Of) == NoRoom;
         if (turn.Of->IsComplete) impatient.Add(*turn.Of);
     }
+    // Where one address has all its battles, the others' go on.
     auto open = [&](const BattleGroup& group) { return Open(mode, group.Tickets()); };
-    if (all.IsFull() && (options.NoBots || all.IsMixed())) return open(all);
+    if (all.IsFull() && (options.NoBots || all.IsMixed()) && open(all)) return true;
     int64_t age = 0;
     if (!options.NoBots) {
         for (const auto& [address, group] : behind)
-            if (group.Oldest() <= longAgo) return open(group);
+            if (group.Oldest() <= longAgo && open(group)) return true;
         // Those who have waited for long themselves need nobody else when they are enough: a queue never grows.
-        if (isCrammed || ripe.IsFull()) return open(ripe);
+        if ((isCrammed || ripe.IsFull()) && open(ripe)) return true;
         // Whoever has many accounts could else begin a battle each moment, and take along the one or two who have just
         // come.
         int64_t& filled = m_filled.try_emplace(KeyOf(*turns.front().Of), longAgo).first->second;
         age = now - std::max(all.Oldest(), filled);
         if (age >= options.FillAfter) {
             filled = now;
-            return open(all);
+            if (open(all)) return true;
+            age = 0;
         }
     }
     // Who doesn't want to wait takes nobody along who does.
-    if (now - impatient.Oldest() >= AtOnce) return open(impatient);
+    if (now - impatient.Oldest() >= AtOnce && open(impatient)) return true;
     int bots = 0;
     if (age > options.BotsFrom)
         bots = int((mode.People() - all.People()) * (age - options.BotsFrom) / (options.FillAfter - options.BotsFrom));
