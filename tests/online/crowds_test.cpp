@@ -292,6 +292,22 @@ TEST_F(Crowds, WhoLeavesTwiceIsGoneOnce) {
     EXPECT_EQ(All.Matches->RoomOf(bob), &room);
 }
 
+// He can't spend it before somebody has looked, which else happens when all have fought.
+TEST_F(Crowds, WhoWantsToSpendHisRewardIsLookedIntoSoon) {
+    const int32_t ann = Guest().Who->Data.UserId, bob = Guest().Who->Data.UserId;
+    All.Matches->Open(All.Tables.Modes.front(), {{ann, 0, {}}, {bob, 1, {}}});
+    MatchRoom& room = *All.Matches->RoomOf(ann);
+    room.Join(bob);
+    Audits::Payment payment;
+    payment.User = ann, payment.Tick = 100, payment.Money = {{1, 50}};
+    ASSERT_TRUE(All.Audits.Add(room, payment));
+    All.Audits.Advance(All);
+    EXPECT_TRUE(All.Referee.IsIdle());
+    EXPECT_EQ(All.Audits.MoneyOf(ann).size(), 1u);
+    All.Audits.Advance(All);
+    EXPECT_FALSE(All.Referee.IsIdle());
+}
+
 TEST_F(Crowds, BattlesThatNeedTooMuchMemoryEnd) {
     const int32_t ann = Guest().Who->Data.UserId;
     All.Matches->Open(All.Tables.Modes.front(), {{ann, 0, {}}});

@@ -65,12 +65,15 @@ bool Audits::Add(MatchRoom& room, Payment payment) {
     return true;
 }
 
-std::vector<OwnedItem> Audits::MoneyOf(int32_t user) const {
+std::vector<OwnedItem> Audits::MoneyOf(int32_t user) {
     std::vector<OwnedItem> money;
     if (auto his = m_ofUser.find(user); his == m_ofUser.end() || his->second == 0) return money;
-    for (const auto& [room, payments] : m_waiting)
-        for (const Payment& each : payments)
-            if (each.User == user) money.insert(money.end(), each.Money.begin(), each.Money.end());
+    for (auto& [room, payments] : m_waiting)
+        for (const Payment& each : payments) {
+            if (each.User != user || each.Money.empty()) continue;
+            money.insert(money.end(), each.Money.begin(), each.Money.end());
+            payments.front().Since = 0; // he doesn't wait until the others have fought
+        }
     return money;
 }
 

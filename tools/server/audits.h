@@ -39,8 +39,8 @@ class Audits {
         int32_t Stars = 0;                 // by which others were chosen for him since; see BotStrength
         std::vector<OwnedItem> Money = {}; // that it has brought, of each currency
     };
-    std::vector<OwnedItem> MoneyOf(int32_t user) const;                               // that he may have to give back
-    bool Add(MatchRoom& room, Payment payment);                                       // false: nobody will look
+    std::vector<OwnedItem> MoneyOf(int32_t user); // that he may have to give back: that is known soon, as he wants it
+    bool Add(MatchRoom& room, Payment payment);   // false: nobody will look
     bool IsWaiting(const MatchRoom& room) const { return m_waiting.contains(&room); } // as long as it is, it is needed
     std::set<int32_t> Ticks(const MatchRoom& room) const;                             // that somebody was paid for
     void Judge(Services& services, const MatchRoom& room, const Referee::Verdict& verdict);
