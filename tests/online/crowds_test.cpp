@@ -443,6 +443,9 @@ TEST_F(Crowds, ManyGuestsOfOneAddressGoFirst) {
     EXPECT_LE(All.Accounts.All().size(), 22u);
     EXPECT_TRUE(All.Accounts.Find(newcomer));
     for (int i = 0; i < 50; ++i) All.Accounts.Find(guest("6.6.6.6"))->Data.Guide = {1}; // these aren't empty
+    All.Accounts.Spare = 5;                                                             // far too many
+    pass(10 * 60'000);
+    EXPECT_GE(All.Accounts.All().size(), 50u) << "somebody's first battle may not be counted yet";
     pass(24 * 3'600'000);
     EXPECT_TRUE(All.Accounts.Find(visitor)) << "he has a week";
 }
