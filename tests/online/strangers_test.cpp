@@ -569,6 +569,23 @@ TEST_F(Strangers, KeepNoTeamFromItsBattle) {
     EXPECT_EQ(Last(host, LobbyPacketType::UpdateRoom, LobbyRoomPacket()).State, LobbyRoomState::Playing);
 }
 
+// A host whose game began anew comes back to his battle: nobody joins his team meanwhile to wait for him.
+TEST_F(Strangers, ATeamPlaysWhoseHostIsBackInHisBattle) {
+    Stranger host(Server);
+    ASSERT_TRUE(host.Connect(Stranger::Teams));
+    host.Send(LobbyPacketType::OpJoinRoom, Lobby::JoinRoomReqPacket{MakeTeam(host, true), "", 1});
+    auto room = [&] { return Last(host, LobbyPacketType::UpdateRoom, LobbyRoomPacket()); };
+    ASSERT_TRUE(host.Until([&] { return !room().Players.empty(); }));
+    host.Search(4991);
+    Server.Admin(R"({"Act": "fill"})");
+    ASSERT_TRUE(host.Until([&] { return host.IsFound(); }));
+    host.Send(LobbyPacketType::OpUpdateRoom, UpdateRoomReqPacket{LobbyRoomState::Playing, true, 0, ""});
+    host.Send(LobbyPacketType::OpUpdatePlayer, UpdatePlayerReqPacket{LobbyPlayerState::Playing, 0, 0, ""});
+    EXPECT_TRUE(host.Until(
+        [&] { return room().State == LobbyRoomState::Playing && room().Players[0].State == LobbyPlayerState::Playing; },
+        3000));
+}
+
 // Nobody finds a team of friends by trying numbers, or comes back after he was sent away.
 TEST_F(Strangers, EnterNoPrivateTeam) {
     Stranger host(Server), evil(Server, "127.0.0.5");

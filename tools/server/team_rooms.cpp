@@ -277,6 +277,10 @@ UpdatePlayerRetCode TeamRooms::UpdatePlayer(int32_t user, const UpdatePlayerReqP
         player.HeroSkinId = request.SkinId;
     }
     player.CustomData = request.CustomData;
+    // The host has come back to their battle after all.
+    if (player.State == LobbyPlayerState::Playing && room->Packet.State == LobbyRoomState::Waiting &&
+        room->Packet.HostId == user && IsInMatch(room->Packet))
+        room->Packet.State = LobbyRoomState::Playing, room->HasNews = true;
     TellPlayer(*room, user, user);
     return UpdatePlayerRetCode::Success;
 }
