@@ -277,6 +277,7 @@ UpdatePlayerRetCode TeamRooms::UpdatePlayer(int32_t user, const UpdatePlayerReqP
         player.HeroSkinId = request.SkinId;
     }
     player.CustomData = request.CustomData;
+    if (player.State == LobbyPlayerState::Waiting && room->Packet.State == LobbyRoomState::Playing) ChooseHost(*room);
     // The host has come back to their battle after all.
     if (player.State == LobbyPlayerState::Playing && room->Packet.State == LobbyRoomState::Waiting &&
         room->Packet.HostId == user && IsInMatch(room->Packet))
@@ -511,7 +512,7 @@ void TeamRooms::ChooseHost(Room& room) {
         const LobbyPlayerPacket* player = Member(room, user);
         return player && player->IsConnected;
     };
-    // The host says that their battle is over; he may have been away when he had to.
+    // Their battle is over as soon as nobody plays: the host, who says so, may be away just then.
     auto isFree = [](const LobbyPlayerPacket& player) { return player.State == LobbyPlayerState::Waiting; };
     if (packet.State == LobbyRoomState::Playing && std::ranges::all_of(packet.Players, isFree)) {
         packet.State = LobbyRoomState::Waiting;
