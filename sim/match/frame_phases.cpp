@@ -194,8 +194,6 @@ static void LayOutMap(Frame& frame) {
 
 void Frame::ResetSceneEnv() {
     NpcSpawnSystem::RemoveAllNpc(*this);
-    AvatarUtils::ResetAllAdditive(*this);
-    AvatarUtils::ReturnToStarts(*this);
     ResetPropAndPropBox();
     CreatePropAndPropBox();
     LayOutMap(*this);

@@ -445,9 +445,9 @@ std::vector<int32_t> Accounts::NextForgotten(size_t looksAt) {
         const bool isCrowded = areTooMany && account.From != 0 && from != m_cameFrom.end() && from->second > Many;
         const bool isVisitor = HasLookedAround(account);
         const bool isOneOfMany = isCrowded && (areFarTooMany || !isVisitor); // most players share an address
-        const int64_t life = !account.IsGuest           ? areTooMany ? VisitorLife : NamedLife
-                             : isVisitor != isOneOfMany ? isVisitor ? VisitorLife : CrowdLife
-                                                        : GuestLife; // his first battle may not be counted yet
+        int64_t life = isVisitor ? VisitorLife : GuestLife;
+        if (isOneOfMany) life = isVisitor ? GuestLife : CrowdLife; // a visitor's first battle may not be counted yet
+        if (!account.IsGuest) life = areTooMany ? VisitorLife : NamedLife;
         if (!HasFought(account) && account.OfflineSince < now - life) users.push_back(next->first);
     }
     if (next == m_accounts.end()) m_looked = 0;

@@ -185,8 +185,8 @@ class Accounts {
     void PartFriends(Account& who, int32_t other);
     static void Meet(Account& who, int32_t other); // in a battle
     void Remove(int32_t user);
-    bool IsUnused(int32_t user) const; // a guest who has done nothing yet
-    void KnowFrom(Account& guest, const std::string& address);
+    bool IsUnused(int32_t user) const;                         // a guest who has done nothing yet
+    void KnowFrom(Account& guest, const std::string& address); // one of many there may have to go for others
     // Guests who have never fought and went long ago, once there are more accounts than do no harm: whoever only slept
     // finds his again. When there are twice as many, those go sooner whose address has many: they may all be one
     // person's. Each call looks at so many accounts, one after the other.
