@@ -69,7 +69,8 @@ class Search {
         int32_t Root = 0;
         int64_t Cost = 0;
     };
-    static constexpr uint64_t MaxNodes = 1 << 18;
+    // Twice what the longest ways on large maps need. A goal that is never seen costs no more.
+    static constexpr uint64_t MaxNodes = 1 << 13;
 
     void Push(int64_t total, const Node& node) {
         if (m_nodes.size() == MaxNodes) return;

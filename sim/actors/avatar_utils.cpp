@@ -7,6 +7,7 @@
 #include "lockstep/physics/physics.h"
 #include "sim/actors/avatar_thread_system.h"
 #include "sim/actors/player_data.h"
+#include "sim/actors/transfer_utils.h"
 #include "sim/combat/ability_utils.h"
 #include "sim/combat/kda_record_system.h"
 #include "sim/graphs/sd_graph_config.h"
@@ -282,6 +283,7 @@ void ReturnToStarts(Frame& frame) {
     for (auto [entity, avatar] : frame.All<Avatar>()) {
         if (avatar->BirthId == 0 || avatar->BirthIndex < 0) continue;
         const FixedVector2 start = BirthConfig::GetPoint(avatar->BirthId, avatar->BirthIndex);
+        TransferUtils::StopTransfer(frame, entity); // it would go on from there
         TransformUtils::SetPosition(frame, entity, FromXZ(start, PrototypeConfig::GetModelLimitY()));
         SimpleFrameUtils::InsertPose(frame, entity);
     }

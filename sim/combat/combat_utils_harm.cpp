@@ -76,9 +76,7 @@ void UpdateKiller(Frame& frame, EntityHandle target, const HarmInfo& harmInfo) {
 
 // Before the fight everybody may try his weapon, but nobody is hurt.
 bool IsSafe(Frame& frame, EntityHandle target) {
-    using namespace FrameExtensions;
-    return (InMatching(frame) || InWaiting(frame) || InBanInteracting(frame)) &&
-           (frame.Has<Avatar>(target) || frame.Has<Npc>(target));
+    return FrameExtensions::BeforeFight(frame) && (frame.Has<Avatar>(target) || frame.Has<Npc>(target));
 }
 
 } // namespace

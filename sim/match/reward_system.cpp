@@ -24,10 +24,12 @@ class System : public MainThreadSystem {
     void Update(Frame& frame) override { // the time is up
         RewardInfo* info = Info(frame);
         int32_t start = frame.Global()->GameStartTick;
-        if (!info || info->InEnd || start <= 0 || frame.Number() <= start + RewardGameConfig::GameDuration) return;
+        if (!info || start <= 0 || frame.Number() <= start + RewardGameConfig::GameDuration) return;
         info->InEnd = true;
         if (info->FirstScore != info->SecondScore) return frame.GameEnd();
-        info->TargetScore = info->FirstScore + 1; // the next kill decides
+        const int32_t next = info->FirstScore + 1; // the next kill decides, also when those have left who were ahead
+        if (info->TargetScore == next) return;
+        info->TargetScore = next;
         frame.Events.LastKill(info->TargetScore);
     }
 };
