@@ -90,6 +90,7 @@ bool IsEnvelope(const std::string& body) {
 
 // The backend has spoken. All else is a lost answer, a hotel's page among it.
 bool IsAnswer(const WebReply& reply) { return reply.Error == WebError::None && IsEnvelope(reply.Body); }
+bool IsTooEarly(const WebReply& reply) { return IsAnswer(reply) && reply.Status == 503; } // nothing has been done yet
 
 void Log(const std::string& url, const std::string& text) { LoggerManager::UError(url, text); }
 
@@ -155,7 +156,7 @@ Task<WebReply> AskUntilAnswered(WebRequest request) {
         WebCall call = engine::SendWeb(request);
         WebReply reply = co_await call;
         const auto after = int32_t(duration_cast<milliseconds>(steady_clock::now() - begin).count()) + pause;
-        if (IsAnswer(reply) || after >= std::min(limit, Patience)) co_return reply;
+        if ((IsAnswer(reply) && !IsTooEarly(reply)) || after >= std::min(limit, Patience)) co_return reply;
         Task<> wait = common::Delay(pause);
         co_await wait;
         request.Timeout = limit - after;

@@ -299,11 +299,12 @@ TEST_F(Crowds, WhoWantsToSpendHisRewardIsLookedIntoSoon) {
     MatchRoom& room = *All.Matches->RoomOf(ann);
     room.Join(bob);
     Audits::Payment payment;
-    payment.User = ann, payment.Tick = 100, payment.Money = {{1, 50}};
+    payment.User = ann, payment.Tick = 100;
     ASSERT_TRUE(All.Audits.Add(room, payment));
     All.Audits.Advance(All);
     EXPECT_TRUE(All.Referee.IsIdle());
-    EXPECT_EQ(All.Audits.MoneyOf(ann).size(), 1u);
+    EXPECT_FALSE(All.Audits.Hurry(bob));
+    EXPECT_TRUE(All.Audits.Hurry(ann));
     All.Audits.Advance(All);
     EXPECT_FALSE(All.Referee.IsIdle());
 }

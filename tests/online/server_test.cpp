@@ -706,21 +706,6 @@ TEST_F(Prizes, TheStoreTakesItsPriceAndKeepsItsLimits) {
     EXPECT_TRUE(buy("Chest", 1));
 }
 
-// A lie would buy him what stays his.
-TEST_F(Prizes, WhatABattleHasBroughtIsSpentOnceItIsCounted) {
-    constexpr int32_t Shelf = 5;
-    const Profile before = Me;
-    Give(All.Tables, Me, 1, 5000);
-    const std::vector<OwnedItem> money = MoneyMore(All.Tables, Me, before);
-    {
-        SetAside aside(All.Tables, Me, money);
-        EXPECT_FALSE(Buy(All.Tables, Me, "Hero", Shelf));
-        Give(All.Tables, Me, 1, 5000); // from elsewhere
-        EXPECT_TRUE(Buy(All.Tables, Me, "Hero", Shelf));
-    }
-    EXPECT_GE(Me.Gold, 5000);
-}
-
 TEST_F(Prizes, APriceInTwoCurrenciesIsPaidWhole) {
     constexpr int32_t Diamonds = 2, Shelf = 5;
     ServerTables tables = All.Tables;

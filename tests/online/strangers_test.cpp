@@ -209,8 +209,14 @@ class StrangersAndAStrangeReferee : public testing::Test {
 TEST_F(StrangersAndAStrangeReferee, ALieIsTakenBackLater) {
     const auto own = std::filesystem::read_symlink("/proc/self/exe").parent_path();
     Lies("exec " + (own.parent_path() / "referee").string());
+    auto opens = [this](const char* says) { // what would stay his
+        const std::string answer = Evil->Post("/v1/client/chest/open", R"({"chestId": 602201})");
+        EXPECT_NE(answer.find(says), std::string::npos) << answer;
+    };
+    opens("still being counted");
     std::ofstream(Folder + "/free") << "now";
     EXPECT_TRUE(Counts("\"Untrue\": 1"));
+    opens("You don't have this chest.");
 }
 
 // Nor does it help to make a battle that takes him more than all his time.

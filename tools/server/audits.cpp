@@ -65,16 +65,15 @@ bool Audits::Add(MatchRoom& room, Payment payment) {
     return true;
 }
 
-std::vector<OwnedItem> Audits::MoneyOf(int32_t user) {
-    std::vector<OwnedItem> money;
-    if (auto his = m_ofUser.find(user); his == m_ofUser.end() || his->second == 0) return money;
-    for (auto& [room, payments] : m_waiting)
-        for (const Payment& each : payments) {
-            if (each.User != user || each.Money.empty()) continue;
-            money.insert(money.end(), each.Money.begin(), each.Money.end());
-            payments.front().Since = 0; // he doesn't wait until the others have fought
-        }
-    return money;
+bool Audits::Hurry(int32_t user) {
+    if (auto his = m_ofUser.find(user); his == m_ofUser.end() || his->second == 0) return false;
+    bool isAny = false;
+    for (auto& [room, payments] : m_waiting) {
+        if (std::ranges::count(payments, user, &Payment::User) == 0) continue;
+        isAny = true;
+        payments.front().Since = 0; // he doesn't wait until the others have fought
+    }
+    return isAny;
 }
 
 std::set<int32_t> Audits::Ticks(const MatchRoom& room) const {

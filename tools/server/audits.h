@@ -34,13 +34,12 @@ class Audits {
         int32_t Tick = 0;   // of the battle, that he told of
         int64_t Number = 0; // they are looked at in no order
         int64_t Since = 0;
-        std::string Address = {};          // his, when he was last in; empty: nobody minds
-        int32_t Met = 0;                   // what suits him, as he began
-        int32_t Stars = 0;                 // by which others were chosen for him since; see BotStrength
-        std::vector<OwnedItem> Money = {}; // that it has brought, of each currency
+        std::string Address = {}; // his, when he was last in; empty: nobody minds
+        int32_t Met = 0;          // what suits him, as he began
+        int32_t Stars = 0;        // by which others were chosen for him since; see BotStrength
     };
-    std::vector<OwnedItem> MoneyOf(int32_t user); // that he may have to give back: that is known soon, as he wants it
-    bool Add(MatchRoom& room, Payment payment);   // false: nobody will look
+    bool Add(MatchRoom& room, Payment payment); // false: nobody will look
+    bool Hurry(int32_t user);                   // he wants to spend his reward; false: nothing of his is waiting
     bool IsWaiting(const MatchRoom& room) const { return m_waiting.contains(&room); } // as long as it is, it is needed
     std::set<int32_t> Ticks(const MatchRoom& room) const;                             // that somebody was paid for
     void Judge(Services& services, const MatchRoom& room, const Referee::Verdict& verdict);

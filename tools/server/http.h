@@ -64,6 +64,9 @@ class HttpService {
     void On(const std::string& method, const std::string& pattern, Access access, Handler handler) {
         On(method, pattern, access, Pace::Quick, std::move(handler));
     }
+    // What his reward is used up for waits until the referee has seen the battle, which mostly takes a second: else a
+    // lie brings him what stays his. The game asks again by itself.
+    void OnSpend(const char* path, Handler handler);
     struct Route {
         std::string Method, Path;          // or how it begins
         std::optional<std::regex> Pattern; // of a path with parts that differ

@@ -270,6 +270,14 @@ void HttpService::AddAccounts() {
     On("POST", Client + "vesko/auth/token", Access::Backend, [](Call&) { return Ok(VoiceToken{RandomToken()}); });
 }
 
+void HttpService::OnSpend(const char* path, Handler handler) {
+    On("POST", Client + path, Access::Backend, [this, handler = std::move(handler)](Call& call) {
+        if (m_services.Audits.Hurry(call.User()))
+            return Fail(503, "Your last battle is still being counted. Try again in a moment.", 503);
+        return handler(call);
+    });
+}
+
 void HttpService::AddProfiles() {
     On("GET", Client + "lobby/profile", Access::Backend, [&](Call& call) {
         BeginDay(m_services, *call.Who);
@@ -283,25 +291,18 @@ void HttpService::AddProfiles() {
         if (change.UserName) m_services.Accounts.Rename(*call.Who, *change.UserName);
         return Ok(profile);
     });
-    On("POST", Client + "hero/upgrade", Access::Backend, [&](Call& call) {
+    OnSpend("hero/upgrade", [&](Call& call) {
         Profile& profile = call.Who->Data;
         const int32_t level = call.Body<LevelRequest>().Level; // a second tap on the same words asks for the same one
-        SetAside aside(m_services.Tables, call.Who->Data, m_services.Audits.MoneyOf(call.User()));
-        if (const char* problem = RaiseLevel(m_services.Tables, profile, level)) {
-            const bool isPoor = std::string_view(problem).starts_with("You don't have");
-            return Fail(400, isPoor ? aside.Why(problem) : problem);
-        }
-        aside.Return();
+        if (const char* problem = RaiseLevel(m_services.Tables, profile, level)) return Fail(400, problem);
         profile.Won.clear();
         Count(m_services.Tables, profile, {{"Task_Level", 1}});
         return Ok(profile);
     });
-    On("POST", Client + "equipment/improve", Access::Backend, [&](Call& call) {
+    OnSpend("equipment/improve", [&](Call& call) {
         Profile& profile = call.Who->Data;
-        SetAside aside(m_services.Tables, call.Who->Data, m_services.Audits.MoneyOf(call.User()));
         if (!ImproveEquipment(m_services.Tables, profile, call.Body<EquipmentRequest>().Id))
-            return Fail(400, aside.Why("This can't be improved now."));
-        aside.Return();
+            return Fail(400, "This can't be improved now.");
         return Ok(profile);
     });
 }
@@ -357,7 +358,7 @@ void HttpService::AddSquads() {
         }
         return Ok(squads);
     });
-    On("POST", Client + "squad/found", Access::Backend, [&](Call& call) {
+    OnSpend("squad/found", [&](Call& call) {
         auto wanted = call.Body<SquadRequest>();
         if (call.Who->Fights == 0) return Fail(400, "Whoever founds a squad has fought a battle before.");
         if (const char* problem = FoundSquad(m_services, *call.Who, wanted.Name, wanted.Icon))
@@ -411,11 +412,9 @@ void HttpService::AddPrizes() {
         WinChallenge(m_services.Tables, call.Who->Data, std::stoi(call.Match(1)), hasPlayed);
         return Ok(ChallengePrize{int32_t(call.Who->Data.Gold - had)});
     });
-    On("POST", Client + "season/level", Access::Backend, [&](Call& call) {
-        SetAside aside(m_services.Tables, call.Who->Data, m_services.Audits.MoneyOf(call.User()));
+    OnSpend("season/level", [&](Call& call) {
         if (!BuySeasonLevels(m_services.Tables, call.Who->Data, call.Body<LevelRequest>().Level))
-            return Fail(400, aside.Why("This can't be bought now."));
-        aside.Return();
+            return Fail(400, "This can't be bought now.");
         return Ok(call.Who->Data);
     });
     On("POST", Client + "lobby/gift", Access::Backend, [&](Call& call) {
@@ -427,16 +426,14 @@ void HttpService::AddPrizes() {
         if (!RefreshDailyTasks(m_services.Tables, call.Who->Data)) return Fail(400, "There are no new tasks now.");
         return Ok(call.Who->Data);
     });
-    On("POST", Client + "store/buy", Access::Backend, [&](Call& call) {
+    OnSpend("store/buy", [&](Call& call) {
         auto wanted = call.Body<Purchase>();
         BeginDay(m_services, *call.Who);
-        SetAside aside(m_services.Tables, call.Who->Data, m_services.Audits.MoneyOf(call.User()));
         if (!Buy(m_services.Tables, call.Who->Data, wanted.Kind, wanted.Id))
-            return Fail(400, aside.Why("This can't be bought now."));
-        aside.Return();
+            return Fail(400, "This can't be bought now.");
         return Ok(call.Who->Data);
     });
-    On("POST", Client + "chest/open", Access::Backend, [&](Call& call) {
+    OnSpend("chest/open", [&](Call& call) {
         Profile& profile = call.Who->Data;
         const int32_t id = call.Body<ChestRequest>().ChestId;
         auto chest = std::ranges::find(profile.Chests, id);

@@ -124,7 +124,6 @@ void MatchRoom::Pay(int32_t user, Member& member, Results results, bool isOver, 
         Audits::Payment payment{user, &m_mode, end, results, value, *before, toldAt};
         if (!m_services.Options.IsFree(member.Address)) payment.Address = member.Address;
         payment.Met = member.Met, payment.Stars = stars();
-        payment.Money = MoneyMore(m_services.Tables, account->Data, payment.Before.Data);
         if (!m_services.Audits.Add(*this, std::move(payment))) {
             *account = std::move(*before);
             member.Settlement = Settle(m_services, m_mode, *account, LeastOf(m_mode, results, user, end));

@@ -216,28 +216,6 @@ const char* RaiseLevel(const ServerTables& tables, Profile& profile, int32_t to)
     return nullptr;
 }
 
-static int32_t& BalanceOf(const ServerTables& tables, Profile& profile, int32_t itemId) {
-    if (const ItemRow* item = tables.ItemOf(itemId); item && item->IsGold()) return profile.Gold;
-    OwnedItem* owned = Find(profile, itemId);
-    return owned ? owned->Count : profile.Items.emplace_back(OwnedItem{itemId, 0}).Count;
-}
-std::vector<OwnedItem> MoneyMore(const ServerTables& tables, Profile now, Profile before) {
-    std::vector<OwnedItem> money;
-    for (const CurrencyRow& each : tables.CostAssetList) {
-        const int32_t more = BalanceOf(tables, now, each.Id) - BalanceOf(tables, before, each.Id);
-        if (more > 0) money.push_back({each.Id, more});
-    }
-    return money;
-}
-SetAside::SetAside(const ServerTables& tables, Profile& profile, std::vector<OwnedItem> money)
-    : m_tables(tables), m_profile(profile), m_money(std::move(money)), m_isAny(!m_money.empty()) {
-    for (const OwnedItem& each : m_money) BalanceOf(m_tables, m_profile, each.ItemId) -= each.Count;
-}
-void SetAside::Return() {
-    for (const OwnedItem& each : m_money) BalanceOf(m_tables, m_profile, each.ItemId) += each.Count;
-    m_money.clear();
-}
-
 const char* FoundSquad(Services& services, Account& who, const std::string& name, int32_t icon) {
     const ServerTables& tables = services.Tables;
     auto currency = std::ranges::find(tables.CostAssetList, tables.CostType, &CurrencyRow::Type);

@@ -31,25 +31,6 @@ void BeginDay(const Services& services, Account& account);
 std::vector<OwnedItem> OpenChest(Services& services, Profile& profile, int32_t chestId);
 // The first one pays, if he can have played it.
 void WinChallenge(const ServerTables& tables, Profile& profile, int32_t level, bool isPaid);
-std::vector<OwnedItem> MoneyMore(const ServerTables& tables, Profile now, Profile before); // of each currency
-// What a battle has brought he spends once the referee has seen it, which mostly takes a second: else a lie buys what
-// stays his.
-class SetAside {
-  public:
-    SetAside(const ServerTables& tables, Profile& profile, std::vector<OwnedItem> money);
-    SetAside(const SetAside&) = delete;
-    ~SetAside() { Return(); }
-    void Return();
-    const char* Why(const char* otherwise) const {
-        return m_isAny ? "Your last battle is still being counted. Try again in a moment." : otherwise;
-    }
-
-  private:
-    const ServerTables& m_tables;
-    Profile& m_profile;
-    std::vector<OwnedItem> m_money;
-    const bool m_isAny;
-};
 const char* RaiseLevel(const ServerTables& tables, Profile& profile, int32_t to); // why not; null: it is done
 // One of the store's: "Chest", 1. False: he can't have it, or can't pay.
 bool Buy(const ServerTables& tables, Profile& profile, std::string_view kind, int32_t id);

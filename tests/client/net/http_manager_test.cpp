@@ -79,13 +79,20 @@ TEST_F(HttpManagerTest, ALostAnswerIsAskedForAgain) {
         EXPECT_NE(answer.find(R"("heroLevel":)" + std::to_string(level)), std::string::npos) << how << answer;
     }
 
+    auto comeLater = [&](int times) {
+        Server->Admin(R"({"On": "/v1/client/hero", "Do": "refuse", "Http": 503, "Text": "Soon.", "Times": )" +
+                      std::to_string(times) + "}");
+        return Wait(Http.PostAsyncByTask("hero/upgrade", R"({"level": )" + std::to_string(++level) + "}", true));
+    };
+    EXPECT_NE(comeLater(2).find(R"("heroLevel":5)"), std::string::npos) << "it was too early";
+
     std::vector<common::Value> heard;
     Host().TellScripts = [&](const std::string& event, const std::vector<common::Value>& args) {
         if (event == "Late_Answer") heard = args;
     };
     lose("cut", 0);
     Http.Timeout = 1;
-    const std::string body = R"({"level": 5})";
+    const std::string body = R"({"level": 6})";
     Wait(Http.PostAsyncByTask("hero/upgrade", body, true)); // a message, or half an answer
     Server->Admin(R"({"Act": "clear"})");
     for (int i = 0; i < 5000 && heard.empty(); ++i) {
@@ -94,7 +101,7 @@ TEST_F(HttpManagerTest, ALostAnswerIsAskedForAgain) {
     }
     ASSERT_EQ(heard.size(), 2u);
     EXPECT_EQ(heard[0].As<std::string>(), "hero/upgrade");
-    EXPECT_NE(heard[1].As<std::string>().find(R"("heroLevel":5)"), std::string::npos);
+    EXPECT_NE(heard[1].As<std::string>().find(R"("heroLevel":6)"), std::string::npos);
 }
 
 TEST_F(HttpManagerTest, CountsWhatThePlayerWaitsFor) {
