@@ -424,31 +424,29 @@ TEST_F(Crowds, GuestsWhoNeverPlayedAreForgotten) {
 }
 
 // The accounts of somebody who makes thousands would else take the places of the others'.
-TEST_F(Crowds, ManyGuestsOfOneAddressGoFirst) {
-    auto guest = [this](const std::string& address) {
+TEST_F(Crowds, WhereMostComeFromSomebodyGoesFirst) {
+    auto come = [this](const std::string& address) {
         Account& who = *Guest().Who;
         All.Accounts.KnowFrom(who, address);
+        who.Data.Guide = {1}; // by his own word
         return who.Data.UserId;
     };
-    const int32_t newcomer = guest("1.2.3.4"), visitor = guest("1.2.3.5");
-    All.Accounts.Find(visitor)->Data.Guide = {1};
-    std::vector<int32_t> crowd;
-    for (int i = 0; i < 50; ++i) crowd.push_back(guest("6.6.6.6"));
-    All.Accounts.Spare = 10;
-    All.Accounts.Read(All.Accounts.ToText()); // as after a restart
-    auto pass = [this](int64_t ms) {
-        All.Clock.Skipped += ms;
-        for (int i = 0; i < 5; ++i) All.ForgetGuests();
+    auto room = [this] {
+        for (int i = 0; i < 100; ++i) All.MakeRoom();
+        return All.Accounts.All().size();
     };
-    pass(2 * 60'000);
-    EXPECT_LE(All.Accounts.All().size(), 22u);
-    EXPECT_TRUE(All.Accounts.Find(newcomer));
-    for (int i = 0; i < 50; ++i) All.Accounts.Find(guest("6.6.6.6"))->Data.Guide = {1}; // these aren't empty
-    All.Accounts.Spare = 5;                                                             // far too many
-    pass(10 * 60'000);
-    EXPECT_GE(All.Accounts.All().size(), 50u) << "somebody's first battle may not be counted yet";
-    pass(24 * 3'600'000);
-    EXPECT_TRUE(All.Accounts.Find(visitor)) << "he has a week";
+    const int32_t alone = come("1.2.3.4"), neighbour = come("1.2.3.5"), fights = come("6.6.6.6"),
+                  plays = come("6.6.6.6");
+    come("1.2.3.5");
+    for (int i = 0; i < 60; ++i) come("6.6.6.6");
+    All.Accounts.MostNewcomers = 10;
+    All.Accounts.Read(All.Accounts.ToText()); // as after a restart
+    EXPECT_EQ(room(), 65u) << "they have only just come";
+    All.Accounts.Find(fights)->Fights = 1;
+    All.Matches->Open(All.Tables.Modes.front(), {{plays, 0, {}}});
+    All.Clock.Skipped += 2 * 60'000;
+    EXPECT_EQ(room(), 11u);
+    for (const int32_t kept : {alone, neighbour, fights, plays}) EXPECT_TRUE(All.Accounts.Find(kept)) << kept;
 }
 
 } // namespace

@@ -15,9 +15,9 @@ namespace {
 constexpr int64_t Hour = 3'600'000, AccessLife = 2 * Hour;
 constexpr int64_t SignInLife = 180 * 24 * Hour; // of who doesn't come
 constexpr int64_t GuestLife = 2 * Hour;         // of who has never played,
-constexpr int64_t CrowdLife = 60'000;           // and is one of very many,
 constexpr int64_t VisitorLife = 7 * 24 * Hour;  // but has done something else,
-constexpr int64_t NamedLife = 30 * 24 * Hour;   // or has a name of his own
+constexpr int64_t NamedLife = 30 * 24 * Hour;   // or has a name of his own,
+constexpr int64_t LeastLife = 60'000;           // and when there are too many
 constexpr size_t MaxFriends = 100, MaxSquad = 20, MaxListedSquads = 50;
 constexpr size_t MaxName = 64;    // bytes
 constexpr int HashedAtOnce = 3;   // passwords; the server's other threads are for the others
@@ -405,8 +405,7 @@ void Accounts::Remove(int32_t user) {
         m_platforms.erase(account->Platform);
     }
     RemoveName(*account);
-    if (auto from = m_cameFrom.find(account->From); from != m_cameFrom.end() && --from->second == 0)
-        m_cameFrom.erase(from);
+    m_newcomers.Remove(account->From, user);
     m_accounts.erase(user);
     Touch(user);
 }
@@ -427,27 +426,35 @@ bool Accounts::IsUnused(int32_t user) const {
     const Account& account = *found->second;
     return account.IsGuest && account.Data.Gold == 0 && !HasFought(account) && !HasLookedAround(account);
 }
-void Accounts::KnowFrom(Account& guest, const std::string& address) {
-    guest.From = std::stoi(HashOf(address).substr(0, 7), nullptr, 16);
-    ++m_cameFrom[guest.From];
+void Accounts::KnowFrom(Account& newcomer, const std::string& address) {
+    newcomer.From = std::stoi(HashOf(address).substr(0, 7), nullptr, 16);
+    m_newcomers.Add(newcomer.From, newcomer.Data.UserId);
+}
+int32_t Accounts::NextToGo(const std::function<bool(int32_t)>& mayGo) {
+    if (m_newcomers.Count() + m_busy.size() <= MostNewcomers) return 0;
+    const int64_t now = ServerClock::Unix() + m_clock.Skipped;
+    for (; !m_busy.empty() && m_busy.front().first < now; m_busy.pop_front())
+        if (const Account* account = Find(m_busy.front().second)) m_newcomers.Add(account->From, account->Data.UserId);
+    for (int looks = 50; looks > 0; --looks) {
+        const int32_t user = m_newcomers.First();
+        const Account* account = Find(user);
+        if (!account) return 0;
+        m_newcomers.Remove(account->From, user);
+        if (HasFought(*account)) continue; // since he came
+        if (account->OfflineSince < now - LeastLife && mayGo(user)) return user;
+        m_busy.emplace_back(now + LeastLife, user);
+    }
+    return 0;
 }
 std::vector<int32_t> Accounts::NextForgotten(size_t looksAt) {
     std::vector<int32_t> users;
     if (m_accounts.size() <= Spare) return users;
     const int64_t now = ServerClock::Unix() + m_clock.Skipped;
-    const bool areTooMany = m_accounts.size() > 2 * Spare, areFarTooMany = m_accounts.size() > 8 * Spare;
-    constexpr int Many = 20; // of an address
     auto next = m_accounts.upper_bound(m_looked);
     for (; next != m_accounts.end() && looksAt > 0; ++next, --looksAt) {
         m_looked = next->first;
         const Account& account = *next->second;
-        const auto from = m_cameFrom.find(account.From);
-        const bool isCrowded = areTooMany && account.From != 0 && from != m_cameFrom.end() && from->second > Many;
-        const bool isVisitor = HasLookedAround(account);
-        const bool isOneOfMany = isCrowded && (areFarTooMany || !isVisitor); // most players share an address
-        int64_t life = isVisitor ? VisitorLife : GuestLife;
-        if (isOneOfMany) life = isVisitor ? GuestLife : CrowdLife; // a visitor's first battle may not be counted yet
-        if (!account.IsGuest) life = areTooMany ? VisitorLife : NamedLife;
+        const int64_t life = !account.IsGuest ? NamedLife : HasLookedAround(account) ? VisitorLife : GuestLife;
         if (!HasFought(account) && account.OfflineSince < now - life) users.push_back(next->first);
     }
     if (next == m_accounts.end()) m_looked = 0;
@@ -461,12 +468,13 @@ static bool CopyNext(const Map& from, Map& to, size_t& most, const Change& chang
     return next == from.end();
 }
 bool Accounts::CopyTo(Stored& stored, size_t most) const {
-    if (stored.Accounts.empty()) stored.Accounts.reserve(m_accounts.size() + 1000);
-    stored.LastUser = m_lastUser;
+    if (stored.Accounts.empty()) stored.Accounts.reserve(m_accounts.size()), stored.LastUser = m_lastUser;
     auto next =
         stored.Accounts.empty() ? m_accounts.begin() : m_accounts.upper_bound(stored.Accounts.back().Data.UserId);
-    for (; next != m_accounts.end() && most > 0; ++next, --most) stored.Accounts.push_back(*next->second);
-    if (next != m_accounts.end()) return false;
+    // Who comes meanwhile stands in the journal. A longer list would have to move, while all battles wait.
+    const auto end = m_accounts.upper_bound(stored.LastUser);
+    for (; next != end && most > 0; ++next, --most) stored.Accounts.push_back(*next->second);
+    if (next != end) return false;
     auto plain = [](const auto&) {};
     auto byDay = [ahead = ServerClock::Unix() - m_clock.Now()](Token& token) { token.Until += ahead; };
     if (!CopyNext(m_logins, stored.Logins, most, plain) || !CopyNext(m_platforms, stored.Platforms, most, plain) ||
@@ -489,6 +497,7 @@ void Accounts::Take(Stored stored) {
     std::map<int32_t, std::unique_ptr<Account>> accounts;
     for (Account& account : stored.Accounts) {
         Profile& data = account.Data;
+        if (stored.Gone.contains(data.UserId)) continue;
         stored.LastUser = std::max(stored.LastUser, data.UserId);
         if (data.UserName.size() > MaxName || !IsUtf8(data.UserName)) // from when any was good
             data.UserName = GuestName(data.UserId);
@@ -511,10 +520,10 @@ void Accounts::Take(Stored stored) {
     std::erase_if(stored.Platforms, [&](const auto& entry) { return !accounts.contains(entry.second); });
     m_lastUser = stored.LastUser;
     m_accounts = std::move(accounts);
-    m_names.clear(), m_looks.clear(), m_known.clear(), m_cameFrom.clear();
+    m_names.clear(), m_looks.clear(), m_known.clear(), m_newcomers = {}, m_busy.clear();
     for (auto& [user, account] : m_accounts) {
         AddName(*account);
-        if (account->From != 0) ++m_cameFrom[account->From];
+        if (account->From != 0 && !HasFought(*account)) m_newcomers.Add(account->From, user);
         account->IsGuest = true;
     }
     for (const auto& [name, login] : stored.Logins)

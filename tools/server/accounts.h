@@ -1,12 +1,13 @@
 #pragma once
 #include <cstdint>
+#include <deque>
+#include <functional>
 #include <map>
 #include <memory>
 #include <optional>
 #include <set>
 #include <string>
 #include <string_view>
-#include <unordered_map>
 #include <vector>
 
 #include "common/json_record.h"
@@ -14,6 +15,7 @@
 #include "tools/server/clock.h"
 #include "tools/server/given_answers.h"
 #include "tools/server/names.h"
+#include "tools/server/newcomers.h"
 #include "tools/server/tables.h"
 #include "tools/server/tokens.h"
 
@@ -185,13 +187,15 @@ class Accounts {
     void PartFriends(Account& who, int32_t other);
     static void Meet(Account& who, int32_t other); // in a battle
     void Remove(int32_t user);
-    bool IsUnused(int32_t user) const;                         // a guest who has done nothing yet
-    void KnowFrom(Account& guest, const std::string& address); // one of many there may have to go for others
-    // Guests who have never fought and went long ago, once there are more accounts than do no harm: whoever only slept
-    // finds his again. When there are twice as many, those go sooner whose address has many: they may all be one
-    // person's. Each call looks at so many accounts, one after the other.
+    bool IsUnused(int32_t user) const; // a guest who has done nothing yet
+    void KnowFrom(Account& newcomer, const std::string& address);
+    // Who has never fought and went long ago, once there are more accounts than do no harm: whoever only slept finds
+    // his again. Each call looks at so many accounts, one after the other.
     size_t Spare = 50'000;
     std::vector<int32_t> NextForgotten(size_t looksAt);
+    // There is no room for more who have never fought: one of the place has to go from which most came. 0: nobody.
+    size_t MostNewcomers = 100'000;
+    int32_t NextToGo(const std::function<bool(int32_t)>& mayGo);
     size_t MostSquads = 20'000;
     // False: he is in one, the name is no good, or there is no room.
     bool FoundSquad(Account& who, const std::string& name, int32_t icon);
@@ -214,6 +218,7 @@ class Accounts {
         std::vector<Squad> Squads;
         int32_t Part = 0; // of the journal, with which that begins which isn't in here
         RECORD(Stored, 0, LastUser, Accounts, Logins, Platforms, Access, Refresh, Connections, Sessions, Squads, Part)
+        std::set<int32_t> Gone;                // of the accounts: taking each out of a long list would take minutes
         void Apply(const std::string& change); // DataError: it is none
     };
     // Copies what comes behind that which is there already, so many at most: all at once would take long. False: there
@@ -262,10 +267,11 @@ class Accounts {
     bool m_isWatched = false;
     std::set<int32_t> m_touched, m_touchedSquads;
     std::set<std::string> m_touchedLogins, m_touchedPlatforms;
-    std::unordered_map<int32_t, size_t> m_known; // hashes of accounts, as the journal has them
+    std::map<int32_t, size_t> m_known; // hashes of accounts, as the journal has them
     int32_t m_lastUser = 100000;
-    std::unordered_map<int32_t, int> m_cameFrom; // accounts by Account::From
-    int32_t m_looked = 0;                        // the last account that may have been forgotten
+    Newcomers m_newcomers;
+    std::deque<std::pair<int64_t, int32_t>> m_busy; // of them, who couldn't go, and until when he isn't asked again
+    int32_t m_looked = 0;                           // the last account that may have been forgotten
 };
 
 } // namespace tools

@@ -107,8 +107,14 @@ void Accounts::Stored::Apply(const std::string& change) {
     for (const auto& [user, text] : changes.Accounts)
         accounts.emplace_back(user, text ? std::optional(common::FromJson<Account>(text->Text)) : std::nullopt);
     LastUser = std::max(LastUser, changes.LastUser);
-    for (auto& [user, account] : accounts)
+    for (auto& [user, account] : accounts) {
+        if (!account) {
+            Gone.insert(user);
+            continue;
+        }
+        Gone.erase(user);
         PutOne(Accounts, user, std::move(account), [](const Account& each) { return each.Data.UserId; });
+    }
     for (auto& [id, squad] : changes.Squads)
         PutOne(Squads, id, std::move(squad), [](const Squad& each) { return each.Id; });
     Put(Logins, changes.Logins), Put(Platforms, changes.Platforms);

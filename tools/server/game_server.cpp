@@ -41,6 +41,11 @@ bool Services::IsAway(int32_t user) const {
 void Services::ForgetGuests() {
     for (int32_t user : Accounts.NextForgotten(50))
         if (IsAway(user)) Forget(user);
+    MakeRoom();
+}
+void Services::MakeRoom() { // his first battle may not be counted yet
+    if (const int32_t user = Accounts.NextToGo([this](int32_t each) { return IsAway(each) && !Audits.Hurry(each); }))
+        Forget(user);
 }
 
 struct GameServer::Parts {

@@ -165,8 +165,7 @@ bool HttpService::MayCome(const HttpRequest& request, Allowances& newcomers) {
     return m_services.Options.IsFree(request.Address) || newcomers.Take(request.Address, 1, ServerClock::Steady());
 }
 
-void HttpService::KnowGuest(Account& guest, const std::string& address) {
-    m_services.Accounts.KnowFrom(guest, address);
+void HttpService::KnowGuest(const Account& guest, const std::string& address) {
     constexpr size_t MostAddresses = 10'000, MostGuests = 300;
     if (m_guests.size() >= MostAddresses) m_guests.clear(); // then the newest ones may have to wait
     std::vector<int32_t>& guests = m_guests[address];

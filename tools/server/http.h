@@ -39,7 +39,7 @@ class LastOfEach {
 
   private:
     const size_t m_most;
-    std::unordered_map<int32_t, std::deque<std::string>> m_all;
+    std::map<int32_t, std::deque<std::string>> m_all;
 };
 
 // Everything that the game asks over HTTP. Paths of different services don't meet, so one address serves them all.
@@ -91,7 +91,7 @@ class HttpService {
     static std::string TokenOf(const HttpRequest& request);
     bool MayCome(const HttpRequest& request, Allowances& newcomers); // and be given an account
     bool MakeRoomFor(const HttpRequest& request); // a guest's account of his address goes that was never used
-    void KnowGuest(Account& guest, const std::string& address);
+    void KnowGuest(const Account& guest, const std::string& address);
     void Sleep(int64_t ms) const; // shorter when the server ends
     void AddSignIn();
     void AddAccounts();
@@ -115,10 +115,10 @@ class HttpService {
     // For each player when others of his address have used up all, and for all there who have never fought.
     Allowances m_reserves{100, 10}, m_novices;
     std::mutex m_knownLock;
-    std::unordered_map<std::string, bool> m_known; // who has fought: by the hashes of their tokens and sessions
-    LastOfEach m_hashes{4}, m_keys{2};             // anybody gets as many as he likes
-    Allowances m_newGuests{200, 0.05};             // guests who have never been here,
-    Allowances m_newNames{200, 0.05};              // and who have chosen a name and a password
+    std::map<std::string, bool> m_known; // who has fought: by the hashes of their tokens and sessions
+    LastOfEach m_hashes{4}, m_keys{2};   // anybody gets as many as he likes
+    Allowances m_newGuests{200, 0.05};   // guests who have never been here,
+    Allowances m_newNames{200, 0.05};    // and who have chosen a name and a password
     std::unordered_map<std::string, std::vector<int32_t>> m_guests; // the last of them, by address
     std::vector<int32_t> m_openTeams;                               // as they were listed last,
     int64_t m_openSince = 0;                                        // and when: microseconds

@@ -170,6 +170,7 @@ const char* Change(const ServerTables& tables, Profile& profile, const ProfileCh
 
 HttpService::Answer HttpService::Welcome(const Accounts::SignedIn& in, const HttpRequest& request) {
     if (!in.Who) return Plain(Problem{in.Problem}, 401);
+    if (in.IsNew) m_services.Accounts.KnowFrom(*in.Who, request.Address), m_services.MakeRoom();
     Know(*in.Who, request, {HashOf(in.AccessToken), HashOf(in.SessionToken)});
     return Plain(SignedInAnswer{in.Who->Data.UserId, in.AccessToken, in.SessionToken, in.IsNew});
 }

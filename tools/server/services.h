@@ -56,6 +56,7 @@ struct Services {
     common::Event<int32_t> Forgotten;
     bool IsAway(int32_t user) const; // from lobby and battle, and none waits for him
     void ForgetGuests();             // some of those who never played and went long ago; often
+    void MakeRoom();                 // somebody who has never played goes, if there are too many
 
     int32_t Draw(int32_t low, int32_t high) { return std::uniform_int_distribution<int32_t>(low, high)(Random); }
     void Keep(std::deque<std::string>& list, std::string text) {

@@ -3,7 +3,6 @@
 #include <map>
 #include <string>
 #include <string_view>
-#include <unordered_map>
 #include <vector>
 
 #include "common/json_record.h"
@@ -42,8 +41,8 @@ class TokenBook {
     void SweepOn(int64_t now);
 
     Tokens m_all;
-    std::unordered_map<int32_t, std::vector<std::string>> m_byUser;
-    std::string m_swept; // the last one that was looked at
+    std::map<int32_t, std::vector<std::string>> m_byUser; // none that moves all of them when it grows
+    std::string m_swept;                                  // the last one that was looked at
 };
 
 } // namespace tools
