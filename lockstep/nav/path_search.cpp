@@ -26,6 +26,7 @@ class Search {
         m_mesh = &mesh;
         m_goal = goal;
         m_to = to;
+        m_seen = Inside(goal, to);
         m_regions = regions;
         m_everywhere = (mesh.Regions & ~regions) == 0;
         m_nodes.clear();
@@ -69,7 +70,7 @@ class Search {
         int32_t Root = 0;
         int64_t Cost = 0;
     };
-    // Twice what the longest ways on large maps need. A goal that is never seen costs no more.
+    // Twice what the longest ways on large maps need.
     static constexpr uint64_t MaxNodes = 1 << 13;
 
     void Push(int64_t total, const Node& node) {
@@ -78,6 +79,16 @@ class Search {
         m_open.push_back(uint64_t(total) * MaxNodes | m_nodes.size());
         std::push_heap(m_open.begin(), m_open.end(), std::greater<>());
         m_nodes.push_back(node);
+    }
+
+    // A point on the polygon's edge may be rounded to the outside, where nothing of the polygon is seen.
+    NavPoint Inside(int polygon, NavPoint point) const {
+        const Polygon& p = m_mesh->Polygons[size_t(polygon)];
+        NavPoint sum{};
+        for (int e = p.First; e < p.End; ++e)
+            sum.X += m_mesh->Edges[size_t(e)].A().X, sum.Y += m_mesh->Edges[size_t(e)].A().Y;
+        const int64_t count = p.End - p.First, hair = 256;
+        return {point.X + (sum.X / count - point.X) / hair, point.Y + (sum.Y / count - point.Y) / hair};
     }
 
     bool IsCorner(const Edge& edge, bool end) const {
@@ -159,9 +170,9 @@ class Search {
             return rightRoot;
         };
         if (entered.Polygon == m_goal) {
-            const int seen = Side(root, node.Right.Point, m_to) < 0  ? rightTurn()
-                             : Side(root, node.Left.Point, m_to) > 0 ? leftTurn()
-                                                                     : node.Root;
+            const int seen = Side(root, node.Right.Point, m_seen) < 0  ? rightTurn()
+                             : Side(root, node.Left.Point, m_seen) > 0 ? leftTurn()
+                                                                       : node.Root;
             if (seen >= 0) SeeGoal(seen);
             return;
         }
@@ -211,7 +222,7 @@ class Search {
 
     const NavMeshData* m_mesh = nullptr;
     int m_goal = 0;
-    NavPoint m_to{};
+    NavPoint m_to{}, m_seen{};
     uint64_t m_regions = 0;
     bool m_everywhere = true;
     uint32_t m_round = 0;

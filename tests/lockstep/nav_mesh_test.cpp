@@ -52,6 +52,15 @@ TEST(NavigationMesh, WaysBendAtTheCornersOfWalls) {
     EXPECT_EQ(PathText(mesh, At(0.75, 1.5), At(4.25, 1.5), NavRegionMask::Default(), 2), "(0.75, 1.5)(1, 1)");
 }
 
+// A hair behind it counts as on the mesh, but nobody sees it who walks along the wall.
+TEST(NavigationMesh, WhoStandsAtAWallIsReached) {
+    NavigationMesh mesh;
+    NavGrid{{std::string(30, '.')}}.Build(mesh);
+    constexpr FixedNum Hair = FixedNum::FromRaw(1);
+    for (const FixedNum z : {-Hair, FixedNum(0), 1 + Hair})
+        for (int x = 0; x <= 30; ++x) EXPECT_NE(PathText(mesh, At(0, z < 1 ? 0 : 1), {x, 0, z}), "") << x;
+}
+
 TEST(NavigationMesh, ClosedRegionsAreWalls) {
     NavigationMesh mesh;
     Rooms.Build(mesh);
