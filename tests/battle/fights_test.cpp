@@ -74,7 +74,8 @@ TEST(Fights, SomebodyNewWinsOneOfHisFirstBattles) {
     std::printf("Somebody new should win 20%% and be among the first five in most battles against level 1\n");
     for (const int level : Levels) {
         if (level > 5) break;
-        const int count = level == 1 ? Count * 4 : Count;
+        constexpr int Enough = 60; // else he has bad luck now and then
+        const int count = level == 1 ? std::max(Enough, Count * 4) : Count;
         const Figures sum = PlayMany(count, {.Levels = {level}, .HasBeginner = true});
         std::printf(
             "somebody new        level %2d | wins %2.0f%% | among the first five %2.0f%% | in the middle %2.0f.\n",
