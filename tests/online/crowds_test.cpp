@@ -446,6 +446,8 @@ TEST_F(Crowds, WhereMostComeFromSomebodyGoesFirst) {
     All.Matches->Open(All.Tables.Modes.front(), {{plays, 0, {}}});
     All.Clock.Skipped += 2 * 60'000;
     EXPECT_EQ(room(), 11u);
+    for (int i = 0; i < 60; ++i) All.Accounts.Find(come("6.6.6.6"))->OfflineSince += All.Clock.Skipped;
+    EXPECT_GE(room(), 60u) << "these have only just come";
     for (const int32_t kept : {alone, neighbour, fights, plays}) EXPECT_TRUE(All.Accounts.Find(kept)) << kept;
 }
 

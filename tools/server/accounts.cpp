@@ -17,7 +17,7 @@ constexpr int64_t SignInLife = 180 * 24 * Hour; // of who doesn't come
 constexpr int64_t GuestLife = 2 * Hour;         // of who has never played,
 constexpr int64_t VisitorLife = 7 * 24 * Hour;  // but has done something else,
 constexpr int64_t NamedLife = 30 * 24 * Hour;   // or has a name of his own,
-constexpr int64_t LeastLife = 60'000;           // and when there are too many
+constexpr int64_t LeastLife = 20'000;           // and when there are too many
 constexpr size_t MaxFriends = 100, MaxSquad = 20, MaxListedSquads = 50;
 constexpr size_t MaxName = 64;    // bytes
 constexpr int HashedAtOnce = 3;   // passwords; the server's other threads are for the others
@@ -431,17 +431,20 @@ void Accounts::KnowFrom(Account& newcomer, const std::string& address) {
     m_newcomers.Add(newcomer.From, newcomer.Data.UserId);
 }
 int32_t Accounts::NextToGo(const std::function<bool(int32_t)>& mayGo) {
-    if (m_newcomers.Count() + m_busy.size() <= MostNewcomers) return 0;
+    if (m_newcomers.Count() <= MostNewcomers) return 0;
     const int64_t now = ServerClock::Unix() + m_clock.Skipped;
-    for (; !m_busy.empty() && m_busy.front().first < now; m_busy.pop_front())
+    for (int some = 100; !m_busy.empty() && m_busy.front().first < now && some > 0; m_busy.pop_front(), --some)
         if (const Account* account = Find(m_busy.front().second)) m_newcomers.Add(account->From, account->Data.UserId);
     for (int looks = 50; looks > 0; --looks) {
         const int32_t user = m_newcomers.First();
         const Account* account = Find(user);
         if (!account) return 0;
-        m_newcomers.Remove(account->From, user);
-        if (HasFought(*account)) continue; // since he came
+        if (HasFought(*account)) {
+            m_newcomers.Remove(account->From, user); // since he came
+            continue;
+        }
         if (account->OfflineSince < now - LeastLife && mayGo(user)) return user;
+        m_newcomers.SetBusy(account->From, user);
         m_busy.emplace_back(now + LeastLife, user);
     }
     return 0;

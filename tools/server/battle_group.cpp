@@ -68,7 +68,8 @@ BattleGroup::Answer BattleGroup::Add(Ticket& ticket) {
     if (!HasRoomFor(size)) return Answer::NoRoom;
     if (!ticket.Address.empty() && !m_isForNeighbours) { // friends stay together, however many they are
         auto& [people, fresh] = m_crowds[ticket.Address];
-        const int added = ticket.IsNew ? size : 0, most = std::max(NewAtOnce, m_mode.People() / 3);
+        const int added = ticket.IsNew ? size : 0,
+                  most = m_mode.TeamSize <= 1 ? 1 : std::max(NewAtOnce, m_mode.People() / 3);
         if (people > 0 && people + size > most) return Answer::TooManyNeighbours;
         if (fresh > 0 && added > 0 && fresh + added > NewAtOnce) return Answer::TooManyNeighbours;
         people += size, fresh += added;

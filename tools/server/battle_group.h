@@ -41,7 +41,8 @@ struct Seat {
 std::vector<Seat> DealSeats(const GameMode& mode, const std::vector<std::vector<client::MatchPlayer>>& tickets);
 
 // Tickets that could make a battle. One person may have any number of accounts: of an address only a third of a
-// battle's people come into one with others, and until they have fought some no more than three.
+// battle's people come into one with others, and until they have fought some no more than three. Where all fight alone
+// it is one: else a few addresses hunt the others together.
 class BattleGroup {
   public:
     enum class Answer { In, NoRoom, TooManyNeighbours };
