@@ -50,6 +50,7 @@ class Crowds : public testing::Test {
 
 TEST_F(Crowds, EverybodyHasTokensOfHisOwn) {
     auto ann = Guest(), bob = Guest();
+    bob.Who->Fights = 1;
     std::vector<std::string> his;
     for (int i = 0; i < 8; ++i) his.push_back(All.Accounts.NewAccessToken(*bob.Who));
     EXPECT_EQ(All.Accounts.ByToken(bob.AccessToken), nullptr) << "the oldest of too many ends";
@@ -446,9 +447,13 @@ TEST_F(Crowds, WhereMostComeFromSomebodyGoesFirst) {
     All.Matches->Open(All.Tables.Modes.front(), {{plays, 0, {}}});
     All.Clock.Skipped += 2 * 60'000;
     EXPECT_EQ(room(), 11u);
+    All.Accounts.MostNewcomers = 50;
     for (int i = 0; i < 60; ++i) All.Accounts.Find(come("6.6.6.6"))->OfflineSince += All.Clock.Skipped;
     EXPECT_GE(room(), 60u) << "these have only just come";
     for (const int32_t kept : {alone, neighbour, fights, plays}) EXPECT_TRUE(All.Accounts.Find(kept)) << kept;
+    All.Accounts.MostNewcomers = 20;
+    room();
+    EXPECT_EQ(All.Accounts.Find(neighbour), nullptr) << "there are far too many";
 }
 
 } // namespace

@@ -67,13 +67,14 @@ bool AccountFile::Read(const std::string& file) {
         if (m_lock >= 0) engine::SafeFile::Keep(file);
         return false;
     }
-    if (file == m_file) m_written = std::move(text);
+    if (file == m_file) m_written = HashOf(text);
     return true;
 }
 
 void AccountFile::Write(const Accounts::Stored& accounts) {
     std::string text = common::ToJson(accounts);
-    if (text == m_written) return;
+    const std::string hash = HashOf(text);
+    if (hash == m_written) return;
     std::error_code error; // the first time there is none
     const std::string before = Older() + ".new";
     std::filesystem::remove(before, error);
@@ -81,7 +82,7 @@ void AccountFile::Write(const Accounts::Stored& accounts) {
     if (!error) std::filesystem::rename(before, Older(), error);
     const bool hasOlder = !error;
     if (!engine::SafeFile::WriteNow(m_file, text)) return;
-    m_written = std::move(text);
+    m_written = hash;
     if (hasOlder) m_journal->Forget(m_part);
     m_part = accounts.Part;
 }

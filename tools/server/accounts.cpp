@@ -129,11 +129,22 @@ Account& Accounts::Create(std::string name) {
     return *(m_accounts[data.UserId] = std::move(account));
 }
 
+// All else can be had by his own word.
+static bool HasFought(const Account& account) {
+    constexpr int32_t SomeBattles = 200; // from when nobody looked whether somebody only stands there
+    return account.Fights > 0 || account.PassExp >= SomeBattles;
+}
+
+std::string Accounts::Give(TokenBook& book, int64_t life, Token token) {
+    constexpr size_t Most = 8, MostOfNewcomer = 3; // who may be one of very many
+    const Account* account = Find(token.User);
+    return book.Give(m_clock.Now(), life, std::move(token), account && HasFought(*account) ? Most : MostOfNewcomer);
+}
 Accounts::SignedIn Accounts::Enter(Account& account, bool isNew) {
     SignedIn in;
     in.Who = &account;
     in.IsNew = isNew;
-    in.SessionToken = m_sessions.Give(m_clock.Now(), SignInLife, {.User = account.Data.UserId});
+    in.SessionToken = Give(m_sessions, SignInLife, {.User = account.Data.UserId});
     in.AccessToken = NewAccessToken(account, HashOf(in.SessionToken));
     return in;
 }
@@ -272,7 +283,7 @@ void Accounts::Use(Token& token) {
     if (!token.Replaces.empty()) m_refresh.Erase(std::exchange(token.Replaces, {}));
 }
 std::string Accounts::NewAccessToken(const Account& account, const std::string& signIn) {
-    return m_access.Give(m_clock.Now(), AccessLife, {.User = account.Data.UserId, .SignIn = signIn});
+    return Give(m_access, AccessLife, {.User = account.Data.UserId, .SignIn = signIn});
 }
 Account* Accounts::ByToken(std::string_view accessToken, std::string* signIn) {
     Token* found = m_access.Find(HashOf(accessToken), m_clock.Now());
@@ -285,11 +296,10 @@ const Token* Accounts::ByKey(std::string_view connectionKey) {
     return m_connections.Find(HashOf(connectionKey), m_clock.Now());
 }
 Accounts::Keys Accounts::NewKeys(std::string accessToken) {
-    const int64_t now = m_clock.Now();
-    const Token* found = m_access.Find(HashOf(accessToken), now);
+    const Token* found = m_access.Find(HashOf(accessToken), m_clock.Now());
     if (!found) return {};
     const Token next{.User = found->User, .SignIn = found->SignIn};
-    return {std::move(accessToken), m_refresh.Give(now, SignInLife, next), m_connections.Give(now, AccessLife, next)};
+    return {std::move(accessToken), Give(m_refresh, SignInLife, next), Give(m_connections, AccessLife, next)};
 }
 Accounts::Keys Accounts::Renew(std::string_view refreshToken) {
     const std::string old = HashOf(refreshToken);
@@ -297,9 +307,8 @@ Accounts::Keys Accounts::Renew(std::string_view refreshToken) {
     if (!found) return {};
     Use(*found);
     const Token next{.User = found->User, .Replaces = old, .SignIn = found->SignIn};
-    const int64_t now = m_clock.Now();
-    return {m_access.Give(now, AccessLife, next), m_refresh.Give(now, SignInLife, next),
-            m_connections.Give(now, AccessLife, {.User = next.User, .SignIn = next.SignIn})};
+    return {Give(m_access, AccessLife, next), Give(m_refresh, SignInLife, next),
+            Give(m_connections, AccessLife, {.User = next.User, .SignIn = next.SignIn})};
 }
 
 Account* Accounts::Find(int32_t user) {
@@ -410,11 +419,6 @@ void Accounts::Remove(int32_t user) {
     Touch(user);
 }
 
-// All else can be had by his own word.
-static bool HasFought(const Account& account) {
-    constexpr int32_t SomeBattles = 200; // from when nobody looked whether somebody only stands there
-    return account.Fights > 0 || account.PassExp >= SomeBattles;
-}
 static bool HasLookedAround(const Account& account) {
     const Profile& data = account.Data;
     return account.PassExp > 0 || !data.Guide.empty() || !data.Challenges.empty() || !data.Friends.empty() ||
@@ -436,7 +440,7 @@ int32_t Accounts::NextToGo(const std::function<bool(int32_t)>& mayGo) {
     for (int some = 100; !m_busy.empty() && m_busy.front().first < now && some > 0; m_busy.pop_front(), --some)
         if (const Account* account = Find(m_busy.front().second)) m_newcomers.Add(account->From, account->Data.UserId);
     for (int looks = 50; looks > 0; --looks) {
-        const int32_t user = m_newcomers.First();
+        const int32_t user = m_newcomers.First(m_newcomers.Count() > MostNewcomers * 3 / 2);
         const Account* account = Find(user);
         if (!account) return 0;
         if (HasFought(*account)) {

@@ -250,6 +250,7 @@ class Accounts {
     void AddName(const Account& account);
     void RemoveName(const Account& account);
     SignedIn Enter(Account& account, bool isNew);
+    std::string Give(TokenBook& book, int64_t life, Token token);
 
     const ServerClock& m_clock;
     const ServerTables& m_tables;

@@ -6,7 +6,8 @@
 
 namespace tools {
 
-static constexpr size_t MaxAnswers = 8, MaxNumber = 64, MaxText = 4096; // of a player, and of each
+static constexpr size_t MaxAnswers = 8, OfNewcomer = 2; // of a player; there may be very many who have never fought
+static constexpr size_t MaxNumber = 64, MaxText = 4096; // of each
 
 HttpAnswer AnswerOnce(Accounts& accounts, Account& who, const HttpRequest& request,
                       const std::function<HttpAnswer()>& answer) {
@@ -33,7 +34,7 @@ HttpAnswer AnswerOnce(Accounts& accounts, Account& who, const HttpRequest& reque
     if (const size_t at = given.Body.find(profile); at != std::string::npos)
         kept = {number, asked, given.Body.substr(0, at), given.Body.substr(at + profile.size()), true};
     if (kept.Before.size() + kept.Behind.size() > MaxText) return given;
-    if (who.Answers.size() >= MaxAnswers) who.Answers.erase(who.Answers.begin());
+    if (who.Answers.size() >= (who.Fights > 0 ? MaxAnswers : OfNewcomer)) who.Answers.erase(who.Answers.begin());
     who.Answers.push_back(std::move(kept));
     return given;
 }

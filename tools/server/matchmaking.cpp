@@ -21,7 +21,8 @@ static constexpr int BattlesAtOnce = 3; // of a queue
 static constexpr int TicketsAtOnce = 200;
 static constexpr int64_t AtMost = 2000;       // microseconds, of a turn
 static constexpr size_t MostCustomData = 256; // a player's: everybody in his battle is told
-static constexpr size_t MostTurns = 1000;     // looked at for one
+static constexpr size_t MostTurns = 1000;     // looked at for one,
+static constexpr int MostOfAddress = 100;     // and people of each address: its others wait behind everybody
 
 std::optional<std::string> Matchmaking::Create(int32_t user, const client::TicketCreateRequest& request,
                                                std::string* problem, const std::string& address) {
@@ -80,10 +81,9 @@ void Matchmaking::TakeOut(const Ticket& ticket) {
             m_waitsOn.erase(waits);
 }
 void Matchmaking::ComeBack(Ticket& ticket) {
-    ticket.Told->Silence = 0;
+    if (ticket.Told->Silence.exchange(0) >= TicketSilence()) ticket.Created = m_services.Clock.Now();
     ticket.IsAside = false;
     ticket.Number = ++m_last;
-    ticket.Created = m_services.Clock.Now();
     m_queues[KeyOf(ticket)][ticket.Number] = &ticket;
 }
 void Matchmaking::End(Ticket& ticket, MatchTicketState state) {
@@ -202,13 +202,18 @@ std::vector<Matchmaking::Turn> Matchmaking::TurnsIn(Queue& queue, int wanted) {
             queue.erase(place);
             continue;
         }
-        if (ticket->Told->Silence.exchange(0) >= silence) {
+        if (ticket->Told->Silence >= silence) {
             queue.erase(place);
             ComeBack(*ticket);
             continue;
         }
         const int size = int(ticket->Players.size());
         int& before = taken[ticket->Address];
+        if (before >= MostOfAddress && !ticket->Address.empty()) {
+            ticket->IsAside = true;
+            queue.erase(place);
+            continue;
+        }
         before += size;
         const bool isFree = turns.empty() || ticket->Address.empty(); // who waits longest is never passed over
         turns.push_back({isFree ? 0 : before - 1, ticket});

@@ -21,14 +21,11 @@ class Newcomers {
         Change(place, [user](Place& at) { at.Free.erase(user), at.Busy.erase(user); });
     }
     size_t Count() const { return m_count; }
-    // 0: nobody. Where all are busy, their neighbours' turn doesn't come to somebody who came nearly alone.
-    int32_t First() const {
-        int looks = 50;
-        const size_t most = m_order.empty() ? 0 : m_order.rbegin()->first;
-        for (auto each = m_order.rbegin(); each != m_order.rend() && each->first * 2 > most && looks > 0;
-             ++each, --looks)
-            if (const Place& at = m_places.at(each->second); !at.Free.empty()) return *at.Free.begin();
-        return 0;
+    // 0: nobody. Whoever came nearly alone isn't asked only because all are busy where most came from, unless he must.
+    int32_t First(bool must) const {
+        if (m_byFree.empty()) return 0;
+        const Place& at = m_places.at(m_byFree.rbegin()->second);
+        return must || at.Count() * 2 > m_byCount.rbegin()->first ? *at.Free.begin() : 0;
     }
 
   private:
@@ -36,19 +33,25 @@ class Newcomers {
         std::set<int32_t> Free, Busy;
         size_t Count() const { return Free.size() + Busy.size(); }
     };
+    using Order = std::set<std::pair<size_t, int32_t>>; // how many, and the place
+    static void Move(Order& order, int32_t place, size_t from, size_t to) {
+        if (from == to) return;
+        order.erase({from, place});
+        if (to > 0) order.insert({to, place});
+    }
     template <class T>
     void Change(int32_t place, const T& change) {
         Place& at = m_places[place];
-        const size_t before = at.Count();
+        const size_t count = at.Count(), free = at.Free.size();
         change(at);
-        const size_t now = at.Count();
-        m_count += now - before;
-        if (now != before) m_order.erase({before, place});
-        now == 0 ? void(m_places.erase(place)) : void(m_order.insert({now, place}));
+        Move(m_byCount, place, count, at.Count());
+        Move(m_byFree, place, free, at.Free.size());
+        m_count += at.Count() - count;
+        if (at.Count() == 0) m_places.erase(place);
     }
 
     std::map<int32_t, Place> m_places;
-    std::set<std::pair<size_t, int32_t>> m_order; // how many, and the place
+    Order m_byCount, m_byFree;
     size_t m_count = 0;
 };
 

@@ -9,8 +9,7 @@
 
 namespace tools {
 
-static constexpr size_t MaxTokens = 8; // of a person
-static constexpr int SweptAtOnce = 4;  // more than are given meanwhile
+static constexpr int SweptAtOnce = 4; // more than are given meanwhile
 
 std::string Hex(const unsigned char* data, size_t size) {
     std::string out;
@@ -31,10 +30,10 @@ std::string RandomToken() {
     return Hex(bytes, sizeof bytes);
 }
 
-std::string TokenBook::Give(int64_t now, int64_t life, Token token) {
+std::string TokenBook::Give(int64_t now, int64_t life, Token token, size_t most) {
     SweepOn(now);
     const std::vector<std::string>& his = m_byUser[token.User];
-    if (his.size() >= MaxTokens)
+    if (his.size() >= most)
         Erase(std::string(
             *std::ranges::min_element(his, {}, [this](const std::string& hash) { return m_all.at(hash).Until; })));
     std::string text = RandomToken(), hash = HashOf(text);

@@ -27,7 +27,7 @@ std::string Hex(const unsigned char* data, size_t size);
 class TokenBook {
   public:
     // Gives a new one to whom it names. Of too many his oldest goes.
-    std::string Give(int64_t now, int64_t life, Token token);
+    std::string Give(int64_t now, int64_t life, Token token, size_t most);
     Token* Find(const std::string& hash, int64_t now); // null: unknown or too old
     void Erase(const std::string& hash);
     void Forget(int32_t user); // all of his
