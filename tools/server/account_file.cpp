@@ -16,9 +16,10 @@
 
 namespace tools {
 
-static constexpr int64_t Pause = 3'000'000; // microseconds between two looks
-static constexpr int64_t Share = 10;        // writing takes no more than a tenth of the time
-static constexpr size_t AtOnce = 300;       // accounts or tokens that are copied at each call
+static constexpr int64_t Pause = 3'000'000;      // microseconds between two looks
+static constexpr int64_t Share = 10;             // writing takes no more than a tenth of the time
+static constexpr size_t LongJournal = 200 << 20; // bytes
+static constexpr size_t AtOnce = 300;            // accounts or tokens that are copied at each call
 
 // The file itself is replaced with each change, so it can't be the one that is locked. A game that has just been closed
 // may still be writing.
@@ -40,11 +41,14 @@ AccountFile::AccountFile(std::string file, Accounts& accounts, std::function<voi
     for (const int32_t part : Journal::Parts(Changes())) {
         if (part < m_part) continue;
         next = part + 1;
-        for (const std::string& change : Journal::Read(Changes(), part)) try {
+        m_isNewer = true;
+        Journal::Read(Changes(), part, [this](const std::string& change) {
+            try {
                 m_copy.Apply(change);
             } catch (const common::DataError& error) { // cut off when the server ended, at the latest
                 common::SimLog::Warn("A change of the accounts can't be read: {0}", error.what());
             }
+        });
     }
     m_accounts.Take(std::exchange(m_copy, {}));
     if (m_lock < 0) return;
@@ -90,7 +94,9 @@ void AccountFile::Write(const Accounts::Stored& accounts) {
 int64_t AccountFile::Note() {
     if (!m_journal) return 0;
     std::string change = m_accounts.NextChange();
-    return change.empty() ? 0 : m_journal->Add(std::move(change));
+    if (change.empty()) return 0;
+    m_isNewer = true;
+    return m_journal->Add(std::move(change));
 }
 
 void AccountFile::Keep(bool atOnce) {
@@ -109,7 +115,10 @@ void AccountFile::Keep(bool atOnce) {
         m_writing.get();
         m_due = now + std::max(Pause, (now - m_begun) * Share);
     }
-    if (now < m_due) return;
+    if (!m_isCopying) {
+        if (now < m_due && m_journal->Size() < LongJournal) return; // a long one would fill the disk, and delay a start
+        if (!std::exchange(m_isNewer, false)) return;
+    }
     if (!std::exchange(m_isCopying, true)) m_copy.Part = m_journal->Begin(); // what changes meanwhile stands there, too
     if (!m_accounts.CopyTo(m_copy, AtOnce)) return;
     m_isCopying = false;

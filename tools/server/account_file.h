@@ -39,6 +39,7 @@ class AccountFile {
     int m_lock;              // below 0: another server has it
     Accounts::Stored m_copy; // as far as it has come
     bool m_isCopying = false;
+    bool m_isNewer = false;         // something has changed since that copy began
     std::string m_written;          // a hash of it; while the thread writes, it is the thread's, as is the next
     int32_t m_part = 0;             // of the journal, with which that goes on which stands in the file
     int64_t m_due = 0, m_begun = 0; // microseconds

@@ -194,7 +194,7 @@ class Accounts {
     size_t Spare = 50'000;
     std::vector<int32_t> NextForgotten(size_t looksAt);
     // There is no room for more who have never fought: one of the place has to go from which most came. 0: nobody.
-    size_t MostNewcomers = 200'000;
+    size_t MostNewcomers = 100'000;
     int32_t NextToGo(const std::function<bool(int32_t)>& mayGo);
     size_t MostSquads = 20'000;
     // False: he is in one, the name is no good, or there is no room.

@@ -22,9 +22,9 @@ static constexpr int64_t Patience = 60'000'000;  // microseconds
 static constexpr int64_t Remembered = 600'000'000;
 
 static bool IsNovice(const Audits::Payment& each) { return each.Before.Fights < Account::Novice; }
-// One person may have any number of accounts that have hardly fought.
+// One person may have any number of accounts.
 static std::string WhoIs(const Audits::Payment& each) {
-    return IsNovice(each) && !each.Address.empty() ? each.Address : std::to_string(each.User);
+    return each.Address.empty() ? std::to_string(each.User) : each.Address;
 }
 
 // Its ticks are kept for it, also once nobody is in the battle any more.

@@ -50,11 +50,10 @@ const std::vector<int32_t>& HttpService::OpenTeams() {
     constexpr size_t Many = 100;
     constexpr int64_t LastsFor = 500'000; // microseconds
     const int64_t now = ServerClock::Steady();
-    const std::vector<const LobbyRoomPacket*> all = m_services.Teams->All();
-    if (all.size() > Many && now - m_openSince < LastsFor) return m_openTeams;
+    if (m_services.Teams->Teams() > Many && now - m_openSince < LastsFor) return m_openTeams;
     m_openSince = now;
     std::vector<std::pair<int, int32_t>> turns;
-    for (const LobbyRoomPacket* room : all)
+    for (const LobbyRoomPacket* room : m_services.Teams->All())
         if (IsOpen(*room)) turns.emplace_back(0, room->Id);
     std::ranges::shuffle(turns, std::minstd_rand(m_services.Random()));
     // Any number of hosts may be one person, above all of novices: each address has one listed before any has another.

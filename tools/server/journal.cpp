@@ -8,9 +8,9 @@
 #include <charconv>
 #include <cstring>
 #include <filesystem>
+#include <fstream>
 #include <utility>
 
-#include "common/file.h"
 #include "common/log.h"
 
 namespace tools {
@@ -37,6 +37,7 @@ Journal::~Journal() {
 
 int64_t Journal::Add(std::string line) {
     std::lock_guard lock(m_lock);
+    m_size += line.size();
     m_lines.push_back({m_part, std::move(line)});
     m_isEmpty = false;
     m_added.notify_one();
@@ -45,7 +46,12 @@ int64_t Journal::Add(std::string line) {
 int32_t Journal::Begin() {
     std::lock_guard lock(m_lock);
     if (!std::exchange(m_isEmpty, true)) ++m_part;
+    m_size = 0;
     return m_part;
+}
+size_t Journal::Size() {
+    std::lock_guard lock(m_lock);
+    return m_size;
 }
 void Journal::Forget(int32_t before) {
     std::error_code ignored;
@@ -109,14 +115,10 @@ std::vector<int32_t> Journal::Parts(const std::string& name) {
     std::ranges::sort(parts);
     return parts;
 }
-std::vector<std::string> Journal::Read(const std::string& name, int32_t part) {
-    std::vector<std::string> lines;
-    const std::string text = common::TryReadFile(FileOf(name, part)).value_or("");
-    for (size_t from = 0, end; from < text.size(); from = end + 1) {
-        end = std::min(text.find('\n', from), text.size());
-        if (end > from) lines.push_back(text.substr(from, end - from));
-    }
-    return lines;
+void Journal::Read(const std::string& name, int32_t part, const std::function<void(const std::string&)>& tell) {
+    std::ifstream file(FileOf(name, part), std::ios::binary); // it may be larger than the memory
+    for (std::string line; std::getline(file, line);)
+        if (!line.empty()) tell(line);
 }
 
 } // namespace tools

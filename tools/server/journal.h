@@ -21,10 +21,11 @@ class Journal {
     int64_t Add(std::string line);          // its number
     int64_t Kept() const { return m_kept; } // all up to this one are on the disk
     int32_t Begin();                        // another part from now on, unless this one is still empty; its number
+    size_t Size();                          // of this part
     void Forget(int32_t before);            // the parts before this one
 
     static std::vector<int32_t> Parts(const std::string& name); // in their order
-    static std::vector<std::string> Read(const std::string& name, int32_t part);
+    static void Read(const std::string& name, int32_t part, const std::function<void(const std::string&)>& tell);
 
   private:
     struct Line {
@@ -40,6 +41,7 @@ class Journal {
     std::condition_variable m_added;
     std::vector<Line> m_lines; // not written yet
     int32_t m_part;
+    size_t m_size = 0;
     bool m_isEmpty = true, m_ends = false;
     int64_t m_last = 0;
     std::atomic<int64_t> m_kept = 0;

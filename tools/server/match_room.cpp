@@ -129,10 +129,11 @@ bool MatchRoom::HasPlace(int32_t user) const {
 int MatchRoom::Present() const {
     return int(std::ranges::count_if(m_members, [](const auto& entry) { return entry.second.Number >= 0; }));
 }
-bool MatchRoom::IsForNovices() const {
-    return Present() > 0 && std::ranges::none_of(m_members, [this](const auto& entry) {
-               return entry.second.Number >= 0 && !m_services.Accounts.IsNovice(entry.first);
-           });
+std::set<std::string> MatchRoom::Places() const {
+    std::set<std::string> places;
+    for (const auto& [user, member] : m_members)
+        if (member.Came) places.insert(member.Address.empty() ? std::to_string(user) : member.Address);
+    return places;
 }
 bool MatchRoom::IsFought() const {
     return std::ranges::any_of(m_members,

@@ -34,13 +34,13 @@ class MatchRoom {
     const lockstep::SessionRelay& Relay() const { return m_relay; }
     const std::vector<int32_t>& Invited() const { return m_invited; }
     bool IsRunning() const { return m_packet.State <= client::MatchRoomState::Playing; }
-    bool HasPlace(int32_t user) const; // he is or may come back in
-    bool IsFought() const;             // somebody is in and hasn't left
-    int Present() const;               // people who are in
-    bool IsForNovices() const;         // none of them has fought often
-    bool HasEnded() const;             // nobody is or comes in any more
-    bool IsLookedInto() const;         // or will be: somebody was paid by his word
-    void Advance(int64_t steady);      // to this moment
+    bool HasPlace(int32_t user) const;    // he is or may come back in
+    bool IsFought() const;                // somebody is in and hasn't left
+    int Present() const;                  // people who are in
+    std::set<std::string> Places() const; // from where people have come into it
+    bool HasEnded() const;                // nobody is or comes in any more
+    bool IsLookedInto() const;            // or will be: somebody was paid by his word
+    void Advance(int64_t steady);         // to this moment
     // The referee simulates what people were paid for. False: not now.
     bool LookInto(std::function<void(const Referee::Verdict*)> tell);
 

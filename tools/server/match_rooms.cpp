@@ -120,22 +120,22 @@ void MatchRooms::EndLargest() {
     size_t all = m_endedBytes;
     for (const auto& room : m_rooms) all += room->Relay().HistorySize();
     if (all < m_services.Options.AllHistories || m_rooms.size() + m_ended.size() == 0) return;
-    // One person may have any number of accounts that have hardly fought. A battle in which nobody is any more still
-    // belongs to all who came: it waits for the referee, or they were cut off.
-    auto each = [this](const auto& room) {
-        std::vector<int32_t> came;
-        for (const MatchPlayerPacket& player : room->Packet().Players)
-            if (m_services.Accounts.Find(player.Id)) came.push_back(player.Id);
-        auto isNovice = [this](int32_t user) { return m_services.Accounts.IsNovice(user); };
-        const bool isEmpty = room->Present() == 0;
-        const bool isForNovices = isEmpty ? std::ranges::all_of(came, isNovice) : room->IsForNovices();
-        const size_t people = isEmpty ? std::max<size_t>(1, came.size()) : size_t(room->Present());
-        return (isForNovices ? 4 : 1) * room->Relay().HistorySize() / people;
-    };
     common::SimLog::Warn("The battles' ticks need {0} bytes: the largest battle ends.", all);
-    const auto largest = std::ranges::max_element(m_rooms, {}, each);
-    const auto ended = std::ranges::max_element(m_ended, {}, [&](const Ended& room) { return each(room.Room); });
-    if (ended == m_ended.end() || (largest != m_rooms.end() && each(*largest) >= each(ended->Room))) {
+    // Whoever says more than others do can have any number of accounts and battles, but few addresses.
+    std::map<std::string, size_t> needs;
+    auto count = [&needs](const MatchRoom& room) {
+        const std::set<std::string> places = room.Places();
+        for (const std::string& place : places) needs[place] += room.Relay().HistorySize() / places.size();
+    };
+    for (const auto& room : m_rooms) count(*room);
+    for (const Ended& room : m_ended) count(*room.Room);
+    auto most = std::ranges::max_element(needs, {}, [](const auto& each) { return each.second; });
+    auto size = [&](const auto& room) { // 0: it isn't his; one more, as it may be empty
+        return needs.empty() || room->Places().contains(most->first) ? 1 + room->Relay().HistorySize() : 0;
+    };
+    const auto largest = std::ranges::max_element(m_rooms, {}, size);
+    const auto ended = std::ranges::max_element(m_ended, {}, [&](const Ended& room) { return size(room.Room); });
+    if (ended == m_ended.end() || (largest != m_rooms.end() && size(*largest) >= size(ended->Room))) {
         (*largest)->Errors = MaxErrors;
     } else {
         m_services.Audits.GiveUp(m_services, *ended->Room);

@@ -22,6 +22,7 @@ class TeamRooms final : public UserPort {
     const client::LobbyRoomPacket* Find(int32_t id) const;
     const client::LobbyRoomPacket* RoomOf(int32_t user) const; // null: he is in none
     std::vector<const client::LobbyRoomPacket*> All() const;
+    size_t Teams() const { return m_rooms.size(); }
     // A room that isn't open to all is only for those who know its number. False: he has guessed too often.
     bool MayAskFor(int32_t id, int32_t user, const std::string& address);
     bool IsKicked(int32_t id, int32_t user) const;
