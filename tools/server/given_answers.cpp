@@ -6,7 +6,7 @@
 
 namespace tools {
 
-static constexpr size_t MaxAnswers = 8, OfNewcomer = 2; // of a player; there may be very many who have never fought
+static constexpr size_t MaxAnswers = 8, OfNewcomer = 4; // of a player; there may be very many who have never fought
 static constexpr size_t MaxNumber = 64, MaxText = 4096; // of each
 
 HttpAnswer AnswerOnce(Accounts& accounts, Account& who, const HttpRequest& request,
