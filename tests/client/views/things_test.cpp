@@ -80,6 +80,23 @@ TEST_F(Things, TheOrchardShowsItsFruitAndHowFullItsBasketsAre) {
     EXPECT_EQ(shown(baskets[1]), "Half");
 }
 
+// Foes may wait for him there.
+TEST_F(Things, WhoComesBackToHisFarmIsSafeForAWhile) {
+    Begin("Orchard");
+    const lockstep::EntityHandle fallen = Entities<sim::Avatar>().front();
+    auto his = [&]() -> sim::Damageable& { return VorlanTools::GetFrame()->Get<sim::Damageable>(fallen); };
+    auto state = [&] { return VorlanTools::GetFrame()->Get<sim::CombatFsm>(fallen).State; };
+    for (int i = 0; i < 1500 && VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming; ++i) Play(1);
+    his().Health = his().ReplyHealth = 0;
+    for (int i = 0; i < 300 && state() != sim::CombatState::Death; ++i) Play(1);
+    ASSERT_EQ(state(), sim::CombatState::Death);
+    for (int i = 0; i < 300 && state() == sim::CombatState::Death; ++i) Play(1);
+    Play(60);
+    EXPECT_GE(his().LockHealth, his().MaxHealth);
+    Play(90);
+    EXPECT_EQ(his().LockHealth, 0);
+}
+
 TEST_F(Things, ABrokenBarrelLeavesItsWreck) {
     Begin("Yard");
     std::vector<lockstep::EntityHandle> barrels;
