@@ -448,7 +448,7 @@ TEST_F(Crowds, WhereMostComeFromSomebodyGoesFirst) {
     All.Clock.Skipped += 2 * 60'000;
     EXPECT_EQ(room(), 11u);
     All.Accounts.MostNewcomers = 50;
-    for (int i = 0; i < 60; ++i) All.Accounts.Find(come("6.6.6.6"))->OfflineSince += All.Clock.Skipped;
+    for (int i = 0; i < 60; ++i) come("6.6.6.6");
     EXPECT_GE(room(), 60u) << "these have only just come";
     for (const int32_t kept : {alone, neighbour, fights, plays}) EXPECT_TRUE(All.Accounts.Find(kept)) << kept;
     All.Accounts.MostNewcomers = 20;

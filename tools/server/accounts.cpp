@@ -122,17 +122,11 @@ Account& Accounts::Create(std::string name) {
     for (const TaskRow& task : m_tables.Tasks) data.Result.TaskList.push_back({task.Id, 0});
     data.Season = m_tables.Index;
     data.BuysHeroes = true;
-    account->OfflineSince = ServerClock::Unix();
+    account->OfflineSince = ServerClock::Unix() + m_clock.Skipped;
     account->Since = m_clock.Now();
     AddName(*account);
     Touch(data.UserId);
     return *(m_accounts[data.UserId] = std::move(account));
-}
-
-// All else can be had by his own word.
-static bool HasFought(const Account& account) {
-    constexpr int32_t SomeBattles = 200; // from when nobody looked whether somebody only stands there
-    return account.Fights > 0 || account.PassExp >= SomeBattles;
 }
 
 std::string Accounts::Give(TokenBook& book, int64_t life, Token token) {
@@ -438,7 +432,9 @@ int32_t Accounts::NextToGo(const std::function<bool(int32_t)>& mayGo) {
     if (m_newcomers.Count() <= MostNewcomers) return 0;
     const int64_t now = ServerClock::Unix() + m_clock.Skipped;
     for (int some = 100; !m_busy.empty() && m_busy.front().first < now && some > 0; m_busy.pop_front(), --some)
-        if (const Account* account = Find(m_busy.front().second)) m_newcomers.Add(account->From, account->Data.UserId);
+        if (const Account* account = Find(m_busy.front().second))
+            HasFought(*account) ? m_newcomers.Remove(account->From, account->Data.UserId)
+                                : m_newcomers.Add(account->From, account->Data.UserId);
     for (int looks = 50; looks > 0; --looks) {
         const int32_t user = m_newcomers.First(m_newcomers.Count() > MostNewcomers * 3 / 2);
         const Account* account = Find(user);

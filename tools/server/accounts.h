@@ -135,6 +135,12 @@ struct Account {
            BotStrength, SideStrength, TaskDay, DaysBack, OfflineSince, Answers, From, Battles)
 };
 
+// Of him the server has seen that; all else can be had by his own word.
+inline bool HasFought(const Account& account) {
+    constexpr int32_t SomeBattles = 200; // from when nobody looked whether somebody only stands there
+    return account.Fights > 0 || account.PassExp >= SomeBattles;
+}
+
 // Who is who. Accounts are names.
 class Accounts {
   public:

@@ -61,6 +61,7 @@ void Accounts::Know(int32_t user) {
     if (const Account* account = Find(user)) m_known[user] = std::hash<std::string>()(common::ToJson(*account));
 }
 void Accounts::Touch(int32_t user) {
+    if (const Account* account = Find(user); account && HasFought(*account)) m_newcomers.Remove(account->From, user);
     if (m_isWatched) m_touched.insert(user);
 }
 

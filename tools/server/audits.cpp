@@ -149,7 +149,8 @@ void Audits::Judge(Services& services, const Payment& payment, const client::Bat
     const bool wasMissed = WasMissed(*payment.Mode, truth, payment.User, end);
     wasMissed ? services.Tickets->Missed(payment.User) : services.Tickets->Played(payment.User);
     account->Fights += HasFought(truth, payment.User); // nobody's own word
-    Results bounded = truth;                           // as he was paid at once,
+    services.Accounts.Touch(payment.User);
+    Results bounded = truth; // as he was paid at once,
     Bound(*payment.Mode, bounded, payment.User, payment.Tick);
     constexpr int32_t LongAfter = 30 * 3600; // or when nobody knew how quick he was
     Bound(*payment.Mode, truth, payment.User, LongAfter);

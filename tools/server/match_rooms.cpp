@@ -129,17 +129,21 @@ void MatchRooms::EndLargest() {
     };
     for (const auto& room : m_rooms) count(*room);
     for (const Ended& room : m_ended) count(*room.Room);
-    auto most = std::ranges::max_element(needs, {}, [](const auto& each) { return each.second; });
-    auto size = [&](const auto& room) { // 0: it isn't his; one more, as it may be empty
-        return needs.empty() || room->Places().contains(most->first) ? 1 + room->Relay().HistorySize() : 0;
+    const auto most = std::ranges::max_element(needs, {}, [](const auto& each) { return each.second; });
+    size_t largest = 0, end = 0; // of the rooms, then of those that have ended
+    auto compare = [&](const MatchRoom& room, size_t index) {
+        const std::set<std::string> places = room.Places();
+        if (most != needs.end() && !places.contains(most->first)) return;
+        const size_t share = 1 + room.Relay().HistorySize() / std::max<size_t>(1, places.size());
+        if (share > largest) largest = share, end = index;
     };
-    const auto largest = std::ranges::max_element(m_rooms, {}, size);
-    const auto ended = std::ranges::max_element(m_ended, {}, [&](const Ended& room) { return size(room.Room); });
-    if (ended == m_ended.end() || (largest != m_rooms.end() && size(*largest) >= size(ended->Room))) {
-        (*largest)->Errors = MaxErrors;
+    for (size_t i = 0; i < m_rooms.size(); ++i) compare(*m_rooms[i], i);
+    for (size_t i = 0; i < m_ended.size(); ++i) compare(*m_ended[i].Room, m_rooms.size() + i);
+    if (end < m_rooms.size()) {
+        m_rooms[end]->Errors = MaxErrors;
     } else {
-        m_services.Audits.GiveUp(m_services, *ended->Room);
-        Forget(size_t(ended - m_ended.begin()));
+        m_services.Audits.GiveUp(m_services, *m_ended[end - m_rooms.size()].Room);
+        Forget(end - m_rooms.size());
     }
 }
 
