@@ -9,13 +9,15 @@ inline bool UnInit(ThreadFrameView frame) { return frame->GameStatus() == GameSt
 inline bool InMatching(ThreadFrameView frame) { return frame->GameStatus() == GameStatus::Matching; }
 inline bool InWaiting(ThreadFrameView frame) { return frame->GameStatus() == GameStatus::Waiting; }
 inline bool InBanInteracting(ThreadFrameView frame) { return frame->GameStatus() == GameStatus::BanInteracting; }
-inline bool BeforeFight(ThreadFrameView frame) { // not exactly one: nothing that happens in them decides anything
-    return InMatching(frame) || InWaiting(frame) || InBanInteracting(frame);
-}
 // Since the players may look around.
 inline int32_t BanTicks(const Frame& frame) { return frame.Number() - frame.Global()->GameBanInteractTick; }
 inline bool InGaming(ThreadFrameView frame) { return frame->GameStatus() == GameStatus::Gaming; }
 inline bool InEnd(ThreadFrameView frame) { return frame->GameStatus() == GameStatus::End; }
+
+// In each of the phases before it: nobody is hurt, and nothing on the map works yet.
+inline bool BeforeFight(ThreadFrameView frame) {
+    return InMatching(frame) || InWaiting(frame) || InBanInteracting(frame);
+}
 
 // Make the collections of the map's interactables, once per match; interaction_utils.h fills them.
 void InitTeleport(Frame& frame);

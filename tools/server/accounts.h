@@ -135,7 +135,7 @@ struct Account {
            BotStrength, SideStrength, TaskDay, DaysBack, OfflineSince, Answers, From, Battles)
 };
 
-// Of him the server has seen that; all else can be had by his own word.
+// The server has seen it; whatever else he has done can be had by his own word.
 inline bool HasFought(const Account& account) {
     constexpr int32_t SomeBattles = 200; // from when nobody looked whether somebody only stands there
     return account.Fights > 0 || account.PassExp >= SomeBattles;
