@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 #include <httplib.h>
 
+#include <atomic>
 #include <filesystem>
 #include <fstream>
 #include <set>
@@ -129,6 +130,31 @@ TEST(SignIn, ManyPlacesHaveFewGuesses) {
     EXPECT_EQ(SignIn(http, true, "Ann", "right one", "3.3.3.3"), 401) << "he has had his guesses";
     EXPECT_EQ(SignIn(http, true, "Ann", "right one", "3.3.3.3", phone), 200) << "her phone knows nothing of it";
     EXPECT_EQ(SignIn(http, true, "Ann", "right one", "4.4.4.4"), 200) << "nor does a new one";
+}
+
+// Hashing a password takes long. Who asks for it all the time, from ever new addresses, keeps nobody out on his own
+// phone.
+TEST(SignIn, AKnownPhoneGoesBeforeACrowd) {
+    GameServer server({.IsBehindProxy = true, .IsFreeHere = false});
+    server.Start();
+    httplib::Client http("127.0.0.1", server.Port());
+    const std::string phone(32, 'p');
+    EXPECT_EQ(SignIn(http, false, "Ann", "right one", "1.1.1.1", phone), 200);
+    std::atomic<bool> isOver = false;
+    std::atomic<int> sent = 0, refused = 0;
+    std::vector<std::jthread> crowd;
+    for (int i = 0; i < 50; ++i)
+        crowd.emplace_back([&] {
+            httplib::Client own("127.0.0.1", server.Port());
+            while (!isOver) {
+                const int each = ++sent;
+                const std::string from = "2.2." + std::to_string(each / 250) + "." + std::to_string(each % 250);
+                refused += SignIn(own, true, "Nobody", "any word", from.c_str()) == 400;
+            }
+        });
+    while (refused < 20) std::this_thread::yield();
+    for (int i = 0; i < 5; ++i) EXPECT_EQ(SignIn(http, true, "Ann", "right one", "1.1.1.1", phone), 200);
+    isOver = true;
 }
 
 // Somebody among many has a usual password: who tries it with one name after the other has to wait, too.
@@ -277,12 +303,14 @@ TEST(Settlement, NobodysWordAloneCountsAgainstAnother) {
     // Nor is it a victory over people who all stood there, or gave up.
     Results all = ByPlayer(report(0, 4500));
     all[1].SelfRank = 1, all[2].SelfRank = 2, all[3].SelfRank = 3;
-    Results contested = all, beaten = all;
-    contested[2].TotalHarmVal = 5, beaten[1].KillNum = 3;
-    for (Results* each : {&all, &contested, &beaten}) Bound(mode, *each, 1, 4500);
+    Results contested = all, bots = all, beaten = all;
+    contested[2].TotalHarmVal = 5, bots[2].Art = true, beaten[1].KillNum = 12;
+    for (Results* each : {&all, &contested, &bots, &beaten}) Bound(mode, *each, 1, 4500);
     EXPECT_EQ(all[1].SelfRank, 3);
     EXPECT_EQ(contested[1].SelfRank, 1);
-    EXPECT_EQ(beaten[1].SelfRank, 1);
+    EXPECT_EQ(bots[1].SelfRank, 1);
+    EXPECT_GT(beaten[1].SelfRank, mode.People() / 2) << "he may have shot his own people";
+    EXPECT_EQ(beaten[1].KillNum, 3);
 
     // Those of his own side don't count where there are two.
     GameMode sides;

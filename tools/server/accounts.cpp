@@ -32,16 +32,17 @@ Accounts::SignedIn Refused(std::string problem) {
     return refused;
 }
 
-// Those who wait until their passwords are hashed. The next one comes from the address whose last turn is the longest
-// ago; when too many wait, the last one goes from where most do.
+// Those who wait until their passwords are hashed. First come phones on which the player has signed in before, as
+// nobody can have many of those; then whose last turn is the longest ago. When too many wait, the last one goes from
+// where most do.
 class HashingQueue {
   public:
-    bool Enter(const std::string& from) { // false: he had to go
+    bool Enter(const SignInPlace& from) { // false: he had to go
         std::unique_lock lock(m_lock);
         Waiting me{from};
         if (m_waiting.size() >= MostHashed) { // who came in greatest number goes, then who had his turn last
             auto share = [this](const Waiting* each) {
-                return std::pair(std::ranges::count(m_waiting, each->From, &Waiting::From), LastTurn(each));
+                return std::pair(std::ranges::count(m_waiting, each->From, &Waiting::From), Order(each));
             };
             auto most = std::ranges::max_element(m_waiting.rbegin(), m_waiting.rend(), {}, share);
             auto mine = share(&me);
@@ -63,21 +64,23 @@ class HashingQueue {
 
   private:
     struct Waiting {
-        std::string From;
+        SignInPlace From;
         enum { Waits, Goes, Refused } State = Waits;
     };
-    int64_t LastTurn(const Waiting* each) const {
-        auto turn = m_turns.find(each->From);
-        return turn == m_turns.end() ? 0 : turn->second;
+    // A turn of some minutes ago counts no longer: else whoever comes from ever new addresses goes before all others.
+    std::pair<bool, int64_t> Order(const Waiting* each) const {
+        constexpr int64_t Counted = 2000;
+        auto turn = m_turns.find(each->From.Name);
+        return {!each->From.IsKnown, turn == m_turns.end() ? 0 : std::max<int64_t>(0, turn->second - m_turn + Counted)};
     }
     void CallNext() {
         constexpr size_t MostTurns = 100'000; // remembered
         if (m_turns.size() > MostTurns)
             std::erase_if(m_turns, [this](const auto& each) { return each.second <= m_turn - int64_t(MostTurns) / 2; });
         for (; m_free > 0 && !m_waiting.empty(); --m_free) {
-            auto next = std::ranges::min_element(m_waiting, {}, [this](const Waiting* each) { return LastTurn(each); });
+            auto next = std::ranges::min_element(m_waiting, {}, [this](const Waiting* each) { return Order(each); });
             (*next)->State = Waiting::Goes;
-            m_turns[(*next)->From] = ++m_turn;
+            m_turns[(*next)->From.Name] = ++m_turn;
             m_waiting.erase(next);
         }
         m_called.notify_all();
@@ -93,7 +96,7 @@ class HashingQueue {
 
 } // namespace
 
-std::optional<std::string> HashPassword(const std::string& password, const std::string& salt, const std::string& from) {
+std::optional<std::string> HashPassword(const std::string& password, const std::string& salt, const SignInPlace& from) {
     static HashingQueue queue;
     if (!queue.Enter(from)) return {};
     unsigned char hash[32];
@@ -196,10 +199,11 @@ void Accounts::Rename(Account& account, const std::string& name) {
     AddName(account);
     Touch(account.Data.UserId);
 }
-std::string Accounts::CountedFor(const std::string& name, const Origin& from) const {
+SignInPlace Accounts::PlaceOf(const std::string& name, const Origin& from) const {
     auto login = m_logins.find(name);
     const std::string phone = HashOf(from.Phone);
-    return login != m_logins.end() && std::ranges::count(login->second.Phones, phone) > 0 ? phone : from.Address;
+    if (login != m_logins.end() && std::ranges::count(login->second.Phones, phone) > 0) return {phone, true};
+    return {from.Address, false};
 }
 void Accounts::KeepPhone(const std::string& name, const std::string& phone) {
     std::vector<std::string>& his = m_logins[name].Phones;
@@ -212,18 +216,18 @@ void Accounts::KeepPhone(const std::string& name, const std::string& phone) {
 }
 // Anybody can ask from any number of places. Once many have been wrong about a name, each place where it has never
 // signed in has a few tries a day; its owner's phones notice nothing.
-bool Accounts::IsGuessed(const std::string& name, const std::string& from, const Origin& origin) const {
-    return from == origin.Address && !m_wrongOfName.Has(name, 1, m_clock.Now() * 1000);
+bool Accounts::IsGuessed(const std::string& name, const SignInPlace& from) const {
+    return !from.IsKnown && !m_wrongOfName.Has(name, 1, m_clock.Now() * 1000);
 }
 const char* Accounts::WhyNot(const std::string& name, const Origin& origin) {
-    const std::string from = CountedFor(name, origin);
+    const SignInPlace from = PlaceOf(name, origin);
     const int64_t now = m_clock.Now();
-    auto tries = m_tries.find({name, from});
-    const bool isGuessed = IsGuessed(name, from, origin);
+    auto tries = m_tries.find({name, from.Name});
+    const bool isGuessed = IsGuessed(name, from);
     if (tries != m_tries.end() && tries->second.Until > now &&
         tries->second.Count >= (isGuessed ? WrongWhileGuessed : WrongTries))
         return isGuessed ? OthersGuess : TooManyWrong;
-    return m_wrong.Has(from, 1, now * 1000) ? nullptr : TooManyWrong;
+    return m_wrong.Has(from.Name, 1, now * 1000) ? nullptr : TooManyWrong;
 }
 Accounts::SignedIn Accounts::WithPassword(bool isLogin, const std::string& name, const std::string& salt,
                                           const std::string& hash, const Origin& origin) {
@@ -239,24 +243,24 @@ Accounts::SignedIn Accounts::WithPassword(bool isLogin, const std::string& name,
         return Enter(account, true);
     }
     if (const char* why = WhyNot(name, origin)) return Refused(why);
-    const std::string from = CountedFor(name, origin);
+    const SignInPlace from = PlaceOf(name, origin);
     const std::string* right = found == m_logins.end() ? nullptr : &found->second.Hash;
     if (!right || hash.size() != right->size() || CRYPTO_memcmp(hash.data(), right->data(), hash.size()) != 0) {
         const int64_t now = m_clock.Now();
-        m_wrong.Take(from, 1, now * 1000);
+        m_wrong.Take(from.Name, 1, now * 1000);
         if (right) {
-            if (from == origin.Address) m_wrongOfName.Take(name, 1, now * 1000);
+            if (!from.IsKnown) m_wrongOfName.Take(name, 1, now * 1000);
             if (m_tries.size() >= m_tidyTriesAt) {
                 std::erase_if(m_tries, [now](const auto& entry) { return entry.second.Until <= now; });
                 m_tidyTriesAt = std::max<size_t>(1000, m_tries.size() * 2);
             }
-            Tries& tries = m_tries[{name, from}];
+            Tries& tries = m_tries[{name, from.Name}];
             if (tries.Until <= now) tries.Count = 0;
-            ++tries.Count, tries.Until = now + (IsGuessed(name, from, origin) ? ClosedLong : ClosedFor);
+            ++tries.Count, tries.Until = now + (IsGuessed(name, from) ? ClosedLong : ClosedFor);
         }
         return Refused("Wrong name or password.");
     }
-    m_tries.erase({name, from});
+    m_tries.erase({name, from.Name});
     KeepPhone(name, origin.Phone);
     return Enter(*Find(found->second.User), false);
 }

@@ -24,9 +24,16 @@ namespace tools {
 inline constexpr const char *TooManyWrong = "Too many wrong passwords. Please wait half a minute.",
                             *OthersGuess = "Others guess at this name. Use your usual phone, or wait a day.";
 
+// Where somebody signs in: an address, but for a phone on which he has done so before itself.
+struct SignInPlace {
+    std::string Name;
+    bool IsKnown = false;
+    bool operator==(const SignInPlace&) const = default;
+};
+
 // Takes long on purpose, so only a few are hashed at a time, and some wait for that. Nothing: too many do.
-// Those who ask from one address take no more turns than those from any other.
-std::optional<std::string> HashPassword(const std::string& password, const std::string& salt, const std::string& from);
+// Those who ask from one place take no more turns than those from any other, and known phones go first.
+std::optional<std::string> HashPassword(const std::string& password, const std::string& salt, const SignInPlace& from);
 
 struct TaskProgress {
     int32_t Id = 0, Progress = 0;
@@ -156,11 +163,12 @@ class Accounts {
     SignedIn Resume(const std::string& sessionToken); // an unknown or empty one makes a new account
     // Hashing a password takes long on purpose: the caller does it between these two, without holding anybody up.
     std::string SaltOf(const std::string& name) const; // a new one for an unknown name
-    // Wrong ones are counted for where they come from: for this name, and for all together. That is an address, but
-    // for a phone on which he has signed in before itself: nobody else can keep him out there.
+    // Wrong ones are counted for where they come from: for this name, and for all together. Nobody else can keep a
+    // player out on his own phone.
     struct Origin {
         std::string Address, Phone; // its secret
     };
+    SignInPlace PlaceOf(const std::string& name, const Origin& from) const;
     const char* WhyNot(const std::string& name, const Origin& from); // null: he may try; before and after hashing
     SignedIn WithPassword(bool isLogin, const std::string& name, const std::string& salt, const std::string& hash,
                           const Origin& from = {});
@@ -247,8 +255,7 @@ class Accounts {
         int Count = 0;
         int64_t Until = 0; // it counts
     };
-    std::string CountedFor(const std::string& name, const Origin& from) const;
-    bool IsGuessed(const std::string& name, const std::string& from, const Origin& origin) const;
+    bool IsGuessed(const std::string& name, const SignInPlace& from) const;
     void KeepPhone(const std::string& name, const std::string& phone);
     bool EndSquad(); // makes room for another one
     void Use(Token& token);

@@ -69,17 +69,18 @@ static int32_t LastPlace(const GameMode& mode, const Results& results) {
     return mode.HasSides() ? 3 : std::max(3, int32_t(results.size()));
 }
 // Nobody wins among people who only stand there, or give up: they may all be his. Bots always fight. But whoever has
-// beaten some of them, or has gathered much himself where that wins, owes it to nobody.
+// gathered much himself, where that wins, owes it to nobody.
 static bool WasContested(const GameMode& mode, const Results& results, int32_t user) {
-    constexpr int32_t Some = 3, Much = 30;
+    constexpr int32_t Much = 30;
     const BattlePlayerResult& own = results.at(user);
-    if (own.KillNum >= Some || (mode.HasSides() && own.PickNum >= Much)) return true;
+    if (mode.HasSides() && own.PickNum >= Much) return true;
     auto isRival = [&](const auto& each) {
         return each.first != user && (!mode.HasSides() || each.second.TeamId % 2 != own.TeamId % 2);
     };
     const auto rivals = std::ranges::count_if(results, isRival);
-    const auto fighters = std::ranges::count_if(
-        results, [&](const auto& each) { return isRival(each) && HasFought(results, each.first); });
+    const auto fighters = std::ranges::count_if(results, [&](const auto& each) {
+        return isRival(each) && (each.second.Art || HasFought(results, each.first));
+    });
     return fighters * 3 >= rivals;
 }
 
@@ -97,8 +98,13 @@ void Bound(const GameMode& mode, Results& results, int32_t user, int32_t ticks) 
     own.SurviveTime = std::min(own.SurviveTime, ticks);
     // The others go one after the other.
     const int32_t missing = std::max(0, forAVictory - seconds);
-    const int32_t best = WasContested(mode, results, user) ? 1 + (teams * missing + forAVictory - 1) / forAVictory
-                                                           : LastPlace(mode, results);
+    int32_t best = 1 + (teams * missing + forAVictory - 1) / forAVictory;
+    if (!WasContested(mode, results, user)) {
+        // Some of them that he has beaten himself may have been others' all the same.
+        constexpr int32_t Some = 3;
+        best = own.KillNum < Some ? LastPlace(mode, results) : mode.HasSides() ? 2 : teams / 2 + 1;
+        own.KillNum = std::min(own.KillNum, Some);
+    }
     for (int32_t* rank : {&own.SelfRank, &own.TeamRank})
         if (*rank != 0) *rank = std::max(*rank, best);
 }

@@ -199,9 +199,10 @@ void HttpService::AddSignIn() {
             if (accounts.IsTaken(request.Username, 0)) return Plain(Problem{TakenName}, 401);
             if (!MayCome(call.Request, m_newNames)) return Plain(Problem{TooManyNew}, 429);
         }
-        std::string salt = accounts.SaltOf(request.Username);
+        const std::string salt = accounts.SaltOf(request.Username);
+        const SignInPlace place = accounts.PlaceOf(request.Username, from);
         call.Lock.unlock();
-        const std::optional<std::string> hash = HashPassword(request.Password, salt, call.Request.Address);
+        const std::optional<std::string> hash = HashPassword(request.Password, salt, place);
         call.Lock.lock();
         if (!hash) return Plain(Problem{"Too many sign in just now. Please try again."}, 400);
         return Welcome(accounts.WithPassword(request.IsLogin, request.Username, salt, *hash, from), call.Request);
