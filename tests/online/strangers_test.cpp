@@ -23,6 +23,7 @@
 #include "tests/online/crowd.h"
 #include "tests/online/rascal.h"
 #include "tests/online/stranger.h"
+#include "tools/server/http_door.h"
 
 // What one altered game, or somebody without any, tries against the whole server: nobody else notices.
 namespace tests {
@@ -340,6 +341,39 @@ TEST_F(Strangers, SlowAndKeylessCallersHoldNobodyUp) {
     ends = true;
     crowd.join();
     for (int caller : slow) close(caller);
+}
+
+// Each comes from an address of his own, so they have as many turns.
+TEST(StrangersWithManyAddresses, LetPlayersGoFirst) {
+    std::atomic<int> come = 0;
+    std::atomic<bool> isOpen = false;
+    std::vector<std::string> answered; // by the one thread
+    auto quick = [&come](tools::HttpRequest& request) {
+        request.HasFought = request.Path == "/player";
+        ++come;
+        return std::optional<tools::HttpAnswer>();
+    };
+    auto answer = [&](const tools::HttpRequest& request) {
+        while (!isOpen) std::this_thread::yield();
+        answered.push_back(request.Path);
+        return tools::HttpAnswer();
+    };
+    tools::HttpDoor door(1, quick, answer, [](const tools::HttpRequest&, size_t) {});
+    ASSERT_TRUE(door.Bind("127.0.0.1", 0, true));
+    door.Start();
+    std::vector<std::jthread> callers;
+    for (int i = 1; i <= 12; ++i) {
+        callers.emplace_back([&door, i] {
+            httplib::Client http("127.0.0.1", door.Port());
+            http.Get(i == 11 ? "/player" : "/stranger", {{"X-Forwarded-For", "1.1.1." + std::to_string(i)}});
+        });
+        while (come < i) std::this_thread::yield();
+    }
+    isOpen = true;
+    callers.clear();
+    door.End();
+    ASSERT_EQ(answered.size(), 12u);
+    EXPECT_LE(std::ranges::find(answered, "/player") - answered.begin(), 2) << "but strangers have their turns, too";
 }
 
 // More requests come from one address than the server answers at a time, and each takes long.

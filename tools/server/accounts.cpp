@@ -23,6 +23,7 @@ constexpr size_t MaxName = 64;    // bytes
 constexpr int HashedAtOnce = 3;   // passwords; the server's other threads are for the others
 constexpr size_t MostHashed = 32; // that wait for it
 constexpr int WrongTries = 5, WrongWhileGuessed = 3;
+constexpr size_t MostTries = 50'000; // remembered
 constexpr int64_t ClosedFor = 30'000, ClosedLong = 24 * 3'600'000;
 constexpr size_t MostPhones = 4; // of a player
 
@@ -252,6 +253,7 @@ Accounts::SignedIn Accounts::WithPassword(bool isLogin, const std::string& name,
             if (!from.IsKnown) m_wrongOfName.Take(name, 1, now * 1000);
             if (m_tries.size() >= m_tidyTriesAt) {
                 std::erase_if(m_tries, [now](const auto& entry) { return entry.second.Until <= now; });
+                if (m_tries.size() > MostTries) m_tries.clear(); // what is counted for names and addresses stays
                 m_tidyTriesAt = std::max<size_t>(1000, m_tries.size() * 2);
             }
             Tries& tries = m_tries[{name, from.Name}];

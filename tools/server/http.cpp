@@ -28,7 +28,7 @@ static std::string Reason(const common::DataError& error) {
 HttpService::HttpService(Services& services, Admin& admin)
     : m_services(services),
       m_door(
-          64, [this](const HttpRequest& request) { return AnswerAtOnce(request); },
+          64, [this](HttpRequest& request) { return AnswerAtOnce(request); },
           [this](const HttpRequest& request) { return Serve(request); },
           [this](const HttpRequest& request, size_t bytes) { OnSent(request, bytes); }) {
     AddSignIn();
@@ -83,12 +83,15 @@ void HttpService::On(const std::string& method, const std::string& pattern, Acce
     m_routes.push_back({method, pattern.substr(0, plain), std::move(parts), access, pace, std::move(handler)});
 }
 
-std::optional<HttpService::Answer> HttpService::AnswerAtOnce(const HttpRequest& request) {
+std::optional<HttpService::Answer> HttpService::AnswerAtOnce(HttpRequest& request) {
     if (auto answer = TellWaiting(request)) return answer;
+    const std::string key = HashOf(SecretOf(request));
+    const std::optional<bool> hasFought = HasFoughtWith(key);
+    request.HasFought = hasFought == true;
     const double cost = request.Path.starts_with("/auth/") && request.Path != "/auth/name" ? SignInCosts : 1;
     Allowances& his = cost > 1 ? m_signIns : m_allowances; // floods mostly ask for something else
     if (m_services.Options.IsFree(request.Address) || his.Take(request.Address, cost, ServerClock::Steady()) ||
-        TakesFromReserve(request))
+        (hasFought && TakesFromReserve(request, key)))
         return {};
     return Fail(429, "Not so fast, please.", 429);
 }
@@ -103,24 +106,24 @@ void HttpService::OnSent(const HttpRequest& request, size_t bytes) {
     m_reserves.Owe(HashOf(TokenOf(request)), cost / 4, now); // his own, in which he reads little else
 }
 
-// A stranger who asks for anything all the time would shut out everybody who shares his address.
-bool HttpService::TakesFromReserve(const HttpRequest& request) {
-    std::string token = TokenOf(request);
+// His token, or the session with which he signs in.
+std::string HttpService::SecretOf(const HttpRequest& request) {
     if (request.Path == "/auth/anonymous" && request.Body.size() < LongestSession) try {
-            token = common::FromJson<SessionRequest>(request.Body).SessionToken;
+            return common::FromJson<SessionRequest>(request.Body).SessionToken;
         } catch (const common::DataError&) {
-            return false;
+            return {};
         }
-    const std::string hash = HashOf(token);
-    bool hasFought;
-    {
-        std::lock_guard lock(m_knownLock);
-        auto known = m_known.find(hash);
-        if (known == m_known.end()) return false;
-        hasFought = known->second;
-    }
+    return TokenOf(request);
+}
+std::optional<bool> HttpService::HasFoughtWith(const std::string& hash) {
+    std::lock_guard lock(m_knownLock);
+    auto known = m_known.find(hash);
+    return known == m_known.end() ? std::nullopt : std::optional(known->second);
+}
+// A stranger who asks for anything all the time would shut out everybody who shares his address.
+bool HttpService::TakesFromReserve(const HttpRequest& request, const std::string& hash) {
     const int64_t now = ServerClock::Steady();
-    return m_reserves.Take(hash, 1, now) && (hasFought || m_novices.Take(request.Address, 1, now));
+    return m_reserves.Take(hash, 1, now) && (request.HasFought || m_novices.Take(request.Address, 1, now));
 }
 void HttpService::Know(Account& who, const HttpRequest& request, const std::vector<std::string>& hashes) {
     if (m_services.Options.IsFree(request.Address)) return;

@@ -76,19 +76,21 @@ class HttpService {
     };
     Answer Serve(const HttpRequest& request);
     // By the connections' own thread: it counts what an address asks, whether there is an answer or not.
-    std::optional<Answer> AnswerAtOnce(const HttpRequest& request);
+    std::optional<Answer> AnswerAtOnce(HttpRequest& request);
     void OnSent(const HttpRequest& request, size_t bytes);
     // Who waits for a battle, and asks whether there is one; nothing: he has to ask the long way.
     std::optional<Answer> TellWaiting(const HttpRequest& request);
     // No rule yet: it takes the one that holds. One that delays the answer: nothing else has been done.
     Answer Ask(const HttpRequest& request, const std::smatch& parts, const Route& route,
                std::optional<FaultRule>& rule);
-    bool TakesFromReserve(const HttpRequest& request);
+    std::optional<bool> HasFoughtWith(const std::string& hash); // of his secret; nothing: nobody knows him
+    bool TakesFromReserve(const HttpRequest& request, const std::string& hash);
     void Know(Account& who, const HttpRequest& request, const std::vector<std::string>& hashes);
     void ExpectKey(const std::string& key);
     void Forget(int32_t user); // his account is gone
     Answer Welcome(const Accounts::SignedIn& who, const HttpRequest& request);
     static std::string TokenOf(const HttpRequest& request);
+    static std::string SecretOf(const HttpRequest& request);
     bool MayCome(const HttpRequest& request, Allowances& newcomers); // and be given an account
     bool MakeRoomFor(const HttpRequest& request); // a guest's account of his address goes that was never used
     void KnowGuest(const Account& guest, const std::string& address);

@@ -264,21 +264,23 @@ void HttpDoor::Serve() {
 void HttpDoor::AnswerOthers() {
     (void)!nice(5);
     for (std::unique_lock lock(m_lock);;) {
-        m_wake.wait(lock, [this] { return m_ends || !m_turns.empty(); });
-        if (m_turns.empty()) return;
-        Line& line = *m_turns.front();
-        m_turns.pop_front();
+        m_wake.wait(lock, [this] { return m_ends || !NextRow().Turns.empty(); });
+        Row& row = NextRow();
+        if (row.Turns.empty()) return;
+        ++m_answered;
+        Line& line = *row.Turns.front();
+        row.Turns.pop_front();
         line.HasTurn = false;
         Caller& caller = *line.Due.front();
         line.Due.pop_front();
         ++line.Answering;
-        GiveTurn(line);
+        GiveTurn(row, line);
         lock.unlock();
         caller.Say(m_handler(caller.Request));
         lock.lock();
         --line.Answering;
-        GiveTurn(line);
-        if (line.Due.empty() && line.Answering == 0) m_lines.erase(caller.Request.Address);
+        GiveTurn(row, line);
+        if (line.Due.empty() && line.Answering == 0) row.Lines.erase(caller.Request.Address);
         if (caller.Answer.Change > m_kept) {
             m_confirmed.emplace(caller.Answer.Change, &caller);
             continue;
@@ -288,11 +290,16 @@ void HttpDoor::AnswerOthers() {
         lock.lock();
     }
 }
-void HttpDoor::GiveTurn(Line& line) {
+// Strangers have every fourth turn at least.
+HttpDoor::Row& HttpDoor::NextRow() {
+    const bool isTheirs = m_players.Turns.empty() || (m_answered % 4 == 0 && !m_strangers.Turns.empty());
+    return isTheirs ? m_strangers : m_players;
+}
+void HttpDoor::GiveTurn(Row& row, Line& line) {
     const size_t most = std::max<size_t>(1, m_count / 2); // the others answer the others
     if (line.HasTurn || line.Due.empty() || line.Answering >= most) return;
     line.HasTurn = true;
-    m_turns.push_back(&line);
+    row.Turns.push_back(&line);
     m_wake.notify_one();
 }
 void HttpDoor::Resume(Caller& caller) {
@@ -367,9 +374,10 @@ bool HttpDoor::Take(Caller& caller, std::string_view part, bool isHead) {
             if (m_ends) return false;
             Give(caller, Never);
             MHD_suspend_connection(caller.Request.Connection);
-            Line& line = m_lines[caller.Request.Address];
+            Row& row = caller.Request.HasFought ? m_players : m_strangers;
+            Line& line = row.Lines[caller.Request.Address];
             line.Due.push_back(&caller);
-            GiveTurn(line);
+            GiveTurn(row, line);
             return true; // he comes again with his answer
         }
     }

@@ -24,7 +24,8 @@ namespace tools {
 // A request that has wholly arrived.
 struct HttpRequest {
     std::string Method, Path, Body;
-    std::string Address; // whose it is
+    std::string Address;    // whose it is
+    bool HasFought = false; // he has proved it: then he needn't wait behind strangers
     MHD_Connection* Connection = nullptr;
 
     std::string Header(const char* name) const; // letter case doesn't matter; empty: not there
@@ -44,9 +45,9 @@ struct HttpAnswer {
 // sends slowly, or takes his answer slowly, holds up nobody.
 class HttpDoor {
   public:
-    using Quick = std::function<std::optional<HttpAnswer>(const HttpRequest&)>; // at once; nothing: the other one does
-    using Handler = std::function<HttpAnswer(const HttpRequest&)>;              // may take its time; it throws nothing
-    using Sent = std::function<void(const HttpRequest&, size_t bytes)>;         // on the same thread as Quick
+    using Quick = std::function<std::optional<HttpAnswer>(HttpRequest&)>; // at once; nothing: the other one does
+    using Handler = std::function<HttpAnswer(const HttpRequest&)>;        // may take its time; it throws nothing
+    using Sent = std::function<void(const HttpRequest&, size_t bytes)>;   // on the same thread as Quick
     HttpDoor(size_t threads, Quick quick, Handler handler, Sent sent);
     ~HttpDoor();
     // 0: any port; false: it is taken. Behind a proxy all come from this machine, and it tells whose a request is.
@@ -61,11 +62,16 @@ class HttpDoor {
     struct Caller;
     struct Library; // what it calls
 
-    // Those of one address who wait to be answered. Addresses take turns, so that a long line is only its owner's.
+    // Those of one address who wait to be answered. Addresses take turns, so that a long line is only its owner's. A
+    // stranger may have thousands of addresses, so whoever has fought waits in a row of his own.
     struct Line {
         std::deque<Caller*> Due;
         size_t Answering = 0; // who are being answered
         bool HasTurn = false;
+    };
+    struct Row {
+        std::unordered_map<std::string, Line> Lines; // by address
+        std::deque<Line*> Turns;
     };
 
     void Serve();        // the connections
@@ -76,7 +82,8 @@ class HttpDoor {
     void Give(Caller& caller, int64_t time); // microseconds until he is sent away
     void SendAway(Caller& caller);
     bool Take(Caller& caller, std::string_view part, bool isHead); // false: he is sent away
-    void GiveTurn(Line& line);                                     // unless it has one, or may have none now
+    void GiveTurn(Row& row, Line& line);                           // unless it has one, or may have none now
+    Row& NextRow();                                                // empty: nobody waits
     size_t LongestBody(const std::string& path) const;
 
     const Quick m_quick;
@@ -96,8 +103,8 @@ class HttpDoor {
 
     std::mutex m_lock;
     std::condition_variable m_wake;
-    std::unordered_map<std::string, Line> m_lines; // by address
-    std::deque<Line*> m_turns;
+    Row m_players, m_strangers;
+    unsigned m_answered = 0;
     std::multimap<int64_t, Caller*> m_confirmed; // by the change that isn't on the disk yet
     int64_t m_kept = 0;                          // the last one that is
     bool m_ends = false;
