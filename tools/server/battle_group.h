@@ -11,6 +11,8 @@
 
 namespace tools {
 
+inline constexpr const char* Nowhere = "nowhere"; // the address of who isn't in the lobby
+
 // Somebody who searches for a battle, or friends who do so together.
 struct Ticket {
     int32_t Owner = 0;

@@ -35,7 +35,7 @@ const LobbyRoomPacket* FindListed(Services& services, const std::string& id, int
 // From where he is in the lobby: HTTP can come from any number of places for nothing.
 std::string PlaceOf(const Services& services, int32_t user) {
     const std::string lobby = services.Teams->AddressOf(user);
-    return !lobby.empty() ? lobby : services.Options.IsFreeHere ? "127.0.0.1" : "nowhere";
+    return !lobby.empty() ? lobby : services.Options.IsFreeHere ? "127.0.0.1" : Nowhere;
 }
 LobbyUserState StateOf(Services& services, int32_t user) {
     if (services.Matches->RoomOf(user)) return LobbyUserState::InGame;

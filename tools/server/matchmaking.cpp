@@ -207,6 +207,9 @@ std::vector<Matchmaking::Turn> Matchmaking::TurnsIn(Queue& queue, int wanted) {
             ComeBack(*ticket);
             continue;
         }
+        if (ticket->Address == Nowhere) // he may have come meanwhile
+            if (std::string lobby = m_services.Teams->AddressOf(ticket->Owner); !lobby.empty())
+                ticket->Address = std::move(lobby);
         const int size = int(ticket->Players.size());
         int& before = taken[ticket->Address];
         if (before >= MostOfAddress && !ticket->Address.empty()) {
