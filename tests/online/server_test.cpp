@@ -132,24 +132,30 @@ TEST(SignIn, ManyPlacesHaveFewGuesses) {
     EXPECT_EQ(SignIn(http, true, "Ann", "right one", "4.4.4.4"), 200) << "nor does a new one";
 }
 
-// Hashing a password takes long. Who asks for it all the time, from ever new addresses, keeps nobody out on his own
-// phone.
-TEST(SignIn, AKnownPhoneGoesBeforeACrowd) {
+// Hashing a password takes long. Strangers ask for it all the time: some from ever new addresses, others with phones on
+// which they are known, as anybody can make accounts. That keeps nobody out who plays.
+TEST(SignIn, WhoHasFoughtWaitsBehindNoCrowd) {
     GameServer server({.IsBehindProxy = true, .IsFreeHere = false});
     server.Start();
     httplib::Client http("127.0.0.1", server.Port());
     const std::string phone(32, 'p');
     EXPECT_EQ(SignIn(http, false, "Ann", "right one", "1.1.1.1", phone), 200);
+    server.Admin(R"({"Act": "battle", "Rank": 9, "Kills": 1, "Ms": 60000, "User": 100001})");
     std::atomic<bool> isOver = false;
     std::atomic<int> sent = 0, refused = 0;
     std::vector<std::jthread> crowd;
     for (int i = 0; i < 50; ++i)
-        crowd.emplace_back([&] {
+        crowd.emplace_back([&, i] {
             httplib::Client own("127.0.0.1", server.Port());
+            const std::string name = "Bob" + std::to_string(i), home = "3.3.3." + std::to_string(i);
+            const std::string his(32, char('A' + i));
+            if (i % 2) SignIn(own, false, name, "right one", home.c_str(), his);
             while (!isOver) {
                 const int each = ++sent;
                 const std::string from = "2.2." + std::to_string(each / 250) + "." + std::to_string(each % 250);
-                refused += SignIn(own, true, "Nobody", "any word", from.c_str()) == 400;
+                const int status = i % 2 ? SignIn(own, true, name, "right one", home.c_str(), his)
+                                         : SignIn(own, true, "Nobody", "any word", from.c_str());
+                refused += status == 400;
             }
         });
     while (refused < 20) std::this_thread::yield();

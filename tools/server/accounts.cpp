@@ -4,6 +4,7 @@
 #include <openssl/evp.h>
 
 #include <algorithm>
+#include <array>
 #include <condition_variable>
 #include <mutex>
 
@@ -33,26 +34,26 @@ Accounts::SignedIn Refused(std::string problem) {
     return refused;
 }
 
-// Those who wait until their passwords are hashed. First come phones on which the player has signed in before, as
-// nobody can have many of those; then whose last turn is the longest ago. When too many wait, the last one goes from
-// where most do.
+// Those who wait until their passwords are hashed, in two rows that take turns. In each, the next one is he whose last
+// turn is the longest ago; when too many wait, the last one goes of whom most do.
 class HashingQueue {
   public:
-    bool Enter(const SignInPlace& from) { // false: he had to go
+    bool Enter(const SignInTurn& whose) { // false: he had to go
         std::unique_lock lock(m_lock);
-        Waiting me{from};
-        if (m_waiting.size() >= MostHashed) { // who came in greatest number goes, then who had his turn last
-            auto share = [this](const Waiting* each) {
-                return std::pair(std::ranges::count(m_waiting, each->From, &Waiting::From), Order(each));
+        Waiting me{whose.Name};
+        std::vector<Waiting*>& row = m_rows[whose.HasFought];
+        if (row.size() >= MostHashed / 2) { // who came in greatest number goes, then who had his turn last
+            auto share = [&](const Waiting* each) {
+                return std::pair(std::ranges::count(row, each->Name, &Waiting::Name), LastTurn(each));
             };
-            auto most = std::ranges::max_element(m_waiting.rbegin(), m_waiting.rend(), {}, share);
+            auto most = std::ranges::max_element(row.rbegin(), row.rend(), {}, share);
             auto mine = share(&me);
             ++mine.first;
             if (share(*most) <= mine) return false;
             (*most)->State = Waiting::Refused;
-            m_waiting.erase(std::next(most).base());
+            row.erase(std::next(most).base());
         }
-        m_waiting.push_back(&me);
+        row.push_back(&me);
         CallNext();
         m_called.wait(lock, [&me] { return me.State != Waiting::Waits; });
         return me.State == Waiting::Goes;
@@ -65,41 +66,43 @@ class HashingQueue {
 
   private:
     struct Waiting {
-        SignInPlace From;
+        std::string Name;
         enum { Waits, Goes, Refused } State = Waits;
     };
-    // A turn of some minutes ago counts no longer: else whoever comes from ever new addresses goes before all others.
-    std::pair<bool, int64_t> Order(const Waiting* each) const {
+    // One of some minutes ago counts no longer: else whoever comes from ever new addresses goes before all others.
+    int64_t LastTurn(const Waiting* each) const {
         constexpr int64_t Counted = 2000;
-        auto turn = m_turns.find(each->From.Name);
-        return {!each->From.IsKnown, turn == m_turns.end() ? 0 : std::max<int64_t>(0, turn->second - m_turn + Counted)};
+        auto turn = m_turns.find(each->Name);
+        return turn == m_turns.end() ? 0 : std::max<int64_t>(0, turn->second - m_turn + Counted);
     }
     void CallNext() {
         constexpr size_t MostTurns = 100'000; // remembered
         if (m_turns.size() > MostTurns)
             std::erase_if(m_turns, [this](const auto& each) { return each.second <= m_turn - int64_t(MostTurns) / 2; });
-        for (; m_free > 0 && !m_waiting.empty(); --m_free) {
-            auto next = std::ranges::min_element(m_waiting, {}, [this](const Waiting* each) { return Order(each); });
+        for (; m_free > 0; --m_free) {
+            std::vector<Waiting*>& row = m_rows[m_rows[m_turn % 2].empty() ? (m_turn + 1) % 2 : m_turn % 2];
+            if (row.empty()) break;
+            auto next = std::ranges::min_element(row, {}, [this](const Waiting* each) { return LastTurn(each); });
             (*next)->State = Waiting::Goes;
-            m_turns[(*next)->From.Name] = ++m_turn;
-            m_waiting.erase(next);
+            m_turns[(*next)->Name] = ++m_turn;
+            row.erase(next);
         }
         m_called.notify_all();
     }
 
     std::mutex m_lock;
     std::condition_variable m_called;
-    std::vector<Waiting*> m_waiting;                  // the oldest first
-    std::unordered_map<std::string, int64_t> m_turns; // the last one of each address
+    std::array<std::vector<Waiting*>, 2> m_rows;      // who has fought has the second; the oldest first
+    std::unordered_map<std::string, int64_t> m_turns; // the last one of each
     int64_t m_turn = 0;
     int m_free = HashedAtOnce;
 };
 
 } // namespace
 
-std::optional<std::string> HashPassword(const std::string& password, const std::string& salt, const SignInPlace& from) {
+std::optional<std::string> HashPassword(const std::string& password, const std::string& salt, const SignInTurn& whose) {
     static HashingQueue queue;
-    if (!queue.Enter(from)) return {};
+    if (!queue.Enter(whose)) return {};
     unsigned char hash[32];
     PKCS5_PBKDF2_HMAC(password.data(), int(password.size()), reinterpret_cast<const unsigned char*>(salt.data()),
                       int(salt.size()), 100'000, EVP_sha256(), sizeof hash, hash);
@@ -205,6 +208,13 @@ SignInPlace Accounts::PlaceOf(const std::string& name, const Origin& from) const
     const std::string phone = HashOf(from.Phone);
     if (login != m_logins.end() && std::ranges::count(login->second.Phones, phone) > 0) return {phone, true};
     return {from.Address, false};
+}
+SignInTurn Accounts::TurnOf(const std::string& name, const Origin& from) const {
+    auto login = m_logins.find(name);
+    if (login == m_logins.end() || !PlaceOf(name, from).IsKnown) return {from.Address, false};
+    auto account = m_accounts.find(login->second.User);
+    const bool hasFought = account != m_accounts.end() && HasFought(*account->second);
+    return {hasFought ? name : from.Address, hasFought};
 }
 void Accounts::KeepPhone(const std::string& name, const std::string& phone) {
     std::vector<std::string>& his = m_logins[name].Phones;

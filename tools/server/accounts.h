@@ -28,12 +28,16 @@ inline constexpr const char *TooManyWrong = "Too many wrong passwords. Please wa
 struct SignInPlace {
     std::string Name;
     bool IsKnown = false;
-    bool operator==(const SignInPlace&) const = default;
 };
 
-// Takes long on purpose, so only a few are hashed at a time, and some wait for that. Nothing: too many do.
-// Those who ask from one place take no more turns than those from any other, and known phones go first.
-std::optional<std::string> HashPassword(const std::string& password, const std::string& salt, const SignInPlace& from);
+// Hashing a password takes long on purpose, so only a few are hashed at a time, and some wait for that. Nobody takes
+// more turns than others: an address, or a player on his own phone. Who has fought doesn't wait behind strangers.
+struct SignInTurn {
+    std::string Name;
+    bool HasFought = false;
+};
+std::optional<std::string> HashPassword(const std::string& password, const std::string& salt,
+                                        const SignInTurn& whose); // nothing: too many wait
 
 struct TaskProgress {
     int32_t Id = 0, Progress = 0;
@@ -168,7 +172,7 @@ class Accounts {
     struct Origin {
         std::string Address, Phone; // its secret
     };
-    SignInPlace PlaceOf(const std::string& name, const Origin& from) const;
+    SignInTurn TurnOf(const std::string& name, const Origin& from) const;
     const char* WhyNot(const std::string& name, const Origin& from); // null: he may try; before and after hashing
     SignedIn WithPassword(bool isLogin, const std::string& name, const std::string& salt, const std::string& hash,
                           const Origin& from = {});
@@ -255,6 +259,7 @@ class Accounts {
         int Count = 0;
         int64_t Until = 0; // it counts
     };
+    SignInPlace PlaceOf(const std::string& name, const Origin& from) const;
     bool IsGuessed(const std::string& name, const SignInPlace& from) const;
     void KeepPhone(const std::string& name, const std::string& phone);
     bool EndSquad(); // makes room for another one

@@ -200,9 +200,9 @@ void HttpService::AddSignIn() {
             if (!MayCome(call.Request, m_newNames)) return Plain(Problem{TooManyNew}, 429);
         }
         const std::string salt = accounts.SaltOf(request.Username);
-        const SignInPlace place = accounts.PlaceOf(request.Username, from);
+        const SignInTurn turn = accounts.TurnOf(request.Username, from);
         call.Lock.unlock();
-        const std::optional<std::string> hash = HashPassword(request.Password, salt, place);
+        const std::optional<std::string> hash = HashPassword(request.Password, salt, turn);
         call.Lock.lock();
         if (!hash) return Plain(Problem{"Too many sign in just now. Please try again."}, 400);
         return Welcome(accounts.WithPassword(request.IsLogin, request.Username, salt, *hash, from), call.Request);
