@@ -357,7 +357,6 @@ void SessionRelay::BeginAt(Beginning later) {
 }
 
 const SessionRelay::Written* SessionRelay::Write(std::map<int, Written>& to, int first, int next) {
-    if (m_options.HasTime && !m_options.HasTime(next - first)) return nullptr;
     int count = 0;
     const auto ticks = std::span(m_history).subspan(size_t(first - m_begins.Tick - 1), size_t(next - first));
     std::vector<std::byte> message = TicksMessage::Joined(ticks, &count);
@@ -366,10 +365,11 @@ const SessionRelay::Written* SessionRelay::Write(std::map<int, Written>& to, int
 
 // What has been for a while is written once for all who ever miss it, and may begin some ticks before; the last ticks
 // for those who miss them now.
-const SessionRelay::Written* SessionRelay::OldAt(int tick, int end) {
+const SessionRelay::Written* SessionRelay::OldAt(int tick, int end, Peer& peer) {
     if (end - tick < TicksPerRepair) {
         auto recent = m_recent.find(tick);
-        return recent != m_recent.end() ? &recent->second : Write(m_recent, tick, end);
+        if (recent != m_recent.end()) return &recent->second;
+        return peer.MayLack(end - tick, m_tick) || HasTime(end - tick) ? Write(m_recent, tick, end) : nullptr;
     }
     const int begin = tick - tick % TicksPerRepair;
     int first = std::max(begin, m_begins.Tick + 1);
@@ -378,7 +378,7 @@ const SessionRelay::Written* SessionRelay::OldAt(int tick, int end) {
         first = old->second.Next;
     }
     const Written* written = nullptr;
-    do written = Write(m_old, first, begin + TicksPerRepair);
+    do written = HasTime(begin + TicksPerRepair - first) ? Write(m_old, first, begin + TicksPerRepair) : nullptr;
     while (written && (first = written->Next) <= tick);
     return written;
 }
@@ -418,7 +418,7 @@ void SessionRelay::SendTicks(Peer& peer) {
     const int end = std::min(newest.First, tick + std::max(TicksPerRepair, 2 * taken));
     size_t sent = 0;
     for (int i = 0; i < MessagesPerRepair >> doubts && tick < end && peer.MayHaveOld(tick, m_now); ++i) {
-        const Written* missing = OldAt(tick, newest.First);
+        const Written* missing = OldAt(tick, newest.First, peer);
         if (!missing || sent >= BytesPerRepair) return;
         sent += missing->Message.size();
         m_send(peer.Connection, TicksMessage::Code, missing->Message, missing->Message.size() > MaxDatagram);

@@ -61,6 +61,8 @@ class RelayPeer {
         size_t Bytes;
     };
     void HasHadOld(int tick, Amount sent, Amount all, int64_t now);
+    // The last ticks are put together for it at once, whatever others ask for: so many as a bad network loses.
+    bool MayLack(int ticks, int now);
 
     // When the others say little: it may say much a few times at once, then once for each minute.
     bool MaySayMuch(int64_t now) const { return m_saidMuch <= now; }
@@ -95,6 +97,7 @@ class RelayPeer {
     int64_t m_hadAgain = INT64_MIN / 2; // and those that it has had: as many as it may have,
     int64_t m_hadNext = 0;              // and as quickly
     int m_had = 0;                      // the last of them: it has said so, or was sent it late
+    int m_lackedTo = INT32_MIN / 2;     // the tick from when it may lack the last ones again
     int64_t m_saidMuch = INT64_MIN / 2;
     size_t m_saidLately = 0;                            // bytes, of which a few are forgotten with each tick
     size_t m_allowance = MaxTickData + sizeof(int32_t); // bytes of data that it may still bring

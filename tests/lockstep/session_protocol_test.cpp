@@ -153,7 +153,7 @@ class RelayTrust : public testing::Test {
         options.MaxSentInput = 22;
         options.IsBrief = [this] { return IsBrief; };
         if (hasJudge) options.Judge = [this](int) { return ++Disputes, HasTime; };
-        options.HasTime = [this](int) { return ++Repairs % 2 == 0; };
+        options.HasTime = [this](int) { return !IsBusy && ++Repairs % 2 == 0; };
         return options;
     }
     static PlayerTickInput Data(TickInputFlags flags) { return {flags, {}, std::vector<std::byte>(5, std::byte(9))}; }
@@ -162,6 +162,7 @@ class RelayTrust : public testing::Test {
     int64_t Now = 0;
     uint8_t Places = 6;
     bool IsBrief = false; // nobody has much to say
+    bool IsBusy = false;  // the host: he never has time
     SessionRelay Relay;
     TicksMessage Confirmed;
     std::vector<std::pair<int, StartMessage>> Started;
@@ -251,6 +252,28 @@ TEST_F(RelayTrust, DataAreLookedAtWheneverTheyCount) {
     EXPECT_EQ(Relay.Counts.Dropped, 1);
     Relay.Advance(34'000);
     EXPECT_TRUE(Confirmed.Ticks.back()[0].Data.empty());
+}
+
+// Others may ask the same host for old ticks all the time.
+TEST_F(RelayTrust, AMomentsLossIsMadeGoodByABusyHost) {
+    const int ann = Join("ann");
+    IsBusy = true;
+    int made = 0, has = 1;
+    auto play = [&](int ticks, int lacks) { // she has the newest one, but not those before it
+        for (int i = 0; i < ticks; ++i) {
+            const int tick = Relay.Tick();
+            has = std::max(has, tick - 1 - lacks);
+            Say(ann, InputMessage{0, has, tick, tick + 1, {{0, {PlayerTickInput{TickInputFlags::None, {}, {}}}}}});
+            Relay.Advance(Now += 34'000);
+            made += lacks > 0 && Confirmed.First == has + 1;
+        }
+    };
+    play(100, 0);
+    play(12, 8);
+    EXPECT_GE(made, 1);
+    made = 0;
+    play(300, 50);
+    EXPECT_LE(made, 8) << "but not all the time";
 }
 
 // What is too much counts as not arrived. Everybody can bring a long list, one after the other, and nobody can do so

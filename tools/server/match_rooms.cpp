@@ -14,7 +14,6 @@ namespace {
 
 constexpr int MaxErrors = 100; // end a room
 constexpr int OldTicks = 4000; // that all rooms may put together in a turn: a few ms
-constexpr size_t NextFirst = 61;
 
 } // namespace
 
@@ -76,7 +75,7 @@ void MatchRooms::Advance() {
     const auto together = Gather();               // a tick goes out to many
     const int64_t steady = ServerClock::Steady(); // reading it for each room would cost as much as much else
     m_oldTicks = 0;
-    const size_t first = size_t(steady / MatchRoom::TickTime) * NextFirst; // another one each time
+    const size_t first = m_services.Random(); // another one each time, so that the time for old ticks is everybody's
     for (size_t i = 0; i < m_rooms.size(); ++i) {
         const auto& room = m_rooms[(first + i) % m_rooms.size()];
         try {
