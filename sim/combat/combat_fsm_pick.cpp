@@ -74,7 +74,8 @@ int32_t PickProp(Frame& frame, EntityHandle entity, int32_t nodeId, int32_t inst
         return 0;
     }
     const PropInst inst = *found; // what the pick displaces is dropped, and the piles move
-    if (inst.LastOwner != entity) KdaRecordSystem::UpdatePickCount(frame, entity);
+    // What somebody has thrown away is nobody's find: two could else hand it to each other all the time.
+    if (inst.LastOwner == EntityHandle()) KdaRecordSystem::UpdatePickCount(frame, entity);
     const PropData& data = PropConfig::GetPropDataById(inst.PropId);
     int32_t left = inst.Value;
     if (data.PropType == PropType::Weapon) {

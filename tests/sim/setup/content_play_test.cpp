@@ -373,7 +373,7 @@ TEST(ContentPlay, WhatOneHasThrownAwayIsNoFind) {
     throwAway();
     f.Put(0, -20, -8);
     pickedBy(1);
-    EXPECT_EQ(found(1), std::pair(others.first + 1, others.second + 30));
+    EXPECT_EQ(found(1), std::pair(others.first, others.second + 30)) << "it's of use to others, but no find of theirs";
 }
 
 TEST(ContentPlay, TheLeaderIsWantedUntilHeFalls) {
