@@ -356,10 +356,16 @@ void SessionRelay::BeginAt(Beginning later) {
     m_begins = std::move(later);
 }
 
-const SessionRelay::Written* SessionRelay::Write(std::map<int, Written>& to, int first, int next) {
+const SessionRelay::Written* SessionRelay::Write(std::map<int, Written>& to, int first, int next, Peer* lacks) {
+    if (lacks && !lacks->MayLack(m_tick)) lacks = nullptr;
+    if (!lacks && m_options.HasTime && !m_options.HasTime(0)) return nullptr;
     int count = 0;
     const auto ticks = std::span(m_history).subspan(size_t(first - m_begins.Tick - 1), size_t(next - first));
     std::vector<std::byte> message = TicksMessage::Joined(ticks, &count);
+    if (lacks)
+        lacks->HasLacked(count, m_tick);
+    else if (m_options.HasTime)
+        m_options.HasTime(count);
     return &(to[first] = {first + count, std::move(message)});
 }
 
@@ -368,8 +374,7 @@ const SessionRelay::Written* SessionRelay::Write(std::map<int, Written>& to, int
 const SessionRelay::Written* SessionRelay::OldAt(int tick, int end, Peer& peer) {
     if (end - tick < TicksPerRepair) {
         auto recent = m_recent.find(tick);
-        if (recent != m_recent.end()) return &recent->second;
-        return peer.MayLack(end - tick, m_tick) || HasTime(end - tick) ? Write(m_recent, tick, end) : nullptr;
+        return recent != m_recent.end() ? &recent->second : Write(m_recent, tick, end, &peer);
     }
     const int begin = tick - tick % TicksPerRepair;
     int first = std::max(begin, m_begins.Tick + 1);
@@ -378,7 +383,7 @@ const SessionRelay::Written* SessionRelay::OldAt(int tick, int end, Peer& peer) 
         first = old->second.Next;
     }
     const Written* written = nullptr;
-    do written = HasTime(begin + TicksPerRepair - first) ? Write(m_old, first, begin + TicksPerRepair) : nullptr;
+    do written = Write(m_old, first, begin + TicksPerRepair, nullptr);
     while (written && (first = written->Next) <= tick);
     return written;
 }

@@ -37,8 +37,9 @@ struct RelayOptions {
     // Judged. False: he can't now, and is asked again later. Only without him most voices decide, and between equals
     // nobody's state changes.
     std::function<bool(int tick)> Judge = {};
-    // Asked before so many old ticks are put together for somebody who misses more than a moment's: a host with many
-    // relays has time for only so much of that. False: he gets them a moment later.
+    // Asked, with none, before old ticks are put together for somebody who misses more than a moment's, and then told
+    // how many they were: a host with many relays has time for only so much of that. False: he gets them a moment
+    // later.
     std::function<bool(int ticks)> HasTime = {};
 };
 
@@ -109,10 +110,9 @@ class SessionRelay {
         int Next;    // behind its last one
         std::vector<std::byte> Message;
     };
-    const Written* Write(std::map<int, Written>& to, int first, int next);
+    const Written* Write(std::map<int, Written>& to, int first, int next, Peer* lacks);
     const Written* OldAt(int tick, int end, Peer& peer); // null: not now
-    bool HasTime(int ticks) const { return !m_options.HasTime || m_options.HasTime(ticks); }
-    bool NeedsBeginning(const Peer& peer) const { // the ticks that he needs are forgotten
+    bool NeedsBeginning(const Peer& peer) const {        // the ticks that he needs are forgotten
         return !m_begins.Snapshot.empty() && peer.Acknowledged < m_begins.Tick;
     }
 

@@ -105,11 +105,9 @@ void RelayPeer::HasHadOld(int tick, Amount sent, Amount all, int64_t now) {
     m_hadAgain = std::max(m_hadAgain, now - timeFor(2 * std::max(all.Bytes, LeastAgain))) + timeFor(sent.Bytes);
 }
 
-bool RelayPeer::MayLack(int ticks, int now) {
+void RelayPeer::HasLacked(int ticks, int now) {
     constexpr int AtOnce = 240, Share = 2; // then one of two
-    if (m_lackedTo > now) return false;
     m_lackedTo = std::max(m_lackedTo, now - AtOnce) + ticks * Share;
-    return true;
 }
 void RelayPeer::HasSaidMuch(int64_t now) {
     m_saidMuch = std::max(m_saidMuch, now - MuchAtOnce * MuchPause) + MuchPause;

@@ -62,7 +62,8 @@ class RelayPeer {
     };
     void HasHadOld(int tick, Amount sent, Amount all, int64_t now);
     // The last ticks are put together for it at once, whatever others ask for: so many as a bad network loses.
-    bool MayLack(int ticks, int now);
+    bool MayLack(int now) const { return m_lackedTo <= now; }
+    void HasLacked(int ticks, int now);
 
     // When the others say little: it may say much a few times at once, then once for each minute.
     bool MaySayMuch(int64_t now) const { return m_saidMuch <= now; }

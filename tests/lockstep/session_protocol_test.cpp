@@ -153,7 +153,7 @@ class RelayTrust : public testing::Test {
         options.MaxSentInput = 22;
         options.IsBrief = [this] { return IsBrief; };
         if (hasJudge) options.Judge = [this](int) { return ++Disputes, HasTime; };
-        options.HasTime = [this](int) { return !IsBusy && ++Repairs % 2 == 0; };
+        options.HasTime = [this](int put) { return put > 0 || (!IsBusy && ++Repairs % 2 == 0); };
         return options;
     }
     static PlayerTickInput Data(TickInputFlags flags) { return {flags, {}, std::vector<std::byte>(5, std::byte(9))}; }

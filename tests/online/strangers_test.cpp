@@ -349,7 +349,7 @@ TEST(StrangersWithManyAddresses, LetPlayersGoFirst) {
     std::atomic<bool> isOpen = false;
     std::vector<std::string> answered; // by the one thread
     auto quick = [&come](tools::HttpRequest& request) {
-        request.HasFought = request.Path == "/player";
+        if (request.Path == "/player") request.Player = "Ann";
         ++come;
         return std::optional<tools::HttpAnswer>();
     };

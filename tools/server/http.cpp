@@ -87,7 +87,7 @@ std::optional<HttpService::Answer> HttpService::AnswerAtOnce(HttpRequest& reques
     if (auto answer = TellWaiting(request)) return answer;
     const std::string key = HashOf(SecretOf(request));
     const std::optional<bool> hasFought = HasFoughtWith(key);
-    request.HasFought = hasFought == true;
+    if (hasFought == true) request.Player = key;
     const double cost = request.Path.starts_with("/auth/") && request.Path != "/auth/name" ? SignInCosts : 1;
     Allowances& his = cost > 1 ? m_signIns : m_allowances; // floods mostly ask for something else
     if (m_services.Options.IsFree(request.Address) || his.Take(request.Address, cost, ServerClock::Steady()) ||
@@ -123,7 +123,7 @@ std::optional<bool> HttpService::HasFoughtWith(const std::string& hash) {
 // A stranger who asks for anything all the time would shut out everybody who shares his address.
 bool HttpService::TakesFromReserve(const HttpRequest& request, const std::string& hash) {
     const int64_t now = ServerClock::Steady();
-    return m_reserves.Take(hash, 1, now) && (request.HasFought || m_novices.Take(request.Address, 1, now));
+    return m_reserves.Take(hash, 1, now) && (!request.Player.empty() || m_novices.Take(request.Address, 1, now));
 }
 void HttpService::Know(Account& who, const HttpRequest& request, const std::vector<std::string>& hashes) {
     if (m_services.Options.IsFree(request.Address)) return;

@@ -280,7 +280,7 @@ void HttpDoor::AnswerOthers() {
         lock.lock();
         --line.Answering;
         GiveTurn(row, line);
-        if (line.Due.empty() && line.Answering == 0) row.Lines.erase(caller.Request.Address);
+        if (line.Due.empty() && line.Answering == 0) row.Lines.erase(LineOf(caller.Request));
         if (caller.Answer.Change > m_kept) {
             m_confirmed.emplace(caller.Answer.Change, &caller);
             continue;
@@ -294,6 +294,10 @@ void HttpDoor::AnswerOthers() {
 HttpDoor::Row& HttpDoor::NextRow() {
     const bool isTheirs = m_players.Turns.empty() || (m_answered % 4 == 0 && !m_strangers.Turns.empty());
     return isTheirs ? m_strangers : m_players;
+}
+HttpDoor::Row& HttpDoor::RowOf(const HttpRequest& request) { return request.Player.empty() ? m_strangers : m_players; }
+const std::string& HttpDoor::LineOf(const HttpRequest& request) {
+    return request.Player.empty() ? request.Address : request.Player;
 }
 void HttpDoor::GiveTurn(Row& row, Line& line) {
     const size_t most = std::max<size_t>(1, m_count / 2); // the others answer the others
@@ -374,8 +378,8 @@ bool HttpDoor::Take(Caller& caller, std::string_view part, bool isHead) {
             if (m_ends) return false;
             Give(caller, Never);
             MHD_suspend_connection(caller.Request.Connection);
-            Row& row = caller.Request.HasFought ? m_players : m_strangers;
-            Line& line = row.Lines[caller.Request.Address];
+            Row& row = RowOf(caller.Request);
+            Line& line = row.Lines[LineOf(caller.Request)];
             line.Due.push_back(&caller);
             GiveTurn(row, line);
             return true; // he comes again with his answer

@@ -24,8 +24,8 @@ namespace tools {
 // A request that has wholly arrived.
 struct HttpRequest {
     std::string Method, Path, Body;
-    std::string Address;    // whose it is
-    bool HasFought = false; // he has proved it: then he needn't wait behind strangers
+    std::string Address; // whose it is
+    std::string Player;  // who has proved that he has fought: he needn't wait behind strangers
     MHD_Connection* Connection = nullptr;
 
     std::string Header(const char* name) const; // letter case doesn't matter; empty: not there
@@ -63,14 +63,14 @@ class HttpDoor {
     struct Library; // what it calls
 
     // Those of one address who wait to be answered. Addresses take turns, so that a long line is only its owner's. A
-    // stranger may have thousands of addresses, so whoever has fought waits in a row of his own.
+    // stranger may have thousands of addresses, so those who have fought wait in a row of their own, each in one line.
     struct Line {
         std::deque<Caller*> Due;
         size_t Answering = 0; // who are being answered
         bool HasTurn = false;
     };
     struct Row {
-        std::unordered_map<std::string, Line> Lines; // by address
+        std::unordered_map<std::string, Line> Lines; // by player or address
         std::deque<Line*> Turns;
     };
 
@@ -83,7 +83,9 @@ class HttpDoor {
     void SendAway(Caller& caller);
     bool Take(Caller& caller, std::string_view part, bool isHead); // false: he is sent away
     void GiveTurn(Row& row, Line& line);                           // unless it has one, or may have none now
-    Row& NextRow();                                                // empty: nobody waits
+    Row& RowOf(const HttpRequest& request);
+    static const std::string& LineOf(const HttpRequest& request);
+    Row& NextRow(); // empty: nobody waits
     size_t LongestBody(const std::string& path) const;
 
     const Quick m_quick;

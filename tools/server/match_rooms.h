@@ -28,7 +28,7 @@ class MatchRooms final : public UserPort {
     void Advance();
     int64_t Pause() const; // microseconds until the rooms want to be advanced again
     void Clear();
-    bool HasTimeFor(int oldTicks);        // that a room wants to put together now
+    bool HasTimeFor(int oldTicks);        // that a room has put together now; false: no more
     void OnClosed(int32_t user) override; // he isn't in the room any more that he had joined
     const std::vector<std::unique_ptr<MatchRoom>>& All() const { return m_rooms; }
 
