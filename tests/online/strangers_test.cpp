@@ -345,10 +345,11 @@ TEST_F(Strangers, SlowAndKeylessCallersHoldNobodyUp) {
 
 // Each comes from an address of his own, so they have as many turns.
 TEST(StrangersWithManyAddresses, LetPlayersGoFirst) {
-    std::atomic<int> come = 0;
+    std::atomic<int> come = 0, marked = 0;
     std::atomic<bool> isOpen = false;
     std::vector<std::string> answered; // by the one thread
-    auto quick = [&come](tools::HttpRequest& request) {
+    auto quick = [&](tools::HttpRequest& request) {
+        marked += !request.Player.empty();
         if (request.Path == "/player") request.Player = "Ann";
         ++come;
         return std::optional<tools::HttpAnswer>();
@@ -371,8 +372,12 @@ TEST(StrangersWithManyAddresses, LetPlayersGoFirst) {
     }
     isOpen = true;
     callers.clear();
+    httplib::Client http("127.0.0.1", door.Port());
+    http.set_keep_alive(true);
+    for (const char* who : {"/player", "/stranger"}) http.Get(who, {{"X-Forwarded-For", "2.2.2.2"}});
     door.End();
-    ASSERT_EQ(answered.size(), 12u);
+    ASSERT_EQ(answered.size(), 14u);
+    EXPECT_EQ(marked, 0) << "what one has proved is nobody else's on the same connection";
     EXPECT_LE(std::ranges::find(answered, "/player") - answered.begin(), 2) << "but strangers have their turns, too";
 }
 

@@ -7,6 +7,8 @@
 #include <array>
 #include <condition_variable>
 #include <mutex>
+#include <random>
+#include <tuple>
 
 #include "common/errors.h"
 
@@ -35,25 +37,26 @@ Accounts::SignedIn Refused(std::string problem) {
 }
 
 // Those who wait until their passwords are hashed, in two rows that take turns. In each, the next one is he whose last
-// turn is the longest ago; when too many wait, the last one goes of whom most do.
+// turn is the longest ago; when too many wait, the last one goes of whom most do, and by lot among equals.
 class HashingQueue {
   public:
     bool Enter(const SignInTurn& whose) { // false: he had to go
         std::unique_lock lock(m_lock);
-        Waiting me{whose.Name};
-        std::vector<Waiting*>& row = m_rows[whose.HasFought];
-        if (row.size() >= MostHashed / 2) { // who came in greatest number goes, then who had his turn last
-            auto share = [&](const Waiting* each) {
-                return std::pair(std::ranges::count(row, each->Name, &Waiting::Name), LastTurn(each));
+        Waiting me{whose.Name, m_lots()};
+        Row& row = m_rows[whose.HasFought];
+        if (row.Waits.size() >= MostHashed / 2) {
+            auto share = [&row](const Waiting* each) {
+                return std::tuple(std::ranges::count(row.Waits, each->Name, &Waiting::Name), row.LastTurn(each),
+                                  each->Lot);
             };
-            auto most = std::ranges::max_element(row.rbegin(), row.rend(), {}, share);
+            auto most = std::ranges::max_element(row.Waits, {}, share);
             auto mine = share(&me);
-            ++mine.first;
+            ++std::get<0>(mine);
             if (share(*most) <= mine) return false;
             (*most)->State = Waiting::Refused;
-            row.erase(std::next(most).base());
+            row.Waits.erase(most);
         }
-        row.push_back(&me);
+        row.Waits.push_back(&me);
         CallNext();
         m_called.wait(lock, [&me] { return me.State != Waiting::Waits; });
         return me.State == Waiting::Goes;
@@ -67,34 +70,43 @@ class HashingQueue {
   private:
     struct Waiting {
         std::string Name;
+        uint_fast32_t Lot = 0;
         enum { Waits, Goes, Refused } State = Waits;
     };
-    // One of some minutes ago counts no longer: else whoever comes from ever new addresses goes before all others.
-    int64_t LastTurn(const Waiting* each) const {
-        constexpr int64_t Counted = 2000;
-        auto turn = m_turns.find(each->Name);
-        return turn == m_turns.end() ? 0 : std::max<int64_t>(0, turn->second - m_turn + Counted);
-    }
-    void CallNext() {
-        constexpr size_t MostTurns = 100'000; // remembered
-        if (m_turns.size() > MostTurns)
-            std::erase_if(m_turns, [this](const auto& each) { return each.second <= m_turn - int64_t(MostTurns) / 2; });
-        for (; m_free > 0; --m_free) {
-            std::vector<Waiting*>& row = m_rows[m_rows[m_turn % 2].empty() ? (m_turn + 1) % 2 : m_turn % 2];
-            if (row.empty()) break;
-            auto next = std::ranges::min_element(row, {}, [this](const Waiting* each) { return LastTurn(each); });
+    struct Row {
+        std::vector<Waiting*> Waits;                    // the oldest first
+        std::unordered_map<std::string, int64_t> Turns; // the last one of each
+        int64_t Turn = 0;
+
+        // One of some minutes ago counts no longer: else whoever comes from ever new addresses goes before all others.
+        int64_t LastTurn(const Waiting* each) const {
+            constexpr int64_t Counted = 20'000;
+            auto turn = Turns.find(each->Name);
+            return turn == Turns.end() ? 0 : std::max<int64_t>(0, turn->second - Turn + Counted);
+        }
+        void CallNext() {
+            constexpr size_t MostTurns = 50'000; // remembered
+            if (Turns.size() > MostTurns)
+                std::erase_if(Turns, [this](const auto& each) { return each.second <= Turn - int64_t(MostTurns) / 2; });
+            auto next = std::ranges::min_element(Waits, {}, [this](const Waiting* each) { return LastTurn(each); });
             (*next)->State = Waiting::Goes;
-            m_turns[(*next)->Name] = ++m_turn;
-            row.erase(next);
+            Turns[(*next)->Name] = ++Turn;
+            Waits.erase(next);
+        }
+    };
+    void CallNext() {
+        for (; m_free > 0 && !(m_rows[0].Waits.empty() && m_rows[1].Waits.empty()); --m_free) {
+            m_next = !m_next;
+            m_rows[m_rows[m_next].Waits.empty() ? !m_next : m_next].CallNext();
         }
         m_called.notify_all();
     }
 
     std::mutex m_lock;
     std::condition_variable m_called;
-    std::array<std::vector<Waiting*>, 2> m_rows;      // who has fought has the second; the oldest first
-    std::unordered_map<std::string, int64_t> m_turns; // the last one of each
-    int64_t m_turn = 0;
+    std::array<Row, 2> m_rows; // who has fought has the second
+    bool m_next = false;
+    std::minstd_rand m_lots{std::random_device{}()};
     int m_free = HashedAtOnce;
 };
 

@@ -143,20 +143,22 @@ struct HttpDoor::Library {
             MHD_get_connection_info(connection, MHD_CONNECTION_INFO_CLIENT_ADDRESS)->client_addr);
         char address[INET_ADDRSTRLEN] = {};
         inet_ntop(AF_INET, &from->sin_addr, address, sizeof address);
-        added->From = added->Request.Address = address, added->Request.Connection = connection;
+        added->From = address;
         static_cast<HttpDoor*>(door)->Come(*added);
     }
     static MHD_Result Access(void* door, MHD_Connection* connection, const char* path, const char* method, const char*,
                              const char* data, size_t* size, void** known) {
         Caller& caller = *CallerOf(connection);
         const bool isHead = std::exchange(*known, &caller) == nullptr;
-        if (isHead) caller.Request.Method = method, caller.Request.Path = path;
-        if (isHead && static_cast<HttpDoor*>(door)->m_isBehindProxy) caller.Request.Address = ForwardedFor(connection);
+        if (isHead) { // through a proxy each may be somebody else's
+            const bool isBehindProxy = static_cast<HttpDoor*>(door)->m_isBehindProxy;
+            caller.Request = {method, path, {}, isBehindProxy ? ForwardedFor(connection) : caller.From, {}, connection};
+        }
         return static_cast<HttpDoor*>(door)->Take(caller, {data, std::exchange(*size, 0)}, isHead) ? MHD_YES : MHD_NO;
     }
     static void Complete(void* door, MHD_Connection* connection, void**, MHD_RequestTerminationCode) {
         Caller& caller = *CallerOf(connection);
-        caller.Ready = nullptr, caller.Request.Body = {}, caller.Answer = {}, caller.Held = 0;
+        caller.Ready = nullptr, caller.Request = {}, caller.Answer = {}, caller.Held = 0;
         static_cast<HttpDoor*>(door)->Give(caller, IdleTime);
     }
 };
