@@ -387,15 +387,16 @@ TEST(TheReferee, LooksAtSeveralBattlesAtOnce) {
 TEST(Settlement, RunningAwayIsNoFight) {
     GameMode life, bounty;
     life.ModuleType = "Season", bounty.ModuleType = "Reward";
-    auto hasFought = [](const GameMode& mode, int32_t rank, Ending end) {
+    auto hasFought = [](const GameMode& mode, int32_t rank, Ending end, int32_t harmTaken = 0) {
         Results results;
-        results[1].SelfRank = results[1].TeamRank = rank;
+        results[1].SelfRank = results[1].TeamRank = rank, results[1].Bear = harmTaken;
         Place(mode, results, 1, end);
         return results.contains(1);
     };
     const Ending runs{.IsGone = true, .HasLeft = true, .IsEarly = true};
     EXPECT_FALSE(hasFought(life, 0, runs) || hasFought(bounty, 5, runs));
-    EXPECT_TRUE(hasFought(life, 20, runs)) << "he has fallen";
+    EXPECT_TRUE(hasFought(life, 20, runs, 100)) << "he has fallen";
+    EXPECT_FALSE(hasFought(life, 20, runs)) << "he has given up before anybody met him";
     EXPECT_TRUE(hasFought(life, 0, {.IsGone = true, .HasLeft = true})) << "later";
     EXPECT_TRUE(hasFought(life, 0, {.IsGone = true, .IsEarly = true})) << "cut off";
     EXPECT_FALSE(hasFought(bounty, 5, {.IsGone = true, .IsEarly = true})) << "a draw without a fight";
@@ -549,7 +550,8 @@ TEST_F(Prizes, DeedsCountForTasksAndAchievements) {
 
 TEST_F(Prizes, ManyShortBattlesBringNoMoreExperienceThanOneOfTheirLength) {
     Results results;
-    results[Me.UserId].SelfRank = results[Me.UserId].TeamRank = 99;
+    client::BattlePlayerResult& own = results[Me.UserId];
+    own.SelfRank = own.TeamRank = 99, own.SurviveTime = 90 * 30, own.PickNum = 20;
     const GameMode& mode = *All.Tables.ModeOf("battle_royale_single");
     auto experience = [&](int64_t pause) {
         All.Clock.Skipped += pause;
@@ -561,6 +563,8 @@ TEST_F(Prizes, ManyShortBattlesBringNoMoreExperienceThanOneOfTheirLength) {
     int32_t sum = 0;
     for (int i = 0; i < 10; ++i) sum += experience(6000) - (whole - 20);
     EXPECT_LE(sum, 20);
+    own.SurviveTime = 10 * 30;
+    EXPECT_LE(experience(60'000), whole - 16) << "he has only fought for so long";
 }
 
 TEST_F(Prizes, LevelsOfTheSeasonBringTheirPrizes) {

@@ -75,9 +75,11 @@ static client::SettlePlayerPacket Bring(const Services& services, const GameMode
     if ((packet.Gold > 0 || !isPaid) && !services.Tables.MoneyList.empty())
         profile.Won.push_back({isPaid ? "Battle" : "Idle", mode.Id, services.Tables.MoneyList[0], packet.Gold});
     const size_t chests = profile.Chests.size();
-    // So much in a minute at most: whoever finds a way out of battles as soon as they have begun climbs no faster.
+    // For the time that he has fought, and so much in a minute at most: whoever finds a way out of battles as soon as
+    // they have begun climbs no faster.
     const int64_t now = services.Clock.Now(), since = now - std::exchange(account.PaidAt, now);
-    const int32_t experience = int32_t(std::clamp<int64_t>(since / 3000, 0, 20)) + score / 5;
+    const int64_t fought = std::min(since, int64_t(own.SurviveTime) * 1000 / 30);
+    const int32_t experience = int32_t(std::clamp<int64_t>(fought / 3000, 0, 20)) + score / 5;
     packet.CrateExp = packet.Stars;
 
     FillChest(services.Tables, profile, packet.CrateExp);
