@@ -68,20 +68,19 @@ bool CanBe(const BattleResult& result) {
 static int32_t LastPlace(const GameMode& mode, const Results& results) {
     return mode.HasSides() ? 3 : std::max(3, int32_t(results.size()));
 }
-// Nobody wins among people who only stand there, or give up: they may all be his. Bots always fight. But whoever has
-// gathered much himself, where that wins, owes it to nobody.
-static bool WasContested(const GameMode& mode, const Results& results, int32_t user) {
-    constexpr int32_t Much = 30;
-    const BattlePlayerResult& own = results.at(user);
-    if (mode.HasSides() && own.PickNum >= Much) return true;
-    auto isRival = [&](const auto& each) {
-        return each.first != user && (!mode.HasSides() || each.second.TeamId % 2 != own.TeamId % 2);
-    };
-    const auto rivals = std::ranges::count_if(results, isRival);
-    const auto fighters = std::ranges::count_if(results, [&](const auto& each) {
-        return isRival(each) && (each.second.Art || HasFought(results, each.first));
-    });
-    return fighters * 3 >= rivals;
+// Nobody wins among people who only stand there, or give up: they may all be his. Bots always fight.
+struct Rivals {
+    int32_t All = 0, Fighters = 0;
+};
+static Rivals RivalsOf(const GameMode& mode, const Results& results, int32_t user) {
+    const int32_t team = results.at(user).TeamId;
+    Rivals rivals;
+    for (const auto& [id, each] : results) {
+        if (id == user || (mode.HasSides() && each.TeamId % 2 == team % 2)) continue;
+        ++rivals.All;
+        rivals.Fighters += each.Art || HasFought(results, id);
+    }
+    return rivals;
 }
 
 void Bound(const GameMode& mode, Results& results, int32_t user, int32_t ticks) {
@@ -99,12 +98,14 @@ void Bound(const GameMode& mode, Results& results, int32_t user, int32_t ticks) 
     // The others go one after the other.
     const int32_t missing = std::max(0, forAVictory - seconds);
     int32_t best = 1 + (teams * missing + forAVictory - 1) / forAVictory;
-    if (!WasContested(mode, results, user)) {
-        // Some of them that he has beaten himself may have been others' all the same.
-        constexpr int32_t Some = 3;
-        best = own.KillNum < Some ? LastPlace(mode, results) : mode.HasSides() ? 2 : teams / 2 + 1;
-        own.KillNum = std::min(own.KillNum, Some);
-    }
+    // Whoever has gathered much himself, where that wins, owes it to nobody; some of them whom he has beaten may have
+    // been others' all the same.
+    constexpr int32_t Some = 3, Much = 30;
+    const Rivals rivals = RivalsOf(mode, results, user);
+    const bool isContested = rivals.Fighters * 3 >= rivals.All || (mode.HasSides() && own.PickNum >= Much);
+    if (!isContested) best = own.KillNum < Some ? LastPlace(mode, results) : mode.HasSides() ? 2 : teams / 2 + 1;
+    const int32_t most = !isContested ? Some : mode.IsForOneLife() ? std::max(Some, rivals.Fighters) : INT32_MAX;
+    own.KillNum = std::min(own.KillNum, most);
     for (int32_t* rank : {&own.SelfRank, &own.TeamRank})
         if (*rank != 0) *rank = std::max(*rank, best);
 }
