@@ -93,7 +93,7 @@ static client::SettlePlayerPacket Bring(const Services& services, const GameMode
     if (isPaid) AddMastery(services.Tables, profile, mastery);
     AddStars(services.Tables, profile, packet.Stars);
     if (isPaid && AddSeasonExp(services.Tables, profile, experience)) packet.PassExp = experience;
-    account.PassExp += experience;
+    if (isPaid) account.PassExp += experience;
     packet.GainedCrateIds.assign(profile.Chests.begin() + int64_t(chests), profile.Chests.end());
     return packet;
 }
