@@ -387,16 +387,15 @@ TEST(TheReferee, LooksAtSeveralBattlesAtOnce) {
 TEST(Settlement, RunningAwayIsNoFight) {
     GameMode life, bounty;
     life.ModuleType = "Season", bounty.ModuleType = "Reward";
-    auto hasFought = [](const GameMode& mode, int32_t rank, Ending end, int32_t harmTaken = 0) {
+    auto hasFought = [](const GameMode& mode, int32_t rank, Ending end) {
         Results results;
-        results[1].SelfRank = results[1].TeamRank = rank, results[1].Bear = harmTaken;
+        results[1].SelfRank = results[1].TeamRank = rank;
         Place(mode, results, 1, end);
         return results.contains(1);
     };
     const Ending runs{.IsGone = true, .HasLeft = true, .IsEarly = true};
     EXPECT_FALSE(hasFought(life, 0, runs) || hasFought(bounty, 5, runs));
-    EXPECT_TRUE(hasFought(life, 20, runs, 100)) << "he has fallen";
-    EXPECT_FALSE(hasFought(life, 20, runs)) << "he has given up before anybody met him";
+    EXPECT_TRUE(hasFought(life, 20, runs)) << "he has fallen";
     EXPECT_TRUE(hasFought(life, 0, {.IsGone = true, .HasLeft = true})) << "later";
     EXPECT_TRUE(hasFought(life, 0, {.IsGone = true, .IsEarly = true})) << "cut off";
     EXPECT_FALSE(hasFought(bounty, 5, {.IsGone = true, .IsEarly = true})) << "a draw without a fight";

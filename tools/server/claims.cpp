@@ -159,9 +159,7 @@ void Place(const GameMode& mode, Results& results, int32_t user, const Ending& e
     BattlePlayerResult& own = found->second;
     // Whoever runs away at once has no part in it, nor has who loses his connection before he has done anything.
     const bool hasStood = !mode.IsForOneLife() && !end.IsOver && !HasTakenPart(own);
-    const bool hasGivenUp = end.HasLeft && !end.IsOver && own.Bear == 0 && !HasFought(results, user); // nobody met him
-    if (end.IsEarly && (hasStood || hasGivenUp || !HasFoughtOn(mode, results, user, end)))
-        return void(results.erase(found));
+    if (end.IsEarly && (hasStood || !HasFoughtOn(mode, results, user, end))) return void(results.erase(found));
     // Who has no place yet gets the last one, as does whoever leaves a battle in which places change until the end.
     const int32_t last = LastPlace(mode, results);
     if (own.TeamRank + own.SelfRank == 0 || (!mode.IsForOneLife() && end.HasLeft && !end.IsOver))
