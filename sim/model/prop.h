@@ -10,7 +10,7 @@ struct PropInst {
     int32_t PropId = 0; // PropConfig
     int32_t SkinId = 0;
     int32_t Value = 0;           // bullets, volume and the like
-    EntityHandle LastOwner = {}; // who has thrown it away, or has left the rest of it: no find of his
+    EntityHandle LastOwner = {}; // who has thrown it away, or has left the rest of it: it counts as nobody's find
     RECORD(PropInst, 829, InstId, Picker, PropId, SkinId, Value, LastOwner)
 };
 

@@ -215,7 +215,7 @@ void Accounts::Rename(Account& account, const std::string& name) {
     AddName(account);
     Touch(account.Data.UserId);
 }
-SignInPlace Accounts::PlaceOf(const std::string& name, const Origin& from) const {
+Accounts::Place Accounts::PlaceOf(const std::string& name, const Origin& from) const {
     auto login = m_logins.find(name);
     const std::string phone = HashOf(from.Phone);
     if (login != m_logins.end() && std::ranges::count(login->second.Phones, phone) > 0) return {phone, true};
@@ -239,11 +239,11 @@ void Accounts::KeepPhone(const std::string& name, const std::string& phone) {
 }
 // Anybody can ask from any number of places. Once many have been wrong about a name, each place where it has never
 // signed in has a few tries a day; its owner's phones notice nothing.
-bool Accounts::IsGuessed(const std::string& name, const SignInPlace& from) const {
+bool Accounts::IsGuessed(const std::string& name, const Place& from) const {
     return !from.IsKnown && !m_wrongOfName.Has(name, 1, m_clock.Now() * 1000);
 }
 const char* Accounts::WhyNot(const std::string& name, const Origin& origin) {
-    const SignInPlace from = PlaceOf(name, origin);
+    const Place from = PlaceOf(name, origin);
     const int64_t now = m_clock.Now();
     auto tries = m_tries.find({name, from.Name});
     const bool isGuessed = IsGuessed(name, from);
@@ -266,7 +266,7 @@ Accounts::SignedIn Accounts::WithPassword(bool isLogin, const std::string& name,
         return Enter(account, true);
     }
     if (const char* why = WhyNot(name, origin)) return Refused(why);
-    const SignInPlace from = PlaceOf(name, origin);
+    const Place from = PlaceOf(name, origin);
     const std::string* right = found == m_logins.end() ? nullptr : &found->second.Hash;
     if (!right || hash.size() != right->size() || CRYPTO_memcmp(hash.data(), right->data(), hash.size()) != 0) {
         const int64_t now = m_clock.Now();

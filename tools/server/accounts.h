@@ -24,12 +24,6 @@ namespace tools {
 inline constexpr const char *TooManyWrong = "Too many wrong passwords. Please wait half a minute.",
                             *OthersGuess = "Others guess at this name. Use your usual phone, or wait a day.";
 
-// Where somebody signs in: an address, but for a phone on which he has done so before itself.
-struct SignInPlace {
-    std::string Name;
-    bool IsKnown = false;
-};
-
 // Hashing a password takes long on purpose, so only a few are hashed at a time, and some wait for that. Nobody takes
 // more turns than others: an address, or a player on his own phone. Who has fought doesn't wait behind strangers.
 struct SignInTurn {
@@ -172,8 +166,8 @@ class Accounts {
     struct Origin {
         std::string Address, Phone; // its secret
     };
-    SignInTurn TurnOf(const std::string& name, const Origin& from) const;
-    const char* WhyNot(const std::string& name, const Origin& from); // null: he may try; before and after hashing
+    SignInTurn TurnOf(const std::string& name, const Origin& from) const; // to have his password hashed
+    const char* WhyNot(const std::string& name, const Origin& from);      // null: he may try; before and after hashing
     SignedIn WithPassword(bool isLogin, const std::string& name, const std::string& salt, const std::string& hash,
                           const Origin& from = {});
     bool IsTaken(const std::string& name, int32_t user) const; // by somebody else, or it looks like his
@@ -259,8 +253,12 @@ class Accounts {
         int Count = 0;
         int64_t Until = 0; // it counts
     };
-    SignInPlace PlaceOf(const std::string& name, const Origin& from) const;
-    bool IsGuessed(const std::string& name, const SignInPlace& from) const;
+    struct Place { // where somebody signs in: an address, but for a phone on which he has done so before itself
+        std::string Name;
+        bool IsKnown = false;
+    };
+    Place PlaceOf(const std::string& name, const Origin& from) const;
+    bool IsGuessed(const std::string& name, const Place& from) const;
     void KeepPhone(const std::string& name, const std::string& phone);
     bool EndSquad(); // makes room for another one
     void Use(Token& token);
