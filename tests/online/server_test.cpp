@@ -439,12 +439,12 @@ TEST(Settlement, FillsChestsAndTasks) {
     BattlePlayerResult& own = results[account.Data.UserId];
     own.TeamId = own.SelfRank = own.TeamRank = 1;
     own.KillNum = 2;
-    own.SurviveTime = 600;
+    own.SurviveTime = 1800;
     const GameMode& mode = *services.Tables.ModeOf("battle_royale_single");
     SettlePlayerPacket first = Settle(services, mode, account, results),
                        second = Settle(services, mode, account, results);
     EXPECT_TRUE(first.GainedCrateIds.empty());
-    EXPECT_EQ(first.Gold, first.Score + 3 * 20 + 10) << "a coin for each point, more for stars and time";
+    EXPECT_EQ(first.Gold, first.Score + 3 * 20 + 30) << "a coin for each point, more for stars and time";
     EXPECT_EQ(second.GainedCrateIds, std::vector<int32_t>{7});
     EXPECT_EQ(account.Data.Result.ChestExp, 2);
     EXPECT_EQ(second.MissionChangeData[1].ChangeValue, 1) << "a task of 3 with 2 done";
@@ -452,6 +452,8 @@ TEST(Settlement, FillsChestsAndTasks) {
     account.Data.Chests.assign(4, 7);
     EXPECT_TRUE(Settle(services, mode, account, results).GainedCrateIds.empty());
     EXPECT_TRUE(account.Data.Result.ChestIsFull);
+    own.SurviveTime = 180;
+    EXPECT_LT(Settle(services, mode, account, results).Gold, first.Gold / 8) << "else one would begin again and again";
 }
 
 // With the game's own tables.

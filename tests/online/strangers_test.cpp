@@ -195,7 +195,7 @@ class StrangersAndAStrangeReferee : public testing::Test {
         Evil->Send(MatchPacketType::SyncResult, Lie(*Evil, 1));
         Evil->Send(MatchPacketType::LeaveRoom, Match::LeaveRoomReqPacket());
         ASSERT_TRUE(Evil->Until([&] { return !Evil->Rewards.empty(); }, 20'000));
-        EXPECT_GT(Evil->Rewards[0].Gold, 0);
+        EXPECT_GT(Evil->Rewards[0].Score, 0);
     }
     bool Counts(const std::string& what) {
         return Evil->Until([&] { return Server->State().find(what) != std::string::npos; }, 60'000);

@@ -432,7 +432,7 @@ void HttpService::AddPrizes() {
         GivePrize(m_services.Tables, call.Who->Data, std::exchange(call.Who->Data.Gift, 0));
         return Ok(call.Who->Data);
     });
-    On("POST", Client + "task/refresh", Access::Backend, [&](Call& call) {
+    OnSpend("task/refresh", [&](Call& call) {
         BeginDay(m_services, *call.Who);
         if (!RefreshDailyTasks(m_services.Tables, call.Who->Data)) return Fail(400, "There are no new tasks now.");
         return Ok(call.Who->Data);

@@ -11,10 +11,16 @@ using client::BattlePlayerResult;
 
 static constexpr int32_t MostKills = 1000, LongestLife = 30 * 3600; // ticks; nobody gets paid for more
 
-// An evening of battles pays the next hero. Who dies at once gets next to nothing.
+// What a place is worth: a minute of fighting makes it whole, so that dying at once, again and again, brings next to
+// nothing.
+static int32_t WorthOf(int32_t place, int32_t ticks) {
+    constexpr int32_t Minute = 60 * 30;
+    return place * std::min(ticks, Minute) / Minute;
+}
+// An evening of battles pays the next hero.
 static int32_t CoinsOf(int32_t score, int32_t stars, int32_t ticks) {
     constexpr int32_t Star = 20, MostForTime = 40;
-    return score + Star * stars + std::min(ticks / 60, MostForTime); // a coin for two seconds
+    return WorthOf(score + Star * stars, ticks) + std::min(ticks / 60, MostForTime); // a coin for two seconds
 }
 
 static int32_t StarsOf(const GameMode& mode, int32_t rank, int32_t teams) {
@@ -79,7 +85,7 @@ static client::SettlePlayerPacket Bring(const Services& services, const GameMode
     // they have begun climbs no faster.
     const int64_t now = services.Clock.Now(), since = now - std::exchange(account.PaidAt, now);
     const int64_t fought = std::min(since, int64_t(own.SurviveTime) * 1000 / 30);
-    const int32_t experience = int32_t(std::clamp<int64_t>(fought / 3000, 0, 20)) + score / 5;
+    const int32_t experience = int32_t(std::clamp<int64_t>(fought / 3000, 0, 20)) + WorthOf(score, own.SurviveTime) / 5;
     packet.CrateExp = packet.Stars;
 
     FillChest(services.Tables, profile, packet.CrateExp);
