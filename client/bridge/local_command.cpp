@@ -169,6 +169,7 @@ void SendMatchEndCommand() {
     sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame || frame->GameStatus() != sim::GameStatus::Matching) return;
     sim::CommandMatchEnd command;
+    command.TimeStamp = BattleMatchData::Time;
     SendMainCommand(command);
     LoggerManager::UInfo("Send MatchEnd command");
 }

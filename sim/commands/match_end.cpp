@@ -10,7 +10,8 @@ void CommandMatchEnd::Check(Frame& frame) {
     const bool isEmpty = !(frame.All<Avatar>().begin() != frame.All<Avatar>().end());
     if (isEmpty && frame.Global()->TimeStamp < 0) return; // nobody has said yet who takes part
     auto hasSent = [&](PlayerSlot player) {
-        return CommandExtensions::GetSentCommand<CommandMatchEnd>(frame, player) != nullptr;
+        const auto* command = CommandExtensions::GetSentCommand<CommandMatchEnd>(frame, player);
+        return command && (command->TimeStamp == 0 || command->TimeStamp <= frame.Global()->TimeStamp);
     };
     if (frame.HasMainLink() ? hasSent(frame.Global()->MainLink.Player)
                             : std::ranges::any_of(CommandExtensions::GetPlayers(frame), hasSent))

@@ -5,7 +5,8 @@ namespace sim {
 
 // All players are there: the match may begin.
 struct CommandMatchEnd : PlayerCommand<CommandMatchEnd, 25> {
-    RECORD(CommandMatchEnd, ClassId)
+    int64_t TimeStamp = 0; // of the player list with which it begins, or a newer one; 0: any
+    RECORD(CommandMatchEnd, ClassId, TimeStamp)
 
     static void Check(Frame& frame);
     // Draws a level from pairs of level and weight.

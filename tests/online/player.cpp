@@ -118,6 +118,7 @@ class Battle {
             list.TimeStamp = client::BattleMatchData::Time;
             PlayerData::Encode(client::BattleMatchData::Players, list.Data);
             CommandMatchEnd end;
+            end.TimeStamp = list.TimeStamp;
             m_game->SendCommand(frame.Global()->TimeStamp < list.TimeStamp ? static_cast<CommandBase&>(list) : end);
         }
     }

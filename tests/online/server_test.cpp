@@ -263,7 +263,13 @@ TEST(SessionCheck, KnowsWhatNoPlayerSends) {
     players.TimeStamp = room.Time;
     sim::PlayerData::Encode(client::RoomPlayers(room, mode.TeamSize), players.Data);
     EXPECT_TRUE(isHonest(players));
+    client::MatchRoomPacket last = room; // somebody hasn't come
+    last.Time = room.Time + 1;
+    check.Sent(last);
     check.IsPlaying = true;
+    end.TimeStamp = room.Time;
+    EXPECT_FALSE(isHonest(end)) << "he would still stand there";
+    end.TimeStamp = last.Time;
     EXPECT_TRUE(isHonest(end));
     for (int i = 0; i < 1000; ++i) // one that finds no room in a tick comes again and again
         ASSERT_TRUE(isHonest(players));

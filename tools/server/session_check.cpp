@@ -48,7 +48,9 @@ bool SessionCheck::IsAllowed(const CommandBase& command) const {
         auto sent = m_lists.find(list->TimeStamp);
         return sent != m_lists.end() && sent->second.contains(list->Data);
     }
-    if (CommandCast<sim::CommandMatchEnd>(&command)) return IsPlaying;
+    // Else somebody could begin with an older list, in which those who never came still stand.
+    if (auto* end = CommandCast<sim::CommandMatchEnd>(&command))
+        return IsPlaying && end->TimeStamp == m_lists.rbegin()->first;
     constexpr int32_t Effect = 1; // any of them, for everybody to see; the game has no emote that shows one
     if (auto* message = CommandCast<sim::CommandMsg>(&command)) return message->Type != Effect;
     // For testers: with them the dead rise at once.

@@ -15,7 +15,8 @@ class SessionCheck {
   public:
     explicit SessionCheck(const GameMode& mode);
     SessionCheck(const SessionCheck&) = delete;
-    // Clients turn each room packet into a player list. One that repeats an older list is honest.
+    // Clients turn each room packet into a player list. One that repeats an older list is honest, also when the battle
+    // has begun: his game says it again until it is heard.
     void Sent(const client::MatchRoomPacket& room);
     bool IsHonest(int32_t user, const lockstep::PlayerTickInput& input) const;
     bool IsPlaying = false;

@@ -72,7 +72,11 @@ TEST(Match, DoesntBeginWithoutAnybody) {
     m.Run(2);
     EXPECT_EQ(m.Frame.GameStatus(), GameStatus::Matching);
     m.Character(0, 1);
-    m.Send<CommandMatchEnd>(0);
+    m.Send<CommandMatchEnd>(0).TimeStamp = 5;
+    m.Run(2);
+    EXPECT_EQ(m.Frame.GameStatus(), GameStatus::Matching) << "the list of who plays is still on its way";
+    g.TimeStamp = 5;
+    m.Send<CommandMatchEnd>(0).TimeStamp = 5;
     m.Run(2);
     EXPECT_NE(m.Frame.GameStatus(), GameStatus::Matching);
 }
