@@ -425,7 +425,7 @@ TEST_F(Strangers, ManyWithLittleToSayFloodNobody) {
         others.push_back(std::make_unique<Stranger>(Server));
         ASSERT_TRUE(others.back()->Connect(Stranger::Teams));
     }
-    const std::string words(1000, 'a');
+    const std::string words = common::ToJson(ChatContent::Create(ChatContentType::Text, std::string(960, 'a')));
     honest.Received = 0;
     for (auto& each : others)
         for (int i = 0; i < 2; ++i)
@@ -689,6 +689,25 @@ TEST_F(Strangers, EnterNoPrivateTeam) {
     ASSERT_TRUE(guesser.Connect(Stranger::Teams));
     for (int i = 1; i <= 12; ++i) EXPECT_EQ(enter(guesser, i), Lobby::JoinRoomRetCode::RoomNotFound);
     EXPECT_EQ(enter(guesser), Lobby::JoinRoomRetCode::RoomNotFound) << "he has guessed too often";
+}
+
+TEST_F(Strangers, InviteNobodyWhoDoesntWantIt) {
+    Stranger honest(Server), evil(Server);
+    ASSERT_TRUE(honest.Connect(Stranger::Teams) && evil.Connect(Stranger::Teams));
+    auto invite = [&](const std::string& words) {
+        evil.Until([] { return false; }, 600); // who says more is refused for that
+        honest.Told.clear();
+        evil.Send(LobbyPacketType::OpChat, ChatReqPacket{ChatMsgChannel::Private, honest.Id, words});
+        honest.Until([&] { return !honest.Told.empty(); }, 300);
+        return Last(honest, LobbyPacketType::ChatMsg, ChatMsgPacket()).Content == words;
+    };
+    const std::string usual = common::ToJson(ChatContent::Create(ChatContentType::Invite, "123456"));
+    EXPECT_TRUE(invite(usual));
+    honest.Post("/v1/client/account/privacy", R"({"allowTeamInvitations": false})");
+    for (const std::string& words : {usual, std::string(R"({"contentType":3,"contentValue":123456})"),
+                                     std::string(R"({"contentType":0,"contentType":3,"contentValue":"123456"})"),
+                                     std::string(R"({"ContentType":0,"contentType":3,"contentValue":"123456"})")})
+        EXPECT_FALSE(invite(words)) << words;
 }
 
 // Somebody with many guests would hold each open team: one after the other takes the place of whom the host sends away.

@@ -38,12 +38,11 @@ bool IsGoodData(const std::string& data, size_t most = TeamSharedData::MostBytes
         return false;
     }
 }
+// What a game writes is read alike by all. DataError: anything else, as a number for a text or a member twice.
 ChatContentType TypeOf(const std::string& message) {
-    try {
-        return common::FromJson<ChatContent>(message).ContentType;
-    } catch (const common::DataError&) { // the receiver's client knows what to do with it
-        return ChatContentType::Unknown;
-    }
+    const auto content = common::FromJson<ChatContent>(message);
+    if (common::ToJson(content) != message) throw common::DataError("no game writes a message so");
+    return content.ContentType;
 }
 // Whoever doesn't want to be asked isn't.
 bool Wants(const Account& receiver, ChatContentType type) {
