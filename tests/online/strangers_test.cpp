@@ -3,11 +3,15 @@
 #include <gtest/gtest.h>
 #include <httplib.h>
 #include <poll.h>
+#include <sys/prctl.h>
+#include <sys/resource.h>
 #include <sys/socket.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include <atomic>
 #include <chrono>
+#include <csignal>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
@@ -379,6 +383,49 @@ TEST(StrangersWithManyAddresses, LetPlayersGoFirst) {
     ASSERT_EQ(answered.size(), 14u);
     EXPECT_EQ(marked, 0) << "what one has proved is nobody else's on the same connection";
     EXPECT_LE(std::ranges::find(answered, "/player") - answered.begin(), 2) << "but strangers have their turns, too";
+}
+
+// They take all connections, and all of them wait for answers. The server is a process of its own, which may have few.
+TEST(StrangersWithManyAddresses, LeaveAConnectionToOthers) {
+    int told[2];
+    ASSERT_EQ(pipe(told), 0);
+    const pid_t server = fork();
+    if (server == 0) {
+        prctl(PR_SET_PDEATHSIG, SIGKILL); // it ends with this one
+        const rlimit few{400, 400};
+        setrlimit(RLIMIT_NOFILE, &few);
+        auto quick = [](tools::HttpRequest& request) {
+            return request.Path == "/quick" ? std::optional(tools::HttpAnswer()) : std::nullopt;
+        };
+        auto never = [](const tools::HttpRequest&) { return pause(), tools::HttpAnswer(); };
+        tools::HttpDoor door(1, quick, never, [](const tools::HttpRequest&, size_t) {});
+        const int port = door.Bind("127.0.0.1", 0, true) ? door.Port() : 0;
+        door.Start();
+        if (write(told[1], &port, sizeof port) == sizeof port) pause();
+        _exit(0);
+    }
+    int port = 0;
+    EXPECT_EQ(read(told[0], &port, sizeof port), ssize_t(sizeof port));
+    std::vector<int> callers;
+    auto ask = [&](const std::string& path, int from) {
+        const std::string text =
+            "GET " + path + " HTTP/1.1\r\nHost: here\r\nX-Forwarded-For: 1.1.1." + std::to_string(from) + "\r\n\r\n";
+        callers.push_back(Dial(port));
+        EXPECT_EQ(send(callers.back(), text.data(), text.size(), MSG_NOSIGNAL), ssize_t(text.size()));
+    };
+    for (int i = 0; i < 300; ++i) ask("/slow", i % 100);
+    std::this_thread::sleep_for(std::chrono::milliseconds(500));
+    for (int i = 0; i < 20; ++i) {
+        ask("/slow", 100 + i);
+        ask("/quick", 200);
+        char answer[13] = {};
+        EXPECT_EQ(recv(callers.back(), answer, 12, MSG_WAITALL), 12);
+        EXPECT_STREQ(answer, "HTTP/1.1 200");
+    }
+    kill(server, SIGKILL);
+    waitpid(server, nullptr, 0);
+    for (int each : callers) close(each);
+    for (int each : told) close(each);
 }
 
 // More requests come from one address than the server answers at a time, and each takes long.

@@ -348,7 +348,21 @@ void HttpDoor::Come(Caller& caller) {
     std::vector<Caller*> idle;
     std::ranges::copy_if(*others, std::back_inserter(idle),
                          [&caller](const Caller* each) { return each != &caller && each->Until != Never; });
-    SendAway(idle.empty() ? caller : *idle[m_lot() % idle.size()]);
+    if (!idle.empty()) return SendAway(*idle[m_lot() % idle.size()]);
+    Caller* last = m_order.size() > m_most ? LeaveLongestLine() : nullptr;
+    if (!last) return SendAway(caller);
+    last->Say({.Http = 503, .How = HttpAnswer::End::Closed});
+    Resume(*last);
+}
+// Who would wait longest: the last stranger of the address of which most wait. Null: each is alone.
+HttpDoor::Caller* HttpDoor::LeaveLongestLine() {
+    const std::lock_guard lock(m_lock);
+    auto waits = [](const auto& each) { return each.second.Due.size(); };
+    const auto longest = std::ranges::max_element(m_strangers.Lines, {}, waits);
+    if (longest == m_strangers.Lines.end() || waits(*longest) < 2) return nullptr;
+    Caller* last = longest->second.Due.back();
+    longest->second.Due.pop_back();
+    return last;
 }
 void HttpDoor::Go(Caller& caller) {
     m_order.erase({caller.Until, &caller});

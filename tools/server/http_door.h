@@ -81,6 +81,7 @@ class HttpDoor {
     void Go(Caller& caller);
     void Give(Caller& caller, int64_t time); // microseconds until he is sent away
     void SendAway(Caller& caller);
+    Caller* LeaveLongestLine();
     bool Take(Caller& caller, std::string_view part, bool isHead); // false: he is sent away
     void GiveTurn(Row& row, Line& line);                           // unless it has one, or may have none now
     Row& RowOf(const HttpRequest& request);
