@@ -46,6 +46,8 @@ constexpr uint32_t LookPause = 10;                            // ms between two 
 constexpr uint32_t Slept = 10'000;  // ms between them: the device was asleep, and the others have given it up
 constexpr uint32_t CallsTime = 100; // ms in which so many calls are heard:
 constexpr int CallsOfPort = 25, CallsOfAddress = 100, MostCalls = 500;
+// Each who keeps us waiting counts as so many calls of his address; a few are left for his neighbours.
+constexpr int CallsOfSilent = 3, MostOfSilent = CallsOfAddress - 2;
 constexpr size_t MostExpected = 100'000; // addresses; then all are learnt anew
 // What a connection may send that has to wait for something before it, which may never come.
 constexpr size_t MaxWaitingBytes = 256 * 1024, MaxWaitingMessages = 128;
@@ -612,10 +614,30 @@ bool UdpEndpoint::TakesTooLong(const Peer& peer) const {
            int32_t(m_looked - peer.Closed) > (peer.WasIn ? LongestEnd : LongestRefusal);
 }
 
+// For his key, or for his answer to a refusal.
+bool UdpEndpoint::KeepsWaiting(const Peer& peer) const {
+    if (peer.IsOut || peer.WasIn) return false;
+    return peer.State == Peer::Phase::Opening ||
+           (peer.State == Peer::Phase::Closing &&
+            (peer.Reason == UdpReason::TooLate || int32_t(m_looked - peer.Closed) > int32_t(WayBack)));
+}
+// Each connection costs something at every turn: where many call and show no key, fewer calls are answered. Whoever is
+// in makes up for one of them, so that any number of players can come from one address.
+void UdpEndpoint::CountCalls() {
+    m_calls.clear();
+    std::unordered_map<uint32_t, int> silent; // by address
+    for (const auto& [number, peer] : m_peers) {
+        if (peer.State == Peer::Phase::Open) --silent[peer.Enet->address.host];
+        if (KeepsWaiting(peer)) ++silent[peer.Enet->address.host];
+    }
+    for (const auto& [address, count] : silent)
+        if (count > 0) m_calls[{0, 0}] += m_calls[{address, 0}] = std::min(CallsOfSilent * count, MostOfSilent);
+}
+
 void UdpEndpoint::LookAtAll() {
     const uint32_t before = std::exchange(m_looked, enet_time_get());
     const bool hasSlept = before != 0 && m_looked - before > Slept;
-    if (m_looked / CallsTime != before / CallsTime) m_calls.clear();
+    if (m_looked / CallsTime != before / CallsTime) CountCalls();
     if (m_options.Listens)
         MakeRoom(), MakeRoomForUnproved(*m_host, [this](uint32_t address) { return IsExpected(address); });
     size_t untaken = 0;

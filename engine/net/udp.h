@@ -138,6 +138,8 @@ class UdpEndpoint {
     void FailOpening(const char* text);
     void LookAtAll();
     bool TakesTooLong(const Peer& peer) const;
+    bool KeepsWaiting(const Peer& peer) const;
+    void CountCalls();
     void CountTraffic();
     void SayGoodbye();
     void Apply(Order& order);

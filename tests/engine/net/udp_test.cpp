@@ -197,6 +197,42 @@ TEST_P(Udp, WhoCallsWithoutEndLeavesRoomForHisNeighbours) {
     EXPECT_LE(answers, 50) << "each costs as much as a whole battle's inputs";
 }
 
+// Any number of players may come from one address at once; but connections without a key cost something, too.
+TEST_P(Udp, WhereNobodyShowsAKeyFewerAreHeard) {
+    if (GetParam()) return; // it would hear them in the same way
+    UdpEndpoint port({.Address = "127.0.0.1", .Listens = true, .Peers = 1000, .HasThread = false});
+    auto come = [&](const char* address, bool haveKeys, int milliseconds) {
+        constexpr int Callers = 400, OfPort = 20;
+        std::vector<ENetHost*> hosts;
+        const ENetAddress from{inet_addr(address), 0}, to{htonl(INADDR_LOOPBACK), uint16_t(port.Port())};
+        for (int i = 0; i < Callers; ++i) {
+            if (i % OfPort == 0) hosts.push_back(enet_host_create(&from, OfPort, 2, 0, 0));
+            enet_host_connect(hosts.back(), &to, 2, 0);
+        }
+        int heard = 0;
+        Await(
+            [&] {
+                for (ENetHost* host : hosts)
+                    for (ENetEvent event; enet_host_service(host, &event, 0) > 0;) {
+                        if (event.type == ENET_EVENT_TYPE_RECEIVE) enet_packet_destroy(event.packet);
+                        if (event.type != ENET_EVENT_TYPE_CONNECT) continue;
+                        ++heard;
+                        if (haveKeys)
+                            enet_peer_send(event.peer, 0, enet_packet_create("x", 1, ENET_PACKET_FLAG_RELIABLE));
+                    }
+                port.Serve();
+                for (UdpEvent event; port.Poll(event);)
+                    if (event.What == Kind::Key) port.Answer(event.Peer, UdpReason::None);
+                return heard == Callers;
+            },
+            milliseconds);
+        for (ENetHost* host : hosts) enet_host_destroy(host);
+        return heard;
+    };
+    EXPECT_LT(come("127.0.0.2", false, 1500), 300);
+    EXPECT_EQ(come("127.0.0.3", true, 30'000), 400);
+}
+
 TEST_P(Udp, WhoIsExpectedIsHeardBesideAnyNumberOfOthers) {
     ServerPort.Expect(inet_addr("127.0.0.3"));
     for (int i = 0; i < 510; ++i) // at once, in as many names
@@ -355,8 +391,10 @@ INSTANTIATE_TEST_SUITE_P(, Udp, testing::Bool(),
 
 TEST(UdpDatagrams, ComeWithTheirSender) {
     UdpSocket one("127.0.0.1"), other("127.0.0.1");
+    auto wait = [] { std::this_thread::sleep_for(std::chrono::milliseconds(50)); };
+    wait(); // the system begins to note arrivals a moment after somebody first wants them
     ASSERT_TRUE(one.Send("127.0.0.1", other.Port(), ToBytes("8 bytes!")));
-    std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    wait();
     UdpSocket::Datagram datagram;
     ASSERT_TRUE(Await([&] { return other.Receive(datagram); }));
     EXPECT_EQ(datagram.Address, "127.0.0.1");
