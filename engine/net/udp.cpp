@@ -701,7 +701,9 @@ bool UdpEndpoint::HasTimeFor(size_t place, double messages) {
     using namespace std::chrono;
     constexpr double AtOnce = 0.15; // seconds: games speak evenly
     const double now = duration<double>(steady_clock::now().time_since_epoch()).count();
-    double& until = m_said[place];
+    const enet_uint32 connection = m_host->peers[place].connectID;
+    auto& [whose, until] = m_said[place];
+    if (std::exchange(whose, connection) != connection) until = 0; // who had the place before said it
     if (until > now) return false;
     until = std::max(until, now - AtOnce) + messages / m_options.MostMessages;
     return true;

@@ -168,7 +168,7 @@ class UdpEndpoint {
     uint32_t m_seen[4] = {};
     uint32_t m_looked = 0;                                // ms
     std::map<std::pair<uint32_t, uint16_t>, int> m_calls; // of late, by sender
-    std::vector<double> m_said;                           // by place: seconds until which it is enough
+    std::vector<std::pair<uint32_t, double>> m_said; // by place: whose connection, seconds until which it is enough
     uint32_t m_comers = 0;
     uint32_t m_read = 0;                                    // ms: when that began last
     std::unordered_set<uint32_t> m_expected;                // addresses

@@ -233,6 +233,33 @@ TEST_P(Udp, WhereNobodyShowsAKeyFewerAreHeard) {
     EXPECT_EQ(come("127.0.0.3", true, 30'000), 400);
 }
 
+// What one has said at once is enough for seconds. Whoever comes after him in his place hasn't said it.
+TEST(UdpShares, EndWithTheirConnection) {
+    UdpEndpoint port({.Address = "127.0.0.1", .Listens = true, .MostMessages = 8, .HasThread = false});
+    UdpEndpoint talker, next;
+    Log server{port}, his{talker}, other{next};
+    auto comes = [&](Log& who, size_t keys, int milliseconds) {
+        who.Endpoint.Connect("127.0.0.1", port.Port(), "key");
+        return Await(
+            [&] {
+                const size_t before = server.Events.size();
+                server.Poll(), who.Poll();
+                for (size_t i = before; i < server.Events.size(); ++i)
+                    if (server.Events[i].What == Kind::Key) port.Answer(server.Events[i].Peer, UdpReason::None);
+                return who.Letters == "C" && std::ranges::count(server.Letters, 'K') == int(keys);
+            },
+            milliseconds);
+    };
+    ASSERT_TRUE(comes(his, 1, 30'000));
+    ASSERT_TRUE(Await([&] {
+        const UdpEndpoint::Batch together(talker);
+        for (int i = 0; i < 30; ++i) talker.Send(his.Last().Peer, ToBytes("x"), UdpDelivery::Unreliable);
+        return server.Poll(), server.Letters.ends_with("R");
+    }));
+    port.Cut(server.Last().Peer);
+    EXPECT_TRUE(comes(other, 2, 2000));
+}
+
 TEST_P(Udp, WhoIsExpectedIsHeardBesideAnyNumberOfOthers) {
     ServerPort.Expect(inet_addr("127.0.0.3"));
     for (int i = 0; i < 510; ++i) // at once, in as many names
