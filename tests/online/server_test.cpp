@@ -445,12 +445,12 @@ TEST(Settlement, FillsChestsAndTasks) {
     BattlePlayerResult& own = results[account.Data.UserId];
     own.TeamId = own.SelfRank = own.TeamRank = 1;
     own.KillNum = 2;
-    own.SurviveTime = 1800;
+    own.SurviveTime = 30'000, own.PickNum = 200;
     const GameMode& mode = *services.Tables.ModeOf("battle_royale_single");
     SettlePlayerPacket first = Settle(services, mode, account, results),
                        second = Settle(services, mode, account, results);
     EXPECT_TRUE(first.GainedCrateIds.empty());
-    EXPECT_EQ(first.Gold, first.Score + 3 * 20 + 30) << "a coin for each point, more for stars and time";
+    EXPECT_EQ(first.Gold, first.Score + 3 * 20 + 40) << "a coin for each point, more for stars and time";
     EXPECT_EQ(second.GainedCrateIds, std::vector<int32_t>{7});
     EXPECT_EQ(account.Data.Result.ChestExp, 2);
     EXPECT_EQ(second.MissionChangeData[1].ChangeValue, 1) << "a task of 3 with 2 done";

@@ -11,11 +11,11 @@ using client::BattlePlayerResult;
 
 static constexpr int32_t MostKills = 1000, LongestLife = 30 * 3600; // ticks; nobody gets paid for more
 
-// What a place is worth: a minute of fighting makes it whole, so that dying at once, again and again, brings next to
-// nothing.
+// What a place is worth: dying at once, again and again, brings next to nothing, nor does it help to win very quickly,
+// as nobody does so among strangers.
 static int32_t WorthOf(int32_t place, int32_t ticks) {
-    constexpr int32_t Minute = 60 * 30;
-    return place * std::min(ticks, Minute) / Minute;
+    constexpr int32_t Minute = 60 * 30, ForAPoint = 25;
+    return std::min(place * std::min(ticks, Minute) / Minute, ticks / ForAPoint);
 }
 // An evening of battles pays the next hero.
 static int32_t CoinsOf(int32_t score, int32_t stars, int32_t ticks) {
@@ -71,12 +71,14 @@ static client::SettlePlayerPacket Bring(const Services& services, const GameMode
                          : own.TeamRank != 0                 ? own.TeamRank
                                                              : std::max(1, own.SelfRank);
     const bool isPaid = hasTakenPart || isBeginner;
-    if (isPaid) packet.Stars = StarsOf(mode, rank, TeamsIn(results));
+    constexpr int32_t ForAStar = 40 * 30; // ticks
+    if (isPaid) packet.Stars = std::min(StarsOf(mode, rank, TeamsIn(results)), own.SurviveTime / ForAStar);
     BattleNumbers& numbers = profile.Result;
     auto [score, mastery] = services.Tables.Score(mode.Id, numbers.MasteryScore, own.KillNum, own.SurviveTime, rank);
     packet.Score = score;
     auto queue = std::ranges::find(services.Tables.MatchQueues, mode.QueueName, &QueueRow::QueueName);
-    if (isPaid && queue != services.Tables.MatchQueues.end()) account.Scores[queue->RankKey] += score;
+    if (isPaid && queue != services.Tables.MatchQueues.end())
+        account.Scores[queue->RankKey] += WorthOf(score, own.SurviveTime);
     if (isPaid) packet.Gold = CoinsOf(score, packet.Stars, own.SurviveTime);
     if ((packet.Gold > 0 || !isPaid) && !services.Tables.MoneyList.empty())
         profile.Won.push_back({isPaid ? "Battle" : "Idle", mode.Id, services.Tables.MoneyList[0], packet.Gold});
