@@ -254,15 +254,26 @@ static void EnlargeBuffers(int socket) {
     }
 }
 
+bool UdpEndpoint::OpenPort() {
+    in_addr address{};
+    if (!FindAddress(m_options.Address, &address)) return false;
+    const ENetAddress own{address.s_addr, uint16_t(m_options.Port)};
+    const size_t more = m_options.Listens ? MaxKeyless + AlwaysFree : 0;
+    ENetHost* host = enet_host_create(&own, m_options.Peers + more, 2, 0, 0);
+    if (!host) return false;
+    if (m_host) enet_host_destroy(m_host);
+    m_host = host;
+    std::ranges::fill(m_seen, 0);
+    m_host->mtu = LongestDatagram;
+    m_host->maximumPacketSize = MaxReliable;
+    m_host->maximumWaitingData = MaxWaitingBytes;
+    return true;
+}
+
 UdpEndpoint::UdpEndpoint(Options options) : m_options(std::move(options)) {
     static const int started = enet_initialize();
-    in_addr address{};
-    if (started == 0 && FindAddress(m_options.Address, &address)) {
-        ENetAddress own{address.s_addr, uint16_t(m_options.Port)};
-        const size_t more = m_options.Listens ? MaxKeyless + AlwaysFree : 0;
-        m_host = enet_host_create(&own, m_options.Peers + more, 2, 0, 0);
-    }
-    if (!m_host) throw common::InvalidOperationError("The UDP port " + std::to_string(m_options.Port) + " is taken.");
+    if (started != 0 || !OpenPort())
+        throw common::InvalidOperationError("The UDP port " + std::to_string(m_options.Port) + " is taken.");
     if (m_options.Listens) {
         EnlargeBuffers(m_host->socket);
         DropNonsense(m_host->socket);
@@ -270,9 +281,6 @@ UdpEndpoint::UdpEndpoint(Options options) : m_options(std::move(options)) {
         m_host->compressor.context = this; // the library's one place for something of ours; nothing is compressed
         m_host->intercept = Intercept;
     }
-    m_host->mtu = LongestDatagram;
-    m_host->maximumPacketSize = MaxReliable;
-    m_host->maximumWaitingData = MaxWaitingBytes;
     ENetAddress bound{};
     if (enet_socket_get_address(m_host->socket, &bound) == 0) m_port = bound.port;
     if (!m_options.HasThread) return;
@@ -459,6 +467,10 @@ void UdpEndpoint::Open(Order& order) {
     if (!FindAddress(order.Text, &address)) return Fail(order.Peer, "HostNotFound");
     ENetAddress to{address.s_addr, uint16_t(order.Port)};
     std::string key(reinterpret_cast<const char*>(order.Data.data()), order.Data.size());
+    // Whoever doesn't know yet that the last connection was lost says on. The library tells only four of one place
+    // apart: his words would come into a later one.
+    const bool isFree = m_peers.empty() && !m_options.Listens && m_options.Port == 0;
+    if (isFree) CountTraffic(), OpenPort();
     ENetPeer* enet = enet_host_connect(m_host, &to, 2, CallWith(key));
     if (!enet) return Fail(order.Peer, "TooManyConnections");
     SetTimeout(enet);

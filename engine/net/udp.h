@@ -73,7 +73,7 @@ class UdpEndpoint {
     explicit UdpEndpoint(Options options); // InvalidOperationError: the port is taken
     ~UdpEndpoint();                        // tells the others
 
-    int Port() const { return m_port; }
+    int Port() const { return m_port; } // of who listens: others have a new one for each connection
     // Gives the connection's number at once; how it goes is told by events. An earlier connection that is closing is
     // always reported as Disconnected before a later one as Connected.
     int Connect(std::string address, int port, std::string key);
@@ -125,6 +125,7 @@ class UdpEndpoint {
     void Push(Order order);
     void Release();
     void Raise(UdpEvent event);
+    bool OpenPort(); // false: it is taken
     void Run();
     void Turn();
     void Read();

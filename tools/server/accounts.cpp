@@ -353,6 +353,7 @@ bool Accounts::BecomeFriends(Account& who, int32_t other) {
     if (his.size() >= MaxFriends || others.size() >= MaxFriends) return false;
     his.push_back(other);
     others.push_back(who.Data.UserId);
+    std::erase(friendly->FriendRequests, who.Data.UserId); // both may have asked
     return true;
 }
 void Accounts::Meet(Account& who, int32_t other) {

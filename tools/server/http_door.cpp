@@ -38,7 +38,7 @@ constexpr size_t MaxHead = 8 * 1024, MaxPath = 1024;
 constexpr size_t MaxBody = 8 * 1024; // a list of a hundred friends has 1 KB, what somebody thinks of the game 2
 constexpr size_t SmallAnswer = 64 * 1024;
 constexpr rlim_t MostConnections = 50'000;
-constexpr size_t AtOnce = 100; // connections that come in a turn
+constexpr size_t AtOnce = 5000; // connections that come in a turn: as many as the system lets wait
 
 std::string ValueOf(MHD_Connection* connection, MHD_ValueKind kind, const char* name) {
     const char* value = MHD_lookup_connection_value(connection, kind, name);
@@ -345,9 +345,11 @@ void HttpDoor::Come(Caller& caller) {
         others = &std::ranges::max_element(m_callers, {}, [](const auto& each) { return each.second.size(); })->second;
     // By lot: if always the oldest had to go, whoever comes all the time would push out all others before their first
     // words are here. Nobody's answer is cut off.
+    auto isIdle = [&caller](const Caller* each) { return each != &caller && each->Until != Never; };
+    for (int i = 0; i < 20; ++i) // to look at all takes long
+        if (Caller* each = (*others)[m_lot() % others->size()]; isIdle(each)) return SendAway(*each);
     std::vector<Caller*> idle;
-    std::ranges::copy_if(*others, std::back_inserter(idle),
-                         [&caller](const Caller* each) { return each != &caller && each->Until != Never; });
+    std::ranges::copy_if(*others, std::back_inserter(idle), isIdle);
     if (!idle.empty()) return SendAway(*idle[m_lot() % idle.size()]);
     Caller* last = m_order.size() > m_most ? LeaveLongestLine() : nullptr;
     if (!last) return SendAway(caller);

@@ -260,6 +260,29 @@ TEST(UdpShares, EndWithTheirConnection) {
     EXPECT_TRUE(comes(other, 2, 2000));
 }
 
+// The server says on for a while, as it doesn't know yet.
+TEST_P(Udp, NothingOfALostConnectionComesIntoALaterOne) {
+    for (int i = 0; i < 12; ++i) {
+        const int out = ClientPort.Connect("127.0.0.1", ServerPort.Port(), "key");
+        ASSERT_TRUE(Await([&] {
+            Server.Poll(), Client.Poll();
+            return std::ranges::count(Server.Letters, 'K') == i + 1;
+        }));
+        const int in =
+            std::ranges::find(Server.Events.rbegin(), Server.Events.rend(), Kind::Key, &UdpEvent::What)->Peer;
+        ServerPort.Answer(in, UdpReason::None);
+        ASSERT_TRUE(Await([&] {
+            Server.Poll(), Client.Poll();
+            return std::ranges::count(Client.Letters, 'C') == i + 1;
+        }));
+        Await([&] { return Server.Poll(), Client.Poll(), Client.Letters.ends_with('R'); }, 300);
+        ASSERT_FALSE(Client.Letters.ends_with('R')) << "after " << i << " others";
+        ClientPort.Cut(out);
+        Client.Poll();
+        ServerPort.Send(in, ToBytes("old"), UdpDelivery::ReliableOrdered);
+    }
+}
+
 TEST_P(Udp, WhoIsExpectedIsHeardBesideAnyNumberOfOthers) {
     ServerPort.Expect(inet_addr("127.0.0.3"));
     for (int i = 0; i < 510; ++i) // at once, in as many names
