@@ -197,7 +197,7 @@ uint32_t Waited(const ENetPeer& peer) { // ms since he was first answered
     return enet_time_get() - reinterpret_cast<const ENetOutgoingCommand*>(sent.sentinel.next)->sentTime;
 }
 // One datagram makes a caller, who may be anywhere: he is answered twice, and has to prove by then that he is where he
-// says. Of too many those go whom nobody expects, then those whose address has most, and of equals those who have
+// says. Of too many those go whose address has many, then those whom nobody expects, and of equals those who have
 // waited longest: a proof takes no more than the way there and back.
 template <class IsExpected>
 void MakeRoomForUnproved(ENetHost& host, IsExpected&& isExpected) {
@@ -209,14 +209,15 @@ void MakeRoomForUnproved(ENetHost& host, IsExpected&& isExpected) {
     }
     size_t free = FreePlaces(host);
     if (free >= AlwaysFree) return;
-    // Nobody expects them, how many they are, how long they have waited.
-    using Rank = std::tuple<bool, size_t, uint32_t>;
+    // They are many, nobody expects them, how many they are, how long they have waited.
+    using Rank = std::tuple<bool, bool, size_t, uint32_t>;
+    constexpr size_t Many = 5;
     std::vector<std::pair<Rank, const std::vector<ENetPeer*>*>> all;
     for (const auto& [address, his] : callers)
-        all.push_back({{!isExpected(address), his.size(), Waited(*his.front())}, &his});
+        all.push_back({{his.size() > Many, !isExpected(address), his.size(), Waited(*his.front())}, &his});
     std::ranges::sort(all, std::greater(), [](const auto& entry) { return entry.first; });
     for (const auto& [rank, his] : all) {
-        const bool mayBeOnHisWay = his->size() == 1 && std::get<2>(rank) < WayBack;
+        const bool mayBeOnHisWay = his->size() == 1 && std::get<3>(rank) < WayBack;
         if (free >= (mayBeOnHisWay ? FewFree : AlwaysFree)) return;
         free += his->size();
         for (ENetPeer* each : *his) enet_peer_reset(each);
