@@ -71,8 +71,7 @@ static client::SettlePlayerPacket Bring(const Services& services, const GameMode
                          : own.TeamRank != 0                 ? own.TeamRank
                                                              : std::max(1, own.SelfRank);
     const bool isPaid = hasTakenPart || isBeginner;
-    constexpr int32_t ForAStar = 40 * 30; // ticks
-    if (isPaid) packet.Stars = std::min(StarsOf(mode, rank, TeamsIn(results)), own.SurviveTime / ForAStar);
+    if (isPaid) packet.Stars = StarsOf(mode, rank, TeamsIn(results));
     BattleNumbers& numbers = profile.Result;
     auto [score, mastery] = services.Tables.Score(mode.Id, numbers.MasteryScore, own.KillNum, own.SurviveTime, rank);
     packet.Score = score;
@@ -88,7 +87,8 @@ static client::SettlePlayerPacket Bring(const Services& services, const GameMode
     const int64_t now = services.Clock.Now(), since = now - std::exchange(account.PaidAt, now);
     const int64_t fought = std::min(since, int64_t(own.SurviveTime) * 1000 / 30);
     const int32_t experience = int32_t(std::clamp<int64_t>(fought / 3000, 0, 20)) + WorthOf(score, own.SurviveTime) / 5;
-    packet.CrateExp = packet.Stars;
+    constexpr int32_t ForAStar = 40 * 30; // ticks; how well he fights is told by all of them
+    packet.CrateExp = std::min(packet.Stars, own.SurviveTime / ForAStar);
 
     FillChest(services.Tables, profile, packet.CrateExp);
     Deeds deeds;
@@ -99,7 +99,7 @@ static client::SettlePlayerPacket Bring(const Services& services, const GameMode
     packet.MissionChangeData = Count(services.Tables, profile, deeds);
     profile.Gold += packet.Gold;
     if (isPaid) AddMastery(services.Tables, profile, mastery);
-    AddStars(services.Tables, profile, packet.Stars);
+    AddStars(services.Tables, profile, packet.CrateExp);
     if (isPaid && AddSeasonExp(services.Tables, profile, experience)) packet.PassExp = experience;
     if (isPaid) account.PassExp += experience;
     packet.GainedCrateIds.assign(profile.Chests.begin() + int64_t(chests), profile.Chests.end());
