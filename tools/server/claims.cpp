@@ -70,7 +70,7 @@ static int32_t LastPlace(const GameMode& mode, const Results& results) {
 }
 // Nobody wins among people who only stand there, or give up: they may all be his. Bots always fight.
 struct Rivals {
-    int32_t All = 0, Fighters = 0;
+    int32_t All = 0, Players = 0, Fighters = 0;
 };
 static Rivals RivalsOf(const GameMode& mode, const Results& results, int32_t user) {
     const int32_t team = results.at(user).TeamId;
@@ -78,7 +78,9 @@ static Rivals RivalsOf(const GameMode& mode, const Results& results, int32_t use
     for (const auto& [id, each] : results) {
         if (id == user || (mode.HasSides() && each.TeamId % 2 == team % 2)) continue;
         ++rivals.All;
-        rivals.Fighters += each.Art || (HasFought(results, id) && HasTakenPart(each)); // one shot is quickly fired
+        const bool plays = each.Art || HasTakenPart(each);
+        rivals.Players += plays;
+        rivals.Fighters += plays && (each.Art || HasFought(results, id));
     }
     return rivals;
 }
@@ -102,7 +104,7 @@ void Bound(const GameMode& mode, Results& results, int32_t user, int32_t ticks) 
     // been others' all the same.
     constexpr int32_t Some = 3, Much = 30;
     const Rivals rivals = RivalsOf(mode, results, user);
-    const bool hasGathered = mode.HasSides() && own.PickNum >= Much && rivals.Fighters > 0;
+    const bool hasGathered = mode.HasSides() && own.PickNum >= Much && rivals.Players > 0;
     const bool isContested = rivals.Fighters * 3 >= rivals.All || hasGathered;
     if (!isContested) best = own.KillNum < Some ? LastPlace(mode, results) : mode.HasSides() ? 2 : teams / 2 + 1;
     const int32_t most = !isContested ? Some : mode.IsForOneLife() ? std::max(Some, rivals.Fighters) : INT32_MAX;
