@@ -643,6 +643,11 @@ void UdpEndpoint::CountCalls() {
         if (peer.State == Peer::Phase::Open) --silent[peer.Enet->address.host];
         if (KeepsWaiting(peer)) ++silent[peer.Enet->address.host];
     }
+    auto isLate = [](const ENetPeer& each) { // he may not be where he says
+        return each.state == ENET_PEER_STATE_ACKNOWLEDGING_CONNECT && Waited(each) > WayBack;
+    };
+    for (const ENetPeer* each = m_host->peers; each != m_host->peers + m_host->peerCount; ++each)
+        if (isLate(*each)) ++silent[each->address.host];
     for (const auto& [address, count] : silent)
         if (count > 0) m_calls[{0, 0}] += m_calls[{address, 0}] = std::min(CallsOfSilent * count, MostOfSilent);
 }

@@ -338,6 +338,7 @@ Account* Accounts::Find(int32_t user) {
     return found == m_accounts.end() ? nullptr : found->second.get();
 }
 void Accounts::AskToBeFriends(int32_t user, Account& whom) {
+    if (user == whom.Data.UserId) return;
     std::vector<int32_t>& requests = whom.FriendRequests;
     Touch(whom.Data.UserId);
     std::erase(requests, user);

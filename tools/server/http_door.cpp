@@ -38,7 +38,7 @@ constexpr size_t MaxHead = 8 * 1024, MaxPath = 1024;
 constexpr size_t MaxBody = 8 * 1024; // a list of a hundred friends has 1 KB, what somebody thinks of the game 2
 constexpr size_t SmallAnswer = 64 * 1024;
 constexpr rlim_t MostConnections = 50'000;
-constexpr size_t AtOnce = 5000; // connections that come in a turn: as many as the system lets wait
+constexpr rlim_t AtOnce = 5000; // connections that come in a turn: as many as the system lets wait
 
 std::string ValueOf(MHD_Connection* connection, MHD_ValueKind kind, const char* name) {
     const char* value = MHD_lookup_connection_value(connection, kind, name);
@@ -183,6 +183,7 @@ bool HttpDoor::Bind(const std::string& address, int port, bool isBehindProxy) {
     files.rlim_cur = files.rlim_max;
     setrlimit(RLIMIT_NOFILE, &files);
     m_most = std::min(files.rlim_cur / 4 * 3, MostConnections); // the rest is for files
+    m_mostAtOnce = std::min(files.rlim_cur / 8, AtOnce);
     addrinfo wanted{}, *found = nullptr;
     wanted.ai_family = AF_INET, wanted.ai_socktype = SOCK_STREAM, wanted.ai_flags = AI_PASSIVE;
     if (getaddrinfo(address.c_str(), std::to_string(port).c_str(), &wanted, &found) != 0) return false;
@@ -195,7 +196,7 @@ bool HttpDoor::Bind(const std::string& address, int port, bool isBehindProxy) {
         m_daemon = MHD_start_daemon(
             MHD_USE_EPOLL | MHD_USE_NO_LISTEN_SOCKET | MHD_ALLOW_SUSPEND_RESUME, 0, nullptr, nullptr, &Library::Access,
             this, MHD_OPTION_NOTIFY_CONNECTION, &Library::Notify, this, MHD_OPTION_NOTIFY_COMPLETED, &Library::Complete,
-            this, MHD_OPTION_CONNECTION_LIMIT, unsigned(m_most + AtOnce), MHD_OPTION_CONNECTION_TIMEOUT,
+            this, MHD_OPTION_CONNECTION_LIMIT, unsigned(m_most + m_mostAtOnce), MHD_OPTION_CONNECTION_TIMEOUT,
             unsigned(IdleTime / Second), MHD_OPTION_CONNECTION_MEMORY_LIMIT, MaxHead, MHD_OPTION_SIGPIPE_HANDLED_BY_APP,
             1, MHD_OPTION_END);
     return m_daemon != nullptr;
@@ -250,7 +251,7 @@ void HttpDoor::Serve() {
         poll(events, std::size(events), MHD_get_timeout(m_daemon, &pause) ? int(std::min(pause, 500ull)) : 500);
         eventfd_t rung;
         if (events[1].revents) eventfd_read(m_bell, &rung);
-        for (size_t i = 0; events[2].revents && i < AtOnce; ++i) { // the library itself would take ten in a turn
+        for (size_t i = 0; events[2].revents && i < m_mostAtOnce; ++i) { // the library itself would take ten in a turn
             sockaddr_storage from;
             socklen_t size = sizeof from;
             const int caller = accept4(m_socket, reinterpret_cast<sockaddr*>(&from), &size, SOCK_CLOEXEC);

@@ -97,7 +97,7 @@ class HttpDoor {
     const int m_bell;   // wakes the one thread when another has an answer, or all have ended
     MHD_Daemon* m_daemon = nullptr;
     bool m_isBehindProxy = false;
-    size_t m_most = 0;                                               // connections
+    size_t m_most = 0, m_mostAtOnce = 0;                             // connections, and those that come in a turn
     std::map<std::string, size_t> m_longBodies;                      // by path
     std::unordered_map<std::string, std::vector<Caller*>> m_callers; // by address; like the next for the one thread
     std::set<std::pair<int64_t, Caller*>> m_order;                   // by when their time ends

@@ -58,6 +58,12 @@ bool Referee::Ask(Question question) {
 
 // Each kind has its turn, so that disputes don't keep him from finding out who was paid for lies.
 void Referee::ChooseNext() {
+    const int in = memfd_create("battle", MFD_CLOEXEC), out = memfd_create("verdict", MFD_CLOEXEC);
+    if (in < 0 || out < 0) { // others have all files just now
+        for (int file : {in, out})
+            if (file >= 0) close(file);
+        return;
+    }
     auto next = std::ranges::min_element(m_questions, {}, [this](const Question& each) {
         return std::pair(m_looked[size_t(each.What)], each.LastSeen);
     });
@@ -67,8 +73,7 @@ void Referee::ChooseNext() {
     look.Begun = m_looked[size_t(look.Asked.What)] = ServerClock::Steady();
     std::erase_if(m_seen, [&](const auto& each) { return look.Begun - each.second > Remembered; });
     for (int32_t user : look.Asked.People) m_seen[user] = look.Begun;
-    look.In = memfd_create("battle", MFD_CLOEXEC);
-    look.Out = memfd_create("verdict", MFD_CLOEXEC);
+    look.In = in, look.Out = out;
 }
 
 void Referee::Forget(const void* asks) {
@@ -105,7 +110,6 @@ std::optional<bool> Referee::HasAnswer(Look& look) {
 }
 
 bool Referee::Begin(Look& look) {
-    if (look.In < 0 || look.Out < 0) return false;
     const Block part = look.Asked.Battle();
     if (!part.empty())
         return write(look.In, part.data(), part.size()) == ssize_t(part.size()); // the next one next time
