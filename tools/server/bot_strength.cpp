@@ -10,8 +10,10 @@ static constexpr int32_t MostHelped = -3 * OneLevel;
 
 int32_t Between(const std::vector<const Account*>& people, bool hasSides) {
     if (people.empty()) return (hasSides ? 3 : 5) * OneLevel; // beside stronger ones it hardly matters what he does
-    int32_t strength = Strongest;
-    for (const Account* each : people) strength = std::min(strength, hasSides ? each->SideStrength : each->BotStrength);
+    auto strengthOf = [hasSides](const Account* each) { return hasSides ? each->SideStrength : each->BotStrength; };
+    int32_t strength = strengthOf(*std::ranges::min_element(people, {}, strengthOf));
+    // Only who is weak with all his friends is helped: else one who never plays would win them every battle.
+    if (strength < Weakest) strength = std::min(Weakest, strengthOf(*std::ranges::max_element(people, {}, strengthOf)));
     return std::clamp(strength, hasSides ? MostHelped : Weakest, Strongest);
 }
 

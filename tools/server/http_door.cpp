@@ -37,7 +37,7 @@ constexpr size_t MostHeld = 16 << 20; // bytes of answers that an address hasn't
 constexpr size_t MaxHead = 8 * 1024, MaxPath = 1024;
 constexpr size_t MaxBody = 8 * 1024; // a list of a hundred friends has 1 KB, what somebody thinks of the game 2
 constexpr size_t SmallAnswer = 64 * 1024;
-constexpr rlim_t MostConnections = 50'000;
+constexpr rlim_t MostConnections = 50'000, MostOfProxy = 14'000;
 constexpr rlim_t AtOnce = 5000; // connections that come in a turn: as many as the system lets wait
 
 std::string ValueOf(MHD_Connection* connection, MHD_ValueKind kind, const char* name) {
@@ -182,7 +182,8 @@ bool HttpDoor::Bind(const std::string& address, int port, bool isBehindProxy) {
     getrlimit(RLIMIT_NOFILE, &files);
     files.rlim_cur = files.rlim_max;
     setrlimit(RLIMIT_NOFILE, &files);
-    m_most = std::min(files.rlim_cur / 4 * 3, MostConnections); // the rest is for files
+    // The rest is for files. A proxy on this machine has some 28,000 ports for them.
+    m_most = std::min(files.rlim_cur / 4 * 3, isBehindProxy ? MostOfProxy : MostConnections);
     m_mostAtOnce = std::min(files.rlim_cur / 8, AtOnce);
     addrinfo wanted{}, *found = nullptr;
     wanted.ai_family = AF_INET, wanted.ai_socktype = SOCK_STREAM, wanted.ai_flags = AI_PASSIVE;
@@ -333,6 +334,8 @@ void HttpDoor::Give(Caller& caller, int64_t time) {
     m_order.insert({caller.Until, &caller});
 }
 void HttpDoor::SendAway(Caller& caller) {
+    const linger none{1, 0}; // a proxy that doesn't read just now would keep the port for it
+    setsockopt(caller.Socket, SOL_SOCKET, SO_LINGER, &none, sizeof none);
     shutdown(caller.Socket, SHUT_RDWR); // the library sees it, and closes it
     Give(caller, Never);
 }
@@ -347,8 +350,10 @@ void HttpDoor::Come(Caller& caller) {
     // By lot: if always the oldest had to go, whoever comes all the time would push out all others before their first
     // words are here. Nobody's answer is cut off.
     auto isIdle = [&caller](const Caller* each) { return each != &caller && each->Until != Never; };
-    for (int i = 0; i < 20; ++i) // to look at all takes long
-        if (Caller* each = (*others)[m_lot() % others->size()]; isIdle(each)) return SendAway(*each);
+    for (const bool alsoAnswered : {false, true}) // whoever is being sent something goes last
+        for (int i = 0; i < 20; ++i)              // to look at all takes long
+            if (Caller* each = (*others)[m_lot() % others->size()]; isIdle(each) && (alsoAnswered || !each->Ready))
+                return SendAway(*each);
     std::vector<Caller*> idle;
     std::ranges::copy_if(*others, std::back_inserter(idle), isIdle);
     if (!idle.empty()) return SendAway(*idle[m_lot() % idle.size()]);
