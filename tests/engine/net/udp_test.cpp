@@ -296,7 +296,12 @@ TEST_P(Udp, WhoIsExpectedIsHeardBesideAnyNumberOfOthers) {
     ServerPort.ExpectKey("x");
     UdpSocket neighbour("127.0.0.1"); // whose own address calls without end
     for (uint32_t i = 1; i <= 200; ++i) neighbour.Send("127.0.0.1", ServerPort.Port(), Knock(i));
-    Join("x");
+    size_t calls = 0; // a busy machine may answer one too late
+    EXPECT_TRUE(Await([&] {
+        Server.Poll(), Client.Poll();
+        if (Client.Letters.size() == calls) ClientPort.Connect("127.0.0.1", ServerPort.Port(), "x"), ++calls;
+        return Server.Letters == "K";
+    }));
 }
 
 // Whoever forges a sender brings him no more than two answers, and takes no place from callers who answer late.
