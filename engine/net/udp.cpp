@@ -655,9 +655,11 @@ void UdpEndpoint::CountCalls() {
 void UdpEndpoint::LookAtAll() {
     const uint32_t before = std::exchange(m_looked, enet_time_get());
     const bool hasSlept = before != 0 && m_looked - before > Slept;
-    if (m_looked / CallsTime != before / CallsTime) CountCalls();
-    if (m_options.Listens)
-        MakeRoom(), MakeRoomForUnproved(*m_host, [this](uint32_t address) { return IsExpected(address); });
+    if (m_options.Listens) {
+        if (m_looked / CallsTime != before / CallsTime) CountCalls();
+        MakeRoom();
+        MakeRoomForUnproved(*m_host, [this](uint32_t address) { return IsExpected(address); });
+    }
     size_t untaken = 0;
     for (const auto& [number, peer] : m_peers) untaken += peer.UntakenBytes;
     const size_t mostUntaken = m_options.MostUntaken / (untaken > MostTogether ? FewerThen : 1);

@@ -348,7 +348,7 @@ void HttpDoor::Come(Caller& caller) {
     if (others->size() <= most) // where most come from, one goes for him
         others = &std::ranges::max_element(m_callers, {}, [](const auto& each) { return each.second.size(); })->second;
     // By lot: if always the oldest had to go, whoever comes all the time would push out all others before their first
-    // words are here. Nobody's answer is cut off.
+    // words are here. Who waits for his answer stays, as long as anybody else can go.
     auto isIdle = [&caller](const Caller* each) { return each != &caller && each->Until != Never; };
     for (const bool alsoAnswered : {false, true}) // whoever is being sent something goes last
         for (int i = 0; i < 20; ++i)              // to look at all takes long

@@ -75,9 +75,9 @@ static client::SettlePlayerPacket Bring(const Services& services, const GameMode
     BattleNumbers& numbers = profile.Result;
     auto [score, mastery] = services.Tables.Score(mode.Id, numbers.MasteryScore, own.KillNum, own.SurviveTime, rank);
     packet.Score = score;
+    const int32_t points = WorthOf(score, own.SurviveTime);
     auto queue = std::ranges::find(services.Tables.MatchQueues, mode.QueueName, &QueueRow::QueueName);
-    if (isPaid && queue != services.Tables.MatchQueues.end())
-        account.Scores[queue->RankKey] += WorthOf(score, own.SurviveTime);
+    if (isPaid && queue != services.Tables.MatchQueues.end()) account.Scores[queue->RankKey] += points;
     if (isPaid) packet.Gold = CoinsOf(score, packet.Stars, own.SurviveTime);
     if ((packet.Gold > 0 || !isPaid) && !services.Tables.MoneyList.empty())
         profile.Won.push_back({isPaid ? "Battle" : "Idle", mode.Id, services.Tables.MoneyList[0], packet.Gold});
@@ -86,8 +86,10 @@ static client::SettlePlayerPacket Bring(const Services& services, const GameMode
     // they have begun climbs no faster.
     const int64_t now = services.Clock.Now(), since = now - std::exchange(account.PaidAt, now);
     const int64_t fought = std::min(since, int64_t(own.SurviveTime) * 1000 / 30);
-    const int32_t experience = int32_t(std::clamp<int64_t>(fought / 3000, 0, 20)) + WorthOf(score, own.SurviveTime) / 5;
-    constexpr int32_t ForAStar = 40 * 30; // ticks; how well he fights is told by all of them
+    const int32_t experience = int32_t(std::clamp<int64_t>(fought / 3000, 0, 20)) + points / 5;
+    // His stars tell how well he fights. Towards chests and prizes count only those for which he has fought long
+    // enough.
+    constexpr int32_t ForAStar = 40 * 30; // ticks
     packet.CrateExp = std::min(packet.Stars, own.SurviveTime / ForAStar);
 
     FillChest(services.Tables, profile, packet.CrateExp);

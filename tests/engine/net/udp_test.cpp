@@ -198,8 +198,7 @@ TEST_P(Udp, WhoCallsWithoutEndLeavesRoomForHisNeighbours) {
 }
 
 // Any number of players may come from one address at once; but connections without a key cost something, too.
-TEST_P(Udp, WhereNobodyShowsAKeyFewerAreHeard) {
-    if (GetParam()) return; // it would hear them in the same way
+TEST(UdpCalls, WhereNobodyShowsAKeyFewerAreHeard) {
     UdpEndpoint port({.Address = "127.0.0.1", .Listens = true, .Peers = 1000, .HasThread = false});
     auto come = [&](const char* address, bool haveKeys, int milliseconds) {
         constexpr int Callers = 400, OfPort = 20;
