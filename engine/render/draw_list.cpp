@@ -70,10 +70,8 @@ static bool Hides(const DrawItem& item, const VisibleList::Settings& view) {
     return glm::distance(item.Center, view.Eye + way * along) < item.Radius + view.SeeThrough.w;
 }
 
-void VisibleList::Add(const DrawItem& item, const DrawList& list, const Settings& view, const Frustum& frustum) {
+void VisibleList::Add(const DrawItem& item, const DrawList& list, const Settings& view) {
     const Material& look = *item.Look;
-    if (!(view.Layers >> item.Layer & 1) || !item.Count) return;
-    if ((view.IsShadow && !item.Shadows) || !frustum.Sees(item.Center, item.Radius)) return;
     if (view.IsShadow && !(look.Shader().AllTags() & Tags::Shadow)) return;
     const float depth = (view.ViewProjection * vec4(item.Center, 1)).w;
     if (item.Count == 1 && item.Radius < depth * .004f) return; // a dot
@@ -98,8 +96,13 @@ void VisibleList::Add(const DrawItem& item, const DrawList& list, const Settings
 void VisibleList::Fill(std::span<const DrawList* const> lists, const Settings& settings, CommandBuffer& out) {
     m_entries.clear();
     const Frustum frustum(settings.ViewProjection);
+    const auto isSeen = [&](const DrawItem& item) { // most aren't
+        return settings.Layers >> item.Layer & 1 && item.Count && (item.Shadows || !settings.IsShadow) &&
+               frustum.Sees(item.Center, item.Radius);
+    };
     for (const DrawList* list : lists)
-        for (const DrawItem& item : list->Items) Add(item, *list, settings, frustum);
+        for (const DrawItem& item : list->Items)
+            if (isSeen(item)) Add(item, *list, settings);
     std::sort(m_entries.begin(), m_entries.end(), [](const Entry& a, const Entry& b) {
         return a.Key != b.Key ? a.Key < b.Key : a.Item < b.Item; // the same picture for the same scene
     });

@@ -94,7 +94,7 @@ class VisibleList {
         uint32_t First, Count;
         float Depth;
     };
-    void Add(const DrawItem& item, const DrawList& list, const Settings& settings, const Frustum& frustum);
+    void Add(const DrawItem& item, const DrawList& list, const Settings& settings);
     void MakeGroups(CommandBuffer& out);
     static void DrawGroup(CommandBuffer& out, const Group& group, PassTags tag);
     std::vector<Entry> m_entries;
