@@ -171,11 +171,16 @@ bool IsBusy(const ENetPeer& peer, size_t underWay) {
            IsLonger(peer.sentReliableCommands, underWay);
 }
 
-// What can't be any of the library's datagrams costs a turn each. The system drops it.
+// What can't be any of the library's datagrams costs a turn each. The system drops it, and whatever comes from port 0:
+// nothing can be sent there, and the library stops at each message that can't.
 void DropNonsense(int socket) {
     constexpr uint32_t Head = 8, Least = Head + 4, Most = Head + ENET_PROTOCOL_MAXIMUM_MTU;
-    sock_filter steps[] = {BPF_STMT(BPF_LD | BPF_W | BPF_LEN, 0), BPF_JUMP(BPF_JMP | BPF_JGE | BPF_K, Least, 0, 1),
-                           BPF_JUMP(BPF_JMP | BPF_JGT | BPF_K, Most, 0, 1), BPF_STMT(BPF_RET | BPF_K, 0),
+    sock_filter steps[] = {BPF_STMT(BPF_LD | BPF_W | BPF_LEN, 0),
+                           BPF_JUMP(BPF_JMP | BPF_JGE | BPF_K, Least, 0, 3),
+                           BPF_JUMP(BPF_JMP | BPF_JGT | BPF_K, Most, 2, 0),
+                           BPF_STMT(BPF_LD | BPF_H | BPF_ABS, 0), // the sender's port
+                           BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, 0, 0, 1),
+                           BPF_STMT(BPF_RET | BPF_K, 0),
                            BPF_STMT(BPF_RET | BPF_K, UINT32_MAX)};
     const sock_fprog filter{uint16_t(std::size(steps)), steps};
     setsockopt(socket, SOL_SOCKET, SO_ATTACH_FILTER, &filter, sizeof filter);

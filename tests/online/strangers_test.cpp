@@ -385,8 +385,10 @@ TEST(StrangersWithManyAddresses, LetPlayersGoFirst) {
     EXPECT_LE(std::ranges::find(answered, "/player") - answered.begin(), 2) << "but strangers have their turns, too";
 }
 
-// They take all connections, and all of them wait for answers. The server is a process of its own, which may have few.
-TEST(StrangersWithManyAddresses, LeaveAConnectionToOthers) {
+// They take all connections, and all of them wait for answers, each for himself or all as one player. The server is a
+// process of its own, which may have few.
+struct StrangersWhoWait : testing::TestWithParam<const char*> {};
+TEST_P(StrangersWhoWait, LeaveAConnectionToOthers) {
     int told[2];
     ASSERT_EQ(pipe(told), 0);
     const pid_t server = fork();
@@ -395,6 +397,7 @@ TEST(StrangersWithManyAddresses, LeaveAConnectionToOthers) {
         const rlimit few{400, 400};
         setrlimit(RLIMIT_NOFILE, &few);
         auto quick = [](tools::HttpRequest& request) {
+            if (request.Path == "/player") request.Player = "Ann";
             return request.Path == "/quick" ? std::optional(tools::HttpAnswer()) : std::nullopt;
         };
         auto never = [](const tools::HttpRequest&) { return pause(), tools::HttpAnswer(); };
@@ -413,10 +416,10 @@ TEST(StrangersWithManyAddresses, LeaveAConnectionToOthers) {
         callers.push_back(Dial(port));
         EXPECT_EQ(send(callers.back(), text.data(), text.size(), MSG_NOSIGNAL), ssize_t(text.size()));
     };
-    for (int i = 0; i < 300; ++i) ask("/slow", i % 100);
+    for (int i = 0; i < 300; ++i) ask(GetParam(), i % 100);
     std::this_thread::sleep_for(std::chrono::milliseconds(500));
     for (int i = 0; i < 20; ++i) {
-        ask("/slow", 100 + i);
+        ask(GetParam(), 100 + i);
         ask("/quick", 200);
         char answer[13] = {};
         EXPECT_EQ(recv(callers.back(), answer, 12, MSG_WAITALL), 12);
@@ -427,6 +430,9 @@ TEST(StrangersWithManyAddresses, LeaveAConnectionToOthers) {
     for (int each : callers) close(each);
     for (int each : told) close(each);
 }
+
+INSTANTIATE_TEST_SUITE_P(, StrangersWhoWait, testing::Values("/slow", "/player"),
+                         [](const auto& info) { return std::string(info.param + 1); });
 
 // More requests come from one address than the server answers at a time, and each takes long.
 TEST(StrangersAtOneAddress, HoldUpOnlyThemselves) {

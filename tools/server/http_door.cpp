@@ -37,6 +37,7 @@ constexpr size_t MostHeld = 16 << 20; // bytes of answers that an address hasn't
 constexpr size_t MaxHead = 8 * 1024, MaxPath = 1024;
 constexpr size_t MaxBody = 8 * 1024; // a list of a hundred friends has 1 KB, what somebody thinks of the game 2
 constexpr size_t SmallAnswer = 64 * 1024;
+constexpr size_t MostOfPlayer = 50, MostOfStrangers = 1000; // calls in a line
 constexpr rlim_t MostConnections = 50'000, MostOfProxy = 14'000;
 constexpr rlim_t AtOnce = 5000; // connections that come in a turn: as many as the system lets wait
 
@@ -362,14 +363,16 @@ void HttpDoor::Come(Caller& caller) {
     last->Say({.Http = 503, .How = HttpAnswer::End::Closed});
     Resume(*last);
 }
-// Who would wait longest: the last stranger of the address of which most wait. Null: each is alone.
+// Who would wait longest: the last one of the longest line. Null: each is alone.
 HttpDoor::Caller* HttpDoor::LeaveLongestLine() {
     const std::lock_guard lock(m_lock);
-    auto waits = [](const auto& each) { return each.second.Due.size(); };
-    const auto longest = std::ranges::max_element(m_strangers.Lines, {}, waits);
-    if (longest == m_strangers.Lines.end() || waits(*longest) < 2) return nullptr;
-    Caller* last = longest->second.Due.back();
-    longest->second.Due.pop_back();
+    Line* longest = nullptr;
+    for (Row* row : {&m_strangers, &m_players})
+        for (auto& [whose, line] : row->Lines)
+            if (!longest || line.Due.size() > longest->Due.size()) longest = &line;
+    if (!longest || longest->Due.size() < 2) return nullptr;
+    Caller* last = longest->Due.back();
+    longest->Due.pop_back();
     return last;
 }
 void HttpDoor::Go(Caller& caller) {
@@ -400,13 +403,16 @@ bool HttpDoor::Take(Caller& caller, std::string_view part, bool isHead) {
         } else {
             std::lock_guard lock(m_lock);
             if (m_ends) return false;
-            Give(caller, Never);
-            MHD_suspend_connection(caller.Request.Connection);
             Row& row = RowOf(caller.Request);
             Line& line = row.Lines[LineOf(caller.Request)];
-            line.Due.push_back(&caller);
-            GiveTurn(row, line);
-            return true; // he comes again with his answer
+            if (line.Due.size() < (&row == &m_players ? MostOfPlayer : MostOfStrangers)) {
+                Give(caller, Never);
+                MHD_suspend_connection(caller.Request.Connection);
+                line.Due.push_back(&caller);
+                GiveTurn(row, line);
+                return true; // he comes again with his answer
+            }
+            caller.Say({.Http = 503}); // no game asks for so much at once
         }
     }
     caller.Held = caller.Answer.Body.size();

@@ -3,8 +3,10 @@
 #include <arpa/inet.h>
 #include <enet/enet.h>
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <chrono>
+#include <cstring>
 #include <functional>
 #include <thread>
 
@@ -409,6 +411,30 @@ TEST_P(Udp, WhatMeansNothingHidesNobody) {
         const int turns = GetParam() ? 5000 : 10;
         EXPECT_TRUE(Await([&] { return Server.Poll(), Server.Letters == letters; }, turns)) << size << " bytes";
     }
+}
+
+TEST_P(Udp, WhoCantBeAnsweredIsntHeard) {
+    const int raw = socket(AF_INET, SOCK_RAW, IPPROTO_UDP);
+    if (raw < 0) GTEST_SKIP() << "only the system's owner can call from port 0";
+    const int out = Join("x");
+    ServerPort.Answer(Server.Last().Peer, UdpReason::None);
+    ASSERT_TRUE(Sees(Client, "C"));
+    const int64_t before = ServerPort.Traffic().PacketsIn;
+    sockaddr_in to{};
+    to.sin_family = AF_INET;
+    to.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+    for (uint32_t i = 0; i < 100; ++i) {
+        const Bytes call = Knock(i);
+        const uint16_t head[4] = {0, htons(uint16_t(ServerPort.Port())), htons(uint16_t(8 + call.size())), 0};
+        Bytes datagram(sizeof head);
+        std::memcpy(datagram.data(), head, sizeof head);
+        datagram.insert(datagram.end(), call.begin(), call.end());
+        ASSERT_GT(sendto(raw, datagram.data(), datagram.size(), 0, reinterpret_cast<sockaddr*>(&to), sizeof to), 0);
+    }
+    close(raw);
+    ClientPort.Send(out, ToBytes("honest"), UdpDelivery::ReliableOrdered);
+    ASSERT_TRUE(Sees(Server, "KR"));
+    EXPECT_LT(ServerPort.Traffic().PacketsIn - before, 100);
 }
 
 TEST_P(Udp, WhatSomebodyTakesSlowlyWaitsForHim) {
