@@ -64,6 +64,8 @@ void SetUp(ENetPeer* peer) {
     // He could say that his datagrams are shorter: the library makes reliable pieces of what is longer, which would
     // gather there without end.
     peer->mtu = LongestDatagram;
+    // Or that he takes little at once: all that waits is walked through whenever anything is sent to anybody.
+    peer->windowSize = ENET_PROTOCOL_MAXIMUM_WINDOW_SIZE;
     SetTimeout(peer);
 }
 
@@ -148,6 +150,12 @@ double CostOf(const uint8_t* data, size_t size) {
         switch (kind) {
         case ENET_PROTOCOL_COMMAND_NONE:
             return -1;
+        case ENET_PROTOCOL_COMMAND_CONNECT: // without a number of his own he wouldn't have to tell ours
+            if (ntohs(command.connect.outgoingPeerID) >= ENET_PROTOCOL_MAXIMUM_PEER_ID) return -1;
+            break;
+        case ENET_PROTOCOL_COMMAND_BANDWIDTH_LIMIT: // as with the window when he calls
+            if (command.bandwidthLimit.incomingBandwidth != 0) return -1;
+            break;
         case ENET_PROTOCOL_COMMAND_SEND_RELIABLE:
             at += ntohs(command.sendReliable.dataLength);
             break;

@@ -33,6 +33,12 @@ class PaidTooMuch : public testing::Test {
         own.SurviveTime = draw(6000), own.WeaponHarm.W5Val = draw(1);
         return results;
     }
+    client::BattlePlayerResult Nothing() const { // he has been there
+        client::BattlePlayerResult own;
+        own.Id = Who.Data.UserId, own.TeamId = 99, own.AvatarId = 1001, own.SelfRank = own.TeamRank = 21;
+        own.TotalHarmVal = 1;
+        return own;
+    }
     // He opens each chest at once. The stars that brought them stand among his things: a captain's chest is worth as
     // much as four sailor's, and one of the deep as twelve.
     static constexpr int32_t Stars = 602201;
@@ -96,11 +102,9 @@ TEST_F(PaidTooMuch, KeepsWhatWasTrue) {
 // Whoever lies in each battle has had once what one lie brings, and no more.
 TEST_F(PaidTooMuch, WhoSpendsItAtOnceOwesIt) {
     Results lie = Draw(), truth = lie;
-    client::BattlePlayerResult &told = lie[Who.Data.UserId], &own = truth[Who.Data.UserId];
+    client::BattlePlayerResult& told = lie[Who.Data.UserId];
     told.SelfRank = told.TeamRank = 1, told.KillNum = 15, told.PickNum = 20;
-    own = {};
-    own.Id = Who.Data.UserId, own.TeamId = 99, own.AvatarId = 1001, own.SelfRank = own.TeamRank = 21;
-    own.TotalHarmVal = 1;
+    truth[Who.Data.UserId] = Nothing();
     int32_t spent = 0, first = 0;
     Account honest = Who;
     for (int i = 0; i < 40; ++i) {
@@ -128,8 +132,10 @@ TEST_F(PaidTooMuch, NoLieBringsMoreThanTheTruth) {
         Results Told, Truth;
     };
     auto draw = [this](size_t count) { return std::uniform_int_distribution<size_t>(0, count - 1)(Random); };
-    for (int i = 0; i < 100; ++i) {
+    for (int i = 0; i < 150; ++i) {
         SCOPED_TRACE(i);
+        const bool isIdle = i % 2; // he keeps dear chests, and only lies
+        if (isIdle) Who.Data.Chests = {602203, 602203, 602203};
         Account liar = Who, honest = Who;
         int32_t spent = 0;
         std::vector<Payment> waiting;
@@ -141,14 +147,16 @@ TEST_F(PaidTooMuch, NoLieBringsMoreThanTheTruth) {
             correct(liar);
         };
         for (int battle = 0; battle < 30; ++battle) {
-            const Results truth = Draw(), told = Draw();
+            Results truth = Draw();
+            const Results told = Draw();
+            if (isIdle) truth[Who.Data.UserId] = Nothing();
             waiting.push_back({liar, told, truth});
             Settle(All, Mode, liar, told);
             honest = After(honest, {truth});
-            Open(liar.Data);
+            if (!isIdle) Open(liar.Data);
             spent += std::max(0, liar.Data.Gold);
             liar.Data.Gold = std::min(0, liar.Data.Gold);
-            while (!waiting.empty() && (waiting.size() > 3 || draw(2) == 0)) findOut();
+            while (!waiting.empty() && (waiting.size() > 4 || draw(2) == 0)) findOut();
         }
         while (!waiting.empty()) findOut();
         for (Account* each : {&liar, &honest}) Open(each->Data, std::exchange(each->Data.Result.ChestExp, 0));

@@ -117,12 +117,13 @@ static int32_t StarsFor(const ServerTables& tables, const Profile& profile, int3
     return profile.Result.ChestTopExp * std::max(1, coins(chestId) / coins(tables.BattleChestId));
 }
 
-// Whoever owes stars, as he has opened a chest that wasn't his, gives the next one for them.
+// Whoever owes stars, as he has opened a chest that wasn't his, gives the next one for them; but no dear one for a few.
 static bool RepayStars(const ServerTables& tables, Profile& profile) { // false: he has given none
     const size_t chests = profile.Chests.size();
     auto stars = [&](int32_t chest) { return StarsFor(tables, profile, chest); };
     while (profile.Result.ChestExp < 0 && !profile.Chests.empty()) {
         auto cheapest = std::ranges::min_element(profile.Chests, {}, stars);
+        if (stars(*cheapest) > std::max(-profile.Result.ChestExp, profile.Result.ChestTopExp)) break;
         profile.Result.ChestExp += stars(*cheapest);
         profile.Chests.erase(cheapest);
     }

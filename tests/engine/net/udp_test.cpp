@@ -308,16 +308,22 @@ TEST_P(Udp, WhoIsExpectedIsHeardBesideAnyNumberOfOthers) {
 // Whoever forges a sender brings him no more than two answers, and takes no place from callers who answer late.
 TEST_P(Udp, KnocksInOthersNamesHarmNobody) {
     UdpSocket victim("127.0.0.1");
-    victim.Send("127.0.0.1", ServerPort.Port(), Knock(1));
-    int answers = 0;
-    Await(
-        [&] {
-            Server.Poll();
-            for (UdpSocket::Datagram answer; victim.Receive(answer);) ++answers;
-            return false;
-        },
-        2000);
-    EXPECT_EQ(answers, 2);
+    auto answersTo = [&](const Bytes& knock) {
+        victim.Send("127.0.0.1", ServerPort.Port(), knock);
+        int answers = 0;
+        Await(
+            [&] {
+                Server.Poll();
+                for (UdpSocket::Datagram answer; victim.Receive(answer);) ++answers;
+                return false;
+            },
+            2000);
+        return answers;
+    };
+    EXPECT_EQ(answersTo(Knock(1)), 2);
+    Bytes blind = Knock(2); // he would need to hear nothing from the server to speak for his victim
+    blind[8] = std::byte(0x0f), blind[9] = std::byte(0xff);
+    EXPECT_EQ(answersTo(blind), 0);
 
     auto knock = [&, last = 0](int count) mutable {
         for (const int end = last + count; last < end; ++last) {
