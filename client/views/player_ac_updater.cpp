@@ -45,7 +45,14 @@ consteval ParameterId operator""_id(const char* name, size_t length) { return Id
 
 } // namespace
 
-void PlayerAcUpdater::OnAwake() {
+// The model may show somebody else now.
+void PlayerAcUpdater::OnEnable() {
+    SimViewCallbacks::OnEnable();
+    m_visible = m_reloadTrigger = m_isPlayingAbility = m_isPlayingAbilityLoop = false;
+    m_previousState = {};
+    m_aimQuitTimer = m_atkQuitTimer = m_reloadTimer = m_currentStride = 0;
+    m_previousFootprintPos = glm::vec2(0);
+
     using lockstep::SimEventDispatcher::Subscribe;
     const auto isOwn = [this](const auto& event) { return m_visible && animator && event.Entity == Entity; };
     Subscribe<sim::EventTriggerAttack>(this, [=, this](auto& event) {
@@ -76,15 +83,9 @@ void PlayerAcUpdater::OnAwake() {
         if (m_visible && animator) GameEndEvent();
     });
 }
-void PlayerAcUpdater::OnDestroy() { lockstep::SimEventDispatcher::UnsubscribeAll(this); }
-
-// The model may show somebody else now.
-void PlayerAcUpdater::OnEnable() {
-    SimViewCallbacks::OnEnable();
-    m_visible = m_reloadTrigger = m_isPlayingAbility = m_isPlayingAbilityLoop = false;
-    m_previousState = {};
-    m_aimQuitTimer = m_atkQuitTimer = m_reloadTimer = m_currentStride = 0;
-    m_previousFootprintPos = glm::vec2(0);
+void PlayerAcUpdater::OnDisable() {
+    SimViewCallbacks::OnDisable();
+    lockstep::SimEventDispatcher::UnsubscribeAll(this);
 }
 void PlayerAcUpdater::UpdateVisibility(bool, bool force) {
     if (!force && m_visible) return;

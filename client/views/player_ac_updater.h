@@ -53,9 +53,8 @@ class PlayerAcUpdater : public SimViewCallbacks, public IVisibility {
     void UpdateAimPacks(sim::Frame& frame, lockstep::EntityHandle entity);
     void PlayMoveAudio();
 
-    void OnAwake() override;
-    void OnDestroy() override;
     void OnEnable() override;
+    void OnDisable() override; // one that waits for its next battle hears nothing
     void OnUpdateView(sim::Frame& frame) override;
     bool HasWon() const { return m_hasWon; } // and is glad about it
 

@@ -50,7 +50,15 @@ void WeaponEffect::OnFrame() {
     if (m_left <= 0 && AttackEffect) AttackEffect->SetActive(false);
 }
 
-void WeaponView::OnAwake() {
+void WeaponView::OnEnable() {
+    SimViewCallbacks::OnEnable();
+    m_WeaponId = m_skinId = m_level = 0;
+    m_delayStartHideTime = m_delayTime = 0;
+    m_NextShakeTime = 0;
+    m_isPlayingEmpty = false;
+    if (m_WeaponObj) m_WeaponObj->Destroy();
+    m_WeaponObj = nullptr;
+
     using lockstep::SimEventDispatcher::Subscribe;
     Subscribe<sim::EventTriggerThrow>(this, [this](sim::EventTriggerThrow& event) {
         if (event.Entity != Entity) return;
@@ -66,16 +74,9 @@ void WeaponView::OnAwake() {
             m_WeaponEffect->PlayReloadEffect();
     });
 }
-void WeaponView::OnDestroy() { lockstep::SimEventDispatcher::UnsubscribeAll(this); }
-
-void WeaponView::OnEnable() {
-    SimViewCallbacks::OnEnable();
-    m_WeaponId = m_skinId = m_level = 0;
-    m_delayStartHideTime = m_delayTime = 0;
-    m_NextShakeTime = 0;
-    m_isPlayingEmpty = false;
-    if (m_WeaponObj) m_WeaponObj->Destroy();
-    m_WeaponObj = nullptr;
+void WeaponView::OnDisable() {
+    SimViewCallbacks::OnDisable();
+    lockstep::SimEventDispatcher::UnsubscribeAll(this);
 }
 
 void WeaponView::OnAttack() {

@@ -39,9 +39,8 @@ class WeaponView : public SimViewCallbacks, public HandPoints {
 
     Object* LeftMountPoint() const override { return m_LeftMountPoint.Get(); }
     Object* RightMountPoint() const override { return m_RightMountPoint.Get(); }
-    void OnAwake() override;
     void OnEnable() override;
-    void OnDestroy() override;
+    void OnDisable() override; // one that waits for its next battle hears nothing
     void OnUpdateView(sim::Frame& frame) override;
     void OnFrame() override;
 

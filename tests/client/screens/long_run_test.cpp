@@ -158,7 +158,7 @@ TEST_F(LongRun, BattlesInARowLeaveNothingBehind) {
         if (i == warmUp) before = now;
         if (i <= warmUp) continue;
         EXPECT_LE(now.Renderers, before.Renderers + 3) << "the lobby's hero may still reach for his gun";
-        EXPECT_LE(now.Subscriptions, before.Subscriptions + 100) << "models that wait for the next one have ten each";
+        EXPECT_LE(now.Subscriptions, before.Subscriptions + 20);
         EXPECT_LT(now.Bytes, before.Bytes + (2 << 20)) << "a leak";
     }
 }
