@@ -74,7 +74,10 @@ void SetUp(ENetPeer* peer) {
 // silent is sent one command at a time: he may be gone, or never have been where he says. So is who only seems to
 // answer and takes nothing, or answers so late that he gets most things more than once.
 void LimitResends(ENetPeer& peer) {
-    const enet_uint32 limit = std::max<enet_uint32>(500, 2 * (peer.roundTripTime + 4 * peer.roundTripTimeVariance));
+    // Whose network stood still for a moment seems far away afterwards. What is lost then has to come again before he
+    // is given up.
+    const enet_uint32 limit =
+        std::clamp<enet_uint32>(2 * (peer.roundTripTime + 4 * peer.roundTripTimeVariance), 500, DeadAfter / 4);
     auto forEach = [&sent = peer.sentReliableCommands](auto&& look) {
         for (ENetListNode* node = enet_list_begin(&sent); node != enet_list_end(&sent); node = enet_list_next(node))
             look(*reinterpret_cast<ENetOutgoingCommand*>(node));
@@ -152,9 +155,14 @@ double CostOf(const uint8_t* data, size_t size) {
             return -1;
         case ENET_PROTOCOL_COMMAND_CONNECT: // without a number of his own he wouldn't have to tell ours
             if (ntohs(command.connect.outgoingPeerID) >= ENET_PROTOCOL_MAXIMUM_PEER_ID) return -1;
+            if (command.connect.incomingBandwidth != 0) return -1;
             break;
-        case ENET_PROTOCOL_COMMAND_BANDWIDTH_LIMIT: // as with the window when he calls
+        // Whoever takes little at once lets all that he is owed wait here: nobody says so but in SetUp's way.
+        case ENET_PROTOCOL_COMMAND_BANDWIDTH_LIMIT:
             if (command.bandwidthLimit.incomingBandwidth != 0) return -1;
+            break;
+        case ENET_PROTOCOL_COMMAND_THROTTLE_CONFIGURE:
+            if (command.throttleConfigure.packetThrottleDeceleration != 0) return -1;
             break;
         case ENET_PROTOCOL_COMMAND_SEND_RELIABLE:
             at += ntohs(command.sendReliable.dataLength);
