@@ -64,8 +64,6 @@ void SetUp(ENetPeer* peer) {
     // He could say that his datagrams are shorter: the library makes reliable pieces of what is longer, which would
     // gather there without end.
     peer->mtu = LongestDatagram;
-    // Or that he takes little at once: all that waits is walked through whenever anything is sent to anybody.
-    peer->windowSize = ENET_PROTOCOL_MAXIMUM_WINDOW_SIZE;
     SetTimeout(peer);
 }
 
@@ -74,6 +72,10 @@ void SetUp(ENetPeer* peer) {
 // silent is sent one command at a time: he may be gone, or never have been where he says. So is who only seems to
 // answer and takes nothing, or answers so late that he gets most things more than once.
 void LimitResends(ENetPeer& peer) {
+    // Whatever he says of his line, all that is handed over goes out at once: the library walks through what waits
+    // whenever it sends anything to anybody.
+    peer.packetThrottle = peer.packetThrottleLimit = ENET_PEER_PACKET_THROTTLE_SCALE;
+    peer.windowSize = 1u << 26;
     // Whose network stood still for a moment seems far away afterwards. What is lost then has to come again before he
     // is given up.
     const enet_uint32 limit =
@@ -155,14 +157,6 @@ double CostOf(const uint8_t* data, size_t size) {
             return -1;
         case ENET_PROTOCOL_COMMAND_CONNECT: // without a number of his own he wouldn't have to tell ours
             if (ntohs(command.connect.outgoingPeerID) >= ENET_PROTOCOL_MAXIMUM_PEER_ID) return -1;
-            if (command.connect.incomingBandwidth != 0) return -1;
-            break;
-        // Whoever takes little at once lets all that he is owed wait here: nobody says so but in SetUp's way.
-        case ENET_PROTOCOL_COMMAND_BANDWIDTH_LIMIT:
-            if (command.bandwidthLimit.incomingBandwidth != 0) return -1;
-            break;
-        case ENET_PROTOCOL_COMMAND_THROTTLE_CONFIGURE:
-            if (command.throttleConfigure.packetThrottleDeceleration != 0) return -1;
             break;
         case ENET_PROTOCOL_COMMAND_SEND_RELIABLE:
             at += ntohs(command.sendReliable.dataLength);

@@ -443,37 +443,26 @@ TEST_P(Udp, WhoCantBeAnsweredIsntHeard) {
     EXPECT_LT(ServerPort.Traffic().PacketsIn - before, 100);
 }
 
-// Somebody who says by the library's own words that he takes little at once: all that he is owed would wait here.
+// Who says that he takes little at once, and confirms nothing, doesn't make all that he is owed wait in the library.
 TEST_P(Udp, NobodySaysHowLittleHeTakes) {
-    const ENetAddress to{htonl(INADDR_LOOPBACK), uint16_t(ServerPort.Port())};
-    auto talk = [&](ENetHost* host, int milliseconds) {
-        Await(
-            [&] {
-                ENetEvent event;
-                while (enet_host_service(host, &event, 0) > 0)
-                    if (event.type == ENET_EVENT_TYPE_CONNECT)
-                        enet_peer_send(event.peer, 0, enet_packet_create("x", 1, ENET_PACKET_FLAG_RELIABLE));
-                return Server.Poll(), Server.Letters == "K";
-            },
-            milliseconds);
-    };
     ENetHost* narrow = enet_host_create(nullptr, 1, 2, 10'000, 0);
+    const ENetAddress to{htonl(INADDR_LOOPBACK), uint16_t(ServerPort.Port())};
     enet_host_connect(narrow, &to, 2, 0);
-    talk(narrow, 1500);
-    EXPECT_EQ(Server.Letters, "");
+    ASSERT_TRUE(Await([&] {
+        ENetEvent event;
+        while (enet_host_service(narrow, &event, 0) > 0)
+            if (event.type == ENET_EVENT_TYPE_CONNECT)
+                enet_peer_send(event.peer, 0, enet_packet_create("x", 1, ENET_PACKET_FLAG_RELIABLE));
+        return Server.Poll(), Server.Letters == "K";
+    }));
+    const int in = Server.Last().Peer;
+    ServerPort.Answer(in, UdpReason::None);
+    for (int i = 0; i < 50; ++i) Await([&] { return Server.Poll(), true; });
+    const int64_t before = ServerPort.Traffic().PacketsOut;
+    for (int i = 0; i < 25; ++i) ServerPort.Send(in, Bytes(1000), UdpDelivery::ReliableOrdered);
+    Await([&] { return Server.Poll(), ServerPort.Traffic().PacketsOut - before >= 25; }, 200);
+    EXPECT_GE(ServerPort.Traffic().PacketsOut - before, 25);
     enet_host_destroy(narrow);
-
-    ENetHost* later = enet_host_create(nullptr, 1, 2, 0, 0);
-    ENetPeer* peer = enet_host_connect(later, &to, 2, 0);
-    talk(later, 30'000);
-    ASSERT_EQ(Server.Letters, "K");
-    ServerPort.Answer(Server.Last().Peer, UdpReason::None);
-    enet_peer_throttle_configure(peer, 1, 0, 32);
-    enet_peer_send(peer, 0, enet_packet_create("y", 1, ENET_PACKET_FLAG_RELIABLE)); // goes with it
-    enet_host_flush(later);
-    for (int i = 0; i < 200; ++i) Await([&] { return Server.Poll(), false; }, 1);
-    EXPECT_EQ(Server.Letters, "K");
-    enet_host_destroy(later);
 }
 
 TEST_P(Udp, WhatSomebodyTakesSlowlyWaitsForHim) {
