@@ -155,8 +155,12 @@ void Audits::Judge(Services& services, const Payment& payment, const client::Bat
     constexpr int32_t LongAfter = 30 * 3600; // or when nobody knew how quick he was
     Bound(*payment.Mode, truth, payment.User, LongAfter);
     for (Results* each : {&truth, &bounded}) Place(*payment.Mode, *each, payment.User, end);
-    if (IsSame(truth, payment.Told, payment.User) || IsSame(bounded, payment.Told, payment.User))
+    if (IsSame(truth, payment.Told, payment.User) || IsSame(bounded, payment.Told, payment.User)) {
+        // He gets as much, but a battle that he has ended himself doesn't tell how he fights.
+        if (wasMissed)
+            BotStrength::Correct(*account, payment.Met, payment.Mode->HasSides(), BotStrength::Missed, payment.Stars);
         return void(++Counts.True);
+    }
     ++Counts.Untrue;
     common::SimLog::Warn("User {0} was paid for what he hasn't done: that is taken back.", payment.User);
     const int32_t stars = PayAnew(services, payment, bounded); // no more than for the truth

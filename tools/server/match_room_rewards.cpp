@@ -85,6 +85,12 @@ void MatchRoom::TryPay(int32_t user, Member& member) {
     }
     const bool isKnowable = m_services.Referee.IsThere() && m_relay.Tick() > 1 && !m_isUnknown;
     if (isKnowable && waited < RefereeTells) return AskForResult();
+    // His own word, if it can be looked into: what others tell is of other moments.
+    if (const auto& own = member.Result; own && IsProvable(own->Tick) && !m_claims.IsDisputed(user, own->Tick)) {
+        Results results = ByPlayer(*own);
+        Bound(m_mode, results, user, own->Tick);
+        return Pay(user, member, std::move(results), own->IsEnd, own->Tick);
+    }
     std::vector<std::pair<int32_t, BattleResult>> reports;
     for (const auto& [id, other] : m_members)
         if (other.Result) reports.emplace_back(id, *other.Result);
@@ -104,7 +110,7 @@ void MatchRoom::Pay(int32_t user, Member& member, Results results, bool isOver, 
     if (!account) return;
     const Ending end{member.Number < 0 || m_packet.State != MatchRoomState::Finished, member.Left, isOver,
                      member.OwedTick - m_playsFrom < Early,
-                     m_mode.HasSides() && member.OwedTick - m_playsFrom < ShortFight};
+                     m_mode.HasSides() && (!isOver || member.OwedTick - m_playsFrom < ShortFight)};
     const bool isMissed = member.Plays && end.HasLeft && WasMissed(m_mode, results, user, end);
     if (isMissed) m_services.Tickets->Missed(user);
     Place(m_mode, results, user, end);
