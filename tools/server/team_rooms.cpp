@@ -15,6 +15,7 @@ namespace {
 constexpr int64_t FirstJoin = 10'000; // ms until a room that nobody joined goes
 constexpr size_t MaxChat = 1024, MaxHistory = 50;
 constexpr size_t MostToAll = 600;          // bytes: 120 of the longest letters
+constexpr size_t MostOfHistory = 5000;     // bytes: anybody may ask for it again and again
 constexpr int FromStrangers = 5;           // messages a second to one player from all who are no friends of his
 constexpr int64_t WorldPause = 250'000;    // between two messages for everybody: nobody reads more
 constexpr int64_t WordsWait = 2'000'000;   // for their turn among these, and
@@ -361,7 +362,10 @@ std::string TeamRooms::SpeakerOf(int32_t user) const {
 void TeamRooms::TellAll(int32_t user, const std::string& words) {
     SendAll(LobbyPacketType::ChatMsg, ChatMsgPacket{ChatMsgChannel::PublicWorld, user, 0, words});
     m_history.push_back({ChatMsgChannel::PublicWorld, user, 0, words, ServerClock::Unix()});
-    if (m_history.size() > MaxHistory) m_history.pop_front();
+    size_t bytes = 0;
+    for (const ChatMessage& each : m_history) bytes += each.Content.size();
+    for (; m_history.size() > MaxHistory || bytes > MostOfHistory; m_history.pop_front())
+        bytes -= m_history.front().Content.size();
 }
 
 // Whoever hasn't been heard for longest is next. Somebody may have many guests: those who have hardly fought speak for
