@@ -155,8 +155,12 @@ double CostOf(const uint8_t* data, size_t size) {
         switch (kind) {
         case ENET_PROTOCOL_COMMAND_NONE:
             return -1;
-        case ENET_PROTOCOL_COMMAND_CONNECT: // without a number of his own he wouldn't have to tell ours
-            if (ntohs(command.connect.outgoingPeerID) >= ENET_PROTOCOL_MAXIMUM_PEER_ID) return -1;
+        case ENET_PROTOCOL_COMMAND_ACKNOWLEDGE: // one that wants another is answered each time
+            if (command.header.command & ENET_PROTOCOL_COMMAND_FLAG_ACKNOWLEDGE) return -1;
+            break;
+        // Without a number of his own he wouldn't have to tell ours, and behind it he could say how far away he is.
+        case ENET_PROTOCOL_COMMAND_CONNECT:
+            if (ntohs(command.connect.outgoingPeerID) >= ENET_PROTOCOL_MAXIMUM_PEER_ID || at != size) return -1;
             break;
         case ENET_PROTOCOL_COMMAND_SEND_RELIABLE:
             at += ntohs(command.sendReliable.dataLength);
@@ -753,7 +757,10 @@ int UdpEndpoint::Intercept(ENetHost* host, ENetEvent*) {
     if (place < host->peerCount) {
         const ENetAddress &his = host->peers[place].address, &from = host->receivedAddress;
         const bool isHe = his.host == from.host && his.port == from.port; // anybody can name another's place
-        return !isHe || !endpoint.HasTimeFor(place, cost) || !endpoint.MaySay(host->peers[place]);
+        ENetPeer& peer = host->peers[place];
+        const bool isAnswered = !enet_list_empty(&peer.sentReliableCommands); // else he can confirm nothing yet
+        if (peer.state == ENET_PEER_STATE_ACKNOWLEDGING_CONNECT && !isAnswered) return 1;
+        return !isHe || !endpoint.HasTimeFor(place, cost) || !endpoint.MaySay(peer);
     }
     return place == 0xFFF && !endpoint.IsHeard(host->receivedAddress.host, host->receivedAddress.port) &&
            !endpoint.IsExpectedCall(head, size);
@@ -774,7 +781,8 @@ void UdpEndpoint::Read() {
             continue;
         }
         if (served < 0 && errno != 0 && errno != EAGAIN) FailOpening(std::strerror(errno));
-        if (!IsReadable(*m_host) || enet_time_get() - begun >= most) return;
+        // It also stops at whatever can't be sent, before it has read anything.
+        if ((served == 0 && !IsReadable(*m_host)) || enet_time_get() - begun >= most) return;
     }
 }
 

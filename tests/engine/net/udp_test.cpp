@@ -324,6 +324,8 @@ TEST_P(Udp, KnocksInOthersNamesHarmNobody) {
     Bytes blind = Knock(2); // he would need to hear nothing from the server to speak for his victim
     blind[8] = std::byte(0x0f), blind[9] = std::byte(0xff);
     EXPECT_EQ(answersTo(blind), 0);
+    Datagram far{Knock(3)}; // and what he confirms at once tells how far away he is
+    EXPECT_EQ(answersTo(far.Add(4, 0x01ff0001).Add(4, 0x00010000).Data), 0);
 
     auto knock = [&, last = 0](int count) mutable {
         for (const int end = last + count; last < end; ++last) {
