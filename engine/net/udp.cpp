@@ -67,15 +67,18 @@ void SetUp(ENetPeer* peer) {
     SetTimeout(peer);
 }
 
+// Whatever he says of his line, all that is handed over goes out at once: the library walks through what waits whenever
+// it sends anything to anybody.
+void OpenWindow(ENetPeer& peer) {
+    peer.packetThrottle = peer.packetThrottleLimit = ENET_PEER_PACKET_THROTTLE_SCALE;
+    peer.windowSize = 1u << 26;
+}
+
 // The library doubles the wait before each resend without end, and looks at its time-outs only when one is due. After a
 // gap the whole channel would stand for many seconds, and a dead server would be noticed after twice the time. Who is
 // silent is sent one command at a time: he may be gone, or never have been where he says. So is who only seems to
 // answer and takes nothing, or answers so late that he gets most things more than once.
 void LimitResends(ENetPeer& peer) {
-    // Whatever he says of his line, all that is handed over goes out at once: the library walks through what waits
-    // whenever it sends anything to anybody.
-    peer.packetThrottle = peer.packetThrottleLimit = ENET_PEER_PACKET_THROTTLE_SCALE;
-    peer.windowSize = 1u << 26;
     // Whose network stood still for a moment seems far away afterwards. What is lost then has to come again before he
     // is given up.
     const enet_uint32 limit =
@@ -604,6 +607,7 @@ void UdpEndpoint::OnReceive(int number, Bytes data, UdpDelivery delivery) {
 void UdpEndpoint::Look(int number, Peer& peer) {
     if (!peer.IsOut && peer.State == Peer::Phase::Opening && enet_time_get() - peer.Since > KeyTime)
         Close(peer, UdpReason::TooLate);
+    OpenWindow(*peer.Enet);
     LimitResends(*peer.Enet);
     if (peer.Measured == peer.Enet->lastReceiveTime) return; // the time of the last acknowledgement
     peer.Measured = peer.Enet->lastReceiveTime;
