@@ -139,11 +139,20 @@ bool HasTooManyAhead(const ENetPeer& peer) {
     return IsLonger(peer.outgoingCommands, MostPieces) || IsLonger(peer.sentReliableCommands, MostPieces);
 }
 
+// The library cuts every message alike, but takes one for whole when each piece has come, however little is in it. What
+// they left out would show others' secrets that stood in the memory before.
+bool IsSoundPiece(const ENetProtocolSendFragment& piece) {
+    constexpr uint64_t Whole = UdpEndpoint::MaxUnreliable;
+    const uint64_t total = ntohl(piece.totalLength), from = ntohl(piece.fragmentNumber) * Whole;
+    return total <= UdpEndpoint::MaxReliable && ntohl(piece.fragmentCount) == (total + Whole - 1) / Whole &&
+           from < total && ntohl(piece.fragmentOffset) == from &&
+           ntohs(piece.dataLength) == std::min(Whole, total - from);
+}
+
 // What a datagram takes to read, in messages: an acknowledgement takes a small part of one. Below 0: it asks for too
 // much. The library looks through all that waits for each command, and makes memory for as many pieces as a message is
 // said to have. It puts no more than 32 commands in a datagram itself.
 double CostOf(const uint8_t* data, size_t size) {
-    constexpr size_t MostPieces = 256;
     constexpr double OfAcknowledgement = 1. / 32;
     double cost = 0;
     const bool hasTime = size >= 2 && (data[0] & 0x80);
@@ -152,12 +161,11 @@ double CostOf(const uint8_t* data, size_t size) {
         if (commands == ENET_PROTOCOL_MAXIMUM_PACKET_COMMANDS) return -1;
         ENetProtocol command{};
         std::memcpy(&command, data + at, std::min(size - at, sizeof command));
-        at += enet_protocol_command_size(command.header.command);
         const int kind = command.header.command & ENET_PROTOCOL_COMMAND_MASK;
+        if (kind == ENET_PROTOCOL_COMMAND_NONE || kind >= ENET_PROTOCOL_COMMAND_COUNT) return -1;
+        at += enet_protocol_command_size(command.header.command);
         cost += kind == ENET_PROTOCOL_COMMAND_ACKNOWLEDGE ? OfAcknowledgement : 1;
         switch (kind) {
-        case ENET_PROTOCOL_COMMAND_NONE:
-            return -1;
         case ENET_PROTOCOL_COMMAND_ACKNOWLEDGE: // one that wants another is answered each time
             if (command.header.command & ENET_PROTOCOL_COMMAND_FLAG_ACKNOWLEDGE) return -1;
             break;
@@ -176,7 +184,7 @@ double CostOf(const uint8_t* data, size_t size) {
             break;
         case ENET_PROTOCOL_COMMAND_SEND_FRAGMENT:
         case ENET_PROTOCOL_COMMAND_SEND_UNRELIABLE_FRAGMENT:
-            if (ntohl(command.sendFragment.fragmentCount) > MostPieces) return -1;
+            if (!IsSoundPiece(command.sendFragment)) return -1;
             at += ntohs(command.sendFragment.dataLength);
         }
     }

@@ -164,8 +164,8 @@ void Audits::Judge(Services& services, const Payment& payment, const client::Bat
     ++Counts.Untrue;
     common::SimLog::Warn("User {0} was paid for what he hasn't done: that is taken back.", payment.User);
     const int32_t stars = PayAnew(services, payment, bounded); // no more than for the truth
-    BotStrength::Correct(*account, payment.Met, payment.Mode->HasSides(),
-                         wasMissed || end.IsShort || !HasTakenPart(bounded, payment.User) ? BotStrength::Missed : stars,
+    const bool isToldOf = !wasMissed && TellsHowHeFights(*payment.Mode, bounded, payment.User, end);
+    BotStrength::Correct(*account, payment.Met, payment.Mode->HasSides(), isToldOf ? stars : BotStrength::Missed,
                          payment.Stars);
 }
 

@@ -133,6 +133,10 @@ bool HasTakenPart(const Results& results, int32_t user) {
     return own != results.end() && HasTakenPart(own->second);
 }
 
+bool TellsHowHeFights(const GameMode& mode, const Results& results, int32_t user, const Ending& end) {
+    return HasTakenPart(results, user) && (!mode.HasSides() || (end.IsOver && !end.IsShort));
+}
+
 bool HasFought(const Results& results, int32_t user) {
     auto own = results.find(user);
     return own != results.end() &&

@@ -22,12 +22,14 @@ struct Ending {
     bool HasLeft = false; // by himself
     bool IsOver = false;  // the battle, when he went
     bool IsEarly = false; // it had only just begun
-    bool IsShort = false; // for him: it tells nothing of how he fights beside others
+    bool IsShort = false; // for him
 };
 bool HasTakenPart(const client::BattlePlayerResult& player); // he didn't only stand there
 // For how long what he has done may have kept him busy: he isn't paid for more time.
 int32_t BusyTicks(const client::BattlePlayerResult& player);
 bool HasTakenPart(const Results& results, int32_t user);
+// Not if he only stood there, nor, beside a side's others, if he has fought shortly or not to the end.
+bool TellsHowHeFights(const GameMode& mode, const Results& results, int32_t user, const Ending& end);
 // He has done harm: picking up what one has dropped is quickly done.
 bool HasFought(const Results& results, int32_t user);
 // What he gets whom nobody can look into.

@@ -109,8 +109,7 @@ void MatchRoom::Pay(int32_t user, Member& member, Results results, bool isOver, 
     Account* account = m_services.Accounts.Find(user);
     if (!account) return;
     const Ending end{member.Number < 0 || m_packet.State != MatchRoomState::Finished, member.Left, isOver,
-                     member.OwedTick - m_playsFrom < Early,
-                     m_mode.HasSides() && (!isOver || member.OwedTick - m_playsFrom < ShortFight)};
+                     member.OwedTick - m_playsFrom < Early, member.OwedTick - m_playsFrom < ShortFight};
     const bool isMissed = member.Plays && end.HasLeft && WasMissed(m_mode, results, user, end);
     if (isMissed) m_services.Tickets->Missed(user);
     Place(m_mode, results, user, end);
@@ -123,7 +122,8 @@ void MatchRoom::Pay(int32_t user, Member& member, Results results, bool isOver, 
     if (toldAt > 0 && m_services.Referee.IsThere() && results.contains(user)) before = *account;
     member.Settlement = Settle(m_services, m_mode, *account, results);
     auto stars = [&] {
-        return isMissed || end.IsShort || !HasTakenPart(results, user) ? BotStrength::Missed : member.Settlement->Stars;
+        const bool isToldOf = !isMissed && TellsHowHeFights(m_mode, results, user, end);
+        return isToldOf ? member.Settlement->Stars : BotStrength::Missed;
     };
     if (before) {
         const int32_t value = member.Settlement->Gold + PrizeValue * int32_t(account->Data.Won.size());

@@ -32,7 +32,9 @@ std::string QueueOf(const std::string& data) { return TeamSharedData::Read<Share
 
 // Others' games read it.
 bool IsGoodData(const std::string& data, size_t most = TeamSharedData::MostBytes) {
-    if (data.size() > most) return false;
+    // No game puts its lines apart; each of these would be six signs for everybody who reads the list of teams.
+    const bool hasLines = std::ranges::any_of(data, [](char each) { return uint8_t(each) < 32; });
+    if (data.size() > most || hasLines) return false;
     try {
         return data.empty() || common::JsonDocument::Parse(data, "custom data").Root().IsObject();
     } catch (const common::DataError&) {

@@ -378,6 +378,35 @@ TEST_P(Udp, WhatNeverBecomesWholeIsntKeptForEver) {
     enet_host_destroy(host);
 }
 
+// Else the rest of it would be what others have left in the memory.
+TEST_P(Udp, WhatItsPiecesDontFillDoesntArrive) {
+    ENetHost* host = enet_host_create(nullptr, 1, 2, 0, 0);
+    const ENetAddress to{htonl(INADDR_LOOPBACK), uint16_t(ServerPort.Port())};
+    ENetPeer* peer = enet_host_connect(host, &to, 2, 0);
+    auto send = [&](const char* text) {
+        enet_peer_send(peer, 0, enet_packet_create(text, 1, ENET_PACKET_FLAG_RELIABLE));
+    };
+    auto sees = [&](const char* letters) {
+        return Await([&] {
+            ENetEvent event;
+            while (enet_host_service(host, &event, 0) > 0)
+                if (event.type == ENET_EVENT_TYPE_CONNECT) send("x");
+            return Server.Poll(), Server.Letters == letters;
+        });
+    };
+    ASSERT_TRUE(sees("K"));
+    ServerPort.Answer(Server.Last().Peer, UdpReason::None);
+    Datagram piece; // one byte, said to be the only piece of 200
+    piece.Add(2, 0x8000 | peer->outgoingSessionID << 12 | peer->outgoingPeerID).Add(2, enet_time_get());
+    piece.Add(2, 0x8800).Add(2, 2).Add(2, 2).Add(2, 1).Add(4, 1).Add(4, 0).Add(4, 200).Add(4, 0).Add(1, 'x');
+    ENetBuffer buffer{piece.Data.data(), piece.Data.size()};
+    enet_socket_send(host->socket, &to, &buffer, 1);
+    send("y");
+    EXPECT_TRUE(sees("KR"));
+    EXPECT_EQ(Server.Last().Data, ToBytes("y"));
+    enet_host_destroy(host);
+}
+
 TEST_P(Udp, NobodyMakesReliableWhatMayGetLost) {
     ENetHost* narrow = enet_host_create(nullptr, 1, 2, 0, 0);
     narrow->mtu = ENET_PROTOCOL_MINIMUM_MTU; // as he says
