@@ -635,16 +635,24 @@ TEST_F(Prizes, SquadsOutliveTheirFounders) {
     EXPECT_TRUE(All.Accounts.Squads().empty());
 }
 
-TEST_F(Prizes, AFriendsSquadIsFoundAmongMany) {
-    Account* founder = nullptr;
+TEST_F(Prizes, SquadsAreShownThatOneCanJoin) {
+    std::vector<Account*> founders;
     for (int i = 0; i < 70; ++i) {
-        founder = All.Accounts.Resume("").Who;
-        ASSERT_TRUE(All.Accounts.FoundSquad(*founder, "Gulls " + std::to_string(i), 1));
+        founders.push_back(All.Accounts.Resume("").Who);
+        ASSERT_TRUE(All.Accounts.FoundSquad(*founders.back(), "Gulls " + std::to_string(i), 1));
     }
+    auto first = [&] { return All.Accounts.SquadsFor(Who).front()->Name; };
     EXPECT_EQ(All.Accounts.SquadsFor(Who).size(), 50u);
-    Who.FriendRequests.push_back(founder->Data.UserId);
-    ASSERT_TRUE(All.Accounts.BecomeFriends(Who, founder->Data.UserId));
-    EXPECT_EQ(All.Accounts.SquadsFor(Who).front()->Name, "Gulls 69");
+    EXPECT_EQ(first(), "Gulls 69");
+    while (All.Accounts.JoinSquad(*All.Accounts.Resume("").Who, founders.back()->Data.SquadId)) {
+    }
+    EXPECT_EQ(first(), "Gulls 68") << "the other one is full";
+    Who.FriendRequests.push_back(founders[0]->Data.UserId);
+    ASSERT_TRUE(All.Accounts.BecomeFriends(Who, founders[0]->Data.UserId));
+    EXPECT_EQ(first(), "Gulls 0") << "a friend's";
+    ASSERT_TRUE(All.Accounts.JoinSquad(Who, founders[5]->Data.SquadId));
+    EXPECT_EQ(All.Accounts.SquadsFor(Who).size(), 1u);
+    EXPECT_EQ(first(), "Gulls 5");
 }
 
 TEST_F(Prizes, SquadsOfWhoHasHardlyFoughtMakeRoom) {

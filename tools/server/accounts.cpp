@@ -8,6 +8,7 @@
 #include <condition_variable>
 #include <mutex>
 #include <random>
+#include <ranges>
 #include <tuple>
 
 #include "common/errors.h"
@@ -414,16 +415,19 @@ void Accounts::LeaveSquad(Account& who) {
         squad->second.Leader = members.front();
 }
 std::vector<const Squad*> Accounts::SquadsFor(const Account& who) {
+    if (const auto own = m_squads.find(who.Data.SquadId); own != m_squads.end()) return {&own->second};
     std::vector<const Squad*> found;
-    auto add = [&](int32_t id) {
-        const auto squad = m_squads.find(id);
-        if (squad != m_squads.end() && std::ranges::count(found, &squad->second) == 0) found.push_back(&squad->second);
+    auto add = [&](const Squad& squad) {
+        if (squad.Members.size() < MaxSquad && std::ranges::count(found, &squad) == 0) found.push_back(&squad);
     };
-    add(who.Data.SquadId);
     for (int32_t friendly : who.Data.Friends)
-        if (const Account* account = Find(friendly)) add(account->Data.SquadId);
-    for (auto squad = m_squads.begin(); squad != m_squads.end() && found.size() < MaxListedSquads; ++squad)
-        add(squad->first);
+        if (const Account* account = Find(friendly))
+            if (const auto his = m_squads.find(account->Data.SquadId); his != m_squads.end()) add(his->second);
+    int looksAt = 500; // the newest mostly have room
+    for (const auto& [id, squad] : std::views::reverse(m_squads)) {
+        if (found.size() >= MaxListedSquads || looksAt-- == 0) break;
+        add(squad);
+    }
     return found;
 }
 void Accounts::Remove(int32_t user) {

@@ -214,7 +214,7 @@ class Accounts {
     bool JoinSquad(Account& who, int32_t id);
     void LeaveSquad(Account& who);
     const std::map<int32_t, Squad>& Squads() const { return m_squads; }
-    std::vector<const Squad*> SquadsFor(const Account& who); // his own, those of his friends, then some others
+    std::vector<const Squad*> SquadsFor(const Account& who); // his own; else his friends', then others with room
     struct Login {
         int32_t User = 0;
         std::string Salt, Hash;

@@ -97,8 +97,9 @@ struct SquadRequest {
 struct SquadAnswer {
     int32_t Id = 0, Icon = 0, Leader = 0;
     std::string Name;
-    std::vector<Ranked> Members;
-    MESSAGE(SquadAnswer, Id, Icon, Leader, Name, Members)
+    int32_t Size = 0;
+    std::vector<Ranked> Members; // of one's own
+    MESSAGE(SquadAnswer, Id, Icon, Leader, Name, Size, Members)
 };
 struct Purchase {
     std::string Kind;
@@ -344,30 +345,22 @@ void HttpService::AddPeople() {
 
 void HttpService::AddSquads() {
     Accounts& accounts = m_services.Accounts;
-    auto tell = [&](const Squad& squad, int64_t day) {
-        SquadAnswer answer{squad.Id, squad.Icon, squad.Leader, squad.Name, {}};
-        for (int32_t user : squad.Members) {
-            const Account* member = accounts.Find(user);
-            if (!member) continue;
-            int32_t score = 0; // of the day
-            if (member->TaskDay == day)
-                for (const auto& [ranking, points] : member->Scores) score += points;
-            answer.Members.push_back({user, member->Data.UserName, member->Data.PictureItemId(), score});
-        }
-        return common::JsonText{common::ToJson(answer)};
-    };
-    // His own, and those that he can join. It is a long list for a short question, so those were told to others, too.
-    auto told = std::make_shared<std::pair<int64_t, std::map<int32_t, common::JsonText>>>();
-    On("GET", Client + "squad/all", Access::Backend, [&, tell, told](Call& call) {
-        const int64_t second = ServerClock::Steady() / 1'000'000;
-        if (std::exchange(told->first, second) != second) told->second.clear();
-        std::vector<common::JsonText> squads;
+    On("GET", Client + "squad/all", Access::Backend, [&](Call& call) { // his own, or those that he can join
+        std::vector<SquadAnswer> answer;
         for (const Squad* squad : accounts.SquadsFor(*call.Who)) {
-            const auto [known, isNew] = told->second.try_emplace(squad->Id);
-            if (isNew || squad->Id == call.Who->Data.SquadId) known->second = tell(*squad, call.Who->TaskDay);
-            squads.push_back(known->second);
+            SquadAnswer& told = answer.emplace_back(squad->Id, squad->Icon, squad->Leader, squad->Name);
+            told.Size = int32_t(squad->Members.size());
+            if (squad->Id != call.Who->Data.SquadId) continue;
+            for (int32_t user : squad->Members) {
+                const Account* member = accounts.Find(user);
+                if (!member) continue;
+                int32_t score = 0; // of the day
+                if (member->TaskDay == call.Who->TaskDay)
+                    for (const auto& [ranking, points] : member->Scores) score += points;
+                told.Members.push_back({user, member->Data.UserName, member->Data.PictureItemId(), score});
+            }
         }
-        return Ok(squads);
+        return Ok(answer);
     });
     OnSpend("squad/found", [&](Call& call) {
         auto wanted = call.Body<SquadRequest>();
