@@ -362,6 +362,28 @@ TEST_F(Crowds, TheBattleOfOneEndsBeforeThatOfFour) {
     EXPECT_NE(All.Matches->RoomOf(ofFour), nullptr);
 }
 
+TEST_F(Crowds, NobodyKeepsHundredsOfBattlesInWhichNobodyIs) {
+    All.Options.People = 200;
+    const int32_t lost = Guest().Who->Data.UserId, evil = Guest().Who->Data.UserId;
+    auto desert = [this](int32_t user) {
+        All.Matches->Open(All.Tables.Modes.front(), {{user, 0, {}}});
+        MatchRoom& room = *All.Matches->All().back();
+        ASSERT_TRUE(room.Join(user));
+        room.Begin();
+        room.OnClosed(user);
+    };
+    desert(lost);
+    for (int i = 0; i < 70; ++i) desert(evil);
+    All.Matches->Advance();
+    EXPECT_EQ(All.Matches->All().size(), 50u);
+    EXPECT_NE(All.Matches->RoomOf(lost), nullptr);
+    EXPECT_NE(All.Matches->RoomOf(evil), nullptr) << "the last of them";
+    All.Matches->GiveUp(evil);
+    EXPECT_EQ(All.Matches->RoomOf(evil), nullptr);
+    All.Matches->Advance();
+    EXPECT_EQ(All.Matches->All().size(), 1u);
+}
+
 TEST_F(Crowds, WhoDoesntWaitTakesNobodyAlong) {
     const int32_t ann = Guest().Who->Data.UserId, bob = Guest().Who->Data.UserId, cem = Guest().Who->Data.UserId;
     const std::string anns = Search(ann), bobs = Search(bob);

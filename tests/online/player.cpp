@@ -139,7 +139,10 @@ struct SignedIn {
 class Player {
   public:
     Player(std::string server, const std::string& name, std::string queue, int version) : m_queue(std::move(queue)) {
-        SignIn(server, name);
+        for (int tries = 1; !SignIn(server, name); ++tries) { // many come at once
+            if (tries == 20) throw common::InvalidOperationError("sign-in: " + m_me.Message);
+            std::this_thread::sleep_for(std::chrono::seconds(1));
+        }
         client::MatchQueueConfig queues = client::MatchQueueConfig::Instance();
         client::MatchServerData node;
         node.name = "Home";
@@ -202,7 +205,7 @@ class Player {
     void on(const char* event, std::function<void()> call) {
         client::GameEvent::RegEvent(event, this, [call = std::move(call)](const auto&) { call(); });
     }
-    void SignIn(const std::string& server, const std::string& name) {
+    bool SignIn(const std::string& server, const std::string& name) try {
         for (const char* isLogin : {"true", "false"}) { // who comes back finds his account
             engine::WebCall call =
                 engine::SendWeb({.Url = server + "/auth/password",
@@ -216,10 +219,14 @@ class Player {
                                     .Headers = {{"Authorization", "Bearer " + m_me.AccessToken}},
                                     .Body = "{}"});
             const auto login = common::FromJson<client::CommonResult<SignedIn>>(call.Wait().Body);
-            if (login.Data) m_me.ConnectionKey = login.Data->ConnectionKey;
-            return Tell("SIGNED IN %d", m_me.PlayerId);
+            if (!login.Data) return false;
+            m_me.ConnectionKey = login.Data->ConnectionKey;
+            Tell("SIGNED IN %d", m_me.PlayerId);
+            return true;
         }
-        throw common::InvalidOperationError("sign-in: " + m_me.Message);
+        return false;
+    } catch (const common::DataError&) { // no answer
+        return false;
     }
     common::Task<> Search() {
         auto check = client::MatchUtils::CheckRoomAsync();

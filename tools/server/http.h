@@ -103,7 +103,7 @@ class HttpService {
     void AddRankings();
     void AddPrizes(); // and what is bought
     void AddLobby();
-    const std::vector<int32_t>& OpenTeams();
+    const std::vector<int32_t>& OpenTeams(const std::string& queue);
     void AddMatchmaking();
     void AddFiles();
     void AddAdmin(Admin& admin);
@@ -122,7 +122,7 @@ class HttpService {
     Allowances m_newGuests{200, 0.05};   // guests who have never been here,
     Allowances m_newNames{200, 0.05};    // and who have chosen a name and a password
     std::unordered_map<std::string, std::vector<int32_t>> m_guests; // the last of them, by address
-    std::vector<int32_t> m_openTeams;                               // as they were listed last,
+    std::map<std::string, std::vector<int32_t>> m_openTeams;        // as they were listed last, by queue,
     int64_t m_openSince = 0;                                        // and when: microseconds
     Complaints m_complaints;
     int64_t m_second = 0;

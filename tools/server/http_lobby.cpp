@@ -17,13 +17,15 @@ namespace {
 constexpr size_t MostRooms = 20; // in a list: more than any page shows, and each has its players with it
 
 bool IsOpen(const LobbyRoomPacket& room) {
-    return room.Recruiting && room.State == LobbyRoomState::Waiting && int32_t(room.Players.size()) < room.Size;
+    return room.Recruiting && room.State == LobbyRoomState::Waiting && int32_t(room.Players.size()) < room.Size &&
+           std::ranges::any_of(room.Players, &client::LobbyPlayerPacket::IsConnected);
 }
 LobbyRoom Listed(const LobbyRoomPacket& room) {
-    constexpr size_t MostData = 512; // a game's own have some 250 bytes
+    constexpr size_t MostData = 512; // as it is sent: a game's own have some 250 bytes
     LobbyRoom listed{room.Id, room.Name, room.QueueName, room.State, room.Size, room.Recruiting, room.ReqStars, "",
                      "1",     {}};
-    if (room.CustomData.size() <= MostData) listed.CustomData = room.CustomData;
+    if (room.CustomData.size() <= MostData && common::ToJson(room.CustomData).size() <= MostData)
+        listed.CustomData = room.CustomData;
     for (const LobbyPlayerPacket& player : room.Players) listed.Players.push_back(player.Id);
     return listed;
 }
@@ -45,12 +47,18 @@ LobbyUserState StateOf(Services& services, int32_t user) {
 
 } // namespace
 
-// In the order in which they are shown. While there are very many it is made anew only now and then, for all who ask.
-const std::vector<int32_t>& HttpService::OpenTeams() {
-    constexpr size_t Many = 100;
+// Of a queue, or of all (""), in the order in which they are shown. While there are very many it is made anew only now
+// and then, for all who ask, and nobody looks through all of them.
+const std::vector<int32_t>& HttpService::OpenTeams(const std::string& queue) {
+    static const std::vector<int32_t> None;
+    auto of = [&]() -> const std::vector<int32_t>& {
+        const auto found = m_openTeams.find(queue);
+        return found == m_openTeams.end() ? None : found->second;
+    };
+    constexpr size_t Many = 100, MostOfQueue = 300;
     constexpr int64_t LastsFor = 500'000; // microseconds
     const int64_t now = ServerClock::Steady();
-    if (m_services.Teams->Teams() > Many && now - m_openSince < LastsFor) return m_openTeams;
+    if (m_services.Teams->Teams() > Many && now - m_openSince < LastsFor) return of();
     m_openSince = now;
     std::vector<std::pair<int, int32_t>> turns;
     for (const LobbyRoomPacket* room : m_services.Teams->All())
@@ -64,8 +72,10 @@ const std::vector<int32_t>& HttpService::OpenTeams() {
     }
     std::ranges::stable_sort(turns, {}, &std::pair<int, int32_t>::first);
     m_openTeams.clear();
-    for (const auto& [turn, id] : turns) m_openTeams.push_back(id);
-    return m_openTeams;
+    for (const auto& [turn, id] : turns)
+        for (const std::string& each : {std::string(), m_services.Teams->Find(id)->QueueName})
+            if (std::vector<int32_t>& teams = m_openTeams[each]; teams.size() < MostOfQueue) teams.push_back(id);
+    return of();
 }
 
 void HttpService::AddLobby() {
@@ -101,7 +111,7 @@ void HttpService::AddLobby() {
         auto filter = call.Body<RecruitFilterRequest>();
         const size_t most = filter.Count > 0 ? std::min(size_t(filter.Count), MostRooms) : MostRooms;
         std::vector<LobbyRoom> shown;
-        for (const int32_t id : OpenTeams()) {
+        for (const int32_t id : OpenTeams(filter.QueueName)) {
             const LobbyRoomPacket* room = m_services.Teams->Find(id);
             if (room && IsOpen(*room) && room->ReqStars <= filter.Stars &&
                 (filter.QueueName.empty() || room->QueueName == filter.QueueName))

@@ -39,8 +39,10 @@ class MatchRoom {
     int Present() const;                  // people who are in
     std::set<std::string> Places() const; // from where people have come into it
     bool HasEnded() const;                // nobody is or comes in any more
-    bool IsLookedInto() const;            // or will be: somebody was paid by his word
-    void Advance(int64_t steady);         // to this moment
+    bool IsDeserted() const { return m_packet.State == client::MatchRoomState::Playing && Present() == 0; }
+    int64_t EmptySince() const { return m_empty; }
+    bool IsLookedInto() const;    // or will be: somebody was paid by his word
+    void Advance(int64_t steady); // to this moment
     // The referee simulates what people were paid for. False: not now.
     bool LookInto(std::function<void(const Referee::Verdict*)> tell);
 

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "common/log.h"
+#include "tools/server/deserted.h"
 #include "tools/server/limits.h"
 
 namespace tools {
@@ -33,9 +34,9 @@ bool MatchRooms::HasPlaceFrom(const std::string& address) const {
 MatchRoom* MatchRooms::RoomOf(int32_t user) {
     auto invited = m_invited.find(user);
     if (invited == m_invited.end()) return nullptr;
-    const std::vector<MatchRoom*>& his = invited->second;
-    auto room = std::find_if(his.rbegin(), his.rend(), [user](const MatchRoom* each) { return each->HasPlace(user); });
-    return room == his.rend() ? nullptr : *room;
+    std::vector<MatchRoom*>& his = invited->second; // nobody gets a place back that he has lost
+    while (!his.empty() && !his.back()->HasPlace(user)) his.pop_back();
+    return his.empty() ? nullptr : his.back();
 }
 MatchRoom* MatchRooms::RoomOf(int32_t user, int32_t version) {
     MatchRoom* room = RoomOf(user);
@@ -56,6 +57,7 @@ void MatchRooms::Close(const MatchRoom& room, bool isBroken) {
     if (isBroken) m_services.Audits.GiveUp(m_services, room);
     for (int32_t user : room.Invited()) {
         auto invited = m_invited.find(user);
+        if (invited == m_invited.end()) continue;
         std::erase(invited->second, &room);
         if (invited->second.empty()) m_invited.erase(invited);
     }
@@ -85,6 +87,7 @@ void MatchRooms::Advance() {
         }
     }
     EndLargest();
+    if (steady >= m_looksForDeserted) EndDeserted(), m_looksForDeserted = steady + 1'000'000;
     for (size_t i = 0; i < m_rooms.size();) {
         MatchRoom& room = *m_rooms[i];
         const bool isBroken = room.Errors >= MaxErrors;
@@ -144,6 +147,17 @@ void MatchRooms::EndLargest() {
         m_services.Audits.GiveUp(m_services, *m_ended[end - m_rooms.size()].Room);
         Forget(end - m_rooms.size());
     }
+}
+
+void MatchRooms::EndDeserted() {
+    Deserted<MatchRoom*> deserted(m_services.Options.People);
+    size_t all = 0;
+    for (const auto& room : m_rooms) {
+        if (!room->IsDeserted()) continue;
+        ++all;
+        for (const std::string& place : room->Places()) deserted.Add(place, room->EmptySince(), room.get());
+    }
+    for (MatchRoom* each : deserted.TooMany(all)) each->Errors = MaxErrors;
 }
 
 bool MatchRooms::HasTimeFor(int oldTicks) {

@@ -39,7 +39,8 @@ class MatchRooms final : public UserPort {
     MatchRoom* Entered(int32_t user);
     void Close(const MatchRoom& room, bool isBroken);
     void Forget(size_t ended);
-    void EndLargest(); // when all together need too much memory
+    void EndLargest();  // when all together need too much memory
+    void EndDeserted(); // when they are too many
 
     std::vector<std::unique_ptr<MatchRoom>> m_rooms;
     struct Ended { // the referee may still look into it
@@ -53,6 +54,7 @@ class MatchRooms final : public UserPort {
     std::map<int32_t, MatchRoom*> m_entered;                        // where each connection has joined
     std::unordered_map<std::string, int> m_from;                    // battles that run, by address
     int m_oldTicks = 0;                                             // put together in this turn
+    int64_t m_looksForDeserted = 0;                                 // next
 };
 
 } // namespace tools

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "client/net/team_shared_data.h"
+#include "tools/server/deserted.h"
 #include "tools/server/match_rooms.h"
 #include "tools/server/matchmaking.h"
 
@@ -482,6 +483,15 @@ void TeamRooms::Advance() {
     }
     TellAllNews();
     m_lastLook = now;
+    Deserted<int32_t> deserted(m_services.Options.People); // teams
+    size_t all = 0;
+    for (const auto& [id, room] : m_rooms) {
+        if (room.Lost.empty() || room.Lost.size() < room.Packet.Players.size()) continue;
+        ++all;
+        deserted.Add(room.From.at(room.Packet.HostId), room.Lost.begin()->second, id);
+    }
+    for (const int32_t team : deserted.TooMany(all))
+        for (const auto& [user, since] : m_rooms.at(team).Lost) lost.push_back(user);
     for (int32_t user : lost)
         if (Room* room = Of(user)) Remove(*room, user);
 }

@@ -155,8 +155,12 @@ TEST_F(LongRun, BattlesInARowLeaveNothingBehind) {
 #ifndef __SANITIZE_ADDRESS__
         EXPECT_LT(Longest, 33) << Cause;
 #endif
-        if (i == warmUp) before = now;
-        if (i <= warmUp) continue;
+        if (i <= warmUp) { // what some maps need others don't
+            before.Renderers = std::max(before.Renderers, now.Renderers);
+            before.Subscriptions = std::max(before.Subscriptions, now.Subscriptions);
+            before.Bytes = std::max(before.Bytes, now.Bytes);
+            continue;
+        }
         EXPECT_LE(now.Renderers, before.Renderers + 3) << "the lobby's hero may still reach for his gun";
         EXPECT_LE(now.Subscriptions, before.Subscriptions + 20);
         EXPECT_LT(now.Bytes, before.Bytes + (2 << 20)) << "a leak";
