@@ -17,8 +17,9 @@ namespace {
 constexpr size_t MostRooms = 20; // in a list: more than any page shows, and each has its players with it
 
 bool IsOpen(const LobbyRoomPacket& room) {
-    return room.Recruiting && room.State == LobbyRoomState::Waiting && int32_t(room.Players.size()) < room.Size &&
-           std::ranges::any_of(room.Players, &client::LobbyPlayerPacket::IsConnected);
+    const std::vector<LobbyPlayerPacket>& members = room.Players; // none: the host is on his way into it
+    const bool isKept = members.empty() || std::ranges::any_of(members, &LobbyPlayerPacket::IsConnected);
+    return isKept && room.Recruiting && room.State == LobbyRoomState::Waiting && int32_t(members.size()) < room.Size;
 }
 LobbyRoom Listed(const LobbyRoomPacket& room) {
     constexpr size_t MostData = 512; // as it is sent: a game's own have some 250 bytes
