@@ -384,6 +384,21 @@ TEST_F(Crowds, NobodyKeepsHundredsOfBattlesInWhichNobodyIs) {
     EXPECT_EQ(All.Matches->All().size(), 1u);
 }
 
+TEST_F(Crowds, WhenAllAreLostAtOnceAllComeBack) {
+    All.Options.People = 200;
+    std::vector<int32_t> people;
+    for (int i = 0; i < 70; ++i) {
+        people.push_back(Guest().Who->Data.UserId);
+        All.Matches->Open(All.Tables.Modes.front(), {{people.back(), 0, {}}});
+        MatchRoom& room = *All.Matches->All().back();
+        room.Join(people.back());
+        room.Begin();
+        room.OnClosed(people.back());
+    }
+    All.Matches->Advance();
+    for (const int32_t each : people) EXPECT_NE(All.Matches->RoomOf(each), nullptr);
+}
+
 TEST_F(Crowds, WhoDoesntWaitTakesNobodyAlong) {
     const int32_t ann = Guest().Who->Data.UserId, bob = Guest().Who->Data.UserId, cem = Guest().Who->Data.UserId;
     const std::string anns = Search(ann), bobs = Search(bob);

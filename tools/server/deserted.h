@@ -10,7 +10,7 @@ namespace tools {
 
 // What somebody has left stays his for a while, in case he was only lost. But whoever looks in for a moment now and
 // then could keep any number of such things, and each takes time. When there are too many, those go that whoever has
-// most has left longest ago.
+// most has left longest ago. Where nobody has many, all may have been lost at once.
 template <class T>
 class Deserted {
   public:
@@ -22,8 +22,10 @@ class Deserted {
         if (all <= m_most || m_left.empty()) return found;
         auto sizeOf = [](const auto& entry) { return entry.second.size(); };
         auto& his = std::ranges::max_element(m_left, {}, sizeOf)->second;
+        constexpr size_t Few = 20;
+        if (his.size() <= Few) return found;
         std::ranges::sort(his);
-        his.resize(std::min(his.size(), all - m_most));
+        his.resize(std::min(his.size() - Few, all - m_most));
         for (const auto& [since, thing] : his) found.push_back(thing);
         return found;
     }
