@@ -28,7 +28,7 @@ bool HasTakenPart(const client::BattlePlayerResult& player); // he didn't only s
 // For how long what he has done may have kept him busy: he isn't paid for more time.
 int32_t BusyTicks(const client::BattlePlayerResult& player);
 bool HasTakenPart(const Results& results, int32_t user);
-// Not if he only stood there, nor, beside a side's others, if he has fought shortly or not to the end.
+// Not if he only stood there. Where there are sides, only a battle that he has fought for a while and to its end does.
 bool TellsHowHeFights(const GameMode& mode, const Results& results, int32_t user, const Ending& end);
 // He has done harm: picking up what one has dropped is quickly done.
 bool HasFought(const Results& results, int32_t user);

@@ -114,9 +114,7 @@ void HttpService::AddLobby() {
         std::vector<LobbyRoom> shown;
         for (const int32_t id : OpenTeams(filter.QueueName)) {
             const LobbyRoomPacket* room = m_services.Teams->Find(id);
-            if (room && IsOpen(*room) && room->ReqStars <= filter.Stars &&
-                (filter.QueueName.empty() || room->QueueName == filter.QueueName))
-                shown.push_back(Listed(*room));
+            if (room && IsOpen(*room) && room->ReqStars <= filter.Stars) shown.push_back(Listed(*room));
             if (shown.size() >= most) break;
         }
         return Ok(shown);
