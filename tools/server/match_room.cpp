@@ -143,7 +143,7 @@ bool MatchRoom::IsLookedInto() const { return m_services.Audits.IsWaiting(*this)
 bool MatchRoom::HasEnded() const {
     if (Present() > 0 || std::ranges::any_of(m_members, [](const auto& entry) { return entry.second.OwedSince != 0; }))
         return false;
-    return std::ranges::all_of(m_members, [](const auto& entry) { return entry.second.Left; }) ||
+    return !IsRunning() || std::ranges::all_of(m_members, [](const auto& entry) { return entry.second.Left; }) ||
            m_services.Clock.Now() - m_empty > m_services.Options.RoomKeep;
 }
 

@@ -157,7 +157,7 @@ void MatchRooms::EndDeserted() {
         ++all;
         for (const std::string& place : room->Places()) deserted.Add(place, room->EmptySince(), room.get());
     }
-    for (MatchRoom* each : deserted.TooMany(all)) each->Errors = MaxErrors;
+    for (MatchRoom* each : deserted.TooMany(all)) each->Finish();
 }
 
 bool MatchRooms::HasTimeFor(int oldTicks) {
