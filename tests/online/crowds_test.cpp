@@ -389,6 +389,23 @@ TEST_F(Crowds, NobodyKeepsHundredsOfBattlesInWhichNobodyIs) {
     EXPECT_EQ(All.Matches->All().size(), 1u);
 }
 
+TEST_F(Crowds, RewardsForWhichATurnHasNoTimeComeAtTheNext) {
+    const int32_t ann = Guest().Who->Data.UserId;
+    All.Matches->Open(All.Tables.Modes.front(), {{ann, 0, {}}});
+    MatchRoom& room = *All.Matches->All().back();
+    ASSERT_TRUE(room.Join(ann));
+    room.Begin();
+    {
+        const TurnShare::Use others(All.Matches->PayTime());
+        std::this_thread::sleep_for(std::chrono::microseconds(MatchRoom::TurnTime));
+    }
+    room.GiveUp(ann);
+    room.OnClosed(ann);
+    EXPECT_FALSE(room.HasEnded()) << "she is owed something";
+    All.Matches->Advance();
+    EXPECT_TRUE(All.Matches->All().empty());
+}
+
 TEST_F(Crowds, WhenAllAreLostAtOnceAllComeBack) {
     All.Options.People = 200;
     std::vector<int32_t> people;

@@ -66,6 +66,8 @@ bool MatchRoom::IsBelieved(int32_t user, const Member& member) const {
 }
 
 void MatchRoom::TryPay(int32_t user, Member& member) {
+    if (m_port.PayTime().IsUsedUp()) return;
+    const TurnShare::Use use(m_port.PayTime());
     const int64_t waited = m_services.Clock.Now() - member.OwedSince;
     if (m_services.Referee.IsThere() && m_relay.Tick() < 2) return Pay(user, member, {}, false); // nobody has fought
     if (IsBelieved(user, member)) {

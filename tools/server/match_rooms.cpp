@@ -77,6 +77,7 @@ void MatchRooms::Advance() {
     const auto together = Gather();               // a tick goes out to many
     const int64_t steady = ServerClock::Steady(); // reading it for each room would cost as much as much else
     m_oldTicks = 0;
+    m_payTime.Renew();
     const size_t first = m_services.Random(); // another one each time, so that the time for old ticks is everybody's
     for (size_t i = 0; i < m_rooms.size(); ++i) {
         const auto& room = m_rooms[(first + i) % m_rooms.size()];

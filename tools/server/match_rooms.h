@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "tools/server/match_room.h"
+#include "tools/server/turn_share.h"
 #include "tools/server/user_port.h"
 
 namespace tools {
@@ -28,7 +29,8 @@ class MatchRooms final : public UserPort {
     void Advance();
     int64_t Pause() const; // microseconds until the rooms want to be advanced again
     void Clear();
-    bool HasTimeFor(int oldTicks);        // that a room has put together now; false: no more
+    bool HasTimeFor(int oldTicks); // that a room has put together now; false: no more
+    TurnShare& PayTime() { return m_payTime; }
     void OnClosed(int32_t user) override; // he isn't in the room any more that he had joined
     const std::vector<std::unique_ptr<MatchRoom>>& All() const { return m_rooms; }
 
@@ -54,6 +56,7 @@ class MatchRooms final : public UserPort {
     std::map<int32_t, MatchRoom*> m_entered;                        // where each connection has joined
     std::unordered_map<std::string, int> m_from;                    // battles that run, by address
     int m_oldTicks = 0;                                             // put together in this turn
+    TurnShare m_payTime{MatchRoom::TurnTime / 4};                   // for rewards
     int64_t m_looksForDeserted = 0;                                 // next
 };
 
