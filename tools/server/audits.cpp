@@ -12,8 +12,8 @@
 
 namespace tools {
 
-static constexpr size_t MostBytes = 400'000'000; // of novices, and of others: a battle has up to some megabytes,
-static constexpr size_t AccountSize = 20'000;    // and an account no more than this;
+static constexpr size_t MostBytes = 400'000'000; // of novices, and of others
+static constexpr size_t AccountSize = 20'000;    // no account has more;
 static constexpr size_t LeastBattle = 200'000;   // some end as soon as they have begun, and take time all the same
 static constexpr int MostOfUser = 30;            // whose later payments change with each of his lies
 static constexpr int64_t CountPause = 100'000;   // microseconds
@@ -27,10 +27,9 @@ static std::string WhoIs(const Audits::Payment& each) {
     return each.Address.empty() ? std::to_string(each.User) : each.Address;
 }
 
-// Its ticks are kept for it, also once nobody is in the battle any more.
-static size_t NeedsOf(const MatchRoom& room, size_t payments) {
-    return std::max(payments * AccountSize + room.Relay().HistorySize(), LeastBattle);
-}
+// The ticks that are kept for it have a limit of their own. They grow as long as a battle goes on: if they counted
+// here, a few who say as much as they may would leave no room for others' payments.
+static size_t NeedsOf(size_t payments) { return std::max(payments * AccountSize, LeastBattle); }
 void Audits::CountAnew() {
     m_amounts = {};
     m_ofUser.clear();
@@ -38,7 +37,7 @@ void Audits::CountAnew() {
     for (const auto& [room, payments] : m_waiting) {
         addresses.clear();
         for (const Payment& each : payments) addresses.insert(each.Address), ++m_ofUser[each.User];
-        const size_t needs = NeedsOf(*room, payments.size());
+        const size_t needs = NeedsOf(payments.size());
         Amount& amount = m_amounts[IsNovice(payments.front())];
         amount.All += needs;
         for (std::string_view address : addresses) amount.OfAddress[std::string(address)] += needs;
@@ -55,7 +54,7 @@ bool Audits::Add(MatchRoom& room, Payment payment) {
                                 ofAddress != waits.OfAddress.end() && ofAddress->second > MostBytes / AddressPart;
     if (waits.All > MostBytes || isTooMuchOfOne || m_ofUser[payment.User] >= MostOfUser) return false;
     if (!m_waiting.contains(&room)) { // all of many may come at the same moment
-        const size_t needs = NeedsOf(room, 1);
+        const size_t needs = NeedsOf(1);
         waits.All += needs, waits.OfAddress[payment.Address] += needs;
     }
     ++m_ofUser[payment.User];

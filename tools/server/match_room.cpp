@@ -18,6 +18,7 @@ using lockstep::SessionMessage;
 namespace {
 
 constexpr int64_t DoubtsAgain = 10'000; // ms
+constexpr int64_t PayPause = 100;       // until it is known what somebody has done
 constexpr int64_t Lingers = 300'000;    // who is still in a battle that is over
 constexpr int64_t TellPause = 500'000;  // microseconds between two lists of who is here: some come and go all the time,
 constexpr int64_t TellByte = 5;         // and more when they are long
@@ -255,6 +256,7 @@ void MatchRoom::OnResult(int32_t user, BattleResult result) {
     for (BattlePlayerResult& player : result.Players) player.Name.clear(); // nobody reads them, and they may be long
     m_claims.Add(user, result);
     member.Result = std::move(result);
+    m_agreed.reset();
     CheckEnd();
     if (member.AsksSince != 0) TryLeave(user, member, false);
 }
@@ -321,7 +323,7 @@ void MatchRoom::TryLeave(int32_t user, Member& member, bool isLastTry) {
 }
 
 void MatchRoom::Advance(int64_t steady) {
-    m_relay.Advance(steady - m_begun);
+    if (IsRunning() || Present() > 0) m_relay.Advance(steady - m_begun);
     const int64_t now = m_services.Clock.At(steady);
     const ServerOptions& options = m_services.Options;
     if (m_packet.State == MatchRoomState::Matching) {
@@ -337,7 +339,7 @@ void MatchRoom::Advance(int64_t steady) {
     if (IsRunning()) ShortenHistory();
     for (auto& [user, member] : m_members) {
         if (member.AsksSince != 0 && now - member.AsksSince > options.LeaveWait) TryLeave(user, member, true);
-        if (member.OwedSince != 0) TryPay(user, member);
+        if (member.OwedSince != 0 && now - member.TriedToPay >= PayPause) TryPay(user, member);
     }
     if (IsRunning() && HasEnded()) Finish();
     if (IsRunning() || now - m_finished < Lingers) return;

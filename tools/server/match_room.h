@@ -73,8 +73,9 @@ class MatchRoom {
         int64_t AsksSince = 0; // to leave; 0: he doesn't
         std::optional<client::BattleResult> Result;
         int64_t OwedSince = 0; // his reward; 0: it isn't, or he has it
-        int32_t OwedTick = 0;  // the battle's, then
-        int32_t Met = 0;       // how strong bots suit his side
+        int64_t TriedToPay = 0;
+        int32_t OwedTick = 0; // the battle's, then
+        int32_t Met = 0;      // how strong bots suit his side
         std::optional<client::SettlePlayerPacket> Settlement;
         std::string Address; // where he was last
         int64_t Said = 0;    // of what he does: microseconds until which it is enough
@@ -113,6 +114,7 @@ class MatchRoom {
     std::vector<int32_t> m_users; // by the relay's number
     lockstep::SessionRelay m_relay;
     Claims m_claims;
+    std::optional<Results> m_agreed;                 // by what all have told so far; none: not asked for yet
     std::optional<Referee::Verdict> m_verdict;       // the last one, of the newest tick that he was asked about
     std::map<int32_t, client::BattleResult> m_known; // all that he has said of late, by the tick
     bool m_isAsking = false, m_isUnknown = false;    // for a result; and he couldn't say

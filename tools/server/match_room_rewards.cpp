@@ -68,7 +68,8 @@ bool MatchRoom::IsBelieved(int32_t user, const Member& member) const {
 void MatchRoom::TryPay(int32_t user, Member& member) {
     if (m_port.PayTime().IsUsedUp()) return;
     const TurnShare::Use use(m_port.PayTime());
-    const int64_t waited = m_services.Clock.Now() - member.OwedSince;
+    member.TriedToPay = m_services.Clock.Now();
+    const int64_t waited = member.TriedToPay - member.OwedSince;
     if (m_services.Referee.IsThere() && m_relay.Tick() < 2) return Pay(user, member, {}, false); // nobody has fought
     if (IsBelieved(user, member)) {
         const BattleResult& told = *member.Result;
@@ -93,10 +94,13 @@ void MatchRoom::TryPay(int32_t user, Member& member) {
         Bound(m_mode, results, user, own->Tick);
         return Pay(user, member, std::move(results), own->IsEnd, own->Tick);
     }
-    std::vector<std::pair<int32_t, BattleResult>> reports;
-    for (const auto& [id, other] : m_members)
-        if (other.Result) reports.emplace_back(id, *other.Result);
-    Results results = AgreeOnResults(reports);
+    if (!m_agreed) {
+        std::vector<std::pair<int32_t, BattleResult>> reports;
+        for (const auto& [id, other] : m_members)
+            if (other.Result) reports.emplace_back(id, *other.Result);
+        m_agreed = AgreeOnResults(reports);
+    }
+    Results results = *m_agreed;
     Bound(m_mode, results, user, m_relay.Tick());
     // That is looked into all the same: at the tick that his game tells of, or at one of which the server still knows.
     int32_t tick = m_relay.Tick();
