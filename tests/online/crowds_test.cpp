@@ -66,6 +66,20 @@ TEST_F(Crowds, EverybodyHasTokensOfHisOwn) {
     EXPECT_EQ(All.Accounts.ByToken(his.back()), nullptr);
 }
 
+TEST_F(Crowds, WhoHasGoneIsNobodysFriendAfterARestart) {
+    const int32_t ann = Guest().Who->Data.UserId, bob = Guest().Who->Data.UserId;
+    All.Accounts.Find(ann)->Data.Friends = {bob};
+    All.Accounts.Find(bob)->Data.Friends = {ann};
+    Accounts::Stored stored;
+    while (!All.Accounts.CopyTo(stored, 10)) {
+    }
+    stored.Gone.insert(ann); // as he goes, only he is written
+    All.Accounts.Remove(ann);
+    EXPECT_TRUE(All.Accounts.Find(bob)->Data.Friends.empty());
+    All.Accounts.Take(std::move(stored));
+    EXPECT_TRUE(All.Accounts.Find(bob)->Data.Friends.empty());
+}
+
 TEST_F(Crowds, ANameIsFreeAsSoonAsNobodyHasIt) {
     auto ann = Guest(), bob = Guest();
     const int32_t user = ann.Who->Data.UserId;

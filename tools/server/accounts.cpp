@@ -434,8 +434,10 @@ void Accounts::Remove(int32_t user) {
     Account* account = Find(user);
     if (!account) return;
     LeaveSquad(*account);
+    // They may be a hundred, and many accounts go at once. So the file isn't told: Take() leaves out friends who are
+    // gone.
     for (int32_t other : account->Data.Friends)
-        if (Account* friendly = Find(other)) std::erase(friendly->Data.Friends, user), Touch(other);
+        if (Account* friendly = Find(other)) std::erase(friendly->Data.Friends, user);
     for (TokenBook* tokens : {&m_access, &m_refresh, &m_connections, &m_sessions}) tokens->Forget(user);
     if (!account->IsGuest) { // whoever reads that they are nobody's forgets them, too
         m_logins.erase(account->Login);
@@ -561,6 +563,7 @@ void Accounts::Take(Stored stored) {
     for (auto& [user, account] : m_accounts) {
         AddName(*account);
         if (account->From != 0 && !HasFought(*account)) m_newcomers.Add(account->From, user);
+        std::erase_if(account->Data.Friends, [this](int32_t other) { return !m_accounts.contains(other); });
         account->IsGuest = true;
     }
     for (const auto& [name, login] : stored.Logins)
