@@ -161,7 +161,7 @@ void Audits::Judge(Services& services, const Payment& payment, const client::Bat
         return void(++Counts.True);
     }
     ++Counts.Untrue;
-    common::SimLog::Warn("User {0} was paid for what he hasn't done: that is taken back.", payment.User);
+    m_complaints.Add("User {0} was paid for what he hasn't done: that is taken back.", payment.User);
     const int32_t stars = PayAnew(services, payment, bounded); // no more than for the truth
     const bool isToldOf = !wasMissed && TellsHowHeFights(*payment.Mode, bounded, payment.User, end);
     BotStrength::Correct(*account, payment.Met, payment.Mode->HasSides(), isToldOf ? stars : BotStrength::Missed,
@@ -174,7 +174,7 @@ void Audits::GiveUp(Services& services, const MatchRoom& room) {
     const auto found = m_waiting.extract(waiting);
     Counts.Unknown += int(found.mapped().size());
     for (const Payment& payment : found.mapped()) {
-        common::SimLog::Warn("Nobody can tell what user {0} has done: he gets the least.", payment.User);
+        m_complaints.Add("Nobody can tell what user {0} has done: he gets the least.", payment.User);
         PayAnew(services, payment, LeastOf(*payment.Mode, payment.Told, payment.User, payment.End));
     }
 }

@@ -9,6 +9,7 @@
 
 #include "tools/server/accounts.h"
 #include "tools/server/claims.h"
+#include "tools/server/complaints.h"
 #include "tools/server/referee.h"
 
 namespace tools {
@@ -66,6 +67,7 @@ class Audits {
     std::unordered_map<int32_t, int> m_ofUser; // payments
     int64_t m_counted = 0;
     int64_t m_last = 0; // number
+    Complaints m_complaints;
     std::set<const MatchRoom*> m_looksAt;
     std::unordered_map<std::string, int64_t> m_looked; // into whose battles, when
 };
