@@ -339,10 +339,10 @@ Account* Accounts::Find(int32_t user) {
     return found == m_accounts.end() ? nullptr : found->second.get();
 }
 void Accounts::AskToBeFriends(int32_t user, Account& whom) {
-    if (user == whom.Data.UserId) return;
     std::vector<int32_t>& requests = whom.FriendRequests;
+    const bool hasAsked = std::ranges::count(requests, user) + std::ranges::count(whom.Data.Friends, user) > 0;
+    if (hasAsked || user == whom.Data.UserId) return; // he may ask again and again
     Touch(whom.Data.UserId);
-    std::erase(requests, user);
     requests.push_back(user);
     if (requests.size() > MaxFriends) requests.erase(requests.begin());
 }
