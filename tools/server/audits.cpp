@@ -35,12 +35,16 @@ void Audits::CountAnew() {
     m_ofUser.clear();
     std::set<std::string_view> addresses;
     for (const auto& [room, payments] : m_waiting) {
-        addresses.clear();
-        for (const Payment& each : payments) addresses.insert(each.Address), ++m_ofUser[each.User];
-        const size_t needs = NeedsOf(payments.size());
-        Amount& amount = m_amounts[IsNovice(payments.front())];
-        amount.All += needs;
-        for (std::string_view address : addresses) amount.OfAddress[std::string(address)] += needs;
+        for (const bool isOfNovices : {false, true}) {
+            addresses.clear();
+            size_t count = 0;
+            for (const Payment& each : payments)
+                if (IsNovice(each) == isOfNovices) addresses.insert(each.Address), ++m_ofUser[each.User], ++count;
+            if (count == 0) continue;
+            Amount& amount = m_amounts[isOfNovices];
+            amount.All += NeedsOf(count);
+            for (std::string_view address : addresses) amount.OfAddress[std::string(address)] += NeedsOf(count);
+        }
     }
 }
 

@@ -124,7 +124,7 @@ RoomCreateRetCode TeamRooms::Create(int32_t user, const CreateRoomReqPacket& req
                    {}};
     room.Queue = queue;
     room.Owner = user;
-    room.Speaker = SpeakerOf(user);
+    room.Whose = SpeakerOf(user);
     room.Version = request.BattleVersion;
     room.Created = m_services.Clock.Now();
     room.Turn = ServerClock::Steady() - ToldAtOnce; // behind those that wait already
@@ -358,8 +358,16 @@ bool TeamRooms::MayTellAll(size_t bytes) {
     return true;
 }
 
-std::string TeamRooms::SpeakerOf(int32_t user) const {
-    return m_services.Accounts.IsNovice(user) ? AddressOf(user) : std::to_string(user);
+TeamRooms::Speaker TeamRooms::SpeakerOf(int32_t user) const {
+    const std::string address = AddressOf(user);
+    return {address, m_services.Accounts.IsNovice(user) ? address : std::to_string(user)};
+}
+std::pair<int64_t, int64_t> TeamRooms::Speaker::LastIn(const std::unordered_map<std::string, int64_t>& all) const {
+    auto last = [&all](const std::string& who) {
+        const auto found = all.find(who);
+        return found == all.end() ? 0 : found->second;
+    };
+    return {last(Address), last(Who)};
 }
 
 void TeamRooms::TellAll(int32_t user, const std::string& words) {
@@ -371,23 +379,19 @@ void TeamRooms::TellAll(int32_t user, const std::string& words) {
         bytes -= m_history.front().Content.size();
 }
 
-// Whoever hasn't been heard for longest is next. Somebody may have many guests: those who have hardly fought speak for
-// their address, where the most silent one comes first.
+// Whoever hasn't been heard for longest is next.
 void TeamRooms::HearAll() {
     const int64_t now = ServerClock::Steady();
     auto isForgotten = [now](const auto& each) { return now - each.second > Remembered; };
     std::erase_if(m_heard, isForgotten);
     std::erase_if(m_spoke, isForgotten);
-    auto turn = [this](const Words& each) {
-        auto heard = m_heard.find(each.Speaker);
-        return std::pair(heard == m_heard.end() ? 0 : heard->second, each.SpokeBefore);
-    };
+    auto turn = [this](const Words& each) { return std::pair(each.Whose.LastIn(m_heard), each.SpokeBefore); };
     const auto next = std::ranges::min_element(m_words, {}, turn);
     if (next != m_words.end() && now - m_heardLast >= WorldPause && MayTellAll(next->Content.size())) {
         m_heardLast = now;
         TellAll(next->User, next->Content);
         Answer(next->User, LobbyPacketType::OpChat, ChatRetPacket{ChatRetCode::Success});
-        m_heard[next->Speaker] = now;
+        m_heard[next->Whose.Address] = m_heard[next->Whose.Who] = now;
         m_words.erase(next);
     }
     std::erase_if(m_words, [&](const Words& each) {
@@ -437,8 +441,8 @@ std::optional<ChatRetCode> TeamRooms::Chat(int32_t user, const ChatReqPacket& re
     }
     // However silent the others are, nobody fills the page on which they look for company.
     const int64_t now = ServerClock::Steady();
-    const std::string speaker = SpeakerOf(user);
-    if (!m_calls.Take(speaker, m_services.Accounts.IsNovice(user) ? 2 : 1, now)) return ChatRetCode(TooFast);
+    const Speaker speaker = SpeakerOf(user);
+    if (!m_calls.Take(speaker.Who, m_services.Accounts.IsNovice(user) ? 2 : 1, now)) return ChatRetCode(TooFast);
     m_words.push_back({user, speaker, request.Content, now, std::exchange(m_spoke[user], now)});
     return std::nullopt;
 }
@@ -566,7 +570,7 @@ bool TeamRooms::TellNews(Room& room, bool isUrgent) {
     if (!room.HasNews && room.Changed.empty()) return true;
     const int64_t now = ServerClock::Steady();
     // A battle waits for them, but some may find one all the time.
-    const bool isFree = m_services.Options.NoLimits || (isUrgent && m_found.Take(room.Speaker, 1, now));
+    const bool isFree = m_services.Options.NoLimits || (isUrgent && m_found.Take(room.Whose.Who, 1, now));
     if (!isFree && (m_isBehind || room.Turn > now || m_toldTeams > now)) return false;
     std::vector<int32_t> members;
     for (const LobbyPlayerPacket& player : room.Packet.Players) members.push_back(player.Id);
@@ -577,8 +581,10 @@ bool TeamRooms::TellNews(Room& room, bool isUrgent) {
     room.HasNews = false, room.Changed.clear();
     room.Turn = std::max(room.Turn, now - ToldAtOnce) + TellPause;
     const int64_t takes = int64_t(bytes) * 1'000'000 / TeamsBytes;
-    int64_t& share = m_shares[room.Speaker];
-    share = std::min(std::max(share, now) + takes * Speakers, now + ToldLately);
+    for (const std::string& each : std::set{room.Whose.Address, room.Whose.Who}) {
+        int64_t& share = m_shares[each];
+        share = std::min(std::max(share, now) + takes * Speakers, now + ToldLately);
+    }
     m_toldTeams = std::min(std::max(m_toldTeams, now - LookPause) + takes, now + LookPause);
     return true;
 }
@@ -586,11 +592,10 @@ bool TeamRooms::TellNews(Room& room, bool isUrgent) {
 void TeamRooms::TellAllNews() {
     const int64_t now = ServerClock::Steady();
     std::erase_if(m_shares, [now](const auto& each) { return each.second <= now; });
-    std::vector<std::pair<int64_t, Room*>> waiting;
+    std::vector<std::pair<std::pair<int64_t, int64_t>, Room*>> waiting;
     for (auto& [id, room] : m_rooms) {
         if (room.Turn > now || (!room.HasNews && room.Changed.empty())) continue;
-        auto share = m_shares.find(room.Speaker);
-        waiting.emplace_back(share == m_shares.end() ? 0 : share->second, &room);
+        waiting.emplace_back(room.Whose.LastIn(m_shares), &room);
     }
     std::ranges::sort(waiting, {}, [](const auto& each) { return std::pair(each.first, each.second->Turn); });
     m_isBehind = false;

@@ -34,6 +34,12 @@ class TeamRooms final : public UserPort {
     void Begin(int64_t user);         // his team has found a battle: all of its games come, whatever the host's does
 
   private:
+    // Somebody may have many guests, who may even have fought: an address has its turn first, and there each of its
+    // people. Those who have hardly fought have none of their own.
+    struct Speaker {
+        std::string Address, Who;
+        std::pair<int64_t, int64_t> LastIn(const std::unordered_map<std::string, int64_t>& all) const;
+    };
     struct Room {
         client::LobbyRoomPacket Packet;
         std::string Queue; // as the data beside it say; reading these takes long
@@ -50,11 +56,11 @@ class TeamRooms final : public UserPort {
         bool HasNews = false;
         std::set<int32_t> Changed; // members
         int64_t Turn = 0;          // microseconds: not before
-        std::string Speaker;       // for whom its news count
+        Speaker Whose;             // for whom its news count
     };
     struct Words { // to all, which wait for their turn
         int32_t User = 0;
-        std::string Speaker; // for whom they count
+        Speaker Whose; // for whom they count
         std::string Content;
         int64_t Since = 0, SpokeBefore = 0;
     };
@@ -76,7 +82,7 @@ class TeamRooms final : public UserPort {
     bool TakesFromStrangers(int32_t user);
     bool MayAddress(int32_t user, const Account& other); // in private, who is no friend of his
     bool MayTellAll(size_t bytes);
-    std::string SpeakerOf(int32_t user) const; // his address, if he has hardly fought: somebody may have many guests
+    Speaker SpeakerOf(int32_t user) const;
     std::optional<client::ChatRetCode> Chat(int32_t user, const client::ChatReqPacket& request); // none: not yet
     void TellAll(int32_t user, const std::string& words);
     void HearAll(); // who speaks to all others
