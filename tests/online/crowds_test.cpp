@@ -388,13 +388,15 @@ TEST_F(Crowds, NobodyKeepsHundredsOfBattlesInWhichNobodyIs) {
     };
     desert(lost);
     for (int i = 0; i < 70; ++i) desert(evil);
-    Audits::Payment payment;
-    payment.User = evil;
-    MatchRoom& oldest = *All.Matches->All()[1];
-    ASSERT_TRUE(All.Audits.Add(oldest, payment));
+    int32_t user = 0; // for each another one: nobody has so many
+    for (const auto& room : All.Matches->All()) {
+        Audits::Payment payment;
+        payment.User = ++user;
+        ASSERT_TRUE(All.Audits.Add(*room, payment));
+    }
     All.Matches->Advance();
     EXPECT_EQ(All.Matches->All().size(), 50u);
-    EXPECT_TRUE(All.Audits.IsWaiting(oldest)) << "what was paid for it is looked into, not given up";
+    EXPECT_EQ(All.Audits.Counts.Unknown, 0) << "what was paid for them is looked into, not given up";
     EXPECT_NE(All.Matches->RoomOf(lost), nullptr);
     EXPECT_NE(All.Matches->RoomOf(evil), nullptr) << "the last of them";
     All.Matches->GiveUp(evil);
