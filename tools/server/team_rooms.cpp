@@ -570,7 +570,7 @@ bool TeamRooms::TellNews(Room& room, bool isUrgent) {
     if (!room.HasNews && room.Changed.empty()) return true;
     const int64_t now = ServerClock::Steady();
     // A battle waits for them, but some may find one all the time.
-    const bool isFree = m_services.Options.NoLimits || (isUrgent && m_found.Take(room.Whose.Who, 1, now));
+    const bool isFree = m_services.Options.NoLimits || (isUrgent && m_found.Take(room.Whose.Address, 1, now));
     if (!isFree && (m_isBehind || room.Turn > now || m_toldTeams > now)) return false;
     std::vector<int32_t> members;
     for (const LobbyPlayerPacket& player : room.Packet.Players) members.push_back(player.Id);
@@ -585,7 +585,8 @@ bool TeamRooms::TellNews(Room& room, bool isUrgent) {
         int64_t& share = m_shares[each];
         share = std::min(std::max(share, now) + takes * Speakers, now + ToldLately);
     }
-    m_toldTeams = std::min(std::max(m_toldTeams, now - LookPause) + takes, now + LookPause);
+    // What is told at once has limits of its own: the others never wait for it.
+    if (!isFree) m_toldTeams = std::min(std::max(m_toldTeams, now - LookPause) + takes, now + LookPause);
     return true;
 }
 // Whoever has had least of the line lately comes first.

@@ -112,7 +112,7 @@ class TeamRooms final : public UserPort {
     int64_t m_toldTeams = 0;                           // microseconds; until then the share of all teams is used up,
     bool m_isBehind = false;                           // and some wait for it: nobody is told before them
     std::unordered_map<std::string, int64_t> m_shares; // of it: until then each speaker has used up his
-    Allowances m_found{20, 2};                         // battles, of which the teams of each are told at once
+    Allowances m_found{20, 2};                         // battles, of which an address' teams are told at once
     Allowances m_echoes{20'000, 2'000};                // bytes, to each who has changed a room
     Allowances m_talk{4'000, 500};                     // bytes, of each to his team
     Allowances m_calls{12, 0.2};                       // messages to all, of each; a novice has half as many
