@@ -341,15 +341,17 @@ TEST_F(Crowds, BattlesThatNeedTooMuchMemoryEnd) {
     EXPECT_EQ(All.Matches->RoomOf(ann), nullptr);
 }
 
-// One that nobody is in any more still is that of all who came.
-TEST_F(Crowds, TheBattleOfOneEndsBeforeThatOfFour) {
-    std::vector<std::vector<Seat>> battles(2);
-    for (const size_t battle : {0, 0, 0, 0, 1}) {
+// Battles whose ticks fill the memory.
+class FullMemory : public Crowds {
+  public:
+    int32_t Player() {
         Account& who = *Guest().Who;
         who.Fights = Account::Novice;
-        battles[battle].push_back({who.Data.UserId, int32_t(battles[battle].size()), {}});
+        return who.Data.UserId;
     }
-    for (const std::vector<Seat>& seats : battles) {
+    MatchRoom& Fight(const std::vector<int32_t>& users) {
+        std::vector<Seat> seats;
+        for (const int32_t user : users) seats.push_back({user, int32_t(seats.size()), {}});
         All.Matches->Open(All.Tables.Modes.front(), seats);
         MatchRoom& room = *All.Matches->All().back();
         sim::RuntimeConfig config;
@@ -358,22 +360,47 @@ TEST_F(Crowds, TheBattleOfOneEndsBeforeThatOfFour) {
             lockstep::AssetIdOf(client::MapAssetPath(All.Tables.Modes.front().MapName)));
         lockstep::JoinMessage join;
         join.Setup = {sim::Frame::MaxPlayers, 30, 30, sim::RuntimeConfig::ToByteArray(config)};
-        for (const Seat& seat : seats) {
-            room.Join(seat.User);
-            room.OnSession(seat.User, {uint8_t(lockstep::SessionMessage::Join), lockstep::EncodeMessage(join), {}});
+        for (const int32_t user : users) {
+            room.Join(user);
+            room.OnSession(user, {uint8_t(lockstep::SessionMessage::Join), lockstep::EncodeMessage(join), {}});
         }
+        return room;
     }
-    const int32_t ofFour = battles[0][0].User, alone = battles[1][0].User;
-    auto size = [this](int32_t user) { return All.Matches->RoomOf(user)->Relay().HistorySize(); };
-    for (int i = 0; i < 100 && (size(ofFour) == 0 || size(alone) == 0); ++i) {
+    void Fill(const MatchRoom& room, size_t bytes) {
+        for (int i = 0; i < 500 && room.Relay().HistorySize() < bytes; ++i) {
+            All.Matches->Advance();
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        }
+        ASSERT_GE(room.Relay().HistorySize(), bytes);
+    }
+    void EndOne() {
+        All.Options.AllHistories = 1;
         All.Matches->Advance();
-        std::this_thread::sleep_for(std::chrono::milliseconds(20));
     }
-    for (const Seat& seat : battles[0]) All.Matches->RoomOf(ofFour)->OnClosed(seat.User);
-    All.Options.AllHistories = 1;
-    All.Matches->Advance();
+};
+
+// One that nobody is in any more still is that of all who came.
+TEST_F(FullMemory, TheBattleOfOneEndsBeforeThatOfFour) {
+    const std::vector four{Player(), Player(), Player(), Player()};
+    const int32_t alone = Player();
+    MatchRoom& room = Fight(four);
+    Fill(room, 1);
+    Fill(Fight({alone}), 1);
+    for (const int32_t user : four) room.OnClosed(user);
+    EndOne();
     EXPECT_EQ(All.Matches->RoomOf(alone), nullptr);
-    EXPECT_NE(All.Matches->RoomOf(ofFour), nullptr);
+    EXPECT_NE(All.Matches->RoomOf(four.front()), nullptr);
+}
+
+TEST_F(FullMemory, WhoNeedsMostOfItCantEndOthersBattlesByLookingIntoThem) {
+    const int32_t ann = Player(), evil = Player();
+    MatchRoom& others = Fight({ann, evil});
+    others.OnLeave(evil);
+    Fill(others, 500);
+    Fill(Fight({evil}), 1);
+    EndOne();
+    EXPECT_NE(All.Matches->RoomOf(ann), nullptr);
+    EXPECT_EQ(All.Matches->RoomOf(evil), nullptr);
 }
 
 TEST_F(Crowds, NobodyKeepsHundredsOfBattlesInWhichNobodyIs) {

@@ -132,13 +132,16 @@ void MatchRooms::EndLargest() {
     };
     for (const auto& room : m_rooms) count(*room);
     for (const Ended& room : m_ended) count(*room.Room);
-    const auto most = std::ranges::max_element(needs, {}, [](const auto& each) { return each.second; });
-    size_t largest = 0, end = 0; // of the rooms, then of those that have ended
+    // He may also have a guest in others' battles, and keep his own ones small: those go first whose people need most
+    // on the average.
+    std::pair<size_t, size_t> most;
+    size_t end = 0; // of the rooms, then of those that have ended
     auto compare = [&](const MatchRoom& room, size_t index) {
         const std::set<std::string> places = room.Places();
-        if (most != needs.end() && !places.contains(most->first)) return;
-        const size_t share = 1 + room.Relay().HistorySize() / std::max<size_t>(1, places.size());
-        if (share > largest) largest = share, end = index;
+        size_t all = 0;
+        for (const std::string& place : places) all += needs.at(place);
+        const std::pair his(all / std::max<size_t>(1, places.size()), 1 + room.Relay().HistorySize());
+        if (his > most) most = his, end = index;
     };
     for (size_t i = 0; i < m_rooms.size(); ++i) compare(*m_rooms[i], i);
     for (size_t i = 0; i < m_ended.size(); ++i) compare(*m_ended[i].Room, m_rooms.size() + i);
