@@ -297,6 +297,53 @@ TEST_F(Crowds, AnAddressThatHasAllItsBattlesKeepsNobodyWaiting) {
     EXPECT_NE(All.Matches->RoomOf(ann), nullptr);
 }
 
+// Many who come alone always have their turns before the second of them.
+TEST_F(Crowds, FriendsGetTheirBattleInTime) {
+    struct Teams : UserPort { // what is said to it needs no network
+        static auto Hear() { return &Teams::OnPacket; }
+    };
+    auto say = [this](int32_t user, client::LobbyPacketType type, const auto& packet) {
+        client::PacketWriter writer;
+        packet.Serialize(writer);
+        client::PacketReader reader(writer.Data());
+        (static_cast<UserPort&>(*All.Teams).*Teams::Hear())(user, uint8_t(type), reader);
+    };
+    using enum client::LobbyPacketType;
+    All.Options.NoBots = false;
+    while (All.Matches->HasPlaceFrom("1.1.1.1")) All.Matches->Open(All.Tables.Modes.front(), {}, 0, "1.1.1.1");
+    std::map<int32_t, std::string> people;
+    auto search = [&](const char* address) {
+        const int32_t user = Guest().Who->Data.UserId;
+        people[user] = Search(user, address, "team"); // two of three
+    };
+    for (int i = 0; i < 12; ++i) search("1.1.1.1");
+
+    client::TicketCreateRequest request;
+    request.QueueName = "team";
+    for (int i = 0; i < 2; ++i) request.Players.push_back({Guest().Who->Data.UserId, {}});
+    const auto host = int32_t(request.Players.front().Id);
+    say(host, OpCreateRoom, client::CreateRoomReqPacket{"Friends", "team", 3, false, 0, "", 0});
+    const int32_t room = All.Teams->All().front()->Id;
+    for (const client::MatchPlayer& each : request.Players) {
+        say(int32_t(each.Id), OpJoinRoom, client::Lobby::JoinRoomReqPacket{room, "", 0});
+        say(int32_t(each.Id), OpUpdatePlayer, client::UpdatePlayerReqPacket{client::LobbyPlayerState::Ready, 0, 0, ""});
+    }
+    say(host, OpUpdateRoom, client::UpdateRoomReqPacket{client::LobbyRoomState::Matching, false, 0, ""});
+    std::string problem;
+    people[host] = All.Tickets->Create(host, request, &problem, "2.2.2.2").value_or(problem);
+
+    for (int wait = 0; wait < 2; ++wait) {
+        All.Clock.Skipped += All.Options.FillAfter;
+        for (const char* address : {"3.3.3.3", "4.4.4.4", "5.5.5.5"}) search(address);
+        for (int i = 0; i < 15; ++i) {
+            for (auto& [user, ticket] : people) All.Tickets->Get(user, ticket);
+            All.Tickets->Advance();
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        }
+    }
+    EXPECT_NE(All.Matches->RoomOf(host), nullptr) << problem;
+}
+
 TEST_F(Crowds, WhoLeavesTwiceIsGoneOnce) {
     const int32_t ann = Guest().Who->Data.UserId, bob = Guest().Who->Data.UserId;
     All.Matches->Open(All.Tables.Modes.front(), {{ann, 0, {}}, {bob, 1, {}}});

@@ -222,7 +222,10 @@ std::vector<Matchmaking::Turn> Matchmaking::TurnsIn(Queue& queue, int wanted) {
         turns.push_back({isFree ? 0 : before - 1, ticket});
         if (turns.back().Number == 0) first += size;
     }
-    std::ranges::stable_sort(turns, {}, &Turn::Number);
+    const int64_t longAgo = m_services.Clock.Now() - m_services.Options.FillAfter;
+    std::ranges::stable_sort(turns, {}, [longAgo](const Turn& each) {
+        return std::pair(each.Of->Created > longAgo, each.Number); // friends need many places at once
+    });
     return turns;
 }
 
