@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <cfloat>
 #include <cmath>
 #include <cstdio>
 
@@ -190,6 +192,7 @@ void DisplayCheck::CheckVersus(sim::Frame& frame) {
 
 // Panels and signs stand on the side of the screen where their players are, marks on that side of the map.
 void DisplayCheck::CheckSides(sim::Frame& frame) {
+    constexpr float Late = 3;  // so far somebody may run until the map shows it, when the game has hung
     constexpr float Clear = 7; // so far away that nothing glides over from the other side any more
     const EntityHandle followed = CameraFollow::Followed();
     const UIMainPlayerInfo* own = UIMainPlayerInfo::Instance.Get();
@@ -223,13 +226,14 @@ void DisplayCheck::CheckSides(sim::Frame& frame) {
             continue;
         const vec2 way = GroundOf(frame, entity) * UIMiniMap::MapScale - center;
         if (glm::length(way) < 20) continue;
-        EXPECT_TRUE(std::ranges::any_of(marks->enemyParent->Children(),
-                                        [&](const Object* icon) {
-                                            const vec2 shown = icon->Rect->Position - center;
-                                            return icon->IsActive() &&
-                                                   glm::dot(shown, way) > 0.97f * glm::length(shown) * glm::length(way);
-                                        }))
-            << data->Name << " isn't on the map";
+        float aside = FLT_MAX; // of the nearest mark's direction
+        for (const Object* icon : marks->enemyParent->Children()) {
+            const vec2 shown = icon->Rect->Position - center;
+            if (icon->IsActive() && glm::dot(shown, way) > 0)
+                aside = std::min(aside, std::abs(shown.x * way.y - shown.y * way.x) / glm::length(shown));
+        }
+        EXPECT_LT(aside, std::max(0.24f * glm::length(way), Late * UIMiniMap::MapScale))
+            << data->Name << " isn't on the map, " << glm::length(way) / UIMiniMap::MapScale << " from here";
         ++Sides;
     }
 }
