@@ -443,8 +443,8 @@ TEST_F(FullMemory, WhoNeedsMostOfItCantEndOthersBattlesByLookingIntoThem) {
     const int32_t ann = Player(), evil = Player();
     MatchRoom& others = Fight({ann, evil});
     others.OnLeave(evil);
-    Fill(others, 500);
-    Fill(Fight({evil}), 1);
+    Fill(others, 600);
+    Fill(Fight({evil}), 400);
     EndOne();
     EXPECT_NE(All.Matches->RoomOf(ann), nullptr);
     EXPECT_EQ(All.Matches->RoomOf(evil), nullptr);

@@ -126,22 +126,24 @@ void MatchRooms::EndLargest() {
     common::SimLog::Warn("The battles' ticks need {0} bytes: the largest battle ends.", all);
     // Whoever says more than others do can have any number of accounts and battles, but few addresses.
     std::map<std::string, size_t> needs;
-    auto count = [&needs](const MatchRoom& room) {
+    size_t bytes = 0;
+    auto count = [&](const MatchRoom& room) {
         const std::set<std::string> places = room.Places();
         for (const std::string& place : places) needs[place] += room.Relay().HistorySize() / places.size();
+        bytes += room.Relay().HistorySize();
     };
     for (const auto& room : m_rooms) count(*room);
     for (const Ended& room : m_ended) count(*room.Room);
-    // He may also have a guest in others' battles, and keep his own ones small: those go first whose people need most
-    // on the average.
+    // He may also have a guest in others' battles: what counts is who of a battle's people needs least. Small ones
+    // stay: the others may not have come yet.
+    const size_t least = bytes / (m_rooms.size() + m_ended.size()) / 2;
     std::pair<size_t, size_t> most;
     size_t end = 0; // of the rooms, then of those that have ended
     auto compare = [&](const MatchRoom& room, size_t index) {
-        const std::set<std::string> places = room.Places();
-        size_t all = 0;
-        for (const std::string& place : places) all += needs.at(place);
-        const std::pair his(all / std::max<size_t>(1, places.size()), 1 + room.Relay().HistorySize());
-        if (his > most) most = his, end = index;
+        const size_t size = room.Relay().HistorySize();
+        size_t his = SIZE_MAX;
+        for (const std::string& place : room.Places()) his = std::min(his, needs.at(place));
+        if (size >= least && std::pair(his, size + 1) > most) most = {his, size + 1}, end = index;
     };
     for (size_t i = 0; i < m_rooms.size(); ++i) compare(*m_rooms[i], i);
     for (size_t i = 0; i < m_ended.size(); ++i) compare(*m_ended[i].Room, m_rooms.size() + i);
