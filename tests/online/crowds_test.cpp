@@ -453,14 +453,15 @@ TEST_F(FullMemory, WhoNeedsMostOfItCantEndOthersBattlesByLookingIntoThem) {
 TEST_F(Crowds, NobodyKeepsHundredsOfBattlesInWhichNobodyIs) {
     All.Options.People = 200;
     const int32_t lost = Guest().Who->Data.UserId, evil = Guest().Who->Data.UserId;
-    auto desert = [this](int32_t user) {
-        All.Matches->Open(All.Tables.Modes.front(), {{user, 0, {}}});
+    auto desert = [this](int32_t user, int32_t other = 0) {
+        All.Matches->Open(All.Tables.Modes.front(), {{user, 0, {}}, {other, 1, {}}});
         MatchRoom& room = *All.Matches->All().back();
         ASSERT_TRUE(room.Join(user));
+        if (other && room.Join(other)) room.OnLeave(other);
         room.Begin();
         room.OnClosed(user);
     };
-    desert(lost);
+    desert(lost, evil);
     for (int i = 0; i < 70; ++i) desert(evil);
     int32_t user = 0; // for each another one: nobody has so many
     for (const auto& room : All.Matches->All()) {

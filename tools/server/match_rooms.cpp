@@ -161,7 +161,7 @@ void MatchRooms::EndDeserted() {
     for (const auto& room : m_rooms) {
         if (!room->IsDeserted()) continue;
         ++all;
-        for (const std::string& place : room->Places()) deserted.Add(place, room->EmptySince(), room.get());
+        deserted.Add(room->Places(), room->EmptySince(), room.get());
     }
     for (MatchRoom* each : deserted.TooMany(all)) each->Finish();
 }
