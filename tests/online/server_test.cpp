@@ -366,6 +366,24 @@ TEST(TheReferee, HasTimeForWhoSeldomNeedsHim) {
     EXPECT_EQ(finish(), "pc" + std::string(16, 'b'));
 }
 
+// Altered games can make a battle that takes long, and quarrel about it without end.
+TEST(TheReferee, HasAsMuchTimeForEachKindOfQuestion) {
+    Referee referee("/bin/false");
+    std::string order;
+    auto ask = [&](char name, Referee::About what, int milliseconds) {
+        auto battle = [milliseconds] {
+            std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds));
+            return Block();
+        };
+        auto tell = [&order, name](const Referee::Verdict*) { order += name; };
+        EXPECT_TRUE(referee.Ask({&order, {}, what, 100, battle, tell}));
+    };
+    for (int i = 0; i < 2; ++i) ask('s', Referee::About::State, 1000);
+    for (int i = 0; i < 4; ++i) ask('p', Referee::About::Payments, 0);
+    while (!referee.IsIdle()) referee.Advance();
+    EXPECT_EQ(order, "spppps");
+}
+
 // As a server ends, each processor has a battle to look at. This one waits until there are four.
 TEST(TheReferee, LooksAtSeveralBattlesAtOnce) {
     const std::string folder = testing::TempDir() + "four_referees" + std::to_string(getpid());

@@ -68,7 +68,7 @@ class Referee {
     bool m_hasFailed = false;
     // Whoever makes him work without end waits behind those who seldom need him, also in his next battles.
     std::unordered_map<int32_t, int64_t> m_seen; // people, when
-    int64_t m_looked[size_t(About::Count)] = {}; // when he last did that
+    int64_t m_looked[size_t(About::Count)] = {}; // the time that each kind has had
 };
 
 } // namespace tools

@@ -492,7 +492,9 @@ void TeamRooms::Advance() {
     for (const auto& [id, room] : m_rooms) {
         if (room.Lost.empty() || room.Lost.size() < room.Packet.Players.size()) continue;
         ++all;
-        deserted.Add({room.From.at(room.Packet.HostId)}, room.Lost.begin()->second, id);
+        std::set<std::string> places;
+        for (const auto& [user, place] : room.From) places.insert(place);
+        deserted.Add(places, room.Lost.begin()->second, id);
     }
     for (const int32_t team : deserted.TooMany(all))
         for (const auto& [user, since] : m_rooms.at(team).Lost) lost.push_back(user);
