@@ -439,12 +439,14 @@ TEST_F(FullMemory, TheBattleOfOneEndsBeforeThatOfFour) {
     EXPECT_NE(All.Matches->RoomOf(four.front()), nullptr);
 }
 
+// Nor by letting others look into his own ones.
 TEST_F(FullMemory, WhoNeedsMostOfItCantEndOthersBattlesByLookingIntoThem) {
-    const int32_t ann = Player(), evil = Player();
+    const int32_t ann = Player(), bob = Player(), evil = Player();
+    MatchRoom& his = Fight({evil, ann, bob});
+    for (const int32_t user : {ann, bob}) his.OnLeave(user);
     MatchRoom& others = Fight({ann, evil});
     others.OnLeave(evil);
     Fill(others, 600);
-    Fill(Fight({evil}), 400);
     EndOne();
     EXPECT_NE(All.Matches->RoomOf(ann), nullptr);
     EXPECT_EQ(All.Matches->RoomOf(evil), nullptr);
@@ -457,7 +459,7 @@ TEST_F(Crowds, NobodyKeepsHundredsOfBattlesInWhichNobodyIs) {
         All.Matches->Open(All.Tables.Modes.front(), {{user, 0, {}}, {other, 1, {}}});
         MatchRoom& room = *All.Matches->All().back();
         ASSERT_TRUE(room.Join(user));
-        if (other && room.Join(other)) room.OnLeave(other);
+        if (other && room.Join(other)) room.OnClosed(other);
         room.Begin();
         room.OnClosed(user);
     };

@@ -131,10 +131,14 @@ int MatchRoom::Present() const {
     return int(std::ranges::count_if(m_members, [](const auto& entry) { return entry.second.Number >= 0; }));
 }
 std::set<std::string> MatchRoom::Places() const {
-    std::set<std::string> places;
-    for (const auto& [user, member] : m_members)
-        if (member.Came) places.insert(member.Address.empty() ? std::to_string(user) : member.Address);
-    return places;
+    std::set<std::string> here, all;
+    for (const auto& [user, member] : m_members) {
+        if (!member.Came) continue;
+        const std::string place = member.Address.empty() ? std::to_string(user) : member.Address;
+        all.insert(place);
+        if (!member.Left) here.insert(place);
+    }
+    return here.empty() ? all : here;
 }
 bool MatchRoom::IsFought() const {
     return std::ranges::any_of(m_members,
