@@ -21,7 +21,7 @@ void LobbyTeamUtils::UpdateRoom(bool recruit, int32_t state, int32_t reqStars, C
     LobbyNetwork.OpUpdateRoom(state == -1 ? room.State : LobbyRoomState(state), recruit,
                               reqStars == -1 ? room.ReqStars : reqStars, data);
     m_sentCustomData = data;
-    OnTempUpdateRoomCallback = std::move(callback);
+    OnTempUpdateRoomCallback.push_back(std::move(callback));
 }
 void LobbyTeamUtils::UpdateRoomRecruitInfo(bool recruiting, int32_t reqStars, Callback callback) {
     UpdateRoom(recruiting, -1, reqStars, std::move(callback), {});
@@ -34,7 +34,10 @@ void LobbyTeamUtils::OnUpdateRoomOp(UpdateRoomRetCode code) {
         LoggerManager::UError(common::Format("Update room info failed: {0}", code));
     }
     Tell(OnUpdateRoomCallback, ok, ToText(code));
-    TellOnce(OnTempUpdateRoomCallback, ok, ToText(code));
+    if (OnTempUpdateRoomCallback.empty()) return;
+    const Callback asked = std::move(OnTempUpdateRoomCallback.front());
+    OnTempUpdateRoomCallback.pop_front();
+    Tell(asked, ok, ToText(code));
 }
 void LobbyTeamUtils::UpdateRoomData(int32_t state, const std::optional<std::string>& customData) {
     if (InRoom()) UpdateRoomDataWithCallBack(state, customData, nullptr);

@@ -137,7 +137,7 @@ void LobbyTeamUtils::OnDisconnected() {
     isConnect = false;
     m_sentCustomData.reset();
     LoggerManager::UInfo("Lobby Team OnDisconnected");
-    TellOnce(OnTempUpdateRoomCallback, false, "Connected Error");
+    for (Callback& asked : std::exchange(OnTempUpdateRoomCallback, {})) TellOnce(asked, false, "Connected Error");
     const bool isManual = std::exchange(m_isManualDisconnect, false);
     if (!isManual && IsInRoom()) {
         m_lostRoom = RoomData().Id;
@@ -318,7 +318,8 @@ void LobbyTeamUtils::TellWhereHeIs() {
 
 // Who is in no team any more doesn't wait for its match.
 void LobbyTeamUtils::EndSearch() {
-    TellOnce(OnTempUpdateRoomCallback, false, NoRoom);
+    for (size_t i = 0; i < OnTempUpdateRoomCallback.size(); ++i) // their answers still come
+        TellOnce(OnTempUpdateRoomCallback[i], false, NoRoom);
     if (!MatchManager::Instance().IsMatching()) MatchUtils::ResetMatchTime();
 }
 

@@ -1,4 +1,5 @@
 #pragma once
+#include <deque>
 #include <functional>
 #include <optional>
 
@@ -33,7 +34,8 @@ class LobbyTeamUtils : public Framework::UGlobalSingleton<LobbyTeamUtils> {
     Callback OnConnectCallback, OnCreateRoomCallback, OnJoinRoomCallback, OnLeaveRoomCallback, OnUpdateRoomCallback,
         OnUpdatePlayerCallback, OnKickOutCallback, OnChatCallback;
     // Called once.
-    Callback OnTempConnectCallback, OnTempQuickCreateRoomCallback, OnTempLeaveRoomCallback, OnTempUpdateRoomCallback;
+    Callback OnTempConnectCallback, OnTempQuickCreateRoomCallback, OnTempLeaveRoomCallback;
+    std::deque<Callback> OnTempUpdateRoomCallback; // one for each change, as they are answered in turn
 
     common::Task<> Connect(); // ends the try before
     void Disconnect(bool isManual, Callback tempConnectCallback);

@@ -118,7 +118,7 @@ void MatchRooms::Forget(size_t ended) {
     m_ended.pop_back();
 }
 
-// Some hundred battles of people who play need a tenth of that. Altered games could fill it with what they say.
+// Some hundred battles of people who play need a quarter of that. Altered games could fill it with what they say.
 void MatchRooms::EndLargest() {
     size_t all = m_endedBytes;
     for (const auto& room : m_rooms) all += room->Relay().HistorySize();

@@ -104,7 +104,12 @@ TEST_F(TeamRoom, FriendsQueueTogetherAndTheTicketOutlivesItsHost) {
 
     // Who is back from a battle first can't begin the next one without his friend.
     LobbyTeamUtils::UpdateRoomDataWithCallBack(int32_t(LobbyRoomState::Playing), {}, tell);
-    ASSERT_TRUE(Await([&] { return answer == "NotEnoughPermission"; })) << "there is no battle yet";
+    std::string next;
+    LobbyTeamUtils::UpdateRoomDataWithCallBack(int32_t(LobbyRoomState::Matching), {},
+                                               [&](bool, const std::string& text) { next = text; });
+    ASSERT_TRUE(Await([&] { return !next.empty(); }));
+    EXPECT_EQ(answer, "NotEnoughPermission") << "there is no battle yet";
+    EXPECT_EQ(next, "Success");
     FindMatch(Me, {Me.PlayerId, guest.User.PlayerId});
     LobbyTeamUtils::UpdateRoomDataWithCallBack(int32_t(LobbyRoomState::Playing), {}, tell);
     ASSERT_TRUE(Await([&] { return answer == "Success" && guest.Room.State == LobbyRoomState::Playing; }));
