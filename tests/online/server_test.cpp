@@ -367,8 +367,9 @@ TEST(TheReferee, HasTimeForWhoSeldomNeedsHim) {
 }
 
 // Altered games can make a battle that takes long, and quarrel about it without end.
-TEST(TheReferee, HasAsMuchTimeForEachKindOfQuestion) {
+TEST(TheReferee, HasAsMuchTimeForTheOthersAsForDearQuestions) {
     Referee referee("/bin/false");
+    referee.Usual = 500'000;
     std::string order;
     auto ask = [&](char name, Referee::About what, int milliseconds) {
         auto battle = [milliseconds] {

@@ -56,8 +56,7 @@ bool Referee::Ask(Question question) {
     return true;
 }
 
-// Each kind has as much of his time, so that disputes don't keep him from finding out who was paid for lies: altered
-// games can make a battle that takes half a minute, and quarrel about it without end.
+// Each kind has its turn, so that disputes don't keep him from finding out who was paid for lies.
 void Referee::ChooseNext() {
     const int in = memfd_create("battle", MFD_CLOEXEC), out = memfd_create("verdict", MFD_CLOEXEC);
     if (in < 0 || out < 0) { // others have all files just now
@@ -71,7 +70,7 @@ void Referee::ChooseNext() {
     m_looks.push_back({std::move(*next)});
     m_questions.erase(next);
     Look& look = m_looks.back();
-    look.Begun = ServerClock::Steady();
+    look.Begun = m_looked[size_t(look.Asked.What)] = ServerClock::Steady();
     std::erase_if(m_seen, [&](const auto& each) { return look.Begun - each.second > Remembered; });
     for (int32_t user : look.Asked.People) m_seen[user] = look.Begun;
     look.In = in, look.Out = out;
@@ -146,9 +145,10 @@ void Referee::End(Look look, bool isAnswered) {
         isAnswered = false;
     }
     Stop(look);
-    constexpr int64_t Lead = 60'000'000; // microseconds: who hasn't needed him for long has no more than that
-    int64_t& had = m_looked[size_t(look.Asked.What)];
-    had = std::max(had, std::ranges::max(m_looked) - Lead) + ServerClock::Steady() - look.Begun;
+    // Altered games can make a battle that takes half a minute, and quarrel about it without end: then the other kinds
+    // have as much time.
+    const int64_t now = ServerClock::Steady();
+    if (now - look.Begun > Usual) m_looked[size_t(look.Asked.What)] = now + now - look.Begun;
     look.Asked.Tell(isAnswered ? &verdict : nullptr);
     m_hasFailed = false;
 }

@@ -47,8 +47,9 @@ class Referee {
     bool HasFailed() const { return m_hasFailed; }
     bool Ask(Question question); // false: he isn't, or has too much to do
     void Forget(const void* asks);
-    void Advance();    // often
-    size_t AtOnce = 1; // battles
+    void Advance();            // often
+    size_t AtOnce = 1;         // battles
+    int64_t Usual = 5'000'000; // microseconds: nearly all take less
 
   private:
     struct Look { // at a battle
@@ -68,7 +69,7 @@ class Referee {
     bool m_hasFailed = false;
     // Whoever makes him work without end waits behind those who seldom need him, also in his next battles.
     std::unordered_map<int32_t, int64_t> m_seen; // people, when
-    int64_t m_looked[size_t(About::Count)] = {}; // the time that each kind has had
+    int64_t m_looked[size_t(About::Count)] = {}; // when he last did that, or until when it waits for the others
 };
 
 } // namespace tools
