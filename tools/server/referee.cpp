@@ -85,7 +85,11 @@ void Referee::Forget(const void* asks) {
 
 void Referee::Advance() {
     if (m_looks.size() < AtOnce && !m_questions.empty()) ChooseNext();
+    const int64_t now = ServerClock::Steady();
     for (auto look = m_looks.begin(); look != m_looks.end(); ++look) {
+        // Altered games can make a battle that takes half a minute, and quarrel about it without end: then the other
+        // kinds have as much time.
+        if (now - look->Begun > Usual) m_looked[size_t(look->Asked.What)] = now + now - look->Begun;
         const std::optional<bool> hasAnswer = look->Process != 0 ? HasAnswer(*look)
                                               : Begin(*look)     ? std::nullopt
                                                                  : std::optional(false);
@@ -145,10 +149,6 @@ void Referee::End(Look look, bool isAnswered) {
         isAnswered = false;
     }
     Stop(look);
-    // Altered games can make a battle that takes half a minute, and quarrel about it without end: then the other kinds
-    // have as much time.
-    const int64_t now = ServerClock::Steady();
-    if (now - look.Begun > Usual) m_looked[size_t(look.Asked.What)] = now + now - look.Begun;
     look.Asked.Tell(isAnswered ? &verdict : nullptr);
     m_hasFailed = false;
 }
