@@ -452,6 +452,22 @@ TEST_F(FullMemory, WhoNeedsMostOfItCantEndOthersBattlesByLookingIntoThem) {
     EXPECT_EQ(All.Matches->RoomOf(evil), nullptr);
 }
 
+// Else it would be the stranger's alone, who is still there, and end before the referee has seen it.
+TEST_F(FullMemory, WhoHasWonSomethingKeepsHisBattleUntilThatIsSeen) {
+    const int32_t ann = Player(), evil = Player();
+    MatchRoom& his = Fight({evil});
+    Fill(his, 400);
+    MatchRoom& others = Fight({ann, evil});
+    others.OnLeave(ann);
+    Audits::Payment payment;
+    payment.User = ann, payment.Tick = 1;
+    ASSERT_TRUE(All.Audits.Add(others, payment));
+    Fill(others, 800);
+    EndOne();
+    EXPECT_TRUE(All.Audits.IsWaiting(others, ann));
+    EXPECT_EQ(All.Audits.Counts.Unknown, 0);
+}
+
 TEST_F(Crowds, NobodyKeepsHundredsOfBattlesInWhichNobodyIs) {
     All.Options.People = 200;
     const int32_t lost = Guest().Who->Data.UserId, evil = Guest().Who->Data.UserId;

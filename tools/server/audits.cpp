@@ -79,6 +79,10 @@ bool Audits::Hurry(int32_t user) {
     return isAny;
 }
 
+bool Audits::IsWaiting(const MatchRoom& room, int32_t user) const {
+    const auto waiting = m_waiting.find(&room);
+    return waiting != m_waiting.end() && std::ranges::count(waiting->second, user, &Payment::User) > 0;
+}
 std::set<int32_t> Audits::Ticks(const MatchRoom& room) const {
     std::set<int32_t> ticks;
     if (auto found = m_waiting.find(&room); found != m_waiting.end())

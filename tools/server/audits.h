@@ -42,7 +42,8 @@ class Audits {
     bool Add(MatchRoom& room, Payment payment); // false: nobody will look
     bool Hurry(int32_t user);                   // he wants to spend his reward; false: nothing of his is waiting
     bool IsWaiting(const MatchRoom& room) const { return m_waiting.contains(&room); } // as long as it is, it is needed
-    std::set<int32_t> Ticks(const MatchRoom& room) const;                             // that somebody was paid for
+    bool IsWaiting(const MatchRoom& room, int32_t user) const;
+    std::set<int32_t> Ticks(const MatchRoom& room) const; // that somebody was paid for
     void Judge(Services& services, const MatchRoom& room, const Referee::Verdict& verdict);
     void GiveUp(Services& services, const MatchRoom& room); // nobody will look any more
     void Forget(const MatchRoom& room);

@@ -136,7 +136,8 @@ std::set<std::string> MatchRoom::Places() const {
         if (!member.Came) continue;
         const std::string place = member.Address.empty() ? std::to_string(user) : member.Address;
         all.insert(place);
-        if (!member.Left) here.insert(place);
+        const bool isOwed = member.OwedSince != 0 || m_services.Audits.IsWaiting(*this, user);
+        if (!member.Left || isOwed) here.insert(place);
     }
     return here.empty() ? all : here;
 }

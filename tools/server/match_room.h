@@ -37,7 +37,7 @@ class MatchRoom {
     bool HasPlace(int32_t user) const;    // he is or may come back in
     bool IsFought() const;                // somebody is in and hasn't left
     int Present() const;                  // people who are in
-    std::set<std::string> Places() const; // from where its people are, or were, when all have left it for good
+    std::set<std::string> Places() const; // from where those are who need it, or were, when nobody does
     bool HasEnded() const;                // nobody is or comes in any more
     bool IsDeserted() const { return m_packet.State == client::MatchRoomState::Playing && Present() == 0; }
     int64_t EmptySince() const { return m_empty; }
