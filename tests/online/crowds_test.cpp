@@ -455,14 +455,13 @@ TEST_F(FullMemory, WhoNeedsMostOfItCantEndOthersBattlesByLookingIntoThem) {
 // Else it would be the stranger's alone, who is still there, and end before the referee has seen it.
 TEST_F(FullMemory, WhoHasWonSomethingKeepsHisBattleUntilThatIsSeen) {
     const int32_t ann = Player(), evil = Player();
-    MatchRoom& his = Fight({evil});
-    Fill(his, 400);
     MatchRoom& others = Fight({ann, evil});
     others.OnLeave(ann);
     Audits::Payment payment;
-    payment.User = ann, payment.Tick = 1;
+    payment.User = ann, payment.Tick = 1, payment.Mode = &All.Tables.Modes.front();
     ASSERT_TRUE(All.Audits.Add(others, payment));
-    Fill(others, 800);
+    Fill(others, 600);
+    Fill(Fight({evil}), 400);
     EndOne();
     EXPECT_TRUE(All.Audits.IsWaiting(others, ann));
     EXPECT_EQ(All.Audits.Counts.Unknown, 0);
