@@ -444,6 +444,7 @@ TEST_F(FullMemory, WhoNeedsMostOfItCantEndOthersBattlesByLookingIntoThem) {
     const int32_t ann = Player(), bob = Player(), evil = Player();
     MatchRoom& his = Fight({evil, ann, bob});
     for (const int32_t user : {ann, bob}) his.OnLeave(user);
+    Fill(his, 300); // so he needs more than ann
     MatchRoom& others = Fight({ann, evil});
     others.OnLeave(evil);
     Fill(others, 600);
