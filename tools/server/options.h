@@ -42,8 +42,8 @@ struct ServerOptions {
     int Longest = 1'800'000;    // a battle may take
 
     int History = 3'000'000; // bytes of a battle's ticks from which on a state takes the place of the older ones
-    size_t AllHistories =
-        400'000'000; // the same of all battles, which need up to 2.5 times as much; beyond it one ends
+    // The same of all battles; beyond it one ends. With all that belongs to them they need up to 2.5 times as much.
+    size_t AllHistories = 400'000'000;
 };
 
 } // namespace tools
