@@ -390,7 +390,7 @@ TEST_F(Crowds, BattlesThatNeedTooMuchMemoryEnd) {
 
 // Battles whose ticks fill the memory.
 class FullMemory : public Crowds {
-  public:
+  protected:
     int32_t Player() {
         Account& who = *Guest().Who;
         who.Fights = Account::Novice;

@@ -87,7 +87,7 @@ void MatchRooms::Advance() {
             if (++room->Errors <= 3) common::SimLog::Exception(error);
         }
     }
-    EndLargest();
+    EndGreediest();
     if (steady >= m_looksForDeserted) EndDeserted(), m_looksForDeserted = steady + 1'000'000;
     for (size_t i = 0; i < m_rooms.size();) {
         MatchRoom& room = *m_rooms[i];
@@ -119,11 +119,11 @@ void MatchRooms::Forget(size_t ended) {
 }
 
 // Some hundred battles of people who play need a quarter of that. Altered games could fill it with what they say.
-void MatchRooms::EndLargest() {
+void MatchRooms::EndGreediest() {
     size_t all = m_endedBytes;
     for (const auto& room : m_rooms) all += room->Relay().HistorySize();
     if (all < m_services.Options.AllHistories || m_rooms.size() + m_ended.size() == 0) return;
-    common::SimLog::Warn("The battles' ticks need {0} bytes: the largest battle ends.", all);
+    common::SimLog::Warn("The battles' ticks need {0} bytes: one battle ends.", all);
     // Whoever says more than others do can have any number of accounts and battles, but few addresses.
     std::map<std::string, size_t> needs;
     size_t bytes = 0;

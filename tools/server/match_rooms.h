@@ -41,8 +41,8 @@ class MatchRooms final : public UserPort {
     MatchRoom* Entered(int32_t user);
     void Close(const MatchRoom& room, bool isBroken);
     void Forget(size_t ended);
-    void EndLargest();  // when all together need too much memory
-    void EndDeserted(); // when they are too many
+    void EndGreediest(); // when all together need too much memory
+    void EndDeserted();  // when they are too many
 
     std::vector<std::unique_ptr<MatchRoom>> m_rooms;
     struct Ended { // the referee may still look into it
