@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <functional>
 #include <map>
+#include <ranges>
 #include <thread>
 
 #include "client/tables/map_path.h"
@@ -396,7 +397,7 @@ class FullMemory : public Crowds {
         who.Fights = Account::Novice;
         return who.Data.UserId;
     }
-    MatchRoom& Fight(const std::vector<int32_t>& users) {
+    MatchRoom& Fight(const std::vector<int32_t>& users, size_t come = SIZE_MAX) {
         std::vector<Seat> seats;
         for (const int32_t user : users) seats.push_back({user, int32_t(seats.size()), {}});
         All.Matches->Open(All.Tables.Modes.front(), seats);
@@ -407,7 +408,7 @@ class FullMemory : public Crowds {
             lockstep::AssetIdOf(client::MapAssetPath(All.Tables.Modes.front().MapName)));
         lockstep::JoinMessage join;
         join.Setup = {sim::Frame::MaxPlayers, 30, 30, sim::RuntimeConfig::ToByteArray(config)};
-        for (const int32_t user : users) {
+        for (const int32_t user : users | std::views::take(come)) {
             room.Join(user);
             room.OnSession(user, {uint8_t(lockstep::SessionMessage::Join), lockstep::EncodeMessage(join), {}});
         }
@@ -451,6 +452,14 @@ TEST_F(FullMemory, WhoNeedsMostOfItCantEndOthersBattlesByLookingIntoThem) {
     EndOne();
     EXPECT_NE(All.Matches->RoomOf(ann), nullptr);
     EXPECT_EQ(All.Matches->RoomOf(evil), nullptr);
+}
+
+TEST_F(FullMemory, WhoIsOnHisWayStillFindsHisBattle) {
+    const int32_t ann = Player(), evil = Player();
+    Fill(Fight({evil, ann}, 1), 600);
+    Fill(Fight({evil}), 400);
+    EndOne();
+    EXPECT_NE(All.Matches->RoomOf(ann), nullptr);
 }
 
 // Else it would be the stranger's alone, who is still there, and end before the referee has seen it.

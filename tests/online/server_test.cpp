@@ -369,7 +369,6 @@ TEST(TheReferee, HasTimeForWhoSeldomNeedsHim) {
 // Altered games can make a battle that takes long, and quarrel about it without end.
 TEST(TheReferee, HasAsMuchTimeForTheOthersAsForDearQuestions) {
     Referee referee("/bin/false");
-    referee.Usual = 500'000;
     std::string order;
     auto ask = [&](char name, Referee::About what, int milliseconds) {
         auto battle = [milliseconds] {
@@ -379,7 +378,7 @@ TEST(TheReferee, HasAsMuchTimeForTheOthersAsForDearQuestions) {
         auto tell = [&order, name](const Referee::Verdict*) { order += name; };
         EXPECT_TRUE(referee.Ask({&order, {}, what, 100, battle, tell}));
     };
-    for (int i = 0; i < 2; ++i) ask('s', Referee::About::State, 1000);
+    for (int i = 0; i < 2; ++i) ask('s', Referee::About::State, 300);
     for (int i = 0; i < 4; ++i) ask('p', Referee::About::Payments, 0);
     while (!referee.IsIdle()) referee.Advance();
     EXPECT_EQ(order, "spppps");

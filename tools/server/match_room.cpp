@@ -133,7 +133,8 @@ int MatchRoom::Present() const {
 std::set<std::string> MatchRoom::Places() const {
     std::set<std::string> here, all;
     for (const auto& [user, member] : m_members) {
-        if (!member.Came) continue;
+        const bool isOnHisWay = m_packet.State == MatchRoomState::Matching && !member.Left;
+        if (!member.Came && !isOnHisWay) continue;
         const std::string place = member.Address.empty() ? std::to_string(user) : member.Address;
         all.insert(place);
         const bool isOwed = member.OwedSince != 0 || m_services.Audits.IsWaiting(*this, user);

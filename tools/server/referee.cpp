@@ -56,7 +56,8 @@ bool Referee::Ask(Question question) {
     return true;
 }
 
-// Each kind has its turn, so that disputes don't keep him from finding out who was paid for lies.
+// Each kind has as much of his time, so that disputes don't keep him from finding out who was paid for lies: altered
+// games can make a battle that takes half a minute, and quarrel about it without end.
 void Referee::ChooseNext() {
     const int in = memfd_create("battle", MFD_CLOEXEC), out = memfd_create("verdict", MFD_CLOEXEC);
     if (in < 0 || out < 0) { // others have all files just now
@@ -70,7 +71,7 @@ void Referee::ChooseNext() {
     m_looks.push_back({std::move(*next)});
     m_questions.erase(next);
     Look& look = m_looks.back();
-    look.Begun = m_looked[size_t(look.Asked.What)] = ServerClock::Steady();
+    look.Begun = ServerClock::Steady();
     std::erase_if(m_seen, [&](const auto& each) { return look.Begun - each.second > Remembered; });
     for (int32_t user : look.Asked.People) m_seen[user] = look.Begun;
     look.In = in, look.Out = out;
@@ -79,17 +80,13 @@ void Referee::ChooseNext() {
 void Referee::Forget(const void* asks) {
     std::erase_if(m_questions, [asks](const Question& each) { return each.Asks == asks; });
     auto isAsked = [asks](const Look& each) { return each.Asked.Asks == asks; };
-    std::ranges::for_each(m_looks | std::views::filter(isAsked), Stop);
+    for (Look& look : m_looks | std::views::filter(isAsked)) Stop(look), Count(look); // as long as he has looked
     std::erase_if(m_looks, isAsked);
 }
 
 void Referee::Advance() {
     if (m_looks.size() < AtOnce && !m_questions.empty()) ChooseNext();
-    const int64_t now = ServerClock::Steady();
     for (auto look = m_looks.begin(); look != m_looks.end(); ++look) {
-        // Altered games can make a battle that takes half a minute, and quarrel about it without end: then the other
-        // kinds have as much time.
-        if (now - look->Begun > Usual) m_looked[size_t(look->Asked.What)] = now + now - look->Begun;
         const std::optional<bool> hasAnswer = look->Process != 0 ? HasAnswer(*look)
                                               : Begin(*look)     ? std::nullopt
                                                                  : std::optional(false);
@@ -149,8 +146,15 @@ void Referee::End(Look look, bool isAnswered) {
         isAnswered = false;
     }
     Stop(look);
+    Count(look);
     look.Asked.Tell(isAnswered ? &verdict : nullptr);
     m_hasFailed = false;
+}
+
+void Referee::Count(const Look& look) {
+    constexpr int64_t Lead = 30'000'000; // microseconds: who hasn't needed him for long has no more than that
+    int64_t& had = m_looked[size_t(look.Asked.What)];
+    had = std::max(had, std::ranges::max(m_looked) - Lead) + ServerClock::Steady() - look.Begun;
 }
 
 void Referee::Stop(Look& look) {

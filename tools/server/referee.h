@@ -47,9 +47,8 @@ class Referee {
     bool HasFailed() const { return m_hasFailed; }
     bool Ask(Question question); // false: he isn't, or has too much to do
     void Forget(const void* asks);
-    void Advance();            // often
-    size_t AtOnce = 1;         // battles
-    int64_t Usual = 5'000'000; // microseconds: nearly all take less
+    void Advance();    // often
+    size_t AtOnce = 1; // battles
 
   private:
     struct Look { // at a battle
@@ -62,6 +61,7 @@ class Referee {
     std::optional<bool> HasAnswer(Look& look); // false: he has ended without one
     void End(Look look, bool isAnswered);
     static void Stop(Look& look);
+    void Count(const Look& look);
 
     std::string m_program;            // empty: none
     std::deque<Question> m_questions; // that wait
@@ -69,7 +69,7 @@ class Referee {
     bool m_hasFailed = false;
     // Whoever makes him work without end waits behind those who seldom need him, also in his next battles.
     std::unordered_map<int32_t, int64_t> m_seen; // people, when
-    int64_t m_looked[size_t(About::Count)] = {}; // when he last did that, or until when it waits for the others
+    int64_t m_looked[size_t(About::Count)] = {}; // microseconds that each kind has had
 };
 
 } // namespace tools
