@@ -50,6 +50,7 @@ void UIEquipmentControl::OnAwake() {
 void UIEquipmentControl::OnEnable() {
     SimViewCallbacks::OnEnable();
     SetWeaponLayer(false);
+    if (sim::Frame* frame = VorlanTools::GetFrameVerified()) OnUpdateView(*frame); // else all are empty at first
 }
 void UIEquipmentControl::OnDestroy() {
     lockstep::SimEventDispatcher::UnsubscribeAll(&m_tempTime);

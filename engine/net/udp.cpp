@@ -51,7 +51,9 @@ constexpr int CallsOfSilent = 3, MostOfSilent = CallsOfAddress - 2;
 constexpr size_t MostExpected = 100'000; // addresses; then all are learnt anew
 // What a connection may send that has to wait for something before it, which may never come.
 constexpr size_t MaxWaitingBytes = 256 * 1024, MaxWaitingMessages = 128;
+constexpr size_t MostWaiting = 50'000'000; // bytes of all; then each may have few
 // What waits for somebody who takes it slowly stays here: the library walks through all that it has whenever it sends.
+constexpr size_t BesideEach = 64;                    // bytes of memory
 constexpr size_t HandedOver = 32, MostUnderWay = 64; // commands
 constexpr uint32_t Silence = 250;                    // ms without any acknowledgement of what waits for one
 constexpr uint32_t SecondResend = 100;               // ms after the first, at the earliest
@@ -461,14 +463,14 @@ void UdpEndpoint::SendNow(ENetPeer* enet, const void* data, size_t size, UdpDeli
 void UdpEndpoint::SendInTurn(Peer& peer, Order& order) {
     if (order.Delivery == UdpDelivery::Unreliable || (peer.Untaken.empty() && !IsBusy(*peer.Enet, peer.UnderWay)))
         return SendNow(peer.Enet, order.Data.data(), order.Data.size(), order.Delivery);
-    peer.UntakenBytes += order.Data.size() + sizeof order.Data;
+    peer.UntakenBytes += order.Data.size() + BesideEach;
     peer.Untaken.push_back(std::move(order.Data));
 }
 void UdpEndpoint::HandOver(Peer& peer) {
     while (!peer.Untaken.empty() && !IsBusy(*peer.Enet, peer.UnderWay)) {
         const Bytes& next = peer.Untaken.front();
         SendNow(peer.Enet, next.data(), next.size(), UdpDelivery::ReliableOrdered);
-        peer.UntakenBytes -= next.size() + sizeof next;
+        peer.UntakenBytes -= next.size() + BesideEach;
         peer.Untaken.pop_front();
         if (peer.Untaken.empty() && peer.State == Peer::Phase::Closing) Close(peer, peer.Reason);
     }
@@ -691,16 +693,17 @@ void UdpEndpoint::LookAtAll() {
         MakeRoom();
         MakeRoomForUnproved(*m_host, [this](uint32_t address) { return IsExpected(address); });
     }
-    size_t untaken = 0;
-    for (const auto& [number, peer] : m_peers) untaken += peer.UntakenBytes;
+    size_t untaken = 0, waiting = 0;
+    for (const auto& [number, peer] : m_peers) untaken += peer.UntakenBytes, waiting += peer.Enet->totalWaitingData;
     const size_t mostUntaken = m_options.MostUntaken / (untaken > MostTogether ? FewerThen : 1);
+    const size_t mostWaiting = MaxWaitingBytes / (waiting > MostWaiting ? FewerThen : 1);
     std::vector<int> gone; // closed before they stood: the library has no event for these
     for (auto& [number, peer] : m_peers) {
         Look(number, peer);
         HandOver(peer);
         // Each of them is looked at once in a while: it may take a moment.
         const bool isLookedAt = (uint32_t(number) + m_looked / LookPause) % 32 == 0;
-        if (!peer.IsOut && (peer.UntakenBytes > mostUntaken ||
+        if (!peer.IsOut && (peer.UntakenBytes > mostUntaken || peer.Enet->totalWaitingData > mostWaiting ||
                             (isLookedAt && (HasTooManyWaiting(*peer.Enet) || HasTooManyAhead(*peer.Enet))))) {
             gone.push_back(number);
             continue;

@@ -335,6 +335,7 @@ void SessionRelay::Confirm() {
     m_spare = m_ticks.Add(tick, std::move(players));
     int alone = tick;
     m_history.push_back(m_ticks.Message(&alone));
+    m_history.back().shrink_to_fit(); // there are many
     m_historySize += m_history.back().size() + sizeof m_history.back();
 
     m_tick = tick;
@@ -352,8 +353,14 @@ void SessionRelay::BeginAt(Beginning later) {
     const auto end = m_history.begin() + (later.Tick - m_begins.Tick);
     for (auto tick = m_history.begin(); tick != end; ++tick) m_historySize -= tick->size() + sizeof *tick;
     m_history.erase(m_history.begin(), end);
+    m_history.shrink_to_fit();
     m_old.erase(m_old.begin(), m_old.upper_bound(later.Tick));
     m_begins = std::move(later);
+}
+
+void SessionRelay::End() {
+    m_newest = {}, m_recent = {}, m_old = {};
+    for (const auto& peer : m_peers) peer->End();
 }
 
 const SessionRelay::Written* SessionRelay::Write(std::map<int, Written>& to, int first, int next, Peer* lacks) {
@@ -362,6 +369,7 @@ const SessionRelay::Written* SessionRelay::Write(std::map<int, Written>& to, int
     int count = 0;
     const auto ticks = std::span(m_history).subspan(size_t(first - m_begins.Tick - 1), size_t(next - first));
     std::vector<std::byte> message = TicksMessage::Joined(ticks, &count);
+    message.shrink_to_fit();
     if (lacks)
         lacks->HasLacked(count, m_tick);
     else if (m_options.HasTime)

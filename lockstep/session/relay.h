@@ -74,6 +74,7 @@ class SessionRelay {
     };
     const Beginning& Begins() const { return m_begins; }
     void BeginAt(Beginning later);
+    void End(); // nobody comes any more: it keeps the history alone
     struct {
         int Dropped = 0;    // messages
         int Mismatches = 0; // checksums

@@ -34,6 +34,7 @@ class RelayPeer {
     int Fill(int tick, size_t room, TickPlayers& players) const;
     void Confirmed(int tick, int stoodIn, const TickPlayers& players); // it has gone out
     void LetGo();                                                      // of stick and trigger: nobody is heard
+    void End() { m_pending.assign(Slots.size(), {}); }                 // there are no more ticks
 
     const std::string User;
     const int Actor;

@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <malloc.h>
 
 #include <algorithm>
 #include <functional>
@@ -345,6 +346,19 @@ TEST_F(Crowds, FriendsGetTheirBattleInTime) {
     EXPECT_NE(All.Matches->RoomOf(host), nullptr) << problem;
 }
 
+TEST_F(Crowds, LiarsPushNobodyOutOfTheDaysList) {
+    auto score = [this](Account& who, int32_t points) {
+        const int32_t before = std::exchange(who.Scores["single"], points);
+        All.Rankings.Change(who, "single", before);
+    };
+    Account& ann = *Guest().Who;
+    score(ann, 1);
+    std::vector<Account*> liars;
+    for (int i = 0; i < 2000; ++i) score(*liars.emplace_back(Guest().Who), 500);
+    for (Account* each : liars) score(*each, 0);
+    EXPECT_EQ(All.Rankings.Best(All.Accounts, "single", ann.TaskDay).front(), &ann);
+}
+
 TEST_F(Crowds, WhoLeavesTwiceIsGoneOnce) {
     const int32_t ann = Guest().Who->Data.UserId, bob = Guest().Who->Data.UserId;
     All.Matches->Open(All.Tables.Modes.front(), {{ann, 0, {}}, {bob, 1, {}}});
@@ -433,7 +447,7 @@ TEST_F(FullMemory, TheBattleOfOneEndsBeforeThatOfFour) {
     const int32_t alone = Player();
     MatchRoom& room = Fight(four);
     Fill(room, 1);
-    Fill(Fight({alone}), 1);
+    Fill(Fight({alone}), room.Relay().HistorySize());
     for (const int32_t user : four) room.OnClosed(user);
     EndOne();
     EXPECT_EQ(All.Matches->RoomOf(alone), nullptr);
@@ -475,6 +489,24 @@ TEST_F(FullMemory, WhoHasWonSomethingKeepsHisBattleUntilThatIsSeen) {
     EndOne();
     EXPECT_TRUE(All.Audits.IsWaiting(others, ann));
     EXPECT_EQ(All.Audits.Counts.Unknown, 0);
+}
+
+// Of people who aren't there, each time others, and with long names of those who are.
+TEST_F(FullMemory, WhatSomebodySaysOfABattleAgainAndAgainIsKeptOnce) {
+    const int32_t evil = Player();
+    MatchRoom& room = Fight({evil});
+    const size_t before = mallinfo2().uordblks;
+    for (int i = 0; i < 1000; ++i) {
+        client::BattleResult report;
+        report.RoomId = room.Packet().RoomId;
+        for (const auto& player : room.Packet().Players) {
+            auto& told = report.Players.emplace_back();
+            told.Id = i % 2 ? player.Id : 22 * i + player.Id;
+            told.Name = std::string(10'000, 'x');
+        }
+        room.OnResult(evil, std::move(report));
+    }
+    EXPECT_LT(mallinfo2().uordblks, before + 100'000);
 }
 
 TEST_F(Crowds, NobodyKeepsHundredsOfBattlesInWhichNobodyIs) {

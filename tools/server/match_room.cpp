@@ -259,9 +259,12 @@ void MatchRoom::OnResult(int32_t user, BattleResult result) {
         throw common::DataError("a result of another battle");
     Member& member = m_members[user];
     if (!CanBe(result)) result.Players.clear(); // he says nothing of anybody, himself included
+    std::erase_if(result.Players, [this](const BattlePlayerResult& player) {
+        return !Player(player.Id) && !std::ranges::count(m_invited, player.Id);
+    });
     for (BattlePlayerResult& player : result.Players) player.Name.clear(); // nobody reads them, and they may be long
     m_claims.Add(user, result);
-    member.Result = std::move(result);
+    member.Result = BattleResult(result); // the copy has no room for all that he said
     m_agreed.reset();
     CheckEnd();
     if (member.AsksSince != 0) TryLeave(user, member, false);

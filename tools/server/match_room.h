@@ -32,6 +32,7 @@ class MatchRoom {
 
     const client::MatchRoomPacket& Packet() const { return m_packet; }
     const lockstep::SessionRelay& Relay() const { return m_relay; }
+    void Close() { m_relay.End(); } // only the referee still looks at it
     const std::vector<int32_t>& Invited() const { return m_invited; }
     bool IsRunning() const { return m_packet.State <= client::MatchRoomState::Playing; }
     bool HasPlace(int32_t user) const;    // he is or may come back in

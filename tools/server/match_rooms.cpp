@@ -97,6 +97,7 @@ void MatchRooms::Advance() {
             continue;
         }
         Close(room, isBroken);
+        room.Close();
         m_ended.push_back({std::move(m_rooms[i]), room.Relay().HistorySize()});
         m_endedBytes += m_ended.back().Bytes;
         m_rooms.erase(m_rooms.begin() + ptrdiff_t(i));

@@ -4,7 +4,8 @@
 
 namespace tools {
 
-static constexpr size_t MostListed = 1000, MostShown = 20;
+// Some hundred who lie must not push out the others: what they say counts until the referee has looked.
+static constexpr size_t MostListed = 100'000, MostShown = 20;
 
 void Rankings::Read(const Accounts& accounts) {
     for (const auto& [user, account] : accounts.All())

@@ -60,7 +60,7 @@ struct OnlineDisplayTest : RunningClient {
         int frames = 0;
         Until(
             [&] {
-                if (++frames % 10 == 0) check.Look();
+                if (++frames < 30 || frames % 10 == 0) check.Look();
                 if (frames % 60 == 0 && UIMoveControl::Instance) { // he turns while the game hangs: that comes too late
                     Joystick& stick = *UIMoveControl::Instance->joystick;
                     if (!stick.IsDown()) stick.Press(1, stick.originPosition);
