@@ -17,6 +17,7 @@ constexpr size_t MaxDataPerTick = 9'000;  // of all players: the longest list of
 // The same once nobody has much to say: what a tick leaves, the next ones may have. Mostly two fit into a datagram, and
 // one always does.
 constexpr size_t BriefTick = 240, MostBrief = 500;
+constexpr size_t LeastPerTick = 10; // of a player's data: some commands a second
 constexpr int MaxFailedSources = 2; // then a peer gets the ticks themselves
 constexpr int MaxTimesWrong = 10;   // then a peer has no voice any more
 constexpr int64_t JudgePause = 5'000'000;
@@ -341,8 +342,9 @@ void SessionRelay::Confirm() {
     m_tick = tick;
     m_due += TickTime();
     m_newest.clear(), m_recent.clear();
+    const bool isShort = m_options.IsShortOfMemory && m_options.IsShortOfMemory();
     for (size_t i = 0; i < m_peers.size(); ++i) {
-        m_peers[i]->Confirmed(tick, stoodIn[i], m_ticks.Last());
+        m_peers[i]->Confirmed(tick, stoodIn[i], m_ticks.Last(), isShort ? LeastPerTick : DataPerTick);
         Counts.StoodIn += stoodIn[i];
     }
     for (const auto& peer : m_peers) SendTicks(*peer);

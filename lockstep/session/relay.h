@@ -33,6 +33,7 @@ struct RelayOptions {
     // Whether nobody has much to say any more: then ticks stay so short that each goes out at once, and twice. Who says
     // much all the same can do so a few times.
     std::function<bool()> IsBrief = {};
+    std::function<bool()> IsShortOfMemory = {}; // the host: then whoever says much may say less
     // At a tick the peers' states differ, or one needs a state: whoever can simulates the history up to there and calls
     // Judged. False: he can't now, and is asked again later. Only without him most voices decide, and between equals
     // nobody's state changes.

@@ -156,7 +156,7 @@ int RelayPeer::Fill(int tick, size_t room, TickPlayers& players) const {
     return stoodIn;
 }
 
-void RelayPeer::Confirmed(int tick, int stoodIn, const TickPlayers& players) {
+void RelayPeer::Confirmed(int tick, int stoodIn, const TickPlayers& players, size_t more) {
     IsOnTime = stoodIn == 0;
     for (size_t i = 0; i < Slots.size(); ++i) {
         auto& pending = m_pending[i];
@@ -171,7 +171,7 @@ void RelayPeer::Confirmed(int tick, int stoodIn, const TickPlayers& players) {
         m_allowance -= players[slot].Data.size();
         m_saidLately += players[slot].Data.size();
     }
-    m_allowance = std::min(m_allowance + DataPerTick, MaxTickData + sizeof(int32_t));
+    m_allowance = std::min(m_allowance + more, MaxTickData + sizeof(int32_t));
 }
 
 void RelayPeer::LetGo() {

@@ -32,9 +32,10 @@ class RelayPeer {
     // Puts what it has for a tick, or what stands in for it, in the place of the last tick's. Data that don't fit count
     // as not arrived. Returns for how many players something stood in.
     int Fill(int tick, size_t room, TickPlayers& players) const;
-    void Confirmed(int tick, int stoodIn, const TickPlayers& players); // it has gone out
-    void LetGo();                                                      // of stick and trigger: nobody is heard
-    void End() { m_pending.assign(Slots.size(), {}); }                 // there are no more ticks
+    // It has gone out, and he may say so many bytes more.
+    void Confirmed(int tick, int stoodIn, const TickPlayers& players, size_t more);
+    void LetGo();                                      // of stick and trigger: nobody is heard
+    void End() { m_pending.assign(Slots.size(), {}); } // there are no more ticks
 
     const std::string User;
     const int Actor;

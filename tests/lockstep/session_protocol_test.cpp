@@ -152,6 +152,7 @@ class RelayTrust : public testing::Test {
         };
         options.MaxSentInput = 22;
         options.IsBrief = [this] { return IsBrief; };
+        options.IsShortOfMemory = [this] { return IsShort; };
         if (hasJudge) options.Judge = [this](int) { return ++Disputes, HasTime; };
         options.HasTime = [this](int put) { return put > 0 || (!IsBusy && ++Repairs % 2 == 0); };
         return options;
@@ -162,7 +163,8 @@ class RelayTrust : public testing::Test {
     int64_t Now = 0;
     uint8_t Places = 6;
     bool IsBrief = false; // nobody has much to say
-    bool IsBusy = false;  // the host: he never has time
+    bool IsBusy = false;  // the host: he never has time,
+    bool IsShort = false; // or little memory
     SessionRelay Relay;
     TicksMessage Confirmed;
     std::vector<std::pair<int, StartMessage>> Started;
@@ -304,6 +306,10 @@ TEST_F(RelayTrust, NobodysDataFloodTheOthers) {
         EXPECT_GT(arrived[0], 900 * DataPerTick - MaxTickData);
         EXPECT_LE(arrived[0], 900 * DataPerTick + MaxTickData);
     }
+    IsShort = true;
+    play(1, 50, 200);
+    EXPECT_LE(play(1, 50, 900)[0], 900 * DataPerTick / 5) << "it needs memory";
+    EXPECT_EQ(play(2, 10, 900)[1], 9000) << "who says little is heard";
 }
 
 // Once a battle is fought, nobody's talk makes its ticks longer than a datagram, or leaves no room for another's.

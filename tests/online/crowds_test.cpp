@@ -346,6 +346,7 @@ TEST_F(Crowds, FriendsGetTheirBattleInTime) {
     EXPECT_NE(All.Matches->RoomOf(host), nullptr) << problem;
 }
 
+// As long as nobody has looked into what they say, and afterwards.
 TEST_F(Crowds, LiarsPushNobodyOutOfTheDaysList) {
     auto score = [this](Account& who, int32_t points) {
         const int32_t before = std::exchange(who.Scores["single"], points);
@@ -355,8 +356,12 @@ TEST_F(Crowds, LiarsPushNobodyOutOfTheDaysList) {
     score(ann, 1);
     std::vector<Account*> liars;
     for (int i = 0; i < 2000; ++i) score(*liars.emplace_back(Guest().Who), 500);
+    auto best = [&](const std::function<bool(int32_t)>& isProved) {
+        return All.Rankings.Best(All.Accounts, "single", ann.TaskDay, isProved);
+    };
+    EXPECT_EQ(best([&](int32_t user) { return user == ann.Data.UserId; }), std::vector<const Account*>{&ann});
     for (Account* each : liars) score(*each, 0);
-    EXPECT_EQ(All.Rankings.Best(All.Accounts, "single", ann.TaskDay).front(), &ann);
+    EXPECT_EQ(best([](int32_t) { return true; }), std::vector<const Account*>{&ann});
 }
 
 TEST_F(Crowds, WhoLeavesTwiceIsGoneOnce) {
@@ -466,6 +471,15 @@ TEST_F(FullMemory, WhoNeedsMostOfItCantEndOthersBattlesByLookingIntoThem) {
     EndOne();
     EXPECT_NE(All.Matches->RoomOf(ann), nullptr);
     EXPECT_EQ(All.Matches->RoomOf(evil), nullptr);
+}
+
+// He talks much only where others are, too.
+TEST_F(FullMemory, WhoNeedsMostOfItLosesHisSmallBattlesFirst) {
+    const int32_t ann = Player(), evil = Player();
+    Fill(Fight({ann, evil}), 900);
+    Fill(Fight({evil}), 1);
+    EndOne();
+    EXPECT_NE(All.Matches->RoomOf(ann), nullptr);
 }
 
 TEST_F(FullMemory, WhoIsOnHisWayStillFindsHisBattle) {

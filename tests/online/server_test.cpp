@@ -76,7 +76,7 @@ TEST(SignIn, WrongPasswordsOfOthersKeepNobodyOut) {
     common::SetContentFolder(SourceContentFolder);
     const std::string phone(32, 'p'), other(32, 'o');
     auto signIn = [&](bool isLogin, const char* hash, const char* from, const std::string& on = "") {
-        return services.Accounts.WithPassword(isLogin, "Ann", "salt", hash, {from, on}).Who != nullptr;
+        return services.Accounts.WithPassword(isLogin, "Ann", "salt", hash, {from, on, hash}).Who != nullptr;
     };
     EXPECT_TRUE(signIn(false, "right", "1.1.1.1", phone));
     for (int i = 0; i < 5; ++i) EXPECT_FALSE(signIn(true, "wrong", "2.2.2.2"));
@@ -88,6 +88,25 @@ TEST(SignIn, WrongPasswordsOfOthersKeepNobodyOut) {
     EXPECT_FALSE(signIn(true, "right", "2.2.2.2", other));
     services.Clock.Skipped += 30'000;
     EXPECT_TRUE(signIn(true, "right", "2.2.2.2"));
+}
+
+// Of many players some always have it.
+TEST(SignIn, NobodyTriesAUsualPasswordForAllNames) {
+    common::SetContentFolder(TestContentFolder);
+    Services services({}, ServerTables::Load());
+    common::SetContentFolder(SourceContentFolder);
+    const std::string phone(32, 'p');
+    auto signIn = [&](bool isLogin, int user, const char* hash, const std::string& on = "") {
+        const std::string number = std::to_string(user);
+        return services.Accounts
+                   .WithPassword(isLogin, "Ann " + number, "salt", hash, {"1.1.1." + number, on, "usual one"})
+                   .Who != nullptr;
+    };
+    for (int i = 0; i < 20; ++i) EXPECT_TRUE(signIn(false, i, i < 19 ? "another" : "usual", phone));
+    EXPECT_TRUE(signIn(true, 19, "usual"));
+    for (int i = 0; i < 19; ++i) EXPECT_FALSE(signIn(true, i, "usual"));
+    EXPECT_FALSE(signIn(true, 19, "usual"));
+    EXPECT_TRUE(signIn(true, 19, "usual", phone)) << "on his own phone";
 }
 
 // By a name and a password, through the proxy. The answer's status.
@@ -124,7 +143,7 @@ TEST(SignIn, ManyPlacesHaveFewGuesses) {
     const std::string phone(32, 'p');
     EXPECT_EQ(SignIn(http, false, "Ann", "right one", "1.1.1.1", phone), 200);
     for (int i = 0; i < 60; ++i)
-        EXPECT_EQ(SignIn(http, true, "Ann", "wrongone", ("2.2.2." + std::to_string(i)).c_str()), 401);
+        EXPECT_EQ(SignIn(http, true, "Ann", "wrong " + std::to_string(i), ("2.2.2." + std::to_string(i)).c_str()), 401);
     for (int i = 0; i < 3; ++i) EXPECT_EQ(SignIn(http, true, "Ann", "wrongone", "3.3.3.3"), 401);
     server.Admin(R"({"Act": "skip", "Ms": 60000})");
     EXPECT_EQ(SignIn(http, true, "Ann", "right one", "3.3.3.3"), 401) << "he has had his guesses";

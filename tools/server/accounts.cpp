@@ -239,7 +239,8 @@ void Accounts::KeepPhone(const std::string& name, const std::string& phone) {
     if (m_isWatched) m_touchedLogins.insert(name);
 }
 // Anybody can ask from any number of places. Once many have been wrong about a name, each place where it has never
-// signed in has a few tries a day; its owner's phones notice nothing.
+// signed in has a few tries a day; its owner's phones notice nothing. Nor can one usual password be tried for all
+// names.
 bool Accounts::IsGuessed(const std::string& name, const Place& from) const {
     return !from.IsKnown && !m_wrongOfName.Has(name, 1, m_clock.Now() * 1000);
 }
@@ -248,6 +249,7 @@ const char* Accounts::WhyNot(const std::string& name, const Origin& origin) {
     const int64_t now = m_clock.Now();
     auto tries = m_tries.find({name, from.Name});
     const bool isGuessed = IsGuessed(name, from);
+    if (!from.IsKnown && !m_wrongOfAll.Has(HashOf(m_pepper + origin.Password), 1, now * 1000)) return OthersGuess;
     if (tries != m_tries.end() && tries->second.Until > now &&
         tries->second.Count >= (isGuessed ? WrongWhileGuessed : WrongTries))
         return isGuessed ? OthersGuess : TooManyWrong;
@@ -273,7 +275,10 @@ Accounts::SignedIn Accounts::WithPassword(bool isLogin, const std::string& name,
         const int64_t now = m_clock.Now();
         m_wrong.Take(from.Name, 1, now * 1000);
         if (right) {
-            if (!from.IsKnown) m_wrongOfName.Take(name, 1, now * 1000);
+            if (!from.IsKnown) {
+                m_wrongOfName.Take(name, 1, now * 1000);
+                m_wrongOfAll.Take(HashOf(m_pepper + origin.Password), 1, now * 1000);
+            }
             if (m_tries.size() >= m_tidyTriesAt) {
                 std::erase_if(m_tries, [now](const auto& entry) { return entry.second.Until <= now; });
                 if (m_tries.size() > MostTries) m_tries.clear(); // what is counted for names and addresses stays

@@ -165,6 +165,7 @@ class Accounts {
     // player out on his own phone.
     struct Origin {
         std::string Address, Phone; // its secret
+        std::string Password;       // that he tries
     };
     SignInTurn TurnOf(const std::string& name, const Origin& from) const; // to have his password hashed
     const char* WhyNot(const std::string& name, const Origin& from);      // null: he may try; before and after hashing
@@ -277,7 +278,9 @@ class Accounts {
     std::map<std::pair<std::string, std::string>, Tries> m_tries; // by name and origin
     size_t m_tidyTriesAt = 1000;                                  // so many
     Allowances m_wrong{20, 1 / 30.};                              // of an origin, with any names,
-    Allowances m_wrongOfName{50, 1 / 600.};                       // and of a name, from where it has never signed in
+    Allowances m_wrongOfName{50, 1 / 600.};                       // and of a name, from where it has never signed in,
+    Allowances m_wrongOfAll{10, 1 / 3600.};                       // and of a password, for any names
+    const std::string m_pepper = RandomToken();                   // for what these are known by
     std::set<std::pair<std::string, int32_t>> m_names;            // of all players
     std::set<std::pair<std::string, int32_t>> m_looks;            // of these names
     TokenBook m_access, m_refresh, m_connections, m_sessions;

@@ -79,6 +79,12 @@ bool Audits::Hurry(int32_t user) {
     return isAny;
 }
 
+bool Audits::IsWaitingFor(int32_t user) {
+    const int64_t now = ServerClock::Steady();
+    if (now - m_counted > CountPause) m_counted = now, CountAnew();
+    const auto his = m_ofUser.find(user);
+    return his != m_ofUser.end() && his->second > 0;
+}
 bool Audits::IsWaiting(const MatchRoom& room, int32_t user) const {
     const auto waiting = m_waiting.find(&room);
     return waiting != m_waiting.end() && std::ranges::count(waiting->second, user, &Payment::User) > 0;

@@ -43,6 +43,7 @@ class Audits {
     bool Hurry(int32_t user);                   // he wants to spend his reward; false: nothing of his is waiting
     bool IsWaiting(const MatchRoom& room) const { return m_waiting.contains(&room); } // as long as it is, it is needed
     bool IsWaiting(const MatchRoom& room, int32_t user) const;
+    bool IsWaitingFor(int32_t user);                      // something that he was paid for
     std::set<int32_t> Ticks(const MatchRoom& room) const; // that somebody was paid for
     void Judge(Services& services, const MatchRoom& room, const Referee::Verdict& verdict);
     void GiveUp(Services& services, const MatchRoom& room); // nobody will look any more

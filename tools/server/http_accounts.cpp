@@ -192,7 +192,7 @@ void HttpService::AddSignIn() {
             return Plain(Problem{"A password has 6 to 64 characters."}, 400);
         if (!request.IsLogin && IsEasyToGuess(request.Password, request.Username))
             return Plain(Problem{"This password is too easy to guess. Add another word."}, 400);
-        const Accounts::Origin from{call.Request.Address, request.Phone};
+        const Accounts::Origin from{call.Request.Address, request.Phone, request.Password};
         const char* whyNot = request.IsLogin ? accounts.WhyNot(request.Username, from) : nullptr;
         if (whyNot) return Plain(Problem{whyNot}, 401);
         if (!request.IsLogin) { // hashing takes long, and only a few can wait for it
@@ -399,7 +399,9 @@ void HttpService::AddRankings() {
     On("GET", Client + "lobby/ranking/(\\w{1,20})", Access::Backend, [&](Call& call) {
         BeginDay(m_services, *call.Who);
         std::vector<Ranked> best;
-        for (const Account* account : m_services.Rankings.Best(m_services.Accounts, call.Match(1), call.Who->TaskDay)) {
+        auto isProved = [this](int32_t user) { return !m_services.Audits.IsWaitingFor(user); };
+        for (const Account* account :
+             m_services.Rankings.Best(m_services.Accounts, call.Match(1), call.Who->TaskDay, isProved)) {
             const Profile& profile = account->Data;
             best.push_back(
                 {profile.UserId, profile.UserName, profile.PictureItemId(), account->Scores.at(call.Match(1))});

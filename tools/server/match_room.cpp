@@ -64,6 +64,7 @@ MatchRoom::MatchRoom(Services& services, MatchRooms& port, const GameMode& mode,
                        return m_check.IsHonest(std::stoi(user), input);
                    },
                .IsBrief = [this] { return m_check.IsPlaying; },
+               .IsShortOfMemory = [this] { return m_port.IsShortOfMemory(); },
                .Judge = MakeJudge(),
                .HasTime = [this](int ticks) { return m_port.HasTimeFor(ticks); }},
               [this](int number, SessionMessage code, std::span<const std::byte> message, bool isReliable) {

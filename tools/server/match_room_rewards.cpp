@@ -181,16 +181,19 @@ void MatchRoom::AskForResult() {
 // other player to ask for it, and simulating all since the beginning would take his phone long.
 void MatchRoom::ShortenHistory() {
     const int now = m_relay.Tick(), last = now - KeptTicks;
-    const bool isLong = m_relay.HistorySize() >= size_t(m_services.Options.History);
+    // Somebody may also talk without end in others' battles, and keep him busy.
+    const bool isShort = m_port.IsShortOfMemory();
+    const bool isLong = m_relay.HistorySize() >= size_t(m_services.Options.History) / (isShort ? 3 : 1);
+    const bool hasTime =
+        isShort ? m_services.Referee.HasTimeFor(Referee::About::Payments) : m_services.Referee.IsIdle();
     const bool isDue = Present() == 0 ? now > m_shortened : isLong && now >= m_shortened + ShortenPause;
-    if (!isDue || last < m_relay.Begins().Tick + TickRate || !m_services.Referee.IsIdle()) return;
-    m_shortened = now;
+    if (!isDue || last < m_relay.Begins().Tick + TickRate || !hasTime) return;
     auto tell = [this](const Referee::Verdict* verdict) {
         const std::set<int32_t> unproved = m_services.Audits.Ticks(*this); // some may have come meanwhile
         const bool isNeeded = verdict && !unproved.empty() && *unproved.begin() <= verdict->Tick;
         if (verdict && !isNeeded) m_relay.BeginAt({verdict->Tick, verdict->Snapshot});
     };
-    AskReferee(Referee::About::Payments, last, tell);
+    if (AskReferee(Referee::About::Payments, last, tell)) m_shortened = now;
 }
 
 std::function<Block()> MatchRoom::HistoryTo(int32_t tick, bool isForAll) {

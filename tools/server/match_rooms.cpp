@@ -123,28 +123,25 @@ void MatchRooms::Forget(size_t ended) {
 void MatchRooms::EndGreediest() {
     size_t all = m_endedBytes;
     for (const auto& room : m_rooms) all += room->Relay().HistorySize();
+    m_isShortOfMemory = all > m_services.Options.AllHistories / 2;
     if (all < m_services.Options.AllHistories || m_rooms.size() + m_ended.size() == 0) return;
     common::SimLog::Warn("The battles' ticks need {0} bytes: one battle ends.", all);
     // Whoever says more than others do can have any number of accounts and battles, but few addresses.
     std::map<std::string, size_t> needs;
-    size_t bytes = 0;
     auto count = [&](const MatchRoom& room) {
         const std::set<std::string> places = room.Places();
         for (const std::string& place : places) needs[place] += room.Relay().HistorySize() / places.size();
-        bytes += room.Relay().HistorySize();
     };
     for (const auto& room : m_rooms) count(*room);
     for (const Ended& room : m_ended) count(*room.Room);
-    // He may also have a guest in others' battles: what counts is who of a battle's people needs least. Small ones
-    // stay: the others may not have come yet.
-    const size_t least = bytes / (m_rooms.size() + m_ended.size()) / 2;
+    // He may also have a guest in others' battles: what counts is who of a battle's people needs least.
     std::pair<size_t, size_t> most;
     size_t end = 0; // of the rooms, then of those that have ended
     auto compare = [&](const MatchRoom& room, size_t index) {
         const size_t size = room.Relay().HistorySize();
         size_t his = SIZE_MAX;
         for (const std::string& place : room.Places()) his = std::min(his, needs.at(place));
-        if (size >= least && std::pair(his, size + 1) > most) most = {his, size + 1}, end = index;
+        if (std::pair(his, size + 1) > most) most = {his, size + 1}, end = index;
     };
     for (size_t i = 0; i < m_rooms.size(); ++i) compare(*m_rooms[i], i);
     for (size_t i = 0; i < m_ended.size(); ++i) compare(*m_ended[i].Room, m_rooms.size() + i);

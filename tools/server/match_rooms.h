@@ -30,6 +30,7 @@ class MatchRooms final : public UserPort {
     int64_t Pause() const; // microseconds until the rooms want to be advanced again
     void Clear();
     bool HasTimeFor(int oldTicks); // that a room has put together now; false: no more
+    bool IsShortOfMemory() const { return m_isShortOfMemory; }
     TurnShare& PayTime() { return m_payTime; }
     void OnClosed(int32_t user) override; // he isn't in the room any more that he had joined
     const std::vector<std::unique_ptr<MatchRoom>>& All() const { return m_rooms; }
@@ -56,6 +57,7 @@ class MatchRooms final : public UserPort {
     std::map<int32_t, MatchRoom*> m_entered;                        // where each connection has joined
     std::unordered_map<std::string, int> m_from;                    // battles that run, by address
     int m_oldTicks = 0;                                             // put together in this turn
+    bool m_isShortOfMemory = false;                                 // for the battles' ticks
     TurnShare m_payTime{MatchRoom::TurnTime / 4};                   // for rewards
     int64_t m_looksForDeserted = 0;                                 // next
 };

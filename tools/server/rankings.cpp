@@ -21,7 +21,8 @@ void Rankings::Change(const Account& who, const std::string& list, int32_t befor
     if (scores.size() > MostListed) scores.erase(std::prev(scores.end()));
 }
 
-std::vector<const Account*> Rankings::Best(Accounts& accounts, const std::string& list, int64_t day) {
+std::vector<const Account*> Rankings::Best(Accounts& accounts, const std::string& list, int64_t day,
+                                           const std::function<bool(int32_t)>& isProved) {
     std::vector<const Account*> best;
     auto scores = m_lists.find(list);
     if (day != m_day || scores == m_lists.end()) return best;
@@ -29,7 +30,7 @@ std::vector<const Account*> Rankings::Best(Accounts& accounts, const std::string
         const Account* account = accounts.Find(next->second);
         const bool isHis = account && account->TaskDay == day && account->Scores.contains(list) &&
                            account->Scores.at(list) == next->first;
-        if (isHis) best.push_back(account);
+        if (isHis && next->first > 0 && isProved(next->second)) best.push_back(account);
         next = isHis ? std::next(next) : scores->second.erase(next); // he has gone, or it was taken back
     }
     return best;

@@ -16,7 +16,9 @@ class Rankings {
   public:
     void Read(const Accounts& accounts);                                      // when the server begins
     void Change(const Account& who, const std::string& list, int32_t before); // to the score that he has there now
-    std::vector<const Account*> Best(Accounts& accounts, const std::string& list, int64_t day);
+    // Only of those whose battles have all been looked into.
+    std::vector<const Account*> Best(Accounts& accounts, const std::string& list, int64_t day,
+                                     const std::function<bool(int32_t)>& isProved);
 
   private:
     using Scores = std::set<std::pair<int32_t, int32_t>, std::greater<>>; // and whose they are

@@ -39,6 +39,8 @@ Referee::Referee(std::string program) : m_program(program.empty() ? FindProgram(
 }
 Referee::~Referee() { std::ranges::for_each(m_looks, Stop); }
 
+bool Referee::HasTimeFor(About what) const { return std::ranges::count(m_questions, what, &Question::What) < 4; }
+
 bool Referee::Ask(Question question) {
     auto lastSeen = [this](int32_t user) {
         auto seen = m_seen.find(user);

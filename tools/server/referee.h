@@ -43,6 +43,7 @@ class Referee {
 
     bool IsThere() const { return !m_program.empty(); }
     bool IsIdle() const { return m_questions.empty() && m_looks.empty(); }
+    bool HasTimeFor(About what) const; // few such questions wait
     // At what he tells of just now: it takes too long, or can't be played. No honest battle is so.
     bool HasFailed() const { return m_hasFailed; }
     bool Ask(Question question); // false: he isn't, or has too much to do

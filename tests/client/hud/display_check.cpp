@@ -50,7 +50,7 @@ static vec2 GroundOf(sim::Frame& frame, EntityHandle entity) {
 }
 
 void DisplayCheck::Look() {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     const EntityHandle followed = CameraFollow::Followed();
     if (!frame || !frame->Exists(followed)) return;
     SCOPED_TRACE("tick " + std::to_string(frame->Number()));
