@@ -361,6 +361,7 @@ TEST_F(Crowds, LiarsPushNobodyOutOfTheDaysList) {
     };
     EXPECT_EQ(best([&](int32_t user) { return user == ann.Data.UserId; }), std::vector<const Account*>{&ann});
     for (Account* each : liars) score(*each, 0);
+    std::this_thread::sleep_for(std::chrono::milliseconds(1100)); // as long as a list is shown
     EXPECT_EQ(best([](int32_t) { return true; }), std::vector<const Account*>{&ann});
 }
 

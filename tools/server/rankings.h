@@ -22,7 +22,12 @@ class Rankings {
 
   private:
     using Scores = std::set<std::pair<int32_t, int32_t>, std::greater<>>; // and whose they are
+    struct Shown {
+        int64_t Until = 0;
+        std::vector<int32_t> Users;
+    };
     std::map<std::string, Scores> m_lists;
+    std::map<std::string, Shown> m_shown; // of these
     int64_t m_day = 0;
 };
 
