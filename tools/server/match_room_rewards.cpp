@@ -158,7 +158,7 @@ bool MatchRoom::AskReferee(Referee::About what, int32_t tick, std::function<void
         }
         tell(verdict);
     };
-    const bool isForAll = what == Referee::About::Payments;
+    const bool isForAll = what == Referee::About::Payments || what == Referee::About::Ticks;
     return m_services.Referee.Ask({this, m_invited, what, tick, HistoryTo(tick, isForAll), std::move(keep)});
 }
 
@@ -185,7 +185,7 @@ void MatchRoom::ShortenHistory() {
     const bool isShort = m_port.IsShortOfMemory();
     const bool isLong = m_relay.HistorySize() >= size_t(m_services.Options.History) / (isShort ? 3 : 1);
     const bool hasTime =
-        isShort ? m_services.Referee.HasTimeFor(Referee::About::Payments) : m_services.Referee.IsIdle();
+        isShort && Present() > 0 ? m_services.Referee.HasTimeFor(Referee::About::Ticks) : m_services.Referee.IsIdle();
     const bool isDue = Present() == 0 ? now > m_shortened : isLong && now >= m_shortened + ShortenPause;
     if (!isDue || last < m_relay.Begins().Tick + TickRate || !hasTime) return;
     auto tell = [this](const Referee::Verdict* verdict) {
@@ -193,7 +193,7 @@ void MatchRoom::ShortenHistory() {
         const bool isNeeded = verdict && !unproved.empty() && *unproved.begin() <= verdict->Tick;
         if (verdict && !isNeeded) m_relay.BeginAt({verdict->Tick, verdict->Snapshot});
     };
-    if (AskReferee(Referee::About::Payments, last, tell)) m_shortened = now;
+    if (AskReferee(Referee::About::Ticks, last, tell)) m_shortened = now;
 }
 
 std::function<Block()> MatchRoom::HistoryTo(int32_t tick, bool isForAll) {

@@ -154,9 +154,10 @@ void Referee::End(Look look, bool isAnswered) {
 }
 
 void Referee::Count(const Look& look) {
-    constexpr int64_t Lead = 30'000'000; // microseconds: who hasn't needed him for long has no more than that
+    // Microseconds: who hasn't needed him for long has no more than that. Nobody waits for shorter battles.
+    const int64_t lead = look.Asked.What == About::Ticks ? 0 : 30'000'000;
     int64_t& had = m_looked[size_t(look.Asked.What)];
-    had = std::max(had, std::ranges::max(m_looked) - Lead) + ServerClock::Steady() - look.Begun;
+    had = std::max(had, std::ranges::max(m_looked) - lead) + ServerClock::Steady() - look.Begun;
 }
 
 void Referee::Stop(Look& look) {

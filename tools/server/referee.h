@@ -23,7 +23,7 @@ class Referee {
         std::vector<client::BattleResult> Results; // of all ticks that were asked about; the last one's is this one's
         const client::BattleResult& Result() const { return Results.back(); }
     };
-    enum class About : uint8_t { State, Result, Payments, Count }; // what somebody wants to know
+    enum class About : uint8_t { State, Result, Payments, Ticks, Count }; // Ticks: that older ones can go
     struct Question {
         const void* Asks = nullptr;  // for Forget
         std::vector<int32_t> People; // in the battle
