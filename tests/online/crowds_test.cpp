@@ -483,6 +483,14 @@ TEST_F(FullMemory, WhoNeedsMostOfItLosesHisSmallBattlesFirst) {
     EXPECT_NE(All.Matches->RoomOf(ann), nullptr);
 }
 
+TEST_F(FullMemory, ABattleToWhichNobodyCameSavesNoOther) {
+    const int32_t evil = Player();
+    Fill(Fight({evil}), 1);
+    Fight({Player()}, 0);
+    EndOne();
+    EXPECT_EQ(All.Matches->RoomOf(evil), nullptr);
+}
+
 TEST_F(FullMemory, WhoIsOnHisWayStillFindsHisBattle) {
     const int32_t ann = Player(), evil = Player();
     Fill(Fight({evil, ann}, 1), 600);

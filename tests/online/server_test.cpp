@@ -368,9 +368,9 @@ TEST(TheReferee, HasTimeForWhoSeldomNeedsHim) {
     using About = Referee::About;
     Referee referee("/bin/false"); // who never knows anything
     std::string order;
-    auto ask = [&](char name, About what, int32_t person) {
+    auto ask = [&](char name, About what, int person) {
         auto tell = [&order, name](const Referee::Verdict*) { order += name; };
-        return referee.Ask({&order, {person}, what, 100, [] { return Block(); }, tell});
+        return referee.Ask({&order, {std::to_string(person)}, what, 100, [] { return Block(); }, tell});
     };
     auto finish = [&] {
         while (!referee.IsIdle()) referee.Advance();
@@ -415,8 +415,9 @@ TEST(TheReferee, LooksAtSeveralBattlesAtOnce) {
         referee.AtOnce = 4;
         int told = 0;
         auto tell = [&told](const Referee::Verdict*) { ++told; };
-        for (int32_t i = 0; i < 4; ++i)
-            EXPECT_TRUE(referee.Ask({&told, {i}, Referee::About::Payments, 100, [] { return Block(); }, tell}));
+        for (int i = 0; i < 4; ++i)
+            EXPECT_TRUE(
+                referee.Ask({&told, {std::to_string(i)}, Referee::About::Payments, 100, [] { return Block(); }, tell}));
         for (int i = 0; i < 1000 && !referee.IsIdle(); ++i) {
             referee.Advance();
             std::this_thread::sleep_for(std::chrono::milliseconds(10));

@@ -244,12 +244,19 @@ void Accounts::KeepPhone(const std::string& name, const std::string& phone) {
 bool Accounts::IsGuessed(const std::string& name, const Place& from) const {
     return !from.IsKnown && !m_wrongOfName.Has(name, 1, m_clock.Now() * 1000);
 }
+static int32_t NumberOf(const std::string& address) { return std::stoi(HashOf(address).substr(0, 7), nullptr, 16); }
+bool Accounts::IsHome(const std::string& name, const Origin& origin) const {
+    auto login = m_logins.find(name);
+    auto account = login == m_logins.end() ? m_accounts.end() : m_accounts.find(login->second.User);
+    return account != m_accounts.end() && account->second->From == NumberOf(origin.Address);
+}
 const char* Accounts::WhyNot(const std::string& name, const Origin& origin) {
     const Place from = PlaceOf(name, origin);
     const int64_t now = m_clock.Now();
     auto tries = m_tries.find({name, from.Name});
     const bool isGuessed = IsGuessed(name, from);
-    if (!from.IsKnown && !m_wrongOfAll.Has(HashOf(m_pepper + origin.Password), 1, now * 1000)) return OthersGuess;
+    if (!from.IsKnown && !IsHome(name, origin) && !m_wrongOfAll.Has(HashOf(m_pepper + origin.Password), 1, now * 1000))
+        return OthersGuess;
     if (tries != m_tries.end() && tries->second.Until > now &&
         tries->second.Count >= (isGuessed ? WrongWhileGuessed : WrongTries))
         return isGuessed ? OthersGuess : TooManyWrong;
@@ -349,7 +356,10 @@ void Accounts::AskToBeFriends(int32_t user, Account& whom) {
     if (hasAsked || user == whom.Data.UserId) return; // he may ask again and again
     Touch(whom.Data.UserId);
     requests.push_back(user);
-    if (requests.size() > MaxFriends) requests.erase(requests.begin());
+    if (requests.size() <= MaxFriends) return;
+    auto isStranger = [&whom](int32_t each) { return std::ranges::count(whom.Data.Met, each) == 0; };
+    const auto stranger = std::ranges::find_if(requests, isStranger); // the oldest one
+    requests.erase(stranger == requests.end() ? requests.begin() : stranger);
 }
 bool Accounts::BecomeFriends(Account& who, int32_t other) {
     Account* friendly = Find(other);
@@ -466,7 +476,7 @@ bool Accounts::IsUnused(int32_t user) const {
     return account.IsGuest && account.Data.Gold == 0 && !HasFought(account) && !HasLookedAround(account);
 }
 void Accounts::KnowFrom(Account& newcomer, const std::string& address) {
-    newcomer.From = std::stoi(HashOf(address).substr(0, 7), nullptr, 16);
+    newcomer.From = NumberOf(address);
     m_newcomers.Add(newcomer.From, newcomer.Data.UserId);
 }
 int32_t Accounts::NextToGo(const std::function<bool(int32_t)>& mayGo) {

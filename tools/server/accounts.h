@@ -260,6 +260,7 @@ class Accounts {
     };
     Place PlaceOf(const std::string& name, const Origin& from) const;
     bool IsGuessed(const std::string& name, const Place& from) const;
+    bool IsHome(const std::string& name, const Origin& origin) const; // where the account was made
     void KeepPhone(const std::string& name, const std::string& phone);
     bool EndSquad(); // makes room for another one
     void Use(Token& token);

@@ -14,7 +14,7 @@ namespace tools {
 
 static constexpr size_t MostBytes = 400'000'000; // of novices, and of others
 static constexpr size_t AccountSize = 20'000;    // no account has more;
-static constexpr size_t LeastBattle = 200'000;   // some end as soon as they have begun, and take time all the same
+static constexpr size_t LeastBattle = 60'000;    // some end as soon as they have begun, and take time all the same
 static constexpr int MostOfUser = 30;            // whose later payments change with each of his lies
 static constexpr int64_t CountPause = 100'000;   // microseconds
 static constexpr size_t AddressPart = 16;        // an address has no more of that, once half of it is full
@@ -191,6 +191,10 @@ void Audits::GiveUp(Services& services, const MatchRoom& room) {
         m_complaints.Add("Nobody can tell what user {0} has done: he gets the least.", payment.User);
         PayAnew(services, payment, LeastOf(*payment.Mode, payment.Told, payment.User, payment.End));
     }
+}
+
+void Audits::GiveUpAll(Services& services) {
+    while (!m_waiting.empty()) GiveUp(services, *m_waiting.begin()->first);
 }
 
 int32_t Audits::PayAnew(Services& services, const Payment& payment, const Results& results) {

@@ -47,6 +47,7 @@ class Audits {
     std::set<int32_t> Ticks(const MatchRoom& room) const; // that somebody was paid for
     void Judge(Services& services, const MatchRoom& room, const Referee::Verdict& verdict);
     void GiveUp(Services& services, const MatchRoom& room); // nobody will look any more
+    void GiveUpAll(Services& services);
     void Forget(const MatchRoom& room);
     // Often; false: nothing is left to look into. At the end of all battles several are looked into at once.
     bool Advance(Services& services, bool isEnd = false);

@@ -106,7 +106,8 @@ struct GameServer::Parts {
             Shared.Referee.Advance();
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
         }
-        common::SimLog::Warn("Not all that was paid for the last battles could be looked into: it stays paid.");
+        common::SimLog::Warn("Not all that was paid for the last battles could be looked into.");
+        Shared.Audits.GiveUpAll(Shared); // else whoever keeps the referee busy keeps what he was paid for lies
     }
 };
 

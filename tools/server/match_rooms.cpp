@@ -139,12 +139,15 @@ void MatchRooms::EndGreediest() {
     size_t end = 0; // of the rooms, then of those that have ended
     auto compare = [&](const MatchRoom& room, size_t index) {
         const size_t size = room.Relay().HistorySize();
+        const std::set<std::string> places = room.Places();
+        if (places.empty()) return; // nobody came
         size_t his = SIZE_MAX;
-        for (const std::string& place : room.Places()) his = std::min(his, needs.at(place));
+        for (const std::string& place : places) his = std::min(his, needs.at(place));
         if (std::pair(his, size + 1) > most) most = {his, size + 1}, end = index;
     };
     for (size_t i = 0; i < m_rooms.size(); ++i) compare(*m_rooms[i], i);
     for (size_t i = 0; i < m_ended.size(); ++i) compare(*m_ended[i].Room, m_rooms.size() + i);
+    if (most.second == 0) return;
     if (end < m_rooms.size()) {
         m_rooms[end]->Errors = MaxErrors;
     } else {

@@ -42,12 +42,12 @@ Referee::~Referee() { std::ranges::for_each(m_looks, Stop); }
 bool Referee::HasTimeFor(About what) const { return std::ranges::count(m_questions, what, &Question::What) < 4; }
 
 bool Referee::Ask(Question question) {
-    auto lastSeen = [this](int32_t user) {
-        auto seen = m_seen.find(user);
+    auto lastSeen = [this](const std::string& place) {
+        auto seen = m_seen.find(place);
         return seen == m_seen.end() ? 0 : seen->second;
     };
-    if (!question.People.empty())
-        question.LastSeen = std::ranges::min(question.People | std::views::transform(lastSeen));
+    if (!question.Places.empty())
+        question.LastSeen = std::ranges::min(question.Places | std::views::transform(lastSeen));
     auto isBefore = [&](const Question& each) {
         return each.What == question.What && each.LastSeen <= question.LastSeen;
     };
@@ -75,7 +75,7 @@ void Referee::ChooseNext() {
     Look& look = m_looks.back();
     look.Begun = ServerClock::Steady();
     std::erase_if(m_seen, [&](const auto& each) { return look.Begun - each.second > Remembered; });
-    for (int32_t user : look.Asked.People) m_seen[user] = look.Begun;
+    for (const std::string& place : look.Asked.Places) m_seen[place] = look.Begun;
     look.In = in, look.Out = out;
 }
 

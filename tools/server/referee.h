@@ -2,6 +2,7 @@
 #include <deque>
 #include <functional>
 #include <optional>
+#include <set>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -25,8 +26,8 @@ class Referee {
     };
     enum class About : uint8_t { State, Result, Payments, Ticks, Count }; // Ticks: that older ones can go
     struct Question {
-        const void* Asks = nullptr;  // for Forget
-        std::vector<int32_t> People; // in the battle
+        const void* Asks = nullptr;   // for Forget
+        std::set<std::string> Places; // from where the battle's people are
         About What = About::State;
         int Tick = 0;
         // As the program reads it, when its turn comes: part after part, and nothing at the end. All at once would hold
@@ -68,9 +69,10 @@ class Referee {
     std::deque<Question> m_questions; // that wait
     std::vector<Look> m_looks;
     bool m_hasFailed = false;
-    // Whoever makes him work without end waits behind those who seldom need him, also in his next battles.
-    std::unordered_map<int32_t, int64_t> m_seen; // people, when
-    int64_t m_looked[size_t(About::Count)] = {}; // microseconds that each kind has had
+    // Whoever makes him work without end waits behind those who seldom need him, also in his next battles
+    // and with other accounts.
+    std::unordered_map<std::string, int64_t> m_seen; // places, when
+    int64_t m_looked[size_t(About::Count)] = {};     // microseconds that each kind has had
 };
 
 } // namespace tools
