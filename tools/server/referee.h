@@ -69,8 +69,8 @@ class Referee {
     std::deque<Question> m_questions; // that wait
     std::vector<Look> m_looks;
     bool m_hasFailed = false;
-    // Whoever makes him work without end waits behind those who seldom need him, also in his next battles
-    // and with other accounts.
+    // Whoever makes him work without end waits behind those who seldom need him, also in his next battles and with
+    // other accounts.
     std::unordered_map<std::string, int64_t> m_seen; // places, when
     int64_t m_looked[size_t(About::Count)] = {};     // microseconds that each kind has had
 };
