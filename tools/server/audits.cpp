@@ -69,7 +69,7 @@ bool Audits::Add(MatchRoom& room, Payment payment) {
 }
 
 bool Audits::Hurry(int32_t user) {
-    if (auto his = m_ofUser.find(user); his == m_ofUser.end() || his->second == 0) return false;
+    if (!IsWaitingFor(user)) return false;
     bool isAny = false;
     for (auto& [room, payments] : m_waiting) {
         if (std::ranges::count(payments, user, &Payment::User) == 0) continue;

@@ -124,8 +124,7 @@ void MatchRooms::EndGreediest() {
     size_t all = m_endedBytes;
     for (const auto& room : m_rooms) all += room->Relay().HistorySize();
     m_isShortOfMemory = all > m_services.Options.AllHistories / 2;
-    if (all < m_services.Options.AllHistories || m_rooms.size() + m_ended.size() == 0) return;
-    common::SimLog::Warn("The battles' ticks need {0} bytes: one battle ends.", all);
+    if (all < m_services.Options.AllHistories) return;
     // Whoever says more than others do can have any number of accounts and battles, but few addresses.
     std::map<std::string, size_t> needs;
     auto count = [&](const MatchRoom& room) {
@@ -148,6 +147,7 @@ void MatchRooms::EndGreediest() {
     for (size_t i = 0; i < m_rooms.size(); ++i) compare(*m_rooms[i], i);
     for (size_t i = 0; i < m_ended.size(); ++i) compare(*m_ended[i].Room, m_rooms.size() + i);
     if (most.second == 0) return;
+    common::SimLog::Warn("The battles' ticks need {0} bytes: one battle ends.", all);
     if (end < m_rooms.size()) {
         m_rooms[end]->Errors = MaxErrors;
     } else {

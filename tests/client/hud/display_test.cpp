@@ -46,7 +46,7 @@ TEST_F(HudTest, TheDisplaySaysWhatTheFrameSays) {
     EXPECT_GT(check.Ranks, 0);
 }
 
-// A person in an online battle: what is shown was predicted, and is predicted anew again and again.
+// A person in an online battle: his game guesses ahead, and shows what all agree on.
 struct OnlineDisplayTest : RunningClient {
     OnlineDisplayTest() : RunningClient({.AdminKey = "k", .BotsFrom = 0, .FillAfter = 300, .StartAfter = 1500}) {}
     void SetUp() override { ConnectScreens(); }
