@@ -131,10 +131,10 @@ bool MatchRoom::HasPlace(int32_t user) const {
 int MatchRoom::Present() const {
     return int(std::ranges::count_if(m_members, [](const auto& entry) { return entry.second.Number >= 0; }));
 }
-std::set<std::string> MatchRoom::Places() const {
+std::set<std::string> MatchRoom::Places(bool withComing) const {
     std::set<std::string> here, all;
     for (const auto& [user, member] : m_members) {
-        const bool isOnHisWay = m_packet.State == MatchRoomState::Matching && !member.Left;
+        const bool isOnHisWay = withComing && m_packet.State == MatchRoomState::Matching && !member.Left;
         if (!member.Came && !isOnHisWay) continue;
         const std::string place = member.Address.empty() ? std::to_string(user) : member.Address;
         all.insert(place);

@@ -35,11 +35,12 @@ class MatchRoom {
     void Close() { m_relay.End(); } // only the referee still looks at it
     const std::vector<int32_t>& Invited() const { return m_invited; }
     bool IsRunning() const { return m_packet.State <= client::MatchRoomState::Playing; }
-    bool HasPlace(int32_t user) const;    // he is or may come back in
-    bool IsFought() const;                // somebody is in and hasn't left
-    int Present() const;                  // people who are in
-    std::set<std::string> Places() const; // from where those are who need it, or were, when nobody does
-    bool HasEnded() const;                // nobody is or comes in any more
+    bool HasPlace(int32_t user) const; // he is or may come back in
+    bool IsFought() const;             // somebody is in and hasn't left
+    int Present() const;               // people who are in
+    // From where those are who need it, or were, when nobody does. Whoever is on his way may never come.
+    std::set<std::string> Places(bool withComing = true) const;
+    bool HasEnded() const; // nobody is or comes in any more
     bool IsDeserted() const { return m_packet.State == client::MatchRoomState::Playing && Present() == 0; }
     int64_t EmptySince() const { return m_empty; }
     bool IsLookedInto() const;    // or will be: somebody was paid by his word

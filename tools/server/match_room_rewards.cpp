@@ -159,7 +159,7 @@ bool MatchRoom::AskReferee(Referee::About what, int32_t tick, std::function<void
         tell(verdict);
     };
     const bool isForAll = what == Referee::About::Payments || what == Referee::About::Ticks;
-    return m_services.Referee.Ask({this, Places(), what, tick, HistoryTo(tick, isForAll), std::move(keep)});
+    return m_services.Referee.Ask({this, Places(false), what, tick, HistoryTo(tick, isForAll), std::move(keep)});
 }
 
 bool MatchRoom::LookInto(std::function<void(const Referee::Verdict*)> tell) {

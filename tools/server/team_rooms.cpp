@@ -170,6 +170,7 @@ Lobby::JoinRoomRetCode TeamRooms::Join(int32_t user, const Lobby::JoinRoomReqPac
     if (!MayAskFor(request.RoomId, user, AddressOf(user)) || found == m_rooms.end() || IsKicked(request.RoomId, user))
         return Code::RoomNotFound;
     Room& room = found->second;
+    if (room.Packet.Players.empty() && room.Owner != user) return Code::RoomNotFound; // he isn't there yet
     if (!IsGoodData(request.CustomData, MostOfMember)) return Code::CacheError;
     if (Room* other = Of(user); other && other != &room) return Code::AlreadyInRoom;
     if (LobbyPlayerPacket* member = Member(room, user)) { // he is back, and may have taken an update meanwhile

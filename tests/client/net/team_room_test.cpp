@@ -10,8 +10,7 @@ namespace {
 
 class TeamRoom : public ServerFixture {
   protected:
-    TeamRoom()
-        : ServerFixture({.BotsFrom = 0, .FillAfter = 600'000, .TeamKeep = 300}), Team(LobbyTeamUtils::Instance()) {
+    TeamRoom() : ServerFixture({.BotsFrom = 0, .FillAfter = 600'000}), Team(LobbyTeamUtils::Instance()) {
         MatchUtils::ModeId = 0;
         MatchUtils::SetModeByQueueName("team");
         Wait(ServerUtils::UpdateServerInfoAsync({}, {}));
@@ -254,6 +253,16 @@ TEST_F(TeamRoom, OnASlowNetworkTwoTriesAreOneConnection) {
     Team.Connect();
     EXPECT_TRUE(Tells("+Connected successfully"));
     EXPECT_FALSE(Hears("Account_Login_Elsewhere", 800)) << "he would have to sign in again";
+}
+
+TEST_F(TeamRoom, ALostMemberKeepsHisPlaceForAMinute) {
+    Friend& guest = Invite(Create());
+    Server->Admin(R"({"Act": "drop", "Where": "team", "User": )" + std::to_string(guest.User.PlayerId) + "}");
+    ASSERT_TRUE(Await([&] { return !Team.GetPlayerById(guest.User.PlayerId).IsConnected; }));
+    Server->Admin(R"({"Act": "skip", "Ms": 40000})");
+    EXPECT_FALSE(Until([&] { return Team.RoomData().Players.size() < 2; }, 300));
+    Server->Admin(R"({"Act": "skip", "Ms": 20000})");
+    EXPECT_TRUE(Until([&] { return Team.RoomData().Players.size() < 2; }));
 }
 
 // That a battle is over gets lost with the connection: his friends would wait for him for ever.
