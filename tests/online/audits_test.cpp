@@ -136,11 +136,12 @@ TEST_F(PaidTooMuch, NoLieBringsMoreThanTheTruth) {
         SCOPED_TRACE(i);
         const bool isIdle = i % 2; // he keeps dear chests, and only lies
         if (isIdle) Who.Data.Chests = {602203, 602203, 602203};
+        BeginDay(All, Who);
         Account liar = Who, honest = Who;
         int32_t spent = 0;
         std::vector<Payment> waiting;
-        auto findOut = [&] {
-            const auto next = waiting.begin() + int64_t(draw(waiting.size()));
+        auto findOut = [&](size_t which) {
+            const auto next = waiting.begin() + int64_t(which);
             const Payment found = std::move(*next);
             auto correct = [&](Account& each) { SettleAnew(All, Mode, each, found.Before, found.Told, found.Truth); };
             for (auto later = waiting.erase(next); later != waiting.end(); ++later) correct(later->Before);
@@ -150,17 +151,24 @@ TEST_F(PaidTooMuch, NoLieBringsMoreThanTheTruth) {
             Results truth = Draw();
             const Results told = Draw();
             if (isIdle) truth[Who.Data.UserId] = Nothing();
+            liar.PaidAfter = honest.PaidAfter = int64_t(draw(100'000));
             waiting.push_back({liar, told, truth});
             Settle(All, Mode, liar, told);
             honest = After(honest, {truth});
             if (!isIdle) Open(liar.Data);
             spent += std::max(0, liar.Data.Gold);
             liar.Data.Gold = std::min(0, liar.Data.Gold);
-            while (!waiting.empty() && (waiting.size() > 4 || draw(2) == 0)) findOut();
+            if (draw(4) == 0) { // another day, on which only yesterday's still wait
+                while (!waiting.empty() && waiting.front().Before.TaskDay < liar.TaskDay) findOut(0);
+                All.Clock.Skipped += 24 * 3'600'000;
+                for (Account* each : {&liar, &honest}) BeginDay(All, *each);
+            }
+            while (!waiting.empty() && (waiting.size() > 4 || draw(2) == 0)) findOut(draw(waiting.size()));
         }
-        while (!waiting.empty()) findOut();
+        while (!waiting.empty()) findOut(draw(waiting.size()));
         for (Account* each : {&liar, &honest}) Open(each->Data, std::exchange(each->Data.Result.ChestExp, 0));
         EXPECT_LE(spent + liar.Data.Gold, honest.Data.Gold);
+        for (const auto& [list, score] : liar.Scores) EXPECT_LE(score, honest.Scores[list]) << list;
         EXPECT_EQ(liar.Data.TotalStars, honest.Data.TotalStars);
         EXPECT_EQ(liar.Data.Result.SeasonLevel, honest.Data.Result.SeasonLevel);
         for (const OwnedItem& item : liar.Data.Items) {

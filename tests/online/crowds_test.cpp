@@ -103,6 +103,7 @@ TEST_F(Crowds, NamesThatLookTheSameAreOne) {
         EXPECT_TRUE(All.Accounts.IsTaken(name, user)) << name;
     for (const char* name : {"anna 7", "Anna 8", "\u00C4nna 7", "\u0410\u043D\u043D\u0430 7"})
         EXPECT_FALSE(All.Accounts.IsTaken(name, user)) << name;
+    EXPECT_EQ(LookOf("\u051AI"), LookOf("Q\u04CF"));
     EXPECT_FALSE(All.Accounts.IsTaken("An\u200Bna 7", ann.Who->Data.UserId)) << "it is his";
     const std::string guests = "Player" + std::to_string(user), nobodys = "Player999999";
     EXPECT_FALSE(All.Accounts.IsTaken(guests, user));
@@ -120,6 +121,7 @@ TEST_F(Crowds, NamesThatLookTheSameAreOne) {
                                " a",
                                "a ",
                                "a|b",
+                               "Anna>",
                                "a\nb",
                                "a\x80",
                                "x" + std::string(99, '\x80'),

@@ -35,6 +35,7 @@ std::optional<std::string> HashPassword(const std::string& password, const std::
 
 struct TaskProgress {
     int32_t Id = 0, Progress = 0;
+    int32_t Beyond = 0; // done since it was reached: it stays reached without a battle that counted for less
     RECORD(TaskProgress, 0, Id, Progress)
 };
 struct BattleNumbers { // what the result screen starts from
@@ -105,6 +106,9 @@ struct Profile {
     int32_t SeasonStars = 0;
     bool HasFeedback = false; // has written what he thinks of the game
     BattleNumbers Result;
+    // The day's tasks before these, the latest last: battles that counted towards them may still be looked into.
+    std::vector<std::vector<TaskProgress>> OldTasks;
+    int32_t TasksRenewed = 0; // so often, since the server began
     RECORD(Profile, 0, UserId, UserName, AvatarItemId, FrameItemId, HeroLevel, MasteryLevel, TotalStars, AvatarId,
            SkinId, Gold, Chests, Guide, Challenges, Friends, Met, SquadId, Items, Won, BuysHeroes, Equipments,
            WeaponSkins, BoxSkinId, KillEffectId, Heroes, Achievements, Bought, Gift, Season, SeasonExp, SeasonStars,
@@ -134,7 +138,8 @@ struct Account {
     std::string Login, Platform;           // under which its entries stand, if there are any
     bool IsGuest = false;                  // without a name or platform to come back with; known from the logins
     int64_t Since = 0;                     // by the server's clock; 0: he was there when it began
-    int64_t PaidAt = INT32_MIN;            // the same, for a battle
+    int64_t PaidAt = INT32_MIN;            // the same, for a battle,
+    int64_t PaidAfter = 0;                 // and how long that was after the one before
     int32_t From = 0;                      // a number for the address from which he came first; 0: nobody knows
     RECORD(Account, 0, Data, AllowFriendRequests, AllowTeamInvitations, FriendRequests, Scores, PassExp, Fights,
            BotStrength, SideStrength, TaskDay, DaysBack, OfflineSince, Answers, From, Battles)

@@ -79,6 +79,7 @@ std::vector<client::MissionChangePacket> Count(const ServerTables& tables, Profi
             const TaskRow* row = TaskOf(tables, task.Id);
             if (!row || row->Desc != what) continue;
             const int32_t change = std::clamp(count, 0, std::max(0, row->TotalValue - task.Progress));
+            task.Beyond += std::clamp(count, 0, 100'000) - std::min(change, 100'000);
             if (change == 0) continue;
             task.Progress += change;
             changes.push_back({task.Id, change});
@@ -94,10 +95,16 @@ std::vector<client::MissionChangePacket> Count(const ServerTables& tables, Profi
 
 void RenewTasks(const ServerTables& tables, Profile& profile, std::string_view type) {
     const std::vector<TaskProgress> before = std::exchange(profile.Result.TaskList, {});
+    if (type == "Daily") {
+        constexpr size_t Kept = 3;
+        profile.OldTasks.push_back(before);
+        if (profile.OldTasks.size() > Kept) profile.OldTasks.erase(profile.OldTasks.begin());
+        ++profile.TasksRenewed;
+    }
     for (const TaskRow& row : tables.Tasks) {
         auto old = std::ranges::find(before, row.Id, &TaskProgress::Id);
         const bool isKept = old != before.end() && row.Type != type;
-        profile.Result.TaskList.push_back({row.Id, isKept ? old->Progress : 0});
+        profile.Result.TaskList.push_back(isKept ? *old : TaskProgress{row.Id});
     }
 }
 

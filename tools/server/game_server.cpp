@@ -15,7 +15,7 @@
 
 namespace tools {
 
-static constexpr int64_t MostForAudits = 80'000'000; // microseconds, as the server ends: who ends it may kill it soon
+static constexpr int64_t MostForAudits = 70'000'000; // microseconds, as the server ends: who ends it may kill it soon
 
 void Services::Reset() {
     Faults.Rules.clear();
@@ -104,6 +104,7 @@ struct GameServer::Parts {
         for (const int64_t end = ServerClock::Steady() + MostForAudits; ServerClock::Steady() < end;) {
             if (!Shared.Audits.Advance(Shared, true)) return;
             Shared.Referee.Advance();
+            Kept->Note(); // whoever ends the server may have less patience
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
         }
         common::SimLog::Warn("Not all that was paid for the last battles could be looked into.");

@@ -124,6 +124,7 @@ void MatchRoom::Pay(int32_t user, Member& member, Results results, bool isOver, 
     const bool isKnown = toldAt == 0 || !m_services.Referee.IsThere(); // else the referee will see
     account->Fights += isKnown && HasFought(results, user);
     BeginDay(m_services, *account);
+    account->PaidAfter = member.TriedToPay - std::exchange(account->PaidAt, member.TriedToPay);
     std::optional<Account> before;
     if (toldAt > 0 && m_services.Referee.IsThere() && results.contains(user)) before = *account;
     member.Settlement = Settle(m_services, m_mode, *account, results);

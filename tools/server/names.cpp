@@ -24,7 +24,8 @@ bool AllLetters(std::string_view text, const Wants& wants) {
 }
 
 bool IsGoodLetter(UChar32 letter) {
-    if (letter < 128) return letter >= 32 && letter != 127 && letter != '*' && letter != '|' && letter != '<';
+    if (letter < 128)
+        return letter >= 32 && letter != 127 && std::string_view("*|<>").find(char(letter)) == std::string_view::npos;
     constexpr uint32_t Bad =
         U_GC_CC_MASK | U_GC_CN_MASK | U_GC_CO_MASK | U_GC_CS_MASK | U_GC_ZS_MASK | U_GC_ZL_MASK | U_GC_ZP_MASK;
     return (U_GET_GC_MASK(letter) & Bad) == 0 && letter != EmptyPattern &&
@@ -62,7 +63,11 @@ std::string LookOf(std::string_view name) {
     for (int32_t at = 0; at < int32_t(name.size()); from = size_t(at)) {
         UChar32 letter = 0;
         U8_NEXT(name.data(), at, int32_t(name.size()), letter);
-        if (letter == ' ' || letter < 0 || IsSeen(letter)) seen += name.substr(from, size_t(at) - from);
+        constexpr UChar32 CyrillicQ = 0x51A, Palochka = 0x4CF; // in the game's fonts
+        if (letter == CyrillicQ || letter == Palochka)
+            seen += letter == CyrillicQ ? 'Q' : 'I';
+        else if (letter == ' ' || letter < 0 || IsSeen(letter))
+            seen += name.substr(from, size_t(at) - from);
     }
     std::array<char, 1024> look; // a letter may look like a few others
     UErrorCode error = U_ZERO_ERROR;

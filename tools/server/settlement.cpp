@@ -84,8 +84,7 @@ static client::SettlePlayerPacket Bring(const Services& services, const GameMode
     const size_t chests = profile.Chests.size();
     // For the time that he has fought, and so much in a minute at most: whoever finds a way out of battles as soon as
     // they have begun climbs no faster.
-    const int64_t now = services.Clock.Now(), since = now - std::exchange(account.PaidAt, now);
-    const int64_t fought = std::min(since, int64_t(own.SurviveTime) * 1000 / 30);
+    const int64_t fought = std::min(account.PaidAfter, int64_t(own.SurviveTime) * 1000 / 30);
     const int32_t experience = int32_t(std::clamp<int64_t>(fought / 3000, 0, 20)) + points / 5;
     // His stars tell how well he fights. Towards chests and prizes count only those for which he has fought long
     // enough.
@@ -146,13 +145,17 @@ int32_t CountOf(const std::vector<OwnedItem>& items, int32_t id) {
     auto found = std::ranges::find(items, id, &OwnedItem::ItemId);
     return found == items.end() ? 0 : found->Count;
 }
-int32_t ProgressOf(const std::vector<TaskProgress>& tasks, int32_t id) {
+TaskProgress ProgressOf(const std::vector<TaskProgress>& tasks, int32_t id) {
     auto found = std::ranges::find(tasks, id, &TaskProgress::Id);
-    return found == tasks.end() ? 0 : found->Progress;
+    return found == tasks.end() ? TaskProgress{id} : *found;
+}
+int32_t DoneOf(const std::vector<TaskProgress>& tasks, int32_t id) {
+    const TaskProgress task = ProgressOf(tasks, id);
+    return task.Progress + task.Beyond;
 }
 void Undo(std::vector<TaskProgress>& tasks, const std::vector<TaskProgress>& before,
           const std::vector<TaskProgress>& after) {
-    for (TaskProgress& task : tasks) task.Progress += ProgressOf(before, task.Id) - ProgressOf(after, task.Id);
+    for (TaskProgress& task : tasks) task.Progress += DoneOf(before, task.Id) - DoneOf(after, task.Id);
 }
 
 int32_t SeasonExpOf(const ServerTables& tables, const Profile& profile) { // with that of the levels below
@@ -179,6 +182,13 @@ void UndoCounts(const ServerTables& tables, Profile& profile, const Profile& bef
                  SeasonExpOf(tables, profile) + SeasonExpOf(tables, before) - SeasonExpOf(tables, after));
     Undo(profile.Achievements, before.Achievements, after.Achievements);
     Undo(profile.Result.TaskList, before.Result.TaskList, after.Result.TaskList);
+    for (TaskProgress& task : profile.Result.TaskList) {
+        const auto row = std::ranges::find(tables.Tasks, task.Id, &TaskRow::Id);
+        if (row == tables.Tasks.end()) continue;
+        const int32_t done = task.Progress + task.Beyond;
+        task.Progress = std::min(done, row->TotalValue);
+        task.Beyond = done - task.Progress;
+    }
     std::erase_if(profile.Heroes, [&](int32_t hero) {
         return std::ranges::count(after.Heroes, hero) > std::ranges::count(before.Heroes, hero);
     });
@@ -225,12 +235,13 @@ void TakeBackChests(const ServerTables& tables, Profile& profile, const Profile&
 void TakeDaily(const ServerTables& tables, std::vector<TaskProgress>& to, const std::vector<TaskProgress>& from) {
     for (TaskProgress& task : to) {
         auto row = std::ranges::find(tables.Tasks, task.Id, &TaskRow::Id);
-        if (row != tables.Tasks.end() && row->Type == "Daily") task.Progress = ProgressOf(from, task.Id);
+        if (row != tables.Tasks.end() && row->Type == "Daily") task = ProgressOf(from, task.Id);
     }
 }
-bool HasNewTasks(const Account& account, const Account& before) {
-    auto refreshed = [](const Account& each) { return std::ranges::count(each.Data.Bought, "Tasks"); };
-    return before.TaskDay != account.TaskDay || refreshed(account) > refreshed(before);
+// Those that he had then: what another battle has brought him of them isn't paid twice.
+std::vector<TaskProgress>& TasksOf(Profile& profile, const Profile& then) {
+    const size_t since = size_t(profile.TasksRenewed - then.TasksRenewed), kept = profile.OldTasks.size();
+    return since == 0 ? profile.Result.TaskList : profile.OldTasks[kept - std::min(since, kept)];
 }
 
 } // namespace
@@ -246,12 +257,11 @@ client::SettlePlayerPacket SettleAnew(Services& services, const GameMode& mode, 
     Bring(services, mode, after, told);
 
     Account paid = account; // at first without that battle
-    paid.Data.AvatarId = before.Data.AvatarId, paid.PassExp = before.PassExp, paid.PaidAt = before.PaidAt;
+    paid.Data.AvatarId = before.Data.AvatarId, paid.PassExp = before.PassExp, paid.PaidAfter = before.PaidAfter;
     paid.Battles = before.Battles;
     paid.Data.Result.ChestExp = 0; // one battle fills none
+    TakeDaily(tables, paid.Data.Result.TaskList, TasksOf(paid.Data, before.Data));
     UndoCounts(tables, paid.Data, before.Data, after.Data);
-    const bool hasNewTasks = HasNewTasks(account, before); // the old ones have brought what they have
-    if (hasNewTasks) TakeDaily(tables, paid.Data.Result.TaskList, then.TaskList);
     Account due = paid;
     Bring(services, mode, paid, told);
     AddMastery(tables, paid.Data, now.Result.MasteryMaxScore - paid.Data.Result.MasteryScore);
@@ -266,15 +276,19 @@ client::SettlePlayerPacket SettleAnew(Services& services, const GameMode& mode, 
     const BattleNumbers& filled = after.Data.Result; // no more than a whole one
     const int32_t stars = filled.ChestIsFull ? filled.ChestExp - then.ChestExp : paid.Data.Result.ChestExp;
     TakeBackChests(tables, profile, now, paid.Data, stars);
-    if (hasNewTasks) TakeDaily(tables, profile.Result.TaskList, now.Result.TaskList);
     for (TaskProgress& task : profile.Result.TaskList) task.Progress = std::max(0, task.Progress);
+    if (std::vector<TaskProgress>& old = TasksOf(profile, before.Data); &old != &profile.Result.TaskList) {
+        TakeDaily(tables, old, profile.Result.TaskList);
+        TakeDaily(tables, profile.Result.TaskList, now.Result.TaskList);
+    }
     if (!std::ranges::equal(now.Won, after.Data.Won, {}, &Prize::Count, &Prize::Count)) profile.Won = now.Won;
-    due.PassExp += account.PassExp - paid.PassExp, due.PaidAt = account.PaidAt, due.Battles = account.Battles;
+    due.PassExp += account.PassExp - paid.PassExp, due.PaidAfter = account.PaidAfter, due.Battles = account.Battles;
     for (auto& [list, score] : due.Scores) {
         auto had = account.Scores.find(list);
         const int32_t has = had == account.Scores.end() ? 0 : had->second;
-        score = std::max(0, score + has - paid.Scores[list]); // less than nothing on another day
+        score = std::max(0, score + has - paid.Scores[list]);
     }
+    if (before.TaskDay != account.TaskDay) due.Scores = account.Scores; // that day's lists are gone
     std::swap(account, due);
     if (&account != services.Accounts.Find(account.Data.UserId)) return packet; // only he himself is in the lists
     services.Accounts.Touch(account.Data.UserId);
