@@ -65,7 +65,10 @@ class PaidTooMuch : public testing::Test {
         return common::ToJson(later.Data);
     }
 
-    PaidTooMuch() { BeginDay(All, Who); }
+    PaidTooMuch() {
+        BeginDay(All, Who);
+        Who.PaidAt = All.Clock.Now();
+    }
 
     std::mt19937 Random{1};
     Services All{{}, Load()};
@@ -151,9 +154,9 @@ TEST_F(PaidTooMuch, NoLieBringsMoreThanTheTruth) {
             Results truth = Draw();
             const Results told = Draw();
             if (isIdle) truth[Who.Data.UserId] = Nothing();
-            liar.PaidAfter = honest.PaidAfter = int64_t(draw(100'000));
-            waiting.push_back({liar, told, truth});
-            Settle(All, Mode, liar, told);
+            All.Clock.Skipped += int64_t(draw(100'000));
+            waiting.push_back({{}, told, truth});
+            Settle(All, Mode, liar, told, &waiting.back().Before);
             honest = After(honest, {truth});
             if (!isIdle) Open(liar.Data);
             spent += std::max(0, liar.Data.Gold);

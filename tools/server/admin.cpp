@@ -30,7 +30,6 @@ void Pay(Services& services, Account& account, const Order& order) {
     own.TeamId = 99, own.AvatarId = account.Data.AvatarId;
     own.SelfRank = order.Rank, own.KillNum = order.Kills, own.SurviveTime = order.Ms * 30 / 1000;
     account.Fights += HasFought(results, account.Data.UserId);
-    account.PaidAfter = order.Ms;
     Settle(services, services.Tables.Modes.front(), account, results);
 }
 

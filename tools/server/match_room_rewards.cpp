@@ -123,11 +123,9 @@ void MatchRoom::Pay(int32_t user, Member& member, Results results, bool isOver, 
         if (id != user) Accounts::Meet(*account, id);
     const bool isKnown = toldAt == 0 || !m_services.Referee.IsThere(); // else the referee will see
     account->Fights += isKnown && HasFought(results, user);
-    BeginDay(m_services, *account);
-    account->PaidAfter = member.TriedToPay - std::exchange(account->PaidAt, member.TriedToPay);
     std::optional<Account> before;
-    if (toldAt > 0 && m_services.Referee.IsThere() && results.contains(user)) before = *account;
-    member.Settlement = Settle(m_services, m_mode, *account, results);
+    if (toldAt > 0 && m_services.Referee.IsThere() && results.contains(user)) before.emplace();
+    member.Settlement = Settle(m_services, m_mode, *account, results, before ? &*before : nullptr);
     auto stars = [&] {
         const bool isToldOf = !isMissed && TellsHowHeFights(m_mode, results, user, end);
         return isToldOf ? member.Settlement->Stars : BotStrength::Missed;

@@ -129,8 +129,13 @@ static bool RepayStars(const ServerTables& tables, Profile& profile) { // false:
     return profile.Chests.size() < chests;
 }
 
-client::SettlePlayerPacket Settle(Services& services, const GameMode& mode, Account& account, const Results& results) {
+client::SettlePlayerPacket Settle(Services& services, const GameMode& mode, Account& account, const Results& results,
+                                  Account* before) {
     BeginDay(services, account);
+    const int64_t now = services.Clock.Now();
+    account.PaidAfter = now - account.PaidAt;
+    if (before) *before = account;
+    account.PaidAt = now;
     services.Accounts.Touch(account.Data.UserId);
     const std::map<std::string, int32_t> scores = account.Scores;
     client::SettlePlayerPacket packet = Bring(services, mode, account, results);
