@@ -14,11 +14,20 @@
 #include <cerrno>
 #include <chrono>
 #include <cstring>
+#include <ctime>
 #include <tuple>
 #include <utility>
 
 #include "common/errors.h"
 #include "common/log.h"
+
+// The library's own is the time of day: as soon as a phone corrected that, its player would be thrown out of his
+// battle. This one goes on while the device sleeps.
+enet_uint32 enet_time_get() {
+    timespec now{};
+    clock_gettime(CLOCK_BOOTTIME, &now);
+    return enet_uint32(now.tv_sec * 1000 + now.tv_nsec / 1'000'000);
+}
 
 namespace engine {
 namespace {

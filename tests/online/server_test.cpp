@@ -383,6 +383,10 @@ TEST(TheReferee, HasTimeForWhoSeldomNeedsHim) {
     EXPECT_TRUE(ask('c', About::State, 2));
     EXPECT_TRUE(ask('p', About::Payments, 1));
     EXPECT_EQ(finish(), "pc" + std::string(16, 'b'));
+    for (int i = 0; i < 16; ++i) EXPECT_TRUE(ask('d', About::State, 3));
+    referee.Advance();
+    EXPECT_TRUE(ask('e', About::State, 2)) << "he has answered the others' first question since";
+    EXPECT_EQ(finish(), "de" + std::string(15, 'd'));
 }
 
 // Altered games can make a battle that takes long, and quarrel about it without end.

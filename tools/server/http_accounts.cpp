@@ -277,6 +277,7 @@ void HttpService::OnSpend(const char* path, Handler handler) {
     On("POST", Client + path, Access::Backend, [this, handler = std::move(handler)](Call& call) {
         if (m_services.Audits.Hurry(call.User()))
             return Fail(503, "Your last battle is still being counted. Try again in a moment.", 503);
+        BeginDay(m_services, *call.Who);
         return handler(call);
     });
 }
@@ -428,13 +429,11 @@ void HttpService::AddPrizes() {
         return Ok(call.Who->Data);
     });
     OnSpend("task/refresh", [&](Call& call) {
-        BeginDay(m_services, *call.Who);
         if (!RefreshDailyTasks(m_services.Tables, call.Who->Data)) return Fail(400, "There are no new tasks now.");
         return Ok(call.Who->Data);
     });
     OnSpend("store/buy", [&](Call& call) {
         auto wanted = call.Body<Purchase>();
-        BeginDay(m_services, *call.Who);
         if (!Buy(m_services.Tables, call.Who->Data, wanted.Kind, wanted.Id))
             return Fail(400, "This can't be bought now.");
         return Ok(call.Who->Data);

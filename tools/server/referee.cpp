@@ -41,13 +41,17 @@ Referee::~Referee() { std::ranges::for_each(m_looks, Stop); }
 
 bool Referee::HasTimeFor(About what) const { return std::ranges::count(m_questions, what, &Question::What) < 4; }
 
-bool Referee::Ask(Question question) {
+void Referee::FindTurn(Question& question) const {
     auto lastSeen = [this](const std::string& place) {
         auto seen = m_seen.find(place);
         return seen == m_seen.end() ? 0 : seen->second;
     };
     if (!question.Places.empty())
         question.LastSeen = std::ranges::min(question.Places | std::views::transform(lastSeen));
+}
+
+bool Referee::Ask(Question question) {
+    FindTurn(question);
     auto isBefore = [&](const Question& each) {
         return each.What == question.What && each.LastSeen <= question.LastSeen;
     };
@@ -76,6 +80,7 @@ void Referee::ChooseNext() {
     look.Begun = ServerClock::Steady();
     std::erase_if(m_seen, [&](const auto& each) { return look.Begun - each.second > Remembered; });
     for (const std::string& place : look.Asked.Places) m_seen[place] = look.Begun;
+    for (Question& each : m_questions) FindTurn(each); // whoever asks much at once has had his
     look.In = in, look.Out = out;
 }
 

@@ -34,7 +34,7 @@ class Referee {
         // up the battles.
         std::function<Block()> Battle;
         std::function<void(const Verdict*)> Tell; // null: he can't say
-        int64_t LastSeen = 0;                     // Ask finds out when these people last had his time
+        int64_t LastSeen = 0;                     // when these people last had his time
     };
 
     static constexpr int Unplayable = 2; // what the program ends with when the battle itself is at fault
@@ -58,6 +58,7 @@ class Referee {
         int64_t Begun = 0;
         int Process = 0, In = -1, Out = -1; // none yet: he is being told of it
     };
+    void FindTurn(Question& question) const;
     void ChooseNext();
     bool Begin(Look& look);                    // false: he can't
     std::optional<bool> HasAnswer(Look& look); // false: he has ended without one

@@ -3,8 +3,10 @@
 #include <arpa/inet.h>
 #include <enet/enet.h>
 #include <gtest/gtest.h>
+#include <sys/time.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <chrono>
 #include <cstring>
 #include <functional>
@@ -14,6 +16,15 @@
 
 using namespace engine;
 using Kind = UdpEvent::Kind;
+
+// The time of day, which a test may correct for all libraries.
+static std::atomic<int> g_corrected = 0; // seconds
+int gettimeofday(timeval* time, void*) noexcept {
+    timespec now{};
+    clock_gettime(CLOCK_REALTIME, &now);
+    *time = {now.tv_sec + g_corrected, now.tv_nsec / 1000};
+    return 0;
+}
 
 namespace {
 
@@ -144,6 +155,20 @@ TEST_P(Udp, AnEndpointThatGoesTellsTheOthers) {
     guest.reset();
     EXPECT_TRUE(Sees(Server, "KD"));
     EXPECT_THROW(UdpEndpoint({.Address = "127.0.0.1", .Port = ServerPort.Port()}), common::InvalidOperationError);
+}
+
+TEST_P(Udp, ACorrectedClockEndsNoConnection) {
+    const int out = Join("k");
+    ServerPort.Answer(Server.Last().Peer, UdpReason::None);
+    ASSERT_TRUE(Sees(Client, "C"));
+    for (const int seconds : {-1, 20, 4000}) {
+        g_corrected += seconds;
+        ClientPort.Send(out, ToBytes("x"), UdpDelivery::ReliableOrdered);
+        Await([&] { return Server.Poll(), Client.Poll(), false; }, 200);
+    }
+    g_corrected = 0;
+    EXPECT_EQ(Client.Letters, "C");
+    EXPECT_EQ(Server.Letters.find_first_of("DE"), std::string::npos) << Server.Letters;
 }
 
 TEST_P(Udp, ADeadServerIsNoticedInSixSeconds) {
