@@ -137,6 +137,7 @@ void MatchRoom::Pay(int32_t user, Member& member, Results results, bool isOver, 
         payment.Met = member.Met, payment.Stars = stars();
         if (!m_services.Audits.Add(*this, std::move(payment))) {
             *account = std::move(*before);
+            for (const auto& [list, score] : account->Scores) m_services.Rankings.Change(*account, list, score);
             member.Settlement = Settle(m_services, m_mode, *account, LeastOf(m_mode, results, user, end));
         }
     }

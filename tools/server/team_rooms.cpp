@@ -553,7 +553,10 @@ void TeamRooms::ChooseHost(Room& room) {
         if (packet.State == LobbyRoomState::Matching && std::ranges::none_of(packet.Players, isWaiting))
             packet.State = LobbyRoomState::Waiting;
     }
-    if (!Member(room, room.Owner)) room.Owner = packet.HostId;
+    if (!Member(room, room.Owner)) {
+        room.Owner = packet.HostId;
+        room.Whose = SpeakerOf(room.Owner);
+    }
 }
 
 void TeamRooms::TellRoom(Room& room, int32_t asks) {
