@@ -229,5 +229,54 @@ TEST_F(PaidTooMuch, WhatWasBoughtStaysBought) {
     EXPECT_GT(All.Audits.Counts.Untrue, 150);
 }
 
+// Each day he says less of one battle and more of the next ones. What the referee finds first makes his shelf full in
+// the others, which must give back what they have brought all the same.
+TEST_F(PaidTooMuch, AFullShelfKeepsNoStars) {
+    All.Teams = std::make_shared<TeamRooms>(All, 0);
+    All.Matches = std::make_shared<MatchRooms>(All, 0);
+    All.Tickets = std::make_shared<Matchmaking>(All);
+    const int32_t user = Who.Data.UserId;
+    constexpr int32_t Tick = 9000;
+    Results best = Draw(), nothing = best;
+    client::BattlePlayerResult& own = best[user];
+    own.SelfRank = own.TeamRank = 1, own.KillNum = 4, own.PickNum = 20, own.Cure = 300, own.SurviveTime = 4000;
+    nothing[user] = Nothing();
+    Account honest = Who;
+    const std::vector<std::pair<Results, Results>> battles = {{nothing, best}, {best, nothing}, {best, nothing},
+                                                              {best, nothing}, {best, nothing}, {best, nothing}};
+    const auto starsOf = [](const Account& account) {
+        return std::ranges::find(account.Data.Items, Stars, &OwnedItem::ItemId)->Count + account.Data.Result.ChestExp;
+    };
+    for (int day = 0; day < 60; ++day) {
+        std::vector<std::pair<const MatchRoom*, Results>> rooms;
+        for (const auto& [told, truth] : battles) {
+            All.Clock.Skipped += 200'000;
+            All.Matches->Open(Mode, {{user, 0, {}}});
+            MatchRoom& room = *All.Matches->All().back();
+            Account before;
+            Settle(All, Mode, Who, told, &before);
+            All.Audits.Add(room, {user, &Mode, {.IsOver = true}, told, 100, before, Tick});
+            Settle(All, Mode, honest, truth);
+            Open(honest.Data);
+            rooms.emplace_back(&room, truth);
+        }
+        for (size_t i = 0; i < rooms.size(); ++i) {
+            const auto& [room, truth] = rooms[i == 0 ? 0 : rooms.size() - i];
+            Referee::Verdict verdict;
+            verdict.Results.push_back({true, "", Tick, {}});
+            for (const auto& [id, result] : truth) {
+                verdict.Results[0].Players.push_back(result);
+                verdict.Results[0].Players.back().Id = id;
+            }
+            All.Audits.Judge(All, *room, verdict);
+        }
+        Open(Who.Data);
+        All.Matches->Clear();
+        All.Clock.Skipped += 24 * 3'600'000;
+        for (Account* each : {&Who, &honest}) BeginDay(All, *each);
+    }
+    EXPECT_LE(starsOf(Who), starsOf(honest));
+}
+
 } // namespace
 } // namespace tests

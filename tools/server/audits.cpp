@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <string_view>
+#include <tuple>
 
 #include "common/log.h"
 #include "tools/server/bot_strength.h"
@@ -204,8 +205,13 @@ int32_t Audits::PayAnew(Services& services, const Payment& payment, const Result
         return SettleAnew(services, *payment.Mode, each, payment.Before, payment.Told, results).Stars;
     };
     for (auto& [room, payments] : m_waiting)
-        for (Payment& each : payments) // so he should have come to his later battles
-            if (each.User == payment.User && each.Number > payment.Number) pay(each.Before);
+        for (Payment& each : payments) { // so he should have come to his later battles,
+            if (each.User != payment.User || each.Number <= payment.Number) continue;
+            Profile& then = each.Before.Data;
+            auto chests = std::tuple(then.Chests, then.Result.ChestExp, then.Result.ChestIsFull);
+            pay(each.Before);
+            std::tie(then.Chests, then.Result.ChestExp, then.Result.ChestIsFull) = std::move(chests); // with this room
+        }
     return pay(*account);
 }
 

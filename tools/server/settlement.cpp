@@ -271,6 +271,7 @@ client::SettlePlayerPacket SettleAnew(Services& services, const GameMode& mode, 
     Bring(services, mode, paid, told);
     AddMastery(tables, paid.Data, now.Result.MasteryMaxScore - paid.Data.Result.MasteryScore);
     const client::SettlePlayerPacket packet = Bring(services, mode, due, truth);
+    AddMastery(tables, due.Data, 0); // his level follows, also when the truth brings none
 
     Profile& profile = due.Data;
     profile.AvatarId = now.AvatarId;
