@@ -46,6 +46,15 @@ class Crowds : public testing::Test {
         std::string problem;
         return All.Tickets->Create(user, request, &problem, address).value_or(problem);
     }
+    struct TeamsPort : UserPort { // what is said to it needs no network
+        static auto Hear() { return &TeamsPort::OnPacket; }
+    };
+    void Say(int32_t user, client::LobbyPacketType type, const auto& packet) {
+        client::PacketWriter writer;
+        packet.Serialize(writer);
+        client::PacketReader reader(writer.Data());
+        (static_cast<UserPort&>(*All.Teams).*TeamsPort::Hear())(user, uint8_t(type), reader);
+    }
 
     Services All{{.NoBots = true}, Load()};
 };
@@ -66,6 +75,17 @@ TEST_F(Crowds, EverybodyHasTokensOfHisOwn) {
     EXPECT_TRUE(All.Accounts.Resume(ann.SessionToken).IsNew);
     All.Clock.Skipped += 3 * 3'600'000;
     EXPECT_EQ(All.Accounts.ByToken(his.back()), nullptr);
+}
+
+TEST_F(Crowds, WhoseSessionWasPushedOutHasNoKeysThereEither) {
+    const auto isRenewed = [&](const char* name, int signInsSince) {
+        const auto borrowed = All.Accounts.WithPlatform("games", name); // on somebody's device
+        const auto keys = All.Accounts.NewKeys(borrowed.AccessToken);
+        for (; signInsSince > 0; --signInsSince) All.Accounts.WithPlatform("games", name);
+        return !All.Accounts.Renew(keys.RefreshToken).AccessToken.empty();
+    };
+    EXPECT_TRUE(isRenewed("Ann", 2));
+    EXPECT_FALSE(isRenewed("Bob", 3)) << "he couldn't sign out there any more";
 }
 
 TEST_F(Crowds, WhoHasGoneIsNobodysFriendAfterARestart) {
@@ -301,17 +321,28 @@ TEST_F(Crowds, AnAddressThatHasAllItsBattlesKeepsNobodyWaiting) {
     EXPECT_NE(All.Matches->RoomOf(ann), nullptr);
 }
 
+TEST_F(Crowds, ATeamThatClosesAgainIsntFilledByStrangers) {
+    using enum client::LobbyPacketType;
+    const int32_t host = Guest().Who->Data.UserId, friends = Guest().Who->Data.UserId;
+    All.Accounts.Find(host)->Data.Friends.push_back(friends);
+    Say(host, OpCreateRoom, client::CreateRoomReqPacket{"Friends", "team", 3, true, 0, "", 0});
+    const int32_t room = All.Teams->All().front()->Id;
+    const auto comesIn = [&](int32_t user) {
+        Say(user, OpJoinRoom, client::Lobby::JoinRoomReqPacket{room, "", 0});
+        return std::ranges::count(All.Teams->All().front()->Players, user, &client::LobbyPlayerPacket::Id) > 0;
+    };
+    EXPECT_TRUE(comesIn(host));
+    const int32_t first = Guest().Who->Data.UserId;
+    EXPECT_TRUE(comesIn(first));
+    Say(host, OpUpdateRoom, client::UpdateRoomReqPacket{client::LobbyRoomState::Waiting, false, 0, ""});
+    EXPECT_FALSE(comesIn(Guest().Who->Data.UserId)) << "he knows its number from the list";
+    Say(host, OpKickOut, client::KickOutReqPacket{first});
+    EXPECT_FALSE(comesIn(Guest().Who->Data.UserId));
+    EXPECT_TRUE(comesIn(friends));
+}
+
 // Many who come alone always have their turns before the second of them.
 TEST_F(Crowds, FriendsGetTheirBattleInTime) {
-    struct Teams : UserPort { // what is said to it needs no network
-        static auto Hear() { return &Teams::OnPacket; }
-    };
-    auto say = [this](int32_t user, client::LobbyPacketType type, const auto& packet) {
-        client::PacketWriter writer;
-        packet.Serialize(writer);
-        client::PacketReader reader(writer.Data());
-        (static_cast<UserPort&>(*All.Teams).*Teams::Hear())(user, uint8_t(type), reader);
-    };
     using enum client::LobbyPacketType;
     All.Options.NoBots = false;
     while (All.Matches->HasPlaceFrom("1.1.1.1")) All.Matches->Open(All.Tables.Modes.front(), {}, 0, "1.1.1.1");
@@ -326,13 +357,13 @@ TEST_F(Crowds, FriendsGetTheirBattleInTime) {
     request.QueueName = "team";
     for (int i = 0; i < 2; ++i) request.Players.push_back({Guest().Who->Data.UserId, {}});
     const auto host = int32_t(request.Players.front().Id);
-    say(host, OpCreateRoom, client::CreateRoomReqPacket{"Friends", "team", 3, false, 0, "", 0});
+    Say(host, OpCreateRoom, client::CreateRoomReqPacket{"Friends", "team", 3, false, 0, "", 0});
     const int32_t room = All.Teams->All().front()->Id;
     for (const client::MatchPlayer& each : request.Players) {
-        say(int32_t(each.Id), OpJoinRoom, client::Lobby::JoinRoomReqPacket{room, "", 0});
-        say(int32_t(each.Id), OpUpdatePlayer, client::UpdatePlayerReqPacket{client::LobbyPlayerState::Ready, 0, 0, ""});
+        Say(int32_t(each.Id), OpJoinRoom, client::Lobby::JoinRoomReqPacket{room, "", 0});
+        Say(int32_t(each.Id), OpUpdatePlayer, client::UpdatePlayerReqPacket{client::LobbyPlayerState::Ready, 0, 0, ""});
     }
-    say(host, OpUpdateRoom, client::UpdateRoomReqPacket{client::LobbyRoomState::Matching, false, 0, ""});
+    Say(host, OpUpdateRoom, client::UpdateRoomReqPacket{client::LobbyRoomState::Matching, false, 0, ""});
     std::string problem;
     people[host] = All.Tickets->Create(host, request, &problem, "2.2.2.2").value_or(problem);
 

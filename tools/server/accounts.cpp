@@ -151,8 +151,15 @@ Account& Accounts::Create(std::string name) {
 
 std::string Accounts::Give(TokenBook& book, int64_t life, Token token) {
     constexpr size_t Most = 8, MostOfNewcomer = 3; // who may be one of very many
-    const Account* account = Find(token.User);
-    return book.Give(m_clock.Now(), life, std::move(token), account && HasFought(*account) ? Most : MostOfNewcomer);
+    const int32_t user = token.User;
+    const Account* account = Find(user);
+    std::string gone;
+    const std::string text =
+        book.Give(m_clock.Now(), life, std::move(token), account && HasFought(*account) ? Most : MostOfNewcomer, &gone);
+    // He couldn't sign out there any more.
+    if (&book == &m_sessions && !gone.empty())
+        for (TokenBook* tokens : {&m_access, &m_refresh, &m_connections}) tokens->EndSignIn(user, gone);
+    return text;
 }
 Accounts::SignedIn Accounts::Enter(Account& account, bool isNew) {
     SignedIn in;

@@ -124,6 +124,7 @@ RoomCreateRetCode TeamRooms::Create(int32_t user, const CreateRoomReqPacket& req
                    {}};
     room.Queue = queue;
     room.Owner = user;
+    room.WasOpen = request.Recruit;
     room.Whose = SpeakerOf(user);
     room.Version = request.BattleVersion;
     room.Created = m_services.Clock.Now();
@@ -132,26 +133,28 @@ RoomCreateRetCode TeamRooms::Create(int32_t user, const CreateRoomReqPacket& req
     return RoomCreateRetCode::Success;
 }
 
-bool TeamRooms::IsAwaited(const Room& room, int32_t user) const {
+bool TeamRooms::MayInvite(const Room& room, int32_t user) const {
     const Account* host = m_services.Accounts.Find(room.Owner);
-    return room.Owner == user || room.Invited.contains(user) ||
-           (host && std::ranges::count(host->Data.Friends, user) > 0);
+    return room.Owner == user || (host && std::ranges::count(host->Data.Friends, user) > 0);
+}
+bool TeamRooms::IsAwaited(const Room& room, int32_t user) const {
+    return room.Invited.contains(user) || MayInvite(room, user);
 }
 // Somebody may have any number of guests, who would fill each open team: one of an address comes in that nobody there
 // awaits, and whoever is awaited gets his place.
 bool TeamRooms::HasItsStranger(const Room& room, int32_t user) const {
-    if (!room.Packet.Recruiting) return false; // who comes has its code
     const std::string address = AddressOf(user);
     if (m_services.Options.IsFree(address) || !m_services.Accounts.IsNovice(user) || IsAwaited(room, user))
         return false;
-    return room.KickedFrom.contains(address) ||
+    if (room.KickedFrom.contains(address)) return true;
+    return room.WasOpen && // else who comes has its code
            std::ranges::any_of(room.Packet.Players, [&](const LobbyPlayerPacket& each) {
                return room.From.at(each.Id) == address && m_services.Accounts.IsNovice(each.Id) &&
                       !IsAwaited(room, each.Id);
            });
 }
 int32_t TeamRooms::WhoLeavesFor(const Room& room, int32_t user) const {
-    if (!room.Packet.Recruiting || !IsAwaited(room, user)) return 0; // else the others have come by its code
+    if (!room.WasOpen || !IsAwaited(room, user)) return 0; // else the others have come by its code
     int32_t last = 0;
     for (const LobbyPlayerPacket& each : room.Packet.Players)
         if (m_services.Accounts.IsNovice(each.Id) && !IsAwaited(room, each.Id)) last = each.Id;
@@ -245,6 +248,7 @@ UpdateRoomRetCode TeamRooms::Update(int32_t user, const UpdateRoomReqPacket& req
     if (mode) packet.Size = mode->RoomSize;
     packet.State = state;
     packet.Recruiting = request.Recruit;
+    room->WasOpen |= request.Recruit;
     packet.ReqStars = request.ReqStars;
     packet.CustomData = request.CustomData;
     room->Queue = queue;
@@ -325,6 +329,7 @@ KickOutRetCode TeamRooms::KickOut(int32_t user, int32_t target) {
     if (!Member(*room, target)) return KickOutRetCode::PlayerNotFound;
     Kick(target, uint8_t(Lobby::KickOutReason::RemovedByHost));
     room->Kicked.insert(target);
+    room->Invited.erase(target);
     if (m_services.Accounts.IsNovice(target) && !IsAwaited(*room, target)) room->KickedFrom.insert(room->From[target]);
     Remove(*room, target, user);
     return KickOutRetCode::Success;
@@ -417,7 +422,7 @@ std::optional<ChatRetCode> TeamRooms::Chat(int32_t user, const ChatReqPacket& re
             (!MayAddress(user, *receiver) || !TakesFromStrangers(request.ReceiverId)))
             return ChatRetCode(TooFast);
         if (type == ChatContentType::FriendApply) m_services.Accounts.AskToBeFriends(user, *receiver);
-        if (Room* room = Of(user); room && type == ChatContentType::Invite && IsAwaited(*room, user)) {
+        if (Room* room = Of(user); room && type == ChatContentType::Invite && MayInvite(*room, user)) {
             if (room->Packet.HostId == user) room->Kicked.erase(request.ReceiverId);
             room->Invited.insert(request.ReceiverId);
         }

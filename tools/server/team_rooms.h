@@ -50,7 +50,8 @@ class TeamRooms final : public UserPort {
         std::map<int32_t, std::string> From; // where members were when they came
         std::set<int32_t> Kicked;            // who come again only if the host invites them
         std::set<std::string> KickedFrom;    // nor does another stranger from there take the next place
-        std::set<int32_t> Invited;           // by the host, or by whom he awaits
+        std::set<int32_t> Invited;           // by the host or his friends
+        bool WasOpen = false;                // strangers may know its number
         bool IsFoundNow = false;             // their battle, of which the host hasn't said anything yet
         // What the others still have to be told.
         bool HasNews = false;
@@ -64,6 +65,7 @@ class TeamRooms final : public UserPort {
         std::string Content;
         int64_t Since = 0, SpokeBefore = 0;
     };
+    bool MayInvite(const Room& room, int32_t user) const;
     bool IsAwaited(const Room& room, int32_t user) const; // by its host
     int32_t WhoLeavesFor(const Room& room, int32_t user) const;
     bool HasItsStranger(const Room& room, int32_t user) const;

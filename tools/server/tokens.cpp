@@ -30,12 +30,15 @@ std::string RandomToken() {
     return Hex(bytes, sizeof bytes);
 }
 
-std::string TokenBook::Give(int64_t now, int64_t life, Token token, size_t most) {
+std::string TokenBook::Give(int64_t now, int64_t life, Token token, size_t most, std::string* gone) {
     SweepOn(now);
     const std::vector<std::string>& his = m_byUser[token.User];
-    if (his.size() >= most)
-        Erase(std::string(
-            *std::ranges::min_element(his, {}, [this](const std::string& hash) { return m_all.at(hash).Until; })));
+    if (his.size() >= most) {
+        const std::string oldest =
+            *std::ranges::min_element(his, {}, [this](const std::string& hash) { return m_all.at(hash).Until; });
+        Erase(oldest);
+        if (gone) *gone = oldest;
+    }
     std::string text = RandomToken(), hash = HashOf(text);
     m_byUser[token.User].push_back(hash);
     if (IsWatched) Changed.push_back(hash);

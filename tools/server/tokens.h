@@ -26,8 +26,8 @@ std::string Hex(const unsigned char* data, size_t size);
 // All tokens of one kind. What it does takes as long with many people as with few.
 class TokenBook {
   public:
-    // Gives a new one to whom it names. Of too many his oldest goes.
-    std::string Give(int64_t now, int64_t life, Token token, size_t most);
+    // Gives a new one to whom it names. Of too many his oldest goes, whose hash is told.
+    std::string Give(int64_t now, int64_t life, Token token, size_t most, std::string* gone = nullptr);
     Token* Find(const std::string& hash, int64_t now); // null: unknown or too old
     void Erase(const std::string& hash);
     void Forget(int32_t user); // all of his
