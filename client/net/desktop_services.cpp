@@ -166,6 +166,12 @@ class DesktopAuth : public AuthService {
             if (reply.Status == 400 || reply.Status == 401) throw AuthenticationError(problem);
             throw RequestFailedError(problem);
         }
+        if (path == "/auth/anonymous" && session.isNew && !IsGuest()) { // he has a name, and isn't a new player
+            engine::Credentials::Delete(SessionKey());
+            const std::string problem = "Please sign in again.";
+            SignInFailed.Raise(problem);
+            throw AuthenticationError(problem);
+        }
         if (const std::string guest = engine::Credentials::Get(SessionKey());
             path != "/auth/anonymous" && IsGuest() && !guest.empty())
             engine::Credentials::SetForGuest(GuestKey(), guest); // he has no other way back

@@ -1,5 +1,6 @@
 #include "client/framework/ui_manager.h"
 #include "client/net/platform_manager.h"
+#include "engine/net/web.h"
 #include "engine/reflect/register.h"
 #include "tests/client/client_pages.h"
 #include "tests/client/running_client.h"
@@ -82,6 +83,29 @@ TEST_F(SignInTest, MessagesToADeviceAreForWhoeverIsSignedIn) {
     Constants::Logout();
     EXPECT_EQ(told(), token) << "the server must know whose messages end";
     PlatformManager::PushToken.clear();
+}
+
+// Only so many devices stay signed in.
+TEST_F(SignInTest, WhoHasANameIsAskedForItWhenHisSessionHasEnded) {
+    ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
+    Write("Name", "Ash");
+    Write("Password", "red hunter");
+    Press("SignUp");
+    ASSERT_TRUE(Until([&] { return IsInLobby(); })) << Message() << Log;
+    const int32_t user = GameData::UserId();
+    for (int i = 0; i < 3; ++i)
+        engine::SendWeb({.Url = Server.BaseUrl() + "/auth/password",
+                         .Method = "POST",
+                         .Body = R"({"username": "Ash", "password": "red hunter", "isLogin": true})"})
+            .Wait();
+    Begin(); // the next start
+    ASSERT_TRUE(Until([&] { return IsWaiting() && !Message().empty(); })) << Log;
+    EXPECT_EQ(Message(), "Please sign in again.");
+    Write("Name", "Ash");
+    Write("Password", "red hunter");
+    Press("SignIn");
+    ASSERT_TRUE(Until([&] { return IsInLobby(); })) << Message() << Log;
+    EXPECT_EQ(GameData::UserId(), user);
 }
 
 TEST_F(SignInTest, EachServerHasAccountsOfItsOwn) {
