@@ -548,9 +548,10 @@ void TeamRooms::ChooseHost(Room& room) {
     // While they search, the host looks after their ticket.
     if (packet.State == LobbyRoomState::Waiting && isHere(room.Owner)) packet.HostId = room.Owner;
     if (!isHere(packet.HostId)) {
-        auto next = std::ranges::find_if(packet.Players, [&](const LobbyPlayerPacket& each) { // a friend before others
-            return each.IsConnected && IsAwaited(room, each.Id);
-        });
+        auto next =
+            std::ranges::find_if(packet.Players, [&](const LobbyPlayerPacket& each) { // no stranger, if possible
+                return each.IsConnected && (!room.WasOpen || IsAwaited(room, each.Id));
+            });
         if (next == packet.Players.end()) next = std::ranges::find_if(packet.Players, &LobbyPlayerPacket::IsConnected);
         if (next != packet.Players.end())
             packet.HostId = next->Id;
