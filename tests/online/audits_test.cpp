@@ -65,6 +65,16 @@ class PaidTooMuch : public testing::Test {
         return common::ToJson(later.Data);
     }
 
+    void FindOut(const MatchRoom& room, int32_t tick, const Results& truth) {
+        Referee::Verdict verdict;
+        verdict.Results.push_back({true, "", tick, {}});
+        for (const auto& [id, result] : truth) {
+            verdict.Results[0].Players.push_back(result);
+            verdict.Results[0].Players.back().Id = id;
+        }
+        All.Audits.Judge(All, room, verdict);
+    }
+
     PaidTooMuch() {
         BeginDay(All, Who);
         Who.PaidAt = All.Clock.Now();
@@ -209,15 +219,7 @@ TEST_F(PaidTooMuch, WhatWasBoughtStaysBought) {
             Settle(All, Mode, honest, truths[battle]);
             for (Account* each : {&Who, &honest}) ASSERT_EQ(RaiseLevel(All.Tables, each->Data, battle + 2), nullptr);
         }
-        for (const int battle : {i % 2, 1 - i % 2}) {
-            Referee::Verdict verdict;
-            verdict.Results.push_back({true, "", Tick, {}});
-            for (const auto& [id, result] : truths[battle]) {
-                verdict.Results[0].Players.push_back(result);
-                verdict.Results[0].Players.back().Id = id;
-            }
-            All.Audits.Judge(All, *rooms[battle], verdict);
-        }
+        for (const int battle : {i % 2, 1 - i % 2}) FindOut(*rooms[battle], Tick, truths[battle]);
         EXPECT_EQ(Who.Data.HeroLevel, 3);
         EXPECT_LE(Who.Data.Gold, honest.Data.Gold);
         if (i % 2 == 1) {
@@ -262,13 +264,7 @@ TEST_F(PaidTooMuch, AFullShelfKeepsNoStars) {
         }
         for (size_t i = 0; i < rooms.size(); ++i) {
             const auto& [room, truth] = rooms[i == 0 ? 0 : rooms.size() - i];
-            Referee::Verdict verdict;
-            verdict.Results.push_back({true, "", Tick, {}});
-            for (const auto& [id, result] : truth) {
-                verdict.Results[0].Players.push_back(result);
-                verdict.Results[0].Players.back().Id = id;
-            }
-            All.Audits.Judge(All, *room, verdict);
+            FindOut(*room, Tick, truth);
         }
         Open(Who.Data);
         All.Matches->Clear();
