@@ -65,9 +65,10 @@ class PaidTooMuch : public testing::Test {
         return common::ToJson(later.Data);
     }
 
-    void FindOut(const MatchRoom& room, int32_t tick, const Results& truth) {
+    static constexpr int32_t Tick = 9000; // at which the battles are told of
+    void FindOut(const MatchRoom& room, const Results& truth) {
         Referee::Verdict verdict;
-        verdict.Results.push_back({true, "", tick, {}});
+        verdict.Results.push_back({true, "", Tick, {}});
         for (const auto& [id, result] : truth) {
             verdict.Results[0].Players.push_back(result);
             verdict.Results[0].Players.back().Id = id;
@@ -76,6 +77,9 @@ class PaidTooMuch : public testing::Test {
     }
 
     PaidTooMuch() {
+        All.Teams = std::make_shared<TeamRooms>(All, 0);
+        All.Matches = std::make_shared<MatchRooms>(All, 0);
+        All.Tickets = std::make_shared<Matchmaking>(All);
         BeginDay(All, Who);
         Who.PaidAt = All.Clock.Now();
     }
@@ -194,11 +198,7 @@ TEST_F(PaidTooMuch, NoLieBringsMoreThanTheTruth) {
 // He has told lies of two battles, and bought something between them. Whichever is looked into first, the other counts
 // for what it is.
 TEST_F(PaidTooMuch, WhatWasBoughtStaysBought) {
-    All.Teams = std::make_shared<TeamRooms>(All, 0);
-    All.Matches = std::make_shared<MatchRooms>(All, 0);
-    All.Tickets = std::make_shared<Matchmaking>(All);
     const int32_t user = Who.Data.UserId;
-    constexpr int32_t Tick = 9000;
     std::vector<Results> rest(30);
     for (Results& each : rest) each = Draw();
     for (int i = 0; i < 100; ++i) {
@@ -219,7 +219,7 @@ TEST_F(PaidTooMuch, WhatWasBoughtStaysBought) {
             Settle(All, Mode, honest, truths[battle]);
             for (Account* each : {&Who, &honest}) ASSERT_EQ(RaiseLevel(All.Tables, each->Data, battle + 2), nullptr);
         }
-        for (const int battle : {i % 2, 1 - i % 2}) FindOut(*rooms[battle], Tick, truths[battle]);
+        for (const int battle : {i % 2, 1 - i % 2}) FindOut(*rooms[battle], truths[battle]);
         EXPECT_EQ(Who.Data.HeroLevel, 3);
         EXPECT_LE(Who.Data.Gold, honest.Data.Gold);
         if (i % 2 == 1) {
@@ -234,11 +234,7 @@ TEST_F(PaidTooMuch, WhatWasBoughtStaysBought) {
 // Each day he says less of one battle and more of the next ones. What the referee finds first makes his shelf full in
 // the others, which must give back what they have brought all the same.
 TEST_F(PaidTooMuch, AFullShelfKeepsNoStars) {
-    All.Teams = std::make_shared<TeamRooms>(All, 0);
-    All.Matches = std::make_shared<MatchRooms>(All, 0);
-    All.Tickets = std::make_shared<Matchmaking>(All);
     const int32_t user = Who.Data.UserId;
-    constexpr int32_t Tick = 9000;
     Results best = Draw(), nothing = best;
     client::BattlePlayerResult& own = best[user];
     own.SelfRank = own.TeamRank = 1, own.KillNum = 4, own.PickNum = 20, own.Cure = 300, own.SurviveTime = 4000;
@@ -264,7 +260,7 @@ TEST_F(PaidTooMuch, AFullShelfKeepsNoStars) {
         }
         for (size_t i = 0; i < rooms.size(); ++i) {
             const auto& [room, truth] = rooms[i == 0 ? 0 : rooms.size() - i];
-            FindOut(*room, Tick, truth);
+            FindOut(*room, truth);
         }
         Open(Who.Data);
         All.Matches->Clear();
