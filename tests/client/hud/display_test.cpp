@@ -8,6 +8,8 @@
 #include "client/screens/ui_watch_control.h"
 #include "client/setup/screen_hooks.h"
 #include "client/tables/multilingual_asset_config.h"
+#include "client/widgets/ui_dialog_controller.h"
+#include "client/widgets/ui_net_work_loading.h"
 #include "engine/scene/scene.h"
 #include "lockstep/session/runner.h"
 #include "sim/model/components.h"
@@ -90,7 +92,7 @@ TEST_F(OnlineDisplayTest, SaysTheSameOfPredictionsAndAfterAReturn) {
     const auto content = &MultilingualAssetConfig::GetContentByKey;
     ASSERT_TRUE(Until([&] { return tests::FindText(content("Match_ComesBack")); })) << Log;
     Server.Admin(R"({"Act": "clear"})");
-    ASSERT_TRUE(tests::Press(content("Battle_Lobby")));
+    UINetWorkLoading::Instance().dialogPage->OnClickOkBtn(); // the fallen have another button for the lobby below it
     ASSERT_TRUE(Until([&] { return !VorlanTools::GetFrame(); })) << Log;
     auto isBack = [&] { // or has died
         const sim::Frame* frame = VorlanTools::GetFrameVerified();
