@@ -1,6 +1,6 @@
 // Simulates an online battle as far as it has come, for the server: its players' games say different things of it. The
-// server starts this program beside itself and hands it the battle; see tools/server/referee.h.
-#include "tools/server/referee.h"
+// server starts this program beside itself and hands it the battle; see tools/server/battles/referee.h.
+#include "tools/server/battles/referee.h"
 
 #include <sys/prctl.h>
 #include <sys/resource.h>
@@ -17,7 +17,7 @@
 #include "common/log.h"
 #include "lockstep/session/replay.h"
 #include "sim/model/frame.h"
-#include "tools/server/blocks.h"
+#include "tools/server/base/blocks.h"
 
 namespace {
 

@@ -20,8 +20,8 @@
 #include "sim/model/frame.h"
 #include "sim/model/runtime_config.h"
 #include "tests/content_folder.h"
-#include "tools/server/match_rooms.h"
-#include "tools/server/matchmaking.h"
+#include "tools/server/battles/match_rooms.h"
+#include "tools/server/battles/matchmaking.h"
 
 namespace {
 

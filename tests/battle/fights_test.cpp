@@ -6,7 +6,7 @@
 #include "tests/battle/duels.h"
 #include "tests/battle/whole_battles.h"
 #include "tests/long_runs.h"
-#include "tools/server/bot_strength.h"
+#include "tools/server/prizes/bot_strength.h"
 
 // How whole battles go: who lives how long, and whether somebody new can win. Measured in bounds wide enough for a few
 // battles; tests/fights plays many and prints the figures beside what they should be.

@@ -1,4 +1,4 @@
-#include "tools/server/bot_strength.h"
+#include "tools/server/prizes/bot_strength.h"
 
 #include <gtest/gtest.h>
 
@@ -6,9 +6,9 @@
 
 #include "common/content.h"
 #include "tests/content_folder.h"
-#include "tools/server/match_rooms.h"
-#include "tools/server/matchmaking.h"
-#include "tools/server/team_rooms.h"
+#include "tools/server/battles/match_rooms.h"
+#include "tools/server/battles/matchmaking.h"
+#include "tools/server/battles/team_rooms.h"
 
 using namespace tools;
 
@@ -103,10 +103,12 @@ TEST_F(BotStrengths, AVictoryCountsThoughHeSaysThatItIsntOver) {
     told[own.Id].TeamRank = told[own.Id].SelfRank = 2; // a draw
     All.Matches->Open(mode, {{own.Id, 0, {}}});
     MatchRoom& room = *All.Matches->All().back();
-    All.Audits.Add(room, {own.Id, &mode, {.IsOver = false}, told, 100, who, Tick, {}, {}, {}, 0, BotStrength::Missed});
+    const auto* payment = All.Audits->Add(
+        room, {.User = own.Id, .Mode = &mode, .End = {.IsOver = false}, .Tick = Tick, .Stars = BotStrength::Missed});
+    All.Audits->Settle(All, mode, who, told, payment);
     Referee::Verdict verdict;
     verdict.Results = {truth};
-    All.Audits.Judge(All, room, verdict);
+    All.Audits->Judge(All, room, verdict);
     EXPECT_GT(who.SideStrength, 0);
     All.Matches->Clear();
 }

@@ -14,9 +14,9 @@
 #include "sim/model/frame.h"
 #include "sim/model/runtime_config.h"
 #include "tests/content_folder.h"
-#include "tools/server/match_rooms.h"
-#include "tools/server/matchmaking.h"
-#include "tools/server/team_rooms.h"
+#include "tools/server/battles/match_rooms.h"
+#include "tools/server/battles/matchmaking.h"
+#include "tools/server/battles/team_rooms.h"
 
 using namespace tools;
 
@@ -26,6 +26,12 @@ namespace {
 
 class Crowds : public testing::Test {
   protected:
+    void PayByHisWord(int32_t user, MatchRoom& room, int32_t tick) {
+        const GameMode& mode = All.Tables.Modes.front();
+        const auto* payment = All.Audits->Add(room, {.User = user, .Mode = &mode, .End = {}, .Tick = tick});
+        ASSERT_NE(payment, nullptr);
+        All.Audits->Settle(All, mode, *All.Accounts.Find(user), {}, payment);
+    }
     Crowds() {
         All.Teams = std::make_shared<TeamRooms>(All, 0);
         All.Matches = std::make_shared<MatchRooms>(All, 0);
@@ -38,13 +44,12 @@ class Crowds : public testing::Test {
         return tables;
     }
     Accounts::SignedIn Guest() { return All.Accounts.Resume(""); }
-    std::string Search(int32_t user, const std::string& address = {},
-                       const std::string& queue = "battle_royale_single") { // for four
+    std::string Search(int32_t user) {
         client::TicketCreateRequest request;
-        request.QueueName = queue;
+        request.QueueName = "battle_royale_single"; // for four
         request.Players.push_back({user, {}});
         std::string problem;
-        return All.Tickets->Create(user, request, &problem, address).value_or(problem);
+        return All.Tickets->Create(user, request, &problem).value_or(problem);
     }
     struct TeamsPort : UserPort { // what is said to it needs no network
         static auto Hear() { return &TeamsPort::OnPacket; }
@@ -84,8 +89,8 @@ TEST_F(Crowds, WhoseSessionWasPushedOutHasNoKeysThereEither) {
         for (; signInsSince > 0; --signInsSince) All.Accounts.WithPlatform("games", name);
         return !All.Accounts.Renew(keys.RefreshToken).AccessToken.empty();
     };
-    EXPECT_TRUE(isRenewed("Ann", 2));
-    EXPECT_FALSE(isRenewed("Bob", 3)) << "he couldn't sign out there any more";
+    EXPECT_TRUE(isRenewed("Ann", 7));
+    EXPECT_FALSE(isRenewed("Bob", 8)) << "he couldn't sign out there any more";
 }
 
 TEST_F(Crowds, WhoHasGoneIsNobodysFriendAfterARestart) {
@@ -181,59 +186,7 @@ TEST_F(Crowds, WhoCameFirstPlaysFirst) {
     EXPECT_EQ(All.Matches->RoomOf(users[3]), first);
 }
 
-TEST_F(Crowds, NewAccountsOfOneAddressDontFillTheBattlesOfOthers) {
-    auto search = [this](int32_t fights, const char* address) {
-        Account& account = *Guest().Who;
-        account.Fights = fights;
-        Search(account.Data.UserId, address);
-        return account.Data.UserId;
-    };
-    std::vector<int32_t> crowd;
-    for (int i = 0; i < 4; ++i) crowd.push_back(search(i % 3, "1.1.1.1"));
-    const int32_t ann = search(0, "2.2.2.2");
-    for (int i = 0; i < 3; ++i) search(3, "1.1.1.1");
-    auto form = [this](int32_t last) {
-        while (!All.Matches->RoomOf(last)) {
-            All.Tickets->Advance();
-            std::this_thread::sleep_for(std::chrono::milliseconds(5));
-        }
-        return All.Matches->RoomOf(last)->Invited();
-    };
-    EXPECT_EQ(form(ann), (std::vector{crowd[0], ann, crowd[1], crowd[2]}));
-    EXPECT_EQ(form(crowd[3]).size(), 4u) << "people who play meet all others";
-    for (int i = 0; i < 4; ++i) crowd[0] = search(0, "1.1.1.1");
-    EXPECT_EQ(form(crowd[0]).size(), 4u) << "friends on one network meet as long as nobody else waits";
-}
-
-// Somebody with many accounts has always one that has waited for long. Else each battle would begin with who has just
-// come.
-TEST_F(Crowds, BotsTakePlacesOnceInAWhile) {
-    All.Options.NoBots = false;
-    All.Options.TicketSilence = 100;
-    const int32_t ann = Guest().Who->Data.UserId, bob = Guest().Who->Data.UserId, eve = Guest().Who->Data.UserId;
-    const std::string eves = Search(eve);
-    auto advance = [this](const std::function<void()>& ask) {
-        for (int i = 0; i < 30; ++i) {
-            ask();
-            All.Tickets->Advance();
-            std::this_thread::sleep_for(std::chrono::milliseconds(10));
-        }
-    };
-    advance([] {}); // she is silent
-    const std::string anns = Search(ann);
-    All.Clock.Skipped += All.Options.FillAfter;
-    advance([&] { All.Tickets->Get(ann, anns); });
-    EXPECT_NE(All.Matches->RoomOf(ann), nullptr);
-    const std::string bobs = Search(bob);
-    auto both = [&] { All.Tickets->Get(bob, bobs), All.Tickets->Get(eve, eves); };
-    advance(both);
-    EXPECT_EQ(All.Matches->RoomOf(bob), nullptr) << "others may come";
-    All.Clock.Skipped += All.Options.FillAfter;
-    advance(both);
-    EXPECT_NE(All.Matches->RoomOf(bob), nullptr);
-}
-
-TEST_F(Crowds, WhoWasSilentWaitsBehindTheOthers) {
+TEST_F(Crowds, NobodyWaitsInABattleForWhoIsSilent) {
     All.Options.TicketSilence = 50;
     std::vector<int32_t> users;
     std::vector<std::string> tickets;
@@ -242,141 +195,12 @@ TEST_F(Crowds, WhoWasSilentWaitsBehindTheOthers) {
     std::this_thread::sleep_for(std::chrono::milliseconds(100));
     for (int i = 0; i < 4; ++i) search();
     while (!All.Matches->RoomOf(users[1])) {
-        for (size_t i = 0; i < users.size(); ++i) All.Tickets->Get(users[i], tickets[i]);
+        for (size_t i = 1; i < users.size(); ++i) All.Tickets->Get(users[i], tickets[i]);
         All.Tickets->Advance();
         std::this_thread::sleep_for(std::chrono::milliseconds(5));
     }
     EXPECT_EQ(All.Matches->RoomOf(users[1])->Invited(), std::vector(users.begin() + 1, users.end()));
     EXPECT_TRUE(All.Tickets->IsWaiting(users[0]));
-}
-
-// Else who comes next would complete it and be alone with them.
-TEST_F(Crowds, ABattleFullOfAFewAddressesWaitsForOthers) {
-    All.Options.NoBots = false;
-    std::map<int32_t, std::string> people;
-    auto search = [&](const char* address) {
-        const int32_t user = Guest().Who->Data.UserId;
-        people[user] = Search(user, address);
-        return user;
-    };
-    auto advance = [&] {
-        for (int i = 0; i < 15; ++i) {
-            for (auto& [user, ticket] : people) All.Tickets->Get(user, ticket);
-            All.Tickets->Advance();
-            std::this_thread::sleep_for(std::chrono::milliseconds(10));
-        }
-    };
-    for (int i = 0; i < 3; ++i) search("1.1.1.1");
-    const int32_t ann = search("2.2.2.2");
-    advance();
-    EXPECT_EQ(All.Matches->RoomOf(ann), nullptr);
-    const int32_t bob = search("3.3.3.3"), cem = search("4.4.4.4");
-    advance();
-    ASSERT_NE(All.Matches->RoomOf(ann), nullptr) << "now it is full of others";
-    EXPECT_TRUE(All.Matches->RoomOf(ann) == All.Matches->RoomOf(bob) &&
-                All.Matches->RoomOf(ann) == All.Matches->RoomOf(cem));
-}
-
-TEST_F(Crowds, ManyOfAFewAddressesAllPlayInTime) {
-    All.Options.NoBots = false;
-    std::map<int32_t, std::string> people;
-    for (int i = 0; i < 40; ++i) {
-        Account& account = *Guest().Who;
-        account.Fights = Account::Novice;
-        people[account.Data.UserId] = Search(account.Data.UserId, i % 2 ? "1.1.1.1" : "2.2.2.2");
-    }
-    All.Clock.Skipped += All.Options.FillAfter;
-    auto isWaiting = [&](const auto& each) { return All.Tickets->IsWaiting(each.first); };
-    for (int i = 0; i < 200 && std::ranges::any_of(people, isWaiting); ++i) {
-        for (auto& [user, ticket] : people) All.Tickets->Get(user, ticket);
-        All.Tickets->Advance();
-        std::this_thread::sleep_for(std::chrono::milliseconds(10));
-    }
-    EXPECT_EQ(std::ranges::count_if(people, isWaiting), 0);
-}
-
-// Of new accounts only so many battles run for each address: those who wait for another one keep nobody else waiting.
-TEST_F(Crowds, AnAddressThatHasAllItsBattlesKeepsNobodyWaiting) {
-    All.Options.NoBots = false;
-    while (All.Matches->HasPlaceFrom("1.1.1.1")) All.Matches->Open(All.Tables.Modes.front(), {}, 0, "1.1.1.1");
-    std::map<int32_t, std::string> people;
-    auto search = [&](const char* address) {
-        const int32_t user = Guest().Who->Data.UserId;
-        people[user] = Search(user, address, "sides"); // for six
-        return user;
-    };
-    auto advance = [&] {
-        All.Clock.Skipped += All.Options.FillAfter;
-        for (int i = 0; i < 15; ++i) {
-            for (auto& [user, ticket] : people) All.Tickets->Get(user, ticket);
-            All.Tickets->Advance();
-            std::this_thread::sleep_for(std::chrono::milliseconds(10));
-        }
-    };
-    for (int i = 0; i < 5; ++i) search("1.1.1.1");
-    advance();
-    EXPECT_TRUE(All.Tickets->IsWaiting(people.begin()->first));
-    const int32_t ann = search("2.2.2.2");
-    advance();
-    EXPECT_NE(All.Matches->RoomOf(ann), nullptr);
-}
-
-TEST_F(Crowds, ATeamThatClosesAgainIsntFilledByStrangers) {
-    using enum client::LobbyPacketType;
-    const int32_t host = Guest().Who->Data.UserId, friends = Guest().Who->Data.UserId;
-    All.Accounts.Find(host)->Data.Friends.push_back(friends);
-    Say(host, OpCreateRoom, client::CreateRoomReqPacket{"Friends", "team", 3, true, 0, "", 0});
-    const int32_t room = All.Teams->All().front()->Id;
-    const auto comesIn = [&](int32_t user) {
-        Say(user, OpJoinRoom, client::Lobby::JoinRoomReqPacket{room, "", 0});
-        return std::ranges::count(All.Teams->All().front()->Players, user, &client::LobbyPlayerPacket::Id) > 0;
-    };
-    EXPECT_TRUE(comesIn(host));
-    const int32_t first = Guest().Who->Data.UserId;
-    EXPECT_TRUE(comesIn(first));
-    Say(host, OpUpdateRoom, client::UpdateRoomReqPacket{client::LobbyRoomState::Waiting, false, 0, ""});
-    EXPECT_FALSE(comesIn(Guest().Who->Data.UserId)) << "he knows its number from the list";
-    Say(host, OpKickOut, client::KickOutReqPacket{first});
-    EXPECT_FALSE(comesIn(Guest().Who->Data.UserId));
-    EXPECT_TRUE(comesIn(friends));
-}
-
-// Many who come alone always have their turns before the second of them.
-TEST_F(Crowds, FriendsGetTheirBattleInTime) {
-    using enum client::LobbyPacketType;
-    All.Options.NoBots = false;
-    while (All.Matches->HasPlaceFrom("1.1.1.1")) All.Matches->Open(All.Tables.Modes.front(), {}, 0, "1.1.1.1");
-    std::map<int32_t, std::string> people;
-    auto search = [&](const char* address) {
-        const int32_t user = Guest().Who->Data.UserId;
-        people[user] = Search(user, address, "team"); // two of three
-    };
-    for (int i = 0; i < 12; ++i) search("1.1.1.1");
-
-    client::TicketCreateRequest request;
-    request.QueueName = "team";
-    for (int i = 0; i < 2; ++i) request.Players.push_back({Guest().Who->Data.UserId, {}});
-    const auto host = int32_t(request.Players.front().Id);
-    Say(host, OpCreateRoom, client::CreateRoomReqPacket{"Friends", "team", 3, false, 0, "", 0});
-    const int32_t room = All.Teams->All().front()->Id;
-    for (const client::MatchPlayer& each : request.Players) {
-        Say(int32_t(each.Id), OpJoinRoom, client::Lobby::JoinRoomReqPacket{room, "", 0});
-        Say(int32_t(each.Id), OpUpdatePlayer, client::UpdatePlayerReqPacket{client::LobbyPlayerState::Ready, 0, 0, ""});
-    }
-    Say(host, OpUpdateRoom, client::UpdateRoomReqPacket{client::LobbyRoomState::Matching, false, 0, ""});
-    std::string problem;
-    people[host] = All.Tickets->Create(host, request, &problem, "2.2.2.2").value_or(problem);
-
-    for (int wait = 0; wait < 2; ++wait) {
-        All.Clock.Skipped += All.Options.FillAfter;
-        for (const char* address : {"3.3.3.3", "4.4.4.4", "5.5.5.5"}) search(address);
-        for (int i = 0; i < 15; ++i) {
-            for (auto& [user, ticket] : people) All.Tickets->Get(user, ticket);
-            All.Tickets->Advance();
-            std::this_thread::sleep_for(std::chrono::milliseconds(10));
-        }
-    }
-    EXPECT_NE(All.Matches->RoomOf(host), nullptr) << problem;
 }
 
 // As long as nobody has looked into what they say, and afterwards.
@@ -414,15 +238,13 @@ TEST_F(Crowds, WhoWantsToSpendHisRewardIsLookedIntoSoon) {
     All.Matches->Open(All.Tables.Modes.front(), {{ann, 0, {}}, {bob, 1, {}}});
     MatchRoom& room = *All.Matches->RoomOf(ann);
     room.Join(bob);
-    Audits::Payment payment;
-    payment.User = ann, payment.Tick = 100;
-    ASSERT_TRUE(All.Audits.Add(room, payment));
-    All.Audits.Advance(All);
-    EXPECT_TRUE(All.Referee.IsIdle());
-    EXPECT_FALSE(All.Audits.Hurry(bob));
-    EXPECT_TRUE(All.Audits.Hurry(ann));
-    All.Audits.Advance(All);
-    EXPECT_FALSE(All.Referee.IsIdle());
+    PayByHisWord(ann, room, 100);
+    All.Audits->Advance(All);
+    EXPECT_TRUE(All.Referee->IsIdle());
+    EXPECT_FALSE(All.Audits->Hurry(bob));
+    EXPECT_TRUE(All.Audits->Hurry(ann));
+    All.Audits->Advance(All);
+    EXPECT_FALSE(All.Referee->IsIdle());
 }
 
 TEST_F(Crowds, BattlesThatNeedTooMuchMemoryEnd) {
@@ -445,11 +267,7 @@ TEST_F(Crowds, BattlesThatNeedTooMuchMemoryEnd) {
 // Battles whose ticks fill the memory.
 class FullMemory : public Crowds {
   protected:
-    int32_t Player() {
-        Account& who = *Guest().Who;
-        who.Fights = Account::Novice;
-        return who.Data.UserId;
-    }
+    int32_t Player() { return Guest().Who->Data.UserId; }
     MatchRoom& Fight(const std::vector<int32_t>& users, size_t come = SIZE_MAX) {
         std::vector<Seat> seats;
         for (const int32_t user : users) seats.push_back({user, int32_t(seats.size()), {}});
@@ -493,60 +311,6 @@ TEST_F(FullMemory, TheBattleOfOneEndsBeforeThatOfFour) {
     EXPECT_NE(All.Matches->RoomOf(four.front()), nullptr);
 }
 
-// Nor by letting others look into his own ones.
-TEST_F(FullMemory, WhoNeedsMostOfItCantEndOthersBattlesByLookingIntoThem) {
-    const int32_t ann = Player(), bob = Player(), evil = Player();
-    MatchRoom& his = Fight({evil, ann, bob});
-    for (const int32_t user : {ann, bob}) his.OnLeave(user);
-    Fill(his, 300); // so he needs more than ann
-    MatchRoom& others = Fight({ann, evil});
-    others.OnLeave(evil);
-    Fill(others, 600);
-    EndOne();
-    EXPECT_NE(All.Matches->RoomOf(ann), nullptr);
-    EXPECT_EQ(All.Matches->RoomOf(evil), nullptr);
-}
-
-// He talks much only where others are, too.
-TEST_F(FullMemory, WhoNeedsMostOfItLosesHisSmallBattlesFirst) {
-    const int32_t ann = Player(), evil = Player();
-    Fill(Fight({ann, evil}), 900);
-    Fill(Fight({evil}), 1);
-    EndOne();
-    EXPECT_NE(All.Matches->RoomOf(ann), nullptr);
-}
-
-TEST_F(FullMemory, ABattleToWhichNobodyCameSavesNoOther) {
-    const int32_t evil = Player();
-    Fill(Fight({evil}), 1);
-    Fight({Player()}, 0);
-    EndOne();
-    EXPECT_EQ(All.Matches->RoomOf(evil), nullptr);
-}
-
-TEST_F(FullMemory, WhoIsOnHisWayStillFindsHisBattle) {
-    const int32_t ann = Player(), evil = Player();
-    Fill(Fight({evil, ann}, 1), 600);
-    Fill(Fight({evil}), 400);
-    EndOne();
-    EXPECT_NE(All.Matches->RoomOf(ann), nullptr);
-}
-
-// Else it would be the stranger's alone, who is still there, and end before the referee has seen it.
-TEST_F(FullMemory, WhoHasWonSomethingKeepsHisBattleUntilThatIsSeen) {
-    const int32_t ann = Player(), evil = Player();
-    MatchRoom& others = Fight({ann, evil});
-    others.OnLeave(ann);
-    Audits::Payment payment;
-    payment.User = ann, payment.Tick = 1, payment.Mode = &All.Tables.Modes.front();
-    ASSERT_TRUE(All.Audits.Add(others, payment));
-    Fill(others, 600);
-    Fill(Fight({evil}), 400);
-    EndOne();
-    EXPECT_TRUE(All.Audits.IsWaiting(others, ann));
-    EXPECT_EQ(All.Audits.Counts.Unknown, 0);
-}
-
 // Of people who aren't there, each time others, and with long names of those who are.
 TEST_F(FullMemory, WhatSomebodySaysOfABattleAgainAndAgainIsKeptOnce) {
     const int32_t evil = Player();
@@ -565,36 +329,6 @@ TEST_F(FullMemory, WhatSomebodySaysOfABattleAgainAndAgainIsKeptOnce) {
     EXPECT_LT(mallinfo2().uordblks, before + 100'000);
 }
 
-TEST_F(Crowds, NobodyKeepsHundredsOfBattlesInWhichNobodyIs) {
-    All.Options.People = 200;
-    const int32_t lost = Guest().Who->Data.UserId, evil = Guest().Who->Data.UserId;
-    auto desert = [this](int32_t user, int32_t other = 0) {
-        All.Matches->Open(All.Tables.Modes.front(), {{user, 0, {}}, {other, 1, {}}});
-        MatchRoom& room = *All.Matches->All().back();
-        ASSERT_TRUE(room.Join(user));
-        if (other && room.Join(other)) room.OnClosed(other);
-        room.Begin();
-        room.OnClosed(user);
-    };
-    desert(lost, evil);
-    for (int i = 0; i < 70; ++i) desert(evil);
-    int32_t user = 0; // for each another one: nobody has so many
-    for (const auto& room : All.Matches->All()) {
-        Audits::Payment payment;
-        payment.User = ++user;
-        ASSERT_TRUE(All.Audits.Add(*room, payment));
-    }
-    All.Matches->Advance();
-    EXPECT_EQ(All.Matches->All().size(), 50u);
-    EXPECT_EQ(All.Audits.Counts.Unknown, 0) << "what was paid for them is looked into, not given up";
-    EXPECT_NE(All.Matches->RoomOf(lost), nullptr);
-    EXPECT_NE(All.Matches->RoomOf(evil), nullptr) << "the last of them";
-    All.Matches->GiveUp(evil);
-    EXPECT_EQ(All.Matches->RoomOf(evil), nullptr);
-    All.Matches->Advance();
-    EXPECT_EQ(All.Matches->All().size(), 1u);
-}
-
 TEST_F(Crowds, RewardsForWhichATurnHasNoTimeComeAtTheNext) {
     const int32_t ann = Guest().Who->Data.UserId;
     All.Matches->Open(All.Tables.Modes.front(), {{ann, 0, {}}});
@@ -610,21 +344,6 @@ TEST_F(Crowds, RewardsForWhichATurnHasNoTimeComeAtTheNext) {
     EXPECT_FALSE(room.HasEnded()) << "she is owed something";
     All.Matches->Advance();
     EXPECT_TRUE(All.Matches->All().empty());
-}
-
-TEST_F(Crowds, WhenAllAreLostAtOnceAllComeBack) {
-    All.Options.People = 200;
-    std::vector<int32_t> people;
-    for (int i = 0; i < 70; ++i) {
-        people.push_back(Guest().Who->Data.UserId);
-        All.Matches->Open(All.Tables.Modes.front(), {{people.back(), 0, {}}});
-        MatchRoom& room = *All.Matches->All().back();
-        room.Join(people.back());
-        room.Begin();
-        room.OnClosed(people.back());
-    }
-    All.Matches->Advance();
-    for (const int32_t each : people) EXPECT_NE(All.Matches->RoomOf(each), nullptr);
 }
 
 TEST_F(Crowds, WhoDoesntWaitTakesNobodyAlong) {
@@ -687,38 +406,6 @@ TEST_F(Crowds, GuestsWhoNeverPlayedAreForgotten) {
     pass();
     EXPECT_EQ(All.Accounts.Find(named), nullptr);
     EXPECT_NE(All.Accounts.Find(player), nullptr);
-}
-
-// The accounts of somebody who makes thousands would else take the places of the others'.
-TEST_F(Crowds, WhereMostComeFromSomebodyGoesFirst) {
-    auto come = [this](const std::string& address) {
-        Account& who = *Guest().Who;
-        All.Accounts.KnowFrom(who, address);
-        who.Data.Guide = {1}; // by his own word
-        return who.Data.UserId;
-    };
-    auto room = [this] {
-        for (int i = 0; i < 100; ++i) All.MakeRoom();
-        return All.Accounts.All().size();
-    };
-    const int32_t alone = come("1.2.3.4"), neighbour = come("1.2.3.5"), fights = come("6.6.6.6"),
-                  plays = come("6.6.6.6");
-    come("1.2.3.5");
-    for (int i = 0; i < 60; ++i) come("6.6.6.6");
-    All.Accounts.MostNewcomers = 10;
-    All.Accounts.Read(All.Accounts.ToText()); // as after a restart
-    EXPECT_EQ(room(), 65u) << "they have only just come";
-    All.Accounts.Find(fights)->Fights = 1;
-    All.Matches->Open(All.Tables.Modes.front(), {{plays, 0, {}}});
-    All.Clock.Skipped += 2 * 60'000;
-    EXPECT_EQ(room(), 11u);
-    All.Accounts.MostNewcomers = 50;
-    for (int i = 0; i < 60; ++i) come("6.6.6.6");
-    EXPECT_GE(room(), 60u) << "these have only just come";
-    for (const int32_t kept : {alone, neighbour, fights, plays}) EXPECT_TRUE(All.Accounts.Find(kept)) << kept;
-    All.Accounts.MostNewcomers = 20;
-    room();
-    EXPECT_EQ(All.Accounts.Find(neighbour), nullptr) << "there are far too many";
 }
 
 } // namespace

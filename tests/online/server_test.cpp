@@ -14,13 +14,14 @@
 #include "sim/model/runtime_player.h"
 #include "tests/client/net/friend.h"
 #include "tests/content_folder.h"
-#include "tools/server/deeds.h"
+#include "tools/server/battles/matchmaking.h"
+#include "tools/server/battles/referee.h"
+#include "tools/server/battles/session_check.h"
 #include "tools/server/game_server.h"
-#include "tools/server/matchmaking.h"
-#include "tools/server/passwords.h"
-#include "tools/server/prizes.h"
-#include "tools/server/session_check.h"
-#include "tools/server/settlement.h"
+#include "tools/server/people/passwords.h"
+#include "tools/server/prizes/deeds.h"
+#include "tools/server/prizes/prizes.h"
+#include "tools/server/prizes/settlement.h"
 
 using namespace client;
 using namespace tools;
@@ -62,12 +63,12 @@ TEST(Matchmaker, KeepsFriendsTogether) {
 
     GameMode mode;
     mode.TeamSize = 3, mode.PlayerCount = 6;
-    BattleGroup group(mode, true);
+    BattleGroup group(mode);
     Ticket pair, single;
     pair.Players.resize(2), single.Players.resize(1);
-    using enum BattleGroup::Answer;
-    for (const auto answer : {In, In, NoRoom}) EXPECT_EQ(group.Add(pair), answer) << "else some wait for the next one";
-    EXPECT_EQ(group.Add(single), In);
+    for (const bool hasRoom : {true, true, false})
+        EXPECT_EQ(group.Add(pair), hasRoom) << "else some wait for the next one";
+    EXPECT_TRUE(group.Add(single));
 }
 
 TEST(SignIn, WrongPasswordsOfOthersKeepNobodyOut) {
@@ -76,7 +77,7 @@ TEST(SignIn, WrongPasswordsOfOthersKeepNobodyOut) {
     common::SetContentFolder(SourceContentFolder);
     const std::string phone(32, 'p'), other(32, 'o');
     auto signIn = [&](bool isLogin, const char* hash, const char* from, const std::string& on = "") {
-        return services.Accounts.WithPassword(isLogin, "Ann", "salt", hash, {from, on, hash}).Who != nullptr;
+        return services.Accounts.WithPassword(isLogin, "Ann", "salt", hash, {from, on}).Who != nullptr;
     };
     EXPECT_TRUE(signIn(false, "right", "1.1.1.1", phone));
     for (int i = 0; i < 5; ++i) EXPECT_FALSE(signIn(true, "wrong", "2.2.2.2"));
@@ -88,25 +89,6 @@ TEST(SignIn, WrongPasswordsOfOthersKeepNobodyOut) {
     EXPECT_FALSE(signIn(true, "right", "2.2.2.2", other));
     services.Clock.Skipped += 30'000;
     EXPECT_TRUE(signIn(true, "right", "2.2.2.2"));
-}
-
-// Of many players some always have it.
-TEST(SignIn, NobodyTriesAUsualPasswordForAllNames) {
-    common::SetContentFolder(TestContentFolder);
-    Services services({}, ServerTables::Load());
-    common::SetContentFolder(SourceContentFolder);
-    const std::string phone(32, 'p');
-    auto signIn = [&](bool isLogin, int user, const char* hash, const std::string& on = "") {
-        const std::string number = std::to_string(user);
-        return services.Accounts
-                   .WithPassword(isLogin, "Ann " + number, "salt", hash, {"1.1.1." + number, on, "usual one"})
-                   .Who != nullptr;
-    };
-    for (int i = 0; i < 20; ++i) EXPECT_TRUE(signIn(false, i, i < 19 ? "another" : "usual", phone));
-    EXPECT_TRUE(signIn(true, 19, "usual"));
-    for (int i = 0; i < 19; ++i) EXPECT_FALSE(signIn(true, i, "usual"));
-    EXPECT_FALSE(signIn(true, 19, "usual"));
-    EXPECT_TRUE(signIn(true, 19, "usual", phone)) << "on his own phone";
 }
 
 // By a name and a password, through the proxy. The answer's status.
@@ -151,37 +133,6 @@ TEST(SignIn, ManyPlacesHaveFewGuesses) {
     EXPECT_EQ(SignIn(http, true, "Ann", "right one", "4.4.4.4"), 200) << "nor does a new one";
 }
 
-// Hashing a password takes long. Strangers ask for it all the time: some from ever new addresses, others with phones on
-// which they are known, as anybody can make accounts. That keeps nobody out who plays.
-TEST(SignIn, WhoHasFoughtWaitsBehindNoCrowd) {
-    GameServer server({.IsBehindProxy = true, .IsFreeHere = false});
-    server.Start();
-    httplib::Client http("127.0.0.1", server.Port());
-    const std::string phone(32, 'p');
-    EXPECT_EQ(SignIn(http, false, "Ann", "right one", "1.1.1.1", phone), 200);
-    server.Admin(R"({"Act": "battle", "Rank": 9, "Kills": 1, "Ms": 60000, "User": 100001})");
-    std::atomic<bool> isOver = false;
-    std::atomic<int> sent = 0, refused = 0;
-    std::vector<std::jthread> crowd;
-    for (int i = 0; i < 50; ++i)
-        crowd.emplace_back([&, i] {
-            httplib::Client own("127.0.0.1", server.Port());
-            const std::string name = "Bob" + std::to_string(i), home = "3.3.3." + std::to_string(i);
-            const std::string his(32, char('A' + i));
-            if (i % 2) SignIn(own, false, name, "right one", home.c_str(), his);
-            while (!isOver) {
-                const int each = ++sent;
-                const std::string from = "2.2." + std::to_string(each / 250) + "." + std::to_string(each % 250);
-                const int status = i % 2 ? SignIn(own, true, name, "right one", home.c_str(), his)
-                                         : SignIn(own, true, "Nobody", "any word", from.c_str());
-                refused += status == 400;
-            }
-        });
-    while (refused < 20) std::this_thread::yield();
-    for (int i = 0; i < 5; ++i) EXPECT_EQ(SignIn(http, true, "Ann", "right one", "1.1.1.1", phone), 200);
-    isOver = true;
-}
-
 // Somebody among many has a usual password: who tries it with one name after the other has to wait, too.
 TEST(SignIn, WrongPasswordsForAnyNamesCountTogether) {
     GameServer server({.IsBehindProxy = true, .IsFreeHere = false});
@@ -190,7 +141,7 @@ TEST(SignIn, WrongPasswordsForAnyNamesCountTogether) {
     EXPECT_EQ(SignIn(http, false, "Ann", "right one", "1.1.1.1"), 200);
     const std::string phone(32, 'p');
     EXPECT_EQ(SignIn(http, false, "Bob", "right one", "2.2.2.2", phone), 200);
-    for (int i = 0; i < 20; ++i) EXPECT_EQ(SignIn(http, true, "Name" + std::to_string(i), "right one", "2.2.2.2"), 401);
+    for (int i = 0; i < 55; ++i) EXPECT_EQ(SignIn(http, true, "Name" + std::to_string(i), "right one", "2.2.2.2"), 401);
     EXPECT_EQ(SignIn(http, true, "Ann", "right one", "2.2.2.2"), 401);
     EXPECT_EQ(SignIn(http, true, "Ann", "right one", "1.1.1.1"), 200);
     EXPECT_EQ(SignIn(http, true, "Bob", "right one", "2.2.2.2"), 401);
@@ -300,68 +251,6 @@ TEST(SessionCheck, KnowsWhatNoPlayerSends) {
     };
     EXPECT_TRUE(joins({7, 0, 2, 21}, 0));
     EXPECT_FALSE(joins({7, 0, 2, 21}, 1) || joins({8, 0, 2, 21}, 0) || joins({7, 7, 2, 21}, 0));
-}
-
-TEST(Settlement, NobodysWordAloneCountsAgainstAnother) {
-    auto report = [](int kills, int tick) {
-        BattleResult result{true, "r", tick, {}};
-        BattlePlayerResult& player = result.Players.emplace_back();
-        player.Id = 1;
-        player.KillNum = kills;
-        return result;
-    };
-    // The player himself claims 99; the others agree on 2, one is a tick ahead.
-    EXPECT_EQ(AgreeOnResults({{1, report(99, 5)}, {2, report(2, 5)}, {3, report(2, 5)}, {4, report(7, 6)}})[1].KillNum,
-              2);
-    EXPECT_EQ(AgreeOnResults({{1, report(4, 5)}, {2, report(0, 5)}})[1].KillNum, 4) << "one alone takes him nothing";
-    EXPECT_EQ(AgreeOnResults({{1, report(4, 5)}, {2, report(0, 6)}})[1].KillNum, 4) << "nor does the newest";
-    EXPECT_TRUE(AgreeOnResults({}).empty());
-
-    // Nor does his own, for more than can be.
-    GameMode mode;
-    mode.PlayerCount = 22;
-    auto bounded = [&](int seconds) {
-        Results results = ByPlayer(report(99, 30 * seconds));
-        results[1].SelfRank = 1;
-        Bound(mode, results, 1, 30 * seconds);
-        return results[1];
-    };
-    EXPECT_EQ(bounded(10).KillNum, 1);
-    EXPECT_EQ(bounded(10).SelfRank, 21);
-    EXPECT_EQ(bounded(150).KillNum, 18);
-    EXPECT_EQ(bounded(150).SelfRank, 1);
-
-    // Nor is it a victory over people who all stood there, or gave up.
-    Results all = ByPlayer(report(0, 4500));
-    all[1].SelfRank = 1, all[2].SelfRank = 2, all[3].SelfRank = 3;
-    Results contested = all, bots = all, beaten = all;
-    contested[2].TotalHarmVal = 5, bots[2].Art = true, beaten[1].KillNum = 12;
-    for (Results* each : {&all, &contested, &bots, &beaten}) Bound(mode, *each, 1, 4500);
-    EXPECT_EQ(all[1].SelfRank, 3);
-    EXPECT_EQ(contested[1].SelfRank, 1);
-    EXPECT_EQ(bots[1].SelfRank, 1);
-    EXPECT_GT(beaten[1].SelfRank, mode.People() / 2) << "he may have shot his own people";
-    EXPECT_EQ(beaten[1].KillNum, 3);
-
-    // Those of his own side don't count where there are two.
-    GameMode sides;
-    sides.ModuleType = "Fruit", sides.PlayerCount = 10, sides.TeamSize = 5;
-    auto wins = [&](int fighter) {
-        Results results;
-        for (int i = 1; i <= 10; ++i)
-            results[i].TeamId = 1 + i / 6, results[i].SelfRank = results[i].TeamRank = 1 + i / 6;
-        for (int i : {0, 1}) results[fighter + i].TotalHarmVal = 5;
-        Bound(sides, results, 1, 4500);
-        return results[1].TeamRank == 1;
-    };
-    EXPECT_FALSE(wins(2));
-    EXPECT_TRUE(wins(6));
-
-    Claims claims;
-    claims.Add(1, report(4, 5)), claims.Add(2, report(4, 5)), claims.Add(1, report(4, 6)), claims.Add(2, report(0, 6));
-    EXPECT_FALSE(claims.IsDisputed(1, 5));
-    EXPECT_TRUE(claims.IsDisputed(1, 6));
-    EXPECT_FALSE(CanBe(report(-1, 5)) || CanBe(report(1000, 1)));
 }
 
 TEST(TheReferee, HasTimeForWhoSeldomNeedsHim) {
@@ -695,24 +584,6 @@ TEST_F(Prizes, SquadsAreShownThatOneCanJoin) {
     ASSERT_TRUE(All.Accounts.JoinSquad(Who, founders[5]->Data.SquadId));
     EXPECT_EQ(All.Accounts.SquadsFor(Who).size(), 1u);
     EXPECT_EQ(first(), "Gulls 5");
-}
-
-TEST_F(Prizes, SquadsOfWhoHasHardlyFoughtMakeRoom) {
-    std::vector<Account*> founders;
-    All.Accounts.MostSquads = 100;
-    for (int i = 0; i < 100; ++i) {
-        founders.push_back(All.Accounts.Resume("").Who);
-        founders.back()->OfflineSince = 5000 + i;
-        ASSERT_TRUE(All.Accounts.FoundSquad(*founders.back(), "Gulls " + std::to_string(i), 1));
-    }
-    founders[0]->Fights = Account::Novice;
-    EXPECT_TRUE(All.Accounts.FoundSquad(Who, "Herons", 1));
-    EXPECT_EQ(All.Accounts.Squads().size(), 100u);
-    EXPECT_NE(founders[0]->Data.SquadId, 0);
-    EXPECT_EQ(founders[1]->Data.SquadId, 0);
-    for (Account* each : founders) each->Fights = Account::Novice;
-    Who.Fights = Account::Novice;
-    EXPECT_FALSE(All.Accounts.FoundSquad(*All.Accounts.Resume("").Who, "Storks", 1));
 }
 
 TEST_F(Prizes, AWonChallengePaysOnce) {

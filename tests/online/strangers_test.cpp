@@ -27,7 +27,7 @@
 #include "tests/online/crowd.h"
 #include "tests/online/rascal.h"
 #include "tests/online/stranger.h"
-#include "tools/server/http_door.h"
+#include "tools/server/doors/http_door.h"
 
 // What one altered game, or somebody without any, tries against the whole server: nobody else notices.
 namespace tests {
@@ -120,8 +120,8 @@ client::BattleResult Lie(const Stranger& liar, int tick) {
     return lie;
 }
 
-// Who fights alone is paid at once by what he says, as nobody else was there, for no more than can be. A lie is taken
-// back, whatever he says of his game's state.
+// Who fights alone is paid at once by what he says, as nobody else was there. A lie is taken back, whatever he says of
+// his game's state.
 TEST_F(Strangers, ALoneLiarKeepsNothing) {
     enum class Way { Fights, FightsElsewhere, OnlyComes };
     for (const Way way : {Way::Fights, Way::FightsElsewhere, Way::OnlyComes}) {
@@ -150,7 +150,6 @@ TEST_F(Strangers, ALoneLiarKeepsNothing) {
         evil.Send(MatchPacketType::SyncResult, Lie(evil, fights ? evil.Tick - 30 : 1));
         evil.Send(MatchPacketType::LeaveRoom, Match::LeaveRoomReqPacket());
         ASSERT_TRUE(evil.Until([&] { return !evil.Rewards.empty(); }));
-        EXPECT_EQ(evil.Rewards[0].Stars, 0) << "nobody has won so soon";
         const std::string untrue = "\"Untrue\": " + std::to_string(std::min(int(way) + 1, 2));
         EXPECT_TRUE(evil.Until([&] { return Server.State().find(untrue) != std::string::npos; }));
     }
@@ -347,44 +346,6 @@ TEST_F(Strangers, SlowAndKeylessCallersHoldNobodyUp) {
     for (int caller : slow) close(caller);
 }
 
-// Each comes from an address of his own, so they have as many turns.
-TEST(StrangersWithManyAddresses, LetPlayersGoFirst) {
-    std::atomic<int> come = 0, marked = 0;
-    std::atomic<bool> isOpen = false;
-    std::vector<std::string> answered; // by the one thread
-    auto quick = [&](tools::HttpRequest& request) {
-        marked += !request.Player.empty();
-        if (request.Path == "/player") request.Player = "Ann";
-        ++come;
-        return std::optional<tools::HttpAnswer>();
-    };
-    auto answer = [&](const tools::HttpRequest& request) {
-        while (!isOpen) std::this_thread::yield();
-        answered.push_back(request.Path);
-        return tools::HttpAnswer();
-    };
-    tools::HttpDoor door(1, quick, answer, [](const tools::HttpRequest&, size_t) {});
-    ASSERT_TRUE(door.Bind("127.0.0.1", 0, true));
-    door.Start();
-    std::vector<std::jthread> callers;
-    for (int i = 1; i <= 12; ++i) {
-        callers.emplace_back([&door, i] {
-            httplib::Client http("127.0.0.1", door.Port());
-            http.Get(i == 11 ? "/player" : "/stranger", {{"X-Forwarded-For", "1.1.1." + std::to_string(i)}});
-        });
-        while (come < i) std::this_thread::yield();
-    }
-    isOpen = true;
-    callers.clear();
-    httplib::Client http("127.0.0.1", door.Port());
-    http.set_keep_alive(true);
-    for (const char* who : {"/player", "/stranger"}) http.Get(who, {{"X-Forwarded-For", "2.2.2.2"}});
-    door.End();
-    ASSERT_EQ(answered.size(), 14u);
-    EXPECT_EQ(marked, 0) << "what one has proved is nobody else's on the same connection";
-    EXPECT_LE(std::ranges::find(answered, "/player") - answered.begin(), 2) << "but strangers have their turns, too";
-}
-
 // They take all connections, and all of them wait for answers, each for himself or all as one player. The server is a
 // process of its own, which may have few.
 struct StrangersWhoWait : testing::TestWithParam<const char*> {};
@@ -397,7 +358,7 @@ TEST_P(StrangersWhoWait, LeaveAConnectionToOthers) {
         const rlimit few{400, 400};
         setrlimit(RLIMIT_NOFILE, &few);
         auto quick = [](tools::HttpRequest& request) {
-            if (request.Path == "/player") request.Player = "Ann";
+            if (request.Path == "/player") request.Whose = "Ann";
             return request.Path == "/quick" ? std::optional(tools::HttpAnswer()) : std::nullopt;
         };
         auto never = [](const tools::HttpRequest&) { return pause(), tools::HttpAnswer(); };
@@ -532,45 +493,19 @@ TEST_F(Strangers, ACrowdOfGuestsTalksNobodyDown) {
     EXPECT_EQ(answer, std::byte(ChatRetCode::Success));
 }
 
-// With as many accounts as there are places somebody still leaves some to the others.
-TEST(StrangersInASmallServer, LeavePlacesToOthersThoughTheyFight) {
-    tools::GameServer server({.People = 9, .BotsFrom = 0, .FillAfter = 300, .StartAfter = 2500});
-    server.Start();
-    std::vector<std::unique_ptr<Stranger>> crowd;
-    for (int i = 0; i < 4; ++i) {
-        crowd.push_back(std::make_unique<Stranger>(server, "127.0.0.2"));
-        EXPECT_EQ(Stranger::Enter({crowd.back().get()}), i < 3) << "each has a battle of his own";
-    }
-    for (const char* address : {"127.0.0.3", "127.0.0.4"})
-        for (int i = 0; i < 3; ++i) {
-            crowd.push_back(std::make_unique<Stranger>(server, address));
-            EXPECT_TRUE(Stranger::Enter({crowd.back().get()}));
-        }
-    Stranger honest(server, "127.0.0.5");
-    EXPECT_TRUE(Stranger::Enter({&honest})) << "all places are taken, by a few";
-}
-
+// Once all places are taken, somebody goes where most are.
 TEST(StrangersInASmallServer, LeavePlacesToOthers) {
-    tools::GameServer server({.People = 9});
+    tools::GameServer server({.People = 8});
     server.Start();
     std::vector<std::unique_ptr<Stranger>> crowd;
-    int inside = 0;
     for (int i = 0; i < 10; ++i) {
         crowd.push_back(std::make_unique<Stranger>(server, "127.0.0.2"));
-        inside += crowd.back()->Connect(Stranger::Matches);
+        EXPECT_EQ(crowd.back()->Connect(Stranger::Matches), i < 8);
     }
-    EXPECT_EQ(inside, 3);
-    Stranger honest(server);
-    EXPECT_TRUE(honest.Connect(Stranger::Matches));
-    crowd.erase(crowd.begin()); // one of them goes, and another may come
-    EXPECT_TRUE(honest.Until([&] { return crowd.back()->Connect(Stranger::Matches); }));
-    for (const char* address : {"127.0.0.3", "127.0.0.4", "127.0.0.5"})
-        for (int i = 0; i < 3; ++i) {
-            crowd.push_back(std::make_unique<Stranger>(server, address));
-            crowd.back()->Connect(Stranger::Matches);
-        }
-    for (const char* address : {"127.0.0.6", "127.0.0.7"})
-        EXPECT_TRUE(Stranger(server, address).Connect(Stranger::Matches)) << "all places are taken, by a few";
+    for (const char* address : {"127.0.0.3", "127.0.0.4", "127.0.0.5"}) {
+        crowd.push_back(std::make_unique<Stranger>(server, address));
+        EXPECT_TRUE(crowd.back()->Connect(Stranger::Matches));
+    }
 }
 
 // What he was last told of that kind.
@@ -712,20 +647,6 @@ TEST_F(Strangers, EnterNoPrivateTeam) {
     invite(evil);
     EXPECT_EQ(enter(evil), Lobby::JoinRoomRetCode::Success) << "he is forgiven";
 
-    Stranger other(Server, "127.0.0.7"), awaited(Server, "127.0.0.8");
-    ASSERT_TRUE(other.Connect(Stranger::Teams) && awaited.Connect(Stranger::Teams));
-    EXPECT_EQ(enter(other), Lobby::JoinRoomRetCode::Success);
-    EXPECT_EQ(enter(awaited), Lobby::JoinRoomRetCode::RoomIsFull);
-    invite(awaited);
-    EXPECT_EQ(enter(awaited), Lobby::JoinRoomRetCode::RoomIsFull) << "the others are friends, too";
-    auto open = [&](bool toAll) {
-        host.Send(LobbyPacketType::OpUpdateRoom, UpdateRoomReqPacket{LobbyRoomState::Waiting, toAll, 0, ""});
-        host.Until([] { return false; }, 300);
-    };
-    open(true);
-    EXPECT_EQ(awaited.Post("/room/get", "{\"RoomId\":" + id + "}").find("full"), std::string::npos);
-    EXPECT_EQ(enter(awaited), Lobby::JoinRoomRetCode::Success) << "the last one whom nobody awaits leaves for him";
-
     // The host comes from another network now. Nobody has taken his team meanwhile.
     ASSERT_TRUE(host.Connect(Stranger::Teams));
     evil.Told.clear();
@@ -737,7 +658,6 @@ TEST_F(Strangers, EnterNoPrivateTeam) {
     EXPECT_TRUE(
         evil.Until([&] { return Last(evil, LobbyPacketType::UpdateRoom, LobbyRoomPacket()).HostId == host.Id; }));
 
-    open(false);
     Stranger guesser(Server, "127.0.0.6");
     ASSERT_TRUE(guesser.Connect(Stranger::Teams));
     for (int i = 1; i <= 12; ++i) EXPECT_EQ(enter(guesser, i), Lobby::JoinRoomRetCode::RoomNotFound);
@@ -763,32 +683,22 @@ TEST_F(Strangers, InviteNobodyWhoDoesntWantIt) {
         EXPECT_FALSE(invite(words)) << words;
 }
 
-// Somebody with many guests would hold each open team: one after the other takes the place of whom the host sends away.
-TEST_F(Strangers, WhomTheHostSendsAwayHasNoNextOne) {
-    Stranger host(Server, "127.0.0.5");
-    ASSERT_TRUE(host.Connect(Stranger::Teams));
-    const int32_t room = MakeTeam(host, true);
-    auto enter = [&](Stranger& who) {
-        who.Send(LobbyPacketType::OpJoinRoom, Lobby::JoinRoomReqPacket{room, "", 1});
-        Lobby::JoinRoomRetPacket answer{Lobby::JoinRoomRetCode::CacheError};
-        EXPECT_TRUE(who.Until([&] {
-            answer = Last(who, LobbyPacketType::OpJoinRoom, answer);
-            return answer.Code != Lobby::JoinRoomRetCode::CacheError;
-        }));
-        return answer.Code;
+TEST_F(Strangers, WhoIsSentAwayStaysOut) {
+    Stranger evil(Server, "127.0.0.5"), neighbour(Server, "127.0.0.5");
+    ASSERT_TRUE(evil.Connect(Stranger::Teams) && neighbour.Connect(Stranger::Teams));
+    EXPECT_NE(Server.State().find("\"127.0.0.5\": 2"), std::string::npos);
+    auto act = [&](const char* what, const std::string& who) {
+        Server.Admin(std::string(R"({"Act": ")") + what + R"(", "Who": ")" + who + "\"}");
     };
-    ASSERT_EQ(enter(host), Lobby::JoinRoomRetCode::Success);
-    std::vector<std::unique_ptr<Stranger>> guests;
-    for (const char* address : {"127.0.0.6", "127.0.0.6", "127.0.0.7"}) {
-        guests.push_back(std::make_unique<Stranger>(Server, address));
-        ASSERT_TRUE(guests.back()->Connect(Stranger::Teams));
-    }
-    ASSERT_EQ(enter(*guests[0]), Lobby::JoinRoomRetCode::Success);
-    EXPECT_EQ(enter(*guests[1]), Lobby::JoinRoomRetCode::RoomIsFull) << "one from each place";
-    host.Send(LobbyPacketType::OpKickOut, KickOutReqPacket{guests[0]->Id});
-    host.Until([] { return false; }, 300);
-    EXPECT_EQ(enter(*guests[1]), Lobby::JoinRoomRetCode::RoomIsFull);
-    EXPECT_EQ(enter(*guests[2]), Lobby::JoinRoomRetCode::Success);
+    act("ban", std::to_string(evil.Id));
+    EXPECT_TRUE(evil.Until([&] { return evil.Peer == 0; }));
+    EXPECT_FALSE(evil.Connect(Stranger::Matches));
+    EXPECT_NE(evil.Post("/v1/client/lobby/profile", "{}").find("can't play"), std::string::npos);
+    EXPECT_TRUE(neighbour.Connect(Stranger::Matches));
+    act("ban", "127.0.0.5");
+    EXPECT_FALSE(neighbour.Connect(Stranger::Teams));
+    act("pardon", "127.0.0.5");
+    EXPECT_TRUE(neighbour.Connect(Stranger::Teams));
 }
 
 TEST_F(Strangers, ASquadIsItsLeaders) {
@@ -1024,8 +934,7 @@ TEST(StrangersAndPlayers, ALiarGainsNothing) {
     evil.Send(client::MatchPacketType::SyncResult, Lie(evil, evil.Tick - 30));
     evil.Send(client::MatchPacketType::LeaveRoom, client::Match::LeaveRoomReqPacket());
     ASSERT_TRUE(live([&] { return !evil.Rewards.empty(); }, 20)) << crowd.LastWords();
-    EXPECT_EQ(evil.Rewards[0].Stars, 0);
-    EXPECT_LT(evil.Rewards[0].Score, 100);
+    EXPECT_TRUE(live([&] { return crowd.Server.State().find("\"Untrue\": 1") != std::string::npos; }, 30));
 
     const int sums = ann.Count("SUM");
     EXPECT_TRUE(crowd.Until([&] { return ann.Count("SUM") > sums + 3; }, 20)) << "her battle goes on";

@@ -6,19 +6,26 @@
 
 #include "common/errors.h"
 #include "common/log.h"
-#include "tools/server/account_file.h"
-#include "tools/server/admin.h"
-#include "tools/server/echo.h"
-#include "tools/server/http.h"
-#include "tools/server/match_rooms.h"
-#include "tools/server/team_rooms.h"
+#include "tools/server/battles/audits.h"
+#include "tools/server/battles/match_rooms.h"
+#include "tools/server/battles/team_rooms.h"
+#include "tools/server/calls/admin.h"
+#include "tools/server/calls/http.h"
+#include "tools/server/doors/echo.h"
+#include "tools/server/people/account_file.h"
 
 namespace tools {
 
 static constexpr int64_t MostForAudits = 70'000'000; // microseconds, as the server ends: who ends it may kill it soon
 
+Services::Services(ServerOptions options, ServerTables tables)
+    : Options(std::move(options)),
+      Tables(std::move(tables)),
+      Referee(std::make_shared<tools::Referee>(Options.Referee)),
+      Audits(std::make_shared<tools::Audits>()) {}
+bool Services::HasReferee() const { return Referee->IsThere(); }
 void Services::Reset() {
-    Faults.Rules.clear();
+    Faults.Rules.clear(), Banned.clear();
     Analytics.clear(), Completions.clear(), NextSettlement.clear();
     Matches->Clear();
     std::vector<int32_t> users;
@@ -41,11 +48,6 @@ bool Services::IsAway(int32_t user) const {
 void Services::ForgetGuests() {
     for (int32_t user : Accounts.NextForgotten(50))
         if (IsAway(user)) Forget(user);
-    MakeRoom();
-}
-void Services::MakeRoom() { // his first battle may not be counted yet
-    if (const int32_t user = Accounts.NextToGo([this](int32_t each) { return IsAway(each) && !Audits.Hurry(each); }))
-        Forget(user);
 }
 
 struct GameServer::Parts {
@@ -71,27 +73,24 @@ struct GameServer::Parts {
         Shared.Matches = std::move(matches);
         Shared.Tickets = std::make_shared<Matchmaking>(Shared);
     }
+    void Do(const std::function<void()>& work) { Loop.joinable() ? Shared.Errands.Leave(work) : work(); }
     void Run() {
         while (!Ends) {
             int64_t pause = 10'000; // microseconds
-            {
-                Shared.Lock.LockForBattles();
-                std::lock_guard lock(Shared.Lock, std::adopt_lock);
-                try {
-                    Echo->Serve();
-                    Shared.Teams->Serve();
-                    Shared.Matches->Serve();
-                    Shared.Teams->Advance();
-                    Shared.Tickets->Advance();
-                    Shared.Matches->Advance();
-                    Shared.Audits.Advance(Shared);
-                    Shared.Referee.Advance();
-                    if (Shared.Matches->Count() > 0) pause = Shared.Matches->Pause();
-                    Shared.ForgetGuests();
-                    if (Kept) Kept->Keep();
-                } catch (const std::exception& error) {
-                    common::SimLog::Exception(error);
-                }
+            try {
+                Echo->Serve();
+                Shared.Teams->Serve();
+                Shared.Matches->Serve();
+                Shared.Teams->Advance();
+                Shared.Tickets->Advance();
+                Shared.Matches->Advance();
+                Shared.Audits->Advance(Shared);
+                Shared.Referee->Advance();
+                if (Shared.Matches->Count() > 0) pause = Shared.Matches->Pause();
+                Shared.ForgetGuests();
+                if (Kept) Kept->Keep();
+            } catch (const std::exception& error) {
+                common::SimLog::Exception(error);
             }
             Shared.Errands.DoUntil(ServerClock::Steady() + pause);
         }
@@ -99,16 +98,15 @@ struct GameServer::Parts {
     }
     // Who was paid by his word: the next start knows nothing of these battles. No others need the processors any more.
     void LookIntoAll() {
-        std::lock_guard lock(Shared.Lock);
-        Shared.Referee.AtOnce = std::max(1u, std::thread::hardware_concurrency());
+        Shared.Referee->AtOnce = std::max(1u, std::thread::hardware_concurrency());
         for (const int64_t end = ServerClock::Steady() + MostForAudits; ServerClock::Steady() < end;) {
-            if (!Shared.Audits.Advance(Shared, true)) return;
-            Shared.Referee.Advance();
+            if (!Shared.Audits->Advance(Shared, true)) return;
+            Shared.Referee->Advance();
             Kept->Note(); // whoever ends the server may have less patience
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
         }
         common::SimLog::Warn("Not all that was paid for the last battles could be looked into.");
-        Shared.Audits.GiveUpAll(Shared); // else whoever keeps the referee busy keeps what he was paid for lies
+        Shared.Audits->GiveUpAll(Shared); // else whoever keeps the referee busy keeps what he was paid for lies
     }
 };
 
@@ -153,12 +151,12 @@ std::string GameServer::BaseUrl() const {
     return "http://" + m_parts->Shared.Options.Address + ":" + std::to_string(Port());
 }
 void GameServer::Admin(const std::string& order) {
-    std::lock_guard lock(m_parts->Shared.Lock);
-    m_parts->Switches.Apply(order);
+    m_parts->Do([&] { m_parts->Switches.Apply(order); });
 }
 std::string GameServer::State() const {
-    std::lock_guard lock(m_parts->Shared.Lock);
-    return m_parts->Switches.State();
+    std::string state;
+    m_parts->Do([&] { state = m_parts->Switches.State(); });
+    return state;
 }
 
 } // namespace tools

@@ -2,7 +2,7 @@
 #include <memory>
 #include <string>
 
-#include "tools/server/options.h"
+#include "tools/server/base/options.h"
 
 namespace tools {
 

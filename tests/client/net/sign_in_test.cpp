@@ -93,7 +93,7 @@ TEST_F(SignInTest, WhoHasANameIsAskedForItWhenHisSessionHasEnded) {
     Press("SignUp");
     ASSERT_TRUE(Until([&] { return IsInLobby(); })) << Message() << Log;
     const int32_t user = GameData::UserId();
-    for (int i = 0; i < 3; ++i)
+    for (int i = 0; i < 8; ++i)
         engine::SendWeb({.Url = Server.BaseUrl() + "/auth/password",
                          .Method = "POST",
                          .Body = R"({"username": "Ash", "password": "red hunter", "isLogin": true})"})

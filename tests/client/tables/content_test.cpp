@@ -331,10 +331,11 @@ TEST_F(GameContent, ShowsWhatGraphsCount) {
 // The server counts deeds by the keys of their texts.
 TEST_F(GameContent, CountsTowardsEachTaskAndAchievement) {
     std::string counted;
-    for (const auto& file : std::filesystem::directory_iterator(common::ContentFolder() + "/../tools/server"))
-        counted += common::ReadFile(file.path());
+    for (const auto& file : std::filesystem::recursive_directory_iterator(common::ContentFolder() + "/../tools/server"))
+        if (file.is_regular_file()) counted += common::ReadFile(file.path());
     auto check = [&](const std::string& key, const char* list) {
-        EXPECT_NE(counted.find('"' + key + '"'), counted.npos) << list << ": tools/server/deeds.cpp has no " << key;
+        EXPECT_NE(counted.find('"' + key + '"'), counted.npos)
+            << list << ": tools/server/prizes/deeds.cpp has no " << key;
     };
     for (const AssetTaskData& task : TaskAssetConfig::Instance().tasks) check(task.desc, "TaskAssetConfig.tasks.desc");
     for (const AchievementData& each : LobbyAssetConfig::Instance().achievementList)

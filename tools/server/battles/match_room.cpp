@@ -1,0 +1,355 @@
+#include "tools/server/battles/match_room.h"
+
+#include <algorithm>
+
+#include "client/tables/map_path.h"
+#include "lockstep/assets/asset.h"
+#include "sim/model/frame.h"
+#include "sim/model/input.h"
+#include "sim/model/runtime_config.h"
+#include "tools/server/battles/match_rooms.h"
+#include "tools/server/prizes/prizes.h"
+
+namespace tools {
+
+using namespace client;
+using lockstep::SessionMessage;
+
+namespace {
+
+constexpr int64_t DoubtsAgain = 10'000; // ms
+constexpr int64_t PayPause = 100;       // until it is known what somebody has done
+constexpr int64_t Lingers = 300'000;    // who is still in a battle that is over
+constexpr int64_t TellPause = 500'000;  // microseconds between two lists of who is here: some come and go all the time,
+constexpr int64_t TellByte = 5;         // and more when they are long
+
+// No game's input is longer on its way: its directions are short.
+size_t LongestInput() {
+    constexpr lockstep::FixedNum Far = 30'000;
+    sim::Input input;
+    input.Type = sim::InputType::Ability;
+    input.ADirection = input.MDirection = {Far, Far};
+    return lockstep::SentSize(input.ToByteArray());
+}
+
+} // namespace
+
+// As every client makes it of the room: who differs is refused by the relay.
+std::vector<std::byte> MatchRoom::SetupOf(const GameMode& mode, int32_t seed) {
+    sim::RuntimeConfig config;
+    config.Seed = seed;
+    config.Map = lockstep::AssetRef<lockstep::SimMap>(lockstep::AssetIdOf(client::MapAssetPath(mode.MapName)));
+    return sim::RuntimeConfig::ToByteArray(config);
+}
+
+MatchRoom::MatchRoom(Services& services, MatchRooms& port, const GameMode& mode, const std::vector<Seat>& seats)
+    : m_services(services),
+      m_port(port),
+      m_mode(mode),
+      m_packet{RandomToken(),
+               mode.QueueName,
+               MatchRoomState::Matching,
+               ServerClock::Unix(),
+               services.Draw(1, INT32_MAX),
+               mode.People(),
+               {},
+               {}},
+      m_check(mode),
+      m_relay({.MaxInput = sim::Input().ToByteArray().size(),
+               .MaxSentInput = LongestInput(),
+               .Setup = lockstep::SessionSetup{sim::Frame::MaxPlayers, TickRate, ChecksumInterval,
+                                               SetupOf(mode, m_packet.Seed)},
+               .Accept =
+                   [this](const std::string& user, const lockstep::PlayerTickInput& input) {
+                       return m_check.IsHonest(std::stoi(user), input);
+                   },
+               .IsBrief = [this] { return m_check.IsPlaying; },
+               .IsShortOfMemory = [this] { return m_port.IsShortOfMemory(); },
+               .Judge = MakeJudge(),
+               .HasTime = [this](int ticks) { return m_port.HasTimeFor(ticks); }},
+              [this](int number, SessionMessage code, std::span<const std::byte> message, bool isReliable) {
+                  int32_t user = m_users[size_t(number)];
+                  auto member = m_members.find(user);
+                  if (member == m_members.end() || member->second.Number != number) return; // an old connection
+                  GameEventPacket packet{uint8_t(code), {message.begin(), message.end()}, {}};
+                  m_port.Send(user, MatchPacketType::GameEvent, packet,
+                              isReliable ? UdpDelivery::ReliableOrdered : UdpDelivery::Unreliable);
+              }),
+      m_begun(ServerClock::Steady() / TickTime * TickTime + services.Draw(0, TurnsPerTick - 1) * TurnTime),
+      m_opened(services.Clock.Now()),
+      m_empty(m_opened) {
+    const std::array<int32_t, 2> suits = SetBotStrength(seats);
+    for (const Seat& seat : seats) {
+        MatchPlayerPacket& player = m_packet.Players.emplace_back();
+        player.TeamId = seat.Team;
+        const Account* account = m_services.Accounts.Find(seat.User);
+        if (!account) {
+            MakeBot(player);
+            continue;
+        }
+        const Profile& profile = account->Data;
+        player.Id = seat.User;
+        player.NickName = profile.UserName;
+        player.HeroId = profile.AvatarId;
+        player.HeroLevel = profile.HeroLevel;
+        player.HeroSkinId = profile.SkinId;
+        player.Equipments = WornEquipment(profile);
+        player.DeathBoxSkinId = profile.BoxSkinId;
+        player.KillEffectId = profile.KillEffectId;
+        player.PropSkinIds = WeaponSkins(m_services.Tables, profile);
+        player.CustomData = seat.CustomData;
+        m_members[seat.User].Met = suits[size_t(seat.Team % 2)];
+        m_invited.push_back(seat.User);
+    }
+}
+
+// Nothing without a referee.
+std::function<bool(int)> MatchRoom::MakeJudge() {
+    if (!m_services.HasReferee()) return {};
+    return [this](int tick) {
+        return AskReferee(Referee::About::State, tick, [this](const Referee::Verdict* verdict) {
+            if (!verdict) return m_relay.Judged(nullptr);
+            const lockstep::JudgedState state{verdict->Checksum, verdict->Snapshot};
+            m_relay.Judged(&state);
+        });
+    };
+}
+
+MatchRoom::~MatchRoom() {
+    m_services.Referee->Forget(this);
+    m_services.Audits->Forget(m_services, *this);
+}
+
+MatchPlayerPacket* MatchRoom::Player(int32_t user) {
+    auto found = std::ranges::find(m_packet.Players, user, &MatchPlayerPacket::Id);
+    return found == m_packet.Players.end() ? nullptr : &*found;
+}
+bool MatchRoom::HasPlace(int32_t user) const {
+    auto found = m_members.find(user);
+    return IsRunning() && found != m_members.end() && !found->second.Left;
+}
+int MatchRoom::Present() const {
+    return int(std::ranges::count_if(m_members, [](const auto& entry) { return entry.second.Number >= 0; }));
+}
+int MatchRoom::Came() const {
+    return int(std::ranges::count_if(m_members, [](const auto& entry) { return entry.second.Came; }));
+}
+std::set<std::string> MatchRoom::Addresses() const {
+    std::set<std::string> addresses;
+    for (const auto& [user, member] : m_members)
+        if (member.Came) addresses.insert(member.Address);
+    return addresses;
+}
+bool MatchRoom::IsFought() const {
+    return std::ranges::any_of(m_members,
+                               [](const auto& entry) { return entry.second.Number >= 0 && !entry.second.Left; });
+}
+bool MatchRoom::IsLookedInto() const { return m_services.Audits->IsWaiting(*this); }
+bool MatchRoom::HasEnded() const {
+    if (Present() > 0 || std::ranges::any_of(m_members, [](const auto& entry) { return entry.second.OwedSince != 0; }))
+        return false;
+    return !IsRunning() || std::ranges::all_of(m_members, [](const auto& entry) { return entry.second.Left; }) ||
+           m_services.Clock.Now() - m_empty > m_services.Options.RoomKeep;
+}
+
+void MatchRoom::Tell() {
+    m_isUntold = false;
+    m_check.Sent(m_packet);
+    std::vector<int32_t> present;
+    for (const auto& [user, member] : m_members)
+        if (member.Number >= 0) present.push_back(user);
+    const size_t bytes = m_port.SendEach(present, MatchPacketType::SyncRoom, m_packet);
+    m_nextTell = ServerClock::Steady() + std::max(TellPause, TellByte * int64_t(bytes));
+}
+void MatchRoom::Welcome(int32_t user) {
+    m_check.Sent(m_packet);
+    m_port.Send(user, MatchPacketType::SyncRoom, m_packet);
+    m_isUntold = true;
+}
+void MatchRoom::Change() {
+    m_packet.Time = std::max(m_packet.Time + 1, ServerClock::Unix());
+    m_isUntold = true;
+}
+
+bool MatchRoom::Join(int32_t user) {
+    if (!HasPlace(user)) return false;
+    Member& member = m_members[user];
+    if (member.Number < 0) {
+        member.Number = m_relay.Connect(std::to_string(user));
+        m_users.resize(std::max(m_users.size(), size_t(member.Number) + 1));
+        m_users[size_t(member.Number)] = user;
+    }
+    member.Came = true;
+    member.Address = m_port.AddressOf(user);
+    Player(user)->IsConnected = true;
+    return true;
+}
+
+void MatchRoom::OnClosed(int32_t user) {
+    Member& member = m_members[user];
+    member.Number = -1;
+    if (m_packet.State == MatchRoomState::Finished) Owe(user, member);
+    member.AsksSince = 0;
+    if (Present() == 0) m_empty = m_services.Clock.Now();
+    if (MatchPlayerPacket* player = Player(user)) player->IsConnected = false;
+    m_isUntold = true;
+}
+
+void MatchRoom::OnSession(int32_t user, const GameEventPacket& packet) {
+    Member& member = m_members[user];
+    if (member.Number < 0 || member.Left) return; // overtakes the room's own packets, or goes on talking
+    // A game says what its player does once for each tick. Many ticks at once take long to read, and other messages are
+    // seldom. Only without a referee players send each other states.
+    constexpr size_t OneTick = 24; // bytes
+    const auto code = SessionMessage(packet.EventCode);
+    const bool isShort = code == SessionMessage::Input && packet.Data.size() <= OneTick;
+    const bool isState = code == SessionMessage::Snapshot && !m_services.HasReferee();
+    constexpr size_t Longest = 10'000; // the list of who plays has up to 6,000
+    if (packet.Data.size() > Longest && !isState) return;
+    if (!isShort && !isState && !m_services.Options.NoLimits) {
+        constexpr int64_t Each = 10'000, AtOnce = 40;
+        const int64_t now = ServerClock::Steady();
+        if (member.Said > now) return;
+        member.Said = std::max(member.Said, now - AtOnce * Each) + Each;
+    }
+    if (code == SessionMessage::Join) {
+        constexpr int64_t JoinPause = 200'000; // the answer may be long
+        const int64_t now = ServerClock::Steady();
+        if (now - member.Joined < JoinPause && !m_services.Options.NoLimits) return;
+        member.Joined = now;
+        member.Plays = true;
+    }
+    m_relay.Receive(member.Number, packet.EventCode, packet.Data);
+}
+
+void MatchRoom::Begin() {
+    if (m_packet.State != MatchRoomState::Matching) return;
+    m_packet.State = MatchRoomState::Playing;
+    m_playsFrom = m_relay.Tick();
+    m_check.IsPlaying = true;
+    bool isMissing = false;
+    for (MatchPlayerPacket& player : m_packet.Players) {
+        auto member = m_members.find(player.Id);
+        if (member == m_members.end()) continue;
+        if (!member->second.Plays) m_services.Tickets->Missed(player.Id);
+        if (member->second.Came) continue;
+        m_members.erase(member);
+        MakeBot(player);
+        isMissing = true;
+    }
+    if (isMissing) Change();
+    Tell();
+}
+
+void MatchRoom::Finish(bool isSure) {
+    if (!IsRunning()) return;
+    m_packet.State = MatchRoomState::Finished;
+    m_finished = m_services.Clock.Now();
+    for (auto& [user, member] : m_members) {
+        if (member.Number < 0) Owe(user, member); // who is gone gets his reward all the same
+        if (member.Number >= 0 && member.Plays && !member.Left && isSure) m_services.Tickets->Played(user);
+    }
+    Tell();
+}
+
+void MatchRoom::OnResult(int32_t user, BattleResult result) {
+    if (result.RoomId != m_packet.RoomId || result.Tick > m_relay.Tick() || result.Tick < 0)
+        throw common::DataError("a result of another battle");
+    Member& member = m_members[user];
+    if (!CanBe(result)) result.Players.clear(); // he says nothing of anybody, himself included
+    std::erase_if(result.Players, [this](const BattlePlayerResult& player) {
+        return !Player(player.Id) && !std::ranges::count(m_invited, player.Id);
+    });
+    for (BattlePlayerResult& player : result.Players) player.Name.clear(); // nobody reads them, and they may be long
+    member.Result = BattleResult(result);                                  // the copy has no room for all that he said
+    CheckEnd();
+    if (member.AsksSince != 0) TryLeave(user, member, false);
+}
+
+// All say so, or some do and it is true.
+void MatchRoom::CheckEnd() {
+    if (m_packet.State != MatchRoomState::Playing) return;
+    int ended = 0, others = 0;
+    for (const auto& [user, member] : m_members) {
+        if (member.Left) continue;
+        ++(member.Result && member.Result->IsEnd ? ended : others);
+    }
+    if (ended == 0) return;
+    const bool isTrue = m_verdict && m_verdict->Result().IsEnd, isKnowable = m_services.HasReferee();
+    if (others == 0 || isTrue || (!isKnowable && ended > others)) return Finish(isTrue || !isKnowable);
+    const int64_t now = m_services.Clock.Now();
+    if (m_doubted != 0 && now - m_doubted < DoubtsAgain) return;
+    m_doubted = std::max<int64_t>(1, now);
+    AskForResult();
+}
+
+void MatchRoom::OnLeave(int32_t user) {
+    Member& member = m_members[user];
+    if (m_packet.State == MatchRoomState::Matching) {
+        m_port.Answer(user, MatchPacketType::LeaveRoom, Match::LeaveRoomRetPacket{});
+        GiveUp(user);
+        return m_port.OnClosed(user);
+    }
+    member.AsksSince = std::max<int64_t>(1, m_services.Clock.Now());
+    TryLeave(user, member, false);
+}
+
+void MatchRoom::GiveUp(int32_t user) {
+    Member& member = m_members[user];
+    if (std::exchange(member.Left, true)) return;
+    m_services.Tickets->Missed(user); // unless he had fallen: then that is known soon
+    if (m_packet.State == MatchRoomState::Matching) {
+        member.Number = -1;
+        MakeBot(*Player(user));
+        return Change();
+    }
+    Owe(user, member);
+    Player(user)->IsLeft = true;
+    m_isUntold = true; // all of them may leave at once
+}
+
+void MatchRoom::TryLeave(int32_t user, Member& member, bool isLastTry) {
+    bool mayGo = member.Settlement || m_packet.State == MatchRoomState::Finished;
+    if (member.Result) {
+        auto own = std::ranges::find(member.Result->Players, user, &BattlePlayerResult::Id);
+        mayGo |= member.Result->IsEnd || (own != member.Result->Players.end() && own->SelfRank != 0);
+    }
+    if (!mayGo && !isLastTry) return;
+    member.AsksSince = 0;
+    using Code = Match::LeaveRoomRetCode;
+    Code code = mayGo ? Code::Success : member.Result ? Code::PlayerNotDead : Code::SyncDataNotFound;
+    m_port.Answer(user, MatchPacketType::LeaveRoom, Match::LeaveRoomRetPacket{code});
+    if (!mayGo) return;
+    if (MatchPlayerPacket* player = Player(user)) player->IsLeft = true;
+    member.Left = true;
+    if (member.Settlement)
+        return m_port.SendWon(user, MatchPacketType::Settlement, *member.Settlement); // he asks again
+    Owe(user, member);
+}
+
+void MatchRoom::Advance(int64_t steady) {
+    if (IsRunning() || Present() > 0) m_relay.Advance(steady - m_begun);
+    const int64_t now = m_services.Clock.At(steady);
+    const ServerOptions& options = m_services.Options;
+    if (m_packet.State == MatchRoomState::Matching) {
+        // Who plays isn't kept waiting for long, whether the others come late or never. Of those who are on their way
+        // each finds his place.
+        auto plays = [](const auto& entry) { return entry.second.Plays; };
+        auto isAwaited = [](const auto& entry) { return !entry.second.Plays && !entry.second.Left; };
+        const int64_t patience = std::ranges::any_of(m_members, plays) ? options.StartAfter / 3 : options.StartAfter;
+        if (now - m_opened > patience || std::ranges::none_of(m_members, isAwaited)) Begin();
+    }
+    if (m_isUntold && steady >= m_nextTell) Tell();
+    if (now - m_opened > options.Longest) Finish();
+    if (IsRunning()) ShortenHistory();
+    for (auto& [user, member] : m_members) {
+        if (member.AsksSince != 0 && now - member.AsksSince > options.LeaveWait) TryLeave(user, member, true);
+        if (member.OwedSince != 0 && now - member.TriedToPay >= PayPause) TryPay(user, member);
+    }
+    if (IsRunning() && HasEnded()) Finish();
+    if (IsRunning() || now - m_finished < Lingers) return;
+    for (int32_t user : m_invited)
+        if (m_members.contains(user) && m_members[user].Number >= 0) m_port.Drop(user); // its ticks need memory
+}
+
+} // namespace tools

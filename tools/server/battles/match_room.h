@@ -1,0 +1,128 @@
+#pragma once
+#include <array>
+#include <map>
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "client/net/packets/match_packets.h"
+#include "lockstep/session/relay.h"
+#include "tools/server/battles/audits.h"
+#include "tools/server/battles/matchmaking.h"
+#include "tools/server/battles/session_check.h"
+#include "tools/server/prizes/claims.h"
+#include "tools/server/prizes/settlement.h"
+
+namespace tools {
+
+class MatchRooms;
+
+// One battle, from the find until the last one has his reward. It simulates nothing: it passes on the session's
+// messages and believes what the clients report, as long as they agree. Else it asks the referee.
+class MatchRoom {
+  public:
+    static constexpr int TickRate = 30, ChecksumInterval = 30; // ticks
+    static constexpr int64_t TickTime = 1'000'000 / TickRate;  // microseconds
+    // What comes waits for one of the few turns: each costs more than the messages in it. The ticks of a third of all
+    // rooms go out at each: more at once would be too much for a slow line.
+    static constexpr int TurnsPerTick = 3;
+    static constexpr int64_t TurnTime = TickTime / TurnsPerTick + 1;
+
+    MatchRoom(Services& services, MatchRooms& port, const GameMode& mode, const std::vector<Seat>& seats);
+    ~MatchRoom();
+
+    const client::MatchRoomPacket& Packet() const { return m_packet; }
+    const lockstep::SessionRelay& Relay() const { return m_relay; }
+    void Close() { m_relay.End(); } // only the referee still looks at it
+    const std::vector<int32_t>& Invited() const { return m_invited; }
+    bool IsRunning() const { return m_packet.State <= client::MatchRoomState::Playing; }
+    bool HasPlace(int32_t user) const;       // he is or may come back in
+    bool IsFought() const;                   // somebody is in and hasn't left
+    int Present() const;                     // people who are in
+    int Came() const;                        // people, whether they are still in or not,
+    std::set<std::string> Addresses() const; // and from where
+    bool HasEnded() const;                   // nobody is or comes in any more
+    bool IsLookedInto() const;               // or will be: somebody was paid by his word
+    void Advance(int64_t steady);            // to this moment
+    // The referee simulates what people were paid for. False: not now.
+    bool LookInto(std::function<void(const Referee::Verdict*)> tell);
+
+    bool Join(int32_t user);
+    void Tell(); // the room to all who are in
+    void Welcome(int32_t user);
+    void OnClosed(int32_t user);
+    void OnSession(int32_t user, const client::GameEventPacket& packet);
+    void OnResult(int32_t user, client::BattleResult result);
+    void OnLeave(int32_t user);
+    void GiveUp(int32_t user); // his place
+    void Begin();
+    void Finish() { Finish(true); }
+    void Finish(bool isSure); // or somebody says so, and the referee will see
+    int Errors = 0;           // while it advanced
+    int32_t Version = 0;      // of the game that its people have; 0: any
+
+  private:
+    static int32_t LastChecked(int32_t tick) { return tick - tick % ChecksumInterval; }
+    static std::vector<std::byte> SetupOf(const GameMode& mode, int32_t seed);
+
+    struct Member {         // a person
+        int Number = -1;    // of his connection, for the relay; -1: he isn't in
+        bool Came = false;  // he has been in
+        bool Plays = false; // his session has joined
+        bool Left = false;
+        int64_t AsksSince = 0; // to leave; 0: he doesn't
+        std::optional<client::BattleResult> Result;
+        int64_t OwedSince = 0; // his reward; 0: it isn't, or he has it
+        int64_t TriedToPay = 0;
+        int32_t OwedTick = 0; // the battle's, then
+        int32_t Met = 0;      // how strong bots suit his side
+        std::optional<client::SettlePlayerPacket> Settlement;
+        std::string Address; // where he was last
+        int64_t Said = 0;    // of what he does: microseconds until which it is enough
+        int64_t Joined = 0;  // his session last said so
+    };
+    void Change(); // of the player list
+    client::MatchPlayerPacket* Player(int32_t user);
+    std::array<int32_t, 2> SetBotStrength(const std::vector<Seat>& seats); // what suits each side's people
+    void MakeBot(client::MatchPlayerPacket& player);
+    void TryLeave(int32_t user, Member& member, bool isLastTry);
+    void CheckEnd();
+    bool IsAlone(int32_t user) const; // with bots, all the time
+
+    // Rewards: who is owed one gets it as soon as it is known what he has done.
+    void Owe(int32_t user, Member& member);
+    void TryPay(int32_t user, Member& member);
+    void Pay(int32_t user, Member& member, Results results, bool isOver, int32_t toldAt = 0);
+    bool HasToldAll(int32_t user, const Member& member) const;
+    bool IsProvable(int32_t tick) const;
+
+    std::function<bool(int)> MakeJudge(); // for the relay
+    // About all that people were paid for up to there, or only about what lies on the way.
+    bool AskReferee(Referee::About what, int32_t tick, std::function<void(const Referee::Verdict*)> tell);
+    void AskForResult();
+    void ShortenHistory();
+    std::function<Block()> HistoryTo(int32_t tick, bool isForAll); // as the referee reads it
+
+    Services& m_services;
+    MatchRooms& m_port;
+    const GameMode& m_mode;
+    client::MatchRoomPacket m_packet;
+    SessionCheck m_check;
+    std::vector<int32_t> m_invited; // the people for whom it was opened
+    std::map<int32_t, Member> m_members;
+    std::vector<int32_t> m_users; // by the relay's number
+    lockstep::SessionRelay m_relay;
+    std::optional<Referee::Verdict> m_verdict;       // the last one, of the newest tick that he was asked about
+    std::map<int32_t, client::BattleResult> m_known; // all that he has said of late, by the tick
+    bool m_isAsking = false, m_isUnknown = false;    // for a result; and he couldn't say
+    int32_t m_playsFrom = 0;                         // a tick
+    int m_shortened = -60 * TickRate;                // the tick at which that was tried last
+    int64_t m_doubted = 0;                           // when somebody's word that all is over was looked into; 0: never
+    int64_t m_begun, m_nextTell = 0;                 // microseconds
+    bool m_isUntold = false;                         // who is here has changed
+    int64_t m_opened, m_empty, m_finished = 0;
+    int32_t m_bots = 0;
+    std::array<int32_t, 2> m_botStrength{}; // of the even teams and the odd ones
+};
+
+} // namespace tools

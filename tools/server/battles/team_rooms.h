@@ -1,0 +1,102 @@
+#pragma once
+#include <deque>
+#include <map>
+#include <optional>
+#include <set>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "client/net/packets/service_records.h"
+#include "tools/server/base/limits.h"
+#include "tools/server/base/turns.h"
+#include "tools/server/doors/user_port.h"
+
+namespace tools {
+
+// Rooms of friends who queue for a match together, and the chat of the lobby.
+class TeamRooms final : public UserPort {
+  public:
+    TeamRooms(Services& services, int port) : UserPort(services, "team", port, 400'000, 10) {}
+
+    void Advance();
+    const client::LobbyRoomPacket* Find(int32_t id) const;
+    const client::LobbyRoomPacket* RoomOf(int32_t user) const; // null: he is in none
+    std::vector<const client::LobbyRoomPacket*> All() const;
+    size_t Teams() const { return m_rooms.size(); }
+    // A room that isn't open to all is only for those who know its number. False: he has guessed too often.
+    bool MayAskFor(int32_t id, int32_t user);
+    bool IsKicked(int32_t id, int32_t user) const;
+    const std::deque<client::ChatMessage>& History() const { return m_history; }
+    void Forget(int32_t user);                                                        // his account is gone
+    bool SearchesFor(int32_t host, const client::TicketCreateRequest& request) const; // the mode and version of all
+    void TakeBackReady(int32_t user); // he looks for a battle without his team
+    void Begin(int64_t user);         // his team has found a battle: all of its games come, whatever the host's does
+
+  private:
+    struct Room {
+        client::LobbyRoomPacket Packet;
+        std::string Queue; // as the data beside it say; reading these takes long
+        int32_t Owner = 0; // whose team it is: another one is host only while he is away
+        int32_t Version = 0;
+        int64_t Created = 0, Searched = 0; // for so long since its last battle
+        std::map<int32_t, int64_t> Lost;   // since when members are away
+        std::set<int32_t> Kicked;          // who come again only if the host invites them
+        bool IsFoundNow = false;           // their battle, of which the host hasn't said anything yet
+        // What the others still have to be told.
+        bool HasNews = false;
+        std::set<int32_t> Changed; // members
+        int64_t Told = 0;          // microseconds: not before
+    };
+    struct Words { // to all, which wait for their turn
+        int32_t User = 0;
+        std::string From; // an address
+        std::string Content;
+        int64_t Since = 0;
+    };
+    void OnClosed(int32_t user) override;
+    void OnPacket(int32_t user, uint8_t type, client::PacketReader& fields) override;
+    int PerSecond(uint8_t type) const override;
+    Bytes Refusal(uint8_t type, int32_t code) const override;
+    bool IsRequest(uint8_t type) const override;
+
+    client::RoomCreateRetCode Create(int32_t user, const client::CreateRoomReqPacket& request, int32_t* id);
+    client::Lobby::JoinRoomRetCode Join(int32_t user, const client::Lobby::JoinRoomReqPacket& request);
+    client::Lobby::LeaveRoomRetCode Leave(int32_t user);
+    client::UpdateRoomRetCode Update(int32_t user, const client::UpdateRoomReqPacket& request);
+    client::UpdatePlayerRetCode UpdatePlayer(int32_t user, const client::UpdatePlayerReqPacket& request);
+    client::KickOutRetCode KickOut(int32_t user, int32_t target);
+    bool TakesFromStrangers(int32_t user);
+    std::optional<client::ChatRetCode> Chat(int32_t user, const client::ChatReqPacket& request); // none: not yet
+    void TellAll(int32_t user, const std::string& words);
+    void HearAll(); // who speaks to all others
+
+    bool IsInMatch(const client::LobbyRoomPacket& room) const;
+    Room* Of(int32_t user);
+    static client::LobbyPlayerPacket* Member(Room& room, int32_t user);
+    void Remove(Room& room, int32_t user, int32_t asks = 0);
+    void EndSearch(Room& room);
+    // The owner, or who has been here longest. A search that nobody goes on with ends.
+    void ChooseHost(Room& room);
+    // Whoever has asked for it knows of his own change at once: his answer follows. All else may have to wait for a
+    // moment, or one who changes his mind all the time would fill their wires.
+    void TellRoom(Room& room, int32_t asks = 0);
+    void TellPlayer(Room& room, int32_t changed, int32_t asks = 0);
+    bool TellNews(Room& room, bool isUrgent = false); // false: later
+
+    std::map<int32_t, Room> m_rooms;
+    std::unordered_map<int32_t, int32_t> m_roomOf;    // by member
+    std::unordered_map<int32_t, int32_t> m_unentered; // rooms that nobody has joined yet, by their hosts
+    int64_t m_lastLook = 0;                           // by the server's clock
+    int64_t m_looked = 0;                             // microseconds
+    // Of each user: teams that aren't open to all, people who don't know him, and messages to all.
+    Allowances m_guesses{10, 0.1}, m_questions{20, 0.2}, m_calls{12, 0.2};
+    std::vector<Words> m_words;
+    Turns<std::string> m_heard;                       // among these, of addresses
+    int64_t m_nextWords = 0;                          // microseconds: not before
+    std::unordered_map<int32_t, int> m_fromStrangers; // private messages in this second, by receiver
+    int64_t m_second = 0;
+    std::deque<client::ChatMessage> m_history;
+};
+
+} // namespace tools

@@ -1,0 +1,21 @@
+#pragma once
+#include <string>
+
+#include "tools/server/people/services.h"
+
+namespace tools {
+
+// The switches with which tests and developers steer the server. Whoever calls holds the lock.
+class Admin {
+  public:
+    explicit Admin(Services& services) : m_services(services) {}
+
+    std::string State() const;           // as JSON
+    void Apply(const std::string& text); // a rule, an act or a list of them; DataError: it is neither
+
+  private:
+    void ApplyOne(const common::JsonValue& order);
+    Services& m_services;
+};
+
+} // namespace tools

@@ -1,0 +1,52 @@
+#pragma once
+#include "client/net/packets/service_records.h"
+#include "tools/server/base/limits.h"
+#include "tools/server/calls/http.h"
+
+namespace tools {
+
+struct HttpService::Call {
+    const HttpRequest& Request;
+    const std::smatch& Parts; // of the path
+    Account* Who;             // null: nobody has to be signed in for this
+
+    const ServerOptions& Options;
+
+    // Where the game reaches this machine.
+    std::string Address() const {
+        if (Options.Address != "0.0.0.0") return Options.Address;
+        std::string host = Request.Header("Host");
+        return host.substr(0, host.find(':'));
+    }
+    int32_t User() const { return Who->Data.UserId; }
+    template <class T>
+    T Body() const { // DataError: it isn't one
+        LimitValues(Request.Body);
+        T body = common::FromJson<T>(Request.Body);
+        Limit(body);
+        return body;
+    }
+    std::string Match(size_t index) const { return Parts[index].str(); }
+};
+
+struct SessionRequest {
+    std::string SessionToken;
+    bool Stays = false; // when he signs out: a guest's, who has no other way back
+    RECORD(SessionRequest, 0, SessionToken, Stays)
+    static std::string JsonName(std::string_view field) { return common::LowerFirst(field); }
+};
+
+template <class T>
+HttpService::Answer Ok(const T& data) {
+    return {200, common::ToJson(client::CommonResult<T>::Succ(data))};
+}
+inline HttpService::Answer Ok() { return {200, common::ToJson(client::CommonResult<int32_t>::Succ({}))}; }
+inline HttpService::Answer Fail(int status, std::string message, int http = 200) {
+    return {http, common::ToJson(client::CommonResult<int32_t>::Fail(status, std::move(message)))};
+}
+template <class T>
+HttpService::Answer Plain(const T& record, int http = 200) {
+    return {http, common::ToJson(record)};
+}
+
+} // namespace tools

@@ -1,0 +1,76 @@
+#include "tools/server/doors/echo.h"
+
+#include <chrono>
+#include <utility>
+
+namespace tools {
+
+static constexpr size_t MostWaiting = 500; // of those that tests want answered late, or not
+static constexpr int64_t Turn = 10'000;    // microseconds, in which an address is answered
+static constexpr int MostFromOne = 50;     // times
+static constexpr int AtOnce = 1000;
+
+Echo::Echo(Services& services, int port) : m_services(services) {
+    m_nodes.emplace_back(new Node{engine::UdpSocket(services.Options.Address, port)});
+    for (const ServerOptions::Node& node : services.Options.Nodes)
+        m_nodes.emplace_back(new Node{engine::UdpSocket(node.Address, Port()), node.Delay});
+    m_reader = std::thread([this] { Read(); });
+}
+Echo::~Echo() {
+    m_ends = true;
+    m_reader.join();
+}
+
+void Echo::Answer(Node& node, const engine::UdpSocket::Datagram& question) {
+    engine::Bytes answer = question.Data;
+    answer.push_back({}); // so that it is no request: another server's echo would answer it, and so on for ever
+    node.Socket.Send(question.Address, question.Port, answer);
+}
+
+void Echo::Read() {
+    engine::UdpSocket::Datagram datagram;
+    int64_t since = 0;
+    while (!m_ends) {
+        if (const int64_t now = ServerClock::Steady(); now - since > Turn) {
+            since = now;
+            for (auto& node : m_nodes) node->From.clear();
+        }
+        bool isIdle = true;
+        for (auto& node : m_nodes)
+            for (int i = 0; i < AtOnce && node->Socket.Receive(datagram); ++i) {
+                isIdle = false;
+                if (datagram.Data.size() != 8 || ++node->From[datagram.Address] > MostFromOne) continue;
+                if (node->Delay == 0 && !m_hasFaults) {
+                    Answer(*node, datagram);
+                    continue;
+                }
+                std::lock_guard lock(m_lock);
+                if (node->Came.size() < MostWaiting) node->Came.push_back(datagram);
+            }
+        if (isIdle) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+}
+
+void Echo::Serve() {
+    m_hasFaults = !m_services.Faults.Rules.empty();
+    const int64_t now = ServerClock::Steady() / 1000;
+    for (auto& node : m_nodes) {
+        std::deque<engine::UdpSocket::Datagram> came;
+        {
+            std::lock_guard lock(m_lock);
+            came.swap(node->Came);
+        }
+        for (engine::UdpSocket::Datagram& each : came) {
+            auto rule = m_services.Faults.Take("echo", 0);
+            if (rule && rule->Do != "delay") continue;
+            node->Late.push_back({now + node->Delay + (rule ? rule->Ms : 0), std::move(each)});
+        }
+        std::erase_if(node->Late, [&](const Node::Waiting& late) {
+            if (late.Due > now) return false;
+            Answer(*node, late.Datagram);
+            return true;
+        });
+    }
+}
+
+} // namespace tools

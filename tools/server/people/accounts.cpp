@@ -1,0 +1,330 @@
+#include "tools/server/people/accounts.h"
+
+#include <openssl/crypto.h>
+#include <openssl/evp.h>
+
+#include <algorithm>
+#include <ranges>
+#include <semaphore>
+
+#include "common/errors.h"
+
+namespace tools {
+namespace {
+
+constexpr int64_t Hour = 3'600'000, AccessLife = 2 * Hour;
+constexpr int64_t SignInLife = 180 * 24 * Hour; // of who doesn't come
+constexpr int64_t GuestLife = 2 * Hour;         // of who has never played,
+constexpr int64_t VisitorLife = 7 * 24 * Hour;  // but has done something else,
+constexpr int64_t NamedLife = 30 * 24 * Hour;   // or has a name of his own,
+constexpr size_t MaxFriends = 100;
+constexpr size_t MaxName = 64; // bytes
+
+} // namespace
+
+Accounts::SignedIn Accounts::Refused(std::string problem) {
+    Accounts::SignedIn refused;
+    refused.Problem = std::move(problem);
+    return refused;
+}
+
+void Accounts::AddName(const Account& account) {
+    m_names.emplace(account.Data.UserName, account.Data.UserId);
+    m_looks.emplace(LookOf(account.Data.UserName), account.Data.UserId);
+}
+void Accounts::RemoveName(const Account& account) {
+    m_names.erase({account.Data.UserName, account.Data.UserId});
+    m_looks.erase({LookOf(account.Data.UserName), account.Data.UserId});
+}
+
+Account& Accounts::Create(std::string name) {
+    auto account = std::make_unique<Account>();
+    Profile& data = account->Data;
+    data.UserId = ++m_lastUser;
+    data.UserName = name.empty() ? GuestName(data.UserId) : std::move(name);
+    data.AvatarId = m_tables.Avatars.front().Id;
+    data.SkinId = data.AvatarId * 100 + 1;
+    for (const TaskRow& task : m_tables.Tasks) data.Result.TaskList.push_back({task.Id, 0});
+    data.Season = m_tables.Index;
+    data.BuysHeroes = true;
+    account->OfflineSince = ServerClock::Unix() + m_clock.Skipped;
+    account->Since = m_clock.Now();
+    AddName(*account);
+    Touch(data.UserId);
+    return *(m_accounts[data.UserId] = std::move(account));
+}
+
+std::string Accounts::Give(TokenBook& book, int64_t life, Token token) {
+    constexpr size_t Most = 8; // of each
+    const int32_t user = token.User;
+    std::string gone;
+    const std::string text = book.Give(m_clock.Now(), life, std::move(token), Most, &gone);
+    // He couldn't sign out there any more.
+    if (&book == &m_sessions && !gone.empty())
+        for (TokenBook* tokens : {&m_access, &m_refresh, &m_connections}) tokens->EndSignIn(user, gone);
+    return text;
+}
+Accounts::SignedIn Accounts::Enter(Account& account, bool isNew) {
+    SignedIn in;
+    in.Who = &account;
+    in.IsNew = isNew;
+    in.SessionToken = Give(m_sessions, SignInLife, {.User = account.Data.UserId});
+    in.AccessToken = NewAccessToken(account, HashOf(in.SessionToken));
+    return in;
+}
+
+bool Accounts::IsKnown(const std::string& sessionToken) {
+    return m_sessions.Find(HashOf(sessionToken), m_clock.Now()) != nullptr;
+}
+Accounts::SignedIn Accounts::Resume(const std::string& sessionToken) {
+    const std::string hash = HashOf(sessionToken);
+    Token* found = m_sessions.Find(hash, m_clock.Now());
+    if (!found) {
+        Account& guest = Create({});
+        guest.IsGuest = true;
+        return Enter(guest, true);
+    }
+    found->Until = m_clock.Now() + SignInLife;
+    SignedIn in;
+    in.Who = Find(found->User);
+    in.AccessToken = NewAccessToken(*in.Who, hash);
+    in.SessionToken = sessionToken;
+    return in;
+}
+Token Accounts::EndSession(const std::string& sessionToken, bool stays) {
+    const std::string hash = HashOf(sessionToken);
+    const Token* found = m_sessions.Find(hash, m_clock.Now());
+    if (!found) return {};
+    const int32_t user = found->User;
+    for (TokenBook* tokens : {&m_access, &m_refresh, &m_connections}) tokens->EndSignIn(user, hash);
+    if (!stays) m_sessions.Erase(hash);
+    return {.User = user, .SignIn = hash};
+}
+
+bool Accounts::IsTaken(const std::string& name, int32_t user) const {
+    auto login = m_logins.find(name);
+    if (login != m_logins.end() && login->second.User != user) return true;
+    const std::string look = LookOf(name);
+    if (LooksLikeGuest(look) && look != LookOf(GuestName(user)) && !m_looks.contains({look, user})) return true;
+    auto each = m_looks.lower_bound({look, INT32_MIN});
+    if (each != m_looks.end() && each->first == look && each->second == user) ++each;
+    return each != m_looks.end() && each->first == look;
+}
+std::vector<int32_t> Accounts::Called(const std::string& name) const {
+    std::vector<int32_t> users;
+    for (auto each = m_names.lower_bound({name, INT32_MIN}); each != m_names.end() && each->first == name; ++each)
+        users.push_back(each->second);
+    return users;
+}
+void Accounts::Rename(Account& account, const std::string& name) {
+    RemoveName(account);
+    account.Data.UserName = name;
+    AddName(account);
+    Touch(account.Data.UserId);
+}
+Accounts::SignedIn Accounts::WithPlatform(const std::string& kind, const std::string& code) {
+    if ((kind != "games" && kind != "apple") || !IsGoodName(code)) return Refused("The platform doesn't know you.");
+    const std::string key = kind + " " + code;
+    int32_t& user = m_platforms[key];
+    if (user != 0) return Enter(*Find(user), false);
+    Account& account = Create(IsTaken(code, 0) ? std::string() : code);
+    user = account.Data.UserId;
+    account.Platform = key;
+    if (m_isWatched) m_touchedPlatforms.insert(key);
+    return Enter(account, true);
+}
+
+void Accounts::Use(Token& token) {
+    if (!token.Replaces.empty()) m_refresh.Erase(std::exchange(token.Replaces, {}));
+}
+std::string Accounts::NewAccessToken(const Account& account, const std::string& signIn) {
+    return Give(m_access, AccessLife, {.User = account.Data.UserId, .SignIn = signIn});
+}
+Account* Accounts::ByToken(std::string_view accessToken, std::string* signIn) {
+    Token* found = m_access.Find(HashOf(accessToken), m_clock.Now());
+    if (!found) return nullptr;
+    Use(*found);
+    if (signIn) *signIn = found->SignIn;
+    return Find(found->User);
+}
+const Token* Accounts::ByKey(std::string_view connectionKey) {
+    return m_connections.Find(HashOf(connectionKey), m_clock.Now());
+}
+Accounts::Keys Accounts::NewKeys(std::string accessToken) {
+    const Token* found = m_access.Find(HashOf(accessToken), m_clock.Now());
+    if (!found) return {};
+    const Token next{.User = found->User, .SignIn = found->SignIn};
+    return {std::move(accessToken), Give(m_refresh, SignInLife, next), Give(m_connections, AccessLife, next)};
+}
+Accounts::Keys Accounts::Renew(std::string_view refreshToken) {
+    const std::string old = HashOf(refreshToken);
+    Token* found = m_refresh.Find(old, m_clock.Now());
+    if (!found) return {};
+    Use(*found);
+    const Token next{.User = found->User, .Replaces = old, .SignIn = found->SignIn};
+    return {Give(m_access, AccessLife, next), Give(m_refresh, SignInLife, next),
+            Give(m_connections, AccessLife, {.User = next.User, .SignIn = next.SignIn})};
+}
+
+Account* Accounts::Find(int32_t user) {
+    auto found = m_accounts.find(user);
+    return found == m_accounts.end() ? nullptr : found->second.get();
+}
+void Accounts::AskToBeFriends(int32_t user, Account& whom) {
+    std::vector<int32_t>& requests = whom.FriendRequests;
+    const bool hasAsked = std::ranges::count(requests, user) + std::ranges::count(whom.Data.Friends, user) > 0;
+    if (hasAsked || user == whom.Data.UserId) return; // he may ask again and again
+    Touch(whom.Data.UserId);
+    requests.push_back(user);
+    if (requests.size() <= MaxFriends) return;
+    auto isStranger = [&whom](int32_t each) { return std::ranges::count(whom.Data.Met, each) == 0; };
+    const auto stranger = std::ranges::find_if(requests, isStranger); // the oldest one
+    requests.erase(stranger == requests.end() ? requests.begin() : stranger);
+}
+bool Accounts::BecomeFriends(Account& who, int32_t other) {
+    Account* friendly = Find(other);
+    if (!friendly || std::erase(who.FriendRequests, other) == 0) return false;
+    Touch(other);
+    std::vector<int32_t>&his = who.Data.Friends, &others = friendly->Data.Friends;
+    if (std::ranges::count(his, other) > 0) return true;
+    if (his.size() >= MaxFriends || others.size() >= MaxFriends) return false;
+    his.push_back(other);
+    others.push_back(who.Data.UserId);
+    std::erase(friendly->FriendRequests, who.Data.UserId); // both may have asked
+    return true;
+}
+void Accounts::Meet(Account& who, int32_t other) {
+    std::vector<int32_t>& met = who.Data.Met;
+    std::erase(met, other);
+    met.insert(met.begin(), other);
+    if (met.size() > Profile::MaxMet) met.pop_back();
+}
+void Accounts::PartFriends(Account& who, int32_t other) {
+    std::erase(who.Data.Friends, other);
+    if (Account* friendly = Find(other)) std::erase(friendly->Data.Friends, who.Data.UserId);
+    Touch(other);
+}
+void Accounts::Remove(int32_t user) {
+    Account* account = Find(user);
+    if (!account) return;
+    LeaveSquad(*account);
+    // They may be a hundred, and many accounts go at once. So the file isn't told: Take() leaves out friends who are
+    // gone.
+    for (int32_t other : account->Data.Friends)
+        if (Account* friendly = Find(other)) std::erase(friendly->Data.Friends, user);
+    for (TokenBook* tokens : {&m_access, &m_refresh, &m_connections, &m_sessions}) tokens->Forget(user);
+    if (!account->IsGuest) { // whoever reads that they are nobody's forgets them, too
+        m_logins.erase(account->Login);
+        m_platforms.erase(account->Platform);
+    }
+    RemoveName(*account);
+    m_accounts.erase(user);
+    Touch(user);
+}
+
+static bool HasLookedAround(const Account& account) {
+    const Profile& data = account.Data;
+    return account.PassExp > 0 || !data.Guide.empty() || !data.Challenges.empty() || !data.Friends.empty() ||
+           data.SquadId != 0 || !data.Items.empty();
+}
+std::vector<int32_t> Accounts::NextForgotten(size_t looksAt) {
+    std::vector<int32_t> users;
+    if (m_accounts.size() <= Spare) return users;
+    const int64_t now = ServerClock::Unix() + m_clock.Skipped;
+    auto next = m_accounts.upper_bound(m_looked);
+    for (; next != m_accounts.end() && looksAt > 0; ++next, --looksAt) {
+        m_looked = next->first;
+        const Account& account = *next->second;
+        const int64_t life = !account.IsGuest ? NamedLife : HasLookedAround(account) ? VisitorLife : GuestLife;
+        if (!HasFought(account) && account.OfflineSince < now - life) users.push_back(next->first);
+    }
+    if (next == m_accounts.end()) m_looked = 0;
+    return users;
+}
+
+template <class Map, class Change>
+static bool CopyNext(const Map& from, Map& to, size_t& most, const Change& change) {
+    auto next = to.empty() ? from.begin() : from.upper_bound(to.rbegin()->first);
+    for (; next != from.end() && most > 0; ++next, --most) change(to.emplace_hint(to.end(), *next)->second);
+    return next == from.end();
+}
+bool Accounts::CopyTo(Stored& stored, size_t most) const {
+    if (stored.Accounts.empty()) stored.Accounts.reserve(m_accounts.size()), stored.LastUser = m_lastUser;
+    auto next =
+        stored.Accounts.empty() ? m_accounts.begin() : m_accounts.upper_bound(stored.Accounts.back().Data.UserId);
+    // Who comes meanwhile stands in the journal. A longer list would have to move, while all battles wait.
+    const auto end = m_accounts.upper_bound(stored.LastUser);
+    for (; next != end && most > 0; ++next, --most) stored.Accounts.push_back(*next->second);
+    if (next != end) return false;
+    auto plain = [](const auto&) {};
+    auto byDay = [ahead = ServerClock::Unix() - m_clock.Now()](Token& token) { token.Until += ahead; };
+    if (!CopyNext(m_logins, stored.Logins, most, plain) || !CopyNext(m_platforms, stored.Platforms, most, plain) ||
+        !CopyNext(m_access.All(), stored.Access, most, byDay) ||
+        !CopyNext(m_refresh.All(), stored.Refresh, most, byDay) ||
+        !CopyNext(m_connections.All(), stored.Connections, most, byDay) ||
+        !CopyNext(m_sessions.All(), stored.Sessions, most, byDay))
+        return false;
+    for (const auto& [id, squad] : m_squads) stored.Squads.push_back(squad);
+    return true;
+}
+std::string Accounts::ToText() const {
+    Stored stored;
+    CopyTo(stored, SIZE_MAX);
+    return common::ToJson(stored);
+}
+
+void Accounts::Read(const std::string& text) { Take(common::FromJson<Stored>(text)); }
+void Accounts::Take(Stored stored) {
+    std::map<int32_t, std::unique_ptr<Account>> accounts;
+    for (Account& account : stored.Accounts) {
+        Profile& data = account.Data;
+        if (stored.Gone.contains(data.UserId)) continue;
+        stored.LastUser = std::max(stored.LastUser, data.UserId);
+        if (data.UserName.size() > MaxName || !IsUtf8(data.UserName)) // from when any was good
+            data.UserName = GuestName(data.UserId);
+        if (!m_tables.HasSkin(data.AvatarId, data.SkinId)) { // there are other heroes now
+            if (!m_tables.HasHero(data.AvatarId)) data.AvatarId = m_tables.Avatars.front().Id;
+            data.SkinId = data.AvatarId * 100 + 1;
+        }
+        if (!m_tables.HasKillSign(data.KillEffectId)) data.KillEffectId = 0;
+        if (!std::exchange(data.BuysHeroes, true)) // what he could choose is his
+            for (const ItemRow& item : m_tables.Items)
+                if (item.Type == "HERO" || item.Type == "SKIN") data.Items.push_back({item.Id, 1});
+        accounts[data.UserId] = std::make_unique<Account>(std::move(account));
+    }
+    auto isNobodys = [&](const auto& entry) { return !accounts.contains(entry.second.User); };
+    for (Tokens* tokens : {&stored.Access, &stored.Refresh, &stored.Connections, &stored.Sessions}) {
+        std::erase_if(*tokens, isNobodys);
+        for (auto& [hash, token] : *tokens) token.Until += m_clock.Now() - ServerClock::Unix();
+    }
+    std::erase_if(stored.Logins, isNobodys);
+    std::erase_if(stored.Platforms, [&](const auto& entry) { return !accounts.contains(entry.second); });
+    m_lastUser = stored.LastUser;
+    m_accounts = std::move(accounts);
+    m_names.clear(), m_looks.clear(), m_known.clear();
+    for (auto& [user, account] : m_accounts) {
+        AddName(*account);
+        std::erase_if(account->Data.Friends, [this](int32_t other) { return !m_accounts.contains(other); });
+        account->IsGuest = true;
+    }
+    for (const auto& [name, login] : stored.Logins)
+        m_accounts[login.User]->Login = name, m_accounts[login.User]->IsGuest = false;
+    for (const auto& [code, user] : stored.Platforms)
+        m_accounts[user]->Platform = code, m_accounts[user]->IsGuest = false;
+    m_squads.clear();
+    for (Squad& squad : stored.Squads) {
+        squad.Look = LookOf(squad.Name);
+        if (!m_tables.HasSquadIcon(squad.Icon)) squad.Icon = 0;
+        m_squads[squad.Id] = std::move(squad);
+    }
+    for (auto& [user, account] : m_accounts) { // he may have joined or left while all was copied
+        auto squad = m_squads.find(account->Data.SquadId);
+        if (squad != m_squads.end() && std::ranges::count(squad->second.Members, user) == 0) account->Data.SquadId = 0;
+    }
+    m_logins = std::move(stored.Logins);
+    m_platforms = std::move(stored.Platforms);
+    m_access.Set(std::move(stored.Access)), m_refresh.Set(std::move(stored.Refresh));
+    m_connections.Set(std::move(stored.Connections)), m_sessions.Set(std::move(stored.Sessions));
+}
+
+} // namespace tools

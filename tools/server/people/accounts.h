@@ -1,0 +1,276 @@
+#pragma once
+#include <cstdint>
+#include <deque>
+#include <functional>
+#include <map>
+#include <memory>
+#include <optional>
+#include <set>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "common/json_record.h"
+#include "tools/server/base/allowances.h"
+#include "tools/server/base/clock.h"
+#include "tools/server/base/names.h"
+#include "tools/server/base/tokens.h"
+#include "tools/server/people/tables.h"
+
+namespace tools {
+
+inline constexpr const char *TooManyWrong = "Too many wrong passwords. Please wait half a minute.",
+                            *OthersGuess = "Others guess at this name. Use your usual phone, or wait a day.";
+
+// It takes long on purpose, so only a few are hashed at a time; the others wait.
+std::string HashPassword(const std::string& password, const std::string& salt);
+
+struct TaskProgress {
+    int32_t Id = 0, Progress = 0;
+    RECORD(TaskProgress, 0, Id, Progress)
+};
+struct BattleNumbers { // what the result screen starts from
+    int32_t ChestExp = 0;
+    int32_t ChestTopExp = 4;
+    bool ChestIsFull = false;
+    std::vector<TaskProgress> TaskList;
+    int32_t MasteryScore = 0;
+    int32_t MasteryMaxScore = 0;
+    int32_t Stamina = 0;
+    int32_t SeasonLevel = 1;
+    RECORD(BattleNumbers, 0, ChestExp, ChestTopExp, ChestIsFull, TaskList, MasteryScore, MasteryMaxScore, Stamina,
+           SeasonLevel)
+};
+struct OwnedItem {
+    int32_t ItemId = 0, Count = 0;
+    RECORD(OwnedItem, 0, ItemId, Count)
+    static std::string JsonName(std::string_view field) { return common::LowerFirst(field); }
+};
+struct Prize { // and what it was for: "Task" 3, "Season" 2 for a level, "Battle"
+    std::string Why;
+    int32_t Which = 0, ItemId = 0, Count = 0;
+    RECORD(Prize, 0, Why, Which, ItemId, Count)
+    static std::string JsonName(std::string_view field) { return common::LowerFirst(field); }
+};
+struct Gear {
+    int32_t Id = 0, Level = 0;
+    RECORD(Gear, 0, Id, Level)
+    static std::string JsonName(std::string_view field) { return common::LowerFirst(field); }
+};
+struct Squad { // players who belong together for longer than a battle
+    int32_t Id = 0, Icon = 0, Leader = 0;
+    std::string Name;
+    std::vector<int32_t> Members;
+    std::string Look = {}; // of the name
+    RECORD(Squad, 0, Id, Icon, Leader, Name, Members)
+};
+struct Profile {
+    int32_t UserId = 0;
+    std::string UserName;
+    int32_t AvatarItemId = 0;
+    int32_t FrameItemId = 802001; // the plain one
+    int32_t HeroLevel = 1;
+    int32_t MasteryLevel = 1;
+    int32_t TotalStars = 0;
+    int32_t AvatarId = 0;
+    int32_t SkinId = 0;
+    int32_t Gold = 0;
+    std::vector<int32_t> Chests;
+    std::vector<int32_t> Guide;      // steps done
+    std::vector<int32_t> Challenges; // levels done
+    std::vector<int32_t> Friends;
+    std::vector<int32_t> Met; // in the last battles, the latest first; bots don't count
+    int32_t SquadId = 0;
+    std::vector<OwnedItem> Items;           // all else that he has won
+    std::vector<Prize> Won;                 // by the last battle or deed, to be shown to him
+    bool BuysHeroes = false;                // false: from the time when all heroes and skins were everybody's
+    std::vector<Gear> Equipments;           // that he wears
+    std::vector<int32_t> WeaponSkins;       // that he has chosen
+    int32_t BoxSkinId = 0;                  // of what he leaves behind; 0: the plain one
+    int32_t KillEffectId = 0;               // over whom he takes out
+    std::vector<int32_t> Heroes;            // that he has fought with
+    std::vector<TaskProgress> Achievements; // by type
+    std::vector<std::string> Bought;        // today, of what is sold a few times a day: "Pack 1"
+    int32_t Gift = 0;                       // a prize that waits for him: a new day's
+    int32_t Season = 0;                     // to which his level belongs
+    int32_t SeasonExp = 0;                  // towards the next level
+    int32_t SeasonStars = 0;
+    bool HasFeedback = false; // has written what he thinks of the game
+    BattleNumbers Result;
+    RECORD(Profile, 0, UserId, UserName, AvatarItemId, FrameItemId, HeroLevel, MasteryLevel, TotalStars, AvatarId,
+           SkinId, Gold, Chests, Guide, Challenges, Friends, Met, SquadId, Items, Won, BuysHeroes, Equipments,
+           WeaponSkins, BoxSkinId, KillEffectId, Heroes, Achievements, Bought, Gift, Season, SeasonExp, SeasonStars,
+           HasFeedback, Result)
+    static std::string JsonName(std::string_view field) { return common::LowerFirst(field); }
+    static constexpr size_t MaxChests = 4, MaxMet = 8;
+
+    // What others see: the chosen portrait, or the hero's, whose item is called so.
+    int32_t PictureItemId() const { return AvatarItemId != 0 ? AvatarItemId : AvatarId * 100; }
+};
+
+// What a player was answered when something of his has changed. He may never have got it: then his game asks again,
+// under the same number.
+struct GivenAnswer {
+    std::string Number, Asked;  // Asked: a hash of the request
+    std::string Before, Behind; // of his profile, which he gets as it then stands
+    bool HasProfile = false;
+    RECORD(GivenAnswer, 0, Number, Asked, Before, Behind, HasProfile)
+};
+
+struct Account {
+    Profile Data;
+    bool AllowFriendRequests = true, AllowTeamInvitations = true;
+    std::vector<int32_t> FriendRequests;   // who has asked him
+    std::map<std::string, int32_t> Scores; // of the day, by the ranking
+    int32_t PassExp = 0;                   // of all battles
+    int32_t Battles = 0;                   // for which he was settled
+    int32_t Fights = 0;                    // in which he has done something, as the referee knows
+    int32_t BotStrength = 100;             // of the bots that he meets, in hundredths of a level
+    int32_t SideStrength = 100;            // the same in battles of two sides; below 100 his own side's are stronger
+    int64_t TaskDay = 0;                   // of the tasks that he has
+    int32_t DaysBack = 0;                  // on which he came again
+    int64_t OfflineSince = 0;              // ms since 1970
+    std::vector<GivenAnswer> Answers;      // the last ones
+    std::string Login, Platform;           // under which its entries stand, if there are any
+    bool IsGuest = false;                  // without a name or platform to come back with; known from the logins
+    int64_t Since = 0;                     // by the server's clock; 0: he was there when it began
+    int64_t PaidAt = INT32_MIN;            // the same, for a battle,
+    int64_t PaidAfter = 0;                 // and how long that was after the one before
+    RECORD(Account, 0, Data, AllowFriendRequests, AllowTeamInvitations, FriendRequests, Scores, PassExp, Fights,
+           BotStrength, SideStrength, TaskDay, DaysBack, OfflineSince, Answers, Battles)
+};
+
+// The server has seen it; whatever else he has done can be had by his own word.
+inline bool HasFought(const Account& account) {
+    constexpr int32_t SomeBattles = 200; // from when nobody looked whether somebody only stands there
+    return account.Fights > 0 || account.PassExp >= SomeBattles;
+}
+
+// Who is who. Accounts are names.
+class Accounts {
+  public:
+    Accounts(const ServerClock& clock, const ServerTables& tables) : m_clock(clock), m_tables(tables) {}
+
+    struct SignedIn {
+        Account* Who = nullptr; // null: Problem tells why not
+        std::string AccessToken, SessionToken, Problem;
+        bool IsNew = false;
+    };
+    bool IsKnown(const std::string& sessionToken);
+    const Tokens& Sessions() const { return m_sessions.All(); }
+    SignedIn Resume(const std::string& sessionToken); // an unknown or empty one makes a new account
+    // Hashing a password takes long on purpose: the caller does it between these two, without holding anybody up.
+    std::string SaltOf(const std::string& name) const; // a new one for an unknown name
+    // Wrong ones are counted for where they come from: for this name, and for all together. Nobody else can keep a
+    // player out on his own phone. Once many places have been wrong about a name, each has only a few tries a day.
+    struct Origin {
+        std::string Address, Phone; // its secret
+    };
+    const char* WhyNot(const std::string& name, const Origin& from) const; // null: he may try; before and after hashing
+    SignedIn WithPassword(bool isLogin, const std::string& name, const std::string& salt, const std::string& hash,
+                          const Origin& from = {});
+    bool IsTaken(const std::string& name, int32_t user) const; // by somebody else, or it looks like his
+    std::vector<int32_t> Called(const std::string& name) const;
+    void Rename(Account& account, const std::string& name);
+    SignedIn WithPlatform(const std::string& kind, const std::string& code);
+    // All tokens that came from this sign-in end; his next one needs the session's, which may stay.
+    Token EndSession(const std::string& sessionToken, bool stays = false); // whose it was
+
+    Account* ByToken(std::string_view accessToken, std::string* signIn = nullptr); // null: unknown or too old
+    // What goes over UDP can be read on the way. So it has a key of its own, which opens nothing else.
+    const Token* ByKey(std::string_view connectionKey); // null: unknown or too old
+    struct Keys {
+        std::string AccessToken, RefreshToken, ConnectionKey; // empty: sign in again
+    };
+    Keys NewKeys(std::string accessToken); // besides this one
+    // The old token stays good until one of the new ones is used: the answer that brings them may be lost.
+    Keys Renew(std::string_view refreshToken);
+    std::string NewAccessToken(const Account& account, const std::string& signIn = {});
+
+    Account* Find(int32_t user);
+    void AskToBeFriends(int32_t user, Account& whom);
+    bool BecomeFriends(Account& who, int32_t other); // false: the other hasn't asked, or one of them has too many
+    void PartFriends(Account& who, int32_t other);
+    static void Meet(Account& who, int32_t other); // in a battle
+    void Remove(int32_t user);
+    // Who has never fought and went long ago, once there are more accounts than do no harm: whoever only slept finds
+    // his again. Each call looks at so many accounts, one after the other.
+    size_t Spare = 50'000;
+    std::vector<int32_t> NextForgotten(size_t looksAt);
+    size_t MostSquads = 20'000;
+    // False: he is in one, the name is no good, or there is no room.
+    bool FoundSquad(Account& who, const std::string& name, int32_t icon);
+    bool JoinSquad(Account& who, int32_t id);
+    void LeaveSquad(Account& who);
+    const std::map<int32_t, Squad>& Squads() const { return m_squads; }
+    std::vector<const Squad*> SquadsFor(const Account& who); // his own; else his friends', then others with room
+    struct Login {
+        int32_t User = 0;
+        std::string Salt, Hash;
+        std::vector<std::string> Phones; // on which he has signed in, the last one first: hashes of their secrets
+        RECORD(Login, 0, User, Salt, Hash, Phones)
+    };
+    struct Stored {
+        int32_t LastUser = 100000;
+        std::vector<Account> Accounts;
+        std::map<std::string, Login, std::less<>> Logins;
+        std::map<std::string, int32_t, std::less<>> Platforms;
+        Tokens Access, Refresh, Connections, Sessions; // with the time of day at which they end
+        std::vector<Squad> Squads;
+        int32_t Part = 0; // of the journal, with which that begins which isn't in here
+        RECORD(Stored, 0, LastUser, Accounts, Logins, Platforms, Access, Refresh, Connections, Sessions, Squads, Part)
+        std::set<int32_t> Gone;                // of the accounts: taking each out of a long list would take minutes
+        void Apply(const std::string& change); // DataError: it is none
+    };
+    // Copies what comes behind that which is there already, so many at most: all at once would take long. False: there
+    // is more.
+    bool CopyTo(Stored& stored, size_t most) const;
+    // Everything as a text, and back: who was signed in before a restart still is. Secrets stand there as hashes only.
+    std::string ToText() const;
+    void Read(const std::string& text); // DataError: it is no such text, and nothing has changed
+    void Take(Stored stored);
+
+    // For a journal. Whoever changes an account says so; what else changes is known here.
+    void Watch();             // from now on
+    void Know(int32_t user);  // before it
+    void Touch(int32_t user); // after it
+    std::string NextChange(); // all since the last one; empty: nothing
+    const std::map<int32_t, std::unique_ptr<Account>>& All() const { return m_accounts; }
+
+  private:
+    struct Place { // where somebody signs in: an address, but for a phone on which he has done so before itself
+        std::string Name;
+        bool IsKnown = false, IsGuessed = false; // and others guess at the name
+    };
+    Place PlaceOf(const std::string& name, const Origin& from) const;
+    void KeepPhone(const std::string& name, const std::string& phone);
+    void Use(Token& token);
+    Account& Create(std::string name);
+    void AddName(const Account& account);
+    void RemoveName(const Account& account);
+    SignedIn Enter(Account& account, bool isNew);
+    static SignedIn Refused(std::string problem);
+    std::string Give(TokenBook& book, int64_t life, Token token);
+
+    const ServerClock& m_clock;
+    const ServerTables& m_tables;
+    std::map<int32_t, std::unique_ptr<Account>> m_accounts;
+    std::map<int32_t, Squad> m_squads;
+    std::map<std::string, Login, std::less<>> m_logins;      // by name
+    std::map<std::string, int32_t, std::less<>> m_platforms; // by kind and code
+    Allowances m_wrong{5, 1 / 30.};                          // passwords for a name from one place,
+    Allowances m_wrongWhileGuessed{3, 1 / 30'000.};          // the same while others guess at it,
+    Allowances m_wrongFrom{50, 1 / 20.};                     // from a place for any names,
+    Allowances m_wrongOfName{50, 1 / 600.};                  // and for a name from where it has never signed in
+    std::set<std::pair<std::string, int32_t>> m_names;       // of all players
+    std::set<std::pair<std::string, int32_t>> m_looks;       // of these names
+    TokenBook m_access, m_refresh, m_connections, m_sessions;
+    bool m_isWatched = false;
+    std::set<int32_t> m_touched, m_touchedSquads;
+    std::set<std::string> m_touchedLogins, m_touchedPlatforms;
+    std::map<int32_t, size_t> m_known; // hashes of accounts, as the journal has them
+    int32_t m_lastUser = 100000;
+    int32_t m_looked = 0; // the last account that may have been forgotten
+};
+
+} // namespace tools
