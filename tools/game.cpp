@@ -22,11 +22,8 @@
 #include "tools/training/scene/training_scene.h"
 
 static std::unique_ptr<tools::GameServer> StartServer() { // nobody else is coming: bots fill the battle soon
-    auto server = std::make_unique<tools::GameServer>(
-        tools::ServerOptions{.Accounts = engine::Device::DataFolder() + "/accounts.json",
-                             .People = 30,
-                             .BotsFrom = 2000,
-                             .FillAfter = 4000});
+    auto server = std::make_unique<tools::GameServer>(tools::ServerOptions{
+        .Accounts = engine::Device::DataFolder() + "/accounts.db", .People = 30, .BotsFrom = 2000, .FillAfter = 4000});
     server->Start();
     client::GameSetting::SetServerUrl(server->BaseUrl(), true);
     return server;

@@ -56,7 +56,7 @@ build_sanitized() {
 # What only the client needs: window, drawing, letters, sound, network, scripts, stored credentials, video.
 client_packages=(
     pkg-config libsdl2-dev libgles-dev libegl1 libgl1-mesa-dri libglm-dev libfreetype-dev libharfbuzz-dev
-    fonts-noto-core fonts-noto-extra libopenal-dev libcurl4-openssl-dev libenet-dev libmicrohttpd-dev libicu-dev
+    fonts-noto-core fonts-noto-extra libopenal-dev libcurl4-openssl-dev libenet-dev libmicrohttpd-dev libicu-dev libsqlitecpp-dev
     libssl-dev libsecret-1-dev liblua5.4-dev libarchive-dev libpng-dev libtinygltf-dev libavformat-dev libavcodec-dev libswscale-dev
     libswresample-dev libavutil-dev
 )

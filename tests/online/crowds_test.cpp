@@ -14,6 +14,7 @@
 #include "sim/model/frame.h"
 #include "sim/model/runtime_config.h"
 #include "tests/content_folder.h"
+#include "tests/online/restart.h"
 #include "tools/server/battles/match_rooms.h"
 #include "tools/server/battles/matchmaking.h"
 #include "tools/server/battles/team_rooms.h"
@@ -72,7 +73,7 @@ TEST_F(Crowds, EverybodyHasTokensOfHisOwn) {
     EXPECT_EQ(All.Accounts.ByToken(bob.AccessToken), nullptr) << "the oldest of too many ends";
     EXPECT_EQ(All.Accounts.ByToken(his.front()), bob.Who);
     EXPECT_EQ(All.Accounts.ByToken(ann.AccessToken), ann.Who);
-    All.Accounts.Read(All.Accounts.ToText());
+    Restart(All.Accounts);
     EXPECT_NE(All.Accounts.ByToken(his.front()), nullptr);
     const int32_t user = All.Accounts.ByToken(ann.AccessToken)->Data.UserId;
     All.Accounts.Remove(user);
@@ -97,12 +98,12 @@ TEST_F(Crowds, WhoHasGoneIsNobodysFriendAfterARestart) {
     const int32_t ann = Guest().Who->Data.UserId, bob = Guest().Who->Data.UserId;
     All.Accounts.Find(ann)->Data.Friends = {bob};
     All.Accounts.Find(bob)->Data.Friends = {ann};
-    Accounts::Stored stored;
-    while (!All.Accounts.CopyTo(stored, 10)) {
-    }
-    stored.Gone.insert(ann); // as he goes, only he is written
+    Accounts::Rows all = All.Accounts.NextChanges();
     All.Accounts.Remove(ann);
     EXPECT_TRUE(All.Accounts.Find(bob)->Data.Friends.empty());
+    Accounts::Stored stored;
+    for (const auto& [row, text] : All.Accounts.NextChanges()) all.erase(row); // only she is written
+    for (const auto& [row, text] : all) stored.Put(row.first, row.second, text);
     All.Accounts.Take(std::move(stored));
     EXPECT_TRUE(All.Accounts.Find(bob)->Data.Friends.empty());
 }
@@ -383,7 +384,7 @@ TEST_F(Crowds, GuestsWhoNeverPlayedAreForgotten) {
     All.Accounts.Find(player)->Fights = 1;
     All.Accounts.Find(friendly)->FriendRequests.push_back(player);
     All.Accounts.BecomeFriends(*All.Accounts.Find(friendly), player);
-    All.Accounts.Read(All.Accounts.ToText()); // as after a restart
+    Restart(All.Accounts);
     auto pass = [this] {
         for (int i = 0; i < 10; ++i) All.ForgetGuests();
     };

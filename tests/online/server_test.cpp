@@ -14,6 +14,7 @@
 #include "sim/model/runtime_player.h"
 #include "tests/client/net/friend.h"
 #include "tests/content_folder.h"
+#include "tests/online/restart.h"
 #include "tools/server/battles/matchmaking.h"
 #include "tools/server/battles/referee.h"
 #include "tools/server/battles/session_check.h"
@@ -556,7 +557,7 @@ TEST_F(Prizes, SquadsOutliveTheirFounders) {
     EXPECT_EQ(Me.Gold, 500);
     EXPECT_TRUE(All.Accounts.JoinSquad(friendly, Me.SquadId));
     EXPECT_FALSE(All.Accounts.JoinSquad(friendly, Me.SquadId)) << "he is in one";
-    All.Accounts.Read(All.Accounts.ToText());
+    Restart(All.Accounts);
     const Squad& squad = All.Accounts.Squads().begin()->second;
     EXPECT_EQ(squad.Members.size(), 2u);
     const int32_t heir = squad.Members[1];
@@ -703,7 +704,7 @@ TEST_F(Prizes, HeroesAreBoughtWithCoins) {
     Account& old = *All.Accounts.Resume("").Who; // from when all heroes were free
     old.Data.BuysHeroes = false;
     const int32_t user = old.Data.UserId;
-    All.Accounts.Read(All.Accounts.ToText());
+    Restart(All.Accounts);
     EXPECT_TRUE(Owns(All.Tables, All.Accounts.Find(user)->Data, MaritsItem)) << "nobody loses what he could choose";
 }
 

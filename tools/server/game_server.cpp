@@ -32,7 +32,10 @@ void Services::Reset() {
     for (const auto& [user, account] : Accounts.All()) users.push_back(user);
     for (int32_t user : users) Forget(user);
 }
-int64_t Services::Note() { return Kept ? Kept->Note() : 0; }
+int64_t Services::Note() {
+    auto changes = Accounts.NextChanges();
+    return Kept && !changes.empty() ? Kept->Add(std::move(changes)) : 0;
+}
 bool Services::IsKept(int64_t change) const { return !Kept || Kept->IsKept(change); }
 void Services::Forget(int32_t user) {
     Tickets->Leave(user);
@@ -88,7 +91,7 @@ struct GameServer::Parts {
                 Shared.Referee->Advance();
                 if (Shared.Matches->Count() > 0) pause = Shared.Matches->Pause();
                 Shared.ForgetGuests();
-                if (Kept) Kept->Keep();
+                Shared.Note();
             } catch (const std::exception& error) {
                 common::SimLog::Exception(error);
             }
@@ -102,7 +105,7 @@ struct GameServer::Parts {
         for (const int64_t end = ServerClock::Steady() + MostForAudits; ServerClock::Steady() < end;) {
             if (!Shared.Audits->Advance(Shared, true)) return;
             Shared.Referee->Advance();
-            Kept->Note(); // whoever ends the server may have less patience
+            Shared.Note(); // whoever ends the server may have less patience
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
         }
         common::SimLog::Warn("Not all that was paid for the last battles could be looked into.");
@@ -139,7 +142,7 @@ void GameServer::Stop() {
     m_parts->Http->Stop();
     m_parts->Ends = true;
     m_parts->Loop.join();
-    if (m_parts->Kept) m_parts->Kept->Keep(true);
+    m_parts->Shared.Note();
     m_parts->Shared.Kept = nullptr;
     m_parts->Kept.reset();
     m_parts->Shared.Teams.reset();

@@ -1,17 +1,18 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 
-#include <chrono>
+#include <algorithm>
 #include <filesystem>
 #include <fstream>
-#include <thread>
 
 #include "client/net/packets/service_records.h"
 #include "common/content.h"
+#include "common/errors.h"
 #include "common/file.h"
 #include "common/json_record.h"
 #include "engine/net/web.h"
 #include "tests/content_folder.h"
+#include "tools/server/base/tokens.h"
 #include "tools/server/game_server.h"
 
 namespace tests {
@@ -40,7 +41,7 @@ class KeptAccounts : public testing::Test {
     std::unique_ptr<tools::GameServer> Start(const std::string& copy = {}) {
         std::filesystem::create_directories(Folder);
         auto server = std::make_unique<tools::GameServer>(
-            tools::ServerOptions{.Accounts = copy.empty() ? File : copy + "/accounts.json"});
+            tools::ServerOptions{.Accounts = copy.empty() ? File : copy + "/accounts.db"});
         server->Start();
         return server;
     }
@@ -73,7 +74,7 @@ class KeptAccounts : public testing::Test {
     }
 
     const std::string Folder = testing::TempDir() + "kept_accounts_" + std::to_string(getpid());
-    const std::string File = Folder + "/accounts.json";
+    const std::string File = Folder + "/accounts.db";
 };
 
 TEST_F(KeptAccounts, AreThereAfterARestart) {
@@ -150,26 +151,34 @@ TEST_F(KeptAccounts, WhatIsAskedForTwiceUnderOneNumberIsDoneOnce) {
     EXPECT_EQ(diamonds(ask("", Buy, Captains)), before - 45) << "without a number each one counts";
 }
 
-TEST_F(KeptAccounts, AreWrittenByOneServerAndSurviveDamage) {
-    auto first = Start(), second = Start();
-    int32_t ann = ByName(*first, false, "my secret").PlayerId;
-    ByName(*second, false, "secret2");
+TEST_F(KeptAccounts, AFileThatCantBeUsedIsLeftAlone) {
+    auto first = Start();
+    const int32_t ann = ByName(*first, false, "my secret").PlayerId;
+    EXPECT_THROW(Start(), common::InvalidOperationError) << "it is the first one's";
     first = nullptr;
-    second = nullptr;
-    first = Start();
-    EXPECT_EQ(ByName(*first, true, "my secret").PlayerId, ann);
-    first = nullptr;
-
-    for (const bool hasOlder : {true, false}) {
-        std::ofstream(File) << R"({"LastUser": 5, "Accounts": [{"Data": )";
-        if (!hasOlder)
-            for (const auto& each : std::filesystem::directory_iterator(Folder))
-                if (each.path() != File) std::filesystem::remove(each);
-        first = Start();
-        EXPECT_EQ(ByName(*first, true, "my secret").PlayerId, hasOlder ? ann : 0);
-        EXPECT_TRUE(std::filesystem::exists(File + ".damaged"));
-        first = nullptr;
+    const std::string good = common::ReadFile(File);
+    std::string newer = good, damaged = good;
+    newer[63] = 99; // its format
+    std::fill(damaged.begin() + 4096, damaged.end(), 'x');
+    for (const std::string& bad : {newer, damaged, std::string("not SQLite's")}) {
+        std::ofstream(File) << bad;
+        EXPECT_THROW(Start(), common::InvalidOperationError);
+        EXPECT_EQ(common::ReadFile(File), bad);
     }
+    std::ofstream(File) << good; // a backup is put back
+    EXPECT_EQ(ByName(*Start(), true, "my secret").PlayerId, ann);
+}
+
+TEST_F(KeptAccounts, OnceStoodInAJsonFile) {
+    std::filesystem::create_directories(Folder);
+    std::ofstream(Folder + "/accounts.json")
+        << R"({"LastUser": 100009, "Accounts": [{"Data": {"userId": 100007, "userName":
+        "Ann"}}], "Logins": {}, "Platforms": {"games Ann": 100007}, "Access": {}, "Refresh": {}, "Connections": {},
+        "Sessions": {")" +
+               tools::HashOf("my session") + R"(": {"User": 100007, "Until": 99999999999999}}, "Squads": []})";
+    auto server = Start();
+    EXPECT_EQ(AsGuest(*server, "my session").PlayerId, 100007);
+    EXPECT_EQ(AsGuest(*server, "").PlayerId, 100010);
 }
 
 TEST_F(KeptAccounts, WhatWasConfirmedOutlivesAKill) {
@@ -188,7 +197,6 @@ TEST_F(KeptAccounts, WhatWasConfirmedOutlivesAKill) {
         std::string state = next->State();
         std::erase_if(state, [](char c) { return c == ' ' || c == '\n'; });
         EXPECT_NE(state.find(done[level % 2] + "]"), std::string::npos) << level << state;
-        std::this_thread::sleep_for(std::chrono::milliseconds(400)); // the file is written anew in between
     }
     for (int i = 0; i < 4; ++i) {
         const SignedInAs again = ByName(*server, true, "my secret");

@@ -41,7 +41,7 @@ std::string TokenBook::Give(int64_t now, int64_t life, Token token, size_t most,
     }
     std::string text = RandomToken(), hash = HashOf(text);
     m_byUser[token.User].push_back(hash);
-    if (IsWatched) Changed.push_back(hash);
+    Changed.push_back(hash);
     token.Until = now + life;
     m_all[std::move(hash)] = std::move(token);
     return text;
@@ -62,14 +62,14 @@ void TokenBook::Erase(const std::string& hash) {
     std::erase(owner->second, hash);
     if (owner->second.empty()) m_byUser.erase(owner);
     m_all.erase(found);
-    if (IsWatched) Changed.push_back(hash);
+    Changed.push_back(hash);
 }
 
 void TokenBook::Forget(int32_t user) {
     auto his = m_byUser.extract(user);
     if (!his) return;
     for (const std::string& hash : his.mapped()) m_all.erase(hash);
-    if (IsWatched) std::ranges::move(his.mapped(), std::back_inserter(Changed));
+    std::ranges::move(his.mapped(), std::back_inserter(Changed));
 }
 
 void TokenBook::EndSignIn(int32_t user, const std::string& signIn) {

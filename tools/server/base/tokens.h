@@ -34,8 +34,7 @@ class TokenBook {
     void EndSignIn(int32_t user, const std::string& signIn);
     const Tokens& All() const { return m_all; }
     void Set(Tokens all);
-    bool IsWatched = false;
-    std::vector<std::string> Changed; // while it is: the hashes of those that came and went
+    std::vector<std::string> Changed; // the hashes of those that came and went
 
   private:
     void SweepOn(int64_t now);

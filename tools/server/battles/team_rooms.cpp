@@ -268,6 +268,7 @@ KickOutRetCode TeamRooms::KickOut(int32_t user, int32_t target) {
 
 void TeamRooms::OnClosed(int32_t user) {
     if (Account* account = m_services.Accounts.Find(user)) account->OfflineSince = ServerClock::Unix();
+    m_services.Accounts.Touch(user);
     Room* room = Of(user);
     if (!room) return;
     LobbyPlayerPacket& player = *Member(*room, user);

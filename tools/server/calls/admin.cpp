@@ -89,6 +89,7 @@ void Admin::ApplyOne(const common::JsonValue& order) {
     }
     Order act;
     common::ReadJson(order, act);
+    if (act.User != 0) m_services.Accounts.Touch(act.User);
     UserPort& port = act.Where == "team" ? static_cast<UserPort&>(*m_services.Teams) : *m_services.Matches;
     auto rooms = [&](void (MatchRoom::*change)()) {
         for (const auto& room : m_services.Matches->All())

@@ -171,7 +171,6 @@ HttpService::Answer HttpService::Ask(const HttpRequest& request, const std::smat
     if (access != Access::Anybody && !who) return Fail(401, "You are not signed in.", 401);
     if (who) Know(user, {HashOf(token), signIn}), Expect(request);
     const bool isChange = access == Access::Backend;
-    if (isChange) m_services.Accounts.Know(user);
     Call call{request, parts, who, m_services.Options};
     auto run = [&] { return route.Run(call); };
     Answer answer = who && request.Method == "POST" ? AnswerOnce(m_services.Accounts, *who, request, run) : run();

@@ -1,13 +1,16 @@
 #include "tools/server/people/account_file.h"
 
+#include <SQLiteCpp/Statement.h>
+#include <SQLiteCpp/Transaction.h>
 #include <fcntl.h>
 #include <sys/file.h>
 #include <unistd.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <chrono>
+#include <cstring>
 #include <filesystem>
-#include <thread>
 #include <utility>
 
 #include "common/errors.h"
@@ -16,117 +19,126 @@
 
 namespace tools {
 
-static constexpr int64_t Pause = 3'000'000;      // microseconds between two looks
-static constexpr int64_t Share = 10;             // writing takes no more than a tenth of the time
-static constexpr size_t LongJournal = 200 << 20; // bytes
-static constexpr size_t AtOnce = 300;            // accounts or tokens that are copied at each call
+static constexpr int Format = 1, UsesWal = 2;
+static constexpr const char* Tables[] = {"Accounts", "Squads",  "Logins",      "Platforms",
+                                         "Access",   "Refresh", "Connections", "Sessions"};
 
-// The file itself is replaced with each change, so it can't be the one that is locked. A game that has just been closed
-// may still be writing.
-static int Lock(const std::string& file) {
-    const int lock = open((file + ".lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
-    for (int tries = 20; lock >= 0 && flock(lock, LOCK_EX | LOCK_NB) != 0; --tries) {
-        if (tries == 0) return close(lock), -1;
+AccountFile::Claim::Claim(const std::string& file) : File(open(file.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600)) {
+    if (File < 0) throw common::InvalidOperationError(std::strerror(errno));
+    for (int tries = 20; flock(File, LOCK_EX | LOCK_NB) != 0; --tries) { // one that has just ended may still be writing
+        if (tries == 0) {
+            close(File);
+            throw common::InvalidOperationError("another server has it");
+        }
         std::this_thread::sleep_for(std::chrono::milliseconds(100));
     }
-    return lock;
 }
+AccountFile::Claim::~Claim() { close(File); }
 
-AccountFile::AccountFile(std::string file, Accounts& accounts, std::function<void(int64_t)> onKept)
-    : m_file(std::move(file)), m_accounts(accounts), m_lock(Lock(m_file)) {
-    if (m_lock < 0) common::SimLog::Warn("{0} can't be written: what changes now is forgotten at the end", m_file);
-    if (!Read(m_file)) Read(Older());
-    m_part = m_copy.Part;
-    int32_t next = m_part;
-    for (const int32_t part : Journal::Parts(Changes())) {
-        if (part < m_part) continue;
-        next = part + 1;
-        m_isNewer = true;
-        Journal::Read(Changes(), part, [this](const std::string& change) {
-            try {
-                m_copy.Apply(change);
-            } catch (const common::DataError& error) { // cut off when the server ended, at the latest
-                common::SimLog::Warn("A change of the accounts can't be read: {0}", error.what());
-            }
-        });
-    }
-    m_accounts.Take(std::exchange(m_copy, {}));
-    if (m_lock < 0) return;
-    m_accounts.Watch();
-    m_journal.emplace(Changes(), std::max(1, next), std::move(onKept));
+AccountFile::AccountFile(const std::string& file, Accounts& accounts, std::function<void(int64_t)> onKept) try
+    : m_claim(file), m_data(file, SQLite::OPEN_READWRITE, 5000), m_onKept(std::move(onKept)) {
+    accounts.Take(Read());
+    m_data.exec("PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL"); // now that it is good
+    m_thread = std::thread([this] { Work(); });
+} catch (const std::exception& error) {
+    throw common::InvalidOperationError("The accounts in " + file + " can't be used: " + error.what());
 }
 AccountFile::~AccountFile() {
-    if (m_writing.valid()) m_writing.wait();
-    m_journal.reset();
-    if (m_lock >= 0) close(m_lock);
+    {
+        std::lock_guard lock(m_lock);
+        m_ends = true;
+    }
+    m_added.notify_one();
+    m_thread.join();
+    m_data.tryExec("PRAGMA journal_mode = DELETE"); // one file has all
 }
 
-bool AccountFile::Read(const std::string& file) {
-    std::string text = engine::SafeFile::Read(file);
-    if (text.empty()) return false;
+Accounts::Stored AccountFile::Read() {
+    // Its last changes stand there, and would spoil a backup that has been put in the file's place.
+    const std::string late = m_data.getFilename() + "-wal";
+    if (std::filesystem::exists(late) && m_data.getHeaderInfo().fileFormatWriteVersion != UsesWal)
+        throw common::DataError(late + " belongs to another file, and is in the way");
+    SQLite::Transaction reading(m_data, SQLite::TransactionBehavior::IMMEDIATE); // fails if it can't be written
+    const int format = m_data.execAndGet("PRAGMA user_version").getInt();
+    if (format > Format) throw common::DataError("they are from a newer server");
+    if (format == 0) Begin();
+    Accounts::Stored stored;
+    for (const std::string table : Tables)
+        for (SQLite::Statement row(m_data, "SELECT id, json FROM " + table); row.executeStep();)
+            stored.Put(table, row.getColumn(0), row.getColumn(1));
+    stored.LastUser = std::max(stored.LastUser, m_data.execAndGet("SELECT max(seq) FROM sqlite_sequence").getInt());
+    reading.commit();
+    return stored;
+}
+void AccountFile::Begin() {
+    m_data.exec("PRAGMA user_version = " + std::to_string(Format));
+    for (const std::string table : Tables) { // no account's number is given twice
+        const char* id = table == "Accounts" ? "INTEGER PRIMARY KEY AUTOINCREMENT" : "TEXT PRIMARY KEY";
+        m_data.exec("CREATE TABLE " + table + "(id " + id + ", json TEXT NOT NULL)");
+    }
+    // Until then all stood in a JSON file.
+    const std::string old =
+        engine::SafeFile::Read(std::filesystem::path(m_data.getFilename()).replace_extension("json"));
+    if (old.empty()) return;
+    for (const std::string table : Tables) {
+        SQLite::Statement copy(m_data, "INSERT INTO " + table +
+                                           " SELECT coalesce(value ->> '$.Data.userId', value ->> '$.Id', key), value"
+                                           " FROM json_each(?, '$." +
+                                           table + "')");
+        copy.bindNoCopy(1, old);
+        copy.exec();
+    }
+    SQLite::Statement last(m_data, "UPDATE sqlite_sequence SET seq = ? ->> '$.LastUser'");
+    last.bindNoCopy(1, old);
+    last.exec();
+}
+
+int64_t AccountFile::Add(Accounts::Rows changes) {
+    std::lock_guard lock(m_lock);
+    for (auto& [row, text] : changes) m_changes[row] = std::move(text);
+    if (m_fails) return 0; // nobody waits for a disk without room
+    m_added.notify_one();
+    return ++m_last;
+}
+
+void AccountFile::Work() {
+    Accounts::Rows all; // that aren't written yet: it is tried again each second
+    for (std::unique_lock lock(m_lock);;) {
+        m_added.wait_for(lock, std::chrono::seconds(1), [this] { return m_ends || (!m_changes.empty() && !m_fails); });
+        const bool ends = m_ends;
+        const int64_t last = m_last;
+        Accounts::Rows changes = std::exchange(m_changes, {});
+        lock.unlock();
+        changes.merge(all);
+        all = std::move(changes);
+        if (!all.empty() && Write(all)) all.clear();
+        m_kept = last;
+        m_onKept(last);
+        if (ends) return;
+        lock.lock();
+    }
+}
+
+bool AccountFile::Write(const Accounts::Rows& changes) {
     try {
-        m_copy = common::FromJson<Accounts::Stored>(text);
-    } catch (const common::DataError& error) {
-        common::SimLog::Error("The accounts can't be read: {0}", error.what());
-        if (m_lock >= 0) engine::SafeFile::Keep(file);
+        SQLite::Transaction writing(m_data);
+        for (const auto& [row, text] : changes) {
+            const auto& [table, id] = row;
+            SQLite::Statement change(m_data, text.empty() ? "DELETE FROM " + table + " WHERE id = ?"
+                                                          : "REPLACE INTO " + table + " VALUES(?, ?)");
+            change.bind(1, id);
+            if (!text.empty()) change.bind(2, text);
+            change.exec();
+        }
+        writing.commit();
+    } catch (const std::exception& error) {
+        if (!m_fails.exchange(true))
+            common::SimLog::Error("{0} can't be written, so what players win may be lost: {1}", m_data.getFilename(),
+                                  std::string(error.what()));
         return false;
     }
-    if (file == m_file) m_written = HashOf(text);
+    if (m_fails.exchange(false)) common::SimLog::Warn("{0} has all again", m_data.getFilename());
     return true;
-}
-
-void AccountFile::Write(const Accounts::Stored& accounts) {
-    std::string text = common::ToJson(accounts);
-    const std::string hash = HashOf(text);
-    if (hash == m_written) return;
-    std::error_code error; // the first time there is none
-    const std::string before = Older() + ".new";
-    std::filesystem::remove(before, error);
-    std::filesystem::create_hard_link(m_file, before, error);
-    if (!error) std::filesystem::rename(before, Older(), error);
-    const bool hasOlder = !error;
-    if (!engine::SafeFile::WriteNow(m_file, text)) return;
-    m_written = hash;
-    if (hasOlder) m_journal->Forget(m_part);
-    m_part = accounts.Part;
-}
-
-int64_t AccountFile::Note() {
-    if (!m_journal) return 0;
-    std::string change = m_accounts.NextChange();
-    if (change.empty()) return 0;
-    m_isNewer = true;
-    return m_journal->Add(std::move(change));
-}
-
-void AccountFile::Keep(bool atOnce) {
-    if (m_lock < 0) return;
-    Note();
-    if (atOnce) {
-        if (m_writing.valid()) m_writing.wait();
-        m_copy = {};
-        m_copy.Part = m_journal->Begin();
-        m_accounts.CopyTo(m_copy, SIZE_MAX);
-        return Write(m_copy);
-    }
-    const int64_t now = ServerClock::Steady();
-    if (m_writing.valid()) {
-        if (m_writing.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return;
-        m_writing.get();
-        m_due = now + std::max(Pause, (now - m_begun) * Share);
-    }
-    if (!m_isCopying) {
-        if (now < m_due && m_journal->Size() < LongJournal) return; // a long one would fill the disk, and delay a start
-        if (!std::exchange(m_isNewer, false)) return;
-    }
-    if (!std::exchange(m_isCopying, true)) m_copy.Part = m_journal->Begin(); // what changes meanwhile stands there, too
-    if (!m_accounts.CopyTo(m_copy, AtOnce)) return;
-    m_isCopying = false;
-    m_begun = now;
-    m_writing = std::async(std::launch::async, [this, copy = std::exchange(m_copy, {})]() mutable {
-        Write(copy);
-        copy = {}; // else the battles would wait for that
-    });
 }
 
 } // namespace tools

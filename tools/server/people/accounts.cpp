@@ -85,6 +85,7 @@ Accounts::SignedIn Accounts::Resume(const std::string& sessionToken) {
         return Enter(guest, true);
     }
     found->Until = m_clock.Now() + SignInLife;
+    m_sessions.Changed.push_back(hash);
     SignedIn in;
     in.Who = Find(found->User);
     in.AccessToken = NewAccessToken(*in.Who, hash);
@@ -130,7 +131,7 @@ Accounts::SignedIn Accounts::WithPlatform(const std::string& kind, const std::st
     Account& account = Create(IsTaken(code, 0) ? std::string() : code);
     user = account.Data.UserId;
     account.Platform = key;
-    if (m_isWatched) m_touchedPlatforms.insert(key);
+    m_touchedPlatforms.insert(key);
     return Enter(account, true);
 }
 
@@ -242,44 +243,9 @@ std::vector<int32_t> Accounts::NextForgotten(size_t looksAt) {
     return users;
 }
 
-template <class Map, class Change>
-static bool CopyNext(const Map& from, Map& to, size_t& most, const Change& change) {
-    auto next = to.empty() ? from.begin() : from.upper_bound(to.rbegin()->first);
-    for (; next != from.end() && most > 0; ++next, --most) change(to.emplace_hint(to.end(), *next)->second);
-    return next == from.end();
-}
-bool Accounts::CopyTo(Stored& stored, size_t most) const {
-    if (stored.Accounts.empty()) stored.Accounts.reserve(m_accounts.size()), stored.LastUser = m_lastUser;
-    auto next =
-        stored.Accounts.empty() ? m_accounts.begin() : m_accounts.upper_bound(stored.Accounts.back().Data.UserId);
-    // Who comes meanwhile stands in the journal. A longer list would have to move, while all battles wait.
-    const auto end = m_accounts.upper_bound(stored.LastUser);
-    for (; next != end && most > 0; ++next, --most) stored.Accounts.push_back(*next->second);
-    if (next != end) return false;
-    auto plain = [](const auto&) {};
-    auto byDay = [ahead = ServerClock::Unix() - m_clock.Now()](Token& token) { token.Until += ahead; };
-    if (!CopyNext(m_logins, stored.Logins, most, plain) || !CopyNext(m_platforms, stored.Platforms, most, plain) ||
-        !CopyNext(m_access.All(), stored.Access, most, byDay) ||
-        !CopyNext(m_refresh.All(), stored.Refresh, most, byDay) ||
-        !CopyNext(m_connections.All(), stored.Connections, most, byDay) ||
-        !CopyNext(m_sessions.All(), stored.Sessions, most, byDay))
-        return false;
-    for (const auto& [id, squad] : m_squads) stored.Squads.push_back(squad);
-    return true;
-}
-std::string Accounts::ToText() const {
-    Stored stored;
-    CopyTo(stored, SIZE_MAX);
-    return common::ToJson(stored);
-}
-
-void Accounts::Read(const std::string& text) { Take(common::FromJson<Stored>(text)); }
 void Accounts::Take(Stored stored) {
-    std::map<int32_t, std::unique_ptr<Account>> accounts;
-    for (Account& account : stored.Accounts) {
-        Profile& data = account.Data;
-        if (stored.Gone.contains(data.UserId)) continue;
-        stored.LastUser = std::max(stored.LastUser, data.UserId);
+    for (auto& [user, account] : stored.Accounts) {
+        Profile& data = account->Data;
         if (data.UserName.size() > MaxName || !IsUtf8(data.UserName)) // from when any was good
             data.UserName = GuestName(data.UserId);
         if (!m_tables.HasSkin(data.AvatarId, data.SkinId)) { // there are other heroes now
@@ -290,18 +256,17 @@ void Accounts::Take(Stored stored) {
         if (!std::exchange(data.BuysHeroes, true)) // what he could choose is his
             for (const ItemRow& item : m_tables.Items)
                 if (item.Type == "HERO" || item.Type == "SKIN") data.Items.push_back({item.Id, 1});
-        accounts[data.UserId] = std::make_unique<Account>(std::move(account));
     }
-    auto isNobodys = [&](const auto& entry) { return !accounts.contains(entry.second.User); };
+    m_accounts = std::move(stored.Accounts);
+    auto isNobodys = [this](const auto& entry) { return !m_accounts.contains(entry.second.User); };
     for (Tokens* tokens : {&stored.Access, &stored.Refresh, &stored.Connections, &stored.Sessions}) {
         std::erase_if(*tokens, isNobodys);
         for (auto& [hash, token] : *tokens) token.Until += m_clock.Now() - ServerClock::Unix();
     }
     std::erase_if(stored.Logins, isNobodys);
-    std::erase_if(stored.Platforms, [&](const auto& entry) { return !accounts.contains(entry.second); });
+    std::erase_if(stored.Platforms, [&](const auto& entry) { return !m_accounts.contains(entry.second); });
     m_lastUser = stored.LastUser;
-    m_accounts = std::move(accounts);
-    m_names.clear(), m_looks.clear(), m_known.clear();
+    m_names.clear(), m_looks.clear();
     for (auto& [user, account] : m_accounts) {
         AddName(*account);
         std::erase_if(account->Data.Friends, [this](int32_t other) { return !m_accounts.contains(other); });
@@ -311,15 +276,10 @@ void Accounts::Take(Stored stored) {
         m_accounts[login.User]->Login = name, m_accounts[login.User]->IsGuest = false;
     for (const auto& [code, user] : stored.Platforms)
         m_accounts[user]->Platform = code, m_accounts[user]->IsGuest = false;
-    m_squads.clear();
-    for (Squad& squad : stored.Squads) {
+    m_squads = std::move(stored.Squads);
+    for (auto& [id, squad] : m_squads) {
         squad.Look = LookOf(squad.Name);
         if (!m_tables.HasSquadIcon(squad.Icon)) squad.Icon = 0;
-        m_squads[squad.Id] = std::move(squad);
-    }
-    for (auto& [user, account] : m_accounts) { // he may have joined or left while all was copied
-        auto squad = m_squads.find(account->Data.SquadId);
-        if (squad != m_squads.end() && std::ranges::count(squad->second.Members, user) == 0) account->Data.SquadId = 0;
     }
     m_logins = std::move(stored.Logins);
     m_platforms = std::move(stored.Platforms);

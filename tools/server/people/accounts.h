@@ -136,6 +136,7 @@ struct Account {
     int64_t Since = 0;                     // by the server's clock; 0: he was there when it began
     int64_t PaidAt = INT32_MIN;            // the same, for a battle,
     int64_t PaidAfter = 0;                 // and how long that was after the one before
+    size_t Kept = 0;                       // a hash of its text, as it was last written down
     RECORD(Account, 0, Data, AllowFriendRequests, AllowTeamInvitations, FriendRequests, Scores, PassExp, Fights,
            BotStrength, SideStrength, TaskDay, DaysBack, OfflineSince, Answers, Battles)
 };
@@ -210,31 +211,21 @@ class Accounts {
         std::vector<std::string> Phones; // on which he has signed in, the last one first: hashes of their secrets
         RECORD(Login, 0, User, Salt, Hash, Phones)
     };
+    // What outlives the server: texts by their table and id. Secrets stand there as hashes only, and an empty text says
+    // that it has gone. Whoever changes an account says so; what else changes is known here.
+    using Rows = std::map<std::pair<std::string, std::string>, std::string>;
+    void Touch(int32_t user);
+    Rows NextChanges(); // since the last call; the first time everything
     struct Stored {
         int32_t LastUser = 100000;
-        std::vector<Account> Accounts;
+        std::map<int32_t, std::unique_ptr<Account>> Accounts;
+        std::map<int32_t, Squad> Squads;
         std::map<std::string, Login, std::less<>> Logins;
         std::map<std::string, int32_t, std::less<>> Platforms;
-        Tokens Access, Refresh, Connections, Sessions; // with the time of day at which they end
-        std::vector<Squad> Squads;
-        int32_t Part = 0; // of the journal, with which that begins which isn't in here
-        RECORD(Stored, 0, LastUser, Accounts, Logins, Platforms, Access, Refresh, Connections, Sessions, Squads, Part)
-        std::set<int32_t> Gone;                // of the accounts: taking each out of a long list would take minutes
-        void Apply(const std::string& change); // DataError: it is none
+        Tokens Access, Refresh, Connections, Sessions;                                      // by the time of day
+        void Put(const std::string& table, const std::string& id, const std::string& text); // DataError: it is none
     };
-    // Copies what comes behind that which is there already, so many at most: all at once would take long. False: there
-    // is more.
-    bool CopyTo(Stored& stored, size_t most) const;
-    // Everything as a text, and back: who was signed in before a restart still is. Secrets stand there as hashes only.
-    std::string ToText() const;
-    void Read(const std::string& text); // DataError: it is no such text, and nothing has changed
-    void Take(Stored stored);
-
-    // For a journal. Whoever changes an account says so; what else changes is known here.
-    void Watch();             // from now on
-    void Know(int32_t user);  // before it
-    void Touch(int32_t user); // after it
-    std::string NextChange(); // all since the last one; empty: nothing
+    void Take(Stored stored); // all of it, in the place of what was here
     const std::map<int32_t, std::unique_ptr<Account>>& All() const { return m_accounts; }
 
   private:
@@ -265,10 +256,8 @@ class Accounts {
     std::set<std::pair<std::string, int32_t>> m_names;       // of all players
     std::set<std::pair<std::string, int32_t>> m_looks;       // of these names
     TokenBook m_access, m_refresh, m_connections, m_sessions;
-    bool m_isWatched = false;
     std::set<int32_t> m_touched, m_touchedSquads;
     std::set<std::string> m_touchedLogins, m_touchedPlatforms;
-    std::map<int32_t, size_t> m_known; // hashes of accounts, as the journal has them
     int32_t m_lastUser = 100000;
     int32_t m_looked = 0; // the last account that may have been forgotten
 };

@@ -41,7 +41,7 @@ void Accounts::KeepPhone(const std::string& name, const std::string& phone) {
     std::erase(his, hash);
     his.insert(his.begin(), hash);
     if (his.size() > MostPhones) his.pop_back();
-    if (m_isWatched) m_touchedLogins.insert(name);
+    m_touchedLogins.insert(name);
 }
 const char* Accounts::WhyNot(const std::string& name, const Origin& origin) const {
     const Place from = PlaceOf(name, origin);
@@ -59,7 +59,7 @@ Accounts::SignedIn Accounts::WithPassword(bool isLogin, const std::string& name,
         Account& account = Create(name);
         account.Login = name;
         m_logins[name] = {account.Data.UserId, salt, hash, {}};
-        if (m_isWatched) m_touchedLogins.insert(name);
+        m_touchedLogins.insert(name);
         KeepPhone(name, origin.Phone);
         return Enter(account, true);
     }

@@ -17,7 +17,7 @@ bool Accounts::FoundSquad(Account& who, const std::string& name, int32_t icon) {
     if (m_squads.size() >= MostSquads) return false;
     const int32_t id = m_squads.empty() ? 1 : m_squads.rbegin()->first + 1, user = who.Data.UserId;
     m_squads[id] = {id, icon, user, name, {user}, look};
-    if (m_isWatched) m_touchedSquads.insert(id);
+    m_touchedSquads.insert(id);
     who.Data.SquadId = id;
     return true;
 }
@@ -25,14 +25,14 @@ bool Accounts::JoinSquad(Account& who, int32_t id) {
     auto squad = m_squads.find(id);
     if (who.Data.SquadId != 0 || squad == m_squads.end() || squad->second.Members.size() >= MaxSquad) return false;
     squad->second.Members.push_back(who.Data.UserId);
-    if (m_isWatched) m_touchedSquads.insert(id);
+    m_touchedSquads.insert(id);
     who.Data.SquadId = id;
     return true;
 }
 void Accounts::LeaveSquad(Account& who) {
     auto squad = m_squads.find(std::exchange(who.Data.SquadId, 0));
     if (squad == m_squads.end()) return;
-    if (m_isWatched) m_touchedSquads.insert(squad->first);
+    m_touchedSquads.insert(squad->first);
     std::vector<int32_t>& members = squad->second.Members;
     std::erase(members, who.Data.UserId);
     if (members.empty())
