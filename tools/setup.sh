@@ -24,6 +24,20 @@ need() {
         "${missing[@]}" > /dev/null
 }
 
+# On a terminal, says how far ninja is, whose lines it reads.
+show_progress() {
+    local line done all left
+    [ -t 2 ] || exec cat > /dev/null
+    SECONDS=0
+    while IFS= read -r line; do
+        [[ $line =~ ^\[([1-9][0-9]*)/([0-9]+)\] ]] || continue
+        done=${BASH_REMATCH[1]} all=${BASH_REMATCH[2]}
+        left=$((SECONDS * (all - done) / done))
+        printf '\r%d of %d steps, %d:%02d to go\033[K' "$done" "$all" $((left / 60)) $((left % 60)) >&2
+    done
+    printf '\r\033[K' >&2
+}
+
 # build FOLDER TARGET [CMAKE-OPTION...]: a new folder has neither client nor tests, which need packages of their own; who
 # wants them names them (-DBUILD_CLIENT=ON, -DBUILD_TESTS=ON).
 build() {
@@ -34,7 +48,11 @@ build() {
         echo "Building. The first time takes some minutes." >&2
         set -- -DBUILD_CLIENT=OFF -DBUILD_TESTS=OFF "$@"
     fi
-    if ! { cmake -S . -B "$folder" -G Ninja "$@" && cmake --build "$folder" --target "$target"; } > "$log" 2>&1; then
+    if ! (
+        set -o pipefail
+        { cmake -S . -B "$folder" -G Ninja "$@" && cmake --build "$folder" --target "$target"; } 2>&1 |
+            tee "$log" | show_progress
+    ); then
         cat "$log" >&2
         rm -f "$log"
         echo "The build failed." >&2

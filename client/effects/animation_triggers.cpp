@@ -26,11 +26,6 @@ COMPONENT(AnimationEffect, Component, m_StartAnimClip, m_LoopAnimClip)
 COMPONENT(AnimatorReset, Component, ResetList, Rebind)
 COMPONENT(AnimationTools, Component, an, stopAn, PlayAnimation, StopAnimation, PlayEndTest)
 
-template <class T>
-static T& GetOrAdd(Object& object) {
-    T* found = object.Get<T>();
-    return found ? *found : object.Add<T>();
-}
 static std::string NameOf(const Asset<AnimationClip>& clip) {
     const ClipRef found = FindClip(clip.Path);
     return found && !found->name.empty() ? found->name : clip.Path;
@@ -62,7 +57,7 @@ void AnimationTrigger::BindAnimation() {
 
 void AnimationTrigger::OnEnable() {
     InitView();
-    m_Animation = &GetOrAdd<Animation>(Owner());
+    m_Animation = &Owner().GetOrAdd<Animation>();
     if (!m_Init) BindAnimation();
     if (m_showAnimClip.IsSet())
         AnimationExtend::GotoAndPlay(*m_Animation, NameOf(m_showAnimClip), 0, [this] { PlayIdle(); });
@@ -215,7 +210,7 @@ void AnimationEffect::Bind(const Asset<AnimationClip>& clip, WrapMode wrap) {
     m_Animation->AddClip(copy, NameOf(clip));
 }
 void AnimationEffect::OnAwake() {
-    m_Animation = &GetOrAdd<Animation>(Owner());
+    m_Animation = &Owner().GetOrAdd<Animation>();
     Bind(m_StartAnimClip, WrapMode::Once);
     Bind(m_LoopAnimClip, WrapMode::Loop);
 }

@@ -288,12 +288,6 @@ void EffectController::LeaveSpecialEffect(const EffectAssetData& record, EntityH
     }
 }
 
-template <class T>
-static T& GetOrAdd(Object& object) {
-    T* found = object.Get<T>();
-    return found ? *found : object.Add<T>();
-}
-
 void EffectController::OnEnterLink(const EffectAssetData& record, EntityHandle target, Object* effect) {
     if (!effect) return;
     Object* self = GetMountPoint(record);
@@ -302,7 +296,7 @@ void EffectController::OnEnterLink(const EffectAssetData& record, EntityHandle t
     const auto* other = view->Owner().GetBelow<EffectController>();
     Object* end = other ? other->GetMountPoint(record) : &view->Owner();
     if (!self || !end) return;
-    auto& link = GetOrAdd<ElectricLink>(*effect);
+    auto& link = effect->GetOrAdd<ElectricLink>();
     link.m_Self = self;
     link.m_Target = end;
 }
@@ -343,7 +337,7 @@ void EffectController::OnEnterDeath(EntityHandle entity, Object* effect) {
 
 void EffectController::OnEnterUIFollow(const EffectAssetData& record, Object* effect) {
     if (!effect) return;
-    auto& follow = GetOrAdd<EffectFollow>(*effect);
+    auto& follow = effect->GetOrAdd<EffectFollow>();
     follow.View = GetMountPoint(record);
     if (Object* layer = follow.Layer()) effect->SetParent(layer);
     follow.OnFrame();

@@ -21,7 +21,7 @@ COMPONENT(HitEffect, SimViewCallbacks)
 
 static constexpr int MaxEffects = 4; // of one kind
 
-static const bool IsPreloaded = [] {
+static const bool AreHitsPreloaded = [] {
     PreloadController::Pools().PreloadHitEffect = [](int32_t id, int32_t count) {
         HitEffect::PreloadHitEffectAsync(id, count);
     };

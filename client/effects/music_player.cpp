@@ -7,13 +7,13 @@
 
 namespace client {
 
-static constexpr float FadeTime = 1.5f; // seconds
+static constexpr float MusicFadeTime = 1.5f; // seconds
 
 void MusicPlayer::Init(engine::Object& owner) {
     for (auto* source : {&m_source, &m_fading}) {
         *source = &owner.Add<engine::AudioSource>();
         (*source)->group = Group;
-        (*source)->fadeIn = FadeTime;
+        (*source)->fadeIn = MusicFadeTime;
     }
 }
 
@@ -47,7 +47,7 @@ void MusicPlayer::Stop() {
 }
 void MusicPlayer::End() {
     if (m_source && m_fading && m_source->IsPlaying()) {
-        m_source->FadeTo(0, FadeTime, true);
+        m_source->FadeTo(0, MusicFadeTime, true);
         std::swap(m_source, m_fading);
         m_source->SetClip(nullptr);
     }

@@ -43,7 +43,7 @@ void main() {
     float alpha = max(border * vGlow.a * shown, inside * mix(vTint.a, shown, pulse));
     oColor = vec4(Air(mix(vTint.rgb, vGlow.rgb, max(border, pulse * .85)), vPos) * alpha, alpha);
 })";
-static void AddShaders() {
+static void AddArrowShaders() {
     if (FindShader("PulsingArrow")) return;
     AddProgram("pulsing arrow", std::string(engine::MarkShapesText) + PulsingArrow, "#define MARK\n");
     const PassState flat{.DepthWrite = false, .Mix = Blend::Over, .Sides = Cull::None};
@@ -56,7 +56,7 @@ static void AddShaders() {
 void ArrowTrail::FindReference() { m_reference = EntityViewUpdaterPool::ViewOf(CameraFollow::Followed()); }
 void ArrowTrail::OnUpdateCamera(sim::Frame&) { FindReference(); }
 void ArrowTrail::OnEnable() {
-    AddShaders();
+    AddArrowShaders();
     FindReference();
     CameraFollow::OnUpdateCamera.Add([this](sim::Frame& frame) { OnUpdateCamera(frame); }, this);
 }
@@ -86,20 +86,20 @@ bool ArrowTrail::StepProgress(Renderer& arrow, const ArrowInfo& info, vec3 first
 
 // --- A way that is laid when it is needed
 
-static Ref<PathArrowController> s_instance;
+static Ref<PathArrowController> s_pathArrows;
 
 void PathArrowController::Init() {
-    if (s_instance) return;
-    if (Object* node = ObjectTools::AddGameObject(Path, nullptr, true)) s_instance = node->Get<PathArrowController>();
+    if (s_pathArrows) return;
+    if (Object* node = ObjectTools::AddGameObject(Path, nullptr, true)) s_pathArrows = node->Get<PathArrowController>();
 }
 void PathArrowController::SetTargetPoint(vec3 point) {
     Init();
-    if (!s_instance) return;
+    if (!s_pathArrows) return;
     const bool isShown = DuvSceneManager::InGameScene();
-    if (s_instance->Owner().IsActive() != isShown) s_instance->Owner().SetActive(isShown);
+    if (s_pathArrows->Owner().IsActive() != isShown) s_pathArrows->Owner().SetActive(isShown);
     if (!isShown) return;
-    s_instance->m_targetPoint = point;
-    if (point == vec3(0)) s_instance->ClearArrows();
+    s_pathArrows->m_targetPoint = point;
+    if (point == vec3(0)) s_pathArrows->ClearArrows();
 }
 
 Ref<Renderer> PathArrowController::CreateArrowGameObject() {

@@ -35,7 +35,7 @@ static constexpr int MaxBullets = 16;       // of one kind that wait or fly
 static constexpr int32_t LoadLease = 10000; // ms
 static constexpr double Soonest = 1e-9;     // a moment that has been reached
 
-static const bool IsPreloaded = [] {
+static const bool AreProjectilesPreloaded = [] {
     PreloadController::Pools().PreloadBullet = [](int32_t id, int32_t count) {
         Projectile::PreloadBulletAsync(id, count);
     };

@@ -69,7 +69,7 @@ void main() {
 })";
 
 const PropertyId TransparentTextureId = Property("_TransparentTexture");
-constexpr const char* EffectTag = "Toon Effect";
+constexpr const char* ToonEffectTag = "Toon Effect";
 
 } // namespace
 
@@ -86,7 +86,7 @@ void TransparentTexturePass::Execute(CommandBuffer& out, const RenderView& view)
     out.Copy(view.Begin.To, Destination.get());
 }
 
-ToonEffectPass::ToonEffectPass() : DrawPass("Toon Effect", Stage::AfterTransparents, {.Tag = PassTag(EffectTag)}) {}
+ToonEffectPass::ToonEffectPass() : DrawPass("Toon Effect", Stage::AfterTransparents, {.Tag = PassTag(ToonEffectTag)}) {}
 void ToonEffectPass::Execute(CommandBuffer& out, const RenderView& view) {
     if (TransparentTexturePass::Destination)
         out.SetGlobal(TransparentTextureId, TransparentTexturePass::Destination.get());
@@ -129,7 +129,7 @@ void ToonRenderFeature::Create() {
     if (!FindShader("Haze")) {
         AddProgram("haze", Haze);
         AddShader({.Name = "Haze",
-                   .Passes = {{EffectTag, "haze", {.DepthWrite = false}}},
+                   .Passes = {{ToonEffectTag, "haze", {.DepthWrite = false}}},
                    .Properties = {BaseColor},
                    .RenderQueue = 3500});
         AddProgram("board", Board);

@@ -96,7 +96,7 @@ static void Write(lua_State* lua, JsonWriter& out, int depth) { // the value on 
     out.End();
 }
 
-static int ToText(lua_State* lua) {
+static int TableToText(lua_State* lua) {
     lua_settop(lua, 1);
     JsonWriter out(true);
     Write(lua, out, 0);
@@ -104,6 +104,6 @@ static int ToText(lua_State* lua) {
     return 1;
 }
 
-SCRIPT_NAMESPACE(JSONNode).Raw("Parse", &Parse).Raw("ToText", &ToText);
+SCRIPT_NAMESPACE(JSONNode).Raw("Parse", &Parse).Raw("ToText", &TableToText);
 
 } // namespace client

@@ -13,7 +13,7 @@ namespace client {
 static auto& s_local = common::PerGame<std::optional<VersionInfo>>();
 static auto& s_remote = common::PerGame<std::optional<VersionInfo>>(); // none: not read yet
 
-static std::string Read(const std::string& file) {
+static std::string ReadIfThere(const std::string& file) {
     return FileUtility::FileExists(file) ? FileUtility::SafeReadAllText(file).value_or("") : "";
 }
 
@@ -37,9 +37,9 @@ static int64_t Revision(const VersionInfo& info) { // -1: can't be told
 
 const VersionInfo& VersionInfo::Local() {
     if (s_local) return *s_local;
-    s_local = Parse(Read(GameSetting::ASSETS_VERSION_INFO_LOCAL()));
+    s_local = Parse(ReadIfThere(GameSetting::ASSETS_VERSION_INFO_LOCAL()));
     if (!s_local) { // the first start, or a file that was damaged
-        std::string packaged = Read(GameSetting::ASSETS_VERSION_INFO_DEFAULT());
+        std::string packaged = ReadIfThere(GameSetting::ASSETS_VERSION_INFO_DEFAULT());
         s_local = Parse(packaged);
         if (s_local) FileUtility::SafeWriteAllText(GameSetting::ASSETS_VERSION_INFO_LOCAL(), packaged);
     }
@@ -48,7 +48,7 @@ const VersionInfo& VersionInfo::Local() {
 }
 
 const VersionInfo& VersionInfo::Remote() {
-    if (!s_remote) s_remote = Parse(Read(GameSetting::ASSETS_VERSION_INFO_REMOTE())).value_or(VersionInfo());
+    if (!s_remote) s_remote = Parse(ReadIfThere(GameSetting::ASSETS_VERSION_INFO_REMOTE())).value_or(VersionInfo());
     return *s_remote;
 }
 
@@ -91,17 +91,17 @@ void VersionInfo::UpdateVersion() {
 }
 
 void VersionInfo::UpdateLocalVersionByDefault() {
-    std::string packagedText = Read(GameSetting::ASSETS_VERSION_INFO_DEFAULT());
+    std::string packagedText = ReadIfThere(GameSetting::ASSETS_VERSION_INFO_DEFAULT());
     VersionInfo packaged = Parse(packagedText).value_or(VersionInfo());
     std::string localVer = LocalVersion(), packVer = packaged.AppVer.value_or("");
     if (localVer.empty() || packVer.empty()) return;
     if (Revision(packaged) < Revision(Local()) || GetVersionNum(packVer) < GetVersionNum(localVer)) return;
-    std::string localHash = Read(AssetCatalogEx::HashPath()),
-                packHash = Read(GameSetting::ASSETS_CATALOG_HASH_DEFAULT());
+    std::string localHash = ReadIfThere(AssetCatalogEx::HashPath()),
+                packHash = ReadIfThere(GameSetting::ASSETS_CATALOG_HASH_DEFAULT());
     common::SimLog::Info("Default versionInfo->{0} hash->{1}, local versionInfo->{2} hash->{3}", packVer, packHash,
                          localVer, localHash);
     if (localVer == packVer && localHash == packHash) return;
-    std::string catalog = Read(GameSetting::ASSETS_CATALOG_INFO_DEFAULT());
+    std::string catalog = ReadIfThere(GameSetting::ASSETS_CATALOG_INFO_DEFAULT());
     FileUtility::SafeWriteAllText(GameSetting::ASSETS_VERSION_INFO_LOCAL(), packagedText);
     if (!packHash.empty()) FileUtility::SafeWriteAllText(AssetCatalogEx::HashPath(), packHash);
     if (!catalog.empty()) FileUtility::SafeWriteAllText(AssetCatalogEx::CatalogPath(), catalog);
@@ -115,7 +115,7 @@ const AssetCatalogSettings& AssetCatalogSettings::Instance() {
     static auto& s_instance = common::PerGame<AssetCatalogSettings>();
     if (!s_instance.m_CatalogLocations.empty()) return s_instance;
     try {
-        if (std::string text = Read(GameSetting::ASSETS_SETTINGS_DEFAULT()); !text.empty())
+        if (std::string text = ReadIfThere(GameSetting::ASSETS_SETTINGS_DEFAULT()); !text.empty())
             s_instance = common::FromJson<AssetCatalogSettings>(text);
     } catch (const common::DataError& error) {
         common::SimLog::Error("The catalog settings can't be read: {0}", error.what());

@@ -20,14 +20,12 @@ COMPONENT(ConnectionSign, Component, wifiNode, wifi1Node, wifi2Node, wifi3Node, 
 COMPONENT(BatterySign, Component, batteryNode, battery1Node, battery2Node, battery1Img, battery2Img, batteryInterval,
           battery1Top, testBatteryValue)
 
-static bool IsChallenge() { return sim::BirthConfig::GameModel1 == sim::GameModel::Challenge; }
-
 void ConnectionSign::OnFrame() {
     const int32_t ping = VorlanConstants::Ping();
     const auto runner = lockstep::SessionRunner::Default();
     SetShown(networkTipNode, ping > (runner && runner->IsStalling() ? chaseFrameLag : normalLag));
-    SetShown(wifiNode, !IsChallenge());
-    if (IsChallenge() || (m_wifiTime += Time::UnscaledDelta()) < wifiInterval) return;
+    SetShown(wifiNode, !sim::BirthConfig::IsChallenge());
+    if (sim::BirthConfig::IsChallenge() || (m_wifiTime += Time::UnscaledDelta()) < wifiInterval) return;
     m_wifiTime = 0;
     const bool isGood = ping < wifiMin;
     const bool isBad = ping > wifiMax;
@@ -42,8 +40,8 @@ void ConnectionSign::OnFrame() {
 
 float BatterySign::BatteryLevel() { return engine::Device::Battery(); }
 void BatterySign::OnFrame() {
-    SetShown(batteryNode, !IsChallenge());
-    if (IsChallenge() || !battery1Node) return;
+    SetShown(batteryNode, !sim::BirthConfig::IsChallenge());
+    if (sim::BirthConfig::IsChallenge() || !battery1Node) return;
     if (m_batteryTime > 0) {
         m_batteryTime -= Time::UnscaledDelta();
         return;

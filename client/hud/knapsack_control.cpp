@@ -40,7 +40,7 @@ COMPONENT(KnapsackDiscard, engine::Component, slider, addBtn, reduceBtn, numText
 COMPONENT(KnapsackControl, SimViewCallbacks, weaponItems, propItems, knapsackDetail, knapsackDiscard, weaponTran,
           propTran, OnClickCancelKnapsack)
 COMPONENT(KnapsackButton, SimViewCallbacks, node, OnClick)
-[[maybe_unused]] static const bool s_isKnown =
+[[maybe_unused]] static const bool s_isKnapsackKnown =
     Panels::Add(Panels::Knapsack, &KnapsackControl::Show, &KnapsackControl::Hide);
 
 static void ShowSprite(engine::Image& image, const SpriteAsset& sprite) {

@@ -56,7 +56,7 @@ void ShootText::SetAlpha(float alpha) {
 
 // --- What all controllers share
 
-static constexpr int MostParked = 64;
+static constexpr int MostParkedTexts = 64;
 
 static Object& Caches() { // idle numbers stand below it
     static Ref<Object> root;
@@ -72,13 +72,13 @@ static Ref<ShootText> MakeNumber() {
     return made ? made->Get<ShootText>() : nullptr;
 }
 static common::ObjectPool<Ref<ShootText>>& Numbers() {
-    static common::ObjectPool<Ref<ShootText>> pool(MostParked, &MakeNumber, [](Ref<ShootText> number) {
+    static common::ObjectPool<Ref<ShootText>> pool(MostParkedTexts, &MakeNumber, [](Ref<ShootText> number) {
         if (number) number->Owner().Destroy();
     });
     return pool;
 }
 static common::ObjectPool<std::unique_ptr<ShootTextInfo>>& Infos() {
-    static common::ObjectPool<std::unique_ptr<ShootTextInfo>> pool(MostParked,
+    static common::ObjectPool<std::unique_ptr<ShootTextInfo>> pool(MostParkedTexts,
                                                                    [] { return std::make_unique<ShootTextInfo>(); });
     return pool;
 }

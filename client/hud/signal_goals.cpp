@@ -28,7 +28,7 @@ namespace client {
 
 using glm::vec2, glm::vec3, lockstep::EntityHandle;
 
-static vec2 GroundOf(const RoomData& data) { return {ToFloat(data.Point.X), ToFloat(data.Point.Z)}; }
+vec2 UISignalControl::GroundOf(const RoomData& data) { return {ToFloat(data.Point.X), ToFloat(data.Point.Z)}; }
 static bool CanAct(const RoomData* data) {
     return data && data->State != sim::CombatState::Fall && data->State != sim::CombatState::Death;
 }

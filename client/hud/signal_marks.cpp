@@ -12,8 +12,6 @@ namespace client {
 
 using glm::vec2, glm::vec3, lockstep::EntityHandle;
 
-static vec2 GroundOf(const RoomData& data) { return {ToFloat(data.Point.X), ToFloat(data.Point.Z)}; }
-
 // --- Players
 
 void UISignalControl::UpdateAvatars(sim::Frame& frame) {

@@ -32,7 +32,7 @@ COMPONENT(UISignalControl, Component, showNode, h, gunTran, gunItem, shotTran, s
           footItem, teamFootTran, teamFootItem, footRadius, footOffset, boxItem, boxMinDistance, boxMaxDistance,
           maxGameTick, fruitItem, basketItem, poisonItem, lineCenter)
 
-[[maybe_unused]] static const bool s_isKnown =
+[[maybe_unused]] static const bool s_isSignalKnown =
     Panels::Add(Panels::Signal, &UISignalControl::Show, &UISignalControl::Hide);
 
 void UISignalControl::Hide() {

@@ -32,9 +32,8 @@ using sim::GameModel;
 COMPONENT(UIInfoControl, SimViewCallbacks, showNode, rewardInfoControl, versusInfo, tip, rankNode, rankText, rank2Text,
           effItems, effKeyName, teamEmoteNode, mapNode, OnClickSetting)
 
-[[maybe_unused]] static const bool s_isKnown = Panels::Add(Panels::Info, &UIInfoControl::Show, &UIInfoControl::Hide);
-
-static bool IsChallenge() { return sim::BirthConfig::GameModel1 == GameModel::Challenge; }
+[[maybe_unused]] static const bool s_isInfoKnown =
+    Panels::Add(Panels::Info, &UIInfoControl::Show, &UIInfoControl::Hide);
 
 void UIInfoControl::OnAwake() {
     Instance = this;
@@ -68,7 +67,7 @@ void UIInfoControl::Listen() {
     using lockstep::SimEventDispatcher::Subscribe;
     const void* listener = &m_poisonViews;
     Subscribe<sim::EventOnNewbieTxt>(listener, [this](sim::EventOnNewbieTxt& e) {
-        if (!IsChallenge()) ShowTip(e.TxtId);
+        if (!sim::BirthConfig::IsChallenge()) ShowTip(e.TxtId);
     });
     Subscribe<sim::EventOnVersusTxt>(listener, [this](sim::EventOnVersusTxt& e) {
         if (e.Entity == CameraFollow::Self()) ShowTip(e.TxtId);

@@ -32,7 +32,7 @@ namespace client {
 COMPONENT(UIKdaItem, engine::Component, killAn, numText, v3, correctRadius, correctLeft, correctUp, showKillTime, radio,
           uiCorrectRadius)
 COMPONENT(UIKdaControl, engine::Component, showNode, fallNode, kdaItem, showFallTime)
-[[maybe_unused]] static const bool s_isKnown = Panels::Add(Panels::Kda, &UIKdaControl::Show, &UIKdaControl::Hide);
+[[maybe_unused]] static const bool s_isKdaKnown = Panels::Add(Panels::Kda, &UIKdaControl::Show, &UIKdaControl::Hide);
 
 static vec3 OnGround(const RoomData& data) {
     return {lockstep::ToFloat(data.Point.X), 0, lockstep::ToFloat(data.Point.Z)};

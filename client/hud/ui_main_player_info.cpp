@@ -36,7 +36,7 @@ COMPONENT(UIMainPlayerInfo, UIPlayerInfo, armorTipShowTime, fruitMaxDuration, fr
           showReloadTipRatioWithOutBattle, bulletPosRadio, bulletPosY, bulletBasePos, bulletBeside, bulletExtraOffset,
           bulletUseRay, bulletNode, bulletValNode, bulletTipNode, bulletValText, bulletValImg)
 
-[[maybe_unused]] static const bool s_isKnown =
+[[maybe_unused]] static const bool s_isPlayerInfoKnown =
     Panels::Add(Panels::MainPlayer, &UIMainPlayerInfo::Show, &UIMainPlayerInfo::Hide);
 
 // --- The one panel

@@ -39,7 +39,7 @@ void UIMap::Hide() {
     if (Find()) SetActiveAnim(Find()->Owner(), false);
 }
 
-[[maybe_unused]] static const bool s_isKnown = Panels::Add(Panels::Map, &UIMap::Show, &UIMap::Hide);
+[[maybe_unused]] static const bool s_isMapKnown = Panels::Add(Panels::Map, &UIMap::Show, &UIMap::Hide);
 
 void UIMap::OnAwake() { mapImage->Material = MapPicture::NewMaterial("Prefabs/Battle/BigMap"); }
 void UIMap::OnEnable() {

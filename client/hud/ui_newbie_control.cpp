@@ -37,13 +37,11 @@ COMPONENT(UINewbieControl, engine::Component, moveKey, moveTipKey, reloadKey, re
           lose, img, mask, countDown, birthNode, moveTipNode, reloadTipNode, attackTipNode, switchTipNode,
           abilityTipNode, tacTipNode, bloodBottleTipNode, finishNode, finishText, prizeNode, prizeText, newbieLogText,
           delayTime, healTextId, OnDemoClick, OnMaskClick, EndToMain, ToLobby)
-[[maybe_unused]] static const bool s_isKnown =
+[[maybe_unused]] static const bool s_isNewbieKnown =
     Panels::Add(Panels::Newbie, &UINewbieControl::Show, &UINewbieControl::Hide);
 
-static bool IsChallenge() { return sim::BirthConfig::GameModel1 == sim::GameModel::Challenge; }
-
 void UINewbieControl::Show() {
-    if (IsChallenge()) BattlePanel::Show();
+    if (sim::BirthConfig::IsChallenge()) BattlePanel::Show();
 }
 void UINewbieControl::Hide() {
     if (const UINewbieControl* panel = Find(); panel && panel->Owner().IsActive()) Remove();
@@ -65,13 +63,13 @@ void UINewbieControl::OnEnable() {
     tipText->targetOverrideSorting = false;
     GameEvent::RegEvent("HideUILoadGame", this, [this](const GameEvent::Args&) {
         tipText->targetOverrideSorting = true;
-        if (IsChallenge()) SetLevelInfo(sim::ChallengeConfig::LevelId);
+        if (sim::BirthConfig::IsChallenge()) SetLevelInfo(sim::ChallengeConfig::LevelId);
         ShowNextText();
     });
     for (const auto& node : {finishNode, progress, progressRect, mask}) SetShown(node, false);
     LogTutorial("tutorial_start");
     Init();
-    if (auto* runner = lockstep::SessionRunner::Default(); runner && IsChallenge())
+    if (auto* runner = lockstep::SessionRunner::Default(); runner && sim::BirthConfig::IsChallenge())
         runner->SetUpdateTimeMode(lockstep::UpdateTimeMode::EngineTime);
 }
 void UINewbieControl::OnDisable() {
@@ -173,7 +171,7 @@ engine::ComponentTask<> UINewbieControl::FinishWithoutPrize() {
 }
 void UINewbieControl::OnFinishChallenge(bool result) {
     if (result) finishText->SetTextKey("Newbie_Won");
-    if (!IsChallenge() || !result) return ShowFinish();
+    if (!sim::BirthConfig::IsChallenge() || !result) return ShowFinish();
     CollectPrize();
     FinishWithoutPrize(); // if the server takes long
 }

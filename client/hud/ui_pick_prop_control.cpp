@@ -43,7 +43,7 @@ COMPONENT(UIPickItem, engine::Component, bgItem, qualityItem, weaponImage, propI
           progressImg, canvasGroup, imageEffect, OnClick)
 COMPONENT(UIPickPropControl, SimViewCallbacks, pickNode, pickTipNode, nodeCanvasGroup, canvasAlpha, scrollRectEx,
           sreImgRect)
-[[maybe_unused]] static const bool s_isKnown =
+[[maybe_unused]] static const bool s_isPickPropKnown =
     Panels::Add(Panels::PickProp, &UIPickPropControl::Show, &UIPickPropControl::Hide);
 
 // --- One thing

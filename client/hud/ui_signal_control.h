@@ -60,6 +60,7 @@ class UISignalControl : public Component, public BattlePanel<UISignalControl> {
   private:
     glm::vec2 GetPos(glm::vec3 world) const; // in this panel
     glm::vec2 GetPos(glm::vec2 ground) const { return GetPos(glm::vec3(ground.x, h, ground.y)); }
+    static glm::vec2 GroundOf(const RoomData& data);
     glm::vec2 Limit(glm::vec2 point, float inset) const;
     glm::vec2 TakeEdge(glm::vec2 point, float inset, glm::vec2 before); // a free place for who is out there
 

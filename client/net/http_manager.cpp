@@ -24,13 +24,13 @@ using engine::WebRequest;
 namespace {
 
 // The answer in the client's own form. The data are JSON already.
-std::string Answer(bool success, std::string_view data, const std::string* message) {
+std::string AnswerText(bool success, std::string_view data, const std::string* message) {
     common::JsonWriter json(true);
     json.Object().Name("Success").Value(success).Name("Status").Value(0).Name("Data").Literal(data).Name("Message");
     message ? json.Value(std::string_view(*message)) : json.Null();
     return json.End().Text();
 }
-std::string Failure(const std::string& message) { return Answer(false, "null", &message); }
+std::string Failure(const std::string& message) { return AnswerText(false, "null", &message); }
 
 struct StatusName {
     int Status;
@@ -115,9 +115,9 @@ std::string ReadOther(const std::string& url, const WebReply& reply) { // of any
         Log(url, result);
         return result;
     }
-    if (reply.Body.empty()) return Answer(true, "null", nullptr);
+    if (reply.Body.empty()) return AnswerText(true, "null", nullptr);
     try {
-        return Answer(true, common::ToCompactText(common::JsonDocument::Parse(reply.Body, url).Root()), nullptr);
+        return AnswerText(true, common::ToCompactText(common::JsonDocument::Parse(reply.Body, url).Root()), nullptr);
     } catch (const common::DataError& error) {
         Log(url, error.what());
         return Failure(std::string("Unknown exception: ") + error.what());

@@ -20,21 +20,21 @@ namespace client {
 
 COMPONENT(MatchManager, engine::Component)
 
-static engine::Ref<MatchManager> s_instance;
+static engine::Ref<MatchManager> s_matchManager;
 
 MatchManager& MatchManager::Instance() {
-    if (s_instance) return *s_instance;
+    if (s_matchManager) return *s_matchManager;
     const engine::Object* original = engine::TryLoad<engine::Object>(Path);
     engine::Object& object = original ? engine::Instantiate(*original) : engine::NewObject("");
     object.Name = "[ClientMatchManager]";
     engine::KeepOverLoads(object);
-    if (!s_instance) object.Add<MatchManager>();
-    return *s_instance;
+    if (!s_matchManager) object.Add<MatchManager>();
+    return *s_matchManager;
 }
 MatchNetwork& MatchManager::Network() { return *Instance().m_network; }
 
 void MatchManager::OnAwake() {
-    s_instance = this;
+    s_matchManager = this;
     m_matchService = std::make_shared<MatchService>();
     m_network = std::make_unique<MatchNetwork>();
     using Args = GameEvent::Args;

@@ -17,15 +17,15 @@ using common::Format;
 using common::Task;
 namespace Log = common::SimLog;
 
-static engine::Ref<PlatformManager> s_instance;
+static engine::Ref<PlatformManager> s_platformManager;
 
 PlatformManager& PlatformManager::Instance() {
-    if (!s_instance) {
+    if (!s_platformManager) {
         engine::Object& object = engine::NewObject("PlatformManager");
         engine::KeepOverLoads(object);
-        s_instance = &object.Add<PlatformManager>();
+        s_platformManager = &object.Add<PlatformManager>();
     }
-    return *s_instance;
+    return *s_platformManager;
 }
 
 PlatformManager::PlatformManager()
@@ -41,7 +41,7 @@ void PlatformManager::OnFrame() {
     if (m_bridge) m_bridge->Update();
 }
 void PlatformManager::OnDestroy() {
-    if (s_instance == this) s_instance = nullptr;
+    if (s_platformManager == this) s_platformManager = nullptr;
 }
 
 // --- App services

@@ -94,7 +94,7 @@ SCRIPT_TYPE(LobbyService)
     .Function("GetFriendStatesAsync", &GetFriendStates)
     .Function("GetChatHistoryAsync", &GetChatHistory)
     .Function("FilterRecruitListAsync", &FilterRecruitList);
-static LobbyService* Service(LobbyTeamUtils& team) { return &team.LobbyService; }
+static LobbyService* LobbyServiceOf(LobbyTeamUtils& team) { return &team.LobbyService; }
 SCRIPT_ENUM(ChatContentType);
 SCRIPT_ENUM(ChatMsgChannel);
 SCRIPT_NAMESPACE(ChatContent).Functions(SCRIPT_MEMBERS(ChatContent, Create));
@@ -104,7 +104,7 @@ SCRIPT_TYPE(LobbyTeamUtils)
                                OnUpdatePlayerCallback, OnKickOutCallback, OnChatCallback))
     .Functions(SCRIPT_MEMBERS(LobbyTeamUtils, Connect, Disconnect, QuickCreateRoom, JoinRoom, LeaveRoom, KickPlayer,
                               UpdatePlayer, QuickUpdateRoomMode, UpdateRoomRecruitInfo, IsHostByUserId))
-    .Property("LobbyService", &Service)
+    .Property("LobbyService", &LobbyServiceOf)
     .Function("GetPlayerCustomData", &GetPlayerCustomData)
     .Function("QueueOf", &QueueOf)
     .Function("SendMessage", &SendMessage);

@@ -37,20 +37,20 @@ void UILoadView::Clear() {
 
 // --- The screen
 
-static engine::Ref<LoadController> s_instance;
+static engine::Ref<LoadController> s_loadController;
 static auto& s_matchPlayerCount = common::PerBattle<int32_t>();
 
 int32_t LoadController::MatchPlayerCount() { return std::max(s_matchPlayerCount, 1); }
 void LoadController::SetMatchPlayerCount(int32_t count) { s_matchPlayerCount = count; }
 
 LoadController& LoadController::Instance() {
-    if (!s_instance) {
+    if (!s_loadController) {
         Object* screen = ObjectTools::AddUIGameObject(Path, Layer, true);
         if (!screen) throw common::KeyNotFoundError(Path);
         screen->SetSiblingIndex(0); // below what else shows there
-        s_instance = screen->GetBelow<LoadController>(engine::Which::All);
+        s_loadController = screen->GetBelow<LoadController>(engine::Which::All);
     }
-    return *s_instance;
+    return *s_loadController;
 }
 void LoadController::LoadGame(bool isShow) { Instance().ShowLoad(isShow); }
 

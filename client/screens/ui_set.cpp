@@ -35,19 +35,19 @@ COMPONENT(UISet, engine::Component, joinOpenMicBtn, joinOpenEarBtn, handledBtn, 
           OnClickTeamBtn, OnClickTestBtn, OnClickBotBtn, OnClickRegionBtn, OnClickFeedbackBtn, OnClickDiscord, OnLogOut,
           OnDeleteAccount, OnLeaveRoom, OnClickClose)
 
-static engine::Ref<UISet> s_instance;
+static engine::Ref<UISet> s_settings;
 
 void UISet::Show() {
-    if (s_instance) return;
+    if (s_settings) return;
     if (Object* screen = ObjectTools::AddUIGameObject(Path, "UITop"))
         screen->SetSiblingIndex(int(screen->Parent()->Children().size()) - 1);
 }
 void UISet::Hide() {
-    if (s_instance) s_instance->Close();
+    if (s_settings) s_settings->Close();
 }
 
 void UISet::OnAwake() {
-    s_instance = this;
+    s_settings = this;
     for (const char* change : {"OnServerNodeUpdate", "Change-Language-Event"})
         GameEvent::RegEvent(change, this, [this](const GameEvent::Args&) { UpdateRegion(); });
     GameEvent::RegEvent("Feedback_UpdateFirst_Event", this, [this](const GameEvent::Args&) { UpdateMarks(); });
@@ -64,11 +64,11 @@ void UISet::OnAwake() {
 }
 void UISet::OnDestroy() {
     GameEvent::UnRegAllEvent(this);
-    if (s_instance == this) s_instance = nullptr;
+    if (s_settings == this) s_settings = nullptr;
 }
 
 void UISet::Close() {
-    if (s_instance == this) s_instance = nullptr; // who asks for it now gets a new one
+    if (s_settings == this) s_settings = nullptr; // who asks for it now gets a new one
     engine::Ref<Object> screen = &Owner();
     auto remove = [screen] {
         if (screen) screen->Destroy();

@@ -24,7 +24,7 @@ struct Heroes {
                          "DamageableConfig.Damageables.Id");
     }
 };
-const Heroes& All() { return IndexOf<Heroes, AvatarAssetConfig>(); }
+const Heroes& AllHeroes() { return IndexOf<Heroes, AvatarAssetConfig>(); }
 
 struct HealthBars {
     RowIndex<std::string, AssetAvatarSprite> ByColor;
@@ -35,10 +35,10 @@ struct HealthBars {
 
 } // namespace
 
-const AssetAvatarData& AvatarAssetConfig::GetData(int32_t id) { return All().ById.Get(id); }
-const sim::AvatarData& AvatarAssetConfig::GetBattleData(int32_t id) { return All().Battle.Get(id); }
+const AssetAvatarData& AvatarAssetConfig::GetData(int32_t id) { return AllHeroes().ById.Get(id); }
+const sim::AvatarData& AvatarAssetConfig::GetBattleData(int32_t id) { return AllHeroes().Battle.Get(id); }
 const sim::DamageableData& AvatarAssetConfig::GetDamageableData(int32_t id) {
-    return All().Damageables.Get(GetBattleData(id).DamageableId);
+    return AllHeroes().Damageables.Get(GetBattleData(id).DamageableId);
 }
 const engine::Sprite* AvatarAssetConfig::GetAvatarSprite(int32_t id, int32_t index) const {
     const std::vector<SpriteAsset>& sprites = GetData(id).sprites;

@@ -13,7 +13,7 @@ namespace {
 
 using Row = AvatarLevelAssetData;
 
-struct Levels {
+struct HeroLevels {
     common::OrderedMap<int32_t, AvatarLevelAssetConfig::Rows> OfHero, WithSkill, WithOtherSkill;
     common::OrderedMap<int32_t, RowIndex<int32_t, Row>> ByLevel;
     common::OrderedMap<int32_t, int32_t> MaxLevel;
@@ -28,7 +28,7 @@ struct Levels {
         }
     }
 };
-const Levels& All() { return IndexOf<Levels, AvatarLevelAssetConfig>(); }
+const HeroLevels& AllHeroLevels() { return IndexOf<HeroLevels, AvatarLevelAssetConfig>(); }
 
 struct BattleLevels {
     common::OrderedMap<int32_t, RowIndex<int32_t, sim::AvatarLevelData>> OfHero;
@@ -43,7 +43,7 @@ struct Skills {
         ById.Fill(table.skillList, &AvatarLevelSkillAssetData::id, "AvatarLevelAssetConfig.skillList.id");
     }
 };
-struct Appendices {
+struct HeroAppendices {
     RowIndex<int32_t, AvatarLevelAppendixAssetData> ById;
     void Build(AvatarLevelAssetConfig& table) {
         ById.Fill(table.appendixList, &AvatarLevelAppendixAssetData::id, "AvatarLevelAssetConfig.appendixList.id");
@@ -67,17 +67,19 @@ bool HasNextLevel(int32_t avatarId, int32_t level) {
 } // namespace
 
 const AvatarLevelAssetConfig::Rows& AvatarLevelAssetConfig::GetList(int32_t avatarId) {
-    return Of(All().OfHero, avatarId, HeroField);
+    return Of(AllHeroLevels().OfHero, avatarId, HeroField);
 }
 const AvatarLevelAssetConfig::Rows& AvatarLevelAssetConfig::GetSkillList(int32_t avatarId) {
-    return Of(All().WithSkill, avatarId, HeroField);
+    return Of(AllHeroLevels().WithSkill, avatarId, HeroField);
 }
 const AvatarLevelAssetConfig::Rows& AvatarLevelAssetConfig::GetOtherSkillList(int32_t avatarId) {
-    return Of(All().WithOtherSkill, avatarId, HeroField);
+    return Of(AllHeroLevels().WithOtherSkill, avatarId, HeroField);
 }
-int32_t AvatarLevelAssetConfig::GetMaxLevel(int32_t avatarId) { return Of(All().MaxLevel, avatarId, HeroField); }
+int32_t AvatarLevelAssetConfig::GetMaxLevel(int32_t avatarId) {
+    return Of(AllHeroLevels().MaxLevel, avatarId, HeroField);
+}
 const Row& AvatarLevelAssetConfig::GetData(int32_t avatarId, int32_t level) {
-    return Of(All().ByLevel, avatarId, HeroField).Get(level);
+    return Of(AllHeroLevels().ByLevel, avatarId, HeroField).Get(level);
 }
 
 const sim::AvatarLevelData& AvatarLevelAssetConfig::GetBattleData(int32_t avatarId, int32_t level) {
@@ -107,7 +109,7 @@ const AvatarLevelSkillAssetData& AvatarLevelAssetConfig::GetSkillData(int32_t sk
     return IndexOf<Skills, AvatarLevelAssetConfig>().ById.Get(skillId);
 }
 const AvatarLevelAppendixAssetData& AvatarLevelAssetConfig::GetAppendixData(int32_t appendixId) {
-    return IndexOf<Appendices, AvatarLevelAssetConfig>().ById.Get(appendixId);
+    return IndexOf<HeroAppendices, AvatarLevelAssetConfig>().ById.Get(appendixId);
 }
 std::vector<int32_t> AvatarLevelAssetConfig::GetNextLevelChangeSkillIds(int32_t avatarId, int32_t level) {
     std::vector<int32_t> changed;

@@ -16,7 +16,7 @@ struct Equipments {
         }
     }
 };
-struct Appendices {
+struct EquipmentAppendices {
     RowIndex<int32_t, EquipmentAppendixAssetData> ById;
     void Build(EquipmentAssetConfig& table) {
         ById.Fill(table.appendixList, &EquipmentAppendixAssetData::id, "EquipmentAssetConfig.appendixList.id");
@@ -43,7 +43,7 @@ const EquipmentAssetData& EquipmentAssetConfig::GetData(int32_t id) {
 }
 const std::vector<int32_t>& EquipmentAssetConfig::GetIds() { return IndexOf<Equipments, EquipmentAssetConfig>().Ids; }
 const EquipmentAppendixAssetData& EquipmentAssetConfig::GetAppendixData(int32_t id) {
-    return IndexOf<Appendices, EquipmentAssetConfig>().ById.GetOrEmpty(id);
+    return IndexOf<EquipmentAppendices, EquipmentAssetConfig>().ById.GetOrEmpty(id);
 }
 
 } // namespace client

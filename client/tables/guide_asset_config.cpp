@@ -28,9 +28,9 @@ struct Steps {
         }
     }
 };
-const Steps& All() { return IndexOf<Steps, GuideAssetConfig>(); }
+const Steps& AllSteps() { return IndexOf<Steps, GuideAssetConfig>(); }
 const std::vector<GuideData>& List() {
-    All(); // gives them their ids
+    AllSteps(); // gives them their ids
     return GuideAssetConfig::Instance().guideList;
 }
 bool IsOff() { return !GuideAssetConfig::Instance().openGuide || s_isSkip; }
@@ -48,11 +48,11 @@ int Place(std::string_view key) { // -1: there is no such step
 } // namespace
 
 const GuideData& GuideAssetConfig::GetData(const std::string& key) {
-    return All().ByKey.GetOrEmpty(key.empty() ? Type() : key);
+    return AllSteps().ByKey.GetOrEmpty(key.empty() ? Type() : key);
 }
 std::string GuideAssetConfig::Type() {
     if (IsOff()) return "";
-    return s_completeIds.empty() ? List().at(0).key : All().ById.GetOrEmpty(s_completeIds.back()).key;
+    return s_completeIds.empty() ? List().at(0).key : AllSteps().ById.GetOrEmpty(s_completeIds.back()).key;
 }
 std::string GuideAssetConfig::NextType() {
     if (IsOff()) return "";

@@ -18,7 +18,7 @@ struct Items {
         }
     }
 };
-const Items& All() { return IndexOf<Items, ItemConfig>(); }
+const Items& AllItems() { return IndexOf<Items, ItemConfig>(); }
 
 int32_t AtOrFirst(const std::vector<int32_t>& ids, int32_t index) {
     if (ids.empty()) throw common::ArgumentOutOfRangeError("index");
@@ -37,12 +37,12 @@ const engine::Sprite* ItemData::GetSprite(ItemSpriteType t) const {
     return sprite ? LoadNamed(*sprite) : nullptr;
 }
 
-const ItemData& ItemConfig::GetData(int32_t id) { return All().ById.GetOrEmpty(id); }
-const ItemData& ItemConfig::GetDataByTId(int32_t tId) { return All().ByTId.GetOrEmpty(tId); }
+const ItemData& ItemConfig::GetData(int32_t id) { return AllItems().ById.GetOrEmpty(id); }
+const ItemData& ItemConfig::GetDataByTId(int32_t tId) { return AllItems().ByTId.GetOrEmpty(tId); }
 const engine::Sprite* ItemConfig::GetSprite(int32_t id, ItemSpriteType t) { return GetData(id).GetSprite(t); }
 const std::vector<const ItemData*>* ItemConfig::GetItems(ItemType type) {
-    auto found = All().OfType.find(type);
-    return found == All().OfType.end() ? nullptr : &found->second;
+    auto found = AllItems().OfType.find(type);
+    return found == AllItems().OfType.end() ? nullptr : &found->second;
 }
 int32_t ItemConfig::GetHeadIconItemId(int32_t index) { return AtOrFirst(Instance().headIconItemIds, index); }
 int32_t ItemConfig::GetHeadFrameItemId(int32_t index) { return AtOrFirst(Instance().headFrameItemIds, index); }

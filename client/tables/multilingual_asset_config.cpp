@@ -9,7 +9,7 @@ CLIENT_TABLE(MultilingualAssetConfig)
 
 namespace {
 
-struct Maps {
+struct MapTexts {
     RowIndex<std::string, AssetMultilingualMapData> ByScene;
     void Build(MultilingualAssetConfig& table) {
         ByScene.Fill(table.mapList, &AssetMultilingualMapData::sceneName, "MultilingualAssetConfig.mapList.sceneName");
@@ -62,7 +62,7 @@ const engine::Sprite* MultilingualAssetConfig::GetSpriteByKey(std::string_view k
     return nullptr;
 }
 const AssetMapData& MultilingualAssetConfig::GetMap2Data(const std::string& sceneName) const {
-    const AssetMultilingualMapData& map = IndexOf<Maps, MultilingualAssetConfig>().ByScene.Get(sceneName);
+    const AssetMultilingualMapData& map = IndexOf<MapTexts, MultilingualAssetConfig>().ByScene.Get(sceneName);
     return FirstOrEmpty(map.maps, BaseConfig::languageKey(), &AssetMapData::languageKey);
 }
 

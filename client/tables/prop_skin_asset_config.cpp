@@ -10,7 +10,7 @@ CLIENT_TABLE(PropSkinAssetConfig)
 
 namespace {
 
-struct Skins {
+struct PropSkins {
     RowIndex<int32_t, PropSkinAssetData> ById, ByItem;
     std::vector<int32_t> Defaults;
     void Build(PropSkinAssetConfig& table) {
@@ -23,7 +23,7 @@ struct Skins {
         }
     }
 };
-const Skins& All() { return IndexOf<Skins, PropSkinAssetConfig>(); }
+const PropSkins& AllPropSkins() { return IndexOf<PropSkins, PropSkinAssetConfig>(); }
 
 struct Boxes {
     RowIndex<int32_t, PropBoxSkinAssetData> ById;
@@ -54,9 +54,11 @@ const Catalogue& Props() { return IndexOf<Catalogue, PropSkinAssetConfig>(); }
 
 } // namespace
 
-const PropSkinAssetData& PropSkinAssetConfig::GetPropSkinAssetData(int32_t id) { return All().ById.GetOrEmpty(id); }
-int32_t PropSkinAssetConfig::GetSkinId(int32_t itemId) { return All().ByItem.GetOrEmpty(itemId).id; }
-const std::vector<int32_t>& PropSkinAssetConfig::DefaultSkinIds() { return All().Defaults; }
+const PropSkinAssetData& PropSkinAssetConfig::GetPropSkinAssetData(int32_t id) {
+    return AllPropSkins().ById.GetOrEmpty(id);
+}
+int32_t PropSkinAssetConfig::GetSkinId(int32_t itemId) { return AllPropSkins().ByItem.GetOrEmpty(itemId).id; }
+const std::vector<int32_t>& PropSkinAssetConfig::DefaultSkinIds() { return AllPropSkins().Defaults; }
 const PropBoxSkinAssetData& PropSkinAssetConfig::GetPropBoxSkinAssetData(int32_t id) {
     return IndexOf<Boxes, PropSkinAssetConfig>().ById.Get(id);
 }

@@ -11,7 +11,7 @@ CLIENT_TABLE(SeasonAssetConfig)
 
 namespace {
 
-struct Levels {
+struct SeasonLevels {
     RowIndex<int32_t, SeasonAssetData> ByLevel;
     int32_t Max = 0;
     void Build(SeasonAssetConfig& table) {
@@ -21,7 +21,7 @@ struct Levels {
         }
     }
 };
-const Levels& All() { return IndexOf<Levels, SeasonAssetConfig>(); }
+const SeasonLevels& AllSeasonLevels() { return IndexOf<SeasonLevels, SeasonAssetConfig>(); }
 
 void Sum(std::vector<SeasonBuyAssetData>& sums, int32_t after, int32_t until, int32_t SeasonAssetData::*prizeId) {
     sums.clear();
@@ -38,8 +38,10 @@ void Sum(std::vector<SeasonBuyAssetData>& sums, int32_t after, int32_t until, in
 
 } // namespace
 
-int32_t SeasonAssetConfig::MaxLevel() { return All().Max; }
-const SeasonAssetData& SeasonAssetConfig::GetLevelData(int32_t level) { return All().ByLevel.GetOrEmpty(level); }
+int32_t SeasonAssetConfig::MaxLevel() { return AllSeasonLevels().Max; }
+const SeasonAssetData& SeasonAssetConfig::GetLevelData(int32_t level) {
+    return AllSeasonLevels().ByLevel.GetOrEmpty(level);
+}
 const SeasonAssetData& SeasonAssetConfig::GetNextStage(int32_t level) {
     for (const SeasonAssetData& row : GetLevels())
         if (row.isStage && row.level > level) return row;

@@ -18,7 +18,7 @@ struct Skins {
         }
     }
 };
-const Skins& All() { return IndexOf<Skins, SkinAssetConfig>(); }
+const Skins& AllSkins() { return IndexOf<Skins, SkinAssetConfig>(); }
 
 struct SkinsByItem { // the first of several
     RowIndex<int32_t, AssetSkinData> ByItem;
@@ -39,7 +39,7 @@ struct SkinTypes {
 
 } // namespace
 
-const AssetSkinData& SkinAssetConfig::GetSkinData(int32_t skinId) { return All().ById.Get(skinId); }
+const AssetSkinData& SkinAssetConfig::GetSkinData(int32_t skinId) { return AllSkins().ById.Get(skinId); }
 const AssetSkinData& SkinAssetConfig::GetSkinDataByItemId(int32_t itemId) {
     return IndexOf<SkinsByItem, SkinAssetConfig>().ByItem.GetOrEmpty(itemId);
 }
@@ -53,7 +53,7 @@ std::vector<AssetSkinData> SkinAssetConfig::GetAssetSkinDataList(int32_t heroId)
     return list;
 }
 const std::vector<const AssetSkinData*>* SkinAssetConfig::GetHeroSkinList(int32_t heroId) {
-    const auto& heroes = All().OfHero;
+    const auto& heroes = AllSkins().OfHero;
     auto found = heroes.find(heroId);
     return found == heroes.end() ? nullptr : &found->second;
 }

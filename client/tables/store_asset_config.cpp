@@ -24,7 +24,7 @@ struct ByKey {
 using Currencies =
     ByKey<AssetStoreCostTypeData, StoreCostType, &StoreAssetConfig::costAssetList, &AssetStoreCostTypeData::type>;
 using Prices = ByKey<AssetStoreCostData, int32_t, &StoreAssetConfig::costList, &AssetStoreCostData::id>;
-using Tips = ByKey<AssetTipKeyData, std::string, &StoreAssetConfig::tipKeyList, &AssetTipKeyData::name>;
+using StoreTips = ByKey<AssetTipKeyData, std::string, &StoreAssetConfig::tipKeyList, &AssetTipKeyData::name>;
 
 struct Products : ByKey<AssetStoreProductData, int32_t, &StoreAssetConfig::productList, &AssetStoreProductData::id> {
     std::string Ids;
@@ -100,7 +100,7 @@ struct Tab {
         return tab.Current;
     }
 };
-using Heroes = Tab<AssetStoreHeroTabData, &StoreAssetConfig::heroTabList>;
+using StoreHeroes = Tab<AssetStoreHeroTabData, &StoreAssetConfig::heroTabList>;
 using HeroSkins = Tab<AssetStoreHeroSkinTabData, &StoreAssetConfig::heroSkinTabList>;
 using WeaponSkins = Tab<AssetStoreWeaponSkinTabData, &StoreAssetConfig::weaponSkinTabList>;
 using Chests = Tab<AssetStoreChestTabData, &StoreAssetConfig::chestTabList>;
@@ -129,9 +129,11 @@ const Rows<AssetStoreSaleTabData>& StoreAssetConfig::SaleSmallList() {
     return IndexOf<Sales, StoreAssetConfig>().Small;
 }
 
-const AssetStoreHeroTabData* StoreAssetConfig::GetHero(int32_t id) { return Heroes::Get().ById.Find(id); }
-const Rows<AssetStoreHeroTabData>& StoreAssetConfig::HeroList() { return Heroes::Get().Shown; }
-const Rows<AssetStoreHeroTabData>& StoreAssetConfig::GetHeroListByType(int32_t type) { return Heroes::Group(type); }
+const AssetStoreHeroTabData* StoreAssetConfig::GetHero(int32_t id) { return StoreHeroes::Get().ById.Find(id); }
+const Rows<AssetStoreHeroTabData>& StoreAssetConfig::HeroList() { return StoreHeroes::Get().Shown; }
+const Rows<AssetStoreHeroTabData>& StoreAssetConfig::GetHeroListByType(int32_t type) {
+    return StoreHeroes::Group(type);
+}
 const AssetStoreHeroSkinTabData* StoreAssetConfig::GetHeroSkin(int32_t id) { return HeroSkins::Get().ById.Find(id); }
 const Rows<AssetStoreHeroSkinTabData>& StoreAssetConfig::HeroSkinList() { return HeroSkins::Get().Shown; }
 const Rows<AssetStoreHeroSkinTabData>& StoreAssetConfig::GetHeroSkinListByLevel(int32_t level) {
@@ -154,7 +156,7 @@ const Rows<AssetStorePackTabData>& StoreAssetConfig::PackList() { return Packs::
 const Rows<AssetStorePackTabData>& StoreAssetConfig::Pack2List() { return Packs::OnSale(); }
 
 std::string StoreAssetConfig::GetTipKey(const std::string& name) {
-    const AssetTipKeyData* tip = IndexOf<Tips, StoreAssetConfig>().Index.Find(name);
+    const AssetTipKeyData* tip = IndexOf<StoreTips, StoreAssetConfig>().Index.Find(name);
     return tip ? tip->key : name;
 }
 

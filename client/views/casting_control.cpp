@@ -25,31 +25,31 @@ COMPONENT(CastingControl, SimViewCallbacks)
 COMPONENT(UIEntityRemoveView, engine::Component, blastAn, blastAudio, effectId)
 COMPONENT(RemoveOnPlay, engine::Component)
 
-static Ref<CastingControl> s_instance;
-static auto& s_views =
+static Ref<CastingControl> s_castingControl;
+static auto& s_castingViews =
     common::PerGame<std::map<int32_t, Ref<UICastingInfo>>>(); // by the casting's id, which never comes again
 
 void CastingControl::Show() {
-    if (!s_instance) ObjectTools::AddGameObject(Path, nullptr, true);
-    if (s_instance) s_instance->Owner().SetActive(true);
+    if (!s_castingControl) ObjectTools::AddGameObject(Path, nullptr, true);
+    if (s_castingControl) s_castingControl->Owner().SetActive(true);
 }
 void CastingControl::Hide() {
-    if (s_instance) s_instance->Owner().SetActive(false);
+    if (s_castingControl) s_castingControl->Owner().SetActive(false);
 }
-void CastingControl::OnAwake() { s_instance = this; }
+void CastingControl::OnAwake() { s_castingControl = this; }
 void CastingControl::OnEnable() {
-    for (auto& [id, info] : s_views)
+    for (auto& [id, info] : s_castingViews)
         if (info && info->Owner().IsActive()) UICastingInfo::RecycleInfo(info);
-    s_views.clear();
+    s_castingViews.clear();
     SimViewCallbacks::OnEnable();
 }
 void CastingControl::OnUpdateView(sim::Frame& frame) {
     for (auto&& [id, casting] : frame.Resolve(frame.Global()->CastingDict)) {
-        if (s_views.contains(id)) continue;
+        if (s_castingViews.contains(id)) continue;
         Ref<UICastingInfo> info = UICastingInfo::GetInfo();
         info->InitData(casting.Id, ToScene(casting.Pos));
         info->Owner().SetActive(true);
-        s_views[id] = info;
+        s_castingViews[id] = info;
     }
 }
 

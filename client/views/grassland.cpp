@@ -131,7 +131,7 @@ void GrasslandArea::OnLateFrame() {
     }
 }
 
-[[maybe_unused]] static const common::Connection s_teamSeen =
+[[maybe_unused]] static const common::Connection s_grassSeen =
     Sight::OnTeamSeen.Add([](sim::Frame&, const auto& team) { GrasslandArea::UpdateGrasslands(team); });
 
 std::vector<Ref<EyeView>> EyeView::Views;
@@ -149,27 +149,27 @@ void EyeView::OnFrame() {
 
 // --- Smoke
 
-static Ref<SmokeGrassControl> s_instance;
-static auto& s_pools =
+static Ref<SmokeGrassControl> s_grassControl;
+static auto& s_grassPools =
     common::PerGame<std::map<int32_t, std::unique_ptr<common::ObjectPool<Ref<SmokeGrassView>>>>>(); // by the smoke's id
-static auto& s_views = common::PerGame<std::map<int32_t, Ref<SmokeGrassView>>>(); // by the grassland's id
+static auto& s_grassViews = common::PerGame<std::map<int32_t, Ref<SmokeGrassView>>>(); // by the grassland's id
 
 void SmokeGrassControl::Show() {
-    if (!s_instance) ObjectTools::AddGameObject(Path, nullptr, true);
-    if (s_instance) s_instance->Owner().SetActive(true);
+    if (!s_grassControl) ObjectTools::AddGameObject(Path, nullptr, true);
+    if (s_grassControl) s_grassControl->Owner().SetActive(true);
 }
 void SmokeGrassControl::Hide() {
-    if (s_instance) s_instance->Owner().SetActive(false);
+    if (s_grassControl) s_grassControl->Owner().SetActive(false);
 }
 void SmokeGrassControl::OnAwake() {
-    s_instance = this;
-    s_pools.clear();
-    s_views.clear();
+    s_grassControl = this;
+    s_grassPools.clear();
+    s_grassViews.clear();
 }
 void SmokeGrassControl::OnEnable() {
-    for (auto& [id, smoke] : std::map(s_views))
+    for (auto& [id, smoke] : std::map(s_grassViews))
         if (smoke) smoke->Recycle();
-    s_views.clear();
+    s_grassViews.clear();
     SimViewCallbacks::OnEnable();
 }
 
@@ -177,17 +177,18 @@ void SmokeGrassControl::OnUpdateView(sim::Frame& frame) {
     constexpr int Most = 32;
     const auto grasslands = frame.Resolve(frame.Global()->TempGrasslandDict);
     for (auto&& [id, smoke] : frame.Resolve(frame.Global()->SmokeGrassDict)) {
-        if (s_views.contains(id) || sim::InteractionSystem::IsTempGrasslandInvalid(frame, grasslands, id)) continue;
-        auto& pool = s_pools[smoke.SmokeID];
+        if (s_grassViews.contains(id) || sim::InteractionSystem::IsTempGrasslandInvalid(frame, grasslands, id))
+            continue;
+        auto& pool = s_grassPools[smoke.SmokeID];
         if (!pool)
             pool = std::make_unique<common::ObjectPool<Ref<SmokeGrassView>>>(Most, [] {
                 return Ref<SmokeGrassView>(
-                    engine::Instantiate(s_instance->view->Owner(), &s_instance->Owner()).Get<SmokeGrassView>());
+                    engine::Instantiate(s_grassControl->view->Owner(), &s_grassControl->Owner()).Get<SmokeGrassView>());
             });
         Ref<SmokeGrassView> cloud = pool->Get(0);
         if (!cloud) continue;
         cloud->InitView(smoke);
-        s_views[id] = cloud;
+        s_grassViews[id] = cloud;
     }
 }
 
@@ -207,8 +208,8 @@ void SmokeGrassView::OnFrame() {
 }
 void SmokeGrassView::Recycle() {
     Owner().SetActive(false);
-    s_views.erase(m_grassId);
-    if (const auto pool = s_pools.find(m_smokeId); pool != s_pools.end())
+    s_grassViews.erase(m_grassId);
+    if (const auto pool = s_grassPools.find(m_smokeId); pool != s_grassPools.end())
         pool->second->Recycle(Ref<SmokeGrassView>(this));
 }
 

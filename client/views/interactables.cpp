@@ -149,7 +149,7 @@ void TeleportView::Update(sim::Frame& frame, bool isOnScreen) {
 }
 
 template <class View>
-static View& Place(Object& parent, const char* name, int id, lockstep::FixedVector3 at) {
+static View& PlaceView(Object& parent, const char* name, int id, lockstep::FixedVector3 at) {
     Object& made = Instantiate(Template(std::string("Prefabs/Battle/Interactables|") + name), &parent);
     made.Position = ToScene(at);
     View& view = *made.Get<View>();
@@ -165,17 +165,17 @@ static void SetPlace(InteractableView& view, float radius) {
 void MakeInteractables(Object& parent) {
     using sim::InteractionConfig;
     for (const auto& data : InteractionConfig::GetBoosterDict())
-        Place<BoosterView>(parent, "Booster", data.id, data.position).interval = data.interval;
+        PlaceView<BoosterView>(parent, "Booster", data.id, data.position).interval = data.interval;
     for (const auto& data : InteractionConfig::GetPropSpawnerDict())
-        Place<PropSpawnerView>(parent, "PropSpawner", data.id, data.position).interval = data.interval;
+        PlaceView<PropSpawnerView>(parent, "PropSpawner", data.id, data.position).interval = data.interval;
     for (const auto& data : InteractionConfig::GetTeleporters()) {
-        auto& view = Place<TeleportView>(parent, "Teleport", data.Id, data.Point);
+        auto& view = PlaceView<TeleportView>(parent, "Teleport", data.Id, data.Point);
         view.time = data.Time;
         view.isEternal = data.IsEternal;
         SetPlace(view, ToFloat(data.Distance));
     }
     for (const auto& data : InteractionConfig::GetMachineDict()) {
-        auto& view = Place<MachineView>(parent, "Machine", data.id, data.point);
+        auto& view = PlaceView<MachineView>(parent, "Machine", data.id, data.point);
         view.time = data.time;
         view.cd = data.cd;
         SetPlace(view, ToFloat(data.radius));

@@ -14,7 +14,7 @@ using namespace engine;
 using common::JsonValue;
 using glm::mat4, glm::vec2, glm::vec3, glm::vec4;
 
-static constexpr float SquareSide = 12.5f, ScatterSide = 5, QuarterTurn = 1.5707963f;
+static constexpr float SquareSide = 12.5f, ScatterSide = 5;
 
 static MapSceneBuilder::Cell CellOf(vec3 at, float side) {
     return {int(std::floor(at.x / side)), int(std::floor(at.z / side))};

@@ -23,6 +23,7 @@ struct Area { // from above
 };
 
 const engine::Material& StillLook(); // opens before the own hero
+constexpr float QuarterTurn = 1.5707963f;
 
 class MapSceneBuilder {
   public:

@@ -12,7 +12,7 @@ using namespace engine;
 using common::JsonValue;
 using glm::vec2, glm::vec3;
 
-static constexpr float QuarterTurn = 1.5707963f, RoofHeight = 3;
+static constexpr float RoofHeight = 3;
 
 MapSceneBuilder::House& MapSceneBuilder::HouseOf(const std::string& collider) {
     const std::string name = collider.substr(0, collider.find(", "));

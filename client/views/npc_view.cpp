@@ -33,7 +33,7 @@ COMPONENT(NpcView, SimViewCallbacks, _offset, modelParent, m_AimTarget)
 
 // --- The model
 
-static ModelPools& Pools() {
+static ModelPools& NpcPools() {
     constexpr int MostParked = 10;
     static ModelPools pools("ModelCaches", MostParked, [](int32_t npcId, Object* parent) {
         return BattleAssetConfig::GetModelAsync(BattleAssetConfig::Instance().GetNpcModel(npcId), parent, false);
@@ -42,7 +42,7 @@ static ModelPools& Pools() {
 }
 
 void NpcView::DropModel() {
-    if (m_model) Pools().Recycle(m_npcId, m_model.Get());
+    if (m_model) NpcPools().Recycle(m_npcId, m_model.Get());
     m_model = nullptr;
     m_effects = nullptr;
     m_hurt = nullptr;
@@ -57,9 +57,9 @@ ComponentTask<> NpcView::Bind(EntityHandle entity, int32_t npcId) {
     m_entity = entity;
     if (npcId != m_npcId || !m_model) {
         DropModel();
-        Object* model = co_await Pools().Get(npcId, modelParent);
+        Object* model = co_await NpcPools().Get(npcId, modelParent);
         if (binding != m_binding) {
-            Pools().Recycle(npcId, model);
+            NpcPools().Recycle(npcId, model);
             co_return;
         }
         if (!model) co_return;

@@ -48,11 +48,13 @@ void PlayerModel::ShowModel(bool isDisguise, const std::string& name) {
 
 static constexpr int MaxModels = 42;
 
-static ModelPools& Pools() {
+static ModelPools& HeroPools() {
     static ModelPools pools("[AvatarModelNode]", MaxModels, &SkinAssetConfig::GetBattleSkinModel);
     return pools;
 }
-common::Task<Object*> PlayerModel::GetModel(int32_t skinId, Ref<Object> parent) { return Pools().Get(skinId, parent); }
-void PlayerModel::RecycleModel(int32_t skinId, Object* model) { Pools().Recycle(skinId, model); }
+common::Task<Object*> PlayerModel::GetModel(int32_t skinId, Ref<Object> parent) {
+    return HeroPools().Get(skinId, parent);
+}
+void PlayerModel::RecycleModel(int32_t skinId, Object* model) { HeroPools().Recycle(skinId, model); }
 
 } // namespace client

@@ -53,7 +53,7 @@ static void Start(const Ref<ParticleController>& effect) {
 static void Stop(const Ref<ParticleController>& effect) {
     if (effect) effect->DisableParticle();
 }
-static void Play(const Ref<AudioSourceInfo>& sound) {
+static void PlayHere(const Ref<AudioSourceInfo>& sound) {
     if (sound) AudioManager::Instance().PlaySound(*sound);
 }
 float PropBoxEffect::LengthOf(const std::string& clip) const {
@@ -71,7 +71,7 @@ void PropBoxEffect::OnStart() { Hold(CreatClipName, 0); }
 void PropBoxEffect::PlayCreateAction(float time) {
     Run(CreatClipName, time);
     Start(CreateEffect);
-    Play(CreateAudio);
+    PlayHere(CreateAudio);
 }
 void PropBoxEffect::PlayCloseAction() {
     if (!IdleClipName.empty())
@@ -82,7 +82,7 @@ void PropBoxEffect::PlayCloseAction() {
 void PropBoxEffect::PlayOpenAction() {
     Run(OpenClipName, 0);
     Start(OpenEffect);
-    Play(OpenAudio);
+    PlayHere(OpenAudio);
 }
 void PropBoxEffect::PlayActiveOnceAction() { Start(ActiveOnceEffect); }
 void PropBoxEffect::PlayActiveAction(bool alreadyActive) {
@@ -90,7 +90,7 @@ void PropBoxEffect::PlayActiveAction(bool alreadyActive) {
     if (alreadyActive) return Hold(ActiveClipName, LengthOf(ActiveClipName));
     Run(ActiveClipName, 0);
     Start(ActiveEffect);
-    Play(ActiveAudio);
+    PlayHere(ActiveAudio);
 }
 void PropBoxEffect::PlayEmptyAction(int32_t count) {
     if (LengthOf(ActiveClipName) >= 0)
@@ -117,12 +117,12 @@ void PropBoxProgress::SetRatio(float ratio) {
 
 // --- One box
 
-static auto& s_views = common::PerGame<std::vector<Ref<PropBoxView>>>();
+static auto& s_boxViews = common::PerGame<std::vector<Ref<PropBoxView>>>();
 
 void PropBoxView::OnEnable() {
     if (m_state >= 0) m_state = -2;
     m_count = -1;
-    s_views.emplace_back(this);
+    s_boxViews.emplace_back(this);
     Subscribe<sim::EventOnBoxOpen>(this, [this](auto& event) {
         if (event.InstId == instId && m_boxEffect) m_boxEffect->PlayActiveOnceAction();
     });
@@ -132,7 +132,7 @@ void PropBoxView::OnDisable() {
     m_count = -1;
     UIPropBoxInfo::RecycleInfo(m_uiInfo);
     SetFactor(-1, nullptr);
-    std::erase_if(s_views, [this](const auto& view) { return !view || view == this; });
+    std::erase_if(s_boxViews, [this](const auto& view) { return !view || view == this; });
     lockstep::SimEventDispatcher::UnsubscribeAll(this);
 }
 
@@ -199,7 +199,7 @@ void PropBoxView::UpdateView(sim::Frame& frame) {
 
 // --- All of them
 
-static auto& s_pools =
+static auto& s_boxPools =
     common::PerGame<std::unordered_map<int32_t, std::unique_ptr<common::ObjectPool<Ref<PropBoxView>>>>>(); // by skin
 
 void PropBoxControl::Show() {
@@ -211,8 +211,8 @@ void PropBoxControl::Hide() {
 }
 template <class Is>
 static PropBoxView* FindView(const Is& is) {
-    const auto found = std::ranges::find_if(s_views, [&](const auto& view) { return view && is(*view); });
-    return found == s_views.end() ? nullptr : found->Get();
+    const auto found = std::ranges::find_if(s_boxViews, [&](const auto& view) { return view && is(*view); });
+    return found == s_boxViews.end() ? nullptr : found->Get();
 }
 PropBoxView* PropBoxControl::GetView(int32_t instId) {
     return FindView([=](const PropBoxView& view) { return view.instId == instId; });
@@ -222,14 +222,14 @@ PropBoxView* PropBoxControl::GetViewByPropNodeId(int32_t nodeId) {
 }
 
 static void PushPropBoxView(PropBoxView& view) {
-    const auto pool = s_pools.find(view.SkinId);
-    if (pool == s_pools.end()) return view.Owner().Destroy();
+    const auto pool = s_boxPools.find(view.SkinId);
+    if (pool == s_boxPools.end()) return view.Owner().Destroy();
     view.Owner().SetActive(false);
     pool->second->Recycle(Ref<PropBoxView>(&view));
 }
 static PropBoxView* PopPropBoxView(const sim::PropBox& box) {
     constexpr int Most = 8;
-    auto& pool = s_pools[SkinOf(box)];
+    auto& pool = s_boxPools[SkinOf(box)];
     if (!pool)
         pool = std::make_unique<common::ObjectPool<Ref<PropBoxView>>>(
             Most,
@@ -250,11 +250,11 @@ void PropBoxControl::OnEnable() {
 }
 void PropBoxControl::OnDisable() {
     SimViewCallbacks::OnDisable();
-    for (const auto& view : std::vector(s_views))
+    for (const auto& view : std::vector(s_boxViews))
         if (view) PushPropBoxView(*view);
 }
 void PropBoxControl::OnDestroy() {
-    s_pools.clear();
+    s_boxPools.clear();
     if (Instance == this) Instance = nullptr;
 }
 
@@ -262,8 +262,8 @@ void PropBoxControl::OnLateFrame() {
     constexpr float Interval = 0.2f;
     sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame) return;
-    for (size_t i = 0; i < s_views.size(); ++i) // in every frame: a slow machine's are all longer than the interval
-        if (s_views[i]) s_views[i]->UpdateView(*frame);
+    for (size_t i = 0; i < s_boxViews.size(); ++i) // in every frame: a slow machine's are all longer than the interval
+        if (s_boxViews[i]) s_boxViews[i]->UpdateView(*frame);
     m_tempTime += engine::Time::Delta();
     if (m_tempTime >= Interval) Refresh(*frame); // new ones are set up before their first update, in the next frame
 }
@@ -284,7 +284,7 @@ void PropBoxControl::Refresh(sim::Frame& frame) {
         }
     }
     std::ranges::sort(chosen, {}, &sim::PropBox::InstId);
-    for (const auto& view : std::vector(s_views)) {
+    for (const auto& view : std::vector(s_boxViews)) {
         if (view && !std::ranges::binary_search(chosen, view->instId, {}, &sim::PropBox::InstId))
             PushPropBoxView(*view);
     }

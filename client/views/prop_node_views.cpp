@@ -54,7 +54,7 @@ void ISetFactor::SetFactor(float factor, Object* parent) {
 
 // --- One pile
 
-static auto& s_views = common::PerGame<std::unordered_map<int32_t, Ref<PropNodeView>>>(); // by node
+static auto& s_nodeViews = common::PerGame<std::unordered_map<int32_t, Ref<PropNodeView>>>(); // by node
 
 PropNodeTempData PropNodeView::GetTemp(lockstep::FrameList<sim::PropInst> props) {
     PropNodeTempData temp;
@@ -73,7 +73,8 @@ PropNodeTempData PropNodeView::GetTemp(lockstep::FrameList<sim::PropInst> props)
 
 void PropNodeView::OnEnable() { m_held = Held::Unknown; }
 void PropNodeView::OnDisable() {
-    if (const auto found = s_views.find(nodeId); found != s_views.end() && found->second == this) s_views.erase(found);
+    if (const auto found = s_nodeViews.find(nodeId); found != s_nodeViews.end() && found->second == this)
+        s_nodeViews.erase(found);
     SetFactor(-1, nullptr);
 }
 void PropNodeView::RemoveModels() {
@@ -86,7 +87,7 @@ void PropNodeView::RemoveModels() {
 void PropNodeView::InitView(sim::Frame& frame, const sim::PropNode& node) {
     if (!Owner().IsActive()) Owner().SetActive(true);
     nodeId = node.NodeId;
-    s_views[nodeId] = this;
+    s_nodeViews[nodeId] = this;
     Owner().Position = {ToFloat(node.Vector2.X), ToFloat(sim::PrototypeConfig::GetModelLimitY()),
                         ToFloat(node.Vector2.Y)};
     const PropNodeTempData temp = GetTemp(frame.Resolve(node.Props));
@@ -139,7 +140,7 @@ void PropNodeView::OnFrame() {
 
 // --- All of them
 
-static auto& s_pools =
+static auto& s_nodePools =
     common::PerGame<std::unordered_map<int32_t, std::unique_ptr<common::ObjectPool<Ref<PropNodeView>>>>>(); // by skin
 
 void PropNodeControl::Show() {
@@ -150,29 +151,29 @@ void PropNodeControl::Hide() {
     if (Instance) Instance->Owner().SetActive(false);
 }
 PropNodeView* PropNodeControl::GetView(int32_t nodeId) {
-    const auto found = s_views.find(nodeId);
-    return found == s_views.end() ? nullptr : found->second.Get();
+    const auto found = s_nodeViews.find(nodeId);
+    return found == s_nodeViews.end() ? nullptr : found->second.Get();
 }
 
 static void PushPropNodeView(PropNodeView& view) {
-    const auto pool = s_pools.find(view.skinId);
-    if (pool == s_pools.end()) return view.Owner().Destroy();
+    const auto pool = s_nodePools.find(view.skinId);
+    if (pool == s_nodePools.end()) return view.Owner().Destroy();
     view.Owner().SetActive(false);
     pool->second->Recycle(Ref<PropNodeView>(&view));
 }
 template <class Keep>
 static void PushAllBut(const Keep& keep) {
     std::vector<Ref<PropNodeView>> gone;
-    for (const auto& [id, view] : s_views)
+    for (const auto& [id, view] : s_nodeViews)
         if (!keep(id)) gone.push_back(view);
     for (const auto& view : gone)
         if (view) PushPropNodeView(*view);
-    if (!gone.empty()) std::erase_if(s_views, [](const auto& each) { return !each.second; });
+    if (!gone.empty()) std::erase_if(s_nodeViews, [](const auto& each) { return !each.second; });
 }
 
 void PropNodeControl::OnAwake() {
     Instance = this;
-    s_pools.clear();
+    s_nodePools.clear();
 }
 void PropNodeControl::OnEnable() {
     PushAllBut([](int32_t) { return false; });
@@ -190,7 +191,7 @@ static PropNodeView* GetPropNodeView(sim::Frame& frame, const sim::PropNode& nod
     constexpr int Most = 6;
     const int32_t skin = PropNodeView::GetTemp(frame.Resolve(node.Props)).skinId;
     if (skin == 0) return nullptr;
-    auto& pool = s_pools[skin];
+    auto& pool = s_nodePools[skin];
     if (!pool)
         pool = std::make_unique<common::ObjectPool<Ref<PropNodeView>>>(
             Most,

@@ -29,17 +29,17 @@ using sim::CombatState;
 COMPONENT(WeaponEffect, Component, AttackEffect, flashTime, AttackAudio, ReloadAudio, SwitchAudio, EmptyAudio)
 COMPONENT(WeaponView, SimViewCallbacks, m_LeftMountPoint, m_RightMountPoint, m_Scale, delayHideTime, delayStartHideTime)
 
-static void Play(const Ref<AudioSourceInfo>& sound, PlayEnd onEnd = {}) {
+static void PlaySound(const Ref<AudioSourceInfo>& sound, PlayEnd onEnd = {}) {
     if (sound) AudioManager::Instance().PlaySound(*sound, std::move(onEnd));
 }
 void WeaponEffect::PlayAttackEffect() {
-    Play(AttackAudio);
+    PlaySound(AttackAudio);
     m_left = flashTime;
     if (AttackEffect) AttackEffect->SetActive(true);
 }
-void WeaponEffect::PlayReloadEffect() { Play(ReloadAudio); }
-void WeaponEffect::PlaySwitchEffect() { Play(SwitchAudio); }
-void WeaponEffect::PlayEmptyEffect(std::function<void()> onEnd) { Play(EmptyAudio, std::move(onEnd)); }
+void WeaponEffect::PlayReloadEffect() { PlaySound(ReloadAudio); }
+void WeaponEffect::PlaySwitchEffect() { PlaySound(SwitchAudio); }
+void WeaponEffect::PlayEmptyEffect(std::function<void()> onEnd) { PlaySound(EmptyAudio, std::move(onEnd)); }
 void WeaponEffect::OnEnable() {
     m_left = 0;
     if (AttackEffect) AttackEffect->SetActive(false);

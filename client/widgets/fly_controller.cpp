@@ -17,68 +17,70 @@ using engine::Object;
 
 COMPONENT(FlyController, engine::Component, flyList, nodeCanvasGroup, Hide)
 
-static auto& s_dict = common::PerGame<std::map<int32_t, ModelAsset>>();
-static auto& s_pools = common::PerGame<NodePools<int32_t>>();
-static engine::Ref<FlyController> s_instance;
-static engine::Ref<Object> s_obj;
+static auto& s_flyAssets = common::PerGame<std::map<int32_t, ModelAsset>>();
+static auto& s_flyPools = common::PerGame<NodePools<int32_t>>();
+static engine::Ref<FlyController> s_flyController;
+static engine::Ref<Object> s_flyObject;
 static auto& s_isInit = common::PerGame<bool>();
 static auto& s_isHide = common::PerGame<bool>();
 
-static Object* Home() {
-    Object* parent =
-        s_instance && s_instance->nodeCanvasGroup ? s_instance->nodeCanvasGroup->Owner().Parent() : nullptr;
+static Object* FlyHome() {
+    Object* parent = s_flyController && s_flyController->nodeCanvasGroup
+                         ? s_flyController->nodeCanvasGroup->Owner().Parent()
+                         : nullptr;
     return parent ? parent->Find("Pool") : nullptr;
 }
 
 void FlyController::Init() {
-    if (s_obj) return;
-    s_obj = ObjectTools::AddUIGameObject(Path, "UITop2");
-    s_instance = s_obj ? s_obj->Get<FlyController>() : nullptr;
+    if (s_flyObject) return;
+    s_flyObject = ObjectTools::AddUIGameObject(Path, "UITop2");
+    s_flyController = s_flyObject ? s_flyObject->Get<FlyController>() : nullptr;
 }
-void FlyController::OnAwake() { s_instance = this; }
+void FlyController::OnAwake() { s_flyController = this; }
 void FlyController::OnDestroy() {
-    if (s_instance != this) return;
-    s_instance = nullptr;
+    if (s_flyController != this) return;
+    s_flyController = nullptr;
     s_isInit = false;
 }
 
 common::Task<> FlyController::InitBase() {
     if (std::exchange(s_isInit, true)) co_return;
     Init();
-    if (!s_instance) co_return;
-    s_instance->nodeCanvasGroup->alpha = 0;
-    s_dict.clear();
-    const std::vector<FlyData> list = s_instance->flyList;
+    if (!s_flyController) co_return;
+    s_flyController->nodeCanvasGroup->alpha = 0;
+    s_flyAssets.clear();
+    const std::vector<FlyData> list = s_flyController->flyList;
     for (const FlyData& data : list) {
-        if (!s_instance) co_return; // the scene has gone meanwhile
-        if (!s_dict.try_emplace(data.type, data.assetRef).second)
+        if (!s_flyController) co_return; // the scene has gone meanwhile
+        if (!s_flyAssets.try_emplace(data.type, data.assetRef).second)
             throw common::ArgumentError(common::Format("Two prizes have the type {0}", data.type));
-        RecycleNode(data.type, co_await GetNode(data.type, data.assetRef, &s_instance->nodeCanvasGroup->Owner()));
+        RecycleNode(data.type, co_await GetNode(data.type, data.assetRef, &s_flyController->nodeCanvasGroup->Owner()));
     }
 }
 
 common::Task<Object*> FlyController::GetNode(int32_t type, ModelAsset assetRef, Object* parent) {
-    return s_pools.Get(type, assetRef, Home(), parent, common::Format("Prize_{0}", type));
+    return s_flyPools.Get(type, assetRef, FlyHome(), parent, common::Format("Prize_{0}", type));
 }
-void FlyController::RecycleNode(int32_t type, Object* node) { s_pools.Recycle(type, node, Home()); }
+void FlyController::RecycleNode(int32_t type, Object* node) { s_flyPools.Recycle(type, node, FlyHome()); }
 
 common::Task<> FlyController::Play(int32_t type, glm::vec3 start, glm::vec3 target, Call firstCallback,
                                    EndCallback callback) {
     InitBase();
     s_isHide = false;
-    if (s_instance) co_await s_instance->PlayAc(type, start, target, std::move(firstCallback), std::move(callback));
+    if (s_flyController)
+        co_await s_flyController->PlayAc(type, start, target, std::move(firstCallback), std::move(callback));
 }
 void FlyController::Hide() {
     InitBase();
     s_isHide = true;
-    if (s_instance) s_instance->nodeCanvasGroup->alpha = 0;
+    if (s_flyController) s_flyController->nodeCanvasGroup->alpha = 0;
 }
 
 engine::ComponentTask<> FlyController::PlayAc(int32_t type, glm::vec3 point, glm::vec3 target, Call firstCallback,
                                               EndCallback callback) {
     nodeCanvasGroup->alpha = 1;
-    auto found = s_dict.find(type);
-    if (found == s_dict.end()) co_return;
+    auto found = s_flyAssets.find(type);
+    if (found == s_flyAssets.end()) co_return;
     engine::Ref<Object> node = co_await GetNode(type, found->second, &nodeCanvasGroup->Owner());
     if (!node) co_return;
     engine::SetCanvasPosition(*node, point);

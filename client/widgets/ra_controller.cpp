@@ -19,23 +19,23 @@ using engine::Object;
 
 COMPONENT(RAController, engine::Component, nodeCanvasGroup, rAList, Hide)
 
-static auto& s_dict =
+static auto& s_raAssets =
     common::PerGame<std::map<std::string, ModelAsset>>(); // survives the controller: what was preloaded isn't again
-static auto& s_pools = common::PerGame<NodePools<std::string>>();
-static engine::Ref<RAController> s_instance;
-static engine::Ref<Object> s_obj;
+static auto& s_raPools = common::PerGame<NodePools<std::string>>();
+static engine::Ref<RAController> s_raController;
+static engine::Ref<Object> s_raObject;
 
-static Object* Home() { return s_instance ? s_instance->Owner().Find("Pool") : nullptr; }
+static Object* RAHome() { return s_raController ? s_raController->Owner().Find("Pool") : nullptr; }
 
 void RAController::Init() {
-    if (!s_obj) s_obj = ObjectTools::AddUIGameObject(Path, "UITop2");
+    if (!s_raObject) s_raObject = ObjectTools::AddUIGameObject(Path, "UITop2");
 }
 
 [[maybe_unused]] static const common::Connection s_applied =
     GameAssetConfig::Applied.Add([](const GameAssetConfig&) { RAController::Init(); });
 
 void RAController::OnAwake() {
-    if (!s_instance) s_instance = this;
+    if (!s_raController) s_raController = this;
     if (nodeCanvasGroup) nodeCanvasGroup->alpha = 0;
     Preload();
 }
@@ -43,29 +43,29 @@ engine::ComponentTask<> RAController::Preload() {
     for (size_t i = 0; i < rAList.size(); ++i) {
         const RAData data = rAList[i];
         m_typeToKeyDict.try_emplace(data.type, data.key);
-        if (!s_dict.try_emplace(data.key, data.assetRef).second) continue;
+        if (!s_raAssets.try_emplace(data.key, data.assetRef).second) continue;
         RecycleNode(data.key, co_await GetNode(data.key, data.assetRef, nullptr));
     }
 }
 
 common::Task<Object*> RAController::GetNode(std::string key, ModelAsset assetRef, Object* parent) {
-    return s_pools.Get(key, assetRef, Home(), parent, "RA_" + key);
+    return s_raPools.Get(key, assetRef, RAHome(), parent, "RA_" + key);
 }
-void RAController::RecycleNode(const std::string& key, Object* node) { s_pools.Recycle(key, node, Home()); }
+void RAController::RecycleNode(const std::string& key, Object* node) { s_raPools.Recycle(key, node, RAHome()); }
 
 // --- Playing
 
 void RAController::Play(int32_t num, const std::string& key, glm::vec3 start, glm::vec3 target,
                         ItemCallback itemCallback, EndCallback callback) {
     Init();
-    if (s_instance) s_instance->PlayAc(num, key, start, target, std::move(itemCallback), std::move(callback));
+    if (s_raController) s_raController->PlayAc(num, key, start, target, std::move(itemCallback), std::move(callback));
 }
 void RAController::Play(int32_t num, int32_t type, glm::vec3 start, glm::vec3 target, ItemCallback itemCallback,
                         EndCallback callback) {
     Init();
-    if (!s_instance) return;
-    auto key = s_instance->m_typeToKeyDict.find(type);
-    if (key != s_instance->m_typeToKeyDict.end())
+    if (!s_raController) return;
+    auto key = s_raController->m_typeToKeyDict.find(type);
+    if (key != s_raController->m_typeToKeyDict.end())
         Play(num, key->second, start, target, std::move(itemCallback), std::move(callback));
 }
 
@@ -73,8 +73,8 @@ engine::ComponentTask<> RAController::PlayAc(int32_t num, std::string key, glm::
                                              ItemCallback itemCallback, EndCallback callback) {
     m_isHide = false;
     nodeCanvasGroup->alpha = 1;
-    auto found = s_dict.find(key);
-    if (found == s_dict.end()) co_return;
+    auto found = s_raAssets.find(key);
+    if (found == s_raAssets.end()) co_return;
     engine::Ref<Object> node = co_await GetNode(key, found->second, &nodeCanvasGroup->Owner());
     if (!node) co_return;
     engine::SetCanvasPosition(*node, point);
@@ -105,7 +105,7 @@ void RAController::EndInvoke(const EndCallback& callback, bool isEnd, bool isAll
 
 void RAController::Hide() {
     Init();
-    if (s_instance) s_instance->HideNode();
+    if (s_raController) s_raController->HideNode();
 }
 void RAController::HideNode() {
     m_isHide = true;

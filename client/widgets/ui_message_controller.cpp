@@ -23,27 +23,27 @@ COMPONENT(UIMessageController, engine::Component, blackMaskNode, blackImgNode, m
           CloseAll, CloseAllMessageBox, AddBlackMaskShowTimes, OnBlockNodeClick, LuaShowMessageBox, LuaShowQuestionBox,
           LuaShowCostQuestionBox, LuaShowToastBox)
 
-static engine::Ref<UIMessageController> s_instance;
+static engine::Ref<UIMessageController> s_messageController;
 
 UIMessageController& UIMessageController::Instance() {
-    if (s_instance) return *s_instance;
+    if (s_messageController) return *s_messageController;
     Object* node = ResManager::Instance().InstantiateSync(Path);
     if (!node) throw common::DataError("There are no message boxes.");
     node->SetParent(UIManager::Instance().Root("UILoading"));
     node->Rotation = glm::quat(1, 0, 0, 0);
     node->Scale = glm::vec3(1);
-    s_instance = node->Get<UIMessageController>();
-    return *s_instance;
+    s_messageController = node->Get<UIMessageController>();
+    return *s_messageController;
 }
 void UIMessageController::OnAwake() {
-    s_instance = this;
+    s_messageController = this;
     // What the lobby asks can't be answered in a battle, and would take the fingers from it.
     for (const char* end : {"OnMatchFound", "Lobby_Unloaded_Event"})
         GameEvent::RegEvent(end, this, [this](const GameEvent::Args&) { AnswerNo(); });
 }
 void UIMessageController::OnDestroy() {
     GameEvent::UnRegAllEvent(this);
-    if (s_instance == this) s_instance = nullptr;
+    if (s_messageController == this) s_messageController = nullptr;
 }
 
 // --- Boxes

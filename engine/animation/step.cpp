@@ -8,16 +8,16 @@
 
 namespace engine {
 
-static std::vector<Animated*> All; // null: removed during the step
+static std::vector<Animated*> AllAnimated; // null: removed during the step
 
-void AnimationSteps::Add(Animated& each) { All.push_back(&each); }
-void AnimationSteps::Remove(Animated& each) { std::ranges::replace(All, &each, nullptr); }
+void AnimationSteps::Add(Animated& each) { AllAnimated.push_back(&each); }
+void AnimationSteps::Remove(Animated& each) { std::ranges::replace(AllAnimated, &each, nullptr); }
 
 static void Step(float seconds, float unscaled) {
     StepTweens(seconds);
-    for (size_t i = 0, count = All.size(); i < count; ++i)
-        if (All[i]) All[i]->Advance(seconds, unscaled);
-    std::erase(All, nullptr);
+    for (size_t i = 0, count = AllAnimated.size(); i < count; ++i)
+        if (AllAnimated[i]) AllAnimated[i]->Advance(seconds, unscaled);
+    std::erase(AllAnimated, nullptr);
 }
 [[maybe_unused]] static const bool IsStepped = AddAnimateStep(Step);
 

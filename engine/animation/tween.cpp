@@ -44,7 +44,7 @@ struct Tween::State : std::enable_shared_from_this<Tween::State> {
     std::function<void(float)> Updated;
 };
 
-static auto& All = common::PerGame<std::vector<std::shared_ptr<Tween::State>>>();
+static auto& AllTweens = common::PerGame<std::vector<std::shared_ptr<Tween::State>>>();
 
 static void Call(const std::function<void()>& call) {
     if (!call) return;
@@ -119,8 +119,8 @@ void Tween::State::Rewind() {
 }
 
 void StepTweens(float seconds) {
-    for (size_t i = 0, count = All.size(); i < count; ++i) { // what a callback starts begins in the next frame
-        std::shared_ptr<Tween::State> tween = All[i];
+    for (size_t i = 0, count = AllTweens.size(); i < count; ++i) { // what a callback starts begins in the next frame
+        std::shared_ptr<Tween::State> tween = AllTweens[i];
         if (tween->IsMember || tween->IsEnded || tween->IsPaused) continue;
         if (tween->IsGone()) {
             tween->IsEnded = true;
@@ -129,7 +129,7 @@ void StepTweens(float seconds) {
         Guarded("A tween", [&] { tween->Seek(tween->Time + seconds); });
         if (tween->IsComplete) tween->End(false);
     }
-    std::erase_if(All, [](const auto& tween) { return tween->IsMember || tween->IsEnded; });
+    std::erase_if(AllTweens, [](const auto& tween) { return tween->IsMember || tween->IsEnded; });
 }
 
 // --- One value
@@ -197,7 +197,7 @@ template <class T>
 Tween Started(std::shared_ptr<T> state, vec4 to, float seconds) {
     state->Goal = to;
     state->Length = std::max(seconds, 0.f);
-    All.push_back(state);
+    AllTweens.push_back(state);
     return Tween(std::move(state));
 }
 
@@ -255,10 +255,11 @@ Tween TweenValue(std::function<glm::vec2()> get, glm::vec2 to, float seconds, st
 
 void KillTweens(const Referable& target) {
     AnyRef wanted(&target);
-    for (size_t i = 0; i < All.size(); ++i) {
-        auto* named = dynamic_cast<NamedTween*>(All[i].get());
-        bool isOn = All[i]->Target == wanted || All[i]->Bound == wanted || (named && named->Value.IsOn(target));
-        if (isOn) std::shared_ptr(All[i])->End(false);
+    for (size_t i = 0; i < AllTweens.size(); ++i) {
+        auto* named = dynamic_cast<NamedTween*>(AllTweens[i].get());
+        bool isOn =
+            AllTweens[i]->Target == wanted || AllTweens[i]->Bound == wanted || (named && named->Value.IsOn(target));
+        if (isOn) std::shared_ptr(AllTweens[i])->End(false);
     }
 }
 
@@ -301,7 +302,7 @@ struct SequenceState : Tween::State {
 
 static SequenceState& Of(const std::shared_ptr<Tween::State>& state) { return static_cast<SequenceState&>(*state); }
 
-Sequence::Sequence() : Tween(std::make_shared<SequenceState>()) { All.push_back(m_state); }
+Sequence::Sequence() : Tween(std::make_shared<SequenceState>()) { AllTweens.push_back(m_state); }
 Sequence& Sequence::Append(Tween tween) {
     if (tween.m_state) Of(m_state).Add(tween.m_state, m_state->Length);
     return *this;
@@ -386,7 +387,7 @@ void Tween::Restart() {
     state->Rewind();
     if (!state->IsEnded) return;
     state->IsEnded = false;
-    if (std::ranges::find(All, state) == All.end()) All.push_back(state);
+    if (std::ranges::find(AllTweens, state) == AllTweens.end()) AllTweens.push_back(state);
 }
 bool Tween::IsAlive() const { return !It().IsEnded && !It().IsGone(); }
 

@@ -75,7 +75,7 @@ struct Keeper {
         Changed.wait(lock, isIdle);
     }
 };
-Keeper& It() {
+Keeper& TheKeeper() {
     static Keeper keeper;
     return keeper;
 }
@@ -83,7 +83,7 @@ Keeper& It() {
 } // namespace
 
 std::string Credentials::Get(std::string_view key) {
-    Keeper& keeper = It();
+    Keeper& keeper = TheKeeper();
     std::unique_lock lock(keeper.Lock);
     if (auto known = keeper.Known.find(key); known != keeper.Known.end()) return known->second;
     auto answer = std::make_shared<std::string>();
@@ -94,7 +94,7 @@ std::string Credentials::Get(std::string_view key) {
 
 static void SetBy(void (Credentials::Store::*set)(const std::string&, const std::string&), std::string_view key,
                   std::string_view secret) {
-    Keeper& keeper = It();
+    Keeper& keeper = TheKeeper();
     std::lock_guard lock(keeper.Lock);
     std::string& known = keeper.Known[std::string(key)];
     known = secret;
@@ -107,27 +107,27 @@ void Credentials::SetForGuest(std::string_view key, std::string_view secret) {
 }
 
 void Credentials::Delete(std::string_view key) {
-    Keeper& keeper = It();
+    Keeper& keeper = TheKeeper();
     std::lock_guard lock(keeper.Lock);
     keeper.Known[std::string(key)].clear();
     keeper.Add([name = std::string(key)](Store& store) { store.Delete(name); });
 }
 
 void Credentials::Save() {
-    std::unique_lock lock(It().Lock);
-    It().Wait(lock);
+    std::unique_lock lock(TheKeeper().Lock);
+    TheKeeper().Wait(lock);
 }
 
 bool Credentials::ArePermanent() {
-    std::lock_guard lock(It().Lock);
-    return It().Store != nullptr;
+    std::lock_guard lock(TheKeeper().Lock);
+    return TheKeeper().Store != nullptr;
 }
 
 void Credentials::SetStore(std::unique_ptr<Store> store) {
-    std::unique_lock lock(It().Lock);
-    It().Wait(lock);
-    It().Store = std::move(store);
-    It().Known.clear();
+    std::unique_lock lock(TheKeeper().Lock);
+    TheKeeper().Wait(lock);
+    TheKeeper().Store = std::move(store);
+    TheKeeper().Known.clear();
 }
 
 } // namespace engine

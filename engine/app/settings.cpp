@@ -33,7 +33,7 @@ struct Store {
         Write();
     }
 };
-Store& It() {
+Store& TheStore() {
     static Store store;
     return store;
 }
@@ -64,7 +64,7 @@ void Store::Write() {
 
 template <class T>
 T Number(std::string_view key, T otherwise) {
-    const std::string* text = It().Find(key);
+    const std::string* text = TheStore().Find(key);
     if (!text) return otherwise;
     double value = 0;
     const char* end = text->data() + text->size();
@@ -80,19 +80,19 @@ std::string NumberText(T value) {
 
 } // namespace
 
-bool Settings::Has(std::string_view key) { return It().Find(key) != nullptr; }
+bool Settings::Has(std::string_view key) { return TheStore().Find(key) != nullptr; }
 std::string Settings::GetText(std::string_view key, std::string_view otherwise) {
-    const std::string* text = It().Find(key);
+    const std::string* text = TheStore().Find(key);
     return text ? *text : std::string(otherwise);
 }
 int Settings::GetInt(std::string_view key, int otherwise) { return Number(key, otherwise); }
 float Settings::GetFloat(std::string_view key, float otherwise) { return Number(key, otherwise); }
-void Settings::SetText(std::string_view key, std::string_view value) { It().Set(key, std::string(value)); }
-void Settings::SetInt(std::string_view key, int value) { It().Set(key, NumberText(value)); }
-void Settings::SetFloat(std::string_view key, float value) { It().Set(key, NumberText(value)); }
+void Settings::SetText(std::string_view key, std::string_view value) { TheStore().Set(key, std::string(value)); }
+void Settings::SetInt(std::string_view key, int value) { TheStore().Set(key, NumberText(value)); }
+void Settings::SetFloat(std::string_view key, float value) { TheStore().Set(key, NumberText(value)); }
 
 void Settings::Remove(std::string_view key) {
-    Store& store = It();
+    Store& store = TheStore();
     store.Read();
     auto it = store.Values.find(key);
     if (it == store.Values.end()) return;
@@ -100,14 +100,14 @@ void Settings::Remove(std::string_view key) {
     store.Write();
 }
 void Settings::Clear() {
-    It().Read();
-    It().Values.clear();
-    It().Write();
+    TheStore().Read();
+    TheStore().Values.clear();
+    TheStore().Write();
 }
-void Settings::Save() { It().Writer.Wait(); }
+void Settings::Save() { TheStore().Writer.Wait(); }
 
 void Settings::Open(std::string file) {
-    Store& store = It();
+    Store& store = TheStore();
     store.Writer.Wait();
     store.File = std::move(file);
     store.Values.clear();

@@ -8,7 +8,7 @@
 namespace engine {
 namespace {
 
-struct Reader {
+struct FormulaReader {
     std::string_view Text;
     const std::map<std::string, float, std::less<>>& Variables;
     size_t At = 0;
@@ -67,7 +67,7 @@ struct Reader {
 } // namespace
 
 float Calculate(std::string_view formula, const std::map<std::string, float, std::less<>>& variables) {
-    Reader reader{formula, variables};
+    FormulaReader reader{formula, variables};
     float value = reader.Sum();
     if (reader.Next()) reader.Fail();
     return value;

@@ -21,7 +21,7 @@ uint8_t JointOf(std::string_view node, uint8_t otherwise) {
     return otherwise;
 }
 
-struct Reader {
+struct ModelReader {
     const std::string& File;
     const tinygltf::Model& Model;
     MeshData Out;
@@ -177,7 +177,7 @@ MeshData ReadGltf(const std::string& file) {
     std::string error, warning;
     const bool isRead = file.ends_with(".glb") ? loader.LoadBinaryFromFile(&model, &error, &warning, file)
                                                : loader.LoadASCIIFromFile(&model, &error, &warning, file);
-    Reader reader{file, model, {}};
+    ModelReader reader{file, model, {}};
     if (!isRead) reader.Fail(error.empty() ? "not a glTF file" : error);
     if (model.scenes.empty()) reader.Fail("no scene");
     const int scene = std::max(model.defaultScene, 0);

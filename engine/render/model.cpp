@@ -151,7 +151,7 @@ void Roughen(MeshData& mesh, float amount, uint32_t seed) {
     }
 }
 
-void Paint(MeshData& mesh, vec3 color, float glow) {
+void PaintMesh(MeshData& mesh, vec3 color, float glow) {
     for (Vertex& vertex : mesh.Vertices) {
         for (int i = 0; i < 3; ++i) vertex.Color[i] = uint8_t(glm::clamp(color[i], 0.f, 1.f) * 255);
         vertex.Glow = uint8_t(glm::clamp(glow, 0.f, 1.f) * 255);
@@ -258,7 +258,7 @@ MeshData ModelLibrary::Build(std::string_view name, const Vars& given, const Pal
         for (int i = 0; i < count; ++i)
             for (int side = 0; side < mirrored; ++side) {
                 ++seed;
-                if (!used) Paint(made, color * (1 + vary * (Random(seed) - .5f) * 2), glow);
+                if (!used) PaintMesh(made, color * (1 + vary * (Random(seed) - .5f) * 2), glow);
                 if (joint) // the mirrored arm and leg have joints of their own
                     for (Vertex& vertex : made.Vertices)
                         vertex.Joint = joint + (side && (joint == JointArmL || joint == JointLegL) ? 1 : 0);

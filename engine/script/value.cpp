@@ -62,11 +62,11 @@ bool ScriptValue::operator==(const ScriptValue& other) const {
 }
 
 // Reads or writes one member, in a protected call: a metatable may run code that fails.
-static int GetMember(lua_State* lua) {
+static int GetField(lua_State* lua) {
     lua_gettable(lua, 1);
     return 1;
 }
-static int SetMember(lua_State* lua) {
+static int SetField(lua_State* lua) {
     lua_settable(lua, 1);
     return 0;
 }
@@ -75,7 +75,7 @@ ScriptValue ScriptValue::operator[](std::string_view name) const {
     if (Type() != LUA_TTABLE && Type() != LUA_TUSERDATA) return {};
     lua_State* lua = Enter();
     Balance balance(lua);
-    lua_pushcfunction(lua, &GetMember);
+    lua_pushcfunction(lua, &GetField);
     Push(lua);
     lua_pushlstring(lua, name.data(), name.size());
     CallTop(lua, 2, 1);
@@ -94,7 +94,7 @@ ScriptValue ScriptValue::operator[](int index) const {
 void ScriptValue::Set(std::string_view name, const ScriptValue& value) const {
     lua_State* lua = Enter();
     Balance balance(lua);
-    lua_pushcfunction(lua, &SetMember);
+    lua_pushcfunction(lua, &SetField);
     Push(lua);
     lua_pushlstring(lua, name.data(), name.size());
     value.Push(lua);

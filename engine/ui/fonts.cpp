@@ -42,15 +42,15 @@ struct Face {
 };
 using Chain = std::vector<Face*>;
 
-struct Library {
+struct FontLibrary {
     FT_Library Ft = nullptr;
     hb_buffer_t* Buffer = hb_buffer_create();
     std::map<std::string, std::unique_ptr<Face>> Faces; // by file
     std::map<std::string, Chain, std::less<>> Fonts;
-    Library() { FT_Init_FreeType(&Ft); }
+    FontLibrary() { FT_Init_FreeType(&Ft); }
 };
-Library& Known() {
-    static Library& library = *new Library; // letters live as long as the program
+FontLibrary& KnownFonts() {
+    static FontLibrary& library = *new FontLibrary; // letters live as long as the program
     return library;
 }
 
@@ -88,11 +88,11 @@ std::string FindFile(const std::string& name) {
 }
 
 Face* LoadFace(const std::string& name) {
-    auto& face = Known().Faces[name];
+    auto& face = KnownFonts().Faces[name];
     if (face) return face.get();
     std::string file = FindFile(name);
     auto fresh = std::make_unique<Face>();
-    if (file.empty() || FT_New_Face(Known().Ft, file.c_str(), 0, &fresh->Ft)) {
+    if (file.empty() || FT_New_Face(KnownFonts().Ft, file.c_str(), 0, &fresh->Ft)) {
         common::SimLog::Error("No font {0}", name);
         return nullptr;
     }
@@ -105,7 +105,7 @@ Face* LoadFace(const std::string& name) {
 
 const Chain& FindChain(std::string_view font) {
     LoadLook();
-    auto& fonts = Known().Fonts;
+    auto& fonts = KnownFonts().Fonts;
     auto found = fonts.find(font);
     if (found != fonts.end()) return found->second;
     common::SimLog::Error("No font named {0}", font);
@@ -173,7 +173,7 @@ struct Layouter {
     }
 
     void Run(size_t from, size_t to, Face& face) { // of one face
-        hb_buffer_t* buffer = Known().Buffer;
+        hb_buffer_t* buffer = KnownFonts().Buffer;
         hb_buffer_clear_contents(buffer);
         hb_buffer_add_utf8(buffer, Text.data(), int(Text.size()), unsigned(from), int(to - from));
         hb_buffer_set_direction(buffer, HB_DIRECTION_LTR);
@@ -339,7 +339,7 @@ void Fonts::Add(std::string_view name, const std::vector<std::string>& files) {
     Chain chain;
     for (const std::string& file : files)
         if (Face* face = LoadFace(file)) chain.push_back(face);
-    Known().Fonts[std::string(name)] = std::move(chain);
+    KnownFonts().Fonts[std::string(name)] = std::move(chain);
 }
 
 void Fonts::Lay(std::string_view text, const TextStyle& style, TextLayout& out) {

@@ -55,7 +55,7 @@ vec4 Look(vec4 color, vec2 at) {
 )";
 
 // Cut to where the mask is denser than the threshold.
-constexpr const char* Mask = R"(
+constexpr const char* MaskShader = R"(
 uniform sampler2D _MaskTex;
 uniform float _AlphaClip;
 vec4 Look(vec4 color, vec2 at) {
@@ -142,7 +142,7 @@ constexpr const char* Plain = "vec4 Look(vec4 color, vec2 at) { return color; }\
     AddInterfaceShader("UI/Highlight", Ids({"_Color"}), Highlight),
     AddInterfaceShader("UI/HighlightText", Ids({"_FaceColor"}), HighlightText),
     AddInterfaceShader("UI/AlphaBlend", Ids({"_MaskTex", "_BlendTex", "_MaskTex_ST", "_UVRect"}), AlphaBlend),
-    AddInterfaceShader("UI/Mask", Ids({"_MaskTex", "_AlphaClip"}), Mask),
+    AddInterfaceShader("UI/Mask", Ids({"_MaskTex", "_AlphaClip"}), MaskShader),
     AddInterfaceShader("UI/Scan", Ids({"_MaskTex", "_Offset", "_UVRect"}), Scan),
     AddInterfaceShader("UI/ScanAdd", Ids({"_MaskTex", "_Offset", "_UVRect"}), ScanAdd),
     AddInterfaceShader("UI/Tile", Ids({"_UVRange", "_NumTilesX", "_NumTilesY"}), Tile),

@@ -115,7 +115,7 @@ std::array<vec2, 4> CornersOf(const Object& object) {
 static vec2 PivotOf(const Rect& rect) { return rect.World.At((rect.Pivot - 0.5f) * rect.Size); }
 
 // From the middle, in the rectangle's own units.
-static vec2 Inside(const Rect& rect, vec2 point) {
+static vec2 InRect(const Rect& rect, vec2 point) {
     const vec2 way = point - rect.World.Center, x = rect.World.X, y = rect.World.Y;
     float area = x.x * y.y - x.y * y.x;
     if (area == 0) return vec2(1e9f); // shrunk to nothing: no point lies in it
@@ -137,7 +137,7 @@ void SetCanvasPosition(Object& object, vec2 position) {
         return;
     }
     const Rect& around = Settle(*parent);
-    object.Rect->Position = Inside(around, position) - Anchor(object, around.Size);
+    object.Rect->Position = InRect(around, position) - Anchor(object, around.Size);
 }
 
 static Rect Around(const Object& object) { // its parent's rectangle, or the whole canvas
@@ -175,12 +175,12 @@ void SetWidth(Object& object, float width) { SetExtent(object, 0, width); }
 void SetHeight(Object& object, float height) { SetExtent(object, 1, height); }
 
 bool Contains(const Object& object, vec2 canvasPoint) {
-    vec2 at = glm::abs(Inside(*object.Rect, canvasPoint)), half = object.Rect->Size * 0.5f;
+    vec2 at = glm::abs(InRect(*object.Rect, canvasPoint)), half = object.Rect->Size * 0.5f;
     return at.x <= half.x && at.y <= half.y;
 }
 vec2 ToLocal(const Object& object, vec2 canvasPoint) {
     const Rect& rect = Settle(object);
-    return Inside(rect, canvasPoint) - (rect.Pivot - 0.5f) * rect.Size;
+    return InRect(rect, canvasPoint) - (rect.Pivot - 0.5f) * rect.Size;
 }
 vec2 ScreenToLocal(const Object& object, vec2 screen) { return ToLocal(object, Screen::ToCanvas(screen)); }
 vec2 LocalToScreen(const Object& object, vec2 point) {

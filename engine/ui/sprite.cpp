@@ -17,7 +17,7 @@ using common::JsonValue;
 
 namespace {
 
-struct Library {
+struct SpriteLibrary {
     std::map<std::string, std::unique_ptr<Sprite>, std::less<>> All; // never removed: images keep pointers
     std::vector<Sprite> Replaced;                                    // the atlas may still hold their shapes
 
@@ -30,8 +30,8 @@ struct Library {
         return *place;
     }
 };
-Library& Known() {
-    static Library library;
+SpriteLibrary& KnownSprites() {
+    static SpriteLibrary library;
     return library;
 }
 
@@ -124,10 +124,10 @@ void ReadLook(const JsonValue& root) {
                 for (const JsonValue& file : each.AsList()) files.emplace_back(file.AsText());
                 Fonts::Add(each.Name(), files);
             } else if (kind == "Boxes") {
-                Sprite& box = Known().Make(each.Name());
+                Sprite& box = KnownSprites().Make(each.Name());
                 for (const JsonValue& layer : each.AsList()) box.Layers.push_back(ReadBox(layer));
             } else if (kind == "Icons")
-                ReadIcon(each, Known().Make(each.Name()));
+                ReadIcon(each, KnownSprites().Make(each.Name()));
             else
                 group.Fail("unknown part of the look");
         }
@@ -135,7 +135,7 @@ void ReadLook(const JsonValue& root) {
 
 const Sprite& StandIn(std::string_view name) {
     common::SimLog::Error("No sprite named {0}", name);
-    Sprite& sprite = Known().Make(name);
+    Sprite& sprite = KnownSprites().Make(name);
     SpriteLayer box;
     box.Top = box.Bottom = {255, 0, 255, 120};
     sprite.Layers.push_back(box);
@@ -158,8 +158,8 @@ void LoadLook() {
 
 const Sprite* Sprites::Find(std::string_view name) {
     LoadLook();
-    auto found = Known().All.find(name);
-    return found == Known().All.end() ? nullptr : found->second.get();
+    auto found = KnownSprites().All.find(name);
+    return found == KnownSprites().All.end() ? nullptr : found->second.get();
 }
 
 const Sprite* (*Sprites::ReadFile)(std::string_view name) = nullptr;
@@ -172,7 +172,7 @@ const Sprite& Sprites::Get(std::string_view name) {
 
 void Sprites::Add(std::string_view name, TexturePtr picture, vec4 uv) {
     LoadLook();
-    Sprite& sprite = Known().Make(name);
+    Sprite& sprite = KnownSprites().Make(name);
     if (picture && uv == vec4(0, 0, 1, 1)) sprite.Size = {picture->Width(), picture->Height()};
     sprite.Texture = std::move(picture);
     sprite.Uv = uv;

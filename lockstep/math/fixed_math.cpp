@@ -13,23 +13,23 @@ using detail::FitTo31Bits;
 using detail::Magnitude;
 using Wide = __int128;
 
-constexpr int64_t One = int64_t(1) << 62;
+constexpr int64_t One62 = int64_t(1) << 62;
 
-constexpr int64_t Multiply(int64_t a, int64_t b) { return int64_t(((Wide)a * b + One / 2) >> 62); }
+constexpr int64_t Multiply62(int64_t a, int64_t b) { return int64_t(((Wide)a * b + One62 / 2) >> 62); }
 
 // Sine and cosine with 62 bits behind the point.
 struct Direction {
     int64_t Sin, Cos;
 };
 constexpr Direction Add(Direction a, Direction b) {
-    return {Multiply(a.Sin, b.Cos) + Multiply(a.Cos, b.Sin), Multiply(a.Cos, b.Cos) - Multiply(a.Sin, b.Sin)};
+    return {Multiply62(a.Sin, b.Cos) + Multiply62(a.Cos, b.Sin), Multiply62(a.Cos, b.Cos) - Multiply62(a.Sin, b.Sin)};
 }
 
 // Directions one after another, each `step` further. The error grows by 2^-62 or so an entry.
 template <int N>
 constexpr std::array<Direction, N> Directions(Direction step) {
     std::array<Direction, N> table{};
-    table[0] = {0, One};
+    table[0] = {0, One62};
     for (int i = 1; i < N; ++i) table[i] = Add(table[i - 1], step);
     return table;
 }
@@ -57,9 +57,9 @@ constexpr auto Arcs = [] {
     for (int64_t i = 0; i <= 256; ++i) {
         if (i > 0) {
             // atan(a) - atan(b) = atan((a - b) / (1 + a b)), at most 1/256
-            auto x = int64_t(((Wide)One * 256) / (65536 + i * (i - 1)));
-            int64_t square = Multiply(x, x), power = x;
-            for (int n = 1; n < 12; n += 2, power = Multiply(power, square)) sum += (n % 4 == 1 ? power : -power) / n;
+            auto x = int64_t(((Wide)One62 * 256) / (65536 + i * (i - 1)));
+            int64_t square = Multiply62(x, x), power = x;
+            for (int n = 1; n < 12; n += 2, power = Multiply62(power, square)) sum += (n % 4 == 1 ? power : -power) / n;
         }
         constexpr int64_t perTurn = 733972625820500307; // 2^62 / 2π
         table[i] = {int64_t(((Wide)sum * perTurn + (Wide(1) << 75)) >> 76),

@@ -4,7 +4,7 @@
 
 namespace lockstep {
 
-static constexpr int64_t Pause = 20'000'000; // microseconds between two snapshots, or two times all old ticks
+static constexpr int64_t SnapshotPause = 20'000'000; // microseconds between two snapshots, or two times all old ticks
 static constexpr int AtOnce = 4;
 static constexpr int ShortBattle = 3600;   // ticks; a bad network loses no fewer of a shorter one
 static constexpr int64_t SentAgain = 5000; // bytes a second of ticks that somebody has had
@@ -97,7 +97,8 @@ void RelayPeer::Take(InputMessage message, int confirmed) {
 }
 
 void RelayPeer::HasHadOld(int tick, Amount sent, Amount all, int64_t now) {
-    m_repeated = std::max(m_repeated, now - AtOnce * Pause) + Pause * sent.Ticks / std::max(all.Ticks, ShortBattle);
+    m_repeated = std::max(m_repeated, now - AtOnce * SnapshotPause) +
+                 SnapshotPause * sent.Ticks / std::max(all.Ticks, ShortBattle);
     if (tick > std::exchange(m_had, std::max(m_had, tick + sent.Ticks - 1))) return;
     constexpr int64_t PerSecond = 40'000, ShortWhile = 100'000; // bytes: a battle's usual ones, several times as fast
     m_hadNext = std::max(m_hadNext, now - ShortWhile) + int64_t(sent.Bytes) * 1'000'000 / PerSecond;
@@ -114,7 +115,7 @@ void RelayPeer::HasSaidMuch(int64_t now) {
 }
 
 bool RelayPeer::TakesSnapshot(int64_t now) {
-    const int64_t next = std::max(m_asked, now - AtOnce * Pause) + Pause;
+    const int64_t next = std::max(m_asked, now - AtOnce * SnapshotPause) + SnapshotPause;
     if (next > now) return false;
     m_asked = next;
     return true;

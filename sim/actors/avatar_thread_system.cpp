@@ -20,7 +20,7 @@
 namespace sim {
 namespace {
 
-struct Filter {
+struct AvatarParts {
     EntityHandle Entity;
     sim::CombatFsm* CombatFsm;
     Pose3D* Trans;
@@ -83,12 +83,12 @@ void ChooseLeader(ThreadFrameView frame, Avatar& avatar, int32_t flag) {
 namespace AvatarThreadSystem {
 namespace {
 
-class System : public SlicedFilterSystem<Filter> {
+class System : public SlicedFilterSystem<AvatarParts> {
   public:
-    System() : SlicedFilterSystem<Filter>("AvatarThreadSystem") {}
+    System() : SlicedFilterSystem<AvatarParts>("AvatarThreadSystem") {}
     int SlicesCount() const override { return 8; }
 
-    void Update(ThreadFrameView frame, Filter& f) override {
+    void Update(ThreadFrameView frame, AvatarParts& f) override {
         if (FrameExtensions::InEnd(frame) || f.CombatFsm->State == CombatState::Death) {
             f.SquadFlag->showMark = false;
             return;
@@ -154,14 +154,14 @@ std::unique_ptr<lockstep::SystemBase> Create() { return std::make_unique<System>
 namespace AvatarMainSystem {
 namespace {
 
-class System : public MainThreadFilterSystem<Filter> {
+class System : public MainThreadFilterSystem<AvatarParts> {
   public:
-    System() : MainThreadFilterSystem<Filter>("AvatarMainSystem") {
+    System() : MainThreadFilterSystem<AvatarParts>("AvatarMainSystem") {
         HandleAdded<AvatarInvisible>(
             [](Frame&, EntityHandle, AvatarInvisible& v) { v.DetectDistance = FixedNum::Max(); });
     }
 
-    void Update(Frame& frame, Filter& f) override {
+    void Update(Frame& frame, AvatarParts& f) override {
         if (f.Invisible->InvisibleChange) {
             f.Invisible->InvisibleChange = false;
             SdInvisibleChangeEvent::ExecuteEvent(frame, f.Entity);

@@ -10,7 +10,7 @@
 #include "sim/model/systems.h"
 #include "sim/tables/prototype_config.h"
 
-namespace sim {
+namespace sim::FallingSystem {
 namespace {
 
 struct Filter {
@@ -53,8 +53,6 @@ void Scatter(Frame& frame, EntityHandle entity, const Falling& falling, std::vec
 
 } // namespace
 
-namespace FallingSystem {
-
 void FallingProps(Frame& frame, EntityHandle entity, Falling& falling) {
     if (!FrameExtensions::InGaming(frame) || falling.Number < frame.Number()) return;
     PooledList<PropDistributeData> props;
@@ -66,5 +64,4 @@ void FallingProps(Frame& frame, EntityHandle entity, Falling& falling) {
 
 std::unique_ptr<lockstep::SystemBase> Create() { return std::make_unique<System>(); }
 
-} // namespace FallingSystem
-} // namespace sim
+} // namespace sim::FallingSystem

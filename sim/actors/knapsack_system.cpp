@@ -25,7 +25,7 @@
 #include "sim/tables/prototype_config.h"
 #include "sim/tables/tactical_prop_config.h"
 
-namespace sim {
+namespace sim::KnapsackSystem {
 namespace {
 
 using EntityCommandBufferSystem::PushEvent;
@@ -105,8 +105,6 @@ EntityHandle CreateThrownProp(Frame& frame, EntityHandle entity, const TacticalP
 
 } // namespace
 
-namespace KnapsackSystem {
-
 void CheckAndDiscardProp(Frame& frame, EntityHandle entity) {
     const CommandDiscardProp* command = CommandDiscardProp::Check(frame, entity);
     if (!command || command->PropId == 0) return;
@@ -183,5 +181,4 @@ int32_t UseTacticalProp(Frame& frame, EntityHandle entity) {
 
 std::unique_ptr<lockstep::SystemBase> Create() { return std::make_unique<System>(); }
 
-} // namespace KnapsackSystem
-} // namespace sim
+} // namespace sim::KnapsackSystem

@@ -15,7 +15,7 @@
 namespace sim {
 namespace {
 
-struct Filter {
+struct NpcFilter {
     EntityHandle Entity;
     sim::Npc* Npc;
 };
@@ -83,12 +83,12 @@ void UpdateSpellObjs(ThreadFrameView frame, const Npc& npc, SpellInfo& spells) {
     }
 }
 
-class System : public SlicedFilterSystem<Filter> {
+class System : public SlicedFilterSystem<NpcFilter> {
   public:
-    System() : SlicedFilterSystem<Filter>("NpcThreadUpdateSystem") {}
+    System() : SlicedFilterSystem<NpcFilter>("NpcThreadUpdateSystem") {}
     int SlicesCount() const override { return 8; }
 
-    void Update(ThreadFrameView frame, Filter& f) override {
+    void Update(ThreadFrameView frame, NpcFilter& f) override {
         if (f.Npc->LiveFrame != INT32_MAX) --f.Npc->LiveFrame;
         if (NpcElite* elite = frame->TryGet<NpcElite>(f.Entity)) UpdateSpellObjs(frame, *f.Npc, elite->SpellInfo);
     }
@@ -129,7 +129,7 @@ void CreateSpellObj(ThreadFrameView frame, EntityHandle entity, int32_t npcId, i
 
 namespace {
 
-NpcState StateOf(ThreadFrameView frame, EntityHandle entity) {
+NpcState NpcStateOf(ThreadFrameView frame, EntityHandle entity) {
     if (!frame->Exists(entity) || CommonUtils::IsRemove(frame, entity)) return NpcState::Remove;
     const Damageable* d = frame->TryGet<Damageable>(entity);
     if (d && d->Health + d->ReplyHealth < 1) return NpcState::Death;
@@ -142,7 +142,7 @@ NpcState StateOf(ThreadFrameView frame, EntityHandle entity) {
 } // namespace
 
 NpcState GetNpcState(ThreadFrameView frame, EntityHandle entity, bool isShowLog) {
-    const NpcState state = StateOf(frame, entity);
+    const NpcState state = NpcStateOf(frame, entity);
     if (isShowLog && LogUtils::EnableAIInfo())
         LogUtils::AIInfo(
             common::Format("[Entity_{0}][{1}]GOAP:Get Npc State->{2}", entity.Index, frame->Number(), state));
@@ -195,7 +195,7 @@ void AgeThreats(Frame& frame, EntityHandle entity, ThreatInfo& threats) {
     if (threats.Count != threats.Last) SdThreatChanged::OnThreatChanged(frame, entity, threats.Last, threats.Count);
 }
 
-void UpdateSpellObjs(Frame& frame, const Filter& f, SpellInfo& spells) {
+void UpdateSpellObjs(Frame& frame, const NpcFilter& f, SpellInfo& spells) {
     for (int32_t i = spells.Count - 1; i >= 0; --i) {
         SpellObj& obj = spells.SpellObjs[size_t(i)];
         CountDown(obj);
@@ -206,11 +206,11 @@ void UpdateSpellObjs(Frame& frame, const Filter& f, SpellInfo& spells) {
     }
 }
 
-class System : public MainThreadFilterSystem<Filter> {
+class System : public MainThreadFilterSystem<NpcFilter> {
   public:
-    System() : MainThreadFilterSystem<Filter>("NpcMainUpdateSystem") {}
+    System() : MainThreadFilterSystem<NpcFilter>("NpcMainUpdateSystem") {}
 
-    void Update(Frame& frame, Filter& f) override {
+    void Update(Frame& frame, NpcFilter& f) override {
         if (f.Npc->LiveFrame < 1) return CommonUtils::Remove(frame, f.Entity, {});
         NpcElite* elite = frame.TryGet<NpcElite>(f.Entity);
         if (!elite) return;

@@ -4,7 +4,7 @@
 #include "sim/model/tactical_prop.h"
 #include "sim/runtime/common_utils.h"
 
-namespace sim {
+namespace sim::TacMainSystem {
 namespace {
 
 struct Filter {
@@ -29,7 +29,5 @@ class System : public MainThreadFilterSystem<Filter> {
 
 } // namespace
 
-namespace TacMainSystem {
 std::unique_ptr<lockstep::SystemBase> Create() { return std::make_unique<System>(); }
-} // namespace TacMainSystem
-} // namespace sim
+} // namespace sim::TacMainSystem

@@ -6,7 +6,7 @@
 #include "sim/runtime/simple_frame.h"
 #include "sim/tables/tactical_prop_config.h"
 
-namespace sim {
+namespace sim::TacThreadSystem {
 namespace {
 
 struct Filter {
@@ -46,7 +46,5 @@ class System : public SlicedFilterSystem<Filter> {
 
 } // namespace
 
-namespace TacThreadSystem {
 std::unique_ptr<lockstep::SystemBase> Create() { return std::make_unique<System>(); }
-} // namespace TacThreadSystem
-} // namespace sim
+} // namespace sim::TacThreadSystem

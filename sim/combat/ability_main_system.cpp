@@ -17,7 +17,7 @@
 #include "sim/tables/indicator_config.h"
 #include "sim/tables/prototype_config.h"
 
-namespace sim {
+namespace sim::AbilityMainSystem {
 namespace {
 
 struct Filter {
@@ -119,7 +119,5 @@ class System : public MainThreadFilterSystem<Filter> {
 
 } // namespace
 
-namespace AbilityMainSystem {
 std::unique_ptr<lockstep::SystemBase> Create() { return std::make_unique<System>(); }
-} // namespace AbilityMainSystem
-} // namespace sim
+} // namespace sim::AbilityMainSystem

@@ -10,7 +10,7 @@
 #include "sim/model/systems.h"
 #include "sim/tables/ability_config.h"
 
-namespace sim {
+namespace sim::AbilityThreadSystem {
 namespace {
 
 constexpr int32_t TicksAfterChange = 4; // in which a new ability can't be cast
@@ -37,8 +37,6 @@ class System : public SlicedFilterSystem<Filter> {
 
 } // namespace
 
-namespace AbilityThreadSystem {
-
 bool CheckSpell(ThreadFrameView frame, EntityHandle entity) {
     const AbilityContainer* a = frame->TryGet<AbilityContainer>(entity);
     const CombatFsm* fsm = frame->TryGet<CombatFsm>(entity);
@@ -53,5 +51,4 @@ bool CheckSpell(ThreadFrameView frame, EntityHandle entity) {
 
 std::unique_ptr<lockstep::SystemBase> Create() { return std::make_unique<System>(); }
 
-} // namespace AbilityThreadSystem
-} // namespace sim
+} // namespace sim::AbilityThreadSystem

@@ -11,7 +11,7 @@
 #include "sim/tables/buff_config.h"
 #include "sim/tables/config_utils.h"
 
-namespace sim {
+namespace sim::BuffMainSystem {
 namespace {
 
 using Buffs = FrameDictionary<int32_t, BuffInst>;
@@ -60,8 +60,6 @@ class System : public MainThreadFilterSystem<Filter> {
 };
 
 } // namespace
-
-namespace BuffMainSystem {
 
 int32_t AddBuff(Frame& frame, EntityHandle source, EntityHandle entity, int32_t buffId, int32_t duration) {
     BuffContainer* container = frame.TryGet<BuffContainer>(entity);
@@ -140,5 +138,4 @@ void RemoveBuffGather(Frame& frame, EntityHandle entity, int32_t tag, int32_t le
 
 std::unique_ptr<lockstep::SystemBase> Create() { return std::make_unique<System>(); }
 
-} // namespace BuffMainSystem
-} // namespace sim
+} // namespace sim::BuffMainSystem

@@ -3,7 +3,7 @@
 #include "sim/model/entity_state.h"
 #include "sim/model/systems.h"
 
-namespace sim {
+namespace sim::BuffThreadSystem {
 namespace {
 
 struct Filter {
@@ -27,8 +27,5 @@ class System : public SlicedFilterSystem<Filter> {
 
 } // namespace
 
-namespace BuffThreadSystem {
 std::unique_ptr<lockstep::SystemBase> Create() { return std::make_unique<System>(); }
-} // namespace BuffThreadSystem
-
-} // namespace sim
+} // namespace sim::BuffThreadSystem

@@ -15,7 +15,7 @@
 #include "sim/runtime/entity_command_buffer_system.h"
 #include "sim/runtime/simple_frame.h"
 
-namespace sim {
+namespace sim::BulletMainSystem {
 namespace {
 
 struct Filter {
@@ -103,8 +103,6 @@ class System : public MainThreadFilterSystem<Filter> {
 
 } // namespace
 
-namespace BulletMainSystem {
-
 void GenerateBullet(Frame& frame, const BulletRequest& request) {
     BulletRequest copy = request;
     copy.IsNodeCreate = true;
@@ -136,5 +134,4 @@ void GenerateBullet(ThreadFrameView frame, const BulletRequest& request) {
 
 std::unique_ptr<lockstep::SystemBase> Create() { return std::make_unique<System>(); }
 
-} // namespace BulletMainSystem
-} // namespace sim
+} // namespace sim::BulletMainSystem

@@ -2,7 +2,7 @@
 #include "sim/combat/bullet_flight.h"
 #include "sim/model/systems.h"
 
-namespace sim {
+namespace sim::BulletRaycastQuerySystem {
 namespace {
 
 struct Filter {
@@ -44,7 +44,5 @@ class System : public MainThreadFilterSystem<Filter> {
 
 } // namespace
 
-namespace BulletRaycastQuerySystem {
 std::unique_ptr<lockstep::SystemBase> Create() { return std::make_unique<System>(); }
-} // namespace BulletRaycastQuerySystem
-} // namespace sim
+} // namespace sim::BulletRaycastQuerySystem

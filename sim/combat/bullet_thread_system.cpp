@@ -7,7 +7,7 @@
 #include "sim/runtime/common_utils.h"
 #include "sim/tables/static_collider_config.h"
 
-namespace sim {
+namespace sim::BulletThreadSystem {
 namespace {
 
 struct Filter {
@@ -115,7 +115,5 @@ class System : public SlicedFilterSystem<Filter> {
 
 } // namespace
 
-namespace BulletThreadSystem {
 std::unique_ptr<lockstep::SystemBase> Create() { return std::make_unique<System>(); }
-} // namespace BulletThreadSystem
-} // namespace sim
+} // namespace sim::BulletThreadSystem

@@ -21,7 +21,7 @@
 #include "sim/model/weapon.h"
 #include "sim/runtime/entity_command_buffer_system.h"
 
-namespace sim {
+namespace sim::CombatFsmSystem {
 namespace {
 
 using EntityCommandBufferSystem::PushEvent;
@@ -118,8 +118,6 @@ class System : public MainThreadFilterSystem<CombatFilter> {
 
 } // namespace
 
-namespace CombatFsmSystem {
-
 CombatState AnyState(Frame& frame, const CombatCharacter& c) {
     if (c.HasCommand && frame.IsVerified()) { // a guess is still on its way: sent again, it would come twice
         CommandAttack::CheckCache(frame, c.Entity);
@@ -145,6 +143,4 @@ void OnFsmStateChange(Frame& frame, EntityHandle entity, CombatState previousSta
 
 std::unique_ptr<lockstep::SystemBase> Create() { return std::make_unique<System>(); }
 
-} // namespace CombatFsmSystem
-
-} // namespace sim
+} // namespace sim::CombatFsmSystem

@@ -5,7 +5,7 @@
 #include "sim/model/systems.h"
 #include "sim/tables/config_utils.h"
 
-namespace sim {
+namespace sim::FilterSystem {
 namespace {
 
 constexpr FrameDictionaryRef<int32_t, int32_t> FilterContainer::*Dictionaries[] = {
@@ -27,8 +27,6 @@ class System : public SignalOnlySystem {
 };
 
 } // namespace
-
-namespace FilterSystem {
 
 void ChangeFilter(Frame& frame, EntityHandle entity, FilterType type, int32_t id, bool isAdd) {
     if (FilterContainer* container = frame.TryGet<FilterContainer>(entity))
@@ -58,5 +56,4 @@ void ChangeFilter(Frame& frame, EntityHandle entity, FilterContainer& container,
 
 std::unique_ptr<lockstep::SystemBase> Create() { return std::make_unique<System>(); }
 
-} // namespace FilterSystem
-} // namespace sim
+} // namespace sim::FilterSystem

@@ -17,7 +17,7 @@
 #include "sim/tables/config_utils.h"
 #include "sim/tables/reward_game_config.h"
 
-namespace sim {
+namespace sim::KdaRecordSystem {
 namespace {
 
 using WeaponMap = FrameDictionaryRef<int32_t, int32_t>;
@@ -97,8 +97,6 @@ class System : public SignalOnlySystem {
 };
 
 } // namespace
-
-namespace KdaRecordSystem {
 
 void InitKdaRecord(Frame& frame, EntityHandle entity) {
     KdaRecord* record = frame.TryGet<KdaRecord>(entity);
@@ -302,5 +300,4 @@ void UpdateRewardRank(Frame& frame) {
 
 std::unique_ptr<lockstep::SystemBase> Create() { return std::make_unique<System>(); }
 
-} // namespace KdaRecordSystem
-} // namespace sim
+} // namespace sim::KdaRecordSystem

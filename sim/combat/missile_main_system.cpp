@@ -19,7 +19,7 @@
 #include "sim/runtime/transform_utils.h"
 #include "sim/tables/prototype_config.h"
 
-namespace sim {
+namespace sim::MissileMainSystem {
 namespace {
 
 struct Filter {
@@ -67,8 +67,6 @@ class System : public MainThreadFilterSystem<Filter> {
 
 } // namespace
 
-namespace MissileMainSystem {
-
 void GenerateMissile(Frame& frame, const MissileRequest& request) {
     int32_t now = frame.Number();
     EntityHandle entity = frame.Create(PrototypeConfig::MissilePrototype);
@@ -108,5 +106,4 @@ void GenerateMissile(Frame& frame, const MissileRequest& request) {
 
 std::unique_ptr<lockstep::SystemBase> Create() { return std::make_unique<System>(); }
 
-} // namespace MissileMainSystem
-} // namespace sim
+} // namespace sim::MissileMainSystem

@@ -18,7 +18,7 @@
 #include "sim/runtime/common_utils.h"
 #include "sim/runtime/transform_utils.h"
 
-namespace sim {
+namespace sim::MissileThreadSystem {
 namespace {
 
 constexpr FixedNum LeastTurn = FixedNum::FromRaw(6554);  // degrees
@@ -137,8 +137,6 @@ class System : public SlicedFilterSystem<Filter> {
 
 } // namespace
 
-namespace MissileThreadSystem {
-
 EntityHandle GetTarget(ThreadFrameView frame, EntityHandle entity, FixedNum distance) {
     int32_t flag = SquadUtils::Flag(frame, entity);
     FixedVector3 point = TransformUtils::Position(frame, entity);
@@ -170,5 +168,4 @@ void CheckRange(ThreadFrameView frame, EntityHandle entity, Missile& missile) {
 
 std::unique_ptr<lockstep::SystemBase> Create() { return std::make_unique<System>(); }
 
-} // namespace MissileThreadSystem
-} // namespace sim
+} // namespace sim::MissileThreadSystem

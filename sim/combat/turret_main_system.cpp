@@ -14,7 +14,7 @@
 #include "sim/runtime/transform_utils.h"
 #include "sim/tables/prototype_config.h"
 
-namespace sim {
+namespace sim::TurretMainSystem {
 namespace {
 
 struct Filter {
@@ -38,8 +38,6 @@ class System : public MainThreadFilterSystem<Filter> {
 };
 
 } // namespace
-
-namespace TurretMainSystem {
 
 void GenerateTurret(Frame& frame, const TurretRequest& request) {
     int32_t now = frame.Number();
@@ -65,5 +63,4 @@ void GenerateTurret(Frame& frame, const TurretRequest& request) {
 
 std::unique_ptr<lockstep::SystemBase> Create() { return std::make_unique<System>(); }
 
-} // namespace TurretMainSystem
-} // namespace sim
+} // namespace sim::TurretMainSystem

@@ -4,7 +4,7 @@
 #include "sim/runtime/common_utils.h"
 #include "sim/runtime/simple_frame.h"
 
-namespace sim {
+namespace sim::TurretThreadSystem {
 namespace {
 
 struct Filter {
@@ -39,7 +39,5 @@ class System : public SlicedFilterSystem<Filter> {
 
 } // namespace
 
-namespace TurretThreadSystem {
 std::unique_ptr<lockstep::SystemBase> Create() { return std::make_unique<System>(); }
-} // namespace TurretThreadSystem
-} // namespace sim
+} // namespace sim::TurretThreadSystem

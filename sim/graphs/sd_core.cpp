@@ -59,7 +59,7 @@ std::vector<const SdNodeClass*> SdNodeClass::All() {
 }
 
 std::vector<int32_t> SdNodeClass::EventKeys;
-static TableStatics s_statics(SdNodeClass::EventKeys);
+static TableStatics s_sdCoreStatics(SdNodeClass::EventKeys);
 
 void SdNodeClass::FindEventKeys() {
     EventKeys.resize(Classes().size());

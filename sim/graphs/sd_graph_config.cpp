@@ -28,7 +28,8 @@ std::shared_ptr<const SdGraphConfig> s_table;
 TableIndex<SdGraph> s_dict;
 std::vector<ExtraHarmKeyData> s_extraHarmKeys;
 Keys s_varKeys, s_eventKeys, s_newbieKeys;
-TableStatics s_statics(s_table, s_dict, s_extraHarmKeys, s_varKeys, s_eventKeys, s_newbieKeys, SdGraphConfig::Count);
+TableStatics s_sdGraphStatics(s_table, s_dict, s_extraHarmKeys, s_varKeys, s_eventKeys, s_newbieKeys,
+                              SdGraphConfig::Count);
 
 } // namespace
 

@@ -12,7 +12,7 @@ namespace {
 
 TableIndex<SdVarFilter> s_filterDict;
 std::unordered_map<int32_t, std::vector<const SdVarFilter*>> s_keyDict; // by variable
-TableStatics s_statics(s_filterDict, s_keyDict);
+TableStatics s_sdVarFilterStatics(s_filterDict, s_keyDict);
 
 } // namespace
 

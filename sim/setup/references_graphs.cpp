@@ -134,9 +134,9 @@ constexpr IdField IdFields[] = {
     {"SdAddFruit", "FruitIdPort", "fruit", &Fruit},
 };
 
-class Checker {
+class GraphChecker {
   public:
-    explicit Checker(const SdGraph& graph) : m_graph(graph) {}
+    explicit GraphChecker(const SdGraph& graph) : m_graph(graph) {}
 
     void Check(const GraphNode& node) const {
         for (const IdField& each : IdFields) {
@@ -197,7 +197,7 @@ void TableReferences::CheckGraphs(FrameCore& f) {
     for (const AssetRef<SdGraph>& link : FindInvariantTable<SdGraphConfig>(f, "SdGraphConfig")->SdGraphs) {
         const auto& graph = static_cast<const SdGraph&>(*f.Assets().Find(link.Id));
         for (const SdNodes::Layout::Node& node : graph.Nodes().GetLayout().Nodes)
-            Checker(graph).Check({graph.Nodes(), node});
+            GraphChecker(graph).Check({graph.Nodes(), node});
     }
 }
 
@@ -206,7 +206,7 @@ void TableReferences::CheckWays(std::vector<int32_t> graphs) {
         const SdGraph& graph = SdGraphConfig::GetSdGraph(graphs[i]);
         for (const SdNodes::Layout::Node& at : graph.Nodes().GetLayout().Nodes) {
             const GraphNode node{graph.Nodes(), at};
-            Checker(graph).CheckWay(node);
+            GraphChecker(graph).CheckWay(node);
             for (const IdField& each : IdFields) {
                 if (each.Look != &Graph || each.Class != at.Class->Name) continue;
                 const int32_t id = node.Int(*at.Class->FindField(each.Name));

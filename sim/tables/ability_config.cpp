@@ -7,7 +7,7 @@ namespace {
 
 TableIndex<AbilityData> s_abilityDb;
 int32_t s_gCd = 0;
-TableStatics s_statics(s_abilityDb, s_gCd);
+TableStatics s_abilityStatics(s_abilityDb, s_gCd);
 
 } // namespace
 

@@ -8,7 +8,7 @@ namespace sim {
 namespace {
 
 TableIndex<AILevelData> s_aiLevelDatasDb;
-TableStatics s_statics(s_aiLevelDatasDb);
+TableStatics s_aiLevelStatics(s_aiLevelDatasDb);
 
 } // namespace
 

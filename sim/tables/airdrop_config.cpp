@@ -6,7 +6,7 @@
 namespace sim {
 namespace {
 
-PerScene<std::shared_ptr<const AirdropConfig>> s_table;
+PerScene<std::shared_ptr<const AirdropConfig>> s_airdropTable;
 PerScene<TableIndex<AirDropData>> s_airdropDic;
 PerScene<TableIndex<AirdropPoint>> s_pointDic;
 
@@ -18,11 +18,15 @@ void AirdropConfig::InitConfig(FrameCore& f) {
     auto table = FindSceneTable<AirdropConfig>(f);
     s_airdropDic = BuildIndex(table, table->AirDrops, &AirDropData::Id);
     s_pointDic = BuildIndex(table, table->Points, &AirdropPoint::Id);
-    s_table = table;
+    s_airdropTable = table;
 }
 
-const std::vector<AirDropData>& AirdropConfig::GetAllAirdrop() { return RecordsOf(*s_table, &AirdropConfig::AirDrops); }
-const std::vector<AirdropPoint>& AirdropConfig::AllPoints() { return RecordsOf(*s_table, &AirdropConfig::Points); }
+const std::vector<AirDropData>& AirdropConfig::GetAllAirdrop() {
+    return RecordsOf(*s_airdropTable, &AirdropConfig::AirDrops);
+}
+const std::vector<AirdropPoint>& AirdropConfig::AllPoints() {
+    return RecordsOf(*s_airdropTable, &AirdropConfig::Points);
+}
 
 const AirDropData& AirdropConfig::GetAirdropDataById(int32_t id) {
     return s_airdropDic->Get(id, "AirdropConfig__GetAirdropDataById__NotFound__");

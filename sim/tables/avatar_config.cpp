@@ -6,7 +6,7 @@
 namespace sim {
 namespace {
 
-std::shared_ptr<const AvatarConfig> s_table;
+std::shared_ptr<const AvatarConfig> s_avatarTable;
 TableIndex<AvatarData> s_roleDict;
 std::vector<int32_t> s_avatarIds;
 int32_t s_repelTime = 3;
@@ -14,11 +14,11 @@ int32_t s_graphId = 0;
 FixedNum s_rotateSpeed;
 bool s_signalRotate = true;
 bool s_forceAIManaged = false;
-using Config = AvatarConfig;
-TableStatics s_statics(s_table, s_roleDict, s_avatarIds, s_repelTime, s_graphId, s_rotateSpeed, s_signalRotate,
-                       s_forceAIManaged, Config::MoveData1, Config::MaxSpeed1, Config::RescuedDistance1,
-                       Config::CueInterval1, Config::CueShowTime1, Config::HeadIconMaxCount1,
-                       Config::HeadFrameMaxCount1, Config::HarmKeepTick1);
+TableStatics s_avatarStatics(s_avatarTable, s_roleDict, s_avatarIds, s_repelTime, s_graphId, s_rotateSpeed,
+                             s_signalRotate, s_forceAIManaged, AvatarConfig::MoveData1, AvatarConfig::MaxSpeed1,
+                             AvatarConfig::RescuedDistance1, AvatarConfig::CueInterval1, AvatarConfig::CueShowTime1,
+                             AvatarConfig::HeadIconMaxCount1, AvatarConfig::HeadFrameMaxCount1,
+                             AvatarConfig::HarmKeepTick1);
 
 std::vector<ArgumentValue> ParseValues(const std::string& field) {
     LoadingField = &field;
@@ -32,11 +32,11 @@ std::vector<ArgumentValue> ParseValues(const std::string& field) {
 TABLE_ASSET(AvatarConfig)
 
 void AvatarConfig::InitConfig(FrameCore& f) {
-    if (!s_table) InitConfig(FindInvariantTable<AvatarConfig>(f, "AvatarConfig"));
+    if (!s_avatarTable) InitConfig(FindInvariantTable<AvatarConfig>(f, "AvatarConfig"));
 }
 
 void AvatarConfig::InitConfig(const std::shared_ptr<AvatarConfig>& table) {
-    if (s_table) return;
+    if (s_avatarTable) return;
     std::vector<int32_t> ids;
     s_roleDict = BuildIndex(table, table->Avatars, &AvatarData::Id, [&](AvatarData& data) {
         data._WeaponIds = ParseValues(data.WeaponIds);
@@ -47,7 +47,7 @@ void AvatarConfig::InitConfig(const std::shared_ptr<AvatarConfig>& table) {
         ids.push_back(data.Id);
     });
     s_avatarIds = std::move(ids);
-    s_table = table;
+    s_avatarTable = table;
     s_repelTime = table->RepelTime;
     s_graphId = table->GraphId;
     s_rotateSpeed = table->RotateSpeed;
@@ -68,7 +68,7 @@ int32_t AvatarConfig::GetGraphId() { return s_graphId; }
 FixedNum AvatarConfig::RotateSpeed2() { return s_rotateSpeed; }
 bool AvatarConfig::SignalRotate2() { return s_signalRotate; }
 bool AvatarConfig::ForceAIManaged() { return s_forceAIManaged; }
-const std::vector<AvatarData>& AvatarConfig::RoleDict() { return RecordsOf(s_table, &AvatarConfig::Avatars); }
+const std::vector<AvatarData>& AvatarConfig::RoleDict() { return RecordsOf(s_avatarTable, &AvatarConfig::Avatars); }
 const std::vector<int32_t>& AvatarConfig::AvatarIds() { return s_avatarIds; }
 
 const AvatarData& AvatarConfig::GetAvatarData(int32_t id) {

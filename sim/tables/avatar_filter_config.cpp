@@ -24,8 +24,8 @@ using Type = AvatarPropertyType;
 
 // Copies: a test or tool may add modifiers at run time.
 bool s_loaded = false;
-std::unordered_map<int32_t, AvatarFilter> s_filterDb;
-TableStatics s_statics(s_loaded, s_filterDb);
+std::unordered_map<int32_t, AvatarFilter> s_avatarFilterDb;
+TableStatics s_avatarFilterStatics(s_loaded, s_avatarFilterDb);
 
 constexpr Type BaseTypes[] = {Type::Health, Type::MoveSpeed, Type::BaseArmor, Type::ReplyHealth, Type::Mass};
 constexpr Type Types[] = {Type::ViewRadius,         Type::ViewBlockRadius, Type::ViewHeight,     Type::ScoutDistance,
@@ -201,23 +201,25 @@ void AvatarFilterConfig::InitConfig(const AvatarFilterConfig& asset) {
     for (const AvatarFilter& filter : asset.AvatarFilters)
         if (!filters.emplace(filter.Id, filter).second)
             throw common::ArgumentError(PlaceOf(asset, &filter.Id) + ": another modifier has this id");
-    filters.merge(s_filterDb); // what was added before
-    s_filterDb = std::move(filters);
+    filters.merge(s_avatarFilterDb); // what was added before
+    s_avatarFilterDb = std::move(filters);
     s_loaded = true;
 }
 
 const AvatarFilter& AvatarFilterConfig::GetFilter(int32_t id) {
-    auto found = s_filterDb.find(id);
-    if (found == s_filterDb.end()) FailWithKey("AvatarFilterConfig__GetFilter__NotFound__", KeyText(id));
+    auto found = s_avatarFilterDb.find(id);
+    if (found == s_avatarFilterDb.end()) FailWithKey("AvatarFilterConfig__GetFilter__NotFound__", KeyText(id));
     return found->second;
 }
 
-void AvatarFilterConfig::AddFilter(int32_t id, const AvatarFilter& filter) { s_filterDb.insert_or_assign(id, filter); }
+void AvatarFilterConfig::AddFilter(int32_t id, const AvatarFilter& filter) {
+    s_avatarFilterDb.insert_or_assign(id, filter);
+}
 
 FilterTerms AvatarFilterConfig::UpdateParams(const FrameDictionary<int32_t, int32_t>& held, AvatarPropertyType type) {
     FilterTerms terms;
     for (auto [id, count] : held)
-        if (auto found = s_filterDb.find(id); found != s_filterDb.end() && found->second.Type == type)
+        if (auto found = s_avatarFilterDb.find(id); found != s_avatarFilterDb.end() && found->second.Type == type)
             terms.Add(found->second, count);
     return terms;
 }
@@ -229,7 +231,7 @@ void AvatarFilterConfig::UpdateAllFilter(ThreadFrameView f, EntityHandle entity)
     {
         ProfilerScope inner("AvatarFilterConfig__UpdateAllFilter__111");
         for (auto [id, count] : HeldBy(f, f->Get<FilterContainer>(entity)))
-            if (auto found = s_filterDb.find(id); found != s_filterDb.end())
+            if (auto found = s_avatarFilterDb.find(id); found != s_avatarFilterDb.end())
                 if (uint32_t type = uint32_t(found->second.Type); type < TypeCount)
                     terms[type].Add(found->second, count);
     }

@@ -6,9 +6,9 @@ namespace sim {
 namespace {
 
 // The records of each avatar, in table order.
-std::shared_ptr<const AvatarLevelConfig> s_table;
+std::shared_ptr<const AvatarLevelConfig> s_avatarLevelTable;
 std::unordered_map<int32_t, std::vector<const AvatarLevelData*>> s_avatarLevelDict;
-TableStatics s_statics(s_table, s_avatarLevelDict);
+TableStatics s_avatarLevelStatics(s_avatarLevelTable, s_avatarLevelDict);
 
 // Calls f for each record that counts at a level.
 template <class F>
@@ -31,7 +31,7 @@ FixedNum AvatarLevelData::Ratio(WeaponIlk ilk) const {
 }
 
 void AvatarLevelConfig::InitConfig(FrameCore& f) {
-    if (s_table) return;
+    if (s_avatarLevelTable) return;
     auto table = FindInvariantTable<AvatarLevelConfig>(f, "AvatarLevelConfig");
     std::unordered_map<int32_t, std::vector<const AvatarLevelData*>> levels;
     for (AvatarLevelData& data : table->Levels) try {
@@ -41,7 +41,7 @@ void AvatarLevelConfig::InitConfig(FrameCore& f) {
             FailAt(PlaceOf(*table, LoadingField));
         }
     s_avatarLevelDict = std::move(levels);
-    s_table = table;
+    s_avatarLevelTable = table;
 }
 
 bool AvatarLevelConfig::GetAvatarLevelData(std::vector<const AvatarLevelData*>& back, int32_t avatarId, int32_t level) {

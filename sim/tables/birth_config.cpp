@@ -12,8 +12,8 @@
 namespace sim {
 namespace {
 
-PerScene<std::shared_ptr<const BirthConfig>> s_table;
-PerScene<TableIndex<BirthGroupData>> s_dict;
+PerScene<std::shared_ptr<const BirthConfig>> s_birthTable;
+PerScene<TableIndex<BirthGroupData>> s_birthDict;
 
 // One draw among what isn't used yet; all of it counts again once everything was used. -1: there is nothing at all.
 int32_t DrawUnused(Frame& f, const std::vector<int32_t>& all, std::vector<int32_t>& used) {
@@ -38,8 +38,8 @@ void BirthConfig::InitConfig(FrameCore& f) {
     if (table->Groups.empty()) throw common::DataError(PlaceOf(*table, &table->Groups) + ": nobody can start");
     for (const BirthGroupData& group : table->Groups)
         if (group.Points.empty()) throw common::DataError(PlaceOf(*table, &group.Points) + ": nobody can start here");
-    s_dict = std::move(groups);
-    s_table = table;
+    s_birthDict = std::move(groups);
+    s_birthTable = table;
     Length1 = table->Length;
     GameModel1 = table->GameModel;
     WaitTime1 = table->WaitTime;
@@ -50,11 +50,11 @@ void BirthConfig::InitConfig(FrameCore& f) {
     IsAITraining = table->m_IsAITraining;
 }
 
-const std::vector<BirthGroupData>& BirthConfig::AllGroups() { return RecordsOf(*s_table, &BirthConfig::Groups); }
-const BirthGroupData& BirthConfig::GetData(int32_t groupId) { return s_dict->GetOrEmpty(groupId); }
+const std::vector<BirthGroupData>& BirthConfig::AllGroups() { return RecordsOf(*s_birthTable, &BirthConfig::Groups); }
+const BirthGroupData& BirthConfig::GetData(int32_t groupId) { return s_birthDict->GetOrEmpty(groupId); }
 
 FixedVector2 BirthConfig::GetPoint(int32_t groupId, int32_t index) {
-    const BirthGroupData* group = s_dict->Find(groupId);
+    const BirthGroupData* group = s_birthDict->Find(groupId);
     if (!group) return {};
     if (index < 0 || index >= int32_t(group->Points.size())) throw common::ArgumentOutOfRangeError("index");
     return group->Points[size_t(index)];

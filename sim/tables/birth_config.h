@@ -39,6 +39,7 @@ class BirthConfig : public SimAsset {
     // Those in force, and these before any table was loaded.
     static inline PerScene<FixedNum> Length1;
     static inline PerScene<sim::GameModel> GameModel1;
+    static bool IsChallenge() { return GameModel1 == sim::GameModel::Challenge; }
     static inline PerScene<int32_t> WaitTime1{300};
     static inline PerScene<int32_t> BanInteractTime1{300};
     static inline PerScene<int32_t> BanWaitTime1{300};

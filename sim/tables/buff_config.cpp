@@ -6,7 +6,7 @@ namespace sim {
 namespace {
 
 TableIndex<BuffData> s_buffDb;
-TableStatics s_statics(s_buffDb);
+TableStatics s_buffStatics(s_buffDb);
 
 } // namespace
 

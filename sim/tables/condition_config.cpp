@@ -5,18 +5,18 @@
 namespace sim {
 namespace {
 
-TableIndex<ConditionData> s_dict;
+TableIndex<ConditionData> s_conditionDict;
 FixedNum s_rayHeight, s_throwRayHeight, s_correctRayHeight, s_overlapHeight;
-TableStatics s_statics(s_dict, s_rayHeight, s_throwRayHeight, s_correctRayHeight, s_overlapHeight);
+TableStatics s_conditionStatics(s_conditionDict, s_rayHeight, s_throwRayHeight, s_correctRayHeight, s_overlapHeight);
 
 } // namespace
 
 TABLE_ASSET(ConditionConfig)
 
 void ConditionConfig::InitConfig(FrameCore& f) {
-    if (s_dict) return;
+    if (s_conditionDict) return;
     auto table = FindInvariantTable<ConditionConfig>(f, "ConditionConfig");
-    s_dict = BuildIndex(table, table->Conditions, &ConditionData::Id);
+    s_conditionDict = BuildIndex(table, table->Conditions, &ConditionData::Id);
     s_rayHeight = table->RayHeight;
     s_throwRayHeight = table->ThrowRayHeight;
     s_correctRayHeight = table->CorrectRayHeight;
@@ -24,7 +24,7 @@ void ConditionConfig::InitConfig(FrameCore& f) {
 }
 
 const ConditionData& ConditionConfig::GetData(int32_t conditionId) {
-    return s_dict.Get(conditionId, "ConditionConfig__GetData__NotFound__");
+    return s_conditionDict.Get(conditionId, "ConditionConfig__GetData__NotFound__");
 }
 FixedNum ConditionConfig::GetRayHeight(bool isThrow) { return isThrow ? s_throwRayHeight : s_rayHeight; }
 FixedNum ConditionConfig::GetCorrectRayHeight() { return s_correctRayHeight; }

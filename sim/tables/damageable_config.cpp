@@ -5,23 +5,23 @@
 namespace sim {
 namespace {
 
-TableIndex<DamageableData> s_dict;
-TableStatics s_statics(s_dict, DamageableConfig::ReplyHealthInterval1, DamageableConfig::ReplyHealthDelay1,
-                       DamageableConfig::BloodHealthTime1);
+TableIndex<DamageableData> s_damageableDict;
+TableStatics s_damageableStatics(s_damageableDict, DamageableConfig::ReplyHealthInterval1,
+                                 DamageableConfig::ReplyHealthDelay1, DamageableConfig::BloodHealthTime1);
 
 } // namespace
 
 TABLE_ASSET(DamageableConfig)
 
 void DamageableConfig::InitConfig(FrameCore& f) {
-    if (s_dict) return;
+    if (s_damageableDict) return;
     auto table = FindInvariantTable<DamageableConfig>(f, "DamageableConfig");
-    s_dict = BuildIndex(table, table->Damageables, &DamageableData::Id);
+    s_damageableDict = BuildIndex(table, table->Damageables, &DamageableData::Id);
     ReplyHealthInterval1 = std::max(1, table->ReplyHealthInterval);
     ReplyHealthDelay1 = std::max(1, table->ReplyHealthDelay);
     BloodHealthTime1 = std::max(1, table->BloodHealthTime);
 }
 
-const DamageableData& DamageableConfig::GetData(int32_t id) { return s_dict.GetOrEmpty(id); }
+const DamageableData& DamageableConfig::GetData(int32_t id) { return s_damageableDict.GetOrEmpty(id); }
 
 } // namespace sim

@@ -6,19 +6,19 @@
 namespace sim {
 namespace {
 
-TableIndex<EquipmentData> s_dict;
+TableIndex<EquipmentData> s_equipmentDict;
 std::unordered_map<int32_t, std::vector<const EquipmentData*>> s_equipDict; // by item, in table order
-TableStatics s_statics(s_dict, s_equipDict);
+TableStatics s_equipmentStatics(s_equipmentDict, s_equipDict);
 
 } // namespace
 
 TABLE_ASSET(EquipmentConfig)
 
 void EquipmentConfig::InitConfig(FrameCore& f) {
-    if (s_dict) return;
+    if (s_equipmentDict) return;
     auto table = FindInvariantTable<EquipmentConfig>(f, "EquipmentConfig");
     std::unordered_map<int32_t, std::vector<const EquipmentData*>> items;
-    s_dict = BuildIndex(table, table->Equipments, &EquipmentData::Id, [&](EquipmentData& data) {
+    s_equipmentDict = BuildIndex(table, table->Equipments, &EquipmentData::Id, [&](EquipmentData& data) {
         data.Parse();
         items[data.EquipId].push_back(&data);
     });
@@ -26,8 +26,8 @@ void EquipmentConfig::InitConfig(FrameCore& f) {
 }
 
 const EquipmentData& EquipmentConfig::GetData(int32_t id) {
-    if (!s_dict.Find(id)) common::SimLog::Error("EquipmentConfig__GetEquipmentData__error__ {0}", id);
-    return s_dict.GetOrEmpty(id);
+    if (!s_equipmentDict.Find(id)) common::SimLog::Error("EquipmentConfig__GetEquipmentData__error__ {0}", id);
+    return s_equipmentDict.GetOrEmpty(id);
 }
 
 std::optional<std::vector<const EquipmentData*>> EquipmentConfig::GetEquipment(int32_t equipId, int32_t level) {

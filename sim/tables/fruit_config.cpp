@@ -5,19 +5,19 @@
 namespace sim {
 namespace {
 
-TableIndex<FruitDataInternal> s_dict;
-TableStatics s_statics(s_dict);
+TableIndex<FruitDataInternal> s_fruitDict;
+TableStatics s_fruitStatics(s_fruitDict);
 
 } // namespace
 
 TABLE_ASSET(FruitConfig)
 
 void FruitConfig::InitConfig(FrameCore& f) {
-    if (s_dict) return;
+    if (s_fruitDict) return;
     auto table = FindInvariantTable<FruitConfig>(f, "FruitAssetConfig");
-    s_dict = BuildIndex(table, table->Fruits, &FruitDataInternal::ID);
+    s_fruitDict = BuildIndex(table, table->Fruits, &FruitDataInternal::ID);
 }
 
-const FruitDataInternal& FruitConfig::GetData(int32_t id) { return s_dict.GetOrEmpty(id); }
+const FruitDataInternal& FruitConfig::GetData(int32_t id) { return s_fruitDict.GetOrEmpty(id); }
 
 } // namespace sim

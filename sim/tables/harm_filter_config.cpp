@@ -5,21 +5,21 @@
 namespace sim {
 namespace {
 
-TableIndex<HarmFilter> s_filterDb;
-TableStatics s_statics(s_filterDb);
+TableIndex<HarmFilter> s_harmFilterDb;
+TableStatics s_harmFilterStatics(s_harmFilterDb);
 
 } // namespace
 
 TABLE_ASSET(HarmFilterConfig)
 
 void HarmFilterConfig::InitConfig(FrameCore& f) {
-    if (s_filterDb) return;
+    if (s_harmFilterDb) return;
     auto table = FindInvariantTable<HarmFilterConfig>(f, "Filter/HarmFilterConfig");
-    s_filterDb = BuildIndex(table, table->HarmFilters, &HarmFilter::Id);
+    s_harmFilterDb = BuildIndex(table, table->HarmFilters, &HarmFilter::Id);
 }
 
 const HarmFilter& HarmFilterConfig::GetFilter(int32_t id) {
-    return s_filterDb.Get(id, "HarmFilterConfig__GetFilter__NotFound__");
+    return s_harmFilterDb.Get(id, "HarmFilterConfig__GetFilter__NotFound__");
 }
 
 } // namespace sim

@@ -14,7 +14,7 @@ namespace sim {
 namespace {
 
 TableIndex<IndicatorData> s_indicatorDb;
-TableStatics s_statics(s_indicatorDb, IndicatorConfig::GOffset);
+TableStatics s_indicatorStatics(s_indicatorDb, IndicatorConfig::GOffset);
 
 // The tactical prop in the entity's backpack; null: none.
 const TacticalPropData* TacticalPropOf(ThreadFrameView f, EntityHandle entity) {

@@ -5,20 +5,20 @@
 namespace sim {
 namespace {
 
-TableIndex<MovableData> s_dict;
-TableStatics s_statics(s_dict, MovableConfig::Acceleration1);
+TableIndex<MovableData> s_movableDict;
+TableStatics s_movableStatics(s_movableDict, MovableConfig::Acceleration1);
 
 } // namespace
 
 TABLE_ASSET(MovableConfig)
 
 void MovableConfig::InitConfig(FrameCore& f) {
-    if (s_dict) return;
+    if (s_movableDict) return;
     auto table = FindInvariantTable<MovableConfig>(f, "MovableConfig");
-    s_dict = BuildIndex(table, table->Movables, &MovableData::Id);
+    s_movableDict = BuildIndex(table, table->Movables, &MovableData::Id);
     Acceleration1 = table->Acceleration;
 }
 
-const MovableData& MovableConfig::GetData(int32_t id) { return s_dict.GetOrEmpty(id); }
+const MovableData& MovableConfig::GetData(int32_t id) { return s_movableDict.GetOrEmpty(id); }
 
 } // namespace sim

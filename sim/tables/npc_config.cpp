@@ -9,17 +9,17 @@ namespace sim {
 
 namespace {
 
-std::shared_ptr<const NpcConfig> s_table;
+std::shared_ptr<const NpcConfig> s_npcTable;
 TableIndex<NpcData> s_npcDatasDb;
 TableIndex<NpcSpell> s_npcSpellsDb;
-TableStatics s_statics(s_table, s_npcDatasDb, s_npcSpellsDb, NpcConfig::OpenNpc1, NpcConfig::ThreatValidFrame);
+TableStatics s_npcStatics(s_npcTable, s_npcDatasDb, s_npcSpellsDb, NpcConfig::OpenNpc1, NpcConfig::ThreatValidFrame);
 
 } // namespace
 
 TABLE_ASSET(NpcConfig)
 
 void NpcConfig::InitConfig(FrameCore& f) {
-    if (s_table) return;
+    if (s_npcTable) return;
     auto table = FindInvariantTable<NpcConfig>(f, "NpcConfig");
     TableIndex<NpcSpell> spells(table);
     s_npcDatasDb = BuildIndex(table, table->NpcDatas, &NpcData::Id, [&](NpcData& data) {
@@ -29,14 +29,14 @@ void NpcConfig::InitConfig(FrameCore& f) {
         }
     });
     s_npcSpellsDb = std::move(spells);
-    s_table = table;
+    s_npcTable = table;
     OpenNpc1 = table->OpenNpc;
     ThreatValidFrame = table->m_ThreatValidFrame;
 }
 
 const std::vector<NpcData>& NpcConfig::NpcLookup() {
     static const std::vector<NpcData> none;
-    return s_table ? s_table->NpcDatas : none;
+    return s_npcTable ? s_npcTable->NpcDatas : none;
 }
 const NpcData& NpcConfig::GetNpcData(int32_t npcId) {
     return s_npcDatasDb.Get(npcId, "NpcConfig__GetNpcData__NotFound__");

@@ -6,7 +6,7 @@
 namespace sim {
 namespace {
 
-PerScene<std::shared_ptr<const NpcSpawnConfig>> s_table;
+PerScene<std::shared_ptr<const NpcSpawnConfig>> s_npcSpawnTable;
 PerScene<TableIndex<NpcSpawnData>> s_npcSpawnDataDict;
 PerScene<std::unordered_map<int32_t, int32_t>> s_actionWeightDict;
 
@@ -22,7 +22,7 @@ void NpcSpawnConfig::InitConfig(FrameCore& f) {
             throw common::ArgumentError(PlaceOf(*table, &action.ActionType) + ": the action is listed twice");
     s_npcSpawnDataDict = BuildIndex(table, table->NpcSpawDatas, &NpcSpawnData::Id);
     s_actionWeightDict = std::move(actions);
-    s_table = table;
+    s_npcSpawnTable = table;
     GWeightInterval = table->WeightInterval;
     GWeightCount = table->WeightCount;
     GMinRange = table->MinRange;
@@ -34,7 +34,7 @@ const NpcSpawnData& NpcSpawnConfig::GetNpcSpawnData(int32_t id) { return s_npcSp
 
 void NpcSpawnConfig::GetNpcSpawnData(ESpawnType types, std::vector<const NpcSpawnData*>& list) {
     list.clear();
-    for (const NpcSpawnData& data : RecordsOf(*s_table, &NpcSpawnConfig::NpcSpawDatas))
+    for (const NpcSpawnData& data : RecordsOf(*s_npcSpawnTable, &NpcSpawnConfig::NpcSpawDatas))
         if (int32_t(types) >> int32_t(data.SpawnType) & 1) list.push_back(&data);
 }
 

@@ -5,21 +5,21 @@
 namespace sim {
 namespace {
 
-TableIndex<PickCostFilter> s_filterDb;
-TableStatics s_statics(s_filterDb);
+TableIndex<PickCostFilter> s_pickCostFilterDb;
+TableStatics s_pickCostFilterStatics(s_pickCostFilterDb);
 
 } // namespace
 
 TABLE_ASSET(PickCostFilterConfig)
 
 void PickCostFilterConfig::InitConfig(FrameCore& f) {
-    if (s_filterDb) return;
+    if (s_pickCostFilterDb) return;
     auto table = FindInvariantTable<PickCostFilterConfig>(f, "Filter/PickCostFilterConfig");
-    s_filterDb = BuildIndex(table, table->PickCostFilters, &PickCostFilter::Id);
+    s_pickCostFilterDb = BuildIndex(table, table->PickCostFilters, &PickCostFilter::Id);
 }
 
 const PickCostFilter& PickCostFilterConfig::GetFilter(int32_t id) {
-    return s_filterDb.Get(id, "PickCostFilterConfig__GetFilter__NotFound__");
+    return s_pickCostFilterDb.Get(id, "PickCostFilterConfig__GetFilter__NotFound__");
 }
 
 } // namespace sim

@@ -5,11 +5,11 @@
 namespace sim {
 namespace {
 
-PerScene<std::shared_ptr<const PoisonCircleConfig>> s_table;
+PerScene<std::shared_ptr<const PoisonCircleConfig>> s_poisonCircleTable;
 
 const PoisonCircleConfig& Table() {
     static const PoisonCircleConfig none;
-    return *s_table ? **s_table : none;
+    return *s_poisonCircleTable ? **s_poisonCircleTable : none;
 }
 
 } // namespace
@@ -23,7 +23,7 @@ void PoisonCircleConfig::Read(const common::JsonValue& json) {
 void PoisonCircleConfig::InitConfig(FrameCore& f) {
     auto table = FindSceneTable<PoisonCircleConfig>(f);
     HarmInterval1 = std::max(1, table->HarmInterval);
-    s_table = table;
+    s_poisonCircleTable = table;
 }
 
 FixedNum PoisonCircleConfig::GetFirstCircleRadius() { return Table().FirstCircleRadius; }

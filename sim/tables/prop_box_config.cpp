@@ -7,16 +7,16 @@
 namespace sim {
 namespace {
 
-TableIndex<PropBoxData> s_dict;
+TableIndex<PropBoxData> s_propBoxDict;
 TableIndex<PropBoxResourceData> s_brDict;
-TableStatics s_statics(s_dict, s_brDict);
+TableStatics s_propBoxStatics(s_propBoxDict, s_brDict);
 
 } // namespace
 
 TABLE_ASSET(PropBoxConfig)
 
 void PropBoxConfig::InitConfig(FrameCore& f) {
-    if (s_dict) return;
+    if (s_propBoxDict) return;
     auto table = FindInvariantTable<PropBoxConfig>(f, "PropBoxConfig");
     TableIndex<PropBoxData> boxes = BuildIndex(table, table->PropBoxs, &PropBoxData::Id, [](PropBoxData& data) {
         data._MaxCounts = ParseBarred(data.MaxCounts);
@@ -30,11 +30,11 @@ void PropBoxConfig::InitConfig(FrameCore& f) {
         data._boxs = ParseBarred(data.Boxs);
         data._weights = ParseBarred(data.Weights);
     });
-    s_dict = std::move(boxes);
+    s_propBoxDict = std::move(boxes);
 }
 
 const PropBoxData& PropBoxConfig::GetPropBoxData(int32_t boxId) {
-    return s_dict.Get(boxId, "PropBoxConfig__GetPropBoxData__error__");
+    return s_propBoxDict.Get(boxId, "PropBoxConfig__GetPropBoxData__error__");
 }
 const PropBoxResourceData& PropBoxConfig::GetPropBoxResourceData(int32_t resourceId) {
     return s_brDict.Get(resourceId, "PropBoxConfig__GetPropBoxResourceData__error__");

@@ -11,10 +11,10 @@ FixedNum s_commonPropDistance = FixedNum::FromRaw(98304);
 int32_t s_bulletBagId = -1;
 int32_t s_tacVolumeId = -1;
 int32_t s_bloodBottleVolumeId = -1;
-TableStatics s_statics(s_propDb, s_pickTime, s_commonPropDistance, s_bulletBagId, s_tacVolumeId, s_bloodBottleVolumeId,
-                       PropConfig::MinBloodVolumeVal1, PropConfig::TacVolumeVal1, PropConfig::StealPropDistance1,
-                       PropConfig::StealPropInterval1, PropConfig::UpgradePropCost1, PropConfig::UpgradePropLevel1,
-                       PropConfig::PickMinCost1, PropConfig::CanPickState1);
+TableStatics s_propStatics(s_propDb, s_pickTime, s_commonPropDistance, s_bulletBagId, s_tacVolumeId,
+                           s_bloodBottleVolumeId, PropConfig::MinBloodVolumeVal1, PropConfig::TacVolumeVal1,
+                           PropConfig::StealPropDistance1, PropConfig::StealPropInterval1, PropConfig::UpgradePropCost1,
+                           PropConfig::UpgradePropLevel1, PropConfig::PickMinCost1, PropConfig::CanPickState1);
 
 } // namespace
 

@@ -6,17 +6,19 @@
 namespace sim {
 namespace {
 
-PerScene<std::shared_ptr<const PropDotConfig>> s_table;
+PerScene<std::shared_ptr<const PropDotConfig>> s_propDotTable;
 
 } // namespace
 
 TABLE_ASSET(PropDotConfig)
 
-void PropDotConfig::InitConfig(FrameCore& f) { s_table = FindSceneTable<PropDotConfig>(f); }
+void PropDotConfig::InitConfig(FrameCore& f) { s_propDotTable = FindSceneTable<PropDotConfig>(f); }
 
-const std::vector<PropDotData>& PropDotConfig::GetPropDots() { return RecordsOf(*s_table, &PropDotConfig::PropDots); }
+const std::vector<PropDotData>& PropDotConfig::GetPropDots() {
+    return RecordsOf(*s_propDotTable, &PropDotConfig::PropDots);
+}
 const std::vector<PropBoxDotData>& PropDotConfig::GetPropBoxDots() {
-    return RecordsOf(*s_table, &PropDotConfig::PropBoxDots);
+    return RecordsOf(*s_propDotTable, &PropDotConfig::PropBoxDots);
 }
 
 int32_t PropDotConfig::GetCount(Frame& f, std::span<const int32_t> pairs) {

@@ -10,27 +10,28 @@ struct Keyed {
     std::string Key;
     const EntityTemplate* Template;
 };
-std::shared_ptr<PrototypeConfig> s_table;
+std::shared_ptr<PrototypeConfig> s_prototypeTable;
 std::vector<Keyed> s_keyed; // in table order
 std::unordered_map<std::string_view, int32_t> s_prototypeIdDict;
 FixedNum s_modelLimitY;
 FixedNum s_maxSpeed;
 int32_t s_updateFps = 60;
 int32_t s_delayChangeFsm = 5;
-using Config = PrototypeConfig;
-TableStatics s_statics(s_table, s_keyed, s_prototypeIdDict, s_modelLimitY, s_maxSpeed, s_updateFps, s_delayChangeFsm,
-                       Config::UpdateResultInterval, Config::OpenLogAI1, Config::DisengageBattleTime1,
-                       Config::BattleDistance1, Config::FallingPropTime1, Config::GeneralPrototype,
-                       Config::BulletPrototype, Config::StateDevBulletPrototype, Config::AvatarPrototype,
-                       Config::NpcPrototype, Config::BossPrototype, Config::PoisonCirclePrototype,
-                       Config::MissilePrototype, Config::TurretPrototype);
+TableStatics s_prototypeStatics(s_prototypeTable, s_keyed, s_prototypeIdDict, s_modelLimitY, s_maxSpeed, s_updateFps,
+                                s_delayChangeFsm, PrototypeConfig::UpdateResultInterval, PrototypeConfig::OpenLogAI1,
+                                PrototypeConfig::DisengageBattleTime1, PrototypeConfig::BattleDistance1,
+                                PrototypeConfig::FallingPropTime1, PrototypeConfig::GeneralPrototype,
+                                PrototypeConfig::BulletPrototype, PrototypeConfig::StateDevBulletPrototype,
+                                PrototypeConfig::AvatarPrototype, PrototypeConfig::NpcPrototype,
+                                PrototypeConfig::BossPrototype, PrototypeConfig::PoisonCirclePrototype,
+                                PrototypeConfig::MissilePrototype, PrototypeConfig::TurretPrototype);
 
 } // namespace
 
 TABLE_ASSET(PrototypeConfig)
 
 void PrototypeConfig::InitConfig(FrameCore& f) {
-    if (s_table) return;
+    if (s_prototypeTable) return;
     auto table = FindInvariantTable<PrototypeConfig>(f, "PrototypeConfig");
     auto find = [&](const std::string& path) -> const EntityTemplate* {
         try {
@@ -60,7 +61,7 @@ void PrototypeConfig::InitConfig(FrameCore& f) {
     for (size_t i = 0; i < std::size(fixed); ++i) *fixed[i] = found[i];
     s_keyed = std::move(keyed);
     s_prototypeIdDict = std::move(ids);
-    s_table = table;
+    s_prototypeTable = table;
     UpdateResultInterval = table->UpdateInterval;
     s_modelLimitY = table->ModelLimitY;
     s_maxSpeed = table->MaxSpeed;
@@ -96,9 +97,9 @@ int32_t PrototypeConfig::GetPrototypeId(std::string_view key) {
 
 const EntityTemplate* PrototypeConfig::GetAgentPrototype(FrameCore& f, int32_t model) {
     int32_t index = model % 100;
-    if (!s_table || index < 0 || index >= int32_t(s_table->m_AgentConfigs.size()))
+    if (!s_prototypeTable || index < 0 || index >= int32_t(s_prototypeTable->m_AgentConfigs.size()))
         throw common::IndexOutOfRangeError("There is no training agent for the model " + std::to_string(model));
-    AgentConfig& agent = s_table->m_AgentConfigs[size_t(index)];
+    AgentConfig& agent = s_prototypeTable->m_AgentConfigs[size_t(index)];
     if (!agent.Prototype) agent.Prototype = f.Assets().Find<EntityTemplate>(agent.Path);
     return agent.Prototype;
 }

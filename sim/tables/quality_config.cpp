@@ -6,8 +6,8 @@
 namespace sim {
 namespace {
 
-TableIndex<QualityData> s_dict;
-TableStatics s_statics(s_dict);
+TableIndex<QualityData> s_qualityDict;
+TableStatics s_qualityStatics(s_qualityDict);
 
 // Entries of a list of whole groups: (id, weight), or (id, weight, value).
 struct Groups {
@@ -27,14 +27,14 @@ struct Groups {
 TABLE_ASSET(QualityConfig)
 
 void QualityConfig::InitConfig(FrameCore& f) {
-    if (s_dict) return;
+    if (s_qualityDict) return;
     auto table = FindInvariantTable<QualityConfig>(f, "QualityConfig");
-    s_dict = BuildIndex(table, table->Qualities, &QualityData::Id,
-                        [](QualityData& data) { data._weights = ParseBarred(data.Weights); });
+    s_qualityDict = BuildIndex(table, table->Qualities, &QualityData::Id,
+                               [](QualityData& data) { data._weights = ParseBarred(data.Weights); });
 }
 
 const QualityData& QualityConfig::GetQualityDataById(int32_t qualityId) {
-    return s_dict.Get(qualityId, "QualityConfig__GetQualityDataById__error__");
+    return s_qualityDict.Get(qualityId, "QualityConfig__GetQualityDataById__error__");
 }
 
 int32_t QualityConfig::GetQualityId(Frame& f, std::span<const int32_t> pairs) {

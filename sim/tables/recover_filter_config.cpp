@@ -5,21 +5,21 @@
 namespace sim {
 namespace {
 
-TableIndex<RecoverFilter> s_filterDb;
-TableStatics s_statics(s_filterDb);
+TableIndex<RecoverFilter> s_recoverFilterDb;
+TableStatics s_recoverFilterStatics(s_recoverFilterDb);
 
 } // namespace
 
 TABLE_ASSET(RecoverFilterConfig)
 
 void RecoverFilterConfig::InitConfig(FrameCore& f) {
-    if (s_filterDb) return;
+    if (s_recoverFilterDb) return;
     auto table = FindInvariantTable<RecoverFilterConfig>(f, "Filter/RecoverFilterConfig");
-    s_filterDb = BuildIndex(table, table->RecoverFilters, &RecoverFilter::Id);
+    s_recoverFilterDb = BuildIndex(table, table->RecoverFilters, &RecoverFilter::Id);
 }
 
 const RecoverFilter& RecoverFilterConfig::GetFilter(int32_t id) {
-    return s_filterDb.Get(id, "RecoverFilterConfig__GetFilter__NotFound__");
+    return s_recoverFilterDb.Get(id, "RecoverFilterConfig__GetFilter__NotFound__");
 }
 
 } // namespace sim

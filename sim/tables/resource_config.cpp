@@ -6,7 +6,7 @@ namespace sim {
 namespace {
 
 TableIndex<ResourceData> s_resourceDb;
-TableStatics s_statics(s_resourceDb);
+TableStatics s_resourceStatics(s_resourceDb);
 
 } // namespace
 

@@ -12,7 +12,7 @@ namespace {
 
 TableIndex<TacFilter> s_filterDict;
 std::unordered_map<int32_t, std::vector<const TacFilter*>> s_dict; // by tactical prop, in table order
-TableStatics s_statics(s_filterDict, s_dict);
+TableStatics s_tacFilterStatics(s_filterDict, s_dict);
 
 } // namespace
 

@@ -12,7 +12,7 @@ std::vector<std::string> s_modelKeys; // of the numbers from 1
 std::vector<Kv> s_modelKeys2;
 int32_t s_shieldTime = 0;
 int32_t s_useInterval = -1;
-TableStatics s_statics(s_dic, s_modelKeys, s_modelKeys2, s_shieldTime, s_useInterval);
+TableStatics s_tacticalPropStatics(s_dic, s_modelKeys, s_modelKeys2, s_shieldTime, s_useInterval);
 
 } // namespace
 

@@ -5,9 +5,9 @@
 namespace sim {
 namespace {
 
-TableIndex<VarData> s_dict;
+TableIndex<VarData> s_varDict;
 std::unordered_map<int64_t, int32_t> s_variants; // by id and skin
-TableStatics s_statics(s_dict, s_variants);
+TableStatics s_varStatics(s_varDict, s_variants);
 
 int64_t VariantKey(int32_t id, int32_t skinId) { return int64_t(id) << 32 | uint32_t(skinId); }
 
@@ -16,7 +16,7 @@ int64_t VariantKey(int32_t id, int32_t skinId) { return int64_t(id) << 32 | uint
 TABLE_ASSET(VarConfig)
 
 void VarConfig::InitConfig(FrameCore& f) {
-    if (s_dict) return;
+    if (s_varDict) return;
     auto table = FindInvariantTable<VarConfig>(f, "VarConfig");
     std::unordered_map<int64_t, int32_t> variants;
     TableIndex<VarData> dict = BuildIndex(table, table->Vars, &VarData::Id, [&](VarData& data) {
@@ -27,7 +27,7 @@ void VarConfig::InitConfig(FrameCore& f) {
         }
     });
     s_variants = std::move(variants);
-    s_dict = std::move(dict);
+    s_varDict = std::move(dict);
 }
 
 int32_t VarConfig::GetVar(int32_t id, int32_t skinId) {

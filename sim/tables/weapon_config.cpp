@@ -15,11 +15,11 @@ int32_t s_singleLockDirectionTic = 0;
 int32_t s_lockAimDirectionTick = -1;
 int32_t s_showAttackIntervalThreshold = 0;
 bool s_bulletIsSingleRay = false;
-TableStatics s_statics(s_weaponDb, s_allWeaponIds, s_extraLevelDict, s_lockDirectionTic, s_singleLockDirectionTic,
-                       s_lockAimDirectionTick, s_showAttackIntervalThreshold, s_bulletIsSingleRay,
-                       WeaponConfig::UpgradeWeaponCost1, WeaponConfig::UpgradeWeaponLevel1,
-                       WeaponConfig::BulletPreRatio1, WeaponConfig::AssistWidth1, WeaponConfig::GunSoundShowTime1,
-                       WeaponConfig::GunSoundRefreshTime1, WeaponConfig::GunSoundRadius1);
+TableStatics s_weaponStatics(s_weaponDb, s_allWeaponIds, s_extraLevelDict, s_lockDirectionTic, s_singleLockDirectionTic,
+                             s_lockAimDirectionTick, s_showAttackIntervalThreshold, s_bulletIsSingleRay,
+                             WeaponConfig::UpgradeWeaponCost1, WeaponConfig::UpgradeWeaponLevel1,
+                             WeaponConfig::BulletPreRatio1, WeaponConfig::AssistWidth1, WeaponConfig::GunSoundShowTime1,
+                             WeaponConfig::GunSoundRefreshTime1, WeaponConfig::GunSoundRadius1);
 
 } // namespace
 

@@ -12,12 +12,10 @@
 namespace sim {
 namespace {
 
-using Type = WeaponPropertyType;
+TableIndex<WeaponFilter> s_weaponFilterDb;
+TableStatics s_weaponFilterStatics(s_weaponFilterDb);
 
-TableIndex<WeaponFilter> s_filterDb;
-TableStatics s_statics(s_filterDb);
-
-constexpr int TypeCount = int(Type::RangeThreshold) + 1;
+constexpr int WeaponTypeCount = int(WeaponPropertyType::RangeThreshold) + 1;
 
 bool AppliesTo(const WeaponFilter& filter, int32_t weaponId) {
     const std::vector<int32_t>& ids = filter._WeaponIds;
@@ -44,10 +42,10 @@ int32_t LevelHarm(ThreadFrameView f, EntityHandle entity, const WeaponData& data
     return level.Apply(data.HarmVal);
 }
 
-void UpdateType(ThreadFrameView f, EntityHandle entity, WeaponInst& weapon, const WeaponData& data, Type type,
-                const FilterTerms& terms) {
+void UpdateType(ThreadFrameView f, EntityHandle entity, WeaponInst& weapon, const WeaponData& data,
+                WeaponPropertyType type, const FilterTerms& terms) {
 #define SAME(Name)                            \
-    case Type::Name:                          \
+    case WeaponPropertyType::Name:            \
         weapon.Name = terms.Apply(data.Name); \
         break;
     switch (type) {
@@ -71,17 +69,17 @@ void UpdateType(ThreadFrameView f, EntityHandle entity, WeaponInst& weapon, cons
         SAME(ReloadReduceSpeed)
         SAME(ViewHeight)
         SAME(RangeThreshold)
-    case Type::HarmVal:
+    case WeaponPropertyType::HarmVal:
         weapon.HarmVal = terms.Apply(LevelHarm(f, entity, data));
         break;
-    case Type::ClipSize:
+    case WeaponPropertyType::ClipSize:
         weapon.ClipSize = terms.Apply(data.ClipSize);
         weapon.BulletNum = std::min(weapon.BulletNum, weapon.ClipSize);
         break;
-    case Type::AssistWidth:
+    case WeaponPropertyType::AssistWidth:
         weapon.AssistWidth = Max(0, terms.Apply(data.AssistWidth));
         break;
-    case Type::ConsumeBulletNum:
+    case WeaponPropertyType::ConsumeBulletNum:
         weapon.ConsumeBulletNum = std::max(0, terms.Apply(data.ConsumeBulletNum));
         break;
     }
@@ -93,26 +91,27 @@ void UpdateType(ThreadFrameView f, EntityHandle entity, WeaponInst& weapon, cons
 TABLE_ASSET(WeaponFilterConfig)
 
 void WeaponFilterConfig::InitConfig(FrameCore& f) {
-    if (s_filterDb) return;
+    if (s_weaponFilterDb) return;
     WeaponConfig::InitConfig(f);
     auto table = FindInvariantTable<WeaponFilterConfig>(f, "Filter/WeaponFilterConfig");
-    s_filterDb = BuildIndex(table, table->WeaponFilters, &WeaponFilter::Id,
-                            [](WeaponFilter& filter) { filter._WeaponIds = ParseInts(filter.WeaponIds); });
+    s_weaponFilterDb = BuildIndex(table, table->WeaponFilters, &WeaponFilter::Id,
+                                  [](WeaponFilter& filter) { filter._WeaponIds = ParseInts(filter.WeaponIds); });
 }
 
 const WeaponFilter& WeaponFilterConfig::GetFilter(int32_t id) {
-    return s_filterDb.Get(id, "WeaponFilterConfig__GetFilter__NotFound__");
+    return s_weaponFilterDb.Get(id, "WeaponFilterConfig__GetFilter__NotFound__");
 }
 
 void WeaponFilterConfig::UpdateAllFilter(ThreadFrameView f, EntityHandle entity, WeaponInst& weapon) {
     if (weapon.IsNull()) return;
     ProfilerScope scope("WeaponFilterConfig__UpdateAllFilter");
     const WeaponData& data = WeaponConfig::GetData(weapon.WeaponId);
-    FilterTerms terms[TypeCount]; // one walk over what is held serves all types
+    FilterTerms terms[WeaponTypeCount]; // one walk over what is held serves all types
     ForEachHeld(f, entity, weapon, [&](const WeaponFilter& filter, int32_t count) {
-        if (uint32_t type = uint32_t(filter.Type); type < TypeCount) terms[type].Add(filter, count);
+        if (uint32_t type = uint32_t(filter.Type); type < WeaponTypeCount) terms[type].Add(filter, count);
     });
-    for (int type = 0; type < TypeCount; ++type) UpdateType(f, entity, weapon, data, Type(type), terms[type]);
+    for (int type = 0; type < WeaponTypeCount; ++type)
+        UpdateType(f, entity, weapon, data, WeaponPropertyType(type), terms[type]);
 }
 
 void WeaponFilterConfig::UpdateFilter(ThreadFrameView f, EntityHandle entity, WeaponInst& weapon,

@@ -17,11 +17,11 @@ namespace {
 using namespace sim;
 using Options = Duels::Options;
 
-constexpr int Count = 120;
+constexpr int Battles = 120;
 
 TEST(Duels, BetweenEqualsTakeSeconds) {
     for (int32_t weapon : {12001, 13001, 14001, 15001}) {
-        const Duels::Sum sum = Duels({.Levels = {6}, .Weapons = {weapon, weapon}}).Many(Count);
+        const Duels::Sum sum = Duels({.Levels = {6}, .Weapons = {weapon, weapon}}).Many(Battles);
         EXPECT_GT(sum.Median, 2.5) << weapon;
         EXPECT_LT(sum.Median, 9) << weapon; // who is hurt breaks off and heals
         EXPECT_NEAR(sum.Won, 0.5, 0.18) << weapon;
@@ -29,14 +29,14 @@ TEST(Duels, BetweenEqualsTakeSeconds) {
 }
 
 TEST(Duels, AreWonByTheStronger) {
-    EXPECT_GT(Duels({.Levels = {10, 1}}).Many(Count).Won, 0.9);
-    EXPECT_GT(Duels({.Levels = {7, 4}}).Many(Count).Won, 0.6);
+    EXPECT_GT(Duels({.Levels = {10, 1}}).Many(Battles).Won, 0.9);
+    EXPECT_GT(Duels({.Levels = {7, 4}}).Many(Battles).Won, 0.6);
 }
 
 TEST(Duels, ABeginnerBeatsWeakBotsAndSeldomStrongOnes) {
-    EXPECT_GT(Duels({.Levels = {1}, .First = Options::Person}).Many(Count).Won, 0.9);
-    EXPECT_NEAR(Duels({.Levels = {4}, .First = Options::Person}).Many(Count).Won, 0.6, 0.2);
-    EXPECT_NEAR(Duels({.Levels = {10}, .First = Options::Person}).Many(Count).Won, 0.08, 0.08);
+    EXPECT_GT(Duels({.Levels = {1}, .First = Options::Person}).Many(Battles).Won, 0.9);
+    EXPECT_NEAR(Duels({.Levels = {4}, .First = Options::Person}).Many(Battles).Won, 0.6, 0.2);
+    EXPECT_NEAR(Duels({.Levels = {10}, .First = Options::Person}).Many(Battles).Won, 0.08, 0.08);
 }
 
 // Whoever aims well wins as often with every hero: 1.3 times at most. The same of bots tells tests/heroes.
@@ -51,7 +51,7 @@ TEST(Duels, EveryHeroSuitsAMarksman) {
                           .First = Options::Person,
                           .Skill = {.Reaction = 2, .Error = 1.5, .UsesAbility = true},
                           .Heroes = {hero.Id, foe.Id}})
-                       .Many(Count)
+                       .Many(Battles)
                        .Won;
         heroes.emplace(won / double(all.size()), hero.Id);
     }

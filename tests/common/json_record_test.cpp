@@ -9,9 +9,9 @@ using namespace common;
 namespace {
 
 enum class Mood : uint8_t { Bad, Good };
-struct Inner {
+struct Entry {
     int32_t Id = 0;
-    RECORD(Inner, 0, Id)
+    RECORD(Entry, 0, Id)
     static std::string JsonName(std::string_view field) { return LowerFirst(field); }
 };
 struct Message {
@@ -19,7 +19,7 @@ struct Message {
     std::optional<std::string> Note;
     Mood Felt = Mood::Bad;
     double Speed = 0;
-    std::vector<Inner> List;
+    std::vector<Entry> List;
     std::map<int32_t, int32_t> Counts;
     JsonText Rest;
     RECORD(Message, 0, Name, Note, Felt, Speed, List, Counts, Rest)

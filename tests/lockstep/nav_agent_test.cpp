@@ -42,9 +42,9 @@ class Walkers : public SystemBase {
     bool Walk = true, Wander = false, ResetAtWaypoints = false;
 };
 
-class Ground {
+class NavGround {
   public:
-    explicit Ground(const NavGrid& grid, int threads = 1) {
+    explicit NavGround(const NavGrid& grid, int threads = 1) {
         ComponentRegistry::Initialize(nullptr);
         auto mesh = std::make_unique<NavigationMesh>();
         grid.Build(*mesh);
@@ -98,7 +98,7 @@ const NavGrid Rooms{{
 const FixedNum Half = FixedNum::Half();
 
 TEST(Pathfinder, WalksToTheEnd) {
-    Ground ground(Rooms);
+    NavGround ground(Rooms);
     EntityHandle e = ground.Add(Half, 1);
     ground.Run(1);
     EXPECT_EQ(ground.Game().Moves, 0);
@@ -131,7 +131,7 @@ TEST(Pathfinder, WalksToTheEnd) {
 }
 
 TEST(Pathfinder, SearchesOnlyWhenThereIsAReason) {
-    Ground ground(Rooms);
+    NavGround ground(Rooms);
     ground.Game().Walk = false;
     EntityHandle e = ground.Add(Half, Half);
     ground.Send(e, 4 + Half, Half);
@@ -167,7 +167,7 @@ TEST(Pathfinder, SearchesOnlyWhenThereIsAReason) {
 }
 
 TEST(Pathfinder, FailuresAndResets) {
-    Ground ground(Rooms);
+    NavGround ground(Rooms);
     EntityHandle e = ground.Add(Half, 1);
     ground.Send(e, 7, Half);
     ground.Run(3);
@@ -196,7 +196,7 @@ TEST(Pathfinder, FailuresAndResets) {
 TEST(Pathfinder, LongWaysAreWalkedInParts) {
     NavGrid snake{std::vector<std::string>(81, "....")};
     for (size_t y = 1; y < 81; y += 2) snake.Rows[y] = y % 4 == 1 ? "###." : ".###";
-    Ground ground(snake);
+    NavGround ground(snake);
     EntityHandle e = ground.Add(Half, Half);
     ground.Send(e, Half, 80 + Half);
     ground.Run(1);
@@ -214,7 +214,7 @@ TEST(Pathfinder, EveryPeerWalksAlike) {
     const NavGrid grid = NavGrid::Random(5, 40, 30);
     std::vector<uint64_t> expected;
     for (int threads : {1, 4}) {
-        Ground ground(grid, threads);
+        NavGround ground(grid, threads);
         ground.Game().Wander = true;
         for (int y = 0; y < 40; y += 4)
             for (int x = 0; x < 40; x += 8)

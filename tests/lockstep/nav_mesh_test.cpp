@@ -24,7 +24,7 @@ std::string PathText(const NavigationMesh& mesh, FixedVector3 from, FixedVector3
     return text;
 }
 
-const NavGrid Rooms{{
+const NavGrid MeshRooms{{
     ".....#..", //
     ".###.#..", //
     ".###1#..", //
@@ -33,7 +33,7 @@ const NavGrid Rooms{{
 
 TEST(NavigationMesh, WaysBendAtTheCornersOfWalls) {
     NavigationMesh mesh;
-    Rooms.Build(mesh);
+    MeshRooms.Build(mesh);
     struct {
         FixedVector3 From, To;
         std::string Corners;
@@ -63,7 +63,7 @@ TEST(NavigationMesh, WhoStandsAtAWallIsReached) {
 
 TEST(NavigationMesh, ClosedRegionsAreWalls) {
     NavigationMesh mesh;
-    Rooms.Build(mesh);
+    MeshRooms.Build(mesh);
     const NavRegionMask without{~uint64_t(2)};
     EXPECT_EQ(PathText(mesh, At(4.5, 1.5), At(4.5, 3.5)), "(4.5, 1.5)(4.5, 3.5)");
     EXPECT_EQ(PathText(mesh, At(4.5, 1.5), At(4.5, 3.5), without), "(4.5, 1.5)(4, 1)(1, 1)(1, 3)(4.5, 3.5)");
@@ -175,7 +175,7 @@ TEST(NavigationMesh, NoWayIsShorter) {
 
 TEST(NavigationMesh, NearestPoint) {
     NavigationMesh mesh;
-    Rooms.Build(mesh);
+    MeshRooms.Build(mesh);
     struct {
         FixedVector3 Point;
         FixedNum Distance;

@@ -27,7 +27,7 @@ struct Scores {
 };
 struct MatchGlobals {
     lockstep::SessionRandom Random; // unused; aligns the block
-    tests::Scores Scores;
+    ::tests::Scores Scores;
     std::array<MoveInput, 22> Inputs;
 };
 

@@ -125,4 +125,10 @@ class Battle {
     std::map<int32_t, std::vector<SimEventBase*>> m_events; // never released: a test raises few
 };
 
+// A row of this battle's own tables.
+template <class Row>
+Row& Edit(const Row& row) {
+    return const_cast<Row&>(row);
+}
+
 } // namespace sim::tests

@@ -28,11 +28,11 @@ struct Pose {
     float Time; // of the state, 0 to 1
     const char *Hero, *Weapon, *Controller;
 };
-constexpr int Columns = 8;
-constexpr float Distance = 1.75f;
+constexpr int MovesInRow = 8;
+constexpr float MovesDistance = 1.75f;
 const std::string Fighters = "Packages/Prefabs/Models/Fighters|", Hands = "Packages/Prefabs/Models/Hands|";
 
-const Pose Sheet[] = {{"Idle", 0, 0, "Hedda", "Rifle", "Hero"},
+const Pose Moves[] = {{"Idle", 0, 0, "Hedda", "Rifle", "Hero"},
                       {"Aim", 1, 0, "Hedda", "Rifle", "Hero"},
                       {"Attack", 1, 0.2f, "Hedda", "Rifle", "Hero"},
                       {"Reload", 1, 0.4f, "Hedda", "Rifle", "Hero"},
@@ -89,7 +89,9 @@ void LookFrom(glm::vec3 from, glm::vec3 at) {
     camera.SetWorldRotation(engine::LookAlong(at - from));
 }
 
-glm::vec3 Place(glm::vec3 middle, size_t column) { return middle + glm::vec3((float(column) - 3.5f) * Distance, 0, 0); }
+glm::vec3 Place(glm::vec3 middle, size_t column) {
+    return middle + glm::vec3((float(column) - 3.5f) * MovesDistance, 0, 0);
+}
 void Clear(engine::Application& app, const std::vector<Object*>& made) {
     for (Object* each : made) each->Destroy();
     app.DrawsPixels = false;
@@ -99,13 +101,13 @@ void Clear(engine::Application& app, const std::vector<Object*>& made) {
 // A row of the sheet from near, and as the game's camera sees it.
 void DrawRow(engine::Application& app, glm::vec3 middle, size_t first, const std::filesystem::path& folder) {
     std::vector<Object*> made;
-    for (size_t i = first; i < std::min(first + Columns, std::size(Sheet)); ++i) {
-        made.push_back(&Make(Sheet[i], Place(middle, i - first)));
+    for (size_t i = first; i < std::min(first + MovesInRow, std::size(Moves)); ++i) {
+        made.push_back(&Make(Moves[i], Place(middle, i - first)));
         made.back()->SetWorldRotation(engine::FromAngles({0, 150, 0}));
     }
     const auto pose = [&] {
         for (size_t i = 0; i < made.size(); ++i) {
-            const Pose& each = Sheet[first + i];
+            const Pose& each = Moves[first + i];
             auto& animator = *made[i]->Get<client::PlayerModel>()->body->Owner().Get<engine::Animator>();
             animator.speed = 0;
             for (const auto& [state, parameter] : {std::pair{"Death", "Dead"}, {"Fall", "Falling"}})
@@ -123,7 +125,7 @@ void DrawRow(engine::Application& app, glm::vec3 middle, size_t first, const std
             pose();
             app.Frame(1 / 30.);
         }
-        Save(app, folder / ("moves-" + std::to_string(first / Columns + 1) + (view ? "-game" : "") + ".png"));
+        Save(app, folder / ("moves-" + std::to_string(first / MovesInRow + 1) + (view ? "-game" : "") + ".png"));
     }
     Clear(app, made);
 }
@@ -157,14 +159,14 @@ void DrawShows(engine::Application& app, glm::vec3 middle, const std::filesystem
 // Running eight ways: aiming at the camera, or where they go.
 void DrawRun(engine::Application& app, glm::vec3 middle, bool isAiming, const std::filesystem::path& folder) {
     std::vector<Object*> made;
-    for (int i = 0; i < Columns; ++i) {
+    for (int i = 0; i < MovesInRow; ++i) {
         made.push_back(
             &Make(isAiming ? Pose{"", 0, 0, "Hedda", "Rifle", "Hero"} : Pose{"", 0, 0, "Tansy", "", "Fists"}, middle));
         made.back()->SetWorldRotation(engine::FromAngles({0, isAiming ? 180.f : float(i) * 45, 0}));
     }
     constexpr int Frames = 20;
     for (int frame = 0; frame <= Frames; ++frame) {
-        for (int i = 0; i < Columns; ++i) {
+        for (int i = 0; i < MovesInRow; ++i) {
             const float way = glm::radians(float(i) * 45), left = float(Frames - frame) / 30 * 4.8f;
             made[size_t(i)]->Position = Place(middle, size_t(i)) - glm::vec3(std::sin(way), 0, std::cos(way)) * left;
             auto& animator = *made[size_t(i)]->Get<client::PlayerModel>()->body->Owner().Get<engine::Animator>();
@@ -192,7 +194,7 @@ int TakeMovePictures(const std::string& folder) {
     for (client::PlayerView* view : std::vector(client::PlayerView::Views))
         view->Owner().SetActive(false); // only the made ones
     if (auto& screen = client::MainCameraControl::Instance->gameUINode) screen->SetActive(false);
-    for (size_t first = 0; first < std::size(Sheet); first += Columns) DrawRow(app, middle, first, folder);
+    for (size_t first = 0; first < std::size(Moves); first += MovesInRow) DrawRow(app, middle, first, folder);
     DrawShows(app, middle, folder);
     for (const bool isAiming : {true, false}) DrawRun(app, middle, isAiming, folder);
     client::CameraFollow::NeedUpdate = true;

@@ -26,7 +26,7 @@ namespace tools {
 
 namespace {
 
-struct Stage {
+struct PanelStage {
     engine::Application& App;
     const std::string& Folder;
     client::OfflineBattleScene Battle{{.Players = 12, .Seed = 5}};
@@ -62,7 +62,7 @@ int TakePanelPictures(const std::string& folder) {
     DrawInto(folder);
     engine::Application app({.Title = "Panels"});
     app.DrawsPixels = false;
-    Stage stage{app, folder};
+    PanelStage stage{app, folder};
     while (stage.Frame().GameStatus() != sim::GameStatus::Gaming) stage.Play(1);
     stage.Play(100);
     client::GameData::BattleOpenNewbieTip = true;

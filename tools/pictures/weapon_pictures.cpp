@@ -21,7 +21,7 @@ using engine::Object;
 
 namespace {
 
-constexpr float Distance = 1.9f;
+constexpr float WeaponDistance = 1.9f;
 
 // What a hero does with it, and by which of his controllers.
 std::string ControllerOf(const std::string& weapon) {
@@ -70,7 +70,7 @@ int TakeWeaponPictures(const std::string& folder) {
     std::vector<Holder> holders;
     std::vector<Object*> shots;
     auto place = [&](size_t i, float z) {
-        return stage.Open + glm::vec3((float(i) - float(weapons.size() - 1) / 2) * Distance, 0, z);
+        return stage.Open + glm::vec3((float(i) - float(weapons.size() - 1) / 2) * WeaponDistance, 0, z);
     };
     for (size_t i = 0; i < weapons.size(); ++i) {
         const client::PropSkinData& weapon = *weapons[i];

@@ -17,11 +17,6 @@ namespace {
 
 using namespace KnapsackUtils;
 
-template <class Row>
-Row& Edit(const Row& row) {
-    return const_cast<Row&>(row);
-}
-
 struct KnapsackTest : testing::Test {
     Battle B{{&KnapsackSystem::Create, &EntityCommandBufferSystem::Create}};
     sim::Frame& F = B.Frame;

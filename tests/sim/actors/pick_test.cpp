@@ -18,11 +18,6 @@ namespace sim {
 namespace tests {
 namespace {
 
-template <class Row>
-Row& Edit(const Row& row) {
-    return const_cast<Row&>(row);
-}
-
 // The combat states let characters steal.
 struct StealFilter {
     EntityHandle Entity;

@@ -18,12 +18,6 @@ namespace {
 
 using namespace FrameExtensions;
 
-// A row of this battle's own tables.
-template <class Row>
-Row& Edit(const Row& row) {
-    return const_cast<Row&>(row);
-}
-
 using Fields = std::array<int32_t, 5>; // of a PropInst
 Fields Of(const PropInst& p) { return {p.InstId, p.Picker, p.PropId, p.SkinId, p.Value}; }
 std::vector<Fields> Of(const std::vector<PropInst>& props) {

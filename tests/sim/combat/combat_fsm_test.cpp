@@ -20,7 +20,7 @@
 namespace sim::tests {
 namespace {
 
-constexpr int32_t Pistol = 1011, Rifle = 1021; // single-shot, continuous
+constexpr int32_t SingleShot = 1011, Continuous = 1021; // single-shot, continuous
 
 // Characters that fight, without the rest of the match.
 struct Fight : Battle {
@@ -57,7 +57,7 @@ using States = std::vector<std::pair<int, CombatState>>;
 
 TEST(CombatFsm, AFractionalIntervalComesOutRightOnAverage) {
     Fight f;
-    EntityHandle e = f.Fighter(0, 1, {}, Rifle);
+    EntityHandle e = f.Fighter(0, 1, {}, Continuous);
     f.Inputs[0] = {InputType::Attack, {0, 1}, {}};
     std::vector<int> starts;
     for (int i = 0; i < 18; ++i) {
@@ -75,7 +75,7 @@ TEST(CombatFsm, AFractionalIntervalComesOutRightOnAverage) {
 
 TEST(CombatFsm, ASingleShotWeaponAimsWithTheStickAndFiresByCommand) {
     Fight f;
-    EntityHandle e = f.Fighter(0, 1, {}, Pistol);
+    EntityHandle e = f.Fighter(0, 1, {}, SingleShot);
     f.Inputs[0] = {InputType::Attack, {1, 0}, {}};
     f.Run(20);
     EXPECT_EQ(f.StateOf(e), CombatState::Aim);
@@ -90,7 +90,7 @@ TEST(CombatFsm, ASingleShotWeaponAimsWithTheStickAndFiresByCommand) {
 
 TEST(CombatFsm, ReloadsInTheBackground) {
     Fight f;
-    EntityHandle e = f.Fighter(0, 1, {}, Rifle);
+    EntityHandle e = f.Fighter(0, 1, {}, Continuous);
     WeaponInst& weapon = f.WeaponsOf(e).Default;
     f.Frame.Get<Knapsack>(e).BulletBagVal = 2;
     weapon.ReloadTime = 3; // at least 5 are taken
@@ -112,9 +112,9 @@ TEST(CombatFsm, ReloadsInTheBackground) {
 
 TEST(CombatFsm, SwitchesInTwoPhasesAndToWeaponsThatExist) {
     Fight f;
-    EntityHandle e = f.Fighter(0, 1, {}, Pistol);
+    EntityHandle e = f.Fighter(0, 1, {}, SingleShot);
     WeaponContainer& weapons = f.WeaponsOf(e);
-    WeaponUtils::AddWeapon(f.Frame, e, Rifle, 0, -1, false);
+    WeaponUtils::AddWeapon(f.Frame, e, Continuous, 0, -1, false);
     weapons.First.SwitchInTime = weapons.First.SwitchOutTime = 1;
     f.Send<CommandSwitch>(0).Index = 1; // the held one: the default weapon
     EXPECT_EQ(f.Watch(e, 8), (States{{1, CombatState::Switch}, {5, CombatState::Idle}}));
@@ -131,9 +131,9 @@ TEST(CombatFsm, SwitchesInTwoPhasesAndToWeaponsThatExist) {
 
 TEST(CombatFsm, SwitchesToTheSlotAskedForWhateverLeavesTheHand) {
     Fight f;
-    EntityHandle e = f.Fighter(0, 1, {}, Rifle);
-    WeaponUtils::AddWeapon(f.Frame, e, Pistol, 0, -1, false);
-    WeaponInst second = WeaponUtils::CreateWeaponInst(f.Frame, e, Rifle, 0, -1);
+    EntityHandle e = f.Fighter(0, 1, {}, Continuous);
+    WeaponUtils::AddWeapon(f.Frame, e, SingleShot, 0, -1, false);
+    WeaponInst second = WeaponUtils::CreateWeaponInst(f.Frame, e, Continuous, 0, -1);
     second.Index = 2;
     WeaponUtils::UpdateWeapon(f.Frame, e, second);
     f.WeaponsOf(e).First.SwitchOutTime = 6;
@@ -149,7 +149,7 @@ TEST(CombatFsm, AThrowBreaksOffOnlyARunningCast) {
     EditTable<TacticalPropConfig>(f, "Prop/TacticalPropConfig", [](TacticalPropConfig& table) {
         for (TacticalPropData& prop : table.TacticalProps) prop.NeedInThrow = true;
     });
-    EntityHandle e = f.Fighter(0, 1, {}, Rifle);
+    EntityHandle e = f.Fighter(0, 1, {}, Continuous);
     f.Frame.Get<Avatar>(e).GhostHealth = 1;
     AbilityContainer& ability = f.Frame.Get<AbilityContainer>(e);
     struct {
@@ -176,7 +176,7 @@ TEST(CombatFsm, AThrowBreaksOffOnlyARunningCast) {
 
 TEST(CombatFsm, OnlyTheLivingAimAnAbility) {
     Fight f;
-    EntityHandle e = f.Fighter(0, 1, {}, Rifle);
+    EntityHandle e = f.Fighter(0, 1, {}, Continuous);
     f.Frame.Get<Avatar>(e).GhostHealth = 1;
     f.Frame.Get<AbilityContainer>(e).InPreSpell = true;
     for (auto [from, to] :
@@ -189,7 +189,7 @@ TEST(CombatFsm, OnlyTheLivingAimAnAbility) {
 
 TEST(CombatFsm, HealsFromTheBottle) {
     Fight f;
-    EntityHandle e = f.Fighter(0, 1, {}, Pistol);
+    EntityHandle e = f.Fighter(0, 1, {}, SingleShot);
     Damageable& d = f.Frame.Get<Damageable>(e);
     ReplenishBlood& bottle = f.Frame.Get<ReplenishBlood>(e);
     d.MaxHealth = d.MaxReplyHealth = 5000; // a step gives 1 % of both: 100
@@ -214,9 +214,9 @@ TEST(CombatFsm, HealsFromTheBottle) {
 
 TEST(CombatFsm, OneWithoutMatesDiesAtOnce) {
     Fight f;
-    EntityHandle e = f.Fighter(0, 1, {}, Pistol);
-    f.Fighter(1, 2, {9, 0, 9}, Pistol);
-    f.Fighter(2, 3, {9, 0, 9}, Pistol);
+    EntityHandle e = f.Fighter(0, 1, {}, SingleShot);
+    f.Fighter(1, 2, {9, 0, 9}, SingleShot);
+    f.Fighter(2, 3, {9, 0, 9}, SingleShot);
     f.Kill(e);
     f.Run();
     EXPECT_EQ(f.StateOf(e), CombatState::Death);
@@ -229,8 +229,8 @@ TEST(CombatFsm, OneWithoutMatesDiesAtOnce) {
 
 TEST(CombatFsm, PelletsFanOutInsideTheSpread) {
     Fight f;
-    EntityHandle e = f.Fighter(0, 1, {}, Rifle);
-    WeaponData data = WeaponConfig::GetData(Rifle);
+    EntityHandle e = f.Fighter(0, 1, {}, Continuous);
+    WeaponData data = WeaponConfig::GetData(Continuous);
     data.BallisticNum = 5;
     data.Scatters = {1, 0}; // the right half of the spread, then the left one
     WeaponInst weapon = f.WeaponsOf(e).Default;
@@ -256,9 +256,9 @@ TEST(CombatFsm, PelletsFanOutInsideTheSpread) {
 TEST(CombatFsm, WhoeverLeavesDies) {
     for (CombatState state : {CombatState::Idle, CombatState::Ghost}) {
         Fight f;
-        EntityHandle e = f.Fighter(0, 1, {}, Pistol);
-        f.Fighter(1, 1, {1, 0, 0}, Pistol);
-        f.Fighter(2, 2, {9, 0, 9}, Pistol);
+        EntityHandle e = f.Fighter(0, 1, {}, SingleShot);
+        f.Fighter(1, 1, {1, 0, 0}, SingleShot);
+        f.Fighter(2, 2, {9, 0, 9}, SingleShot);
         Avatar& avatar = f.Frame.Get<Avatar>(e);
         avatar.FallHealth = avatar.GhostHealth = 100;
         avatar.ReviveTime = -1; // one revival is left
@@ -271,9 +271,9 @@ TEST(CombatFsm, WhoeverLeavesDies) {
 
 TEST(CombatFsm, GhostsComeBackWhenAGraphAsksForIt) {
     Fight f;
-    EntityHandle e = f.Fighter(0, 1, {}, Pistol);
-    f.Fighter(1, 2, {9, 0, 9}, Pistol);
-    f.Fighter(2, 3, {9, 0, 9}, Pistol);
+    EntityHandle e = f.Fighter(0, 1, {}, SingleShot);
+    f.Fighter(1, 2, {9, 0, 9}, SingleShot);
+    f.Fighter(2, 3, {9, 0, 9}, SingleShot);
     Avatar& avatar = f.Frame.Get<Avatar>(e);
     avatar.GhostHealth = 1;
     avatar.ReviveTime = -1; // one revival is left
@@ -292,8 +292,8 @@ TEST(CombatFsm, GhostsComeBackWhenAGraphAsksForIt) {
 
 TEST(CombatFsm, MatesRescueTheDowned) {
     Fight f;
-    EntityHandle e = f.Fighter(0, 1, {}, Pistol), mate = f.Fighter(1, 1, {9, 0, 9}, Pistol);
-    f.Fighter(2, 2, {-9, 0, 9}, Pistol);
+    EntityHandle e = f.Fighter(0, 1, {}, SingleShot), mate = f.Fighter(1, 1, {9, 0, 9}, SingleShot);
+    f.Fighter(2, 2, {-9, 0, 9}, SingleShot);
     Avatar& avatar = f.Frame.Get<Avatar>(e);
     const AvatarData& data = AvatarConfig::GetAvatarData(avatar.AvatarId);
     avatar.FallHealth = 100;
@@ -324,9 +324,9 @@ TEST(CombatFsm, MatesRescueTheDowned) {
 
 TEST(CombatFsm, TheDeadComeBackWhereTheSceneLetsThem) {
     Fight f;
-    EntityHandle e = f.Fighter(0, 1, {}, Pistol);
-    f.Fighter(1, 2, {9, 0, 9}, Pistol);
-    f.Fighter(2, 3, {9, 0, 9}, Pistol);
+    EntityHandle e = f.Fighter(0, 1, {}, SingleShot);
+    f.Fighter(1, 2, {9, 0, 9}, SingleShot);
+    f.Fighter(2, 3, {9, 0, 9}, SingleShot);
     f.Kill(e);
     f.Run();
     f.Run(BirthConfig::RebirthInterval1 - 1);
@@ -348,7 +348,7 @@ TEST(CombatFsm, TheDeadComeBackWhereTheSceneLetsThem) {
 // A graph takes the character out of the frame in the middle of its own turn.
 TEST(CombatFsm, WhoVanishesInItsTurnStopsNobodyElse) {
     Fight f;
-    EntityHandle gone = f.Fighter(0, 1, {}, Rifle), next = f.Fighter(1, 2, {9, 0, 9}, Rifle);
+    EntityHandle gone = f.Fighter(0, 1, {}, Continuous), next = f.Fighter(1, 2, {9, 0, 9}, Continuous);
     int32_t graph = AddGraph(f, R"("out": {"Class": "SdOutBattleEvent", "Next": "vanish"},
                                    "vanish": {"Class": "TestStep", "Text": "vanish"})");
     TestStep::Does["vanish"] = [](const SdContext& context) { context.F.Destroy(context.Entity); };
@@ -363,8 +363,8 @@ TEST(CombatFsm, WhoVanishesInItsTurnStopsNobodyElse) {
 
 TEST(CombatFsm, BattleLastsForAWhile) {
     Fight f;
-    EntityHandle a = f.Fighter(0, 1, {}, Pistol), near = f.Fighter(1, 2, {5, 0, 0}, Pistol),
-                 far = f.Fighter(2, 3, {0, 0, 21}, Pistol);
+    EntityHandle a = f.Fighter(0, 1, {}, SingleShot), near = f.Fighter(1, 2, {5, 0, 0}, SingleShot),
+                 far = f.Fighter(2, 3, {0, 0, 21}, SingleShot);
     for (EntityHandle e : {a, near, far}) f.Frame.Get<Avatar>(e).BattleTick = 3;
     CombatFsmUtils::CheckInBattle(f.Frame, a, far, true, true);
     EXPECT_FALSE(f.Frame.Get<CombatFsm>(a).InBattle);
@@ -378,7 +378,7 @@ TEST(CombatFsm, BattleLastsForAWhile) {
 
 TEST(Input, TurnsSticksIntoDirections) {
     Fight f;
-    EntityHandle e = f.Fighter(0, 1, {}, Rifle);
+    EntityHandle e = f.Fighter(0, 1, {}, Continuous);
     const Avatar& avatar = f.Frame.Get<Avatar>(e);
     const Movable& movable = f.Frame.Get<Movable>(e);
     f.Inputs[0] = {InputType::Invalid, {1, 0}, {0, 3}};
@@ -400,7 +400,7 @@ TEST(Input, TurnsSticksIntoDirections) {
 
 TEST(Health, GrowsBackAWhileAfterHarm) {
     Fight f;
-    EntityHandle e = f.Fighter(0, 1, {}, Pistol);
+    EntityHandle e = f.Fighter(0, 1, {}, SingleShot);
     Damageable& d = f.Frame.Get<Damageable>(e);
     d.MaxReplyHealth = 30;
     d.ReplyHealth = 27;

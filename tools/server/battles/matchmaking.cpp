@@ -15,7 +15,7 @@ static constexpr int64_t AnswersFor = 60'000; // ms after its end
 static constexpr int64_t Gone = 60'000'000;   // microseconds of silence
 static constexpr int64_t FormPause = 50'000;
 // Whoever wants to begin at once asks for his battle again only after half a second: others who want so may come.
-static constexpr int64_t AtOnce = 400; // ms
+static constexpr int64_t ImpatientWait = 400; // ms
 // Battles wait meanwhile: the rest comes at the next turns.
 static constexpr int BattlesAtOnce = 3; // of a queue
 static constexpr int TicketsAtOnce = 200;
@@ -184,7 +184,7 @@ bool Matchmaking::Form(const GameMode& mode, const Queue& queue) {
     const int64_t age = now - all.Oldest();
     if (all.IsFull() || (!options.NoBots && age >= options.FillAfter)) return Open(mode, all), true;
     // Who doesn't want to wait takes nobody along who does.
-    if (now - impatient.Oldest() >= AtOnce) return Open(mode, impatient), true;
+    if (now - impatient.Oldest() >= ImpatientWait) return Open(mode, impatient), true;
     int bots = 0;
     if (!options.NoBots && age > options.BotsFrom)
         bots = int((mode.People() - all.People()) * (age - options.BotsFrom) / (options.FillAfter - options.BotsFrom));

@@ -20,8 +20,8 @@
 
 namespace tools {
 
-static constexpr ptrdiff_t MostQuestions = 16;     // of a kind, before another one
-static constexpr int64_t Remembered = 300'000'000; // microseconds
+static constexpr ptrdiff_t MostQuestions = 16;          // of a kind, before another one
+static constexpr int64_t LooksRemembered = 300'000'000; // microseconds
 // Microseconds; he ends by himself when he has had his share of the processor. On a busy machine that takes long.
 static constexpr int64_t Longest = 300'000'000;
 
@@ -78,7 +78,7 @@ void Referee::ChooseNext() {
     m_questions.erase(next);
     Look& look = m_looks.back();
     look.Begun = ServerClock::Steady();
-    std::erase_if(m_seen, [&](const auto& each) { return look.Begun - each.second > Remembered; });
+    std::erase_if(m_seen, [&](const auto& each) { return look.Begun - each.second > LooksRemembered; });
     for (const std::string& place : look.Asked.Places) m_seen[place] = look.Begun;
     for (Question& each : m_questions) FindTurn(each); // whoever asks much at once has had his
     look.In = in, look.Out = out;

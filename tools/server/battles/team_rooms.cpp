@@ -14,8 +14,8 @@ using namespace client;
 namespace {
 constexpr int64_t FirstJoin = 10'000; // ms until a room that nobody joined goes
 constexpr int64_t LookPause = 100'000;
-constexpr int64_t TeamBytes = 20'000;                          // a second, of news to all of a team,
-constexpr int64_t TellPause = 250'000, ToldAtOnce = 1'000'000; // and some of these in it; microseconds
+constexpr int64_t TeamBytes = 20'000;                              // a second, of news to all of a team,
+constexpr int64_t RoomTellPause = 250'000, ToldAtOnce = 1'000'000; // and some of these in it; microseconds
 constexpr size_t MostOfMember = 512;   // bytes that one shares: all others are told of them again and again
 constexpr int SearchesLonger = 15'000; // ms, a team than a ticket, in all since its last battle
 
@@ -383,7 +383,7 @@ bool TeamRooms::TellNews(Room& room, bool isUrgent) {
     for (const LobbyPlayerPacket& player : room.Packet.Players)
         if (room.Changed.contains(player.Id)) bytes += SendEach(members, LobbyPacketType::UpdatePlayer, player);
     room.HasNews = false, room.Changed.clear();
-    room.Told = std::max(room.Told, now - ToldAtOnce) + std::max(TellPause, int64_t(bytes) * 1'000'000 / TeamBytes);
+    room.Told = std::max(room.Told, now - ToldAtOnce) + std::max(RoomTellPause, int64_t(bytes) * 1'000'000 / TeamBytes);
     return true;
 }
 

@@ -18,7 +18,7 @@ static constexpr int SilenceTime = 60'000;
 static constexpr size_t LongestSession = 256; // bytes of a request with nothing but its token
 
 // What is wrong with a request, but nothing that stands in it: that may be a password, or lines for the log.
-static std::string Reason(const common::DataError& error) {
+static std::string ReasonOf(const common::DataError& error) {
     std::string reason = error.what();
     reason.resize(std::min({reason.size(), reason.find(" before '"), size_t(200)}));
     std::erase_if(reason, [](unsigned char letter) { return letter < 32 || letter == 127; });
@@ -195,7 +195,7 @@ HttpService::Answer HttpService::Serve(const HttpRequest& request) {
             m_services.Errands.Leave([&] { answer = Ask(request, parts, *route, rule); });
             if (auto work = std::exchange(answer.Work, nullptr)) answer = work();
         } catch (const common::DataError& error) {
-            m_complaints.Add("{0} {1}: {2}", request.Method, request.Path, Reason(error));
+            m_complaints.Add("{0} {1}: {2}", request.Method, request.Path, ReasonOf(error));
             answer = Fail(400, "The request can't be read.", 400);
         } catch (const std::exception& error) {
             common::SimLog::Exception(error);

@@ -8,7 +8,7 @@ namespace tools {
 static constexpr size_t MostWaiting = 500; // of those that tests want answered late, or not
 static constexpr int64_t Turn = 10'000;    // microseconds, in which an address is answered
 static constexpr int MostFromOne = 50;     // times
-static constexpr int AtOnce = 1000;
+static constexpr int DatagramsAtOnce = 1000;
 
 Echo::Echo(Services& services, int port) : m_services(services) {
     m_nodes.emplace_back(new Node{engine::UdpSocket(services.Options.Address, port)});
@@ -37,7 +37,7 @@ void Echo::Read() {
         }
         bool isIdle = true;
         for (auto& node : m_nodes)
-            for (int i = 0; i < AtOnce && node->Socket.Receive(datagram); ++i) {
+            for (int i = 0; i < DatagramsAtOnce && node->Socket.Receive(datagram); ++i) {
                 isIdle = false;
                 if (datagram.Data.size() != 8 || ++node->From[datagram.Address] > MostFromOne) continue;
                 if (node->Delay == 0 && !m_hasFaults) {

@@ -38,7 +38,7 @@ constexpr size_t MaxBody = 8 * 1024; // a list of a hundred friends has 1 KB, wh
 constexpr size_t SmallAnswer = 64 * 1024;
 constexpr size_t LongestLine = 1000; // of calls
 constexpr rlim_t MostConnections = 50'000, MostOfProxy = 14'000;
-constexpr rlim_t AtOnce = 5000; // connections that come in a turn: as many as the system lets wait
+constexpr rlim_t WaitingAtOnce = 5000; // connections that come in a turn: as many as the system lets wait
 
 std::string ValueOf(MHD_Connection* connection, MHD_ValueKind kind, const char* name) {
     const char* value = MHD_lookup_connection_value(connection, kind, name);
@@ -185,7 +185,7 @@ bool HttpDoor::Bind(const std::string& address, int port, bool isBehindProxy) {
     setrlimit(RLIMIT_NOFILE, &files);
     // The rest is for files. A proxy on this machine has some 28,000 ports for them.
     m_most = std::min(files.rlim_cur / 4 * 3, isBehindProxy ? MostOfProxy : MostConnections);
-    m_mostAtOnce = std::min(files.rlim_cur / 8, AtOnce);
+    m_mostAtOnce = std::min(files.rlim_cur / 8, WaitingAtOnce);
     addrinfo wanted{}, *found = nullptr;
     wanted.ai_family = AF_INET, wanted.ai_socktype = SOCK_STREAM, wanted.ai_flags = AI_PASSIVE;
     if (getaddrinfo(address.c_str(), std::to_string(port).c_str(), &wanted, &found) != 0) return false;

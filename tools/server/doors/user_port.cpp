@@ -17,8 +17,8 @@ static constexpr size_t LongestKey = 64;
 static constexpr int64_t SentPerSecond = 64'000, SentAtOnce = 125'000'000; // bytes; microseconds of that
 static constexpr int64_t LeastTurn = 1000, LongestTurn = 15'000;           // microseconds that a port hears at once
 static constexpr size_t Wrapping = 100;                                    // bytes, of a message that waits
-static constexpr size_t Refused = 16; // connections more than people, for those who are told that all is full
-static_assert(ServerOptions::MostPeople + Refused <= engine::UdpEndpoint::MaxPeers);
+static constexpr size_t RefusedPeers = 16; // connections more than people, for those who are told that all is full
+static_assert(ServerOptions::MostPeople + RefusedPeers <= engine::UdpEndpoint::MaxPeers);
 
 // Games say some 35 things a second. Only without a referee they send each other a battle's state, which is long.
 static int MostMessages(const Services& services) {
@@ -31,7 +31,7 @@ UserPort::UserPort(Services& services, std::string name, int port, size_t mostUn
       m_endpoint({.Address = services.Options.Address,
                   .Port = port,
                   .Listens = true,
-                  .Peers = size_t(services.Options.People) + Refused,
+                  .Peers = size_t(services.Options.People) + RefusedPeers,
                   .MostUntaken = mostUntaken,
                   .MostMessages = MostMessages(services),
                   .HasThread = false}),

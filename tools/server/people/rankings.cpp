@@ -5,7 +5,7 @@
 namespace tools {
 
 // Some hundred who lie must not push out the others: what they say counts until the referee has looked.
-static constexpr size_t MostListed = 100'000, MostShown = 20;
+static constexpr size_t MostRanked = 100'000, MostShown = 20;
 static constexpr int64_t ShownFor = 1'000'000; // microseconds
 
 void Rankings::Read(const Accounts& accounts) {
@@ -19,7 +19,7 @@ void Rankings::Change(const Account& who, const std::string& list, int32_t befor
     Scores& scores = m_lists[list];
     scores.erase({before, who.Data.UserId});
     scores.insert({who.Scores.at(list), who.Data.UserId});
-    if (scores.size() > MostListed) scores.erase(std::prev(scores.end()));
+    if (scores.size() > MostRanked) scores.erase(std::prev(scores.end()));
 }
 
 std::vector<const Account*> Rankings::Best(Accounts& accounts, const std::string& list, int64_t day,
