@@ -7,7 +7,6 @@
 #include "lockstep/physics/physics.h"
 #include "sim/actors/avatar_thread_system.h"
 #include "sim/actors/player_data.h"
-#include "sim/actors/transfer_utils.h"
 #include "sim/combat/ability_utils.h"
 #include "sim/combat/kda_record_system.h"
 #include "sim/graphs/sd_graph_config.h"
@@ -277,16 +276,6 @@ void ResetAllAvatars(Frame& frame) {
         frame.Destroy(entity);
     }
     for (const AvatarResetData& data : avatars) ResetAvatarItem(frame, data);
-}
-
-void ReturnToStarts(Frame& frame) {
-    for (auto [entity, avatar] : frame.All<Avatar>()) {
-        if (avatar->BirthId == 0 || avatar->BirthIndex < 0) continue;
-        const FixedVector2 start = BirthConfig::GetPoint(avatar->BirthId, avatar->BirthIndex);
-        TransferUtils::StopTransfer(frame, entity); // it would go on from there
-        TransformUtils::SetPosition(frame, entity, FromXZ(start, PrototypeConfig::GetModelLimitY()));
-        SimpleFrameUtils::InsertPose(frame, entity);
-    }
 }
 
 bool InView(ThreadFrameView frame, const std::vector<EntityHandle>& team, EntityHandle target) {

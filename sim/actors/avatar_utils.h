@@ -48,7 +48,6 @@ void BindAllInput(Frame& frame);
 void ResetAdditive(Frame& frame, EntityHandle entity);
 void ResetAllAdditive(Frame& frame);
 void ResetAllAvatars(Frame& frame); // each is made anew where it stands
-void ReturnToStarts(Frame& frame);  // wherever they have gone meanwhile
 
 // Whether a team sees the target: it isn't hidden, or one of them is near enough.
 bool InView(ThreadFrameView frame, const std::vector<EntityHandle>& team, EntityHandle target);

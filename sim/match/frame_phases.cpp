@@ -98,8 +98,7 @@ void Frame::BanInteract() {
     if (Global()->GameBanInteractTick != 0) return;
     Global()->GameBanInteractTick = Number();
     NpcSpawnSystem::RemoveAllNpc(*this);
-    AvatarUtils::ResetAllAdditive(*this);
-    AvatarUtils::ReturnToStarts(*this);
+    AvatarUtils::ResetAllAdditive(*this); // nobody could see a trap that was set here while the map was open
     ResetPropAndPropBox();
     CreatePropAndPropBox();
     InitRewardRank();

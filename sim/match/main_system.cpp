@@ -29,11 +29,7 @@ void CheckWaiting(Frame& frame) {
 void CheckBanInteracting(Frame& frame) {
     if (!InBanInteracting(frame)) return;
     int32_t passed = frame.Number() - frame.Global()->GameBanInteractTick;
-    if (passed == BirthConfig::BanWaitTime1) {
-        // Honest players see a map until now. Whoever has walked meanwhile would begin beside his neighbour.
-        AvatarUtils::ReturnToStarts(frame);
-        SdGameStatusEvent::ExecuteOtherEvent(frame, 1);
-    }
+    if (passed == BirthConfig::BanWaitTime1) SdGameStatusEvent::ExecuteOtherEvent(frame, 1);
     if (passed > BirthConfig::BanInteractTime1) frame.GameStart();
 }
 

@@ -44,21 +44,18 @@ TEST(Match, GoesThroughItsPhases) {
     EXPECT_EQ(PhaseTicks(training), (std::vector<int32_t>{1, 0, 0}));
 }
 
-// Honest players see a map until then.
-TEST(Match, NobodyBeginsBesideHisNeighbour) {
+TEST(Match, BeginsWhereEachHasRunAndWithoutTraps) {
     Match m;
-    const EntityHandle rascal = m.Character(0, 1);
-    Avatar& avatar = m.Frame.Get<Avatar>(rascal);
+    const EntityHandle runner = m.Character(0, 1);
+    Avatar& avatar = m.Frame.Get<Avatar>(runner);
     avatar.BirthId = 2, avatar.BirthIndex = 1;
     const EntityHandle trap = m.Frame.Create();
-    m.Frame.Add<TacticalProp>(trap)->Initiator = rascal;
-    FixedVector3& place = m.Frame.Get<Pose3D>(rascal).Position;
+    m.Frame.Add<TacticalProp>(trap)->Initiator = runner;
+    m.Frame.Get<Pose3D>(runner).Position = {3, 0, 3};
     m.Send<CommandMatchEnd>(0);
-    for (GameStatus status : {GameStatus::BanInteracting, GameStatus::Gaming}) {
-        place = {3, 0, 3};
-        for (int i = 0; i < 100 && m.Frame.GameStatus() != status; ++i) m.Run();
-        EXPECT_EQ(place.XZ(), FixedVector2(-11, 10)) << ToText(status);
-    }
+    m.Run(100);
+    EXPECT_EQ(m.Frame.GameStatus(), GameStatus::Gaming);
+    EXPECT_EQ(m.Frame.Get<Pose3D>(runner).Position.XZ(), FixedVector2(3, 3));
     EXPECT_FALSE(m.Frame.Exists(trap));
 }
 
