@@ -14,7 +14,7 @@ inline int32_t BanTicks(const Frame& frame) { return frame.Number() - frame.Glob
 inline bool InGaming(ThreadFrameView frame) { return frame->GameStatus() == GameStatus::Gaming; }
 inline bool InEnd(ThreadFrameView frame) { return frame->GameStatus() == GameStatus::End; }
 
-// In each of the phases before it: nobody is hurt, and nothing on the map works yet.
+// In each of the phases before it: nobody is hurt.
 inline bool BeforeFight(ThreadFrameView frame) {
     return InMatching(frame) || InWaiting(frame) || InBanInteracting(frame);
 }

@@ -1,5 +1,4 @@
 #include "sim/graphs/state_dev_system.h"
-#include "sim/match/frame_extensions.h"
 #include "sim/match/interaction_utils.h"
 #include "sim/match/interactions.h"
 #include "sim/model/frame.h"
@@ -16,7 +15,6 @@ void InteractionUtils::InitBoosters(Frame& frame) {
 }
 
 void InteractionUtils::UpdateBoosters(Frame& frame) {
-    if (FrameExtensions::BeforeFight(frame)) return;
     for (auto [id, ready] : frame.Resolve(frame.Global()->BoosterDict)) {
         if (ready > frame.Number()) continue;
         const BoosterData& data = InteractionConfig::GetBoosterData(id);

@@ -22,7 +22,7 @@ void InteractionUtils::InitMachine(Frame& frame) {
 }
 
 void InteractionUtils::UpdateMachines(Frame& frame) {
-    if (BeforeFight(frame)) return;
+    if (InBanInteracting(frame)) return;
     auto machines = frame.Resolve(frame.Global()->MachineDict);
     PooledList<EntityHandle> users;
     for (auto [key, machine] : machines) {

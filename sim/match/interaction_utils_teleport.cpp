@@ -56,7 +56,7 @@ void InteractionUtils::InitTeleport(Frame& frame) {
 }
 
 void InteractionUtils::UpdateTeleports(Frame& frame) {
-    if (FrameExtensions::BeforeFight(frame)) return;
+    if (FrameExtensions::InBanInteracting(frame)) return;
     auto teleports = frame.Resolve(frame.Global()->TeleportDict);
     PooledList<EntityHandle> users;
     for (auto [id, tick] : teleports) {
