@@ -58,6 +58,7 @@ class OnlineSession final : public LockstepSession {
         m_communicator->Service();
         Connect(microseconds);
         if (!HasStarted()) return;
+        m_clock.Steer(std::exchange(m_lead, TicksMessage::NoLead), m_verified);
         int head = m_clock.Head();
         m_clock.Advance(microseconds, m_newest);
         if (m_state == State::Playing) m_inputs.PollTo(PollsTo(), m_localPlayers);
@@ -203,7 +204,7 @@ class OnlineSession final : public LockstepSession {
         if (message.Newest > m_newest + int(ReceiveWindow)) throw common::DataError("ticks far from the confirmed one");
         m_newest = std::max(m_newest, message.Newest);
         m_newestReceived = std::max(m_newestReceived, message.First + int(message.Ticks.size()) - 1);
-        m_clock.Steer(message.Lead, m_verified);
+        if (message.Lead != TicksMessage::NoLead) m_lead = message.Lead;
         for (size_t i = 0; i < message.Ticks.size(); ++i) {
             int tick = message.First + int(i);
             if (tick <= m_verified || tick > m_verified + int(ReceiveWindow)) continue;
@@ -268,10 +269,11 @@ class OnlineSession final : public LockstepSession {
     int m_players;
     State m_state = State::Connecting;
     bool m_wasConnected = false;
-    int64_t m_timeout, m_waited = 0; // microseconds
-    int64_t m_unanswered = 0;        // since the relay said something, or was asked again
-    int64_t m_silence = 0;           // since it said something
-    int64_t m_unheard = 0;           // since inputs were sent
+    int m_lead = TicksMessage::NoLead; // the newest: what waited during a hang tells of it once for each tick
+    int64_t m_timeout, m_waited = 0;   // microseconds
+    int64_t m_unanswered = 0;          // since the relay said something, or was asked again
+    int64_t m_silence = 0;             // since it said something
+    int64_t m_unheard = 0;             // since inputs were sent
     int32_t m_actor = 0;
 
     SessionClock m_clock;

@@ -11,10 +11,12 @@ SessionClock::SessionClock(const LockstepSessionConfig& config)
     : m_config(config), m_tickMicroseconds(1'000'000 / config.UpdateRate) {}
 
 void SessionClock::SetRoundTrip(int milliseconds) {
-    m_way = int(std::clamp(milliseconds, 0, 10'000) * int64_t(1000) / m_tickMicroseconds);
+    m_measured = int(std::clamp(milliseconds, 0, 10'000) * int64_t(1000) / m_tickMicroseconds);
+    if (m_head == 0) m_way = m_measured;
 }
 
 void SessionClock::Advance(int64_t microseconds, int newest) {
+    m_way = std::min(m_measured, m_way + 1); // a hang seems to be a long way, until that is measured again
     // Corrections are spread, so that the prediction neither jumps nor stands.
     int64_t correction = std::clamp(m_correction, -microseconds / 8, microseconds / 8);
     m_correction -= correction;

@@ -31,7 +31,7 @@ class SessionClock {
 
     const LockstepSessionConfig m_config;
     const int64_t m_tickMicroseconds;
-    int m_way = 0;                        // ticks of a round trip
+    int m_way = 0, m_measured = 0;        // ticks of a round trip
     int m_head = 0;                       // 0: not started
     int64_t m_time = 0, m_correction = 0; // microseconds: since the head's tick began; still to be spread
     bool m_isHeld = false;

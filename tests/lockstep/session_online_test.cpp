@@ -262,6 +262,31 @@ TEST_F(SessionOnline, AStickIsLetGoEvenByAnInputThatComesLate) {
     }
 }
 
+// A call, another app, a slow load: then his stick works as before.
+TEST_F(SessionOnline, AHangIsOverWhenItEnds) {
+    for (int hang : {0, 700, 1200, 2000, 5000, 10000}) {
+        SCOPED_TRACE(hang);
+        Peers.clear();
+        Room = std::make_unique<RelayRoom>();
+        Time = 0;
+        Peer &peer = Join("ann", {60, 20, 2}), &other = Join("bob");
+        peer.Plays = other.Plays = false;
+        peer.LongestStep = 250;
+        Run(8000);
+        peer.StandsUntil = Time + hang;
+        Run(hang);
+
+        const size_t slot = size_t(peer.Game->LocalPlayers()[0].Index());
+        for (int push = 1; push <= 8; ++push) { // for four seconds
+            peer.X = push % 4;
+            const int begin = Time;
+            while (peer.Frame().Globals().Inputs[slot].X != peer.X && Time < begin + 3000) Run(5);
+            EXPECT_LT(Time - begin, 500) << push;
+            Run(std::max(begin + 500 - Time, 0));
+        }
+    }
+}
+
 // A battle that has begun goes on for whoever comes late, comes back, or comes back to an empty place.
 TEST_F(SessionOnline, LateJoinersTakeASnapshot) {
     Join("ann", {40, 20, 3}), Join("bob", {40, 20, 3});
