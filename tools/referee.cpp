@@ -1,7 +1,5 @@
-// Simulates an online battle as far as it has come, for the server: its players' games say different things of it. The
-// server starts this program beside itself and hands it the battle; see tools/server/battles/referee.h.
-#include "tools/server/battles/referee.h"
-
+// Simulates an online battle as far as it has come, for the server, which starts this program beside itself and hands
+// it the battle; see tools/server/battles/referee.h.
 #include <sys/prctl.h>
 #include <sys/resource.h>
 #include <unistd.h>
@@ -24,7 +22,6 @@ namespace {
 using namespace lockstep;
 
 constexpr rlim_t MostSeconds = 30; // of a processor
-bool s_plays = false;              // all is there: what goes wrong now is the battle's fault
 
 // In: the map's name, the runtime config, a snapshot to go on from or nothing, the numbers of the ticks whose results
 // are wanted, the ticks. Out: the checksum, the frame, these results.
@@ -38,7 +35,6 @@ tools::Block Judge(const std::vector<tools::Block>& battle) {
     const auto made = parameters.MakeFrame(*context);
     auto& frame = static_cast<sim::Frame&>(*made);
     frame.Start();
-    s_plays = true;
     if (!battle[2].empty()) {
         frame.Deserialize(battle[2]);
         frame.OnResync();
@@ -79,6 +75,6 @@ int main() {
         return write(STDOUT_FILENO, answer.data(), answer.size()) == ssize_t(answer.size()) ? 0 : 1;
     } catch (const std::exception& error) {
         std::fprintf(stderr, "referee: %s\n", error.what());
-        return s_plays ? tools::Referee::Unplayable : 1;
+        return 1;
     }
 }

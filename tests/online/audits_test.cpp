@@ -18,7 +18,6 @@ namespace {
 class PaidByHisWord : public testing::Test {
   protected:
     static constexpr int32_t Tick = 9000; // at which the battles are told of
-    static constexpr Ending End{.IsOver = true};
 
     PaidByHisWord() {
         All.Teams = std::make_shared<TeamRooms>(All, 0);
@@ -38,21 +37,20 @@ class PaidByHisWord : public testing::Test {
         own.SelfRank = own.TeamRank = 1 + Draw(20);
         own.KillNum = Draw(6), own.PickNum = Draw(9), own.Cure = Draw(300), own.TotalHarmVal = 1;
         own.SurviveTime = Draw(6000), own.WeaponHarm.W5Val = Draw(1);
-        Place(Mode, results, user, End);
         return results;
     }
-    void GoTo(int64_t now) { All.Clock.Skipped = now - ServerClock::Steady() / 1000; }
     void FindOut(const MatchRoom& room, const Results& truth) {
         Referee::Verdict verdict;
         verdict.Results.push_back({true, "", Tick, {}});
         for (const auto& [id, result] : truth) verdict.Results[0].Players.push_back(result);
-        All.Audits->Judge(All, room, verdict);
+        All.Audits->Judge(All, room, &verdict);
     }
     static std::string WonBy(const Account& account) {
         Profile profile = account.Data;
         profile.Won.clear();
         std::ranges::sort(profile.Items, {}, &OwnedItem::ItemId);
-        return common::ToJson(profile) + common::ToJson(account.Scores) + std::to_string(account.PassExp);
+        return common::ToJson(profile) + common::ToJson(account.Scores) +
+               std::to_string(account.PassExp + account.BotStrength);
     }
 
     Services All{{}, Load()};
@@ -62,37 +60,34 @@ class PaidByHisWord : public testing::Test {
     std::mt19937 m_random{7};
 };
 
-// Five battles wait for the referee, who sees them in any order, some after midnight; and some weren't as he said.
+// Five battles wait for the referee, who sees them in any order; and some weren't as he said.
 TEST_F(PaidByHisWord, HasWhatWasTrueInTheEnd) {
-    int64_t now = 1'000'000'000;
     for (int run = 0; run < 240; ++run) {
         SCOPED_TRACE(run);
         const int lies = run % 6;
         Account& who = *All.Accounts.Resume("").Who;
         const int32_t user = who.Data.UserId;
-        GoTo(now), BeginDay(All, who), who.PaidAt = now;
-        for (int past = Draw(12); past > 0; --past) GoTo(now += 200'000), Settle(All, Mode, who, Battle(user));
+        for (int past = Draw(12); past > 0; --past) Settle(All, {&Mode, Battle(user)}, who);
         Account honest = who;
         std::vector<std::pair<const MatchRoom*, Results>> rooms;
         for (int battle = 0; battle < 5; ++battle) {
             const Results truth = Battle(user);
-            GoTo(now += 60'000 + Draw(200'000) + (run % 2 && battle == 3) * 24 * 3'600'000);
             All.Matches->Open(Mode, {{user, 0, {}}});
-            MatchRoom& room = *All.Matches->All().back();
-            const auto* payment = All.Audits->Add(room, {.User = user, .Mode = &Mode, .End = End, .Tick = Tick});
-            All.Audits->Settle(All, Mode, who, battle < lies ? Battle(user) : truth, payment);
-            GoTo(now), Settle(All, Mode, honest, truth);
+            const MatchRoom& room = *All.Matches->All().back();
+            All.Audits->Pay(All, who, {{&Mode, battle < lies ? Battle(user) : truth}, &room, Tick});
+            Reward(All, {&Mode, truth}, honest);
+            All.Audits->Give(who, [](Profile& profile) { profile.Gold += 200; });
+            honest.Data.Gold += 200;
             rooms.emplace_back(&room, truth);
         }
         std::ranges::shuffle(rooms, std::mt19937(uint32_t(run)));
         for (const auto& [room, truth] : rooms) {
-            EXPECT_TRUE(All.Audits->IsWaitingFor(user)) << "he can't spend it yet";
+            EXPECT_TRUE(All.Audits->HoldsBack(user)) << "he can't spend it yet";
             FindOut(*room, truth);
         }
-        EXPECT_FALSE(All.Audits->IsWaitingFor(user));
+        EXPECT_FALSE(All.Audits->HoldsBack(user));
         ASSERT_EQ(WonBy(who), WonBy(honest));
         All.Matches->Clear();
-        now += 40ll * 24 * 3'600'000;
     }
     EXPECT_GT(All.Audits->Counts.Untrue, 300);
 }

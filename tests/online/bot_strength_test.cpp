@@ -7,8 +7,6 @@
 #include "common/content.h"
 #include "tests/content_folder.h"
 #include "tools/server/battles/match_rooms.h"
-#include "tools/server/battles/matchmaking.h"
-#include "tools/server/battles/team_rooms.h"
 
 using namespace tools;
 
@@ -73,44 +71,6 @@ TEST_F(BotStrengths, MakeUpForWhatASideLacks) {
     for (int i = 0; i < 50; ++i) BotStrength::Follow(who, who.SideStrength, true, Lost);
     EXPECT_EQ(strengths({&who}), std::pair(7, 1));
     EXPECT_EQ(who.BotStrength, 100) << "elsewhere";
-}
-
-TEST_F(BotStrengths, GoByWhatWasTrue) {
-    constexpr int32_t Won = 3, Lost = 0;
-    Account& who = Somebody(100);
-    who.SideStrength = 0;
-    BotStrength::Follow(who, 0, true, BotStrength::Missed);
-    EXPECT_EQ(who.SideStrength, 0) << "he left at once";
-    BotStrength::Follow(who, 0, true, Lost);
-    BotStrength::Correct(who, 0, true, Won, Lost);
-    EXPECT_EQ(who.SideStrength, 75) << "he said that he had lost";
-}
-
-// Else his bots stay weak, and others win for him.
-TEST_F(BotStrengths, AVictoryCountsThoughHeSaysThatItIsntOver) {
-    All.Teams = std::make_shared<TeamRooms>(All, 0);
-    All.Tickets = std::make_shared<Matchmaking>(All);
-    Account& who = Somebody(100);
-    who.SideStrength = 0;
-    const GameMode& mode = *All.Tables.ModeOf("fruit_team");
-    constexpr int32_t Tick = 9000;
-    client::BattlePlayerResult own, rival;
-    own.Id = who.Data.UserId, own.TotalHarmVal = 100, own.KillNum = 3, own.PickNum = 10, own.SurviveTime = 8000;
-    own.TeamId = own.TeamRank = own.SelfRank = 1;
-    rival.Id = -1, rival.TotalHarmVal = 100, rival.TeamId = rival.TeamRank = rival.SelfRank = 2;
-    client::BattleResult truth{true, "", Tick, {own, rival}};
-    Results told = ByPlayer(truth);
-    told[own.Id].TeamRank = told[own.Id].SelfRank = 2; // a draw
-    All.Matches->Open(mode, {{own.Id, 0, {}}});
-    MatchRoom& room = *All.Matches->All().back();
-    const auto* payment = All.Audits->Add(
-        room, {.User = own.Id, .Mode = &mode, .End = {.IsOver = false}, .Tick = Tick, .Stars = BotStrength::Missed});
-    All.Audits->Settle(All, mode, who, told, payment);
-    Referee::Verdict verdict;
-    verdict.Results = {truth};
-    All.Audits->Judge(All, room, verdict);
-    EXPECT_GT(who.SideStrength, 0);
-    All.Matches->Clear();
 }
 
 TEST_F(BotStrengths, GrowWithVictoriesOnly) {

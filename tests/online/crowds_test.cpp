@@ -27,12 +27,6 @@ namespace {
 
 class Crowds : public testing::Test {
   protected:
-    void PayByHisWord(int32_t user, MatchRoom& room, int32_t tick) {
-        const GameMode& mode = All.Tables.Modes.front();
-        const auto* payment = All.Audits->Add(room, {.User = user, .Mode = &mode, .End = {}, .Tick = tick});
-        ASSERT_NE(payment, nullptr);
-        All.Audits->Settle(All, mode, *All.Accounts.Find(user), {}, payment);
-    }
     Crowds() {
         All.Teams = std::make_shared<TeamRooms>(All, 0);
         All.Matches = std::make_shared<MatchRooms>(All, 0);
@@ -233,21 +227,6 @@ TEST_F(Crowds, WhoLeavesTwiceIsGoneOnce) {
     EXPECT_EQ(All.Matches->RoomOf(bob), &room);
 }
 
-// He can't spend it before somebody has looked, which else happens when all have fought.
-TEST_F(Crowds, WhoWantsToSpendHisRewardIsLookedIntoSoon) {
-    const int32_t ann = Guest().Who->Data.UserId, bob = Guest().Who->Data.UserId;
-    All.Matches->Open(All.Tables.Modes.front(), {{ann, 0, {}}, {bob, 1, {}}});
-    MatchRoom& room = *All.Matches->RoomOf(ann);
-    room.Join(bob);
-    PayByHisWord(ann, room, 100);
-    All.Audits->Advance(All);
-    EXPECT_TRUE(All.Referee->IsIdle());
-    EXPECT_FALSE(All.Audits->Hurry(bob));
-    EXPECT_TRUE(All.Audits->Hurry(ann));
-    All.Audits->Advance(All);
-    EXPECT_FALSE(All.Referee->IsIdle());
-}
-
 TEST_F(Crowds, BattlesThatNeedTooMuchMemoryEnd) {
     const int32_t ann = Guest().Who->Data.UserId;
     All.Matches->Open(All.Tables.Modes.front(), {{ann, 0, {}}});
@@ -328,23 +307,6 @@ TEST_F(FullMemory, WhatSomebodySaysOfABattleAgainAndAgainIsKeptOnce) {
         room.OnResult(evil, std::move(report));
     }
     EXPECT_LT(mallinfo2().uordblks, before + 100'000);
-}
-
-TEST_F(Crowds, RewardsForWhichATurnHasNoTimeComeAtTheNext) {
-    const int32_t ann = Guest().Who->Data.UserId;
-    All.Matches->Open(All.Tables.Modes.front(), {{ann, 0, {}}});
-    MatchRoom& room = *All.Matches->All().back();
-    ASSERT_TRUE(room.Join(ann));
-    room.Begin();
-    {
-        const TurnShare::Use others(All.Matches->PayTime());
-        std::this_thread::sleep_for(std::chrono::microseconds(MatchRoom::TurnTime));
-    }
-    room.GiveUp(ann);
-    room.OnClosed(ann);
-    EXPECT_FALSE(room.HasEnded()) << "she is owed something";
-    All.Matches->Advance();
-    EXPECT_TRUE(All.Matches->All().empty());
 }
 
 TEST_F(Crowds, WhoDoesntWaitTakesNobodyAlong) {

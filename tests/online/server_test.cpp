@@ -255,116 +255,48 @@ TEST(SessionCheck, KnowsWhatNoPlayerSends) {
 }
 
 TEST(TheReferee, HasTimeForWhoSeldomNeedsHim) {
-    using About = Referee::About;
     Referee referee("/bin/false"); // who never knows anything
     std::string order;
-    auto ask = [&](char name, About what, int person) {
-        auto tell = [&order, name](const Referee::Verdict*) { order += name; };
-        return referee.Ask({&order, {std::to_string(person)}, what, 100, [] { return Block(); }, tell});
+    auto ask = [&](char name, int person) {
+        auto tell = [&order, name](const Referee::Verdict* verdict) {
+            order += name;
+            if (name == 'x' || verdict) throw common::DataError("something is wrong with this battle");
+        };
+        auto battle = [name] { return name == 'y' ? throw common::DataError("and with this one") : Block(); };
+        EXPECT_TRUE(referee.Ask({&order, {std::to_string(person)}, battle, tell}));
     };
     auto finish = [&] {
-        while (!referee.IsIdle()) referee.Advance();
+        while (!referee.IsIdle()) try {
+                referee.Advance();
+            } catch (const common::DataError&) {
+            }
         return std::exchange(order, "");
     };
-    EXPECT_TRUE(ask('a', About::State, 1));
+    ask('a', 1);
     EXPECT_EQ(finish(), "a");
-    for (int i = 0; i < 16; ++i) EXPECT_TRUE(ask('b', About::State, 1));
-    EXPECT_FALSE(ask('b', About::State, 1)) << "he would wait too long";
-    EXPECT_TRUE(ask('c', About::State, 2));
-    EXPECT_TRUE(ask('p', About::Payments, 1));
-    EXPECT_EQ(finish(), "pc" + std::string(16, 'b'));
-    for (int i = 0; i < 16; ++i) EXPECT_TRUE(ask('d', About::State, 3));
-    referee.Advance();
-    EXPECT_TRUE(ask('e', About::State, 2)) << "he has answered the others' first question since";
-    EXPECT_EQ(finish(), "de" + std::string(15, 'd'));
+    for (int i = 0; i < 16; ++i) ask('b', 1);
+    ask('c', 2);
+    EXPECT_EQ(finish(), "c" + std::string(16, 'b'));
+    for (char name : {'x', 'y', 'z'}) ask(name, 3);
+    EXPECT_EQ(finish(), "xyz") << "the others are looked at all the same";
 }
 
-// Altered games can make a battle that takes long, and quarrel about it without end.
-TEST(TheReferee, HasAsMuchTimeForTheOthersAsForDearQuestions) {
-    Referee referee("/bin/false");
-    std::string order;
-    auto ask = [&](char name, Referee::About what, int milliseconds) {
-        auto battle = [milliseconds] {
-            std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds));
-            return Block();
-        };
-        auto tell = [&order, name](const Referee::Verdict*) { order += name; };
-        EXPECT_TRUE(referee.Ask({&order, {}, what, 100, battle, tell}));
-    };
-    for (int i = 0; i < 2; ++i) ask('s', Referee::About::State, 300);
-    for (int i = 0; i < 4; ++i) ask('p', Referee::About::Payments, 0);
-    while (!referee.IsIdle()) referee.Advance();
-    EXPECT_EQ(order, "spppps");
-}
-
-// As a server ends, each processor has a battle to look at. This one waits until there are four.
-TEST(TheReferee, LooksAtSeveralBattlesAtOnce) {
-    const std::string folder = testing::TempDir() + "four_referees" + std::to_string(getpid());
-    std::filesystem::create_directories(folder + "/all");
-    std::ofstream(folder + "/referee") << "#!/bin/sh\ncd " << folder
-                                       << "/all\n: > $$\nwhile [ $(ls | wc -l) -lt 4 ]; do sleep 0.05; done\n";
-    std::filesystem::permissions(folder + "/referee", std::filesystem::perms::owner_all);
-    {
-        Referee referee(folder + "/referee");
-        referee.AtOnce = 4;
-        int told = 0;
-        auto tell = [&told](const Referee::Verdict*) { ++told; };
-        for (int i = 0; i < 4; ++i)
-            EXPECT_TRUE(
-                referee.Ask({&told, {std::to_string(i)}, Referee::About::Payments, 100, [] { return Block(); }, tell}));
-        for (int i = 0; i < 1000 && !referee.IsIdle(); ++i) {
-            referee.Advance();
-            std::this_thread::sleep_for(std::chrono::milliseconds(10));
-        }
-        EXPECT_EQ(told, 4);
-    }
-    std::filesystem::remove_all(folder);
-}
-
-// Who loses early has fought, as has who loses his connection. Who runs away from one battle into the next has not.
-TEST(Settlement, RunningAwayIsNoFight) {
+// Who is alive when he goes has the place that he would have if he fell; where everybody comes back, who goes has lost.
+TEST(Settlement, EverybodyHasAPlace) {
     GameMode life, bounty;
-    life.ModuleType = "Season", bounty.ModuleType = "Reward";
-    auto hasFought = [](const GameMode& mode, int32_t rank, Ending end) {
+    life.ModuleType = "Season", bounty.ModuleType = "Reward", bounty.PlayerCount = 12;
+    auto placeOf = [](const GameMode& mode, int32_t rank, bool hasLeft) {
         Results results;
+        for (int i = 1; i <= 12; ++i) results[i].TeamId = i, results[i].TeamRank = i > 5 ? i : 0;
         results[1].SelfRank = results[1].TeamRank = rank;
-        Place(mode, results, 1, end);
-        return results.contains(1);
-    };
-    const Ending runs{.IsGone = true, .HasLeft = true, .IsEarly = true};
-    EXPECT_FALSE(hasFought(life, 0, runs) || hasFought(bounty, 5, runs));
-    EXPECT_TRUE(hasFought(life, 20, runs)) << "he has fallen";
-    EXPECT_TRUE(hasFought(life, 0, {.IsGone = true, .HasLeft = true})) << "later";
-    EXPECT_TRUE(hasFought(life, 0, {.IsGone = true, .IsEarly = true})) << "cut off";
-    EXPECT_FALSE(hasFought(bounty, 5, {.IsGone = true, .IsEarly = true})) << "a draw without a fight";
-    EXPECT_TRUE(hasFought(bounty, 5, {.IsGone = true, .HasLeft = true, .IsOver = true, .IsEarly = true}));
-
-    // Nor does whoever has no place yet win, nor who leaves while places still change.
-    auto placeOf = [](const GameMode& mode, int32_t rank, Ending end, int32_t seconds = 150) {
-        Results results;
-        for (int i = 1; i <= 12; ++i) results[i].PickNum = 1, results[i].TeamId = i;
-        results[1].SelfRank = results[1].TeamRank = rank, results[1].SurviveTime = 30 * seconds;
-        Place(mode, results, 1, end);
+        Place(mode, results, 1, hasLeft);
         return results[1].TeamRank;
     };
-    EXPECT_EQ(placeOf(life, 0, {.HasLeft = true}), 12);
-    EXPECT_EQ(placeOf(life, 0, {}), 12);
-    EXPECT_EQ(placeOf(bounty, 1, {.HasLeft = true}), 12);
-    EXPECT_EQ(placeOf(bounty, 1, {.HasLeft = true, .IsOver = true}), 1);
-    EXPECT_EQ(placeOf(bounty, 2, {.IsGone = true}), 6) << "his connection was lost: who knows how it would have ended";
-    EXPECT_EQ(placeOf(bounty, 9, {.IsGone = true}), 9);
-    EXPECT_EQ(placeOf(bounty, 2, {.IsGone = true}, 60), 12) << "it has only begun";
-    EXPECT_EQ(placeOf(life, 2, {.IsGone = true}), 2);
-
-    // Nor is giving up at once: the others had an idle body among them.
-    auto wasMissed = [&](int32_t seconds, int32_t harm, bool isOver) {
-        Results results;
-        results[1].SelfRank = 20, results[1].SurviveTime = 30 * seconds, results[1].PickNum = 1,
-        results[1].TotalHarmVal = harm;
-        return WasMissed(life, results, 1, {.HasLeft = true, .IsOver = isOver});
-    };
-    EXPECT_TRUE(wasMissed(30, 0, false));
-    EXPECT_FALSE(wasMissed(30, 1, false) || wasMissed(130, 0, false) || wasMissed(30, 0, true));
+    EXPECT_EQ(placeOf(life, 0, true), 5);
+    EXPECT_EQ(placeOf(life, 0, false), 5);
+    EXPECT_EQ(placeOf(life, 9, true), 9);
+    EXPECT_EQ(placeOf(bounty, 1, true), 12);
+    EXPECT_EQ(placeOf(bounty, 1, false), 1) << "his connection was lost";
 }
 
 TEST(Settlement, FillsChestsAndTasks) {
@@ -379,8 +311,8 @@ TEST(Settlement, FillsChestsAndTasks) {
     own.KillNum = 2;
     own.SurviveTime = 30'000, own.PickNum = 200;
     const GameMode& mode = *services.Tables.ModeOf("battle_royale_single");
-    SettlePlayerPacket first = Settle(services, mode, account, results),
-                       second = Settle(services, mode, account, results);
+    SettlePlayerPacket first = Settle(services, {&mode, results}, account),
+                       second = Settle(services, {&mode, results}, account);
     EXPECT_TRUE(first.GainedCrateIds.empty());
     EXPECT_EQ(first.Gold, first.Score + 3 * 20 + 40) << "a coin for each point, more for stars and time";
     EXPECT_EQ(second.GainedCrateIds, std::vector<int32_t>{7});
@@ -388,10 +320,8 @@ TEST(Settlement, FillsChestsAndTasks) {
     EXPECT_EQ(second.MissionChangeData[1].ChangeValue, 1) << "a task of 3 with 2 done";
     EXPECT_EQ(account.Data.Gold, first.Gold + second.Gold);
     account.Data.Chests.assign(4, 7);
-    EXPECT_TRUE(Settle(services, mode, account, results).GainedCrateIds.empty());
+    EXPECT_TRUE(Settle(services, {&mode, results}, account).GainedCrateIds.empty());
     EXPECT_TRUE(account.Data.Result.ChestIsFull);
-    own.SurviveTime = 180;
-    EXPECT_LT(Settle(services, mode, account, results).Gold, first.Gold / 8) << "else one would begin again and again";
 }
 
 // With the game's own tables.
@@ -418,7 +348,7 @@ TEST_F(Prizes, ATaskPaysOnceADay) {
     const GameMode& mode = *All.Tables.ModeOf("battle_royale_single");
     auto battles = [&](int count) { // all that they bring besides their own coins
         int32_t gold = -Me.Gold;
-        for (; count > 0; --count) gold -= Settle(All, mode, Who, results).Gold;
+        for (; count > 0; --count) gold -= Settle(All, {&mode, results}, Who).Gold;
         return gold + Me.Gold;
     };
     EXPECT_EQ(battles(1), 300) << "the first one is a task of its own, and a stage";
@@ -485,25 +415,6 @@ TEST_F(Prizes, DeedsCountForTasksAndAchievements) {
     EXPECT_EQ(progress(2), 0);
     EXPECT_EQ(progress(11), 1);
     EXPECT_EQ(progress(31), 0);
-}
-
-TEST_F(Prizes, ManyShortBattlesBringNoMoreExperienceThanOneOfTheirLength) {
-    Results results;
-    client::BattlePlayerResult& own = results[Me.UserId];
-    own.SelfRank = own.TeamRank = 99, own.SurviveTime = 90 * 30, own.PickNum = 20;
-    const GameMode& mode = *All.Tables.ModeOf("battle_royale_single");
-    auto experience = [&](int64_t pause) {
-        All.Clock.Skipped += pause;
-        return Settle(All, mode, Who, results).PassExp;
-    };
-    const int32_t whole = experience(0);
-    EXPECT_GE(whole, 20);
-    EXPECT_EQ(experience(60'000), whole);
-    int32_t sum = 0;
-    for (int i = 0; i < 10; ++i) sum += experience(6000) - (whole - 20);
-    EXPECT_LE(sum, 20);
-    own.SurviveTime = 10 * 30;
-    EXPECT_LE(experience(60'000), whole - 16) << "he has only fought for so long";
 }
 
 TEST_F(Prizes, LevelsOfTheSeasonBringTheirPrizes) {
@@ -588,12 +499,9 @@ TEST_F(Prizes, SquadsAreShownThatOneCanJoin) {
 }
 
 TEST_F(Prizes, AWonChallengePaysOnce) {
-    for (int level : {1, 1, 2, 77}) WinChallenge(All.Tables, Me, level, true);
+    for (int level : {1, 1, 2, 77}) WinChallenge(All.Tables, Me, level);
     EXPECT_EQ(Me.Gold, 200);
     EXPECT_EQ(Me.Challenges.size(), 3u);
-    Profile& other = All.Accounts.Resume("").Who->Data;
-    WinChallenge(All.Tables, other, 1, false);
-    EXPECT_EQ(other.Gold, 0) << "he can't have played";
 }
 
 TEST_F(Prizes, EquipmentGrowsWithCores) {
@@ -715,7 +623,7 @@ TEST_F(Prizes, ABattleTellsWhatItPaidFor) {
     BattlePlayerResult& own = results[Me.UserId];
     own.TeamId = 99, own.AvatarId = 1001, own.SelfRank = 1, own.KillNum = 5, own.SurviveTime = 150 * 30;
     const GameMode& mode = *All.Tables.ModeOf("battle_royale_single");
-    const SettlePlayerPacket won = Settle(All, mode, Who, results);
+    const SettlePlayerPacket won = Settle(All, {&mode, results}, Who);
     std::map<std::string, int> reasons;
     int32_t coins = 0;
     for (const Prize& prize : Me.Won) {
@@ -728,21 +636,13 @@ TEST_F(Prizes, ABattleTellsWhatItPaidFor) {
     EXPECT_FALSE(won.GainedCrateIds.empty()) << "the first victory brings a chest";
 
     own.SelfRank = 11, own.KillNum = 1, own.SurviveTime = 60 * 30;
-    const int32_t usual = Settle(All, mode, Who, results).Gold;
+    const int32_t usual = Settle(All, {&mode, results}, Who).Gold;
     EXPECT_GT(usual * 20, 1500) << "the next hero";
     own.KillNum = 0;
-    EXPECT_GT(Settle(All, mode, Who, results).Gold, 0) << "one of his first battles";
-    Who.Battles = 10;
-    EXPECT_EQ(Settle(All, mode, Who, results).Gold, 0) << "he has only stood by";
+    EXPECT_EQ(Settle(All, {&mode, results}, Who).Gold, 0) << "he has only stood by";
     EXPECT_EQ(std::ranges::count(Me.Won, "Idle", &Prize::Why), 1) << "and is told so";
-    own.TotalHarmVal = 250, own.SurviveTime = 150 * 30;
-    EXPECT_EQ(Settle(All, mode, Who, results).Gold, 0) << "one hit is no fight of minutes";
-    own.TotalHarmVal = 2000;
-    const int32_t slow = Settle(All, mode, Who, results).Gold;
-    own.TotalHarmVal = 5000;
-    EXPECT_GT(Settle(All, mode, Who, results).Gold, slow) << "who does more is paid for more time";
-    own.SelfRank = 21, own.TotalHarmVal = 20, own.SurviveTime = 5 * 30;
-    EXPECT_LT(Settle(All, mode, Who, results).Gold, usual / 10) << "who jumps into the poison";
+    own.PickNum = 1;
+    EXPECT_GT(Settle(All, {&mode, results}, Who).Gold, usual / 2) << "who hides has fought";
     EXPECT_LE(reasons["Battle"], 1);
 }
 

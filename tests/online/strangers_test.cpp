@@ -223,17 +223,43 @@ TEST_F(StrangersAndAStrangeReferee, ALieIsTakenBackLater) {
     opens("You don't have this chest.");
 }
 
-// Nor does it help to make a battle that takes him more than all his time.
-TEST_F(StrangersAndAStrangeReferee, WhatCantBeLookedIntoBringsTheLeast) {
+// Nobody is paid less, or waits for long, because the referee has no time or can't look at a battle.
+TEST_F(StrangersAndAStrangeReferee, WhatNobodyHasLookedIntoStaysHis) {
     Lies("kill -9 $$");
-    auto gold = [&] {
-        const std::string profile = Evil->Post("/v1/client/lobby/profile", "{}");
-        return std::stoi(profile.substr(profile.find("\"gold\":") + 7));
-    };
-    const int before = gold();
+    auto ask = [&](const char* path, const char* body) { return Evil->Post(std::string("/v1/client/") + path, body); };
+    const std::string before = ask("lobby/profile", "{}"), buy = R"({"kind": "Chest", "id": 1})"; // free
+    auto mustWait = [&] { return ask("store/buy", buy.c_str()).find("still being counted") != std::string::npos; };
+    EXPECT_EQ(ask("lobby/gift", "{}").find("still being counted"), std::string::npos);
+    EXPECT_TRUE(mustWait());
+    EXPECT_TRUE(Evil->Until([&] { return !mustWait(); }, 8000));
     std::ofstream(Folder + "/free") << "now";
-    EXPECT_TRUE(Counts("\"Unknown\": 1"));
-    EXPECT_LT(gold(), before);
+    Evil->Until([] { return false; }, 1000);
+    auto gold = [](const std::string& profile) { return std::stoi(profile.substr(profile.find("\"gold\":") + 7)); };
+    EXPECT_GT(gold(before), 0);
+    EXPECT_EQ(gold(ask("lobby/profile", "{}")), gold(before));
+}
+
+// Who is in a battle has what his game has told so far.
+TEST(StrangersOfAServer, ThatIsToldToEndArePaid) {
+    const std::string folder = testing::TempDir() + "ends" + std::to_string(getpid());
+    std::filesystem::create_directory(folder);
+    const tools::ServerOptions options{.Accounts = folder + "/accounts.db", .BotsFrom = 0, .FillAfter = 300};
+    {
+        tools::GameServer server(options);
+        server.Start();
+        Stranger ann(server);
+        ASSERT_TRUE(Stranger::Enter({&ann}));
+        ASSERT_TRUE(ann.Until([&] { return ann.Tick > 60; }));
+        client::BattleResult result = Lie(ann, 50);
+        result.IsEnd = false;
+        ann.Send(MatchPacketType::SyncResult, result);
+        ann.Until([] { return false; }, 500);
+        EXPECT_NE(server.State().find("\"gold\": 0,"), std::string::npos);
+    }
+    tools::GameServer server(options);
+    server.Start();
+    EXPECT_EQ(server.State().find("\"gold\": 0,"), std::string::npos);
+    std::filesystem::remove_all(folder);
 }
 
 // Whoever searches and never comes spoils one battle, and no more until he has played.

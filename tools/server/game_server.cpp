@@ -16,8 +16,6 @@
 
 namespace tools {
 
-static constexpr int64_t MostForAudits = 70'000'000; // microseconds, as the server ends: who ends it may kill it soon
-
 Services::Services(ServerOptions options, ServerTables tables)
     : Options(std::move(options)),
       Tables(std::move(tables)),
@@ -87,7 +85,6 @@ struct GameServer::Parts {
                 Shared.Teams->Advance();
                 Shared.Tickets->Advance();
                 Shared.Matches->Advance();
-                Shared.Audits->Advance(Shared);
                 Shared.Referee->Advance();
                 if (Shared.Matches->Count() > 0) pause = Shared.Matches->Pause();
                 Shared.ForgetGuests();
@@ -97,19 +94,7 @@ struct GameServer::Parts {
             }
             Shared.Errands.DoUntil(ServerClock::Steady() + pause);
         }
-        if (Kept) LookIntoAll(); // here, since the referee's program ends with the thread that has started it
-    }
-    // Who was paid by his word: the next start knows nothing of these battles. No others need the processors any more.
-    void LookIntoAll() {
-        Shared.Referee->AtOnce = std::max(1u, std::thread::hardware_concurrency());
-        for (const int64_t end = ServerClock::Steady() + MostForAudits; ServerClock::Steady() < end;) {
-            if (!Shared.Audits->Advance(Shared, true)) return;
-            Shared.Referee->Advance();
-            Shared.Note(); // whoever ends the server may have less patience
-            std::this_thread::sleep_for(std::chrono::milliseconds(1));
-        }
-        common::SimLog::Warn("Not all that was paid for the last battles could be looked into.");
-        Shared.Audits->GiveUpAll(Shared); // else whoever keeps the referee busy keeps what he was paid for lies
+        for (const auto& room : Shared.Matches->All()) room->PayAll();
     }
 };
 

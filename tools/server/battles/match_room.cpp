@@ -18,7 +18,6 @@ using lockstep::SessionMessage;
 namespace {
 
 constexpr int64_t DoubtsAgain = 10'000; // ms
-constexpr int64_t PayPause = 100;       // until it is known what somebody has done
 constexpr int64_t Lingers = 300'000;    // who is still in a battle that is over
 constexpr int64_t TellPause = 500'000;  // microseconds between two lists of who is here: some come and go all the time,
 constexpr int64_t TellByte = 5;         // and more when they are long
@@ -107,7 +106,7 @@ MatchRoom::MatchRoom(Services& services, MatchRooms& port, const GameMode& mode,
 std::function<bool(int)> MatchRoom::MakeJudge() {
     if (!m_services.HasReferee()) return {};
     return [this](int tick) {
-        return AskReferee(Referee::About::State, tick, [this](const Referee::Verdict* verdict) {
+        return AskReferee(tick, [this](const Referee::Verdict* verdict) {
             if (!verdict) return m_relay.Judged(nullptr);
             const lockstep::JudgedState state{verdict->Checksum, verdict->Snapshot};
             m_relay.Judged(&state);
@@ -117,7 +116,7 @@ std::function<bool(int)> MatchRoom::MakeJudge() {
 
 MatchRoom::~MatchRoom() {
     m_services.Referee->Forget(this);
-    m_services.Audits->Forget(m_services, *this);
+    m_services.Audits->Judge(m_services, *this, nullptr);
 }
 
 MatchPlayerPacket* MatchRoom::Player(int32_t user) {
@@ -144,10 +143,9 @@ bool MatchRoom::IsFought() const {
     return std::ranges::any_of(m_members,
                                [](const auto& entry) { return entry.second.Number >= 0 && !entry.second.Left; });
 }
-bool MatchRoom::IsLookedInto() const { return m_services.Audits->IsWaiting(*this); }
+bool MatchRoom::IsLookedInto() const { return !m_services.Audits->Ticks(*this).empty(); }
 bool MatchRoom::HasEnded() const {
-    if (Present() > 0 || std::ranges::any_of(m_members, [](const auto& entry) { return entry.second.OwedSince != 0; }))
-        return false;
+    if (Present() > 0) return false;
     return !IsRunning() || std::ranges::all_of(m_members, [](const auto& entry) { return entry.second.Left; }) ||
            m_services.Clock.Now() - m_empty > m_services.Options.RoomKeep;
 }
@@ -188,7 +186,7 @@ bool MatchRoom::Join(int32_t user) {
 void MatchRoom::OnClosed(int32_t user) {
     Member& member = m_members[user];
     member.Number = -1;
-    if (m_packet.State == MatchRoomState::Finished) Owe(user, member);
+    if (m_packet.State == MatchRoomState::Finished) Pay(user, member);
     member.AsksSince = 0;
     if (Present() == 0) m_empty = m_services.Clock.Now();
     if (MatchPlayerPacket* player = Player(user)) player->IsConnected = false;
@@ -225,7 +223,6 @@ void MatchRoom::OnSession(int32_t user, const GameEventPacket& packet) {
 void MatchRoom::Begin() {
     if (m_packet.State != MatchRoomState::Matching) return;
     m_packet.State = MatchRoomState::Playing;
-    m_playsFrom = m_relay.Tick();
     m_check.IsPlaying = true;
     bool isMissing = false;
     for (MatchPlayerPacket& player : m_packet.Players) {
@@ -241,13 +238,13 @@ void MatchRoom::Begin() {
     Tell();
 }
 
-void MatchRoom::Finish(bool isSure) {
+void MatchRoom::Finish() {
     if (!IsRunning()) return;
     m_packet.State = MatchRoomState::Finished;
     m_finished = m_services.Clock.Now();
     for (auto& [user, member] : m_members) {
-        if (member.Number < 0) Owe(user, member); // who is gone gets his reward all the same
-        if (member.Number >= 0 && member.Plays && !member.Left && isSure) m_services.Tickets->Played(user);
+        if (member.Number < 0) Pay(user, member); // who is gone gets his reward all the same
+        if (member.Number >= 0 && member.Plays && !member.Left) m_services.Tickets->Played(user);
     }
     Tell();
 }
@@ -275,12 +272,12 @@ void MatchRoom::CheckEnd() {
         ++(member.Result && member.Result->IsEnd ? ended : others);
     }
     if (ended == 0) return;
-    const bool isTrue = m_verdict && m_verdict->Result().IsEnd, isKnowable = m_services.HasReferee();
-    if (others == 0 || isTrue || (!isKnowable && ended > others)) return Finish(isTrue || !isKnowable);
+    if (others == 0 || (m_verdict && m_verdict->IsEnd()) || (!m_services.HasReferee() && ended > others))
+        return Finish();
     const int64_t now = m_services.Clock.Now();
     if (m_doubted != 0 && now - m_doubted < DoubtsAgain) return;
     m_doubted = std::max<int64_t>(1, now);
-    AskForResult();
+    AskReferee(m_relay.Tick(), [this](const Referee::Verdict*) { CheckEnd(); });
 }
 
 void MatchRoom::OnLeave(int32_t user) {
@@ -297,13 +294,13 @@ void MatchRoom::OnLeave(int32_t user) {
 void MatchRoom::GiveUp(int32_t user) {
     Member& member = m_members[user];
     if (std::exchange(member.Left, true)) return;
-    m_services.Tickets->Missed(user); // unless he had fallen: then that is known soon
     if (m_packet.State == MatchRoomState::Matching) {
+        m_services.Tickets->Missed(user);
         member.Number = -1;
         MakeBot(*Player(user));
         return Change();
     }
-    Owe(user, member);
+    Pay(user, member);
     Player(user)->IsLeft = true;
     m_isUntold = true; // all of them may leave at once
 }
@@ -324,7 +321,7 @@ void MatchRoom::TryLeave(int32_t user, Member& member, bool isLastTry) {
     member.Left = true;
     if (member.Settlement)
         return m_port.SendWon(user, MatchPacketType::Settlement, *member.Settlement); // he asks again
-    Owe(user, member);
+    Pay(user, member);
 }
 
 void MatchRoom::Advance(int64_t steady) {
@@ -342,10 +339,8 @@ void MatchRoom::Advance(int64_t steady) {
     if (m_isUntold && steady >= m_nextTell) Tell();
     if (now - m_opened > options.Longest) Finish();
     if (IsRunning()) ShortenHistory();
-    for (auto& [user, member] : m_members) {
+    for (auto& [user, member] : m_members)
         if (member.AsksSince != 0 && now - member.AsksSince > options.LeaveWait) TryLeave(user, member, true);
-        if (member.OwedSince != 0 && now - member.TriedToPay >= PayPause) TryPay(user, member);
-    }
     if (IsRunning() && HasEnded()) Finish();
     if (IsRunning() || now - m_finished < Lingers) return;
     for (int32_t user : m_invited)

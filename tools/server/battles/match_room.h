@@ -44,8 +44,7 @@ class MatchRoom {
     bool HasEnded() const;                   // nobody is or comes in any more
     bool IsLookedInto() const;               // or will be: somebody was paid by his word
     void Advance(int64_t steady);            // to this moment
-    // The referee simulates what people were paid for. False: not now.
-    bool LookInto(std::function<void(const Referee::Verdict*)> tell);
+    void PayAll();                           // what they have earned so far: the server ends
 
     bool Join(int32_t user);
     void Tell(); // the room to all who are in
@@ -56,13 +55,11 @@ class MatchRoom {
     void OnLeave(int32_t user);
     void GiveUp(int32_t user); // his place
     void Begin();
-    void Finish() { Finish(true); }
-    void Finish(bool isSure); // or somebody says so, and the referee will see
-    int Errors = 0;           // while it advanced
-    int32_t Version = 0;      // of the game that its people have; 0: any
+    void Finish();
+    int Errors = 0;      // while it advanced
+    int32_t Version = 0; // of the game that its people have; 0: any
 
   private:
-    static int32_t LastChecked(int32_t tick) { return tick - tick % ChecksumInterval; }
     static std::vector<std::byte> SetupOf(const GameMode& mode, int32_t seed);
 
     struct Member {         // a person
@@ -72,14 +69,11 @@ class MatchRoom {
         bool Left = false;
         int64_t AsksSince = 0; // to leave; 0: he doesn't
         std::optional<client::BattleResult> Result;
-        int64_t OwedSince = 0; // his reward; 0: it isn't, or he has it
-        int64_t TriedToPay = 0;
-        int32_t OwedTick = 0; // the battle's, then
-        int32_t Met = 0;      // how strong bots suit his side
-        std::optional<client::SettlePlayerPacket> Settlement;
-        std::string Address; // where he was last
-        int64_t Said = 0;    // of what he does: microseconds until which it is enough
-        int64_t Joined = 0;  // his session last said so
+        int32_t Met = 0;                                      // how strong bots suit his side
+        std::optional<client::SettlePlayerPacket> Settlement; // his reward, as soon as he has it
+        std::string Address;                                  // where he was last
+        int64_t Said = 0;                                     // of what he does: microseconds until which it is enough
+        int64_t Joined = 0;                                   // his session last said so
     };
     void Change(); // of the player list
     client::MatchPlayerPacket* Player(int32_t user);
@@ -87,21 +81,14 @@ class MatchRoom {
     void MakeBot(client::MatchPlayerPacket& player);
     void TryLeave(int32_t user, Member& member, bool isLastTry);
     void CheckEnd();
-    bool IsAlone(int32_t user) const; // with bots, all the time
-
-    // Rewards: who is owed one gets it as soon as it is known what he has done.
-    void Owe(int32_t user, Member& member);
-    void TryPay(int32_t user, Member& member);
-    void Pay(int32_t user, Member& member, Results results, bool isOver, int32_t toldAt = 0);
-    bool HasToldAll(int32_t user, const Member& member) const;
-    bool IsProvable(int32_t tick) const;
+    void Pay(int32_t user, Member& member); // once
 
     std::function<bool(int)> MakeJudge(); // for the relay
-    // About all that people were paid for up to there, or only about what lies on the way.
-    bool AskReferee(Referee::About what, int32_t tick, std::function<void(const Referee::Verdict*)> tell);
-    void AskForResult();
+    void LookInto();                      // what people were paid for
+    // About a tick; 0: about those. False: he can't look.
+    bool AskReferee(int32_t tick, std::function<void(const Referee::Verdict*)> tell);
+    std::function<Block()> HistoryTo(int32_t tick); // as he reads it
     void ShortenHistory();
-    std::function<Block()> HistoryTo(int32_t tick, bool isForAll); // as the referee reads it
 
     Services& m_services;
     MatchRooms& m_port;
@@ -112,14 +99,12 @@ class MatchRoom {
     std::map<int32_t, Member> m_members;
     std::vector<int32_t> m_users; // by the relay's number
     lockstep::SessionRelay m_relay;
-    std::optional<Referee::Verdict> m_verdict;       // the last one, of the newest tick that he was asked about
-    std::map<int32_t, client::BattleResult> m_known; // all that he has said of late, by the tick
-    bool m_isAsking = false, m_isUnknown = false;    // for a result; and he couldn't say
-    int32_t m_playsFrom = 0;                         // a tick
-    int m_shortened = -60 * TickRate;                // the tick at which that was tried last
-    int64_t m_doubted = 0;                           // when somebody's word that all is over was looked into; 0: never
-    int64_t m_begun, m_nextTell = 0;                 // microseconds
-    bool m_isUntold = false;                         // who is here has changed
+    std::optional<Referee::Verdict> m_verdict; // of the newest tick that he was asked about
+    bool m_isLookedInto = false;               // at this moment, or soon
+    int m_shortened = -60 * TickRate;          // the tick at which that was tried last
+    int64_t m_doubted = 0;                     // when somebody's word that all is over was looked into; 0: never
+    int64_t m_begun, m_nextTell = 0;           // microseconds
+    bool m_isUntold = false;                   // who is here has changed
     int64_t m_opened, m_empty, m_finished = 0;
     int32_t m_bots = 0;
     std::array<int32_t, 2> m_botStrength{}; // of the even teams and the odd ones

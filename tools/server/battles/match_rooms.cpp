@@ -44,7 +44,6 @@ void MatchRooms::Close(const MatchRoom& room, bool isBroken) {
         m_entered.erase(user);
         if (isBroken) Drop(user); // he may look for another
     }
-    if (isBroken) m_services.Audits->GiveUp(m_services, room);
     for (int32_t user : room.Invited()) {
         auto invited = m_invited.find(user);
         if (invited == m_invited.end()) continue;
@@ -67,7 +66,6 @@ void MatchRooms::Advance() {
     const auto together = Gather();               // a tick goes out to many
     const int64_t steady = ServerClock::Steady(); // reading it for each room would cost as much as much else
     m_oldTicks = 0;
-    m_payTime.Renew();
     const size_t first = m_services.Random(); // another one each time, so that the time for old ticks is everybody's
     for (size_t i = 0; i < m_rooms.size(); ++i) {
         const auto& room = m_rooms[(first + i) % m_rooms.size()];
@@ -122,7 +120,6 @@ void MatchRooms::EndGreediest() {
     if (running != m_rooms.end() && (ended == m_ended.end() || ofEach(**running) >= ofEach(*ended->Room))) {
         (*running)->Errors = MaxErrors;
     } else if (ended != m_ended.end()) {
-        m_services.Audits->GiveUp(m_services, *ended->Room);
         Forget(size_t(ended - m_ended.begin()));
     }
 }

@@ -4,7 +4,6 @@
 #include <unordered_map>
 #include <vector>
 
-#include "tools/server/base/turn_share.h"
 #include "tools/server/battles/match_room.h"
 #include "tools/server/doors/user_port.h"
 
@@ -27,7 +26,6 @@ class MatchRooms final : public UserPort {
     void Clear();
     bool HasTimeFor(int oldTicks); // that a room has put together now; false: no more
     bool IsShortOfMemory() const { return m_isShortOfMemory; }
-    TurnShare& PayTime() { return m_payTime; }
     void OnClosed(int32_t user) override; // he isn't in the room any more that he had joined
     const std::vector<std::unique_ptr<MatchRoom>>& All() const { return m_rooms; }
 
@@ -52,7 +50,6 @@ class MatchRooms final : public UserPort {
     std::map<int32_t, MatchRoom*> m_entered;                        // where each connection has joined
     int m_oldTicks = 0;                                             // put together in this turn
     bool m_isShortOfMemory = false;                                 // for the battles' ticks
-    TurnShare m_payTime{MatchRoom::TurnTime / 4};                   // for rewards
 };
 
 } // namespace tools

@@ -10,7 +10,6 @@
 #include <algorithm>
 #include <cstring>
 #include <filesystem>
-#include <ranges>
 #include <utility>
 
 #include "common/content.h"
@@ -20,8 +19,7 @@
 
 namespace tools {
 
-static constexpr ptrdiff_t MostQuestions = 16;          // of a kind, before another one
-static constexpr int64_t LooksRemembered = 300'000'000; // microseconds
+static constexpr size_t MostQuestions = 2000;
 // Microseconds; he ends by himself when he has had his share of the processor. On a busy machine that takes long.
 static constexpr int64_t Longest = 300'000'000;
 
@@ -37,33 +35,37 @@ static std::string FindProgram() {
 Referee::Referee(std::string program) : m_program(program.empty() ? FindProgram() : std::move(program)) {
     if (m_program == "none") m_program.clear();
 }
-Referee::~Referee() { std::ranges::for_each(m_looks, Stop); }
-
-bool Referee::HasTimeFor(About what) const { return std::ranges::count(m_questions, what, &Question::What) < 4; }
-
-void Referee::FindTurn(Question& question) const {
-    auto lastSeen = [this](const std::string& place) {
-        auto seen = m_seen.find(place);
-        return seen == m_seen.end() ? 0 : seen->second;
-    };
-    if (!question.Places.empty())
-        question.LastSeen = std::ranges::min(question.Places | std::views::transform(lastSeen));
-}
+Referee::~Referee() { Stop(); }
 
 bool Referee::Ask(Question question) {
-    FindTurn(question);
-    auto isBefore = [&](const Question& each) {
-        return each.What == question.What && each.LastSeen <= question.LastSeen;
-    };
-    const auto before =
-        std::ranges::count_if(m_questions, isBefore) + std::ranges::count_if(m_looks, isBefore, &Look::Asked);
-    if (m_program.empty() || before >= MostQuestions) return false;
+    if (m_program.empty() || m_questions.size() >= MostQuestions) return false;
+    if (question.Places.empty()) question.Places = {""};
     m_questions.push_back(std::move(question));
     return true;
 }
 
-// Each kind has as much of his time, so that disputes don't keep him from finding out who was paid for lies: altered
-// games can make a battle that takes half a minute, and quarrel about it without end.
+void Referee::Forget(const void* asks) {
+    std::erase_if(m_questions, [asks](const Question& each) { return each.Asks == asks; });
+    if (m_look && m_look->Asked.Asks == asks) Stop();
+}
+
+void Referee::Advance() {
+    if (!m_look) return m_questions.empty() ? void() : ChooseNext();
+    std::optional<Verdict> verdict;
+    try {
+        const std::optional<bool> hasAnswer = m_look->Process != 0 ? HasAnswer()
+                                              : Begin()            ? std::nullopt
+                                                                   : std::optional(false);
+        if (!hasAnswer) return;
+        if (*hasAnswer) verdict = Read();
+    } catch (const std::exception& error) { // the next battle is none the worse for it
+        common::SimLog::Exception(error);
+    }
+    const auto tell = std::move(m_look->Asked.Tell);
+    Stop(); // whoever is told may ask for more
+    tell(verdict ? &*verdict : nullptr);
+}
+
 void Referee::ChooseNext() {
     const int in = memfd_create("battle", MFD_CLOEXEC), out = memfd_create("verdict", MFD_CLOEXEC);
     if (in < 0 || out < 0) { // others have all files just now
@@ -71,107 +73,64 @@ void Referee::ChooseNext() {
             if (file >= 0) close(file);
         return;
     }
-    auto next = std::ranges::min_element(m_questions, {}, [this](const Question& each) {
-        return std::pair(m_looked[size_t(each.What)], each.LastSeen);
-    });
-    m_looks.push_back({std::move(*next)});
+    auto turnOf = [this](const std::string& place) { return m_turns.Of(place); };
+    auto first = [&](const Question& each) { return *std::ranges::min_element(each.Places, {}, turnOf); };
+    const auto next = std::ranges::min_element(m_questions, {}, [&](const auto& each) { return turnOf(first(each)); });
+    const std::string place = first(*next);
+    m_look = {std::move(*next), place, ServerClock::Steady(), 0, in, out};
     m_questions.erase(next);
-    Look& look = m_looks.back();
-    look.Begun = ServerClock::Steady();
-    std::erase_if(m_seen, [&](const auto& each) { return look.Begun - each.second > LooksRemembered; });
-    for (const std::string& place : look.Asked.Places) m_seen[place] = look.Begun;
-    for (Question& each : m_questions) FindTurn(each); // whoever asks much at once has had his
-    look.In = in, look.Out = out;
 }
 
-void Referee::Forget(const void* asks) {
-    std::erase_if(m_questions, [asks](const Question& each) { return each.Asks == asks; });
-    auto isAsked = [asks](const Look& each) { return each.Asked.Asks == asks; };
-    for (Look& look : m_looks | std::views::filter(isAsked)) Stop(look), Count(look); // as long as he has looked
-    std::erase_if(m_looks, isAsked);
-}
-
-void Referee::Advance() {
-    if (m_looks.size() < AtOnce && !m_questions.empty()) ChooseNext();
-    for (auto look = m_looks.begin(); look != m_looks.end(); ++look) {
-        const std::optional<bool> hasAnswer = look->Process != 0 ? HasAnswer(*look)
-                                              : Begin(*look)     ? std::nullopt
-                                                                 : std::optional(false);
-        if (!hasAnswer) continue;
-        Look ended = std::move(*look);
-        m_looks.erase(look);
-        return End(std::move(ended), *hasAnswer); // whoever is told may ask for more
-    }
-}
-
-std::optional<bool> Referee::HasAnswer(Look& look) {
+std::optional<bool> Referee::HasAnswer() {
     int status = 0;
-    if (waitpid(look.Process, &status, WNOHANG) == look.Process) {
-        look.Process = 0;
-        const int signal = WIFSIGNALED(status) ? WTERMSIG(status) : 0;
-        const bool isEnded = signal == SIGTERM || signal == SIGINT || signal == SIGHUP; // by somebody
-        m_hasFailed = signal != 0 ? !isEnded : WEXITSTATUS(status) == Unplayable;
+    if (waitpid(m_look->Process, &status, WNOHANG) == m_look->Process) {
+        m_look->Process = 0;
         return WIFEXITED(status) && WEXITSTATUS(status) == 0;
     }
-    if (ServerClock::Steady() - look.Begun < Longest) return {};
+    if (ServerClock::Steady() - m_look->Begun < Longest) return {};
     return false;
 }
 
-bool Referee::Begin(Look& look) {
-    const Block part = look.Asked.Battle();
+bool Referee::Begin() {
+    const Block part = m_look->Asked.Battle();
     if (!part.empty())
-        return write(look.In, part.data(), part.size()) == ssize_t(part.size()); // the next one next time
+        return write(m_look->In, part.data(), part.size()) == ssize_t(part.size()); // the next one next time
     posix_spawn_file_actions_t files;
     posix_spawn_file_actions_init(&files);
-    posix_spawn_file_actions_adddup2(&files, look.In, STDIN_FILENO);
-    posix_spawn_file_actions_adddup2(&files, look.Out, STDOUT_FILENO);
+    posix_spawn_file_actions_adddup2(&files, m_look->In, STDIN_FILENO);
+    posix_spawn_file_actions_adddup2(&files, m_look->Out, STDOUT_FILENO);
     const std::string content = "CONTENT_DIR=" + common::ContentFolder();
     const char *arguments[] = {m_program.c_str(), nullptr}, *variables[] = {content.c_str(), nullptr};
-    const bool isBegun = posix_spawn(&look.Process, m_program.c_str(), &files, nullptr, const_cast<char**>(arguments),
-                                     const_cast<char**>(variables)) == 0;
+    const bool isBegun = posix_spawn(&m_look->Process, m_program.c_str(), &files, nullptr,
+                                     const_cast<char**>(arguments), const_cast<char**>(variables)) == 0;
     posix_spawn_file_actions_destroy(&files);
-    if (!isBegun) look.Process = 0;
-    close(std::exchange(look.In, -1));
+    if (!isBegun) m_look->Process = 0;
+    close(std::exchange(m_look->In, -1));
     return isBegun;
 }
 
-void Referee::End(Look look, bool isAnswered) {
+Referee::Verdict Referee::Read() const {
+    std::vector<Block> blocks = ReadBlocks(m_look->Out);
     Verdict verdict;
-    try {
-        const std::vector<Block> blocks = isAnswered ? ReadBlocks(look.Out) : std::vector<Block>();
-        isAnswered = blocks.size() >= 3 && blocks[0].size() == sizeof verdict.Checksum;
-        if (isAnswered) {
-            verdict.Tick = look.Asked.Tick;
-            std::memcpy(&verdict.Checksum, blocks[0].data(), sizeof verdict.Checksum);
-            verdict.Snapshot = blocks[1];
-            for (size_t i = 2; i < blocks.size(); ++i)
-                verdict.Results.push_back(common::FromJson<client::BattleResult>(
-                    std::string(reinterpret_cast<const char*>(blocks[i].data()), blocks[i].size())));
-        }
-    } catch (const common::Error& error) {
-        common::SimLog::Exception(error);
-        isAnswered = false;
-    }
-    Stop(look);
-    Count(look);
-    look.Asked.Tell(isAnswered ? &verdict : nullptr);
-    m_hasFailed = false;
+    if (blocks.size() < 3 || blocks[0].size() != sizeof verdict.Checksum) throw common::DataError("no verdict");
+    std::memcpy(&verdict.Checksum, blocks[0].data(), sizeof verdict.Checksum);
+    verdict.Snapshot = std::move(blocks[1]);
+    for (size_t i = 2; i < blocks.size(); ++i)
+        verdict.Results.push_back(common::FromJson<client::BattleResult>(
+            std::string(reinterpret_cast<const char*>(blocks[i].data()), blocks[i].size())));
+    return verdict;
 }
 
-void Referee::Count(const Look& look) {
-    // Microseconds: who hasn't needed him for long has no more than that. Nobody waits for shorter battles.
-    const int64_t lead = look.Asked.What == About::Ticks ? 0 : 30'000'000;
-    int64_t& had = m_looked[size_t(look.Asked.What)];
-    had = std::max(had, std::ranges::max(m_looked) - lead) + ServerClock::Steady() - look.Begun;
-}
-
-void Referee::Stop(Look& look) {
-    if (look.Process != 0) {
-        kill(look.Process, SIGKILL);
-        waitpid(std::exchange(look.Process, 0), nullptr, 0);
+void Referee::Stop() {
+    if (!m_look) return;
+    if (m_look->Process != 0) {
+        kill(m_look->Process, SIGKILL);
+        waitpid(m_look->Process, nullptr, 0);
     }
-    for (int* file : {&look.In, &look.Out})
-        if (*file >= 0) close(std::exchange(*file, -1));
+    for (int file : {m_look->In, m_look->Out})
+        if (file >= 0) close(file);
+    m_turns.Take(m_look->Place, ServerClock::Steady() - m_look->Begun);
+    m_look.reset();
 }
 
 } // namespace tools

@@ -29,8 +29,7 @@ void Pay(Services& services, Account& account, const Order& order) {
     client::BattlePlayerResult& own = results[account.Data.UserId];
     own.TeamId = 99, own.AvatarId = account.Data.AvatarId;
     own.SelfRank = order.Rank, own.KillNum = order.Kills, own.SurviveTime = order.Ms * 30 / 1000;
-    account.Fights += HasFought(results, account.Data.UserId);
-    Settle(services, services.Tables.Modes.front(), account, results);
+    Settle(services, {&services.Tables.Modes.front(), results}, account);
 }
 
 } // namespace

@@ -60,8 +60,8 @@ class HttpService {
 
   private:
     void On(const std::string& method, const std::string& pattern, Access access, Handler handler);
-    // What his reward is used up for waits until the referee has seen the battle, which mostly takes a second: else a
-    // lie brings him what stays his. The game asks again by itself.
+    // What his reward is used up for waits until the referee has seen the battle, mostly a second and at most five:
+    // else a lie brings him what stays his. The game asks again by itself.
     void OnSpend(const char* path, Handler handler);
     struct Route {
         std::string Method, Path;          // or how it begins

@@ -133,8 +133,7 @@ struct Empty {
 
 const std::string Client = "/v1/client/";
 constexpr const char* TooManyNew = "Too many new players come from here just now. Please try again later.";
-constexpr int64_t ShortestChallenge = 30'000; // ms
-constexpr int32_t FirstGuideStep = 100;       // the others follow, in their table's order
+constexpr int32_t FirstGuideStep = 100; // the others follow, in their table's order
 
 // All of it but the name, or nothing: then why not.
 const char* Change(const ServerTables& tables, Profile& profile, const ProfileChange& change) {
@@ -275,7 +274,7 @@ void HttpService::AddAccounts() {
 
 void HttpService::OnSpend(const char* path, Handler handler) {
     On("POST", Client + path, Access::Backend, [this, handler = std::move(handler)](Call& call) {
-        if (m_services.Audits->Hurry(call.User()))
+        if (m_services.Audits->HoldsBack(call.User()))
             return Fail(503, "Your last battle is still being counted. Try again in a moment.", 503);
         BeginDay(m_services, *call.Who);
         return handler(call);
@@ -400,7 +399,7 @@ void HttpService::AddRankings() {
     On("GET", Client + "lobby/ranking/(\\w{1,20})", Access::Backend, [&](Call& call) {
         BeginDay(m_services, *call.Who);
         std::vector<Ranked> best;
-        auto isProved = [this](int32_t user) { return !m_services.Audits->IsWaitingFor(user); };
+        auto isProved = [this](int32_t user) { return !m_services.Audits->IsUnsure(user); };
         for (const Account* account :
              m_services.Rankings.Best(m_services.Accounts, call.Match(1), call.Who->TaskDay, isProved)) {
             const Profile& profile = account->Data;
@@ -412,11 +411,10 @@ void HttpService::AddRankings() {
 }
 
 void HttpService::AddPrizes() {
-    OnSpend("challenge/collection/(\\d{1,9})", [&](Call& call) {
+    On("POST", Client + "challenge/collection/(\\d{1,9})", Access::Backend, [&](Call& call) {
         const auto had = call.Who->Data.Gold;
-        // The server doesn't see them. But nobody has won one so soon after he first came.
-        const bool hasPlayed = m_services.Clock.Now() - call.Who->Since >= ShortestChallenge;
-        WinChallenge(m_services.Tables, call.Who->Data, std::stoi(call.Match(1)), hasPlayed);
+        m_services.Audits->Give(
+            *call.Who, [&](Profile& profile) { WinChallenge(m_services.Tables, profile, std::stoi(call.Match(1))); });
         return Ok(ChallengePrize{int32_t(call.Who->Data.Gold - had)});
     });
     OnSpend("season/level", [&](Call& call) {
@@ -424,8 +422,10 @@ void HttpService::AddPrizes() {
             return Fail(400, "This can't be bought now.");
         return Ok(call.Who->Data);
     });
-    OnSpend("lobby/gift", [&](Call& call) {
-        GivePrize(m_services.Tables, call.Who->Data, std::exchange(call.Who->Data.Gift, 0));
+    On("POST", Client + "lobby/gift", Access::Backend, [&](Call& call) {
+        m_services.Audits->Give(*call.Who, [&](Profile& profile) {
+            GivePrize(m_services.Tables, profile, std::exchange(profile.Gift, 0));
+        });
         return Ok(call.Who->Data);
     });
     OnSpend("task/refresh", [&](Call& call) {

@@ -48,7 +48,6 @@ Account& Accounts::Create(std::string name) {
     data.Season = m_tables.Index;
     data.BuysHeroes = true;
     account->OfflineSince = ServerClock::Unix() + m_clock.Skipped;
-    account->Since = m_clock.Now();
     AddName(*account);
     Touch(data.UserId);
     return *(m_accounts[data.UserId] = std::move(account));

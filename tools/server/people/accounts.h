@@ -123,8 +123,7 @@ struct Account {
     std::vector<int32_t> FriendRequests;   // who has asked him
     std::map<std::string, int32_t> Scores; // of the day, by the ranking
     int32_t PassExp = 0;                   // of all battles
-    int32_t Battles = 0;                   // for which he was settled
-    int32_t Fights = 0;                    // in which he has done something, as the referee knows
+    int32_t Fights = 0;                    // battles in which he has done something
     int32_t BotStrength = 100;             // of the bots that he meets, in hundredths of a level
     int32_t SideStrength = 100;            // the same in battles of two sides; below 100 his own side's are stronger
     int64_t TaskDay = 0;                   // of the tasks that he has
@@ -133,12 +132,9 @@ struct Account {
     std::vector<GivenAnswer> Answers;      // the last ones
     std::string Login, Platform;           // under which its entries stand, if there are any
     bool IsGuest = false;                  // without a name or platform to come back with; known from the logins
-    int64_t Since = 0;                     // by the server's clock; 0: he was there when it began
-    int64_t PaidAt = INT32_MIN;            // the same, for a battle,
-    int64_t PaidAfter = 0;                 // and how long that was after the one before
     size_t Kept = 0;                       // a hash of its text, as it was last written down
     RECORD(Account, 0, Data, AllowFriendRequests, AllowTeamInvitations, FriendRequests, Scores, PassExp, Fights,
-           BotStrength, SideStrength, TaskDay, DaysBack, OfflineSince, Answers, Battles)
+           BotStrength, SideStrength, TaskDay, DaysBack, OfflineSince, Answers)
 };
 
 // The server has seen it; whatever else he has done can be had by his own word.

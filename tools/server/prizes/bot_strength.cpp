@@ -31,20 +31,12 @@ int32_t Level(int32_t strength, int32_t drawn) { return (strength + drawn) / One
 
 // Somebody who does as well as the bots loses more than he wins among many, and meets weaker ones. Of two sides one
 // wins, and so should he every other time.
-static int32_t Change(int32_t strength, int32_t met, bool hasSides, int32_t stars) {
-    constexpr int32_t AmongMany[] = {-30, 0, 20, 50}, OfTwoSides[] = {-75, 0, 0, 75};
-    if (stars == Missed) return 0;
-    const size_t of = size_t(std::clamp(stars, 0, 3));
-    const int32_t change = hasSides ? OfTwoSides[of] : AmongMany[of];
-    return change > 0 && met < strength ? 0 : change; // no wonder, against weaker ones than his
-}
-void Correct(Account& account, int32_t met, bool hasSides, int32_t stars, int32_t told) {
-    int32_t& strength = hasSides ? account.SideStrength : account.BotStrength;
-    const int32_t change = Change(strength, met, hasSides, stars) - Change(strength, met, hasSides, told);
-    strength = std::clamp(strength + change, hasSides ? MostHelped : Weakest, Strongest);
-}
 void Follow(Account& account, int32_t met, bool hasSides, int32_t stars) {
-    Correct(account, met, hasSides, stars, Missed);
+    constexpr int32_t AmongMany[] = {-30, 0, 20, 50}, OfTwoSides[] = {-75, 0, 0, 75};
+    int32_t& strength = hasSides ? account.SideStrength : account.BotStrength;
+    const int32_t change = (hasSides ? OfTwoSides : AmongMany)[stars];
+    if (change > 0 && met < strength) return; // no wonder, against weaker ones than his
+    strength = std::clamp(strength + change, hasSides ? MostHelped : Weakest, Strongest);
 }
 
 } // namespace tools::BotStrength

@@ -14,11 +14,8 @@ constexpr int32_t OneLevel = 100;
 int32_t Between(const std::vector<const Account*>& people, bool hasSides);
 // Of a side's bots, by what suits its own people and those whom they meet.
 int32_t OfSide(int32_t own, int32_t others);
-std::string Weights(int32_t strength);          // level, weight, …
-int32_t Level(int32_t strength, int32_t drawn); // of one bot, who has drawn 0 to 99
-// After a battle with these stars; Missed: he wasn't really there, and nothing changes.
-constexpr int32_t Missed = -1;
-void Follow(Account& account, int32_t met, bool hasSides, int32_t stars);
-void Correct(Account& account, int32_t met, bool hasSides, int32_t stars, int32_t told); // which counted until now
+std::string Weights(int32_t strength);                                    // level, weight, …
+int32_t Level(int32_t strength, int32_t drawn);                           // of one bot, who has drawn 0 to 99
+void Follow(Account& account, int32_t met, bool hasSides, int32_t stars); // after a battle with these
 
 } // namespace tools::BotStrength

@@ -140,10 +140,9 @@ void AddStars(const ServerTables& tables, Profile& profile, int32_t stars) {
     add(profile.SeasonStars, tables.SeasonMilestonesList, "SeasonStars");
 }
 
-void BeginDay(const Services& services, Account& account) { BeginDay(services, account, services.Clock.Now()); }
-void BeginDay(const Services& services, Account& account, int64_t at) {
+void BeginDay(const Services& services, Account& account) {
     constexpr int64_t Hour = 3'600'000;
-    const int64_t now = ServerClock::Unix() + services.Clock.Skipped + at - services.Clock.Now();
+    const int64_t now = ServerClock::Unix() + services.Clock.Skipped;
     const int64_t day = (now - services.Tables.DailyRefreshHour * Hour) / (24 * Hour);
     const int64_t before = std::exchange(account.TaskDay, day);
     if (account.Data.Result.TaskList.size() != services.Tables.Tasks.size()) // there are others now
@@ -197,12 +196,12 @@ std::vector<OwnedItem> OpenChest(Services& services, Profile& profile, int32_t c
     return items;
 }
 
-void WinChallenge(const ServerTables& tables, Profile& profile, int32_t level, bool isPaid) {
+void WinChallenge(const ServerTables& tables, Profile& profile, int32_t level) {
     std::vector<int32_t>& done = profile.Challenges;
     if (std::ranges::count(done, level) > 0 || done.size() >= 100) return;
     done.push_back(level);
     auto row = std::ranges::find(tables.Challenges, level, &ChallengeRow::LevelID);
-    if (row != tables.Challenges.end() && isPaid && done.size() == 1) GiveAll(tables, profile, row->Reward);
+    if (row != tables.Challenges.end() && done.size() == 1) GiveAll(tables, profile, row->Reward);
 }
 
 const char* RaiseLevel(const ServerTables& tables, Profile& profile, int32_t to) {

@@ -27,11 +27,9 @@ bool BuySeasonLevels(const ServerTables& tables, Profile& profile, int32_t upTo)
 
 // Tasks begin anew, what is sold by the day is there again, and a present waits for who came back.
 void BeginDay(const Services& services, Account& account);
-void BeginDay(const Services& services, Account& account, int64_t at); // this moment of the server's clock
 // What its table says, and with luck another chest.
 std::vector<OwnedItem> OpenChest(Services& services, Profile& profile, int32_t chestId);
-// The first one pays, if he can have played it.
-void WinChallenge(const ServerTables& tables, Profile& profile, int32_t level, bool isPaid);
+void WinChallenge(const ServerTables& tables, Profile& profile, int32_t level);   // the first one pays
 const char* RaiseLevel(const ServerTables& tables, Profile& profile, int32_t to); // why not; null: it is done
 // One of the store's: "Chest", 1. False: he can't have it, or can't pay.
 bool Buy(const ServerTables& tables, Profile& profile, std::string_view kind, int32_t id);

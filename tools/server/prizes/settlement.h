@@ -4,11 +4,17 @@
 
 namespace tools {
 
-// What it brings him.
-client::SettlePlayerPacket Reward(const Services& services, const Fight& fight, Account& account);
+// A battle as it counts for a player.
+struct Fight {
+    const GameMode* Mode = nullptr;
+    Results Counted = {};
+    int32_t Met = INT32_MAX; // how strong its bots were, see BotStrength
+};
 
-// Gives a player what a battle has brought him, and tells it.
-client::SettlePlayerPacket Settle(Services& services, const GameMode& mode, Account& account, const Results& results);
+// Gives a player all that it has brought him, and tells it.
+client::SettlePlayerPacket Settle(Services& services, const Fight& fight, Account& account);
+// The same for a copy, of which nobody else hears.
+client::SettlePlayerPacket Reward(const Services& services, const Fight& fight, Account& account);
 
 // What battles and new days bring is as in the other one; all else he has chosen himself.
 void TakeWon(Services& services, Account& account, Account from);
