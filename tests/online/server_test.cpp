@@ -2,6 +2,7 @@
 #include <httplib.h>
 
 #include <atomic>
+#include <deque>
 #include <filesystem>
 #include <fstream>
 #include <set>
@@ -30,46 +31,41 @@ using namespace tools;
 namespace tests {
 namespace {
 
-// The teams of each ticket's people: "0 0,1" are two tickets, the second one's people in two teams.
-std::string Deal(int teamSize, int count, bool hasSides, std::vector<int> sizes) {
+// The team of each ticket's people; "-": there is no room for them.
+std::string Deal(int teamSize, int count, bool hasSides, const std::vector<int>& sizes) {
     GameMode mode;
     mode.TeamSize = teamSize;
     mode.PlayerCount = count;
     mode.ModuleType = hasSides ? "Fruit" : "";
-    std::vector<std::vector<MatchPlayer>> tickets;
-    int64_t id = 0;
-    for (int size : sizes)
-        for (auto& ticket = tickets.emplace_back(); size > 0; --size) ticket.push_back({++id, {}});
-    std::vector<Seat> seats = DealSeats(mode, tickets);
+    BattleGroup group(mode);
+    std::deque<Ticket> tickets;
+    std::vector<bool> areIn;
+    for (int64_t id = 0; const int size : sizes) {
+        tickets.emplace_back();
+        for (int i = 0; i < size; ++i) tickets.back().Players.push_back({++id, {}});
+        areIn.push_back(group.Add(tickets.back()));
+    }
+    const std::vector<Seat> seats = group.Deal();
     std::map<int, int> filled;
     for (const Seat& seat : seats) ++filled[seat.Team];
     for (auto [team, players] : filled) EXPECT_EQ(players, teamSize) << team;
     std::string text;
-    for (const auto& ticket : tickets) {
+    for (size_t i = 0; i < tickets.size(); ++i) {
         std::set<int> teams;
-        for (const MatchPlayer& player : ticket)
+        for (const MatchPlayer& player : tickets[i].Players)
             for (const Seat& seat : seats)
                 if (seat.User == player.Id) teams.insert(seat.Team);
-        text += text.empty() ? "" : " ";
-        for (int team : teams) text += (team == *teams.begin() ? "" : ",") + std::to_string(team);
+        EXPECT_EQ(teams.size(), areIn[i]);
+        text += (i > 0 ? " " : "") + (areIn[i] ? std::to_string(*teams.begin()) : "-");
     }
     return text;
 }
 
 TEST(Matchmaker, KeepsFriendsTogether) {
     EXPECT_EQ(Deal(1, 4, false, {1, 1}), "0 1");
-    EXPECT_EQ(Deal(3, 6, false, {1, 3, 2}), "1 0 1");   // who is alone fills up
-    EXPECT_EQ(Deal(5, 10, true, {3, 1, 2}), "0 1 1");   // as many people on both sides
-    EXPECT_EQ(Deal(3, 6, false, {2, 2, 2}), "0 1 0,1"); // no other way
-
-    GameMode mode;
-    mode.TeamSize = 3, mode.PlayerCount = 6;
-    BattleGroup group(mode);
-    Ticket pair, single;
-    pair.Players.resize(2), single.Players.resize(1);
-    for (const bool hasRoom : {true, true, false})
-        EXPECT_EQ(group.Add(pair), hasRoom) << "else some wait for the next one";
-    EXPECT_TRUE(group.Add(single));
+    EXPECT_EQ(Deal(3, 6, false, {1, 3, 2}), "1 0 1");      // who is alone fills up
+    EXPECT_EQ(Deal(5, 10, true, {3, 1, 2}), "0 1 1");      // as many people on both sides
+    EXPECT_EQ(Deal(3, 6, false, {2, 2, 2, 1}), "0 1 - 0"); // else some wait for the next battle
 }
 
 TEST(SignIn, WrongPasswordsOfOthersKeepNobodyOut) {

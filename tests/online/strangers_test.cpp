@@ -262,30 +262,6 @@ TEST(StrangersOfAServer, ThatIsToldToEndArePaid) {
     std::filesystem::remove_all(folder);
 }
 
-// Whoever searches and never comes spoils one battle, and no more until he has played.
-TEST_F(Strangers, WhoDidntComeMeetsOnlyHisLike) {
-    Stranger ann(Server), eve(Server);
-    auto search = [&](bool eveComes) {
-        Server.Admin(R"({"Act": "end"})");
-        for (Stranger* each : {&ann, &eve}) each->Search(4990);
-        Server.Admin(R"({"Act": "fill"})");
-        for (Stranger* each : {&ann, &eve}) {
-            each->Until([] { return false; }, 50); // the last words of the battle before
-            each->Room = {}, each->Slot = -1, each->Tick = 1;
-        }
-        EXPECT_TRUE(ann.Follow() && eve.Until([&] { return eve.IsFound(); }) && (!eveComes || eve.Follow()));
-        Server.Admin(R"({"Act": "start"})");
-        EXPECT_TRUE(ann.Until([&] { return ann.Room.State == MatchRoomState::Playing; }));
-        return std::ranges::count(ann.Room.Players, eve.Id, &MatchPlayerPacket::Id) > 0;
-    };
-    EXPECT_FALSE(search(false)) << "a bot has her place";
-    EXPECT_FALSE(search(true));
-    EXPECT_NE(eve.Room.RoomId, ann.Room.RoomId);
-    EXPECT_TRUE(search(true)) << "she has played meanwhile";
-    eve.Search(4990);
-    EXPECT_FALSE(search(true)) << "she has run away from the last one";
-}
-
 // The server has forgotten the battle's first ticks: it still knows who is wrong, and what a latecomer needs.
 class StrangersInLongBattles : public Strangers {
   protected:
@@ -333,10 +309,12 @@ TEST_F(Strangers, WhoComesBackToAnEmptyBattleNeedsNoOldTicks) {
     EXPECT_TRUE(ann.Until([&] { return HasWholeSnapshot(ann); }));
 }
 
-int Dial(int port) {
-    sockaddr_in to{};
+int Dial(int port, const char* from = "127.0.0.1") {
+    sockaddr_in own{}, to{};
+    own.sin_family = AF_INET, inet_pton(AF_INET, from, &own.sin_addr);
     to.sin_family = AF_INET, to.sin_port = htons(uint16_t(port)), to.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
     const int caller = socket(AF_INET, SOCK_STREAM, 0);
+    EXPECT_EQ(bind(caller, reinterpret_cast<sockaddr*>(&own), sizeof own), 0);
     EXPECT_EQ(connect(caller, reinterpret_cast<sockaddr*>(&to), sizeof to), 0);
     return caller;
 }
@@ -372,10 +350,8 @@ TEST_F(Strangers, SlowAndKeylessCallersHoldNobodyUp) {
     for (int caller : slow) close(caller);
 }
 
-// They take all connections, and all of them wait for answers, each for himself or all as one player. The server is a
-// process of its own, which may have few.
-struct StrangersWhoWait : testing::TestWithParam<const char*> {};
-TEST_P(StrangersWhoWait, LeaveAConnectionToOthers) {
+// They take all connections, and all of them wait for answers. The server is a process of its own, which may have few.
+TEST(StrangersWhoWait, LeaveAConnectionToOthers) {
     int told[2];
     ASSERT_EQ(pipe(told), 0);
     const pid_t server = fork();
@@ -384,30 +360,28 @@ TEST_P(StrangersWhoWait, LeaveAConnectionToOthers) {
         const rlimit few{400, 400};
         setrlimit(RLIMIT_NOFILE, &few);
         auto quick = [](tools::HttpRequest& request) {
-            if (request.Path == "/player") request.Whose = "Ann";
             return request.Path == "/quick" ? std::optional(tools::HttpAnswer()) : std::nullopt;
         };
         auto never = [](const tools::HttpRequest&) { return pause(), tools::HttpAnswer(); };
         tools::HttpDoor door(1, quick, never, [](const tools::HttpRequest&, size_t) {});
-        const int port = door.Bind("127.0.0.1", 0, true) ? door.Port() : 0;
+        const int port = door.Bind("127.0.0.1", 0) ? door.Port() : 0;
         door.Start();
         if (write(told[1], &port, sizeof port) == sizeof port) pause();
         _exit(0);
     }
     int port = 0;
     EXPECT_EQ(read(told[0], &port, sizeof port), ssize_t(sizeof port));
-    std::vector<int> callers;
-    auto ask = [&](const std::string& path, int from) {
-        const std::string text =
-            "GET " + path + " HTTP/1.1\r\nHost: here\r\nX-Forwarded-For: 1.1.1." + std::to_string(from) + "\r\n\r\n";
-        callers.push_back(Dial(port));
-        EXPECT_EQ(send(callers.back(), text.data(), text.size(), MSG_NOSIGNAL), ssize_t(text.size()));
+    auto ask = [&](const std::string& path, const char* from) {
+        const std::string text = "GET " + path + " HTTP/1.1\r\nHost: here\r\n\r\n";
+        const int caller = Dial(port, from);
+        EXPECT_EQ(send(caller, text.data(), text.size(), MSG_NOSIGNAL), ssize_t(text.size()));
+        return caller;
     };
-    for (int i = 0; i < 300; ++i) ask(GetParam(), i % 100);
+    std::vector<int> callers;
+    for (int i = 0; i < 300; ++i) callers.push_back(ask("/slow", "127.0.0.2"));
     std::this_thread::sleep_for(std::chrono::milliseconds(500));
     for (int i = 0; i < 20; ++i) {
-        ask(GetParam(), 100 + i);
-        ask("/quick", 200);
+        callers.push_back(ask("/quick", "127.0.0.1"));
         char answer[13] = {};
         EXPECT_EQ(recv(callers.back(), answer, 12, MSG_WAITALL), 12);
         EXPECT_STREQ(answer, "HTTP/1.1 200");
@@ -418,14 +392,11 @@ TEST_P(StrangersWhoWait, LeaveAConnectionToOthers) {
     for (int each : told) close(each);
 }
 
-INSTANTIATE_TEST_SUITE_P(, StrangersWhoWait, testing::Values("/slow", "/player"),
-                         [](const auto& info) { return std::string(info.param + 1); });
-
-// More requests come from one address than the server answers at a time, and each takes long.
+// Many requests come from one address, and each takes long.
 TEST(StrangersAtOneAddress, HoldUpOnlyThemselves) {
     tools::GameServer server({.IsBehindProxy = true, .IsFreeHere = false});
     server.Start();
-    server.Admin(R"({"On": "/analytics", "Do": "silence", "Times": 0})");
+    server.Admin(R"({"On": "/analytics", "Do": "delay", "Ms": 500, "Times": 0})");
     auto ask = [&](const char* from, const std::string& what) {
         const int caller = Dial(server.Port());
         const std::string text =
@@ -434,11 +405,12 @@ TEST(StrangersAtOneAddress, HoldUpOnlyThemselves) {
         return caller;
     };
     std::vector<int> callers;
-    for (int i = 0; i < 150; ++i) callers.push_back(ask("2.2.2.2", "POST /analytics"));
-    std::this_thread::sleep_for(std::chrono::milliseconds(500));
+    for (int i = 0; i < 500; ++i) callers.push_back(ask("2.2.2.2", "POST /analytics"));
+    const int last = callers.back();
     callers.push_back(ask("1.1.1.1", "POST /auth/anonymous"));
-    pollfd answer{callers.back(), POLLIN, 0};
-    EXPECT_EQ(poll(&answer, 1, 20'000), 1);
+    pollfd answers[] = {{callers.back(), POLLIN, 0}, {last, POLLIN, 0}};
+    EXPECT_GE(poll(answers, 2, 20'000), 1);
+    EXPECT_TRUE(answers[0].revents && !answers[1].revents) << "he hasn't waited for them";
     for (int caller : callers) close(caller);
 }
 
@@ -468,11 +440,11 @@ TEST_F(Strangers, ManyWithLittleToSayFloodNobody) {
     const std::string words = common::ToJson(ChatContent::Create(ChatContentType::Text, std::string(960, 'a')));
     honest.Received = 0;
     for (auto& each : others)
-        for (int i = 0; i < 2; ++i)
+        for (int i = 0; i < 10; ++i)
             each->Send(LobbyPacketType::OpChat, ChatReqPacket{ChatMsgChannel::Private, honest.Id, words});
     honest.Until([] { return false; }, 1000);
-    EXPECT_GT(honest.Received, 3000u);
-    EXPECT_LT(honest.Received, 20'000u) << "60 messages were sent";
+    EXPECT_GT(honest.Received, 90'000u);
+    EXPECT_LT(honest.Received, 150'000u) << "300 messages were sent";
 }
 
 // What ten say to all others goes out once for each of these.
@@ -484,54 +456,27 @@ TEST_F(Strangers, TheWorldsChatFitsTheWires) {
     }
     for (auto& each : all) each->Received = 0;
     const std::string words(500, 'a');
-    for (int i = 0; i < 20; ++i)
+    for (int i = 0; i < 120; ++i)
         all[size_t(i % 10)]->Send(LobbyPacketType::OpChat, ChatReqPacket{ChatMsgChannel::PublicWorld, 0, words});
     size_t received = 0;
     for (int turn = 0; turn < 5; ++turn)
         for (auto& each : all) each->Until([] { return false; }, 1);
     for (auto& each : all) received += each->Received;
-    EXPECT_GT(received, 70'000u);
-    EXPECT_LT(received, 750'000u) << "all would be one and a half million bytes";
+    EXPECT_GT(received, 1'000'000u);
+    EXPECT_LT(received, 5'000'000u) << "all would be nine million bytes";
 }
 
-// Somebody has many guests, who all talk at once.
-TEST_F(Strangers, ACrowdOfGuestsTalksNobodyDown) {
-    std::vector<std::unique_ptr<Stranger>> crowd;
-    for (int i = 0; i < 60; ++i) {
-        crowd.push_back(std::make_unique<Stranger>(Server, "127.0.0.2"));
-        ASSERT_TRUE(crowd.back()->Connect(Stranger::Teams));
-    }
-    Stranger honest(Server);
-    ASSERT_TRUE(honest.Connect(Stranger::Teams));
-    auto say = [](Stranger& who, const std::string& words) {
-        who.Send(LobbyPacketType::OpChat, ChatReqPacket{ChatMsgChannel::PublicWorld, 0, words});
-    };
-    for (auto& each : crowd) say(*each, "Buy!");
-    ASSERT_TRUE(honest.Until([&] { return !honest.Told.empty(); }));
-    say(honest, "Ahoy");
-    std::optional<std::byte> answer;
-    EXPECT_TRUE(honest.Until([&, next = size_t(0)]() mutable {
-        say(*crowd[next++ % crowd.size()], "Buy!"); // they don't stop
-        for (const engine::Bytes& told : honest.Told)
-            if (told[0] == std::byte(LobbyPacketType::OpChat)) answer = told[1];
-        return answer.has_value();
-    }));
-    EXPECT_EQ(answer, std::byte(ChatRetCode::Success));
-}
-
-// Once all places are taken, somebody goes where most are.
+// Whoever has many guests takes half of the places.
 TEST(StrangersInASmallServer, LeavePlacesToOthers) {
-    tools::GameServer server({.People = 8});
+    tools::GameServer server({.People = 102});
     server.Start();
     std::vector<std::unique_ptr<Stranger>> crowd;
-    for (int i = 0; i < 10; ++i) {
-        crowd.push_back(std::make_unique<Stranger>(server, "127.0.0.2"));
-        EXPECT_EQ(crowd.back()->Connect(Stranger::Matches), i < 8);
-    }
-    for (const char* address : {"127.0.0.3", "127.0.0.4", "127.0.0.5"}) {
-        crowd.push_back(std::make_unique<Stranger>(server, address));
-        EXPECT_TRUE(crowd.back()->Connect(Stranger::Matches));
-    }
+    auto comes = [&](const char* from) {
+        return crowd.emplace_back(std::make_unique<Stranger>(server, from))->Connect(Stranger::Matches);
+    };
+    for (int i = 0; i < 100; ++i) ASSERT_TRUE(comes("127.0.0.2")) << i;
+    EXPECT_FALSE(comes("127.0.0.2"));
+    EXPECT_TRUE(comes("127.0.0.3"));
 }
 
 // What he was last told of that kind.
@@ -586,6 +531,99 @@ TEST_F(Strangers, TeamsThatAlwaysChangeFillNobodysLine) {
     for (auto& each : crowd) received += each->Received;
     EXPECT_EQ(hears, 4) << "who says little is heard in time";
     EXPECT_LT(received, 4'000'000u) << "all would be ten million bytes";
+}
+
+// A hundred people come, two a second, and six of ten share six addresses, as those of a phone network do.
+TEST(StrangersAtOneAddress, MeetAsManyAsAnybody) {
+    tools::GameServer server({.StartAfter = 600'000});
+    server.Start();
+    std::vector<std::unique_ptr<Stranger>> people;
+    for (int i = 0; i < 100; ++i) {
+        const std::string from = "127.0.0." + std::to_string(i % 10 < 6 ? 2 + i % 10 : 10 + i);
+        ASSERT_TRUE(people.emplace_back(std::make_unique<Stranger>(server, from))->Connect(Stranger::Teams));
+    }
+    for (size_t i = 0; i < 120; ++i) {
+        if (i < 100) people[i]->Search(1);
+        server.Admin(R"({"Act": "skip", "Ms": 500})");
+        people[0]->Until([] { return false; }, 15); // the server has a turn meanwhile
+        EXPECT_TRUE(i < 21 || people[i - 21]->IsFound()) << "he has waited for more than ten seconds";
+    }
+    int met = 0;
+    const std::string state = server.State();
+    const auto document = common::JsonDocument::Parse(state, "state");
+    for (const auto& room : *document.Root().Find("MatchRooms")) {
+        int here = 0;
+        for (const auto& player : *room.Find("Room")->Find("Players")) here += !player.Find("Art")->AsBool();
+        met += here * (here - 1);
+    }
+    EXPECT_GT(met / 100, 17) << "others, on average";
+}
+
+// Forty-eight pupils with new accounts want to be friends, make teams of three and fight, all at the same moment.
+TEST(StrangersAtOneAddress, PlayLikeAClass) {
+    constexpr size_t Count = 48;
+    tools::GameServer server({.BotsFrom = 300'000, .FillAfter = 600'000, .StartAfter = 600'000});
+    server.Start();
+    std::vector<std::unique_ptr<Stranger>> pupils;
+    for (size_t i = 0; i < Count; ++i)
+        ASSERT_TRUE(pupils.emplace_back(std::make_unique<Stranger>(server, "127.0.0.5"))->Connect(Stranger::Teams));
+    auto all = [&](const char* what, const std::function<bool(size_t)>& test) {
+        const bool isDone = pupils[0]->Until(
+            [&] {
+                for (auto& each : pupils) each->Serve();
+                for (size_t i = 0; i < Count; ++i)
+                    if (!test(i)) return false;
+                return true;
+            },
+            10'000);
+        EXPECT_TRUE(isDone) << what;
+        return isDone;
+    };
+    auto told = [&](size_t who, LobbyPacketType type) {
+        return std::ranges::count(pupils[who]->Told, std::byte(type),
+                                  [](const engine::Bytes& each) { return each[0]; });
+    };
+    const std::string request = common::ToJson(ChatContent::Create(ChatContentType::FriendApply, ""));
+    for (size_t i = 0; i < Count; ++i)
+        for (const size_t other : {size_t(0), i + 1, i + 2, i + 3}) // the first one is asked by all
+            if (other % Count != i)
+                pupils[i]->Send(LobbyPacketType::OpChat,
+                                ChatReqPacket{ChatMsgChannel::Private, pupils[other % Count]->Id, request});
+    ASSERT_TRUE(all("friends", [&](size_t i) { return told(i, LobbyPacketType::ChatMsg) >= (i == 0 ? 47 : 3); }));
+
+    auto room = [&](size_t i) { return Last(*pupils[i], LobbyPacketType::UpdateRoom, LobbyRoomPacket()); };
+    auto join = [&](size_t who, int32_t id) {
+        pupils[who]->Send(LobbyPacketType::OpJoinRoom, Lobby::JoinRoomReqPacket{id, "", 1});
+        pupils[who]->Send(LobbyPacketType::OpUpdatePlayer, UpdatePlayerReqPacket{LobbyPlayerState::Ready, 0, 0, ""});
+    };
+    for (size_t host = 0; host < Count; host += 3) join(host, MakeTeam(*pupils[host], false));
+    ASSERT_TRUE(all("teams", [&](size_t i) { return i % 3 != 0 || room(i).Id != 0; }));
+    for (size_t i = 0; i < Count; ++i) {
+        const size_t host = i - i % 3;
+        if (i == host) continue;
+        const std::string id = std::to_string(room(host).Id);
+        const std::string invitation = common::ToJson(ChatContent::Create(ChatContentType::Invite, id));
+        pupils[host]->Send(LobbyPacketType::OpChat, ChatReqPacket{ChatMsgChannel::Private, pupils[i]->Id, invitation});
+        join(i, room(host).Id);
+    }
+    ASSERT_TRUE(all("members", [&](size_t i) {
+        return room(i).Players.size() == 3 && told(i, LobbyPacketType::OpUpdatePlayer) > 0;
+    }));
+    for (size_t host = 0; host < Count; host += 3)
+        pupils[host]->Send(LobbyPacketType::OpUpdateRoom, UpdateRoomReqPacket{LobbyRoomState::Matching, false, 0, ""});
+    ASSERT_TRUE(all("search", [&](size_t i) { return room(i).State == LobbyRoomState::Matching; }));
+    for (size_t host = 0; host < Count; host += 3) {
+        std::string people;
+        for (size_t i = host; i < host + 3; ++i)
+            people += (i == host ? "{\"id\":" : ",{\"id\":") + std::to_string(pupils[i]->Id) + "}";
+        pupils[host]->Post("/match/ticket/create",
+                           R"({"QueueName":"battle_royale_team","Players":[)" + people + R"(],"Param":{"version":1}})");
+    }
+    server.Admin(R"({"Act": "fill"})");
+    ASSERT_TRUE(all("battles", [&](size_t i) { return room(i).State == LobbyRoomState::Playing; }));
+    for (auto& each : pupils) ASSERT_TRUE(each->Connect(Stranger::Matches));
+    for (auto& each : pupils) each->Send(MatchPacketType::JoinRoom, Match::JoinRoomReqPacket());
+    EXPECT_TRUE(all("fight", [&](size_t i) { return pupils[i]->Room.Seed != 0; }));
 }
 
 // One of them leaves as the search begins, and the host's game says nothing of the battle that is found.
@@ -686,7 +724,7 @@ TEST_F(Strangers, EnterNoPrivateTeam) {
 
     Stranger guesser(Server, "127.0.0.6");
     ASSERT_TRUE(guesser.Connect(Stranger::Teams));
-    for (int i = 1; i <= 12; ++i) EXPECT_EQ(enter(guesser, i), Lobby::JoinRoomRetCode::RoomNotFound);
+    for (int i = 1; i <= 22; ++i) EXPECT_EQ(enter(guesser, i), Lobby::JoinRoomRetCode::RoomNotFound);
     EXPECT_EQ(enter(guesser), Lobby::JoinRoomRetCode::RoomNotFound) << "he has guessed too often";
 }
 
@@ -707,24 +745,6 @@ TEST_F(Strangers, InviteNobodyWhoDoesntWantIt) {
                                      std::string(R"({"contentType":0,"contentType":3,"contentValue":"123456"})"),
                                      std::string(R"({"ContentType":0,"contentType":3,"contentValue":"123456"})")})
         EXPECT_FALSE(invite(words)) << words;
-}
-
-TEST_F(Strangers, WhoIsSentAwayStaysOut) {
-    Stranger evil(Server, "127.0.0.5"), neighbour(Server, "127.0.0.5");
-    ASSERT_TRUE(evil.Connect(Stranger::Teams) && neighbour.Connect(Stranger::Teams));
-    EXPECT_NE(Server.State().find("\"127.0.0.5\": 2"), std::string::npos);
-    auto act = [&](const char* what, const std::string& who) {
-        Server.Admin(std::string(R"({"Act": ")") + what + R"(", "Who": ")" + who + "\"}");
-    };
-    act("ban", std::to_string(evil.Id));
-    EXPECT_TRUE(evil.Until([&] { return evil.Peer == 0; }));
-    EXPECT_FALSE(evil.Connect(Stranger::Matches));
-    EXPECT_NE(evil.Post("/v1/client/lobby/profile", "{}").find("can't play"), std::string::npos);
-    EXPECT_TRUE(neighbour.Connect(Stranger::Matches));
-    act("ban", "127.0.0.5");
-    EXPECT_FALSE(neighbour.Connect(Stranger::Teams));
-    act("pardon", "127.0.0.5");
-    EXPECT_TRUE(neighbour.Connect(Stranger::Teams));
 }
 
 TEST_F(Strangers, ASquadIsItsLeaders) {

@@ -23,7 +23,7 @@ Services::Services(ServerOptions options, ServerTables tables)
       Audits(std::make_shared<tools::Audits>()) {}
 bool Services::HasReferee() const { return Referee->IsThere(); }
 void Services::Reset() {
-    Faults.Rules.clear(), Banned.clear();
+    Faults.Rules.clear();
     Analytics.clear(), Completions.clear(), NextSettlement.clear();
     Matches->Clear();
     std::vector<int32_t> users;
@@ -37,7 +37,6 @@ int64_t Services::Note() {
 bool Services::IsKept(int64_t change) const { return !Kept || Kept->IsKept(change); }
 void Services::Forget(int32_t user) {
     Tickets->Leave(user);
-    Tickets->Played(user);
     Teams->Forget(user);
     Matches->Drop(user);
     Accounts.Remove(user);
@@ -75,26 +74,25 @@ struct GameServer::Parts {
         Shared.Tickets = std::make_shared<Matchmaking>(Shared);
     }
     void Do(const std::function<void()>& work) { Loop.joinable() ? Shared.Errands.Leave(work) : work(); }
+    // Whatever fails in one part of a turn, the others go on.
+    static void Try(const auto& part) {
+        try {
+            part();
+        } catch (const std::exception& error) {
+            common::SimLog::Exception(error);
+        }
+    }
     void Run() {
         while (!Ends) {
-            int64_t pause = 10'000; // microseconds
-            try {
-                Echo->Serve();
-                Shared.Teams->Serve();
-                Shared.Matches->Serve();
-                Shared.Teams->Advance();
-                Shared.Tickets->Advance();
-                Shared.Matches->Advance();
-                Shared.Referee->Advance();
-                if (Shared.Matches->Count() > 0) pause = Shared.Matches->Pause();
-                Shared.ForgetGuests();
-                Shared.Note();
-            } catch (const std::exception& error) {
-                common::SimLog::Exception(error);
-            }
-            Shared.Errands.DoUntil(ServerClock::Steady() + pause);
+            Try([this] { Echo->Serve(), Shared.Teams->Serve(); });
+            Try([this] { Shared.Matches->Serve(); });
+            Try([this] { Shared.Teams->Advance(), Shared.Tickets->Advance(); });
+            Try([this] { Shared.Matches->Advance(); });
+            Try([this] { Shared.Referee->Advance(); });
+            Try([this] { Shared.ForgetGuests(), Shared.Note(); });
+            Shared.Errands.DoUntil(ServerClock::Steady() + Shared.Matches->Pause());
         }
-        for (const auto& room : Shared.Matches->All()) room->PayAll();
+        for (const auto& room : Shared.Matches->All()) Try([&room] { room->PayAll(); });
     }
 };
 

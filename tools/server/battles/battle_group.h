@@ -1,4 +1,5 @@
 #pragma once
+#include <algorithm>
 #include <cstdint>
 #include <memory>
 #include <string>
@@ -12,18 +13,13 @@ namespace tools {
 
 // Somebody who searches for a battle, or friends who do so together.
 struct Ticket {
-    int32_t Owner = 0;
     std::vector<client::MatchPlayer> Players;
-    std::string Queue;
-    int32_t Version = 0;
+    const GameMode* Mode = nullptr;
+    int32_t Version = 0;     // of the game
     bool IsComplete = false; // waits for nobody else
-    bool IsDoubtful = false; // half of them, or the host, didn't come to their last battle
     int64_t Created = 0, Ended = 0;
     client::MatchTicketState State = client::MatchTicketState::Matching;
-    std::shared_ptr<WaitingTicket> Told; // meanwhile
-    int32_t Port = 0;
-    int64_t Number = 0; // who came first
-    bool Has(int64_t user) const;
+    std::shared_ptr<WaitingTicket> Told = {}; // meanwhile
 };
 
 // A place in a battle: who takes it, and in which team.
@@ -32,24 +28,26 @@ struct Seat {
     int32_t Team = 0;
     std::string CustomData;
 };
-// Deals people into a battle's teams. Those of one ticket stay together, in one team or in neighbouring ones of the
-// same side; whoever comes alone fills up, then bots do.
-std::vector<Seat> DealSeats(const GameMode& mode, const std::vector<std::vector<client::MatchPlayer>>& tickets);
 
-// Tickets that could make a battle.
+// Who could make a battle. Friends stay in one team; whoever comes alone fills up, then bots do.
 class BattleGroup {
   public:
-    explicit BattleGroup(const GameMode& mode) : m_mode(mode) {}
-    bool Add(Ticket& ticket); // false: there is no room for all of them
-    const std::vector<Ticket*>& Tickets() const { return m_tickets; }
-    int People() const { return m_people; }
-    bool IsFull() const { return m_people == m_mode.People(); }
-    int64_t Oldest() const; // when its first ticket was made; none: never
+    explicit BattleGroup(const GameMode& mode)
+        : m_mode(mode), m_used(size_t(std::max(1, mode.People() / mode.TeamSize)), 0) {}
+    bool Add(Ticket& ticket);                                         // false: there is no room for all of them
+    const std::vector<Ticket*>& Tickets() const { return m_tickets; } // in the order in which they were added
+    int People() const { return int(m_seats.size() + m_others.size()); }
+    int Places() const { return int(m_used.size()) * m_mode.TeamSize; }
+    std::vector<Seat> Deal(); // once
 
   private:
+    int FindTeam(int people) const; // with room for all of them; -1: none
+    void Sit(const client::MatchPlayer& player, int team);
     const GameMode& m_mode;
-    int m_people = 0;
+    std::vector<int> m_used; // places, by team
     std::vector<Ticket*> m_tickets;
+    std::vector<Seat> m_seats; // of friends
+    std::vector<const client::MatchPlayer*> m_others;
 };
 
 } // namespace tools

@@ -18,7 +18,6 @@ using lockstep::SessionMessage;
 namespace {
 
 constexpr int64_t DoubtsAgain = 10'000; // ms
-constexpr int64_t Lingers = 300'000;    // who is still in a battle that is over
 constexpr int64_t TellPause = 500'000;  // microseconds between two lists of who is here: some come and go all the time,
 constexpr int64_t TellByte = 5;         // and more when they are long
 
@@ -130,9 +129,6 @@ bool MatchRoom::HasPlace(int32_t user) const {
 int MatchRoom::Present() const {
     return int(std::ranges::count_if(m_members, [](const auto& entry) { return entry.second.Number >= 0; }));
 }
-int MatchRoom::Came() const {
-    return int(std::ranges::count_if(m_members, [](const auto& entry) { return entry.second.Came; }));
-}
 std::set<std::string> MatchRoom::Addresses() const {
     std::set<std::string> addresses;
     for (const auto& [user, member] : m_members)
@@ -196,27 +192,7 @@ void MatchRoom::OnClosed(int32_t user) {
 void MatchRoom::OnSession(int32_t user, const GameEventPacket& packet) {
     Member& member = m_members[user];
     if (member.Number < 0 || member.Left) return; // overtakes the room's own packets, or goes on talking
-    // A game says what its player does once for each tick. Many ticks at once take long to read, and other messages are
-    // seldom. Only without a referee players send each other states.
-    constexpr size_t OneTick = 24; // bytes
-    const auto code = SessionMessage(packet.EventCode);
-    const bool isShort = code == SessionMessage::Input && packet.Data.size() <= OneTick;
-    const bool isState = code == SessionMessage::Snapshot && !m_services.HasReferee();
-    constexpr size_t Longest = 10'000; // the list of who plays has up to 6,000
-    if (packet.Data.size() > Longest && !isState) return;
-    if (!isShort && !isState && !m_services.Options.NoLimits) {
-        constexpr int64_t Each = 10'000, AtOnce = 40;
-        const int64_t now = ServerClock::Steady();
-        if (member.Said > now) return;
-        member.Said = std::max(member.Said, now - AtOnce * Each) + Each;
-    }
-    if (code == SessionMessage::Join) {
-        constexpr int64_t JoinPause = 200'000; // the answer may be long
-        const int64_t now = ServerClock::Steady();
-        if (now - member.Joined < JoinPause && !m_services.Options.NoLimits) return;
-        member.Joined = now;
-        member.Plays = true;
-    }
+    member.Plays |= SessionMessage(packet.EventCode) == SessionMessage::Join;
     m_relay.Receive(member.Number, packet.EventCode, packet.Data);
 }
 
@@ -228,7 +204,6 @@ void MatchRoom::Begin() {
     for (MatchPlayerPacket& player : m_packet.Players) {
         auto member = m_members.find(player.Id);
         if (member == m_members.end()) continue;
-        if (!member->second.Plays) m_services.Tickets->Missed(player.Id);
         if (member->second.Came) continue;
         m_members.erase(member);
         MakeBot(player);
@@ -241,11 +216,8 @@ void MatchRoom::Begin() {
 void MatchRoom::Finish() {
     if (!IsRunning()) return;
     m_packet.State = MatchRoomState::Finished;
-    m_finished = m_services.Clock.Now();
-    for (auto& [user, member] : m_members) {
+    for (auto& [user, member] : m_members)
         if (member.Number < 0) Pay(user, member); // who is gone gets his reward all the same
-        if (member.Number >= 0 && member.Plays && !member.Left) m_services.Tickets->Played(user);
-    }
     Tell();
 }
 
@@ -295,7 +267,6 @@ void MatchRoom::GiveUp(int32_t user) {
     Member& member = m_members[user];
     if (std::exchange(member.Left, true)) return;
     if (m_packet.State == MatchRoomState::Matching) {
-        m_services.Tickets->Missed(user);
         member.Number = -1;
         MakeBot(*Player(user));
         return Change();
@@ -342,9 +313,6 @@ void MatchRoom::Advance(int64_t steady) {
     for (auto& [user, member] : m_members)
         if (member.AsksSince != 0 && now - member.AsksSince > options.LeaveWait) TryLeave(user, member, true);
     if (IsRunning() && HasEnded()) Finish();
-    if (IsRunning() || now - m_finished < Lingers) return;
-    for (int32_t user : m_invited)
-        if (m_members.contains(user) && m_members[user].Number >= 0) m_port.Drop(user); // its ticks need memory
 }
 
 } // namespace tools

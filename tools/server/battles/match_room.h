@@ -39,8 +39,7 @@ class MatchRoom {
     bool HasPlace(int32_t user) const;       // he is or may come back in
     bool IsFought() const;                   // somebody is in and hasn't left
     int Present() const;                     // people who are in
-    int Came() const;                        // people, whether they are still in or not,
-    std::set<std::string> Addresses() const; // and from where
+    std::set<std::string> Addresses() const; // of all who came
     bool HasEnded() const;                   // nobody is or comes in any more
     bool IsLookedInto() const;               // or will be: somebody was paid by his word
     void Advance(int64_t steady);            // to this moment
@@ -72,8 +71,6 @@ class MatchRoom {
         int32_t Met = 0;                                      // how strong bots suit his side
         std::optional<client::SettlePlayerPacket> Settlement; // his reward, as soon as he has it
         std::string Address;                                  // where he was last
-        int64_t Said = 0;                                     // of what he does: microseconds until which it is enough
-        int64_t Joined = 0;                                   // his session last said so
     };
     void Change(); // of the player list
     client::MatchPlayerPacket* Player(int32_t user);
@@ -105,7 +102,7 @@ class MatchRoom {
     int64_t m_doubted = 0;                     // when somebody's word that all is over was looked into; 0: never
     int64_t m_begun, m_nextTell = 0;           // microseconds
     bool m_isUntold = false;                   // who is here has changed
-    int64_t m_opened, m_empty, m_finished = 0;
+    int64_t m_opened, m_empty;
     int32_t m_bots = 0;
     std::array<int32_t, 2> m_botStrength{}; // of the even teams and the odd ones
 };

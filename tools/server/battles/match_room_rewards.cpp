@@ -25,12 +25,6 @@ void MatchRoom::Pay(int32_t user, Member& member) {
     const BattleResult told = member.Result && now > first ? *member.Result : BattleResult();
     const bool hasLeft = member.Left && !told.IsEnd && IsRunning();
     Audits::Payment payment{{&m_mode, ByPlayer(told), member.Met}, nullptr, 0, hasLeft || told.IsEnd};
-    const auto own = payment.Counted.find(user);
-    const bool wasThere = own != payment.Counted.end() && (own->second.SelfRank != 0 || HasFought(own->second));
-    if (hasLeft && !wasThere)
-        m_services.Tickets->Missed(user);
-    else if (member.Plays)
-        m_services.Tickets->Played(user);
     Place(m_mode, payment.Counted, user, hasLeft);
     for (const auto& [id, other] : m_members)
         if (id != user) Accounts::Meet(*account, id);

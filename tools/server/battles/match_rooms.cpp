@@ -20,14 +20,11 @@ constexpr int OldTicks = 4000; // that all rooms may put together in a turn: a f
 void MatchRooms::Open(const GameMode& mode, const std::vector<Seat>& seats, int32_t version) {
     m_rooms.push_back(std::make_unique<MatchRoom>(m_services, *this, mode, seats));
     m_rooms.back()->Version = version;
-    for (int32_t user : m_rooms.back()->Invited()) m_invited[user].push_back(m_rooms.back().get());
+    for (int32_t user : m_rooms.back()->Invited()) m_invited[user] = m_rooms.back().get();
 }
 MatchRoom* MatchRooms::RoomOf(int32_t user) {
-    auto invited = m_invited.find(user);
-    if (invited == m_invited.end()) return nullptr;
-    std::vector<MatchRoom*>& his = invited->second; // nobody gets a place back that he has lost
-    while (!his.empty() && !his.back()->HasPlace(user)) his.pop_back();
-    return his.empty() ? nullptr : his.back();
+    const auto invited = m_invited.find(user);
+    return invited != m_invited.end() && invited->second->HasPlace(user) ? invited->second : nullptr;
 }
 MatchRoom* MatchRooms::RoomOf(int32_t user, int32_t version) {
     MatchRoom* room = RoomOf(user);
@@ -36,7 +33,8 @@ MatchRoom* MatchRooms::RoomOf(int32_t user, int32_t version) {
     return nullptr;
 }
 // Nobody comes to it any more.
-void MatchRooms::Close(const MatchRoom& room, bool isBroken) {
+void MatchRooms::Close(MatchRoom& room, bool isBroken) {
+    room.Close();
     std::vector<int32_t> users;
     for (const auto& [user, entered] : m_entered)
         if (entered == &room) users.push_back(user);
@@ -44,18 +42,15 @@ void MatchRooms::Close(const MatchRoom& room, bool isBroken) {
         m_entered.erase(user);
         if (isBroken) Drop(user); // he may look for another
     }
-    for (int32_t user : room.Invited()) {
-        auto invited = m_invited.find(user);
-        if (invited == m_invited.end()) continue;
-        std::erase(invited->second, &room);
-        if (invited->second.empty()) m_invited.erase(invited);
-    }
+    for (int32_t user : room.Invited())
+        if (const auto invited = m_invited.find(user); invited != m_invited.end() && invited->second == &room)
+            m_invited.erase(invited);
 }
 void MatchRooms::GiveUp(int32_t user) {
-    while (MatchRoom* room = RoomOf(user)) {
-        Drop(user);
-        room->GiveUp(user);
-    }
+    MatchRoom* room = RoomOf(user);
+    if (!room) return;
+    Drop(user);
+    room->GiveUp(user);
 }
 MatchRoom* MatchRooms::Entered(int32_t user) {
     auto found = m_entered.find(user);
@@ -79,49 +74,35 @@ void MatchRooms::Advance() {
     for (size_t i = 0; i < m_rooms.size();) {
         MatchRoom& room = *m_rooms[i];
         const bool isBroken = room.Errors >= MaxErrors;
-        if (!isBroken && (room.IsRunning() || !room.HasEnded())) {
+        if (isBroken || (!room.IsRunning() && room.HasEnded())) {
+            Close(room, isBroken);
+            m_ended.push_back(std::move(m_rooms[i]));
+            m_rooms.erase(m_rooms.begin() + ptrdiff_t(i));
+        } else {
             ++i;
-            continue;
         }
-        Close(room, isBroken);
-        room.Close();
-        m_ended.push_back({std::move(m_rooms[i]), room.Relay().HistorySize()});
-        m_endedBytes += m_ended.back().Bytes;
-        m_rooms.erase(m_rooms.begin() + ptrdiff_t(i));
     }
-    // There may be thousands, and each may have thousands of ticks.
-    constexpr size_t LooksAt = 50, Forgets = 5000, Least = 50; // rooms; ticks
-    size_t forgotten = 0;
-    for (size_t looked = 0; looked < LooksAt && forgotten < Forgets && !m_ended.empty(); ++looked) {
-        m_looked = (m_looked + 1) % m_ended.size();
-        const MatchRoom& room = *m_ended[m_looked].Room;
-        if (room.IsLookedInto()) continue;
-        forgotten += std::max(Least, room.Relay().History().size());
-        Forget(m_looked);
-    }
-}
-void MatchRooms::Forget(size_t ended) {
-    m_endedBytes -= m_ended[ended].Bytes;
-    std::swap(m_ended[ended], m_ended.back());
-    m_ended.pop_back();
+    const auto last = std::ranges::find_if(
+        m_ended, [](const auto& room) { return room->Errors >= MaxErrors || !room->IsLookedInto(); });
+    if (last != m_ended.end()) m_ended.erase(last); // one each time: it may have thousands of ticks
 }
 
 // Some hundred battles of people who play need a quarter of that. Altered games could fill it with what they say: the
 // battle ends whose people have said most, each.
 void MatchRooms::EndGreediest() {
-    size_t all = m_endedBytes;
-    for (const auto& room : m_rooms) all += room->Relay().HistorySize();
+    size_t all = 0, most = 0;
+    MatchRoom* greediest = nullptr;
+    for (const auto* rooms : {&m_rooms, &m_ended})
+        for (const auto& room : *rooms) {
+            const size_t size = room->Relay().HistorySize(),
+                         ofEach = size / std::max<size_t>(1, room->Invited().size());
+            all += size;
+            if (ofEach >= most) most = ofEach, greediest = room.get();
+        }
     m_isShortOfMemory = all > m_services.Options.AllHistories / 2;
-    if (all < m_services.Options.AllHistories) return;
-    auto ofEach = [](const MatchRoom& room) { return room.Relay().HistorySize() / size_t(std::max(1, room.Came())); };
-    const auto running = std::ranges::max_element(m_rooms, {}, [&](const auto& room) { return ofEach(*room); });
-    const auto ended = std::ranges::max_element(m_ended, {}, [&](const Ended& each) { return ofEach(*each.Room); });
+    if (all < m_services.Options.AllHistories || !greediest) return;
     common::SimLog::Warn("The battles' ticks need {0} bytes: one battle ends.", all);
-    if (running != m_rooms.end() && (ended == m_ended.end() || ofEach(**running) >= ofEach(*ended->Room))) {
-        (*running)->Errors = MaxErrors;
-    } else if (ended != m_ended.end()) {
-        Forget(size_t(ended - m_ended.begin()));
-    }
+    greediest->Errors = MaxErrors;
 }
 
 bool MatchRooms::HasTimeFor(int oldTicks) {
@@ -140,17 +121,11 @@ void MatchRooms::Clear() {
     m_invited.clear();
     m_rooms.clear();
     m_ended.clear();
-    m_endedBytes = 0;
 }
 
 void MatchRooms::OnClosed(int32_t user) {
     auto entered = m_entered.extract(user);
     if (entered) entered.mapped()->OnClosed(user);
-}
-
-int MatchRooms::PerSecond(uint8_t type) const {
-    if (MatchPacketType(type) == MatchPacketType::GameEvent) return 3000; // a snapshot comes in many pieces
-    return 5;
 }
 
 void MatchRooms::OnPacket(int32_t user, uint8_t type, PacketReader& fields) {

@@ -31,25 +31,16 @@ class MatchRooms final : public UserPort {
 
   private:
     void OnPacket(int32_t user, uint8_t type, client::PacketReader& fields) override;
-    int PerSecond(uint8_t type) const override;
-    bool IsExpected(int32_t user) override { return RoomOf(user) != nullptr; }
     MatchRoom* Entered(int32_t user);
-    void Close(const MatchRoom& room, bool isBroken);
-    void Forget(size_t ended);
+    void Close(MatchRoom& room, bool isBroken);
     void EndGreediest(); // when all together need too much memory
 
     std::vector<std::unique_ptr<MatchRoom>> m_rooms;
-    struct Ended { // the referee may still look into it
-        std::unique_ptr<MatchRoom> Room;
-        size_t Bytes = 0; // of its ticks, then: some may be forgotten later
-    };
-    std::vector<Ended> m_ended;
-    size_t m_endedBytes = 0;                                        // of all
-    size_t m_looked = 0;                                            // the last of these
-    std::unordered_map<int32_t, std::vector<MatchRoom*>> m_invited; // who was where, the last one last
-    std::map<int32_t, MatchRoom*> m_entered;                        // where each connection has joined
-    int m_oldTicks = 0;                                             // put together in this turn
-    bool m_isShortOfMemory = false;                                 // for the battles' ticks
+    std::vector<std::unique_ptr<MatchRoom>> m_ended;   // the referee may still look into them
+    std::unordered_map<int32_t, MatchRoom*> m_invited; // each user's last one
+    std::map<int32_t, MatchRoom*> m_entered;           // where each connection has joined
+    int m_oldTicks = 0;                                // put together in this turn
+    bool m_isShortOfMemory = false;                    // for the battles' ticks
 };
 
 } // namespace tools

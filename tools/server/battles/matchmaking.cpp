@@ -1,7 +1,6 @@
 #include "tools/server/battles/matchmaking.h"
 
 #include <algorithm>
-#include <set>
 
 #include "tools/server/battles/match_rooms.h"
 #include "tools/server/battles/team_rooms.h"
@@ -11,88 +10,64 @@ namespace tools {
 using client::MatchPlayer;
 using client::MatchTicketState;
 
-static constexpr int64_t AnswersFor = 60'000; // ms after its end
-static constexpr int64_t Gone = 60'000'000;   // microseconds of silence
-static constexpr int64_t FormPause = 50'000;
+static constexpr int64_t FormPause = 100, Gone = 60'000; // ms; of silence, and after its end
 // Whoever wants to begin at once asks for his battle again only after half a second: others who want so may come.
-static constexpr int64_t ImpatientWait = 400; // ms
-// Battles wait meanwhile: the rest comes at the next turns.
-static constexpr int BattlesAtOnce = 3; // of a queue
-static constexpr int TicketsAtOnce = 200;
-static constexpr int64_t AtMost = 2000;       // microseconds, of a turn
+static constexpr int64_t ImpatientWait = 400;
 static constexpr size_t MostCustomData = 256; // a player's: everybody in his battle is told
-static constexpr int MostLooks = 1000;        // at tickets, for one of them
 
 std::optional<std::string> Matchmaking::Create(int32_t user, const client::TicketCreateRequest& request,
                                                std::string* problem) {
     const GameMode* mode = m_services.Tables.ModeOf(request.QueueName);
     if (!mode) return *problem = "There is no such queue.", std::nullopt;
-    std::vector<MatchPlayer> people = request.Players;
-    std::set<int64_t> players, allowed{user};
-    const client::LobbyRoomPacket* room = m_services.Teams->RoomOf(user);
-    if (room && room->HostId == user && (people.size() != 1 || people[0].Id != user)) {
-        if (room->State != client::LobbyRoomState::Matching || !m_services.Teams->SearchesFor(user, request))
-            return *problem = "NotAllPlayerReady", std::nullopt; // nobody is taken along who hasn't said that he is
+    std::vector<int64_t> people{user};
+    if (std::ranges::any_of(request.Players, [user](const MatchPlayer& each) { return each.Id != user; })) {
+        if (!m_services.Teams->SearchesFor(user, request)) return *problem = "NotAllPlayerReady", std::nullopt;
         // Whoever leaves at this moment, or has begun something else, doesn't keep the others from playing.
-        for (const client::LobbyPlayerPacket& player : room->Players)
-            if (player.State == client::LobbyPlayerState::Ready && !m_services.Matches->RoomOf(player.Id))
-                allowed.insert(player.Id);
-        std::erase_if(people, [&allowed](const MatchPlayer& player) { return !allowed.contains(player.Id); });
+        for (const client::LobbyPlayerPacket& each : m_services.Teams->RoomOf(user)->Players)
+            if (each.Id != user && each.State == client::LobbyPlayerState::Ready &&
+                !m_services.Matches->RoomOf(each.Id))
+                people.push_back(each.Id);
+    } else {
+        m_services.Teams->TakeBackReady(user);
     }
-    for (const MatchPlayer& player : people) players.insert(player.Id);
-    if (players != allowed || players.size() != people.size())
-        return *problem = "A ticket is for its owner or for the members of the room that he hosts.", std::nullopt;
-    if (int(players.size()) > std::min(mode->People(), std::max(1, mode->RoomSize)))
-        return *problem = "This mode has no place for so many.", std::nullopt;
-    for (MatchPlayer& player : people) // somebody else may have written them
-        if (player.CustomData.value_or("").size() > MostCustomData) player.CustomData.reset();
-    for (const MatchPlayer& player : people) Leave(int32_t(player.Id)); // nobody waits twice
-    m_services.Matches->GiveUp(user); // whoever wants a new battle doesn't come back to the old one
-    if (players.size() == 1) m_services.Teams->TakeBackReady(user);
-    std::string id = RandomToken();
+    const std::string id = std::to_string(++m_last);
     Ticket& ticket = m_tickets[id];
-    ticket.Owner = user;
-    ticket.Players = std::move(people);
-    ticket.Queue = request.QueueName;
+    for (const int64_t each : people) {
+        Leave(int32_t(each)); // nobody waits twice
+        m_waitsOn[each] = &ticket;
+        const auto told = std::ranges::find(request.Players, each, &MatchPlayer::Id);
+        const bool isTold = told != request.Players.end() && told->CustomData.value_or("").size() <= MostCustomData;
+        ticket.Players.push_back({each, isTold ? told->CustomData : std::nullopt});
+    }
+    m_services.Matches->GiveUp(user); // whoever wants a new battle doesn't come back to the old one
+    ticket.Mode = mode;
     ticket.Version = request.Param.Version;
     ticket.IsComplete = request.Param.Bot;
     ticket.Created = m_services.Clock.Now();
-    ticket.Told = std::make_shared<WaitingTicket>(id, int32_t(players.size()));
-    ticket.Number = ++m_last;
-    // One of his members doesn't keep a team from meeting others.
-    const auto absent = std::ranges::count_if(players, [this](int64_t id) { return m_absent.contains(int32_t(id)); });
-    ticket.IsDoubtful = !m_services.Options.NoBots && // else he might never find anybody
-                        (m_absent.contains(user) || absent * 2 > std::ssize(players));
-    m_queues[KeyOf(ticket)][ticket.Number] = &ticket;
-    for (int64_t player : players) m_waitsOn[player] = id;
+    ticket.Told = std::make_shared<WaitingTicket>(id, int32_t(people.size()));
     return id;
 }
-void Matchmaking::TakeOut(const Ticket& ticket) {
-    ticket.Told->Waits = false;
-    auto queue = m_queues.find(KeyOf(ticket));
-    if (queue != m_queues.end() && queue->second.erase(ticket.Number) > 0 && queue->second.empty())
-        m_queues.erase(queue);
-    for (const MatchPlayer& player : ticket.Players)
-        if (auto waits = m_waitsOn.find(player.Id); waits != m_waitsOn.end() && waits->second == ticket.Told->Id)
-            m_waitsOn.erase(waits);
-}
 void Matchmaking::End(Ticket& ticket, MatchTicketState state) {
-    TakeOut(ticket);
+    for (const MatchPlayer& player : ticket.Players)
+        if (const auto waits = m_waitsOn.find(player.Id); waits != m_waitsOn.end() && waits->second == &ticket)
+            m_waitsOn.erase(waits);
+    ticket.Told->Waits = false;
     ticket.State = state;
     ticket.Ended = m_services.Clock.Now();
 }
 
 Ticket* Matchmaking::Find(int32_t user, const std::string& id) {
-    auto found = m_tickets.find(id);
-    return found == m_tickets.end() || !found->second.Has(user) ? nullptr : &found->second;
+    const auto found = m_tickets.find(id);
+    const bool isHis =
+        found != m_tickets.end() && std::ranges::count(found->second.Players, user, &MatchPlayer::Id) > 0;
+    return isHis ? &found->second : nullptr;
 }
 std::optional<client::TicketGetResponse> Matchmaking::Get(int32_t user, const std::string& id) {
-    Ticket* ticket = Find(user, id);
+    const Ticket* ticket = Find(user, id);
     if (!ticket) return {};
     ticket->Told->Ask();
-    client::TicketGetResponse answer{id, ticket->State, {}, 0, ticket->Told->Count, {}};
-    if (ticket->State == MatchTicketState::MatchFound) answer.ServerPort = ticket->Port;
-    return answer;
+    const int port = ticket->State == MatchTicketState::MatchFound ? m_services.Matches->Port() : 0;
+    return client::TicketGetResponse{id, ticket->State, {}, port, ticket->Told->Count, {}};
 }
 Ticket* Matchmaking::FindOwn(int32_t user, const std::string& id) {
     Ticket* ticket = Find(user, id);
@@ -100,9 +75,9 @@ Ticket* Matchmaking::FindOwn(int32_t user, const std::string& id) {
     return !ticket || ticket->Players.size() == 1 || (room && room->HostId == user) ? ticket : nullptr;
 }
 bool Matchmaking::Delete(int32_t user, const std::string& id) {
-    const Ticket* ticket = FindOwn(user, id);
+    Ticket* ticket = FindOwn(user, id);
     if (!ticket) return false;
-    TakeOut(*ticket);
+    End(*ticket, MatchTicketState::Timeout);
     return m_tickets.erase(id) > 0;
 }
 bool Matchmaking::Complete(int32_t user, const std::string& id) {
@@ -111,98 +86,75 @@ bool Matchmaking::Complete(int32_t user, const std::string& id) {
     return ticket != nullptr;
 }
 void Matchmaking::Leave(int32_t user) {
-    auto waits = m_waitsOn.extract(user);
+    const auto waits = m_waitsOn.extract(user);
     if (!waits) return;
-    auto found = m_tickets.find(waits.mapped());
-    std::vector<MatchPlayer>& players = found->second.Players;
-    std::erase_if(players, [user](const MatchPlayer& player) { return player.Id == user; });
-    if (players.empty()) {
-        TakeOut(found->second);
-        m_tickets.erase(found);
-        return;
-    }
-    const auto before = std::exchange(found->second.Told, nullptr); // he is told no more
-    found->second.Told = std::make_shared<WaitingTicket>(before->Id, before->Count);
-    found->second.Told->Asked = before->Asked.load();
-    before->Waits = false;
+    Ticket& ticket = *waits.mapped();
+    std::erase_if(ticket.Players, [user](const MatchPlayer& player) { return player.Id == user; });
+    if (!ticket.Players.empty()) return;
+    ticket.Told->Waits = false;
+    m_tickets.erase(std::string(ticket.Told->Id));
 }
 void Matchmaking::FillNow() {
     for (auto& [id, ticket] : m_tickets) ticket.IsComplete = true;
 }
 
-void Matchmaking::ForgetOld() {
-    const int64_t now = m_services.Clock.Now(), steady = ServerClock::Steady();
-    auto next = m_tickets.upper_bound(m_looked);
-    for (int i = 0; i < TicketsAtOnce && next != m_tickets.end(); ++i) {
-        Ticket& ticket = next->second;
-        m_looked = next->first;
-        const bool isWaiting = ticket.State == MatchTicketState::Matching;
-        if (isWaiting ? steady - ticket.Told->Asked <= Gone : now - ticket.Ended <= AnswersFor) {
-            ++next;
-            continue;
-        }
-        TakeOut(ticket);
-        next = m_tickets.erase(next);
-    }
-    if (next == m_tickets.end()) m_looked.clear();
-}
-
 void Matchmaking::Advance() {
-    ForgetOld();
-    const int64_t steady = ServerClock::Steady();
-    const bool isFirst = std::get<0>(m_next).empty();
-    if (isFirst && steady - m_formed < FormPause) return;
-    if (isFirst) m_formed = steady;
-    auto next = m_queues.lower_bound(m_next);
-    // Each version of the game has queues of its own, and a stranger may name any: most are done in no time.
-    for (bool isFirstOne = true; next != m_queues.end() && (isFirstOne || ServerClock::Steady() - steady < AtMost);
-         isFirstOne = false) {
-        const auto key = next->first; // a queue ends with its last ticket
-        for (int i = 0; i < BattlesAtOnce && next != m_queues.end() && next->first == key; ++i) {
-            if (!Form(*m_services.Tables.ModeOf(std::get<0>(key)), next->second)) break;
-            next = m_queues.lower_bound(key);
-        }
-        if (auto queue = m_queues.find(key); queue != m_queues.end() && queue->second.empty()) m_queues.erase(queue);
-        next = m_queues.upper_bound(key);
-    }
-    m_next = next == m_queues.end() ? QueueKey() : next->first;
-}
-
-bool Matchmaking::Form(const GameMode& mode, const Queue& queue) {
     const ServerOptions& options = m_services.Options;
     const int64_t now = m_services.Clock.Now(), steady = ServerClock::Steady();
-    BattleGroup all(mode), impatient(mode);
-    int looks = MostLooks;
-    for (auto next = queue.begin(); next != queue.end() && !all.IsFull() && looks > 0; ++next) {
-        Ticket& ticket = *next->second;
+    if (now - m_formed < FormPause) return;
+    m_formed = now;
+    struct Groups {
+        BattleGroup All, Impatient; // who don't want to wait
+    };
+    std::map<std::pair<const GameMode*, int32_t>, Groups> groups; // by mode and version
+    for (auto next = m_tickets.begin(); next != m_tickets.end();) {
+        Ticket& ticket = next->second;
+        const bool isWaiting = ticket.State == MatchTicketState::Matching;
+        const int64_t silent = (steady - ticket.Told->Asked) / 1000;
+        if ((isWaiting ? silent : now - ticket.Ended) > Gone) {
+            End(ticket, MatchTicketState::Timeout);
+            next = m_tickets.erase(next);
+            continue;
+        }
+        ++next;
         // Clients ask twice a second. Nobody would come for a silent one, but he or the team's next host may return.
-        if (steady - ticket.Told->Asked >= int64_t(options.TicketSilence) * 1000) continue;
-        all.Add(ticket), --looks;
+        if (!isWaiting || silent >= options.TicketSilence) continue;
+        const GameMode& mode = *ticket.Mode;
+        auto& [all, impatient] =
+            groups.try_emplace({&mode, ticket.Version}, Groups{BattleGroup(mode), BattleGroup(mode)}).first->second;
+        if (!all.Add(ticket)) continue;
         if (ticket.IsComplete) impatient.Add(ticket);
+        if (all.People() < all.Places()) continue;
+        Open(mode, all);
+        groups.erase({&mode, ticket.Version}); // the next ones make another
     }
-    if (all.People() == 0) return false;
-    const int64_t age = now - all.Oldest();
-    if (all.IsFull() || (!options.NoBots && age >= options.FillAfter)) return Open(mode, all), true;
-    // Who doesn't want to wait takes nobody along who does.
-    if (now - impatient.Oldest() >= ImpatientWait) return Open(mode, impatient), true;
-    int bots = 0;
-    if (!options.NoBots && age > options.BotsFrom)
-        bots = int((mode.People() - all.People()) * (age - options.BotsFrom) / (options.FillAfter - options.BotsFrom));
-    for (Ticket* ticket : all.Tickets()) {
-        ticket->Told->Count = all.People() + bots;
-        if (now - ticket->Created >= options.TicketTimeout) End(*ticket, MatchTicketState::Timeout);
+    for (auto& [key, each] : groups) {
+        const int64_t age = now - each.All.Tickets().front()->Created;
+        if (!options.NoBots && age >= options.FillAfter) {
+            Open(*key.first, each.All);
+            continue;
+        }
+        // Who doesn't want to wait takes nobody along who does.
+        const auto& impatient = each.Impatient.Tickets();
+        if (!impatient.empty() && now - impatient.front()->Created >= ImpatientWait) {
+            Open(*key.first, each.Impatient);
+            continue;
+        }
+        int64_t count = each.All.People();
+        if (!options.NoBots && age > options.BotsFrom)
+            count += (each.All.Places() - count) * (age - options.BotsFrom) / (options.FillAfter - options.BotsFrom);
+        for (Ticket* ticket : each.All.Tickets()) {
+            ticket->Told->Count = int32_t(count);
+            if (now - ticket->Created >= options.TicketTimeout) End(*ticket, MatchTicketState::Timeout);
+        }
     }
-    return false;
 }
 
-void Matchmaking::Open(const GameMode& mode, const BattleGroup& group) {
-    std::vector<std::vector<MatchPlayer>> people;
-    for (const Ticket* ticket : group.Tickets()) people.push_back(ticket->Players);
-    m_services.Matches->Open(mode, DealSeats(mode, people), group.Tickets().front()->Version);
+void Matchmaking::Open(const GameMode& mode, BattleGroup& group) {
+    m_services.Matches->Open(mode, group.Deal(), group.Tickets().front()->Version);
     for (Ticket* ticket : group.Tickets()) {
         End(*ticket, MatchTicketState::MatchFound);
         ticket->Told->Count = mode.People();
-        ticket->Port = m_services.Matches->Port();
         m_services.Teams->Begin(ticket->Players.front().Id);
     }
 }

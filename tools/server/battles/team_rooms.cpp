@@ -14,10 +14,8 @@ using namespace client;
 namespace {
 constexpr int64_t FirstJoin = 10'000; // ms until a room that nobody joined goes
 constexpr int64_t LookPause = 100'000;
-constexpr int64_t TeamBytes = 20'000;                              // a second, of news to all of a team,
-constexpr int64_t RoomTellPause = 250'000, ToldAtOnce = 1'000'000; // and some of these in it; microseconds
 constexpr size_t MostOfMember = 512;   // bytes that one shares: all others are told of them again and again
-constexpr int SearchesLonger = 15'000; // ms, a team than a ticket, in all since its last battle
+constexpr int SearchesLonger = 15'000; // ms, a team than a ticket
 
 std::string QueueOf(const std::string& data) { return TeamSharedData::Read<SharedMode>(data).matchQueueKey; }
 
@@ -34,16 +32,10 @@ bool IsGoodData(const std::string& data, size_t most = TeamSharedData::MostBytes
 }
 } // namespace
 
-int TeamRooms::PerSecond(uint8_t type) const { return LobbyPacketType(type) == LobbyPacketType::OpChat ? 2 : 20; }
-
 Bytes TeamRooms::Refusal(uint8_t type, int32_t code) const {
     Bytes answer = UserPort::Refusal(type, code);
     if (LobbyPacketType(type) == LobbyPacketType::OpCreateRoom) answer.resize(answer.size() + 4); // and the room's id
     return answer;
-}
-
-bool TeamRooms::IsRequest(uint8_t type) const {
-    return LobbyPacketType(type) >= LobbyPacketType::OpCreateRoom && LobbyPacketType(type) <= LobbyPacketType::OpChat;
 }
 
 // Each request is done first, then told to all who are concerned, and only then answered: a callback finds the news.
@@ -71,8 +63,7 @@ void TeamRooms::OnPacket(int32_t user, uint8_t type, PacketReader& fields) {
     case LobbyPacketType::OpKickOut:
         return Answer(user, kind, KickOutRetPacket{KickOut(user, read(KickOutReqPacket()).TargetId)});
     case LobbyPacketType::OpChat:
-        if (auto code = Chat(user, read(ChatReqPacket()))) Answer(user, kind, ChatRetPacket{*code});
-        return;
+        return Answer(user, kind, ChatRetPacket{Chat(user, read(ChatReqPacket()))});
     default:
         throw common::DataError("no request has this type");
     }
@@ -86,7 +77,9 @@ RoomCreateRetCode TeamRooms::Create(int32_t user, const CreateRoomReqPacket& req
     const GameMode* mode = m_services.Tables.ModeOf(queue);
     if (!mode) mode = named;
     if (!mode) return RoomCreateRetCode::CacheError;
-    if (auto before = m_unentered.extract(user)) m_rooms.erase(before.mapped());
+    std::erase_if(m_rooms, [user](const auto& each) { // that he hasn't entered
+        return each.second.Owner == user && each.second.Packet.Players.empty();
+    });
     do *id = m_services.Draw(100000, 999999);
     while (m_rooms.contains(*id));
     Room& room = m_rooms[*id];
@@ -103,8 +96,7 @@ RoomCreateRetCode TeamRooms::Create(int32_t user, const CreateRoomReqPacket& req
     room.Queue = queue;
     room.Owner = user;
     room.Version = request.BattleVersion;
-    room.Created = m_services.Clock.Now();
-    m_unentered[user] = *id;
+    room.Since = m_services.Clock.Now();
     return RoomCreateRetCode::Success;
 }
 
@@ -142,8 +134,6 @@ Lobby::JoinRoomRetCode TeamRooms::Join(int32_t user, const Lobby::JoinRoomReqPac
     room.Packet.Players.push_back({user, profile.UserName, LobbyPlayerState::Waiting, true, profile.AvatarId,
                                    profile.SkinId, request.CustomData});
     m_roomOf[user] = request.RoomId;
-    if (auto made = m_unentered.find(room.Owner); made != m_unentered.end() && made->second == request.RoomId)
-        m_unentered.erase(made);
     ChooseHost(room);
     TellRoom(room, user);
     return Code::Success;
@@ -171,6 +161,7 @@ UpdateRoomRetCode TeamRooms::Update(int32_t user, const UpdateRoomReqPacket& req
         state = packet.State; // he hasn't heard yet that his search is over
     }
     room->IsFoundNow &= request.State == LobbyRoomState::Matching;
+    if (packet.State != state) room->Since = m_services.Clock.Now();
     if (packet.State != LobbyRoomState::Playing && state == LobbyRoomState::Playing && !IsInMatch(packet))
         return UpdateRoomRetCode::NotEnoughPermission;
     // Another mode has other teams; nobody is left out of them.
@@ -229,7 +220,8 @@ UpdatePlayerRetCode TeamRooms::UpdatePlayer(int32_t user, const UpdatePlayerReqP
 
 bool TeamRooms::SearchesFor(int32_t host, const TicketCreateRequest& request) const {
     const Room* room = const_cast<TeamRooms*>(this)->Of(host);
-    return room && (room->Queue.empty() ? room->Packet.QueueName : room->Queue) == request.QueueName &&
+    return room && room->Packet.HostId == host && room->Packet.State == LobbyRoomState::Matching &&
+           (room->Queue.empty() ? room->Packet.QueueName : room->Queue) == request.QueueName &&
            room->Version == request.Param.Version;
 }
 
@@ -246,10 +238,9 @@ void TeamRooms::Begin(int64_t user) {
     if (!room || room->Packet.State != LobbyRoomState::Matching || !IsInMatch(room->Packet)) return;
     const MatchRoom* match = m_services.Matches->RoomOf(room->Packet.HostId);
     room->Packet.State = LobbyRoomState::Playing;
-    room->IsFoundNow = true;
     for (LobbyPlayerPacket& player : room->Packet.Players)
         if (match->HasPlace(player.Id)) player.State = LobbyPlayerState::Playing;
-    room->HasNews = true;
+    room->IsFoundNow = room->HasNews = true;
     TellNews(*room, true); // the battle waits for them
 }
 
@@ -292,21 +283,19 @@ void TeamRooms::Advance() {
     if (ServerClock::Steady() - m_looked < LookPause) return;
     m_looked = ServerClock::Steady();
     const auto together = Gather(); // many teams may have news
-    HearAll();
     const int64_t now = m_services.Clock.Now();
-    std::erase_if(m_unentered, [&](const auto& made) {
-        return now - m_rooms.at(made.second).Created > FirstJoin && m_rooms.erase(made.second) > 0;
+    std::erase_if(m_rooms, [now](const auto& each) {
+        return each.second.Packet.Players.empty() && now - each.second.Since > FirstJoin;
     });
     std::vector<int32_t> lost;
     for (auto& [id, room] : m_rooms) {
         for (auto& [user, since] : room.Lost)
             if (now - since > m_services.Options.TeamKeep) lost.push_back(user);
-        if (room.Packet.State == LobbyRoomState::Playing) room.Searched = 0;
-        if (room.Packet.State == LobbyRoomState::Matching) room.Searched += now - m_lastLook;
-        if (room.Searched > m_services.Options.TicketTimeout + SearchesLonger) EndSearch(room);
+        if (room.Packet.State == LobbyRoomState::Matching &&
+            now - room.Since > m_services.Options.TicketTimeout + SearchesLonger)
+            EndSearch(room);
+        TellNews(room);
     }
-    for (auto& [id, room] : m_rooms) TellNews(room);
-    m_lastLook = now;
     for (int32_t user : lost)
         if (Room* room = Of(user)) Remove(*room, user);
 }
@@ -318,7 +307,6 @@ void TeamRooms::EndSearch(Room& room) {
         if (player.State == LobbyPlayerState::Ready) player.State = LobbyPlayerState::Waiting;
     }
     room.Packet.State = LobbyRoomState::Waiting;
-    room.Searched = 0;
     room.HasNews = true;
     ChooseHost(room);
 }
@@ -348,7 +336,7 @@ void TeamRooms::ChooseHost(Room& room) {
         room.HasNews = true;
     }
     // While they search, the host looks after their ticket.
-    if (packet.State == LobbyRoomState::Waiting && isHere(room.Owner)) packet.HostId = room.Owner;
+    if (packet.State != LobbyRoomState::Matching && isHere(room.Owner)) packet.HostId = room.Owner;
     if (!isHere(packet.HostId)) {
         const auto next = std::ranges::find_if(packet.Players, &LobbyPlayerPacket::IsConnected);
         if (next != packet.Players.end())
@@ -374,16 +362,15 @@ void TeamRooms::TellPlayer(Room& room, int32_t changed, int32_t asks) {
 // A word of one member makes a message to each, which may be a hundred times as long.
 bool TeamRooms::TellNews(Room& room, bool isUrgent) {
     if (!room.HasNews && room.Changed.empty()) return true;
-    const int64_t now = ServerClock::Steady();
-    if (room.Told > now && !isUrgent && !m_services.Options.NoLimits) return false;
+    if (!isUrgent && !m_services.Options.NoLimits &&
+        !m_news.Take(std::to_string(room.Packet.Id), 1, ServerClock::Steady()))
+        return false;
     std::vector<int32_t> members;
     for (const LobbyPlayerPacket& player : room.Packet.Players) members.push_back(player.Id);
-    size_t bytes = 0;
-    if (room.HasNews) bytes += SendEach(members, LobbyPacketType::UpdateRoom, room.Packet);
+    if (room.HasNews) SendEach(members, LobbyPacketType::UpdateRoom, room.Packet);
     for (const LobbyPlayerPacket& player : room.Packet.Players)
-        if (room.Changed.contains(player.Id)) bytes += SendEach(members, LobbyPacketType::UpdatePlayer, player);
+        if (room.Changed.contains(player.Id)) SendEach(members, LobbyPacketType::UpdatePlayer, player);
     room.HasNews = false, room.Changed.clear();
-    room.Told = std::max(room.Told, now - ToldAtOnce) + std::max(RoomTellPause, int64_t(bytes) * 1'000'000 / TeamBytes);
     return true;
 }
 
@@ -405,12 +392,8 @@ const LobbyRoomPacket* TeamRooms::RoomOf(int32_t user) const {
 }
 bool TeamRooms::MayAskFor(int32_t id, int32_t user) {
     const LobbyRoomPacket* room = Find(id);
-    const bool isKnown = room && (room->Recruiting || room == RoomOf(user));
-    const int64_t now = ServerClock::Steady();
-    if (isKnown || m_services.Options.NoLimits) return true;
-    if (!m_guesses.Take(std::to_string(user), 1, now)) return false;
-    if (room) m_guesses.Take(std::to_string(user), -1, now); // he knew it
-    return true;
+    return (room && (room->Recruiting || room == RoomOf(user))) || m_services.Options.NoLimits ||
+           m_guesses.Take(std::to_string(user), 1, ServerClock::Steady());
 }
 bool TeamRooms::IsKicked(int32_t id, int32_t user) const {
     auto room = m_rooms.find(id);

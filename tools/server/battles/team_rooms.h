@@ -9,7 +9,6 @@
 
 #include "client/net/packets/service_records.h"
 #include "tools/server/base/limits.h"
-#include "tools/server/base/turns.h"
 #include "tools/server/doors/user_port.h"
 
 namespace tools {
@@ -39,26 +38,16 @@ class TeamRooms final : public UserPort {
         std::string Queue; // as the data beside it say; reading these takes long
         int32_t Owner = 0; // whose team it is: another one is host only while he is away
         int32_t Version = 0;
-        int64_t Created = 0, Searched = 0; // for so long since its last battle
-        std::map<int32_t, int64_t> Lost;   // since when members are away
-        std::set<int32_t> Kicked;          // who come again only if the host invites them
-        bool IsFoundNow = false;           // their battle, of which the host hasn't said anything yet
-        // What the others still have to be told.
-        bool HasNews = false;
-        std::set<int32_t> Changed; // members
-        int64_t Told = 0;          // microseconds: not before
-    };
-    struct Words { // to all, which wait for their turn
-        int32_t User = 0;
-        std::string From; // an address
-        std::string Content;
-        int64_t Since = 0;
+        int64_t Since = 0;               // when it was made, or its state changed
+        std::map<int32_t, int64_t> Lost; // since when members are away
+        std::set<int32_t> Kicked;        // who come again only if the host invites them
+        bool IsFoundNow = false;         // their battle, of which the host hasn't said anything yet
+        bool HasNews = false;            // the others still have to be told,
+        std::set<int32_t> Changed;       // or only of these members
     };
     void OnClosed(int32_t user) override;
     void OnPacket(int32_t user, uint8_t type, client::PacketReader& fields) override;
-    int PerSecond(uint8_t type) const override;
     Bytes Refusal(uint8_t type, int32_t code) const override;
-    bool IsRequest(uint8_t type) const override;
 
     client::RoomCreateRetCode Create(int32_t user, const client::CreateRoomReqPacket& request, int32_t* id);
     client::Lobby::JoinRoomRetCode Join(int32_t user, const client::Lobby::JoinRoomReqPacket& request);
@@ -66,10 +55,8 @@ class TeamRooms final : public UserPort {
     client::UpdateRoomRetCode Update(int32_t user, const client::UpdateRoomReqPacket& request);
     client::UpdatePlayerRetCode UpdatePlayer(int32_t user, const client::UpdatePlayerReqPacket& request);
     client::KickOutRetCode KickOut(int32_t user, int32_t target);
-    bool TakesFromStrangers(int32_t user);
-    std::optional<client::ChatRetCode> Chat(int32_t user, const client::ChatReqPacket& request); // none: not yet
-    void TellAll(int32_t user, const std::string& words);
-    void HearAll(); // who speaks to all others
+    client::ChatRetCode Chat(int32_t user, const client::ChatReqPacket& request);
+    client::ChatRetCode TellAll(const client::ChatMsgPacket& message);
 
     bool IsInMatch(const client::LobbyRoomPacket& room) const;
     Room* Of(int32_t user);
@@ -85,17 +72,13 @@ class TeamRooms final : public UserPort {
     bool TellNews(Room& room, bool isUrgent = false); // false: later
 
     std::map<int32_t, Room> m_rooms;
-    std::unordered_map<int32_t, int32_t> m_roomOf;    // by member
-    std::unordered_map<int32_t, int32_t> m_unentered; // rooms that nobody has joined yet, by their hosts
-    int64_t m_lastLook = 0;                           // by the server's clock
-    int64_t m_looked = 0;                             // microseconds
-    // Of each user: teams that aren't open to all, people who don't know him, and messages to all.
-    Allowances m_guesses{10, 0.1}, m_questions{20, 0.2}, m_calls{12, 0.2};
-    std::vector<Words> m_words;
-    Turns<std::string> m_heard;                       // among these, of addresses
-    int64_t m_nextWords = 0;                          // microseconds: not before
-    std::unordered_map<int32_t, int> m_fromStrangers; // private messages in this second, by receiver
-    int64_t m_second = 0;
+    std::unordered_map<int32_t, int32_t> m_roomOf; // by member
+    int64_t m_looked = 0;                          // microseconds
+    Allowances m_guesses{20, 0.2};                 // of teams that aren't open to all, by user
+    Allowances m_news{8, 4};                       // of each team
+    // Messages of each user, and of those to all others; messages to each from people who are no friends of his.
+    Allowances m_said{20, 2}, m_calls{12, 0.2}, m_asked{100, 5};
+    Allowances m_world{3'000'000, 1'000'000}; // bytes of what goes to all
     std::deque<client::ChatMessage> m_history;
 };
 

@@ -17,9 +17,9 @@ struct Order {
     int32_t User = 0;
     std::string Where = "match";
     int32_t Delay = 0, Jitter = 0, Loss = 0, Ms = 0, Stars = 0, Rank = 0, Kills = 0;
-    std::string Room, Dir, Who;
+    std::string Room, Dir;
     std::vector<int32_t> Items; // one and how many, …
-    RECORD(Order, 0, Act, User, Where, Delay, Jitter, Loss, Ms, Stars, Rank, Kills, Room, Dir, Who, Items)
+    RECORD(Order, 0, Act, User, Where, Delay, Jitter, Loss, Ms, Stars, Rank, Kills, Room, Dir, Items)
 };
 
 // As if he had fought alone against many, for so long.
@@ -40,7 +40,7 @@ std::string Admin::State() const {
     for (const auto& [id, account] : m_services.Accounts.All()) common::WriteJson(out, account->Data);
     out.End().Name("Tickets").List();
     for (const auto& [id, ticket] : m_services.Tickets->All()) {
-        out.Object(true).Name("Id").Value(id).Name("Queue").Value(ticket.Queue).Name("Owner").Value(ticket.Owner);
+        out.Object(true).Name("Id").Value(id).Name("Queue").Value(ticket.Mode->QueueName);
         out.Name("Players").Value(ticket.Players.size()).Name("State").Value(int(ticket.State)).End();
     }
     out.End().Name("TeamRooms").List();
@@ -61,9 +61,6 @@ std::string Admin::State() const {
         for (const std::string& text : *list) out.Literal(text);
         out.End();
     }
-    out.Name("Addresses").Object(true);
-    for (const auto& [address, people] : m_services.Teams->Crowds()) out.Name(address).Value(people);
-    out.End();
     const auto& audits = m_services.Audits->Counts;
     out.Name("Audits").Object(true).Name("True").Value(audits.True).Name("Untrue").Value(audits.Untrue);
     out.Name("Unknown").Value(audits.Unknown).End();
@@ -101,11 +98,6 @@ void Admin::ApplyOne(const common::JsonValue& order) {
         port.Cut(act.User);
     } else if (act.Act == "drop") {
         port.Drop(act.User);
-    } else if (act.Act == "ban") { // an address, or a user's number
-        m_services.Banned.insert(act.Who);
-        m_services.Teams->DropBanned(), m_services.Matches->DropBanned();
-    } else if (act.Act == "pardon") {
-        m_services.Banned.erase(act.Who);
     } else if (act.Act == "link") {
         m_services.Matches->SetWire(act.User, {act.Delay, act.Jitter, act.Loss});
     } else if (act.Act == "skip") {

@@ -167,7 +167,6 @@ HttpService::Answer HttpService::Ask(const HttpRequest& request, const std::smat
         if (rule && rule->Do == "delay") return {}; // he asks again
     }
     if (rule && rule->Do == "refuse") return Fail(rule->Code, rule->Text, rule->Http);
-    if (m_services.IsBanned(request.Address, user)) return Fail(403, "You can't play here any more.", 403);
     if (access != Access::Anybody && !who) return Fail(401, "You are not signed in.", 401);
     if (who) Know(user, {HashOf(token), signIn}), Expect(request);
     const bool isChange = access == Access::Backend;

@@ -29,16 +29,12 @@ namespace tools {
 namespace {
 
 constexpr int64_t Second = 1'000'000; // of ServerClock::Steady()
-constexpr int64_t IdleTime = 20 * Second, BodyTime = IdleTime, AnswerTime = 60 * Second;
+constexpr int64_t IdleTime = 20 * Second, AnswerTime = 60 * Second;
 constexpr int64_t FileTime = 3600 * Second, Never = std::numeric_limits<int64_t>::max();
-constexpr size_t MostOfAnAddress = 4000; // connections: a phone network's people share one
-constexpr size_t MostHeld = 16 << 20;    // bytes of answers that an address hasn't taken; small ones don't count
 constexpr size_t MaxHead = 8 * 1024, MaxPath = 1024;
-constexpr size_t MaxBody = 8 * 1024; // a list of a hundred friends has 1 KB, what somebody thinks of the game 2
-constexpr size_t SmallAnswer = 64 * 1024;
-constexpr size_t LongestLine = 1000; // of calls
-constexpr rlim_t MostConnections = 50'000, MostOfProxy = 14'000;
-constexpr rlim_t WaitingAtOnce = 5000; // connections that come in a turn: as many as the system lets wait
+constexpr size_t MaxBody = 8 * 1024;       // a list of a hundred friends has 1 KB, what somebody thinks of the game 2
+constexpr rlim_t MostConnections = 14'000; // a proxy on this machine has some 28,000 ports for them
+constexpr rlim_t WaitingAtOnce = 5000;     // connections that come in a turn: as many as the system lets wait
 
 std::string ValueOf(MHD_Connection* connection, MHD_ValueKind kind, const char* name) {
     const char* value = MHD_lookup_connection_value(connection, kind, name);
@@ -122,8 +118,7 @@ struct HttpDoor::Caller {
     int64_t Until = 0; // then he is sent away
     HttpRequest Request;
     HttpAnswer Answer;
-    Response Ready;  // the same for the library
-    size_t Held = 0; // bytes of it under way
+    Response Ready; // the same for the library
 };
 
 struct HttpDoor::Library {
@@ -159,7 +154,7 @@ struct HttpDoor::Library {
     }
     static void Complete(void* door, MHD_Connection* connection, void**, MHD_RequestTerminationCode) {
         Caller& caller = *CallerOf(connection);
-        caller.Ready = nullptr, caller.Request = {}, caller.Answer = {}, caller.Held = 0;
+        caller.Ready = nullptr, caller.Request = {}, caller.Answer = {};
         static_cast<HttpDoor*>(door)->Give(caller, IdleTime);
     }
 };
@@ -183,8 +178,7 @@ bool HttpDoor::Bind(const std::string& address, int port, bool isBehindProxy) {
     getrlimit(RLIMIT_NOFILE, &files);
     files.rlim_cur = files.rlim_max;
     setrlimit(RLIMIT_NOFILE, &files);
-    // The rest is for files. A proxy on this machine has some 28,000 ports for them.
-    m_most = std::min(files.rlim_cur / 4 * 3, isBehindProxy ? MostOfProxy : MostConnections);
+    m_most = std::min(files.rlim_cur / 4 * 3, MostConnections); // the rest is for files
     m_mostAtOnce = std::min(files.rlim_cur / 8, WaitingAtOnce);
     addrinfo wanted{}, *found = nullptr;
     wanted.ai_family = AF_INET, wanted.ai_socktype = SOCK_STREAM, wanted.ai_flags = AI_PASSIVE;
@@ -271,19 +265,15 @@ void HttpDoor::AnswerOthers() {
     for (std::unique_lock lock(m_lock);;) {
         m_wake.wait(lock, [this] { return m_ends || !m_turns.empty(); });
         if (m_turns.empty()) return;
-        Line& line = *m_turns.front();
+        std::string whose = std::move(m_turns.front());
         m_turns.pop_front();
-        line.HasTurn = false;
-        Caller& caller = *line.Due.front();
-        line.Due.pop_front();
-        ++line.Answering;
-        GiveTurn(line);
+        const auto line = m_lines.find(whose);
+        Caller& caller = *line->second.front();
+        line->second.pop_front();
+        line->second.empty() ? void(m_lines.erase(line)) : m_turns.push_back(std::move(whose));
         lock.unlock();
         caller.Say(m_handler(caller.Request));
         lock.lock();
-        --line.Answering;
-        GiveTurn(line);
-        if (line.Due.empty() && line.Answering == 0) m_lines.erase(caller.Request.Whose);
         if (caller.Answer.Change > m_kept) {
             m_confirmed.emplace(caller.Answer.Change, &caller);
             continue;
@@ -292,13 +282,6 @@ void HttpDoor::AnswerOthers() {
         Resume(caller);
         lock.lock();
     }
-}
-void HttpDoor::GiveTurn(Line& line) {
-    const size_t most = std::max<size_t>(1, m_count / 2); // the others answer the others
-    if (line.HasTurn || line.Due.empty() || line.Answering >= most) return;
-    line.HasTurn = true;
-    m_turns.push_back(&line);
-    m_wake.notify_one();
 }
 void HttpDoor::Resume(Caller& caller) {
     MHD_resume_connection(caller.Request.Connection);
@@ -331,37 +314,13 @@ void HttpDoor::SendAway(Caller& caller) {
 }
 void HttpDoor::Come(Caller& caller) {
     Give(caller, IdleTime);
-    std::vector<Caller*>* others = &m_callers[caller.From];
-    others->push_back(&caller);
-    const size_t most = m_isBehindProxy ? m_most : MostOfAnAddress;
-    if (others->size() <= most && m_order.size() <= m_most) return;
-    if (others->size() <= most) // where most come from, one goes for him
-        others = &std::ranges::max_element(m_callers, {}, [](const auto& each) { return each.second.size(); })->second;
-    // By lot: if always the oldest had to go, whoever comes all the time would push out all others before their first
-    // words are here. Who waits for his answer stays, as long as anybody else can go.
-    auto isIdle = [&caller](const Caller* each) { return each != &caller && each->Until != Never; };
-    for (const bool alsoAnswered : {false, true}) // whoever is being sent something goes last
-        for (int i = 0; i < 20; ++i)              // to look at all takes long
-            if (Caller* each = (*others)[m_lot() % others->size()]; isIdle(each) && (alsoAnswered || !each->Ready))
-                return SendAway(*each);
-    std::vector<Caller*> idle;
-    std::ranges::copy_if(*others, std::back_inserter(idle), isIdle);
-    if (!idle.empty()) return SendAway(*idle[m_lot() % idle.size()]);
-    Caller* last = m_order.size() > m_most ? LeaveLongestLine() : nullptr;
-    if (!last) return SendAway(caller);
-    last->Say({.Http = 503, .How = HttpAnswer::End::Closed});
-    Resume(*last);
-}
-// Who would wait longest: the last one of the longest line. Null: each is alone.
-HttpDoor::Caller* HttpDoor::LeaveLongestLine() {
-    const std::lock_guard lock(m_lock);
-    Line* longest = nullptr;
-    for (auto& [whose, line] : m_lines)
-        if (!longest || line.Due.size() > longest->Due.size()) longest = &line;
-    if (!longest || longest->Due.size() < 2) return nullptr;
-    Caller* last = longest->Due.back();
-    longest->Due.pop_back();
-    return last;
+    m_callers[caller.From].push_back(&caller);
+    if (m_order.size() <= m_most) return;
+    // Where most come from one goes for him, by lot: if always the oldest had to go, whoever comes all the time would
+    // push out all others before their first words are here.
+    const auto sizeOf = [](const auto& each) { return each.second.size(); };
+    const std::vector<Caller*>& most = std::ranges::max_element(m_callers, {}, sizeOf)->second;
+    SendAway(*most[m_lot() % most.size()]);
 }
 void HttpDoor::Go(Caller& caller) {
     m_order.erase({caller.Until, &caller});
@@ -372,7 +331,7 @@ void HttpDoor::Go(Caller& caller) {
 
 bool HttpDoor::Take(Caller& caller, std::string_view part, bool isHead) {
     if (isHead) {
-        Give(caller, BodyTime);
+        Give(caller, IdleTime);
         // No game sends a body in pieces; the library never rests over one whose length doesn't end.
         if (!caller.Request.Header("Transfer-Encoding").empty()) return false;
         const bool isShort = caller.Request.Path.size() <= MaxPath;
@@ -391,25 +350,16 @@ bool HttpDoor::Take(Caller& caller, std::string_view part, bool isHead) {
         } else {
             std::lock_guard lock(m_lock);
             if (m_ends) return false;
-            Line& line = m_lines[caller.Request.Whose];
-            if (line.Due.size() < LongestLine) {
-                Give(caller, Never);
-                MHD_suspend_connection(caller.Request.Connection);
-                line.Due.push_back(&caller);
-                GiveTurn(line);
-                return true; // he comes again with his answer
-            }
-            caller.Say({.Http = 503}); // no game asks for so much at once
+            Give(caller, Never);
+            MHD_suspend_connection(caller.Request.Connection);
+            std::deque<Caller*>& line = m_lines[caller.Request.Whose];
+            if (line.empty()) m_turns.push_back(caller.Request.Whose);
+            line.push_back(&caller);
+            m_wake.notify_one();
+            return true; // he comes again with his answer
         }
     }
-    caller.Held = caller.Answer.Body.size();
-    if (caller.Held > SmallAnswer) {
-        size_t held = 0;
-        for (const Caller* each : m_callers[caller.From])
-            if (each->Request.Address == caller.Request.Address) held += each->Held;
-        if (held > caller.Held && held > MostHeld) return false;
-    }
-    m_sent(caller.Request, caller.Held);
+    m_sent(caller.Request, caller.Answer.Body.size());
     Give(caller, caller.Answer.File.empty() ? AnswerTime : FileTime);
     return MHD_queue_response(caller.Request.Connection, unsigned(caller.Answer.Http), caller.Ready.get());
 }

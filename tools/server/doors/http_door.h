@@ -63,13 +63,6 @@ class HttpDoor {
     struct Caller;
     struct Library; // what it calls
 
-    // What somebody has asked and waits for. Lines take turns, so that a long one is only its owner's.
-    struct Line {
-        std::deque<Caller*> Due;
-        size_t Answering = 0; // who are being answered
-        bool HasTurn = false;
-    };
-
     void Serve();        // the connections
     void AnswerOthers(); // in each of the other threads
     void Resume(Caller& caller);
@@ -77,9 +70,7 @@ class HttpDoor {
     void Go(Caller& caller);
     void Give(Caller& caller, int64_t time); // microseconds until he is sent away
     void SendAway(Caller& caller);
-    Caller* LeaveLongestLine();
     bool Take(Caller& caller, std::string_view part, bool isHead); // false: he is sent away
-    void GiveTurn(Line& line);                                     // unless it has one, or may have none now
     size_t LongestBody(const std::string& path) const;
 
     const Quick m_quick;
@@ -99,8 +90,9 @@ class HttpDoor {
 
     std::mutex m_lock;
     std::condition_variable m_wake;
-    std::unordered_map<std::string, Line> m_lines; // by whose they are
-    std::deque<Line*> m_turns;
+    // Who wait for an answer, by whose they are: each line has its turn, so that a long one holds up only its owner.
+    std::unordered_map<std::string, std::deque<Caller*>> m_lines;
+    std::deque<std::string> m_turns;
     std::multimap<int64_t, Caller*> m_confirmed; // by the change that isn't on the disk yet
     int64_t m_kept = 0;                          // the last one that is
     bool m_ends = false;

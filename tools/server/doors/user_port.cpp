@@ -11,12 +11,9 @@ namespace tools {
 
 using engine::UdpReason;
 
-static constexpr int BadPackets = 20; // close a connection
 static constexpr size_t LongestKey = 64;
-// What somebody is sent, so that no small question ever brings a flood: far more than a game needs.
-static constexpr int64_t SentPerSecond = 64'000, SentAtOnce = 125'000'000; // bytes; microseconds of that
-static constexpr int64_t LeastTurn = 1000, LongestTurn = 15'000;           // microseconds that a port hears at once
-static constexpr size_t Wrapping = 100;                                    // bytes, of a message that waits
+static constexpr int64_t LeastTurn = 1000, LongestTurn = 15'000; // microseconds that a port hears at once
+static constexpr size_t Wrapping = 100;                          // bytes, of a message that waits
 static constexpr size_t RefusedPeers = 16; // connections more than people, for those who are told that all is full
 static_assert(ServerOptions::MostPeople + RefusedPeers <= engine::UdpEndpoint::MaxPeers);
 
@@ -104,45 +101,19 @@ void UserPort::Expect(const std::string& address) {
     in_addr known{};
     if (inet_pton(AF_INET, address.c_str(), &known) == 1) m_endpoint.Expect(known.s_addr);
 }
-static std::string TextOf(uint32_t address) {
-    char text[INET_ADDRSTRLEN] = {};
-    return inet_ntop(AF_INET, &address, text, sizeof text);
-}
 std::string UserPort::AddressOf(int32_t user) const {
-    auto caller = m_callers.find(user);
-    return caller == m_callers.end() ? "" : TextOf(caller->second.Address);
-}
-std::map<std::string, int> UserPort::Crowds() const {
-    std::map<std::string, int> crowds;
-    for (const auto& [address, people] : m_crowds) crowds[TextOf(address)] = people;
-    return crowds;
-}
-void UserPort::DropBanned() {
-    std::vector<int32_t> banned;
-    for (const auto& [user, caller] : m_callers)
-        if (m_services.IsBanned(TextOf(caller.Address), user)) banned.push_back(user);
-    for (const int32_t user : banned) Drop(user);
-}
-int UserPort::CrowdAt(uint32_t address) const {
-    auto crowd = m_crowds.find(address);
-    return crowd == m_crowds.end() ? 0 : crowd->second;
+    char text[INET_ADDRSTRLEN] = {};
+    const auto caller = m_callers.find(user);
+    return caller == m_callers.end() ? "" : inet_ntop(AF_INET, &caller->second.Address, text, sizeof text);
 }
 // Schools and phone networks share an address, as do the guests of a single person: half of all places are for others,
-// but where only some friends play. When all are taken, somebody without a battle goes where most are: who has been
-// silent for longest.
-bool UserPort::MakeRoom(int32_t user, uint32_t address) {
+// but where only some friends play.
+bool UserPort::HasRoomFor(uint32_t address) const {
     constexpr int Some = 100;
-    const int his = CrowdAt(address), people = m_services.Options.People;
-    if (his >= std::max(Some, people / 2)) return false;
-    if (int(m_callers.size()) < people) return true;
-    int32_t idle = 0;
-    std::pair<int, int64_t> most(IsExpected(user) ? 0 : his + 1, INT64_MAX);
-    for (const auto& [other, caller] : m_callers) {
-        const std::pair crowd(CrowdAt(caller.Address), -caller.Heard);
-        if (crowd > most && !IsExpected(other)) idle = other, most = crowd;
-    }
-    if (idle != 0) Drop(idle);
-    return idle != 0;
+    const int people = m_services.Options.People;
+    const auto neighbours =
+        std::ranges::count_if(m_callers, [address](const auto& caller) { return caller.second.Address == address; });
+    return int(m_callers.size()) < people && neighbours < std::max(Some, people / 2);
 }
 
 void UserPort::OnKey(int peer, const Bytes& key, uint32_t address) {
@@ -155,20 +126,16 @@ void UserPort::OnKey(int peer, const Bytes& key, uint32_t address) {
         if (rule->Do == "cut") return m_endpoint.Cut(peer);
         found = nullptr;
     }
-    if (!found || m_services.IsBanned(TextOf(address), user)) return m_endpoint.Answer(peer, UdpReason::WrongKey);
-    if (!m_services.Options.NoLimits && !m_opened.Take(std::to_string(user), 1, ServerClock::Steady()))
-        return m_endpoint.Cut(peer);
-    if (!IsHere(user) && !MakeRoom(user, address)) return m_endpoint.Answer(peer, UdpReason::Full);
+    if (!found) return m_endpoint.Answer(peer, UdpReason::WrongKey);
+    if (!IsHere(user) && !HasRoomFor(address)) return m_endpoint.Answer(peer, UdpReason::Full);
     if (IsHere(user)) { // he has connected elsewhere
         Kick(user, 1);
         Drop(user);
     }
     m_endpoint.Answer(peer, UdpReason::None);
     Caller& caller = m_callers[user];
-    caller.Peer = peer, caller.Address = address, caller.SignIn = signIn, caller.Heard = ServerClock::Steady();
-    ++m_crowds[address];
+    caller.Peer = peer, caller.Address = address, caller.SignIn = signIn;
     m_users[peer] = user;
-    OnOpened(user);
 }
 
 void UserPort::OnGone(int peer) {
@@ -178,8 +145,6 @@ void UserPort::OnGone(int peer) {
 void UserPort::Forget(std::map<int32_t, Caller>::iterator caller) {
     int32_t user = caller->first;
     m_users.erase(caller->second.Peer);
-    auto crowd = m_crowds.find(caller->second.Address);
-    if (--crowd->second == 0) m_crowds.erase(crowd);
     m_callers.erase(caller);
     OnClosed(user);
 }
@@ -187,23 +152,16 @@ void UserPort::Forget(std::map<int32_t, Caller>::iterator caller) {
 void UserPort::OnReceived(int32_t user, Bytes data) {
     auto found = m_callers.find(user);
     if (found == m_callers.end()) return;
-    Caller& caller = found->second;
-    caller.Heard = ServerClock::Steady();
-    uint8_t type = data.empty() ? 0 : uint8_t(data[0]);
-    bool isLimited = !m_services.Options.NoLimits;
-    if (isLimited && !caller.Rates[type].Take(ServerClock::Steady() / 1000, PerSecond(type))) {
-        if (IsRequest(type)) Push(user, Refusal(type, TooFast), UdpDelivery::ReliableOrdered);
-        return;
-    }
-    int peer = caller.Peer;
+    const int peer = found->second.Peer;
     if (data.empty()) return m_endpoint.Disconnect(peer);
     if (m_services.Faults.Rules.empty()) return Handle(user, data);
+    const uint8_t type = uint8_t(data[0]);
     auto rule = m_services.Faults.Take(m_name + " " + std::to_string(type), user);
     if (!rule) return Handle(user, data);
     if (rule->Do == "cut") return Cut(user);
     if (rule->Do == "refuse") return Push(user, Refusal(type, rule->Code), UdpDelivery::ReliableOrdered);
     if (rule->Do == "delay") return Later(rule->Ms, peer, [this, user, data] { Handle(user, data); });
-    caller.Faults[type] = rule->Do;
+    found->second.Faults[type] = rule->Do;
     Handle(user, data);
 }
 
@@ -212,11 +170,8 @@ void UserPort::Handle(int32_t user, const Bytes& data) {
         client::PacketReader fields(std::span<const std::byte>(data).subspan(1));
         OnPacket(user, uint8_t(data[0]), fields);
     } catch (const std::exception& error) { // whatever it is, it is his
-        if (m_services.Options.NoLimits) return;
         m_complaints.Add("A {0} packet of type {1} from user {2} is dropped: {3}", m_name, int(data[0]), user,
                          error.what());
-        auto caller = m_callers.find(user);
-        if (caller != m_callers.end() && ++caller->second.Bad >= BadPackets) Drop(user);
     }
 }
 
@@ -256,27 +211,14 @@ void UserPort::SendFaulty(int32_t user, Bytes message, const std::string& fault)
     Push(user, std::move(message), UdpDelivery::ReliableOrdered);
 }
 
-bool UserPort::MaySend(int32_t user, size_t bytes, bool isReliable) {
-    if (m_services.Options.NoLimits) return true;
-    const int64_t now = ServerClock::Steady();
-    if (m_sent.size() >= m_tidySentAt) {
-        std::erase_if(m_sent, [now](const auto& each) { return each.second < now - SentAtOnce; });
-        m_tidySentAt = std::max<size_t>(10'000, m_sent.size() * 2);
-    }
-    int64_t& until = m_sent[user];
-    until = std::max(until, now - SentAtOnce);
-    if (until > now && !isReliable) return false;
-    until += int64_t(bytes) * 1'000'000 / SentPerSecond;
-    if (until > now + SentAtOnce) DropAfter(user, 0);
-    return true;
-}
-
 void UserPort::Push(int32_t user, Bytes message, UdpDelivery delivery) {
     auto found = m_callers.find(user);
     if (found == m_callers.end()) return;
     int peer = found->second.Peer;
     if (message.size() > engine::UdpEndpoint::MaxUnreliable) delivery = UdpDelivery::ReliableOrdered;
-    if (!MaySend(user, message.size(), delivery == UdpDelivery::ReliableOrdered)) return;
+    if (!m_services.Options.NoLimits &&
+        !m_sent.Take(std::to_string(user), double(message.size()), ServerClock::Steady()))
+        return delivery == UdpDelivery::ReliableOrdered ? DropAfter(user, 0) : void(); // he can't miss any of these
     int64_t delay = DelayOf(user, delivery, found->second.LastOut);
     if (delay == 0) m_endpoint.Send(peer, std::move(message), delivery);
     if (delay > 0) Later(delay, peer, [this, peer, message, delivery] { m_endpoint.Send(peer, message, delivery); });

@@ -20,19 +20,6 @@ using engine::Bytes;
 using engine::UdpDelivery;
 using engine::UdpEvent;
 
-// At most so many a second.
-class RateLimit {
-  public:
-    bool Take(int64_t now, int perSecond) {
-        if (now - m_since >= 1000) m_since = now, m_count = 0;
-        return ++m_count <= perSecond;
-    }
-
-  private:
-    int64_t m_since = 0;
-    int m_count = 0;
-};
-
 // A UDP port on which users speak in packets: a caller shows his key for it and is that user from then on, with one
 // connection at a time. What the switches ask for happens here, so the rooms needn't know of it.
 class UserPort {
@@ -50,8 +37,6 @@ class UserPort {
     bool IsHere(int32_t user) const { return m_callers.contains(user); }
     size_t Count() const { return m_callers.size(); }
     std::string AddressOf(int32_t user) const; // empty: he isn't here
-    std::map<std::string, int> Crowds() const; // people, by address
-    void DropBanned();
 
     template <class T, class P>
     void Send(int32_t user, T type, const P& packet, UdpDelivery delivery = UdpDelivery::ReliableOrdered) {
@@ -93,15 +78,10 @@ class UserPort {
     void SetWire(int32_t user, Wire wire) { m_wires[user] = wire; }
 
   protected:
-    static constexpr uint8_t TooFast = 255; // a code that no request has of its own
-    virtual void OnOpened(int32_t /*user*/) {}
     virtual void OnClosed(int32_t /*user*/) {}
     // DataError: the packet is bad.
     virtual void OnPacket(int32_t user, uint8_t type, client::PacketReader& fields) = 0;
-    virtual int PerSecond(uint8_t type) const = 0;                   // packets of this type that a user may send
-    virtual Bytes Refusal(uint8_t type, int32_t code) const;         // the answer that refuses a request
-    virtual bool IsRequest(uint8_t /*type*/) const { return false; } // whose answer somebody waits for
-    virtual bool IsExpected(int32_t /*user*/) { return false; }      // he has a place, however full the port is
+    virtual Bytes Refusal(uint8_t type, int32_t code) const; // the answer that refuses a request
     template <class T, class P>
     Bytes Encode(T type, const P& packet) {
         m_writer.Reset();
@@ -117,10 +97,7 @@ class UserPort {
     struct Caller {
         int Peer = 0;
         uint32_t Address = 0;
-        std::string SignIn = {}; // as his key says
-        int64_t Heard = 0;       // when he last said something, or came
-        int Bad = 0;
-        std::map<uint8_t, RateLimit> Rates;
+        std::string SignIn = {};               // as his key says
         std::map<uint8_t, std::string> Faults; // what a rule does to the answers that he waits for, by type
         int64_t LastIn = 0, LastOut = 0;       // of reliable messages on a bad wire: they keep their order
     };
@@ -135,8 +112,7 @@ class UserPort {
         int64_t Change = 0; // that is on the disk first
     };
     void OnKey(int peer, const Bytes& key, uint32_t address);
-    int CrowdAt(uint32_t address) const;
-    bool MakeRoom(int32_t user, uint32_t address); // false: there is none for him
+    bool HasRoomFor(uint32_t address) const;
     void OnGone(int peer);
     void Hear(int32_t user, UdpEvent event);
     void HearInTurn(int32_t user, UdpEvent event); // now, or he waits in m_late
@@ -148,7 +124,6 @@ class UserPort {
     void SendAnswer(int32_t user, Bytes message);
     void SendFaulty(int32_t user, Bytes message, const std::string& fault);
     void Push(int32_t user, Bytes message, UdpDelivery delivery);
-    bool MaySend(int32_t user, size_t bytes, bool isReliable);
     void Later(int64_t ms, int peer, std::function<void()> run);
     // When a message may pass on a user's wire: in ms from now; below 0: it is lost.
     int64_t DelayOf(int32_t user, UdpDelivery delivery, int64_t& last);
@@ -158,17 +133,15 @@ class UserPort {
     std::string m_name;
     Complaints m_complaints;
     engine::UdpEndpoint m_endpoint;
-    std::map<int32_t, Caller> m_callers;         // by user
-    std::unordered_map<int, int32_t> m_users;    // by peer
-    std::unordered_map<uint32_t, int> m_crowds;  // callers by address
-    std::map<int32_t, Late> m_late;              // by user
-    Turns<int32_t> m_turns;                      // users, for what is heard late: microseconds
-    const int64_t m_part;                        // of all time: one of so many is for hearing
-    int64_t m_turnTime = 0;                      // microseconds of it in this turn
-    int64_t m_turn = 0;                          // when it has begun
-    Allowances m_opened{10, 0.2};                // connections of each user: others are told of each
-    std::unordered_map<int32_t, int64_t> m_sent; // to each user: microseconds until which his share is used up
-    size_t m_tidySentAt = 10'000;
+    std::map<int32_t, Caller> m_callers;      // by user
+    std::unordered_map<int, int32_t> m_users; // by peer
+    std::map<int32_t, Late> m_late;           // by user
+    Turns<int32_t> m_turns;                   // users, for what is heard late: microseconds
+    const int64_t m_part;                     // of all time: one of so many is for hearing
+    int64_t m_turnTime = 0;                   // microseconds of it in this turn
+    int64_t m_turn = 0;                       // when it has begun
+    // Bytes to each user, so that no small question ever brings a flood: far more than a game needs.
+    Allowances m_sent{16'000'000, 64'000};
     std::map<int32_t, Wire> m_wires;
     std::vector<Waiting> m_waiting;
     client::PacketWriter m_writer; // keeps its memory

@@ -45,12 +45,6 @@ struct Services {
     std::map<int32_t, std::string> NextSettlement;  // figures that a test wants a user to get, as JSON
     std::random_device Random;                      // whoever could tell what comes next would open his chests by it
 
-    // Addresses and users' numbers: whoever runs the server has sent them away.
-    std::set<std::string> Banned;
-    bool IsBanned(const std::string& address, int32_t user) const {
-        return Banned.contains(address) || Banned.contains(std::to_string(user));
-    }
-
     void Reset(); // no state, no rules
     bool HasReferee() const;
     // What has changed is written down. The number of a change that must be on the disk before anybody is told; 0:
