@@ -53,11 +53,11 @@ void Referee::Advance() {
     if (!m_look) return m_questions.empty() ? void() : ChooseNext();
     std::optional<Verdict> verdict;
     try {
-        const std::optional<bool> hasAnswer = m_look->Process != 0 ? HasAnswer()
-                                              : Begin()            ? std::nullopt
-                                                                   : std::optional(false);
-        if (!hasAnswer) return;
-        if (*hasAnswer) verdict = Read();
+        if (m_look->Process == 0) return Begin();
+        const bool hasEnded = waitpid(m_look->Process, nullptr, WNOHANG) != 0;
+        if (!hasEnded && ServerClock::Steady() - m_look->Begun < Longest) return;
+        if (hasEnded) m_look->Process = 0;
+        verdict = Read();
     } catch (const std::exception& error) { // the next battle is none the worse for it
         common::SimLog::Exception(error);
     }
@@ -81,38 +81,28 @@ void Referee::ChooseNext() {
     m_questions.erase(next);
 }
 
-std::optional<bool> Referee::HasAnswer() {
-    int status = 0;
-    if (waitpid(m_look->Process, &status, WNOHANG) == m_look->Process) {
-        m_look->Process = 0;
-        return WIFEXITED(status) && WEXITSTATUS(status) == 0;
-    }
-    if (ServerClock::Steady() - m_look->Begun < Longest) return {};
-    return false;
-}
-
-bool Referee::Begin() {
+void Referee::Begin() {
     const Block part = m_look->Asked.Battle();
-    if (!part.empty())
-        return write(m_look->In, part.data(), part.size()) == ssize_t(part.size()); // the next one next time
+    if (!part.empty()) return void(!write(m_look->In, part.data(), part.size())); // the next one next time
     posix_spawn_file_actions_t files;
     posix_spawn_file_actions_init(&files);
     posix_spawn_file_actions_adddup2(&files, m_look->In, STDIN_FILENO);
     posix_spawn_file_actions_adddup2(&files, m_look->Out, STDOUT_FILENO);
     const std::string content = "CONTENT_DIR=" + common::ContentFolder();
     const char *arguments[] = {m_program.c_str(), nullptr}, *variables[] = {content.c_str(), nullptr};
-    const bool isBegun = posix_spawn(&m_look->Process, m_program.c_str(), &files, nullptr,
-                                     const_cast<char**>(arguments), const_cast<char**>(variables)) == 0;
+    int process = 0;
+    const int problem = posix_spawn(&process, m_program.c_str(), &files, nullptr, const_cast<char**>(arguments),
+                                    const_cast<char**>(variables));
     posix_spawn_file_actions_destroy(&files);
-    if (!isBegun) m_look->Process = 0;
-    close(std::exchange(m_look->In, -1));
-    return isBegun;
+    if (problem != 0) throw common::InvalidOperationError("The referee doesn't start.");
+    m_look->Process = process;
 }
 
 Referee::Verdict Referee::Read() const {
     std::vector<Block> blocks = ReadBlocks(m_look->Out);
     Verdict verdict;
-    if (blocks.size() < 3 || blocks[0].size() != sizeof verdict.Checksum) throw common::DataError("no verdict");
+    if (blocks.size() < 3 || blocks[0].size() != sizeof verdict.Checksum)
+        throw common::DataError("The referee can't tell what has happened in a battle.");
     std::memcpy(&verdict.Checksum, blocks[0].data(), sizeof verdict.Checksum);
     verdict.Snapshot = std::move(blocks[1]);
     for (size_t i = 2; i < blocks.size(); ++i)

@@ -49,9 +49,8 @@ class Referee {
         int Process = 0, In = -1, Out = -1; // none yet: he is being told of it
     };
     void ChooseNext();
-    bool Begin();                    // false: he can't
-    std::optional<bool> HasAnswer(); // false: he has ended without one
-    Verdict Read() const;            // DataError: there is none
+    void Begin();         // or the next part of what he has to know first
+    Verdict Read() const; // DataError: there is none
     void Stop();
 
     std::string m_program;            // empty: none
