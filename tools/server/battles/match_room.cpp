@@ -135,10 +135,6 @@ std::set<std::string> MatchRoom::Addresses() const {
         if (member.Came) addresses.insert(member.Address);
     return addresses;
 }
-bool MatchRoom::IsFought() const {
-    return std::ranges::any_of(m_members,
-                               [](const auto& entry) { return entry.second.Number >= 0 && !entry.second.Left; });
-}
 bool MatchRoom::IsLookedInto() const { return !m_services.Audits->Ticks(*this).empty(); }
 bool MatchRoom::HasEnded() const {
     if (Present() > 0) return false;

@@ -18,7 +18,8 @@ namespace tools {
 class MatchRooms;
 
 // One battle, from the find until the last one has his reward. It simulates nothing: it passes on the session's
-// messages and believes what the clients report, as long as they agree. Else it asks the referee.
+// messages and pays by what the games report. The referee sees whether that was true, and who is right when they
+// differ.
 class MatchRoom {
   public:
     static constexpr int TickRate = 30, ChecksumInterval = 30; // ticks
@@ -37,7 +38,6 @@ class MatchRoom {
     const std::vector<int32_t>& Invited() const { return m_invited; }
     bool IsRunning() const { return m_packet.State <= client::MatchRoomState::Playing; }
     bool HasPlace(int32_t user) const;       // he is or may come back in
-    bool IsFought() const;                   // somebody is in and hasn't left
     int Present() const;                     // people who are in
     std::set<std::string> Addresses() const; // of all who came
     bool HasEnded() const;                   // nobody is or comes in any more
