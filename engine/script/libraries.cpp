@@ -62,6 +62,25 @@ int LoadText(lua_State* lua) { // load(text or function, name, mode, environment
     return lua_gettop(lua);
 }
 
+// Library functions that loop in C meet no look at the clock on their way. So there is one before, and the way is never
+// longer than a list can be. The upvalues: the function, and which of its arguments count how far it goes.
+int Loop(lua_State* lua) {
+    constexpr lua_Number Longest = 1 << 24;
+    LookAtClock(lua);
+    const int last = int(lua_tointeger(lua, lua_upvalueindex(3)));
+    for (int i = int(lua_tointeger(lua, lua_upvalueindex(2))); i <= last; ++i)
+        luaL_argcheck(lua, std::abs(lua_tonumber(lua, i)) <= Longest, i, "too far");
+    if (lua_istable(lua, 1)) luaL_argcheck(lua, luaL_len(lua, 1) <= lua_Integer(Longest), 1, "too long");
+    return lua_tocfunction(lua, lua_upvalueindex(1))(lua);
+}
+void WrapLoop(lua_State* lua, const char* name, int first = 1, int last = 0) { // the library stands on top
+    lua_getfield(lua, -1, name);
+    lua_pushinteger(lua, first);
+    lua_pushinteger(lua, last);
+    lua_pushcclosure(lua, &Loop, 3);
+    lua_setfield(lua, -2, name);
+}
+
 // Puts a function before one of a library, which it gets as its upvalue. The library stands on top.
 void Wrap(lua_State* lua, const char* name, lua_CFunction function) {
     lua_getfield(lua, -1, name);
@@ -143,9 +162,14 @@ void OpenLibraries(lua_State* lua) {
     lua_pop(lua, 1);
     luaL_requiref(lua, LUA_STRLIBNAME, &luaopen_string, 1);
     Drop(lua, {"dump"});
+    WrapLoop(lua, "rep", 2, 2);
     lua_pop(lua, 1);
-    for (auto [name, open] : {std::pair{LUA_TABLIBNAME, &luaopen_table}, std::pair{LUA_MATHLIBNAME, &luaopen_math},
-                              std::pair{LUA_UTF8LIBNAME, &luaopen_utf8}}) {
+    luaL_requiref(lua, LUA_TABLIBNAME, &luaopen_table, 1);
+    WrapLoop(lua, "move", 2, 4);
+    WrapLoop(lua, "concat", 3, 4);
+    for (const char* name : {"insert", "remove", "sort"}) WrapLoop(lua, name);
+    lua_pop(lua, 1);
+    for (auto [name, open] : {std::pair{LUA_MATHLIBNAME, &luaopen_math}, std::pair{LUA_UTF8LIBNAME, &luaopen_utf8}}) {
         luaL_requiref(lua, name, open, 1);
         lua_pop(lua, 1);
     }

@@ -30,6 +30,7 @@ struct Script::State {
     ~State();
 };
 
+void LookAtClock(lua_State* lua);   // an error when the script has used up its time
 void OpenLibraries(lua_State* lua); // libraries.cpp
 void OpenTypes(lua_State* lua);     // objects.cpp
 void PushObject(lua_State* lua, const common::Value& value);

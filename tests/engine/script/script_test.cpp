@@ -262,6 +262,11 @@ TEST_F(Scripts, CantHangTheGameNorLeaveIt) {
              "setmetatable({}, {__gc = function() while true do end end})",
              "local t = {} while true do t[#t + 1] = ('x'):rep(100000) .. #t end",
              "local function f() return f() + 1 end f()",
+             "table.move({}, 1, 1e12, 2)", // these loop in C
+             "table.concat(setmetatable({}, {__index = function() return '' end}), '', 1, 1e12)",
+             "table.insert(setmetatable({}, {__len = function() return 1e12 end}), 1, 0)",
+             "(''):rep(1e12)",
+             "local t = {} for i = 1, 1e9 do table.insert(t, 1, i) end",
          })
         EXPECT_THROW(small.Run(code), ScriptError) << code;
     EXPECT_EQ(small.Run("return 1 + 1")[0].As<int>(), 2); // it still works
