@@ -8,6 +8,7 @@ extern "C" {
 }
 
 #include <algorithm>
+#include <array>
 #include <cstring>
 
 #include "common/errors.h"
@@ -27,6 +28,7 @@ struct SoundReader {
     AVPacket* Packet = av_packet_alloc();
     AVFrame* Frame = av_frame_alloc();
     int Channels = 1;
+    std::array<int, 3> Kind{}; // of what the converter takes: channels, rate, format
 
     explicit SoundReader(std::string bytes) : Bytes(std::move(bytes)) {}
     ~SoundReader() {
@@ -73,17 +75,26 @@ struct SoundReader {
         if (result >= 0) result = avcodec_open2(Codec, codec, nullptr);
         if (result < 0) return result;
         Channels = std::min(Codec->ch_layout.nb_channels, 2);
-        if (Codec->ch_layout.order == AV_CHANNEL_ORDER_UNSPEC)
-            av_channel_layout_default(&Codec->ch_layout, Codec->ch_layout.nb_channels);
-        AVChannelLayout layout;
-        av_channel_layout_default(&layout, Channels);
-        result = swr_alloc_set_opts2(&Converter, &layout, AV_SAMPLE_FMT_S16, SoundRate, &Codec->ch_layout,
-                                     Codec->sample_fmt, Codec->sample_rate, 0, nullptr);
-        if (result >= 0) result = swr_init(Converter);
+        result = Prepare(Codec->ch_layout, Codec->sample_rate, Codec->sample_fmt);
         return result < 0 ? result : stream;
+    }
+    int Prepare(AVChannelLayout from, int rate, int format) {
+        Kind = {from.nb_channels, rate, format};
+        if (from.order == AV_CHANNEL_ORDER_UNSPEC) av_channel_layout_default(&from, from.nb_channels);
+        AVChannelLayout to;
+        av_channel_layout_default(&to, Channels);
+        const int result = swr_alloc_set_opts2(&Converter, &to, AV_SAMPLE_FMT_S16, SoundRate, &from,
+                                               AVSampleFormat(format), rate, 0, nullptr);
+        return result < 0 ? result : swr_init(Converter);
     }
 
     void Convert(std::vector<int16_t>& samples, const AVFrame* frame) { // none: what the converter still holds
+        // A recording may go on in another way than it has begun.
+        if (frame && Kind != std::array{frame->ch_layout.nb_channels, frame->sample_rate, frame->format}) {
+            Convert(samples, nullptr);
+            if (Prepare(frame->ch_layout, frame->sample_rate, frame->format) < 0)
+                throw common::DataError("a recording that can't be played to its end");
+        }
         int in = frame ? frame->nb_samples : 0, room = swr_get_out_samples(Converter, in);
         size_t before = samples.size();
         samples.resize(before + size_t(std::max(room, 0) * Channels));

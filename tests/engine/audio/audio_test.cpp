@@ -247,6 +247,15 @@ TEST(Sounds, RecordingsAreReadFromTheirBytes) {
     EXPECT_THROW(ReadSoundFile("Cut", wav.substr(0, 20)), common::DataError);
 }
 
+TEST(Sounds, RecordingsMayChangeOnTheWay) {
+    std::string mp3; // frames of silence: with two channels, with one, and at another rate
+    for (const char* head : {"\xFF\xFB\x90\x04", "\xFF\xFB\x90\xC4", "\xFF\xFB\x94\xC4"})
+        for (int i = 0; i < 50; ++i) mp3 += head + std::string(head[2] == '\x90' ? 413 : 380, '\0');
+    SoundRef clip = ReadSoundFile("Changing", mp3);
+    EXPECT_EQ(clip->Channels, 2);
+    EXPECT_NEAR(clip->Seconds(), 100 * 1152 / 44100.f + 50 * 1152 / 48000.f, 0.25f);
+}
+
 TEST(Sounds, AllAreMadeAndAsLoudAsTheirGroup) {
     Audio::WaitUntilMade();
     struct {
