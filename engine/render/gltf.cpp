@@ -24,7 +24,8 @@ uint8_t JointOf(std::string_view node, uint8_t otherwise) {
 struct ModelReader {
     const std::string& File;
     const tinygltf::Model& Model;
-    MeshData Out;
+    MeshData Out = {};
+    std::vector<bool> IsPlaced = std::vector<bool>(Model.nodes.size());
 
     [[noreturn]] void Fail(const std::string& what) const { throw common::DataError(File + ": " + what); }
     template <class T>
@@ -43,9 +44,13 @@ struct ModelReader {
         const int size = tinygltf::GetComponentSizeInBytes(uint32_t(accessor.componentType));
         const int step = accessor.ByteStride(view);
         if (parts < 1 || parts > 4 || size < 1 || step < 1) Fail("an accessor of an unknown type");
+        size_t left = buffer.data.size(); // counted down, since the sum of what a file says may run over
+        for (size_t bytes : {view.byteOffset, accessor.byteOffset, accessor.count ? size_t(parts * size) : 0}) {
+            if (bytes > left) Fail("an accessor reaches beyond its buffer");
+            left -= bytes;
+        }
+        if (accessor.count > left / size_t(step) + 1) Fail("an accessor reaches beyond its buffer");
         const size_t start = view.byteOffset + accessor.byteOffset;
-        if (accessor.count && start + (accessor.count - 1) * size_t(step) + size_t(parts * size) > buffer.data.size())
-            Fail("an accessor reaches beyond its buffer");
         std::vector<vec4> values(accessor.count, vec4(0, 0, 0, 1));
         for (size_t i = 0; i < accessor.count; ++i)
             for (int k = 0; k < parts; ++k) {
@@ -155,8 +160,9 @@ struct ModelReader {
         return place;
     }
     void AddNode(int index, const mat4& parent, uint8_t joint, int depth) {
-        if (depth > 100) Fail("nodes that hold each other");
         const tinygltf::Node& node = At(Model.nodes, index, "node");
+        if (depth > 100 || IsPlaced[size_t(index)]) Fail("a node that stands in two places, or too deep");
+        IsPlaced[size_t(index)] = true;
         const mat4 place = parent * PlaceOf(node);
         joint = JointOf(node.name, joint);
         if (node.mesh >= 0) {
@@ -177,7 +183,7 @@ MeshData ReadGltf(const std::string& file) {
     std::string error, warning;
     const bool isRead = file.ends_with(".glb") ? loader.LoadBinaryFromFile(&model, &error, &warning, file)
                                                : loader.LoadASCIIFromFile(&model, &error, &warning, file);
-    ModelReader reader{file, model, {}};
+    ModelReader reader{file, model};
     if (!isRead) reader.Fail(error.empty() ? "not a glTF file" : error);
     if (model.scenes.empty()) reader.Fail("no scene");
     const int scene = std::max(model.defaultScene, 0);

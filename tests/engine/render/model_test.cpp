@@ -8,6 +8,7 @@
 #include <map>
 
 #include "common/errors.h"
+#include "common/format.h"
 #include "engine/render/formula.h"
 #include "engine/render/gltf.h"
 #include "engine/render/shapes.h"
@@ -117,7 +118,12 @@ TEST(Gltf, BecomesAMeshOfOurWorld) {
 }
 
 TEST(Gltf, RefusesBrokenFiles) {
-    for (const std::string& text : {std::string("{}"), std::string("no"), Triangle("400")}) {
+    std::string twins; // each holds the next one twice
+    for (int i = 1; i < 60; ++i) twins += common::Format("{{\"children\": [{0}, {0}]}}, ", i);
+    const std::string wide = Triangle("1, \"byteOffset\": 18446744073709551600"); // beyond what a sum can tell
+    for (const std::string& text :
+         {std::string("{}"), std::string("no"), Triangle("400"), wide,
+          R"({"asset": {"version": "2.0"}, "scenes": [{"nodes": [0]}], "nodes": [)" + twins + "{}]}"}) {
         const std::string file = Write("broken.gltf", text);
         try {
             ReadGltf(file);
