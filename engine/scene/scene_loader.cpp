@@ -22,6 +22,7 @@ struct OpenScene {
 };
 std::vector<OpenScene> Open{{1, ""}}; // the last one is active; at first one without a name
 std::vector<SceneLoader> Loading;
+std::vector<std::string> Leaving;
 
 std::string FileOf(std::string_view name) { return "Scenes/" + std::string(name); }
 
@@ -55,15 +56,17 @@ std::shared_ptr<SceneLoad> Scene::LoadAsync(std::string_view name, LoadMode mode
     return SceneLoader::Begin(name, mode, false);
 }
 
-void Scene::Unload(std::string_view name) {
+void Scene::Unload(std::string_view name) { Leaving.emplace_back(name); }
+
+static void Leave(const std::string& name) {
     auto it = std::find_if(Open.begin(), Open.end(), [&](const OpenScene& each) { return each.Name == name; });
     if (it == Open.end() || Open.size() == 1) return common::SimLog::Error("Scene {0} can't be unloaded", name);
     OpenScene gone = *it;
-    std::string before = ActiveName();
+    std::string before = Scene::ActiveName();
     Open.erase(it);
     Lists.ActiveScene = Open.back().Number;
     Close(gone);
-    if (before != ActiveName()) Raise(ActiveChanged, before, ActiveName());
+    if (before != Scene::ActiveName()) Raise(Scene::ActiveChanged, before, Scene::ActiveName());
 }
 
 std::shared_ptr<SceneLoad> SceneLoader::Begin(std::string_view name, LoadMode mode, bool atOnce) {
@@ -82,6 +85,7 @@ std::shared_ptr<SceneLoad> SceneLoader::Begin(std::string_view name, LoadMode mo
 }
 
 void SceneLoader::Step() {
+    for (const std::string& name : std::exchange(Leaving, {})) Leave(name);
     if (Loading.empty()) return;
     std::vector<SceneLoader> now;
     now.swap(Loading); // callbacks may begin others
@@ -91,6 +95,7 @@ void SceneLoader::Step() {
 
 void SceneLoader::Quit() {
     Loading.clear();
+    Leaving.clear();
     Open = {{Lists.ActiveScene, ""}};
 }
 

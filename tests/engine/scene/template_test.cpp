@@ -205,6 +205,8 @@ TEST_F(Templates, ScenesComeAtOnceOrInSteps) {
     Scene::Step(0.01f);
     EXPECT_TRUE(Scene::Find("Part") && Scene::Find("Login"));
     Scene::Unload("Login");
+    EXPECT_TRUE(Scene::Find("Login")); // whoever asks for it may stand there
+    Scene::Step(0.01f);
     EXPECT_TRUE(Scene::Find("Part") && !Scene::Find("Login"));
     EXPECT_EQ(Scene::ActiveName(), "Lobby");
 
