@@ -367,6 +367,7 @@ class FrameCore {
     virtual void SetPlayerInput(int /*player*/, std::span<const std::byte> /*input*/) {}
     // Decodes join data and keeps what the game needs of them; throws for data that can't be taken.
     virtual void TakePlayerData(int /*player*/, const RawPlayerData&) {}
+    virtual void CheckState() {} // of a snapshot that was read: DataError for what never can be
     virtual void OnTickStart() {}                 // before the systems
     virtual void OnTickEnd() {}                   // after the last one
     virtual void OnEntityCreated(EntityHandle) {} // before it has any component

@@ -119,6 +119,7 @@ void FrameCore::ReadState(std::span<const std::byte> data, bool comparesChecksum
     if (Number() < 0 || Number() > MaxTick || DeltaTime() != FixedNum(1) / config.Session.UpdateRate ||
         Core().Map != AssetRef<SimMap>(config.Map))
         throw common::DataError("a snapshot of another session");
+    CheckState();
     if (comparesChecksum && Checksum() != checksum)
         throw common::DataError("Checksum of deserialized frame does not match checksum in the source data");
     for (const auto& [player, raw] : *players) TakePlayerData(player, *raw);

@@ -87,6 +87,11 @@ void Frame::SerializeGlobals(StateSerializer& s) {
     lockstep::Serialize(s, globals.Inputs);
 }
 
+// A worker slice can't add what an entity lacks.
+void Frame::CheckState() {
+    if (CountOf<QRandom>() != Store().AliveCount()) throw common::DataError("an entity without its random generator");
+}
+
 void Frame::DumpGlobals(std::string& out) {
     auto& globals = *reinterpret_cast<Globals*>(GameGlobals());
     lockstep::Dump(out, "Globals", globals.Record, &Heap());

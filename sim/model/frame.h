@@ -111,6 +111,7 @@ class Frame : public FrameCore {
 
   protected:
     void SerializeGlobals(StateSerializer& s) override;
+    void CheckState() override;
     void DumpGlobals(std::string& out) override;
     void SetPlayerInput(int player, std::span<const std::byte> input) override;
     void TakePlayerData(int player, const RawPlayerData& data) override;

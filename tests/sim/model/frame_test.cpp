@@ -66,6 +66,15 @@ TEST(Frame, GlobalsTravelWithIt) {
     for (int player : {-1, 22}) EXPECT_THROW(frame.GetPlayerInput(player), common::ArgumentOutOfRangeError);
 }
 
+TEST(Frame, SnapshotsLackNothingThatSlicesCantAdd) {
+    Battle b{&NoSystem};
+    sim::Frame other(b.Context);
+    const EntityHandle entity = b.Frame.Create();
+    EXPECT_NO_THROW(other.Deserialize(b.Frame.Serialize()));
+    b.Frame.Remove<QRandom>(entity);
+    EXPECT_THROW(other.Deserialize(b.Frame.Serialize()), common::DataError);
+}
+
 TEST(Frame, DrawsBetweenBothBounds) {
     Battle b{&NoSystem};
     SessionRandom before = *b.Frame.RNG();
