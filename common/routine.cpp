@@ -1,5 +1,6 @@
 #include "common/routine.h"
 
+#include "common/asserts.h"
 #include "common/log.h"
 
 namespace common {
@@ -52,6 +53,7 @@ bool RoutineHost::IsRunning(int id) const {
 }
 
 void RoutineHost::Step(double seconds) {
+    ASSERT(!m_stepping, "a routine steps its own host");
     m_stepping = true;
     int last = m_lastId;
     for (auto it = m_entries.begin(); it != m_entries.end() && it->Id <= last; ++it) {

@@ -7,6 +7,7 @@
 #include <utility>
 #include <vector>
 
+#include "common/asserts.h"
 #include "common/errors.h"
 #include "common/log.h"
 #include "common/profiler.h"
@@ -103,6 +104,7 @@ class ObjectPool {
         ProfilerScope scope("ObjectPool Recycle");
         Slot& slot = At(thread);
         std::unique_lock lock(slot.Lock);
+        ASSERT(!slot.IsParked(item), "an item comes back twice: two would get it");
         if (slot.Cursor < 0) { // none is out: made ahead of use
             ProfilerScope preload("ObjectPool Recycle Preload");
             slot.Reserve(slot.Created + 1, m_maxCount);
@@ -146,6 +148,10 @@ class ObjectPool {
             size_t size = Items.size();
             while (size < size_t(length)) size *= 2;
             Items.resize(std::max(size, size_t(std::max(maxCount, 0))));
+        }
+        bool IsParked(const T& item) const {
+            if constexpr (!std::is_copy_constructible_v<T>) return false; // its owner can't give it away twice
+            return item && std::find(Items.begin() + Cursor + 1, Items.end(), item) != Items.end();
         }
     };
     struct Taken {

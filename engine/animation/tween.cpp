@@ -5,6 +5,7 @@
 #include <glm/gtc/quaternion.hpp>
 #include <limits>
 
+#include "common/asserts.h"
 #include "common/lasting.h"
 #include "common/log.h"
 #include "engine/animation/animated_value.h"
@@ -274,6 +275,7 @@ struct SequenceState : Tween::State {
     float LastStart = 0, Moment = 0;
 
     void Add(std::shared_ptr<State> member, float start) {
+        ASSERT(!member->IsMember, "two sequences would play one tween");
         member->IsMember = true;
         Length = std::max(Length, start + member->Total());
         LastStart = start;

@@ -1,5 +1,6 @@
 #include "engine/render/graphics_device.h"
 
+#include "common/asserts.h"
 #include "engine/render/texture.h"
 
 namespace engine {
@@ -37,6 +38,7 @@ GraphicsDevice::GraphicsDevice() : m_before(s_current) {
     s_current = this;
 }
 GraphicsDevice::~GraphicsDevice() {
+    ASSERT(s_current == this, "a device ends before a later one, which would go back to it");
     if (s_current == this) s_current = m_before;
 }
 std::unique_ptr<GraphicsDevice> GraphicsDevice::Nothing() { return std::make_unique<NullDevice>(); }

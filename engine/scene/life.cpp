@@ -129,6 +129,7 @@ void SceneLists::End(Object& object) {
 }
 
 void SceneLists::FreeDestroyed() {
+    ASSERT(!Stepping, "objects are freed in the middle of the frame's callbacks");
     if (Destroyed.empty()) return;
     for (size_t i = 0; i < Destroyed.size(); ++i) { // callbacks may add to it
         if (&Destroyed[i]->Class() == &ClassOf<Object>)

@@ -1,5 +1,6 @@
 #include "lockstep/frame/event.h"
 
+#include "common/asserts.h"
 #include "common/errors.h"
 
 namespace lockstep {
@@ -21,6 +22,7 @@ SimEventBase* EventQueue::Acquire(int32_t id) {
 }
 
 void EventQueue::Release(SimEventBase* event) {
+    ASSERT(event != m_free[size_t(event->Id)], "an event is released twice");
     event->OnReleased();
     event->Driver = nullptr;
     SimEventBase*& free = m_free[size_t(event->Id)];
@@ -29,6 +31,7 @@ void EventQueue::Release(SimEventBase* event) {
 }
 
 void EventQueue::Raise(SimEventBase* event) {
+    ASSERT(event != m_last, "an event is raised twice");
     event->Next = nullptr;
     (m_last ? m_last->Next : m_first) = event;
     m_last = event;

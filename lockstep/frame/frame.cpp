@@ -87,6 +87,7 @@ bool FrameCore::SetComponent(int type, EntityHandle e, const void* value) {
         if (value) std::memmove(m_store.Data(type, e.Index), value, size);
         return false;
     }
+    ASSERT(!m_context.Slices().Working, "a slice adds a component");
     std::byte* data = m_store.Add(type, e.Index);
     if (value) std::memcpy(data, value, size);
     for (const auto& handler : m_context.Added(type)) {
@@ -99,6 +100,7 @@ bool FrameCore::SetComponent(int type, EntityHandle e, const void* value) {
 
 bool FrameCore::RemoveComponent(int type, EntityHandle e) {
     if (!Exists(e) || !m_store.Has(type, e.Index)) return false;
+    ASSERT(!m_context.Slices().Working, "a slice removes a component");
     std::byte* data = m_store.Data(type, e.Index);
     bool destroy = false;
     if (!m_context.Removed(type).empty()) {
@@ -214,6 +216,7 @@ void FrameCore::UpdatePlayerData() {
 }
 
 void FrameCore::Simulate(const TickInputs& inputs, bool predicted) {
+    ASSERT(!m_inputs, "a tick within a tick");
     Core().Number = inputs.Tick;
     m_predicted = predicted;
     m_inputs = &inputs;
@@ -239,6 +242,7 @@ void FrameCore::Simulate(const TickInputs& inputs, bool predicted) {
 }
 
 void FrameCore::CopyFrom(const FrameCore& other) {
+    ASSERT(!m_inputs && !other.m_inputs, "a frame is copied in the middle of a tick");
     m_store.CopyFrom(other.m_store);
     m_playerData = other.m_playerData;
     m_predicted = other.m_predicted;

@@ -178,11 +178,15 @@ class FrameCore {
     const SimulationSettings* Settings() const { return m_context.Config().Simulation; }
     FrameSharedContext& Context() const { return m_context; }
     AssetRegistry& Assets() const { return m_context.Assets(); }
-    SessionRandom& Rng() { return Core().Rng; } // simulation thread only
+    SessionRandom& Rng() { // simulation thread only
+        ASSERT(!m_context.Slices().Working, "a slice draws from the frame's generator, not its entity's");
+        return Core().Rng;
+    }
     CoreGlobals& Core() const { return *reinterpret_cast<CoreGlobals*>(m_store.Block(0)); }
 
     // Entities.
     EntityHandle Create() {
+        ASSERT(!m_context.Slices().Working, "a slice creates an entity");
         EntityHandle e = m_store.Create();
         OnEntityCreated(e);
         return e;
@@ -323,6 +327,7 @@ class FrameCore {
 
     // Events to the view: stamps the tick and queues it.
     void AddEvent(SimEventBase* event) {
+        ASSERT(!m_context.Slices().Working, "a slice raises an event: it must push it");
         event->Tick = Number();
         m_context.Events().Raise(event);
     }
@@ -362,12 +367,12 @@ class FrameCore {
   protected:
     // The game's steps.
     virtual void SerializeGlobals(StateSerializer&) {}
+    virtual void CheckState() {} // of a snapshot that was read: DataError for what never can be
     virtual void DumpGlobals(std::string&) {}
     virtual void CopyGame(const FrameCore&) {}
     virtual void SetPlayerInput(int /*player*/, std::span<const std::byte> /*input*/) {}
     // Decodes join data and keeps what the game needs of them; throws for data that can't be taken.
     virtual void TakePlayerData(int /*player*/, const RawPlayerData&) {}
-    virtual void CheckState() {} // of a snapshot that was read: DataError for what never can be
     virtual void OnTickStart() {}                 // before the systems
     virtual void OnTickEnd() {}                   // after the last one
     virtual void OnEntityCreated(EntityHandle) {} // before it has any component

@@ -6,6 +6,8 @@
 #include <functional>
 #include <string>
 
+#include "common/asserts.h"
+
 // The small values by which components name things: entities, players, assets, and sets of bits.
 namespace lockstep {
 
@@ -86,12 +88,18 @@ struct BitSet {
     std::array<uint64_t, (N + 63) / 64> Words{};
 
     constexpr bool operator==(const BitSet&) const = default;
-    constexpr void Set(int bit) { Words[bit / 64] |= uint64_t(1) << (bit & 63); }
-    constexpr void Clear(int bit) { Words[bit / 64] &= ~(uint64_t(1) << (bit & 63)); }
-    constexpr bool IsSet(int bit) const { return Words[bit / 64] >> (bit & 63) & 1; }
+    constexpr void Set(int bit) { Words[WordOf(bit)] |= uint64_t(1) << (bit & 63); }
+    constexpr void Clear(int bit) { Words[WordOf(bit)] &= ~(uint64_t(1) << (bit & 63)); }
+    constexpr bool IsSet(int bit) const { return Words[WordOf(bit)] >> (bit & 63) & 1; }
     constexpr void ClearAll() { Words = {}; }
     static constexpr BitSet FromArray(const std::array<uint64_t, (N + 63) / 64>& words) { return {words}; }
     static constexpr int32_t HashSeed = Seed;
+
+  private:
+    static constexpr int WordOf(int bit) {
+        ASSERT(bit >= 0 && bit < N, "a bit that its set doesn't have");
+        return bit / 64;
+    }
 };
 using BitSet22 = BitSet<22, 1457>;
 using BitSet1024 = BitSet<1024, 1147>;

@@ -4,6 +4,8 @@
 #include <new>
 #include <thread>
 
+#include "common/asserts.h"
+
 namespace lockstep {
 namespace {
 
@@ -62,6 +64,8 @@ uint32_t FrameHeap::Allocate(size_t bytes) {
 void FrameHeap::Free(uint32_t offset, size_t bytes) {
     int sizeClass = ClassOf(uint32_t(bytes));
     Lock lock(m_lock);
+    ASSERT(offset && offset < m_state->Used && offset != m_state->Free[sizeClass] && m_state->Live >= SizeOf(sizeClass),
+           "memory of the heap is freed twice");
     m_state->Live -= SizeOf(sizeClass);
     *At<uint32_t>(offset) = m_state->Free[sizeClass];
     m_state->Free[sizeClass] = offset;

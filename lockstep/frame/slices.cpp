@@ -54,6 +54,8 @@ void SliceScheduler::Loop(int index) {
 
 void SliceScheduler::ForRanges(int items, int slices, WorkCost& cost, void (*work)(void*, int, int), void* context) {
     if (items <= 0) return;
+    ASSERT(!Working, "a slice starts slices of its own");
+    common::While working(Working);
     if (m_workers.empty()) return work(context, 0, items);
     struct Job {
         int Items, Slices;

@@ -6,6 +6,7 @@
 #include <thread>
 #include <vector>
 
+#include "common/asserts.h"
 #include "common/threads.h"
 #include "lockstep/frame/per_scene.h"
 
@@ -36,6 +37,8 @@ class SliceScheduler {
     // slice is open. Every slice runs, whatever another throws; then the error of the lowest slice that failed is
     // thrown here, so that the number of threads changes nothing.
     void Run(int slices, void (*work)(void* context, int slice), void* context);
+
+    common::GoingOn Working; // slices run now: nothing may be added, removed or drawn by chance
 
   private:
     void Work();

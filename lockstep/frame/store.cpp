@@ -103,12 +103,14 @@ EntityHandle FrameStore::Create() {
 }
 
 void FrameStore::Destroy(EntityHandle e) {
+    ASSERT(Exists(e), "an entity is destroyed twice");
     m_alive[e.Index >> 6] &= ~(uint64_t(1) << (e.Index & 63));
     int32_t& version = m_versions[e.Index];
     version = version == INT32_MAX ? 1 : version + 1;
 }
 
 std::byte* FrameStore::Add(int type, int index) {
+    ASSERT(IsAlive(index) && !Has(type, index), "a component is added twice, or to no entity");
     Row(type)[index >> 6] |= uint64_t(1) << (index & 63);
     ++m_head->Counts[type];
     std::byte* data = Data(type, index);
@@ -117,11 +119,13 @@ std::byte* FrameStore::Add(int type, int index) {
 }
 
 void FrameStore::Remove(int type, int index) {
+    ASSERT(Has(type, index), "a component is removed twice");
     Row(type)[index >> 6] &= ~(uint64_t(1) << (index & 63));
     --m_head->Counts[type];
 }
 
 void FrameStore::CopyFrom(const FrameStore& other) {
+    ASSERT(m_mapped == other.m_mapped && m_headBytes == other.m_headBytes, "a frame of another shape is copied");
     std::memcpy(m_memory, other.m_memory, m_headBytes);
     if (!m_blocks.empty()) std::memcpy(m_blocks.back(), other.m_blocks.back(), m_head->LastBlockUsed);
     for (int t = 1; t < m_types; ++t) {

@@ -1,8 +1,10 @@
 #include "lockstep/session/dispatcher.h"
 
+#include <algorithm>
 #include <deque>
 #include <map>
 
+#include "common/asserts.h"
 #include "lockstep/frame/sim_log.h"
 
 namespace lockstep::SimEventDispatcher {
@@ -35,7 +37,9 @@ void End(Subscribers& subscribers, const void* listener) {
 
 void SubscribeTo(int id, const void* listener, std::function<void(void*)> handler) {
     if (!listener) throw common::ArgumentNullError("listener");
-    All()[id].List.push_back({listener, std::move(handler)});
+    std::deque<Subscription>& list = All()[id].List;
+    ASSERT(std::ranges::find(list, listener, &Subscription::Listener) == list.end(), "a listener would hear it twice");
+    list.push_back({listener, std::move(handler)});
 }
 
 void UnsubscribeFrom(int id, const void* listener) {

@@ -90,6 +90,7 @@ class OnlineSession final : public LockstepSession {
     }
 
     const TickInputs& Predict(int tick) override {
+        ASSERT(tick > m_verified && tick <= m_verified + m_config.RollbackWindow, "a tick that can't be predicted");
         TickInputs& inputs = m_predictions[size_t(tick) % m_predictions.size()];
         inputs.Tick = tick;
         inputs.Players.resize(m_current.Players.size());

@@ -65,6 +65,7 @@ void SimGame::Update(int64_t microseconds) {
 }
 
 void SimGame::SimulateVerified(const TickInputs& inputs) {
+    ASSERT(inputs.Tick == m_verified->Number() + 1, "a tick is left out, or simulated twice");
     m_verified->Simulate(inputs, false);
     int interval = m_context->Config().Session.ChecksumInterval;
     if (interval > 0 && inputs.Tick % interval == 0) {

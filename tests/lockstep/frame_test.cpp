@@ -323,6 +323,29 @@ TEST(Frame, ThreadsChangeNothing) {
     EXPECT_EQ(snapshots[0], snapshots[1]);
 }
 
+class Adding : public SlicedFilterSystemOf<FrameCore, BagFilter> {
+  public:
+    Adding() : SlicedFilterSystemOf("Adding") {}
+    void Update(FrameView<FrameCore> frame, BagFilter& f) override { frame->Set(f.Entity, Link{}); }
+};
+
+TEST(FrameDeathTest, ABreachEndsTheProgramWhereItHappens) {
+#ifndef ASSERTIONS
+    GTEST_SKIP() << "a release looks after none of this";
+#endif
+    std::vector<std::unique_ptr<SystemBase>> systems;
+    systems.push_back(std::make_unique<Adding>());
+    Session session(std::move(systems));
+    FrameCore frame(session.Context);
+    const EntityHandle e = frame.Create();
+    frame.Set(e, Health{});
+    EXPECT_DEATH(frame.Store().Add(ComponentId<Health>, e.Index), "store.cpp:[0-9]+: a component is added twice");
+    frame.Set(e, Bag{});
+    TickInputs inputs;
+    inputs.Tick = 1;
+    EXPECT_DEATH(frame.Simulate(inputs, false), "frame.cpp:[0-9]+: a slice adds a component");
+}
+
 TEST(Frame, EventsWaitInOrderAndAreUsedAgain) {
     struct Blow : SimEventBase {
         Blow() : SimEventBase(1, SimEventFlags::None) {}

@@ -173,6 +173,17 @@ TEST_F(Life, AChildCanBeSavedFromItsParentsEnd) {
 }
 
 // Components that do anything at any time, to each other too; each checks that its own callbacks come in order.
+using LifeDeathTest = Life;
+TEST_F(LifeDeathTest, ABreachEndsTheProgramWhereItHappens) {
+#ifndef ASSERTIONS
+    GTEST_SKIP() << "a release looks after none of this";
+#endif
+    Object& object = NewObject("n");
+    EXPECT_DEATH(delete &object, "object.cpp:[0-9]+: an object of the scene is deleted");
+    AddTeller(object, "a", "frame", [](Teller&) { Scene::Step(0.01f); });
+    EXPECT_DEATH(Scene::Step(0.01f), "objects are freed in the middle");
+}
+
 struct Monkey : Component {
     static inline uint32_t Seed = 1;
     static inline int Alive = 0, Wrong = 0, Depth = 0;
