@@ -19,56 +19,57 @@ extern char** environ;
 
 namespace tests {
 
-OnlinePlayer::OnlinePlayer(const char* program, const std::string& server, const std::string& name,
-                           const std::string& queue, int battles, int last)
-    : Name(name) {
+Program::Program(const char* file, const std::vector<std::string>& arguments) {
     int ends[2];
     if (socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends) != 0)
-        throw common::InvalidOperationError("no way to talk to a player");
+        throw common::InvalidOperationError("no way to talk to a program");
     fcntl(ends[0], F_SETFL, O_NONBLOCK);
     posix_spawn_file_actions_t actions;
     posix_spawn_file_actions_init(&actions);
     for (int end : {STDIN_FILENO, STDOUT_FILENO}) posix_spawn_file_actions_adddup2(&actions, ends[1], end);
-    std::string count = std::to_string(battles), number = std::to_string(last);
-    const char* arguments[] = {program,       server.c_str(), name.c_str(), queue.c_str(),
-                               count.c_str(), number.c_str(), nullptr};
-    int failed = posix_spawn(&m_process, program, &actions, nullptr, const_cast<char**>(arguments), environ);
+    std::vector<char*> texts{const_cast<char*>(file)};
+    for (const std::string& each : arguments) texts.push_back(const_cast<char*>(each.c_str()));
+    texts.push_back(nullptr);
+    int failed = posix_spawn(&m_process, file, &actions, nullptr, texts.data(), environ);
     posix_spawn_file_actions_destroy(&actions);
     close(ends[1]);
     m_line = ends[0];
-    if (failed) throw common::InvalidOperationError(std::string(program) + " can't be started");
+    if (failed) throw common::InvalidOperationError(std::string(file) + " can't be started");
 }
-OnlinePlayer::~OnlinePlayer() {
+Program::~Program() {
     Kill();
     close(m_line);
 }
-void OnlinePlayer::Kill() {
+void Program::Kill() {
     if (m_process == 0) return;
     kill(m_process, SIGKILL);
     waitpid(std::exchange(m_process, 0), nullptr, 0);
 }
 
-void OnlinePlayer::Stop() {
+void Program::Stop() {
     if (m_process != 0) kill(m_process, SIGSTOP);
 }
-void OnlinePlayer::GoOn() {
+void Program::GoOn() {
     if (m_process != 0) kill(m_process, SIGCONT);
 }
+void Program::Hang(int milliseconds) {
+    if (m_process != 0) sigqueue(m_process, SIGUSR1, {.sival_int = milliseconds});
+}
 
-void OnlinePlayer::Order(const std::string& line) { send(m_line, (line + "\n").data(), line.size() + 1, MSG_NOSIGNAL); }
+void Program::Order(const std::string& line) { send(m_line, (line + "\n").data(), line.size() + 1, MSG_NOSIGNAL); }
 
-void OnlinePlayer::Read() {
+void Program::Read() {
     char buffer[65536];
     for (ssize_t size; (size = read(m_line, buffer, sizeof buffer)) > 0;) m_rest.append(buffer, size_t(size));
     for (size_t end; (end = m_rest.find('\n')) != std::string::npos; m_rest.erase(0, end + 1))
         Lines.push_back(m_rest.substr(0, end));
     if (m_process != 0 && waitpid(m_process, nullptr, WNOHANG) == m_process) m_process = 0;
 }
-std::string OnlinePlayer::Said(const std::string& word) const {
+std::string Program::Said(const std::string& word) const {
     auto line = std::find_if(Lines.rbegin(), Lines.rend(), [&](const std::string& l) { return l.starts_with(word); });
     return line == Lines.rend() ? "" : line->substr(word.size()) + " ";
 }
-int OnlinePlayer::Count(const std::string& word) const {
+int Program::Count(const std::string& word) const {
     return int(std::ranges::count_if(Lines, [&](const std::string& line) { return line.starts_with(word); }));
 }
 

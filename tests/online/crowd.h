@@ -10,29 +10,36 @@
 // Players in processes of their own, and what they say.
 namespace tests {
 
-class OnlinePlayer {
+class Program {
   public:
-    OnlinePlayer(const char* program, const std::string& server, const std::string& name, const std::string& queue,
-                 int battles, int last); // its last argument: a version, or seconds of fight
-    ~OnlinePlayer();                     // kills it where it still runs
+    Program(const char* file, const std::vector<std::string>& arguments);
+    ~Program(); // kills it where it still runs
+    Program(const Program&) = delete;
 
     void Read();
     void Kill(); // as a phone goes off
     void Stop(); // as one falls asleep
     void GoOn();
+    void Hang(int milliseconds);         // a whole client: its network goes on
     void Order(const std::string& line); // to a whole client without battles of its own
     bool HasEnded() const { return m_process == 0; }
     // What followed this word in a line, the newest one; "" where no line begins so.
     std::string Said(const std::string& word) const;
     int Count(const std::string& word) const;
 
-    const std::string Name;
     std::vector<std::string> Lines;
 
   private:
     int m_process = 0;
     int m_line = 0; // its input and output
     std::string m_rest;
+};
+
+struct OnlinePlayer : Program {
+    OnlinePlayer(const char* program, const std::string& server, const std::string& name, const std::string& queue,
+                 int battles, int last) // a version, or seconds of fight
+        : Program(program, {server, name, queue, std::to_string(battles), std::to_string(last)}), Name(name) {}
+    const std::string Name;
 };
 
 class Crowd {

@@ -32,9 +32,12 @@ std::string Field(const std::string& json, const std::string& name) { // a text 
 }
 } // namespace
 
-Stranger::Stranger(tools::GameServer& server, std::string address)
-    : m_server(server), m_port(server.Port()), m_endpoint({.Address = std::move(address)}) {
-    const auto user = common::FromJson<SignedIn>(Post("/auth/anonymous", "{}"));
+Stranger::Stranger(int port, std::string address, const std::string& name)
+    : m_port(port), m_endpoint({.Address = std::move(address)}) {
+    const auto user = common::FromJson<SignedIn>(
+        name.empty()
+            ? Post("/auth/anonymous", "{}")
+            : Post("/auth/password", R"({"isLogin":false,"username":")" + name + R"(","password":"my secret"})"));
     Id = user.PlayerId, Token = user.AccessToken, Session = user.SessionToken;
     Key = Field(Post("/v1/client/account/login", "{}"), "connectionKey");
 }
@@ -55,7 +58,7 @@ void Stranger::Serve() {
     for (engine::UdpEvent event; m_endpoint.Poll(event);) {
         if (event.What == engine::UdpEvent::Kind::Connected) Peer = event.Peer;
         if (event.What == engine::UdpEvent::Kind::Disconnected && event.Peer == m_newest) Peer = 0, ++Connections;
-        if (event.What == engine::UdpEvent::Kind::Received) Take(event.Data);
+        if (event.What == engine::UdpEvent::Kind::Received && event.Peer == m_newest) Take(event.Data);
     }
 }
 
@@ -117,17 +120,18 @@ bool Stranger::Connect(Service service) {
     return Until([&] { return Peer != 0 || Connections > lost; }) && Peer != 0;
 }
 
-void Stranger::Search(int version, const std::string& queue) {
-    m_ticket =
-        Field(Post("/match/ticket/create", R"({"QueueName":")" + queue + R"(","Players":[{"id":)" + std::to_string(Id) +
-                                               R"(}],"Param":{"version":)" + std::to_string(version) + "}}"),
-              "TicketId");
+void Stranger::Search(int version, const std::string& queue, const std::vector<int32_t>& mates) {
+    std::string people = R"({"id":)" + std::to_string(Id) + "}";
+    for (const int32_t mate : mates) people += R"(,{"id":)" + std::to_string(mate) + "}";
+    m_ticket = Field(Post("/match/ticket/create", R"({"QueueName":")" + queue + R"(","Players":[)" + people +
+                                                      R"(],"Param":{"version":)" + std::to_string(version) + "}}"),
+                     "TicketId");
 }
 
 bool Stranger::IsFound() const { return Field(Post("/match/ticket/" + m_ticket + "/get", ""), "State") == "5"; }
 
 bool Stranger::Follow(const std::string& map) {
-    if (!Until([&] { return IsFound(); })) return false;
+    if (!m_ticket.empty() && !Until([&] { return IsFound(); })) return false;
     m_map = map;
     if (!Connect(Matches)) return false;
     Send(MatchPacketType::JoinRoom, Match::JoinRoomReqPacket());
@@ -140,7 +144,7 @@ bool Stranger::Enter(const std::vector<Stranger*>& people, const std::string& qu
     static int s_version = 5000; // nobody else looks with it
     ++s_version;
     for (Stranger* each : people) each->Search(s_version, queue);
-    people.front()->m_server.Admin(R"({"Act": "fill"})"); // none is too late for the others
+    people.front()->m_server->Admin(R"({"Act": "fill"})"); // none is too late for the others
     for (Stranger* each : people)
         if (!each->Follow(map)) return false;
     return std::ranges::all_of(people, [](Stranger* each) {
@@ -156,6 +160,18 @@ void Stranger::Join(int32_t tick) {
     join.Tick = tick;
     join.Setup = {sim::Frame::MaxPlayers, 30, 30, sim::RuntimeConfig::ToByteArray(config)};
     Say(join);
+}
+
+bool Stranger::GiveUp() {
+    BattleResult result{false, Room.RoomId, Tick, {}};
+    for (const MatchPlayerPacket& player : Room.Players) {
+        BattlePlayerResult& told = result.Players.emplace_back();
+        told.Id = player.Id, told.TeamId = player.TeamId;
+        if (player.Id == Id) told.SelfRank = told.TeamRank = int32_t(Room.Players.size());
+    }
+    Send(MatchPacketType::SyncResult, result);
+    Send(MatchPacketType::LeaveRoom, Match::LeaveRoomReqPacket());
+    return Until([&] { return !Rewards.empty(); });
 }
 
 void Stranger::SayTick(PlayerTickInput input) {

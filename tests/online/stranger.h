@@ -13,22 +13,29 @@ namespace tests {
 // Somebody on the network without the game, who sends what he likes.
 class Stranger {
   public:
-    explicit Stranger(tools::GameServer& server, std::string address = "0.0.0.0"); // a new guest
+    // New: a guest, or somebody with a name and a password.
+    explicit Stranger(int port, std::string address = "0.0.0.0", const std::string& name = "");
+    explicit Stranger(tools::GameServer& server, std::string address = "0.0.0.0", const std::string& name = "")
+        : Stranger(server.Port(), std::move(address), name) {
+        m_server = &server;
+    }
     std::string Post(const std::string& path, const std::string& body) const;
 
     enum Service { Teams = 2, Matches = 3 }; // by their ports
     bool Connect(Service service);
     void Serve(); // reads what has come
-    bool Until(const std::function<bool()>& test, int milliseconds = 30'000);
+    bool Until(const std::function<bool()>& test, int milliseconds);
+    bool Until(const std::function<bool()>& test) { return Until(test, Patience); }
 
     // Only those of one version meet.
-    void Search(int version, const std::string& queue = "battle_royale_single");
+    void Search(int version, const std::string& queue = "battle_royale_single", const std::vector<int32_t>& mates = {});
     bool IsFound() const;
-    bool Follow(const std::string& map = "Harbour"); // into the battle that was found
+    bool Follow(const std::string& map = "Harbour"); // into the battle that was found, by him or by his team
     // These come into one battle of theirs, and into its session.
     static bool Enter(const std::vector<Stranger*>& people, const std::string& queue = "battle_royale_single",
                       const std::string& map = "Harbour");
     void Join(int32_t tick = 1);
+    bool GiveUp(); // he has fallen, says he, and gets his reward
     template <class M>
     void Say(M message, bool isReliable = true) { // in the session
         const auto bytes = lockstep::EncodeMessage(message);
@@ -46,6 +53,7 @@ class Stranger {
     }
     void SendBytes(const engine::Bytes& bytes, bool isReliable = true);
 
+    int Patience = 30'000; // ms
     int32_t Id = 0;
     std::string Token, Key, Session; // for HTTP, for UDP, and for coming again
     int Peer = 0;                    // 0: he isn't connected
@@ -65,8 +73,8 @@ class Stranger {
     void Take(const engine::Bytes& data);
     void TakeSession(const client::GameEventPacket& packet);
 
-    tools::GameServer& m_server;
-    int m_port; // of HTTP
+    tools::GameServer* m_server = nullptr;
+    const int m_port; // of HTTP
     Service m_service = Matches;
     int m_newest = 0; // connection; the server closes those before it
     int m_said = 0;   // tick

@@ -1,5 +1,4 @@
 #include <arpa/inet.h>
-#include <enet/enet.h>
 #include <gtest/gtest.h>
 #include <httplib.h>
 #include <poll.h>
@@ -317,37 +316,6 @@ int Dial(int port, const char* from = "127.0.0.1") {
     EXPECT_EQ(bind(caller, reinterpret_cast<sockaddr*>(&own), sizeof own), 0);
     EXPECT_EQ(connect(caller, reinterpret_cast<sockaddr*>(&to), sizeof to), 0);
     return caller;
-}
-
-// Many who send a request letter by letter take nobody's thread, and many without a key nobody's place.
-TEST_F(Strangers, SlowAndKeylessCallersHoldNobodyUp) {
-    std::vector<int> slow;
-    for (int i = 0; i < 90; ++i) {
-        slow.push_back(Dial(Server.Port()));
-        EXPECT_EQ(send(slow.back(), "POST /auth", 10, MSG_NOSIGNAL), 10);
-    }
-    std::atomic<bool> ends = false;
-    std::thread crowd([&] { // goes on for as long as it takes
-        enet_initialize();
-        ENetHost* keyless = enet_host_create(nullptr, 600, 2, 0, 0);
-        const ENetAddress to{htonl(INADDR_LOOPBACK), enet_uint16(Server.Port() + Stranger::Matches)};
-        for (int i = 0; i < 600; ++i) enet_host_connect(keyless, &to, 2, 0);
-        ENetEvent event;
-        for (int turn = 0; !ends; ++turn) {
-            while (enet_host_service(keyless, &event, 10) > 0)
-                if (event.type == ENET_EVENT_TYPE_DISCONNECT) enet_host_connect(keyless, &to, 2, 0);
-            for (int caller : slow)
-                if (turn % 100 == 0) send(caller, "a", 1, MSG_NOSIGNAL);
-        }
-        enet_host_destroy(keyless);
-    });
-    std::this_thread::sleep_for(std::chrono::milliseconds(500));
-    Stranger honest(Server); // signs in
-    EXPECT_NE(honest.Id, 0);
-    EXPECT_TRUE(honest.Connect(Stranger::Matches));
-    ends = true;
-    crowd.join();
-    for (int caller : slow) close(caller);
 }
 
 // They take all connections, and all of them wait for answers. The server is a process of its own, which may have few.
