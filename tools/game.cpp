@@ -21,9 +21,14 @@
 #include "tools/training/scene/agent_components.h"
 #include "tools/training/scene/training_scene.h"
 
-static std::unique_ptr<tools::GameServer> StartServer() { // nobody else is coming: bots fill the battle soon
-    auto server = std::make_unique<tools::GameServer>(tools::ServerOptions{
-        .Accounts = engine::Device::DataFolder() + "/accounts.db", .People = 30, .BotsFrom = 2000, .FillAfter = 4000});
+// Nobody else is coming: bots fill the battle soon. A game that is already open has the accounts.
+static std::unique_ptr<tools::GameServer> StartServer() {
+    auto server = std::make_unique<tools::GameServer>(
+        tools::ServerOptions{.Accounts = engine::Device::DataFolder() + "/accounts.db",
+                             .MayForget = true,
+                             .People = 30,
+                             .BotsFrom = 2000,
+                             .FillAfter = 4000});
     server->Start();
     client::GameSetting::SetServerUrl(server->BaseUrl(), true);
     return server;

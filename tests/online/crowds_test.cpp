@@ -115,44 +115,59 @@ TEST_F(Crowds, ANameIsFreeAsSoonAsNobodyHasIt) {
     EXPECT_FALSE(All.Accounts.IsTaken("Anna", 0));
 }
 
-TEST_F(Crowds, NamesThatLookTheSameAreOne) {
+TEST_F(Crowds, NamesAreTakenAsTheyAreMeant) {
     auto ann = Guest(), bob = Guest();
     All.Accounts.Rename(*ann.Who, "Anna 7");
     const int32_t user = bob.Who->Data.UserId;
-    for (const char* name : {"Anna 7", "An\u200Bna 7", "\u0410nna 7", "Ann\u0430 7", "Anna\u2060 7"})
+    for (const char* name : {"Anna 7", "An\u200Bna 7", "anna  7", "Anna\u00A07", "Anna\u2060 7"})
         EXPECT_TRUE(All.Accounts.IsTaken(name, user)) << name;
-    for (const char* name : {"anna 7", "Anna 8", "\u00C4nna 7", "\u0410\u043D\u043D\u0430 7"})
+    for (const char* name : {"Anna 8", "\u00C4nna 7", "\u0410\u043D\u043D\u0430 7"})
         EXPECT_FALSE(All.Accounts.IsTaken(name, user)) << name;
-    EXPECT_EQ(LookOf("\u051AI"), LookOf("Q\u04CF"));
-    EXPECT_FALSE(All.Accounts.IsTaken("An\u200Bna 7", ann.Who->Data.UserId)) << "it is his";
-    const std::string guests = "Player" + std::to_string(user), nobodys = "Player999999";
-    EXPECT_FALSE(All.Accounts.IsTaken(guests, user));
-    EXPECT_FALSE(All.Accounts.IsTaken("Player2012", user));
-    for (const std::string& name : {guests, nobodys, std::string("Pl\u0430yer1l1OOO")})
-        EXPECT_TRUE(All.Accounts.IsTaken(name, ann.Who->Data.UserId)) << name;
+    EXPECT_EQ(All.Accounts.Rename(*ann.Who, "ANNA 7"), nullptr) << "it is hers";
+    EXPECT_EQ(Tidy(" \u3000Ann\t\u00A0 Bee\uFEFF\n"), "Ann Bee");
     const std::string good[] = {"a",
+                                "Anna :>",
                                 "\u5F20\u4F1F",
                                 "\u0639\u0644\u064A",
                                 "\u0930\u093E\u091C",
                                 "\u2764\uFE0F Leo",
                                 "\U0001F980\U0001F980\U0001F980\U0001F980\U0001F980\U0001F980\U0001F980\U0001F980"};
-    for (const std::string& name : good) EXPECT_TRUE(IsGoodName(name)) << name;
+    for (const std::string& name : good) EXPECT_TRUE(IsGoodName(Tidy(name))) << name;
     const std::string bad[] = {"",
-                               " a",
-                               "a ",
+                               " ",
                                "a|b",
-                               "Anna>",
-                               "a\nb",
+                               "<Anna",
+                               "a\x01",
                                "a\x80",
                                "x" + std::string(99, '\x80'),
-                               "\u200B",
+                               "\u2060",
                                "\u202Eann",
-                               "a\u00A0b",
                                "\u2066ann\u2069",
                                "\xED\xA0\x80",
                                "\xC0\xAF",
                                std::string(17, 'a')};
-    for (const std::string& name : bad) EXPECT_FALSE(IsGoodName(name)) << name;
+    for (const std::string& name : bad) EXPECT_FALSE(IsGoodName(Tidy(name))) << name;
+}
+
+// Nobody could come, and guests have nothing but their session.
+TEST_F(Crowds, ATimeWithoutAServerEndsNoSession) {
+    const auto ann = Guest(), bob = Guest();
+    Accounts::Rows kept;
+    for (const int64_t daysOff : {200, 0}) {
+        for (const auto& [row, text] : All.Accounts.NextChanges()) kept[row] = text;
+        Accounts::Stored stored;
+        for (auto& [row, text] : kept) {
+            if (row.first == "Sessions") {
+                auto session = common::FromJson<Token>(text);
+                session.Until -= daysOff * 24 * 3'600'000;
+                text = common::ToJson(session);
+            }
+            stored.Put(row.first, row.second, text);
+        }
+        All.Accounts.Take(std::move(stored));
+        EXPECT_FALSE(All.Accounts.Resume(ann.SessionToken).IsNew);
+    }
+    EXPECT_FALSE(All.Accounts.Resume(bob.SessionToken).IsNew) << "he was away a day longer";
 }
 
 TEST_F(Crowds, WhoCameFirstPlaysFirst) {

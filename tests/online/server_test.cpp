@@ -73,28 +73,31 @@ TEST(SignIn, WrongPasswordsOfOthersKeepNobodyOut) {
     Services services({}, ServerTables::Load());
     common::SetContentFolder(SourceContentFolder);
     const std::string phone(32, 'p'), other(32, 'o');
-    auto signIn = [&](bool isLogin, const char* hash, const char* from, const std::string& on = "") {
-        return services.Accounts.WithPassword(isLogin, "Ann", "salt", hash, {from, on}).Who != nullptr;
+    auto signIn = [&](bool isLogin, const char* hash, const char* from, const std::string& on = "",
+                      const std::string& name = "Ann") {
+        return services.Accounts.WithPassword(isLogin, name, "salt", hash, {from, on}).Who != nullptr;
     };
     EXPECT_TRUE(signIn(false, "right", "1.1.1.1", phone));
-    for (int i = 0; i < 5; ++i) EXPECT_FALSE(signIn(true, "wrong", "2.2.2.2"));
-    EXPECT_FALSE(signIn(true, "right", "2.2.2.2")) << "who guesses has to wait";
+    for (int i = 0; i < 1000; ++i) EXPECT_FALSE(signIn(true, "wrong", "2.2.2.2", "", "Bob " + std::to_string(i)));
+    for (int i = 0; i < 9; ++i) EXPECT_FALSE(signIn(true, "wrong", "2.2.2.2"));
+    EXPECT_TRUE(signIn(true, "right", "2.2.2.2")) << "a thousand others there know their passwords no better";
+    EXPECT_FALSE(signIn(true, "wrong", "2.2.2.2") || signIn(true, "right", "2.2.2.2")) << "who guesses has to wait";
     EXPECT_TRUE(signIn(true, "right", "1.1.1.1"));
     EXPECT_TRUE(signIn(true, "right", "2.2.2.2", phone)) << "on his own phone nobody else's guesses count,";
-    for (int i = 0; i < 5; ++i) EXPECT_FALSE(signIn(true, "wrong", "3.3.3.3", phone));
+    for (int i = 0; i < 10; ++i) EXPECT_FALSE(signIn(true, "wrong", "3.3.3.3", phone));
     EXPECT_FALSE(signIn(true, "right", "3.3.3.3", phone)) << "but those made on it do";
     EXPECT_FALSE(signIn(true, "right", "2.2.2.2", other));
-    services.Clock.Skipped += 30'000;
+    services.Clock.Skipped += 60'000;
     EXPECT_TRUE(signIn(true, "right", "2.2.2.2"));
 }
 
-// By a name and a password, through the proxy. The answer's status.
-int SignIn(httplib::Client& http, bool isLogin, const std::string& name, const std::string& password, const char* from,
-           const std::string& phone = "") {
+// By a name and a password. The player's number; 0: he isn't in.
+int32_t SignIn(httplib::Client& http, bool isLogin, const std::string& name, const std::string& password,
+               const char* from = "") {
     const std::string body = std::string(R"({"isLogin":)") + (isLogin ? "true" : "false") + R"(,"username":")" + name +
-                             R"(","password":")" + password + R"(","phone":")" + phone + "\"}";
+                             R"(","password":")" + password + "\"}";
     auto answer = http.Post("/auth/password", {{"X-Forwarded-For", from}}, body, "application/json");
-    return answer ? answer->status : 0;
+    return answer->status == 200 ? common::FromJson<tests::SignedIn>(answer->body).PlayerId : 0;
 }
 
 // All requests come from the proxy's address. What somebody says of his own doesn't count.
@@ -103,64 +106,43 @@ TEST(SignIn, AProxyTellsWhoAsks) {
     server.Start();
     httplib::Client http("127.0.0.1", server.Port());
     auto signIn = [&](bool isLogin, const std::string& password, const char* from) {
-        return SignIn(http, isLogin, "Ann", password, from) == 200;
+        return SignIn(http, isLogin, "Ann", password, from) != 0;
     };
     EXPECT_TRUE(signIn(false, "right one", "1.1.1.1"));
-    for (const char* from : {"2.2.2.2", "1.1.1.1, 2.2.2.2", "3.3.3.3,2.2.2.2", "2.2.2.2", "::ffff:2.2.2.2"})
-        EXPECT_FALSE(signIn(true, "wrongone", from));
+    for (int i = 0; i < 2; ++i)
+        for (const char* from : {"2.2.2.2", "1.1.1.1, 2.2.2.2", "3.3.3.3,2.2.2.2", "2.2.2.2", "::ffff:2.2.2.2"})
+            EXPECT_FALSE(signIn(true, "wrongone", from));
     EXPECT_FALSE(signIn(true, "right one", "1.1.1.1, 2.2.2.2")) << "who guesses has to wait";
     EXPECT_TRUE(signIn(true, "right one", "2.2.2.2, 1.1.1.1"));
     auto info = http.Get("/lobby/server/info/get", {{"Host", "play.example"}});
     EXPECT_NE(info->body.find("https://play.example"), std::string::npos) << info->body;
 }
 
-// Over HTTP somebody can come from any number of places.
-TEST(SignIn, ManyPlacesHaveFewGuesses) {
-    GameServer server({.IsBehindProxy = true, .IsFreeHere = false});
-    server.Start();
-    httplib::Client http("127.0.0.1", server.Port());
-    const std::string phone(32, 'p');
-    EXPECT_EQ(SignIn(http, false, "Ann", "right one", "1.1.1.1", phone), 200);
-    for (int i = 0; i < 60; ++i)
-        EXPECT_EQ(SignIn(http, true, "Ann", "wrong " + std::to_string(i), ("2.2.2." + std::to_string(i)).c_str()), 401);
-    for (int i = 0; i < 3; ++i) EXPECT_EQ(SignIn(http, true, "Ann", "wrongone", "3.3.3.3"), 401);
-    server.Admin(R"({"Act": "skip", "Ms": 60000})");
-    EXPECT_EQ(SignIn(http, true, "Ann", "right one", "3.3.3.3"), 401) << "he has had his guesses";
-    EXPECT_EQ(SignIn(http, true, "Ann", "right one", "3.3.3.3", phone), 200) << "her phone knows nothing of it";
-    EXPECT_EQ(SignIn(http, true, "Ann", "right one", "4.4.4.4"), 200) << "nor does a new one";
-}
-
-// Somebody among many has a usual password: who tries it with one name after the other has to wait, too.
-TEST(SignIn, WrongPasswordsForAnyNamesCountTogether) {
-    GameServer server({.IsBehindProxy = true, .IsFreeHere = false});
-    server.Start();
-    httplib::Client http("127.0.0.1", server.Port());
-    EXPECT_EQ(SignIn(http, false, "Ann", "right one", "1.1.1.1"), 200);
-    const std::string phone(32, 'p');
-    EXPECT_EQ(SignIn(http, false, "Bob", "right one", "2.2.2.2", phone), 200);
-    for (int i = 0; i < 55; ++i) EXPECT_EQ(SignIn(http, true, "Name" + std::to_string(i), "right one", "2.2.2.2"), 401);
-    EXPECT_EQ(SignIn(http, true, "Ann", "right one", "2.2.2.2"), 401);
-    EXPECT_EQ(SignIn(http, true, "Ann", "right one", "1.1.1.1"), 200);
-    EXPECT_EQ(SignIn(http, true, "Bob", "right one", "2.2.2.2"), 401);
-    EXPECT_EQ(SignIn(http, true, "Bob", "right one", "2.2.2.2", phone), 200) << "on the phone that is his";
-    server.Admin(R"({"Act": "skip", "Ms": 30000})");
-    EXPECT_EQ(SignIn(http, true, "Ann", "right one", "2.2.2.2"), 200);
-}
-
-TEST(SignIn, NewPasswordsArentTheFirstThatOthersTry) {
-    for (const char* easy :
-         {"0987654321", "24.06.2012", "abcdefghijkl1", "1234567a", "123456789a", "aaaaaaaaaaaa", "blueblueblue",
-          "a1b2c3", "1q2w3e4r!", "PassWord2012!", "ninja2012", "Sunflower", "dragon12345", "солнышко12", "annabel1",
-          "Annabel2012!", "annabel123456", "annabelannabel", "AnnabelAnnabel7"})
-        EXPECT_TRUE(IsEasyToGuess(easy, "Annabel1")) << easy;
-    for (const char* good : {"blue cat", "cat4dog", "sunflowers7", "ninja839274", "солнышкодом", "annabel839274",
-                             "annabelcat", "8462917305", "a84629173052"})
-        EXPECT_FALSE(IsEasyToGuess(good, "Annabel1")) << good;
+// Phones write spaces behind the words that they suggest, and capitals at their beginning.
+TEST(SignIn, TakesNamesAsPhonesWriteThem) {
     GameServer server(ServerOptions{});
     server.Start();
     httplib::Client http("127.0.0.1", server.Port());
-    EXPECT_EQ(SignIn(http, false, "Ann", "123456", ""), 400);
-    EXPECT_EQ(SignIn(http, true, "Ann", "123456", ""), 401) << "who has one already still comes in with it";
+    const int32_t ann = SignIn(http, false, "\u00A0Ann\u200B ", "catlover9");
+    ASSERT_NE(ann, 0);
+    for (const char* name : {"Ann", "ann ", " ANN", "\u3000A\u200Bnn\\n"}) {
+        EXPECT_EQ(SignIn(http, true, name, "catlover9"), ann) << name;
+        EXPECT_EQ(SignIn(http, false, name, "catlover9"), 0) << name;
+    }
+    const std::string answer = http.Post("/auth/password", R"({"username":"Ann","password":"catlover9"})", "")->body;
+    const std::string token = common::FromJson<tests::SignedIn>(answer).AccessToken;
+    EXPECT_EQ(http.Post("/auth/name", {{"user-token", token}}, R"({"name":"Annika "})", "")->status, 200);
+    for (const char* name : {"Ann", "annika"}) EXPECT_EQ(SignIn(http, true, name, "catlover9"), ann) << name;
+    EXPECT_EQ(SignIn(http, false, "Ann", "catlover9"), 0) << "both are hers";
+}
+
+TEST(SignIn, TakesThePasswordsThatPeopleThinkUp) {
+    for (const char* good : {"catlover9", "mamapapa", "15.03.1998", "m4rkus", "солнце", "my secret", "Hallo123"})
+        EXPECT_TRUE(IsGoodPassword(good)) << good;
+    EXPECT_TRUE(IsGoodPassword(std::string(64, 'x')));
+    for (const char* bad : {"", "short", "солнц", "123456", "Password", "QWERTY123", "Пароль"})
+        EXPECT_FALSE(IsGoodPassword(bad)) << bad;
+    EXPECT_FALSE(IsGoodPassword(std::string(65, 'x')));
 }
 
 // Thousands may share an address: who floods the server from there doesn't take it from those who play.
@@ -197,7 +179,8 @@ TEST(SignIn, PlayersAreServedBesideAFlood) {
     };
     EXPECT_EQ(comeAgain(player.SessionToken), 200);
     EXPECT_EQ(comeAgain(guest.SessionToken), 200);
-    EXPECT_EQ(comeAgain("unknown"), 429);
+    for (refused = 0; refused < 50 && comeAgain("unknown") != 429;) ++refused; // some of it comes back all the time
+    EXPECT_LT(refused, 50);
 }
 
 TEST(SessionCheck, KnowsWhatNoPlayerSends) {

@@ -717,22 +717,16 @@ TEST_F(Strangers, InviteNobodyWhoDoesntWantIt) {
 
 TEST_F(Strangers, ASquadIsItsLeaders) {
     Stranger ann(Server), eve(Server);
-    auto act = [&](const Stranger& who, const std::string& what) {
-        Server.Admin(what + R"(, "User": )" + std::to_string(who.Id) + "}");
+    Server.Admin(R"({"Act": "give", "Items": [1, 5000], "User": )" + std::to_string(ann.Id) + "}");
+    ann.Post("/v1/client/squad/found", R"({"name": "Gulls ", "icon": 1})");
+    auto act = [](const Stranger& who, const char* what, const std::string& with) {
+        return who.Post(std::string("/v1/client/squad/") + what, with).find(R"("success":true)") != std::string::npos;
     };
-    auto join = [&] { return eve.Post("/v1/client/squad/join", R"({"id": 1})"); };
-    act(ann, R"({"Act": "give", "Items": [1, 5000])");
-    const std::string gulls = R"({"name": "Gulls", "icon": 1})";
-    EXPECT_NE(ann.Post("/v1/client/squad/found", gulls).find("has fought"), std::string::npos);
-    act(ann, R"({"Act": "battle", "Rank": 9, "Kills": 1, "Ms": 60000)");
-    ann.Post("/v1/client/squad/found", gulls);
-    EXPECT_NE(join().find("whoever has fought"), std::string::npos);
-    act(eve, R"({"Act": "battle", "Rank": 9, "Kills": 1, "Ms": 60000)");
-    EXPECT_EQ(join().find("quad has"), std::string::npos);
-    const std::string her = R"({"userId": )" + std::to_string(eve.Id) + "}";
-    EXPECT_NE(eve.Post("/v1/client/squad/remove", her).find("Only its leader"), std::string::npos);
-    EXPECT_EQ(ann.Post("/v1/client/squad/remove", her).find("Only its leader"), std::string::npos);
-    EXPECT_NE(join().find("has sent you away"), std::string::npos);
+    const std::string gulls = R"({"id": 1})", her = R"({"userId": )" + std::to_string(eve.Id) + "}";
+    EXPECT_TRUE(act(eve, "join", gulls)) << "before her first battle";
+    EXPECT_FALSE(act(eve, "remove", her));
+    EXPECT_TRUE(act(ann, "remove", her) && act(ann, "remove", her)) << "she may have gone by herself meanwhile";
+    EXPECT_FALSE(act(eve, "join", gulls)) << "who is sent away stays out";
 }
 
 // Others' games look up what he chooses.

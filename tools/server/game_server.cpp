@@ -112,7 +112,9 @@ void GameServer::Start() {
     const std::string& accounts = m_parts->Shared.Options.Accounts;
     if (!accounts.empty()) {
         auto tell = [&http = *m_parts->Http](int64_t change) { http.OnKept(change); };
-        m_parts->Kept = std::make_unique<AccountFile>(accounts, m_parts->Shared.Accounts, tell);
+        m_parts->Kept =
+            std::make_unique<AccountFile>(accounts, m_parts->Shared.Accounts, tell, m_parts->Shared.Options.MayForget);
+        if (m_parts->Kept->IsOthers()) m_parts->Kept.reset();
         m_parts->Shared.Kept = m_parts->Kept.get();
         m_parts->Shared.Rankings.Read(m_parts->Shared.Accounts);
     }

@@ -10,6 +10,7 @@
 #include <filesystem>
 #include <fstream>
 #include <map>
+#include <regex>
 #include <set>
 #include <thread>
 
@@ -214,6 +215,26 @@ TEST_F(GameContent, HasEachTextThatIsNamed) {
         const bool isKey = key.find('_') != key.npos && key.find(' ') == key.npos; // else it stands as it is
         EXPECT_TRUE(!isKey || HasText(key) || early.contains(key)) << place << ": there is no text " << key;
     }
+}
+
+// What the server tells a player is a sentence in its code; others' words there, for the log, don't begin with a
+// capital.
+TEST_F(GameContent, HasEachSentenceOfTheServer) {
+    const std::regex sentence(R"re("([A-Z][a-z']* [^"{]*[^" {])")re");
+    std::set<std::string> said;
+    for (const auto& file :
+         std::filesystem::recursive_directory_iterator(common::ContentFolder() + "/../tools/server")) {
+        if (file.path().extension() != ".cpp" && file.path().extension() != ".h") continue;
+        std::ifstream stream(file.path());
+        for (std::string line; std::getline(stream, line);) {
+            line.resize(std::min(line.size(), line.find("// ")));
+            if (line.find("Log::") != line.npos || line.find("throw ") != line.npos) continue;
+            for (std::sregex_iterator each(line.begin(), line.end(), sentence), end; each != end; ++each)
+                if (!HasText(*said.insert((*each)[1]).first))
+                    ADD_FAILURE() << file.path() << ": Packages/Texts have no \"" << (*each)[1] << "\"";
+        }
+    }
+    EXPECT_TRUE(said.contains("This name is taken.")) << "the search has lost its way";
 }
 
 TEST_F(GameContent, HasEachTextInEachLanguage) {

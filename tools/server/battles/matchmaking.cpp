@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "common/errors.h"
 #include "tools/server/battles/match_rooms.h"
 #include "tools/server/battles/team_rooms.h"
 
@@ -18,7 +19,7 @@ static constexpr size_t MostCustomData = 256; // a player's: everybody in his ba
 std::optional<std::string> Matchmaking::Create(int32_t user, const client::TicketCreateRequest& request,
                                                std::string* problem) {
     const GameMode* mode = m_services.Tables.ModeOf(request.QueueName);
-    if (!mode) return *problem = "There is no such queue.", std::nullopt;
+    if (!mode) throw common::DataError("there is no such queue");
     std::vector<int64_t> people{user};
     if (std::ranges::any_of(request.Players, [user](const MatchPlayer& each) { return each.Id != user; })) {
         if (!m_services.Teams->SearchesFor(user, request)) return *problem = "NotAllPlayerReady", std::nullopt;

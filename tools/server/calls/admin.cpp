@@ -137,7 +137,7 @@ void HttpService::AddAdmin(Admin& admin) {
         return [this, run](Call& call) {
             std::string key = call.Request.Header("admin-key"), wanted = m_services.Options.AdminKey;
             if (key.size() != wanted.size() || CRYPTO_memcmp(key.data(), wanted.data(), key.size()) != 0)
-                return Fail(403, "This is not for you.", 403);
+                return NoAnswer(403);
             return run(call);
         };
     };

@@ -5,7 +5,7 @@
 
 namespace tools {
 
-// The switches with which tests and developers steer the server. Whoever calls holds the lock.
+// The switches with which tests and developers steer the server. On the battles' thread.
 class Admin {
   public:
     explicit Admin(Services& services) : m_services(services) {}

@@ -13,15 +13,15 @@ HttpAnswer AnswerOnce(Accounts& accounts, Account& who, const HttpRequest& reque
                       const std::function<HttpAnswer()>& answer) {
     const std::string number = request.Header("Idempotency-Key");
     if (number.empty()) return answer();
-    if (number.size() > MaxNumber) return Fail(400, "The request can't be read.", 400);
+    if (number.size() > MaxNumber) throw common::DataError("its number is too long");
     const std::string asked = HashOf(request.Path + "\n" + request.Body).substr(0, 16);
     auto known = std::ranges::find(who.Answers, number, &GivenAnswer::Number);
     if (known != who.Answers.end()) {
-        if (known->Asked != asked) return Fail(409, "This number belongs to another request.", 409);
+        if (known->Asked != asked) return Fail(409);
         accounts.Touch(who.Data.UserId); // what he has got may not be on the disk yet: this answer waits for it, too
         return {200, known->Before + (known->HasProfile ? common::ToJson(who.Data) : "") + known->Behind};
     }
-    if (!request.Header("Only-Answered").empty()) return Fail(404, "This hasn't been done.");
+    if (!request.Header("Only-Answered").empty()) return Fail(404);
 
     const int32_t user = who.Data.UserId;
     const std::string before = common::ToJson(who.Data);

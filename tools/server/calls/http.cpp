@@ -13,7 +13,6 @@
 
 namespace tools {
 
-static constexpr double PasswordCosts = 80; // calls
 static constexpr int SilenceTime = 60'000;
 static constexpr size_t LongestSession = 256; // bytes of a request with nothing but its token
 
@@ -32,12 +31,11 @@ HttpService::HttpService(Services& services, Admin& admin)
           [this](const HttpRequest& request) { return Serve(request); },
           [this](const HttpRequest& request, size_t bytes) { OnSent(request, bytes); }) {
     AddSignIn();
-    AddAccounts();
-    AddProfiles();
+    AddAccount();
+    AddProfile();
+    AddPrizes();
     AddPeople();
     AddSquads();
-    AddRankings();
-    AddPrizes();
     AddLobby();
     AddMatchmaking();
     AddFiles();
@@ -79,11 +77,12 @@ std::optional<HttpService::Answer> HttpService::AnswerAtOnce(HttpRequest& reques
     if (auto answer = TellWaiting(request)) return answer;
     const std::string key = HashOf(SecretOf(request));
     if (IsKnown(key)) request.Whose = key;
-    const double cost = request.Path == "/auth/password" ? PasswordCosts : 1;
+    const int64_t now = ServerClock::Steady();
     if (m_services.Options.IsFree(request.Address) ||
-        AllowanceOf(request).Take(request.Whose, cost, ServerClock::Steady()))
+        (AllowanceOf(request).Take(request.Whose, 1, now) &&
+         (request.Path != "/auth/password" || m_passwords.Take(request.Address, 1, now))))
         return {};
-    return Fail(429, "Not so fast, please.", 429);
+    return Fail(429, TooFast, 429);
 }
 Allowances& HttpService::AllowanceOf(const HttpRequest& request) {
     return request.Whose == request.Address ? m_ofStrangers : m_ofPlayers;
@@ -186,7 +185,7 @@ HttpService::Answer HttpService::Serve(const HttpRequest& request) {
                                                             std::regex_match(request.Path, parts, *each.Pattern)
                                                       : each.Path == request.Path);
     });
-    if (route == m_routes.end()) return Fail(404, "The server can't answer this.", 404);
+    if (route == m_routes.end()) return NoAnswer(404);
     std::optional<FaultRule> rule;
     Answer answer;
     auto ask = [&] {
@@ -195,10 +194,10 @@ HttpService::Answer HttpService::Serve(const HttpRequest& request) {
             if (auto work = std::exchange(answer.Work, nullptr)) answer = work();
         } catch (const common::DataError& error) {
             m_complaints.Add("{0} {1}: {2}", request.Method, request.Path, ReasonOf(error));
-            answer = Fail(400, "The request can't be read.", 400);
+            answer = NoAnswer(400);
         } catch (const std::exception& error) {
             common::SimLog::Exception(error);
-            answer = Fail(500, "The server has made a mistake.", 500);
+            answer = NoAnswer(500);
         }
     };
     ask();
@@ -224,7 +223,7 @@ static HttpAnswer FindFile(std::filesystem::path folder, const std::string& name
     const fs::path root = fs::weakly_canonical(folder, error);
     const bool isInside =
         !folder.empty() && std::mismatch(root.begin(), root.end(), file.begin(), file.end()).first == root.end();
-    if (!isInside || !fs::is_regular_file(file, error)) return Fail(404, "There is no such file.", 404);
+    if (!isInside || !fs::is_regular_file(file, error)) return NoAnswer(404);
     return {.File = file.string()};
 }
 // What the update looks for. Without a folder of releases the version is older than any game.

@@ -90,12 +90,11 @@ class HttpService {
     bool MayCome(const HttpRequest& request); // and be given an account
     void Sleep(int64_t ms) const;             // shorter when the server ends
     void AddSignIn();
-    void AddAccounts();
-    void AddProfiles();
+    void AddAccount();
+    void AddProfile();
+    void AddPrizes(); // and what is bought
     void AddPeople(); // whom a player knows
     void AddSquads();
-    void AddRankings();
-    void AddPrizes(); // and what is bought
     void AddLobby();
     const std::vector<int32_t>& OpenTeams(const std::string& queue);
     void AddMatchmaking();
@@ -108,10 +107,11 @@ class HttpService {
     int m_port = 0;
     // What each player may ask, and all at an address together who aren't known: for the connections' thread.
     Allowances m_ofPlayers{300, 30}, m_ofStrangers{10'000, 400};
+    Allowances m_passwords{500, 4}; // from an address: checking one takes long
     std::mutex m_knownLock;
     std::unordered_set<std::string> m_known;                 // hashes of players' tokens and sessions
     LastOfEach m_hashes{4}, m_keys{2};                       // anybody gets as many as he likes
-    Allowances m_newcomers{1000, 0.1};                       // accounts that an address may make
+    Allowances m_newcomers{5000, 0.2};                       // accounts that an address may make
     std::map<std::string, std::vector<int32_t>> m_openTeams; // as they were listed last, by queue,
     int64_t m_openSince = 0;                                 // and when: microseconds
     Complaints m_complaints;

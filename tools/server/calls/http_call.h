@@ -29,21 +29,36 @@ struct HttpService::Call {
     std::string Match(size_t index) const { return Parts[index].str(); }
 };
 
+// What scripts write and read: "userName" is UserName here.
+#define MESSAGE(Type, ...)       \
+    RECORD(Type, 0, __VA_ARGS__) \
+    static std::string JsonName(std::string_view field) { return common::LowerFirst(field); }
+
 struct SessionRequest {
     std::string SessionToken;
     bool Stays = false; // when he signs out: a guest's, who has no other way back
-    RECORD(SessionRequest, 0, SessionToken, Stays)
-    static std::string JsonName(std::string_view field) { return common::LowerFirst(field); }
+    MESSAGE(SessionRequest, SessionToken, Stays)
 };
+struct Wish { // of most calls: each says only what it is about
+    int32_t Id = 0, UserId = 0, Level = 0, ChestId = 0, Icon = 0;
+    std::string Kind, Name;
+    MESSAGE(Wish, Id, UserId, Level, ChestId, Icon, Kind, Name)
+};
+
+inline const std::string Client = "/v1/client/";
+inline constexpr const char* TooFast = "Not so fast, please.";
 
 template <class T>
 HttpService::Answer Ok(const T& data) {
     return {200, common::ToJson(client::CommonResult<T>::Succ(data))};
 }
 inline HttpService::Answer Ok() { return {200, common::ToJson(client::CommonResult<int32_t>::Succ({}))}; }
-inline HttpService::Answer Fail(int status, std::string message, int http = 200) {
+// The message is for the player, and has a line among the game's texts. What his own game never asks for needs none: a
+// DataError tells the log what was wrong with it, and him that there is no answer.
+inline HttpService::Answer Fail(int status, std::string message = "The server can't answer this.", int http = 200) {
     return {http, common::ToJson(client::CommonResult<int32_t>::Fail(status, std::move(message)))};
 }
+inline HttpService::Answer NoAnswer(int status) { return {status, Fail(status).Body}; }
 template <class T>
 HttpService::Answer Plain(const T& record, int http = 200) {
     return {http, common::ToJson(record)};

@@ -80,7 +80,7 @@ void HttpService::AddLobby() {
     });
     On("POST", "/room/get", Access::Player, [&](Call& call) {
         const int32_t id = call.Body<GetRoomRequest>().RoomId;
-        if (!m_services.Teams->MayAskFor(id, call.User())) return Fail(429, "Not so fast, please.", 429);
+        if (!m_services.Teams->MayAskFor(id, call.User())) return Fail(429, TooFast, 429);
         const LobbyRoomPacket* room = m_services.Teams->Find(id);
         if (!room) return Fail(404, "The room has been disbanded");
         if (m_services.Teams->IsKicked(id, call.User())) return Fail(403, "Join room failed");
@@ -155,7 +155,7 @@ void HttpService::AddMatchmaking() {
     On("POST", "/match/ticket/([0-9a-f]+)/get", Access::Player, [&](Call& call) {
         const std::string id = call.Match(1);
         auto answer = m_services.Tickets->Get(call.User(), id);
-        if (!answer) return Fail(404, "There is no such ticket.");
+        if (!answer) return Fail(404);
         if (answer->State == MatchTicketState::Matching && m_services.Faults.Rules.empty())
             m_services.Waiting.Add(call.Request.Header("user-token"), m_services.Tickets->All().at(id).Told);
         if (answer->State == MatchTicketState::MatchFound) answer->ServerIp = call.Address();
@@ -169,7 +169,7 @@ void HttpService::AddMatchmaking() {
         std::string id = call.Match(1);
         bool isDone = call.Match(2) == "delete" ? m_services.Tickets->Delete(call.User(), id)
                                                 : m_services.Tickets->Complete(call.User(), id);
-        return isDone ? Ok(TicketDeleteResponse{id}) : Fail(404, "There is no such ticket.");
+        return isDone ? Ok(TicketDeleteResponse{id}) : Fail(404);
     });
     On("POST", "/match/room/check", Access::Player, [&](Call& call) {
         const int32_t version = std::atoi(call.Request.Header("battle-version").c_str());

@@ -1,13 +1,6 @@
 #include "tools/server/people/accounts.h"
 
-#include <openssl/crypto.h>
-#include <openssl/evp.h>
-
 #include <algorithm>
-#include <ranges>
-#include <semaphore>
-
-#include "common/errors.h"
 
 namespace tools {
 namespace {
@@ -22,19 +15,13 @@ constexpr size_t MaxName = 64; // bytes
 
 } // namespace
 
-Accounts::SignedIn Accounts::Refused(std::string problem) {
-    Accounts::SignedIn refused;
-    refused.Problem = std::move(problem);
-    return refused;
-}
-
 void Accounts::AddName(const Account& account) {
-    m_names.emplace(account.Data.UserName, account.Data.UserId);
-    m_looks.emplace(LookOf(account.Data.UserName), account.Data.UserId);
+    for (const std::string& name : {account.Data.UserName, account.Login})
+        if (!name.empty()) m_names.emplace(LookOf(name), account.Data.UserId);
 }
 void Accounts::RemoveName(const Account& account) {
-    m_names.erase({account.Data.UserName, account.Data.UserId});
-    m_looks.erase({LookOf(account.Data.UserName), account.Data.UserId});
+    for (const std::string& name : {account.Data.UserName, account.Login})
+        m_names.erase({LookOf(name), account.Data.UserId});
 }
 
 Account& Accounts::Create(std::string name) {
@@ -78,11 +65,7 @@ bool Accounts::IsKnown(const std::string& sessionToken) {
 Accounts::SignedIn Accounts::Resume(const std::string& sessionToken) {
     const std::string hash = HashOf(sessionToken);
     Token* found = m_sessions.Find(hash, m_clock.Now());
-    if (!found) {
-        Account& guest = Create({});
-        guest.IsGuest = true;
-        return Enter(guest, true);
-    }
+    if (!found) return Enter(Create({}), true);
     found->Until = m_clock.Now() + SignInLife;
     m_sessions.Changed.push_back(hash);
     SignedIn in;
@@ -101,26 +84,33 @@ Token Accounts::EndSession(const std::string& sessionToken, bool stays) {
     return {.User = user, .SignIn = hash};
 }
 
-bool Accounts::IsTaken(const std::string& name, int32_t user) const {
-    auto login = m_logins.find(name);
-    if (login != m_logins.end() && login->second.User != user) return true;
-    const std::string look = LookOf(name);
-    if (LooksLikeGuest(look) && look != LookOf(GuestName(user)) && !m_looks.contains({look, user})) return true;
-    auto each = m_looks.lower_bound({look, INT32_MIN});
-    if (each != m_looks.end() && each->first == look && each->second == user) ++each;
-    return each != m_looks.end() && each->first == look;
-}
 std::vector<int32_t> Accounts::Called(const std::string& name) const {
     std::vector<int32_t> users;
-    for (auto each = m_names.lower_bound({name, INT32_MIN}); each != m_names.end() && each->first == name; ++each)
+    const std::string look = LookOf(name);
+    for (auto each = m_names.lower_bound({look, INT32_MIN}); each != m_names.end() && each->first == look; ++each) {
+        if (m_accounts.at(each->second)->Data.UserName == name) return {each->second};
         users.push_back(each->second);
+    }
     return users;
 }
-void Accounts::Rename(Account& account, const std::string& name) {
+bool Accounts::IsTaken(const std::string& name, int32_t user) const {
+    return std::ranges::any_of(Called(name), [user](int32_t each) { return each != user; });
+}
+std::string Accounts::LoginOf(const std::string& name) const {
+    if (!m_logins.contains(name))
+        for (const int32_t user : Called(name))
+            if (const std::string& login = m_accounts.at(user)->Login; !login.empty()) return login;
+    return name;
+}
+const char* Accounts::Rename(Account& account, const std::string& wanted) {
+    std::string name = Tidy(wanted);
+    if (!IsGoodName(name)) return BadName;
+    if (IsTaken(name, account.Data.UserId)) return TakenName;
     RemoveName(account);
-    account.Data.UserName = name;
+    account.Data.UserName = std::move(name);
     AddName(account);
     Touch(account.Data.UserId);
+    return nullptr;
 }
 Accounts::SignedIn Accounts::WithPlatform(const std::string& kind, const std::string& code) {
     if ((kind != "games" && kind != "apple") || !IsGoodName(code)) return Refused("The platform doesn't know you.");
@@ -182,11 +172,11 @@ void Accounts::AskToBeFriends(int32_t user, Account& whom) {
     requests.erase(stranger == requests.end() ? requests.begin() : stranger);
 }
 bool Accounts::BecomeFriends(Account& who, int32_t other) {
+    if (std::ranges::count(who.Data.Friends, other) > 0) return true;
     Account* friendly = Find(other);
     if (!friendly || std::erase(who.FriendRequests, other) == 0) return false;
     Touch(other);
     std::vector<int32_t>&his = who.Data.Friends, &others = friendly->Data.Friends;
-    if (std::ranges::count(his, other) > 0) return true;
     if (his.size() >= MaxFriends || others.size() >= MaxFriends) return false;
     his.push_back(other);
     others.push_back(who.Data.UserId);
@@ -213,10 +203,7 @@ void Accounts::Remove(int32_t user) {
     for (int32_t other : account->Data.Friends)
         if (Account* friendly = Find(other)) std::erase(friendly->Data.Friends, user);
     for (TokenBook* tokens : {&m_access, &m_refresh, &m_connections, &m_sessions}) tokens->Forget(user);
-    if (!account->IsGuest) { // whoever reads that they are nobody's forgets them, too
-        m_logins.erase(account->Login);
-        m_platforms.erase(account->Platform);
-    }
+    m_logins.erase(account->Login), m_platforms.erase(account->Platform); // whoever reads them forgets them, too
     RemoveName(*account);
     m_accounts.erase(user);
     Touch(user);
@@ -235,7 +222,7 @@ std::vector<int32_t> Accounts::NextForgotten(size_t looksAt) {
     for (; next != m_accounts.end() && looksAt > 0; ++next, --looksAt) {
         m_looked = next->first;
         const Account& account = *next->second;
-        const int64_t life = !account.IsGuest ? NamedLife : HasLookedAround(account) ? VisitorLife : GuestLife;
+        const int64_t life = !account.IsGuest() ? NamedLife : HasLookedAround(account) ? VisitorLife : GuestLife;
         if (!HasFought(account) && account.OfflineSince < now - life) users.push_back(next->first);
     }
     if (next == m_accounts.end()) m_looked = 0;
@@ -258,23 +245,31 @@ void Accounts::Take(Stored stored) {
     }
     m_accounts = std::move(stored.Accounts);
     auto isNobodys = [this](const auto& entry) { return !m_accounts.contains(entry.second.User); };
-    for (Tokens* tokens : {&stored.Access, &stored.Refresh, &stored.Connections, &stored.Sessions}) {
+    const int64_t now = ServerClock::Unix();
+    int64_t last = 0; // when somebody came
+    for (const auto& [hash, session] : stored.Sessions) last = std::max(last, session.Until - SignInLife);
+    const bool wasOff = last > 0 && now - last > 24 * Hour; // nobody could come, so all that he has lasts longer
+    for (auto [tokens, book] : {std::pair(&stored.Access, &m_access),
+                                {&stored.Refresh, &m_refresh},
+                                {&stored.Connections, &m_connections},
+                                {&stored.Sessions, &m_sessions}}) {
         std::erase_if(*tokens, isNobodys);
-        for (auto& [hash, token] : *tokens) token.Until += m_clock.Now() - ServerClock::Unix();
+        for (auto& [hash, token] : *tokens) {
+            token.Until += m_clock.Now() - (wasOff ? last : now);
+            if (wasOff) book->Changed.push_back(hash);
+        }
+        book->Set(std::move(*tokens));
     }
     std::erase_if(stored.Logins, isNobodys);
     std::erase_if(stored.Platforms, [&](const auto& entry) { return !m_accounts.contains(entry.second); });
     m_lastUser = stored.LastUser;
-    m_names.clear(), m_looks.clear();
+    for (const auto& [name, login] : stored.Logins) m_accounts[login.User]->Login = name;
+    for (const auto& [code, user] : stored.Platforms) m_accounts[user]->Platform = code;
+    m_names.clear();
     for (auto& [user, account] : m_accounts) {
         AddName(*account);
         std::erase_if(account->Data.Friends, [this](int32_t other) { return !m_accounts.contains(other); });
-        account->IsGuest = true;
     }
-    for (const auto& [name, login] : stored.Logins)
-        m_accounts[login.User]->Login = name, m_accounts[login.User]->IsGuest = false;
-    for (const auto& [code, user] : stored.Platforms)
-        m_accounts[user]->Platform = code, m_accounts[user]->IsGuest = false;
     m_squads = std::move(stored.Squads);
     for (auto& [id, squad] : m_squads) {
         squad.Look = LookOf(squad.Name);
@@ -282,8 +277,6 @@ void Accounts::Take(Stored stored) {
     }
     m_logins = std::move(stored.Logins);
     m_platforms = std::move(stored.Platforms);
-    m_access.Set(std::move(stored.Access)), m_refresh.Set(std::move(stored.Refresh));
-    m_connections.Set(std::move(stored.Connections)), m_sessions.Set(std::move(stored.Sessions));
 }
 
 } // namespace tools

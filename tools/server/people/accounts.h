@@ -1,10 +1,7 @@
 #pragma once
 #include <cstdint>
-#include <deque>
-#include <functional>
 #include <map>
 #include <memory>
-#include <optional>
 #include <set>
 #include <string>
 #include <string_view>
@@ -18,12 +15,6 @@
 #include "tools/server/people/tables.h"
 
 namespace tools {
-
-inline constexpr const char *TooManyWrong = "Too many wrong passwords. Please wait half a minute.",
-                            *OthersGuess = "Others guess at this name. Use your usual phone, or wait a day.";
-
-// It takes long on purpose, so only a few are hashed at a time; the others wait.
-std::string HashPassword(const std::string& password, const std::string& salt);
 
 struct TaskProgress {
     int32_t Id = 0, Progress = 0;
@@ -131,10 +122,11 @@ struct Account {
     int64_t OfflineSince = 0;              // ms since 1970
     std::vector<GivenAnswer> Answers;      // the last ones
     std::string Login, Platform;           // under which its entries stand, if there are any
-    bool IsGuest = false;                  // without a name or platform to come back with; known from the logins
     size_t Kept = 0;                       // a hash of its text, as it was last written down
     RECORD(Account, 0, Data, AllowFriendRequests, AllowTeamInvitations, FriendRequests, Scores, PassExp, Fights,
            BotStrength, SideStrength, TaskDay, DaysBack, OfflineSince, Answers)
+
+    bool IsGuest() const { return Login.empty() && Platform.empty(); } // he has no name or platform to come back with
 };
 
 // The server has seen it; whatever else he has done can be had by his own word.
@@ -143,7 +135,7 @@ inline bool HasFought(const Account& account) {
     return account.Fights > 0 || account.PassExp >= SomeBattles;
 }
 
-// Who is who. Accounts are names.
+// Who is who.
 class Accounts {
   public:
     Accounts(const ServerClock& clock, const ServerTables& tables) : m_clock(clock), m_tables(tables) {}
@@ -158,17 +150,20 @@ class Accounts {
     SignedIn Resume(const std::string& sessionToken); // an unknown or empty one makes a new account
     // Hashing a password takes long on purpose: the caller does it between these two, without holding anybody up.
     std::string SaltOf(const std::string& name) const; // a new one for an unknown name
-    // Wrong ones are counted for where they come from: for this name, and for all together. Nobody else can keep a
-    // player out on his own phone. Once many places have been wrong about a name, each has only a few tries a day.
+    // Wrong ones count for this name where they come from: on a phone on which he has signed in before, or at an
+    // address. Nobody elsewhere can keep him out.
     struct Origin {
         std::string Address, Phone; // its secret
     };
-    const char* WhyNot(const std::string& name, const Origin& from) const; // null: he may try; before and after hashing
+    bool MayTry(const std::string& name, const Origin& from) const; // before and after hashing
     SignedIn WithPassword(bool isLogin, const std::string& name, const std::string& salt, const std::string& hash,
                           const Origin& from = {});
-    bool IsTaken(const std::string& name, int32_t user) const; // by somebody else, or it looks like his
+    // Of names that differ only in capitals one is enough: whoever is called exactly so, or else all others. Somebody
+    // who has changed his name still signs in with the old one, and has both.
     std::vector<int32_t> Called(const std::string& name) const;
-    void Rename(Account& account, const std::string& name);
+    bool IsTaken(const std::string& name, int32_t user) const; // by somebody else
+    std::string LoginOf(const std::string& name) const;        // under which his password stands; itself: nobody's
+    const char* Rename(Account& account, const std::string& wanted); // null: he is called so now
     SignedIn WithPlatform(const std::string& kind, const std::string& code);
     // All tokens that came from this sign-in end; his next one needs the session's, which may stay.
     Token EndSession(const std::string& sessionToken, bool stays = false); // whose it was
@@ -194,7 +189,6 @@ class Accounts {
     // his again. Each call looks at so many accounts, one after the other.
     size_t Spare = 50'000;
     std::vector<int32_t> NextForgotten(size_t looksAt);
-    size_t MostSquads = 20'000;
     // False: he is in one, the name is no good, or there is no room.
     bool FoundSquad(Account& who, const std::string& name, int32_t icon);
     bool JoinSquad(Account& who, int32_t id);
@@ -225,18 +219,14 @@ class Accounts {
     const std::map<int32_t, std::unique_ptr<Account>>& All() const { return m_accounts; }
 
   private:
-    struct Place { // where somebody signs in: an address, but for a phone on which he has done so before itself
-        std::string Name;
-        bool IsKnown = false, IsGuessed = false; // and others guess at the name
-    };
-    Place PlaceOf(const std::string& name, const Origin& from) const;
+    std::string TriesOf(const std::string& name, const Origin& from) const; // what his wrong ones are counted by
     void KeepPhone(const std::string& name, const std::string& phone);
     void Use(Token& token);
     Account& Create(std::string name);
     void AddName(const Account& account);
     void RemoveName(const Account& account);
     SignedIn Enter(Account& account, bool isNew);
-    static SignedIn Refused(std::string problem);
+    static SignedIn Refused(std::string problem) { return {nullptr, {}, {}, std::move(problem)}; }
     std::string Give(TokenBook& book, int64_t life, Token token);
 
     const ServerClock& m_clock;
@@ -245,12 +235,8 @@ class Accounts {
     std::map<int32_t, Squad> m_squads;
     std::map<std::string, Login, std::less<>> m_logins;      // by name
     std::map<std::string, int32_t, std::less<>> m_platforms; // by kind and code
-    Allowances m_wrong{5, 1 / 30.};                          // passwords for a name from one place,
-    Allowances m_wrongWhileGuessed{3, 1 / 30'000.};          // the same while others guess at it,
-    Allowances m_wrongFrom{50, 1 / 20.};                     // from a place for any names,
-    Allowances m_wrongOfName{50, 1 / 600.};                  // and for a name from where it has never signed in
-    std::set<std::pair<std::string, int32_t>> m_names;       // of all players
-    std::set<std::pair<std::string, int32_t>> m_looks;       // of these names
+    Allowances m_wrong{10, 1 / 60.};                         // passwords for a name from one place
+    std::set<std::pair<std::string, int32_t>> m_names;       // of all players, as they look
     TokenBook m_access, m_refresh, m_connections, m_sessions;
     std::set<int32_t> m_touched, m_touchedSquads;
     std::set<std::string> m_touchedLogins, m_touchedPlatforms;

@@ -1,10 +1,13 @@
 #pragma once
-#include <string_view>
+#include <string>
 
 namespace tools {
 
-// Among the first that somebody tries who wants into others' accounts. A single word needs ten signs; "123" behind it
-// counts as one, and the own name, a usual word or something over and over not at all. Another word always helps.
-bool IsEasyToGuess(std::string_view password, std::string_view name);
+// 6 to 64 characters, and none of those that others try first.
+bool IsGoodPassword(const std::string& password);
+inline constexpr const char *BadPassword = "A password has 6 to 64 characters, and isn't a usual one like 123456.",
+                            *TooManyWrong = "Too many wrong passwords. Please wait a minute.";
+// It takes long on purpose, so only a few are hashed at a time; the others wait.
+std::string HashPassword(const std::string& password, const std::string& salt);
 
 } // namespace tools

@@ -14,7 +14,6 @@ bool Accounts::FoundSquad(Account& who, const std::string& name, int32_t icon) {
     if (who.Data.SquadId != 0 || !IsGoodName(name) || !m_tables.HasSquadIcon(icon) ||
         std::ranges::any_of(m_squads, isTaken))
         return false;
-    if (m_squads.size() >= MostSquads) return false;
     const int32_t id = m_squads.empty() ? 1 : m_squads.rbegin()->first + 1, user = who.Data.UserId;
     m_squads[id] = {id, icon, user, name, {user}, look};
     m_touchedSquads.insert(id);
