@@ -19,7 +19,8 @@ void EasedCorrection::Note(SimpleFrameBuffer& ring, const SmoothUtil::ShownBetwe
     if (fromNow.Number != from.Number || toNow.Number != to.Number) return;
     const FixedNum part = FromFloat(shown.Part);
     Left += ToScene(Lerp(from.Position, to.Position, part) - Lerp(fromNow.Position, toNow.Position, part));
-    if (glm::length(Left) > 5) Left = {}; // too far to run after
+    // On a slow network a charge takes him 9 units from where he would have run. What is further was a jump.
+    if (glm::length(Left) > 10) Left = {};
 }
 
 // Slowly enough that a small one can't be told from running.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <set>
 
 #include "common/content.h"
 #include "common/format.h"
@@ -86,7 +87,12 @@ void Reader::ReadMember(const JsonValue& member, Object& object) {
         if (!object.Rect) object.Rect = std::make_unique<Rect>();
         ReadRect(member, *object.Rect);
     } else if (name == "Children") {
-        for (const JsonValue& each : member.AsList()) ReadChild(each, object);
+        std::set<std::string_view> names; // a second one would change the first
+        for (const JsonValue& each : member.AsList()) {
+            const JsonValue* own = each.AsObject().Find("Name");
+            if (own && !names.insert(own->AsText()).second) own->Fail("this list has a child of that name already");
+            ReadChild(each, object);
+        }
     } else if (name == "Set") { // written like objects, found by name at any depth
         for (const JsonValue& each : member.AsObject()) {
             Object* target = object.FindBelow(each.Name());
