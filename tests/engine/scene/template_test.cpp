@@ -111,6 +111,8 @@ TEST_F(Templates, SayWhatIsWrongAndWhere) {
          "t:1: Board.onClick[0]: no component of # has a method Clock; the COMPONENT line of its class lists them"},
         {R"({"Sign": {}, "Board": {"onClick": ["#.SetText"]}})",
          "t:1: Board.onClick[0]: SetText takes other arguments than the event gives"},
+        {R"({"Children": [{"Name": "A"}, {"Name": "B"}, {"Name": "A"}]})",
+         "t:1: Children[2].Name: this list has a child of that name already"},
         {R"({"Children": [{"Repeat": 2}]})", "t:1: Children[0]: Each is missing"},
         {R"({"Children": [{}, {"Repeat": [3, 1], "Each": {}}]})",
          "t:1: Children[1].Repeat[1]: 1 is not between 3 and 1000"},
