@@ -25,7 +25,7 @@ class Joystick : public engine::Component, public engine::Pressable, public engi
     bool onlyOneTouch = true;
     bool openUpdateDrag = false; // while held, the move is told in every frame
     bool shieldDrag = false;     // drags are ignored until the next press
-    bool goesOn = false;         // hidden and shown again below a finger, it follows it as before
+    bool goesOn = false;         // shown below a finger that lay there before, it follows it
 
     common::Event<vec2> onUpdateDownPos;
     common::Event<vec2, vec2> onTouchBegin;              // where, axis

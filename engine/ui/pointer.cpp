@@ -317,11 +317,22 @@ static void GoOn(int id) {
     Send<Draggable>(now.Dragged.Get(), [&](Draggable& it) { it.OnDrag(now); });
 }
 
+// A thumb that lay on a page which has gone may have waited for this.
+static void FindNext(Press& press) {
+    if (!press.IsDown || press.Data.Pressed || press.Data.Dragged || press.Lost) return;
+    Object* below = FindTaker<Draggable>(Pointers::At(press.Data.Position));
+    press.GoesOn = GoesOn(below);
+    if (!press.GoesOn) return;
+    press.Lost = below;
+    press.Data.PressPosition = press.Data.Position;
+}
+
 // What has gone, or was switched off, lost its press. The finger stays the interface's until it is lifted.
 void Pointers::Step() {
     WatchPanel();
     std::vector<int> back;
     for (Press& press : s_presses) {
+        FindNext(press);
         if (press.IsDown && IsThere(press.Lost)) back.push_back(press.Data.Id);
         if (!IsThere(press.Data.Pressed)) press.Data.Pressed = nullptr;
         if (IsThere(press.Data.Dragged)) continue;

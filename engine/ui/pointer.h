@@ -37,7 +37,7 @@ struct Pressable {
 struct Draggable {
     virtual ~Draggable() = default;
     virtual float DragThreshold() const { return 8; } // units that a finger may move before it drags
-    virtual bool GoesOn() const { return false; }     // when it was switched off for a while below a finger
+    virtual bool GoesOn() const { return false; }     // when it comes, or comes back, below a finger
     virtual void OnBeginDrag(Pointer&) {}
     virtual void OnDrag(Pointer&) {}
     virtual void OnEndDrag(Pointer&) {}

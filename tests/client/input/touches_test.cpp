@@ -16,6 +16,7 @@
 #include "engine/app/input.h"
 #include "engine/app/settings.h"
 #include "engine/scene/scene.h"
+#include "engine/scene/template.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/rectangle.h"
 #include "sim/actors/knapsack_utils.h"
@@ -542,6 +543,22 @@ TEST_F(Touches, TheThumbThatRunsGoesOnAfterADefeat) {
     EXPECT_EQ(LocalInput::GetMoveAxis(slot), before);
     Replay({{0, Drag, 1, "Move", {0, 60}}});
     EXPECT_NE(LocalInput::GetMoveAxis(slot), before);
+    Replay({{0, Up, 1, "Move"}});
+    ExpectAtRest("the thumb is lifted");
+}
+
+// It has lain there since the battle was loading.
+TEST_F(Touches, AThumbThatCameBeforeTheStickSteersIt) {
+    engine::Object& page =
+        engine::ReadTemplate(R"({"Rect": ["Fill", 0, 0, 0, 0], "Image": {"raycastTarget": true}})", "");
+    page.SetParent(engine::Scene::Find("InputNode")->Parent());
+    Replay({{1, Down, 1, "Move", {20, 20}}, {1, Drag, 1, "Move", {60, 20}}});
+    ExpectAtRest("the page lies over the stick");
+    page.Destroy();
+    Play(3);
+    ExpectAtRest("the thumb only lies there");
+    Replay({{0, Drag, 1, "Move", {0, 20}}});
+    EXPECT_LT(LocalInput::GetMoveAxis(slot).x, -0.9f);
     Replay({{0, Up, 1, "Move"}});
     ExpectAtRest("the thumb is lifted");
 }
