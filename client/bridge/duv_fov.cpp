@@ -129,11 +129,11 @@ void DuvFov::SendFovObstacleQuery(const sim::Frame& frame) {
     query.StealthType = stealthType;
     query.PeculiarType = peculiarType;
     SimGame& game = *VorlanTools::GetVorlanGame();
-    const auto* agent = frame.TryGet<sim::AIAgent>(Entity());
-    if (agent && agent->AIType == sim::AvatarAIType::Unmanaged)
-        return game.SendCommand(lockstep::PlayerSlot(m_inputIndex), query);
     const int own = CameraFollow::GetEntityInput(true); // who asks for another one does it in his own name
     if (own < 0) return;
+    const auto* agent = frame.TryGet<sim::AIAgent>(Entity());
+    if (m_inputIndex == own && agent && agent->AIType == sim::AvatarAIType::Unmanaged)
+        return game.SendCommand(lockstep::PlayerSlot(own), query);
     sim::CommandAIControl control;
     control.EntityHandleRaw = Entity().Raw();
     control.Command = std::make_unique<sim::CommandFovObstacle>(query);
