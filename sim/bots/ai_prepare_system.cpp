@@ -22,8 +22,6 @@ class System : public SlicedFilterSystem<Filter> {
         if (frame->IsPredicted() || filter.AIAgent->AIType != AvatarAIType::Unmanaged ||
             !frame->Has<PathfinderComponent>(filter.Entity))
             return;
-        constexpr int32_t Pause = 5; // ticks: a search may be dear, for everybody
-        if (frame->Number() - frame->Get<PathfinderComponent>(filter.Entity).SearchTick < Pause) return;
         const CommandSearchPath* search = CommandSearchPath::Check(frame, filter.Entity);
         if (search && PathFindSystem::MoveToTarget(frame, filter.Entity, search->Position))
             Pathfinder::ForceRepath(*frame, filter.Entity);

@@ -10,7 +10,7 @@
 namespace sim {
 
 void CommandMsg::Check(Frame& frame, EntityHandle entity) {
-    constexpr int32_t Pause = 60; // ticks. The wheel waits longer; only an altered game is faster
+    constexpr int32_t Pause = 15; // ticks. The wheel waits for seconds, so that a network which hangs joins no two
     const CommandMsg* command = Get(frame, entity);
     SquadFlag* squad = frame.TryGet<SquadFlag>(entity);
     if (!command || (squad && squad->MsgNumber > 0 && frame.Number() - squad->MsgNumber < Pause)) return;

@@ -144,7 +144,7 @@ TEST_F(CommandChecks, CuesCoolDownByKind) {
 TEST_F(CommandChecks, NobodySaysSomethingAllTheTime) {
     const SquadFlag& squad = B.Frame.Get<SquadFlag>(Me);
     std::set<int32_t> heard;
-    for (int i = 0; i < 125; ++i) {
+    for (int i = 0; i < 40; ++i) {
         B.Send<CommandMsg>(0).Value = 3;
         Tick([&](Frame& frame) { CommandMsg::Check(frame, Me); });
         heard.insert(squad.MsgNumber);
