@@ -6,9 +6,11 @@
 #include "client/framework/ui_manager.h"
 #include "client/net/lobby_team_utils.h"
 #include "common/log.h"
+#include "common/text.h"
 #include "engine/app/device.h"
 #include "engine/reflect/register.h"
 #include "engine/ui/input_field.h"
+#include "engine/ui/utf8.h"
 
 namespace client {
 
@@ -32,7 +34,7 @@ void UIMatchJoinLobby::Hide() {
 void UIMatchJoinLobby::OnEnable() {
     constexpr size_t CodeLength = 6;
     const std::string copied = engine::Device::Clipboard();
-    if (copied.size() != CodeLength) return Write("");
+    if (engine::LetterCount(copied) != CodeLength) return Write("");
     HideTip();
     Write(copied);
 }
@@ -45,7 +47,7 @@ void UIMatchJoinLobby::HideTip() {
 }
 
 void UIMatchJoinLobby::OnClickJoinLobby() {
-    const std::string text = teamCodeInputText ? teamCodeInputText->text : "";
+    const std::string_view text = common::Trim(teamCodeInputText ? teamCodeInputText->text : std::string_view());
     const char* end = text.data() + text.size();
     int32_t id = 0;
     const auto [rest, error] = std::from_chars(text.data(), end, id);

@@ -15,12 +15,6 @@ COMPONENT(InputField, Graphic, text, contentType, characterLimit, multiline, rea
 static constexpr std::string_view Dot = "\u2022";
 static constexpr float CaretWidth = 2.5f;
 
-static size_t LetterCount(std::string_view text) {
-    size_t count = 0;
-    for (size_t at = 0; at < text.size(); ++count) NextLetter(text, at);
-    return count;
-}
-
 Text* InputField::Label() const {
     Object* label = Owner().FindBelow("Text");
     return label ? label->Get<Text>() : nullptr;

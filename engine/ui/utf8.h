@@ -19,6 +19,12 @@ inline uint32_t NextLetter(std::string_view text, size_t& at) {
     return letter;
 }
 
+inline size_t LetterCount(std::string_view text) {
+    size_t count = 0;
+    for (size_t at = 0; at < text.size(); ++count) NextLetter(text, at);
+    return count;
+}
+
 // Where the letter before this place begins.
 inline size_t BeforeLetter(std::string_view text, size_t at) {
     if (at == 0) return 0;

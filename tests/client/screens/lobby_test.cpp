@@ -13,7 +13,9 @@
 #include "client/widgets/animation_controller.h"
 #include "client/widgets/of_button.h"
 #include "client/widgets/ui_money_view.h"
+#include "engine/app/device.h"
 #include "engine/reflect/register.h"
+#include "engine/ui/input_field.h"
 #include "tests/client/client_pages.h"
 #include "tests/client/screens/lobby_client.h"
 
@@ -118,8 +120,10 @@ TEST_F(LobbyTest, ShowsThePlayerAndLeadsToEveryPage) {
     EXPECT_TRUE(isAnswered() || Node("List")->FindBelow("Content")->AllBelow<engine::Button>().empty()) << "too early";
     ASSERT_TRUE(Until(isAnswered)) << Log;
     Draw("30-friends");
+    engine::Device::SetClipboard("Пас"); // of six bytes
     EXPECT_TRUE(tests::Press(Says("Team_ByCode")));
     ASSERT_TRUE(Until([&] { return Panel<UIMatchJoinLobby>() != nullptr; })) << Log;
+    EXPECT_EQ(Panel<UIMatchJoinLobby>()->teamCodeInputText->text, "") << "no code has three letters";
     Draw("30-join-team");
     UIMatchJoinLobby::Hide();
     EXPECT_EQ(Problems, "");

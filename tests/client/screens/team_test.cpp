@@ -222,7 +222,7 @@ TEST_F(TeamTest, AGuestComesByTheCodeAndPlaysWhatTheHostChose) {
     auto* panel = Panel<UIMatchJoinLobby>();
     const auto fields = panel->Owner().AllBelow<engine::InputField>();
     ASSERT_EQ(fields.size(), 1u) << "one would take the keys, another be read";
-    fields[0]->SetText(std::to_string(room));
+    fields[0]->SetText(std::to_string(room) + " "); // as keyboards leave it
     panel->OnClickJoinLobby();
     EXPECT_FALSE(IsFree("Play")) << "he would play alone, while the others wait for him";
     ASSERT_TRUE(Await([&] { return Team().IsInRoom() && host.Room.Players.size() == 2; })) << Log;
