@@ -29,7 +29,7 @@ struct ItemDisplayData {
     std::string prizes; // "301,10%": item and chance
     std::vector<ItemDisplayItemData> prizeList;
     RECORD(ItemDisplayData, 0, desc, id, isBigUI, showModel, sprite, spriteSize, nameKey, typeKey, contextKey, titleKey,
-           model, modelPoint, skinNameKey, skinNameLevel, attachments, prizes)
+           model, modelPoint, skinNameKey, skinNameLevel, attachments, attachmentList, prizes, prizeList)
     bool IsNull() const { return id == 0; }
 };
 

@@ -83,7 +83,8 @@ struct AssetStorePackTabData : AssetStoreBaseData {
     std::string ratioKey, nameKey;
     std::vector<float> attachments; // an item, how many, the size of its picture, …
     std::vector<AssetStorePackAttachmentData> attachmentList;
-    RECORD_OF(AssetStoreBaseData, AssetStorePackTabData, 0, startTime, endTime, topNum, ratioKey, nameKey, attachments)
+    RECORD_OF(AssetStoreBaseData, AssetStorePackTabData, 0, startTime, endTime, topNum, ratioKey, nameKey, attachments,
+              attachmentList)
 };
 struct AssetStoreSaleTabData { // a recommendation
     std::string name;

@@ -39,7 +39,7 @@ SCRIPT_TYPE(UIDialogController)
     .Function("ShowDialog", &ShowDialog);
 SCRIPT_TYPE(UITip).Functions(SCRIPT_MEMBERS(UITip, Instance));
 
-static void InitCost(UICostItem& item, int32_t costId) { item.Init(costId); }
+static void InitCost(UICostItem& item, const std::string& costId) { item.Init(costId); } // a number, too
 SCRIPT_TYPE(UICostItem).Function("Init", &InitCost);
 SCRIPT_TYPE(UITabControl).Functions(SCRIPT_MEMBERS(UITabControl, SetAc));
 

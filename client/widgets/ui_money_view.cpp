@@ -16,7 +16,7 @@ using engine::Object;
 
 COMPONENT(UIMoneyItemView, engine::Component, icon, numText, text, SetVal, Play, SetClick, OnClick)
 COMPONENT(UIMoneyView, engine::Component, mCoinItem, chipItem, coinItem, gemItem, coreItem, SetValue, SetProfileValue,
-          SetHeroValue, GetValue, UpdateAll, UpdateTarget, GetTargetPoint, PlayAc, InitMoney, Play)
+          SetHeroValue, GetValue, UpdateAll, UpdateTarget, GetView, GetTargetPoint, PlayAc, InitMoney, Play)
 
 // --- One balance
 
