@@ -272,10 +272,7 @@ common::Task<> UIWatchControl::UpdateHead(sim::Frame* frame) {
 }
 
 UIWatchControl::HeadInfo UIWatchControl::GetHeadInfo(int32_t userId) {
-    const auto& players = BattleResultData::GameResult.Players;
-    const auto player = std::ranges::find(players, userId, &BattlePlayerResult::Id);
-    const bool isRobot = player != players.end() && player->Art;
-    if (const auto found = s_dict.find(userId); found != s_dict.end() && !isRobot) {
+    if (const auto found = s_dict.find(userId); found != s_dict.end()) {
         auto read = [&](const char* key) {
             const common::Value* value = found->second.TryGet(key);
             const std::string text = value ? ToText(*value) : "";
@@ -287,10 +284,10 @@ UIWatchControl::HeadInfo UIWatchControl::GetHeadInfo(int32_t userId) {
     }
     const auto found = BattleResultData::HeadShotDict.find(userId);
     if (found == BattleResultData::HeadShotDict.end()) return {};
-    // Robots have chosen no portrait: one sees who has fought. So it is with whoever plays among them.
-    const bool isHero = player != players.end() && (isRobot || userId == GameData::UserId());
-    return {isHero ? player->AvatarId * 100 : ItemConfig::GetHeadIconItemId(found->second.IconId),
-            ItemConfig::GetHeadFrameItemId(found->second.FrameId)};
+    int32_t icon = ItemConfig::GetHeadIconItemId(found->second.IconId);
+    if (userId == GameData::UserId()) // the battle has dealt him any, as it does to robots
+        icon = GameData::AvatarItemId != 0 ? GameData::AvatarItemId : BattleResultData::SelfResult.AvatarId * 100;
+    return {icon, ItemConfig::GetHeadFrameItemId(found->second.FrameId)};
 }
 
 } // namespace client
