@@ -167,12 +167,17 @@ void LobbyTeamUtils::Disconnect(bool isManual, Callback tempConnectCallback) {
 void LobbyTeamUtils::SetMoving(bool isMoving) {
     if (std::exchange(m_isMoving, isMoving) != isMoving) Host().TellScripts("On_Lobby_Team_Update_Data", {});
 }
-// He comes back, and the others have gone on.
-void LobbyTeamUtils::LosePlace() {
+// He comes back, and the others have gone on, or there is no such room any more.
+common::Task<> LobbyTeamUtils::LosePlace() {
     m_isAway = false;
-    if (std::exchange(m_lostRoom, 0) == 0) return;
+    const int32_t room = std::exchange(m_lostRoom, 0);
+    if (room == 0) co_return;
     Host().TellScripts("On_Lobby_Team_Update_Data", {});
-    Host().TellScripts("On_Lobby_Team_Lost", {});
+    auto ask = LobbyService.GetRoomAsync({room});
+    auto answer = co_await ask;
+    constexpr int32_t Unknown = 404;
+    const bool isGone = answer && answer->Status == Unknown;
+    Host().TellScripts("On_Lobby_Team_Lost", {isGone ? answer->Message : "Team_PlaceGone"});
 }
 common::Task<> LobbyTeamUtils::JoinRoom(int32_t roomId) {
     engine::Ref<LobbyTeamUtils> self = this;

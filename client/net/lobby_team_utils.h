@@ -86,7 +86,7 @@ class LobbyTeamUtils : public Framework::UGlobalSingleton<LobbyTeamUtils> {
     static void Tell(const Callback& callback, bool success, const std::string& message);
     static void TellOnce(Callback& callback, bool success, const std::string& message);
     void SetMoving(bool isMoving);
-    void LosePlace();
+    common::Task<> LosePlace();
     void HearCall(const LobbyRoomPacket& room);
     void OnConnected();
     void OnConnectedError();

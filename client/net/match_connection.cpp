@@ -9,6 +9,7 @@
 #include "client/net/battle_result_data.h"
 #include "client/net/match_manager.h"
 #include "client/net/net_host.h"
+#include "client/net/server_utils.h"
 #include "common/log.h"
 #include "lockstep/session/runner.h"
 
@@ -97,7 +98,12 @@ common::Task<> ComeBack() {
         if (check.IsAnswered && !check.Room) {
             // Who wanted to leave is out of it, and who has to sign in again reads only that.
             g_connection.IsUnwanted = check.IsSignedOut || g_connection.LeaveCall;
-            if (MatchWay::IsInRoom()) WhyLost = "Match_Over";
+            if (!MatchWay::IsInRoom()) break;
+            common::Task<> look = ServerUtils::UpdateServerInfoAsync({}, {});
+            co_await look;
+            if (isOver()) co_return;
+            const bool isGone = ServerUtils::Info && ServerUtils::Info->Since > BattleMatchData::Time;
+            WhyLost = isGone ? "Match_Gone" : "Match_Over";
             break;
         }
         if (!check.IsAnswered) GameEvent::DispatchEvent("OnMatchStep"); // the device may have lost its network, too
@@ -137,7 +143,7 @@ void OnSyncSettle() {
 }
 void OnKick() {
     Disconnect();
-    Host().AskToLogInAgain();
+    Host().AskToLogInAgain("The account has been logged in elsewhere, please log in again.");
 }
 
 } // namespace

@@ -252,7 +252,7 @@ common::Task<RoomCheck> MatchService::AskForRoom(int32_t timeout) {
             if (co_await renew) continue;
         }
         check.IsSignedOut = true;
-        Host().AskToLogInAgain();
+        Host().AskToLogInAgain("Please sign in again."); // nobody knows why: a new server may not know him
         break;
     }
     co_return check;

@@ -37,8 +37,8 @@ struct NetHost {
     Hook<std::string()> RandomName;             // for a robot
     Hook<std::vector<LocalPlayData>(const std::string& map)> ChallengePlayers;
     Hook<void()> OnNetWorkError;
-    std::function<common::Task<bool>()> RenewSignIn; // true: its token is good again; none: nobody can
-    Hook<void()> AskToLogInAgain;                    // the account is in use elsewhere, or its login has ended
+    std::function<common::Task<bool>()> RenewSignIn;    // true: its token is good again; none: nobody can
+    Hook<void(const std::string& why)> AskToLogInAgain; // the player reads it
 };
 NetHost& Host();
 

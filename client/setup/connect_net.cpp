@@ -40,11 +40,9 @@ void StartUp::ConnectNetHost() {
         LuaManager::Instance().DispatchLuaEvent("Account_Renew");
         return renewal;
     };
-    host.AskToLogInAgain = [] {
+    host.AskToLogInAgain = [](const std::string& why) {
         UIMessageController::Instance().ShowMessageBox(
-            {.Message = "The account has been logged in elsewhere, please log in again.",
-             .Force = true,
-             .ConfirmCb = &Constants::Logout});
+            {.Message = why, .Force = true, .ConfirmCb = &Constants::Logout});
     };
 }
 

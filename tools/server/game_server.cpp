@@ -130,6 +130,7 @@ void GameServer::Stop() {
     m_parts->Shared.Note();
     m_parts->Shared.Kept = nullptr;
     m_parts->Kept.reset();
+    m_parts->Echo.reset(); // the ports are free for the next one
     m_parts->Shared.Teams.reset();
     m_parts->Shared.Matches.reset();
 }

@@ -35,7 +35,8 @@ struct ServerInfo {
     std::string MatchUrl;
     std::string LobbyUrl;
     std::string LobbyConnectInfo; // "address:port" of the team rooms
-    RECORD(ServerInfo, 0, MatchUrl, LobbyUrl, LobbyConnectInfo)
+    int64_t Since = 0; // when its server has started, in ms since 1970: no battle of before is there any more
+    RECORD(ServerInfo, 0, MatchUrl, LobbyUrl, LobbyConnectInfo, Since)
 };
 
 // Matchmaking.

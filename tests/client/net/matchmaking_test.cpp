@@ -75,7 +75,7 @@ TEST_F(Matchmaking, LeadsIntoARoomAndOutWithASettlement) {
 
 TEST_F(Matchmaking, WhoseLoginHasEndedIsAskedToLogInAgain) {
     int asked = 0;
-    Host().AskToLogInAgain = [&asked] { ++asked; };
+    Host().AskToLogInAgain = [&asked](const std::string&) { ++asked; };
     EXPECT_FALSE(Wait(MatchUtils::CheckRoomAsync()));
     EXPECT_EQ(asked, 0);
     Me.AccessToken = "of a server that has forgotten him";

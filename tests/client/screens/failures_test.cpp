@@ -1,3 +1,5 @@
+#include <filesystem>
+
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/local_command.h"
 #include "client/bridge/vorlan_constants.h"
@@ -31,7 +33,12 @@ namespace client {
 // What goes wrong between Play and the result: the player hears of it, and something that he can press works.
 class FailureTest : public LobbyClient {
   protected:
-    FailureTest() : LobbyClient({.AdminKey = "k", .BotsFrom = 0, .FillAfter = 300, .StartAfter = 2500}) {}
+    explicit FailureTest(std::string accounts = {}) : LobbyClient(OptionsFor(std::move(accounts))) {}
+    static tools::ServerOptions OptionsFor(std::string accounts) {
+        tools::ServerOptions options{.AdminKey = "k", .BotsFrom = 0, .FillAfter = 300, .StartAfter = 2500};
+        options.Accounts = std::move(accounts);
+        return options;
+    }
     void TearDown() override {
         MatchUtils::LeaveTimeout = MatchUtils::JoinTimeout = 15'000;
         MatchUtils::SetModeById(1);
@@ -315,7 +322,8 @@ TEST_F(FailureTest, WhoSleptForLongNeedNotSignInAgain) {
 TEST_F(FailureTest, WhoMustSignInAgainReadsOnlyThat) {
     Server.Admin(R"({"On": "/match/", "Do": "refuse", "Code": 401, "Times": 0})");
     Press("Play");
-    ASSERT_TRUE(Until([] { return Reads("opened on another device"); })) << Log;
+    ASSERT_TRUE(Until([] { return Reads(Says("Please sign in again.")); })) << Log;
+    EXPECT_FALSE(Reads("opened on another device")) << "which nobody knows";
     EXPECT_FALSE(Within([] { return Reads("took too long"); }, 700));
 }
 
@@ -331,6 +339,48 @@ TEST_F(FailureTest, WhoIsThrownOutSignsInAgain) {
     Press("Guest");
     EXPECT_TRUE(Until([] { return Status() != sim::GameStatus::Matching; }, 60'000)) << Log;
     EXPECT_FALSE(Reads("opened on another device"));
+}
+
+// Whoever runs the server starts it again while people fight.
+class RestartTest : public FailureTest {
+  protected:
+    RestartTest() : FailureTest(File) {}
+    ~RestartTest() override {
+        for (const char* part : {"", "-wal", "-shm"}) std::filesystem::remove(File + part);
+    }
+    void Restart() {
+        tools::ServerOptions options = OptionsFor(File);
+        tools::GameServer& running = m_next ? *m_next : Server;
+        options.Port = running.Port();
+        running.Stop();
+        m_next = std::make_unique<tools::GameServer>(std::move(options));
+        m_next->Start();
+    }
+    static inline const std::string File = testing::TempDir() + std::to_string(getpid()) + "restarted.db";
+
+  private:
+    std::unique_ptr<tools::GameServer> m_next;
+};
+
+TEST_F(RestartTest, PlayersReadWhatIsTrueOfTheirTeamAndTheirBattle) {
+    LuaManager::Instance().DispatchLuaEvent("OnModeChange", 2, true);
+    ASSERT_TRUE(Until([] { return LobbyTeamUtils::Instance().isConnect; })) << Log;
+    Press("Slot1");
+    ASSERT_TRUE(Until([] { return LobbyTeamUtils::Instance().IsInRoom(); })) << Log;
+    Restart();
+    EXPECT_TRUE(Until([] { return Reads(Says("The room has been disbanded")); }, 20'000)) << Log;
+    Draw("48-team-gone");
+    EXPECT_FALSE(LobbyTeamUtils::Instance().IsInRoom());
+    ASSERT_TRUE(Until([&] { return IsFree("Play"); })) << Log;
+
+    Press("Play");
+    ASSERT_TRUE(Until(IsFighting, 60'000)) << Log;
+    Restart();
+    EXPECT_TRUE(Until([] { return Reads(Says("Match_Gone")); }, 20'000)) << Log;
+    Draw("48b-battle-gone");
+    EXPECT_FALSE(Reads(Says("Match_Over")));
+    ASSERT_TRUE(tests::Press("OK"));
+    EXPECT_TRUE(Until([&] { return IsFree("Play") && IsAtPeace(); }, 20'000)) << Log;
 }
 
 } // namespace client

@@ -68,11 +68,11 @@ const std::vector<int32_t>& HttpService::OpenTeams(const std::string& queue) {
 }
 
 void HttpService::AddLobby() {
-    On("GET", "/lobby/server/info/get", Access::Anybody, [&](Call& call) {
+    On("GET", "/lobby/server/info/get", Access::Anybody, [&, since = ServerClock::Unix()](Call& call) {
         const std::string base = m_services.Options.IsBehindProxy
                                      ? "https://" + call.Request.Header("Host")
                                      : "http://" + call.Address() + ":" + std::to_string(m_port);
-        return Ok(ServerInfo{base, base, call.Address() + ":" + std::to_string(m_services.Teams->Port())});
+        return Ok(ServerInfo{base, base, call.Address() + ":" + std::to_string(m_services.Teams->Port()), since});
     });
     On("POST", "/room/check", Access::Player, [&](Call& call) {
         const LobbyRoomPacket* room = m_services.Teams->RoomOf(call.User());
