@@ -15,12 +15,11 @@ enum class MatchStep : uint8_t {
     Searching,  // a match is looked for: for him, or for his team by its host
     Found,      // there is one
     Connecting, // to its server
-    Entering,   // its room is known; the map loads
-    Fighting,   // the battle runs
+    Entering,   // its room is known: the map loads, and the battle runs
     ComingBack, // its connection is lost, and is made again
     Leaving     // the connection ends
 };
-ENUM_NAMES(MatchStep, Idle, Arriving, Asking, Searching, Found, Connecting, Entering, Fighting, ComingBack, Leaving)
+ENUM_NAMES(MatchStep, Idle, Arriving, Asking, Searching, Found, Connecting, Entering, ComingBack, Leaving)
 
 namespace MatchWay {
 
