@@ -1,11 +1,9 @@
 #include <cstdio>
 #include <cstdlib>
-#include <map>
 #include <memory>
 #include <random>
 #include <string>
 #include <string_view>
-#include <vector>
 
 #include "client/framework/game_setting.h"
 #include "client/framework/logger_manager.h"
@@ -16,10 +14,7 @@
 #include "engine/app/application.h"
 #include "engine/app/device.h"
 #include "engine/scene/scene.h"
-#include "tools/pictures/pictures.h"
 #include "tools/server/game_server.h"
-#include "tools/training/scene/agent_components.h"
-#include "tools/training/scene/training_scene.h"
 
 // Nobody else is coming: bots fill the battle soon. A game that is already open has the accounts.
 static std::unique_ptr<tools::GameServer> StartServer() {
@@ -66,55 +61,19 @@ static void Fight(const std::string& map, const std::string& seed) {
     app.Run();
 }
 
-// Agents play, by a stored policy or a trainer's word; without both a person steers them, which can be recorded.
-static void Train(const std::string& policy, const std::string& recordings, const std::string& scene) {
-    engine::Application app({.Title = "Battle", .FitsScreen = true});
-    training::BattleDemoRecorder::Folder = recordings;
-    training::OpenTrainingScene(scene, policy);
-    app.Run();
-}
-
-// A battle, or a sheet of everything of one kind: FOLDER [KIND [WHICH]].
-static int Draw(const std::vector<std::string>& arguments) {
-    using namespace tools;
-    static const std::map<std::string, int (*)(const std::string&)> Sheets = {
-        {"widgets", TakeWidgetPictures}, {"maps", TakeMapPictures},         {"sights", TakeSightPictures},
-        {"panels", TakePanelPictures},   {"controls", TakeControlPictures}, {"heroes", TakeHeroPictures},
-        {"weapons", TakeWeaponPictures}, {"things", TakeThingPictures},     {"moves", TakeMovePictures},
-        {"effects", TakeEffectPictures}, {"sounds", TakeSoundPictures},     {"welcome", TakeWelcomePicture},
-        {"readme", TakeReadmePicture},
-    };
-    setenv("SDL_NO_SIGNAL_HANDLERS", "1", 0); // so that it can be stopped: nobody hears of it while drawing
-    if (arguments.size() == 1) return TakePictures(arguments[0]);
-    const std::string which = arguments.size() > 2 ? arguments[2] : "";
-    if (arguments.size() >= 2 && arguments[1] == "films") return TakeFilms(arguments[0], which);
-    if (arguments.size() >= 2 && arguments[1] == "hud") return TakeHudPictures(arguments[0], which);
-    if (arguments.size() >= 2 && arguments[1] == "modes") return TakeModePictures(arguments[0], which);
-    if (arguments.size() == 2)
-        if (auto sheet = Sheets.find(arguments[1]); sheet != Sheets.end()) return sheet->second(arguments[0]);
-    std::string kinds;
-    for (const auto& [kind, draw] : Sheets) kinds += kind + "|";
-    std::fprintf(stderr, "./play pictures FOLDER [%sfilms|hud|modes]\n", kinds.c_str());
-    return 2;
-}
-
-// The game in a window, or in pictures.
+// The game in a window.
 int main(int count, char** arguments) {
     try {
         const std::string_view what = count > 1 ? arguments[1] : "";
-        const bool isKnown = what.empty() || what == "pictures" || what == "fight" || what == "train";
+        const bool isKnown = what.empty() || what == "fight";
         if (!isKnown && what.find(':') == what.npos) {
             std::fprintf(stderr, "A server is given as ADDRESS:PORT. For all else there is, see ./play --help\n");
             return 2;
         }
-        if (what == "pictures") return Draw({arguments + 2, arguments + count});
         client::LoggerManager::OpenConsole();
         client::HotUpdateManager::UseEarlierDownloads();
         if (what == "fight")
             Fight(count > 2 ? arguments[2] : "Harbour", count > 3 ? arguments[3] : "");
-        else if (what == "train")
-            Train(count > 2 ? arguments[2] : "", count > 3 ? arguments[3] : "",
-                  count > 4 ? arguments[4] : "AITrainingGame");
         else
             Play(count > 1 ? arguments[1] : "");
     } catch (const std::exception& error) {

@@ -6,10 +6,20 @@ as_root() {
     if [ "$(id -u)" -eq 0 ]; then "$@"; else sudo "$@"; fi
 }
 
-# need PACKAGE...: by Debian's names; quick when everything is there.
+# What every build needs. The client adds window, drawing, letters, sound, network, scripts, stored credentials, video and
+# the server; tests add their framework and what plays the web.
+build_packages=(g++ cmake ninja-build lld ccache libxxhash-dev zlib1g-dev)
+client_packages=(
+    pkg-config libsdl2-dev libgles-dev libegl1 libgl1-mesa-dri libglm-dev libfreetype-dev libharfbuzz-dev libopenal-dev
+    libcurl4-openssl-dev libenet-dev libmicrohttpd-dev libicu-dev libsqlitecpp-dev libssl-dev libsecret-1-dev liblua5.4-dev
+    libarchive-dev libpng-dev libtinygltf-dev libavformat-dev libavcodec-dev libswscale-dev libswresample-dev libavutil-dev
+)
+test_packages=(libgtest-dev libcpp-httplib-dev)
+
+# need PACKAGE...: those and what every build needs, by Debian's names; quick when everything is there.
 need() {
-    local missing=()
-    for package in "$@"; do
+    local missing=() options=(-y -qq --no-install-recommends -o Dpkg::Use-Pty=0)
+    for package in "${build_packages[@]}" "$@"; do
         dpkg-query -W -f='${Status}' "$package" 2>/dev/null | grep -q "ok installed" || missing+=("$package")
     done
     [ ${#missing[@]} -eq 0 ] && return
@@ -19,23 +29,47 @@ need() {
         exit 1
     fi
     as_root apt-get update -qq >&2
-    # A question that a package asks would wait unseen; sudo keeps no variables but its own.
-    as_root env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends -o Dpkg::Use-Pty=0 \
-        "${missing[@]}" > /dev/null
+    # A question that a package asks would wait unseen; sudo keeps no variables but its own, and no open files: apt tells
+    # how far it is among what it says.
+    if ! (
+        set -o pipefail
+        as_root env DEBIAN_FRONTEND=noninteractive apt-get install "${options[@]}" -o APT::Status-Fd=1 "${missing[@]}" |
+            show_packages
+    ); then
+        echo "They couldn't be installed." >&2
+        exit 1
+    fi
 }
 
-# On a terminal, says how far ninja is, whose lines it reads.
-show_progress() {
-    local line done all left
-    [ -t 2 ] || exec cat > /dev/null
-    SECONDS=0
-    while IFS= read -r line; do
-        [[ $line =~ ^\[([1-9][0-9]*)/([0-9]+)\] ]] || continue
-        done=${BASH_REMATCH[1]} all=${BASH_REMATCH[2]}
-        left=$((SECONDS * (all - done) / done))
-        printf '\r%d of %d steps, %d:%02d to go\033[K' "$done" "$all" $((left / 60)) $((left % 60)) >&2
+# say TEXT: on a terminal, in place of what it said before.
+say() { [ ! -t 2 ] || printf '\r%.79s\033[K' "$1" >&2; }
+
+# Reads apt's "dlstatus:NUMBER:PERCENT:TEXT" and "pmstatus:PACKAGE:PERCENT:TEXT".
+show_packages() {
+    local kind what percent text
+    while IFS=: read -r kind what percent text; do
+        case $kind in
+        dlstatus) say "Loading packages: ${percent%%.*}%" ;;
+        pmstatus) say "Installing packages: ${percent%%.*}%, $what" ;;
+        esac
     done
-    printf '\r\033[K' >&2
+    say ""
+}
+
+# Reads what cmake and ninja say.
+show_progress() {
+    local line done=0 all=0 busy left
+    [ -t 2 ] || exec cat > /dev/null
+    while IFS= read -r -t 1 line || [ $? -gt 128 ]; do # it speaks each second, also while no step ends
+        [[ $line != "-- Build files"* ]] || SECONDS=0
+        if [[ $line =~ ^\[([1-9][0-9]*)/([0-9]+)\]\ [BL] ]]; then done=${BASH_REMATCH[1]} all=${BASH_REMATCH[2]}; fi
+        [ "$done" -gt 0 ] || continue
+        busy=$(nproc) # steps, which are half done
+        busy=$((all - done < busy ? all - done : busy))
+        left=$((SECONDS * (2 * (all - done) - busy) / (2 * done + busy) / 60 + 1))
+        say "Building: $done of $all steps, $([ $left -eq 1 ] && echo "less than a minute" || echo "$left minutes") to go"
+    done
+    say ""
 }
 
 # build FOLDER TARGET [CMAKE-OPTION...]: a new folder has neither client nor tests, which need packages of their own; who
@@ -43,9 +77,10 @@ show_progress() {
 build() {
     local folder=$1 target=$2 log
     shift 2
+    need
     log=$(mktemp)
     if [ ! -f "$folder/build.ninja" ]; then
-        echo "Building. The first time takes some minutes." >&2
+        echo "Building. The first time, all has to be compiled." >&2
         set -- -DBUILD_CLIENT=OFF -DBUILD_TESTS=OFF "$@"
     fi
     if ! (
@@ -70,15 +105,3 @@ build_sanitized() {
         build build-sanitize "$target" -DCMAKE_BUILD_TYPE=Sanitize -DBUILD_TESTS=ON -DBUILD_CLIENT=ON
     done
 }
-
-# What only the client needs: window, drawing, letters, sound, network, scripts, stored credentials, video.
-client_packages=(
-    pkg-config libsdl2-dev libgles-dev libegl1 libgl1-mesa-dri libglm-dev libfreetype-dev libharfbuzz-dev
-    fonts-noto-core fonts-noto-extra libopenal-dev libcurl4-openssl-dev libenet-dev libmicrohttpd-dev libicu-dev libsqlitecpp-dev
-    libssl-dev libsecret-1-dev liblua5.4-dev libarchive-dev libpng-dev libtinygltf-dev libavformat-dev libavcodec-dev libswscale-dev
-    libswresample-dev libavutil-dev
-)
-# What only the tests need; the second plays the web.
-test_packages=(libgtest-dev libcpp-httplib-dev)
-
-need g++ cmake ninja-build lld ccache libxxhash-dev zlib1g-dev

@@ -14,8 +14,7 @@ namespace fs = std::filesystem;
 
 TEST(Pictures, ShowABattleWithinItsLimits) {
     const fs::path folder = fs::temp_directory_path() / ("game_pictures_" + std::to_string(getpid()));
-    const int status =
-        std::system((std::string(GAME_PROGRAM) + " pictures '" + folder.string() + "' >/dev/null").c_str());
+    const int status = std::system((std::string(DRAW_PROGRAM) + " '" + folder.string() + "' >/dev/null").c_str());
     ASSERT_EQ(WEXITSTATUS(status), 0);
     int pictures = 0;
     for (const auto& file : fs::directory_iterator(folder))
@@ -44,7 +43,7 @@ static std::vector<uint8_t> Pixels(const fs::path& file) {
 // A battle and the lobby show each map by a picture that comes with the content: who changes a map draws it anew.
 TEST(Pictures, ShowTheMapsAsTheyAre) {
     const fs::path folder = fs::temp_directory_path() / ("map_pictures_" + std::to_string(getpid()));
-    const std::string command = std::string(GAME_PROGRAM) + " pictures '" + folder.string() + "' maps >/dev/null";
+    const std::string command = std::string(DRAW_PROGRAM) + " '" + folder.string() + "' maps >/dev/null";
     ASSERT_EQ(WEXITSTATUS(std::system(command.c_str())), 0);
     int maps = 0;
     for (const auto& file : fs::directory_iterator(folder)) {
