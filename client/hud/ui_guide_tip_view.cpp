@@ -66,6 +66,7 @@ void UIGuideTipView::OnEnable() {
     m_currentId = 0;
     m_currentStartTime = 0;
     m_lastTeamNum = 22;
+    m_isFallen = false;
     m_gunBelow.reset();
     m_gunsPassed = 0;
     SetShown(node, false);
@@ -88,7 +89,7 @@ void UIGuideTipView::OnGuideTipEvent(int32_t id) {
 }
 
 void UIGuideTipView::OnFrame() {
-    if (RoomData::IsSelfDead() || BattleState::IsSelfEnd) { // who only watches needs none
+    if (RoomData::IsSelfDead() || BattleState::IsSelfEnd) { // his place stands there
         m_cacheIds.clear();
         m_currentStartTime = 0;
     }
@@ -105,11 +106,7 @@ void UIGuideTipView::OnFrame() {
     RunChecks();
 }
 // What is said of the player himself goes as soon as it is no longer so.
-bool UIGuideTipView::Holds() const {
-    if (m_currentId != fallTipId) return StillHolds(Refusal(m_currentId));
-    const std::optional<Scene> scene = Look();
-    return scene && CheckFallen(*scene);
-}
+bool UIGuideTipView::Holds() const { return m_currentId == fallTipId ? m_isFallen : StillHolds(Refusal(m_currentId)); }
 void UIGuideTipView::ShowNext() {
     const int32_t id = m_cacheIds.front();
     m_cacheIds.erase(m_cacheIds.begin());
@@ -147,12 +144,12 @@ std::optional<UIGuideTipView::Scene> UIGuideTipView::Look() const {
 }
 void UIGuideTipView::RunChecks() {
     if (sim::BirthConfig::GameModel1 == sim::GameModel::Challenge) return; // its lessons say what counts
+    if (TellFallen()) return;
     WatchGuns();
     const struct {
         int32_t Id;
         bool (UIGuideTipView::*IsDue)(const Scene&) const;
-    } checks[] = {{fallTipId, &UIGuideTipView::CheckFallen},
-                  {poisonTipId, &UIGuideTipView::CheckPoison},
+    } checks[] = {{poisonTipId, &UIGuideTipView::CheckPoison},
                   {pickWeaponTipId, &UIGuideTipView::CheckBetterWeapon},
                   {weaponTipId, &UIGuideTipView::CheckWeapon},
                   {bloodTipId, &UIGuideTipView::CheckHealing}};
@@ -162,6 +159,16 @@ void UIGuideTipView::RunChecks() {
         if (state == Check::Goes || !(this->*check.IsDue)(*Look())) continue;
         return Raise(check.Id);
     }
+}
+
+// At once, and as long as nobody helps him: he has little time. Only an answer to what he presses stands before it.
+bool UIGuideTipView::TellFallen() {
+    const std::optional<Scene> scene = fallTipId != 0 ? Look() : std::nullopt;
+    const bool isDown = scene && scene->Self.State == sim::CombatState::Fall;
+    const bool wasAlone = std::exchange(m_isFallen, isDown && CheckFallen(*scene));
+    if (isDown) m_cacheIds.clear();
+    if (m_isFallen && (!wasAlone || m_currentId == 0)) Show(fallTipId, true);
+    return isDown;
 }
 
 static float Distance(const RoomData& self, vec2 point) {

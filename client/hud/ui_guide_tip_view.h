@@ -10,7 +10,8 @@
 #include "sim/model/prop_type.h"
 
 // Short hints, one at a time: from the battle's graphs, from other panels ("GuideTip" with the hint's id), and from
-// what it sees itself around the own hero. An id of 0 switches a hint off. Why a press does nothing is said at once.
+// what it sees itself around the own hero. An id of 0 switches a hint off. Why a press does nothing,
+// and that he is knocked down, is said at once.
 namespace lockstep {
 class SimGame;
 }
@@ -60,6 +61,7 @@ class UIGuideTipView : public engine::Component {
     std::optional<Scene> Look() const;
     void RunChecks();
     bool CheckFallen(const Scene& scene) const;
+    bool TellFallen();
     bool CheckPoison(const Scene& scene) const;
     bool CheckBetterWeapon(const Scene& scene) const;
     bool CheckWeapon(const Scene& scene) const;
@@ -78,6 +80,7 @@ class UIGuideTipView : public engine::Component {
     int m_place = 0;                                 // among the lines
     std::optional<sim::AutoPickPropData> m_gunBelow; // that he'd take if he stood still
     int32_t m_gunsPassed = 0;
+    bool m_isFallen = false; // and nobody helps him up
     int32_t m_lastTeamNum = 22;
 };
 

@@ -146,11 +146,13 @@ TEST_F(HudGuideTipTest, TellsNobodyWhatAClosedCrateHolds) {
     }
 }
 
+// At once, whatever else is being said.
 TEST_F(HudGuideTipTest, TellsWhoIsKnockedDownWhatToDo) {
-    tips->minShowTime = 0;
+    After(2);
+    After(4);
     auto& state = Frame().Get<sim::CombatFsm>(CameraFollow::Self()).State;
     const auto lives = std::exchange(state, sim::CombatState::Fall);
-    for (int i = 0; i < 3; ++i) app.Frame(1e-4); // without a tick
+    for (int i = 0; i < 2; ++i) app.Frame(1e-4); // without a tick
     EXPECT_EQ(tips->CurrentId(), tips->fallTipId);
     EXPECT_NE(tips->fallTipId, 0);
     auto& help = Frame().Get<sim::AvatarBeTreated>(CameraFollow::Self());
@@ -158,6 +160,8 @@ TEST_F(HudGuideTipTest, TellsWhoIsKnockedDownWhatToDo) {
     for (int i = 0; i < 2; ++i) app.Frame(1e-4);
     EXPECT_NE(tips->CurrentId(), tips->fallTipId) << "a friend helps him";
     help.CurrTreatedTick = 0;
+    for (int i = 0; i < 2; ++i) app.Frame(1e-4);
+    EXPECT_EQ(tips->CurrentId(), tips->fallTipId) << "the friend was driven off";
     state = lives;
     for (int i = 0; i < 2; ++i) app.Frame(1e-4);
     EXPECT_NE(tips->CurrentId(), tips->fallTipId) << "he stands again";
