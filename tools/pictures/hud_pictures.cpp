@@ -56,13 +56,13 @@ constexpr View Views[] = {{"Harbour", 22, 16, Opens::Nothing, "signals"},
                           {"Yard", 1, 8, Opens::Film, "lessons"},
                           {"Harbour", 0, 24, Opens::Nothing, "crew", 2},
                           {"Harbour", 0, 24, Opens::Fall, "rescue", 2},
-                          {"Quarry", 0, 52, Opens::Overtime, "overtime", 3},
+                          {"Quarry", 0, 50, Opens::Overtime, "overtime", 3},
                           {"Orchard", 0, 9, Opens::Nothing, "fruit-start", 4},
                           {"Harbour", 0, 24, Opens::Keys, "desk", 2}}; // the last: keys show from then on
 
 // All signs that there are. Each game forgets it at its end.
 void ShowAllSigns() {
-    client::GameData::BattleOpenNewbieTip = true;
+    client::GameData::BattleOpenNewbieTip = client::GameData::BattleOpenPoisonTip = true;
     client::Sight::SetAutoScout(true);
 }
 
