@@ -321,7 +321,7 @@ TEST_F(TeamTest, AllWhoWantToBeFriendsAreHeardOneAfterTheOther) {
     })) << Log;
 }
 
-TEST_F(TeamTest, WhoWantsNobodyIsAskedNoMore) {
+TEST_F(TeamTest, WhoeverIsRefusedKeepsNobodyElseOut) {
     for (int i = 0; i < 6; ++i) Meet();
     int asked = 0;
     for (const auto& each : Friends) {
@@ -333,7 +333,7 @@ TEST_F(TeamTest, WhoWantsNobodyIsAskedNoMore) {
         if (isAsked) tests::Press(Says("Common_Tips_Cancel"));
         EXPECT_TRUE(Until([] { return !Reads("wants to be"); }));
     }
-    EXPECT_EQ(asked, 3);
+    EXPECT_EQ(asked, 6);
 }
 
 TEST_F(TeamTest, WhoIsInNoTeamAnyMorePlaysAlone) {
