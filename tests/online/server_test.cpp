@@ -306,6 +306,7 @@ TEST(Settlement, FillsChestsAndTasks) {
 // With the game's own tables.
 class Prizes : public testing::Test {
   protected:
+    Prizes() { BeginDay(All, Who); }
     static ServerTables Load() {
         common::SetContentFolder(SourceContentFolder);
         return ServerTables::Load();
@@ -341,16 +342,18 @@ TEST_F(Prizes, ATaskPaysOnceADay) {
     EXPECT_EQ(Me.Result.TaskList[0].Progress, 0);
 }
 
-TEST_F(Prizes, WhoHasDoneTheDaysTasksGetsThemOnceMore) {
+TEST_F(Prizes, EachDayHasOtherTasksAndOnceMoreForWhoeverHasDoneThem) {
     const Deeds all{{"Task_Play", 3}, {"Task_Kill", 5}, {"Task_Loot", 15}, {"Task_Heal", 600}};
+    const Deeds other{{"Task_Harm", 5000}, {"Task_Pistol", 500}, {"Task_Throw", 5}, {"Task_Live", 600}};
     Count(All.Tables, Me, {all[0], all[1], all[2]});
     EXPECT_FALSE(RefreshDailyTasks(All.Tables, Me)) << "one is left";
     Count(All.Tables, Me, all);
-    const int32_t gold = Me.Gold;
     EXPECT_TRUE(RefreshDailyTasks(All.Tables, Me));
-    EXPECT_EQ(Me.Result.TaskList[0].Progress, 0);
+    const int32_t gold = Me.Gold;
     Count(All.Tables, Me, all);
-    EXPECT_GT(Me.Gold, gold) << "they pay again";
+    EXPECT_EQ(Me.Gold, gold) << "they are others";
+    Count(All.Tables, Me, other);
+    EXPECT_GT(Me.Gold, gold);
     EXPECT_FALSE(RefreshDailyTasks(All.Tables, Me)) << "but not for ever";
     All.Clock.Skipped += 24 * 3'600'000;
     BeginDay(All, Who);
@@ -391,7 +394,8 @@ TEST_F(Prizes, DeedsCountForTasksAndAchievements) {
 
     Me.Result.TaskList.pop_back(); // a table that has grown since
     RenewTasks(All.Tables, Me, "Daily");
-    EXPECT_EQ(progress(2), 0);
+    EXPECT_EQ(progress(2), -1) << "the next day has others";
+    EXPECT_EQ(progress(5), 0);
     EXPECT_EQ(progress(11), 1);
     EXPECT_EQ(progress(31), 0);
 }
@@ -428,7 +432,7 @@ TEST_F(Prizes, ThePassBringsASecondPrizeForEachLevel) {
     Me.Result.TaskList.resize(3);
     BeginDay(All, Who);
     EXPECT_EQ(Me.Result.SeasonLevel, 3);
-    EXPECT_EQ(Me.Result.TaskList.size(), All.Tables.Tasks.size());
+    EXPECT_EQ(Me.Result.TaskList.size(), All.Tables.Tasks.size() - 4) << "half of the daily ones";
     Me.Season = 99; // another one has begun
     BeginDay(All, Who);
     EXPECT_EQ(Me.Result.SeasonLevel, 1);

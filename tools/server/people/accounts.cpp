@@ -31,7 +31,6 @@ Account& Accounts::Create(std::string name) {
     data.UserName = name.empty() ? GuestName(data.UserId) : std::move(name);
     data.AvatarId = m_tables.Avatars.front().Id;
     data.SkinId = data.AvatarId * 100 + 1;
-    for (const TaskRow& task : m_tables.Tasks) data.Result.TaskList.push_back({task.Id, 0});
     data.Season = m_tables.Index;
     data.BuysHeroes = true;
     account->OfflineSince = ServerClock::Unix() + m_clock.Skipped;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "common/ordered_map.h"
 #include "tools/server/prizes/prizes.h"
 
 namespace tools {
@@ -54,6 +55,10 @@ Deeds DeedsOf(const GameMode& mode, const client::BattlePlayerResult& own, int32
             {"Task_Kill", own.KillNum},
             {"Task_Loot", own.PickNum}, // for fruit that is what it was worth: nobody tells how many
             {"Task_Heal", own.Cure},
+            {"Task_Harm", own.TotalHarmVal},
+            {"Task_Throw", own.UseTacNum},
+            {"Task_Pistol", own.WeaponHarm.W2Val},
+            {"Task_Live", own.SurviveTime / 30}, // seconds
             {"Task_Top3", isIn3},
             {"Task_Boss", own.KillEliteNpcNum},
             {"Task_Team", mode.TeamSize > 1},
@@ -94,10 +99,25 @@ std::vector<client::MissionChangePacket> Count(const ServerTables& tables, Profi
 
 void RenewTasks(const ServerTables& tables, Profile& profile, std::string_view type) {
     const std::vector<TaskProgress> before = std::exchange(profile.Result.TaskList, {});
-    for (const TaskRow& row : tables.Tasks) {
-        auto old = std::ranges::find(before, row.Id, &TaskProgress::Id);
-        const bool isKept = old != before.end() && row.Type != type;
-        profile.Result.TaskList.push_back(isKept ? *old : TaskProgress{row.Id});
+    common::OrderedMap<std::string_view, std::vector<const TaskRow*>> types;
+    for (const TaskRow& row : tables.Tasks) types.GetOrAdd(row.Type).push_back(&row);
+    for (const auto& [each, rows] : types) {
+        size_t wanted = 0, next = 0; // as many as its last stage asks for, and behind those that he has had
+        for (const StageRow& stage : tables.Stages)
+            if (stage.Type == each) wanted = std::max(wanted, size_t(std::max(stage.Count, 0)));
+        if (wanted == 0 || wanted > rows.size()) wanted = rows.size();
+        std::vector<TaskProgress> chosen;
+        for (const TaskProgress& old : before) {
+            const auto row = std::ranges::find(rows, old.Id, &TaskRow::Id);
+            if (row == rows.end()) continue;
+            if (each != type && chosen.size() < wanted) chosen.push_back(old);
+            next = size_t(row - rows.begin()) + 1;
+        }
+        for (size_t i = 0; i < rows.size() && chosen.size() < wanted; ++i) {
+            const int32_t id = rows[(next + i) % rows.size()]->Id;
+            if (std::ranges::count(chosen, id, &TaskProgress::Id) == 0) chosen.push_back({id});
+        }
+        profile.Result.TaskList.insert(profile.Result.TaskList.end(), chosen.begin(), chosen.end());
     }
 }
 

@@ -17,9 +17,10 @@ std::vector<client::MissionChangePacket> Count(const ServerTables& tables, Profi
 // A hero counts when he first fights.
 Deeds FirstBattleOf(Profile& profile, int32_t heroId);
 
-// All tasks of the tables, each with what he has done of it; those of the type begin anew.
+// Gives him tasks of each type, as many as its last stage asks for; without stages, all. Those of the named type are
+// others than he had, as far as there are any; the rest stay, with what he has done of them.
 void RenewTasks(const ServerTables& tables, Profile& profile, std::string_view type);
-// The day's, once more on the same day for whoever has done them all. False: he can't have them now.
+// Other tasks on the same day for whoever has done all of them, once. False: he can't have them now.
 bool RefreshDailyTasks(const ServerTables& tables, Profile& profile);
 
 } // namespace tools

@@ -145,13 +145,11 @@ void BeginDay(const Services& services, Account& account) {
     const int64_t now = ServerClock::Unix() + services.Clock.Skipped;
     const int64_t day = (now - services.Tables.DailyRefreshHour * Hour) / (24 * Hour);
     const int64_t before = std::exchange(account.TaskDay, day);
-    if (account.Data.Result.TaskList.size() != services.Tables.Tasks.size()) // there are others now
-        RenewTasks(services.Tables, account.Data, "");
+    RenewTasks(services.Tables, account.Data, before == day ? "" : "Daily"); // the tables may have others now, too
     BeginSeason(services.Tables, account.Data);
     if (before == day) return;
     const std::vector<int32_t>& gifts = services.Tables.SevenList;
     if (before != 0 && !gifts.empty()) account.Data.Gift = gifts[size_t(account.DaysBack++) % gifts.size()];
-    RenewTasks(services.Tables, account.Data, "Daily");
     account.Data.Bought.clear();
     account.Scores.clear();
 }
