@@ -28,7 +28,7 @@ struct While {
 };
 #else
 struct GoingOn {
-    explicit operator bool() const; // of nobody else's: a release doesn't know
+    explicit operator bool() const; // defined nowhere: a release doesn't know
 };
 struct While {
     explicit While(GoingOn&) {}

@@ -69,7 +69,7 @@ class LocalSession final : public LockstepSession {
     const TickInputs* NextVerified() override {
         if (m_clock < m_tickMicroseconds) return nullptr;
         m_clock -= m_tickMicroseconds;
-        m_inputs.Tick = ++m_verified;
+        m_inputs.Tick = m_verified = m_game.VerifiedFrame()->Number() + 1; // also when a snapshot was loaded
         m_inputs.Players.assign(size_t(m_config.PlayerCount), {});
         for (int i = 0; i < m_config.PlayerCount; ++i) {
             PlayerTickInput& input = m_inputs.Players[size_t(i)];
