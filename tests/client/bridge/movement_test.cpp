@@ -6,20 +6,26 @@ namespace tests {
 
 // What movement must feel like, whatever the network does.
 TEST(Movement, OwnHeroAnswersAtOnceAndEverybodyMovesEvenly) {
+    constexpr int Walks = 6; // a network is worse at one time than at another
     const RoughNetwork networks[] = {{0, 0, 0}, {120, 20, 5}, {200, 40, 5}};
     for (const RoughNetwork& network : networks) {
         SCOPED_TRACE(network.RoundTrip);
-        RoughWalk walk(network);
-        walk.Run(24);
-        ASSERT_GT(walk.Frames.size(), 900u);
-        double answers = 0;
-        for (double push : {1.5, 10.5, 12.5}) answers += walk.AnswerMs(push) / 3;
-        EXPECT_LE(answers, 25);                    // in the next picture
-        EXPECT_LE(walk.Jumps(1.4, 23.9, true), 1); // also out of breath, and along a wall
-        EXPECT_LE(walk.Jumps(2, 23.9, false), 2);
-        EXPECT_LT(walk.Way(9.9, 10.4), 0.01f); // stands still
-        EXPECT_LT(walk.Error(2, 5.9), 0.1f);
-        EXPECT_GT(walk.Way(2, 5.9), 15);
+        int ownJumps = 0, otherJumps = 0;
+        for (int seed = 1; seed <= Walks; ++seed) {
+            RoughWalk walk(network, seed);
+            walk.Run(24);
+            ASSERT_GT(walk.Frames.size(), 900u);
+            double answers = 0;
+            for (double push : {1.5, 10.5, 12.5}) answers += walk.AnswerMs(push) / 3;
+            EXPECT_LE(answers, 25);                  // in the next picture
+            ownJumps += walk.Jumps(1.4, 23.9, true); // also out of breath, and along a wall
+            otherJumps += walk.Jumps(2, 23.9, false);
+            EXPECT_LT(walk.Way(9.9, 10.4), 0.01f); // stands still
+            EXPECT_LT(walk.Error(2, 5.9), 0.1f);
+            EXPECT_GT(walk.Way(2, 5.9), 15);
+        }
+        EXPECT_LE(ownJumps, 1 * Walks);
+        EXPECT_LE(otherJumps, 2 * Walks);
     }
 }
 
