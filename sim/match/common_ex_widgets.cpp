@@ -24,12 +24,8 @@ bool AddEnvWidgetQuery(ThreadFrameView frame, EntityHandle entity, int32_t query
     const EnvInfo* info = frame->TryGet<EnvInfo>(entity);
     if (!info) return false;
     auto records = frame->Resolve(info->EnvWidgetInfoDict);
-    if (!records) return false;
-    if (EnvWidgetInfo* known = records.TryGet(queryId)) {
-        known->Asked = frame->Number();
-        return false;
-    }
-    records.Add(queryId, {frame->Number(), 0, 0, target, {}});
+    if (!records || records.Contains(queryId)) return false;
+    records.Add(queryId, {0, 0, target, {}});
     return true;
 }
 

@@ -249,8 +249,6 @@ namespace EnvInfoSystem {
 
 std::unique_ptr<lockstep::SystemBase> Create() { return std::make_unique<System>(); }
 
-bool IsWanted(ThreadFrameView frame, int32_t asked) { return frame->Number() <= asked + EnvAskedFrame; }
-
 namespace {
 
 // What the entity knows of its kind around it; null: nothing. With safe it asks when that is nothing, or old.
@@ -326,8 +324,10 @@ bool GetEnvRangeWidgets(ThreadFrameView frame, EntityHandle entity, EnvWidgetTyp
     if (!info) return false;
     int32_t queryId = CommonEx::GenEnvWidgetQueryId(entity, range, widgetType);
     const EnvWidgetInfo* known = frame->Resolve(info->EnvWidgetInfoDict).TryGet(queryId);
-    if (safe) CommonEx::AddEnvWidgetQuery(frame, entity, queryId, entity);
-    if (!known) return false;
+    if (!known) {
+        if (safe) CommonEx::AddEnvWidgetQuery(frame, entity, queryId, entity);
+        return false;
+    }
     for (const EnvEntity& widget : GetEnvRangeWidgets(*known, widgetType)) {
         if (widget.Extra == 0 && !widget.Entity) continue;
         // A teleporter is no entity.

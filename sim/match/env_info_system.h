@@ -23,11 +23,8 @@ namespace EnvInfoSystem {
 
 std::unique_ptr<lockstep::SystemBase> Create();
 
-bool IsWanted(ThreadFrameView frame, int32_t asked); // asked: the tick of the last question
-
 constexpr int32_t EnvValidFrame = 10;   // ticks an answer stays fresh
 constexpr int32_t EnvLivedFrame = 30;   // ticks it is kept after that
-constexpr int32_t EnvAskedFrame = 30;   // ticks for which what was asked is looked for anew by itself
 constexpr int32_t EnvAskedMaxCount = 8; // answers of a kind about a character, from which on no device gets another one
 constexpr int32_t EnvPropMaxCount = 8;
 constexpr int32_t FovObstacleMaxCount = 32;

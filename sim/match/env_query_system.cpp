@@ -81,7 +81,6 @@ bool AddFovObstacleQuery(ThreadFrameView frame, EntityHandle entity, int32_t que
     FovObstacleInfo* record = records.TryGet(queryId);
     if (!record) record = &records.Add(queryId, {});
     record->Inst = -1;
-    record->Asked = frame->Number();
     return true;
 }
 
@@ -151,7 +150,7 @@ void UpdateEnvWidget(ThreadFrameView frame, EntityHandle entity) {
     const EnvInfo* info = frame->TryGet<EnvInfo>(entity);
     if (!info) return;
     for (auto [id, record] : frame->Resolve(info->EnvWidgetInfoDict)) {
-        if (record.Valid > 0 && (frame->Number() < record.Valid || !IsWanted(frame, record.Asked))) continue;
+        if (record.Valid > 0 && frame->Number() < record.Valid) continue;
         CommonEx::PaddingEnvWidgetInfo(frame, record, CommonEx::GetEnvWidgetRange(id), CommonEx::GetEnvWidgetType(id));
         record.Valid = frame->Number() + EnvValidFrame;
     }

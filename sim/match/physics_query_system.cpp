@@ -130,8 +130,7 @@ void InjectingFovObstacleInfo(Frame& frame, const Perceiver& p) {
     const EnvInfo* info = frame.TryGet<EnvInfo>(p.Entity);
     if (!info) return;
     for (auto [id, record] : frame.Resolve(info->FovObstacleInfoDict)) {
-        if (record.Inst >= 0 || record.Valid >= frame.Number() || !EnvInfoSystem::IsWanted(frame, record.Asked))
-            continue;
+        if (record.Inst >= 0 || record.Valid >= frame.Number()) continue;
         record.Inst = frame.Context().Physics().AddOverlapQuery(
             frame, Shape3D::Sphere(EnvQuerySystem::GetEnvQueryRange(id)), p.Pose->Position, p.Pose->Rotation,
             frame.Map() ? frame.Map()->LayerMask("Fov") : 0, QueryHitOptions::Statics);

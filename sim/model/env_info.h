@@ -54,21 +54,19 @@ struct EnvPropInfo {
 };
 
 struct EnvWidgetInfo {
-    int32_t Asked = 0; // the tick of the last question
     int32_t Count = 0; // of those in range; Entities holds the first
     int32_t Valid = 0;
     EntityHandle Entity;
     std::array<EnvEntity, 2> Entities{};
-    RECORD(EnvWidgetInfo, 1223, Asked, Count, Valid, Entity, Entities)
+    RECORD(EnvWidgetInfo, 1223, Count, Valid, Entity, Entities)
 };
 
 struct FovObstacleInfo {
-    int32_t Asked = 0;                   // the tick of the last question
     std::array<int32_t, 32> Colliders{}; // static colliders of the map
     int32_t Count = 0;
     int32_t Inst = 0; // pending overlap; -1: none
     int32_t Valid = 0;
-    RECORD(FovObstacleInfo, 1229, Asked, Colliders, Count, Inst, Valid)
+    RECORD(FovObstacleInfo, 1229, Colliders, Count, Inst, Valid)
 
     bool IsSound() const { return size_t(Count) <= Colliders.size(); }
 };

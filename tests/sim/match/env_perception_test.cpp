@@ -326,16 +326,11 @@ TEST_F(EnvTest, TakesPlayersQuestions) {
     EXPECT_EQ(GenEnvPropQueryId(Self, 300, PropBoxState::None, ECollectPropType::None), 44 << 8 | self);
 }
 
-TEST_F(EnvTest, LooksForWhatIsAskedForUntilNobodyAsks) {
-    const EnvInfo& info = F.Get<EnvInfo>(Self);
-    auto fovs = F.Resolve(info.FovObstacleInfoDict);
-    auto widgets = F.Resolve(info.EnvWidgetInfoDict);
+TEST_F(EnvTest, GoesOnLookingForWhatWasAskedForOnce) {
     int fresh = 0;
+    B.Send<CommandFovObstacle>(0).Range = 8;
+    B.Send<CommandEnvWidget>(0).Range = 8;
     for (int i = 0; i < 100; ++i) {
-        if (i % 25 == 0) {
-            B.Send<CommandFovObstacle>(0).Range = 8;
-            B.Send<CommandEnvWidget>(0).Range = 8;
-        }
         B.Run();
         std::vector<QFovObstacle> obstacles;
         std::vector<EnvEntity> list;
@@ -344,8 +339,6 @@ TEST_F(EnvTest, LooksForWhatIsAskedForUntilNobodyAsks) {
         ASSERT_EQ(obstacles.size(), 1u) << i;
     }
     EXPECT_GE(fresh, 90); // the obstacles grow old for a tick of each eleven
-    B.Run(80);
-    EXPECT_EQ(std::pair(fovs.Count(), widgets.Count()), std::pair(0, 0));
 }
 
 TEST_F(EnvTest, ADeviceGetsFewAnswersAtATimeAndNobodyElseFewer) {
