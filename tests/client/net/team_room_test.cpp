@@ -293,6 +293,11 @@ TEST_F(TeamRoom, ABattleEndsForTheTeamWhoeverIsAway) {
 
     Server->Admin(R"({"Act": "drop", "Where": "team", "User": )" + std::to_string(Me.PlayerId) + "}");
     ASSERT_TRUE(Tells("-Disconnected"));
+    ASSERT_TRUE(Await([&] { return guest.Room.HostId == guest.User.PlayerId; }));
+    Team.Connect();
+    EXPECT_TRUE(Await([&] { return guest.Room.HostId == Me.PlayerId; })) << "it is his team, also while it plays";
+    Server->Admin(R"({"Act": "drop", "Where": "team", "User": )" + std::to_string(Me.PlayerId) + "}");
+    ASSERT_TRUE(Tells("-Disconnected"));
     guest.Ask(LobbyPacketType::OpUpdatePlayer, UpdatePlayerReqPacket{LobbyPlayerState::Waiting, 0, 0, "{}"});
     ASSERT_TRUE(Await([&] { return guest.Room.HostId == guest.User.PlayerId; }));
     Team.Connect();

@@ -18,8 +18,7 @@ using lockstep::SessionMessage;
 namespace {
 
 constexpr int64_t DoubtsAgain = 10'000; // ms
-constexpr int64_t TellPause = 500'000;  // microseconds between two lists of who is here: some come and go all the time,
-constexpr int64_t TellByte = 5;         // and more when they are long
+constexpr int64_t TellPause = 500'000;  // microseconds between two lists of who is here: some come and go all the time
 
 // No game's input is longer on its way: its directions are short.
 size_t LongestInput() {
@@ -148,8 +147,8 @@ void MatchRoom::Tell() {
     std::vector<int32_t> present;
     for (const auto& [user, member] : m_members)
         if (member.Number >= 0) present.push_back(user);
-    const size_t bytes = m_port.SendEach(present, MatchPacketType::SyncRoom, m_packet);
-    m_nextTell = ServerClock::Steady() + std::max(TellPause, TellByte * int64_t(bytes));
+    m_port.SendEach(present, MatchPacketType::SyncRoom, m_packet);
+    m_nextTell = ServerClock::Steady() + TellPause;
 }
 void MatchRoom::Welcome(int32_t user) {
     m_check.Sent(m_packet);
@@ -199,8 +198,7 @@ void MatchRoom::Begin() {
     bool isMissing = false;
     for (MatchPlayerPacket& player : m_packet.Players) {
         auto member = m_members.find(player.Id);
-        if (member == m_members.end()) continue;
-        if (member->second.Came) continue;
+        if (member == m_members.end() || member->second.Came) continue;
         m_members.erase(member);
         MakeBot(player);
         isMissing = true;

@@ -1,14 +1,13 @@
 #include "tools/server/doors/echo.h"
 
+#include <unistd.h>
+
 #include <chrono>
 #include <utility>
 
 namespace tools {
 
 static constexpr size_t MostWaiting = 500; // of those that tests want answered late, or not
-static constexpr int64_t Turn = 10'000;    // microseconds, in which an address is answered
-static constexpr int MostFromOne = 50;     // times
-static constexpr int DatagramsAtOnce = 1000;
 
 Echo::Echo(Services& services, int port) : m_services(services) {
     m_nodes.emplace_back(new Node{engine::UdpSocket(services.Options.Address, port)});
@@ -28,25 +27,21 @@ void Echo::Answer(Node& node, const engine::UdpSocket::Datagram& question) {
 }
 
 void Echo::Read() {
+    (void)!nice(5); // this thread alone: battles go first
     engine::UdpSocket::Datagram datagram;
-    int64_t since = 0;
     while (!m_ends) {
-        if (const int64_t now = ServerClock::Steady(); now - since > Turn) {
-            since = now;
-            for (auto& node : m_nodes) node->From.clear();
-        }
         bool isIdle = true;
-        for (auto& node : m_nodes)
-            for (int i = 0; i < DatagramsAtOnce && node->Socket.Receive(datagram); ++i) {
-                isIdle = false;
-                if (datagram.Data.size() != 8 || ++node->From[datagram.Address] > MostFromOne) continue;
-                if (node->Delay == 0 && !m_hasFaults) {
-                    Answer(*node, datagram);
-                    continue;
-                }
-                std::lock_guard lock(m_lock);
-                if (node->Came.size() < MostWaiting) node->Came.push_back(datagram);
+        for (auto& node : m_nodes) {
+            if (!node->Socket.Receive(datagram)) continue;
+            isIdle = false;
+            if (datagram.Data.size() != 8) continue;
+            if (node->Delay == 0 && !m_hasFaults) {
+                Answer(*node, datagram);
+                continue;
             }
+            std::lock_guard lock(m_lock);
+            if (node->Came.size() < MostWaiting) node->Came.push_back(datagram);
+        }
         if (isIdle) std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
 }

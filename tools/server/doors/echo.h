@@ -5,7 +5,6 @@
 #include <mutex>
 #include <string>
 #include <thread>
-#include <unordered_map>
 #include <vector>
 
 #include "engine/net/udp.h"
@@ -26,7 +25,6 @@ class Echo {
         engine::UdpSocket Socket;
         int Delay = 0; // ms
         std::deque<engine::UdpSocket::Datagram> Came = {};
-        std::unordered_map<std::string, int> From = {}; // of late, by address; the reader's
         struct Waiting {
             int64_t Due;
             engine::UdpSocket::Datagram Datagram;

@@ -47,12 +47,11 @@ class UserPort {
     void SendWon(int32_t user, T type, const P& packet) {
         SendOnceKept(user, Encode(type, packet));
     }
-    // The same to many; returns how many bytes that took.
+    // The same to many.
     template <class T, class P>
-    size_t SendEach(const std::vector<int32_t>& users, T type, const P& packet) {
+    void SendEach(const std::vector<int32_t>& users, T type, const P& packet) {
         const Bytes message = Encode(type, packet);
         for (int32_t user : users) SendNews(user, message, UdpDelivery::ReliableOrdered);
-        return users.size() * message.size();
     }
     // To everybody who is here.
     template <class T, class P>
