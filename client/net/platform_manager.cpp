@@ -137,9 +137,8 @@ static std::vector<AnalyticsParameter> ObjectToParameterArray(const char* platfo
         } else if (each.GetKind() == Kind::Number) {
             parameters.push_back({name, each.AsDouble()});
         } else {
-            const bool isBool = each.GetKind() == Kind::Bool; // nothing of it is lost
-            const std::string problem = "An analytics parameter of this type isn't supported: {0} - {1}";
-            isBool ? Log::Info(problem, eventName, name) : Log::Warn(problem, eventName, name);
+            Log::Warn("An analytics parameter of this type isn't supported: {0} - {1}", eventName, name);
+            const bool isBool = each.GetKind() == Kind::Bool;
             parameters.push_back(
                 {name, isBool ? std::string(each.AsBool() ? "True" : "False") : common::ToCompactText(each)});
         }

@@ -34,7 +34,7 @@ void UIResultAnimationRank::InitData(int32_t rank, int32_t stars) {
     m_stars = stars;
     InitRank();
     InitStars();
-    LoggerManager::UInfo("UIResultAnimationRank InitData", rank, stars);
+    LoggerManager::UWarn("UIResultAnimationRank InitData", rank, stars);
 }
 
 void UIResultAnimationRank::InitRank() {
@@ -93,7 +93,7 @@ void UIResultAnimationPass::InitData(int32_t passExp) {
 }
 
 void UIResultAnimationPass::Play(std::function<void()> callback) {
-    LoggerManager::UInfo("10--->: 播放通行证经验动画");
+    LoggerManager::UWarn("10--->: 播放通行证经验动画");
     const bool shows = bgNode && bgNode->IsActive();
     SetShown(node, shows);
     if (shows && m_passExp != 0) return RANum::Play(*passTextNode, 0, m_passExp, 0, std::move(callback));
@@ -111,7 +111,7 @@ void UIResultAnimationMastery::OnEnable() {
 void UIResultAnimationMastery::InitData(int32_t val) {
     m_val = val;
     m_masteryScore = GameData::GetResultLuaData().MasteryScore;
-    LoggerManager::UInfo(Format("2--->: 初始化熟练度数据，当前熟练度分数:{0} 变化值:{1}", m_masteryScore, val));
+    LoggerManager::UWarn(Format("2--->: 初始化熟练度数据，当前熟练度分数:{0} 变化值:{1}", m_masteryScore, val));
     UpdateLevelData(m_masteryScore, true);
     masteryAddText->SetTextKey(val > 0 ? "+{0}" : val < 0 ? "{0}" : "+0");
     SetShown(node, false);
@@ -145,7 +145,7 @@ void UIResultAnimationMastery::Finish() {
 }
 
 void UIResultAnimationMastery::Play(std::function<void()> callback) {
-    LoggerManager::UInfo("9--->: 播放熟练度动画, 熟练度经验:", m_val);
+    LoggerManager::UWarn("9--->: 播放熟练度动画, 熟练度经验:", m_val);
     SetShown(node, true);
     m_callback = std::move(callback);
     if (m_val == 0) {
@@ -198,7 +198,7 @@ void UIResultAnimationMastery::PlayUp(int32_t level, int32_t newLevel) {
     const float first = masteryAnimationTime * (1 - filled) / (1 - filled + rest);
     const Phase second{0, rest, 0, to - next, masteryAnimationTime - first};
     Run({filled, 1, from - low, next - low, first}, [this, next, second] {
-        LoggerManager::UInfo("1--->: 更新等级数据,当前等级:", next);
+        LoggerManager::UWarn("1--->: 更新等级数据,当前等级:", next);
         LevelReached.Play();
         UpdateLevelData(next, true);
         Run(second, [this] { Finish(); });

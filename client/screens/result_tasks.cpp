@@ -110,7 +110,7 @@ void UIResultAnimationTask::InitData(const SettlePlayerPacket& packet) {
 engine::ComponentTask<> UIResultAnimationTask::Play() {
     if (buttonAnimation) buttonAnimation->Play();
     if (!m_hasData || taskItems.empty()) co_return;
-    LoggerManager::UInfo("11--->: 播放任务动画: ", m_taskDataList.size());
+    LoggerManager::UWarn("11--->: 播放任务动画: ", m_taskDataList.size());
     const auto* animation = taskItems[0]->animationController->Owner().Get<engine::Animation>();
     const engine::AnimationClip* clip = // that it opens with
         animation && !animation->clip.Path.empty() ? engine::TryLoad<engine::AnimationClip>(animation->clip.Path)
