@@ -90,9 +90,10 @@ TEST(Fights, SomebodyNewWinsOneOfHisFirstBattles) {
 TEST(Fights, SomebodyNewWinsHalfOfHisFruitFights) {
     using namespace tools;
     constexpr int Evening = 10;
+    const int count = std::max(6, Count); // fewer tell of luck alone
     std::printf("Somebody new should win half of his fruit fights, and most of the first three\n");
     std::atomic<int> first = 0;
-    const Figures sum = Sum(Count, [&](int seed) {
+    const Figures sum = Sum(count, [&](int seed) {
         Account account;
         std::minstd_rand random{uint32_t(seed)};
         Figures evening;
@@ -110,7 +111,7 @@ TEST(Fights, SomebodyNewWinsHalfOfHisFruitFights) {
         }
         return evening;
     });
-    const double wins = double(sum.Wins) / (Count * Evening), firstWins = first / (Count * 3.0);
+    const double wins = double(sum.Wins) / (count * Evening), firstWins = first / (count * 3.0);
     std::printf("for fruit            wins %2.0f%%, of the first three %2.0f%% | in the middle %.0f : %.0f\n",
                 100 * wins, 100 * firstWins, Middle(sum.OwnPoints), Middle(sum.OthersPoints));
     EXPECT_GE(firstWins, 0.5);
