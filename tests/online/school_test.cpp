@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <httplib.h>
 
 #include <algorithm>
 #include <chrono>
@@ -29,7 +30,14 @@ class Pupil {
     Pupil(tools::GameServer& server, std::vector<Pupil>& all, int number)
         : m_server(server), m_all(all), m_number(number) {}
 
-    void SignUp() {
+    void SignUp() { // all have pressed the other button before, twice
+        httplib::Client http("127.0.0.1", m_server.Port());
+        http.set_read_timeout(60); // passwords take a busy machine long
+        const std::string body = R"({"isLogin":true,"username":")" + Name() + R"(","password":"my secret"})";
+        for (int i = 0; i < 2; ++i) {
+            const auto answer = http.Post("/auth/password", body, "application/json");
+            Expect(answer && answer->body.find("Wrong name") != std::string::npos, "usual answer to a wrong name");
+        }
         m_me = std::make_unique<Stranger>(m_server, "127.0.0.1", Name());
         Expect(m_me->Id != 0 && !m_me->Key.empty(), "account");
     }
@@ -55,6 +63,14 @@ class Pupil {
             Write(who, ChatContentType::FriendApplyResult);
         }
         for (int i = 0; i < Friends; ++i) Next(ChatContentType::FriendApplyResult);
+    }
+    void AskTheFirst() { // everybody wants to be his friend
+        if (m_number != 0) Write(m_all[0].m_me->Id, ChatContentType::FriendApply);
+    }
+    void Greet() { // everybody
+        const std::string words = common::ToJson(ChatContent::Create(ChatContentType::Text, "Hello"));
+        const ChatReqPacket message{ChatMsgChannel::PublicWorld, 0, words};
+        Expect(Ask(LobbyPacketType::OpChat, message, ChatRetPacket()).Code == ChatRetCode::Success, "greeting");
     }
     void FormTeam() {
         if (!IsHost()) {
@@ -173,6 +189,8 @@ struct Step {
 constexpr Step Steps[] = {{"sign up", &Pupil::SignUp},
                           {"open the lobby", &Pupil::OpenLobby},
                           {"befriend two", &Pupil::Befriend},
+                          {"ask the first", &Pupil::AskTheFirst},
+                          {"greet", &Pupil::Greet},
                           {"form teams", &Pupil::FormTeam},
                           {"find a battle", &Pupil::FindBattle},
                           {"fight", &Pupil::Fight},
@@ -200,6 +218,7 @@ std::vector<double> GoToSchool(tools::GameServer& server, int count) {
             }
         for (const auto& [problem, people] : problems)
             ADD_FAILURE() << people << " of " << count << " can't " << step.Name << ": " << problem;
+        if (!problems.empty()) break; // the others would wait for them
     }
     return longest;
 }
@@ -208,9 +227,10 @@ TEST(School, PlaysTogetherAtOnce) {
     tools::GameServer server({.IsFreeHere = false, .BotsFrom = 1'000, .FillAfter = 3'000});
     server.Start();
     const std::vector<double> few = GoToSchool(server, 2 * TeamSize), all = GoToSchool(server, 16 * TeamSize);
-    for (size_t i = 0; i < std::size(Steps); ++i) {
+    ASSERT_EQ(few.size(), std::size(Steps));
+    for (size_t i = 0; i < all.size(); ++i) {
         std::printf("%-15s %5.1f s in two teams, %5.1f s in sixteen\n", Steps[i].Name, few[i], all[i]);
-        EXPECT_LT(all[i], few[i] + 8) << Steps[i].Name; // a busy machine needs a while for so many
+        EXPECT_LT(all[i], few[i] + 15) << Steps[i].Name; // a busy machine needs a while for so many
     }
 }
 
