@@ -9,9 +9,9 @@
 #include "tests/online/crowd.h"
 
 // Two friends with the whole game play one battle after the other, and all the time one of them loses something: a
-// connection, his network for some seconds, or his phone falls asleep. Nobody presses anything but Play, Ready and the
-// way out; each time both are in the same team, in the same battle and back in the lobby, with what the server has
-// given them.
+// connection, his network for some seconds, his phone falls asleep, or his game hangs. Nobody presses anything but
+// Play, Ready and the way out; each time both are in the same team, in the same battle and back in the lobby, with what
+// the server has given them.
 namespace tests {
 namespace {
 
@@ -58,7 +58,7 @@ class Interrupted : public testing::Test {
             m_crowd.Server.Admin(std::string(R"({"Act": "cut", "Where": ")") + where + R"(", "User": )" + user + "}");
         };
         const int ms = Draw(200, 12'000);
-        switch (Draw(0, 3)) {
+        switch (Setting("INTERRUPTED_BY", Draw(0, 4))) {
         case 0:
             m_story += ", the battle's connection of " + whose.Name;
             return cut("match");
@@ -74,6 +74,12 @@ class Interrupted : public testing::Test {
             cut("team");
             Wait(ms);
             return m_crowd.Server.Admin(R"({"Act": "clear"})");
+        case 3: {
+            const int hangs = std::clamp(ms, 1000, 10'000);
+            m_story += ", the game of " + whose.Name + " for " + std::to_string(hangs) + " ms";
+            whose.Hang(hangs);
+            return Wait(hangs);
+        }
         default:
             m_story += ", the phone of " + whose.Name + " for " + std::to_string(ms) + " ms";
             whose.Stop();
@@ -87,7 +93,7 @@ class Interrupted : public testing::Test {
     std::string m_story;
 };
 
-// INTERRUPTED=50: so many battles; each takes a minute.
+// INTERRUPTED=50: so many battles; each takes a minute. INTERRUPTED_BY=3: only games that hang, in the fight.
 TEST_F(Interrupted, FriendsAlwaysEndWhereTheyBelong) {
     OnlinePlayer &ann = *m_crowd.Players[0], &ben = *m_crowd.Players[1];
     ASSERT_TRUE(m_crowd.All("SIGNED IN", Patience)) << m_crowd.LastWords();
@@ -103,7 +109,7 @@ TEST_F(Interrupted, FriendsAlwaysEndWhereTheyBelong) {
         SCOPED_TRACE(m_story);
         OnlinePlayer& unlucky = Draw(0, 1) ? ann : ben;
         enum { Team, Search, Battle, Result };
-        const int moment = (battle + Draw(0, 1) * 2) % 4;
+        const int moment = Setting("INTERRUPTED_BY", -1) >= 0 ? Battle : (battle + Draw(0, 1) * 2) % 4;
         m_story +=
             "; battle " + std::to_string(battle) + (const char*[]){" team", " search", " fight", " result"}[moment];
         if (moment == Team) Trouble(unlucky);
@@ -130,6 +136,15 @@ TEST_F(Interrupted, FriendsAlwaysEndWhereTheyBelong) {
     for (auto& player : m_crowd.Players) player->Order("end");
     EXPECT_TRUE(m_crowd.All("END", Patience));
     EXPECT_EQ(m_crowd.Compare().Different, 0) << m_story;
+    for (auto& player : m_crowd.Players)
+        for (const std::string& line : player->Lines) {
+            double after = 0, usual = 0; // seconds until his hero runs: when his game has hung, and at other times
+            if (std::sscanf(line.c_str(), "ANSWERS %lf %lf", &after, &usual) != 2) continue;
+            std::printf("%s runs after %.2f s, when his game has hung, and else after %.2f s\n", player->Name.c_str(),
+                        after, usual);
+            const double most = Setting("INTERRUPTED_BY", -1) >= 0 ? 0.5 : 5; // a busy machine is late by itself
+            EXPECT_LT(after, usual + most) << m_story;
+        }
 }
 
 } // namespace

@@ -5,7 +5,9 @@
 // After so many seconds of fight it gives up by the settings' button; 0: it plays to the end. With 0 battles it follows
 // the orders on its input, a line each: see Orders.
 #include <poll.h>
+#include <signal.h>
 
+#include <chrono>
 #include <filesystem>
 #include <random>
 #include <sstream>
@@ -39,6 +41,15 @@ namespace client {
 namespace {
 
 using tests::Tell;
+
+// The game hangs for so many ms, whatever it does just now. Its other threads go on.
+volatile sig_atomic_t s_hasHung = 0;
+void Hang(int, siginfo_t* order, void*) {
+    timespec left{order->si_value.sival_int / 1000, order->si_value.sival_int % 1000 * 1'000'000};
+    while (nanosleep(&left, &left) != 0) {
+    }
+    s_hasHung = 1;
+}
 
 class Visitor : HeadlessClient {
   public:
@@ -274,10 +285,34 @@ class Visitor : HeadlessClient {
         return UIWatchControl::IsShow || UIRewardWatchControl::IsShow || UIVersusWatchControl::IsShow;
     }
 
+    static constexpr glm::vec2 Move{187, 562}, Attack{1136, 580}; // the sticks
+
+    // The seconds until all know that he runs; 0: he fights no more. While nothing happens he pushes the stick anew.
+    double AnswersAfter(int way) {
+        const auto begun = std::chrono::steady_clock::now();
+        auto fights = [] { return !IsOver() && IsInBattle() && !VorlanTools::GetVorlanGame()->LocalPlayers().empty(); };
+        auto runs = [&] {
+            const int self = VorlanTools::GetVorlanGame()->LocalPlayers()[0].Index();
+            return Verified()->GetPlayerInput(self)->MDirection.X * way > lockstep::FixedNum(99) / 100;
+        };
+        for (bool isDone = false; !isDone; tools::Touch(SDL_FINGERUP, 1, Move)) {
+            tools::Touch(SDL_FINGERDOWN, 1, Move);
+            tools::Touch(SDL_FINGERMOTION, 1, Move + glm::vec2(way * 80, 0));
+            isDone = Until([&] { return !fights() || runs(); }, 1000);
+        }
+        return fights() ? std::chrono::duration<double>(std::chrono::steady_clock::now() - begun).count() : 0;
+    }
+    void TellAnswers() { // just after a hang, and some time later
+        const double after = AnswersAfter(-1);
+        Wait(2000);
+        const double usual = AnswersAfter(1);
+        if (after != 0 && usual != 0) Tell("ANSWERS %.2f %.2f", after, usual);
+    }
+
     void Fight(int seconds) {
-        constexpr glm::vec2 Move{187, 562}, Attack{1136, 580};
         double fought = 0;
         for (int step = 0; !IsOver() && IsInBattle(); ++step) {
+            if (std::exchange(s_hasHung, 0)) TellAnswers();
             tools::Touch(step % 4 == 0 ? SDL_FINGERDOWN : SDL_FINGERMOTION, 1, Move + Anywhere());
             tools::Touch(SDL_FINGERDOWN, 2, Attack);
             if (step % 3 == 0) tools::Touch(SDL_FINGERMOTION, 2, Attack + Anywhere());
@@ -339,6 +374,9 @@ int Run(int count, char** texts) {
 } // namespace client
 
 int main(int count, char** texts) {
+    struct sigaction hang {};
+    hang.sa_sigaction = &client::Hang, hang.sa_flags = SA_SIGINFO | SA_RESTART;
+    sigaction(SIGUSR1, &hang, nullptr);
     try {
         return client::Run(count, texts);
     } catch (const std::exception& error) {
