@@ -135,6 +135,9 @@ void UIOtherPlayerInfo::UpdateData() {
     m_entity = m_view->EntityHandle;
     if (!m_entity) return;
     const RoomData* data = RoomData::GetData(m_entity);
+    const auto* kda = frame->TryGet<sim::KdaRecord>(m_entity);
+    const bool isOver = frame->GameStatus() == sim::GameStatus::End;
+    m_hideTick = kda && kda->DeadTic ? kda->DeadTic : isOver ? frame->Global()->GameEndTick : 0;
     const bool isShown = IsBodyShown(*frame, data);
     SetShown(node, isShown);
     const auto* avatar = frame->TryGet<sim::Avatar>(m_entity);
@@ -200,14 +203,7 @@ void UIOtherPlayerInfo::OnLateFrame() {
     sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame) return;
     const lockstep::EntityHandle entity = m_view ? m_view->EntityHandle : lockstep::EntityHandle();
-    if (frame->Exists(entity)) {
-        const auto* kda = frame->TryGet<sim::KdaRecord>(entity);
-        const bool isOver = frame->GameStatus() == sim::GameStatus::End;
-        m_hideTick = kda && kda->DeadTic ? kda->DeadTic : isOver ? frame->Global()->GameEndTick : 0;
-    } else {
-        SetShown(node, false);
-        m_hideTick = 0;
-    }
+    if (!frame->Exists(entity)) SetShown(node, false);
     if (!node->IsActive()) return HideEmote();
     MakeRoom();
     UpdatePos(m_at, m_height);
