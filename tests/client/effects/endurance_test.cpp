@@ -82,7 +82,8 @@ TEST_F(EffectEndurance, ASteadyBattleReadsNoFiles) {
     Play(10);
     const long before = bytesRead();
     Play(40);
-    EXPECT_LT(bytesRead() - before, 5000) << "more than the clock's zone and the battery's charge";
+    EXPECT_LT(bytesRead() - before, 20'000)
+        << "more than the table of some first hint, the clock's zone and the battery";
 }
 
 TEST_F(EffectEndurance, TwoHundredAtOnceJoinInFewDraws) {
