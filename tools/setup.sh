@@ -29,11 +29,11 @@ need() {
         exit 1
     fi
     as_root apt-get update -qq >&2
-    # A question that a package asks would wait unseen; sudo keeps no variables but its own, and no open files: apt tells
-    # how far it is among what it says.
+    # A question that a package asks would wait unseen; sudo keeps no variables but its own, and no open files.
     if ! (
         set -o pipefail
-        as_root env DEBIAN_FRONTEND=noninteractive apt-get install "${options[@]}" -o APT::Status-Fd=1 "${missing[@]}" |
+        as_root env DEBIAN_FRONTEND=noninteractive sh -c 'apt-get install "$@" 3>&1 > /dev/null' sh "${options[@]}" \
+            -o APT::Status-Fd=3 "${missing[@]}" |
             show_packages
     ); then
         echo "They couldn't be installed." >&2
@@ -50,7 +50,7 @@ show_packages() {
     while IFS=: read -r kind what percent text; do
         case $kind in
         dlstatus) say "Loading packages: ${percent%%.*}%" ;;
-        pmstatus) say "Installing packages: ${percent%%.*}%, $what" ;;
+        pmstatus) [ "$what" = dpkg-exec ] || say "Installing packages: ${percent%%.*}%, $what" ;;
         esac
     done
     say ""
