@@ -288,6 +288,12 @@ TEST_F(TeamTest, AFriendIsInvitedByHisNameAndHeardFromAfar) {
     ASSERT_TRUE(Await([&] { return Reads(name + " wants"); })) << Log;
     EXPECT_TRUE(tests::Press(Says("Friend_Accept")));
     ASSERT_TRUE(Await([&] { return std::ranges::count(other.Types, LobbyPacketType::ChatMsg) == 1; })) << Log;
+    for (int i = 0; i < 2; ++i) { // a friend may ask again
+        say(ChatMsgChannel::Private, ChatContentType::Invite, "123456");
+        ASSERT_TRUE(Await([] { return Reads("invites you"); })) << Log;
+        EXPECT_TRUE(tests::Press(Says("Common_Tips_Cancel")));
+        ASSERT_TRUE(Await([] { return !Reads("invites you"); })) << Log;
+    }
     Press("Slot1");
     ASSERT_TRUE(Await([&] { return Reads(name); })) << Log;
     Draw("29g-invite");
