@@ -29,8 +29,8 @@ class Killed : public testing::Test {
     bool Start() {
         m_server = std::make_unique<Program>(
             SERVER_PROGRAM,
-            std::vector<std::string>{"--port", std::to_string(m_port), "--accounts", m_folder + "/players.db",
-                                     "--admin-key", "key", "--tests", "--until-input-ends"});
+            std::vector<std::string>{"--port", "0", "--accounts", m_folder + "/players.db", "--admin-key", "key",
+                                     "--tests", "--until-input-ends"}); // others may have taken the last one's port
         for (int i = 0; i < 12'000 && m_server->Lines.empty() && !m_server->HasEnded(); ++i) {
             std::this_thread::sleep_for(std::chrono::milliseconds(10));
             m_server->Read();
@@ -79,7 +79,7 @@ class Killed : public testing::Test {
         std::string Token, Text; // his profile has it
     };
     const std::string m_folder = testing::TempDir() + "killed_server" + std::to_string(getpid());
-    int m_port = 0;
+    std::atomic<int> m_port = 0;
     std::unique_ptr<Program> m_server;
     std::mutex m_lock;
     std::vector<Thing> m_confirmed;

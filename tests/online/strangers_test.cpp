@@ -510,9 +510,14 @@ TEST(StrangersAtOneAddress, MeetAsManyAsAnybody) {
         const std::string from = "127.0.0." + std::to_string(i % 10 < 6 ? 2 + i % 10 : 10 + i);
         ASSERT_TRUE(people.emplace_back(std::make_unique<Stranger>(server, from))->Connect(Stranger::Teams));
     }
+    const auto begun = std::chrono::steady_clock::now();
+    int64_t skipped = 0; // ms
     for (size_t i = 0; i < 120; ++i) {
         if (i < 100) people[i]->Search(1);
-        server.Admin(R"({"Act": "skip", "Ms": 500})");
+        const std::chrono::duration<double, std::milli> passed = std::chrono::steady_clock::now() - begun;
+        const int64_t left = std::max<int64_t>(0, int64_t(i + 1) * 500 - skipped - int64_t(passed.count()));
+        skipped += left;
+        server.Admin(R"({"Act": "skip", "Ms": )" + std::to_string(left) + "}");
         people[0]->Until([] { return false; }, 15); // the server has a turn meanwhile
         EXPECT_TRUE(i < 21 || people[i - 21]->IsFound()) << "he has waited for more than ten seconds";
     }
