@@ -107,7 +107,7 @@ class HttpService {
     int m_port = 0;
     // What each player may ask, and all at an address together who aren't known: for the connections' thread.
     Allowances m_ofPlayers{300, 30}, m_ofStrangers{10'000, 400};
-    Allowances m_passwords{500, 4}; // from an address: checking one takes long
+    Allowances m_passwords{2000, 4}; // from an address, where a whole school may be: checking one takes long
     std::mutex m_knownLock;
     std::unordered_set<std::string> m_known;                 // hashes of players' tokens and sessions
     LastOfEach m_hashes{4}, m_keys{2};                       // anybody gets as many as he likes
