@@ -52,8 +52,8 @@ constexpr uint32_t DeadAfter = 6000;  // ms without any acknowledgement
 constexpr int32_t ClosedAfter = 1000; // ms without an answer to the end itself: who closes, too, may never give one
 constexpr int32_t LongestEnd = 10'000, LongestRefusal = 2000; // ms that whoever takes it slowly has for all before it
 constexpr uint32_t LookPause = 10;                            // ms between two looks at all connections
-constexpr uint32_t Slept = 10'000;  // ms between them: the device was asleep, and the others have given it up
-constexpr uint32_t CallsTime = 100; // ms in which so many calls are heard:
+constexpr uint32_t Slept = DeadAfter; // ms between them: the device was asleep, and the others have given it up
+constexpr uint32_t CallsTime = 100;   // ms in which so many calls are heard:
 constexpr int CallsOfPort = 25, CallsOfAddress = 100, MostCalls = 500;
 // Each who keeps us waiting counts as so many calls of his address; a few are left for his neighbours.
 constexpr int CallsOfSilent = 3, MostOfSilent = CallsOfAddress - 2;
