@@ -20,6 +20,7 @@ using engine::Object, engine::Ref, glm::vec2;
 class WidgetTest : public testing::Test {
   protected:
     WidgetTest() {
+        engine::Scene::Quit(); // another one may have left half a game
         common::SetContentFolder(SourceContentFolder);
         engine::LoadLook();
         engine::Screen::Set(1280, 720);
