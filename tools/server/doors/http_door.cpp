@@ -34,6 +34,7 @@ constexpr int64_t FileTime = 3600 * Second, Never = std::numeric_limits<int64_t>
 constexpr size_t MaxHead = 8 * 1024, MaxPath = 1024;
 constexpr size_t MaxBody = 8 * 1024;       // a list of a hundred friends has 1 KB, what somebody thinks of the game 2
 constexpr rlim_t MostConnections = 14'000; // a proxy on this machine has some 28,000 ports for them
+constexpr int MostServed = 4;              // of one owner at the same time: checking passwords takes long
 constexpr rlim_t WaitingAtOnce = 5000;     // connections that come in a turn: as many as the system lets wait
 
 std::string ValueOf(MHD_Connection* connection, MHD_ValueKind kind, const char* name) {
@@ -267,13 +268,15 @@ void HttpDoor::AnswerOthers() {
         if (m_turns.empty()) return;
         std::string whose = std::move(m_turns.front());
         m_turns.pop_front();
-        const auto line = m_lines.find(whose);
-        Caller& caller = *line->second.front();
-        line->second.pop_front();
-        line->second.empty() ? void(m_lines.erase(line)) : m_turns.push_back(std::move(whose));
+        Line& line = m_lines[whose]; // stays while it is served
+        Caller& caller = *line.Waiting.front();
+        line.Waiting.pop_front();
+        if (++line.Served < MostServed && !line.Waiting.empty()) m_turns.push_back(whose);
         lock.unlock();
         caller.Say(m_handler(caller.Request));
         lock.lock();
+        if (line.Served-- == MostServed && !line.Waiting.empty()) m_turns.push_back(whose);
+        if (line.Served == 0 && line.Waiting.empty()) m_lines.erase(whose);
         if (caller.Answer.Change > m_kept) {
             m_confirmed.emplace(caller.Answer.Change, &caller);
             continue;
@@ -352,9 +355,9 @@ bool HttpDoor::Take(Caller& caller, std::string_view part, bool isHead) {
             if (m_ends) return false;
             Give(caller, Never);
             MHD_suspend_connection(caller.Request.Connection);
-            std::deque<Caller*>& line = m_lines[caller.Request.Whose];
-            if (line.empty()) m_turns.push_back(caller.Request.Whose);
-            line.push_back(&caller);
+            Line& line = m_lines[caller.Request.Whose];
+            if (line.Waiting.empty() && line.Served < MostServed) m_turns.push_back(caller.Request.Whose);
+            line.Waiting.push_back(&caller);
             m_wake.notify_one();
             return true; // he comes again with his answer
         }

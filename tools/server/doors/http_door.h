@@ -90,9 +90,14 @@ class HttpDoor {
 
     std::mutex m_lock;
     std::condition_variable m_wake;
-    // Who wait for an answer, by whose they are: each line has its turn, so that a long one holds up only its owner.
-    std::unordered_map<std::string, std::deque<Caller*>> m_lines;
-    std::deque<std::string> m_turns;
+    // Who wait for an answer, by whose they are: each line has its turn, and only some of the threads, so that a long
+    // one holds up only its owner.
+    struct Line {
+        std::deque<Caller*> Waiting;
+        int Served = 0; // at this moment
+    };
+    std::unordered_map<std::string, Line> m_lines;
+    std::deque<std::string> m_turns;             // of those who wait and may have another thread
     std::multimap<int64_t, Caller*> m_confirmed; // by the change that isn't on the disk yet
     int64_t m_kept = 0;                          // the last one that is
     bool m_ends = false;
