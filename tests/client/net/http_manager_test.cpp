@@ -105,6 +105,7 @@ TEST_F(HttpManagerTest, ALostAnswerIsAskedForAgain) {
 }
 
 TEST_F(HttpManagerTest, CountsWhatThePlayerWaitsFor) {
+    Server->Admin(R"({"On": "/v1/client/account/privacy", "Do": "delay", "Ms": 300, "Times": 2})");
     auto loud = Http.GetAsyncByTask("account/privacy", "", false);
     auto silent = Http.GetAsyncByTask("account/privacy", "", true);
     EXPECT_EQ(Http.RequestCount(), 1);

@@ -257,6 +257,7 @@ TEST_F(TeamRoom, OnASlowNetworkTwoTriesAreOneConnection) {
 
 TEST_F(TeamRoom, ALostMemberKeepsHisPlaceForAMinute) {
     Friend& guest = Invite(Create());
+    ASSERT_TRUE(Await([&] { return Team.RoomData().Players.size() == 2; }));
     Server->Admin(R"({"Act": "drop", "Where": "team", "User": )" + std::to_string(guest.User.PlayerId) + "}");
     ASSERT_TRUE(Await([&] { return !Team.GetPlayerById(guest.User.PlayerId).IsConnected; }));
     Server->Admin(R"({"Act": "skip", "Ms": 40000})");
