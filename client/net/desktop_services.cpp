@@ -74,12 +74,12 @@ class DesktopAuth : public AuthService {
     void SignOut(bool clearCredentials) override {
         m_session = {};
         if (clearCredentials) {
-            TellSignOut(false);
+            m_signOut = TellSignOut(false);
             engine::Credentials::Delete(SessionKey());
         }
         SignedOut.Raise();
     }
-    void EndTokens() override { TellSignOut(true); }
+    void EndTokens() override { m_signOut = TellSignOut(true); }
 
     Task<> SignInAnonymously() override {
         JsonWriter body(true);
@@ -122,11 +122,14 @@ class DesktopAuth : public AuthService {
         engine::Settings::SetText(key, secret);
         return secret;
     }
-    static void TellSignOut(bool stays) {
+    // The next sign-in waits for the answer: overtaken, this would end that one's tokens.
+    static Task<> TellSignOut(bool stays) {
         const std::string kept = engine::Credentials::Get(SessionKey());
-        if (kept.empty()) return;
+        if (kept.empty()) co_return;
         JsonWriter body(true);
-        Post("/auth/sign-out", body.Object().Name("sessionToken").Value(kept).Name("stays").Value(stays).End().Text());
+        body.Object().Name("sessionToken").Value(kept).Name("stays").Value(stays);
+        engine::WebCall call = Post("/auth/sign-out", body.End().Text());
+        co_await call;
     }
     static std::string HasLoginKey() { return GameSetting::ServerKey("profile_auth_has_login"); }
 
@@ -151,6 +154,7 @@ class DesktopAuth : public AuthService {
     }
 
     Task<> SignIn(std::string path, std::string body) {
+        if (const auto signOut = m_signOut) co_await *signOut;
         engine::WebCall call = Post(path, std::move(body));
         WebReply reply = co_await call;
         Session session;
@@ -183,7 +187,8 @@ class DesktopAuth : public AuthService {
         SignedIn.Raise();
     }
 
-    Session m_session; // without its session token, which only the protected storage keeps
+    Session m_session;               // without its session token, which only the protected storage keeps
+    std::optional<Task<>> m_signOut; // the last one
     bool m_isInitialized = false;
 };
 

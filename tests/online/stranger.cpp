@@ -177,7 +177,8 @@ bool Stranger::GiveUp() {
 void Stranger::SayTick(PlayerTickInput input) {
     if (std::exchange(m_said, Tick) == Tick && input.Data.empty()) return; // no game says more
     InputMessage message;
-    message.Acknowledged = message.Newest = Tick;
+    message.Acknowledged = LacksAll ? 1 : Tick;
+    message.Newest = Tick;
     message.First = Tick + 3;
     message.Players.push_back({uint8_t(Slot), {std::move(input)}});
     Say(message, false);

@@ -42,7 +42,7 @@ class Stranger {
         Send(client::MatchPacketType::GameEvent, client::GameEventPacket{uint8_t(M::Code), bytes, {}},
              isReliable || bytes.size() > 1100);
     }
-    // One tick of his own, as much ahead as the game's; the ticks before it are acknowledged.
+    // One tick of his own, as much ahead as the game's; the ticks before it are acknowledged, unless he lacks them all.
     void SayTick(lockstep::PlayerTickInput input);
     template <class T, class P>
     void Send(T type, const P& packet, bool isReliable = true) {
@@ -60,6 +60,7 @@ class Stranger {
     int Connections = 0;             // that he has lost
     int Slot = -1;                   // in the session
     int Tick = 1;                    // the newest confirmed one
+    bool LacksAll = false;           // his program has begun anew, and no state came to it yet
     size_t Received = 0;             // bytes
     std::vector<engine::Bytes> Told; // by the teams' port
     client::MatchRoomPacket Room;

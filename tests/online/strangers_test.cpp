@@ -305,7 +305,11 @@ TEST_F(Strangers, WhoComesBackToAnEmptyBattleNeedsNoOldTicks) {
     ASSERT_TRUE(ann.Connect(Stranger::Matches));
     ann.Send(MatchPacketType::JoinRoom, Match::JoinRoomReqPacket());
     ann.Join();
-    EXPECT_TRUE(ann.Until([&] { return HasWholeSnapshot(ann); }));
+    ann.LacksAll = true;
+    EXPECT_TRUE(ann.Until([&] {
+        ann.SayTick({TickInputFlags::Repeatable, {}, {}});
+        return HasWholeSnapshot(ann);
+    }));
 }
 
 int Dial(int port, const char* from = "127.0.0.1") {

@@ -34,6 +34,21 @@ TEST_F(SignInTest, AGuestEntersTheLobbyAndReturnsByHimself) {
     for (const auto& [key, secret] : secrets) EXPECT_EQ(Log.find(secret), Log.npos) << key << " was logged";
 }
 
+TEST_F(SignInTest, WhoIsBackBeforeTheServerHasHeardOfHisLeavingStaysIn) {
+    ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
+    Press("Guest");
+    ASSERT_TRUE(Until([&] { return IsInLobby(); })) << Message() << Log;
+    Server.Admin(R"({"On": "/auth/sign-out", "Do": "delay", "Ms": 700})");
+    Constants::Logout();
+    ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
+    Press("Guest");
+    ASSERT_TRUE(Until([&] { return IsInLobby(); })) << Message() << Log;
+    Within([] { return false; }, 1000);
+    engine::WebRequest profile{.Url = Server.BaseUrl() + "/v1/client/lobby/profile"};
+    profile.Headers = {{"Authorization", "Bearer " + GameData::AccessToken()}};
+    EXPECT_EQ(engine::SendWeb(profile).Wait().Status, 200);
+}
+
 // Then only what a guest must not lose outlives the program.
 TEST_F(SignInTest, WithoutAKeyringAGuestReturnsAllTheSame) {
     struct ForGuests : Vault {

@@ -123,9 +123,14 @@ class RestlessVisitor : public LobbyClient {
         }
         Server.Admin(R"({"Act": "clear"})");
         m_taps += "\nhome: ";
+        auto play = [&] { return Tap(*Reach({"Play"})), Until(IsInBattle, 30'000); };
         ASSERT_TRUE(GoHome()) << m_taps << "\n" << Log;
-        Tap(*Reach({"Play"}));
-        ASSERT_TRUE(Until(IsInBattle, 30'000)) << m_taps << "\n" << Log;
+        if (!play()) {
+            // A page that he has asked for before may have come only now, or the news that he has given up his account.
+            ASSERT_FALSE(Reach({"Play"})) << m_taps << "\n" << Log;
+            ASSERT_TRUE(GoHome()) << m_taps << "\n" << Log;
+            ASSERT_TRUE(play()) << m_taps << "\n" << Log;
+        }
         EXPECT_EQ(Log.find("stack traceback"), Log.npos) << m_taps << "\n" << Log;
     }
 
