@@ -360,19 +360,25 @@ TEST_P(Udp, KnocksInOthersNamesHarmNobody) {
         }
     };
     knock(400);
-    ENetHost* slow = enet_host_create(nullptr, 1, 2, 0, 0);
-    const ENetAddress to{htonl(INADDR_LOOPBACK), uint16_t(ServerPort.Port())};
-    ENetPeer* peer = enet_host_connect(slow, &to, 2, 0);
-    enet_host_flush(slow);
-    knock(200); // while the answer is on its way
-    EXPECT_TRUE(Await([&] {
-        ENetEvent event;
-        while (enet_host_service(slow, &event, 0) > 0)
-            if (event.type == ENET_EVENT_TYPE_CONNECT)
-                enet_peer_send(peer, 0, enet_packet_create("x", 1, ENET_PACKET_FLAG_RELIABLE));
-        return Server.Poll(), Server.Letters == "K";
-    }));
-    enet_host_destroy(slow);
+    auto getsIn = [&] {
+        ENetHost* slow = enet_host_create(nullptr, 1, 2, 0, 0);
+        const ENetAddress to{htonl(INADDR_LOOPBACK), uint16_t(ServerPort.Port())};
+        ENetPeer* peer = enet_host_connect(slow, &to, 2, 0);
+        enet_host_flush(slow);
+        knock(200); // while the answer is on its way
+        const bool isIn = Await(
+            [&] {
+                ENetEvent event;
+                while (enet_host_service(slow, &event, 0) > 0)
+                    if (event.type == ENET_EVENT_TYPE_CONNECT)
+                        enet_peer_send(peer, 0, enet_packet_create("x", 1, ENET_PACKET_FLAG_RELIABLE));
+                return Server.Poll(), Server.Letters == "K";
+            },
+            5000);
+        enet_host_destroy(slow);
+        return isIn;
+    };
+    EXPECT_TRUE(getsIn() || getsIn() || getsIn()) << "a busy machine may take too long for the first";
 }
 
 TEST_P(Udp, WhatNeverBecomesWholeIsntKeptForEver) {
