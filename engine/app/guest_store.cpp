@@ -3,13 +3,14 @@
 #include <openssl/evp.h>
 #include <openssl/rand.h>
 
+#include <cstdlib>
+
 #include "common/errors.h"
 #include "common/file.h"
 #include "common/json_record.h"
 #include "common/log.h"
 #include "engine/app/device.h"
 #include "engine/app/safe_file.h"
-#include "engine/app/secret_service.h"
 
 namespace engine {
 namespace {
@@ -81,26 +82,34 @@ struct GuestFile {
     }
 };
 
+// The keyring is the user's: a game with a data folder of its own, by XDG_DATA_HOME, keeps another player there.
+std::string PlayerInKeyring() {
+    const char* home = std::getenv("HOME");
+    const std::string& folder = Device::DataFolder();
+    return home && folder == std::string(home) + "/.local/share/battle" ? "" : " " + folder;
+}
+
 class DesktopStore : public Credentials::Store {
   public:
+    explicit DesktopStore(std::unique_ptr<Store> keyring) : m_keyring(std::move(keyring)) {}
     void GiveUp() override {
         if (m_keyring) m_keyring->GiveUp();
     }
     std::string Get(const std::string& key) override {
         std::string found;
-        AskKeyring([&] { found = m_keyring->Get(key); });
+        AskKeyring([&] { found = m_keyring->Get(key + m_player); });
         return found.empty() ? m_file.Get(key) : found;
     }
     void Set(const std::string& key, const std::string& secret) override {
-        AskKeyring([&] { m_keyring->Set(key, secret); });
+        AskKeyring([&] { m_keyring->Set(key + m_player, secret); });
         m_file.Set(key, "");
     }
     void SetForGuest(const std::string& key, const std::string& secret) override {
-        const bool isKept = AskKeyring([&] { m_keyring->Set(key, secret); });
+        const bool isKept = AskKeyring([&] { m_keyring->Set(key + m_player, secret); });
         m_file.Set(key, isKept ? "" : secret);
     }
     void Delete(const std::string& key) override {
-        AskKeyring([&] { m_keyring->Delete(key); });
+        AskKeyring([&] { m_keyring->Delete(key + m_player); });
         m_file.Set(key, "");
     }
 
@@ -115,13 +124,16 @@ class DesktopStore : public Credentials::Store {
         }
         return m_hasKeyring;
     }
-    const std::unique_ptr<Store> m_keyring = MakeSecretService();
+    const std::unique_ptr<Store> m_keyring;
+    const std::string m_player = PlayerInKeyring();
     bool m_hasKeyring = m_keyring != nullptr;
     const GuestFile m_file;
 };
 
 } // namespace
 
-std::unique_ptr<Credentials::Store> MakeDesktopStore() { return std::make_unique<DesktopStore>(); }
+std::unique_ptr<Credentials::Store> MakeDesktopStore(std::unique_ptr<Credentials::Store> keyring) {
+    return std::make_unique<DesktopStore>(std::move(keyring));
+}
 
 } // namespace engine

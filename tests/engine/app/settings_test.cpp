@@ -207,6 +207,25 @@ TEST(Credentials, OfAGuestSurviveWithoutAKeyring) {
     std::filesystem::remove_all(folder);
 }
 
+TEST(Credentials, OfAGameWithItsOwnFolderAreAnotherPlayers) {
+    const std::string before = Device::DataFolder(), folder = testing::TempDir() + std::to_string(getpid()) + "folder";
+    std::map<std::string, std::string> keyring;
+    auto start = [&](const std::string& name) {
+        Device::SetDataFolder(folder + name);
+        Credentials::SetStore(MakeDesktopStore(std::make_unique<TestStore>(keyring)));
+    };
+    start("1");
+    Credentials::SetForGuest("Session", "first");
+    start("2");
+    EXPECT_EQ(Credentials::Get("Session"), "");
+    Credentials::Set("Session", "second");
+    start("1");
+    EXPECT_EQ(Credentials::Get("Session"), "first");
+    Credentials::SetStore(nullptr);
+    Device::SetDataFolder(before);
+    for (const char* name : {"1", "2"}) std::filesystem::remove_all(folder + name);
+}
+
 TEST(Device, KnowsItselfAgain) {
     std::string before = Device::DataFolder(), folder = testing::TempDir() + std::to_string(getpid()) + "device_test";
     std::filesystem::remove_all(folder);
