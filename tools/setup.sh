@@ -58,15 +58,13 @@ show_packages() {
 
 # Reads what cmake and ninja say.
 show_progress() {
-    local line done=0 all=0 busy left
+    local line done=0 all=0 left
     [ -t 2 ] || exec cat > /dev/null
     while IFS= read -r -t 1 line || [ $? -gt 128 ]; do # it speaks each second, also while no step ends
         [[ $line != "-- Build files"* ]] || SECONDS=0
         if [[ $line =~ ^\[([1-9][0-9]*)/([0-9]+)\]\ [BL] ]]; then done=${BASH_REMATCH[1]} all=${BASH_REMATCH[2]}; fi
-        [ "$done" -gt 0 ] || continue
-        busy=$(nproc) # steps, which are half done
-        busy=$((all - done < busy ? all - done : busy))
-        left=$((SECONDS * (2 * (all - done) - busy) / (2 * done + busy) / 60 + 1))
+        [ $((10 * done)) -gt "$all" ] || continue # nobody can tell yet
+        left=$((SECONDS * (all - done) * (all + 3 * done) / (180 * done * done) + 1)) # minutes; the first steps are short
         say "Building: $done of $all steps, $([ $left -eq 1 ] && echo "less than a minute" || echo "$left minutes") to go"
     done
     say ""
