@@ -57,13 +57,13 @@ void UIAbilityControl::OnEnable() {
     AimedStick::OnEnable();
     SetJoystickRadius(joystickDefaultRadius);
     using Event = sim::EventChangeAbilityJoystickRadius;
-    lockstep::SimEventDispatcher::Subscribe<Event>(&JoystickAxis, [this](Event& e) {
+    lockstep::SimEventDispatcher::Subscribe<Event>(&joystickDefaultRadius, [this](Event& e) {
         if (e.Entity == CameraFollow::Self()) SetJoystickRadius(ToFloat(e.radius));
     });
 }
 void UIAbilityControl::OnDisable() {
     AimedStick::OnDisable();
-    lockstep::SimEventDispatcher::UnsubscribeAll(&JoystickAxis);
+    lockstep::SimEventDispatcher::UnsubscribeAll(&joystickDefaultRadius);
 }
 
 void UIAbilityControl::SetJoystickRadius(float radius) {

@@ -7,7 +7,6 @@
 #include <utility>
 #include <vector>
 
-#include "common/asserts.h"
 #include "common/errors.h"
 #include "common/log.h"
 #include "common/profiler.h"
@@ -104,7 +103,7 @@ class ObjectPool {
         ProfilerScope scope("ObjectPool Recycle");
         Slot& slot = At(thread);
         std::unique_lock lock(slot.Lock);
-        ASSERT(!slot.IsParked(item), "an item comes back twice: two would get it");
+        if (slot.IsParked(item)) return SimLog::Error("An item comes back to its pool twice"); // two would get it
         if (slot.Cursor < 0) { // none is out: made ahead of use
             ProfilerScope preload("ObjectPool Recycle Preload");
             slot.Reserve(slot.Created + 1, m_maxCount);

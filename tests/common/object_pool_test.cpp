@@ -80,6 +80,16 @@ TEST(ObjectPool, NeverLendsOneItemTwice) {
     EXPECT_EQ(pool.UsedCount(), 0);
 }
 
+// Scripts reach what is held by several, and may give it back when its owner has done so.
+TEST(ObjectPool, TakesBackOnceWhatComesTwice) {
+    ObjectPool<std::shared_ptr<int>> pool(8, 1, [] { return std::make_shared<int>(0); });
+    const std::shared_ptr<int> item = pool.Get(), other = pool.Get();
+    pool.Recycle(item);
+    pool.Recycle(item);
+    EXPECT_EQ(pool.UsedCount(), 1);
+    EXPECT_NE(pool.Get(), pool.Get());
+}
+
 TEST(PooledList, ComesBackOnEveryWayOut) {
     const std::string* memory = nullptr;
     try {

@@ -109,6 +109,7 @@ TEST_F(Objects, CopiesPointInsideThemselves) {
     EXPECT_TRUE(copy.CallMethod("Add", 7)); // as animation events do
     EXPECT_EQ(copied.count, 7);
     EXPECT_FALSE(copy.CallMethod("Subtract"));
+    EXPECT_TRUE(copy.CallMethod("Owner")) << "what it returns is for nobody";
 }
 
 TEST_F(Objects, AreFoundByNameWhileActive) {
