@@ -295,6 +295,7 @@ class Visitor : HeadlessClient {
             const int self = VorlanTools::GetVorlanGame()->LocalPlayers()[0].Index();
             return Verified()->GetPlayerInput(self)->MDirection.X * way > lockstep::FixedNum(99) / 100;
         };
+        tools::Touch(SDL_FINGERUP, 1, Move); // it may have come down on something that lay over the stick
         for (bool isDone = false; !isDone; tools::Touch(SDL_FINGERUP, 1, Move)) {
             tools::Touch(SDL_FINGERDOWN, 1, Move);
             tools::Touch(SDL_FINGERMOTION, 1, Move + glm::vec2(way * 80, 0));
@@ -312,7 +313,8 @@ class Visitor : HeadlessClient {
     void Fight(int seconds) {
         double fought = 0;
         for (int step = 0; !IsOver() && IsInBattle(); ++step) {
-            if (std::exchange(s_hasHung, 0)) TellAnswers();
+            // Before the fight the map lies over the sticks.
+            if (Verified()->GameStatus() == sim::GameStatus::Gaming && std::exchange(s_hasHung, 0)) TellAnswers();
             tools::Touch(step % 4 == 0 ? SDL_FINGERDOWN : SDL_FINGERMOTION, 1, Move + Anywhere());
             tools::Touch(SDL_FINGERDOWN, 2, Attack);
             if (step % 3 == 0) tools::Touch(SDL_FINGERMOTION, 2, Attack + Anywhere());
