@@ -312,9 +312,11 @@ class Visitor : HeadlessClient {
 
     void Fight(int seconds) {
         double fought = 0;
+        bool hasBegun = false;
         for (int step = 0; !IsOver() && IsInBattle(); ++step) {
-            // Before the fight the map lies over the sticks.
-            if (Verified()->GameStatus() == sim::GameStatus::Gaming && std::exchange(s_hasHung, 0)) TellAnswers();
+            // Over the beginning of the fight the map, which lies over the sticks, is only just closing.
+            if (std::exchange(s_hasHung, 0) && hasBegun) TellAnswers();
+            hasBegun = Verified()->GameStatus() == sim::GameStatus::Gaming;
             tools::Touch(step % 4 == 0 ? SDL_FINGERDOWN : SDL_FINGERMOTION, 1, Move + Anywhere());
             tools::Touch(SDL_FINGERDOWN, 2, Attack);
             if (step % 3 == 0) tools::Touch(SDL_FINGERMOTION, 2, Attack + Anywhere());
