@@ -64,8 +64,12 @@ std::map<std::string, std::vector<BundleFile>> ReadContent() {
         if (each.is_regular_file() && each.path().extension() != ".md")
             paths.push_back(fs::relative(each.path(), content).generic_string());
     std::sort(paths.begin(), paths.end());
-    for (const std::string& path : paths)
-        if (!path.starts_with("aa/")) bundles[BundleOf(path)].push_back({path, common::ReadFile(content / path)});
+    for (const std::string& path : paths) {
+        if (path.starts_with("aa/")) continue;
+        std::string bytes = common::ReadFile(content / path);
+        if (path.ends_with(".json")) common::JsonDocument::Parse(bytes, path); // a slip would lock players out
+        bundles[BundleOf(path)].push_back({path, std::move(bytes)});
+    }
     return bundles;
 }
 

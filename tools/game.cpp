@@ -33,13 +33,9 @@ static std::unique_ptr<tools::GameServer> StartServer() {
 // player agrees, one of our own runs as long as it.
 static void Play(const std::string& address) {
     std::unique_ptr<tools::GameServer> server;
-    auto startOwn = [&server] { server = StartServer(); };
-    if (address.empty()) startOwn();
     engine::Application app({.Title = "Battle", .FitsScreen = true});
-    if (!address.empty()) {
-        client::GameSetting::SetServerUrl("http://" + address);
-        client::StartUp::StartOwnServer = startOwn;
-    }
+    if (!address.empty()) client::GameSetting::SetServerUrl("http://" + address);
+    client::StartUp::StartOwnServer = [&server] { server = StartServer(); };
     client::ConnectScreens();
     client::StartUp::Begin();
     app.Run();
@@ -55,7 +51,7 @@ static void Fight(const std::string& map, const std::string& seed) {
     common::Connection left = engine::Scene::Loaded.Add([&](const std::string& scene) {
         if (scene != "Lobby") return;
         left.Disconnect();
-        server = StartServer();
+        client::StartUp::StartOwnServer = [&server] { server = StartServer(); };
         client::StartUp::Begin();
     });
     app.Run();

@@ -37,6 +37,9 @@
 #include "client/tables/store_asset_config.h"
 #include "client/tables/task_asset_config.h"
 #include "client/tables/team_asset_config.h"
+#include "client/widgets/ui_message_controller.h"
+#include "common/log.h"
+#include "engine/app/application.h"
 #include "engine/script/bind.h"
 
 namespace client {
@@ -69,7 +72,8 @@ struct Waiting { // while the player waits for a set, the message layer shows it
     ~Waiting() { HttpManager::Instance().AddRequest(-1); }
 };
 
-// Loads them all, then calls back; what the callback throws reaches whoever completed the set.
+// Loads them all, then calls back. If an update has brought what can't be used, the player hears of it; the next start
+// may bring a better one.
 void LoadSet(std::span<const Table> tables, std::function<void()> done) {
     struct Set {
         std::optional<Waiting> Shown{std::in_place};
@@ -84,7 +88,15 @@ void LoadSet(std::span<const Table> tables, std::function<void()> done) {
             if (++set->OverCount != set->Count) return;
             std::optional<Waiting> shown(std::in_place); // until the callback has ended, however it does
             set->Shown.reset();
-            set->Done();
+            try {
+                set->Done();
+            } catch (const std::exception& error) {
+                common::SimLog::Exception(error);
+                UIMessageController::Instance().ShowMessageBox(
+                    {.Message = "Get Game Config Failed!", .Force = true, .ConfirmText = "Quit", .ConfirmCb = [] {
+                         engine::Application::Current()->Quit();
+                     }});
+            }
         });
 }
 

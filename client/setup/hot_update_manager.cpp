@@ -112,7 +112,10 @@ void HotUpdateManager::DecideByVersion(const Context& context) {
                                                          .CancelCb = [] { engine::Application::Current()->Quit(); }});
         break;
     case 0:
-        CompleteHotUpdate(context);
+        if (Catalogs::UseDownloads())
+            CompleteHotUpdate(context);
+        else // no newer version would bring what is gone
+            Run(CheckCatalogs(context));
         break;
     default:
         UIMessageController::Instance().ShowMessageBox({.Message = BaseConfig::GetContentByKey("Common_Tips_Update"),

@@ -27,6 +27,7 @@
 #include "common/lasting.h"
 #include "common/log.h"
 #include "engine/app/application.h"
+#include "engine/app/device.h"
 #include "engine/app/safe_file.h"
 #include "engine/assets/assets.h"
 #include "engine/reflect/register.h"
@@ -49,7 +50,19 @@ static auto& s_launchView = common::PerGame<std::shared_ptr<LaunchView>>();
 
 void StartUp::InitWithoutHotUpdate() { PreloadController::Instance().PreloadAll(); }
 
+static bool TryOwnServer() {
+    try {
+        StartUp::StartOwnServer();
+        StartUp::StartOwnServer = nullptr;
+        return true;
+    } catch (const std::exception& error) {
+        common::SimLog::Error("{0}", error.what());
+        return false;
+    }
+}
+
 void StartUp::Begin() {
+    if (StartOwnServer && GameSetting::ServerUrl().empty()) TryOwnServer(); // CheckNetwork tells why not
     static common::Connection loaded;
     loaded = engine::Scene::Loaded.Add([](const std::string&) {
         loaded.Disconnect();
@@ -107,6 +120,20 @@ void StartUp::InitBeforeHotUpdate() {
 
 // --- Network and services
 
+static void PlayHere() {
+    if (TryOwnServer()) {
+        StartUp::CheckNetwork();
+        return;
+    }
+    UIMessageController::Instance().ShowQuestionBox({.Message = "Start_NoAccounts",
+                                                     .Force = true,
+                                                     .Args = {engine::Device::DataFolder()},
+                                                     .ConfirmText = "TRY",
+                                                     .ConfirmCb = [] { StartUp::CheckNetwork(); },
+                                                     .CancelText = "QUIT",
+                                                     .CancelCb = [] { engine::Application::Current()->Quit(); }});
+}
+
 // True: the player was asked, since the game can start a server of its own.
 static bool OfferOwnServer() {
     if (!StartUp::StartOwnServer) return false;
@@ -115,17 +142,17 @@ static bool OfferOwnServer() {
                                                      .Force = true,
                                                      .Args = {url.substr(url.find("://") + 3)},
                                                      .ConfirmText = "Start_OwnServer",
-                                                     .ConfirmCb =
-                                                         [] {
-                                                             std::exchange(StartUp::StartOwnServer, nullptr)();
-                                                             StartUp::CheckNetwork();
-                                                         },
+                                                     .ConfirmCb = &PlayHere,
                                                      .CancelText = "TRY",
                                                      .CancelCb = [] { StartUp::CheckNetwork(); }});
     return true;
 }
 
 Task<> StartUp::CheckNetwork() {
+    if (StartOwnServer && GameSetting::ServerUrl().empty()) {
+        PlayHere();
+        co_return;
+    }
     if (IsReachable()) {
         InitOnlineServices();
         co_return;

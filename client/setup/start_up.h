@@ -25,7 +25,7 @@ class StartUp : public engine::Component {
 
     // Whether the network leads anywhere; a server on this machine needs none. Tests bring their own.
     static std::function<bool()> IsReachable;
-    // For a game that was given a server: starts one here and names it, if that one is silent and the player wants to.
+    // Starts a server here and names it: at once, or if the one that was given is silent and the player wants to.
     static inline std::function<void()> StartOwnServer;
 
     void OnAwake() override { InitBeforeHotUpdate(); }

@@ -44,8 +44,9 @@ void MultilingualAssetConfig::Init() {
 
 std::string MultilingualAssetConfig::GetContentByKey(std::string_view key) {
     static TextIndex texts;
-    const MultilingualAssetConfig& table = Instance();
-    return texts.Content(table.multilingual, LoadedTable<MultilingualAssetConfig>::Get().Version, key,
+    const MultilingualAssetConfig* table = TryInstance();
+    if (!table) return BaseConfig::GetContentByKey(key); // the player must read that it is missing
+    return texts.Content(table->multilingual, LoadedTable<MultilingualAssetConfig>::Get().Version, key,
                          "MultilingualAssetConfig.multilingual.key");
 }
 std::string MultilingualAssetConfig::GetContent(std::string_view key) const {

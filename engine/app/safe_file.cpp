@@ -67,6 +67,16 @@ static int OpenNext(const std::string& file, std::string& next) {
     }
 }
 
+static int Sync(const std::string& path) { // 0, or an errno
+    const int handle = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+    if (handle < 0) return errno;
+    const int problem = fsync(handle) == 0 ? 0 : errno;
+    close(handle);
+    return problem;
+}
+// The folder tells where the file's bytes lie.
+static void SyncFolderOf(const std::string& file) { Sync(std::filesystem::path(file).parent_path()); }
+
 static int Replace(const std::string& file, const std::string& text) { // 0, or an errno
     std::string next;
     const int handle = OpenNext(file, next);
@@ -100,12 +110,7 @@ bool SafeFile::WriteNow(const std::string& file, const std::string& text) {
             AllWaiting().Texts.erase(file);
     }
     if (problem == 0) {
-        // The folder tells where the file's bytes lie.
-        int folder = open(std::filesystem::path(file).parent_path().c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-        if (folder >= 0) {
-            fsync(folder);
-            close(folder);
-        }
+        SyncFolderOf(file);
         return true;
     }
     common::SimLog::Error("{0} can't be written: {1}", file, std::string(std::strerror(problem)));
@@ -113,12 +118,19 @@ bool SafeFile::WriteNow(const std::string& file, const std::string& text) {
     return false;
 }
 
+int SafeFile::Place(const std::string& part, const std::string& file) {
+    if (const int problem = Sync(part)) return problem;
+    if (std::rename(part.c_str(), file.c_str()) != 0) return errno;
+    SyncFolderOf(file);
+    return 0;
+}
+
 void SafeFile::Copy(const std::string& from, const std::string& to) {
     namespace fs = std::filesystem;
     const std::string part = to + ".part";
     try {
         fs::copy_file(from, part, fs::copy_options::overwrite_existing);
-        fs::rename(part, to);
+        if (const int problem = Place(part, to)) throw fs::filesystem_error(to, {problem, std::generic_category()});
     } catch (const fs::filesystem_error& error) {
         std::error_code ignored;
         fs::remove(part, ignored);

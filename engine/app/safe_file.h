@@ -20,6 +20,7 @@ class SafeFile {
     static void Keep(const std::string& file);        // moves a file that can't be read out of the way
     static bool WriteNow(const std::string& file, const std::string& text); // false: logged
     static void Copy(const std::string& from, const std::string& to);       // whole, or it throws and all is as before
+    static int Place(const std::string& part, const std::string& file);     // of a complete one; 0, or an errno
     // What can be made again: only if room stays for what can't.
     static bool WriteSpare(const std::string& file, const std::string& text);
 

@@ -147,6 +147,23 @@ void UnpackBundle(const std::string& file, const BundleOptions& options, const s
     }
 }
 
+static std::vector<std::string> NamesIn(const std::string& folder) {
+    std::vector<std::string> names;
+    for (const fs::directory_entry& each : fs::recursive_directory_iterator(folder))
+        if (each.is_regular_file()) names.push_back(fs::relative(each.path(), folder).generic_string());
+    std::sort(names.begin(), names.end());
+    return names;
+}
+
+bool IsUnpacked(const BundleOptions& options, const std::string& folder) {
+    ContentHash hash;
+    for (const std::string& name : NamesIn(folder)) {
+        hash.Add(name);
+        hash.Add(common::TryReadFile(folder + "/" + name).value_or(""));
+    }
+    return hash.Take() == options.Hash;
+}
+
 // --- Bundles opened by code
 
 std::shared_ptr<AssetBundle> AssetBundle::Open(const std::string& file, uint32_t crc) {
@@ -172,12 +189,6 @@ AssetBundle::~AssetBundle() {
     fs::remove_all(m_folder, ignored);
 }
 
-std::vector<std::string> AssetBundle::Names() const {
-    std::vector<std::string> names;
-    for (const fs::directory_entry& each : fs::recursive_directory_iterator(m_folder))
-        if (each.is_regular_file()) names.push_back(fs::relative(each.path(), m_folder).generic_string());
-    std::sort(names.begin(), names.end());
-    return names;
-}
+std::vector<std::string> AssetBundle::Names() const { return NamesIn(m_folder); }
 
 } // namespace engine

@@ -19,7 +19,8 @@ BundleOptions WriteBundle(const std::string& file, std::string name, const std::
 // DataError, and nothing unpacked: its size, checksum or contents aren't what the options tell (an empty hash and a
 // zero count for nothing), or a path would leave the folder.
 void UnpackBundle(const std::string& file, const BundleOptions& options, const std::string& folder);
-std::string HashOf(std::string_view bytes); // 32 hexadecimal digits
+bool IsUnpacked(const BundleOptions& options, const std::string& folder); // with all its files as they were
+std::string HashOf(std::string_view bytes);                               // 32 hexadecimal digits
 
 // A bundle that code opens by itself.
 //     auto skins = AssetBundle::Open(file);   const Sprite* face = skins->Find<Sprite>("Face.png");

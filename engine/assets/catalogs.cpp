@@ -237,12 +237,14 @@ void Catalogs::KeepBundle(const std::string& file, const BundleOptions& options)
 // Its folder; empty: it lies in the package, isn't here or is damaged.
 static std::string Unpacked(const AssetLocation& location, bool& isSound) {
     std::string address = Catalogs::AddressOf(location);
-    if (IsWeb(address) || address.starts_with(Catalogs::PackageFolder()) || !fs::is_regular_file(address)) return "";
+    if (address.starts_with(Catalogs::PackageFolder())) return "";
+    if (!fs::is_regular_file(address)) return isSound = false, "";
     const BundleOptions& options = *location.Bundle;
     std::string folder = Catalogs::CacheFolder() + "/" + options.Name + "/" + options.Hash + "/files";
-    if (fs::exists(folder)) return folder;
     try {
-        UnpackBundle(address, options, folder);
+        // What was unpacked just before the device lost its power may be empty.
+        const bool isThere = fs::exists(folder) && (The().Mounted.contains(folder) || IsUnpacked(options, folder));
+        if (!isThere) UnpackBundle(address, options, folder);
         return folder;
     } catch (const std::exception& error) {
         common::SimLog::Error("A bundle is left out: {0}", error.what());

@@ -59,7 +59,7 @@ void SetTransform(Transform transform);
 std::string AddressOf(const AssetLocation& location);
 
 // Checks and unpacks all bundles of the catalog whose address is a file on this device, and reads their assets from
-// there from now on. Initialize does so too; call it again after downloads. False: one was damaged and is left out.
+// there from now on. Initialize does so too; call it again after downloads. False: one is missing or damaged.
 bool UseDownloads();
 // Keeps a downloaded bundle in CacheFolder()/NAME/HASH/__data. DataError for one that doesn't fit its options.
 void KeepBundle(const std::string& file, const BundleOptions& options);

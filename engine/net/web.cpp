@@ -58,13 +58,12 @@ struct WebCall::State {
         IsOver.notify_all();
     }
     void KeepFile(WebError& error, std::string& text) {
-        std::error_code code;
-        if (std::fclose(std::exchange(File, nullptr)) != 0) code = {errno, std::generic_category()};
-        if (!code) std::filesystem::rename(PartPath, Request.File, code);
-        if (!code) return PartPath.clear();
-        SafeFile::TellIfFull(code.value());
+        int problem = std::fclose(std::exchange(File, nullptr)) == 0 ? 0 : errno;
+        if (problem == 0) problem = SafeFile::Place(PartPath, Request.File);
+        if (problem == 0) return PartPath.clear();
+        SafeFile::TellIfFull(problem);
         error = WebError::Failed;
-        text = "The file can't be written: " + code.message();
+        text = "The file can't be written: " + std::generic_category().message(problem);
     }
     bool OpenFile() {
         std::error_code code;

@@ -144,6 +144,19 @@ TEST_F(HotUpdateTest, ADownloadThatBreaksOffGoesOnWhereItWas) {
     EXPECT_EQ(StoredVersion(), "1.0.0.2");
 }
 
+TEST_F(HotUpdateTest, WhatAPowerCutHasEmptiedComesAgain) {
+    Start();
+    Press("Update");
+    ASSERT_TRUE(IsDone());
+    const std::string bundles = Content.Path("data/bundles");
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(bundles))
+        if (entry.is_regular_file() && entry.path().parent_path() != bundles) common::WriteFile(entry.path(), "");
+    Start();
+    ASSERT_TRUE(IsDone());
+    EXPECT_FALSE(FindText("Update")) << "there is nothing newer";
+    EXPECT_EQ(News(), "new");
+}
+
 TEST_F(HotUpdateTest, ThePackageServesAGameWithoutAServer) {
     Start();
     GameSetting::SetServerUrl("");

@@ -1,6 +1,7 @@
 #include "client/setup/start_up.h"
 
 #include "client/net/platform_manager.h"
+#include "client/setup/config_manager.h"
 #include "client/setup/hard_update_manager.h"
 #include "tests/client/setup/update_fixture.h"
 
@@ -12,18 +13,32 @@ TEST_F(StartUpTest, ASilentServerGivesWayToOneOfOnesOwn) {
     GameSetting::SetServerUrl("http://127.0.0.1:9");
     int started = 0;
     StartUp::StartOwnServer = [&] {
-        ++started;
+        if (++started == 1) throw common::InvalidOperationError("its file is damaged");
         GameSetting::SetServerUrl(Server->BaseUrl());
     };
     StartUp::CheckNetwork();
     ASSERT_TRUE(Shows("127.0.0.1:9 doesn't answer. Play on a server of your own?"));
     Press("TRY AGAIN");
-    ASSERT_TRUE(Until([] { // it is still silent, and the question comes back
+    ASSERT_TRUE(Until([&] { // it is still silent, and the question comes back
+        tests::Press("PLAY HERE");
+        return started == 1;
+    }));
+    ASSERT_TRUE(Shows("Your account's file in " + engine::Device::DataFolder() +
+                      " can't be used. Is the device full, or the file damaged?"));
+    Press("TRY AGAIN");
+    ASSERT_TRUE(Until([] {
         tests::Press("PLAY HERE");
         return PlatformManager::AreOnlineServicesInitialized();
     }));
-    EXPECT_EQ(started, 1);
+    EXPECT_EQ(started, 2);
     EXPECT_FALSE(StartUp::StartOwnServer);
+}
+
+TEST_F(StartUpTest, WhoGetsATableThatCannotBeReadIsTold) {
+    common::WriteFile(Content.Path("package/Packages/Configs/BuffAssetConfig.json"), "{");
+    ConfigManager::HotUpdateDoneClearConfig();
+    ConfigManager::Instance().EnterLoginConfigInit({});
+    EXPECT_TRUE(Shows("The game's settings can't be loaded. Please try again."));
 }
 
 TEST_F(StartUpTest, APhoneWhoseGameIsTooOldGoesNoFurther) {

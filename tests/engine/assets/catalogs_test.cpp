@@ -108,10 +108,20 @@ TEST_F(Bundles, CatalogsComeOverTheWeb) {
     };
     EXPECT_EQ(wait(Catalogs::CheckForUpdates())->size(), 1u);
     EXPECT_TRUE(wait(Catalogs::Update({"catalog_2000"})));
-    EXPECT_TRUE(Catalogs::UseDownloads()); // the bundle itself isn't here yet
+    EXPECT_FALSE(Catalogs::UseDownloads()); // the bundle itself isn't here yet
     EXPECT_EQ(Text(), "old");
     web.stop();
     EXPECT_EQ(wait(Catalogs::CheckForUpdates()), std::nullopt);
+}
+
+TEST_F(Bundles, WhatWasUnpackedIsNotTrustedForEver) {
+    const BundleOptions made = Publish("new");
+    const std::string file = Content.Path("data/bundles/texts/") + made.Hash + "/files/Text.txt";
+    WriteFile(file, ""); // a power cut leaves the names only
+    Catalogs::Initialize();
+    EXPECT_TRUE(Catalogs::Update({"catalog_2000"}).Result());
+    EXPECT_TRUE(Catalogs::UseDownloads());
+    EXPECT_EQ(Text(), "new");
 }
 
 TEST_F(Bundles, DamagedOnesAreLeftOut) {
