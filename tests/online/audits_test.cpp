@@ -74,18 +74,21 @@ TEST_F(PaidByHisWord, HasWhatWasTrueInTheEnd) {
             const Results truth = Battle(user);
             All.Matches->Open(Mode, {{user, 0, {}}});
             const MatchRoom& room = *All.Matches->All().back();
-            All.Audits->Pay(All, who, {{&Mode, battle < lies ? Battle(user) : truth}, &room, Tick});
+            const bool isTrue = battle < 5 - lies;
+            All.Audits->Pay(All, who, {{&Mode, isTrue ? truth : Battle(user)}, &room, Tick});
             Reward(All, {&Mode, truth}, honest);
+            who.Data.Gold -= 30, ++who.Data.HeroLevel; // what he buys after a lie goes with it
+            if (isTrue) honest.Data.Gold -= 30, ++honest.Data.HeroLevel;
             All.Audits->Give(who, [](Profile& profile) { profile.Gold += 200; });
             honest.Data.Gold += 200;
             rooms.emplace_back(&room, truth);
         }
         std::ranges::shuffle(rooms, std::mt19937(uint32_t(run)));
         for (const auto& [room, truth] : rooms) {
-            EXPECT_TRUE(All.Audits->HoldsBack(user)) << "he can't spend it yet";
+            EXPECT_TRUE(All.Audits->IsUnsure(user));
             FindOut(*room, truth);
         }
-        EXPECT_FALSE(All.Audits->HoldsBack(user));
+        EXPECT_FALSE(All.Audits->IsUnsure(user));
         ASSERT_EQ(WonBy(who), WonBy(honest));
         All.Matches->Clear();
     }

@@ -108,10 +108,8 @@ class Pupil {
                "two seconds of fight");
         Expect(m_me->GiveUp(), "reward");
     }
-    void Shop() { // as soon as his reward is counted
-        std::string answer;
-        do Pause(300), answer = m_me->Post("/v1/client/store/buy", R"({"kind":"Chest","id":1})");
-        while (answer.find("still being counted") != std::string::npos);
+    void Shop() {
+        const std::string answer = m_me->Post("/v1/client/store/buy", R"({"kind":"Chest","id":1})");
         Expect(answer.find("\"Chest 1\"") != std::string::npos, "free chest");
     }
 

@@ -538,7 +538,7 @@ TEST_F(Prizes, AHeroRisesForCoinsAndEnergy) {
 }
 
 TEST_F(Prizes, TheStoreTakesItsPriceAndKeepsItsLimits) {
-    constexpr int32_t Diamonds = 2, ChestId = 602202;
+    constexpr int32_t Diamonds = 2, ChestId = 602202, GildedRifle = 1401;
     auto buy = [&](const char* kind, int32_t id) { return Buy(All.Tables, Me, kind, id); };
     BeginDay(All, Who);
     EXPECT_TRUE(buy("Chest", 1)) << "free";
@@ -553,6 +553,8 @@ TEST_F(Prizes, TheStoreTakesItsPriceAndKeepsItsLimits) {
     EXPECT_EQ(Me.Gold, 2000);
     EXPECT_EQ(CountOf(Energy), 100);
     EXPECT_EQ(Me.Chests.back(), ChestId);
+    Give(All.Tables, Me, GildedRifle, 1);
+    EXPECT_FALSE(buy("Pack", 2)) << "he has the rifle in it";
     EXPECT_TRUE(buy("Resource", 2));
     EXPECT_EQ(Me.Gold, 5300) << "with its bonus";
     EXPECT_FALSE(buy("Hero", 1) || buy("Pack", 99)) << "the first hero is everybody's";

@@ -178,7 +178,7 @@ class StrangersAndAStrangeReferee : public testing::Test {
   protected:
     StrangersAndAStrangeReferee() { std::filesystem::create_directory(Folder); }
     ~StrangersAndAStrangeReferee() override { std::filesystem::remove_all(Folder); }
-    // He is paid for it at first: nobody waits for ever.
+    // He is paid for it at first: nobody waits.
     void Lies(const std::string& whenFree) {
         std::ofstream(Folder + "/referee") << "#!/bin/sh\nwhile [ ! -e " << Folder << "/free ]; do sleep 0.1; done\n"
                                            << whenFree << "\n";
@@ -212,25 +212,19 @@ class StrangersAndAStrangeReferee : public testing::Test {
 TEST_F(StrangersAndAStrangeReferee, ALieIsTakenBackLater) {
     const auto own = std::filesystem::read_symlink("/proc/self/exe").parent_path();
     Lies("exec " + (own.parent_path() / "referee").string());
-    auto opens = [this](const char* says) { // what would stay his
-        const std::string answer = Evil->Post("/v1/client/chest/open", R"({"chestId": 602201})");
-        EXPECT_NE(answer.find(says), std::string::npos) << answer;
-    };
-    opens("still being counted");
+    const std::string found = Evil->Post("/v1/client/chest/open", R"({"chestId": 602202})");
+    EXPECT_NE(found.find("\"items\":[{"), std::string::npos) << found;
     std::ofstream(Folder + "/free") << "now";
     EXPECT_TRUE(Counts("\"Untrue\": 1"));
-    opens("You don't have this chest.");
+    const std::string left = Evil->Post("/v1/client/lobby/profile", "{}");
+    EXPECT_NE(left.find("\"gold\":0,\"chests\":[],"), std::string::npos) << left;
 }
 
-// Nobody is paid less, or waits for long, because the referee has no time or can't look at a battle.
+// Nobody is paid less, or waits, because the referee has no time or can't look at a battle.
 TEST_F(StrangersAndAStrangeReferee, WhatNobodyHasLookedIntoStaysHis) {
     Lies("kill -9 $$");
     auto ask = [&](const char* path, const char* body) { return Evil->Post(std::string("/v1/client/") + path, body); };
-    const std::string before = ask("lobby/profile", "{}"), buy = R"({"kind": "Chest", "id": 1})"; // free
-    auto mustWait = [&] { return ask("store/buy", buy.c_str()).find("still being counted") != std::string::npos; };
-    EXPECT_EQ(ask("lobby/gift", "{}").find("still being counted"), std::string::npos);
-    EXPECT_TRUE(mustWait());
-    EXPECT_TRUE(Evil->Until([&] { return !mustWait(); }, 8000));
+    const std::string before = ask("store/buy", R"({"kind": "Chest", "id": 1})"); // free
     std::ofstream(Folder + "/free") << "now";
     Evil->Until([] { return false; }, 1000);
     auto gold = [](const std::string& profile) { return std::stoi(profile.substr(profile.find("\"gold\":") + 7)); };
@@ -574,6 +568,10 @@ TEST_F(Strangers, KeepNoTeamFromItsBattle) {
                    .Code == UpdateRoomRetCode::Success;
     }));
     EXPECT_EQ(Last(host, LobbyPacketType::UpdateRoom, LobbyRoomPacket()).State, LobbyRoomState::Playing);
+    ASSERT_TRUE(friendly.Follow());
+    Server.Admin(R"({"Act": "start"})");
+    ASSERT_TRUE(friendly.Until([&] { return friendly.Room.State == MatchRoomState::Playing; }));
+    EXPECT_TRUE(host.Follow()) << "he had no network as it began";
 }
 
 // A host whose game began anew comes back to his battle: nobody joins his team meanwhile to wait for him.

@@ -97,6 +97,10 @@ TEST_F(KeptAccounts, AreThereAfterARestart) {
     std::string state = server->State();
     std::erase_if(state, [](char c) { return c == ' ' || c == '\n'; });
     EXPECT_NE(state.find("\"challenges\":[7,8]"), std::string::npos) << state;
+
+    for (int days = 0; days < 184; days += 23) server->Admin(R"({"Act": "skip", "Ms": 1987200000})");
+    EXPECT_TRUE(AsGuest(*server, "").IsNew); // what is too old goes when others come
+    EXPECT_EQ(AsGuest(*server, guest.SessionToken).PlayerId, guest.PlayerId);
 }
 
 TEST_F(KeptAccounts, ALostRenewalCanBeRepeated) {

@@ -15,8 +15,9 @@ struct SignedIn {
     std::string AccessToken, ConnectionKey, SessionToken;
     RECORD(SignedIn, 0, PlayerId, AccessToken, ConnectionKey, SessionToken)
 };
-inline SignedIn SignInAsGuest(const std::string& server) {
-    engine::WebCall call = engine::SendWeb({.Url = server + "/auth/anonymous", .Method = "POST", .Body = "{}"});
+inline SignedIn SignInAsGuest(const std::string& server, const std::string& session = "") { // else a new one
+    const std::string body = R"({"sessionToken":")" + session + "\"}";
+    engine::WebCall call = engine::SendWeb({.Url = server + "/auth/anonymous", .Method = "POST", .Body = body});
     auto user = common::FromJson<SignedIn>(call.Wait().Body);
     call = engine::SendWeb({.Url = server + "/v1/client/account/login",
                             .Method = "POST",

@@ -50,7 +50,7 @@ std::string TokenBook::Give(int64_t now, int64_t life, Token token, size_t most,
 Token* TokenBook::Find(const std::string& hash, int64_t now) {
     auto found = m_all.find(hash);
     if (found == m_all.end()) return nullptr;
-    if (now < found->second.Until) return &found->second;
+    if (m_areLasting || now < found->second.Until) return &found->second;
     Erase(hash);
     return nullptr;
 }
@@ -87,6 +87,7 @@ void TokenBook::Set(Tokens all) {
 
 // The old ones of people who don't come any more go, a few at a time.
 void TokenBook::SweepOn(int64_t now) {
+    if (m_areLasting) return;
     for (int i = 0; i < SweptAtOnce && !m_all.empty(); ++i) {
         auto next = m_all.upper_bound(m_swept);
         if (next == m_all.end()) next = m_all.begin();

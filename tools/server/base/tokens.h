@@ -14,7 +14,8 @@ struct Token {
     int64_t Until = 0;
     std::string Replaces = {}; // a refresh token that ends as soon as this one is used
     std::string SignIn = {};   // the session token's hash with which he came; empty: from before that was kept
-    RECORD(Token, 0, User, Until, Replaces, SignIn)
+    int64_t Since = 0;         // when he came with it, in ms since 1970
+    RECORD(Token, 0, User, Until, Replaces, SignIn, Since)
 };
 // By the token's hash: finding one tells nothing about those that nearly fit, and nobody can read them here.
 using Tokens = std::map<std::string, Token>;
@@ -26,6 +27,7 @@ std::string Hex(const unsigned char* data, size_t size);
 // All tokens of one kind. What it does takes as long with many people as with few.
 class TokenBook {
   public:
+    explicit TokenBook(bool areLasting = false) : m_areLasting(areLasting) {} // lasting: none gets too old
     // Gives a new one to whom it names. Of too many his oldest goes, whose hash is told.
     std::string Give(int64_t now, int64_t life, Token token, size_t most, std::string* gone = nullptr);
     Token* Find(const std::string& hash, int64_t now); // null: unknown or too old
@@ -39,6 +41,7 @@ class TokenBook {
   private:
     void SweepOn(int64_t now);
 
+    const bool m_areLasting;
     Tokens m_all;
     std::map<int32_t, std::vector<std::string>> m_byUser; // none that moves all of them when it grows
     std::string m_swept;                                  // the last one that was looked at

@@ -8,33 +8,22 @@ namespace tools {
 
 client::SettlePlayerPacket Audits::Pay(Services& services, Account& account, Payment payment) {
     const int32_t user = account.Data.UserId;
-    if (payment.Room || IsUnsure(user)) {
-        Unsure& his = m_unsure.try_emplace(user, Unsure{account}).first->second;
-        his.Payments.push_back(payment);
-        his.Since = ServerClock::Steady();
-    }
+    payment.Before = account;
+    if (payment.Room || IsUnsure(user)) m_unsure[user].push_back(payment);
     return Settle(services, payment, account);
 }
 
 void Audits::Give(Account& account, const std::function<void(Profile&)>& gift) {
     gift(account.Data);
-    if (const auto his = m_unsure.find(account.Data.UserId); his != m_unsure.end()) gift(his->second.Before.Data);
-}
-
-bool Audits::HoldsBack(int32_t user) {
-    constexpr int64_t Patience = 5'000'000; // microseconds; the game asks again for ten seconds
-    const auto his = m_unsure.find(user);
-    if (his == m_unsure.end()) return false;
-    if (ServerClock::Steady() - his->second.Since < Patience) return true;
-    m_unsure.erase(his);
-    return false;
+    if (const auto his = m_unsure.find(account.Data.UserId); his != m_unsure.end())
+        for (Payment& each : his->second) gift(each.Before.Data);
 }
 
 std::set<int32_t> Audits::Ticks(const MatchRoom& room) const {
     std::set<int32_t> ticks;
     for (const int32_t user : room.Invited())
         if (const auto his = m_unsure.find(user); his != m_unsure.end())
-            for (const Payment& each : his->second.Payments)
+            for (const Payment& each : his->second)
                 if (each.Room == &room) ticks.insert(each.Tick);
     return ticks;
 }
@@ -43,7 +32,7 @@ void Audits::Judge(Services& services, const MatchRoom& room, const Referee::Ver
     for (const int32_t user : room.Invited()) {
         const auto his = m_unsure.find(user);
         if (his == m_unsure.end()) continue;
-        auto& [before, payments, since] = his->second;
+        std::vector<Payment>& payments = his->second;
         const auto payment = std::ranges::find(payments, &room, &Payment::Room);
         if (payment == payments.end()) continue;
         const client::BattleResult* truth = nullptr;
@@ -60,12 +49,14 @@ void Audits::Judge(Services& services, const MatchRoom& room, const Referee::Ver
         if (Account* account = services.Accounts.Find(user); account && !isTrue) {
             m_complaints.Add("What user {0} was paid for wasn't so: it is counted again.", user);
             payment->Counted = std::move(results);
-            Account anew = before;
-            for (const Payment& each : payments) Reward(services, each, anew);
+            Account anew = payment->Before;
+            for (auto each = payment; each != payments.end(); ++each) {
+                each->Before = anew;
+                Reward(services, *each, anew);
+            }
             TakeWon(services, *account, std::move(anew));
         }
-        for (; !payments.empty() && !payments.front().Room; payments.erase(payments.begin()))
-            Reward(services, payments.front(), before);
+        payments.erase(payments.begin(), std::ranges::find_if(payments, &Payment::Room));
         if (payments.empty()) m_unsure.erase(his);
     }
 }

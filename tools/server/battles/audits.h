@@ -12,15 +12,16 @@ namespace tools {
 
 class MatchRoom;
 
-// Nobody waits for his reward: he is paid by what his own game says. Afterwards the referee simulates the battle. If it
-// wasn't so, whether he has lied or his game has lost its way, all that he was paid for since is counted again. Where
-// nobody can tell he keeps what he has.
+// Nobody waits for his reward: he is paid by what his own game says, and may spend it. Afterwards the referee simulates
+// the battle. If it wasn't so, whether he has lied or his game has lost its way, he has again what he had before it,
+// and all that he was paid for since is counted again. Where nobody can tell he keeps what he has.
 class Audits {
   public:
     struct Payment : Fight {
         const MatchRoom* Room = nullptr; // in which the referee will look; null: it is true
         int32_t Tick = 0;                // at which he will
         bool HasLeft = false;            // or he says that all was over
+        Account Before = {};             // he, without it
     };
     client::SettlePlayerPacket Pay(Services& services, Account& account, Payment payment);
     std::set<int32_t> Ticks(const MatchRoom& room) const;                                   // at which he will look
@@ -28,18 +29,12 @@ class Audits {
     bool IsUnsure(int32_t user) const { return m_unsure.contains(user); } // whether all was true that he was paid for
     // What he gets for something else is his, whatever the referee finds.
     void Give(Account& account, const std::function<void(Profile&)>& gift);
-    bool HoldsBack(int32_t user); // he can't spend it yet. Nobody waits for more than some seconds: then it is his
     struct {
         int True = 0, Untrue = 0, Unknown = 0;
     } Counts;
 
   private:
-    struct Unsure {
-        Account Before; // the first of these
-        std::vector<Payment> Payments = {};
-        int64_t Since = 0; // the last one
-    };
-    std::unordered_map<int32_t, Unsure> m_unsure; // by user
+    std::unordered_map<int32_t, std::vector<Payment>> m_unsure; // by user: the first one is, and all since
     Complaints m_complaints;
 };
 

@@ -8,6 +8,7 @@
 #include "sim/model/input.h"
 #include "sim/model/runtime_config.h"
 #include "tools/server/battles/match_rooms.h"
+#include "tools/server/battles/team_rooms.h"
 #include "tools/server/prizes/prizes.h"
 
 namespace tools {
@@ -191,6 +192,13 @@ void MatchRoom::OnSession(int32_t user, const GameEventPacket& packet) {
     m_relay.Receive(member.Number, packet.EventCode, packet.Data);
 }
 
+// They know that he comes, if he is away just now.
+bool MatchRoom::HasFriends(int32_t user) const {
+    const LobbyRoomPacket* team = m_services.Teams->RoomOf(user);
+    return team && std::ranges::any_of(team->Players, [&](const LobbyPlayerPacket& each) {
+               return each.Id != user && m_members.contains(each.Id);
+           });
+}
 void MatchRoom::Begin() {
     if (m_packet.State != MatchRoomState::Matching) return;
     m_packet.State = MatchRoomState::Playing;
@@ -198,7 +206,7 @@ void MatchRoom::Begin() {
     bool isMissing = false;
     for (MatchPlayerPacket& player : m_packet.Players) {
         auto member = m_members.find(player.Id);
-        if (member == m_members.end() || member->second.Came) continue;
+        if (member == m_members.end() || member->second.Came || HasFriends(player.Id)) continue;
         m_members.erase(member);
         MakeBot(player);
         isMissing = true;

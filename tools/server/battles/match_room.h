@@ -76,6 +76,7 @@ class MatchRoom {
     client::MatchPlayerPacket* Player(int32_t user);
     std::array<int32_t, 2> SetBotStrength(const std::vector<Seat>& seats); // what suits each side's people
     void MakeBot(client::MatchPlayerPacket& player);
+    bool HasFriends(int32_t user) const; // of his team, in this battle
     void TryLeave(int32_t user, Member& member, bool isLastTry);
     void CheckEnd();
     void Pay(int32_t user, Member& member); // once

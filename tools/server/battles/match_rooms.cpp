@@ -82,9 +82,7 @@ void MatchRooms::Advance() {
             ++i;
         }
     }
-    const auto last = std::ranges::find_if(
-        m_ended, [](const auto& room) { return room->Errors >= MaxErrors || !room->IsLookedInto(); });
-    if (last != m_ended.end()) m_ended.erase(last); // one each time: it may have thousands of ticks
+    std::erase_if(m_ended, [](const auto& room) { return room->Errors >= MaxErrors || !room->IsLookedInto(); });
 }
 
 // Some hundred battles of people who play need a quarter of that. Altered games could fill it with what they say: the

@@ -76,7 +76,8 @@ void HttpService::On(const std::string& method, const std::string& pattern, Acce
 std::optional<HttpService::Answer> HttpService::AnswerAtOnce(HttpRequest& request) {
     if (auto answer = TellWaiting(request)) return answer;
     const std::string key = HashOf(SecretOf(request));
-    if (IsKnown(key)) request.Whose = key;
+    // Each guest with a line of his own for passwords would take all threads.
+    if (IsKnown(key) && request.Path != "/auth/password") request.Whose = key;
     const int64_t now = ServerClock::Steady();
     if (m_services.Options.IsFree(request.Address) ||
         (AllowanceOf(request).Take(request.Whose, 1, now) &&

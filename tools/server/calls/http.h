@@ -60,9 +60,7 @@ class HttpService {
 
   private:
     void On(const std::string& method, const std::string& pattern, Access access, Handler handler);
-    // What his reward is used up for waits until the referee has seen the battle, mostly a second and at most five:
-    // else a lie brings him what stays his. The game asks again by itself.
-    void OnSpend(const char* path, Handler handler);
+    void OnSpend(const char* path, Handler handler); // what uses up a reward; some of it is there again on a new day
     struct Route {
         std::string Method, Path;          // or how it begins
         std::optional<std::regex> Pattern; // of a path with parts that differ

@@ -78,8 +78,6 @@ void HttpService::AddProfile() {
 
 void HttpService::OnSpend(const char* path, Handler handler) {
     On("POST", Client + path, Access::Backend, [this, handler = std::move(handler)](Call& call) {
-        if (m_services.Audits->HoldsBack(call.User()))
-            return Fail(503, "Your last battle is still being counted. Try again in a moment.", 503);
         BeginDay(m_services, *call.Who);
         return handler(call);
     });

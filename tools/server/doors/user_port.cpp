@@ -119,8 +119,8 @@ bool UserPort::HasRoomFor(uint32_t address) const {
 void UserPort::OnKey(int peer, const Bytes& key, uint32_t address) {
     if (key.size() > LongestKey) return m_endpoint.Answer(peer, UdpReason::WrongKey);
     const Token* found = m_services.Accounts.ByKey({reinterpret_cast<const char*>(key.data()), key.size()});
-    const int32_t user = found ? found->User : 0;
-    const std::string signIn = found ? found->SignIn : "";
+    const Token token = found ? *found : Token();
+    const int32_t user = token.User;
     if (auto rule = m_services.Faults.Take(m_name + " key", user)) {
         if (rule->Do == "silence") return;
         if (rule->Do == "cut") return m_endpoint.Cut(peer);
@@ -128,13 +128,18 @@ void UserPort::OnKey(int peer, const Bytes& key, uint32_t address) {
     }
     if (!found) return m_endpoint.Answer(peer, UdpReason::WrongKey);
     if (!IsHere(user) && !HasRoomFor(address)) return m_endpoint.Answer(peer, UdpReason::Full);
-    if (IsHere(user)) { // he has connected elsewhere
+    m_endpoint.Answer(peer, UdpReason::None);
+    const auto here = m_callers.find(user);
+    if (here != m_callers.end() && token.Since < here->second.Since) { // an older game of his has woken up
+        m_endpoint.Send(peer, {std::byte(0), std::byte(1)}, UdpDelivery::ReliableOrdered);
+        return m_endpoint.Disconnect(peer);
+    }
+    if (here != m_callers.end()) { // he has connected elsewhere
         Kick(user, 1);
         Drop(user);
     }
-    m_endpoint.Answer(peer, UdpReason::None);
     Caller& caller = m_callers[user];
-    caller.Peer = peer, caller.Address = address, caller.SignIn = signIn;
+    caller.Peer = peer, caller.Address = address, caller.SignIn = token.SignIn, caller.Since = token.Since;
     m_users[peer] = user;
 }
 

@@ -21,7 +21,8 @@ using engine::UdpDelivery;
 using engine::UdpEvent;
 
 // A UDP port on which users speak in packets: a caller shows his key for it and is that user from then on, with one
-// connection at a time. What the switches ask for happens here, so the rooms needn't know of it.
+// connection at a time, from the game in which he signed in last. What the switches ask for happens here, so the rooms
+// needn't know of it.
 class UserPort {
   public:
     // Whoever takes his mail so slowly that more bytes than these wait for him is sent away. When more comes at once
@@ -96,7 +97,8 @@ class UserPort {
     struct Caller {
         int Peer = 0;
         uint32_t Address = 0;
-        std::string SignIn = {};               // as his key says
+        std::string SignIn = {};               // as his key says,
+        int64_t Since = 0;                     // and that, too
         std::map<uint8_t, std::string> Faults; // what a rule does to the answers that he waits for, by type
         int64_t LastIn = 0, LastOut = 0;       // of reliable messages on a bad wire: they keep their order
     };

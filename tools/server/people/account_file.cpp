@@ -3,6 +3,7 @@
 #include <SQLiteCpp/Statement.h>
 #include <SQLiteCpp/Transaction.h>
 #include <fcntl.h>
+#include <sqlite3.h>
 #include <sys/file.h>
 #include <unistd.h>
 
@@ -45,7 +46,10 @@ AccountFile::AccountFile(const std::string& file, Accounts& accounts, std::funct
     : m_claim(file, mayForget), m_data(file, SQLite::OPEN_READWRITE, 5000), m_onKept(std::move(onKept)) {
     accounts.Take(Read());
     if (IsOthers()) return;
-    m_data.exec("PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL"); // now that it is good
+    // Now that it is good. Without room it stays as it is, which is only slower.
+    if (const int problem = m_data.tryExec("PRAGMA journal_mode = WAL"); problem != SQLITE_OK && problem != SQLITE_FULL)
+        throw SQLite::Exception(m_data.getHandle(), problem);
+    m_data.exec("PRAGMA synchronous = FULL");
     m_thread = std::thread([this] { Work(); });
 } catch (const std::exception& error) {
     throw common::InvalidOperationError("The accounts in " + file + " can't be used: " + error.what());
@@ -74,6 +78,8 @@ Accounts::Stored AccountFile::Read() {
     for (const std::string table : Tables)
         for (SQLite::Statement row(m_data, "SELECT id, json FROM " + table); row.executeStep();)
             stored.Put(table, row.getColumn(0), row.getColumn(1));
+    // Reading needs no index, but writing does.
+    if (m_data.execAndGet("PRAGMA quick_check(1)").getString() != "ok") throw common::DataError("the file is damaged");
     stored.LastUser = std::max(stored.LastUser, m_data.execAndGet("SELECT max(seq) FROM sqlite_sequence").getInt());
     reading.commit();
     return stored;

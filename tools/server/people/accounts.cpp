@@ -127,7 +127,7 @@ void Accounts::Use(Token& token) {
     if (!token.Replaces.empty()) m_refresh.Erase(std::exchange(token.Replaces, {}));
 }
 std::string Accounts::NewAccessToken(const Account& account, const std::string& signIn) {
-    return Give(m_access, AccessLife, {.User = account.Data.UserId, .SignIn = signIn});
+    return Give(m_access, AccessLife, {.User = account.Data.UserId, .SignIn = signIn, .Since = ServerClock::Unix()});
 }
 Account* Accounts::ByToken(std::string_view accessToken, std::string* signIn) {
     Token* found = m_access.Find(HashOf(accessToken), m_clock.Now());
@@ -142,7 +142,7 @@ const Token* Accounts::ByKey(std::string_view connectionKey) {
 Accounts::Keys Accounts::NewKeys(std::string accessToken) {
     const Token* found = m_access.Find(HashOf(accessToken), m_clock.Now());
     if (!found) return {};
-    const Token next{.User = found->User, .SignIn = found->SignIn};
+    const Token next{.User = found->User, .SignIn = found->SignIn, .Since = found->Since};
     return {std::move(accessToken), Give(m_refresh, SignInLife, next), Give(m_connections, AccessLife, next)};
 }
 Accounts::Keys Accounts::Renew(std::string_view refreshToken) {
@@ -150,9 +150,9 @@ Accounts::Keys Accounts::Renew(std::string_view refreshToken) {
     Token* found = m_refresh.Find(old, m_clock.Now());
     if (!found) return {};
     Use(*found);
-    const Token next{.User = found->User, .Replaces = old, .SignIn = found->SignIn};
+    const Token next{.User = found->User, .Replaces = old, .SignIn = found->SignIn, .Since = found->Since};
     return {Give(m_access, AccessLife, next), Give(m_refresh, SignInLife, next),
-            Give(m_connections, AccessLife, {.User = next.User, .SignIn = next.SignIn})};
+            Give(m_connections, AccessLife, {.User = next.User, .SignIn = next.SignIn, .Since = next.Since})};
 }
 
 Account* Accounts::Find(int32_t user) {

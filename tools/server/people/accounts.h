@@ -237,7 +237,8 @@ class Accounts {
     std::map<std::string, int32_t, std::less<>> m_platforms; // by kind and code
     Allowances m_wrong{10, 1 / 60.};                         // passwords for a name from one place
     std::set<std::pair<std::string, int32_t>> m_names;       // of all players, as they look
-    TokenBook m_access, m_refresh, m_connections, m_sessions;
+    TokenBook m_access, m_refresh, m_connections;
+    TokenBook m_sessions{true}; // a guest has no other way back
     std::set<int32_t> m_touched, m_touchedSquads;
     std::set<std::string> m_touchedLogins, m_touchedPlatforms;
     int32_t m_lastUser = 100000;

@@ -270,15 +270,20 @@ bool Buy(const ServerTables& tables, Profile& profile, std::string_view kind, in
     const int64_t now = ServerClock::Unix() / 1000;
     if (now < good->StartTime || (good->EndTime != 0 && now >= good->EndTime)) return false;
     const ItemRow* item = tables.ItemOf(good->ItemId);
-    if (good->Attachments.empty() && (!item || (item->IsOneOfAKind() && Owns(tables, profile, item->Id)))) return false;
     if (item && item->Type == "SKIN" && !OwnsHero(tables, profile, item->TId / 100, 0)) return false;
+    std::vector<int32_t> things; // each with its number
+    for (size_t i = 0; i + 1 < good->Attachments.size(); i += 3)
+        things.insert(things.end(), {int32_t(good->Attachments[i]), int32_t(good->Attachments[i + 1])});
+    if (things.empty()) things = {good->ItemId, good->Num + good->BonusNum};
+    for (size_t i = 0; i < things.size(); i += 2) {
+        item = tables.ItemOf(things[i]);
+        if (!item || (item->IsOneOfAKind() && Owns(tables, profile, item->Id))) return false;
+    }
     const std::string name = std::string(kind) + " " + std::to_string(id);
     if (good->TopNum > 0 && std::ranges::count(profile.Bought, name) >= good->TopNum) return false;
     if (good->CostId != 0 && !PayCost(tables, profile, good->CostId)) return false;
     if (good->TopNum > 0) profile.Bought.push_back(name);
-    if (good->Attachments.empty()) Give(tables, profile, good->ItemId, good->Num + good->BonusNum);
-    for (size_t i = 0; i + 1 < good->Attachments.size(); i += 3)
-        Give(tables, profile, int32_t(good->Attachments[i]), int32_t(good->Attachments[i + 1]));
+    GiveAll(tables, profile, things);
     return true;
 }
 

@@ -96,12 +96,14 @@ void TakeWon(Services& services, Account& account, Account from) {
     auto won = [](Account& each) {
         Profile& data = each.Data;
         return std::tie(each.Scores, each.PassExp, each.Fights, each.BotStrength, each.SideStrength, each.TaskDay,
-                        each.DaysBack, data.Gold, data.Chests, data.Items, data.Won, data.MasteryLevel, data.TotalStars,
-                        data.Heroes, data.Achievements, data.Bought, data.Gift, data.Season, data.SeasonExp,
-                        data.SeasonStars, data.Result);
+                        each.DaysBack, data.AvatarItemId, data.FrameItemId, data.HeroLevel, data.MasteryLevel,
+                        data.TotalStars, data.AvatarId, data.SkinId, data.Gold, data.Chests, data.Items, data.Won,
+                        data.Equipments, data.WeaponSkins, data.Heroes, data.Achievements, data.Bought, data.Gift,
+                        data.Season, data.SeasonExp, data.SeasonStars, data.Result);
     };
     const std::map<std::string, int32_t> scores = account.Scores;
     won(account) = won(from);
+    if (account.Data.SquadId != from.Data.SquadId) services.Accounts.LeaveSquad(account); // it may be a bought one
     services.Accounts.Touch(account.Data.UserId);
     Rank(services, account, scores);
 }

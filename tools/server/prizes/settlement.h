@@ -16,7 +16,7 @@ client::SettlePlayerPacket Settle(Services& services, const Fight& fight, Accoun
 // The same for a copy, of which nobody else hears.
 client::SettlePlayerPacket Reward(const Services& services, const Fight& fight, Account& account);
 
-// What battles and new days bring is as in the other one; all else he has chosen himself.
+// What battles and new days bring is as in the other one, and so is all that it has paid for.
 void TakeWon(Services& services, Account& account, Account from);
 
 } // namespace tools
