@@ -46,6 +46,7 @@ class OnlineSession final : public LockstepSession {
 
     bool IsPaused() const override { return Paused || m_state != State::Playing; }
     bool HasStarted() const override { return m_state == State::Playing || m_state == State::AwaitsSnapshot; }
+    bool IsRefused() const override { return m_state == State::Refused; }
     bool IsStalling() const override { return IsPaused() || CatchingUp || m_clock.IsHeld(); }
     double TickFraction() const override { return m_clock.TickFraction(); }
     SessionStatistics Statistics() const override {

@@ -29,6 +29,7 @@ class LockstepSession {
     // Nothing advances: the runner was paused, or the state to start from hasn't come yet.
     virtual bool IsPaused() const { return Paused; }
     virtual bool HasStarted() const { return true; } // online: the server has answered
+    virtual bool IsRefused() const { return false; } // and it never will
     // Ticks can't run as the clock wants: too far ahead of the last verified one, or behind and catching up.
     virtual bool IsStalling() const { return false; }
     bool IsVerified(int tick) const { return tick <= m_verified; }

@@ -93,7 +93,7 @@ class ThreadSystem : public SlicedFilterSystem<ThreadFilter> {
                 if (prop.Value < 0) continue;
                 const PropData& data = PropConfig::GetPropDataById(prop.PropId);
                 // Without the pickers, whom other slices are counting.
-                const PropInst still{prop.InstId, 0, prop.PropId, prop.SkinId, prop.Value};
+                const PropInst still{prop.InstId, 0, prop.PropId, prop.SkinId, prop.Value, prop.LastOwner};
                 if (PropUtils::CheckPropCanPick(frame, entity, data).CanPick)
                     PropUtils::PushToList(list, {nodeId, prop.InstId, still, &data});
             }
@@ -169,7 +169,7 @@ class MainSystem : public MainThreadFilterSystem<MainFilter> {
     // False: the character is gone, by what its graphs did about the prop.
     static bool Complete(Frame& frame, MainFilter& filter, const PickInfo& pick) {
         const PropInst* prop = FrameExtensions::GetPropInst(frame, pick.NodeId, pick.InstId);
-        const bool isFind = prop && prop->LastOwner != filter.Entity;
+        const bool isFind = prop && prop->LastOwner == EntityHandle();
         int32_t propId = CombatFsmPick::PickProp(frame, filter.Entity, pick.NodeId, pick.InstId);
         if (propId > 0) {
             CombatFsmPick::CheckRemoveNode(frame, pick.NodeId);

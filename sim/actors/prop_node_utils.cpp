@@ -113,6 +113,7 @@ void GetDeathDropProps(Frame& frame, EntityHandle entity, std::vector<PropInst>&
         ChangeDropProps(drops, {0, 0, propId, PropConfig::GetPropDataById(propId).SkinId, ToInt(extra[i + 1])});
     }
 
+    WeaponUtils::OutExtraWeapon(frame, entity); // what was lent isn't his
     for (int32_t slot : {1, 2}) {
         const WeaponInst& weapon = WeaponUtils::Weapon(frame, entity, slot);
         if (weapon.WeaponId == 0) continue;

@@ -149,6 +149,7 @@ void CheckAutoPick(ThreadFrameView frame, EntityHandle entity, std::vector<AutoP
     if (!MayPickNow(frame, entity)) return;
     PooledList<AutoPickPropData> weapons, bottles;
     for (const AutoPickPropData& candidate : pickList) {
+        if (candidate.Prop.LastOwner == entity) continue;
         PropType type = candidate.PropData->PropType;
         if (type == PropType::Weapon) PushToList(weapons, candidate);
         if (type == PropType::BloodBottleVolume) PushToList(bottles, candidate);

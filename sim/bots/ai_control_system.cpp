@@ -1,4 +1,5 @@
 #include "sim/commands/all.h"
+#include "sim/match/env_info_system.h"
 #include "sim/match/env_query_system.h"
 #include "sim/model/avatar.h"
 #include "sim/model/env_info.h"
@@ -24,7 +25,9 @@ class System : public MainThreadFilterSystem<Filter> {
         const CommandAIControl* control = CommandAIControl::Check(frame, filter.Entity);
         if (!control) return;
         EntityHandle target = EntityHandle::FromRaw(control->EntityHandleRaw);
-        if (!frame.Exists(target)) return;
+        const auto* known = frame.TryGet<sim::EnvInfo>(target);
+        // Fields of view are kept for good: half of them for the character's own device.
+        if (!known || frame.Resolve(known->FovObstacleInfoDict).Count() >= EnvInfoSystem::EnvAskedMaxCount / 2) return;
         const CommandBase* command = control->Command.get();
         switch (AIControlType(control->ControlType)) {
         case AIControlType::FovObstacle:

@@ -64,7 +64,10 @@ class System : public SlicedFilterSystem<Filter> {
             ProfilerScope scope("AvatarAISystem Update ResetAvatarAIData");
             ResetAvatarAIData(frame, agent); // after the end too, else the last command would be taken on and on
         }
-        if (FrameExtensions::InEnd(frame)) return;
+        if (FrameExtensions::InEnd(frame)) {
+            agent.AIInput = {}; // a trigger that is still held would shoot on
+            return;
+        }
         GameStatus status = frame->GameStatus();
         if (BirthConfig::GameModel1 == GameModel::Versus &&
             (status == GameStatus::Matching || status == GameStatus::Waiting))

@@ -59,7 +59,7 @@ void DeathToIdle(Frame& frame, EntityHandle entity) {
     CombatFsm& fsm = frame.Get<CombatFsm>(entity);
     fsm.Duration = 0;
     fsm.IsDeath = false;
-    InitCachedCommands();
+    InitCachedCommands(entity);
 }
 
 } // namespace CombatFsmDeath

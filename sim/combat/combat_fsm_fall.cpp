@@ -1,3 +1,4 @@
+#include "sim/actors/transfer_utils.h"
 #include "sim/combat/combat_fsm_death.h"
 #include "sim/combat/combat_fsm_states.h"
 #include "sim/combat/combat_utils_harm.h"
@@ -51,6 +52,7 @@ void CheckMatch(Frame& frame, const CombatCharacter& c, int32_t squads) {
 
 void Die(Frame& frame, const CombatCharacter& c, KdaRecord& record, int32_t standing) {
     record.DeadTic = frame.Number();
+    TransferUtils::StopTransfer(frame, c.Entity); // what he leaves lies where he does
     const EntityHandle killer = record.Killer;
     SdKillEvent::ExecuteEvent(frame, killer, c.Entity);
     SdBeingKillEvent::ExecuteEvent(frame, killer, c.Entity);

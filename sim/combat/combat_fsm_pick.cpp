@@ -89,7 +89,7 @@ int32_t PickProp(Frame& frame, EntityHandle entity, int32_t nodeId, int32_t inst
     if (frame.IsPickCost()) {
         if (PropInst* live = FrameExtensions::GetPropInst(frame, nodeId, instId)) {
             live->Value = left;
-            live->LastOwner = entity;
+            if (live->LastOwner == EntityHandle()) live->LastOwner = PropInst::Leftover;
         }
         if (left == -1) RemovePropInst(frame, nodeId, instId);
     }

@@ -57,6 +57,7 @@ void GoDown(Frame& frame, const CombatCharacter& c) {
         frame.Events.KdaBillboard(c.Entity, record->Killer, record->KillHarm.Source, true);
     }
     if (c.Fsm->State == CombatState::ReplenishBlood) ComBatFsmReplenishBlood::ReplenishBloodEnd(frame, c.Entity);
+    c.Weapon->AimTime = 0; // the camera looks ahead of whoever aims
 }
 
 class System : public MainThreadFilterSystem<CombatFilter> {

@@ -36,7 +36,7 @@ bool ReloadBullet(Frame& frame, EntityHandle entity) {
 
 bool CanReloadBullet(ThreadFrameView frame, EntityHandle entity) {
     const ExtraWeaponContainer* extra = frame->TryGet<ExtraWeaponContainer>(entity);
-    return !extra || !extra->IsExtra;
+    return !extra || !extra->IsExtra || frame->Get<WeaponContainer>(entity).CurIndex != extra->WeaponIndex;
 }
 
 void ReplenishBullet(Frame& frame, EntityHandle entity) {

@@ -44,6 +44,11 @@ PropInst PutInto(Frame& frame, EntityHandle entity, WeaponContainer& container, 
     return DropReplaced(frame, entity, PropOf(old.WeaponId, old), true);
 }
 
+bool IsLent(Frame& frame, EntityHandle entity, int32_t index) {
+    const ExtraWeaponContainer* extra = frame.TryGet<ExtraWeaponContainer>(entity);
+    return extra && extra->IsExtra && extra->WeaponIndex == index;
+}
+
 PropInst AddToChosenSlot(Frame& frame, EntityHandle entity, WeaponContainer& container, const WeaponInst& weapon,
                          bool sceneCreate) {
     const WeaponData& data = WeaponConfig::GetData(weapon.WeaponId);
@@ -53,7 +58,11 @@ PropInst AddToChosenSlot(Frame& frame, EntityHandle entity, WeaponContainer& con
     auto higher = [&](int32_t index) {
         return data.KLevel > WeaponConfig::GetData(Slot(container, index)->WeaponId).KLevel;
     };
-    auto replace = [&](int32_t index) { return ReplaceWeapon(frame, entity, index, weapon, sceneCreate); };
+    auto replace = [&](int32_t index) {
+        if (!IsLent(frame, entity, index)) return ReplaceWeapon(frame, entity, index, weapon, sceneCreate);
+        OutExtraWeapon(frame, entity); // first, or the new one would go in place of the lent one
+        return AddToChosenSlot(frame, entity, container, weapon, sceneCreate);
+    };
     auto putInto = [&](int32_t index) { return PutInto(frame, entity, container, index, weapon, sceneCreate); };
 
     bool first = !container.First.IsNull(), second = !container.Second.IsNull();
@@ -198,6 +207,10 @@ PropInst ReplaceWeapon(Frame& frame, EntityHandle entity, int32_t index, WeaponI
 bool RemoveWeapon(Frame& frame, EntityHandle entity, int32_t index, bool sceneCreate) {
     WeaponContainer& container = frame.Get<WeaponContainer>(entity);
     if ((index != 1 && index != 2) || Slot(container, index)->IsNull()) return false;
+    if (sceneCreate && IsLent(frame, entity, index)) { // not his to give away
+        OutExtraWeapon(frame, entity);
+        return true;
+    }
     WeaponInst removed = *Slot(container, index);
     if (container.CurIndex == index) {
         const WeaponInst& other = *Slot(container, 3 - index);

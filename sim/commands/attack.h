@@ -12,7 +12,7 @@ struct CommandAttack : PlayerCommand<CommandAttack, 4>, CachedCommand<CommandAtt
     void Bound() { Direction = Bounded(Direction); }
     static const CommandAttack* Check(Frame& frame, EntityHandle entity) {
         const CommandAttack* command = MayAct(frame, entity, ForbiddenType::Attack) ? Get(frame, entity) : nullptr;
-        if (command) InitCache();
+        if (command) InitCache(entity);
         return command;
     }
 };

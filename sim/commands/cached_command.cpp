@@ -27,13 +27,12 @@ void CachedCommand<Command>::SetEntity(EntityHandle entity) {
     Cache<Command>().Entity = entity;
 }
 template <class Command>
-void CachedCommand<Command>::InitCache() {
-    Cache<Command>().Last.reset();
-    Cache<Command>().Number = 0;
+void CachedCommand<Command>::InitCache(EntityHandle entity) {
+    if (entity == Cache<Command>().Entity) Cache<Command>() = {entity, nullptr};
 }
 template <class Command>
 void CachedCommand<Command>::SetCache(Frame& frame, const Command& command) {
-    InitCachedCommands();
+    InitCachedCommands(Cache<Command>().Entity);
     Cache<Command>().Last = std::make_unique<Command>(command);
     Cache<Command>().Number = frame.Number();
 }
@@ -45,17 +44,17 @@ void CachedCommand<Command>::CheckCache(Frame& frame, EntityHandle entity) {
 }
 template <class Command>
 const Command* CachedCommand<Command>::HasCache(Frame& frame, int32_t window) {
-    if (window < frame.Number() - Cache<Command>().Number) InitCache();
+    if (window < frame.Number() - Cache<Command>().Number) InitCache(Cache<Command>().Entity);
     return Cache<Command>().Last.get();
 }
 template struct CachedCommand<CommandAttack>;
 template struct CachedCommand<CommandSwitch>;
 template struct CachedCommand<CommandTac>;
 
-void InitCachedCommands() {
-    CommandAttack::InitCache();
-    CommandSwitch::InitCache();
-    CommandTac::InitCache();
+void InitCachedCommands(EntityHandle entity) {
+    CommandAttack::InitCache(entity);
+    CommandSwitch::InitCache(entity);
+    CommandTac::InitCache(entity);
 }
 void ResetCachedCommands() {
     Cache<CommandAttack>() = {};

@@ -12,10 +12,10 @@ struct CachedCommand {
     static void SetEntity(EntityHandle entity); // the followed one
     static void CheckCache(Frame& frame, EntityHandle entity);
     static void SetCache(Frame& frame, const Command& command);
-    static void InitCache();                                      // empties it
+    static void InitCache(EntityHandle entity);                   // empties it, if it is his
     static const Command* HasCache(Frame& frame, int32_t window); // null when older than that many ticks
 };
-void InitCachedCommands();  // empties all three
-void ResetCachedCommands(); // and forgets whose they are
+void InitCachedCommands(EntityHandle entity); // all three
+void ResetCachedCommands();                   // and forgets whose they are
 
 } // namespace sim

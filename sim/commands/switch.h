@@ -7,14 +7,14 @@ namespace sim {
 
 // Takes another weapon in hand. ComBatFsmSwitch goes on from here, for the dead too.
 struct CommandSwitch : PlayerCommand<CommandSwitch, 13>, CachedCommand<CommandSwitch> {
-    int32_t Index = 0; // weapon slot; -1 repeats the cached switch
+    int32_t Index = 0; // weapon slot; -1: the next one
     RECORD(CommandSwitch, ClassId, Index)
 
     static const CommandSwitch* Check(Frame& frame, EntityHandle entity) {
         if (FrameExtensions::InBanInteracting(frame)) return nullptr;
         if (ForbiddenSystem::CheckForbiddenAction(frame, entity, ForbiddenType::SwitchWeapon)) return nullptr;
         const CommandSwitch* command = Get(frame, entity);
-        if (command) InitCache();
+        if (command) InitCache(entity);
         return command;
     }
 };

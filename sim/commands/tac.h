@@ -11,7 +11,7 @@ struct CommandTac : PlayerCommand<CommandTac, 14>, CachedCommand<CommandTac> {
     void Bound() { Direction = Bounded(Direction); }
     static const CommandTac* Check(Frame& frame, EntityHandle entity) {
         const auto* command = MayAct(frame, entity, ForbiddenType::UseTacticalProp) ? Get(frame, entity) : nullptr;
-        if (command) InitCache();
+        if (command) InitCache(entity);
         return command;
     }
 };

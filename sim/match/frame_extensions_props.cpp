@@ -8,8 +8,8 @@
 namespace sim::FrameExtensions {
 namespace {
 
-// On a full map, whoever has most lying there that he has thrown away or left loses the oldest of it. So nobody's
-// litter keeps boxes and what others drop from lying there.
+// On a full map, whoever has most lying there that he has thrown away loses the oldest of it. So nobody's litter keeps
+// boxes and what others drop from lying there.
 bool MakeRoom(Frame& frame) {
     struct Litter {
         EntityHandle Owner;

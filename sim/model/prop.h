@@ -5,12 +5,14 @@ namespace sim {
 
 // Props on the ground: piles ("nodes"), what lies in them, and loot boxes.
 struct PropInst {
+    static constexpr EntityHandle Leftover{-1, 0}; // LastOwner of what somebody had no room for: no find either
+
     int32_t InstId = 0;
     int32_t Picker = 0; // how many pick it now; slices change it atomically
     int32_t PropId = 0; // PropConfig
     int32_t SkinId = 0;
     int32_t Value = 0;           // bullets, volume and the like
-    EntityHandle LastOwner = {}; // who has thrown it away, or has left the rest of it: it counts as nobody's find
+    EntityHandle LastOwner = {}; // who has thrown it away: it's nobody's find, and doesn't jump back into his hands
     RECORD(PropInst, 829, InstId, Picker, PropId, SkinId, Value, LastOwner)
 };
 

@@ -91,7 +91,7 @@ TEST_F(PropsTest, WhoeverLittersTheMostMakesRoom) {
     PropNodeUtils::AvatarCreateProp(F, neighbour, {0, 0, 1011, 0, 5}, {1, 0, 1});
     const std::vector<PropInst> contents{{0, 0, 3001, 0, 5}, {0, 0, 3002, 0, 5}};
     int32_t box = AddPropNode(F, {}, contents, 1);
-    for (PropInst& left : GetAllPropInst(F, *GetPropNode(F, box))) left.LastOwner = litterer; // what he had no room for
+    for (PropInst& left : GetAllPropInst(F, *GetPropNode(F, box))) left.LastOwner = PropInst::Leftover;
     for (int i = 0; i < 2000; ++i) PropNodeUtils::AvatarCreateProp(F, litterer, {0, 0, 3001, 0, 1}, {2, 0, 2});
     EXPECT_EQ(Nodes(), 700);
 

@@ -111,6 +111,10 @@ TEST_F(CommandChecks, OneCommandIsKeptForLater) {
 
     B.Send<CommandAttack>(0);
     Tick(keep);
+    const EntityHandle other = B.Character(1, 2);
+    B.Send<CommandAttack>(1);
+    Tick([&](Frame& frame) { EXPECT_TRUE(CommandAttack::Check(frame, other)); });
+    EXPECT_TRUE(CommandAttack::HasCache(B.Frame, 9)) << "he has shot, not I";
     B.Send<CommandSwitch>(0);
     Tick(keep);
     EXPECT_EQ(CommandAttack::HasCache(B.Frame, 9), nullptr); // the switch came after it

@@ -353,27 +353,21 @@ TEST(ContentPlay, WhatOneHasThrownAwayIsNoFind) {
     };
     const auto before = found(0), others = found(1);
     int32_t pile = FrameExtensions::AddPropNode(f.F, {-4, -8}, PropInst{0, 0, 14001, 0, 20});
-    auto pickedBy = [&](int hero) {
+    auto picks = [&](int hero) {
         const PropNode* node = FrameExtensions::GetPropNode(f.F, pile);
         f.Put(hero, node->Vector2.X, node->Vector2.Y);
         f.Run(40);
-        EXPECT_FALSE(FrameExtensions::GetPropNode(f.F, pile));
-        EXPECT_EQ(f.Of<WeaponContainer>(hero).First.WeaponId, 14001);
+        return !FrameExtensions::GetPropNode(f.F, pile) && f.Of<WeaponContainer>(hero).First.WeaponId == 14001;
     };
-    auto throwAway = [&] {
-        KnapsackUtils::RemoveProp(f.F, f.Heroes[0], 14001, 1);
-        pile = f.F.Global()->CurPropNodeId;
-    };
-    pickedBy(0);
+    EXPECT_TRUE(picks(0));
     const auto once = found(0);
     EXPECT_EQ(once, std::pair(before.first + 1, before.second + 30)) << "bullets come with what one finds";
-    throwAway();
-    pickedBy(0);
-    EXPECT_EQ(found(0), once);
-    throwAway();
+    KnapsackUtils::RemoveProp(f.F, f.Heroes[0], 14001, 1);
+    pile = f.F.Global()->CurPropNodeId;
+    EXPECT_FALSE(picks(0)) << "it doesn't jump back into the hand";
     f.Put(0, -20, -8);
-    pickedBy(1);
-    EXPECT_EQ(found(1), std::pair(others.first, others.second + 30)) << "it's of use to others, but no find of theirs";
+    EXPECT_TRUE(picks(1));
+    EXPECT_EQ(found(1), others) << "two could hand it to each other all the time";
 }
 
 TEST(ContentPlay, TheLeaderIsWantedUntilHeFalls) {
