@@ -21,8 +21,8 @@ SCRIPT_TYPE(AudioManager)
 void AudioManager::Init() {
     s_AudioObjPrefab = engine::TryLoad<engine::Object>(s_AudioObjPath);
     m_music.Init(Owner());
-    SetMusicVolume(engine::Settings::GetFloat("MusicVolume", 1));
-    SetSoundVolume(engine::Settings::GetFloat("SoundVolume", 1));
+    SetMusicVolume(engine::Settings::GetInt("OpenMusic", 1) * engine::Settings::GetFloat("MusicVolume", 1));
+    SetSoundVolume(engine::Settings::GetInt("OpenSound", 1) * engine::Settings::GetFloat("SoundVolume", 1));
 }
 
 // The player's volumes hold for whole groups, so also for what plays without a record.

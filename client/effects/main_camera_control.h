@@ -23,8 +23,8 @@ class MainCameraControl : public Component {
     static constexpr const char* GameControlPath = "Assets/Packages/Prefabs/Node/GameControl.prefab";
     static inline Ref<MainCameraControl> Instance;
     static inline auto& FarClipPlane =
-        common::PerBattle<float>(100); // as the scene has it, for whoever changed the camera's
-    static glm::vec2 UISize();         // of the lobby's interface
+        common::PerGame<float>(100); // as the scene has it, for whoever changed the camera's
+    static glm::vec2 UISize();       // of the lobby's interface
 
     glm::vec3 mPosition{0}, mAngles{50, 1, 1}, mScale{1}; // outside battles
     Ref<Object> otherUINode, gameUINode;                  // lobby and battle

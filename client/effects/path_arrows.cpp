@@ -173,7 +173,8 @@ bool PathArrowController::CheckPathPoints(sim::Frame& frame) {
         if (m_targetPoint == vec3(0) || !path) return false;
         const int count = Pathfinding::WaypointCount(*path);
         if (count == 0) return true;
-        leadsThere = Pathfinding::GetWaypointFlags(*path, count - 1) == lockstep::WaypointFlags::Target;
+        const int flags = int(Pathfinding::GetWaypointFlags(*path, count - 1)); // it is the way's end, too
+        leadsThere = (flags & int(lockstep::WaypointFlags::Target)) != 0;
     }
     if (m_count < 1) return true;
     if (!leadsThere) return m_repath;

@@ -40,6 +40,7 @@ std::string AccessToken(); // empty: none
 void SetAccessToken(std::string_view token);
 const std::string& ConnectionKey(); // empty: none
 void ClearTokens();
+inline auto& IsElsewhere = common::PerPlayer<bool>(); // in a newer game of his: this one leaves his account alone
 
 int32_t UserId();
 void SetUserId(int32_t id);

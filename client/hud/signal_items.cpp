@@ -54,10 +54,10 @@ void SignalItem::OnFrame() { Marks::Ease(Owner(), m_targetLocalPosition); }
 
 // --- Shots
 
-void UIShotItem::UpdateData(vec2 target, vec2 point, Callback callback) {
+void UIShotItem::UpdateData(vec2 target, vec2 way, Callback callback) {
     m_targetLocalPosition = target;
     if (callback) m_ac = std::move(callback);
-    Point(arrowTrans, Marks::Angle(Owner().Rect->Position - point));
+    Point(arrowTrans, Marks::Angle(way));
 }
 void UIShotItem::OnFrame() {
     SignalItem::OnFrame();
@@ -78,6 +78,7 @@ void UIGunSoundItem::UpdateData(lockstep::EntityHandle entity, Callback callback
     lockstep::FixedVector3 sound;
     if (!frame || !frame->Exists(entity) || !sim::WeaponUtils::GetGunSoundPoint(*frame, entity, sound)) return End();
     Entity = entity;
+    const bool isNew = !Owner().IsActive();
     Owner().SetActive(true);
     vec3 at = ToScene(sound);
     at = vec3(at.x, 0, at.z) + v3;
@@ -87,7 +88,7 @@ void UIGunSoundItem::UpdateData(lockstep::EntityHandle entity, Callback callback
             at += way * (correctRadius / distance);
     }
     m_targetPoint = at;
-    Owner().Rect->Position = FindLocalPosition();
+    if (isNew) Owner().Rect->Position = FindLocalPosition();
     if (killAn) {
         killAn->Rewind();
         killAn->Play();
@@ -95,16 +96,16 @@ void UIGunSoundItem::UpdateData(lockstep::EntityHandle entity, Callback callback
 }
 
 vec2 UIGunSoundItem::FindLocalPosition() {
-    const vec2 seen = UIViewTools::WordToViewPoint(m_targetPoint, correctLeft, correctUp).value_or(vec2(0));
-    const auto limited = UIViewTools::LimitV2(*Owner().Parent(), seen, uiCorrectRadius);
+    m_tempPoint = UIViewTools::WordToViewPoint(m_targetPoint, correctLeft, correctUp).value_or(vec2(0));
+    const auto limited = UIViewTools::LimitV2(*Owner().Parent(), m_tempPoint, uiCorrectRadius);
     m_isCorrected = limited.IsCorrected;
     auto* panel = UISignalControl::Find();
-    return panel ? panel->PlaceFor(seen, uiCorrectRadius, Owner().Rect->Position) : limited.Point;
+    return panel ? panel->PlaceFor(m_tempPoint, uiCorrectRadius, Owner().Rect->Position) : limited.Point;
 }
 
 void UIGunSoundItem::OnLateFrame() {
     Marks::Ease(Owner(), FindLocalPosition(), radio);
-    Point(arrowTrans, Marks::Angle(Owner().Rect->Position));
+    Point(arrowTrans, Marks::Angle(m_tempPoint - Owner().Rect->Position));
     SetShown(arrowTrans, m_isCorrected);
     sim::Frame* frame = VorlanTools::GetFrameVerified();
     const RoomData* data = frame && frame->Exists(Entity) ? RoomData::GetData(Entity) : nullptr;

@@ -43,8 +43,8 @@ class UIShotItem : public SignalItem {
     using Callback = std::function<void(UIShotItem& item)>;
     float showTime = 2;
 
-    // The arrow points away from the point. The callback removes the item at its end.
-    void UpdateData(glm::vec2 target, glm::vec2 point, Callback callback = {});
+    // The arrow points that way. The callback removes the item at its end.
+    void UpdateData(glm::vec2 target, glm::vec2 way, Callback callback = {});
     void OnEnable() override { m_tempTime = showTime; }
     void OnFrame() override;
 
@@ -72,6 +72,7 @@ class UIGunSoundItem : public Component {
     void End();
     glm::vec2 FindLocalPosition();
     glm::vec3 m_targetPoint{0};
+    glm::vec2 m_tempPoint{0}; // the same on the screen, or beyond it
     Callback m_ac;
     bool m_isCorrected = false;
 };

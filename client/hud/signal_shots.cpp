@@ -99,14 +99,16 @@ void UISignalControl::OnAttack(sim::EventTriggerAttack& event) {
     item.SetPoint(at);
     object.SetActive(true);
     object.Rect->Position = Limit(GetPos(at), item.width);
-    item.UpdateData(object.Rect->Position, CameraFollow::Moffset);
+    item.UpdateData(object.Rect->Position, object.Rect->Position - CameraFollow::Moffset);
     m_shotList.push_back(&item);
 }
 
 void UISignalControl::UpdateShots() {
-    for (const Ref<UIShotItem>& item : m_shotList)
-        item->UpdateData(PlaceFor(GetPos(item->ePoint), item->width, item->Target()), CameraFollow::Moffset,
-                         [this](UIShotItem& done) { RemoveShot(done); });
+    for (const Ref<UIShotItem>& item : m_shotList) {
+        const vec2 seen = GetPos(item->ePoint), place = PlaceFor(seen, item->width, item->Target());
+        const vec2 from = glm::distance(seen, place) > 1 ? place : CameraFollow::Moffset; // else it stands right there
+        item->UpdateData(place, seen - from, [this](UIShotItem& done) { RemoveShot(done); });
+    }
 }
 void UISignalControl::RemoveShot(UIShotItem& item) {
     m_shotPool->Recycle(item.Owner());

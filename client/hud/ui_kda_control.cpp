@@ -89,9 +89,9 @@ void UIKdaControl::OnAvatarKillEvent(sim::EventAvatarKill& e) {
     if (!frame || own != e.Killer || !frame->Exists(own)) return;
     const auto* kda = frame->TryGet<sim::KdaRecord>(own);
     const RoomData* victim = RoomData::GetData(e.Victim);
-    if (!kda || kda->CurrData.KillNum <= 0 || !victim) return;
+    if (!kda || kda->killNum <= 0 || !victim) return;
     HideFallNode();
-    kdaItem->UpdateData(true, OnGround(*victim), kda->CurrData.KillNum);
+    kdaItem->UpdateData(true, OnGround(*victim), kda->killNum);
 }
 void UIKdaControl::OnKdaBillboardEvent(sim::EventKdaBillboard& e) {
     const lockstep::EntityHandle own = CameraFollow::Followed();

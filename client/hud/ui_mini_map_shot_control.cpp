@@ -43,7 +43,7 @@ void UIMiniMapShotControl::OnUpdateView(sim::Frame&) {
 void UIMiniMapShotControl::Place(UIShotItem& item, UIShotItem::Callback callback) {
     item.Owner().Rect->Position = UIMiniMap::GetLocalPosition(item.ePoint.x, item.ePoint.y);
     const vec2 at = UIMiniMap::UpdateViewLocalPosition(item.Owner(), item.width);
-    item.UpdateData(at, UIMiniMap::SelfPoint, std::move(callback));
+    item.UpdateData(at, at - vec2(UIMiniMap::SelfPoint), std::move(callback));
     const float fromMiddle = glm::distance(at, vec2(UIMiniMap::CenterPoint));
     item.UpdateArrow(fromMiddle > UIMiniMap::LimitLength * 0.5f - item.width - 2);
 }

@@ -122,8 +122,9 @@ bool UIOtherPlayerInfo::IsBodyShown(const sim::Frame& frame, const RoomData* dat
 // Whose network is gone stands there, and his mates needn't wait for him.
 static std::string NameOf(const sim::Frame& frame, const RoomData& data) {
     const auto* link = frame.TryGet<sim::InputLink>(data.Entity);
-    const bool isPerson = link && link->IsInit && link->BotType == sim::BotType::None;
-    const bool isHere = !isPerson || frame.Core().PlayerLastConnectionState.IsSet(link->Player.Index());
+    const bool isPerson = link && link->BotType == sim::BotType::None;
+    const bool isHere =
+        !isPerson || (link->IsInit && frame.Core().PlayerLastConnectionState.IsSet(link->Player.Index()));
     if (isHere || !CameraFollow::IsFlag(data.Flag, false)) return data.Name;
     return common::Format("{0} ({1})", data.Name, MultilingualAssetConfig::GetContentByKey("Team_Away"));
 }

@@ -110,7 +110,7 @@ static std::optional<Command> TakeCache(sim::Frame& frame, int number) {
     const Command* kept = Command::HasCache(frame, number);
     if (!kept) return {};
     Command taken = *kept;
-    Command::InitCache();
+    Command::InitCache(CameraFollow::Self());
     return taken;
 }
 
@@ -122,8 +122,9 @@ void UIInputControl::UseCacheCommand(EntityHandle entity, int number) {
     if (const auto attack = TakeCache<sim::CommandAttack>(*frame, number))
         return LocalCommand::SendAttackCommand(attack->Direction);
     const auto* fsm = frame->TryGet<sim::CombatFsm>(entity);
-    if (TakeCache<sim::CommandSwitch>(*frame, number) && fsm && fsm->LastState != CombatState::Switch)
-        return LocalCommand::SendSwitchCommand(-1);
+    if (const auto gun = TakeCache<sim::CommandSwitch>(*frame, number);
+        gun && fsm && fsm->LastState != CombatState::Switch)
+        return LocalCommand::SendSwitchCommand(gun->Index);
     const auto* bag = frame->TryGet<sim::Knapsack>(entity);
     if (const auto use = TakeCache<sim::CommandTac>(*frame, number); use && bag && bag->TacId != 0 && bag->TacVal != 0)
         LocalCommand::SendTacCommand(use->Direction);

@@ -2,6 +2,7 @@
 
 #include <limits>
 
+#include "client/bridge/battle_state.h"
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/local_input.h"
 #include "client/bridge/vorlan_tools.h"
@@ -9,6 +10,7 @@
 #include "engine/animation/animation.h"
 #include "engine/app/input.h"
 #include "engine/reflect/register.h"
+#include "sim/match/frame_extensions.h"
 #include "sim/model/ai_agent.h"
 #include "sim/model/combat_fsm.h"
 #include "sim/model/frame.h"
@@ -93,12 +95,18 @@ vec2 UIMoveControl::TestMoveAxis() {
     return w ? vec2(0, 1) : s ? vec2(0, -1) : a ? vec2(-1, 0) : d ? vec2(1, 0) : vec2(0);
 }
 
+// Before the fight, beneath the loading screen or what follows it: he would begin beside somebody.
+static bool IsBlind(sim::Frame& frame) {
+    using namespace sim::FrameExtensions;
+    return InBanInteracting(frame) ? BattleState::IsCovered : BeforeFight(frame);
+}
+
 void UIMoveControl::OnFrame() {
     sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (frame) BindDriven(*frame);
     if (m_isDown) Glide();
     if (!frame || Slot(*frame) < 0 || !frame->Has<sim::AIAgent>(Entity) || IsTraining(*frame)) return;
-    const vec2 way = Entity == CameraFollow::Self() ? TestMoveAxis() : Normalized(m_axis);
+    const vec2 way = IsBlind(*frame) ? vec2(0) : Entity == CameraFollow::Self() ? TestMoveAxis() : Normalized(m_axis);
     LocalInput::SetMoveAxis(Slot(*frame), way.x, way.y);
 }
 

@@ -1,6 +1,7 @@
 #include "client/net/lobby_service.h"
 
 #include "client/framework/logger_manager.h"
+#include "client/net/net_host.h"
 #include "client/net/server_utils.h"
 
 namespace client {
@@ -46,9 +47,14 @@ common::Task<Result<CheckRoomResponse>> LobbyService::CheckRoomAsync() {
     if (!ServerUtils::Info) co_return std::nullopt;
     LoggerManager::UInfo("CheckRoom, url: " + LobbyUrl());
     constexpr int32_t Timeout = 5000; // it is asked again
-    auto post = HttpUtils::PostAsync<CheckRoomResponse>(LobbyUrl() + "/room/check", {}, {}, {}, Timeout);
-    auto answer = co_await post;
-    co_return answer;
+    constexpr int32_t SignedOut = 401;
+    for (bool isRenewed = false;; isRenewed = true) {
+        auto post = HttpUtils::PostAsync<CheckRoomResponse>(LobbyUrl() + "/room/check", {}, {}, {}, Timeout);
+        auto answer = co_await post;
+        if (isRenewed || !answer || answer->Status != SignedOut || !Host().RenewSignIn) co_return answer;
+        common::Task<bool> renew = Host().RenewSignIn(); // he may only have slept for long
+        if (!co_await renew) co_return answer;
+    }
 }
 common::Task<Result<GetRoomResponse>> LobbyService::GetRoomAsync(GetRoomRequest request) {
     if (!ServerUtils::Info) co_return CommonResult<GetRoomResponse>::Fail("No available server node");

@@ -82,6 +82,7 @@ void LobbyTeamUtils::OnDestroy() { GameEvent::UnRegAllEvent(this); }
 
 // Connecting.
 common::Task<> LobbyTeamUtils::Connect() {
+    if (GameData::IsElsewhere) co_return;
     if (isConnect) {
         LoggerManager::UInfo("Already connected");
         Tell(OnConnectCallback, true, "Already connected");
@@ -289,7 +290,10 @@ void LobbyTeamUtils::OnOp(const char* log, const char* failure, Code code, const
 // What the server tells.
 void LobbyTeamUtils::OnKickOut(Lobby::KickOutReason reason) {
     LoggerManager::UInfo("OnKickOut: " + ToText(reason));
-    if (reason == Lobby::KickOutReason::Duplicated) return Host().TellScripts("Account_Login_Elsewhere", {});
+    if (reason == Lobby::KickOutReason::Duplicated) {
+        GameData::IsElsewhere = true;
+        return Host().TellScripts("Account_Login_Elsewhere", {});
+    }
     if (LoggerManager::IsOpenUInfo)
         LoggerManager::UInfo("LobbyTeamUtils", "OnKickOutEvent", common::ToJson(RoomData()));
     EndSearch();

@@ -142,6 +142,7 @@ void OnSyncSettle() {
     if (g_connection.HasLeft) Disconnect();
 }
 void OnKick() {
+    GameData::IsElsewhere = true;
     Disconnect();
     Host().AskToLogInAgain("The account has been logged in elsewhere, please log in again.");
 }

@@ -102,7 +102,12 @@ void MatchManager::OnFrame() {
     m_network->Service();
     ServerUtils::Update();
     lockstep::SessionRunner* runner = lockstep::SessionRunner::Default();
-    if (runner && !runner->IsLocal()) runner->Update(double(engine::Time::Delta()));
+    if (!runner || runner->IsLocal()) return;
+    if (runner->Game()->Session()->IsRefused() && MatchUtils::InGaming) { // none of the server's version is
+        MatchUtils::LeavesSilentRoom = true;
+        return MatchUtils::GiveUp("Match_Version");
+    }
+    runner->Update(double(engine::Time::Delta()));
 }
 
 void MatchManager::OnDestroy() {

@@ -103,7 +103,9 @@ void UIBirthControl::OnEnable() {
 }
 
 void UIBirthControl::OnUpdateView(sim::Frame& frame) {
-    if (sim::FrameExtensions::InBanInteracting(frame) && sim::FrameExtensions::BanTicks(frame) < showMapTick) {
+    BattleState::IsCovered =
+        sim::FrameExtensions::InBanInteracting(frame) && sim::FrameExtensions::BanTicks(frame) < showMapTick;
+    if (BattleState::IsCovered) {
         SetShown(node, true);
         return PlaceMarkers(frame);
     }

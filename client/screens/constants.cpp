@@ -162,12 +162,24 @@ static Task<> ReadPrivacy() {
 }
 void GetAccountPrivacy() { ReadPrivacy(); }
 
-void SetAccountPrivacy() {
+static std::string Privacy() {
     common::JsonWriter body(true);
     body.Object().Name("allowFriendRequests").Value(!PlayerSettings::BlockFriend());
     body.Name("allowTeamInvitations").Value(!PlayerSettings::BlockTeam()).End();
-    Post("account/privacy", body.Text());
+    return body.Text();
 }
+// One at a time: what is lost on the way is sent again, and would come behind the next.
+static Task<> SendPrivacy() {
+    static auto& s_sent = common::PerGame<std::string>(); // as long as it is under way
+    if (!s_sent.empty()) co_return;
+    while (s_sent != Privacy()) {
+        s_sent = Privacy();
+        Task<> post = Post("account/privacy", s_sent);
+        co_await post;
+    }
+    s_sent.clear();
+}
+void SetAccountPrivacy() { SendPrivacy(); }
 
 } // namespace client::Constants
 

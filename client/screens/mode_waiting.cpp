@@ -70,6 +70,7 @@ static void SeeFar() {
     if (engine::Camera* camera = WorldCamera.Get()) camera->farClip = Far;
 }
 static void HoldCamera(glm::vec3 at) {
+    BattleState::IsCovered = true;
     if (!CameraFollow::Instance) return;
     CameraFollow::Instance->SetCameraPosition(at);
     CameraFollow::NeedUpdate = false;
@@ -77,6 +78,7 @@ static void HoldCamera(glm::vec3 at) {
 }
 // Down to the own hero; however it ends, the follow camera and the bars come back.
 static void Fly(glm::vec3 start, float seconds, int x, int y, int z, std::function<void()> done) {
+    BattleState::IsCovered = false;
     CameraFollow::NeedUpdate = true;
     if (!CameraFollow::Instance || !CameraAnimation::Instance) return;
     auto end = [follow = CameraFollow::Instance] { return follow ? follow->PlaceOverSelf() : glm::vec3(0); };
@@ -90,6 +92,7 @@ static void Fly(glm::vec3 start, float seconds, int x, int y, int z, std::functi
 }
 static void GiveCameraBack() {
     if (CameraAnimation::Instance) CameraAnimation::Instance->Stop(); // for whoever came late it goes on
+    BattleState::IsCovered = false;
     CameraFollow::NeedUpdate = true;
     if (engine::Camera* camera = WorldCamera.Get()) camera->farClip = MainCameraControl::FarClipPlane;
     BattleState::BarsShow = true;

@@ -172,6 +172,9 @@ void UIResultStatisticsItem::InitItem(const BattlePlayerResult& data, const std:
     InitName(data);
     ShowFigures(data);
 }
+// Who leaves before his crew is out: the others have neither a time nor a place yet.
+static bool StillFights(const BattlePlayerResult& data) { return data.SurviveTime == 0 && data.SelfRank == 0; }
+
 void UIResultStatisticsItem::ShowFigures(const BattlePlayerResult& data) {
     auto fill = [](const engine::Ref<engine::Text>& text, int32_t value) {
         if (text) text->text = Format("{0}", value);
@@ -182,7 +185,8 @@ void UIResultStatisticsItem::ShowFigures(const BattlePlayerResult& data) {
     fill(fruitScoreText, data.PickNum);
     fill(sufferHarmText, data.Bear);
     const int seconds = data.SurviveTime / ContentTicks;
-    if (liveTimeText) liveTimeText->text = Format("{0:D2}:{1:D2}", seconds / 60, seconds % 60);
+    if (liveTimeText)
+        liveTimeText->text = StillFights(data) ? "-" : Format("{0:D2}:{1:D2}", seconds / 60, seconds % 60);
     if (scoreText) InitScore(data);
 }
 void UIResultStatisticsItem::InitName(const BattlePlayerResult& data) {
@@ -196,9 +200,9 @@ void UIResultStatisticsItem::InitScore(const BattlePlayerResult& data) {
         sim::BirthConfig::GameModel1 == sim::GameModel::Versus
             ? BattleResultData::CalcFruitScore(data.KillNum, data.TotalHarmVal, data.Cure, data.Bear, data.PickNum)
             : float(GameModeAssetConfig::GetScore(BattleMatchData::LastModeData.id, 0, data.KillNum, data.SurviveTime,
-                                                  data.TeamRank)
+                                                  data.TeamRank != 0 ? data.TeamRank : data.SelfRank)
                         .first);
-    scoreText->text = Format("{0}", int64_t(std::floor(score)));
+    scoreText->text = StillFights(data) ? "-" : Format("{0}", int64_t(std::floor(score)));
 }
 
 } // namespace client

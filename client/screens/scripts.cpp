@@ -1,4 +1,5 @@
 // What scripts call of the screens, and the battles that they start.
+#include "client/bridge/stored_players.h"
 #include "client/bridge/world_camera.h"
 #include "client/framework/logger_manager.h"
 #include "client/net/battle_newbie_data.h"
@@ -54,8 +55,10 @@ SCRIPT_TYPE(UIResultControl).Functions(SCRIPT_MEMBERS(UIResultControl, SetGuide)
 SCRIPT_RECORD(LobbyOptions); // what the scene "Lobby" was loaded with
 // Without options the lobby comes back with the hero page.
 static void JoinNewbieRoom(const std::string& map, int32_t hero, int32_t skin, int32_t level, int32_t teamSize,
-                           int32_t robots, common::Value options) {
-    BattleNewbieData::JoinNewbieRoom(map, hero, skin, level, teamSize, robots, {}, options);
+                           int32_t robots, const std::vector<StoredRobot>& robotPools, common::Value options) {
+    std::vector<LocalRobotData> pools;
+    for (const StoredRobot& each : robotPools) pools.push_back(ToRobot(each));
+    BattleNewbieData::JoinNewbieRoom(map, hero, skin, level, teamSize, robots, pools, options);
 }
 SCRIPT_NAMESPACE(BattleNewbieData).Function("JoinNewbieRoom", &JoinNewbieRoom);
 SCRIPT_NAMESPACE(BattleTrainData).Functions(SCRIPT_MEMBERS(BattleTrainData, JoinTrainRoom));

@@ -354,7 +354,7 @@ TEST_F(Touches, AThrowLandsWhereTheMousePoints) {
     }
 }
 
-// A shot while the rifle is still on its way up is fired when it is there.
+// A shot while the rifle is still on its way up is fired when it is there; a gun tapped during a throw comes after it.
 TEST_F(Touches, WhatComesTooEarlyIsDoneInTime) {
     for (const int gun : {14001, 16001}) sim::KnapsackUtils::AddProp(Frame(), self, gun, 4, 0, false);
     const auto& hands = Frame().Get<sim::WeaponContainer>(self);
@@ -369,6 +369,14 @@ TEST_F(Touches, WhatComesTooEarlyIsDoneInTime) {
     EXPECT_EQ(sim::WeaponUtils::Weapon(hands).BulletNum, 3);
     Play(60);
     EXPECT_EQ(sim::WeaponUtils::Weapon(hands).BulletNum, 3) << "once";
+
+    sim::KnapsackUtils::AddProp(Frame(), self, 21001, 1, 0, false);
+    LocalCommand::SendTacCommand({1, 0});
+    Play(3);
+    EXPECT_EQ(Frame().Get<sim::CombatFsm>(self).State, sim::CombatState::Throwing);
+    LocalCommand::SendSwitchCommand(0);
+    Play(60);
+    EXPECT_EQ(hands.CurIndex, 0) << "the pistol, not the next gun";
 }
 
 // What came too early in one battle isn't made up for in the next.
@@ -561,6 +569,24 @@ TEST_F(Touches, AThumbThatCameBeforeTheStickSteersIt) {
     EXPECT_LT(LocalInput::GetMoveAxis(slot).x, -0.9f);
     Replay({{0, Up, 1, "Move"}});
     ExpectAtRest("the thumb is lifted");
+}
+
+// Before the fight a key that is held moves him for the last three seconds: until then a map lies over the battle.
+TEST_F(HudTest, NobodyRunsBeforeHeSeesHimself) {
+    OfflineBattleScene battle({.Players = 2});
+    SDL_Event key{};
+    key.key.keysym.scancode = SDL_SCANCODE_D;
+    key.type = SDL_KEYDOWN;
+    SDL_PushEvent(&key);
+    int frames = 0;
+    while (VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming) {
+        app.Frame(1 / 30.);
+        const int slot = CameraFollow::GetEntityInput(true);
+        frames += slot >= 0 && LocalInput::GetMoveAxis(slot) != vec2(0);
+    }
+    key.type = SDL_KEYUP;
+    SDL_PushEvent(&key);
+    EXPECT_NEAR(frames, 90, 5);
 }
 
 // The mouse fires wherever it points, until its button is let go: wherever that is, and whatever has happened since.

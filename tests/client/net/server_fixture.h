@@ -58,6 +58,7 @@ class ServerFixture : public testing::Test {
         client::Host() = {};
         client::GameData::ClearTokens();
         client::GameData::SetUserId(0);
+        client::GameData::IsElsewhere = false;
         client::GameEvent::ToScripts = nullptr;
         client::MatchWay::Go(client::MatchStep::Idle); // nobody leads him into a battle that was found
         client::MatchUtils::ModeId = 0;                // this content's modes

@@ -255,6 +255,19 @@ TEST_F(TeamRoom, OnASlowNetworkTwoTriesAreOneConnection) {
     EXPECT_FALSE(Hears("Account_Login_Elsewhere", 800)) << "he would have to sign in again";
 }
 
+// A phone that wakes up in a pocket ends nothing on the other one.
+TEST_F(TeamRoom, OfTwoGamesOfAPlayerTheNewerOneStays) {
+    Friends.push_back(std::make_unique<Friend>(SignInAsGuest(Server->BaseUrl(), Me.SessionToken), Server->Port() + 2));
+    EXPECT_TRUE(Hears("Account_Login_Elsewhere"));
+    ASSERT_TRUE(Await([&] { return Friends[0]->Peer != 0 && !Team.isConnect; }));
+    Team.Connect();
+    EXPECT_FALSE(Hears("Lobby_Connected", 500)) << "he has read it";
+    GameData::IsElsewhere = false; // he hasn't
+    Team.Connect();
+    EXPECT_TRUE(Hears("Account_Login_Elsewhere"));
+    EXPECT_FALSE(Until([&] { return Friends[0]->Serve(), !Friends[0]->Types.empty(); }, 500));
+}
+
 TEST_F(TeamRoom, ALostMemberKeepsHisPlaceForAMinute) {
     Friend& guest = Invite(Create());
     ASSERT_TRUE(Await([&] { return Team.RoomData().Players.size() == 2; }));

@@ -346,7 +346,8 @@ TEST_F(TeamTest, WhoIsInNoTeamAnyMorePlaysAlone) {
     int32_t room = 0;
     Friend& host = MeetHost(room);
     Enter(host, room);
-    Server.Admin(R"({"Act": "drop", "Where": "team", "User": )" + std::to_string(GameData::UserId()) + "}");
+    Server.Admin(R"([{"Act": "skip", "Ms": 10800000}, {"Act": "drop", "Where": "team", "User": )" +
+                 std::to_string(GameData::UserId()) + "}]"); // he has slept for three hours
     EXPECT_TRUE(Await([&] { return IsAlone(); })) << Log;
     EXPECT_TRUE(Until([] { return Team().IsInRoom(); }, 10'000)) << "he comes back by himself" << Log;
     Server.Admin(R"([{"Act": "skip", "Ms": 61000}, {"Act": "drop", "Where": "team", "User": )" +

@@ -76,14 +76,15 @@ TEST(Monsters, ShowWhatTheyAreAndDo) {
     EXPECT_LT(noticed, 100) << "it tells so only once a hunt";
 }
 
-// A line leads from the boss to whom it throws its anchor at, until that strikes.
+// A line leads from the boss to whom it throws its anchor at, until that strikes. The second time he runs away, and
+// sees it no more.
 TEST(Monsters, ShowWhomTheyHunt) {
     common::SetContentFolder(SourceContentFolder);
     engine::Application app({.Title = "Monsters", .Headless = true});
     OfflineBattleScene battle({});
     int begins = 0, ends = 0;
     bool isShown = false;
-    for (int i = 0; i < 30 * 150 && ends == 0; ++i) {
+    for (int i = 0; i < 30 * 150 && ends < 2; ++i) {
         app.Frame(1 / 30.);
         sim::Frame* frame = VorlanTools::GetFrameVerified();
         ASSERT_TRUE(frame);
@@ -92,8 +93,9 @@ TEST(Monsters, ShowWhomTheyHunt) {
         frame->Get<sim::Damageable>(own).Health = 1000; // he waits for it
         for (auto [entity, npc] : frame->All<sim::Npc>()) {
             if (npc->Id != 8) continue;
+            const int away = isShown && ends == 1 ? 30 : 6;
             frame->Get<lockstep::Pose3D>(own).Position =
-                frame->Get<lockstep::Pose3D>(entity).Position + lockstep::FixedVector3(0, 0, 6);
+                frame->Get<lockstep::Pose3D>(entity).Position + lockstep::FixedVector3(0, 0, away);
             for (auto [other, avatar] : frame->All<sim::Avatar>()) // nobody else is near enough to be hunted
                 if (other != own)
                     frame->Get<lockstep::Pose3D>(other).Position =
@@ -104,13 +106,13 @@ TEST(Monsters, ShowWhomTheyHunt) {
             const bool wasShown = std::exchange(isShown, hunt->model->IsActive());
             begins += isShown && !wasShown;
             ends += wasShown && !isShown;
-            if (isShown && wasShown) {
+            if (isShown && wasShown && ends == 0) {
                 EXPECT_NEAR(hunt->model->Scale.z, 6, 1.5f);
             }
         }
     }
-    EXPECT_GT(begins, 0);
-    EXPECT_GT(ends, 0);
+    EXPECT_EQ(begins, 2);
+    EXPECT_EQ(ends, 2);
 }
 
 // A model shows one monster after another, and each falls to pieces when it dies.
