@@ -37,7 +37,7 @@
 // whole before any of it counts.
 namespace lockstep {
 
-constexpr uint8_t SessionProtocolVersion = 2;
+constexpr uint8_t SessionProtocolVersion = 3;
 constexpr size_t MaxDatagram = 1100; // bytes of an unreliable message
 constexpr size_t MaxTickInput = 255; // bytes of a player's input
 constexpr size_t MaxTickData = 8192; // bytes of a player's commands or join data in one tick,

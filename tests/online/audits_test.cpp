@@ -75,7 +75,7 @@ TEST_F(PaidByHisWord, HasWhatWasTrueInTheEnd) {
             All.Matches->Open(Mode, {{user, 0, {}}});
             const MatchRoom& room = *All.Matches->All().back();
             const bool isTrue = battle < 5 - lies;
-            All.Audits->Pay(All, who, {{&Mode, isTrue ? truth : Battle(user)}, &room, Tick});
+            All.Audits->Pay(All, who, {{&Mode, isTrue ? truth : Battle(user)}, &room, Tick}, [](auto) {});
             Reward(All, {&Mode, truth}, honest);
             who.Data.Gold -= 30, ++who.Data.HeroLevel; // what he buys after a lie goes with it
             if (isTrue) honest.Data.Gold -= 30, ++honest.Data.HeroLevel;
@@ -93,6 +93,29 @@ TEST_F(PaidByHisWord, HasWhatWasTrueInTheEnd) {
         All.Matches->Clear();
     }
     EXPECT_GT(All.Audits->Counts.Untrue, 300);
+}
+
+// Whose game was gone hasn't told how it ended for him: nothing is taken back from him, whatever he has bought since.
+TEST_F(PaidByHisWord, WhoIsGoneIsPaidOnce) {
+    for (const bool isSeen : {true, false}) {
+        SCOPED_TRACE(isSeen);
+        Account& who = *All.Accounts.Resume("").Who;
+        const int32_t user = who.Data.UserId;
+        const Results told = Battle(user), truth = Battle(user);
+        Account honest = who;
+        All.Matches->Open(Mode, {{user, 0, {}}});
+        const MatchRoom& room = *All.Matches->All().back();
+        int paid = 0;
+        All.Audits->Pay(All, who, {{&Mode, told}, &room, Tick, false, true}, [&](auto) { ++paid; });
+        EXPECT_EQ(paid, 0);
+        EXPECT_TRUE(room.IsLookedInto());
+        for (Account* each : {&who, &honest}) each->Data.Gold -= 30, ++each->Data.HeroLevel;
+        if (isSeen) FindOut(room, truth);
+        All.Matches->Clear(); // the server ends
+        EXPECT_EQ(paid, 1);
+        Reward(All, {&Mode, isSeen ? truth : told}, honest);
+        EXPECT_EQ(WonBy(who), WonBy(honest));
+    }
 }
 
 } // namespace

@@ -93,6 +93,7 @@ struct GameServer::Parts {
             Shared.Errands.DoUntil(ServerClock::Steady() + Shared.Matches->Pause());
         }
         for (const auto& room : Shared.Matches->All()) Try([&room] { room->PayAll(); });
+        Shared.Matches->Clear(); // whoever still waits for the referee gets what his game has said
     }
 };
 

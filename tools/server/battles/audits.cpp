@@ -6,11 +6,22 @@
 
 namespace tools {
 
-client::SettlePlayerPacket Audits::Pay(Services& services, Account& account, Payment payment) {
+// What was true of it, as far as the verdict tells; nothing if it was asked about something else.
+static std::optional<Results> Truth(const Audits::Payment& payment, int32_t user, const Referee::Verdict* verdict) {
+    if (!verdict) return payment.Counted;
+    const auto found = std::ranges::find(verdict->Results, payment.Tick, &client::BattleResult::Tick);
+    if (found == verdict->Results.end()) return std::nullopt; // he was paid since
+    Results results = ByPlayer(*found);
+    Place(*payment.Mode, results, user, payment.HasLeft && !found->IsEnd);
+    return results;
+}
+
+void Audits::Pay(Services& services, Account& account, Payment payment, const Tell& tell) {
     const int32_t user = account.Data.UserId;
+    if (payment.IsOwed) return m_debts.push_back({user, std::move(payment), tell});
     payment.Before = account;
     if (payment.Room || IsUnsure(user)) m_unsure[user].push_back(payment);
-    return Settle(services, payment, account);
+    tell(Settle(services, payment, account));
 }
 
 void Audits::Give(Account& account, const std::function<void(Profile&)>& gift) {
@@ -25,30 +36,27 @@ std::set<int32_t> Audits::Ticks(const MatchRoom& room) const {
         if (const auto his = m_unsure.find(user); his != m_unsure.end())
             for (const Payment& each : his->second)
                 if (each.Room == &room) ticks.insert(each.Tick);
+    for (const Debt& each : m_debts)
+        if (each.Owed.Room == &room) ticks.insert(each.Owed.Tick);
     return ticks;
 }
 
 void Audits::Judge(Services& services, const MatchRoom& room, const Referee::Verdict* verdict) {
+    PayDebts(services, room, verdict);
     for (const int32_t user : room.Invited()) {
         const auto his = m_unsure.find(user);
         if (his == m_unsure.end()) continue;
         std::vector<Payment>& payments = his->second;
         const auto payment = std::ranges::find(payments, &room, &Payment::Room);
         if (payment == payments.end()) continue;
-        const client::BattleResult* truth = nullptr;
-        if (verdict) {
-            const auto found = std::ranges::find(verdict->Results, payment->Tick, &client::BattleResult::Tick);
-            if (found == verdict->Results.end()) continue; // he was paid since
-            truth = &*found;
-        }
+        std::optional<Results> results = Truth(*payment, user, verdict);
+        if (!results) continue;
         payment->Room = nullptr;
-        Results results = truth ? ByPlayer(*truth) : payment->Counted;
-        if (truth) Place(*payment->Mode, results, user, payment->HasLeft && !truth->IsEnd);
-        const bool isTrue = IsSame(results, payment->Counted, user);
-        ++(!truth ? Counts.Unknown : isTrue ? Counts.True : Counts.Untrue);
+        const bool isTrue = IsSame(*results, payment->Counted, user);
+        ++(!verdict ? Counts.Unknown : isTrue ? Counts.True : Counts.Untrue);
         if (Account* account = services.Accounts.Find(user); account && !isTrue) {
             m_complaints.Add("What user {0} was paid for wasn't so: it is counted again.", user);
-            payment->Counted = std::move(results);
+            payment->Counted = std::move(*results);
             Account anew = payment->Before;
             for (auto each = payment; each != payments.end(); ++each) {
                 each->Before = anew;
@@ -58,6 +66,23 @@ void Audits::Judge(Services& services, const MatchRoom& room, const Referee::Ver
         }
         payments.erase(payments.begin(), std::ranges::find_if(payments, &Payment::Room));
         if (payments.empty()) m_unsure.erase(his);
+    }
+}
+
+void Audits::PayDebts(Services& services, const MatchRoom& room, const Referee::Verdict* verdict) {
+    for (size_t i = 0; i < m_debts.size();) {
+        std::optional<Results> results;
+        if (m_debts[i].Owed.Room == &room) results = Truth(m_debts[i].Owed, m_debts[i].User, verdict);
+        if (!results) {
+            ++i;
+            continue;
+        }
+        Debt debt = std::move(m_debts[i]);
+        m_debts.erase(m_debts.begin() + ptrdiff_t(i));
+        debt.Owed.Counted = std::move(*results);
+        debt.Owed.Room = nullptr, debt.Owed.IsOwed = false;
+        if (Account* account = services.Accounts.Find(debt.User))
+            Pay(services, *account, std::move(debt.Owed), debt.Paid);
     }
 }
 

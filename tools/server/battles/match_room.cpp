@@ -279,7 +279,7 @@ void MatchRoom::GiveUp(int32_t user) {
 }
 
 void MatchRoom::TryLeave(int32_t user, Member& member, bool isLastTry) {
-    bool mayGo = member.Settlement || m_packet.State == MatchRoomState::Finished;
+    bool mayGo = member.IsPaid || m_packet.State == MatchRoomState::Finished;
     if (member.Result) {
         auto own = std::ranges::find(member.Result->Players, user, &BattlePlayerResult::Id);
         mayGo |= member.Result->IsEnd || (own != member.Result->Players.end() && own->SelfRank != 0);

@@ -66,10 +66,11 @@ class MatchRoom {
         bool Came = false;  // he has been in
         bool Plays = false; // his session has joined
         bool Left = false;
+        bool IsPaid = false;   // or will be, as soon as the referee has looked
         int64_t AsksSince = 0; // to leave; 0: he doesn't
         std::optional<client::BattleResult> Result;
         int32_t Met = 0;                                      // how strong bots suit his side
-        std::optional<client::SettlePlayerPacket> Settlement; // his reward, as soon as he has it
+        std::optional<client::SettlePlayerPacket> Settlement; // as soon as he has it
         std::string Address;                                  // where he was last
     };
     void Change(); // of the player list

@@ -20,7 +20,8 @@ constexpr size_t PartSize = 1'000'000; // bytes that are copied for the referee 
 
 void MatchRoom::Pay(int32_t user, Member& member) {
     Account* account = m_services.Accounts.Find(user);
-    if (member.Settlement || !account || !Player(user)) return; // or he gave up before it began
+    if (member.IsPaid || !account || !Player(user)) return; // or he gave up before it began
+    member.IsPaid = true;
     const int32_t first = m_relay.Begins().Tick, now = m_relay.Tick();
     const BattleResult told = member.Result && now > first ? *member.Result : BattleResult();
     const bool hasLeft = member.Left && !told.IsEnd && IsRunning();
@@ -31,12 +32,14 @@ void MatchRoom::Pay(int32_t user, Member& member) {
     if (m_services.HasReferee() && now > first) {
         // Who is gone can't tell how it has ended for him, and of long ago nobody knows whether it was so.
         const bool tells = told.IsEnd || (member.Number >= 0 && IsRunning());
-        payment.Room = this, payment.Tick = tells && told.Tick > first ? told.Tick : now;
+        payment.Room = this, payment.Tick = tells && told.Tick > first ? told.Tick : now, payment.IsOwed = !tells;
     }
-    member.Settlement = m_services.Audits->Pay(m_services, *account, std::move(payment));
-    if (auto wanted = m_services.NextSettlement.extract(user))
-        common::ReadJson(common::JsonDocument::Parse(wanted.mapped(), "settlement").Root(), *member.Settlement);
-    if (member.Left && member.Number >= 0) m_port.SendWon(user, MatchPacketType::Settlement, *member.Settlement);
+    m_services.Audits->Pay(m_services, *account, std::move(payment), [this, user, &member](SettlePlayerPacket packet) {
+        if (auto wanted = m_services.NextSettlement.extract(user))
+            common::ReadJson(common::JsonDocument::Parse(wanted.mapped(), "settlement").Root(), packet);
+        member.Settlement = std::move(packet);
+        if (member.Left && member.Number >= 0) m_port.SendWon(user, MatchPacketType::Settlement, *member.Settlement);
+    });
     LookInto();
 }
 
