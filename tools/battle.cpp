@@ -22,7 +22,7 @@ constexpr const char* Help = R"(battle [OPTION...]
   --mode battle|reward|versus|challenge   the mode, on its sample map
   --map NAME          a map of content/Maps, and with it the mode
   --players N         2 to 22 (22)
-  --team 1..5         players in a team (1)
+  --team 1..5         players in a team (1); versus has two teams
   --level N[,M...]    the bots' strength, 1 to 10, dealt to the teams in turn (5)
   --seed N            one seed, one battle, and who plays which hero (1)
   --threads 1..4      of the simulation (1)

@@ -73,9 +73,8 @@ static auto& s_autoAim = common::PerGame<bool>();
 bool NearFoes::AutoAim() { return s_autoAim && CameraFollow::IsFollowSelf(); }
 void NearFoes::SetAutoAim(bool on) { s_autoAim = on; }
 
-// The nearest foe on the screen; with the testers' switch also who is hidden or out of sight. What has a range takes a
-// hero within it before any monster: most of it does nothing to those.
-static EntityHandle NearestFoe(sim::Frame& frame, const RoomData& own, bool showsHidden, float range, glm::vec2& way) {
+// The nearest foe on the screen; with the testers' switch also who is hidden or out of sight.
+static EntityHandle NearestFoe(sim::Frame& frame, const RoomData& own, bool showsHidden, glm::vec2& way) {
     const glm::vec2 from = ToScene(own.Point.XZ());
     EntityHandle nearest;
     float best = std::numeric_limits<float>::max();
@@ -87,7 +86,6 @@ static EntityHandle NearestFoe(sim::Frame& frame, const RoomData& own, bool show
     for (auto [entity, data] : RoomData::PlayerDict()) {
         if (IsFoe(*data, own) && (showsHidden || data->IsSeen())) offer(data->Entity, data->Point);
     }
-    if (best <= range) return nearest;
     for (auto [entity, npc] : frame.All<sim::Npc>()) {
         const Pose3D* pose = frame.TryGet<Pose3D>(entity);
         if (pose && IsHostile(frame, entity) && CheckInMainCamera(ToScene(pose->Position), 0, 0))
@@ -114,7 +112,7 @@ glm::vec2 NearFoes::GetNearestInCamera(bool isWeapon, float range) {
     const EntityHandle shooter = CameraFollow::Self();
     const RoomData* own = RoomData::GetData(shooter);
     glm::vec2 result(0);
-    const EntityHandle nearest = frame && own ? NearestFoe(*frame, *own, AutoAim(), range, result) : EntityHandle();
+    const EntityHandle nearest = frame && own ? NearestFoe(*frame, *own, AutoAim(), result) : EntityHandle();
     if (!nearest) return glm::vec2(0);
     if (range > 0) {
         const float distance = glm::length(result);
@@ -140,7 +138,7 @@ glm::vec2 NearFoes::GetNearestInCamera3(glm::vec2 forward, float width, float le
     bool onlyGhosts = true;
     for (auto [entity, data] : RoomData::PlayerDict()) onlyGhosts &= !IsFoe(*data, *own) || isGhost(*data);
     for (auto [entity, data] : RoomData::PlayerDict())
-        if (IsFoe(*data, *own) && isGhost(*data) == onlyGhosts && data->InCamera && !data->IsHidden())
+        if (IsFoe(*data, *own) && isGhost(*data) == onlyGhosts && data->IsSeen())
             box.Offer(data->Entity, ToScene(data->Point.XZ()));
     for (auto [entity, npc] : frame->All<sim::Npc>()) {
         const Pose3D* at = frame->TryGet<Pose3D>(entity);

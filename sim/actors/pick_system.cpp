@@ -169,7 +169,7 @@ class MainSystem : public MainThreadFilterSystem<MainFilter> {
     // False: the character is gone, by what its graphs did about the prop.
     static bool Complete(Frame& frame, MainFilter& filter, const PickInfo& pick) {
         const PropInst* prop = FrameExtensions::GetPropInst(frame, pick.NodeId, pick.InstId);
-        const bool isFind = prop && prop->LastOwner == EntityHandle();
+        const bool isFind = prop && prop->IsFind();
         int32_t propId = CombatFsmPick::PickProp(frame, filter.Entity, pick.NodeId, pick.InstId);
         if (propId > 0) {
             CombatFsmPick::CheckRemoveNode(frame, pick.NodeId);

@@ -184,6 +184,8 @@ void StealProp(Frame& frame, EntityHandle entity) {
     }
     const PropNode* node = FrameExtensions::GetPropNode(frame, target.NodeId);
     FixedVector3 from = node ? FromXZ(node->Vector2) : FixedVector3();
+    const PropInst* prop = FrameExtensions::GetPropInst(frame, target.NodeId, target.InstId);
+    const bool isFind = prop && prop->IsFind();
     int32_t propId = CombatFsmPick::PickProp(frame, entity, target.NodeId, target.InstId);
     if (propId > 0) {
         CombatFsmPick::CheckRemoveNode(frame, target.NodeId);
@@ -193,7 +195,7 @@ void StealProp(Frame& frame, EntityHandle entity) {
         effect.Direction = FromXZ(frame.Get<Pose3D>(entity).Position.XZ() - from.XZ()).Normalized();
         effect.Position = from;
         EntityCommandBufferSystem::PushEvent<EventOnStealProp>(frame, entity, effect, FixedVector3());
-        OnStealPropEvent::ExecuteEvent(frame, entity, propId);
+        if (isFind) OnStealPropEvent::ExecuteEvent(frame, entity, propId);
     }
     SetTarget(frame, entity, FirstAutoPick(frame, entity));
 }

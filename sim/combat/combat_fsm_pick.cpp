@@ -75,7 +75,7 @@ int32_t PickProp(Frame& frame, EntityHandle entity, int32_t nodeId, int32_t inst
     }
     const PropInst inst = *found; // what the pick displaces is dropped, and the piles move
     // What somebody has thrown away is nobody's find: two could else hand it to each other all the time.
-    if (inst.LastOwner == EntityHandle()) KdaRecordSystem::UpdatePickCount(frame, entity);
+    if (inst.IsFind()) KdaRecordSystem::UpdatePickCount(frame, entity);
     const PropData& data = PropConfig::GetPropDataById(inst.PropId);
     int32_t left = inst.Value;
     if (data.PropType == PropType::Weapon) {
@@ -89,7 +89,7 @@ int32_t PickProp(Frame& frame, EntityHandle entity, int32_t nodeId, int32_t inst
     if (frame.IsPickCost()) {
         if (PropInst* live = FrameExtensions::GetPropInst(frame, nodeId, instId)) {
             live->Value = left;
-            if (live->LastOwner == EntityHandle()) live->LastOwner = PropInst::Leftover;
+            if (live->IsFind()) live->LastOwner = PropInst::Leftover;
         }
         if (left == -1) RemovePropInst(frame, nodeId, instId);
     }

@@ -343,7 +343,8 @@ void OutExtraWeapon(Frame& frame, EntityHandle entity) {
     ExtraWeaponContainer* extra = frame.TryGet<ExtraWeaponContainer>(entity);
     if (!extra || !extra->IsExtra) return;
     if (extra->WeaponId != 0)
-        AddWeapon(frame, entity, extra->WeaponId, extra->SkinId, extra->BulletVal, false, extra->WeaponIndex);
+        AddWeapon(frame, entity, extra->WeaponId, extra->SkinId, extra->BulletVal, false, extra->WeaponIndex,
+                  true); // drawn only in place of the lent one
     else
         RemoveWeapon(frame, entity, extra->WeaponIndex, false);
     extra->IsExtra = false;

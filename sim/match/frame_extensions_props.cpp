@@ -19,7 +19,7 @@ bool MakeRoom(Frame& frame) {
     for (const auto& nodes : AllPropNode(frame)) {
         for (auto [id, node] : nodes) {
             const FrameList<PropInst> props = frame.Resolve(node.Props);
-            if (node.PropBoxInstId != 0 || props.Empty() || props[0].LastOwner == EntityHandle()) continue;
+            if (node.PropBoxInstId != 0 || props.Empty() || props[0].IsFind()) continue;
             const EntityHandle owner = props[0].LastOwner;
             auto his = std::ranges::find(all, owner, &Litter::Owner);
             if (his == all.end()) his = all.insert(his, {owner, 0, id});

@@ -14,6 +14,8 @@ struct PropInst {
     int32_t Value = 0;           // bullets, volume and the like
     EntityHandle LastOwner = {}; // who has thrown it away: it's nobody's find, and doesn't jump back into his hands
     RECORD(PropInst, 829, InstId, Picker, PropId, SkinId, Value, LastOwner)
+
+    bool IsFind() const { return LastOwner == EntityHandle(); }
 };
 
 struct PropNode {

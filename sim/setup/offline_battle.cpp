@@ -88,6 +88,7 @@ OfflineBattle::OfflineBattle(const BattleOptions& options) : m_options(options),
     ConfigUtils::InitConfig(*m_frame);
     if (mode && BirthConfig::GameModel1 != mode->Model)
         throw common::ArgumentError("map " + m_map + " is not for mode " + options.Mode);
+    if (BirthConfig::GameModel1 == GameModel::Versus) m_options.Team = (options.Players + 1) / 2; // a side is one team
     if (BirthConfig::GameModel1 == GameModel::Reward && options.Players <= options.Team)
         throw common::ArgumentError("without a second team a reward battle doesn't end");
     for (const Mode& each : Modes)
@@ -103,7 +104,7 @@ OfflineBattle::OfflineBattle(const BattleOptions& options) : m_options(options),
         if (size_t(i) < options.Heroes.size() && options.Heroes[size_t(i)] != 0)
             player.AvatarId = AvatarConfig::GetAvatarData(options.Heroes[size_t(i)]).Id; // throws when it is missing
         player.SkinId = player.AvatarId * 100 + 1;
-        player.Flag = i / options.Team + 1;
+        player.Flag = i / m_options.Team + 1;
         player.Bot = i >= options.People ? BotType::GOAP : options.AreAgents ? BotType::Training : BotType::None;
         player.BotStrength = LevelOf(player.UserId);
         player.Level = 1;

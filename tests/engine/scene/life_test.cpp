@@ -172,7 +172,6 @@ TEST_F(Life, AChildCanBeSavedFromItsParentsEnd) {
     EXPECT_EQ(TakeStory(), "bframe blate boff b- ");
 }
 
-// Components that do anything at any time, to each other too; each checks that its own callbacks come in order.
 using LifeDeathTest = Life;
 TEST_F(LifeDeathTest, ABreachEndsTheProgramWhereItHappens) {
 #ifndef ASSERTIONS
@@ -184,6 +183,7 @@ TEST_F(LifeDeathTest, ABreachEndsTheProgramWhereItHappens) {
     EXPECT_DEATH(Scene::Step(0.01f), "objects are freed in the middle");
 }
 
+// Components that do anything at any time, to each other too; each checks that its own callbacks come in order.
 struct Monkey : Component {
     static inline uint32_t Seed = 1;
     static inline int Alive = 0, Wrong = 0, Depth = 0;

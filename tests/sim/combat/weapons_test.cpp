@@ -110,6 +110,11 @@ TEST(WeaponSlots, ExtraWeaponGivesTheOldOneBack) {
     OutExtraWeapon(a.Frame, a.Entity);
     EXPECT_EQ(std::pair(a.Container.First.WeaponId, a.Container.First.BulletNum), std::pair(Pistol, 5));
     EXPECT_TRUE(CanReloadBullet(a.Frame, a.Entity));
+
+    InExtraWeapon(a.Frame, a.Entity, Rifle, -1);
+    a.Hold(0);
+    OutExtraWeapon(a.Frame, a.Entity);
+    EXPECT_EQ(a.Slots(), (std::array{0, Pistol, 0})) << "what is in hand stays there";
 }
 
 TEST(WeaponSlots, UpgradeForBullets) {

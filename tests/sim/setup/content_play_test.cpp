@@ -34,6 +34,7 @@
 #include "sim/setup/system_setup.h"
 #include "sim/tables/avatar_config.h"
 #include "sim/tables/buff_config.h"
+#include "sim/tables/npc_config.h"
 #include "sim/tables/weapon_config.h"
 #include "tests/sim/setup/content_frame.h"
 
@@ -179,6 +180,21 @@ TEST(ContentPlay, TrapsLinesAndGunsReachAFoe) {
     f.Run(300);
     EXPECT_EQ(f.F.CountOf<Turret>(), 0);
     EXPECT_EQ(common::SimLog::ErrorCount(), errors);
+}
+
+// A tap aims at monsters as well.
+TEST(ContentPlay, WhatIsAimedByATapHurtsMonsters) {
+    for (const int hero : {3, 4, 6}) {
+        Fight f("Yard");
+        for (int each = 0; each < 9; ++each) f.Put(each, 20, 2 * each);
+        f.Put(hero, -4, -8);
+        FixedVector3 place(0, 0, -8);
+        const EntityHandle crab = NpcConfig::CreateNpc(f.F, 1, 4, 900, -1, &place, {}, -1, 0);
+        const int32_t health = f.F.Get<Damageable>(crab).Health;
+        f.Cast(hero, {1, 0});
+        f.Run(30);
+        EXPECT_LT(f.F.Get<Damageable>(crab).Health, health) << hero;
+    }
 }
 
 TEST(ContentPlay, HeroesRunWhileTheyHaveBreath) {
@@ -368,6 +384,12 @@ TEST(ContentPlay, WhatOneHasThrownAwayIsNoFind) {
     f.Put(0, -20, -8);
     EXPECT_TRUE(picks(1));
     EXPECT_EQ(found(1), others) << "two could hand it to each other all the time";
+
+    const auto tansy = found(2);
+    f.Put(2, 12, -8);
+    FrameExtensions::AddPropNode(f.F, {15, -8}, PropInst{0, 0, 14001, 0, 20});
+    f.Run(60);
+    EXPECT_EQ(found(2), std::pair(tansy.first + 1, tansy.second + 30)) << "her long arms find things, too";
 }
 
 TEST(ContentPlay, TheLeaderIsWantedUntilHeFalls) {
