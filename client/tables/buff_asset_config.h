@@ -8,7 +8,8 @@ struct AssetBuffData {
     int32_t id = 0;
     std::string nameKey, describeKey;
     SpriteAsset sprite;
-    RECORD(AssetBuffData, 0, desc, id, nameKey, describeKey, sprite)
+    int32_t effectId = 0; // the sign that its graph shows, for whoever comes later
+    RECORD(AssetBuffData, 0, desc, id, nameKey, describeKey, sprite, effectId)
 };
 
 class BuffAssetConfig : public ClientTable<BuffAssetConfig> {

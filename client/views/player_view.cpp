@@ -16,6 +16,7 @@
 #include "client/input/player_indicator.h"
 #include "client/input/ui_attack_control.h"
 #include "client/net/battle_result_data.h"
+#include "client/tables/buff_asset_config.h"
 #include "client/tables/skin_asset_config.h"
 #include "client/views/building_view.h"
 #include "client/views/model_views.h"
@@ -50,7 +51,7 @@ PlayerView* PlayerView::GetView(EntityHandle entity) {
 
 void PlayerView::OnEnable() {
     SimViewCallbacks::OnEnable();
-    m_isInit = m_isLinkInit = m_waitsForRunner = m_isLying = m_isCrownKnown = m_hasOldCrown = false;
+    m_isInit = m_isLinkInit = m_waitsForRunner = m_isLying = m_isOldKnown = false;
     if (modelParent) modelParent->Rotation = glm::quat(1, 0, 0, 0);
     Views.push_back(this);
 }
@@ -146,30 +147,41 @@ void PlayerView::OnUpdateView(sim::Frame& frame) {
     if (!std::exchange(m_isInit, true)) InitView(entity, SkinAssetConfig::SkinOf(*avatar));
     ShowInfo(frame);
     ShowSide(frame);
-    ShowCrown(frame);
+    ShowOldEffects(frame);
 }
 
 // What lasts until somebody ends it may have ended unheard.
 void PlayerView::OnGameResync(SimGame&) {
     if (auto* effects = Owner().Get<EffectController>()) effects->ResetEffects();
-    m_isCrownKnown = m_hasOldCrown = false;
+    m_isOldKnown = false;
 }
 
-// Of who has a price on his head: nobody says it again to those who come later.
-void PlayerView::ShowCrown(sim::Frame& frame) {
-    constexpr int32_t Crown = 5016; // an effect
-    const auto* kda = frame.TryGet<sim::KdaRecord>(Entity());
+// What lasts is told only as it begins: whoever comes later sees it by the frame, and how it ends.
+static std::vector<int32_t> LastingEffects(sim::Frame& frame, EntityHandle entity) {
+    constexpr int32_t Crown = 5016; // a price on his head
+    std::vector<int32_t> effects;
+    if (const auto* kda = frame.TryGet<sim::KdaRecord>(entity); kda && kda->CurrData.IsBountyTarget)
+        effects.push_back(Crown);
+    if (const auto* buffs = frame.TryGet<sim::BuffContainer>(entity))
+        for (auto&& [id, buff] : frame.Resolve(buffs->BuffDict))
+            effects.push_back(BuffAssetConfig::Instance().GetBuffData(buff.BuffId).effectId);
+    std::erase(effects, 0);
+    return effects;
+}
+void PlayerView::ShowOldEffects(sim::Frame& frame) {
+    const bool isNew = !std::exchange(m_isOldKnown, true);
     auto* effects = Owner().Get<EffectController>();
-    if (!kda || !effects) return;
-    const bool isWanted = kda->CurrData.IsBountyTarget, isNew = !std::exchange(m_isCrownKnown, true);
-    sim::EffectInst crown;
-    crown.EffectId = Crown;
-    if (isNew && isWanted) {
-        m_hasOldCrown = true;
-        effects->AddEffectAsync(Entity(), crown, 1, {});
-    } else if (!isWanted && std::exchange(m_hasOldCrown, false)) {
-        effects->RemoveEffect(Entity(), crown);
+    if (!effects || (!isNew && m_oldEffects.empty())) return;
+    const std::vector<int32_t> lasting = LastingEffects(frame, Entity());
+    if (isNew) {
+        for (const int32_t each : lasting) effects->AddEffectAsync(Entity(), {each, 0, 0, {}, {}}, 1, {});
+        m_oldEffects = lasting;
     }
+    std::erase_if(m_oldEffects, [&](int32_t each) {
+        if (std::ranges::count(lasting, each) > 0) return false;
+        effects->RemoveEffect(Entity(), {each, 0, 0, {}, {}});
+        return true;
+    });
 }
 
 bool PlayerView::IsShowInfo(sim::Frame& frame) {

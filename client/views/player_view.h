@@ -52,7 +52,7 @@ class PlayerView : public SimViewCallbacks, public HandPoints {
     void TellInstantiated(sim::Frame& frame);
     void ShowInfo(sim::Frame& frame);
     void ShowSide(sim::Frame& frame);
-    void ShowCrown(sim::Frame& frame);
+    void ShowOldEffects(sim::Frame& frame);
     void UpdateModel(sim::Frame& frame);
     bool IsSeenAsHimself() const;
     float TransferHeight(sim::Frame& frame) const;
@@ -69,7 +69,8 @@ class PlayerView : public SimViewCallbacks, public HandPoints {
     Ref<client::CameraVisibility> m_cameraVisibility;
     Ref<UIOtherPlayerInfo> m_playerInfo;
     bool m_isLying = false;
-    bool m_isCrownKnown = false, m_hasOldCrown = false; // since before this game saw him
+    bool m_isOldKnown = false;
+    std::vector<int32_t> m_oldEffects; // that began before this game saw him, or while it heard nothing
 };
 
 } // namespace client

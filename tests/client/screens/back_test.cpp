@@ -16,6 +16,7 @@
 #include "lockstep/session/dispatcher.h"
 #include "lockstep/session/runner.h"
 #include "lockstep/session/sim_game.h"
+#include "sim/combat/buff_main_system.h"
 #include "sim/match/frame_extensions.h"
 #include "sim/match/reward_system.h"
 #include "sim/model/events.h"
@@ -86,20 +87,23 @@ TEST_F(ModeTest, WhoComesBackSeesWhoHasAPriceOnHisHeadAndWhoBurnsNoMore) {
     for (auto [entity, avatar] : Frame().All<sim::Avatar>())
         if (entity != self) foe = entity;
     auto& effects = *EntityViewUpdaterPool::ViewOf(foe)->Owner().Get<EffectController>();
-    const sim::EffectInst burning{5006, 0, 1, {}, {}}, crown{5016, 0, 0, {}, {}};
+    const sim::EffectInst burning{5006, 0, 1, {}, {}}, crown{5016, 0, 0, {}, {}}, ice{5013, 0, 0, {}, {}};
     effects.AddEffectAsync(foe, burning, 1, {});
     Play(5);
     ASSERT_TRUE(effects.GetEffectObj(burning));
     Frame().Get<sim::KdaRecord>(foe).CurrData.IsBountyTarget = true;
+    sim::BuffMainSystem::AddBuff(Frame(), self, foe, 211, 30);
     lockstep::SimGame& game = *lockstep::SessionRunner::Default()->Game();
     const std::vector<std::byte> now = game.TakeSnapshot(0);
     game.LoadSnapshot(now);
     Play(5);
     EXPECT_FALSE(effects.GetEffectObj(burning));
     EXPECT_TRUE(effects.GetEffectObj(crown));
+    EXPECT_TRUE(effects.GetEffectObj(ice)) << "he is still frozen";
     Frame().Get<sim::KdaRecord>(foe).CurrData.IsBountyTarget = false;
-    Play(5);
+    Play(40);
     EXPECT_FALSE(effects.GetEffectObj(crown));
+    EXPECT_FALSE(effects.GetEffectObj(ice));
 }
 
 TEST_F(ModeTest, OneHeadHasOneCrownHoweverHighItsPrice) {
