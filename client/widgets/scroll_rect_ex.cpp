@@ -218,8 +218,8 @@ void ScrollRectEx::InternalUpdateData(bool recalculate, const std::function<void
         m_shown = {};
         for (ScrollItem& each : managedItems) each = {};
         if (managedItems.size() < size_t(count)) managedItems.resize(size_t(count));
-        m_cleanCount = 0;
-        m_cursor = m_refSize = vec2(0);
+        ForgetLayout();
+        m_refSize = vec2(0);
         m_dataCount = count;
         m_SnapRectDirty = true;
         if (count == 0) SetContentSize(vec2(0));
@@ -251,8 +251,6 @@ void ScrollRectEx::OnLateFrame() {
     }
     if (!m_initialized) return;
     if (Viewport().Rect->Size != m_viewSize && MeasureView()) { // another shape of screen
-        m_cleanCount = 0;
-        m_cursor = vec2(0);
         UpdateCriticalItems(false);
         for (int32_t i = m_shown.First; i <= m_shown.Last; ++i) SetPosForItemAtIndex(i);
     }

@@ -178,6 +178,7 @@ class ScrollRectEx : public engine::ScrollView {
     float ViewBegin() const; // what is in sight begins there
     float MostOffset() const;
     bool MeasureView(); // true: it has another size
+    void ForgetLayout();
     vec2 GetItemSize(int32_t index);
     void EnsureItemRect(int32_t index);
     void EnsureAhead(); // so much that a quick finger doesn't meet the end of what is laid out

@@ -8,7 +8,14 @@ namespace client {
 
 bool ScrollRectEx::MeasureView() {
     const vec2 size = engine::SizeOf(Viewport());
-    return std::exchange(m_viewSize, size) != size;
+    if (std::exchange(m_viewSize, size) == size) return false;
+    ForgetLayout();
+    return true;
+}
+void ScrollRectEx::ForgetLayout() {
+    m_cleanCount = 0;
+    m_cursor = vec2(0);
+    m_AutoScroll = false; // it goes on over what is laid out now
 }
 
 vec2 ScrollRectEx::GetItemSize(int32_t index) {

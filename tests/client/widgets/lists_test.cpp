@@ -84,6 +84,9 @@ TEST_F(ListsTest, GridsFillRowsAndEveryIndexMayHaveItsSize) {
     grid.UpdateData(true, true);
     const std::pair<int, vec2> places[] = {{0, {0, -50}}, {1, {0, -150}}, {3, {200, -150}}, {4, {0, -250}}};
     for (const auto& [index, place] : places) EXPECT_EQ(grid.ItemAt(index)->Rect->Position, place) << index;
+    grid.Owner().Rect->SizeDelta.x = 200; // and its data come at once
+    grid.UpdateData(false, true);
+    EXPECT_EQ(grid.ItemAt(3)->Rect->Position, vec2(0, -250)) << "two fit beside each other";
 }
 
 TEST_F(ListsTest, ReversedOnesBeginAtTheirEnd) {
@@ -100,6 +103,9 @@ TEST_F(ListsTest, ScrollInTheirTimeUnlessAFingerStopsThem) {
     list.ScrollTo(20, 2);
     Wait(0.25f);
     EXPECT_NEAR(list.Offset(), 1000, 120);
+    Count = 90;
+    list.UpdateData(false, true);
+    EXPECT_GE(Live(list), 5) << "others come meanwhile";
     Wait(0.3f);
     EXPECT_EQ(list.Offset(), 2000);
     list.ScrollTo(0, 2);
