@@ -29,6 +29,7 @@ void Joystick::UpdateAxis() {
 }
 
 void Joystick::Press(int pointer, vec2 at) {
+    if (goesOn && m_isDown && maxDistance < moveThreshold) LetGo(); // one that only lies there gives way
     if (m_isDown || !Accept(pointer)) return;
     shieldDrag = false;
     maxDistance = 0;

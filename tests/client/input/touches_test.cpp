@@ -569,6 +569,12 @@ TEST_F(Touches, AThumbThatCameBeforeTheStickSteersIt) {
     EXPECT_LT(LocalInput::GetMoveAxis(slot).x, -0.9f);
     Replay({{0, Up, 1, "Move"}});
     ExpectAtRest("the thumb is lifted");
+    Replay({{1, Down, 1, "Move", {-60, 0}}, {9, Down, 2, "Move"}, {1, Drag, 2, "Move", {60, 0}}});
+    EXPECT_GT(LocalInput::GetMoveAxis(slot).x, 0.9f) << "a hand at the edge holds nothing";
+    Replay({{0, Drag, 1, "Move", {-90, 0}}, {0, Up, 1, "Move"}});
+    EXPECT_GT(LocalInput::GetMoveAxis(slot).x, 0.9f) << "nor does it end anything";
+    Replay({{0, Up, 2, "Move"}});
+    ExpectAtRest("the second thumb is lifted");
 }
 
 // Before the fight a key that is held moves him for the last three seconds: until then a map lies over the battle.
