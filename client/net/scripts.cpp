@@ -65,6 +65,10 @@ SCRIPT_NAMESPACE(MatchUtils)
 static ScriptValue GetPlayerCustomData(LobbyTeamUtils& team, int32_t userId) {
     return AsTable(team.GetPlayerCustomData(userId));
 }
+static ScriptValue CustomData(LobbyTeamUtils& team) { return AsTable(team.CustomData()); }
+static std::string SetRoomCustomData(LobbyTeamUtils& team, const std::string& changes, bool isSync) {
+    return team.SetRoomCustomData(changes, isSync);
+}
 // Empty: its host has written none, or nothing that can be read.
 static std::string QueueOf(LobbyTeamUtils&, const std::string& roomData) {
     return TeamSharedData::Read<SharedMode>(roomData).matchQueueKey;
@@ -78,22 +82,31 @@ static void GetChatHistory(LobbyService& service, std::function<void(std::vector
         callback(result && result->Data ? *result->Data : std::vector<ChatMessage>());
     });
 }
-static void FilterRecruitList(LobbyService& service, const RecruitFilterRequest& filter,
-                              std::function<void(std::vector<LobbyRoom>)> callback) {
-    service.FilterRecruitListAsync(filter, [callback = std::move(callback)](const auto& result) {
-        callback(result && result->Data ? *result->Data : std::vector<LobbyRoom>());
-    });
-}
-static void GetFriendStates(LobbyService& service, std::vector<int32_t> userIds,
-                            std::function<void(std::vector<FriendStateUpdate>)> callback) {
-    service.GetFriendStatesAsync(std::move(userIds), [callback = std::move(callback)](const auto& result) {
-        callback(result && result->Data ? *result->Data : std::vector<FriendStateUpdate>());
-    });
-}
+// Scripts get the data; an empty list or record when there is none.
+template <auto Call>
+struct DataOf;
+template <class T, class Asked,
+          common::Task<LobbyService::Result<T>> (LobbyService::*Call)(Asked, LobbyService::Callback<T>)>
+struct DataOf<Call> {
+    static void Give(LobbyService& service, Asked asked, std::function<void(T)> callback) {
+        (service.*Call)(std::move(asked), [callback = std::move(callback)](const auto& result) {
+            callback(result && result->Data ? *result->Data : T());
+        });
+    }
+};
+#define ANSWER(name) Function(#name, &DataOf<&LobbyService::name>::Give)
 SCRIPT_TYPE(LobbyService)
-    .Function("GetFriendStatesAsync", &GetFriendStates)
     .Function("GetChatHistoryAsync", &GetChatHistory)
-    .Function("FilterRecruitListAsync", &FilterRecruitList);
+    .ANSWER(GetRecruitDataAsync)
+    .ANSWER(FilterRecruitListAsync)
+    .ANSWER(RefreshRecruitListAsync)
+    .ANSWER(GetChatUsersAsync)
+    .ANSWER(GetChatUserAsync)
+    .ANSWER(GetFriendStatesAsync)
+    .ANSWER(GetFriendStateAsync)
+    .ANSWER(GetUserStatesAsync)
+    .ANSWER(GetUserStateAsync);
+#undef ANSWER
 static LobbyService* LobbyServiceOf(LobbyTeamUtils& team) { return &team.LobbyService; }
 SCRIPT_ENUM(ChatContentType);
 SCRIPT_ENUM(ChatMsgChannel);
@@ -101,9 +114,13 @@ SCRIPT_NAMESPACE(ChatContent).Functions(SCRIPT_MEMBERS(ChatContent, Create));
 SCRIPT_TYPE(LobbyTeamUtils)
     .Properties(SCRIPT_MEMBERS(LobbyTeamUtils, isConnect, IsConnecting, IsInRoom, IsMoving, RoomData, OnConnectCallback,
                                OnCreateRoomCallback, OnJoinRoomCallback, OnLeaveRoomCallback, OnUpdateRoomCallback,
-                               OnUpdatePlayerCallback, OnKickOutCallback, OnChatCallback))
-    .Functions(SCRIPT_MEMBERS(LobbyTeamUtils, Connect, Disconnect, QuickCreateRoom, JoinRoom, LeaveRoom, KickPlayer,
-                              UpdatePlayer, QuickUpdateRoomMode, UpdateRoomRecruitInfo, IsHostByUserId))
+                               OnUpdatePlayerCallback, OnKickOutCallback, OnChatCallback, IsReward, PlayerCustomData,
+                               IsMatching2))
+    .Functions(SCRIPT_MEMBERS(LobbyTeamUtils, Connect, Disconnect, QuickCreateRoom, CreateRoom, JoinRoom, LeaveRoom,
+                              KickPlayer, UpdatePlayer, UpdateRoom, QuickUpdateRoomMode, UpdateRoomRecruitInfo,
+                              GetRoomCustomDataByKey, GetPlayerById, IsHostByUserId))
+    .Property("CustomData", &CustomData)
+    .Function("SetRoomCustomData", &SetRoomCustomData)
     .Property("LobbyService", &LobbyServiceOf)
     .Function("GetPlayerCustomData", &GetPlayerCustomData)
     .Function("QueueOf", &QueueOf)
