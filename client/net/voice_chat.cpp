@@ -16,6 +16,7 @@
 #include "common/lasting.h"
 #include "common/log.h"
 #include "engine/app/device.h"
+#include "engine/app/settings.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/object.h"
 #include "engine/scene/scene.h"
@@ -244,8 +245,8 @@ static common::Task<> Switch(std::string teamName) {
     common::Task<bool> change = VoiceChatControl::Instance().SwitchRoom(teamName);
     bool ok = co_await change;
     if (!ok || !InRoom()) co_return;
-    Settings.OpenEar = Settings.OnJoinOpenEar;
-    Settings.OpenMic = Settings.OnJoinOpenMic;
+    engine::Settings::SetInt("OpenEar", Settings.OpenEar = Settings.OnJoinOpenEar); // the buttons show it, too
+    engine::Settings::SetInt("OpenMic", Settings.OpenMic = Settings.OnJoinOpenMic);
     MuteMic();
     MuteEar();
     SetMicValue(Settings.MicVolume);

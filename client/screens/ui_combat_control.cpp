@@ -137,6 +137,9 @@ void UICombatControl::OnUpdateResult(bool isEnd) {
     } catch (const std::exception& error) { // the next one is sent again; the record goes its own way
         SimLog::Warn("{0}", error.what());
     }
+    // In bounty and fruit fights everybody has a place from the beginning; it is final when they end.
+    const sim::GameModel model = sim::BirthConfig::GameModel1;
+    if (!isEnd && (model == sim::GameModel::Reward || model == sim::GameModel::Versus)) return;
     if (BattleResultData::TeamRank == 0 || std::exchange(m_isSendLogData, true)) return;
     Constants::PostLogData(BattleResultData::LogData);
 }
