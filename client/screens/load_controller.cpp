@@ -9,6 +9,7 @@
 #include "client/net/match_utils.h"
 #include "client/screens/ui_match_view.h"
 #include "client/screens/ui_rule_view.h"
+#include "client/tables/challenge_asset_config.h"
 #include "client/widgets/duv_node.h"
 #include "client/widgets/duv_text.h"
 #include "common/lasting.h"
@@ -85,7 +86,8 @@ void LoadController::Close() {
 // Which of the map's modes an offline battle is, it doesn't tell: it is called as in the list of challenges.
 static const char* OfflineTitle(const GameModeData& mode) {
     if (BattleTrainData::IsTrain) return "Lobby_Training";
-    return mode.IsNull() ? "Challenge_Yard" : "Mode_Robots";
+    const bool isChallenge = mode.IsNull() && !ChallengeAssetConfig::Players(BattleMatchData::MapName).empty();
+    return isChallenge ? "Challenge_Yard" : "Mode_Robots";
 }
 void LoadController::ShowTitle() {
     GameModeData mode = EnteredMode();

@@ -17,6 +17,7 @@
 #include "client/tables/avatar_asset_config.h"
 #include "client/tables/base_config.h"
 #include "client/tables/game_mode_asset_config.h"
+#include "client/tables/multilingual_asset_config.h"
 #include "common/errors.h"
 #include "common/lasting.h"
 #include "engine/app/application.h"
@@ -40,7 +41,7 @@ OfflineBattleScene::OfflineBattleScene(const OfflineBattleOptions& options) {
     HandheldManager::Instance(); // they listen from now on
     DuvSceneManager::Instance(); // else the camera would stay with a battle that is over
     if (GameData::UserId() == 0) GameData::SetUserId(1001);
-    if (GameData::UserName().empty()) GameData::SetUserName("You");
+    if (GameData::UserName().empty()) GameData::SetUserName(MultilingualAssetConfig::GetContentByKey("Me_Title"));
     engine::Random::SetSeed(uint32_t(options.Seed));
 
     const auto& modes = GameModeAssetConfig::Instance().modes;

@@ -30,6 +30,7 @@ void MoveTo(MatchServerData& node, const std::string& url) {
     node.lobbyUrl = url;
     node.queryIp = engine::UdpSocket::AddressOf(url.substr(host, colon - host)); // its answers come from there
     node.queryPort = port + 1;
+    if (!node.queryIp.starts_with("127.")) node.nameKey = url.substr(host, colon - host);
 }
 
 struct Nodes {

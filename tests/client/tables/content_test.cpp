@@ -62,6 +62,7 @@
 #include "engine/reflect/register.h"
 #include "engine/reflect/vectors.h"
 #include "engine/render/material.h"
+#include "engine/render/renderer.h"
 #include "engine/scene/scene.h"
 #include "engine/scene/template.h"
 #include "engine/ui/sprite.h"
@@ -270,11 +271,18 @@ TEST_F(GameContent, ShowsAllThatTheSimulationHas) {
     };
     auto& modes = GameModeAssetConfig::Instance().modes;
     std::set<std::string> marks; // of the fallen
+    const auto models = common::JsonDocument::Load(common::ContentFolder() + "/Models/Models.json");
     for (const auto& hero : table((sim::AvatarConfig*)nullptr, "AvatarConfig").Avatars) {
         SCOPED_TRACE("hero " + std::to_string(hero.Id));
         Try([&] { AvatarAssetConfig::Instance().GetAvatarSprite(hero.Id, 6); });
         Try([&] { EXPECT_GT(AvatarAssetConfig::GetDamageableData(hero.Id).Health, 0); });
         Try([&] { EXPECT_EQ(SkinAssetConfig::GetSkinData(hero.Id * 100 + 1).heroId, hero.Id); });
+        Try([&] {
+            const auto& shown =
+                engine::Load<engine::Object>(SkinAssetConfig::GetSkinData(hero.Id * 100 + 1).modelReference);
+            const std::string armed = shown.GetBelow<engine::CharacterModel>(engine::Which::All)->model + ", armed";
+            EXPECT_TRUE(models.Root().Find(armed)) << "Models/Models.json: there is no " << armed;
+        });
         Try([&] { EXPECT_EQ(AvatarLevelAssetConfig::GetMaxLevel(hero.Id), 6); });
         Try([&] { EXPECT_GT(AvatarLevelAssetConfig::GetBattleMaxValueData(hero.Id).Health, 0); });
         Try([&] {
