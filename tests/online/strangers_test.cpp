@@ -362,7 +362,8 @@ TEST(StrangersWhoWait, LeaveAConnectionToOthers) {
 TEST(StrangersAtOneAddress, HoldUpOnlyThemselves) {
     tools::GameServer server({.IsBehindProxy = true, .IsFreeHere = false});
     server.Start();
-    server.Admin(R"({"On": "/analytics", "Do": "delay", "Ms": 500, "Times": 0})");
+    server.Admin(R"([{"On": "/analytics", "Do": "delay", "Ms": 500, "Times": 0},
+                     {"On": "/auth/password", "Do": "delay", "Ms": 500, "Times": 0}])");
     auto ask = [&](const char* from, const std::string& what) {
         const int caller = Dial(server.Port());
         const std::string text =
@@ -371,12 +372,15 @@ TEST(StrangersAtOneAddress, HoldUpOnlyThemselves) {
         return caller;
     };
     std::vector<int> callers;
-    for (int i = 0; i < 500; ++i) callers.push_back(ask("2.2.2.2", "POST /analytics"));
-    const int last = callers.back();
-    callers.push_back(ask("1.1.1.1", "POST /auth/anonymous"));
-    pollfd answers[] = {{callers.back(), POLLIN, 0}, {last, POLLIN, 0}};
-    EXPECT_GE(poll(answers, 2, 20'000), 1);
-    EXPECT_TRUE(answers[0].revents && !answers[1].revents) << "he hasn't waited for them";
+    auto comesFirst = [&](const char* from, const char* longOnes) { // who is new
+        for (int i = 0; i < 500; ++i) callers.push_back(ask("2.2.2.2", longOnes));
+        const int last = callers.back();
+        callers.push_back(ask(from, "POST /auth/anonymous"));
+        pollfd answers[] = {{callers.back(), POLLIN, 0}, {last, POLLIN, 0}};
+        return poll(answers, 2, 20'000) >= 1 && answers[0].revents && !answers[1].revents;
+    };
+    EXPECT_TRUE(comesFirst("2.2.2.2", "POST /auth/password")) << "passwords have a line of their own";
+    EXPECT_TRUE(comesFirst("1.1.1.1", "POST /analytics"));
     for (int caller : callers) close(caller);
 }
 

@@ -76,14 +76,16 @@ void HttpService::On(const std::string& method, const std::string& pattern, Acce
 std::optional<HttpService::Answer> HttpService::AnswerAtOnce(HttpRequest& request) {
     if (auto answer = TellWaiting(request)) return answer;
     const std::string key = HashOf(SecretOf(request));
-    // Each guest with a line of his own for passwords would take all threads.
-    if (IsKnown(key) && request.Path != "/auth/password") request.Whose = key;
+    const bool isPassword = request.Path == "/auth/password";
+    if (IsKnown(key) && !isPassword) request.Whose = key;
     const int64_t now = ServerClock::Steady();
-    if (m_services.Options.IsFree(request.Address) ||
-        (AllowanceOf(request).Take(request.Whose, 1, now) &&
-         (request.Path != "/auth/password" || m_passwords.Take(request.Address, 1, now))))
-        return {};
-    return Fail(429, TooFast, 429);
+    if (!m_services.Options.IsFree(request.Address) && (!AllowanceOf(request).Take(request.Whose, 1, now) ||
+                                                        (isPassword && !m_passwords.Take(request.Address, 1, now))))
+        return Fail(429, TooFast, 429);
+    // An address has one line for them: with one for each guest they would take all threads, and in that of its
+    // strangers nobody new would get in, and no update.
+    if (isPassword) request.Whose += " password";
+    return {};
 }
 Allowances& HttpService::AllowanceOf(const HttpRequest& request) {
     return request.Whose == request.Address ? m_ofStrangers : m_ofPlayers;
