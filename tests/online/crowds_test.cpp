@@ -259,6 +259,20 @@ TEST_F(Crowds, BattlesThatNeedTooMuchMemoryEnd) {
     EXPECT_EQ(All.Matches->RoomOf(ann), nullptr);
 }
 
+TEST_F(Crowds, BattlesThatNobodyEntersLeaveNothing) {
+    All.Options.RoomKeep = 0;
+    std::vector<int32_t> users;
+    for (int i = 0; i < 1000; ++i) users.push_back(Guest().Who->Data.UserId);
+    const size_t before = mallinfo2().uordblks;
+    for (const int32_t user : users) All.Matches->Open(All.Tables.Modes.front(), {{user, 0, {}}});
+    const size_t full = mallinfo2().uordblks;
+    for (int i = 0; i < 3; ++i) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        All.Matches->Advance();
+    }
+    EXPECT_LT(mallinfo2().uordblks, before + (full - before) / 10);
+}
+
 // Battles whose ticks fill the memory.
 class FullMemory : public Crowds {
   protected:

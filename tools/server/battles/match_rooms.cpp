@@ -13,7 +13,7 @@ using namespace client;
 namespace {
 
 constexpr int MaxErrors = 100; // end a room
-constexpr int OldTicks = 4000; // that all rooms may put together in a turn: a few ms
+constexpr int OldTicks = 4000; // that all rooms may put together in a turn, or free: a few ms
 
 } // namespace
 
@@ -82,7 +82,12 @@ void MatchRooms::Advance() {
             ++i;
         }
     }
-    std::erase_if(m_ended, [](const auto& room) { return room->Errors >= MaxErrors || !room->IsLookedInto(); });
+    int ticks = 0; // that go in this turn: many thousands would hold up all battles
+    std::erase_if(m_ended, [&ticks](const auto& room) {
+        if (ticks > OldTicks || (room->Errors < MaxErrors && room->IsLookedInto())) return false;
+        ticks += int(room->Relay().History().size());
+        return true;
+    });
 }
 
 // Some hundred battles of people who play need a quarter of that. Altered games could fill it with what they say: the
