@@ -27,7 +27,9 @@ void Accounts::RemoveName(const Account& account) {
 Account& Accounts::Create(std::string name) {
     auto account = std::make_unique<Account>();
     Profile& data = account->Data;
-    data.UserId = ++m_lastUser;
+    do ++m_lastUser;
+    while (IsTaken(GuestName(m_lastUser), 0)); // somebody calls himself so
+    data.UserId = m_lastUser;
     data.UserName = name.empty() ? GuestName(data.UserId) : std::move(name);
     data.AvatarId = m_tables.Avatars.front().Id;
     data.SkinId = data.AvatarId * 100 + 1;
