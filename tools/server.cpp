@@ -13,7 +13,8 @@
 namespace {
 
 constexpr const char* Help = R"(server [OPTION...]
-  --address ADDRESS    whom it answers: 127.0.0.1 only this machine, 0.0.0.0 everybody (127.0.0.1)
+  --address ADDRESS    whom it answers: 127.0.0.1 only this machine, 0.0.0.0 everybody (127.0.0.1); a machine with two
+                       addresses in one network wants the one that players are told
   --behind-proxy       HTTP comes from this machine alone, through a program that speaks TLS with the players and adds
                        to X-Forwarded-For where they are; without it their passwords can be read on the way
   --port N             of HTTP; the next three are for UDP: echo, team rooms, match rooms (8100; 0: any free ones)

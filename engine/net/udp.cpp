@@ -126,7 +126,7 @@ bool FindAddress(const std::string& name, in_addr* out) {
     addrinfo wanted{}, *found = nullptr;
     wanted.ai_family = AF_INET;
     wanted.ai_socktype = SOCK_DGRAM;
-    if (getaddrinfo(name.c_str(), nullptr, &wanted, &found) != 0) return false;
+    if (getaddrinfo(name.c_str(), nullptr, &wanted, &found) != 0) return errno = EADDRNOTAVAIL, false;
     *out = reinterpret_cast<sockaddr_in*>(found->ai_addr)->sin_addr;
     freeaddrinfo(found);
     return true;
@@ -831,7 +831,8 @@ UdpSocket::UdpSocket(const std::string& address, int port)
     if (!FindAddress(address, &own.sin_addr) || bind(m_socket, reinterpret_cast<sockaddr*>(&own), size) != 0 ||
         getsockname(m_socket, reinterpret_cast<sockaddr*>(&own), &size) != 0) {
         close(m_socket);
-        throw common::InvalidOperationError("The UDP port " + std::to_string(port) + " is taken.");
+        throw common::InvalidOperationError("The UDP port " + std::to_string(port) + " of " + address +
+                                            " can't be opened: " + std::strerror(errno));
     }
     m_port = ntohs(own.sin_port);
     const int on = 1;

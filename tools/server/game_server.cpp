@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <atomic>
+#include <cerrno>
+#include <cstring>
 #include <thread>
 
 #include "common/errors.h"
@@ -64,7 +66,9 @@ struct GameServer::Parts {
     // The UDP ports follow the one of HTTP, so that one number leads to all.
     void Open(int port) {
         auto http = std::make_unique<HttpService>(Shared, Switches);
-        if (!http->Bind(port)) throw common::InvalidOperationError("The port " + std::to_string(port) + " is taken.");
+        if (!http->Bind(port))
+            throw common::InvalidOperationError("The port " + std::to_string(port) + " of " + Shared.Options.Address +
+                                                " can't be opened: " + std::strerror(errno));
         int first = http->Port();
         auto echo = std::make_unique<tools::Echo>(Shared, first + 1);
         auto teams = std::make_shared<TeamRooms>(Shared, first + 2);

@@ -47,7 +47,7 @@ class HttpService {
   public:
     HttpService(Services& services, Admin& admin);
     ~HttpService();
-    bool Bind(int port); // 0: any; false: it is taken
+    bool Bind(int port); // 0: any; false: errno tells why not
     int Port() const { return m_port; }
     void Start();
     void OnKept(int64_t change) { m_door.OnKept(change); } // from any thread: it is on the disk

@@ -183,7 +183,8 @@ bool HttpDoor::Bind(const std::string& address, int port, bool isBehindProxy) {
     m_mostAtOnce = std::min(files.rlim_cur / 8, WaitingAtOnce);
     addrinfo wanted{}, *found = nullptr;
     wanted.ai_family = AF_INET, wanted.ai_socktype = SOCK_STREAM, wanted.ai_flags = AI_PASSIVE;
-    if (getaddrinfo(address.c_str(), std::to_string(port).c_str(), &wanted, &found) != 0) return false;
+    if (getaddrinfo(address.c_str(), std::to_string(port).c_str(), &wanted, &found) != 0)
+        return errno = EADDRNOTAVAIL, false;
     const int yes = 1, unsent = 128 << 10; // bytes that the system keeps for a caller; otherwise it may be megabytes
     setsockopt(m_socket, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes);
     setsockopt(m_socket, SOL_SOCKET, SO_SNDBUF, &unsent, sizeof unsent);

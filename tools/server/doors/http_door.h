@@ -51,7 +51,8 @@ class HttpDoor {
     using Sent = std::function<void(const HttpRequest&, size_t bytes)>;   // on the same thread as Quick
     HttpDoor(size_t threads, Quick quick, Handler handler, Sent sent);
     ~HttpDoor();
-    // 0: any port; false: it is taken. Behind a proxy all come from this machine, and it tells whose a request is.
+    // 0: any port; false: errno tells why not. Behind a proxy all come from this machine, and it tells whose a request
+    // is.
     bool Bind(const std::string& address, int port, bool isBehindProxy = false);
     int Port() const;
     void AllowLong(const std::string& path, size_t most); // bytes of a body; before Start
