@@ -151,6 +151,7 @@ common::Task<> TestBestNodeAsync(int32_t totalCount) {
     co_await rounds;
     for (MatchServerData& node : ActiveNodes)
         if (g_heard[node.id] < begun) node.rtt = Silent;
+    std::ranges::stable_sort(ActiveNodes, {}, &MatchServerData::rtt);
     for (int32_t waited = 0; ActiveNodes.empty() && waited < totalCount * 1000; waited += 100) {
         common::Task<> longer = common::Delay(100);
         co_await longer;
