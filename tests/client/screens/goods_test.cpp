@@ -269,6 +269,15 @@ TEST_F(GoodsTest, TheSeasonIsAWayOfPrizes) {
     Tap("Back");
     ASSERT_TRUE(Until([&] { return Node("Season")->FindBelow("Count")->Get<engine::Text>()->text == "Level 3"; }))
         << Log;
+
+    Give("2,9000");
+    HttpManager::Instance().PostRequest("season/level", R"({"level": 30})", true);
+    Wait(500);
+    Return();
+    Draw("53c-season-done-lobby");
+    Tap("Season"); // its prizes can still be looked at
+    ASSERT_TRUE(Until([&] { return Reads("SEASON 1, LEVEL 30"); })) << Log;
+    Draw("53d-season-done", 1000);
 }
 
 TEST_F(GoodsTest, AProfileIsWhatOneHasDoneAndWears) {
