@@ -298,9 +298,8 @@ TEST(Settlement, FillsChestsAndTasks) {
     EXPECT_EQ(account.Data.Result.ChestExp, 2);
     EXPECT_EQ(second.MissionChangeData[1].ChangeValue, 1) << "a task of 3 with 2 done";
     EXPECT_EQ(account.Data.Gold, first.Gold + second.Gold);
-    account.Data.Chests.assign(4, 7);
-    EXPECT_TRUE(Settle(services, {&mode, results}, account).GainedCrateIds.empty());
-    EXPECT_TRUE(account.Data.Result.ChestIsFull);
+    account.Data.Chests.assign(50, 7);
+    EXPECT_FALSE(Settle(services, {&mode, results}, account).GainedCrateIds.empty()) << "he needn't open them at once";
 }
 
 // With the game's own tables.
@@ -642,6 +641,7 @@ TEST_F(Prizes, ChestsInChestsComeToAnEnd) { // also for someone who has all the 
     }
     EXPECT_GT(found, 0);
     EXPECT_LT(found, 200);
+    EXPECT_EQ(OpenChest(All, Me, 602203).size(), 5u) << "as many things as the store has promised";
 }
 
 TEST_F(Prizes, AWonSkinGoesToTheBattle) {

@@ -127,7 +127,6 @@ void HttpService::AddPrizes() {
         auto chest = std::ranges::find(profile.Chests, id);
         if (chest == profile.Chests.end()) return Fail(404, "You don't have this chest.");
         profile.Chests.erase(chest);
-        profile.Result.ChestIsFull = false;
         auto items = OpenChest(m_services, profile, id);
         return Ok(ChestAnswer{std::move(items), profile});
     });

@@ -23,14 +23,12 @@ struct TaskProgress {
 struct BattleNumbers { // what the result screen starts from
     int32_t ChestExp = 0;
     int32_t ChestTopExp = 4;
-    bool ChestIsFull = false;
     std::vector<TaskProgress> TaskList;
     int32_t MasteryScore = 0;
     int32_t MasteryMaxScore = 0;
     int32_t Stamina = 0;
     int32_t SeasonLevel = 1;
-    RECORD(BattleNumbers, 0, ChestExp, ChestTopExp, ChestIsFull, TaskList, MasteryScore, MasteryMaxScore, Stamina,
-           SeasonLevel)
+    RECORD(BattleNumbers, 0, ChestExp, ChestTopExp, TaskList, MasteryScore, MasteryMaxScore, Stamina, SeasonLevel)
 };
 struct OwnedItem {
     int32_t ItemId = 0, Count = 0;
@@ -93,7 +91,7 @@ struct Profile {
            WeaponSkins, BoxSkinId, KillEffectId, Heroes, Achievements, Bought, Gift, Season, SeasonExp, SeasonStars,
            HasFeedback, Result)
     static std::string JsonName(std::string_view field) { return common::LowerFirst(field); }
-    static constexpr size_t MaxChests = 4, MaxMet = 8;
+    static constexpr size_t MaxMet = 8;
 
     // What others see: the chosen portrait, or the hero's, whose item is called so.
     int32_t PictureItemId() const { return AvatarItemId != 0 ? AvatarItemId : AvatarId * 100; }

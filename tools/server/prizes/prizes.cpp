@@ -184,11 +184,13 @@ std::vector<OwnedItem> OpenChest(Services& services, Profile& profile, int32_t c
         const bool isMoney = i < std::size(money);
         if (isMoney && size_t(money[i]) >= tables.MoneyList.size()) continue;
         const int32_t item = isMoney ? tables.MoneyList[size_t(money[i])] : DrawNews(services, profile);
-        if (item != 0) items.push_back({item, isMoney ? counts[i] : 1});
+        if (item != 0)
+            items.push_back({item, isMoney ? counts[i] : 1});
+        else if (tables.MoneyList.size() > 1)
+            items.push_back({tables.MoneyList[1], 10}); // who has everything finds more diamonds
     }
     constexpr size_t Cards = 5;
-    if (items.size() < Cards && !tables.Chests.empty() && profile.Chests.size() < Profile::MaxChests &&
-        services.Draw(1, 8) == 1)
+    if (items.size() < Cards && !tables.Chests.empty() && services.Draw(1, 8) == 1)
         items.push_back({tables.Chests[size_t(services.Draw(0, int32_t(tables.Chests.size()) - 1))].ItemId, 1});
     for (const OwnedItem& item : items) Give(tables, profile, item.ItemId, item.Count);
     return items;

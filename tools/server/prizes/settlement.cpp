@@ -20,14 +20,12 @@ static int32_t CoinsOf(int32_t score, int32_t stars, int32_t seconds) {
     return score + Star * stars + std::min(seconds / 2, MostForTime);
 }
 
-// A full one is the player's, unless he has no room for it: then it waits.
+// A full one is the player's, however many he has.
 static void FillChest(const ServerTables& tables, Profile& profile, int32_t stars) {
     BattleNumbers& numbers = profile.Result;
     numbers.ChestExp += stars;
     if (numbers.ChestExp < numbers.ChestTopExp) return;
-    numbers.ChestIsFull = profile.Chests.size() >= Profile::MaxChests;
-    numbers.ChestExp = numbers.ChestIsFull ? numbers.ChestTopExp : numbers.ChestExp - numbers.ChestTopExp;
-    if (numbers.ChestIsFull) return;
+    numbers.ChestExp -= numbers.ChestTopExp;
     profile.Chests.push_back(tables.BattleChestId);
     profile.Won.push_back({"Chest", 0, tables.BattleChestId, 1});
 }
