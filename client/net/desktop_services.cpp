@@ -8,7 +8,6 @@
 #include <fstream>
 #include <random>
 
-#include "client/framework/game_data.h"
 #include "client/framework/game_setting.h"
 #include "client/net/net_host.h"
 #include "client/net/platform_services.h"
@@ -123,11 +122,10 @@ class DesktopAuth : public AuthService {
         engine::Settings::SetText(key, secret);
         return secret;
     }
-    // The next sign-in waits for the answer: overtaken, this would end that one's tokens. So it would those of a newer
-    // game on the same computer.
+    // The next sign-in waits for the answer: overtaken, this would end that one's tokens.
     static Task<> TellSignOut(bool stays) {
         const std::string kept = engine::Credentials::Get(SessionKey());
-        if (kept.empty() || GameData::IsElsewhere) co_return;
+        if (kept.empty()) co_return;
         JsonWriter body(true);
         body.Object().Name("sessionToken").Value(kept).Name("stays").Value(stays);
         engine::WebCall call = Post("/auth/sign-out", body.End().Text());

@@ -38,6 +38,7 @@ void LobbyTeamUtils::OnStart() {
     on("Lobby_Disconnected", [](Self& self, const Args&) { self.OnDisconnected(); });
     on("Lobby_ConnectedError", [](Self& self, const Args&) { self.OnConnectedError(); });
     on("Lobby_KickOut", [](Self& self, const Args& a) { self.OnKickOut(a.at(0).As<Lobby::KickOutReason>()); });
+    on("OnKick", [](Self& self, const Args&) { self.OnKickOut(Lobby::KickOutReason::Duplicated); });
     on("Lobby_RoomUpdated",
        [](Self& self, const Args& a) { self.OnRoomUpdated(*a.at(0).As<std::shared_ptr<LobbyRoomPacket>>()); });
     on("OnMatchStep", [](Self& self, const Args&) { self.TellWhereHeIs(); });
@@ -291,7 +292,8 @@ void LobbyTeamUtils::OnOp(const char* log, const char* failure, Code code, const
 void LobbyTeamUtils::OnKickOut(Lobby::KickOutReason reason) {
     LoggerManager::UInfo("OnKickOut: " + ToText(reason));
     if (reason == Lobby::KickOutReason::Duplicated) {
-        GameData::IsElsewhere = true;
+        if (std::exchange(GameData::IsElsewhere, true)) return; // he has read it
+        MatchManager::Instance().ForgetMatch();                 // in that battle nobody would steer his hero
         return Host().TellScripts("Account_Login_Elsewhere", {});
     }
     if (LoggerManager::IsOpenUInfo)

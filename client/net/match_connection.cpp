@@ -141,11 +141,6 @@ void OnSyncSettle() {
     g_connection.HasSettle = true;
     if (g_connection.HasLeft) Disconnect();
 }
-void OnKick() {
-    GameData::IsElsewhere = true;
-    Disconnect();
-    Host().AskToLogInAgain("The account has been logged in elsewhere, please log in again.");
-}
 
 } // namespace
 
@@ -156,7 +151,7 @@ void ListenToConnection() {
     GameEvent::RegEvent("OnMatchLeft", &owner,
                         [](const Args& args) { OnMatchLeft(args.at(0).As<client::Match::LeaveRoomRetCode>()); });
     GameEvent::RegEvent("OnSyncSettle", &owner, [](const Args&) { OnSyncSettle(); });
-    GameEvent::RegEvent("OnKick", &owner, [](const Args&) { OnKick(); });
+    GameEvent::RegEvent("OnKick", &owner, [](const Args&) { Disconnect(); });
     GameEvent::RegEvent("ClientDisconnected", &owner, [](const Args&) { Disconnect(); });
 }
 

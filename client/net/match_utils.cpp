@@ -82,7 +82,7 @@ common::Task<> Match(MatchService::StartCallback callback) {
     MatchData.IsBot = Host().WantsBots();
     MatchData.Version = BaseConfig::Version();
     MatchManager& manager = MatchManager::Instance();
-    if (manager.IsInMatch()) co_return;
+    if (manager.IsInMatch() || GameData::IsElsewhere) co_return;
     std::string problem;
     try {
         common::Task<> start = manager.StartMatchAsync(MatchData, callback);

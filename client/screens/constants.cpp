@@ -64,7 +64,7 @@ void InitLobby() {
     BattleLogData::UpdateStartJoinMatchLogTime(true);
 }
 
-void Logout() {
+void ToLogin() {
     UISet::Hide();
     engine::Credentials::Delete("Local_Refresh_Token");
     LostBattle::ResetGame();
@@ -74,14 +74,17 @@ void Logout() {
     LobbyTeamUtils::Instance().Disconnect(true, nullptr);
     UIMessageController::Instance().CloseAllMessageBox();
     LuaManager::Instance().DispatchLuaEvent("Fcm_Clear"); // who he was is still known
-    GameData::ClearTokens();                              // nothing that signs in stays on the device
-    AuthManager::Leave();
     HttpManager::Instance().SetToken("");
     HttpManager::Instance().SetRequestCount(0);
     common::End(common::Life::Player);
     DuvSceneManager::Instance().LoadScene("Login");
     VoiceChatControl::UnInit();
     SetIsShowFPS(true);
+}
+void Logout() {
+    ToLogin();
+    GameData::ClearTokens(); // nothing that signs in stays on the device
+    AuthManager::Leave();
 }
 
 // --- Calls of the backend
@@ -189,7 +192,7 @@ SCRIPT_NAMESPACE(Constants)
     .Properties(SCRIPT_MEMBERS(Constants, MaxCount))
     .Property("InGameScene", &DuvSceneManager::InGameScene)
     .Function("GetNumStr", &GetNumStr)
-    .Functions(SCRIPT_MEMBERS(Constants, GetRatio, ByteToMbOrKb, SetAccountPrivacy, Logout, GetAccountPrivacy,
+    .Functions(SCRIPT_MEMBERS(Constants, GetRatio, ByteToMbOrKb, SetAccountPrivacy, ToLogin, Logout, GetAccountPrivacy,
                               GetPlayerData)); // by user id, what the backend tells of each
 
 } // namespace client

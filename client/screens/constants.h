@@ -22,7 +22,8 @@ void SetIsShowFPS(bool isShown);
 
 common::Task<> OnNetWorkError(); // the match connection is lost: tells the player and leads on
 void InitLobby();                // forgets the last battle
-void Logout();                   // to the login scene
+void ToLogin();                  // where whoever hasn't logged out is signed in again by what is kept
+void Logout();
 
 using PlayerValues = common::OrderedMap<std::string, common::Value>;
 common::Task<std::map<int32_t, PlayerValues>> GetPlayerData(std::vector<int32_t> userIds);

@@ -45,7 +45,7 @@ static void Leave() {
     if (wasInGame)
         DuvSceneManager::Instance().LoadScene("Lobby");
     else if (!CheckOldRoom())
-        Constants::Logout();
+        Constants::ToLogin();
 }
 
 // Who comes back at once needn't read of it. Nobody has to wait for it, either.

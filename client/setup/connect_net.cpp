@@ -42,7 +42,7 @@ void StartUp::ConnectNetHost() {
     };
     host.AskToLogInAgain = [](const std::string& why) {
         UIMessageController::Instance().ShowMessageBox(
-            {.Message = why, .Force = true, .ConfirmCb = &Constants::Logout});
+            {.Message = why, .Force = true, .ConfirmCb = &Constants::ToLogin});
     };
 }
 

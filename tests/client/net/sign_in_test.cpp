@@ -1,8 +1,10 @@
 #include "client/framework/ui_manager.h"
+#include "client/net/lobby_team_utils.h"
 #include "client/net/platform_manager.h"
 #include "engine/net/web.h"
 #include "engine/reflect/register.h"
 #include "tests/client/client_pages.h"
+#include "tests/client/net/friend.h"
 #include "tests/client/running_client.h"
 
 namespace client {
@@ -120,6 +122,23 @@ TEST_F(SignInTest, WhoHasANameIsAskedForItWhenHisSessionHasEnded) {
     Write("Password", "red hunter");
     Press("SignIn");
     ASSERT_TRUE(Until([&] { return IsInLobby(); })) << Message() << Log;
+    EXPECT_EQ(GameData::UserId(), user);
+}
+
+// The other one may share the computer, and all that is kept there.
+TEST_F(SignInTest, TheAccountComesBackFromANewerGameWithoutItsPassword) {
+    ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
+    Write("Name", "Ash");
+    Write("Password", "red hunter");
+    Press("SignUp");
+    ASSERT_TRUE(Until([&] { return IsInLobby() && LobbyTeamUtils::Instance().isConnect; })) << Message() << Log;
+    const int32_t user = GameData::UserId();
+    const std::string session = engine::Credentials::Get(GameSetting::ServerKey("Auth-Session-Token"));
+    tests::Friend other(tests::SignInAsGuest(Server.BaseUrl(), session), Server.Port() + 2);
+    ASSERT_TRUE(Until([&] { return other.Serve(), GameData::IsElsewhere; })) << Log;
+    ASSERT_TRUE(Until([] { return tests::Press("Play here"); })) << Log;
+    EXPECT_TRUE(Until([&] { return other.Serve(), !other.Types.empty(); })) << "now that one is told" << Log;
+    EXPECT_TRUE(Until([&] { return IsInLobby() && LobbyTeamUtils::Instance().isConnect; })) << Log;
     EXPECT_EQ(GameData::UserId(), user);
 }
 

@@ -232,15 +232,15 @@ TEST_F(FailureTest, WhoSignsOutInABattleLeavesNoConnectionToTheNextPlayer) {
     EXPECT_FALSE(MatchUtils::NetWorkIsError) << "the next battle would never begin";
 }
 
-TEST_F(LongWait, EndsWithTheLogin) {
+TEST_F(LongWait, EndsWhenANewerGameHasTheAccount) {
     Press("Play");
     ASSERT_TRUE(Until([] { return Reads("Start now") && LobbyTeamUtils::Instance().isConnect; })) << Log;
     Server.Admin(R"({"Act": "kick", "Where": "team", "User": )" + std::to_string(GameData::UserId()) + "}");
-    ASSERT_TRUE(Until([] { return Reads("opened on another device"); })) << Log;
-    ASSERT_TRUE(tests::Press("OK"));
-    ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
-    EXPECT_TRUE(Until([] { return !Reads("Start now"); })) << Log;
-    Draw("47b-signed-out");
+    ASSERT_TRUE(Until([] { return Reads("opened elsewhere"); })) << Log;
+    EXPECT_TRUE(Until([&] { return Server.State().find("battle_royale_single") == std::string::npos; }, 1500))
+        << "it would lead the account into a battle that nobody plays";
+    ASSERT_TRUE(tests::Press("Play here"));
+    EXPECT_TRUE(Until([&] { return IsFree("Play") && !Reads("Start now"); })) << Log;
 }
 
 // Whether the server has made the ticket or not, and whether it still answers.
@@ -316,15 +316,18 @@ TEST_F(FailureTest, WhoSleptForLongNeedNotSignInAgain) {
     Server.Admin(R"({"Act": "skip", "Ms": 10800000})"); // his device doesn't know of it yet
     Press("Play");
     EXPECT_TRUE(Until([] { return MatchUtils::InGaming; }, 15'000)) << Log;
-    EXPECT_FALSE(Reads("opened on another device"));
+    EXPECT_FALSE(Reads("opened elsewhere"));
 }
 
 TEST_F(FailureTest, WhoMustSignInAgainReadsOnlyThat) {
     Server.Admin(R"({"On": "/match/", "Do": "refuse", "Code": 401, "Times": 0})");
     Press("Play");
     ASSERT_TRUE(Until([] { return Reads(Says("Please sign in again.")); })) << Log;
-    EXPECT_FALSE(Reads("opened on another device")) << "which nobody knows";
+    EXPECT_FALSE(Reads("opened elsewhere")) << "which nobody knows";
     EXPECT_FALSE(Within([] { return Reads("took too long"); }, 700));
+    Server.Admin(R"({"Act": "clear"})");
+    ASSERT_TRUE(tests::Press("OK"));
+    EXPECT_TRUE(Until([&] { return !IsInLobby(); }) && Until([&] { return IsInLobby(); })) << "by himself" << Log;
 }
 
 // Somebody signs in elsewhere while the player is on his way into a battle. It is still his once he is back.
@@ -332,13 +335,11 @@ TEST_F(FailureTest, WhoIsThrownOutSignsInAgain) {
     Press("Play");
     ASSERT_TRUE(Until([] { return MatchManager::Network().IsConnected(); }, 15'000)) << Log;
     Server.Admin(R"({"Act": "kick", "Where": "team", "User": )" + std::to_string(GameData::UserId()) + "}");
-    ASSERT_TRUE(Until([] { return Reads("opened on another device"); })) << Log;
+    ASSERT_TRUE(Until([] { return Reads("opened elsewhere"); })) << Log;
     Draw("47-elsewhere");
-    ASSERT_TRUE(tests::Press("OK"));
-    ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
-    Press("Guest");
+    ASSERT_TRUE(tests::Press("Play here"));
     EXPECT_TRUE(Until([] { return Status() != sim::GameStatus::Matching; }, 60'000)) << Log;
-    EXPECT_FALSE(Reads("opened on another device"));
+    EXPECT_FALSE(Reads("opened elsewhere"));
 }
 
 // Whoever runs the server starts it again while people fight.
