@@ -161,7 +161,7 @@ void LobbyNetwork::OnReceived(const Bytes& message) {
         LoggerManager::UInfo("Lobby, Receive kick out");
         auto reason = read(Lobby::KickOutPacket()).Reason;
         if (LoggerManager::IsOpenUInfo) LoggerManager::UInfo("Kick out reason: " + ToText(reason));
-        m_roomData.Id = 0;
+        if (reason != Lobby::KickOutReason::Duplicated) m_roomData.Id = 0; // else he is in it by a newer game
         return GameEvent::DispatchEvent("Lobby_KickOut", {reason});
     }
     case LobbyPacketType::UpdateRoom:

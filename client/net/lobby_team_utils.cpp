@@ -293,7 +293,8 @@ void LobbyTeamUtils::OnKickOut(Lobby::KickOutReason reason) {
     LoggerManager::UInfo("OnKickOut: " + ToText(reason));
     if (reason == Lobby::KickOutReason::Duplicated) {
         if (std::exchange(GameData::IsElsewhere, true)) return; // he has read it
-        MatchManager::Instance().ForgetMatch();                 // in that battle nobody would steer his hero
+        // The newer game follows his team into its battle, but knows nothing of one that he looks for alone.
+        MatchManager::Instance().ForgetMatch(IsInRoom());
         return Host().TellScripts("Account_Login_Elsewhere", {});
     }
     if (LoggerManager::IsOpenUInfo)

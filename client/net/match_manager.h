@@ -25,7 +25,8 @@ class MatchManager : public engine::Component {
     common::Task<std::optional<RoomCheckResponse>> CheckRoomAsync(int64_t userId);
     common::Task<bool> CancelMatchAsync();
     common::Task<bool> CompleteMatchAsync();
-    void ForgetMatch() { m_matchService->Dispose(); } // nobody is here any more for whom it was looked for
+    // Nobody is here any more for whom it was looked for.
+    void ForgetMatch(bool staysOnTicket = false) { m_matchService->Dispose(staysOnTicket); }
 
     void OnAwake() override;
     void OnFrame() override;

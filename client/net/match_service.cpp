@@ -263,9 +263,10 @@ common::Task<std::optional<RoomCheckResponse>> MatchService::CheckRoomAsync() {
     co_return check.Room;
 }
 
-void MatchService::Dispose() {
+void MatchService::Dispose(bool staysOnTicket) {
     // In one request, as the game may be ending; whoever else is on the ticket stays on it.
-    if (m_isMatching && !TicketId.empty()) HttpUtils::PostAsync<TicketDeleteResponse>(TicketUrl(TicketId, "/leave"));
+    if (m_isMatching && !staysOnTicket && !TicketId.empty())
+        HttpUtils::PostAsync<TicketDeleteResponse>(TicketUrl(TicketId, "/leave"));
     m_isMatching = false;
     ++m_search;
 }

@@ -43,7 +43,7 @@ class MatchService : public std::enable_shared_from_this<MatchService> {
     common::Task<bool> CancelMatchAsync();
     static common::Task<RoomCheck> AskForRoom(int32_t timeout = HttpUtils::Timeout);
     static common::Task<std::optional<RoomCheckResponse>> CheckRoomAsync(); // a match room to come back to
-    void Dispose(); // takes the player off a ticket that is waiting
+    void Dispose(bool staysOnTicket = false); // else the player is taken off the one that is waiting
 
   private:
     void End(); // of matching

@@ -268,6 +268,23 @@ TEST_F(TeamRoom, OfTwoGamesOfAPlayerTheNewerOneStays) {
     EXPECT_FALSE(Until([&] { return Friends[0]->Serve(), !Friends[0]->Types.empty(); }, 500));
 }
 
+TEST_F(TeamRoom, ANewerGameOfItsHostIsInTheSearch) {
+    Friend& guest = Invite(Create());
+    guest.Ask(LobbyPacketType::OpUpdatePlayer, UpdatePlayerReqPacket{LobbyPlayerState::Ready, 0, 0, "{}"});
+    ASSERT_TRUE(Await([&] { return LobbyTeamUtils::IsReady(Team.GetPlayerById(guest.User.PlayerId).State); }));
+    LobbyTeamUtils::UpdateRoomData(int32_t(LobbyRoomState::Matching), {});
+    ASSERT_TRUE(Await([&] { return Team.IsMatching2(); }));
+    MatchUtils::SetQueueName("team");
+    MatchUtils::SetPlayers({{Me.PlayerId, {}}, {guest.User.PlayerId, {}}});
+    MatchUtils::Match({});
+    ASSERT_TRUE(Until([] { return !MatchManager::Instance().TicketId().empty(); }));
+    Friend newer(SignInAsGuest(Server->BaseUrl(), Me.SessionToken), Server->Port() + 2);
+    ASSERT_TRUE(Await([&] { return newer.Serve(), GameData::IsElsewhere; }));
+    EXPECT_FALSE(MatchManager::Instance().IsMatching());
+    Await([&] { return guest.Room.HostId == guest.User.PlayerId; });
+    EXPECT_FALSE(Until([&] { return Server->State().find("\"Players\": 2, \"State\": 1") == std::string::npos; }, 500));
+}
+
 TEST_F(TeamRoom, ALostMemberKeepsHisPlaceForAMinute) {
     Friend& guest = Invite(Create());
     ASSERT_TRUE(Await([&] { return Team.RoomData().Players.size() == 2; }));
