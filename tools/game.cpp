@@ -29,12 +29,11 @@ static std::unique_ptr<tools::GameServer> StartServer() {
     return server;
 }
 
-// The whole game, from its first screen on. Without a server's "ADDRESS:PORT", or if that one doesn't answer and the
-// player agrees, one of our own runs as long as it.
-static void Play(const std::string& address) {
+// The whole game, from its first screen on. Without a server, or if the given one doesn't answer and the player agrees,
+// one of our own runs as long as it.
+static void Play() {
     std::unique_ptr<tools::GameServer> server;
     engine::Application app({.Title = "Battle", .FitsScreen = true});
-    if (!address.empty()) client::GameSetting::SetServerUrl("http://" + address);
     client::StartUp::StartOwnServer = [&server] { server = StartServer(); };
     client::ConnectScreens();
     client::StartUp::Begin();
@@ -67,11 +66,12 @@ int main(int count, char** arguments) {
             return 2;
         }
         client::LoggerManager::OpenConsole();
-        client::HotUpdateManager::UseEarlierDownloads();
+        if (!what.empty() && what != "fight") client::GameSetting::SetServerUrl("http://" + std::string(what));
+        client::HotUpdateManager::UseEarlierDownloads(); // that server's
         if (what == "fight")
             Fight(count > 2 ? arguments[2] : "Harbour", count > 3 ? arguments[3] : "");
         else
-            Play(count > 1 ? arguments[1] : "");
+            Play();
     } catch (const std::exception& error) {
         std::fprintf(stderr, "%s\n", error.what());
         return 1;

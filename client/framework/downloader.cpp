@@ -198,6 +198,7 @@ common::OrderedMap<std::string, std::shared_ptr<DownloadItem>>& Downloader::Cach
         for (size_t i = 0; i < std::min(stored.keys.size(), stored.values.size()); ++i) {
             CachedVersions& versions = stored.values[i];
             versions.m_CachedCrc.resize(versions.m_CachedHash.size());
+            versions.m_IsDone = true; // a newer one was on its way as the program ended: those held are still whole
             auto item = std::make_shared<DownloadItem>(std::move(versions));
             for (const std::string& hash : item->CachedHash()) item->GetCachePath(hash); // all stay in their folder
             if (!item->CachedHash().empty()) item->ClearUnpacked();                      // nobody reads them yet

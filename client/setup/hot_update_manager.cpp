@@ -60,6 +60,7 @@ Routine HotUpdateManager::CheckCatalogSystem(Context context) {
 void HotUpdateManager::UseEarlierDownloads() {
     VersionInfo::UpdateLocalVersionByDefault();
     RestoreCacheCatalog();
+    AssetCatalogEx::ResetTransformFunc();
     Catalogs::Initialize();
     s_filesRead = common::NewerFilesState();
 }

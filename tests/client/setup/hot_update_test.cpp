@@ -144,6 +144,21 @@ TEST_F(HotUpdateTest, ADownloadThatBreaksOffGoesOnWhereItWas) {
     EXPECT_EQ(StoredVersion(), "1.0.0.2");
 }
 
+TEST_F(HotUpdateTest, WhileAnUpdateIsBrokenOffTheOneBeforeHolds) {
+    Start();
+    Press("Update");
+    ASSERT_TRUE(IsDone());
+    Pack("3", "newer", "");
+    Server->Admin(R"({"On": "/cdn/sounds.bundle", "Do": "cut", "Times": 0})");
+    Start();
+    Press("Update");
+    ASSERT_TRUE(Shows("The download failed. Please try again later!"));
+    Forget(); // a new process, before its first picture
+    engine::Catalogs::SetTransform({});
+    HotUpdateManager::UseEarlierDownloads();
+    EXPECT_EQ(News() + News("Sounds/"), "newnew");
+}
+
 TEST_F(HotUpdateTest, WhatAPowerCutHasEmptiedComesAgain) {
     Start();
     Press("Update");
