@@ -1,3 +1,4 @@
+#include <SQLiteCpp/Database.h>
 #include <gtest/gtest.h>
 #include <unistd.h>
 
@@ -171,6 +172,21 @@ TEST_F(KeptAccounts, AFileThatCantBeUsedIsLeftAlone) {
     }
     std::ofstream(File) << good; // a backup is put back
     EXPECT_EQ(ByName(*Start(), true, "my secret").PlayerId, ann);
+}
+
+TEST_F(KeptAccounts, OutliveADamagedIndex) {
+    const SignedInAs ann = AsGuest(*Start(), "");
+    const int page = SQLite::Database(File)
+                         .execAndGet("SELECT rootpage FROM sqlite_schema WHERE name = 'sqlite_autoindex_Sessions_1'")
+                         .getInt();
+    std::string text = common::ReadFile(File);
+    text.replace(size_t(page) * 4096 - 2048, 2048, 2048, '\0');
+    std::ofstream(File) << text;
+    auto server = Start();
+    EXPECT_EQ(AsGuest(*server, ann.SessionToken).PlayerId, ann.PlayerId);
+    const SignedInAs bob = AsGuest(*server, "");
+    server = nullptr;
+    EXPECT_EQ(AsGuest(*Start(), bob.SessionToken).PlayerId, bob.PlayerId);
 }
 
 // As a second game of one player does, which is there at once and knows him, too.

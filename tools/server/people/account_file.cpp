@@ -78,8 +78,12 @@ Accounts::Stored AccountFile::Read() {
     for (const std::string table : Tables)
         for (SQLite::Statement row(m_data, "SELECT id, json FROM " + table); row.executeStep();)
             stored.Put(table, row.getColumn(0), row.getColumn(1));
-    // Reading needs no index, but writing does.
-    if (m_data.execAndGet("PRAGMA quick_check(1)").getString() != "ok") throw common::DataError("the file is damaged");
+    // Reading needs no index, but writing does. A damaged one is made anew of the rows.
+    auto isSound = [this] { return m_data.execAndGet("PRAGMA quick_check(1)").getString() == "ok"; };
+    if (!isSound()) {
+        m_data.exec("REINDEX");
+        if (!isSound()) throw common::DataError("the file is damaged");
+    }
     stored.LastUser = std::max(stored.LastUser, m_data.execAndGet("SELECT max(seq) FROM sqlite_sequence").getInt());
     reading.commit();
     return stored;
