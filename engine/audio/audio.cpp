@@ -25,6 +25,8 @@ struct State {
     SoundLibrary Library;
     engine::Mixer Mixer;
     SDL_AudioDeviceID Device = 0;
+    bool HasCard = false;
+    float Lost = 0; // seconds since it was looked for
     glm::vec3 Ears{0}, Right{1, 0, 0};
     std::vector<AudioSource*> Sources;
     std::map<std::string, float, std::less<>> Muted; // the volumes from before
@@ -55,6 +57,28 @@ void FillCard(void*, uint8_t* out, int bytes) {
     It().Mixer.Mix(reinterpret_cast<float*>(out), bytes / int(2 * sizeof(float)));
 }
 
+void OpenCard() {
+    State& state = It();
+    state.Close();
+    SDL_AudioSpec want{}, have;
+    want.freq = SoundRate;
+    want.format = AUDIO_F32SYS;
+    want.channels = 2;
+    want.samples = 512;
+    want.callback = FillCard;
+    state.Device = SDL_OpenAudioDevice(nullptr, 0, &want, &have, 0);
+    if (state.Device) SDL_PauseAudioDevice(state.Device, 0);
+}
+
+// The system's sound service may end while the game runs, and start again.
+void FindCardAgain(float seconds) {
+    State& state = It();
+    if (!state.HasCard || (state.Device && SDL_GetAudioDeviceStatus(state.Device) != SDL_AUDIO_STOPPED)) return;
+    if ((state.Lost += seconds) < 2) return;
+    state.Lost = 0;
+    OpenCard();
+}
+
 } // namespace
 
 void Audio::Start(bool isSilent) {
@@ -64,22 +88,20 @@ void Audio::Start(bool isSilent) {
     state.Library.KeepIn({Device::DataFolder() + "/sounds.bin", common::ContentFolder() + "/" + MadeSoundsFile});
     state.Library.StartWorkers(); // without a card, too: nobody who plays a sound waits until it is made
     if (SDL_InitSubSystem(SDL_INIT_AUDIO)) return common::SimLog::Warn("No sound: {0}", std::string(SDL_GetError()));
-    SDL_AudioSpec want{}, have;
-    want.freq = SoundRate;
-    want.format = AUDIO_F32SYS;
-    want.channels = 2;
-    want.samples = 512;
-    want.callback = FillCard;
-    state.Device = SDL_OpenAudioDevice(nullptr, 0, &want, &have, 0);
-    if (!state.Device) return common::SimLog::Warn("No sound: {0}", std::string(SDL_GetError()));
-    SDL_PauseAudioDevice(state.Device, 0);
+    OpenCard();
+    state.HasCard = state.Device != 0;
+    if (!state.HasCard) common::SimLog::Warn("No sound: {0}", std::string(SDL_GetError()));
 }
 
-void Audio::Stop() { It().Close(); }
+void Audio::Stop() {
+    It().HasCard = false;
+    It().Close();
+}
 void Audio::WaitUntilMade() { It().Library.MakeAll(); }
 
 void Audio::Step(float seconds) {
     State& state = It();
+    FindCardAgain(seconds);
     state.Mixer.Sweep();
     for (size_t i = 0; i < state.Sources.size(); ++i) state.Sources[i]->Update(seconds);
     if (state.Device) return;
