@@ -563,6 +563,10 @@ TEST_F(Prizes, TheStoreTakesItsPriceAndKeepsItsLimits) {
     BeginDay(All, Who);
     EXPECT_EQ(Me.Gift, All.Tables.SevenList[0]) << "he came back";
     EXPECT_TRUE(buy("Chest", 1));
+    All.Clock.Skipped += 24 * 3'600'000;
+    BeginDay(All, Who);
+    EXPECT_EQ(Me.Gift, All.Tables.SevenList[1]);
+    EXPECT_EQ(Me.Gold, 5350) << "yesterday's, for which his game hasn't asked";
 }
 
 TEST_F(Prizes, APriceInTwoCurrenciesIsPaidWhole) {

@@ -233,6 +233,15 @@ TEST_F(LobbyTest, AnotherDayBringsAPresent) {
     ASSERT_TRUE(Until([] { return Reads("Welcome back! 50"); })) << Log;
     Draw("36-present");
     EXPECT_TRUE(Until([&] { return TextOf("Gold") == "50"; })) << TextOf("Gold");
+
+    Server.Admin(R"({"Act": "skip", "Ms": -86400000})"); // while he fights
+    auto options = std::make_shared<LobbyOptions>();
+    options->view = "Result";
+    Manager::Scene().LoadScene("Lobby", common::Value(options));
+    ASSERT_TRUE(Until([&] { return Node("ResultView") && Shows("ToLobby"); })) << Log;
+    Press("ToLobby");
+    EXPECT_TRUE(Until([] { return Reads("Welcome back! 20"); })) << Log;
+    Draw("36b-present-after-battle");
     EXPECT_EQ(Log.find("stack traceback"), Log.npos) << Log;
 }
 

@@ -149,6 +149,7 @@ void BeginDay(const Services& services, Account& account) {
     BeginSeason(services.Tables, account.Data);
     if (before == day) return;
     const std::vector<int32_t>& gifts = services.Tables.SevenList;
+    GivePrize(services.Tables, account.Data, std::exchange(account.Data.Gift, 0)); // one that nobody has fetched
     if (before != 0 && !gifts.empty()) account.Data.Gift = gifts[size_t(account.DaysBack++) % gifts.size()];
     account.Data.Bought.clear();
     account.Scores.clear();
