@@ -88,7 +88,8 @@ OfflineBattle::OfflineBattle(const BattleOptions& options) : m_options(options),
     ConfigUtils::InitConfig(*m_frame);
     if (mode && BirthConfig::GameModel1 != mode->Model)
         throw common::ArgumentError("map " + m_map + " is not for mode " + options.Mode);
-    if (BirthConfig::GameModel1 == GameModel::Versus) m_options.Team = (options.Players + 1) / 2; // a side is one team
+    if (BirthConfig::GameModel1 == GameModel::Versus) // each side is one team
+        m_options.Team = std::max(options.Team, (options.Players + 1) / 2);
     if (BirthConfig::GameModel1 == GameModel::Reward && options.Players <= options.Team)
         throw common::ArgumentError("without a second team a reward battle doesn't end");
     for (const Mode& each : Modes)

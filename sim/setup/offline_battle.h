@@ -16,7 +16,7 @@ struct BattleOptions {
     std::string Mode; // battle, reward, versus or challenge; empty: the map's own
     std::string Map;  // empty: the mode's sample map
     int Players = 22;
-    int Team = 1;                  // players in a team; in a versus battle it's half of them
+    int Team = 1;                  // players in a team; in a versus battle at least half of them
     int People = 0;                // the first players, whom somebody steers; the rest are bots
     bool AreAgents = false;        // they learn to play
     std::vector<int> Heroes;       // of the first players; 0 or none: dealt
