@@ -24,8 +24,8 @@ TEST(Movement, OwnHeroAnswersAtOnceAndEverybodyMovesEvenly) {
             EXPECT_LT(walk.Error(2, 5.9), 0.1f);
             EXPECT_GT(walk.Way(2, 5.9), 15);
         }
-        EXPECT_LE(ownJumps, 1 * Walks);
-        EXPECT_LE(otherJumps, 2 * Walks);
+        EXPECT_LE(ownJumps, Walks);
+        EXPECT_LE(otherJumps, 2);
     }
 }
 
