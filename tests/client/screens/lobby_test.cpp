@@ -215,6 +215,19 @@ TEST_F(LobbyTest, WhatScriptsBeginInALobbyEndsWithIt) {
     EXPECT_EQ(told("Woken"), "game ");
 }
 
+// Whom the server knows, and what the team's room holds.
+TEST_F(LobbyTest, ScriptsAskWhoSomebodyIs) {
+    auto& scripts = *LuaManager::Instance().LuaEnv();
+    scripts.Run(R"(
+        local team, own = Manager.LobbyTeamUtils, GameData.UserId
+        Told = team:GetPlayerById(own).Id .. team.CustomData.port
+        team.LobbyService:GetChatUserAsync(own, function(user) Told = Told .. " " .. user.UserName end)
+        team.LobbyService:GetUserStatesAsync({ own }, function(all) Told = Told .. " " .. #all end))");
+    const auto told = [&] { return scripts.Global("Told").As<std::string>(); };
+    const auto has = [&](const std::string& what) { return told().find(" " + what) != std::string::npos; };
+    EXPECT_TRUE(Until([&] { return has("1") && has(GameData::UserName()); })) << told();
+}
+
 TEST_F(LobbyTest, ABadAnswerIsNone) {
     for (const char* how : {R"("rubbish")", R"("rubbish", "Text": "null")", R"("rubbish", "Text": "[]")",
                             R"("rubbish", "Text": "{\"success\": true, \"data\": {}}")", R"("empty")", R"("cut")"}) {
