@@ -124,6 +124,8 @@ TEST_F(Crowds, NamesAreTakenAsTheyAreMeant) {
     for (const char* name : {"Anna 8", "\u00C4nna 7", "\u0410\u043D\u043D\u0430 7"})
         EXPECT_FALSE(All.Accounts.IsTaken(name, user)) << name;
     EXPECT_EQ(All.Accounts.Rename(*ann.Who, "ANNA 7"), nullptr) << "it is hers";
+    EXPECT_EQ(All.Accounts.Rename(*bob.Who, GuestName(user + 1)), nullptr);
+    EXPECT_EQ(Guest().Who->Data.UserId, user + 2) << "or his friends would find Bob";
     EXPECT_EQ(Tidy(" \u3000Ann\t\u00A0 Bee\uFEFF\n"), "Ann Bee");
     const std::string good[] = {"a",
                                 "Anna :>",

@@ -221,6 +221,9 @@ TEST_F(Matchmaking, WhoIsCutOffComesBackByHimself) {
 
 TEST_F(Matchmaking, NodesAreMeasuredAndChosen) {
     ServerUtils::Info.reset();
+    MatchServerData gone; // it has answered before
+    gone.id = 99, gone.name = "Gone";
+    ServerUtils::ActiveNodes = {gone};
     std::optional<bool> ok;
     common::Task<> check = ServerUtils::CheckBastNodeAsync([&](bool found) { ok = found; }, 1);
     ASSERT_TRUE(Until([&] { return check.IsDone(); }));

@@ -138,6 +138,22 @@ TEST_F(FailureTest, ARoomOfAnUnknownModeIsLeft) {
     ASSERT_TRUE(Until([] { return VorlanTools::GetFrame() != nullptr; }, 30'000)) << Log;
 }
 
+// The server would make another battle of it.
+TEST_F(FailureTest, WhoseGameIsTooOldForABattleReadsSo) {
+    auto& map = const_cast<GameModeData&>(GameModeAssetConfig::GetModeDataByQueueName(MatchUtils::QueueName)).mapName;
+    const std::string known = std::exchange(map, "QuarryGame");
+    Press("Play");
+    const bool isTold = Until([] { return Reads(Says("Match_Version")); }, 20'000);
+    map = known;
+    ASSERT_TRUE(isTold) << Log;
+    Draw("44d-too-old");
+    UINetWorkLoading::Instance().dialogPage->OnClickOkBtn();
+    ASSERT_TRUE(Until([&] { return IsFree("Play") && IsAtPeace(); }, 15'000)) << Log;
+    EXPECT_FALSE(Within([] { return MatchUtils::InGaming; }, 1500)) << "he is taken there again";
+    Press("Play"); // with the newer one
+    EXPECT_TRUE(Until(IsFighting, 60'000)) << Log;
+}
+
 TEST_F(FailureTest, OnASlowNetworkTwoPressesAreOneMatch) {
     Server.Admin(R"({"On": "/match/room/check", "Do": "delay", "Ms": 300, "Times": 2})");
     for (int i = 0; i < 2; ++i) GameEvent::DispatchEvent("LobbyControl_On_Play_Click");
