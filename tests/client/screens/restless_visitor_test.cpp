@@ -123,7 +123,11 @@ class RestlessVisitor : public LobbyClient {
         }
         Server.Admin(R"({"Act": "clear"})");
         m_taps += "\nhome: ";
-        auto play = [&] { return Tap(*Reach({"Play"})), Until(IsInBattle, 30'000); };
+        auto play = [&] {
+            Wait(600); // where he has just pressed Cancel, it would be taken for a second quick tap
+            const auto* button = Reach({"Play"});
+            return button && (Tap(*button), Until(IsInBattle, 30'000));
+        };
         ASSERT_TRUE(GoHome()) << m_taps << "\n" << Log;
         if (!play()) {
             // A page that he has asked for before may have come only now, or the news that he has given up his account.
