@@ -13,6 +13,7 @@
 #include "engine/ui/canvas.h"
 #include "engine/ui/rectangle.h"
 #include "tests/client/client_pages.h"
+#include "tests/client/net/friend.h"
 #include "tests/client/screens/lobby_client.h"
 
 // What a player plays for: heroes, prizes of the season, chests and his own things. He presses with a finger.
@@ -333,6 +334,39 @@ TEST_F(GoodsTest, AProfileIsWhatOneHasDoneAndWears) {
     Draw("54g-leave-squad");
     TapOn("Leave");
     EXPECT_TRUE(Until([] { return Reads("Create a squad"); })) << Log;
+}
+
+TEST_F(GoodsTest, WhoWasSentOutOfASquadFindsOthers) {
+    const tests::SignedIn leader = tests::SignInAsGuest(Server.BaseUrl());
+    auto ask = [&](const std::string& path, const std::string& body) {
+        engine::SendWeb({.Url = Server.BaseUrl() + "/v1/client/squad/" + path,
+                         .Method = "POST",
+                         .Headers = {{"Authorization", "Bearer " + leader.AccessToken}},
+                         .Body = body})
+            .Wait();
+    };
+    const std::string user = std::to_string(leader.PlayerId);
+    Server.Admin(R"([{"Act": "give", "Items": "1,2000", "User": )" + user +
+                 R"(}, {"Act": "battle", "Rank": 9, "Kills": 1, "Ms": 60000, "User": )" + user + "}]");
+    ask("found", R"({"name": "Night watch"})");
+    Tap("Me");
+    Tap("Tab1");
+    TapOn("Squad");
+    TapOn("Night watch");
+    ASSERT_TRUE(Until([] { return Reads(Says("Squad_Join")); })) << Log;
+    ask("remove", R"({"userId": )" + std::to_string(GameData::UserId()) + "}");
+    Node("PickView")->FindBelow("Back")->Get<engine::Button>()->Click();
+    ASSERT_TRUE(Until([&] { return !Node("PickView"); })) << Log;
+    TapOn("Night watch"); // his game doesn't know yet
+    ASSERT_TRUE(Until([] { return Reads("Create a squad"); })) << Log;
+
+    ask("leave", "{}");
+    ask("found", R"({"name": "Day watch"})"); // has the old one's number
+    Node("PickView")->FindBelow("Back")->Get<engine::Button>()->Click();
+    ASSERT_TRUE(Until([&] { return !Node("PickView"); })) << Log;
+    TapOn("Squad");
+    TapOn("Day watch");
+    EXPECT_TRUE(Until([] { return Reads(Says("Squad_Join")); })) << Log;
 }
 
 TEST_F(GoodsTest, AnEmoteTakesAnothersPlaceInTheWheel) {

@@ -312,6 +312,38 @@ TEST_F(TeamTest, AFriendIsInvitedByHisNameAndHeardFromAfar) {
     EXPECT_TRUE(Await([&] { return badge.IsActive(); }));
     Press("Chat");
     EXPECT_TRUE(Await([&] { return Reads("Ahoy") && !badge.IsActive(); })) << Log;
+
+    // Who has parted with him, which his game doesn't know yet, may think better of it.
+    engine::SendWeb({.Url = Server.BaseUrl() + "/v1/client/friend/remove",
+                     .Method = "POST",
+                     .Headers = {{"Authorization", "Bearer " + other.User.AccessToken}},
+                     .Body = R"({"userId": )" + std::to_string(GameData::UserId()) + "}"})
+        .Wait();
+    say(ChatMsgChannel::Private, ChatContentType::FriendApply, "");
+    EXPECT_TRUE(Await([&] { return Reads(name + " wants"); })) << Log;
+}
+
+TEST_F(TeamTest, WhatWasSaidBeforeHeCameStandsAboveWhatHeHasHeard) {
+    Friend& other = Meet();
+    auto say = [&](const std::string& words) {
+        const auto heard = std::ranges::count(other.Types, LobbyPacketType::ChatMsg);
+        other.Ask(LobbyPacketType::OpChat,
+                  ChatReqPacket{ChatMsgChannel::PublicWorld, 0,
+                                common::ToJson(ChatContent::Create(ChatContentType::Text, words))});
+        EXPECT_TRUE(Await([&] { return std::ranges::count(other.Types, LobbyPacketType::ChatMsg) > heard; })) << Log;
+    };
+    say("Ahoy");
+    End();
+    Begin();
+    ASSERT_TRUE(Await([&] { return IsFree("Play") && Team().isConnect; })) << Log;
+    say("Land");
+    Wait(200);
+    Press("Chat");
+    EXPECT_TRUE(Await([] { return Reads("Ahoy"); })) << Log;
+    std::string said;
+    for (auto* text : Any("MainUINode")->AllBelow<engine::Text>())
+        if (text->IsLive() && (text->text == "Ahoy" || text->text == "Land")) said += text->text + " ";
+    EXPECT_EQ(said, "Ahoy Land ");
 }
 
 TEST_F(TeamTest, AllWhoWantToBeFriendsAreHeardOneAfterTheOther) {
@@ -445,7 +477,8 @@ TEST_F(TeamTest, ASearchWhoseHostGoesIsOver) {
                            common::ToJson(ChatContent::Create(ChatContentType::FriendApply, ""))});
     EXPECT_FALSE(Within([] { return Reads("invites you") || Reads("wants to be"); }, 1000));
     Tap(*LoadController::Instance().matchView->Owner().FindBelow("Cancel"));
-    EXPECT_TRUE(Until([] { return Reads("invites you"); })) << "they are heard afterwards" << Log;
+    // The search's own Cancel goes first.
+    EXPECT_TRUE(Until([] { return !IsSearching() && Reads("invites you"); })) << "they are heard afterwards" << Log;
     EXPECT_TRUE(tests::Press(Says("Common_Tips_Cancel")));
     EXPECT_TRUE(Until([] { return Reads("wants to be"); })) << Log;
 }

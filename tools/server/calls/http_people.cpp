@@ -96,16 +96,19 @@ void HttpService::AddSquads() {
         }
         return Ok(answer);
     });
-    OnSpend("squad/found", [&](Call& call) {
+    auto sentAway = std::make_shared<std::set<std::pair<int32_t, int32_t>>>(); // by squad: they stay out
+    OnSpend("squad/found", [&, sentAway](Call& call) {
         const auto wish = call.Body<Wish>();
         if (const char* problem = FoundSquad(m_services, *call.Who, Tidy(wish.Name), wish.Icon))
             return Fail(400, problem);
+        const int32_t id = call.Who->Data.SquadId; // one that has ended may have had it
+        std::erase_if(*sentAway, [id](const auto& each) { return each.first == id; });
         return Ok(call.Who->Data);
     });
-    auto sentAway = std::make_shared<std::set<std::pair<int32_t, int32_t>>>(); // by squad: they stay out
     On("POST", Client + "squad/join", Access::Backend, [&, sentAway](Call& call) {
         const int32_t id = call.Body<Wish>().Id;
         if (sentAway->contains({id, call.User()})) return Fail(400, "This squad has sent you away.");
+        if (!accounts.Squads().contains(id)) return Fail(400, "This squad has ended.");
         if (!accounts.JoinSquad(*call.Who, id)) return Fail(400, "This squad is full.");
         return Ok(call.Who->Data);
     });
