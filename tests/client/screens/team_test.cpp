@@ -411,6 +411,24 @@ TEST_F(TeamTest, AHostIsAskedBeforeHeSendsAMateAway) {
     EXPECT_TRUE(Await([] { return Team().RoomData().Players.size() == 1; })) << Log;
 }
 
+TEST_F(TeamTest, WhoStandsInForTheHostReadsThatHeSendsNobodyAway) {
+    int32_t room = 0;
+    Friend& host = MeetHost(room);
+    Team().JoinRoom(room);
+    ASSERT_TRUE(Await([] { return Team().IsInRoom(); })) << Log;
+    Friend& mate = Meet();
+    mate.Ask(LobbyPacketType::OpJoinRoom, Lobby::JoinRoomReqPacket{room, "{}", BaseConfig::Version()});
+    ASSERT_TRUE(Await([] { return Team().RoomData().Players.size() == 3; })) << Log;
+    Server.Admin(R"({"Act": "cut", "Where": "team", "User": )" + std::to_string(host.User.PlayerId) + "}");
+    ASSERT_TRUE(Await([] { return Team().IsHostByUserId(0); })) << Log;
+    Press("Slot2");
+    ASSERT_TRUE(Await([] { return Reads(Says("Team_Remove")); })) << Log;
+    EXPECT_TRUE(tests::Press(Says("Team_Remove")));
+    ASSERT_TRUE(Await([] { return tests::FindText(Says("Team_RemoveYes")) != nullptr; })) << Log;
+    EXPECT_TRUE(tests::Press(Says("Team_RemoveYes")));
+    EXPECT_TRUE(Await([] { return Reads(Says("You are not the host")); })) << Log;
+}
+
 TEST_F(TeamTest, WhoIsSentAwayStaysAway) {
     int32_t room = 0;
     Friend& host = MeetHost(room);
