@@ -201,6 +201,7 @@ void UILobbyControl::ShareMatch(LobbyRoomState state, const std::string& ticket,
 }
 
 void UILobbyControl::OnMatchFound() {
+    if (BattleData::IsLocal) return; // he has just begun one alone: he is asked to come when he is back
     BattleLogData::SenMatchSuccess();
     SimLog::Info("匹配请求成功等待加入房间");
     if (MatchUtils::InGaming) SimLog::Info("已经在房间中");
