@@ -1,6 +1,7 @@
 #include "tools/server/battles/audits.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "tools/server/battles/match_room.h"
 
@@ -70,19 +71,17 @@ void Audits::Judge(Services& services, const MatchRoom& room, const Referee::Ver
 }
 
 void Audits::PayDebts(Services& services, const MatchRoom& room, const Referee::Verdict* verdict) {
-    for (size_t i = 0; i < m_debts.size();) {
+    for (Debt& debt : std::exchange(m_debts, {})) {
+        Account* account = services.Accounts.Find(debt.User);
         std::optional<Results> results;
-        if (m_debts[i].Owed.Room == &room) results = Truth(m_debts[i].Owed, m_debts[i].User, verdict);
+        if (debt.Owed.Room == &room) results = Truth(debt.Owed, debt.User, verdict);
         if (!results) {
-            ++i;
-            continue;
-        }
-        Debt debt = std::move(m_debts[i]);
-        m_debts.erase(m_debts.begin() + ptrdiff_t(i));
-        debt.Owed.Counted = std::move(*results);
-        debt.Owed.Room = nullptr, debt.Owed.IsOwed = false;
-        if (Account* account = services.Accounts.Find(debt.User))
+            m_debts.push_back(std::move(debt));
+        } else if (account) {
+            debt.Owed.Counted = std::move(*results);
+            debt.Owed.Room = nullptr, debt.Owed.IsOwed = false;
             Pay(services, *account, std::move(debt.Owed), debt.Paid);
+        }
     }
 }
 
