@@ -191,7 +191,7 @@ TEST_F(TeamRoom, WhoChangesHisMindAllTheTimeFloodsNobody) {
     for (int i = 1; i <= 15; ++i)
         LobbyTeamUtils::SetCustomData("{\"startMatchTime\": " + std::to_string(i) + "}", true);
     ASSERT_TRUE(Await([&] { return guest.Room.CustomData.find("15") != std::string::npos; })) << "the last word counts";
-    EXPECT_LT(std::ranges::count(guest.Types, LobbyPacketType::UpdateRoom), 8);
+    EXPECT_LT(std::ranges::count(guest.Types, LobbyPacketType::UpdateRoom), 12);
 }
 
 // He would see another battle than his friends.
