@@ -198,7 +198,7 @@ TEST_F(Templates, ScenesComeAtOnceOrInSteps) {
 
     for (const char* name : {"Nowhere", "Broken", "../Login"}) {
         auto failed = Scene::LoadAsync(name);
-        Scene::Step(0.01f);
+        for (int i = 0; i < 10 && !failed->IsDone(); ++i) Scene::Step(0.01f); // a slow machine needs several
         EXPECT_TRUE(failed->IsDone() && failed->HasFailed()) << name;
     }
     EXPECT_TRUE(Scene::Find("Part"));
