@@ -2,6 +2,7 @@
 
 #include "client/bridge/battle_session.h"
 #include "client/bridge/camera_follow.h"
+#include "client/bridge/local_command.h"
 #include "client/bridge/vorlan_tools.h"
 #include "sim/combat/input_system.h"
 #include "sim/match/avatar_ex.h"
@@ -10,6 +11,7 @@
 #include "sim/model/frame.h"
 #include "sim/model/input.h"
 #include "sim/model/input_link.h"
+#include "sim/model/weapon.h"
 
 namespace client::OwnHero {
 
@@ -26,6 +28,16 @@ bool IsDown(CombatState state) {
     return state == CombatState::Fall || state == CombatState::Death || state == CombatState::Ghost;
 }
 } // namespace
+
+void TakeInHand(int32_t slot) {
+    const EntityHandle self = CameraFollow::Self();
+    sim::Frame* frame = FrameOfButtons();
+    const auto* hands = frame ? frame->TryGet<sim::WeaponContainer>(self) : nullptr;
+    const auto* fsm = frame ? frame->TryGet<sim::CombatFsm>(self) : nullptr;
+    if (!hands || !fsm || hands->CurIndex == slot) return;
+    if (fsm->State == CombatState::Switch && hands->SwitchIndex == slot) return;
+    LocalCommand::SendSwitchCommand(slot);
+}
 
 sim::Frame& FrameOfHands(sim::Frame& verified, EntityHandle entity) {
     sim::Frame* ahead = entity == CameraFollow::Self() ? VorlanTools::GetFrame() : nullptr;

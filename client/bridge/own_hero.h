@@ -18,6 +18,8 @@ namespace client::OwnHero {
 
 // In which the buttons of whoever is followed look what they can do. Null: none.
 sim::Frame* FrameOfButtons();
+// As he taps a weapon's slot. A second tap would put the gun away again: what he has just asked for counts.
+void TakeInHand(int32_t slot);
 // In which a hero's hands are: what they do, and what they hold.
 sim::Frame& FrameOfHands(sim::Frame& verified, lockstep::EntityHandle entity);
 // What an event of a predicted tick says of the own hero alone: see lockstep::FirstAnswer.

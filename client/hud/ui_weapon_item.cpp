@@ -124,14 +124,8 @@ sim::Frame* UIWeaponItem::ActiveFrame() const {
     sim::Frame* frame = VorlanTools::GetFrameVerified();
     return !m_isEmpty && frame && frame->Exists(m_entity) && CameraFollow::IsFollowSelf() ? frame : nullptr;
 }
-// He sees the gun marked that he has just tapped, before all have agreed on it: a second tap would put it away again.
 void UIWeaponItem::OnClick() {
-    sim::Frame* frame = ActiveFrame() ? OwnHero::FrameOfButtons() : nullptr;
-    const auto* hands = frame ? frame->TryGet<sim::WeaponContainer>(m_entity) : nullptr;
-    const auto* fsm = frame ? frame->TryGet<sim::CombatFsm>(m_entity) : nullptr;
-    if (!hands || !fsm || sim::WeaponUtils::WeaponIsCurrent(m_weapon, hands->CurIndex)) return;
-    if (fsm->State == CombatState::Switch && hands->SwitchIndex == m_index) return;
-    LocalCommand::SendSwitchCommand(sim::WeaponUtils::GetSwitchIndex(*frame, m_entity, m_index));
+    if (ActiveFrame()) OwnHero::TakeInHand(m_index);
 }
 // Only with free hands: a tap while one aims, shoots or reloads does nothing.
 void UIWeaponItem::OnClickUpgradeBtn() {

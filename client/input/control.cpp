@@ -6,6 +6,7 @@
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/entity_view_pool.h"
 #include "client/bridge/local_command.h"
+#include "client/bridge/own_hero.h"
 #include "client/bridge/panels.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/input/desk_key.h"
@@ -67,12 +68,6 @@ static void Aim() {
 
 // --- Keys
 
-static void Switch(int slot) {
-    // The simulation takes a second press as "put it away"; for that the first gun has its own key.
-    const auto* hands = VorlanTools::GetFrameVerified()->TryGet<sim::WeaponContainer>(CameraFollow::Self());
-    if (hands && hands->CurIndex != slot && UIAttackControl::Instance) UIAttackControl::Instance->SwitchTo(slot);
-}
-
 // What the list of things within reach shows first, also while he runs and the list is hidden.
 static void PickUp() {
     sim::Frame& frame = *VorlanTools::GetFrameVerified();
@@ -87,8 +82,8 @@ static void Update() {
     Aim();
     DeskKey::Step();
     if (engine::Keyboard::Focus()) return; // he writes
-    if (WasPressed(Key::Digit1)) Switch(1);
-    if (WasPressed(Key::Digit2)) Switch(2);
+    if (WasPressed(Key::Digit1)) OwnHero::TakeInHand(1);
+    if (WasPressed(Key::Digit2)) OwnHero::TakeInHand(2);
     if (WasPressed(Key::E)) PickUp();
 }
 

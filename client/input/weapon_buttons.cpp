@@ -113,16 +113,13 @@ void WeaponButtons::OnClickReloadBullet() {
 }
 
 void WeaponButtons::OnSwitchWeapon() {
-    if (m_canSwitch) SwitchTo(-1);
-}
-void WeaponButtons::SwitchTo(int index) {
-    sim::Frame* frame = VorlanTools::GetFrameVerified();
+    sim::Frame* frame = m_canSwitch ? VorlanTools::GetFrameVerified() : nullptr;
     const RoomData* data = frame && frame->Exists(Entity) ? RoomData::GetData(Entity) : nullptr;
     if (!data || data->State == CombatState::Switch) return;
     const int64_t now = TimeUtils::PassedTime();
     if (switchTime * 1000 > float(now - m_lastSwitchTime)) return;
     m_lastSwitchTime = now;
-    const int slot = index < 0 ? sim::WeaponUtils::GetSwitchIndex(*frame, Entity, -1) : index;
+    const int slot = sim::WeaponUtils::GetSwitchIndex(*frame, Entity, -1);
     if (IsTraining(*frame))
         LocalInput::SetSwitch(Slot(*frame), slot);
     else

@@ -32,7 +32,6 @@ class WeaponButtons : public StickControl {
     bool NeedsBullets() const { return m_needsBullets; } // the clip is empty, and so is the bag
     void OnClickReloadBullet();
     void OnSwitchWeapon();
-    void SwitchTo(int index); // of the weapon slot; -1: the next
 
     void OnAwake() override;
     void OnDestroy() override;

@@ -78,7 +78,6 @@ static void HoldCamera(glm::vec3 at) {
 }
 // Down to the own hero; however it ends, the follow camera and the bars come back.
 static void Fly(glm::vec3 start, float seconds, int x, int y, int z, std::function<void()> done) {
-    BattleState::IsCovered = false;
     CameraFollow::NeedUpdate = true;
     if (!CameraFollow::Instance || !CameraAnimation::Instance) return;
     auto end = [follow = CameraFollow::Instance] { return follow ? follow->PlaceOverSelf() : glm::vec3(0); };
@@ -87,6 +86,7 @@ static void Fly(glm::vec3 start, float seconds, int x, int y, int z, std::functi
     CameraAnimation::Instance->DoMove(start, end, seconds, x, y, z, [done = std::move(done)] {
         if (engine::Camera* camera = WorldCamera.Get()) camera->farClip = MainCameraControl::FarClipPlane;
         BattleState::BarsShow = true;
+        BattleState::IsCovered = false;
         if (done) done();
     });
 }

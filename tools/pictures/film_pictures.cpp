@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "client/bridge/camera_follow.h"
+#include "client/bridge/own_hero.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/framework/game_data.h"
 #include "client/input/ui_attack_control.h"
@@ -127,7 +128,7 @@ void Push(glm::vec2 stick, glm::vec2 way, int picture, int from, int to) {
 
 void DrawSubmachineGun(sim::Frame& frame) {
     sim::WeaponUtils::AddWeapon(frame, client::CameraFollow::Self(), 15001, 1500, -1, false);
-    client::UIAttackControl::Instance->SwitchTo(2);
+    client::OwnHero::TakeInHand(2);
 }
 
 void Weaken(sim::Frame& frame, bool own) {
@@ -155,10 +156,10 @@ std::vector<Scene> Scenes() {
          .Act =
              [](int i, sim::Frame&) {
                  Push(Prop, {0, -48}, i, 5, 20);
-                 if (i == 65) client::UIAttackControl::Instance->SwitchTo(1);
+                 if (i == 65) client::OwnHero::TakeInHand(1);
                  Push(Attack, {0, 70}, i, 100, 110);
                  Push(Attack, {0, -70}, i, 140, 150);
-                 if (i == 180) client::UIAttackControl::Instance->SwitchTo(2);
+                 if (i == 180) client::OwnHero::TakeInHand(2);
                  Push(Ability, {-45, 45}, i, 205, 212);
              },
          .Every = 1,

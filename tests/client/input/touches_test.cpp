@@ -377,6 +377,18 @@ TEST_F(Touches, WhatComesTooEarlyIsDoneInTime) {
     LocalCommand::SendSwitchCommand(0);
     Play(60);
     EXPECT_EQ(hands.CurIndex, 0) << "the pistol, not the next gun";
+
+    for (const SDL_Scancode digit : {SDL_SCANCODE_1, SDL_SCANCODE_2}) {
+        SDL_Event key{};
+        key.key.keysym.scancode = digit;
+        for (const SDL_EventType type : {SDL_KEYDOWN, SDL_KEYUP}) {
+            key.type = type;
+            SDL_PushEvent(&key);
+        }
+        Play(10);
+    }
+    Play(60);
+    EXPECT_EQ(hands.CurIndex, 2) << "the first one was still being drawn";
 }
 
 // What came too early in one battle isn't made up for in the next.

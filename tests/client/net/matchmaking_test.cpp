@@ -227,7 +227,7 @@ TEST_F(Matchmaking, NodesAreMeasuredAndChosen) {
     std::optional<bool> ok;
     common::Task<> check = ServerUtils::CheckBastNodeAsync([&](bool found) { ok = found; }, 1);
     ASSERT_TRUE(Until([&] { return check.IsDone(); }));
-    EXPECT_EQ(ok, true);
+    ASSERT_EQ(ok, true);
     EXPECT_EQ(ServerUtils::BestNode.name, "Home");
     EXPECT_LT(ServerUtils::BestNode.rtt, 100);
     EXPECT_EQ(ServerUtils::Info->MatchUrl, Server->BaseUrl());
