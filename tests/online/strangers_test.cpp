@@ -578,13 +578,16 @@ TEST_F(Strangers, KeepNoTeamFromItsBattle) {
     EXPECT_TRUE(host.Follow()) << "he had no network as it began";
 }
 
-// A host whose game began anew comes back to his battle: nobody joins his team meanwhile to wait for him.
+// A host whose game began anew comes back to his battle: nobody joins his team meanwhile to wait for him. Nor does who
+// closed his game while they searched, and isn't in it.
 TEST_F(Strangers, ATeamPlaysWhoseHostIsBackInHisBattle) {
-    Stranger host(Server);
-    ASSERT_TRUE(host.Connect(Stranger::Teams));
-    host.Send(LobbyPacketType::OpJoinRoom, Lobby::JoinRoomReqPacket{MakeTeam(host, true), "", 1});
+    Stranger host(Server), late(Server);
+    ASSERT_TRUE(host.Connect(Stranger::Teams) && late.Connect(Stranger::Teams));
+    const int32_t team = MakeTeam(host, true);
+    for (Stranger* each : {&host, &late})
+        each->Send(LobbyPacketType::OpJoinRoom, Lobby::JoinRoomReqPacket{team, "", 1});
     auto room = [&] { return Last(host, LobbyPacketType::UpdateRoom, LobbyRoomPacket()); };
-    ASSERT_TRUE(host.Until([&] { return !room().Players.empty(); }));
+    ASSERT_TRUE(host.Until([&] { return late.Serve(), room().Players.size() == 2; }));
     host.Search(4991);
     Server.Admin(R"({"Act": "fill"})");
     ASSERT_TRUE(host.Until([&] { return host.IsFound(); }));

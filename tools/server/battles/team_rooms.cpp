@@ -181,12 +181,13 @@ UpdateRoomRetCode TeamRooms::Update(int32_t user, const UpdateRoomReqPacket& req
     return UpdateRoomRetCode::Success;
 }
 
-// The host has a place in a battle, and so has one of his members, if there are any.
+// The host has a place in a battle, and so has one of his members, if any wanted one.
 bool TeamRooms::IsInMatch(const LobbyRoomPacket& room) const {
     const MatchRoom* match = m_services.Matches->RoomOf(room.HostId);
-    return match && (room.Players.size() == 1 || std::ranges::any_of(room.Players, [&](const LobbyPlayerPacket& each) {
-                         return each.Id != room.HostId && match->HasPlace(each.Id);
-                     }));
+    if (!match) return false;
+    auto isReady = [&](const auto& each) { return each.Id != room.HostId && each.State == LobbyPlayerState::Ready; };
+    auto isIn = [&](const auto& each) { return each.Id != room.HostId && match->HasPlace(each.Id); };
+    return std::ranges::none_of(room.Players, isReady) || std::ranges::any_of(room.Players, isIn);
 }
 
 UpdatePlayerRetCode TeamRooms::UpdatePlayer(int32_t user, const UpdatePlayerReqPacket& request) {

@@ -129,7 +129,8 @@ void Accounts::Use(Token& token) {
     if (!token.Replaces.empty()) m_refresh.Erase(std::exchange(token.Replaces, {}));
 }
 std::string Accounts::NewAccessToken(const Account& account, const std::string& signIn) {
-    return Give(m_access, AccessLife, {.User = account.Data.UserId, .SignIn = signIn, .Since = ServerClock::Unix()});
+    m_lastSignIn = std::max(ServerClock::Unix(), m_lastSignIn + 1); // also if the clock was set back
+    return Give(m_access, AccessLife, {.User = account.Data.UserId, .SignIn = signIn, .Since = m_lastSignIn});
 }
 Account* Accounts::ByToken(std::string_view accessToken, std::string* signIn) {
     Token* found = m_access.Find(HashOf(accessToken), m_clock.Now());
@@ -257,6 +258,7 @@ void Accounts::Take(Stored stored) {
         std::erase_if(*tokens, isNobodys);
         for (auto& [hash, token] : *tokens) {
             token.Until += m_clock.Now() - (wasOff ? last : now);
+            m_lastSignIn = std::max(m_lastSignIn, token.Since);
             if (wasOff) book->Changed.push_back(hash);
         }
         book->Set(std::move(*tokens));

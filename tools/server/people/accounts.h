@@ -239,6 +239,7 @@ class Accounts {
     TokenBook m_sessions{true}; // a guest has no other way back
     std::set<int32_t> m_touched, m_touchedSquads;
     std::set<std::string> m_touchedLogins, m_touchedPlatforms;
+    int64_t m_lastSignIn = 0; // ms since 1970
     int32_t m_lastUser = 100000;
     int32_t m_looked = 0; // the last account that may have been forgotten
 };
