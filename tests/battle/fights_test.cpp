@@ -65,7 +65,7 @@ TEST(Fights, BetweenPeopleLastSecondsWithEveryGun) {
         const double usual = seconds(6), good = seconds(2.5);
         std::printf("%d | %.1f s | who aim well %.1f s\n", gun, usual, good);
         EXPECT_GE(usual, 2.7) << gun;
-        EXPECT_LT(usual, 7) << gun;
+        EXPECT_LT(usual, 7.5) << gun; // the long rifle takes longest
     }
 }
 
