@@ -108,6 +108,15 @@ class Touches : public BattleTest {
         SDL_PushEvent(&event);
         for (int i = 0; i < frames; ++i) app.Frame(seconds);
     }
+    void TapKey(SDL_Scancode code) {
+        SDL_Event key{};
+        key.key.keysym.scancode = code;
+        for (const uint32_t what : {SDL_KEYDOWN, SDL_KEYUP}) {
+            key.type = what;
+            SDL_PushEvent(&key);
+            Play(4);
+        }
+    }
     std::string Sent() { return std::exchange(sent, {}); }
     void ExpectAtRest(const char* when) {
         EXPECT_EQ(LocalInput::GetMoveAxis(slot), vec2(0)) << when;
@@ -337,13 +346,7 @@ TEST_F(Touches, AThrowLandsWhereTheMousePoints) {
         event.type = SDL_MOUSEMOTION;
         event.motion.x = 790, event.motion.y = 330;
         SDL_PushEvent(&event);
-        event = {};
-        event.key.keysym.scancode = SDL_SCANCODE_G;
-        for (const uint32_t what : {SDL_KEYDOWN, SDL_KEYUP}) {
-            event.type = what;
-            SDL_PushEvent(&event);
-            Play(4);
-        }
+        TapKey(SDL_SCANCODE_G);
         Play(6);
         vec2 landed(0);
         for (auto [entity, jar] : Frame().All<sim::TacticalProp>())
@@ -378,15 +381,8 @@ TEST_F(Touches, WhatComesTooEarlyIsDoneInTime) {
     Play(60);
     EXPECT_EQ(hands.CurIndex, 0) << "the pistol, not the next gun";
 
-    for (const SDL_Scancode digit : {SDL_SCANCODE_1, SDL_SCANCODE_2}) {
-        SDL_Event key{};
-        key.key.keysym.scancode = digit;
-        for (const SDL_EventType type : {SDL_KEYDOWN, SDL_KEYUP}) {
-            key.type = type;
-            SDL_PushEvent(&key);
-        }
-        Play(10);
-    }
+    TapKey(SDL_SCANCODE_1);
+    TapKey(SDL_SCANCODE_2);
     Play(60);
     EXPECT_EQ(hands.CurIndex, 2) << "the first one was still being drawn";
 }
