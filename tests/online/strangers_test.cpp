@@ -584,10 +584,12 @@ TEST_F(Strangers, ATeamPlaysWhoseHostIsBackInHisBattle) {
     Stranger host(Server), late(Server);
     ASSERT_TRUE(host.Connect(Stranger::Teams) && late.Connect(Stranger::Teams));
     const int32_t team = MakeTeam(host, true);
-    for (Stranger* each : {&host, &late})
-        each->Send(LobbyPacketType::OpJoinRoom, Lobby::JoinRoomReqPacket{team, "", 1});
     auto room = [&] { return Last(host, LobbyPacketType::UpdateRoom, LobbyRoomPacket()); };
-    ASSERT_TRUE(host.Until([&] { return late.Serve(), room().Players.size() == 2; }));
+    for (Stranger* each : {&host, &late}) { // whoever comes first is the host
+        const size_t others = room().Players.size();
+        each->Send(LobbyPacketType::OpJoinRoom, Lobby::JoinRoomReqPacket{team, "", 1});
+        ASSERT_TRUE(host.Until([&] { return late.Serve(), room().Players.size() > others; }));
+    }
     host.Search(4991);
     Server.Admin(R"({"Act": "fill"})");
     ASSERT_TRUE(host.Until([&] { return host.IsFound(); }));
