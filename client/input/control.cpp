@@ -18,7 +18,6 @@
 #include "engine/render/camera.h"
 #include "engine/ui/input_field.h"
 #include "sim/actors/prop_utils.h"
-#include "sim/model/components.h"
 #include "sim/model/frame.h"
 
 namespace client {
