@@ -184,17 +184,11 @@ void EffectController::AutoEffectAsync(EntityHandle entity, const EffectInst& in
                                        EntityHandle target) {
     AutoEffectObjAsync({inst, followType, entity, target, NextNumber()});
 }
-// Some are felt, wherever they are.
-static void Shake(const EffectAssetData& record) {
-    if (record.CameraShake) CameraShake::MainCameraShake();
-}
-
 Task<> EffectController::AutoEffectObjAsync(Showing showing) {
     const Ref<EffectController> self(this);
     const EffectInstRef ref = co_await LoadEffectPoolItemRefAsync(showing);
     if (!self || ref.State == EffectInstState::Invalid) co_return;
     if (Begin(showing, ref, true) == EffectPlayResult::PLAY_INVALID) co_return;
-    Shake(RecordOf(showing.Inst));
     const float given = RecordOf(showing.Inst).VaildTime, seconds = given > 0 ? given : DefaultAutoRemoveTime;
     CallLater(*this, std::max(seconds - FadingEffects::TimeFor(ref.Obj.Get()), 0.f), [this, showing] { End(showing); });
 }
@@ -210,7 +204,7 @@ Object* EffectController::AutoEffectSync(EntityHandle entity, const EffectInst& 
     Showing showing{inst, followType, entity, target, NextNumber()};
     const EffectInstRef ref = LoadEffectInstRefSync(showing);
     const bool isShown = Begin(showing, ref, true) != EffectPlayResult::PLAY_INVALID;
-    Shake(RecordOf(inst));
+    if (RecordOf(inst).CameraShake) CameraShake::MainCameraShake();
     return isShown ? ref.Obj.Get() : nullptr;
 }
 

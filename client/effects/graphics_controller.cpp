@@ -37,9 +37,7 @@ void GraphicsController::SetRenderType(CameraRenderType type) {
 
 void GraphicsController::SetRenderScale(float scale) {
     m_renderScale = scale;
-    if (!Pipeline::Main) return;
-    const float height = std::max(Camera::ScreenSize.y, 1.f);
-    Pipeline::Main->Settings.RenderScale = std::clamp(scale * FullHeight / height, scale, std::max(scale, 1.f));
+    if (Pipeline::Main) Pipeline::Main->Settings.RenderScale = scale;
 }
 int GraphicsController::MsaaSampleCount() const { return Pipeline::Main ? Pipeline::Main->Settings.Samples : 1; }
 void GraphicsController::SetMsaaSampleCount(int count) {

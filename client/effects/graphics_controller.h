@@ -29,9 +29,6 @@ class GraphicsController : public Singleton<GraphicsController> {
     bool EnableToon = true, EnableOutline = true, EnableSketch = true, EnablePostProcessing = true,
          EnableToonShadowMap = true;
 
-    // On desks the picture is coarser than on phones: a level never draws fewer lines than its share of this many.
-    static constexpr float FullHeight = 1080;
-
   private:
     CameraRenderType m_renderType = CameraRenderType::All;
     int m_detail = 1;

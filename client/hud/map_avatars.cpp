@@ -73,7 +73,7 @@ void UIMapAvatarControl::UpdateSquad(sim::Frame& frame, bool onlyMarks) {
             continue;
         }
         m_slots[slot] = member;
-        if (CameraFollow::IsFollow(member)) iconsRect[slot]->SetSiblingIndex(int(iconsRect.size())); // on top
+        if (CameraFollow::IsFollow(member)) iconsRect[slot]->SetSiblingIndex(2);
     }
     for (size_t i = 0; i < m_slots.size(); ++i)
         if (m_slots[i] != EntityHandle())

@@ -1,6 +1,5 @@
 #include <algorithm>
 
-#include "client/bridge/room_data.h"
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/game_data.h"
 #include "client/hud/ui_map.h"
@@ -12,7 +11,7 @@
 namespace client {
 
 // What is said to the player. Each line is switched on and off by whoever says it; of those that are on only the first
-// one shows. Who has died, or looks at the whole map, sees none.
+// one shows. Who looks at the whole map sees none.
 class SaidLines : public engine::Component {
   public:
     Ref<engine::Group> lines;
@@ -44,8 +43,7 @@ static bool SaysSomething(const Object& line) { // one that only holds others is
 }
 
 void SaidLines::OnFrame() {
-    const bool isCovered = UIMap::IsOpen();
-    lines->alpha = RoomData::IsSelfDead() || isCovered ? 0 : 1;
+    lines->alpha = UIMap::IsOpen() ? 0 : 1;
     bool isFirst = true;
     for (Object* line : lines->Owner().Children()) {
         const bool isShown = isFirst && SaysSomething(*line); // what comes on later in this frame waits for the next

@@ -11,7 +11,7 @@
 #include "client/bridge/vorlan_tools.h"
 #include "client/framework/engine_object_extend.h"
 #include "client/hud/ui_signal_control.h"
-#include "client/tables/skin_asset_config.h"
+#include "client/tables/avatar_asset_config.h"
 #include "client/widgets/duv_text.h"
 #include "client/widgets/marks.h"
 #include "client/widgets/ui_color_item.h"
@@ -35,7 +35,7 @@ COMPONENT(UIGunSoundItem, Component, arrowTrans, killAn, v3, correctRadius, corr
           uiCorrectRadius)
 COMPONENT(UITeamFootItem, Component, icon, bgColorItem, fallNode)
 COMPONENT(UIFootItem, SignalItem, arrow1Node, arrow2Node)
-COMPONENT(UIBoxItem, SignalItem, numText, icon)
+COMPONENT(UIBoxItem, SignalItem)
 COMPONENT(UIPoisonItem, SignalItem, numText)
 COMPONENT(UIAirdropItem, SignalItem)
 
@@ -138,9 +138,10 @@ void UITeamFootItem::InitBaseData(lockstep::EntityHandle entity) {
     const RoomData* data = RoomData::GetData(entity);
     if (!data) return;
     if (bgColorItem) bgColorItem->SetColor(data->Index);
+    constexpr int32_t MarkSprite = 6;
     const sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (const auto* avatar = frame ? frame->TryGet<sim::Avatar>(entity) : nullptr)
-        SetSprite(*icon, SkinAssetConfig::FaceOf(*avatar));
+        SetSprite(*icon, AvatarAssetConfig::Instance().GetAvatarSprite(avatar->AvatarId, MarkSprite));
 }
 void UITeamFootItem::OnFrame() {
     if (!VorlanTools::GetFrameVerified()) return;
@@ -148,16 +149,9 @@ void UITeamFootItem::OnFrame() {
     SetShown(fallNode, data && data->State == sim::CombatState::Fall);
 }
 
-static void ShowNumber(const Ref<DuvText>& text, float distance) {
-    if (text) text->SetText(std::to_string(int(std::round(distance))));
-}
-void UIBoxItem::ShowDistance(float distance) {
-    SetShown(numText, distance > 0);
-    ShowNumber(numText, distance);
-}
 void UIPoisonItem::UpdateData(bool isInit, vec2 target, float distance, float angle) {
     SignalItem::UpdateData(isInit, target, angle);
-    ShowNumber(numText, distance);
+    if (numText) numText->SetText(std::to_string(int(std::round(distance))));
 }
 
 } // namespace client

@@ -103,13 +103,8 @@ class UIFootItem : public SignalItem {
     void OnFrame() override;
 };
 
-// Something that one wants to get to.
-class UIBoxItem : public SignalItem {
-  public:
-    Ref<DuvText> numText;
-    Ref<engine::Image> icon;
-    void ShowDistance(float distance); // 0: it is in sight
-};
+// The next loot box.
+class UIBoxItem : public SignalItem {};
 
 class UIPoisonItem : public SignalItem {
   public:

@@ -30,7 +30,7 @@ using glm::vec2, glm::vec3, lockstep::SimEventDispatcher::Subscribe;
 
 COMPONENT(UISignalControl, Component, showNode, h, gunTran, gunItem, shotTran, shotItem, showNum, footMaxNum, footTran,
           footItem, teamFootTran, teamFootItem, footRadius, footOffset, boxItem, boxMinDistance, boxMaxDistance,
-          maxGameTick, fruitItem, basketItem, poisonItem, lineCenter)
+          boxRadius, boxOffset, maxGameTick, poisonItem, lineCenter)
 
 [[maybe_unused]] static const bool s_isSignalKnown =
     Panels::Add(Panels::Signal, &UISignalControl::Show, &UISignalControl::Hide);
@@ -65,7 +65,6 @@ void UISignalControl::OnFrame() {
     m_clear = UIViewTools::ClearAreas(Owner());
     sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (frame) {
-        UpdateFruit(*frame); // what matters most has the first choice of places
         UpdateBox(*frame);
         UpdateAvatars(*frame);
         UpdatePoison(*frame);

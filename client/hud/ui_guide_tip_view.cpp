@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <glm/geometric.hpp>
 
-#include "client/bridge/battle_state.h"
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/numbers.h"
 #include "client/bridge/room_data.h"
@@ -89,10 +88,6 @@ void UIGuideTipView::OnGuideTipEvent(int32_t id) {
 }
 
 void UIGuideTipView::OnFrame() {
-    if (RoomData::IsSelfDead() || BattleState::IsSelfEnd) { // his place stands there
-        m_cacheIds.clear();
-        m_currentStartTime = 0;
-    }
     const int64_t passed = TimeUtils::PassedTime() - m_currentStartTime;
     const bool isOver = m_currentId == 0 || !Holds();
     if (!m_cacheIds.empty()) {

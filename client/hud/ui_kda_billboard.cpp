@@ -16,7 +16,6 @@
 #include "sim/model/components.h"
 #include "sim/model/events.h"
 #include "sim/model/frame.h"
-#include "sim/tables/birth_config.h"
 
 namespace client {
 
@@ -98,9 +97,7 @@ void UIKdaBillboard::OnKdaBillboardEvent(sim::EventKdaBillboard& e) {
         LoggerManager::UInfo("show kda board: ", e.Killer.Index, e.Victim.Index, int(e.HarmSource), bool(e.IsFall));
     sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame || !frame->Exists(e.Killer)) return;
-    // Where nobody can help him up, who is knocked down is out at once: that alone is news.
-    const bool hasHelp = frame->TeamPlayerNum() != 1 && sim::BirthConfig::GameModel1 != sim::GameModel::Versus;
-    if (e.IsFall && !hasHelp) return;
+    if (e.IsFall && frame->TeamPlayerNum() == 1) return; // nobody can help him up: he is out at once
     m_billboards.push_back({e.Killer, e.Victim, e.HarmSource, bool(e.IsFall)});
     ShowKadItem();
 }

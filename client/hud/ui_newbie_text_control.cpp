@@ -143,7 +143,7 @@ void UINewbieTextControl::ShowAt(std::function<glm::vec3()> place, int32_t id) {
         &box);
     box.m_place = std::move(place);
     box.FollowPlace();
-    box.UpdateNewBieTxt(id, true);
+    box.UpdateNewBieTxt(id, false);
 }
 void UINewbieTextControl::ShowAt(Object& target, int32_t id, std::function<void()> callback, bool highlight) {
     if (!Instance) return;
@@ -177,10 +177,10 @@ void UINewbieTextControl::ShowAt(engine::Button& target, int32_t id, bool maskCl
             if (!box.CanClose()) return;
             const Ref<engine::Button> pressed = button;
             box.Close();
-            if (pressed) engine::CallLater(*pressed, 0, [pressed] { pressed->Click(); }); // when the battle goes on
+            if (pressed) engine::CallLater(*pressed, 0, [pressed] { pressed->Click(); }); // once it stands in its place
         },
         &box);
-    box.UpdateNewBieTxt(id, true);
+    box.UpdateNewBieTxt(id, false);
 }
 void UINewbieTextControl::ShowAt(Object& target, int32_t id, std::function<void()> callback) {
     if (!Instance) return;

@@ -38,7 +38,7 @@ class UINewbieTextControl : public engine::Component {
     void OnMaskClick();
 
     // Over something in the world, wherever it goes; over a part of the display; over a button, which a press then
-    // presses. The battle waits, but at the second.
+    // presses.
     static void ShowAt(std::function<glm::vec3()> place, int32_t id);
     static void ShowAt(Object& target, int32_t id, std::function<void()> callback, bool highlight);
     static void ShowAt(engine::Button& target, int32_t id, bool maskClick);

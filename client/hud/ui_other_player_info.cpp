@@ -1,7 +1,5 @@
 #include "client/hud/ui_other_player_info.h"
 
-#include <algorithm>
-
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/entity_view_base.h"
 #include "client/bridge/room_data.h"
@@ -13,11 +11,8 @@
 #include "client/input/indicator.h"
 #include "client/input/ui_attack_control.h"
 #include "client/tables/avatar_asset_config.h"
-#include "client/tables/multilingual_asset_config.h"
 #include "client/widgets/marks.h"
-#include "common/format.h"
 #include "engine/reflect/register.h"
-#include "engine/scene/time.h"
 #include "engine/ui/group.h"
 #include "engine/ui/text.h"
 #include "lockstep/session/dispatcher.h"
@@ -25,7 +20,6 @@
 #include "sim/model/components.h"
 #include "sim/model/events.h"
 #include "sim/model/frame.h"
-#include "sim/model/input_link.h"
 
 namespace client {
 
@@ -64,7 +58,6 @@ void UIOtherPlayerInfo::Init(EntityViewBase& view) {
     m_view = &view;
     m_entity = view.EntityHandle;
     m_hideTick = 0;
-    m_lift = 0;
     SetShown(&Owner(), true);
     ShowNumbers();
 }
@@ -104,29 +97,12 @@ void UIOtherPlayerInfo::Listen() {
 void UIOtherPlayerInfo::UpdatePos(glm::vec3 position, float height) {
     m_at = position;
     m_height = height;
-    glm::vec2 head = Owner().Rect->Position - glm::vec2(0, m_lift);
-    PointOf(head);
-    Owner().Rect->Position = head + glm::vec2(0, m_lift);
-}
-
-void UIOtherPlayerInfo::MakeRoom() {
-    constexpr float Rate = 10;
-    m_lift += (RoomAbove() - m_lift) * std::min(1.f, engine::Time::Delta() * Rate);
+    PointOf(Owner().Rect->Position);
 }
 
 // Nothing may tell where somebody hides.
 bool UIOtherPlayerInfo::IsBodyShown(const sim::Frame& frame, const RoomData* data) const {
     return UIPlayerInfo::IsBodyShown(frame) && (!data || data->IsSeen());
-}
-
-// Whose network is gone stands there, and his mates needn't wait for him.
-static std::string NameOf(const sim::Frame& frame, const RoomData& data) {
-    const auto* link = frame.TryGet<sim::InputLink>(data.Entity);
-    const bool isPerson = link && link->BotType == sim::BotType::None;
-    const bool isHere =
-        !isPerson || (link->IsInit && frame.Core().PlayerLastConnectionState.IsSet(link->Player.Index()));
-    if (isHere || !CameraFollow::IsFlag(data.Flag, false)) return data.Name;
-    return common::Format("{0} ({1})", data.Name, MultilingualAssetConfig::GetContentByKey("Team_Away"));
 }
 
 void UIOtherPlayerInfo::UpdateData() {
@@ -145,7 +121,7 @@ void UIOtherPlayerInfo::UpdateData() {
     const auto* squad = frame->TryGet<sim::SquadFlag>(m_entity);
     if (!isShown || !avatar || !squad) return;
     UpdateHero(*avatar);
-    if (data) UpdateName(NameOf(*frame, *data));
+    if (data) UpdateName(data->Name);
     if (const auto* fsm = frame->TryGet<sim::CombatFsm>(m_entity)) {
         UpdateHealth(*frame, *fsm);
         UpdateTeam(squad->Flag);
@@ -206,7 +182,6 @@ void UIOtherPlayerInfo::OnLateFrame() {
     const lockstep::EntityHandle entity = m_view ? m_view->EntityHandle : lockstep::EntityHandle();
     if (!frame->Exists(entity)) SetShown(node, false);
     if (!node->IsActive()) return HideEmote();
-    MakeRoom();
     UpdatePos(m_at, m_height);
     SetShown(aimNode, IIndicator::IsAimTarget(entity));
     CountEmote();

@@ -30,12 +30,8 @@ class UIOtherPlayerInfo : public UIPlayerInfo {
     void OnEnable() override;
     void OnLateFrame() override;
 
-  protected:
-    bool MakesRoom() const override { return true; }
-
   private:
     void Listen();
-    void MakeRoom(); // for panels that it would lie on
     bool IsBodyShown(const sim::Frame& frame, const RoomData* data) const;
     void UpdateStatus(sim::Frame& frame, const sim::CombatFsm& fsm);
     void UpdateInvisible(const RoomData& data);

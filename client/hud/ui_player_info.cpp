@@ -16,12 +16,10 @@
 #include "client/tables/fruit_asset_config.h"
 #include "client/widgets/duv_text.h"
 #include "client/widgets/marks.h"
-#include "common/lasting.h"
 #include "engine/animation/animation.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/time.h"
 #include "engine/ui/canvas.h"
-#include "engine/ui/group.h"
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
 #include "lockstep/session/dispatcher.h"
@@ -37,8 +35,6 @@ using sim::CombatState, sim::GameModel;
 COMPONENT(UIPlayerInfo, SimViewCallbacks, showEmoteTime, delayHideTick, foundDis, showNode, node, offsetRect, nameText,
           healthView, fallHealthView, timeProgressItem, emoteImg, injuredAn, reloadNode, reloadProgressImg, switchNode,
           eyes, eye1Node, eye2Node, rewardScore, rewardScoreText, versusStock, versusStockPrefab, find1002Node)
-
-static auto& s_panels = common::PerGame<std::vector<Ref<UIPlayerInfo>>>(); // in use
 
 int32_t UIPlayerInfo::NumberOf(const sim::Frame& frame) { return frame.Number(); }
 
@@ -58,14 +54,12 @@ void UIPlayerInfo::ShowNumbers() {
     if (m_shootText && m_shootText->EntityView() != m_view.Get()) m_shootText->SetEntityView(m_view.Get());
 }
 void UIPlayerInfo::OnEnable() {
-    s_panels.emplace_back(this);
     SimViewCallbacks::OnEnable();
     HideEmote();
     SetShown(rewardScore, sim::BirthConfig::GameModel1 == GameModel::Reward);
     SetShown(versusStock, sim::BirthConfig::GameModel1 == GameModel::Versus);
 }
 void UIPlayerInfo::OnDisable() {
-    std::erase_if(s_panels, [this](const auto& each) { return !each || each == this; });
     lockstep::SimEventDispatcher::UnsubscribeAll(this);
     SimViewCallbacks::OnDisable();
 }
@@ -75,39 +69,6 @@ bool UIPlayerInfo::PointOf(glm::vec2& point) const {
     const auto at = UIViewTools::WordToViewPoint(m_at + glm::vec3(0, m_height, 0), screen.x / screen.y);
     if (at) point = *at;
     return at.has_value();
-}
-
-// --- Room for each
-
-bool UIPlayerInfo::IsRead() const {
-    const auto* group = Owner().Get<engine::Group>();
-    return node->IsActiveInScene() && (!group || group->alpha > 0); // nothing may tell where somebody hides
-}
-float UIPlayerInfo::Height() const {
-    constexpr float Plain = 36, Row = 24;
-    const bool hasFruit = std::ranges::any_of(m_counts, [](int32_t count) { return count > 0; });
-    return Plain + (hasFruit || (rewardScore && rewardScore->IsActive()) ? Row : 0);
-}
-
-glm::vec2 UIPlayerInfo::Bar() const { return Owner().Rect->Position + offsetRect->Rect->Position; }
-
-float UIPlayerInfo::RoomAbove() const {
-    constexpr float Width = 112, Below = 10, Most = 96; // farther up nobody knows whose it is
-    const glm::vec2 own = Bar() - glm::vec2(0, m_lift);
-    std::vector<const UIPlayerInfo*> before;
-    for (const Ref<UIPlayerInfo>& other : s_panels) {
-        if (!other || other == this || !other->IsRead()) continue;
-        const glm::vec2 at = other->Bar();
-        const bool isFirst = !other->MakesRoom() || at.y - other->m_lift < own.y;
-        if (isFirst && std::abs(at.x - own.x) < Width) before.push_back(other.Get());
-    }
-    std::ranges::sort(before, {}, [](const UIPlayerInfo* each) { return each->Bar().y; });
-    float y = own.y;
-    for (const UIPlayerInfo* other : before) {
-        const float low = other->Bar().y - Below, high = other->Bar().y + other->Height() + Below;
-        if (y + Height() > low && y < high) y = high;
-    }
-    return std::min(y - own.y, Most);
 }
 
 // --- What it shows

@@ -74,10 +74,6 @@ class UIPlayerInfo : public SimViewCallbacks {
     }
     // The middle of the panel on the canvas, from the view's place.
     bool PointOf(glm::vec2& point) const;
-    virtual bool MakesRoom() const { return false; } // for others' panels
-    // How much higher it has to be, not to lie on panels that go before it: the followed player's, and those below.
-    float RoomAbove() const;
-    float m_lift = 0; // now
 
     Ref<EntityViewBase> m_view;
     Ref<ShootTextController> m_shootText;
@@ -90,9 +86,6 @@ class UIPlayerInfo : public SimViewCallbacks {
   private:
     static int32_t NumberOf(const sim::Frame& frame);
     void UpdateStock(sim::Frame& frame);
-    bool IsRead() const;   // somebody can see it
-    glm::vec2 Bar() const; // its middle
-    float Height() const;
 
     int32_t m_avatarId = 0;
     std::string m_name;

@@ -189,9 +189,8 @@ void UIRewardInfoControl::ClearRow(lockstep::EntityHandle entity) {
 
 void UIRewardInfoControl::UpdateBoard(sim::Frame& frame) {
     const auto& info = frame.Get<sim::RewardInfo>(frame.Global()->PoisonCircleEntity);
-    int32_t boostGap = INT32_MAX; // the first that gives more for a kill
-    for (const sim::RewardScore& score : *sim::RewardGameConfig::RewardGameScore)
-        if (score.DeltaScore > 0) boostGap = std::min(boostGap, score.DeltaScore);
+    const std::vector<sim::RewardScore>& steps = *sim::RewardGameConfig::RewardGameScore;
+    const int32_t boostGap = steps.empty() ? INT32_MAX : steps.front().DeltaScore;
     // With more players than rows the first are shown, and the own one in any case.
     constexpr float OwnRoom = 8;                  // the own row is larger
     constexpr int32_t Folded = 4, AbovePicks = 3; // what he can take lies over the others

@@ -12,7 +12,7 @@
 #include "lockstep/math/vector.h"
 
 // What the player can't see, told at the edge of the battle's picture: shots and steps, team-mates, the next loot box,
-// fruit and its basket, the way out of the poison.
+// the way out of the poison.
 //     UISignalControl::Show();
 namespace sim {
 class Frame;
@@ -44,8 +44,10 @@ class UISignalControl : public Component, public BattlePanel<UISignalControl> {
     float footRadius = 100; // around the own hero, where enemies' steps are shown
     glm::vec2 footOffset{0};
     // signal_goals.cpp, signal_edge.cpp
-    Ref<UIBoxItem> boxItem, fruitItem, basketItem;
+    Ref<UIBoxItem> boxItem;
     float boxMinDistance = 0, boxMaxDistance = 45;
+    float boxRadius = 100; // around the own hero, where the sign stands
+    glm::vec2 boxOffset{0};
     int32_t maxGameTick = 4200; // then nobody needs to be led to a box any more
     Ref<UIPoisonItem> poisonItem;
     bool lineCenter = true; // the way out of the poison leads to the next zone's middle, not to its edge
@@ -83,11 +85,10 @@ class UISignalControl : public Component, public BattlePanel<UISignalControl> {
     void RemoveFoot(lockstep::EntityHandle entity);
     void Recycle(const Foot& foot);
     void ClearFeet();
-    void PointAt(UIBoxItem& sign, bool isNew, glm::vec2 ground, float distance);
     void UpdateBox(sim::Frame& frame);
     int32_t FindBox(sim::Frame& frame, glm::vec2 from, float& distance);
+    void PlaceBox(glm::vec2 own, bool isNew);
     void UpdatePoison(sim::Frame& frame);
-    void UpdateFruit(sim::Frame& frame);
 
     std::vector<Ref<UIGunSoundItem>> GunDict; // one for each shooter
     std::vector<Ref<UIShotItem>> m_shotList;  // the oldest first

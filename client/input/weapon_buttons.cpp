@@ -70,11 +70,7 @@ void WeaponButtons::CheckWeapon(sim::Frame& frame, const sim::WeaponContainer& h
     m_hasClip = !isBorrowed && gun.ConsumeBulletNum >= 1;
     m_canReload = m_hasClip && gun.BulletNum < gun.ClipSize && hasSpare;
     m_needsBullets = !isBorrowed && gun.BulletNum < gun.ConsumeBulletNum && !hasSpare;
-    // Who came with a gun changes between that and the first that he finds, but nobody puts his only gun away for
-    // fists.
-    const int fewest = hands.Default.ConsumeBulletNum >= 1 ? 2 : 3;
-    m_canSwitch =
-        !isBorrowed && sim::WeaponUtils::WeaponCount(frame, Entity) >= fewest && BattleNewbieData::IsShowSwitch();
+    m_canSwitch = !isBorrowed && sim::WeaponUtils::WeaponCount(frame, Entity) > 2 && BattleNewbieData::IsShowSwitch();
 }
 
 void WeaponButtons::UpdateReload(bool isAiming) {

@@ -12,8 +12,8 @@
 #include "client/framework/object_tools.h"
 #include "client/net/battle_match_data.h"
 #include "client/screens/ui_set.h"
+#include "client/tables/avatar_asset_config.h"
 #include "client/tables/map_asset_config.h"
-#include "client/tables/skin_asset_config.h"
 #include "client/widgets/duv_node.h"
 #include "client/widgets/duv_panel.h"
 #include "client/widgets/duv_text.h"
@@ -119,11 +119,12 @@ static void Place(Object& marker, int32_t group) {
 }
 
 void UIBirthControl::PlaceMarkers(sim::Frame& frame) {
+    constexpr int32_t MapSprite = 3;
     const auto* own = frame.TryGet<sim::Avatar>(CameraFollow::Followed());
     const int32_t self = own ? own->BirthId : 0;
     SetShown(selfItem, own != nullptr);
     if (own) {
-        SetSprite(*icon, SkinAssetConfig::FaceOf(*own));
+        SetSprite(*icon, AvatarAssetConfig::Instance().GetAvatarSprite(own->AvatarId, MapSprite));
         Place(*selfItem, self);
     }
     std::vector<int32_t> others;

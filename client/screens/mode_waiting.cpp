@@ -14,7 +14,7 @@
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/object_tools.h"
 #include "client/screens/birth_map.h"
-#include "client/tables/skin_asset_config.h"
+#include "client/tables/avatar_asset_config.h"
 #include "client/widgets/duv_node.h"
 #include "client/widgets/duv_text.h"
 #include "client/widgets/widget_tools.h"
@@ -109,10 +109,10 @@ void UIRewardLoadControl::Hide() {
     GiveCameraBack(); // also when the wait has ended early
 }
 
-void RewardLoadAvatarItem::setInfo(const sim::Avatar& player, const std::string& playerName, bool isSelf) {
+void RewardLoadAvatarItem::setInfo(int32_t avatarId, const std::string& playerName, bool isSelf) {
     name->text = playerName;
     name->color = isSelf ? OwnColor : engine::Color();
-    SetSprite(*avatar, SkinAssetConfig::FaceOf(player));
+    SetSprite(*avatar, AvatarAssetConfig::Instance().GetAvatarSprite(avatarId, 0));
     background->sprite = isSelf ? selfBg : otherBg;
 }
 
@@ -132,7 +132,7 @@ void UIRewardLoadControl::FillCards(sim::Frame& frame) {
         if (count == avatarItems.size()) break; // as many as there are cards
         RewardLoadAvatarItem& card = *avatarItems[count++];
         const RoomData* data = RoomData::GetData(entity);
-        card.setInfo(*player, data ? data->Name : "", CameraFollow::IsSelf(entity));
+        card.setInfo(player->AvatarId, data ? data->Name : "", CameraFollow::IsSelf(entity));
         card.Owner().SetActive(true);
     }
     SetShown(row1, true);
@@ -179,8 +179,8 @@ void UIVersusLoad::Hide() {
     BattlePanel::Hide();
     GiveCameraBack();
 }
-void VersusLoadItem::UpdateInfo(const sim::Avatar& player, const std::string& playerName) {
-    SetSprite(*img, SkinAssetConfig::FaceOf(player));
+void VersusLoadItem::UpdateInfo(int32_t heroId, const std::string& playerName) {
+    SetSprite(*img, AvatarAssetConfig::Instance().GetAvatarSprite(heroId, 0));
     name->text = playerName;
 }
 
@@ -215,7 +215,8 @@ void UIVersusLoad::FillTeams(sim::Frame& frame) {
         const auto people = PeopleOfSide(frame, isRed);
         for (size_t i = 0; i < std::min(cards.size(), people.size()); ++i) {
             const RoomData* data = RoomData::GetData(people[i]);
-            cards[i]->Get<VersusLoadItem>()->UpdateInfo(frame.Get<sim::Avatar>(people[i]), data ? data->Name : "");
+            const int32_t hero = frame.Get<sim::Avatar>(people[i]).AvatarId;
+            cards[i]->Get<VersusLoadItem>()->UpdateInfo(hero, data ? data->Name : "");
             cards[i]->SetActive(true);
         }
     }
@@ -239,15 +240,11 @@ void UIVersusLoad::OnUpdateView(sim::Frame& frame) {
 
 // --- Coming back
 
-static bool IsForPoints() {
-    return BirthConfig::GameModel1 == GameModel::Reward || BirthConfig::GameModel1 == GameModel::Versus;
-}
-
 void RewardRebirthInfo::Show() {
-    if (IsForPoints()) BattlePanel::Show();
+    if (BirthConfig::GameModel1 == GameModel::Reward) BattlePanel::Show();
 }
 void RewardRebirthInfo::OnUpdateView(sim::Frame& frame) {
-    if (IsForPoints() && frame.Global()->GameEndTick == 0) {
+    if (BirthConfig::GameModel1 == GameModel::Reward && frame.Global()->GameEndTick == 0) {
         const lockstep::EntityHandle self = CameraFollow::Self();
         if (!frame.Exists(self)) return;
         const auto* link = frame.TryGet<sim::InputLink>(self);

@@ -14,7 +14,6 @@ struct Text;
 } // namespace engine
 namespace sim {
 class Frame;
-struct Avatar;
 } // namespace sim
 namespace client {
 
@@ -26,7 +25,7 @@ struct RewardLoadAvatarItem : engine::Component { // one player's card
     engine::Ref<engine::Image> avatar, background;
     engine::Ref<engine::Text> name;
     std::string selfBg, otherBg;
-    void setInfo(const sim::Avatar& player, const std::string& playerName, bool isSelf);
+    void setInfo(int32_t avatarId, const std::string& playerName, bool isSelf);
 };
 
 class UIRewardLoadControl : public SimViewCallbacks, public BattlePanel<UIRewardLoadControl> {
@@ -57,7 +56,7 @@ class UIRewardLoadControl : public SimViewCallbacks, public BattlePanel<UIReward
 struct VersusLoadItem : engine::Component {
     engine::Ref<engine::Image> img;
     engine::Ref<engine::Text> name;
-    void UpdateInfo(const sim::Avatar& player, const std::string& playerName);
+    void UpdateInfo(int32_t heroId, const std::string& playerName);
 };
 
 // In fruit battles several teams may fight on one side: its people, team after team.

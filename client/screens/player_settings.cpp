@@ -103,10 +103,7 @@ static void ApplyVisuals() {
 bool PlayerSettings::OpenHandled() { return IsOn("OpenHandled"); }
 bool PlayerSettings::Is30Frame() { return IsOn("Is30Frame", false); }
 int32_t PlayerSettings::VisualsType() { return std::clamp(GetInt("VisualsType", 3), 0, 4); }
-void PlayerSettings::SetOpenHandled(bool isOn) {
-    SetInt("OpenHandled", isOn);
-    HandheldManager::OpenHandheld = isOn;
-}
+void PlayerSettings::SetOpenHandled(bool isOn) { SetInt("OpenHandled", isOn); }
 void PlayerSettings::SetIs30Frame(bool isOn) {
     SetInt("Is30Frame", isOn);
     ApplyFrameRate();

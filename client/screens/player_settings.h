@@ -1,7 +1,8 @@
 #pragma once
 #include <cstdint>
 
-// What the player has chosen on the settings' screen, kept on his device. Whoever sets a value also applies it.
+// What the player has chosen on the settings' screen, kept on his device. Whoever sets a value also applies it,
+// but vibration: that counts when the settings are applied next, as each time their screen opens.
 //     if (PlayerSettings::OpenHandled()) ...
 namespace client::PlayerSettings {
 

@@ -48,6 +48,7 @@ void UISet::Hide() {
 
 void UISet::OnAwake() {
     s_settings = this;
+    PlayerSettings::InitData();
     for (const char* change : {"OnServerNodeUpdate", "Change-Language-Event"})
         GameEvent::RegEvent(change, this, [this](const GameEvent::Args&) { UpdateRegion(); });
     GameEvent::RegEvent("Feedback_UpdateFirst_Event", this, [this](const GameEvent::Args&) { UpdateMarks(); });

@@ -130,12 +130,8 @@ void UIWatchControl::UpdateBeingKill() {
     const auto* link = frame->TryGet<sim::InputLink>(self);
     if (link && link->IsLeave) return; // he gave up
     const auto* killer = frame->TryGet<sim::Avatar>(kda->Killer);
-    const bool isPoison = frame->Has<sim::PoisonCircle>(kda->Killer), isMonster = frame->Has<sim::Npc>(kda->Killer);
-    if (killer)
-        defeatNameText->SetTextKey("Watch_By", {BattleMatchData::GetName(killer->UserId)});
-    else if (isPoison || isMonster)
-        defeatNameText->SetTextKey(isPoison ? "Watch_ByPoison" : "Watch_ByMonster");
-    SetShown(defeatNameText, killer || isPoison || isMonster);
+    if (killer) defeatNameText->SetTextKey("Watch_By", {BattleMatchData::GetName(killer->UserId)});
+    SetShown(defeatNameText, killer != nullptr);
 }
 
 void UIWatchControl::OnWatchClick() {

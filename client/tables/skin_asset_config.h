@@ -46,7 +46,6 @@ class SkinAssetConfig : public ClientTable<SkinAssetConfig> {
     static std::optional<std::vector<int32_t>> GetHeroSkinIds(int32_t heroId);       // nothing: likewise
     const engine::Sprite* GetSkinSprite(int32_t id) const;
     static int32_t SkinOf(const sim::Avatar& avatar); // what he wears: the chosen one, else his hero's default
-    static const engine::Sprite* FaceOf(const sim::Avatar& avatar) { return Instance().GetSkinSprite(SkinOf(avatar)); }
     engine::Object* GetSkinModel(int32_t id, engine::Object* modelContent) const; // null for an unknown one
     static common::Task<engine::Object*> GetBattleSkinModel(int32_t id, engine::Object* modelContent);
 

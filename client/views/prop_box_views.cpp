@@ -6,7 +6,6 @@
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/duv_fov.h"
 #include "client/bridge/numbers.h"
-#include "client/bridge/room_data.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/bridge/world_camera.h"
 #include "client/effects/audio_manager.h"
@@ -20,11 +19,9 @@
 #include "engine/animation/animation.h"
 #include "engine/reflect/register.h"
 #include "engine/reflect/vectors.h"
-#include "engine/render/ground_mark.h"
 #include "engine/render/renderer.h"
 #include "engine/scene/time.h"
 #include "lockstep/session/dispatcher.h"
-#include "sim/actors/prop_node_utils.h"
 #include "sim/match/frame_extensions_props.h"
 #include "sim/model/events.h"
 #include "sim/model/frame.h"
@@ -36,7 +33,7 @@ namespace client {
 using engine::Object, engine::Ref;
 using lockstep::SimEventDispatcher::Subscribe;
 
-COMPONENT(PropBoxView, engine::Component, offset, reach)
+COMPONENT(PropBoxView, engine::Component, offset)
 COMPONENT(PropBoxControl, SimViewCallbacks, onlyShowInCameraPropModel, viewItem)
 COMPONENT(PropBoxEffect, engine::Component, Animation, CreatClipName, IdleClipName, OpenClipName, ActiveClipName,
           CreateEffect, OpenEffect, ActiveOnceEffect, ActiveEffect, CreateAudio, OpenAudio, ActiveAudio, tipArrowNode)
@@ -157,21 +154,9 @@ void PropBoxView::InitView(const sim::PropBox& box) {
     if (m_boxEffect) m_boxEffect->SetInstId(instId);
 }
 
-void PropBoxView::ShowReach(sim::Frame& frame, const sim::PropBox& box) {
-    constexpr float Near = 5;
-    if (!reach) return;
-    const lockstep::EntityHandle self = CameraFollow::Self();
-    const RoomData* own = box.Type == Closed || box.Type == Opening ? RoomData::GetData(self) : nullptr;
-    const bool isWanted = own && own->State != sim::CombatState::Fall && own->State != sim::CombatState::Death &&
-                          glm::distance(ToScene(own->Point.XZ()), ToScene(box.Vector2)) < Near;
-    if (reach->Owner().IsActive() != isWanted) reach->Owner().SetActive(isWanted);
-    if (isWanted) reach->size = glm::vec2(2 * ToFloat(sim::PropNodeUtils::PickReach(frame, self)));
-}
-
 void PropBoxView::UpdateView(sim::Frame& frame) {
     const sim::PropBox* box = Owner().IsActive() ? sim::FrameExtensions::GetPropBox(frame, instId) : nullptr;
     if (!box) return;
-    ShowReach(frame, *box);
     if (box->Type == Opening || m_uiInfo) { // the others need no sign
         if (!m_uiInfo) m_uiInfo = UIPropBoxInfo::GetInfo();
         m_uiInfo->UpdatePos(Owner().WorldPosition(), offset);

@@ -9,7 +9,6 @@
 // What lies about on the map: piles of props, and boxes.
 namespace engine {
 class Animation;
-struct GroundMark;
 struct Renderer;
 } // namespace engine
 namespace client {
@@ -105,8 +104,7 @@ class PropBoxProgress : public engine::Component {
 class PropBoxView : public ISetFactor {
   public:
     int32_t SkinId = 0, instId = 0, propNodeId = 0;
-    glm::vec3 offset{0};                   // of the sign over it
-    engine::Ref<engine::GroundMark> reach; // around a closed one, for who comes near: from here it opens
+    glm::vec3 offset{0}; // of the sign over it
 
     void InitView(const sim::PropBox& box);
     void UpdateView(sim::Frame& frame);
@@ -114,7 +112,6 @@ class PropBoxView : public ISetFactor {
     void OnDisable() override;
 
   private:
-    void ShowReach(sim::Frame& frame, const sim::PropBox& box);
     engine::Ref<engine::Object> m_model;
     engine::Ref<PropBoxEffect> m_boxEffect;
     engine::Ref<PropBoxProgress> m_progress;

@@ -1,4 +1,3 @@
-#include "sim/actors/avatar_utils.h"
 #include "sim/actors/npc_spawn_system.h"
 #include "sim/actors/prop_box_utils.h"
 #include "sim/actors/prop_node_utils.h"
@@ -98,7 +97,6 @@ void Frame::BanInteract() {
     if (Global()->GameBanInteractTick != 0) return;
     Global()->GameBanInteractTick = Number();
     NpcSpawnSystem::RemoveAllNpc(*this);
-    AvatarUtils::ResetAllAdditive(*this); // nobody could see a trap that was set here while the map was open
     ResetPropAndPropBox();
     CreatePropAndPropBox();
     InitRewardRank();

@@ -83,7 +83,7 @@ TEST_F(OnlineDisplayTest, SaysTheSameOfPredictionsAndAfterAReturn) {
     ASSERT_TRUE(Until([&] { return IsFighting(); }, 60'000)) << Log;
     DisplayCheck check;
     Watch(check, 6000);
-    EXPECT_GT(check.Clips, 10);
+    EXPECT_GT(check.Health, 10);
 
     // The connection breaks, and he doesn't wait for it. The lobby leads back into the battle by itself.
     const int32_t tick = VorlanTools::GetFrameVerified()->Number();
@@ -103,9 +103,6 @@ TEST_F(OnlineDisplayTest, SaysTheSameOfPredictionsAndAfterAReturn) {
     Draw("31-rejoin");
     DisplayCheck again;
     Watch(again, 4000);
-    if (!UIWatchControl::IsShow) { // the fallen see no weapons
-        EXPECT_GT(again.Clips, 0);
-    }
     EXPECT_GT(again.Numbers, 0);
 }
 

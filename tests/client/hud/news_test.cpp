@@ -1,6 +1,3 @@
-#include <chrono>
-#include <thread>
-
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/room_data.h"
 #include "client/bridge/vorlan_tools.h"
@@ -60,8 +57,8 @@ TEST_F(NewsTest, AThirdKillWaitsUntilTheOldestHasBeenSeen) {
         }
 }
 
-// In a crew he may be helped up; in the fruit fight he is out at once.
-TEST_F(ModeTest, OneBlowIsToldOnce) {
+// In a crew he may be helped up; in the fruit fight he is out at once, and both is told.
+TEST_F(ModeTest, AKnockDownAndADeathAreTold) {
     for (const int mode : {2, 4}) {
         SCOPED_TRACE(mode);
         Begin(mode);
@@ -76,7 +73,7 @@ TEST_F(ModeTest, OneBlowIsToldOnce) {
             falls += notice->fallNode->IsActive();
         }
         EXPECT_EQ(outs, mode == 4);
-        EXPECT_EQ(falls, mode == 2);
+        EXPECT_EQ(falls, 1);
         battle.reset();
     }
 }
@@ -102,35 +99,19 @@ TEST_F(NewsTest, ASlotSaysWhenFewBulletsAreLeft) {
     EXPECT_FALSE(slot->nameText->Owner().IsActive()) << "the gun is gone";
 }
 
-// Whoever has nothing else sees his pistol; it stays, to be taken out again.
-TEST_F(NewsTest, ThePistolKeepsItsPlaceBesideWhatIsFound) {
-    const auto* pistol = UIEquipmentControl::Instance->weapon0->Get<UIWeaponItem>();
+TEST_F(NewsTest, TwoFoundGunsCanBeChanged) {
     const auto inHand = [this] { return sim::WeaponUtils::Weapon(Frame(), self).WeaponId; };
-    const auto press = [this](const Object& button) {
-        const auto pause = std::chrono::duration<float>(UIAttackControl::Instance->switchTime); // between two changes
-        std::this_thread::sleep_for(pause);
-        button.Get<engine::Button>()->Click();
-        Play(40);
-    };
     const Object& change = *UIAttackControl::Instance->switchBtn;
-    Play(2);
-    EXPECT_TRUE(pistol->markImg->IsActiveInScene());
-    EXPECT_TRUE(pistol->numText->text.ends_with(">12")) << pistol->numText->text;
-    EXPECT_FALSE(change.IsActive()) << "there is nothing else";
     sim::KnapsackUtils::AddProp(Frame(), self, 14001, -1, 0, false);
     Play(2);
     EXPECT_EQ(inHand(), 14001);
-    EXPECT_FALSE(pistol->markImg->IsActive());
-    ASSERT_TRUE(change.IsActive());
-    for (const int next : {12001, 14001}) {
-        press(change);
-        EXPECT_EQ(inHand(), next);
-    }
+    EXPECT_FALSE(change.IsActive()) << "there is no other";
     sim::KnapsackUtils::AddProp(Frame(), self, 13001, -1, 0, false);
-    press(change); // from one to the other
+    Play(2);
+    ASSERT_TRUE(change.IsActive());
+    change.Get<engine::Button>()->Click();
+    Play(40);
     EXPECT_EQ(inHand(), 13001);
-    press(pistol->Owner());
-    EXPECT_EQ(inHand(), 12001);
 }
 
 // It costs bullets, and a sign over the own head tells of it.

@@ -22,7 +22,6 @@
 #include "client/screens/ui_watch_control.h"
 #include "client/setup/offline_battle_scene.h"
 #include "client/tables/emote_asset_config.h"
-#include "client/tables/multilingual_asset_config.h"
 #include "engine/scene/scene.h"
 #include "engine/scene/template.h"
 #include "engine/ui/canvas.h"
@@ -39,7 +38,6 @@
 #include "sim/model/components.h"
 #include "sim/model/events.h"
 #include "sim/model/frame.h"
-#include "sim/model/input_link.h"
 #include "sim/model/npc_spawn.h"
 #include "sim/tables/npc_config.h"
 #include "tests/client/hud/hud_test.h"
@@ -289,46 +287,6 @@ TEST_F(HudTest, PanelsOverOthersGiveNobodyAway) {
     }
     EXPECT_GT(shown, 20);
     EXPECT_GT(hidden, 20);
-}
-
-// Who is helped up, and who helps him: both names can be read.
-TEST_F(BattleTest, PanelsOverHeadsMakeRoomForEachOther) {
-    const auto place = Frame().Get<lockstep::Pose3D>(self).Position;
-    int beside = 0;
-    for (auto [entity, avatar] : Frame().All<sim::Avatar>()) {
-        Frame().Get<sim::Damageable>(entity).InvincibleTime = 100;
-        if (entity != self && ++beside < 3)
-            Frame().Get<lockstep::Pose3D>(entity).Position = place + lockstep::FixedVector3(0.5 * beside, 0, -0.4);
-    }
-    Play(25);
-    std::vector<glm::vec2> bars;
-    for (const auto* panel : engine::Scene::Find("UIGameInfo50")->AllBelow<UIPlayerInfo>())
-        if (IsShown(panel->node)) bars.push_back(panel->Owner().Rect->Position + panel->offsetRect->Rect->Position);
-    EXPECT_GE(bars.size(), 3u);
-    for (size_t i = 0; i < bars.size(); ++i)
-        for (size_t j = 0; j < i; ++j)
-            EXPECT_TRUE(std::abs(bars[i].x - bars[j].x) > 90 || std::abs(bars[i].y - bars[j].y) > 30)
-                << i << " and " << j;
-}
-
-TEST_F(PanelTest, MatesSeeWhoseNetworkIsGone) {
-    EntityHandle mate;
-    for (auto [entity, avatar] : Frame().All<sim::Avatar>())
-        if (entity != self) mate = entity;
-    Frame().Get<sim::SquadFlag>(mate).Flag = Frame().Get<sim::SquadFlag>(self).Flag;
-    Frame().Get<lockstep::Pose3D>(mate).Position = Frame().Get<lockstep::Pose3D>(self).Position;
-    sim::InputLink& link = Frame().Get<sim::InputLink>(mate);
-    for (const bool isPerson : {false, true}) {
-        link.BotType = isPerson ? sim::BotType::None : sim::BotType::GOAP;
-        Play(10);
-        Frame().Core().PlayerLastConnectionState.Clear(link.Player.Index());
-        Look();
-        const std::string away = MultilingualAssetConfig::GetContentByKey("Team_Away");
-        int shown = 0;
-        for (auto* panel : engine::Scene::Find("UIGameInfo50")->AllBelow<UIOtherPlayerInfo>())
-            shown += IsShown(panel->node) && panel->nameText->text.find(away) != std::string::npos;
-        EXPECT_EQ(shown, int(isPerson));
-    }
 }
 
 // Nobody can shoot from behind a button unseen.

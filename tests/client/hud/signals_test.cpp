@@ -19,11 +19,8 @@
 #include "engine/ui/layout.h"
 #include "engine/ui/rectangle.h"
 #include "sim/match/frame_extensions_props.h"
-#include "sim/match/squad_utils.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
-#include "sim/model/knapsack.h"
-#include "sim/model/versus.h"
 #include "sim/runtime/transform_utils.h"
 #include "tests/client/hud/hud_test.h"
 
@@ -95,8 +92,8 @@ TEST_F(HudTest, SignalsTellOnlyWhatCannotBeSeen) {
     EXPECT_GT(boxes, 0);
 }
 
-// One is led to fruit, and whoever carries some to his own basket; both maps show all five places.
-TEST_F(HudTest, SignsLeadToFruitAndHome) {
+// Both maps show fruit and baskets; who is out of sight has a sign that can be read.
+TEST_F(HudTest, MatesTogetherHaveASignEach) {
     app.Frame(0);
     OfflineBattleScene battle({.Map = "Orchard", .Players = 10});
     for (int i = 0; i < 900 && VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming; ++i) app.Frame(0.1);
@@ -104,40 +101,16 @@ TEST_F(HudTest, SignsLeadToFruitAndHome) {
     sim::Frame& frame = *VorlanTools::GetFrameVerified();
     const lockstep::EntityHandle self = CameraFollow::Self();
     const auto* panel = engine::Scene::Find("Signals")->Get<UISignalControl>();
-    EXPECT_TRUE(panel->fruitItem->Owner().IsActive());
-    EXPECT_FALSE(panel->basketItem->Owner().IsActive());
     EXPECT_EQ(Shown(engine::Scene::Find("Goals")), 5);
 
-    auto& bag = frame.Get<sim::Knapsack>(self);
-    if (!bag.Fruits) frame.Allocate(bag.Fruits);
-    frame.Resolve(bag.Fruits).Add(1, 2);
-    app.Frame(0.1);
-    ASSERT_TRUE(panel->basketItem->Owner().IsActive());
-    lockstep::FixedVector3 home;
-    for (auto [entity, basket] : frame.All<sim::VersusSettle>()) {
-        const auto place = frame.Get<lockstep::Pose3D>(entity).Position;
-        const bool isOwn = basket->AreaId == sim::SquadUtils::Flag(frame, self) % 2;
-        EXPECT_EQ(panel->basketItem->ePoint == ToScene(place.XZ()), isOwn);
-        if (isOwn) home = place;
-    }
-
-    // Fruit is there, too: the basket's sign is the one that stands right where it points.
-    for (auto [entity, bush] : frame.All<sim::FruitGenerator>()) frame.Get<lockstep::Pose3D>(entity).Position = home;
-    app.Frame(0.1);
-    const glm::vec2 seen = UIViewTools::GetViewPoint(panel->Owner(), ToScene(home) + glm::vec3(0, panel->h, 0));
-    const auto plain = UIViewTools::LimitV2(panel->Owner(), seen, panel->basketItem->width);
-    EXPECT_TRUE(plain.IsCorrected);
-    EXPECT_LT(glm::distance(panel->basketItem->Target(), plain.Point), 2);
-
-    // His mates are where the basket is: each has a sign that can be read.
     const auto far = frame.Get<lockstep::Pose3D>(self).Position + lockstep::FixedVector3(40, 0, 3);
     for (auto [entity, avatar] : frame.All<sim::Avatar>())
         if (entity != self) frame.Get<lockstep::Pose3D>(entity).Position = far;
     app.Frame(0.1);
-    std::vector<glm::vec2> places{panel->fruitItem->Target(), panel->basketItem->Target()};
+    std::vector<glm::vec2> places;
     for (const auto* mate : panel->teamFootTran->AllBelow<UITeamFootItem>())
         places.push_back(mate->Owner().Get<UIFootItem>()->Target());
-    EXPECT_EQ(places.size(), 6u);
+    EXPECT_EQ(places.size(), 4u);
     for (size_t i = 0; i < places.size(); ++i)
         for (size_t j = 0; j < i; ++j) EXPECT_GT(glm::distance(places[i], places[j]), 46) << i << " and " << j;
 

@@ -188,7 +188,7 @@ TEST_F(Touches, PlayABattle) {
     EXPECT_EQ(Frame().Get<sim::CombatFsm>(self).State, sim::CombatState::ReplenishBlood);
     Play(200);
 
-    // A rifle lies there: taken, in hand at once, and changed for the pistol.
+    // A rifle lies there: taken, in hand at once, and changed for the next gun.
     const auto at = Frame().Get<lockstep::Pose3D>(self).Position;
     sim::FrameExtensions::AddPropNode(Frame(), at.XZ(), sim::PropInst{.InstId = 9000, .PropId = 14001, .Value = 20});
     Play(30);
@@ -197,6 +197,7 @@ TEST_F(Touches, PlayABattle) {
         Play(40);
     }
     EXPECT_EQ(sim::WeaponUtils::Weapon(hands).WeaponId, 14001);
+    sim::KnapsackUtils::AddProp(Frame(), self, 15001, 20, 0, false);
     Play(40);
     Sent();
     const int before = hands.CurIndex;

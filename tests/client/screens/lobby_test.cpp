@@ -142,7 +142,8 @@ TEST_F(LobbyTest, SettingsCountAtOnceAndStay) {
     Tap(*Any("Quality0"));
     EXPECT_TRUE(GraphicsController::Instance().AutoOptimize);
     Tap(*Any("Vibration"));
-    EXPECT_FALSE(HandheldManager::OpenHandheld);
+    EXPECT_FALSE(PlayerSettings::OpenHandled());
+    EXPECT_TRUE(HandheldManager::OpenHandheld) << "until the screen opens again";
 
     const auto openLanguages = [&] {
         Tap(*Any("Language"));
@@ -167,6 +168,7 @@ TEST_F(LobbyTest, SettingsCountAtOnceAndStay) {
     Press("Settings");
     EXPECT_TRUE(Any("Quality0")->Find("Mark")->IsActive());
     EXPECT_FALSE(Any("Vibration")->Get<OfButton>()->IsOn());
+    EXPECT_FALSE(HandheldManager::OpenHandheld);
     EXPECT_FALSE(Any("Sound")->Find("Switch")->Get<OfButton>()->IsOn());
     EXPECT_EQ(Problems, "");
 }

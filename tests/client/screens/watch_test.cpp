@@ -18,8 +18,8 @@
 
 namespace client {
 
-// Also when it was nobody.
-TEST_F(BattleTest, WhoeverFallsReadsWhatItWas) {
+// Poison and monsters have no name.
+TEST_F(BattleTest, WhoeverFallsReadsWhoItWas) {
     sim::Frame& frame = *VorlanTools::GetFrameVerified();
     lockstep::EntityHandle poison, monster, foe;
     for (auto [entity, circle] : frame.All<sim::PoisonCircle>()) poison = entity;
@@ -33,19 +33,12 @@ TEST_F(BattleTest, WhoeverFallsReadsWhatItWas) {
         frame, self, {sim::HarmSource::Poison, body.Health + body.ReplyHealth, false, {}, poison}, 0, 0, true);
     Play(30);
     ASSERT_TRUE(UIWatchControl::IsShow);
-    const struct {
-        lockstep::EntityHandle Killer;
-        const char* Key;
-    } cases[] = {{poison, "Watch_ByPoison"}, {monster, "Watch_ByMonster"}, {foe, "Watch_By"}};
-    for (const auto& each : cases) {
-        SCOPED_TRACE(each.Key);
-        if (each.Killer != poison) frame.Get<sim::KdaRecord>(self).Killer = each.Killer;
+    for (const lockstep::EntityHandle killer : {poison, monster, foe}) {
+        if (killer != poison) frame.Get<sim::KdaRecord>(self).Killer = killer;
         UIWatchControl::Hide();
         UIWatchControl::Show();
         Play(1);
-        const DuvText& text = *UIWatchControl::Find()->defeatNameText;
-        EXPECT_TRUE(text.Owner().IsActive());
-        EXPECT_EQ(text.textKey, each.Key);
+        EXPECT_EQ(UIWatchControl::Find()->defeatNameText->Owner().IsActive(), killer == foe);
     }
 }
 

@@ -203,7 +203,6 @@ TEST_F(Things, AHalfOpenedBoxLosesItsSignWhenOneLeaves) {
         for (const bool isBeside : {false, true, false}) {
             EXPECT_EQ(stand(isBeside ? 0 : 3, ticks), isBeside);
             EXPECT_EQ(signs(), isBeside) << ticks;
-            EXPECT_TRUE(PropBoxControl::GetView(box)->reach->Owner().IsActive()); // how near one must come
         }
 }
 

@@ -44,7 +44,7 @@ TEST(Match, GoesThroughItsPhases) {
     EXPECT_EQ(PhaseTicks(training), (std::vector<int32_t>{1, 0, 0}));
 }
 
-TEST(Match, BeginsWhereEachHasRunAndWithoutTraps) {
+TEST(Match, BeginsWhereEachHasRunAndWithWhatHeHasSetUp) {
     Match m;
     const EntityHandle runner = m.Character(0, 1);
     Avatar& avatar = m.Frame.Get<Avatar>(runner);
@@ -56,7 +56,7 @@ TEST(Match, BeginsWhereEachHasRunAndWithoutTraps) {
     m.Run(100);
     EXPECT_EQ(m.Frame.GameStatus(), GameStatus::Gaming);
     EXPECT_EQ(m.Frame.Get<Pose3D>(runner).Position.XZ(), FixedVector2(3, 3));
-    EXPECT_FALSE(m.Frame.Exists(trap));
+    EXPECT_TRUE(m.Frame.Exists(trap));
 }
 
 TEST(Match, DoesntBeginWithoutAnybody) {
