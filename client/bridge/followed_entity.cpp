@@ -170,15 +170,6 @@ bool FollowedEntity::StartWatching(sim::Frame& frame, EntityHandle killer) {
     return true;
 }
 
-bool FollowedEntity::HasNext(bool watchesOthers) {
-    sim::Frame* frame = VorlanTools::GetFrameVerified();
-    if (!frame) return false; // the battle has ended
-    const bool before = std::exchange(IsWatchOther, IsWatchOther || watchesOthers);
-    UpdateCanWatch(*frame);
-    IsWatchOther = before;
-    return std::ranges::any_of(CanWatchList, [](EntityHandle each) { return each != s_entity; });
-}
-
 void FollowedEntity::WatchWinner(sim::Frame& frame) {
     for (auto [entity, record] : frame.All<sim::KdaRecord>()) {
         if (record->CurrData.Rank != 1) continue;

@@ -40,7 +40,6 @@ class FollowedEntity {
 
     // Watching others. The lists are empty until they are asked for.
     using Entities = std::vector<lockstep::EntityHandle>;
-    static bool HasNext(bool watchesOthers);                      // there is somebody else to watch
     static inline auto& IsWatchOther = common::PerBattle<bool>(); // also other squads, once no team-mate is alive
     static inline auto& TeamList = common::PerBattle<Entities>();
     static inline auto& OtherList = common::PerBattle<Entities>(); // players by the followed one's squad

@@ -2,8 +2,6 @@
 #include <glm/vec2.hpp>
 #include <glm/vec3.hpp>
 #include <optional>
-#include <span>
-#include <vector>
 
 #include "engine/ui/rectangle.h"
 
@@ -13,15 +11,6 @@ struct Camera;
 
 // Where things of the battle stand on the screen, for markers over them and at its edge. What is behind the camera
 // comes out mirrored through the screen's lower left corner.
-namespace client {
-
-// What the player reads or presses while he fights. Signs of what is out of sight stand beside it.
-struct KeptClear : engine::Component {
-    void OnEnable() override;
-    void OnDisable() override;
-};
-
-} // namespace client
 namespace client::UIViewTools {
 
 glm::vec2 GetViewPoint(const engine::Object& rect, glm::vec3 world); // from the rectangle's pivot
@@ -35,15 +24,7 @@ struct LimitedPoint {
     glm::vec2 Point;
     bool IsCorrected; // it lay outside
 };
-// Moves a point that lies outside back to the edge less the inset, along its way to the middle of the view; with the
-// rectangle itself, also from what is kept clear.
+// Moves a point that lies outside back to the edge less the inset, along its way to the middle of the view.
 LimitedPoint LimitV2(const engine::Object& rect, glm::vec2 point, float inset);
-LimitedPoint LimitV2(glm::vec2 size, glm::vec2 point, float inset);
-// The same for many points in a frame: where what is kept clear stands is found once.
-struct ClearArea {
-    glm::vec2 Low, High;
-};
-std::vector<ClearArea> ClearAreas(const engine::Object& rect);
-LimitedPoint LimitV2(glm::vec2 size, std::span<const ClearArea> areas, glm::vec2 point, float inset);
 
 } // namespace client::UIViewTools

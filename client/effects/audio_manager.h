@@ -24,7 +24,6 @@ class AudioManager : public UGlobalSingleton<AudioManager> {
     void PlayBGM(AudioSourceInfo& asInfo) { m_music.Play(asInfo); }
     void PlayBGM(const std::string& path, bool) { m_music.Play(path); } // always in a loop
     void StopBGM() { m_music.Stop(); }
-    void SetMusicIntensity(float intensity) { m_music.SetIntensity(intensity); } // of pieces in levels: 0 calm
 
     static engine::SoundRef GetAudioPrefab(AudioSourceInfo& asInfo) { return asInfo.LoadClip(); }
     void LuaTest();

@@ -25,7 +25,6 @@ void MusicPlayer::Play(AudioSourceInfo& info) {
     m_infos.emplace_back(&info);
     if (goesOn || !clip || !m_source) return;
     info.Configure(*m_source);
-    m_source->intensity = m_intensity;
     m_source->SetClip(std::move(clip));
     m_source->Play();
     info.IsPlaying = true;
@@ -52,11 +51,6 @@ void MusicPlayer::End() {
         m_source->SetClip(nullptr);
     }
     if (AudioSourceInfo* info = Current(); info && info->IsPlaying) info->TellEnd();
-}
-
-void MusicPlayer::SetIntensity(float intensity) {
-    m_intensity = intensity;
-    if (m_source) m_source->intensity = intensity;
 }
 
 void MusicPlayer::Step() {

@@ -16,8 +16,7 @@ class MusicPlayer {
     void Play(AudioSourceInfo& info);
     void Play(const std::string& path); // whatever shows; in a loop
     void Stop();
-    void SetIntensity(float intensity); // of pieces in levels: 0 calm
-    void Step();                        // each frame
+    void Step(); // each frame
 
   private:
     AudioSourceInfo* Current() const { return m_infos.empty() ? nullptr : m_infos.back().Get(); }
@@ -25,7 +24,6 @@ class MusicPlayer {
 
     engine::Ref<engine::AudioSource> m_source, m_fading; // the last piece fades while the next one begins
     std::vector<engine::Ref<AudioSourceInfo>> m_infos;   // of what shows
-    float m_intensity = 0;
 };
 
 } // namespace client

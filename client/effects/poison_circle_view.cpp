@@ -8,7 +8,6 @@
 #include "client/bridge/numbers.h"
 #include "client/effects/graphics_controller.h"
 #include "client/effects/toon_render_feature.h"
-#include "client/framework/game_event.h"
 #include "client/framework/game_setting.h"
 #include "client/framework/res_manager.h"
 #include "engine/reflect/register.h"
@@ -25,8 +24,6 @@
 namespace client {
 
 COMPONENT(PoisonCircleView, SimViewCallbacks)
-
-static constexpr int32_t DuskTip = 12; // of the battle's table
 
 void PoisonCircleView::OnEnable() {
     SimViewCallbacks::OnEnable();
@@ -48,7 +45,6 @@ void PoisonCircleView::SwitchFov(sim::Frame& frame) {
     const bool wants = sim::ParamUtils::GetNodeValue(&frame, frame.Global()->PoisonCircleEntity, FovControlKey) >= 1;
     if (wants == m_hasFov) return;
     GraphicsController::Instance().SetEnableFov(m_hasFov = wants);
-    if (wants) GameEvent::DispatchEvent("GuideTip", {DuskTip});
 }
 
 void PoisonCircleView::OnUpdateView(sim::Frame& frame) {

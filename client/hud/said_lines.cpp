@@ -1,7 +1,6 @@
 #include <algorithm>
 
 #include "client/framework/engine_object_extend.h"
-#include "client/framework/game_data.h"
 #include "client/hud/ui_map.h"
 #include "engine/reflect/register.h"
 #include "engine/ui/group.h"
@@ -28,14 +27,6 @@ class SaidLines : public engine::Component {
     glm::vec2 m_place{0};
 };
 COMPONENT(SaidLines, engine::Component, lines, lessonsHeight)
-
-// Beside words that explain the game: whoever has fought a while knows them, and whoever shows them needn't ask.
-struct ForNewcomers : engine::Component {
-    void OnEnable() override {
-        if (!GameData::BattleOpenPoisonTip) Owner().SetActive(false);
-    }
-};
-COMPONENT(ForNewcomers, engine::Component)
 
 static bool SaysSomething(const Object& line) { // one that only holds others is always on
     return line.IsActive() && (line.Children().empty() ||

@@ -35,7 +35,7 @@ COMPONENT(ShootText, engine::Component, m_Extra)
 COMPONENT(ShootTextController, SimViewCallbacks, m_ShootInterval, m_LifeTime, m_ExtraLifeTime, m_Offset, m_CureOffset,
           m_ExtraOffset, m_PositionRandom, m_ExtraPositionRandom, m_InitialVelocity, m_VelocityRandom, m_PosCurve,
           m_ScaleCurve, m_AlphaCurve, m_ExtraPosCurve, m_ExtraScaleCurve, m_ExtraAlphaCurve, m_CacheDamageInterval,
-          m_DelayTime, m_LossEdge)
+          m_DelayTime)
 
 // --- One number
 
@@ -46,9 +46,7 @@ void ShootText::OnAwake() {
 void ShootText::SetInfo(const ShootTextInfo& info) {
     m_Text->text = info.Content;
     m_Text->color = info.Color;
-    m_Text->outlineColor = info.Edge;
     SetShown(m_Extra, info.IsExtra);
-    Width = m_Text->PreferredWidth();
 }
 void ShootText::SetAlpha(float alpha) {
     if (m_CanvasGroup) m_CanvasGroup->alpha = alpha;
@@ -88,7 +86,7 @@ static void Return(std::unique_ptr<ShootTextInfo> info) {
         Numbers().Recycle(number);
     }
     info->Transform = nullptr;
-    info->ShootTime = info->LifeTime = info->Lift = 0;
+    info->ShootTime = info->LifeTime = 0;
     Infos().Recycle(std::move(info));
 }
 
@@ -182,7 +180,6 @@ void ShootTextController::CreateShootText(std::string content, Object* targetTra
     info->Content = std::move(content);
     info->Transform = targetTransform;
     info->Color = color ? *color : Color{255, 255, 255};
-    info->Edge = isIncr ? Ink : m_LossEdge;
     info->Delay = m_DelayTime;
     info->Dir = engine::Random::InCircle();
     info->type = ShootTextType::Damage;
@@ -240,28 +237,6 @@ void ShootTextController::UpdateShootText() {
         Return(std::move(info));
     }
     for (const Info& info : m_HandleShootTextInfos) Place(*info, now);
-    Part();
-}
-
-// Each new number pushes those up that it would cover.
-void ShootTextController::Part() {
-    constexpr float Line = 32, Rate = 16;
-    const float share = std::min(1.f, engine::Time::Delta() * Rate);
-    for (size_t i = m_HandleShootTextInfos.size(); i-- > 0;) {
-        ShootTextInfo& info = *m_HandleShootTextInfos[i];
-        if (!info.ShootText) continue;
-        vec2& at = info.ShootText->Owner().Rect->Position;
-        float y = at.y;
-        for (size_t k = m_HandleShootTextInfos.size(); --k > i;) { // from the lowest on
-            const Ref<ShootText>& newer = m_HandleShootTextInfos[k]->ShootText;
-            if (!newer) continue;
-            const vec2 below = newer->Owner().Rect->Position;
-            const bool isBeside = std::abs(below.x - at.x) > (newer->Width + info.ShootText->Width) / 2;
-            if (!isBeside && std::abs(y - below.y) < Line) y = below.y + Line;
-        }
-        info.Lift += (y - at.y - info.Lift) * share;
-        at.y += info.Lift;
-    }
 }
 
 void ShootTextController::Place(const ShootTextInfo& info, double now) const {

@@ -32,7 +32,7 @@ enum class ShootTextType : int32_t { Damage, Hit };
 struct ShootTextInfo { // one number
     std::string Content;
     Ref<Object> Transform; // below which it shows
-    engine::Color Color, Edge;
+    engine::Color Color;
     glm::vec2 Dir{0}, Offset{0};
     float Delay = 0;
     ShootTextType type = ShootTextType::Damage;
@@ -41,7 +41,6 @@ struct ShootTextInfo { // one number
     Ref<client::ShootText> ShootText;
     double ShootTime = 0;
     float LifeTime = 0;
-    float Lift = 0; // to stand above later ones
 };
 
 class ShootText : public engine::Component {
@@ -50,7 +49,6 @@ class ShootText : public engine::Component {
     void OnAwake() override;
     void SetInfo(const ShootTextInfo& info);
     void SetAlpha(float alpha);
-    float Width = 0; // of its text
 
   private:
     Ref<engine::Text> m_Text;
@@ -71,7 +69,6 @@ class ShootTextController : public SimViewCallbacks {
     engine::Curve m_ExtraPosCurve = Even, m_ExtraScaleCurve = Even, m_ExtraAlphaCurve = Even;
     float m_CacheDamageInterval = 0; // changes from one source within it add up
     float m_DelayTime = 0;
-    engine::Color m_LossEdge = Ink; // around numbers of what is lost
 
     EntityViewBase* EntityView() const;
     void SetEntityView(EntityViewBase* view); // hides the numbers of the one before
@@ -87,7 +84,6 @@ class ShootTextController : public SimViewCallbacks {
     void OnLateFrame() override;
 
   private:
-    static constexpr engine::Color Ink{10, 14, 24, 255};
     static inline const engine::Curve Even = engine::Curve::EaseInOut(0, 0, 1, 1);
     struct Sum {
         lockstep::EntityHandle Source;
@@ -102,7 +98,6 @@ class ShootTextController : public SimViewCallbacks {
     void CheckCreateAllShootTextInfos();
     void Show(Info info);
     void Place(const ShootTextInfo& info, double now) const;
-    void Part();
 
     std::deque<Info> m_WaitShootTextInfos, m_HandleShootTextInfos; // the oldest first
     std::vector<Sum> m_DictDamage;

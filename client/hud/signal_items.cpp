@@ -10,7 +10,6 @@
 #include "client/bridge/view_tools.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/framework/engine_object_extend.h"
-#include "client/hud/ui_signal_control.h"
 #include "client/tables/avatar_asset_config.h"
 #include "client/widgets/duv_text.h"
 #include "client/widgets/marks.h"
@@ -78,7 +77,6 @@ void UIGunSoundItem::UpdateData(lockstep::EntityHandle entity, Callback callback
     lockstep::FixedVector3 sound;
     if (!frame || !frame->Exists(entity) || !sim::WeaponUtils::GetGunSoundPoint(*frame, entity, sound)) return End();
     Entity = entity;
-    const bool isNew = !Owner().IsActive();
     Owner().SetActive(true);
     vec3 at = ToScene(sound);
     at = vec3(at.x, 0, at.z) + v3;
@@ -88,7 +86,7 @@ void UIGunSoundItem::UpdateData(lockstep::EntityHandle entity, Callback callback
             at += way * (correctRadius / distance);
     }
     m_targetPoint = at;
-    if (isNew) Owner().Rect->Position = FindLocalPosition();
+    Owner().Rect->Position = FindLocalPosition();
     if (killAn) {
         killAn->Rewind();
         killAn->Play();
@@ -96,16 +94,15 @@ void UIGunSoundItem::UpdateData(lockstep::EntityHandle entity, Callback callback
 }
 
 vec2 UIGunSoundItem::FindLocalPosition() {
-    m_tempPoint = UIViewTools::WordToViewPoint(m_targetPoint, correctLeft, correctUp).value_or(vec2(0));
-    const auto limited = UIViewTools::LimitV2(*Owner().Parent(), m_tempPoint, uiCorrectRadius);
+    const vec2 seen = UIViewTools::WordToViewPoint(m_targetPoint, correctLeft, correctUp).value_or(vec2(0));
+    const auto limited = UIViewTools::LimitV2(*Owner().Parent(), seen, uiCorrectRadius);
     m_isCorrected = limited.IsCorrected;
-    auto* panel = UISignalControl::Find();
-    return panel ? panel->PlaceFor(m_tempPoint, uiCorrectRadius, Owner().Rect->Position) : limited.Point;
+    return limited.Point;
 }
 
 void UIGunSoundItem::OnLateFrame() {
     Marks::Ease(Owner(), FindLocalPosition(), radio);
-    Point(arrowTrans, Marks::Angle(m_tempPoint - Owner().Rect->Position));
+    Point(arrowTrans, Marks::Angle(Owner().Rect->Position));
     SetShown(arrowTrans, m_isCorrected);
     sim::Frame* frame = VorlanTools::GetFrameVerified();
     const RoomData* data = frame && frame->Exists(Entity) ? RoomData::GetData(Entity) : nullptr;

@@ -28,7 +28,6 @@ class SignalItem : public Component {
     glm::vec2 ePoint{0}; // where its source is, in the world
 
     void SetPoint(glm::vec2 point) { ePoint = point; }
-    glm::vec2 Target() const { return m_targetLocalPosition; }
     void UpdateArrow(bool show);
     void UpdateData(bool isInit, glm::vec2 target, float angle); // isInit: it jumps there
     void OnFrame() override;
@@ -72,7 +71,6 @@ class UIGunSoundItem : public Component {
     void End();
     glm::vec2 FindLocalPosition();
     glm::vec3 m_targetPoint{0};
-    glm::vec2 m_tempPoint{0}; // the same on the screen, or beyond it
     Callback m_ac;
     bool m_isCorrected = false;
 };

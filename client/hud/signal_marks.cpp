@@ -82,27 +82,14 @@ void UISignalControl::PlaceFoot(Foot& foot, bool isNew) {
     foot.Item->SetPoint(ground, foot.Entity);
     vec2 at = GetPos(ground), way = at;
     foot.Item->Owner().SetActive(true);
-    if (foot.IsTeam) {
-        const vec2 edge = TakeEdge(at, foot.Item->width, isNew ? at : foot.Item->Target());
-        return foot.Item->UpdateData(isNew, edge, Marks::Angle(at - edge));
-    }
-    if (footRadius > 0) {
+    if (!foot.IsTeam && footRadius > 0) {
         const RoomData* followed = RoomData::MainData();
         const vec2 own = followed ? GetPos(GroundOf(*followed)) : vec2(0);
         way = at - own;
         if (glm::length(at) > footRadius) at = own + Marks::Unit(way) * footRadius;
         at += footOffset;
     }
-    vec2 target = Limit(at, foot.Item->width);
-    for (const Foot& other : m_feet) { // beside those before it
-        if (&other == &foot) break;
-        if (other.IsTeam) continue;
-        const vec2 apart = target - other.Item->Target();
-        const float room = 0.4f * (foot.Item->width + other.Item->width);
-        if (glm::length(apart) < room)
-            target = other.Item->Target() + (glm::length(apart) > 1 ? Marks::Unit(apart) : vec2(0, 1)) * room;
-    }
-    foot.Item->UpdateData(isNew, target, Marks::Angle(way));
+    foot.Item->UpdateData(isNew, Limit(at, foot.Item->width), Marks::Angle(way));
 }
 
 UISignalControl::Foot* UISignalControl::FindFoot(EntityHandle entity) {

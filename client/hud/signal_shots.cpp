@@ -61,22 +61,18 @@ void UISignalControl::OnDisable() {
 }
 
 void UISignalControl::OnFrame() {
-    m_taken.clear();
-    m_clear = UIViewTools::ClearAreas(Owner());
+    UpdateShots();
     sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (frame) {
-        UpdateBox(*frame);
         UpdateAvatars(*frame);
+        UpdateBox(*frame);
         UpdatePoison(*frame);
     }
-    UpdateShots();
     SetShown(showNode, frame && !UIPlayerInfo::IsWaiting(*frame) && !UIMap::IsOpen());
 }
 
 vec2 UISignalControl::GetPos(vec3 world) const { return UIViewTools::GetViewPoint(Owner(), world); }
-vec2 UISignalControl::Limit(vec2 point, float inset) const {
-    return UIViewTools::LimitV2(engine::SizeOf(Owner()), m_clear, point, inset).Point;
-}
+vec2 UISignalControl::Limit(vec2 point, float inset) const { return UIViewTools::LimitV2(Owner(), point, inset).Point; }
 
 // --- Shots
 
@@ -104,9 +100,8 @@ void UISignalControl::OnAttack(sim::EventTriggerAttack& event) {
 
 void UISignalControl::UpdateShots() {
     for (const Ref<UIShotItem>& item : m_shotList) {
-        const vec2 seen = GetPos(item->ePoint), place = PlaceFor(seen, item->width, item->Target());
-        const vec2 from = glm::distance(seen, place) > 1 ? place : CameraFollow::Moffset; // else it stands right there
-        item->UpdateData(place, seen - from, [this](UIShotItem& done) { RemoveShot(done); });
+        const vec2 way = item->Owner().Rect->Position - CameraFollow::Moffset;
+        item->UpdateData(Limit(GetPos(item->ePoint), item->width), way, [this](UIShotItem& done) { RemoveShot(done); });
     }
 }
 void UISignalControl::RemoveShot(UIShotItem& item) {

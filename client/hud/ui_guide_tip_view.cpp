@@ -11,7 +11,6 @@
 #include "client/framework/game_event.h"
 #include "client/framework/time_utils.h"
 #include "client/hud/ui_pick_prop_control.h"
-#include "client/input/refusal.h"
 #include "client/net/battle_match_data.h"
 #include "client/tables/battle_asset_config.h"
 #include "client/tables/map_asset_config.h"
@@ -35,18 +34,16 @@ namespace client {
 using glm::vec2;
 using sim::PropType, sim::WeaponConfig, sim::WeaponUtils::Weapon;
 
-COMPONENT(UIGuideTipView, engine::Component, minShowTime, maxShowTime, maxCount, node, textNode, text, urgentBefore,
-          pickWeaponTipId, fallTipId, stopTipId, weaponTipId, weaponTipDistance, bloodTipId, bloodTipDistance,
-          gunSoundTipId, poisonTipId, poisonTipDistance, team1TipId, team5TipId)
+COMPONENT(UIGuideTipView, engine::Component, minShowTime, maxShowTime, maxCount, node, textNode, text, pickWeaponTipId,
+          weaponTipId, weaponTipDistance, bloodTipId, bloodTipDistance, gunSoundTipId, poisonTipId, poisonTipDistance,
+          team1TipId, team5TipId)
 
 static void Raise(int32_t id) { GameEvent::DispatchEvent("GuideTip", {id}); }
 
 void UIGuideTipView::OnAwake() {
-    m_place = Owner().SiblingIndex();
     using lockstep::SimEventDispatcher::Subscribe;
     GameEvent::RegEvent("GuideTip", this,
                         [this](const GameEvent::Args& args) { OnGuideTipEvent(args.at(0).As<int32_t>()); });
-    GameEvent::RegEvent("Refusal", this, [this](const GameEvent::Args& args) { Show(args.at(0).As<int32_t>(), true); });
     GameEvent::RegEvent("GunSoundTip", this, [this](const GameEvent::Args&) {
         if (gunSoundTipId != 0 && BattleMatchData::MapData().HasMin()) Raise(gunSoundTipId); // it speaks of the map
     });
@@ -65,16 +62,13 @@ void UIGuideTipView::OnEnable() {
     m_currentId = 0;
     m_currentStartTime = 0;
     m_lastTeamNum = 22;
-    m_isFallen = false;
-    m_gunBelow.reset();
-    m_gunsPassed = 0;
     SetShown(node, false);
     SetShown(textNode, false);
 }
 
 // --- One after the other
 
-// In this battle. What answers the player or is news has no limit.
+// In this battle. What is news has no limit.
 bool UIGuideTipView::IsUsedUp(int32_t id) const {
     const int32_t most = BattleAssetConfig::GetTipData(id).maxValue;
     const auto shown = m_maxDict.find(id);
@@ -89,10 +83,9 @@ void UIGuideTipView::OnGuideTipEvent(int32_t id) {
 
 void UIGuideTipView::OnFrame() {
     const int64_t passed = TimeUtils::PassedTime() - m_currentStartTime;
-    const bool isOver = m_currentId == 0 || !Holds();
     if (!m_cacheIds.empty()) {
-        if (isOver || passed >= minShowTime) ShowNext();
-    } else if (m_currentId != 0 && (isOver || passed >= maxShowTime)) {
+        if (m_currentId == 0 || passed >= minShowTime) ShowNext();
+    } else if (m_currentId != 0 && passed >= maxShowTime) {
         SetShown(textNode, false);
         SetShown(node, false);
         m_currentId = 0;
@@ -100,24 +93,15 @@ void UIGuideTipView::OnFrame() {
     }
     RunChecks();
 }
-// What is said of the player himself goes as soon as it is no longer so.
-bool UIGuideTipView::Holds() const { return m_currentId == fallTipId ? m_isFallen : StillHolds(Refusal(m_currentId)); }
 void UIGuideTipView::ShowNext() {
-    const int32_t id = m_cacheIds.front();
+    m_currentId = m_cacheIds.front();
     m_cacheIds.erase(m_cacheIds.begin());
-    Show(id);
-}
-void UIGuideTipView::Show(int32_t id, bool isUrgent) {
-    Owner().SetSiblingIndex(m_place);
-    if (isUrgent && urgentBefore) Owner().SetSiblingIndex(urgentBefore->SiblingIndex());
-    m_currentId = id;
     m_currentStartTime = TimeUtils::PassedTime();
-    ++m_maxDict[id];
+    ++m_maxDict[m_currentId];
     SetShown(textNode, false); // its animation begins anew
     SetShown(node, true);
     SetShown(textNode, true);
-    const bool countsCrews = BattleMatchData::TeamSize > 1 && (id == team5TipId || id == team1TipId);
-    text->SetTextKey(BattleAssetConfig::GetTipData(m_currentId).key + (countsCrews ? "_Crews" : ""));
+    text->SetTextKey(BattleAssetConfig::GetTipData(m_currentId).key);
 }
 
 // --- What it sees itself
@@ -139,8 +123,6 @@ std::optional<UIGuideTipView::Scene> UIGuideTipView::Look() const {
 }
 void UIGuideTipView::RunChecks() {
     if (sim::BirthConfig::GameModel1 == sim::GameModel::Challenge) return; // its lessons say what counts
-    if (TellFallen()) return;
-    WatchGuns();
     const struct {
         int32_t Id;
         bool (UIGuideTipView::*IsDue)(const Scene&) const;
@@ -156,22 +138,8 @@ void UIGuideTipView::RunChecks() {
     }
 }
 
-// At once, and as long as nobody helps him: he has little time. Only an answer to what he presses stands before it.
-bool UIGuideTipView::TellFallen() {
-    const std::optional<Scene> scene = fallTipId != 0 ? Look() : std::nullopt;
-    const bool isDown = scene && scene->Self.State == sim::CombatState::Fall;
-    const bool wasAlone = std::exchange(m_isFallen, isDown && CheckFallen(*scene));
-    if (isDown) m_cacheIds.clear();
-    if (m_isFallen && (!wasAlone || m_currentId == 0)) Show(fallTipId, true);
-    return isDown;
-}
-
 static float Distance(const RoomData& self, vec2 point) {
     return glm::distance(vec2(ToFloat(self.Point.X), ToFloat(self.Point.Z)), point);
-}
-bool UIGuideTipView::CheckFallen(const Scene& scene) const { // whom a friend helps up needs nothing
-    const auto* help = scene.Frame.TryGet<sim::AvatarBeTreated>(scene.Self.Entity);
-    return scene.Self.State == sim::CombatState::Fall && !(help && help->CurrTreatedTick > 0);
 }
 bool UIGuideTipView::CheckPoison(const Scene& scene) const {
     const lockstep::EntityHandle entity = scene.Frame.Global()->PoisonCircleEntity;
@@ -216,27 +184,6 @@ bool UIGuideTipView::LiesNear(const Scene& scene, PropType type, float distance)
                     return true;
         }
     return false;
-}
-
-// Guns are taken by who stands still. Who has run over two of them and has left them there doesn't know.
-void UIGuideTipView::WatchGuns() {
-    using namespace sim::PropUtils;
-    const std::optional<Scene> scene = stopTipId != 0 && !IsUsedUp(stopTipId) ? Look() : std::nullopt;
-    if (!scene) return m_gunBelow.reset();
-    const lockstep::EntityHandle self = scene->Self.Entity;
-    std::vector<sim::AutoPickPropData> offers;
-    CheckAutoPick(scene->Frame, self, offers);
-    const auto gun =
-        std::ranges::find(offers, PropType::Weapon, [](const auto& each) { return each.PropData->PropType; });
-    if (gun != offers.end()) {
-        m_gunBelow = *gun;
-        return;
-    }
-    const auto last = std::exchange(m_gunBelow, {});
-    if (!last || !sim::FrameExtensions::GetPropInst(scene->Frame, last->NodeId, last->InstId) ||
-        !CheckPropCanPick(scene->Frame, self, *last->PropData).CanAutoPick)
-        return;
-    if (++m_gunsPassed % 2 == 0) Raise(stopTipId);
 }
 
 void UIGuideTipView::CheckSquads(const lockstep::SimGame& game) {

@@ -6,12 +6,10 @@
 
 #include "engine/scene/object.h"
 #include "lockstep/math/vector.h"
-#include "sim/actors/prop_utils.h"
 #include "sim/model/prop_type.h"
 
 // Short hints, one at a time: from the battle's graphs, from other panels ("GuideTip" with the hint's id), and from
-// what it sees itself around the own hero. An id of 0 switches a hint off. Why a press does nothing,
-// and that he is knocked down, is said at once.
+// what it sees itself around the own hero. An id of 0 switches a hint off.
 namespace lockstep {
 class SimGame;
 }
@@ -29,12 +27,9 @@ class UIGuideTipView : public engine::Component {
     int32_t maxCount = 1;                            // that may wait
     engine::Ref<engine::Object> node, textNode;
     engine::Ref<DuvText> text;
-    engine::Ref<engine::Object> urgentBefore; // the line that what is said at once stands before
-    int32_t pickWeaponTipId = 0;              // a better weapon is within reach
-    int32_t weaponTipId = 0;                  // no weapon, and one lies near
+    int32_t pickWeaponTipId = 0; // a better weapon is within reach
+    int32_t weaponTipId = 0;     // no weapon, and one lies near
     float weaponTipDistance = 3;
-    int32_t fallTipId = 0;  // he is knocked down, and can be helped up
-    int32_t stopTipId = 0;  // he runs over guns that he'd get if he stopped
     int32_t bloodTipId = 0; // nothing to heal with, and it lies near
     float bloodTipDistance = 3;
     int32_t gunSoundTipId = 0;
@@ -60,27 +55,18 @@ class UIGuideTipView : public engine::Component {
     bool IsUsedUp(int32_t id) const;
     std::optional<Scene> Look() const;
     void RunChecks();
-    bool CheckFallen(const Scene& scene) const;
-    bool TellFallen();
     bool CheckPoison(const Scene& scene) const;
     bool CheckBetterWeapon(const Scene& scene) const;
     bool CheckWeapon(const Scene& scene) const;
     bool CheckHealing(const Scene& scene) const;
     static bool LiesNear(const Scene& scene, sim::PropType type, float distance);
     void CheckSquads(const lockstep::SimGame& game);
-    void WatchGuns();
-    bool Holds() const;
     void ShowNext();
-    void Show(int32_t id, bool isUrgent = false);
 
     std::vector<int32_t> m_cacheIds; // the oldest first
     std::map<int32_t, int32_t> m_maxDict;
     int32_t m_currentId = 0;
     int64_t m_currentStartTime = 0;
-    int m_place = 0;                                 // among the lines
-    std::optional<sim::AutoPickPropData> m_gunBelow; // that he'd take if he stood still
-    int32_t m_gunsPassed = 0;
-    bool m_isFallen = false; // and nobody helps him up
     int32_t m_lastTeamNum = 22;
 };
 

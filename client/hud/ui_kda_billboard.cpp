@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "client/bridge/camera_follow.h"
 #include "client/bridge/room_data.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/framework/engine_object_extend.h"
@@ -19,7 +18,7 @@
 
 namespace client {
 
-COMPONENT(UIKdaBillBoardBase, engine::Component, killNode, fallNode, deathNameText, mateColor)
+COMPONENT(UIKdaBillBoardBase, engine::Component, killNode, fallNode, deathNameText)
 COMPONENT(UIKdaBillboardItem, UIKdaBillBoardBase, killNameText, weaponImage, killTypeNode, fallTypeNode)
 COMPONENT(UIKdaBillboardPoisonItem, UIKdaBillBoardBase)
 COMPONENT(UIKdaBillboard, engine::Component, itemMaxCount, minShowTime, showTime, itemContent, item, poisonItem)
@@ -36,7 +35,7 @@ void UIKdaBillBoardBase::Begin(sim::Frame& frame, const KdaNews& news, float sho
     isReachMin = false;
     SetShown(killNode, !news.IsFall);
     SetShown(fallNode, news.IsFall);
-    ShowName(*deathNameText, m_deathColor, frame, news.Victim);
+    ShowName(*deathNameText, frame, news.Victim);
 }
 void UIKdaBillBoardBase::OnFrame() {
     if (m_showTime < 0) return;
@@ -50,13 +49,10 @@ void UIKdaBillBoardBase::OnFrame() {
     m_showTime = -1;
     m_remove(*this);
 }
-void UIKdaBillBoardBase::ShowName(engine::Text& text, engine::Color& plain, sim::Frame& frame,
-                                  lockstep::EntityHandle who) const {
-    if (plain.A == 0) plain = text.color;
+void UIKdaBillBoardBase::ShowName(engine::Text& text, sim::Frame& frame, lockstep::EntityHandle who) {
     const RoomData* data = RoomData::GetData(who);
     const auto* avatar = frame.TryGet<sim::Avatar>(who);
     text.text = data && !data->Name.empty() ? data->Name : avatar ? std::to_string(avatar->AvatarId) : "";
-    text.color = data && CameraFollow::IsFlag(data->Flag, true) ? mateColor : plain;
 }
 
 void UIKdaBillboardItem::InitData(sim::Frame& frame, const KdaNews& news) {
@@ -71,7 +67,7 @@ void UIKdaBillboardItem::InitData(sim::Frame& frame, const KdaNews& news) {
             SetSprite(*weaponImage, ResManager::Instance().LoadAssetSync(PropAssetConfig::GetAssetPropData(id).sprite));
         }
     }
-    ShowName(*killNameText, m_killColor, frame, news.Killer);
+    ShowName(*killNameText, frame, news.Killer);
 }
 
 // --- All of them

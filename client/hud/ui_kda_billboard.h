@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "client/widgets/marks.h"
-#include "engine/reflect/color.h"
 #include "lockstep/frame/handles.h"
 #include "sim/model/harm_source.h"
 
@@ -34,19 +33,16 @@ class UIKdaBillBoardBase : public engine::Component {
     bool isReachMin = false, isPoison = false;
     Ref<Object> killNode, fallNode;
     Ref<engine::Text> deathNameText;
-    engine::Color mateColor{143, 224, 255, 255}; // of names on the player's side
 
     void Begin(sim::Frame& frame, const KdaNews& news, float showTime, float minShowTime, Call remove, Call reachMin);
     void OnFrame() override;
 
   protected:
-    // The plain colour is the template's; kept when it is shown first.
-    void ShowName(engine::Text& text, engine::Color& plain, sim::Frame& frame, lockstep::EntityHandle who) const;
+    static void ShowName(engine::Text& text, sim::Frame& frame, lockstep::EntityHandle who);
 
   private:
     Call m_remove, m_reachMin;
     float m_showTime = -1, m_minShowTime = 0; // left
-    engine::Color m_deathColor{0, 0, 0, 0};
 };
 
 class UIKdaBillboardItem : public UIKdaBillBoardBase { // by a player
@@ -59,7 +55,6 @@ class UIKdaBillboardItem : public UIKdaBillBoardBase { // by a player
 
   private:
     int32_t m_lastWeaponId = -1;
-    engine::Color m_killColor{0, 0, 0, 0};
 };
 
 class UIKdaBillboardPoisonItem : public UIKdaBillBoardBase { // by the poison or a monster

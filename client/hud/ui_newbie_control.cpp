@@ -11,11 +11,8 @@
 #include "client/net/battle_log_data.h"
 #include "client/net/battle_newbie_data.h"
 #include "client/net/http_manager.h"
-#include "client/net/packets/service_records.h"
 #include "client/widgets/duv_text.h"
-#include "common/errors.h"
 #include "common/format.h"
-#include "common/json_record.h"
 #include "common/log.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/time.h"
@@ -35,8 +32,8 @@ COMPONENT(UINewbieControl, engine::Component, moveKey, moveTipKey, reloadKey, re
           jumpMapShowKey, jumpMapClickKey, ShowDemoKey, progressUpdateKey, tip2Node, tip2TextNode, demoNode, tipText,
           progress, progressRect, progressText1, progressText3, progressText2, check, progressTextFx, title, desc, win,
           lose, img, mask, countDown, birthNode, moveTipNode, reloadTipNode, attackTipNode, switchTipNode,
-          abilityTipNode, tacTipNode, bloodBottleTipNode, finishNode, finishText, prizeNode, prizeText, newbieLogText,
-          delayTime, healTextId, OnDemoClick, OnMaskClick, EndToMain, ToLobby)
+          abilityTipNode, tacTipNode, bloodBottleTipNode, finishNode, finishText, newbieLogText, delayTime, OnDemoClick,
+          OnMaskClick, EndToMain, ToLobby)
 [[maybe_unused]] static const bool s_isNewbieKnown =
     Panels::Add(Panels::Newbie, &UINewbieControl::Show, &UINewbieControl::Hide);
 
@@ -103,7 +100,6 @@ void UINewbieControl::Listen() {
 
 void UINewbieControl::OnFrame() {
     ShowTips();
-    m_firstTimes.Update(*this);
     m_countDown.Update();
     m_steps.Update(RoomData::IsSelfDead());
     if (m_delayTime <= 0) return;
@@ -111,10 +107,6 @@ void UINewbieControl::OnFrame() {
     if (m_delayTime > 0) return;
     m_delayTime = 0;
     EndToMain();
-}
-
-bool UINewbieControl::IsBusy() const {
-    return tipText->Owner().IsActive() || (demoNode && demoNode->IsActive()) || m_delayTime > 0;
 }
 
 // --- What the graphs say
@@ -146,34 +138,14 @@ void UINewbieControl::LogNewbieLog(const std::string& name) { BattleLogData::Sen
 
 // --- The end
 
-struct ChallengePrize {
-    int32_t Gold = 0;
-    SERVICE_RECORD(ChallengePrize, Gold)
-};
-// For everybody, not only for whoever follows the lobby's guide.
-engine::ComponentTask<> UINewbieControl::CollectPrize() {
-    const std::string path = common::Format("challenge/collection/{0}", *sim::ChallengeConfig::LevelId);
-    const std::string text = co_await HttpManager::Instance().PostRequest(path, "", false);
-    try {
-        const auto answer = common::FromJson<CommonResult<ChallengePrize>>(text);
-        if (answer.Data && answer.Data->Gold > 0) {
-            prizeText->text = "+" + std::to_string(answer.Data->Gold);
-            SetShown(prizeNode, true);
-        }
-    } catch (const common::Error&) { // no answer that one could read: the lobby will tell
-    }
-    if (!finishNode->IsActive()) ShowFinish();
-}
-engine::ComponentTask<> UINewbieControl::FinishWithoutPrize() {
-    constexpr int32_t Patience = 500; // ms
-    co_await common::Delay(Patience);
-    if (!finishNode->IsActive()) ShowFinish();
-}
 void UINewbieControl::OnFinishChallenge(bool result) {
-    if (result) finishText->SetTextKey("Newbie_Won");
-    if (!sim::BirthConfig::IsChallenge() || !result) return ShowFinish();
-    CollectPrize();
-    FinishWithoutPrize(); // if the server takes long
+    if (result) {
+        finishText->SetTextKey("Newbie_Won");
+        if (sim::BirthConfig::IsChallenge()) // for everybody, not only for whoever follows the lobby's guide
+            HttpManager::Instance().PostRequest(
+                common::Format("challenge/collection/{0}", *sim::ChallengeConfig::LevelId), "", false);
+    }
+    ShowFinish();
 }
 void UINewbieControl::ShowFinish() {
     SetShown(mask, false);

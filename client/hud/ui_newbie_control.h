@@ -4,7 +4,6 @@
 
 #include "client/framework/battle_panel.h"
 #include "client/hud/count_down.h"
-#include "client/hud/first_times.h"
 #include "client/hud/step_bar.h"
 #include "engine/scene/component_task.h"
 #include "lockstep/math/vector.h"
@@ -54,14 +53,10 @@ class UINewbieControl : public engine::Component, public BattlePanel<UINewbieCon
     Ref<Object> birthNode; // the map with the starting places
     Ref<Object> moveTipNode, reloadTipNode, attackTipNode, switchTipNode, abilityTipNode, tacTipNode,
         bloodBottleTipNode;
-    Ref<Object> finishNode, prizeNode;
+    Ref<Object> finishNode;
     Ref<DuvText> finishText;
-    Ref<engine::Text> prizeText;
     std::string newbieLogText; // empty: no log
     float delayTime = 1;       // seconds from the end to the lobby
-    int32_t healTextId = 0;    // said over the button that heals when it is first needed; 0: nothing
-
-    bool IsBusy() const; // the player reads something, or it is over
 
     void OnDemoClick();
     void OnMaskClick();
@@ -89,8 +84,6 @@ class UINewbieControl : public engine::Component, public BattlePanel<UINewbieCon
 
   private:
     void Listen();
-    engine::ComponentTask<> CollectPrize();
-    engine::ComponentTask<> FinishWithoutPrize();
     void ShowFinish();
     // lesson_controls.cpp
     bool Switch(const std::string& key, bool isOpen);
@@ -101,7 +94,6 @@ class UINewbieControl : public engine::Component, public BattlePanel<UINewbieCon
 
     StepBar m_steps;
     CountDown m_countDown;
-    FirstTimes m_firstTimes;
     std::optional<int32_t> m_nextText; // waits until the player has read what the challenge is about
     float m_delayTime = 0;             // until the lobby; 0: not on the way
 };

@@ -3,13 +3,11 @@
 #include "client/bridge/local_command.h"
 #include "client/bridge/view_tools.h"
 #include "client/framework/engine_object_extend.h"
-#include "client/input/desk_key.h"
 #include "client/net/battle_newbie_data.h"
 #include "client/tables/newbie_asset_config.h"
 #include "client/widgets/button_ex.h"
 #include "client/widgets/duv_text.h"
 #include "client/widgets/marks.h"
-#include "client/widgets/press_by_key.h"
 #include "engine/animation/animation.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/routines.h"
@@ -73,7 +71,6 @@ void UINewbieTextControl::OnFrame() {
     if (m_canvas) m_canvas->overrideSorting = targetOverrideSorting;
     m_showTime += engine::Time::Delta();
     FollowPlace();
-    HearKey();
     if (m_isContinueShown || !CanClose() || !m_enableMaskClick) return; // else only the right place goes on
     m_isContinueShown = true;
     SetShown(continueTip, true);
@@ -102,11 +99,8 @@ void UINewbieTextControl::FollowPlace() {
     if (!point) return;
     Object& ring = highLight->Owner();
     const float inset = engine::SizeOf(ring).x / 2;
-    engine::SetCanvasPosition(ring, UIViewTools::LimitV2(engine::SizeOf(Owner()), *point, inset).Point);
+    engine::SetCanvasPosition(ring, UIViewTools::LimitV2(Owner(), *point, inset).Point);
     Raise(point->y < 0 ? Higher : 0);
-}
-void UINewbieTextControl::HearKey() {
-    if (m_ringed && DeskKey::WasPressedFor(*m_ringed)) PressByKey(highLight->Owner());
 }
 void UINewbieTextControl::Raise(float units) {
     bg->Rect->Position.y += units - m_raised;
@@ -114,7 +108,6 @@ void UINewbieTextControl::Raise(float units) {
 }
 void UINewbieTextControl::PutBack() {
     m_place = {};
-    m_ringed = nullptr;
     Raise(0);
     mask->onClick.Handlers.RemoveOwner(this);
     highLight->onClick.Handlers.RemoveOwner(this);
@@ -167,7 +160,6 @@ void UINewbieTextControl::ShowAt(engine::Button& target, int32_t id, bool maskCl
     if (!Instance) return;
     UINewbieTextControl& box = *Instance;
     box.Begin(true, true, true);
-    box.m_ringed = &target.Owner();
     const glm::vec2 place = MiddleOf(target.Owner());
     box.Lift(target.Owner(), Keep::World); // in the shade it would look as if it couldn't be pressed
     box.EnableMaskClick(maskClick);
@@ -187,7 +179,6 @@ void UINewbieTextControl::ShowAt(Object& target, int32_t id, std::function<void(
     UINewbieTextControl& box = *Instance;
     box.Begin(true, true, true);
     const glm::vec2 place = MiddleOf(target);
-    box.m_ringed = &target;
     box.Lift(target, Keep::Local);
     box.EnableMaskClick(false);
     engine::SetCanvasPosition(box.highLight->Owner(), place);

@@ -54,7 +54,6 @@ class UINewbieTextControl : public engine::Component {
     void Begin(bool hasHighlight, bool hasHand, bool blocks);
     void Lift(Object& target, engine::Keep keep);
     void FollowPlace();
-    void HearKey(); // of what the ring lies on: it presses the ring
     void Raise(float units);
     void PutBack(); // what was lifted, and nobody listens to presses any more
     bool CanClose() const { return m_showTime >= delayTime; }
@@ -64,7 +63,6 @@ class UINewbieTextControl : public engine::Component {
     std::function<glm::vec3()> m_place; // in the world; empty: it points at nothing there
     float m_raised = 0;                 // the box, over its usual place
     Ref<Object> m_target, m_parent;
-    Ref<Object> m_ringed; // the control that shall be pressed
     int m_index = 0;
     Ref<engine::Canvas> m_canvas;
 };

@@ -7,7 +7,6 @@
 #include "client/framework/engine_object_extend.h"
 #include "client/hud/count_down.h"
 #include "client/hud/ui_pick_prop_control.h"
-#include "client/hud/ui_toggle_backup.h"
 #include "client/tables/battle_asset_config.h"
 #include "client/tables/multilingual_asset_config.h"
 #include "client/widgets/duv_text.h"
@@ -33,8 +32,8 @@ namespace client {
 using glm::vec2, glm::vec3;
 
 COMPONENT(RewardScoreItem, Component, name, score, rankImg, star, boost, scoreEffect)
-COMPONENT(UIRewardInfoControl, Component, scoreBoard, boardSwitch, targetScore, countDown, endCountingText, RewardTime,
-          timePlace, RewardInfo, InBountyText, currentRank, lastKill, lastKillShowTime, bountyShowTime, tweenTime)
+COMPONENT(UIRewardInfoControl, Component, scoreBoard, targetScore, countDown, endCountingText, RewardTime, timePlace,
+          RewardInfo, InBountyText, currentRank, lastKill, lastKillShowTime, bountyShowTime, tweenTime)
 
 static const Sprite* RankSprite(int32_t rank) {
     return BattleAssetConfig::Instance().GetSprite(RewardScoreItem::rankKeyPrefix + std::to_string(rank + 1));
@@ -192,13 +191,12 @@ void UIRewardInfoControl::UpdateBoard(sim::Frame& frame) {
     const std::vector<sim::RewardScore>& steps = *sim::RewardGameConfig::RewardGameScore;
     const int32_t boostGap = steps.empty() ? INT32_MAX : steps.front().DeltaScore;
     // With more players than rows the first are shown, and the own one in any case.
-    constexpr float OwnRoom = 8;                  // the own row is larger
-    constexpr int32_t Folded = 4, AbovePicks = 3; // what he can take lies over the others
+    constexpr float OwnRoom = 8;      // the own row is larger
+    constexpr int32_t AbovePicks = 3; // what he can take lies over the others
     const auto all = int32_t(scoreBoardItemPos.size());
-    const int32_t wanted = !boardSwitch || boardSwitch->isOn ? all : std::min(all, Folded);
-    const int32_t last = (UIPickPropControl::IsOpen() ? std::min(wanted, AbovePicks) : wanted) - 1;
+    const int32_t last = (UIPickPropControl::IsOpen() ? std::min(all, AbovePicks) : all) - 1;
     // On low screens a thumb needs the place below it for the stick.
-    const bool isTight = last >= Folded && engine::Input::IsByTouch() && engine::Screen::Size().y < 800;
+    const bool isTight = last >= AbovePicks && engine::Input::IsByTouch() && engine::Screen::Size().y < 800;
     scoreBoard->Scale = vec3(isTight ? 1 : m_boardScale);
     scoreBoard->Rect->SizeDelta.y =
         OwnRoom - scoreBoardItemPos[size_t(last)].y + scoreBoard->Children()[0]->Rect->SizeDelta.y;

@@ -20,8 +20,6 @@ namespace client {
 
 using namespace engine;
 
-class UIToggleBackup;
-
 class RewardScoreItem : public Component {
   public:
     static constexpr const char *rankKeyPrefix = "RewardRank", *starSelf = "RewardStarSelf",
@@ -51,8 +49,7 @@ class RewardScoreItem : public Component {
 
 class UIRewardInfoControl : public Component {
   public:
-    Ref<Object> scoreBoard;          // a row for each rank
-    Ref<UIToggleBackup> boardSwitch; // unfolds it
+    Ref<Object> scoreBoard; // a row for each rank
     Ref<Text> targetScore, countDown, endCountingText;
     Ref<Object> RewardTime, RewardInfo, InBountyText;
     Ref<Object> timePlace; // around the time, in its row; in the overtime others have it

@@ -4,7 +4,6 @@
 #include <memory>
 #include <vector>
 
-#include "client/bridge/view_tools.h"
 #include "client/framework/battle_panel.h"
 #include "client/hud/signal_items.h"
 #include "client/widgets/marks.h"
@@ -43,7 +42,7 @@ class UISignalControl : public Component, public BattlePanel<UISignalControl> {
     Ref<Object> footTran, footItem, teamFootTran, teamFootItem;
     float footRadius = 100; // around the own hero, where enemies' steps are shown
     glm::vec2 footOffset{0};
-    // signal_goals.cpp, signal_edge.cpp
+    // signal_goals.cpp
     Ref<UIBoxItem> boxItem;
     float boxMinDistance = 0, boxMaxDistance = 45;
     float boxRadius = 100; // around the own hero, where the sign stands
@@ -56,15 +55,12 @@ class UISignalControl : public Component, public BattlePanel<UISignalControl> {
     void OnEnable() override;
     void OnDisable() override;
     void OnFrame() override;
-    // Where a sign of what happens there stands: at the edge a free place, in the picture only beside what is pressed.
-    glm::vec2 PlaceFor(glm::vec2 point, float inset, glm::vec2 before);
 
   private:
     glm::vec2 GetPos(glm::vec3 world) const; // in this panel
     glm::vec2 GetPos(glm::vec2 ground) const { return GetPos(glm::vec3(ground.x, h, ground.y)); }
     static glm::vec2 GroundOf(const RoomData& data);
     glm::vec2 Limit(glm::vec2 point, float inset) const;
-    glm::vec2 TakeEdge(glm::vec2 point, float inset, glm::vec2 before); // a free place for who is out there
 
     void OnAttack(sim::EventTriggerAttack& event);
     void OnGunSound(sim::EventGunSound& event);
@@ -94,9 +90,7 @@ class UISignalControl : public Component, public BattlePanel<UISignalControl> {
     std::vector<Ref<UIShotItem>> m_shotList;  // the oldest first
     std::vector<Foot> m_feet;
     std::unique_ptr<Marks::Pool> m_gunPool, m_shotPool, m_footPool, m_teamFootPool;
-    std::vector<UIViewTools::ClearArea> m_clear; // in this frame
-    std::vector<glm::vec2> m_taken;              // places at the edge, in this frame
-    int m_enemyCount = 0, m_bountyCount = 0;     // of this frame
+    int m_enemyCount = 0, m_bountyCount = 0; // of this frame
     bool m_isEnemyInView = false;
     glm::vec3 m_boxV3{0};
 };

@@ -9,7 +9,7 @@ namespace client {
 
 using engine::Object, engine::Ref;
 
-// A switch, as that of the bounty's board. It can show a node of its own; of two partners at most one is on.
+// A switch that shows a node of its own. Of two partners at most one is on.
 class UIToggleBackup : public engine::Component {
   public:
     Ref<Object> BackupNode;

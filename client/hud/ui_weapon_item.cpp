@@ -7,7 +7,6 @@
 #include "client/bridge/own_hero.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/framework/engine_object_extend.h"
-#include "client/framework/game_event.h"
 #include "client/framework/res_manager.h"
 #include "client/framework/time_utils.h"
 #include "client/tables/prop_asset_config.h"
@@ -31,7 +30,7 @@ using sim::CombatState;
 
 COMPONENT(UIWeaponItem, engine::Component, nodeCanvasGroup, node, iconImg, bulletFillImg, nameText, markImg, bulletNode,
           scaleRect, upgradeBtnNode, upgradePrice, numText, totalNumText, switchAn, tempColor, redBulletRadio,
-          redBulletNum, notMarkAlpha, bulletAmountRadio, upgradeTipId, OnClick, OnClickUpgradeBtn)
+          redBulletNum, notMarkAlpha, bulletAmountRadio, OnClick, OnClickUpgradeBtn)
 
 void UIWeaponItem::OnAwake() { m_button = Owner().Get<engine::Button>(); }
 
@@ -48,8 +47,6 @@ void UIWeaponItem::UpdateItem(sim::Frame& frame, lockstep::EntityHandle entity, 
     const bool canUse = !m_isEmpty && CameraFollow::IsFollowSelf();
     if (m_button) m_button->interactable = canUse;
     const bool canUpgrade = canUse && sim::WeaponUtils::CheckCanUpgradeWeapon2(frame, entity, 0, index, 0);
-    if (canUpgrade && upgradeBtnNode && !upgradeBtnNode->IsActive()) // what the new button is for
-        GameEvent::DispatchEvent("GuideTip", {upgradeTipId});
     SetShown(upgradeBtnNode, canUpgrade);
     if (canUpgrade && upgradePrice) upgradePrice->text = std::to_string(sim::WeaponConfig::UpgradeWeaponCost1);
 }

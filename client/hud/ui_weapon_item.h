@@ -28,7 +28,6 @@ class UIWeaponItem : public engine::Component, public WeaponItemView {
     int32_t redBulletNum = 1;                // or that many
     float notMarkAlpha = 0.5f;
     float bulletAmountRadio = 15;
-    int32_t upgradeTipId = 0; // the hint when the gun can be made better; 0: none
 
     void UpdateItem(sim::Frame& frame, lockstep::EntityHandle entity, int index, int inHand) override;
     void PlaySwitchAn() override;

@@ -35,11 +35,6 @@ void DeskKey::Step() {
             PressByKey(each->Owner());
 }
 
-bool DeskKey::WasPressedFor(const engine::Object& control) {
-    const auto* own = control.Get<DeskKey>();
-    return own && !engine::Keyboard::Focus() && WasPressed(own->Code());
-}
-
 void DeskKey::OnDisable() { std::erase(s_shown, this); }
 
 void DeskKey::OnFrame() {

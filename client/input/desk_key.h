@@ -17,8 +17,7 @@ class DeskKey : public engine::Component {
     bool isHeard = true; // false: it only shows, somebody else hears it
     glm::vec2 place{0};  // of the sign, from the control's lower left corner
 
-    static void Step();                                       // once a frame
-    static bool WasPressedFor(const engine::Object& control); // the key that shows on it, whatever lies above it
+    static void Step(); // once a frame
 
     void OnEnable() override { s_shown.push_back(this); }
     void OnDisable() override;

@@ -10,7 +10,6 @@
 #include "client/bridge/numbers.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/framework/engine_object_extend.h"
-#include "client/input/refusal.h"
 #include "client/net/battle_newbie_data.h"
 #include "engine/animation/animation.h"
 #include "engine/reflect/register.h"
@@ -92,7 +91,6 @@ void UIAttackControl::OnTouchBegin(vec2 at, vec2 axis) {
     m_toldTick = -1, m_isTap = false;
     ShowCancel(true);
     m_slipGuard.Clear();
-    if (NeedsBullets()) Tell(Refusal::NoBullets);
 }
 
 void UIAttackControl::OnTouchMove(vec2 thumb, vec2 axis, bool isCancel) {
@@ -219,10 +217,6 @@ void UIAttackControl::WriteInput(sim::Frame& frame) {
         const vec2 aim = CorrectAxis(frame);
         LocalInput::SetAttackAxis(slot, aim.x, aim.y);
         if (m_toldTick < 0) m_toldTick = LocalInput::InputFrame;
-        // Who knows only guns that fire while he presses waits in vain for a shotgun.
-        constexpr int Patience = 45; // ticks
-        if (LocalInput::InputFrame - m_toldTick > Patience && IsSingle(frame))
-            GameEvent::DispatchEvent("GuideTip", {int32_t(Refusal::LetGo)});
     }
     LocalInput::SetAttackIsDown(slot, m_isDown || m_isTap);
 }

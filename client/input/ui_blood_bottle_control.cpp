@@ -8,7 +8,6 @@
 #include "client/bridge/room_data.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/framework/engine_object_extend.h"
-#include "client/input/refusal.h"
 #include "client/input/stick_control.h"
 #include "client/widgets/image_effect.h"
 #include "engine/reflect/register.h"
@@ -64,7 +63,6 @@ void UIBloodBottleControl::OnUpdateView(sim::Frame& frame) {
         const bool isOver = useInterval <= 0 || bottle->LastUseTick == 0 || since >= useInterval;
         wait = isOver ? 0 : 1 - float(since) / float(useInterval);
     }
-    m_canHeal = wait <= 0;
     if (bloodBottleProgressImg) {
         if (bloodBottleProgressImg->Owner().IsActive() != (wait > 0))
             bloodBottleProgressImg->Owner().SetActive(wait > 0);
@@ -75,21 +73,10 @@ void UIBloodBottleControl::OnUpdateView(sim::Frame& frame) {
     SetAlpha(canvasGroup, !fsm ? 0 : isAiming || wait > 0 ? 0.3f : 1); // who watches others has no bottle, nor its key
 }
 
-std::optional<Refusal> UIBloodBottleControl::Refuses() const {
-    const sim::Frame* frame = VorlanTools::GetFrameVerified();
-    const lockstep::EntityHandle own = CameraFollow::Self();
-    const auto* health = frame ? frame->TryGet<sim::Damageable>(own) : nullptr;
-    if (!health || !bottleNode || !bottleNode->IsActive()) return {};
-    if (m_bloodBottleVal <= 0) return Refusal::NoBrew;
-    if (health->Health + health->ReplyHealth >= health->MaxHealth + health->MaxReplyHealth) return Refusal::NoWound;
-    return {};
-}
-
 void UIBloodBottleControl::OnClickBloodBottleBtn() {
     sim::Frame* frame = VorlanTools::GetFrameVerified();
     const lockstep::EntityHandle own = CameraFollow::Self();
     if (!frame || !frame->Exists(own) || !CameraFollow::IsFollowSelf()) return;
-    if (const std::optional<Refusal> why = Refuses()) return Tell(*why);
     const auto* agent = frame->TryGet<sim::AIAgent>(own);
     const auto* link = frame->TryGet<sim::InputLink>(own);
     if (link && agent && agent->AIType == sim::AvatarAIType::Training)

@@ -1,8 +1,5 @@
 #pragma once
-#include <optional>
-
 #include "client/bridge/sim_view_callbacks.h"
-#include "client/input/refusal.h"
 #include "engine/reflect/color.h"
 
 namespace engine {
@@ -27,8 +24,6 @@ class UIBloodBottleControl : public SimViewCallbacks {
     int useInterval = 30; // ticks
 
     void OnClickBloodBottleBtn();
-    bool CanHeal() const { return m_canHeal; } // there is brew, and a wound
-    std::optional<Refusal> Refuses() const;    // why a press does nothing
 
     void OnAwake() override;
     void OnDestroy() override;
@@ -36,7 +31,6 @@ class UIBloodBottleControl : public SimViewCallbacks {
 
   private:
     int m_bloodBottleVal = -1;
-    bool m_canHeal = false;
 };
 
 } // namespace client

@@ -69,7 +69,6 @@ void WeaponButtons::CheckWeapon(sim::Frame& frame, const sim::WeaponContainer& h
     const bool hasSpare = (bag ? bag->BulletBagVal : 0) >= sim::WeaponConfig::GetData(gun.WeaponId).ConsumeBulletBag;
     m_hasClip = !isBorrowed && gun.ConsumeBulletNum >= 1;
     m_canReload = m_hasClip && gun.BulletNum < gun.ClipSize && hasSpare;
-    m_needsBullets = !isBorrowed && gun.BulletNum < gun.ConsumeBulletNum && !hasSpare;
     m_canSwitch = !isBorrowed && sim::WeaponUtils::WeaponCount(frame, Entity) > 2 && BattleNewbieData::IsShowSwitch();
 }
 

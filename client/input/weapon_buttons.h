@@ -28,8 +28,7 @@ class WeaponButtons : public StickControl {
     float canvasAlpha = 0.7f;
     float switchTime = 1; // seconds between two switches
 
-    bool CanReload() const { return m_canReload; }       // the gun in hand isn't full, and the bag isn't empty
-    bool NeedsBullets() const { return m_needsBullets; } // the clip is empty, and so is the bag
+    bool CanReload() const { return m_canReload; } // the gun in hand isn't full, and the bag isn't empty
     void OnClickReloadBullet();
     void OnSwitchWeapon();
 
@@ -45,7 +44,7 @@ class WeaponButtons : public StickControl {
     void UpdateReload(bool isAiming);
     void UpdateSwitchIcon(sim::Frame& frame, lockstep::EntityHandle entity);
 
-    bool m_hasClip = false, m_canReload = false, m_needsBullets = false, m_canSwitch = false, m_isDimmed = false;
+    bool m_hasClip = false, m_canReload = false, m_canSwitch = false, m_isDimmed = false;
     int m_switchWeaponId = 0; // shown
     int64_t m_lastSwitchTime = 0;
 };

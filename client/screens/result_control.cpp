@@ -24,8 +24,8 @@ namespace client {
 using engine::Object;
 
 COMPONENT(UIResultControl, engine::Component, resultStatisticsNode, statisticsBtn, lobbyBtn, openChestBtn, roleControl,
-          rankControl, chestControl, passControl, masteryControl, taskControl, ownFigures, figuresInTeam,
-          OnClickStatisticsBtn, HideResultStatisticsNode, OnClickLobbyBtn)
+          rankControl, chestControl, passControl, masteryControl, taskControl, OnClickStatisticsBtn,
+          HideResultStatisticsNode, OnClickLobbyBtn)
 
 void UIResultControl::OnEnable() { SetShown(statisticsBtn, sim::BirthConfig::GameModel1 != sim::GameModel::Reward); }
 void UIResultControl::OnStart() {
@@ -50,12 +50,6 @@ void UIResultControl::InitViewData() {
         m_settlementPacket = {};
         m_settlementPacket.Stars = GuideAssetConfig::Instance().stars;
         m_settlementPacket.PassExp = GuideAssetConfig::Instance().passExp;
-    }
-    const size_t players = s_isGuide ? 0 : team.size();
-    for (const auto& [figures, isShown] :
-         {std::pair(ownFigures, players == 1), std::pair(figuresInTeam, players > 1)}) {
-        SetShown(figures, isShown);
-        if (figures && isShown) figures->ShowFigures(m_resultData);
     }
     const bool leadsToChest = s_isGuide || !m_settlementPacket.GainedCrateIds.empty();
     SetShown(lobbyBtn, !leadsToChest);

@@ -103,7 +103,6 @@ class UIResultControl : public engine::Component {
     engine::Ref<UIResultAnimationPass> chestControl, passControl;
     engine::Ref<UIResultAnimationMastery> masteryControl;
     engine::Ref<UIResultAnimationTask> taskControl;
-    engine::Ref<UIResultStatisticsItem> ownFigures, figuresInTeam; // large for who was alone
 
     void InitViewData();
     void LoadRank();

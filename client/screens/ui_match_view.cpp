@@ -17,7 +17,7 @@
 
 namespace client {
 
-COMPONENT(UIMatchView, engine::Component, numText, timeText, cancelNode, showNumMs, OnCancelBtn, OnNowBtn)
+COMPONENT(UIMatchView, engine::Component, numText, timeText, cancelNode, showNumMs, OnCancelBtn)
 
 void UIMatchView::Show(bool isShow) {
     if (Owner().IsActive() == isShow) return;
@@ -27,18 +27,11 @@ void UIMatchView::Show(bool isShow) {
 }
 void UIMatchView::OnFrame() {
     Refresh();
-    if (m_startsNow && !MatchManager::Instance().TicketId().empty()) { // he may have been quicker than the server
-        m_startsNow = false;
-        MatchUtils::CompleteMatch({});
-    }
     if (GameAssetConfig::apiData().showMatchEndBtn &&
         DebugGui::Button(DebugGui::Width() - 210, 250, 200, 100, "匹配结束"))
         MatchUtils::CompleteMatch({});
 }
-void UIMatchView::OnEnable() {
-    m_showTime = TimeUtils::PassedTime();
-    m_startsNow = false;
-}
+void UIMatchView::OnEnable() { m_showTime = TimeUtils::PassedTime(); }
 
 void UIMatchView::Refresh() {
     const int32_t players = LoadController::MatchPlayerCount(), needed = MatchUtils::ModeData().playerCount;
@@ -68,8 +61,5 @@ void UIMatchView::OnCancelBtn() {
     if (!MatchManager::Instance().IsMatching()) return end(true); // nobody searches
     MatchUtils::CancelMatch(end);
 }
-
-// Whoever waits by now plays, with robots in the other places.
-void UIMatchView::OnNowBtn() { m_startsNow = m_isHost; }
 
 } // namespace client

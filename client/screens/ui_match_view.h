@@ -20,14 +20,13 @@ class UIMatchView : public engine::Component {
 
     void Show(bool isShow);
     void OnCancelBtn();
-    void OnNowBtn();
 
     void OnEnable() override;
     void OnFrame() override;
 
   private:
     void Refresh();
-    bool m_isHost = false, m_startsNow = false;
+    bool m_isHost = false;
     int64_t m_showTime = 0; // as PassedTime
     int32_t m_players = -1, m_needed = -1, m_seconds = -1;
 };

@@ -38,9 +38,9 @@ using common::Format, engine::Object, engine::Ref;
 
 COMPONENT(UIWatchChampionItem, engine::Component, nameText, head)
 COMPONENT(UIWatchControl, engine::Component, btnNode, defeatedNode, failNode, failWatchNode, championNode, winNode,
-          watchNameText, lobbyBaseTexts, lobbyTexts, defeatNameText, failRankText, rankText, rank2Text, championsTitle,
-          championItems, nextNodes, crewNodes, outNodes, buttonsNode, buttonsAtEnd, delayShowFailTime,
-          delayWatchTeamTime, delayWatchChampionTime, delayBackLobbyTime, OnWatchClick, OnLobbyClick)
+          watchNameText, lobbyBaseTexts, lobbyTexts, defeatNameText, failRankText, rankText, rank2Text, championItems,
+          nextNode, delayShowFailTime, delayWatchTeamTime, delayWatchChampionTime, delayBackLobbyTime, OnWatchClick,
+          OnLobbyClick)
 
 static auto& s_dict = common::PerBattle<std::map<int32_t, Constants::PlayerValues>>(); // the players' profiles
 
@@ -67,14 +67,12 @@ void UIWatchControl::ShowTeamDeath(bool inWatchTeaming) {
 }
 
 void UIWatchControl::OnAwake() {
-    m_buttonsHeight = buttonsNode->Rect->Position.y;
     GameEvent::RegEvent("UIWatchControl_ToLobby", this,
                         [this](const GameEvent::Args& args) { BackToLobby(args.empty() ? common::Value() : args[0]); });
 }
 void UIWatchControl::OnDestroy() { GameEvent::UnRegAllEvent(this); }
 
 void UIWatchControl::OnEnable() {
-    buttonsNode->Rect->Position.y = m_buttonsHeight;
     m_nextAc = nullptr;
     m_delayTime1 = m_delayTime2 = 0;
     for (const auto& node : {defeatedNode, failNode, championNode, winNode, btnNode}) SetShown(node, false);
@@ -146,7 +144,6 @@ void UIWatchControl::OnWatchClick() {
 void UIWatchControl::UpdateEndNodes() {
     SetShown(failWatchNode, false);
     SetShown(btnNode, false);
-    buttonsNode->Rect->Position.y = buttonsAtEnd;
     m_delayTime2 = delayBackLobbyTime;
     if (!BattleResultData::IsEnd) return;
     const int32_t rank = BattleResultData::TeamRank;
@@ -171,7 +168,6 @@ void UIWatchControl::UpdateChampions() {
     rankText->text = Format("{0}", BattleResultData::TeamRank);
     rank2Text->text = Format("/{0}", BattleResultData::TotalTeamCount);
     const std::vector<BattlePlayerResult> winners = BattleResultData::GetNo1();
-    championsTitle->SetTextKey(winners.size() == 1 ? "Watch_Champion" : "Watch_Champions");
     const bool hasPeople = std::ranges::any_of(winners, [](const BattlePlayerResult& winner) { return !winner.Art; });
     if (hasPeople && !BattleMatchData::IsLocal())
         for (const auto& item : championItems) SetShown(item, false);
@@ -207,19 +203,9 @@ void UIWatchControl::OnFrame() {
     }
     // Online, the own death may be known a moment before who caused it.
     if (defeatedNode->IsActive() && !defeatNameText->Owner().IsActive()) UpdateBeingKill();
-    UpdateButtons();
+    SetShown(nextNode, m_delayTime2 <= 0); // once the battle is over, its result stays
     const RoomData* watched = RoomData::GetData(CameraFollow::Followed());
     if (watched && watched->Name != watchNameText->textKey) watchNameText->SetTextKey(watched->Name);
-}
-
-void UIWatchControl::UpdateButtons() {
-    // Who leaves his crew keeps the place that he fell at, even if it wins.
-    const bool crewFights = BattleResultData::Rank != 0 && BattleResultData::TeamRank == 0 && m_delayTime2 <= 0;
-    for (const auto& node : crewNodes) SetShown(node, crewFights);
-    for (const auto& node : outNodes) SetShown(node, !crewFights);
-    // Once the battle is over, its result stays.
-    const bool hasNext = m_delayTime2 <= 0 && CameraFollow::HasNext(BattleResultData::TeamRank != 0);
-    for (const auto& node : nextNodes) SetShown(node, hasNext);
 }
 
 // --- Out of it

@@ -45,12 +45,8 @@ class UIWatchControl : public engine::Component, public BattlePanel<UIWatchContr
     static void LeaveBattle(std::function<void(bool)> continuation);
 
     engine::Ref<engine::Object> btnNode, defeatedNode, failNode, failWatchNode, championNode, winNode;
-    std::vector<engine::Ref<engine::Object>> nextNodes; // buttons that watch the next one
-    // While his crew fights on, whoever is out is led to watch it; later, to the lobby.
-    std::vector<engine::Ref<engine::Object>> crewNodes, outNodes;
-    engine::Ref<engine::Object> buttonsNode; // above the weapons of whom one watches; at the end, below the winner
-    float buttonsAtEnd = 56;
-    engine::Ref<DuvText> watchNameText, defeatNameText, championsTitle;
+    engine::Ref<engine::Object> nextNode; // the button that watches the next one
+    engine::Ref<DuvText> watchNameText, defeatNameText;
     std::vector<engine::Ref<DuvText>> lobbyBaseTexts, lobbyTexts;
     engine::Ref<engine::Text> failRankText, rankText, rank2Text;
     std::vector<engine::Ref<UIWatchChampionItem>> championItems;
@@ -75,11 +71,9 @@ class UIWatchControl : public engine::Component, public BattlePanel<UIWatchContr
     void ChampionStep();
     void UpdateBeingKill();
     void UpdateChampions();
-    void UpdateButtons();
     void (UIWatchControl::*m_nextAc)() = nullptr;
     float m_delayTime1 = 0, m_delayTime2 = 0;
     int m_lastTime = -1;
-    float m_buttonsHeight = 0;
 };
 
 } // namespace client

@@ -9,8 +9,7 @@ struct AssetAbilityData {
     std::string nameKey;
     SpriteAsset sprite, disableSprite;
     std::string titleKey, describeKey;
-    SoundAsset audio; // when it begins
-    RECORD(AssetAbilityData, 0, desc, id, nameKey, sprite, disableSprite, titleKey, describeKey, audio)
+    RECORD(AssetAbilityData, 0, desc, id, nameKey, sprite, disableSprite, titleKey, describeKey)
 };
 
 class AbilityAssetConfig : public ClientTable<AbilityAssetConfig> {

@@ -10,8 +10,7 @@ struct EmoteAssetData {
     std::string name, nameKey, descKey;
     int32_t type = 0, value = 0;
     SpriteAsset optSprite, sprite; // in the list; in battle
-    SoundAsset audio;
-    RECORD(EmoteAssetData, 0, id, isDefault, itemId, name, nameKey, descKey, type, value, optSprite, sprite, audio)
+    RECORD(EmoteAssetData, 0, id, isDefault, itemId, name, nameKey, descKey, type, value, optSprite, sprite)
 };
 
 // Emotes, and the six that each user has chosen.

@@ -1,9 +1,6 @@
 #include "client/widgets/press_by_key.h"
 
-#include <utility>
-
 #include "engine/ui/canvas.h"
-#include "engine/ui/group.h"
 #include "engine/ui/pointer.h"
 #include "engine/ui/rectangle.h"
 
@@ -15,11 +12,7 @@ static glm::vec2 MiddleOf(const engine::Object& control) { // on the screen
 }
 
 bool IsReached(const engine::Object& control) {
-    // Its key works also while clicks go through it.
-    auto* group = control.Get<engine::Group>();
-    const bool blocked = group && std::exchange(group->blocksRaycasts, true);
     const engine::Object* top = engine::Pointers::At(MiddleOf(control));
-    if (group) group->blocksRaycasts = blocked;
     return top && (top == &control || top->IsBelow(control));
 }
 

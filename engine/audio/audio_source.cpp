@@ -10,7 +10,7 @@
 namespace engine {
 
 COMPONENT(AudioSource, Component, clip, volume, pitch, loop, playOnAwake, mute, spatialBlend, rolloff, rolloffCurve,
-          minDistance, maxDistance, isOwn, group, fadeIn, intensity, Play, Stop, Pause, Resume)
+          minDistance, maxDistance, isOwn, group, fadeIn, Play, Stop, Pause, Resume)
 COMPONENT(AudioListener, Component)
 
 SoundRef AudioSource::Clip() const { return m_clip ? m_clip : FindSound(clip.Path); }
@@ -20,8 +20,7 @@ void AudioSource::SetClip(SoundRef clip) {
 }
 
 VoiceSettings AudioSource::Settings() const {
-    VoiceSettings how{
-        .Volume = mute ? 0 : volume, .Pitch = pitch, .IsLoop = loop, .IsOwn = isOwn, .Intensity = intensity};
+    VoiceSettings how{.Volume = mute ? 0 : volume, .Pitch = pitch, .IsLoop = loop, .IsOwn = isOwn};
     if (spatialBlend <= 0) return how;
     float part = std::min(spatialBlend, 1.f);
     VoiceSettings placed =

@@ -24,7 +24,6 @@ class AudioSource : public Component {
     bool isOwn = true;                                 // see PlaySettings
     std::string group;                                 // empty: the clip's
     float fadeIn = 0;                                  // seconds, when it starts
-    float intensity = 3;                               // of music in levels: from 0, calm
 
     SoundRef Clip() const; // as set, else by the stored name
     void SetClip(SoundRef clip);

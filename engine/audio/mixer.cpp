@@ -232,7 +232,6 @@ void Mixer::Add(Voice& voice, float gain, float* stereo, int frames) {
     if (!CanPlay(voice, frames)) return;
     std::fill_n(m_one, 2 * frames, 0.f);
     if (voice.Music) {
-        voice.Music->SetIntensity(voice.How.Intensity);
         voice.Music->Mix(m_one, frames);
         if (voice.Music->HasEnded()) voice.IsDone = true;
     } else {

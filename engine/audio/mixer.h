@@ -27,7 +27,6 @@ struct VoiceSettings {
     float Pan = 0;      // -1 left, 1 right
     float Distance = 0; // metres beyond those at which it is at its fullest: makes it duller
     bool IsLoop = false, IsOwn = true;
-    float Intensity = 3; // of music in levels
 };
 
 // What single groups give to the mix, before it is limited: "Shots, own" by the player, "Shots" by others.

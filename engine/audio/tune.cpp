@@ -46,7 +46,6 @@ struct Tune::Track {
     int Octave; // in semitones
     float Gain, Pan;
     bool IsChord, IsFolded, IsDry;
-    int Level;
 };
 
 struct Tune::Reader {
@@ -95,8 +94,7 @@ struct Tune::Reader {
         bool isHeld = std::ranges::any_of(track.Instrument.Layers, &SoundLayer::Sustain);
         int sound = Made.SoundOf({track.Instrument.Name, semitone, isHeld ? int(length * 1000 / SoundRate) : 0});
         float angle = (track.Pan + 1) * std::numbers::pi_v<float> / 4, gain = track.Gain * loud / 32768;
-        Made.m_notes.push_back(
-            {start, sound, gain * std::cos(angle), gain * std::sin(angle), !track.IsDry, track.Level});
+        Made.m_notes.push_back({start, sound, gain * std::cos(angle), gain * std::sin(angle), !track.IsDry});
     }
 
     void ReadBar(const Track& track, size_t bar, char pattern) {
@@ -130,9 +128,7 @@ struct Tune::Reader {
                     TakeNumber(json, "Pan", 0),
                     TakeFlag(json, "Chord"),
                     TakeFlag(json, "Fold"),
-                    TakeFlag(json, "Dry"),
-                    int(TakeNumber(json, "Level", 0))};
-        if (track.Level < 0 || track.Level > Tune::MostLevel) json.Fail("a level from 0 to 3 is wanted");
+                    TakeFlag(json, "Dry")};
         std::string order = "A";
         if (auto* bars = json.Take("Bars")) order = bars->AsText();
         std::erase(order, ' ');

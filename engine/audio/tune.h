@@ -11,7 +11,7 @@ using Instruments = std::map<std::string, SoundRecipe, std::less<>>; // each wri
 //     {"Bpm": 132, "Key": "D4", "Scale": "Major", "Tracks": [{"Play": "Brass", "A": "1 3 5 . 1+3+5+1' - - ."}]}
 // A word is a step of the bar: "-" holds, "." rests, "'" is an octave up, "," one down, "x" and "X" hit a drum. "Bars"
 // has one letter a bar, which names a pattern. With "Chord" steps count from the bar's chord, "Fold" takes the nearest
-// inversion. A track with a "Level" joins in when the music is as intense as that.
+// inversion.
 class Tune {
   public:
     struct Note {
@@ -19,7 +19,6 @@ class Tune {
         int Sample;
         float Left, Right;
         bool IsWet; // with reverberation
-        int Level;  // 0: always heard; else from that intensity on
     };
 
     Tune(const common::JsonValue& value, const Instruments& instruments); // reads only; DataError
@@ -34,7 +33,6 @@ class Tune {
     const std::vector<std::vector<int16_t>>& AllSamples() const { return m_samples; } // as Render made them
     void SetSamples(std::vector<std::vector<int16_t>> made) { m_samples = std::move(made); }
 
-    static constexpr int MostLevel = 3;
     float RoomMs = 1500, RoomDb = -15, Gain = 1;
     float Db = 0; // against its group
 

@@ -19,22 +19,6 @@ void TunePlayer::SetAt(int sample) {
     m_next = size_t(next - m_tune->Notes().begin());
 }
 
-void TunePlayer::SetIntensity(float intensity) {
-    m_intensity = intensity;
-    if (!std::exchange(m_isNew, false)) return;
-    for (int i = 1; i <= Tune::MostLevel; ++i) m_levels[i].Now = std::clamp(intensity - float(i - 1), 0.f, 1.f);
-}
-
-void TunePlayer::MoveLevels(int count) {
-    constexpr float Up = 1.f / (1.2f * SoundRate), Down = 1.f / (3.5f * SoundRate); // a fight comes faster than calm
-    for (int i = 1; i <= Tune::MostLevel; ++i) {
-        Level& level = m_levels[i];
-        level.Now += level.Step * float(count);
-        const float wanted = std::clamp(m_intensity - float(i - 1), 0.f, 1.f);
-        level.Step = std::clamp((wanted - level.Now) / float(Block), -Down, Up);
-    }
-}
-
 void TunePlayer::Skip(int frames) {
     m_voices.clear();
     const int end = m_at + frames;
@@ -48,10 +32,8 @@ void TunePlayer::Skip(int frames) {
 void TunePlayer::Add(Voice& voice, int from, int count) {
     const std::vector<int16_t>& samples = m_tune->Samples(voice.Note->Sample);
     int played = std::min(count - from, int(samples.size() - voice.At));
-    const Level& level = m_levels[voice.Note->Level];
     for (int i = 0; i < played; ++i) {
-        float x = samples[voice.At + size_t(i)] * (level.Now + level.Step * float(from + i)),
-              left = x * voice.Note->Left, right = x * voice.Note->Right;
+        const float x = samples[voice.At + size_t(i)], left = x * voice.Note->Left, right = x * voice.Note->Right;
         m_dry[2 * (from + i)] += left;
         m_dry[2 * (from + i) + 1] += right;
         if (voice.Note->IsWet) m_wet[from + i] += left + right;
@@ -73,7 +55,6 @@ void TunePlayer::Mix(float* stereo, int frames) {
         }
         std::erase_if(m_voices,
                       [&](const Voice& voice) { return voice.At >= m_tune->Samples(voice.Note->Sample).size(); });
-        MoveLevels(count);
         m_room.Add(m_wet, m_dry, count);
         for (int i = 0; i < 2 * count; ++i) stereo[i] += m_dry[i] * m_tune->Gain;
         stereo += 2 * count;

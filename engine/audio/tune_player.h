@@ -10,9 +10,8 @@ class TunePlayer {
     TunePlayer(const Tune& tune, bool isLoop);
     void Mix(float* stereo, int frames); // adds
     bool HasEnded() const { return !m_isLoop && m_next == m_tune->Notes().size() && m_voices.empty(); }
-    void SetIntensity(float intensity); // of tracks with a level: they come and go softly
-    void Skip(int frames);              // as Mix, when nobody listens
-    int At() const { return m_at; }     // samples since the round's start
+    void Skip(int frames);          // as Mix, when nobody listens
+    int At() const { return m_at; } // samples since the round's start
     void SetAt(int sample);
 
   private:
@@ -22,7 +21,6 @@ class TunePlayer {
         size_t At;
     };
     void Add(Voice& voice, int from, int count);
-    void MoveLevels(int count);
 
     const Tune* m_tune;
     bool m_isLoop;
@@ -30,11 +28,6 @@ class TunePlayer {
     size_t m_next = 0; // note
     std::vector<Voice> m_voices;
     Reverb m_room;
-    struct Level {
-        float Now = 1, Step = 0; // each sample of the block that is being mixed
-    } m_levels[Tune::MostLevel + 1];
-    float m_intensity = Tune::MostLevel;
-    bool m_isNew = true;
     float m_dry[2 * Block], m_wet[Block];
 };
 

@@ -5,7 +5,6 @@
 #include <cstdio>
 
 #include "client/bridge/camera_follow.h"
-#include "client/bridge/entity_view_pool.h"
 #include "client/bridge/local_command.h"
 #include "client/bridge/sight.h"
 #include "client/bridge/vorlan_tools.h"
@@ -17,12 +16,10 @@
 #include "client/hud/ui_newbie_text_control.h"
 #include "client/setup/offline_battle_scene.h"
 #include "engine/app/application.h"
-#include "lockstep/session/dispatcher.h"
 #include "sim/combat/combat_utils_harm.h"
 #include "sim/graphs/sd_graph_config.h"
 #include "sim/match/squad_utils.h"
 #include "sim/model/components.h"
-#include "sim/model/events.h"
 #include "sim/model/frame.h"
 #include "sim/tables/reward_game_config.h"
 #include "tools/pictures/pictures.h"
@@ -106,34 +103,6 @@ void Tie() {
         info->FirstScore = info->SecondScore = 3;
 }
 
-// The moment at which the followed hero is hit by somebody who stands beyond the screen, while he burns in the mist.
-void TakeWound(const std::string& folder) {
-    engine::Application app({.Title = "Display"});
-    ShowAllSigns();
-    client::OfflineBattleScene battle({.Map = "Quarry", .Players = 12, .Steered = false});
-    int listener = 0;
-    float farthest = 0;
-    lockstep::SimEventDispatcher::Subscribe<sim::EventAvatarPropertyChange>(&listener, [&](auto& event) {
-        if (event.Val >= 0 || event.Target != client::CameraFollow::Followed()) return;
-        const auto *own = client::EntityViewUpdaterPool::ViewOf(event.Target),
-                   *other = client::EntityViewUpdaterPool::ViewOf(event.Source);
-        if (own && other) farthest = glm::distance(own->Owner().WorldPosition(), other->Owner().WorldPosition());
-    });
-    app.DrawsPixels = false;
-    for (int i = 0; i < 30 * 120 && farthest < 6.5f; ++i) app.Frame(1 / 30.);
-    lockstep::SimEventDispatcher::UnsubscribeAll(&listener);
-    app.DrawsPixels = true;
-    for (const auto source : {sim::HarmSource::Buff, sim::HarmSource::Poison}) {
-        sim::EventAvatarPropertyChange harm;
-        harm.Target = client::CameraFollow::Followed();
-        harm.Val = -20;
-        harm.HarmSource = source;
-        lockstep::SimEventDispatcher::Deliver(harm);
-    }
-    for (int i = 0; i < 3; ++i) app.Frame(1 / 30.);
-    Save(app, folder + "/hud-wound.png");
-}
-
 void Take(const std::string& folder, const Screen& screen, const std::string& which) {
     engine::Application app({.Title = "Display", .Width = screen.Width, .Height = screen.Height});
     ShowAllSigns();
@@ -174,15 +143,13 @@ void Take(const std::string& folder, const Screen& screen, const std::string& wh
 } // namespace
 
 int TakeHudPictures(const std::string& folder, const std::string& which) {
-    if (!which.empty() && which != "wound" && std::ranges::find(Views, which, &View::Name) == std::end(Views)) {
-        std::string names = "wound";
-        for (const View& view : Views) names += std::string("|") + view.Name;
+    if (!which.empty() && std::ranges::find(Views, which, &View::Name) == std::end(Views)) {
+        std::string names;
+        for (const View& view : Views) names += std::string(names.empty() ? "" : "|") + view.Name;
         std::fprintf(stderr, "./play pictures FOLDER hud [%s]\n", names.c_str());
         return 2;
     }
     DrawInto(folder);
-    if (which.empty() || which == "wound") TakeWound(folder);
-    if (which == "wound") return 0;
     for (const Screen& screen : Screens) Take(folder, screen, which);
     return 0;
 }

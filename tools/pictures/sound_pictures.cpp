@@ -272,7 +272,6 @@ int TakeSoundPictures(const std::string& folder) {
     engine::Application app({.Title = "Sounds", .Width = Width, .Height = Height, .Samples = 1});
     app.DrawsPixels = false;
     TellDifferences("Weapons", {"Pistol", "Rifle", "SubmachineGun", "Shotgun", "LongRifle", "Fists"});
-    TellDifferences("Monsters", {"Crab", "Hound", "Dredger", "MonsterFalls", "BossFalls", "BossComes"});
     DrawSounds(app, folder);
     DrawBattles(app, folder);
     return 0;

@@ -9,7 +9,6 @@
 
 #include "client/bridge/vorlan_tools.h"
 #include "client/setup/offline_battle_scene.h"
-#include "client/tables/battle_sound_config.h"
 #include "client/tables/prop_skin_asset_config.h"
 #include "common/content.h"
 #include "common/json.h"
@@ -27,8 +26,7 @@ namespace {
 
 // The settings of templates and tables that name a sound.
 void Collect(const common::JsonValue& value, const std::string& place, std::map<std::string, std::string>& names) {
-    static const std::set<std::string_view> fields = {"m_AudioClip", "audioClip", "audio",  "sound", "btnAudioRef",
-                                                      "waiting",     "battle",    "ending", "over"};
+    static const std::set<std::string_view> fields = {"m_AudioClip", "audioClip", "sound", "btnAudioRef"};
     if (value.IsText()) {
         if (fields.contains(value.Name()) && !value.AsText().empty()) names.emplace(value.AsText(), place);
     } else if (!value.IsNumber()) {
@@ -52,12 +50,6 @@ void CollectFromScripts(std::map<std::string, std::string>& names) {
 TEST(NamedSounds, AllExistAndAllArePlayed) {
     std::map<std::string, std::string> names{{"Assets/Res/Audio/BGM/music_logo.mp3", "the code"}};
     for (const char* name : engine::NamedSound::All()) names.emplace(name, "the code");
-    common::ForEachField(BattleSoundConfig::Instance(), [&](std::string_view, const auto& value) {
-        if constexpr (std::is_same_v<decltype(value), const SoundAsset&>)
-            names.emplace(value.Path, BattleSoundConfig::Path);
-        else if constexpr (std::is_same_v<decltype(value), const std::vector<SoundAsset>&>)
-            for (const SoundAsset& each : value) names.emplace(each.Path, BattleSoundConfig::Path);
-    });
     for (const auto& entry : std::filesystem::recursive_directory_iterator(SourceContentFolder)) {
         const std::string path = entry.path().string();
         if (entry.path().extension() != ".json" || path.find("/Sounds/") != path.npos) continue;
@@ -66,7 +58,7 @@ TEST(NamedSounds, AllExistAndAllArePlayed) {
             continue;
         Collect(common::JsonDocument::Load(path).Root(), path, names);
     }
-    EXPECT_GT(names.size(), 100u);
+    EXPECT_GT(names.size(), 70u);
     CollectFromScripts(names);
     std::set<std::string> played;
     for (const auto& [name, place] : names) {
@@ -80,16 +72,14 @@ TEST(NamedSounds, AllExistAndAllArePlayed) {
 
 // Nobody who builds this hears it, so what an ear would mind is measured.
 
-TEST(SoundsByEar, WeaponsAndMonstersAreToldApart) {
+TEST(SoundsByEar, WeaponsAreToldApart) {
     engine::Audio::WaitUntilMade();
     // Shots as their maker, others and those far away hear them.
     std::map<std::string, std::vector<engine::SoundRef>> kinds;
     for (const engine::SoundRef& sound : engine::Audio::All())
         if (sound->Group == "Shots")
             kinds["Shots" + sound->Name.substr(std::min(sound->Name.find(','), sound->Name.size()))].push_back(sound);
-    for (const char* name : {"Crab", "Hound", "Dredger", "MonsterFalls", "BossFalls", "BossComes"})
-        kinds["Monsters"].push_back(engine::FindSound(name));
-    EXPECT_EQ(kinds.size(), 4u);
+    EXPECT_EQ(kinds.size(), 3u);
     for (const auto& [kind, sounds] : kinds)
         for (size_t i = 0; i < sounds.size(); ++i)
             for (size_t k = 0; k < i; ++k)
@@ -167,8 +157,7 @@ TEST(NamedSounds, ABattleRaisesThem) {
         app.Frame(1 / 30.);
         for (const auto& sound : engine::Audio::TakeHeard()) heard[sound.Clip.substr(0, sound.Clip.find(','))] += 1;
     }
-    for (const char* name : {"BattleStart", "CountdownTick", "CountdownLast", "HitGiven", "HitBody", "HitWall", "Death",
-                             "PickWeapon", "BoxOpening", "BoxOpens", "StepStone", "Waiting", "Battle"})
+    for (const char* name : {"HitWall", "Death", "PickUp", "BoxOpening", "BoxOpens", "Steps", "Battle"})
         EXPECT_GT(heard[name], 0) << name;
     const int shots = heard["Pistol"] + heard["Rifle"] + heard["Shotgun"] + heard["SubmachineGun"] + heard["LongRifle"];
     EXPECT_GT(shots, 50);

@@ -2,12 +2,8 @@
 #include "client/bridge/vorlan_tools.h"
 #include "client/framework/game_event.h"
 #include "client/hud/ui_guide_tip_view.h"
-#include "client/input/refusal.h"
 #include "client/setup/offline_battle_scene.h"
-#include "client/widgets/press_by_key.h"
-#include "engine/app/input.h"
 #include "engine/scene/scene.h"
-#include "engine/ui/button.h"
 #include "sim/match/frame_extensions_props.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
@@ -81,54 +77,6 @@ TEST_F(HudGuideTipTest, EveryBattleHasItsHints) {
             }
 }
 
-// It doesn't wait until the hint before it has been read.
-TEST_F(HudGuideTipTest, SaysAtOnceWhyAPressDoesNothing) {
-    const lockstep::EntityHandle own = CameraFollow::Self();
-    const auto press = [&](const char* button) {
-        app.Frame(0.1);
-        After(2);
-        engine::Scene::Find(button)->Get<engine::Button>()->Click();
-        return Refusal(tips->CurrentId());
-    };
-    EXPECT_EQ(press("Bottle"), Refusal::NoBrew);
-    Frame().Get<sim::ReplenishBlood>(own).BloodVolume = 100;
-    EXPECT_EQ(press("Bottle"), Refusal::NoWound);
-    Frame().Get<sim::WeaponContainer>(own).Default.BulletNum = 0;
-    Frame().Get<sim::Knapsack>(own).BulletBagVal = 0;
-    engine::Input::PlayBy(true);
-    app.Frame(0.1);
-    EXPECT_TRUE(PressByKey(*engine::Scene::Find("AttackStick")));
-    EXPECT_EQ(Refusal(tips->CurrentId()), Refusal::NoBullets);
-}
-
-TEST_F(HudGuideTipTest, AnAnswerGoesWhenItIsNoLongerSo) {
-    app.Frame(0.1);
-    engine::Scene::Find("Bottle")->Get<engine::Button>()->Click();
-    app.Frame(0.1);
-    EXPECT_EQ(Refusal(tips->CurrentId()), Refusal::NoBrew);
-    Frame().Get<sim::ReplenishBlood>(CameraFollow::Self()).BloodVolume = 100;
-    for (int i = 0; i < 3; ++i) app.Frame(0.1);
-    EXPECT_EQ(tips->CurrentId(), 0);
-}
-
-TEST_F(HudGuideTipTest, TellsWhoRunsOverGunsToStop) {
-    tips->minShowTime = 0;
-    auto& place = Frame().Get<lockstep::Pose3D>(CameraFollow::Self()).Position;
-    const auto start = place;
-    const auto gun = start + lockstep::FixedVector3(0, 0, 60);
-    constexpr int32_t Shotgun = 14001;
-    sim::FrameExtensions::AddPropNode(Frame(), gun.XZ(), sim::PropInst{.InstId = 9000, .PropId = Shotgun, .Value = 6});
-    for (int pass = 1; pass <= 2; ++pass) {
-        EXPECT_NE(tips->CurrentId(), tips->stopTipId) << pass;
-        for (const auto& at : {gun, start}) {
-            place = at;
-            for (int i = 0; i < 3; ++i) app.Frame(1e-4); // without a tick
-        }
-    }
-    EXPECT_EQ(tips->CurrentId(), tips->stopTipId);
-    EXPECT_NE(tips->stopTipId, 0);
-}
-
 TEST_F(HudGuideTipTest, TellsNobodyWhatAClosedCrateHolds) {
     using namespace sim::FrameExtensions;
     constexpr int32_t Gun = 7, Shotgun = 14001, Crate = 9001;
@@ -144,27 +92,6 @@ TEST_F(HudGuideTipTest, TellsNobodyWhatAClosedCrateHolds) {
         for (int i = 0; i < 3; ++i) app.Frame(1e-4); // without a tick
         EXPECT_EQ(tips->CurrentId() == Gun, isOpen);
     }
-}
-
-// At once, whatever else is being said.
-TEST_F(HudGuideTipTest, TellsWhoIsKnockedDownWhatToDo) {
-    After(2);
-    After(4);
-    auto& state = Frame().Get<sim::CombatFsm>(CameraFollow::Self()).State;
-    const auto lives = std::exchange(state, sim::CombatState::Fall);
-    for (int i = 0; i < 2; ++i) app.Frame(1e-4); // without a tick
-    EXPECT_EQ(tips->CurrentId(), tips->fallTipId);
-    EXPECT_NE(tips->fallTipId, 0);
-    auto& help = Frame().Get<sim::AvatarBeTreated>(CameraFollow::Self());
-    help.CurrTreatedTick = 1;
-    for (int i = 0; i < 2; ++i) app.Frame(1e-4);
-    EXPECT_NE(tips->CurrentId(), tips->fallTipId) << "a friend helps him";
-    help.CurrTreatedTick = 0;
-    for (int i = 0; i < 2; ++i) app.Frame(1e-4);
-    EXPECT_EQ(tips->CurrentId(), tips->fallTipId) << "the friend was driven off";
-    state = lives;
-    for (int i = 0; i < 2; ++i) app.Frame(1e-4);
-    EXPECT_NE(tips->CurrentId(), tips->fallTipId) << "he stands again";
 }
 
 TEST_F(HudGuideTipTest, WarnsAtTheInnerSideOfTheCirclesEdge) {

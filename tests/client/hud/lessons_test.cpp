@@ -1,5 +1,3 @@
-#include <SDL.h>
-
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/local_command.h"
 #include "client/bridge/vorlan_tools.h"
@@ -165,34 +163,6 @@ TEST_F(HudLessonsTest, TheClockStartsOnceTheFirstWordsAreRead) {
     }
     ASSERT_TRUE(clock.IsActive());
     EXPECT_EQ(lessons->countDown->text, GetNumStr(300));
-}
-
-// Who is hurt for the first time is shown what to press, and that heals him.
-TEST_F(HudLessonsTest, TheFirstWoundTeachesToDrink) {
-    while (VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming) app.Frame(0.1);
-    const lockstep::EntityHandle self = CameraFollow::Self();
-    for (const char* key : {"Health", "Bottle"}) lessons->OnNewbieEvent(sim::SdGraphConfig::GetNewbieKey(key), true);
-    sim::Frame& frame = *VorlanTools::GetFrameVerified();
-    UINewbieTextControl& box = *UINewbieTextControl::Instance;
-    app.Frame(0.1);
-    EXPECT_FALSE(box.Owner().IsActive());
-    const auto health = [&] { return VorlanTools::GetFrameVerified()->Get<sim::Damageable>(self).Health; };
-    frame.Get<sim::Damageable>(self).Health = 300;
-    frame.Get<sim::ReplenishBlood>(self).BloodVolume = 500;
-    for (int i = 0; i < 20 && !box.highLightHand->IsActive(); ++i) app.Frame(0.1);
-    ASSERT_TRUE(box.Owner().IsActive());
-    for (int i = 0; i < 15; ++i) app.Frame(0.1);
-    EXPECT_FALSE(box.continueTip->IsActive());             // a tap elsewhere doesn't help
-    for (const uint32_t turn : {SDL_KEYDOWN, SDL_KEYUP}) { // its key does, though the lesson lies over the control
-        SDL_Event key{.type = turn};
-        key.key.keysym.scancode = SDL_SCANCODE_F;
-        SDL_PushEvent(&key);
-        app.Frame(0.1);
-    }
-    EXPECT_FALSE(box.Owner().IsActive());
-    for (int i = 0; i < 30; ++i) app.Frame(0.1);
-    EXPECT_GT(health(), 300);
-    EXPECT_FALSE(box.Owner().IsActive()); // once is enough
 }
 
 // After a fight, and only if he can do it and doesn't already.

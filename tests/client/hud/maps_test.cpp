@@ -208,7 +208,6 @@ TEST_F(HudTest, ModeBoardsSayWhatTheFrameSays) {
             EXPECT_EQ(players, 0);
             EXPECT_EQ(shown, sum);
         }
-        EXPECT_EQ(engine::Scene::Find("BoardSwitch") != nullptr, std::string(map) == "Quarry");
     }
     EXPECT_GT(dealt, 10); // for some seconds
     app.Frame(0);
@@ -253,7 +252,6 @@ TEST_F(HudTest, TheBoardShowsTheFirstAndOneself) {
     auto& reward = *UIInfoControl::Instance->Owner().GetBelow<UIRewardInfoControl>(engine::Which::All);
     int settled = 0, crossings = 0;
     for (int i = 0; i < 30 * 60; ++i) {
-        if (i == 30 * 40) engine::Scene::Find("BoardSwitch")->Get<engine::Button>()->Click();
         const bool hasPicks = UIPickPropControl::IsOpen(); // they lie over the lower rows
         app.Frame(1 / 30.);
         const auto drawn = reward.scoreBoard->AllBelow<RewardScoreItem>(); // the last one on top
@@ -275,7 +273,7 @@ TEST_F(HudTest, TheBoardShowsTheFirstAndOneself) {
             isMoving = isMoving || row->Owner().Rect->Position != row->Place;
         }
         EXPECT_TRUE(reward.scoreBoard->IsActive());
-        EXPECT_EQ(heights.size(), hasPicks ? 3 : i < 30 * 40 ? reward.scoreBoard->Children().size() : 4) << i;
+        EXPECT_EQ(heights.size(), hasPicks ? 3 : reward.scoreBoard->Children().size()) << i;
         EXPECT_EQ(own, 1);
         std::ranges::sort(heights);
         for (size_t k = 1; k < heights.size(); ++k) EXPECT_GE(heights[k] - heights[k - 1], 19) << k;

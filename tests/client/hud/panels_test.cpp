@@ -3,10 +3,8 @@
 
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/entity_view_base.h"
-#include "client/bridge/entity_view_pool.h"
 #include "client/bridge/numbers.h"
 #include "client/bridge/room_data.h"
-#include "client/bridge/view_tools.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/hud/air_drop_clock.h"
 #include "client/hud/ui_buff_icons.h"
@@ -22,10 +20,10 @@
 #include "client/screens/ui_watch_control.h"
 #include "client/setup/offline_battle_scene.h"
 #include "client/tables/emote_asset_config.h"
+#include "engine/app/device.h"
 #include "engine/scene/scene.h"
 #include "engine/scene/template.h"
 #include "engine/ui/canvas.h"
-#include "engine/ui/group.h"
 #include "engine/ui/image.h"
 #include "engine/ui/rectangle.h"
 #include "engine/ui/text.h"
@@ -39,6 +37,7 @@
 #include "sim/model/events.h"
 #include "sim/model/frame.h"
 #include "sim/model/npc_spawn.h"
+#include "sim/runtime/transform_utils.h"
 #include "sim/tables/npc_config.h"
 #include "tests/client/hud/hud_test.h"
 
@@ -289,27 +288,28 @@ TEST_F(HudTest, PanelsOverOthersGiveNobodyAway) {
     EXPECT_GT(hidden, 20);
 }
 
-// Nobody can shoot from behind a button unseen.
-TEST_F(BattleTest, FoesShowThroughTheControls) {
-    const engine::Object& button = *engine::Scene::Find("AbilityStick");
-    const glm::vec3 own = EntityViewUpdaterPool::ViewOf(self)->Owner().WorldPosition();
-    lockstep::EntityHandle foe;
-    for (auto [entity, avatar] : Frame().All<sim::Avatar>())
-        if (entity != self) foe = entity;
-    glm::vec3 behind = own;
-    const auto distance = [&](glm::vec3 place) {
-        return glm::length(UIViewTools::GetViewPoint(button, place + glm::vec3(0, 1, 0)));
+// Whoever stands still beside somebody else is soon hit.
+TEST_F(BattleTest, WoundsAreFelt) {
+    struct Felt : engine::Device::Vibration {
+        std::string& Log;
+        explicit Felt(std::string& log) : Log(log) {}
+        void Vibrate() override {}
+        void Play(engine::Haptic pattern) override { Log += pattern == engine::Haptic::MediumImpact ? "hit " : ""; }
+        void Pulse(float strength, float) override { Log += strength == 1 ? "end " : ""; }
     };
-    for (float x = -12; x < 12; x += 0.5f)
-        for (float z = -12; z < 12; z += 0.5f)
-            if (const glm::vec3 place = own + glm::vec3(x, 0, z); distance(place) < distance(behind)) behind = place;
-    for (const bool isHidden : {true, false, true}) {
-        for (int i = 0; i < 30; ++i) {
-            Frame().Get<lockstep::Pose3D>(foe).Position = ToSim(isHidden ? behind : own + glm::vec3(0, 0, 3));
-            Play(1);
-        }
-        EXPECT_EQ(button.Get<engine::Group>()->alpha < 0.6f, isHidden);
+    std::string felt;
+    engine::Device::SetVibration(std::make_unique<Felt>(felt));
+    for (int frames = 0; frames < 6000 && felt.find("end") == felt.npos; frames += 10) {
+        if (frames % 300 == 0)
+            for (auto [entity, avatar] : Frame().All<sim::Avatar>())
+                if (entity != self && Frame().Get<sim::CombatFsm>(entity).State != sim::CombatState::Death)
+                    sim::TransformUtils::SetPosition(Frame(), entity,
+                                                     sim::TransformUtils::Position(Frame(), self) + ToSim({3, 0, 0}));
+        Play(10);
     }
+    engine::Device::SetVibration(nullptr);
+    EXPECT_NE(felt.find("hit"), felt.npos);
+    EXPECT_NE(felt.find("end"), felt.npos);
 }
 
 } // namespace client

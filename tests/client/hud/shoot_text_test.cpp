@@ -66,22 +66,6 @@ TEST_F(ShootTextTest, HitsFromOneAttackerAddUpAndExtraDamageStandsApart) {
     EXPECT_TRUE(Shown(15).empty()); // its time is over
 }
 
-TEST_F(ShootTextTest, NewNumbersPushThoseUpThatTheyWouldCover) {
-    numbers->m_PositionRandom = numbers->m_VelocityRandom = glm::vec2(0);
-    numbers->m_LifeTime = 10;
-    for (int hit = 0; hit < 4; ++hit) {
-        Change(hit % 2 ? foe : third, self, RecoverType::Health, -100 - hit);
-        Shown(3);
-    }
-    for (int i = 0; i < 20; ++i) app.Frame(1 / 60.);
-    std::vector<float> heights;
-    for (const ShootText* each : numbers->Owner().AllBelow<ShootText>())
-        heights.push_back(each->Owner().Rect->Position.y);
-    ASSERT_GE(heights.size(), 4u);
-    std::ranges::sort(heights);
-    for (size_t i = 1; i < heights.size(); ++i) EXPECT_GT(heights[i] - heights[i - 1], 25);
-}
-
 TEST_F(ShootTextTest, OnlyWhatConcernsThePlayerMakesNumbers) {
     Change(foe, self, RecoverType::Health, 0);
     Change(foe, self, RecoverType::Health, -5, false, sim::HarmSource::Base);

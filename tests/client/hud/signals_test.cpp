@@ -1,21 +1,15 @@
 #include <cmath>
-#include <glm/trigonometric.hpp>
-#include <map>
 
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/numbers.h"
 #include "client/bridge/room_data.h"
 #include "client/bridge/sight.h"
-#include "client/bridge/view_tools.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/framework/game_data.h"
 #include "client/hud/ui_mini_map_shot_control.h"
 #include "client/hud/ui_signal_control.h"
-#include "client/input/joystick.h"
 #include "client/setup/offline_battle_scene.h"
-#include "engine/app/input.h"
 #include "engine/scene/scene.h"
-#include "engine/ui/canvas.h"
 #include "engine/ui/layout.h"
 #include "engine/ui/rectangle.h"
 #include "sim/match/frame_extensions_props.h"
@@ -92,74 +86,12 @@ TEST_F(HudTest, SignalsTellOnlyWhatCannotBeSeen) {
     EXPECT_GT(boxes, 0);
 }
 
-// Both maps show fruit and baskets; who is out of sight has a sign that can be read.
-TEST_F(HudTest, MatesTogetherHaveASignEach) {
+TEST_F(HudTest, BothMapsShowFruitAndBaskets) {
     app.Frame(0);
     OfflineBattleScene battle({.Map = "Orchard", .Players = 10});
     for (int i = 0; i < 900 && VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming; ++i) app.Frame(0.1);
     app.Frame(0.1);
-    sim::Frame& frame = *VorlanTools::GetFrameVerified();
-    const lockstep::EntityHandle self = CameraFollow::Self();
-    const auto* panel = engine::Scene::Find("Signals")->Get<UISignalControl>();
     EXPECT_EQ(Shown(engine::Scene::Find("Goals")), 5);
-
-    const auto far = frame.Get<lockstep::Pose3D>(self).Position + lockstep::FixedVector3(40, 0, 3);
-    for (auto [entity, avatar] : frame.All<sim::Avatar>())
-        if (entity != self) frame.Get<lockstep::Pose3D>(entity).Position = far;
-    app.Frame(0.1);
-    std::vector<glm::vec2> places;
-    for (const auto* mate : panel->teamFootTran->AllBelow<UITeamFootItem>())
-        places.push_back(mate->Owner().Get<UIFootItem>()->Target());
-    EXPECT_EQ(places.size(), 4u);
-    for (size_t i = 0; i < places.size(); ++i)
-        for (size_t j = 0; j < i; ++j) EXPECT_GT(glm::distance(places[i], places[j]), 46) << i << " and " << j;
-
-    // While they mill about, their signs don't change places all the time.
-    int jumps = 0;
-    std::map<const UIFootItem*, glm::vec2> before;
-    for (int i = 0; i < 300; ++i) {
-        float turn = 0.02f * float(i);
-        for (auto [entity, avatar] : frame.All<sim::Avatar>())
-            if (entity != self)
-                frame.Get<lockstep::Pose3D>(entity).Position = far + ToSim(glm::vec3(0, 0, 3 * std::sin(turn++)));
-        app.Frame(1 / 30.);
-        for (const auto* mate : panel->teamFootTran->AllBelow<UITeamFootItem>()) {
-            const auto* sign = mate->Owner().Get<UIFootItem>();
-            const auto [known, isNew] = before.try_emplace(sign, sign->Target());
-            jumps += glm::distance(std::exchange(known->second, sign->Target()), sign->Target()) > 60;
-        }
-    }
-    EXPECT_LT(jumps, 60);
-}
-
-struct HudSignalTest : BattleTest {};
-TEST_F(HudSignalTest, SignsStandBesideWhatIsPressed) {
-    const Object& signals = *engine::Scene::Find("Signals");
-    int covered = 0;
-    for (const bool isByTouch : {true, false}) {
-        engine::Input::PlayBy(isByTouch);
-        Play(2);
-        std::vector<const Object*> controls;
-        for (const auto* each : engine::Scene::Find("InputNode")->AllBelow<KeptClear>())
-            controls.push_back(&each->Owner());
-        for (const auto* each : engine::Scene::Find("InputNode")->AllBelow<Joystick>())
-            if (engine::SizeOf(each->Owner()).x < 200) controls.push_back(&each->Owner()); // else it's half the screen
-        for (int angle = 0; angle < 360; angle += 5) {
-            const glm::vec2 way(std::cos(glm::radians(float(angle))), std::sin(glm::radians(float(angle))));
-            const glm::vec2 plain = UIViewTools::LimitV2(engine::SizeOf(signals), way * 2000.f, 64).Point,
-                            sign = UIViewTools::LimitV2(signals, way * 2000.f, 64).Point;
-            EXPECT_GT(glm::dot(sign, way), 0.99f * glm::length(sign)) << angle;
-            for (const Object* control : controls) {
-                if (!engine::ShowsInScene(*control)) continue;
-                auto covers = [&](glm::vec2 point) {
-                    return engine::Contains(*control, engine::Screen::ToCanvas(engine::LocalToScreen(signals, point)));
-                };
-                covered += covers(plain);
-                EXPECT_FALSE(covers(sign)) << angle << " " << control->Name << " by touch " << isByTouch;
-            }
-        }
-    }
-    EXPECT_GT(covered, 5);
 }
 
 } // namespace client

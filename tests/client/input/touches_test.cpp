@@ -5,10 +5,8 @@
 #include "client/bridge/numbers.h"
 #include "client/bridge/room_data.h"
 #include "client/framework/logger_manager.h"
-#include "client/hud/ui_guide_tip_view.h"
 #include "client/hud/ui_map.h"
 #include "client/input/desk_key.h"
-#include "client/input/refusal.h"
 #include "client/views/player_model.h"
 #include "client/views/player_view.h"
 #include "common/log.h"
@@ -307,36 +305,6 @@ TEST_F(Touches, AShortClickEndsInSlowFramesToo) {
     }
 }
 
-// Somebody stands behind the bombs' button: a click there shoots him, and the bomb still has its key.
-TEST_F(Touches, AClickOnAFoeBehindAButtonShootsHim) {
-    engine::Input::PlayBy(false);
-    Play(4);
-    const vec2 at = PlaceOf({0, Down, 0, "PropThumb"});
-    const auto click = [&] {
-        Mouse(SDL_MOUSEBUTTONDOWN, at, 4);
-        const sim::InputType type = LocalInput::GetCurInputType(slot);
-        Mouse(SDL_MOUSEBUTTONUP, at, 40);
-        return type;
-    };
-    Mouse(SDL_MOUSEMOTION, at);
-    EXPECT_EQ(click(), sim::InputType::Prop);
-
-    const auto place =
-        Frame().Get<lockstep::Pose3D>(self).Position + ToSim(glm::vec3(PointedWay().x, 0, PointedWay().y));
-    for (auto [entity, avatar] : Frame().All<sim::Avatar>())
-        if (entity != self)
-            for (sim::Frame* frame : {VorlanTools::GetFrameVerified(), VorlanTools::GetFrame()})
-                frame->Get<lockstep::Pose3D>(entity).Position = place;
-    Play(4);
-    EXPECT_EQ(click(), sim::InputType::Attack);
-    SDL_Event key{};
-    key.key.keysym.scancode = SDL_SCANCODE_G;
-    key.type = SDL_KEYDOWN;
-    SDL_PushEvent(&key);
-    Play(4);
-    EXPECT_EQ(LocalInput::GetCurInputType(slot), sim::InputType::Prop);
-}
-
 // A jar thrown by key comes down where the mouse points, also for who wears what lets him throw farther.
 TEST_F(Touches, AThrowLandsWhereTheMousePoints) {
     sim::KnapsackUtils::AddProp(Frame(), self, 23001, 1, 0, false);
@@ -396,24 +364,6 @@ TEST_F(Touches, AShotKeptForLaterEndsWithItsBattle) {
     TearDown();
     SetUp();
     EXPECT_FALSE(sim::CommandAttack::HasCache(Frame(), 15));
-}
-
-// Who knows only guns that fire while he presses learns why this one doesn't.
-TEST_F(Touches, AGunThatShootsWhenLetGoSaysSo) {
-    auto* hints = engine::Scene::Find("GuideTip")->Get<UIGuideTipView>();
-    const auto hold = [&] {
-        hints->SetEnabled(false); // what has shown is forgotten
-        hints->SetEnabled(true);
-        Replay({{0, Down, 1, "AttackStick"}, {1, Drag, 1, "AttackStick", {0, -80}}});
-        bool isTold = false;
-        for (int i = 0; i < 70; ++i) Play(1), isTold |= hints->CurrentId() == int(Refusal::LetGo);
-        Replay({{0, Up, 1, "AttackStick"}});
-        return isTold;
-    };
-    EXPECT_FALSE(hold()) << "a pistol";
-    sim::KnapsackUtils::AddProp(Frame(), self, 16001, 4, 0, false);
-    Play(40);
-    EXPECT_TRUE(hold()) << "a long rifle";
 }
 
 // What lies on the map to be used: a costume that a button takes off, and a gun for who stays until it is up.

@@ -88,15 +88,6 @@ class LongWait : public LobbyClient {
     void TearDown() override { lockstep::SessionRunner::ShutdownAll(true); }
 };
 
-TEST_F(LongWait, NeedNotBe) { // for others to come: robots take their places
-    Press("Play");
-    ASSERT_TRUE(Until([] { return Reads("Start now"); })) << Log;
-    Draw("04-matching", 500);
-    EXPECT_EQ(MatchUtils::SuccessMatchTime, 0);
-    ASSERT_TRUE(tests::Press("Start now"));
-    EXPECT_TRUE(Until([] { return MatchUtils::SuccessMatchTime != 0; })) << Log;
-}
-
 TEST_F(FailureTest, WithoutAMatchTheLobbyIsBackAndPlayWorks) {
     const struct {
         const char *Rule, *Picture, *Says;
@@ -250,13 +241,13 @@ TEST_F(FailureTest, WhoSignsOutInABattleLeavesNoConnectionToTheNextPlayer) {
 
 TEST_F(LongWait, EndsWhenANewerGameHasTheAccount) {
     Press("Play");
-    ASSERT_TRUE(Until([] { return Reads("Start now") && LobbyTeamUtils::Instance().isConnect; })) << Log;
+    ASSERT_TRUE(Until([] { return MatchUtils::StartMatchTime != 0 && LobbyTeamUtils::Instance().isConnect; })) << Log;
     Server.Admin(R"({"Act": "kick", "Where": "team", "User": )" + std::to_string(GameData::UserId()) + "}");
     ASSERT_TRUE(Until([] { return Reads("opened elsewhere"); })) << Log;
     EXPECT_TRUE(Until([&] { return Server.State().find("battle_royale_single") == std::string::npos; }, 1500))
         << "it would lead the account into a battle that nobody plays";
     ASSERT_TRUE(tests::Press("Play here"));
-    EXPECT_TRUE(Until([&] { return IsFree("Play") && !Reads("Start now"); })) << Log;
+    EXPECT_TRUE(Until([&] { return IsFree("Play"); })) << Log;
 }
 
 // Whether the server has made the ticket or not, and whether it still answers.
@@ -279,7 +270,7 @@ TEST_F(LongWait, EndsAtOnceWithCancel) {
     }
     Server.Admin(R"({"Act": "clear"})");
     Press("Play");
-    EXPECT_TRUE(Until([] { return Reads("Start now"); })) << "he can search again" << Log;
+    EXPECT_TRUE(Until([] { return MatchUtils::StartMatchTime != 0; })) << "he can search again" << Log;
 }
 
 TEST_F(FailureTest, ASilentMatchServerLetsThePlayerGo) {

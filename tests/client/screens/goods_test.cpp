@@ -76,10 +76,8 @@ class GoodsTest : public LobbyClient {
     void TearDown() override { EXPECT_EQ(Log.find("stack traceback"), Log.npos) << Log; }
 };
 
-TEST_F(GoodsTest, CoinsBuyTheNextHero) {
-    EXPECT_EQ(Node("NextHero")->FindBelow("Count")->Get<engine::Text>()->text, "0/1500");
+TEST_F(GoodsTest, CoinsBuyAHero) {
     Give("1,1600,2,60");
-    EXPECT_TRUE(Node("Hero")->FindBelow("Badge")->IsActive()) << "he can pay for something there";
     Draw("50-lobby");
     Tap("Store");
     for (const char* page : {"TODAY", "SKINS", "WEAPONS", "SUPPLIES", "HEROES"}) {
@@ -103,8 +101,11 @@ TEST_F(GoodsTest, CoinsBuyTheNextHero) {
     ASSERT_TRUE(Until([&] { return Node("ShelfView") == nullptr && TextOf("Gold") == "100"; })) << Log;
 
     // Who isn't his yet can be looked at, not chosen.
-    Tap("NextHero");
-    ASSERT_TRUE(Until([&] { return Node("HeroView") && TextOf("Choose/Price") == "1500"; })) << Log;
+    Tap("Hero");
+    ASSERT_TRUE(Until([&] {
+        if (Node("HeroView") && TextOf("HeroView/Name") != "Osvald") Tap("HeroView/Next");
+        return Node("HeroView") && TextOf("Choose/Price") == "1500";
+    })) << Log;
     Draw("52-next-hero", 1000);
     Tap("Choose");
     ASSERT_TRUE(Until([] { return Reads("Not enough coins"); })) << Log;
@@ -235,7 +236,6 @@ TEST_F(GoodsTest, WhoStoodByIsToldWhyHeGetsNoCoins) {
         ASSERT_TRUE(Until([&] { return Shows("SeasonNumber"); })) << Log;
         Draw(hasFought ? "55d-result-ninth" : "55e-result-idle", 1500);
         EXPECT_EQ(Reads(Says("Result_Idle")), !hasFought);
-        EXPECT_EQ(Shows("Goal"), hasFought);
         Press("ToLobby");
         ASSERT_TRUE(Until([&] { return IsFree("Play"); })) << Log;
     }

@@ -42,30 +42,6 @@ TEST_F(BattleTest, WhoeverFallsReadsWhoItWas) {
     }
 }
 
-// Once he is out, too: its place can still be his.
-TEST_F(ModeTest, WhoIsOutIsLedToWatchHisCrewAndOnlyThenToTheLobby) {
-    Begin(2);
-    std::vector<lockstep::EntityHandle> mates;
-    for (auto [entity, avatar] : Frame().All<sim::Avatar>())
-        if (entity != self && CameraFollow::IsFlag(sim::SquadUtils::Flag(Frame(), entity), true))
-            mates.push_back(entity);
-    ASSERT_EQ(mates.size(), 2u);
-    auto lit = [] { // the button that Enter presses
-        const auto* key =
-            UIWatchControl::Find()->buttonsNode->GetBelow(*engine::FindClass("EnterKey"), engine::Which::Active);
-        return key ? key->Owner().Name : "";
-    };
-    Defeat(self);
-    Play(5);
-    ASSERT_TRUE(UIWatchControl::IsShow);
-    EXPECT_EQ(lit(), "NextOfCrew");
-    EXPECT_TRUE(UIWatchControl::Find()->crewNodes[0]->IsActive());
-    for (const auto mate : mates) Defeat(mate);
-    Play(5);
-    EXPECT_EQ(lit(), "Lobby");
-    EXPECT_FALSE(UIWatchControl::Find()->crewNodes[0]->IsActive());
-}
-
 TEST_F(ModeTest, ABountysEndNamesWhomItShows) {
     Begin(3);
     lockstep::EntityHandle winner;

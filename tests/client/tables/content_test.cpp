@@ -22,7 +22,6 @@
 #include "client/tables/avatar_asset_config.h"
 #include "client/tables/avatar_level_asset_config.h"
 #include "client/tables/battle_asset_config.h"
-#include "client/tables/battle_sound_config.h"
 #include "client/tables/buff_asset_config.h"
 #include "client/tables/challenge_asset_config.h"
 #include "client/tables/challenge_level_config.h"
@@ -301,11 +300,6 @@ TEST_F(GameContent, ShowsAllThatTheSimulationHas) {
     for (const auto& npc : table((sim::NpcConfig*)nullptr, "NpcConfig").NpcDatas) {
         SCOPED_TRACE("monster " + std::to_string(npc.Id));
         Try([&] { BattleAssetConfig::Instance().GetNpcModel(npc.Id); });
-        Try([&] {
-            BattleAssetConfig::Instance().GetSprite("Npc_" + std::to_string(npc.Id));
-        }); // whom it defeats sees it
-        EXPECT_TRUE(BattleSoundConfig::Instance().FindVoice(npc.Id))
-            << "BattleSoundConfig.monsters.id: there is no " << npc.Id;
     }
     for (const auto& fruit : table((sim::FruitConfig*)nullptr, "FruitAssetConfig").Fruits)
         Try([&] { FruitAssetConfig::GetAssetByID(fruit.ID); });

@@ -21,10 +21,6 @@ struct ChestAnswer {
     tools::Profile Profile;
     MESSAGE(ChestAnswer, Items, Profile)
 };
-struct ChallengePrize {
-    int32_t Gold = 0; // nothing the second time
-    MESSAGE(ChallengePrize, Gold)
-};
 
 constexpr const char* CantBeBought = "This can't be bought now.";
 constexpr int32_t FirstGuideStep = 100; // the others follow, in their table's order
@@ -98,10 +94,9 @@ void HttpService::AddPrizes() {
         return isDone ? Ok(call.Who->Data) : Fail(400, "This can't be improved now.");
     });
     On("POST", Client + "challenge/collection/(\\d{1,9})", Access::Backend, [&](Call& call) {
-        const auto had = call.Who->Data.Gold;
         m_services.Audits->Give(*call.Who,
                                 [&](Profile& profile) { WinChallenge(tables, profile, std::stoi(call.Match(1))); });
-        return Ok(ChallengePrize{int32_t(call.Who->Data.Gold - had)});
+        return Ok(call.Who->Data);
     });
     OnSpend("season/level", [&](Call& call) {
         const bool isDone = BuySeasonLevels(tables, call.Who->Data, call.Body<Wish>().Level);
