@@ -68,6 +68,10 @@ void SetNewerFiles(std::shared_ptr<const NewerFiles> files) {
     g_newerFiles = std::move(files);
     ++g_newerFilesState;
 }
+bool HasNewerFiles() {
+    const auto newer = g_newerFiles.load();
+    return newer && !newer->empty();
+}
 int NewerFilesState() { return g_newerFilesState; }
 void SetContentFolder(std::string folder) { Folder() = &Kept(std::move(folder)); }
 

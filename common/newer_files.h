@@ -9,6 +9,7 @@ namespace common {
 
 using NewerFiles = std::unordered_map<std::string, std::string>;
 void SetNewerFiles(std::shared_ptr<const NewerFiles> files); // null: none
+bool HasNewerFiles();
 int NewerFilesState(); // another number after each call: what was read before may be out of date
 
 } // namespace common

@@ -3,9 +3,11 @@
 #include "client/bridge/battle_session.h"
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/local_command.h"
+#include "client/bridge/local_input.h"
 #include "client/bridge/vorlan_tools.h"
 #include "sim/combat/input_system.h"
 #include "sim/match/avatar_ex.h"
+#include "sim/model/ai_agent.h"
 #include "sim/model/combat_fsm.h"
 #include "sim/model/events.h"
 #include "sim/model/frame.h"
@@ -36,7 +38,11 @@ void TakeInHand(int32_t slot) {
     const auto* fsm = frame ? frame->TryGet<sim::CombatFsm>(self) : nullptr;
     if (!hands || !fsm || hands->CurIndex == slot) return;
     if (fsm->State == CombatState::Switch && hands->SwitchIndex == slot) return;
-    LocalCommand::SendSwitchCommand(slot);
+    const auto* agent = frame->TryGet<sim::AIAgent>(self);
+    if (agent && agent->AIType == sim::AvatarAIType::Training) // who learns from him sees only his controls
+        LocalInput::SetSwitch(CameraFollow::GetEntityInput(true), slot);
+    else
+        LocalCommand::SendSwitchCommand(slot);
 }
 
 sim::Frame& FrameOfHands(sim::Frame& verified, EntityHandle entity) {

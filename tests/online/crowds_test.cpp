@@ -179,6 +179,7 @@ TEST_F(Crowds, WhoCameFirstPlaysFirst) {
         users.push_back(Guest().Who->Data.UserId);
         tickets.push_back(Search(users.back()));
     }
+    All.Tickets->Leave(users[0], tickets[1]); // an older search's, which he has left long ago
     All.Tickets->Leave(users[1]);
     EXPECT_TRUE(All.Tickets->Delete(users[2], tickets[2]));
     EXPECT_FALSE(All.Tickets->IsWaiting(users[1]) || All.Tickets->IsWaiting(users[2]));
@@ -338,6 +339,21 @@ TEST_F(FullMemory, WhatSomebodySaysOfABattleAgainAndAgainIsKeptOnce) {
         room.OnResult(evil, std::move(report));
     }
     EXPECT_LT(mallinfo2().uordblks, before + 100'000);
+}
+
+// His friends know that he comes, and keep his place.
+TEST_F(FullMemory, WhoNeverCameHasLostNothing) {
+    const int32_t ann = Player(), bob = Player();
+    Say(ann, client::LobbyPacketType::OpCreateRoom, client::CreateRoomReqPacket{"Ann", "team", 3, false, 0, "", 0});
+    const client::Lobby::JoinRoomReqPacket team{All.Teams->All().front()->Id, "", 0};
+    for (const int32_t user : {ann, bob}) Say(user, client::LobbyPacketType::OpJoinRoom, team);
+    MatchRoom& room = Fight({ann, bob}, 1);
+    room.Begin();
+    ASSERT_TRUE(room.HasPlace(bob));
+    room.Finish();
+    room.OnClosed(ann);
+    EXPECT_EQ(All.Accounts.Find(ann)->Data.Met, std::vector{bob});
+    EXPECT_TRUE(All.Accounts.Find(bob)->Data.Met.empty()) << "he was in no battle";
 }
 
 TEST_F(Crowds, WhoDoesntWaitTakesNobodyAlong) {

@@ -220,6 +220,15 @@ TEST_F(StrangersAndAStrangeReferee, ALieIsTakenBackLater) {
     EXPECT_NE(left.find("\"gold\":0,\"chests\":[],"), std::string::npos) << left;
 }
 
+// By an update's rules even an honest battle would have gone otherwise.
+TEST_F(StrangersAndAStrangeReferee, AnUpdateTakesNothingBack) {
+    const auto own = std::filesystem::read_symlink("/proc/self/exe").parent_path();
+    Lies("exec " + (own.parent_path() / "referee").string());
+    std::ofstream(Folder + "/referee", std::ios::app) << "# newer";
+    std::ofstream(Folder + "/free") << "now";
+    EXPECT_TRUE(Counts("\"Unknown\": 1"));
+}
+
 // Nobody is paid less, or waits, because the referee has no time or can't look at a battle.
 TEST_F(StrangersAndAStrangeReferee, WhatNobodyHasLookedIntoStaysHis) {
     Lies("kill -9 $$");

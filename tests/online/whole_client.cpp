@@ -275,9 +275,11 @@ class Visitor : HeadlessClient {
     }
     void TellSum() {
         sim::Frame* frame = Verified();
-        if (!frame || frame->Number() % 30 != 0 || frame->Number() == m_told) return;
-        m_told = frame->Number();
-        Tell("SUM %s %d %llu", BattleMatchData::Room.RoomId.c_str(), m_told, (unsigned long long)frame->Checksum());
+        const int tick = frame ? frame->Number() / 30 * 30 : 0; // the frame keeps that one's: a busy machine skips some
+        if (tick == 0 || tick == m_told) return;
+        m_told = tick;
+        Tell("SUM %s %d %llu", BattleMatchData::Room.RoomId.c_str(), tick,
+             (unsigned long long)frame->Global()->HashCode);
     }
 
     glm::vec2 Anywhere() { return glm::vec2(int(m_random() % 161) - 80, int(m_random() % 161) - 80); }

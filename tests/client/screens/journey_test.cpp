@@ -188,7 +188,8 @@ TEST_F(JourneyTest, BountyAndFruitEndWithEverybodysPoints) {
         EXPECT_TRUE(Until([&] { return *mode.Shows; }));
         draw("-end");
         EXPECT_TRUE(Until([] { return Reads(GameData::UserName()); })) << "among the points";
-        EXPECT_EQ(UIWatchControl::GetHeadInfo(GameData::UserId()).Icon, GameData::AvatarId() * 100) << "his own head";
+        for (const sim::PlayerData& player : BattleMatchData::Players)
+            EXPECT_EQ(UIWatchControl::GetHeadInfo(player.UserId).Icon, player.AvatarId * 100) << "his own head";
         draw("-points-grow");
         Wait(std::getenv("PICTURES") ? 5000 : 100);
         draw("-points");

@@ -19,7 +19,7 @@ static std::optional<Results> Truth(const Audits::Payment& payment, int32_t user
 
 void Audits::Pay(Services& services, Account& account, Payment payment, const Tell& tell) {
     const int32_t user = account.Data.UserId;
-    if (payment.IsOwed) return m_debts.push_back({user, std::move(payment), tell});
+    if (payment.IsOwed) return m_debts[payment.Room].push_back({user, std::move(payment), tell});
     payment.Before = account;
     if (payment.Room || IsUnsure(user)) m_unsure[user].push_back(payment);
     tell(Settle(services, payment, account));
@@ -37,8 +37,8 @@ std::set<int32_t> Audits::Ticks(const MatchRoom& room) const {
         if (const auto his = m_unsure.find(user); his != m_unsure.end())
             for (const Payment& each : his->second)
                 if (each.Room == &room) ticks.insert(each.Tick);
-    for (const Debt& each : m_debts)
-        if (each.Owed.Room == &room) ticks.insert(each.Owed.Tick);
+    if (const auto owed = m_debts.find(&room); owed != m_debts.end())
+        for (const Debt& each : owed->second) ticks.insert(each.Owed.Tick);
     return ticks;
 }
 
@@ -71,12 +71,13 @@ void Audits::Judge(Services& services, const MatchRoom& room, const Referee::Ver
 }
 
 void Audits::PayDebts(Services& services, const MatchRoom& room, const Referee::Verdict* verdict) {
-    for (Debt& debt : std::exchange(m_debts, {})) {
+    auto owed = m_debts.extract(&room);
+    if (!owed) return;
+    for (Debt& debt : owed.mapped()) {
         Account* account = services.Accounts.Find(debt.User);
-        std::optional<Results> results;
-        if (debt.Owed.Room == &room) results = Truth(debt.Owed, debt.User, verdict);
+        std::optional<Results> results = Truth(debt.Owed, debt.User, verdict);
         if (!results) {
-            m_debts.push_back(std::move(debt));
+            m_debts[&room].push_back(std::move(debt));
         } else if (account) {
             debt.Owed.Counted = std::move(*results);
             debt.Owed.Room = nullptr, debt.Owed.IsOwed = false;

@@ -45,7 +45,7 @@ class Audits {
     };
     void PayDebts(Services& services, const MatchRoom& room, const Referee::Verdict* verdict);
     std::unordered_map<int32_t, std::vector<Payment>> m_unsure; // by user: the first one is, and all since
-    std::vector<Debt> m_debts;
+    std::unordered_map<const MatchRoom*, std::vector<Debt>> m_debts;
     Complaints m_complaints;
 };
 

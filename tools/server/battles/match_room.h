@@ -28,6 +28,7 @@ class MatchRoom {
     // rooms go out at each: more at once would be too much for a slow line.
     static constexpr int TurnsPerTick = 3;
     static constexpr int64_t TurnTime = TickTime / TurnsPerTick + 1;
+    static constexpr int32_t BotsOfHero = 1'000'000; // ids: a bot's tells which hero he is
 
     MatchRoom(Services& services, MatchRooms& port, const GameMode& mode, const std::vector<Seat>& seats);
     ~MatchRoom();

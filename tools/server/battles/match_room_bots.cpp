@@ -12,7 +12,6 @@ namespace {
 constexpr const char* BotNames[] = {"Ada",  "Bruno",  "Cleo",  "Dario", "Elsa", "Finn",  "Greta", "Hugo",
                                     "Iris", "Jonas",  "Kira",  "Leo",   "Mina", "Nils",  "Olga",  "Pavel",
                                     "Rosa", "Stefan", "Tilda", "Udo",   "Vera", "Willa", "Yuri",  "Zoe"};
-constexpr int32_t FirstBot = 900000001;
 
 } // namespace
 
@@ -39,7 +38,6 @@ void MatchRoom::MakeBot(MatchPlayerPacket& player) {
     const int32_t strength = BotStrength::Level(m_botStrength[size_t(team % 2)], m_services.Draw(0, 99));
     player = {};
     player.TeamId = team;
-    player.Id = FirstBot + m_bots++;
     std::erase_if(heroes, [&](const auto& hero) { // a team has somebody of each, as long as there are enough
         return std::ranges::any_of(m_packet.Players, [&](const MatchPlayerPacket& other) {
             return other.TeamId == team && other.HeroId == hero.Id;
@@ -56,6 +54,7 @@ void MatchRoom::MakeBot(MatchPlayerPacket& player) {
     player.HeroId = heroes[size_t(m_services.Draw(0, int32_t(heroes.size()) - 1))].Id;
     player.HeroSkinId = player.HeroId * 100 + 1;
     player.HeroLevel = 1;
+    player.Id = player.HeroId * BotsOfHero + m_bots++;
 }
 
 } // namespace tools

@@ -20,7 +20,7 @@ constexpr size_t PartSize = 1'000'000; // bytes that are copied for the referee 
 
 void MatchRoom::Pay(int32_t user, Member& member) {
     Account* account = m_services.Accounts.Find(user);
-    if (member.IsPaid || !account || !Player(user)) return; // or he gave up before it began
+    if (member.IsPaid || !member.Came || !account || !Player(user)) return; // or he gave up before it began
     member.IsPaid = true;
     const int32_t first = m_relay.Begins().Tick, now = m_relay.Tick();
     const BattleResult told = member.Result && now > first ? *member.Result : BattleResult();
@@ -44,8 +44,7 @@ void MatchRoom::Pay(int32_t user, Member& member) {
 }
 
 void MatchRoom::PayAll() {
-    for (auto& [user, member] : m_members)
-        if (member.Came) Pay(user, member);
+    for (auto& [user, member] : m_members) Pay(user, member);
 }
 
 void MatchRoom::LookInto() {

@@ -86,10 +86,11 @@ bool Matchmaking::Complete(int32_t user, const std::string& id) {
     if (ticket) ticket->IsComplete = true;
     return ticket != nullptr;
 }
-void Matchmaking::Leave(int32_t user) {
-    const auto waits = m_waitsOn.extract(user);
-    if (!waits) return;
-    Ticket& ticket = *waits.mapped();
+void Matchmaking::Leave(int32_t user, const std::string& id) {
+    const auto waits = m_waitsOn.find(user);
+    if (waits == m_waitsOn.end() || (!id.empty() && waits->second->Told->Id != id)) return;
+    Ticket& ticket = *waits->second;
+    m_waitsOn.erase(waits);
     std::erase_if(ticket.Players, [user](const MatchPlayer& player) { return player.Id == user; });
     if (!ticket.Players.empty()) return;
     ticket.Told->Waits = false;

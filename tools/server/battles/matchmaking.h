@@ -22,7 +22,8 @@ class Matchmaking {
     // Of a team only the host may do these.
     bool Delete(int32_t user, const std::string& id);
     bool Complete(int32_t user, const std::string& id); // no more waiting: bots take the missing places
-    void Leave(int32_t user);                           // he is taken off the ticket that he waits on
+    // He is taken off the ticket that he waits on. With an id, only off that one: he may have a newer one by now.
+    void Leave(int32_t user, const std::string& id = {});
     bool IsWaiting(int32_t user) const { return m_waitsOn.contains(user); }
     void FillNow();
     void Advance();

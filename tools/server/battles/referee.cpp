@@ -15,6 +15,7 @@
 #include "common/content.h"
 #include "common/json_record.h"
 #include "common/log.h"
+#include "common/newer_files.h"
 #include "tools/server/base/clock.h"
 
 namespace tools {
@@ -32,7 +33,8 @@ static std::string FindProgram() {
     return {};
 }
 
-Referee::Referee(std::string program) : m_program(program.empty() ? FindProgram() : std::move(program)) {
+Referee::Referee(std::string program)
+    : m_program(program.empty() ? FindProgram() : std::move(program)), m_rules(Rules()) {
     if (m_program == "none") m_program.clear();
 }
 Referee::~Referee() { Stop(); }
@@ -84,6 +86,7 @@ void Referee::ChooseNext() {
 void Referee::Begin() {
     const Block part = m_look->Asked.Battle();
     if (!part.empty()) return void(!write(m_look->In, part.data(), part.size())); // the next one next time
+    CheckRules();
     posix_spawn_file_actions_t files;
     posix_spawn_file_actions_init(&files);
     posix_spawn_file_actions_adddup2(&files, m_look->In, STDIN_FILENO);
@@ -98,7 +101,26 @@ void Referee::Begin() {
     m_look->Process = process;
 }
 
+uint64_t Referee::Rules() const {
+    namespace fs = std::filesystem;
+    std::error_code gone;
+    auto date = [&gone](const fs::path& file) {
+        return uint64_t(fs::last_write_time(file, gone).time_since_epoch().count());
+    };
+    uint64_t dates = date(m_program);
+    const auto all = fs::directory_options::skip_permission_denied;
+    for (const auto& file : fs::recursive_directory_iterator(common::ContentFolder(), all)) dates += date(file);
+    return dates;
+}
+// An update lies in the folder while the server still runs with what it has read, or it was downloaded, where he never
+// sees it. By other rules honest people would lose what they have.
+void Referee::CheckRules() const {
+    if (common::HasNewerFiles() || Rules() != m_rules)
+        throw common::InvalidOperationError("The referee has other rules than the battle: there was an update.");
+}
+
 Referee::Verdict Referee::Read() const {
+    CheckRules(); // again: they may have changed while he read them
     std::vector<Block> blocks = ReadBlocks(m_look->Out);
     Verdict verdict;
     if (blocks.size() < 3 || blocks[0].size() != sizeof verdict.Checksum)

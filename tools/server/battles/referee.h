@@ -51,9 +51,13 @@ class Referee {
     void ChooseNext();
     void Begin();         // or the next part of what he has to know first
     Verdict Read() const; // DataError: there is none
+    // A sum of the dates of all that he judges by: another one once any of it has changed.
+    uint64_t Rules() const;
+    void CheckRules() const; // InvalidOperationError: whoever played had others
     void Stop();
 
     std::string m_program;            // empty: none
+    const uint64_t m_rules;           // as the server began
     std::deque<Question> m_questions; // that wait
     std::optional<Look> m_look;
     Turns<std::string> m_turns; // of places, by microseconds

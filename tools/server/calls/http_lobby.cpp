@@ -162,7 +162,7 @@ void HttpService::AddMatchmaking() {
         return Ok(*answer);
     });
     On("POST", "/match/ticket/([0-9a-f]+)/leave", Access::Player, [&](Call& call) { // the others of his team go on
-        m_services.Tickets->Leave(call.User());
+        m_services.Tickets->Leave(call.User(), call.Match(1));
         return Ok(TicketDeleteResponse{call.Match(1)});
     });
     On("POST", "/match/ticket/([0-9a-f]+)/(delete|complete)", Access::Player, [&](Call& call) {

@@ -3,6 +3,7 @@
 #include <set>
 
 #include "tools/server/battles/audits.h"
+#include "tools/server/battles/match_room.h"
 #include "tools/server/calls/http_call.h"
 #include "tools/server/prizes/deeds.h"
 #include "tools/server/prizes/prizes.h"
@@ -43,11 +44,13 @@ Ranked RankedBy(const Profile& profile, int32_t score) {
 
 void HttpService::AddPeople() {
     Accounts& accounts = m_services.Accounts;
-    auto outlines = [&accounts](const std::vector<int32_t>& users) {
+    auto outlines = [this, &accounts](const std::vector<int32_t>& users) {
         std::vector<Outline> all;
         for (const int32_t user : users)
             if (const Account* account = accounts.Find(user))
                 all.push_back({user, account->Data.UserName, account->Data.PictureItemId(), account->Data.FrameItemId});
+            else if (const int32_t hero = user / MatchRoom::BotsOfHero; m_services.Tables.HasHero(hero))
+                all.push_back({user, {}, hero * 100, Profile().FrameItemId}); // a bot looks as in the battle
         return Ok(all);
     };
     On("POST", Client + "personal/outline/find_all", Access::Backend,

@@ -96,9 +96,8 @@ void HttpService::AddSignIn() {
         return Welcome(accounts.WithPlatform(request.Kind, request.Code), call.Request);
     });
     On("POST", "/auth/name", Access::Player, [&](Call& call) {
-        const auto wish = call.Body<Wish>();
-        const char* problem = accounts.Rename(*call.Who, wish.Name);
-        return problem ? Refuse(problem) : Plain(wish);
+        const char* problem = accounts.Rename(*call.Who, call.Body<Wish>().Name);
+        return problem ? Refuse(problem) : Plain(Empty());
     });
     On("POST", "/auth/sign-out", Access::Anybody, [&](Call& call) {
         const auto request = call.Body<SessionRequest>();

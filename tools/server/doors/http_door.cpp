@@ -345,8 +345,8 @@ bool HttpDoor::Take(Caller& caller, std::string_view part, bool isHead) {
         caller.Say({isShort ? 413 : 414});
     }
     if (!part.empty()) {
-        caller.Request.Body += part;
-        return caller.Request.Body.size() <= LongestBody(caller.Request.Path);
+        if (!m_longBodies.contains(caller.Request.Path)) caller.Request.Body += part;
+        return caller.Request.Body.size() <= MaxBody;
     }
     if (!caller.Ready) {
         if (std::optional<HttpAnswer> answer = m_quick(caller.Request)) {

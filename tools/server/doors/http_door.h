@@ -55,7 +55,7 @@ class HttpDoor {
     // is.
     bool Bind(const std::string& address, int port, bool isBehindProxy = false);
     int Port() const;
-    void AllowLong(const std::string& path, size_t most); // bytes of a body; before Start
+    void AllowLong(const std::string& path, size_t most); // bytes of a body that nobody reads; before Start
     void Start();
     void OnKept(int64_t change); // all up to this one are on the disk
     void End();                  // nobody is being answered afterwards
