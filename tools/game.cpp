@@ -16,14 +16,10 @@
 #include "engine/scene/scene.h"
 #include "tools/server/game_server.h"
 
-// Nobody else is coming: bots fill the battle soon. A game that is already open has the accounts.
+// Nobody else is coming: bots fill the battle soon. Throws while another game has the accounts.
 static std::unique_ptr<tools::GameServer> StartServer() {
-    auto server = std::make_unique<tools::GameServer>(
-        tools::ServerOptions{.Accounts = engine::Device::DataFolder() + "/accounts.db",
-                             .MayForget = true,
-                             .People = 30,
-                             .BotsFrom = 2000,
-                             .FillAfter = 4000});
+    auto server = std::make_unique<tools::GameServer>(tools::ServerOptions{
+        .Accounts = engine::Device::DataFolder() + "/accounts.db", .People = 30, .BotsFrom = 2000, .FillAfter = 4000});
     server->Start();
     client::GameSetting::SetServerUrl(server->BaseUrl(), true);
     return server;

@@ -241,7 +241,7 @@ class DesktopApp : public AppServices {
     static Task<> SendLastCrash() {
         const std::optional<std::string> text = common::TryReadFile(CrashFile());
         if (!text) co_return;
-        std::string body = JsonWriter(true).Object().Name("crash").Value(text->substr(0, 30'000)).End().Text();
+        std::string body = JsonWriter(true).Object().Name("crash").Value(text->substr(0, 4000)).End().Text();
         engine::WebCall call = Post("/report", body);
         WebReply reply = co_await call;
         std::error_code ignored; // then it is sent again

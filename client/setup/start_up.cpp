@@ -71,16 +71,20 @@ void StartUp::Begin() {
     engine::Scene::Load("Load");
 }
 
-// Whoever then makes some room keeps what couldn't be written. Nobody is asked in a fight.
-static void TellFullDevice() {
+// Whoever then makes some room, or lets the game write there, keeps what couldn't be written. Nobody is asked in a
+// fight.
+static void TellStuckDevice(bool isFull) {
     static auto& isTold = common::PerGame<bool>();
-    if (DuvSceneManager::InGameScene()) return common::MainThread::Post(&TellFullDevice, 5000);
+    if (DuvSceneManager::InGameScene()) return common::MainThread::Post([isFull] { TellStuckDevice(isFull); }, 5000);
     if (std::exchange(isTold, true)) return;
-    UIMessageController::Instance().ShowMessageBox(
-        {.Message = "Device_Full", .Force = true, .ConfirmText = "Retry", .ConfirmCb = [] {
-             isTold = false;
-             engine::SafeFile::WriteWaiting();
-         }});
+    UIMessageController::Instance().ShowMessageBox({.Message = isFull ? "Device_Full" : "Device_Locked",
+                                                    .Force = true,
+                                                    .Args = {engine::Device::DataFolder()},
+                                                    .ConfirmText = "Retry",
+                                                    .ConfirmCb = [] {
+                                                        isTold = false;
+                                                        engine::SafeFile::WriteWaiting();
+                                                    }});
 }
 
 Task<> StartUp::RuntimeInit() {
@@ -99,7 +103,7 @@ Task<> StartUp::RuntimeInit() {
     if (engine::IsAsset(AttributionPath)) engine::Instantiate(engine::Template(AttributionPath), &object);
     UIClickSpawner::SetOpenClick(true);
     HandheldManager::Instance(); // it listens from now on
-    engine::SafeFile::WhenFull = [] { common::MainThread::Post(&TellFullDevice); };
+    engine::SafeFile::WhenStuck = [](bool isFull) { common::MainThread::Post([isFull] { TellStuckDevice(isFull); }); };
     engine::SafeFile::WriteWaiting(); // it may have been full already
     BaseConfig::InitConfig();
     AES::InitConfig();

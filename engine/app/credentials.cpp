@@ -1,6 +1,5 @@
 #include "engine/app/credentials.h"
 
-#include <chrono>
 #include <condition_variable>
 #include <deque>
 #include <functional>
@@ -13,8 +12,6 @@
 
 namespace engine {
 namespace {
-
-constexpr std::chrono::seconds Patience{20}; // for a player who has to unlock the keyring
 
 // The system may ask the player for a password before it answers, so a thread of its own talks to it. What was set is
 // known at once; only the first look at a key waits.
@@ -69,10 +66,7 @@ struct Keeper {
         }
     }
     void Wait(std::unique_lock<std::mutex>& lock) {
-        auto isIdle = [this] { return Jobs.empty() && !IsBusy; };
-        if (Changed.wait_for(lock, Patience, isIdle)) return;
-        if (Store) Store->GiveUp();
-        Changed.wait(lock, isIdle);
+        Changed.wait(lock, [this] { return Jobs.empty() && !IsBusy; });
     }
 };
 Keeper& TheKeeper() {

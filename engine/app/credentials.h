@@ -22,7 +22,6 @@ struct Store {
     virtual void Set(const std::string& key, const std::string& secret) = 0;
     virtual void SetForGuest(const std::string& key, const std::string& secret) { Set(key, secret); }
     virtual void Delete(const std::string& key) = 0;
-    virtual void GiveUp() {} // from another thread: the call that is running shall end with an error
 };
 void SetStore(std::unique_ptr<Store> store); // null: in memory only
 

@@ -24,7 +24,7 @@ struct Secret {
 
 unsigned char* Bytes(std::string& text) { return reinterpret_cast<unsigned char*>(text.data()); }
 
-// AES-GCM: nothing that was changed or comes from another machine is read. Throws DataError.
+// AES-GCM: nothing that was changed is read. Throws DataError.
 std::string Cipher(bool isWriting, const std::string& key, std::string& nonce, std::string& tag, std::string text) {
     std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)> state(EVP_CIPHER_CTX_new(), &EVP_CIPHER_CTX_free);
     std::string out(text.size(), 0);
@@ -41,28 +41,31 @@ std::string Cipher(bool isWriting, const std::string& key, std::string& nonce, s
     return out;
 }
 
-std::string KeyOfThisMachine() {
-    std::string id = common::TryReadFile("/etc/machine-id").value_or("");
-    if (id.empty()) id = Device::UniqueId();
-    id = "guest " + id;
+std::string KeyOf(const std::string& device) {
+    const std::string id = "guest " + device;
     std::string key(32, 0);
     EVP_Digest(id.data(), id.size(), Bytes(key), nullptr, EVP_sha256(), nullptr);
     return key;
 }
 
 struct GuestFile {
-    const std::string File = Device::DataFolder() + "/guest", Key = KeyOfThisMachine();
+    // The data folder's own id moves with it to another machine.
+    const std::string File = Device::DataFolder() + "/guest", Key = KeyOf(Device::UniqueId());
 
     std::vector<Secret> Read() const {
         const std::string text = SafeFile::Read(File);
         if (text.size() < NonceSize + TagSize) return {};
         std::string nonce = text.substr(0, NonceSize), tag = text.substr(NonceSize, TagSize);
-        try {
-            return common::FromJson<std::vector<Secret>>(
-                Cipher(false, Key, nonce, tag, text.substr(NonceSize + TagSize)));
-        } catch (const common::DataError&) { // damaged, or another machine's
-            return {};
+        // At first the machine's id was the key.
+        for (const std::string& key : {Key, KeyOf(common::TryReadFile("/etc/machine-id").value_or(""))}) {
+            try {
+                return common::FromJson<std::vector<Secret>>(
+                    Cipher(false, key, nonce, tag, text.substr(NonceSize + TagSize)));
+            } catch (const common::DataError&) { // damaged, or another key's
+            }
         }
+        SafeFile::Keep(File);
+        return {};
     }
     std::string Get(const std::string& key) const {
         for (const Secret& each : Read())
@@ -92,9 +95,6 @@ std::string PlayerInKeyring() {
 class DesktopStore : public Credentials::Store {
   public:
     explicit DesktopStore(std::unique_ptr<Store> keyring) : m_keyring(std::move(keyring)) {}
-    void GiveUp() override {
-        if (m_keyring) m_keyring->GiveUp();
-    }
     std::string Get(const std::string& key) override {
         std::string found;
         AskKeyring([&] { found = m_keyring->Get(key + m_player); });
@@ -115,7 +115,7 @@ class DesktopStore : public Credentials::Store {
 
   private:
     template <class Call>
-    bool AskKeyring(Call call) { // false: there is none
+    bool AskKeyring(Call call) { // false: there is none, or it stays locked
         if (!m_hasKeyring) return false;
         try {
             call();

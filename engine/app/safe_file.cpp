@@ -16,7 +16,7 @@
 namespace engine {
 
 namespace {
-struct Waiting { // for room
+struct Waiting { // for somebody's help
     std::mutex Lock;
     std::map<std::string, std::string> Texts; // by file
 };
@@ -25,6 +25,7 @@ Waiting& AllWaiting() {
     return waiting;
 }
 bool IsFull(int error) { return error == ENOSPC || error == EDQUOT; }
+bool IsStuck(int error) { return IsFull(error) || error == EACCES || error == EPERM || error == EROFS; }
 constexpr size_t MostWaiting = 1 << 20;  // of a file
 constexpr uintmax_t SpareRoom = 8 << 20; // for what can't be made again
 } // namespace
@@ -104,7 +105,7 @@ bool SafeFile::WriteNow(const std::string& file, const std::string& text) {
     const int problem = Replace(file, text);
     {
         std::lock_guard lock(AllWaiting().Lock);
-        if (IsFull(problem) && text.size() <= MostWaiting)
+        if (IsStuck(problem) && text.size() <= MostWaiting)
             AllWaiting().Texts[file] = text;
         else
             AllWaiting().Texts.erase(file);
@@ -114,7 +115,7 @@ bool SafeFile::WriteNow(const std::string& file, const std::string& text) {
         return true;
     }
     common::SimLog::Error("{0} can't be written: {1}", file, std::string(std::strerror(problem)));
-    TellIfFull(problem);
+    TellIfStuck(problem);
     return false;
 }
 
@@ -134,7 +135,7 @@ void SafeFile::Copy(const std::string& from, const std::string& to) {
     } catch (const fs::filesystem_error& error) {
         std::error_code ignored;
         fs::remove(part, ignored);
-        TellIfFull(error.code().value());
+        TellIfStuck(error.code().value());
         throw;
     }
 }
@@ -154,8 +155,8 @@ void SafeFile::WriteWaiting() {
     for (const auto& [file, text] : texts) WriteNow(file, text);
 }
 
-void SafeFile::TellIfFull(int error) {
-    if (auto tell = WhenFull.load(); tell && IsFull(error)) tell();
+void SafeFile::TellIfStuck(int error) {
+    if (auto tell = WhenStuck.load(); tell && IsStuck(error)) tell(IsFull(error));
 }
 
 void SafeFile::Write(const std::string& file, std::string text) {
@@ -172,6 +173,11 @@ void SafeFile::Wait() {
     m_changed.wait(lock, [this] { return !m_isWanted && !m_isBusy; });
 }
 
+bool SafeFile::IsWritten() {
+    std::lock_guard lock(m_lock);
+    return m_isWritten && !m_isWanted && !m_isBusy;
+}
+
 void SafeFile::Work() {
     std::unique_lock lock(m_lock);
     while (true) {
@@ -181,8 +187,9 @@ void SafeFile::Work() {
         m_isBusy = true;
         std::string file = m_file, text = std::move(m_text);
         lock.unlock();
-        WriteNow(file, text);
+        const bool isWritten = WriteNow(file, text);
         lock.lock();
+        m_isWritten = isWritten;
         m_isBusy = false;
         m_changed.notify_all();
     }

@@ -15,6 +15,7 @@ class SafeFile {
     ~SafeFile(); // when all is written
     void Write(const std::string& file, std::string text);
     void Wait();
+    bool IsWritten(); // the last text, or there was none
 
     static std::string Read(const std::string& file); // empty: there is none
     static void Keep(const std::string& file);        // moves a file that can't be read out of the way
@@ -24,10 +25,10 @@ class SafeFile {
     // What can be made again: only if room stays for what can't.
     static bool WriteSpare(const std::string& file, const std::string& text);
 
-    // Without room on the device small files wait here, and count as written, until somebody has made some.
+    // Without room on the device, or the right to write there, small files wait here until somebody has helped.
     static void WriteWaiting();
-    static inline std::atomic<void (*)()> WhenFull = nullptr; // is called from any thread
-    static void TellIfFull(int error);                        // by whoever writes files of his own: his errno
+    static inline std::atomic<void (*)(bool isFull)> WhenStuck = nullptr; // is called from any thread
+    static void TellIfStuck(int error); // by whoever writes files of his own: his errno
 
   private:
     void Work();
@@ -35,7 +36,7 @@ class SafeFile {
     std::condition_variable m_changed;
     std::thread m_worker; // from the first write on
     std::string m_file, m_text;
-    bool m_isWanted = false, m_isBusy = false, m_isEnding = false;
+    bool m_isWanted = false, m_isBusy = false, m_isEnding = false, m_isWritten = true;
 };
 
 } // namespace engine

@@ -2,48 +2,69 @@
 
 #include <libsecret/secret.h>
 
+#include <chrono>
 #include <cstdlib>
 #include <filesystem>
+#include <functional>
+#include <future>
+#include <thread>
 
 namespace engine {
 namespace {
 
+// By the schema's name nothing is found while the keyring is locked, and nobody is asked to unlock it.
+constexpr auto ByKeyAlone = SECRET_SCHEMA_DONT_MATCH_NAME;
 const SecretSchema Schema = {
-    "game.battle.Login", SECRET_SCHEMA_NONE, {{"key", SECRET_SCHEMA_ATTRIBUTE_STRING}}, 0, 0, 0, 0, 0, 0, 0, 0};
+    "game.battle.Login", ByKeyAlone, {{"key", SECRET_SCHEMA_ATTRIBUTE_STRING}}, 0, 0, 0, 0, 0, 0, 0, 0};
 
-void Check(GError* error) {
-    if (!error) return;
-    std::string text = error->message;
-    const bool isMissing =
-        error->domain == G_DBUS_ERROR || (error->domain == G_IO_ERROR && error->code != G_IO_ERROR_CANCELLED);
-    g_error_free(error);
-    if (isMissing) throw NoKeyringError(text);
-    throw common::InvalidOperationError(text);
+constexpr std::chrono::seconds Patience{60}; // for a player who has to unlock the keyring
+
+// The library never returns from a question that is withdrawn. So it stands, and a thread of its own waits for whoever
+// is still looking for his password.
+std::string Ask(std::function<std::string(GError*&)> call) {
+    std::packaged_task<std::string()> task([call = std::move(call)] {
+        GError* error = nullptr;
+        std::string answer = call(error);
+        if (!error) return answer;
+        const std::string problem = error->message;
+        g_error_free(error);
+        throw NoKeyringError(problem);
+    });
+    std::future<std::string> answer = task.get_future();
+    std::thread(std::move(task)).detach();
+    if (answer.wait_for(Patience) == std::future_status::timeout) throw NoKeyringError("nobody unlocks it");
+    return answer.get();
 }
 
 struct SecretService : Credentials::Store {
-    GCancellable* Cancelled = g_cancellable_new();
-    ~SecretService() override { g_object_unref(Cancelled); }
-    void GiveUp() override { g_cancellable_cancel(Cancelled); }
-
     std::string Get(const std::string& key) override {
-        GError* error = nullptr;
-        gchar* found = secret_password_lookup_sync(&Schema, Cancelled, &error, "key", key.c_str(), nullptr);
-        Check(error);
-        std::string secret = found ? found : "";
-        if (found) secret_password_free(found); // wipes it
-        return secret;
+        return Ask([key](GError*& error) -> std::string {
+            if (gchar* found = secret_password_lookup_sync(&Schema, nullptr, &error, "key", key.c_str(), nullptr)) {
+                const std::string secret = found;
+                secret_password_free(found); // wipes it
+                return secret;
+            }
+            if (error) return "";
+            // What lies in a keyring that the player didn't unlock mustn't be replaced.
+            GList* locked =
+                secret_password_search_sync(&Schema, SECRET_SEARCH_NONE, nullptr, &error, "key", key.c_str(), nullptr);
+            if (!locked) return "";
+            g_list_free_full(locked, g_object_unref);
+            throw NoKeyringError("it stays locked");
+        });
     }
     void Set(const std::string& key, const std::string& secret) override {
-        GError* error = nullptr;
-        secret_password_store_sync(&Schema, SECRET_COLLECTION_DEFAULT, key.c_str(), secret.c_str(), Cancelled, &error,
-                                   "key", key.c_str(), nullptr);
-        Check(error);
+        Ask([key, secret](GError*& error) {
+            secret_password_store_sync(&Schema, SECRET_COLLECTION_DEFAULT, key.c_str(), secret.c_str(), nullptr, &error,
+                                       "key", key.c_str(), nullptr);
+            return "";
+        });
     }
     void Delete(const std::string& key) override {
-        GError* error = nullptr;
-        secret_password_clear_sync(&Schema, Cancelled, &error, "key", key.c_str(), nullptr);
-        Check(error);
+        Ask([key](GError*& error) {
+            secret_password_clear_sync(&Schema, nullptr, &error, "key", key.c_str(), nullptr);
+            return "";
+        });
     }
 };
 

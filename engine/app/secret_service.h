@@ -4,11 +4,11 @@
 
 namespace engine {
 
-struct NoKeyringError : common::InvalidOperationError { // not: it is locked, or the player refused
+struct NoKeyringError : common::InvalidOperationError { // or it stays locked
     using InvalidOperationError::InvalidOperationError;
 };
 
-// The desktop's keyring. Null where nothing can be asked for one; its calls may still find that there is none.
+// The desktop's keyring. Null where nothing can be asked for one; its calls may still throw NoKeyringError.
 std::unique_ptr<Credentials::Store> MakeSecretService();
 
 } // namespace engine

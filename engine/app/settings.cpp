@@ -3,6 +3,7 @@
 #include <charconv>
 #include <limits>
 #include <map>
+#include <utility>
 
 #include "common/json.h"
 #include "common/log.h"
@@ -12,13 +13,23 @@
 namespace engine {
 namespace {
 
+using Texts = std::map<std::string, std::string, std::less<>>; // numbers as they are written
+
 struct Store {
     std::string File;
-    std::map<std::string, std::string, std::less<>> Values; // numbers as they are written
+    Texts Values, Kept; // Kept: what the file has, or will have in a moment
     bool IsRead = false;
     SafeFile Writer;
 
-    void Read();
+    void Read() {
+        if (!std::exchange(IsRead, true)) Values = ReadFile();
+    }
+    Texts ReadFile();
+    // Another game may be open and have changed others, which stay as they are: only what changes here goes in.
+    Texts& ToKeep() {
+        if (Writer.IsWritten()) Kept = ReadFile();
+        return Kept;
+    }
     void Write();
     const std::string* Find(std::string_view key) {
         Read();
@@ -30,6 +41,7 @@ struct Store {
         auto [it, isNew] = Values.try_emplace(std::string(key));
         if (!isNew && it->second == value) return;
         it->second = std::move(value);
+        ToKeep()[it->first] = it->second;
         Write();
     }
 };
@@ -38,26 +50,26 @@ Store& TheStore() {
     return store;
 }
 
-void Store::Read() {
-    if (IsRead) return;
-    IsRead = true;
+Texts Store::ReadFile() {
     if (File.empty()) File = Device::DataFolder() + "/settings.json";
+    Texts values;
     std::string text = SafeFile::Read(File);
-    if (text.empty()) return;
+    if (text.empty()) return values;
     try {
         auto document = common::JsonDocument::Parse(std::move(text), File);
-        for (const common::JsonValue& value : document.Root().AsObject()) Values.emplace(value.Name(), value.AsText());
+        for (const common::JsonValue& value : document.Root().AsObject()) values.emplace(value.Name(), value.AsText());
     } catch (const common::DataError& error) { // somebody else wrote it: kept beside the new one
         common::SimLog::Error("The settings begin anew: {0}", error.what());
         SafeFile::Keep(File);
-        Values.clear();
+        values.clear();
     }
+    return values;
 }
 
 void Store::Write() {
     common::JsonWriter out;
     out.Object();
-    for (const auto& [key, value] : Values) out.Name(key).Value(value);
+    for (const auto& [key, value] : Kept) out.Name(key).Value(value);
     out.End();
     Writer.Write(File, out.Text());
 }
@@ -96,12 +108,14 @@ void Settings::Remove(std::string_view key) {
     store.Read();
     auto it = store.Values.find(key);
     if (it == store.Values.end()) return;
+    store.ToKeep().erase(it->first);
     store.Values.erase(it);
     store.Write();
 }
 void Settings::Clear() {
     TheStore().Read();
     TheStore().Values.clear();
+    TheStore().Kept.clear();
     TheStore().Write();
 }
 void Settings::Save() { TheStore().Writer.Wait(); }

@@ -7,12 +7,14 @@
 #include <zlib.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <filesystem>
 
 #include "common/content.h"
 #include "common/file.h"
 #include "common/format.h"
 #include "common/log.h"
+#include "engine/app/safe_file.h"
 #include "engine/assets/newer_folders.h"
 
 namespace engine {
@@ -134,7 +136,12 @@ void UnpackBundle(const std::string& file, const BundleOptions& options, const s
             room -= int64_t(found.Bytes.size());
             hash.Add(found.Path);
             hash.Add(found.Bytes);
-            common::WriteFile(part / found.Path, found.Bytes);
+            try {
+                common::WriteFile(part / found.Path, found.Bytes);
+            } catch (...) {
+                SafeFile::TellIfStuck(errno); // what was loaded needs more room unpacked
+                throw;
+            }
         }
         if (!options.Hash.empty() && hash.Take() != options.Hash)
             throw DataError(file + " holds other files than told");

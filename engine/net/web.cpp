@@ -61,7 +61,7 @@ struct WebCall::State {
         int problem = std::fclose(std::exchange(File, nullptr)) == 0 ? 0 : errno;
         if (problem == 0) problem = SafeFile::Place(PartPath, Request.File);
         if (problem == 0) return PartPath.clear();
-        SafeFile::TellIfFull(problem);
+        SafeFile::TellIfStuck(problem);
         error = WebError::Failed;
         text = "The file can't be written: " + std::generic_category().message(problem);
     }
@@ -97,7 +97,7 @@ struct WebCall::State {
         }
         if (!state.File && !state.OpenFile()) return 0;
         const size_t written = std::fwrite(data, 1, size, state.File);
-        if (written < size) SafeFile::TellIfFull(errno);
+        if (written < size) SafeFile::TellIfStuck(errno);
         return written;
     }
     static int OnProgress(void* user, curl_off_t toReceive, curl_off_t received, curl_off_t toSend, curl_off_t sent) {

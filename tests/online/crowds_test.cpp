@@ -88,6 +88,15 @@ TEST_F(Crowds, WhoseSessionWasPushedOutHasNoKeysThereEither) {
     EXPECT_FALSE(isRenewed("Bob", 8)) << "he couldn't sign out there any more";
 }
 
+TEST_F(Crowds, APhoneThatAsksForThePasswordAtEachStartSignsNobodyOutElsewhere) {
+    const auto signIn = [&](bool isLogin, char phone) {
+        return All.Accounts.WithPassword(isLogin, "Ann", "salt", "hash", {"", std::string(32, phone)}).SessionToken;
+    };
+    const std::string tablet = signIn(false, 't');
+    for (int start = 0; start < 20; ++start) signIn(true, 'd');
+    EXPECT_TRUE(All.Accounts.IsKnown(tablet));
+}
+
 TEST_F(Crowds, WhoHasGoneIsNobodysFriendAfterARestart) {
     const int32_t ann = Guest().Who->Data.UserId, bob = Guest().Who->Data.UserId;
     All.Accounts.Find(ann)->Data.Friends = {bob};

@@ -405,7 +405,8 @@ TEST_F(Strangers, SayNoMoreThanAGameDoes) {
     EXPECT_EQ(say("/analytics", "\"" + std::string(5000, 'a') + "\""), 200);
     EXPECT_NE(say("/analytics", "\"" + std::string(9000, 'a') + "\""), 200);
     EXPECT_EQ(say("/analytics", values + "]"), 400);
-    EXPECT_EQ(say("/report", "\"" + std::string(40'000, 'a') + "\""), 200) << "how a game has crashed";
+    EXPECT_EQ(say("/report", "\"how a game has crashed\""), 200);
+    EXPECT_NE(Server.State().find("how a game has crashed"), std::string::npos);
 }
 
 TEST_F(Strangers, ManyWithLittleToSayFloodNobody) {

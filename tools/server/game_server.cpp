@@ -26,7 +26,7 @@ Services::Services(ServerOptions options, ServerTables tables)
 bool Services::HasReferee() const { return Referee->IsThere(); }
 void Services::Reset() {
     Faults.Rules.clear();
-    Analytics.clear(), Completions.clear(), NextSettlement.clear();
+    Analytics.clear(), Completions.clear(), Feedback.clear(), Crashes.clear(), NextSettlement.clear();
     Matches->Clear();
     std::vector<int32_t> users;
     for (const auto& [user, account] : Accounts.All()) users.push_back(user);
@@ -117,9 +117,7 @@ void GameServer::Start() {
     const std::string& accounts = m_parts->Shared.Options.Accounts;
     if (!accounts.empty()) {
         auto tell = [&http = *m_parts->Http](int64_t change) { http.OnKept(change); };
-        m_parts->Kept =
-            std::make_unique<AccountFile>(accounts, m_parts->Shared.Accounts, tell, m_parts->Shared.Options.MayForget);
-        if (m_parts->Kept->IsOthers()) m_parts->Kept.reset();
+        m_parts->Kept = std::make_unique<AccountFile>(accounts, m_parts->Shared.Accounts, tell);
         m_parts->Shared.Kept = m_parts->Kept.get();
         m_parts->Shared.Rankings.Read(m_parts->Shared.Accounts);
     }

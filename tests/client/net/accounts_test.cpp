@@ -189,22 +189,6 @@ TEST_F(KeptAccounts, OutliveADamagedIndex) {
     EXPECT_EQ(AsGuest(*Start(), bob.SessionToken).PlayerId, bob.PlayerId);
 }
 
-// As a second game of one player does, which is there at once and knows him, too.
-TEST_F(KeptAccounts, AreReadWhileAnotherServerHasThem) {
-    auto first = Start();
-    const int32_t ann = ByName(*first, false, "my secret").PlayerId;
-    tools::GameServer second({.Accounts = File, .MayForget = true});
-    second.Start();
-    EXPECT_EQ(ByName(second, true, "my secret").PlayerId, ann);
-    const std::string late = AsGuest(second, "").SessionToken;
-    const SignedInAs bob = AsGuest(*first, "");
-    first = nullptr;
-    second.Stop();
-    first = Start();
-    EXPECT_EQ(AsGuest(*first, bob.SessionToken).PlayerId, bob.PlayerId);
-    EXPECT_TRUE(AsGuest(*first, late).IsNew) << "what the second one did is forgotten";
-}
-
 TEST_F(KeptAccounts, OnceStoodInAJsonFile) {
     std::filesystem::create_directories(Folder);
     std::ofstream(Folder + "/accounts.json")

@@ -23,8 +23,8 @@ TEST_F(StartUpTest, ASilentServerGivesWayToOneOfOnesOwn) {
         tests::Press("PLAY HERE");
         return started == 1;
     }));
-    ASSERT_TRUE(Shows("Your account's file in " + engine::Device::DataFolder() +
-                      " can't be used. Is the device full, or the file damaged?"));
+    ASSERT_TRUE(Shows("Is the game open already? If not, the device is full, or your account's file in " +
+                      engine::Device::DataFolder() + " can't be used."));
     Press("TRY AGAIN");
     ASSERT_TRUE(Until([] {
         tests::Press("PLAY HERE");

@@ -89,6 +89,20 @@ TEST_F(SettingsTest, TwoThatWriteAFileLeaveOneOfTheirs) {
     for (const char* rest : {".new", ".new2"}) EXPECT_FALSE(std::filesystem::exists(file + rest));
 }
 
+TEST_F(SettingsTest, OfAnotherGameStay) {
+    for (const char* key : {"Sound", "Music", "HasName"}) Settings::SetInt(key, 1);
+    Settings::Save();
+    SafeFile::WriteNow(file, R"({"Sound": "0", "HasName": "0", "Guest": "100001"})"); // the other one
+    Settings::SetInt("Volume", 5);
+    Settings::Remove("HasName");
+    Restart();
+    EXPECT_EQ(SafeFile::Read(file).find("HasName"), std::string::npos);
+    EXPECT_FALSE(Settings::Has("Music"));
+    EXPECT_EQ(Settings::GetInt("Sound", 1), 0);
+    EXPECT_EQ(Settings::GetInt("Guest"), 100001);
+    EXPECT_EQ(Settings::GetInt("Volume"), 5);
+}
+
 TEST_F(SettingsTest, BeginAnewWhenTheFileIsDamaged) {
     std::ofstream(file) << "{\"A\": \"1\", \"B\"";
     common::SimLog::Init({}, {}, {}, {});

@@ -14,7 +14,6 @@ struct ServerOptions {
     std::string AdminKey = {}; // empty: no switches over HTTP
     std::string Cdn = {};      // the folder behind /cdn; empty: nothing is updated
     std::string Accounts = {}; // the file that keeps them for the next start; empty: they end with the server
-    bool MayForget = false;    // while another server has that file, it is only read
     // The program that simulates disputed battles; empty: the one beside this program, "none": nobody.
     std::string Referee = {};
     struct Node {

@@ -4,6 +4,7 @@
 #include <openssl/sha.h>
 
 #include <algorithm>
+#include <utility>
 
 #include "common/errors.h"
 
@@ -34,8 +35,10 @@ std::string TokenBook::Give(int64_t now, int64_t life, Token token, size_t most,
     SweepOn(now);
     const std::vector<std::string>& his = m_byUser[token.User];
     if (his.size() >= most) {
-        const std::string oldest =
-            *std::ranges::min_element(his, {}, [this](const std::string& hash) { return m_all.at(hash).Until; });
+        const std::string oldest = *std::ranges::min_element(his, {}, [&](const std::string& hash) {
+            const Token& each = m_all.at(hash);
+            return std::pair(token.Phone.empty() || each.Phone != token.Phone, each.Until);
+        });
         Erase(oldest);
         if (gone) *gone = oldest;
     }

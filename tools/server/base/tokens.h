@@ -15,7 +15,8 @@ struct Token {
     std::string Replaces = {}; // a refresh token that ends as soon as this one is used
     std::string SignIn = {};   // the session token's hash with which he came; empty: from before that was kept
     int64_t Since = 0;         // when he came with it, in ms since 1970
-    RECORD(Token, 0, User, Until, Replaces, SignIn, Since)
+    std::string Phone = {};    // of a session: where he typed his password, as a hash of that phone's secret
+    RECORD(Token, 0, User, Until, Replaces, SignIn, Since, Phone)
 };
 // By the token's hash: finding one tells nothing about those that nearly fit, and nobody can read them here.
 using Tokens = std::map<std::string, Token>;
@@ -28,7 +29,8 @@ std::string Hex(const unsigned char* data, size_t size);
 class TokenBook {
   public:
     explicit TokenBook(bool areLasting = false) : m_areLasting(areLasting) {} // lasting: none gets too old
-    // Gives a new one to whom it names. Of too many his oldest goes, whose hash is told.
+    // Gives a new one to whom it names. Of too many his oldest goes, the same phone's before others: it may ask for his
+    // password at each start. Its hash is told.
     std::string Give(int64_t now, int64_t life, Token token, size_t most, std::string* gone = nullptr);
     Token* Find(const std::string& hash, int64_t now); // null: unknown or too old
     void Erase(const std::string& hash);

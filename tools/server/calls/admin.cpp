@@ -55,8 +55,10 @@ std::string Admin::State() const {
         out.Name("StoodIn").Value(counts.StoodIn).Name("Begins").Value(room->Relay().Begins().Tick).End();
     }
     out.End();
-    for (const auto& [name, list] :
-         {std::pair("Analytics", &m_services.Analytics), {"Completions", &m_services.Completions}}) {
+    for (const auto& [name, list] : {std::pair("Analytics", &m_services.Analytics),
+                                     {"Completions", &m_services.Completions},
+                                     {"Feedback", &m_services.Feedback},
+                                     {"Crashes", &m_services.Crashes}}) {
         out.Name(name).List();
         for (const std::string& text : *list) out.Literal(text);
         out.End();

@@ -47,6 +47,11 @@ struct VoiceToken {
     std::string Res;
     MESSAGE(VoiceToken, Res)
 };
+struct Feedback {
+    int32_t User = 0;
+    common::JsonText Words;
+    RECORD(Feedback, 0, User, Words)
+};
 struct Empty {
     RECORD(Empty, 0)
 };
@@ -109,8 +114,10 @@ void HttpService::AddSignIn() {
         m_services.Keep(m_services.Analytics, common::ToJson(call.Body<common::JsonText>()));
         return Plain(Empty());
     });
-    m_door.AllowLong("/report", 64 * 1024); // with the calls that led to a crash
-    On("POST", "/report", Access::Anybody, [](Call&) { return Plain(Empty()); });
+    On("POST", "/report", Access::Anybody, [&](Call& call) {
+        m_services.Keep(m_services.Crashes, common::ToJson(call.Body<common::JsonText>()));
+        return Plain(Empty());
+    });
 }
 
 void HttpService::AddAccount() {
@@ -140,8 +147,8 @@ void HttpService::AddAccount() {
         m_services.Forget(call.User());
         return Ok();
     });
-    On("POST", Client + "account/feedback", Access::Backend, [](Call& call) {
-        call.Body<common::JsonText>();
+    On("POST", Client + "account/feedback", Access::Backend, [&](Call& call) {
+        m_services.Keep(m_services.Feedback, common::ToJson(Feedback{call.User(), call.Body<common::JsonText>()}));
         call.Who->Data.HasFeedback = true;
         return Ok(call.Who->Data);
     });

@@ -206,12 +206,6 @@ int HttpDoor::Port() const {
     return ntohs(own.sin_port);
 }
 
-void HttpDoor::AllowLong(const std::string& path, size_t most) { m_longBodies[path] = most; }
-size_t HttpDoor::LongestBody(const std::string& path) const {
-    auto found = m_longBodies.find(path);
-    return found == m_longBodies.end() ? MaxBody : found->second;
-}
-
 void HttpDoor::Start() {
     m_thread = std::thread([this] { Serve(); });
     for (size_t i = 0; i < m_count; ++i) m_others.emplace_back([this] { AnswerOthers(); });
@@ -339,13 +333,12 @@ bool HttpDoor::Take(Caller& caller, std::string_view part, bool isHead) {
         // No game sends a body in pieces; the library never rests over one whose length doesn't end.
         if (!caller.Request.Header("Transfer-Encoding").empty()) return false;
         const bool isShort = caller.Request.Path.size() <= MaxPath;
-        if (isShort && std::strtoull(caller.Request.Header("Content-Length").c_str(), nullptr, 10) <=
-                           LongestBody(caller.Request.Path))
+        if (isShort && std::strtoull(caller.Request.Header("Content-Length").c_str(), nullptr, 10) <= MaxBody)
             return true;
         caller.Say({isShort ? 413 : 414});
     }
     if (!part.empty()) {
-        if (!m_longBodies.contains(caller.Request.Path)) caller.Request.Body += part;
+        caller.Request.Body += part;
         return caller.Request.Body.size() <= MaxBody;
     }
     if (!caller.Ready) {

@@ -4,7 +4,6 @@
 #include <cstdint>
 #include <deque>
 #include <functional>
-#include <map>
 #include <mutex>
 #include <optional>
 #include <random>
@@ -55,7 +54,6 @@ class HttpDoor {
     // is.
     bool Bind(const std::string& address, int port, bool isBehindProxy = false);
     int Port() const;
-    void AllowLong(const std::string& path, size_t most); // bytes of a body that nobody reads; before Start
     void Start();
     void OnKept(int64_t change); // all up to this one are on the disk
     void End();                  // nobody is being answered afterwards
@@ -72,7 +70,6 @@ class HttpDoor {
     void Give(Caller& caller, int64_t time); // microseconds until he is sent away
     void SendAway(Caller& caller);
     bool Take(Caller& caller, std::string_view part, bool isHead); // false: he is sent away
-    size_t LongestBody(const std::string& path) const;
 
     const Quick m_quick;
     const Handler m_handler;
@@ -83,7 +80,6 @@ class HttpDoor {
     MHD_Daemon* m_daemon = nullptr;
     bool m_isBehindProxy = false;
     size_t m_most = 0, m_mostAtOnce = 0;                             // connections, and those that come in a turn
-    std::map<std::string, size_t> m_longBodies;                      // by path
     std::unordered_map<std::string, std::vector<Caller*>> m_callers; // by address; like the next for the one thread
     std::set<std::pair<int64_t, Caller*>> m_order;                   // by when their time ends
     std::minstd_rand m_lot{std::random_device{}()};

@@ -24,28 +24,21 @@ static constexpr int Format = 1, UsesWal = 2;
 static constexpr const char* Tables[] = {"Accounts", "Squads",  "Logins",      "Platforms",
                                          "Access",   "Refresh", "Connections", "Sessions"};
 
-AccountFile::Claim::Claim(const std::string& file, bool mayForget)
-    : File(open(file.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600)) {
+AccountFile::Claim::Claim(const std::string& file) : File(open(file.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600)) {
     if (File < 0) throw common::InvalidOperationError(std::strerror(errno));
     for (int tries = 20; flock(File, LOCK_EX | LOCK_NB) != 0; --tries) { // one that has just ended may still be writing
         if (tries == 0) {
-            close(std::exchange(File, -1));
-            if (!mayForget) throw common::InvalidOperationError("another server has it");
-            common::SimLog::Warn("Another server has {0}: what changes here is forgotten at the end", file);
-            return;
+            close(File);
+            throw common::InvalidOperationError("another server has it");
         }
         std::this_thread::sleep_for(std::chrono::milliseconds(100));
     }
 }
-AccountFile::Claim::~Claim() {
-    if (File >= 0) close(File);
-}
+AccountFile::Claim::~Claim() { close(File); }
 
-AccountFile::AccountFile(const std::string& file, Accounts& accounts, std::function<void(int64_t)> onKept,
-                         bool mayForget) try
-    : m_claim(file, mayForget), m_data(file, SQLite::OPEN_READWRITE, 5000), m_onKept(std::move(onKept)) {
+AccountFile::AccountFile(const std::string& file, Accounts& accounts, std::function<void(int64_t)> onKept) try
+    : m_claim(file), m_data(file, SQLite::OPEN_READWRITE, 5000), m_onKept(std::move(onKept)) {
     accounts.Take(Read());
-    if (IsOthers()) return;
     // Now that it is good. Without room it stays as it is, which is only slower.
     if (const int problem = m_data.tryExec("PRAGMA journal_mode = WAL"); problem != SQLITE_OK && problem != SQLITE_FULL)
         throw SQLite::Exception(m_data.getHandle(), problem);
@@ -55,7 +48,6 @@ AccountFile::AccountFile(const std::string& file, Accounts& accounts, std::funct
     throw common::InvalidOperationError("The accounts in " + file + " can't be used: " + error.what());
 }
 AccountFile::~AccountFile() {
-    if (IsOthers()) return;
     {
         std::lock_guard lock(m_lock);
         m_ends = true;

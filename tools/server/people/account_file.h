@@ -19,19 +19,18 @@ class AccountFile {
   public:
     // Reads it. InvalidOperationError: another server has it, it can't be read or written, or it is damaged; it stays
     // as it was. onKept is told, by the thread, which changes have come to the disk.
-    AccountFile(const std::string& file, Accounts& accounts, std::function<void(int64_t)> onKept, bool mayForget);
+    AccountFile(const std::string& file, Accounts& accounts, std::function<void(int64_t)> onKept);
     ~AccountFile(); // when all is written
     AccountFile(const AccountFile&) = delete;
 
     int64_t Add(Accounts::Rows changes); // their number; 0: they can't be written just now
     bool IsKept(int64_t change) const { return change <= m_kept; }
-    bool IsOthers() const { return m_claim.File < 0; } // mayForget: it was read, and nothing more can be done with it
 
   private:
     struct Claim { // only of servers: others may read it meanwhile, for a backup
-        Claim(const std::string& file, bool mayForget);
+        explicit Claim(const std::string& file);
         ~Claim();
-        int File; // below 0: another one's
+        const int File;
     };
     Accounts::Stored Read();
     void Begin(); // a new one

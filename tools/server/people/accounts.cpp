@@ -51,11 +51,12 @@ std::string Accounts::Give(TokenBook& book, int64_t life, Token token) {
         for (TokenBook* tokens : {&m_access, &m_refresh, &m_connections}) tokens->EndSignIn(user, gone);
     return text;
 }
-Accounts::SignedIn Accounts::Enter(Account& account, bool isNew) {
+Accounts::SignedIn Accounts::Enter(Account& account, bool isNew, const std::string& phone) {
     SignedIn in;
     in.Who = &account;
     in.IsNew = isNew;
-    in.SessionToken = Give(m_sessions, SignInLife, {.User = account.Data.UserId});
+    const std::string hash = phone.empty() ? "" : HashOf(phone);
+    in.SessionToken = Give(m_sessions, SignInLife, {.User = account.Data.UserId, .Phone = hash});
     in.AccessToken = NewAccessToken(account, HashOf(in.SessionToken));
     return in;
 }

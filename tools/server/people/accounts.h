@@ -223,7 +223,7 @@ class Accounts {
     Account& Create(std::string name);
     void AddName(const Account& account);
     void RemoveName(const Account& account);
-    SignedIn Enter(Account& account, bool isNew);
+    SignedIn Enter(Account& account, bool isNew, const std::string& phone = {});
     static SignedIn Refused(std::string problem) { return {nullptr, {}, {}, std::move(problem)}; }
     std::string Give(TokenBook& book, int64_t life, Token token);
 

@@ -42,6 +42,7 @@ struct Services {
     std::shared_ptr<MatchRooms> Matches;
     tools::Waiting Waiting;
     std::deque<std::string> Analytics, Completions; // the last ones, as JSON
+    std::deque<std::string> Feedback, Crashes;      // so are these
     std::map<int32_t, std::string> NextSettlement;  // figures that a test wants a user to get, as JSON
     std::random_device Random;                      // whoever could tell what comes next would open his chests by it
 

@@ -41,7 +41,7 @@ Accounts::SignedIn Accounts::WithPassword(bool isLogin, const std::string& name,
         m_logins[name] = {account.Data.UserId, salt, hash, {}};
         m_touchedLogins.insert(name);
         KeepPhone(name, from.Phone);
-        return Enter(account, true);
+        return Enter(account, true, from.Phone);
     }
     if (!MayTry(name, from)) return Refused(TooManyWrong);
     auto found = m_logins.find(name);
@@ -51,7 +51,7 @@ Accounts::SignedIn Accounts::WithPassword(bool isLogin, const std::string& name,
         return Refused("Wrong name or password.");
     }
     KeepPhone(name, from.Phone);
-    return Enter(*Find(found->second.User), false);
+    return Enter(*Find(found->second.User), false, from.Phone);
 }
 
 } // namespace tools
