@@ -25,7 +25,8 @@ static std::atomic<const std::string*>& Folder() {
     return folder;
 }
 
-static std::atomic<std::shared_ptr<const NewerFiles>> g_newerFiles;
+static std::mutex g_newerFilesLock;
+static std::shared_ptr<const NewerFiles> g_newerFiles;
 static std::atomic<int> g_newerFilesState;
 
 const std::string& ContentFolder() { return *Folder(); }
@@ -58,19 +59,20 @@ std::string ContentFile(std::string_view path) {
     std::string name = AssetPath(path.substr(0, path.find('|')));
     bool hasEnding = name.find('.', name.rfind('/') + 1) != name.npos;
     if (!hasEnding) name += ".json";
-    if (auto newer = g_newerFiles.load()) {
-        auto it = newer->find(name);
-        if (it != newer->end()) return it->second;
+    if (std::lock_guard lock(g_newerFilesLock); g_newerFiles) {
+        auto it = g_newerFiles->find(name);
+        if (it != g_newerFiles->end()) return it->second;
     }
     return ContentFolder() + "/" + name;
 }
 void SetNewerFiles(std::shared_ptr<const NewerFiles> files) {
+    std::lock_guard lock(g_newerFilesLock);
     g_newerFiles = std::move(files);
     ++g_newerFilesState;
 }
 bool HasNewerFiles() {
-    const auto newer = g_newerFiles.load();
-    return newer && !newer->empty();
+    std::lock_guard lock(g_newerFilesLock);
+    return g_newerFiles && !g_newerFiles->empty();
 }
 int NewerFilesState() { return g_newerFilesState; }
 void SetContentFolder(std::string folder) { Folder() = &Kept(std::move(folder)); }

@@ -12,6 +12,7 @@
 #include "common/file.h"
 #include "common/json_content.h"
 #include "common/json_repeat.h"
+#include "common/text.h"
 
 namespace common {
 
@@ -442,7 +443,8 @@ uint64_t JsonValue::AsUInt(uint64_t high) const {
 double JsonValue::AsDouble() const {
     if (!IsNumber()) Fail("a number is wanted");
     double value = 0;
-    if (std::from_chars(m_text, m_text + m_size, value).ec != std::errc()) Fail("the number is too large");
+    ReadReal(Text(), &value);
+    if (!std::isfinite(value)) Fail("the number is too large");
     return value;
 }
 std::string_view JsonValue::AsText() const {

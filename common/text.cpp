@@ -1,5 +1,7 @@
 #include "common/text.h"
 
+#include <fast_float/fast_float.h>
+
 #include <algorithm>
 #include <cctype>
 #include <cstdint>
@@ -27,5 +29,13 @@ bool IsSameText(std::string_view a, std::string_view b) {
     auto same = [](char x, char y) { return std::tolower(uint8_t(x)) == std::tolower(uint8_t(y)); };
     return std::ranges::equal(a, b, same);
 }
+
+template <class T>
+static size_t ReadRealAs(std::string_view text, T* value) {
+    // Newer releases report a number out of range, too; its value and length are right in all of them.
+    return size_t(fast_float::from_chars(text.data(), text.data() + text.size(), *value).ptr - text.data());
+}
+size_t ReadReal(std::string_view text, float* value) { return ReadRealAs(text, value); }
+size_t ReadReal(std::string_view text, double* value) { return ReadRealAs(text, value); }
 
 } // namespace common

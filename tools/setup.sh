@@ -8,9 +8,9 @@ as_root() {
 
 # What every build needs. The client adds window, drawing, letters, sound, network, scripts, stored credentials, video and
 # the server; tests add their framework and what plays the web.
-build_packages=(g++ cmake ninja-build lld ccache libxxhash-dev zlib1g-dev)
+build_packages=(g++ cmake ninja-build lld ccache libxxhash-dev libfast-float-dev zlib1g-dev)
 client_packages=(
-    pkg-config libsdl2-dev libgles-dev libegl1 libgl1-mesa-dri libglm-dev libfreetype-dev libharfbuzz-dev libopenal-dev
+    pkg-config libsdl2-dev libgles-dev libegl1 libgl1-mesa-dri libglm-dev libfreetype-dev libharfbuzz-dev
     libcurl4-openssl-dev libenet-dev libmicrohttpd-dev libicu-dev libsqlitecpp-dev libssl-dev libsecret-1-dev liblua5.4-dev
     libarchive-dev libpng-dev libtinygltf-dev libavformat-dev libavcodec-dev libswscale-dev libswresample-dev libavutil-dev
 )

@@ -1,5 +1,7 @@
 #include "client/bridge/sim_view_callbacks.h"
 
+#include <utility>
+
 #include "client/bridge/vorlan_tools.h"
 #include "common/log.h"
 #include "common/profiler.h"

@@ -1,5 +1,7 @@
 #include "client/effects/audio_source_info.h"
 
+#include <utility>
+
 #include "client/bridge/entity_view_base.h"
 #include "client/effects/audio_manager.h"
 #include "engine/reflect/register.h"

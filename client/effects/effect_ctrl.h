@@ -1,4 +1,6 @@
 #pragma once
+#include <glm/ext/quaternion_float.hpp>
+#include <glm/vec3.hpp>
 #include <vector>
 
 #include "common/event.h"

@@ -1,4 +1,6 @@
 #pragma once
+#include <glm/vec3.hpp>
+
 #include "engine/reflect/class_info.h"
 #include "engine/render/material.h"
 #include "engine/scene/component.h"

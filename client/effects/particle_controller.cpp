@@ -1,5 +1,7 @@
 #include "client/effects/particle_controller.h"
 
+#include <utility>
+
 #include "engine/reflect/register.h"
 
 namespace client {

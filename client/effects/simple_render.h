@@ -9,7 +9,7 @@
 
 // Simplified copies of a character, which move with it and are drawn only as its outline or its shadow.
 namespace engine {
-struct Animator;
+class Animator;
 struct CharacterModel;
 } // namespace engine
 namespace client {

@@ -1,4 +1,6 @@
 #pragma once
+#include <glm/vec2.hpp>
+
 #include "client/effects/effect_ctrl.h"
 #include "engine/animation/gradient.h"
 

@@ -5,6 +5,7 @@
 
 #include <array>
 #include <filesystem>
+#include <istream>
 
 #include "client/framework/aes.h"
 #include "common/errors.h"

@@ -1,5 +1,6 @@
 #pragma once
 #include <array>
+#include <unordered_map>
 
 #include "client/input/indicator_shapes.h"
 #include "sim/tables/indicator_config.h"

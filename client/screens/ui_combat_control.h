@@ -5,6 +5,7 @@
 
 #include "client/bridge/sim_view_callbacks.h"
 #include "common/lasting.h"
+#include "common/record.h"
 #include "engine/scene/object.h"
 #include "lockstep/frame/handles.h"
 

@@ -5,8 +5,10 @@
 #include <map>
 #include <utility>
 
+#include "common/errors.h"
 #include "common/json.h"
 #include "common/log.h"
+#include "common/text.h"
 #include "engine/app/device.h"
 #include "engine/app/safe_file.h"
 
@@ -79,8 +81,7 @@ T Number(std::string_view key, T otherwise) {
     const std::string* text = TheStore().Find(key);
     if (!text) return otherwise;
     double value = 0;
-    const char* end = text->data() + text->size();
-    bool isNumber = !text->empty() && std::from_chars(text->data(), end, value).ptr == end;
+    bool isNumber = !text->empty() && common::ReadReal(*text, &value) == text->size();
     bool isWithin = value >= double(std::numeric_limits<T>::lowest()) && value <= double(std::numeric_limits<T>::max());
     return isNumber && isWithin ? T(value) : otherwise;
 }

@@ -10,13 +10,24 @@ namespace engine {
 namespace {
 struct Worker {
     std::mutex Mutex;
-    std::condition_variable_any Changed;
+    std::condition_variable Changed;
     std::deque<std::function<void()>> Works;
-    std::jthread Thread{[this](std::stop_token stop) { Work(stop); }}; // the last member: it uses the others
+    bool IsEnding = false;
+    std::thread Thread{[this] { Work(); }}; // the last member: it uses the others
 
-    void Work(std::stop_token stop) {
+    ~Worker() { // once all is done
+        {
+            std::lock_guard lock(Mutex);
+            IsEnding = true;
+        }
+        Changed.notify_one();
+        Thread.join();
+    }
+    void Work() {
         std::unique_lock lock(Mutex);
-        while (Changed.wait(lock, stop, [this] { return !Works.empty(); })) {
+        while (true) {
+            Changed.wait(lock, [this] { return IsEnding || !Works.empty(); });
+            if (Works.empty()) return;
             std::function<void()> work = std::move(Works.front());
             Works.pop_front();
             lock.unlock();

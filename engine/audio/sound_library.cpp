@@ -1,6 +1,7 @@
 #include "engine/audio/sound_library.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "common/errors.h"
 #include "common/file.h"

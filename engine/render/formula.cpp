@@ -1,9 +1,9 @@
 #include "engine/render/formula.h"
 
 #include <cctype>
-#include <charconv>
 
 #include "common/errors.h"
+#include "common/text.h"
 
 namespace engine {
 namespace {
@@ -56,10 +56,9 @@ struct FormulaReader {
     }
     float Number() {
         float value = 0;
-        auto [end, error] =
-            std::from_chars(Text.data() + At, Text.data() + Text.size(), value, std::chars_format::fixed);
-        if (error != std::errc()) Fail();
-        At = size_t(end - Text.data());
+        size_t length = common::ReadReal(Text.substr(At), &value);
+        if (length == 0) Fail();
+        At += length;
         return value;
     }
 };

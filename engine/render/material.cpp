@@ -1,6 +1,7 @@
 #include "engine/render/material.h"
 
 #include <algorithm>
+#include <glm/common.hpp>
 
 #include "common/log.h"
 #include "engine/render/shader.h"

@@ -1,5 +1,6 @@
 #include "engine/render/shapes.h"
 
+#include <algorithm>
 #include <cmath>
 #include <glm/gtc/matrix_transform.hpp>
 

@@ -367,7 +367,7 @@ class ScriptType {
     }
     template <class... M> // variables, and functions that give a value
     ScriptType& Properties(NamedMember<M>... members) {
-        auto add = [this]<class X>(const NamedMember<X>& it) -> ScriptType& {
+        auto add = [&]<class X>(const NamedMember<X>& it) -> ScriptType& {
             if constexpr (std::is_member_object_pointer_v<X> ||
                           (std::is_pointer_v<X> && std::is_object_v<std::remove_pointer_t<X>>))
                 return Field(it.Name, it.Member);

@@ -10,10 +10,12 @@
 #include <map>
 #include <memory>
 #include <unordered_map>
+#include <utility>
 
 #include "common/content.h"
 #include "common/errors.h"
 #include "common/log.h"
+#include "common/text.h"
 #include "engine/ui/utf8.h"
 
 namespace engine {
@@ -112,9 +114,9 @@ const Chain& FindChain(std::string_view font) {
     return fonts[std::string(font)] = fonts.empty() ? Chain() : fonts.begin()->second;
 }
 
-template <class T>
-bool ReadNumber(std::string_view text, T* number) {
-    auto [end, problem] = std::from_chars(text.data(), text.data() + text.size(), *number);
+bool IsNumber(std::string_view text) {
+    int number = 0;
+    auto [end, problem] = std::from_chars(text.data(), text.data() + text.size(), number);
     return problem == std::errc() && end == text.data() + text.size();
 }
 
@@ -208,8 +210,7 @@ struct Layouter {
         const size_t colorAt = tag.find(" color=");
         Color ink; // an icon keeps its colours otherwise
         if (colorAt != tag.npos && !ReadColor(tag.substr(colorAt + 7), &ink)) return false;
-        int number = 0;
-        if (ReadNumber(name, &number)) {
+        if (IsNumber(name)) {
             const Chain& titles = FindChain("Title");
             if (colorAt != tag.npos) Inks.push_back(std::exchange(Ink, ink));
             const size_t from = size_t(name.data() - Text.data());
@@ -240,7 +241,7 @@ struct Layouter {
             bool isShare = text.ends_with('%');
             if (isShare) text.remove_suffix(1);
             float size = 0;
-            if (!ReadNumber(text, &size) || !(size > 0 && size < 1000)) return false;
+            if (common::ReadReal(text, &size) != text.size() || !(size > 0 && size < 1000)) return false;
             Sizes.push_back(Size);
             Size = isShare ? Style.Size * size / 100 : size;
         } else if (tag == "/size") {

@@ -1,6 +1,7 @@
 #include "engine/ui/layout.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/ui/canvas.h"
 #include "engine/ui/rectangle.h"

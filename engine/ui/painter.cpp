@@ -1,6 +1,7 @@
 #include "engine/ui/painter.h"
 
 #include <algorithm>
+#include <glm/common.hpp>
 
 namespace engine {
 

@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <cctype>
 #include <cmath>
-#include <cstdlib>
 #include <glm/common.hpp>
 #include <glm/geometric.hpp>
 #include <string>
 
 #include "common/errors.h"
+#include "common/text.h"
 
 namespace engine {
 
@@ -49,11 +49,10 @@ struct PathReader {
     }
     float Number() {
         if (!More()) Fail("a number is missing");
-        const std::string word(Text.substr(At, 24));
-        char* end;
-        float value = std::strtof(word.c_str(), &end);
-        if (end == word.c_str()) Fail("a number is missing");
-        At += size_t(end - word.c_str());
+        float value = 0;
+        size_t length = common::ReadReal(Text.substr(At), &value);
+        if (length == 0) Fail("a number is missing");
+        At += length;
         return value;
     }
     vec2 Point() { // small letters count from the pen

@@ -1,6 +1,7 @@
 #include "engine/ui/sprite.h"
 
 #include <map>
+#include <utility>
 
 #include "common/content.h"
 #include "common/errors.h"

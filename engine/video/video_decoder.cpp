@@ -1,5 +1,6 @@
 #include "engine/video/video_decoder.h"
 
+#include "common/errors.h"
 #include "common/log.h"
 
 namespace engine {

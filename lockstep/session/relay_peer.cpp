@@ -1,6 +1,7 @@
 #include "lockstep/session/relay_peer.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace lockstep {
 

@@ -1,5 +1,3 @@
-#include <atomic>
-
 #include "sim/actors/prop_node_utils.h"
 #include "sim/actors/prop_utils.h"
 #include "sim/combat/combat_fsm_pick.h"
@@ -29,10 +27,10 @@ bool CanPickIn(CombatState state) {
     return uint32_t(state) < std::size(Flags) && PropConfig::CanPickState1.*Flags[uint32_t(state)];
 }
 
-// Slices count at the same time.
+// Slices count at the same time. Phones' libraries have no std::atomic_ref yet.
 void ChangePicker(ThreadFrameView frame, int32_t nodeId, int32_t instId, int32_t change) {
     if (PropInst* prop = FrameExtensions::GetPropInst(frame, nodeId, instId))
-        std::atomic_ref(prop->Picker).fetch_add(change, std::memory_order_relaxed);
+        __atomic_fetch_add(&prop->Picker, change, __ATOMIC_RELAXED);
 }
 
 void EndPick(ThreadFrameView frame, PropNodePicker& picker, const PickInfo& pick) {

@@ -26,8 +26,12 @@ template <class T>
 bool TryParse(std::string_view piece, T* value) {
     piece = Trim(piece);
     if (piece.starts_with('+')) piece.remove_prefix(1);
-    auto [end, error] = std::from_chars(piece.data(), piece.data() + piece.size(), *value);
-    return error == std::errc() && end == piece.data() + piece.size();
+    if constexpr (std::is_same_v<T, float>) {
+        return !piece.empty() && common::ReadReal(piece, value) == piece.size();
+    } else {
+        auto [end, error] = std::from_chars(piece.data(), piece.data() + piece.size(), *value);
+        return error == std::errc() && end == piece.data() + piece.size();
+    }
 }
 
 } // namespace

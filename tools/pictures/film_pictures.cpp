@@ -165,7 +165,7 @@ std::vector<Scene> Scenes() {
          .Every = 1,
          .Hero = 1},
         {.Name = "melee",
-         .Foe = {0, 0, 1.2},
+         .Foe = {0, 0, 1},
          .HoldsFoes = true,
          .Prepare =
              [](sim::Frame& frame) {
@@ -325,15 +325,15 @@ std::vector<Scene> Scenes() {
              [](int i, sim::Frame&) {
                  Push(Attack, {0, -70}, i, 3, 12);
              }},
-        {.Name = "well", .Map = "Harbour", .Seconds = 4, .At = {-6, 0, -6.4}, .Foe = far},
-        {.Name = "costume", .Map = "Harbour", .Seconds = 5, .At = {-58.5, 0, -61.8}, .Foe = far},
-        {.Name = "winch", .Map = "Harbour", .Seconds = 7, .At = {64, 0, -73.3}, .Foe = far},
+        {.Name = "well", .Map = "Harbour", .Seconds = 4, .At = {-6, 0, -6}, .Foe = far},
+        {.Name = "costume", .Map = "Harbour", .Seconds = 5, .At = {-58, 0, -61}, .Foe = far},
+        {.Name = "winch", .Map = "Harbour", .Seconds = 7, .At = {64, 0, -73}, .Foe = far},
         {.Name = "bell", .Map = "Harbour", .Seconds = 4, .At = {0, 0, 59}, .Foe = aside},
-        {.Name = "anvil", .Map = "Harbour", .Seconds = 7, .At = {39.4, 0, 16.2}, .Foe = {2, 0, -4}, .HoldsFoes = true},
+        {.Name = "anvil", .Map = "Harbour", .Seconds = 7, .At = {39, 0, 16}, .Foe = {2, 0, -4}, .HoldsFoes = true},
         {.Name = "roof", // behind the house, he shoots for a while
          .Map = "Harbour",
          .At = {-47, 0, 50},
-         .Foe = {-6.4, 0, 3.6},
+         .Foe = {-6, 0, 3},
          .HoldsFoes = true,
          .Act =
              [](int i, sim::Frame& frame) {
@@ -342,7 +342,7 @@ std::vector<Scene> Scenes() {
              }},
         {.Name = "booster", .Map = "Harbour", .Seconds = 3, .At = {0, 0, 26}, .Foe = far},
         {.Name = "spawner", .Map = "Harbour", .Seconds = 2, .At = {45, 0, -2}, .Foe = far, .Wait = 200},
-        {.Name = "teleport", .Map = "Harbour", .Seconds = 5, .At = {0, 0, -97.5}, .Foe = far},
+        {.Name = "teleport", .Map = "Harbour", .Seconds = 5, .At = {0, 0, -97}, .Foe = far},
         {.Name = "poison",
          .Map = "Harbour",
          .Seconds = 10,

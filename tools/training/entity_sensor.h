@@ -1,5 +1,6 @@
 #pragma once
 #include "sim/match/env_info_system.h"
+#include "sim/model/env_info.h"
 #include "tools/training/battle_sensor.h"
 #include "tools/training/sensor_entity.h"
 

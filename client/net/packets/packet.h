@@ -41,7 +41,7 @@ class PacketWriter {
     }
     template <common::IsRecord R>
     void Put(const R& record) {
-        common::ForEachField(record, [this](std::string_view, const auto& field) { Put(field); });
+        common::ForEachField(record, [&](std::string_view, const auto& field) { Put(field); });
     }
     // The writer can be used again afterwards, with the memory it has.
     void Reset() { m_out.clear(); }
@@ -90,7 +90,7 @@ class PacketReader {
     }
     template <common::IsRecord R>
     void Get(R& record) {
-        common::ForEachField(record, [this](std::string_view, auto& field) { Get(field); });
+        common::ForEachField(record, [&](std::string_view, auto& field) { Get(field); });
     }
 
   private:
