@@ -50,10 +50,10 @@ struct Person {
     int Slot = -1, Confirmed = 1, Ended = 0;
 };
 
-// Of one room: a port that calls for more is taken for a flood.
+// Of one room.
 class People {
   public:
-    People(std::span<Person> people, int port) : m_endpoint({.Peers = people.size() + 1}) {
+    People(std::span<Person> people, int port) {
         for (Person& person : people) m_people[m_endpoint.Connect("127.0.0.1", port, person.Key)] = std::move(person);
     }
     void Tick() {
@@ -139,7 +139,7 @@ double Cost(int people) {
             if (i >= people) continue;
             auto in = services.Accounts.Resume("");
             seats[size_t(i)].User = in.Who->Data.UserId;
-            all.push_back({.Key = services.Accounts.NewKeys(in.AccessToken).ConnectionKey, .Setup = {}});
+            all.push_back({.Key = in.AccessToken, .Setup = {}});
         }
         rooms->Open(mode, seats);
         sim::RuntimeConfig config;

@@ -19,26 +19,22 @@ using engine::Credentials::Set;
 using GameSetting::ServerKey;
 
 static auto& s_lastRefreshTokenTime = common::PerPlayer<int64_t>();
-static auto& s_connectionKey = common::PerPlayer<std::string>();
 static auto& s_userId = common::PerPlayer<int32_t>();
 static auto& s_avatarId = common::PerPlayer<int32_t>();
 static auto& s_userName = common::PerPlayer<std::string>();
 static auto& s_resultLuaData = common::PerPlayer<std::optional<client::ResultLuaData>>();
 
-void UpdateToken(std::string_view refresh, std::string_view access, std::string_view connectionKey, bool isGuest) {
+void UpdateToken(std::string_view refresh, std::string_view access, bool isGuest) {
     const auto keep = isGuest ? &engine::Credentials::SetForGuest : &Set;
     keep(ServerKey(RefreshTokenKey), refresh); // who has one signs in by himself at the next start
     Set(ServerKey(AccessTokenKey), access);
-    s_connectionKey = std::string(connectionKey);
     s_lastRefreshTokenTime = TimeUtils::NowLongTimeStamp();
 }
 bool NeedRefreshToken() { return TimeUtils::NowLongTimeStamp() - s_lastRefreshTokenTime > RefreshTokenTime; }
 std::string UserToken() { return Get(ServerKey(RefreshTokenKey)); }
 std::string AccessToken() { return Get(ServerKey(AccessTokenKey)); }
 void SetAccessToken(std::string_view token) { Set(ServerKey(AccessTokenKey), token); }
-const std::string& ConnectionKey() { return s_connectionKey; }
 void ClearTokens() {
-    s_connectionKey = "";
     engine::Credentials::Delete(ServerKey(RefreshTokenKey));
     engine::Credentials::Delete(ServerKey(AccessTokenKey));
     s_lastRefreshTokenTime = 0;

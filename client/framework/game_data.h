@@ -33,12 +33,11 @@ constexpr const char* RefreshTokenKey = "Refresh-Token-Key";
 constexpr const char* AccessTokenKey = "Access-Token-Key";
 constexpr int32_t RefreshTokenTime = 3'600'000; // ms after which the tokens should be renewed
 
-void UpdateToken(std::string_view refresh, std::string_view access, std::string_view connectionKey, bool isGuest);
+void UpdateToken(std::string_view refresh, std::string_view access, bool isGuest);
 bool NeedRefreshToken();
 std::string UserToken();   // the refresh token; empty: none
 std::string AccessToken(); // empty: none
 void SetAccessToken(std::string_view token);
-const std::string& ConnectionKey(); // empty: none
 void ClearTokens();
 inline auto& IsElsewhere = common::PerPlayer<bool>(); // in a newer game of his: this one leaves his account alone
 

@@ -109,7 +109,7 @@ common::Task<> LobbyTeamUtils::Connect() {
     if (answer->Data) {
         LoggerManager::UError("Room already exists, connecting...");
         m_roomToConnect = answer->Data;
-        LobbyNetwork.Connect(answer->Data->ServerIp, answer->Data->ServerPort, GameData::ConnectionKey());
+        LobbyNetwork.Connect(answer->Data->ServerIp, answer->Data->ServerPort, Host().Token());
         co_return;
     }
     EndSearch(); // his place in a room is gone
@@ -121,7 +121,7 @@ common::Task<> LobbyTeamUtils::Connect() {
         Tell(OnConnectCallback, false, "The lobby server has no address");
         co_return;
     }
-    LobbyNetwork.Connect(address.substr(0, colon), port, GameData::ConnectionKey());
+    LobbyNetwork.Connect(address.substr(0, colon), port, Host().Token());
 }
 void LobbyTeamUtils::OnConnected() {
     isConnect = true;
@@ -208,7 +208,7 @@ common::Task<> LobbyTeamUtils::JoinRoom(int32_t roomId) {
         co_await pause;
         if (!self) co_return;
     }
-    LobbyNetwork.Connect(room.ServerIp, room.ServerPort, GameData::ConnectionKey());
+    LobbyNetwork.Connect(room.ServerIp, room.ServerPort, Host().Token());
 }
 void LobbyTeamUtils::SendJoinRoom(int32_t roomId) {
     LoggerManager::UInfo(common::Format("SendJoinRoom: {0}", roomId));

@@ -63,7 +63,7 @@ common::Task<> EndSilence(int number) {
 common::Task<bool> Reach(RoomCheckResponse room, std::function<bool()> isOver) {
     constexpr int Pause = 50, Patience = 8000; // ms
     MatchNetwork& network = MatchManager::Network();
-    network.Connect(room.ServerIp, room.ServerPort, GameData::ConnectionKey());
+    network.Connect(room.ServerIp, room.ServerPort, Host().Token());
     for (int waited = 0; waited < Patience; waited += Pause) {
         common::Task<> pause = common::Delay(Pause);
         co_await pause;
@@ -187,7 +187,7 @@ bool Connect(const std::string& ip, int32_t port) {
     MatchWay::Go(MatchStep::Connecting);
     g_connection = {};
     HasLeftRoom = false;
-    MatchManager::Network().Connect(ip, port, GameData::ConnectionKey());
+    MatchManager::Network().Connect(ip, port, Host().Token());
     EndSilence(++g_connections);
     return true;
 }

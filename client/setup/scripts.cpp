@@ -92,8 +92,8 @@ SCRIPT_NAMESPACE(Manager)
 // --- The session
 
 // Who signs in is told to the makers' reports and to the account service, which knows whether he is a guest.
-static void UpdateToken(const std::string& refresh, const std::string& access, const std::string& connectionKey) {
-    GameData::UpdateToken(refresh, access, connectionKey, Services().Auth->IsGuest());
+static void UpdateToken(const std::string& refresh, const std::string& access) {
+    GameData::UpdateToken(refresh, access, Services().Auth->IsGuest());
 }
 static void SetUserId(int32_t id) {
     GameData::SetUserId(id);

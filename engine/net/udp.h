@@ -2,24 +2,20 @@
 #include <atomic>
 #include <cstdint>
 #include <deque>
+#include <functional>
 #include <map>
+#include <memory>
 #include <mutex>
 #include <string>
 #include <string_view>
 #include <thread>
-#include <unordered_map>
-#include <unordered_set>
 #include <utility>
 #include <vector>
 
-struct _ENetEvent;
-struct _ENetHost;
-struct _ENetPeer;
+#include "engine/net/quic.h"
 
 // Connections over UDP, reliable where it is asked for, and single datagrams.
 namespace engine {
-
-using Bytes = std::vector<std::byte>;
 
 enum class UdpDelivery : uint8_t {
     Unreliable,      // may be lost, come late or twice
@@ -34,7 +30,7 @@ enum class UdpReason : int32_t { None, WrongKey, Full, TooLate, Left };
 
 struct UdpEvent {
     enum class Kind : uint8_t {
-        Key,          // somebody wants in, and Data is his key: Answer him
+        Key,          // a client has proved that he knows the key with the name in Text: Answer him
         Connected,    // the key was taken
         Disconnected, // also after a connection that never stood
         Error,        // of the network itself, as Text; Disconnected follows
@@ -54,38 +50,39 @@ struct UdpTraffic {
     int64_t BytesIn = 0, BytesOut = 0, PacketsIn = 0, PacketsOut = 0; // datagrams, without IP and UDP heads
 };
 
-// One port with its connections, for client and server. A thread of its own keeps them alive, however long the caller
-// is busy; what happened is handed over by Poll. All calls are for one thread at a time.
+// A key is never sent: both sides make these from its hash. The first goes over the wire, the second proves that one
+// knows the key.
+struct UdpKey {
+    explicit UdpKey(std::string_view key);
+    std::string Name, Secret;
+};
+
+// The connections of a client, or of a server on its port. A thread of its own keeps them alive, however long the
+// caller is busy; what happened is handed over by Poll. All calls are for one thread at a time.
 class UdpEndpoint {
   public:
-    static constexpr size_t MaxUnreliable = 1172, MaxReliable = 70'000; // bytes of a message
-    static constexpr size_t MaxPeers = 3583; // of a port that listens: the library numbers them with 12 bits
+    static constexpr size_t MaxUnreliable = QuicConnection::MaxUnreliable, MaxReliable = QuicConnection::MaxReliable;
     struct Options {
-        std::string Address = "0.0.0.0"; // whose port is opened
-        int Port = 0;                    // 0: any
-        bool Listens = false;
-        size_t Peers = 8;
-        size_t MostUntaken = 5'000'000; // bytes that may wait for a caller who takes them slowly
-        int MostMessages = 0;           // a second, of each caller; 0: any number
-        bool HasThread = true;          // without one the caller serves it, some hundred times a second
+        std::string Address = "0.0.0.0";       // its own
+        int Port = 0;                          // a server's; 0: any
+        QuicPort::SecretOf SecretOf = {};      // of the keys with which clients may call; without it this is a client
+        size_t MostUnacknowledged = 5'000'000; // bytes for a client; one who takes them slower is disconnected
+        bool HasThread = true;                 // without one the caller serves it, some hundred times a second
     };
     UdpEndpoint() : UdpEndpoint(Options{}) {}
     explicit UdpEndpoint(Options options); // InvalidOperationError: the port is taken
     ~UdpEndpoint();                        // tells the others
 
-    int Port() const { return m_port; } // of who listens: others have a new one for each connection
+    int Port() const { return m_port; } // 0: it has none, as a client
     // Gives the connection's number at once; how it goes is told by events. An earlier connection that is closing is
     // always reported as Disconnected before a later one as Connected.
-    int Connect(std::string address, int port, std::string key);
+    int Connect(std::string address, int port, const std::string& key);
     void Answer(int peer, UdpReason refusal); // to a Key; None lets him in
     void Send(int peer, Bytes message, UdpDelivery delivery);
     void Disconnect(int peer, UdpReason reason = UdpReason::Left); // once all that was sent before has arrived
     void Cut(int peer);                                            // without a word, as when a phone goes off
-    void Expect(uint32_t address);        // somebody there is known: he is heard, however many others call
-    void ExpectKey(std::string_view key); // so is whoever calls with it,
-    void ForgetKey(std::string_view key); // no longer
-    void Serve();                         // without a thread: all that is due
-    bool Poll(UdpEvent& event);           // false: nothing more
+    void Serve();                                                  // without a thread: all that is due
+    bool Poll(UdpEvent& event);                                    // false: nothing more
     UdpTraffic Traffic() const;
 
     // While one lives, nothing goes out: many messages together cost less.
@@ -106,74 +103,58 @@ class UdpEndpoint {
         UdpReason Reason = UdpReason::None;
         UdpDelivery Delivery = UdpDelivery::ReliableOrdered;
         Bytes Data = {};
-        std::string Text = {}; // address
+        std::string Text = {}; // key
+        std::string Address = {};
         int Port = 0;
     };
     struct Peer {
-        _ENetPeer* Enet = nullptr;
-        bool IsOut = false; // we called
+        int Number = 0;
+        std::unique_ptr<QuicConnection> Connection = nullptr;
+        int Socket = -1; // to a server; below 0: it is a client
         enum class Phase : uint8_t { Opening, AwaitsAnswer, Open, Closing } State = Phase::Opening;
-        std::string Key = {};
-        uint32_t Since = 0, Measured = 0, Closed = 0;
-        bool WasIn = false;
-        size_t UnderWay = 4;            // commands that he may have to acknowledge at once: more, once he does
-        std::deque<Bytes> Untaken = {}; // reliable messages that wait until he has taken those before
-        size_t UntakenBytes = 0;
-        UdpReason Reason = UdpReason::None; // of the end that follows them
-        bool IsAnswered = false;            // whom we called has heard us
+        UdpReason Reason = UdpReason::None; // to close with, once all is acknowledged
+        QuicTime End = 0;                   // or at this time
+        QuicTime Due = 0;                   // when to transmit at the latest; 0: something came, or is to be sent
+        int Unanswered = 0;                 // packets that came since we have transmitted
+        int RoundTrip = -1;                 // ms, as told last
+        bool IsServer() const { return Socket >= 0; }
     };
+    using Peers = std::map<int, Peer>;
     void Push(Order order);
     void Release();
     void Raise(UdpEvent event);
-    bool OpenPort(); // false: it is taken
     void Run();
     void Turn();
-    void Read();
-    static int Intercept(_ENetHost* host, _ENetEvent*); // 1: the library needn't see the datagram
-    bool IsHeard(uint32_t address, uint16_t port);
-    bool MaySay(_ENetPeer& peer) const;
-    bool HasTimeFor(size_t place, double messages);
-    bool IsExpected(uint32_t address) const;
-    bool IsExpectedCall(const uint8_t* data, size_t size);
-    void Take(const _ENetEvent& event);
-    void FailOpening(const char* text);
-    void LookAtAll();
-    bool TakesTooLong(const Peer& peer) const;
-    bool KeepsWaiting(const Peer& peer) const;
-    void CountCalls();
-    void CountTraffic();
     void SayGoodbye();
     void Apply(Order& order);
     void Open(Order& order);
-    void OnConnect(_ENetPeer* enet);
-    void OnDisconnect(_ENetPeer* enet, UdpReason reason);
-    void MakeRoom();
-    void OnReceive(int number, Bytes data, UdpDelivery delivery);
-    void SendInTurn(Peer& peer, Order& order);
-    void HandOver(Peer& peer);
-    void Close(Peer& peer, UdpReason reason);
-    void End(int number, UdpReason reason);
-    void Fail(int number, std::string text);
-    void Look(int number, Peer& peer);
-    void SendNow(_ENetPeer* enet, const void* data, size_t size, UdpDelivery delivery);
+    void BeginToClose(Peer& peer, UdpReason reason);
+    void ReceiveAll();
+    template <class T>
+    void ReceiveFrom(int socket, T take);
+    void Accept(const sockaddr_in& from, Datagram call, QuicTime now);
+    void Receive(Peer& peer, const sockaddr_in& from, Datagram datagram, QuicTime now);
+    void OnMessage(Peer& peer, QuicConnection::Message message);
+    void TransmitAll();
+    bool Transmit(Peer& peer, QuicTime now); // false: the connection is over
+    QuicConnection::Sender To(const Peer& peer);
+    void Gather(const sockaddr_in& to, Datagram datagram); // a server's, for one call
+    void SendGathered();
+    Peers::iterator Erase(Peers::iterator peer);
 
     Options m_options;
-    _ENetHost* m_host = nullptr;
-    int m_port = 0;
-    int m_wake = -1;
+    int m_socket = -1, m_port = 0, m_wake = -1; // the first two are a server's
     std::atomic<int> m_lastPeer = 0;
     bool m_isGathering = false;
     std::vector<Order> m_gathered;  // the caller's, as the next
     std::deque<UdpEvent> m_arrived; // taken over, and not polled yet
-    std::map<int, Peer> m_peers;    // the thread's
-    uint32_t m_seen[4] = {};
-    uint32_t m_looked = 0;                                // ms
-    std::map<std::pair<uint32_t, uint16_t>, int> m_calls; // of late, by sender
-    std::vector<std::pair<uint32_t, double>> m_said; // by place: whose connection, seconds until which it is enough
-    uint32_t m_comers = 0;
-    uint32_t m_read = 0;                                    // ms: when that began last
-    std::unordered_set<uint32_t> m_expected;                // addresses
-    std::unordered_map<uint32_t, uint32_t> m_expectedCalls; // when they were last heard
+    QuicPort m_connections;         // the thread's, as the next
+    Peers m_peers;
+    QuicTime m_due = 0;      // of all peers, the first
+    size_t m_handshakes = 0; // that clients have begun
+    std::vector<std::pair<sockaddr_in, std::vector<uint8_t>>> m_out;
+    int m_error = 0; // of the last datagram that couldn't be sent
+    UdpTraffic m_counted;
     mutable std::mutex m_mutex;
     std::vector<Order> m_orders;
     std::deque<UdpEvent> m_events;
@@ -202,8 +183,8 @@ class UdpSocket {
     bool Receive(Datagram& datagram);                                   // false: nothing there
 
   private:
-    int m_socket;
     int m_port = 0;
+    int m_socket;
 };
 
 } // namespace engine

@@ -80,9 +80,9 @@ TEST_F(Crowds, EverybodyHasTokensOfHisOwn) {
 TEST_F(Crowds, WhoseSessionWasPushedOutHasNoKeysThereEither) {
     const auto isRenewed = [&](const char* name, int signInsSince) {
         const auto borrowed = All.Accounts.WithPlatform("games", name); // on somebody's device
-        const auto keys = All.Accounts.NewKeys(borrowed.AccessToken);
+        const std::string refresh = All.Accounts.NewRefreshToken(borrowed.AccessToken);
         for (; signInsSince > 0; --signInsSince) All.Accounts.WithPlatform("games", name);
-        return !All.Accounts.Renew(keys.RefreshToken).AccessToken.empty();
+        return !All.Accounts.Renew(refresh).AccessToken.empty();
     };
     EXPECT_TRUE(isRenewed("Ann", 7));
     EXPECT_FALSE(isRenewed("Bob", 8)) << "he couldn't sign out there any more";

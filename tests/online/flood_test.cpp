@@ -1,5 +1,4 @@
 #include <arpa/inet.h>
-#include <enet/enet.h>
 #include <gtest/gtest.h>
 #include <sys/socket.h>
 #include <unistd.h>
@@ -44,7 +43,6 @@ class Flood {
         m_ends = true;
         for (std::thread& each : m_threads) each.join();
         for (const int each : m_calls) close(each);
-        if (m_keyless) enet_host_destroy(m_keyless);
     }
     std::atomic<int64_t> Calls = 0, Datagrams = 0, Messages = 0;
 
@@ -76,18 +74,12 @@ class Flood {
     }
     // Who is let in without a key?
     void Knock() {
-        constexpr size_t Most = 600;
-        if (!m_keyless) {
-            const ENetAddress own{inet_addr(Own), 0};
-            enet_initialize();
-            m_keyless = enet_host_create(&own, Most, 2, 0, 0);
-        }
-        const ENetAddress to{htonl(INADDR_LOOPBACK), enet_uint16(m_port + 2 + int(Draw() % 2))};
-        while (enet_host_connect(m_keyless, &to, 2, 0)) {
-        }
-        ENetEvent event;
-        while (enet_host_service(m_keyless, &event, 1) > 0) {
-        }
+        const sockaddr_in to = To(m_port + 2 + int(Draw() % 2));
+        engine::QuicConnection call(to, "nobody", "nothing", 1);
+        call.Transmit(1, [&](auto&, engine::Datagram datagram) {
+            const auto* from = reinterpret_cast<const std::byte*>(datagram.data());
+            m_keyless.Send("127.0.0.1", ntohs(to.sin_port), {from, from + datagram.size()});
+        });
     }
     // His guests never stop, and come back when the server has had enough of them.
     void Talk() {
@@ -112,7 +104,7 @@ class Flood {
     std::vector<std::unique_ptr<Stranger>> m_guests;
     std::deque<int> m_calls;
     engine::UdpSocket m_socket{Own};
-    ENetHost* m_keyless = nullptr;
+    engine::UdpSocket m_keyless{Own};
     std::atomic<bool> m_ends = false;
     std::vector<std::thread> m_threads;
 };

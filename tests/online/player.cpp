@@ -132,8 +132,8 @@ class Battle {
 
 struct SignedIn {
     int32_t PlayerId = 0;
-    std::string AccessToken, ConnectionKey, Message;
-    RECORD(SignedIn, 0, PlayerId, AccessToken, ConnectionKey, Message)
+    std::string AccessToken, Message;
+    RECORD(SignedIn, 0, PlayerId, AccessToken, Message)
 };
 
 class Player {
@@ -151,7 +151,7 @@ class Player {
         client::MatchQueueConfig::SetInstance(queues);
         client::ServerUtils::SetUnlockNodes("");
         engine::Credentials::SetStore(nullptr);
-        client::GameData::UpdateToken("", m_me.AccessToken, m_me.ConnectionKey, false);
+        client::GameData::UpdateToken("", m_me.AccessToken, false);
         client::GameData::SetUserId(m_me.PlayerId);
         client::BaseConfig::Instance().version = version;
         client::NetHost& host = client::Host();
@@ -214,13 +214,6 @@ class Player {
                                                         isLogin, name)});
             m_me = common::FromJson<SignedIn>(call.Wait().Body);
             if (m_me.PlayerId == 0) continue;
-            call = engine::SendWeb({.Url = server + "/v1/client/account/login",
-                                    .Method = "POST",
-                                    .Headers = {{"Authorization", "Bearer " + m_me.AccessToken}},
-                                    .Body = "{}"});
-            const auto login = common::FromJson<client::CommonResult<SignedIn>>(call.Wait().Body);
-            if (!login.Data) return false;
-            m_me.ConnectionKey = login.Data->ConnectionKey;
             Tell("SIGNED IN %d", m_me.PlayerId);
             return true;
         }

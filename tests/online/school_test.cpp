@@ -39,7 +39,7 @@ class Pupil {
             Expect(answer && answer->body.find("Wrong name") != std::string::npos, "usual answer to a wrong name");
         }
         m_me = std::make_unique<Stranger>(m_server, "127.0.0.1", Name());
-        Expect(m_me->Id != 0 && !m_me->Key.empty(), "account");
+        Expect(m_me->Id != 0, "account");
     }
     void OpenLobby() {
         Expect(m_me->Post("/v1/client/lobby/profile", "{}").find(Name()) != std::string::npos, "profile");

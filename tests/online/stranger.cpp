@@ -39,7 +39,6 @@ Stranger::Stranger(int port, std::string address, const std::string& name)
             ? Post("/auth/anonymous", "{}")
             : Post("/auth/password", R"({"isLogin":false,"username":")" + name + R"(","password":"my secret"})"));
     Id = user.PlayerId, Token = user.AccessToken, Session = user.SessionToken;
-    Key = Field(Post("/v1/client/account/login", "{}"), "connectionKey");
 }
 
 std::string Stranger::Post(const std::string& path, const std::string& body) const {
@@ -115,7 +114,7 @@ bool Stranger::Until(const std::function<bool()>& test, int milliseconds) {
 bool Stranger::Connect(Service service) {
     Peer = 0;
     m_service = service;
-    m_newest = m_endpoint.Connect("127.0.0.1", m_port + service, Key);
+    m_newest = m_endpoint.Connect("127.0.0.1", m_port + service, Token);
     const int lost = Connections;
     return Until([&] { return Peer != 0 || Connections > lost; }) && Peer != 0;
 }

@@ -55,7 +55,7 @@ class Stranger {
 
     int Patience = 30'000; // ms
     int32_t Id = 0;
-    std::string Token, Key, Session; // for HTTP, for UDP, and for coming again
+    std::string Token, Session;      // the second one for coming again
     int Peer = 0;                    // 0: he isn't connected
     int Connections = 0;             // that he has lost
     int Slot = -1;                   // in the session

@@ -704,16 +704,10 @@ TEST_F(Strangers, LooksAreThoseThatTheGameOffers) {
         EXPECT_FALSE(isTaken(look)) << look;
 }
 
-// What can be read on the way opens neither the account nor, once he has signed out, anything else.
-TEST_F(Strangers, KeysOpenOneDoorEachUntilTheSignOut) {
+TEST_F(Strangers, NothingOpensOnceHeHasSignedOut) {
     Stranger ann(Server);
     ASSERT_TRUE(ann.Connect(Stranger::Teams));
-    Stranger reader(Server);
     const std::string path = "/v1/client/account/privacy", refused = "You are not signed in.";
-    reader.Token = ann.Key;
-    EXPECT_NE(reader.Post(path, "{}").find(refused), std::string::npos);
-    reader.Key = ann.Token;
-    EXPECT_FALSE(reader.Connect(Stranger::Teams));
     ASSERT_EQ(ann.Post(path, "{}").find(refused), std::string::npos);
     ann.Post("/auth/sign-out", R"({"sessionToken":")" + ann.Session + "\"}");
     EXPECT_NE(ann.Post(path, "{}").find(refused), std::string::npos);

@@ -56,7 +56,7 @@ class DamagedPackets : public ServerFixture {
     // Connects to a port of the server as somebody new, sends them all, and is still answered.
     void Storm(int port, Damage damage, const Bytes& question) {
         engine::UdpEndpoint endpoint;
-        const std::string key = SignIn().ConnectionKey;
+        const std::string key = SignIn().AccessToken;
         int peer = endpoint.Connect("127.0.0.1", port, key);
         int answers = 0;
         auto serve = [&] {
@@ -105,7 +105,7 @@ TEST_F(DamagedPackets, DontHarmTheServer) {
 }
 
 TEST_F(DamagedPackets, DontHarmTheClient) {
-    engine::UdpEndpoint fake({.Address = "127.0.0.1", .Listens = true});
+    engine::UdpEndpoint fake({.Address = "127.0.0.1", .SecretOf = [](auto&) { return engine::UdpKey("key").Secret; }});
     int peer = 0;
     auto accept = [&] {
         engine::UdpEvent event;

@@ -12,25 +12,18 @@ namespace tests {
 
 struct SignedIn {
     int32_t PlayerId = 0;
-    std::string AccessToken, ConnectionKey, SessionToken;
-    RECORD(SignedIn, 0, PlayerId, AccessToken, ConnectionKey, SessionToken)
+    std::string AccessToken, SessionToken;
+    RECORD(SignedIn, 0, PlayerId, AccessToken, SessionToken)
 };
 inline SignedIn SignInAsGuest(const std::string& server, const std::string& session = "") { // else a new one
     const std::string body = R"({"sessionToken":")" + session + "\"}";
     engine::WebCall call = engine::SendWeb({.Url = server + "/auth/anonymous", .Method = "POST", .Body = body});
-    auto user = common::FromJson<SignedIn>(call.Wait().Body);
-    call = engine::SendWeb({.Url = server + "/v1/client/account/login",
-                            .Method = "POST",
-                            .Headers = {{"Authorization", "Bearer " + user.AccessToken}},
-                            .Body = "{}"});
-    const auto login = common::FromJson<client::CommonResult<SignedIn>>(call.Wait().Body);
-    if (login.Data) user.ConnectionKey = login.Data->ConnectionKey;
-    return user;
+    return common::FromJson<SignedIn>(call.Wait().Body);
 }
 
 // Somebody else in the lobby, without a client of his own.
 struct Friend {
-    Friend(const SignedIn& user, int port) : User(user) { Endpoint.Connect("127.0.0.1", port, user.ConnectionKey); }
+    Friend(const SignedIn& user, int port) : User(user) { Endpoint.Connect("127.0.0.1", port, user.AccessToken); }
 
     template <class P>
     void Ask(client::LobbyPacketType type, const P& packet) {

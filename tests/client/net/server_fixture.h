@@ -45,7 +45,7 @@ class ServerFixture : public testing::Test {
         client::ServerUtils::SetUnlockNodes("");
         Me = SignIn();
         engine::Credentials::SetStore(nullptr);
-        client::GameData::UpdateToken("", Me.AccessToken, Me.ConnectionKey, false);
+        client::GameData::UpdateToken("", Me.AccessToken, false);
         client::GameData::SetUserId(Me.PlayerId);
         client::NetHost& host = client::Host() = {};
         host.Token = [this] { return Me.AccessToken; };

@@ -1,11 +1,12 @@
 #include "engine/net/udp.h"
 
 #include <arpa/inet.h>
-#include <enet/enet.h>
 #include <gtest/gtest.h>
 #include <sys/time.h>
 #include <unistd.h>
 
+#include <algorithm>
+#include <array>
 #include <atomic>
 #include <chrono>
 #include <cstring>
@@ -31,6 +32,12 @@ namespace {
 Bytes ToBytes(std::string_view text) {
     auto from = reinterpret_cast<const std::byte*>(text.data());
     return {from, from + text.size()};
+}
+
+std::string SecretOf(const std::string& name) { // anybody's key but "nobody"
+    for (const char* key : {"secret", "wrong", "a", "b", "x", "k", "key", "y"})
+        if (const UdpKey each(key); each.Name == name) return each.Secret;
+    return {};
 }
 
 // What happened at one endpoint, one letter an event: K(ey) C(onnected) D(isconnected) E(rror) R(eceived).
@@ -60,7 +67,7 @@ bool Await(const std::function<bool()>& test, int milliseconds = 30'000) { // a 
 
 // With a server's port that has a thread of its own, and with one that is served.
 struct Udp : testing::TestWithParam<bool> {
-    UdpEndpoint ServerPort{{.Address = "127.0.0.1", .Listens = true, .HasThread = GetParam()}}, ClientPort;
+    UdpEndpoint ServerPort{{.Address = "127.0.0.1", .SecretOf = SecretOf, .HasThread = GetParam()}}, ClientPort;
     Log Server{ServerPort}, Client{ClientPort};
 
     bool Sees(Log& log, const std::string& letters) {
@@ -82,7 +89,7 @@ struct Udp : testing::TestWithParam<bool> {
 
 TEST_P(Udp, CarriesMessagesOfAnySizeInOrder) {
     int out = Join("secret");
-    EXPECT_EQ(Server.Last().Data, ToBytes("secret"));
+    EXPECT_EQ(Server.Last().Text, UdpKey("secret").Name);
     int in = Server.Last().Peer;
     ServerPort.Answer(in, UdpReason::None);
     ASSERT_TRUE(Sees(Client, "C"));
@@ -127,7 +134,7 @@ TEST_P(Udp, TheOldConnectionIsReportedBeforeTheNewOne) {
     ASSERT_TRUE(Await([&] {
         Server.Poll();
         for (const UdpEvent& event : Server.Events)
-            if (event.Data == ToBytes("b")) in = event.Peer;
+            if (event.Text == UdpKey("b").Name) in = event.Peer;
         return in != 0;
     }));
     ServerPort.Answer(in, UdpReason::None);
@@ -154,7 +161,8 @@ TEST_P(Udp, AnEndpointThatGoesTellsTheOthers) {
     ASSERT_TRUE(Await([&] { return ServerPort.Serve(), guest->Poll(event) && event.What == Kind::Connected; }));
     guest.reset();
     EXPECT_TRUE(Sees(Server, "KD"));
-    EXPECT_THROW(UdpEndpoint({.Address = "127.0.0.1", .Port = ServerPort.Port()}), common::InvalidOperationError);
+    EXPECT_THROW(UdpEndpoint({.Address = "127.0.0.1", .Port = ServerPort.Port(), .SecretOf = SecretOf}),
+                 common::InvalidOperationError);
 }
 
 TEST_P(Udp, ACorrectedClockEndsNoConnection) {
@@ -169,121 +177,6 @@ TEST_P(Udp, ACorrectedClockEndsNoConnection) {
     g_corrected = 0;
     EXPECT_EQ(Client.Letters, "C");
     EXPECT_EQ(Server.Letters.find_first_of("DE"), std::string::npos) << Server.Letters;
-}
-
-TEST_P(Udp, ADeadServerIsNoticedInSixSeconds) {
-    if (!GetParam()) return; // it is dead all the same
-    Join("x");
-    ServerPort.Answer(Server.Last().Peer, UdpReason::None);
-    ASSERT_TRUE(Sees(Client, "C"));
-    auto before = std::chrono::steady_clock::now();
-    ServerPort.Cut(Server.Last().Peer);
-    ASSERT_TRUE(Await([&] { return Client.Poll(), Client.Letters == "CD"; }, 9000));
-    EXPECT_GT(std::chrono::steady_clock::now() - before, std::chrono::seconds(2));
-}
-
-// What the library's commands look like on the way: numbers of so many bytes, the highest first.
-struct Datagram {
-    Bytes Data;
-    Datagram& Add(size_t size, uint32_t value) {
-        for (size_t i = size; i-- > 0;) Data.push_back(std::byte(value >> 8 * i));
-        return *this;
-    }
-};
-
-// Somebody who wants a connection.
-Bytes Knock(uint32_t number) {
-    Datagram knock;
-    knock.Add(4, 0x8fff0001).Add(4, 0x82ff0001).Add(4, 0xffff).Add(4, 1400).Add(4, 65536).Add(4, 2);
-    return knock.Add(4, 0).Add(4, 0).Add(4, 5000).Add(4, 2).Add(4, 2).Add(4, number).Add(4, 0).Data;
-}
-
-TEST_P(Udp, WhoOnlyKnocksClosesNoPort) {
-    UdpSocket stranger("127.0.0.2");       // whose own neighbours may have to call twice
-    for (uint32_t i = 1; i <= 1500; ++i) { // and is never heard of again
-        stranger.Send("127.0.0.1", ServerPort.Port(), Knock(i));
-        if (i % 50 == 0) Server.Poll();
-    }
-    Join("x");
-}
-
-TEST_P(Udp, WhoCallsWithoutEndLeavesRoomForHisNeighbours) {
-    if (GetParam()) return; // it has turns of its own
-    UdpSocket stranger("127.0.0.2"), neighbour("127.0.0.2");
-    for (uint32_t i = 1; i <= 100; ++i) stranger.Send("127.0.0.1", ServerPort.Port(), Knock(i));
-    neighbour.Send("127.0.0.1", ServerPort.Port(), Knock(1));
-    ServerPort.Serve();
-    auto count = [](UdpSocket& socket) {
-        int answers = 0;
-        for (UdpSocket::Datagram answer; socket.Receive(answer);) ++answers;
-        return answers;
-    };
-    EXPECT_EQ(count(neighbour), 1);
-    const int answers = count(stranger);
-    EXPECT_GT(answers, 0);
-    EXPECT_LE(answers, 50) << "each costs as much as a whole battle's inputs";
-}
-
-// Any number of players may come from one address at once; but connections without a key cost something, too.
-TEST(UdpCalls, WhereNobodyShowsAKeyFewerAreHeard) {
-    UdpEndpoint port({.Address = "127.0.0.1", .Listens = true, .Peers = 1000, .HasThread = false});
-    auto come = [&](const char* address, bool haveKeys, int milliseconds) {
-        constexpr int Callers = 400, OfPort = 20;
-        std::vector<ENetHost*> hosts;
-        const ENetAddress from{inet_addr(address), 0}, to{htonl(INADDR_LOOPBACK), uint16_t(port.Port())};
-        for (int i = 0; i < Callers; ++i) {
-            if (i % OfPort == 0) hosts.push_back(enet_host_create(&from, OfPort, 2, 0, 0));
-            enet_host_connect(hosts.back(), &to, 2, 0);
-        }
-        int heard = 0;
-        Await(
-            [&] {
-                for (ENetHost* host : hosts)
-                    for (ENetEvent event; enet_host_service(host, &event, 0) > 0;) {
-                        if (event.type == ENET_EVENT_TYPE_RECEIVE) enet_packet_destroy(event.packet);
-                        if (event.type != ENET_EVENT_TYPE_CONNECT) continue;
-                        ++heard;
-                        if (haveKeys)
-                            enet_peer_send(event.peer, 0, enet_packet_create("x", 1, ENET_PACKET_FLAG_RELIABLE));
-                    }
-                port.Serve();
-                for (UdpEvent event; port.Poll(event);)
-                    if (event.What == Kind::Key) port.Answer(event.Peer, UdpReason::None);
-                return heard == Callers;
-            },
-            milliseconds);
-        for (ENetHost* host : hosts) enet_host_destroy(host);
-        return heard;
-    };
-    EXPECT_LT(come("127.0.0.2", false, 1500), 300);
-    EXPECT_EQ(come("127.0.0.3", true, 30'000), 400);
-}
-
-// What one has said at once is enough for seconds. Whoever comes after him in his place hasn't said it.
-TEST(UdpShares, EndWithTheirConnection) {
-    UdpEndpoint port({.Address = "127.0.0.1", .Listens = true, .MostMessages = 8, .HasThread = false});
-    UdpEndpoint talker, next;
-    Log server{port}, his{talker}, other{next};
-    auto comes = [&](Log& who, size_t keys, int milliseconds) {
-        who.Endpoint.Connect("127.0.0.1", port.Port(), "key");
-        return Await(
-            [&] {
-                const size_t before = server.Events.size();
-                server.Poll(), who.Poll();
-                for (size_t i = before; i < server.Events.size(); ++i)
-                    if (server.Events[i].What == Kind::Key) port.Answer(server.Events[i].Peer, UdpReason::None);
-                return who.Letters == "C" && std::ranges::count(server.Letters, 'K') == int(keys);
-            },
-            milliseconds);
-    };
-    ASSERT_TRUE(comes(his, 1, 30'000));
-    ASSERT_TRUE(Await([&] {
-        const UdpEndpoint::Batch together(talker);
-        for (int i = 0; i < 30; ++i) talker.Send(his.Last().Peer, ToBytes("x"), UdpDelivery::Unreliable);
-        return server.Poll(), server.Letters.ends_with("R");
-    }));
-    port.Cut(server.Last().Peer);
-    EXPECT_TRUE(comes(other, 2, 2000));
 }
 
 // The server says on for a while, as it doesn't know yet.
@@ -309,161 +202,6 @@ TEST_P(Udp, NothingOfALostConnectionComesIntoALaterOne) {
     }
 }
 
-TEST_P(Udp, WhoIsExpectedIsHeardBesideAnyNumberOfOthers) {
-    ServerPort.Expect(inet_addr("127.0.0.3"));
-    for (int i = 0; i < 510; ++i) // at once, in as many names
-        UdpSocket("127.1." + std::to_string(i / 200) + "." + std::to_string(i % 200 + 1))
-            .Send("127.0.0.1", ServerPort.Port(), Knock(1));
-    UdpSocket friendly("127.0.0.3");
-    friendly.Send("127.0.0.1", ServerPort.Port(), Knock(1));
-    UdpSocket::Datagram answer;
-    EXPECT_TRUE(Await([&] { return Server.Poll(), friendly.Receive(answer); }));
-
-    ServerPort.ExpectKey("x");
-    UdpSocket neighbour("127.0.0.1"); // whose own address calls without end
-    for (uint32_t i = 1; i <= 200; ++i) neighbour.Send("127.0.0.1", ServerPort.Port(), Knock(i));
-    size_t calls = 0; // a busy machine may answer one too late
-    EXPECT_TRUE(Await([&] {
-        Server.Poll(), Client.Poll();
-        if (Client.Letters.size() == calls) ClientPort.Connect("127.0.0.1", ServerPort.Port(), "x"), ++calls;
-        return Server.Letters == "K";
-    }));
-}
-
-// Whoever forges a sender brings him no more than two answers, and takes no place from callers who answer late.
-TEST_P(Udp, KnocksInOthersNamesHarmNobody) {
-    UdpSocket victim("127.0.0.1");
-    auto answersTo = [&](const Bytes& knock) {
-        victim.Send("127.0.0.1", ServerPort.Port(), knock);
-        int answers = 0;
-        Await(
-            [&] {
-                Server.Poll();
-                for (UdpSocket::Datagram answer; victim.Receive(answer);) ++answers;
-                return false;
-            },
-            2000);
-        return answers;
-    };
-    EXPECT_EQ(answersTo(Knock(1)), 2);
-    Bytes blind = Knock(2); // he would need to hear nothing from the server to speak for his victim
-    blind[8] = std::byte(0x0f), blind[9] = std::byte(0xff);
-    EXPECT_EQ(answersTo(blind), 0);
-    Datagram far{Knock(3)}; // and what he confirms at once tells how far away he is
-    EXPECT_EQ(answersTo(far.Add(4, 0x01ff0001).Add(4, 0x00010000).Data), 0);
-
-    auto knock = [&, last = 0](int count) mutable {
-        for (const int end = last + count; last < end; ++last) {
-            UdpSocket elsewhere("127.1." + std::to_string(last / 200) + "." + std::to_string(last % 200 + 1));
-            elsewhere.Send("127.0.0.1", ServerPort.Port(), Knock(uint32_t(last)));
-            if (last % 50 == 0) Await([&] { return Server.Poll(), false; }, 15);
-        }
-    };
-    knock(400);
-    auto getsIn = [&] {
-        ENetHost* slow = enet_host_create(nullptr, 1, 2, 0, 0);
-        const ENetAddress to{htonl(INADDR_LOOPBACK), uint16_t(ServerPort.Port())};
-        ENetPeer* peer = enet_host_connect(slow, &to, 2, 0);
-        enet_host_flush(slow);
-        knock(200); // while the answer is on its way
-        const bool isIn = Await(
-            [&] {
-                ENetEvent event;
-                while (enet_host_service(slow, &event, 0) > 0)
-                    if (event.type == ENET_EVENT_TYPE_CONNECT)
-                        enet_peer_send(peer, 0, enet_packet_create("x", 1, ENET_PACKET_FLAG_RELIABLE));
-                return Server.Poll(), Server.Letters == "K";
-            },
-            5000);
-        enet_host_destroy(slow);
-        return isIn;
-    };
-    EXPECT_TRUE(getsIn() || getsIn() || getsIn()) << "a busy machine may take too long for the first";
-}
-
-TEST_P(Udp, WhatNeverBecomesWholeIsntKeptForEver) {
-    ENetHost* host = enet_host_create(nullptr, 1, 2, 0, 0);
-    const ENetAddress to{htonl(INADDR_LOOPBACK), uint16_t(ServerPort.Port())};
-    ENetPeer* peer = enet_host_connect(host, &to, 2, 0);
-    auto sees = [&](const char* letters) {
-        return Await(
-            [&] {
-                ENetEvent event;
-                while (enet_host_service(host, &event, 0) > 0)
-                    if (event.type == ENET_EVENT_TYPE_CONNECT)
-                        enet_peer_send(peer, 0, enet_packet_create("x", 1, ENET_PACKET_FLAG_RELIABLE));
-                return Server.Poll(), Server.Letters == letters;
-            },
-            15'000); // a busy machine takes its time to give him up
-    };
-    ASSERT_TRUE(sees("K"));
-    for (uint32_t number = 10; number < 5000;) { // the messages before these never come
-        Datagram many;
-        many.Add(2, 0x8000 | peer->outgoingSessionID << 12 | peer->outgoingPeerID).Add(2, enet_time_get());
-        for (int i = 0; i < 30; ++i) many.Add(2, 0x8600).Add(2, number++).Add(2, 1).Add(1, 'x');
-        ENetBuffer buffer{many.Data.data(), many.Data.size()};
-        enet_socket_send(host->socket, &to, &buffer, 1);
-        Server.Poll();
-    }
-    EXPECT_TRUE(sees("KD"));
-    enet_host_destroy(host);
-}
-
-// Else the rest of it would be what others have left in the memory.
-TEST_P(Udp, WhatItsPiecesDontFillDoesntArrive) {
-    ENetHost* host = enet_host_create(nullptr, 1, 2, 0, 0);
-    const ENetAddress to{htonl(INADDR_LOOPBACK), uint16_t(ServerPort.Port())};
-    ENetPeer* peer = enet_host_connect(host, &to, 2, 0);
-    auto send = [&](const char* text) {
-        enet_peer_send(peer, 0, enet_packet_create(text, 1, ENET_PACKET_FLAG_RELIABLE));
-    };
-    auto sees = [&](const char* letters) {
-        return Await([&] {
-            ENetEvent event;
-            while (enet_host_service(host, &event, 0) > 0)
-                if (event.type == ENET_EVENT_TYPE_CONNECT) send("x");
-            return Server.Poll(), Server.Letters == letters;
-        });
-    };
-    ASSERT_TRUE(sees("K"));
-    ServerPort.Answer(Server.Last().Peer, UdpReason::None);
-    Datagram piece; // one byte, said to be the only piece of 200
-    piece.Add(2, 0x8000 | peer->outgoingSessionID << 12 | peer->outgoingPeerID).Add(2, enet_time_get());
-    piece.Add(2, 0x8800).Add(2, 2).Add(2, 2).Add(2, 1).Add(4, 1).Add(4, 0).Add(4, 200).Add(4, 0).Add(1, 'x');
-    ENetBuffer buffer{piece.Data.data(), piece.Data.size()};
-    enet_socket_send(host->socket, &to, &buffer, 1);
-    send("y");
-    EXPECT_TRUE(sees("KR"));
-    EXPECT_EQ(Server.Last().Data, ToBytes("y"));
-    enet_host_destroy(host);
-}
-
-TEST_P(Udp, NobodyMakesReliableWhatMayGetLost) {
-    ENetHost* narrow = enet_host_create(nullptr, 1, 2, 0, 0);
-    narrow->mtu = ENET_PROTOCOL_MINIMUM_MTU; // as he says
-    const ENetAddress to{htonl(INADDR_LOOPBACK), uint16_t(ServerPort.Port())};
-    ENetPeer* peer = enet_host_connect(narrow, &to, 2, 0);
-    std::vector<ENetPacket*> came;
-    auto sees = [&](auto&& test) {
-        return Await([&] {
-            ENetEvent event;
-            while (enet_host_service(narrow, &event, 0) > 0) {
-                if (event.type == ENET_EVENT_TYPE_RECEIVE) came.push_back(event.packet);
-                if (event.type == ENET_EVENT_TYPE_CONNECT)
-                    enet_peer_send(peer, 0, enet_packet_create("x", 1, ENET_PACKET_FLAG_RELIABLE));
-            }
-            return Server.Poll(), test();
-        });
-    };
-    ASSERT_TRUE(sees([&] { return Server.Letters == "K"; }));
-    ServerPort.Answer(Server.Last().Peer, UdpReason::None);
-    ServerPort.Send(Server.Last().Peer, Bytes(1100), UdpDelivery::Unreliable);
-    ASSERT_TRUE(sees([&] { return !came.empty() && came.back()->dataLength == 1100; }));
-    EXPECT_FALSE(came.back()->flags & ENET_PACKET_FLAG_RELIABLE);
-    for (ENetPacket* packet : came) enet_packet_destroy(packet);
-    enet_host_destroy(narrow);
-}
-
 TEST_P(Udp, WhatMeansNothingHidesNobody) {
     const int out = Join("x");
     ServerPort.Answer(Server.Last().Peer, UdpReason::None);
@@ -481,50 +219,15 @@ TEST_P(Udp, WhatMeansNothingHidesNobody) {
     }
 }
 
-TEST_P(Udp, WhoCantBeAnsweredIsntHeard) {
-    const int raw = socket(AF_INET, SOCK_RAW, IPPROTO_UDP);
-    if (raw < 0) GTEST_SKIP() << "only the system's owner can call from port 0";
-    const int out = Join("x");
+TEST_P(Udp, ADeadServerIsNoticedInSixSeconds) {
+    if (!GetParam()) return; // it is dead all the same
+    Join("x");
     ServerPort.Answer(Server.Last().Peer, UdpReason::None);
     ASSERT_TRUE(Sees(Client, "C"));
-    const int64_t before = ServerPort.Traffic().PacketsIn;
-    sockaddr_in to{};
-    to.sin_family = AF_INET;
-    to.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-    for (uint32_t i = 0; i < 100; ++i) {
-        const Bytes call = Knock(i);
-        const uint16_t head[4] = {0, htons(uint16_t(ServerPort.Port())), htons(uint16_t(8 + call.size())), 0};
-        Bytes datagram(sizeof head);
-        std::memcpy(datagram.data(), head, sizeof head);
-        datagram.insert(datagram.end(), call.begin(), call.end());
-        ASSERT_GT(sendto(raw, datagram.data(), datagram.size(), 0, reinterpret_cast<sockaddr*>(&to), sizeof to), 0);
-    }
-    close(raw);
-    ClientPort.Send(out, ToBytes("honest"), UdpDelivery::ReliableOrdered);
-    ASSERT_TRUE(Sees(Server, "KR"));
-    EXPECT_LT(ServerPort.Traffic().PacketsIn - before, 100);
-}
-
-// Who says that he takes little at once, and confirms nothing, doesn't make all that he is owed wait in the library.
-TEST_P(Udp, NobodySaysHowLittleHeTakes) {
-    ENetHost* narrow = enet_host_create(nullptr, 1, 2, 10'000, 0);
-    const ENetAddress to{htonl(INADDR_LOOPBACK), uint16_t(ServerPort.Port())};
-    enet_host_connect(narrow, &to, 2, 0);
-    ASSERT_TRUE(Await([&] {
-        ENetEvent event;
-        while (enet_host_service(narrow, &event, 0) > 0)
-            if (event.type == ENET_EVENT_TYPE_CONNECT)
-                enet_peer_send(event.peer, 0, enet_packet_create("x", 1, ENET_PACKET_FLAG_RELIABLE));
-        return Server.Poll(), Server.Letters == "K";
-    }));
-    const int in = Server.Last().Peer;
-    ServerPort.Answer(in, UdpReason::None);
-    for (int i = 0; i < 50; ++i) Await([&] { return Server.Poll(), true; });
-    const int64_t before = ServerPort.Traffic().PacketsOut;
-    for (int i = 0; i < 25; ++i) ServerPort.Send(in, Bytes(1000), UdpDelivery::ReliableOrdered);
-    Await([&] { return Server.Poll(), ServerPort.Traffic().PacketsOut - before >= 25; }, 200);
-    EXPECT_GE(ServerPort.Traffic().PacketsOut - before, 25);
-    enet_host_destroy(narrow);
+    auto before = std::chrono::steady_clock::now();
+    ServerPort.Cut(Server.Last().Peer);
+    ASSERT_TRUE(Await([&] { return Client.Poll(), Client.Letters == "CD"; }, 9000));
+    EXPECT_GT(std::chrono::steady_clock::now() - before, std::chrono::seconds(2));
 }
 
 TEST_P(Udp, WhatSomebodyTakesSlowlyWaitsForHim) {
@@ -535,25 +238,89 @@ TEST_P(Udp, WhatSomebodyTakesSlowlyWaitsForHim) {
     ServerPort.Disconnect(in);
     ASSERT_TRUE(Sees(Client, "C" + std::string(1000, 'R') + "D"));
     for (size_t i = 0; i < 1000; ++i) ASSERT_EQ(Client.Events[i + 1].Data[0], std::byte(i));
+}
 
-    ENetHost* idle = enet_host_create(nullptr, 1, 2, 0, 0);
-    const ENetAddress to{htonl(INADDR_LOOPBACK), uint16_t(ServerPort.Port())};
-    ENetPeer* peer = enet_host_connect(idle, &to, 2, 0);
-    ASSERT_TRUE(Await([&] {
-        ENetEvent event;
-        while (enet_host_service(idle, &event, 0) > 0)
-            if (event.type == ENET_EVENT_TYPE_CONNECT)
-                enet_peer_send(peer, 0, enet_packet_create("y", 1, ENET_PACKET_FLAG_RELIABLE));
-        return Server.Poll(), Server.Letters == "KDK";
-    }));
-    const int slow = Server.Last().Peer;
-    ServerPort.Answer(slow, UdpReason::None);
-    for (int i = 0; i < 60; ++i) ServerPort.Send(slow, Bytes(60'000), UdpDelivery::ReliableOrdered);
-    for (int i = 0; i < 50; ++i) Await([&] { return Server.Poll(), true; });
-    EXPECT_EQ(Server.Letters, "KDK");
-    for (int i = 0; i < 60; ++i) ServerPort.Send(slow, Bytes(60'000), UdpDelivery::ReliableOrdered);
-    EXPECT_TRUE(Await([&] { return Server.Poll(), Server.Letters == "KDKD"; })) << "and not for ever";
-    enet_host_destroy(idle);
+// Between two: what passes can be read and held here, and the port towards the server can change.
+struct Way {
+    int Server, Client = 0;
+    UdpSocket Near{"127.0.0.1"};
+    std::array<std::unique_ptr<UdpSocket>, 2> Far = {std::make_unique<UdpSocket>("127.0.0.1"), nullptr};
+    std::string Passed = {};
+    void Carry() {
+        for (UdpSocket::Datagram each; Near.Receive(each); Client = each.Port) Pass(*Far[0], Server, each.Data);
+        for (auto& far : Far)
+            for (UdpSocket::Datagram each; far && far->Receive(each);) Pass(Near, Client, each.Data);
+    }
+    void Pass(UdpSocket& by, int port, const Bytes& data) {
+        Passed.append(reinterpret_cast<const char*>(data.data()), data.size());
+        by.Send("127.0.0.1", port, data);
+    }
+};
+
+// As a phone that leaves the house, or a router that forgets whose port was whose. At the door it goes to and fro.
+TEST_P(Udp, FollowsWhoeverGoesOnByAnotherAddress) {
+    Way way{ServerPort.Port()};
+    auto see = [&](Log& log, const std::string& letters) {
+        return Await([&] { return way.Carry(), Server.Poll(), Client.Poll(), log.Letters == letters; });
+    };
+    const int out = ClientPort.Connect("127.0.0.1", way.Near.Port(), "secret");
+    ASSERT_TRUE(see(Server, "K"));
+    const int in = Server.Last().Peer;
+    ServerPort.Answer(in, UdpReason::None);
+    ASSERT_TRUE(see(Client, "C"));
+    std::string heard = "K", answered = "C";
+    for (int i = 0; i < 6; ++i) {
+        std::swap(way.Far[0], way.Far[1]);
+        if (!way.Far[0] || i > 3) way.Far[0] = std::make_unique<UdpSocket>("127.0.0.1");
+        ClientPort.Send(out, ToBytes("words that nobody else reads"), UdpDelivery::ReliableOrdered);
+        ASSERT_TRUE(see(Server, heard += 'R'));
+        if (i < 3) continue;
+        ServerPort.Send(in, ToBytes("an answer"), UdpDelivery::Unreliable);
+        ASSERT_TRUE(see(Client, answered += 'R')) << "after " << i << " changes";
+    }
+    for (const char* secret : {"secret", "words", "answer"}) EXPECT_EQ(way.Passed.find(secret), std::string::npos);
+}
+
+TEST_P(Udp, NothingComesBeforeTheAnswerToTheKey) {
+    Way way{ServerPort.Port()};
+    auto serve = [&] { return way.Carry(), Server.Poll(), Client.Poll(), false; };
+    ClientPort.Connect("127.0.0.1", way.Near.Port(), "secret");
+    Await(serve, 200);
+    ASSERT_EQ(Server.Letters, "K");
+    const int in = Server.Last().Peer;
+    ServerPort.Answer(in, UdpReason::None);
+    UdpSocket::Datagram lost;
+    ASSERT_TRUE(Await([&] { return way.Far[0]->Receive(lost); }));
+    ServerPort.Send(in, ToBytes("early"), UdpDelivery::Unreliable);
+    ServerPort.Send(in, ToBytes("later"), UdpDelivery::ReliableOrdered);
+    ASSERT_TRUE(Await([&] { return serve() || Client.Letters.size() > 1; }));
+    EXPECT_EQ(Client.Letters, "CR");
+    EXPECT_EQ(Client.Last().Data, ToBytes("later"));
+}
+
+TEST_P(Udp, StrangersTakeNoPlace) {
+    for (int i = 0; i < 300; ++i) ClientPort.Connect("127.0.0.1", ServerPort.Port(), "nobody's");
+    ASSERT_TRUE(Sees(Client, std::string(300, 'D')));
+    EXPECT_EQ(Client.Last().Reason, UdpReason::WrongKey);
+    EXPECT_EQ(Server.Letters, "");
+    Join("x");
+}
+
+// Calls in others' names leave handshakes that nobody ends. Then clients prove their addresses before they get one.
+TEST_P(Udp, ForgedCallsKeepNobodyOut) {
+    const UdpKey key("x");
+    const sockaddr_in to{.sin_family = AF_INET, .sin_port = htons(1), .sin_addr = {}, .sin_zero = {}};
+    for (int i = 0; i < 1000; ++i) {
+        UdpSocket forged("127.1." + std::to_string(i / 200) + "." + std::to_string(i % 200 + 1));
+        QuicConnection call(to, key.Name, key.Secret, 1);
+        call.Transmit(1, [&](auto&, Datagram datagram) {
+            const auto* from = reinterpret_cast<const std::byte*>(datagram.data());
+            forged.Send("127.0.0.1", ServerPort.Port(), {from, from + datagram.size()});
+        });
+        if (i % 100 == 0) Server.Poll();
+    }
+    Join("x");
+    EXPECT_EQ(Server.Letters, "K");
 }
 
 INSTANTIATE_TEST_SUITE_P(, Udp, testing::Bool(),

@@ -27,7 +27,7 @@ struct ServerOptions {
     bool IsFreeHere = true;       // this machine may ask as much as it likes over HTTP, as tests do
     bool IsFree(const std::string& address) const { return IsFreeHere && address == "127.0.0.1"; }
 
-    static constexpr int MostPeople = 3500; // that a port takes
+    static constexpr int MostPeople = 3500; // that a machine serves
     int People = 2400;                      // who can be connected at the same time: 109 rooms of 22, a core's worth
 
     int BotsFrom = 5'000;       // age of the oldest ticket from which bots fill the missing places,

@@ -33,6 +33,7 @@ class TokenBook {
     // password at each start. Its hash is told.
     std::string Give(int64_t now, int64_t life, Token token, size_t most, std::string* gone = nullptr);
     Token* Find(const std::string& hash, int64_t now); // null: unknown or too old
+    std::string HashFrom(std::string_view half) const; // whose first half this is; empty: none
     void Erase(const std::string& hash);
     void Forget(int32_t user); // all of his
     void EndSignIn(int32_t user, const std::string& signIn);

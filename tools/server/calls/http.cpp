@@ -116,21 +116,7 @@ void HttpService::Know(int32_t user, const std::vector<std::string>& hashes) {
     for (const std::string& hash : hashes)
         if (m_known.insert(hash).second) m_known.erase(m_hashes.Add(user, hash));
 }
-void HttpService::Expect(const HttpRequest& request) {
-    if (m_services.Options.IsFree(request.Address)) return;
-    m_services.Teams->Expect(request.Address), m_services.Matches->Expect(request.Address);
-}
-void HttpService::ExpectKey(const std::string& key) {
-    const Token* token = m_services.Accounts.ByKey(key);
-    if (!token) return;
-    const std::string old = m_keys.Add(token->User, key);
-    auto tell = [&](UserPort& port) { port.ExpectKey(key), port.ForgetKey(old); };
-    tell(*m_services.Teams), tell(*m_services.Matches);
-}
-
 void HttpService::Forget(int32_t user) {
-    for (const std::string& key : m_keys.Forget(user))
-        m_services.Teams->ForgetKey(key), m_services.Matches->ForgetKey(key);
     std::lock_guard lock(m_knownLock);
     for (const std::string& hash : m_hashes.Forget(user)) m_known.erase(hash);
 }
@@ -170,7 +156,7 @@ HttpService::Answer HttpService::Ask(const HttpRequest& request, const std::smat
     }
     if (rule && rule->Do == "refuse") return Fail(rule->Code, rule->Text, rule->Http);
     if (access != Access::Anybody && !who) return Fail(401, "You are not signed in.", 401);
-    if (who) Know(user, {HashOf(token), signIn}), Expect(request);
+    if (who) Know(user, {HashOf(token), signIn});
     const bool isChange = access == Access::Backend;
     Call call{request, parts, who, m_services.Options};
     auto run = [&] { return route.Run(call); };

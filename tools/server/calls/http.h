@@ -78,11 +78,9 @@ class HttpService {
                std::optional<FaultRule>& rule);
     bool IsKnown(const std::string& hash); // of somebody's secret
     void Know(int32_t user, const std::vector<std::string>& hashes);
-    void Expect(const HttpRequest& request); // at the other ports
     Allowances& AllowanceOf(const HttpRequest& request);
-    void ExpectKey(const std::string& key);
     void Forget(int32_t user); // his account is gone
-    Answer Welcome(const Accounts::SignedIn& who, const HttpRequest& request);
+    Answer Welcome(const Accounts::SignedIn& who);
     static std::string TokenOf(const HttpRequest& request);
     static std::string SecretOf(const HttpRequest& request);
     bool MayCome(const HttpRequest& request); // and be given an account
@@ -108,7 +106,7 @@ class HttpService {
     Allowances m_passwords{2000, 4}; // from an address, where a whole school may be: checking one takes long
     std::mutex m_knownLock;
     std::unordered_set<std::string> m_known;                 // hashes of players' tokens and sessions
-    LastOfEach m_hashes{4}, m_keys{2};                       // anybody gets as many as he likes
+    LastOfEach m_hashes{4};                                  // anybody gets as many as he likes
     Allowances m_newcomers{5000, 0.2};                       // accounts that an address may make
     std::map<std::string, std::vector<int32_t>> m_openTeams; // as they were listed last, by queue,
     int64_t m_openSince = 0;                                 // and when: microseconds

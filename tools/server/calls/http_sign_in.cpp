@@ -28,16 +28,16 @@ struct PlatformRequest {
 };
 struct LoginAnswer {
     int32_t UserId = 0;
-    std::string UserName, RefreshToken, ConnectionKey, UnlockNodes;
-    MESSAGE(LoginAnswer, UserId, UserName, RefreshToken, ConnectionKey, UnlockNodes)
+    std::string UserName, RefreshToken, UnlockNodes;
+    MESSAGE(LoginAnswer, UserId, UserName, RefreshToken, UnlockNodes)
 };
 struct RenewalRequest {
     std::string RefreshToken;
     MESSAGE(RenewalRequest, RefreshToken)
 };
 struct RenewalAnswer {
-    std::string AccessToken, RefreshToken, ConnectionKey;
-    MESSAGE(RenewalAnswer, AccessToken, RefreshToken, ConnectionKey)
+    std::string AccessToken, RefreshToken;
+    MESSAGE(RenewalAnswer, AccessToken, RefreshToken)
 };
 struct Privacy {
     bool AllowFriendRequests = true, AllowTeamInvitations = true;
@@ -60,10 +60,9 @@ HttpService::Answer Refuse(const char* problem, int http = 400) { return Plain(P
 
 } // namespace
 
-HttpService::Answer HttpService::Welcome(const Accounts::SignedIn& in, const HttpRequest& request) {
+HttpService::Answer HttpService::Welcome(const Accounts::SignedIn& in) {
     if (!in.Who) return Plain(Problem{in.Problem}, 401);
     Know(in.Who->Data.UserId, {HashOf(in.AccessToken), HashOf(in.SessionToken)});
-    Expect(request);
     return Plain(SignedInAnswer{in.Who->Data.UserId, in.AccessToken, in.SessionToken, in.IsNew});
 }
 
@@ -72,7 +71,7 @@ void HttpService::AddSignIn() {
     On("POST", "/auth/anonymous", Access::Anybody, [&](Call& call) {
         const std::string token = call.Body<SessionRequest>().SessionToken;
         if (!accounts.IsKnown(token) && !MayCome(call.Request)) return Refuse(TooFast, 429);
-        return Welcome(accounts.Resume(token), call.Request);
+        return Welcome(accounts.Resume(token));
     });
     On("POST", "/auth/password", Access::Anybody, [&](Call& call) {
         const auto request = call.Body<PasswordRequest>();
@@ -85,11 +84,11 @@ void HttpService::AddSignIn() {
         if (!isLogin && accounts.IsTaken(name, 0)) return Refuse(TakenName);
         if (!isLogin && !IsGoodPassword(request.Password)) return Refuse(BadPassword);
         if (!isLogin && !MayCome(call.Request)) return Refuse(TooFast, 429);
-        return Answer{.Work = [=, this, salt = accounts.SaltOf(name), &asked = call.Request] {
+        return Answer{.Work = [=, this, salt = accounts.SaltOf(name)] {
             const std::string hash = HashPassword(request.Password, salt);
             Answer answer;
             m_services.Errands.Leave([&] {
-                answer = Welcome(m_services.Accounts.WithPassword(isLogin, name, salt, hash, from), asked);
+                answer = Welcome(m_services.Accounts.WithPassword(isLogin, name, salt, hash, from));
                 answer.Change = m_services.Note();
             });
             return answer;
@@ -98,7 +97,7 @@ void HttpService::AddSignIn() {
     On("POST", "/auth/platform", Access::Anybody, [&](Call& call) {
         auto request = call.Body<PlatformRequest>();
         if (!m_services.Options.PlatformSignIn) return Refuse("This server knows no platforms.");
-        return Welcome(accounts.WithPlatform(request.Kind, request.Code), call.Request);
+        return Welcome(accounts.WithPlatform(request.Kind, request.Code));
     });
     On("POST", "/auth/name", Access::Player, [&](Call& call) {
         const char* problem = accounts.Rename(*call.Who, call.Body<Wish>().Name);
@@ -124,16 +123,14 @@ void HttpService::AddAccount() {
     Accounts& accounts = m_services.Accounts;
     On("POST", Client + "account/login", Access::Backend, [&](Call& call) {
         const Profile& profile = call.Who->Data;
-        auto [access, refresh, connection] = accounts.NewKeys(call.Request.Header("Authorization").substr(7));
-        if (connection.empty()) return Fail(401, "You are not signed in.", 401); // since a moment ago
-        ExpectKey(connection);
-        return Ok(LoginAnswer{profile.UserId, profile.UserName, std::move(refresh), std::move(connection), {}});
+        std::string refresh = accounts.NewRefreshToken(call.Request.Header("Authorization").substr(7));
+        if (refresh.empty()) return Fail(401, "You are not signed in.", 401); // since a moment ago
+        return Ok(LoginAnswer{profile.UserId, profile.UserName, std::move(refresh), {}});
     });
     On("POST", Client + "account/refresh", Access::Anybody, [&](Call& call) {
-        const auto [access, refresh, connection] = accounts.Renew(call.Body<RenewalRequest>().RefreshToken);
+        const auto [access, refresh] = accounts.Renew(call.Body<RenewalRequest>().RefreshToken);
         if (access.empty()) return Fail(401, "Please sign in again.", 401);
-        ExpectKey(connection);
-        return Ok(RenewalAnswer{access, refresh, connection});
+        return Ok(RenewalAnswer{access, refresh});
     });
     auto privacy = [](const Account& who) { return Ok(Privacy{who.AllowFriendRequests, who.AllowTeamInvitations}); };
     On("GET", Client + "account/privacy", Access::Backend, [=](Call& call) { return privacy(*call.Who); });

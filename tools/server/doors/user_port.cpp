@@ -11,26 +11,16 @@ namespace tools {
 
 using engine::UdpReason;
 
-static constexpr size_t LongestKey = 64;
 static constexpr int64_t LeastTurn = 1000, LongestTurn = 15'000; // microseconds that a port hears at once
 static constexpr size_t Wrapping = 100;                          // bytes, of a message that waits
-static constexpr size_t RefusedPeers = 16; // connections more than people, for those who are told that all is full
-static_assert(ServerOptions::MostPeople + RefusedPeers <= engine::UdpEndpoint::MaxPeers);
 
-// Games say some 35 things a second. Only without a referee they send each other a battle's state, which is long.
-static int MostMessages(const Services& services) {
-    return services.Options.NoLimits ? 0 : services.HasReferee() ? 60 : 3000;
-}
-
-UserPort::UserPort(Services& services, std::string name, int port, size_t mostUntaken, int64_t part)
+UserPort::UserPort(Services& services, std::string name, int port, size_t mostUnacknowledged, int64_t part)
     : m_services(services),
       m_name(std::move(name)),
       m_endpoint({.Address = services.Options.Address,
                   .Port = port,
-                  .Listens = true,
-                  .Peers = size_t(services.Options.People) + RefusedPeers,
-                  .MostUntaken = mostUntaken,
-                  .MostMessages = MostMessages(services),
+                  .SecretOf = [&services](auto& name) { return services.Accounts.SecretOf(name); },
+                  .MostUnacknowledged = mostUnacknowledged,
                   .HasThread = false}),
       m_part(part) {}
 
@@ -42,7 +32,7 @@ void UserPort::Serve() {
     UdpEvent event;
     while (m_endpoint.Poll(event)) {
         if (event.What == UdpEvent::Kind::Key) {
-            OnKey(event.Peer, event.Data, event.Address);
+            OnKey(event.Peer, event.Text, event.Address);
         } else if (event.What == UdpEvent::Kind::Disconnected) {
             OnGone(event.Peer);
         } else if (event.What == UdpEvent::Kind::Received) {
@@ -97,10 +87,6 @@ void UserPort::HearLate() {
     }
 }
 
-void UserPort::Expect(const std::string& address) {
-    in_addr known{};
-    if (inet_pton(AF_INET, address.c_str(), &known) == 1) m_endpoint.Expect(known.s_addr);
-}
 std::string UserPort::AddressOf(int32_t user) const {
     char text[INET_ADDRSTRLEN] = {};
     const auto caller = m_callers.find(user);
@@ -116,9 +102,8 @@ bool UserPort::HasRoomFor(uint32_t address) const {
     return int(m_callers.size()) < people && neighbours < std::max(Some, people / 2);
 }
 
-void UserPort::OnKey(int peer, const Bytes& key, uint32_t address) {
-    if (key.size() > LongestKey) return m_endpoint.Answer(peer, UdpReason::WrongKey);
-    const Token* found = m_services.Accounts.ByKey({reinterpret_cast<const char*>(key.data()), key.size()});
+void UserPort::OnKey(int peer, const std::string& name, uint32_t address) {
+    const Token* found = m_services.Accounts.ByName(name);
     const Token token = found ? *found : Token();
     const int32_t user = token.User;
     if (auto rule = m_services.Faults.Take(m_name + " key", user)) {

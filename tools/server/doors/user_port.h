@@ -27,13 +27,10 @@ class UserPort {
   public:
     // Whoever takes his mail so slowly that more bytes than these wait for him is sent away. When more comes at once
     // than is heard in one part of so many of the time, the battles go on before the rest.
-    UserPort(Services& services, std::string name, int port, size_t mostUntaken, int64_t part);
+    UserPort(Services& services, std::string name, int port, size_t mostUnacknowledged, int64_t part);
     virtual ~UserPort() = default;
 
     int Port() const { return m_endpoint.Port(); }
-    void Expect(const std::string& address); // somebody there has signed in
-    void ExpectKey(const std::string& key) { m_endpoint.ExpectKey(key); }
-    void ForgetKey(const std::string& key) { m_endpoint.ForgetKey(key); }
     void Serve(); // what has come, and what is due
     bool IsHere(int32_t user) const { return m_callers.contains(user); }
     size_t Count() const { return m_callers.size(); }
@@ -112,7 +109,7 @@ class UserPort {
         std::function<void()> Run;
         int64_t Change = 0; // that is on the disk first
     };
-    void OnKey(int peer, const Bytes& key, uint32_t address);
+    void OnKey(int peer, const std::string& name, uint32_t address);
     bool HasRoomFor(uint32_t address) const;
     void OnGone(int peer);
     void Hear(int32_t user, UdpEvent event);

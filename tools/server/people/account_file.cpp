@@ -21,8 +21,7 @@
 namespace tools {
 
 static constexpr int Format = 1, UsesWal = 2;
-static constexpr const char* Tables[] = {"Accounts", "Squads",  "Logins",      "Platforms",
-                                         "Access",   "Refresh", "Connections", "Sessions"};
+static constexpr const char* Tables[] = {"Accounts", "Squads", "Logins", "Platforms", "Access", "Refresh", "Sessions"};
 
 AccountFile::Claim::Claim(const std::string& file) : File(open(file.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600)) {
     if (File < 0) throw common::InvalidOperationError(std::strerror(errno));

@@ -48,7 +48,7 @@ std::string Accounts::Give(TokenBook& book, int64_t life, Token token) {
     const std::string text = book.Give(m_clock.Now(), life, std::move(token), Most, &gone);
     // He couldn't sign out there any more.
     if (&book == &m_sessions && !gone.empty())
-        for (TokenBook* tokens : {&m_access, &m_refresh, &m_connections}) tokens->EndSignIn(user, gone);
+        for (TokenBook* tokens : {&m_access, &m_refresh}) tokens->EndSignIn(user, gone);
     return text;
 }
 Accounts::SignedIn Accounts::Enter(Account& account, bool isNew, const std::string& phone) {
@@ -81,7 +81,7 @@ Token Accounts::EndSession(const std::string& sessionToken, bool stays) {
     const Token* found = m_sessions.Find(hash, m_clock.Now());
     if (!found) return {};
     const int32_t user = found->User;
-    for (TokenBook* tokens : {&m_access, &m_refresh, &m_connections}) tokens->EndSignIn(user, hash);
+    for (TokenBook* tokens : {&m_access, &m_refresh}) tokens->EndSignIn(user, hash);
     if (!stays) m_sessions.Erase(hash);
     return {.User = user, .SignIn = hash};
 }
@@ -140,14 +140,19 @@ Account* Accounts::ByToken(std::string_view accessToken, std::string* signIn) {
     if (signIn) *signIn = found->SignIn;
     return Find(found->User);
 }
-const Token* Accounts::ByKey(std::string_view connectionKey) {
-    return m_connections.Find(HashOf(connectionKey), m_clock.Now());
+const Token* Accounts::ByName(std::string_view name) {
+    Token* found = m_access.Find(m_access.HashFrom(name), m_clock.Now());
+    if (found) Use(*found);
+    return found;
 }
-Accounts::Keys Accounts::NewKeys(std::string accessToken) {
+std::string Accounts::SecretOf(std::string_view name) {
+    const std::string hash = m_access.HashFrom(name);
+    return m_access.Find(hash, m_clock.Now()) ? hash.substr(name.size()) : "";
+}
+std::string Accounts::NewRefreshToken(std::string_view accessToken) {
     const Token* found = m_access.Find(HashOf(accessToken), m_clock.Now());
     if (!found) return {};
-    const Token next{.User = found->User, .SignIn = found->SignIn, .Since = found->Since};
-    return {std::move(accessToken), Give(m_refresh, SignInLife, next), Give(m_connections, AccessLife, next)};
+    return Give(m_refresh, SignInLife, {.User = found->User, .SignIn = found->SignIn, .Since = found->Since});
 }
 Accounts::Keys Accounts::Renew(std::string_view refreshToken) {
     const std::string old = HashOf(refreshToken);
@@ -155,8 +160,7 @@ Accounts::Keys Accounts::Renew(std::string_view refreshToken) {
     if (!found) return {};
     Use(*found);
     const Token next{.User = found->User, .Replaces = old, .SignIn = found->SignIn, .Since = found->Since};
-    return {Give(m_access, AccessLife, next), Give(m_refresh, SignInLife, next),
-            Give(m_connections, AccessLife, {.User = next.User, .SignIn = next.SignIn, .Since = next.Since})};
+    return {Give(m_access, AccessLife, next), Give(m_refresh, SignInLife, next)};
 }
 
 Account* Accounts::Find(int32_t user) {
@@ -205,7 +209,7 @@ void Accounts::Remove(int32_t user) {
     // gone.
     for (int32_t other : account->Data.Friends)
         if (Account* friendly = Find(other)) std::erase(friendly->Data.Friends, user);
-    for (TokenBook* tokens : {&m_access, &m_refresh, &m_connections, &m_sessions}) tokens->Forget(user);
+    for (TokenBook* tokens : {&m_access, &m_refresh, &m_sessions}) tokens->Forget(user);
     m_logins.erase(account->Login), m_platforms.erase(account->Platform); // whoever reads them forgets them, too
     RemoveName(*account);
     m_accounts.erase(user);
@@ -252,10 +256,8 @@ void Accounts::Take(Stored stored) {
     int64_t last = 0; // when somebody came
     for (const auto& [hash, session] : stored.Sessions) last = std::max(last, session.Until - SignInLife);
     const bool wasOff = last > 0 && now - last > 24 * Hour; // nobody could come, so all that he has lasts longer
-    for (auto [tokens, book] : {std::pair(&stored.Access, &m_access),
-                                {&stored.Refresh, &m_refresh},
-                                {&stored.Connections, &m_connections},
-                                {&stored.Sessions, &m_sessions}}) {
+    for (auto [tokens, book] :
+         {std::pair(&stored.Access, &m_access), {&stored.Refresh, &m_refresh}, {&stored.Sessions, &m_sessions}}) {
         std::erase_if(*tokens, isNobodys);
         for (auto& [hash, token] : *tokens) {
             token.Until += m_clock.Now() - (wasOff ? last : now);

@@ -167,12 +167,13 @@ class Accounts {
     Token EndSession(const std::string& sessionToken, bool stays = false); // whose it was
 
     Account* ByToken(std::string_view accessToken, std::string* signIn = nullptr); // null: unknown or too old
-    // What goes over UDP can be read on the way. So it has a key of its own, which opens nothing else.
-    const Token* ByKey(std::string_view connectionKey); // null: unknown or too old
+    // Over UDP an access token is never sent: both sides prove it, by a name and a secret that are made of its hash.
+    const Token* ByName(std::string_view name);                // null: unknown or too old
+    std::string SecretOf(std::string_view name);               // empty: the same
+    std::string NewRefreshToken(std::string_view accessToken); // empty: sign in again
     struct Keys {
-        std::string AccessToken, RefreshToken, ConnectionKey; // empty: sign in again
+        std::string AccessToken, RefreshToken; // empty: sign in again
     };
-    Keys NewKeys(std::string accessToken); // besides this one
     // The old token stays good until one of the new ones is used: the answer that brings them may be lost.
     Keys Renew(std::string_view refreshToken);
     std::string NewAccessToken(const Account& account, const std::string& signIn = {});
@@ -210,7 +211,7 @@ class Accounts {
         std::map<int32_t, Squad> Squads;
         std::map<std::string, Login, std::less<>> Logins;
         std::map<std::string, int32_t, std::less<>> Platforms;
-        Tokens Access, Refresh, Connections, Sessions;                                      // by the time of day
+        Tokens Access, Refresh, Sessions;                                                   // by the time of day
         void Put(const std::string& table, const std::string& id, const std::string& text); // DataError: it is none
     };
     void Take(Stored stored); // all of it, in the place of what was here
@@ -235,7 +236,7 @@ class Accounts {
     std::map<std::string, int32_t, std::less<>> m_platforms; // by kind and code
     Allowances m_wrong{10, 1 / 60.};                         // passwords for a name from one place
     std::set<std::pair<std::string, int32_t>> m_names;       // of all players, as they look
-    TokenBook m_access, m_refresh, m_connections;
+    TokenBook m_access, m_refresh;
     TokenBook m_sessions{true}; // a guest has no other way back
     std::set<int32_t> m_touched, m_touchedSquads;
     std::set<std::string> m_touchedLogins, m_touchedPlatforms;

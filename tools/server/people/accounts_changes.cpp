@@ -35,7 +35,6 @@ Accounts::Rows Accounts::NextChanges() {
     add("Platforms", m_touchedPlatforms, m_platforms);
     add("Access", m_access.Changed, m_access.All());
     add("Refresh", m_refresh.Changed, m_refresh.All());
-    add("Connections", m_connections.Changed, m_connections.All());
     add("Sessions", m_sessions.Changed, m_sessions.All());
     return rows;
 }
@@ -58,10 +57,7 @@ void Accounts::Stored::Put(const std::string& table, const std::string& id, cons
     } else if (table == "Platforms") {
         read(Platforms[id]);
     } else {
-        read((table == "Access"        ? Access
-              : table == "Refresh"     ? Refresh
-              : table == "Connections" ? Connections
-                                       : Sessions)[id]);
+        read((table == "Access" ? Access : table == "Refresh" ? Refresh : Sessions)[id]);
     }
 }
 
