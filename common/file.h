@@ -4,7 +4,7 @@
 #include <string_view>
 
 // Whole files as bytes. Where the game's content lies tells common/content.h; what must survive a crash is written by
-// engine/app/safe_file.h.
+// common/safe_file.h.
 namespace common {
 
 std::optional<std::string> TryReadFile(const std::string& file); // nothing: there is none, or it can't be read

@@ -14,11 +14,11 @@
 #include "engine/app/application.h"
 #include "engine/app/device.h"
 #include "engine/scene/scene.h"
-#include "tools/server/game_server.h"
+#include "server/game_server.h"
 
 // Nobody else is coming: bots fill the battle soon. Throws while another game has the accounts.
-static std::unique_ptr<tools::GameServer> StartServer() {
-    auto server = std::make_unique<tools::GameServer>(tools::ServerOptions{
+static std::unique_ptr<server::GameServer> StartServer() {
+    auto server = std::make_unique<server::GameServer>(server::ServerOptions{
         .Accounts = engine::Device::DataFolder() + "/accounts.db", .People = 30, .BotsFrom = 2000, .FillAfter = 4000});
     server->Start();
     client::GameSetting::SetServerUrl(server->BaseUrl(), true);
@@ -28,7 +28,7 @@ static std::unique_ptr<tools::GameServer> StartServer() {
 // The whole game, from its first screen on. Without a server, or if the given one doesn't answer and the player agrees,
 // one of our own runs as long as it.
 static void Play() {
-    std::unique_ptr<tools::GameServer> server;
+    std::unique_ptr<server::GameServer> server;
     engine::Application app({.Title = "Battle", .FitsScreen = true});
     client::StartUp::StartOwnServer = [&server] { server = StartServer(); };
     client::ConnectScreens();
@@ -39,7 +39,7 @@ static void Play() {
 // A battle at once, alone against bots, and always another one unless its seed is given. Who leaves it for the lobby
 // gets there by the game's first screen.
 static void Fight(const std::string& map, const std::string& seed) {
-    std::unique_ptr<tools::GameServer> server;
+    std::unique_ptr<server::GameServer> server;
     engine::Application app({.Title = "Battle", .FitsScreen = true});
     const int chosen = seed.empty() ? int(std::random_device()() >> 1) : std::atoi(seed.c_str());
     client::OfflineBattleScene battle({.Map = map, .Players = 0, .Seed = chosen});

@@ -1,5 +1,5 @@
 // Simulates an online battle as far as it has come, for the server, which starts this program beside itself and hands
-// it the battle; see tools/server/battles/referee.h.
+// it the battle; see server/battles/referee.h.
 #include <sys/prctl.h>
 #include <sys/resource.h>
 #include <unistd.h>
@@ -9,13 +9,13 @@
 #include <cstdio>
 #include <cstring>
 
-#include "client/bridge/battle_session.h"
-#include "client/net/player_results.h"
 #include "common/json_record.h"
 #include "common/log.h"
 #include "lockstep/session/replay.h"
+#include "server/base/blocks.h"
 #include "sim/model/frame.h"
-#include "tools/server/base/blocks.h"
+#include "sim/setup/battle_session.h"
+#include "wire/player_results.h"
 
 namespace {
 
@@ -25,12 +25,12 @@ constexpr rlim_t MostSeconds = 30; // of a processor
 
 // In: the map's name, the runtime config, a snapshot to go on from or nothing, the numbers of the ticks whose results
 // are wanted, the ticks. Out: the checksum, the frame, these results.
-tools::Block Judge(const std::vector<tools::Block>& battle) {
+server::Block Judge(const std::vector<server::Block>& battle) {
     if (battle.size() < 4) throw common::DataError("no battle");
     SessionStartParameters parameters;
     parameters.MapName.assign(reinterpret_cast<const char*>(battle[0].data()), battle[0].size());
     parameters.RuntimeConfig = battle[1];
-    client::UseBattleRules(parameters);
+    sim::UseBattleRules(parameters);
     const auto context = parameters.MakeContext(parameters);
     const auto made = parameters.MakeFrame(*context);
     auto& frame = static_cast<sim::Frame&>(*made);
@@ -42,20 +42,20 @@ tools::Block Judge(const std::vector<tools::Block>& battle) {
     std::vector<int32_t> wanted(battle[3].size() / sizeof(int32_t));
     std::memcpy(wanted.data(), battle[3].data(), wanted.size() * sizeof(int32_t));
     uint64_t checksum = 0;
-    tools::Block results;
+    server::Block results;
     auto ticks = std::span(battle).subspan(4);
     for (const int32_t tick : wanted) {
         const size_t count = std::min(ticks.size(), size_t(std::max(0, tick - frame.Number())));
         const uint64_t last = Replay(frame, ticks.first(count));
         if (last != 0) checksum = last; // else none of them has one
         ticks = ticks.subspan(count);
-        client::BattleResult result = client::BattleResultOf(frame);
+        wire::BattleResult result = wire::BattleResultOf(frame);
         result.Tick = frame.Number();
-        tools::AddBlock(results, tools::BytesOf(common::ToJson(result)));
+        server::AddBlock(results, server::BytesOf(common::ToJson(result)));
     }
-    tools::Block answer;
-    tools::AddBlock(answer, std::as_bytes(std::span(&checksum, 1)));
-    tools::AddBlock(answer, frame.Serialize());
+    server::Block answer;
+    server::AddBlock(answer, std::as_bytes(std::span(&checksum, 1)));
+    server::AddBlock(answer, frame.Serialize());
     answer.insert(answer.end(), results.begin(), results.end());
     return answer;
 }
@@ -71,7 +71,7 @@ int main() {
     (void)!nice(10); // battles come first
     common::SimLog::Init({}, {}, {}, {});
     try {
-        const tools::Block answer = Judge(tools::ReadBlocks(STDIN_FILENO));
+        const server::Block answer = Judge(server::ReadBlocks(STDIN_FILENO));
         return write(STDOUT_FILENO, answer.data(), answer.size()) == ssize_t(answer.size()) ? 0 : 1;
     } catch (const std::exception& error) {
         std::fprintf(stderr, "referee: %s\n", error.what());

@@ -6,8 +6,8 @@
 #include <thread>
 
 #include "common/content.h"
+#include "server/game_server.h"
 #include "tools/command_line.h"
-#include "tools/server/game_server.h"
 
 // Plays all servers that the game talks to.
 namespace {
@@ -33,14 +33,14 @@ constexpr const char* Help = R"(server [OPTION...]
 volatile std::sig_atomic_t s_ends = 0;
 
 int Run(int count, char** texts) {
-    tools::ServerOptions options;
+    server::ServerOptions options;
     options.Port = 8100;
     bool followsInput = false;
     tools::CommandLine line(Help);
     line.Text("--address", &options.Address).Number("--port", &options.Port, 0, 65532).Text("--cdn", &options.Cdn);
     line.Text("--accounts", &options.Accounts).Text("--admin-key", &options.AdminKey);
     line.Flag("--platform-sign-in", &options.PlatformSignIn).Flag("--no-bots", &options.NoBots);
-    line.Number("--people", &options.People, 1, tools::ServerOptions::MostPeople);
+    line.Number("--people", &options.People, 1, server::ServerOptions::MostPeople);
     line.Flag("--behind-proxy", &options.IsBehindProxy);
     line.Flag("--tests", &options.Tests).Flag("--until-input-ends", &followsInput);
     line.Value("--content", &common::SetContentFolder);
@@ -53,7 +53,7 @@ int Run(int count, char** texts) {
     for (const std::string& word : line.Read(count, texts)) tools::CommandLine::FailUnknown(word);
     options.IsFreeHere = options.Tests;
     mallopt(M_TRIM_THRESHOLD, 64 << 20); // the memory for many messages is needed again in a moment
-    tools::GameServer server(options);
+    server::GameServer server(options);
     server.Start();
     if (options.Address != "127.0.0.1" && !options.IsBehindProxy)
         std::fprintf(stderr,

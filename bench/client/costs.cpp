@@ -26,11 +26,11 @@
 #include "engine/audio/audio.h"
 #include "engine/scene/scene.h"
 #include "engine/ui/button.h"
+#include "server/game_server.h"
 #include "sim/model/frame.h"
 #include "tests/content_folder.h"
 #include "tools/measure.h"
 #include "tools/pictures/fingers.h"
-#include "tools/server/game_server.h"
 
 // What the whole game costs, as the README's table: from the start to the lobby, into a battle of 22 (on another map
 // when it is named), and there in each frame, by part. The unit is a copy of 1 MiB in the same run. All times are the
@@ -131,7 +131,7 @@ int main(int count, char** texts) {
     common::SetContentFolder(SourceContentFolder);
     const std::string settings = std::filesystem::temp_directory_path() / ("costs_" + std::to_string(getpid()));
     engine::Settings::Open(settings);
-    tools::GameServer server;
+    server::GameServer server;
     server.Start();
     GameSetting::SetServerUrl(server.BaseUrl());
 

@@ -22,9 +22,9 @@
 #include <vector>
 
 #include "common/content.h"
-#include "engine/net/udp.h"
+#include "server/game_server.h"
 #include "tests/content_folder.h"
-#include "tools/server/game_server.h"
+#include "wire/udp.h"
 
 namespace {
 
@@ -148,12 +148,12 @@ class Crowd {
 
 // Sends packets to the thread that serves the battles, one after the other, and tells how long each lies there.
 Times MeasureLoop(int port, double milliseconds) {
-    engine::UdpSocket echo("127.0.0.1");
-    engine::UdpSocket::Datagram answer;
+    wire::UdpSocket echo("127.0.0.1");
+    wire::UdpSocket::Datagram answer;
     Times times;
     for (const double end = Now() + milliseconds; Now() < end;) {
         const double sent = Now();
-        echo.Send("127.0.0.1", port + 1, engine::Bytes(8));
+        echo.Send("127.0.0.1", port + 1, wire::Bytes(8));
         while (!echo.Receive(answer) && Now() < end) std::this_thread::sleep_for(std::chrono::microseconds(200));
         times.Add(Now() - sent);
     }
@@ -177,7 +177,7 @@ std::pair<pid_t, int> StartServer() {
     if (pipe(pipes) != 0) std::exit(1);
     const pid_t process = fork();
     if (process == 0) {
-        tools::GameServer server({.NoBots = true, .TicketTimeout = 3'600'000});
+        server::GameServer server({.NoBots = true, .TicketTimeout = 3'600'000});
         server.Start();
         const int port = server.Port();
         (void)!write(pipes[1], &port, sizeof port);

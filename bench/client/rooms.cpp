@@ -14,22 +14,22 @@
 #include <thread>
 
 #include "client/net/network_utils.h"
-#include "client/tables/map_path.h"
 #include "common/content.h"
 #include "lockstep/assets/asset.h"
+#include "server/battles/match_rooms.h"
+#include "server/battles/matchmaking.h"
 #include "sim/model/frame.h"
 #include "sim/model/runtime_config.h"
+#include "sim/setup/map_path.h"
 #include "tests/content_folder.h"
-#include "tools/server/battles/match_rooms.h"
-#include "tools/server/battles/matchmaking.h"
 
 namespace {
 
 using namespace client;
-using namespace tools;
+using namespace wire;
+using namespace server;
 using lockstep::SessionMessage;
 using Clock = std::chrono::steady_clock;
-using engine::UdpEvent;
 
 constexpr int Rooms = 10, Places = 22;
 
@@ -105,7 +105,7 @@ class People {
                              GameEventPacket{uint8_t(M::Code), lockstep::EncodeMessage(message), {}}, delivery);
     }
 
-    engine::UdpEndpoint m_endpoint;
+    wire::UdpEndpoint m_endpoint;
     std::map<int, Person> m_people;
 };
 
@@ -144,7 +144,7 @@ double Cost(int people) {
         rooms->Open(mode, seats);
         sim::RuntimeConfig config;
         config.Seed = rooms->All().back()->Packet().Seed;
-        config.Map = lockstep::AssetRef<lockstep::SimMap>(lockstep::AssetIdOf(MapAssetPath(mode.MapName)));
+        config.Map = lockstep::AssetRef<lockstep::SimMap>(lockstep::AssetIdOf(sim::MapAssetPath(mode.MapName)));
         for (size_t i = all.size() - size_t(people); i < all.size(); ++i)
             all[i].Setup = {sim::Frame::MaxPlayers, 30, 30, sim::RuntimeConfig::ToByteArray(config)};
     }

@@ -1,6 +1,5 @@
 #include "client/bridge/own_hero.h"
 
-#include "client/bridge/battle_session.h"
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/local_command.h"
 #include "client/bridge/local_input.h"
@@ -14,6 +13,7 @@
 #include "sim/model/input.h"
 #include "sim/model/input_link.h"
 #include "sim/model/weapon.h"
+#include "sim/setup/battle_session.h"
 
 namespace client::OwnHero {
 
@@ -93,6 +93,7 @@ void Foresee(lockstep::FrameCore& guess, const lockstep::TickInputs& next) {
     sim::InputSystem::Aim(frame, self, input.Type, input.ADirection);
 }
 
-[[maybe_unused]] static const bool s_isKnown = (FirstAnswerOfView = &FirstAnswer, ForesightOfView = &Foresee, true);
+[[maybe_unused]] static const bool s_isKnown =
+    (sim::FirstAnswerOfView = &FirstAnswer, sim::ForesightOfView = &Foresee, true);
 
 } // namespace client::OwnHero

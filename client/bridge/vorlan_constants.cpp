@@ -1,6 +1,5 @@
 #include "client/bridge/vorlan_constants.h"
 
-#include "client/bridge/battle_session.h"
 #include "client/bridge/local_command.h"
 #include "client/bridge/local_input.h"
 #include "client/bridge/room_data.h"
@@ -23,6 +22,7 @@
 #include "sim/model/frame.h"
 #include "sim/model/runtime_config.h"
 #include "sim/model/runtime_player.h"
+#include "sim/setup/battle_session.h"
 
 namespace client::VorlanConstants {
 
@@ -66,7 +66,7 @@ static SessionStartParameters ParametersOf(int seed) {
     parameters.RunnerId = std::to_string(GameData::UserId());
     parameters.PlayerCount = sim::Frame::MaxPlayers;
     parameters.MapName = BattleMatchData::MapName;
-    UseBattleRules(parameters);
+    sim::UseBattleRules(parameters);
     return parameters;
 }
 

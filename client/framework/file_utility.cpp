@@ -11,8 +11,8 @@
 #include "common/errors.h"
 #include "common/file.h"
 #include "common/log.h"
+#include "common/safe_file.h"
 #include "engine/app/device.h"
-#include "engine/app/safe_file.h"
 
 namespace client {
 namespace fs = std::filesystem;
@@ -38,7 +38,7 @@ void MakeWritable(const fs::path& path) { // what only says "read only" gives wa
 
 void Write(const std::string& file, std::string_view bytes) {
     FileUtility::CheckFileDir(file);
-    if (!engine::SafeFile::WriteNow(file, std::string(bytes))) throw common::Error("it can't be written");
+    if (!common::SafeFile::WriteNow(file, std::string(bytes))) throw common::Error("it can't be written");
 }
 
 std::string Read(const std::string& file) {
@@ -194,7 +194,7 @@ bool SafeCopyFile(const std::string& fromFile, const std::string& toFile) {
     if (IsSameFile(fromFile, toFile)) return true;
     auto copy = [&] {
         CheckFileDir(toFile);
-        engine::SafeFile::Copy(fromFile, toFile);
+        common::SafeFile::Copy(fromFile, toFile);
         MakeWritable(toFile);
         return true;
     };

@@ -7,11 +7,11 @@
 #include "client/framework/logger_manager.h"
 #include "client/framework/small_helpers.h"
 #include "client/net/net_host.h"
-#include "client/net/room_players.h"
 #include "client/tables/map_asset_config.h"
-#include "client/tables/map_path.h"
 #include "common/log.h"
 #include "lockstep/assets/asset.h"
+#include "sim/setup/map_path.h"
+#include "wire/room_players.h"
 
 namespace client::BattleMatchData {
 
@@ -57,7 +57,7 @@ const MapAssetData& MapData() { return MapAssetConfig::GetMap(MapName); }
 
 void InitMapData(const std::string& mapName, int32_t teamSize, int32_t playerCount) {
     MapName = mapName;
-    MapGuid = lockstep::AssetIdOf(MapAssetPath(mapName));
+    MapGuid = lockstep::AssetIdOf(sim::MapAssetPath(mapName));
     Host().SetMap(mapName);
     PlayerCount = playerCount;
     TeamSize = teamSize;

@@ -6,24 +6,21 @@
 #include <vector>
 
 #include "client/framework/duv_scene_manager.h"
-#include "client/net/packets/match_packets.h"
 #include "client/tables/game_mode_asset_config.h"
 #include "common/lasting.h"
 #include "common/value.h"
 #include "lockstep/session/network.h"
 #include "sim/actors/player_data.h"
 #include "sim/model/ai_data.h"
+#include "wire/match_packets.h"
+#include "wire/team_shared_data.h"
 
 namespace client {
 
+using namespace wire;
+
 struct MapAssetData;
 
-// How a bot plays, where it isn't as its hero always does.
-struct PlayerCustomData {
-    std::optional<std::string> graphId;
-    std::optional<std::vector<uint64_t>> GOAPRootGUIDs, GOAPBbiGUIDs;
-    RECORD(PlayerCustomData, 0, graphId, GOAPRootGUIDs, GOAPBbiGUIDs)
-};
 struct LocalPlayData { // one more player of an offline battle
     int32_t roleId = 1001;
     int32_t skinId = 100101;

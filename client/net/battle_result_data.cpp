@@ -7,7 +7,6 @@
 #include "client/net/battle_log_data.h"
 #include "client/net/battle_match_data.h"
 #include "client/net/net_host.h"
-#include "client/net/player_results.h"
 #include "client/tables/battle_asset_config.h"
 #include "common/json_record.h"
 #include "common/log.h"
@@ -19,6 +18,7 @@
 #include "sim/model/kda.h"
 #include "sim/model/squad_flag.h"
 #include "sim/tables/birth_config.h"
+#include "wire/player_results.h"
 
 namespace client::BattleResultData {
 

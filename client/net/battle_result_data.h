@@ -4,16 +4,18 @@
 #include <vector>
 
 #include "client/framework/hook.h"
-#include "client/net/packets/match_packets.h"
 #include "common/lasting.h"
 #include "common/record.h"
 #include "lockstep/frame/handles.h"
+#include "wire/match_packets.h"
 
 namespace sim {
 class Frame;
 }
 
 namespace client {
+
+using namespace wire;
 
 struct HeadShotData { // a player's head picture and its frame
     int32_t IconId = 0;

@@ -3,14 +3,16 @@
 #include <string>
 
 #include "client/framework/logger_manager.h"
-#include "client/net/packets/service_records.h"
 #include "common/task.h"
 #include "common/text.h"
 #include "engine/net/web.h"
+#include "wire/service_records.h"
 
 // Calls of the matchmaking and lobby services: JSON over HTTP, stamped with the client's version and the player's
 // token. A failure on the way comes back as a failure envelope; no envelope at all means an empty answer.
 namespace client::HttpUtils {
+
+using namespace wire;
 
 using Pairs = engine::WebHeaders;
 constexpr int32_t Timeout = 15'000; // ms

@@ -7,15 +7,13 @@
 #include "client/framework/logger_manager.h"
 #include "client/framework/time_utils.h"
 #include "client/net/network_utils.h"
-#include "client/net/packets/service_records.h"
 #include "client/tables/base_config.h"
 #include "common/log.h"
+#include "wire/service_records.h"
 
 namespace client {
 
-using engine::UdpEvent;
-
-LobbyNetwork::LobbyNetwork() : m_endpoint(std::make_unique<engine::UdpEndpoint>()) {}
+LobbyNetwork::LobbyNetwork() : m_endpoint(std::make_unique<UdpEndpoint>()) {}
 LobbyNetwork::~LobbyNetwork() { Dispose(); }
 void LobbyNetwork::Dispose() {
     m_endpoint.reset();
@@ -48,7 +46,7 @@ void LobbyNetwork::Request(LobbyPacketType type, const P& packet, const char* lo
     LoggerManager::UInfo(log);
     NetworkUtils::IncRequestCounter();
     ++m_waiting;
-    NetworkUtils::SendTo(*m_endpoint, m_serverPeer, type, packet, engine::UdpDelivery::ReliableOrdered);
+    NetworkUtils::SendTo(*m_endpoint, m_serverPeer, type, packet, UdpDelivery::ReliableOrdered);
 }
 void LobbyNetwork::OpCreateRoom(const std::string& name, const std::string& queue, int32_t size, bool recruit,
                                 int32_t reqStars, const std::string& customData) {

@@ -1,10 +1,12 @@
 #pragma once
 #include <memory>
 
-#include "client/net/packets/lobby_packets.h"
-#include "engine/net/udp.h"
+#include "wire/lobby_packets.h"
+#include "wire/udp.h"
 
 namespace client {
+
+using namespace wire;
 
 // The connection to the lobby server, which keeps the team rooms. It holds the player's room as it came last, and tells
 // the client's global events everything that arrives; it decides nothing.
@@ -37,7 +39,7 @@ class LobbyNetwork {
   private:
     template <class P>
     void Request(LobbyPacketType type, const P& packet, const char* log);
-    void On(const engine::UdpEvent& event);
+    void On(const UdpEvent& event);
     void OnDisconnected();
     void ForgetRequests(); // nobody will answer them any more
     void OnReceived(const Bytes& message);
@@ -45,7 +47,7 @@ class LobbyNetwork {
     template <class Code>
     void OnAnswer(const char* event, const char* failure, Code code, Code success = Code::Success);
 
-    std::unique_ptr<engine::UdpEndpoint> m_endpoint;
+    std::unique_ptr<UdpEndpoint> m_endpoint;
     int m_serverPeer = 0, m_pendingPeer = 0; // 0: none
     int m_ping = 0;
     int m_waiting = 0; // requests without an answer

@@ -7,6 +7,8 @@
 
 namespace client {
 
+using namespace wire;
+
 // What the lobby server answers over HTTP: where its services are, who recruits, the chat, who is online. Each call
 // ends with the service's envelope, and hands it to the callback first where there is one.
 class LobbyService {

@@ -7,9 +7,11 @@
 #include "client/net/lobby_network.h"
 #include "client/net/lobby_service.h"
 #include "client/net/team_match.h"
-#include "client/net/team_shared_data.h"
+#include "wire/team_shared_data.h"
 
 namespace client {
+
+using namespace wire;
 
 // Team rooms for the lobby's screens and scripts: connecting, rooms, members, chat. Outcomes arrive through callbacks.
 // One component for the whole run of the game.

@@ -131,9 +131,9 @@ void OnMatchDisconnected() {
     WhyLost = "Match Network IS ERROR";
     g_connection.IsUnwanted || g_connection.IsSilent ? End() : void(ComeBack());
 }
-void OnMatchLeft(client::Match::LeaveRoomRetCode code) {
+void OnMatchLeft(wire::Match::LeaveRoomRetCode code) {
     if (!InGaming) return;
-    if (code != client::Match::LeaveRoomRetCode::Success) return CallLeave(false);
+    if (code != wire::Match::LeaveRoomRetCode::Success) return CallLeave(false);
     g_connection.HasLeft = true;
     if (g_connection.HasSettle || BattleMatchData::RoomState == MatchRoomState::Matching) Disconnect();
 }
@@ -149,7 +149,7 @@ void ListenToConnection() {
     using Args = GameEvent::Args;
     GameEvent::RegEvent("OnMatchDisconnected", &owner, [](const Args&) { OnMatchDisconnected(); });
     GameEvent::RegEvent("OnMatchLeft", &owner,
-                        [](const Args& args) { OnMatchLeft(args.at(0).As<client::Match::LeaveRoomRetCode>()); });
+                        [](const Args& args) { OnMatchLeft(args.at(0).As<wire::Match::LeaveRoomRetCode>()); });
     GameEvent::RegEvent("OnSyncSettle", &owner, [](const Args&) { OnSyncSettle(); });
     GameEvent::RegEvent("OnKick", &owner, [](const Args&) { Disconnect(); });
     GameEvent::RegEvent("ClientDisconnected", &owner, [](const Args&) { Disconnect(); });

@@ -14,8 +14,6 @@
 
 namespace client {
 
-using engine::UdpDelivery;
-using engine::UdpEvent;
 using lockstep::NetClientState;
 using std::chrono::system_clock;
 
@@ -28,7 +26,7 @@ static int64_t Ticks() {
 static common::ArgumentError NotConnected() { return common::ArgumentError("Match server not connected"); }
 
 MatchNetwork::MatchNetwork()
-    : m_endpoint(std::make_unique<engine::UdpEndpoint>()), m_currentRoom(BattleMatchData::CreateRoom("LocalRoom")) {
+    : m_endpoint(std::make_unique<UdpEndpoint>()), m_currentRoom(BattleMatchData::CreateRoom("LocalRoom")) {
     TimePingInterval = 50'000'000;
     InRoomCallbackTargets.Client = this;
     m_currentRoom.Client = this;

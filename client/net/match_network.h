@@ -1,11 +1,13 @@
 #pragma once
 #include <map>
 
-#include "client/net/packets/match_packets.h"
-#include "engine/net/udp.h"
 #include "lockstep/session/network.h"
+#include "wire/match_packets.h"
+#include "wire/udp.h"
 
 namespace client {
+
+using namespace wire;
 
 // The connection to the match server. It joins the room as soon as it stands, tells the client's global events what
 // comes in, and carries the battle's session.
@@ -24,7 +26,7 @@ class MatchNetwork final : public lockstep::SessionNetworkClient {
     void SendResult(const BattleResult& result);
     void Dispose();
 
-    client::MatchDisconnectCode MatchDisconnectCode;
+    wire::MatchDisconnectCode MatchDisconnectCode;
 
     int AddEventReceived(EventHandler handler) override;
     void RemoveEventReceived(int handler) override;
@@ -48,14 +50,14 @@ class MatchNetwork final : public lockstep::SessionNetworkClient {
     void OnNetworkLatencyUpdate(int average); // ms
 
   private:
-    void On(const engine::UdpEvent& event);
+    void On(const UdpEvent& event);
     void OnPeerConnected(int peer);
     void OnPeerDisconnected(int peer);
     void OnNetworkReceive(const Bytes& message);
     template <class T, class P>
-    void Send(T type, const P& packet, engine::UdpDelivery delivery = engine::UdpDelivery::ReliableOrdered);
+    void Send(T type, const P& packet, UdpDelivery delivery = UdpDelivery::ReliableOrdered);
 
-    std::unique_ptr<engine::UdpEndpoint> m_endpoint;
+    std::unique_ptr<UdpEndpoint> m_endpoint;
     int m_pendingPeer = 0; // being connected
     int m_serverPeer = 0;  // 0: none
     int64_t m_rttTimer = 0;
@@ -63,7 +65,7 @@ class MatchNetwork final : public lockstep::SessionNetworkClient {
     lockstep::NetClientState m_state = lockstep::NetClientState::PeerCreated;
     int m_roundTripTime = 200;
     int m_roundTripTimeVariance = 10;
-    engine::UdpTraffic m_trafficFrom; // where counting began
+    UdpTraffic m_trafficFrom; // where counting began
     std::map<int, EventHandler> m_eventReceived;
     int m_lastHandler = 0;
     lockstep::NetRoom m_currentRoom;

@@ -6,6 +6,8 @@
 
 namespace client {
 
+using namespace wire;
+
 struct MatchData { // what is asked of matchmaking
     std::vector<MatchPlayer> Players;
     std::string QueueName;

@@ -4,9 +4,6 @@
 
 namespace client::NetworkUtils {
 
-using engine::UdpDelivery;
-using engine::UdpEndpoint;
-
 void IncRequestCounter() { ++RequestCounter; }
 void DecRequestCounter() { RequestCounter = std::max(0, RequestCounter - 1); }
 
@@ -19,7 +16,7 @@ void SendBytes(UdpEndpoint& endpoint, int peer, const Bytes& message, UdpDeliver
     // Player lists and results are long, and asked to go reliably: that needs no word.
     if (delivery == UdpDelivery::Unreliable && message.size() > UdpEndpoint::MaxUnreliable) {
         if (LoggerManager::IsOpenUWarm)
-            LoggerManager::UWarn(common::Format("method: {0}, Msg too long: {1}/{2}", engine::EnumText(delivery),
+            LoggerManager::UWarn(common::Format("method: {0}, Msg too long: {1}/{2}", EnumText(delivery),
                                                 message.size(), UdpEndpoint::MaxUnreliable));
         delivery = UdpDelivery::ReliableOrdered;
     }

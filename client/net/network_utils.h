@@ -2,12 +2,14 @@
 #include <cstdint>
 
 #include "client/framework/logger_manager.h"
-#include "client/net/packets/packet.h"
 #include "common/lasting.h"
-#include "engine/net/udp.h"
+#include "wire/packet.h"
+#include "wire/udp.h"
 
 // What the match connection and the team rooms share.
 namespace client::NetworkUtils {
+
+using namespace wire;
 
 inline auto& RequestCounter = common::PerGame<int32_t>(); // requests to the team rooms that wait for their answer
 void IncRequestCounter();
@@ -24,9 +26,9 @@ PacketWriter& WritePacket(uint8_t type, const P& packet) {
 }
 
 // Sends what doesn't fit into one datagram reliably, in pieces.
-void SendBytes(engine::UdpEndpoint& endpoint, int peer, const Bytes& message, engine::UdpDelivery delivery);
+void SendBytes(UdpEndpoint& endpoint, int peer, const Bytes& message, UdpDelivery delivery);
 template <class T, class P>
-void SendTo(engine::UdpEndpoint& endpoint, int peer, T type, const P& packet, engine::UdpDelivery delivery) {
+void SendTo(UdpEndpoint& endpoint, int peer, T type, const P& packet, UdpDelivery delivery) {
     SendBytes(endpoint, peer, WritePacket(uint8_t(type), packet).Data(), delivery);
 }
 

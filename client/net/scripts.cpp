@@ -2,9 +2,9 @@
 #include "client/framework/lua_manager.h"
 #include "client/net/lobby_team_utils.h"
 #include "client/net/match_utils.h"
-#include "client/net/team_shared_data.h"
 #include "common/json_record.h"
 #include "engine/script/bind.h"
+#include "wire/team_shared_data.h"
 
 namespace client {
 

@@ -4,14 +4,16 @@
 #include <string>
 #include <vector>
 
-#include "client/net/packets/service_records.h"
 #include "client/tables/match_queue_config.h"
 #include "common/event.h"
 #include "common/lasting.h"
 #include "common/task.h"
-#include "engine/net/udp.h"
+#include "wire/service_records.h"
+#include "wire/udp.h"
 
 namespace client {
+
+using namespace wire;
 
 // Sends echo requests and tells how long the answers took.
 class LatencyTestClient {
@@ -23,7 +25,7 @@ class LatencyTestClient {
     void Dispose() { m_socket.reset(); }
 
   private:
-    std::optional<engine::UdpSocket> m_socket; // from the first request on
+    std::optional<UdpSocket> m_socket; // from the first request on
 };
 
 // The server nodes: which are open to the player, how far away each is, and where the chosen one has its services.

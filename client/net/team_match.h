@@ -1,10 +1,12 @@
 #pragma once
-#include "client/net/packets/lobby_packets.h"
-#include "client/net/team_shared_data.h"
+#include "wire/lobby_packets.h"
+#include "wire/team_shared_data.h"
 
 // How a team room's members come into one match: its host searches for all, the room tells the others how far that is,
 // and their own server where the battle is.
 namespace client {
+
+using namespace wire;
 
 class LobbyTeamUtils;
 

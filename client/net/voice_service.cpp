@@ -4,11 +4,13 @@
 
 #include "client/framework/logger_manager.h"
 #include "client/net/net_host.h"
-#include "client/net/packets/service_records.h"
 #include "common/errors.h"
 #include "common/lasting.h"
+#include "wire/service_records.h"
 
 namespace client {
+
+using namespace wire;
 namespace {
 
 // Stands in where no service is there: nobody can be heard.

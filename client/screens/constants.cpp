@@ -19,7 +19,6 @@
 #include "client/net/match_manager.h"
 #include "client/net/match_utils.h"
 #include "client/net/net_host.h"
-#include "client/net/packets/service_records.h"
 #include "client/net/voice_chat.h"
 #include "client/screens/game_load_utils.h"
 #include "client/screens/lost_battle.h"
@@ -34,6 +33,7 @@
 #include "common/log.h"
 #include "engine/app/credentials.h"
 #include "engine/script/bind.h"
+#include "wire/service_records.h"
 
 namespace client::Constants {
 

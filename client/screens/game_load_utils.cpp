@@ -6,13 +6,13 @@
 #include "client/net/analytics_manager.h"
 #include "client/net/battle_log_data.h"
 #include "client/net/battle_match_data.h"
-#include "client/tables/map_path.h"
 #include "client/views/map_preparation.h"
 #include "common/format.h"
 #include "common/lasting.h"
 #include "engine/scene/routines.h"
 #include "engine/scene/scene.h"
 #include "engine/scene/time.h"
+#include "sim/setup/map_path.h"
 
 namespace client::GameLoadUtils {
 
@@ -40,7 +40,7 @@ static common::Routine Load(int run) {
     int64_t begin = TimeUtils::PassedTime();
     BattleLogData::LoadMap(Map);
     PreloadController::Instance().PreloadAll();
-    MapPreparation::Begin(MapAssetPath(Map).substr(5)); // behind "Maps/"
+    MapPreparation::Begin(sim::MapAssetPath(Map).substr(5)); // behind "Maps/"
     while (MapPreparation::Step(engine::Time::ForLoading()) ||
            (!load->IsDone() && !(load->Progress() >= SceneLoadProgress && s_mapCanOpen))) {
         co_await common::Frames();

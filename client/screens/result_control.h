@@ -3,16 +3,18 @@
 #include <string>
 #include <vector>
 
-#include "client/net/packets/match_packets.h"
 #include "common/lasting.h"
 #include "engine/scene/object.h"
 #include "engine/ui/graphic.h"
+#include "wire/match_packets.h"
 
 namespace engine {
 struct Image;
 struct Text;
 } // namespace engine
 namespace client {
+
+using namespace wire;
 
 class DragModelControl;
 class DuvText;

@@ -2,9 +2,9 @@
 #include <vector>
 
 #include "client/framework/game_data.h"
-#include "client/net/packets/match_packets.h"
 #include "engine/scene/component_task.h"
 #include "engine/scene/object.h"
+#include "wire/match_packets.h"
 
 namespace engine {
 class Animation;
@@ -12,6 +12,8 @@ struct Image;
 struct Text;
 } // namespace engine
 namespace client {
+
+using namespace wire;
 
 class AnimationController;
 class DuvText;

@@ -1,6 +1,6 @@
 #pragma once
-#include "client/net/packets/service_records.h"
 #include "engine/scene/object.h"
+#include "wire/service_records.h"
 
 // A message in the lobby's chat: the own ones stand on the right.
 namespace engine {
@@ -8,6 +8,8 @@ struct Image;
 struct Text;
 } // namespace engine
 namespace client {
+
+using namespace wire;
 
 class UIChatItemView : public engine::Component {
   public:

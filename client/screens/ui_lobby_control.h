@@ -3,12 +3,14 @@
 #include <vector>
 
 #include "client/framework/game_event.h"
-#include "client/net/packets/lobby_packets.h"
-#include "client/net/packets/service_records.h"
 #include "engine/scene/component_task.h"
 #include "engine/scene/object.h"
+#include "wire/lobby_packets.h"
+#include "wire/service_records.h"
 
 namespace client {
+
+using namespace wire;
 
 // The way from the lobby's Play button into a match: alone or with the whole team room, and back into a match that the
 // player still belongs to. It stands in the lobby's scene; what the lobby shows meanwhile is up to the scripts.

@@ -3,13 +3,15 @@
 #include "client/framework/game_setting.h"
 #include "client/framework/version_info.h"
 #include "client/net/http_manager.h"
-#include "client/net/packets/service_records.h"
 #include "client/widgets/ui_message_controller.h"
 #include "common/log.h"
 #include "engine/app/application.h"
 #include "engine/app/device.h"
+#include "wire/service_records.h"
 
 namespace client {
+
+using namespace wire;
 
 using engine::Platform;
 

@@ -26,9 +26,9 @@
 #include "client/widgets/ui_message_controller.h"
 #include "common/lasting.h"
 #include "common/log.h"
+#include "common/safe_file.h"
 #include "engine/app/application.h"
 #include "engine/app/device.h"
-#include "engine/app/safe_file.h"
 #include "engine/assets/assets.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/scene.h"
@@ -83,7 +83,7 @@ static void TellStuckDevice(bool isFull) {
                                                     .ConfirmText = "Retry",
                                                     .ConfirmCb = [] {
                                                         isTold = false;
-                                                        engine::SafeFile::WriteWaiting();
+                                                        common::SafeFile::WriteWaiting();
                                                     }});
 }
 
@@ -103,8 +103,8 @@ Task<> StartUp::RuntimeInit() {
     if (engine::IsAsset(AttributionPath)) engine::Instantiate(engine::Template(AttributionPath), &object);
     UIClickSpawner::SetOpenClick(true);
     HandheldManager::Instance(); // it listens from now on
-    engine::SafeFile::WhenStuck = [](bool isFull) { common::MainThread::Post([isFull] { TellStuckDevice(isFull); }); };
-    engine::SafeFile::WriteWaiting(); // it may have been full already
+    common::SafeFile::WhenStuck = [](bool isFull) { common::MainThread::Post([isFull] { TellStuckDevice(isFull); }); };
+    common::SafeFile::WriteWaiting(); // it may have been full already
     BaseConfig::InitConfig();
     AES::InitConfig();
     s_isInit = true;

@@ -3,13 +3,13 @@
 #include <optional>
 
 #include "client/framework/game_event.h"
-#include "client/tables/map_path.h"
 #include "client/tables/table_load.h"
 #include "client/tables/texts.h"
 #include "engine/app/device.h"
 #include "engine/app/input.h"
 #include "engine/app/settings.h"
 #include "lockstep/assets/map.h"
+#include "sim/setup/map_path.h"
 
 namespace client {
 namespace {
@@ -107,7 +107,7 @@ std::string BaseConfig::GetContentByKey(std::string_view key) {
 
 const lockstep::SimMap* BaseConfig::GetMap(const std::string& mapName) {
     auto [known, isNew] = State().Maps.try_emplace(mapName, nullptr);
-    std::string path = MapAssetPath(mapName);
+    std::string path = sim::MapAssetPath(mapName);
     if (isNew && engine::IsAsset(path)) known->second = SimAssets().Find<lockstep::SimMap>(path);
     return known->second;
 }

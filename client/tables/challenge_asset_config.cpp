@@ -1,8 +1,8 @@
 #include "client/tables/challenge_asset_config.h"
 
 #include "client/framework/game_data.h"
-#include "client/tables/map_path.h"
 #include "client/tables/table_load.h"
+#include "sim/setup/map_path.h"
 
 namespace client {
 namespace {
@@ -15,7 +15,7 @@ struct ChallengePlayers {
 } // namespace
 
 std::vector<StoredPlayer> ChallengeAssetConfig::Players(const std::string& mapName) {
-    std::string map = MapAssetPath(mapName); // "Maps/Yard"
+    std::string map = sim::MapAssetPath(mapName); // "Maps/Yard"
     std::string key = "Assets/Packages/Configs/Challenges/" + map.substr(map.find('/') + 1) + ".asset";
     if (!engine::IsAsset(key)) return {};
     std::vector<StoredPlayer> players = engine::Load<ChallengePlayers>(key).players;

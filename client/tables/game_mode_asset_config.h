@@ -1,11 +1,13 @@
 #pragma once
 #include <utility>
 
-#include "client/tables/battle_score.h"
 #include "client/tables/enums.h"
 #include "client/tables/table.h"
+#include "wire/battle_score.h"
 
 namespace client {
+
+using namespace wire;
 
 struct GameModeData {
     std::string name;

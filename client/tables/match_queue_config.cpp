@@ -5,9 +5,11 @@
 #include "client/framework/game_setting.h"
 #include "client/tables/table_load.h"
 #include "common/text.h"
-#include "engine/net/udp.h"
+#include "wire/udp.h"
 
 namespace client {
+
+using namespace wire;
 CLIENT_TABLE(MatchQueueConfig)
 
 namespace {
@@ -28,7 +30,7 @@ void MoveTo(MatchServerData& node, const std::string& url) {
     if (colon == std::string::npos || std::from_chars(&url[colon + 1], url.data() + url.size(), port).ec != std::errc())
         return;
     node.lobbyUrl = url;
-    node.queryIp = engine::UdpSocket::AddressOf(url.substr(host, colon - host)); // its answers come from there
+    node.queryIp = UdpSocket::AddressOf(url.substr(host, colon - host)); // its answers come from there
     node.queryPort = port + 1;
     if (!node.queryIp.starts_with("127.")) node.nameKey = url.substr(host, colon - host);
 }

@@ -11,7 +11,7 @@
 
 #include "common/content.h"
 #include "common/log.h"
-#include "engine/app/safe_file.h"
+#include "common/safe_file.h"
 
 namespace engine {
 namespace {
@@ -64,12 +64,12 @@ const std::string& Device::PackageFolder() { return common::ContentFolder(); }
 
 std::string Device::UniqueId() {
     std::string file = DataFolder() + "/device-id"; // clearing the settings doesn't change it
-    std::string id = SafeFile::Read(file);
+    std::string id = common::SafeFile::Read(file);
     if (id.size() == 32) return id;
     std::random_device random;
     id.clear();
     while (id.size() < 32) id += "0123456789abcdef"[random() % 16];
-    SafeFile::WriteNow(file, id);
+    common::SafeFile::WriteNow(file, id);
     return id;
 }
 

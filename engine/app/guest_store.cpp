@@ -9,8 +9,8 @@
 #include "common/file.h"
 #include "common/json_record.h"
 #include "common/log.h"
+#include "common/safe_file.h"
 #include "engine/app/device.h"
-#include "engine/app/safe_file.h"
 
 namespace engine {
 namespace {
@@ -53,7 +53,7 @@ struct GuestFile {
     const std::string File = Device::DataFolder() + "/guest", Key = KeyOf(Device::UniqueId());
 
     std::vector<Secret> Read() const {
-        const std::string text = SafeFile::Read(File);
+        const std::string text = common::SafeFile::Read(File);
         if (text.size() < NonceSize + TagSize) return {};
         std::string nonce = text.substr(0, NonceSize), tag = text.substr(NonceSize, TagSize);
         // At first the machine's id was the key.
@@ -64,7 +64,7 @@ struct GuestFile {
             } catch (const common::DataError&) { // damaged, or another key's
             }
         }
-        SafeFile::Keep(File);
+        common::SafeFile::Keep(File);
         return {};
     }
     std::string Get(const std::string& key) const {
@@ -81,7 +81,7 @@ struct GuestFile {
         std::string nonce(NonceSize, 0), tag(TagSize, 0);
         if (RAND_bytes(Bytes(nonce), NonceSize) != 1) throw common::DataError("there are no random numbers");
         const std::string text = Cipher(true, Key, nonce, tag, common::ToJson(all));
-        SafeFile::WriteNow(File, nonce + tag + text);
+        common::SafeFile::WriteNow(File, nonce + tag + text);
     }
 };
 

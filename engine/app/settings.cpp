@@ -8,9 +8,9 @@
 #include "common/errors.h"
 #include "common/json.h"
 #include "common/log.h"
+#include "common/safe_file.h"
 #include "common/text.h"
 #include "engine/app/device.h"
-#include "engine/app/safe_file.h"
 
 namespace engine {
 namespace {
@@ -21,7 +21,7 @@ struct Store {
     std::string File;
     Texts Values, Kept; // Kept: what the file has, or will have in a moment
     bool IsRead = false;
-    SafeFile Writer;
+    common::SafeFile Writer;
 
     void Read() {
         if (!std::exchange(IsRead, true)) Values = ReadFile();
@@ -55,14 +55,14 @@ Store& TheStore() {
 Texts Store::ReadFile() {
     if (File.empty()) File = Device::DataFolder() + "/settings.json";
     Texts values;
-    std::string text = SafeFile::Read(File);
+    std::string text = common::SafeFile::Read(File);
     if (text.empty()) return values;
     try {
         auto document = common::JsonDocument::Parse(std::move(text), File);
         for (const common::JsonValue& value : document.Root().AsObject()) values.emplace(value.Name(), value.AsText());
     } catch (const common::DataError& error) { // somebody else wrote it: kept beside the new one
         common::SimLog::Error("The settings begin anew: {0}", error.what());
-        SafeFile::Keep(File);
+        common::SafeFile::Keep(File);
         values.clear();
     }
     return values;

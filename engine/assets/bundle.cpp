@@ -14,7 +14,7 @@
 #include "common/file.h"
 #include "common/format.h"
 #include "common/log.h"
-#include "engine/app/safe_file.h"
+#include "common/safe_file.h"
 #include "engine/assets/newer_folders.h"
 
 namespace engine {
@@ -139,7 +139,7 @@ void UnpackBundle(const std::string& file, const BundleOptions& options, const s
             try {
                 common::WriteFile(part / found.Path, found.Bytes);
             } catch (...) {
-                SafeFile::TellIfStuck(errno); // what was loaded needs more room unpacked
+                common::SafeFile::TellIfStuck(errno); // what was loaded needs more room unpacked
                 throw;
             }
         }

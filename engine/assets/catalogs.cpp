@@ -9,9 +9,9 @@
 #include "common/file.h"
 #include "common/json.h"
 #include "common/log.h"
+#include "common/safe_file.h"
 #include "common/text.h"
 #include "engine/app/device.h"
-#include "engine/app/safe_file.h"
 #include "engine/assets/bundle.h"
 #include "engine/assets/newer_folders.h"
 #include "engine/net/web.h"
@@ -44,7 +44,7 @@ State& The() {
 
 void KeepFile(const std::string& file, const std::string& text) {
     fs::create_directories(fs::path(file).parent_path());
-    if (!SafeFile::WriteNow(file, text)) throw common::DataError(file + " can't be written");
+    if (!common::SafeFile::WriteNow(file, text)) throw common::DataError(file + " can't be written");
 }
 
 std::string CatalogOf(std::string hashAddress) { // "…/catalog.hash" stands beside "…/catalog.json"
@@ -231,7 +231,7 @@ bool Catalogs::IsBundleCached(std::string_view name, std::string_view hash) {
 void Catalogs::KeepBundle(const std::string& file, const BundleOptions& options) {
     std::string kept = CachedFile(options.Name, options.Hash);
     UnpackBundle(file, options, fs::path(kept).parent_path().string() + "/files");
-    SafeFile::Copy(file, kept);
+    common::SafeFile::Copy(file, kept);
 }
 
 // Its folder; empty: it lies in the package, isn't here or is damaged.

@@ -6,7 +6,7 @@
 #include "common/errors.h"
 #include "common/file.h"
 #include "common/log.h"
-#include "engine/app/safe_file.h"
+#include "common/safe_file.h"
 #include "engine/audio/loudness.h"
 #include "engine/audio/synth.h"
 
@@ -210,7 +210,7 @@ void SoundLibrary::Work() {
     const bool keeps = m_busy == 0 && !m_isEnding && std::exchange(m_hasNew, false) && !m_keptIn.empty();
     m_changed.notify_all();
     lock.unlock();
-    if (keeps) SafeFile::WriteSpare(m_keptIn[0], Made()); // all are made, so nobody changes them any more
+    if (keeps) common::SafeFile::WriteSpare(m_keptIn[0], Made()); // all are made, so nobody changes them any more
 }
 
 void SoundLibrary::Need(const SoundClip& clip) {

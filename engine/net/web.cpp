@@ -10,8 +10,8 @@
 #include <mutex>
 #include <thread>
 
+#include "common/safe_file.h"
 #include "common/text.h"
-#include "engine/app/safe_file.h"
 
 namespace engine {
 
@@ -59,9 +59,9 @@ struct WebCall::State {
     }
     void KeepFile(WebError& error, std::string& text) {
         int problem = std::fclose(std::exchange(File, nullptr)) == 0 ? 0 : errno;
-        if (problem == 0) problem = SafeFile::Place(PartPath, Request.File);
+        if (problem == 0) problem = common::SafeFile::Place(PartPath, Request.File);
         if (problem == 0) return PartPath.clear();
-        SafeFile::TellIfStuck(problem);
+        common::SafeFile::TellIfStuck(problem);
         error = WebError::Failed;
         text = "The file can't be written: " + std::generic_category().message(problem);
     }
@@ -97,7 +97,7 @@ struct WebCall::State {
         }
         if (!state.File && !state.OpenFile()) return 0;
         const size_t written = std::fwrite(data, 1, size, state.File);
-        if (written < size) SafeFile::TellIfStuck(errno);
+        if (written < size) common::SafeFile::TellIfStuck(errno);
         return written;
     }
     static int OnProgress(void* user, curl_off_t toReceive, curl_off_t received, curl_off_t toSend, curl_off_t sent) {

@@ -3,10 +3,10 @@
 #include <atomic>
 #include <random>
 
+#include "server/prizes/bot_strength.h"
 #include "tests/battle/duels.h"
 #include "tests/battle/whole_battles.h"
 #include "tests/long_runs.h"
-#include "tools/server/prizes/bot_strength.h"
 
 // How whole battles go: who lives how long, and whether somebody new can win. Measured in bounds wide enough for a few
 // battles; tests/fights plays many and prints the figures beside what they should be.
@@ -91,7 +91,7 @@ TEST(Fights, SomebodyNewWinsOneOfHisFirstBattles) {
 
 // An evening of ten for each, with the bots that the server deals him. He only fights, and gathers no fruit.
 TEST(Fights, SomebodyNewWinsHalfOfHisFruitFights) {
-    using namespace tools;
+    using namespace server;
     constexpr int Evening = 10;
     const int count = std::max(6, Count); // fewer tell of luck alone
     std::printf("Somebody new should win half of his fruit fights, and most of the first three\n");

@@ -6,15 +6,15 @@
 #include <filesystem>
 #include <fstream>
 
-#include "client/net/packets/service_records.h"
 #include "common/content.h"
 #include "common/errors.h"
 #include "common/file.h"
 #include "common/json_record.h"
 #include "engine/net/web.h"
+#include "server/base/tokens.h"
+#include "server/game_server.h"
 #include "tests/content_folder.h"
-#include "tools/server/base/tokens.h"
-#include "tools/server/game_server.h"
+#include "wire/service_records.h"
 
 namespace tests {
 namespace {
@@ -39,14 +39,14 @@ class KeptAccounts : public testing::Test {
         common::SetContentFolder(SourceContentFolder);
         std::filesystem::remove_all(Folder);
     }
-    std::unique_ptr<tools::GameServer> Start(const std::string& copy = {}) {
+    std::unique_ptr<server::GameServer> Start(const std::string& copy = {}) {
         std::filesystem::create_directories(Folder);
-        auto server = std::make_unique<tools::GameServer>(
-            tools::ServerOptions{.Accounts = copy.empty() ? File : copy + "/accounts.db"});
+        auto server = std::make_unique<server::GameServer>(
+            server::ServerOptions{.Accounts = copy.empty() ? File : copy + "/accounts.db"});
         server->Start();
         return server;
     }
-    static std::string Ask(tools::GameServer& server, const std::string& path, std::string body,
+    static std::string Ask(server::GameServer& server, const std::string& path, std::string body,
                            const std::string& token = {}, const engine::WebHeaders& more = {}) {
         engine::WebRequest request{
             .Url = server.BaseUrl() + path, .Method = "POST", .Headers = more, .Body = std::move(body)};
@@ -64,13 +64,13 @@ class KeptAccounts : public testing::Test {
         }
         return copy;
     }
-    static SignedInAs ByName(tools::GameServer& server, bool isLogin, const std::string& password) {
+    static SignedInAs ByName(server::GameServer& server, bool isLogin, const std::string& password) {
         return common::FromJson<SignedInAs>(Ask(server, "/auth/password",
                                                 std::string(R"({"username": "Ann", "isLogin": )") +
                                                     (isLogin ? "true" : "false") + R"(, "password": ")" + password +
                                                     "\"}"));
     }
-    static SignedInAs AsGuest(tools::GameServer& server, const std::string& session) {
+    static SignedInAs AsGuest(server::GameServer& server, const std::string& session) {
         return common::FromJson<SignedInAs>(Ask(server, "/auth/anonymous", R"({"sessionToken": ")" + session + "\"}"));
     }
 
@@ -108,7 +108,7 @@ TEST_F(KeptAccounts, ALostRenewalCanBeRepeated) {
     auto server = Start();
     const SignedInAs ann = ByName(*server, false, "my secret");
     auto read = [](const std::string& text) {
-        return common::FromJson<client::CommonResult<Tokens>>(text).Data.value_or(Tokens());
+        return common::FromJson<wire::CommonResult<Tokens>>(text).Data.value_or(Tokens());
     };
     auto renew = [&](const std::string& token) {
         return read(Ask(*server, "/v1/client/account/refresh", R"({"refreshToken": ")" + token + "\"}"));
@@ -195,7 +195,7 @@ TEST_F(KeptAccounts, OnceStoodInAJsonFile) {
         << R"({"LastUser": 100009, "Accounts": [{"Data": {"userId": 100007, "userName":
         "Ann"}}], "Logins": {}, "Platforms": {"games Ann": 100007}, "Access": {}, "Refresh": {}, "Connections": {},
         "Sessions": {")" +
-               tools::HashOf("my session") + R"(": {"User": 100007, "Until": 99999999999999}}, "Squads": []})";
+               server::HashOf("my session") + R"(": {"User": 100007, "Until": 99999999999999}}, "Squads": []})";
     auto server = Start();
     EXPECT_EQ(AsGuest(*server, "my session").PlayerId, 100007);
     EXPECT_EQ(AsGuest(*server, "").PlayerId, 100010);

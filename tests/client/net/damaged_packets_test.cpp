@@ -55,26 +55,26 @@ class DamagedPackets : public ServerFixture {
 
     // Connects to a port of the server as somebody new, sends them all, and is still answered.
     void Storm(int port, Damage damage, const Bytes& question) {
-        engine::UdpEndpoint endpoint;
+        wire::UdpEndpoint endpoint;
         const std::string key = SignIn().AccessToken;
         int peer = endpoint.Connect("127.0.0.1", port, key);
         int answers = 0;
         auto serve = [&] {
-            engine::UdpEvent event;
+            wire::UdpEvent event;
             while (endpoint.Poll(event)) {
-                if (event.What == engine::UdpEvent::Kind::Connected)
-                    endpoint.Send(peer, question, engine::UdpDelivery::ReliableOrdered);
-                if (event.What == engine::UdpEvent::Kind::Disconnected) // so a join ends that was refused
+                if (event.What == wire::UdpEvent::Kind::Connected)
+                    endpoint.Send(peer, question, wire::UdpDelivery::ReliableOrdered);
+                if (event.What == wire::UdpEvent::Kind::Disconnected) // so a join ends that was refused
                     peer = endpoint.Connect("127.0.0.1", port, key);
-                answers += event.What == engine::UdpEvent::Kind::Received && event.Data[0] == question[0];
+                answers += event.What == wire::UdpEvent::Kind::Received && event.Data[0] == question[0];
             }
         };
         ASSERT_TRUE(Until([&] { return serve(), answers > 0; }));
         for (int i = 0; i < Many(); ++i) {
-            endpoint.Send(peer, damage.Next(), engine::UdpDelivery::ReliableOrdered);
+            endpoint.Send(peer, damage.Next(), wire::UdpDelivery::ReliableOrdered);
             if (i % 1000 == 999) { // not faster than they are read
                 answers = 0;
-                endpoint.Send(peer, question, engine::UdpDelivery::ReliableOrdered);
+                endpoint.Send(peer, question, wire::UdpDelivery::ReliableOrdered);
                 ASSERT_TRUE(Until([&] { return serve(), answers > 0; })) << i;
             }
         }
@@ -105,18 +105,18 @@ TEST_F(DamagedPackets, DontHarmTheServer) {
 }
 
 TEST_F(DamagedPackets, DontHarmTheClient) {
-    engine::UdpEndpoint fake({.Address = "127.0.0.1", .SecretOf = [](auto&) { return engine::UdpKey("key").Secret; }});
+    wire::UdpEndpoint fake({.Address = "127.0.0.1", .SecretOf = [](auto&) { return wire::UdpKey("key").Secret; }});
     int peer = 0;
     auto accept = [&] {
-        engine::UdpEvent event;
+        wire::UdpEvent event;
         while (fake.Poll(event))
-            if (event.What == engine::UdpEvent::Kind::Key) fake.Answer(peer = event.Peer, engine::UdpReason::None);
+            if (event.What == wire::UdpEvent::Kind::Key) fake.Answer(peer = event.Peer, wire::UdpReason::None);
     };
     auto storm = [&](auto& network, Damage damage) {
         network.Connect("127.0.0.1", fake.Port(), "key");
         ASSERT_TRUE(Until([&] { return accept(), network.Service(), network.IsConnected(); }));
         for (int i = 0; i < Many(); ++i) {
-            fake.Send(peer, damage.Next(), engine::UdpDelivery::ReliableOrdered);
+            fake.Send(peer, damage.Next(), wire::UdpDelivery::ReliableOrdered);
             if (i % 100 == 99) network.Service();
         }
         EXPECT_TRUE(Until([&] { return network.Service(), network.IsConnected(); }));

@@ -3,10 +3,10 @@
 #include <vector>
 
 #include "client/net/network_utils.h"
-#include "client/net/packets/lobby_packets.h"
-#include "client/net/packets/service_records.h"
 #include "common/json_record.h"
 #include "engine/net/web.h"
+#include "wire/lobby_packets.h"
+#include "wire/service_records.h"
 
 namespace tests {
 
@@ -26,26 +26,26 @@ struct Friend {
     Friend(const SignedIn& user, int port) : User(user) { Endpoint.Connect("127.0.0.1", port, user.AccessToken); }
 
     template <class P>
-    void Ask(client::LobbyPacketType type, const P& packet) {
-        client::NetworkUtils::SendTo(Endpoint, Peer, type, packet, engine::UdpDelivery::ReliableOrdered);
+    void Ask(wire::LobbyPacketType type, const P& packet) {
+        client::NetworkUtils::SendTo(Endpoint, Peer, type, packet, wire::UdpDelivery::ReliableOrdered);
     }
     void Serve() {
-        engine::UdpEvent event;
+        wire::UdpEvent event;
         while (Endpoint.Poll(event)) {
-            if (event.What == engine::UdpEvent::Kind::Connected) Peer = event.Peer;
-            if (event.What != engine::UdpEvent::Kind::Received) continue;
-            client::PacketReader reader(event.Data);
-            client::LobbyPacketType type{};
+            if (event.What == wire::UdpEvent::Kind::Connected) Peer = event.Peer;
+            if (event.What != wire::UdpEvent::Kind::Received) continue;
+            wire::PacketReader reader(event.Data);
+            wire::LobbyPacketType type{};
             reader.Get(type);
             Types.push_back(type);
-            if (type == client::LobbyPacketType::UpdateRoom) reader.Get(Room);
+            if (type == wire::LobbyPacketType::UpdateRoom) reader.Get(Room);
         }
     }
     SignedIn User;
-    engine::UdpEndpoint Endpoint;
+    wire::UdpEndpoint Endpoint;
     int Peer = 0;
-    client::LobbyRoomPacket Room;
-    std::vector<client::LobbyPacketType> Types;
+    wire::LobbyRoomPacket Room;
+    std::vector<wire::LobbyPacketType> Types;
 };
 
 } // namespace tests

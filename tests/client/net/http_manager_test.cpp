@@ -11,10 +11,10 @@
 #include "common/content.h"
 #include "common/lasting.h"
 #include "engine/net/web.h"
+#include "server/game_server.h"
 #include "tests/client/net/friend.h"
 #include "tests/common/log_capture.h"
 #include "tests/content_folder.h"
-#include "tools/server/game_server.h"
 
 namespace client {
 
@@ -22,7 +22,7 @@ class HttpManagerTest : public testing::Test {
   protected:
     HttpManagerTest() {
         common::SetContentFolder(SourceContentFolder);
-        Server = std::make_unique<tools::GameServer>();
+        Server = std::make_unique<server::GameServer>();
         Server->Start();
         Http.SetBaseUrl(Server->BaseUrl() + "/");
         Http.ApiVersion = "v1";
@@ -40,7 +40,7 @@ class HttpManagerTest : public testing::Test {
         Http.Timeout = 20;
         common::End(common::Life::Player);
     }
-    std::unique_ptr<tools::GameServer> Server;
+    std::unique_ptr<server::GameServer> Server;
     HttpManager& Http = HttpManager::Instance();
 };
 

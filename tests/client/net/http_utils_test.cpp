@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 using namespace client;
+using namespace wire;
 
 namespace {
 

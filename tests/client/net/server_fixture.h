@@ -17,21 +17,21 @@
 #include "engine/app/credentials.h"
 #include "engine/app/settings.h"
 #include "engine/scene/scene.h"
+#include "server/game_server.h"
 #include "tests/client/net/friend.h"
 #include "tests/client/use_content.h"
 #include "tests/content_folder.h"
-#include "tools/server/game_server.h"
 
 // A server of our own, and the client's frames in front of it.
 namespace tests {
 
 class ServerFixture : public testing::Test {
   protected:
-    explicit ServerFixture(tools::ServerOptions options = {}) {
+    explicit ServerFixture(server::ServerOptions options = {}) {
         engine::Scene::Quit(); // what others have left would look for its texts
         client::BaseConfig::Instance().version = 5;
         UseContent(TestContentFolder);
-        Server = std::make_unique<tools::GameServer>(options);
+        Server = std::make_unique<server::GameServer>(options);
         Server->Start();
         engine::Settings::Open(testing::TempDir() + std::to_string(getpid()) + "server_fixture_settings.json");
         auto queues = client::ReadTable<client::MatchQueueConfig>("MatchQueueConfig");
@@ -94,7 +94,7 @@ class ServerFixture : public testing::Test {
             milliseconds);
     }
 
-    std::unique_ptr<tools::GameServer> Server;
+    std::unique_ptr<server::GameServer> Server;
     SignedIn Me;
     std::string Heard;
 };

@@ -34,8 +34,8 @@ namespace client {
 class FailureTest : public LobbyClient {
   protected:
     explicit FailureTest(std::string accounts = {}) : LobbyClient(OptionsFor(std::move(accounts))) {}
-    static tools::ServerOptions OptionsFor(std::string accounts) {
-        tools::ServerOptions options{.AdminKey = "k", .BotsFrom = 0, .FillAfter = 300, .StartAfter = 2500};
+    static server::ServerOptions OptionsFor(std::string accounts) {
+        server::ServerOptions options{.AdminKey = "k", .BotsFrom = 0, .FillAfter = 300, .StartAfter = 2500};
         options.Accounts = std::move(accounts);
         return options;
     }
@@ -357,17 +357,17 @@ class RestartTest : public FailureTest {
         for (const char* part : {"", "-wal", "-shm"}) std::filesystem::remove(File + part);
     }
     void Restart() {
-        tools::ServerOptions options = OptionsFor(File);
-        tools::GameServer& running = m_next ? *m_next : Server;
+        server::ServerOptions options = OptionsFor(File);
+        server::GameServer& running = m_next ? *m_next : Server;
         options.Port = running.Port();
         running.Stop();
-        m_next = std::make_unique<tools::GameServer>(std::move(options));
+        m_next = std::make_unique<server::GameServer>(std::move(options));
         m_next->Start();
     }
     static inline const std::string File = testing::TempDir() + std::to_string(getpid()) + "restarted.db";
 
   private:
-    std::unique_ptr<tools::GameServer> m_next;
+    std::unique_ptr<server::GameServer> m_next;
 };
 
 TEST_F(RestartTest, PlayersReadWhatIsTrueOfTheirTeamAndTheirBattle) {

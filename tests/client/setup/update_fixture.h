@@ -17,10 +17,10 @@
 #include "engine/app/application.h"
 #include "engine/app/device.h"
 #include "engine/scene/scene.h"
+#include "server/game_server.h"
 #include "tests/client/client_pages.h"
 #include "tests/content_folder.h"
 #include "tests/engine/temp_content.h"
-#include "tools/server/game_server.h"
 
 // An installed game, a server with newer content, and all that can go wrong between them.
 namespace tests {
@@ -36,7 +36,7 @@ class UpdateFixture : public testing::Test {
         Pack("2", "new", "");
         common::SetContentFolder(Content.Path("package"));
         engine::Device::SetDataFolder(Content.Path("data"));
-        Server = std::make_unique<tools::GameServer>(tools::ServerOptions{.Cdn = Content.Path("cdn")});
+        Server = std::make_unique<server::GameServer>(server::ServerOptions{.Cdn = Content.Path("cdn")});
         Server->Start();
     }
     ~UpdateFixture() override {
@@ -100,7 +100,7 @@ class UpdateFixture : public testing::Test {
 
     const std::string DataFolder = engine::Device::DataFolder(); // before the test
     TempContent Content;
-    std::unique_ptr<tools::GameServer> Server;
+    std::unique_ptr<server::GameServer> Server;
     std::shared_ptr<HotUpdateResult> Result;
 };
 

@@ -222,8 +222,7 @@ TEST_F(GameContent, HasEachTextThatIsNamed) {
 TEST_F(GameContent, HasEachSentenceOfTheServer) {
     const std::regex sentence(R"re("([A-Z][a-z']* [^"{]*[^" {])")re");
     std::set<std::string> said;
-    for (const auto& file :
-         std::filesystem::recursive_directory_iterator(common::ContentFolder() + "/../tools/server")) {
+    for (const auto& file : std::filesystem::recursive_directory_iterator(common::ContentFolder() + "/../server")) {
         if (file.path().extension() != ".cpp" && file.path().extension() != ".h") continue;
         std::ifstream stream(file.path());
         for (std::string line; std::getline(stream, line);) {
@@ -354,11 +353,10 @@ TEST_F(GameContent, ShowsWhatGraphsCount) {
 // The server counts deeds by the keys of their texts.
 TEST_F(GameContent, CountsTowardsEachTaskAndAchievement) {
     std::string counted;
-    for (const auto& file : std::filesystem::recursive_directory_iterator(common::ContentFolder() + "/../tools/server"))
+    for (const auto& file : std::filesystem::recursive_directory_iterator(common::ContentFolder() + "/../server"))
         if (file.is_regular_file()) counted += common::ReadFile(file.path());
     auto check = [&](const std::string& key, const char* list) {
-        EXPECT_NE(counted.find('"' + key + '"'), counted.npos)
-            << list << ": tools/server/prizes/deeds.cpp has no " << key;
+        EXPECT_NE(counted.find('"' + key + '"'), counted.npos) << list << ": server/prizes/deeds.cpp has no " << key;
     };
     for (const AssetTaskData& task : TaskAssetConfig::Instance().tasks) check(task.desc, "TaskAssetConfig.tasks.desc");
     for (const AchievementData& each : LobbyAssetConfig::Instance().achievementList)

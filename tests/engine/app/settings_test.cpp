@@ -13,10 +13,10 @@
 
 #include "common/errors.h"
 #include "common/log.h"
+#include "common/safe_file.h"
 #include "engine/app/credentials.h"
 #include "engine/app/device.h"
 #include "engine/app/guest_store.h"
-#include "engine/app/safe_file.h"
 
 namespace engine {
 namespace {
@@ -61,7 +61,7 @@ TEST_F(SettingsTest, SurviveAKillAtAnyMoment) {
         if (child == 0)
             for (int i = 0;; ++i) {
                 std::string text(100000 + size_t(i % 1000), char('a' + i % 26));
-                SafeFile::WriteNow(file, "{\"Old\": \"" + text + "\"}");
+                common::SafeFile::WriteNow(file, "{\"Old\": \"" + text + "\"}");
             }
         usleep(useconds_t(1000 + round * 523));
         kill(child, SIGKILL);
@@ -78,13 +78,14 @@ TEST_F(SettingsTest, TwoThatWriteAFileLeaveOneOfTheirs) {
     const pid_t child = fork();
     int lost = 0;
     for (int i = 0; i < 100; ++i)
-        lost += !SafeFile::WriteNow(file, std::string(size_t(child ? 100000 + i : 200000 - i), child ? 'a' : 'b'));
+        lost +=
+            !common::SafeFile::WriteNow(file, std::string(size_t(child ? 100000 + i : 200000 - i), child ? 'a' : 'b'));
     if (child == 0) _exit(lost != 0);
     int status = 0;
     waitpid(child, &status, 0);
     EXPECT_EQ(lost, 0);
     EXPECT_EQ(status, 0);
-    const std::string text = SafeFile::Read(file);
+    const std::string text = common::SafeFile::Read(file);
     EXPECT_EQ(text, text[0] == 'a' ? std::string(100099, 'a') : std::string(199901, 'b'));
     for (const char* rest : {".new", ".new2"}) EXPECT_FALSE(std::filesystem::exists(file + rest));
 }
@@ -92,11 +93,11 @@ TEST_F(SettingsTest, TwoThatWriteAFileLeaveOneOfTheirs) {
 TEST_F(SettingsTest, OfAnotherGameStay) {
     for (const char* key : {"Sound", "Music", "HasName"}) Settings::SetInt(key, 1);
     Settings::Save();
-    SafeFile::WriteNow(file, R"({"Sound": "0", "HasName": "0", "Guest": "100001"})"); // the other one
+    common::SafeFile::WriteNow(file, R"({"Sound": "0", "HasName": "0", "Guest": "100001"})"); // the other one
     Settings::SetInt("Volume", 5);
     Settings::Remove("HasName");
     Restart();
-    EXPECT_EQ(SafeFile::Read(file).find("HasName"), std::string::npos);
+    EXPECT_EQ(common::SafeFile::Read(file).find("HasName"), std::string::npos);
     EXPECT_FALSE(Settings::Has("Music"));
     EXPECT_EQ(Settings::GetInt("Sound", 1), 0);
     EXPECT_EQ(Settings::GetInt("Guest"), 100001);
@@ -119,8 +120,8 @@ TEST_F(SettingsTest, TakeNoPlaceThatIsNoFile) {
     std::filesystem::remove(file);
     ASSERT_EQ(mkfifo(file.c_str(), 0600), 0);
     common::SimLog::Init({}, {}, {}, {});
-    EXPECT_FALSE(SafeFile::WriteNow(file, "{}"));
-    SafeFile::Keep(file);
+    EXPECT_FALSE(common::SafeFile::WriteNow(file, "{}"));
+    common::SafeFile::Keep(file);
     common::SimLog::Reset();
     EXPECT_TRUE(std::filesystem::is_fifo(file));
     std::filesystem::remove(file);
@@ -133,7 +134,7 @@ TEST_F(SettingsTest, HalfAFileTakesNobodysRoom) {
     const auto handler = signal(SIGXFSZ, SIG_IGN);
     common::SimLog::Init({}, {}, {}, {});
     setrlimit(RLIMIT_FSIZE, &small);
-    const bool isWritten = SafeFile::WriteNow(file, std::string(2 << 20, 'a'));
+    const bool isWritten = common::SafeFile::WriteNow(file, std::string(2 << 20, 'a'));
     setrlimit(RLIMIT_FSIZE, &before);
     common::SimLog::Reset();
     signal(SIGXFSZ, handler);
@@ -201,7 +202,7 @@ TEST(Credentials, OfAGuestSurviveWithoutAKeyring) {
     int files = 0;
     for (const auto& file : std::filesystem::directory_iterator(folder)) {
         EXPECT_EQ(file.status().permissions(), std::filesystem::perms(0600)) << file.path();
-        const std::string text = SafeFile::Read(file.path());
+        const std::string text = common::SafeFile::Read(file.path());
         EXPECT_EQ(text.find("way back"), text.npos) << file.path();
         ++files;
     }

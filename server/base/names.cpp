@@ -1,0 +1,77 @@
+#include "server/base/names.h"
+
+#include <unicode/normalizer2.h>
+#include <unicode/uchar.h>
+#include <unicode/utf8.h>
+
+namespace server {
+namespace {
+
+constexpr int32_t MaxLetters = 16;
+constexpr UChar32 EmptyPattern = 0x2800; // a letter of raised points without any
+
+// Calls for each letter until one isn't wanted; false then, and where no letter stands.
+template <class Wants>
+bool AllLetters(std::string_view text, const Wants& wants) {
+    for (int32_t at = 0; at < int32_t(text.size());) {
+        UChar32 letter = 0;
+        U8_NEXT(text.data(), at, int32_t(text.size()), letter);
+        if (letter < 0 || !wants(letter)) return false;
+    }
+    return true;
+}
+
+bool IsGoodLetter(UChar32 letter) {
+    if (letter < 128)
+        return letter >= 32 && letter != 127 && std::string_view("*|<").find(char(letter)) == std::string_view::npos;
+    constexpr uint32_t Bad =
+        U_GC_CC_MASK | U_GC_CN_MASK | U_GC_CO_MASK | U_GC_CS_MASK | U_GC_ZS_MASK | U_GC_ZL_MASK | U_GC_ZP_MASK;
+    return (U_GET_GC_MASK(letter) & Bad) == 0 && letter != EmptyPattern &&
+           !u_hasBinaryProperty(letter, UCHAR_BIDI_CONTROL);
+}
+
+} // namespace
+
+bool IsUtf8(std::string_view text) {
+    return AllLetters(text, [](UChar32) { return true; });
+}
+
+std::string Tidy(std::string_view name) {
+    constexpr UChar32 Nothing[] = {0x200B, 0xFEFF}; // spaces without a width
+    std::string tidy;
+    for (int32_t from = 0, at = 0; at < int32_t(name.size()); from = at) {
+        UChar32 letter = 0;
+        U8_NEXT(name.data(), at, int32_t(name.size()), letter);
+        if (letter == Nothing[0] || letter == Nothing[1]) continue;
+        if (!u_isUWhiteSpace(letter))
+            tidy += name.substr(size_t(from), size_t(at - from));
+        else if (!tidy.empty() && tidy.back() != ' ')
+            tidy += ' ';
+    }
+    if (tidy.ends_with(' ')) tidy.pop_back();
+    return tidy;
+}
+
+bool IsGoodName(std::string_view name) {
+    int32_t letters = 0;
+    bool isSeen = false;
+    auto isGood = [&](UChar32 letter) {
+        isSeen |= letter != ' ' && !u_hasBinaryProperty(letter, UCHAR_DEFAULT_IGNORABLE_CODE_POINT);
+        return ++letters <= MaxLetters && IsGoodLetter(letter);
+    };
+    return AllLetters(name, isGood) && isSeen;
+}
+
+std::string LookOf(std::string_view name) {
+    constexpr size_t Longest = 256; // bytes: the marks of each letter are sorted
+    if (name.size() > Longest) return std::string(name);
+    std::string look;
+    icu::StringByteSink<std::string> sink(&look);
+    UErrorCode error = U_ZERO_ERROR;
+    icu::Normalizer2::getNFKCCasefoldInstance(error)->normalizeUTF8(0, Tidy(name), sink, nullptr, error);
+    return look;
+}
+
+std::string GuestName(int32_t user) { return "Player" + std::to_string(user); }
+
+} // namespace server

@@ -1,0 +1,109 @@
+#include "server/base/tokens.h"
+
+#include <openssl/rand.h>
+#include <openssl/sha.h>
+
+#include <algorithm>
+#include <utility>
+
+#include "common/errors.h"
+
+namespace server {
+
+static constexpr int SweptAtOnce = 4; // more than are given meanwhile
+
+std::string Hex(const unsigned char* data, size_t size) {
+    std::string out;
+    for (size_t i = 0; i < size; ++i) {
+        out += "0123456789abcdef"[data[i] >> 4];
+        out += "0123456789abcdef"[data[i] & 15];
+    }
+    return out;
+}
+std::string HashOf(std::string_view token) {
+    unsigned char hash[SHA256_DIGEST_LENGTH];
+    SHA256(reinterpret_cast<const unsigned char*>(token.data()), token.size(), hash);
+    return Hex(hash, sizeof hash);
+}
+std::string RandomToken() {
+    unsigned char bytes[16];
+    if (RAND_bytes(bytes, sizeof bytes) != 1) throw common::InvalidOperationError("The system gives no random bytes.");
+    return Hex(bytes, sizeof bytes);
+}
+
+std::string TokenBook::Give(int64_t now, int64_t life, Token token, size_t most, std::string* gone) {
+    SweepOn(now);
+    const std::vector<std::string>& his = m_byUser[token.User];
+    if (his.size() >= most) {
+        const std::string oldest = *std::ranges::min_element(his, {}, [&](const std::string& hash) {
+            const Token& each = m_all.at(hash);
+            return std::pair(token.Phone.empty() || each.Phone != token.Phone, each.Until);
+        });
+        Erase(oldest);
+        if (gone) *gone = oldest;
+    }
+    std::string text = RandomToken(), hash = HashOf(text);
+    m_byUser[token.User].push_back(hash);
+    Changed.push_back(hash);
+    token.Until = now + life;
+    m_all[std::move(hash)] = std::move(token);
+    return text;
+}
+
+Token* TokenBook::Find(const std::string& hash, int64_t now) {
+    auto found = m_all.find(hash);
+    if (found == m_all.end()) return nullptr;
+    if (m_areLasting || now < found->second.Until) return &found->second;
+    Erase(hash);
+    return nullptr;
+}
+
+std::string TokenBook::HashFrom(std::string_view half) const {
+    const auto found = m_all.lower_bound(std::string(half));
+    const bool isHalf =
+        found != m_all.end() && half.size() * 2 == found->first.size() && found->first.starts_with(half);
+    return isHalf ? found->first : "";
+}
+
+void TokenBook::Erase(const std::string& hash) {
+    auto found = m_all.find(hash);
+    if (found == m_all.end()) return;
+    auto owner = m_byUser.find(found->second.User);
+    std::erase(owner->second, hash);
+    if (owner->second.empty()) m_byUser.erase(owner);
+    m_all.erase(found);
+    Changed.push_back(hash);
+}
+
+void TokenBook::Forget(int32_t user) {
+    auto his = m_byUser.extract(user);
+    if (!his) return;
+    for (const std::string& hash : his.mapped()) m_all.erase(hash);
+    std::ranges::move(his.mapped(), std::back_inserter(Changed));
+}
+
+void TokenBook::EndSignIn(int32_t user, const std::string& signIn) {
+    auto his = m_byUser.find(user);
+    if (his == m_byUser.end()) return;
+    for (const std::string& hash : std::vector(his->second))
+        if (const std::string& came = m_all.at(hash).SignIn; came == signIn || came.empty()) Erase(hash);
+}
+
+void TokenBook::Set(Tokens all) {
+    m_all = std::move(all);
+    m_byUser.clear();
+    for (const auto& [hash, token] : m_all) m_byUser[token.User].push_back(hash);
+}
+
+// The old ones of people who don't come any more go, a few at a time.
+void TokenBook::SweepOn(int64_t now) {
+    if (m_areLasting) return;
+    for (int i = 0; i < SweptAtOnce && !m_all.empty(); ++i) {
+        auto next = m_all.upper_bound(m_swept);
+        if (next == m_all.end()) next = m_all.begin();
+        m_swept = next->first;
+        if (next->second.Until <= now) Erase(m_swept);
+    }
+}
+
+} // namespace server

@@ -1,0 +1,320 @@
+#include "server/battles/match_room.h"
+
+#include <algorithm>
+
+#include "lockstep/assets/asset.h"
+#include "server/battles/match_rooms.h"
+#include "server/battles/team_rooms.h"
+#include "server/prizes/prizes.h"
+#include "sim/model/frame.h"
+#include "sim/model/input.h"
+#include "sim/model/runtime_config.h"
+#include "sim/setup/map_path.h"
+
+namespace server {
+
+using namespace wire;
+using lockstep::SessionMessage;
+
+namespace {
+
+constexpr int64_t DoubtsAgain = 10'000; // ms
+constexpr int64_t TellPause = 500'000;  // microseconds between two lists of who is here: some come and go all the time
+
+// No game's input is longer on its way: its directions are short.
+size_t LongestInput() {
+    constexpr lockstep::FixedNum Far = 30'000;
+    sim::Input input;
+    input.Type = sim::InputType::Ability;
+    input.ADirection = input.MDirection = {Far, Far};
+    return lockstep::SentSize(input.ToByteArray());
+}
+
+} // namespace
+
+// As every client makes it of the room: who differs is refused by the relay.
+std::vector<std::byte> MatchRoom::SetupOf(const GameMode& mode, int32_t seed) {
+    sim::RuntimeConfig config;
+    config.Seed = seed;
+    config.Map = lockstep::AssetRef<lockstep::SimMap>(lockstep::AssetIdOf(sim::MapAssetPath(mode.MapName)));
+    return sim::RuntimeConfig::ToByteArray(config);
+}
+
+MatchRoom::MatchRoom(Services& services, MatchRooms& port, const GameMode& mode, const std::vector<Seat>& seats)
+    : m_services(services),
+      m_port(port),
+      m_mode(mode),
+      m_packet{RandomToken(),
+               mode.QueueName,
+               MatchRoomState::Matching,
+               ServerClock::Unix(),
+               services.Draw(1, INT32_MAX),
+               mode.People(),
+               {},
+               {}},
+      m_check(mode),
+      m_relay({.MaxInput = sim::Input().ToByteArray().size(),
+               .MaxSentInput = LongestInput(),
+               .Setup = lockstep::SessionSetup{sim::Frame::MaxPlayers, TickRate, ChecksumInterval,
+                                               SetupOf(mode, m_packet.Seed)},
+               .Accept =
+                   [this](const std::string& user, const lockstep::PlayerTickInput& input) {
+                       return m_check.IsHonest(std::stoi(user), input);
+                   },
+               .IsBrief = [this] { return m_check.IsPlaying; },
+               .IsShortOfMemory = [this] { return m_port.IsShortOfMemory(); },
+               .Judge = MakeJudge(),
+               .HasTime = [this](int ticks) { return m_port.HasTimeFor(ticks); }},
+              [this](int number, SessionMessage code, std::span<const std::byte> message, bool isReliable) {
+                  int32_t user = m_users[size_t(number)];
+                  auto member = m_members.find(user);
+                  if (member == m_members.end() || member->second.Number != number) return; // an old connection
+                  GameEventPacket packet{uint8_t(code), {message.begin(), message.end()}, {}};
+                  m_port.Send(user, MatchPacketType::GameEvent, packet,
+                              isReliable ? UdpDelivery::ReliableOrdered : UdpDelivery::Unreliable);
+              }),
+      m_begun(ServerClock::Steady() / TickTime * TickTime + services.Draw(0, TurnsPerTick - 1) * TurnTime),
+      m_opened(services.Clock.Now()),
+      m_empty(m_opened) {
+    const std::array<int32_t, 2> suits = SetBotStrength(seats);
+    for (const Seat& seat : seats) {
+        MatchPlayerPacket& player = m_packet.Players.emplace_back();
+        player.TeamId = seat.Team;
+        const Account* account = m_services.Accounts.Find(seat.User);
+        if (!account) {
+            MakeBot(player);
+            continue;
+        }
+        const Profile& profile = account->Data;
+        player.Id = seat.User;
+        player.NickName = profile.UserName;
+        player.HeroId = profile.AvatarId;
+        player.HeroLevel = profile.HeroLevel;
+        player.HeroSkinId = profile.SkinId;
+        player.Equipments = WornEquipment(profile);
+        player.DeathBoxSkinId = profile.BoxSkinId;
+        player.KillEffectId = profile.KillEffectId;
+        player.PropSkinIds = WeaponSkins(m_services.Tables, profile);
+        player.CustomData = seat.CustomData;
+        m_members[seat.User].Met = suits[size_t(seat.Team % 2)];
+        m_invited.push_back(seat.User);
+    }
+}
+
+// Nothing without a referee.
+std::function<bool(int)> MatchRoom::MakeJudge() {
+    if (!m_services.HasReferee()) return {};
+    return [this](int tick) {
+        return AskReferee(tick, [this](const Referee::Verdict* verdict) {
+            if (!verdict) return m_relay.Judged(nullptr);
+            const lockstep::JudgedState state{verdict->Checksum, verdict->Snapshot};
+            m_relay.Judged(&state);
+        });
+    };
+}
+
+MatchRoom::~MatchRoom() {
+    m_services.Referee->Forget(this);
+    m_services.Audits->Judge(m_services, *this, nullptr);
+}
+
+MatchPlayerPacket* MatchRoom::Player(int32_t user) {
+    auto found = std::ranges::find(m_packet.Players, user, &MatchPlayerPacket::Id);
+    return found == m_packet.Players.end() ? nullptr : &*found;
+}
+bool MatchRoom::HasPlace(int32_t user) const {
+    auto found = m_members.find(user);
+    return IsRunning() && found != m_members.end() && !found->second.Left;
+}
+int MatchRoom::Present() const {
+    return int(std::ranges::count_if(m_members, [](const auto& entry) { return entry.second.Number >= 0; }));
+}
+std::set<std::string> MatchRoom::Addresses() const {
+    std::set<std::string> addresses;
+    for (const auto& [user, member] : m_members)
+        if (member.Came) addresses.insert(member.Address);
+    return addresses;
+}
+bool MatchRoom::IsLookedInto() const { return !m_services.Audits->Ticks(*this).empty(); }
+bool MatchRoom::HasEnded() const {
+    if (Present() > 0) return false;
+    return !IsRunning() || std::ranges::all_of(m_members, [](const auto& entry) { return entry.second.Left; }) ||
+           m_services.Clock.Now() - m_empty > m_services.Options.RoomKeep;
+}
+
+void MatchRoom::Tell() {
+    m_isUntold = false;
+    m_check.Sent(m_packet);
+    std::vector<int32_t> present;
+    for (const auto& [user, member] : m_members)
+        if (member.Number >= 0) present.push_back(user);
+    m_port.SendEach(present, MatchPacketType::SyncRoom, m_packet);
+    m_nextTell = ServerClock::Steady() + TellPause;
+}
+void MatchRoom::Welcome(int32_t user) {
+    m_check.Sent(m_packet);
+    m_port.Send(user, MatchPacketType::SyncRoom, m_packet);
+    m_isUntold = true;
+}
+void MatchRoom::Change() {
+    m_packet.Time = std::max(m_packet.Time + 1, ServerClock::Unix());
+    m_isUntold = true;
+}
+
+bool MatchRoom::Join(int32_t user) {
+    if (!HasPlace(user)) return false;
+    Member& member = m_members[user];
+    if (member.Number < 0) {
+        member.Number = m_relay.Connect(std::to_string(user));
+        m_users.resize(std::max(m_users.size(), size_t(member.Number) + 1));
+        m_users[size_t(member.Number)] = user;
+    }
+    member.Came = true;
+    member.Address = m_port.AddressOf(user);
+    Player(user)->IsConnected = true;
+    return true;
+}
+
+void MatchRoom::OnClosed(int32_t user) {
+    Member& member = m_members[user];
+    member.Number = -1;
+    if (m_packet.State == MatchRoomState::Finished) Pay(user, member);
+    member.AsksSince = 0;
+    if (Present() == 0) m_empty = m_services.Clock.Now();
+    if (MatchPlayerPacket* player = Player(user)) player->IsConnected = false;
+    m_isUntold = true;
+}
+
+void MatchRoom::OnSession(int32_t user, const GameEventPacket& packet) {
+    Member& member = m_members[user];
+    if (member.Number < 0 || member.Left) return; // overtakes the room's own packets, or goes on talking
+    member.Plays |= SessionMessage(packet.EventCode) == SessionMessage::Join;
+    m_relay.Receive(member.Number, packet.EventCode, packet.Data);
+}
+
+// They know that he comes, if he is away just now.
+bool MatchRoom::HasFriends(int32_t user) const {
+    const LobbyRoomPacket* team = m_services.Teams->RoomOf(user);
+    return team && std::ranges::any_of(team->Players, [&](const LobbyPlayerPacket& each) {
+               return each.Id != user && m_members.contains(each.Id);
+           });
+}
+void MatchRoom::Begin() {
+    if (m_packet.State != MatchRoomState::Matching) return;
+    m_packet.State = MatchRoomState::Playing;
+    m_check.IsPlaying = true;
+    bool isMissing = false;
+    for (MatchPlayerPacket& player : m_packet.Players) {
+        auto member = m_members.find(player.Id);
+        if (member == m_members.end() || member->second.Came || HasFriends(player.Id)) continue;
+        m_members.erase(member);
+        MakeBot(player);
+        isMissing = true;
+    }
+    if (isMissing) Change();
+    Tell();
+}
+
+void MatchRoom::Finish() {
+    if (!IsRunning()) return;
+    m_packet.State = MatchRoomState::Finished;
+    for (auto& [user, member] : m_members)
+        if (member.Number < 0) Pay(user, member); // who is gone gets his reward all the same
+    Tell();
+}
+
+void MatchRoom::OnResult(int32_t user, BattleResult result) {
+    if (result.RoomId != m_packet.RoomId || result.Tick > m_relay.Tick() || result.Tick < 0)
+        throw common::DataError("a result of another battle");
+    Member& member = m_members[user];
+    if (!CanBe(result)) result.Players.clear(); // he says nothing of anybody, himself included
+    std::erase_if(result.Players, [this](const BattlePlayerResult& player) {
+        return !Player(player.Id) && !std::ranges::count(m_invited, player.Id);
+    });
+    for (BattlePlayerResult& player : result.Players) player.Name.clear(); // nobody reads them, and they may be long
+    member.Result = BattleResult(result);                                  // the copy has no room for all that he said
+    CheckEnd();
+    if (member.AsksSince != 0) TryLeave(user, member, false);
+}
+
+// All say so, or some do and it is true.
+void MatchRoom::CheckEnd() {
+    if (m_packet.State != MatchRoomState::Playing) return;
+    int ended = 0, others = 0;
+    for (const auto& [user, member] : m_members) {
+        if (member.Left) continue;
+        ++(member.Result && member.Result->IsEnd ? ended : others);
+    }
+    if (ended == 0) return;
+    if (others == 0 || (m_verdict && m_verdict->IsEnd()) || (!m_services.HasReferee() && ended > others))
+        return Finish();
+    const int64_t now = m_services.Clock.Now();
+    if (m_doubted != 0 && now - m_doubted < DoubtsAgain) return;
+    m_doubted = std::max<int64_t>(1, now);
+    AskReferee(m_relay.Tick(), [this](const Referee::Verdict*) { CheckEnd(); });
+}
+
+void MatchRoom::OnLeave(int32_t user) {
+    Member& member = m_members[user];
+    if (m_packet.State == MatchRoomState::Matching) {
+        m_port.Answer(user, MatchPacketType::LeaveRoom, Match::LeaveRoomRetPacket{});
+        GiveUp(user);
+        return m_port.OnClosed(user);
+    }
+    member.AsksSince = std::max<int64_t>(1, m_services.Clock.Now());
+    TryLeave(user, member, false);
+}
+
+void MatchRoom::GiveUp(int32_t user) {
+    Member& member = m_members[user];
+    if (std::exchange(member.Left, true)) return;
+    if (m_packet.State == MatchRoomState::Matching) {
+        member.Number = -1;
+        MakeBot(*Player(user));
+        return Change();
+    }
+    Pay(user, member);
+    Player(user)->IsLeft = true;
+    m_isUntold = true; // all of them may leave at once
+}
+
+void MatchRoom::TryLeave(int32_t user, Member& member, bool isLastTry) {
+    bool mayGo = member.IsPaid || m_packet.State == MatchRoomState::Finished;
+    if (member.Result) {
+        auto own = std::ranges::find(member.Result->Players, user, &BattlePlayerResult::Id);
+        mayGo |= member.Result->IsEnd || (own != member.Result->Players.end() && own->SelfRank != 0);
+    }
+    if (!mayGo && !isLastTry) return;
+    member.AsksSince = 0;
+    using Code = Match::LeaveRoomRetCode;
+    Code code = mayGo ? Code::Success : member.Result ? Code::PlayerNotDead : Code::SyncDataNotFound;
+    m_port.Answer(user, MatchPacketType::LeaveRoom, Match::LeaveRoomRetPacket{code});
+    if (!mayGo) return;
+    if (MatchPlayerPacket* player = Player(user)) player->IsLeft = true;
+    member.Left = true;
+    if (member.Settlement)
+        return m_port.SendWon(user, MatchPacketType::Settlement, *member.Settlement); // he asks again
+    Pay(user, member);
+}
+
+void MatchRoom::Advance(int64_t steady) {
+    if (IsRunning() || Present() > 0) m_relay.Advance(steady - m_begun);
+    const int64_t now = m_services.Clock.At(steady);
+    const ServerOptions& options = m_services.Options;
+    if (m_packet.State == MatchRoomState::Matching) {
+        // Who plays isn't kept waiting for long, whether the others come late or never. Of those who are on their way
+        // each finds his place.
+        auto plays = [](const auto& entry) { return entry.second.Plays; };
+        auto isAwaited = [](const auto& entry) { return !entry.second.Plays && !entry.second.Left; };
+        const int64_t patience = std::ranges::any_of(m_members, plays) ? options.StartAfter / 3 : options.StartAfter;
+        if (now - m_opened > patience || std::ranges::none_of(m_members, isAwaited)) Begin();
+    }
+    if (m_isUntold && steady >= m_nextTell) Tell();
+    if (now - m_opened > options.Longest) Finish();
+    if (IsRunning()) ShortenHistory();
+    for (auto& [user, member] : m_members)
+        if (member.AsksSince != 0 && now - member.AsksSince > options.LeaveWait) TryLeave(user, member, true);
+    if (IsRunning() && HasEnded()) Finish();
+}
+
+} // namespace server

@@ -1,0 +1,180 @@
+#include "server/battles/match_rooms.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "common/log.h"
+#include "server/base/limits.h"
+
+namespace server {
+
+using namespace wire;
+
+namespace {
+
+constexpr int MaxErrors = 100; // end a room
+constexpr int OldTicks = 4000; // that all rooms may put together in a turn, or free: a few ms
+
+} // namespace
+
+void MatchRooms::Open(const GameMode& mode, const std::vector<Seat>& seats, int32_t version) {
+    m_rooms.push_back(std::make_unique<MatchRoom>(m_services, *this, mode, seats));
+    m_rooms.back()->Version = version;
+    for (int32_t user : m_rooms.back()->Invited()) m_invited[user] = m_rooms.back().get();
+}
+MatchRoom* MatchRooms::RoomOf(int32_t user) {
+    const auto invited = m_invited.find(user);
+    return invited != m_invited.end() && invited->second->HasPlace(user) ? invited->second : nullptr;
+}
+MatchRoom* MatchRooms::RoomOf(int32_t user, int32_t version) {
+    MatchRoom* room = RoomOf(user);
+    if (!room || room->Version == 0 || version == 0 || room->Version == version) return room;
+    if (!IsHere(user)) GiveUp(user); // else he plays, and another game of his has woken up elsewhere
+    return nullptr;
+}
+// Nobody comes to it any more.
+void MatchRooms::Close(MatchRoom& room, bool isBroken) {
+    room.Close();
+    std::vector<int32_t> users;
+    for (const auto& [user, entered] : m_entered)
+        if (entered == &room) users.push_back(user);
+    for (int32_t user : users) {
+        m_entered.erase(user);
+        if (isBroken) Drop(user); // he may look for another
+    }
+    for (int32_t user : room.Invited())
+        if (const auto invited = m_invited.find(user); invited != m_invited.end() && invited->second == &room)
+            m_invited.erase(invited);
+}
+void MatchRooms::GiveUp(int32_t user) {
+    MatchRoom* room = RoomOf(user);
+    if (!room) return;
+    Drop(user);
+    room->GiveUp(user);
+}
+MatchRoom* MatchRooms::Entered(int32_t user) {
+    auto found = m_entered.find(user);
+    return found == m_entered.end() ? nullptr : found->second;
+}
+
+void MatchRooms::Advance() {
+    const auto together = Gather();               // a tick goes out to many
+    const int64_t steady = ServerClock::Steady(); // reading it for each room would cost as much as much else
+    m_oldTicks = 0;
+    const size_t first = m_services.Random(); // another one each time, so that the time for old ticks is everybody's
+    for (size_t i = 0; i < m_rooms.size(); ++i) {
+        const auto& room = m_rooms[(first + i) % m_rooms.size()];
+        try {
+            room->Advance(steady);
+        } catch (const std::exception& error) { // it has been dropped, and the others go on
+            if (++room->Errors <= 3) common::SimLog::Exception(error);
+        }
+    }
+    EndGreediest();
+    for (size_t i = 0; i < m_rooms.size();) {
+        MatchRoom& room = *m_rooms[i];
+        const bool isBroken = room.Errors >= MaxErrors;
+        if (isBroken || (!room.IsRunning() && room.HasEnded())) {
+            Close(room, isBroken);
+            m_ended.push_back(std::move(m_rooms[i]));
+            m_rooms.erase(m_rooms.begin() + ptrdiff_t(i));
+        } else {
+            ++i;
+        }
+    }
+    int ticks = 0; // that go in this turn: many thousands would hold up all battles
+    std::erase_if(m_ended, [&ticks](const auto& room) {
+        if (ticks > OldTicks || (room->Errors < MaxErrors && room->IsLookedInto())) return false;
+        ticks += int(room->Relay().History().size());
+        return true;
+    });
+}
+
+// Some hundred battles of people who play need a quarter of that. Altered games could fill it with what they say: the
+// battle ends whose people have said most, each.
+void MatchRooms::EndGreediest() {
+    size_t all = 0, most = 0;
+    MatchRoom* greediest = nullptr;
+    for (const auto* rooms : {&m_rooms, &m_ended})
+        for (const auto& room : *rooms) {
+            const size_t size = room->Relay().HistorySize(),
+                         ofEach = size / std::max<size_t>(1, room->Invited().size());
+            all += size;
+            if (ofEach >= most) most = ofEach, greediest = room.get();
+        }
+    m_isShortOfMemory = all > m_services.Options.AllHistories / 2;
+    if (all < m_services.Options.AllHistories || !greediest) return;
+    common::SimLog::Warn("The battles' ticks need {0} bytes: one battle ends.", all);
+    greediest->Errors = MaxErrors;
+}
+
+bool MatchRooms::HasTimeFor(int oldTicks) {
+    if (m_oldTicks >= OldTicks) return false;
+    m_oldTicks += oldTicks;
+    return true;
+}
+
+int64_t MatchRooms::Pause() const {
+    const int64_t sinceTick = ServerClock::Steady() % MatchRoom::TickTime;
+    return std::min(MatchRoom::TurnTime - sinceTick % MatchRoom::TurnTime, MatchRoom::TickTime - sinceTick);
+}
+
+void MatchRooms::Clear() {
+    m_entered.clear();
+    m_invited.clear();
+    m_rooms.clear();
+    m_ended.clear();
+}
+
+void MatchRooms::OnClosed(int32_t user) {
+    auto entered = m_entered.extract(user);
+    if (entered) entered.mapped()->OnClosed(user);
+}
+
+void MatchRooms::OnPacket(int32_t user, uint8_t type, PacketReader& fields) {
+    MatchRoom* room = Entered(user);
+    auto read = [&](auto packet) {
+        packet.Deserialize(fields);
+        Limit(packet);
+        return packet;
+    };
+    switch (MatchPacketType(type)) {
+    case MatchPacketType::JoinRoom: {
+        const MatchRoom* before = std::exchange(room, RoomOf(user));
+        auto code = Match::JoinRoomRetCode::Success;
+        if (!room || !room->Join(user)) { // he has left it, or there is none any more
+            code = m_invited.contains(user) ? Match::JoinRoomRetCode::PlayerNotFound
+                                            : Match::JoinRoomRetCode::RoomNotFound;
+            Answer(user, MatchPacketType::JoinRoom, Match::JoinRoomRetPacket{code});
+            return DropAfter(user, 2000);
+        }
+        if (before && before != room) OnClosed(user);
+        m_entered[user] = room;
+        Answer(user, MatchPacketType::JoinRoom, Match::JoinRoomRetPacket{code});
+        return room == before ? void() : room->Welcome(user); // he may say it as often as he likes
+    }
+    case MatchPacketType::GameEvent: {
+        auto packet = read(GameEventPacket());
+        if (room) room->OnSession(user, packet);
+        return;
+    }
+    case MatchPacketType::SyncResult: {
+        auto packet = read(BattleResult());
+        if (room) room->OnResult(user, std::move(packet));
+        return;
+    }
+    case MatchPacketType::LeaveRoom:
+        if (room) return room->OnLeave(user);
+        return Answer(user, MatchPacketType::LeaveRoom,
+                      Match::LeaveRoomRetPacket{Match::LeaveRoomRetCode::RoomNotFound});
+    case MatchPacketType::StartGame:
+        if (room && m_services.Options.Tests) room->Begin();
+        return;
+    case MatchPacketType::RttTest:
+        return;
+    default:
+        throw common::DataError("no player sends this type");
+    }
+}
+
+} // namespace server

@@ -1,0 +1,163 @@
+#include "server/battles/matchmaking.h"
+
+#include <algorithm>
+
+#include "common/errors.h"
+#include "server/battles/match_rooms.h"
+#include "server/battles/team_rooms.h"
+
+namespace server {
+
+using wire::MatchPlayer;
+using wire::MatchTicketState;
+
+static constexpr int64_t FormPause = 100, Gone = 60'000; // ms; of silence, and after its end
+// Whoever wants to begin at once asks for his battle again only after half a second: others who want so may come.
+static constexpr int64_t ImpatientWait = 400;
+static constexpr size_t MostCustomData = 256; // a player's: everybody in his battle is told
+
+std::optional<std::string> Matchmaking::Create(int32_t user, const wire::TicketCreateRequest& request,
+                                               std::string* problem) {
+    const GameMode* mode = m_services.Tables.ModeOf(request.QueueName);
+    if (!mode) throw common::DataError("there is no such queue");
+    std::vector<int64_t> people{user};
+    if (std::ranges::any_of(request.Players, [user](const MatchPlayer& each) { return each.Id != user; })) {
+        if (!m_services.Teams->SearchesFor(user, request)) return *problem = "NotAllPlayerReady", std::nullopt;
+        // Whoever leaves at this moment, or has begun something else, doesn't keep the others from playing.
+        for (const wire::LobbyPlayerPacket& each : m_services.Teams->RoomOf(user)->Players)
+            if (each.Id != user && each.State == wire::LobbyPlayerState::Ready && !m_services.Matches->RoomOf(each.Id))
+                people.push_back(each.Id);
+    } else {
+        m_services.Teams->TakeBackReady(user);
+    }
+    const std::string id = std::to_string(++m_last);
+    Ticket& ticket = m_tickets[id];
+    for (const int64_t each : people) {
+        Leave(int32_t(each)); // nobody waits twice
+        m_waitsOn[each] = &ticket;
+        const auto told = std::ranges::find(request.Players, each, &MatchPlayer::Id);
+        const bool isTold = told != request.Players.end() && told->CustomData.value_or("").size() <= MostCustomData;
+        ticket.Players.push_back({each, isTold ? told->CustomData : std::nullopt});
+    }
+    m_services.Matches->GiveUp(user); // whoever wants a new battle doesn't come back to the old one
+    ticket.Mode = mode;
+    ticket.Version = request.Param.Version;
+    ticket.IsComplete = request.Param.Bot;
+    ticket.Created = m_services.Clock.Now();
+    ticket.Told = std::make_shared<WaitingTicket>(id, int32_t(people.size()));
+    return id;
+}
+void Matchmaking::End(Ticket& ticket, MatchTicketState state) {
+    for (const MatchPlayer& player : ticket.Players)
+        if (const auto waits = m_waitsOn.find(player.Id); waits != m_waitsOn.end() && waits->second == &ticket)
+            m_waitsOn.erase(waits);
+    ticket.Told->Waits = false;
+    ticket.State = state;
+    ticket.Ended = m_services.Clock.Now();
+}
+
+Ticket* Matchmaking::Find(int32_t user, const std::string& id) {
+    const auto found = m_tickets.find(id);
+    const bool isHis =
+        found != m_tickets.end() && std::ranges::count(found->second.Players, user, &MatchPlayer::Id) > 0;
+    return isHis ? &found->second : nullptr;
+}
+std::optional<wire::TicketGetResponse> Matchmaking::Get(int32_t user, const std::string& id) {
+    const Ticket* ticket = Find(user, id);
+    if (!ticket) return {};
+    ticket->Told->Ask();
+    const int port = ticket->State == MatchTicketState::MatchFound ? m_services.Matches->Port() : 0;
+    return wire::TicketGetResponse{id, ticket->State, {}, port, ticket->Told->Count, {}};
+}
+Ticket* Matchmaking::FindOwn(int32_t user, const std::string& id) {
+    Ticket* ticket = Find(user, id);
+    const wire::LobbyRoomPacket* room = m_services.Teams->RoomOf(user);
+    return !ticket || ticket->Players.size() == 1 || (room && room->HostId == user) ? ticket : nullptr;
+}
+bool Matchmaking::Delete(int32_t user, const std::string& id) {
+    Ticket* ticket = FindOwn(user, id);
+    if (!ticket) return false;
+    End(*ticket, MatchTicketState::Timeout);
+    return m_tickets.erase(id) > 0;
+}
+bool Matchmaking::Complete(int32_t user, const std::string& id) {
+    Ticket* ticket = FindOwn(user, id);
+    if (ticket) ticket->IsComplete = true;
+    return ticket != nullptr;
+}
+void Matchmaking::Leave(int32_t user, const std::string& id) {
+    const auto waits = m_waitsOn.find(user);
+    if (waits == m_waitsOn.end() || (!id.empty() && waits->second->Told->Id != id)) return;
+    Ticket& ticket = *waits->second;
+    m_waitsOn.erase(waits);
+    std::erase_if(ticket.Players, [user](const MatchPlayer& player) { return player.Id == user; });
+    if (!ticket.Players.empty()) return;
+    ticket.Told->Waits = false;
+    m_tickets.erase(std::string(ticket.Told->Id));
+}
+void Matchmaking::FillNow() {
+    for (auto& [id, ticket] : m_tickets) ticket.IsComplete = true;
+}
+
+void Matchmaking::Advance() {
+    const ServerOptions& options = m_services.Options;
+    const int64_t now = m_services.Clock.Now(), steady = ServerClock::Steady();
+    if (now - m_formed < FormPause) return;
+    m_formed = now;
+    struct Groups {
+        BattleGroup All, Impatient; // who don't want to wait
+    };
+    std::map<std::pair<const GameMode*, int32_t>, Groups> groups; // by mode and version
+    for (auto next = m_tickets.begin(); next != m_tickets.end();) {
+        Ticket& ticket = next->second;
+        const bool isWaiting = ticket.State == MatchTicketState::Matching;
+        const int64_t silent = (steady - ticket.Told->Asked) / 1000;
+        if ((isWaiting ? silent : now - ticket.Ended) > Gone) {
+            End(ticket, MatchTicketState::Timeout);
+            next = m_tickets.erase(next);
+            continue;
+        }
+        ++next;
+        // Clients ask twice a second. Nobody would come for a silent one, but he or the team's next host may return.
+        if (!isWaiting || silent >= options.TicketSilence) continue;
+        const GameMode& mode = *ticket.Mode;
+        auto& [all, impatient] =
+            groups.try_emplace({&mode, ticket.Version}, Groups{BattleGroup(mode), BattleGroup(mode)}).first->second;
+        if (!all.Add(ticket)) continue;
+        if (ticket.IsComplete) impatient.Add(ticket);
+        if (all.People() < all.Places()) continue;
+        Open(mode, all);
+        groups.erase({&mode, ticket.Version}); // the next ones make another
+    }
+    for (auto& [key, each] : groups) {
+        const int64_t age = now - each.All.Tickets().front()->Created;
+        if (!options.NoBots && age >= options.FillAfter) {
+            Open(*key.first, each.All);
+            continue;
+        }
+        // Who doesn't want to wait takes nobody along who does.
+        const auto& impatient = each.Impatient.Tickets();
+        if (!impatient.empty() && now - impatient.front()->Created >= ImpatientWait) {
+            Open(*key.first, each.Impatient);
+            continue;
+        }
+        int64_t count = each.All.People();
+        if (!options.NoBots && age > options.BotsFrom)
+            count += (each.All.Places() - count) * (age - options.BotsFrom) / (options.FillAfter - options.BotsFrom);
+        for (Ticket* ticket : each.All.Tickets()) {
+            ticket->Told->Count = int32_t(count);
+            if (now - ticket->Created >= options.TicketTimeout) End(*ticket, MatchTicketState::Timeout);
+        }
+    }
+}
+
+void Matchmaking::Open(const GameMode& mode, BattleGroup& group) {
+    m_services.Matches->Open(mode, group.Deal(), group.Tickets().front()->Version);
+    for (Ticket* ticket : group.Tickets()) {
+        End(*ticket, MatchTicketState::MatchFound);
+        ticket->Told->Count = mode.People();
+        m_services.Teams->Begin(ticket->Players.front().Id);
+    }
+}
+
+} // namespace server

@@ -1,0 +1,148 @@
+#include "server/battles/referee.h"
+
+#include <fcntl.h>
+#include <signal.h>
+#include <spawn.h>
+#include <sys/mman.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cstring>
+#include <filesystem>
+#include <utility>
+
+#include "common/content.h"
+#include "common/json_record.h"
+#include "common/log.h"
+#include "common/newer_files.h"
+#include "server/base/clock.h"
+
+namespace server {
+
+static constexpr size_t MostQuestions = 2000;
+// Microseconds; he ends by himself when he has had his share of the processor. On a busy machine that takes long.
+static constexpr int64_t Longest = 300'000'000;
+
+// Beside the program that runs, or where its folder lies.
+static std::string FindProgram() {
+    std::error_code none;
+    const auto folder = std::filesystem::read_symlink("/proc/self/exe", none).parent_path();
+    for (const auto& place : {folder, folder.parent_path()})
+        if (access((place / "referee").c_str(), X_OK) == 0) return place / "referee";
+    return {};
+}
+
+Referee::Referee(std::string program)
+    : m_program(program.empty() ? FindProgram() : std::move(program)), m_rules(Rules()) {
+    if (m_program == "none") m_program.clear();
+}
+Referee::~Referee() { Stop(); }
+
+bool Referee::Ask(Question question) {
+    if (m_program.empty() || m_questions.size() >= MostQuestions) return false;
+    if (question.Places.empty()) question.Places = {""};
+    m_questions.push_back(std::move(question));
+    return true;
+}
+
+void Referee::Forget(const void* asks) {
+    std::erase_if(m_questions, [asks](const Question& each) { return each.Asks == asks; });
+    if (m_look && m_look->Asked.Asks == asks) Stop();
+}
+
+void Referee::Advance() {
+    if (!m_look) return m_questions.empty() ? void() : ChooseNext();
+    std::optional<Verdict> verdict;
+    try {
+        if (m_look->Process == 0) return Begin();
+        const bool hasEnded = waitpid(m_look->Process, nullptr, WNOHANG) != 0;
+        if (!hasEnded && ServerClock::Steady() - m_look->Begun < Longest) return;
+        if (hasEnded) m_look->Process = 0;
+        verdict = Read();
+    } catch (const std::exception& error) { // the next battle is none the worse for it
+        common::SimLog::Exception(error);
+    }
+    const auto tell = std::move(m_look->Asked.Tell);
+    Stop(); // whoever is told may ask for more
+    tell(verdict ? &*verdict : nullptr);
+}
+
+void Referee::ChooseNext() {
+    const int in = memfd_create("battle", MFD_CLOEXEC), out = memfd_create("verdict", MFD_CLOEXEC);
+    if (in < 0 || out < 0) { // others have all files just now
+        for (int file : {in, out})
+            if (file >= 0) close(file);
+        return;
+    }
+    auto turnOf = [this](const std::string& place) { return m_turns.Of(place); };
+    auto first = [&](const Question& each) { return *std::ranges::min_element(each.Places, {}, turnOf); };
+    const auto next = std::ranges::min_element(m_questions, {}, [&](const auto& each) { return turnOf(first(each)); });
+    const std::string place = first(*next);
+    m_look = {std::move(*next), place, ServerClock::Steady(), 0, in, out};
+    m_questions.erase(next);
+}
+
+void Referee::Begin() {
+    const Block part = m_look->Asked.Battle();
+    if (!part.empty()) return void(!write(m_look->In, part.data(), part.size())); // the next one next time
+    CheckRules();
+    posix_spawn_file_actions_t files;
+    posix_spawn_file_actions_init(&files);
+    posix_spawn_file_actions_adddup2(&files, m_look->In, STDIN_FILENO);
+    posix_spawn_file_actions_adddup2(&files, m_look->Out, STDOUT_FILENO);
+    const std::string content = "CONTENT_DIR=" + common::ContentFolder();
+    const char *arguments[] = {m_program.c_str(), nullptr}, *variables[] = {content.c_str(), nullptr};
+    int process = 0;
+    const int problem = posix_spawn(&process, m_program.c_str(), &files, nullptr, const_cast<char**>(arguments),
+                                    const_cast<char**>(variables));
+    posix_spawn_file_actions_destroy(&files);
+    if (problem != 0) throw common::InvalidOperationError("The referee doesn't start.");
+    m_look->Process = process;
+}
+
+uint64_t Referee::Rules() const {
+    namespace fs = std::filesystem;
+    std::error_code gone;
+    auto date = [&gone](const fs::path& file) {
+        return uint64_t(fs::last_write_time(file, gone).time_since_epoch().count());
+    };
+    uint64_t dates = date(m_program);
+    const auto all = fs::directory_options::skip_permission_denied;
+    for (const auto& file : fs::recursive_directory_iterator(common::ContentFolder(), all)) dates += date(file);
+    return dates;
+}
+// An update lies in the folder while the server still runs with what it has read, or it was downloaded, where he never
+// sees it. By other rules honest people would lose what they have.
+void Referee::CheckRules() const {
+    if (common::HasNewerFiles() || Rules() != m_rules)
+        throw common::InvalidOperationError("The referee has other rules than the battle: there was an update.");
+}
+
+Referee::Verdict Referee::Read() const {
+    CheckRules(); // again: they may have changed while he read them
+    std::vector<Block> blocks = ReadBlocks(m_look->Out);
+    Verdict verdict;
+    if (blocks.size() < 3 || blocks[0].size() != sizeof verdict.Checksum)
+        throw common::DataError("The referee can't tell what has happened in a battle.");
+    std::memcpy(&verdict.Checksum, blocks[0].data(), sizeof verdict.Checksum);
+    verdict.Snapshot = std::move(blocks[1]);
+    for (size_t i = 2; i < blocks.size(); ++i)
+        verdict.Results.push_back(common::FromJson<wire::BattleResult>(
+            std::string(reinterpret_cast<const char*>(blocks[i].data()), blocks[i].size())));
+    return verdict;
+}
+
+void Referee::Stop() {
+    if (!m_look) return;
+    if (m_look->Process != 0) {
+        kill(m_look->Process, SIGKILL);
+        waitpid(m_look->Process, nullptr, 0);
+    }
+    for (int file : {m_look->In, m_look->Out})
+        if (file >= 0) close(file);
+    m_turns.Take(m_look->Place, ServerClock::Steady() - m_look->Begun);
+    m_look.reset();
+}
+
+} // namespace server

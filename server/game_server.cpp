@@ -1,0 +1,154 @@
+#include "server/game_server.h"
+
+#include <algorithm>
+#include <atomic>
+#include <cerrno>
+#include <cstring>
+#include <thread>
+
+#include "common/errors.h"
+#include "common/log.h"
+#include "server/battles/audits.h"
+#include "server/battles/match_rooms.h"
+#include "server/battles/team_rooms.h"
+#include "server/calls/admin.h"
+#include "server/calls/http.h"
+#include "server/doors/echo.h"
+#include "server/people/account_file.h"
+
+namespace server {
+
+Services::Services(ServerOptions options, ServerTables tables)
+    : Options(std::move(options)),
+      Tables(std::move(tables)),
+      Referee(std::make_shared<server::Referee>(Options.Referee)),
+      Audits(std::make_shared<server::Audits>()) {}
+bool Services::HasReferee() const { return Referee->IsThere(); }
+void Services::Reset() {
+    Faults.Rules.clear();
+    Analytics.clear(), Completions.clear(), Feedback.clear(), Crashes.clear(), NextSettlement.clear();
+    Matches->Clear();
+    std::vector<int32_t> users;
+    for (const auto& [user, account] : Accounts.All()) users.push_back(user);
+    for (int32_t user : users) Forget(user);
+}
+int64_t Services::Note() {
+    auto changes = Accounts.NextChanges();
+    return Kept && !changes.empty() ? Kept->Add(std::move(changes)) : 0;
+}
+bool Services::IsKept(int64_t change) const { return !Kept || Kept->IsKept(change); }
+void Services::Forget(int32_t user) {
+    Tickets->Leave(user);
+    Teams->Forget(user);
+    Matches->Drop(user);
+    Accounts.Remove(user);
+    Forgotten.Raise(user);
+}
+bool Services::IsAway(int32_t user) const {
+    return !Teams->IsHere(user) && !Matches->IsHere(user) && !Matches->RoomOf(user);
+}
+void Services::ForgetGuests() {
+    for (int32_t user : Accounts.NextForgotten(50))
+        if (IsAway(user)) Forget(user);
+}
+
+struct GameServer::Parts {
+    explicit Parts(ServerOptions options) : Shared(std::move(options), ServerTables::Load()), Switches(Shared) {}
+
+    Services Shared;
+    server::Admin Switches;
+    std::unique_ptr<HttpService> Http;
+    std::unique_ptr<server::Echo> Echo;
+    std::unique_ptr<AccountFile> Kept;
+    std::atomic<bool> Ends = false;
+    std::thread Loop;
+
+    // The UDP ports follow the one of HTTP, so that one number leads to all.
+    void Open(int port) {
+        auto http = std::make_unique<HttpService>(Shared, Switches);
+        if (!http->Bind(port))
+            throw common::InvalidOperationError("The port " + std::to_string(port) + " of " + Shared.Options.Address +
+                                                " can't be opened: " + std::strerror(errno));
+        int first = http->Port();
+        auto echo = std::make_unique<server::Echo>(Shared, first + 1);
+        auto teams = std::make_shared<TeamRooms>(Shared, first + 2);
+        auto matches = std::make_shared<MatchRooms>(Shared, first + 3);
+        Http = std::move(http), Echo = std::move(echo), Shared.Teams = std::move(teams),
+        Shared.Matches = std::move(matches);
+        Shared.Tickets = std::make_shared<Matchmaking>(Shared);
+    }
+    void Do(const std::function<void()>& work) { Loop.joinable() ? Shared.Errands.Leave(work) : work(); }
+    // Whatever fails in one part of a turn, the others go on.
+    static void Try(const auto& part) {
+        try {
+            part();
+        } catch (const std::exception& error) {
+            common::SimLog::Exception(error);
+        }
+    }
+    void Run() {
+        while (!Ends) {
+            Try([this] { Echo->Serve(), Shared.Teams->Serve(); });
+            Try([this] { Shared.Matches->Serve(); });
+            Try([this] { Shared.Teams->Advance(), Shared.Tickets->Advance(); });
+            Try([this] { Shared.Matches->Advance(); });
+            Try([this] { Shared.Referee->Advance(); });
+            Try([this] { Shared.ForgetGuests(), Shared.Note(); });
+            Shared.Errands.DoUntil(ServerClock::Steady() + Shared.Matches->Pause());
+        }
+        for (const auto& room : Shared.Matches->All()) Try([&room] { room->PayAll(); });
+        Shared.Matches->Clear(); // whoever still waits for the referee gets what his game has said
+    }
+};
+
+GameServer::GameServer(ServerOptions options) : m_parts(std::make_unique<Parts>(std::move(options))) {}
+GameServer::~GameServer() { Stop(); }
+
+void GameServer::Start() {
+    int port = m_parts->Shared.Options.Port;
+    for (int tries = port == 0 ? 20 : 1; tries > 0; --tries) {
+        try {
+            m_parts->Open(port);
+            break;
+        } catch (const common::InvalidOperationError&) { // of four free ports in a row one may be taken
+            if (tries == 1) throw;
+        }
+    }
+    const std::string& accounts = m_parts->Shared.Options.Accounts;
+    if (!accounts.empty()) {
+        auto tell = [&http = *m_parts->Http](int64_t change) { http.OnKept(change); };
+        m_parts->Kept = std::make_unique<AccountFile>(accounts, m_parts->Shared.Accounts, tell);
+        m_parts->Shared.Kept = m_parts->Kept.get();
+        m_parts->Shared.Rankings.Read(m_parts->Shared.Accounts);
+    }
+    m_parts->Http->Start();
+    m_parts->Loop = std::thread([this] { m_parts->Run(); });
+}
+
+void GameServer::Stop() {
+    if (!m_parts->Loop.joinable()) return;
+    m_parts->Http->Stop();
+    m_parts->Ends = true;
+    m_parts->Loop.join();
+    m_parts->Shared.Note();
+    m_parts->Shared.Kept = nullptr;
+    m_parts->Kept.reset();
+    m_parts->Echo.reset(); // the ports are free for the next one
+    m_parts->Shared.Teams.reset();
+    m_parts->Shared.Matches.reset();
+}
+
+int GameServer::Port() const { return m_parts->Http->Port(); }
+std::string GameServer::BaseUrl() const {
+    return "http://" + m_parts->Shared.Options.Address + ":" + std::to_string(Port());
+}
+void GameServer::Admin(const std::string& order) {
+    m_parts->Do([&] { m_parts->Switches.Apply(order); });
+}
+std::string GameServer::State() const {
+    std::string state;
+    m_parts->Do([&] { state = m_parts->Switches.State(); });
+    return state;
+}
+
+} // namespace server

@@ -1,0 +1,328 @@
+#include "server/prizes/prizes.h"
+
+#include <algorithm>
+
+#include "server/prizes/deeds.h"
+
+namespace server {
+namespace {
+
+OwnedItem* Find(Profile& profile, int32_t itemId) {
+    auto found = std::ranges::find(profile.Items, itemId, &OwnedItem::ItemId);
+    return found == profile.Items.end() ? nullptr : &*found;
+}
+bool Pay(const ServerTables& tables, Profile& profile, int32_t itemId, int32_t price) {
+    const ItemRow* item = tables.ItemOf(itemId);
+    OwnedItem* owned = Find(profile, itemId);
+    int32_t none = 0;
+    int32_t& balance = item && item->IsGold() ? profile.Gold : owned ? owned->Count : none;
+    if (balance < price) return false;
+    balance -= price;
+    return true;
+}
+
+bool HasPass(const ServerTables& tables, const Profile& profile) {
+    return std::ranges::any_of(profile.Items, [&](const OwnedItem& owned) {
+        const ItemRow* item = tables.ItemOf(owned.ItemId);
+        return item && item->IsPass() && owned.Count > 0;
+    });
+}
+auto LevelOf(const ServerTables& tables, int32_t level) {
+    return std::ranges::find(tables.LevelList, level, &SeasonRow::Level);
+}
+bool RiseInSeason(const ServerTables& tables, Profile& profile) { // false: he is at the top
+    int32_t& level = profile.Result.SeasonLevel;
+    auto next = LevelOf(tables, level + 1);
+    if (next == tables.LevelList.end()) return false;
+    ++level;
+    GivePrize(tables, profile, next->FreePrizeId, {"Season", level});
+    if (HasPass(tables, profile)) GivePrize(tables, profile, next->PaidPrizeId, {"Pass", level});
+    return true;
+}
+
+} // namespace
+
+void Give(const ServerTables& tables, Profile& profile, int32_t itemId, int32_t count, Reason reason) {
+    const ItemRow* item = tables.ItemOf(itemId);
+    if (!item || count <= 0) return;
+    if (reason.Why) profile.Won.push_back({reason.Why, reason.Which, itemId, count});
+    if (item->IsGold())
+        profile.Gold += count;
+    else if (item->IsChest())
+        profile.Chests.insert(profile.Chests.end(), size_t(count), item->TId);
+    else if (OwnedItem* owned = Find(profile, itemId))
+        owned->Count += count;
+    else
+        profile.Items.push_back({itemId, count});
+    if (!item->IsPass()) return;
+    for (const SeasonRow& row : tables.LevelList) // of the levels that he has reached before
+        if (row.Level <= profile.Result.SeasonLevel) GivePrize(tables, profile, row.PaidPrizeId);
+}
+void GiveAll(const ServerTables& tables, Profile& profile, const std::vector<int32_t>& pairs, Reason reason) {
+    for (size_t i = 0; i + 1 < pairs.size(); i += 2) Give(tables, profile, pairs[i], pairs[i + 1], reason);
+}
+void GivePrize(const ServerTables& tables, Profile& profile, int32_t prizeId, Reason reason) {
+    auto prize = std::ranges::find(tables.PrizeList, prizeId, &PrizeRow::Id);
+    if (prize != tables.PrizeList.end()) Give(tables, profile, prize->ItemId, prize->Num, reason);
+}
+bool Owns(const ServerTables& tables, const Profile& profile, int32_t itemId) {
+    const ItemRow* item = tables.ItemOf(itemId);
+    if (!item) return false;
+    if (item->IsEverybodys() || std::ranges::count(profile.Items, itemId, &OwnedItem::ItemId) > 0) return true;
+    auto isFree = [&](const GoodRow& row) { return row.ItemId == itemId && row.CostId == 0; };
+    return std::ranges::any_of(tables.HeroTabList, isFree); // the first heroes
+}
+bool OwnsHero(const ServerTables& tables, const Profile& profile, int32_t hero, int32_t skin) {
+    const ItemRow *his = tables.ItemOf("HERO", hero), *look = tables.ItemOf("SKIN", skin); // nobody sells what has none
+    return (!his || Owns(tables, profile, his->Id)) && (!look || Owns(tables, profile, look->Id));
+}
+
+bool AddSeasonExp(const ServerTables& tables, Profile& profile, int32_t exp) {
+    if (LevelOf(tables, profile.Result.SeasonLevel + 1) == tables.LevelList.end()) return false;
+    profile.SeasonExp += exp;
+    for (;;) {
+        auto row = LevelOf(tables, profile.Result.SeasonLevel);
+        if (row == tables.LevelList.end() || profile.SeasonExp < row->TopExp) return true;
+        if (!RiseInSeason(tables, profile)) {
+            profile.SeasonExp = row->TopExp;
+            return true;
+        }
+        profile.SeasonExp -= row->TopExp;
+    }
+}
+
+bool BuySeasonLevels(const ServerTables& tables, Profile& profile, int32_t upTo) {
+    const int32_t level = profile.Result.SeasonLevel;
+    if (upTo <= level || LevelOf(tables, upTo) == tables.LevelList.end() || tables.MoneyList.size() < 2) return false;
+    int32_t cost = 0;
+    for (const SeasonRow& row : tables.LevelList)
+        if (row.Level > level && row.Level <= upTo) cost += row.Cost;
+    if (!Pay(tables, profile, tables.MoneyList[1], cost)) return false;
+    while (profile.Result.SeasonLevel < upTo && RiseInSeason(tables, profile)) {
+    }
+    return true;
+}
+
+// A new season begins for everybody at its first level.
+static void BeginSeason(const ServerTables& tables, Profile& profile) {
+    const int32_t before = std::exchange(profile.Season, tables.Index);
+    if (before == tables.Index || before == 0) return; // 0: kept by a server that knew only one season
+    profile.Result.SeasonLevel = 1;
+    profile.SeasonExp = profile.SeasonStars = 0;
+    std::erase_if(profile.Items, [&](const OwnedItem& owned) {
+        const ItemRow* item = tables.ItemOf(owned.ItemId);
+        return item && item->IsPass();
+    });
+    RenewTasks(tables, profile, "Season");
+}
+
+void AddMastery(const ServerTables& tables, Profile& profile, int32_t change) {
+    BattleNumbers& numbers = profile.Result;
+    numbers.MasteryScore = std::max(0, numbers.MasteryScore + change);
+    for (const MasteryRow& row : tables.MasteryList) {
+        if (row.Score <= numbers.MasteryScore) profile.MasteryLevel = row.Id;
+        if (row.PrizeStr.empty() || row.Score <= numbers.MasteryMaxScore || row.Score > numbers.MasteryScore) continue;
+        const auto prizes = common::FromJson<std::map<int32_t, int32_t>>(row.PrizeStr);
+        if (auto prize = prizes.find(profile.AvatarId); prize != prizes.end())
+            GivePrize(tables, profile, prize->second, {"Mastery", row.Id});
+    }
+    numbers.MasteryMaxScore = std::max(numbers.MasteryMaxScore, numbers.MasteryScore);
+}
+
+void AddStars(const ServerTables& tables, Profile& profile, int32_t stars) {
+    auto add = [&](int32_t& total, const std::vector<MilestoneRow>& milestones, const char* kind) {
+        const int32_t before = std::exchange(total, total + stars);
+        for (const MilestoneRow& row : milestones)
+            if (row.ModuleId == 0 && row.TotalNum > before && row.TotalNum <= total)
+                GivePrize(tables, profile, row.PrizeId, {kind, row.TotalNum});
+    };
+    add(profile.TotalStars, tables.MilestonesList, "Stars");
+    add(profile.SeasonStars, tables.SeasonMilestonesList, "SeasonStars");
+}
+
+void BeginDay(const Services& services, Account& account) {
+    constexpr int64_t Hour = 3'600'000;
+    const int64_t now = ServerClock::Unix() + services.Clock.Skipped;
+    const int64_t day = (now - services.Tables.DailyRefreshHour * Hour) / (24 * Hour);
+    const int64_t before = std::exchange(account.TaskDay, day);
+    RenewTasks(services.Tables, account.Data, before == day ? "" : "Daily"); // the tables may have others now, too
+    BeginSeason(services.Tables, account.Data);
+    if (before == day) return;
+    const std::vector<int32_t>& gifts = services.Tables.SevenList;
+    GivePrize(services.Tables, account.Data, std::exchange(account.Data.Gift, 0)); // one that nobody has fetched
+    if (before != 0 && !gifts.empty()) account.Data.Gift = gifts[size_t(account.DaysBack++) % gifts.size()];
+    account.Data.Bought.clear();
+    account.Scores.clear();
+}
+
+// Something of which there is one for each player, and he hasn't got it. 0: he has everything.
+static int32_t DrawNews(Services& services, const Profile& profile) {
+    const ServerTables& tables = services.Tables;
+    auto isFound = [&](const ItemRow& item) { // passes and heroes aren't, nor what fits none of his heroes
+        return item.IsOneOfAKind() && !item.IsPass() && item.Type != "HERO" &&
+               (item.Type != "SKIN" || OwnsHero(tables, profile, item.TId / 100, 0)) && !Owns(tables, profile, item.Id);
+    };
+    std::vector<int32_t> news;
+    for (const ItemRow& item : tables.Items)
+        if (isFound(item)) news.push_back(item.Id);
+    return news.empty() ? 0 : news[size_t(services.Draw(0, int32_t(news.size()) - 1))];
+}
+
+std::vector<OwnedItem> OpenChest(Services& services, Profile& profile, int32_t chestId) {
+    const ServerTables& tables = services.Tables;
+    auto found = std::ranges::find(tables.Chests, chestId, &ChestRow::Id);
+    const ChestRow chest = found == tables.Chests.end() ? ChestRow{0, 0, "50-150", "", {"100%"}} : *found;
+    auto between = [&](const std::string& range) {
+        int32_t low = 0, high = 0;
+        return sscanf(range.c_str(), "%d-%d", &low, &high) == 2 && low <= high ? services.Draw(low, high) : low;
+    };
+    std::vector<OwnedItem> items;
+    for (size_t i = 0; i < chest.RateTexts.size(); ++i) {
+        if (services.Draw(1, 100) > std::atoi(chest.RateTexts[i].c_str())) continue;
+        const int32_t money[] = {0, 2, 1, 4}; // coins, energy, diamonds, cores as prizes number them
+        const int32_t counts[] = {between(chest.CoinStr), between(chest.ExpStr), services.Draw(3, 8),
+                                  services.Draw(1, 2)};
+        const bool isMoney = i < std::size(money);
+        if (isMoney && size_t(money[i]) >= tables.MoneyList.size()) continue;
+        const int32_t item = isMoney ? tables.MoneyList[size_t(money[i])] : DrawNews(services, profile);
+        if (item != 0)
+            items.push_back({item, isMoney ? counts[i] : 1});
+        else if (tables.MoneyList.size() > 1)
+            items.push_back({tables.MoneyList[1], 10}); // who has everything finds more diamonds
+    }
+    constexpr size_t Cards = 5;
+    if (items.size() < Cards && !tables.Chests.empty() && services.Draw(1, 8) == 1)
+        items.push_back({tables.Chests[size_t(services.Draw(0, int32_t(tables.Chests.size()) - 1))].ItemId, 1});
+    for (const OwnedItem& item : items) Give(tables, profile, item.ItemId, item.Count);
+    return items;
+}
+
+void WinChallenge(const ServerTables& tables, Profile& profile, int32_t level) {
+    std::vector<int32_t>& done = profile.Challenges;
+    if (std::ranges::count(done, level) > 0 || done.size() >= 100) return;
+    done.push_back(level);
+    auto row = std::ranges::find(tables.Challenges, level, &ChallengeRow::LevelID);
+    if (row != tables.Challenges.end() && done.size() == 1) GiveAll(tables, profile, row->Reward);
+}
+
+const char* RaiseLevel(const ServerTables& tables, Profile& profile, int32_t to) {
+    if (to <= profile.HeroLevel) return "You have this level already.";
+    const GrowthRow* next = to == profile.HeroLevel + 1 ? tables.LevelOf(profile.AvatarId, to) : nullptr;
+    if (!next) return "There is no higher level.";
+    if (profile.Gold < next->Coin) return "You don't have enough coins.";
+    if (next->Energy > 0 && (tables.MoneyList.size() < 3 || !Pay(tables, profile, tables.MoneyList[2], next->Energy)))
+        return "You don't have enough energy.";
+    profile.Gold -= next->Coin;
+    ++profile.HeroLevel;
+    return nullptr;
+}
+
+const char* FoundSquad(Services& services, Account& who, const std::string& name, int32_t icon) {
+    const ServerTables& tables = services.Tables;
+    auto currency = std::ranges::find(tables.CostAssetList, tables.CostType, &CurrencyRow::Type);
+    if (!tables.OpenSquad || currency == tables.CostAssetList.end()) return "There are no squads.";
+    Profile before = who.Data;
+    if (!Pay(tables, who.Data, currency->Id, tables.CostValue)) return "You don't have enough coins.";
+    if (services.Accounts.FoundSquad(who, name, icon)) return nullptr;
+    who.Data = std::move(before);
+    return "This name can't be taken.";
+}
+
+bool ImproveEquipment(const ServerTables& tables, Profile& profile, int32_t id) {
+    auto row = std::ranges::find(tables.Equipments, id, &EquipmentRow::Id);
+    if (row == tables.Equipments.end()) return false;
+    const std::vector<int32_t>& prices = row->TopValue;
+    auto worn = std::ranges::find(profile.Equipments, id, &Gear::Id);
+    const size_t level = worn == profile.Equipments.end() ? 0 : size_t(worn->Level);
+    if (level >= prices.size() || !Pay(tables, profile, row->CostItemId, prices[level])) return false;
+    if (level == 0)
+        profile.Equipments.push_back({id, 1});
+    else
+        ++worn->Level;
+    return true;
+}
+std::string WornEquipment(const Profile& profile) {
+    std::string pairs;
+    for (const Gear& gear : profile.Equipments)
+        pairs += (pairs.empty() ? "" : ",") + std::to_string(gear.Id) + "," + std::to_string(gear.Level);
+    return pairs;
+}
+
+// All of it or nothing, in one or two currencies.
+static bool PayCost(const ServerTables& tables, Profile& profile, int32_t costId) {
+    auto price = std::ranges::find(tables.CostList, costId, &PriceRow::Id);
+    if (price == tables.CostList.end()) return false;
+    Profile paid = profile;
+    for (const auto& [type, value] : {std::pair(price->Type1, price->Value1), std::pair(price->Type2, price->Value2)}) {
+        if (type == "None") continue;
+        auto currency = std::ranges::find(tables.CostAssetList, type, &CurrencyRow::Type);
+        if (currency == tables.CostAssetList.end() || !Pay(tables, paid, currency->Id, value)) return false;
+    }
+    profile = std::move(paid);
+    return true;
+}
+
+bool Buy(const ServerTables& tables, Profile& profile, std::string_view kind, int32_t id) {
+    const std::pair<std::string_view, const std::vector<GoodRow>&> shelves[] = {
+        {"Hero", tables.HeroTabList},   {"HeroSkin", tables.HeroSkinTabList}, {"WeaponSkin", tables.WeaponSkinTabList},
+        {"Chest", tables.ChestTabList}, {"Resource", tables.ResourceTabList}, {"Pack", tables.PackTabList}};
+    auto shelf = std::ranges::find(shelves, kind, [](const auto& each) { return each.first; });
+    if (shelf == std::end(shelves)) return false;
+    auto good = std::ranges::find(shelf->second, id, &GoodRow::Id);
+    if (good == shelf->second.end() || !good->IsShow) return false;
+    const int64_t now = ServerClock::Unix() / 1000;
+    if (now < good->StartTime || (good->EndTime != 0 && now >= good->EndTime)) return false;
+    const ItemRow* item = tables.ItemOf(good->ItemId);
+    if (item && item->Type == "SKIN" && !OwnsHero(tables, profile, item->TId / 100, 0)) return false;
+    std::vector<int32_t> things; // each with its number
+    for (size_t i = 0; i + 1 < good->Attachments.size(); i += 3)
+        things.insert(things.end(), {int32_t(good->Attachments[i]), int32_t(good->Attachments[i + 1])});
+    if (things.empty()) things = {good->ItemId, good->Num + good->BonusNum};
+    for (size_t i = 0; i < things.size(); i += 2) {
+        item = tables.ItemOf(things[i]);
+        if (!item || (item->IsOneOfAKind() && Owns(tables, profile, item->Id))) return false;
+    }
+    const std::string name = std::string(kind) + " " + std::to_string(id);
+    if (good->TopNum > 0 && std::ranges::count(profile.Bought, name) >= good->TopNum) return false;
+    if (good->CostId != 0 && !PayCost(tables, profile, good->CostId)) return false;
+    if (good->TopNum > 0) profile.Bought.push_back(name);
+    GiveAll(tables, profile, things);
+    return true;
+}
+
+// The skin's item; null: everybody has it.
+static const ItemRow* ItemOfSkin(const ServerTables& tables, int32_t skin) {
+    auto isIt = [skin](const ItemRow& item) { return item.Type == "WEAPON_SKIN" && item.TId == skin; };
+    auto item = std::ranges::find_if(tables.Items, isIt);
+    return item == tables.Items.end() ? nullptr : &*item;
+}
+
+bool ChooseWeaponSkin(const ServerTables& tables, Profile& profile, int32_t skin) {
+    const ItemRow* item = ItemOfSkin(tables, skin);
+    if (item && !Owns(tables, profile, item->Id)) return false;
+    for (const WeaponRow& weapon : tables.Weapons) {
+        const std::vector<int32_t>& skins = weapon.SkinIds;
+        if (std::ranges::count(skins, skin) == 0) continue;
+        std::erase_if(profile.WeaponSkins, [&](int32_t id) { return std::ranges::count(skins, id) > 0; });
+        profile.WeaponSkins.push_back(skin);
+        return true;
+    }
+    return false;
+}
+
+std::string WeaponSkins(const ServerTables& tables, const Profile& profile) {
+    std::string pairs;
+    for (const WeaponRow& weapon : tables.Weapons) {
+        const ItemRow* worn = nullptr; // the best that he has, unless he has chosen one
+        for (int32_t skin : weapon.SkinIds) {
+            const ItemRow* item = ItemOfSkin(tables, skin);
+            const bool isChosen = std::ranges::count(profile.WeaponSkins, skin) > 0;
+            if (isChosen || (item && Owns(tables, profile, item->Id))) worn = item;
+            if (isChosen) break;
+        }
+        if (worn) pairs += (pairs.empty() ? "" : ",") + std::to_string(weapon.Id) + "," + std::to_string(worn->TId);
+    }
+    return pairs;
+}
+
+} // namespace server

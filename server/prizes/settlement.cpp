@@ -1,0 +1,109 @@
+#include "server/prizes/settlement.h"
+
+#include <algorithm>
+#include <tuple>
+
+#include "server/prizes/bot_strength.h"
+#include "server/prizes/deeds.h"
+#include "server/prizes/prizes.h"
+
+namespace server {
+
+static int32_t StarsOf(const GameMode& mode, int32_t rank, int32_t teams) {
+    if (mode.HasSides()) return rank == 1 ? 3 : rank == 2 ? 1 : 0; // won, drawn, lost
+    return rank == 1 ? 3 : rank * 4 <= teams ? 2 : rank * 2 <= teams ? 1 : 0;
+}
+
+// An evening of battles pays the next hero.
+static int32_t CoinsOf(int32_t score, int32_t stars, int32_t seconds) {
+    constexpr int32_t Star = 20, MostForTime = 40;
+    return score + Star * stars + std::min(seconds / 2, MostForTime);
+}
+
+// A full one is the player's, however many he has.
+static void FillChest(const ServerTables& tables, Profile& profile, int32_t stars) {
+    BattleNumbers& numbers = profile.Result;
+    numbers.ChestExp += stars;
+    if (numbers.ChestExp < numbers.ChestTopExp) return;
+    numbers.ChestExp -= numbers.ChestTopExp;
+    profile.Chests.push_back(tables.BattleChestId);
+    profile.Won.push_back({"Chest", 0, tables.BattleChestId, 1});
+}
+
+// The lists of the day's best follow his scores.
+static void Rank(Services& services, const Account& account, const std::map<std::string, int32_t>& before) {
+    for (const auto& [list, score] : account.Scores) {
+        auto old = before.find(list);
+        if (old == before.end() || old->second != score)
+            services.Rankings.Change(account, list, old == before.end() ? 0 : old->second);
+    }
+}
+
+wire::SettlePlayerPacket Reward(const Services& services, const Fight& fight, Account& account) {
+    const ServerTables& tables = services.Tables;
+    const GameMode& mode = *fight.Mode;
+    Profile& profile = account.Data;
+    BeginDay(services, account);
+    profile.Won.clear();
+    wire::SettlePlayerPacket packet;
+    packet.UserId = profile.UserId;
+    const auto found = fight.Counted.find(profile.UserId);
+    if (found == fight.Counted.end()) return packet;
+    const wire::BattlePlayerResult& own = found->second;
+    const int32_t rank = own.TeamRank != 0 ? own.TeamRank : std::max(1, own.SelfRank);
+    const int32_t seconds = own.SurviveTime / 30;
+    const auto [score, mastery] =
+        tables.Score(mode.Id, profile.Result.MasteryScore, own.KillNum, own.SurviveTime, rank);
+    const bool hasFought = HasFought(own); // nobody is paid for standing by, and is told so
+    packet.Score = score;
+    if (hasFought) {
+        ++account.Fights;
+        packet.Stars = packet.CrateExp = StarsOf(mode, rank, TeamsIn(fight.Counted));
+        packet.Gold = CoinsOf(score, packet.Stars, seconds);
+        BotStrength::Follow(account, fight.Met, mode.HasSides(), packet.Stars);
+    }
+    if ((packet.Gold > 0 || !hasFought) && !tables.MoneyList.empty())
+        profile.Won.push_back({hasFought ? "Battle" : "Idle", mode.Id, tables.MoneyList[0], packet.Gold});
+    const auto queue = std::ranges::find(tables.MatchQueues, mode.QueueName, &QueueRow::QueueName);
+    if (queue != tables.MatchQueues.end()) account.Scores[queue->RankKey] += score;
+
+    const size_t chests = profile.Chests.size();
+    FillChest(tables, profile, packet.Stars);
+    Deeds deeds = DeedsOf(mode, own, rank);
+    std::ranges::copy(FirstBattleOf(profile, own.AvatarId), std::back_inserter(deeds));
+    packet.MissionChangeData = Count(tables, profile, deeds);
+    profile.Gold += packet.Gold;
+    AddMastery(tables, profile, mastery);
+    AddStars(tables, profile, packet.Stars);
+    const int32_t experience = std::min(seconds / 3, 20) + score / 5;
+    if (AddSeasonExp(tables, profile, experience)) packet.PassExp = experience;
+    account.PassExp += experience;
+    packet.GainedCrateIds.assign(profile.Chests.begin() + int64_t(chests), profile.Chests.end());
+    return packet;
+}
+
+wire::SettlePlayerPacket Settle(Services& services, const Fight& fight, Account& account) {
+    const std::map<std::string, int32_t> scores = account.Scores;
+    wire::SettlePlayerPacket packet = Reward(services, fight, account);
+    services.Accounts.Touch(account.Data.UserId);
+    Rank(services, account, scores);
+    return packet;
+}
+
+void TakeWon(Services& services, Account& account, Account from) {
+    auto won = [](Account& each) {
+        Profile& data = each.Data;
+        return std::tie(each.Scores, each.PassExp, each.Fights, each.BotStrength, each.SideStrength, each.TaskDay,
+                        each.DaysBack, data.AvatarItemId, data.FrameItemId, data.HeroLevel, data.MasteryLevel,
+                        data.TotalStars, data.AvatarId, data.SkinId, data.Gold, data.Chests, data.Items, data.Won,
+                        data.Equipments, data.WeaponSkins, data.Heroes, data.Achievements, data.Bought, data.Gift,
+                        data.Season, data.SeasonExp, data.SeasonStars, data.Result);
+    };
+    const std::map<std::string, int32_t> scores = account.Scores;
+    won(account) = won(from);
+    if (account.Data.SquadId != from.Data.SquadId) services.Accounts.LeaveSquad(account); // it may be a bought one
+    services.Accounts.Touch(account.Data.UserId);
+    Rank(services, account, scores);
+}
+
+} // namespace server

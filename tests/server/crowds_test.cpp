@@ -1,0 +1,431 @@
+#include <gtest/gtest.h>
+#include <malloc.h>
+
+#include <algorithm>
+#include <functional>
+#include <map>
+#include <ranges>
+#include <thread>
+
+#include "common/content.h"
+#include "lockstep/assets/asset.h"
+#include "lockstep/session/protocol.h"
+#include "server/battles/match_rooms.h"
+#include "server/battles/matchmaking.h"
+#include "server/battles/team_rooms.h"
+#include "sim/model/frame.h"
+#include "sim/model/runtime_config.h"
+#include "sim/setup/map_path.h"
+#include "tests/content_folder.h"
+#include "tests/server/restart.h"
+
+using namespace server;
+
+// What the server does for one of many leaves the others as they are.
+namespace tests {
+namespace {
+
+class Crowds : public testing::Test {
+  protected:
+    Crowds() {
+        All.Teams = std::make_shared<TeamRooms>(All, 0);
+        All.Matches = std::make_shared<MatchRooms>(All, 0);
+        All.Tickets = std::make_shared<Matchmaking>(All);
+    }
+    static ServerTables Load() {
+        common::SetContentFolder(TestContentFolder);
+        ServerTables tables = ServerTables::Load();
+        common::SetContentFolder(SourceContentFolder);
+        return tables;
+    }
+    Accounts::SignedIn Guest() { return All.Accounts.Resume(""); }
+    std::string Search(int32_t user) {
+        wire::TicketCreateRequest request;
+        request.QueueName = "battle_royale_single"; // for four
+        request.Players.push_back({user, {}});
+        std::string problem;
+        return All.Tickets->Create(user, request, &problem).value_or(problem);
+    }
+    struct TeamsPort : UserPort { // what is said to it needs no network
+        static auto Hear() { return &TeamsPort::OnPacket; }
+    };
+    void Say(int32_t user, wire::LobbyPacketType type, const auto& packet) {
+        wire::PacketWriter writer;
+        packet.Serialize(writer);
+        wire::PacketReader reader(writer.Data());
+        (static_cast<UserPort&>(*All.Teams).*TeamsPort::Hear())(user, uint8_t(type), reader);
+    }
+
+    Services All{{.NoBots = true}, Load()};
+};
+
+TEST_F(Crowds, EverybodyHasTokensOfHisOwn) {
+    auto ann = Guest(), bob = Guest();
+    bob.Who->Fights = 1;
+    std::vector<std::string> his;
+    for (int i = 0; i < 8; ++i) his.push_back(All.Accounts.NewAccessToken(*bob.Who));
+    EXPECT_EQ(All.Accounts.ByToken(bob.AccessToken), nullptr) << "the oldest of too many ends";
+    EXPECT_EQ(All.Accounts.ByToken(his.front()), bob.Who);
+    EXPECT_EQ(All.Accounts.ByToken(ann.AccessToken), ann.Who);
+    Restart(All.Accounts);
+    EXPECT_NE(All.Accounts.ByToken(his.front()), nullptr);
+    const int32_t user = All.Accounts.ByToken(ann.AccessToken)->Data.UserId;
+    All.Accounts.Remove(user);
+    EXPECT_EQ(All.Accounts.ByToken(ann.AccessToken), nullptr);
+    EXPECT_TRUE(All.Accounts.Resume(ann.SessionToken).IsNew);
+    All.Clock.Skipped += 3 * 3'600'000;
+    EXPECT_EQ(All.Accounts.ByToken(his.back()), nullptr);
+}
+
+TEST_F(Crowds, WhoseSessionWasPushedOutHasNoKeysThereEither) {
+    const auto isRenewed = [&](const char* name, int signInsSince) {
+        const auto borrowed = All.Accounts.WithPlatform("games", name); // on somebody's device
+        const std::string refresh = All.Accounts.NewRefreshToken(borrowed.AccessToken);
+        for (; signInsSince > 0; --signInsSince) All.Accounts.WithPlatform("games", name);
+        return !All.Accounts.Renew(refresh).AccessToken.empty();
+    };
+    EXPECT_TRUE(isRenewed("Ann", 7));
+    EXPECT_FALSE(isRenewed("Bob", 8)) << "he couldn't sign out there any more";
+}
+
+TEST_F(Crowds, APhoneThatAsksForThePasswordAtEachStartSignsNobodyOutElsewhere) {
+    const auto signIn = [&](bool isLogin, char phone) {
+        return All.Accounts.WithPassword(isLogin, "Ann", "salt", "hash", {"", std::string(32, phone)}).SessionToken;
+    };
+    const std::string tablet = signIn(false, 't');
+    for (int start = 0; start < 20; ++start) signIn(true, 'd');
+    EXPECT_TRUE(All.Accounts.IsKnown(tablet));
+}
+
+TEST_F(Crowds, WhoHasGoneIsNobodysFriendAfterARestart) {
+    const int32_t ann = Guest().Who->Data.UserId, bob = Guest().Who->Data.UserId;
+    All.Accounts.Find(ann)->Data.Friends = {bob};
+    All.Accounts.Find(bob)->Data.Friends = {ann};
+    Accounts::Rows all = All.Accounts.NextChanges();
+    All.Accounts.Remove(ann);
+    EXPECT_TRUE(All.Accounts.Find(bob)->Data.Friends.empty());
+    Accounts::Stored stored;
+    for (const auto& [row, text] : All.Accounts.NextChanges()) all.erase(row); // only she is written
+    for (const auto& [row, text] : all) stored.Put(row.first, row.second, text);
+    All.Accounts.Take(std::move(stored));
+    EXPECT_TRUE(All.Accounts.Find(bob)->Data.Friends.empty());
+}
+
+TEST_F(Crowds, ANameIsFreeAsSoonAsNobodyHasIt) {
+    auto ann = Guest(), bob = Guest();
+    const int32_t user = ann.Who->Data.UserId;
+    All.Accounts.Rename(*ann.Who, "Ann");
+    EXPECT_TRUE(All.Accounts.IsTaken("Ann", bob.Who->Data.UserId));
+    EXPECT_FALSE(All.Accounts.IsTaken("Ann", user));
+    EXPECT_EQ(All.Accounts.Called("Ann"), std::vector{user});
+    All.Accounts.Rename(*ann.Who, "Anna");
+    EXPECT_FALSE(All.Accounts.IsTaken("Ann", 0));
+    All.Accounts.Remove(user);
+    EXPECT_FALSE(All.Accounts.IsTaken("Anna", 0));
+}
+
+TEST_F(Crowds, NamesAreTakenAsTheyAreMeant) {
+    auto ann = Guest(), bob = Guest();
+    All.Accounts.Rename(*ann.Who, "Anna 7");
+    const int32_t user = bob.Who->Data.UserId;
+    for (const char* name : {"Anna 7", "An\u200Bna 7", "anna  7", "Anna\u00A07", "Anna\u2060 7"})
+        EXPECT_TRUE(All.Accounts.IsTaken(name, user)) << name;
+    for (const char* name : {"Anna 8", "\u00C4nna 7", "\u0410\u043D\u043D\u0430 7"})
+        EXPECT_FALSE(All.Accounts.IsTaken(name, user)) << name;
+    EXPECT_EQ(All.Accounts.Rename(*ann.Who, "ANNA 7"), nullptr) << "it is hers";
+    EXPECT_EQ(All.Accounts.Rename(*bob.Who, GuestName(user + 1)), nullptr);
+    EXPECT_EQ(Guest().Who->Data.UserId, user + 2) << "or his friends would find Bob";
+    EXPECT_EQ(Tidy(" \u3000Ann\t\u00A0 Bee\uFEFF\n"), "Ann Bee");
+    const std::string good[] = {"a",
+                                "Anna :>",
+                                "\u5F20\u4F1F",
+                                "\u0639\u0644\u064A",
+                                "\u0930\u093E\u091C",
+                                "\u2764\uFE0F Leo",
+                                "\U0001F980\U0001F980\U0001F980\U0001F980\U0001F980\U0001F980\U0001F980\U0001F980"};
+    for (const std::string& name : good) EXPECT_TRUE(IsGoodName(Tidy(name))) << name;
+    const std::string bad[] = {"",
+                               " ",
+                               "a|b",
+                               "<Anna",
+                               "a\x01",
+                               "a\x80",
+                               "x" + std::string(99, '\x80'),
+                               "\u2060",
+                               "\u202Eann",
+                               "\u2066ann\u2069",
+                               "\xED\xA0\x80",
+                               "\xC0\xAF",
+                               std::string(17, 'a')};
+    for (const std::string& name : bad) EXPECT_FALSE(IsGoodName(Tidy(name))) << name;
+}
+
+// Nobody could come, and guests have nothing but their session.
+TEST_F(Crowds, ATimeWithoutAServerEndsNoSession) {
+    const auto ann = Guest(), bob = Guest();
+    Accounts::Rows kept;
+    for (const int64_t daysOff : {200, 0}) {
+        for (const auto& [row, text] : All.Accounts.NextChanges()) kept[row] = text;
+        Accounts::Stored stored;
+        for (auto& [row, text] : kept) {
+            if (row.first == "Sessions") {
+                auto session = common::FromJson<Token>(text);
+                session.Until -= daysOff * 24 * 3'600'000;
+                text = common::ToJson(session);
+            }
+            stored.Put(row.first, row.second, text);
+        }
+        All.Accounts.Take(std::move(stored));
+        EXPECT_FALSE(All.Accounts.Resume(ann.SessionToken).IsNew);
+    }
+    EXPECT_FALSE(All.Accounts.Resume(bob.SessionToken).IsNew) << "he was away a day longer";
+}
+
+TEST_F(Crowds, WhoCameFirstPlaysFirst) {
+    std::vector<int32_t> users;
+    std::vector<std::string> tickets;
+    for (int i = 0; i < 42; ++i) {
+        users.push_back(Guest().Who->Data.UserId);
+        tickets.push_back(Search(users.back()));
+    }
+    All.Tickets->Leave(users[0], tickets[1]); // an older search's, which he has left long ago
+    All.Tickets->Leave(users[1]);
+    EXPECT_TRUE(All.Tickets->Delete(users[2], tickets[2]));
+    EXPECT_FALSE(All.Tickets->IsWaiting(users[1]) || All.Tickets->IsWaiting(users[2]));
+    auto isWaiting = [this](int32_t user) { return All.Tickets->IsWaiting(user); };
+    while (std::ranges::count_if(users, isWaiting) >= 4) {
+        All.Tickets->Advance();
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    }
+    const MatchRoom* first = All.Matches->RoomOf(users[0]);
+    ASSERT_NE(first, nullptr);
+    EXPECT_EQ(first->Invited(), (std::vector{users[0], users[3], users[4], users[5]}));
+    EXPECT_EQ(All.Matches->RoomOf(users[1]), nullptr);
+    EXPECT_EQ(All.Matches->RoomOf(users[41]), All.Matches->RoomOf(users[38]));
+    EXPECT_EQ(All.Tickets->Get(users[41], tickets[41])->State, wire::MatchTicketState::MatchFound);
+    All.Matches->GiveUp(users[0]);
+    EXPECT_EQ(All.Matches->RoomOf(users[0]), nullptr);
+    EXPECT_EQ(All.Matches->RoomOf(users[3]), first);
+}
+
+TEST_F(Crowds, NobodyWaitsInABattleForWhoIsSilent) {
+    All.Options.TicketSilence = 50;
+    std::vector<int32_t> users;
+    std::vector<std::string> tickets;
+    auto search = [&] { tickets.push_back(Search(users.emplace_back(Guest().Who->Data.UserId))); };
+    search();
+    std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    for (int i = 0; i < 4; ++i) search();
+    while (!All.Matches->RoomOf(users[1])) {
+        for (size_t i = 1; i < users.size(); ++i) All.Tickets->Get(users[i], tickets[i]);
+        All.Tickets->Advance();
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    }
+    EXPECT_EQ(All.Matches->RoomOf(users[1])->Invited(), std::vector(users.begin() + 1, users.end()));
+    EXPECT_TRUE(All.Tickets->IsWaiting(users[0]));
+}
+
+// As long as nobody has looked into what they say, and afterwards.
+TEST_F(Crowds, LiarsPushNobodyOutOfTheDaysList) {
+    auto score = [this](Account& who, int32_t points) {
+        const int32_t before = std::exchange(who.Scores["single"], points);
+        All.Rankings.Change(who, "single", before);
+    };
+    Account& ann = *Guest().Who;
+    score(ann, 1);
+    std::vector<Account*> liars;
+    for (int i = 0; i < 2000; ++i) score(*liars.emplace_back(Guest().Who), 500);
+    auto best = [&](const std::function<bool(int32_t)>& isProved) {
+        return All.Rankings.Best(All.Accounts, "single", ann.TaskDay, isProved);
+    };
+    EXPECT_EQ(best([&](int32_t user) { return user == ann.Data.UserId; }), std::vector<const Account*>{&ann});
+    for (Account* each : liars) score(*each, 0);
+    std::this_thread::sleep_for(std::chrono::milliseconds(1100)); // as long as a list is shown
+    EXPECT_EQ(best([](int32_t) { return true; }), std::vector<const Account*>{&ann});
+}
+
+TEST_F(Crowds, WhoLeavesTwiceIsGoneOnce) {
+    const int32_t ann = Guest().Who->Data.UserId, bob = Guest().Who->Data.UserId;
+    All.Matches->Open(All.Tables.Modes.front(), {{ann, 0, {}}, {bob, 1, {}}});
+    MatchRoom& room = *All.Matches->RoomOf(ann);
+    for (int i = 0; i < 2; ++i) room.OnLeave(ann);
+    EXPECT_EQ(std::ranges::count(room.Packet().Players, ann, &wire::MatchPlayerPacket::Id), 0);
+    EXPECT_EQ(All.Matches->RoomOf(ann), nullptr);
+    EXPECT_EQ(All.Matches->RoomOf(bob), &room);
+}
+
+TEST_F(Crowds, BattlesThatNeedTooMuchMemoryEnd) {
+    const int32_t ann = Guest().Who->Data.UserId;
+    All.Matches->Open(All.Tables.Modes.front(), {{ann, 0, {}}});
+    All.Matches->RoomOf(ann)->Join(ann);
+    auto advance = [this] {
+        for (int i = 0; i < 20; ++i) {
+            All.Matches->Advance();
+            std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        }
+    };
+    advance();
+    EXPECT_NE(All.Matches->RoomOf(ann), nullptr);
+    All.Options.AllHistories = 0;
+    advance();
+    EXPECT_EQ(All.Matches->RoomOf(ann), nullptr);
+}
+
+TEST_F(Crowds, BattlesThatNobodyEntersLeaveNothing) {
+    All.Options.RoomKeep = 0;
+    std::vector<int32_t> users;
+    for (int i = 0; i < 1000; ++i) users.push_back(Guest().Who->Data.UserId);
+    const size_t before = mallinfo2().uordblks;
+    for (const int32_t user : users) All.Matches->Open(All.Tables.Modes.front(), {{user, 0, {}}});
+    const size_t full = mallinfo2().uordblks;
+    for (int i = 0; i < 3; ++i) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        All.Matches->Advance();
+    }
+    EXPECT_LT(mallinfo2().uordblks, before + (full - before) / 10);
+}
+
+// Battles whose ticks fill the memory.
+class FullMemory : public Crowds {
+  protected:
+    int32_t Player() { return Guest().Who->Data.UserId; }
+    MatchRoom& Fight(const std::vector<int32_t>& users, size_t come = SIZE_MAX) {
+        std::vector<Seat> seats;
+        for (const int32_t user : users) seats.push_back({user, int32_t(seats.size()), {}});
+        All.Matches->Open(All.Tables.Modes.front(), seats);
+        MatchRoom& room = *All.Matches->All().back();
+        sim::RuntimeConfig config;
+        config.Seed = room.Packet().Seed;
+        config.Map = lockstep::AssetRef<lockstep::SimMap>(
+            lockstep::AssetIdOf(sim::MapAssetPath(All.Tables.Modes.front().MapName)));
+        lockstep::JoinMessage join;
+        join.Setup = {sim::Frame::MaxPlayers, 30, 30, sim::RuntimeConfig::ToByteArray(config)};
+        for (const int32_t user : users | std::views::take(come)) {
+            room.Join(user);
+            room.OnSession(user, {uint8_t(lockstep::SessionMessage::Join), lockstep::EncodeMessage(join), {}});
+        }
+        return room;
+    }
+    void Fill(const MatchRoom& room, size_t bytes) {
+        for (int i = 0; i < 500 && room.Relay().HistorySize() < bytes; ++i) {
+            All.Matches->Advance();
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        }
+        ASSERT_GE(room.Relay().HistorySize(), bytes);
+    }
+    void EndOne() {
+        All.Options.AllHistories = 1;
+        All.Matches->Advance();
+    }
+};
+
+// One that nobody is in any more still is that of all who came.
+TEST_F(FullMemory, TheBattleOfOneEndsBeforeThatOfFour) {
+    const std::vector four{Player(), Player(), Player(), Player()};
+    const int32_t alone = Player();
+    MatchRoom& room = Fight(four);
+    Fill(room, 1);
+    Fill(Fight({alone}), room.Relay().HistorySize());
+    for (const int32_t user : four) room.OnClosed(user);
+    EndOne();
+    EXPECT_EQ(All.Matches->RoomOf(alone), nullptr);
+    EXPECT_NE(All.Matches->RoomOf(four.front()), nullptr);
+}
+
+// Of people who aren't there, each time others, and with long names of those who are.
+TEST_F(FullMemory, WhatSomebodySaysOfABattleAgainAndAgainIsKeptOnce) {
+    const int32_t evil = Player();
+    MatchRoom& room = Fight({evil});
+    const size_t before = mallinfo2().uordblks;
+    for (int i = 0; i < 1000; ++i) {
+        wire::BattleResult report;
+        report.RoomId = room.Packet().RoomId;
+        for (const auto& player : room.Packet().Players) {
+            auto& told = report.Players.emplace_back();
+            told.Id = i % 2 ? player.Id : 22 * i + player.Id;
+            told.Name = std::string(10'000, 'x');
+        }
+        room.OnResult(evil, std::move(report));
+    }
+    EXPECT_LT(mallinfo2().uordblks, before + 100'000);
+}
+
+// His friends know that he comes, and keep his place.
+TEST_F(FullMemory, WhoNeverCameHasLostNothing) {
+    const int32_t ann = Player(), bob = Player();
+    Say(ann, wire::LobbyPacketType::OpCreateRoom, wire::CreateRoomReqPacket{"Ann", "team", 3, false, 0, "", 0});
+    const wire::Lobby::JoinRoomReqPacket team{All.Teams->All().front()->Id, "", 0};
+    for (const int32_t user : {ann, bob}) Say(user, wire::LobbyPacketType::OpJoinRoom, team);
+    MatchRoom& room = Fight({ann, bob}, 1);
+    room.Begin();
+    ASSERT_TRUE(room.HasPlace(bob));
+    room.Finish();
+    room.OnClosed(ann);
+    EXPECT_EQ(All.Accounts.Find(ann)->Data.Met, std::vector{bob});
+    EXPECT_TRUE(All.Accounts.Find(bob)->Data.Met.empty()) << "he was in no battle";
+}
+
+TEST_F(Crowds, WhoDoesntWaitTakesNobodyAlong) {
+    const int32_t ann = Guest().Who->Data.UserId, bob = Guest().Who->Data.UserId, cem = Guest().Who->Data.UserId;
+    const std::string anns = Search(ann), bobs = Search(bob);
+    Search(cem);
+    EXPECT_FALSE(All.Tickets->Complete(bob, anns)) << "it isn't his";
+    EXPECT_TRUE(All.Tickets->Complete(bob, bobs));
+    while (!All.Matches->RoomOf(bob)) {
+        All.Tickets->Advance();
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    }
+    EXPECT_EQ(All.Matches->RoomOf(bob)->Invited(), std::vector{bob});
+    EXPECT_TRUE(All.Tickets->IsWaiting(ann) && All.Tickets->IsWaiting(cem));
+}
+
+TEST_F(Crowds, WhoWaitsIsAnsweredWithoutTheOthers) {
+    auto ann = Guest(), bob = Guest();
+    const std::string ticket = Search(ann.Who->Data.UserId);
+    const auto told = All.Tickets->All().at(ticket).Told;
+    All.Waiting.Add(ann.AccessToken, told);
+    auto count = [&](const std::string& token) {
+        told->Asked = 0; // long ago
+        return All.Waiting.Count(token, ticket);
+    };
+    EXPECT_EQ(count(ann.AccessToken), 1);
+    EXPECT_EQ(All.Waiting.Count(ann.AccessToken, ticket), std::nullopt) << "too often: the usual limits hold";
+    EXPECT_EQ(count(bob.AccessToken), std::nullopt);
+    All.Tickets->Leave(ann.Who->Data.UserId);
+    EXPECT_EQ(count(ann.AccessToken), std::nullopt);
+}
+
+TEST_F(Crowds, GuestsWhoNeverPlayedAreForgotten) {
+    auto user = [this] { return Guest().Who->Data.UserId; };
+    const int32_t guest = user(), player = user(), friendly = user(), searching = user();
+    const int32_t named = All.Accounts.WithPassword(false, "Ann", "salt", "hash").Who->Data.UserId;
+    All.Accounts.Find(player)->Fights = 1;
+    All.Accounts.Find(friendly)->FriendRequests.push_back(player);
+    All.Accounts.BecomeFriends(*All.Accounts.Find(friendly), player);
+    Restart(All.Accounts);
+    auto pass = [this] {
+        for (int i = 0; i < 10; ++i) All.ForgetGuests();
+    };
+    pass();
+    EXPECT_EQ(All.Accounts.All().size(), 5u);
+    All.Matches->Open(All.Tables.Modes.front(), {{searching, 0, {}}});
+    All.Clock.Skipped += 3 * 3'600'000;
+    pass();
+    EXPECT_NE(All.Accounts.Find(guest), nullptr) << "there is room for who only slept";
+    All.Accounts.Spare = 3;
+    pass();
+    EXPECT_EQ(All.Accounts.Find(guest), nullptr);
+    for (int32_t kept : {player, friendly, searching, named}) EXPECT_NE(All.Accounts.Find(kept), nullptr) << kept;
+    All.Clock.Skipped += 8 * 24 * 3'600'000;
+    pass();
+    EXPECT_EQ(All.Accounts.Find(friendly), nullptr) << "friends are soon found: that is no battle";
+    EXPECT_NE(All.Accounts.Find(named), nullptr);
+    All.Accounts.Spare = 1;
+    All.Clock.Skipped += 30ll * 24 * 3'600'000;
+    pass();
+    EXPECT_EQ(All.Accounts.Find(named), nullptr);
+    EXPECT_NE(All.Accounts.Find(player), nullptr);
+}
+
+} // namespace
+} // namespace tests

@@ -1,0 +1,171 @@
+#include <arpa/inet.h>
+#include <gtest/gtest.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <chrono>
+#include <deque>
+#include <random>
+#include <thread>
+
+#include "tests/long_runs.h"
+#include "tests/server/stranger.h"
+#include "wire/lobby_packets.h"
+
+// One machine sends to every port of the server as much as it can.
+namespace tests {
+namespace {
+
+using namespace wire;
+
+constexpr const char* Own = "127.0.0.2";
+
+unsigned Draw() {
+    static thread_local std::minstd_rand s_random{std::random_device{}()};
+    return unsigned(s_random());
+}
+
+class Flood {
+  public:
+    explicit Flood(server::GameServer& server) : m_port(server.Port()) {
+        for (int i = 0; i < 20; ++i) {
+            m_guests.push_back(std::make_unique<Stranger>(server, Own));
+            m_guests.back()->Patience = 300;
+        }
+        for (auto flood : {&Flood::Call, &Flood::Throw, &Flood::Knock, &Flood::Talk})
+            m_threads.emplace_back([this, flood] {
+                (void)!nice(19); // its processors are its own
+                while (!m_ends) (this->*flood)();
+            });
+    }
+    ~Flood() {
+        m_ends = true;
+        for (std::thread& each : m_threads) each.join();
+        for (const int each : m_calls) close(each);
+    }
+    std::atomic<int64_t> Calls = 0, Datagrams = 0, Messages = 0;
+
+  private:
+    // Connections over HTTP: some are silent, some don't come to the end of their words, the others sign in.
+    void Call() {
+        constexpr size_t Most = 3000;
+        const std::string signsIn = "POST /auth/anonymous HTTP/1.1\r\nHost: here\r\nContent-Length: 2\r\n\r\n{}";
+        if (m_calls.size() == Most) {
+            const linger none{1, 0}; // else the system runs out of ports for him
+            setsockopt(m_calls.front(), SOL_SOCKET, SO_LINGER, &none, sizeof none);
+            close(m_calls.front()), m_calls.pop_front();
+        }
+        m_calls.push_back(socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0));
+        sockaddr_in own = To(0), server = To(m_port);
+        own.sin_addr.s_addr = inet_addr(Own);
+        if (bind(m_calls.back(), reinterpret_cast<sockaddr*>(&own), sizeof own) != 0 ||
+            connect(m_calls.back(), reinterpret_cast<sockaddr*>(&server), sizeof server) != 0)
+            return;
+        const size_t part = ++Calls % 3 * signsIn.size() / 2;
+        (void)!send(m_calls.back(), signsIn.data(), part, MSG_NOSIGNAL | MSG_DONTWAIT);
+    }
+    // Anything, to the ports for UDP.
+    void Throw() {
+        wire::Bytes bytes(Draw() % 3 ? 8 : Draw() % 1400);
+        for (std::byte& each : bytes) each = std::byte(Draw());
+        m_socket.Send("127.0.0.1", m_port + 1 + int(Draw() % 3), bytes);
+        ++Datagrams;
+    }
+    // Who is let in without a key?
+    void Knock() {
+        const sockaddr_in to = To(m_port + 2 + int(Draw() % 2));
+        wire::QuicConnection call(to, "nobody", "nothing", 1);
+        call.Transmit(1, [&](auto&, engine::Datagram datagram) {
+            const auto* from = reinterpret_cast<const std::byte*>(datagram.data());
+            m_keyless.Send("127.0.0.1", ntohs(to.sin_port), {from, from + datagram.size()});
+        });
+    }
+    // His guests never stop, and come back when the server has had enough of them.
+    void Talk() {
+        for (size_t i = 0; i < m_guests.size(); ++i) {
+            Stranger& each = *m_guests[i];
+            each.Serve();
+            if (each.Peer == 0) each.Connect(i % 2 ? Stranger::Teams : Stranger::Matches);
+            if (i % 2)
+                each.Send(LobbyPacketType::OpChat, ChatReqPacket{ChatMsgChannel::PublicWorld, 0, "Buy!"});
+            else
+                each.Send(MatchPacketType::JoinRoom, Match::JoinRoomReqPacket());
+            ++Messages;
+        }
+    }
+    static sockaddr_in To(int port) {
+        sockaddr_in to{};
+        to.sin_family = AF_INET, to.sin_port = htons(uint16_t(port)), to.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+        return to;
+    }
+
+    const int m_port;
+    std::vector<std::unique_ptr<Stranger>> m_guests;
+    std::deque<int> m_calls;
+    wire::UdpSocket m_socket{Own};
+    wire::UdpSocket m_keyless{Own};
+    std::atomic<bool> m_ends = false;
+    std::vector<std::thread> m_threads;
+};
+
+struct Life {
+    double Ticks = 0, Gap = 0; // a second; seconds
+    int Newcomers = 0;
+    double SignIn = 0; // seconds, the longest one
+};
+using Clock = std::chrono::steady_clock;
+double Since(Clock::time_point then) { return std::chrono::duration<double>(Clock::now() - then).count(); }
+
+// People fight, and others come.
+Life Live(server::GameServer& server, std::vector<Stranger*>& people, double seconds) {
+    Life life;
+    std::atomic<bool> ends = false;
+    std::thread newcomers([&] {
+        for (; !ends; std::this_thread::sleep_for(std::chrono::milliseconds(300))) {
+            const auto begun = Clock::now();
+            Stranger newcomer(server, "127.0.0.3");
+            EXPECT_TRUE(newcomer.Id != 0 && newcomer.Connect(Stranger::Teams));
+            ++life.Newcomers;
+            life.SignIn = std::max(life.SignIn, Since(begun));
+        }
+    });
+    const auto begun = Clock::now();
+    const int first = people.front()->Tick;
+    auto last = begun;
+    for (int tick = first; Since(begun) < seconds; std::this_thread::sleep_for(std::chrono::milliseconds(5))) {
+        for (Stranger* each : people) each->Serve(), each->SayTick({lockstep::TickInputFlags::Repeatable, {}, {}});
+        if (std::exchange(tick, people.front()->Tick) == tick) continue;
+        life.Gap = std::max(life.Gap, Since(last));
+        last = Clock::now();
+    }
+    life.Ticks = (people.front()->Tick - first) / Since(begun);
+    ends = true;
+    newcomers.join();
+    return life;
+}
+
+// FLOOD=60: for so many seconds.
+TEST(Flooded, ServerServesTheOthers) {
+    server::GameServer server({.IsFreeHere = false, .StartAfter = 600'000});
+    server.Start();
+    std::vector<std::unique_ptr<Stranger>> all;
+    std::vector<Stranger*> people;
+    for (int i = 0; i < 6; ++i) people.push_back(all.emplace_back(std::make_unique<Stranger>(server)).get());
+    ASSERT_TRUE(Stranger::Enter(people));
+    const Life quiet = Live(server, people, 5);
+    Flood flood(server);
+    Live(server, people, 1); // what has waited meanwhile
+    const Life loud = Live(server, people, Setting("FLOOD", 8));
+    for (const Life* each : {&quiet, &loud})
+        std::printf("%.1f ticks a second, the longest gap %.0f ms; %d newcomers, the last one in after %.2f s\n",
+                    each->Ticks, each->Gap * 1000, each->Newcomers, each->SignIn);
+    std::printf("meanwhile %ld connections, %ld datagrams and %ld messages came from one machine\n", long(flood.Calls),
+                long(flood.Datagrams), long(flood.Messages));
+    EXPECT_GT(loud.Ticks, quiet.Ticks * 0.95);
+    EXPECT_GT(loud.Newcomers, 0);
+    for (Stranger* each : people) EXPECT_EQ(each->Connections, 0);
+}
+
+} // namespace
+} // namespace tests

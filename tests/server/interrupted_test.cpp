@@ -1,0 +1,151 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <random>
+#include <sstream>
+#include <thread>
+
+#include "tests/long_runs.h"
+#include "tests/server/crowd.h"
+
+// Two friends with the whole game play one battle after the other, and all the time one of them loses something: a
+// connection, his network for some seconds, his phone falls asleep, or his game hangs. Nobody presses anything but
+// Play, Ready and the way out; each time both are in the same team, in the same battle and back in the lobby, with what
+// the server has given them.
+namespace tests {
+namespace {
+
+class Interrupted : public testing::Test {
+  protected:
+    static constexpr int Patience = 600; // s: only for who hangs. A busy machine needs long for everything
+
+    Interrupted() : m_crowd({.BotsFrom = 0, .FillAfter = 2500, .StartAfter = 300'000}) {
+        const unsigned seed = unsigned(Setting("INTERRUPTED_SEED", int(std::random_device{}())));
+        m_random.seed(seed);
+        m_story = "INTERRUPTED_SEED=" + std::to_string(seed);
+        for (const char* name : {"Ann", "Ben"}) m_crowd.AddWholeClient(name, "battle_royale_team", 0, 0);
+    }
+    int Draw(int from, int to) { return std::uniform_int_distribution(from, to)(m_random); }
+    void Wait(int ms) {
+        const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(ms);
+        m_crowd.Until([&] { return std::chrono::steady_clock::now() >= end; }, Patience);
+    }
+    bool AreTogether() {
+        return m_crowd.Until(
+            [&] {
+                return std::ranges::all_of(m_crowd.Players, [](const auto& player) {
+                    const std::string team = player->Said("TEAM");
+                    return team.find("Ann") != team.npos && team.find("Ben") != team.npos;
+                });
+            },
+            Patience);
+    }
+
+    bool SeesWhatHeHas(const OnlinePlayer& player) const { // on the server
+        const std::string state = m_crowd.Server.State();
+        auto after = [&](size_t from, const std::string& name) { return state.find("\"" + name + "\":", from); };
+        size_t at = after(0, "userId");
+        while (at != state.npos && std::atoi(&state[at + 9]) != std::atoi(player.Said("SIGNED IN").c_str()))
+            at = after(at + 1, "userId");
+        at = at == state.npos ? at : after(at, "totalStars");
+        return at != state.npos && std::atoi(&state[at + 13]) == std::atoi(player.Said("STARS").c_str());
+    }
+
+    // What happens to one of them, however long it takes.
+    void Trouble(OnlinePlayer& whose) {
+        const std::string user = whose.Said("SIGNED IN");
+        auto cut = [&](const char* where) {
+            m_crowd.Server.Admin(std::string(R"({"Act": "cut", "Where": ")") + where + R"(", "User": )" + user + "}");
+        };
+        const int ms = Draw(200, 12'000);
+        switch (Setting("INTERRUPTED_BY", Draw(0, 4))) {
+        case 0:
+            m_story += ", the battle's connection of " + whose.Name;
+            return cut("match");
+        case 1:
+            m_story += ", the team's connection of " + whose.Name;
+            return cut("team");
+        case 2:
+            m_story += ", the network of " + whose.Name + " for " + std::to_string(ms) + " ms";
+            for (const auto& [what, how] : {std::pair("/", "cut"), {"match key", "silence"}, {"team key", "silence"}})
+                m_crowd.Server.Admin(std::string(R"({"On": ")") + what + R"(", "Do": ")" + how +
+                                     R"(", "Times": 0, "User": )" + user + "}");
+            cut("match");
+            cut("team");
+            Wait(ms);
+            return m_crowd.Server.Admin(R"({"Act": "clear"})");
+        case 3: {
+            const int hangs = std::clamp(ms, 1000, 10'000);
+            m_story += ", the game of " + whose.Name + " for " + std::to_string(hangs) + " ms";
+            whose.Hang(hangs);
+            return Wait(hangs);
+        }
+        default:
+            m_story += ", the phone of " + whose.Name + " for " + std::to_string(ms) + " ms";
+            whose.Stop();
+            Wait(ms);
+            return whose.GoOn();
+        }
+    }
+
+    Crowd m_crowd;
+    std::mt19937 m_random;
+    std::string m_story;
+};
+
+// INTERRUPTED=50: so many battles; each takes a minute. INTERRUPTED_BY=3: only games that hang, in the fight.
+TEST_F(Interrupted, FriendsAlwaysEndWhereTheyBelong) {
+    OnlinePlayer &ann = *m_crowd.Players[0], &ben = *m_crowd.Players[1];
+    ASSERT_TRUE(m_crowd.All("SIGNED IN", Patience)) << m_crowd.LastWords();
+    ann.Order("create");
+    ASSERT_TRUE(m_crowd.Until([&] { return ann.Said("TEAM").ends_with("Ann "); }, Patience)) << m_crowd.LastWords();
+    std::istringstream words(ann.Said("TEAM"));
+    std::string code;
+    words >> code;
+    ben.Order("join " + code);
+    ASSERT_TRUE(AreTogether()) << m_crowd.LastWords();
+
+    for (int battle = 1, all = Setting("INTERRUPTED", 2); battle <= all; ++battle) {
+        SCOPED_TRACE(m_story);
+        OnlinePlayer& unlucky = Draw(0, 1) ? ann : ben;
+        enum { Team, Search, Battle, Result };
+        const int moment = Setting("INTERRUPTED_BY", -1) >= 0 ? Battle : (battle + Draw(0, 1) * 2) % 4;
+        m_story +=
+            "; battle " + std::to_string(battle) + (const char*[]){" team", " search", " fight", " result"}[moment];
+        if (moment == Team) Trouble(unlucky);
+        ASSERT_TRUE(AreTogether()) << m_story << m_crowd.LastWords();
+        for (auto& player : m_crowd.Players) player->Order("fight 12");
+        if (moment == Search) Wait(Draw(0, 3000)), Trouble(unlucky);
+        auto have = [&](const char* said) {
+            return m_crowd.Until([&] { return ann.Count(said) == battle && ben.Count(said) == battle; }, Patience);
+        };
+        ASSERT_TRUE(have("JOINED")) << m_story << m_crowd.LastWords();
+        EXPECT_EQ(ann.Said("JOINED"), ben.Said("JOINED")) << m_story;
+        EXPECT_EQ(ann.Said("SIDE"), ben.Said("SIDE")) << m_story;
+        if (moment == Battle) Wait(Draw(0, 15'000)), Trouble(unlucky);
+        if (moment == Result) {
+            ASSERT_TRUE(m_crowd.Until([&] { return unlucky.Count("OVER") == battle; }, Patience)) << m_story;
+            Wait(Draw(0, 5000));
+            Trouble(unlucky);
+        }
+        ASSERT_TRUE(have("LOBBY")) << m_story << m_crowd.LastWords();
+        ASSERT_TRUE(AreTogether()) << m_story << m_crowd.LastWords();
+        for (auto& player : m_crowd.Players)
+            EXPECT_TRUE(m_crowd.Until([&] { return SeesWhatHeHas(*player); }, 30)) << m_story << m_crowd.LastWords();
+    }
+    for (auto& player : m_crowd.Players) player->Order("end");
+    EXPECT_TRUE(m_crowd.All("END", Patience));
+    EXPECT_EQ(m_crowd.Compare().Different, 0) << m_story;
+    for (auto& player : m_crowd.Players)
+        for (const std::string& line : player->Lines) {
+            double after = 0, usual = 0; // seconds until his hero runs: when his game has hung, and at other times
+            if (std::sscanf(line.c_str(), "ANSWERS %lf %lf", &after, &usual) != 2) continue;
+            std::printf("%s runs after %.2f s, when his game has hung, and else after %.2f s\n", player->Name.c_str(),
+                        after, usual);
+            const double most = Setting("INTERRUPTED_BY", -1) >= 0 ? 0.5 : 5; // a busy machine is late by itself
+            EXPECT_LT(after, usual + most) << m_story;
+        }
+}
+
+} // namespace
+} // namespace tests

@@ -1,0 +1,275 @@
+#include <gtest/gtest.h>
+#include <sys/resource.h>
+
+#include <algorithm>
+#include <chrono>
+#include <cstdio>
+#include <cstdlib>
+#include <set>
+#include <sstream>
+
+#include "tests/server/crowd.h"
+#include "tests/server/stranger.h"
+
+namespace tests {
+namespace {
+
+// Four people and their bots over a bad network; one of them is killed in the middle and comes back by name.
+TEST(Online, FourPeopleFightTheSameBattle) {
+    Crowd crowd({.NoBots = true, .TicketTimeout = 300'000});
+    for (const char* name : {"Ann", "Ben", "Cleo", "Dan"}) crowd.Add(name, "battle_royale_single");
+    ASSERT_TRUE(crowd.All("SIGNED IN", 60));
+    for (auto& player : crowd.Players)
+        crowd.Server.Admin(R"({"Act": "link", "Delay": 60, "Jitter": 20, "Loss": 5, "User": )" +
+                           player->Said("SIGNED IN") + "}");
+    ASSERT_TRUE(crowd.Search(4)) << crowd.LastWords();
+    crowd.Server.Admin(R"({"Act": "fill"})");
+    ASSERT_TRUE(crowd.All("JOINED", 60)) << crowd.LastWords();
+    ASSERT_TRUE(crowd.Until([&] { return crowd.Players[0]->Count("SUM") >= 15; }, 90));
+
+    std::string room = crowd.Players[3]->Said("JOINED"), user = crowd.Players[3]->Said("SIGNED IN");
+    crowd.Players[3]->Kill();
+    OnlinePlayer& back = crowd.Add("Dan", "battle_royale_single");
+    ASSERT_TRUE(crowd.Until([&] { return back.Count("SUM") >= 5; }, 60));
+    EXPECT_EQ(back.Said("SIGNED IN"), user);
+    EXPECT_EQ(back.Said("JOINED"), room);
+    EXPECT_GT(back.Count("BACK"), 0);
+
+    crowd.Server.Admin(R"({"Act": "end"})");
+    ASSERT_TRUE(crowd.Until(
+        [&] {
+            return crowd.Players[0]->HasEnded() && crowd.Players[1]->HasEnded() && crowd.Players[2]->HasEnded() &&
+                   back.HasEnded();
+        },
+        60));
+    Crowd::Sums sums = crowd.Compare();
+    EXPECT_GT(sums.Equal, 40);
+    EXPECT_EQ(sums.Different, 0) << crowd.LastWords();
+    for (auto& player : crowd.Players) {
+        if (player == crowd.Players[3]) continue;
+        EXPECT_EQ(player->Count("SETTLED"), 1) << player->Name;
+        EXPECT_EQ(player->Said("END"), " errors 0 ") << player->Name;
+        EXPECT_EQ(player->Count("LOST"), 0) << player->Name;
+    }
+}
+
+// A battle holds 22 people: one of them plays, and the others only stand there.
+TEST(Online, EveryPlaceOfABattleIsForAPerson) {
+    constexpr int People = 22, Version = 7;
+    Crowd crowd({.NoBots = true, .TicketTimeout = 300'000});
+    OnlinePlayer& player = crowd.Add("Ann", "battle_royale_single", 1, Version);
+    std::vector<std::unique_ptr<Stranger>> others;
+    while (others.size() < People - 1) others.push_back(std::make_unique<Stranger>(crowd.Server));
+    for (auto& each : others) each->Search(Version);
+    std::set<int> slots;
+    for (auto& each : others) {
+        ASSERT_TRUE(each->Follow()) << slots.size() << " came in" << crowd.LastWords();
+        slots.insert(each->Slot);
+        EXPECT_EQ(each->Room.Players.size(), size_t(People));
+        EXPECT_EQ(std::ranges::count(each->Room.Players, true, &wire::MatchPlayerPacket::Art), 0) << "a bot";
+    }
+    EXPECT_EQ(slots.size(), others.size());
+    ASSERT_TRUE(crowd.Until([&] { return player.Count("SUM") >= 5; }, 60)) << crowd.LastWords();
+    crowd.Server.Admin(R"({"Act": "end"})");
+    ASSERT_TRUE(crowd.Until([&] { return player.HasEnded(); }, 60)) << crowd.LastWords();
+    for (auto& each : others)
+        EXPECT_NE(player.Said("RESULT").find(std::to_string(each->Id)), std::string::npos) << "he had no hero";
+}
+
+// Wherever a connection breaks off on the way to a battle, in it or out of it, the player goes on there, and reaches
+// the next one.
+TEST(Online, WhoIsCutOffAnywhereFindsTheNextBattle) {
+    constexpr int Patience = 600; // s: only for who hangs. A busy machine needs long for everything
+    Crowd crowd({.BotsFrom = 0, .FillAfter = 300, .StartAfter = 2'000});
+    OnlinePlayer& player = crowd.Add("Ann", "battle_royale_single", 1000);
+    int joined = 0;
+    auto joins = [&] {
+        return crowd.Until([&] { return player.Count("JOINED") > joined; }, Patience) &&
+               (joined = player.Count("JOINED"), true);
+    };
+    auto fights = [&](int seconds) {
+        const int sums = player.Count("SUM") + seconds;
+        return crowd.Until([&] { return player.Count("SUM") >= sums; }, Patience);
+    };
+    ASSERT_TRUE(joins()) << crowd.LastWords();
+    for (const int seconds : {0, 5}) { // while the map loads, and in the fight
+        ASSERT_TRUE(fights(seconds)) << crowd.LastWords();
+        const std::string room = player.Said("JOINED");
+        crowd.Server.Admin(R"({"Act": "cut", "User": )" + player.Said("SIGNED IN") + "}");
+        EXPECT_TRUE(fights(8)) << crowd.LastWords();
+        EXPECT_EQ(player.Said("JOINED"), room);
+    }
+    struct Step {
+        const char *Name, *Rule;
+        int Seconds; // of fight before it happens
+    };
+    for (const Step& step : {
+             Step{"ticket", R"({"On": "/match/ticket/create", "Do": "cut"})", 0},
+             Step{"waiting", R"({"On": "/match/ticket/", "Do": "cut", "Skip": 1})", 0},
+             Step{"connection", R"({"On": "match key", "Do": "cut"})", 0},
+             Step{"refusal", R"({"On": "match key", "Do": "refuse"})", 0},
+             Step{"join", R"({"On": "match 1", "Do": "cut"})", 0},
+             Step{"room", R"({"On": "match 3", "Do": "cut"})", 0},
+             Step{"leave", R"({"On": "match 2", "Do": "cut"})", 3},
+             Step{"reward", R"({"On": "match 7", "Do": "cut"})", 3},
+         }) {
+        ASSERT_TRUE(fights(step.Seconds)) << step.Name << crowd.LastWords();
+        crowd.Server.Admin(step.Rule);
+        do { // a slow player may have missed the moment: then it happens in the next battle
+            crowd.Server.Admin(R"({"Act": "end"})");
+            ASSERT_TRUE(joins()) << step.Name << crowd.LastWords();
+        } while (crowd.Server.State().find("\"Skip\"") != std::string::npos);
+    }
+}
+
+// Two people with the whole game meet, see the same battle and come back to the lobby; one of them is thrown out in the
+// middle and returns to his hero.
+TEST(Online, TwoWholeClientsMeet) {
+    Crowd crowd({.NoBots = true, .TicketTimeout = 300'000});
+    for (const char* name : {"Ann", "Ben"}) crowd.AddWholeClient(name, "battle_royale_single", 2, 20);
+    ASSERT_TRUE(crowd.All("SIGNED IN", 120)) << crowd.LastWords();
+    ASSERT_TRUE(crowd.Search(2)) << crowd.LastWords();
+    crowd.Server.Admin(R"({"Act": "fill"})");
+    ASSERT_TRUE(crowd.All("JOINED", 120)) << crowd.LastWords();
+    EXPECT_EQ(crowd.Players[0]->Said("JOINED"), crowd.Players[1]->Said("JOINED"));
+    ASSERT_TRUE(crowd.Until([&] { return crowd.Players[1]->Count("SUM") >= 12; }, 120)) << crowd.LastWords();
+
+    std::string room = crowd.Players[1]->Said("JOINED");
+    crowd.Players[1]->Kill();
+    // Nobody may give up in the first ten seconds.
+    OnlinePlayer& back = crowd.AddWholeClient("Ben", "battle_royale_single", 1, 20);
+    ASSERT_TRUE(crowd.Until([&] { return back.HasEnded(); }, 180)) << crowd.LastWords();
+    EXPECT_EQ(back.Said("JOINED"), room);
+    EXPECT_EQ(back.Count("BACK"), 1);
+    ASSERT_TRUE(crowd.Until([&] { return crowd.Players[0]->Count("LOBBY") == 1; }, 180)) << crowd.LastWords();
+    ASSERT_TRUE(crowd.Search(1)) << crowd.LastWords();
+    crowd.Server.Admin(R"({"Act": "fill"})"); // the second battle, with bots alone
+    ASSERT_TRUE(crowd.Until([&] { return crowd.Players[0]->HasEnded(); }, 240)) << crowd.LastWords();
+    EXPECT_EQ(crowd.Players[0]->Count("SETTLED"), 2);
+    auto hasLooked = [&] { return crowd.Server.State().find("\"Audits\": {\"True\": 0") == std::string::npos; };
+    EXPECT_TRUE(crowd.Until(hasLooked, 30)) << "what he did alone is looked into";
+    EXPECT_NE(crowd.Server.State().find("\"Untrue\": 0"), std::string::npos) << "and it was true";
+    for (OnlinePlayer* player : {crowd.Players[0].get(), &back})
+        EXPECT_EQ(player->Said("END"), " errors 0 ") << crowd.LastWords();
+    Crowd::Sums sums = crowd.Compare();
+    EXPECT_GT(sums.Equal, 10);
+    EXPECT_EQ(sums.Different, 0);
+}
+
+// Three people with the whole game become a team, by its code and by an invitation: the host leaves and another takes
+// over, who throws him out and lets him in again; they fight side by side.
+TEST(Online, ATeamOfWholeClientsFightsTogether) {
+    Crowd crowd({.BotsFrom = 0, .FillAfter = 300});
+    for (const char* name : {"Ann", "Ben", "Cleo"}) crowd.AddWholeClient(name, "battle_royale_team", 0, 0);
+    OnlinePlayer &ann = *crowd.Players[0], &ben = *crowd.Players[1], &cleo = *crowd.Players[2];
+    ASSERT_TRUE(crowd.All("SIGNED IN", 120)) << crowd.LastWords();
+    auto sees = [&](OnlinePlayer& who, const std::string& team) { // the end of what he says of it
+        return crowd.Until([&] { return who.Said("TEAM").ends_with(team + " "); }, 60);
+    };
+    auto hostIs = [&](OnlinePlayer& host) {
+        return crowd.Until([&] { return ben.Said("TEAM").find(" host" + host.Said("SIGNED IN")) != std::string::npos; },
+                           60);
+    };
+    ann.Order("create");
+    ASSERT_TRUE(sees(ann, "Ann")) << crowd.LastWords();
+    std::istringstream words(ann.Said("TEAM"));
+    std::string code;
+    words >> code;
+    ben.Order("join " + code);
+    ASSERT_TRUE(sees(ann, "Ben")) << crowd.LastWords();
+    cleo.Order("say Who fights with me?");
+    ann.Order("befriend Who fights with me?");
+    cleo.Order("press Friends!");
+    ann.Order("invite Who fights with me?");
+    cleo.Order("press Join");
+    ASSERT_TRUE(sees(ben, "Cleo") && hostIs(ann)) << crowd.LastWords();
+
+    ann.Order("leave");
+    ASSERT_TRUE(sees(ann, "nobody") && sees(cleo, "Cleo") && hostIs(ben)) << crowd.LastWords();
+    ann.Order("join " + code);
+    ASSERT_TRUE(sees(ben, "-Ann")) << crowd.LastWords();
+
+    ann.Order("ready");
+    cleo.Order("ready");
+    ASSERT_TRUE(sees(ben, "+Cleo +Ann")) << crowd.LastWords();
+    for (auto& player : crowd.Players) player->Order("fight 15");
+    ASSERT_TRUE(crowd.All("JOINED", 120)) << crowd.LastWords();
+    ASSERT_TRUE(crowd.Until([&] { return ann.Count("LOBBY") + ben.Count("LOBBY") + cleo.Count("LOBBY") == 3; }, 240))
+        << crowd.LastWords();
+    ben.Order("kick Ann");
+    EXPECT_TRUE(sees(ann, "nobody") && sees(ben, "Cleo")) << crowd.LastWords();
+    for (auto& player : crowd.Players) {
+        EXPECT_EQ(player->Said("JOINED"), ben.Said("JOINED"));
+        EXPECT_EQ(player->Said("SIDE"), ben.Said("SIDE"));
+        EXPECT_EQ(player->Count("SETTLED"), 1) << player->Name;
+        player->Order("end");
+    }
+    EXPECT_TRUE(crowd.All("END", 30));
+    for (auto& player : crowd.Players) EXPECT_EQ(player->Said("END"), " errors 0 ") << crowd.LastWords();
+    Crowd::Sums sums = crowd.Compare();
+    EXPECT_GT(sums.Equal, 10);
+    EXPECT_EQ(sums.Different, 0);
+}
+
+// Seconds that this process has worked: the server's, since players have processes of their own.
+double Worked() {
+    rusage usage{};
+    getrusage(RUSAGE_SELF, &usage);
+    auto seconds = [](const timeval& time) { return double(time.tv_sec) + double(time.tv_usec) / 1e6; };
+    return seconds(usage.ru_utime) + seconds(usage.ru_stime);
+}
+
+// Each mode alone against bots: what the player's game says he has done is what the server finds out later.
+TEST(Online, WhoFightsAloneKeepsHisReward) {
+    if (!std::getenv("ONLINE_BATTLES")) GTEST_SKIP() << "only with ONLINE_BATTLES=number";
+    Crowd crowd({.BotsFrom = 0, .FillAfter = 300});
+    int version = 0;
+    for (const char* queue : {"battle_royale_single", "battle_royale_team", "reward_single", "fruit_team"})
+        for (int i = 0; i < 2; ++i, ++version) crowd.Add("P" + std::to_string(version), queue, 1, version + 1);
+    EXPECT_TRUE(crowd.Until([&] { return std::ranges::all_of(crowd.Players, &OnlinePlayer::HasEnded); }, 900));
+    for (auto& player : crowd.Players) {
+        EXPECT_EQ(player->Count("SETTLED"), 1) << player->Name;
+        EXPECT_EQ(player->Said("END"), " errors 0 ") << player->Name;
+    }
+    const std::string all = "\"Audits\": {\"True\": " + std::to_string(crowd.Players.size()) + ", \"Untrue\": 0";
+    EXPECT_TRUE(crowd.Until([&] { return crowd.Server.State().find(all) != std::string::npos; }, 600))
+        << crowd.Server.State().substr(crowd.Server.State().find("\"Audits\""), 80) << crowd.LastWords();
+}
+
+// Whole battles, twenty rooms at a time, each with four people: ONLINE_BATTLES=200 takes some 40 minutes.
+TEST(Online, ManyWholeBattles) {
+    const char* wanted = std::getenv("ONLINE_BATTLES");
+    if (!wanted) GTEST_SKIP() << "only with ONLINE_BATTLES=number";
+    constexpr int Rooms = 20, People = 4;
+    int battles = std::max(1, std::atoi(wanted) / Rooms);
+    int rooms = std::min(Rooms, std::atoi(wanted));
+    Crowd crowd({.BotsFrom = 0, .FillAfter = 5'000});
+    for (int room = 0; room < rooms; ++room) {
+        for (int i = 0; i < People; ++i)
+            crowd.Add("P" + std::to_string(room) + "." + std::to_string(i), "fruit_team", battles, room + 1);
+        crowd.Until([] { return false; }, 1); // one room after the other: a game's start takes most of a core
+    }
+    auto begun = std::chrono::steady_clock::now();
+    double before = Worked();
+    auto haveEnded = [&] { return std::ranges::all_of(crowd.Players, &OnlinePlayer::HasEnded); };
+    EXPECT_TRUE(crowd.Until(haveEnded, battles * 600));
+    double passed = std::chrono::duration<double>(std::chrono::steady_clock::now() - begun).count();
+    double share = 100 * (Worked() - before) / passed / rooms;
+    Crowd::Sums sums = crowd.Compare();
+    int settled = 0, lost = 0;
+    for (auto& player : crowd.Players) {
+        EXPECT_EQ(player->Count("SETTLED"), battles) << player->Name;
+        EXPECT_EQ(player->Said("END"), " errors 0 ") << player->Name;
+        settled += player->Count("SETTLED");
+        lost += player->Count("LOST");
+    }
+    EXPECT_EQ(sums.Different, 0);
+    EXPECT_NE(crowd.Server.State().find("\"Untrue\": 0"), std::string::npos) << "somebody's reward is taken back";
+    std::printf(
+        "%d battles in %d rooms: %d rewards, %d connections lost, %d checksums equal, %d different; "
+        "the server takes %.2f %% of a core for each room of %d people\n",
+        battles * rooms, rooms, settled, lost, sums.Equal, sums.Different, share, People);
+}
+
+} // namespace
+} // namespace tests

@@ -1,0 +1,666 @@
+#include <gtest/gtest.h>
+#include <httplib.h>
+
+#include <atomic>
+#include <deque>
+#include <filesystem>
+#include <fstream>
+#include <set>
+#include <thread>
+
+#include "common/content.h"
+#include "server/battles/matchmaking.h"
+#include "server/battles/referee.h"
+#include "server/battles/session_check.h"
+#include "server/game_server.h"
+#include "server/people/passwords.h"
+#include "server/prizes/deeds.h"
+#include "server/prizes/prizes.h"
+#include "server/prizes/settlement.h"
+#include "sim/commands/all.h"
+#include "sim/model/command_setup.h"
+#include "sim/model/runtime_player.h"
+#include "tests/client/net/friend.h"
+#include "tests/content_folder.h"
+#include "tests/server/restart.h"
+#include "wire/room_players.h"
+
+using namespace client;
+using namespace wire;
+using namespace server;
+
+namespace tests {
+namespace {
+
+// The team of each ticket's people; "-": there is no room for them.
+std::string Deal(int teamSize, int count, bool hasSides, const std::vector<int>& sizes) {
+    GameMode mode;
+    mode.TeamSize = teamSize;
+    mode.PlayerCount = count;
+    mode.ModuleType = hasSides ? "Fruit" : "";
+    BattleGroup group(mode);
+    std::deque<Ticket> tickets;
+    std::vector<bool> areIn;
+    for (int64_t id = 0; const int size : sizes) {
+        tickets.emplace_back();
+        for (int i = 0; i < size; ++i) tickets.back().Players.push_back({++id, {}});
+        areIn.push_back(group.Add(tickets.back()));
+    }
+    const std::vector<Seat> seats = group.Deal();
+    std::map<int, int> filled;
+    for (const Seat& seat : seats) ++filled[seat.Team];
+    for (auto [team, players] : filled) EXPECT_EQ(players, teamSize) << team;
+    std::string text;
+    for (size_t i = 0; i < tickets.size(); ++i) {
+        std::set<int> teams;
+        for (const MatchPlayer& player : tickets[i].Players)
+            for (const Seat& seat : seats)
+                if (seat.User == player.Id) teams.insert(seat.Team);
+        EXPECT_EQ(teams.size(), areIn[i]);
+        text += (i > 0 ? " " : "") + (areIn[i] ? std::to_string(*teams.begin()) : "-");
+    }
+    return text;
+}
+
+TEST(Matchmaker, KeepsFriendsTogether) {
+    EXPECT_EQ(Deal(1, 4, false, {1, 1}), "0 1");
+    EXPECT_EQ(Deal(3, 6, false, {1, 3, 2}), "1 0 1");      // who is alone fills up
+    EXPECT_EQ(Deal(5, 10, true, {3, 1, 2}), "0 1 1");      // as many people on both sides
+    EXPECT_EQ(Deal(3, 6, false, {2, 2, 2, 1}), "0 1 - 0"); // else some wait for the next battle
+}
+
+TEST(SignIn, WrongPasswordsOfOthersKeepNobodyOut) {
+    common::SetContentFolder(TestContentFolder);
+    Services services({}, ServerTables::Load());
+    common::SetContentFolder(SourceContentFolder);
+    const std::string phone(32, 'p'), other(32, 'o');
+    auto signIn = [&](bool isLogin, const char* hash, const char* from, const std::string& on = "",
+                      const std::string& name = "Ann") {
+        return services.Accounts.WithPassword(isLogin, name, "salt", hash, {from, on}).Who != nullptr;
+    };
+    EXPECT_TRUE(signIn(false, "right", "1.1.1.1", phone));
+    for (int i = 0; i < 1000; ++i) EXPECT_FALSE(signIn(true, "wrong", "2.2.2.2", "", "Bob " + std::to_string(i)));
+    for (int i = 0; i < 9; ++i) EXPECT_FALSE(signIn(true, "wrong", "2.2.2.2"));
+    EXPECT_TRUE(signIn(true, "right", "2.2.2.2")) << "a thousand others there know their passwords no better";
+    EXPECT_FALSE(signIn(true, "wrong", "2.2.2.2") || signIn(true, "right", "2.2.2.2")) << "who guesses has to wait";
+    EXPECT_TRUE(signIn(true, "right", "1.1.1.1"));
+    EXPECT_TRUE(signIn(true, "right", "2.2.2.2", phone)) << "on his own phone nobody else's guesses count,";
+    for (int i = 0; i < 10; ++i) EXPECT_FALSE(signIn(true, "wrong", "3.3.3.3", phone));
+    EXPECT_FALSE(signIn(true, "right", "3.3.3.3", phone)) << "but those made on it do";
+    EXPECT_FALSE(signIn(true, "right", "2.2.2.2", other));
+    services.Clock.Skipped += 60'000;
+    EXPECT_TRUE(signIn(true, "right", "2.2.2.2"));
+}
+
+// By a name and a password. The player's number; 0: he isn't in.
+int32_t SignIn(httplib::Client& http, bool isLogin, const std::string& name, const std::string& password,
+               const char* from = "") {
+    const std::string body = std::string(R"({"isLogin":)") + (isLogin ? "true" : "false") + R"(,"username":")" + name +
+                             R"(","password":")" + password + "\"}";
+    auto answer = http.Post("/auth/password", {{"X-Forwarded-For", from}}, body, "application/json");
+    return answer->status == 200 ? common::FromJson<tests::SignedIn>(answer->body).PlayerId : 0;
+}
+
+// All requests come from the proxy's address. What somebody says of his own doesn't count.
+TEST(SignIn, AProxyTellsWhoAsks) {
+    GameServer server({.IsBehindProxy = true, .IsFreeHere = false});
+    server.Start();
+    httplib::Client http("127.0.0.1", server.Port());
+    auto signIn = [&](bool isLogin, const std::string& password, const char* from) {
+        return SignIn(http, isLogin, "Ann", password, from) != 0;
+    };
+    EXPECT_TRUE(signIn(false, "right one", "1.1.1.1"));
+    for (int i = 0; i < 2; ++i)
+        for (const char* from : {"2.2.2.2", "1.1.1.1, 2.2.2.2", "3.3.3.3,2.2.2.2", "2.2.2.2", "::ffff:2.2.2.2"})
+            EXPECT_FALSE(signIn(true, "wrongone", from));
+    EXPECT_FALSE(signIn(true, "right one", "1.1.1.1, 2.2.2.2")) << "who guesses has to wait";
+    EXPECT_TRUE(signIn(true, "right one", "2.2.2.2, 1.1.1.1"));
+    auto info = http.Get("/lobby/server/info/get", {{"Host", "play.example"}});
+    EXPECT_NE(info->body.find("https://play.example"), std::string::npos) << info->body;
+}
+
+// Phones write spaces behind the words that they suggest, and capitals at their beginning.
+TEST(SignIn, TakesNamesAsPhonesWriteThem) {
+    GameServer server(ServerOptions{});
+    server.Start();
+    httplib::Client http("127.0.0.1", server.Port());
+    const int32_t ann = SignIn(http, false, "\u00A0Ann\u200B ", "catlover9");
+    ASSERT_NE(ann, 0);
+    for (const char* name : {"Ann", "ann ", " ANN", "\u3000A\u200Bnn\\n"}) {
+        EXPECT_EQ(SignIn(http, true, name, "catlover9"), ann) << name;
+        EXPECT_EQ(SignIn(http, false, name, "catlover9"), 0) << name;
+    }
+    const std::string answer = http.Post("/auth/password", R"({"username":"Ann","password":"catlover9"})", "")->body;
+    const std::string token = common::FromJson<tests::SignedIn>(answer).AccessToken;
+    EXPECT_EQ(http.Post("/auth/name", {{"user-token", token}}, R"({"name":"Annika "})", "")->status, 200);
+    for (const char* name : {"Ann", "annika"}) EXPECT_EQ(SignIn(http, true, name, "catlover9"), ann) << name;
+    EXPECT_EQ(SignIn(http, false, "Ann", "catlover9"), 0) << "both are hers";
+}
+
+TEST(SignIn, TakesThePasswordsThatPeopleThinkUp) {
+    for (const char* good : {"catlover9", "mamapapa", "15.03.1998", "m4rkus", "солнце", "my secret", "Hallo123"})
+        EXPECT_TRUE(IsGoodPassword(good)) << good;
+    EXPECT_TRUE(IsGoodPassword(std::string(64, 'x')));
+    for (const char* bad : {"", "short", "солнц", "123456", "Password", "QWERTY123", "Пароль"})
+        EXPECT_FALSE(IsGoodPassword(bad)) << bad;
+    EXPECT_FALSE(IsGoodPassword(std::string(65, 'x')));
+}
+
+// Thousands may share an address: who floods the server from there doesn't take it from those who play.
+TEST(SignIn, PlayersAreServedBesideAFlood) {
+    GameServer server({.IsBehindProxy = true, .IsFreeHere = false});
+    server.Start();
+    httplib::Client http("127.0.0.1", server.Port());
+    auto ask = [&](const std::string& token) {
+        auto answer =
+            http.Post("/v1/client/lobby/profile", {{"Authorization", "Bearer " + token}}, "{}", "application/json");
+        return answer ? answer->status : 0;
+    };
+    const auto signIn = [&] {
+        return common::FromJson<tests::SignedIn>(http.Post("/auth/anonymous", "{}", "application/json")->body);
+    };
+    const tests::SignedIn player = signIn(), guest = signIn();
+    server.Admin(R"({"Act": "battle", "Rank": 1, "Kills": 9, "Ms": 90000, "User": )" + std::to_string(player.PlayerId) +
+                 "}");
+    for (const tests::SignedIn& each : {player, guest}) EXPECT_EQ(ask(each.AccessToken), 200);
+    while (http.Post("/auth/nothing", "", "text/plain")->status != 429) {
+    }
+    int refused = 0;                               // somebody who isn't known, and may be the one who floods
+    for (int i = 0; i < 50 && refused == 0; ++i) { // some of the allowance comes back all the time
+        while (http.Get("/nothing")->status != 429) {
+        }
+        refused += ask("unknown") == 429;
+        for (const tests::SignedIn& each : {player, guest}) EXPECT_EQ(ask(each.AccessToken), 200);
+    }
+    EXPECT_EQ(refused, 1);
+    auto comeAgain = [&](const std::string& session) {
+        while (http.Post("/auth/nothing", "", "text/plain")->status != 429) {
+        }
+        return http.Post("/auth/anonymous", R"({"sessionToken":")" + session + "\"}", "application/json")->status;
+    };
+    EXPECT_EQ(comeAgain(player.SessionToken), 200);
+    EXPECT_EQ(comeAgain(guest.SessionToken), 200);
+    for (refused = 0; refused < 50 && comeAgain("unknown") != 429;) ++refused; // some of it comes back all the time
+    EXPECT_LT(refused, 50);
+}
+
+TEST(SessionCheck, KnowsWhatNoPlayerSends) {
+    using namespace lockstep;
+    GameMode mode;
+    mode.TeamSize = 2, mode.PlayerCount = 21;
+    SessionCheck check(mode);
+    CommandFactories factories;
+    factories.Add(std::make_unique<SimDebugCommand>());
+    factories.Add(std::make_unique<GroupedCommand>(&factories));
+    sim::CommandFactorySetup::AddCommandFactoriesUser(factories);
+    auto isHonest = [&](CommandBase& command) {
+        CommandBase* const commands[] = {&command};
+        return check.IsHonest(7, {TickInputFlags::Command, {}, factories.Encode(commands)});
+    };
+    sim::CommandAttack attack;
+    sim::CommandRebirth rebirth;
+    sim::CommandTest test;
+    sim::CommandMatchEnd end;
+    sim::CommandSyncPlayers players;
+    players.TimeStamp = 1;
+    sim::CommandMsg emote;
+    EXPECT_TRUE(isHonest(attack) && isHonest(emote));
+    emote.Type = 1, emote.Value = 8009;
+    EXPECT_FALSE(isHonest(emote)) << "an effect that shakes everybody";
+    for (CommandBase* each : std::initializer_list<CommandBase*>{&rebirth, &test, &end, &players})
+        EXPECT_FALSE(isHonest(*each)) << each->TypeId();
+    const wire::MatchRoomPacket room;
+    check.Sent(room);
+    players.TimeStamp = room.Time;
+    sim::PlayerData::Encode(wire::RoomPlayers(room, mode.TeamSize), players.Data);
+    EXPECT_TRUE(isHonest(players));
+    wire::MatchRoomPacket last = room; // somebody hasn't come
+    last.Time = room.Time + 1;
+    check.Sent(last);
+    check.IsPlaying = true;
+    end.TimeStamp = room.Time;
+    EXPECT_FALSE(isHonest(end)) << "he would still stand there";
+    end.TimeStamp = last.Time;
+    EXPECT_TRUE(isHonest(end));
+    for (int i = 0; i < 1000; ++i) // one that finds no room in a tick comes again and again
+        ASSERT_TRUE(isHonest(players));
+
+    auto joins = [&](sim::RuntimePlayer data, size_t tail) {
+        auto bytes = sim::RuntimePlayer::ToByteArray(data);
+        bytes.resize(bytes.size() + tail);
+        return check.IsHonest(7, {TickInputFlags::None, {}, std::move(bytes)});
+    };
+    EXPECT_TRUE(joins({7, 0, 2, 21}, 0));
+    EXPECT_FALSE(joins({7, 0, 2, 21}, 1) || joins({8, 0, 2, 21}, 0) || joins({7, 7, 2, 21}, 0));
+}
+
+TEST(TheReferee, HasTimeForWhoSeldomNeedsHim) {
+    Referee referee("/bin/false"); // who never knows anything
+    std::string order;
+    auto ask = [&](char name, int person) {
+        auto tell = [&order, name](const Referee::Verdict* verdict) {
+            order += name;
+            if (name == 'x' || verdict) throw common::DataError("something is wrong with this battle");
+        };
+        auto battle = [name] { return name == 'y' ? throw common::DataError("and with this one") : Block(); };
+        EXPECT_TRUE(referee.Ask({&order, {std::to_string(person)}, battle, tell}));
+    };
+    auto finish = [&] {
+        while (!referee.IsIdle()) try {
+                referee.Advance();
+            } catch (const common::DataError&) {
+            }
+        return std::exchange(order, "");
+    };
+    ask('a', 1);
+    EXPECT_EQ(finish(), "a");
+    for (int i = 0; i < 16; ++i) ask('b', 1);
+    ask('c', 2);
+    EXPECT_EQ(finish(), "c" + std::string(16, 'b'));
+    for (char name : {'x', 'y', 'z'}) ask(name, 3);
+    EXPECT_EQ(finish(), "xyz") << "the others are looked at all the same";
+}
+
+// Who is alive when he goes has the place that he would have if he fell; where everybody comes back, who goes has lost.
+TEST(Settlement, EverybodyHasAPlace) {
+    GameMode life, bounty;
+    life.ModuleType = "Season", bounty.ModuleType = "Reward", bounty.PlayerCount = 12;
+    auto placeOf = [](const GameMode& mode, int32_t rank, bool hasLeft) {
+        Results results;
+        for (int i = 1; i <= 12; ++i) results[i].TeamId = i, results[i].TeamRank = i > 5 ? i : 0;
+        results[1].SelfRank = results[1].TeamRank = rank;
+        Place(mode, results, 1, hasLeft);
+        return results[1].TeamRank;
+    };
+    EXPECT_EQ(placeOf(life, 0, true), 5);
+    EXPECT_EQ(placeOf(life, 0, false), 5);
+    EXPECT_EQ(placeOf(life, 9, true), 9);
+    EXPECT_EQ(placeOf(bounty, 1, true), 12);
+    EXPECT_EQ(placeOf(bounty, 1, false), 1) << "his connection was lost";
+}
+
+TEST(Settlement, FillsChestsAndTasks) {
+    common::SetContentFolder(TestContentFolder);
+    Services services({}, ServerTables::Load());
+    common::SetContentFolder(SourceContentFolder);
+    Account& account = *services.Accounts.Resume("").Who;
+    std::map<int32_t, BattlePlayerResult> results;
+    for (int i = 0; i < 4; ++i) results[i].TeamId = results[i].SelfRank = i + 1;
+    BattlePlayerResult& own = results[account.Data.UserId];
+    own.TeamId = own.SelfRank = own.TeamRank = 1;
+    own.KillNum = 2;
+    own.SurviveTime = 30'000, own.PickNum = 200;
+    const GameMode& mode = *services.Tables.ModeOf("battle_royale_single");
+    SettlePlayerPacket first = Settle(services, {&mode, results}, account),
+                       second = Settle(services, {&mode, results}, account);
+    EXPECT_TRUE(first.GainedCrateIds.empty());
+    EXPECT_EQ(first.Gold, first.Score + 3 * 20 + 40) << "a coin for each point, more for stars and time";
+    EXPECT_EQ(second.GainedCrateIds, std::vector<int32_t>{7});
+    EXPECT_EQ(account.Data.Result.ChestExp, 2);
+    EXPECT_EQ(second.MissionChangeData[1].ChangeValue, 1) << "a task of 3 with 2 done";
+    EXPECT_EQ(account.Data.Gold, first.Gold + second.Gold);
+    account.Data.Chests.assign(50, 7);
+    EXPECT_FALSE(Settle(services, {&mode, results}, account).GainedCrateIds.empty()) << "he needn't open them at once";
+}
+
+// With the game's own tables.
+class Prizes : public testing::Test {
+  protected:
+    Prizes() { BeginDay(All, Who); }
+    static ServerTables Load() {
+        common::SetContentFolder(SourceContentFolder);
+        return ServerTables::Load();
+    }
+    int32_t CountOf(int32_t item) const {
+        for (const OwnedItem& owned : Me.Items)
+            if (owned.ItemId == item) return owned.Count;
+        return 0;
+    }
+    static constexpr int32_t Energy = 3, GildedPistol = 1201;
+    Services All{{}, Load()};
+    Account& Who = *All.Accounts.Resume("").Who;
+    Profile& Me = Who.Data;
+};
+
+TEST_F(Prizes, ATaskPaysOnceADay) {
+    std::map<int32_t, BattlePlayerResult> results;
+    results[Me.UserId].SelfRank = 99; // the battle itself brings next to nothing
+    const GameMode& mode = *All.Tables.ModeOf("battle_royale_single");
+    auto battles = [&](int count) { // all that they bring besides their own coins
+        int32_t gold = -Me.Gold;
+        for (; count > 0; --count) gold -= Settle(All, {&mode, results}, Who).Gold;
+        return gold + Me.Gold;
+    };
+    EXPECT_EQ(battles(1), 300) << "the first one is a task of its own, and a stage";
+    EXPECT_EQ(battles(1), 0);
+    EXPECT_EQ(Me.Result.TaskList[0].Progress, 2);
+    EXPECT_EQ(battles(1), 100) << "three battles played";
+    EXPECT_EQ(CountOf(Energy), 10);
+    EXPECT_EQ(battles(1), 0);
+    All.Clock.Skipped += 24 * 3'600'000;
+    BeginDay(All, Who);
+    EXPECT_EQ(Me.Result.TaskList[0].Progress, 0);
+}
+
+TEST_F(Prizes, EachDayHasOtherTasksAndOnceMoreForWhoeverHasDoneThem) {
+    const Deeds all{{"Task_Play", 3}, {"Task_Kill", 5}, {"Task_Loot", 15}, {"Task_Heal", 600}};
+    const Deeds other{{"Task_Harm", 5000}, {"Task_Pistol", 500}, {"Task_Throw", 5}, {"Task_Live", 600}};
+    Count(All.Tables, Me, {all[0], all[1], all[2]});
+    EXPECT_FALSE(RefreshDailyTasks(All.Tables, Me)) << "one is left";
+    Count(All.Tables, Me, all);
+    EXPECT_TRUE(RefreshDailyTasks(All.Tables, Me));
+    const int32_t gold = Me.Gold;
+    Count(All.Tables, Me, all);
+    EXPECT_EQ(Me.Gold, gold) << "they are others";
+    Count(All.Tables, Me, other);
+    EXPECT_GT(Me.Gold, gold);
+    EXPECT_FALSE(RefreshDailyTasks(All.Tables, Me)) << "but not for ever";
+    All.Clock.Skipped += 24 * 3'600'000;
+    BeginDay(All, Who);
+    Count(All.Tables, Me, all);
+    ServerTables strict = All.Tables;
+    strict.DailyCanRefresh = false;
+    EXPECT_FALSE(RefreshDailyTasks(strict, Me)) << "the table decides";
+    EXPECT_TRUE(RefreshDailyTasks(All.Tables, Me));
+}
+
+// What counts is said by the task's text; achievements count on for ever, and tasks pay by their number, too.
+TEST_F(Prizes, DeedsCountForTasksAndAchievements) {
+    BattlePlayerResult own;
+    own.KillNum = 4, own.PickNum = 7, own.Cure = 250, own.WeaponHarm.W5Val = 30, own.KillEliteNpcNum = 1;
+    const GameMode& alone = *All.Tables.ModeOf("battle_royale_single");
+    const GameMode& fruit = *All.Tables.ModeOf("fruit_team");
+    auto progress = [&](int32_t id) {
+        for (const TaskProgress& task : Me.Result.TaskList)
+            if (task.Id == id) return task.Progress;
+        return -1;
+    };
+    Count(All.Tables, Me, DeedsOf(alone, own, 1));
+    Count(All.Tables, Me, DeedsOf(fruit, own, 2));
+    EXPECT_EQ(progress(2), 5) << "no more than it asks for";
+    EXPECT_EQ(progress(3), 14) << "fruit, too";
+    EXPECT_EQ(progress(31), 7);
+    EXPECT_EQ(progress(4), 500);
+    EXPECT_EQ(progress(11), 1);
+    EXPECT_EQ(progress(13), 1) << "one of them in a team";
+    EXPECT_EQ(Me.Achievements[0].Progress, 8);
+    const int32_t gold = Me.Gold;
+    Count(All.Tables, Me, {{"Achievement_Kills", 42}});
+    EXPECT_EQ(Me.Gold, gold + 100) << "40 points, and the first prize is for 30";
+
+    EXPECT_EQ(FirstBattleOf(Me, 1002)[1].second, 0);
+    EXPECT_EQ(FirstBattleOf(Me, 1003)[1].second, 1) << "a second hero";
+    EXPECT_TRUE(FirstBattleOf(Me, 1003).empty());
+
+    Me.Result.TaskList.pop_back(); // a table that has grown since
+    RenewTasks(All.Tables, Me, "Daily");
+    EXPECT_EQ(progress(2), -1) << "the next day has others";
+    EXPECT_EQ(progress(5), 0);
+    EXPECT_EQ(progress(11), 1);
+    EXPECT_EQ(progress(31), 0);
+}
+
+TEST_F(Prizes, LevelsOfTheSeasonBringTheirPrizes) {
+    AddSeasonExp(All.Tables, Me, 99);
+    EXPECT_EQ(Me.Result.SeasonLevel, 1);
+    AddSeasonExp(All.Tables, Me, 102);
+    EXPECT_EQ(Me.Result.SeasonLevel, 3);
+    EXPECT_EQ(Me.SeasonExp, 1);
+    EXPECT_EQ(CountOf(Energy), 20) << "the second level's";
+    EXPECT_TRUE(AddSeasonExp(All.Tables, Me, 1'000'000));
+    EXPECT_EQ(Me.Result.SeasonLevel, All.Tables.LevelList.back().Level);
+    EXPECT_EQ(Me.SeasonExp, All.Tables.LevelList.back().TopExp);
+    EXPECT_FALSE(AddSeasonExp(All.Tables, Me, 100)) << "nothing is left to reach, and the result says so";
+    EXPECT_FALSE(Me.Chests.empty());
+}
+
+TEST_F(Prizes, ThePassBringsASecondPrizeForEachLevel) {
+    constexpr int32_t Diamonds = 2, Pass = 6;
+    AddSeasonExp(All.Tables, Me, 100);
+    EXPECT_FALSE(BuySeasonLevels(All.Tables, Me, 3)) << "he has no diamonds";
+    const int32_t gold = Me.Gold;
+    Give(All.Tables, Me, Pass, 1);
+    EXPECT_EQ(Me.Gold, gold + 100) << "the first level's";
+    EXPECT_EQ(CountOf(4), 5) << "the second level's";
+    Give(All.Tables, Me, Diamonds, 10);
+    EXPECT_FALSE(BuySeasonLevels(All.Tables, Me, 4)) << "they are too dear together";
+    EXPECT_FALSE(BuySeasonLevels(All.Tables, Me, 2)) << "he is there";
+    EXPECT_TRUE(BuySeasonLevels(All.Tables, Me, 3));
+    EXPECT_EQ(Me.Result.SeasonLevel, 3);
+    EXPECT_EQ(CountOf(Diamonds), 5 + 10) << "both prizes of the third level";
+    Me.Season = 0; // an account from before there were others
+    Me.Result.TaskList.resize(3);
+    BeginDay(All, Who);
+    EXPECT_EQ(Me.Result.SeasonLevel, 3);
+    EXPECT_EQ(Me.Result.TaskList.size(), All.Tables.Tasks.size() - 4) << "half of the daily ones";
+    Me.Season = 99; // another one has begun
+    BeginDay(All, Who);
+    EXPECT_EQ(Me.Result.SeasonLevel, 1);
+    EXPECT_EQ(CountOf(Pass), 0);
+}
+
+TEST_F(Prizes, SquadsOutliveTheirFounders) {
+    Account& friendly = *All.Accounts.Resume("").Who;
+    EXPECT_STREQ(FoundSquad(All, Who, "Gulls", 1), "You don't have enough coins.");
+    Give(All.Tables, Me, 1, 1000);
+    EXPECT_STREQ(FoundSquad(All, Who, "a|b", 1), "This name can't be taken.");
+    for (int32_t unknown : {-1, int32_t(All.Tables.SquadIcons.size())})
+        EXPECT_NE(FoundSquad(All, Who, "Gulls", unknown), nullptr) << "nobody's game has a picture for it";
+    EXPECT_EQ(Me.Gold, 1000);
+    EXPECT_EQ(FoundSquad(All, Who, "Gulls", 1), nullptr);
+    EXPECT_EQ(Me.Gold, 500);
+    EXPECT_TRUE(All.Accounts.JoinSquad(friendly, Me.SquadId));
+    EXPECT_FALSE(All.Accounts.JoinSquad(friendly, Me.SquadId)) << "he is in one";
+    Restart(All.Accounts);
+    const Squad& squad = All.Accounts.Squads().begin()->second;
+    EXPECT_EQ(squad.Members.size(), 2u);
+    const int32_t heir = squad.Members[1];
+    All.Accounts.Remove(squad.Leader);
+    EXPECT_EQ(squad.Leader, heir);
+    All.Accounts.LeaveSquad(*All.Accounts.Find(heir));
+    EXPECT_TRUE(All.Accounts.Squads().empty());
+}
+
+TEST_F(Prizes, SquadsAreShownThatOneCanJoin) {
+    std::vector<Account*> founders;
+    for (int i = 0; i < 70; ++i) {
+        founders.push_back(All.Accounts.Resume("").Who);
+        ASSERT_TRUE(All.Accounts.FoundSquad(*founders.back(), "Gulls " + std::to_string(i), 1));
+    }
+    auto first = [&] { return All.Accounts.SquadsFor(Who).front()->Name; };
+    EXPECT_EQ(All.Accounts.SquadsFor(Who).size(), 50u);
+    EXPECT_EQ(first(), "Gulls 69");
+    while (All.Accounts.JoinSquad(*All.Accounts.Resume("").Who, founders.back()->Data.SquadId)) {
+    }
+    EXPECT_EQ(first(), "Gulls 68") << "the other one is full";
+    Who.FriendRequests.push_back(founders[0]->Data.UserId);
+    ASSERT_TRUE(All.Accounts.BecomeFriends(Who, founders[0]->Data.UserId));
+    EXPECT_EQ(first(), "Gulls 0") << "a friend's";
+    ASSERT_TRUE(All.Accounts.JoinSquad(Who, founders[5]->Data.SquadId));
+    EXPECT_EQ(All.Accounts.SquadsFor(Who).size(), 1u);
+    EXPECT_EQ(first(), "Gulls 5");
+}
+
+TEST_F(Prizes, AWonChallengePaysOnce) {
+    for (int level : {1, 1, 2, 77}) WinChallenge(All.Tables, Me, level);
+    EXPECT_EQ(Me.Gold, 200);
+    EXPECT_EQ(Me.Challenges.size(), 3u);
+}
+
+TEST_F(Prizes, EquipmentGrowsWithCores) {
+    constexpr int32_t Cores = 5, Coat = 1;
+    EXPECT_FALSE(ImproveEquipment(All.Tables, Me, Coat));
+    Give(All.Tables, Me, Cores, 100);
+    EXPECT_TRUE(ImproveEquipment(All.Tables, Me, Coat) && ImproveEquipment(All.Tables, Me, Coat));
+    EXPECT_EQ(CountOf(Cores), 100 - 2 - 5);
+    EXPECT_FALSE(ImproveEquipment(All.Tables, Me, Coat)) << "there is no third level";
+    EXPECT_FALSE(ImproveEquipment(All.Tables, Me, 77));
+    EXPECT_EQ(WornEquipment(Me), "1,2");
+}
+
+TEST_F(Prizes, ADearerChestHoldsMore) {
+    for (int i = 0; i < 20; ++i) {
+        Me.Chests.clear();
+        const auto cheap = OpenChest(All, Me, 602201), dear = OpenChest(All, Me, 602203);
+        EXPECT_GE(cheap[0].Count, 50);
+        EXPECT_LE(cheap[0].Count, 150);
+        EXPECT_GE(dear[0].Count, 600);
+        EXPECT_GE(dear.size(), 4u);
+    }
+    EXPECT_EQ(CountOf(6), 0) << "nobody finds a pass";
+}
+
+TEST_F(Prizes, MasteryBringsEachGiftOnce) {
+    const MasteryRow& second = All.Tables.MasteryList[1];
+    AddMastery(All.Tables, Me, second.Score);
+    EXPECT_EQ(Me.MasteryLevel, second.Id);
+    const std::string had = common::ToJson(Me.Items) + std::to_string(Me.Gold);
+    AddMastery(All.Tables, Me, -second.Score);
+    EXPECT_EQ(Me.MasteryLevel, All.Tables.MasteryList[0].Id);
+    AddMastery(All.Tables, Me, second.Score);
+    EXPECT_EQ(common::ToJson(Me.Items) + std::to_string(Me.Gold), had);
+}
+
+TEST_F(Prizes, AHeroRisesForCoinsAndEnergy) {
+    Give(All.Tables, Me, 1, 199);
+    EXPECT_STREQ(RaiseLevel(All.Tables, Me, 2), "You don't have enough coins.");
+    Give(All.Tables, Me, 1, 1);
+    EXPECT_STREQ(RaiseLevel(All.Tables, Me, 2), "You don't have enough energy.");
+    GiveAll(All.Tables, Me, {3, 10});
+    EXPECT_EQ(RaiseLevel(All.Tables, Me, 2), nullptr);
+    EXPECT_EQ(Me.HeroLevel, 2);
+    EXPECT_EQ(Me.Gold + CountOf(Energy), 0);
+    GiveAll(All.Tables, Me, {1, 9000, 3, 900});
+    EXPECT_STREQ(RaiseLevel(All.Tables, Me, 2), "You have this level already.") << "a second tap on the same button";
+    EXPECT_EQ(Me.Gold, 9000);
+    Me.HeroLevel = 1000;
+    EXPECT_STREQ(RaiseLevel(All.Tables, Me, 1001), "There is no higher level.");
+}
+
+TEST_F(Prizes, TheStoreTakesItsPriceAndKeepsItsLimits) {
+    constexpr int32_t Diamonds = 2, ChestId = 602202, GildedRifle = 1401;
+    auto buy = [&](const char* kind, int32_t id) { return Buy(All.Tables, Me, kind, id); };
+    BeginDay(All, Who);
+    EXPECT_TRUE(buy("Chest", 1)) << "free";
+    EXPECT_FALSE(buy("Chest", 1)) << "once a day";
+    EXPECT_FALSE(buy("WeaponSkin", 1)) << "he has no diamonds";
+    Give(All.Tables, Me, Diamonds, 500);
+    EXPECT_TRUE(buy("WeaponSkin", 1));
+    EXPECT_EQ(CountOf(Diamonds), 420);
+    EXPECT_FALSE(buy("WeaponSkin", 1)) << "he has it";
+    EXPECT_TRUE(buy("Pack", 1));
+    EXPECT_EQ(CountOf(Diamonds), 330);
+    EXPECT_EQ(Me.Gold, 2000);
+    EXPECT_EQ(CountOf(Energy), 100);
+    EXPECT_EQ(Me.Chests.back(), ChestId);
+    Give(All.Tables, Me, GildedRifle, 1);
+    EXPECT_FALSE(buy("Pack", 2)) << "he has the rifle in it";
+    EXPECT_TRUE(buy("Resource", 2));
+    EXPECT_EQ(Me.Gold, 5300) << "with its bonus";
+    EXPECT_FALSE(buy("Hero", 1) || buy("Pack", 99)) << "the first hero is everybody's";
+    BeginDay(All, Who);
+    EXPECT_EQ(Me.Gift, 0);
+    All.Clock.Skipped += 24 * 3'600'000;
+    BeginDay(All, Who);
+    EXPECT_EQ(Me.Gift, All.Tables.SevenList[0]) << "he came back";
+    EXPECT_TRUE(buy("Chest", 1));
+    All.Clock.Skipped += 24 * 3'600'000;
+    BeginDay(All, Who);
+    EXPECT_EQ(Me.Gift, All.Tables.SevenList[1]);
+    EXPECT_EQ(Me.Gold, 5350) << "yesterday's, for which his game hasn't asked";
+}
+
+TEST_F(Prizes, APriceInTwoCurrenciesIsPaidWhole) {
+    constexpr int32_t Diamonds = 2, Shelf = 5;
+    ServerTables tables = All.Tables;
+    auto good = std::ranges::find(tables.HeroTabList, Shelf, &GoodRow::Id);
+    auto price = std::ranges::find(tables.CostList, good->CostId, &PriceRow::Id);
+    price->Type2 = "Diamond", price->Value2 = 20;
+    Give(tables, Me, 1, price->Value1);
+    Give(tables, Me, Diamonds, 19);
+    EXPECT_FALSE(Buy(tables, Me, "Hero", Shelf));
+    EXPECT_EQ(Me.Gold, price->Value1) << "he keeps what he has";
+    Give(tables, Me, Diamonds, 1);
+    EXPECT_TRUE(Buy(tables, Me, "Hero", Shelf));
+    EXPECT_EQ(Me.Gold + CountOf(Diamonds), 0);
+}
+
+TEST_F(Prizes, HeroesAreBoughtWithCoins) {
+    constexpr int32_t First = 1001, Marit = 1005, MaritsItem = 100500, Shelf = 5;
+    EXPECT_TRUE(OwnsHero(All.Tables, Me, First, First * 100 + 1));
+    EXPECT_FALSE(OwnsHero(All.Tables, Me, First, First * 100 + 2)) << "a skin";
+    EXPECT_FALSE(OwnsHero(All.Tables, Me, Marit, Marit * 100 + 1));
+    EXPECT_FALSE(Buy(All.Tables, Me, "Hero", Shelf));
+    Give(All.Tables, Me, 1, 5000);
+    EXPECT_FALSE(Buy(All.Tables, Me, "HeroSkin", Shelf)) << "whom would it fit?";
+    EXPECT_TRUE(Buy(All.Tables, Me, "Hero", Shelf) && Buy(All.Tables, Me, "HeroSkin", Shelf));
+    EXPECT_FALSE(Buy(All.Tables, Me, "Hero", Shelf)) << "he has her";
+    EXPECT_TRUE(OwnsHero(All.Tables, Me, Marit, Marit * 100 + 2));
+    EXPECT_EQ(Me.Gold, 5000 - 1500 - 800);
+
+    Account& old = *All.Accounts.Resume("").Who; // from when all heroes were free
+    old.Data.BuysHeroes = false;
+    const int32_t user = old.Data.UserId;
+    Restart(All.Accounts);
+    EXPECT_TRUE(Owns(All.Tables, All.Accounts.Find(user)->Data, MaritsItem)) << "nobody loses what he could choose";
+}
+
+// The result screen shows what for; an evening of battles pays a hero.
+TEST_F(Prizes, ABattleTellsWhatItPaidFor) {
+    std::map<int32_t, BattlePlayerResult> results;
+    for (int i = 0; i < 20; ++i) results[i].TeamId = i + 1;
+    BattlePlayerResult& own = results[Me.UserId];
+    own.TeamId = 99, own.AvatarId = 1001, own.SelfRank = 1, own.KillNum = 5, own.SurviveTime = 150 * 30;
+    const GameMode& mode = *All.Tables.ModeOf("battle_royale_single");
+    const SettlePlayerPacket won = Settle(All, {&mode, results}, Who);
+    std::map<std::string, int> reasons;
+    int32_t coins = 0;
+    for (const Prize& prize : Me.Won) {
+        ++reasons[prize.Why];
+        if (prize.ItemId == 1) coins += prize.Count;
+    }
+    EXPECT_EQ(coins, Me.Gold) << "no coin comes in silence";
+    for (const char* reason : {"Battle", "Task", "Stage", "Achievement", "Stars"})
+        EXPECT_GT(reasons[reason], 0) << reason;
+    EXPECT_FALSE(won.GainedCrateIds.empty()) << "the first victory brings a chest";
+
+    own.SelfRank = 11, own.KillNum = 1, own.SurviveTime = 60 * 30;
+    const int32_t usual = Settle(All, {&mode, results}, Who).Gold;
+    EXPECT_GT(usual * 20, 1500) << "the next hero";
+    own.KillNum = 0;
+    EXPECT_EQ(Settle(All, {&mode, results}, Who).Gold, 0) << "he has only stood by";
+    EXPECT_EQ(std::ranges::count(Me.Won, "Idle", &Prize::Why), 1) << "and is told so";
+    own.PickNum = 1;
+    EXPECT_GT(Settle(All, {&mode, results}, Who).Gold, usual / 2) << "who hides has fought";
+    EXPECT_LE(reasons["Battle"], 1);
+}
+
+TEST_F(Prizes, ChestsInChestsComeToAnEnd) { // also for someone who has all the rest
+    for (const ItemRow& item : All.Tables.Items)
+        if (item.IsOneOfAKind()) Give(All.Tables, Me, item.Id, 1);
+    int found = 0;
+    for (int i = 0; i < 400; ++i) {
+        Me.Chests.clear();
+        EXPECT_GE(OpenChest(All, Me, 602201).size(), 2u);
+        found += int(Me.Chests.size());
+    }
+    EXPECT_GT(found, 0);
+    EXPECT_LT(found, 200);
+    EXPECT_EQ(OpenChest(All, Me, 602203).size(), 5u) << "as many things as the store has promised";
+}
+
+TEST_F(Prizes, AWonSkinGoesToTheBattle) {
+    EXPECT_EQ(WeaponSkins(All.Tables, Me), "");
+    EXPECT_TRUE(Owns(All.Tables, Me, 100300)) << "one of the first heroes";
+    EXPECT_FALSE(Owns(All.Tables, Me, GildedPistol));
+    Give(All.Tables, Me, GildedPistol, 1);
+    EXPECT_EQ(WeaponSkins(All.Tables, Me), "1200,1201");
+    EXPECT_TRUE(ChooseWeaponSkin(All.Tables, Me, 1200));
+    EXPECT_EQ(WeaponSkins(All.Tables, Me), "") << "he likes it plain";
+    EXPECT_FALSE(ChooseWeaponSkin(All.Tables, Me, 1301)) << "somebody else's";
+    EXPECT_TRUE(ChooseWeaponSkin(All.Tables, Me, GildedPistol));
+    EXPECT_EQ(WeaponSkins(All.Tables, Me), "1200,1201");
+}
+
+} // namespace
+} // namespace tests

@@ -1,0 +1,186 @@
+#include "tests/server/stranger.h"
+
+#include <httplib.h>
+
+#include <algorithm>
+#include <chrono>
+#include <thread>
+#include <utility>
+
+#include "common/json_record.h"
+#include "lockstep/assets/asset.h"
+#include "sim/model/frame.h"
+#include "sim/model/runtime_config.h"
+#include "sim/setup/map_path.h"
+
+namespace tests {
+
+using namespace lockstep;
+using namespace wire;
+
+namespace {
+struct SignedIn {
+    int32_t PlayerId = 0;
+    std::string AccessToken, SessionToken;
+    RECORD(SignedIn, 0, PlayerId, AccessToken, SessionToken)
+};
+std::string Field(const std::string& json, const std::string& name) { // a text or number, the first of that name
+    const size_t at = json.find("\"" + name + "\":");
+    if (at == std::string::npos) return "";
+    const size_t start = json.find_first_not_of(": \"", at + name.size() + 2);
+    return json.substr(start, json.find_first_of(",}\"", start) - start);
+}
+} // namespace
+
+Stranger::Stranger(int port, std::string address, const std::string& name)
+    : m_port(port), m_endpoint({.Address = std::move(address)}) {
+    const auto user = common::FromJson<SignedIn>(
+        name.empty()
+            ? Post("/auth/anonymous", "{}")
+            : Post("/auth/password", R"({"isLogin":false,"username":")" + name + R"(","password":"my secret"})"));
+    Id = user.PlayerId, Token = user.AccessToken, Session = user.SessionToken;
+}
+
+std::string Stranger::Post(const std::string& path, const std::string& body) const {
+    httplib::Client http("127.0.0.1", m_port);
+    http.set_read_timeout(60); // on a busy machine an answer takes its time
+    auto answer = http.Post(path.c_str(), {{"user-token", Token}, {"Authorization", "Bearer " + Token}}, body,
+                            "application/json");
+    return answer ? answer->body : "";
+}
+
+void Stranger::SendBytes(const wire::Bytes& bytes, bool isReliable) {
+    m_endpoint.Send(Peer, bytes, isReliable ? wire::UdpDelivery::ReliableOrdered : wire::UdpDelivery::Unreliable);
+}
+
+void Stranger::Serve() {
+    for (wire::UdpEvent event; m_endpoint.Poll(event);) {
+        if (event.What == wire::UdpEvent::Kind::Connected) Peer = event.Peer;
+        if (event.What == wire::UdpEvent::Kind::Disconnected && event.Peer == m_newest) Peer = 0, ++Connections;
+        if (event.What == wire::UdpEvent::Kind::Received && event.Peer == m_newest) Take(event.Data);
+    }
+}
+
+void Stranger::Take(const wire::Bytes& data) {
+    Received += data.size();
+    if (m_service != Matches) return Told.push_back(data);
+    PacketReader reader(data);
+    MatchPacketType type{};
+    reader.Get(type);
+    if (type == MatchPacketType::SyncRoom) reader.Get(Room);
+    if (type == MatchPacketType::Settlement) reader.Get(Rewards.emplace_back());
+    if (type != MatchPacketType::GameEvent) return;
+    GameEventPacket packet;
+    reader.Get(packet);
+    TakeSession(packet);
+}
+
+void Stranger::TakeSession(const GameEventPacket& packet) {
+    switch (SessionMessage(packet.EventCode)) {
+    case SessionMessage::Start: {
+        const auto start = DecodeMessage<StartMessage>(packet.Data);
+        Slot = start.Slots.at(0);
+        Tick = std::max(Tick, start.Tick);
+        return;
+    }
+    case SessionMessage::Ticks: {
+        const auto ticks = DecodeMessage<TicksMessage>(packet.Data);
+        Tick = std::max(Tick, ticks.Newest);
+        for (const auto& players : ticks.Ticks)
+            if (Slot >= 0 && !players.at(size_t(Slot)).Data.empty()) ++SpokenFor;
+        return;
+    }
+    case SessionMessage::Snapshot:
+        return Pieces.push_back(DecodeMessage<SnapshotMessage>(packet.Data));
+    case SessionMessage::Wanted:
+        return Wanted.push_back(DecodeMessage<WantedMessage>(packet.Data));
+    case SessionMessage::Mismatch:
+        return Mismatches.push_back(DecodeMessage<MismatchMessage>(packet.Data));
+    default:
+        return;
+    }
+}
+
+bool Stranger::Until(const std::function<bool()>& test, int milliseconds) {
+    const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(milliseconds);
+    while (std::chrono::steady_clock::now() < end) {
+        Serve();
+        if (test()) return true;
+        std::this_thread::sleep_for(std::chrono::milliseconds(3));
+    }
+    return false;
+}
+
+bool Stranger::Connect(Service service) {
+    Peer = 0;
+    m_service = service;
+    m_newest = m_endpoint.Connect("127.0.0.1", m_port + service, Token);
+    const int lost = Connections;
+    return Until([&] { return Peer != 0 || Connections > lost; }) && Peer != 0;
+}
+
+void Stranger::Search(int version, const std::string& queue, const std::vector<int32_t>& mates) {
+    std::string people = R"({"id":)" + std::to_string(Id) + "}";
+    for (const int32_t mate : mates) people += R"(,{"id":)" + std::to_string(mate) + "}";
+    m_ticket = Field(Post("/match/ticket/create", R"({"QueueName":")" + queue + R"(","Players":[)" + people +
+                                                      R"(],"Param":{"version":)" + std::to_string(version) + "}}"),
+                     "TicketId");
+}
+
+bool Stranger::IsFound() const { return Field(Post("/match/ticket/" + m_ticket + "/get", ""), "State") == "5"; }
+
+bool Stranger::Follow(const std::string& map) {
+    if (!m_ticket.empty() && !Until([&] { return IsFound(); })) return false;
+    m_map = map;
+    if (!Connect(Matches)) return false;
+    Send(MatchPacketType::JoinRoom, Match::JoinRoomReqPacket());
+    if (!Until([&] { return Room.Seed != 0; })) return false;
+    Join();
+    return Until([&] { return Slot >= 0; });
+}
+
+bool Stranger::Enter(const std::vector<Stranger*>& people, const std::string& queue, const std::string& map) {
+    static int s_version = 5000; // nobody else looks with it
+    ++s_version;
+    for (Stranger* each : people) each->Search(s_version, queue);
+    people.front()->m_server->Admin(R"({"Act": "fill"})"); // none is too late for the others
+    for (Stranger* each : people)
+        if (!each->Follow(map)) return false;
+    return std::ranges::all_of(people, [](Stranger* each) {
+        return each->Until([&] { return each->Room.State == MatchRoomState::Playing; });
+    });
+}
+
+void Stranger::Join(int32_t tick) {
+    sim::RuntimeConfig config;
+    config.Seed = Room.Seed;
+    config.Map = AssetRef<SimMap>(AssetIdOf(sim::MapAssetPath(m_map)));
+    JoinMessage join;
+    join.Tick = tick;
+    join.Setup = {sim::Frame::MaxPlayers, 30, 30, sim::RuntimeConfig::ToByteArray(config)};
+    Say(join);
+}
+
+bool Stranger::GiveUp() {
+    BattleResult result{false, Room.RoomId, Tick, {}};
+    for (const MatchPlayerPacket& player : Room.Players) {
+        BattlePlayerResult& told = result.Players.emplace_back();
+        told.Id = player.Id, told.TeamId = player.TeamId;
+        if (player.Id == Id) told.SelfRank = told.TeamRank = int32_t(Room.Players.size());
+    }
+    Send(MatchPacketType::SyncResult, result);
+    Send(MatchPacketType::LeaveRoom, Match::LeaveRoomReqPacket());
+    return Until([&] { return !Rewards.empty(); });
+}
+
+void Stranger::SayTick(PlayerTickInput input) {
+    if (std::exchange(m_said, Tick) == Tick && input.Data.empty()) return; // no game says more
+    InputMessage message;
+    message.Acknowledged = LacksAll ? 1 : Tick;
+    message.Newest = Tick;
+    message.First = Tick + 3;
+    message.Players.push_back({uint8_t(Slot), {std::move(input)}});
+    Say(message, false);
+}
+
+} // namespace tests

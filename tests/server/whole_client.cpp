@@ -1,0 +1,392 @@
+// The whole client without a window: all screens, the battle's views and the controls, used by fingers on the glass. It
+// signs in by name, plays battles one after the other and tells on its output what happens, a line each, as
+// online_player does.
+//     whole_client http://127.0.0.1:8100 NAME [QUEUE [BATTLES [SECONDS]]]
+// After so many seconds of fight it gives up by the settings' button; 0: it plays to the end. With 0 battles it follows
+// the orders on its input, a line each: see Orders.
+#include <poll.h>
+#include <signal.h>
+
+#include <chrono>
+#include <filesystem>
+#include <random>
+#include <sstream>
+
+#include "client/bridge/vorlan_tools.h"
+#include "client/framework/game_event.h"
+#include "client/framework/ui_manager.h"
+#include "client/net/battle_match_data.h"
+#include "client/net/battle_result_data.h"
+#include "client/net/lobby_team_utils.h"
+#include "client/net/match_utils.h"
+#include "client/screens/ui_chat_item_view.h"
+#include "client/screens/ui_reward_watch_control.h"
+#include "client/screens/ui_set.h"
+#include "client/screens/ui_versus_watch_control.h"
+#include "client/screens/ui_watch_control.h"
+#include "client/setup/screen_hooks.h"
+#include "client/widgets/duv_text.h"
+#include "client/widgets/ui_dialog_controller.h"
+#include "client/widgets/ui_net_work_loading.h"
+#include "common/errors.h"
+#include "engine/scene/time.h"
+#include "lockstep/session/runner.h"
+#include "sim/model/frame.h"
+#include "tests/client/client_pages.h"
+#include "tests/client/headless_client.h"
+#include "tests/server/tell.h"
+#include "tools/pictures/fingers.h"
+
+namespace client {
+namespace {
+
+using tests::Tell;
+
+// The game hangs for so many ms, whatever it does just now. Its other threads go on.
+volatile sig_atomic_t s_hasHung = 0;
+void Hang(int, siginfo_t* order, void*) {
+    timespec left{order->si_value.sival_int / 1000, order->si_value.sival_int % 1000 * 1'000'000};
+    while (nanosleep(&left, &left) != 0) {
+    }
+    s_hasHung = 1;
+}
+
+class Visitor : HeadlessClient {
+  public:
+    Visitor(const std::string& server, const std::string& settings) : HeadlessClient(server, settings) {
+        ConnectScreens();
+        UIManager::Instance().LoadCommon(); // the boxes that ask
+        DuvSceneManager::BattleLeft.Add([this] { m_awaitsResult = true; }, this);
+    }
+    ~Visitor() {
+        DuvSceneManager::BattleLeft.RemoveOwner(this);
+        lockstep::SessionRunner::ShutdownAll(true); // while its connection is still there
+    }
+
+    void TellProblems() {
+        std::istringstream lines(Problems);
+        for (std::string line; std::getline(lines, line);)
+            if (line.find("_Warn=") == line.npos) Tell("PROBLEM %s", line.c_str());
+    }
+
+    void SignIn(const std::string& name) {
+        Expect(60, "login screen", [&] { return IsWaiting(); });
+        Write("Name", name.c_str());
+        Write("Password", "my secret");
+        for (const char* way : {"SignIn", "SignUp"}) { // who comes back finds his account
+            Press(way);
+            Expect(30, "answer to the sign-in", [&] { return IsInLobby() || IsWaiting(); });
+            if (IsInLobby()) break;
+        }
+        Expect(30, "lobby", [&] { return IsInBattle() || IsFree("Play"); });
+        Tell("SIGNED IN %d", GameData::UserId());
+    }
+
+    void Play(const std::string& queue, int seconds) {
+        Wait(1000); // a battle that still runs is entered by itself
+        if (!IsInBattle() && !MatchUtils::InGaming) {
+            MatchUtils::SetModeByQueueName(queue);
+            Press("Play");
+        } else {
+            Tell("BACK");
+        }
+        Battle(seconds);
+    }
+
+    // What friends do with each other in the lobby, by its buttons. Each order waits until it can be followed.
+    void Follow(const std::string& queue) {
+        MatchUtils::SetModeByQueueName(queue);
+        if (IsFree("SkipGuide")) Press("SkipGuide"); // before that he has no places for friends
+        for (std::string line; line != "end";) {
+            Expect(300, "order", [&] { return TellTeam(), ReadOrder(line); });
+            const size_t end = std::min(line.find(' '), line.size());
+            const auto order = std::ranges::find(Orders, std::string_view(line).substr(0, end), &Order::Name);
+            if (order != std::end(Orders)) (this->*order->Do)(line.substr(std::min(end + 1, line.size())));
+        }
+    }
+
+  private:
+    struct Order {
+        std::string_view Name;
+        void (Visitor::*Do)(const std::string& rest); // of its line
+    };
+    static const Order Orders[10];
+
+    void CreateTeam(const std::string&) {
+        Expect(30, "team connection", [] { return LobbyTeamUtils::Instance().isConnect; });
+        Click("Slot1");
+    }
+    void JoinTeam(const std::string& code) {
+        Click("JoinTeam");
+        Expect(10, "field for the code", [&] {
+            if (Node("TogetherView")) tests::Press("Join by a friend's code");
+            return Find("Code", true);
+        });
+        Find("Code", true)->Get<engine::InputField>()->SetText(code);
+        Find("Join", false)->Get<engine::Button>()->Click();
+    }
+    void LeaveTeam(const std::string&) { Click("Leave"); }
+    void GetReady(const std::string&) { Click("Play"); }
+    void Kick(const std::string& name) {
+        engine::Button* mate = nullptr;
+        Expect(20, "member", [&] {
+            for (const char* slot : {"Slot1", "Slot2"})
+                if (Node(slot)->FindBelow("Name")->Get<engine::Text>()->text == name)
+                    mate = Node(slot)->Get<engine::Button>();
+            return mate && mate->IsLive();
+        });
+        mate->Click();
+        PressText("Remove from the team");
+        PressText("Remove");
+    }
+    void PressText(const std::string& text) { // what a button says
+        Expect(20, text.c_str(), [&] { return tests::Press(text); });
+    }
+    void FightTogether(const std::string& seconds) { // the host begins it, the others are taken along
+        double pressed = 0;                          // whoever was away has to press again
+        Expect(600, "battle with friends", [&] {
+            TellTeam();
+            const double now = engine::Time::Now();
+            if (IsInBattle() || now - pressed < 1 || !Node("Play") || !IsFree("Play") || !LobbyTeamUtils::InRoom())
+                return IsInBattle();
+            const LobbyTeamUtils& team = LobbyTeamUtils::Instance();
+            auto isReady = [](const LobbyPlayerPacket& player) {
+                return player.Id == GameData::UserId() || LobbyTeamUtils::IsReady(player.State);
+            };
+            const bool presses = team.IsHostByUserId(0) ? std::ranges::all_of(team.RoomData().Players, isReady)
+                                                        : !LobbyTeamUtils::IsReady(team.GetPlayerById(0).State);
+            if (presses) Press("Play"), pressed = now;
+            return false;
+        });
+        Battle(std::atoi(seconds.c_str()));
+    }
+
+    void OpenChat(const char* shows) {
+        Click("Chat");
+        Expect(10, "chat", [&] { return Node(shows) != nullptr; });
+    }
+    void Say(const std::string& words) {
+        OpenChat("Words");
+        Write("Words", words.c_str());
+        Press("Send");
+        Press("Back");
+    }
+    void PressWords(const std::string& words) { // of somebody else
+        OpenChat("World");
+        Press("World"); // where all can read it
+        engine::Button* said = nullptr;
+        Expect(20, "words of a friend", [&] {
+            if (!Node("List")) return false;
+            for (auto* item : Node("List")->AllBelow<UIChatItemView>())
+                if (item->msgText->text == words) said = item->Owner().Get<engine::Button>();
+            return said != nullptr;
+        });
+        said->Click();
+    }
+    void Befriend(const std::string& words) {
+        PressWords(words);
+        Expect(20, "question", [] { return tests::Press("Ask to be friends"); });
+        Expect(20, "friend", [] { return tests::FindText("Cleo is your friend now") != nullptr; });
+        Press("Back");
+    }
+    void Invite(const std::string& words) {
+        PressWords(words);
+        Expect(20, "team", [] { return LobbyTeamUtils::InRoom(); });
+        Press("Back");
+    }
+
+    void Battle(int seconds) {
+        Expect(120, "battle", [&] { return IsInBattle() && Verified(); });
+        for (const MatchPlayerPacket& player : BattleMatchData::Room.Players)
+            if (player.Id == GameData::UserId()) Tell("SIDE %d", player.TeamId);
+        Tell("JOINED %s", BattleMatchData::Room.RoomId.c_str());
+        Expect(90, "fight", [&] { return Verified() && Verified()->GameStatus() == sim::GameStatus::Gaming; });
+        Fight(seconds);
+        // Before the result comes, the lobby looks free for a moment.
+        const bool hasResult = std::exchange(m_awaitsResult, false);
+        Expect(60, "result", [&] { return hasResult ? Node("ResultView") != nullptr : IsFree("Play"); });
+        const SettlePlayerPacket& packet = BattleResultData::SettlementPacket;
+        if (packet.UserId == GameData::UserId())
+            Tell("SETTLED %s stars %d score %d gold %d", BattleMatchData::Room.RoomId.c_str(), packet.Stars,
+                 packet.Score, packet.Gold);
+        if (Node("ResultView")) {
+            Wait(6000); // all its displays have come
+            Press(Node("ToChest")->IsActive() ? "ToChest" : "ToLobby");
+            Until([&] { return Node("ResultView") == nullptr; });
+            if (Node("ChestView")) Press("Back");
+        }
+        Expect(60, "lobby after the battle", [&] { return IsFree("Play"); });
+        Tell("LOBBY");
+    }
+    static bool ReadOrder(std::string& line) {
+        line.clear();
+        pollfd input{STDIN_FILENO, POLLIN, 0};
+        if (poll(&input, 1, 0) <= 0) return false;
+        char letter = 0;
+        while (read(STDIN_FILENO, &letter, 1) == 1 && letter != '\n') line += letter;
+        return !line.empty();
+    }
+    void TellTeam() { // when it has changed
+        const LobbyRoomPacket& room = LobbyTeamUtils::Instance().RoomData();
+        std::string now = "nobody";
+        if (LobbyTeamUtils::InRoom()) {
+            now = common::Format("{0} host {1}", room.Id, room.HostId);
+            for (const LobbyPlayerPacket& player : room.Players)
+                now += (LobbyTeamUtils::IsReady(player.State) ? " +" : " -") + player.Nickname;
+        }
+        if (now != std::exchange(m_team, now)) Tell("TEAM %s", now.c_str());
+        const int stars = GameData::TotalStars;
+        if (stars != std::exchange(m_stars, stars)) Tell("STARS %d", stars);
+    }
+    void Click(const char* button) {
+        Expect(30, button,
+               [&] { return Node(button) && Node(button)->Get<engine::Button>()->IsLive() && IsFree(button); });
+        Press(button);
+    }
+    static engine::Object* Find(const char* name, bool isField) { // on the windows above the pages, too
+        for (engine::Object* object : UIManager::Instance().MainUINode()->AllObjects())
+            if (object->Name == name &&
+                (isField ? object->Get<engine::InputField>() != nullptr
+                         : object->Get<engine::Button>() && object->Get<engine::Button>()->IsLive()))
+                return object;
+        return nullptr;
+    }
+    static sim::Frame* Verified() { return VorlanTools::GetFrameVerified(); }
+    static bool IsInBattle() { return DuvSceneManager::Instance().CurrentSceneName().ends_with("Game"); }
+    bool IsFree(const char* button) { return Node(button) && Node(button)->Get<engine::Button>()->interactable; }
+    void Expect(int seconds, const char* what, const std::function<bool()>& test) {
+        if (Until(
+                [&] {
+                    TellSum();
+                    ReadBox();
+                    return test();
+                },
+                seconds * 1000))
+            return;
+        throw common::InvalidOperationError(std::string("no ") + what + "\n" +
+                                            Log.substr(Log.size() - std::min<size_t>(Log.size(), 2000)));
+    }
+    static void ReadBox() { // a lost connection comes back by itself; all else has to be confirmed
+        UIDialog& box = *UINetWorkLoading::Instance().dialogPage;
+        if (!box.Owner().IsActive() || MatchWay::Step() == MatchStep::ComingBack) return;
+        if (box.Asks("Match_ComesBack") || box.Asks("Match_NoNetwork")) return; // it closes
+        Tell("BOX %s", box.contentText->textKey.c_str());
+        box.OnClickOkBtn();
+    }
+    void TellSum() {
+        sim::Frame* frame = Verified();
+        const int tick = frame ? frame->Number() / 30 * 30 : 0; // the frame keeps that one's: a busy machine skips some
+        if (tick == 0 || tick == m_told) return;
+        m_told = tick;
+        Tell("SUM %s %d %llu", BattleMatchData::Room.RoomId.c_str(), tick,
+             (unsigned long long)frame->Global()->HashCode);
+    }
+
+    glm::vec2 Anywhere() { return glm::vec2(int(m_random() % 161) - 80, int(m_random() % 161) - 80); }
+    static bool IsOver() {
+        return UIWatchControl::IsShow || UIRewardWatchControl::IsShow || UIVersusWatchControl::IsShow;
+    }
+
+    static constexpr glm::vec2 Move{187, 562}, Attack{1136, 580}; // the sticks
+
+    // The seconds until all know that he runs; 0: he fights no more. While nothing happens he pushes the stick anew.
+    double AnswersAfter(int way) {
+        const auto begun = std::chrono::steady_clock::now();
+        auto fights = [] { return !IsOver() && IsInBattle() && !VorlanTools::GetVorlanGame()->LocalPlayers().empty(); };
+        auto runs = [&] {
+            const int self = VorlanTools::GetVorlanGame()->LocalPlayers()[0].Index();
+            return Verified()->GetPlayerInput(self)->MDirection.X * way > lockstep::FixedNum(99) / 100;
+        };
+        tools::Touch(SDL_FINGERUP, 1, Move); // it may have come down on something that lay over the stick
+        for (bool isDone = false; !isDone; tools::Touch(SDL_FINGERUP, 1, Move)) {
+            tools::Touch(SDL_FINGERDOWN, 1, Move);
+            tools::Touch(SDL_FINGERMOTION, 1, Move + glm::vec2(way * 80, 0));
+            isDone = Until([&] { return !fights() || runs(); }, 1000);
+        }
+        return fights() ? std::chrono::duration<double>(std::chrono::steady_clock::now() - begun).count() : 0;
+    }
+    void TellAnswers() { // just after a hang, and some time later
+        const double after = AnswersAfter(-1);
+        Wait(2000);
+        const double usual = AnswersAfter(1);
+        if (after != 0 && usual != 0) Tell("ANSWERS %.2f %.2f", after, usual);
+    }
+
+    void Fight(int seconds) {
+        double fought = 0;
+        bool hasBegun = false;
+        for (int step = 0; !IsOver() && IsInBattle(); ++step) {
+            // Over the beginning of the fight the map, which lies over the sticks, is only just closing.
+            if (std::exchange(s_hasHung, 0) && hasBegun) TellAnswers();
+            hasBegun = Verified()->GameStatus() == sim::GameStatus::Gaming;
+            tools::Touch(step % 4 == 0 ? SDL_FINGERDOWN : SDL_FINGERMOTION, 1, Move + Anywhere());
+            tools::Touch(SDL_FINGERDOWN, 2, Attack);
+            if (step % 3 == 0) tools::Touch(SDL_FINGERMOTION, 2, Attack + Anywhere());
+            Until([&] { return TellSum(), IsOver(); }, 400);
+            tools::Touch(SDL_FINGERUP, 2, Attack);
+            if (step % 4 == 3) tools::Touch(SDL_FINGERUP, 1, Move);
+            Until([&] { return TellSum(), IsOver(); }, 100);
+            fought += 0.5;
+            ReadBox();
+            if (seconds == 0 || fought < seconds || MatchWay::Step() == MatchStep::ComingBack) continue;
+            fought -= 5; // if it is lost on its way, he tries again
+            Tell("GIVES UP");
+            UISet::Show();
+            Wait(500);
+            auto* root = engine::Scene::Find("MainUINode");
+            root->GetBelow<UISet>()->OnLeaveRoom();
+            Wait(500);
+            if (auto* dialog = UIDialogController::Instance().dialogPage.Get(); dialog && dialog->IsLive())
+                dialog->OnClickOkBtn();
+            Until([] { return IsOver() || !IsInBattle(); }, 4000);
+        }
+        Tell("OVER rank %d", BattleResultData::TeamRank);
+        if (seconds != 0) Wait(4000); // one's place is told
+        if (IsInBattle()) GameEvent::DispatchEvent("UIWatchControl_ToLobby");
+        Expect(60, "lobby", [] { return !IsInBattle(); });
+    }
+
+    std::mt19937 m_random{std::random_device{}()};
+    int m_told = -1, m_stars = -1;
+    std::string m_team = "nobody";
+    bool m_awaitsResult = false; // the lobby opens with one
+};
+
+const Visitor::Order Visitor::Orders[] = {
+    {"create", &Visitor::CreateTeam}, {"join", &Visitor::JoinTeam}, // by the team's code
+    {"leave", &Visitor::LeaveTeam},   {"kick", &Visitor::Kick},
+    {"say", &Visitor::Say},           {"befriend", &Visitor::Befriend}, // whoever has said that
+    {"invite", &Visitor::Invite},     {"press", &Visitor::PressText},
+    {"ready", &Visitor::GetReady},    {"fight", &Visitor::FightTogether}, // for so many seconds
+};
+
+int Run(int count, char** texts) {
+    if (count < 3) throw common::ArgumentError("whole_client SERVER NAME [QUEUE [BATTLES [SECONDS]]]");
+    const std::string settings = std::filesystem::temp_directory_path() / ("whole_client_" + std::to_string(getpid()));
+    {
+        Visitor visitor(texts[1], settings);
+        visitor.SignIn(texts[2]);
+        if (count > 4 && std::atoi(texts[4]) == 0) visitor.Follow(texts[3]);
+        for (int battles = count > 4 ? std::atoi(texts[4]) : 1; battles > 0; --battles)
+            visitor.Play(count > 3 ? texts[3] : "battle_royale_single", count > 5 ? std::atoi(texts[5]) : 0);
+        if (common::SimLog::ErrorCount() > 0) visitor.TellProblems();
+        Tell("END errors %lld", (long long)common::SimLog::ErrorCount());
+    }
+    std::filesystem::remove(settings);
+    return 0;
+}
+
+} // namespace
+} // namespace client
+
+int main(int count, char** texts) {
+    struct sigaction hang {};
+    hang.sa_sigaction = &client::Hang, hang.sa_flags = SA_SIGINFO | SA_RESTART;
+    sigaction(SIGUSR1, &hang, nullptr);
+    try {
+        return client::Run(count, texts);
+    } catch (const std::exception& error) {
+        tests::Tell("FAILED %s", error.what());
+        return 1;
+    }
+}

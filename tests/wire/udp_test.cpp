@@ -1,0 +1,345 @@
+#include "wire/udp.h"
+
+#include <arpa/inet.h>
+#include <gtest/gtest.h>
+#include <sys/time.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <array>
+#include <atomic>
+#include <chrono>
+#include <cstring>
+#include <functional>
+#include <thread>
+
+#include "common/errors.h"
+
+using namespace wire;
+using Kind = UdpEvent::Kind;
+
+// The time of day, which a test may correct for all libraries.
+static std::atomic<int> g_corrected = 0; // seconds
+int gettimeofday(timeval* time, void*) noexcept {
+    timespec now{};
+    clock_gettime(CLOCK_REALTIME, &now);
+    *time = {now.tv_sec + g_corrected, now.tv_nsec / 1000};
+    return 0;
+}
+
+namespace {
+
+Bytes ToBytes(std::string_view text) {
+    auto from = reinterpret_cast<const std::byte*>(text.data());
+    return {from, from + text.size()};
+}
+
+std::string SecretOf(const std::string& name) { // anybody's key but "nobody"
+    for (const char* key : {"secret", "wrong", "a", "b", "x", "k", "key", "y"})
+        if (const UdpKey each(key); each.Name == name) return each.Secret;
+    return {};
+}
+
+// What happened at one endpoint, one letter an event: K(ey) C(onnected) D(isconnected) E(rror) R(eceived).
+struct Log {
+    UdpEndpoint& Endpoint;
+    std::string Letters = {};
+    std::vector<UdpEvent> Events = {};
+
+    void Poll() {
+        Endpoint.Serve();
+        UdpEvent event;
+        while (Endpoint.Poll(event)) {
+            if (event.What == Kind::Latency) continue;
+            Letters += "KCDER"[int(event.What)];
+            Events.push_back(event);
+        }
+    }
+    const UdpEvent& Last() const { return Events.back(); }
+};
+bool Await(const std::function<bool()>& test, int milliseconds = 30'000) { // a busy machine loses calls
+    for (int i = 0; i < milliseconds; ++i) {
+        if (test()) return true;
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    return false;
+}
+
+// With a server's port that has a thread of its own, and with one that is served.
+struct Udp : testing::TestWithParam<bool> {
+    UdpEndpoint ServerPort{{.Address = "127.0.0.1", .SecretOf = SecretOf, .HasThread = GetParam()}}, ClientPort;
+    Log Server{ServerPort}, Client{ClientPort};
+
+    bool Sees(Log& log, const std::string& letters) {
+        return Await([&] {
+            ServerPort.Serve();
+            log.Poll();
+            return log.Letters == letters;
+        });
+    }
+    int Join(const std::string& key) {
+        int peer = ClientPort.Connect("127.0.0.1", ServerPort.Port(), key);
+        EXPECT_TRUE(Await([&] {
+            Server.Poll();
+            return !Server.Events.empty() && Server.Last().What == Kind::Key;
+        }));
+        return peer;
+    }
+};
+
+TEST_P(Udp, CarriesMessagesOfAnySizeInOrder) {
+    int out = Join("secret");
+    EXPECT_EQ(Server.Last().Text, UdpKey("secret").Name);
+    int in = Server.Last().Peer;
+    ServerPort.Answer(in, UdpReason::None);
+    ASSERT_TRUE(Sees(Client, "C"));
+    EXPECT_EQ(Client.Last().Peer, out);
+
+    {
+        const UdpEndpoint::Batch together(ClientPort);
+        for (size_t size : {1, 1000, 69'000, 3})
+            ClientPort.Send(out, Bytes(size, std::byte(size)), UdpDelivery::ReliableOrdered);
+    }
+    ASSERT_TRUE(Sees(Server, "KRRRR"));
+    for (int i = 0; size_t size : {1, 1000, 69'000, 3})
+        EXPECT_EQ(Server.Events[++i].Data, Bytes(size, std::byte(size)));
+    ServerPort.Send(in, ToBytes("back"), UdpDelivery::Unreliable);
+    ASSERT_TRUE(Sees(Client, "CR"));
+    EXPECT_EQ(Client.Last().Data, ToBytes("back"));
+    EXPECT_GT(ClientPort.Traffic().BytesOut, 70'000);
+
+    ServerPort.Send(in, ToBytes("last words"), UdpDelivery::ReliableOrdered);
+    ServerPort.Disconnect(in);
+    ASSERT_TRUE(Sees(Client, "CRRD"));
+    EXPECT_EQ(Client.Events[2].Data, ToBytes("last words"));
+    EXPECT_EQ(Client.Last().Reason, UdpReason::Left);
+}
+
+TEST_P(Udp, ARefusedKeyIsToldWithItsReason) {
+    Join("wrong");
+    ServerPort.Answer(Server.Last().Peer, UdpReason::WrongKey);
+    ASSERT_TRUE(Sees(Client, "D"));
+    EXPECT_EQ(Client.Last().Reason, UdpReason::WrongKey);
+    ASSERT_TRUE(Sees(Server, "KD"));
+}
+
+TEST_P(Udp, TheOldConnectionIsReportedBeforeTheNewOne) {
+    int old = Join("a");
+    ServerPort.Answer(Server.Last().Peer, UdpReason::None);
+    ASSERT_TRUE(Sees(Client, "C"));
+    ClientPort.Send(old, Bytes(60'000), UdpDelivery::ReliableOrdered); // it takes its time to go
+    ClientPort.Disconnect(old);
+    int next = ClientPort.Connect("127.0.0.1", ServerPort.Port(), "b");
+    int in = 0;
+    ASSERT_TRUE(Await([&] {
+        Server.Poll();
+        for (const UdpEvent& event : Server.Events)
+            if (event.Text == UdpKey("b").Name) in = event.Peer;
+        return in != 0;
+    }));
+    ServerPort.Answer(in, UdpReason::None);
+    ASSERT_TRUE(Sees(Client, "CDC"));
+    EXPECT_EQ(Client.Events[1].Peer, old);
+    EXPECT_EQ(Client.Last().Peer, next);
+}
+
+TEST_P(Udp, WhatIsGivenUpOrCutEndsOnceAtBothSides) {
+    ClientPort.Disconnect(ClientPort.Connect("127.0.0.1", ServerPort.Port(), "x"));
+    ASSERT_TRUE(Sees(Client, "D"));
+    EXPECT_TRUE(Server.Letters.empty());
+
+    ClientPort.Connect("no.such.host.invalid", 1, "x");
+    ASSERT_TRUE(Sees(Client, "DED"));
+}
+
+TEST_P(Udp, AnEndpointThatGoesTellsTheOthers) {
+    auto guest = std::make_unique<UdpEndpoint>();
+    guest->Connect("127.0.0.1", ServerPort.Port(), "x");
+    ASSERT_TRUE(Sees(Server, "K"));
+    ServerPort.Answer(Server.Last().Peer, UdpReason::None);
+    UdpEvent event;
+    ASSERT_TRUE(Await([&] { return ServerPort.Serve(), guest->Poll(event) && event.What == Kind::Connected; }));
+    guest.reset();
+    EXPECT_TRUE(Sees(Server, "KD"));
+    EXPECT_THROW(UdpEndpoint({.Address = "127.0.0.1", .Port = ServerPort.Port(), .SecretOf = SecretOf}),
+                 common::InvalidOperationError);
+}
+
+TEST_P(Udp, ACorrectedClockEndsNoConnection) {
+    const int out = Join("k");
+    ServerPort.Answer(Server.Last().Peer, UdpReason::None);
+    ASSERT_TRUE(Sees(Client, "C"));
+    for (const int seconds : {-1, 20, 4000}) {
+        g_corrected += seconds;
+        ClientPort.Send(out, ToBytes("x"), UdpDelivery::ReliableOrdered);
+        Await([&] { return Server.Poll(), Client.Poll(), false; }, 200);
+    }
+    g_corrected = 0;
+    EXPECT_EQ(Client.Letters, "C");
+    EXPECT_EQ(Server.Letters.find_first_of("DE"), std::string::npos) << Server.Letters;
+}
+
+// The server says on for a while, as it doesn't know yet.
+TEST_P(Udp, NothingOfALostConnectionComesIntoALaterOne) {
+    for (int i = 0; i < 12; ++i) {
+        const int out = ClientPort.Connect("127.0.0.1", ServerPort.Port(), "key");
+        ASSERT_TRUE(Await([&] {
+            Server.Poll(), Client.Poll();
+            return std::ranges::count(Server.Letters, 'K') == i + 1;
+        }));
+        const int in =
+            std::ranges::find(Server.Events.rbegin(), Server.Events.rend(), Kind::Key, &UdpEvent::What)->Peer;
+        ServerPort.Answer(in, UdpReason::None);
+        ASSERT_TRUE(Await([&] {
+            Server.Poll(), Client.Poll();
+            return std::ranges::count(Client.Letters, 'C') == i + 1;
+        }));
+        Await([&] { return Server.Poll(), Client.Poll(), Client.Letters.ends_with('R'); }, 300);
+        ASSERT_FALSE(Client.Letters.ends_with('R')) << "after " << i << " others";
+        ClientPort.Cut(out);
+        Client.Poll();
+        ServerPort.Send(in, ToBytes("old"), UdpDelivery::ReliableOrdered);
+    }
+}
+
+TEST_P(Udp, WhatMeansNothingHidesNobody) {
+    const int out = Join("x");
+    ServerPort.Answer(Server.Last().Peer, UdpReason::None);
+    ASSERT_TRUE(Sees(Client, "C"));
+    UdpSocket stranger("127.0.0.1");
+    std::string letters = "K";
+    for (size_t size : {0, 1, 5000}) {
+        for (int i = 0; i < 30; ++i) stranger.Send("127.0.0.1", ServerPort.Port(), Bytes(size));
+        const int64_t before = ClientPort.Traffic().PacketsOut;
+        ClientPort.Send(out, ToBytes("honest"), UdpDelivery::ReliableOrdered);
+        ASSERT_TRUE(Await([&] { return ClientPort.Traffic().PacketsOut > before; }));
+        letters += 'R';
+        const int turns = GetParam() ? 5000 : 10;
+        EXPECT_TRUE(Await([&] { return Server.Poll(), Server.Letters == letters; }, turns)) << size << " bytes";
+    }
+}
+
+TEST_P(Udp, ADeadServerIsNoticedInSixSeconds) {
+    if (!GetParam()) return; // it is dead all the same
+    Join("x");
+    ServerPort.Answer(Server.Last().Peer, UdpReason::None);
+    ASSERT_TRUE(Sees(Client, "C"));
+    auto before = std::chrono::steady_clock::now();
+    ServerPort.Cut(Server.Last().Peer);
+    ASSERT_TRUE(Await([&] { return Client.Poll(), Client.Letters == "CD"; }, 9000));
+    EXPECT_GT(std::chrono::steady_clock::now() - before, std::chrono::seconds(2));
+}
+
+TEST_P(Udp, WhatSomebodyTakesSlowlyWaitsForHim) {
+    Join("x");
+    const int in = Server.Last().Peer;
+    ServerPort.Answer(in, UdpReason::None);
+    for (int i = 0; i < 1000; ++i) ServerPort.Send(in, Bytes(1000, std::byte(i)), UdpDelivery::ReliableOrdered);
+    ServerPort.Disconnect(in);
+    ASSERT_TRUE(Sees(Client, "C" + std::string(1000, 'R') + "D"));
+    for (size_t i = 0; i < 1000; ++i) ASSERT_EQ(Client.Events[i + 1].Data[0], std::byte(i));
+}
+
+// Between two: what passes can be read and held here, and the port towards the server can change.
+struct Way {
+    int Server, Client = 0;
+    UdpSocket Near{"127.0.0.1"};
+    std::array<std::unique_ptr<UdpSocket>, 2> Far = {std::make_unique<UdpSocket>("127.0.0.1"), nullptr};
+    std::string Passed = {};
+    void Carry() {
+        for (UdpSocket::Datagram each; Near.Receive(each); Client = each.Port) Pass(*Far[0], Server, each.Data);
+        for (auto& far : Far)
+            for (UdpSocket::Datagram each; far && far->Receive(each);) Pass(Near, Client, each.Data);
+    }
+    void Pass(UdpSocket& by, int port, const Bytes& data) {
+        Passed.append(reinterpret_cast<const char*>(data.data()), data.size());
+        by.Send("127.0.0.1", port, data);
+    }
+};
+
+// As a phone that leaves the house, or a router that forgets whose port was whose. At the door it goes to and fro.
+TEST_P(Udp, FollowsWhoeverGoesOnByAnotherAddress) {
+    Way way{ServerPort.Port()};
+    auto see = [&](Log& log, const std::string& letters) {
+        return Await([&] { return way.Carry(), Server.Poll(), Client.Poll(), log.Letters == letters; });
+    };
+    const int out = ClientPort.Connect("127.0.0.1", way.Near.Port(), "secret");
+    ASSERT_TRUE(see(Server, "K"));
+    const int in = Server.Last().Peer;
+    ServerPort.Answer(in, UdpReason::None);
+    ASSERT_TRUE(see(Client, "C"));
+    std::string heard = "K", answered = "C";
+    for (int i = 0; i < 6; ++i) {
+        std::swap(way.Far[0], way.Far[1]);
+        if (!way.Far[0] || i > 3) way.Far[0] = std::make_unique<UdpSocket>("127.0.0.1");
+        ClientPort.Send(out, ToBytes("words that nobody else reads"), UdpDelivery::ReliableOrdered);
+        ASSERT_TRUE(see(Server, heard += 'R'));
+        if (i < 3) continue;
+        ServerPort.Send(in, ToBytes("an answer"), UdpDelivery::Unreliable);
+        ASSERT_TRUE(see(Client, answered += 'R')) << "after " << i << " changes";
+    }
+    for (const char* secret : {"secret", "words", "answer"}) EXPECT_EQ(way.Passed.find(secret), std::string::npos);
+}
+
+TEST_P(Udp, NothingComesBeforeTheAnswerToTheKey) {
+    Way way{ServerPort.Port()};
+    auto serve = [&] { return way.Carry(), Server.Poll(), Client.Poll(), false; };
+    ClientPort.Connect("127.0.0.1", way.Near.Port(), "secret");
+    Await(serve, 200);
+    ASSERT_EQ(Server.Letters, "K");
+    const int in = Server.Last().Peer;
+    ServerPort.Answer(in, UdpReason::None);
+    UdpSocket::Datagram lost;
+    ASSERT_TRUE(Await([&] { return way.Far[0]->Receive(lost); }));
+    ServerPort.Send(in, ToBytes("early"), UdpDelivery::Unreliable);
+    ServerPort.Send(in, ToBytes("later"), UdpDelivery::ReliableOrdered);
+    ASSERT_TRUE(Await([&] { return serve() || Client.Letters.size() > 1; }));
+    EXPECT_EQ(Client.Letters, "CR");
+    EXPECT_EQ(Client.Last().Data, ToBytes("later"));
+}
+
+TEST_P(Udp, StrangersTakeNoPlace) {
+    for (int i = 0; i < 300; ++i) ClientPort.Connect("127.0.0.1", ServerPort.Port(), "nobody's");
+    ASSERT_TRUE(Sees(Client, std::string(300, 'D')));
+    EXPECT_EQ(Client.Last().Reason, UdpReason::WrongKey);
+    EXPECT_EQ(Server.Letters, "");
+    Join("x");
+}
+
+// Calls in others' names leave handshakes that nobody ends. Then clients prove their addresses before they get one.
+TEST_P(Udp, ForgedCallsKeepNobodyOut) {
+    const UdpKey key("x");
+    const sockaddr_in to{.sin_family = AF_INET, .sin_port = htons(1), .sin_addr = {}, .sin_zero = {}};
+    for (int i = 0; i < 1000; ++i) {
+        UdpSocket forged("127.1." + std::to_string(i / 200) + "." + std::to_string(i % 200 + 1));
+        QuicConnection call(to, key.Name, key.Secret, 1);
+        call.Transmit(1, [&](auto&, Datagram datagram) {
+            const auto* from = reinterpret_cast<const std::byte*>(datagram.data());
+            forged.Send("127.0.0.1", ServerPort.Port(), {from, from + datagram.size()});
+        });
+        if (i % 100 == 0) Server.Poll();
+    }
+    Join("x");
+    EXPECT_EQ(Server.Letters, "K");
+}
+
+INSTANTIATE_TEST_SUITE_P(, Udp, testing::Bool(),
+                         [](const auto& info) { return info.param ? "WithAThread" : "Served"; });
+
+TEST(UdpDatagrams, ComeWithTheirSender) {
+    UdpSocket one("127.0.0.1"), other("127.0.0.1");
+    auto wait = [] { std::this_thread::sleep_for(std::chrono::milliseconds(50)); };
+    wait(); // the system begins to note arrivals a moment after somebody first wants them
+    ASSERT_TRUE(one.Send("127.0.0.1", other.Port(), ToBytes("8 bytes!")));
+    wait();
+    UdpSocket::Datagram datagram;
+    ASSERT_TRUE(Await([&] { return other.Receive(datagram); }));
+    EXPECT_EQ(datagram.Address, "127.0.0.1");
+    EXPECT_EQ(datagram.Port, one.Port());
+    EXPECT_GE(datagram.Waited, 49) << "the way took no time";
+    EXPECT_EQ(datagram.Data, ToBytes("8 bytes!"));
+    EXPECT_FALSE(other.Receive(datagram));
+    EXPECT_FALSE(one.Send("not an address", 1, {}));
+}
+
+} // namespace

@@ -1,0 +1,401 @@
+#include "wire/quic.h"
+
+#include <gnutls/crypto.h>
+#include <gnutls/gnutls.h>
+#include <ngtcp2/ngtcp2_crypto_gnutls.h>
+
+#include <algorithm>
+#include <cstring>
+#include <new>
+#include <utility>
+
+#include "common/errors.h"
+
+namespace wire {
+
+static constexpr ngtcp2_duration IdleTimeout = 5 * NGTCP2_SECONDS, KeepAlive = NGTCP2_SECONDS;
+static constexpr ngtcp2_duration TokenLife = 10 * NGTCP2_SECONDS;
+static constexpr ngtcp2_duration AckDelay = 50 * NGTCP2_MILLISECONDS; // acknowledgements go with the next messages
+static constexpr size_t AckThreshold = 10;                            // packets that are acknowledged at once
+static constexpr uint64_t Window = 256 * 1024; // bytes that the other side may send before we have read them
+static constexpr size_t MostDatagrams = 64;    // that wait for congestion control; then the oldest are dropped
+static constexpr size_t IdSize = 8;
+
+static void FillRandom(uint8_t* data, size_t size, const ngtcp2_rand_ctx* = nullptr) {
+    gnutls_rnd(GNUTLS_RND_NONCE, data, size);
+}
+static void Check(int result) { // of what fails only without memory
+    if (result != 0) throw std::bad_alloc();
+}
+static gnutls_priority_t Priorities() {
+    static const gnutls_priority_t all = [] {
+        gnutls_priority_t out;
+        Check(gnutls_priority_init(&out,
+                                   "NORMAL:-VERS-ALL:+VERS-TLS1.3:-CIPHER-ALL:+AES-128-GCM:+CHACHA20-POLY1305:"
+                                   "-GROUP-ALL:+GROUP-X25519:-KX-ALL:+ECDHE-PSK:%DISABLE_TLS13_COMPAT_MODE",
+                                   nullptr));
+        return out;
+    }();
+    return all;
+}
+static ngtcp2_cid RandomId() {
+    ngtcp2_cid id;
+    id.datalen = IdSize;
+    FillRandom(id.data, id.datalen);
+    return id;
+}
+static std::string IdText(const ngtcp2_cid& id) { return {reinterpret_cast<const char*>(id.data), id.datalen}; }
+static Bytes ToBytes(Datagram data) {
+    const auto bytes = std::as_bytes(data);
+    return {bytes.begin(), bytes.end()};
+}
+
+static ngtcp2_path Path(sockaddr_in& own, const sockaddr_in& other) {
+    return {{reinterpret_cast<sockaddr*>(&own), sizeof own},
+            {reinterpret_cast<sockaddr*>(const_cast<sockaddr_in*>(&other)), sizeof other},
+            nullptr};
+}
+static const sockaddr_in& Remote(const ngtcp2_path_storage& path) {
+    return *reinterpret_cast<const sockaddr_in*>(path.path.remote.addr);
+}
+
+static ngtcp2_settings Settings(QuicTime now) {
+    ngtcp2_settings settings;
+    ngtcp2_settings_default(&settings);
+    settings.initial_ts = now;
+    settings.initial_rtt = 100 * NGTCP2_MILLISECONDS;
+    settings.handshake_timeout = IdleTimeout;
+    // The others take each lost packet for congestion, and mobile networks always lose some.
+    settings.cc_algo = NGTCP2_CC_ALGO_BBR;
+    settings.ack_thresh = AckThreshold;
+    // This leaves nothing to probe for. With no_pmtud, too, an assertion of the library's would end the process when a
+    // client returns to his former address.
+    settings.max_tx_udp_payload_size = QuicConnection::MaxDatagram;
+    return settings;
+}
+static ngtcp2_transport_params Parameters() {
+    ngtcp2_transport_params parameters;
+    ngtcp2_transport_params_default(&parameters);
+    parameters.initial_max_streams_uni = 1;
+    parameters.initial_max_stream_data_uni = parameters.initial_max_data = Window;
+    parameters.max_idle_timeout = IdleTimeout;
+    parameters.max_ack_delay = AckDelay;
+    parameters.max_datagram_frame_size = QuicConnection::MaxDatagram;
+    return parameters;
+}
+
+struct QuicConnection::Callbacks {
+    static QuicConnection& Self(void* data) { return *static_cast<QuicConnection*>(data); }
+
+    static int OnHandshake(ngtcp2_conn* conn, void* data) {
+        Self(data).m_isOpen = true;
+        return ngtcp2_conn_open_uni_stream(conn, &Self(data).m_stream, nullptr) == 0 ? 0 : NGTCP2_ERR_CALLBACK_FAILURE;
+    }
+    static int OnStream(ngtcp2_conn* conn, uint32_t, int64_t stream, uint64_t, const uint8_t* bytes, size_t size,
+                        void* data, void*) {
+        Self(data).OnStream({bytes, size});
+        ngtcp2_conn_extend_max_stream_offset(conn, stream, size);
+        ngtcp2_conn_extend_max_offset(conn, size);
+        return Self(data).m_isOver ? NGTCP2_ERR_CALLBACK_FAILURE : 0;
+    }
+    static int OnAcknowledged(ngtcp2_conn*, int64_t, uint64_t, uint64_t size, void* data, void*) {
+        Self(data).OnAcknowledged(size);
+        return 0;
+    }
+    static int OnDatagram(ngtcp2_conn*, uint32_t, const uint8_t* bytes, size_t size, void* data) {
+        Self(data).Received.push_back({ToBytes({bytes, size}), false});
+        return 0;
+    }
+    static int NewId(ngtcp2_conn*, ngtcp2_cid* id, uint8_t* resetToken, size_t, void* data) {
+        FillRandom(resetToken, NGTCP2_STATELESS_RESET_TOKENLEN); // resets aren't used
+        Self(data).AddId(*id = RandomId());
+        return 0;
+    }
+    static int RemoveId(ngtcp2_conn*, const ngtcp2_cid* id, void* data) {
+        Self(data).m_port->ById.erase(IdText(*id));
+        return 0;
+    }
+    static int FindSecret(gnutls_session_t session, const gnutls_datum_t* name, gnutls_datum_t* secret) {
+        QuicConnection& self = Self(static_cast<ngtcp2_crypto_conn_ref*>(gnutls_session_get_ptr(session))->user_data);
+        self.m_name.assign(reinterpret_cast<const char*>(name->data), name->size);
+        const std::string found = self.m_port->Secrets(self.m_name);
+        if (found.empty()) return -1;
+        secret->data = static_cast<unsigned char*>(gnutls_malloc(found.size()));
+        if (!secret->data) return -1;
+        std::memcpy(secret->data, found.data(), secret->size = unsigned(found.size()));
+        return 0;
+    }
+    static ngtcp2_callbacks All() {
+        ngtcp2_callbacks all{};
+        all.client_initial = ngtcp2_crypto_client_initial_cb;
+        all.recv_client_initial = ngtcp2_crypto_recv_client_initial_cb;
+        all.recv_retry = ngtcp2_crypto_recv_retry_cb;
+        all.recv_crypto_data = ngtcp2_crypto_recv_crypto_data_cb;
+        all.encrypt = ngtcp2_crypto_encrypt_cb;
+        all.decrypt = ngtcp2_crypto_decrypt_cb;
+        all.hp_mask = ngtcp2_crypto_hp_mask_cb;
+        all.update_key = ngtcp2_crypto_update_key_cb;
+        all.delete_crypto_aead_ctx = ngtcp2_crypto_delete_crypto_aead_ctx_cb;
+        all.delete_crypto_cipher_ctx = ngtcp2_crypto_delete_crypto_cipher_ctx_cb;
+        all.get_path_challenge_data = ngtcp2_crypto_get_path_challenge_data_cb;
+        all.version_negotiation = ngtcp2_crypto_version_negotiation_cb;
+        all.rand = FillRandom;
+        all.handshake_completed = OnHandshake;
+        all.recv_stream_data = OnStream;
+        all.acked_stream_data_offset = OnAcknowledged;
+        all.recv_datagram = OnDatagram;
+        all.get_new_connection_id = NewId;
+        all.remove_connection_id = RemoveId;
+        return all;
+    }
+};
+
+QuicPort::QuicPort(SecretOf secretOf) : Secrets(std::move(secretOf)) {
+    FillRandom(TokenKey.data(), TokenKey.size());
+    Check(gnutls_psk_allocate_server_credentials(&Credentials));
+    gnutls_psk_set_server_credentials_function2(Credentials, QuicConnection::Callbacks::FindSecret);
+}
+QuicPort::~QuicPort() { gnutls_psk_free_server_credentials(Credentials); }
+
+QuicConnection* QuicPort::Find(Datagram datagram) const {
+    ngtcp2_version_cid head;
+    if (datagram.empty() || ngtcp2_pkt_decode_version_cid(&head, datagram.data(), datagram.size(), IdSize) != 0)
+        return nullptr;
+    const auto found = ById.find({reinterpret_cast<const char*>(head.dcid), head.dcidlen});
+    return found == ById.end() ? nullptr : found->second;
+}
+
+Bytes QuicPort::Retry(const sockaddr_in& from, Datagram call, QuicTime now) const {
+    ngtcp2_pkt_hd head;
+    if (ngtcp2_accept(&head, call.data(), call.size()) != 0 || head.token.len > 0) return {};
+    const ngtcp2_cid id = RandomId();
+    uint8_t token[NGTCP2_CRYPTO_MAX_RETRY_TOKENLEN], out[QuicConnection::MaxDatagram];
+    const auto* address = reinterpret_cast<const sockaddr*>(&from);
+    const ngtcp2_ssize tokenSize = ngtcp2_crypto_generate_retry_token(
+        token, TokenKey.data(), TokenKey.size(), head.version, address, sizeof from, &id, &head.dcid, now);
+    if (tokenSize < 0) return {};
+    const ngtcp2_ssize size =
+        ngtcp2_crypto_write_retry(out, sizeof out, head.version, &head.scid, &id, &head.dcid, token, size_t(tokenSize));
+    return size < 0 ? Bytes() : ToBytes({out, size_t(size)});
+}
+
+// The others go on from here, so that whatever they throw, the destructor takes back what there is.
+QuicConnection::QuicConnection(QuicPort* port, const sockaddr_in& other, QuicTime now)
+    : m_port(port), m_address(other), m_heard(now) {}
+
+QuicConnection::QuicConnection(const sockaddr_in& server, const std::string& name, const std::string& secret,
+                               QuicTime now)
+    : QuicConnection(nullptr, server, now) {
+    m_name = name;
+    const ngtcp2_cid his = RandomId(), own{}; // empty: the socket is for this connection alone
+    const ngtcp2_path path = Path(m_own, server);
+    const ngtcp2_callbacks callbacks = Callbacks::All();
+    const ngtcp2_settings settings = Settings(now);
+    const ngtcp2_transport_params parameters = Parameters();
+    Check(ngtcp2_conn_client_new(&m_conn, &his, &own, &path, NGTCP2_PROTO_VER_V1, &callbacks, &settings, &parameters,
+                                 nullptr, this));
+    Secure(GNUTLS_CLIENT);
+    auto datum = [](const std::string& text) {
+        return gnutls_datum_t{reinterpret_cast<unsigned char*>(const_cast<char*>(text.data())), unsigned(text.size())};
+    };
+    const gnutls_datum_t user = datum(name), key = datum(secret);
+    Check(gnutls_psk_allocate_client_credentials(&m_credentials));
+    Check(gnutls_psk_set_client_credentials2(m_credentials, &user, &key, GNUTLS_PSK_KEY_RAW));
+    Check(gnutls_credentials_set(m_session, GNUTLS_CRD_PSK, m_credentials));
+    Check(ngtcp2_crypto_gnutls_configure_client_session(m_session));
+}
+
+QuicConnection::QuicConnection(QuicPort& port, const sockaddr_in& client, Datagram call, QuicTime now)
+    : QuicConnection(&port, client, now) {
+    ngtcp2_pkt_hd head;
+    // A client's own ID stays empty, else he could replace it: whoever retires one twice ends the process (an assertion
+    // of ngtcp2 before 1.4).
+    if (ngtcp2_accept(&head, call.data(), call.size()) != 0 || head.scid.datalen > 0)
+        throw common::DataError("This is no call.");
+    const ngtcp2_cid own = RandomId();
+    const ngtcp2_path path = Path(m_own, client);
+    const ngtcp2_callbacks callbacks = Callbacks::All();
+    ngtcp2_settings settings = Settings(now);
+    ngtcp2_transport_params parameters = Parameters();
+    parameters.original_dcid = head.dcid;
+    if (head.token.len > 0) {
+        const auto* address = reinterpret_cast<const sockaddr*>(&client);
+        if (ngtcp2_crypto_verify_retry_token(&parameters.original_dcid, head.token.base, head.token.len,
+                                             port.TokenKey.data(), port.TokenKey.size(), head.version, address,
+                                             sizeof client, &head.dcid, TokenLife, now) != 0)
+            throw common::DataError("The token isn't his.");
+        settings.token = head.token;
+        parameters.retry_scid = head.dcid;
+        parameters.retry_scid_present = 1;
+    }
+    Check(ngtcp2_conn_server_new(&m_conn, &head.scid, &own, &path, head.version, &callbacks, &settings, &parameters,
+                                 nullptr, this));
+    AddId(own);
+    Secure(GNUTLS_SERVER);
+    Check(gnutls_credentials_set(m_session, GNUTLS_CRD_PSK, port.Credentials));
+    Check(ngtcp2_crypto_gnutls_configure_server_session(m_session));
+    Receive(client, call, now);
+    if (!m_isOver) AddId(*ngtcp2_conn_get_client_initial_dcid(m_conn));
+}
+
+void QuicConnection::Secure(unsigned flags) {
+    m_self = {[](ngtcp2_crypto_conn_ref* self) { return static_cast<QuicConnection*>(self->user_data)->m_conn; }, this};
+    Check(gnutls_init(&m_session, flags | GNUTLS_NO_TICKETS));
+    gnutls_session_set_ptr(m_session, &m_self);
+    Check(gnutls_priority_set(m_session, Priorities()));
+    ngtcp2_conn_set_tls_native_handle(m_conn, m_session);
+    if (flags == GNUTLS_CLIENT) ngtcp2_conn_set_keep_alive_timeout(m_conn, KeepAlive); // the answers keep the server's
+}
+
+QuicConnection::~QuicConnection() {
+    if (m_port && m_conn) {
+        std::vector<ngtcp2_cid> ids(ngtcp2_conn_get_num_scid(m_conn));
+        ngtcp2_conn_get_scid(m_conn, ids.data());
+        ids.push_back(*ngtcp2_conn_get_client_initial_dcid(m_conn));
+        for (const ngtcp2_cid& id : ids) m_port->ById.erase(IdText(id));
+    }
+    ngtcp2_conn_del(m_conn);
+    if (m_session) gnutls_deinit(m_session);
+    if (m_credentials) gnutls_psk_free_client_credentials(m_credentials);
+}
+
+void QuicConnection::AddId(const ngtcp2_cid& id) { m_port->ById[IdText(id)] = this; }
+
+int QuicConnection::RoundTrip() const {
+    ngtcp2_conn_stat stat;
+    ngtcp2_conn_get_conn_stat(m_conn, &stat);
+    return stat.first_rtt_sample_ts == UINT64_MAX ? -1 : int(stat.smoothed_rtt / NGTCP2_MILLISECONDS);
+}
+
+void QuicConnection::Send(Bytes message, bool isReliable) {
+    if (!isReliable) {
+        if (m_datagrams.size() >= MostDatagrams) m_datagrams.pop_front();
+        return m_datagrams.push_back(std::move(message));
+    }
+    const uint32_t size = htonl(uint32_t(message.size())); // stands before each message in the stream
+    const auto* head = reinterpret_cast<const std::byte*>(&size);
+    message.insert(message.begin(), head, head + sizeof size);
+    m_unacknowledged += message.size();
+    m_sent.push_back(std::move(message));
+}
+
+void QuicConnection::OnStream(Datagram data) {
+    const auto more = std::as_bytes(data);
+    m_incomplete.insert(m_incomplete.end(), more.begin(), more.end());
+    size_t at = 0;
+    for (uint32_t size; m_incomplete.size() - at >= sizeof size; at += sizeof size + size) {
+        std::memcpy(&size, m_incomplete.data() + at, sizeof size);
+        size = ntohl(size);
+        if (size > MaxReliable) return void(m_isOver = true);
+        if (m_incomplete.size() - at < sizeof size + size) break;
+        const auto begin = m_incomplete.begin() + ptrdiff_t(at + sizeof size);
+        Received.push_back({Bytes(begin, begin + size), true});
+    }
+    m_incomplete.erase(m_incomplete.begin(), m_incomplete.begin() + ptrdiff_t(at));
+}
+
+void QuicConnection::OnAcknowledged(uint64_t size) {
+    m_acknowledged += size;
+    while (!m_sent.empty() && m_acknowledged >= m_sent.front().size()) {
+        m_acknowledged -= m_sent.front().size();
+        m_unacknowledged -= m_sent.front().size();
+        m_sent.pop_front();
+        --m_next;
+    }
+}
+
+void QuicConnection::Fail(int error) {
+    m_isOver = true;
+    m_error = error;
+    if (error != NGTCP2_ERR_DRAINING) return;
+    ngtcp2_connection_close_error end;
+    ngtcp2_conn_get_connection_close_error(m_conn, &end);
+    const bool isFromTls = (end.error_code & ~uint64_t(0xff)) == NGTCP2_CRYPTO_ERROR;
+    if (end.type == NGTCP2_CONNECTION_CLOSE_ERROR_CODE_TYPE_APPLICATION)
+        m_reason = uint32_t(end.error_code);
+    else
+        m_isRefused = isFromTls && !m_isOpen;
+}
+
+void QuicConnection::Receive(const sockaddr_in& from, Datagram datagram, QuicTime now) {
+    if (m_isOver || datagram.empty()) return;
+    // After a long sleep old datagrams still lie here, but the other side has given up.
+    if (now - std::exchange(m_heard, now) >= IdleTimeout) return Fail(NGTCP2_ERR_IDLE_CLOSE);
+    const ngtcp2_path path = Path(m_own, from);
+    const ngtcp2_pkt_info info{};
+    const int error = ngtcp2_conn_read_pkt(m_conn, &path, &info, datagram.data(), datagram.size(), now);
+    if (error != 0) Fail(error);
+}
+
+// NGTCP2_ERR_WRITE_MORE: the packet has room for more. What the other side doesn't take is left out of it, as no other
+// call is allowed before the packet is complete.
+ngtcp2_ssize QuicConnection::WriteDatagram(ngtcp2_path* path, std::span<uint8_t> out, QuicTime now) {
+    int isTaken = 0;
+    const Bytes& next = m_datagrams.front();
+    const ngtcp2_vec data{reinterpret_cast<uint8_t*>(const_cast<std::byte*>(next.data())), next.size()};
+    const ngtcp2_ssize size =
+        ngtcp2_conn_writev_datagram(m_conn, path, nullptr, out.data(), out.size(), &isTaken,
+                                    NGTCP2_WRITE_DATAGRAM_FLAG_MORE, 0, &data, !next.empty(), now);
+    const bool isUnwanted = size == NGTCP2_ERR_INVALID_ARGUMENT || size == NGTCP2_ERR_INVALID_STATE;
+    if (isTaken || isUnwanted) m_datagrams.pop_front();
+    return isUnwanted ? NGTCP2_ERR_WRITE_MORE : size;
+}
+ngtcp2_ssize QuicConnection::WriteStream(ngtcp2_path* path, std::span<uint8_t> out, QuicTime now) {
+    ngtcp2_vec data[16];
+    size_t count = 0, offset = m_offset;
+    for (size_t i = m_next; !m_isBlocked && i < m_sent.size() && count < std::size(data); ++i, offset = 0)
+        data[count++] = {reinterpret_cast<uint8_t*>(m_sent[i].data()) + offset, m_sent[i].size() - offset};
+    ngtcp2_ssize taken = 0;
+    const bool hasData = count > 0;
+    const ngtcp2_ssize size =
+        ngtcp2_conn_writev_stream(m_conn, path, nullptr, out.data(), out.size(), &taken, NGTCP2_WRITE_STREAM_FLAG_NONE,
+                                  hasData ? m_stream : -1, data, count, now);
+    for (m_offset += size_t(std::max<ngtcp2_ssize>(taken, 0));
+         m_next < m_sent.size() && m_offset >= m_sent[m_next].size();)
+        m_offset -= m_sent[m_next++].size();
+    const bool isUnwanted = size == NGTCP2_ERR_STREAM_DATA_BLOCKED || size == NGTCP2_ERR_STREAM_SHUT_WR ||
+                            size == NGTCP2_ERR_STREAM_NOT_FOUND;
+    m_isBlocked |= isUnwanted;
+    return isUnwanted ? NGTCP2_ERR_WRITE_MORE : size;
+}
+
+void QuicConnection::Transmit(QuicTime now, const Sender& send) {
+    if (!m_isOver && Due() <= now)
+        if (const int error = ngtcp2_conn_handle_expiry(m_conn, now); error != 0) Fail(error);
+    m_isBlocked = !m_isOpen;
+    uint8_t out[MaxDatagram];
+    ngtcp2_path_storage to;
+    ngtcp2_path_storage_zero(&to);
+    while (!m_isOver) {
+        const bool isDatagram = m_isOpen && !m_datagrams.empty(), isLast = m_isOpen && !IsWaiting();
+        const ngtcp2_ssize size = isDatagram ? WriteDatagram(&to.path, out, now) : WriteStream(&to.path, out, now);
+        if (size == NGTCP2_ERR_WRITE_MORE) continue;
+        if (size == 0) return;
+        // A client's new address didn't answer in time. For the library his next packet comes by another way, so it
+        // asks again.
+        if (size == NGTCP2_ERR_NO_VIABLE_PATH) return void(++m_own.sin_port);
+        if (size < 0) return Fail(int(size));
+        send(Remote(to), {out, size_t(size)});
+        if (isLast && size_t(size) < MaxDatagram) return;
+    }
+}
+
+void QuicConnection::Close(uint32_t reason, QuicTime now, const Sender& send) {
+    m_isOver = true;
+    ngtcp2_connection_close_error end;
+    if (m_error == NGTCP2_ERR_CRYPTO)
+        ngtcp2_connection_close_error_set_transport_error_tls_alert(&end, ngtcp2_conn_get_tls_alert(m_conn), nullptr,
+                                                                    0);
+    else if (m_error == 0 && m_isOpen)
+        ngtcp2_connection_close_error_set_application_error(&end, reason, nullptr, 0);
+    else
+        return; // nobody is there, or he breaks the protocol
+    uint8_t out[MaxDatagram];
+    ngtcp2_path_storage to;
+    ngtcp2_path_storage_zero(&to);
+    const ngtcp2_ssize size = ngtcp2_conn_write_connection_close(m_conn, &to.path, nullptr, out, sizeof out, &end, now);
+    constexpr int Copies = 3; // nobody will be here to repeat it
+    for (int i = 0; i < Copies && size > 0; ++i) send(Remote(to), {out, size_t(size)});
+}
+
+} // namespace wire

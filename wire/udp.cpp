@@ -1,0 +1,468 @@
+#include "wire/udp.h"
+
+#include <arpa/inet.h>
+#include <gnutls/crypto.h>
+#include <gnutls/gnutls.h>
+#include <netdb.h>
+#include <poll.h>
+#include <sys/eventfd.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <chrono>
+#include <cstring>
+#include <ctime>
+#include <utility>
+
+#include "common/errors.h"
+#include "common/log.h"
+
+namespace wire {
+
+static constexpr int Buffer = 4'000'000;             // bytes of the socket's: what comes between two turns
+static constexpr QuicTime LongestRead = 15'000'000;  // ns: then others' datagrams are answered first
+static constexpr QuicTime Patience = 45'000'000;     // ns: acknowledgements go with the next tick's messages
+static constexpr size_t AtOnce = 32;                 // datagrams: a call of the system costs more than one of these
+static constexpr int MostUnanswered = 10;            // packets that wait for these: somebody sends a lot
+static constexpr QuicTime Second = 1'000'000'000;    // ns
+static constexpr QuicTime ClosingTime = 10 * Second; // for what was sent before to be acknowledged
+static constexpr size_t MostHandshakes = 500;        // at once; then clients have to prove their addresses first
+static constexpr int GoodbyeTime = 300;              // ms that the end of an endpoint may take
+
+// It goes on while the device sleeps, and nobody sets it.
+static QuicTime Now() {
+    timespec now{};
+    clock_gettime(CLOCK_BOOTTIME, &now);
+    return QuicTime(now.tv_sec) * 1'000'000'000 + QuicTime(now.tv_nsec);
+}
+
+static msghdr Head(sockaddr_in& other, iovec& data) { return {&other, sizeof other, &data, 1, nullptr, 0, 0}; }
+
+static bool FindAddress(const std::string& name, in_addr* out) {
+    if (inet_pton(AF_INET, name.c_str(), out) == 1) return true;
+    addrinfo wanted{}, *found = nullptr;
+    wanted.ai_family = AF_INET;
+    wanted.ai_socktype = SOCK_DGRAM;
+    if (getaddrinfo(name.c_str(), nullptr, &wanted, &found) != 0) return errno = EADDRNOTAVAIL, false;
+    *out = reinterpret_cast<sockaddr_in*>(found->ai_addr)->sin_addr;
+    freeaddrinfo(found);
+    return true;
+}
+
+// A socket that never waits; below 0: the port is taken.
+static int OpenSocket(const std::string& address, int port, int* given) {
+    const int out = socket(AF_INET, SOCK_DGRAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
+    sockaddr_in own{};
+    own.sin_family = AF_INET;
+    own.sin_port = htons(uint16_t(port));
+    socklen_t size = sizeof own;
+    if (FindAddress(address, &own.sin_addr) && bind(out, reinterpret_cast<sockaddr*>(&own), size) == 0 &&
+        getsockname(out, reinterpret_cast<sockaddr*>(&own), &size) == 0) {
+        *given = ntohs(own.sin_port);
+        return out;
+    }
+    const int error = errno;
+    close(out);
+    errno = error;
+    return -1;
+}
+
+UdpKey::UdpKey(std::string_view key) {
+    unsigned char hash[32];
+    gnutls_hash_fast(GNUTLS_DIG_SHA256, key.data(), key.size(), hash);
+    std::string text;
+    for (const unsigned char each : hash) text += {"0123456789abcdef"[each >> 4], "0123456789abcdef"[each & 15]};
+    Name = text.substr(0, text.size() / 2), Secret = text.substr(text.size() / 2);
+}
+
+UdpEndpoint::UdpEndpoint(Options options) : m_options(std::move(options)), m_connections(m_options.SecretOf) {
+    if (m_options.SecretOf) {
+        m_socket = OpenSocket(m_options.Address, m_options.Port, &m_port);
+        if (m_socket < 0)
+            throw common::InvalidOperationError("The UDP port " + std::to_string(m_options.Port) + " is taken.");
+        for (const int kind : {SO_RCVBUF, SO_SNDBUF}) setsockopt(m_socket, SOL_SOCKET, kind, &Buffer, sizeof Buffer);
+    }
+    if (!m_options.HasThread) return;
+    m_wake = eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC);
+    m_thread = std::thread([this] { Run(); });
+}
+
+UdpEndpoint::~UdpEndpoint() {
+    if (m_options.HasThread) {
+        m_ends = true;
+        uint64_t one = 1;
+        (void)!write(m_wake, &one, sizeof one);
+        m_thread.join();
+        close(m_wake);
+    } else {
+        SayGoodbye();
+    }
+    while (!m_peers.empty()) Erase(m_peers.begin());
+    if (m_socket >= 0) close(m_socket);
+}
+
+void UdpEndpoint::Push(Order order) {
+    m_gathered.push_back(std::move(order));
+    if (!m_isGathering) Release();
+}
+void UdpEndpoint::Release() {
+    m_isGathering = false;
+    if (m_gathered.empty()) return;
+    if (!m_options.HasThread) {
+        for (Order& order : m_gathered) Apply(order);
+        m_gathered.clear();
+        return TransmitAll();
+    }
+    {
+        std::lock_guard lock(m_mutex);
+        const bool isAwake = !m_orders.empty();
+        std::ranges::move(m_gathered, std::back_inserter(m_orders));
+        m_gathered.clear();
+        if (isAwake) return;
+    }
+    uint64_t one = 1;
+    (void)!write(m_wake, &one, sizeof one);
+}
+
+int UdpEndpoint::Connect(std::string address, int port, const std::string& key) {
+    int number = ++m_lastPeer;
+    Push({.What = Order::Kind::Connect, .Peer = number, .Text = key, .Address = std::move(address), .Port = port});
+    return number;
+}
+void UdpEndpoint::Answer(int peer, UdpReason refusal) { Push({Order::Kind::Answer, peer, refusal}); }
+void UdpEndpoint::Disconnect(int peer, UdpReason reason) { Push({Order::Kind::Disconnect, peer, reason}); }
+void UdpEndpoint::Cut(int peer) { Push({Order::Kind::Cut, peer}); }
+void UdpEndpoint::Send(int peer, Bytes message, UdpDelivery delivery) {
+    Push({Order::Kind::Send, peer, UdpReason::None, delivery, std::move(message)});
+}
+
+void UdpEndpoint::Serve() {
+    if (!m_options.HasThread) Turn();
+}
+bool UdpEndpoint::Poll(UdpEvent& event) {
+    if (m_arrived.empty()) {
+        std::lock_guard lock(m_mutex);
+        m_arrived.swap(m_events);
+    }
+    if (m_arrived.empty()) return false;
+    event = std::move(m_arrived.front());
+    m_arrived.pop_front();
+    return true;
+}
+UdpTraffic UdpEndpoint::Traffic() const {
+    std::lock_guard lock(m_mutex);
+    return m_traffic;
+}
+void UdpEndpoint::Raise(UdpEvent event) {
+    std::lock_guard lock(m_mutex);
+    m_events.push_back(std::move(event));
+}
+
+// From here on all runs on the endpoint's own thread, where it has one.
+void UdpEndpoint::Run() {
+    std::vector<pollfd> sockets;
+    while (!m_ends) {
+        sockets = {{m_wake, POLLIN, 0}, {m_socket, POLLIN, 0}}; // poll passes over those below 0
+        for (const auto& [number, peer] : m_peers) sockets.push_back({peer.Socket, POLLIN, 0});
+        const QuicTime now = Now();
+        poll(sockets.data(), sockets.size(), m_due <= now ? 0 : int((m_due - now) / 1'000'000) + 1);
+        uint64_t count;
+        if (sockets[0].revents) (void)!read(m_wake, &count, sizeof count);
+        Turn();
+    }
+    SayGoodbye();
+}
+void UdpEndpoint::Turn() {
+    std::vector<Order> orders;
+    {
+        std::lock_guard lock(m_mutex);
+        orders.swap(m_orders);
+        m_traffic = m_counted;
+    }
+    for (Order& order : orders) Apply(order);
+    ReceiveAll();
+    TransmitAll();
+}
+void UdpEndpoint::SayGoodbye() {
+    Turn();
+    for (auto& [number, peer] : m_peers) BeginToClose(peer, UdpReason::Left);
+    for (int waited = 0; TransmitAll(), waited < GoodbyeTime && !m_peers.empty(); waited += 10) {
+        poll(nullptr, 0, 10);
+        ReceiveAll();
+    }
+}
+void UdpEndpoint::BeginToClose(Peer& peer, UdpReason reason) {
+    if (peer.State == Peer::Phase::Closing) return;
+    peer.State = Peer::Phase::Closing, peer.Reason = reason, peer.End = Now() + ClosingTime, peer.Due = 0;
+}
+
+void UdpEndpoint::Open(Order& order) {
+    sockaddr_in server{};
+    server.sin_family = AF_INET;
+    server.sin_port = htons(uint16_t(order.Port));
+    const bool isKnown = FindAddress(order.Address, &server.sin_addr);
+    int port = 0;
+    const int socket = isKnown ? OpenSocket(m_options.Address, 0, &port) : -1;
+    if (socket < 0) {
+        const std::string problem = isKnown ? std::strerror(errno) : "HostNotFound";
+        Raise({.What = UdpEvent::Kind::Error, .Peer = order.Peer, .Text = problem});
+        return Raise({.What = UdpEvent::Kind::Disconnected, .Peer = order.Peer});
+    }
+    const UdpKey key(order.Text);
+    m_peers[order.Peer] = {
+        .Number = order.Peer,
+        .Connection = std::make_unique<QuicConnection>(server, key.Name, key.Secret, Now()),
+        .Socket = socket,
+    };
+}
+
+void UdpEndpoint::Apply(Order& order) {
+    if (order.What == Order::Kind::Connect) return Open(order);
+    const auto found = m_peers.find(order.Peer);
+    if (found == m_peers.end()) return;
+    Peer& peer = found->second;
+    peer.Due = 0;
+    switch (order.What) {
+    case Order::Kind::Answer:
+        if (peer.State != Peer::Phase::AwaitsAnswer) return;
+        if (order.Reason != UdpReason::None) return BeginToClose(peer, order.Reason);
+        peer.State = Peer::Phase::Open;
+        return peer.Connection->Send({std::byte(1)}, true);
+    case Order::Kind::Send:
+        if (order.Data.size() > MaxReliable)
+            return common::SimLog::Error("A message of {0} bytes is too long to be sent.", order.Data.size());
+        if (peer.State == Peer::Phase::Open)
+            peer.Connection->Send(std::move(order.Data), order.Delivery == UdpDelivery::ReliableOrdered);
+        return;
+    case Order::Kind::Disconnect:
+        return BeginToClose(peer, order.Reason);
+    default:
+        Erase(found);
+        Raise({.What = UdpEvent::Kind::Disconnected, .Peer = order.Peer});
+    }
+}
+
+void UdpEndpoint::ReceiveAll() {
+    if (m_socket >= 0)
+        ReceiveFrom(m_socket, [this](const sockaddr_in& from, Datagram datagram, QuicTime now) {
+            if (const QuicConnection* known = m_connections.Find(datagram))
+                Receive(*static_cast<Peer*>(known->Owner), from, datagram, now);
+            else
+                Accept(from, datagram, now);
+        });
+    for (auto& [number, peer] : m_peers)
+        if (peer.IsServer())
+            ReceiveFrom(peer.Socket, [&](const sockaddr_in& from, Datagram datagram, QuicTime now) {
+                Receive(peer, from, datagram, now);
+            });
+}
+
+template <class T>
+void UdpEndpoint::ReceiveFrom(int socket, T take) {
+    uint8_t data[AtOnce][2048];
+    sockaddr_in from[AtOnce];
+    iovec parts[AtOnce];
+    mmsghdr datagrams[AtOnce] = {};
+    for (size_t i = 0; i < AtOnce; ++i)
+        parts[i] = {data[i], sizeof data[i]}, datagrams[i].msg_hdr = Head(from[i], parts[i]);
+    const QuicTime begun = Now();
+    for (QuicTime now = begun; now - begun < LongestRead; now = Now()) {
+        const int got = recvmmsg(socket, datagrams, AtOnce, 0, nullptr);
+        for (int i = 0; i < got; ++i) {
+            m_counted.BytesIn += datagrams[i].msg_len, ++m_counted.PacketsIn;
+            take(from[i], {data[i], datagrams[i].msg_len}, now);
+        }
+        if (got < int(AtOnce)) return;
+    }
+}
+
+void UdpEndpoint::Accept(const sockaddr_in& from, Datagram call, QuicTime now) try {
+    auto send = [this](auto& to, auto datagram) { Gather(to, datagram); };
+    const bool isFull = m_handshakes >= MostHandshakes;
+    if (isFull)
+        if (const Bytes retry = m_connections.Retry(from, call, now); !retry.empty())
+            return send(from, Datagram(reinterpret_cast<const uint8_t*>(retry.data()), retry.size()));
+    auto client = std::make_unique<QuicConnection>(m_connections, from, call, now);
+    if (client->IsOver()) return client->Close(0, now, send);
+    if (isFull) // the oldest makes room: whoever it was won't answer any more
+        Erase(std::ranges::find_if(
+            m_peers, [](const auto& each) { return !each.second.IsServer() && !each.second.Connection->IsOpen(); }));
+    const int number = ++m_lastPeer;
+    Peer& peer = m_peers[number] = {.Number = number, .Connection = std::move(client)};
+    peer.Connection->Owner = &peer;
+    ++m_handshakes;
+} catch (const common::DataError&) { // anybody can send anything
+}
+
+void UdpEndpoint::Receive(Peer& peer, const sockaddr_in& from, Datagram datagram, QuicTime now) {
+    QuicConnection& connection = *peer.Connection;
+    connection.Receive(from, datagram, now);
+    const bool isUrgent = peer.State != Peer::Phase::Open || connection.IsWaiting() || connection.IsOver() ||
+                          ++peer.Unanswered >= MostUnanswered;
+    peer.Due = isUrgent ? 0 : std::min(peer.Due, now + Patience);
+    if (connection.IsOpen() && !peer.IsServer() && peer.State == Peer::Phase::Opening) {
+        peer.State = Peer::Phase::AwaitsAnswer;
+        --m_handshakes;
+        Raise({.What = UdpEvent::Kind::Key,
+               .Peer = peer.Number,
+               .Address = connection.Address().sin_addr.s_addr,
+               .Text = connection.KeyName()});
+    }
+    for (QuicConnection::Message& message : connection.Received) OnMessage(peer, std::move(message));
+    connection.Received.clear();
+}
+
+void UdpEndpoint::OnMessage(Peer& peer, QuicConnection::Message message) {
+    if (peer.IsServer() && peer.State == Peer::Phase::Opening) {
+        if (!message.IsReliable) return; // it has overtaken the answer to the key
+        peer.State = Peer::Phase::Open;
+        for (auto each = m_peers.begin(); each != m_peers.end();) {
+            if (each->second.State != Peer::Phase::Closing) {
+                ++each;
+                continue;
+            }
+            Raise({.What = UdpEvent::Kind::Disconnected, .Peer = each->first});
+            each = Erase(each);
+        }
+        return Raise({.What = UdpEvent::Kind::Connected, .Peer = peer.Number});
+    }
+    if (peer.State != Peer::Phase::Open) return;
+    Raise({.What = UdpEvent::Kind::Received,
+           .Peer = peer.Number,
+           .Data = std::move(message.Data),
+           .Delivery = message.IsReliable ? UdpDelivery::ReliableOrdered : UdpDelivery::Unreliable});
+}
+
+QuicConnection::Sender UdpEndpoint::To(const Peer& peer) {
+    if (peer.IsServer())
+        return [this, &peer](auto& to, auto data) {
+            const auto* address = reinterpret_cast<const sockaddr*>(&to);
+            if (sendto(peer.Socket, data.data(), data.size(), 0, address, sizeof to) < 0) m_error = errno;
+            m_counted.BytesOut += int64_t(data.size()), ++m_counted.PacketsOut;
+        };
+    return [this](auto& to, auto data) { Gather(to, data); };
+}
+void UdpEndpoint::Gather(const sockaddr_in& to, Datagram datagram) {
+    m_out.push_back({to, {datagram.begin(), datagram.end()}});
+    if (m_out.size() == AtOnce) SendGathered();
+}
+void UdpEndpoint::SendGathered() {
+    iovec parts[AtOnce];
+    mmsghdr datagrams[AtOnce] = {};
+    for (size_t i = 0; i < m_out.size(); ++i) {
+        auto& [to, data] = m_out[i];
+        parts[i] = {data.data(), data.size()}, datagrams[i].msg_hdr = Head(to, parts[i]);
+        m_counted.BytesOut += int64_t(data.size()), ++m_counted.PacketsOut;
+    }
+    for (size_t sent = 0; sent < m_out.size();) // one that can't be sent is lost
+        sent += size_t(std::max(1, sendmmsg(m_socket, datagrams + sent, unsigned(m_out.size() - sent), 0)));
+    m_out.clear();
+}
+
+bool UdpEndpoint::Transmit(Peer& peer, QuicTime now) {
+    QuicConnection& connection = *peer.Connection;
+    m_error = 0;
+    connection.Transmit(now, To(peer));
+    peer.Due = std::max(connection.Due(), now) + Patience, peer.Unanswered = 0;
+    const bool isDone = peer.State == Peer::Phase::Closing &&
+                        (connection.Unacknowledged() == 0 || !connection.IsOpen() || now >= peer.End);
+    if (connection.IsOver() || isDone) return false;
+    if (!peer.IsServer()) return connection.Unacknowledged() <= m_options.MostUnacknowledged;
+    // Without a way to the server: what stands may recover, a new connection won't.
+    if (m_error != 0 && m_error != EAGAIN && peer.State == Peer::Phase::Opening) {
+        Raise({.What = UdpEvent::Kind::Error, .Peer = peer.Number, .Text = std::strerror(m_error)});
+        return false;
+    }
+    if (const int ms = connection.RoundTrip();
+        peer.State == Peer::Phase::Open && std::exchange(peer.RoundTrip, ms) != ms)
+        Raise({.What = UdpEvent::Kind::Latency, .Peer = peer.Number, .Milliseconds = ms});
+    return true;
+}
+
+void UdpEndpoint::TransmitAll() {
+    const QuicTime now = Now();
+    m_due = now + Second;
+    for (auto each = m_peers.begin(); each != m_peers.end();) {
+        auto& [number, peer] = *each;
+        if (peer.Due > now || Transmit(peer, now)) {
+            m_due = std::min(m_due, peer.Due);
+            ++each;
+            continue;
+        }
+        QuicConnection& connection = *peer.Connection;
+        connection.Close(uint32_t(peer.Reason), now, To(peer));
+        if (peer.IsServer() || connection.IsOpen()) // else nobody has heard of it
+            Raise({.What = UdpEvent::Kind::Disconnected,
+                   .Peer = number,
+                   .Reason = connection.IsRefused() ? UdpReason::WrongKey : UdpReason(connection.Reason())});
+        each = Erase(each);
+    }
+    if (!m_out.empty()) SendGathered();
+}
+
+UdpEndpoint::Peers::iterator UdpEndpoint::Erase(Peers::iterator peer) {
+    if (peer->second.IsServer())
+        close(peer->second.Socket);
+    else if (!peer->second.Connection->IsOpen())
+        --m_handshakes;
+    return m_peers.erase(peer);
+}
+
+UdpSocket::UdpSocket(const std::string& address, int port) : m_socket(OpenSocket(address, port, &m_port)) {
+    if (m_socket < 0)
+        throw common::InvalidOperationError("The UDP port " + std::to_string(port) + " of " + address +
+                                            " can't be opened: " + std::strerror(errno));
+    const int on = 1;
+    setsockopt(m_socket, SOL_SOCKET, SO_TIMESTAMP, &on, sizeof on);
+}
+UdpSocket::~UdpSocket() { close(m_socket); }
+
+std::string UdpSocket::AddressOf(const std::string& host) {
+    in_addr address{};
+    char text[INET_ADDRSTRLEN] = {};
+    if (FindAddress(host, &address)) inet_ntop(AF_INET, &address, text, sizeof text);
+    return text;
+}
+
+bool UdpSocket::Send(const std::string& address, int port, const Bytes& data) {
+    sockaddr_in to{};
+    to.sin_family = AF_INET;
+    to.sin_port = htons(uint16_t(port));
+    if (inet_pton(AF_INET, address.c_str(), &to.sin_addr) != 1) return false;
+    ssize_t sent = sendto(m_socket, data.data(), data.size(), 0, reinterpret_cast<sockaddr*>(&to), sizeof to);
+    return sent == ssize_t(data.size());
+}
+
+// Since the system took it from the network.
+static int MillisecondsSinceArrival(msghdr& message) {
+    for (cmsghdr* each = CMSG_FIRSTHDR(&message); each; each = CMSG_NXTHDR(&message, each)) {
+        if (each->cmsg_level != SOL_SOCKET || each->cmsg_type != SCM_TIMESTAMP) continue;
+        timeval arrived;
+        std::memcpy(&arrived, CMSG_DATA(each), sizeof arrived);
+        using namespace std::chrono;
+        const auto then = seconds(arrived.tv_sec) + microseconds(arrived.tv_usec);
+        const auto waited = system_clock::now().time_since_epoch() - then;
+        return int(std::max<int64_t>(0, duration_cast<milliseconds>(waited).count()));
+    }
+    return 0;
+}
+
+bool UdpSocket::Receive(Datagram& datagram) {
+    std::byte buffer[2048];
+    alignas(cmsghdr) char notes[CMSG_SPACE(sizeof(timeval))];
+    sockaddr_in from{};
+    iovec data{buffer, sizeof buffer};
+    msghdr message = Head(from, data);
+    message.msg_control = notes;
+    message.msg_controllen = sizeof notes;
+    const ssize_t got = recvmsg(m_socket, &message, 0);
+    if (got < 0) return false;
+    char text[INET_ADDRSTRLEN] = {};
+    inet_ntop(AF_INET, &from.sin_addr, text, sizeof text);
+    datagram = {text, ntohs(from.sin_port), Bytes(buffer, buffer + got), MillisecondsSinceArrival(message)};
+    return true;
+}
+
+} // namespace wire
