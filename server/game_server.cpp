@@ -8,13 +8,13 @@
 
 #include "common/errors.h"
 #include "common/log.h"
+#include "server/accounts/account_file.h"
+#include "server/api/admin.h"
+#include "server/api/http.h"
 #include "server/battles/audits.h"
 #include "server/battles/match_rooms.h"
 #include "server/battles/team_rooms.h"
-#include "server/calls/admin.h"
-#include "server/calls/http.h"
-#include "server/doors/echo.h"
-#include "server/people/account_file.h"
+#include "server/network/echo.h"
 
 namespace server {
 
@@ -77,7 +77,7 @@ struct GameServer::Parts {
         Shared.Matches = std::move(matches);
         Shared.Tickets = std::make_shared<Matchmaking>(Shared);
     }
-    void Do(const std::function<void()>& work) { Loop.joinable() ? Shared.Errands.Leave(work) : work(); }
+    void Do(const std::function<void()>& work) { Loop.joinable() ? Shared.Tasks.Run(work) : work(); }
     // Whatever fails in one part of a turn, the others go on.
     static void Try(const auto& part) {
         try {
@@ -94,7 +94,7 @@ struct GameServer::Parts {
             Try([this] { Shared.Matches->Advance(); });
             Try([this] { Shared.Referee->Advance(); });
             Try([this] { Shared.ForgetGuests(), Shared.Note(); });
-            Shared.Errands.DoUntil(ServerClock::Steady() + Shared.Matches->Pause());
+            Shared.Tasks.RunUntil(ServerClock::Steady() + Shared.Matches->Pause());
         }
         for (const auto& room : Shared.Matches->All()) Try([&room] { room->PayAll(); });
         Shared.Matches->Clear(); // whoever still waits for the referee gets what his game has said

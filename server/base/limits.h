@@ -11,8 +11,8 @@
 
 #include "common/errors.h"
 #include "common/json_record.h"
-#include "server/base/allowances.h"
 #include "server/base/names.h"
+#include "server/base/rate_limiter.h"
 
 namespace server {
 

@@ -56,7 +56,7 @@ void Audits::Judge(Services& services, const MatchRoom& room, const Referee::Ver
         const bool isTrue = IsSame(*results, payment->Counted, user);
         ++(!verdict ? Counts.Unknown : isTrue ? Counts.True : Counts.Untrue);
         if (Account* account = services.Accounts.Find(user); account && !isTrue) {
-            m_complaints.Add("What user {0} was paid for wasn't so: it is counted again.", user);
+            m_log.Warn("What user {0} was paid for wasn't so: it is counted again.", user);
             payment->Counted = std::move(*results);
             Account anew = payment->Before;
             for (auto each = payment; each != payments.end(); ++each) {

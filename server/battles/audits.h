@@ -5,7 +5,7 @@
 #include <unordered_map>
 #include <vector>
 
-#include "server/base/complaints.h"
+#include "server/base/throttled_log.h"
 #include "server/battles/referee.h"
 #include "server/prizes/settlement.h"
 
@@ -46,7 +46,7 @@ class Audits {
     void PayDebts(Services& services, const MatchRoom& room, const Referee::Verdict* verdict);
     std::unordered_map<int32_t, std::vector<Payment>> m_unsure; // by user: the first one is, and all since
     std::unordered_map<const MatchRoom*, std::vector<Debt>> m_debts;
-    Complaints m_complaints;
+    ThrottledLog m_log;
 };
 
 } // namespace server

@@ -5,8 +5,8 @@
 #include <string>
 #include <vector>
 
-#include "server/people/tables.h"
-#include "server/people/waiting.h"
+#include "server/accounts/tables.h"
+#include "server/accounts/ticket_cache.h"
 #include "wire/service_records.h"
 
 namespace server {

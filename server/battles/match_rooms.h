@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "server/battles/match_room.h"
-#include "server/doors/user_port.h"
+#include "server/network/user_port.h"
 
 namespace server {
 

@@ -4,8 +4,8 @@
 #include <string>
 #include <unordered_map>
 
+#include "server/accounts/services.h"
 #include "server/battles/battle_group.h"
-#include "server/people/services.h"
 #include "wire/service_records.h"
 
 namespace server {

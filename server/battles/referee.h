@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "server/base/blocks.h"
-#include "server/base/turns.h"
+#include "server/base/fair_share.h"
 #include "wire/match_packets.h"
 
 namespace server {
@@ -60,7 +60,7 @@ class Referee {
     const uint64_t m_rules;           // as the server began
     std::deque<Question> m_questions; // that wait
     std::optional<Look> m_look;
-    Turns<std::string> m_turns; // of places, by microseconds
+    FairShare<std::string> m_turns; // of places, by microseconds
 };
 
 } // namespace server

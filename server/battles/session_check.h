@@ -4,7 +4,7 @@
 #include <string>
 
 #include "lockstep/frame/input.h"
-#include "server/people/tables.h"
+#include "server/accounts/tables.h"
 #include "wire/match_packets.h"
 
 namespace server {

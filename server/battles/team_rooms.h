@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "server/base/limits.h"
-#include "server/doors/user_port.h"
+#include "server/network/user_port.h"
 #include "wire/service_records.h"
 
 namespace server {
@@ -74,11 +74,11 @@ class TeamRooms final : public UserPort {
     std::map<int32_t, Room> m_rooms;
     std::unordered_map<int32_t, int32_t> m_roomOf; // by member
     int64_t m_looked = 0;                          // microseconds
-    Allowances m_guesses{20, 0.2};                 // of teams that aren't open to all, by user
-    Allowances m_news{8, 4};                       // of each team
+    RateLimiter m_guesses{20, 0.2};                // of teams that aren't open to all, by user
+    RateLimiter m_news{8, 4};                      // of each team
     // Messages of each user, and of those to all others; messages to each from people who are no friends of his.
-    Allowances m_said{20, 2}, m_calls{12, 0.2}, m_asked{100, 5};
-    Allowances m_world{3'000'000, 1'000'000}; // bytes of what goes to all
+    RateLimiter m_said{20, 2}, m_calls{12, 0.2}, m_asked{100, 5};
+    RateLimiter m_world{3'000'000, 1'000'000}; // bytes of what goes to all
     std::deque<wire::ChatMessage> m_history;
 };
 

@@ -2,7 +2,7 @@
 #include <string>
 #include <vector>
 
-#include "server/people/accounts.h"
+#include "server/accounts/accounts.h"
 
 // How strong the bots are that somebody meets, in hundredths of a level: at 130 three of ten are of level 2, the others
 // of level 1. It follows how his battles go, so that everybody wins some.

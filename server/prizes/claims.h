@@ -2,7 +2,7 @@
 #include <cstdint>
 #include <map>
 
-#include "server/people/tables.h"
+#include "server/accounts/tables.h"
 #include "wire/match_packets.h"
 
 namespace server {

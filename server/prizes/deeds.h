@@ -3,7 +3,7 @@
 #include <utility>
 #include <vector>
 
-#include "server/people/services.h"
+#include "server/accounts/services.h"
 #include "wire/match_packets.h"
 
 // What a player has done, counted towards his tasks and achievements.

@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "server/people/services.h"
+#include "server/accounts/services.h"
 
 // What a player wins besides a battle's own reward, and what he can do with it.
 namespace server {

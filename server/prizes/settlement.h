@@ -1,5 +1,5 @@
 #pragma once
-#include "server/people/services.h"
+#include "server/accounts/services.h"
 #include "server/prizes/claims.h"
 
 namespace server {

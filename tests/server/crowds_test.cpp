@@ -383,13 +383,13 @@ TEST_F(Crowds, WhoWaitsIsAnsweredWithoutTheOthers) {
     auto ann = Guest(), bob = Guest();
     const std::string ticket = Search(ann.Who->Data.UserId);
     const auto told = All.Tickets->All().at(ticket).Told;
-    All.Waiting.Add(ann.AccessToken, told);
+    All.TicketStates.Add(ann.AccessToken, told);
     auto count = [&](const std::string& token) {
         told->Asked = 0; // long ago
-        return All.Waiting.Count(token, ticket);
+        return All.TicketStates.Count(token, ticket);
     };
     EXPECT_EQ(count(ann.AccessToken), 1);
-    EXPECT_EQ(All.Waiting.Count(ann.AccessToken, ticket), std::nullopt) << "too often: the usual limits hold";
+    EXPECT_EQ(All.TicketStates.Count(ann.AccessToken, ticket), std::nullopt) << "too often: the usual limits hold";
     EXPECT_EQ(count(bob.AccessToken), std::nullopt);
     All.Tickets->Leave(ann.Who->Data.UserId);
     EXPECT_EQ(count(ann.AccessToken), std::nullopt);

@@ -76,7 +76,7 @@ class Flood {
     void Knock() {
         const sockaddr_in to = To(m_port + 2 + int(Draw() % 2));
         wire::QuicConnection call(to, "nobody", "nothing", 1);
-        call.Transmit(1, [&](auto&, engine::Datagram datagram) {
+        call.Transmit(1, [&](auto&, wire::Datagram datagram) {
             const auto* from = reinterpret_cast<const std::byte*>(datagram.data());
             m_keyless.Send("127.0.0.1", ntohs(to.sin_port), {from, from + datagram.size()});
         });

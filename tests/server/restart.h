@@ -1,7 +1,7 @@
 #pragma once
 #include <utility>
 
-#include "server/people/accounts.h"
+#include "server/accounts/accounts.h"
 
 namespace tests {
 

@@ -9,11 +9,11 @@
 #include <thread>
 
 #include "common/content.h"
+#include "server/accounts/passwords.h"
 #include "server/battles/matchmaking.h"
 #include "server/battles/referee.h"
 #include "server/battles/session_check.h"
 #include "server/game_server.h"
-#include "server/people/passwords.h"
 #include "server/prizes/deeds.h"
 #include "server/prizes/prizes.h"
 #include "server/prizes/settlement.h"

@@ -19,7 +19,7 @@
 #include <thread>
 
 #include "common/log.h"
-#include "server/doors/http_door.h"
+#include "server/network/http_listener.h"
 #include "sim/model/input.h"
 #include "sim/model/runtime_player.h"
 #include "tests/server/crowd.h"
@@ -338,7 +338,7 @@ TEST(StrangersWhoWait, LeaveAConnectionToOthers) {
             return request.Path == "/quick" ? std::optional(server::HttpAnswer()) : std::nullopt;
         };
         auto never = [](const server::HttpRequest&) { return pause(), server::HttpAnswer(); };
-        server::HttpDoor door(1, quick, never, [](const server::HttpRequest&, size_t) {});
+        server::HttpListener door(1, quick, never, [](const server::HttpRequest&, size_t) {});
         const int port = door.Bind("127.0.0.1", 0) ? door.Port() : 0;
         door.Start();
         if (write(told[1], &port, sizeof port) == sizeof port) pause();

@@ -1,0 +1,153 @@
+#include "server/accounts/account_file.h"
+
+#include <SQLiteCpp/Statement.h>
+#include <SQLiteCpp/Transaction.h>
+#include <fcntl.h>
+#include <sqlite3.h>
+#include <sys/file.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <chrono>
+#include <cstring>
+#include <filesystem>
+#include <utility>
+
+#include "common/errors.h"
+#include "common/log.h"
+#include "common/safe_file.h"
+
+namespace server {
+
+static constexpr int Format = 1, UsesWal = 2;
+static constexpr const char* Tables[] = {"Accounts", "Squads", "Logins", "Platforms", "Access", "Refresh", "Sessions"};
+
+AccountFile::Claim::Claim(const std::string& file) : File(open(file.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600)) {
+    if (File < 0) throw common::InvalidOperationError(std::strerror(errno));
+    for (int tries = 20; flock(File, LOCK_EX | LOCK_NB) != 0; --tries) { // one that has just ended may still be writing
+        if (tries == 0) {
+            close(File);
+            throw common::InvalidOperationError("another server has it");
+        }
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    }
+}
+AccountFile::Claim::~Claim() { close(File); }
+
+AccountFile::AccountFile(const std::string& file, Accounts& accounts, std::function<void(int64_t)> onKept) try
+    : m_claim(file), m_data(file, SQLite::OPEN_READWRITE, 5000), m_onKept(std::move(onKept)) {
+    accounts.Take(Read());
+    // Now that it is good. Without room it stays as it is, which is only slower.
+    if (const int problem = m_data.tryExec("PRAGMA journal_mode = WAL"); problem != SQLITE_OK && problem != SQLITE_FULL)
+        throw SQLite::Exception(m_data.getHandle(), problem);
+    m_data.exec("PRAGMA synchronous = FULL");
+    m_thread = std::thread([this] { Work(); });
+} catch (const std::exception& error) {
+    throw common::InvalidOperationError("The accounts in " + file + " can't be used: " + error.what());
+}
+AccountFile::~AccountFile() {
+    {
+        std::lock_guard lock(m_lock);
+        m_ends = true;
+    }
+    m_added.notify_one();
+    m_thread.join();
+    m_data.tryExec("PRAGMA journal_mode = DELETE"); // one file has all
+}
+
+Accounts::Stored AccountFile::Read() {
+    // Its last changes stand there, and would spoil a backup that has been put in the file's place.
+    const std::string late = m_data.getFilename() + "-wal";
+    if (std::filesystem::exists(late) && m_data.getHeaderInfo().fileFormatWriteVersion != UsesWal)
+        throw common::DataError(late + " belongs to another file, and is in the way");
+    SQLite::Transaction reading(m_data, SQLite::TransactionBehavior::IMMEDIATE); // fails if it can't be written
+    const int format = m_data.execAndGet("PRAGMA user_version").getInt();
+    if (format > Format) throw common::DataError("they are from a newer server");
+    if (format == 0) Begin();
+    Accounts::Stored stored;
+    for (const std::string table : Tables)
+        for (SQLite::Statement row(m_data, "SELECT id, json FROM " + table); row.executeStep();)
+            stored.Put(table, row.getColumn(0), row.getColumn(1));
+    // Reading needs no index, but writing does. A damaged one is made anew of the rows.
+    auto isSound = [this] { return m_data.execAndGet("PRAGMA quick_check(1)").getString() == "ok"; };
+    if (!isSound()) {
+        m_data.exec("REINDEX");
+        if (!isSound()) throw common::DataError("the file is damaged");
+    }
+    stored.LastUser = std::max(stored.LastUser, m_data.execAndGet("SELECT max(seq) FROM sqlite_sequence").getInt());
+    reading.commit();
+    return stored;
+}
+void AccountFile::Begin() {
+    m_data.exec("PRAGMA user_version = " + std::to_string(Format));
+    for (const std::string table : Tables) { // no account's number is given twice
+        const char* id = table == "Accounts" ? "INTEGER PRIMARY KEY AUTOINCREMENT" : "TEXT PRIMARY KEY";
+        m_data.exec("CREATE TABLE " + table + "(id " + id + ", json TEXT NOT NULL)");
+    }
+    // Until then all stood in a JSON file.
+    const std::string old =
+        common::SafeFile::Read(std::filesystem::path(m_data.getFilename()).replace_extension("json"));
+    if (old.empty()) return;
+    for (const std::string table : Tables) {
+        SQLite::Statement copy(m_data, "INSERT INTO " + table +
+                                           " SELECT coalesce(value ->> '$.Data.userId', value ->> '$.Id', key), value"
+                                           " FROM json_each(?, '$." +
+                                           table + "')");
+        copy.bindNoCopy(1, old);
+        copy.exec();
+    }
+    SQLite::Statement last(m_data, "UPDATE sqlite_sequence SET seq = ? ->> '$.LastUser'");
+    last.bindNoCopy(1, old);
+    last.exec();
+}
+
+int64_t AccountFile::Add(Accounts::Rows changes) {
+    std::lock_guard lock(m_lock);
+    for (auto& [row, text] : changes) m_changes[row] = std::move(text);
+    if (m_fails) return 0; // nobody waits for a disk without room
+    m_added.notify_one();
+    return ++m_last;
+}
+
+void AccountFile::Work() {
+    Accounts::Rows all; // that aren't written yet: it is tried again each second
+    for (std::unique_lock lock(m_lock);;) {
+        m_added.wait_for(lock, std::chrono::seconds(1), [this] { return m_ends || (!m_changes.empty() && !m_fails); });
+        const bool ends = m_ends;
+        const int64_t last = m_last;
+        Accounts::Rows changes = std::exchange(m_changes, {});
+        lock.unlock();
+        changes.merge(all);
+        all = std::move(changes);
+        if (!all.empty() && Write(all)) all.clear();
+        m_kept = last;
+        m_onKept(last);
+        if (ends) return;
+        lock.lock();
+    }
+}
+
+bool AccountFile::Write(const Accounts::Rows& changes) {
+    try {
+        SQLite::Transaction writing(m_data);
+        for (const auto& [row, text] : changes) {
+            const auto& [table, id] = row;
+            SQLite::Statement change(m_data, text.empty() ? "DELETE FROM " + table + " WHERE id = ?"
+                                                          : "REPLACE INTO " + table + " VALUES(?, ?)");
+            change.bind(1, id);
+            if (!text.empty()) change.bind(2, text);
+            change.exec();
+        }
+        writing.commit();
+    } catch (const std::exception& error) {
+        if (!m_fails.exchange(true))
+            common::SimLog::Error("{0} can't be written, so what players win may be lost: {1}", m_data.getFilename(),
+                                  std::string(error.what()));
+        return false;
+    }
+    if (m_fails.exchange(false)) common::SimLog::Warn("{0} has all again", m_data.getFilename());
+    return true;
+}
+
+} // namespace server

@@ -1,0 +1,288 @@
+#include "server/accounts/accounts.h"
+
+#include <algorithm>
+
+namespace server {
+namespace {
+
+constexpr int64_t Hour = 3'600'000, AccessLife = 2 * Hour;
+constexpr int64_t SignInLife = 180 * 24 * Hour; // of who doesn't come
+constexpr int64_t GuestLife = 2 * Hour;         // of who has never played,
+constexpr int64_t VisitorLife = 7 * 24 * Hour;  // but has done something else,
+constexpr int64_t NamedLife = 30 * 24 * Hour;   // or has a name of his own,
+constexpr size_t MaxFriends = 100;
+constexpr size_t MaxName = 64; // bytes
+
+} // namespace
+
+void Accounts::AddName(const Account& account) {
+    for (const std::string& name : {account.Data.UserName, account.Login})
+        if (!name.empty()) m_names.emplace(LookOf(name), account.Data.UserId);
+}
+void Accounts::RemoveName(const Account& account) {
+    for (const std::string& name : {account.Data.UserName, account.Login})
+        m_names.erase({LookOf(name), account.Data.UserId});
+}
+
+Account& Accounts::Create(std::string name) {
+    auto account = std::make_unique<Account>();
+    Profile& data = account->Data;
+    do ++m_lastUser;
+    while (IsTaken(GuestName(m_lastUser), 0)); // somebody calls himself so
+    data.UserId = m_lastUser;
+    data.UserName = name.empty() ? GuestName(data.UserId) : std::move(name);
+    data.AvatarId = m_tables.Avatars.front().Id;
+    data.SkinId = data.AvatarId * 100 + 1;
+    data.Season = m_tables.Index;
+    data.BuysHeroes = true;
+    account->OfflineSince = ServerClock::Unix() + m_clock.Skipped;
+    AddName(*account);
+    Touch(data.UserId);
+    return *(m_accounts[data.UserId] = std::move(account));
+}
+
+std::string Accounts::Give(TokenBook& book, int64_t life, Token token) {
+    constexpr size_t Most = 8; // of each
+    const int32_t user = token.User;
+    std::string gone;
+    const std::string text = book.Give(m_clock.Now(), life, std::move(token), Most, &gone);
+    // He couldn't sign out there any more.
+    if (&book == &m_sessions && !gone.empty())
+        for (TokenBook* tokens : {&m_access, &m_refresh}) tokens->EndSignIn(user, gone);
+    return text;
+}
+Accounts::SignedIn Accounts::Enter(Account& account, bool isNew, const std::string& phone) {
+    SignedIn in;
+    in.Who = &account;
+    in.IsNew = isNew;
+    const std::string hash = phone.empty() ? "" : HashOf(phone);
+    in.SessionToken = Give(m_sessions, SignInLife, {.User = account.Data.UserId, .Phone = hash});
+    in.AccessToken = NewAccessToken(account, HashOf(in.SessionToken));
+    return in;
+}
+
+bool Accounts::IsKnown(const std::string& sessionToken) {
+    return m_sessions.Find(HashOf(sessionToken), m_clock.Now()) != nullptr;
+}
+Accounts::SignedIn Accounts::Resume(const std::string& sessionToken) {
+    const std::string hash = HashOf(sessionToken);
+    Token* found = m_sessions.Find(hash, m_clock.Now());
+    if (!found) return Enter(Create({}), true);
+    found->Until = m_clock.Now() + SignInLife;
+    m_sessions.Changed.push_back(hash);
+    SignedIn in;
+    in.Who = Find(found->User);
+    in.AccessToken = NewAccessToken(*in.Who, hash);
+    in.SessionToken = sessionToken;
+    return in;
+}
+Token Accounts::EndSession(const std::string& sessionToken, bool stays) {
+    const std::string hash = HashOf(sessionToken);
+    const Token* found = m_sessions.Find(hash, m_clock.Now());
+    if (!found) return {};
+    const int32_t user = found->User;
+    for (TokenBook* tokens : {&m_access, &m_refresh}) tokens->EndSignIn(user, hash);
+    if (!stays) m_sessions.Erase(hash);
+    return {.User = user, .SignIn = hash};
+}
+
+std::vector<int32_t> Accounts::Called(const std::string& name) const {
+    std::vector<int32_t> users;
+    const std::string look = LookOf(name);
+    for (auto each = m_names.lower_bound({look, INT32_MIN}); each != m_names.end() && each->first == look; ++each) {
+        if (m_accounts.at(each->second)->Data.UserName == name) return {each->second};
+        users.push_back(each->second);
+    }
+    return users;
+}
+bool Accounts::IsTaken(const std::string& name, int32_t user) const {
+    return std::ranges::any_of(Called(name), [user](int32_t each) { return each != user; });
+}
+std::string Accounts::LoginOf(const std::string& name) const {
+    if (!m_logins.contains(name))
+        for (const int32_t user : Called(name))
+            if (const std::string& login = m_accounts.at(user)->Login; !login.empty()) return login;
+    return name;
+}
+const char* Accounts::Rename(Account& account, const std::string& wanted) {
+    std::string name = Tidy(wanted);
+    if (!IsGoodName(name)) return BadName;
+    if (IsTaken(name, account.Data.UserId)) return TakenName;
+    RemoveName(account);
+    account.Data.UserName = std::move(name);
+    AddName(account);
+    Touch(account.Data.UserId);
+    return nullptr;
+}
+Accounts::SignedIn Accounts::WithPlatform(const std::string& kind, const std::string& code) {
+    if ((kind != "games" && kind != "apple") || !IsGoodName(code)) return Refused("The platform doesn't know you.");
+    const std::string key = kind + " " + code;
+    int32_t& user = m_platforms[key];
+    if (user != 0) return Enter(*Find(user), false);
+    Account& account = Create(IsTaken(code, 0) ? std::string() : code);
+    user = account.Data.UserId;
+    account.Platform = key;
+    m_touchedPlatforms.insert(key);
+    return Enter(account, true);
+}
+
+void Accounts::Use(Token& token) {
+    if (!token.Replaces.empty()) m_refresh.Erase(std::exchange(token.Replaces, {}));
+}
+std::string Accounts::NewAccessToken(const Account& account, const std::string& signIn) {
+    m_lastSignIn = std::max(ServerClock::Unix(), m_lastSignIn + 1); // also if the clock was set back
+    return Give(m_access, AccessLife, {.User = account.Data.UserId, .SignIn = signIn, .Since = m_lastSignIn});
+}
+Account* Accounts::ByToken(std::string_view accessToken, std::string* signIn) {
+    Token* found = m_access.Find(HashOf(accessToken), m_clock.Now());
+    if (!found) return nullptr;
+    Use(*found);
+    if (signIn) *signIn = found->SignIn;
+    return Find(found->User);
+}
+const Token* Accounts::ByName(std::string_view name) {
+    Token* found = m_access.Find(m_access.HashFrom(name), m_clock.Now());
+    if (found) Use(*found);
+    return found;
+}
+std::string Accounts::SecretOf(std::string_view name) {
+    const std::string hash = m_access.HashFrom(name);
+    return m_access.Find(hash, m_clock.Now()) ? hash.substr(name.size()) : "";
+}
+std::string Accounts::NewRefreshToken(std::string_view accessToken) {
+    const Token* found = m_access.Find(HashOf(accessToken), m_clock.Now());
+    if (!found) return {};
+    return Give(m_refresh, SignInLife, {.User = found->User, .SignIn = found->SignIn, .Since = found->Since});
+}
+Accounts::Keys Accounts::Renew(std::string_view refreshToken) {
+    const std::string old = HashOf(refreshToken);
+    Token* found = m_refresh.Find(old, m_clock.Now());
+    if (!found) return {};
+    Use(*found);
+    const Token next{.User = found->User, .Replaces = old, .SignIn = found->SignIn, .Since = found->Since};
+    return {Give(m_access, AccessLife, next), Give(m_refresh, SignInLife, next)};
+}
+
+Account* Accounts::Find(int32_t user) {
+    auto found = m_accounts.find(user);
+    return found == m_accounts.end() ? nullptr : found->second.get();
+}
+void Accounts::AskToBeFriends(int32_t user, Account& whom) {
+    std::vector<int32_t>& requests = whom.FriendRequests;
+    const bool hasAsked = std::ranges::count(requests, user) + std::ranges::count(whom.Data.Friends, user) > 0;
+    if (hasAsked || user == whom.Data.UserId) return; // he may ask again and again
+    Touch(whom.Data.UserId);
+    requests.push_back(user);
+    if (requests.size() <= MaxFriends) return;
+    auto isStranger = [&whom](int32_t each) { return std::ranges::count(whom.Data.Met, each) == 0; };
+    const auto stranger = std::ranges::find_if(requests, isStranger); // the oldest one
+    requests.erase(stranger == requests.end() ? requests.begin() : stranger);
+}
+bool Accounts::BecomeFriends(Account& who, int32_t other) {
+    if (std::ranges::count(who.Data.Friends, other) > 0) return true;
+    Account* friendly = Find(other);
+    if (!friendly || std::erase(who.FriendRequests, other) == 0) return false;
+    Touch(other);
+    std::vector<int32_t>&his = who.Data.Friends, &others = friendly->Data.Friends;
+    if (his.size() >= MaxFriends || others.size() >= MaxFriends) return false;
+    his.push_back(other);
+    others.push_back(who.Data.UserId);
+    std::erase(friendly->FriendRequests, who.Data.UserId); // both may have asked
+    return true;
+}
+void Accounts::Meet(Account& who, int32_t other) {
+    std::vector<int32_t>& met = who.Data.Met;
+    std::erase(met, other);
+    met.insert(met.begin(), other);
+    if (met.size() > Profile::MaxMet) met.pop_back();
+}
+void Accounts::PartFriends(Account& who, int32_t other) {
+    std::erase(who.Data.Friends, other);
+    if (Account* friendly = Find(other)) std::erase(friendly->Data.Friends, who.Data.UserId);
+    Touch(other);
+}
+void Accounts::Remove(int32_t user) {
+    Account* account = Find(user);
+    if (!account) return;
+    LeaveSquad(*account);
+    // They may be a hundred, and many accounts go at once. So the file isn't told: Take() leaves out friends who are
+    // gone.
+    for (int32_t other : account->Data.Friends)
+        if (Account* friendly = Find(other)) std::erase(friendly->Data.Friends, user);
+    for (TokenBook* tokens : {&m_access, &m_refresh, &m_sessions}) tokens->Forget(user);
+    m_logins.erase(account->Login), m_platforms.erase(account->Platform); // whoever reads them forgets them, too
+    RemoveName(*account);
+    m_accounts.erase(user);
+    Touch(user);
+}
+
+static bool HasLookedAround(const Account& account) {
+    const Profile& data = account.Data;
+    return account.PassExp > 0 || !data.Guide.empty() || !data.Challenges.empty() || !data.Friends.empty() ||
+           data.SquadId != 0 || !data.Items.empty();
+}
+std::vector<int32_t> Accounts::NextForgotten(size_t looksAt) {
+    std::vector<int32_t> users;
+    if (m_accounts.size() <= Spare) return users;
+    const int64_t now = ServerClock::Unix() + m_clock.Skipped;
+    auto next = m_accounts.upper_bound(m_looked);
+    for (; next != m_accounts.end() && looksAt > 0; ++next, --looksAt) {
+        m_looked = next->first;
+        const Account& account = *next->second;
+        const int64_t life = !account.IsGuest() ? NamedLife : HasLookedAround(account) ? VisitorLife : GuestLife;
+        if (!HasFought(account) && account.OfflineSince < now - life) users.push_back(next->first);
+    }
+    if (next == m_accounts.end()) m_looked = 0;
+    return users;
+}
+
+void Accounts::Take(Stored stored) {
+    for (auto& [user, account] : stored.Accounts) {
+        Profile& data = account->Data;
+        if (data.UserName.size() > MaxName || !IsUtf8(data.UserName)) // from when any was good
+            data.UserName = GuestName(data.UserId);
+        if (!m_tables.HasSkin(data.AvatarId, data.SkinId)) { // there are other heroes now
+            if (!m_tables.HasHero(data.AvatarId)) data.AvatarId = m_tables.Avatars.front().Id;
+            data.SkinId = data.AvatarId * 100 + 1;
+        }
+        if (!m_tables.HasKillSign(data.KillEffectId)) data.KillEffectId = 0;
+        if (!std::exchange(data.BuysHeroes, true)) // what he could choose is his
+            for (const ItemRow& item : m_tables.Items)
+                if (item.Type == "HERO" || item.Type == "SKIN") data.Items.push_back({item.Id, 1});
+    }
+    m_accounts = std::move(stored.Accounts);
+    auto isNobodys = [this](const auto& entry) { return !m_accounts.contains(entry.second.User); };
+    const int64_t now = ServerClock::Unix();
+    int64_t last = 0; // when somebody came
+    for (const auto& [hash, session] : stored.Sessions) last = std::max(last, session.Until - SignInLife);
+    const bool wasOff = last > 0 && now - last > 24 * Hour; // nobody could come, so all that he has lasts longer
+    for (auto [tokens, book] :
+         {std::pair(&stored.Access, &m_access), {&stored.Refresh, &m_refresh}, {&stored.Sessions, &m_sessions}}) {
+        std::erase_if(*tokens, isNobodys);
+        for (auto& [hash, token] : *tokens) {
+            token.Until += m_clock.Now() - (wasOff ? last : now);
+            m_lastSignIn = std::max(m_lastSignIn, token.Since);
+            if (wasOff) book->Changed.push_back(hash);
+        }
+        book->Set(std::move(*tokens));
+    }
+    std::erase_if(stored.Logins, isNobodys);
+    std::erase_if(stored.Platforms, [&](const auto& entry) { return !m_accounts.contains(entry.second); });
+    m_lastUser = stored.LastUser;
+    for (const auto& [name, login] : stored.Logins) m_accounts[login.User]->Login = name;
+    for (const auto& [code, user] : stored.Platforms) m_accounts[user]->Platform = code;
+    m_names.clear();
+    for (auto& [user, account] : m_accounts) {
+        AddName(*account);
+        std::erase_if(account->Data.Friends, [this](int32_t other) { return !m_accounts.contains(other); });
+    }
+    m_squads = std::move(stored.Squads);
+    for (auto& [id, squad] : m_squads) {
+        squad.Look = LookOf(squad.Name);
+        if (!m_tables.HasSquadIcon(squad.Icon)) squad.Icon = 0;
+    }
+    m_logins = std::move(stored.Logins);
+    m_platforms = std::move(stored.Platforms);
+}
+
+} // namespace server

@@ -1,0 +1,64 @@
+#include <algorithm>
+#include <type_traits>
+#include <utility>
+
+#include "server/accounts/accounts.h"
+
+// What outlives the server, as texts.
+namespace server {
+
+static std::string TextOf(int32_t id) { return std::to_string(id); }
+static std::string TextOf(const std::string& id) { return id; }
+
+void Accounts::Touch(int32_t user) { m_touched.insert(user); }
+
+Accounts::Rows Accounts::NextChanges() {
+    Rows rows;
+    for (const int32_t user : std::exchange(m_touched, {})) {
+        Account* account = Find(user);
+        std::string text = account ? common::ToJson(*account) : "";
+        const size_t hash = std::hash<std::string>()(text);
+        if (!account || std::exchange(account->Kept, hash) != hash) rows[{"Accounts", TextOf(user)}] = std::move(text);
+    }
+    auto add = [&rows, ahead = ServerClock::Unix() - m_clock.Now()](const char* table, auto& changed, const auto& all) {
+        for (const auto& id : std::exchange(changed, {})) {
+            std::string& text = rows[{table, TextOf(id)}];
+            const auto found = all.find(id);
+            if (found == all.end()) continue;
+            auto value = found->second;
+            if constexpr (std::is_same_v<decltype(value), Token>) value.Until += ahead;
+            text = common::ToJson(value);
+        }
+    };
+    add("Squads", m_touchedSquads, m_squads);
+    add("Logins", m_touchedLogins, m_logins);
+    add("Platforms", m_touchedPlatforms, m_platforms);
+    add("Access", m_access.Changed, m_access.All());
+    add("Refresh", m_refresh.Changed, m_refresh.All());
+    add("Sessions", m_sessions.Changed, m_sessions.All());
+    return rows;
+}
+
+void Accounts::Stored::Put(const std::string& table, const std::string& id, const std::string& text) {
+    auto read = [&](auto& value) {
+        common::ReadJson(common::JsonDocument::Parse(text, table + " " + id).Root(), value);
+    };
+    if (table == "Accounts") {
+        auto account = std::make_unique<Account>();
+        read(*account);
+        account->Kept = std::hash<std::string>()(text);
+        const int32_t user = account->Data.UserId;
+        LastUser = std::max(LastUser, user);
+        Accounts[user] = std::move(account);
+    } else if (table == "Squads") {
+        read(Squads[std::stoi(id)]);
+    } else if (table == "Logins") {
+        read(Logins[id]);
+    } else if (table == "Platforms") {
+        read(Platforms[id]);
+    } else {
+        read((table == "Access" ? Access : table == "Refresh" ? Refresh : Sessions)[id]);
+    }
+}
+
+} // namespace server

@@ -1,0 +1,50 @@
+#include "server/accounts/rankings.h"
+
+#include <iterator>
+
+namespace server {
+
+// Some hundred who lie must not push out the others: what they say counts until the referee has looked.
+static constexpr size_t MostRanked = 100'000, MostShown = 20;
+static constexpr int64_t ShownFor = 1'000'000; // microseconds
+
+void Rankings::Read(const Accounts& accounts) {
+    for (const auto& [user, account] : accounts.All())
+        for (const auto& [list, score] : account->Scores) Change(*account, list, 0);
+}
+
+void Rankings::Change(const Account& who, const std::string& list, int32_t before) {
+    if (who.TaskDay < m_day) return;
+    if (who.TaskDay > m_day) m_lists.clear(), m_shown.clear(), m_day = who.TaskDay;
+    Scores& scores = m_lists[list];
+    scores.erase({before, who.Data.UserId});
+    scores.insert({who.Scores.at(list), who.Data.UserId});
+    if (scores.size() > MostRanked) scores.erase(std::prev(scores.end()));
+}
+
+std::vector<const Account*> Rankings::Best(Accounts& accounts, const std::string& list, int64_t day,
+                                           const std::function<bool(int32_t)>& isProved) {
+    std::vector<const Account*> best;
+    auto scores = m_lists.find(list);
+    if (day != m_day || scores == m_lists.end()) return best;
+    auto scoreOf = [&](int32_t user) {
+        const Account* account = accounts.Find(user);
+        const bool isIn = account && account->TaskDay == day && account->Scores.contains(list);
+        return std::pair(account, isIn ? account->Scores.at(list) : 0);
+    };
+    Scores& all = scores->second;
+    Shown& shown = m_shown[list];
+    if (const int64_t now = ServerClock::Steady(); now >= shown.Until) { // thousands may wait for the referee
+        shown = {now + ShownFor, {}};
+        for (auto next = all.begin(); next != all.end() && next->first > 0 && shown.Users.size() < MostShown;) {
+            const bool isHis = scoreOf(next->second).second == next->first;
+            if (isHis && isProved(next->second)) shown.Users.push_back(next->second);
+            next = isHis ? std::next(next) : all.erase(next); // he has gone, or it was taken back
+        }
+    }
+    for (int32_t user : shown.Users)
+        if (auto [account, score] = scoreOf(user); score > 0) best.push_back(account);
+    return best;
+}
+
+} // namespace server

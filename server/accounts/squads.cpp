@@ -1,0 +1,59 @@
+#include <algorithm>
+#include <ranges>
+
+#include "server/accounts/accounts.h"
+
+// Players who belong together for longer than a battle.
+namespace server {
+
+static constexpr size_t MaxSquad = 20, MaxListedSquads = 50;
+
+bool Accounts::FoundSquad(Account& who, const std::string& name, int32_t icon) {
+    const std::string look = LookOf(name);
+    auto isTaken = [&look](const auto& entry) { return entry.second.Look == look; };
+    if (who.Data.SquadId != 0 || !IsGoodName(name) || !m_tables.HasSquadIcon(icon) ||
+        std::ranges::any_of(m_squads, isTaken))
+        return false;
+    const int32_t id = m_squads.empty() ? 1 : m_squads.rbegin()->first + 1, user = who.Data.UserId;
+    m_squads[id] = {id, icon, user, name, {user}, look};
+    m_touchedSquads.insert(id);
+    who.Data.SquadId = id;
+    return true;
+}
+bool Accounts::JoinSquad(Account& who, int32_t id) {
+    auto squad = m_squads.find(id);
+    if (who.Data.SquadId != 0 || squad == m_squads.end() || squad->second.Members.size() >= MaxSquad) return false;
+    squad->second.Members.push_back(who.Data.UserId);
+    m_touchedSquads.insert(id);
+    who.Data.SquadId = id;
+    return true;
+}
+void Accounts::LeaveSquad(Account& who) {
+    auto squad = m_squads.find(std::exchange(who.Data.SquadId, 0));
+    if (squad == m_squads.end()) return;
+    m_touchedSquads.insert(squad->first);
+    std::vector<int32_t>& members = squad->second.Members;
+    std::erase(members, who.Data.UserId);
+    if (members.empty())
+        m_squads.erase(squad);
+    else if (squad->second.Leader == who.Data.UserId)
+        squad->second.Leader = members.front();
+}
+std::vector<const Squad*> Accounts::SquadsFor(const Account& who) {
+    if (const auto own = m_squads.find(who.Data.SquadId); own != m_squads.end()) return {&own->second};
+    std::vector<const Squad*> found;
+    auto add = [&](const Squad& squad) {
+        if (squad.Members.size() < MaxSquad && std::ranges::count(found, &squad) == 0) found.push_back(&squad);
+    };
+    for (int32_t friendly : who.Data.Friends)
+        if (const Account* account = Find(friendly))
+            if (const auto his = m_squads.find(account->Data.SquadId); his != m_squads.end()) add(his->second);
+    int looksAt = 500; // the newest mostly have room
+    for (const auto& [id, squad] : std::views::reverse(m_squads)) {
+        if (found.size() >= MaxListedSquads || looksAt-- == 0) break;
+        add(squad);
+    }
+    return found;
+}
+
+} // namespace server

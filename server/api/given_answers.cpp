@@ -1,0 +1,42 @@
+#include "server/api/given_answers.h"
+
+#include <algorithm>
+
+#include "server/api/http_call.h"
+
+namespace server {
+
+static constexpr size_t MaxAnswers = 8;                 // of a player
+static constexpr size_t MaxNumber = 64, MaxText = 4096; // of each
+
+HttpAnswer AnswerOnce(Accounts& accounts, Account& who, const HttpRequest& request,
+                      const std::function<HttpAnswer()>& answer) {
+    const std::string number = request.Header("Idempotency-Key");
+    if (number.empty()) return answer();
+    if (number.size() > MaxNumber) throw common::DataError("its number is too long");
+    const std::string asked = HashOf(request.Path + "\n" + request.Body).substr(0, 16);
+    auto known = std::ranges::find(who.Answers, number, &GivenAnswer::Number);
+    if (known != who.Answers.end()) {
+        if (known->Asked != asked) return Fail(409);
+        accounts.Touch(who.Data.UserId); // what he has got may not be on the disk yet: this answer waits for it, too
+        return {200, known->Before + (known->HasProfile ? common::ToJson(who.Data) : "") + known->Behind};
+    }
+    if (!request.Header("Only-Answered").empty()) return Fail(404);
+
+    const int32_t user = who.Data.UserId;
+    const std::string before = common::ToJson(who.Data);
+    HttpAnswer given = answer();
+    const Account* now = accounts.Find(user); // he may have gone for good
+    if (!now || given.Http != 200) return given;
+    const std::string profile = common::ToJson(now->Data);
+    if (profile == before) return given; // it does no harm again
+    GivenAnswer kept{number, asked, given.Body, {}, false};
+    if (const size_t at = given.Body.find(profile); at != std::string::npos)
+        kept = {number, asked, given.Body.substr(0, at), given.Body.substr(at + profile.size()), true};
+    if (kept.Before.size() + kept.Behind.size() > MaxText) return given;
+    if (who.Answers.size() >= MaxAnswers) who.Answers.erase(who.Answers.begin());
+    who.Answers.push_back(std::move(kept));
+    return given;
+}
+
+} // namespace server

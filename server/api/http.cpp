@@ -1,0 +1,231 @@
+#include "server/api/http.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <utility>
+
+#include "common/file.h"
+#include "common/log.h"
+#include "server/api/given_answers.h"
+#include "server/api/http_call.h"
+#include "server/battles/match_rooms.h"
+#include "server/battles/team_rooms.h"
+
+namespace server {
+
+static constexpr int SilenceTime = 60'000;
+static constexpr size_t LongestSession = 256; // bytes of a request with nothing but its token
+
+// What is wrong with a request, but nothing that stands in it: that may be a password, or lines for the log.
+static std::string ReasonOf(const common::DataError& error) {
+    std::string reason = error.what();
+    reason.resize(std::min({reason.size(), reason.find(" before '"), size_t(200)}));
+    std::erase_if(reason, [](unsigned char letter) { return letter < 32 || letter == 127; });
+    return reason;
+}
+
+HttpService::HttpService(Services& services, Admin& admin)
+    : m_services(services),
+      m_listener(
+          64, [this](HttpRequest& request) { return AnswerAtOnce(request); },
+          [this](const HttpRequest& request) { return Serve(request); },
+          [this](const HttpRequest& request, size_t bytes) { OnSent(request, bytes); }) {
+    AddSignIn();
+    AddAccount();
+    AddProfile();
+    AddPrizes();
+    AddPeople();
+    AddSquads();
+    AddLobby();
+    AddMatchmaking();
+    AddFiles();
+    AddAdmin(admin);
+    services.Forgotten.Add([this](int32_t user) { Forget(user); }, this);
+}
+HttpService::~HttpService() {
+    Stop();
+    m_services.Forgotten.RemoveOwner(this);
+}
+
+bool HttpService::Bind(int port) {
+    const ServerOptions& options = m_services.Options;
+    if (!m_listener.Bind(options.IsBehindProxy ? "127.0.0.1" : options.Address, port, options.IsBehindProxy))
+        return false;
+    m_port = m_listener.Port();
+    return true;
+}
+void HttpService::Start() {
+    for (const auto& [hash, session] : m_services.Accounts.Sessions()) Know(session.User, {hash});
+    m_listener.Start();
+}
+void HttpService::Stop() {
+    m_ends = true;
+    m_listener.End();
+}
+void HttpService::Sleep(int64_t ms) const {
+    for (int64_t end = ServerClock::Steady() + ms * 1000; ServerClock::Steady() < end && !m_ends;)
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+}
+
+void HttpService::On(const std::string& method, const std::string& pattern, Access access, Handler handler) {
+    std::optional<std::regex> parts;
+    const size_t plain = pattern.find('(');
+    if (plain != pattern.npos) parts = pattern;
+    m_routes.push_back({method, pattern.substr(0, plain), std::move(parts), access, std::move(handler)});
+}
+
+std::optional<HttpService::Answer> HttpService::AnswerAtOnce(HttpRequest& request) {
+    if (auto answer = TellWaiting(request)) return answer;
+    const std::string key = HashOf(SecretOf(request));
+    const bool isPassword = request.Path == "/auth/password";
+    if (IsKnown(key) && !isPassword) request.Whose = key;
+    const int64_t now = ServerClock::Steady();
+    if (!m_services.Options.IsFree(request.Address) &&
+        (!LimiterOf(request).Take(request.Whose, 1, now) || (isPassword && !m_passwords.Take(request.Address, 1, now))))
+        return Fail(429, TooFast, 429);
+    // An address has one line for them: with one for each guest they would take all threads, and in that of its
+    // strangers nobody new would get in, and no update.
+    if (isPassword) request.Whose += " password";
+    return {};
+}
+RateLimiter& HttpService::LimiterOf(const HttpRequest& request) {
+    return request.Whose == request.Address ? m_ofStrangers : m_ofPlayers;
+}
+
+// A small question may have a long answer, which fills the line that the battles need.
+void HttpService::OnSent(const HttpRequest& request, size_t bytes) {
+    constexpr size_t Usual = 2000; // bytes
+    if (bytes > Usual && !m_services.Options.IsFree(request.Address))
+        LimiterOf(request).Owe(request.Whose, double(bytes) / Usual, ServerClock::Steady());
+}
+
+// His token, or the session with which he signs in.
+std::string HttpService::SecretOf(const HttpRequest& request) {
+    if (request.Path == "/auth/anonymous" && request.Body.size() < LongestSession) try {
+            return common::FromJson<SessionRequest>(request.Body).SessionToken;
+        } catch (const common::DataError&) {
+            return {};
+        }
+    return TokenOf(request);
+}
+bool HttpService::IsKnown(const std::string& hash) {
+    std::lock_guard lock(m_knownLock);
+    return m_known.contains(hash);
+}
+void HttpService::Know(int32_t user, const std::vector<std::string>& hashes) {
+    std::lock_guard lock(m_knownLock);
+    for (const std::string& hash : hashes)
+        if (m_known.insert(hash).second) m_known.erase(m_hashes.Add(user, hash));
+}
+void HttpService::Forget(int32_t user) {
+    std::lock_guard lock(m_knownLock);
+    for (const std::string& hash : m_hashes.Forget(user)) m_known.erase(hash);
+}
+
+std::string HttpService::TokenOf(const HttpRequest& request) {
+    constexpr std::string_view bearer = "Bearer ";
+    const std::string text = request.Header("Authorization");
+    return text.starts_with(bearer) ? text.substr(bearer.size()) : request.Header("user-token");
+}
+
+std::optional<HttpService::Answer> HttpService::TellWaiting(const HttpRequest& request) {
+    constexpr std::string_view begin = "/match/ticket/", end = "/get";
+    if (!request.Path.starts_with(begin) || !request.Path.ends_with(end) ||
+        request.Path.size() < begin.size() + end.size())
+        return {};
+    const std::string id = request.Path.substr(begin.size(), request.Path.size() - begin.size() - end.size());
+    const auto count = m_services.TicketStates.Count(request.Header("user-token"), id);
+    if (!count) return {};
+    return Ok(wire::TicketGetResponse{id, wire::MatchTicketState::Matching, {}, 0, *count, {}});
+}
+
+bool HttpService::MayCome(const HttpRequest& request) {
+    return m_services.Options.IsFree(request.Address) || m_newcomers.Take(request.Address, 1, ServerClock::Steady());
+}
+
+HttpService::Answer HttpService::Ask(const HttpRequest& request, const std::smatch& parts, const Route& route,
+                                     std::optional<FaultRule>& rule) {
+    const Access access = route.Who;
+    std::string token = request.Header(access == Access::Player ? "user-token" : "Authorization");
+    if (access == Access::Backend) token = token.starts_with("Bearer ") ? token.substr(7) : "";
+    std::string signIn;
+    Account* who = access == Access::Anybody ? nullptr : m_services.Accounts.ByToken(token, &signIn);
+    const int32_t user = who ? who->Data.UserId : 0;
+    if (!rule) {
+        rule = m_services.Faults.Take(request.Path, user);
+        if (rule && rule->Do == "delay") return {}; // he asks again
+    }
+    if (rule && rule->Do == "refuse") return Fail(rule->Code, rule->Text, rule->Http);
+    if (access != Access::Anybody && !who) return Fail(401, "You are not signed in.", 401);
+    if (who) Know(user, {HashOf(token), signIn});
+    const bool isChange = access == Access::Backend;
+    Call call{request, parts, who, m_services.Options};
+    auto run = [&] { return route.Run(call); };
+    Answer answer = who && request.Method == "POST" ? AnswerOnce(m_services.Accounts, *who, request, run) : run();
+    if (isChange) m_services.Accounts.Touch(user);
+    answer.Change = m_services.Note();
+    return answer;
+}
+
+HttpService::Answer HttpService::Serve(const HttpRequest& request) {
+    std::smatch parts;
+    const std::string method = request.Method == "HEAD" ? "GET" : request.Method;
+    const auto route = std::ranges::find_if(m_routes, [&](const Route& each) {
+        return each.Method == method && (each.Pattern ? request.Path.starts_with(each.Path) &&
+                                                            std::regex_match(request.Path, parts, *each.Pattern)
+                                                      : each.Path == request.Path);
+    });
+    if (route == m_routes.end()) return NoAnswer(404);
+    std::optional<FaultRule> rule;
+    Answer answer;
+    auto ask = [&] {
+        try {
+            m_services.Tasks.Run([&] { answer = Ask(request, parts, *route, rule); });
+            if (auto work = std::exchange(answer.Work, nullptr)) answer = work();
+        } catch (const common::DataError& error) {
+            m_log.Warn("{0} {1}: {2}", request.Method, request.Path, ReasonOf(error));
+            answer = NoAnswer(400);
+        } catch (const std::exception& error) {
+            common::SimLog::Exception(error);
+            answer = NoAnswer(500);
+        }
+    };
+    ask();
+    if (!rule) return answer;
+    if (!answer.File.empty()) answer.Body = common::ReadFile(std::exchange(answer.File, {})); // which may change
+    if (rule->Do == "delay") Sleep(rule->Ms), ask();
+    if (rule->Do == "silence") Sleep(SilenceTime), answer.How = Answer::End::Closed;
+    if (rule->Do == "empty") answer.Body.clear();
+    if (rule->Do == "rubbish")
+        answer.Body = rule->Text.empty() ? "<html><body>Welcome to the hotel's network.</body></html>" : rule->Text;
+    if (rule->Do == "cut") answer.How = Answer::End::Cut;
+    return answer;
+}
+
+static HttpAnswer FindFile(std::filesystem::path folder, const std::string& name) {
+    namespace fs = std::filesystem;
+    if (folder.empty() && name == "version.txt")
+        return {200, R"({"Date":"","AppVer":"0.0.1","ResVer":"0"})", "text/plain"};
+    for (const char* wordy : {"//", "/.", ".."}) // each part would be asked for
+        if (('/' + name).find(wordy) != name.npos) folder.clear();
+    std::error_code error;
+    const fs::path file = folder.empty() ? fs::path() : fs::weakly_canonical(folder / name, error);
+    const fs::path root = fs::weakly_canonical(folder, error);
+    const bool isInside =
+        !folder.empty() && std::mismatch(root.begin(), root.end(), file.begin(), file.end()).first == root.end();
+    if (!isInside || !fs::is_regular_file(file, error)) return NoAnswer(404);
+    return {.File = file.string()};
+}
+// What the update looks for. Without a folder of releases the version is older than any game.
+void HttpService::AddFiles() {
+    On("GET", "/.well-known/client_version_conf", Access::Anybody, [](Call&) {
+        return Answer{200, R"({"MinAndroidNativeVersion":"0.0.0","MinIOSNativeVersion":"0.0.0","GooglePlayUrl":"",)"
+                           R"("AppStoreUrl":"","HotUpdateAndroidUrl":"","HotUpdateIOSUrl":""})"};
+    });
+    On("GET", "/cdn/(.+)", Access::Anybody, [this](Call& call) {
+        return Answer{
+            .Work = [folder = m_services.Options.Cdn, name = call.Match(1)] { return FindFile(folder, name); }};
+    });
+}
+
+} // namespace server

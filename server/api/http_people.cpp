@@ -1,0 +1,136 @@
+#include <algorithm>
+#include <memory>
+#include <set>
+
+#include "server/api/http_call.h"
+#include "server/battles/audits.h"
+#include "server/battles/match_room.h"
+#include "server/prizes/deeds.h"
+#include "server/prizes/prizes.h"
+
+// Whom a player knows: friends, his squad, and the day's best.
+namespace server {
+namespace {
+
+struct OutlineRequest {
+    std::vector<int32_t> UserIds;
+    MESSAGE(OutlineRequest, UserIds)
+};
+struct Outline {
+    int32_t UserId = 0;
+    std::string UserName;
+    int32_t PictureItemId = 0, FrameItemId = 0;
+    MESSAGE(Outline, UserId, UserName, PictureItemId, FrameItemId)
+};
+struct Ranked {
+    int32_t UserId = 0;
+    std::string UserName;
+    int32_t PictureItemId = 0, Score = 0;
+    MESSAGE(Ranked, UserId, UserName, PictureItemId, Score)
+};
+struct SquadAnswer {
+    int32_t Id = 0, Icon = 0, Leader = 0;
+    std::string Name;
+    int32_t Size = 0;
+    std::vector<Ranked> Members; // of one's own
+    MESSAGE(SquadAnswer, Id, Icon, Leader, Name, Size, Members)
+};
+
+Ranked RankedBy(const Profile& profile, int32_t score) {
+    return {profile.UserId, profile.UserName, profile.PictureItemId(), score};
+}
+
+} // namespace
+
+void HttpService::AddPeople() {
+    Accounts& accounts = m_services.Accounts;
+    auto outlines = [this, &accounts](const std::vector<int32_t>& users) {
+        std::vector<Outline> all;
+        for (const int32_t user : users)
+            if (const Account* account = accounts.Find(user))
+                all.push_back({user, account->Data.UserName, account->Data.PictureItemId(), account->Data.FrameItemId});
+            else if (const int32_t hero = user / MatchRoom::BotsOfHero; m_services.Tables.HasHero(hero))
+                all.push_back({user, {}, hero * 100, Profile().FrameItemId}); // a bot looks as in the battle
+        return Ok(all);
+    };
+    On("POST", Client + "personal/outline/find_all", Access::Backend,
+       [=](Call& call) { return outlines(call.Body<OutlineRequest>().UserIds); });
+    On("POST", Client + "friend/find", Access::Backend, [=, &accounts](Call& call) { // whoever is called so
+        std::vector<int32_t> users = accounts.Called(Tidy(call.Body<Wish>().Name));
+        std::erase(users, call.User());
+        return outlines(users);
+    });
+    On("POST", Client + "friend/accept", Access::Backend, [&](Call& call) {
+        if (!accounts.BecomeFriends(*call.Who, call.Body<Wish>().UserId))
+            return Fail(400, "You can't become friends now.");
+        return Ok(call.Who->Data);
+    });
+    On("POST", Client + "friend/remove", Access::Backend, [&](Call& call) {
+        accounts.PartFriends(*call.Who, call.Body<Wish>().UserId);
+        return Ok(call.Who->Data);
+    });
+    On("GET", Client + "lobby/ranking/(\\w{1,20})", Access::Backend, [&](Call& call) {
+        BeginDay(m_services, *call.Who);
+        const std::string list = call.Match(1);
+        std::vector<Ranked> best;
+        auto isProved = [this](int32_t user) { return !m_services.Audits->IsUnsure(user); };
+        for (const Account* each : m_services.Rankings.Best(accounts, list, call.Who->TaskDay, isProved))
+            best.push_back(RankedBy(each->Data, each->Scores.at(list)));
+        return Ok(best);
+    });
+}
+
+void HttpService::AddSquads() {
+    Accounts& accounts = m_services.Accounts;
+    On("GET", Client + "squad/all", Access::Backend, [&](Call& call) { // his own, or those that he can join
+        std::vector<SquadAnswer> answer;
+        for (const Squad* squad : accounts.SquadsFor(*call.Who)) {
+            SquadAnswer& told = answer.emplace_back(squad->Id, squad->Icon, squad->Leader, squad->Name);
+            told.Size = int32_t(squad->Members.size());
+            if (squad->Id != call.Who->Data.SquadId) continue;
+            for (int32_t user : squad->Members) {
+                const Account* member = accounts.Find(user);
+                if (!member) continue;
+                int32_t score = 0; // of the day
+                if (member->TaskDay == call.Who->TaskDay)
+                    for (const auto& [ranking, points] : member->Scores) score += points;
+                told.Members.push_back(RankedBy(member->Data, score));
+            }
+        }
+        return Ok(answer);
+    });
+    auto sentAway = std::make_shared<std::set<std::pair<int32_t, int32_t>>>(); // by squad: they stay out
+    OnSpend("squad/found", [&, sentAway](Call& call) {
+        const auto wish = call.Body<Wish>();
+        if (const char* problem = FoundSquad(m_services, *call.Who, Tidy(wish.Name), wish.Icon))
+            return Fail(400, problem);
+        const int32_t id = call.Who->Data.SquadId; // one that has ended may have had it
+        std::erase_if(*sentAway, [id](const auto& each) { return each.first == id; });
+        return Ok(call.Who->Data);
+    });
+    On("POST", Client + "squad/join", Access::Backend, [&, sentAway](Call& call) {
+        const int32_t id = call.Body<Wish>().Id;
+        if (sentAway->contains({id, call.User()})) return Fail(400, "This squad has sent you away.");
+        if (!accounts.Squads().contains(id)) return Fail(400, "This squad has ended.");
+        if (!accounts.JoinSquad(*call.Who, id)) return Fail(400, "This squad is full.");
+        return Ok(call.Who->Data);
+    });
+    On("POST", Client + "squad/remove", Access::Backend, [&, sentAway](Call& call) {
+        const int32_t id = call.Who->Data.SquadId, user = call.Body<Wish>().UserId;
+        const auto squad = accounts.Squads().find(id);
+        if (squad == accounts.Squads().end() || squad->second.Leader != call.User() || user == call.User())
+            throw common::DataError("only a squad's leader sends others away");
+        if (Account* member = accounts.Find(user); member && member->Data.SquadId == id) {
+            accounts.LeaveSquad(*member), accounts.Touch(user);
+            if (sentAway->size() >= 100'000) sentAway->clear();
+            sentAway->insert({id, user});
+        }
+        return Ok(call.Who->Data);
+    });
+    On("POST", Client + "squad/leave", Access::Backend, [&](Call& call) {
+        accounts.LeaveSquad(*call.Who);
+        return Ok(call.Who->Data);
+    });
+}
+
+} // namespace server

@@ -1,0 +1,130 @@
+#include <algorithm>
+
+#include "server/api/http_call.h"
+#include "server/battles/audits.h"
+#include "server/prizes/deeds.h"
+#include "server/prizes/prizes.h"
+
+// What a player has, and what he does with it.
+namespace server {
+namespace {
+
+struct ProfileChange {
+    std::optional<std::string> UserName;
+    std::optional<int32_t> AvatarId, SkinId, AvatarItemId, FrameItemId, GuideStep, WeaponSkinId, BoxSkinId,
+        KillEffectId;
+    MESSAGE(ProfileChange, UserName, AvatarId, SkinId, AvatarItemId, FrameItemId, GuideStep, WeaponSkinId, BoxSkinId,
+            KillEffectId)
+};
+struct ChestAnswer {
+    std::vector<OwnedItem> Items;
+    server::Profile Profile;
+    MESSAGE(ChestAnswer, Items, Profile)
+};
+
+constexpr const char* CantBeBought = "This can't be bought now.";
+constexpr int32_t FirstGuideStep = 100; // the others follow, in their table's order
+
+// All of it but the name, or nothing. DataError: the game doesn't offer him that.
+void Change(const ServerTables& tables, Profile& profile, const ProfileChange& change) {
+    const int32_t hero = change.AvatarId.value_or(profile.AvatarId);
+    const int32_t skin = change.SkinId.value_or(hero == profile.AvatarId ? profile.SkinId : hero * 100 + 1);
+    const bool isNew = hero != profile.AvatarId || skin != profile.SkinId;
+    if (!tables.HasSkin(hero, skin) || (isNew && !OwnsHero(tables, profile, hero, skin)))
+        throw common::DataError("he doesn't have this hero");
+    auto canWear = [&](int32_t id, std::string_view type) {
+        const ItemRow* item = tables.ItemOf(id);
+        return item && item->Type == type && Owns(tables, profile, id);
+    };
+    if ((change.AvatarItemId.value_or(0) != 0 && !canWear(*change.AvatarItemId, "PICTURE")) ||
+        (change.FrameItemId && !canWear(*change.FrameItemId, "FRAME")) ||
+        (change.BoxSkinId && std::ranges::count(tables.PropBoxSkins, *change.BoxSkinId, &IdRow::Id) == 0) ||
+        (change.KillEffectId && !tables.HasKillSign(*change.KillEffectId)) ||
+        (change.WeaponSkinId && !ChooseWeaponSkin(tables, profile, *change.WeaponSkinId)))
+        throw common::DataError("he doesn't have this look");
+    profile.AvatarId = hero, profile.SkinId = skin;
+    profile.AvatarItemId = change.AvatarItemId.value_or(profile.AvatarItemId);
+    profile.FrameItemId = change.FrameItemId.value_or(profile.FrameItemId);
+    profile.BoxSkinId = change.BoxSkinId.value_or(profile.BoxSkinId);
+    profile.KillEffectId = change.KillEffectId.value_or(profile.KillEffectId);
+    const int32_t step = change.GuideStep.value_or(0) - FirstGuideStep;
+    if (step >= 0 && step < int32_t(tables.GuideList.size()) &&
+        std::ranges::count(profile.Guide, *change.GuideStep) == 0)
+        profile.Guide.push_back(*change.GuideStep);
+}
+
+} // namespace
+
+void HttpService::AddProfile() {
+    On("GET", Client + "lobby/profile", Access::Backend, [&](Call& call) {
+        BeginDay(m_services, *call.Who);
+        return Ok(call.Who->Data);
+    });
+    On("POST", Client + "lobby/profile", Access::Backend, [&](Call& call) {
+        const auto change = call.Body<ProfileChange>();
+        Change(m_services.Tables, call.Who->Data, change);
+        const char* problem = change.UserName ? m_services.Accounts.Rename(*call.Who, *change.UserName) : nullptr;
+        return problem ? Fail(400, problem) : Ok(call.Who->Data);
+    });
+    On("POST", Client + "battle/settlement/game-completion", Access::Backend, [&](Call& call) {
+        m_services.Keep(m_services.Completions, common::ToJson(call.Body<common::JsonText>()));
+        return Ok();
+    });
+}
+
+void HttpService::OnSpend(const char* path, Handler handler) {
+    On("POST", Client + path, Access::Backend, [this, handler = std::move(handler)](Call& call) {
+        BeginDay(m_services, *call.Who);
+        return handler(call);
+    });
+}
+
+void HttpService::AddPrizes() {
+    const ServerTables& tables = m_services.Tables;
+    OnSpend("hero/upgrade", [&](Call& call) {
+        Profile& profile = call.Who->Data;
+        const int32_t level = call.Body<Wish>().Level; // a second tap on the same words asks for the same one
+        if (const char* problem = RaiseLevel(tables, profile, level)) return Fail(400, problem);
+        profile.Won.clear();
+        Count(tables, profile, {{"Task_Level", 1}});
+        return Ok(profile);
+    });
+    OnSpend("equipment/improve", [&](Call& call) {
+        const bool isDone = ImproveEquipment(tables, call.Who->Data, call.Body<Wish>().Id);
+        return isDone ? Ok(call.Who->Data) : Fail(400, "This can't be improved now.");
+    });
+    On("POST", Client + "challenge/collection/(\\d{1,9})", Access::Backend, [&](Call& call) {
+        m_services.Audits->Give(*call.Who,
+                                [&](Profile& profile) { WinChallenge(tables, profile, std::stoi(call.Match(1))); });
+        return Ok(call.Who->Data);
+    });
+    OnSpend("season/level", [&](Call& call) {
+        const bool isDone = BuySeasonLevels(tables, call.Who->Data, call.Body<Wish>().Level);
+        return isDone ? Ok(call.Who->Data) : Fail(400, CantBeBought);
+    });
+    On("POST", Client + "lobby/gift", Access::Backend, [&](Call& call) {
+        m_services.Audits->Give(*call.Who,
+                                [&](Profile& profile) { GivePrize(tables, profile, std::exchange(profile.Gift, 0)); });
+        return Ok(call.Who->Data);
+    });
+    OnSpend("task/refresh", [&](Call& call) { // unless a new day has brought others already
+        RefreshDailyTasks(tables, call.Who->Data);
+        return Ok(call.Who->Data);
+    });
+    OnSpend("store/buy", [&](Call& call) {
+        const auto wish = call.Body<Wish>();
+        const bool isDone = Buy(tables, call.Who->Data, wish.Kind, wish.Id);
+        return isDone ? Ok(call.Who->Data) : Fail(400, CantBeBought);
+    });
+    OnSpend("chest/open", [&](Call& call) {
+        Profile& profile = call.Who->Data;
+        const int32_t id = call.Body<Wish>().ChestId;
+        auto chest = std::ranges::find(profile.Chests, id);
+        if (chest == profile.Chests.end()) return Fail(404, "You don't have this chest.");
+        profile.Chests.erase(chest);
+        auto items = OpenChest(m_services, profile, id);
+        return Ok(ChestAnswer{std::move(items), profile});
+    });
+}
+
+} // namespace server

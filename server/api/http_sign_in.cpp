@@ -1,0 +1,155 @@
+#include "server/accounts/passwords.h"
+#include "server/api/http_call.h"
+#include "server/battles/match_rooms.h"
+#include "server/battles/team_rooms.h"
+
+// Signing in and out, and what belongs to the account itself.
+namespace server {
+namespace {
+
+struct Problem {
+    std::string Message;
+    MESSAGE(Problem, Message)
+};
+struct SignedInAnswer {
+    int32_t PlayerId = 0;
+    std::string AccessToken, SessionToken;
+    bool IsNew = false;
+    MESSAGE(SignedInAnswer, PlayerId, AccessToken, SessionToken, IsNew)
+};
+struct PasswordRequest {
+    bool IsLogin = true;
+    std::string Username, Password, Phone;
+    MESSAGE(PasswordRequest, IsLogin, Username, Password, Phone)
+};
+struct PlatformRequest {
+    std::string Kind, Code;
+    MESSAGE(PlatformRequest, Kind, Code)
+};
+struct LoginAnswer {
+    int32_t UserId = 0;
+    std::string UserName, RefreshToken, UnlockNodes;
+    MESSAGE(LoginAnswer, UserId, UserName, RefreshToken, UnlockNodes)
+};
+struct RenewalRequest {
+    std::string RefreshToken;
+    MESSAGE(RenewalRequest, RefreshToken)
+};
+struct RenewalAnswer {
+    std::string AccessToken, RefreshToken;
+    MESSAGE(RenewalAnswer, AccessToken, RefreshToken)
+};
+struct Privacy {
+    bool AllowFriendRequests = true, AllowTeamInvitations = true;
+    MESSAGE(Privacy, AllowFriendRequests, AllowTeamInvitations)
+};
+struct VoiceToken {
+    std::string Res;
+    MESSAGE(VoiceToken, Res)
+};
+struct Feedback {
+    int32_t User = 0;
+    common::JsonText Words;
+    RECORD(Feedback, 0, User, Words)
+};
+struct Empty {
+    RECORD(Empty, 0)
+};
+
+HttpService::Answer Refuse(const char* problem, int http = 400) { return Plain(Problem{problem}, http); }
+
+} // namespace
+
+HttpService::Answer HttpService::Welcome(const Accounts::SignedIn& in) {
+    if (!in.Who) return Plain(Problem{in.Problem}, 401);
+    Know(in.Who->Data.UserId, {HashOf(in.AccessToken), HashOf(in.SessionToken)});
+    return Plain(SignedInAnswer{in.Who->Data.UserId, in.AccessToken, in.SessionToken, in.IsNew});
+}
+
+void HttpService::AddSignIn() {
+    Accounts& accounts = m_services.Accounts;
+    On("POST", "/auth/anonymous", Access::Anybody, [&](Call& call) {
+        const std::string token = call.Body<SessionRequest>().SessionToken;
+        if (!accounts.IsKnown(token) && !MayCome(call.Request)) return Refuse(TooFast, 429);
+        return Welcome(accounts.Resume(token));
+    });
+    On("POST", "/auth/password", Access::Anybody, [&](Call& call) {
+        const auto request = call.Body<PasswordRequest>();
+        const bool isLogin = request.IsLogin;
+        const std::string name = isLogin ? accounts.LoginOf(Tidy(request.Username)) : Tidy(request.Username);
+        const Accounts::Origin from{call.Request.Address, request.Phone};
+        // Before hashing, which takes long.
+        if (isLogin && !accounts.MayTry(name, from)) return Refuse(TooManyWrong, 401);
+        if (!isLogin && !IsGoodName(name)) return Refuse(BadName);
+        if (!isLogin && accounts.IsTaken(name, 0)) return Refuse(TakenName);
+        if (!isLogin && !IsGoodPassword(request.Password)) return Refuse(BadPassword);
+        if (!isLogin && !MayCome(call.Request)) return Refuse(TooFast, 429);
+        return Answer{.Work = [=, this, salt = accounts.SaltOf(name)] {
+            const std::string hash = HashPassword(request.Password, salt);
+            Answer answer;
+            m_services.Tasks.Run([&] {
+                answer = Welcome(m_services.Accounts.WithPassword(isLogin, name, salt, hash, from));
+                answer.Change = m_services.Note();
+            });
+            return answer;
+        }};
+    });
+    On("POST", "/auth/platform", Access::Anybody, [&](Call& call) {
+        auto request = call.Body<PlatformRequest>();
+        if (!m_services.Options.PlatformSignIn) return Refuse("This server knows no platforms.");
+        return Welcome(accounts.WithPlatform(request.Kind, request.Code));
+    });
+    On("POST", "/auth/name", Access::Player, [&](Call& call) {
+        const char* problem = accounts.Rename(*call.Who, call.Body<Wish>().Name);
+        return problem ? Refuse(problem) : Plain(Empty());
+    });
+    On("POST", "/auth/sign-out", Access::Anybody, [&](Call& call) {
+        const auto request = call.Body<SessionRequest>();
+        const Token session = accounts.EndSession(request.SessionToken, request.Stays);
+        m_services.Teams->EndSignIn(session), m_services.Matches->EndSignIn(session);
+        return Plain(Empty());
+    });
+    On("POST", "/analytics", Access::Anybody, [&](Call& call) {
+        m_services.Keep(m_services.Analytics, common::ToJson(call.Body<common::JsonText>()));
+        return Plain(Empty());
+    });
+    On("POST", "/report", Access::Anybody, [&](Call& call) {
+        m_services.Keep(m_services.Crashes, common::ToJson(call.Body<common::JsonText>()));
+        return Plain(Empty());
+    });
+}
+
+void HttpService::AddAccount() {
+    Accounts& accounts = m_services.Accounts;
+    On("POST", Client + "account/login", Access::Backend, [&](Call& call) {
+        const Profile& profile = call.Who->Data;
+        std::string refresh = accounts.NewRefreshToken(call.Request.Header("Authorization").substr(7));
+        if (refresh.empty()) return Fail(401, "You are not signed in.", 401); // since a moment ago
+        return Ok(LoginAnswer{profile.UserId, profile.UserName, std::move(refresh), {}});
+    });
+    On("POST", Client + "account/refresh", Access::Anybody, [&](Call& call) {
+        const auto [access, refresh] = accounts.Renew(call.Body<RenewalRequest>().RefreshToken);
+        if (access.empty()) return Fail(401, "Please sign in again.", 401);
+        return Ok(RenewalAnswer{access, refresh});
+    });
+    auto privacy = [](const Account& who) { return Ok(Privacy{who.AllowFriendRequests, who.AllowTeamInvitations}); };
+    On("GET", Client + "account/privacy", Access::Backend, [=](Call& call) { return privacy(*call.Who); });
+    On("POST", Client + "account/privacy", Access::Backend, [=](Call& call) {
+        auto wanted = call.Body<Privacy>();
+        call.Who->AllowFriendRequests = wanted.AllowFriendRequests;
+        call.Who->AllowTeamInvitations = wanted.AllowTeamInvitations;
+        return privacy(*call.Who);
+    });
+    On("POST", Client + "account/fall", Access::Backend, [&](Call& call) {
+        m_services.Forget(call.User());
+        return Ok();
+    });
+    On("POST", Client + "account/feedback", Access::Backend, [&](Call& call) {
+        m_services.Keep(m_services.Feedback, common::ToJson(Feedback{call.User(), call.Body<common::JsonText>()}));
+        call.Who->Data.HasFeedback = true;
+        return Ok(call.Who->Data);
+    });
+    On("POST", Client + "vesko/auth/token", Access::Backend, [](Call&) { return Ok(VoiceToken{RandomToken()}); });
+}
+
+} // namespace server

@@ -1,0 +1,25 @@
+#pragma once
+#include <mutex>
+#include <string_view>
+
+#include "common/log.h"
+#include "server/base/clock.h"
+#include "server/base/rate_limiter.h"
+
+namespace server {
+
+// What the log says of strangers' nonsense: some lines a minute. Else they would fill the disk with it.
+class ThrottledLog {
+  public:
+    template <class... Args>
+    void Warn(std::string_view text, const Args&... args) {
+        const std::lock_guard lock(m_lock);
+        if (m_lines.Take("", 1, ServerClock::Steady())) common::SimLog::Warn(text, args...);
+    }
+
+  private:
+    std::mutex m_lock;
+    RateLimiter m_lines{20, 1. / 3};
+};
+
+} // namespace server

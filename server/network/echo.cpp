@@ -1,0 +1,71 @@
+#include "server/network/echo.h"
+
+#include <unistd.h>
+
+#include <chrono>
+#include <utility>
+
+namespace server {
+
+static constexpr size_t MostWaiting = 500; // of those that tests want answered late, or not
+
+Echo::Echo(Services& services, int port) : m_services(services) {
+    m_nodes.emplace_back(new Node{wire::UdpSocket(services.Options.Address, port)});
+    for (const ServerOptions::Node& node : services.Options.Nodes)
+        m_nodes.emplace_back(new Node{wire::UdpSocket(node.Address, Port()), node.Delay});
+    m_reader = std::thread([this] { Read(); });
+}
+Echo::~Echo() {
+    m_ends = true;
+    m_reader.join();
+}
+
+void Echo::Answer(Node& node, const wire::UdpSocket::Datagram& question) {
+    wire::Bytes answer = question.Data;
+    answer.push_back({}); // so that it is no request: another server's echo would answer it, and so on for ever
+    node.Socket.Send(question.Address, question.Port, answer);
+}
+
+void Echo::Read() {
+    (void)!nice(5); // this thread alone: battles go first
+    wire::UdpSocket::Datagram datagram;
+    while (!m_ends) {
+        bool isIdle = true;
+        for (auto& node : m_nodes) {
+            if (!node->Socket.Receive(datagram)) continue;
+            isIdle = false;
+            if (datagram.Data.size() != 8) continue;
+            if (node->Delay == 0 && !m_hasFaults) {
+                Answer(*node, datagram);
+                continue;
+            }
+            std::lock_guard lock(m_lock);
+            if (node->Came.size() < MostWaiting) node->Came.push_back(datagram);
+        }
+        if (isIdle) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+}
+
+void Echo::Serve() {
+    m_hasFaults = !m_services.Faults.Rules.empty();
+    const int64_t now = ServerClock::Steady() / 1000;
+    for (auto& node : m_nodes) {
+        std::deque<wire::UdpSocket::Datagram> came;
+        {
+            std::lock_guard lock(m_lock);
+            came.swap(node->Came);
+        }
+        for (wire::UdpSocket::Datagram& each : came) {
+            auto rule = m_services.Faults.Take("echo", 0);
+            if (rule && rule->Do != "delay") continue;
+            node->Late.push_back({now + node->Delay + (rule ? rule->Ms : 0), std::move(each)});
+        }
+        std::erase_if(node->Late, [&](const Node::Waiting& late) {
+            if (late.Due > now) return false;
+            Answer(*node, late.Datagram);
+            return true;
+        });
+    }
+}
+
+} // namespace server

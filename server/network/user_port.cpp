@@ -1,0 +1,259 @@
+#include "server/network/user_port.h"
+
+#include <arpa/inet.h>
+
+#include <algorithm>
+
+#include "common/errors.h"
+#include "common/format.h"
+
+namespace server {
+
+using wire::UdpReason;
+
+static constexpr int64_t LeastTurn = 1000, LongestTurn = 15'000; // microseconds that a port hears at once
+static constexpr size_t Wrapping = 100;                          // bytes, of a message that waits
+
+UserPort::UserPort(Services& services, std::string name, int port, size_t mostUnacknowledged, int64_t part)
+    : m_services(services),
+      m_name(std::move(name)),
+      m_endpoint({.Address = services.Options.Address,
+                  .Port = port,
+                  .SecretOf = [&services](auto& name) { return services.Accounts.SecretOf(name); },
+                  .MostUnacknowledged = mostUnacknowledged,
+                  .HasThread = false}),
+      m_part(part) {}
+
+void UserPort::Serve() {
+    m_endpoint.Serve();
+    const auto together = Gather();
+    const int64_t begun = ServerClock::Steady();
+    m_turnTime = std::clamp((begun - std::exchange(m_turn, begun)) / m_part, LeastTurn, LongestTurn);
+    UdpEvent event;
+    while (m_endpoint.Poll(event)) {
+        if (event.What == UdpEvent::Kind::Key) {
+            OnKey(event.Peer, event.Text, event.Address);
+        } else if (event.What == UdpEvent::Kind::Disconnected) {
+            OnGone(event.Peer);
+        } else if (event.What == UdpEvent::Kind::Received) {
+            if (const int32_t user = UserOf(event.Peer); user != 0) HearInTurn(user, std::move(event));
+        }
+    }
+    HearLate();
+    const int64_t now = ServerClock::Steady();
+    auto due = std::stable_partition(m_waiting.begin(), m_waiting.end(), [&](const Waiting& each) {
+        return each.Due > now || !m_services.IsKept(each.Change);
+    });
+    const std::vector<Waiting> all(std::make_move_iterator(due), std::make_move_iterator(m_waiting.end()));
+    m_waiting.erase(due, m_waiting.end());
+    for (const Waiting& each : all)
+        if (UserOf(each.Peer) != 0) each.Run();
+}
+
+void UserPort::Hear(int32_t user, UdpEvent event) {
+    const int64_t delay = DelayOf(user, event.Delivery, m_callers[user].LastIn);
+    if (delay == 0) OnReceived(user, std::move(event.Data));
+    if (delay > 0) Later(delay, event.Peer, [this, user, data = event.Data] { OnReceived(user, data); });
+}
+// All others, and the battles, would wait behind whoever says things that take long. So once a turn takes long, whoever
+// has had least of its time comes next, with one message.
+void UserPort::HearInTurn(int32_t user, UdpEvent event) {
+    if (m_late.empty() && ServerClock::Steady() - m_turn < m_turnTime / 2) return Hear(user, std::move(event));
+    const size_t mostLate = m_services.HasReferee() ? 50'000 : 5'000'000; // bytes: a battle's state has more
+    Late& late = m_late[user];
+    if (late.Bytes >= mostLate) return;
+    late.Bytes += event.Data.size() + Wrapping;
+    late.Events.push_back(std::move(event));
+}
+void UserPort::HearLate() {
+    constexpr int64_t Longest = 20, BytesEach = 5; // microseconds: the system may have interrupted a message,
+    constexpr int AtLeast = 50;                    // or the whole turn
+    for (int heard = 0; !m_late.empty();) {
+        std::vector<std::pair<int64_t, int32_t>> turns;
+        for (const auto& [user, late] : m_late) turns.emplace_back(m_turns.Of(user), user);
+        std::ranges::sort(turns);
+        for (const auto& [turn, user] : turns) {
+            if (++heard > AtLeast && ServerClock::Steady() - m_turn >= m_turnTime) return;
+            const auto found = m_late.find(user);
+            UdpEvent event = std::move(found->second.Events.front());
+            found->second.Events.pop_front();
+            found->second.Bytes -= event.Data.size() + Wrapping;
+            if (found->second.Events.empty()) m_late.erase(found);
+            if (UserOf(event.Peer) != user) continue;
+            const int64_t begun = ServerClock::Steady(), longest = Longest + int64_t(event.Data.size()) / BytesEach;
+            Hear(user, std::move(event));
+            m_turns.Take(user, std::min(ServerClock::Steady() - begun, longest) + 1);
+        }
+    }
+}
+
+std::string UserPort::AddressOf(int32_t user) const {
+    char text[INET_ADDRSTRLEN] = {};
+    const auto caller = m_callers.find(user);
+    return caller == m_callers.end() ? "" : inet_ntop(AF_INET, &caller->second.Address, text, sizeof text);
+}
+// Schools and phone networks share an address, as do the guests of a single person: half of all places are for others,
+// but where only some friends play.
+bool UserPort::HasRoomFor(uint32_t address) const {
+    constexpr int Some = 100;
+    const int people = m_services.Options.People;
+    const auto neighbours =
+        std::ranges::count_if(m_callers, [address](const auto& caller) { return caller.second.Address == address; });
+    return int(m_callers.size()) < people && neighbours < std::max(Some, people / 2);
+}
+
+void UserPort::OnKey(int peer, const std::string& name, uint32_t address) {
+    const Token* found = m_services.Accounts.ByName(name);
+    const Token token = found ? *found : Token();
+    const int32_t user = token.User;
+    if (auto rule = m_services.Faults.Take(m_name + " key", user)) {
+        if (rule->Do == "silence") return;
+        if (rule->Do == "cut") return m_endpoint.Cut(peer);
+        found = nullptr;
+    }
+    if (!found) return m_endpoint.Answer(peer, UdpReason::WrongKey);
+    if (!IsHere(user) && !HasRoomFor(address)) return m_endpoint.Answer(peer, UdpReason::Full);
+    m_endpoint.Answer(peer, UdpReason::None);
+    const auto here = m_callers.find(user);
+    if (here != m_callers.end() && token.Since < here->second.Since) { // an older game of his has woken up
+        m_endpoint.Send(peer, {std::byte(0), std::byte(1)}, UdpDelivery::ReliableOrdered);
+        return m_endpoint.Disconnect(peer);
+    }
+    if (here != m_callers.end()) { // he has connected elsewhere
+        Kick(user, 1);
+        Drop(user);
+    }
+    Caller& caller = m_callers[user];
+    caller.Peer = peer, caller.Address = address, caller.SignIn = token.SignIn, caller.Since = token.Since;
+    m_users[peer] = user;
+}
+
+void UserPort::OnGone(int peer) {
+    int32_t user = UserOf(peer);
+    if (user != 0) Forget(m_callers.find(user));
+}
+void UserPort::Forget(std::map<int32_t, Caller>::iterator caller) {
+    int32_t user = caller->first;
+    m_users.erase(caller->second.Peer);
+    m_callers.erase(caller);
+    OnClosed(user);
+}
+
+void UserPort::OnReceived(int32_t user, Bytes data) {
+    auto found = m_callers.find(user);
+    if (found == m_callers.end()) return;
+    const int peer = found->second.Peer;
+    if (data.empty()) return m_endpoint.Disconnect(peer);
+    if (m_services.Faults.Rules.empty()) return Handle(user, data);
+    const uint8_t type = uint8_t(data[0]);
+    auto rule = m_services.Faults.Take(m_name + " " + std::to_string(type), user);
+    if (!rule) return Handle(user, data);
+    if (rule->Do == "cut") return Cut(user);
+    if (rule->Do == "refuse") return Push(user, Refusal(type, rule->Code), UdpDelivery::ReliableOrdered);
+    if (rule->Do == "delay") return Later(rule->Ms, peer, [this, user, data] { Handle(user, data); });
+    found->second.Faults[type] = rule->Do;
+    Handle(user, data);
+}
+
+void UserPort::Handle(int32_t user, const Bytes& data) {
+    try {
+        wire::PacketReader fields(std::span<const std::byte>(data).subspan(1));
+        OnPacket(user, uint8_t(data[0]), fields);
+    } catch (const std::exception& error) { // whatever it is, it is his
+        m_log.Warn("A {0} packet of type {1} from user {2} is dropped: {3}", m_name, int(data[0]), user, error.what());
+    }
+}
+
+Bytes UserPort::Refusal(uint8_t type, int32_t code) const { return {std::byte(type), std::byte(code)}; }
+
+void UserPort::SendNews(int32_t user, Bytes message, UdpDelivery delivery) {
+    if (m_services.Faults.Rules.empty()) return Push(user, std::move(message), delivery);
+    auto rule = m_services.Faults.Take(m_name + " " + std::to_string(int(message[0])), user);
+    auto caller = m_callers.find(user);
+    if (!rule || caller == m_callers.end()) return Push(user, std::move(message), delivery);
+    if (rule->Do != "delay") return SendFaulty(user, std::move(message), rule->Do);
+    Later(rule->Ms, caller->second.Peer, [this, user, message, delivery] { Push(user, message, delivery); });
+}
+void UserPort::SendOnceKept(int32_t user, Bytes message) {
+    m_services.Accounts.Touch(user);
+    const int64_t change = m_services.Note();
+    auto caller = m_callers.find(user);
+    if (caller == m_callers.end()) return;
+    if (m_services.IsKept(change)) return SendNews(user, std::move(message), UdpDelivery::ReliableOrdered);
+    auto send = [this, user, message = std::move(message)] { SendNews(user, message, UdpDelivery::ReliableOrdered); };
+    m_waiting.push_back({0, caller->second.Peer, std::move(send), change});
+}
+void UserPort::SendAnswer(int32_t user, Bytes message) {
+    auto caller = m_callers.find(user);
+    if (caller == m_callers.end()) return;
+    auto fault = caller->second.Faults.extract(uint8_t(message[0]));
+    if (fault) return SendFaulty(user, std::move(message), fault.mapped());
+    Push(user, std::move(message), UdpDelivery::ReliableOrdered);
+}
+void UserPort::SendFaulty(int32_t user, Bytes message, const std::string& fault) {
+    if (fault == "silence") return;
+    if (fault == "cut") return Cut(user);
+    if (fault == "double") Push(user, message, UdpDelivery::ReliableOrdered);
+    if (fault == "empty" || fault == "rubbish") message.resize(1);
+    if (fault == "rubbish")
+        for (int i = 0; i < 40; ++i) message.push_back(std::byte(m_services.Draw(0, 255)));
+    Push(user, std::move(message), UdpDelivery::ReliableOrdered);
+}
+
+void UserPort::Push(int32_t user, Bytes message, UdpDelivery delivery) {
+    auto found = m_callers.find(user);
+    if (found == m_callers.end()) return;
+    int peer = found->second.Peer;
+    if (message.size() > wire::UdpEndpoint::MaxUnreliable) delivery = UdpDelivery::ReliableOrdered;
+    if (!m_services.Options.NoLimits &&
+        !m_sent.Take(std::to_string(user), double(message.size()), ServerClock::Steady()))
+        return delivery == UdpDelivery::ReliableOrdered ? DropAfter(user, 0) : void(); // he can't miss any of these
+    int64_t delay = DelayOf(user, delivery, found->second.LastOut);
+    if (delay == 0) m_endpoint.Send(peer, std::move(message), delivery);
+    if (delay > 0) Later(delay, peer, [this, peer, message, delivery] { m_endpoint.Send(peer, message, delivery); });
+}
+
+void UserPort::Drop(int32_t user) {
+    auto found = m_callers.find(user);
+    if (found == m_callers.end()) return;
+    m_endpoint.Disconnect(found->second.Peer);
+    Forget(found);
+}
+void UserPort::EndSignIn(const Token& session) {
+    auto found = m_callers.find(session.User);
+    if (found != m_callers.end() && found->second.SignIn == session.SignIn) Drop(session.User);
+}
+void UserPort::DropAfter(int32_t user, int64_t ms) {
+    auto found = m_callers.find(user);
+    if (found != m_callers.end()) Later(ms, found->second.Peer, [this, user] { Drop(user); });
+}
+void UserPort::Cut(int32_t user) {
+    auto found = m_callers.find(user);
+    if (found == m_callers.end()) return;
+    m_endpoint.Cut(found->second.Peer);
+    Forget(found);
+}
+void UserPort::Kick(int32_t user, uint8_t reason) {
+    Push(user, {std::byte(0), std::byte(reason)}, UdpDelivery::ReliableOrdered);
+}
+
+void UserPort::Later(int64_t ms, int peer, std::function<void()> run) {
+    m_waiting.push_back({ServerClock::Steady() + ms * 1000, peer, std::move(run)});
+}
+int64_t UserPort::DelayOf(int32_t user, UdpDelivery delivery, int64_t& last) {
+    auto found = m_wires.find(user);
+    if (found == m_wires.end()) return 0;
+    const Wire& wire = found->second;
+    bool isReliable = delivery == UdpDelivery::ReliableOrdered;
+    if (!isReliable && m_services.Draw(1, 100) <= wire.Loss) return -1;
+    int64_t now = ServerClock::Steady() / 1000;
+    int64_t due = now + std::max(1, wire.Delay + m_services.Draw(0, std::max(0, wire.Jitter)));
+    if (isReliable) due = last = std::max(due, last + 1);
+    return due - now;
+}
+int32_t UserPort::UserOf(int peer) const {
+    auto found = m_users.find(peer);
+    return found == m_users.end() ? 0 : found->second;
+}
+
+} // namespace server
