@@ -11,13 +11,13 @@ namespace lockstep::SimEventDispatcher {
 namespace {
 
 struct Subscription {
-    const void* Listener; // null: ended, removed when nobody walks the list
+    const void* Listener; // null: unsubscribed; removed when no Raise is iterating
     std::function<void(void*)> Handler;
 };
-// A deque keeps the handler that runs in its place while others are added.
+// A deque, so that the running handler stays in place while others are added.
 struct Subscribers {
     std::deque<Subscription> List;
-    int Walks = 0;
+    int Walks = 0; // running Raise calls
     bool HasEnded = false;
 };
 std::map<int, Subscribers>& All() {
@@ -38,7 +38,7 @@ void End(Subscribers& subscribers, const void* listener) {
 void SubscribeTo(int id, const void* listener, std::function<void(void*)> handler) {
     if (!listener) throw common::ArgumentNullError("listener");
     std::deque<Subscription>& list = All()[id].List;
-    ASSERT(std::ranges::find(list, listener, &Subscription::Listener) == list.end(), "a listener would hear it twice");
+    ASSERT(std::ranges::find(list, listener, &Subscription::Listener) == list.end(), "a listener subscribes twice");
     list.push_back({listener, std::move(handler)});
 }
 
@@ -63,7 +63,7 @@ void Raise(int id, void* callback) {
     if (found == All().end()) return;
     Subscribers& subscribers = found->second;
     ++subscribers.Walks;
-    for (size_t i = 0, count = subscribers.List.size(); i < count; ++i) { // without those that join meanwhile
+    for (size_t i = 0, count = subscribers.List.size(); i < count; ++i) { // not those that subscribe meanwhile
         if (!subscribers.List[i].Listener) continue;
         try {
             subscribers.List[i].Handler(callback);

@@ -7,12 +7,12 @@
 #include "lockstep/frame/handles.h"
 #include "lockstep/frame/input.h"
 
-// Brings simulation events and the session's own callbacks to whoever subscribed to their class, in subscription order,
-// on the thread that advances the session. Works without a running game. Handlers may subscribe and unsubscribe,
-// themselves included; an error in one is logged and the next one follows.
+// Delivers simulation events and the session's own callbacks to the subscribers of their class, in order of
+// subscription, on the thread that advances the session. Works without a running game. Handlers may subscribe and
+// unsubscribe, themselves included. An exception in a handler is logged, and the next handler runs.
 namespace lockstep {
 
-// Raised for each tick and local player whose input is needed. Left unanswered, the player does nothing in that tick.
+// Asks for a local player's input for a tick. Without an answer the input is empty.
 struct InputPollCallback {
     static constexpr int ID = -1;
     SimGame& Game;
@@ -20,25 +20,25 @@ struct InputPollCallback {
     PlayerSlot Player;
     PlayerTickInput& Answer;
 
-    // The input as the game's frame takes it.
+    // input: the game's serialized input record.
     void SetInput(std::span<const std::byte> input, TickInputFlags flags) {
         Answer.Input.assign(input.begin(), input.end());
         Answer.Flags = flags;
     }
 };
-struct GameStartCallback { // the verified frame exists and its systems have started
+struct GameStartCallback { // the verified frame and its systems have started
     static constexpr int ID = -2;
     SimGame& Game;
 };
-struct GameResyncCallback { // the verified frame jumped to a snapshot
+struct GameResyncCallback { // a snapshot replaced the verified frame
     static constexpr int ID = -3;
     SimGame& Game;
 };
-struct UpdateViewCallback { // once per runner update, after the ticks that were due, also when none was
+struct UpdateViewCallback { // once per runner update, after all due ticks, even if there were none
     static constexpr int ID = -4;
     SimGame& Game;
 };
-struct GameDestroyedCallback { // before the game's frames go
+struct GameDestroyedCallback { // before the game's frames are destroyed
     static constexpr int ID = -5;
     SimGame& Game;
 };
@@ -62,9 +62,9 @@ template <class E>
 void Unsubscribe(const void* listener) {
     UnsubscribeFrom(E::ID, listener);
 }
-// Every class at once. A listener must call it, or its base class for it, before it is destroyed.
+// Ends all subscriptions of a listener. Every listener must call it before it is destroyed.
 void UnsubscribeAll(const void* listener);
-size_t SubscriptionCount(); // of everybody: what a test finds left over
+size_t SubscriptionCount(); // of all listeners; tests find leaked subscriptions by it
 
 inline void Deliver(SimEventBase& event) { Raise(event.Id, &event); }
 template <class E>

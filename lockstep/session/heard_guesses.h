@@ -10,32 +10,32 @@ namespace lockstep {
 
 class FrameCore;
 
-// What an event of a predicted tick tells the view at once; events that say the same thing are one. 0: nothing, it
-// waits for its verified tick.
+// Maps an event of a predicted tick to a key of the feedback that the view gives at once. Events with the same key are
+// one. 0: no feedback before the event is verified.
 using FirstAnswer = std::function<uint64_t(const SimEventBase&)>;
 
-// Tells a guess what its rules don't take from a player's inputs, before each of its ticks.
+// Called before each predicted tick, to apply inputs that the frame's systems leave out, such as the player's aim.
 using Foresight = std::function<void(FrameCore& guess, const TickInputs& next)>;
 
-// The first answers that the view has heard and that aren't verified yet. Each is heard once: also when its tick is
-// predicted many times, when it comes true some ticks earlier or later, or when the command behind it came too late and
-// went out again. What the next prediction doesn't say any more was wrong, and is forgotten without a word.
+// The predicted events that the view was given and that aren't verified yet. Each is delivered once, even if its tick
+// is predicted several times, if it is verified some ticks earlier or later, or if the command behind it arrived late
+// and was sent again. An event that the next prediction doesn't repeat was a misprediction and is dropped.
 class HeardGuesses {
   public:
-    void Begin() { ++m_round; } // the prediction starts anew
-    void End();                 // and has got as far as it should
+    void Begin() { ++m_round; } // before a prediction starts again from the verified frame
+    void End();                 // after a prediction has reached its last tick
     void Clear() { m_heard.clear(); }
-    bool IsNew(uint64_t answer, int tick);    // of a predicted tick; notes it
-    bool TakeTrue(uint64_t answer, int tick); // of a verified one: the view has heard it already
+    bool IsNew(uint64_t answer, int tick);    // for a predicted event: whether to deliver it; records it
+    bool TakeTrue(uint64_t answer, int tick); // for a verified event: whether the view was given it already; removes it
 
   private:
     struct Guess {
         uint64_t Answer;
         int Tick;
-        int Round; // the last prediction that said it
+        int Round; // the last prediction in which the event occurred
     };
-    static constexpr int Apart = 15; // ticks between two of a kind that can't be the same
-    std::vector<Guess> m_heard;      // in the order in which they were heard
+    static constexpr int Apart = 15; // ticks: events with the same key that are further apart are two
+    std::vector<Guess> m_heard;      // in order of delivery
     int m_round = 0;
 };
 

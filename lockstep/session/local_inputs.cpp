@@ -9,7 +9,7 @@ void LocalInputs::PollTo(int tick, const std::vector<PlayerSlot>& players) {
     while (m_polled < tick) {
         TickInputs inputs;
         inputs.Tick = m_polled + 1;
-        // After a hitch the time of the oldest ticks has gone by: nobody is asked for them.
+        // After a hitch, the oldest ticks repeat the last input instead of polling.
         bool late = tick - inputs.Tick >= MaxPolls && !m_inputs.empty();
         for (size_t i = 0; i < players.size(); ++i) {
             inputs.Players.push_back(late ? Repeated(m_inputs.back().Players[i]) : m_poll(inputs.Tick, players[i]));
@@ -20,7 +20,7 @@ void LocalInputs::PollTo(int tick, const std::vector<PlayerSlot>& players) {
         }
         inputs.Decode(m_commands);
         m_polled = inputs.Tick;
-        // What waits goes with the first tick that takes anything.
+        // All queued commands go with the first tick that takes any.
         if (m_againUntil == NotPolled && !m_unsettled.empty() && m_unsettled.back().Tick == m_polled) {
             m_againUntil = m_polled;
             std::erase_if(m_again, [](const Again& each) { return each.Until == NotPolled; });
@@ -48,11 +48,12 @@ void LocalInputs::Write(InputMessage& message, int newest, const std::vector<Pla
 void LocalInputs::Settle(const TickInputs& verified) {
     while (!m_inputs.empty() && m_inputs.front().Tick <= verified.Tick) m_inputs.pop_front();
     std::erase_if(m_again, [&](const Again& each) { return each.Until <= verified.Tick; });
-    // Not always in order: polling may have begun again at an earlier tick, and a tick may have been polled twice.
+    // Not always in order of ticks: after Restart, a tick may have been polled twice.
     for (Unsettled& each : m_unsettled) {
         if (each.Tick != verified.Tick) continue;
         const std::vector<std::byte>& arrived = verified.Players[size_t(each.Player.Index())].Data;
-        if (each.Command ? arrived == each.Data : !arrived.empty()) continue; // join data come back with their sender
+        // Join data come back with the actor number appended.
+        if (each.Command ? arrived == each.Data : !arrived.empty()) continue;
         SendAgain(each);
     }
     std::erase_if(m_unsettled, [&](const Unsettled& each) { return each.Tick <= verified.Tick; });
@@ -60,7 +61,7 @@ void LocalInputs::Settle(const TickInputs& verified) {
 
 LocalInputs::Commands LocalInputs::CommandsAt(int tick, int verified, PlayerSlot player, size_t place) const {
     Commands commands;
-    if (tick <= m_againUntil && tick != verified + 1) return commands; // that one has them
+    if (tick <= m_againUntil && tick != verified + 1) return commands; // they are predicted in the first tick
     for (const Again& each : m_again)
         if (tick == verified + 1 && each.Player == player)
             commands.insert(commands.end(), each.What.begin(), each.What.end());
@@ -71,7 +72,8 @@ LocalInputs::Commands LocalInputs::CommandsAt(int tick, int verified, PlayerSlot
     return commands;
 }
 
-// The relay may still take the next ticks as they have gone out: their data are settled as all others.
+// The relay may still confirm the next ticks as they were sent, so their data stay in m_unsettled. Later ones are sent
+// again at once.
 bool LocalInputs::Restart(int tick) {
     constexpr int Next = 15;
     for (Unsettled& each : m_unsettled) {

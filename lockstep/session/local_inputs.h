@@ -5,15 +5,15 @@
 #include "lockstep/session/protocol.h"
 #include "lockstep/session/session.h"
 
-// What the players at this peer do, from the poll until it comes back confirmed. Each tick is polled once, in order; it
-// goes out with every message until the relay has confirmed it.
+// The inputs of the local players, from polling until the relay has confirmed their tick. Each tick is polled once, in
+// order, and sent with every message until it is confirmed.
 namespace lockstep {
 
 class LocalInputs {
   public:
-    // Takes a player's input for a tick from the view and what waits to be sent.
+    // Polls a player's input for a tick from the view, and adds commands and join data that are queued.
     using PollInput = std::function<PlayerTickInput(int tick, PlayerSlot player)>;
-    // Takes back data that didn't get through.
+    // Queues data again that didn't reach the relay in time.
     using GiveBack = std::function<void(PlayerSlot player, std::vector<std::byte> data, bool command)>;
 
     LocalInputs(const CommandFactories& commands, PollInput poll, GiveBack giveBack)
@@ -21,27 +21,28 @@ class LocalInputs {
 
     // Polls the ticks up to the given one.
     void PollTo(int tick, const std::vector<PlayerSlot>& players);
-    const TickInputs* At(int tick) const; // by local player; null: not polled, or forgotten
-    // All that was polled after the newest confirmed tick.
+    const TickInputs* At(int tick) const; // inputs by local player; null: not polled, or confirmed
+    // Adds all inputs that were polled after the newest confirmed tick.
     void Write(InputMessage& message, int newest, const std::vector<PlayerSlot>& players) const;
-    // The last message needs no repeating, as long as its connection lasts.
+    // The last message was sent reliably: its inputs aren't sent again on the same connection.
     void SentReliably() { m_sentReliably = m_polled; }
     void Reconnected() { m_sentReliably = 0; }
 
-    // A verified tick. The relay takes a player's tick whole or not at all: data that came too late go again with a
-    // later one.
+    // Call with each verified tick. Data that are missing in it arrived too late: they are sent again with a later
+    // tick. The relay takes a player's data of a tick whole or not at all.
     void Settle(const TickInputs& verified);
-    // What a prediction takes for a player's commands in a tick. Those that go again stand right behind the last
-    // verified tick until they are answered, so what they have begun goes on instead of ending and beginning anew.
+    // The commands of a player that a prediction applies in a tick; place: index among the local players. Commands that
+    // are sent again are predicted in the first tick after the verified one until they are confirmed, so that what they
+    // started continues instead of ending and starting again.
     using Commands = std::vector<std::shared_ptr<const CommandBase>>;
-    Commands CommandsAt(int tick, int verified, PlayerSlot player, size_t place) const; // place: among those here
+    Commands CommandsAt(int tick, int verified, PlayerSlot player, size_t place) const;
     bool SendsAgain(int verified) const { return verified < m_againUntil; }
 
-    bool Restart(int tick); // polling goes on behind this tick; true: ticks that have gone out are polled anew
-    void Forget();          // other players sit here now
+    bool Restart(int tick); // continues polling after this tick; true: ticks that were already sent are polled again
+    void Forget();          // the peer has other players now
 
   private:
-    // Commands or join data, until the tick they were meant for comes back confirmed.
+    // Commands or join data that were sent and whose tick isn't confirmed yet.
     struct Unsettled {
         int Tick;
         PlayerSlot Player;
@@ -49,21 +50,21 @@ class LocalInputs {
         bool Command;
     };
     void SendAgain(Unsettled& late);
-    static constexpr int MaxPolls = 8; // at a time
+    static constexpr int MaxPolls = 8; // ticks polled in one update
 
     const CommandFactories& m_commands;
     PollInput m_poll;
     GiveBack m_giveBack;
-    std::deque<TickInputs> m_inputs; // without gaps; the last is that of m_polled
+    std::deque<TickInputs> m_inputs; // one for each tick up to m_polled
     std::deque<Unsettled> m_unsettled;
     struct Again {
         PlayerSlot Player;
         Commands What;
-        int Until; // that tick tells whether they got through
+        int Until; // the tick in which they were sent again
     };
-    static constexpr int NotPolled = INT32_MAX;
-    std::vector<Again> m_again; // commands that no polled tick has any more, or not yet again
-    int m_againUntil = 0;       // the last tick with commands that were sent again
+    static constexpr int NotPolled = INT32_MAX; // queued, but not sent yet
+    std::vector<Again> m_again;                 // commands that were sent too late and aren't confirmed yet
+    int m_againUntil = 0;                       // the last tick with commands that were sent again
     int m_polled = 0;
     int m_sentReliably = 0;
 };

@@ -6,8 +6,8 @@
 #include <string>
 #include <vector>
 
-// The two interfaces through which a session reaches other peers. The game's client implements them over its match
-// connection; the session itself knows no sockets.
+// The two interfaces through which a session reaches other peers. The client implements them over its match connection;
+// the session itself uses no sockets.
 namespace lockstep {
 
 class SessionNetworkClient;
@@ -27,7 +27,7 @@ struct NetSendOptions {
     uint8_t Channel = 0;
 };
 struct EventRaiseOptions {
-    std::vector<int32_t> TargetActors; // empty: nobody in particular
+    std::vector<int32_t> TargetActors; // empty: the room decides
 };
 
 struct NetEventData {
@@ -71,7 +71,7 @@ class SessionNetworkClient {
     using Properties = std::map<std::string, std::string>;
     virtual ~SessionNetworkClient() = default;
 
-    virtual int AddEventReceived(EventHandler handler) = 0; // the number to remove it by
+    virtual int AddEventReceived(EventHandler handler) = 0; // returns the handle for RemoveEventReceived
     virtual void RemoveEventReceived(int handler) = 0;
 
     virtual NetClientState State() const = 0;
@@ -116,7 +116,7 @@ class SessionCommunicator {
     virtual void DisposeEventObject(const void* /*eventObject*/) {}
     virtual void RaiseEvent(uint8_t eventCode, std::span<const std::byte> message, bool reliable,
                             std::span<const int32_t> toPlayers) = 0;
-    virtual void AddEventListener(Listener listener) = 0; // replaces the one that is there
+    virtual void AddEventListener(Listener listener) = 0; // replaces the current one
     virtual bool IsConnected() const = 0;
     virtual int LocalPLayerId() const = 0; // -1 when only the server knows
     virtual void RemoveEventListener() = 0;

@@ -8,7 +8,7 @@
 #include "lockstep/session/sim_game.h"
 #include "lockstep/session/snapshot_transfers.h"
 
-// The peer's half of the protocol.
+// The peer's half of the session protocol (protocol.h).
 namespace lockstep {
 namespace {
 
@@ -22,8 +22,8 @@ class OnlineSession final : public LockstepSession {
           m_timeout(int64_t(startTimeout) * 1000),
           m_clock(config),
           m_inputs(
-              game.Context().Commands(), // Of several ticks in one update, only the last is sure to get there in time:
-                                         // what waits goes with it.
+              // After several ticks in one update, only the last is sure to arrive in time: queued data go with it.
+              game.Context().Commands(),
               [this](int tick, PlayerSlot player) { return Poll(tick, player, tick == PollsTo()); },
               [this](PlayerSlot player, std::vector<std::byte> data, bool command) {
                   WaitingOf(player).push_back({std::move(data), command});
@@ -50,7 +50,7 @@ class OnlineSession final : public LockstepSession {
     bool IsStalling() const override { return IsPaused() || CatchingUp || m_clock.IsHeld(); }
     double TickFraction() const override { return m_clock.TickFraction(); }
     SessionStatistics Statistics() const override {
-        const int silence = int(m_silence / 1000); // ms; the last round trip says nothing of a connection that is gone
+        const int silence = int(m_silence / 1000); // a lost connection keeps its last round trip, so the silence counts
         return {silence < 500 ? m_communicator->RoundTripTime() : silence, std::max(PredictTo() - m_verified, 0),
                 m_rollbacks};
     }
@@ -63,7 +63,7 @@ class OnlineSession final : public LockstepSession {
         int head = m_clock.Head();
         m_clock.Advance(microseconds, m_newest);
         if (m_state == State::Playing) m_inputs.PollTo(PollsTo(), m_localPlayers);
-        // Held, too: a relay that hears from nobody stops its clock, and then nobody would ever speak again.
+        // Also while the clock is held: a relay without messages stops its clock, and the session would never continue.
         m_unheard += microseconds;
         if (m_clock.Head() != head || m_unheard >= LongestSilence) SendInputs();
         for (int i = 0; i < PiecesPerUpdate; ++i)
@@ -81,7 +81,8 @@ class OnlineSession final : public LockstepSession {
         const TickInputs& predicted = m_predictions[size_t(tick) % m_predictions.size()];
         if (predicted.Tick == tick && predicted.Players != m_current.Players) m_isMispredicted = true;
         m_inputs.Settle(m_current);
-        if (m_inputs.SendsAgain(tick)) m_isMispredicted = true; // the prediction has them at another tick now
+        // Commands are sent again: the prediction applies them in another tick now.
+        if (m_inputs.SendsAgain(tick)) m_isMispredicted = true;
         return &m_current;
     }
 
@@ -128,11 +129,11 @@ class OnlineSession final : public LockstepSession {
 
     void Connect(int64_t microseconds) {
         bool connected = m_communicator->IsConnected();
-        const auto counted = std::min<int64_t>(microseconds, 100'000); // after a hitch the answers are still to be read
+        const auto counted = std::min<int64_t>(microseconds, 100'000); // after a hitch, answers may be waiting unread
         m_unanswered += counted;
         m_silence += counted;
-        // A relay that says nothing doesn't know this connection: a new one may stand before the end of the old is
-        // seen.
+        // Without an answer, the peer joins again: a new relay may have taken over before the loss of the old
+        // connection is detected.
         if (connected && (!m_wasConnected || m_unanswered >= 2'000'000) && m_state != State::Refused) Join();
         m_wasConnected = connected;
         if (m_state != State::Connecting || m_timeout == 0) return;
@@ -157,7 +158,7 @@ class OnlineSession final : public LockstepSession {
         if (reliable) m_inputs.SentReliably();
     }
 
-    // Whatever comes from outside, nothing is thrown into the game's update.
+    // Invalid messages are logged and dropped; no exception reaches the game's update.
     void Receive(uint8_t code, std::span<const std::byte> message) {
         m_unanswered = m_silence = 0;
         m_clock.SetRoundTrip(m_communicator->RoundTripTime());
@@ -202,8 +203,9 @@ class OnlineSession final : public LockstepSession {
     void OnTicks(TicksMessage message) {
         if (!HasStarted()) return;
         if (!message.Ticks.empty() && message.Ticks[0].size() != size_t(m_config.PlayerCount))
-            throw common::DataError("inputs of another session");
-        if (message.Newest > m_newest + int(ReceiveWindow)) throw common::DataError("ticks far from the confirmed one");
+            throw common::DataError("inputs for another number of players");
+        if (message.Newest > m_newest + int(ReceiveWindow))
+            throw common::DataError("ticks too far ahead of the newest one known");
         m_newest = std::max(m_newest, message.Newest);
         m_newestReceived = std::max(m_newestReceived, message.First + int(message.Ticks.size()) - 1);
         if (message.Lead != TicksMessage::NoLead) m_lead = message.Lead;
@@ -216,7 +218,7 @@ class OnlineSession final : public LockstepSession {
             slot.Players = std::move(message.Ticks[i]);
         }
         CountReceived();
-        // Without another peer to ask, the relay sends all ticks instead of a snapshot.
+        // When nobody can provide a snapshot, the relay sends all ticks instead.
         if (m_state == State::AwaitsSnapshot && m_contiguous > m_verified) m_state = State::Playing;
     }
 
@@ -229,12 +231,12 @@ class OnlineSession final : public LockstepSession {
         if (!snapshot) return;
         m_game.KeepChecked(true);
         try {
-            // No peer is ahead of the relay, whose newest ticks may still be on their way. An old state is better than
-            // none: the ticks behind it follow.
+            // The snapshot may be newer than the ticks received so far, but not by more than MaxTicksAhead. An old one
+            // is fine, as the ticks after it follow.
             m_verified = m_contiguous = m_game.LoadSnapshot(*snapshot, 1, m_newest + MaxTicksAhead);
         } catch (const std::exception& error) {
-            SimLog::Warn("A snapshot can't be taken: {0}", error.what());
-            return Join(); // asks for another
+            SimLog::Warn("A snapshot can't be loaded: {0}", error.what());
+            return Join(); // requests another snapshot
         }
         ++m_epoch;
         CountReceived();
@@ -252,12 +254,12 @@ class OnlineSession final : public LockstepSession {
 
     void OnMismatch(const MismatchMessage& message) {
         SimLog::Error("The checksum of tick {0} differs from the other peers'; a snapshot follows", message.Tick);
-        m_game.KeepChecked(false); // the frame of that tick tells what differs when theirs is here
+        m_game.KeepChecked(false); // keeps the frame of that tick, to log the difference when the snapshot arrives
     }
 
     void OnRefused(const RefusedMessage& message) {
-        static constexpr const char* Reasons[] = {"", "another protocol version", "the session was set up differently",
-                                                  "no place is free", "nobody can tell its state"};
+        static constexpr const char* Reasons[] = {"", "another protocol version", "another session setup",
+                                                  "no slot is free", "no snapshot is available"};
         SimLog::Error("The session refused this peer: {0}", Reasons[int(message.Reason)]);
         m_state = State::Refused;
     }
@@ -271,23 +273,23 @@ class OnlineSession final : public LockstepSession {
     int m_players;
     State m_state = State::Connecting;
     bool m_wasConnected = false;
-    int m_lead = TicksMessage::NoLead; // the newest: what waited during a hang tells of it once for each tick
-    int64_t m_timeout, m_waited = 0;   // microseconds
-    int64_t m_unanswered = 0;          // since the relay said something, or was asked again
-    int64_t m_silence = 0;             // since it said something
-    int64_t m_unheard = 0;             // since inputs were sent
+    int m_lead = TicksMessage::NoLead; // the newest one only: after a hitch, many messages report the same delay
+    int64_t m_timeout, m_waited = 0;   // microseconds, for the relay's first answer
+    int64_t m_unanswered = 0;          // microseconds since a message from the relay or the last join
+    int64_t m_silence = 0;             // microseconds since a message from the relay
+    int64_t m_unheard = 0;             // microseconds since inputs were sent
     int32_t m_actor = 0;
 
     SessionClock m_clock;
     LocalInputs m_inputs;
     SnapshotTransfers m_snapshots;
-    uint8_t m_epoch = 0; // counts the snapshots taken, and how often the players went back in time
+    uint8_t m_epoch = 0; // counts the snapshots loaded and the times ticks were polled anew
 
-    std::vector<TickInputs> m_received;    // confirmed ticks that weren't simulated yet, by tick
-    std::vector<TickInputs> m_predictions; // by tick
+    std::vector<TickInputs> m_received;    // ring buffer of confirmed ticks that aren't simulated yet
+    std::vector<TickInputs> m_predictions; // ring buffer of predicted inputs
     TickInputs m_current;                  // of the last verified tick
     int m_contiguous;                      // all confirmed ticks up to here were received
-    int m_newest;                          // the last one that the relay confirmed, as far as known
+    int m_newest;                          // newest tick that the relay is known to have confirmed
     int m_newestReceived = 0;
     bool m_isMispredicted = false;
     int m_rollbacks = 0;

@@ -13,14 +13,14 @@ void Check(bool sound) {
     if (!sound) throw common::DataError("a session message is damaged");
 }
 
-// The word that its lowest bytes stand for, sign included.
+// Sign-extends the lowest bytes of a word.
 int32_t LowBytes(int32_t word, uint64_t bytes) {
     uint64_t shift = 32 - 8 * bytes;
     return int32_t(uint32_t(word) << shift) >> shift;
 }
 
-// Inputs are mostly small numbers in wide fields: words are sent in as many bytes as they need. 0 stands for the word
-// 0, 5 for -1.
+// Inputs are mostly small numbers in wide fields, so each 32-bit word is sent in as few bytes as it needs. Code 0 means
+// the word 0, code 5 the word -1.
 uint64_t BytesOf(int32_t word) {
     if (word == 0 || word == -1) return word ? 5 : 0;
     uint64_t bytes = 1;
@@ -47,7 +47,7 @@ void SerializeInput(BitPacker& s, std::vector<std::byte>& input) {
     for (; at < length; ++at) s.Serialize(input[at]);
 }
 
-// One input; what it shares with the one before costs a bit.
+// Delta encoding: an input equal to the one before takes one bit.
 void SerializeTick(BitPacker& s, PlayerTickInput& input, const PlayerTickInput& before) {
     bool writing = s.Writing();
     bool same = writing && input.Data.empty() && input.Flags == before.Flags && input.Input == before.Input;
@@ -94,7 +94,7 @@ void Append(BitPacker& to, const BitPacker& written) {
 
 void CheckTick(int32_t tick, int32_t least = 1) { Check(tick >= least && tick <= MaxTick); }
 
-// Short lists: one byte of length.
+// For lists of up to 255 elements.
 template <class T>
 void SerializeCount(BitPacker& s, std::vector<T>& list, size_t most) {
     uint8_t count = uint8_t(list.size());
@@ -203,7 +203,7 @@ std::vector<PlayerTickInput> TicksWriter::Add(int tick, std::vector<PlayerTickIn
 }
 
 std::vector<std::byte> TicksWriter::Message(int* first) const {
-    // The lead, two ticks, the number of players, the end and the hash.
+    // Bits of the lead, Newest, First, the number of players, the end mark and the hash.
     auto bytesFrom = [this](int tick) {
         size_t bits = 8 + 32 + 32 + 8 + 1 + m_ticks[tick % Kept].Alone.BitsUsed() + 1;
         for (int next = tick + 1; next <= m_newest; ++next) bits += 1 + m_ticks[next % Kept].Behind.BitsUsed();
@@ -229,7 +229,7 @@ std::vector<std::byte> TicksMessage::WithLead(std::span<const std::byte> sealed,
     std::vector<std::byte> other;
     other.reserve(sealed.size());
     other.assign(message.begin(), message.end());
-    other[0] = std::byte(lead); // it stands first
+    other[0] = std::byte(lead); // the first field
     return SealMessage(std::move(other));
 }
 
@@ -261,7 +261,7 @@ std::vector<std::byte> TicksMessage::Joined(std::span<const std::vector<std::byt
     bool end = false;
     joined.Serialize(end);
     std::vector<std::byte> message = joined.Take();
-    std::memcpy(&message[1], &newest, sizeof newest); // behind the lead
+    std::memcpy(&message[1], &newest, sizeof newest); // the field after the lead
     return SealMessage(std::move(message));
 }
 
@@ -281,7 +281,7 @@ void RefusedMessage::Serialize(BitPacker& s) {
 }
 
 size_t SentSize(std::span<const std::byte> input) {
-    size_t bits = 8 + 8 * (input.size() % 4); // its length, and what is behind the last word
+    size_t bits = 8 + 8 * (input.size() % 4); // the length, and bytes after the last whole word
     for (size_t at = 0; at + 4 <= input.size(); at += 4) {
         int32_t word = 0;
         std::memcpy(&word, &input[at], 4);

@@ -6,49 +6,49 @@
 #include "lockstep/frame/bit_packer.h"
 #include "lockstep/frame/input.h"
 
-// What the peers of an online session and their relay say to each other.
+// The protocol between the peers of an online session and their relay.
 //
-// The relay simulates nothing. It owns the clock: tick T of all players is confirmed when its time has come, and every
-// peer simulates the confirmed ticks, so all agree. Peers send inputs some ticks ahead. What is missing when a tick is
-// due is waited for a moment, but only for peers that were in time before and weren't waited for in vain lately, then
-// stood in for: the newest repeatable input that has come counts on, until nothing is heard of its peer; commands never
-// do. A peer sees in the confirmed tick whether its own data got through and sends them again when not.
+// The relay simulates nothing. It owns the clock: it confirms each tick when it is due, and every peer simulates the
+// confirmed ticks, so all frames are the same. Peers send inputs some ticks ahead. When an input is missing at its
+// tick, the relay waits for a moment, but only for peers that were in time before and weren't waited for in vain
+// lately. Then it repeats the player's newest repeatable input, until the peer times out. Commands are never repeated.
+// A peer sees in the confirmed tick whether its own data arrived, and resends them if not.
 //
 // Peer to relay:
-// - Join: version, the session's setup (the same for all), how far the peer is.
-// - Input: acknowledges confirmed ticks, brings the inputs after them: each goes out several times.
+// - Join: protocol version, the session's setup (the same for all peers), the last tick that the peer has.
+// - Input: acknowledges confirmed ticks and carries all inputs after them, so each input is sent several times.
 // - Checksum: of a verified frame.
 //
 // Relay to peer:
-// - Start: actor number and slots, the relay's tick, whether a snapshot will follow.
-// - Ticks: the newest confirmed ticks, or those after the last acknowledged one; how early inputs come.
-// - Wanted: asks for a snapshot: of the frame that was checked at a tick, or of any.
-// - Mismatch: the peer's checksum at a tick is not what the others have; a snapshot follows.
+// - Start: actor number and slots, the relay's tick, whether a snapshot follows.
+// - Ticks: the newest confirmed ticks, or missing ones retransmitted; how early the peer's inputs arrive.
+// - Wanted: requests a snapshot: of the frame whose checksum was taken at a tick, or of the newest one.
+// - Mismatch: the peer's checksum at a tick is wrong; a snapshot follows.
 // - Refused: the peer can't take part.
 //
-// Both: Snapshot, a piece of a peer's frame, passed on by the relay.
+// Both: Snapshot, a piece of a serialized frame, which the relay forwards.
 //
-// Join, Start and what belongs to snapshots and checksums goes reliably, inputs and ticks don't, unless one grows
-// larger than a datagram. The relay keeps all confirmed ticks. A peer that joins late or was away gets a snapshot from
-// another peer when it is far behind, and the ticks after it; with no other peer there, all ticks from where it stands.
+// Join, Start, checksums and snapshots are sent reliably. Inputs and ticks are not, unless one is larger than a
+// datagram. The relay keeps the confirmed ticks. A peer that joins late or was away gets a snapshot when it is far
+// behind, and the ticks after it; when nobody can provide one, all ticks from its own on.
 //
-// Who a peer is, the relay knows from the connection, never from a message: a peer that returns finds its slots again,
-// and speaks only for them. Actor numbers in join data are written by the relay. Every message is decoded and checked
-// whole before any of it counts.
+// The relay identifies a peer by its connection, never by a message: a peer that reconnects gets its slots back and can
+// send inputs for no others. The relay writes the actor numbers in join data. Every message is decoded and checked
+// whole before any of it is applied.
 namespace lockstep {
 
 constexpr uint8_t SessionProtocolVersion = 3;
 constexpr size_t MaxDatagram = 1100; // bytes of an unreliable message
 constexpr size_t MaxTickInput = 255; // bytes of a player's input
-constexpr size_t MaxTickData = 8192; // bytes of a player's commands or join data in one tick,
-constexpr size_t DataPerTick = 100;  // and of all his ticks on the average
+constexpr size_t MaxTickData = 8192; // bytes of a player's commands or join data in one tick
+constexpr size_t DataPerTick = 100;  // the same, on average over a player's ticks
 constexpr size_t MaxSetup = 512;
-constexpr int MaxTicksAhead = 120; // that an input may be ahead of the confirmed tick
+constexpr int MaxTicksAhead = 120; // by which an input may be ahead of the confirmed tick
 constexpr int MaxTicksPerMessage = 256;
 constexpr size_t SnapshotPiece = 960; // bytes
 constexpr size_t MaxSnapshotBytes = 20u << 20;
 
-// The event codes.
+// Event codes on the wire.
 enum class SessionMessage : uint8_t {
     Join = 1,
     Input = 2,
@@ -74,7 +74,7 @@ struct JoinMessage {
     uint8_t Version = SessionProtocolVersion;
     uint8_t Players = 1;
     uint8_t Epoch = 0;
-    int32_t Tick = 0; // the last one that the peer has
+    int32_t Tick = 0; // the last confirmed one that the peer has
     SessionSetup Setup;
     void Serialize(BitPacker& s);
 };
@@ -85,12 +85,15 @@ struct InputMessage {
         uint8_t Slot = 0;
         std::vector<PlayerTickInput> Ticks; // from First on
     };
-    uint8_t Epoch = 0;        // counts its snapshots and its ways back in time: what it said before is void
-    int32_t Acknowledged = 0; // all confirmed ticks up to here have come
-    int32_t Newest = 0;       // and this is the newest one that has: between them some are missing
+    // Counts the snapshots that the peer loaded and the times it polled ticks anew. The relay discards inputs of
+    // earlier epochs.
+    uint8_t Epoch = 0;
+    int32_t Acknowledged = 0; // all confirmed ticks up to here were received
+    int32_t Newest = 0;       // newest confirmed tick received; ticks between Acknowledged and it may be missing
     int32_t First = 1;
-    std::vector<Player> Players = {};       // each once
-    size_t MostPlayers = MaxSessionPlayers; // for so many the sender speaks: whoever reads it may know
+    std::vector<Player> Players = {}; // no slot twice
+    // Slots of the sender, if the reader knows them: a message with more players is refused.
+    size_t MostPlayers = MaxSessionPlayers;
     void Serialize(BitPacker& s);
 };
 
@@ -104,8 +107,8 @@ struct ChecksumMessage {
 struct SnapshotMessage {
     static constexpr SessionMessage Code = SessionMessage::Snapshot;
     uint32_t Transfer = 0;
-    int32_t Total = 0;  // bytes; 0: there is none
-    int32_t Offset = 0; // pieces come in order
+    int32_t Total = 0;  // bytes of the whole snapshot; 0: the peer can't provide one
+    int32_t Offset = 0; // bytes; pieces are sent in order
     std::vector<std::byte> Data;
     void Serialize(BitPacker& s);
 };
@@ -123,41 +126,42 @@ struct TicksMessage {
     static constexpr SessionMessage Code = SessionMessage::Ticks;
     static constexpr int8_t NoLead = -128;
     int8_t Lead = NoLead; // ticks by which the peer's newest input was ahead of the clock
-    int32_t Newest = 0;   // confirmed by the relay
+    int32_t Newest = 0;   // newest tick that the relay has confirmed
     int32_t First = 1;
-    std::vector<std::vector<PlayerTickInput>> Ticks; // by player
+    std::vector<std::vector<PlayerTickInput>> Ticks; // inputs by tick, then player
     void Serialize(BitPacker& s);
-    // The same message with another lead, without writing all ticks anew.
+    // Replaces the lead in an encoded message, without encoding the ticks again.
     static std::vector<std::byte> WithLead(std::span<const std::byte> sealed, int8_t lead);
-    // Ticks that are a message each, one after the other: as many of them together as a datagram takes, and at least
-    // one.
+    // Joins messages of one tick each into one: at least the first, then as many as fit into a datagram. Sets `count`
+    // to how many.
     static std::vector<std::byte> Joined(std::span<const std::vector<std::byte>> ticks, int* count);
 };
 
-// Messages of the newest ticks. Each tick is written once, in however many of them it goes out.
+// Encodes messages of the newest ticks. Each tick is encoded once, however many messages it is sent in.
 class TicksWriter {
   public:
     static constexpr int Kept = 3; // ticks
-    // Returns the tick before, whose memory can be used again. DataError: they can't be written, and all is as it was.
+    // Returns the inputs of the tick before, so that their memory can be reused. On a DataError the writer is
+    // unchanged.
     std::vector<PlayerTickInput> Add(int tick, std::vector<PlayerTickInput> players);
     const std::vector<PlayerTickInput>& Last() const { return m_last; }
-    // From that tick on, with fewer of the first ones when they don't fit into a datagram.
+    // The ticks from `first` on. Moves `first` up when not all of them fit into a datagram.
     std::vector<std::byte> Message(int* first) const;
 
   private:
     struct Written {
-        BitPacker Alone, Behind; // as the first tick of a message, and as one after the tick before
+        BitPacker Alone, Behind; // encoded as the first tick of a message, and as a difference to the tick before
     };
     int m_newest = 0;
     std::vector<PlayerTickInput> m_last;
-    Written m_ticks[Kept]; // by tick
-    Written m_next;        // keeps its memory
+    Written m_ticks[Kept]; // by tick, modulo Kept
+    Written m_next;        // scratch, kept for its memory
 };
 
 struct WantedMessage {
     static constexpr SessionMessage Code = SessionMessage::Wanted;
     uint32_t Transfer = 0;
-    int32_t Tick = 0; // 0: any
+    int32_t Tick = 0; // whose checksum was taken; 0: the newest verified frame
     void Serialize(BitPacker& s);
 };
 
@@ -174,7 +178,7 @@ struct RefusedMessage {
     void Serialize(BitPacker& s);
 };
 
-// A hash behind the message: what was damaged on its way is dropped whole.
+// Appends a hash to a message, and checks and removes it (DataError): damaged messages are dropped.
 std::vector<std::byte> SealMessage(std::vector<std::byte> message);
 std::span<const std::byte> OpenMessage(std::span<const std::byte> sealed);
 
@@ -184,7 +188,7 @@ std::vector<std::byte> EncodeMessage(M& message) {
     message.Serialize(stream);
     return SealMessage(stream.Take());
 }
-// DataError unless the bytes are exactly one sound message.
+// DataError unless the bytes are exactly one valid message.
 template <class M>
 M DecodeMessage(std::span<const std::byte> bytes, M message = {}) {
     BitPacker stream(OpenMessage(bytes));
@@ -193,12 +197,12 @@ M DecodeMessage(std::span<const std::byte> bytes, M message = {}) {
     return message;
 }
 
-// The bytes that a player's input takes on its way.
+// Bytes of a player's input as encoded in a message.
 size_t SentSize(std::span<const std::byte> input);
-// What stands in for an input that hasn't come. Prediction and relay use the same rule, so a player who does nothing
-// new is predicted rightly.
+// The input that replaces a missing one. Prediction and relay use the same rule, so a player whose input doesn't change
+// is predicted correctly.
 PlayerTickInput Repeated(const PlayerTickInput& last);
-// Join data end with the sender's actor number.
+// Appends the sender's actor number to join data; commands have none.
 void AppendActor(PlayerTickInput& input, int32_t actor);
 
 } // namespace lockstep

@@ -1,10 +1,10 @@
 #pragma once
 #include "lockstep/frame/event.h"
 
-// What becomes of the events that a tick has raised, for whoever simulates.
+// Takes the events that a tick has raised out of their queue.
 namespace lockstep {
 
-// Calls hear(event) for each, in order, and releases it. What is raised meanwhile waits for the next time.
+// Calls hear(event) for each event in order and releases it. Events raised meanwhile stay in the queue.
 template <class Fn>
 void HearEvents(EventQueue& events, Fn&& hear) {
     for (SimEventBase *event = events.TakeAll(), *next; event; event = next) {

@@ -6,24 +6,24 @@
 namespace lockstep {
 
 namespace {
-constexpr int Redundancy = TicksWriter::Kept; // ticks in each message
-constexpr int64_t RepairPause = 100'000;      // microseconds
+constexpr int Redundancy = TicksWriter::Kept; // newest ticks in each message
+constexpr int64_t RepairPause = 100'000;      // microseconds between two retransmissions to a peer
 constexpr int MessagesPerRepair = 16;
-constexpr size_t BytesPerRepair = 20'000; // usual messages; ticks with much data have fewer
-constexpr int TicksPerRepair = 64;        // in one of them
-constexpr int RepairsAtOnce = 4;          // before an answer must have come
-constexpr int PiecesPerAdvance = 16;      // of the host's snapshots
-constexpr size_t MaxDataPerTick = 9'000;  // of all players: the longest list of them has 6,000
-// The same once nobody has much to say: what a tick leaves, the next ones may have. Mostly two fit into a datagram, and
-// one always does.
+constexpr size_t BytesPerRepair = 20'000; // limits the messages when ticks carry much data
+constexpr int TicksPerRepair = 64;        // in one message of a retransmission
+constexpr int RepairsAtOnce = 4;          // unacknowledged retransmissions before they slow down
+constexpr int PiecesPerAdvance = 16;      // pieces of the host's snapshots
+constexpr size_t MaxDataPerTick = 9'000;  // bytes of all players; the join data of a full battle take up to 6,000
+// The same while IsBrief. What one tick leaves unused, the next may use. Two ticks mostly fit into a datagram, one
+// always does.
 constexpr size_t BriefTick = 240, MostBrief = 500;
-constexpr size_t LeastPerTick = 10; // of a player's data: some commands a second
-constexpr int MaxFailedSources = 2; // then a peer gets the ticks themselves
-constexpr int MaxTimesWrong = 10;   // then a peer has no voice any more
+constexpr size_t LeastPerTick = 10; // bytes of a player's data: some commands per second
+constexpr int MaxFailedSources = 2; // then a peer gets the ticks instead of a snapshot
+constexpr int MaxTimesWrong = 10;   // then a peer's checksums are ignored
 constexpr int64_t JudgePause = 5'000'000;
-// Who has waited so long for the host's state gets the ticks themselves, and for a while only those.
+// After HostPatience without a snapshot from the host, a peer gets the ticks instead, and for HostPause only those.
 constexpr int64_t HostPatience = 6'000'000, HostPause = 20'000'000;
-// A battle may wait for late inputs for a twentieth of its time, and for a tenth of a second at once.
+// Waiting for late inputs takes at most a twentieth of a battle's time, and at most a tenth of a second at once.
 constexpr int64_t WaitCosts = 20, Patience = WaitCosts * 100'000;
 } // namespace
 
@@ -99,8 +99,8 @@ void SessionRelay::OnJoin(int connection, const JoinMessage& message) {
     if (message.Tick > m_tick) return Refuse(connection, RefusedMessage::Why::NoState);
     Peer* peer = Seat(m_users[size_t(connection)], message.Players);
     if (!peer) return Refuse(connection, RefusedMessage::Why::Full);
-    // A transfer under way was for what ran on that device before, or came from it: then another peer is asked. So it
-    // is when this one couldn't take what it got.
+    // The device may have restarted: transfers to it and from it are void, and another source is asked. Likewise if the
+    // peer couldn't load the snapshot that it got.
     const Peer* lastSource = peer->AwaitsSnapshot ? peer->LastSource : nullptr;
     if (lastSource && !m_transfers.HasTo(*peer)) ++peer->FailedSources;
     peer->Join(connection, message, m_now);
@@ -115,7 +115,7 @@ void SessionRelay::OnJoin(int connection, const JoinMessage& message) {
 }
 
 void SessionRelay::OnInput(Peer& peer, InputMessage message) {
-    if (message.Epoch != peer.Epoch && !peer.MayGoBack(m_tick)) return; // he says it again
+    if (message.Epoch != peer.Epoch && !peer.MayGoBack(m_tick)) return; // rate limited: the peer repeats the new epoch
     peer.Check(message, m_tick, {m_options.MaxInput, m_options.MaxSentInput}, m_options.Accept);
     peer.Take(std::move(message), m_tick);
     const bool isBehind = m_tick - peer.Acknowledged > m_options.SnapshotBehind;
@@ -125,17 +125,17 @@ void SessionRelay::OnInput(Peer& peer, InputMessage message) {
 
 void SessionRelay::OnChecksum(Peer& peer, const ChecksumMessage& message) {
     if (message.Tick > m_tick || !m_setup->ChecksumInterval || message.Tick % m_setup->ChecksumInterval)
-        throw common::DataError("a checksum of a tick that has none");
+        throw common::DataError("a checksum of a tick without one");
     if (peer.AwaitsSnapshot || peer.TimesWrong >= MaxTimesWrong) return;
     const RelayVotes::Values* values = m_votes.Add(message.Tick, peer, message.Value);
     if (!values || m_dispute) return;
     if (RelayVotes::Agree(*values) && !peer.IsUnproven) return;
     const Dispute dispute{message.Tick, *values};
     if (m_options.Judge) {
-        if (m_now < m_nextJudge) return; // the next ticks differ, too
+        if (m_now < m_nextJudge) return; // later checksums will differ, too
         m_nextJudge = m_now + JudgePause;
         m_dispute = dispute;
-        if (!m_options.Judge(message.Tick)) m_dispute.reset(); // he is asked again about a later one
+        if (!m_options.Judge(message.Tick)) m_dispute.reset(); // busy: the next differing checksum asks again
         return;
     }
     const auto voters = std::count_if(m_peers.begin(), m_peers.end(), [](const auto& p) {
@@ -160,7 +160,7 @@ void SessionRelay::Judged(const JudgedState* answer) {
     }
 }
 
-// Whoever had something else gets the right state: the host's, or that of a peer who has it.
+// Peers with a wrong checksum get the right state: the host's, or that of a peer with the right checksum.
 void SessionRelay::Settle(const Dispute& dispute, uint64_t right, const std::vector<std::byte>* snapshot) {
     for (auto [voter, value] : dispute.Values) {
         if (value == right) voter->IsUnproven = false;
@@ -194,14 +194,14 @@ bool SessionRelay::Renew(Peer& target, const Peer* notFrom) {
 
 void SessionRelay::GiveUpHost(Peer& target) {
     target.HostAsked = -1;
-    target.AwaitsSnapshot = false; // it gets the ticks themselves
+    target.AwaitsSnapshot = false; // the peer gets the ticks instead
     target.NextHost = m_now + HostPause;
 }
 
 bool SessionRelay::RequestSnapshot(Peer& target, int tick, const Peer* notFrom,
                                    const std::function<bool(const Peer&)>& mayGive) {
     if (target.FailedSources >= MaxFailedSources) return false;
-    // The search begins behind the one that was asked last.
+    // The search starts after the peer that was asked last.
     size_t start = notFrom ? size_t(notFrom->Actor) : 0;
     for (size_t i = 0; i < m_peers.size(); ++i) {
         Peer& source = *m_peers[(start + i) % m_peers.size()];
@@ -223,13 +223,13 @@ bool SessionRelay::RequestSnapshot(Peer& target, int tick, const Peer* notFrom,
 void SessionRelay::Abandon(const RelayTransfers::Transfer& transfer) {
     m_transfers.End(transfer.Id);
     ++transfer.Target->FailedSources;
-    transfer.Target->AwaitsSnapshot = false; // it gets the ticks themselves when nobody is left to ask
+    transfer.Target->AwaitsSnapshot = false; // without another source, the peer gets the ticks instead
     RequestSnapshot(*transfer.Target, 0, transfer.Source);
 }
 
 void SessionRelay::OnSnapshot(Peer& peer, const SnapshotMessage& message) {
     const RelayTransfers::Transfer* found = m_transfers.Take(peer, message, m_now);
-    if (!found) return; // given up meanwhile
+    if (!found) return; // the transfer was abandoned
     const RelayTransfers::Transfer transfer = *found;
     if (message.Total == 0) return Abandon(transfer);
     Send(transfer.Target->Connection, message, true);
@@ -247,7 +247,7 @@ void SessionRelay::Give(Peer& target, const std::vector<std::byte>& snapshot) {
     target.NextSnapshot = m_now + m_options.ResyncPause * 1000;
 }
 
-// Whoever joins again and again gets it no more often than others.
+// Rate limited, also for peers that keep joining.
 void SessionRelay::GiveBeginning(Peer& peer) {
     if (m_now >= peer.NextSnapshot) Give(peer, m_begins.Snapshot);
 }
@@ -268,21 +268,22 @@ bool SessionRelay::IsWaitedFor(const Peer& peer, int tick) const {
     return peer.IsPresent && peer.IsOnTime && m_now >= peer.Distrusted && !peer.HasInputs(tick);
 }
 
-// One whose inputs come now and then only would hold up everybody each time, and many could take turns: a battle waits
-// for all of them together no more than a small part of its time.
+// Each peer with an unstable connection would hold up the battle from time to time, and several could take turns. So
+// the time spent waiting for all of them together is limited.
 bool SessionRelay::MayConfirm() {
     if (m_now < m_due) return false;
-    const bool isLate = m_now >= m_due + m_options.InputGrace * 1000, isPatient = m_now >= m_impatient;
+    const bool isLate = m_now >= m_due + m_options.InputGrace * 1000, isPatient = m_now >= m_noWaitingUntil;
     for (const auto& peer : m_peers) {
         if (!IsWaitedFor(*peer, m_tick + 1)) continue;
         if (!isLate && isPatient) {
-            if (m_waitsSince < 0) m_waitsSince = m_now;
+            if (m_waitingSince < 0) m_waitingSince = m_now;
             return false;
         }
         if (isLate) peer->Distrusted = m_now + m_options.Distrust * 1000;
     }
-    if (m_waitsSince >= 0)
-        m_impatient = std::max(m_impatient, m_now - Patience) + (m_now - std::exchange(m_waitsSince, -1)) * WaitCosts;
+    if (m_waitingSince >= 0)
+        m_noWaitingUntil =
+            std::max(m_noWaitingUntil, m_now - Patience) + (m_now - std::exchange(m_waitingSince, -1)) * WaitCosts;
     return true;
 }
 
@@ -298,7 +299,8 @@ void SessionRelay::Advance(int64_t now) {
     for (const auto& transfer : m_transfers.Stuck(now)) Abandon(transfer);
     SendGiven();
     if (std::none_of(m_peers.begin(), m_peers.end(), [](const auto& peer) { return peer->IsPresent; })) {
-        // The clock stands while nobody is there. All relays of a host that begin on its tick go on together.
+        // The clock stops while no peer is present. It restarts on a multiple of the tick time, so all relays of a host
+        // tick together.
         m_due = m_setup ? now - now % TickTime() : now;
         return;
     }
@@ -306,13 +308,13 @@ void SessionRelay::Advance(int64_t now) {
 }
 
 void SessionRelay::Confirm() {
-    // The tick is put together and written first: if that fails, the relay still stands on the one before.
+    // Builds and encodes the tick before changing any state: an exception leaves the relay at the tick before.
     const int tick = m_tick + 1;
     TickPlayers players = std::move(m_spare);
     players = m_ticks.Last();
     players.resize(m_setup->PlayerCount);
     std::vector<int> stoodIn(m_peers.size());
-    // Nobody's data can starve another's: whoever says least comes first, and of equals another one each time.
+    // Peers with the least recent data come first, and equal ones in rotation, so that no peer starves another.
     std::vector<std::pair<size_t, size_t>> turns;
     turns.reserve(m_peers.size());
     for (size_t n = 0; n < m_peers.size(); ++n)
@@ -336,7 +338,7 @@ void SessionRelay::Confirm() {
     m_spare = m_ticks.Add(tick, std::move(players));
     int alone = tick;
     m_history.push_back(m_ticks.Message(&alone));
-    m_history.back().shrink_to_fit(); // there are many
+    m_history.back().shrink_to_fit(); // a battle keeps thousands of these
     m_historySize += m_history.back().size() + sizeof m_history.back();
 
     m_tick = tick;
@@ -379,8 +381,8 @@ const SessionRelay::Written* SessionRelay::Write(std::map<int, Written>& to, int
     return &(to[first] = {first + count, std::move(message)});
 }
 
-// What has been for a while is written once for all who ever miss it, and may begin some ticks before; the last ticks
-// for those who miss them now.
+// Older ticks are encoded in blocks at fixed ticks, once for all peers, so a message may begin before `tick`. The
+// newest ones are encoded from the tick that the peer lacks.
 const SessionRelay::Written* SessionRelay::OldAt(int tick, int end, Peer& peer) {
     if (end - tick < TicksPerRepair) {
         auto recent = m_recent.find(tick);
@@ -410,7 +412,7 @@ void SessionRelay::SendTicks(Peer& peer) {
     int lead = peer.NewestInput ? std::clamp(peer.NewestInput - ClockTick(), -127, 127) : TicksMessage::NoLead;
     const int wanted = std::max({2, m_tick - Redundancy + 1, std::min(peer.Acknowledged + 1, m_tick)});
     const Newest& newest = NewestFrom(wanted);
-    // Long ones don't fit together. The one before may be lost all the same, so it comes twice, too.
+    // Long ticks don't fit into one datagram. The tick before is sent again on its own, as it may have been lost.
     if (newest.First > wanted && newest.First > m_begins.Tick + 1) {
         const std::vector<std::byte>& before = m_history[size_t(newest.First - m_begins.Tick - 2)];
         if (before.size() <= MaxDatagram) m_send(peer.Connection, TicksMessage::Code, before, false);
@@ -418,13 +420,13 @@ void SessionRelay::SendTicks(Peer& peer) {
     std::vector<std::byte> bytes = TicksMessage::WithLead(newest.Message, int8_t(lead));
     m_send(peer.Connection, TicksMessage::Code, bytes, bytes.size() > MaxDatagram);
 
-    // A bad network loses some, or answers late. Who goes on acknowledging nothing gets ever less, but always what he
-    // needs next; and who takes them slowly, as slow devices do, no more than twice of what he has taken since.
+    // Retransmission. Without acknowledgements it slows down, but always includes the tick that the peer needs next.
+    // Peers that process ticks slowly get at most twice as many as they acknowledged since the last one.
     if (peer.Acknowledged >= peer.RepairedTo) peer.RepairsInVain = 0;
     const int doubts = std::clamp(peer.RepairsInVain - RepairsAtOnce, 0, 4);
     const int64_t pause = RepairPause << std::min(doubts, 2);
     if (peer.NewestReceived <= peer.Acknowledged || peer.AwaitsSnapshot || m_now - peer.Repaired < pause) return;
-    if (NeedsBeginning(peer)) { // nobody else had one for him
+    if (NeedsBeginning(peer)) { // no other source had a snapshot
         peer.Repaired = m_now;
         return GiveBeginning(peer);
     }

@@ -12,39 +12,37 @@
 #include "lockstep/session/relay_transfers.h"
 #include "lockstep/session/relay_votes.h"
 
-// The relay's half of the session protocol. It knows no sockets and no clock: whoever hosts it hands in messages and
-// time, and carries what it sends. A server has one for each battle.
+// The relay's half of the session protocol. It uses no sockets and no clock: its host passes in messages and time, and
+// sends what the relay hands it. A server has one relay for each battle.
 namespace lockstep {
 
 struct RelayOptions {
-    int InputGrace = 60;      // ms that a due tick waits for a peer that was in time before,
-    int Distrust = 3000;      // and that none does once that was in vain
-    int LetGo = 500;          // ms without a message after which a peer's players stand still,
-    int Silence = 2000;       // and after which it counts as gone
-    int SnapshotBehind = 300; // ticks from which on a snapshot is better than the ticks themselves
+    int InputGrace = 60;      // ms that a due tick waits for inputs of a peer that was in time before
+    int Distrust = 3000;      // ms without such waiting for a peer whose inputs didn't come within InputGrace
+    int LetGo = 500;          // ms without a message after which a peer's inputs aren't repeated any more
+    int Silence = 2000;       // ms without a message after which a peer times out
+    int SnapshotBehind = 300; // ticks that a peer may lack before it gets a snapshot instead of them
     int ResyncPause = 3000;   // ms between two snapshots for the same peer
     int SlotsPerPeer = 1;
-    size_t MaxInput = MaxTickInput;    // bytes of a player's input,
-    size_t MaxSentInput = SIZE_MAX;    // and on its way
-    std::optional<SessionSetup> Setup; // none: the first peer's
-    // Asked about each tick of a player that brings commands or join data, as the peer sent it; false drops the
-    // message.
+    size_t MaxInput = MaxTickInput;    // bytes of a player's input
+    size_t MaxSentInput = SIZE_MAX;    // bytes of a player's input as encoded in a message
+    std::optional<SessionSetup> Setup; // none: the setup of the first peer that joins
+    // Validates each tick input that carries commands or join data, as the peer sent it. False drops the message.
     RelayPeer::Accept Accept = {};
-    // Whether nobody has much to say any more: then ticks stay so short that each goes out at once, and twice. Who says
-    // much all the same can do so a few times.
+    // Whether little data is expected, as in a running battle. Then ticks are kept so short that each is sent at once,
+    // and twice. A peer may still send much data, within a rate limit.
     std::function<bool()> IsBrief = {};
-    std::function<bool()> IsShortOfMemory = {}; // the host: then whoever says much may say less
-    // At a tick the peers' states differ, or one needs a state: whoever can simulates the history up to there and calls
-    // Judged. False: he can't now, and is asked again later. Only without him most voices decide, and between equals
-    // nobody's state changes.
+    std::function<bool()> IsShortOfMemory = {}; // lowers the peers' data allowance
+    // The host's simulation of the history. Called when checksums differ or a peer needs a snapshot of a tick; the host
+    // simulates up to there and calls Judged. False: busy, the relay asks again later. Without this function the
+    // majority of the checksums decides, and on a tie no peer's state is replaced.
     std::function<bool(int tick)> Judge = {};
-    // Asked, with none, before old ticks are put together for somebody who misses more than a moment's, and then told
-    // how many they were: a host with many relays has time for only so much of that. False: he gets them a moment
-    // later.
+    // Limits the processor time for encoding old ticks, which hosts with many relays share. Called with 0 to ask for
+    // permission (false: the peer gets the ticks later), then with the number of ticks encoded.
     std::function<bool(int ticks)> HasTime = {};
 };
 
-// What a simulation of the history says of a tick.
+// The right state of a tick, from simulating the history.
 struct JudgedState {
     uint64_t Checksum = 0;
     std::vector<std::byte> Snapshot;
@@ -56,31 +54,31 @@ class SessionRelay {
         std::function<void(int connection, SessionMessage code, std::span<const std::byte> message, bool reliable)>;
     SessionRelay(RelayOptions options, Sender send) : m_options(std::move(options)), m_send(std::move(send)) {}
 
-    // The number of a new connection, whose user the transport has made sure of. A later one of the same user takes its
-    // place. Nobody needs to tell when a connection ends: who is silent is gone.
+    // Returns the number of a new connection. The transport has authenticated its user. A new connection of the same
+    // user replaces the earlier one. Closed connections needn't be reported: silent peers time out.
     int Connect(std::string user);
     void Receive(int connection, uint8_t code, std::span<const std::byte> message);
-    void Advance(int64_t now);              // microseconds since any fixed moment; often, and from the start on
-    void Judged(const JudgedState* answer); // null: nobody can tell now
+    void Advance(int64_t now);              // microseconds since any fixed time; call it often, from the start on
+    void Judged(const JudgedState* answer); // null: the simulation failed
 
-    int Tick() const { return m_tick; } // the last confirmed one
-    // The ticks behind the beginning, each as a message of its own.
+    int Tick() const { return m_tick; } // the last confirmed tick
+    // The confirmed ticks after Begins(), each as a message of its own.
     const std::vector<std::vector<std::byte>>& History() const { return m_history; }
     size_t HistorySize() const { return m_historySize; } // bytes
-    // Where the history begins: with the frames themselves, or with a state that whoever simulated it has given. The
-    // ticks up to there are forgotten; who still needs them gets the state.
+    // The start of the history: tick 1, or a snapshot of a later tick. Earlier ticks are deleted; peers that lack them
+    // get the snapshot.
     struct Beginning {
         int Tick = 1;
         std::vector<std::byte> Snapshot = {};
     };
     const Beginning& Begins() const { return m_begins; }
     void BeginAt(Beginning later);
-    void End(); // nobody comes any more: it keeps the history alone
+    void End(); // after the last tick: frees everything but the history
     struct {
-        int Dropped = 0;    // messages
-        int Mismatches = 0; // checksums
-        int Snapshots = 0;  // passed on whole
-        int StoodIn = 0;    // inputs that hadn't come
+        int Dropped = 0;    // invalid messages
+        int Mismatches = 0; // wrong checksums
+        int Snapshots = 0;  // sent to a peer whole
+        int StoodIn = 0;    // missing inputs that were replaced
     } Counts;
 
   private:
@@ -91,16 +89,16 @@ class SessionRelay {
     void Send(int connection, M message, bool reliable);
     Peer* PeerOf(int connection);
     void OnJoin(int connection, const JoinMessage& message);
-    Peer* Seat(const std::string& user, int players); // null: no place is free
+    Peer* Seat(const std::string& user, int players); // the user's peer, a new one if needed; null: no slot is free
     void OnInput(Peer& peer, InputMessage message);
     void OnChecksum(Peer& peer, const ChecksumMessage& message);
     void OnSnapshot(Peer& peer, const SnapshotMessage& message);
     void Refuse(int connection, RefusedMessage::Why reason);
 
     bool IsWaitedFor(const Peer& peer, int tick) const;
-    bool MayConfirm(); // the next tick, now
+    bool MayConfirm(); // whether the next tick is due and waits for no input
     void Confirm();
-    struct Newest { // what goes out after each tick: nearly the same for all
+    struct Newest { // the message of the newest ticks, shared by all peers that need the same ones
         int Wanted, First;
         std::vector<std::byte> Message;
     };
@@ -108,27 +106,27 @@ class SessionRelay {
     void SendTicks(Peer& peer);
     int ClockTick() const;
     int64_t TickTime() const { return 1'000'000 / m_setup->UpdateRate; }
-    struct Written { // a message of old ticks
-        int Next;    // behind its last one
+    struct Written { // an encoded message of old ticks, shared by all peers that lack them
+        int Next;    // the tick after its last one
         std::vector<std::byte> Message;
     };
     const Written* Write(std::map<int, Written>& to, int first, int next, Peer* lacks);
-    const Written* OldAt(int tick, int end, Peer& peer); // null: not now
-    bool NeedsBeginning(const Peer& peer) const {        // the ticks that he needs are forgotten
+    const Written* OldAt(int tick, int end, Peer& peer); // null: over a rate limit
+    bool NeedsBeginning(const Peer& peer) const {        // the ticks that the peer lacks are deleted
         return !m_begins.Snapshot.empty() && peer.Acknowledged < m_begins.Tick;
     }
 
-    // Gets somebody who is far behind a snapshot: the host's, if he simulates battles. Another player could make one up
-    // in which all others have lost. False when nobody can give one now.
+    // Provides a snapshot for a peer that is far behind: from the host if it simulates battles, as a peer could forge a
+    // state in which all others have lost; else from another peer. False when no source is available.
     bool Renew(Peer& target, const Peer* notFrom = nullptr);
     void GiveUpHost(Peer& target);
-    // Asks another peer for it.
+    // Requests a snapshot from another peer.
     bool RequestSnapshot(Peer& target, int tick, const Peer* notFrom,
                          const std::function<bool(const Peer&)>& mayGive = {});
-    void Abandon(const RelayTransfers::Transfer& transfer);          // tries the next source
-    void Give(Peer& target, const std::vector<std::byte>& snapshot); // the host's
+    void Abandon(const RelayTransfers::Transfer& transfer);          // ends a failed transfer and tries the next source
+    void Give(Peer& target, const std::vector<std::byte>& snapshot); // sends the host's snapshot
     void GiveBeginning(Peer& peer);
-    void SendGiven(); // pieces of those
+    void SendGiven(); // the next pieces of the host's snapshots
 
     struct Dispute {
         int Tick;
@@ -142,19 +140,21 @@ class SessionRelay {
     std::vector<std::string> m_users; // by connection
     std::vector<std::unique_ptr<Peer>> m_peers;
     int64_t m_now = 0, m_due = 0;
-    int64_t m_waitsSince = -1, m_impatient = INT64_MIN / 2; // for a late input; nobody is waited for until then
-    int m_tick = 1;                                         // the tick on which frames start
+    // Since when the next tick waits for a late input (-1: it doesn't); no tick waits until the second time.
+    int64_t m_waitingSince = -1, m_noWaitingUntil = INT64_MIN / 2;
+    int m_tick = 1; // the last confirmed one; frames start on tick 1
     Beginning m_begins;
-    std::vector<std::vector<std::byte>> m_history; // from the tick behind it on
-    size_t m_briefRoom = 0;                        // bytes of all peers' data for the next tick
+    std::vector<std::vector<std::byte>> m_history; // the ticks after m_begins
+    size_t m_briefRoom = 0; // bytes of all peers' data that fit into the next tick, while IsBrief
     size_t m_historySize = 0;
-    std::vector<Newest> m_newest;           // since the last tick
-    std::map<int, Written> m_old, m_recent; // by the first tick; the latter since the last one
+    std::vector<Newest> m_newest; // messages of the newest ticks, cleared with each tick
+    // Messages of old ticks, by their first tick; m_recent is cleared with each tick.
+    std::map<int, Written> m_old, m_recent;
     TicksWriter m_ticks;
-    TickPlayers m_spare; // memory for the next tick
+    TickPlayers m_spare; // scratch, kept for its memory
     RelayTransfers m_transfers;
     RelayVotes m_votes;
-    std::optional<Dispute> m_dispute; // that is being judged
+    std::optional<Dispute> m_dispute; // that the host is simulating
     int64_t m_nextJudge = 0;
 };
 

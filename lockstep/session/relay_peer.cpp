@@ -5,14 +5,17 @@
 
 namespace lockstep {
 
-static constexpr int64_t SnapshotPause = 20'000'000; // microseconds between two snapshots, or two times all old ticks
-static constexpr int AtOnce = 4;
-static constexpr int ShortBattle = 3600;   // ticks; a bad network loses no fewer of a shorter one
-static constexpr int64_t SentAgain = 5000; // bytes a second of ticks that somebody has had
-static constexpr size_t LeastAgain = 20'000;
-static constexpr int64_t MuchPause = 60'000'000;
-static constexpr int MuchAtOnce = 8; // who comes back to an early tick says who plays until he is past it
-static constexpr size_t MostPending = MaxTickData + DataPerTick * MaxTicksAhead; // bytes: no more can come in by then
+static constexpr int64_t SnapshotPause = 20'000'000; // microseconds between two snapshots, or two whole histories
+static constexpr int AtOnce = 4;                     // of these, before the pause applies
+// Ticks; shorter histories count as this long: packet loss is no lower in them.
+static constexpr int ShortBattle = 3600;
+static constexpr int64_t SentAgain = 5000;       // bytes per second of ticks that a peer was sent before
+static constexpr size_t LeastAgain = 20'000;     // bytes; smaller histories count as this large
+static constexpr int64_t MuchPause = 60'000'000; // microseconds between two ticks with much data
+// After a return to an early tick, a peer sends its join data again until it is past it.
+static constexpr int MuchAtOnce = 8;
+// Bytes of pending data per player: more can't be confirmed within MaxTicksAhead.
+static constexpr size_t MostPending = MaxTickData + DataPerTick * MaxTicksAhead;
 
 void RelayPeer::Join(int connection, const JoinMessage& message, int64_t now) {
     Connection = connection;
@@ -21,38 +24,38 @@ void RelayPeer::Join(int connection, const JoinMessage& message, int64_t now) {
     IsOnTime = false;
     Epoch = message.Epoch;
     Acknowledged = NewestReceived = message.Tick;
-    m_had = std::max(m_had, Acknowledged);
+    m_newestSent = std::max(m_newestSent, Acknowledged);
     AwaitsSnapshot = false, HostAsked = -1;
 }
 
 size_t RelayPeer::PlaceOf(uint8_t slot) const {
     auto found = std::find(Slots.begin(), Slots.end(), slot);
-    if (found == Slots.end()) throw common::DataError("an input for another's player");
+    if (found == Slots.end()) throw common::DataError("an input for another peer's player");
     return size_t(found - Slots.begin());
 }
 
 void RelayPeer::Check(const InputMessage& message, int confirmed, Longest longest, const Accept& accept) const {
     if (message.Acknowledged > confirmed || message.Newest > confirmed)
-        throw common::DataError("a tick acknowledged before it was");
-    const bool isAnew = message.Epoch != Epoch; // then nothing of what waits will count
+        throw common::DataError("an acknowledgement of an unconfirmed tick");
+    const bool isAnew = message.Epoch != Epoch; // Take will discard the pending inputs
     for (const InputMessage::Player& player : message.Players) {
         const auto& pending = m_pending[PlaceOf(player.Slot)];
         int tick = message.First;
         for (const PlayerTickInput& input : player.Ticks) {
             if (input.Input.size() > longest.Input || SentSize(input.Input) > longest.Sent)
-                throw common::DataError("an input that no player has");
-            // The actor number is still to come behind join data.
+                throw common::DataError("an input that is too long");
+            // Without the actor number, which Take appends to join data.
             if (input.Data.size() > MaxTickData) throw common::DataError("more data than a tick carries");
             const bool isNew =
                 tick > confirmed && tick <= confirmed + MaxTicksAhead && (isAnew || !pending.contains(tick));
             if (isNew && !input.Data.empty() && accept && !accept(User, input))
-                throw common::DataError("data that the host doesn't take");
+                throw common::DataError("data refused by the host");
             ++tick;
         }
     }
 }
 
-// Of somebody who says much in advance and is silent then it would stay for as long as he does.
+// Without this limit, a peer could send much data ahead and go silent: the data would stay in memory until their tick.
 static bool HasRoomFor(const PlayerTickInput& input, const std::map<int, PlayerTickInput>& pending) {
     size_t bytes = input.Data.size();
     if (bytes == 0) return true;
@@ -61,30 +64,31 @@ static bool HasRoomFor(const PlayerTickInput& input, const std::map<int, PlayerT
 }
 
 bool RelayPeer::MayGoBack(int tick) {
-    constexpr int Each = 30, Few = 4; // ticks between two times, but for some at once
-    if (m_wentBack > tick) return false;
-    m_wentBack = std::max(m_wentBack, tick - Few * Each) + Each;
+    constexpr int Each = 30, Few = 4; // one epoch per 30 ticks, up to 4 at once
+    if (m_epochLimit > tick) return false;
+    m_epochLimit = std::max(m_epochLimit, tick - Few * Each) + Each;
     return true;
 }
 
 void RelayPeer::Take(InputMessage message, int confirmed) {
     if (message.Epoch != Epoch) {
-        if (uint8_t(message.Epoch - Epoch) > 100) return; // from before the snapshot
+        if (uint8_t(message.Epoch - Epoch) > 100) return; // an earlier epoch, delayed by the network
         Epoch = message.Epoch;
         NewestInput = 0;
-        for (auto& pending : m_pending) pending.clear(); // it went back in time: what it does there now counts
+        for (auto& pending : m_pending) pending.clear(); // the peer polled these ticks anew
         Acknowledged = message.Acknowledged;
         AwaitsSnapshot = false;
     }
     Acknowledged = std::max(Acknowledged, message.Acknowledged);
-    m_had = std::max(m_had, Acknowledged);
+    m_newestSent = std::max(m_newestSent, Acknowledged);
     NewestReceived = std::max(NewestReceived, message.Newest);
     const int last = confirmed + MaxTicksAhead;
     for (InputMessage::Player& player : message.Players) {
         const size_t place = PlaceOf(player.Slot);
         int tick = message.First;
         for (PlayerTickInput& input : player.Ticks) {
-            NewestInput = std::max(NewestInput, std::min(tick, last)); // late ones too
+            // Late inputs, too: the peer learns its lead from this.
+            NewestInput = std::max(NewestInput, std::min(tick, last));
             input.Flags = TickInputFlags(uint8_t(input.Flags) & ~uint8_t(TickInputFlags::Absent));
             if (tick <= confirmed) {
                 if (tick > m_known[place].Tick) m_known[place] = {tick, Repeated(input)};
@@ -98,27 +102,27 @@ void RelayPeer::Take(InputMessage message, int confirmed) {
 }
 
 void RelayPeer::HasHadOld(int tick, Amount sent, Amount all, int64_t now) {
-    m_repeated = std::max(m_repeated, now - AtOnce * SnapshotPause) +
-                 SnapshotPause * sent.Ticks / std::max(all.Ticks, ShortBattle);
-    if (tick > std::exchange(m_had, std::max(m_had, tick + sent.Ticks - 1))) return;
-    constexpr int64_t PerSecond = 40'000, ShortWhile = 100'000; // bytes: a battle's usual ones, several times as fast
-    m_hadNext = std::max(m_hadNext, now - ShortWhile) + int64_t(sent.Bytes) * 1'000'000 / PerSecond;
+    m_historyLimit = std::max(m_historyLimit, now - AtOnce * SnapshotPause) +
+                     SnapshotPause * sent.Ticks / std::max(all.Ticks, ShortBattle);
+    if (tick > std::exchange(m_newestSent, std::max(m_newestSent, tick + sent.Ticks - 1))) return;
+    constexpr int64_t PerSecond = 40'000, ShortWhile = 100'000; // bytes: several times the usual rate of a battle
+    m_resendPace = std::max(m_resendPace, now - ShortWhile) + int64_t(sent.Bytes) * 1'000'000 / PerSecond;
     auto timeFor = [](size_t bytes) { return int64_t(bytes) * 1'000'000 / SentAgain; };
-    m_hadAgain = std::max(m_hadAgain, now - timeFor(2 * std::max(all.Bytes, LeastAgain))) + timeFor(sent.Bytes);
+    m_resendLimit = std::max(m_resendLimit, now - timeFor(2 * std::max(all.Bytes, LeastAgain))) + timeFor(sent.Bytes);
 }
 
 void RelayPeer::HasLacked(int ticks, int now) {
-    constexpr int AtOnce = 240, Share = 2; // then one of two
-    m_lackedTo = std::max(m_lackedTo, now - AtOnce) + ticks * Share;
+    constexpr int AtOnce = 240, Share = 2; // one tick for every two that pass, up to 240 at once
+    m_recentLimit = std::max(m_recentLimit, now - AtOnce) + ticks * Share;
 }
 void RelayPeer::HasSaidMuch(int64_t now) {
-    m_saidMuch = std::max(m_saidMuch, now - MuchAtOnce * MuchPause) + MuchPause;
+    m_largeDataLimit = std::max(m_largeDataLimit, now - MuchAtOnce * MuchPause) + MuchPause;
 }
 
 bool RelayPeer::TakesSnapshot(int64_t now) {
-    const int64_t next = std::max(m_asked, now - AtOnce * SnapshotPause) + SnapshotPause;
+    const int64_t next = std::max(m_snapshotLimit, now - AtOnce * SnapshotPause) + SnapshotPause;
     if (next > now) return false;
-    m_asked = next;
+    m_snapshotLimit = next;
     return true;
 }
 
@@ -144,7 +148,7 @@ int RelayPeer::Fill(int tick, size_t room, TickPlayers& players) const {
             input = {};
         } else if (pending != m_pending[i].end()) {
             input = pending->second;
-            if (input.Data.size() > room) { // what he does counts all the same
+            if (input.Data.size() > room) { // the input itself still counts
                 input.Data.clear();
                 input.Flags = TickInputFlags(uint8_t(input.Flags) & ~uint8_t(TickInputFlags::Command));
                 ++stoodIn;
@@ -168,10 +172,10 @@ void RelayPeer::Confirmed(int tick, int stoodIn, const TickPlayers& players, siz
             m_known[i] = {tick, Repeated(input->second)};
         pending.erase(pending.begin(), pending.upper_bound(tick));
     }
-    m_saidLately = m_saidLately * 31 / 32;
+    m_recentData = m_recentData * 31 / 32;
     for (uint8_t slot : Slots) {
         m_allowance -= players[slot].Data.size();
-        m_saidLately += players[slot].Data.size();
+        m_recentData += players[slot].Data.size();
     }
     m_allowance = std::min(m_allowance + more, MaxTickData + sizeof(int32_t));
 }

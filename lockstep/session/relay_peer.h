@@ -9,7 +9,8 @@
 
 namespace lockstep {
 
-// A peer as its relay knows it: for which players it speaks, what it has brought for ticks to come, and how far it is.
+// The relay's state of one peer: its players' slots, pending inputs, acknowledged ticks and rate limits. Times are in
+// microseconds of the relay's clock.
 class RelayPeer {
   public:
     using TickPlayers = std::vector<PlayerTickInput>;
@@ -19,23 +20,25 @@ class RelayPeer {
         : User(std::move(user)), Actor(actor), Slots(std::move(slots)), m_pending(Slots.size()) {}
 
     void Join(int connection, const JoinMessage& message, int64_t now);
-    // DataError: it isn't sound. All of a message is looked at before any of it counts.
-    struct Longest { // that an input may be
+    // DataError when any part of the message is invalid. Changes nothing, so call it before Take.
+    struct Longest { // bytes of an input: in memory, and as encoded in a message
         size_t Input, Sent;
     };
     void Check(const InputMessage& message, int confirmed, Longest longest, const Accept& accept) const;
     void Take(InputMessage message, int confirmed);
 
     bool HasInputs(int tick) const;
-    size_t DataAt(int tick) const;                                        // bytes that it has for a tick,
-    size_t SaidAt(int tick) const { return m_saidLately + DataAt(tick); } // and what it has said lately
-    // Puts what it has for a tick, or what stands in for it, in the place of the last tick's. Data that don't fit count
-    // as not arrived. Returns for how many players something stood in.
+    // Bytes of commands and join data that are pending for a tick; SaidAt adds recently confirmed ones.
+    size_t DataAt(int tick) const;
+    size_t SaidAt(int tick) const { return m_recentData + DataAt(tick); }
+    // Writes the peer's inputs for a tick into `players`, which holds those of the tick before; missing ones are
+    // replaced by the last known input. Data larger than `room` bytes are left out, as if they hadn't arrived. Returns
+    // how many players' inputs were missing or cut.
     int Fill(int tick, size_t room, TickPlayers& players) const;
-    // It has gone out, and he may say so many bytes more.
+    // Call after a tick was confirmed: drops inputs up to it, and adds `more` bytes to the peer's data allowance.
     void Confirmed(int tick, int stoodIn, const TickPlayers& players, size_t more);
-    void LetGo();                                      // of stick and trigger: nobody is heard
-    void End() { m_pending.assign(Slots.size(), {}); } // there are no more ticks
+    void LetGo(); // a silent peer's last inputs aren't repeated any more: its players stand still
+    void End() { m_pending.assign(Slots.size(), {}); } // frees the pending inputs after the last tick
 
     const std::string User;
     const int Actor;
@@ -44,66 +47,69 @@ class RelayPeer {
     uint8_t Epoch = 0;
     int Acknowledged = 0, NewestReceived = 0, NewestInput = 0;
     int64_t Heard = 0, Repaired = 0;
-    int RepairedTo = 0, RepairsInVain = 0; // the tick up to which he should have all by now; how often it was sent
-    int RepairedFrom = 0;                  // what he had acknowledged then
+    // Retransmission: the last tick sent, how often without an acknowledgement of it, and what was acknowledged then.
+    int RepairedTo = 0, RepairsInVain = 0;
+    int RepairedFrom = 0;
     bool IsPresent = true;
     bool IsOnTime = false;
-    int64_t Distrusted = 0; // nobody waits for it until then
+    int64_t Distrusted = 0; // until then ticks don't wait for the peer's inputs
 
-    // In time: all that waits for its tick is forgotten then, and taken anew.
+    // Rate limit for new epochs, each of which discards the pending inputs.
     bool MayGoBack(int tick);
 
-    // Who begins anew gets the whole battle a few times at once, then once for each pause. What it has said that it
-    // has, or was sent late before, comes again twice at once, then slowly, however long its ticks are.
+    // Rate limits for retransmitted ticks. All of them together: the whole history a few times at once, then once per
+    // SnapshotPause. Those that the peer has acknowledged or was sent before: twice the history at once, then a fixed
+    // number of bytes per second.
     bool MayHaveOld(int tick, int64_t now) const {
-        return m_repeated <= now && (tick > m_had || std::max(m_hadAgain, m_hadNext) <= now);
+        return m_historyLimit <= now && (tick > m_newestSent || std::max(m_resendLimit, m_resendPace) <= now);
     }
     struct Amount {
         int Ticks;
         size_t Bytes;
     };
     void HasHadOld(int tick, Amount sent, Amount all, int64_t now);
-    // The last ticks are put together for it at once, whatever others ask for: so many as a bad network loses.
-    bool MayLack(int now) const { return m_lackedTo <= now; }
+    // Recent ticks are encoded for the peer without asking the host for processor time, within this rate limit.
+    bool MayLack(int now) const { return m_recentLimit <= now; }
     void HasLacked(int ticks, int now);
 
-    // When the others say little: it may say much a few times at once, then once for each minute.
-    bool MaySayMuch(int64_t now) const { return m_saidMuch <= now; }
+    // Rate limit for ticks with much data while the session's ticks are kept short.
+    bool MaySayMuch(int64_t now) const { return m_largeDataLimit <= now; }
     void HasSaidMuch(int64_t now);
 
-    // Snapshots for it. Others' devices make and send them: a few are given at once, then one for each pause.
+    // Snapshots for this peer. Other peers' devices serialize and upload them, so they are rate limited.
     bool TakesSnapshot(int64_t now);
     bool AwaitsSnapshot = false;
-    int64_t HostAsked = -1, NextHost = 0;  // for it; -1: not now; not before
-    int64_t NextSnapshot = 0;              // not before
-    const RelayPeer* LastSource = nullptr; // who was asked
-    int FailedSources = 0;                 // since it was last up to date
-    // Of its state.
-    bool IsUnproven = false; // it came from another peer, and nobody has looked at it since
-    int TimesWrong = 0;
+    // When the host was asked for a snapshot (-1: not waiting for one); earliest time to ask it again.
+    int64_t HostAsked = -1, NextHost = 0;
+    int64_t NextSnapshot = 0;              // earliest time of the next one
+    const RelayPeer* LastSource = nullptr; // the peer that was asked last
+    int FailedSources = 0;                 // how many peers failed to provide one since this peer was last up to date
+    bool IsUnproven = false;               // its state came from another peer, and no checksum has confirmed it yet
+    int TimesWrong = 0;                    // wrong checksums
 
   private:
-    size_t PlaceOf(uint8_t slot) const; // DataError: another one's
+    size_t PlaceOf(uint8_t slot) const; // index in Slots; DataError: another peer's slot
 
-    // The newest that a player is known to have done stands in for what hasn't come, even if it came too late for its
-    // own tick: else who is late goes on firing after he has let go.
+    // The newest input known of a player replaces missing ones, even if it arrived too late for its own tick: otherwise
+    // a player with a slow connection would keep firing after releasing the trigger.
     struct Known {
         int Tick = 0;
         PlayerTickInput StandIn{TickInputFlags::None, {}, {}};
     };
 
-    std::vector<std::map<int, PlayerTickInput>> m_pending; // by place in Slots, then tick
+    std::vector<std::map<int, PlayerTickInput>> m_pending; // by index in Slots, then tick
     std::vector<Known> m_known = std::vector<Known>(Slots.size());
-    int64_t m_asked = INT64_MIN / 2;    // others have given it all snapshots until then,
-    int64_t m_repeated = INT64_MIN / 2; // and the relay all old ticks,
-    int m_wentBack = 0;
-    int64_t m_hadAgain = INT64_MIN / 2; // and those that it has had: as many as it may have,
-    int64_t m_hadNext = 0;              // and as quickly
-    int m_had = 0;                      // the last of them: it has said so, or was sent it late
-    int m_lackedTo = INT32_MIN / 2;     // the tick from when it may lack the last ones again
-    int64_t m_saidMuch = INT64_MIN / 2;
-    size_t m_saidLately = 0;                            // bytes, of which a few are forgotten with each tick
-    size_t m_allowance = MaxTickData + sizeof(int32_t); // bytes of data that it may still bring
+    // Rate limits: each is used up to that time (or tick), and allows more while it lies in the past.
+    int64_t m_snapshotLimit = INT64_MIN / 2;
+    int64_t m_historyLimit = INT64_MIN / 2;             // any old ticks
+    int m_epochLimit = 0;                               // in ticks: new epochs
+    int64_t m_resendLimit = INT64_MIN / 2;              // old ticks sent before: total
+    int64_t m_resendPace = 0;                           // old ticks sent before: pace
+    int m_newestSent = 0;                               // newest tick that the peer acknowledged or was retransmitted
+    int m_recentLimit = INT32_MIN / 2;                  // in ticks: recent ticks
+    int64_t m_largeDataLimit = INT64_MIN / 2;           // ticks with much data
+    size_t m_recentData = 0;                            // bytes of confirmed data, decaying with each tick
+    size_t m_allowance = MaxTickData + sizeof(int32_t); // bytes of data that may still be confirmed
 };
 
 } // namespace lockstep

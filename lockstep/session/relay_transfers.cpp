@@ -4,8 +4,9 @@
 
 namespace lockstep {
 
-static constexpr int64_t Pause = 3'000'000;    // microseconds between two pieces,
-static constexpr int64_t Longest = 10'000'000; // and for all: pieces can be small, and many
+static constexpr int64_t Pause = 3'000'000; // microseconds between two pieces
+// Microseconds for the whole snapshot: a source could send many tiny pieces.
+static constexpr int64_t Longest = 10'000'000;
 
 uint32_t RelayTransfers::Begin(RelayPeer& source, RelayPeer& target, int64_t now) {
     m_transfers.push_back({++m_last, &source, &target, now, now});
@@ -24,7 +25,7 @@ const RelayTransfers::Transfer* RelayTransfers::Take(const RelayPeer& source, co
     });
     if (transfer == m_transfers.end()) return nullptr;
     if (piece.Offset != transfer->Offset || (piece.Offset && piece.Total != transfer->Total))
-        throw common::DataError("a snapshot in the wrong order");
+        throw common::DataError("a snapshot piece out of order");
     transfer->Total = piece.Total;
     transfer->Offset += int(piece.Data.size());
     transfer->Moved = now;

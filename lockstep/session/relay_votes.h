@@ -6,14 +6,15 @@
 
 namespace lockstep {
 
-// What the peers' frames were at the ticks that all check.
+// The checksums that the peers reported for the last few checksum ticks.
 class RelayVotes {
   public:
-    using Values = std::map<RelayPeer*, uint64_t>; // checksums
+    using Values = std::map<RelayPeer*, uint64_t>; // checksums by peer
 
-    const Values* Add(int tick, RelayPeer& voter, uint64_t checksum); // null: too long ago
+    // All values of that tick; null: the tick is too old.
+    const Values* Add(int tick, RelayPeer& voter, uint64_t checksum);
     static bool Agree(const Values& values);
-    // What more than half of so many peers have. Two of them can't outvote each other.
+    // The checksum of more than half of `peers`, if there is one. With two peers they must agree.
     static std::optional<uint64_t> Majority(const Values& values, size_t peers);
 
   private:

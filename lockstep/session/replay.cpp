@@ -17,7 +17,8 @@ uint64_t Replay(FrameCore& frame, std::span<const std::vector<std::byte>> histor
         inputs.Players = std::move(message.Ticks[0]);
         inputs.Decode(frame.Context().Commands());
         frame.Simulate(inputs, false);
-        if (interval > 0 && inputs.Tick % interval == 0) checksum = frame.CalculateChecksum(); // which the frame keeps
+        // Also stores it in the frame, as peers do.
+        if (interval > 0 && inputs.Tick % interval == 0) checksum = frame.CalculateChecksum();
         DropEvents(frame.Context().Events());
     }
     return checksum;

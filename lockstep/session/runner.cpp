@@ -13,7 +13,7 @@ struct Runners {
     SessionRunner* Default = nullptr;
 };
 Runners& TheRunners() {
-    static Runners& runners = *new Runners; // outlives every other static object
+    static Runners& runners = *new Runners; // never destroyed, as other static objects may use it while they are
     return runners;
 }
 
@@ -78,7 +78,7 @@ void SessionRunner::UpdateMicroseconds(int64_t delta) {
     if (m_isShutDown) Close();
 }
 
-// Called from inside an update, the frames stay until it is over; nobody finds the runner any more from here on.
+// Within an update, the frames are destroyed only at its end, but the runner is removed from the list at once.
 void SessionRunner::Shutdown() {
     if (m_isShutDown) return;
     m_isShutDown = true;

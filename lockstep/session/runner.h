@@ -8,8 +8,8 @@
 #include "lockstep/session/network.h"
 #include "lockstep/session/sim_game.h"
 
-// Starts sessions, advances them and ends them. The newest one is the default runner, through which the client finds
-// the running game. Everything here runs on the thread that advances the session.
+// Starts, advances and ends sessions. The newest runner is the default one, through which the client finds the running
+// game. Everything here runs on the thread that advances the session.
 namespace lockstep {
 
 class ReplayProvider;
@@ -27,20 +27,20 @@ struct ReplaySnapshotSettings {
 };
 
 struct SessionStartParameters {
-    std::vector<std::byte> RuntimeConfig; // the game's own, serialized; all peers of a session must have the same
+    std::vector<std::byte> RuntimeConfig; // serialized by the game; the same for all peers of a session
     LockstepSessionConfig SessionConfig;
     SessionGameMode GameMode = SessionGameMode::Multiplayer;
-    int InitialFrame = 0;             // the tick of FrameData; 0: whichever it has
-    std::vector<std::byte> FrameData; // snapshot to start from; empty: none
+    int InitialFrame = 0;             // the expected tick of FrameData; 0: any
+    std::vector<std::byte> FrameData; // the snapshot to start from; empty: none
     std::string RunnerId;
     SessionQuitBehaviour QuitBehaviour = SessionQuitBehaviour::LeaveRoom;
-    int PlayerCount = 22; // stands over the session config's
+    int PlayerCount = 22; // replaces the one in SessionConfig
     int LocalPlayerCount = 1;
     SessionNetworkClient* NetworkClient = nullptr;
-    int StartTimeout = 0; // ms until a server must have answered; 0: none
+    int StartTimeout = 0; // ms; 0: none
     std::string MapName;
 
-    // Carried for tools that record and replay; a session reads none of these.
+    // For tools that record and replay; sessions ignore these.
     ReplayProvider* Replay = nullptr;
     ResourceManagerOverride* Resources = nullptr;
     int RecordingFlags = 0;
@@ -50,35 +50,36 @@ struct SessionStartParameters {
     bool IsRejoin = false;
     bool IsInterpolated = false;
 
-    // What the game gives: the context with its systems, and frames over it.
+    // Provided by the game: the context with its systems, and a factory for frames of it.
     std::function<std::unique_ptr<FrameSharedContext>(const SessionStartParameters&)> MakeContext;
     SimGame::FrameFactory MakeFrame;
-    lockstep::FirstAnswer FirstAnswer; // none: what isn't heard from all guesses waits
+    // None: events that aren't delivered from predicted ticks wait for their verified tick.
+    lockstep::FirstAnswer FirstAnswer;
     lockstep::Foresight Foresight;
 };
 
 class SessionRunner : public std::enable_shared_from_this<SessionRunner> {
   public:
-    // Null: none runs. Keep no pointer across updates.
+    // Null: none runs. The pointer is valid until the next update.
     static SessionRunner* Default();
-    // The new runner becomes the default one. The communicator is only needed online.
+    // The new runner becomes the default one. Only online sessions need a communicator.
     static SessionRunner* Start(std::string clientId, SessionStartParameters parameters,
                                 std::unique_ptr<SessionCommunicator> communicator = nullptr);
-    // All runners that exist now: at once, or each at its next update.
+    // Ends all current runners, at once or at their next update.
     static void ShutdownAll(bool immediate);
-    // For the per-frame callback of the engine. Online runners are advanced by whoever serves their connection.
+    // Called by the engine in each rendered frame. Online runners are updated by the owner of their connection.
     static void UpdateLocalRunners(double deltaSeconds);
 
     ~SessionRunner();
-    // Runs the ticks that are due. The runner may be gone when this returns.
+    // Runs the ticks that are due. The runner may be destroyed when this returns.
     void Update(double deltaSeconds) { UpdateMicroseconds(int64_t(deltaSeconds * 1e6)); }
     void UpdateMicroseconds(int64_t delta);
 
     SimGame* Game() const { return m_game.get(); }
     bool IsLocal() const { return m_parameters.GameMode == SessionGameMode::Local; }
-    // False once more than 20 updates in a row have passed without a stall of the session.
+    // False after more than 20 updates in a row without a stall of the session.
     bool IsStalling() const { return m_smoothUpdates <= 20; }
-    // Paused, the runner stops; the session knows it at once.
+    // Takes effect at once, also for the session's IsPaused.
     void SetUpdateTimeMode(UpdateTimeMode mode);
     const SessionStartParameters& Parameters() const { return m_parameters; }
     const std::string& ClientId() const { return m_clientId; }

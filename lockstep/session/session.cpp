@@ -21,11 +21,11 @@ bool LockstepSession::TakesDataOf(PlayerSlot player) const {
 void LockstepSession::SendData(PlayerSlot player, std::vector<std::byte> data, bool command) {
     if (data.size() > MaxTickData) throw common::ArgumentError("more data than one tick can carry");
     if (!TakesDataOf(player))
-        return SimLog::Warn("Player {0} is not here: what was sent for it is dropped", player.Index());
+        return SimLog::Warn("Player {0} is not a local one: its data are dropped", player.Index());
     if (!data.empty()) WaitingOf(player).push_back({std::move(data), command});
 }
 
-// Join data take a tick of their own; commands share one as far as they fit.
+// Join data take a tick of their own; as many commands share one as fit.
 void LockstepSession::TakeWaiting(PlayerSlot player, PlayerTickInput& input) {
     auto& waiting = WaitingOf(player);
     while (!waiting.empty()) {
@@ -52,7 +52,7 @@ PlayerTickInput LockstepSession::Poll(int tick, PlayerSlot player, bool takesWai
 
 namespace {
 
-// All players sit here, so every tick is verified as soon as it is due.
+// All players are local, so every tick is verified as soon as it is due.
 class LocalSession final : public LockstepSession {
   public:
     LocalSession(SimGame& game, const LockstepSessionConfig& config, int localPlayers) : LockstepSession(game, config) {
@@ -60,7 +60,7 @@ class LocalSession final : public LockstepSession {
     }
 
     void Advance(int64_t microseconds) override {
-        // Time that can't be caught up is dropped: the game slows down.
+        // After a hitch, only the last few ticks are caught up with.
         m_clock = std::min(m_clock + microseconds, MaxTicksBehind * m_tickMicroseconds);
     }
 
@@ -69,14 +69,15 @@ class LocalSession final : public LockstepSession {
     const TickInputs* NextVerified() override {
         if (m_clock < m_tickMicroseconds) return nullptr;
         m_clock -= m_tickMicroseconds;
-        m_inputs.Tick = m_verified = m_game.VerifiedFrame()->Number() + 1; // also when a snapshot was loaded
+        // Follows the frame, as a snapshot may have replaced it.
+        m_inputs.Tick = m_verified = m_game.VerifiedFrame()->Number() + 1;
         m_inputs.Players.assign(size_t(m_config.PlayerCount), {});
         for (int i = 0; i < m_config.PlayerCount; ++i) {
             PlayerTickInput& input = m_inputs.Players[size_t(i)];
             if (i < int(m_localPlayers.size()))
                 input = Poll(m_verified, PlayerSlot(i));
             else
-                TakeWaiting(PlayerSlot(i), input); // bots have join data too
+                TakeWaiting(PlayerSlot(i), input); // bots have join data, too
             AppendActor(input, LocalActor);
         }
         m_inputs.Decode(m_game.Context().Commands());

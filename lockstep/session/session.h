@@ -8,8 +8,9 @@
 
 #include "lockstep/frame/frame.h"
 
-// Decides which ticks are due and with which inputs. A local session asks its own players and verifies every tick at
-// once; an online one exchanges inputs with a relay (protocol.h) and lets ticks be predicted until theirs have arrived.
+// Decides which ticks are due and with which inputs. A local session polls its own players and verifies every tick at
+// once. An online one exchanges inputs with a relay (protocol.h), and its ticks are predicted until the confirmed
+// inputs arrive.
 namespace lockstep {
 
 class SessionCommunicator;
@@ -17,8 +18,8 @@ class SimGame;
 
 struct SessionStatistics {
     int Ping = 0;      // ms
-    int Predicted = 0; // ticks that the prediction is ahead of the last verified one
-    int Rollbacks = 0; // predictions started anew because an input was wrong
+    int Predicted = 0; // ticks by which the prediction is ahead of the last verified one
+    int Rollbacks = 0; // predictions restarted because of a mispredicted input
 };
 
 class LockstepSession {
@@ -26,36 +27,36 @@ class LockstepSession {
     LockstepSession(SimGame& game, const LockstepSessionConfig& config);
     virtual ~LockstepSession() = default;
 
-    // Nothing advances: the runner was paused, or the state to start from hasn't come yet.
+    // Nothing advances: the runner is paused, or the session waits for the relay or a snapshot.
     virtual bool IsPaused() const { return Paused; }
-    virtual bool HasStarted() const { return true; } // online: the server has answered
-    virtual bool IsRefused() const { return false; } // and it never will
-    // Ticks can't run as the clock wants: too far ahead of the last verified one, or behind and catching up.
+    virtual bool HasStarted() const { return true; } // online: the relay has answered
+    virtual bool IsRefused() const { return false; } // the relay refused this peer, or didn't answer in time
+    // Ticks don't run at the clock's pace: the session is too far ahead of the last verified one, or is catching up.
     virtual bool IsStalling() const { return false; }
     bool IsVerified(int tick) const { return tick <= m_verified; }
     int VerifiedTick() const { return m_verified; }
-    // How far the clock stands between the tick that is due and the next, 0 to 1, for views that move evenly.
+    // The part of the current tick that has passed, 0 to 1, for interpolation in the view.
     virtual double TickFraction() const { return 0; }
     virtual SessionStatistics Statistics() const { return {}; }
     const std::vector<PlayerSlot>& LocalPlayers() const { return m_localPlayers; }
 
-    // Goes with the next tick's input of a player. Commands are encoded; join data are the game's own bytes.
+    // Queues data for a player's next tick input: encoded commands, or join data in the game's own format.
     void SendData(PlayerSlot player, std::vector<std::byte> data, bool command);
 
-    // The game's side, in this order per update.
+    // Called by SimGame in each update, in this order.
     virtual void Advance(int64_t microseconds) = 0;  // receives, moves the clock, polls and sends inputs
-    virtual const TickInputs* NextVerified() = 0;    // null: none due; valid until the next call
-    virtual int PredictTo() const { return 0; }      // the tick that the predicted frame should reach; 0: none
-    virtual const TickInputs& Predict(int tick) = 0; // the likely inputs of a tick after the last verified one
-    // Whether a verified tick had other inputs than were predicted since this was last asked.
+    virtual const TickInputs* NextVerified() = 0;    // null: none is due; valid until the next call
+    virtual int PredictTo() const { return 0; }      // the tick up to which to predict; 0: no prediction
+    virtual const TickInputs& Predict(int tick) = 0; // predicted inputs of a tick after the last verified one
+    // Whether a misprediction was found since the last call: a verified tick had other inputs than predicted.
     virtual bool TakeMisprediction() { return false; }
-    virtual void Checked(int /*tick*/, uint64_t /*checksum*/) {}
+    virtual void Checked(int /*tick*/, uint64_t /*checksum*/) {} // of a verified frame
 
     bool Paused = false;     // set by the runner
     bool CatchingUp = false; // set by the game: more verified ticks are due than one update may take
 
   protected:
-    // A local player's input for a tick: asks the view, then adds data that wait to be sent.
+    // Polls a local player's input for a tick from the view, and adds queued data.
     PlayerTickInput Poll(int tick, PlayerSlot player, bool takesWaiting = true);
     virtual bool TakesDataOf(PlayerSlot player) const;
     struct Waiting {
@@ -72,12 +73,12 @@ class LockstepSession {
     std::vector<PlayerSlot> m_localPlayers;
 
   private:
-    std::vector<std::deque<Waiting>> m_waiting; // by player
+    std::vector<std::deque<Waiting>> m_waiting; // data queued to be sent, by player
 };
 
 std::unique_ptr<LockstepSession> CreateLocalSession(SimGame& game, const LockstepSessionConfig& config,
                                                     int localPlayers);
-// Setup: bytes that must be the same for every peer, such as the game's configuration. StartTimeout in ms, 0: none.
+// setup: must be the same for every peer, such as the game's configuration. startTimeout: ms, 0: none.
 std::unique_ptr<LockstepSession> CreateOnlineSession(SimGame& game, const LockstepSessionConfig& config,
                                                      int localPlayers, std::vector<std::byte> setup, int startTimeout,
                                                      std::unique_ptr<SessionCommunicator> communicator);

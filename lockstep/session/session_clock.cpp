@@ -11,13 +11,14 @@ SessionClock::SessionClock(const LockstepSessionConfig& config)
     : m_config(config), m_tickMicroseconds(1'000'000 / config.UpdateRate) {}
 
 void SessionClock::SetRoundTrip(int milliseconds) {
-    m_measured = int(std::clamp(milliseconds, 0, 10'000) * int64_t(1000) / m_tickMicroseconds);
-    if (m_head == 0) m_way = m_measured;
+    m_measuredRoundTrip = int(std::clamp(milliseconds, 0, 10'000) * int64_t(1000) / m_tickMicroseconds);
+    if (m_head == 0) m_roundTrip = m_measuredRoundTrip;
 }
 
 void SessionClock::Advance(int64_t microseconds, int newest) {
-    m_way = std::min(m_measured, m_way + 1); // a hang seems to be a long way, until that is measured again
-    // Corrections are spread, so that the prediction neither jumps nor stands.
+    m_roundTrip = std::min(m_measuredRoundTrip,
+                           m_roundTrip + 1); // a hitch is measured as a long round trip, until the next measurement
+    // Corrections are applied gradually, so that the prediction neither jumps nor stops.
     int64_t correction = std::clamp(m_correction, -microseconds / 8, microseconds / 8);
     m_correction -= correction;
     m_time += microseconds + correction;
@@ -26,15 +27,15 @@ void SessionClock::Advance(int64_t microseconds, int newest) {
     int limit = newest + std::max(m_config.RollbackWindow, 2 * m_config.UpdateRate);
     m_isHeld = m_head > limit;
     m_head = std::min(m_head, limit);
-    // Inputs for what the relay has confirmed come too late. Long updates lose time, and nobody sees them jump: then
-    // what it will have confirmed when they arrive counts, too.
-    const int passed = newest + (microseconds >= 3 * m_tickMicroseconds ? m_way : 0);
+    // Inputs for ticks that the relay has confirmed arrive too late, so the clock jumps ahead. Long updates fall behind
+    // and hide a jump: then the ticks that the relay will confirm until the inputs arrive count, too.
+    const int passed = newest + (microseconds >= 3 * m_tickMicroseconds ? m_roundTrip : 0);
     if (m_head + m_config.InputDelay <= passed) m_head = HeadFor(newest);
 }
 
-// The news took half a round trip, the inputs will take the rest.
+// The relay's message took half a round trip, the inputs will take the other half.
 int SessionClock::HeadFor(int relayTick) const {
-    return relayTick + std::max(m_way + 1 + TargetLead - m_config.InputDelay, 0);
+    return relayTick + std::max(m_roundTrip + 1 + TargetLead - m_config.InputDelay, 0);
 }
 
 bool SessionClock::Meet(int relayTick) {
@@ -46,7 +47,7 @@ bool SessionClock::Meet(int relayTick) {
 
 void SessionClock::Steer(int lead, int verified) {
     if (lead == TicksMessage::NoLead) return;
-    if (m_leadsToSkip > 0) { // sent before the last correction could show
+    if (m_leadsToSkip > 0) { // measured before the last correction took effect
         --m_leadsToSkip;
         return;
     }
@@ -56,7 +57,7 @@ void SessionClock::Steer(int lead, int verified) {
     m_leastLead = INT32_MAX;
     m_leadSamples = 0;
     if (error == 0 || error == -1) return;
-    m_leadsToSkip = m_way + 2;
+    m_leadsToSkip = m_roundTrip + 2;
     if (std::abs(error) > MaxSmoothTicks) {
         m_head = std::max(m_head + error, verified);
         m_correction = 0;

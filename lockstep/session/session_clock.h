@@ -3,8 +3,8 @@
 
 #include "lockstep/frame/frame.h"
 
-// Tells an online peer which tick it is for its players: ahead of the relay by just as much as their inputs need to get
-// there in time.
+// The clock of an online peer: the tick that its players are at. It runs ahead of the relay's by just enough for their
+// inputs to arrive in time.
 namespace lockstep {
 
 class SessionClock {
@@ -12,28 +12,30 @@ class SessionClock {
     explicit SessionClock(const LockstepSessionConfig& config);
 
     int Head() const { return m_head; }
-    bool IsHeld() const { return m_isHeld; } // as far ahead of the relay as it may get
-    // How much of the head's tick has gone by; held, it stands at the end.
+    bool IsHeld() const { return m_isHeld; } // the clock has stopped, as it is as far ahead of the relay as it may be
+    // The part of the current tick that has passed, 0 to 1; 1 while held.
     double TickFraction() const { return m_isHeld ? 1 : double(m_time) / double(m_tickMicroseconds); }
     void SetRoundTrip(int milliseconds);
-    // Newest: the last tick that the relay is known to have confirmed.
+    // newest: the last tick that the relay is known to have confirmed.
     void Advance(int64_t microseconds, int newest);
-    // The relay told its tick. True when the clock jumped there instead of going on.
+    // Sets the clock by the relay's tick, unless it is nearly right. True when the clock jumped.
     bool Meet(int relayTick);
-    // The relay told by how many ticks the last inputs came early.
+    // Corrects the clock by the lead that the relay measured: how many ticks before their time the last inputs arrived.
     void Steer(int lead, int verified);
 
   private:
     int HeadFor(int relayTick) const;
 
     static constexpr int TargetLead = 1;     // ticks
-    static constexpr int MaxSmoothTicks = 8; // a larger error is mended at once
+    static constexpr int MaxSmoothTicks = 8; // larger errors are corrected with a jump, smaller ones gradually
 
     const LockstepSessionConfig m_config;
     const int64_t m_tickMicroseconds;
-    int m_way = 0, m_measured = 0;        // ticks of a round trip
-    int m_head = 0;                       // 0: not started
-    int64_t m_time = 0, m_correction = 0; // microseconds: since the head's tick began; still to be spread
+    // Round trip in ticks: as used, which rises by one per update only, and as measured.
+    int m_roundTrip = 0, m_measuredRoundTrip = 0;
+    int m_head = 0; // 0: not started
+    // Microseconds since the current tick began, and of correction still to apply.
+    int64_t m_time = 0, m_correction = 0;
     bool m_isHeld = false;
     int m_leastLead = INT32_MAX, m_leadSamples = 0, m_leadsToSkip = 0;
 };

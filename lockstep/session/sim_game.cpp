@@ -65,7 +65,7 @@ void SimGame::Update(int64_t microseconds) {
 }
 
 void SimGame::SimulateVerified(const TickInputs& inputs) {
-    ASSERT(inputs.Tick == m_verified->Number() + 1, "a tick is left out, or simulated twice");
+    ASSERT(inputs.Tick == m_verified->Number() + 1, "a tick is skipped, or simulated twice");
     m_verified->Simulate(inputs, false);
     int interval = m_context->Config().Session.ChecksumInterval;
     if (interval > 0 && inputs.Tick % interval == 0) {
@@ -115,9 +115,9 @@ void SimGame::DeliverEvents() {
     });
 }
 
-// A tick may be simulated several times; what its events look like to the view must not show it. Synced events come
-// from the one verified simulation. So do all others where guesses aren't heard, but for first answers. Of those that
-// aren't synced, equal ones of a tick count once.
+// A tick may be predicted several times, but each of its events is delivered once. Synced events are delivered from
+// verified ticks. So are all others unless HearsGuesses is set, except those with a FirstAnswer, which may come from a
+// prediction. Equal events of a tick that aren't synced count as one.
 bool SimGame::IsDue(const SimEventBase& event) {
     const bool isVerified = m_session->IsVerified(event.Tick);
     if (HasFlag(event.Flags, SimEventFlags::Synced)) return isVerified;
@@ -131,7 +131,7 @@ void SimGame::DropEvents() { lockstep::DropEvents(m_context->Events()); }
 
 bool SimGame::IsNew(const SimEventBase& event) {
     int index = event.Tick - m_firstKeyTick;
-    if (index < 0) return true; // raised between ticks, on a verified frame
+    if (index < 0) return true; // raised between ticks on the verified frame
     if (size_t(index) >= m_keys.size()) m_keys.resize(size_t(index) + 1);
     std::vector<EventKey>& keys = m_keys[size_t(index)];
     EventKey key{event.Id, event.GetHashCode()};
@@ -148,7 +148,7 @@ int SimGame::LoadSnapshot(std::span<const std::byte> snapshot, int first, int la
     std::unique_ptr<FrameCore> loaded = m_makeFrame(*m_context);
     loaded->Deserialize(snapshot);
     if (loaded->Number() < first || loaded->Number() > last)
-        throw common::DataError(common::Format("its tick {0} is far from the confirmed one", loaded->Number()));
+        throw common::DataError(common::Format("its tick {0} is out of the expected range", loaded->Number()));
     if (m_checked && m_checked->Number() == loaded->Number())
         if (std::string difference = m_checked->FirstDifference(*loaded); !difference.empty())
             SimLog::Error("The state of tick {0} differed from the other peers': {1}", loaded->Number(), difference);
@@ -157,8 +157,8 @@ int SimGame::LoadSnapshot(std::span<const std::byte> snapshot, int first, int la
     m_isPredicting = false;
     m_guesses.Clear();
     m_hasJumped = true;
-    // Ticks after the snapshot may run a second time here. Their events are delivered again: what this peer showed for
-    // them may have been wrong, and an end of the match that it missed would never come.
+    // Ticks after the snapshot may run a second time here. Their events are delivered again: the ones before may have
+    // been wrong, and the end of the match may have been missed.
     m_keys.clear();
     m_firstKeyTick = m_verified->Number() + 1;
     DropEvents();

@@ -4,15 +4,16 @@
 
 #include "lockstep/session/protocol.h"
 
-// Snapshots travel in pieces: those that other peers asked for, and the one that comes to this peer.
+// A peer's side of snapshot transfers: splits the snapshots that others requested into pieces, and joins the pieces of
+// the one that it receives.
 namespace lockstep {
 
 class SnapshotTransfers {
   public:
     bool IsBusy() const { return m_outgoing.size() >= MaxOutgoing; }
     void Give(uint32_t transfer, std::vector<std::byte> snapshot);
-    std::optional<SnapshotMessage> NextPiece(); // to be sent; none: all went out
-    // The snapshot, once its last piece has come.
+    std::optional<SnapshotMessage> NextPiece(); // the next piece to send; none: all were sent
+    // Returns the snapshot with its last piece.
     std::optional<std::vector<std::byte>> Take(const SnapshotMessage& piece);
 
   private:
