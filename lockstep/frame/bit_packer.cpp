@@ -7,7 +7,7 @@
 namespace lockstep {
 
 void BitPacker::Bits(uint64_t& value, int count) {
-    ASSERT(count >= 1 && count <= 64, "a number of that many bits");
+    ASSERT(count >= 1 && count <= 64, "a number of bits out of range");
     if (!m_writing && size_t(count) > BitsLeft()) throw common::DataError("read past the end of a message");
     const size_t first = m_bit / 8, end = (m_bit + size_t(count) + 7) / 8;
     const int offset = int(m_bit & 7), inFirst = 8 - offset;

@@ -11,13 +11,14 @@
 #include "lockstep/frame/handles.h"
 #include "lockstep/math/vector.h"
 
-// Writes or reads values bit by bit, lowest bit first, so a value on a byte border is plain little-endian. One call
-// serves both directions: Serialize(x) writes x or reads into it. Reading past the end throws DataError and leaves x.
+// Writes or reads values bit by bit, lowest bit first, so byte-aligned values are plain little-endian. One call serves
+// both directions: Serialize(x) writes x or reads into it. Reading past the end throws DataError and leaves x
+// unchanged.
 namespace lockstep {
 
 class BitPacker {
   public:
-    BitPacker() = default; // writes into a buffer of its own that grows
+    BitPacker() = default; // writes to an internal buffer
     explicit BitPacker(std::span<const std::byte> data) : m_read(data), m_writing(false) {}
 
     bool Writing() const { return m_writing; }
@@ -28,7 +29,7 @@ class BitPacker {
     void Clear() { m_written.clear(), m_bit = 0; }
 
     void Bits(uint64_t& value, int count); // 1 to 64
-    void Raw(void* data, size_t bytes);    // memory as it is, little-endian
+    void Raw(void* data, size_t bytes);    // copies memory, little-endian
 
     void Serialize(bool& value) {
         uint64_t v = value;
@@ -49,8 +50,8 @@ class BitPacker {
     void Serialize(AssetLink& link) { Serialize(link.Id); }
     void Serialize(std::string& text);             // 32-bit length in bytes, then UTF-8
     void Serialize(std::vector<std::byte>& bytes); // 32-bit length, then the bytes
-    // For lists: the count, checked on reading against what is left, so that no message can ask for more memory than it
-    // brings. Each element takes at least minBits.
+    // Length prefix of a list. When reading, it is checked against the bytes that are left (each element takes at least
+    // minBits), so a message can't cause an allocation larger than itself.
     int32_t Count(size_t count, size_t minBits);
 
   private:

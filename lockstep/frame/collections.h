@@ -8,11 +8,12 @@
 #include "common/errors.h"
 #include "lockstep/frame/heap.h"
 
-// Lists and dictionaries on the frame's heap. A component keeps a 32-bit reference; FrameCore::Resolve makes a working
-// object of it. That object stays valid while its collection grows; references and pointers to elements don't.
+// Lists and dictionaries on the frame's heap. A component stores a 32-bit reference, which FrameCore::Resolve turns
+// into a FrameList or FrameDictionary. That object stays valid while the collection grows; references and pointers to
+// elements don't.
 namespace lockstep {
 
-// 0: no collection.
+// Ptr: heap offset; 0: no collection.
 template <class T>
 struct FrameListRef {
     using Element = T;
@@ -38,7 +39,7 @@ struct FrameListHeader {
 };
 
 namespace detail {
-// The header behind a reference; null for none. A reference to a freed collection is an error, not other data.
+// The header that a reference points to; null for none. Throws for a freed collection.
 template <class Header>
 Header* HeaderAt(FrameHeap* heap, uint32_t ptr) {
     if (!ptr) return nullptr;
@@ -88,7 +89,7 @@ class FrameList {
     }
     void Add(const T& value) {
         if (!m_head) detail::FailMissing();
-        T copy = value; // may be an element of this very list
+        T copy = value; // value may be an element of this list, which Grow would move
         if (m_head->Count == m_head->Capacity) Grow(m_head->Capacity * 2);
         Data()[m_head->Count++] = copy;
     }
@@ -138,23 +139,23 @@ class FrameList {
 
 struct FrameDictionaryHeader {
     int32_t Count;     // entries in use
-    int32_t Slots;     // slots ever used; the free ones among them are chained
-    int32_t Capacity;  // of both arrays; a power of two
-    int32_t FirstFree; // slot, or -1
-    uint32_t Entries;  // behind them an int32 per bucket: its first slot + 1
+    int32_t Slots;     // used slots and free ones; the latter form a list
+    int32_t Capacity;  // of entries and buckets; a power of two
+    int32_t FirstFree; // first free slot; -1: none
+    uint32_t Entries;  // followed by an int32 per bucket: its first slot + 1
     uint32_t Tag;
     static constexpr uint32_t LiveTag = 0x44494354;
 };
 
-// Entries keep their slot; a new one takes the slot freed last, else the next new one. A walk goes by slot, skips what
-// is removed before it is reached and sees what is added behind it; adding and removing during a walk are fine.
+// Entries keep their slot. A new entry takes the slot freed last, or else the next unused one. Iteration goes by slot,
+// and entries may be added and removed meanwhile.
 template <class K, class V>
 class FrameDictionary {
     static_assert(std::is_trivially_copyable_v<K> && std::is_trivially_copyable_v<V>);
 
   public:
     struct Entry {
-        int32_t Next; // in use: the bucket's next slot or -1; free: -3 - (next free slot or -1), so always below -1
+        int32_t Next; // used: next slot in the bucket, or -1; free: -3 - (next free slot or -1), always below -1
         K Key;
         V Value;
     };
@@ -174,7 +175,7 @@ class FrameDictionary {
             Skip();
             return *this;
         }
-        // The end moves when the walk adds entries, so it is asked for anew at each step.
+        // Reads the number of slots at each step, as the loop may add entries.
         bool operator!=(std::nullptr_t) const { return m_owner->m_head && m_slot < m_owner->m_head->Slots; }
 
       private:
@@ -257,14 +258,14 @@ class FrameDictionary {
         std::memset(Buckets(), 0, size_t(m_head->Capacity) * 4);
     }
 
-    // For the serializer: the exact arrangement of the slots, without the memory around it.
+    // For the serializer, which keeps the order of the slots.
     FrameDictionaryHeader* Header() const { return m_head; }
     Entry* Entries() const { return m_heap->At<Entry>(m_head->Entries); }
     void Reserve(int capacity) {
         if (!m_head) detail::FailMissing();
         if (capacity > m_head->Capacity) Grow(PowerOf2(capacity));
     }
-    // After the slots were read: finds the entries' buckets. False when the free slots aren't one chain.
+    // Call after reading the slots: rebuilds the buckets. False when the free slots don't form one list.
     bool Restore() {
         int free = 0, slot = m_head->FirstFree;
         for (; slot >= 0 && Entries()[slot].Next < -1 && free <= m_head->Slots; ++free)
@@ -306,7 +307,7 @@ class FrameDictionary {
     V& Insert(const K& key, const V& value) {
         if (!m_head) detail::FailMissing();
         K k = key;
-        V v = value; // both may lie in this very dictionary
+        V v = value; // key and value may be in this dictionary, which Grow would move
         int slot = m_head->FirstFree;
         if (slot >= 0) {
             m_head->FirstFree = -3 - Entries()[slot].Next;
@@ -316,7 +317,7 @@ class FrameDictionary {
         }
         int32_t& bucket = Buckets()[BucketOf(k)];
         Entry& e = Entries()[slot];
-        std::memset(static_cast<void*>(&e), 0, sizeof(Entry)); // padding never carries old bytes
+        std::memset(static_cast<void*>(&e), 0, sizeof(Entry)); // clears the padding, which checksums include
         e.Next = bucket - 1;
         e.Key = k;
         e.Value = v;

@@ -20,7 +20,7 @@ int CommandFactories::NumberOf(int typeId) const {
 
 void CommandFactories::Write(BitPacker& stream, CommandBase& command) const {
     int32_t number = NumberOf(command.TypeId());
-    if (!number) throw common::ArgumentError("a command of a type that no factory makes");
+    if (!number) throw common::ArgumentError("a command of an unregistered type");
     stream.Serialize(number);
     command.Serialize(stream);
 }
@@ -29,7 +29,7 @@ std::unique_ptr<CommandBase> CommandFactories::Read(BitPacker& stream, int excep
     int32_t number = 0;
     stream.Serialize(number);
     if (number < 1 || number > Count()) throw common::DataError("unknown command " + std::to_string(number));
-    if ((*this)[number].TypeId() == exceptType) throw common::DataError("a command in a place where it can't be");
+    if ((*this)[number].TypeId() == exceptType) throw common::DataError("a command group within a group");
     auto command = (*this)[number].Create();
     command->Serialize(stream);
     return command;
@@ -40,7 +40,7 @@ std::vector<std::byte> CommandFactories::Encode(std::span<CommandBase* const> co
     for (CommandBase* command : commands) {
         Write(stream, *command);
         uint64_t none = 0;
-        if (stream.BitsUsed() & 7) stream.Bits(none, int(8 - (stream.BitsUsed() & 7))); // each starts on a byte
+        if (stream.BitsUsed() & 7) stream.Bits(none, int(8 - (stream.BitsUsed() & 7))); // each command starts on a byte
     }
     return stream.Take();
 }
@@ -69,7 +69,7 @@ void GroupedCommand::Serialize(BitPacker& stream) {
         return;
     }
     Commands.clear();
-    // No group inside a group: a message could nest them deeper than the stack.
+    // Groups can't contain groups: deep nesting in a message would overflow the stack.
     for (int i = 0; i < count; ++i) Commands.push_back(Factories->Read(stream, ClassId));
 }
 

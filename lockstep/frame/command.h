@@ -5,20 +5,22 @@
 
 #include "lockstep/frame/bit_packer.h"
 
-// Discrete actions that travel in a player's input of one tick.
+// Commands: discrete player actions, sent with the input of one tick.
 namespace lockstep {
 
-// Commands are told apart by small integers, not by run-time type information: checks run for every entity and tick.
+// Command types are identified by integers instead of run-time type information, as they are checked for every entity
+// and tick.
 class CommandBase {
   public:
     virtual ~CommandBase() = default;
     virtual void Serialize(BitPacker& stream) = 0; // both directions
     virtual int TypeId() const = 0;
-    virtual std::unique_ptr<CommandBase> Create() const = 0; // a fresh one: an instance is its own factory
+    // A new command of this type: any instance serves as a factory.
+    virtual std::unique_ptr<CommandBase> Create() const = 0;
     virtual std::unique_ptr<CommandBase> Clone() const = 0;
 };
 
-// struct CommandMark : CommandOf<CommandMark, 7> { ... }; the number only has to differ between classes.
+// Base class of a command: struct CommandMark : CommandOf<CommandMark, 7> { ... }. Type must be unique.
 template <class Self, int Type>
 class CommandOf : public CommandBase {
   public:
@@ -34,26 +36,26 @@ const T* CommandCast(const CommandBase* command) {
     return command && command->TypeId() == T::ClassId ? static_cast<const T*>(command) : nullptr;
 }
 
-// Does nothing to the simulation; tools send it to see that commands arrive.
+// Has no effect on the simulation; tools send it to test that commands arrive.
 class SimDebugCommand : public CommandOf<SimDebugCommand, 1001> {
   public:
     std::string Text;
     void Serialize(BitPacker& stream) override { stream.Serialize(Text); }
 };
 
-// The types that a session knows. Their place in the list, from 1, is their number on the wire.
+// The command types of a session. Their position in the list, from 1, is their number on the wire.
 class CommandFactories {
   public:
-    // A second factory of a type is refused with an error line.
+    // Logs an error and ignores the factory if its type is registered already.
     void Add(std::unique_ptr<CommandBase> factory);
-    int NumberOf(int typeId) const; // 0: not listed
+    int NumberOf(int typeId) const; // 0: not registered
     int Count() const { return int(m_factories.size()); }
     const CommandBase& operator[](int number) const { return *m_factories[size_t(number - 1)]; }
 
     void Write(BitPacker& stream, CommandBase& command) const; // number, then the fields
-    // DataError for an unknown number, and for the type that may not be there.
+    // DataError for an unknown number and for exceptType.
     std::unique_ptr<CommandBase> Read(BitPacker& stream, int exceptType = 0) const;
-    // All commands that a player sent for one tick. One that can't be read ends the list with DataError.
+    // All commands of a player in one tick. Decode throws DataError if any of them is invalid.
     std::vector<std::byte> Encode(std::span<CommandBase* const> commands) const;
     std::vector<std::shared_ptr<const CommandBase>> Decode(std::span<const std::byte> data) const;
 
@@ -61,7 +63,7 @@ class CommandFactories {
     std::vector<std::unique_ptr<CommandBase>> m_factories;
 };
 
-// Several commands in one tick's input. Its factory carries the list that it reads its members with.
+// Several commands in one. Its factory holds the list of factories for reading them.
 class GroupedCommand : public CommandOf<GroupedCommand, 1002> {
   public:
     static constexpr int MaxCommands = 64;

@@ -6,8 +6,8 @@
 
 #include "lockstep/frame/serializer.h"
 
-// The process-wide list of component types. The framework's own come first (1 to 19), then the game's, in the order in
-// which it lists them. A component is a plain record that lives in the frame's memory.
+// The process-wide registry of component types. The framework's own have the numbers 1 to 19, then the game's follow in
+// the order of registration. A component is a plain record in the frame's memory.
 namespace common {
 class JsonValue;
 }
@@ -16,12 +16,12 @@ namespace lockstep {
 class FrameCore;
 class FrameSharedContext;
 
-// Reads a component of an entity template. Files that register components include lockstep/assets/value_template.h for
-// it.
+// Reads a component of an entity template from JSON. Defined in lockstep/assets/value_template.h, which files that
+// register components include.
 template <class T>
 void ReadComponent(const common::JsonValue& json, void* component);
 
-// Number of a component type. Specialised beside the list of types, so that code can name a component that it has only
+// Number of a component type. Specialised next to the list of types, so that it is known for types that are only
 // declared: template <> inline constexpr int ComponentId<sim::Avatar> = 23;
 template <class T>
 inline constexpr int ComponentId = [] {
@@ -39,7 +39,7 @@ struct ComponentType {
     uint32_t Size = 0;
     ComponentKindFlags Flags = ComponentKindFlags::None;
     void (*Serialize)(StateSerializer&, void* component) = nullptr;
-    void (*ClearPointers)(void* component) = nullptr; // only types that hold collections
+    void (*ClearPointers)(void* component) = nullptr; // null: the type has no collections
     void (*Dump)(std::string& out, const std::string& path, const void* component, FrameHeap* heap) = nullptr;
     void (*Read)(const common::JsonValue& json, void* component) = nullptr;
 };
@@ -66,7 +66,7 @@ class ComponentRegistry {
             type.ClearPointers = [](void* c) { ClearCollections(*static_cast<T*>(c)); };
         AddType(ComponentId<T>, type);
     }
-    int Count() const { return int(m_types.size()); } // the placeholder 0 included
+    int Count() const { return int(m_types.size()); } // including the unused number 0
     const ComponentType& operator[](int id) const { return m_types[size_t(id)]; }
     int Find(std::string_view name) const; // 0: none
 

@@ -21,7 +21,7 @@ struct Pose3D {
 enum class ColliderShape : int32_t { None, Sphere, Capsule, Box };
 ENUM_NAMES(ColliderShape, None, Sphere, Capsule, Box)
 
-// A collider that goes with its entity. Kinematic: it answers queries and never moves by itself.
+// A collider that moves with its entity. It is found by physics queries, but physics never moves it.
 struct PhysicsCollider3D {
     ColliderShape Shape = ColliderShape::None;
     int32_t Layer = 0;
@@ -32,13 +32,13 @@ struct PhysicsCollider3D {
     RECORD(PhysicsCollider3D, 313, Shape, Layer, Radius, Height, Center, HalfExtents)
 };
 
-// What shows the entity on the client.
+// The asset that displays the entity on the client.
 struct EntityView {
     AssetRef<EntityViewAsset> Asset;
     RECORD(EntityView, 317, Asset)
 };
 
-// Which entity of the map's own list this one was made from: index + 1.
+// The map entity that this entity was created from: index + 1 in SimMap::Entities.
 struct MapEntityLink {
     int32_t Index = 0;
     RECORD(MapEntityLink, 331, Index)
@@ -56,19 +56,19 @@ struct NavWaypoint {
     RECORD(NavWaypoint, 347, Position)
 };
 
-// Idle: nowhere to go, or no way there. Searching: the next navigation step looks for a way. Arrived: the path is kept.
-// Failed: only within that step.
+// Idle: no target, or no path to it. Searching: the next navigation step searches for a path. Arrived: the path is
+// kept. Failed: only within the step that failed.
 enum class PathState : int32_t { Idle, Searching, Following, Arrived, Failed };
 
-// Follows a path over the navigation mesh. The framework never moves the entity: it reports the wanted direction.
+// Follows a path over the navigation mesh. The framework never moves the entity, but signals the direction to move in.
 struct PathfinderComponent {
     static constexpr int MaxWaypoints = 32;
-    int32_t Count = 0;   // waypoints of the path in hand
-    int32_t Current = 0; // the one walked to
+    int32_t Count = 0;   // waypoints of the current path
+    int32_t Current = 0; // index of the next waypoint
     PathState State = PathState::Idle;
-    int32_t SearchTick = 0; // of the path in hand
-    int32_t Mesh = 0;       // which of the map's meshes
-    int32_t EndFlags = 0;   // WaypointFlags of the last waypoint; 0: the path was cut off there
+    int32_t SearchTick = 0; // tick at which the current path was found
+    int32_t Mesh = 0;       // index of the map's navigation mesh
+    int32_t EndFlags = 0; // WaypointFlags of the last waypoint; 0: the path was cut off there
     AssetRef<NavAgentSettings> Agent;
     lockstep::NavRegionMask RegionMask = lockstep::NavRegionMask::Default();
     FixedVector3 Target;

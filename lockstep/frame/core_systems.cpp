@@ -8,8 +8,7 @@
 namespace lockstep {
 namespace {
 
-// Culling is decided where a filter asks, from the prediction area; the system keeps its place in the order and can be
-// switched off, which makes every predicted frame whole.
+// Does nothing per tick: filters cull entities by the prediction area. Disabling this system turns culling off.
 class CullingSystem3D : public SystemBase {
   public:
     CullingSystem3D() : SystemBase("CullingSystem3D") {}

@@ -6,10 +6,10 @@
 // The framework's own systems, which games place in their list.
 namespace lockstep {
 
-std::unique_ptr<SystemBase> CreateCullingSystem3D(); // first: decides what a predicted frame leaves out
+std::unique_ptr<SystemBase> CreateCullingSystem3D(); // must be first: culling of predicted frames
 std::unique_ptr<SystemBase> CreatePhysicsSystem3D(); // after the systems that register queries
 std::unique_ptr<SystemBase> CreateNavigationSystem();
-std::unique_ptr<SystemBase> CreateEntityTemplateSystem(); // makes the map's entities when the map changes
+std::unique_ptr<SystemBase> CreateEntityTemplateSystem(); // creates the map's entities, once
 std::unique_ptr<SystemBase> CreatePlayerConnectionSystem();
 
 } // namespace lockstep

@@ -3,7 +3,8 @@
 #include <memory>
 #include <vector>
 
-// What the simulation tells the view: objects raised during a tick and delivered after it. Output only, never state.
+// Simulation events: objects raised during a tick and delivered to the view after it. They are output only, not part of
+// the state.
 namespace lockstep {
 
 class SimGame;
@@ -16,19 +17,19 @@ class SimEventBase {
   public:
     SimEventBase(int32_t id, SimEventFlags flags) : Id(id), Flags(flags) {}
     virtual ~SimEventBase() = default;
-    virtual int32_t GetHashCode() const { return Id; } // kind and payload: tells equal events of one tick
+    virtual int32_t GetHashCode() const { return Id; } // of type and payload, to find equal events of a tick
     virtual void OnReleased() {}
 
-    SimEventBase* Next = nullptr; // on the list of raised events or on a free list
+    SimEventBase* Next = nullptr; // in the list of raised events or in a free list
     int32_t Tick = 0;
     int32_t Id;
     SimEventFlags Flags;
-    SimGame* Driver = nullptr; // set just before delivery
+    SimGame* Driver = nullptr; // the game that delivers the event; null before
 
     SimGame& Game() const; // InvalidCastError without a driver
 };
 
-// The raised events of a session in order, and free objects by kind: raising allocates nothing once warm.
+// The raised events of a session in order, and a pool of event objects by type.
 class EventQueue {
   public:
     using Factory = std::unique_ptr<SimEventBase> (*)();
@@ -38,13 +39,13 @@ class EventQueue {
     SimEventBase* Acquire(int32_t id);
     void Release(SimEventBase* event);
     void Raise(SimEventBase* event); // appends
-    SimEventBase* TakeAll();         // the raised ones, linked in order
+    SimEventBase* TakeAll();         // the raised events as a linked list, in order
     int Kinds() const { return int(m_factories.size()); }
 
   private:
     std::vector<Factory> m_factories;
     std::vector<SimEventBase*> m_free;
-    std::vector<std::unique_ptr<SimEventBase>> m_all; // owns every object ever made
+    std::vector<std::unique_ptr<SimEventBase>> m_all; // owns all event objects
     SimEventBase* m_first = nullptr;
     SimEventBase* m_last = nullptr;
 };

@@ -3,8 +3,8 @@
 
 #include "lockstep/frame/serializer.h"
 
-// A field that a RECORD line leaves out would be in no snapshot and no checksum, and nobody would see why a battle came
-// apart. Whoever registers state of the frame asks here, so that it doesn't compile.
+// Compile-time check that RECORD lines name every field. A field left out would be missing in snapshots and checksums,
+// and frames would diverge without a checksum mismatch. Use it where frame state is registered.
 namespace lockstep {
 namespace detail {
 
@@ -19,8 +19,8 @@ constexpr bool BeginsWith(std::index_sequence<Each...>) {
 
 } // namespace detail
 
-// Whether the lines of a record, and of those within it, name every field: as many values can begin it, and not one
-// more. (A class with a base or a constructor of its own can't be counted so.)
+// Whether the RECORD lines of a type and of its fields' types name every field: the type must be initializable with
+// exactly as many values. (Works for aggregates only.)
 template <class T>
 constexpr bool NamesEveryField() {
     if constexpr (detail::IsArray<T>::value) {

@@ -65,8 +65,8 @@ void FrameCore::Destroy(EntityHandle e) {
     }
     int types = ComponentRegistry::Get().Count();
     bool any = true;
-    // Handlers may add components to the dying entity. After a few rounds they go unasked. The framework's components
-    // go last, so that the game's handlers can still ask where the entity stands.
+    // Handlers may add components to the entity, so this repeats; after some rounds the rest is removed without
+    // handlers. The framework's components are removed last, so that the game's handlers can still read the position.
     for (int round = 0; any && round < 8; ++round) {
         any = false;
         for (int n = 0; n < types; ++n) {
@@ -198,7 +198,7 @@ void FrameCore::UpdatePlayerData() {
         const PlayerTickInput* input = RawInput(player);
         if (!input || input->Data.empty() || HasFlag(input->Flags, TickInputFlags::Command)) continue;
         try {
-            // The sender's number stands in the last four bytes, behind the game's own data.
+            // The relay appended the sender's actor number to the game's data.
             if (input->Data.size() < 4) throw common::DataError("join data are too short");
             auto data = std::make_shared<RawPlayerData>();
             std::memcpy(&data->ActorId, input->Data.data() + input->Data.size() - 4, 4);
@@ -226,7 +226,7 @@ void FrameCore::Simulate(const TickInputs& inputs, bool predicted) {
         const PlayerTickInput* input = RawInput(player);
         try {
             SetPlayerInput(player, input ? std::span<const std::byte>(input->Input) : std::span<const std::byte>());
-        } catch (const std::exception& error) { // it came from another peer
+        } catch (const std::exception& error) { // invalid input from another peer
             SimLog::Warn("The input of player {0} at tick {1} is dropped: {2}", player, Number(), error.what());
             SetPlayerInput(player, {});
         }

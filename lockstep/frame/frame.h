@@ -13,8 +13,9 @@
 #include "lockstep/frame/slices.h"
 #include "lockstep/frame/store.h"
 
-// The state of the simulation at one tick, and what all frames of a session share. Several frames live side by side
-// (verified, predicted, snapshots); each is a function of the frames before it and of the tick's inputs.
+// FrameCore: the state of the simulation at one tick. FrameSharedContext: what all frames of a session share. A session
+// has several frames (verified, predicted, snapshots); each follows from the frame before it and the tick's inputs
+// alone.
 namespace lockstep {
 
 class AssetRegistry;
@@ -25,20 +26,20 @@ class SimMap;
 class SimulationSettings;
 class SystemBase;
 
-// What a session is started with, beside the game's own configuration.
+// Settings of a session, apart from the game's own configuration.
 struct LockstepSessionConfig {
     int PlayerCount = 22;
-    int UpdateRate = 30;         // ticks per second
-    int ChecksumInterval = 30;   // ticks; 0: never
-    int RollbackWindow = 60;     // ticks that may be predicted ahead
-    int InputDelay = 2;          // ticks between polling an input and using it
-    int PredictionAge = 10;      // ticks after which a prediction starts anew although every input was right; 0: never
-    bool HearsGuesses = true;    // events that aren't synced come with their predicted tick, else with the verified one
-    int Threads = 1;             // for worker slices, the simulation thread included
-    int MinParallelMicros = 100; // work that takes less wakes no workers
+    int UpdateRate = 30;       // ticks per second
+    int ChecksumInterval = 30; // ticks between two checksums; 0: none
+    int RollbackWindow = 60;   // ticks by which a prediction may be ahead of the verified frame
+    int InputDelay = 2;        // ticks between polling an input and simulating it
+    int PredictionAge = 10;    // ticks after which a prediction restarts even without a misprediction; 0: never
+    bool HearsGuesses = true;  // events that aren't synced are delivered from predicted ticks, else from verified ones
+    int Threads = 1;           // for worker slices, including the simulation thread
+    int MinParallelMicros = 100; // microseconds; shorter work runs on the simulation thread alone
 };
 
-// Handlers of one system. A handler is left empty when the system has none.
+// The signal handlers of a system; empty: not handled.
 struct SignalHandlers {
     using Component = std::function<void(FrameCore&, EntityHandle, void* component)>;
     std::vector<std::pair<int, Component>> Added, Removed; // by component type
@@ -60,14 +61,14 @@ class SystemBase {
     virtual void Run(FrameCore&) {} // one tick
 
     std::string_view Name;
-    int RuntimeIndex = -1; // place in the session's list: its bit in the frame
+    int RuntimeIndex = -1; // index in the session's list of systems, and of its bit in CoreGlobals::Systems
     bool StartEnabled = true;
     SystemBase* Parent = nullptr;
     SignalHandlers Signals;
 
   protected:
-    // Lets a handler name the game's own frame class: HandleAdded<Knapsack>([](Frame& f, EntityHandle e, Knapsack& k)
-    // {...});
+    // Converts to the game's frame class, so that handlers can take it: HandleAdded<Knapsack>([](Frame& f, EntityHandle
+    // e, Knapsack& k) {...});
     struct AnyFrame {
         FrameCore& Core;
         template <class F>
@@ -80,7 +81,7 @@ class SystemBase {
         Signals.Added.emplace_back(
             ComponentId<T>, [fn](FrameCore& f, EntityHandle e, void* c) { fn(AnyFrame{f}, e, *static_cast<T*>(c)); });
     }
-    // Runs before the component goes: it and its collections can still be read, and are freed here by their owner.
+    // Runs before the component is removed. The handler can still read it, and must free its collections.
     template <class T, class Fn>
     void HandleRemoved(Fn fn) {
         Signals.Removed.emplace_back(
@@ -89,18 +90,18 @@ class SystemBase {
     void LogFailure(FrameCore& frame, EntityHandle entity, const std::exception& error) const;
 };
 
-// One per session, shared by all its frames. Games derive from it to add their own.
+// What the frames of a session share; one per session. Games derive from it.
 class FrameSharedContext {
   public:
     struct Settings {
-        std::vector<std::unique_ptr<SystemBase>> Systems; // in the order of the tick
+        std::vector<std::unique_ptr<SystemBase>> Systems; // in execution order
         std::shared_ptr<AssetRegistry> Assets;
         const SimMap* Map = nullptr;
         const SimulationSettings* Simulation = nullptr;
         LockstepSessionConfig Session;
         std::vector<EventQueue::Factory> Events;
         int32_t Seed = 0;
-        uint32_t GlobalsBytes = 0; // of the game's own frame-global record
+        uint32_t GlobalsBytes = 0; // size of the game's frame-global record
     };
     explicit FrameSharedContext(Settings settings);
     virtual ~FrameSharedContext();
@@ -113,11 +114,12 @@ class FrameSharedContext {
     PhysicsEngine3D& Physics() { return *m_physics; }
     NavEngine& Navigation() { return *m_navigation; }
     CommandFactories& Commands() { return m_commands; }
-    std::vector<int32_t>& Scratch() { return m_scratch; } // of the system that runs now
+    std::vector<int32_t>& Scratch() { return m_scratch; } // temporary memory for the running system
 
-    std::shared_ptr<SceneValues> Scene; // what the game's tables say; none until it has loaded them
+    std::shared_ptr<SceneValues> Scene; // values from the game's tables; null until they are loaded
 
-    // The area around the local player in which predicted frames are computed in full. Radius 0: everywhere.
+    // The area around the local player that predicted frames simulate; entities outside are culled. Radius 0:
+    // everywhere.
     FixedVector3 PredictionCenter;
     FixedNum PredictionRadius;
 
@@ -140,20 +142,20 @@ class FrameSharedContext {
     std::vector<ComponentHandler> m_added[MaxComponentTypes], m_removed[MaxComponentTypes];
 };
 
-// The framework's half of the frame's globals.
+// The framework's part of the frame's globals.
 struct CoreGlobals {
-    int32_t Number;    // the tick; above 0 on every frame that systems see
-    int32_t MapLoaded; // the map's entities were made
+    int32_t Number;    // the tick; at least 1 while systems run
+    int32_t MapLoaded; // 1 once the map's entities were created
     AssetRef<SimMap> Map;
-    BitSet22 PlayerLastConnectionState; // connected at the last check
+    BitSet22 PlayerLastConnectionState; // players that were connected in the last tick
     FixedNum DeltaTime;
     NavRegionMask NavMeshRegions;
     SessionRandom Rng;
-    BitSet1024 Systems; // enabled, by runtime index
+    BitSet1024 Systems; // enabled systems, by RuntimeIndex
     RECORD(CoreGlobals, 401, Number, MapLoaded, Map, PlayerLastConnectionState, DeltaTime, NavMeshRegions, Rng, Systems)
 };
 
-// Join data of a player as the session delivered them.
+// Join data of a player as received: the game's data, then the actor number.
 struct RawPlayerData {
     int32_t ActorId = 0;
     std::vector<std::byte> Data;
@@ -162,7 +164,6 @@ using PlayerDataMap = std::map<int, std::shared_ptr<const RawPlayerData>>;
 
 class FrameCore {
   public:
-    // The game's frame adds its own steps in its constructor.
     explicit FrameCore(FrameSharedContext& context);
     virtual ~FrameCore();
     FrameCore(const FrameCore&) = delete;
@@ -179,7 +180,7 @@ class FrameCore {
     FrameSharedContext& Context() const { return m_context; }
     AssetRegistry& Assets() const { return m_context.Assets(); }
     SessionRandom& Rng() { // simulation thread only
-        ASSERT(!m_context.Slices().Working, "a slice draws from the frame's generator, not its entity's");
+        ASSERT(!m_context.Slices().Working, "a slice uses the frame's random generator instead of its entity's");
         return Core().Rng;
     }
     CoreGlobals& Core() const { return *reinterpret_cast<CoreGlobals*>(m_store.Block(0)); }
@@ -191,16 +192,16 @@ class FrameCore {
         OnEntityCreated(e);
         return e;
     }
-    // Materialises the template's components. ArgumentNullError for none.
+    // Creates an entity with the template's components. ArgumentNullError for null.
     EntityHandle Create(const EntityTemplate* entityTemplate);
     bool Exists(EntityHandle e) const { return m_store.Exists(e); }
-    // At once: handlers of the removed components run, which may destroy further entities. An entity that is destroyed
-    // by a handler of its own goes when that removal is done.
+    // Destroys the entity at once. Handlers of its components run, and may destroy further entities. An entity whose
+    // component is being removed is destroyed after that removal.
     void Destroy(EntityHandle e);
     EntityHandle EntityAt(int index) const { return m_store.HandleAt(index); }
     int EntityCapacity() const { return m_store.Capacity(); }
 
-    // Components. Pointers stay valid until the component goes.
+    // Components. Pointers are valid until the component is removed.
     template <class T>
     bool Has(EntityHandle e) const {
         return Exists(e) && m_store.Has(ComponentId<T>, e.Index);
@@ -210,17 +211,17 @@ class FrameCore {
         return Has<T>(e) ? m_store.DataOf<T>(e.Index) : nullptr;
     }
     template <class T>
-    T& Get(EntityHandle e) const { // InvalidOperationError when it isn't there
+    T& Get(EntityHandle e) const { // InvalidOperationError without the component
         if (T* component = TryGet<T>(e)) return *component;
         FailMissing(ComponentId<T>, e);
     }
-    // Simulation thread only. Added: whether the component was new.
+    // Adds or replaces a component; true: added. Simulation thread only.
     template <class T>
     bool Set(EntityHandle e, const T& value) {
         return SetComponent(ComponentId<T>, e, &value);
     }
     template <class T>
-    T* Add(EntityHandle e) { // zeroed; the one that is there when there is one; null for a stale handle
+    T* Add(EntityHandle e) { // returns the existing component or a new, zeroed one; null for a destroyed entity
         if (!Has<T>(e)) SetComponent(ComponentId<T>, e, nullptr);
         return TryGet<T>(e);
     }
@@ -234,7 +235,7 @@ class FrameCore {
     int CountOf() const {
         return m_store.CountOf(ComponentId<T>);
     }
-    // The first entity with T, for components that a frame holds once; null: none.
+    // The first component of a type, for those that a frame has once; null: none.
     template <class T>
     T* Singleton() const {
         for (int w = 0; w < m_store.HighWords(); ++w)
@@ -243,7 +244,8 @@ class FrameCore {
         return nullptr;
     }
 
-    // for (auto [entity, avatar] : frame.All<Avatar>()): by entity index, never culled; the loop may add and destroy.
+    // All entities with T, by index, without culling: for (auto [entity, avatar] : frame.All<Avatar>()). The loop may
+    // create and destroy entities.
     template <class T>
     class Range;
     template <class T>
@@ -283,7 +285,7 @@ class FrameCore {
     void Allocate(FrameDictionaryRef<K, V>& ref, int capacity = 8) {
         ref = AllocateDictionary<K, V>(capacity);
     }
-    // Frees what is there, unless that was done already, and sets the reference to none.
+    // Frees the collection, unless it was freed already, and clears the reference.
     template <class T>
     void Free(FrameListRef<T>& ref) {
         if (detail::IsLive<FrameListHeader>(m_store.Heap(), ref.Ptr)) FrameList<T>::Free(m_store.Heap(), ref.Ptr);
@@ -296,16 +298,16 @@ class FrameCore {
         ref = {};
     }
 
-    // What players did in this tick.
+    // The players' inputs of this tick.
     std::span<const std::shared_ptr<const CommandBase>> PlayerCommands(PlayerSlot player) const;
-    const PlayerTickInput* RawInput(int player) const; // null: none for this tick
+    const PlayerTickInput* RawInput(int player) const; // null: outside Simulate, or no such player
     bool IsPlayerConnected(int player) const;
-    int PlayerToActorId(int player) const; // -1: none
+    int PlayerToActorId(int player) const; // -1: unknown
     PlayerSlot ActorIdToFirstPlayer(int actor) const;
     std::vector<PlayerSlot> ActorIdToAllPlayers(int actor) const;
     const PlayerDataMap& PlayerData() const { return *m_playerData; }
 
-    // Systems. Enabling and disabling roll back with the frame.
+    // Systems. Whether a system is enabled is part of the frame, so it is rolled back, too.
     template <class S>
     S* FindSystem() const {
         for (const auto& system : m_context.Systems())
@@ -317,7 +319,7 @@ class FrameCore {
     void SystemEnable(SystemBase& s);
     void SystemDisable(SystemBase& s);
 
-    // Signals, raised to the systems that handle them, in order.
+    // Calls the handlers of a signal, in the order of the systems.
     template <class Member, class... Args>
     void Raise(Member SignalHandlers::*signal, Args&&... args) {
         for (const auto& system : m_context.Systems())
@@ -325,16 +327,17 @@ class FrameCore {
                 Guard(*system, [&] { (system->Signals.*signal)(*this, args...); });
     }
 
-    // Events to the view: stamps the tick and queues it.
+    // Queues an event for the view.
     void AddEvent(SimEventBase* event) {
         ASSERT(!m_context.Slices().Working, "a slice raises an event: it must push it");
         event->Tick = Number();
         m_context.Events().Raise(event);
     }
 
-    // Predicted frames may leave out what is far from the local player; a verified frame never does.
+    // Culling: predicted frames skip entities outside the prediction area, verified frames never do.
     bool IsCulled(EntityHandle e) const;
-    void SetPredictionArea(FixedVector3 center, FixedNum radius) { // for all frames of the session; 0: everywhere
+    // For all frames of the session; radius 0: everywhere.
+    void SetPredictionArea(FixedVector3 center, FixedNum radius) {
         m_context.PredictionCenter = center;
         m_context.PredictionRadius = radius;
     }
@@ -342,21 +345,20 @@ class FrameCore {
     bool InPredictionArea(FixedVector3 position) const;
     bool InPredictionArea(FixedVector2 ground) const { return InPredictionArea(FromXZ(ground)); }
 
-    // One tick: number, inputs, player data, then every enabled system in order. Events stay queued.
+    // Simulates one tick: join data, inputs, then every enabled system in order. Events stay queued.
     void Simulate(const TickInputs& inputs, bool predicted);
-    // The first steps of a session: start hooks in order, then enabling.
+    // Starts the systems of a new session: OnInit of all, then OnEnabled.
     void Start();
 
     void CopyFrom(const FrameCore& other);
-    // Over globals and all components; stores nothing.
+    // A hash of globals and components. Changes nothing.
     uint64_t Checksum();
-    // What the session calls on every verified tick that its interval divides, in every kind of session. A game may
-    // store the result in its globals.
+    // Called by the session on the verified frame at every checksum tick. A game may store the result in its globals.
     virtual uint64_t CalculateChecksum() { return Checksum(); }
     std::vector<std::byte> Serialize(); // compressed snapshot
-    // DataError for anything unsound; use a scratch frame: what it held is gone either way.
+    // DataError for invalid data. The old state is lost even then, so use a temporary frame.
     void Deserialize(std::span<const std::byte> snapshot);
-    // The verified frame took over a snapshot: what the game keeps outside its frames is stale.
+    // Called after a snapshot replaced the verified frame: the game resets caches that it keeps outside the frame.
     virtual void OnResync() {}
     std::string DumpFrame();
     // The first field in which two frames differ, as "entity component.field: a | b"; empty: none.
@@ -365,23 +367,23 @@ class FrameCore {
     FrameStore& Store() const { return m_store; }
 
   protected:
-    // The game's steps.
+    // Implemented by the game.
     virtual void SerializeGlobals(StateSerializer&) {}
-    virtual void CheckState() {} // of a snapshot that was read: DataError for what never can be
+    virtual void CheckState() {} // validates a snapshot that was read; DataError for an impossible state
     virtual void DumpGlobals(std::string&) {}
     virtual void CopyGame(const FrameCore&) {}
     virtual void SetPlayerInput(int /*player*/, std::span<const std::byte> /*input*/) {}
-    // Decodes join data and keeps what the game needs of them; throws for data that can't be taken.
+    // Decodes a player's join data; throws if they are invalid.
     virtual void TakePlayerData(int /*player*/, const RawPlayerData&) {}
     virtual void OnTickStart() {}                 // before the systems
     virtual void OnTickEnd() {}                   // after the last one
-    virtual void OnEntityCreated(EntityHandle) {} // before it has any component
+    virtual void OnEntityCreated(EntityHandle) {} // before it has components
     std::byte* GameGlobals() const { return m_store.Block(1); }
-    // A snapshot before it is compressed. Whoever makes one up can give it the right checksum: tests leave that out.
+    // The uncompressed snapshot. Tests skip the comparison of its checksum to load states that they changed.
     std::vector<std::byte> WriteState();
     void ReadState(std::span<const std::byte> data, bool comparesChecksum = true);
 
-    // Runs one step; an error is logged and the tick goes on, alike on every peer.
+    // Runs a step of a system. An exception is logged, and the tick continues, as on every other peer.
     template <class Fn>
     void Guard(const SystemBase& system, Fn&& step) {
         try {
@@ -399,7 +401,7 @@ class FrameCore {
 
     FrameSharedContext& m_context;
     mutable FrameStore m_store;
-    // Removals whose handlers are running now, the outermost first.
+    // Removals whose handlers are running, outermost first.
     struct Removal {
         EntityHandle Entity;
         int Type;

@@ -8,11 +8,11 @@
 
 #include "common/asserts.h"
 
-// The small values by which components name things: entities, players, assets, and sets of bits.
+// Small value types for component fields: references to entities, players and assets, and bit sets.
 namespace lockstep {
 
-// A slot of the entity store and the version it had. All zero: no entity. A slot is reused with a higher version, so a
-// handle kept too long finds nothing.
+// An index in the entity store and the version of its entity. All zero: no entity. The version rises when the index is
+// reused, so handles of destroyed entities are invalid.
 struct EntityHandle {
     int32_t Index = 0;
     int32_t Version = 0;
@@ -29,9 +29,9 @@ std::string ToText(EntityHandle entity); // "E.00012.003"
 constexpr int32_t HashValue(EntityHandle e) { return int32_t(uint32_t(e.Index) * 59209u + uint32_t(e.Version)); }
 
 constexpr int MaxSessionPlayers = 64;
-constexpr int MaxTick = 1 << 28; // months; up to here sums of ticks fit
+constexpr int MaxTick = 1 << 28; // about 100 days; sums of a few ticks don't overflow
 
-// A player's place in the session. All zero: none.
+// A player's index in the session. Zero: none.
 struct PlayerSlot {
     int32_t Value = 0; // index + 1
 
@@ -45,7 +45,7 @@ struct PlayerSlot {
 std::string ToText(PlayerSlot player);
 constexpr int32_t HashValue(PlayerSlot p) { return p.Value; }
 
-// The truth value of component layouts.
+// A bool of fixed size for component layouts.
 struct Bool32 {
     int32_t Value = 0;
 
@@ -54,7 +54,7 @@ struct Bool32 {
     constexpr operator bool() const { return Value != 0; }
 };
 
-// 0: no asset.
+// Number of an asset; 0: none.
 struct AssetId {
     uint64_t Value = 0;
 
@@ -64,7 +64,7 @@ struct AssetId {
 std::string ToText(AssetId id);
 constexpr int32_t HashValue(AssetId id) { return int32_t(uint32_t(id.Value) ^ uint32_t(id.Value >> 32)); }
 
-// A link to an asset of any kind. Typed links are their own types of the same shape, one per kind: AssetRef<SimMap>.
+// A reference to an asset of any type. AssetRef<SimMap> and the like are typed ones with the same layout.
 struct AssetLink {
     AssetId Id;
 
@@ -81,7 +81,7 @@ struct AssetRef : AssetLink {
 inline std::string ToText(const AssetLink& link) { return ToText(link.Id); }
 constexpr int32_t HashValue(const AssetLink& link) { return HashValue(link.Id); }
 
-// Length bits in 64-bit words; bit b is bit b % 64 of word b / 64.
+// A set of N bits. Bit b is bit b % 64 of word b / 64.
 template <int N, int32_t Seed>
 struct BitSet {
     static constexpr int Length = N;
@@ -97,7 +97,7 @@ struct BitSet {
 
   private:
     static constexpr int WordOf(int bit) {
-        ASSERT(bit >= 0 && bit < N, "a bit that its set doesn't have");
+        ASSERT(bit >= 0 && bit < N, "a bit out of range");
         return bit / 64;
     }
 };

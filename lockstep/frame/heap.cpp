@@ -30,7 +30,7 @@ void FrameHeap::Reset() {
     m_state->Used = 16;
 }
 
-// Four sizes to each doubling: 16, 32, 48, 64, 80, 96, 112, 128, 160, 192, ...
+// Size classes: 16, 32, 48, 64, then four for each doubling: 80, 96, 112, 128, 160, 192, ...
 int FrameHeap::ClassOf(uint32_t bytes) {
     if (bytes <= 64) return bytes == 0 ? 0 : int((bytes - 1) / 16);
     uint32_t last = bytes - 1;
@@ -65,7 +65,7 @@ void FrameHeap::Free(uint32_t offset, size_t bytes) {
     int sizeClass = ClassOf(uint32_t(bytes));
     Lock lock(m_lock);
     ASSERT(offset && offset < m_state->Used && offset != m_state->Free[sizeClass] && m_state->Live >= SizeOf(sizeClass),
-           "memory of the heap is freed twice");
+           "heap memory is freed twice");
     m_state->Live -= SizeOf(sizeClass);
     *At<uint32_t>(offset) = m_state->Free[sizeClass];
     m_state->Free[sizeClass] = offset;

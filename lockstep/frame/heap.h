@@ -3,25 +3,26 @@
 #include <cstddef>
 #include <cstdint>
 
-// The frame's heap: one arena inside the frame's memory with free lists by size. What it hands out are 32-bit offsets,
-// which mean the same on every frame copied from this one; the free lists roll back with everything else. Worker slices
-// let collections grow, so allocating takes a lock, and offsets may differ between runs: nothing may depend on them.
+// The frame's heap: an arena in the frame's memory with free lists by size class. Allocations are 32-bit offsets, which
+// are valid on every copy of the frame; the free lists are rolled back, too. Allocating takes a lock, as worker slices
+// may grow collections. So offsets can differ between peers, and nothing may depend on them.
 namespace lockstep {
 
 class FrameHeap {
   public:
-    static constexpr int Classes = 112; // 16 bytes up to 1 GiB, four sizes to each doubling
+    static constexpr int Classes = 112; // size classes from 16 bytes to 1 GiB, four for each doubling
     struct State {
-        uint32_t Used; // bytes of the arena ever handed out; offset 0 is never one of them
-        uint32_t Live; // bytes handed out now
+        uint32_t Used; // bytes of the arena in use or in free lists; offset 0 is never allocated
+        uint32_t Live; // allocated bytes
         uint32_t Free[Classes];
     };
 
     void Bind(std::byte* arena, uint32_t capacity, State* state);
     void Reset();
 
-    uint32_t Allocate(size_t bytes); // not cleared; 16-byte aligned; bad_alloc when it is full, which changes nothing
-    void Free(uint32_t offset, size_t bytes); // the size that was asked for
+    // Returns 16-byte aligned, uninitialized memory. bad_alloc when the heap is full, without any change.
+    uint32_t Allocate(size_t bytes);
+    void Free(uint32_t offset, size_t bytes); // bytes: as passed to Allocate
     template <class T = std::byte>
     T* At(uint32_t offset) const {
         return reinterpret_cast<T*>(m_arena + offset);

@@ -4,14 +4,14 @@
 
 #include "lockstep/frame/command.h"
 
-// What one player's device sent for one tick, as the frame takes it.
+// The players' inputs of one tick.
 namespace lockstep {
 
 enum class TickInputFlags : uint8_t {
     None = 0,
-    Repeatable = 1, // may stand in for a later tick whose input hasn't come
+    Repeatable = 1, // may replace the missing input of a later tick
     Absent = 2,     // the player is not connected
-    Command = 8,    // the data are commands; without it they are join data
+    Command = 8,    // Data contains commands; without this flag, join data
 };
 constexpr TickInputFlags operator|(TickInputFlags a, TickInputFlags b) {
     return TickInputFlags(uint8_t(a) | uint8_t(b));
@@ -20,7 +20,7 @@ constexpr bool HasFlag(TickInputFlags flags, TickInputFlags flag) { return (uint
 
 struct PlayerTickInput {
     TickInputFlags Flags = TickInputFlags::Absent;
-    std::vector<std::byte> Input; // the game's own record; empty: all zero
+    std::vector<std::byte> Input; // the game's serialized input record; empty: all zero
     std::vector<std::byte> Data;  // join data or commands
 
     bool operator==(const PlayerTickInput&) const = default;
@@ -29,10 +29,10 @@ struct PlayerTickInput {
 struct TickInputs {
     int32_t Tick = 0;
     std::vector<PlayerTickInput> Players;
-    // The commands of Data, decoded once by whoever fills it in; re-simulations read them again.
+    // The commands in Data, decoded once; rollbacks use them again.
     std::vector<std::vector<std::shared_ptr<const CommandBase>>> Commands;
 
-    // Fills Commands. What can't be read is dropped with a log line; the player's other data stay.
+    // Fills Commands. Invalid ones of a player are logged and dropped; other inputs stay.
     void Decode(const CommandFactories& factories);
 };
 

@@ -1,7 +1,7 @@
 #pragma once
 #include "lockstep/frame/serializer.h"
 
-// A record as a message to other peers carries it: its fields in the order of its RECORD line, without gaps.
+// Serializes a record for the network: its fields in the order of its RECORD line, without padding.
 namespace lockstep {
 namespace detail {
 template <class T>
@@ -10,7 +10,7 @@ template <class T>
 constexpr bool IsVector<std::vector<T>> = true;
 } // namespace detail
 
-// The least that a value takes on the way.
+// The least number of bits that a packed value takes.
 template <class T>
 constexpr size_t LeastBits() {
     if constexpr (std::is_same_v<T, bool>)
@@ -30,12 +30,12 @@ template <common::IsRecord T>
 void PackFields(BitPacker& stream, T& record) {
     common::ForEachField(record, [&](std::string_view, auto& field) { Pack(stream, field); });
     if constexpr (HasLimits<T>)
-        if (!stream.Writing() && !record.IsSound()) throw common::DataError("a value that never can be");
+        if (!stream.Writing() && !record.IsSound()) throw common::DataError("a value out of range");
 }
 
 template <class T>
 void Pack(BitPacker& stream, T& value) {
-    if constexpr (requires { value.Serialize(stream); }) { // has a rule of its own
+    if constexpr (requires { value.Serialize(stream); }) { // custom serialization
         value.Serialize(stream);
     } else if constexpr (common::IsRecord<T>) {
         PackFields(stream, value);

@@ -5,7 +5,8 @@
 namespace lockstep {
 
 std::vector<std::function<SceneValues::Value()>>& SceneValues::Declared() {
-    static auto& declared = *new std::vector<std::function<Value()>>; // also for values that other files declare first
+    // Created on first use, as static PerScene objects of any file may come first.
+    static auto& declared = *new std::vector<std::function<Value()>>;
     return declared;
 }
 

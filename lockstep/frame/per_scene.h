@@ -3,19 +3,19 @@
 #include <memory>
 #include <vector>
 
-// Values that a session reads from the tables of its scene. Each session has its own, so any number of them run side by
-// side on any threads. Whoever declares one says so, and that is all:
+// Values that a session reads from its scene's tables. Each session has its own, so sessions can run in parallel on any
+// threads. Only the declaration differs from that of a plain value:
 //     static inline PerScene<int32_t> WaitTime1{300}; // 300 until the scene's tables are loaded
-// Everybody else uses it as the plain value that it is. Where a template or a loop wonders, *WaitTime1 is that value.
+// Where the conversion to T doesn't apply (templates, range loops), write *WaitTime1.
 namespace lockstep {
 
-// All of them, of one session.
+// All PerScene values of one session.
 class SceneValues {
   public:
-    SceneValues(); // as they are declared
+    SceneValues(); // with the declared initial values
 
-    // From now on the calling thread uses these, also when their session has ended; null: new ones. Returns those
-    // before. Workers use what the thread that they help does.
+    // Makes the calling thread use these values, and keeps them alive; null: new ones. Returns the previous ones.
+    // Worker threads use those of the simulation thread.
     static std::shared_ptr<SceneValues> Enter(std::shared_ptr<SceneValues> values);
 
   private:
@@ -27,8 +27,8 @@ class SceneValues {
     static const Value* Here() { return t_here ? t_here : EnterNew(); }
     static const Value* EnterNew();
 
-    static inline constinit thread_local const Value* t_here = nullptr; // the calling thread's
-    std::vector<Value> m_values;                                        // in the order of their declarations
+    static inline constinit thread_local const Value* t_here = nullptr; // of the calling thread
+    std::vector<Value> m_values;                                        // in order of declaration
 };
 
 template <class T>

@@ -2,8 +2,8 @@
 #include "common/record.h"
 #include "lockstep/math/fixed.h"
 
-// The deterministic generator: 32-bit outputs from 64 bits of state. It lives in the frame, or in a component, and
-// rolls back with it.
+// The deterministic random generator (PCG): 32-bit outputs from 64 bits of state. It is stored in the frame or in a
+// component, and so is rolled back with it.
 namespace lockstep {
 
 struct SessionRandom {
@@ -13,10 +13,11 @@ struct SessionRandom {
 
     static SessionRandom FromSeed(int32_t seed);
     uint32_t Next();
-    FixedNum NextUnit();                    // [0, 1)
-    uint32_t NextBounded(uint32_t bound);   // [0, bound), every value equally likely
-    int32_t Next(int32_t min, int32_t max); // between the bounds, whichever is lower, without the upper; equal: no draw
-    FixedNum Next(FixedNum min, FixedNum max); // the same; always one draw
+    FixedNum NextUnit();                  // [0, 1)
+    uint32_t NextBounded(uint32_t bound); // [0, bound), uniform
+    // From the lower bound up to, but not including, the upper one; min may be above max. Equal bounds draw no number.
+    int32_t Next(int32_t min, int32_t max);
+    FixedNum Next(FixedNum min, FixedNum max); // likewise, but always draws one number
 };
 
 } // namespace lockstep

@@ -13,8 +13,8 @@
 #include "lockstep/frame/handles.h"
 #include "lockstep/math/quaternion.h"
 
-// One walk over a record's fields that writes it, reads it or hashes it. Collections go by their contents and the
-// arrangement of their slots, never by where they lie.
+// Writes, reads or hashes a record field by field. Collections are serialized by their contents and order of slots,
+// never by heap offsets, which differ between peers.
 namespace lockstep {
 
 class StateSerializer {
@@ -37,7 +37,7 @@ class StateSerializer {
         std::memcpy(m_gathered.data() + m_count, data, bytes);
         m_count += bytes;
     }
-    // The length of a collection; on reading it is checked against what the stream still holds.
+    // The length of a collection. When reading, it is checked against the bytes that are left.
     int32_t Count(int32_t count, size_t minElementBits) {
         if (m_mode == Mode::Checksum) {
             Raw(&count, sizeof count);
@@ -54,12 +54,12 @@ class StateSerializer {
     BitPacker* m_stream = nullptr;
     FrameHeap* m_heap;
     uint64_t m_hash = 0;
-    // Hashing field by field would wait for one multiplication after the other.
+    // Buffers fields while hashing: one hash of many bytes is much faster than many small ones.
     size_t m_count = 0;
     std::array<std::byte, 4096> m_gathered;
 };
 
-// A type with its own rule (a tagged union, say) has a member Serialize(StateSerializer&).
+// Types with custom serialization, such as tagged unions.
 template <class T>
 concept SerializesItself = requires(T& v, StateSerializer& s) {
     v.Serialize(s);
@@ -83,7 +83,7 @@ struct IsArray<std::array<T, N>> : std::true_type {};
 template <class T>
 constexpr bool IsCollectionRef = detail::IsListRef<T>::value || detail::IsDictionaryRef<T>::value;
 
-// Whether a value holds a collection handle anywhere.
+// Whether a type contains a collection reference.
 template <class T>
 constexpr bool HoldsCollections() {
     if constexpr (IsCollectionRef<T>)
@@ -95,7 +95,7 @@ constexpr bool HoldsCollections() {
     else
         return false;
 }
-// Whether the memory of a value is its serialized form: no padding, no handles, no rule of its own.
+// Whether a value can be copied as bytes: no padding, collection references or custom serialization.
 template <class T>
 constexpr bool IsFlat() {
     if constexpr (SerializesItself<T> || IsCollectionRef<T> || !std::has_unique_object_representations_v<T>)
@@ -107,19 +107,19 @@ constexpr bool IsFlat() {
     else
         return true;
 }
-// The least number of bits an element takes on the wire, for checking counts.
+// The least number of bits of a serialized element, for checking counts.
 template <class T>
 constexpr size_t MinBits() {
     return IsFlat<T>() ? sizeof(T) * 8 : 8;
 }
 
-// A type whose numbers lead to a place in memory or tell how often a loop runs has a member IsSound() for them. It is
-// asked when the record was read, so that nobody else has to doubt what another peer sent.
+// Types whose values are used as indices or loop counts have a member IsSound(). It is checked after reading, so that
+// other code can rely on data from peers.
 template <class T>
 concept HasLimits = requires(const T& v) {
     { v.IsSound() } -> std::same_as<bool>;
 };
-// Whether a value has limits anywhere, collections apart: their elements are looked at one by one.
+// Whether a type contains such a type, except in collections, whose elements are checked one by one.
 template <class T>
 constexpr bool HoldsLimits() {
     if constexpr (IsCollectionRef<T>)
@@ -141,7 +141,7 @@ void CheckLimits(const T& value) {
         if constexpr (common::IsRecord<T>)
             common::ForEachField(value, [](std::string_view, const auto& field) { CheckLimits(field); });
         if constexpr (HasLimits<T>)
-            if (!value.IsSound()) throw common::DataError("a value that never can be");
+            if (!value.IsSound()) throw common::DataError("a value out of range");
     }
 }
 
@@ -154,7 +154,7 @@ void Serialize(StateSerializer& s, T& value) {
         value.Serialize(s);
     } else if constexpr (detail::IsListRef<T>::value) {
         using E = typename T::Element;
-        // A reference that outlived its list counts as none.
+        // References to freed lists are written as none.
         bool live = !s.Reading() && detail::IsLive<FrameListHeader>(s.Heap(), value.Ptr);
         int32_t count = s.Count(live ? FrameList<E>(&s.Heap(), value.Ptr).Count() + 1 : 0, 0);
         if (s.Reading()) {
@@ -200,7 +200,7 @@ void Serialize(StateSerializer& s, T& value) {
             auto& entry = dictionary.Entries()[slot];
             int32_t next = s.Reading()       ? 0
                            : entry.Next < -1 ? entry.Next
-                                             : -1; // buckets are rebuilt, free chains aren't
+                                             : -1; // buckets are rebuilt after reading, the free list isn't
             Serialize(s, next);
             if (s.Reading()) {
                 if (next < -1 && (-3 - next < -1 || -3 - next >= slots - 1))
@@ -218,7 +218,8 @@ void Serialize(StateSerializer& s, T& value) {
     } else if constexpr (detail::IsArray<T>::value) {
         for (auto& element : value) Serialize(s, element);
     } else if constexpr (common::IsRecord<T>) {
-        // Neighbours in memory go together. Where they lie is known to the compiler, so that no loop is left.
+        // Adjacent flat fields are copied together. The offsets are compile-time constants, so the compiler removes the
+        // branches.
         std::byte* base = reinterpret_cast<std::byte*>(&value);
         size_t begin = 0, end = 0;
         T::WithFields([&](auto... fields) __attribute__((always_inline)) {
@@ -245,7 +246,7 @@ void Serialize(StateSerializer& s, T& value) {
     }
 }
 
-// Sets every collection handle of a value to none and frees nothing.
+// Clears the collection references in a value without freeing the collections.
 template <class T>
 void ClearCollections(T& value) {
     if constexpr (IsCollectionRef<T>)
@@ -259,12 +260,13 @@ void ClearCollections(T& value) {
     }
 }
 
-// The value hash of a record: fields by name, hash * 31 + field, wrapping. A collection counts by its handle.
+// The hash of a record: its fields in order of their names, hash * 31 + field, wrapping. Collections count by their
+// reference.
 template <class T>
 int32_t HashOf(const T& value);
 
-// Writes "Path.Field: value" lines for every field, collections included. What two peers' dumps differ in first is what
-// went wrong.
+// Appends a line "Path.Field: value" for every field, including those of collections, to compare the states of two
+// peers.
 void DumpLine(std::string& out, std::string_view path, std::string_view value);
 template <class T>
 void Dump(std::string& out, const std::string& path, const T& value, FrameHeap* heap);

@@ -1,5 +1,5 @@
 #pragma once
-// The value hash and the text dump: the parts of the record walk that few files need in full.
+// HashOf and Dump: separate from serializer.h because few files need them.
 #include "lockstep/frame/serializer.h"
 
 namespace lockstep {

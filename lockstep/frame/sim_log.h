@@ -3,13 +3,12 @@
 
 #include "common/log.h"
 
-// The simulation framework's own log. Its lines go to the program's log until somebody installs receivers. Callable
-// from any thread.
+// The simulation framework's log. Lines go to the program's log unless receivers are installed. Thread-safe.
 namespace lockstep::SimLog {
 
 using common::SimLog::Level, common::SimLog::Receiver;
 
-void Init(Receiver info, Receiver warn, Receiver error, Receiver exception); // an empty one drops its lines
+void Init(Receiver info, Receiver warn, Receiver error, Receiver exception); // an empty receiver drops its lines
 void Reset();
 bool IsOn(Level level);
 void Write(Level level, std::string_view line);

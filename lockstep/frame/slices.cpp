@@ -42,7 +42,7 @@ void SliceScheduler::Loop(int index) {
         m_wake.wait(lock, [&] { return m_stop || m_round != round; });
         if (m_stop) return;
         round = m_round;
-        if (m_next.load() >= m_slices) continue; // too late: all slices are taken, and nobody waits for this thread
+        if (m_next.load() >= m_slices) continue; // all slices are taken already, and Run doesn't wait for this thread
         ++m_busy;
         SceneValues::t_here = m_scene;
         lock.unlock();

@@ -10,35 +10,36 @@
 #include "common/threads.h"
 #include "lockstep/frame/per_scene.h"
 
-// Runs the slices of one system on a few threads. The simulation thread works too and is index 0; idle workers sleep.
+// Runs the work of one system in parallel slices on a few threads. The simulation thread takes part as index 0; idle
+// workers sleep.
 namespace lockstep {
 
 constexpr int MaxSliceThreads = common::MaxThreads;
 
-using common::ThreadIndex; // of the calling thread: 0 outside worker slices
+using common::ThreadIndex; // of the calling thread; 0 outside worker slices
 
-// What the items of one kind of work have cost lately.
+// Moving average of the cost of an item, to decide how many threads are worth it.
 struct WorkCost {
     int64_t NanosPerItem = 0;
 };
 
 class SliceScheduler {
   public:
-    // Waking a worker takes some ten microseconds, so work that takes less than minParallelMicros stays on the
-    // simulation thread; with 0 the workers take part in everything, as tests want it.
+    // Waking a worker takes some ten microseconds, so work shorter than minParallelMicros stays on the simulation
+    // thread. Tests use 0, so that all work is parallel.
     explicit SliceScheduler(int threads, int minParallelMicros = 0);
     ~SliceScheduler();
     int Threads() const { return int(m_workers.size()) + 1; }
-    // Calls work(context, first, last) for ranges that cover all items, at most `slices` of them. How many there are
-    // and who takes them goes by a clock, so it must not matter to the results.
+    // Calls work(context, first, last) for ranges that cover all items, at most `slices` of them. Their number depends
+    // on measured times, and any thread may run them, so results must not depend on either.
     void ForRanges(int items, int slices, WorkCost& cost, void (*work)(void* context, int first, int last),
                    void* context);
-    // Calls work(context, slice) for each slice from 0 on and returns when all have ended. Which thread takes which
-    // slice is open. Every slice runs, whatever another throws; then the error of the lowest slice that failed is
-    // thrown here, so that the number of threads changes nothing.
+    // Calls work(context, slice) for each slice from 0 on, on any thread, and returns when all have ended. All slices
+    // run even if one throws; then the exception of the lowest slice is rethrown, so the result doesn't depend on the
+    // number of threads.
     void Run(int slices, void (*work)(void* context, int slice), void* context);
 
-    common::GoingOn Working; // slices run now: nothing may be added, removed or drawn by chance
+    common::GoingOn Working; // slices are running: nothing may create, destroy or use the frame's random generator
 
   private:
     void Work();
@@ -55,7 +56,7 @@ class SliceScheduler {
     std::atomic<int> m_next{0};
     void (*m_work)(void*, int) = nullptr;
     void* m_context = nullptr;
-    const std::shared_ptr<void>* m_scene = nullptr; // what the work reads
+    const std::shared_ptr<void>* m_scene = nullptr; // the simulation thread's SceneValues
     std::exception_ptr m_error;
     int m_errorSlice = 0;
 };

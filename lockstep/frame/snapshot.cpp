@@ -8,7 +8,7 @@
 #include "lockstep/frame/frame.h"
 #include "lockstep/physics/physics.h"
 
-// A frame as bytes, as one number and as text.
+// Frames as compressed snapshots, as checksums and as text.
 namespace lockstep {
 namespace {
 
@@ -95,7 +95,7 @@ void FrameCore::Deserialize(std::span<const std::byte> snapshot) {
         ReadState(Unpack(snapshot));
     } catch (const common::DataError&) {
         throw;
-    } catch (const std::exception& error) { // a full heap, say
+    } catch (const std::exception& error) { // such as a full heap
         throw common::DataError(error.what());
     }
 }

@@ -11,7 +11,7 @@ namespace {
 
 constexpr size_t Aligned(size_t bytes, size_t to = 64) { return (bytes + to - 1) / to * to; }
 
-// Calls f(first, count) for each run of set bits in a row.
+// Calls f(first, count) for each run of consecutive set bits.
 template <class F>
 void ForEachRun(const uint64_t* row, int words, F&& f) {
     int start = -1;
@@ -28,7 +28,7 @@ void ForEachRun(const uint64_t* row, int words, F&& f) {
             }
             int run = std::countr_one(bits >> position);
             position += run;
-            if (position >= 64) break; // the run may go on in the next word
+            if (position >= 64) break; // the run may continue in the next word
             f(start, w * 64 + position - start);
             start = -1;
         }
@@ -52,7 +52,7 @@ FrameStore::FrameStore(int entityCapacity, std::span<const uint32_t> blockBytes)
         at += Aligned(bytes);
     }
     if (blocks.empty()) m_headBytes = at;
-    // Tables start on pages of their own: pages that no entity reaches are never touched.
+    // The tables are sized for the full capacity; the system allocates only the pages that are used.
     std::vector<size_t> tables{0};
     for (int t = 1; t < m_types; ++t) {
         at = Aligned(at, 64);
@@ -157,8 +157,8 @@ void FrameStore::Serialize(StateSerializer& s) {
     if (s.Reading() && std::any_of(m_versions, m_versions + high * 64, [](int32_t version) { return version <= 0; }))
         throw common::DataError("an entity without a version");
     for (int t = 1; t < m_types; ++t) {
-        if (!types[t].Serialize) continue;    // a number that no type has
-        uint8_t any = m_head->Counts[t] != 0; // most types are empty most of the time
+        if (!types[t].Serialize) continue;    // a number without a type
+        uint8_t any = m_head->Counts[t] != 0; // one byte instead of a presence row: most types have no components
         s.Raw(&any, 1);
         if (!any) continue;
         uint64_t* row = Row(t);

@@ -3,16 +3,16 @@
 
 #include "lockstep/frame/component.h"
 
-// The memory of one frame: entities, one table per component type, blocks of plain state and the heap. A component lies
-// at its entity's index; one bit per entity says whether it is there. Nothing in it points anywhere, so a frame is
-// copied by copying the parts in use.
+// The memory of one frame: entities, a table per component type, blocks for globals, and the heap. A component is at
+// its entity's index in the table; one bit per entity tells whether it is present. There are no pointers in this
+// memory, so a frame is copied by copying the parts in use.
 namespace lockstep {
 
 class FrameStore {
   public:
     static constexpr uint32_t HeapCapacity = 64u << 20;
 
-    // Blocks: plain memory that is copied whole, cleared at the start. See Block().
+    // blockBytes: sizes of the blocks, which are copied whole and cleared at the start. See Block().
     FrameStore(int entityCapacity, std::span<const uint32_t> blockBytes);
     ~FrameStore();
     FrameStore(const FrameStore&) = delete;
@@ -20,7 +20,7 @@ class FrameStore {
 
     int Capacity() const { return m_capacity; }
     int Words() const { return m_words; }
-    int HighWords() const { return int(m_head->HighWords); } // words of a presence row that can hold a bit
+    int HighWords() const { return int(m_head->HighWords); } // words of a presence row that may have set bits
 
     bool IsAlive(int index) const { return m_alive[index >> 6] >> (index & 63) & 1; }
     bool Exists(EntityHandle e) const {
@@ -29,11 +29,12 @@ class FrameStore {
     EntityHandle HandleAt(int index) const {
         return IsAlive(index) ? EntityHandle{index, m_versions[index]} : EntityHandle{};
     }
-    EntityHandle HandleOf(int index) const { return {index, m_versions[index]}; } // of one that is surely alive
+    // For an index that is known to be alive.
+    EntityHandle HandleOf(int index) const { return {index, m_versions[index]}; }
     int AliveCount() const;
 
-    EntityHandle Create();        // the lowest free slot
-    void Destroy(EntityHandle e); // its components' bits must be clear
+    EntityHandle Create();        // at the lowest free index
+    void Destroy(EntityHandle e); // all its components must have been removed
 
     uint64_t* Row(int type) const { return m_presence + size_t(type) * size_t(m_words); }
     bool Has(int type, int index) const { return Row(type)[index >> 6] >> (index & 63) & 1; }
@@ -43,18 +44,18 @@ class FrameStore {
         return reinterpret_cast<T*>(m_tables[ComponentId<T>].Data) + index;
     }
     int CountOf(int type) const { return m_head->Counts[type]; }
-    std::byte* Add(int type, int index); // cleared; the component must not be there
+    std::byte* Add(int type, int index); // zeroed; the component must not exist yet
     void Remove(int type, int index);
 
     std::byte* Block(int index) const { return m_blocks[size_t(index)]; }
-    // How much of the last block is in use; only that is copied.
+    // The used size of the last block; only that much is copied.
     void SetLastBlockUsed(uint32_t bytes) { m_head->LastBlockUsed = bytes; }
     FrameHeap& Heap() { return m_heap; }
 
-    void CopyFrom(const FrameStore& other); // both of the same shape
+    void CopyFrom(const FrameStore& other); // of the same layout
     void Clear();
     size_t BytesInUse() const;
-    // Entities and components; blocks are their owners' business.
+    // Serializes entities and components. The owners of the blocks serialize those.
     void Serialize(StateSerializer& s);
 
   private:
@@ -70,7 +71,7 @@ class FrameStore {
     };
 
     int m_capacity, m_words, m_types;
-    size_t m_headBytes = 0; // what is always copied: head, versions, presence, blocks but the last
+    size_t m_headBytes = 0; // size of the part that is always copied: head, versions, presence, all blocks but the last
     size_t m_mapped = 0;
     std::byte* m_memory = nullptr;
     Head* m_head = nullptr;

@@ -8,12 +8,12 @@
 #include "common/profiler.h"
 #include "lockstep/frame/frame.h"
 
-// The kinds of systems. FrameT is the game's frame class; games name the kinds once for their own frame. A system holds
-// no state of the simulation: that lives in the frame.
+// Base classes of systems. FrameT is the game's frame class. A system must not hold simulation state: that belongs in
+// the frame, or it wouldn't be rolled back.
 namespace lockstep {
 
-// A frame and the index of the thread that works on it: what worker slices are handed, and what every helper takes. A
-// frame converts to it, with the index of the calling thread.
+// A frame and the index of the thread that works on it, as passed to worker slices and helper functions. A frame
+// converts to it, with the index of the calling thread.
 template <class FrameT>
 class FrameView {
   public:
@@ -38,13 +38,13 @@ class MainThreadSystemOf : public SystemBase {
     void Run(FrameCore& frame) final { Update(static_cast<FrameT&>(frame)); }
 };
 
-// Never runs per tick; only its signal handlers are called.
+// Only handles signals.
 class SignalOnlySystem : public SystemBase {
   public:
     using SystemBase::SystemBase;
 };
 
-// A filter is a plain record: the entity first, then a pointer per component. These read its component types off it.
+// A filter is a plain struct: the entity, then a pointer for each component. These templates find its component types.
 namespace detail {
 template <class F, class... C>
 struct FilterOf {
@@ -87,8 +87,8 @@ struct FilterFrom<F, std::tuple<C*...>> : FilterOf<F, C...> {};
 template <class F>
 struct FilterTraits : detail::FilterFrom<F, typename decltype(detail::FilterTypes<F>())::type> {};
 
-// Calls f(filter) for every entity that has all components of the filter, by entity index. Entities may be made and
-// destroyed on the way: what is gone before its turn is left out.
+// Calls f(filter) for every entity that has all components of the filter, by entity index. f may create and destroy
+// entities; those destroyed before their turn are skipped.
 template <class F, class Fn>
 void ForEach(FrameCore& frame, Fn&& f) {
     using Traits = FilterTraits<F>;
@@ -112,7 +112,8 @@ void ForEach(FrameCore& frame, Fn&& f) {
     }
 }
 
-// Runs for every entity of the filter on the simulation thread. An error of one entity is logged and the next follows.
+// Updates every entity of the filter on the simulation thread. An exception for one entity is logged, and the next is
+// updated.
 template <class FrameT, class F>
 class MainThreadFilterSystemOf : public SystemBase {
   public:
@@ -131,8 +132,8 @@ class MainThreadFilterSystemOf : public SystemBase {
     }
 };
 
-// Runs for every entity of the filter in slices on worker threads. An update writes only its own entity's components
-// and adds, removes and creates nothing.
+// Updates the entities of the filter in parallel slices. An update may only write its own entity's components, and may
+// not add, remove or create anything.
 template <class FrameT, class F>
 class SlicedFilterSystemOf : public SystemBase {
   public:
