@@ -1,5 +1,5 @@
 #pragma once
-// Precompiled for the framework and the rules: what nearly every file there needs and what hardly ever changes.
+// Precompiled header of lockstep/ and sim/: what nearly every file there includes and what hardly ever changes.
 #include <algorithm>
 #include <array>
 #include <cstdint>

@@ -45,15 +45,15 @@ AssetId AssetIdOf(std::string_view path) {
 struct AssetRegistry::Data {
     std::vector<std::unique_ptr<SimAsset>> Assets;
     IdTable Ids;
-    std::mutex Lock; // held while something is being loaded
+    std::mutex Lock; // held while loading
     std::mutex MissingLock;
-    std::set<uint64_t> Missing; // ids already reported
+    std::set<uint64_t> Missing; // unknown ids that were logged already
 };
 
 struct AssetRegistry::Loading {
     struct File {
         std::string Path;
-        std::optional<common::JsonDocument> Document; // none: there is no such file
+        std::optional<common::JsonDocument> Document; // none: the file doesn't exist
     };
 
     AssetRegistry& Registry;
@@ -62,9 +62,9 @@ struct AssetRegistry::Loading {
     std::unordered_map<AssetId, SimAsset*> Ids;
     struct Link {
         std::string Path;
-        const common::JsonValue* Json; // of an asset that stands in place of the link; null: elsewhere
+        const common::JsonValue* Json; // of an asset defined in place of the link; null: defined elsewhere
     };
-    std::vector<Link> Links; // met in the asset that is being read
+    std::vector<Link> Links; // links in the asset that is being read
     std::string Reading;     // the path of that asset
 
     static thread_local Loading* Current;
@@ -80,7 +80,7 @@ struct AssetRegistry::Loading {
         file.Document->Root().AsObject();
         return &file.Document->Root();
     }
-    // Null: no such file, or nothing of that name in it.
+    // Null: the file doesn't exist, or has no asset of that name.
     const common::JsonValue* AssetAt(const std::string& path) {
         size_t bar = path.find('|');
         const common::JsonValue* file = FileAt(path.substr(0, bar));
@@ -95,10 +95,10 @@ struct AssetRegistry::Loading {
         if (id->AsUInt() == 0) id->Fail("0 stands for no asset");
         return {id->AsUInt()};
     }
-    // An asset that is written where others link to it is named after its place in the file.
+    // An asset that is defined in place of a link: its name is its JSON path in the file.
     static AssetId InPlace(const common::JsonValue& json) {
         json.At("Class");
-        if (!Current) json.Fail("an asset can't stand here");
+        if (!Current) json.Fail("an asset can't be defined here");
         std::string place = json.Path();
         if (place.starts_with("Assets.")) place.erase(0, 7);
         std::string path = Current->Reading.substr(0, Current->Reading.find('|')) + "|" + place;
@@ -152,7 +152,7 @@ struct AssetRegistry::Loading {
         }
         return asset;
     }
-    // A file comes in as a whole.
+    // Loads the other assets of all files that were read.
     void LoadRest() {
         for (size_t i = 0; i < Files.size(); ++i) {
             if (!Files[i].Document) continue;
@@ -170,7 +170,7 @@ AssetRegistry::AssetRegistry() : m_data(std::make_unique<Data>()) {}
 AssetRegistry::~AssetRegistry() = default;
 const std::vector<std::unique_ptr<SimAsset>>& AssetRegistry::All() const { return m_data->Assets; }
 
-// Runs a step of loading. What it brought in can be found by others only when the outermost step is done.
+// Runs a loading step. Its assets become visible to other threads only when the outermost step has succeeded.
 template <class Fn>
 void AssetRegistry::Load(Fn&& step) {
     if (Loading::Current && &Loading::Current->Registry == this) return step(*Loading::Current);
@@ -213,7 +213,7 @@ void AssetRegistry::Add(std::unique_ptr<SimAsset> asset, std::string_view path, 
 }
 
 void AssetRegistry::LogWrongClass(const SimAsset& asset) {
-    SimLog::Warn("The asset {0} is a {1}, which is not what was asked for", asset.Path, asset.ClassName());
+    SimLog::Warn("The asset {0} is a {1}, not of the requested class", asset.Path, asset.ClassName());
 }
 
 namespace detail {

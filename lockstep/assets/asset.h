@@ -8,8 +8,8 @@
 #include "common/content.h"
 #include "lockstep/frame/handles.h"
 
-// Data that a session is given: tables, maps, templates, graphs. Assets never change once loaded, and every session of
-// the process may share them.
+// Assets: immutable data for sessions, such as tables, maps, templates and graphs. All sessions of a process can share
+// them.
 namespace common {
 class JsonValue;
 }
@@ -23,18 +23,18 @@ class SimAsset {
   public:
     virtual ~SimAsset() = default;
     virtual std::string_view ClassName() const = 0;
-    // Reads the asset's fields; common::DataError names file, line and field. Mostly one line: ReadValue(json, *this);
+    // Reads the asset's fields, mostly by ReadValue(json, *this). Errors are common::DataError with file, line and
+    // field.
     virtual void Read(const common::JsonValue& json) = 0;
-    // Runs once, after reading and after the assets it links to are loaded: builds what look-ups need. An error refuses
-    // the asset.
+    // Called once, after the asset and those that it links to were read: builds lookup tables. An exception rejects the
+    // asset.
     virtual void Loaded(AssetRegistry&) {}
 
     AssetId Id;
     std::string Path; // "DB/Combat/Invariant/AvatarConfig", or "Templates/Battle|Player" for one of several in a file
 };
 
-// The classes that content can name. One line registers each, in its .cpp and its namespace:
-// REGISTER_ASSET(WeaponConfig)
+// The asset classes that content files can use. Register each in its .cpp file: REGISTER_ASSET(WeaponConfig)
 class AssetClasses {
   public:
     using Factory = std::unique_ptr<SimAsset> (*)();
@@ -46,21 +46,20 @@ class AssetClasses {
         ::lockstep::AssetClasses::Add(#Name, [] { return std::unique_ptr<::lockstep::SimAsset>(new Class); })
 #define REGISTER_ASSET(Class) REGISTER_ASSET_NAMED(Class, Class)
 
-// The xxHash of the path, as which an asset is known unless its file gives an id.
+// The default id of an asset: the xxHash of its path. A file can specify another.
 AssetId AssetIdOf(std::string_view path);
 
-// Where assets are found by id and path. A file holds one asset, {"Class": "SimMap", ...fields}, or several, {"Assets":
-// {"Player": {"Class": "EntityTemplate", ...}, ...}}, known as "path|Player". Files load on demand, on the simulation
-// thread, together with everything they link to: either all of it comes in or nothing. Finding what is loaded needs no
-// lock and works from any thread.
+// Finds assets by id or path. A file contains one asset, {"Class": "SimMap", ...fields}, or several, {"Assets":
+// {"Player": {"Class": "EntityTemplate", ...}, ...}}, with paths like "path|Player". Files are loaded on demand, on the
+// simulation thread, together with everything they link to: either all of it or nothing. Finding loaded assets is
+// lock-free and thread-safe.
 class AssetRegistry {
   public:
     AssetRegistry();
     AssetRegistry(const AssetRegistry&) = delete;
     virtual ~AssetRegistry();
 
-    // Null when there is none or it is of another class; that is logged, not thrown. A file that is wrong throws
-    // DataError.
+    // Null, with a log line, if the asset doesn't exist or is of another class. An invalid file throws DataError.
     SimAsset* Find(AssetId id) const;
     SimAsset* Find(std::string_view path);
     template <class T>
@@ -72,11 +71,11 @@ class AssetRegistry {
         return As<T>(Find(path));
     }
 
-    // Enters an asset made by code, and runs its Loaded.
+    // Adds an asset created by code, and calls its Loaded.
     void Add(std::unique_ptr<SimAsset> asset, std::string_view path, AssetId id = {});
     const std::vector<std::unique_ptr<SimAsset>>& All() const;
 
-    struct Loading; // what is being loaded and not yet entered
+    struct Loading; // assets that are being loaded
   private:
     template <class T>
     static T* As(SimAsset* asset) {

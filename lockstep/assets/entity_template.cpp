@@ -31,14 +31,14 @@ void ValueTemplate::Read(const JsonValue& json, size_t size, Reader read) {
 
 ValueTemplate::Part& ValueTemplate::AddPart(const JsonValue& json, const void* place) {
     size_t offset = size_t(static_cast<const std::byte*>(place) - m_bytes.data());
-    if (offset >= m_bytes.size()) json.Fail("this can't stand here");
+    if (offset >= m_bytes.size()) json.Fail("not possible here");
     Part& part = m_parts.emplace_back();
     part.Offset = offset;
     return part;
 }
 
 void ValueTemplate::AddEntity(const JsonValue& json, EntityHandle* entity) {
-    if (!t_reading) json.Fail("entities can be named in templates only");
+    if (!t_reading) json.Fail("entities are possible in templates only");
     int32_t index = int32_t(json.AsInt(0, std::numeric_limits<int32_t>::max()));
     if (index != 0) t_reading->AddPart(json, entity).MapEntity = index;
 }
@@ -49,13 +49,13 @@ void ValueTemplate::AddList(const JsonValue& json, uint32_t* ref, size_t size, R
 
 void ValueTemplate::AddDictionary(const JsonValue& json, uint32_t* ref, size_t keySize, Reader readKey, size_t size,
                                   Reader read, Maker make) {
-    if (!t_reading) json.Fail("collections of the frame can stand in templates only");
+    if (!t_reading) json.Fail("frame collections are possible in templates only");
     size_t count = json.AsList().Count();
     if (count == 0) return;
     Part& part = t_reading->AddPart(json, ref);
     part.Make = make;
     part.Count = int32_t(count);
-    // Each reader gets the whole list, so that all elements share one piece of memory.
+    // Each reader gets the whole list, so that all elements share one block of memory.
     struct List {
         ValueTemplate* Outer;
         ~List() { t_reading = Outer; }
@@ -119,7 +119,7 @@ bool EntityTemplate::Holds(int type) const {
 void EntityTemplate::Materialize(FrameCore& frame, EntityHandle entity, const TemplateContext& context) const {
     std::vector<std::byte> value;
     for (const auto& [type, component] : m_components) {
-        // The map says where its entities stand.
+        // Map entities keep the position given in the map.
         if (type == ComponentId<Pose3D> && context.MapEntities && frame.Has<Pose3D>(entity)) continue;
         value.resize(component->Size());
         component->Materialize(frame, context, value.data());

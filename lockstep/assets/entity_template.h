@@ -1,28 +1,28 @@
 #pragma once
 #include "lockstep/assets/asset.h"
 
-// A kind of entity as content describes it: its components with their first values.
+// An entity template from a content file: components with their initial values.
 namespace lockstep {
 
 class FrameCore;
 class ValueTemplate;
 
-// What a template needs to know about the place it is used in.
+// Context for creating an entity from a template.
 struct TemplateContext {
-    const std::vector<EntityHandle>* MapEntities = nullptr; // by index, for fields that name an entity of the map
+    const std::vector<EntityHandle>* MapEntities = nullptr; // by index, for fields that refer to an entity of the map
 };
 
 // {"Class": "EntityTemplate", "Components": {"Pose3D": {}, "Damageable": {"MaxHealth": 50}}}
-// A field that isn't named is zero. Lists stand as arrays, dictionaries as arrays of {"Key": ..., "Value": ...}, an
-// entity of the map as its index + 1. Collections are made on the frame, exactly as large as given, and none for an
-// empty one. A repeated dictionary key is logged and the first value kept.
+// Missing fields are zero. Lists are written as arrays, dictionaries as arrays of {"Key": ..., "Value": ...}, an entity
+// of the map as its index + 1. Collections are allocated at exactly the given size, empty ones not at all. Of repeated
+// dictionary keys the first value counts, and an error is logged.
 class EntityTemplate : public SimAsset {
   public:
     EntityTemplate();
     ~EntityTemplate() override;
     std::string_view ClassName() const override { return "EntityTemplate"; }
     void Read(const common::JsonValue& json) override;
-    // Gives the entity its components, by type; one that it has already gets the template's values.
+    // Adds the template's components to the entity, in order of type. Components that it has already are overwritten.
     void Materialize(FrameCore& frame, EntityHandle entity, const TemplateContext& context) const;
     bool Holds(int componentType) const;
 

@@ -7,8 +7,8 @@
 
 namespace lockstep {
 
-// Ids and their assets. One thread at a time adds; any thread may look up meanwhile, since a slot's id is stored last
-// and a table that grew out stays as long as the registry.
+// A lock-free hash table of assets by id. One thread at a time may add while any thread looks up: a slot's id is
+// written last, and outgrown tables are kept as long as the registry.
 class IdTable {
   public:
     IdTable() { Grow(256); }

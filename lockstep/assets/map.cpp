@@ -10,10 +10,10 @@
 namespace lockstep {
 namespace {
 
-constexpr size_t MaxLayers = 32; // a mask of layers is an int
+constexpr size_t MaxLayers = 32; // a layer mask has 32 bits
 constexpr int32_t MaxEntities = 1 << 16;
 
-// What is wrong with a part of the map, or nothing.
+// Validates a part of the map: returns the error, or an empty text.
 std::string FaultOf(const SimMap& map, const StaticCollider3D& c) {
     const FixedVector3& half = c.HalfExtents;
     if (map.LayerIndex(c.Layer) < 0) return "the map has no layer " + c.Layer;
@@ -50,7 +50,7 @@ void CheckParts(const SimMap& map, const std::vector<T>& parts, const JsonValue*
     }
 }
 
-// Links that the map holds as paths: what they name must be there, and loads with the map.
+// Loads the assets that the map refers to by path.
 void CheckLinks(const JsonValue* list, std::string_view field) {
     if (!list) return;
     for (const JsonValue& part : *list)

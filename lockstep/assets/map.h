@@ -3,13 +3,13 @@
 #include "lockstep/assets/asset.h"
 #include "lockstep/frame/components.h"
 
-// The ground a session is played on: static colliders, the entities that stand there from the start, navigation meshes.
+// The map of a session: static colliders, initial entities and navigation meshes.
 namespace lockstep {
 
 class EntityTemplate;
 class NavigationMesh;
 
-// Its place in the map's list is its index, by which rules and hits name it.
+// Referred to by its index in SimMap::StaticColliders.
 struct StaticCollider3D {
     std::string Name;
     std::string Layer = "Default";
@@ -35,7 +35,7 @@ struct MapEntity {
 struct MapNavMesh {
     std::string Name = "NavMesh";
     std::string Path;
-    AssetId Agent = {}; // NavAgentSettings of who walks on it; a link, so that they load with the map
+    AssetId Agent = {}; // NavAgentSettings of the agents on this mesh; as a link, it is loaded with the map
     RECORD(MapNavMesh, 0, Name, Path, Agent)
 };
 
@@ -43,8 +43,8 @@ class SimMap : public SimAsset {
   public:
     std::string SceneName;
     std::string SceneGuid;
-    FixedVector3 Min, Max;           // everything lies between
-    std::vector<std::string> Layers; // names of layers 1 and up; 0 is "Default"
+    FixedVector3 Min, Max;           // bounds of all colliders and entities
+    std::vector<std::string> Layers; // names of layers 1 and up; layer 0 is "Default"
     std::vector<StaticCollider3D> StaticColliders;
     std::vector<MapEntity> Entities;
     std::vector<MapNavMesh> NavMeshes;
@@ -69,7 +69,7 @@ class SimulationSettings : public SimAsset {
   public:
     int32_t EntityCapacity = 2048;
     bool EnableTestCommands = false;
-    std::string MapName; // names the scene's own tables; set by whoever starts the session
+    std::string MapName; // selects the scene's tables; set when a session starts
     RECORD(SimulationSettings, 0, EntityCapacity, EnableTestCommands, MapName)
 
     std::string_view ClassName() const override { return TypeName; }

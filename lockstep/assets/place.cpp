@@ -11,7 +11,7 @@ namespace {
 
 using common::JsonValue;
 
-// The innermost value on the way to a path.
+// The innermost existing value on a JSON path.
 const JsonValue& Towards(const JsonValue& from, std::string_view path) {
     for (const JsonValue& each : from) {
         std::string step = each.Path();
@@ -28,7 +28,7 @@ const JsonValue* FindText(const JsonValue& from, std::string_view text) {
     return nullptr;
 }
 
-// Calls tell(value, rest): the value that stands at the field, or the innermost one around it and the rest of the path.
+// Calls tell(value, rest) with the value at a field, or the innermost one around it and the rest of the path.
 template <class Fn>
 std::string InFile(const SimAsset& asset, std::string_view field, Fn&& tell) {
     size_t bar = asset.Path.find('|');
@@ -41,7 +41,7 @@ std::string InFile(const SimAsset& asset, std::string_view field, Fn&& tell) {
             const JsonValue& found = Towards(json.Root(), path);
             return tell(found, std::string_view(path).substr(found.Path().size()));
         }
-    } catch (const common::DataError&) { // the file has changed since
+    } catch (const common::DataError&) { // the file has changed since it was loaded
     }
     return path.empty() ? asset.Path : asset.Path.substr(0, bar) + ": " + path;
 }

@@ -2,16 +2,16 @@
 #include <string>
 #include <string_view>
 
-// Where something stands in the file that an asset came from: "FILE:LINE: Rows[3].Speed". For the errors of checks that
-// run after reading; the file is read again.
+// Finds positions in the file that an asset was loaded from, such as "FILE:LINE: Rows[3].Speed", for errors in checks
+// that run after loading. Reads the file again.
 namespace lockstep {
 
 class SimAsset;
 
-// field: as it is written above; a field that the file leaves out stands where its record does. An asset that comes
-// from no file is told by its path.
+// field: a path such as Rows[3].Speed. If the file leaves the field out, the position of its record. Without a file,
+// the asset's path.
 std::string PlaceOf(const SimAsset& asset, std::string_view field = {});
-// The first text like that inside the asset.
+// The position of the first occurrence of a text in the asset.
 std::string PlaceOfText(const SimAsset& asset, std::string_view text);
 
 } // namespace lockstep

@@ -51,7 +51,7 @@ void ReadValue(const JsonValue& json, EntityHandle& value) { ValueTemplate::AddE
 namespace detail {
 
 void ReadFields(const JsonValue& json, void* record, std::span<const FieldReader> fields) {
-    size_t next = 0; // files mostly follow the record's order
+    size_t next = 0; // files mostly have the order of the record
     for (const JsonValue& member : json.AsObject()) {
         if (member.Taken()) continue;
         size_t tried = 0;
@@ -71,7 +71,7 @@ int64_t ReadEnum(const JsonValue& json, const common::EnumNameList& names, int64
         isMember = common::EnumFromText(names, json.Text(), &value);
     } else {
         value = json.AsInt(low, high);
-        int64_t bits = 0; // flags may be joined
+        int64_t bits = 0; // flags may be combined
         for (int64_t each : names.Values) {
             isMember |= each == value;
             if (each > 0) bits |= each;
@@ -85,7 +85,7 @@ int64_t ReadEnum(const JsonValue& json, const common::EnumNameList& names, int64
 void CheckArrayLength(const JsonValue& json, size_t length) {
     size_t count = json.AsList().Count();
     if (ValueTemplate::IsReading() && count != length)
-        SimLog::Error("{0}: {1} values stand where {2} belong", json.Place(), count, length);
+        SimLog::Error("{0}: {1} values instead of {2}", json.Place(), count, length);
     else if (count > length)
         json.Fail("at most " + std::to_string(length) + " values fit");
 }

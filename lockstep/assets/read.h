@@ -14,20 +14,20 @@
 #include "lockstep/frame/handles.h"
 #include "lockstep/math/quaternion.h"
 
-// Reads typed values from content files by their RECORD lists: ReadValue(json, weaponTable). Fields stand under their
-// names; one that is missing keeps what it has, one that the record doesn't know is refused with file, line and field.
+// Reads typed values from content files by their RECORD lines: ReadValue(json, weaponTable). Missing fields keep their
+// value; unknown ones are an error with file, line and field.
 //
-// How values are written:
-//     FixedNum                  1.5 or "1.5": read as text, so no float is involved
+// Formats:
+//     FixedNum                  1.5 or "1.5": parsed as text, without floats
 //     texts                     "...", or for those that hold a list [[31001, 60], [33001, 2]]
 //     vectors                   [1, 2.5, 0]
 //     rotations                 [0, 90, 0] in degrees, [x, y, z, w], or "Identity"
 //     enumerations              a name of its ENUM_NAMES line ("A|B" for flags), or the number
-//     asset links               "Path/Of/Asset", "Path/Of/File|Name", or the number of the id; null: none; or the
+//     asset links               "Path/Of/Asset", "Path/Of/File|Name", or the id as a number; null: none; or the
 //                               asset itself, {"Class": ..., ...fields}
-//     vectors and arrays        [ ... ]
+//     std::vector, std::array   [ ... ]
 //     maps                      {"Key": value, ...}, or [{"Key": key, "Value": value}, ...]
-// Another type joins by a function ReadValue(const common::JsonValue&, T&) declared beside it.
+// For other types, declare a function ReadValue(const common::JsonValue&, T&) next to the type.
 namespace common {
 template <class K, class V>
 class OrderedMap;
@@ -46,13 +46,12 @@ void ReadValue(const JsonValue& json, FixedQuaternion& value);
 void ReadValue(const JsonValue& json, AssetId& value);
 void ReadValue(const JsonValue& json, AssetLink& value);
 void ReadValue(const JsonValue& json, PlayerSlot& value); // the player's index
-// Only in entity templates: the index of one of the map's entities + 1; 0: none.
+// Only in entity templates: the index + 1 of a map entity; 0: none.
 void ReadValue(const JsonValue& json, EntityHandle& value);
 template <class T>
 void ReadValue(const JsonValue& json, T& value);
 
-// Whether a link to this kind of asset loads it together with the asset that holds the link. What only the client knows
-// is left to the client.
+// Whether a link also loads the asset. False for asset classes that only the client has.
 template <class Asset>
 inline constexpr bool LoadsWithLinks = true;
 class EntityViewAsset;
@@ -61,7 +60,7 @@ inline constexpr bool LoadsWithLinks<EntityViewAsset> = false;
 
 namespace detail {
 
-// A record's fields without their types, so that the loop over a file's members is compiled once.
+// A record's field without its type, so that ReadFields is compiled only once.
 struct FieldReader {
     std::string_view Name;
     size_t Offset;
@@ -80,7 +79,7 @@ template <class T>
 void ReadErased(const JsonValue& json, void* value) {
     ReadValue(json, *static_cast<T*>(value));
 }
-// What a map's entry is set by.
+// The common interface of std::map and OrderedMap.
 template <class T>
 struct MapOf : std::false_type {};
 template <class T>
@@ -113,7 +112,7 @@ constexpr bool LoadsLink(const AssetRef<A>*) {
     return LoadsWithLinks<A>;
 }
 
-// The key of a map as an object's member name.
+// Parses the member name of an object as a map's key.
 int64_t ReadIntKey(const JsonValue& json, int64_t low, int64_t high);
 
 } // namespace detail

@@ -7,8 +7,8 @@
 #include "lockstep/frame/component.h"
 #include "lockstep/frame/every_field.h"
 
-// How a component stands in an entity template: its bytes, and beside them what differs from frame to frame: entities
-// of the map and collections. Only the files that register components include this.
+// A component's value in an entity template: its bytes, and the parts that differ between frames: map entities and
+// collections. Only included by files that register components.
 namespace lockstep {
 
 class FrameCore;
@@ -16,16 +16,16 @@ struct TemplateContext;
 
 class ValueTemplate {
   public:
-    // Makes a collection on the heap from keys and values that lie one after another. A list has no keys.
+    // Allocates a collection on the heap from arrays of keys and values. Lists have no keys.
     using Maker = uint32_t (*)(FrameHeap& heap, const std::byte* keys, const std::byte* values, int count);
     using Reader = void (*)(const JsonValue&, void*);
 
-    // Zeros, then what the JSON gives.
+    // Reads the value; missing fields are zero.
     void Read(const JsonValue& json, size_t size, Reader read);
     void Materialize(FrameCore& frame, const TemplateContext& context, std::byte* out) const;
     size_t Size() const { return m_bytes.size(); }
 
-    // For the readers below, while a template is being read.
+    // Called by the ReadValue functions below while a template is read.
     static void AddEntity(const JsonValue& json, EntityHandle* entity);
     static void AddList(const JsonValue& json, uint32_t* ref, size_t size, Reader read, Maker make);
     static void AddDictionary(const JsonValue& json, uint32_t* ref, size_t keySize, Reader readKey, size_t size,
@@ -41,13 +41,13 @@ class ValueTemplate {
 };
 struct ValueTemplate::Part {
     size_t Offset;
-    int32_t MapEntity = 0; // index + 1, for a part without a maker
+    int32_t MapEntity = 0; // index + 1, if Make is null
     int32_t Count = 0;
     Maker Make = nullptr;
     ValueTemplate Keys, Values;
 };
 
-// Logs a dictionary key that a template gives twice.
+// Logs an error for a repeated dictionary key.
 void ReportRepeatedKey();
 
 template <class T>

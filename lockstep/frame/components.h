@@ -68,7 +68,7 @@ struct PathfinderComponent {
     PathState State = PathState::Idle;
     int32_t SearchTick = 0; // tick at which the current path was found
     int32_t Mesh = 0;       // index of the map's navigation mesh
-    int32_t EndFlags = 0; // WaypointFlags of the last waypoint; 0: the path was cut off there
+    int32_t EndFlags = 0;   // WaypointFlags of the last waypoint; 0: the path was cut off there
     AssetRef<NavAgentSettings> Agent;
     lockstep::NavRegionMask RegionMask = lockstep::NavRegionMask::Default();
     FixedVector3 Target;

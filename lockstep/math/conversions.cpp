@@ -42,7 +42,7 @@ FixedNum ParseFixedNum(std::string_view given) {
     }
 
     std::string digits;
-    int whole = -1; // how many digits stand before the point
+    int whole = -1; // number of digits before the decimal point
     for (char c : text) {
         if (c == '.' && whole < 0)
             whole = int(digits.size());

@@ -3,17 +3,17 @@
 
 #include "lockstep/math/fixed.h"
 
-// Between fixed-point numbers and text or floats: for content files, player lists and the view, never inside a tick's
-// rules.
+// Conversions between fixed-point numbers and text or floats, for content files, player lists and the view. The
+// simulation must not use them: floats aren't deterministic.
 namespace lockstep {
 
-// White space around is ignored and "" is 0. Digits with at most one point, or the exponent form that floats are
-// written in; 14 digits behind the point count, rounded to the nearest 1/65536. Throws FormatError and OverflowError.
+// Parses a decimal number with an optional exponent (1.5E-05), rounded to the nearest 1/65536; 14 digits after the
+// point count. Surrounding white space is ignored, and "" is 0. Throws FormatError and OverflowError.
 FixedNum ParseFixedNum(std::string_view text);
 
 inline float ToFloat(FixedNum value) { return float(value.Raw) * (1.0f / 65536.0f); }
-FixedNum FromFloat(float value); // towards zero
-// What a float prints as with at most 7 digits, "." as the point: 1.5, 3.333333, 1.525879E-05.
+FixedNum FromFloat(float value); // rounds towards zero
+// Formats a float with at most 7 digits and "." as the decimal point: 1.5, 3.333333, 1.525879E-05.
 std::string FloatToText(float value);
 
 } // namespace lockstep

@@ -8,7 +8,7 @@ std::string ToText(FixedNum value) {
     if (value.Raw < 0) text.insert(0, 1, '-');
     uint64_t fraction = magnitude & 0xFFFF;
     if (fraction == 0) return text;
-    // The fewest digits that are nearest to these bits and no others; five always do.
+    // Finds the fewest digits that parse back to the same bits; five always do.
     uint64_t digits = 0, scale = 1;
     do {
         scale *= 10;

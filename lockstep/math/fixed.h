@@ -4,8 +4,9 @@
 #include <limits>
 #include <string>
 
-// The simulation's number: 64 bits with 16 behind the point. Every operation is defined for every input and gives the
-// same bits everywhere: sums and products wrap, products round down, quotients towards zero, and x / 0 is 0.
+// The simulation's number type: 64-bit fixed point with 16 fractional bits. Every operation is defined for every input
+// and gives the same bits on all platforms: sums and products wrap, products round down, quotients towards zero, and x
+// / 0 is 0.
 namespace lockstep {
 
 struct FixedNum {
@@ -22,10 +23,10 @@ struct FixedNum {
     }
     static constexpr FixedNum Max() { return FromRaw(std::numeric_limits<int64_t>::max()); }
     static constexpr FixedNum Min() { return FromRaw(std::numeric_limits<int64_t>::min()); }
-    static constexpr FixedNum Smallest() { return FromRaw(1); } // the smallest above 0
+    static constexpr FixedNum Smallest() { return FromRaw(1); } // the smallest positive number
     static constexpr FixedNum Half() { return FromRaw(1 << 15); }
 
-    constexpr int32_t ToInt() const { return int32_t(Raw >> Bits); } // rounds down, also below 0
+    constexpr int32_t ToInt() const { return int32_t(Raw >> Bits); } // rounds down, also negative numbers
     constexpr int32_t CeilToInt() const { return int32_t((Raw + 0xFFFF) >> Bits); }
 
     constexpr auto operator<=>(const FixedNum&) const = default;
@@ -52,12 +53,12 @@ struct FixedNum {
         return FromRaw(Divide(int64_t(uint64_t(a.Raw) << Bits), b.Raw));
     }
     friend constexpr FixedNum operator/(FixedNum a, int32_t b) { return FromRaw(Divide(a.Raw, b)); }
-    // The sign of the dividend; 0 for a divisor of 0.
+    // The remainder has the sign of the dividend; x % 0 is 0.
     friend constexpr FixedNum operator%(FixedNum a, FixedNum b) {
         return b.Raw == 0 || b.Raw == -1 ? FixedNum() : FromRaw(a.Raw % b.Raw);
     }
 
-    // Truncates; never traps.
+    // Rounds towards zero. Never traps, unlike the built-in division by 0 or by -1.
     static constexpr int64_t Divide(int64_t a, int64_t b) {
         if (b == 0) return 0;
         return b == -1 ? int64_t(0 - uint64_t(a)) : a / b;
@@ -65,7 +66,7 @@ struct FixedNum {
 };
 static_assert(sizeof(FixedNum) == 8);
 
-std::string ToText(FixedNum value); // shortest decimal that reads back to the same bits, "." as the point
+std::string ToText(FixedNum value); // the shortest decimal that parses back to the same bits
 int32_t HashValue(FixedNum value);
 
 constexpr FixedNum Min(FixedNum a, FixedNum b) { return b < a ? b : a; }
@@ -73,7 +74,7 @@ constexpr FixedNum Max(FixedNum a, FixedNum b) { return a < b ? b : a; }
 constexpr FixedNum Clamp(FixedNum v, FixedNum low, FixedNum high) { return v < low ? low : v > high ? high : v; }
 constexpr FixedNum Clamp01(FixedNum v) { return Clamp(v, 0, 1); }
 constexpr FixedNum Abs(FixedNum v) { return v.Raw < 0 ? -v : v; }
-// a + (b - a) * t with t held to 0..1
+// a + (b - a) * t, with t clamped to 0..1
 constexpr FixedNum Lerp(FixedNum a, FixedNum b, FixedNum t) { return a + (b - a) * Clamp01(t); }
 
 } // namespace lockstep

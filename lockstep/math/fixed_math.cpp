@@ -17,7 +17,7 @@ constexpr int64_t One62 = int64_t(1) << 62;
 
 constexpr int64_t Multiply62(int64_t a, int64_t b) { return int64_t(((Wide)a * b + One62 / 2) >> 62); }
 
-// Sine and cosine with 62 bits behind the point.
+// Sine and cosine of an angle, in Q62 (62 fractional bits).
 struct Direction {
     int64_t Sin, Cos;
 };
@@ -25,7 +25,7 @@ constexpr Direction Add(Direction a, Direction b) {
     return {Multiply62(a.Sin, b.Cos) + Multiply62(a.Cos, b.Sin), Multiply62(a.Cos, b.Cos) - Multiply62(a.Sin, b.Sin)};
 }
 
-// Directions one after another, each `step` further. The error grows by 2^-62 or so an entry.
+// The directions of multiples of an angle. The error grows by about 2^-62 per entry.
 template <int N>
 constexpr std::array<Direction, N> Directions(Direction step) {
     std::array<Direction, N> table{};
@@ -34,26 +34,26 @@ constexpr std::array<Direction, N> Directions(Direction step) {
     return table;
 }
 
-// A turn is 411774 raw units of radians. An entry for each would be megabytes that every look-up misses in the cache;
-// the sum of a coarse and a fine angle gives the same entries, correctly rounded, from 20 KB.
+// The full circle has 411,774 raw units of radians. A table with all of them would take megabytes and miss the cache;
+// combining a coarse and a fine angle gives the same correctly rounded results from 20 KB.
 constexpr int TurnUnits = 411774;
 constexpr int FineBits = 9;
 constexpr Direction Unit = {70368744174933, 4611686017890516992}; // sine and cosine of 2^-16
 constexpr auto Fine = Directions<(1 << FineBits) + 1>(Unit);
 constexpr auto Coarse = Directions<(TurnUnits >> FineBits) + 1>(Fine.back());
 
-// The high precision is needed here: some sines lie within 2^-20 of the middle between two values.
+// Needs Q124 sums: some sines are within 2^-20 of the middle between two results.
 int64_t Round(Wide sum) { return int64_t((sum + (Wide(1) << 107)) >> 108); }
 
-// atan(i / 256), in 2^-48 of a turn, and 1 / (1 + (i / 256)²) with 30 bits behind the point.
+// Turn: atan(i / 256) in units of 2^-48 of a turn. Slope: 1 / (1 + (i / 256)²) in Q30.
 struct ArcEntry {
     int64_t Turn, Slope;
 };
-constexpr int64_t RadiansToTurn = 683565276; // 2^24 * 256 / 2π: from 40 bits behind the point to 2^-48 of a turn
+constexpr int64_t RadiansToTurn = 683565276; // 2^24 * 256 / 2π: from radians in Q40 to 2^-48 of a turn
 
 constexpr auto Arcs = [] {
     std::array<ArcEntry, 257> table{};
-    int64_t sum = 0; // radians, 62 bits behind the point
+    int64_t sum = 0; // radians, Q62
     for (int64_t i = 0; i <= 256; ++i) {
         if (i > 0) {
             // atan(a) - atan(b) = atan((a - b) / (1 + a b)), at most 1/256
@@ -69,7 +69,7 @@ constexpr auto Arcs = [] {
 }();
 static_assert(Arcs[256].Turn == detail::FullTurn / 8);
 
-// atan(low / high) as a part of a turn, for 0 <= low <= high < 2^32.
+// atan(low / high) in units of 2^-48 of a turn, for 0 <= low <= high < 2^32.
 int64_t ArcOf(uint64_t low, uint64_t high) {
     auto ratio = int64_t((low << 32) / high);
     int64_t i = (ratio + (1 << 23)) >> 24;
@@ -86,10 +86,10 @@ int64_t ArcOf(uint64_t low, uint64_t high) {
 namespace detail {
 
 SinCos HalfAngle(int64_t degrees) {
-    constexpr int64_t quarter = 90 * 131072; // of the half angle, whose unit is half a raw one
+    constexpr int64_t quarter = 90 * 131072; // 90 degrees in units of the half angle, 2^-17 degrees
     int64_t units = degrees % (4 * quarter);
     if (units < 0) units += 4 * quarter;
-    // 56 bits behind the point: the upper ones choose the table's entries, 40 remain.
+    // Q56: the upper bits select the table entries, the lower 40 are interpolated.
     int64_t radians = units % quarter * 9595049034;
     int64_t whole = radians >> 40, rest = (radians & ((int64_t(1) << 40) - 1)) >> 10; // 2^-46
     Direction d = Add(Coarse[whole >> FineBits], Fine[whole & ((1 << FineBits) - 1)]);
@@ -119,7 +119,7 @@ int64_t TurnOf(int64_t y, int64_t x) {
 }
 
 int64_t TurnToRadians(int64_t turn) {
-    constexpr int64_t perTurn = 7244019458077122842; // 2π with 60 bits behind the point
+    constexpr int64_t perTurn = 7244019458077122842; // 2π in Q60
     return int64_t(((Wide)turn * perTurn + (Wide(1) << 91)) >> 92);
 }
 
@@ -145,7 +145,7 @@ FixedNum Cos(FixedNum radians) {
 
 namespace {
 
-// Both legs of the triangle with the long side 1, with 31 bits behind the point.
+// asin as a turn, from both legs of a right triangle with hypotenuse 1 (Q31).
 int64_t TurnOfSine(int64_t sine) {
     auto other = int64_t(detail::Root(uint64_t((int64_t(1) << 32) - sine * sine) << 30));
     return detail::TurnOf(sine << 15, other);
@@ -186,7 +186,7 @@ FixedNum Angle(FixedVector3 a, FixedVector3 b) {
     int spare = std::countl_zero(Magnitude(x) | Magnitude(y) | Magnitude(z)) - 33;
     FitTo31Bits(x, y, z);
     auto sine = int64_t(detail::Root(uint64_t(x * x) + uint64_t(y * y) + uint64_t(z * z)));
-    int down = spare + 2; // back to the scale of the dot product
+    int down = spare + 2; // to the scale of the dot product
     sine = down > 0 ? sine >> down : sine << -down;
     return FixedNum::FromRaw(detail::TurnToDegrees(detail::TurnOf(sine, dot)));
 }

@@ -13,15 +13,15 @@ using detail::SinCos;
 constexpr int64_t One = int64_t(1) << 30;
 
 int64_t Multiply(int64_t a, int64_t b) { return (a * b + One / 2) >> 30; }
-FixedNum Round(int64_t value) { return FixedNum::FromRaw((value + (1 << 13)) >> 14); } // from 30 bits behind the point
+FixedNum Round(int64_t value) { return FixedNum::FromRaw((value + (1 << 13)) >> 14); } // from Q30
 
-// The sine and cosine of half the angle of the direction (y, x), which is at most a half turn; {0, 1} for zero.
+// Sine and cosine of half the angle of the direction (y, x), which is at most 180 degrees; {0, 1} for zero.
 SinCos HalfOf(int64_t y, int64_t x) {
     if (y == 0) return x < 0 ? SinCos{One, 0} : SinCos{0, One};
     detail::FitTo31Bits(x, y);
     auto length = int64_t(detail::Root(uint64_t(x * x + y * y)));
-    // (length + x, y) points along half the angle. So does (|y|, length - x), which for x < 0 is no difference of near
-    // values. Either way it is these two, in one order or the other.
+    // (length + x, y) has half the angle, and so has (|y|, length - x), which avoids cancellation for x < 0. Both
+    // consist of the same two values, in either order.
     int64_t high = length + int64_t(detail::Magnitude(x)), low = int64_t(detail::Magnitude(y));
     detail::FitTo31Bits(high, low);
     detail::ToUnit(30, high, low);
@@ -30,20 +30,20 @@ SinCos HalfOf(int64_t y, int64_t x) {
 }
 
 struct Matrix {
-    int64_t M[3][3]; // 30 bits behind the point
+    int64_t M[3][3]; // Q30
 };
 
-// Exact in its angles whatever the quaternion's length; no rotation for zero.
+// The rotation matrix. The quaternion needn't be normalized; zero is no rotation.
 Matrix ToMatrix(const FixedQuaternion& q) {
     int64_t x = q.X.Raw, y = q.Y.Raw, z = q.Z.Raw, w = q.W.Raw;
     uint64_t all = detail::Magnitude(x) | detail::Magnitude(y) | detail::Magnitude(z) | detail::Magnitude(w);
     if (all == 0) return {{{One, 0, 0}, {0, One, 0}, {0, 0, One}}};
-    // Unit quaternions have 15 to 17 bits; others are brought there.
+    // Scales the components to 15 to 17 bits, as unit quaternions have.
     int spare = std::countl_zero(all) - 47;
     if (spare < 0) x >>= -spare, y >>= -spare, z >>= -spare, w >>= -spare;
     if (spare > 2) x <<= spare, y <<= spare, z <<= spare, w <<= spare;
     int64_t square = x * x + y * y + z * z + w * w, over = square - (int64_t(1) << 32);
-    // 2^62 / square. For a length of nearly 1, which is the rule, a series takes the division's place.
+    // 2^62 / square. Lengths close to 1, the usual case, use a series instead of the division.
     int64_t inverse = detail::Magnitude(over) >> 20 == 0 ? One - ((over - (over * over >> 32) + 2) >> 2)
                                                          : (int64_t(1) << 62) / square;
     auto part = [inverse](int64_t v) { return (v * inverse + (int64_t(1) << 31)) >> 32; };
@@ -52,7 +52,7 @@ Matrix ToMatrix(const FixedQuaternion& q) {
              {part(2 * (x * z - w * y)), part(2 * (y * z + w * x)), part(w * w - x * x - y * y + z * z)}}};
 }
 
-FixedQuaternion Turn(SinCos x, SinCos y) { // about X, then Y
+FixedQuaternion Turn(SinCos x, SinCos y) { // a rotation about X, then Y
     return {Round(Multiply(y.Cos, x.Sin)), Round(Multiply(y.Sin, x.Cos)), Round(-Multiply(y.Sin, x.Sin)),
             Round(Multiply(y.Cos, x.Cos))};
 }
@@ -94,7 +94,7 @@ FixedVector3 FixedQuaternion::EulerAngles() const {
     int64_t fx = m.M[0][2], fy = m.M[1][2], fz = m.M[2][2];
     auto ground = int64_t(detail::Root(uint64_t(fx * fx + fz * fz)));
     FixedNum x = degrees(-fy, ground);
-    // Straight up or down, Y and Z turn about the same line: all of it goes to Y.
+    // Looking straight up or down, Y and Z rotate about the same axis (gimbal lock): Y gets the whole angle.
     if (ground < One >> 14) return {x, degrees(-m.M[2][0], m.M[0][0]), 0};
     return {x, degrees(fx, fz), degrees(m.M[1][0], m.M[1][1])};
 }

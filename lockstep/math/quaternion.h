@@ -1,7 +1,7 @@
 #pragma once
 #include "lockstep/math/vector.h"
 
-// A rotation. Up is Y, forward is Z. All components zero is a legal value that means "no rotation stored".
+// A rotation. Up is Y, forward is Z. All components zero means "not set" and rotates nothing.
 namespace lockstep {
 
 struct FixedQuaternion {
@@ -21,7 +21,7 @@ struct FixedQuaternion {
     friend FixedVector3 operator*(const FixedQuaternion& rotation, FixedVector3 v);
 };
 
-// The rotation t of the way from a to b, the shorter way round; t is not held to 0..1.
+// Spherical interpolation from a to b the shorter way round; t isn't clamped.
 FixedQuaternion Slerp(const FixedQuaternion& a, const FixedQuaternion& b, FixedNum t);
 
 std::string ToText(const FixedQuaternion& value);

@@ -3,11 +3,12 @@
 #include <bit>
 #include <cstdint>
 
-// Square roots and their inverses by multiplication alone: the core of lengths and unit vectors, which a tick computes
-// by the thousand. Kept inline so that each of those is one call.
+// Square roots and inverse square roots without divisions, for lengths and unit vectors, of which a tick computes
+// thousands. Inline for speed.
 namespace lockstep::detail {
 
-// 2^15 / sqrt(m) for m = n / 2^64 in the middle of each interval of the upper ten bits, from 1/4 on.
+// First estimates: 2^15 / sqrt(m) with m = n / 2^64, for the middle of each interval of n's upper ten bits, from m =
+// 1/4 on.
 inline constexpr auto InverseRootStart = [] {
     std::array<uint16_t, 768> table{};
     uint64_t y = 65536;
@@ -19,7 +20,7 @@ inline constexpr auto InverseRootStart = [] {
     return table;
 }();
 
-// 2^40 / sqrt(n / 2^64), at most 2^5 too small and never too large by more than 1. Needs n >= 2^62.
+// 2^40 / sqrt(n / 2^64), with an error from -2^5 to +1. Requires n >= 2^62.
 inline uint64_t InverseRoot(uint64_t n) {
     uint64_t y = InverseRootStart[(n >> 54) - 256];
     // Two Newton steps, y += y * (1 - n y²) / 2.
@@ -29,7 +30,7 @@ inline uint64_t InverseRoot(uint64_t n) {
     return (y << 10) + uint64_t((int64_t(y) * (miss >> 16)) >> 35);
 }
 
-// The whole root, rounded down.
+// Integer square root, rounded down.
 inline uint64_t Root(uint64_t n) {
     if (n == 0) return 0;
     int shift = std::countl_zero(n) & ~1;
@@ -38,11 +39,11 @@ inline uint64_t Root(uint64_t n) {
     return root + (n - root * root > 2 * root);
 }
 
-// The root of a FixedNum's raw value as a raw value, rounded down; 0 below 0.
+// Square root of a FixedNum, raw to raw, rounded down; 0 for negative values.
 inline int64_t FixedRoot(int64_t raw) {
     if (raw <= 0) return 0;
     if (raw < int64_t(1) << 48) return int64_t(Root(uint64_t(raw) << 16));
-    // Root(raw) * 256 is the answer but for its last 8 bits.
+    // Root(raw) * 256 is the result except for its last 8 bits.
     uint64_t high = Root(uint64_t(raw));
     uint64_t root = high * 256 + (uint64_t(raw) - high * high) * 128 / high;
     while ((unsigned __int128)root * root > (unsigned __int128)raw << 16) --root;
@@ -51,7 +52,8 @@ inline int64_t FixedRoot(int64_t raw) {
 
 constexpr uint64_t Magnitude(int64_t v) { return v < 0 ? 0 - uint64_t(v) : uint64_t(v); }
 
-// Scales the values together until the largest has 31 bits: sums of their products fit, and small ones lose nothing.
+// Scales the values by the same power of two so that the largest has 31 bits. Sums of their products then fit into 64
+// bits with the best precision.
 template <class... Raw>
 void FitTo31Bits(Raw&... v) {
     int spare = std::countl_zero((Magnitude(v) | ...)) - 33;
@@ -61,8 +63,7 @@ void FitTo31Bits(Raw&... v) {
         ((v = v < 0 ? -int64_t(Magnitude(v) >> -spare) : v >> -spare), ...);
 }
 
-// Divides the values by the root of the sum of their squares, to `bits` behind the point, rounded to the nearest. The
-// largest must have 31 bits.
+// Normalizes a vector to `bits` fractional bits, rounded to nearest. The largest value must have 31 bits.
 template <class... Raw>
 void ToUnit(int bits, Raw&... v) {
     uint64_t sum = (uint64_t(v * v) + ...);
@@ -72,7 +73,7 @@ void ToUnit(int bits, Raw&... v) {
     uint64_t half = uint64_t(1) << (point - 1);
     auto part = [=](int64_t raw) {
         auto unit = int64_t((Magnitude(raw) * inverse + half) >> point);
-        int64_t sign = raw >> 63; // no branch: signs can't be foretold
+        int64_t sign = raw >> 63; // avoids a branch, which random signs would mispredict
         return (unit ^ sign) - sign;
     };
     ((v = part(v)), ...);

@@ -6,7 +6,7 @@ namespace lockstep {
 
 namespace {
 
-// Works on the raw values brought to 31 bits, so that short and long vectors get the same precision as others.
+// Scales the raw values to 31 bits first, so that short and long vectors are equally precise.
 template <class Vector, class... Raw>
 Vector Normalize(Raw... v) {
     if ((v | ...) == 0) return {};

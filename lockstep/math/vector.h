@@ -1,7 +1,7 @@
 #pragma once
 #include "lockstep/math/fixed.h"
 
-// Vectors of FixedNum. A FixedVector2 on the ground holds the world's X and Z.
+// Vectors of FixedNum. A FixedVector2 for a position on the ground has the world's X and Z.
 namespace lockstep {
 
 struct FixedVector2 {
@@ -20,7 +20,7 @@ struct FixedVector2 {
     static constexpr FixedVector2 Zero() { return {}; }
     static constexpr FixedVector2 MaxValue() { return {FixedNum::Max(), FixedNum::Max()}; }
 
-    FixedNum Length() const; // root of the sum of squares, each square rounded down before the sum
+    FixedNum Length() const; // each square is rounded down before the sum
     constexpr FixedNum SqrLength() const { return X * X + Y * Y; }
     FixedVector2 Normalized() const; // zero for zero
 };
@@ -46,7 +46,7 @@ struct FixedVector3 {
     static constexpr FixedVector3 One() { return {1, 1, 1}; }
     static constexpr FixedVector3 Up() { return {0, 1, 0}; }
     static constexpr FixedVector3 Forward() { return {0, 0, 1}; }
-    // Marks a position that was never set.
+    // Used for positions that aren't set.
     static constexpr FixedVector3 MaxValue() { return {FixedNum::Max(), FixedNum::Max(), FixedNum::Max()}; }
     static constexpr FixedVector3 MinValue() { return {FixedNum::Min(), FixedNum::Min(), FixedNum::Min()}; }
 

@@ -4,8 +4,8 @@
 #include "lockstep/frame/components.h"
 #include "lockstep/math/fixed_math.h"
 
-// What a navigation mesh looks like inside: flat arrays in raw fixed-point units. Coordinates stay below 2^29, so that
-// a cross product of two differences is exact in 64 bits.
+// The internal data of a navigation mesh: flat arrays in raw fixed-point units (16 fractional bits). Coordinates stay
+// below 2^27, so that cross products of differences are exact in 64 bits.
 namespace lockstep {
 
 struct NavPoint {
@@ -18,7 +18,7 @@ constexpr int64_t NavLimit = int64_t(1) << 27;
 inline NavPoint ToNavPoint(FixedVector3 p) { return {p.X.Raw, p.Z.Raw}; }
 inline FixedVector3 FromNavPoint(NavPoint p) { return {FixedNum::FromRaw(p.X), 0, FixedNum::FromRaw(p.Y)}; }
 inline bool InNavLimits(NavPoint p) { return p.X > -NavLimit && p.X < NavLimit && p.Y > -NavLimit && p.Y < NavLimit; }
-// Above 0: c lies to the left of the line from a to b.
+// Cross product; above 0: c is to the left of the line from a to b.
 inline int64_t Side(NavPoint a, NavPoint b, NavPoint c) {
     return (b.X - a.X) * (c.Y - a.Y) - (b.Y - a.Y) * (c.X - a.X);
 }
@@ -29,48 +29,49 @@ inline int64_t NavDistance(NavPoint a, NavPoint b) {
     int64_t x = b.X - a.X, y = b.Y - a.Y;
     return int64_t(FixedMath::SqrtRaw(uint64_t(x * x + y * y)));
 }
-// The point that divides a to b at part / whole, which is held to 0..1.
+// The point at part / whole of the way from a to b, clamped to 0..1.
 NavPoint NavBetween(NavPoint a, NavPoint b, int64_t part, int64_t whole);
 
 struct NavMeshData {
-    // Polygons go round counter-clockwise, so their inside is on the left of each edge.
+    // The edges of a polygon are in counter-clockwise order, so its inside is to the left of each edge.
     struct Edge {
         int32_t AX, AY, BX, BY;
-        int32_t Twin;    // the same edge seen from the neighbour; -1: a wall
-        int32_t Polygon; // the one it belongs to
+        int32_t Twin;    // the neighbouring polygon's edge; -1: none, a wall
+        int32_t Polygon; // that the edge belongs to
         int32_t VertexA, VertexB;
-        bool CornerA = false, CornerB = false; // a wall ends or turns away there, so that a way may bend round it
-        bool BorderA = false, BorderB = false; // regions meet there
+        bool CornerA = false, CornerB = false; // the walls form a corner there, round which a path may turn
+        bool BorderA = false, BorderB = false; // polygons of different regions meet there
         NavPoint A() const { return {AX, AY}; }
         NavPoint B() const { return {BX, BY}; }
     };
     struct Polygon {
-        int32_t First, End; // edges
+        int32_t First, End; // indices of its edges
         int32_t Region;
-        int32_t Exits;        // edges that aren't walls
-        int32_t Island;       // equal: one can be walked to from the other
-        int32_t CellX, CellY; // the first cells it lies in
+        int32_t Exits;        // number of edges that aren't walls
+        int32_t Island;       // connected component of the mesh, regardless of regions
+        int32_t CellX, CellY; // lowest column and row of its cells
         int64_t Area;         // twice the area
     };
-    static constexpr int MaxCorners = 32; // of one polygon
+    static constexpr int MaxCorners = 32; // of a polygon
     std::vector<Edge> Edges;
     std::vector<Polygon> Polygons;
     size_t VertexCount = 0;
-    uint64_t Regions = 0; // that occur
+    uint64_t Regions = 0; // mask of all regions in the mesh
 
-    // Which polygons lie in which square of the ground.
-    static constexpr int CellBits = 18; // 4 units
+    // A grid over the ground that lists the polygons of each cell.
+    static constexpr int CellBits = 18; // a cell is 4 units wide
     int32_t MinCellX = 0, MinCellY = 0, Columns = 0, Rows = 0;
     std::vector<int32_t> CellStart, CellPolygons;
 
     bool IsAllowed(int polygon, uint64_t regions) const { return regions >> Polygons[size_t(polygon)].Region & 1; }
     bool IsInside(int polygon, NavPoint p) const;
     int Find(NavPoint p, uint64_t regions) const; // the polygon at p; -1: none
-    // The nearest polygon within the distance, on one island only unless that is -1. Moves p onto it.
+    // The nearest polygon within the distance, if island isn't -1 only on that island; -1: none. Moves p onto the
+    // polygon.
     int FindNearest(NavPoint& p, int64_t distance, uint64_t regions, int island = -1) const;
 
     struct CellRange {
-        int X0, Y0, X1, Y1; // ends included
+        int X0, Y0, X1, Y1; // inclusive
     };
     CellRange CellsAround(NavPoint p, int64_t distance) const;
     int CellAt(int x, int y) const { return (y - MinCellY) * Columns + x - MinCellX; }

@@ -6,7 +6,8 @@
 namespace lockstep {
 namespace {
 
-// An agent this far beside its path was pushed or carried: it looks for a new way, but not again at once.
+// An agent further than LostDistance from its path, because it was pushed, say, searches again, but only LostPause
+// after the last search.
 constexpr FixedNum LostDistance = 1;
 constexpr int LostPause = 10; // ticks
 
@@ -23,7 +24,7 @@ bool IsLost(const PathfinderComponent& p, FixedVector2 position) {
     return Distance(position, start + way * t) > LostDistance;
 }
 
-// Near enough, or past it: a fast agent may step over the place itself.
+// Near the waypoint, or just past it, as fast agents may skip the exact position.
 bool HasReached(const PathfinderComponent& p, FixedVector2 position, FixedNum nearEnough) {
     FixedVector2 waypoint = p.Waypoints[size_t(p.Current)].XZ(), beyond = position - waypoint;
     FixedNum distance = beyond.Length();
@@ -36,7 +37,7 @@ bool HasReached(const PathfinderComponent& p, FixedVector2 position, FixedNum ne
 
 struct NavEngine::Scratch {
     std::vector<const NavigationMesh*> Meshes;
-    std::vector<EntityHandle> Agents, Searches; // of the step in hand
+    std::vector<EntityHandle> Agents, Searches; // of the current step
     FrameCore* Frame = nullptr;
     WorkCost SearchCost;
 };
@@ -70,7 +71,7 @@ void NavEngine::Step(FrameCore& frame) {
         }
         if (p->State == PathState::Searching) step.Searches.push_back(entity);
     }
-    // Each search reads the mesh and writes its own component, so it doesn't matter who does it.
+    // Searches only write their own agent's component, so they can run in parallel.
     auto search = [](void* context, int first, int last) {
         Scratch& s = *static_cast<Scratch*>(context);
         for (int i = first; i < last; ++i) SearchPath(s, s.Searches[size_t(i)]);
@@ -103,12 +104,12 @@ void NavEngine::SearchPath(Scratch& step, EntityHandle entity) {
     p.Waypoints = {};
     std::copy(corners.begin(), corners.end(), p.Waypoints.begin());
     p.Count = int(corners.size());
-    // From beside the mesh the first steps lead back onto it.
+    // An agent off the mesh first walks to the path's start on it.
     p.Current = Distance(position.XZ(), corners[0].XZ()) > agent.StoppingDistance ? 0 : 1;
 }
 
 void NavEngine::Follow(FrameCore& frame, EntityHandle entity) {
-    // Handlers may do anything to the agent, so it is looked up again after each.
+    // Signal handlers may change or destroy the agent, so it is looked up again after each.
     auto goesOn = [&](bool reset) -> PathfinderComponent* {
         if (reset) Pathfinder::Stop(frame, entity);
         PathfinderComponent* p = frame.TryGet<PathfinderComponent>(entity);
@@ -117,7 +118,7 @@ void NavEngine::Follow(FrameCore& frame, EntityHandle entity) {
     PathfinderComponent* p = frame.TryGet<PathfinderComponent>(entity);
     bool reset = false;
     if (p && p->State == PathState::Failed) {
-        p->State = p->Count > 0 ? PathState::Following : PathState::Idle; // the old path is better than none
+        p->State = p->Count > 0 ? PathState::Following : PathState::Idle; // keeps the old path, if there is one
         frame.Raise(&SignalHandlers::SearchFailed, entity, reset);
     }
     while ((p = goesOn(reset))) {
@@ -131,7 +132,8 @@ void NavEngine::Follow(FrameCore& frame, EntityHandle entity) {
         if (p->Current + 1 < p->Count)
             ++p->Current;
         else
-            p->State = p->EndFlags ? PathState::Arrived : PathState::Searching; // the rest of a long path
+            // The path was cut off: searches for the rest.
+            p->State = p->EndFlags ? PathState::Arrived : PathState::Searching;
         frame.Raise(&SignalHandlers::WaypointReached, entity, waypoint, flags, reset);
     }
 }

@@ -6,8 +6,7 @@
 #include "lockstep/frame/components.h"
 #include "lockstep/frame/random.h"
 
-// Walking the map: meshes baked from its geometry, searches over them, and agents that follow paths. Fixed point
-// throughout.
+// Navigation: meshes baked from the map's geometry, path searches, and agents that follow paths. All in fixed point.
 namespace lockstep {
 
 class FrameCore;
@@ -16,30 +15,30 @@ class SimMap;
 struct NavMeshData;
 
 struct NavPolygon {
-    std::vector<int32_t> Vertices; // in order around it; either way round
-    int32_t Region = 0;            // 0 to 63: its bit in a NavRegionMask
+    std::vector<int32_t> Vertices; // in order around the polygon, clockwise or not
+    int32_t Region = 0;            // 0 to 63, the bit in NavRegionMask
 };
 
-// Convex polygons on the ground with their neighbours: polygons are joined where they share two vertices. Heights are
-// ignored, and every point it gives lies at height 0. Safe to ask from any thread.
+// Connected convex polygons on the ground: two polygons are neighbours if they share two vertices. Heights are ignored;
+// all returned points are at height 0. Thread-safe.
 class NavigationMesh : public SimAsset {
   public:
     NavigationMesh();
     ~NavigationMesh() override;
     std::string_view ClassName() const override { return "NavigationMesh"; }
     void Read(const common::JsonValue& json) override;
-    // What Read does with a file's lists. DataError for a polygon that isn't convex or names a vertex that isn't there.
+    // Builds the mesh. DataError for invalid polygons, such as concave ones.
     void Build(const std::vector<FixedVector2>& vertices, const std::vector<NavPolygon>& polygons);
 
-    // A point within the radius that can be walked to from the centre, every part of the ground as likely as any other.
-    // Always three draws. On a miss: the centre, and false.
+    // Finds a uniformly distributed point within the radius that can be reached from the centre. Always draws three
+    // random numbers. False: there is none, and point is the centre.
     bool FindRandomPoint(FixedVector3 centre, FixedNum radius, SessionRandom& random, NavRegionMask regions,
                          FixedVector3* point) const;
     bool Contains(FixedVector3 point, NavRegionMask regions = NavRegionMask::Default()) const;
-    // The nearest point on the mesh within the distance; a miss leaves the result alone.
+    // The nearest point on the mesh within the distance. False: there is none, and `nearest` is unchanged.
     bool FindNearest(FixedVector3 point, FixedNum distance, NavRegionMask regions, FixedVector3* nearest) const;
-    // The shortest way with its corners, both ends included; empty: no way. At most max corners: then the end is cut
-    // off. Ends that lie beside the mesh, by no more than SnapDistance, are moved onto it.
+    // The corners of the shortest path, including both ends; empty: there is none. Only the first `max` corners are
+    // returned. Ends off the mesh by up to SnapDistance are moved onto it.
     void FindPath(FixedVector3 from, FixedVector3 to, NavRegionMask regions, std::vector<FixedVector3>& corners,
                   int max) const;
 
@@ -52,22 +51,22 @@ class NavigationMesh : public SimAsset {
 class NavAgentSettings : public SimAsset {
   public:
     FixedNum Radius = FixedNum::FromRaw(26214);
-    FixedNum StoppingDistance = FixedNum::FromRaw(13107); // nearer to a waypoint than this: reached
-    int32_t RepathTicks = 0;                              // 0: only when asked
+    FixedNum StoppingDistance = FixedNum::FromRaw(13107); // distance at which a waypoint counts as reached
+    int32_t RepathTicks = 0;                              // ticks after which to search again; 0: never
     RECORD(NavAgentSettings, 0, Radius, StoppingDistance, RepathTicks)
     std::string_view ClassName() const override { return TypeName; }
     void Read(const common::JsonValue& json) override;
 };
 
-// One per session. What a step does depends on the frame and the map only.
+// Moves the agents of all frames of a session. Holds no state between steps.
 class NavEngine {
   public:
     explicit NavEngine(const SimMap* map);
     ~NavEngine();
-    // Searches for agents that asked for it, then raises WaypointReached, SearchFailed and MoveAgent for those on a
+    // Searches paths for agents that need one, then raises WaypointReached, SearchFailed and MoveAgent for those with a
     // path.
     void Step(FrameCore& frame);
-    int MeshIndex(const NavigationMesh* mesh) const; // among the map's; -1: not one of them
+    int MeshIndex(const NavigationMesh* mesh) const; // index of one of the map's meshes; -1: not found
 
   private:
     struct Scratch;
@@ -76,25 +75,25 @@ class NavEngine {
     std::unique_ptr<Scratch> m_scratch;
 };
 
-// Bits of the flags that come with a reached waypoint.
+// Flags of a waypoint, passed to WaypointReached.
 enum class WaypointFlags : int {
     None = 0,
-    Target = 1, // the end of a path that leads to the target itself, not just near it
+    Target = 1, // the path ends at the target itself, not just near it
     Start = 2,
     End = 4,
 };
 
-// An entity's own path finder; callable from the slice that updates the entity. Searching happens in the navigation
-// step.
+// Functions for an entity's PathfinderComponent. They may be called from the slice that updates the entity. Paths are
+// searched in the next navigation step.
 namespace Pathfinder {
 PathfinderComponent Create(FrameCore& frame, EntityHandle entity, const NavAgentSettings* agent);
-// An unchanged target doesn't search again. The path to an old target is gone at once.
+// Searches only if the target has changed; then the old path is dropped at once.
 void SetTarget(FrameCore& frame, EntityHandle entity, FixedVector3 point, const NavigationMesh* mesh);
-void ForceRepath(FrameCore& frame, EntityHandle entity); // nothing when it has nowhere to go
-void Stop(FrameCore& frame, EntityHandle entity);        // ends following and forgets the path
-bool IsActive(const PathfinderComponent& p);             // searching or on its way
+void ForceRepath(FrameCore& frame, EntityHandle entity); // does nothing without a target
+void Stop(FrameCore& frame, EntityHandle entity);        // stops the agent and drops its path
+bool IsActive(const PathfinderComponent& p);             // searching or following a path
 int WaypointCount(const PathfinderComponent& p);
-// 0: the start side, the last: the end of the path. Outside the path: the nearer end; the target without one.
+// The waypoint at an index, clamped to the path; the target if there is no path.
 FixedVector3 GetWaypoint(const PathfinderComponent& p, int index);
 WaypointFlags GetWaypointFlags(const PathfinderComponent& p, int index);
 } // namespace Pathfinder

@@ -17,11 +17,11 @@ namespace {
 struct NavMeshFile {
     std::vector<FixedVector2> Vertices; // x and z
     std::vector<std::vector<int32_t>> Polygons;
-    std::vector<int32_t> Regions; // one for each polygon; none: all 0
+    std::vector<int32_t> Regions; // one for each polygon; empty: all 0
     RECORD(NavMeshFile, 0, Vertices, Polygons, Regions)
 };
 
-// A point counts as inside this far beyond an edge, so that rounded points on the border belong to the mesh.
+// Raw units by which polygons are enlarged, so that rounded points on an edge are inside.
 constexpr int64_t Slack = 4;
 
 int32_t CellOf(int64_t raw) { return int32_t(raw >> NavMeshData::CellBits); }
@@ -30,10 +30,10 @@ int32_t CellOf(int64_t raw) { return int32_t(raw >> NavMeshData::CellBits); }
     throw common::DataError(common::Format("polygon {0}: {1}", int64_t(polygon), what));
 }
 
-// Where ways can bend, and how many ways lead out of each polygon.
+// Marks the corners round which paths can turn, and counts the exits of each polygon.
 void MarkCorners(NavMeshData& data) {
     std::vector<char> corner(data.VertexCount), border(data.VertexCount);
-    auto next = [&](int edge) { // round its polygon
+    auto next = [&](int edge) { // the next edge of its polygon
         const NavMeshData::Polygon& polygon = data.Polygons[size_t(data.Edges[size_t(edge)].Polygon)];
         return edge + 1 == polygon.End ? polygon.First : edge + 1;
     };
@@ -46,7 +46,7 @@ void MarkCorners(NavMeshData& data) {
                 border[size_t(edge.VertexA)] = border[size_t(edge.VertexB)] = 1;
             continue;
         }
-        int wall = next(int(e)); // the next wall round the end of this one
+        int wall = next(int(e)); // the next wall around the end vertex of this one
         while (data.Edges[size_t(wall)].Twin >= 0) wall = next(data.Edges[size_t(wall)].Twin);
         NavPoint a = edge.A(), b = edge.B(), c = data.Edges[size_t(wall)].B();
         int64_t side = Side(a, b, c);
@@ -65,7 +65,8 @@ void MarkCorners(NavMeshData& data) {
 NavPoint NavBetween(NavPoint a, NavPoint b, int64_t part, int64_t whole) {
     if (part <= 0 || whole <= 0) return a;
     if (part >= whole) return b;
-    if (int spare = 33 - std::countl_zero(uint64_t(whole)); spare > 0) { // 31 bits are left
+    // Reduces both to 31 bits, or the products overflow.
+    if (int spare = 33 - std::countl_zero(uint64_t(whole)); spare > 0) {
         part >>= spare;
         whole >>= spare;
     }
@@ -102,7 +103,7 @@ int NavMeshData::Find(NavPoint p, uint64_t regions) const {
 int NavMeshData::FindNearest(NavPoint& p, int64_t distance, uint64_t regions, int island) const {
     int found = Find(p, regions);
     if (found >= 0 && (island < 0 || Polygons[size_t(found)].Island == island)) return found;
-    // Wider and wider squares, until the best lies nearer than what was not looked at.
+    // Searches a growing square, until the best distance is smaller than the square.
     for (int64_t reach = std::min(distance, int64_t(1) << CellBits);; reach = std::min(distance, reach * 4)) {
         CellRange cells = CellsAround(p, reach);
         int64_t best = reach;
@@ -134,9 +135,9 @@ int NavMeshData::FindNearest(NavPoint& p, int64_t distance, uint64_t regions, in
 
 namespace {
 
-// Enters the polygons, counter-clockwise, and joins the edges that two of them share.
+// Adds the polygons counter-clockwise, and links the edges that two of them share.
 void AddPolygons(NavMeshData& data, const std::vector<NavPoint>& points, const std::vector<NavPolygon>& polygons) {
-    std::map<std::pair<int32_t, int32_t>, int32_t> open; // edges that wait for a neighbour, by their vertices
+    std::map<std::pair<int32_t, int32_t>, int32_t> open; // edges without a neighbour yet, by their vertices
     for (size_t p = 0; p < polygons.size(); ++p) {
         std::vector<int32_t> loop = polygons[p].Vertices;
         if (loop.size() < 3 || loop.size() > NavMeshData::MaxCorners) Fail(p, "has too few or too many vertices");
@@ -150,7 +151,7 @@ void AddPolygons(NavMeshData& data, const std::vector<NavPoint>& points, const s
         if (area < 0) std::reverse(loop.begin(), loop.end());
         if (area == 0) Fail(p, "no area");
         int32_t first = int32_t(data.Edges.size());
-        int turns = 0; // of the way round from one half of the plane to the other: a star would go round twice
+        int turns = 0; // changes between upward and downward edges: a convex polygon has 2, a star more
         for (size_t i = 0; i < loop.size(); ++i) {
             int32_t v = loop[i], w = loop[(i + 1) % loop.size()], x = loop[(i + 2) % loop.size()];
             NavPoint a = points[size_t(v)], b = points[size_t(w)], c = points[size_t(x)];
@@ -166,7 +167,7 @@ void AddPolygons(NavMeshData& data, const std::vector<NavPoint>& points, const s
                 data.Edges[size_t(twin)].Twin = edge;
                 open.erase(other);
             } else if (!open.emplace(std::pair(v, w), edge).second) {
-                Fail(p, "lies over another one");
+                Fail(p, "overlaps another polygon");
             }
             data.Edges.push_back({int32_t(a.X), int32_t(a.Y), int32_t(b.X), int32_t(b.Y), twin, int32_t(p), v, w});
         }
@@ -176,7 +177,7 @@ void AddPolygons(NavMeshData& data, const std::vector<NavPoint>& points, const s
     }
 }
 
-// Numbers the parts of the mesh between which there is no way.
+// Numbers the connected components of the mesh.
 void FindIslands(NavMeshData& data) {
     std::vector<int32_t> next;
     for (size_t p = 0, islands = 0; p < data.Polygons.size(); ++p) {
@@ -198,7 +199,7 @@ void FindIslands(NavMeshData& data) {
     }
 }
 
-// Lists for each cell of a grid the polygons that lie in it.
+// Builds the grid that lists the polygons of each cell.
 void FillCells(NavMeshData& data) {
     std::vector<NavMeshData::CellRange> ranges;
     NavMeshData::CellRange all{INT32_MAX, INT32_MAX, INT32_MIN, INT32_MIN};
@@ -226,7 +227,7 @@ void FillCells(NavMeshData& data) {
             for (int y = ranges[p].Y0; y <= ranges[p].Y1; ++y)
                 for (int x = ranges[p].X0; x <= ranges[p].X1; ++x) f(size_t(data.CellAt(x, y)), int32_t(p));
     };
-    // Two rounds: count, then fill in the order of the polygons.
+    // Two passes: count, then fill in the order of the polygons.
     eachCell([&](size_t cell, int32_t) { ++data.CellStart[cell + 1]; });
     for (size_t i = 1; i < data.CellStart.size(); ++i) data.CellStart[i] += data.CellStart[i - 1];
     data.CellPolygons.resize(size_t(data.CellStart.back()));

@@ -4,10 +4,10 @@
 #include "lockstep/nav/mesh_data.h"
 #include "lockstep/nav/navigation.h"
 
-// The search for the shortest way. A node is what can be seen from a root (the start, or a corner where the way turned)
-// through one edge of the mesh: a cone between two points. Best first, as in A*; each polygon behind the edge splits
-// the cone among its other edges, and at the corner of an obstacle a new root sees what the old one could not. Which
-// edges a cone meets is decided by exact cross products; only lengths are rounded.
+// Any-angle search for the shortest path, directly on the polygons. A node is the cone that is visible from a root (the
+// start, or a corner where the path turned) through one edge of the mesh. Nodes are expanded best first, as in A*: the
+// polygon behind the edge splits the cone among its other edges, and a corner of an obstacle becomes a new root, which
+// sees what is hidden from the old one. Exact cross products decide which edges a cone meets; only lengths are rounded.
 namespace lockstep {
 namespace {
 
@@ -16,10 +16,10 @@ using Polygon = NavMeshData::Polygon;
 
 struct ConeEnd {
     NavPoint Point;
-    bool IsVertex; // it is the edge's own end; else the cone was narrowed before
+    bool IsVertex; // the cone ends at the edge's vertex; false: before it
 };
 
-// Memory of the searches of one thread, used again and again.
+// The state of a search. Each thread keeps one, to reuse its memory.
 class Search {
   public:
     bool Find(const NavMeshData& mesh, NavPoint from, int start, NavPoint to, int goal, uint64_t regions) {
@@ -55,13 +55,13 @@ class Search {
   private:
     struct Root {
         NavPoint Point;
-        int64_t Cost; // of the way here
+        int64_t Cost; // length of the path up to here
         int32_t Vertex;
         int32_t Parent;
-        int32_t Home; // the polygon from which it began to look around
+        int32_t Home; // the polygon in which the search from this root began
     };
     struct Node {
-        int32_t Edge; // the entered polygon's; -1: the goal, in sight of the root
+        int32_t Edge; // edge of the polygon that is entered; -1: the goal is visible from the root
         int32_t Root;
         ConeEnd Left, Right;
     };
@@ -70,18 +70,18 @@ class Search {
         int32_t Root = 0;
         int64_t Cost = 0;
     };
-    // Twice what the longest ways on large maps need.
+    // Twice the number that the longest paths on large maps need.
     static constexpr uint64_t MaxNodes = 1 << 13;
 
     void Push(int64_t total, const Node& node) {
         if (m_nodes.size() == MaxNodes) return;
-        // Total, then age, in one number: equal totals are taken in the order in which they were found.
+        // Sort key: the path's estimated length, then the order in which nodes were found.
         m_open.push_back(uint64_t(total) * MaxNodes | m_nodes.size());
         std::push_heap(m_open.begin(), m_open.end(), std::greater<>());
         m_nodes.push_back(node);
     }
 
-    // A point on the polygon's edge may be rounded to the outside, where nothing of the polygon is seen.
+    // Moves a point slightly inwards: rounded to outside the polygon, it would not be visible.
     NavPoint Inside(int polygon, NavPoint point) const {
         const Polygon& p = m_mesh->Polygons[size_t(polygon)];
         NavPoint sum{};
@@ -95,7 +95,7 @@ class Search {
         return (end ? edge.CornerB : edge.CornerA) || (!m_everywhere && (end ? edge.BorderB : edge.BorderA));
     }
 
-    // The way turns at a vertex; -1: there is a shorter way to it.
+    // Adds a root at a vertex where the path turns; -1: there is a shorter path to it.
     int Turn(int root, int vertex, NavPoint at, int polygon) {
         const int64_t cost = m_roots[size_t(root)].Cost + NavDistance(m_roots[size_t(root)].Point, at);
         Reached& reached = m_reached[size_t(vertex)];
@@ -110,7 +110,8 @@ class Search {
         Push(r.Cost + NavDistance(r.Point, m_to), {-1, root, {}, {}});
     }
 
-    // Out of a polygon through one of its edges. The ends are as seen from the root.
+    // Adds a node for what is visible through an edge of a polygon. left and right: the cone's ends as seen from the
+    // root.
     void See(int out, int root, ConeEnd left, ConeEnd right) {
         const Edge& edge = m_mesh->Edges[size_t(out)];
         if (edge.Twin < 0) return;
@@ -128,7 +129,7 @@ class Search {
         Push(r.Cost + NavDistance(r.Point, crossing) + NavDistance(crossing, m_to), {edge.Twin, root, left, right});
     }
 
-    // The whole polygon lies open to the root.
+    // Adds the other edges of a polygon that is fully visible from the root.
     void SeeAll(int polygon, int entered, int root) {
         if (polygon == m_goal) return SeeGoal(root);
         const Polygon& p = m_mesh->Polygons[size_t(polygon)];
@@ -139,7 +140,7 @@ class Search {
     void Expand(const Node& node) {
         const Edge& entered = m_mesh->Edges[size_t(node.Edge)];
         const NavPoint a = entered.A(), b = entered.B(), root = m_roots[size_t(node.Root)].Point;
-        if (Side(a, b, root) >= 0) { // the root lies on the edge or on its line
+        if (Side(a, b, root) >= 0) { // the root is on the edge or on its line
             const int64_t along = Along(a, b, root), slack = 64 * (std::abs(b.X - a.X) + std::abs(b.Y - a.Y));
             int from = node.Root;
             if (along < -slack)
@@ -149,11 +150,11 @@ class Search {
                 from = node.Right.IsVertex && IsCorner(entered, true) ? Turn(from, entered.VertexB, b, entered.Polygon)
                                                                       : -1;
             else if (entered.Polygon == m_roots[size_t(from)].Home)
-                from = -1; // once round the root
+                from = -1; // the search went all the way around the root
             if (from >= 0) SeeAll(entered.Polygon, node.Edge, from);
             return;
         }
-        // The corners at both ends of the edge, once something behind them is met.
+        // Roots at the corners at both ends of the edge, created when needed. -2: not yet, -1: no turn possible.
         int leftRoot = -2, rightRoot = -2;
         auto leftTurn = [&] {
             if (leftRoot == -2)
@@ -176,7 +177,8 @@ class Search {
             if (seen >= 0) SeeGoal(seen);
             return;
         }
-        // Round the polygon from the right end of the edge to its left end. Above 0: left of the cone's side.
+        // Goes through the polygon's edges from the right end of the entered edge to its left end. rightOf...,
+        // leftOf...: above 0 if the point is to the left of that side of the cone.
         const Polygon& polygon = m_mesh->Polygons[size_t(entered.Polygon)];
         int64_t rightOfA = Side(root, node.Right.Point, b), leftOfA = Side(root, node.Left.Point, b);
         for (int e = node.Edge + 1;; ++e) {
@@ -193,7 +195,8 @@ class Search {
                 if (rightOfB > 0 && leftOfA < 0)
                     See(e, node.Root, leftOfB <= 0 ? left : ConeEnd{node.Left.Point, false},
                         rightOfA >= 0 ? right : ConeEnd{node.Right.Point, false});
-                else if ((rightOfA == 0 && rightOfB == 0) || (leftOfA == 0 && leftOfB == 0)) // seen from its end
+                // The edge is in line with the root.
+                else if ((rightOfA == 0 && rightOfB == 0) || (leftOfA == 0 && leftOfB == 0))
                     See(e, node.Root, left, right);
                 if ((leftOfA > 0 || leftOfB > 0) && leftTurn() >= 0)
                     See(e, leftRoot, left, leftOfA >= 0 ? right : ConeEnd{{2 * a.X - root.X, 2 * a.Y - root.Y}, false});
@@ -203,7 +206,8 @@ class Search {
         }
     }
 
-    // Where a to b is crossed on the shortest way from p to the goal; as if mirrored when both lie on one side.
+    // The point where the shortest path from p to the goal crosses a to b. If both are on the same side, one is
+    // mirrored.
     NavPoint Crossing(NavPoint a, NavPoint b, NavPoint p) const {
         int64_t part = std::abs(Side(a, b, p)), whole = part + std::abs(Side(a, b, m_to));
         if (int spare = 33 - std::countl_zero(uint64_t(whole | 1)); spare > 0) part >>= spare, whole >>= spare;

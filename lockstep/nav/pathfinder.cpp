@@ -4,7 +4,7 @@
 namespace lockstep::Pathfinder {
 namespace {
 
-// An agent that was carried off after it arrived sets out again when asked for the same target.
+// False after the agent was moved away from the end of its path: then the same target needs a new path.
 bool StandsAtEnd(const FrameCore& frame, EntityHandle entity, const PathfinderComponent& p) {
     const Pose3D* pose = frame.TryGet<Pose3D>(entity);
     return pose && Distance(pose->Position.XZ(), p.Waypoints[size_t(p.Count - 1)].XZ()) < FixedNum::Half();

@@ -1,18 +1,18 @@
 #include "lockstep/nav/mesh_data.h"
 #include "lockstep/nav/navigation.h"
 
-// Random points on the mesh: the part of each polygon that lies in the circle counts by its area, so the ground is
-// covered evenly without drawing again and again.
+// Random points on the mesh, uniformly distributed in a circle: the circle is clipped to each polygon, and a polygon is
+// chosen by the clipped area. So no point is ever rejected.
 namespace lockstep {
 namespace {
 
-// The circle as a polygon of 16 corners that lie on it or just inside.
+// The circle is approximated by an inscribed polygon with 16 corners.
 constexpr int Corners = 16;
 constexpr int64_t Cosines[Corners] = {65536,  60547,  46340,  25079,  0, -25079, -46340, -60547,
                                       -65536, -60547, -46340, -25079, 0, 25079,  46340,  60547};
 
 struct Piece {
-    static constexpr int Most = Corners + NavMeshData::MaxCorners; // a cut adds at most one
+    static constexpr int Most = Corners + NavMeshData::MaxCorners; // each cut adds at most one point
     NavPoint Points[Most];
     int Count = 0;
 
@@ -48,13 +48,13 @@ Piece CutToPolygon(const NavMeshData& mesh, const NavMeshData::Polygon& polygon,
     return piece;
 }
 
-// part of whole, for a part of 0 to 2^32 - 1 in 2^32
+// whole * part / 2^32
 int64_t Share(int64_t whole, uint32_t part) {
     uint64_t w = uint64_t(whole);
     return int64_t((w >> 32) * part + ((w & 0xFFFFFFFF) * part >> 32));
 }
 
-// Marks what can be walked to from a polygon over allowed regions only.
+// Marks the polygons that can be reached from a polygon through allowed regions.
 void Flood(const NavMeshData& mesh, int from, uint64_t regions, std::vector<bool>& reached) {
     reached.assign(mesh.Polygons.size(), false);
     reached[size_t(from)] = true;
@@ -76,7 +76,7 @@ void Flood(const NavMeshData& mesh, int from, uint64_t regions, std::vector<bool
 
 bool NavigationMesh::FindRandomPoint(FixedVector3 centre, FixedNum radius, SessionRandom& random, NavRegionMask regions,
                                      FixedVector3* point) const {
-    // Drawn first, so that a miss takes as many as a hit.
+    // Drawn first, so that the generator advances equally with and without a result.
     const uint32_t choice = random.Next(), u = random.Next(), v = random.Next();
     *point = centre;
     const NavMeshData& mesh = *m_data;
@@ -90,11 +90,12 @@ bool NavigationMesh::FindRandomPoint(FixedVector3 centre, FixedNum radius, Sessi
 
     Piece circle;
     for (int i = 0; i < Corners; ++i) {
-        const int64_t inner = std::max<int64_t>(reach - 4, 0); // rounding stays within the radius
+        const int64_t inner = std::max<int64_t>(reach - 4, 0); // keeps rounded corners within the radius
         circle.Points[circle.Count++] = {middle.X + inner * Cosines[i] / 65536,
                                          middle.Y + inner * Cosines[(i + 12) % Corners] / 65536};
     }
-    const int64_t inside = std::max<int64_t>(reach * 64000 / 65536 - 8, 0); // less than the way to the middle of a side
+    // Less than the distance to the middle of a side.
+    const int64_t inside = std::max<int64_t>(reach * 64000 / 65536 - 8, 0);
     const int64_t surelyInside = inside * inside;
 
     const bool everywhere = (mesh.Regions & ~regions.Bits) == 0;
@@ -104,7 +105,7 @@ bool NavigationMesh::FindRandomPoint(FixedVector3 centre, FixedNum radius, Sessi
     struct Candidate {
         int Polygon;
         bool Whole;
-        int64_t End; // of its part of the sum
+        int64_t End; // of its range in the sum of areas
     };
     thread_local std::vector<Candidate> candidates;
     candidates.clear();
@@ -116,7 +117,7 @@ bool NavigationMesh::FindRandomPoint(FixedVector3 centre, FixedNum radius, Sessi
                  ++i) {
                 const int index = mesh.CellPolygons[size_t(i)];
                 const NavMeshData::Polygon& polygon = mesh.Polygons[size_t(index)];
-                // A polygon lies in many cells: it counts in the first one that is looked at.
+                // A polygon can be in several cells: only the first one counts.
                 if (x != std::max(polygon.CellX, cells.X0) || y != std::max(polygon.CellY, cells.Y0)) continue;
                 if (everywhere ? polygon.Island != mesh.Polygons[size_t(home)].Island : !reached[size_t(index)])
                     continue;
@@ -128,7 +129,7 @@ bool NavigationMesh::FindRandomPoint(FixedVector3 centre, FixedNum radius, Sessi
                 sum += area;
                 candidates.push_back({index, whole, sum});
             }
-    if (sum == 0) return true; // too small a circle to choose in: its own middle
+    if (sum == 0) return true; // the circle is too small: its centre
 
     const int64_t chosen = Share(sum, choice);
     size_t at = 0;
@@ -145,7 +146,7 @@ bool NavigationMesh::FindRandomPoint(FixedVector3 centre, FixedNum radius, Sessi
         rest -= std::max<int64_t>(Side(piece.Points[0], piece.Points[corner - 1], piece.Points[corner]), 0);
         if (rest < 0) break;
     }
-    // A point of the triangle: of the parallelogram, folded back along the diagonal.
+    // A uniform point of a triangle: one of the parallelogram, mirrored if it is in the other half.
     constexpr int64_t One = int64_t(1) << 30;
     int64_t s = u >> 2, t = v >> 2;
     if (s + t > One) s = One - s, t = One - t;

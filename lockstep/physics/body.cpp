@@ -17,7 +17,7 @@ constexpr uint64_t Squares(const int64_t a[3]) {
     return uint64_t(a[0] * a[0]) + uint64_t(a[1] * a[1]) + uint64_t(a[2] * a[2]);
 }
 
-// The direction of a vector of any scale, 30; zero for zero.
+// The unit vector (Q30) of a vector of any scale; zero for zero.
 void Direction(const int64_t v[3], int64_t unit[3]) {
     uint64_t most = 0;
     for (int i = 0; i < 3; ++i) most |= uint64_t(v[i] < 0 ? -v[i] : v[i]);
@@ -40,7 +40,7 @@ FixedVector3 AxisOf(const Body& b, int axis, bool back) {
     return FromUnit(unit);
 }
 
-// Takes away from a vector (20), seen from a capsule's centre, what lies along the capsule's axis.
+// Removes the part along a capsule's axis from a vector (Q20) relative to its centre.
 void OffAxis(const Body& b, int64_t v[3]) {
     if (b.Shape != uint8_t(ColliderShape::Capsule)) return;
     int64_t half = int64_t(b.Half[1]) << 4;
@@ -48,12 +48,13 @@ void OffAxis(const Body& b, int64_t v[3]) {
     for (int i = 0; i < 3; ++i) v[i] -= (b.Axes[1][i] * height) >> 30;
 }
 
-// Rows of the rotation. What is stored as a rotation is a unit only to 16 bits, so it is divided by its own square.
+// The axes of a rotation (Q30). The stored quaternion is only precise to 16 bits, so it is normalized by dividing by
+// its square.
 void AxesOf(const FixedQuaternion& rotation, int32_t axes[3][3]) {
     int64_t q[4] = {rotation.X.Raw, rotation.Y.Raw, rotation.Z.Raw, rotation.W.Raw};
     uint64_t most = 0;
     for (int64_t part : q) most |= uint64_t(part < 0 ? -part : part);
-    if (most == 0) q[3] = 1 << 16; // none stored
+    if (most == 0) q[3] = 1 << 16; // not set: no rotation
     int over = std::max(int(std::bit_width(most)) - 17, 0);
     for (int64_t& part : q) part >>= over;
     while ((q[0] * q[0] + q[1] * q[1] + q[2] * q[2] + q[3] * q[3]) >> 33)
@@ -61,7 +62,7 @@ void AxesOf(const FixedQuaternion& rotation, int32_t axes[3][3]) {
     auto [x, y, z, w] = q;
     int64_t square = x * x + y * y + z * z + w * w;
     auto part = [&](int64_t product) { return int32_t((product << 30) / square); };
-    if (x == 0 && z == 0) { // upright, as nearly all are
+    if (x == 0 && z == 0) { // shortcut for rotations around the vertical axis, as nearly all are
         int32_t c = part(w * w - y * y), sine = part(2 * w * y);
         int32_t rows[3][3] = {{c, 0, -sine}, {0, One30, 0}, {sine, 0, c}};
         std::memcpy(axes, rows, sizeof rows);
@@ -73,8 +74,8 @@ void AxesOf(const FixedQuaternion& rotation, int32_t axes[3][3]) {
     std::memcpy(axes, rows, sizeof rows);
 }
 
-// The part of a line inside a sphere around the origin, as distances along it (20). False: none.
-bool CutSphere(const Line& line, const int64_t start[3] /* 20 */, int64_t radius, int64_t& in, int64_t& out) {
+// Where a line enters and leaves a sphere around the origin, as distances along it (Q20). False: it misses.
+bool CutSphere(const Line& line, const int64_t start[3] /* Q20 */, int64_t radius, int64_t& in, int64_t& out) {
     int64_t along = -(Sum(line.Unit, start) >> 30), off[3];
     for (int i = 0; i < 3; ++i) {
         off[i] = start[i] + ((line.Unit[i] * along) >> 30);
@@ -87,17 +88,17 @@ bool CutSphere(const Line& line, const int64_t start[3] /* 20 */, int64_t radius
     return true;
 }
 
-// Where the whole straight on which a line lies enters a capsule around the origin.
+// Where a line, extended in both directions, enters a capsule around the origin (Q20). False: it misses.
 bool EnterCapsule(const Body& b, const Line& line, const int64_t start[3], int64_t radius, int64_t& in) {
     int64_t half = int64_t(b.Half[1]) << 4;
     int64_t height = Sum(b.Axes[1], start) >> 30, climb = Sum(b.Axes[1], line.Unit) >> 30;
-    int64_t off[3], way[3]; // beside the axis
+    int64_t off[3], way[3]; // perpendicular to the axis
     for (int i = 0; i < 3; ++i) {
         off[i] = start[i] - ((b.Axes[1][i] * height) >> 30);
         way[i] = line.Unit[i] - ((b.Axes[1][i] * climb) >> 30);
     }
     int64_t speed = int64_t(Root(Squares(way)));
-    int64_t end = climb < 0 ? half : -half; // the end that it comes from when it runs along the axis
+    int64_t end = climb < 0 ? half : -half; // for lines along the axis: the end at which they enter
     if (speed >> 14) {
         int64_t unit[3];
         for (int i = 0; i < 3; ++i) unit[i] = (way[i] << 30) / speed;
@@ -203,7 +204,7 @@ bool HitRound(const Body& b, Line& line, LineHit& hit) {
         if (!EnterCapsule(b, line, start, radius, in)) return false;
         if (in < 0) {
             OffAxis(b, start);
-            if (Squares(start) > uint64_t(radius * radius)) return false; // behind the start
+            if (Squares(start) > uint64_t(radius * radius)) return false; // the capsule is behind the start
         }
     }
     if (in > line.Length) return false;
@@ -232,7 +233,7 @@ void Describe(const Body& b, Line& line, LineHit hit, HitRecord3D& record) {
 }
 
 bool Near(const Body& b, const int64_t point[3], uint64_t reach, HitRecord3D* record) {
-    int64_t r[3], unit[3], back[3]; // back: from the point to the body's nearest, 20, negated
+    int64_t r[3], unit[3], back[3]; // back: from the body's nearest point to the point (Q20)
     if (b.Shape == uint8_t(ColliderShape::Box)) {
         int64_t out[3], depth[3], p[3];
         for (int i = 0; i < 3; ++i) r[i] = point[i] - b.Center[i];
@@ -245,7 +246,7 @@ bool Near(const Body& b, const int64_t point[3], uint64_t reach, HitRecord3D* re
         if (Squares(out) > reach * reach) return false;
         if (!record) return true;
         int outside = (out[0] > 0) + (out[1] > 0) + (out[2] > 0);
-        if (outside <= 1) { // over one face, or inside: the nearest face
+        if (outside <= 1) { // nearest to a face, or inside
             int face = depth[0] >= depth[1] ? 0 : 1;
             if (depth[2] > depth[face]) face = 2;
             int64_t way = p[face] < 0 ? -depth[face] : depth[face];
@@ -254,7 +255,7 @@ bool Near(const Body& b, const int64_t point[3], uint64_t reach, HitRecord3D* re
         } else {
             for (int i = 0; i < 3; ++i)
                 if (p[i] < 0) out[i] = -out[i];
-            int64_t fine[3]; // 50
+            int64_t fine[3]; // Q50
             for (int i = 0; i < 3; ++i) fine[i] = b.Axes[0][i] * out[0] + b.Axes[1][i] * out[1] + b.Axes[2][i] * out[2];
             for (int i = 0; i < 3; ++i) back[i] = (fine[i] + One30 / 2) >> 30;
             Direction(fine, unit);
@@ -267,7 +268,7 @@ bool Near(const Body& b, const int64_t point[3], uint64_t reach, HitRecord3D* re
         uint64_t square = Squares(r), most = std::min(reach + uint64_t(radius), AnyDistance);
         if (square > most * most) return false;
         if (!record) return true;
-        if (square == 0) r[0] = 1; // at the very centre every side is as good
+        if (square == 0) r[0] = 1; // at the centre all directions are equal: any will do
         Direction(r, unit);
         for (int i = 0; i < 3; ++i) back[i] = (square ? r[i] : 0) - ((unit[i] * radius + One30 / 2) >> 30);
         record->Normal = FromUnit(unit);
@@ -279,8 +280,8 @@ bool Near(const Body& b, const int64_t point[3], uint64_t reach, HitRecord3D* re
 
 namespace {
 
-// Bisects for the place on the capsule's axis that is nearest to the box: the distance to a convex shape has one lowest
-// place.
+// Bisects for the point on the capsule's axis that is nearest to the box. The distance to a convex shape has a single
+// minimum.
 bool BoxTouchesCapsule(const Body& box, const Body& b) {
     int64_t r[3], at[3], way[3], half[3], out[3];
     for (int i = 0; i < 3; ++i) r[i] = b.Center[i] - box.Center[i];
@@ -309,7 +310,8 @@ bool BoxTouchesCapsule(const Body& box, const Body& b) {
     return std::min(apart(low), apart(high)) <= radius * radius;
 }
 
-// Two boxes are apart when a plane along a face of one, or along an edge of each, lies between them.
+// Separating axis test: the boxes don't touch if a face normal of one, or the cross product of an edge of each,
+// separates them.
 bool BoxTouchesBox(const Body& a, const Body& b) {
     int64_t r[3], at[3], ha[3], hb[3], turn[3][3], size[3][3];
     for (int i = 0; i < 3; ++i) {
@@ -322,7 +324,7 @@ bool BoxTouchesBox(const Body& a, const Body& b) {
             turn[i][j] = (int64_t(a.Axes[i][0]) * b.Axes[j][0] + int64_t(a.Axes[i][1]) * b.Axes[j][1] +
                           int64_t(a.Axes[i][2]) * b.Axes[j][2]) >>
                          30;
-            size[i][j] = std::abs(turn[i][j]) + 64; // edges that are all but parallel give no plane of their own
+            size[i][j] = std::abs(turn[i][j]) + 64; // margin: nearly parallel edges have no reliable cross product
         }
         if (std::abs(at[i]) > ha[i] + ((hb[0] * size[i][0] + hb[1] * size[i][1] + hb[2] * size[i][2]) >> 30))
             return false;

@@ -12,14 +12,15 @@ Outline OutlineOf(const Body& b) {
     Outline o{b.Center[0], b.Center[2], int32_t(extent[0]), 0, 0, int32_t(extent[2]), 0, 0};
     o.Low = int32_t(b.Center[1] - extent[1] - Grid::Slack);
     o.High = int32_t(b.Center[1] + extent[1] + Grid::Slack);
-    if (b.Shape == uint8_t(ColliderShape::Box) && b.Axes[1][0] == 0 && b.Axes[1][2] == 0) { // upright: its own sides
+    // An upright box: its footprint is exact.
+    if (b.Shape == uint8_t(ColliderShape::Box) && b.Axes[1][0] == 0 && b.Axes[1][2] == 0) {
         auto part = [&](int axis, int i) { return int32_t((int64_t(b.Axes[axis][i]) * b.Half[axis]) >> 30); };
         o.AX = part(0, 0), o.AZ = part(0, 2), o.BX = part(2, 0), o.BZ = part(2, 2);
     }
     return o;
 }
 
-// Whether the outline meets a cell that lies within its bounds: no side of it has the cell all on the outer side.
+// Whether an outline overlaps a cell within its bounding box: no side of the outline separates them.
 bool Meets(const Outline& o, int64_t x, int64_t z, int64_t half) {
     auto apart = [&](int64_t sx, int64_t sz, int64_t tx, int64_t tz) {
         int64_t way = std::abs((x - o.X) * sz - (z - o.Z) * sx);
@@ -34,7 +35,7 @@ void Grid::Build(std::vector<Body> bodies, const int64_t low[2], const int64_t h
     m_bodies = std::move(bodies);
     m_minX = low[0], m_minZ = low[1];
     int64_t maxX = high[0], maxZ = high[1];
-    std::vector<int64_t> sizes; // half the bounds' sides
+    std::vector<int64_t> sizes; // half the size of each collider's bounding box, x and z
     for (const Body& body : m_bodies) {
         int64_t extent[3];
         Extent(body, extent);
@@ -44,7 +45,7 @@ void Grid::Build(std::vector<Body> bodies, const int64_t low[2], const int64_t h
         sizes.push_back(x), sizes.push_back(z);
         m_outlines.push_back(OutlineOf(body));
     }
-    constexpr int64_t MostCells = 128; // a side; cells of a wide map are larger
+    constexpr int64_t MostCells = 128; // in each direction; large maps have larger cells
     while ((std::max(maxX - m_minX, maxZ - m_minZ) >> m_shift) >= MostCells) ++m_shift;
     m_columns = int((maxX - m_minX) >> m_shift) + 1, m_rows = int((maxZ - m_minZ) >> m_shift) + 1;
 

@@ -3,12 +3,11 @@
 
 #include "lockstep/physics/body.h"
 
-// The map's colliders by the ground cells that they stand in. A line or an area reads the cells it crosses; what lies
-// beyond the grid belongs to the cells at its border.
+// The broad phase for the map's colliders: a grid on the ground with the colliders of each cell. Queries read the cells
+// that they cross; positions beyond the grid belong to the cells at its border.
 namespace lockstep::physics {
 
-// What a collider covers seen from above, as a centre and two half sides, and from where to where it reaches in
-// height; 16.
+// A collider's footprint on the ground, as a centre and two half sides, and its vertical range (Q16).
 struct Outline {
     int32_t X, Z;
     int32_t AX, AZ, BX, BZ;
@@ -17,13 +16,14 @@ struct Outline {
 
 class Grid {
   public:
-    // Each cell has five lists: all that stands in it, and for each way into it only what the cell before did not have.
-    // So a walk meets a collider once, but for rare ones that it leaves and meets again.
-    enum Way { Whole, Right, Left, Up, Down, Ways }; // Right: towards higher X; Up: towards higher Z
-    static constexpr int Spare = 8;                  // ids that may be read past the end of a list
-    static constexpr int64_t Slack = 4; // outlines are taken this much larger, so that no rounding loses a touch
+    // Each cell has five lists: all its colliders, and for each direction of entry only those that the previous cell
+    // doesn't have. So a line tests nearly all colliders only once.
+    // Direction of entry; Right: towards higher X; Up: towards higher Z.
+    enum Way { Whole, Right, Left, Up, Down, Ways };
+    static constexpr int Spare = 8;     // ids that may be read past the end of a list
+    static constexpr int64_t Slack = 4; // Q16; outlines are enlarged by it, so that rounding loses no contact
 
-    // Low and high: ground that the grid covers even if no collider stands there.
+    // low, high: ground that the grid covers even without colliders.
     void Build(std::vector<Body> bodies, const int64_t low[2], const int64_t high[2]);
 
     int Columns() const { return m_columns; }
@@ -37,11 +37,11 @@ class Grid {
     const std::vector<Body>& Bodies() const { return m_bodies; }
     const Outline* Outlines() const { return m_outlines.data(); }
     const uint16_t* Ids() const { return m_ids.data(); }
-    // Where the lists of a cell start, Whole first; each ends where the next starts.
+    // The starts of a cell's lists in Ids(), Whole first; each list ends where the next starts.
     const uint32_t* Lists(int column, int row) const { return &m_starts[size_t(row * m_columns + column) * Ways]; }
 
   private:
-    int m_columns = 1, m_rows = 1, m_shift = 18; // 4 units
+    int m_columns = 1, m_rows = 1, m_shift = 18; // cells of 4 units
     int64_t m_minX = 0, m_minZ = 0;
     std::vector<Body> m_bodies;
     std::vector<Outline> m_outlines;

@@ -6,7 +6,8 @@
 namespace lockstep {
 namespace {
 
-// Sorts by a distance, then static colliders before entities, each by index, then by place: one order, whatever sorts.
+// Sorts by distance; ties: static colliders first, then by index, then by position in the list. So the order is the
+// same on every peer.
 template <class F>
 void SortBy(std::vector<HitRecord3D>& hits, F&& distance) {
     struct Key {

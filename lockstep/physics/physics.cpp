@@ -23,15 +23,15 @@ namespace {
 bool Wants(QueryHitOptions options, QueryHitOptions kind) { return int(options) & int(kind); }
 bool OnLayers(const Body& body, int mask) { return uint32_t(mask) >> body.Layer & 1; }
 
-// The entities' colliders as the last step placed them, by entity index, in the frame's block. Which of them reach into
-// a cell follows from two sets of bits, one for its column and one for its row: far less to copy than a set for each
-// cell.
+// The entities' colliders as placed by the last physics step, stored in the frame. Each column and each row of the grid
+// has a bit per collider, and a cell's colliders are the intersection. This is much less to copy with the frame than a
+// set for each cell.
 struct Movers {
     struct Head {
-        int32_t Count, Words; // 64 movers a word
+        int32_t Count, Words; // words of 64 colliders
     };
     Head* Header;
-    uint64_t* Columns; // Words each
+    uint64_t* Columns; // Words for each column
     uint64_t* Rows;
     Body* Bodies;
     EntityHandle* Entities;
@@ -76,12 +76,12 @@ struct Movers {
     }
 };
 
-// What a query needs while it runs; grows to what the largest needed.
+// Temporary memory of a thread's queries.
 struct Scratch {
     std::vector<uint16_t> Ids = std::vector<uint16_t>(1024);
     std::vector<uint64_t> Keys = std::vector<uint64_t>(256);
     std::vector<uint64_t> Movers;
-    std::vector<uint64_t> Marks, MarkedWords; // a bit per static collider; a bit per word of those that isn't 0
+    std::vector<uint64_t> Marks, MarkedWords; // one bit per static collider; one bit per word of Marks that isn't 0
 
     static Scratch& Get() {
         static thread_local Scratch t_scratch;
@@ -94,8 +94,8 @@ void Reserve(std::vector<T>& scratch, size_t size) {
         scratch.resize(size * 2);
 }
 
-// A hit as one number that sorts by distance, then by who was hit: the distance as a HitRecord3D has it (17 bits), who
-// (29), where the line enters (3), the rest of the distance (15). Colliders with flush fronts thus keep their order.
+// A hit as a sort key: distance as in HitRecord3D (17 bits), collider (29), entry (3), rest of the distance (15). So
+// colliders at equal distance are in order of their index.
 uint64_t KeyOf(LineHit hit, uint32_t who) {
     uint64_t part = uint64_t(hit.Part) + (1 << 14);
     return part >> 15 << 47 | uint64_t(who) << 18 | uint64_t(hit.Entry) << 15 | (part & 0x7FFF);
@@ -103,16 +103,16 @@ uint64_t KeyOf(LineHit hit, uint32_t who) {
 uint32_t WhoOf(uint64_t key) { return uint32_t(key >> 18) & 0x1FFFFFFF; }
 LineHit HitOf(uint64_t key) { return {int64_t(key >> 47 << 15 | (key & 0x7FFF)) - (1 << 14), int(key >> 15 & 7)}; }
 
-// One walk of a line over the cells it crosses. The ids of all cells are gathered first, then those beside the line are
-// dropped, then the rest is tested: three plain loops, because what slows a cast down is branches that can't be
-// guessed. What the loops use is held in locals: a store could otherwise have changed it.
+// Casts a line through the grid. It collects the collider ids of all cells, drops those whose outline the line misses,
+// and tests the rest. Three plain loops, because mispredicted branches dominate the cost. Values used in the loops are
+// copied to locals, as the compiler must reload members after each store.
 struct Caster {
     const Grid& Static;
     const Movers& Moving;
     Line& Way;
     int LayerMask;
     Scratch& Temp;
-    size_t Hits = 0; // in the scratch array
+    size_t Hits = 0; // number of keys in Temp.Keys
     uint64_t Best = ~uint64_t(0);
 
     template <bool First>
@@ -166,17 +166,19 @@ struct Caster {
         const int shift = Static.Shift(), words = movers ? Moving.Words() : 0;
         const int64_t x = Way.Start[0], z = Way.Start[2], wx = Way.Way[0], wz = Way.Way[2];
         const int column = Static.ColumnOf(x), row = Static.RowOf(z);
-        int columns = Static.ColumnOf(x + wx) - column, rows = Static.RowOf(z + wz) - row; // still to cross
+        // Cells left to cross in each direction.
+        int columns = Static.ColumnOf(x + wx) - column, rows = Static.RowOf(z + wz) - row;
         const int stepX = columns < 0 ? -1 : 1, stepZ = rows < 0 ? -1 : 1;
         columns = std::abs(columns), rows = std::abs(rows);
-        // How far along the line the next border of each kind is, times both directions' lengths: no division.
+        // Positions along the line of the next column and row border, scaled by both directions' lengths to avoid
+        // divisions.
         const int64_t sideX = std::max<int64_t>(std::abs(wx), 1), sideZ = std::max<int64_t>(std::abs(wz), 1);
         const int64_t addX = sideZ << shift, addZ = sideX << shift;
         const int64_t borderX = Static.MinX() + (int64_t(column + (stepX > 0)) << shift) - x;
         const int64_t borderZ = Static.MinZ() + (int64_t(row + (stepZ > 0)) << shift) - z;
         int64_t nextX = columns ? borderX * stepX * sideZ : Never, nextZ = rows ? borderZ * stepZ * sideX : Never;
 
-        // A step changes where the cell's lists are, by which of them it is entered, and the movers' column or row.
+        // What a step to the next column or row adds to the pointers to the cell's lists and to the entities' bits.
         const uint32_t* list = Static.Lists(column, row);
         const int64_t listX = stepX * Grid::Ways, listZ = int64_t(stepZ) * Static.Columns() * Grid::Ways;
         const int intoX = stepX > 0 ? Grid::Right : Grid::Left, intoZ = stepZ > 0 ? Grid::Up : Grid::Down;
@@ -187,7 +189,7 @@ struct Caster {
         const uint16_t* all = Static.Ids();
         uint16_t* ids = Temp.Ids.data();
         size_t room = Temp.Ids.size() - Grid::Spare, count = 0;
-        uint64_t near = 0; // of the first 64 movers; more are rare
+        uint64_t near = 0; // of the first 64 entity colliders; there are rarely more
         if (words > 1) Temp.Movers.assign(size_t(words), 0);
         for (int left = columns + rows, cell = 1;; --left, ++cell) {
             if (statics) {
@@ -196,7 +198,8 @@ struct Caster {
                     Reserve(Temp.Ids, count + more + Grid::Spare);
                     ids = Temp.Ids.data(), room = Temp.Ids.size() - Grid::Spare;
                 }
-                std::memcpy(ids + count, all + from, Grid::Spare * sizeof(uint16_t)); // nearly always enough
+                // A fixed size copies faster, and is nearly always enough.
+                std::memcpy(ids + count, all + from, Grid::Spare * sizeof(uint16_t));
                 if (more > Grid::Spare) [[unlikely]]
                     std::memcpy(ids + count, all + from, more * sizeof(uint16_t));
                 count += more;
@@ -212,7 +215,7 @@ struct Caster {
                     TestMovers<true>(0, near);
                     for (int w = 1; w < words; ++w) TestMovers<true>(w, std::exchange(Temp.Movers[size_t(w)], 0));
                     count = 0, near = 0;
-                    // What lies beyond the next border is farther by more than one step of the distances compared.
+                    // Stops when the best hit is nearer than the next border, with a margin for the rounded distance.
                     int64_t most = int64_t(Best >> 47) + 1;
                     if (Best != ~uint64_t(0) && most * ((sideX * sideZ >> 16) + 1) < std::min(nextX, nextZ)) return;
                 }
@@ -246,7 +249,7 @@ bool InWorld(const FixedVector3& a, const FixedVector3& b) {
     return (part(a.X) | part(a.Y) | part(a.Z) | part(b.X) | part(b.Y) | part(b.Z)) < uint64_t(2 * WorldReach);
 }
 
-// The part of a line that lies within the world, from and to in parts of the line (40 bits). False: none.
+// Clips a line to the world. from, to: the remaining part (Q40). False: the line is outside.
 bool Clip(FixedVector3& start, FixedVector3& end, int64_t& from, int64_t& to) {
     using Wide = __int128;
     FixedNum* a[3] = {&start.X, &start.Y, &start.Z};
@@ -275,31 +278,31 @@ bool Clip(FixedVector3& start, FixedVector3& end, int64_t& from, int64_t& to) {
 } // namespace
 
 struct PhysicsEngine3D::World {
-    // Written by the simulation thread and read by others, so it is kept to one cache line.
+    // Fits into one cache line, as the simulation thread writes it and others read it.
     struct Query {
         static constexpr int32_t AllHits = -1, FirstHit = -2;
-        FixedVector3 Start, End; // a shape: where it is
+        FixedVector3 Start, End; // Start: position of a shape
         int32_t LayerMask;
         QueryHitOptions Options;
-        int32_t Kind; // one of these, or which of the shapes
+        int32_t Kind; // AllHits, FirstHit or an index in Shapes
     };
     struct QueryShape {
         Shape3D Shape;
         FixedQuaternion Rotation;
     };
-    struct Answer { // a part of the list of the thread that gave it
+    struct Answer { // a range in the hit list of the thread that answered
         int32_t Thread, Count;
         size_t First;
     };
     Grid Static;
     int EntityCapacity = 0;
-    std::vector<Body> Bodies; // of the step that runs
+    std::vector<Body> Bodies; // temporary, for Step
     std::vector<EntityHandle> Entities;
 
-    std::vector<Query> Queries; // of one tick
+    std::vector<Query> Queries; // of the current tick
     std::vector<QueryShape> Shapes;
     std::vector<Answer> Answers;
-    struct alignas(128) ThreadHits { // apart, or the threads would wait for each other's cache lines
+    struct alignas(128) ThreadHits { // aligned to avoid false sharing between threads
         HitList3D List;
     };
     std::array<ThreadHits, MaxSliceThreads> Hits;
@@ -307,7 +310,7 @@ struct PhysicsEngine3D::World {
     WorkCost QueryCost;
     int32_t Tick = 0;
 
-    // Forgets what was asked before this tick.
+    // Drops the queries of earlier ticks.
     void Open(const FrameCore& frame) {
         if (Answered || Tick != frame.Number()) Queries.clear(), Shapes.clear();
         Answered = false;
@@ -347,7 +350,7 @@ struct PhysicsEngine3D::World {
         SortKeys(keys, caster.Hits);
         int count = 0;
         for (size_t i = 0; i < caster.Hits; ++i) {
-            if (i && keys[i] == keys[i - 1]) continue; // met twice on the way
+            if (i && keys[i] == keys[i - 1]) continue; // the line crossed the collider's cells twice
             Describe(movers, line, keys[i], hits.Add());
             ++count;
         }
@@ -421,7 +424,7 @@ void PhysicsEngine3D::World::Overlap(const FrameCore& frame, const Shape3D& shap
             const uint32_t* list = Static.Lists(left, low);
             for (uint32_t i = list[0]; i < list[1]; ++i) test(Static.Bodies()[ids[i]], {}, ids[i]);
         } else {
-            // One bit per collider: they come out sorted and once each.
+            // Marks each collider with a bit, which sorts them and removes duplicates.
             Scratch& scratch = Scratch::Get();
             Reserve(scratch.Marks, Static.Bodies().size() / 64 + 1);
             Reserve(scratch.MarkedWords, scratch.Marks.size() / 64 + 1);

@@ -4,9 +4,9 @@
 
 #include "lockstep/frame/components.h"
 
-// Queries against the map's static colliders and the entities' colliders, in fixed point. A query reads only the frame
-// it is asked on: entities stand where the last physics step of that frame put them. Nothing here moves or pushes.
-// The world reaches 1,024 units from the origin on each axis: a map with more is refused, an entity beyond isn't there.
+// Collision queries against the map's static colliders and the entities' colliders, in fixed point. Nothing is moved or
+// pushed. A query depends only on its frame, where entities are at their positions in the last physics step.
+// The world extends 1,024 units from the origin on each axis. Larger maps are refused; entities outside are never hit.
 namespace lockstep {
 
 class FrameCore;
@@ -20,7 +20,7 @@ enum class QueryHitOptions : int32_t {
     Dynamics = 4,
     Triggers = 8,
     All = 15,
-    Detailed = 1 << 15, // overlaps: fill in point and normal; without it the point is the collider's centre
+    Detailed = 1 << 15, // overlaps: fills in point and normal; otherwise the point is the collider's centre
 };
 constexpr QueryHitOptions operator|(QueryHitOptions a, QueryHitOptions b) { return QueryHitOptions(int(a) | int(b)); }
 
@@ -30,11 +30,11 @@ struct HitRecord3D {
     int32_t Reserved = 0;
     FixedVector3 Point;    // line: where it enters; overlap: the collider's point nearest to the shape's centre
     FixedVector3 Normal;   // outward
-    FixedNum CastDistance; // line: how far along, 0 to 1; 0 for a start inside
+    FixedNum CastDistance; // line: position along it, 0 to 1; 0: starts inside
     bool operator==(const HitRecord3D&) const = default;
 };
 
-// Lives outside the frame. Hits at equal distance are in order of static index, then entity index.
+// The hits of a query. Not part of the frame.
 class HitList3D {
   public:
     HitList3D() { m_hits.reserve(64); }
@@ -49,7 +49,7 @@ class HitList3D {
     const HitRecord3D* begin() const { return m_hits.data(); }
     const HitRecord3D* end() const { return m_hits.data() + m_hits.size(); }
     HitRecord3D* Data() { return m_hits.data(); }
-    // Ascending; ties by static index, then entity index, so every peer gets one order.
+    // Ascending; ties are sorted by static index, then entity index, so the order is the same on every peer.
     void SortByCastDistance();
     void SortByDistanceTo(FixedVector3 point);
     bool operator==(const HitList3D&) const = default;
@@ -61,43 +61,45 @@ std::string ToText(const HitList3D& hits);
 int32_t HashValue(const HitList3D& hits);
 
 struct Shape3D {
-    ColliderShape Kind = ColliderShape::None; // None: touches nothing
+    ColliderShape Kind = ColliderShape::None; // None: overlaps nothing
     FixedNum Radius;
     FixedVector3 HalfExtents;
     static Shape3D Sphere(FixedNum radius) { return {ColliderShape::Sphere, radius, {}}; }
     static Shape3D Box(FixedVector3 halfExtents) { return {ColliderShape::Box, {}, halfExtents}; }
 };
 
-// One per session: the map's colliders, scratch memory per thread, and the queries of the tick in hand.
+// The collision queries of a session: the map's colliders, temporary memory for each thread, and the current tick's
+// queries.
 class PhysicsEngine3D {
   public:
     PhysicsEngine3D(const SimMap* map, int threads, int entityCapacity);
     ~PhysicsEngine3D();
 
-    // The engine's part of the frame: a block of this size whose used part it sets with FrameStore::SetLastBlockUsed.
+    // Size of the engine's block in the frame. FrameStore::SetLastBlockUsed tells how much of it is used.
     uint32_t FrameBytes() const;
     void Initialize(FrameCore& frame);
     void Serialize(FrameCore& frame, StateSerializer& s);
 
-    // The physics step: places the entities' colliders, then answers the registered queries.
+    // The physics step: updates the entities' colliders, then answers the registered queries.
     void Step(FrameCore& frame);
 
-    // At once, from any thread. Hits are appended, sorted by distance for lines and by index for overlaps.
+    // These answer at once, on any thread. Hits are appended, sorted by distance for lines and by index for overlaps.
     void LineCast(const FrameCore& frame, FixedVector3 start, FixedVector3 end, HitList3D& hits, int layerMask = -1,
                   QueryHitOptions options = QueryHitOptions::All);
-    // Only the nearest; false: none.
+    // The nearest hit only; false: none.
     bool LineCastFirst(const FrameCore& frame, FixedVector3 start, FixedVector3 end, HitRecord3D& hit,
                        int layerMask = -1, QueryHitOptions options = QueryHitOptions::All);
     void Overlap(const FrameCore& frame, const Shape3D& shape, FixedVector3 position, const FixedQuaternion& rotation,
                  HitList3D& hits, int layerMask = -1, QueryHitOptions options = QueryHitOptions::All);
 
-    // Registered before the step of a tick, answered by it, readable by any thread until the next tick registers its
-    // first. Numbers go up by one. Simulation thread, or one slice at a time under the caller's lock.
+    // Registers a query, to be answered in this tick's physics step, and returns its number, counting up from 0. The
+    // answers can be read by any thread until queries of the next tick are registered. Call on the simulation thread,
+    // or from one slice at a time.
     int AddLineQuery(FrameCore& frame, FixedVector3 start, FixedVector3 end, bool firstOnly = false, int layerMask = -1,
                      QueryHitOptions options = QueryHitOptions::All);
     int AddOverlapQuery(FrameCore& frame, const Shape3D& shape, FixedVector3 position, const FixedQuaternion& rotation,
                         int layerMask = -1, QueryHitOptions options = QueryHitOptions::All);
-    std::span<const HitRecord3D> Hits(int query) const; // an unknown number: no hits
+    std::span<const HitRecord3D> Hits(int query) const; // empty for an unknown number
 
   private:
     struct World;
