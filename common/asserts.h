@@ -1,9 +1,9 @@
 #pragma once
 
-// What callers must keep, where a breach would spoil something in silence:
+// Preconditions whose violation would corrupt data unnoticed:
 //     ASSERT(!Has(type, index), "a component is added twice");
-// Builds with ASSERTIONS (CMakeLists.txt tells which) end there; in a release nothing is left of it. The first page,
-// README.md, tells when to write one and when an error.
+// A failed assertion aborts builds with ASSERTIONS (see CMakeLists.txt); release builds don't contain them. README.md
+// tells when to use an assertion and when an exception.
 #ifdef ASSERTIONS
 #define ASSERT(isKept, breach) ((isKept) ? void() : common::FailAssertion(__FILE__, __LINE__, breach))
 #else
@@ -13,9 +13,9 @@
 namespace common {
 
 #ifdef ASSERTIONS
-[[noreturn]] void FailAssertion(const char* file, int line, const char* breach); // writes them and who called, and ends
+[[noreturn]] void FailAssertion(const char* file, int line, const char* breach); // logs the call stack and aborts
 
-// Whether something goes on now. Only assertions may ask:
+// Tracks whether an operation is running, for assertions only:
 //     common::GoingOn m_isStepping;    common::While stepping(m_isStepping);    ASSERT(!m_isStepping, "...");
 struct GoingOn {
     int Depth = 0;
@@ -28,7 +28,7 @@ struct While {
 };
 #else
 struct GoingOn {
-    explicit operator bool() const; // defined nowhere: a release doesn't know
+    explicit operator bool() const; // not defined: only assertions may call it
 };
 struct While {
     explicit While(GoingOn&) {}

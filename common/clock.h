@@ -1,13 +1,13 @@
 #pragma once
 #include <cstdint>
 
-// The millisecond count that leases and timeouts are measured with. It is signed and wraps after 24.9 days, so two
-// readings are compared by their difference only. Nothing that a tick computes may read it.
+// The millisecond counter for leases and timeouts. It is signed and wraps after 24.9 days, so compare two readings by
+// their difference only. The simulation must not read it.
 namespace common::Clock {
 
 int32_t TickCount();
 
-// For tests: the count stands at `ticks` until Reset. Seen by every thread.
+// For tests: stops the counter at `ticks`, for all threads, until Reset.
 void Set(int32_t ticks);
 void Reset();
 

@@ -10,7 +10,7 @@
 
 namespace common {
 
-// Files are read beside the game too: a folder that was set once stays, also while the program ends.
+// Other threads may still read files, even while the program exits, so the text of a folder is never freed.
 static const std::string& Kept(std::string folder) {
     static std::mutex mutex;
     static auto& folders = *new std::set<std::string>();
@@ -31,7 +31,7 @@ static std::atomic<int> g_newerFilesState;
 
 const std::string& ContentFolder() { return *Folder(); }
 
-// What is written as text here, whatever its key calls it.
+// Endings that asset keys may have and that are removed from them.
 constexpr std::string_view TextEndings[] = {".json",   ".prefab",      ".asset", ".mat",
                                             ".shader", ".spriteatlas", ".anim",  ".controller"};
 

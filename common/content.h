@@ -2,14 +2,14 @@
 #include <string>
 #include <string_view>
 
-// Where the game's content lies, and how its files are called. Everything that reads content finds it by these.
+// Paths of assets and content files.
 namespace common {
 
-// How assets are called everywhere: without "Resources/" in front and ".json" behind. DataError for a path that could
-// lead out of the content folder. "Battle|Player" is one of several in the file Battle.
+// The normalized name of an asset: without "Resources/" in front and ".json" at the end. "Battle|Player" is the asset
+// Player in the file Battle. DataError for a path that could leave the content folder.
 std::string AssetPath(std::string_view path);
-// The full path of a content file: below --content, the variable CONTENT_DIR or the source tree's content/, never the
-// working directory. ".json" is added when the name has no ending.
+// The full path of a content file, in the folder given by --content, by the variable CONTENT_DIR, or content/ in the
+// source tree; never in the working directory. Adds ".json" if the name has no ending.
 std::string ContentFile(std::string_view path);
 const std::string& ContentFolder();
 void SetContentFolder(std::string folder);

@@ -5,7 +5,7 @@
 namespace common {
 namespace {
 
-// Takes the part before the separator off the text.
+// Removes the part up to the separator from the text and returns it.
 std::string_view Next(std::string_view& text, char separator) {
     std::string_view part = text.substr(0, text.find(separator));
     text.remove_prefix(part.size() < text.size() ? part.size() + 1 : part.size());

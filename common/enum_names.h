@@ -6,18 +6,19 @@
 #include <string>
 #include <string_view>
 
-// One line behind an enumeration gives its members' names to content files, text dumps and Format:
+// Names of an enumeration's members, for content files, text dumps and Format. Declared by one line after the
+// enumeration:
 //     enum class ControlType : int32_t { None, Repel, ForcedMove };
 //     ENUM_NAMES(ControlType, None, Repel, ForcedMove)
 namespace common {
 
 struct EnumNameList {
-    std::string_view Names; // as the line lists them, with ", " between
+    std::string_view Names; // separated by ", "
     std::span<const int64_t> Values;
 };
-// The member's name, or the number for a value without one.
+// The member's name, or the number if the value has none.
 std::string EnumToText(const EnumNameList& names, int64_t value);
-// False: no such member. "A|B" joins the bits of flags.
+// Parses a member's name, or flags combined as "A|B". False: unknown name.
 bool EnumFromText(const EnumNameList& names, std::string_view text, int64_t* value);
 
 template <class T, size_t N>

@@ -2,8 +2,8 @@
 #include <stdexcept>
 #include <string>
 
-// Errors are told apart by kind (the class) and by text. The texts are part of the contract: logs and callers read
-// them.
+// Exceptions. Callers distinguish them by class and sometimes by text, and logs show the texts: don't change them
+// lightly.
 namespace common {
 
 struct Error : std::runtime_error {
@@ -23,11 +23,11 @@ COMMON_ERROR_KIND(InvalidOperationError);
 COMMON_ERROR_KIND(NotSupportedError);
 COMMON_ERROR_KIND(FormatError);
 COMMON_ERROR_KIND(OverflowError);
-// Data from outside that can't be taken: files, messages, snapshots.
+// Invalid data from outside: files, messages, snapshots.
 COMMON_ERROR_KIND(DataError);
 #undef COMMON_ERROR_KIND
 
-// Carries the name of the parameter that was out of range.
+// Parameter: name of the one that was out of range.
 struct ArgumentOutOfRangeError : ArgumentError {
     explicit ArgumentOutOfRangeError(std::string parameter)
         : ArgumentError(parameter), Parameter(std::move(parameter)) {}

@@ -4,8 +4,8 @@
 #include <memory>
 #include <utility>
 
-// A list of handlers that others add to and the owner raises. Handlers may add, remove and even destroy the event while
-// it is raised: what is removed is no longer called, what is added waits for the next time.
+// An event: a list of handlers that its owner calls. Handlers may add and remove handlers, and even destroy the event,
+// while it is raised: removed ones aren't called any more, new ones are called from the next time on.
 namespace common {
 
 class EventHandlers {
@@ -14,7 +14,7 @@ class EventHandlers {
     virtual void Remove(int id) = 0;
 };
 
-// Names one handler of one event; may outlive both.
+// A subscription of one handler to one event; may outlive both.
 class Connection {
   public:
     Connection() = default;
@@ -39,7 +39,7 @@ class Event {
     Event& operator=(const Event&) = delete;
     ~Event() { Clear(); }
 
-    // The owner, where one is given, is the object whose handlers can be removed together.
+    // owner: optional; RemoveOwner removes all handlers of an owner.
     Connection Add(Handler handler, const void* owner = nullptr) {
         if (!m_handlers) m_handlers = std::make_shared<Handlers>();
         return Connection(m_handlers, m_handlers->Add(std::move(handler), owner));
@@ -66,7 +66,7 @@ class Event {
         std::list<Entry> Entries;
         int LastId = 0;
         int Count = 0;
-        int Raising = 0; // depth; while above 0 entries are only marked
+        int Raising = 0; // number of nested Raise calls; above 0, entries are only marked as removed
 
         int Add(Handler handler, const void* owner) {
             Entries.push_back({++LastId, owner, std::move(handler)});
@@ -87,7 +87,7 @@ class Event {
         }
         void Sweep() {
             if (Raising > 0) return;
-            std::list<Entry> removed; // their destructors may come back here
+            std::list<Entry> removed; // destroyed at the end, as their destructors may call this event
             for (auto it = Entries.begin(); it != Entries.end();) {
                 auto next = std::next(it);
                 if (it->Id == 0) removed.splice(removed.end(), Entries, it);
@@ -109,7 +109,7 @@ class Event {
         }
     };
 
-    std::shared_ptr<Handlers> m_handlers; // none until the first handler comes
+    std::shared_ptr<Handlers> m_handlers; // null until the first Add
 };
 
 } // namespace common

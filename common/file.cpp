@@ -16,7 +16,7 @@ std::optional<std::string> TryReadFile(const std::string& file) {
     std::string bytes;
     char buffer[1 << 16];
     while (size_t count = std::fread(buffer, 1, sizeof buffer, in.get())) bytes.append(buffer, count);
-    if (std::ferror(in.get())) return {}; // a folder opens, too
+    if (std::ferror(in.get())) return {}; // fopen also opens folders, but reading them fails
     return bytes;
 }
 

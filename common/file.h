@@ -3,12 +3,13 @@
 #include <string>
 #include <string_view>
 
-// Whole files as bytes. Where the game's content lies tells common/content.h; what must survive a crash is written by
-// common/safe_file.h.
+// Reads and writes whole files as bytes. For paths of content files see common/content.h, for files that must survive a
+// crash common/safe_file.h.
 namespace common {
 
-std::optional<std::string> TryReadFile(const std::string& file); // nothing: there is none, or it can't be read
+std::optional<std::string> TryReadFile(const std::string& file); // nullopt: missing or unreadable
 std::string ReadFile(const std::string& file);                   // DataError: "FILE can't be read"
-void WriteFile(const std::string& file, std::string_view bytes); // and its folder. DataError: "FILE can't be written"
+// Creates its folder. DataError: "FILE can't be written".
+void WriteFile(const std::string& file, std::string_view bytes);
 
 } // namespace common

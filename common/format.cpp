@@ -15,7 +15,7 @@ void GroupThousands(std::string& number) {
     for (size_t i = std::min(number.find('.'), number.size()); i > first + 3;) number.insert(i -= 3, ",");
 }
 
-// D: at least so many digits. X: hexadecimal. F, N: with so many zeros behind the point.
+// D: minimum number of digits. X: hexadecimal. F, N: number of zeros after the decimal point.
 std::string IntegerText(int64_t value, bool isUnsigned, char kind, int digits) {
     if (kind != 0 && kind != 'D' && kind != 'X' && kind != 'F' && kind != 'N')
         throw FormatError("Format specifier was invalid.");
@@ -38,7 +38,7 @@ std::string IntegerText(int64_t value, bool isUnsigned, char kind, int digits) {
 
 std::string RealText(double value, bool isSingle, char kind, int digits) {
     if (kind != 0 && kind != 'F' && kind != 'N') throw FormatError("Format specifier was invalid.");
-    char buffer[400]; // the largest number has 309 digits before the point
+    char buffer[400]; // the largest double has 309 digits before the decimal point
     if (kind == 0)
         std::snprintf(buffer, sizeof buffer, "%.*G", isSingle ? 7 : 15, value);
     else

@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-// "{0}", "{1:D2}" texts: the one way in which texts with places are filled, for logs and for what players read.
+// Formats texts with placeholders such as "{0}" and "{1:D2}", for logs and for the player.
 namespace common {
 
 template <class T>
@@ -13,7 +13,7 @@ concept HasToText = requires(const T& value) {
     { ToText(value) } -> std::convertible_to<std::string>;
 };
 
-// One value to fill in. Types of other folders join by a function ToText(value) found beside them.
+// A value for a placeholder. For other types, define a function ToText(value) in their namespace.
 class FormatArg {
   public:
     template <std::integral T>
@@ -44,7 +44,7 @@ class FormatArg {
     bool m_isOwned = false;
 };
 
-// Throws FormatError for a place without a value or a broken brace. "{{" and "}}" are braces.
+// FormatError for a placeholder without a value or an unmatched brace. "{{" and "}}" are braces.
 std::string FormatList(std::string_view text, std::span<const FormatArg> args);
 
 template <class... Args>

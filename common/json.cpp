@@ -16,7 +16,7 @@
 
 namespace common {
 
-// Values lie in blocks that never move. The root's parent is a value of kind File, whose text names the file.
+// Values are in blocks that never move. The root's parent is a value of kind File, whose name is the file's.
 struct JsonDocument::Data {
     std::string Text;
     std::string FileName;
@@ -24,7 +24,7 @@ struct JsonDocument::Data {
     std::vector<std::unique_ptr<JsonValue[]>> Blocks;
     JsonValue* Free = nullptr;
     size_t Left = 0;
-    std::deque<std::string> Made; // texts that don't stand in the file
+    std::deque<std::string> Made; // texts that aren't part of the file's text
 
     JsonValue* Allocate(size_t count) {
         if (count > Left) {
@@ -38,7 +38,7 @@ struct JsonDocument::Data {
     }
 };
 
-// Reads a text in one pass. Texts are decoded where they lie, since no escape is shorter than what it stands for.
+// A single-pass parser. Strings are decoded in place, as escapes are never shorter than their characters.
 struct JsonReader {
     static constexpr int MaxDepth = 200;
 
@@ -46,7 +46,7 @@ struct JsonReader {
     char* At;
     char* End;
     uint32_t Line = 1;
-    std::vector<JsonValue> Open; // the items of all lists and objects that are still open
+    std::vector<JsonValue> Open; // the items so far of all lists and objects that are still open
 
     [[noreturn]] void Fail(std::string_view what) const {
         throw DataError(Doc.FileName + ":" + std::to_string(Line) + ": " + std::string(what));
@@ -137,7 +137,7 @@ struct JsonReader {
         }
         return out;
     }
-    std::string_view Text() { // behind the opening quote
+    std::string_view Text() { // starts after the opening quote
         char* start = At;
         while (At < End && *At != '"' && *At != '\\' && uint8_t(*At) >= 32) ++At;
         char* out = At;
@@ -178,7 +178,7 @@ struct JsonReader {
         value.m_text = text.data();
         value.m_size = uint32_t(text.size());
     }
-    // Takes the items above the mark off the open ones and gives them their place.
+    // Ends a list or object: moves its items, those in Open from `mark` on, to their final place.
     void Close(JsonValue& value, size_t mark) {
         size_t count = Open.size() - mark;
         value.m_items = count ? Doc.Allocate(count) : nullptr;
@@ -187,7 +187,7 @@ struct JsonReader {
         Open.resize(mark);
         for (JsonValue& item : std::span(value.m_items, count)) Adopt(item);
     }
-    // A value that has its place is the parent of its items.
+    // Sets the parent of a value's items, once the value is at its final address.
     static void Adopt(JsonValue& value) {
         if (value.m_kind < JsonValue::Kind::List) return;
         for (uint32_t i = 0; i < value.m_size; ++i) value.m_items[i].m_parent = &value;
@@ -220,7 +220,7 @@ struct JsonReader {
         }
     }
 
-    // The value once more, as the one with this number.
+    // A copy of the value with "{n}" replaced by the number in all texts.
     JsonValue Copy(const JsonValue& original, const std::string& number) {
         JsonValue copy = original;
         if (original.IsText()) {
@@ -243,7 +243,7 @@ struct JsonReader {
         const int64_t last = (range.IsList() ? range[1] : range).AsInt(first, Most);
         for (int64_t number = first; number <= last; ++number) {
             Open.push_back(Copy(repeat.At("Each"), std::to_string(number)));
-            Open.back().m_nameSize = 0; // a list's items have none
+            Open.back().m_nameSize = 0; // list items have no name
         }
     }
     void WriteOut(JsonValue& value) {
@@ -517,7 +517,7 @@ JsonWriter& JsonWriter::Value(std::string_view text) {
     return *this;
 }
 JsonWriter& JsonWriter::Value(double value) {
-    if (!std::isfinite(value)) throw ArgumentError("JSON has no such number");
+    if (!std::isfinite(value)) throw ArgumentError("JSON can't represent infinity or NaN");
     char buffer[64];
     return Literal({buffer, size_t(std::to_chars(buffer, buffer + sizeof buffer, value).ptr - buffer)});
 }

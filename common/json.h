@@ -7,11 +7,11 @@
 #include <string_view>
 #include <vector>
 
-// JSON as designers write it: strict, but with "//" comments. Values keep the order of the file and know their place in
-// it, so that whoever reads them can say what is wrong where.
+// A parser and writer for strict JSON with "//" comments. Values keep their order and their position in the file, so
+// that errors can name file, line and field.
 namespace common {
 
-// One value, owned by its JsonDocument and never changed after reading.
+// A value in a JsonDocument, which owns it. Immutable after parsing.
 class JsonValue {
   public:
     enum class Kind : uint8_t { Null, Bool, Number, Text, List, Object, File };
@@ -24,33 +24,33 @@ class JsonValue {
     bool IsObject() const { return m_kind == Kind::Object; }
     int Line() const { return int(m_line); }
 
-    // Its name in the object that holds it; empty for others.
+    // The member name in the parent object; otherwise empty.
     std::string_view Name() const { return {m_name, m_nameSize}; }
-    // The characters of a text, or a number as it is written.
+    // The characters of a text, or of a number as written in the file.
     std::string_view Text() const {
         return IsText() || IsNumber() ? std::string_view(m_text, m_size) : std::string_view();
     }
 
-    // The elements of a list, or an object's values by member; empty for others.
+    // The elements of a list or the members of an object; none for other kinds.
     size_t Count() const { return m_kind >= Kind::List ? m_size : 0; }
     const JsonValue* begin() const { return m_kind >= Kind::List ? m_items : nullptr; }
     const JsonValue* end() const { return begin() + Count(); }
     const JsonValue& operator[](size_t index) const { return m_items[index]; }
     const JsonValue* Find(std::string_view name) const; // null: no such member
     const JsonValue& At(std::string_view name) const;   // DataError: no such member
-    // Finds a member and marks it as dealt with: who reads the object as a record afterwards passes over it.
+    // Finds a member and marks it as handled: ReadFields for the same object then skips it.
     const JsonValue* Take(std::string_view name) const;
     bool Taken() const { return m_taken; }
 
-    // DataError for a value of another kind or beyond the bounds.
+    // DataError if the value is of another kind or out of range.
     bool AsBool() const;
     int64_t AsInt(int64_t low = std::numeric_limits<int64_t>::min(),
                   int64_t high = std::numeric_limits<int64_t>::max()) const;
     uint64_t AsUInt(uint64_t high = std::numeric_limits<uint64_t>::max()) const;
     double AsDouble() const;
     std::string_view AsText() const;
-    const JsonValue& AsList() const;   // itself
-    const JsonValue& AsObject() const; // itself
+    const JsonValue& AsList() const;   // returns *this
+    const JsonValue& AsObject() const; // returns *this
 
     // Throws DataError("FILE:LINE: Rows[3].Speed: what").
     [[noreturn]] void Fail(std::string_view what) const;
@@ -77,9 +77,9 @@ class JsonValue {
 
 class JsonDocument {
   public:
-    // DataError("FILE:LINE: ...") for anything that isn't JSON, a member named twice and nesting beyond 200 levels.
+    // DataError("FILE:LINE: ...") for invalid JSON, duplicate members and nesting deeper than 200 levels.
     static JsonDocument Parse(std::string text, std::string_view file);
-    static JsonDocument Load(const std::string& file); // DataError too for a file that can't be read
+    static JsonDocument Load(const std::string& file); // also DataError for an unreadable file
 
     JsonDocument(JsonDocument&&) noexcept;
     JsonDocument& operator=(JsonDocument&&) noexcept;
@@ -93,8 +93,8 @@ class JsonDocument {
     std::unique_ptr<Data> m_data;
 };
 
-// Writes JSON value by value: w.Object(); w.Name("Speed").Value(3); w.End(); Lists and objects that hold only plain
-// values and are opened with inLine stand on one line. Compact text, for messages, has no white space at all.
+// Writes JSON value by value: w.Object(); w.Name("Speed").Value(3); w.End(); Lists and objects opened with inLine are
+// written on one line. Compact text, for messages, has no white space.
 class JsonWriter {
   public:
     explicit JsonWriter(bool isCompact = false) : m_isCompact(isCompact) {}
@@ -113,7 +113,7 @@ class JsonWriter {
     }
     JsonWriter& Value(double value);
     JsonWriter& Null() { return Literal("null"); }
-    JsonWriter& Literal(std::string_view number); // as it stands
+    JsonWriter& Literal(std::string_view number); // written unchanged
 
     const std::string& Text() const { return m_out; }
 

@@ -5,25 +5,24 @@
 
 #include "common/json.h"
 
-// What content files may write beyond plain JSON.
+// Extensions of JSON for content files.
 namespace common {
 
-// A file may name numbers and texts that say little by themselves, "Names": {"3 s": 90}, and then means them by "$3 s".
+// Named constants: replaces texts like "$3 s" by the values in the file's member "Names": {"3 s": 90}.
 void UseNames(JsonDocument& document);
 
-// A text, or the list that stands for one: [[31001, 60], [33001, 2]] is "31001,60,33001,2". DataError for others.
+// A text, or a list converted to one: [[31001, 60], [33001, 2]] is "31001,60,33001,2". DataError for other kinds.
 std::string TextOf(const JsonValue& json);
 
-// The other way round: the numbers of a list, which may stand in groups, [[1, 100], [3, 10]], or in the older form of a
-// text, "1,100,3,10".
+// Reads numbers from a list, which may be nested, [[1, 100], [3, 10]], or from the older text format, "1,100,3,10".
 class NumberList {
   public:
-    explicit NumberList(const JsonValue& json); // DataError: it is neither
+    explicit NumberList(const JsonValue& json); // DataError for other formats
     std::vector<const JsonValue*> Items;
 
   private:
     void Add(const JsonValue& list);
-    std::optional<JsonDocument> m_read; // out of the text
+    std::optional<JsonDocument> m_read; // owns the items, if they were parsed from a text
 };
 
 } // namespace common

@@ -12,14 +12,14 @@
 #include "common/json_content.h"
 #include "common/record.h"
 
-// Records as JSON messages, by their RECORD line:
+// Converts records to and from JSON by their RECORD line:
 //     std::string text = ToJson(request);   auto answer = FromJson<Answer>(body);
-// Members are named as the fields, or as R::JsonName(field) says; enumerations are numbers, and are read by name too;
-// an std::optional without a value is null. Reading ignores letter case, skips members that it doesn't know and keeps a
-// field whose member is missing or null.
+// Members have the names of the fields, or those from R::JsonName(field). Enumerations are written as numbers, and read
+// from numbers or names. An empty std::optional is null. Reading ignores letter case and unknown members, and leaves
+// fields unchanged whose member is missing or null.
 namespace common {
 
-// JSON that is passed on as it is.
+// A field with any JSON value, kept as text.
 struct JsonText {
     std::string Text = "null";
 };
@@ -135,7 +135,7 @@ std::string ToJson(const T& value) {
     return out.Text();
 }
 template <class T>
-T FromJson(std::string text) { // DataError for anything that isn't JSON or doesn't fit
+T FromJson(std::string text) { // DataError for invalid JSON or values
     JsonDocument document = JsonDocument::Parse(std::move(text), "message");
     T value{};
     ReadJson(document.Root(), value);

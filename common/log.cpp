@@ -16,16 +16,17 @@
 namespace common::SimLog {
 namespace {
 
-std::recursive_mutex g_mutex; // a receiver may log itself
+std::recursive_mutex g_mutex; // recursive: a receiver may log
 std::atomic<int64_t> g_errors{0};
 
 void ToErrorOutput(std::string_view line) { std::fprintf(stderr, "%.*s\n", int(line.size()), line.data()); }
 std::array<Receiver, 4> Defaults() { return {Receiver(), ToErrorOutput, ToErrorOutput, ToErrorOutput}; }
 std::array<Receiver, 4>& Receivers() {
-    static auto& receivers = *new std::array<Receiver, 4>(Defaults()); // lines may come until the very end
+    // Never destroyed, as the destructors of static objects may log.
+    static auto& receivers = *new std::array<Receiver, 4>(Defaults());
     return receivers;
 }
-// Read without the lock by callers that only want to know whether a line would go anywhere.
+// A bit for each level with a receiver, which IsOn reads without the lock.
 std::atomic<uint32_t> g_on{0b1110};
 
 void Install(std::array<Receiver, 4> receivers) {
@@ -53,7 +54,7 @@ void Write(Level level, std::string_view line) {
 std::string Fill(std::string_view text, std::span<const FormatArg> args) {
     try {
         if (!args.empty()) return FormatList(text, args);
-    } catch (const FormatError&) { // it stays as it stands
+    } catch (const FormatError&) { // an invalid format is logged unformatted
     }
     return std::string(text);
 }

@@ -7,24 +7,24 @@
 
 #include "common/format.h"
 
-// The program's log. Four receivers can be installed (by the client, a tool or a test); by default warnings and
-// errors go to the error output. Callable from any thread.
+// The program's log. Four receivers, one per level, can be installed by the client, a tool or a test. By default
+// warnings and errors are written to stderr. Thread-safe.
 namespace common::SimLog {
 
 enum class Level { Info, Warn, Error, Exception };
 using Receiver = std::function<void(std::string_view)>;
 
-// An empty receiver drops its lines.
+// Installs receivers; an empty one drops its lines.
 void Init(Receiver info, Receiver warn, Receiver error, Receiver exception);
 void Reset(); // back to the default receivers
 bool IsOn(Level level);
 void Write(Level level, std::string_view line);
-// Error and exception lines written since the process began; tools report it, tests compare it.
+// Number of error and exception lines since the process started, for tools and tests.
 int64_t ErrorCount();
 
-// The text is filled as Format does; without arguments it is written as it stands. A log line never throws.
+// Formats the text like Format, but never throws. Without arguments it is written unchanged.
 void WriteFormat(Level level, std::string_view text, std::span<const FormatArg> args);
-std::string Fill(std::string_view text, std::span<const FormatArg> args); // as such a line
+std::string Fill(std::string_view text, std::span<const FormatArg> args); // the text as WriteFormat writes it
 
 template <class... Args>
 void Info(std::string_view text, const Args&... args) {
@@ -40,6 +40,6 @@ void Error(std::string_view text, const Args&... args) {
 }
 void Exception(const std::exception& error);
 
-std::string CallStack(); // of the caller, one call a line; empty where the platform can't tell
+std::string CallStack(); // of the caller, one line per call; empty on platforms without support
 
 } // namespace common::SimLog

@@ -3,13 +3,13 @@
 #include <string>
 #include <unordered_map>
 
-// Content files that were downloaded since, by their path in the content folder ("UI/Kit.json"): ContentFile gives
-// these instead.
+// Downloaded replacements of content files, by path in the content folder ("UI/Kit.json"). ContentFile returns these
+// first.
 namespace common {
 
 using NewerFiles = std::unordered_map<std::string, std::string>;
 void SetNewerFiles(std::shared_ptr<const NewerFiles> files); // null: none
 bool HasNewerFiles();
-int NewerFilesState(); // another number after each call: what was read before may be out of date
+int NewerFilesState(); // changes with each SetNewerFiles, so that caches can be invalidated
 
 } // namespace common

@@ -11,21 +11,21 @@
 
 #include "common/errors.h"
 
-// A hash map whose order shows: a walk goes by slot, and a new entry takes the slot freed last, else the next new one.
-// Without removals that is the order of insertion. Frame dictionaries (lockstep/frame/collections.h) have the same
-// order and the same operations.
+// A hash map with a deterministic order: iteration goes by slot, and a new entry takes the slot freed last, or else the
+// next unused one. Without removals that is the order of insertion. Frame dictionaries (lockstep/frame/collections.h)
+// have the same order and operations.
 namespace common {
 
 template <class K, class V>
 class OrderedMap {
     struct Entry {
-        int32_t Next; // in use: the bucket's next slot or -1; free: -3 - (next free slot or -1), so always below -1
+        int32_t Next; // used: next slot in the bucket, or -1; free: -3 - (next free slot or -1), always below -1
         K Key;
         V Value;
     };
     template <class Map, class T>
     class Walk;
-    // Text keys are found without making a string.
+    // Looks up string keys by std::string_view, without allocating a string.
     template <class T>
     struct KeyTraits {
         using View = const T&;
@@ -65,7 +65,7 @@ class OrderedMap {
     int Count() const { return m_count; }
     bool Empty() const { return m_count == 0; }
 
-    // for (auto [key, value] : map). Entries may go and come during the walk, but adding moves the others in memory.
+    // for (auto [key, value] : map). The loop may add and remove entries, but adding invalidates references.
     auto begin() { return Walk<OrderedMap, V>(*this); }
     auto begin() const { return Walk<const OrderedMap, const V>(*this); }
     std::nullptr_t end() const { return nullptr; }
@@ -75,14 +75,14 @@ class OrderedMap {
         return slot < 0 ? nullptr : &m_entries[size_t(slot)].Value;
     }
     const V* TryGet(KeyView key) const { return const_cast<OrderedMap*>(this)->TryGet(key); }
-    V& operator[](KeyView key) { // KeyNotFoundError when it isn't there
+    V& operator[](KeyView key) { // KeyNotFoundError if the key doesn't exist
         if (V* value = TryGet(key)) return *value;
         throw KeyNotFoundError();
     }
     const V& operator[](KeyView key) const { return const_cast<OrderedMap&>(*this)[key]; }
     bool Contains(KeyView key) const { return Find(key) >= 0; }
 
-    V& Add(K key, V value) { // ArgumentError when the key is there
+    V& Add(K key, V value) { // ArgumentError if the key exists
         if (Contains(key)) throw ArgumentError("An item with the same key has already been added.");
         return Insert(std::move(key), std::move(value));
     }
@@ -105,7 +105,7 @@ class OrderedMap {
             entry.Next = -3 - m_firstFree;
             m_firstFree = slot;
             --m_count;
-            // Last, since the key that was passed may lie in the entry, and what goes may look at this map.
+            // Destroyed last: `key` may refer to the entry's key, and destructors may use this map.
             [[maybe_unused]] K oldKey = std::exchange(entry.Key, K());
             [[maybe_unused]] V oldValue = std::exchange(entry.Value, V());
             return true;
@@ -124,7 +124,7 @@ class OrderedMap {
         if (size_t(count) > m_buckets.size()) Rehash(std::bit_ceil(size_t(count)));
     }
 
-    // What generic code calls on any container.
+    // Standard names, for generic code.
     void clear() { Clear(); }
     void reserve(size_t count) { Reserve(int(count)); }
 
@@ -181,7 +181,7 @@ class OrderedMap {
     };
 
     std::vector<Entry> m_entries;
-    std::vector<int32_t> m_buckets; // first slot or -1; as many as a power of two
+    std::vector<int32_t> m_buckets; // first slot, or -1; the size is a power of two
     int32_t m_firstFree = -1;
     int32_t m_count = 0;
 };

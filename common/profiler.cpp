@@ -13,13 +13,13 @@ namespace {
 
 using Clock = std::chrono::steady_clock;
 
-// One scope at one place of a thread's tree. Only that thread writes it; reports read it from another one.
+// A scope in the call tree of a thread. Only that thread writes it; reports read it from other threads.
 struct Node {
     std::string_view Name;
     Node* Parent = nullptr;
-    std::vector<std::unique_ptr<Node>> Children; // grows under the lock
+    std::vector<std::unique_ptr<Node>> Children; // modified under g_mutex
     Clock::time_point Start;
-    std::atomic<int64_t> Calls{0}, Total{0}, Inside{0}; // nanoseconds; Inside: spent in the children
+    std::atomic<int64_t> Calls{0}, Total{0}, Inside{0}; // times in nanoseconds; Inside: time in the children
 
     static void Add(std::atomic<int64_t>& counter, int64_t value) {
         counter.store(counter.load(std::memory_order_relaxed) + value, std::memory_order_relaxed);
@@ -32,7 +32,7 @@ struct Node {
 };
 
 std::mutex g_mutex;
-std::vector<std::unique_ptr<Node>>& Roots() { // one per thread that ever opened a scope
+std::vector<std::unique_ptr<Node>>& Roots() { // one for each thread that has used the profiler
     static auto& roots = *new std::vector<std::unique_ptr<Node>>;
     return roots;
 }
@@ -80,7 +80,7 @@ void Begin(std::string_view name) {
 
 void End() {
     Node* node = t_current;
-    if (!node || !node->Parent) return; // nothing is open
+    if (!node || !node->Parent) return; // no open scope
     int64_t spent = std::chrono::nanoseconds(Clock::now() - node->Start).count();
     Node::Add(node->Calls, 1);
     Node::Add(node->Total, spent);

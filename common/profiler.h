@@ -3,14 +3,15 @@
 #include <string>
 #include <string_view>
 
-// Named, nested time scopes. Off, a scope costs one test of a flag; on, each thread records its own tree.
+// A profiler with named, nested scopes. Each thread records its own call tree. While it is off, a scope only tests a
+// flag.
 namespace common {
 
 namespace SimProfiler {
 extern std::atomic<bool> On;
-void Begin(std::string_view name); // the text must outlive the profiler: use literals
+void Begin(std::string_view name); // use string literals: the text isn't copied
 void End();
-// One line per scope, all threads together: calls, total and own microseconds; most own time first.
+// One line per scope, summed over all threads: calls, total and own microseconds, sorted by own time.
 std::string Report();
 void Reset();
 } // namespace SimProfiler

@@ -5,10 +5,10 @@
 #include <string_view>
 #include <type_traits>
 
-// One line per record says which fields it has; everything generic (serializer, checksum, value hash, templates, text
-// dump, content files) walks that line:
+// Compile-time reflection. One RECORD line lists a struct's fields for all generic code: serializer, checksum, hash,
+// templates, text dump, content files:
 //     struct HarmInfo { HarmSource Source; int32_t Val; RECORD(HarmInfo, 547, Source, Val) };
-// The number is the constant that the record's value hash starts from.
+// The number is the seed of the record's hash.
 namespace common {
 
 template <class R, class T>
@@ -26,7 +26,7 @@ concept IsRecord = requires {
     std::remove_cvref_t<T>::HashSeed;
 };
 
-// Calls f(name, value) for each field in layout order. R::WithFields(f) hands f all fields at once.
+// Calls f(name, value) for each field in order. R::WithFields(f) passes all fields to f at once.
 template <IsRecord R, class F>
 constexpr void ForEachField(R& record, F&& f) {
     std::remove_const_t<R>::WithFields([&](auto... field) { (f(field.Name, record.*(field.Member)), ...); });
@@ -45,7 +45,7 @@ constexpr void ForEachField(R& record, F&& f) {
 
 #define REC_FIELD(f) \
     ::common::Field<Rec, decltype(Rec::f)> { #f, &Rec::f }
-// Templates, so that a file pays only for the records that it walks.
+// WithFields is a template, so that it is only compiled where it is used.
 #define RECORD(Type, Seed, ...)                         \
     using Self = Type;                                  \
     static constexpr int32_t HashSeed = Seed;           \
@@ -54,7 +54,7 @@ constexpr void ForEachField(R& record, F&& f) {
     static constexpr auto WithFields(F&& f) {           \
         return f(REC_EACH(REC_FIELD, __VA_ARGS__));     \
     }
-// For a class that adds fields to its base: the base's come first.
+// For a derived class: the fields of the base class come first.
 #define RECORD_OF(Base, Type, Seed, ...)                                                                     \
     using Self = Type;                                                                                       \
     static constexpr int32_t HashSeed = Seed;                                                                \

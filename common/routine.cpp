@@ -69,7 +69,7 @@ void RoutineHost::Step(double seconds) {
     Sweep();
 }
 
-void RoutineHost::Sweep() { // a running routine must not be destroyed under its own feet
+void RoutineHost::Sweep() { // a running routine must not be destroyed
     if (!m_stepping) m_entries.remove_if([](const Entry& entry) { return entry.Id == 0; });
 }
 

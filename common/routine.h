@@ -6,11 +6,12 @@
 #include <memory>
 #include <utility>
 
-// A function that goes on over many frames. It runs up to its first wait at once, then its host steps it once a frame:
+// Coroutines that run over several frames. A routine runs up to its first wait at once, then its RoutineHost resumes it
+// in later frames:
 //     Routine Fade(Panel& panel) {
 //         for (; panel.Alpha > 0; panel.Alpha -= 0.1f) co_await Frames();
 //         co_await Seconds(0.5);
-//         co_await Close(panel);      // another routine, to its end
+//         co_await Close(panel);      // waits for another routine
 //     }
 namespace common {
 
@@ -24,13 +25,14 @@ struct Seconds {
 };
 struct Until {
     explicit Until(std::function<bool()> isMet) : IsMet(std::move(isMet)) {}
-    std::function<bool()> IsMet; // asked once a frame
+    std::function<bool()> IsMet; // checked once per frame
 };
 
 class Routine {
   public:
     struct promise_type {
-        std::function<bool(double)> IsOver; // the wait it stands at, told the seconds of each frame
+        // Whether the current wait is over; called with each frame's duration in seconds.
+        std::function<bool(double)> IsOver;
         std::exception_ptr Error;
 
         Routine get_return_object() { return Routine(std::coroutine_handle<promise_type>::from_promise(*this)); }
@@ -61,7 +63,7 @@ class Routine {
     }
 
     bool IsDone() const { return m_handle.done() && !m_handle.promise().Error; }
-    // One frame. False: it has ended. Throws the error that ended it, once.
+    // Runs one frame. False: the routine has ended. Rethrows its exception, once.
     bool Step(double seconds);
 
   private:
@@ -70,15 +72,15 @@ class Routine {
     std::coroutine_handle<promise_type> m_handle;
 };
 
-// The routines of one owner. They end with it; a routine that fails ends and is logged. They may start and stop each
-// other and themselves.
+// Runs the routines of one owner and ends them with it. Exceptions are logged and end the routine. Routines may start
+// and stop each other and themselves.
 class RoutineHost {
   public:
-    int Start(Routine routine); // its id
+    int Start(Routine routine); // returns its id
     void Stop(int id);
     void StopAll();
     bool IsRunning(int id) const;
-    void Step(double seconds); // those that were running before
+    void Step(double seconds); // runs one frame, without routines that are started during it
 
   private:
     struct Entry {

@@ -16,18 +16,18 @@
 namespace common {
 
 namespace {
-struct Waiting { // for somebody's help
+struct Waiting { // files that couldn't be written, to be retried
     std::mutex Lock;
     std::map<std::string, std::string> Texts; // by file
 };
 Waiting& AllWaiting() {
-    static auto& waiting = *new Waiting; // other threads may write until the very end
+    static auto& waiting = *new Waiting; // never destroyed, as other threads may write while the program exits
     return waiting;
 }
 bool IsFull(int error) { return error == ENOSPC || error == EDQUOT; }
 bool IsStuck(int error) { return IsFull(error) || error == EACCES || error == EPERM || error == EROFS; }
-constexpr size_t MostWaiting = 1 << 20;  // of a file
-constexpr uintmax_t SpareRoom = 8 << 20; // for what can't be made again
+constexpr size_t MostWaiting = 1 << 20;  // bytes of a file; larger ones aren't retried
+constexpr uintmax_t SpareRoom = 8 << 20; // bytes that WriteSpare leaves free for more important files
 } // namespace
 
 std::string SafeFile::Read(const std::string& file) {
@@ -38,7 +38,7 @@ std::string SafeFile::Read(const std::string& file) {
     return common::TryReadFile(file).value_or("");
 }
 
-// Renaming puts a plain file in the place of whatever was there: a device or folder must not go that way.
+// Renaming would replace a device or folder by a plain file.
 static bool IsReplaceable(const std::string& file) {
     std::error_code ignored;
     std::filesystem::file_status status = std::filesystem::status(file, ignored);
@@ -51,8 +51,8 @@ void SafeFile::Keep(const std::string& file) {
     std::filesystem::rename(file, file + ".damaged", ignored);
 }
 
-// Opens what is to take the file's place. Somebody may play two games at once: while the other one writes there, this
-// one does so beside it. What a killed game has left is used again.
+// Opens the temporary file that will replace the file. A second instance of the game that writes at the same time gets
+// another one, by a file lock. Files left by a killed process are reused.
 static int OpenNext(const std::string& file, std::string& next) {
     for (int number = 1;;) {
         next = file + ".new" + (number > 1 ? std::to_string(number) : "");
@@ -64,7 +64,7 @@ static int OpenNext(const std::string& file, std::string& next) {
         if (!isTaken && fstat(handle, &opened) == 0 && stat(next.c_str(), &there) == 0 && opened.st_ino == there.st_ino)
             return handle;
         close(handle);
-        if (isTaken) ++number; // else it has just become the file
+        if (isTaken) ++number; // else the other process has just renamed it: tries again
     }
 }
 
@@ -75,7 +75,7 @@ static int Sync(const std::string& path) { // 0, or an errno
     close(handle);
     return problem;
 }
-// The folder tells where the file's bytes lie.
+// A renamed file is only durable once its folder is synced, too.
 static void SyncFolderOf(const std::string& file) { Sync(std::filesystem::path(file).parent_path()); }
 
 static int Replace(const std::string& file, const std::string& text) { // 0, or an errno
@@ -92,8 +92,8 @@ static int Replace(const std::string& file, const std::string& text) { // 0, or 
     }
     if (problem == 0 && fsync(handle) != 0) problem = errno;
     if (problem == 0 && std::rename(next.c_str(), file.c_str()) != 0) problem = errno;
-    if (problem != 0) std::remove(next.c_str()); // half of it would take the last room
-    close(handle);                               // now others may write there
+    if (problem != 0) std::remove(next.c_str()); // frees the space
+    close(handle);                               // releases the file lock
     return problem;
 }
 

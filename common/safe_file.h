@@ -7,28 +7,30 @@
 
 namespace common {
 
-// Writes a file in the background, the newest text only. Whoever ends the program at any moment leaves the file as it
-// was or as it should be: the new one is complete on the disk before it takes the old one's place.
+// Writes a file atomically, in a background thread. Only the newest text is written. After a crash the file has either
+// its old or its new contents, as a complete temporary file replaces it.
 class SafeFile {
   public:
     SafeFile() = default;
-    ~SafeFile(); // when all is written
+    ~SafeFile(); // waits until all is written
     void Write(const std::string& file, std::string text);
     void Wait();
-    bool IsWritten(); // the last text, or there was none
+    bool IsWritten(); // whether the last text was written; true if there was none
 
-    static std::string Read(const std::string& file); // empty: there is none
-    static void Keep(const std::string& file);        // moves a file that can't be read out of the way
-    static bool WriteNow(const std::string& file, const std::string& text); // false: logged
-    static void Copy(const std::string& from, const std::string& to);       // whole, or it throws and all is as before
-    static int Place(const std::string& part, const std::string& file);     // of a complete one; 0, or an errno
-    // What can be made again: only if room stays for what can't.
+    static std::string Read(const std::string& file); // empty: no file
+    static void Keep(const std::string& file);        // renames an unreadable file to FILE.damaged
+    static bool WriteNow(const std::string& file, const std::string& text); // false: failed and logged
+    static void Copy(const std::string& from, const std::string& to);       // atomic; throws on failure
+    // Renames a complete temporary file; 0 or an errno.
+    static int Place(const std::string& part, const std::string& file);
+    // For files that can be recreated: writes only if enough disk space is left for others.
     static bool WriteSpare(const std::string& file, const std::string& text);
 
-    // Without room on the device, or the right to write there, small files wait here until somebody has helped.
+    // If the disk is full or write access is missing, small files are kept in memory. WriteWaiting retries them.
     static void WriteWaiting();
-    static inline std::atomic<void (*)(bool isFull)> WhenStuck = nullptr; // is called from any thread
-    static void TellIfStuck(int error); // by whoever writes files of his own: his errno
+    static inline std::atomic<void (*)(bool isFull)> WhenStuck = nullptr; // called on any thread
+    // Calls WhenStuck if the errno means a full disk or missing access; for code that writes files itself.
+    static void TellIfStuck(int error);
 
   private:
     void Work();

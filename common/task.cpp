@@ -14,24 +14,24 @@ namespace {
 
 struct Posted {
     std::function<void()> Work;
-    int32_t Posted, Delay; // a difference of readings holds across the clock's wrap
+    int32_t Posted, Delay; // time of posting, and delay in milliseconds
 };
 struct Queue {
     std::mutex Mutex;
     std::vector<Posted> Works;
 };
-Queue& MainQueue() { // never destroyed: other threads may post until the very end
+Queue& MainQueue() { // never destroyed: other threads may post while the program exits
     static Queue& queue = *new Queue;
     return queue;
 }
 std::atomic<std::thread::id> g_mainThread{std::this_thread::get_id()};
-std::mutex g_waitingMutex; // guards every task's list of those who wait, and these
+std::mutex g_waitingMutex; // guards g_waiting and the m_waiting of every task
 
 struct Wait {
     const TaskState* For;
     int64_t Number;
 };
-std::map<void*, Wait> g_waiting; // by the routine that waits; whoever isn't here any more is never woken
+std::map<void*, Wait> g_waiting; // by waiting coroutine; those that are removed are never resumed
 int64_t g_lastWait = 0;
 
 void Wake(std::coroutine_handle<> handle, int64_t number) {
@@ -44,9 +44,9 @@ void Wake(std::coroutine_handle<> handle, int64_t number) {
     handle.resume();
 }
 
-// Whoever waits when the game closes would go on in the next one.
+// Destroys all waiting coroutines when the game closes, or they would continue in the next game.
 void EndAll() {
-    std::vector<Posted> late; // destroyed without the locks: what they hold may end a task
+    std::vector<Posted> late; // destroyed outside the locks, as their captures may complete a task
     {
         std::lock_guard lock(MainQueue().Mutex);
         std::vector<Posted>& works = MainQueue().Works;
@@ -55,7 +55,7 @@ void EndAll() {
         std::move(first, works.end(), std::back_inserter(late));
         works.erase(first, works.end());
     }
-    std::map<int64_t, void*> routines; // the first who waited is the innermost
+    std::map<int64_t, void*> routines; // in order of waiting: the innermost coroutine waited first
     {
         std::lock_guard lock(g_waitingMutex);
         for (const auto& [routine, wait] : g_waiting) routines.emplace(wait.Number, routine);
@@ -121,12 +121,14 @@ void TaskState::Complete(std::exception_ptr error) {
                 waiting.emplace_back(handle, found->second.Number);
         m_done.store(true, std::memory_order_release);
     }
-    // Those that wait may drop the last reference to this task: nothing of it is used from here on.
+    // Resumed coroutines may drop the last reference to this task: don't use members from here on.
     for (const auto& [handle, number] : waiting) {
         if (MainThread::IsCurrent())
             Wake(handle, number);
         else
-            MainThread::Post([handle = handle, number = number] { Wake(handle, number); }); // clang 14 needs copies
+            MainThread::Post([handle = handle, number = number] {
+                Wake(handle, number);
+            }); // clang 14 can't capture structured bindings
     }
 }
 

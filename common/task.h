@@ -12,31 +12,31 @@
 
 #include "common/errors.h"
 
-// Work that waits for something without holding up the frame. A function that returns a Task<T> runs up to its first
-// wait at once and goes on, after each wait, on the main thread:
+// Asynchronous functions as coroutines. A function that returns a Task<T> runs up to its first wait at once, and
+// continues after each wait on the main thread:
 //     Task<std::string> Fetch() { auto reply = co_await Get(url); co_return reply.Text; }
-// Whoever drops a task lets it run; if it fails then, its error is logged.
+// Dropping a task doesn't cancel it; if it then fails, its exception is logged.
 namespace common {
 
 namespace MainThread {
-// Runs the work at the first Pump after so many milliseconds. From any thread.
+// Runs the work on the main thread, at the first Pump after `delay` milliseconds. Thread-safe.
 void Post(std::function<void()> work, int32_t delay = 0);
-// Called by the frame loop, whose thread becomes the main thread. Runs what was posted until now.
+// Runs all work that is due. Called by the frame loop, whose thread becomes the main thread.
 void Pump();
 bool IsCurrent();
 } // namespace MainThread
 
-// What every task shares with those who wait for it.
+// The state shared by a task and the coroutines that wait for it.
 class TaskState {
   public:
     TaskState() = default;
     TaskState(const TaskState&) = delete;
     ~TaskState();
     bool IsDone() const { return m_done.load(std::memory_order_acquire); }
-    // Wakes those who wait: at once when called on the main thread.
+    // Resumes the waiting coroutines: at once on the main thread, else at its next Pump.
     void Complete(std::exception_ptr error = nullptr);
-    bool Wait(std::coroutine_handle<> waiting); // false: done already
-    void Check();                               // throws the error, which counts as seen from then on
+    bool Wait(std::coroutine_handle<> waiting); // false: completed already, doesn't wait
+    void Check();                               // rethrows the task's exception, which then isn't logged any more
 
   private:
     std::atomic<bool> m_done{false};
@@ -67,14 +67,15 @@ class Task {
     explicit Task(State state) : m_state(std::move(state)) {}
 
     bool IsDone() const { return m_state->IsDone(); }
-    // The result of a task that is done; throws its error.
+    // The result of a completed task; rethrows its exception.
     std::add_lvalue_reference_t<T> Result() const {
         if (!IsDone()) throw InvalidOperationError("The task has not ended.");
         m_state->Check();
         if constexpr (!std::is_void_v<T>) return *m_state->Value;
     }
 
-    // Several may wait for one task: they get copies. `co_await Fetch()` takes the result itself.
+    // Several coroutines may wait for one task and get copies of the result. `co_await Fetch()` moves the result
+    // instead.
     auto operator co_await() const& { return Awaiter<false>{m_state}; }
     auto operator co_await() && { return Awaiter<true>{std::move(m_state)}; }
 
@@ -123,7 +124,7 @@ struct TaskPromise<void> : TaskPromiseBase<void> {
     void return_void() const {}
 };
 
-// The other end of a task whose result comes from a callback. When it goes without a result, the task fails.
+// Creates a task whose result is set by a callback. If the source is destroyed without a result, the task fails.
 template <class T = void>
 class TaskSource {
   public:
@@ -146,7 +147,7 @@ class TaskSource {
     std::shared_ptr<TaskResult<T>> m_state = std::make_shared<TaskResult<T>>();
 };
 
-// Ends after so many milliseconds, at a Pump.
+// Completes after a number of milliseconds, at a Pump.
 Task<> Delay(int32_t milliseconds);
 
 } // namespace common

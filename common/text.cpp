@@ -32,7 +32,8 @@ bool IsSameText(std::string_view a, std::string_view b) {
 
 template <class T>
 static size_t ReadRealAs(std::string_view text, T* value) {
-    // Newer releases report a number out of range, too; its value and length are right in all of them.
+    // Ignores the error code: newer releases of the library report numbers out of range as errors, but still set the
+    // value and length.
     return size_t(fast_float::from_chars(text.data(), text.data() + text.size(), *value).ptr - text.data());
 }
 size_t ReadReal(std::string_view text, float* value) { return ReadRealAs(text, value); }

@@ -3,16 +3,17 @@
 #include <string_view>
 #include <vector>
 
-// What everybody does with texts.
+// String helpers.
 namespace common {
 
-std::string_view Trim(std::string_view text); // without the white space at its ends
+std::string_view Trim(std::string_view text); // removes white space at both ends
 bool IsBlank(std::string_view text);
-std::vector<std::string> Split(std::string_view text, char separator); // empty pieces stay: "" is one
-bool IsSameText(std::string_view a, std::string_view b);               // but for the letter case of a to z
+std::vector<std::string> Split(std::string_view text, char separator); // keeps empty parts: "" is one
+bool IsSameText(std::string_view a, std::string_view b);               // ignores the case of ASCII letters
 
-// The number that a text begins with, as "-1.5" or "2e3"; gives its length, or 0 if there is none. Its bits are the
-// same on every platform, and too large a number is infinite. Phones' std::from_chars reads no fractions.
+// Parses the number at the start of a text, such as "-1.5" or "2e3", and returns its length, or 0 if there is none. The
+// result is the same on every platform; numbers out of range become infinite. (Some phones' std::from_chars can't parse
+// fractions.)
 size_t ReadReal(std::string_view text, float* value);
 size_t ReadReal(std::string_view text, double* value);
 

@@ -1,7 +1,7 @@
 #pragma once
 
-// Which of the few threads that may work side by side is calling: 0 on the main and the simulation thread (and on every
-// thread that never said otherwise), 1 to 3 on the workers of a session. Pools and scratch memory are kept by it.
+// The index of the calling thread among those that work in parallel: 0 on the main and simulation threads (and all
+// others without an index), 1 to 3 on a session's workers. Selects per-thread pools and scratch memory.
 namespace common {
 
 constexpr int MaxThreads = 4;

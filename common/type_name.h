@@ -3,7 +3,7 @@
 
 namespace common {
 
-// As the source writes it; for logs.
+// The name of a type as in the source, for logs.
 template <class T>
 constexpr std::string_view TypeName() {
     std::string_view text = __PRETTY_FUNCTION__; // "... [with T = int; ...]" or "... [T = int]"

@@ -11,9 +11,9 @@
 
 #include "common/errors.h"
 
-// One argument of any kind, for what is passed on by name: global events, scripts, texts with places.
+// A dynamically typed value, for arguments of global events, scripts and text placeholders:
 //     Value args[] = {entity, 3, "Fire"};   int count = args[1].As<int>();
-// Types of other folders join by two functions found beside them:
+// For other types, define two functions in their namespace:
 //     Value ToValue(const Point& point);   void FromValue(const Value& value, Point& point);
 namespace common {
 
@@ -28,13 +28,13 @@ class Value {
         float X = 0, Y = 0, Z = 0;
         bool operator==(const Vector&) const = default;
     };
-    struct Handle { // of an entity or another thing that is named by a number
+    struct Handle { // an entity or another object with a numeric id
         uint64_t Raw = 0;
         bool operator==(const Handle&) const = default;
     };
     using List = std::vector<Value>;
 
-    Value() = default; // nothing
+    Value() = default; // empty
     Value(std::nullptr_t) {}
     Value(bool value) : m_data(value) {}
     template <std::integral T>
@@ -61,11 +61,12 @@ class Value {
     template <class T>
     bool Is() const {
         return std::holds_alternative<T>(m_data);
-    } // bool, int64_t, double, std::string, Vector or Handle
+    } // T: bool, int64_t, double, std::string, Vector or Handle
     bool IsNumber() const { return Is<int64_t>() || Is<double>(); }
     bool IsList() const { return Is<std::shared_ptr<const List>>(); }
 
-    // InvalidCastError for another kind. Whole numbers and fractions stand for each other; fractions are cut off.
+    // InvalidCastError if the value is of another type. Integers and floating-point numbers convert to each other,
+    // truncating fractions.
     template <class T>
     T As() const {
         if constexpr (std::same_as<T, bool> || std::same_as<T, std::string> || std::same_as<T, Vector> ||
@@ -90,17 +91,17 @@ class Value {
         std::shared_ptr<void> Data;
         const char* Type; // TypeOf its class
     };
-    const Object* AsObject() const { return std::get_if<Object>(&m_data); } // null: something else
+    const Object* AsObject() const { return std::get_if<Object>(&m_data); } // null: not an object
     template <class T>
     static constexpr const char* TypeOf() {
         return &TypeTag<T>;
     }
 
-    friend std::string ToText(const Value& value); // as in a text's place
+    friend std::string ToText(const Value& value); // as shown for a text placeholder
 
   private:
     template <class T>
-    static constexpr char TypeTag = 0; // its address names the type
+    static constexpr char TypeTag = 0; // its address identifies the type
     template <class T>
     const T& Get() const {
         if (const T* value = std::get_if<T>(&m_data)) return *value;

@@ -17,27 +17,27 @@
 #include "common/task.h"
 #include "common/type_name.h"
 
-// Pools that lend an item for some milliseconds: a temporary item is free again when its lease ends, whether or not it
-// was returned; a persistent one stays out until it is. Effects and bullets of the views live on that. Where a lease
-// must not end under its borrower, as in the simulation, the pool is set to hold.
+// Object pools with leases. A temporary item is free again when its lease ends, returned or not; a persistent one when
+// it is returned. The views use them for effects and bullets. Where a lease must not end while the item is used, as in
+// the simulation, call SetHold.
 //
-// No locks: a pool belongs to one thread at a time, and an item goes back on the thread that took it.
+// No locks: a pool belongs to one thread, and items must be returned on the thread that took them.
 namespace common {
 
-// The lease clock: milliseconds in 31 bits, so that a negative number can say "no lease".
+// The clock for leases: milliseconds in 31 bits; negative numbers mean "no lease".
 namespace ObjectPoolUtil {
 inline int32_t GetTickCount(int32_t offset = 0) {
     return int32_t((uint32_t(Clock::TickCount()) + uint32_t(offset)) & 0x7fffffff);
 }
-// Negative: a lies before b. Holds across the wrap for ticks less than 12 days apart.
+// a - b; negative: a is before b. Correct across the wrap for times less than 12 days apart.
 constexpr int32_t GetTickCountDiff(int32_t a, int32_t b) { return int32_t((uint32_t(a) - uint32_t(b)) << 1) >> 1; }
 } // namespace ObjectPoolUtil
 
 enum class ObjectPoolItemType : uint8_t {
     Temporary,
     Persistent,
-    OutOfRange,           // made beyond the maximum
-    Initialization = 127, // its item must be built (again) before use
+    OutOfRange,           // created beyond the pool's maximum
+    Initialization = 127, // the item must be (re)created before use
 };
 
 inline std::string ToText(ObjectPoolItemType itemType) {
@@ -54,7 +54,7 @@ inline std::string ToText(ObjectPoolItemType itemType) {
     return std::to_string(int(itemType));
 }
 
-// A pool as the one who ends it sees it.
+// The interface for freeing pools of any type.
 template <class... P>
 class IObjectPoolInst {
   public:
@@ -63,8 +63,8 @@ class IObjectPoolInst {
     virtual void Free(const P&... param, bool ignoreValid = false) = 0;
 };
 
-// T is copied freely: a shared pointer, a handle or a small value. With an argument type P the delegates are told what
-// to build and to release.
+// T must be cheap to copy: a shared pointer, a handle or a small value. An optional argument of type P is passed to the
+// constructor and the dispose delegate.
 template <class T, class... P>
 class ObjectPoolInst : public IObjectPoolInst<P...> {
     static_assert(sizeof...(P) <= 1);
@@ -77,23 +77,23 @@ class ObjectPoolInst : public IObjectPoolInst<P...> {
 
     static constexpr int InitCount = 2;
     static constexpr int MaxCount = 64;
-    static constexpr int ValidTick = 16; // the usual lease, and the time between two sweeps
+    static constexpr int ValidTick = 16; // ms; default lease, and interval of CheckTemporaryListValid
     static constexpr int32_t REF_IDLE = -1;
     static constexpr int32_t REF_USED = 0x7fffffff;
 
-    // What the pool keeps for an item and hands out with it.
+    // A pool's record of an item, which callers get with it.
     class ObjectPoolItemRef {
       public:
         ObjectPoolItemRef(int32_t instId, int32_t valid, T item,
                           ObjectPoolItemType itemType = ObjectPoolItemType::Persistent)
             : Item(std::move(item)), m_index(instId), m_valid(valid), m_itemType(itemType) {}
 
-        int32_t InstId() const { return m_index; } // slot
-        int32_t Valid() const { return m_valid; }  // end of the lease
+        int32_t InstId() const { return m_index; } // index of its slot
+        int32_t Valid() const { return m_valid; }  // end of the lease, in GetTickCount time
         ObjectPoolItemType ItemType() const { return m_itemType; }
         bool IsIdle() const { return IsIdle(ObjectPoolUtil::GetTickCount()); }
         void UpdateValid(int32_t valid) { m_valid = ObjectPoolUtil::GetTickCount(valid); }
-        void SetInvalid() { // the next one who gets this handle gets a new item
+        void SetInvalid() { // the next user of this record gets a new item
             Lookup().erase(Item);
             m_itemType = ObjectPoolItemType::Initialization;
         }
@@ -112,7 +112,7 @@ class ObjectPoolInst : public IObjectPoolInst<P...> {
     };
     using ItemRef = std::shared_ptr<ObjectPoolItemRef>;
 
-    // An item beyond the maximum that waits to be returned, adopted or released.
+    // An item beyond the pool's maximum that is still in use.
     struct ObjectPoolDisposeItem {
         ObjectPoolInst* PoolInst;
         ObjectDispose Release;
@@ -122,7 +122,7 @@ class ObjectPoolInst : public IObjectPoolInst<P...> {
     explicit ObjectPoolInst(int poolIndex, int initCount = InitCount) : m_poolIndex(poolIndex) {
         if (initCount < 1) throw ArgumentOutOfRangeError("initCount");
         for (Slots& slots : m_items) slots.resize(size_t(initCount));
-        Tables(); // made first, they go last
+        Tables(); // created before the pool, so destroyed after it
     }
     ObjectPoolInst(const ObjectPoolInst&) = delete;
     ~ObjectPoolInst() override;
@@ -130,37 +130,38 @@ class ObjectPoolInst : public IObjectPoolInst<P...> {
     ObjectPoolInst& SetCtor(ObjectCtor ctor) { return m_ctor = std::move(ctor), *this; }
     ObjectPoolInst& SetDispose(ObjectDispose dispose) { return m_dispose = std::move(dispose), *this; }
     ObjectPoolInst& SetAsyncCtor(ObjectCtorAsync ctor) { return m_ctorAsync = std::move(ctor), *this; }
-    ObjectPoolInst& SetMaxCount(int count) { return m_maxCount = count, *this; } // slots of each kind
+    ObjectPoolInst& SetMaxCount(int count) { return m_maxCount = count, *this; } // slots per item type
     ObjectPoolInst& SetTickCount(int32_t tickCount) { return TickCount = tickCount, *this; }
     ObjectPoolInst& SetDebug(bool debug) { return m_debug = debug, *this; }
-    // No lease ends by itself and no item is lent twice: a full pool builds one more. Set before the first take.
+    // All items are held until they are returned; a full pool creates more. Call before taking any item.
     ObjectPoolInst& SetHold(bool hold) { return m_hold = hold, *this; }
 
     int Priority() const override { return m_poolIndex; }
-    bool IsIdle() const { // the lease of the pool itself
+    bool IsIdle() const { // whether the lease of the pool itself has ended
         return TickCount < 0 || ObjectPoolUtil::GetTickCountDiff(ObjectPoolUtil::GetTickCount(), TickCount) >= 0;
     }
-    int GetCount(ObjectPoolItemType itemType) const { // the most slots ever used
+    int GetCount(ObjectPoolItemType itemType) const { // the number of slots used so far
         if (size_t(itemType) >= m_counts.size()) throw IndexOutOfRangeError();
         return m_counts[size_t(itemType)];
     }
 
-    // Taking. `valid`: milliseconds, for temporary items.
+    // Take an item. valid: lease of temporary items in ms.
     ItemRef GetItemRef(const P&... param, ObjectPoolItemType itemType, int32_t valid = ValidTick);
     T GetItem(const P&... param, int32_t valid = ValidTick) {
         return GetItemRef(param..., ObjectPoolItemType::Temporary, valid)->Item;
     }
-    // One more, whatever is free. It joins the pool when it comes back, or when its lease ends and there is room.
+    // Creates an item even if others are free. When it is returned or its lease ends, it is added to the pool if there
+    // is room.
     ItemRef GetOutOfRangeItem(const P&... param, ObjectPoolItemType itemType = ObjectPoolItemType::Temporary,
                               int32_t valid = REF_IDLE, bool isAsync = false);
-    // As GetItemRef and GetItem, with the asynchronous constructor. The lease runs from the call on.
+    // Like GetItemRef and GetItem, but with the asynchronous constructor. The lease starts with the call.
     Task<ItemRef> GetItemRefAsync(P... param, ObjectPoolItemType itemType, int32_t valid = ValidTick);
     Task<T> GetItemAsync(P... param, int32_t valid = ValidTick) {
         ItemRef ref = co_await GetItemRefAsync(param..., ObjectPoolItemType::Temporary, valid);
         co_return ref->Item;
     }
 
-    // Returning, with the kind that was asked for. `valid` is the end of a further lease.
+    // Return an item, with the type that was requested. valid: end of a further lease.
     void RecycleItem(const ItemRef& itemRef, const P&... param,
                      ObjectPoolItemType itemType = ObjectPoolItemType::Temporary, int32_t valid = REF_IDLE);
     void RecycleItem(const T& item, const P&... param, ObjectPoolItemType itemType = ObjectPoolItemType::Temporary);
@@ -171,29 +172,29 @@ class ObjectPoolInst : public IObjectPoolInst<P...> {
     void RecycleItem(const T& item, ObjectPoolItemType itemType = ObjectPoolItemType::Temporary) requires(HasParam) {
         RecycleItem(item, P()..., itemType);
     }
-    // Settles an item that has no slot. False: it was neither adopted nor known.
+    // Adds an item without a slot to the pool, or disposes of it. False: it was disposed of and unknown.
     bool RecycleOutRangeItem(const ItemRef& itemRef, const P&... param, ObjectPoolItemType itemType);
-    // Takes an item into the pool, such as one that was built ahead of use. False: the pool is full.
+    // Adds an item to the pool, such as a preloaded one. False: the pool is full.
     bool TryRecycleOutRangeItem(const ItemRef& itemRef);
-    // Settles the items beyond the maximum whose lease has ended; every take calls it.
+    // Returns the items beyond the maximum whose lease has ended. Called by every take.
     static void CheckTemporaryListValid();
 
-    // Releases everything. With ignoreValid, what is out is only dropped.
+    // Disposes of all items; with ignoreValid, drops those in use without disposing of them.
     void Free(const P&... param, bool ignoreValid = false) override;
-    void Reset() { // as new, but for the items
+    void Reset() { // resets everything but the items
         TickCount = REF_IDLE;
         m_indexs = {};
         m_ctor = nullptr;
         m_dispose = nullptr;
     }
-    ObjectPoolInst& Clear() { // drops the items without releasing them
+    ObjectPoolInst& Clear() { // drops all items without disposing of them
         for (Slots& slots : m_items) std::fill(slots.begin(), slots.end(), nullptr);
         m_indexs = {};
         return *this;
     }
     void DumpObjectPoolInst(std::string_view msg) const;
 
-    // Of the calling thread and all its pools of this type.
+    // Shared by all pools of this type on the calling thread.
     static std::unordered_map<T, ItemRef>& Lookup() { return Tables().Lookup; }
     static std::unordered_map<ItemRef, ObjectPoolDisposeItem>& LookupDispose() { return Tables().LookupDispose; }
 
@@ -204,8 +205,8 @@ class ObjectPoolInst : public IObjectPoolInst<P...> {
     struct ThreadTables {
         std::unordered_map<T, ItemRef> Lookup;
         std::unordered_map<ItemRef, ObjectPoolDisposeItem> LookupDispose;
-        std::vector<ItemRef> Temporary, Persistent; // the items of LookupDispose by the kind asked for, in order
-        int32_t CheckTick = 0;                      // of the next sweep
+        std::vector<ItemRef> Temporary, Persistent; // items in LookupDispose, by requested type, in order
+        int32_t CheckTick = 0;                      // time of the next CheckTemporaryListValid
 
         ThreadTables() { t_hasTables = true; }
         ~ThreadTables() { t_hasTables = false; }
@@ -217,20 +218,20 @@ class ObjectPoolInst : public IObjectPoolInst<P...> {
         thread_local ThreadTables tables;
         return tables;
     }
-    // Static pools outlive the main thread's tables.
+    // False once the thread's tables are destroyed, which static pools outlive.
     static inline thread_local bool t_hasTables = false;
 
-    static bool HasItem(const T& item) { // a value always is one, a reference when it refers to something
+    static bool HasItem(const T& item) { // pointers and handles count as an item unless they are null
         if constexpr (std::is_arithmetic_v<T> || !std::is_constructible_v<bool, const T&>)
             return true;
         else
             return bool(item);
     }
-    ObjectPoolItemType KindOf(ObjectPoolItemType itemType) const { // held items are all persistent
+    ObjectPoolItemType KindOf(ObjectPoolItemType itemType) const { // with SetHold, all items are persistent
         return m_hold && itemType == ObjectPoolItemType::Temporary ? ObjectPoolItemType::Persistent : itemType;
     }
 
-    // The steps of a take. isAsync: new handles are left to be built.
+    // Steps of taking an item. isAsync: new records are returned without an item, to be created later.
     ItemRef Take(const P&... param, ObjectPoolItemType itemType, int32_t valid, bool isAsync);
     ItemRef GetTemporaryItem(const P&... param, int32_t valid, bool isAsync);
     ItemRef GetPersistentItem(const P&... param, bool isAsync);
@@ -244,9 +245,9 @@ class ObjectPoolInst : public IObjectPoolInst<P...> {
     static void LogDuplicate(const ItemRef& itemRef, const ItemRef& exist);
     static void FreeList(std::vector<ItemRef>& list, const P&... param);
 
-    std::array<Slots, 2> m_items;  // by kind: the ring of temporary items and the stack of persistent ones
-    std::array<int, 2> m_indexs{}; // the ring's next slot; the number of persistent items out
-    std::array<int, 2> m_counts{}; // the slots from here on are empty
+    std::array<Slots, 2> m_items;  // ring buffer of temporary items, stack of persistent ones
+    std::array<int, 2> m_indexs{}; // next slot of the ring; number of persistent items in use
+    std::array<int, 2> m_counts{}; // number of slots used so far
     int m_poolIndex;
     int m_maxCount = MaxCount;
     bool m_debug = false;
@@ -256,7 +257,7 @@ class ObjectPoolInst : public IObjectPoolInst<P...> {
     ObjectDispose m_dispose;
 };
 
-// An item that goes back on every way out: Leased context(pool); context->Run();
+// RAII: takes an item and returns it at the end of the scope. Leased context(pool); context->Run();
 template <class T, class... P>
 class Leased {
     using Pool = ObjectPoolInst<T, P...>;
@@ -271,7 +272,7 @@ class Leased {
         };
         try {
             std::apply(giveBack, m_param);
-        } catch (const std::exception& error) { // from what releases an item beyond the maximum
+        } catch (const std::exception& error) { // from disposing of an item beyond the maximum
             SimLog::Exception(error);
         }
     }

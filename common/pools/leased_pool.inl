@@ -36,12 +36,12 @@ auto ObjectPoolInst<T, P...>::GetItemRefAsync(P... param, ObjectPoolItemType ite
     ObjectPoolItemType kind = itemRef->m_itemType, wanted = KindOf(itemType);
     if (kind != ObjectPoolItemType::Initialization && kind != ObjectPoolItemType::OutOfRange) co_return itemRef;
     if (m_ctorAsync) {
-        // A handle that is given out again while its item is being built waits for the same item.
+        // A record that is taken again while its item is still being created waits for the same item.
         if (!itemRef->IsBuilding()) itemRef->m_building = Build(itemRef, m_ctorAsync, m_dispose, param...);
         Task<> building = *itemRef->m_building;
         co_await building;
     }
-    // The pool itself may be gone by now.
+    // The pool may have been destroyed meanwhile: use no members.
     if (itemRef->m_itemType == ObjectPoolItemType::Initialization) itemRef->m_itemType = wanted;
     co_return itemRef;
 }
@@ -83,7 +83,7 @@ auto ObjectPoolInst<T, P...>::GetTemporaryItem(const P&... param, int32_t valid,
     int32_t lease = int32_t((uint32_t(now) + uint32_t(valid)) & 0x7fffffff);
     ItemRef itemRef = GetOrCreateItemRef(param..., ring, index, ObjectPoolItemType::Temporary, REF_IDLE, isAsync);
     if (!itemRef->IsIdle(now)) {
-        // The next one takes its place when it is free or will be sooner.
+        // Uses the next item instead if it is free, or will be sooner.
         int next = index + 1 < int(ring.size()) ? index + 1 : 0;
         const ItemRef& candidate = ring[size_t(next)];
         if (next != index && candidate &&
@@ -105,7 +105,7 @@ auto ObjectPoolInst<T, P...>::GetTemporaryItem(const P&... param, int32_t valid,
         if (isLogged)
             SimLog::Info("ObjectPoolInst GetTemporaryItemAsync Resize prev->{0}, cur->{1}", index, ring.size());
     } else {
-        itemRef->m_valid = lease; // in a full ring also of an item that is out
+        itemRef->m_valid = lease; // if the ring is full, even an item in use is lent again
     }
     if (isLogged) SimLog::Info("ObjectPoolInst GetTemporaryItemAsync index->{0}, length->{1}", index, ring.size());
     return itemRef;
@@ -144,7 +144,7 @@ auto ObjectPoolInst<T, P...>::GetOrCreateItemRef(const P&... param, Slots& slots
                                                  ObjectPoolItemType itemType, int32_t valid, bool isAsync) -> ItemRef {
     if (const ItemRef& there = slots[size_t(index)]) {
         const bool isBuilt = there->m_itemType != ObjectPoolItemType::Initialization;
-        if (isBuilt && !HasItem(there->Item)) there->SetInvalid(); // it refers to something that has gone since
+        if (isBuilt && !HasItem(there->Item)) there->SetInvalid(); // the item it refers to was destroyed
         return there;
     }
     if (isAsync)
@@ -156,7 +156,7 @@ auto ObjectPoolInst<T, P...>::GetOrCreateItemRef(const P&... param, Slots& slots
         if (!HasParam) throw ArgumentError("An item with the same key has already been added.");
         LogDuplicate(itemRef, exist->second);
     }
-    return slots[size_t(index)] = itemRef; // last: a slot whose item failed stays empty
+    return slots[size_t(index)] = itemRef; // assigned last, so that the slot stays empty on an exception
 }
 
 template <class T, class... P>
@@ -234,7 +234,7 @@ bool ObjectPoolInst<T, P...>::RecycleOutRangeItem(const ItemRef& itemRef, const 
     }
     if (TryRecycleOutRangeItem(itemRef)) return true;
     if (m_dispose) m_dispose(itemRef->Item, param...);
-    if (m_hold) return false; // one more than the pool keeps, as it must be
+    if (m_hold) return false; // expected: the pool created more than it keeps
     if constexpr (HasParam)
         SimLog::Error("Recycle out of range item failed! item: {0}, itemType: {1}, StackTrace:{2}",
                       std::hash<T>()(itemRef->Item), itemType, SimLog::CallStack());
@@ -320,7 +320,7 @@ void ObjectPoolInst<T, P...>::Free(const P&... param, bool ignoreValid) {
 template <class T, class... P>
 void ObjectPoolInst<T, P...>::FreeList(std::vector<ItemRef>& list, const P&... param) {
     ThreadTables& tables = Tables();
-    for (size_t i = 0; i < list.size(); ++i) { // what is released may add to the list
+    for (size_t i = 0; i < list.size(); ++i) { // by index, as disposing may add to the list
         ItemRef itemRef = list[i];
         auto record = tables.LookupDispose.extract(itemRef);
         try {

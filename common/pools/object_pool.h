@@ -14,11 +14,11 @@
 #include "common/threads.h"
 #include "common/type_name.h"
 
-// Keeps objects for reuse in one small stack per thread index, each behind a lock of its own. Up to the maximum, what
-// comes back is parked for the next taker; what was taken beyond it is built for one use and let go when it comes back.
+// A thread-safe object pool with a stack and a lock for each thread index. Up to the maximum, returned objects are kept
+// for reuse; those created beyond it are disposed of when they are returned.
 //
-// T says who owns an item: a std::unique_ptr belongs to the pool while it is parked and to the taker while it is out.
-// An item that tests false is none. With an argument type P the constructors are told what to build.
+// T determines the ownership: with std::unique_ptr, an item belongs to the pool while it is kept and to the user while
+// it is in use. An item that converts to false is none. An optional argument of type P is passed to the constructor.
 namespace common {
 
 template <class T, class... P>
@@ -26,7 +26,7 @@ class ObjectPool {
     static_assert(sizeof...(P) <= 1);
 
   public:
-    static constexpr int DefaultCount = 2; // positions of a new slot
+    static constexpr int DefaultCount = 2; // initial capacity of a slot
     using Ctor = std::function<T(const P&...)>;
     using CtorAsync = std::function<Task<T>(const P&...)>;
     using Dispose = std::function<void(T)>;
@@ -44,36 +44,36 @@ class ObjectPool {
     }
 
     int ThreadCount() const { return m_threadCount; }
-    void SetThreadCount(int count) { // a larger count drops what is parked
+    void SetThreadCount(int count) { // a larger count drops all kept items
         if (count > m_threadCount) InitPools(count);
         m_threadCount = count;
     }
-    // Makes every slot anew. Like Purge and SetThreadCount only while nobody else uses the pool.
+    // Creates new slots. Like Purge and SetThreadCount, this is not thread-safe.
     void InitPools(int count) {
         m_slots = std::make_unique<Slot[]>(size_t(count));
         m_slotCount = count;
     }
 
-    // Items built for places within the maximum, or adopted while none was out.
+    // Number of items created within the maximum, including preloaded ones.
     int Count(int thread = 0) const {
         Slot& slot = At(thread);
         std::lock_guard lock(slot.Lock);
         return slot.Created;
     }
-    // Items that are out, less one.
+    // Number of items in use, minus one.
     int GetIndex(int thread = 0) const {
         Slot& slot = At(thread);
         std::lock_guard lock(slot.Lock);
         return slot.Cursor;
     }
-    bool IsGetValid(int thread = 0) const { // whether an item is parked where the next one is taken
+    bool IsGetValid(int thread = 0) const { // whether the next item can be reused
         Slot& slot = At(thread);
         std::lock_guard lock(slot.Lock);
         size_t next = size_t(slot.Cursor + 1);
         return next < slot.Items.size() && slot.Items[next];
     }
 
-    int UsedCount() const { // items that are out, of all threads
+    int UsedCount() const { // number of items in use, of all threads
         int used = 0;
         for (int i = 0; i < m_slotCount; ++i) used += GetIndex(i) + 1;
         return used;
@@ -94,17 +94,17 @@ class ObjectPool {
     Task<T> GetAsync(P... param, int thread = 0) {
         Taken taken = Take(thread, "ObjectPool Async Get Pool", "ObjectPool Async Get Pop");
         if (taken.Item) co_return std::move(taken.Item);
-        CtorAsync ctor = m_ctorAsync; // what it captured must last as long as its work
+        CtorAsync ctor = m_ctorAsync; // a copy, so that its captures live as long as the coroutine
         co_return co_await ctor(param...);
     }
 
-    // To the thread index it was taken with, as a rule.
+    // Returns an item, normally to the thread index that it was taken from.
     void Recycle(T item, int thread = 0) {
         ProfilerScope scope("ObjectPool Recycle");
         Slot& slot = At(thread);
         std::unique_lock lock(slot.Lock);
-        if (slot.IsParked(item)) return SimLog::Error("An item comes back to its pool twice"); // two would get it
-        if (slot.Cursor < 0) { // none is out: made ahead of use
+        if (slot.IsParked(item)) return SimLog::Error("An item is returned to its pool twice");
+        if (slot.Cursor < 0) { // no item is in use: this one was preloaded
             ProfilerScope preload("ObjectPool Recycle Preload");
             slot.Reserve(slot.Created + 1, m_maxCount);
             slot.Items[size_t(slot.Created++)] = std::move(item);
@@ -119,7 +119,7 @@ class ObjectPool {
         }
     }
 
-    // The end of the pool: disposes of what is parked. From then on every item is built for one use.
+    // Disposes of all kept items. From then on no items are kept.
     void Purge() {
         for (int i = 0; i < m_slotCount; ++i) {
             for (T& item : m_slots[size_t(i)].Items)
@@ -134,8 +134,8 @@ class ObjectPool {
     int m_maxCount;
 
   private:
-    // The items below the cursor are out, those above it are parked. On a cache line of its own, so that threads with
-    // different indexes never meet.
+    // Items up to the cursor are in use, those above it are kept. Aligned to a cache line to avoid false sharing
+    // between threads.
     struct alignas(64) Slot {
         std::mutex Lock;
         std::vector<T> Items = std::vector<T>(DefaultCount);
@@ -149,12 +149,12 @@ class ObjectPool {
             Items.resize(std::max(size, size_t(std::max(maxCount, 0))));
         }
         bool IsParked(const T& item) const {
-            if constexpr (!std::is_copy_constructible_v<T>) return false; // its owner can't give it away twice
+            if constexpr (!std::is_copy_constructible_v<T>) return false; // unique owners can't return an item twice
             return item && std::find(Items.begin() + Cursor + 1, Items.end(), item) != Items.end();
         }
     };
     struct Taken {
-        T Item; // none: to be built
+        T Item; // none: a new one must be created
         bool WithinMaximum;
     };
 

@@ -2,15 +2,15 @@
 #include "common/ordered_map.h"
 #include "common/pools/leased_pool.h"
 
-// Leased pools of which every thread has its own, so that nothing is locked. The simulation's slices take from them, so
-// they hold what they lend until it comes back. PooledList (typed_pools.h) is the shorter form for a list within one
-// call.
+// Leased pools with one instance per thread, so that no locks are needed. Items are held until they are returned
+// (SetHold), as the simulation's slices use them. For a temporary list within one function, PooledList (typed_pools.h)
+// is simpler.
 namespace common {
 
 template <class T, class... P>
 class ObjectPoolThreadSafe : public ObjectPoolInst<T, P...> {
   public:
-    static ObjectPoolThreadSafe& Instance() { // without a constructor until SetCtor
+    static ObjectPoolThreadSafe& Instance() { // call SetCtor before the first use
         thread_local ObjectPoolThreadSafe pool;
         return pool;
     }
@@ -24,7 +24,7 @@ class ContainerPoolThreadSafe : public ObjectPoolInst<std::shared_ptr<Container>
     using Base = ObjectPoolInst<std::shared_ptr<Container>>;
 
   public:
-    static constexpr int Count = 4; // the capacity that containers start with
+    static constexpr int Count = 4; // initial capacity of the containers
 
     static ContainerPoolThreadSafe& Instance() {
         thread_local ContainerPoolThreadSafe pool;
@@ -62,7 +62,7 @@ using DictPoolThreadSafe = ContainerPoolThreadSafe<OrderedMap<K, V>>;
 template <class T>
 class ArrayPoolThreadSafe : public ObjectPoolInst<std::shared_ptr<std::array<T, 4>>> {
   public:
-    static constexpr int Count = 4; // the length of each array
+    static constexpr int Count = 4; // length of the arrays
 
     static ArrayPoolThreadSafe& Instance() {
         thread_local ArrayPoolThreadSafe pool;

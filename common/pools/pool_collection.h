@@ -1,8 +1,8 @@
 #pragma once
 #include "common/pools/leased_pool.h"
 
-// Lends whole pools for 16 ms each, out of a registry that every thread has for itself. Nothing is returned; who takes
-// a pool installs its own delegates and is done with it when its time is over.
+// Lends whole pools for 16 ms each, from a registry per thread. They aren't returned: a user sets its own delegates,
+// and must not use the pool after its lease.
 namespace common {
 
 template <class T, class... P>
@@ -10,7 +10,7 @@ class ObjectPoolCollection {
   public:
     using Pool = ObjectPoolInst<T, P...>;
 
-    // Looks at one pool, not for a free one. A pool beyond the registry's end belongs to the caller alone.
+    // Tries only the next pool of the registry, then grows it. If it is full, returns a new pool that isn't registered.
     static std::shared_ptr<Pool> GetPool(int itemCount = InitCount) {
         ProfilerScope scope(sizeof...(P) == 0 ? "ObjectPoolCollection GetPool" : "ObjectPoolCollection<T, P> GetPool");
         Registry& registry = OfThread();
@@ -25,7 +25,7 @@ class ObjectPoolCollection {
         return std::make_shared<Pool>(-1, itemCount);
     }
 
-    // None when that pool is lent or there is no such place.
+    // Null if the pool is lent or the index is out of range.
     static std::shared_ptr<Pool> TryGetPool(int index) {
         Registry& registry = OfThread();
         if (size_t(index) >= registry.Pools.size()) return nullptr;

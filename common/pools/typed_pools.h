@@ -2,27 +2,27 @@
 #include "common/ordered_map.h"
 #include "common/pools/object_pool.h"
 
-// The lists, dictionaries and arrays that code needs for the length of one call. The everyday form:
+// Pools of containers for temporary use within a function:
 //     PooledList<EntityHandle> near;
 //     FindNear(view, position, near);   // takes a std::vector<EntityHandle>&
-// It starts empty, goes back on every way out, and once warm allocates nothing.
+// The container starts empty and is returned at the end of the scope. Once its memory has grown, it allocates nothing.
 namespace common {
 
-// One pool per container type for the whole process.
+// One pool per container type, shared by all threads.
 template <class Container, int Maximum>
 class ContainerPool : public ObjectPool<std::unique_ptr<Container>> {
     using Base = ObjectPool<std::unique_ptr<Container>>;
 
   public:
     static ContainerPool& Instance() {
-        static ContainerPool& pool = *new ContainerPool; // outlives every static object that may still use it
+        static ContainerPool& pool = *new ContainerPool; // never destroyed, as static objects may still use it
         return pool;
     }
 
     int MaxCount() const { return this->m_maxCount; }
     void SetMaxCount(int count) { this->m_maxCount = count; }
 
-    // What comes back keeps its contents until it is taken again.
+    // Containers are cleared when they are taken, not when they are returned.
     std::unique_ptr<Container> Get(int thread = 0, bool isClear = true) {
         std::unique_ptr<Container> item = Base::Get(thread);
         if (isClear) item->clear();
@@ -37,7 +37,7 @@ using ListPool = ContainerPool<std::vector<T>, 128>;
 template <class K, class V>
 using DictPool = ContainerPool<OrderedMap<K, V>, 20>;
 
-// The container itself, lent from its pool for as long as this object lives.
+// RAII: a container from its pool, returned by the destructor.
 template <class Container, int Maximum>
 class Pooled : public Container {
     using Pool = ContainerPool<Container, Maximum>;
@@ -57,14 +57,14 @@ class Pooled : public Container {
     Container& Self() { return *this; }
 
     int m_thread;
-    std::unique_ptr<Container> m_home; // keeps the memory while the container is parked
+    std::unique_ptr<Container> m_home; // the pool's container, whose memory is swapped into this one
 };
 template <class T>
 using PooledList = Pooled<std::vector<T>, 128>;
 template <class K, class V>
 using PooledDictionary = Pooled<OrderedMap<K, V>, 20>;
 
-// Arrays by their exact length, which they keep.
+// A pool of arrays for each length.
 template <class T>
 class ArrayPool {
   public:
@@ -77,7 +77,7 @@ class ArrayPool {
     explicit ArrayPool(int maxCount, int threadCount = MaxThreads)
         : m_maxCount(maxCount), m_pools(size_t(threadCount)) {}
 
-    // Each thread index belongs to one thread at a time.
+    // A thread index may only be used by one thread at a time.
     Array Get(int capacity, int thread = 0, bool isClear = true) {
         Array array = PoolOf(capacity, thread).Get();
         if (isClear) std::fill(array->begin(), array->end(), T());
@@ -102,10 +102,10 @@ class ArrayPool {
     }
 
     int m_maxCount;
-    std::vector<OrderedMap<int, std::unique_ptr<LengthPool>>> m_pools; // by thread index, then by length
+    std::vector<OrderedMap<int, std::unique_ptr<LengthPool>>> m_pools; // by thread index, then length
 };
 
-// Command objects of one class. Nothing is reset in either direction: the taker writes what it sends.
+// A pool of command objects of one class. They aren't reset: the user must write all fields.
 template <class T>
 class CommandPool {
   public:

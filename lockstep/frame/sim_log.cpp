@@ -14,7 +14,7 @@ struct Installed {
     std::shared_ptr<const Receivers> All; // null: none
 };
 Installed& The() {
-    static auto& installed = *new Installed; // never destroyed, as static objects may log while they are
+    static auto& installed = *new Installed; // never destroyed, as the destructors of static objects may log
     return installed;
 }
 void Install(std::shared_ptr<const Receivers> all) {

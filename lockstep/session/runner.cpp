@@ -13,7 +13,7 @@ struct Runners {
     SessionRunner* Default = nullptr;
 };
 Runners& TheRunners() {
-    static Runners& runners = *new Runners; // never destroyed, as other static objects may use it while they are
+    static Runners& runners = *new Runners; // never destroyed, as the destructors of static objects may use it
     return runners;
 }
 
