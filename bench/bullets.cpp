@@ -9,7 +9,7 @@
 #include "sim/setup/system_makers.h"
 #include "tests/sim/battle_fixture.h"
 
-// A tick of bullets in flight between 22 characters, the physics step included.
+// Benchmark: a tick with flying bullets among 22 characters, including the physics step.
 using namespace sim;
 using namespace sim::tests;
 
@@ -22,7 +22,7 @@ void Fly(benchmark::State& state) {
     BulletRequest shot;
     shot.Shooter = battle.Character(-1, 30);
     shot.BulletId = 1;
-    shot.Range = 100000; // they last
+    shot.Range = 100000; // long enough to outlast the benchmark
     shot.Width = FixedNum::Half();
     shot.Speed = FixedNum::FromRaw(8);
     for (int i = 0; i < state.range(0); ++i) {

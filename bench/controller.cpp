@@ -7,7 +7,7 @@
 #include "tests/sim/battle_fixture.h"
 #include "tests/sim/box_map.h"
 
-// One character's movement in one tick, on a map of 2,000 boxes with 60 characters.
+// Benchmark: the movement of one character in a tick, on a map with 2,000 boxes and 60 characters.
 using namespace sim;
 using namespace sim::tests;
 
@@ -26,7 +26,7 @@ SimMap Town() {
     return BoxMap(boxes, Side / 2);
 }
 
-// Where characters stand after walking one way for a while: pressed: most of them against something.
+// isPressed: characters have walked straight on for a while, so most are pressed against an obstacle.
 void Step(benchmark::State& state, bool isPressed) {
     const SimMap map = Town();
     Battle battle({}, 1, &map);

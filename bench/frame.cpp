@@ -7,8 +7,8 @@
 #include "lockstep/frame/system.h"
 #include "tools/measure.h"
 
-// What a frame costs: copying it, walking it, rolling it back. Absolute times mean little on a shared machine, so each
-// benchmark sets its time against something measured in the same run.
+// Benchmarks of simulation frames: copy, iteration and rollback. Absolute times mean little on a shared machine, so
+// each is compared with a reference in the same run.
 namespace lockstep {
 namespace {
 
@@ -17,7 +17,7 @@ constexpr size_t SizeOf(int type) {
     return type == 20 ? 1024 : type == 42 ? 512 : type == 67 ? 256 : size_t(16 + type * 37 % 23 * 16);
 }
 
-// A component of a battle: some are small, few are large.
+// Stands for a battle's components: many are small, few are large.
 template <int Type>
 struct Part {
     std::array<int64_t, SizeOf(Type) / 8> Values{};
@@ -59,7 +59,7 @@ struct Battle {
     FrameCore Frame, Other;
 };
 
-// Against a plain memcpy of the bytes in use, one after the other.
+// Compared with a plain memcpy of the bytes in use.
 void Copy(benchmark::State& state) {
     Battle battle;
     size_t bytes = battle.Frame.Store().BytesInUse();
@@ -105,7 +105,7 @@ void Filter(benchmark::State& state) {
 }
 BENCHMARK(Filter)->Unit(benchmark::kNanosecond);
 
-// Ten ticks back and forward again: a copy back, and a copy kept of each tick that is simulated anew.
+// Rolls back ten ticks and simulates them again, keeping a copy of each.
 void Rollback(benchmark::State& state) {
     Battle battle;
     std::vector<std::unique_ptr<FrameCore>> kept;

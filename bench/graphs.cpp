@@ -2,7 +2,7 @@
 
 #include "tests/sim/graphs/graphs_frame.h"
 
-// A tick of 100 entities with three graphs each. Every tick raises a loop event on each entity.
+// Benchmark: a tick with 100 entities and three state graphs each. Every tick raises a loop event on each entity.
 using namespace sim;
 using sim::tests::GraphFrame;
 
@@ -17,7 +17,7 @@ static void LoopEvent(benchmark::State& state, const char* nodes) {
     state.SetItemsProcessed(state.iterations() * 300);
 }
 
-BENCHMARK_CAPTURE(LoopEvent, NobodyListens, R"("a": {"Class": "SdOnMoveEvent"})");
+BENCHMARK_CAPTURE(LoopEvent, NoListener, R"("a": {"Class": "SdOnMoveEvent"})");
 BENCHMARK_CAPTURE(LoopEvent, NoneIsDue, R"("a": {"Class": "SdLoopEvent", "Interval": 1000000000})");
 BENCHMARK_CAPTURE(LoopEvent, EachRunsThreeNodes, R"(
     "a": {"Class": "SdLoopEvent", "Next": "b"},

@@ -2,7 +2,8 @@
 
 #include "tests/lockstep/nav_grid.h"
 
-// A ground of 160 x 160 units with some 250 polygons: more walls than a usual map has.
+// Benchmarks of navigation queries on a mesh of 160 x 160 units with some 250 polygons: more walls than a usual map
+// has.
 namespace {
 
 using namespace lockstep;

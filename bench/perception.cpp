@@ -12,8 +12,8 @@
 #include "sim/match/physics_query_system.h"
 #include "tests/sim/battle_fixture.h"
 
-// What it costs that 22 characters look around in each tick, on the harbour map with 500 piles of props: three
-// questions about enemies and two about props each. Among them the physics step.
+// Benchmark: the queries of 22 characters per tick, on the harbour map with 500 piles of props: three for enemies and
+// two for props each, including the physics step.
 using namespace sim;
 using namespace sim::tests;
 
@@ -29,13 +29,13 @@ static std::atomic<int64_t> s_allocations;
 
 namespace {
 
-// crowd: how far apart they stand.
+// crowd: distance between the characters.
 void LookAround(benchmark::State& state, int32_t crowd, int threads) {
     SetContentFolder(SourceContentFolder);
     ComponentRegistry::Initialize(&RegisterComponents);
     AssetRegistry assets;
     SimMap map = *assets.Find<SimMap>("Maps/Harbour");
-    map.SceneName = "Small"; // whose tables it uses
+    map.SceneName = "Small"; // the scene whose tables are used
     Battle battle(
         {&EnvQuerySystem::Create, &PhysicsQuerySystem::Create, &CreatePhysicsSystem3D, &EnvInfoSystem::Create}, threads,
         &map);

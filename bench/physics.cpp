@@ -8,8 +8,8 @@
 #include "lockstep/assets/map.h"
 #include "lockstep/frame/core_systems.h"
 
-// Everything is measured beside a plain copy of 1 MiB in the same run, because hosts differ and are shared: a line cast
-// that reports all its hits is to cost at most 1/50 of that copy.
+// Benchmarks of physics queries. As machines differ, compare them with the copy of 1 MiB in the same run. Target: a
+// line cast with all its hits takes at most 1/50 of it.
 namespace {
 
 using namespace lockstep;

@@ -8,12 +8,12 @@
 #include "common/pools/per_thread_pools.h"
 #include "common/pools/typed_pools.h"
 
-// What a scratch list costs when its pool is warm, beside the least a shared pool can do: take a pointer off a stack
-// and put it back, each under a plain mutex. The aim: no allocation, and at most 3 times that.
+// Benchmark: a temporary list from a warm pool, compared with the minimum for a shared pool: popping a pointer off a
+// stack and pushing it back, each under a mutex. Target: at most 3 times that, and no allocation.
 
 static std::atomic<int64_t> g_allocations{0};
 
-// Not inlined: the compiler would take malloc and delete for a mismatch.
+// Not inlined, or the compiler warns about mismatched malloc and delete.
 [[gnu::noinline]] void* operator new(size_t size) {
     g_allocations.fetch_add(1, std::memory_order_relaxed);
     if (void* memory = std::malloc(size)) return memory;
@@ -26,7 +26,7 @@ namespace {
 
 using namespace common;
 
-// Runs the work, warm, and reports its allocations.
+// Measures the work after a warm-up, and counts its allocations.
 template <class Work>
 void Measure(benchmark::State& state, Work work) {
     for (int i = 0; i < 100; ++i) work();

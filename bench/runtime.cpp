@@ -11,7 +11,7 @@
 #include "sim/runtime/entity_command_buffer_system.h"
 #include "tests/sim/battle_fixture.h"
 
-// What systems do hundreds of times in every tick. The aim: no allocation once warm.
+// Benchmarks of operations that systems do hundreds of times per tick. Target: no allocation after the warm-up.
 using namespace sim;
 using namespace sim::tests;
 
@@ -26,7 +26,7 @@ static std::atomic<int64_t> s_allocations{0};
 
 namespace {
 
-// Measures within a tick, where commands can be read.
+// Runs the benchmark within a tick, as commands can only be read there.
 class Measuring : public MainThreadSystem {
   public:
     Measuring() : MainThreadSystem("Measuring") {}
@@ -50,7 +50,7 @@ void Measure(benchmark::State& state, Prepare prepare, Work work) {
 }
 constexpr auto Nothing = [](Battle&) {};
 
-// Pushed, raised and released, as in a tick with a hundred shots.
+// Queues, raises and releases the events of a tick with a hundred shots.
 void PushAndRaise100Bullets(benchmark::State& state) {
     Measure(state, Nothing, [](sim::Frame& frame, EntityHandle entity) {
         using namespace EntityCommandBufferSystem;
@@ -83,7 +83,7 @@ void ReadComponent(benchmark::State& state) {
 }
 BENCHMARK(ReadComponent);
 
-// A runnable copy of a state graph, taken and given back.
+// Takes a runnable copy of a state graph from its pool and returns it.
 void LeaseGraph(benchmark::State& state) {
     Measure(state, Nothing, [](sim::Frame&, EntityHandle) {
         SdGraph::Lease copy(SdGraphConfig::GetSdGraph(1));

@@ -9,14 +9,14 @@
 #include "tools/arena/arena.h"
 #include "tools/training/perspective.h"
 
-// What it costs to train on duels: a decision with all that it needs, beside the bare ticks that pass in it; and a new
-// episode. No trainer is asked, the agent walks and shoots by a rule.
+// Benchmark: training on duels. Compares a decision, with all its ticks, with the bare ticks; and measures the start of
+// an episode. Instead of a trainer, a simple rule decides.
 using namespace training;
 using Clock = std::chrono::steady_clock;
 
 namespace {
 
-// Goes near, aims at the enemy, steps aside.
+// Approaches the enemy, aims at it, and dodges.
 struct Rule : learning::Decider {
     int Count = 0;
     bool Decide(const std::string&, learning::Table& table) override {
@@ -50,7 +50,7 @@ void AgentStep(benchmark::State& state) {
     const auto start = battle.NewFrame(), bare = battle.NewFrame();
     Clock::duration agent{}, ticks{};
     int64_t steps = 0, count = 0;
-    for (auto _ : state) { // an episode with its agent, and its ticks once more with the same inputs
+    for (auto _ : state) { // runs an episode with its agent, then its ticks again with the same inputs
         bool isOver = false;
         duel.Fight->OnEnd = [&](int, Outcome) { isOver = true; };
         std::vector<lockstep::TickInputs> inputs;
@@ -58,7 +58,7 @@ void AgentStep(benchmark::State& state) {
         battle.Steer = [&](lockstep::TickInputs& tick) {
             steer(tick);
             inputs.push_back(tick);
-            for (lockstep::PlayerTickInput& player : inputs.back().Players) // without the agent's questions
+            for (lockstep::PlayerTickInput& player : inputs.back().Players) // without the agent's physics queries
                 player.Data.clear(), player.Flags = lockstep::TickInputFlags::Repeatable;
         };
         duel.Fight->Restart();

@@ -51,7 +51,7 @@ void Agent::Enable() {
         m_actuators = CreateActuators();
     }
     m_behaviour->Fit();
-    m_behaviour->m_table.End[size_t(m_row)] = 0; // whoever had the row before
+    m_behaviour->m_table.End[size_t(m_row)] = 0; // clears the value of the row's previous agent
     m_reward = 0;
     m_steps = 0;
     OnEpisodeBegin();
@@ -78,7 +78,7 @@ void Agent::Look(std::span<float> to) {
     std::fill(to.begin() + std::ptrdiff_t(at), to.end(), 0.0f);
 }
 
-// A second end before the next decision adds its reward to the first one's.
+// If several episodes end before the next decision, the first one gets all rewards.
 void Agent::Finish(Ending ending) {
     if (m_row < 0) return;
     m_behaviour->Fit();
@@ -100,7 +100,7 @@ void Agent::Finish(Ending ending) {
 }
 
 void Agent::Act(const Actions& chosen, bool isHeuristic) {
-    // A copy: what an action sets off may change the table.
+    // Copied, as actions may cause changes to the table.
     m_continuous.assign(chosen.Continuous.begin(), chosen.Continuous.end());
     m_discrete.assign(chosen.Discrete.begin(), chosen.Discrete.end());
     const Actions actions{m_continuous, m_discrete};

@@ -6,8 +6,8 @@
 
 #include "learning/spaces.h"
 
-// Characters that learn. An agent asks for a decision; its behaviour's next Step lets its sensors look, chooses, and
-// lets its actuators act. Nothing here knows a scene, a battle or a clock.
+// Reinforcement learning agents. An agent requests a decision; the next Step of its behaviour reads its sensors,
+// chooses actions and passes them to its actuators. Independent of the game.
 namespace learning {
 
 class Behaviour;
@@ -16,14 +16,14 @@ class DemonstrationWriter;
 class Sensor {
   public:
     virtual ~Sensor() = default;
-    virtual int Size() const = 0;                     // floats; may change between two decisions
-    virtual int Write(ObservationWriter& writer) = 0; // returns how many
-    virtual void Update() {}                          // before each decision
-    virtual void Reset() {}                           // after each episode
+    virtual int Size() const = 0;                     // number of floats; may change between two decisions
+    virtual int Write(ObservationWriter& writer) = 0; // returns the number of floats
+    virtual void Update() {}                          // called before each decision
+    virtual void Reset() {}                           // called after each episode
     virtual std::string_view Name() const = 0;
 };
 
-// The last observations of another sensor, the newest behind. Until there are so many the first ones are zeros.
+// Stacks the last observations of another sensor, oldest first. Missing ones are zeros.
 class StackingSensor : public Sensor {
   public:
     StackingSensor(std::unique_ptr<Sensor> sensor, int count) : m_sensor(std::move(sensor)), m_count(count) {}
@@ -44,10 +44,10 @@ class Actuator {
     virtual ~Actuator() = default;
     virtual const ActionSpec& Spec() const = 0;
     virtual std::string_view Name() const = 0;
-    virtual void ResetData() {} // after each episode
+    virtual void ResetData() {} // called after each episode
     virtual void Receive(const Actions& actions) = 0;
     virtual void WriteMask(ActionMask&) {}
-    virtual void Heuristic(const Actions&) {} // fills them in when nobody else decides
+    virtual void Heuristic(const Actions&) {} // fills in the actions if the behaviour has no decider
 };
 
 enum class Ending : int32_t { None, Ended, Interrupted };
@@ -59,26 +59,26 @@ class Agent {
     Agent(const Agent&) = delete;
     Agent& operator=(const Agent&) = delete;
 
-    // The first time: Initialize, the sensors, the actuators, the first episode.
+    // Starts an episode. The first call also initializes the agent and creates its sensors and actuators.
     void Enable();
     void Disable();
     bool IsEnabled() const { return m_row >= 0; }
 
     void AddReward(float reward) { m_reward += reward; }
     void EndEpisode() { Finish(Ending::Ended); }
-    void EpisodeInterrupted() { Finish(Ending::Interrupted); } // it could have gone on: what it was still worth counts
+    void EpisodeInterrupted() { Finish(Ending::Interrupted); } // truncated: trainers add the value of the last state
     void RequestDecision() { m_asks = m_row >= 0; }
     bool IsAsking() const { return m_asks; }
-    void CountStep(); // for agents whose episodes have a limit
-    int MaxStep = 0;  // steps; the episode is interrupted then. 0: none
+    void CountStep(); // call once per step if MaxStep is set
+    int MaxStep = 0;  // steps after which the episode is interrupted; 0: no limit
 
-    std::set<DemonstrationWriter*> DemonstrationWriters; // told of each decision
+    std::set<DemonstrationWriter*> DemonstrationWriters; // record each decision
 
     Behaviour& OwnBehaviour() const { return *m_behaviour; }
-    int Row() const { return m_row; } // of the behaviour's table; -1: not enabled
+    int Row() const { return m_row; } // row in the behaviour's table; -1: not enabled
     std::span<const std::unique_ptr<Sensor>> Sensors() const { return m_sensors; }
     int ObservationCount() const;
-    ActionSpec Spec() const; // of all actuators
+    ActionSpec Spec() const; // combined from all actuators
 
   protected:
     virtual void Initialize() {}
@@ -92,7 +92,7 @@ class Agent {
     void Look(std::span<float> to);
     void Act(const Actions& chosen, bool isHeuristic);
     template <class Fn>
-    void ForEachActuator(const Actions& actions, const Fn& call) { // with its part of them
+    void ForEachActuator(const Actions& actions, const Fn& call) { // passes each actuator its part of the actions
         size_t values = 0, branches = 0;
         for (auto& actuator : m_actuators) {
             const ActionSpec& spec = actuator->Spec();
@@ -105,7 +105,7 @@ class Agent {
     Behaviour* m_behaviour;
     std::vector<std::unique_ptr<Sensor>> m_sensors;
     std::vector<std::unique_ptr<Actuator>> m_actuators;
-    std::vector<float> m_continuous; // what it does now
+    std::vector<float> m_continuous; // current actions
     std::vector<int32_t> m_discrete;
     float m_reward = 0; // since the last decision
     int m_steps = 0;    // of this episode
@@ -114,7 +114,7 @@ class Agent {
     bool m_isInitialized = false;
 };
 
-// Agents that win and lose together.
+// Agents that share rewards and the end of episodes, such as a team.
 class AgentGroup {
   public:
     void Register(Agent& agent) { m_agents.insert(&agent); }

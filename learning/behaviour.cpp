@@ -7,7 +7,7 @@
 namespace learning {
 
 void Table::Resize(int rows, int observations, const ActionSpec& spec) {
-    if (observations != Observations || spec != Spec) { // the old rows mean nothing now
+    if (observations != Observations || spec != Spec) { // the old rows have another layout
         for (auto* values : {&Seen, &Final, &Reward, &Continuous}) values->clear();
         for (auto* values : {&End, &Asks, &Discrete}) values->clear();
         Mask.clear();
@@ -43,7 +43,7 @@ bool Behaviour::Step() {
         m_table.Asks[size_t(row)] = agent && agent->m_asks;
         if (!agent || !agent->m_asks) continue;
         agent->Look(m_table.SeenBy(row));
-        // What came between an episode's end and the next one's first decision belongs to no action.
+        // Rewards between an episode's end and the first decision of the next belong to no action, so they are dropped.
         const float reward = std::exchange(agent->m_reward, 0.0f);
         if (m_table.End[size_t(row)] == 0) m_table.Reward[size_t(row)] = reward;
         std::span<uint8_t> allowed = m_table.MaskOf(row);
@@ -63,16 +63,16 @@ bool Behaviour::Step() {
         try {
             isDecided = m_decider->Decide(m_name, m_table);
         } catch (...) {
-            m_decider.reset(); // the next time the heuristic goes on
+            m_decider.reset(); // the next step uses the heuristic
             throw;
         }
     }
     if (!isDecided && m_decider->IsOpen()) return false;
-    std::fill(m_table.End.begin(), m_table.End.end(), 0); // told once
+    std::fill(m_table.End.begin(), m_table.End.end(), 0); // each end is reported once
     const std::vector<int32_t> asked = m_table.Asks;
     for (int row = 0; row < int(asked.size()); ++row) {
         Agent* agent = m_agents[size_t(row)];
-        if (!asked[size_t(row)] || !agent) continue; // another one's action took it away
+        if (!asked[size_t(row)] || !agent) continue; // another agent's action disabled or destroyed it
         agent->m_asks = false;
         for (DemonstrationWriter* writer : agent->DemonstrationWriters) writer->Reward(m_table.Reward[size_t(row)]);
         agent->Act(m_table.ActionsOf(row), !m_decider || !isDecided);

@@ -1,28 +1,28 @@
 #pragma once
 #include "learning/agent.h"
 
-// All agents that think alike, and who thinks for them:
+// A behaviour: agents with the same sensors and actuators, and the decider that chooses their actions:
 //     Behaviour behaviour("Fighter");
 //     behaviour.SetDecider(TrainerLink::Connect(5004));      // or a StoredPolicy; none: the actuators' heuristic
-//     ...agents are enabled, each step some of them ask...
+//     ...agents are enabled, and request decisions...
 //     behaviour.Step();
 namespace learning {
 
-// What agents see, got and may do, a row for each: everybody who asks is decided in one go.
+// Observations, rewards and allowed actions of all agents, one row each, so that all decisions are made in one batch.
 struct Table {
     int Rows = 0, Observations = 0;
     ActionSpec Spec;
-    std::vector<float> Seen;   // [rows][observations]
-    std::vector<float> Final;  // [rows][observations]: the last view of an episode that ended since the last decision
-    std::vector<float> Reward; // since the last decision; of an ended episode, up to its end
+    std::vector<float> Seen;  // [rows][observations]
+    std::vector<float> Final; // [rows][observations]: last observation of an episode that ended since the last decision
+    std::vector<float> Reward; // since the last decision, or up to the end of the episode
     std::vector<int32_t> End;  // Ending, since the last decision
-    std::vector<int32_t> Asks; // whether the row is to be decided
-    std::vector<uint8_t> Mask; // [rows][choices]
-    // The answers.
+    std::vector<int32_t> Asks; // 1: the agent requests a decision
+    std::vector<uint8_t> Mask; // [rows][choices]; 0: not allowed
+    // Set by the decider.
     std::vector<float> Continuous; // [rows][continuous]
     std::vector<int32_t> Discrete; // [rows][branches]
 
-    void Resize(int rows, int observations, const ActionSpec& spec); // what the rows held stays when only rows change
+    void Resize(int rows, int observations, const ActionSpec& spec); // keeps the values if only `rows` changes
     std::span<float> SeenBy(int row) { return Part(Seen, row, size_t(Observations)); }
     std::span<float> FinalOf(int row) { return Part(Final, row, size_t(Observations)); }
     std::span<uint8_t> MaskOf(int row) { return Part(Mask, row, size_t(Spec.Choices())); }
@@ -40,9 +40,9 @@ struct Table {
 class Decider {
   public:
     virtual ~Decider() = default;
-    // Fills in the actions of every row that asks. False: not this time; whoever asked asks on.
+    // Sets the actions of every row that requests a decision. False: no decision yet, the requests stay.
     virtual bool Decide(const std::string& behaviour, Table& table) = 0;
-    virtual bool IsOpen() const { return true; } // false: it will never decide again
+    virtual bool IsOpen() const { return true; } // false: closed for good
     virtual bool IsTrainer() const { return false; }
 };
 
@@ -52,12 +52,12 @@ class Behaviour {
     const std::string& Name() const { return m_name; }
     void SetDecider(std::shared_ptr<Decider> decider) { m_decider = std::move(decider); }
     bool HasTrainer() const { return m_decider && m_decider->IsTrainer() && m_decider->IsOpen(); }
-    bool Step(); // decides for all who asked; false: nobody did, or the decider doesn't yet
+    bool Step(); // decides for all agents that requested it; false: none did, or the decider hasn't decided yet
     Table& Rows() { return m_table; }
 
   private:
     friend class Agent;
-    void Fit(); // the table to what its agents see and do
+    void Fit(); // resizes the table to the agents' observations and actions
     std::string m_name;
     Table m_table;
     std::vector<Agent*> m_agents; // by row; null: free

@@ -6,7 +6,7 @@
 
 #include "learning/spaces.h"
 
-// Numbers as trainers, policies and demonstrations hold them: 4 bytes each, in the machine's order.
+// The binary format of trainers, policies and demonstrations: numbers of 4 bytes in native byte order.
 namespace learning {
 
 class ByteWriter {
@@ -21,7 +21,7 @@ class ByteWriter {
         m_bytes.append(reinterpret_cast<const char*>(std::data(values)), std::size(values) * sizeof *std::data(values));
     }
     void Text(std::string_view text) { m_bytes += text; }
-    void AddNamed(std::string_view text) { // with its length before it
+    void AddNamed(std::string_view text) { // length, then the text
         Add(int32_t(text.size()));
         m_bytes += text;
     }
@@ -38,7 +38,7 @@ class ByteWriter {
     std::string m_bytes;
 };
 
-// DataError when there is less than is asked for, or a count beyond its bounds.
+// Throws DataError for missing bytes and for counts out of range.
 class ByteReader {
   public:
     ByteReader(std::string bytes, std::string name) : m_bytes(std::move(bytes)), m_name(std::move(name)) {}
@@ -54,7 +54,7 @@ class ByteReader {
         static_assert(sizeof(T) == 4);
         std::memcpy(to.data(), Bytes(to.size_bytes()).data(), to.size_bytes());
     }
-    // Before memory is made for them: a damaged count can ask for gigabytes.
+    // Checks a count before allocating memory for it, as a corrupt one could mean gigabytes.
     void ExpectNumbers(size_t count) const {
         if (count > (m_bytes.size() - m_at) / 4) Fail("is cut off");
     }

@@ -18,7 +18,7 @@ void DemonstrationWriter::Initialize(int observations, const ActionSpec& spec) {
 
 void DemonstrationWriter::Decision(std::span<const float> seen, const Actions& actions) {
     Flush();
-    if (!m_stream || int(seen.size()) != m_observations) return; // what its agent sees has changed
+    if (!m_stream || int(seen.size()) != m_observations) return; // the number of observations has changed
     m_seen.assign(seen.begin(), seen.end());
     m_continuous.assign(actions.Continuous.begin(), actions.Continuous.end());
     m_discrete.assign(actions.Discrete.begin(), actions.Discrete.end());

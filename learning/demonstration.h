@@ -5,10 +5,10 @@
 
 #include "learning/spaces.h"
 
-// Writes down what somebody saw and did, for a trainer to learn from. In the file, each number in 4 bytes:
+// Records observations and actions for imitation learning. File format, with 4 bytes per number:
 //     "DEMO", 1, length of the name, the name, observations, continuous actions, branches, the size of each branch;
-//     then for each decision: what was seen, the continuous and the discrete actions, the reward until the next one,
-//     and whether the episode ended on it (Ending).
+//     then for each decision: the observations, the continuous and the discrete actions, the reward until the next
+//     decision, and whether the episode ended on it (Ending).
 namespace learning {
 
 enum class Ending : int32_t;
@@ -20,18 +20,18 @@ class DemonstrationWriter {
     ~DemonstrationWriter() { Close(); }
     void Initialize(int observations, const ActionSpec& spec);
     void Decision(std::span<const float> seen, const Actions& actions);
-    void Reward(float reward); // earned since the last decision
+    void Reward(float reward); // received since the last decision
     void End(float reward, Ending ending);
-    bool Close(); // false: not all of it could be written
+    bool Close(); // writing failed
     int Steps() const { return m_steps; }
 
   private:
     void Flush();
     std::unique_ptr<std::ostream> m_stream;
     std::string m_name;
-    int m_observations = -1; // the header is written
+    int m_observations = -1; // -1: the header isn't written yet
     int m_steps = 0;
-    std::vector<float> m_seen; // of the decision whose reward isn't known yet; empty: none
+    std::vector<float> m_seen; // observations of the last decision, written once its reward is known; empty: none
     std::vector<float> m_continuous;
     std::vector<int32_t> m_discrete;
     float m_reward = 0;

@@ -1,4 +1,4 @@
-"""A small PPO for any AgentEnv: learns, and stores policies that games play without Python."""
+"""Proximal policy optimization (PPO) for any AgentEnv. Stores policies that games run without Python."""
 import struct
 import time
 
@@ -18,13 +18,13 @@ def mlp(sizes, gain):
 
 
 class Policy(nn.Module):
-    """The means of the continuous actions, then a value for each choice of each branch."""
+    """The network's outputs: means of the continuous actions, then a logit for each choice of each branch."""
 
     def __init__(self, observations, continuous, branches, hidden=128):
         super().__init__()
         self.continuous, self.branches = continuous, list(branches)
         self.layers = mlp([observations, hidden, hidden, continuous + sum(branches)], 0.01)
-        self.spread = nn.Parameter(torch.full((continuous,), -0.7))  # logarithms
+        self.spread = nn.Parameter(torch.full((continuous,), -0.7))  # log standard deviations
         self.mean, self.deviation = torch.zeros(observations), torch.ones(observations)
 
     def scaled(self, seen):
@@ -47,7 +47,7 @@ class Policy(nn.Module):
         return chosen + means.log_prob(values).sum(-1)
 
     def store(self, path, name):
-        """As learning/stored_policy.h reads it. The scaling goes into the first layer."""
+        """Writes the format of learning/stored_policy.h. The first layer includes the input scaling."""
         layers = [m for m in self.layers if isinstance(m, nn.Linear)]
         with open(path, "wb") as file:
             file.write(b"PLCY" + struct.pack("<2i", 1, len(name.encode())) + name.encode())
@@ -63,7 +63,7 @@ class Policy(nn.Module):
 
 
 class Running:
-    """Mean and deviation of all that was seen so far."""
+    """Running mean and standard deviation."""
 
     def __init__(self, shape=()):
         self.count, self.mean, self.square = 1e-4, np.zeros(shape), np.ones(shape)
@@ -90,13 +90,13 @@ class Ppo:
         self.parameters, self.rate = [*self.policy.parameters(), *self.value.parameters()], rate
         self._begin()
         self.seen, self.returns, self.gain = Running(env.observations), Running(), np.zeros(env.agents)
-        self.earned = np.zeros(env.agents)  # in the episodes that go on
+        self.earned = np.zeros(env.agents)  # total reward of the running episodes
         self.decisions, self.updates, self.copied = 0, 0, False
         raw, info = env.reset(seed)
         self.now, self.mask, self.asks = self._take(raw, info)
 
     def _take(self, raw, info):
-        if self.normalize and self.updates < 50:  # then it stays, so that what was learned keeps its meaning
+        if self.normalize and self.updates < 50:  # then fixed, so that the policy's inputs keep their scale
             self.seen.add(raw)
             self.policy.mean = torch.from_numpy(self.seen.mean).float()
             self.policy.deviation = torch.from_numpy(self.seen.deviation()).float()
@@ -104,7 +104,7 @@ class Ppo:
                 torch.from_numpy(info["asks"]))
 
     def copy(self, seen, discrete, continuous, epochs=20):
-        """Learns to do the same as a demonstration."""
+        """Imitation learning from a demonstration."""
         seen = torch.from_numpy(seen.copy())
         if self.normalize:
             self.seen.add(seen.numpy())
@@ -120,23 +120,23 @@ class Ppo:
         self.copied = True
         self._begin()
 
-    def _begin(self):  # without the swing of what was learned before
+    def _begin(self):  # resets the optimizer's momentum
         self.optimizer = torch.optim.Adam(self.parameters, self.rate, eps=1e-5)
 
     def _improve(self, loss):
-        self.optimizer.zero_grad(set_to_none=True)  # what the loss doesn't tell of stays as it is
+        self.optimizer.zero_grad(set_to_none=True)  # parameters without a gradient stay unchanged
         loss.backward()
         nn.utils.clip_grad_norm_(self.parameters, 0.5)
         self.optimizer.step()
 
     def update(self):
-        """Plays some steps and learns from them. Returns what the ended episodes brought."""
+        """Runs some steps and learns from them. Returns statistics of the episodes that ended."""
         env, T, N = self.env, self.steps, self.env.agents
         started, ends, won, earned = time.time(), 0, 0, 0.0
         seen, masks, asks = torch.zeros(T, N, env.observations), [], torch.zeros(T, N, dtype=torch.bool)
         picks, values = torch.zeros(T, N, len(env.branches), dtype=torch.long), torch.zeros(T, N, env.continuous)
         old, rewards, over = torch.zeros(T, N), torch.zeros(T, N), torch.zeros(T, N)
-        torch.set_num_threads(1)  # more only get in each other's way with so few rows
+        torch.set_num_threads(1)  # faster than several for so few rows
         with torch.no_grad():
             for t in range(T):
                 seen[t], asks[t] = self.now, self.asks
@@ -152,7 +152,7 @@ class Ppo:
                 self.returns.add(self.gain)
                 self.gain[ended] = 0
                 reward = reward / float(self.returns.deviation())
-                if truncated.any():  # it would have gone on: what it was still worth
+                if truncated.any():  # truncated: add the estimated value of the last state
                     last = self.policy.scaled(torch.from_numpy(info["final_observation"][truncated]))
                     reward[truncated] += self.gamma * self.value(last)[:, 0].numpy()
                 rewards[t], over[t] = torch.from_numpy(reward), torch.from_numpy(ended)
@@ -164,7 +164,7 @@ class Ppo:
             for t in reversed(range(T)):
                 on = 1 - over[t]
                 better = rewards[t] + self.gamma * following * on - worth[t] + self.gamma * self.smooth * on * gain
-                # Whoever didn't decide, the dead for example, hands what comes to the last decision.
+                # Steps without a decision, of dead characters for example, count for the last decision.
                 gain = torch.where(asks[t], better, gain * on)
                 following = torch.where(asks[t], worth[t], rewards[t] / self.gamma + following * on)
                 advantages[t] = gain
@@ -179,7 +179,7 @@ class Ppo:
                 a = (a - a.mean()) / (a.std() + 1e-8)
                 ratio = (self.policy.likelihood(means, logs, p, v) - before).exp()
                 loss = 0.5 * (self.value(s)[:, 0] - r).pow(2).mean()
-                if not self.copied or self.updates >= 10:  # first learn what the copied play is worth
+                if not self.copied or self.updates >= 10:  # after imitation, first train the value network
                     loss = loss - torch.min(ratio * a, ratio.clamp(0.8, 1.2) * a).mean() - self.entropy * spread
                 self._improve(loss)
         self.updates, self.decisions = self.updates + 1, self.decisions + int(rows.sum())

@@ -6,20 +6,20 @@
 
 #include "common/errors.h"
 
-// What an agent sees and may do, as numbers.
+// Observations and actions of agents, as numbers.
 namespace learning {
 
-// Continuous values of -1 to 1, and branches of which each takes one of its actions.
+// An action space: continuous values from -1 to 1, and branches with one discrete choice each.
 struct ActionSpec {
     int Continuous = 0;
     std::vector<int> Branches;
 
-    int Choices() const { // of all branches
+    int Choices() const { // in all branches
         int sum = 0;
         for (int size : Branches) sum += size;
         return sum;
     }
-    static ActionSpec Combine(std::span<const ActionSpec> specs) { // in their order
+    static ActionSpec Combine(std::span<const ActionSpec> specs) { // concatenates them
         ActionSpec all;
         for (const ActionSpec& spec : specs) {
             all.Continuous += spec.Continuous;
@@ -31,11 +31,11 @@ struct ActionSpec {
 };
 
 struct Actions {
-    std::span<float> Continuous; // a heuristic's values are handed on as they are, also beyond -1 and 1
+    std::span<float> Continuous; // values from a heuristic aren't clamped to -1..1
     std::span<int32_t> Discrete;
 };
 
-// One byte for each choice of each branch. All are allowed at first; the last setting of one counts.
+// Allowed discrete actions, one byte for each choice of each branch. Initially all are allowed.
 class ActionMask {
   public:
     ActionMask(std::span<const int> branches, std::span<uint8_t> allowed) : m_branches(branches), m_allowed(allowed) {}

@@ -34,7 +34,7 @@ StoredPolicy::StoredPolicy(const std::string& path) {
 bool StoredPolicy::Decide(const std::string& behaviour, Table& table) {
     if (behaviour != m_name || table.Observations != m_observations || table.Spec != m_spec)
         throw common::DataError("the policy of " + m_name + " can't play " + behaviour +
-                                ", which sees or does other things");
+                                ", which has other observations or actions");
     for (int row = 0; row < table.Rows; ++row)
         if (table.Asks[size_t(row)]) DecideOne(table.SeenBy(row), table.MaskOf(row), table.ActionsOf(row));
     return true;
@@ -47,7 +47,7 @@ void StoredPolicy::DecideOne(std::span<const float> seen, std::span<const uint8_
         const size_t outputs = m_out.size();
         for (size_t k = 0; k < m_in.size(); ++k) {
             const float value = m_in[k];
-            if (value == 0) continue; // half of them, behind the first layer
+            if (value == 0) continue; // about half of the values, after the first layer
             const float* weights = &layer.Weights[k * outputs];
             for (size_t o = 0; o < outputs; ++o) m_out[o] += value * weights[o];
         }

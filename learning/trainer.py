@@ -1,27 +1,27 @@
-"""The trainer's end of the way to programs in which agents play: many agents, stepped at once, as gymnasium's vector
-environments are. It needs only numpy.
+"""The trainer's end of the connection to games with agents: steps many agents at once, like gymnasium's vector
+environments. Requires only numpy.
 
-    env = AgentEnv(programs=2)                     # waits until so many have connected to env.port
+    env = AgentEnv(programs=2)                     # waits until 2 games have connected to env.port
     observations, info = env.reset(seed=1)
     observations, rewards, terminated, truncated, info = env.step(actions)
 
-Actions are one small integer for each of env.branches (a MultiDiscrete space), [agents, branches]; where agents take
-continuous values too (env.continuous > 0), step(actions, continuous) wants those as well, in -1 to 1.
-info["action_mask"] tells which choices are allowed, branch after branch, and info["asks"] whose actions count: an agent
-that is out of the game waits for the next one. An ended episode begins anew within the same step;
-info["final_observation"] then holds its last view.
+Actions are one integer for each of env.branches (a MultiDiscrete space), [agents, branches]. If agents also have
+continuous actions (env.continuous > 0), call step(actions, continuous) with values from -1 to 1.
+info["action_mask"] tells which choices are allowed, branch after branch, and info["asks"] which agents need an action
+(those out of the game don't). A new episode starts in the step in which the last one ended;
+info["final_observation"] has the last observation of the old one.
 """
 import socket
 import struct
 
 import numpy as np
 
-SPACES, ASK = 1, 2  # from the game
-ACT, RESTART = 1, 2  # to it
+SPACES, ASK = 1, 2  # messages from the game
+ACT, RESTART = 1, 2  # messages to the game
 
 
 class Link:
-    """One program: the arrays that it sends before each decision."""
+    """The connection to one game, with the arrays that it sends before each decision."""
 
     def __init__(self, connection):
         connection.setsockopt(socket.IPPROTO_TCP, socket.TCP_NODELAY, 1)
@@ -33,7 +33,7 @@ class Link:
         while view:
             count = self.connection.recv_into(view)
             if not count:
-                raise ConnectionError("the game has gone")
+                raise ConnectionError("the game closed the connection")
             view = view[count:]
         return buffer
 
@@ -51,7 +51,7 @@ class Link:
                            ("end", "i4", (n,)), ("asks", "i4", (n,)), ("mask", "u1", (n, choices))]
             (kind,) = self._ints(1)
         if kind != ASK:
-            raise ConnectionError("the game says something unknown")
+            raise ConnectionError("unknown message from the game")
         for name, form, shape in self.shapes:
             count = int(np.prod(shape))
             setattr(self, name, np.frombuffer(self._read(count * int(form[1])), form).reshape(shape))
@@ -66,7 +66,7 @@ class Link:
 
 class AgentEnv:
     def __init__(self, programs=1, port=5004, start=lambda port: None):
-        """start is called when the port is open (0: any free one), to start the programs."""
+        """Calls start(port) once the port is open (0: any free one), to start the games."""
         with socket.create_server(("127.0.0.1", port)) as server:
             self.port = server.getsockname()[1]
             start(self.port)

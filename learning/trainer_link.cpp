@@ -12,7 +12,7 @@
 
 namespace learning {
 
-enum Message : int32_t { Spaces = 1, Ask = 2 }; // to the trainer
+enum Message : int32_t { Spaces = 1, Ask = 2 }; // sent to the trainer
 enum Answer : int32_t { Act = 1, Restart = 2 };
 
 std::shared_ptr<TrainerLink> TrainerLink::Connect(int port) {
@@ -79,7 +79,7 @@ bool TrainerLink::Decide(const std::string& behaviour, Table& table) {
         }
         if (answer == Act && ReceiveList(table.Continuous) && ReceiveList(table.Discrete)) {
             if (IsSound(table)) return true;
-            common::SimLog::Error("The trainer's answer holds actions that don't exist");
+            common::SimLog::Error("The trainer's answer contains invalid actions");
         }
     }
     Close();

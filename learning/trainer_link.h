@@ -4,23 +4,24 @@
 
 #include "learning/behaviour.h"
 
-// The way to a trainer, which listens on a port of this machine; learning/trainer.py is the other end. The trainer gets
-// the table at each decision and answers with the actions, or wants everything to begin anew.
+// The connection to a trainer process, which listens on a local port; learning/trainer.py is its other end. For each
+// decision it sends the table and gets the actions, or a request to restart.
 //     if (auto link = TrainerLink::Connect(5004)) behaviour.SetDecider(link);
 namespace learning {
 
 class TrainerLink : public Decider {
   public:
-    static inline int Port = 5004;                                // where trainers are looked for
-    static std::shared_ptr<TrainerLink> Connect(int port = Port); // null: nobody listens there
+    static inline int Port = 5004;                                // default port of trainers
+    static std::shared_ptr<TrainerLink> Connect(int port = Port); // null: no trainer listens there
     ~TrainerLink() override;
     TrainerLink(const TrainerLink&) = delete;
     TrainerLink& operator=(const TrainerLink&) = delete;
 
-    bool Decide(const std::string& behaviour, Table& table) override; // waits for the trainer
+    bool Decide(const std::string& behaviour, Table& table) override; // blocks until the trainer answers
     bool IsOpen() const override { return m_socket >= 0; }
     bool IsTrainer() const override { return true; }
-    std::optional<int32_t> TakeRestart() { return std::exchange(m_restart, {}); } // the seed to begin anew with
+    // The seed of a requested restart, once.
+    std::optional<int32_t> TakeRestart() { return std::exchange(m_restart, {}); }
 
   private:
     explicit TrainerLink(int socket) : m_socket(socket) {}
@@ -33,7 +34,7 @@ class TrainerLink : public Decider {
     void Close();
 
     int m_socket;
-    std::string m_name; // of the spaces last told
+    std::string m_name; // the spaces that were sent last
     int m_rows = -1, m_observations = -1;
     ActionSpec m_spec;
     std::optional<int32_t> m_restart;

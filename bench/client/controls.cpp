@@ -16,8 +16,8 @@
 #include "tests/content_folder.h"
 #include "tools/measure.h"
 
-// What the controls and the pictures of the aim cost in a frame, with both thumbs on them, in copies of 1 MiB. The aim:
-// at most 4, a tenth of what a frame may cost.
+// Benchmark: the cost per frame of the touch controls and aim indicators while both are in use, in copies of 1 MiB.
+// Target: at most 4, a tenth of the frame budget.
 int main() {
     using namespace client;
     common::SetContentFolder(SourceContentFolder);

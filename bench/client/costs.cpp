@@ -32,9 +32,9 @@
 #include "tools/measure.h"
 #include "tools/pictures/fingers.h"
 
-// What the whole game costs, as the README's table: from the start to the lobby, into a battle of 22 (on another map
-// when it is named), and there in each frame, by part. The unit is a copy of 1 MiB in the same run. All times are the
-// main thread's own, without the driver.
+// Benchmark of the whole game, as in the README's table: from the start to the lobby, into a battle of 22 players (on
+// the map given as argument), and each frame there, by part. The unit is a copy of 1 MiB in the same run. All times are
+// CPU time of the main thread, without the graphics driver.
 namespace {
 
 using engine::Object;
@@ -48,7 +48,7 @@ double Seconds(clockid_t of = CLOCK_THREAD_CPUTIME_ID) {
 
 enum Part { Views, Effects, Controls, Display, Other, PartCount };
 
-// The part of the client that a component belongs to, by the folder in which its COMPONENT line stands.
+// Maps each component class to its part of the client, by the folder with its COMPONENT line.
 std::map<std::string, Part, std::less<>> ReadParts() {
     const std::pair<const char*, Part> folders[] = {
         {"client/views", Views},     {"client/bridge", Views},    {"engine/animation", Views},
@@ -67,8 +67,8 @@ std::map<std::string, Part, std::less<>> ReadParts() {
     return parts;
 }
 
-// Adds what the profiler has seen in the last frame. Scopes inside a component's belong to it; those outside any are
-// the simulation's.
+// Sums the profiler's times of the last frame by part. Nested scopes belong to the innermost component; scopes outside
+// of components are the simulation's.
 std::array<double, PartCount> Share(const std::map<std::string, Part, std::less<>>& parts) {
     std::array<double, PartCount> sums{};
     const std::string report = common::SimProfiler::Report();
@@ -98,9 +98,9 @@ class Game {
         Object* root = client::UIManager::Instance().Root("UIRoot");
         return root ? root->FindBelow(name) : nullptr;
     }
-    engine::Button& Await(const char* name) { // until it can be pressed
+    engine::Button& Await(const char* name) { // runs frames until the button exists and is enabled
         for (Object* node = nullptr; !node || !node->Get<engine::Button>()->interactable; node = Node(name)) {
-            std::this_thread::sleep_for(std::chrono::milliseconds(10)); // for the server
+            std::this_thread::sleep_for(std::chrono::milliseconds(10)); // gives the server time
             m_app->Frame(FrameSeconds);
         }
         return *Node(name)->Get<engine::Button>();
@@ -110,7 +110,7 @@ class Game {
     std::unique_ptr<engine::Application> m_app;
 };
 
-void Enter(const std::string& map) { // as the lobby does
+void Enter(const std::string& map) { // like the lobby
     using namespace client;
     const int32_t hero = GameData::AvatarId(), skin = GameData::SkinId;
     if (map == "Drill")
@@ -127,7 +127,7 @@ int main(int count, char** texts) {
     using namespace client;
     setenv("SDL_VIDEODRIVER", "offscreen", 0);
     setenv("SDL_AUDIODRIVER", "dummy", 0);
-    setenv("GALLIUM_NOOP", "1", 0); // drawing in software would count as the main thread's own
+    setenv("GALLIUM_NOOP", "1", 0); // software rendering would count as main thread time
     common::SetContentFolder(SourceContentFolder);
     const std::string settings = std::filesystem::temp_directory_path() / ("costs_" + std::to_string(getpid()));
     engine::Settings::Open(settings);
@@ -159,7 +159,7 @@ int main(int count, char** texts) {
     const double toBattle = Seconds() - start;
 
     while (status() != sim::GameStatus::Gaming) game.App().Frame(FrameSeconds);
-    tools::Touch(SDL_FINGERDOWN, 1, {187, 562}); // he walks and shoots
+    tools::Touch(SDL_FINGERDOWN, 1, {187, 562}); // the player walks and shoots
     tools::Touch(SDL_FINGERMOTION, 1, {230, 530});
     tools::Touch(SDL_FINGERDOWN, 2, {1136, 580});
     tools::Touch(SDL_FINGERMOTION, 2, {1180, 540});
@@ -174,7 +174,7 @@ int main(int count, char** texts) {
             draws = std::max(draws, game.App().Figures().Draws + game.App().Figures().InterfaceDraws);
         game.App().DrawsPixels = false;
         const double withTick = game.App().Times().Advance + game.App().Times().Scene;
-        game.App().Frame(1e-5); // the same without one
+        game.App().Frame(1e-5); // a frame without a tick
         const engine::FrameTimes& times = game.App().Times();
         ticks.push_back(withTick - times.Advance - times.Scene);
         frames.push_back(times.WithoutDriver());
@@ -202,7 +202,7 @@ int main(int count, char** texts) {
     print("- with all threads, until every sound is ready", all, "");
     print("lobby to battle", toBattle, "");
     print("- its longest frame", longest, "5000");
-    const auto memory = mallinfo2(); // large pieces count apart
+    const auto memory = mallinfo2(); // hblkhd: large allocations, counted separately
     std::printf("\n%d draws (at most 200), %zu MB in use; a copy takes %.0f microseconds\n", draws,
                 (memory.uordblks + memory.hblkhd) >> 20, copy * 1e6);
     std::fflush(stdout);

@@ -1,6 +1,6 @@
-// How long people wait for the server when many search for a match at the same time. Each has an address and a
-// connection of his own and asks again half a second after each answer, as the game does. Beside them somebody measures
-// how long the battles' loop leaves a packet lying. The server is a process of its own.
+// Benchmark: response times of the server while many clients search for a match. Each has its own address and
+// connection, and polls half a second after each response, as the game does. Meanwhile a probe measures the latency of
+// the battles' loop. The server runs in its own process.
 #include <arpa/inet.h>
 #include <sys/epoll.h>
 #include <sys/resource.h>
@@ -32,7 +32,7 @@ double Now() {
     return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now().time_since_epoch()).count();
 }
 
-class Times { // in ms
+class Times { // percentiles of times in ms
   public:
     void Add(double time) { m_all.push_back(time); }
     void Clear() { m_all.clear(); }
@@ -47,7 +47,7 @@ class Times { // in ms
     std::vector<double> m_all;
 };
 
-// What follows a field's name, up to the next mark.
+// The value of a JSON field, by text search.
 std::string ValueOf(const std::string& json, const std::string& field) {
     size_t at = json.find("\"" + field + "\"");
     if (at == json.npos) return {};
@@ -80,11 +80,11 @@ class Crowd {
     Times SignIns, Searches, Looks;
     int Lost = 0; // connections
 
-    static constexpr double Between = 0.5; // ms between two who come
+    static constexpr double Between = 0.5; // ms between two new clients
 
   private:
     struct Person {
-        int Socket = -1, Step = 0; // signs in, begins to search, looks whether there is a match
+        int Socket = -1, Step = 0; // Step: 0 sign in, 1 create a ticket, 2 poll the ticket
         std::string Token, User, Ticket, In;
         double Asked = 0;
     };
@@ -109,7 +109,7 @@ class Crowd {
         static const char* const paths[] = {"/auth/anonymous", "/match/ticket/create"};
         const std::string path = person.Step < 2 ? paths[person.Step] : "/match/ticket/" + person.Ticket + "/get";
         std::string body = person.Step == 0 ? R"({"sessionToken": ""})" : "";
-        if (person.Step == 1) // ten of a version, so that they have to wait
+        if (person.Step == 1) // ten clients per version, too few for a match, so that they keep waiting
             body = R"({"QueueName": "battle_royale_single", "Players": [{"id": )" + person.User +
                    R"(}], "Param": {"bot": false, "version": )" + std::to_string(index / 10) + "}}";
         const std::string request = "POST " + path + " HTTP/1.1\r\nHost: localhost\r\nuser-token: " + person.Token +
@@ -121,7 +121,7 @@ class Crowd {
         Person& person = m_people[index];
         char part[8192];
         const ssize_t size = recv(person.Socket, part, sizeof part, MSG_DONTWAIT);
-        if (size <= 0) { // he comes back
+        if (size <= 0) { // reconnects later
             ++Lost;
             close(std::exchange(person.Socket, -1));
             person.In.clear();
@@ -146,7 +146,7 @@ class Crowd {
     std::priority_queue<std::pair<double, size_t>, std::vector<std::pair<double, size_t>>, std::greater<>> m_due;
 };
 
-// Sends packets to the thread that serves the battles, one after the other, and tells how long each lies there.
+// Sends packets to the battles' loop, one after the other, and measures the response times.
 Times MeasureLoop(int port, double milliseconds) {
     wire::UdpSocket echo("127.0.0.1");
     wire::UdpSocket::Datagram answer;
@@ -160,7 +160,7 @@ Times MeasureLoop(int port, double milliseconds) {
     return times;
 }
 
-// How late a thread is woken that does nothing: so much is the machine's.
+// Measures how late an idle thread wakes up: the machine's own share of the latency.
 Times MeasureMachine(double milliseconds) {
     Times times;
     for (const double end = Now() + milliseconds; Now() < end;) {
@@ -171,7 +171,7 @@ Times MeasureMachine(double milliseconds) {
     return times;
 }
 
-// The server's process, and its port.
+// Starts the server in a child process. Returns its process id and port.
 std::pair<pid_t, int> StartServer() {
     int pipes[2];
     if (pipe(pipes) != 0) std::exit(1);
@@ -189,9 +189,9 @@ std::pair<pid_t, int> StartServer() {
     return {process, port};
 }
 
-using Medians = std::array<double, 3>; // ms: signing in, beginning to search, looking for a match
+using Medians = std::array<double, 3>; // ms: signing in, creating a ticket, polling it
 
-// That many search at the same time; a line tells how long each step takes them.
+// Runs a number of clients that search at the same time, and prints a line with the times of each step.
 Medians Search(size_t people) {
     const auto [process, port] = StartServer();
     Crowd crowd(port, people);
@@ -223,8 +223,8 @@ int main() {
     getrlimit(RLIMIT_NOFILE, &files);
     files.rlim_cur = files.rlim_max;
     setrlimit(RLIMIT_NOFILE, &files);
-    std::printf("%8s %28s %28s %28s %20s %20s\n", "", "signing in", "beginning to search", "is there a match?",
-                "battles' loop", "who sleeps 10 ms");
+    std::printf("%8s %28s %28s %28s %20s %20s\n", "", "sign in", "create ticket", "poll ticket", "battles' loop",
+                "10 ms sleep");
     std::printf("%8s %28s %28s %28s %20s\n", "people", "median, 95 %, longest (ms)", "", "", "95 %, longest");
     const Medians few = Search(10);
     for (const size_t people : {1000, 10'000}) {

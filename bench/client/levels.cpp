@@ -14,9 +14,9 @@
 #include "tests/content_folder.h"
 #include "tools/measure.h"
 
-// What a picture of a battle costs at each level of the settings, as a share of the best one: bench_client_levels
-// [HEIGHT] [FOLDER for pictures]. Drawing in software, a picture's cost is the time of all processors together; what
-// else the machine does hardly counts.
+// Benchmark: the cost of rendering a battle at each quality level, relative to the best: bench_client_levels [HEIGHT]
+// [FOLDER for screenshots]. With software rendering this is the CPU time of all cores, so other load on the machine
+// hardly matters.
 int main(int count, char** arguments) {
     constexpr int Levels = client::RuntimeInfo::OptimizeLevelMax + 1, Moments = 6;
     setenv("SDL_VIDEODRIVER", "offscreen", 0);
@@ -41,7 +41,7 @@ int main(int count, char** arguments) {
         play(30);
         for (int level = 0; level < Levels; ++level) {
             graphics.OptimizeLevel = level;
-            for (int i = 0; i < 2; ++i) app.Frame(1e-6); // the targets have their size now
+            for (int i = 0; i < 2; ++i) app.Frame(1e-6); // lets the render targets be resized
             for (int i = 0; i < 3; ++i) {
                 const std::clock_t start = std::clock();
                 const std::vector<uint8_t> pixels = app.Picture();

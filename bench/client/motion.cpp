@@ -3,7 +3,7 @@
 
 #include "tests/client/bridge/rough_walk.h"
 
-// How movement feels on networks from perfect to bad: bench_client_motion [SEED]
+// Measures the responsiveness of movement on networks from perfect to bad: bench_client_motion [SEED]
 int main(int count, char** arguments) {
     const int seed = count > 1 ? std::atoi(arguments[1]) : 1;
     std::printf(

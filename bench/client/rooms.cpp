@@ -1,5 +1,5 @@
-// What match rooms cost the server: the processor time of the two threads that serve them, while people send inputs as
-// the game does. Nobody simulates, and what the people themselves cost doesn't count.
+// Benchmark: the server's CPU time for match rooms, measured on the two threads that serve them, while clients send
+// inputs as the game does. The clients simulate nothing, and their own CPU time doesn't count.
 #include <malloc.h>
 #include <time.h>
 
@@ -50,7 +50,7 @@ struct Person {
     int Slot = -1, Confirmed = 1, Ended = 0;
 };
 
-// Of one room.
+// The clients of one room.
 class People {
   public:
     People(std::span<Person> people, int port) {
@@ -89,7 +89,7 @@ class People {
             person.Confirmed =
                 std::max(person.Confirmed, lockstep::DecodeMessage<lockstep::TicksMessage>(packet.Data).Newest);
     }
-    void SendInput(int peer, const Person& person) { // some ticks ahead, each of them several times
+    void SendInput(int peer, const Person& person) { // five ticks per message, so each is sent several times
         lockstep::InputMessage input;
         input.Acknowledged = input.Newest = person.Confirmed;
         input.First = person.Confirmed + 1;
@@ -109,7 +109,7 @@ class People {
     std::map<int, Person> m_people;
 };
 
-// How many play.
+// Runs the clients for some seconds. Returns how many are in a running battle.
 int Live(std::deque<People>& crowds, double seconds) {
     auto end = Clock::now() + std::chrono::duration<double>(seconds);
     for (auto tick = Clock::now(); tick < end; tick += std::chrono::microseconds(33'333)) {
@@ -121,7 +121,7 @@ int Live(std::deque<People>& crowds, double seconds) {
     return playing;
 }
 
-// Percent of a core for each room with so many people.
+// CPU usage of a room with a number of players, in percent of a core.
 double Cost(int people) {
     Services services({}, ServerTables::Load());
     const GameMode& mode = *services.Tables.ModeOf("battle_royale_single");
@@ -150,7 +150,7 @@ double Cost(int people) {
     }
     std::atomic<bool> ends = false;
     std::atomic<double> worked = 0;
-    std::thread loop([&] { // as GameServer's
+    std::thread loop([&] { // like the one of GameServer
         while (!ends) {
             rooms->Serve();
             rooms->Advance();
@@ -179,7 +179,7 @@ double Cost(int people) {
 
 int main() {
     common::SetContentFolder(SourceContentFolder);
-    mallopt(M_TRIM_THRESHOLD, 64 << 20); // as the server's program
+    mallopt(M_TRIM_THRESHOLD, 64 << 20); // like the server's main program
     const double few = Cost(4), full = Cost(Places);
     std::printf(
         "a match room takes %.2f %% of a core with 4 people and %d bots, %.2f %% with %d people; "

@@ -9,7 +9,7 @@
 #include "tests/content_folder.h"
 #include "tools/measure.h"
 
-// What the views of a full battle cost in a frame without ticks, in copies of 1 MiB: bench_client_views
+// Benchmark: the cost of a full battle's views in a frame without ticks, in copies of 1 MiB.
 int main() {
     common::SetContentFolder(SourceContentFolder);
     engine::Application app({.Headless = true});

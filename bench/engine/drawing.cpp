@@ -10,12 +10,12 @@
 #include "engine/render/renderer.h"
 #include "tests/content_folder.h"
 
-// What it costs to list a battle's items and to record its commands, beside plain copies of 1 MiB. The aim: less than 8
-// of them for 22 fighters, 300 things and 3000 still ones, and no allocation.
+// Benchmark: collecting a battle's render items and recording the draw commands, relative to copies of 1 MiB. Target:
+// less than 8 of them for 22 characters, 300 moving and 3,000 static objects, and no allocation.
 
 static std::atomic<int64_t> g_allocations{0};
 
-// Not inlined: the compiler would take malloc and delete for a mismatch.
+// Not inlined, or the compiler warns about mismatched malloc and delete.
 [[gnu::noinline]] void* operator new(size_t size) {
     g_allocations.fetch_add(1, std::memory_order_relaxed);
     if (void* memory = std::malloc(size)) return memory;

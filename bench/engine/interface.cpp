@@ -10,8 +10,7 @@
 #include "engine/ui/ui.h"
 #include "tests/content_folder.h"
 
-// A battle's display, laid out and listed anew in each frame, is to cost at most 2 plain copies of 1 MiB, and no
-// allocation.
+// Benchmark: layout and drawing of the battle's HUD. Target: at most 2 copies of 1 MiB per frame, and no allocation.
 static std::atomic<long> s_allocations;
 [[gnu::noinline]] void* operator new(size_t size) {
     ++s_allocations;
@@ -33,7 +32,7 @@ void Copy1MiB(benchmark::State& state) {
 }
 BENCHMARK(Copy1MiB)->Unit(benchmark::kMicrosecond);
 
-// Weapons, orbs, team mates, kill lines, and a bar with a name for each of 22 heroes.
+// Weapons, orbs, teammates, kill messages, and a health bar with a name for each of 22 heroes.
 std::string BattleDisplay() {
     std::string children;
     auto add = [&](const char* part, int count) {

@@ -8,8 +8,8 @@
 #include "engine/scene/template.h"
 #include "engine/script/script.h"
 
-// A panel of 60 objects with 120 components is to open, live for a frame and go in less than 4 times the time of the
-// bare new and delete of the same, measured in the same run.
+// Benchmark: instantiating a panel of 60 objects with 120 components, running a frame and destroying it. Target: less
+// than 4 times as long as plain new and delete of the same data in the same run.
 namespace engine {
 namespace {
 
@@ -20,7 +20,7 @@ struct Label : Component {
 };
 COMPONENT(Label, Component, text, color, size)
 
-struct Widget : Component { // about what a component of the game has
+struct Widget : Component { // with fields like a typical component
     int index = 0;
     float width = 1, height = 2;
     Color color;
@@ -56,7 +56,7 @@ void OpenPanel(benchmark::State& state) {
 }
 BENCHMARK(OpenPanel)->Unit(benchmark::kMicrosecond);
 
-void BareNewAndDelete(benchmark::State& state) { // with the same texts, lists and children
+void BareNewAndDelete(benchmark::State& state) { // with the same strings, lists and children
     for (auto _ : state) {
         std::vector<Object*> objects;
         std::vector<std::unique_ptr<Component>> components;
@@ -80,7 +80,7 @@ struct Stepper : Component {
 };
 COMPONENT(Stepper, Component)
 
-void Frame(benchmark::State& state) { // 5,000 components, a tenth of them with a frame step
+void Frame(benchmark::State& state) { // 5,000 components, a tenth of them with OnFrame
     Object& root = NewObject("root");
     for (int i = 0; i < 2500; ++i) {
         Object& object = NewObject("o", &root);
@@ -92,7 +92,7 @@ void Frame(benchmark::State& state) { // 5,000 components, a tenth of them with 
 }
 BENCHMARK(Frame)->Unit(benchmark::kMicrosecond);
 
-void ScriptReadsAndWritesFields(benchmark::State& state) { // a thousand times
+void ScriptReadsAndWritesFields(benchmark::State& state) { // 1,000 of each
     Script script;
     NewObject("o").Add<Widget>();
     script.Run("local w = Scene.Find('o'):Get('Widget') function F() for i = 1, 1000 do w.width = w.width + 1 end end");

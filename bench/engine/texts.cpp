@@ -1,4 +1,4 @@
-// A text by its key, beside a plain search in a hash map.
+// Benchmark: looking up a localized text by its key, compared with a std::unordered_map.
 #include <benchmark/benchmark.h>
 
 #include <unordered_map>
