@@ -258,8 +258,8 @@ class OnlineSession final : public LockstepSession {
     }
 
     void OnRefused(const RefusedMessage& message) {
-        static constexpr const char* Reasons[] = {"", "another protocol version", "another session setup",
-                                                  "no slot is free", "no snapshot is available"};
+        static constexpr const char* Reasons[] = {"", "another protocol version", "the session was set up differently",
+                                                  "no place is free", "no snapshot is available"};
         SimLog::Error("The session refused this peer: {0}", Reasons[int(message.Reason)]);
         m_state = State::Refused;
     }

@@ -11,7 +11,7 @@
 
 using namespace common;
 
-TEST(Task, RunsToItsFirstWaitAndGoesOnOnTheMainThread) {
+TEST(Task, ResumesOnTheMainThread) {
     TaskSource<std::unique_ptr<int>> source;
     std::thread::id resumedOn;
     bool began = false;
@@ -34,7 +34,7 @@ TEST(Task, RunsToItsFirstWaitAndGoesOnOnTheMainThread) {
     EXPECT_EQ(sum.Result(), 10);
 }
 
-TEST(Task, ErrorsReachTheOneWhoWaitsOrTheLog) {
+TEST(Task, ExceptionsReachTheAwaiterOrTheLog) {
     LogCapture log;
     auto fail = []() -> Task<int> {
         co_await Delay(0);
@@ -61,33 +61,33 @@ TEST(Task, ErrorsReachTheOneWhoWaitsOrTheLog) {
     EXPECT_THROW(orphan.Result(), InvalidOperationError);
 }
 
-TEST(Task, WhatWaitsWhenTheGameClosesGoesWithIt) {
+TEST(Task, WaitingCoroutinesEndWithTheGame) {
     TaskSource<> answer;
     auto held = std::make_shared<int>();
-    bool wentOn = false, isRead = false;
+    bool hasResumed = false, isRead = false;
     auto inner = [&](std::shared_ptr<int>) -> Task<> {
         co_await answer.GetTask();
-        wentOn = true;
+        hasResumed = true;
     };
     auto outer = [&](std::shared_ptr<int> own) -> Task<> {
         co_await inner(own);
-        wentOn = true;
+        hasResumed = true;
     };
     Clock::Set(0);
     outer(held);
-    MainThread::Post([&] { wentOn = true; }, 5);
-    MainThread::Post([&] { isRead = true; }); // what another thread has done already counts for the next game, too
+    MainThread::Post([&] { hasResumed = true; }, 5);
+    MainThread::Post([&] { isRead = true; }); // work without a delay still runs, even in the next game
     End(Life::Game);
     EXPECT_EQ(held.use_count(), 1);
     Clock::Set(10);
     answer.SetResult();
     MainThread::Pump();
-    EXPECT_FALSE(wentOn);
+    EXPECT_FALSE(hasResumed);
     EXPECT_TRUE(isRead);
     Clock::Reset();
 }
 
-TEST(Task, DelaysHoldAcrossTheWrapOfTheClock) {
+TEST(Task, DelaysWorkAcrossTheWrapOfTheClock) {
     Clock::Set(INT32_MAX - 5);
     Task<> delay = Delay(10);
     Clock::Set(INT32_MIN + 3);
@@ -121,7 +121,7 @@ Routine Outer(std::string& out, const bool& isOpen) {
 
 } // namespace
 
-TEST(Routine, WaitsForFramesTimeAndOthers) {
+TEST(Routine, WaitsForFramesTimeAndOtherRoutines) {
     LogCapture log;
     std::string out;
     bool isOpen = false;
@@ -149,14 +149,14 @@ TEST(Routine, MayStopItselfAndStartOthers) {
         host.Stop(own);
         host.Start(other());
         co_await Frames();
-        ADD_FAILURE() << "it was stopped";
+        ADD_FAILURE() << "a stopped routine was resumed";
     };
     own = host.Start(self());
     for (int i = 0; i < 3; ++i) host.Step(1);
     EXPECT_EQ(steps, 2);
 }
 
-TEST(Event, HandlersMayChangeItWhileItIsRaised) {
+TEST(Event, HandlersMayAddAndRemoveHandlersWhileRaised) {
     auto event = std::make_unique<Event<int>>();
     std::string calls;
     int owner = 0;

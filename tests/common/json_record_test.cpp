@@ -25,7 +25,7 @@ struct Message {
     RECORD(Message, 0, Name, Note, Felt, Speed, List, Counts, Rest)
 };
 
-TEST(JsonRecords, AreWrittenByTheirFields) {
+TEST(JsonRecords, AreWrittenAndReadByTheirFields) {
     Message message{"a\"b", {}, Mood::Good, 1.5, {{7}, {8}}, {{3, 4}}, {R"({"x":[1,null]})"}};
     std::string text = R"({"Name":"a\"b","Note":null,"Felt":1,"Speed":1.5,"List":[{"id":7},{"id":8}],)"
                        R"("Counts":{"3":4},"Rest":{"x":[1,null]}})";
@@ -33,7 +33,7 @@ TEST(JsonRecords, AreWrittenByTheirFields) {
     EXPECT_EQ(ToJson(FromJson<Message>(text)), text);
 }
 
-TEST(JsonRecords, ReadNumbersInGroupsAndOutOfTexts) {
+TEST(JsonRecords, ReadNestedAndTextualNumberLists) {
     const std::vector<int32_t> numbers = {1, 100, 3, 10};
     for (const char* text : {"[1, 100, 3, 10]", "[[1, 100], [3, 10]]", R"("1,100,3,10")", R"(" 1, 100, 3,10")"})
         EXPECT_EQ(FromJson<std::vector<int32_t>>(text), numbers) << text;
@@ -42,7 +42,7 @@ TEST(JsonRecords, ReadNumbersInGroupsAndOutOfTexts) {
         EXPECT_THROW(FromJson<std::vector<int32_t>>(text), DataError) << text;
 }
 
-TEST(JsonRecords, AreReadLeniently) {
+TEST(JsonRecords, ReadingIgnoresCaseAndUnknownMembers) {
     auto message = FromJson<Message>(R"({"NAME": null, "note": "n", "unknown": {"a": 1}, "list": [{"ID": 5}]})");
     EXPECT_EQ(message.Name, "");
     EXPECT_EQ(message.Note, "n");

@@ -20,7 +20,7 @@ const char Sample[] = R"(// a weapon
   ]
 })";
 
-TEST(Json, ReadsInTheOrderOfTheFile) {
+TEST(Json, KeepsTheOrderOfTheFile) {
     JsonDocument document = JsonDocument::Parse(Sample, "weapon.json");
     const JsonValue& root = document.Root();
     std::string names;
@@ -29,7 +29,7 @@ TEST(Json, ReadsInTheOrderOfTheFile) {
     EXPECT_EQ(root.At("Name").AsText(),
               "R\xC3\xA4"
               "der \xF0\x9F\x98\x80\n\"x\"");
-    EXPECT_EQ(root.At("Speeds")[0].Text(), "1.50"); // as written
+    EXPECT_EQ(root.At("Speeds")[0].Text(), "1.50"); // unchanged
     EXPECT_EQ(root.At("Speeds")[1].AsDouble(), -2000);
     const JsonValue& parts = root.At("Parts");
     EXPECT_EQ(parts.Count(), 2u);
@@ -49,7 +49,7 @@ std::string ErrorOf(auto&& step) {
     return "no error";
 }
 
-TEST(Json, TellsWhatIsWrongWhere) {
+TEST(Json, ErrorsNameLineAndField) {
     struct {
         std::string Text, Error;
     } const cases[] = {
@@ -111,7 +111,7 @@ std::string Rewritten(const JsonValue& value) {
     return writer.Text();
 }
 
-TEST(Json, WritesWhatItReads) {
+TEST(Json, WritesAndReadsTheSame) {
     JsonWriter writer;
     writer.Object().Name("Name").Value("a\"\\\n\x01").Name("At").List(true).Value(1).Value(2.5).End();
     writer.Name("Empty").List().End().Name("Rows").List().Object().Name("On").Value(true).End().End().End();
@@ -130,8 +130,8 @@ TEST(Json, WritesWhatItReads) {
     EXPECT_EQ(Rewritten(JsonDocument::Parse(once, "f").Root()), once);
 }
 
-// Whatever a damaged file holds, it is read or refused.
-TEST(Json, SurvivesDamage) {
+// Fuzz test: damaged files are read or rejected with a DataError.
+TEST(Json, DamagedFilesDontCrash) {
     std::mt19937 random(5);
     const std::string pieces[] = {"{", "}", "[",  "]",  "\"", "\\u12", "\\",
                                   ",", ":", "//", "\n", "-",  "1e",    std::string(1, '\0')};
@@ -162,7 +162,7 @@ TEST(Json, SurvivesDamage) {
     }
 }
 
-TEST(Json, AListMayStandForTheTextThatPacksIt) {
+TEST(Json, ListsConvertToPackedTexts) {
     for (auto [json, text] : {std::pair(R"("3,4|5")", "3,4|5"),
                               {"[3, 4.50]", "3,4.50"},
                               {"[[31001, 60], [-2]]", "31001,60,-2"},

@@ -15,11 +15,12 @@ namespace {
 using Item = std::shared_ptr<int>;
 using KeyedPool = ObjectPoolInst<Item, int>;
 
-// A pool whose items are numbered as they are built.
+// A pool whose items are numbered in order of creation.
 class LeasedPool : public testing::Test {
   protected:
     LeasedPool() {
-        s_start += 100'000; // time goes on from test to test, as the thread's next sweep is remembered
+        // The clock continues from test to test, as the thread's tables keep the time of the next check.
+        s_start += 100'000;
         Pass(0);
         Pool.SetCtor([this](int) { return std::make_shared<int>(Built++); });
         Pool.SetDispose([this](const Item& item, int param) { Disposed.emplace_back(*item, param); });
@@ -62,8 +63,8 @@ TEST(LeaseClock, ComparesAcrossTheWrap) {
     Clock::Reset();
 }
 
-TEST_F(LeasedPool, ItemsComeBackWhenTheirLeaseEnds) {
-    for (int32_t start : {1000, 0x7ffffff8}) { // the second lease ends behind the wrap
+TEST_F(LeasedPool, ItemsAreFreeWhenTheirLeaseEnds) {
+    for (int32_t start : {1000, 0x7ffffff8}) { // the second lease ends after the wrap of the clock
         Pool.Free(0);
         Built = 0;
         Clock::Set(start);
@@ -75,7 +76,7 @@ TEST_F(LeasedPool, ItemsComeBackWhenTheirLeaseEnds) {
     }
 }
 
-TEST_F(LeasedPool, PrefersTheNeighbourThatIsFreeSooner) {
+TEST_F(LeasedPool, PrefersTheItemThatIsFreeSooner) {
     auto a = Pool.GetItemRef(0, Temporary, 20), b = Pool.GetItemRef(0, Temporary, 20);
     Pool.RecycleItem(b);
     EXPECT_EQ(Pool.GetItemRef(0, Temporary), b);
@@ -83,7 +84,7 @@ TEST_F(LeasedPool, PrefersTheNeighbourThatIsFreeSooner) {
     EXPECT_EQ(a->InstId(), 1);
 }
 
-TEST_F(LeasedPool, AFullRingLendsAnItemTwiceUnlessThePoolHolds) {
+TEST_F(LeasedPool, FullPoolsLendItemsTwiceUnlessTheyHold) {
     Pool.SetMaxCount(3);
     std::set<int> lent;
     for (int i = 0; i < 5; ++i) lent.insert(Take());
@@ -99,18 +100,18 @@ TEST_F(LeasedPool, AFullRingLendsAnItemTwiceUnlessThePoolHolds) {
     }
     EXPECT_EQ(std::set<Item>(items.begin(), items.end()).size(), 5u);
     for (const Item& item : items) held.RecycleItem(item);
-    EXPECT_EQ(Disposed, (Releases{{6, 3}, {7, 4}})); // each with the argument it was built with
+    EXPECT_EQ(Disposed, (Releases{{6, 3}, {7, 4}})); // each with the argument that it was created with
     for (int i = 0; i < 3; ++i) held.GetItem(0);
     EXPECT_EQ(Built, 8);
     EXPECT_TRUE(Log.Errors.empty());
 }
 
-TEST_F(LeasedPool, PersistentItemsComeBackInAnyOrderAndOnce) {
+TEST_F(LeasedPool, PersistentItemsAreReturnedOnceInAnyOrder) {
     KeyedPool::ItemRef refs[3];
     for (auto& ref : refs) ref = Pool.GetItemRef(0, Persistent);
     Pass(5000);
     Pool.RecycleItem(refs[0], Persistent);
-    Pool.RecycleItem(refs[0], Persistent); // once too often: refused
+    Pool.RecycleItem(refs[0], Persistent); // a second return is rejected
     EXPECT_EQ(Log.Errors.size(), 1u);
     Pool.RecycleItem(refs[2]->Item, Persistent);
     EXPECT_EQ(Pool.GetItemRef(0, Persistent), refs[2]);
@@ -118,17 +119,17 @@ TEST_F(LeasedPool, PersistentItemsComeBackInAnyOrderAndOnce) {
     EXPECT_EQ(Built, 3);
 }
 
-TEST_F(LeasedPool, ItemsBeyondTheMaximumAreAdoptedOrReleased) {
+TEST_F(LeasedPool, ItemsBeyondTheMaximumAreKeptOrDisposedOf) {
     auto soon = Pool.GetOutOfRangeItem(7, Temporary, ObjectPoolUtil::GetTickCount(30));
     auto late = Pool.GetOutOfRangeItem(8, Temporary, ObjectPoolUtil::GetTickCount(100));
     Pass(30);
     Pool.CheckTemporaryListValid();
-    EXPECT_EQ(soon->ItemType(), Temporary); // swept into the ring
+    EXPECT_EQ(soon->ItemType(), Temporary); // its lease ended: added to the pool
     EXPECT_EQ(late->ItemType(), OutOfRange);
     EXPECT_EQ(Pool.GetItemRef(0, Temporary), soon);
     Pass(70);
     Pool.CheckTemporaryListValid();
-    EXPECT_EQ(Pool.GetItemRef(0, Persistent), late); // the emptier of the two
+    EXPECT_EQ(Pool.GetItemRef(0, Persistent), late); // added to the emptier of the two lists
 
     Pool.SetMaxCount(2);
     Pool.GetItemRef(0, Persistent);
@@ -137,18 +138,18 @@ TEST_F(LeasedPool, ItemsBeyondTheMaximumAreAdoptedOrReleased) {
     EXPECT_EQ(Disposed, (Releases{{3, 9}}));
     EXPECT_TRUE(KeyedPool::LookupDispose().empty());
 
-    Pool.RecycleItem(std::make_shared<int>(50), 6, Persistent); // a stranger finds no room
+    Pool.RecycleItem(std::make_shared<int>(50), 6, Persistent); // an unknown item, while the pool is full
     EXPECT_EQ(Disposed.back(), std::pair(50, 6));
     ASSERT_EQ(Log.Errors.size(), 1u);
     EXPECT_TRUE(Log.Errors[0].starts_with("Recycle out of range item failed! item: "));
 
     Pool.SetDispose(nullptr);
-    auto loose = Pool.GetItemRef(0, Persistent); // in no list at all
+    auto loose = Pool.GetItemRef(0, Persistent); // not tracked without a dispose delegate
     for (int i = 0; i < 2; ++i) Pool.RecycleItem(loose, 0, Persistent);
     EXPECT_EQ(Log.Errors.size(), 3u);
 }
 
-TEST_F(LeasedPool, AFailedConstructionLeavesNoTrace) {
+TEST_F(LeasedPool, FailedConstructorsLeaveThePoolUnchanged) {
     Pool.SetCtor([this](int param) {
         if (param < 0) throw DataError("no");
         return std::make_shared<int>(Built++);
@@ -167,7 +168,7 @@ TEST_F(LeasedPool, AFailedConstructionLeavesNoTrace) {
     EXPECT_EQ(*plain.GetItem(), 1);
 }
 
-TEST_F(LeasedPool, FreeingGoesOnAfterErrors) {
+TEST_F(LeasedPool, FreeContinuesAfterExceptions) {
     std::vector<KeyedPool::ItemRef> refs;
     for (int i = 0; i < 3; ++i) refs.push_back(Pool.GetItemRef(0, Temporary));
     Pool.RecycleItem(refs[0]);
@@ -177,14 +178,14 @@ TEST_F(LeasedPool, FreeingGoesOnAfterErrors) {
         Disposed.emplace_back(*item, param);
         if (*item == 0) throw DataError("stuck");
     });
-    Pool.Free(5, true); // what is still leased is only dropped
+    Pool.Free(5, true); // items in use are dropped without disposing of them
     EXPECT_EQ(Disposed, (Releases{{3, 5}, {0, 5}, {2, 5}}));
     EXPECT_EQ(Log.Errors, std::vector<std::string>{"stuck"});
     EXPECT_TRUE(KeyedPool::Lookup().empty());
     EXPECT_EQ(Take(), 4);
 }
 
-TEST_F(LeasedPool, HandlesMarkedInvalidGetANewItem) {
+TEST_F(LeasedPool, InvalidatedRecordsGetANewItem) {
     auto ref = Pool.GetItemRef(3, Persistent);
     Pool.RecycleItem(ref, Persistent);
     ref->SetInvalid();
@@ -194,10 +195,10 @@ TEST_F(LeasedPool, HandlesMarkedInvalidGetANewItem) {
     EXPECT_EQ(Disposed, (Releases{{0, 4}}));
 }
 
-TEST_F(LeasedPool, WhatHasGoneWhileItWaitedIsBuiltAnew) {
+TEST_F(LeasedPool, DestroyedItemsAreCreatedAgain) {
     auto ref = Pool.GetItemRef(3, Persistent);
     Pool.RecycleItem(ref, Persistent);
-    KeyedPool::Lookup().erase(std::exchange(ref->Item, nullptr)); // as a reference to an object of a closed scene
+    KeyedPool::Lookup().erase(std::exchange(ref->Item, nullptr)); // like a reference to an object of a closed scene
     const Item item = Pool.GetItemRef(4, Persistent)->Item;
     ASSERT_TRUE(item);
     Pool.RecycleItem(item, 4, Persistent);
@@ -205,11 +206,11 @@ TEST_F(LeasedPool, WhatHasGoneWhileItWaitedIsBuiltAnew) {
     EXPECT_EQ(Built, 2);
 }
 
-TEST_F(LeasedPool, AwaitedItemsAreBuiltOnce) {
+TEST_F(LeasedPool, AsyncItemsAreCreatedOnce) {
     std::vector<TaskSource<Item>> loads;
     Pool.SetMaxCount(2).SetAsyncCtor([&](int) { return loads.emplace_back().GetTask(); });
     std::vector<Task<KeyedPool::ItemRef>> tasks;
-    for (int i = 0; i < 3; ++i) tasks.push_back(Pool.GetItemRefAsync(i, Temporary, 1000)); // the third shares a handle
+    for (int i = 0; i < 3; ++i) tasks.push_back(Pool.GetItemRefAsync(i, Temporary, 1000)); // the third shares a record
     ASSERT_EQ(loads.size(), 2u);
     loads[0].SetResult(std::make_shared<int>(10));
     loads[1].SetError(std::make_exception_ptr(DataError("no asset")));
@@ -218,7 +219,7 @@ TEST_F(LeasedPool, AwaitedItemsAreBuiltOnce) {
     EXPECT_THROW(tasks[1].Result(), DataError);
 
     Pass(5000);
-    auto retry = Pool.GetItemRefAsync(4, Temporary, 1000); // the failed one is built anew
+    auto retry = Pool.GetItemRefAsync(4, Temporary, 1000); // the failed one is created again
     ASSERT_EQ(loads.size(), 3u);
     loads[2].SetResult(std::make_shared<int>(11));
     EXPECT_EQ(*retry.Result()->Item, 11);
@@ -227,7 +228,7 @@ TEST_F(LeasedPool, AwaitedItemsAreBuiltOnce) {
     EXPECT_EQ(Built, 0);
 }
 
-TEST(PerThreadPools, BelongToTheirThreadAndHold) {
+TEST(PerThreadPools, ArePerThreadAndHoldItems) {
     auto& pool = ListPoolThreadSafe<int>::Instance();
     std::thread([&] { EXPECT_NE(&ListPoolThreadSafe<int>::Instance(), &pool); }).join();
     Clock::Set(0);
@@ -249,14 +250,14 @@ TEST(PerThreadPools, BelongToTheirThreadAndHold) {
     Clock::Reset();
 }
 
-TEST(PoolCollection, LendsPoolsInTurn) {
+TEST(PoolCollection, LendsPoolsInRotation) {
     using Collection = ObjectPoolCollection<Item>;
     Clock::Set(1000);
     auto first = Collection::GetPool(), second = Collection::GetPool();
     EXPECT_NE(first, second);
     EXPECT_EQ(Collection::GetPool(), first); // a new pool is lent without a lease
     EXPECT_EQ(Collection::GetPool(), second);
-    EXPECT_EQ(Collection::GetPool()->Priority(), 2); // both are lent now: one more
+    EXPECT_EQ(Collection::GetPool()->Priority(), 2); // both are lent: the registry grows
     Clock::Set(1016);
     EXPECT_EQ(Collection::GetPool(), second);
     for (int outside : {-1, 4}) EXPECT_EQ(Collection::TryGetPool(outside), nullptr);

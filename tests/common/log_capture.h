@@ -4,9 +4,9 @@
 
 #include "common/log.h"
 
-// Takes the log's lines while it lives.
+// Captures the log's lines during its lifetime.
 struct LogCapture {
-    std::vector<std::string> Errors; // warnings and exceptions too
+    std::vector<std::string> Errors; // also warnings and exceptions
 
     LogCapture() {
         auto error = [this](std::string_view line) { Errors.emplace_back(line); };

@@ -9,14 +9,14 @@ using namespace common;
 
 using IntPool = ObjectPool<std::unique_ptr<int>>;
 
-TEST(ObjectPool, ParksUpToItsMaximum) {
+TEST(ObjectPool, KeepsItemsUpToItsMaximum) {
     int built = 0;
     std::vector<int> disposed;
     IntPool pool(
         2, [&] { return std::make_unique<int>(built++); },
         [&](std::unique_ptr<int> item) { disposed.push_back(*item); });
     auto a = pool.Get(), b = pool.Get(), c = pool.Get();
-    EXPECT_EQ(pool.Count(), 2); // the third was built for one use
+    EXPECT_EQ(pool.Count(), 2); // the third is beyond the maximum
     EXPECT_EQ(pool.UsedCount(), 3);
     pool.Recycle(std::move(b));
     pool.Recycle(std::move(a));
@@ -30,7 +30,7 @@ TEST(ObjectPool, ParksUpToItsMaximum) {
     EXPECT_EQ(disposed, (std::vector<int>{1, 0, 3}));
 }
 
-TEST(ObjectPool, HandsOutWhatWasBuiltAhead) {
+TEST(ObjectPool, UsesPreloadedItems) {
     IntPool pool(8, [] { return std::make_unique<int>(-1); });
     for (int i = 0; i < 3; ++i) pool.Recycle(std::make_unique<int>(i), 1);
     EXPECT_EQ(pool.Count(1), 3);
@@ -39,7 +39,7 @@ TEST(ObjectPool, HandsOutWhatWasBuiltAhead) {
     EXPECT_THROW(pool.Recycle(nullptr, -1), IndexOutOfRangeError);
 }
 
-TEST(ObjectPool, AwaitsItsConstructor) {
+TEST(ObjectPool, SupportsAsyncConstructors) {
     LogCapture log;
     std::vector<TaskSource<std::unique_ptr<int>>> loads;
     ObjectPool<std::unique_ptr<int>, int> pool(1, [&](int) { return loads.emplace_back().GetTask(); });
@@ -49,14 +49,15 @@ TEST(ObjectPool, AwaitsItsConstructor) {
     EXPECT_THROW(second.Result(), DataError);
     EXPECT_FALSE(first.IsDone());
     loads[0].SetResult(std::make_unique<int>(5));
-    pool.Recycle(std::move(first.Result())); // the failed one still counts as out: beyond the maximum, so dropped
+    // The failed one still counts as in use, so this one is beyond the maximum and dropped.
+    pool.Recycle(std::move(first.Result()));
     EXPECT_EQ(log.Errors.size(), 1u);
     pool.Recycle(std::make_unique<int>(7));
     EXPECT_EQ(*pool.GetAsync(8).Result(), 7);
     EXPECT_THROW(pool.GetAsync(8, 9).Result(), IndexOutOfRangeError);
 }
 
-// Threads share an index here, as callers without one do.
+// The threads share an index, like callers that don't pass one.
 TEST(ObjectPool, NeverLendsOneItemTwice) {
     IntPool pool(8, [] { return std::make_unique<int>(0); });
     std::atomic<int> clashes{0};
@@ -80,8 +81,8 @@ TEST(ObjectPool, NeverLendsOneItemTwice) {
     EXPECT_EQ(pool.UsedCount(), 0);
 }
 
-// Scripts reach what is held by several, and may give it back when its owner has done so.
-TEST(ObjectPool, TakesBackOnceWhatComesTwice) {
+// Scripts share items, and may return one that its owner has returned already.
+TEST(ObjectPool, IgnoresASecondReturn) {
     ObjectPool<std::shared_ptr<int>> pool(8, 1, [] { return std::make_shared<int>(0); });
     const std::shared_ptr<int> item = pool.Get(), other = pool.Get();
     pool.Recycle(item);
@@ -90,7 +91,7 @@ TEST(ObjectPool, TakesBackOnceWhatComesTwice) {
     EXPECT_NE(pool.Get(), pool.Get());
 }
 
-TEST(PooledList, ComesBackOnEveryWayOut) {
+TEST(PooledList, IsReturnedOnExceptionsAndAfterMoves) {
     const std::string* memory = nullptr;
     try {
         PooledList<std::string> list;

@@ -18,7 +18,7 @@ std::string Keys(const OrderedMap<std::string, int>& map) {
 
 } // namespace
 
-TEST(OrderedMap, WalksInTheOrderOfItsSlots) {
+TEST(OrderedMap, IteratesInOrderOfSlots) {
     OrderedMap<std::string, int> map{{"a", 1}, {"b", 2}, {"c", 3}, {"d", 4}};
     EXPECT_TRUE(map.Remove("a"));
     EXPECT_TRUE(map.Remove("c"));
@@ -36,7 +36,7 @@ TEST(OrderedMap, WalksInTheOrderOfItsSlots) {
     EXPECT_EQ(copy.TryGet("b"), nullptr);
 }
 
-TEST(OrderedMap, RefusesWhatItCannotGive) {
+TEST(OrderedMap, ThrowsForDuplicateAndMissingKeys) {
     OrderedMap<int, int> map{{1, 10}};
     EXPECT_THROW(map.Add(1, 11), ArgumentError);
     EXPECT_THROW(map[2], KeyNotFoundError);
@@ -45,7 +45,7 @@ TEST(OrderedMap, RefusesWhatItCannotGive) {
     EXPECT_EQ(map.GetOrAdd(2), 0);
 }
 
-TEST(OrderedMap, AgreesWithAnotherMapOverManyChanges) {
+TEST(OrderedMap, AgreesWithStdMapOverManyChanges) {
     OrderedMap<int, std::shared_ptr<int>> map;
     std::map<int, int> expected;
     std::mt19937 random(7);

@@ -27,7 +27,7 @@ void FromValue(const Value& value, Point& point) { point.X = int(value.As<Value:
 
 } // namespace tests
 
-TEST(Format, FillsPlaces) {
+TEST(Format, ReplacesPlaceholders) {
     const std::pair<std::string, std::string> cases[] = {
         {Format("{1}-{0}-{1}", "a", std::string("b")), "b-a-b"},
         {Format("{{{0}}}", 5), "{5}"},
@@ -61,7 +61,7 @@ TEST(Log, NeverThrowsAndMayBeReentered) {
     EXPECT_EQ(lines, (std::vector<std::string>{"once", "again"}));
 }
 
-TEST(Value, KeepsItsKind) {
+TEST(Value, KeepsItsType) {
     auto object = std::make_shared<tests::Point>();
     Value list = Value::List{3, 2.75, "text", true, tests::Point{9}, object, nullptr};
     const Value::List& items = list.AsList();
@@ -93,14 +93,14 @@ TEST(Text, IsTrimmedSplitAndCompared) {
     EXPECT_FALSE(IsSameText("Content", "Content-Type"));
 }
 
-TEST(File, IsWholeOrAnError) {
+TEST(File, IsReadWholeOrFails) {
     const std::filesystem::path folder =
         std::filesystem::temp_directory_path() / ("file-" + std::to_string(getpid())) / "deeper";
     const std::string bytes("a\0\r\n\xff", 5);
     WriteFile(folder / "bytes", bytes);
     EXPECT_EQ(ReadFile(folder / "bytes"), bytes);
     EXPECT_EQ(TryReadFile(folder / "none"), std::nullopt);
-    EXPECT_EQ(TryReadFile(folder), std::nullopt); // a folder can be opened, not read
+    EXPECT_EQ(TryReadFile(folder), std::nullopt); // folders can be opened, but not read
     EXPECT_THROW(ReadFile(folder / "none"), DataError);
     EXPECT_THROW(WriteFile(folder, "a"), DataError);
     std::filesystem::remove_all(folder.parent_path());

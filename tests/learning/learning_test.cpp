@@ -18,11 +18,11 @@
 namespace learning {
 namespace {
 
-// Sees its place on a line, and walks to one side or the other.
+// An agent that observes its position on a line and walks left or right.
 class Walker : public Agent {
   public:
     explicit Walker(Behaviour& behaviour) : Agent(behaviour) {}
-    std::string Log; // what was called, in order
+    std::string Log; // one letter for each call, in order
     float Place = 0, Aim = 0;
     int Episodes = 0, Width = 2;
 
@@ -46,7 +46,7 @@ class Walker : public Agent {
         std::string_view Name() const override { return "Legs"; }
         void WriteMask(ActionMask& mask) override {
             Of.Log += "m";
-            mask.Set(0, 0, false); // it never stands still
+            mask.Set(0, 0, false); // standing still isn't allowed
         }
         void Heuristic(const Actions& actions) override {
             Of.Log += "h";
@@ -74,8 +74,8 @@ class Walker : public Agent {
     void OnEpisodeBegin() override { Log += "E", ++Episodes, Place = 0; }
 };
 
-// Keeps what it was shown and takes the first action that the mask allows.
-struct Watcher : Decider {
+// Records the table, and always takes the first allowed action.
+struct RecordingDecider : Decider {
     Table Last;
     bool Decide(const std::string&, Table& table) override {
         Last = table;
@@ -85,7 +85,7 @@ struct Watcher : Decider {
     }
 };
 
-TEST(Learning, AnAgentIsMadeOnceAndDecidesOnlyWhenItAsks) {
+TEST(Learning, AgentsInitializeOnceAndActOnlyOnRequest) {
     Behaviour behaviour("Walker");
     Walker agent(behaviour);
     agent.Enable();
@@ -98,7 +98,7 @@ TEST(Learning, AnAgentIsMadeOnceAndDecidesOnlyWhenItAsks) {
     EXPECT_FALSE(behaviour.Step());
     EXPECT_EQ(agent.Log, "umha");
     EXPECT_EQ(agent.Place, 1);
-    EXPECT_FLOAT_EQ(agent.Aim, -1.4f) << "a heuristic's values aren't cut";
+    EXPECT_FLOAT_EQ(agent.Aim, -1.4f) << "values of a heuristic aren't clamped";
     agent.Disable();
     agent.RequestDecision();
     EXPECT_FALSE(behaviour.Step());
@@ -107,9 +107,9 @@ TEST(Learning, AnAgentIsMadeOnceAndDecidesOnlyWhenItAsks) {
     EXPECT_EQ(agent.Log, "E");
 }
 
-TEST(Learning, RewardsBelongToTheDecisionBeforeThem) {
+TEST(Learning, RewardsBelongToThePreviousDecision) {
     Behaviour behaviour("Walker");
-    auto watcher = std::make_shared<Watcher>();
+    auto watcher = std::make_shared<RecordingDecider>();
     behaviour.SetDecider(watcher);
     Walker one(behaviour), other(behaviour);
     one.Enable(), other.Enable();
@@ -127,8 +127,8 @@ TEST(Learning, RewardsBelongToTheDecisionBeforeThem) {
     one.AddReward(5);
     one.EndEpisode();
     one.AddReward(-1);
-    one.EpisodeInterrupted(); // once more in the same breath
-    one.AddReward(100);       // before the new episode's first decision
+    one.EpisodeInterrupted(); // a second end before the next decision
+    one.AddReward(100);       // dropped: before the new episode's first decision
     ask();
     EXPECT_EQ(watcher->Last.Reward[0], 4);
     EXPECT_EQ(watcher->Last.End[0], int32_t(Ending::Ended));
@@ -138,7 +138,7 @@ TEST(Learning, RewardsBelongToTheDecisionBeforeThem) {
     EXPECT_EQ(watcher->Last.End[0], 0);
     EXPECT_EQ(watcher->Last.Reward[0], 0);
 
-    one.Width = 5; // its sensor changes
+    one.Width = 5; // the number of observations changes
     ask();
     EXPECT_EQ(watcher->Last.Observations, 5);
     EXPECT_EQ(watcher->Last.SeenBy(0)[4], -2);
@@ -155,7 +155,7 @@ TEST(Learning, RewardsBelongToTheDecisionBeforeThem) {
     EXPECT_EQ(one.Episodes, episodes + 2);
 }
 
-TEST(Learning, AStackKeepsTheLastViews) {
+TEST(Learning, StackingSensorsKeepTheLastObservations) {
     struct Clock : Sensor {
         float Now = 0;
         int Size() const override { return 1; }
@@ -180,7 +180,8 @@ std::string TempFile(const std::string& name) {
     return (std::filesystem::temp_directory_path() / (name + std::to_string(getpid()))).string();
 }
 
-// Two inputs, a hidden layer of two and the outputs: the second choice wins for what is above 0, the third below.
+// A policy with two inputs, a hidden layer of two, and four outputs. The second choice wins for a first input above 0,
+// the third below.
 ByteWriter SmallPolicy(int hidden = 2) {
     ByteWriter out;
     out.Text("PLCY");
@@ -202,14 +203,14 @@ rusage Usage() {
     return usage;
 }
 
-TEST(Learning, AStoredPolicyPlaysWithoutATrainer) {
+TEST(Learning, StoredPoliciesDecideWithoutATrainer) {
     const std::string path = TempFile("policy");
     auto write = [&](const ByteWriter& bytes, size_t less) {
         std::ofstream(path, std::ios::binary).write(bytes.Data(), std::streamsize(bytes.Size() - less));
     };
     write(SmallPolicy(), 0);
     StoredPolicy policy(path);
-    const std::vector<uint8_t> mask{0, 1, 1}; // the best one is forbidden
+    const std::vector<uint8_t> mask{0, 1, 1}; // the best choice isn't allowed
     struct Case {
         float Seen, Continuous;
         int Choice;
@@ -225,22 +226,22 @@ TEST(Learning, AStoredPolicyPlaysWithoutATrainer) {
     table.Resize(1, 3, policy.Spec());
     EXPECT_THROW(policy.Decide("Walker", table), common::DataError);
 
-    Behaviour behaviour("Runner"); // it was made for another one
+    Behaviour behaviour("Runner"); // the policy is for another behaviour
     behaviour.SetDecider(std::make_shared<StoredPolicy>(path));
     Walker agent(behaviour);
     agent.Enable();
     agent.RequestDecision();
     EXPECT_THROW(behaviour.Step(), common::DataError);
     EXPECT_TRUE(behaviour.Step());
-    EXPECT_EQ(agent.Place, 1) << "the heuristic goes on";
+    EXPECT_EQ(agent.Place, 1) << "the heuristic takes over";
 
     write(SmallPolicy(3), 0);
-    EXPECT_THROW(StoredPolicy{path}, common::DataError) << "layers that don't fit";
+    EXPECT_THROW(StoredPolicy{path}, common::DataError) << "sizes of layers don't match";
     for (size_t less : {1, 20, 60, 100}) {
         write(SmallPolicy(), less);
         EXPECT_THROW(StoredPolicy{path}, common::DataError) << less;
     }
-    ByteWriter huge; // 4 GB of weights, none of which is there
+    ByteWriter huge; // claims 4 GB of weights, but contains none
     huge.Text("PLCY");
     huge.Add(1);
     huge.AddNamed("Walker");
@@ -255,7 +256,7 @@ TEST(Learning, AStoredPolicyPlaysWithoutATrainer) {
     EXPECT_THROW(StoredPolicy{path}, common::DataError);
 }
 
-TEST(Learning, ADemonstrationTellsWhatWasSeenDoneAndEarned) {
+TEST(Learning, DemonstrationsRecordObservationsActionsAndRewards) {
     Behaviour behaviour("Walker");
     Walker agent(behaviour);
     auto stream = std::make_unique<std::ostringstream>();
@@ -278,11 +279,11 @@ TEST(Learning, ADemonstrationTellsWhatWasSeenDoneAndEarned) {
     EXPECT_EQ(in.TakeCount(9), 2);
     EXPECT_EQ(in.TakeSpec(), agent.Spec());
     for (int i = 0; i < 2; ++i) {
-        for (int k = 0; k < 2; ++k) EXPECT_EQ(in.Take<float>(), float(i)); // seen
+        for (int k = 0; k < 2; ++k) EXPECT_EQ(in.Take<float>(), float(i)); // observations
         EXPECT_EQ(in.Take<float>(), -1.4f);
         EXPECT_EQ(in.Take<int32_t>(), 2);
-        EXPECT_EQ(in.Take<float>(), float(i + 1)); // earned
-        EXPECT_EQ(in.Take<int32_t>(), i);          // it ended
+        EXPECT_EQ(in.Take<float>(), float(i + 1)); // reward
+        EXPECT_EQ(in.Take<int32_t>(), i);          // whether the episode ended
     }
     EXPECT_TRUE(in.IsAtEnd());
 
@@ -291,7 +292,7 @@ TEST(Learning, ADemonstrationTellsWhatWasSeenDoneAndEarned) {
     EXPECT_FALSE(tooMuch.Close());
 }
 
-// Plays a trainer that answers each message as told.
+// A fake trainer with scripted answers.
 class Trainer {
   public:
     Trainer() {
@@ -317,7 +318,7 @@ class Trainer {
     int m_listener, m_peer = -1;
 };
 
-TEST(Learning, ATrainerDecidesUntilItGoes) {
+TEST(Learning, TrainersDecideUntilTheyDisconnect) {
     auto trainer = std::make_unique<Trainer>();
     std::shared_ptr<TrainerLink> link = TrainerLink::Connect(trainer->Port);
     ASSERT_TRUE(link);
@@ -327,7 +328,7 @@ TEST(Learning, ATrainerDecidesUntilItGoes) {
     agent.Enable();
     EXPECT_TRUE(behaviour.HasTrainer());
 
-    trainer->Answer({2, 77}); // begin anew
+    trainer->Answer({2, 77}); // a restart
     agent.RequestDecision();
     EXPECT_FALSE(behaviour.Step());
     EXPECT_TRUE(agent.IsAsking());
@@ -339,14 +340,14 @@ TEST(Learning, ATrainerDecidesUntilItGoes) {
     EXPECT_EQ(agent.Aim, 0.5f);
     EXPECT_EQ(agent.Place, -1);
 
-    trainer->Answer({1, 0, 3}); // there is no fourth way: the heuristic goes on alone
+    trainer->Answer({1, 0, 3}); // an invalid choice: closes the connection, and the heuristic takes over
     agent.RequestDecision();
     EXPECT_TRUE(behaviour.Step());
     EXPECT_EQ(agent.Place, 0);
     EXPECT_FALSE(behaviour.HasTrainer());
     const int port = trainer->Port;
     trainer.reset();
-    EXPECT_FALSE(TrainerLink::Connect(port)) << "nobody listens";
+    EXPECT_FALSE(TrainerLink::Connect(port)) << "no trainer listens";
 }
 
 } // namespace

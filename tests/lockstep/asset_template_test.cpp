@@ -30,7 +30,7 @@ class TemplateTest : public ::testing::Test {
     FrameCore Frame{Game.Context};
 };
 
-TEST_F(TemplateTest, FillsTheComponentsAndLeavesTheRestZero) {
+TEST_F(TemplateTest, SetsGivenFieldsAndZeroesOthers) {
     EntityHandle e = Make(R"("Health": {"Max": 50}, "Pose3D": {"Position": [1, 2, 3]})");
     EXPECT_EQ(Frame.Get<Health>(e).Max, 50);
     EXPECT_EQ(Frame.Get<Health>(e).Value, 0);
@@ -52,7 +52,7 @@ TEST_F(TemplateTest, MakesCollectionsOnEachFrameAnew) {
         EXPECT_EQ(numbers.Capacity(), 3);
         auto items = Frame.Resolve(each.Items);
         EXPECT_EQ(items.Count(), 2);
-        EXPECT_EQ(items[5].Id, 50); // the first of the two
+        EXPECT_EQ(items[5].Id, 50); // the first of two values for the same key
         EXPECT_EQ(items[5].Weight, FixedNum::Half());
         auto groups = Frame.Resolve(each.Groups);
         EXPECT_EQ(Frame.Resolve(groups[1])[1].Id, 8);
@@ -65,7 +65,7 @@ TEST_F(TemplateTest, MakesCollectionsOnEachFrameAnew) {
     EXPECT_FALSE(empty.Numbers || empty.Items || empty.Groups);
 }
 
-TEST_F(TemplateTest, NamesEntitiesOfTheMap) {
+TEST_F(TemplateTest, ResolvesMapEntities) {
     std::vector<EntityHandle> made{Frame.Create(), Frame.Create()};
     EXPECT_EQ(Frame.Get<Link>(Make(R"("Link": {"Other": 2})", {&made})).Other, made[1]);
     EXPECT_FALSE(Frame.Get<Link>(Make(R"("Link": {"Other": 0})", {&made})).Other);
@@ -73,7 +73,7 @@ TEST_F(TemplateTest, NamesEntitiesOfTheMap) {
     EXPECT_FALSE(Frame.Get<Link>(Make(R"("Link": {"Other": 1})")).Other);
 }
 
-TEST_F(TemplateTest, RefusesWhatItDoesNotKnow) {
+TEST_F(TemplateTest, RejectsUnknownComponentsAndFields) {
     struct {
         const char *Components, *Error;
     } const cases[] = {
@@ -94,7 +94,7 @@ TEST_F(TemplateTest, RefusesWhatItDoesNotKnow) {
     }
 }
 
-TEST(MapEntities, StandWhereTheMapSays) {
+TEST(MapEntities, AreCreatedAtTheirPositions) {
     SetContentFolder(TestContentFolder);
     AssetRegistry assets;
     std::vector<std::unique_ptr<SystemBase>> systems;

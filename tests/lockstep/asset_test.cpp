@@ -47,7 +47,7 @@ struct Everything {
            Parts, Three, ById, ByName, Bits, Map, Link, Absent)
 };
 
-TEST(ReadValue, TakesEveryKindOfField) {
+TEST(ReadValue, ReadsEveryTypeOfField) {
     auto document = common::JsonDocument::Parse(R"({
         "Small": -128, "Big": 18446744073709551615, "Plain": true, "Wide": true,
         "Number": 0.1, "TextNumber": "-1.5", "Place": [1, "2.5", -3],
@@ -92,7 +92,7 @@ std::string ErrorOf(auto&& step) {
     return "no error";
 }
 
-TEST(ReadValue, NamesFileLineAndField) {
+TEST(ReadValue, ErrorsNameFileLineAndField) {
     struct {
         const char *Text, *Error;
     } const cases[] = {
@@ -117,7 +117,7 @@ TEST(ReadValue, NamesFileLineAndField) {
     }
 }
 
-// An asset that links to another, and one that refuses to be loaded.
+// An asset that can link to another one, or fail to load.
 class Linked : public SimAsset {
   public:
     AssetRef<Linked> Next;
@@ -163,7 +163,7 @@ class AssetTest : public ::testing::Test {
     AssetRegistry Assets;
 };
 
-TEST_F(AssetTest, LoadsAFileWithAllItLinksTo) {
+TEST_F(AssetTest, LoadsLinkedAssets) {
     Write("A.json", R"({"Class": "Linked", "Next": "Sub/B|Two"})");
     Write("Sub/B.json",
           R"({"Assets": {"One": {"Class": "Linked"}, "Two": {"Class": "Linked", "Id": 77, "Next": "Sub/B|One"}}})");
@@ -171,7 +171,7 @@ TEST_F(AssetTest, LoadsAFileWithAllItLinksTo) {
     ASSERT_TRUE(a);
     EXPECT_EQ(a->Length, 3); // each is loaded after what it links to
     EXPECT_EQ(a->Id, AssetIdOf("A"));
-    EXPECT_EQ(a->Next.Id.Value, 77u); // the id that the file gives
+    EXPECT_EQ(a->Next.Id.Value, 77u); // the id given in the file
     EXPECT_EQ(Assets.Find<Linked>(a->Next), Assets.Find("Sub/B|Two"));
     EXPECT_EQ(Assets.All().size(), 3u);
     EXPECT_EQ(Log, "");
@@ -183,7 +183,7 @@ TEST_F(AssetTest, LoadsAFileWithAllItLinksTo) {
     EXPECT_EQ(std::count(Log.begin(), Log.end(), '\n'), 4) << Log;
 }
 
-TEST_F(AssetTest, ReadsNamesAsWhatTheyStandFor) {
+TEST_F(AssetTest, ReplacesNamedConstants) {
     Write("A.json", R"({"Names": {"its twin": "B", "some id": 77}, "Class": "Linked", "Id": "$some id",
         "Next": "$its twin"})");
     Write("B.json", R"({"Class": "Linked"})");
@@ -192,13 +192,13 @@ TEST_F(AssetTest, ReadsNamesAsWhatTheyStandFor) {
     EXPECT_EQ(std::pair(a->Id.Value, a->Length), std::pair(uint64_t(77), 2));
 }
 
-TEST_F(AssetTest, EndsLinksThatGoInCircles) {
+TEST_F(AssetTest, SupportsCircularLinks) {
     Write("A.json", R"({"Class": "Linked", "Next": "B"})");
     Write("B.json", R"({"Class": "Linked", "Next": "A"})");
     EXPECT_EQ(Assets.Find<Linked>("A")->Next, AssetRef<Linked>(Assets.Find<Linked>("B")));
 }
 
-TEST_F(AssetTest, RefusesAWrongFileAndKeepsNothingOfIt) {
+TEST_F(AssetTest, InvalidFilesLoadNothing) {
     struct {
         const char *Text, *Error;
     } const cases[] = {
@@ -228,7 +228,7 @@ TEST_F(AssetTest, StaysInTheContentFolder) {
     EXPECT_EQ(ContentFile("Lua/main.lua"), Folder.string() + "/Lua/main.lua");
 }
 
-TEST_F(AssetTest, RefusesAWrongMap) {
+TEST_F(AssetTest, RejectsInvalidMaps) {
     struct {
         const char *Fields, *Error;
     } const cases[] = {
@@ -249,8 +249,8 @@ TEST_F(AssetTest, RefusesAWrongMap) {
     }
 }
 
-// Whatever happened to a file, it is loaded whole or refused.
-TEST_F(AssetTest, SurvivesDamage) {
+// Fuzz test: damaged files are loaded whole or rejected with a DataError.
+TEST_F(AssetTest, DamagedFilesDontCrash) {
     ComponentRegistry::Initialize(nullptr);
     std::mt19937 random(3);
     std::map<std::string, std::string> files;

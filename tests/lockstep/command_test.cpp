@@ -29,7 +29,7 @@ struct Commands : testing::Test {
     CommandFactories Factories;
 };
 
-TEST_F(Commands, ReadBackInOrderWithGroupsOpened) {
+TEST_F(Commands, DecodeInOrderWithGroupsExpanded) {
     SimDebugCommand debug;
     debug.Text = "hello";
     GroupedCommand group(&Factories);
@@ -48,7 +48,7 @@ TEST_F(Commands, ReadBackInOrderWithGroupsOpened) {
     EXPECT_EQ(CommandCast<Mark>(read[1].get()), nullptr);
 }
 
-TEST_F(Commands, BrokenMessagesAreRefusedWhole) {
+TEST_F(Commands, InvalidMessagesAreRejected) {
     auto message = [](std::initializer_list<int32_t> words) {
         BitPacker out;
         for (int32_t word : words) out.Serialize(word);
@@ -57,7 +57,7 @@ TEST_F(Commands, BrokenMessagesAreRefusedWhole) {
     for (auto& data : {message({0}), message({-1}), message({4}), message({3}), message({3, 1}), message({1, 1000}),
                        message({2, -1}), message({2, INT32_MAX}), message({2, 2, 3, 7, 0})})
         EXPECT_THROW(Factories.Decode(data), common::DataError) << data.size();
-    // Groups in groups, as deep as a message can nest them.
+    // Deeply nested groups must not overflow the stack.
     BitPacker deep;
     for (int32_t i = 0, group = 2, one = 1; i < 1000000; ++i) deep.Serialize(group), deep.Serialize(one);
     EXPECT_THROW(Factories.Decode(deep.Take()), common::DataError);
@@ -65,10 +65,10 @@ TEST_F(Commands, BrokenMessagesAreRefusedWhole) {
     Unlisted unlisted;
     CommandBase* sent[] = {&unlisted};
     EXPECT_THROW(Factories.Encode(sent), common::ArgumentError);
-    Factories.Add(std::make_unique<Mark>()); // a second one is left out
+    Factories.Add(std::make_unique<Mark>()); // a second factory of a type is ignored
     EXPECT_EQ(Factories.Count(), 3);
 
-    // One player's broken commands leave the others' alone.
+    // Invalid commands of one player don't affect the others'.
     auto mark = MakeMark(9);
     CommandBase* good[] = {mark.get()};
     TickInputs inputs;

@@ -1,8 +1,8 @@
 #pragma once
 #include "lockstep/frame/system.h"
 
-// A small game for the framework's tests: a few component types and a session around them, with no map and no content.
-// The types are registered before any test runs, whichever file asks for them first.
+// A minimal game for tests of the framework: a few component types and a session without map and content. The types are
+// registered before any test runs.
 namespace lockstep::tests {
 
 struct Health {
@@ -14,7 +14,7 @@ struct Link {
     EntityHandle Other;
     RECORD(Link, 13, Other)
 };
-struct Item { // has a gap in memory
+struct Item { // contains padding
     int32_t Id = 0;
     FixedNum Weight;
     RECORD(Item, 17, Id, Weight)
@@ -26,7 +26,7 @@ struct Bag {
     RECORD(Bag, 19, Numbers, Items, Groups)
 };
 
-// A system made of a function.
+// A system that calls a function in each tick.
 class StepSystem : public SystemBase {
   public:
     explicit StepSystem(std::function<void(FrameCore&)> step = {}) : SystemBase("StepSystem"), Step(std::move(step)) {}

@@ -17,7 +17,7 @@ std::vector<std::unique_ptr<SystemBase>> Systems(std::unique_ptr<StepSystem> sys
     return systems;
 }
 
-TEST(Frame, SlotsAreReusedUnderNewVersions) {
+TEST(Frame, EntityIndicesAreReusedWithNewVersions) {
     Session session;
     FrameCore frame(session.Context);
     std::vector<EntityHandle> made;
@@ -30,11 +30,11 @@ TEST(Frame, SlotsAreReusedUnderNewVersions) {
     EXPECT_FALSE(frame.Set(made[70], Health{}));
     EXPECT_EQ(frame.Add<Health>(made[70]), nullptr);
     EXPECT_EQ(frame.CountOf<Health>(), 0);
-    for (int index : {3, 70, 130, 200}) EXPECT_EQ(frame.Create().Index, index); // the lowest free slot first
+    for (int index : {3, 70, 130, 200}) EXPECT_EQ(frame.Create().Index, index); // the lowest free index first
     EntityHandle again = frame.EntityAt(70);
     EXPECT_EQ(again.Version, made[70].Version + 1);
     EXPECT_FALSE(frame.Has<Health>(again));
-    EXPECT_EQ(frame.Add<Health>(again)->Value, 0); // nothing of the old one
+    EXPECT_EQ(frame.Add<Health>(again)->Value, 0); // the old component's values are cleared
     EXPECT_THROW(frame.Get<Link>(again), common::InvalidOperationError);
     for (EntityHandle none : {EntityHandle{}, {-1, 1}, {1 << 30, 1}, {0, 0}}) EXPECT_FALSE(frame.Exists(none));
 
@@ -45,21 +45,21 @@ TEST(Frame, SlotsAreReusedUnderNewVersions) {
     EXPECT_EQ(frame.Create().Index, 5);
 }
 
-TEST(Frame, HandlersOfRemovedComponentsMayDestroyWhatTheyLike) {
-    // Destroying one of a ring of entities takes down all of them, the first included once more.
+TEST(Frame, RemovalHandlersMayDestroyEntities) {
+    // Each entity of a ring destroys the next one, so the last handler destroys the first entity again.
     auto system = std::make_unique<StepSystem>();
     std::vector<int> removed;
     int freed = 0;
     system->HandleRemoved<Link>([&](FrameCore& frame, EntityHandle e, Link& link) {
         removed.push_back(e.Index);
         frame.Destroy(link.Other);
-        EXPECT_TRUE(frame.Has<Link>(e)); // can be read until its handlers are done
+        EXPECT_TRUE(frame.Has<Link>(e)); // readable until all handlers have run
         EXPECT_FALSE(frame.Remove<Link>(e));
     });
     system->HandleRemoved<Link>([&](FrameCore&, EntityHandle, Link& link) { freed += link.Other.Version; });
     system->HandleRemoved<Bag>([&](FrameCore& frame, EntityHandle e, Bag& bag) {
         frame.Free(bag.Numbers);
-        frame.Add<Health>(e); // onto the dying entity
+        frame.Add<Health>(e); // to the entity that is being destroyed
     });
     Session session(Systems(std::move(system)));
     FrameCore frame(session.Context);
@@ -81,7 +81,7 @@ TEST(Frame, HandlersOfRemovedComponentsMayDestroyWhatTheyLike) {
     EXPECT_EQ(frame.CountOf<Link>(), 1);
     EXPECT_EQ(frame.CountOf<Health>() + frame.CountOf<Bag>(), 0);
 
-    // A component's own handler may end its entity, though only the component was to go.
+    // A removal handler may destroy its entity, although only the component is removed.
     frame.Set(bystander, Link{bystander});
     EXPECT_TRUE(frame.Remove<Link>(bystander));
     EXPECT_FALSE(frame.Exists(bystander));
@@ -94,7 +94,7 @@ TEST(Frame, HandlersOfAddedComponentsSeeTheirValues) {
     system->HandleAdded<Health>([&](FrameCore& frame, EntityHandle e, Health& health) {
         ++added;
         if (health.Value == 13) frame.Destroy(e);
-        if (health.Value == 14) throw common::Error("a handler's error ends nothing else");
+        if (health.Value == 14) throw common::Error("an exception in a handler doesn't stop others");
         health.Max = health.Value * 2;
     });
     system->HandleAdded<Health>([&](FrameCore&, EntityHandle, Health&) { ++second; });
@@ -104,7 +104,7 @@ TEST(Frame, HandlersOfAddedComponentsSeeTheirValues) {
     EntityHandle e = frame.Create();
     EXPECT_TRUE(frame.Set(e, Health{4, 0}));
     EXPECT_EQ(frame.Get<Health>(e).Max, 8);
-    EXPECT_FALSE(frame.Set(e, Health{5, 0})); // there already: no handler
+    EXPECT_FALSE(frame.Set(e, Health{5, 0})); // exists already: no handler runs
     EXPECT_EQ(frame.Get<Health>(e).Max, 0);
     EntityHandle gone = frame.Create();
     frame.Set(gone, Health{13, 0});
@@ -123,7 +123,7 @@ struct HealthLink {
     Link* Link_;
 };
 
-TEST(Frame, WalksGoByIndexWhileEntitiesComeAndGo) {
+TEST(Frame, IterationAllowsCreatingAndDestroyingEntities) {
     Session session;
     FrameCore frame(session.Context);
     auto fill = [&] {
@@ -133,7 +133,8 @@ TEST(Frame, WalksGoByIndexWhileEntitiesComeAndGo) {
             if (i % 3 == 0) frame.Set(e, Link{});
         }
     };
-    // Each visit removes the next two, revives one slot behind and makes an entity ahead.
+    // Each visit changes the next two entities; one also creates an entity before and adds components after the current
+    // one.
     auto disturb = [&](EntityHandle e) {
         frame.Destroy(frame.EntityAt(e.Index + 6));
         frame.Remove<Health>(frame.EntityAt(e.Index + 12));
@@ -164,7 +165,7 @@ TEST(Frame, WalksGoByIndexWhileEntitiesComeAndGo) {
     EXPECT_GT(seen.size(), 30u);
 }
 
-// A game that does everything a frame can do, steered by the frame's own generator.
+// A random game that uses all features of a frame, controlled by the frame's random generator.
 void Play(FrameCore& frame) {
     SessionRandom& random = frame.Rng();
     auto any = [&] { return frame.EntityAt(random.Next(0, 300)); };
@@ -210,7 +211,7 @@ void Play(FrameCore& frame) {
                 frame.Free(groups[group]);
                 groups.Remove(group);
             }
-            // What lies where in the collections decides what comes next.
+            // The order in the collections affects the game, so that a wrong order changes the checksum.
             for (auto [key, item] : items) random.State += uint64_t(key) * uint64_t(item.Weight.Raw);
         }
         }
@@ -244,7 +245,7 @@ struct Match {
     }
 };
 
-TEST(Frame, CopiesRollbacksAndSnapshotsPlayOnAlike) {
+TEST(Frame, CopiesRollbacksAndSnapshotsContinueAlike) {
     Match match;
     FrameCore frame(match.Shared.Context), kept(match.Shared.Context), other(match.Shared.Context);
     std::vector<uint64_t> first;
@@ -258,14 +259,14 @@ TEST(Frame, CopiesRollbacksAndSnapshotsPlayOnAlike) {
 
         std::vector<uint64_t> straight, again, resumed;
         match.Run(frame, 40, &straight);
-        // Back, ahead on a wrong path, back and the right way once more.
+        // Rollback: a misprediction from the kept frame, then the right ticks again.
         frame.CopyFrom(kept);
         frame.Rng().Next();
         match.Run(frame, 15, nullptr, true);
         frame.CopyFrom(kept);
         match.Run(frame, 40, &again);
         ASSERT_EQ(again, straight);
-        // From the snapshot, in a frame that held something else.
+        // From the snapshot, loaded into a frame with another state.
         other.Deserialize(snapshot);
         ASSERT_EQ(other.FirstDifference(kept), "");
         ASSERT_EQ(other.Serialize(), snapshot);
@@ -283,7 +284,7 @@ struct BagFilter {
     Bag* Bag_;
     Health* Health_;
 };
-// Slices let their entities' collections grow, so the heap fills in an order of its own.
+// Collections grow in parallel slices, so the heap's layout differs between runs.
 class Growing : public SlicedFilterSystemOf<FrameCore, BagFilter> {
   public:
     Growing() : SlicedFilterSystemOf("Growing") {}
@@ -293,11 +294,11 @@ class Growing : public SlicedFilterSystemOf<FrameCore, BagFilter> {
         for (int i = 0; i < 10; ++i) numbers.Add(f.Health_->Value += i);
         items.Set(f.Health_->Value % 100, Item{frame->Number(), f.Health_->Value});
         items.Remove(f.Health_->Value % 7);
-        if (f.Entity.Index % 50 == frame->Number() % 50) throw common::Error("one entity's error");
+        if (f.Entity.Index % 50 == frame->Number() % 50) throw common::Error("an exception for one entity");
     }
 };
 
-TEST(Frame, ThreadsChangeNothing) {
+TEST(Frame, ResultsDontDependOnTheNumberOfThreads) {
     std::vector<std::vector<uint64_t>> checksums;
     std::vector<std::byte> snapshots[2];
     for (int threads : {1, 4}) {
@@ -329,9 +330,9 @@ class Adding : public SlicedFilterSystemOf<FrameCore, BagFilter> {
     void Update(FrameView<FrameCore> frame, BagFilter& f) override { frame->Set(f.Entity, Link{}); }
 };
 
-TEST(FrameDeathTest, ABreachEndsTheProgramWhereItHappens) {
+TEST(FrameDeathTest, FailedAssertionsAbort) {
 #ifndef ASSERTIONS
-    GTEST_SKIP() << "a release looks after none of this";
+    GTEST_SKIP() << "release builds have no assertions";
 #endif
     std::vector<std::unique_ptr<SystemBase>> systems;
     systems.push_back(std::make_unique<Adding>());
@@ -346,7 +347,7 @@ TEST(FrameDeathTest, ABreachEndsTheProgramWhereItHappens) {
     EXPECT_DEATH(frame.Simulate(inputs, false), "frame.cpp:[0-9]+: a slice adds a component");
 }
 
-TEST(Frame, EventsWaitInOrderAndAreUsedAgain) {
+TEST(Frame, EventsAreQueuedInOrderAndReused) {
     struct Blow : SimEventBase {
         Blow() : SimEventBase(1, SimEventFlags::None) {}
         void OnReleased() override { Power = 0; }
@@ -381,14 +382,14 @@ TEST(Frame, EventsWaitInOrderAndAreUsedAgain) {
     std::vector<SimEventBase*> heard;
     HearEvents(queue, [&](SimEventBase& event) {
         heard.push_back(&event);
-        if (heard.size() == 1) queue.Raise(again); // for the next time
+        if (heard.size() == 1) queue.Raise(again); // stays in the queue
     });
     EXPECT_EQ(heard, (std::vector{taken[1], taken[2]}));
     EXPECT_EQ(queue.Acquire(1), taken[2]);
     EXPECT_EQ(queue.TakeAll(), again);
 }
 
-TEST(Frame, DifferencesShow) {
+TEST(Frame, ChecksumsAndDumpsShowDifferences) {
     Match match;
     FrameCore a(match.Shared.Context), b(match.Shared.Context);
     a.Start();
@@ -397,14 +398,14 @@ TEST(Frame, DifferencesShow) {
     auto bags = b.All<Bag>();
     auto [entity, bag] = *bags.begin();
     b.Resolve(bag->Items).Add(1000, Item{});
-    b.Resolve(bag->Items).Remove(1000); // the same entries, but the next one takes another slot
+    b.Resolve(bag->Items).Remove(1000); // the same entries, but another free list
     b.Resolve(bag->Numbers).Data()[0] ^= 1;
     EXPECT_NE(a.Checksum(), b.Checksum());
     EXPECT_NE(a.FirstDifference(b).find(ToText(entity) + " Bag.Numbers[0]: "), std::string::npos)
         << a.FirstDifference(b);
 }
 
-TEST(Frame, DamagedSnapshotsAreRefused) {
+TEST(Frame, DamagedSnapshotsAreRejected) {
     Match match;
     FrameCore frame(match.Shared.Context), scratch(match.Shared.Context);
     frame.Start();
@@ -417,7 +418,7 @@ TEST(Frame, DamagedSnapshotsAreRefused) {
         damaged[bit / 8] ^= std::byte(1 << (bit & 7));
         try {
             scratch.Deserialize(damaged);
-            ++accepted; // the bit carries nothing, like the time stamp, or has the same bytes repeated from elsewhere
+            ++accepted; // the bit has no effect, such as the time stamp, or refers to equal bytes elsewhere
             ASSERT_EQ(scratch.Checksum(), checksum);
         } catch (const common::DataError&) {
             ++refused;
@@ -426,12 +427,12 @@ TEST(Frame, DamagedSnapshotsAreRefused) {
     EXPECT_GT(refused, 10 * accepted);
     for (size_t size = 0; size < snapshot.size(); size += 101)
         EXPECT_THROW(scratch.Deserialize(std::span(snapshot).first(size)), common::DataError);
-    scratch.Deserialize(snapshot); // still of use
+    scratch.Deserialize(snapshot); // the frame is still usable
     EXPECT_EQ(scratch.Checksum(), checksum);
 }
 
-// Damage below the compression, where no checksum of a file stands in the way.
-TEST(Frame, DamagedStatesNeverLeaveTheirMemory) {
+// Fuzz test of the uncompressed state, without the protection by the compressed file's checksum.
+TEST(Frame, DamagedStatesDontCrash) {
     Match match;
     FrameCore frame(match.Shared.Context), scratch(match.Shared.Context);
     frame.Start();
@@ -455,7 +456,7 @@ TEST(Frame, DamagedStatesNeverLeaveTheirMemory) {
             BitPacker in(damaged);
             StateSerializer reader(in, &scratch.Heap());
             scratch.Store().Serialize(reader);
-            // Accepted: whatever it holds now can be worked with.
+            // Accepted states must be usable.
             scratch.Checksum();
             for (auto [entity, bag] : scratch.All<Bag>()) {
                 for (int key = 0; key < 40; ++key) scratch.Resolve(bag->Items).Set(key, Item{});

@@ -9,7 +9,7 @@
 namespace lockstep {
 namespace {
 
-// A heap with memory of its own.
+// A heap that owns its memory.
 struct Heap : FrameHeap {
     explicit Heap(uint32_t capacity) : Memory(capacity / 16 + 1) {
         Bind(reinterpret_cast<std::byte*>(Memory.data()), capacity, &State);
@@ -24,7 +24,7 @@ struct Heap : FrameHeap {
 
 using Dictionary = FrameDictionary<int32_t, int64_t>;
 
-TEST(Heap, BlocksNeverOverlapAndAreUsedAgain) {
+TEST(Heap, BlocksDontOverlapAndAreReused) {
     Heap heap(1 << 20);
     std::mt19937 random(1);
     std::map<uint32_t, std::pair<uint32_t, uint8_t>> blocks; // offset: size, fill
@@ -49,12 +49,12 @@ TEST(Heap, BlocksNeverOverlapAndAreUsedAgain) {
         }
         if (i == 30000) highest = heap.Used();
     }
-    EXPECT_LT(heap.Used(), highest * 5 / 4); // freed memory is found again
+    EXPECT_LT(heap.Used(), highest * 5 / 4); // freed memory is reused
     for (auto& [at, block] : blocks) heap.Free(at, block.first);
     EXPECT_EQ(heap.Live(), 0u);
 }
 
-TEST(Heap, FullOrAbsurdRequestsChangeNothing) {
+TEST(Heap, FailedAllocationsChangeNothing) {
     Heap heap(1 << 16);
     auto list = FrameList<int64_t>(&heap, FrameList<int64_t>::Allocate(heap, 1000));
     auto dictionary = Dictionary(&heap, Dictionary::Allocate(heap, 512));
@@ -72,7 +72,7 @@ TEST(Heap, FullOrAbsurdRequestsChangeNothing) {
     for (int i = 0; i < added; ++i) ASSERT_EQ(list[i], i);
 }
 
-TEST(Heap, ThreadsAllocateSideBySide) {
+TEST(Heap, AllocatingIsThreadSafe) {
     Heap heap(8 << 20);
     std::vector<std::thread> threads;
     std::vector<int> sums(4);
@@ -101,7 +101,8 @@ TEST(Heap, ListsBehaveLikeVectors) {
             list.Insert(at, value), model.insert(model.begin() + at, value);
             break;
         case 1:
-            if (!model.empty()) list.Add(list[at]), model.push_back(int32_t(model[size_t(at)])); // one of its own
+            // An element of the list itself.
+            if (!model.empty()) list.Add(list[at]), model.push_back(int32_t(model[size_t(at)]));
             break;
         case 2:
         case 3:
@@ -136,7 +137,7 @@ TEST(Heap, ListsBehaveLikeVectors) {
     for (auto pair : Dictionary()) FAIL() << pair.Key;
 }
 
-// Slots in order, with a stack of the freed ones.
+// The expected behaviour of a dictionary: slots in order, and a stack of free ones.
 struct Model {
     struct Slot {
         int32_t Key;
@@ -211,7 +212,7 @@ TEST(Heap, DictionariesKeepTheirSlots) {
     EXPECT_EQ(heap.Live(), 0u);
 }
 
-TEST(Heap, DictionariesMayChangeDuringAWalk) {
+TEST(Heap, DictionariesMayChangeDuringIteration) {
     Heap heap(1 << 20);
     Dictionary dictionary(&heap, Dictionary::Allocate(heap, 4));
     for (int i = 0; i < 6; ++i) dictionary.Add(i, i);
@@ -219,12 +220,13 @@ TEST(Heap, DictionariesMayChangeDuringAWalk) {
     for (auto [key, value] : dictionary) {
         int32_t k = key;
         seen.push_back(k);
-        if (k == 1) dictionary.Remove(0), dictionary.Remove(1), dictionary.Remove(3); // before, at and behind the walk
-        if (k == 2) dictionary.Add(100, 0);                                           // takes the slot of 3, ahead
-        if (k == 4) dictionary.Add(101, 0);                                           // takes the slot of 1, passed
+        // Slots before, at and after the current one.
+        if (k == 1) dictionary.Remove(0), dictionary.Remove(1), dictionary.Remove(3);
+        if (k == 2) dictionary.Add(100, 0); // takes the slot of 3, still to come
+        if (k == 4) dictionary.Add(101, 0); // takes the slot of 1, already passed
         if (k == 5)
             for (int i = 200; i < 220; ++i)
-                dictionary.Add(i, 0); // one takes the slot of 0, the others grow the storage
+                dictionary.Add(i, 0); // the first takes the slot of 0, the others grow the memory
     }
     std::vector<int32_t> expected{0, 1, 2, 100, 4, 5};
     for (int i = 201; i < 220; ++i) expected.push_back(i);

@@ -10,7 +10,7 @@
 
 namespace lockstep {
 
-// What a failed test prints.
+// Output of failed tests.
 void PrintTo(FixedNum v, std::ostream* out) { *out << ToText(v) << " [" << v.Raw << "]"; }
 void PrintTo(FixedVector2 v, std::ostream* out) { *out << ToText(v); }
 void PrintTo(FixedVector3 v, std::ostream* out) { *out << ToText(v); }
@@ -25,7 +25,7 @@ FixedNum N(std::string_view text) { return ParseFixedNum(text); }
 constexpr int64_t Largest = INT64_MAX, Smallest = INT64_MIN;
 constexpr long double Degree = 180 / 3.14159265358979323846264338327950288L;
 
-// Values of all sizes, small ones as often as large ones.
+// Random values of all magnitudes.
 struct Draw {
     std::mt19937_64 Bits{42};
     int64_t operator()(int maxBits = 63) { return int64_t(Bits()) >> (64 - maxBits + int(Bits() % uint64_t(maxBits))); }
@@ -47,7 +47,7 @@ TEST(Math, ArithmeticIsDefinedForEveryInput) {
         {-FixedNum::Min(), Smallest},
         {Abs(FixedNum::Min()), Smallest},
         {FixedNum(7) / FixedNum(2), 229376},
-        {Raw(-3) / 2, -1}, // quotients go towards zero
+        {Raw(-3) / 2, -1}, // quotients round towards zero
         {Raw(-3) / FixedNum(2), -1},
         {FixedNum(5) / FixedNum(0), 0},
         {FixedNum(5) / 0, 0},
@@ -91,7 +91,7 @@ TEST(Math, RootsAreExactAndRoundedDown) {
     EXPECT_EQ(Sqrt(FixedNum::Min()), FixedNum(0));
 }
 
-TEST(Math, LengthsAndUnitVectors) {
+TEST(Math, LengthsAndUnitVectorsArePrecise) {
     EXPECT_EQ((FixedVector2{30, 40}.Length()), FixedNum(50));
     EXPECT_EQ((FixedVector3{-2, 3, 6}.Length()), FixedNum(7));
     EXPECT_EQ((FixedVector2{Raw(255), Raw(255)}.Length()), FixedNum(0)); // each square rounds down first
@@ -160,7 +160,7 @@ TEST(Math, Angles) {
     EXPECT_EQ(Atan2(0, -1).Raw, 205887);
     FixedVector2 turned = Rotate({0, 1}, -DegToRad() * 90); // clockwise from Z is X
     EXPECT_EQ(turned.X, FixedNum(1));
-    EXPECT_LE(Abs(turned.Y).Raw, 80); // 90 degrees come out a little short in radians
+    EXPECT_LE(Abs(turned.Y).Raw, 80); // 90 degrees in radians are rounded down
 }
 
 void ExpectNear(FixedVector3 a, FixedVector3 b, int64_t raw, const std::string& what) {
@@ -181,7 +181,7 @@ TEST(Math, Rotations) {
         {Q::AngleAxis(180, {0, 0, 1}), {1, 2, 3}, {-1, -2, 3}},
         {Q::AngleAxis(360 + 90, {0, 0, 1}), {1, 0, 0}, {0, 1, 0}},
         {Q::AngleAxis(90, {0, 0, 0}), {1, 2, 3}, {1, 2, 3}},
-        {Q{}, {1, 2, 3}, {1, 2, 3}}, // "no rotation stored"
+        {Q{}, {1, 2, 3}, {1, 2, 3}}, // not set: no rotation
         {Q::LookRotation(FixedVector3{0, 0, -7}), {0, 1, 1}, {0, 1, -1}},
         {Q::LookRotation(FixedVector3{0, 3, 0}), {0, 0, 1}, {0, 1, 0}},
         {Q::LookRotation(FixedVector2{1, 0}), {1, 0, 0}, {0, 0, -1}},
@@ -295,8 +295,8 @@ TEST(Math, Generator) {
     EXPECT_NE(SessionRandom::FromSeed(-1).State, SessionRandom::FromSeed(1).State);
 }
 
-// The same number on every compiler, processor and optimisation: one that differs can't play with the others.
-TEST(Math, SameBitsEverywhere) {
+// Results must be identical for every compiler, processor and optimization level, or peers would diverge.
+TEST(Math, ResultsAreTheSameOnAllPlatforms) {
     Draw draw;
     uint64_t hash = 0;
     auto add = [&hash](auto... values) {

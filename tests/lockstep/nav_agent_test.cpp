@@ -4,8 +4,7 @@
 #include "lockstep/frame/core_systems.h"
 #include "tests/lockstep/nav_grid.h"
 
-// Agents on small grounds. The game's part here: a system that walks agents the way they want to go and writes down
-// what it was told.
+// Tests of agents on small maps. A test system moves the agents as signalled, and logs the signals.
 namespace {
 
 using namespace lockstep;
@@ -118,7 +117,7 @@ TEST(Pathfinder, WalksToTheEnd) {
     EXPECT_LE(Distance(ground.Frame->Get<Pose3D>(e).Position, {4 + Half, 0, 3 + Half}), FixedNum::FromRaw(13107));
     EXPECT_EQ(Pathfinder::WaypointCount(ground.Finder(e)), 3);
 
-    // Asked again on the spot it stays; carried away it comes back.
+    // Setting the same target again doesn't move an agent that is there, but one that was moved away returns.
     const int moves = ground.Game().Moves;
     ground.Send(e, 4 + Half, 3 + Half);
     ground.Run(2);
@@ -130,7 +129,7 @@ TEST(Pathfinder, WalksToTheEnd) {
     EXPECT_GT(ground.Frame->Get<Pose3D>(e).Position.X, 4);
 }
 
-TEST(Pathfinder, SearchesOnlyWhenThereIsAReason) {
+TEST(Pathfinder, SearchesOnlyWhenNeeded) {
     NavGround ground(Rooms);
     ground.Game().Walk = false;
     EntityHandle e = ground.Add(Half, Half);
@@ -148,7 +147,7 @@ TEST(Pathfinder, SearchesOnlyWhenThereIsAReason) {
     EXPECT_EQ(ground.Finder(e).SearchTick, ground.Frame->Number());
 
     ground.Run(10);
-    ground.Frame->Get<Pose3D>(e).Position = {Half, 0, 3 + Half}; // pushed off its way
+    ground.Frame->Get<Pose3D>(e).Position = {Half, 0, 3 + Half}; // pushed off its path
     ground.Run(1);
     EXPECT_EQ(ground.Finder(e).SearchTick, ground.Frame->Number());
     EXPECT_EQ(Pathfinder::WaypointCount(ground.Finder(e)), 3);
@@ -160,7 +159,7 @@ TEST(Pathfinder, SearchesOnlyWhenThereIsAReason) {
     EXPECT_EQ(ground.Game().Moves, moves);
     EXPECT_EQ(Pathfinder::WaypointCount(ground.Finder(e)), 0);
     EXPECT_FALSE(Pathfinder::IsActive(ground.Finder(e)));
-    ground.Send(e, 4 + Half, Half); // after a stop the same target counts as new
+    ground.Send(e, 4 + Half, Half); // after Stop, the same target causes a new search
     ground.Run(1);
     EXPECT_GT(ground.Game().Moves, moves);
     EXPECT_EQ(ground.Game().Log, "");
@@ -181,7 +180,7 @@ TEST(Pathfinder, FailuresAndResets) {
     EXPECT_EQ(ground.Game().Log, "no way\nat (1, 3) 0\n");
     EXPECT_EQ(Pathfinder::WaypointCount(ground.Finder(e)), 0);
 
-    // A target in a wall: the way ends beside it, without the target's mark.
+    // A target in a wall: the path ends next to it, without WaypointFlags::Target.
     ground.Game().ResetAtWaypoints = false;
     ground.Game().Log.clear();
     ground.Frame->Get<Pose3D>(e).Position = {Half, 0, Half};
@@ -193,7 +192,7 @@ TEST(Pathfinder, FailuresAndResets) {
     EXPECT_FALSE(Pathfinder::IsActive(ground.Finder(e)));
 }
 
-TEST(Pathfinder, LongWaysAreWalkedInParts) {
+TEST(Pathfinder, LongPathsAreSearchedInParts) {
     NavGrid snake{std::vector<std::string>(81, "....")};
     for (size_t y = 1; y < 81; y += 2) snake.Rows[y] = y % 4 == 1 ? "###." : ".###";
     NavGround ground(snake);
@@ -208,9 +207,8 @@ TEST(Pathfinder, LongWaysAreWalkedInParts) {
     EXPECT_EQ(ground.Frame->Get<Pose3D>(e).Position.Z.ToInt(), 80);
 }
 
-// One battle of wanderers: the same bits with other threads, after ticks were predicted and thrown away, and on a peer
-// that joined by snapshot.
-TEST(Pathfinder, EveryPeerWalksAlike) {
+// Checksums must be the same with several threads, after rolled back predictions, and after joining by snapshot.
+TEST(Pathfinder, AgentsAreDeterministic) {
     const NavGrid grid = NavGrid::Random(5, 40, 30);
     std::vector<uint64_t> expected;
     for (int threads : {1, 4}) {

@@ -9,13 +9,13 @@
 #include "common/json.h"
 #include "lockstep/nav/navigation.h"
 
-// Runs the baker that lies beside the tests in the build folder.
+// Test of the navbake program, from the build folder.
 namespace {
 
 using namespace lockstep;
 namespace fs = std::filesystem;
 
-TEST(NavBake, WhatStandsInTheWayIsLeftOut) {
+TEST(NavBake, ObstaclesAreCutOut) {
     const fs::path program = fs::read_symlink("/proc/self/exe").parent_path().parent_path() / "navbake";
     if (!fs::exists(program)) GTEST_SKIP() << "navbake was not built";
     const fs::path folder = fs::temp_directory_path() / ("navbake_" + std::to_string(getpid()));

@@ -7,8 +7,8 @@
 
 #include "lockstep/nav/navigation.h"
 
-// Ground drawn as text, one character a square unit: "#" is a wall, a digit the region, "." region 0. The first row
-// lies at z = 0.
+// Test maps as text, one character per square unit: "#" is a wall, a digit the region, "." region 0. The first row is
+// at z = 0.
 namespace lockstep::tests {
 
 struct NavGrid {
@@ -31,7 +31,7 @@ struct NavGrid {
             for (int y = y0; y < y1; ++y)
                 for (int x = x0; x < x1; ++x) grid.Rows[size_t(y)][size_t(x)] = '#';
         }
-        // No two walls touch only at a corner: whether one passes there is a matter of taste.
+        // No two walls touch only at a corner: whether a path may pass there isn't defined.
         for (bool again = true; again;) {
             again = false;
             for (int y = 1; y < size; ++y)
@@ -46,7 +46,7 @@ struct NavGrid {
         return grid;
     }
 
-    // Equal squares are joined to rectangles, which have a vertex wherever the corner of another one touches them.
+    // Joins equal squares to rectangles, with a vertex wherever the corner of another one touches them.
     void Build(NavigationMesh& mesh, int unit = 1) const {
         struct Area {
             int X0, Y0, X1, Y1;

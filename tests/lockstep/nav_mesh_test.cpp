@@ -31,7 +31,7 @@ const NavGrid MeshRooms{{
     ".....###", //
 }};
 
-TEST(NavigationMesh, WaysBendAtTheCornersOfWalls) {
+TEST(NavigationMesh, PathsTurnAtTheCornersOfWalls) {
     NavigationMesh mesh;
     MeshRooms.Build(mesh);
     struct {
@@ -42,9 +42,9 @@ TEST(NavigationMesh, WaysBendAtTheCornersOfWalls) {
         {At(0.5, 1), At(4.5, 3.5), "(0.5, 1)(1, 3)(4.5, 3.5)"},
         {At(0.75, 1.5), At(4.25, 1.5), "(0.75, 1.5)(1, 1)(4, 1)(4.25, 1.5)"},
         {At(0, 1), At(4, 1), "(0, 1)(4, 1)"},              // along a wall
-        {At(2, 2.25), At(4.5, 2), "(2, 3)(4, 3)(4.5, 2)"}, // from inside a wall: from its nearest side
+        {At(2, 2.25), At(4.5, 2), "(2, 3)(4, 3)(4.5, 2)"}, // starts inside a wall: moved to its nearest side
         {At(0.5, 0.5), At(0.5, 0.5), "(0.5, 0.5)(0.5, 0.5)"},
-        {At(0.5, 0.5), At(7, 1), ""},  // another island
+        {At(0.5, 0.5), At(7, 1), ""},  // not connected
         {At(0.5, 0.5), At(40, 1), ""}, // far from the mesh
         {At(0.5, 0.5), FixedVector3::MaxValue(), ""},
     };
@@ -52,8 +52,8 @@ TEST(NavigationMesh, WaysBendAtTheCornersOfWalls) {
     EXPECT_EQ(PathText(mesh, At(0.75, 1.5), At(4.25, 1.5), NavRegionMask::Default(), 2), "(0.75, 1.5)(1, 1)");
 }
 
-// A hair behind it counts as on the mesh, but nobody sees it who walks along the wall.
-TEST(NavigationMesh, WhoStandsAtAWallIsReached) {
+// A point slightly inside a wall counts as on the mesh, but isn't visible along the wall.
+TEST(NavigationMesh, TargetsAtWallsAreReachable) {
     NavigationMesh mesh;
     NavGrid{{std::string(30, '.')}}.Build(mesh);
     constexpr FixedNum Hair = FixedNum::FromRaw(1);
@@ -61,7 +61,7 @@ TEST(NavigationMesh, WhoStandsAtAWallIsReached) {
         for (int x = 0; x <= 30; ++x) EXPECT_NE(PathText(mesh, At(0, z < 1 ? 0 : 1), {x, 0, z}), "") << x;
 }
 
-TEST(NavigationMesh, ClosedRegionsAreWalls) {
+TEST(NavigationMesh, ExcludedRegionsAreLikeWalls) {
     NavigationMesh mesh;
     MeshRooms.Build(mesh);
     const NavRegionMask without{~uint64_t(2)};
@@ -70,15 +70,15 @@ TEST(NavigationMesh, ClosedRegionsAreWalls) {
     EXPECT_TRUE(mesh.Contains(At(4.5, 2.5)));
     EXPECT_FALSE(mesh.Contains(At(4.5, 2.5), without));
 
-    // Open ground: the way bends round the region itself.
+    // On open ground, paths turn at the corners of the region itself.
     NavGrid{{"...", ".1.", "..."}}.Build(mesh);
     EXPECT_EQ(PathText(mesh, At(0.5, 1.25), At(2.5, 1.25), without), "(0.5, 1.25)(1, 1)(2, 1)(2.5, 1.25)");
     NavGrid{{".1."}}.Build(mesh);
     EXPECT_EQ(PathText(mesh, At(0.5, 0.5), At(2.5, 0.5), without), "");
 }
 
-// Every shortest way consists of straight pieces between corners of walls, so a plain search over all pairs of corners
-// that see each other knows its length.
+// A reference implementation: shortest paths consist of straight lines between corners of walls, so it searches all
+// pairs of corners that see each other.
 class Reference {
   public:
     explicit Reference(const NavGrid& grid) : m_grid(grid) {
@@ -92,7 +92,7 @@ class Reference {
     };
     static double Distance(Point a, Point b) { return std::hypot(a.X - b.X, a.Y - b.Y); }
     bool Sees(Point a, Point b) const {
-        std::vector<double> cuts{0, 1}; // where the line enters another square
+        std::vector<double> cuts{0, 1}; // positions at which the line enters another square
         for (int i = 0; i <= std::max(m_grid.Width(), m_grid.Height()); ++i) {
             if (a.X != b.X) cuts.push_back((i - a.X) / (b.X - a.X));
             if (a.Y != b.Y) cuts.push_back((i - a.Y) / (b.Y - a.Y));
@@ -101,7 +101,7 @@ class Reference {
         for (size_t i = 1; i < cuts.size(); ++i) {
             if (cuts[i - 1] < 0 || cuts[i] > 1 || cuts[i] - cuts[i - 1] < 1e-9) continue;
             double t = (cuts[i] + cuts[i - 1]) / 2, x = a.X + (b.X - a.X) * t, y = a.Y + (b.Y - a.Y) * t;
-            // On the line between two squares, one free square is enough.
+            // Between two squares, one free square is enough.
             bool wall = true;
             for (double dx : {-1e-7, 1e-7})
                 for (double dy : {-1e-7, 1e-7}) wall &= m_grid.IsWall(int(std::floor(x + dx)), int(std::floor(y + dy)));
@@ -109,7 +109,7 @@ class Reference {
         }
         return true;
     }
-    double Length(Point from, Point to) const { // infinite: no way
+    double Length(Point from, Point to) const { // infinity: no path
         std::vector<Point> points = m_corners;
         points.push_back(to);
         points.push_back(from);
@@ -134,18 +134,18 @@ class Reference {
     std::vector<Point> m_corners;
 };
 
-TEST(NavigationMesh, NoWayIsShorter) {
+TEST(NavigationMesh, PathsAreTheShortest) {
     for (uint32_t seed = 1; seed <= 40; ++seed) {
         NavGrid grid = NavGrid::Random(seed, 20, 4 + int(seed) % 25);
         Reference reference(grid);
         NavigationMesh mesh;
         NavGrid ground = grid;
-        if (seed % 2) // half of the walls are closed regions instead
+        if (seed % 2) // half of the map has excluded regions instead of walls
             for (std::string& row : ground.Rows) std::replace(row.begin(), row.begin() + 10, '#', '1');
         ground.Build(mesh, 3);
         std::mt19937 draw(seed);
         auto place = [&]() -> Reference::Point {
-            for (;;) { // quarters: many places lie on borders and in line with corners
+            for (;;) { // multiples of 1/4, so that many points are on edges and in line with corners
                 double x = double(draw() % 80) / 4, y = double(draw() % 80) / 4;
                 if (!grid.IsWall(int(x), int(y))) return {x, y};
             }
@@ -199,7 +199,7 @@ TEST(NavigationMesh, NearestPoint) {
     EXPECT_FALSE(NavigationMesh().Contains({}));
 }
 
-TEST(NavigationMesh, RandomPointsAreSpreadEvenlyOverWhatCanBeReached) {
+TEST(NavigationMesh, RandomPointsAreUniformAndReachable) {
     const NavGrid grid{{
         "......#...", //
         "......#...", //
@@ -250,7 +250,7 @@ TEST(NavigationMesh, RandomPointsAreSpreadEvenlyOverWhatCanBeReached) {
     EXPECT_NE(random.State, before.State);
 }
 
-TEST(NavigationMesh, FilesAreChecked) {
+TEST(NavigationMesh, InvalidFilesAreRejected) {
     auto read = [](std::string lists) -> std::string {
         NavigationMesh mesh;
         try {
@@ -267,9 +267,9 @@ TEST(NavigationMesh, FilesAreChecked) {
         R"("Polygons": [[0, 1, 9]])",                    // no such vertex
         R"("Polygons": [[0, 1]])",                       //
         R"("Polygons": [[0, 1, 4]])",                    // no area
-        R"("Polygons": [[0, 6, 1, 2, 3]])",              // dented
-        R"("Polygons": [[0, 1, 2, 3, 0, 1, 2, 3]])",     // twice round
-        R"("Polygons": [[0, 1, 2, 3], [0, 1, 2]])",      // one over the other
+        R"("Polygons": [[0, 6, 1, 2, 3]])",              // concave
+        R"("Polygons": [[0, 1, 2, 3, 0, 1, 2, 3]])",     // goes around twice
+        R"("Polygons": [[0, 1, 2, 3], [0, 1, 2]])",      // overlapping
         R"("Polygons": [[0, 1, 2]], "Regions": [64])",   //
         R"("Polygons": [[0, 1, 2]], "Regions": [0, 0])", //
     };

@@ -25,7 +25,7 @@ TEST(Packer, LowestBitFirst) {
     EXPECT_EQ(out.Take(), Bytes({0xFE, 0xFF, 0xFF, 0xFF, 0xEB, 0xFF, 0xFF, 0xFF, 0x0F}));
 }
 
-TEST(Packer, EveryMixOfWidthsReadsBack) {
+TEST(Packer, ReadsBackValuesOfAllWidths) {
     std::mt19937_64 random(4);
     for (int round = 0; round < 200; ++round) {
         std::vector<std::pair<uint64_t, int>> values;
@@ -57,12 +57,12 @@ TEST(Packer, EveryMixOfWidthsReadsBack) {
     }
 }
 
-TEST(Packer, NothingIsReadPastTheEnd) {
+TEST(Packer, ReadingPastTheEndThrows) {
     auto data = Bytes({1, 2, 3});
     int32_t number = 77;
     std::string text = "kept";
     std::byte raw[4]{};
-    for (int skip : {0, 5}) { // on a byte border and between two
+    for (int skip : {0, 5}) { // byte-aligned and not
         BitPacker in(data);
         uint64_t ignored = 0;
         if (skip) in.Bits(ignored, skip);
@@ -73,7 +73,7 @@ TEST(Packer, NothingIsReadPastTheEnd) {
     }
     EXPECT_EQ(number, 77);
     EXPECT_EQ(text, "kept");
-    // Lengths that the message can't hold are refused before memory is taken for them.
+    // Lengths beyond the message are rejected before memory is allocated.
     for (uint32_t length : {5u, 0x7FFFFFFFu, 0x80000000u, 0xFFFFFFFFu}) {
         BitPacker out;
         out.Serialize(length);

@@ -9,8 +9,8 @@
 #include "lockstep/frame/frame.h"
 #include "lockstep/physics/body.h"
 
-// Every answer is compared with a reference that knows nothing of the engine: the distance of a point to a shape, in
-// doubles. A line meets a convex shape where that distance, which has one lowest place along the line, falls to zero.
+// Compares every result with a reference implementation in doubles: the distance of a point to a shape. A line hits a
+// convex shape where that distance, which has a single minimum along the line, becomes zero.
 namespace {
 
 using namespace lockstep;
@@ -39,7 +39,7 @@ struct Solid {
         Vector t = Cross(q, v) * 2;
         return v + t * Turn[3] + Cross(q, t);
     }
-    // The nearest point of the solid, grown by more; the point itself when it lies inside.
+    // The point nearest to p of the solid, enlarged by `more`; p itself if it is inside.
     Vector Nearest(Vector p, double more = 0) const {
         Vector v = Rotate(p - Center, -1);
         Vector core = Shape == ColliderShape::Box ? Vector{std::clamp(v.X, -Half.X - more, Half.X + more),
@@ -50,7 +50,7 @@ struct Solid {
         if (away <= radius) return p;
         return Center + Rotate(core + (v - core) * (radius / away), 1);
     }
-    double Distance(Vector p) const { // below 0 inside
+    double Distance(Vector p) const { // negative inside
         Vector v = Rotate(p - Center, -1);
         if (Shape != ColliderShape::Box) return Length(v - Vector{0, std::clamp(v.Y, -Axis, Axis), 0}) - Radius;
         Vector d{std::abs(v.X) - Half.X, std::abs(v.Y) - Half.Y, std::abs(v.Z) - Half.Z};
@@ -58,7 +58,7 @@ struct Solid {
                std::min(std::max({d.X, d.Y, d.Z}), 0.0);
     }
     double Size() const { return Shape == ColliderShape::Box ? Length(Half) : Radius + Axis; }
-    // How near the line comes, and the part of it at which it enters.
+    // The line's smallest distance to the solid, and the position along the line at which it enters.
     std::pair<double, double> Cast(Vector start, Vector way) const {
         double low = 0, high = 1;
         for (int i = 0; i < 60; ++i) {
@@ -184,7 +184,7 @@ class Ground {
     std::unique_ptr<FrameCore> m_frame;
 };
 
-// Which of the hits is the one on this collider; null: none.
+// The hit on a collider; null: none.
 const HitRecord3D* HitOn(const HitList3D& hits, int index, bool isStatic, FrameCore& frame) {
     for (const HitRecord3D& hit : hits)
         if (isStatic ? hit.StaticIndex == index : hit.StaticIndex < 0 && hit.Entity == frame.EntityAt(index))
@@ -192,7 +192,7 @@ const HitRecord3D* HitOn(const HitList3D& hits, int index, bool isStatic, FrameC
     return nullptr;
 }
 
-constexpr double Unclear = 0.0002; // a shape that is missed or touched by less may be either
+constexpr double Unclear = 0.0002; // distances from a surface below this may count as a hit or not
 
 TEST(Physics, LineCastsAgreeWithTheReference) {
     for (int world = 0; world < 3; ++world) {
@@ -277,7 +277,7 @@ TEST(Physics, OverlapsAgreeWithTheReference) {
                         ASSERT_FALSE(hit);
                         continue;
                     }
-                    // Going back and forth between two convex shapes ends where they are nearest to each other.
+                    // Alternating projections onto two convex shapes converge to their nearest points.
                     auto gap = [&](double more) {
                         Vector a = solid.Center, b;
                         double last = 1e9, now = 1e8;
@@ -315,9 +315,8 @@ TEST(Physics, OverlapsAgreeWithTheReference) {
     EXPECT_GT(boxes, 200);
 }
 
-// The grid must lose nothing and add nothing, least of all where lines run along the borders of cells and through
-// corners.
-TEST(Physics, GridAnswersAsTestingEveryColliderDoes) {
+// The grid must not change results, especially for lines along the borders of cells and through their corners.
+TEST(Physics, GridDoesntChangeResults) {
     Ground::Draw draw(11);
     Ground ground;
     auto whole = [&](int most) { return int(Ground::Below(draw, 2 * most + 1)) - most; };
@@ -373,8 +372,7 @@ TEST(Physics, GridAnswersAsTestingEveryColliderDoes) {
 
 TEST(Physics, OrderLayersAndOptions) {
     Ground ground;
-    // A row of crates whose fronts are flush but for their rotation's last bits; the ray meets all of them at one
-    // distance.
+    // Boxes with their fronts in one plane: the line hits all of them at the same distance.
     for (int i = 0; i < 6; ++i) ground.AddStatic(ColliderShape::Box, {0, 1, 5}, {}, {1 + i, 1, 1}, 0, 0, i % 2);
     ground.AddStatic(ColliderShape::Sphere, {0, 1, 20}, {}, {}, 2, 0, 3);
     EntityHandle low = ground.AddMover(ColliderShape::Box, {0, 1, 6}, {}, {1, 1, 2}, 0, 0, 0);
@@ -410,20 +408,20 @@ TEST(Physics, OrderLayersAndOptions) {
         EXPECT_EQ(text(sphere), c.Touched);
         EXPECT_EQ(text(box), c.Touched);
     }
-    // Touching counts; a shape without a kind touches nothing.
+    // Touching counts as overlapping; a shape of kind None overlaps nothing.
     EXPECT_EQ(text(ground.Touch(Shape3D::Sphere(2), {0, 1, 16})), "6");
     EXPECT_EQ(text(ground.Touch(Shape3D::Sphere(FixedNum(2) - FixedNum::Smallest()), {0, 1, 16})), "");
     EXPECT_EQ(text(ground.Touch({}, {0, 1, 5})), "");
-    // A line of no length meets what it starts in.
+    // A line of length 0 hits the colliders that it is in.
     EXPECT_EQ(text(ground.Cast({0, 1, 20}, {0, 1, 20})), "6");
     EXPECT_EQ(text(ground.Cast({0, 1, 25}, {0, 1, 25})), "");
 }
 
-TEST(Physics, LinesFromAndToAnywhere) {
+TEST(Physics, LinesBeyondTheWorldAreClipped) {
     Ground ground;
     ground.AddStatic(ColliderShape::Box, {0, 1, 10}, {}, {2, 1, 1});
     ground.AddMover(ColliderShape::Sphere, FixedVector3::MaxValue(), {}, {},
-                    1); // parked: out of the world, so not there
+                    1); // outside the world, so never hit
     EntityHandle away = ground.AddMover(ColliderShape::Sphere, {500, 1, 9}, {}, {}, 1);
     ground.Physics().Step(ground.Frame());
     HitList3D hits = ground.Cast({0, 1, -100000}, {0, 1, 100000});
@@ -443,8 +441,9 @@ TEST(Physics, LinesFromAndToAnywhere) {
     EXPECT_GT(none.FrameBytes(), 0u);
 }
 
-// A step answers the tick's queries by number, the same with any number of threads, on a copy and after joining.
-TEST(Physics, QueriesByNumberAnswerAlikeEverywhere) {
+// Registered queries give the same answers with any number of threads, on a copy of the frame, and after joining by
+// snapshot.
+TEST(Physics, RegisteredQueriesAreDeterministic) {
     std::vector<std::vector<HitRecord3D>> first;
     for (int threads : {1, 4}) {
         Ground::Draw draw(3);
@@ -472,7 +471,7 @@ TEST(Physics, QueriesByNumberAnswerAlikeEverywhere) {
         copy.CopyFrom(frame);
         joined.Deserialize(frame.Serialize());
         EXPECT_EQ(joined.Checksum(), frame.Checksum());
-        // What happens after the step shows at the next one: movement, creation and destruction.
+        // Changes after a step take effect with the next one: movement, creation and destruction.
         EntityHandle gone = frame.EntityAt(3), moved = frame.EntityAt(4);
         frame.Destroy(gone);
         frame.Get<Pose3D>(moved).Position = {0, 500, 0};
@@ -491,7 +490,7 @@ TEST(Physics, QueriesByNumberAnswerAlikeEverywhere) {
                     << i;
             }
         physics.Step(frame);
-        EXPECT_TRUE(physics.Hits(0).empty()); // nobody asked in this tick
+        EXPECT_TRUE(physics.Hits(0).empty()); // no queries in this tick
         EXPECT_NE(joined.Checksum(), frame.Checksum());
         for (int i = 0; i < 3000; ++i)
             for (const HitRecord3D& hit : ground.Cast(lines[size_t(i)].first, lines[size_t(i)].second)) {
@@ -501,8 +500,8 @@ TEST(Physics, QueriesByNumberAnswerAlikeEverywhere) {
     }
 }
 
-// One number over many answers. It must come out the same from every compiler, level of optimisation and processor.
-TEST(Physics, SameBitsFromEveryBuild) {
+// A hash of many results, which must be the same for every compiler, optimization level and processor.
+TEST(Physics, ResultsAreTheSameOnAllPlatforms) {
     Ground::Draw draw(21);
     Ground ground;
     auto raw = [&](int64_t most) { return FixedNum::FromRaw(Ground::Below(draw, 2 * most + 1) - most); };

@@ -9,8 +9,7 @@
 #include "lockstep/session/session.h"
 #include "lockstep/session/sim_game.h"
 
-// A small game for session tests: players run about, pick up numbers that the frame's generator draws, and jump by
-// command.
+// A minimal game for session tests: players move, collect random numbers, and jump by command.
 namespace tests {
 
 using namespace lockstep;
@@ -37,7 +36,7 @@ class CommandJump : public CommandOf<CommandJump, 7> {
     void Serialize(BitPacker& stream) override { stream.Serialize(Height); }
 };
 
-// Raised on every frame, and on verified ones only.
+// EventStep is raised on every frame, EventJump only on verified ones.
 struct EventStep : SimEventBase {
     static constexpr int32_t ID = 0;
     int32_t Value = 0;
@@ -51,9 +50,9 @@ struct EventJump : SimEventBase {
     int32_t GetHashCode() const override { return 41 * 31 + Value; }
 };
 
-// What all frames did since a test set it to nothing.
+// Counts the work of all frames, until a test resets it.
 struct Work {
-    int Verified = 0, Predicted = 0, Copies = 0, Resyncs = 0;            // ticks, ticks, frames
+    int Verified = 0, Predicted = 0, Copies = 0, Resyncs = 0;            // verified and predicted ticks, copied frames
     std::map<const FrameSharedContext*, std::map<int, uint64_t>> States; // checksum at the start of each verified tick
 };
 

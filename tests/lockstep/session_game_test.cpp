@@ -6,11 +6,11 @@
 #include "lockstep/session/network.h"
 #include "lockstep/session/runner.h"
 
-// The game driver fed tick by tick, and runners.
+// Tests of SimGame with a scripted session, and of SessionRunner.
 namespace tests {
 namespace {
 
-// Says exactly which ticks are verified and predicted with which inputs of player 0.
+// A session with scripted verified and predicted ticks. Only player 0 has inputs.
 class ScriptedSession : public LockstepSession {
   public:
     explicit ScriptedSession(SimGame& game) : LockstepSession(game, GameConfig()) { m_localPlayers = {PlayerSlot(0)}; }
@@ -30,14 +30,14 @@ class ScriptedSession : public LockstepSession {
     }
     bool TakeMisprediction() override { return std::exchange(Wrong, false); }
 
-    // Verifies ticks in which player 0 moved as given.
+    // Makes ticks with these moves of player 0 due for verification.
     void Verify(std::initializer_list<int> moves) {
         for (int x : moves) Due.push_back({TickInputFlags::Repeatable, InputBytes(x), {}});
     }
 
     std::deque<PlayerTickInput> Due;
     int Ahead = 0, Guess = 0;
-    std::map<int, int> Guesses; // of single ticks
+    std::map<int, int> Guesses; // predicted moves of single ticks, instead of Guess
     bool Wrong = false;
 
   private:
@@ -73,7 +73,7 @@ class SessionGame : public testing::Test {
         GameFrame::Done = {};
     }
     void TearDown() override { SimEventDispatcher::UnsubscribeAll(this); }
-    std::vector<std::pair<int, int>> Update() { // the events that it brought: tick and value
+    std::vector<std::pair<int, int>> Update() { // returns the delivered events: tick and value
         Heard.clear();
         Game->Update(0);
         return Heard;
@@ -97,13 +97,13 @@ TEST_F(SessionGame, RollbackCostsItsTicksAndOneCopy) {
     EXPECT_EQ(GameFrame::Done.Predicted, 10);
     EXPECT_EQ(GameFrame::Done.Copies, 1);
 
-    GameFrame::Done = {}; // guessed rightly: each tick once verified, one more predicted
+    GameFrame::Done = {}; // correct predictions: each update simulates one verified and one predicted tick
     for (int i = 0; i < 5; ++i) Session->Verify({0}), Update();
     EXPECT_EQ(GameFrame::Done.Verified, 5);
     EXPECT_EQ(GameFrame::Done.Predicted, 5);
     EXPECT_EQ(GameFrame::Done.Copies, 0);
 
-    GameFrame::Done = {}; // several wrong ticks at once: one rollback
+    GameFrame::Done = {}; // several mispredicted ticks: one rollback
     Session->Verify({2, 3, 2});
     Session->Guess = 2;
     Session->Wrong = true;
@@ -120,21 +120,21 @@ TEST_F(SessionGame, RollbackCostsItsTicksAndOneCopy) {
     EXPECT_EQ(Game->PredictedFrame(), nullptr);
 }
 
-TEST_F(SessionGame, EventsReachTheViewOnce) {
+TEST_F(SessionGame, EventsAreDeliveredOnce) {
     Session->Ahead = 2;
     EXPECT_EQ(Update(), (Events{{3, 0}, {4, 0}}));
-    Session->Verify({0}); // as predicted: nothing new but the further tick
+    Session->Verify({0}); // as predicted: only the new tick's event
     EXPECT_EQ(Update(), (Events{{5, 0}}));
-    Session->Verify({3}); // tick 4 was another: what was shown stays, the truth comes too
+    Session->Verify({3}); // tick 4 was mispredicted: the right event is delivered, too
     Session->Guess = 3;
     Session->Wrong = true;
     EXPECT_EQ(Update(), (Events{{4, 3}, {5, 3}, {6, 3}}));
     Session->Ahead = 0;
-    Jump(2); // synced: two equal ones are two; the equal others of the tick are one
+    Jump(2); // synced events are delivered even if equal; of the others, equal ones of a tick count once
     EXPECT_EQ(Update(), (Events{{5, 105}, {5, 105}}));
 }
 
-TEST_F(SessionGame, GuessesAreSilentForWhoWantsIt) {
+TEST_F(SessionGame, PredictedEventsAreOffWithoutHearsGuesses) {
     Begin(false);
     Session->Ahead = 2;
     EXPECT_EQ(Update(), Events{});
@@ -143,8 +143,9 @@ TEST_F(SessionGame, GuessesAreSilentForWhoWantsIt) {
     EXPECT_EQ(Update(), (Events{{3, 3}}));
 }
 
-// One that the view needs at once is heard with the guess and not again, at whichever tick it comes true.
-TEST_F(SessionGame, FirstAnswersAreHeardOnce) {
+// Events with a FirstAnswer are delivered when predicted and not again when verified, even if that is some ticks
+// earlier or later.
+TEST_F(SessionGame, FirstAnswersAreDeliveredOnce) {
     Begin(false);
     Game->SetFirstAnswer([](const SimEventBase& event) {
         const int value = static_cast<const EventStep&>(event).Value;
@@ -157,23 +158,23 @@ TEST_F(SessionGame, FirstAnswersAreHeardOnce) {
     };
     guess({{4, 5}, {5, 2}});
     EXPECT_EQ(Update(), (Events{{4, 5}}));
-    guess({{5, 5}}); // a tick later than it seemed
+    guess({{5, 5}}); // the same event, predicted a tick later
     Session->Verify({0});
     EXPECT_EQ(Update(), (Events{{3, 0}}));
-    guess({{5, 5}, {6, 5}}); // and another one
+    guess({{5, 5}, {6, 5}}); // and a second event
     EXPECT_EQ(Update(), (Events{{6, 5}}));
     guess({});
-    Session->Verify({0, 5, 5}); // both are true
+    Session->Verify({0, 5, 5}); // both are confirmed
     EXPECT_EQ(Update(), (Events{{4, 0}}));
     guess({{8, 6}});
     EXPECT_EQ(Update(), (Events{{8, 6}}));
-    guess({}); // it was wrong: the next one is new
+    guess({}); // mispredicted: the next one counts as new
     EXPECT_EQ(Update(), Events{});
     guess({{9, 6}});
     EXPECT_EQ(Update(), (Events{{9, 6}}));
 }
 
-TEST_F(SessionGame, HandlersMayFailLeaveAndJoin) {
+TEST_F(SessionGame, HandlersMayThrowAndUnsubscribe) {
     int second = 0, third = 0, own = 0;
     int listeners[3];
     common::SimLog::Init({}, {}, {}, {});
@@ -183,7 +184,7 @@ TEST_F(SessionGame, HandlersMayFailLeaveAndJoin) {
         SimEventDispatcher::Unsubscribe<EventStep>(&listeners[0]);
         SimEventDispatcher::UnsubscribeAll(&listeners[1]);
         SimEventDispatcher::Subscribe<EventStep>(&listeners[2], [&](EventStep&) { ++third; });
-        throw std::runtime_error("a handler that fails");
+        throw std::runtime_error("an exception in a handler");
     });
     SimEventDispatcher::Subscribe<EventStep>(&listeners[1], [&](EventStep&) { ++second; });
     Session->Verify({1, 2, 3});
@@ -222,13 +223,13 @@ TEST_F(SessionRunnerTest, LocalSessionsVerifyEveryTick) {
         ++started;
         EXPECT_EQ(SessionRunner::Default()->Game(), &start.Game);
         for (int i = 0; i < 3; ++i)
-            start.Game.SendPlayerData(PlayerSlot(i), std::vector<std::byte>(4)); // one is no local player
+            start.Game.SendPlayerData(PlayerSlot(i), std::vector<std::byte>(4)); // player 2 is a bot
     });
     SimEventDispatcher::Subscribe<InputPollCallback>(this, [&](InputPollCallback& poll) {
         polls.push_back({poll.Frame, poll.Player.Index()});
         poll.SetInput(InputBytes(poll.Player.Index() + 1), TickInputFlags::Repeatable);
     });
-    std::vector<int> parts; // of the next tick, in hundredths
+    std::vector<int> parts; // TickFraction in percent
     SimEventDispatcher::Subscribe<UpdateViewCallback>(this, [&](UpdateViewCallback& view) {
         views.push_back(view.Game.VerifiedFrame()->Number());
         parts.push_back(int(view.Game.TickFraction() * 100 + 0.5));
@@ -243,7 +244,7 @@ TEST_F(SessionRunnerTest, LocalSessionsVerifyEveryTick) {
     EXPECT_EQ(game.VerifiedFrame()->PlayerData().size(), 3u);
     EXPECT_EQ(game.PredictedFrame(), nullptr);
 
-    // Paused, nothing moves, and commands wait; time that passed meanwhile is not caught up.
+    // While paused, no ticks run and commands stay queued; the time isn't caught up.
     runner->SetUpdateTimeMode(UpdateTimeMode::Paused);
     EXPECT_TRUE(game.Session()->IsPaused());
     CommandJump jump;
@@ -257,7 +258,7 @@ TEST_F(SessionRunnerTest, LocalSessionsVerifyEveryTick) {
     EXPECT_EQ(game.VerifiedFrame()->Number(), 5);
     EXPECT_EQ(static_cast<GameFrame*>(game.VerifiedFrame())->Globals().Scores.Jumps, 2);
 
-    EXPECT_TRUE(runner->IsStalling()); // at the beginning too
+    EXPECT_TRUE(runner->IsStalling()); // also at the start
     for (int i = 0; i < 20; ++i) SessionRunner::UpdateLocalRunners(0.001);
     EXPECT_FALSE(runner->IsStalling());
 }
@@ -281,7 +282,7 @@ TEST_F(SessionRunnerTest, RunnersEndAtOnceOrAtTheirNextUpdate) {
         EXPECT_GT(end.Game.VerifiedFrame()->Number(), 0);
     });
     SessionRunner* first = Start();
-    // A restart from inside a tick: the old runner goes at its next update, the new one is the default from here on.
+    // A restart from within a tick: the old runner ends at its next update, and the new one is the default at once.
     SessionRunner* second = nullptr;
     SimEventDispatcher::Subscribe<UpdateViewCallback>(this, [&](UpdateViewCallback&) {
         if (second) return;
@@ -296,7 +297,7 @@ TEST_F(SessionRunnerTest, RunnersEndAtOnceOrAtTheirNextUpdate) {
     EXPECT_EQ(SessionRunner::Default(), second);
     EXPECT_EQ(second->Game()->VerifiedFrame()->Number(), 2);
 
-    // Leaving from inside a tick: nobody finds the runner any more, and no further tick runs.
+    // A shutdown from within a tick: the runner is removed at once, and no further tick runs.
     int ticks = 0;
     SimEventDispatcher::Subscribe<InputPollCallback>(this, [&](InputPollCallback&) {
         ++ticks;

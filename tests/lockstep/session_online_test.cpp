@@ -8,7 +8,7 @@
 #include "tests/lockstep/session_game.h"
 #include "tests/relay/room.h"
 
-// Whole sessions over a faulty network, on a clock of their own.
+// Tests of whole online sessions over a simulated bad network, with a simulated clock.
 namespace tests {
 namespace {
 
@@ -18,9 +18,9 @@ struct Peer {
     std::unique_ptr<SimGame> Game;
     std::mt19937 Random;
     int X = 0, Y = 0, JumpsSent = 0, Stalls = 0, Resyncs = 0, MostPredicted = 0;
-    bool Plays = true; // moves and jumps
+    bool Plays = true; // sends random inputs and commands
     int StandsUntil = 0, Stood = 0;
-    int LongestStep = INT_MAX; // ms that an update is told of; a game drops the time of long frames
+    int LongestStep = INT_MAX; // ms; longer updates are cut to this, as the game does after a long frame
 
     GameFrame& Frame() { return static_cast<GameFrame&>(*Game->VerifiedFrame()); }
     std::map<int, uint64_t>& States() { return GameFrame::Done.States[&Game->Context()]; }
@@ -58,7 +58,7 @@ class SessionOnline : public testing::Test {
         peer->Game = std::make_unique<SimGame>(MakeGameContext(config), MakeGameFrame);
         peer->Game->SetSession(
             CreateOnlineSession(*peer->Game, config, 1, {std::byte(1)}, 0, Room->Connect(user, faults)));
-        peer->States().clear(); // of an earlier context at the same address
+        peer->States().clear(); // removes states of an earlier context at the same address
         Peers.push_back(std::move(peer));
         return *Peers.back();
     }
@@ -99,8 +99,8 @@ class SessionOnline : public testing::Test {
         }
     }
 
-    // As a host does who simulates all up to there: the state takes the ticks' place.
-    void ForgetTicksUpTo(int tick) {
+    // Truncates the relay's history like a host that simulates it: a snapshot replaces the ticks.
+    void TruncateHistory(int tick) {
         const SessionRelay::Beginning& begins = Room->Relay.Begins();
         if (tick <= begins.Tick) return;
         auto context = MakeGameContext();
@@ -112,7 +112,7 @@ class SessionOnline : public testing::Test {
         Room->Relay.BeginAt({tick, frame.Serialize()});
     }
 
-    // Every tick that two peers have both verified is the same for them.
+    // Expects that all peers have the same state in every tick that they have verified.
     void ExpectAgreement(int fromTick, int minTick) {
         auto& first = Peers[0]->States();
         for (auto& peer : Peers) {
@@ -138,13 +138,13 @@ struct NetworkCase {
     const char* Name;
     RelayRoom::Wire Wire;
     Faults All;
-    Faults Worst; // of one peer
+    Faults Worst; // of the last peer
     int MinTicks; // verified in 22 seconds
     int MaxPredicted;
 };
 class SessionNetwork : public SessionOnline, public testing::WithParamInterface<NetworkCase> {};
 
-TEST_P(SessionNetwork, PeersAgreeAndLoseNoCommand) {
+TEST_P(SessionNetwork, PeersAgreeAndNoCommandIsLost) {
     const NetworkCase& c = GetParam();
     Room = std::make_unique<RelayRoom>(RelayOptions(), c.Wire);
     for (auto name : {"ann", "bob", "cem", "dia"}) Join(name, std::string_view(name) == "dia" ? c.Worst : c.All);
@@ -177,8 +177,8 @@ INSTANTIATE_TEST_SUITE_P(
                     NetworkCase{"Udp", RelayRoom::Wire::Udp, {40, 20, 3}, {90, 60, 10}, 630, 20}),
     [](const auto& info) { return info.param.Name; });
 
-// Many ticks fall into each of its updates, and the time of most has gone by.
-TEST_F(SessionOnline, ASlowPeersCommandsGetThrough) {
+// Each update of a slow peer covers many ticks, and it is too late for most of them.
+TEST_F(SessionOnline, SlowPeersCommandsAreConfirmed) {
     for (int period : {100, 300, 350, 1000}) {
         SCOPED_TRACE(period);
         Peers.clear();
@@ -203,8 +203,8 @@ TEST_F(SessionOnline, ASlowPeersCommandsGetThrough) {
     }
 }
 
-// What a player has asked for stays done in his prediction, also while his command goes out a second time.
-TEST_F(SessionOnline, ACommandThatComesLateIsPredictedUntilItIsAnswered) {
+// The effect of a command stays in the player's prediction, even while the command is sent a second time.
+TEST_F(SessionOnline, LateCommandsStayPredictedUntilConfirmed) {
     for (int gap : {0, 300, 2000}) {
         SCOPED_TRACE(gap);
         Peers.clear();
@@ -238,8 +238,8 @@ TEST_F(SessionOnline, ACommandThatComesLateIsPredictedUntilItIsAnswered) {
     }
 }
 
-// A stick that is let go while the device slows down: the news comes too late for its tick, and counts all the same.
-TEST_F(SessionOnline, AStickIsLetGoEvenByAnInputThatComesLate) {
+// The stick is released while the device slows down: the input is too late for its tick, but still ends the movement.
+TEST_F(SessionOnline, LateInputsStillReleaseTheStick) {
     for (int seed = 0; seed < 4; ++seed) {
         SCOPED_TRACE(seed);
         Peers.clear();
@@ -262,8 +262,8 @@ TEST_F(SessionOnline, AStickIsLetGoEvenByAnInputThatComesLate) {
     }
 }
 
-// A call, another app, a slow load: then his stick works as before.
-TEST_F(SessionOnline, AHangIsOverWhenItEnds) {
+// After a hang (a phone call, another app, slow loading) the player's inputs work as before.
+TEST_F(SessionOnline, InputsWorkRightAfterAHang) {
     for (int hang : {0, 700, 1200, 2000, 5000, 10000}) {
         SCOPED_TRACE(hang);
         Peers.clear();
@@ -287,8 +287,7 @@ TEST_F(SessionOnline, AHangIsOverWhenItEnds) {
     }
 }
 
-// A battle that has begun goes on for whoever comes late, comes back, or comes back to an empty place.
-TEST_F(SessionOnline, LateJoinersTakeASnapshot) {
+TEST_F(SessionOnline, LateJoinersLoadASnapshot) {
     Join("ann", {40, 20, 3}), Join("bob", {40, 20, 3});
     Run(15000);
     Peer& late = Join("cem", {60, 30, 5});
@@ -301,11 +300,11 @@ TEST_F(SessionOnline, LateJoinersTakeASnapshot) {
     ExpectAgreement(0, 700);
 }
 
-TEST_F(SessionOnline, ALonePeerReturnsToItsOwnBattle) {
+TEST_F(SessionOnline, ALonePeerCanRejoinItsBattle) {
     Peer& first = Join("ann", {40, 20, 3});
     Run(20000);
     int tick = Room->Relay.Tick();
-    Leave(first); // the program ended: nobody has the state any more
+    Leave(first); // the process ended: no peer has the state any more
     Run(10000);
     EXPECT_LT(Room->Relay.Tick(), tick + 100); // the battle waits for it
     Peer& again = Join("ann", {40, 20, 3});
@@ -316,7 +315,7 @@ TEST_F(SessionOnline, ALonePeerReturnsToItsOwnBattle) {
     for (auto [t, state] : Left[0]) ASSERT_EQ(again.States().at(t), state) << t;
 }
 
-TEST_F(SessionOnline, OthersGoOnWhenAPeerVanishes) {
+TEST_F(SessionOnline, OthersContinueWhenAPeerDisconnects) {
     struct Case {
         int Away; // ms
         int Snapshots;
@@ -330,16 +329,16 @@ TEST_F(SessionOnline, OthersGoOnWhenAPeerVanishes) {
         lost.Plays = false;
         lost.X = 3;
         Run(5000);
-        const MoveInput& his = Peers[0]->Frame().Globals().Inputs[2];
-        EXPECT_EQ(his.X, 3);
+        const MoveInput& lostInput = Peers[0]->Frame().Globals().Inputs[2];
+        EXPECT_EQ(lostInput.X, 3);
         int tick = Room->Relay.Tick(), others = Peers[0]->Stalls;
         Room->SetCut("cem", true);
         Run(c.Away);
-        EXPECT_EQ(his.X, 0) << "he doesn't run on";
+        EXPECT_EQ(lostInput.X, 0) << "a disconnected player must stand still";
         EXPECT_NEAR(Room->Relay.Tick() - tick, c.Away * 30 / 1000, 4);
         EXPECT_EQ(Peers[0]->Stalls, others);
         EXPECT_NEAR(lost.Game->Session()->VerifiedTick(), tick, 5);
-        EXPECT_EQ(lost.Game->Session()->IsStalling(), c.Away > 2500); // out of ticks that it may predict
+        EXPECT_EQ(lost.Game->Session()->IsStalling(), c.Away > 2500); // the rollback window is used up
         EXPECT_EQ(Peers[0]->Frame().Core().PlayerLastConnectionState.IsSet(2), c.Away < 2000);
         Room->SetCut("cem", false);
         Run(5000);
@@ -352,8 +351,9 @@ TEST_F(SessionOnline, OthersGoOnWhenAPeerVanishes) {
     }
 }
 
-// Nobody is heard for a while, by a connection that waits longer than the relay: the battle goes on afterwards.
-TEST_F(SessionOnline, ACommonGapEnds) {
+// All peers lose the network for longer than the relay's timeout, but not the connection's: the session continues
+// afterwards.
+TEST_F(SessionOnline, SessionsSurviveALossOfAllPeers) {
     for (int away : {3000, 30000}) {
         SCOPED_TRACE(away);
         Peers.clear();
@@ -369,8 +369,8 @@ TEST_F(SessionOnline, ACommonGapEnds) {
     }
 }
 
-// The same session, with all it has sent and received, over a new connection.
-TEST_F(SessionOnline, ASessionOutlivesItsConnection) {
+// A session continues over a new connection.
+TEST_F(SessionOnline, SessionsContinueOverANewConnection) {
     for (auto name : {"ann", "bob"}) Join(name, {60, 20, 5});
     Run(3000);
     for (int away : {0, 500, 4000, 20000}) {
@@ -383,8 +383,8 @@ TEST_F(SessionOnline, ASessionOutlivesItsConnection) {
     }
 }
 
-// Whoever was asked for a snapshot comes back over a new connection and has forgotten it: another peer gives one.
-TEST_F(SessionOnline, ASnapshotOutlivesItsSource) {
+// The source of a snapshot reconnects and has lost the request: another peer provides the snapshot.
+TEST_F(SessionOnline, SnapshotRequestsSurviveTheirSource) {
     for (auto name : {"ann", "bob"}) Join(name, {40, 20, 0});
     Run(15000);
     std::string asked;
@@ -401,9 +401,9 @@ TEST_F(SessionOnline, ASnapshotOutlivesItsSource) {
     ExpectAgreement(0, Room->Relay.Tick() - 10);
 }
 
-// The relay doesn't keep all ticks for ever. Whoever comes late gets a state from a player, or, when none gives one or
-// nobody is left, the host's and what follows it.
-TEST_F(SessionOnline, WhoComesLateNeedsNoOldTicks) {
+// The relay deletes old ticks. Late joiners get a snapshot from another peer, or, if none provides one, the host's
+// snapshot and the ticks after it.
+TEST_F(SessionOnline, LateJoinersNeedNoOldTicks) {
     for (const char* others : {"give", "don't give", "have left"}) {
         SCOPED_TRACE(others);
         GameFrame::Done = {};
@@ -413,7 +413,7 @@ TEST_F(SessionOnline, WhoComesLateNeedsNoOldTicks) {
         for (auto name : {"ann", "bob"}) Join(name, {40, 20, 3});
         for (int i = 0; i < 10; ++i) {
             Run(2000);
-            ForgetTicksUpTo(Room->Relay.Tick() - 100);
+            TruncateHistory(Room->Relay.Tick() - 100);
         }
         EXPECT_LE(Room->Relay.History().size(), 100u);
         if (others[0] == 'h')
@@ -422,7 +422,7 @@ TEST_F(SessionOnline, WhoComesLateNeedsNoOldTicks) {
             Room->Meddle = [](const std::string&, bool toRelay, uint8_t code, Bytes&) {
                 return !toRelay || code != uint8_t(SessionMessage::Snapshot);
             };
-            Run(50'000); // the host's state is an old one by now
+            Run(50'000); // the host's snapshot is old by now
         }
         Join("cem", {40, 20, 3});
         Join("dia", {40, 20, 3});
@@ -434,9 +434,9 @@ TEST_F(SessionOnline, WhoComesLateNeedsNoOldTicks) {
     }
 }
 
-// Short sessions in which connections break, come back and are replaced, programs end and start again, at any moment.
-// Afterwards everybody plays. tests/many_battles plays thousands of them.
-TEST_F(SessionOnline, NobodyWaitsForEver) {
+// Random short sessions in which connections break, recover and are replaced, and processes end, restart and hang, at
+// any moment. Afterwards all peers play. tests/many_battles runs thousands of them.
+TEST_F(SessionOnline, EveryPeerRecoversFromDisconnects) {
     const char* count = std::getenv("SESSIONS");
     for (int seed = 1; seed <= (count ? std::atoi(count) : 25) && !HasFailure(); ++seed) {
         SCOPED_TRACE("session " + std::to_string(seed));
@@ -470,12 +470,12 @@ TEST_F(SessionOnline, NobodyWaitsForEver) {
                 if (random() % 2) Run(between(4000));
                 Join(user, faults(), config);
                 break;
-            case 5: // its program stands
+            case 5: // its process hangs
                 peer.StandsUntil = Time + between(9000);
                 break;
             }
             Run(between(3500));
-            if (seed % 2) ForgetTicksUpTo(Room->Relay.Tick() - between(400));
+            if (seed % 2) TruncateHistory(Room->Relay.Tick() - between(400));
         }
         for (auto& peer : Peers) Room->SetCut(peer->User, false);
         Run(15000);
@@ -486,9 +486,8 @@ TEST_F(SessionOnline, NobodyWaitsForEver) {
     }
 }
 
-// A peer's snapshot, or a message, from a tick that can't be yet: another snapshot is asked for, the message is
-// dropped.
-TEST_F(SessionOnline, TicksFarFromTheConfirmedOneAreRefused) {
+// A snapshot or message with an impossible tick is rejected; a new snapshot is requested.
+TEST_F(SessionOnline, RejectsTicksFarFromTheConfirmedOne) {
     for (auto name : {"ann", "bob"}) Join(name, {40, 20, 0});
     Run(15000);
     auto context = MakeGameContext();
@@ -522,8 +521,9 @@ TEST_F(SessionOnline, TicksFarFromTheConfirmedOneAreRefused) {
     ExpectAgreement(0, Room->Relay.Tick() - 20);
 }
 
-// One wrong bit in a frame is found, named and mended. Of two peers neither is believed: the host simulates the battle.
-TEST_F(SessionOnline, AFrameThatWentWrongIsReplaced) {
+// A wrong bit in a frame is detected, logged and corrected. With two peers there is no majority, so the host simulates
+// the battle.
+TEST_F(SessionOnline, FramesWithWrongChecksumsAreReplaced) {
     for (size_t players : {2, 3}) {
         SCOPED_TRACE(players);
         Peers.clear();
@@ -555,11 +555,11 @@ TEST_F(SessionOnline, AFrameThatWentWrongIsReplaced) {
     }
 }
 
-// Damaged messages count as lost.
-TEST_F(SessionOnline, DamagedMessagesAreSurvived) {
+// Corrupt messages count as lost.
+TEST_F(SessionOnline, CorruptMessagesAreDropped) {
     std::mt19937 random(7);
     Room->Meddle = [&](const std::string&, bool, uint8_t code, Bytes& message) {
-        // A reliable one would not be sent again.
+        // Only unreliable messages: reliable ones aren't sent again.
         if ((code != uint8_t(SessionMessage::Input) && code != uint8_t(SessionMessage::Ticks)) || random() % 5)
             return true;
         message[random() % message.size()] ^= std::byte(1 << random() % 8);
@@ -576,7 +576,7 @@ TEST_F(SessionOnline, DamagedMessagesAreSurvived) {
     ExpectAgreement(0, 850);
 }
 
-TEST_F(SessionOnline, PeersThatDontFitAreRefused) {
+TEST_F(SessionOnline, RefusesPeersWithAnotherSetupOrWithoutASlot) {
     Join("ann");
     Run(1000);
     LockstepSessionConfig other = GameConfig();
@@ -590,11 +590,11 @@ TEST_F(SessionOnline, PeersThatDontFitAreRefused) {
                                                 "The session refused this peer: no place is free"}));
 }
 
-// What a phone has that goes from one network to another: nobody waits in vain for it, so all it does counts.
-TEST_F(SessionOnline, ABadNetworkLosesNoInputs) {
+// A phone that moves between networks: its inputs still arrive in time, so none is replaced.
+TEST_F(SessionOnline, NoInputIsLostOnABadNetwork) {
     for (auto name : {"ann", "bob"}) Join(name, {20, 5, 0});
     Join("cem", {40, 60, 5});
-    Run(5000); // until its clock knows the way
+    Run(5000); // until its clock is synchronized
     const int before = Room->Relay.Counts.StoodIn;
     Run(40'000);
     EXPECT_LE(Room->Relay.Counts.StoodIn - before, 1);

@@ -14,12 +14,12 @@ using namespace lockstep;
 
 std::vector<std::byte> RandomBytes(std::mt19937& random, size_t count) {
     std::vector<std::byte> bytes(count);
-    int kind = int(random() % 3); // small numbers in wide fields, their negatives, anything
+    int kind = int(random() % 3); // kind 0: small positive 64-bit numbers, 1: small negative ones, 2: random bytes
     for (size_t i = 0; i < count; ++i) bytes[i] = std::byte(kind == 2 || i % 8 < 2 ? random() : kind ? 0xFF : 0);
     return bytes;
 }
 
-// What the players do in the tick after another one: half of them the same.
+// Random inputs of a tick; about half of them equal those of the tick before.
 std::vector<PlayerTickInput> RandomTick(std::mt19937& random, std::vector<PlayerTickInput> inputs) {
     for (PlayerTickInput& input : inputs) {
         input.Data.clear();
@@ -32,7 +32,7 @@ std::vector<PlayerTickInput> RandomTick(std::mt19937& random, std::vector<Player
     return inputs;
 }
 
-TEST(SessionProtocol, TicksComeBackAsTheyWere) {
+TEST(SessionProtocol, TicksMessagesSurviveEncoding) {
     std::mt19937 random(3);
     for (int round = 0; round < 300; ++round) {
         TicksMessage sent{int8_t(random() % 20), 1000, int(random() % 900) + 1, {}};
@@ -44,7 +44,7 @@ TEST(SessionProtocol, TicksComeBackAsTheyWere) {
         TicksMessage back = DecodeMessage<TicksMessage>(bytes);
         EXPECT_EQ(back.First, sent.First);
         ASSERT_EQ(back.Ticks, sent.Ticks) << round;
-        // Damage that the hash doesn't see must still be decoded safely.
+        // Corrupt messages with a valid hash must not crash the decoder.
         for (int i = 0; i < 20; ++i) {
             std::vector<std::byte> damaged(bytes.begin(), bytes.end() - 4);
             damaged[random() % damaged.size()] ^= std::byte(1 << random() % 8);
@@ -57,7 +57,7 @@ TEST(SessionProtocol, TicksComeBackAsTheyWere) {
     }
 }
 
-TEST(SessionProtocol, TicksThatAreWrittenOnceMakeTheSameMessages) {
+TEST(SessionProtocol, TicksWriterEncodesLikeTicksMessage) {
     std::mt19937 random(5);
     TicksWriter writer;
     std::vector<std::vector<PlayerTickInput>> all;
@@ -77,7 +77,7 @@ TEST(SessionProtocol, TicksThatAreWrittenOnceMakeTheSameMessages) {
     EXPECT_GT(shortened, 0);
 }
 
-TEST(SessionProtocol, OldTicksAreJoinedAsTheyWere) {
+TEST(SessionProtocol, JoinedTicksEncodeLikeTicksMessage) {
     std::mt19937 random(7);
     std::vector<std::vector<PlayerTickInput>> all;
     std::vector<std::vector<std::byte>> alone;
@@ -98,17 +98,17 @@ TEST(SessionProtocol, OldTicksAreJoinedAsTheyWere) {
         if (first + count == all.size()) break;
         expected.Ticks.push_back(all[first + count]);
         ++expected.Newest;
-        EXPECT_GT(EncodeMessage(expected).size(), MaxDatagram) << "another one would fit";
+        EXPECT_GT(EncodeMessage(expected).size(), MaxDatagram) << "one more tick would fit";
     }
 }
 
-// 22 players who all move: the usual message of a full battle stays within a datagram.
-TEST(SessionProtocol, AFullBattleFitsADatagram) {
+// The usual message of a full battle, with 22 moving players, fits into a datagram.
+TEST(SessionProtocol, AFullBattleFitsIntoADatagram) {
     std::mt19937 random(3);
     TicksMessage message{1, 1000, 999, {2, std::vector<PlayerTickInput>(22)}};
     for (auto& tick : message.Ticks)
         for (PlayerTickInput& input : tick) {
-            int64_t record[5] = {1}; // kind, then two directions
+            int64_t record[5] = {1}; // type, then two directions
             for (int i = 1; i < 5; ++i) record[i] = int64_t(random() % 131072) - 65536;
             auto bytes = std::as_bytes(std::span(record));
             input = {TickInputFlags::Repeatable, {bytes.begin(), bytes.end()}, {}};
@@ -136,12 +136,12 @@ class RelayTrust : public testing::Test {
                         Whole = std::max(Whole, Confirmed.First + int(Confirmed.Ticks.size()) - 1);
                 }) {}
     template <class M>
-    void Say(int connection, M message) {
+    void Send(int connection, M message) {
         Relay.Receive(connection, uint8_t(M::Code), EncodeMessage(message));
     }
     int Join(std::string user) {
         int connection = Relay.Connect(std::move(user));
-        Say(connection, JoinMessage{SessionProtocolVersion, 1, 0, 1, {Places, 30, 30, {}}});
+        Send(connection, JoinMessage{SessionProtocolVersion, 1, 0, 1, {SlotCount, 30, 30, {}}});
         return connection;
     }
     RelayOptions Options(bool hasJudge) {
@@ -161,27 +161,27 @@ class RelayTrust : public testing::Test {
 
     std::vector<std::string> Asked;
     int64_t Now = 0;
-    uint8_t Places = 6;
-    bool IsBrief = false; // nobody has much to say
-    bool IsBusy = false;  // the host: he never has time,
-    bool IsShort = false; // or little memory
+    uint8_t SlotCount = 6;
+    bool IsBrief = false; // whether the relay keeps ticks short
+    bool IsBusy = false;  // whether the host refuses to encode old ticks
+    bool IsShort = false; // whether the host is short of memory
     SessionRelay Relay;
     TicksMessage Confirmed;
     std::vector<std::pair<int, StartMessage>> Started;
     std::vector<std::pair<int, WantedMessage>> Wanted;
-    std::set<int> GetsAll; // connections that are sent the ticks from the first one on
-    std::set<int> Wrong;   // those that were told so
+    std::set<int> GetsAll; // connections that were sent the ticks from the first one on
+    std::set<int> Wrong;   // connections that were sent a Mismatch
     std::vector<SnapshotMessage> Pieces;
-    int Messages = 0;                  // with ticks
-    size_t Bytes = 0, Long = 0;        // of those to the first connection; how many were longer than a datagram
-    int Whole = 1;                     // all ticks up to here have come to the only peer
-    int Disputes = 0;                  // that the host was asked about,
-    bool HasTime = false;              // who can't always answer
-    int Repairs = 0;                   // that the host had time for, or hadn't
-    std::pair<uint32_t, int32_t> Sent; // of a snapshot: its transfer, and bytes
+    int Messages = 0;           // number of Ticks messages
+    size_t Bytes = 0, Long = 0; // of Ticks messages to the first connection; number of those larger than a datagram
+    int Whole = 1;              // all ticks up to here were received (with a single peer)
+    int Disputes = 0;           // calls of the Judge option
+    bool HasTime = false;       // what the Judge option returns
+    int Repairs = 0;            // calls of the HasTime option
+    std::pair<uint32_t, int32_t> Sent; // the current transfer, and its bytes sent so far
 };
 
-TEST_F(RelayTrust, APeerSpeaksOnlyForItself) {
+TEST_F(RelayTrust, PeersCanOnlySendTheirOwnInputs) {
     int ann = Join("ann"), bob = Join("bob");
     ASSERT_EQ(Started.size(), 2u);
     EXPECT_EQ(Started[1].second.Slots, std::vector<uint8_t>{1});
@@ -193,79 +193,79 @@ TEST_F(RelayTrust, APeerSpeaksOnlyForItself) {
     };
     PlayerTickInput good = Data(TickInputFlags::Command);
     const PlayerTickInput full{TickInputFlags::None, {}, std::vector<std::byte>(MaxTickData + 1)};
-    for (const Case& c : {Case{"another's slot", {0, 1, 1, tick, {{1, {good}}, {0, {good}}}}},
-                          Case{"a slot that isn't there", {0, 1, 1, tick, {{200, {good}}}}},
+    for (const Case& c : {Case{"another peer's slot", {0, 1, 1, tick, {{1, {good}}, {0, {good}}}}},
+                          Case{"an unknown slot", {0, 1, 1, tick, {{200, {good}}}}},
                           Case{"more data than a tick carries", {0, 1, 1, tick, {{1, {full}}}}},
-                          Case{"ticks that never were", {0, 500, 500, tick, {{1, {good}}}}}}) {
+                          Case{"unconfirmed ticks acknowledged", {0, 500, 500, tick, {{1, {good}}}}}}) {
         int dropped = Relay.Counts.Dropped;
-        Say(bob, c.Message);
+        Send(bob, c.Message);
         EXPECT_EQ(Relay.Counts.Dropped, dropped + 1) << c.What;
     }
     Relay.Receive(Relay.Connect("eve"), uint8_t(SessionMessage::Input),
                   EncodeMessage(*std::make_unique<InputMessage>())); // never joined
     EXPECT_EQ(Relay.Counts.Dropped, 5);
     InputMessage twice{0, 1, 1, tick, {{1, {good}}, {1, {good}}}};
-    EXPECT_THROW(EncodeMessage(twice), common::DataError) << "whoever reads has the same rules";
+    EXPECT_THROW(EncodeMessage(twice), common::DataError) << "the encoder has the same rules";
 
-    // Of the bad messages nothing counted; join data carry the sender's true number.
-    Say(ann, InputMessage{0, 1, 1, tick, {{0, {Data(TickInputFlags::None)}}}});
+    // Nothing of the invalid messages was applied, and join data have the sender's real actor number.
+    Send(ann, InputMessage{0, 1, 1, tick, {{0, {Data(TickInputFlags::None)}}}});
     Relay.Advance(34'000);
     const auto& players = Confirmed.Ticks[size_t(tick - Confirmed.First)];
     EXPECT_TRUE(players[1].Data.empty());
     ASSERT_EQ(players[0].Data.size(), 9u);
     EXPECT_EQ(players[0].Data[5], std::byte(Started[0].second.Actor));
 
-    // Who connects again under the same name takes the old connection's place.
+    // A new connection of the same user replaces the old one.
     int again = Join("ann");
     EXPECT_EQ(Started.back().second.Slots, std::vector<uint8_t>{0});
     int dropped = Relay.Counts.Dropped;
-    Say(ann, InputMessage{0, 1, 1, Relay.Tick() + 1, {{0, {good}}}});
+    Send(ann, InputMessage{0, 1, 1, Relay.Tick() + 1, {{0, {good}}}});
     EXPECT_EQ(Relay.Counts.Dropped, dropped + 1);
-    Say(again, InputMessage{0, 1, 1, Relay.Tick() + 1, {{0, {good}}}});
+    Send(again, InputMessage{0, 1, 1, Relay.Tick() + 1, {{0, {good}}}});
     EXPECT_EQ(Relay.Counts.Dropped, dropped + 1);
 }
 
-TEST_F(RelayTrust, TheHostMayRefuseData) {
+TEST_F(RelayTrust, TheHostCanRejectData) {
     int ann = Join("ann"), bob = Join("bob");
     Relay.Advance(0);
     int tick = Relay.Tick() + 1;
     PlayerTickInput good = Data(TickInputFlags::Command), bad = good;
     bad.Data[0] = std::byte(66);
-    Say(ann, InputMessage{0, 1, 1, tick, {{0, {good}}}});
-    Say(ann, InputMessage{0, 1, 1, tick, {{0, {good}}}}); // what is there already isn't asked about again
-    Say(bob, InputMessage{0, 1, 1, tick, {{1, {good, bad}}}});
+    Send(ann, InputMessage{0, 1, 1, tick, {{0, {good}}}});
+    Send(ann, InputMessage{0, 1, 1, tick, {{0, {good}}}}); // data of a pending tick aren't validated again
+    Send(bob, InputMessage{0, 1, 1, tick, {{1, {good, bad}}}});
     EXPECT_EQ(Asked, (std::vector<std::string>{"ann", "bob", "bob"}));
     EXPECT_EQ(Relay.Counts.Dropped, 1);
     Relay.Advance(34'000);
     ASSERT_EQ(Relay.Tick(), tick);
     EXPECT_FALSE(Confirmed.Ticks.back()[0].Data.empty());
-    EXPECT_TRUE(Confirmed.Ticks.back()[1].Data.empty()); // nothing of the message counted
+    EXPECT_TRUE(Confirmed.Ticks.back()[1].Data.empty()); // the whole message was dropped
 }
 
-// Nor does anything get by that comes for a tick which has something already, and then begins anew.
-TEST_F(RelayTrust, DataAreLookedAtWheneverTheyCount) {
+// A tick that is pending already is skipped, but a new epoch replaces pending inputs: then the data must be validated.
+TEST_F(RelayTrust, NewEpochsDontBypassTheDataCheck) {
     const int ann = Join("ann");
     Relay.Advance(0);
     const int tick = Relay.Tick() + 1;
     PlayerTickInput bad = Data(TickInputFlags::Command);
     bad.Data[0] = std::byte(66);
-    Say(ann, InputMessage{0, 1, 1, tick, {{0, {PlayerTickInput{TickInputFlags::None, {}, {}}}}}});
-    Say(ann, InputMessage{1, 1, 1, tick, {{0, {bad}}}});
+    Send(ann, InputMessage{0, 1, 1, tick, {{0, {PlayerTickInput{TickInputFlags::None, {}, {}}}}}});
+    Send(ann, InputMessage{1, 1, 1, tick, {{0, {bad}}}});
     EXPECT_EQ(Relay.Counts.Dropped, 1);
     Relay.Advance(34'000);
     EXPECT_TRUE(Confirmed.Ticks.back()[0].Data.empty());
 }
 
-// Others may ask the same host for old ticks all the time.
-TEST_F(RelayTrust, AMomentsLossIsMadeGoodByABusyHost) {
+// Recent ticks are retransmitted even if the host has no time for old ones, within a rate limit.
+TEST_F(RelayTrust, BusyHostsStillRetransmitRecentTicks) {
     const int ann = Join("ann");
     IsBusy = true;
     int made = 0, has = 1;
-    auto play = [&](int ticks, int lacks) { // she has the newest one, but not those before it
+    auto play = [&](int ticks, int lacks) { // ann has the newest tick, but lacks the ones before it
         for (int i = 0; i < ticks; ++i) {
             const int tick = Relay.Tick();
             has = std::max(has, tick - 1 - lacks);
-            Say(ann, InputMessage{0, has, tick, tick + 1, {{0, {PlayerTickInput{TickInputFlags::None, {}, {}}}}}});
+            Send(ann, InputMessage{0, has, tick, tick + 1, {{0, {PlayerTickInput{TickInputFlags::None, {}, {}}}}}});
             Relay.Advance(Now += 34'000);
             made += lacks > 0 && Confirmed.First == has + 1;
         }
@@ -275,12 +275,11 @@ TEST_F(RelayTrust, AMomentsLossIsMadeGoodByABusyHost) {
     EXPECT_GE(made, 1);
     made = 0;
     play(300, 50);
-    EXPECT_LE(made, 8) << "but not all the time";
+    EXPECT_LE(made, 8) << "the rate limit doesn't work";
 }
 
-// What is too much counts as not arrived. Everybody can bring a long list, one after the other, and nobody can do so
-// all the time.
-TEST_F(RelayTrust, NobodysDataFloodTheOthers) {
+// Data beyond a peer's allowance count as not arrived. Every peer can send much once, but not all the time.
+TEST_F(RelayTrust, DataPerPeerAreLimited) {
     std::vector<int> peers;
     for (auto name : {"a", "b", "c", "d", "e", "f"}) peers.push_back(Join(name));
     Relay.Advance(0);
@@ -291,7 +290,7 @@ TEST_F(RelayTrust, NobodysDataFloodTheOthers) {
             for (size_t p = 0; p < 6; ++p) {
                 PlayerTickInput input{TickInputFlags::Command, {}, std::vector<std::byte>(size, std::byte(9))};
                 if (p >= flooders) input = {TickInputFlags::None, {}, {}};
-                Say(peers[p], InputMessage{0, 1, 1, tick, {{uint8_t(p), {input}}}});
+                Send(peers[p], InputMessage{0, 1, 1, tick, {{uint8_t(p), {input}}}});
             }
             Relay.Advance(Now += 33'334);
             EXPECT_EQ(Relay.Tick(), tick);
@@ -308,19 +307,20 @@ TEST_F(RelayTrust, NobodysDataFloodTheOthers) {
     }
     IsShort = true;
     play(1, 50, 200);
-    EXPECT_LE(play(1, 50, 900)[0], 900 * DataPerTick / 5) << "it needs memory";
-    EXPECT_EQ(play(2, 10, 900)[1], 9000) << "who says little is heard";
+    EXPECT_LE(play(1, 50, 900)[0], 900 * DataPerTick / 5) << "the limit is lower when memory is short";
+    EXPECT_EQ(play(2, 10, 900)[1], 9000) << "peers with little data aren't affected";
 }
 
-// Once a battle is fought, nobody's talk makes its ticks longer than a datagram, or leaves no room for another's.
-TEST_F(RelayTrust, NobodyTalksABattleToAStandstill) {
-    Places = 22;
+// While IsBrief, no peer's data make ticks longer than a datagram or starve other peers.
+TEST_F(RelayTrust, DataFloodsDontDelayCommands) {
+    SlotCount = 22;
     IsBrief = true;
     std::vector<int> peers;
-    for (int i = 0; i < Places; ++i) peers.push_back(Join(std::to_string(i)));
+    for (int i = 0; i < SlotCount; ++i) peers.push_back(Join(std::to_string(i)));
     Relay.Advance(0);
     std::mt19937 random(3);
-    auto turns = [&](bool isSound) { // both sticks, as far as they go
+    // Inputs with both sticks at random positions; not isSound: longer than any valid input.
+    auto turns = [&](bool isSound) {
         std::vector<int32_t> words(9);
         for (int32_t& word : words) word = int32_t(random() | 0x40000000);
         if (isSound) words = {1, words[1], 0, words[2], -1, words[3], 0, words[4], -1};
@@ -332,37 +332,37 @@ TEST_F(RelayTrust, NobodyTalksABattleToAStandstill) {
         const int tick = Relay.Tick() + 1;
         for (size_t p = 1; p < peers.size(); ++p) {
             const size_t much = p == 1 && i % 10 == 0 ? 1000 : 100;
-            Say(peers[p],
-                InputMessage{0, 1, 1, tick, {{uint8_t(p), {{TickInputFlags::Command, turns(true), says(much)}}}}});
+            Send(peers[p],
+                 InputMessage{0, 1, 1, tick, {{uint8_t(p), {{TickInputFlags::Command, turns(true), says(much)}}}}});
         }
         const std::vector<std::byte> command = says(i % 10 ? 0 : 24), way = turns(true);
         const TickInputFlags flags = command.empty() ? TickInputFlags::None : TickInputFlags::Command;
-        Say(peers[0], InputMessage{0, tick - 1, tick - 1, tick, {{0, {{flags, way, command}}}}});
+        Send(peers[0], InputMessage{0, tick - 1, tick - 1, tick, {{0, {{flags, way, command}}}}});
         Relay.Advance(Now += 33'334);
         ASSERT_EQ(Relay.Tick(), tick);
-        ASSERT_EQ(Confirmed.Ticks.back()[0].Data, command) << "it waits for the others' talk";
+        ASSERT_EQ(Confirmed.Ticks.back()[0].Data, command) << "the command was delayed by other peers' data";
         for (const PlayerTickInput& input : Confirmed.Ticks.back()) ASSERT_EQ(input.Input.size(), way.size());
     }
-    EXPECT_GT(Long, 0u) << "somebody may have a long list to say";
+    EXPECT_GT(Long, 0u) << "a few long ticks are allowed";
     EXPECT_LT(Long, 10u);
     EXPECT_EQ(Relay.Counts.Dropped, 0);
-    Say(peers[1], InputMessage{0, 1, 1, Relay.Tick() + 1, {{1, {{TickInputFlags::None, turns(false), {}}}}}});
-    EXPECT_EQ(Relay.Counts.Dropped, 1) << "no stick goes that far";
+    Send(peers[1], InputMessage{0, 1, 1, Relay.Tick() + 1, {{1, {{TickInputFlags::None, turns(false), {}}}}}});
+    EXPECT_EQ(Relay.Counts.Dropped, 1) << "the input is longer than any valid one";
 }
 
-// Any datagram may be lost, and nobody waits for a repair each time that somebody says much.
-TEST_F(RelayTrust, LongTicksComeTwice) {
+// Ticks too long to be joined are sent twice, so that a lost datagram needs no retransmission.
+TEST_F(RelayTrust, LongTicksAreSentTwice) {
     const int ann = Join("ann");
     for (int i = 0; i < 10; ++i) {
         const PlayerTickInput input{TickInputFlags::Command, {}, std::vector<std::byte>(700, std::byte(9))};
         const int has = std::max(1, Relay.Tick() - 2), next = Relay.Tick() + 1;
-        Say(ann, InputMessage{0, has, has, next, {{0, {input}}}});
+        Send(ann, InputMessage{0, has, has, next, {{0, {input}}}});
         Relay.Advance(Now += 33'334);
     }
     EXPECT_GE(Messages, 2 * 10 - 2);
 }
 
-TEST(RelayPeer, KeepsNoMoreThanCanComeIn) {
+TEST(RelayPeer, PendingDataAreLimited) {
     RelayPeer peer("a", 1, {0});
     std::vector<PlayerTickInput> much(100, {TickInputFlags::Command, {}, std::vector<std::byte>(MaxTickData)});
     much.back().Data.clear();
@@ -376,18 +376,18 @@ struct RelayWithoutJudge : RelayTrust {
     RelayWithoutJudge() : RelayTrust(false) {}
 };
 
-// Who is asked for a snapshot and gives it byte by byte locks nobody out.
-TEST_F(RelayWithoutJudge, WhoComesBackWaitsForNoSlowSource) {
+// Sources that send a snapshot extremely slowly don't keep a peer waiting.
+TEST_F(RelayWithoutJudge, SlowSnapshotSourcesAreAbandoned) {
     const int ann = Join("ann"), bob = Join("bob");
     int cem = -1;
-    auto live = [&](int seconds) { // these two send a byte a second of whatever they are asked for
+    auto live = [&](int seconds) { // ann and bob send one byte of a requested snapshot per second
         for (const int64_t end = Now + seconds * 1'000'000; Now < end; Relay.Advance(Now += 33'334)) {
-            for (int each : {ann, bob}) Say(each, InputMessage{0, Relay.Tick(), Relay.Tick(), Relay.Tick() + 1, {}});
-            if (cem >= 0) Say(cem, InputMessage{0, 1, Relay.Tick(), Relay.Tick() + 1, {}});
+            for (int each : {ann, bob}) Send(each, InputMessage{0, Relay.Tick(), Relay.Tick(), Relay.Tick() + 1, {}});
+            if (cem >= 0) Send(cem, InputMessage{0, 1, Relay.Tick(), Relay.Tick() + 1, {}});
             if (Now / 1'000'000 == (Now + 33'334) / 1'000'000 || Wanted.empty()) continue;
             const auto [source, wanted] = Wanted.back();
             if (Sent.first != wanted.Transfer) Sent = {wanted.Transfer, 0};
-            Say(source, SnapshotMessage{wanted.Transfer, 1'000'000, Sent.second++, {std::byte(1)}});
+            Send(source, SnapshotMessage{wanted.Transfer, 1'000'000, Sent.second++, {std::byte(1)}});
         }
     };
     live(15);
@@ -395,19 +395,19 @@ TEST_F(RelayWithoutJudge, WhoComesBackWaitsForNoSlowSource) {
     ASSERT_EQ(Wanted.size(), 1u);
     EXPECT_FALSE(GetsAll.contains(cem));
     live(30);
-    ASSERT_EQ(Wanted.size(), 2u) << "the other is asked, too, and then nobody";
+    ASSERT_EQ(Wanted.size(), 2u) << "both sources are tried once";
     EXPECT_NE(Wanted[0].first, Wanted[1].first);
-    EXPECT_TRUE(GetsAll.contains(cem)) << "he gets the ticks themselves";
+    EXPECT_TRUE(GetsAll.contains(cem)) << "the peer gets the ticks instead";
 }
 
-// A player could give a state in which all others have lost.
-TEST_F(RelayTrust, WhoComesBackGetsTheHostsState) {
+// With a host that simulates, peers never provide snapshots: they could forge a state in which all others have lost.
+TEST_F(RelayTrust, RejoiningPeersGetTheHostsSnapshot) {
     const int ann = Join("ann");
     int dia = -1;
     auto play = [&](int seconds) {
         for (const int64_t end = Now + seconds * 1'000'000; Now < end; Relay.Advance(Now += 33'334)) {
-            Say(ann, InputMessage{0, Relay.Tick(), Relay.Tick(), Relay.Tick() + 1, {}});
-            if (dia >= 0) Say(dia, InputMessage{0, 1, Relay.Tick(), Relay.Tick() + 1, {}});
+            Send(ann, InputMessage{0, Relay.Tick(), Relay.Tick(), Relay.Tick() + 1, {}});
+            if (dia >= 0) Send(dia, InputMessage{0, 1, Relay.Tick(), Relay.Tick() + 1, {}});
         }
     };
     play(15);
@@ -416,7 +416,7 @@ TEST_F(RelayTrust, WhoComesBackGetsTheHostsState) {
     Join("cem");
     EXPECT_TRUE(Started.back().second.Snapshot);
     play(1);
-    EXPECT_EQ(Disputes, 1) << "both wait for the same";
+    EXPECT_EQ(Disputes, 1) << "both peers wait for the same simulation";
     const JudgedState state{1, std::vector<std::byte>(9, std::byte(7))};
     Relay.Judged(&state);
     play(1);
@@ -428,33 +428,34 @@ TEST_F(RelayTrust, WhoComesBackGetsTheHostsState) {
     play(1);
     EXPECT_FALSE(GetsAll.contains(dia));
     play(10);
-    EXPECT_TRUE(GetsAll.contains(dia)) << "he takes too long: she simulates it all herself";
+    EXPECT_TRUE(GetsAll.contains(dia)) << "the host takes too long: dia gets all ticks instead";
     EXPECT_TRUE(Wanted.empty());
 }
 
-TEST_F(RelayWithoutJudge, WhoComesBackAllTheTimeKeepsNobodyBusy) {
+TEST_F(RelayWithoutJudge, SnapshotRequestsOfRejoiningPeersAreLimited) {
     const int ann = Join("ann");
     for (int tick = 0; tick < 60 * 30; ++tick) {
-        Say(ann, InputMessage{0, Relay.Tick(), Relay.Tick(), Relay.Tick() + 1, {}});
+        Send(ann, InputMessage{0, Relay.Tick(), Relay.Tick(), Relay.Tick() + 1, {}});
         if (tick > 15 * 30) Join("eve");
         Relay.Advance(Now += 33'334);
     }
     EXPECT_GE(Wanted.size(), 3u);
-    EXPECT_LE(Wanted.size(), 8u) << "snapshots that ann has to make";
+    EXPECT_LE(Wanted.size(), 8u) << "snapshots that ann has to provide";
 }
 
-// What is disputed only the host decides, however long that takes him: else two liars give an honest one their state.
-TEST_F(RelayTrust, TwoWhoSayTheSameDecideNothing) {
+// Only the host decides on differing checksums, however long it takes: otherwise two cheaters could replace an honest
+// peer's state.
+TEST_F(RelayTrust, ChecksumMajorityDoesntOverruleTheHost) {
     const int ann = Join("ann"), eve = Join("eve"), mal = Join("mal");
     auto play = [&](int seconds) {
         for (const int64_t end = Now + seconds * 1'000'000; Now < end; Relay.Advance(Now += 33'334))
             for (int each : {ann, eve, mal}) {
-                Say(each, InputMessage{0, Relay.Tick(), Relay.Tick(), Relay.Tick() + 1, {}});
-                if (Relay.Tick() % 30 == 0) Say(each, ChecksumMessage{Relay.Tick(), each == ann ? 1u : 666u});
+                Send(each, InputMessage{0, Relay.Tick(), Relay.Tick(), Relay.Tick() + 1, {}});
+                if (Relay.Tick() % 30 == 0) Send(each, ChecksumMessage{Relay.Tick(), each == ann ? 1u : 666u});
             }
     };
     play(12);
-    EXPECT_EQ(Disputes, 3) << "he is asked again, but not all the time";
+    EXPECT_EQ(Disputes, 3) << "the host is asked again, but rate limited";
     HasTime = true;
     play(6);
     Relay.Judged(nullptr);
@@ -466,31 +467,32 @@ TEST_F(RelayTrust, TwoWhoSayTheSameDecideNothing) {
     EXPECT_TRUE(Wanted.empty());
 }
 
-// Who says that he has the newest tick but none before could get a hundred times what he sends.
-TEST_F(RelayTrust, WhoAcknowledgesNothingGetsLittle) {
+// Amplification attack: a peer that acknowledges only the newest tick could otherwise receive a hundred times what it
+// sends.
+TEST_F(RelayTrust, RetransmissionsWithoutAcknowledgementSlowDown) {
     const int eve = Join("eve");
     bool takes = false;
     auto play = [&](int seconds) {
         Messages = 0;
         for (const int64_t end = Now + seconds * 1'000'000; Now < end; Relay.Advance(Now += 33'334))
-            Say(eve, InputMessage{0, takes ? Whole : 1, Relay.Tick(), Relay.Tick() + 1, {}});
+            Send(eve, InputMessage{0, takes ? Whole : 1, Relay.Tick(), Relay.Tick() + 1, {}});
         return Messages - 30 * seconds;
     };
     play(60);
-    EXPECT_LT(play(10), 40) << "messages besides each tick's own";
-    takes = true; // the first of them has come at last
+    EXPECT_LT(play(10), 40) << "retransmissions";
+    takes = true; // from now on the peer acknowledges what it receives
     play(2);
-    EXPECT_EQ(Whole, Relay.Tick()) << "and all others follow";
+    EXPECT_EQ(Whole, Relay.Tick()) << "the peer gets all missing ticks";
 }
 
-// Whoever is alone in his battle gets all of its ticks when his game begins anew. So does who only says that it has.
-TEST_F(RelayTrust, WhoBeginsAnewAllTheTimeGetsLittle) {
+// A peer that restarts gets the whole history, but rate limited; likewise one that claims a restart by a new epoch.
+TEST_F(RelayTrust, HistoryForRestartingPeersIsLimited) {
     int eve = Join("eve"), has = 1;
     uint8_t epoch = 0;
     auto play = [&](int seconds, const std::function<void()>& each) {
         for (const int64_t end = Now + seconds * 1'000'000; Now < end; Relay.Advance(Now += 33'334)) {
             each();
-            Say(eve, InputMessage{epoch, has, Relay.Tick(), Relay.Tick() + 1, {}});
+            Send(eve, InputMessage{epoch, has, Relay.Tick(), Relay.Tick() + 1, {}});
         }
     };
     play(60, [&] { has = Relay.Tick(); });
@@ -505,8 +507,8 @@ TEST_F(RelayTrust, WhoBeginsAnewAllTheTimeGetsLittle) {
     }
 }
 
-// Nor does who says that he has gone back a few seconds, in a battle whose ticks are long.
-TEST_F(RelayTrust, WhoGoesBackAllTheTimeGetsLittle) {
+// Likewise for a peer that claims to lack the last seconds again and again, in a battle with long ticks.
+TEST_F(RelayTrust, RepeatedTicksForOnePeerAreLimited) {
     const int eve = Join("eve"), mal = Join("mal");
     int has = 1;
     uint8_t epoch = 0;
@@ -515,11 +517,11 @@ TEST_F(RelayTrust, WhoGoesBackAllTheTimeGetsLittle) {
         for (const int64_t end = Now + seconds * 1'000'000; Now < end; Relay.Advance(Now += 33'334)) {
             const int tick = Relay.Tick();
             const PlayerTickInput talk{TickInputFlags::Command, {}, std::vector<std::byte>(100, std::byte(9))};
-            Say(mal, InputMessage{0, tick, tick, tick + 1, {{1, {talk}}}});
+            Send(mal, InputMessage{0, tick, tick, tick + 1, {{1, {talk}}}});
             has += 5;
             if (back > 0 && has > tick - 6) ++epoch, has = tick - back;
             if (back == 0) has = std::max(1, tick - 6);
-            Say(eve, InputMessage{epoch, has, tick, tick + 1, {}});
+            Send(eve, InputMessage{epoch, has, tick, tick + 1, {}});
         }
         return Bytes;
     };
@@ -528,46 +530,46 @@ TEST_F(RelayTrust, WhoGoesBackAllTheTimeGetsLittle) {
     EXPECT_LT(play(60, 290), usual + 60 * 6000);
 }
 
-// Each time all that he has brought for the next seconds is thrown away, and read anew.
-TEST_F(RelayTrust, WhoGoesBackAllTheTimeIsReadSeldom) {
+// Each new epoch discards and reads all pending inputs again, so epochs are rate limited.
+TEST_F(RelayTrust, NewEpochsAreRateLimited) {
     const int eve = Join("eve");
     uint8_t epoch = 0;
     for (int i = 0; i < 300; ++i) {
         const int tick = Relay.Tick();
-        Say(eve, InputMessage{++epoch,
-                              tick,
-                              tick,
-                              tick + 1,
-                              {{0, std::vector<PlayerTickInput>(100, Data(TickInputFlags::Command))}}});
+        Send(eve, InputMessage{++epoch,
+                               tick,
+                               tick,
+                               tick + 1,
+                               {{0, std::vector<PlayerTickInput>(100, Data(TickInputFlags::Command))}}});
         if (i % 30 == 29) Relay.Advance(Now += 33'334);
     }
-    EXPECT_LT(Asked.size(), 1000u) << "of 30,000";
+    EXPECT_LT(Asked.size(), 1000u) << "of 30,000 inputs";
 }
 
-TEST_F(RelayTrust, ASlowDeviceThatBeginsAnewGetsAllInTime) {
+TEST_F(RelayTrust, SlowPeersGetTheHistoryInTime) {
     int ann = Join("ann"), seen = 1, most = 0;
     for (; Now < 300'000'000; Relay.Advance(Now += 33'334))
-        Say(ann, InputMessage{0, Relay.Tick(), Relay.Tick(), Relay.Tick() + 1, {}});
+        Send(ann, InputMessage{0, Relay.Tick(), Relay.Tick(), Relay.Tick() + 1, {}});
     ann = Join("ann");
     Whole = 1;
     for (int waited = 0; seen < Relay.Tick() - 10; Relay.Advance(Now += 33'334)) {
-        Whole = std::min(Whole, seen + 1023); // more doesn't fit
+        Whole = std::min(Whole, seen + 1023); // the peer's receive window
         waited = Whole > seen ? 0 : waited + 1;
         most = std::max(most, waited);
         ASSERT_LT(waited, 100) << seen;
         seen = std::min(seen + 10, Whole);
-        Say(ann, InputMessage{0, Whole, Relay.Tick(), Relay.Tick() + 1, {}});
+        Send(ann, InputMessage{0, Whole, Relay.Tick(), Relay.Tick() + 1, {}});
     }
-    EXPECT_LE(most, 5) << "ticks that it had nothing to do";
+    EXPECT_LE(most, 5) << "ticks without new data for the peer";
 }
 
-TEST_F(RelayTrust, WhoJoinsAllTheTimeGetsFewStates) {
+TEST_F(RelayTrust, SnapshotsForRejoiningPeersAreLimited) {
     int eve = Join("eve");
     auto play = [&](int seconds, bool joins) {
         Pieces.clear();
         for (const int64_t end = Now + seconds * 1'000'000; Now < end; Relay.Advance(Now += 33'334)) {
             if (joins) eve = Join("eve");
-            Say(eve, InputMessage{0, 1, Relay.Tick(), Relay.Tick() + 1, {}});
+            Send(eve, InputMessage{0, 1, Relay.Tick(), Relay.Tick() + 1, {}});
         }
         return std::ranges::count(Pieces, 0, &SnapshotMessage::Offset);
     };
@@ -576,19 +578,20 @@ TEST_F(RelayTrust, WhoJoinsAllTheTimeGetsFewStates) {
     EXPECT_LE(play(12, true), 5);
     play(4, false);
     ASSERT_FALSE(Pieces.empty());
-    EXPECT_EQ(Pieces.back().Offset + int(Pieces.back().Data.size()), 100'000) << "at last he has one";
+    EXPECT_EQ(Pieces.back().Offset + int(Pieces.back().Data.size()), 100'000) << "the last snapshot is complete";
 }
 
-// Each tick waits a moment for whoever was in time before. Who sends for every second one only would make all stutter.
-TEST_F(RelayTrust, WhoIsWaitedForInVainIsntForSomeSeconds) {
+// A due tick waits a moment for peers that were in time before. A peer that sends only every second input must not make
+// the battle stutter.
+TEST_F(RelayTrust, UnreliablePeersArentWaitedFor) {
     const int ann = Join("ann"), eve = Join("eve");
     Relay.Advance(0);
     const PlayerTickInput nothing{TickInputFlags::None, {}, {}};
-    int late = 0; // ticks that others had to wait for
+    int late = 0; // ticks that were delayed
     for (int64_t last = 0; Now < 9'000'000; Relay.Advance(Now += 5000)) {
         const int next = Relay.Tick() + 1;
-        Say(ann, InputMessage{0, 1, 1, next, {{0, {nothing}}}});
-        if (next % 2 == 0) Say(eve, InputMessage{0, 1, 1, next, {{1, {nothing}}}});
+        Send(ann, InputMessage{0, 1, 1, next, {{0, {nothing}}}});
+        if (next % 2 == 0) Send(eve, InputMessage{0, 1, 1, next, {{1, {nothing}}}});
         Relay.Advance(Now);
         if (Relay.Tick() < next) continue;
         late += Now - last > 50'000;
@@ -598,8 +601,8 @@ TEST_F(RelayTrust, WhoIsWaitedForInVainIsntForSomeSeconds) {
     EXPECT_LT(late, 10);
 }
 
-// Nor do many who take turns.
-TEST_F(RelayTrust, ManyWhoAreLateInTurnHoldNobodyUpForLong) {
+// Several peers that are late in turn must not hold up a battle, either.
+TEST_F(RelayTrust, WaitingForLatePeersIsLimitedInTotal) {
     std::vector<int> peers;
     for (auto name : {"ann", "a", "b", "c", "d", "e"}) peers.push_back(Join(name));
     Relay.Advance(0);
@@ -609,7 +612,7 @@ TEST_F(RelayTrust, ManyWhoAreLateInTurnHoldNobodyUpForLong) {
         const int next = Relay.Tick() + 1;
         for (size_t i = 0; i < peers.size(); ++i) { // each misses one tick in three seconds
             if (i > 0 && next % 96 == int(i) * 16) continue;
-            Say(peers[i], InputMessage{0, 1, 1, next, {{uint8_t(i), {nothing}}}});
+            Send(peers[i], InputMessage{0, 1, 1, next, {{uint8_t(i), {nothing}}}});
         }
         Relay.Advance(Now);
         if (Relay.Tick() < next) continue;
@@ -617,7 +620,7 @@ TEST_F(RelayTrust, ManyWhoAreLateInTurnHoldNobodyUpForLong) {
         last = Now;
     }
     EXPECT_LT(waited, 1'700'000);
-    EXPECT_GT(waited, 100'000) << "for a moment it waits";
+    EXPECT_GT(waited, 100'000) << "the relay does wait a little";
 }
 
 } // namespace

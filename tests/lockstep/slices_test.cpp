@@ -7,7 +7,7 @@
 namespace lockstep {
 namespace {
 
-TEST(Slices, EachRunsOnceOnAThreadOfItsOwnIndex) {
+TEST(Slices, EachRunsOnceWithAnExclusiveThreadIndex) {
     for (int threads : {1, 2, 4}) {
         SliceScheduler scheduler(threads);
         EXPECT_EQ(scheduler.Threads(), threads);
@@ -16,7 +16,7 @@ TEST(Slices, EachRunsOnceOnAThreadOfItsOwnIndex) {
             std::atomic<int> Busy[MaxSliceThreads]{};
             std::atomic<int> Clashes = 0;
         } job;
-        for (int round = 0; round < 500; ++round) // of all sizes, one right after the other
+        for (int round = 0; round < 500; ++round) // 0 to 100 slices, without a pause between the runs
             scheduler.Run(
                 round % 101,
                 [](void* context, int slice) {
@@ -38,7 +38,7 @@ TEST(Slices, EachRunsOnceOnAThreadOfItsOwnIndex) {
     }
 }
 
-TEST(Slices, AnErrorStopsNoOtherSlice) {
+TEST(Slices, ExceptionsDontStopOtherSlices) {
     for (int threads : {1, 4}) {
         SliceScheduler scheduler(threads);
         std::atomic<int> runs = 0;
@@ -53,7 +53,7 @@ TEST(Slices, AnErrorStopsNoOtherSlice) {
                     &runs);
                 ADD_FAILURE();
             } catch (const std::runtime_error& error) {
-                EXPECT_STREQ(error.what(), "3"); // the lowest, whichever thread came first
+                EXPECT_STREQ(error.what(), "3"); // of the lowest slice, on whichever thread
             }
             EXPECT_EQ(runs, round * 16);
         }

@@ -61,8 +61,8 @@ class UdpDatagrams final : public Datagrams {
     int m_socket;
 };
 
-constexpr size_t HeadBytes = 10; // kind, number, code
-constexpr size_t Window = 64;    // reliable messages on their way at a time
+constexpr size_t HeadBytes = 10; // header: kind, sequence number, event code
+constexpr size_t Window = 64;    // unacknowledged reliable messages sent at a time
 
 } // namespace
 

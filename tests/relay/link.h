@@ -8,13 +8,13 @@
 #include <span>
 #include <vector>
 
-// Messages over datagrams that may come late, in another order or not at all: reliable ones arrive once and in order,
-// the others as luck has it. Time is handed in, so tests don't wait for a clock.
+// A simulated network link: messages over datagrams that may be delayed, reordered or lost. Reliable messages are
+// retransmitted and arrive once and in order. The time is passed in, so tests don't wait for a clock.
 namespace tests {
 
 using Bytes = std::vector<std::byte>;
 
-// One end of a pair. Receive returns false when nothing is there.
+// One end of a pair. Receive returns false if no datagram is waiting.
 class Datagrams {
   public:
     virtual ~Datagrams() = default;
@@ -25,10 +25,10 @@ using DatagramPair = std::pair<std::unique_ptr<Datagrams>, std::unique_ptr<Datag
 DatagramPair MakeMemoryPair();
 DatagramPair MakeUdpPair(); // two sockets on 127.0.0.1
 
-// What a wire does to the datagrams sent into it. Jitter brings them out of order.
+// Simulated faults of the network. Jitter reorders datagrams.
 struct Faults {
     int Delay = 0;  // ms
-    int Jitter = 0; // ms, on top
+    int Jitter = 0; // ms, random extra delay
     int Loss = 0;   // percent
 };
 
@@ -39,12 +39,12 @@ class Link {
         : m_end(std::move(end)), m_faults(faults), m_random(seed) {}
 
     void Send(uint8_t code, std::span<const std::byte> message, bool reliable);
-    // Sends what is due and hands over what has come. The handler may send.
+    // Sends delayed datagrams that are due, and passes received messages to the handler, which may send.
     void Service(int64_t now, const Handler& handler); // microseconds
     int RoundTripTime() const { return int(m_roundTrip / 1000); }
     bool IsConnected() const { return m_heard >= 0 && m_now - m_heard < 6'000'000; }
 
-    bool IsCut = false; // nothing gets in or out
+    bool IsCut = false; // drops everything in both directions
 
   private:
     enum class Kind : uint8_t { Plain, Reliable, Acknowledge, Ping, Pong };
@@ -59,11 +59,11 @@ class Link {
     Faults m_faults;
     std::mt19937 m_random;
     int64_t m_now = 0, m_heard = -1, m_pinged = -1'000'000, m_roundTrip = 50'000;
-    std::multimap<int64_t, Bytes> m_onTheWay; // by the time they leave the wire
+    std::multimap<int64_t, Bytes> m_onTheWay; // delayed datagrams, by the time at which they are sent
     uint64_t m_next = 1;                      // number of the next reliable message
     std::map<uint64_t, Pending> m_unacknowledged;
     uint64_t m_expected = 1;
-    std::map<uint64_t, Bytes> m_early; // reliable ones that came before their turn
+    std::map<uint64_t, Bytes> m_early; // reliable messages received out of order
 };
 
 } // namespace tests

@@ -9,7 +9,7 @@ using namespace lockstep;
 struct RelayRoom::Connection {
     std::string User;
     Link Peer, Server;
-    std::shared_ptr<Connection> Next = nullptr; // the one that took its place
+    std::shared_ptr<Connection> Next = nullptr; // the connection that replaced this one
 };
 
 class RelayRoom::Communicator final : public SessionCommunicator {

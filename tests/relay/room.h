@@ -7,7 +7,7 @@
 #include "lockstep/session/relay.h"
 #include "tests/relay/link.h"
 
-// A relay with its peers in one process, over memory or over UDP, and the clock they all live by.
+// A relay and connections of its peers in one process, over memory or UDP, with a simulated clock.
 namespace tests {
 
 class RelayRoom {
@@ -16,15 +16,15 @@ class RelayRoom {
     explicit RelayRoom(lockstep::RelayOptions options = {}, Wire wire = Wire::Memory);
     ~RelayRoom();
 
-    // A new connection of a user. Faults work in both directions.
+    // Creates a connection for a user. Faults apply in both directions.
     std::unique_ptr<lockstep::SessionCommunicator> Connect(std::string user, Faults faults = {});
-    // Cuts or mends the newest connection of a user.
+    // Interrupts or restores the newest connection of a user.
     void SetCut(const std::string& user, bool isCut);
-    // The user's session goes on over a new connection.
+    // Replaces the user's connection; the session continues.
     void Reconnect(const std::string& user, Faults faults = {});
-    // Moves time and lets the relay work; peers are advanced by whoever has them.
+    // Advances the clock and the relay. The tests update the peers themselves.
     void Advance(int64_t microseconds);
-    // Every message from peer to relay or back may be changed before it is delivered; it is dropped for false.
+    // Called for every message in both directions; may change it. False drops it.
     std::function<bool(const std::string& user, bool toRelay, uint8_t code, Bytes& message)> Meddle;
 
     lockstep::SessionRelay Relay;
@@ -36,7 +36,7 @@ class RelayRoom {
     std::shared_ptr<Connection> MakeConnection(std::string user, Faults faults);
     std::shared_ptr<Connection> NewestOf(const std::string& user) const;
     Wire m_wire;
-    std::vector<std::shared_ptr<Connection>> m_connections; // by the relay's number
+    std::vector<std::shared_ptr<Connection>> m_connections; // by connection number in the relay
 };
 
 } // namespace tests
