@@ -36,7 +36,7 @@ class SafeFile {
     void Work();
     std::mutex m_lock;
     std::condition_variable m_changed;
-    std::thread m_worker; // from the first write on
+    std::thread m_worker; // started by the first Write
     std::string m_file, m_text;
     bool m_isWanted = false, m_isBusy = false, m_isEnding = false, m_isWritten = true;
 };

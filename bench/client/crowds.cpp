@@ -78,7 +78,7 @@ class Crowd {
     }
 
     Times SignIns, Searches, Looks;
-    int Lost = 0; // connections
+    int Lost = 0; // lost connections
 
     static constexpr double Between = 0.5; // ms between two new clients
 

@@ -90,7 +90,7 @@ class ObjectPool {
         return item;
     }
 
-    // With the asynchronous constructor.
+    // Like Get, with the asynchronous constructor.
     Task<T> GetAsync(P... param, int thread = 0) {
         Taken taken = Take(thread, "ObjectPool Async Get Pool", "ObjectPool Async Get Pop");
         if (taken.Item) co_return std::move(taken.Item);

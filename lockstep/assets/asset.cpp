@@ -65,7 +65,7 @@ struct AssetRegistry::Loading {
         const common::JsonValue* Json; // of an asset defined in place of the link; null: defined elsewhere
     };
     std::vector<Link> Links; // links in the asset that is being read
-    std::string Reading;     // the path of that asset
+    std::string Reading;     // the path of the asset that is being read
 
     static thread_local Loading* Current;
 

@@ -218,7 +218,7 @@ class OnlineSession final : public LockstepSession {
             slot.Players = std::move(message.Ticks[i]);
         }
         CountReceived();
-        // When nobody can provide a snapshot, the relay sends all ticks instead.
+        // Without a source for a snapshot, the relay sends all ticks instead.
         if (m_state == State::AwaitsSnapshot && m_contiguous > m_verified) m_state = State::Playing;
     }
 
@@ -283,7 +283,7 @@ class OnlineSession final : public LockstepSession {
     SessionClock m_clock;
     LocalInputs m_inputs;
     SnapshotTransfers m_snapshots;
-    uint8_t m_epoch = 0; // counts the snapshots loaded and the times ticks were polled anew
+    uint8_t m_epoch = 0; // rises with each snapshot loaded and each jump back of the clock
 
     std::vector<TickInputs> m_received;    // ring buffer of confirmed ticks that aren't simulated yet
     std::vector<TickInputs> m_predictions; // ring buffer of predicted inputs

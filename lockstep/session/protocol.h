@@ -30,7 +30,7 @@
 //
 // Join, Start, checksums and snapshots are sent reliably. Inputs and ticks are not, unless one is larger than a
 // datagram. The relay keeps the confirmed ticks. A peer that joins late or was away gets a snapshot when it is far
-// behind, and the ticks after it; when nobody can provide one, all ticks from its own on.
+// behind, and the ticks after it; when no source has one, all ticks from its own on.
 //
 // The relay identifies a peer by its connection, never by a message: a peer that reconnects gets its slots back and can
 // send inputs for no others. The relay writes the actor numbers in join data. Every message is decoded and checked
@@ -85,8 +85,7 @@ struct InputMessage {
         uint8_t Slot = 0;
         std::vector<PlayerTickInput> Ticks; // from First on
     };
-    // Counts the snapshots that the peer loaded and the times it polled ticks anew. The relay discards inputs of
-    // earlier epochs.
+    // Rises when the peer loads a snapshot or its clock jumps back. The relay discards inputs of earlier epochs.
     uint8_t Epoch = 0;
     int32_t Acknowledged = 0; // all confirmed ticks up to here were received
     int32_t Newest = 0;       // newest confirmed tick received; ticks between Acknowledged and it may be missing

@@ -11,7 +11,7 @@ constexpr int64_t RepairPause = 100'000;      // microseconds between two retran
 constexpr int MessagesPerRepair = 16;
 constexpr size_t BytesPerRepair = 20'000; // limits the messages when ticks carry much data
 constexpr int TicksPerRepair = 64;        // in one message of a retransmission
-constexpr int RepairsAtOnce = 4;          // unacknowledged retransmissions before they slow down
+constexpr int RepairsBeforeBackoff = 4;   // unacknowledged retransmissions before they slow down
 constexpr int PiecesPerAdvance = 16;      // pieces of the host's snapshots
 constexpr size_t MaxDataPerTick = 9'000;  // bytes of all players; the join data of a full battle take up to 6,000
 // The same while IsBrief. What one tick leaves unused, the next may use. Two ticks mostly fit into a datagram, one
@@ -115,7 +115,7 @@ void SessionRelay::OnJoin(int connection, const JoinMessage& message) {
 }
 
 void SessionRelay::OnInput(Peer& peer, InputMessage message) {
-    if (message.Epoch != peer.Epoch && !peer.MayGoBack(m_tick)) return; // rate limited: the peer repeats the new epoch
+    if (message.Epoch != peer.Epoch && !peer.MayGoBack(m_tick)) return; // rate limited; the peer repeats the new epoch
     peer.Check(message, m_tick, {m_options.MaxInput, m_options.MaxSentInput}, m_options.Accept);
     peer.Take(std::move(message), m_tick);
     const bool isBehind = m_tick - peer.Acknowledged > m_options.SnapshotBehind;
@@ -315,24 +315,24 @@ void SessionRelay::Confirm() {
     players.resize(m_setup->PlayerCount);
     std::vector<int> stoodIn(m_peers.size());
     // Peers with the least recent data come first, and equal ones in rotation, so that no peer starves another.
-    std::vector<std::pair<size_t, size_t>> turns;
-    turns.reserve(m_peers.size());
+    std::vector<std::pair<size_t, size_t>> order;
+    order.reserve(m_peers.size());
     for (size_t n = 0; n < m_peers.size(); ++n)
-        turns.emplace_back(m_peers[(n + size_t(tick)) % m_peers.size()]->SaidAt(tick), n);
-    std::ranges::sort(turns);
+        order.emplace_back(m_peers[(n + size_t(tick)) % m_peers.size()]->SaidAt(tick), n);
+    std::ranges::sort(order);
     const bool isBrief = m_options.IsBrief && m_options.IsBrief();
     m_briefRoom = std::min(m_briefRoom + BriefTick, MostBrief);
-    size_t room = isBrief ? m_briefRoom : MaxDataPerTick, roomForMuch = MaxDataPerTick;
-    for (const auto& [said, n] : turns) {
+    size_t room = isBrief ? m_briefRoom : MaxDataPerTick, roomForLargeData = MaxDataPerTick;
+    for (const auto& [recentData, n] : order) {
         const size_t i = (n + size_t(tick)) % m_peers.size();
         Peer& peer = *m_peers[i];
-        const bool saysMuch = isBrief && peer.DataAt(tick) > MostBrief && peer.MaySayMuch(m_now);
-        size_t& left = saysMuch ? roomForMuch : room;
+        const bool hasLargeData = isBrief && peer.DataAt(tick) > MostBrief && peer.MaySayMuch(m_now);
+        size_t& left = hasLargeData ? roomForLargeData : room;
         stoodIn[i] = peer.Fill(tick, left, players);
         size_t bytes = 0;
         for (uint8_t slot : peer.Slots) bytes += players[slot].Data.size();
         left -= bytes;
-        if (saysMuch && bytes > 0) peer.HasSaidMuch(m_now);
+        if (hasLargeData && bytes > 0) peer.HasSaidMuch(m_now);
     }
     if (isBrief) m_briefRoom = room;
     m_spare = m_ticks.Add(tick, std::move(players));
@@ -423,8 +423,8 @@ void SessionRelay::SendTicks(Peer& peer) {
     // Retransmission. Without acknowledgements it slows down, but always includes the tick that the peer needs next.
     // Peers that process ticks slowly get at most twice as many as they acknowledged since the last one.
     if (peer.Acknowledged >= peer.RepairedTo) peer.RepairsInVain = 0;
-    const int doubts = std::clamp(peer.RepairsInVain - RepairsAtOnce, 0, 4);
-    const int64_t pause = RepairPause << std::min(doubts, 2);
+    const int backoff = std::clamp(peer.RepairsInVain - RepairsBeforeBackoff, 0, 4);
+    const int64_t pause = RepairPause << std::min(backoff, 2);
     if (peer.NewestReceived <= peer.Acknowledged || peer.AwaitsSnapshot || m_now - peer.Repaired < pause) return;
     if (NeedsBeginning(peer)) { // no other source had a snapshot
         peer.Repaired = m_now;
@@ -434,7 +434,7 @@ void SessionRelay::SendTicks(Peer& peer) {
     const int taken = peer.Acknowledged - peer.RepairedFrom;
     const int end = std::min(newest.First, tick + std::max(TicksPerRepair, 2 * taken));
     size_t sent = 0;
-    for (int i = 0; i < MessagesPerRepair >> doubts && tick < end && peer.MayHaveOld(tick, m_now); ++i) {
+    for (int i = 0; i < MessagesPerRepair >> backoff && tick < end && peer.MayHaveOld(tick, m_now); ++i) {
         const Written* missing = OldAt(tick, newest.First, peer);
         if (!missing || sent >= BytesPerRepair) return;
         sent += missing->Message.size();

@@ -6,16 +6,17 @@
 namespace lockstep {
 
 static constexpr int64_t SnapshotPause = 20'000'000; // microseconds between two snapshots, or two whole histories
-static constexpr int AtOnce = 4;                     // of these, before the pause applies
+static constexpr int SnapshotBurst = 4;              // number of these at once, before SnapshotPause applies
 // Ticks; shorter histories count as this long: packet loss is no lower in them.
-static constexpr int ShortBattle = 3600;
-static constexpr int64_t SentAgain = 5000;       // bytes per second of ticks that a peer was sent before
-static constexpr size_t LeastAgain = 20'000;     // bytes; smaller histories count as this large
-static constexpr int64_t MuchPause = 60'000'000; // microseconds between two ticks with much data
-// After a return to an early tick, a peer sends its join data again until it is past it.
-static constexpr int MuchAtOnce = 8;
+static constexpr int MinHistoryTicks = 3600;
+static constexpr int64_t ResendRate = 5000;           // bytes per second of ticks that a peer was sent before
+static constexpr size_t MinResendBytes = 20'000;      // bytes; smaller histories count as this large
+static constexpr int64_t LargeDataPause = 60'000'000; // microseconds between two ticks with much data
+// Number of such ticks at once: a peer that returned to an early tick keeps sending its join data until it has caught
+// up.
+static constexpr int LargeDataBurst = 8;
 // Bytes of pending data per player: more can't be confirmed within MaxTicksAhead.
-static constexpr size_t MostPending = MaxTickData + DataPerTick * MaxTicksAhead;
+static constexpr size_t MaxPendingData = MaxTickData + DataPerTick * MaxTicksAhead;
 
 void RelayPeer::Join(int connection, const JoinMessage& message, int64_t now) {
     Connection = connection;
@@ -37,7 +38,7 @@ size_t RelayPeer::PlaceOf(uint8_t slot) const {
 void RelayPeer::Check(const InputMessage& message, int confirmed, Longest longest, const Accept& accept) const {
     if (message.Acknowledged > confirmed || message.Newest > confirmed)
         throw common::DataError("an acknowledgement of an unconfirmed tick");
-    const bool isAnew = message.Epoch != Epoch; // Take will discard the pending inputs
+    const bool isNewEpoch = message.Epoch != Epoch; // Take will discard the pending inputs
     for (const InputMessage::Player& player : message.Players) {
         const auto& pending = m_pending[PlaceOf(player.Slot)];
         int tick = message.First;
@@ -47,7 +48,7 @@ void RelayPeer::Check(const InputMessage& message, int confirmed, Longest longes
             // Without the actor number, which Take appends to join data.
             if (input.Data.size() > MaxTickData) throw common::DataError("more data than a tick carries");
             const bool isNew =
-                tick > confirmed && tick <= confirmed + MaxTicksAhead && (isAnew || !pending.contains(tick));
+                tick > confirmed && tick <= confirmed + MaxTicksAhead && (isNewEpoch || !pending.contains(tick));
             if (isNew && !input.Data.empty() && accept && !accept(User, input))
                 throw common::DataError("data refused by the host");
             ++tick;
@@ -60,13 +61,13 @@ static bool HasRoomFor(const PlayerTickInput& input, const std::map<int, PlayerT
     size_t bytes = input.Data.size();
     if (bytes == 0) return true;
     for (const auto& [tick, other] : pending) bytes += other.Data.size();
-    return bytes <= MostPending;
+    return bytes <= MaxPendingData;
 }
 
 bool RelayPeer::MayGoBack(int tick) {
-    constexpr int Each = 30, Few = 4; // one epoch per 30 ticks, up to 4 at once
+    constexpr int Interval = 30, Burst = 4; // one epoch per 30 ticks, up to 4 at once
     if (m_epochLimit > tick) return false;
-    m_epochLimit = std::max(m_epochLimit, tick - Few * Each) + Each;
+    m_epochLimit = std::max(m_epochLimit, tick - Burst * Interval) + Interval;
     return true;
 }
 
@@ -75,7 +76,7 @@ void RelayPeer::Take(InputMessage message, int confirmed) {
         if (uint8_t(message.Epoch - Epoch) > 100) return; // an earlier epoch, delayed by the network
         Epoch = message.Epoch;
         NewestInput = 0;
-        for (auto& pending : m_pending) pending.clear(); // the peer polled these ticks anew
+        for (auto& pending : m_pending) pending.clear(); // the peer polls these ticks again
         Acknowledged = message.Acknowledged;
         AwaitsSnapshot = false;
     }
@@ -102,25 +103,27 @@ void RelayPeer::Take(InputMessage message, int confirmed) {
 }
 
 void RelayPeer::HasHadOld(int tick, Amount sent, Amount all, int64_t now) {
-    m_historyLimit = std::max(m_historyLimit, now - AtOnce * SnapshotPause) +
-                     SnapshotPause * sent.Ticks / std::max(all.Ticks, ShortBattle);
+    m_historyLimit = std::max(m_historyLimit, now - SnapshotBurst * SnapshotPause) +
+                     SnapshotPause * sent.Ticks / std::max(all.Ticks, MinHistoryTicks);
     if (tick > std::exchange(m_newestSent, std::max(m_newestSent, tick + sent.Ticks - 1))) return;
-    constexpr int64_t PerSecond = 40'000, ShortWhile = 100'000; // bytes: several times the usual rate of a battle
-    m_resendPace = std::max(m_resendPace, now - ShortWhile) + int64_t(sent.Bytes) * 1'000'000 / PerSecond;
-    auto timeFor = [](size_t bytes) { return int64_t(bytes) * 1'000'000 / SentAgain; };
-    m_resendLimit = std::max(m_resendLimit, now - timeFor(2 * std::max(all.Bytes, LeastAgain))) + timeFor(sent.Bytes);
+    // In bytes, several times the usual rate of a battle; and in microseconds.
+    constexpr int64_t PerSecond = 40'000, BurstTime = 100'000;
+    m_resendPace = std::max(m_resendPace, now - BurstTime) + int64_t(sent.Bytes) * 1'000'000 / PerSecond;
+    auto timeFor = [](size_t bytes) { return int64_t(bytes) * 1'000'000 / ResendRate; };
+    m_resendLimit =
+        std::max(m_resendLimit, now - timeFor(2 * std::max(all.Bytes, MinResendBytes))) + timeFor(sent.Bytes);
 }
 
 void RelayPeer::HasLacked(int ticks, int now) {
-    constexpr int AtOnce = 240, Share = 2; // one tick for every two that pass, up to 240 at once
-    m_recentLimit = std::max(m_recentLimit, now - AtOnce) + ticks * Share;
+    constexpr int Burst = 240, Share = 2; // one tick for every two that pass, up to 240 at once
+    m_recentLimit = std::max(m_recentLimit, now - Burst) + ticks * Share;
 }
 void RelayPeer::HasSaidMuch(int64_t now) {
-    m_largeDataLimit = std::max(m_largeDataLimit, now - MuchAtOnce * MuchPause) + MuchPause;
+    m_largeDataLimit = std::max(m_largeDataLimit, now - LargeDataBurst * LargeDataPause) + LargeDataPause;
 }
 
 bool RelayPeer::TakesSnapshot(int64_t now) {
-    const int64_t next = std::max(m_snapshotLimit, now - AtOnce * SnapshotPause) + SnapshotPause;
+    const int64_t next = std::max(m_snapshotLimit, now - SnapshotBurst * SnapshotPause) + SnapshotPause;
     if (next > now) return false;
     m_snapshotLimit = next;
     return true;

@@ -277,7 +277,7 @@ TEST_F(SessionOnline, InputsWorkRightAfterAHang) {
         Run(hang);
 
         const size_t slot = size_t(peer.Game->LocalPlayers()[0].Index());
-        for (int push = 1; push <= 8; ++push) { // for four seconds
+        for (int push = 1; push <= 8; ++push) { // eight movements in four seconds
             peer.X = push % 4;
             const int begin = Time;
             while (peer.Frame().Globals().Inputs[slot].X != peer.X && Time < begin + 3000) Run(5);
