@@ -119,7 +119,7 @@ template <class T>
 concept HasLimits = requires(const T& v) {
     { v.IsSound() } -> std::same_as<bool>;
 };
-// Whether a type contains such a type, except in collections, whose elements are checked one by one.
+// Whether a type has, or contains, a member IsSound(). Collections don't count: their elements are checked one by one.
 template <class T>
 constexpr bool HoldsLimits() {
     if constexpr (IsCollectionRef<T>)

@@ -189,7 +189,7 @@ struct Caster {
         const uint16_t* all = Static.Ids();
         uint16_t* ids = Temp.Ids.data();
         size_t room = Temp.Ids.size() - Grid::Spare, count = 0;
-        uint64_t near = 0; // of the first 64 entity colliders; there are rarely more
+        uint64_t near = 0; // bits of entity colliders found, for the first 64; there are rarely more
         if (words > 1) Temp.Movers.assign(size_t(words), 0);
         for (int left = columns + rows, cell = 1;; --left, ++cell) {
             if (statics) {

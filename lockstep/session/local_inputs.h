@@ -60,11 +60,12 @@ class LocalInputs {
     struct Again {
         PlayerSlot Player;
         Commands What;
-        int Until; // the tick in which they were sent again
+        int Until; // the tick in which they were sent
     };
     static constexpr int NotPolled = INT32_MAX; // queued, but not sent yet
-    std::vector<Again> m_again;                 // commands that were sent too late and aren't confirmed yet
-    int m_againUntil = 0;                       // the last tick with commands that were sent again
+    // Commands that predictions need although m_inputs lacks them: sent before a Restart, or to be sent again.
+    std::vector<Again> m_again;
+    int m_againUntil = 0; // the last tick with commands that were sent again
     int m_polled = 0;
     int m_sentReliably = 0;
 };

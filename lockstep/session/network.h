@@ -27,7 +27,7 @@ struct NetSendOptions {
     uint8_t Channel = 0;
 };
 struct EventRaiseOptions {
-    std::vector<int32_t> TargetActors; // empty: the room decides
+    std::vector<int32_t> TargetActors; // empty: no specific receivers
 };
 
 struct NetEventData {

@@ -247,7 +247,7 @@ void SessionRelay::Give(Peer& target, const std::vector<std::byte>& snapshot) {
     target.NextSnapshot = m_now + m_options.ResyncPause * 1000;
 }
 
-// Rate limited, also for peers that keep joining.
+// Sends the snapshot at which the history begins. Rate limited, also for peers that keep joining.
 void SessionRelay::GiveBeginning(Peer& peer) {
     if (m_now >= peer.NextSnapshot) Give(peer, m_begins.Snapshot);
 }

@@ -111,7 +111,7 @@ class SessionRelay {
         std::vector<std::byte> Message;
     };
     const Written* Write(std::map<int, Written>& to, int first, int next, Peer* lacks);
-    const Written* OldAt(int tick, int end, Peer& peer); // null: over a rate limit
+    const Written* OldAt(int tick, int end, Peer& peer); // null: the host has no time for it now
     bool NeedsBeginning(const Peer& peer) const {        // the ticks that the peer lacks are deleted
         return !m_begins.Snapshot.empty() && peer.Acknowledged < m_begins.Tick;
     }
