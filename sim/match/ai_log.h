@@ -6,7 +6,7 @@
 
 namespace sim {
 
-// A line in the bots' log. Nothing is formatted while that is off.
+// Writes to the bots' log. Formats nothing while that channel is off.
 template <class... Values>
 void LogAI(bool isShowLog, std::string_view text, const Values&... values) {
     if (isShowLog && LogUtils::IsOn(LogUtils::Line::AIInfo)) LogUtils::AIInfo(common::Format(text, values...));

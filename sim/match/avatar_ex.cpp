@@ -26,14 +26,14 @@
 namespace sim::AvatarEx {
 namespace {
 
-// A component's field, or the value that stands for its absence.
+// Reads a component's field, or `missing` if the entity has no such component.
 template <class Component, class T, class Result = T>
 Result Read(ThreadFrameView frame, EntityHandle entity, T Component::*field, Result missing = {}) {
     const Component* component = frame->TryGet<Component>(entity);
     return component ? Result(component->*field) : missing;
 }
 
-// measure(way from one to the other).
+// Applies measure to the vector between both positions.
 template <class Measure>
 FixedNum Between(ThreadFrameView frame, EntityHandle self, EntityHandle target, Measure&& measure) {
     const Pose3D *a = frame->TryGet<Pose3D>(self), *b = frame->TryGet<Pose3D>(target);

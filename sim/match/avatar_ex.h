@@ -28,7 +28,7 @@ enum class PropertyType : uint8_t {
 };
 ENUM_NAMES(PropertyType, Health, Armor, HealthRatio, ArmorRatio, Rage, MoveSpeed, ReplyHealth, ReplyHealthRatio)
 enum class DistanceType : uint8_t {
-    Simple, // along X and Z, added up
+    Simple, // sum of the distances along X and Z
     Real
 };
 ENUM_NAMES(DistanceType, Simple, Real)
@@ -37,7 +37,7 @@ ENUM_NAMES(AttackRangeType, Ability, Tactical, CurrentWeapon, AnotherWeapon)
 enum class CalcType : uint8_t { Fixed, Ratio };
 ENUM_NAMES(CalcType, Fixed, Ratio)
 
-// Sets of harm sources: bit n - 1 stands for source n.
+// Set of harm sources: bit n - 1 stands for source n.
 enum class EHarmSource : uint8_t {
     None = 0,
     Weapon = 1,
@@ -52,16 +52,17 @@ enum class EHarmSource : uint8_t {
 };
 ENUM_NAMES(EHarmSource, None, Weapon, ShortWeapon, Ability, Buff, Poison, TacticalProp, Base, Npc, All)
 SIM_FLAGS(EHarmSource)
-using ECombatState = ICombatState; // as the bots' questions call it
+using ECombatState = ICombatState; // name used by the bots' functions
 
-// What a character does and can do, whoever steers it. A missing component gives the neutral answer; a distance that
-// can't be measured is FixedNum::Max(). isShowLog: tells the bots' log.
+// Queries and actions on a character, whether a player or a bot controls it. If a component is missing, the result is
+// neutral (zero or false), and a distance is FixedNum::Max(). isShowLog: writes to the bots' log.
 namespace AvatarEx {
 
-// The input that steers the entity: an AI's, else its player's. link: the entity's; null: none. Null: nobody steers it.
+// The input that controls the entity: the AI's or its player's. link: the entity's component, can be null. Returns null
+// if nothing controls the entity.
 Input* GetPLayerInput(ThreadFrameView frame, EntityHandle entity, const InputLink* link);
-// The first command of that class that drives the entity in this tick: a bot's own where an AI steers, else its
-// player's. Null: none. What a player sent, whoever steers: commands/command.h.
+// The first command of the class that applies to the entity in this tick: the bot's own if an AI controls the entity,
+// else its player's. Null: none. For player commands regardless of the AI see commands/command.h.
 const CommandBase* GetPlayerCommand(ThreadFrameView frame, EntityHandle entity, int classId);
 void SetAIMoveEnable(ThreadFrameView frame, EntityHandle entity, bool enable);
 bool GetAIMoveEnable(ThreadFrameView frame, EntityHandle entity);
@@ -70,11 +71,11 @@ bool SendAICommandAttack(ThreadFrameView frame, EntityHandle self, EntityHandle 
 void CastSpellToTarget(ThreadFrameView frame, EntityHandle self, EntityHandle target);
 
 bool IsEntityInBattle(ThreadFrameView frame, EntityHandle entity);
-CombatState GetEntityCombatState(ThreadFrameView frame, EntityHandle entity); // Any: it has none
+CombatState GetEntityCombatState(ThreadFrameView frame, EntityHandle entity); // Any: no combat state
 int32_t GetAvatarId(ThreadFrameView frame, EntityHandle entity);
 int32_t GetBirthAreaId(ThreadFrameView frame, EntityHandle entity);
 bool CheckAvatarInGrass(ThreadFrameView frame, EntityHandle entity);
-FixedVector3 GetAvatarLastFovPos(ThreadFrameView frame, EntityHandle entity); // where it last saw whom it is after
+FixedVector3 GetAvatarLastFovPos(ThreadFrameView frame, EntityHandle entity); // last seen position of its target
 FixedVector3 GetShotPos(ThreadFrameView frame, EntityHandle entity, bool random);
 
 FixedNum CalcDistanceToEntity(ThreadFrameView frame, EntityHandle self, EntityHandle target);
@@ -91,57 +92,60 @@ FixedNum GetAvatarReplyHealthRatio(ThreadFrameView frame, EntityHandle entity);
 FixedNum GetAvatarRage(ThreadFrameView frame, EntityHandle entity);
 FixedNum GetAvatarMoveSpeed(ThreadFrameView frame, EntityHandle entity);
 bool SetMoveSpeed(ThreadFrameView frame, EntityHandle entity, FixedNum speed);
-FixedNum GetAvatarProperties(ThreadFrameView frame, EntityHandle entity, PropertyType type); // ReplyHealth: the most
+FixedNum GetAvatarProperties(ThreadFrameView frame, EntityHandle entity, PropertyType type); // ReplyHealth: the maximum
 
 void SetGOAPState(ThreadFrameView frame, EntityHandle entity, EWorldState state, bool value);
 void ResetGOAPState(ThreadFrameView frame, EntityHandle entity, EWorldState state);
 bool HasBuff(ThreadFrameView frame, EntityHandle entity, int32_t buffId);
 
-bool CheckCastSpell(ThreadFrameView frame, EntityHandle self); // may a bot cast its ability now
+bool CheckCastSpell(ThreadFrameView frame, EntityHandle self); // whether a bot can cast its ability now
 FixedNum GetAvatarAttackRange(ThreadFrameView frame, EntityHandle entity, AttackRangeType attackRangeType);
-// The first form takes the very edge in, the second leaves it out. An NPC has a range of its own.
+// The first overload includes the exact edge of the range, the second doesn't. NPCs have their own range.
 bool CheckAvatarInAttackRange(ThreadFrameView frame, EntityHandle self, EntityHandle target,
                               AttackRangeType attackRangeType);
 bool CheckAvatarInAttackRange(ThreadFrameView frame, EntityHandle self, EntityHandle target, DistanceType distanceType,
                               WeaponHoldType holdType);
 bool CheckTargetCanAttack(ThreadFrameView frame, EntityHandle self, EntityHandle target, DistanceType distanceType,
                           WeaponHoldType holdType);
-// On the ground. Never farther than 2 along X and Z together, whatever dist says.
+// Whether the horizontal distance is within dist. Always false if |X| + |Z| exceeds 2.
 bool CheckArrivedPosition(ThreadFrameView frame, EntityHandle entity, FixedVector3 pos, FixedNum dist, bool isShowLog);
-// Whether the last harm came from one of the sources, at most that many ticks ago.
+// Whether the last harm came from one of the sources, within the last `vaild` ticks.
 bool CheckReceiveHarm(ThreadFrameView frame, EntityHandle entity, int32_t vaild, EHarmSource source, bool isShowLog);
-// Turns it a step further. False: it looks there already, or can't turn.
+// Rotates the entity one step towards dir. Returns false if it already faces dir or can't rotate.
 bool RotateToDir(ThreadFrameView frame, EntityHandle entity, FixedVector2 dir, int32_t source = 0);
 
-// Where to shoot to hit a target on its way. precision: 0 to 100, which misses nothing; maxOffset: the most it misses
-// by, and maxRotate: the most it turns, in degrees. Zero: no direction.
+// Aim direction that leads a moving target. precision: 0 to 100, where 100 is exact; maxOffset: maximum error and
+// maxRotate: maximum turn, both in degrees. Returns zero if there is no direction.
 FixedVector2 PrecomputeAttackDir(ThreadFrameView frame, EntityHandle self, EntityHandle target, FixedNum precision,
                                  FixedNum maxOffset, FixedNum maxRotate, FixedNum strafeSpeed, bool isShowLog);
 FixedVector2 PrecomputeAttackDir(ThreadFrameView frame, EntityHandle self, FixedVector2 selfPos, FixedVector2 targetPos,
                                  FixedVector2 targetMoveDir, FixedNum targetMoveSpeed, FixedNum bulletMoveSpeed);
-bool CheckHitTarget(ThreadFrameView frame, EntityHandle self, EntityHandle target, bool isShowLog); // no wall between
-// The nearest enemy that it can perceive; none: nobody.
+// no wall in between
+bool CheckHitTarget(ThreadFrameView frame, EntityHandle self, EntityHandle target, bool isShowLog);
+// The nearest enemy that the character can perceive; a null handle if there is none.
 EntityHandle GetNearestAvatar(ThreadFrameView frame, EntityHandle self, FixedNum range, DistanceType distanceType,
                               StealthType stealthType, PeculiarType peculiarType, bool isShowLog);
-bool CheckInRectRange(FixedVector3 pos, FixedVector3 center, FixedVector3 size); // along the world's X and Z
+// the rectangle is aligned to the world's X and Z axes
+bool CheckInRectRange(FixedVector3 pos, FixedVector3 center, FixedVector3 size);
 bool CheckInRectRange(ThreadFrameView frame, EntityHandle self, EntityHandle target, FixedVector3 size, bool isShowLog);
 
-// Places to go to. correct: not outside the poison circle.
+// Positions for a bot to move to. correct: keeps the position inside the poison circle.
 FixedVector3 GetNearTargetPosition(ThreadFrameView frame, EntityHandle self, EntityHandle target, FixedNum ratio,
                                    FixedNum randomRange);
-// Beside or behind the target, seen along a sampled line. envEntity: what the bot perceives of the target.
+// A position beside or behind the target, relative to the sampled line. envEntity: the bot's perception of the target.
 FixedVector3 GetAttackTargetPos(ThreadFrameView frame, EntityHandle self, EntityHandle target, CalcType calcType,
                                 FixedVector3 sampleStart, FixedVector3 sampleEnd, FixedNum value, FixedNum randomRange,
                                 const EnvEntity& envEntity, bool isShowLog);
-FixedVector3 GetSafeRangeDir(ThreadFrameView frame, EntityHandle entity, FixedNum radius); // away from other avatars
+// direction away from other avatars
+FixedVector3 GetSafeRangeDir(ThreadFrameView frame, EntityHandle entity, FixedNum radius);
 FixedVector3 GetSafeRangePos(ThreadFrameView frame, EntityHandle entity, FixedNum radius, FixedNum distance,
                              FixedNum range);
-// Around the target; the second form in a ring.
+// A random position around the target; the second overload limits it to a ring.
 FixedVector3 GetEntityRandomPos(ThreadFrameView frame, EntityHandle self, EntityHandle target, FixedNum range,
                                 bool correct, bool isShowLog);
 FixedVector3 GetEntityRandomPos(ThreadFrameView frame, EntityHandle self, EntityHandle target, FixedNum minRange,
                                 FixedNum maxRange, bool correct, bool isShowLog);
-// Around pos, or the entity when that is zero.
+// Position of a grassland near pos, or near the entity if pos is zero.
 FixedVector3 GetNearestGrass(ThreadFrameView frame, EntityHandle entity, FixedNum range, FixedVector3 pos, bool random);
 
 } // namespace AvatarEx

@@ -20,15 +20,16 @@
 #include "sim/tables/npc_config.h"
 #include "sim/tables/weapon_config.h"
 
-// Whom a bot can shoot at, and where it aims.
+// Aiming and line of fire of bots.
 namespace sim::AvatarEx {
 namespace {
 
 constexpr int32_t FirstAimTick = 30;
-constexpr int32_t LeadTicks = 3; // until a decision becomes a shot
+constexpr int32_t LeadTicks = 3; // ticks from a decision to the shot
 constexpr FixedNum SamePlace = FixedNum::FromRaw(6553);
 
-// Where the error of the aim stands within its range, from 0 to 1. It swings with time; the less precise, the farther.
+// Position of the aim error within its range, from 0 to 1. It oscillates over time; the lower the precision, the larger
+// the amplitude.
 FixedNum Sway(ThreadFrameView frame, FixedNum precision, FixedNum strafeSpeed, FixedNum random) {
     FixedNum middle = FixedNum::Half();
     FixedNum side = FixedMath::Cos(strafeSpeed * frame->DeltaTime() * frame->Number()) * middle;
@@ -69,7 +70,7 @@ FixedVector2 PrecomputeAttackDir(ThreadFrameView frame, EntityHandle self, Entit
     LogAI(isShowLog, "[Entity_{0}][{1}]GOAP: Precompute Attack Dir Offset Angle->{2}", self.Index, frame->Number(),
           error);
     aim = FixedMath::Rotate(aim, error * FixedMath::DegToRad());
-    // It turns at once to what is beside or behind it.
+    // The turn is limited only if the target is in front of the entity.
     if (Dot(way, movable->Forward) >= FixedNum::FromRaw(66)) {
         FixedNum turn = Clamp(FixedMath::SignedAngle(movable->Forward, aim), -maxRotate, maxRotate);
         aim = FixedMath::Rotate(movable->Forward, turn * FixedMath::DegToRad());
@@ -127,10 +128,10 @@ bool CheckHitTarget(ThreadFrameView frame, EntityHandle self, EntityHandle targe
     HitListLease hits(frame);
     frame->Context().Physics().LineCast(*frame, start, end, *hits, -1,
                                         QueryHitOptions::Statics | QueryHitOptions::Kinematics);
-    for (const HitRecord3D& hit : *hits) { // the nearest first
+    for (const HitRecord3D& hit : *hits) { // nearest first
         if (hit.Entity == target) return true;
         if (hit.StaticIndex < 0) continue;
-        // The target may itself be a part of the map.
+        // The target itself can be a static collider of the map.
         FixedVector3 place = frame->Map()->StaticColliders[size_t(hit.StaticIndex)].Position;
         if ((place - to->Position).SqrLength() <= SamePlace) continue;
         LogAI(isShowLog, "[Entity_{0}]GOAP: CheckHitTarget Linecast false: hit count->{1}, hit target->{2}", self.Index,

@@ -4,7 +4,7 @@
 #include "sim/model/frame.h"
 #include "sim/model/input_link.h"
 
-// What steers a character: a bot's decisions reach the simulation as a player's do.
+// Access to a character's input. Decisions of bots take the same path as those of players.
 namespace sim {
 namespace {
 

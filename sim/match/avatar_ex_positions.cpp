@@ -18,7 +18,7 @@
 #include "sim/tables/npc_config.h"
 #include "sim/tables/weapon_config.h"
 
-// Where a bot goes to.
+// Positions that bots move to.
 namespace sim {
 namespace {
 
@@ -26,7 +26,7 @@ const NavigationMesh* MeshOf(ThreadFrameView frame) {
     return frame->Map() ? frame->Map()->FindNavMesh("NavMesh") : nullptr;
 }
 
-// Ratios and ranges up to this, and the greatest of all, switch their step off.
+// Whether a ratio or range is in effect: near zero and FixedNum::Max() disable its step.
 bool IsSet(FixedNum value) { return value.Raw > 65 && value != FixedNum::Max(); }
 
 FixedNum RangeOf(ThreadFrameView frame, EntityHandle entity) {
@@ -34,7 +34,7 @@ FixedNum RangeOf(ThreadFrameView frame, EntityHandle entity) {
                                                : NpcConfig::GetNpcAttackRange(frame, entity);
 }
 
-// As far towards the end as no wall of the map stands in the way.
+// The point towards `end` where the first wall of the map blocks the way, else `end`.
 FixedVector3 StopAtWall(ThreadFrameView frame, FixedVector3 start, FixedVector3 end) {
     HitRecord3D hit;
     bool isBlocked = frame->Context().Physics().LineCastFirst(*frame, start, end, hit, -1, QueryHitOptions::Statics);
@@ -117,7 +117,7 @@ FixedVector3 GetSafeRangePos(ThreadFrameView frame, EntityHandle entity, FixedNu
     if (range <= 0 || !random || !pathfinder) return pose->Position + d * distance;
     const NavigationMesh* mesh = MeshOf(frame);
     if (!mesh) return pose->Position;
-    // Straight away, to one side, to the other.
+    // Directly away first, then to both sides.
     for (FixedVector3 direction : {d, FixedVector3{-d.Z, d.Y, d.X}, FixedVector3{-d.X, d.Y, d.Z}}) {
         FixedVector3 found;
         if (mesh->FindRandomPoint(pose->Position + direction * distance, range, random->Random(),
@@ -173,7 +173,7 @@ FixedVector3 GetNearestGrass(ThreadFrameView frame, EntityHandle entity, FixedNu
     ProfilerScope scope("AvatarEx GetNearestGrass");
     auto temps = frame->Resolve(frame->Global()->TempGrasslandDict);
     FixedNum best = FixedNum::Max();
-    PooledList<FixedVector3> found; // round ones first
+    PooledList<FixedVector3> found; // circular grasslands first
     auto scan = [&, center = result](const auto& grasslands) {
         for (const auto& grass : grasslands) {
             if ((grass.Position - center).SqrLength() > range * range) continue;

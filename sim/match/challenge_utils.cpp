@@ -16,7 +16,7 @@ void ChallengeUtils::Start(Frame& frame) {
 void ChallengeUtils::ChangeState(Frame& frame, int32_t state) {
     if (BirthConfig::GameModel1 != GameModel::Challenge || state == frame.ChallengeState()) return;
     frame.SetChallengeState(state);
-    PooledList<EntityHandle> entities; // those there are now: the graphs may create more
+    PooledList<EntityHandle> entities; // copied first: the graphs may create entities
     frame.ForEachEntity([&](EntityHandle entity) { entities.push_back(entity); });
     for (EntityHandle entity : entities) OnChallengeStateChangeEvent::ExecuteEvent(frame, entity, state);
 }

@@ -1,7 +1,8 @@
 #pragma once
 #include "sim/model/core.h"
 
-// Scripted levels. Their graphs move the level from state to state and hear of each change. Nothing in other modes.
+// State of scripted levels. The graphs of a level change its state and are notified of each change. No effect in other
+// modes.
 namespace sim::ChallengeUtils {
 
 void Start(Frame& frame);

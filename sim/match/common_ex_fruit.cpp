@@ -10,7 +10,7 @@
 #include "sim/model/knapsack.h"
 #include "sim/model/versus.h"
 
-// What fruit is worth, who carries it, and where it grows.
+// Fruit prices, carried fruit and fruit generators.
 namespace sim::CommonEx {
 namespace {
 

@@ -15,7 +15,7 @@ FixedVector3 CommonEx::GetRandomPosition(ThreadFrameView frame, EntityHandle ent
     if (radius.Raw <= 65) return center;
     QRandom* random = nullptr;
     QRandom::Check(frame, entity, random);
-    if (!random) throw common::InvalidOperationError("only an entity that exists can draw numbers");
+    if (!random) throw common::InvalidOperationError("entity doesn't exist, so it has no random generator");
     const NavigationMesh* mesh = frame->Map() ? frame->Map()->FindNavMesh("NavMesh") : nullptr;
     if (!mesh) return center;
     FixedVector3 point = center;

@@ -1,10 +1,11 @@
 #pragma once
 #include "sim/model/core.h"
 
-// Places to go to.
+// Random positions for bots to move to.
 namespace sim::CommonEx {
 
-// A random place that can be walked to; a centre of FixedVector3::MaxValue() is the origin.
+// A random reachable position around center; FixedVector3::MaxValue() means the origin. correct: keeps it inside the
+// poison circle.
 FixedVector3 GetRandomPosition(ThreadFrameView frame, EntityHandle entity, FixedVector3 center, FixedNum radius,
                                bool correct, bool isShowLog);
 

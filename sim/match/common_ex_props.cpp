@@ -5,7 +5,7 @@
 #include "sim/match/prop_node_ex.h"
 #include "sim/model/env_info.h"
 
-// Asking about props.
+// Environment queries about props.
 namespace sim::CommonEx {
 
 int32_t GenEnvPropQueryId(EntityHandle entity, int32_t range, PropBoxState state, ECollectPropType type) {

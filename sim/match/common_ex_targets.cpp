@@ -10,7 +10,7 @@
 #include "sim/model/frame.h"
 #include "sim/model/physics_query.h"
 
-// Asking about entities, and what the answers say of targets and enemies.
+// Environment queries about entities, and searches for targets and enemies in their results.
 namespace sim::CommonEx {
 
 using EnvInfoSystem::SearchRange;
@@ -36,7 +36,7 @@ bool AddEnvEntityQuery(ThreadFrameView frame, EntityHandle entity, int32_t query
 
 namespace {
 
-// What self knows of around target; null: nothing yet. Asks when there is nothing, or it is old.
+// Cached result of self's query around target; null: none yet. A missing or outdated result is requested again.
 const EnvEntityInfo* Look(ThreadFrameView frame, EntityHandle self, EntityHandle target, StealthType stealthType,
                           PeculiarType peculiarType, bool raycast) {
     const EnvInfo* info = frame->TryGet<EnvInfo>(self);
@@ -48,7 +48,8 @@ const EnvEntityInfo* Look(ThreadFrameView frame, EntityHandle self, EntityHandle
     return known;
 }
 
-// isIn(entity, squared distance, best one so far, isShowLog): whether it is in the area searched.
+// isIn(entity, squared distance, smallest distance so far, isShowLog) returns whether the entity is in the searched
+// area.
 template <class IsIn>
 EntityHandle Nearest(ThreadFrameView frame, const EnvEntityInfo& known, EntityHandle target, SearchType searchType,
                      int32_t eliminateMark, bool isShowLog, IsIn&& isIn) {

@@ -10,8 +10,8 @@
 #include "sim/model/versus.h"
 #include "sim/tables/interaction_config.h"
 
-// Asking about teleporters and fruit. A record lists the nearest two, each with its id as the raw value of Extra; fruit
-// is an entity too.
+// Environment queries about teleporters and fruit. A result lists the nearest two; the raw value of Extra is the id of
+// the teleporter or fruit kind. Only fruit is an entity.
 namespace sim::CommonEx {
 
 int32_t GenEnvWidgetQueryId(EntityHandle entity, int32_t range, EnvWidgetType type) {
@@ -66,7 +66,7 @@ int8_t PaddingEnvWidgetInfoWithFruit(ThreadFrameView frame, EntityHandle source,
 
 namespace {
 
-// place(slot): tries the widget there.
+// Tries to insert a widget into each slot in turn. place(slot) returns what PaddingEnvWidgetInfoWithTeleport does.
 template <class Place>
 void PlaceInOrder(EnvWidgetInfo& info, Place&& place) {
     for (size_t i = 0; i < info.Entities.size(); ++i) {

@@ -2,9 +2,9 @@
 #include "sim/model/core.h"
 #include "sim/model/perception.h"
 
-// Which teleporters and fruit are near, from the records of what a character perceives. A record that is missing or due
-// is asked for anew and answers in a later tick. Safe to call from the slice that updates the entity: only its own
-// records are written.
+// Finds nearby teleporters and fruit from the character's cached environment queries. A missing or outdated result is
+// requested again and is available in a later tick. Worker slices can call these for the entity that they update: only
+// its own records are written.
 namespace sim {
 
 struct EnvEntity;
@@ -14,16 +14,15 @@ struct TeleportData;
 
 namespace CommonEx {
 
-// Questions in one number each: the same question has the same number in every tick. range: whole units, of which the
-// low byte counts.
+// Id of a query: the same parameters give the same id in every tick. range: in whole units; only the low byte is used.
 int32_t GenEnvWidgetQueryId(EntityHandle entity, int32_t range, EnvWidgetType type);
 int32_t GetEnvWidgetRange(int32_t queryId);
 EnvWidgetType GetEnvWidgetType(int32_t queryId);
-// Asks. False: it waits already, or the entity perceives nothing.
+// Requests a query. Returns false if it is already pending or the entity has no perception.
 bool AddEnvWidgetQuery(ThreadFrameView frame, EntityHandle entity, int32_t queryId, EntityHandle target);
 
-// Fill a record, or try one in one slot of it. 1: not placed, try the next slot; 0: placed, and the former one moves
-// on; -1: placed, done.
+// Fill a query result, or try to insert one widget into one slot. Slot results: 1: not inserted, try the next slot; 0:
+// inserted, the previous content moves to the next slot; -1: inserted, done.
 void PaddingEnvWidgetInfo(ThreadFrameView frame, EnvWidgetInfo& info, FixedNum range, EnvWidgetType type);
 void PaddingEnvWidgetInfoWithTeleport(ThreadFrameView frame, EnvWidgetInfo& info, FixedNum range);
 void PaddingEnvWidgetInfoWithFruit(ThreadFrameView frame, EnvWidgetInfo& info, FixedNum range);

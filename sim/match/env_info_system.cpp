@@ -31,14 +31,14 @@ using namespace EnvInfoSystem;
 
 bool HasExpired(ThreadFrameView frame, int32_t valid) { return valid + EnvLivedFrame < frame->Number(); }
 
-// What a line of sight over the map met. It hits static colliders only, but after a jump to a snapshot its number may
-// be another query's.
+// Result of a line-of-sight query. The line tests static colliders only, but after a resync to a snapshot its index may
+// refer to another query's hits.
 struct Sight {
-    bool IsClear;               // nothing there blocks sight
-    const HitRecord3D* Nearest; // null: the way is free
+    bool IsClear; // no obstacle blocks sight
+    const HitRecord3D* Nearest; // null: no hit
 
     Sight(ThreadFrameView frame, int32_t inst) {
-        auto hits = frame->Context().Physics().Hits(inst); // the nearest first
+        auto hits = frame->Context().Physics().Hits(inst); // nearest first
         Nearest = hits.empty() ? nullptr : &hits[0];
         IsClear = true;
         if (hits.empty()) return;
@@ -49,7 +49,7 @@ struct Sight {
     }
 };
 
-// Whether a question with these filters lists the character.
+// Whether a query with these filters includes the character.
 bool IsListed(ThreadFrameView frame, EntityHandle perceiver, EntityHandle entity, StealthType stealth,
               PeculiarType peculiar) {
     const Avatar* avatar = frame->TryGet<Avatar>(entity);
@@ -65,7 +65,8 @@ bool IsListed(ThreadFrameView frame, EntityHandle perceiver, EntityHandle entity
            (HasFlag(stealth, StealthType::Avatar) && invisible->InvisibleDuration > frame->Number());
 }
 
-// Lists anew who is around. A slot keeps what was seen of its former occupant until the next line of sight.
+// Refreshes the list of entities nearby. A slot keeps the line-of-sight result of its previous entity until the next
+// test.
 void QueryEnvEntityInfo(ThreadFrameView frame, int32_t queryId, EnvEntityInfo& info) {
     HitListLease hits(frame);
     for (const HitRecord3D& hit : frame->Context().Physics().Hits(info.Inst)) hits->Add(hit);
@@ -114,7 +115,7 @@ void QueryEnvEntityInfo(ThreadFrameView frame, int32_t queryId, EnvEntityInfo& i
     info.Inst = -1;
 }
 
-// Reads the lines of sight to those listed.
+// Reads the line-of-sight results of the listed entities.
 void UpdateEnvEntity(ThreadFrameView frame, EnvEntityInfo& info) {
     const Pose3D* pose = frame->TryGet<Pose3D>(info.Entity);
     if (!pose) return;
@@ -251,7 +252,8 @@ std::unique_ptr<lockstep::SystemBase> Create() { return std::make_unique<System>
 
 namespace {
 
-// What the entity knows of its kind around it; null: nothing. With safe it asks when that is nothing, or old.
+// Cached result of the query around the entity; null: none. With `safe`, a missing or outdated result is requested
+// again.
 const EnvEntityInfo* Look(ThreadFrameView frame, EntityHandle entity, bool safe, StealthType stealthType,
                           PeculiarType peculiarType, bool raycast) {
     const EnvInfo* info = frame->TryGet<EnvInfo>(entity);
@@ -330,7 +332,7 @@ bool GetEnvRangeWidgets(ThreadFrameView frame, EntityHandle entity, EnvWidgetTyp
     }
     for (const EnvEntity& widget : GetEnvRangeWidgets(*known, widgetType)) {
         if (widget.Extra == 0 && !widget.Entity) continue;
-        // A teleporter is no entity.
+        // Teleporters aren't entities, so their handle is null.
         if (!frame->Exists(widget.Entity) && (widgetType != EnvWidgetType::Teleport || widget.Entity)) continue;
         if (CommonEx::CalcSqrDistanceToEnvWidget(frame, known->Entity, widget, widgetType) > range * range) continue;
         list.push_back(widget);

@@ -28,7 +28,7 @@ int32_t GetEnvQueryRange(int32_t queryId) { return (queryId & EnvRangeMask) >> 8
 
 namespace {
 
-// Bots ask for what their planners need; a device may make up questions without end.
+// Limits the results per character: a modified client could request an unlimited number of different queries.
 template <class Answer>
 bool HasRoom(ThreadFrameView frame, EntityHandle entity, FrameDictionaryRef<int32_t, Answer> EnvInfo::*answers,
              int32_t queryId) {
@@ -61,7 +61,7 @@ bool AddEnvWidgetQuery(ThreadFrameView frame, EntityHandle entity, const Command
     return HasRoom(frame, entity, &EnvInfo::EnvWidgetInfoDict, queryId) &&
            CommonEx::AddEnvWidgetQuery(frame, entity, queryId, entity);
 }
-// The field of view shows who and what is in it, too.
+// Also requests the entities and props within the field of view.
 void AddFovObstacleQuery(ThreadFrameView frame, EntityHandle entity, const CommandFovObstacle& command) {
     int32_t range = command.Range.CeilToInt(), queryId = GenEnvQueryId(entity, range, 0, 0);
     if (HasRoom(frame, entity, &EnvInfo::FovObstacleInfoDict, queryId)) AddFovObstacleQuery(frame, entity, queryId);
@@ -97,7 +97,7 @@ EnvPropInfo QueryEnvPropInfo(ThreadFrameView frame, EntityHandle entity, int32_t
         const PropNode* node = FrameExtensions::GetPropNode(frame, id);
         if (!node) continue;
         if ((node->Vector2 - target->Position.XZ()).SqrLength() > limit) break;
-        // What is still in a box, or has no place yet, can't be judged.
+        // Skips props that are still in a closed box or not placed yet.
         const PropBox* box =
             node->PropBoxInstId > 0 ? FrameExtensions::GetPropBox(frame, node->PropBoxInstId) : nullptr;
         bool canPick = node->PropBoxInstId == 0 || (box && box->CanPick);
@@ -125,7 +125,7 @@ void UpdateEnvProp(ThreadFrameView frame, EntityHandle entity) {
         const EnvPropInfo* record = records.TryGet(id);
         if (!record || frame->Number() >= record->Valid) due.push_back(id);
     }
-    // One search around each target, as wide as its widest question.
+    // One search per target, with the largest range of its queries.
     PooledList<int32_t> nearest;
     EntityHandle searched;
     for (int32_t id : due) {

@@ -4,8 +4,8 @@
 
 #include "sim/model/core.h"
 
-// Takes questions to the perception before the physics step, and answers those that need no physics. The common parts
-// of the questions' numbers stand in common_ex_*.h.
+// Submits environment queries before the physics step, and answers those that need no physics. The query ids are
+// defined in common_ex_*.h.
 namespace sim {
 
 struct CommandEnvEntity;
@@ -19,22 +19,23 @@ namespace EnvQuerySystem {
 
 std::unique_ptr<lockstep::SystemBase> Create();
 
-constexpr int32_t EnvEntityMask = 0xFF; // the bytes of a question's number
+constexpr int32_t EnvEntityMask = 0xFF; // byte masks of a query id
 constexpr int32_t EnvRangeMask = 0xFF00;
-int32_t GenEnvQueryId(EntityHandle entity, int32_t range, int32_t third, int32_t fourth); // the low byte of each
+int32_t GenEnvQueryId(EntityHandle entity, int32_t range, int32_t third, int32_t fourth); // packs the low byte of each
 int32_t GetEnvQueryRange(int32_t queryId);
 
-// As a command asks. False: it waits already, or the entity perceives nothing.
+// Request a query from a player's command. Return false if it is already pending or the entity has no perception.
 bool AddEnvEntityQuery(ThreadFrameView frame, EntityHandle entity, const CommandEnvEntity& command);
 bool AddEnvPropQuery(ThreadFrameView frame, EntityHandle entity, const CommandEnvProp& command);
 bool AddEnvWidgetQuery(ThreadFrameView frame, EntityHandle entity, const CommandEnvWidget& command);
 void AddFovObstacleQuery(ThreadFrameView frame, EntityHandle entity, const CommandFovObstacle& command);
 bool AddFovObstacleQuery(ThreadFrameView frame, EntityHandle entity, int32_t queryId);
 
-void UpdateEnvProp(ThreadFrameView frame, EntityHandle entity);   // answers the questions about props that wait
-void UpdateEnvWidget(ThreadFrameView frame, EntityHandle entity); // answers anew what has grown old
-void CheckEnvProp(ThreadFrameView frame, EntityHandle entity);    // after the physics step: what of it is in view
-// props: around the query's target, the nearest first. All zero: no answer.
+void UpdateEnvProp(ThreadFrameView frame, EntityHandle entity); // answers pending prop queries
+void UpdateEnvWidget(ThreadFrameView frame, EntityHandle entity); // refreshes outdated results
+// after the physics step: reads the line-of-sight results
+void CheckEnvProp(ThreadFrameView frame, EntityHandle entity);
+// props: prop nodes around the query's target, nearest first. Returns all zero if there is no result.
 EnvPropInfo QueryEnvPropInfo(ThreadFrameView frame, EntityHandle entity, int32_t queryId,
                              std::span<const int32_t> props, const EnvPropQuery& query, bool ignoreCollecting,
                              bool isShowLog);

@@ -4,7 +4,7 @@
 #include "sim/model/machine.h"
 #include "sim/model/scout.h"
 
-// What the frame holds of the interactables.
+// Storage of the interactables in the frame.
 namespace sim {
 
 void FrameExtensions::InitTeleport(Frame& frame) { frame.Allocate(frame.Global()->TeleportDict); }

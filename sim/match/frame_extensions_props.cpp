@@ -8,27 +8,27 @@
 namespace sim::FrameExtensions {
 namespace {
 
-// On a full map, whoever has most lying there that he has thrown away loses the oldest of it. So nobody's litter keeps
-// boxes and what others drop from lying there.
+// Frees a prop node on a full map: removes the oldest one dropped by the character that has dropped the most. Otherwise
+// one player's dropped props could block loot boxes and the drops of others.
 bool MakeRoom(Frame& frame) {
-    struct Litter {
+    struct DroppedNodes {
         EntityHandle Owner;
         int32_t Count, Oldest;
     };
-    PooledList<Litter> all;
+    PooledList<DroppedNodes> all;
     for (const auto& nodes : AllPropNode(frame)) {
         for (auto [id, node] : nodes) {
             const FrameList<PropInst> props = frame.Resolve(node.Props);
             if (node.PropBoxInstId != 0 || props.Empty() || props[0].IsFind()) continue;
             const EntityHandle owner = props[0].LastOwner;
-            auto his = std::ranges::find(all, owner, &Litter::Owner);
-            if (his == all.end()) his = all.insert(his, {owner, 0, id});
-            ++his->Count;
-            his->Oldest = std::min(his->Oldest, id);
+            auto found = std::ranges::find(all, owner, &DroppedNodes::Owner);
+            if (found == all.end()) found = all.insert(found, {owner, 0, id});
+            ++found->Count;
+            found->Oldest = std::min(found->Oldest, id);
         }
     }
     auto most =
-        std::ranges::max_element(all, {}, [](const Litter& each) { return std::pair(each.Count, -each.Oldest); });
+        std::ranges::max_element(all, {}, [](const DroppedNodes& each) { return std::pair(each.Count, -each.Oldest); });
     if (most == all.end()) return false;
     RemovePropNode(frame, *GetPropNode(frame, most->Oldest));
     return true;

@@ -18,8 +18,8 @@
 #include "sim/tables/config_utils.h"
 #include "sim/tables/npc_spawn_config.h"
 
-// How a match goes through its phases. Each operation stores the tick at which its phase begins, once; a phase that a
-// rollback discards begins again when the tick is simulated anew.
+// Transitions between the match phases. Each stores the start tick of its phase, and runs only once; if a rollback
+// discards the phase, it begins again when the tick is simulated again.
 namespace sim {
 
 void Frame::RaiseGameStatus(sim::GameStatus status) { SdGameStatusEvent::ExecuteEvent(*this, status); }
@@ -31,7 +31,7 @@ void Frame::InitData(int32_t maxCount, int32_t num) {
     g.TeamPlayerNum = std::clamp(num, 1, 3);
 }
 
-// What stands on the map to be used, as when a fight begins.
+// Resets the map's interactables to their state at the start of a fight.
 static void InitInteractables(Frame& frame) {
     InteractionUtils::InitTeleport(frame);
     InteractionUtils::InitBoosters(frame);
@@ -43,9 +43,9 @@ void Frame::GameInit() {
     ConfigUtils::InitConfig(*this);
     _globals_& g = *Global();
     if (g.GameInitTick != 0) return;
-    g.TimeStamp = -1; // the first player list is newer
+    g.TimeStamp = -1; // older than any player list
     g.HashCode = 0;
-    g.GameInitTick = Number(); // first of all: entities made below come back here
+    g.GameInitTick = Number(); // set first: creating the entities below calls GameInit again
     g.MainLink = {};
     Allocate(g.FallDict);
     Allocate(g.TempGrasslandDict);
@@ -65,7 +65,7 @@ void Frame::GameInit() {
     PoisonCircleSystem::InitPoisonCircle(*this);
     FrameExtensions::InitDeleteFlyer(*this);
     InteractionUtils::InitDeleteFlyer(*this);
-    RewardSystem::Init(*this); // the modes' records go onto the poison circle's entity
+    RewardSystem::Init(*this); // adds its record to the poison circle's entity
     VersusSystem::Init(*this);
     InteractionSystem::InitTempGrassland(*this);
     CreatePropAndPropBox();
@@ -149,7 +149,8 @@ void Frame::UpdateResultData() {
             const SquadFlag* squad = TryGet<SquadFlag>(entity);
             const bool isRed = squad && VersusSystem::IsRed(squad->Flag);
             int32_t own = isRed ? scores.Odd : scores.Even, other = isRed ? scores.Even : scores.Odd;
-            const bool hasLost = !isHere || own < other; // who gives up has lost, whatever his side does
+            // a player who left the match has lost, whatever the result of their side
+            const bool hasLost = !isHere || own < other;
             data.PersonalRank = data.Rank = hasLost ? 3 : own == other ? 2 : 1;
         }
         record->ResultData = data;
@@ -179,7 +180,7 @@ void Frame::UpdateTotalTeamNum() {
     Global()->CurrPlayerCount = count;
 }
 
-// All but the props, on a map that has been played on.
+// Resets the map between training episodes, except for the props.
 static void LayOutMap(Frame& frame) {
     ConfigUtils::InitConfig(frame);
     NpcSpawnSystem::InitNpcFrameData(frame);

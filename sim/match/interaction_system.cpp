@@ -13,12 +13,12 @@ namespace sim {
 namespace {
 
 struct Grassland {
-    int32_t Id = 0; // 0: none
+    int32_t Id = 0; // 0: no grassland
     int32_t EnterEffectId = 0;
     bool IsPolygon = false;
 };
 
-// Looks for the grass at one place.
+// Finds the grassland at a position.
 class GrassFinder {
   public:
     GrassFinder(ThreadFrameView frame, FixedVector2 point)
@@ -27,7 +27,7 @@ class GrassFinder {
           m_temps(frame->Resolve(frame->Global()->TempGrasslandDict)),
           m_smokes(frame->Resolve(frame->Global()->SmokeGrassDict)) {}
 
-    // Whether it is still the grass where the character was.
+    // Whether the position is still in the given grassland.
     bool Test(int32_t id, bool isPolygon, Grassland& found) const {
         if (isPolygon) {
             const PolygonGrasslandData* grass = InteractionConfig::TryGetPolygonGrasslandData(id);
@@ -39,7 +39,7 @@ class GrassFinder {
         return smoke && Test(*smoke, found);
     }
 
-    // Grass of the map is tested in turns, smoke in every tick.
+    // Grasslands of the map are searched in groups, one group per tick; smoke is searched in every tick.
     bool Search(Grassland& found) const {
         const int32_t group = m_frame->Number() % InteractionConfig::GrasslandInterval1();
         if (const auto* circles = InteractionConfig::GetCGList(group))
@@ -119,7 +119,7 @@ class MainSystem : public MainThreadSystem {
             try {
                 step(frame);
             } catch (const std::exception& error) {
-                LogFailure(frame, {}, error); // the other kinds go on
+                LogFailure(frame, {}, error); // the other kinds of interactables still update
             }
         }
     }

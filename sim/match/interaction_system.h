@@ -4,7 +4,7 @@
 #include "lockstep/frame/collections.h"
 #include "sim/model/core.h"
 
-// Grass that hides who stands in it. Some of it is there only for a time; smoke is such grass, made in the match.
+// Grasslands, which hide characters inside them. Some are temporary; smoke is a grassland created during the match.
 namespace sim {
 
 struct SmokeGrass;
@@ -12,9 +12,9 @@ struct TempGrasslandC;
 
 namespace InteractionSystem {
 
-void InitTempGrassland(Frame& frame);                     // those that the map will show
-int32_t CreateSmokeGrass(Frame& frame, SmokeGrass smoke); // its new grassland id
-bool ShowGrassland(ThreadFrameView frame, int32_t id);    // for the views
+void InitTempGrassland(Frame& frame); // registers the temporary grasslands of the map
+int32_t CreateSmokeGrass(Frame& frame, SmokeGrass smoke); // returns the new grassland id
+bool ShowGrassland(ThreadFrameView frame, int32_t id); // whether views show the grassland
 bool IsTempGrasslandInvalid(ThreadFrameView frame, FrameDictionary<int32_t, TempGrasslandC> grasslands, int32_t id);
 
 std::unique_ptr<lockstep::SystemBase> Create();

@@ -5,8 +5,8 @@
 
 #include "sim/model/core.h"
 
-// Zones and other things on the map that act on who or what comes near. Simulation thread only, but for the look-ups on
-// a ThreadFrameView.
+// Interactables: zones and devices on the map that affect characters or projectiles nearby. Simulation thread only,
+// except for functions that take a ThreadFrameView.
 namespace sim {
 
 struct Casting;
@@ -14,7 +14,7 @@ struct DeleteFlyerData;
 
 namespace InteractionUtils {
 
-// Put the scene's interactables back to their start.
+// Reset the interactables of the scene.
 void InitTeleport(Frame& frame);
 void InitBoosters(Frame& frame);
 void InitPropSpawners(Frame& frame);
@@ -22,7 +22,7 @@ void InitMachine(Frame& frame);
 void InitScout(Frame& frame);
 void InitDeleteFlyer(Frame& frame);
 
-// One tick each.
+// Update the interactables for one tick.
 void UpdateTeleports(Frame& frame);
 void UpdateBoosters(Frame& frame);
 void UpdatePropSpawners(Frame& frame);
@@ -31,26 +31,28 @@ void UpdateCasting(Frame& frame);
 void UpdateScout(Frame& frame);
 void UpdateDeleteFlyer(Frame& frame);
 
-int32_t AddCasting(Frame& frame, Casting casting); // its new id
+int32_t AddCasting(Frame& frame, Casting casting); // returns the new id
 
-// A zone that reports who is inside; flag: the squad it works for. Returns its instance id, 0 for an unknown key name.
-// With an id the scene's table tells the rest. isTeam: reports that squad, else all others.
+// Adds a zone that reports the characters inside it. flag: team of the zone; isTeam: reports that team, else all
+// others. With an id, the scene's table provides the other values. Returns the instance id, or 0 for an unknown key
+// name.
 int32_t AddScout(Frame& frame, EntityHandle source, int32_t id, std::string_view keyName, bool isTeam, int32_t flag,
                  int32_t duration, int32_t interval, FixedNum radius, bool includeInvisible, int32_t count,
                  FixedVector3 point, bool isFollowSource);
-// Adds who is inside any of the circles, the nearest to the centre first. False: nobody.
+// Adds the characters inside any of the circles, nearest to the centre first. Returns whether there are any.
 bool CheckScout(Frame& frame, FixedVector3 center, std::span<const FixedVector3> points, FixedNum radius, int32_t flag,
                 bool isTeam, bool includeInvisible, std::vector<EntityHandle>& list);
 void PushScoutEntities(ThreadFrameView frame, FixedNum centerX, FixedNum centerZ, std::vector<EntityHandle>& list,
                        EntityHandle entity);
 
-// A zone that deletes projectiles: those of its team, or of all others. With a key above 0 it replaces the initiator's
-// earlier zone of that key. Returns its instance id.
+// Adds a zone that deletes projectiles: those of its team if isTeam, else those of all others. With a key above 0, it
+// replaces the initiator's previous zone with that key. Returns the instance id.
 int32_t AddDeleteFlyer(Frame& frame, EntityHandle initiator, int32_t flag, int32_t duration, bool isTeam,
                        FixedNum radius, FixedVector3 center, int32_t keyInt, bool isFollow);
-void RemoveDeleteFlyer(Frame& frame, int32_t instId, EntityHandle initiator, int32_t keyInt); // instId 0: by its key
-DeleteFlyerData GetDeleteFlyer(ThreadFrameView frame, int32_t instId);                        // InstId 0: none
-// The first zone that deletes the projectiles of that team at that point; InstId 0: none.
+// instId 0: finds the zone by initiator and key
+void RemoveDeleteFlyer(Frame& frame, int32_t instId, EntityHandle initiator, int32_t keyInt);
+DeleteFlyerData GetDeleteFlyer(ThreadFrameView frame, int32_t instId); // InstId 0: not found
+// The first zone at the point that deletes projectiles of the team; InstId 0: none.
 DeleteFlyerData InDeleteZone(ThreadFrameView frame, int32_t flag, FixedVector3 point);
 
 } // namespace InteractionUtils

@@ -4,8 +4,8 @@
 #include "sim/model/frame.h"
 #include "sim/tables/interaction_config.h"
 
-// Places that give whoever comes a graph for a while. The use is stored first: a booster works once, whatever its graph
-// does.
+// Boosters start a state graph on a character that steps on them. The cooldown is stored before the graph starts, so a
+// failing graph can't trigger the booster again.
 namespace sim {
 
 void InteractionUtils::InitBoosters(Frame& frame) {
@@ -21,7 +21,7 @@ void InteractionUtils::UpdateBoosters(Frame& frame) {
         EntityHandle user;
         ForEachInRange(frame, data.position, data.radius, [&](EntityHandle entity, AvatarInteraction&) {
             user = entity;
-            return false; // one at a time
+            return false; // one user at a time
         });
         if (!user) continue;
         ready = frame.Number() + data.interval;

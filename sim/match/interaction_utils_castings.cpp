@@ -5,7 +5,7 @@
 #include "sim/model/casting.h"
 #include "sim/model/frame.h"
 
-// Areas that somebody has to hold for a while.
+// Castings: areas that must stay occupied for a time.
 namespace sim {
 
 int32_t InteractionUtils::AddCasting(Frame& frame, Casting casting) {
@@ -20,7 +20,7 @@ void InteractionUtils::UpdateCasting(Frame& frame) {
     PooledList<EntityHandle> inside;
     PooledList<int32_t> ended;
     for (auto [id, entry] : castings) {
-        const Casting casting = entry; // graphs may add others
+        const Casting casting = entry; // copied: graphs may add castings
         inside.clear();
         SdGetNearAvatarFast::GetNearAvatarFast(frame, casting.Creator, SquadUtils::Flag(frame, casting.Creator),
                                                casting.Pos, casting.Radius, 360, inside, casting.IncludeSelf,

@@ -3,7 +3,7 @@
 #include "sim/model/delete_flyer.h"
 #include "sim/model/frame.h"
 
-// Zones in which projectiles vanish.
+// Zones that delete projectiles.
 namespace sim {
 namespace {
 
@@ -19,14 +19,14 @@ DeleteFlyerData* FindZone(Frame& frame, EntityHandle initiator, int32_t keyInt) 
 }
 
 void Remove(Frame& frame, DeleteFlyerData zone) {
-    Zones(frame).Remove(zone.InstId); // first: who hears of it may remove it once more
+    Zones(frame).Remove(zone.InstId); // removed first: a graph that handles the event may remove the zone again
     OnRemoveDeleteFlyerEvent::ExecuteEvent(frame, zone.Initiator, zone);
 }
 
 } // namespace
 
 void InteractionUtils::InitDeleteFlyer(Frame& frame) {
-    PooledList<DeleteFlyerData> zones; // those there are now: graphs may answer with new ones
+    PooledList<DeleteFlyerData> zones; // copied: graphs may add zones during the events
     for (auto [id, zone] : Zones(frame)) zones.push_back(zone);
     for (const DeleteFlyerData& zone : zones) OnRemoveDeleteFlyerEvent::ExecuteEvent(frame, zone.Initiator, zone);
     Zones(frame).Clear();

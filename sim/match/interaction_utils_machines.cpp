@@ -9,7 +9,8 @@
 #include "sim/runtime/entity_command_buffer_system.h"
 #include "sim/tables/interaction_config.h"
 
-// Machines, which start a graph when somebody has stood by them for their time. The use is stored before that.
+// Machines start a state graph on characters that have stood next to them for a given time. The use is stored before
+// the graph starts.
 namespace sim {
 
 using namespace FrameExtensions;

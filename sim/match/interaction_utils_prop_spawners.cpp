@@ -4,7 +4,7 @@
 #include "sim/model/frame.h"
 #include "sim/tables/interaction_config.h"
 
-// Places where a prop lies again some time after somebody took it.
+// Prop spawners, which place a new prop some time after the last one was taken.
 namespace sim {
 
 using namespace FrameExtensions;

@@ -9,11 +9,11 @@
 #include "sim/model/scout.h"
 #include "sim/tables/interaction_config.h"
 
-// Scouts report characters to the graphs of those characters and of the scout's source.
+// Scouts: zones that report characters to the graphs of those characters and of the scout's source.
 namespace sim {
 namespace {
 
-// What a scan works with: the scout's own values, or the table's.
+// Scans with the scout's own values, or with those of the table.
 void Scan(Frame& frame, const Scout& scout, const ScoutData& data) {
     const bool isTable = !data.IsNull();
     FixedVector3 center = isTable ? data.position : scout.Point;
@@ -73,7 +73,7 @@ void InteractionUtils::UpdateScout(Frame& frame) {
     ProfilerScope scope("InteractionUtils UpdateScout");
     auto scouts = frame.Resolve(frame.Global()->ScoutDict);
     for (auto [id, entry] : scouts) {
-        const Scout scout = entry; // graphs may add others
+        const Scout scout = entry; // copied: graphs may add scouts
         const ScoutData& data = InteractionConfig::GetScoutData(scout.Id);
         int32_t duration = data.IsNull() ? scout.Duration : data.duration;
         int32_t interval = data.IsNull() ? scout.Interval : data.interval;

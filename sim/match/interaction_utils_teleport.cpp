@@ -6,7 +6,8 @@
 #include "sim/tables/interaction_config.h"
 #include "sim/tables/prototype_config.h"
 
-// Teleports count down while somebody who may use them stays near, then carry away whoever is near at that time.
+// Teleporters count down while a character that can use them is near, then teleport all characters that are near at
+// that time.
 namespace sim {
 namespace {
 
@@ -19,7 +20,7 @@ void Transfer(Frame& frame, EntityHandle entity, const TeleportData& data, Fixed
     TransferUtils::TransferTarget(frame, entity, target, type, 0);
 }
 
-// False: the scene gives no exits for that many.
+// Returns false if the scene has too few exits.
 bool Fire(Frame& frame, const TeleportData& data, std::vector<EntityHandle>& users) {
     auto count = int32_t(users.size()), chosen = data.Count <= 0 ? count : std::min(data.Count, count);
     PooledList<TeleportPointData> work;

@@ -3,15 +3,16 @@
 #include "sim/model/combat_fsm.h"
 #include "sim/model/frame.h"
 
-// Who stands near an interactable.
+// Searches for characters near an interactable.
 namespace sim {
 
-inline const Pose3D* LivingPose(Frame& frame, EntityHandle entity) { // null: dead, or no character
+inline const Pose3D* LivingPose(Frame& frame, EntityHandle entity) { // null: dead, or not a character
     const CombatFsm* fsm = frame.TryGet<CombatFsm>(entity);
     return fsm && fsm->State != CombatState::Death ? frame.TryGet<Pose3D>(entity) : nullptr;
 }
 
-// Living characters nearer than the radius on the ground, by entity index, until f(entity, interaction) is false.
+// Calls f(entity, interaction) for living characters within the horizontal radius, by entity index, until f returns
+// false.
 template <class Fn>
 void ForEachInRange(Frame& frame, FixedVector3 center, FixedNum radius, Fn&& f) {
     for (auto [entity, interaction] : frame.All<AvatarInteraction>()) {

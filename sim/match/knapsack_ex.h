@@ -2,7 +2,7 @@
 #include "sim/model/core.h"
 #include "sim/model/prop_type.h"
 
-// What bots ask about backpacks.
+// Queries about the backpack, for bots.
 namespace sim {
 
 struct PropData;
@@ -10,10 +10,11 @@ struct PropInst;
 
 namespace KnapsackEx {
 
-// How much of a kind it carries. Tactical: 1 when the one held is not propId, so propId 0 asks whether it holds any.
+// Amount of a kind of prop. Tactical: 1 if the held prop isn't propId, so propId 0 tests whether any is held.
 int32_t GetPropCount(ThreadFrameView frame, EntityHandle entity, PropType propType, int32_t propId);
 FixedNum GetTacticalRange(ThreadFrameView frame, EntityHandle entity);
-bool CheckTacticalPos(ThreadFrameView frame, EntityHandle entity, FixedVector3 position); // can it throw just there
+// whether a throw can hit exactly this position
+bool CheckTacticalPos(ThreadFrameView frame, EntityHandle entity, FixedVector3 position);
 bool CheckPickProp(ThreadFrameView frame, EntityHandle entity, const PropInst& propInst, const PropData& propData);
 bool CheckTacticalPropID(ThreadFrameView frame, EntityHandle entity, int32_t value);
 

@@ -9,7 +9,7 @@
 #include "sim/tables/birth_config.h"
 #include "sim/tables/prototype_config.h"
 
-// Moves the match through its phases. The game's end is found by who scores or dies.
+// Drives the match through its phases. The systems that handle scores and deaths detect the end of the game.
 namespace sim::MainSystem {
 namespace {
 
@@ -66,7 +66,7 @@ class System : public MainThreadSystem {
             try {
                 step(frame);
             } catch (const std::exception& error) {
-                LogFailure(frame, {}, error); // the match goes on
+                LogFailure(frame, {}, error); // the next steps still run
             }
         }
     }

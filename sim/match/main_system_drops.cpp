@@ -22,7 +22,7 @@ namespace {
 
 using EntityCommandBufferSystem::PushEvent;
 
-// Who can open a box.
+// A character that can open loot boxes.
 struct Opener {
     EntityHandle Entity;
     FixedVector2 Position;
@@ -40,7 +40,7 @@ void FindOpeners(Frame& frame, std::vector<Opener>& openers) {
 }
 
 bool CanOpen(Frame& frame, const Opener& opener, const PropBox& box) {
-    // Most are far away, which needs no root; the margin covers the root's rounding.
+    // Cheap test first, to avoid the square root for distant boxes; the margin covers rounding.
     FixedVector2 way = opener.Position - box.Vector2;
     FixedNum far = opener.Reach + 1;
     if (way.X > far || way.X < -far || way.Y > far || way.Y < -far || way.Length() > opener.Reach) return false;
@@ -48,7 +48,7 @@ bool CanOpen(Frame& frame, const Opener& opener, const PropBox& box) {
     return !OverlapUtils::IsBlocked(frame, SquadUtils::Flag(frame, opener.Entity), opener.Entity, eye, true);
 }
 
-// Some props fly out and lie around the box; the others are picked from it.
+// Props with a landing point fall out around the box; the others are picked from the box.
 void OpenBox(Frame& frame, PropBox& box, const PropBoxData& data) {
     box.Type = 2;
     PushEvent<EventOnBoxOpen>(frame, {}, box.InstId);
@@ -109,10 +109,10 @@ void CheckPropBoxes(Frame& frame) {
         } else if (box.Type == 2) {
             if (now - box.StartOpenTime >= data.OpenTime + PrototypeConfig::FallingPropTime1) box.CanPick = true;
         } else if (box.StartOpenTime != 0 && now - box.StartOpenTime >= data.OpenTime) {
-            return OpenBox(frame, box, data); // one per tick
+            return OpenBox(frame, box, data); // at most one box per tick
         } else if (std::none_of(openers.begin(), openers.end(),
                                 [&, &b = box](const Opener& opener) { return CanOpen(frame, opener, b); })) {
-            box.StartOpenTime = box.Type = 0; // whoever opened it left
+            box.StartOpenTime = box.Type = 0; // the character that was opening it has left
         } else if (box.Type == 0) {
             box.Type = 1;
             box.StartOpenTime = now;

@@ -1,7 +1,7 @@
 #pragma once
 #include "sim/model/core.h"
 
-// Steps of the match driver: air drops land, loot boxes open for who stands beside them.
+// Steps of the match driver: landing air drops and opening loot boxes.
 namespace sim::MainSystem {
 
 void CheckFallProps(Frame& frame);

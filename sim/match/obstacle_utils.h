@@ -3,6 +3,6 @@
 
 namespace sim::ObstacleUtils {
 
-int32_t Val(ThreadFrameView frame, EntityHandle entity); // the team of what stands in the way; -100: it is no obstacle
+int32_t Val(ThreadFrameView frame, EntityHandle entity); // team of the obstacle; -100: not an obstacle
 
 } // namespace sim::ObstacleUtils

@@ -25,7 +25,7 @@ bool IsObstructing(ThreadFrameView frame, int32_t flag, EntityHandle entity, boo
     return !exclude || !exclude->Enabled || isOtherTeams;
 }
 
-// What an area test looks for.
+// Parameters and filters of an area search.
 struct Search {
     ThreadFrameView Frame;
     EntityHandle Caster;
@@ -39,12 +39,12 @@ struct Search {
     bool IsHidden(EntityHandle target, FixedVector3 from, bool isPenetrate) const {
         return IsBlocked(Frame, Flag, target, from, isPenetrate, Caster);
     }
-    // From the caster at the start's height, walls only.
+    // Only walls count, and the line starts at the caster, at the height of Start.
     bool IsHiddenFromCaster(EntityHandle target) const {
         const Pose3D* pose = Frame->TryGet<Pose3D>(Caster);
         return pose && IsHidden(target, FromXZ(pose->Position.XZ(), Start.Y), true);
     }
-    // Kind, team, and what is passed by.
+    // Filters by kind, team and exclusion from hits.
     bool IsWanted(EntityHandle entity, bool withNpcs) const {
         const Obstacle* obstacle = Frame->TryGet<Obstacle>(entity);
         if (!obstacle || (entity == Caster && !IncludeSelf)) return false;
@@ -62,7 +62,7 @@ struct Search {
     }
     void Push(EntityHandle entity) const { CombatUtils::PushToEntities(Frame, Entities, entity, Start); }
 
-    // isInside: a last test of the area's form.
+    // isInside: exact test of the area's shape.
     template <class Test>
     void Collect(const HitList3D& hits, Test&& isInside) const {
         for (const HitRecord3D& hit : hits) {

@@ -3,20 +3,20 @@
 
 #include "sim/model/core.h"
 
-// What stands between a point and an entity, and who can be harmed in an area. Answered at once by the physics scene as
-// this tick's physics step left it.
+// Tests for obstacles between a point and an entity, and searches for entities that can be harmed in an area. They
+// query the physics scene immediately, in the state after this tick's physics step.
 namespace sim::OverlapUtils {
 
-// isPenetrate: other entities hide nothing, unless they are made to. The caster never does.
+// isPenetrate: ignores entities in between, except those that are set to block. The caster never blocks.
 bool IsBlocked(ThreadFrameView frame, int32_t flag, EntityHandle target, FixedVector3 start, bool isPenetrate,
                EntityHandle caster = {});
 
-// Both add to the list, the nearest to the start first. type 1: other teams, 2: that team, else all. isPartitionWall:
-// walls between caster and target don't count; isPenetrateWall: nor do those between start and target.
+// Both append to the list, nearest to the start first. type 1: other teams, 2: the own team, else all. isPartitionWall:
+// ignores walls between caster and target; isPenetrateWall: ignores walls between start and target.
 void CheckRect(ThreadFrameView frame, EntityHandle caster, std::vector<EntityHandle>& entities, FixedVector3 start,
                FixedVector2 direction, FixedNum length, FixedNum width, bool isPenetrate, bool isPenetrateWall,
                int32_t type, bool includeSelf, bool isPartitionWall, bool includeFall);
-// angle: the whole opening, in degrees.
+// angle: full opening angle in degrees.
 void CheckSector(ThreadFrameView frame, EntityHandle caster, int32_t flag, std::vector<EntityHandle>& entities,
                  FixedVector3 start, FixedVector2 direction, FixedNum radius, FixedNum angle, bool isPenetrate,
                  bool isPenetrateWall, int32_t type, bool includeSelf, bool isPartitionWall, bool includeFall);

@@ -32,7 +32,7 @@ FixedVector3 PolarToCartesian3D(FixedNum radius, FixedNum angleDegrees) {
 namespace {
 
 constexpr QueryHitOptions Solid = QueryHitOptions::Statics | QueryHitOptions::Kinematics;
-constexpr FixedNum EyeHeight = 1; // of all lines of sight, above the map's ground
+constexpr FixedNum EyeHeight = 1; // height of all lines of sight above the ground
 
 struct Perceiver {
     EntityHandle Entity;
@@ -40,8 +40,8 @@ struct Perceiver {
     PhysicsQuery* Query;
 };
 
-// What one perceiver has asked the physics step in this tick. Different questions lead to the same lines and spheres:
-// each is asked once, and all who need it read the one answer.
+// Physics queries submitted in this tick for one entity. Several environment queries can need the same line or sphere:
+// each is submitted once and its result shared.
 class Asked {
   public:
     explicit Asked(Frame& frame) : m_frame(frame) {}
@@ -102,7 +102,7 @@ void InjectingEnvEntityQueryInfo(Frame& frame, const Perceiver& p, Asked& asked)
 
     for (auto [id, record] : records) {
         const Pose3D* pose = record.Raycast ? frame.TryGet<Pose3D>(record.Entity) : nullptr;
-        // A list that this tick's sphere replaces needs no lines.
+        // The entity list will be replaced by this tick's overlap query, so its entities need no line-of-sight tests.
         if (!pose || record.Inst >= 0) continue;
         auto look = [&, from = pose->Position.XZ()](auto& entities, int count) {
             for (int i = 0; i < count; ++i) {
@@ -138,7 +138,7 @@ void InjectingFovObstacleInfo(Frame& frame, const Perceiver& p) {
     }
 }
 
-// Sensors beyond those of the command stay.
+// Existing sensors beyond those in the command are kept.
 void UpdateRaycastQueryInfo(Frame& frame, const Perceiver& p, const CommandRaycast& command) {
     auto sensors = frame.Resolve(p.Query->RaycastSensorQueryList);
     for (int i = 0; i < int(command.RaycastInputList.size()); ++i) {

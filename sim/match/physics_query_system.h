@@ -3,7 +3,7 @@
 
 #include "sim/model/core.h"
 
-// Hands the perception's questions and the training sensors' rays to the physics step.
+// Submits environment queries and the rays of training sensors to the physics step.
 namespace sim {
 
 struct EnvPropQueryInfo;
@@ -12,10 +12,10 @@ namespace PhysicsQuerySystem {
 
 std::unique_ptr<lockstep::SystemBase> Create();
 
-// The props of an answer, to which lines are cast in every tick until they go.
+// Sets the props of a query result. Lines to them are cast in every tick until they are removed.
 void UpdateEnvPropQueryInfo(ThreadFrameView frame, EntityHandle entity, int32_t queryId, const EnvPropQueryInfo& info);
 void RemoveEnvPropQueryInfo(ThreadFrameView frame, EntityHandle entity, int32_t queryId);
-FixedVector3 PolarToCartesian3D(FixedNum radius, FixedNum angleDegrees); // from X towards Z
+FixedVector3 PolarToCartesian3D(FixedNum radius, FixedNum angleDegrees); // angle from the X axis towards Z
 
 } // namespace PhysicsQuerySystem
 } // namespace sim

@@ -29,7 +29,7 @@ struct Filter {
 
 void HarmOutside(Frame& frame, const Filter& filter, const PoisonCircleData& stage) {
     if (frame.Number() % PoisonCircleConfig::HarmInterval1 != 0) return;
-    PooledList<EntityHandle> outside; // harm may remove characters
+    PooledList<EntityHandle> outside; // collected first: harm may remove characters
     for (auto [entity, avatar] : frame.All<Avatar>()) {
         const CombatFsm* fsm = frame.TryGet<CombatFsm>(entity);
         const Pose3D* pose = frame.TryGet<Pose3D>(entity);
@@ -81,7 +81,7 @@ class System : public MainThreadFilterSystem<Filter> {
         if (!FrameExtensions::InGaming(frame)) return;
         const PoisonCircleData* stage = PoisonCircleConfig::GetPoisonCircleDataByIndex(circle.CurrIndex);
         if (!stage) return;
-        if (PoisonCircleConfig::GetFirstCircleDelayTime() < 0) { // the wait never ends
+        if (PoisonCircleConfig::GetFirstCircleDelayTime() < 0) { // negative delay: the first circle never shrinks
             int32_t waiting = circle.StartShrinkTime - circle.CreateTime;
             circle.CreateTime = frame.Number() + 99999;
             circle.StartShrinkTime = circle.CreateTime + waiting;
@@ -122,7 +122,7 @@ void CreateNewPoisonCircle(Frame& frame, EntityHandle entity, int32_t index) {
     QRandom* random = nullptr;
     QRandom::Check(frame, entity, random);
     if (const PoisonCircleData* next = PoisonCircleConfig::GetPoisonCircleDataByIndex(index + 1); next && random) {
-        // The next circle lies inside this one: its centre is drawn from the square that fits.
+        // The next circle lies inside this one, so its centre is drawn from a square that fits.
         static const FixedNum sine = FixedMath::Sin(45 * FixedMath::DegToRad());
         FixedNum bound = sine * (radius - next->MaxRadius) - PoisonCircleConfig::GetCoefficient();
         FixedNum x = random->Next(-bound, bound), z = random->Next(-bound, bound);
@@ -152,7 +152,7 @@ void SetWaiting(Frame& frame, int32_t ticks, bool isLonger) {
     if (!circle) return;
     const int32_t now = frame.Number();
     circle->StartShrinkTime = (isLonger ? std::max(now, circle->StartShrinkTime) : now) + ticks;
-    circle->InShrink = false; // it goes on from where it stands
+    circle->InShrink = false; // shrinking resumes from the current radius
 }
 
 std::unique_ptr<lockstep::SystemBase> Create() { return std::make_unique<System>(); }

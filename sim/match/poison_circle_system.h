@@ -3,8 +3,8 @@
 
 #include "sim/model/core.h"
 
-// The shrinking safe zone: stage by stage it waits, then shrinks to a smaller circle inside; who is outside takes harm.
-// Its entity also carries the modes' records and entities that will be made later. Air drops:
+// The shrinking safe zone. In each stage it waits, then shrinks to a smaller circle inside; characters outside take
+// harm. Its entity also holds the records of the game modes and entities with delayed creation. For air drops see
 // poison_circle_system_drops.h.
 namespace sim {
 
@@ -12,11 +12,11 @@ struct PoisonCircle;
 
 namespace PoisonCircleSystem {
 
-void InitPoisonCircle(Frame& frame);   // makes the entity when there is none
-void UpdatePoisonCircle(Frame& frame); // the game starts: stage 0
+void InitPoisonCircle(Frame& frame); // creates the entity if it doesn't exist
+void UpdatePoisonCircle(Frame& frame); // starts stage 0 when the game starts
 void CreateNewPoisonCircle(Frame& frame, EntityHandle entity, int32_t index);
-void CheckCreateEntity(Frame& frame, PoisonCircle& circle); // makes what is due in this tick
-// The running stage shrinks after that many ticks from now; isLonger: that many later than it would.
+void CheckCreateEntity(Frame& frame, PoisonCircle& circle); // creates the entities that are due in this tick
+// Starts the shrinking of the current stage in `ticks` from now; isLonger: delays it by `ticks` instead.
 void SetWaiting(Frame& frame, int32_t ticks, bool isLonger = false);
 
 std::unique_ptr<lockstep::SystemBase> Create();

@@ -9,7 +9,7 @@ struct PropDistributeData;
 
 namespace PoisonCircleSystem {
 
-// Air drop: the props fly from the start point to theirs, and lie there when the fall time is over.
+// Air drop: the props fly from the start point to their positions, and can be picked after the fall time.
 void FallingProps(Frame& frame, FixedVector3 startPoint, FixedVector3 eulerAngles,
                   std::span<const PropDistributeData> props);
 

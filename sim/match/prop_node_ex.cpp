@@ -65,7 +65,7 @@ int32_t PickCount(ThreadFrameView frame, EntityHandle entity, const PropNode* no
     return sum;
 }
 
-// Walks all piles on the map that are in range of the entity and not in the poison, with their squared distance.
+// Calls f(node, squared distance) for the prop nodes within range that are not in the poison.
 template <class Fn>
 void ForEachInRange(ThreadFrameView frame, FixedVector3 position, FixedNum range, Fn&& f) {
     FixedNum limit = range * range;
@@ -80,7 +80,7 @@ void ForEachInRange(ThreadFrameView frame, FixedVector3 position, FixedNum range
     }
 }
 
-// The nearest of what is offered, or any of it.
+// Collects candidates and selects the nearest or a random one.
 class Choice {
   public:
     explicit Choice(bool isRandom) : m_isRandom(isRandom) {}
@@ -104,7 +104,7 @@ class Choice {
     PooledList<PropNode> m_all;
 };
 
-// What is inside can't be counted on yet, but will be there.
+// Props in a closed box can't be picked yet, but will be available later.
 bool IsInClosedBox(ThreadFrameView frame, const PropNode& node) {
     if (node.PropBoxInstId <= 0) return node.PropBoxInstId < 0;
     const PropBox* box = FrameExtensions::GetPropBox(frame, node.PropBoxInstId);
@@ -166,7 +166,7 @@ PropNode GetNecessaryProp(ThreadFrameView frame, EntityHandle entity, FixedNum r
         auto has = [&](ECollectPropType mask) {
             return GetPropPickCount(frame, entity, &node, mask, ignoreCollecting, false) > 0;
         };
-        // Armour and cards would come between the two, but no prop is either.
+        // Armour and cards would rank between the two, but no prop has these types.
         ECollectPropType better = ECollectPropType::None;
         if (category != ECollectPropType::Weapon && has(ECollectPropType::Weapon))
             better = ECollectPropType::Weapon;
@@ -176,7 +176,7 @@ PropNode GetNecessaryProp(ThreadFrameView frame, EntityHandle entity, FixedNum r
             return;
         if (better != ECollectPropType::None) {
             category = better;
-            best = limit; // what was found of a lesser kind counts no more
+            best = limit; // discards the best node of a lower category
         }
         if (distance >= best) return;
         best = distance;
@@ -211,7 +211,8 @@ bool PickPropInst(ThreadFrameView frame, EntityHandle entity, const PropNode& no
         if (!Matches(mask, data.PropType) || !KnapsackEx::CheckPickProp(frame, entity, each, data)) continue;
         prop = each;
         if (data.PropType == PropType::Weapon) {
-            // A weapon replaces the one in hand, so the better one is put away first.
+            // Picking a weapon replaces the current one. If that one is at least as good, the bot switches weapons
+            // first to keep it.
             const AIAgent* agent = frame->TryGet<AIAgent>(entity);
             const WeaponInst& second = WeaponEx::GetWeaponInst(frame, entity, WeaponHoldType::Another);
             const WeaponInst& current = WeaponEx::GetWeaponInst(frame, entity, WeaponHoldType::Current);

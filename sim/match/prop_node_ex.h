@@ -7,34 +7,34 @@
 #include "sim/model/perception.h"
 #include "sim/model/prop.h"
 
-// What bots ask about piles of props and loot boxes. A mask names kinds of props. An empty node (NodeId 0) means none.
-// ignoreCollecting: leaves out props that somebody picks up already.
+// Queries about prop nodes and loot boxes, for bots. A mask selects kinds of props. NodeId 0 in the result: none found.
+// ignoreCollecting: skips props that a character is already picking up.
 namespace sim::PropNodeEx {
 
 PropNode GetNearestProp(ThreadFrameView frame, EntityHandle entity, FixedNum range, ECollectPropType mask,
                         bool randomProp, bool ignoreCollecting, bool isShowLog);
-// ignore: no box that near to the nearest player.
+// ignore: skips boxes within this distance of the nearest player.
 PropNode GetNearestPropBox(ThreadFrameView frame, EntityHandle entity, FixedNum range, FixedNum ignore,
                            PropBoxState state, bool randomProp, bool isShowLog);
-// The nearest weapon before anything else, then tactical props, then whatever there is.
+// The nearest weapon; if there is none, the nearest tactical prop, then any prop.
 PropNode GetNecessaryProp(ThreadFrameView frame, EntityHandle entity, FixedNum range, bool ignoreCollecting,
                           bool isShowLog);
-// How much of the pile the bot could still take; 0 or below: nothing. Null: no pile. The second form counts each weapon
-// as one.
+// Amount in the prop node that the bot can still take; 0 or below: nothing. node can be null. The second function
+// counts each weapon as one.
 int32_t GetPropPickCount(ThreadFrameView frame, EntityHandle entity, const PropNode* node, ECollectPropType mask,
                          bool ignoreCollecting, bool isShowLog);
 int32_t GetEnvPropPickCount(ThreadFrameView frame, EntityHandle entity, const PropNode* node, ECollectPropType mask,
                             bool ignoreCollecting, bool isShowLog);
 FixedVector3 GetPropPosition(ThreadFrameView frame, EntityHandle entity, const PropNode* node, bool isShowLog);
-// Makes the bot pick a prop of the pile: true. Or switch weapons first: false, with that prop. prop is empty: nothing
-// to pick.
+// Makes the bot pick a prop from the node and returns true. If it must switch weapons first, it does that and returns
+// false. `prop` is the chosen prop, empty if there is none.
 bool PickPropInst(ThreadFrameView frame, EntityHandle entity, const PropNode& node, ECollectPropType mask,
                   PropInst& prop);
 
-// Adds the nodes in range, the nearest first; distances holds their squared distances.
+// Adds the nodes in range, nearest first. distances holds their squared distances.
 void GetRangeProps(FixedVector3 point, FixedNum range, const FrameDictionary<int32_t, PropNode>& nodes,
                    std::vector<int32_t>& ids, std::vector<FixedNum>& distances);
-// Where the value belongs in the sorted list: at an equal element when the search meets one.
+// Insertion index that keeps the list sorted; the index of an equal element if the binary search hits one.
 template <class T>
 int FindInsertIndex(const std::vector<T>& list, const T& value) {
     int low = 0, high = int(list.size()) - 1;

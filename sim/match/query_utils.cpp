@@ -17,7 +17,7 @@
 namespace sim::QueryUtils {
 namespace {
 
-// The part of the circle that a query looks at.
+// The sector of the circle that a query covers.
 class Sector {
   public:
     Sector(ThreadFrameView frame, FixedVector3 point, FixedNum radius, FixedVector2 direction, FixedNum angle)
@@ -57,7 +57,7 @@ void QueryAvatars(ThreadFrameView frame, int32_t flag, FixedVector3 point, Fixed
         const Pose3D* pose = frame->TryGet<Pose3D>(entity);
         if (!pose) continue;
         FixedVector2 offset = (pose->Position - point).XZ();
-        // The sector before the wall: both only read, and a line cast costs more.
+        // The sector test comes first because a line cast costs more.
         if (offset.Length() > radius || !sector.Contains(entity, offset)) continue;
         if (!isPenetrateWall && OverlapUtils::IsBlocked(frame, flag, entity, point, true)) continue;
         CombatUtils::PushToEntities(frame, entities, entity, point);

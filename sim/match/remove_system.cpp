@@ -5,18 +5,19 @@
 #include "sim/model/systems.h"
 #include "sim/runtime/simple_frame.h"
 
-// The last system of a tick: what was marked during it goes, and is still there for everything that ran before.
+// The last system of a tick: destroys the entities marked during the tick, which all earlier systems could still
+// access.
 namespace sim::RemoveSystem {
 namespace {
 
-constexpr int32_t Forever = 1080000; // ticks: ten hours
+constexpr int32_t Forever = 1080000; // in ticks: ten hours
 
 struct Filter {
     EntityHandle Entity;
     CommonContainer* Common;
 };
 
-// A grassland that its obstacle had covered appears.
+// Shows the grassland that the removed entity covered.
 void ShowGrassland(Frame& frame, const TempGrassland& grass) {
     TempGrasslandC* entry = frame.Resolve(frame.Global()->TempGrasslandDict).TryGet(grass.Id);
     if (!entry) return;
@@ -27,7 +28,7 @@ void ShowGrassland(Frame& frame, const TempGrassland& grass) {
 class System : public MainThreadFilterSystem<Filter> {
   public:
     System() : MainThreadFilterSystem<Filter>("RemoveSystem") {
-        // The match begins before its map's entities are made.
+        // The match is initialised before the map's entities are created.
         Signals.MapChanged = [](FrameCore& frame) { InteractionSystem::InitTempGrassland(static_cast<Frame&>(frame)); };
         HandleRemoved<TempGrassland>(
             [](Frame& frame, EntityHandle, TempGrassland& grass) { ShowGrassland(frame, grass); });

@@ -12,7 +12,7 @@
 namespace sim::RewardSystem {
 namespace {
 
-// The record stands on the poison circle's entity; null in other modes.
+// The record is a component of the poison circle's entity; null in other modes.
 RewardInfo* Info(Frame& frame) {
     return BirthConfig::GameModel1 == GameModel::Reward ? frame.TryGet<RewardInfo>(frame.Global()->PoisonCircleEntity)
                                                         : nullptr;
@@ -21,13 +21,13 @@ RewardInfo* Info(Frame& frame) {
 class System : public MainThreadSystem {
   public:
     System() : MainThreadSystem("RewardSystem") {}
-    void Update(Frame& frame) override { // the time is up
+    void Update(Frame& frame) override { // handles the time limit
         RewardInfo* info = Info(frame);
         int32_t start = frame.Global()->GameStartTick;
         if (!info || start <= 0 || frame.Number() <= start + RewardGameConfig::GameDuration) return;
         info->InEnd = true;
         if (info->FirstScore != info->SecondScore) return frame.GameEnd();
-        const int32_t next = info->FirstScore + 1; // the next kill decides, also when those have left who were ahead
+        const int32_t next = info->FirstScore + 1; // a tie: the next kill wins, even if the leading players have left
         if (info->TargetScore == next) return;
         info->TargetScore = next;
         frame.Events.LastKill(info->TargetScore);

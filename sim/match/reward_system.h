@@ -3,11 +3,11 @@
 
 #include "sim/model/core.h"
 
-// The bounty mode: kills give score, and who has most is worth most.
+// The bounty mode: kills score points, and the leading players become bounty targets.
 namespace sim::RewardSystem {
 
 void Init(Frame& frame);
-void CheckBounty(Frame& frame); // after a kill: whoever reached the next threshold becomes a target
+void CheckBounty(Frame& frame); // after a kill: characters that have reached the next threshold become targets
 
 std::unique_ptr<lockstep::SystemBase> Create();
 

@@ -4,16 +4,16 @@
 
 #include "sim/model/core.h"
 
-// How squads fare: what the rules for being knocked down, dying and ending the match ask.
+// State of squads, for the rules on knock-downs, deaths and the end of the match.
 namespace sim::SquadFlagSystem {
 
-// Append the living members, knocked down or not.
+// Append the living members, including those knocked down.
 void GetTeams(ThreadFrameView frame, EntityHandle entity, std::vector<EntityHandle>& list, bool includeSelf = false);
 void GetTeams(ThreadFrameView frame, int32_t flag, std::vector<EntityHandle>& list);
-int32_t IdleValue(ThreadFrameView frame, EntityHandle entity); // teammates on their feet
-bool IsSquadDead(ThreadFrameView frame, EntityHandle entity);  // none of them is
-int32_t SurvivalTeamCount(ThreadFrameView frame);              // squads with somebody on their feet
-int32_t UpdateSurvivalTeamCount(Frame& frame);                 // keeps it in the frame
+int32_t IdleValue(ThreadFrameView frame, EntityHandle entity); // number of standing teammates
+bool IsSquadDead(ThreadFrameView frame, EntityHandle entity); // no member is standing
+int32_t SurvivalTeamCount(ThreadFrameView frame); // number of squads with a standing member
+int32_t UpdateSurvivalTeamCount(Frame& frame); // stores the count in the frame
 
 std::unique_ptr<lockstep::SystemBase> Create();
 

@@ -157,7 +157,7 @@ int32_t SurvivalTeamCount(ThreadFrameView frame) {
 }
 int32_t UpdateSurvivalTeamCount(Frame& frame) { return frame.Global()->SurvivalTeamCount = SurvivalTeamCount(frame); }
 
-// Squads are read off the frame, so who comes and goes needs no handling here.
+// Squads are computed from the frame, so the system has nothing to update.
 std::unique_ptr<lockstep::SystemBase> Create() { return std::make_unique<SignalOnlySystem>("SquadFlagSystem"); }
 
 } // namespace SquadFlagSystem

@@ -15,12 +15,13 @@ namespace {
 
 bool IsVersus() { return BirthConfig::GameModel1 == GameModel::Versus; }
 
-const VersusPhaseInternal* PhaseAt(int32_t index) { // null: before the first or after the last
+const VersusPhaseInternal* PhaseAt(int32_t index) { // null: before the first or after the last phase
     const auto& phases = *VersusGameConfig::VersusPhases;
     return size_t(index) < phases.size() ? &phases[size_t(index)] : nullptr;
 }
 
-// Gives every fruit one of the phase's prices. The first time goes by the table's fruits, later ones by those priced.
+// Assigns the phase's prices to the fruits at random. The first time it uses the fruits of the table, later those that
+// have a price.
 void DealPrices(Frame& frame, VersusInfo& info, const VersusPhaseInternal& phase, bool first) {
     PooledList<int32_t> prices;
     prices.assign(phase.Score.begin(), phase.Score.end());
@@ -44,7 +45,7 @@ void CheckPhase(Frame& frame, VersusInfo& info, int32_t elapsed) {
     const VersusPhaseInternal* phase = PhaseAt(info.curPhase);
     if (!phase) return;
     if (info.curPhase != before) DealPrices(frame, info, *phase, before == -1);
-    // Bots rank the generators anew as each ban begins, and keep that through phases without one.
+    // The ranking is updated when a ban begins, and stays the same in phases without a ban.
     if ((info.curPhase != before && phase->BanFruitDuration > 0) || frame.Global()->FruitRanking.Count == 0)
         VersusUtil::UpdateFruitGenerators(frame);
     if (phase->BanFruitDuration <= 0) return;
@@ -87,7 +88,7 @@ bool IsInBan(ThreadFrameView frame) {
 
 void CheckScore(Frame& frame) {
     if (!IsVersus()) return;
-    PooledDictionary<int32_t, int32_t> scores; // by squad, in the order of appearance
+    PooledDictionary<int32_t, int32_t> scores; // by squad, in order of appearance
     for (auto [entity, squad] : frame.All<SquadFlag>())
         if (const KdaRecord* record = frame.TryGet<KdaRecord>(entity))
             scores.GetOrAdd(squad->Flag) += record->CurrData.VersusScore;

@@ -4,8 +4,8 @@
 #include "common/enum_names.h"
 #include "sim/model/core.h"
 
-// What bots ask about fruit in the versus mode. Generators are ranked by price as each ban on picking begins, and the
-// ranking is kept in the frame.
+// Queries about fruit in the versus mode, for bots. Generators are ranked by price when a ban on picking begins; the
+// frame stores the ranking.
 namespace sim {
 
 struct FruitGeneratorWeight;
@@ -18,11 +18,11 @@ ENUM_NAMES(FruitPriceType, High, Middle, Low, Random)
 namespace VersusUtil {
 
 VersusSettleData GetVersusSettleData(ThreadFrameView frame, int32_t areaId); // 0 or 1
-// The best price first; empty before the first phase.
+// In descending order of price; empty before the first phase.
 std::span<const FruitGeneratorWeight> FruitGenerators(ThreadFrameView frame);
-FruitRanking RankFruitGenerators(ThreadFrameView frame); // by the prices now; stores nothing
+FruitRanking RankFruitGenerators(ThreadFrameView frame); // by current prices; doesn't store the result
 void UpdateFruitGenerators(Frame& frame);
-// Random: by price, with the entity's generator. None: there is no ranking yet.
+// Random: weighted by price, with the entity's generator. Null handle: no ranking yet.
 EntityHandle GetFruitGenerator(ThreadFrameView frame, EntityHandle entity, FruitPriceType priceType);
 
 } // namespace VersusUtil

@@ -4,7 +4,7 @@
 #include "sim/model/enum_flags.h"
 #include "sim/tables/weapon_type.h"
 
-// What bots ask about weapons.
+// Queries about weapons, for bots.
 namespace sim {
 
 struct PropInst;
@@ -16,7 +16,7 @@ enum class WeaponType : uint8_t;
 enum class WeaponHoldType : uint8_t { Default, Current, Another };
 ENUM_NAMES(WeaponHoldType, Default, Current, Another)
 
-// Sets of weapon types: bit n stands for type n.
+// Set of weapon types: bit n stands for type n.
 enum class WeaponTypeFlag : int32_t {
     Fist = 1,
     Pistol = 2,
@@ -36,24 +36,29 @@ SIM_FLAGS(WeaponTypeFlag)
 
 namespace WeaponEx {
 
-const WeaponInst& GetWeaponInst(ThreadFrameView frame, EntityHandle entity, WeaponHoldType holdType); // empty: none
+// empty: no weapon
+const WeaponInst& GetWeaponInst(ThreadFrameView frame, EntityHandle entity, WeaponHoldType holdType);
 const WeaponInst& GetCanSwitchWeapon(ThreadFrameView frame, EntityHandle entity);
-int32_t GetWeaponCount(ThreadFrameView frame, EntityHandle entity); // without the default weapon
-const WeaponData* GetWeaponData(ThreadFrameView frame, EntityHandle entity, WeaponHoldType hold); // null: none
+int32_t GetWeaponCount(ThreadFrameView frame, EntityHandle entity); // excludes the default weapon
+const WeaponData* GetWeaponData(ThreadFrameView frame, EntityHandle entity, WeaponHoldType hold); // null: no weapon
 
-// Of the weapon held so; 0 without one where nothing else is said.
+// Properties of the weapon in that position; 0 without a weapon, unless stated otherwise.
 bool CheckWeaponId(ThreadFrameView frame, EntityHandle entity, WeaponHoldType hold, int32_t weaponId);
 bool CheckWeaponOptType(ThreadFrameView frame, EntityHandle target, WeaponTypeFlag weaponOptType, WeaponHoldType hold);
-WeaponType GetWeaponType(ThreadFrameView frame, EntityHandle entity, WeaponHoldType hold);       // or None
-WeaponOptType GetWeaponOptType(ThreadFrameView frame, EntityHandle entity, WeaponHoldType hold); // or Single
-FixedNum GetWeaponAttackRange(ThreadFrameView frame, EntityHandle entity, WeaponHoldType hold);  // aiming extends it
+WeaponType GetWeaponType(ThreadFrameView frame, EntityHandle entity, WeaponHoldType hold); // None without a weapon
+// Single without a weapon
+WeaponOptType GetWeaponOptType(ThreadFrameView frame, EntityHandle entity, WeaponHoldType hold);
+// includes the range added by aiming
+FixedNum GetWeaponAttackRange(ThreadFrameView frame, EntityHandle entity, WeaponHoldType hold);
 FixedNum GetWeaponRange(ThreadFrameView frame, EntityHandle entity, WeaponHoldType holdType);
 int32_t GetWeaponClipSize(ThreadFrameView frame, EntityHandle entity, WeaponHoldType hold);
 int32_t GetWeaponBulletCount(ThreadFrameView frame, EntityHandle entity, WeaponHoldType hold);
 int32_t GetWeaponConsumeBulletNum(ThreadFrameView frame, EntityHandle entity, WeaponHoldType hold);
-int32_t GetWeaponAttackInterval(ThreadFrameView frame, EntityHandle entity); // of the one in hand; or INT32_MAX
+// of the current weapon; INT32_MAX without one
+int32_t GetWeaponAttackInterval(ThreadFrameView frame, EntityHandle entity);
 
-int32_t GetWeaponPickCount(ThreadFrameView frame, EntityHandle entity, const PropInst& propInst); // 1: worth taking
+// 1: better than a carried weapon
+int32_t GetWeaponPickCount(ThreadFrameView frame, EntityHandle entity, const PropInst& propInst);
 bool CheckPickWeapon(ThreadFrameView frame, EntityHandle entity, const PropInst& propInst);
 
 } // namespace WeaponEx

@@ -11,7 +11,7 @@ struct AIBlackboardEntry;
 struct AIContext;
 class BTParams;
 
-// The name of an entry with its hash, which is what the frame keeps.
+// The name of a blackboard entry and its hash; the frame stores only the hash.
 struct AIBlackboardValueKey {
     std::string Key;
     int32_t Hash = 0;
@@ -29,32 +29,33 @@ struct AIBlackboardValueKey {
 };
 void ReadValue(const common::JsonValue& json, AIBlackboardValueKey& value);
 
-// A bot's named values. An entry's key is the 32-bit hash of its name.
+// A bot's blackboard: named values, keyed by the 32-bit hash of the name.
 struct BlackboardEntry {
-    FrameListRef<AssetRefBTDecorator> ReactiveDecorators; // only behaviour trees use them
+    FrameListRef<AssetRefBTDecorator> ReactiveDecorators; // used by behaviour trees only
     BlackboardValue Value;
     RECORD(BlackboardEntry, 1307, ReactiveDecorators, Value)
 
-    // Has the tree's agent react to each decorator, until one reaction aborts what it was doing.
+    // Notifies each decorator in turn, until a reaction aborts the running node of the tree.
     void TriggerDecorators(BTParams& params, AIContext& context) const;
     void TriggerDecorators(BTParams& params) const;
 };
 
 struct AIBlackboardComponent {
-    int32_t GameEventKey = 0; // event for the entity's state graphs, told once; below 1: none
+    int32_t GameEventKey = 0; // event for the entity's state graphs, raised once; below 1: none
     FrameDictionaryRef<int32_t, BlackboardEntry> Entries;
-    AssetRefAIBlackboard Board; // declares the entries
+    AssetRefAIBlackboard Board; // asset that declares the entries
     RECORD(AIBlackboardComponent, 1319, GameEventKey, Entries, Board)
 
-    static BlackboardValue CreateValueFromEntry(const AIBlackboardEntry& entry); // a zero of the declared type
+    static BlackboardValue CreateValueFromEntry(const AIBlackboardEntry& entry); // zero of the declared type
     void Initialize(Frame& frame, const AIBlackboard& board);
     void Free(Frame& frame);
 
     using Key = AIBlackboardValueKey;
     bool HasEntry(ThreadFrameView frame, const Key& key) const;
     BlackboardEntry* GetBlackboardEntry(ThreadFrameView frame, const Key& key) const; // null: not declared
-    BlackboardValue GetBlackboardValue(ThreadFrameView frame, const Key& key) const;  // no member when not declared
-    // Zero when the entry holds another type or isn't declared.
+    // without an active member if not declared
+    BlackboardValue GetBlackboardValue(ThreadFrameView frame, const Key& key) const;
+    // These return zero if the entry holds another type or isn't declared.
     bool GetBoolean(ThreadFrameView frame, const Key& key) const;
     uint8_t GetByte(ThreadFrameView frame, const Key& key) const;
     int32_t GetInteger(ThreadFrameView frame, const Key& key) const;
@@ -63,7 +64,7 @@ struct AIBlackboardComponent {
     FixedVector3 GetVector3(ThreadFrameView frame, const Key& key) const;
     EntityHandle GetEntityRef(ThreadFrameView frame, const Key& key) const;
     AssetLink GetAssetRef(ThreadFrameView frame, const Key& key) const;
-    // The entry takes the value's type. Null: not declared; that is logged.
+    // Sets the value and type of an entry. An undeclared key returns null and is logged.
     BlackboardEntry* Set(ThreadFrameView frame, const Key& key, Bool32 value);
     BlackboardEntry* Set(ThreadFrameView frame, const Key& key, uint8_t value);
     BlackboardEntry* Set(ThreadFrameView frame, const Key& key, int32_t value);
@@ -72,11 +73,11 @@ struct AIBlackboardComponent {
     BlackboardEntry* Set(ThreadFrameView frame, const Key& key, FixedVector3 value);
     BlackboardEntry* Set(ThreadFrameView frame, const Key& key, EntityHandle value);
     BlackboardEntry* Set(ThreadFrameView frame, const Key& key, AssetLink value);
-    void Set(ThreadFrameView frame, const Key& key, bool value) = delete; // Bool32
+    void Set(ThreadFrameView frame, const Key& key, bool value) = delete; // use Bool32
     void RegisterReactiveDecorator(Frame& frame, const Key& key, const BTDecorator& decorator);
     void UnregisterReactiveDecorator(Frame& frame, const Key& key, const BTDecorator& decorator);
-    bool TryGetID(ThreadFrameView frame, const Key& key, int32_t* id) const; // place among the declared entries
-    void Dump(ThreadFrameView frame) const;                                  // to the simulation's log
+    bool TryGetID(ThreadFrameView frame, const Key& key, int32_t* id) const; // index among the declared entries
+    void Dump(ThreadFrameView frame) const; // writes all entries to the simulation log
 };
 
 } // namespace sim

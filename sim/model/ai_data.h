@@ -5,7 +5,7 @@
 
 #include "lockstep/frame/handles.h"
 
-// The planner assets of a character: per game mode a root, and the blackboard initialisers that go with it.
+// The planner assets of a character: for each game mode a GOAP root, and the blackboard initialisers that belong to it.
 namespace sim {
 
 class Frame;
@@ -16,7 +16,7 @@ struct AIData {
     const std::vector<lockstep::AssetId>& BbiGUIDs() const { return Bbis; }
 };
 
-// What AIData and the avatar and NPC records have in common. Made from any of them, and valid as long as that.
+// View of the planner assets of an AIData, avatar or NPC record. Valid as long as that record.
 struct IAIData {
     std::span<const lockstep::AssetId> RootGUIDs, BbiGUIDs;
     template <class Data>
@@ -25,13 +25,14 @@ struct IAIData {
 
 namespace AICoreSystem {
 
-// Gives a character its planner, blackboard and path finder for the scene's game mode. No lists: nothing happens.
+// Gives a character its planner, blackboard and path finder for the scene's game mode. Does nothing if the lists are
+// empty.
 void EnableAIManage(Frame& frame, lockstep::EntityHandle entity, const IAIData& data);
 
 } // namespace AICoreSystem
 
-// By user id. Blackboards that only these name come together for each character, never in the shared assets, or a later
-// match would start with other ones than its peers.
+// Planner assets by user id. Blackboards that are named only here are merged for each character, never into the shared
+// assets: the change would carry over into later matches, and peers would differ.
 class AIDataTable : public std::map<int32_t, AIData> {};
 
 } // namespace sim

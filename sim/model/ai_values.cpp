@@ -6,7 +6,7 @@
 namespace sim {
 namespace {
 
-// Calls f with the member in use; false when there is none.
+// Calls f with the active member. Returns false if there is none.
 template <class F>
 bool Visit(AIDynamicValue& value, F&& f) {
     switch (value.Field()) {
@@ -64,14 +64,14 @@ bool Visit(BlackboardValue& value, F&& f) {
     }
 }
 
-// The member in use, then its value alone: what other members left in the storage is no state.
+// Writes the active member's number and value only: leftover bytes of other members aren't state.
 template <class Value, class SetField>
 void SerializeTagged(Value& value, StateSerializer& s, SetField setField) {
     int32_t field = value.Field();
     lockstep::Serialize(s, field);
     if (s.Reading()) setField(field);
     if (!Visit(value, [&](auto& member) { lockstep::Serialize(s, member); }) && field != 0 && s.Reading())
-        throw common::DataError("a value of an unknown type");
+        throw common::DataError("tagged value of an unknown type");
 }
 
 template <class Value>

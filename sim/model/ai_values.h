@@ -4,8 +4,8 @@
 
 #include "sim/model/record.h"
 
-// Values of one of several types. Asking for a member makes the value that member, even when only read: when it held
-// another one, the bytes of the wanted member are zeroed first.
+// Tagged unions. Accessing a member makes it the active one, even for a read: if another member was active, the storage
+// is zeroed first.
 namespace common {
 class JsonValue;
 }
@@ -16,7 +16,7 @@ namespace sim {
 
 class TaggedValue {
   public:
-    int32_t Field() const { return m_field; } // the member in use; 0: none
+    int32_t Field() const { return m_field; } // number of the active member; 0: none
 
   protected:
     template <class T>
@@ -45,7 +45,7 @@ class AIDynamicValue : public TaggedValue {
     FixedVector3& FPVector3Value() { return Select<FixedVector3>(FPVECTOR3VALUE); }
 
     std::string TypeToString() const; // "Integer", "Vector2", ...
-    std::string ToString() const;     // the member's own text
+    std::string ToString() const; // text of the active member
 
     void Serialize(StateSerializer& serializer);
     int32_t GetHashCode() const;
@@ -78,7 +78,7 @@ class BlackboardValue : public TaggedValue {
     void Dump(std::string& out, const std::string& path, FrameHeap* heap) const;
 };
 
-// In templates: {"FPVALUE": 1.5}; {} for no member. An unknown member is logged and nothing set.
+// JSON form in templates: {"FPVALUE": 1.5}, or {} without a member. An unknown member is logged and ignored.
 void ReadValue(const common::JsonValue& json, AIDynamicValue& value);
 void ReadValue(const common::JsonValue& json, BlackboardValue& value);
 

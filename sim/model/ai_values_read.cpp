@@ -5,7 +5,7 @@
 namespace sim {
 namespace {
 
-// Reads the members that both unions have; false: it is none of them.
+// Reads the members that both unions have in common. Returns false for any other member.
 template <class Value>
 bool ReadCommon(const common::JsonValue& member, Value& value) {
     std::string_view name = member.Name();
@@ -31,7 +31,7 @@ const common::JsonValue* OnlyMember(const common::JsonValue& json) {
     return json.begin();
 }
 void ReportUnknown(const common::JsonValue& member) {
-    common::SimLog::Error("{0}: there is no such kind of value", member.Place());
+    common::SimLog::Error("{0}: unknown value type", member.Place());
 }
 
 } // namespace

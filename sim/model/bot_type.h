@@ -3,17 +3,18 @@
 
 #include "common/enum_names.h"
 
-// Who steers a character.
+// What controls a bot. None: not a bot.
 namespace sim {
 
 enum class BotType : uint8_t { None, GOAP, Training };
 ENUM_NAMES(BotType, None, GOAP, Training)
-// Bots.
+// What controls a character.
 enum class AvatarAIType : uint8_t {
     None,
-    Unmanaged, // a person
-    Managed,   // a person's character, steered by the AI
-    GOAP,      // a bot
+    Unmanaged, // a player
+    Managed, // a player's character, taken over by the AI
+    GOAP, // a bot with the GOAP planner
+    // a bot under the training harness
     Training,
 };
 ENUM_NAMES(AvatarAIType, None, Unmanaged, Managed, GOAP, Training)

@@ -3,13 +3,13 @@
 
 namespace sim {
 
-// An area that someone channels. It finishes after Duration if an avatar that counts is always inside.
+// A channelled area. It completes after Duration ticks if a qualifying avatar is inside all the time.
 struct Casting {
     int32_t CreateTick = 0;
     int32_t Duration = 0;
-    int32_t Id = 0; // its key in the frame's castings
+    int32_t Id = 0; // key in the frame's CastingDict
     Bool32 IncludeEnemy;
-    Bool32 IncludeFall; // downed avatars count
+    Bool32 IncludeFall; // downed avatars qualify
     Bool32 IncludeSelf;
     Bool32 IncludeTeam;
     EntityHandle Creator;

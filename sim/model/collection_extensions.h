@@ -5,7 +5,7 @@
 #include "common/errors.h"
 #include "lockstep/frame/collections.h"
 
-// Small questions to collections.
+// Helpers for collections.
 namespace sim {
 
 namespace CollectionExtensions {
@@ -16,8 +16,8 @@ bool IsContained(lockstep::FrameList<T> list, const T& item) {
 } // namespace CollectionExtensions
 
 namespace ArrayExtensions {
-// True when the array was shorter than size. It then has grown once, to twice its length but not beyond max, which may
-// still be too short.
+// Grows the array once if it is shorter than size: to twice its length, at most max. Returns whether it was shorter; it
+// may still be too short then.
 template <class T>
 bool CheckArraySize(std::vector<T>& array, size_t size, size_t max) {
     if (array.size() >= size) return false;
@@ -26,14 +26,14 @@ bool CheckArraySize(std::vector<T>& array, size_t size, size_t max) {
 }
 } // namespace ArrayExtensions
 
-// Whether two sequences hold the same elements equally often, in whatever order. Null: there is no sequence.
+// Compares two sequences as multisets, regardless of order. Null: no sequence.
 template <class T, class Equal = std::equal_to<T>, class Hash = std::hash<T>>
 struct MultiSetComparer {
     static bool Equals(const std::vector<T>* first, const std::vector<T>* second) {
         if (!first || !second) return first == second;
         return std::is_permutation(first->begin(), first->end(), second->begin(), second->end(), Equal());
     }
-    static int32_t GetHashCode(const std::vector<T>* sequence) { // the same in every order
+    static int32_t GetHashCode(const std::vector<T>* sequence) { // independent of the order
         if (!sequence) throw common::ArgumentNullError("enumerable");
         uint32_t hash = 17;
         for (const T& item : *sequence) hash ^= uint32_t(Hash()(item));

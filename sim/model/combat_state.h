@@ -4,11 +4,11 @@
 #include "common/enum_names.h"
 #include "sim/model/enum_flags.h"
 
-// What a character is doing in combat, alone and in sets.
+// Combat states of a character, single and as sets.
 namespace sim {
 
 enum class CombatState : int32_t {
-    Any = -1, // any of them; never a state
+    Any = -1, // wildcard; never an actual state
     Idle,
     Aim,
     Attack,
@@ -18,9 +18,9 @@ enum class CombatState : int32_t {
     ReplenishBlood,
     Pick,
     Spell,
-    Fall, // downed, waits for rescue
+    Fall, // knocked down, can be rescued
     Death,
-    PreSpell, // aims the ability
+    PreSpell, // aiming the ability
     Ghost,
 };
 ENUM_NAMES(CombatState, Any, Idle, Aim, Attack, Reload, Throwing, Switch, ReplenishBlood, Pick, Spell, Fall, Death,
@@ -28,7 +28,7 @@ ENUM_NAMES(CombatState, Any, Idle, Aim, Attack, Reload, Throwing, Switch, Replen
 constexpr bool IsShooting(CombatState state) { return state == CombatState::Aim || state == CombatState::Attack; }
 constexpr bool IsFighting(CombatState state) { return IsShooting(state) || state == CombatState::Throwing; }
 
-// Sets of combat states: bit n stands for state n.
+// Set of combat states: bit n stands for state n.
 enum class ICombatState : int32_t {
     None = 0,
     Idle = 1 << 0,
@@ -48,7 +48,7 @@ enum class ICombatState : int32_t {
 ENUM_NAMES(ICombatState, None, Idle, Aim, Attack, Reload, Throwing, Switch, ReplenishBlood, Pick, Spell, Fall, Death,
            PreSpell, Ghost)
 SIM_FLAGS(ICombatState)
-inline bool InState(ICombatState states, CombatState state) { // Any is in none
+inline bool InState(ICombatState states, CombatState state) { // Any is in no set
     return state >= CombatState::Idle && state <= CombatState::Ghost && HasFlag(states, ICombatState(1 << int(state)));
 }
 enum class SwitchWeaponType : int32_t { In, Out };

@@ -5,7 +5,7 @@ class CommandFactories;
 }
 namespace sim::CommandFactorySetup {
 
-// Adds the game's commands (commands/all.h) behind the framework's own two. The order gives them their numbers.
+// Registers the game's commands (commands/all.h) after the two of the framework. The order determines their numbers.
 void AddCommandFactoriesUser(lockstep::CommandFactories& factories);
 
 } // namespace sim::CommandFactorySetup

@@ -3,10 +3,10 @@
 
 namespace sim {
 
-// Marks an entity that goes at the end of the tick.
+// Marks an entity for removal at the end of the tick.
 struct CommonContainer {
     Bool32 IsRemove;
-    EntityHandle Killer; // who removed it, when somebody did
+    EntityHandle Killer; // entity that caused the removal, if any
     RECORD(CommonContainer, 1259, IsRemove, Killer)
 };
 

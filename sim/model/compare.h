@@ -3,7 +3,7 @@
 
 namespace sim {
 
-// How state graphs and buffs compare: equal, less, greater, less or equal, greater or equal, not equal.
+// Comparison operators of state graphs and buffs: equal, less, greater, less or equal, greater or equal, not equal.
 enum class SdBranchOp : int32_t { E, LT, GT, LTE, GTE, NOE };
 ENUM_NAMES(SdBranchOp, E, LT, GT, LTE, GTE, NOE)
 

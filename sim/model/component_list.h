@@ -1,8 +1,8 @@
 #pragma once
 #include "sim/model/core.h"
 
-// The game's component types. Their order fixes their numbers, which are the same on every peer. Only the names are
-// needed to store, find and remove a component, so most files include just the records they look into.
+// The game's component types. The order fixes their ids, which must be the same on every peer. Adding, finding and
+// removing a component needs only its declared name, so most files include just the records whose fields they use.
 #define SIM_COMPONENTS(X)         \
     X(AIAgent, 20)                \
     X(AIBlackboardComponent, 21)  \

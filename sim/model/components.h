@@ -43,4 +43,4 @@
 #include "sim/model/versus.h"
 #include "sim/model/weapon.h"
 
-// Every component, for the few files that need them all.
+// Includes every component. Most files need only a few of them.

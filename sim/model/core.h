@@ -3,7 +3,7 @@
 #include "lockstep/frame/system.h"
 #include "lockstep/math/fixed_math.h"
 
-// What every file of the simulation stands on: the framework's names, the game's frame and the kinds of systems.
+// Base include of the simulation: names from the framework, the game's frame and the kinds of systems.
 namespace sim {
 
 using namespace lockstep;
@@ -13,9 +13,10 @@ using common::PooledList;
 using common::ProfilerScope;
 namespace SimLog = common::SimLog;
 
-class Frame; // sim/model/frame.h
+class Frame; // defined in sim/model/frame.h
 
-// What helpers take: made from a Frame& or handed to a worker slice. view->Get<Avatar>(entity); *view is the Frame&.
+// Frame parameter of helper functions. Converts from Frame&, and worker slices receive one. view->Get<Avatar>(entity);
+// *view is the Frame&.
 using ThreadFrameView = lockstep::FrameView<Frame>;
 
 } // namespace sim

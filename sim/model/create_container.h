@@ -3,7 +3,7 @@
 
 namespace sim {
 
-// When and on whose account an entity came into being.
+// When an entity was created, and for which initiator.
 struct CreateContainer {
     int32_t Tick = 0;
     EntityHandle Initiator;

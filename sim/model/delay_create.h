@@ -3,11 +3,11 @@
 
 namespace sim {
 
-// Entities that will be made in a later tick.
+// Entities to be created in a later tick.
 struct EndEntity {
-    int32_t EntityIndex = 0; // template, PrototypeConfig
-    int32_t Flag = 0;        // team
-    int32_t GraphId = 0;     // started on it; 0: none
+    int32_t EntityIndex = 0; // id of the entity template in PrototypeConfig
+    int32_t Flag = 0; // team flag
+    int32_t GraphId = 0; // state graph started on the entity; 0: none
     EntityHandle Initiator;
     FixedVector2 Direction;
     FixedVector3 Point;

@@ -16,7 +16,7 @@ bool IsIn(ThreadFrameView frame, EntityHandle entity, CombatState state) {
 QRandom& RandomOf(ThreadFrameView frame, EntityHandle entity) {
     QRandom* random = nullptr;
     QRandom::Check(frame, entity, random);
-    if (!random) throw common::InvalidOperationError("only an entity that exists can draw numbers");
+    if (!random) throw common::InvalidOperationError("entity doesn't exist, so it has no random generator");
     return *random;
 }
 

@@ -2,11 +2,11 @@
 #include "sim/model/combat_fsm.h"
 #include "sim/model/qrandom.h"
 
-// What code often asks an entity for, whatever components it has.
+// Common queries that work for entities with any set of components.
 namespace sim {
 
-CombatState StateOf(ThreadFrameView frame, EntityHandle entity);          // Idle without a state machine
-bool IsIn(ThreadFrameView frame, EntityHandle entity, CombatState state); // false without one
-QRandom& RandomOf(ThreadFrameView frame, EntityHandle entity);            // InvalidOperationError when it is gone
+CombatState StateOf(ThreadFrameView frame, EntityHandle entity); // Idle if there is no state machine
+bool IsIn(ThreadFrameView frame, EntityHandle entity, CombatState state); // false if there is no state machine
+QRandom& RandomOf(ThreadFrameView frame, EntityHandle entity); // InvalidOperationError if the entity doesn't exist
 
 } // namespace sim

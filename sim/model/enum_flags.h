@@ -1,7 +1,7 @@
 #pragma once
 #include <cstdint>
 
-// For sets of flags: | & ~ and HasFlag(set, flag), true when every bit of flag is set.
+// Defines | & ~ and HasFlag(set, flag) for an enumeration of flags. HasFlag is true if every bit of flag is set.
 #define SIM_FLAGS(E)                                                                                   \
     constexpr E operator|(E a, E b) { return E(static_cast<uint32_t>(a) | static_cast<uint32_t>(b)); } \
     constexpr E operator&(E a, E b) { return E(static_cast<uint32_t>(a) & static_cast<uint32_t>(b)); } \

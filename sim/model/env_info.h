@@ -4,14 +4,14 @@
 
 namespace sim {
 
-// What an entity has perceived, by the key of the question. Answers stay until 30 ticks past Valid.
+// Results of an entity's environment queries, cached by query key. A result is kept until 30 ticks after Valid.
 struct EnvEntity {
     int32_t Inst = 0; // pending ray in the physics results; -1: none
-    Bool32 HasHit;    // something is in the way
-    Bool32 InFov;     // nothing there blocks sight
+    Bool32 HasHit; // an obstacle is in the way
+    Bool32 InFov; // no obstacle blocks sight
     EntityHandle Entity;
-    FixedNum Extra; // as Ray, from the other's side
-    FixedNum Ray;   // part of the way that the asker's weapon reaches
+    FixedNum Extra; // like Ray, in the opposite direction
+    FixedNum Ray; // fraction of the distance that the querying entity's weapon reaches
     RECORD(EnvEntity, 1193, Inst, HasHit, InFov, Entity, Extra, Ray)
 };
 
@@ -19,8 +19,8 @@ struct EnvEntityInfo {
     uint8_t DamageableCount = 0;
     uint8_t NpcCount = 0;
     uint8_t PlayerCount = 0;
-    int32_t Inst = 0;  // pending overlap; -1: none
-    int32_t Valid = 0; // asked again from this tick on
+    int32_t Inst = 0; // pending overlap query; -1: none
+    int32_t Valid = 0; // the query is repeated from this tick on
     Bool32 Raycast;
     EntityHandle Entity;
     std::array<EnvEntity, 2> Damageables{};
@@ -35,7 +35,7 @@ struct EnvEntityInfo {
 };
 
 struct EnvPropQuery {
-    uint8_t Range = 0;       // whole units
+    uint8_t Range = 0; // in whole length units
     ECollectPropType Type{}; // None: any prop
     PropBoxState State{};
     EntityHandle Target;
@@ -44,17 +44,17 @@ struct EnvPropQuery {
 
 struct EnvPropInfo {
     int32_t Count = 0;
-    std::array<int32_t, 8> Props{}; // prop nodes, nearest first
+    std::array<int32_t, 8> Props{}; // ids of prop nodes, nearest first
     int32_t Valid = 0;
-    std::array<Bool32, 8> Fovs{};   // nothing on the way blocks sight
-    std::array<FixedNum, 8> Rays{}; // clear part of the way
+    std::array<Bool32, 8> Fovs{}; // no obstacle blocks sight to the node
+    std::array<FixedNum, 8> Rays{}; // unobstructed fraction of the distance
     RECORD(EnvPropInfo, 1217, Count, Props, Valid, Fovs, Rays)
 
     bool IsSound() const { return size_t(Count) <= Props.size(); }
 };
 
 struct EnvWidgetInfo {
-    int32_t Count = 0; // of those in range; Entities holds the first
+    int32_t Count = 0; // number in range; Entities holds the nearest of them
     int32_t Valid = 0;
     EntityHandle Entity;
     std::array<EnvEntity, 2> Entities{};
@@ -62,9 +62,9 @@ struct EnvWidgetInfo {
 };
 
 struct FovObstacleInfo {
-    std::array<int32_t, 32> Colliders{}; // static colliders of the map
+    std::array<int32_t, 32> Colliders{}; // indices of the map's static colliders
     int32_t Count = 0;
-    int32_t Inst = 0; // pending overlap; -1: none
+    int32_t Inst = 0; // pending overlap query; -1: none
     int32_t Valid = 0;
     RECORD(FovObstacleInfo, 1229, Colliders, Count, Inst, Valid)
 
@@ -74,7 +74,7 @@ struct FovObstacleInfo {
 struct EnvInfo {
     FrameDictionaryRef<int32_t, EnvEntityInfo> EnvEntityInfoDict;
     FrameDictionaryRef<int32_t, EnvPropInfo> EnvPropInfoDict;
-    FrameDictionaryRef<int32_t, EnvPropQuery> EnvPropQueryDict; // this tick's questions
+    FrameDictionaryRef<int32_t, EnvPropQuery> EnvPropQueryDict; // queries requested in this tick
     FrameDictionaryRef<int32_t, EnvWidgetInfo> EnvWidgetInfoDict;
     FrameDictionaryRef<int32_t, FovObstacleInfo> FovObstacleInfoDict;
     RECORD(EnvInfo, 1231, EnvEntityInfoDict, EnvPropInfoDict, EnvPropQueryDict, EnvWidgetInfoDict, FovObstacleInfoDict)

@@ -26,13 +26,13 @@ void EventBuffers::RaiseAll(Frame& frame) {
     m_ordered.resize(size_t(m_last) + 1);
     for (const Thread& thread : m_threads)
         for (auto [number, record] : thread.Records) m_ordered[size_t(number)] = record;
-    Clear(); // the records themselves stay as they are until the next push
+    Clear(); // the records stay valid until the next push
     for (const Record* record : m_ordered) {
         if (record->NeedsEntity && !frame.Exists(record->Entity)) continue;
         try {
             record->Raise(frame, *record);
         } catch (const std::exception& error) {
-            SimLog::Error("An event of {0} is lost at tick {1}: {2}", record->Entity, frame.Number(), error.what());
+            SimLog::Error("Event of {0} dropped at tick {1}: {2}", record->Entity, frame.Number(), error.what());
         }
     }
 }

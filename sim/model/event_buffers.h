@@ -5,7 +5,7 @@
 
 #include "sim/model/core.h"
 
-// The events that a session's simulation has pushed and not raised yet. See entity_command_buffer_system.h.
+// Queue of events that the simulation has pushed but not raised yet. See entity_command_buffer_system.h.
 namespace sim {
 
 class EventBuffers {
@@ -13,13 +13,13 @@ class EventBuffers {
     struct Record {
         void (*Raise)(Frame&, const Record&);
         EntityHandle Entity;
-        bool NeedsEntity; // dropped when the entity is gone by then
+        bool NeedsEntity; // the event is dropped if Entity no longer exists when it is raised
     };
 
     explicit EventBuffers(int threads) : m_threads(size_t(threads)) {}
 
-    // Keeps a record, a class derived from Record, under the next number. Each thread writes into its own memory, so
-    // this takes no lock and, once warm, allocates nothing.
+    // Stores a record, of a class derived from Record, with the next sequence number. Each thread has its own memory,
+    // so this takes no lock, and allocates nothing once the buffers have grown.
     template <class T>
     void Push(int thread, const T& record) {
         static_assert(std::is_trivially_destructible_v<T> && sizeof(T) <= ChunkBytes);
@@ -35,12 +35,12 @@ class EventBuffers {
     struct alignas(64) Thread {
         std::vector<std::unique_ptr<std::byte[]>> Chunks;
         size_t Chunk = 0, Used = 0;
-        std::vector<std::pair<int32_t, const Record*>> Records; // with their numbers
+        std::vector<std::pair<int32_t, const Record*>> Records; // with their sequence numbers
 
         void* Take(size_t bytes);
     };
     std::vector<Thread> m_threads;
-    std::atomic<int32_t> m_last{-1}; // number of the newest record; -1: none waits
+    std::atomic<int32_t> m_last{-1}; // sequence number of the newest record; -1: the queue is empty
     std::vector<const Record*> m_ordered;
 };
 

@@ -1,5 +1,5 @@
 #pragma once
-// For those who walk event_list.inc: what to do with the fields of a payload, which stand there as (Type, Name).
+// Helpers for users of event_list.inc: they apply macro m to each payload field, which the list writes as (Type, Name).
 #define EVENT_NOTHING()
 #define EVENT_COMMA() ,
 #define EVENT_FIELDS(m, between, ...) __VA_OPT__(EVENT_FIELD_1(m, between, __VA_ARGS__))

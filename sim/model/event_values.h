@@ -3,14 +3,14 @@
 
 #include "common/enum_names.h"
 
-// What events tell the view.
+// Enumerations used in event payloads.
 namespace sim {
 
 enum class EffectEventType : int32_t { Add, Remove, Auto };
 ENUM_NAMES(EffectEventType, Add, Remove, Auto)
 enum class EffectVisibleType : int32_t { All, Self, Other };
 ENUM_NAMES(EffectVisibleType, All, Self, Other)
-// Parameters that every animator has.
+// Preset parameters that every animator has.
 enum class AcPresetFlag : int32_t {
     Idle = 1,
     Move = 2,

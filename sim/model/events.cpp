@@ -6,7 +6,7 @@
 namespace sim {
 namespace {
 
-// The hash of kind n starts from the n-th prime after 31.
+// The hash of event id n is seeded with the n-th prime after 31, counted from 0.
 constexpr std::array<uint32_t, FrameEvents::EVENT_TYPE_COUNT> Primes = [] {
     std::array<uint32_t, FrameEvents::EVENT_TYPE_COUNT> primes{};
     uint32_t n = 37;

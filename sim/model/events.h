@@ -7,19 +7,20 @@
 #include "sim/model/prop.h"
 #include "sim/model/shake.h"
 
-// The event classes, for those who subscribe: SimEventDispatcher::Subscribe<EventAvatarKill>(this, [](EventAvatarKill&
-// e) {...}). The object goes back to its pool after delivery; copy what is needed longer.
+// Event classes for subscribers: SimEventDispatcher::Subscribe<EventAvatarKill>(this, [](EventAvatarKill& e) {...}).
+// The event object returns to its pool after delivery, so copy what is needed longer.
 namespace sim {
 
 constexpr SimEventFlags EventAlways = SimEventFlags::Server | SimEventFlags::Client;
 constexpr SimEventFlags EventSynced = EventAlways | SimEventFlags::Synced;
 
-// What a kind of event has beside its payload.
+// Constants of an event class, by event id.
 template <int32_t Id>
 struct EventConstants {};
 template <>
 struct EventConstants<30> { // TriggerAnimator
-    // ParamIndex up to IndexMask is a parameter of the animator; ParamIndex >> IndexBit is a set of preset animations.
+    // Up to IndexMask, ParamIndex is a parameter of the animator. Above it, ParamIndex >> IndexBit is a set of
+    // AcPresetFlag.
     static constexpr int32_t IndexBit = 6;
     static constexpr int32_t IndexMask = 63;
 };

@@ -21,7 +21,7 @@ enum class ForbiddenType : int32_t {
 ENUM_NAMES(ForbiddenType, All, Move, Rotate, Aim, Attack, ReloadBullet, SwitchWeapon, ActiveSkills, PassiveSkills,
            ReplenishBlood, UseTacticalProp, Pick)
 
-// How many bans hold on each kind of action. Above 0: banned.
+// Number of active bans for each kind of action. Above 0: the action is banned.
 struct Forbidden {
     int32_t ActiveSkills = 0;
     int32_t Aim = 0;
@@ -34,7 +34,7 @@ struct Forbidden {
     int32_t Rotate = 0;
     int32_t SwitchWeapon = 0;
     int32_t UseTacticalProp = 0;
-    FrameDictionaryRef<int32_t, int32_t> BuffDict; // bans by buff id
+    FrameDictionaryRef<int32_t, int32_t> BuffDict; // number of bans by buff id
     RECORD(Forbidden, 733, ActiveSkills, Aim, Attack, Move, PassiveSkills, Pick, ReloadBullet, ReplenishBlood, Rotate,
            SwitchWeapon, UseTacticalProp, BuffDict)
 };

@@ -87,9 +87,9 @@ void Frame::SerializeGlobals(StateSerializer& s) {
     lockstep::Serialize(s, globals.Inputs);
 }
 
-// A worker slice can't add what an entity lacks.
+// Worker slices can't add a missing component, so every entity must have its random generator.
 void Frame::CheckState() {
-    if (CountOf<QRandom>() != Store().AliveCount()) throw common::DataError("an entity without its random generator");
+    if (CountOf<QRandom>() != Store().AliveCount()) throw common::DataError("entity without a random generator");
 }
 
 void Frame::DumpGlobals(std::string& out) {
@@ -107,7 +107,7 @@ void Frame::SetPlayerInput(int player, std::span<const std::byte> bytes) {
             lockstep::Serialize(s, input);
             input.ADirection = Bounded(input.ADirection), input.MDirection = Bounded(input.MDirection);
         } catch (const std::exception& error) {
-            SimLog::Warn("Input of player {0} is dropped: {1}", player, error.what());
+            SimLog::Warn("Input of player {0} dropped: {1}", player, error.what());
             input = {};
         }
     }
@@ -115,17 +115,17 @@ void Frame::SetPlayerInput(int player, std::span<const std::byte> bytes) {
 }
 
 void Frame::TakePlayerData(int, const RawPlayerData& data) {
-    // The sender's number stands behind the player's own sixteen bytes.
+    // 16 bytes of header, then at least the 4 bytes of the sender's number.
     if (data.Data.size() < 20) throw common::DataError("join data are too short");
     RuntimePlayer::FromByteArray(data.Data);
 }
 
-// Handlers of the last system may still have pushed events: nothing waits for another tick.
+// Handlers in the last system may have pushed more events: none may remain queued for the next tick.
 void Frame::OnTickEnd() { Context().PushedEvents().RaiseAll(*this); }
-// What the state before the jump had pushed concerns nobody any more.
+// Events pushed before the resync belong to the discarded state.
 void Frame::OnResync() { Context().PushedEvents().Clear(); }
 
-// Worker slices draw from their entity's own generator and can't add one, so there always is one.
+// Worker slices draw from their entity's own generator and can't add one, so every entity gets it on creation.
 void Frame::OnEntityCreated(EntityHandle entity) { Set(entity, QRandom::SeedFor(*this, entity)); }
 
 } // namespace sim

@@ -8,8 +8,8 @@
 #include "sim/model/input.h"
 #include "sim/model/runtime_player.h"
 
-// The simulation frame as the game sees it: the framework's frame with the match's globals, phases, counters and
-// results. Everything that must roll back lives in the globals or in components.
+// The game's simulation frame: extends the framework's frame with the match's globals, phases, counters and results.
+// All state that must roll back is in the globals or in components.
 namespace sim {
 
 class AIDataTable;
@@ -18,17 +18,17 @@ class FrameEvents;
 struct FramePool;
 class HitListPools;
 
-// What all frames of a session share, with the game's additions.
+// The context that all frames of a session share, with the game's additions.
 class FrameContextUser : public FrameSharedContext {
   public:
     explicit FrameContextUser(Settings settings);
     ~FrameContextUser() override;
 
-    // Hit lists by thread; see model/hit_list_pool.h.
+    // Pooled hit lists for each thread; see model/hit_list_pool.h.
     HitListPools& HitLists() { return *m_hitLists; }
-    // Events that wait for the end of the tick; see runtime/entity_command_buffer_system.h.
+    // Events queued until the end of the tick; see runtime/entity_command_buffer_system.h.
     EventBuffers& PushedEvents() { return *m_pushedEvents; }
-    // Bots' settings by user id, set before an offline match and the same for all frames; may be absent.
+    // AI settings of the bots by user id. Set before an offline match, and the same for all frames. Can be null.
     std::shared_ptr<const AIDataTable> AIDataDict;
     bool IsLocal = false; // an offline session
 
@@ -49,9 +49,9 @@ class Frame : public FrameCore {
 
     FrameContextUser& Context() const { return static_cast<FrameContextUser&>(FrameCore::Context()); }
     _globals_* Global() const { return reinterpret_cast<_globals_*>(GameGlobals()); }
-    const FrameEvents& Events; // frame.Events.AvatarKill(...), with model/frame_events.h
+    const FrameEvents& Events; // usage: frame.Events.AvatarKill(...); needs model/frame_events.h
 
-    // The phase is never stored: it follows from the ticks at which phases began.
+    // The match phase. Never stored: it follows from the start ticks of the phases.
     sim::GameStatus GameStatus() const;
     int32_t MaxCount() const { return Global()->MaxCount; }
     int32_t TeamPlayerNum() const { return Global()->TeamPlayerNum; }
@@ -60,33 +60,34 @@ class Frame : public FrameCore {
     int32_t ChallengeState() const; // 0 outside the challenge mode
     void SetChallengeState(int32_t state);
     bool HasMainLink() const { return Global()->MainLink.IsValid; }
-    // The first claim binds; afterwards only the same user may bind again.
+    // Binds the match's main user. Once bound, only the same user id can bind again.
     void SetMainLinkData(int player, int64_t userId);
 
-    // Each call hands out the next id.
+    // Each call returns a new id.
     int32_t PropNodeId() { return ++Global()->CurPropNodeId; }
     int32_t ScenePropInstId() { return ++Global()->CurScenePropInstId; }
     int32_t PropBoxId() { return ++Global()->CurPropBoxId; }
     int32_t ScoutInstId() { return ++Global()->ScoutInstId; }
     int32_t DeleteFlyerInstId() { return ++Global()->DeleteFlyerInstId; }
 
-    // The frame's random generator. Simulation thread only: worker slices draw from their entity's own.
+    // The frame's random generator. Simulation thread only: worker slices use the generator of their entity.
     SessionRandom* RNG() { return &Rng(); }
     int32_t RNGNext(int32_t min, int32_t max) { return Rng().Next(min, max); }
     FixedNum RNGNext(FixedNum min, FixedNum max) { return Rng().Next(min, max); }
     int32_t RNGNext() { return Rng().Next(0, INT32_MAX); }
 
-    // ArgumentOutOfRangeError("player") outside 0 to 21.
+    // Throws ArgumentOutOfRangeError("player") outside 0 to 21.
     Input* GetPlayerInput(int player) const;
     void SetPlayerInput(int player, const Input& input) { *GetPlayerInput(player) = input; }
-    std::optional<RuntimePlayer> GetPlayerData(int player) const; // none: no join data came
-    // The session's: set before the match, never part of a frame.
+    std::optional<RuntimePlayer> GetPlayerData(int player) const; // nullopt: no join data received
+    // Session settings: set before the match, never part of a frame.
     const std::shared_ptr<const AIDataTable>& AIDataDict() const { return Context().AIDataDict; }
     void SetAIDataDict(std::shared_ptr<const AIDataTable> table) { Context().AIDataDict = std::move(table); }
-    // Stored in the globals too, so it enters the next checksum: all peers call it at the same ticks.
+    // Also stores the checksum in the globals, which are part of the next checksum: all peers must call it at the same
+    // ticks.
     uint64_t CalculateChecksum() override;
 
-    // Phases. Each begins once; a later call does nothing.
+    // Phase transitions. Each happens once; later calls do nothing.
     void InitData(int32_t maxCount, int32_t num);
     void GameInit();
     void GameMatchEnd();
@@ -99,12 +100,12 @@ class Frame : public FrameCore {
     void InitRewardRank();
     void UpdateResultData();
     void UpdateTotalTeamNum();
-    void ResetSceneEnv(); // for a new training episode
+    void ResetSceneEnv(); // before a new training episode
     void InitSceneEnv();
 
-    // Asks every pool of PoolInsts, in its order, to give up what it holds for this frame.
+    // Releases what the pools in PoolInsts hold for this frame, in their order.
     void FreePoolInsts(bool ignoreValid = true);
-    // Less than 0: `a` comes first by priority. PoolInsts itself keeps the order of registration.
+    // Compares by priority: below 0 if `a` comes first. PoolInsts itself keeps the order of registration.
     static int32_t SortPoolInsts(const FramePool& a, const FramePool& b);
 
     void OnResync() override;
@@ -119,7 +120,7 @@ class Frame : public FrameCore {
     void OnEntityCreated(EntityHandle entity) override;
 
   private:
-    // The game's block of the frame's memory.
+    // The game's part of the frame's global memory.
     struct Globals {
         _globals_ Record;
         std::array<Input, MaxPlayers> Inputs;

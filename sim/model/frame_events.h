@@ -27,7 +27,7 @@ struct ShakeInfo;
 #define EVENT(Id, Name, When, ...) class Event##Name;
 #include "sim/model/event_list.inc"
 
-// One kind of event.
+// Description of an event class.
 struct EventKind {
     int32_t Id;
     std::string_view Name; // "EventAvatarKill"
@@ -36,20 +36,21 @@ struct EventKind {
 };
 
 // Raises events: frame.Events.AvatarKill(victim, killer, source). Simulation thread only; worker slices push into the
-// event buffer instead. Nothing is checked, and a synced event of a predicted frame is dropped (null).
+// event buffer instead. Arguments aren't checked. On a predicted frame, a synced event is dropped and the result is
+// null.
 class FrameEvents {
   public:
     static constexpr int32_t EVENT_TYPE_COUNT = 81;
 
     explicit FrameEvents(FrameCore& frame) : m_frame(&frame) {}
-    FrameEvents(const FrameEvents&) = delete; // a frame's own
+    FrameEvents(const FrameEvents&) = delete; // belongs to one frame
 
 #define EVENT(Id, Name, When, ...) Event##Name* Name(EVENT_FIELDS(EVENT_PARAMETER, EVENT_COMMA, __VA_ARGS__)) const;
 #include "sim/model/event_list.inc"
 
-    static const EventKind& GetEventType(int32_t eventID);              // ArgumentOutOfRangeError("eventID")
-    static int32_t GetParentEventID(int32_t /*eventID*/) { return -1; } // no kind belongs to another
-    static std::vector<EventQueue::Factory> Factories();                // by id, for the session's context
+    static const EventKind& GetEventType(int32_t eventID); // ArgumentOutOfRangeError("eventID") for an unknown id
+    static int32_t GetParentEventID(int32_t /*eventID*/) { return -1; } // events have no hierarchy
+    static std::vector<EventQueue::Factory> Factories(); // indexed by event id, for the session's context
 
   private:
     template <class E>

@@ -5,16 +5,15 @@
 #include "sim/model/physics_query.h"
 #include "sim/model/state_dev.h"
 
-// Where the state graphs and the physics queries take the collections that their records keep. A take allocates on the
-// given frame's heap and a return frees there, so what is out rolls back with the frame; the pools themselves remember
-// nothing.
+// Pools for the collections in the records of state graphs and physics queries. They allocate and free on the heap of
+// the given frame, so their items roll back with the frame; the pools themselves have no state.
 namespace sim {
 
 struct FramePool {
     std::string_view Name;
     int Priority;
 
-    void Free(FrameCore&, bool) const {} // holds nothing beside the frame's heap, which goes with the frame
+    void Free(FrameCore&, bool) const {} // nothing to free: all items are on the frame's heap
 };
 
 template <class K, class V>

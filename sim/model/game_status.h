@@ -5,7 +5,7 @@
 
 namespace sim {
 
-// Where the match stands. It follows from the ticks at which phases began and is stored nowhere.
+// Phase of the match. Derived from the start ticks of the phases, never stored.
 enum class GameStatus : int32_t {
     UnInit = 0,
     Matching = 100,

@@ -51,7 +51,7 @@ SIM_FLAGS(EWorldState)
 
 class AISettingsAsset;
 
-// What is known or wanted of the world: flags that are true, flags that are false; the others don't matter.
+// A set of known or required world flags: Positive must be true, Negative must be false, all others don't matter.
 struct GOAPState {
     EWorldState Negative{};
     EWorldState Positive{};
@@ -66,12 +66,12 @@ struct GOAPState {
     }
     bool HasPositiveFlag(EWorldState flags) const { return (Positive & flags) == flags; }
     bool HasNegativeFlag(EWorldState flags) const { return (Negative & flags) == flags; }
-    // Whether it satisfies all that the other requires, or any of it.
+    // Whether this state satisfies all (Contains) or any (ContainsAny) of the flags of t.
     bool Contains(const GOAPState& t) const { return HasPositiveFlag(t.Positive) && HasNegativeFlag(t.Negative); }
     bool ContainsAny(const GOAPState& t) const {
         return (Positive & t.Positive) != EWorldState::None || (Negative & t.Negative) != EWorldState::None;
     }
-    // Both together; where they contradict each other, t counts.
+    // Union of both. Where they contradict each other, t wins.
     static GOAPState Merge(const GOAPState& s, const GOAPState& t) {
         EWorldState positive = s.Positive | t.Positive, negative = (s.Negative & ~positive) | t.Negative;
         return {negative, positive & ~negative};
@@ -85,13 +85,13 @@ struct GOAPState {
     }
 };
 
-// The planner's state of one bot.
+// The GOAP planner's state of one bot.
 struct GOAPAgent {
-    uint8_t CurrentPlanSize = 0;         // actions of Plan that count
-    int8_t CurrentActionIndex = 0;       // below 0: none
-    int8_t LastProcessedActionIndex = 0; // the current action runs while this is below it
+    uint8_t CurrentPlanSize = 0; // number of valid actions in Plan
+    int8_t CurrentActionIndex = 0; // index in Plan; below 0: none
+    int8_t LastProcessedActionIndex = 0; // the current action is running while this is below CurrentActionIndex
     int32_t ContextGuid = 0;
-    FrameListRef<FixedNum> GoalDisableTimes; // seconds left for each goal of the roots; 0: enabled
+    FrameListRef<FixedNum> GoalDisableTimes; // seconds until each goal of the roots is enabled again; 0: enabled
     AssetRefAIConfig Config;
     std::array<AssetRefGOAPAction, 6> Plan{};
     AssetRefGOAPGoal CurrentGoal;
@@ -99,7 +99,7 @@ struct GOAPAgent {
     FixedNum CurrentActionTime;
     FixedNum CurrentGoalTime;
     FixedNum InterruptionCheckCooldown;
-    GOAPState CurrentState; // as it believes the world to be
+    GOAPState CurrentState; // the bot's view of the world
     GOAPState GoalState;
     RECORD(GOAPAgent, 1327, CurrentPlanSize, CurrentActionIndex, LastProcessedActionIndex, ContextGuid,
            GoalDisableTimes, Config, Plan, CurrentGoal, Roots, CurrentActionTime, CurrentGoalTime,
@@ -109,17 +109,17 @@ struct GOAPAgent {
         return CurrentPlanSize <= Plan.size() && CurrentActionIndex >= -1 && CurrentActionIndex < int(Plan.size()) &&
                LastProcessedActionIndex >= -1 && LastProcessedActionIndex < int(Plan.size());
     }
-    // What its roots list, root by root; something that two of them list comes twice.
+    // Goals and actions of the agent's roots, root by root. One that is in two roots appears twice.
     void GetGoalRefs(ThreadFrameView frame, std::vector<AssetRefGOAPGoal>& links) const;
     void GetActionRefs(ThreadFrameView frame, std::vector<AssetRefGOAPAction>& links) const;
     void GetGoals(ThreadFrameView frame, std::vector<const GOAPGoal*>& goals) const;
     void GetActions(ThreadFrameView frame, std::vector<const GOAPAction*>& actions) const;
-    const GOAPAction* GetCurrentAction(ThreadFrameView frame) const; // null: none runs
-    const AISettingsAsset* GetConfig(ThreadFrameView frame) const;   // null: none
+    const GOAPAction* GetCurrentAction(ThreadFrameView frame) const; // null: no action is running
+    const AISettingsAsset* GetConfig(ThreadFrameView frame) const; // null: no config
     FixedNum GetInterruptionCheckInterval(ThreadFrameView frame) const;
 };
 
-// One per frame.
+// Singleton: one per frame.
 struct GOAPData {
     AssetRefGOAPHeuristic HeuristicCost;
     RECORD(GOAPData, 1361, HeuristicCost)

@@ -4,13 +4,13 @@
 
 namespace sim {
 
-// How combat hands harm and recovery around.
+// Parameters of harm and recovery.
 struct HarmInfo {
     HarmSource Source{};
-    int32_t Val = 0;                      // what was asked for; once dealt, what was taken
-    Bool32 IsExtra;                       // shown as a damage number of its own
-    sim::WeaponHarmType WeaponHarmType{}; // when Source is Weapon
-    EntityHandle SourceEntity;            // who is credited
+    int32_t Val = 0; // requested harm; after it is dealt, the harm actually taken
+    Bool32 IsExtra; // shown as a separate damage number
+    sim::WeaponHarmType WeaponHarmType{}; // only if Source is Weapon
+    EntityHandle SourceEntity; // entity that is credited
     RECORD(HarmInfo, 547, Source, Val, IsExtra, WeaponHarmType, SourceEntity)
 };
 

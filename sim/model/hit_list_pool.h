@@ -5,7 +5,7 @@
 #include "lockstep/physics/physics.h"
 #include "sim/model/core.h"
 
-// Hit lists for queries, ten per thread, taken and given back in stack order.
+// Pooled hit lists for physics queries, ten per thread, leased in stack order.
 namespace sim {
 
 class HitListPools {
@@ -14,9 +14,9 @@ class HitListPools {
     explicit HitListPools(int threads) : m_threads(size_t(threads)) {}
     ~HitListPools();
 
-    // Empty. Past the tenth held at once a further one is made, and freed when it comes back.
+    // Returns an empty list. If all ten are leased, it allocates another one, which is freed when it is returned.
     HitList3D* Take(int thread);
-    // The list taken last.
+    // Returns the list that was taken last.
     void GiveBack(int thread);
     int Taken(int thread) const { return m_threads[size_t(thread)].Taken; }
 
@@ -28,7 +28,7 @@ class HitListPools {
     std::vector<Thread> m_threads;
 };
 
-// A hit list for one query: HitListLease hits(frame); frame->Context().Physics().LineCast(*frame, a, b, *hits);
+// Scoped lease of a hit list: HitListLease hits(frame); frame->Context().Physics().LineCast(*frame, a, b, *hits);
 class HitListLease {
   public:
     explicit HitListLease(ThreadFrameView frame);

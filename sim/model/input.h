@@ -7,11 +7,11 @@
 
 namespace sim {
 
-// What the attack control is used for.
+// What the attack control triggers.
 enum class InputType : int32_t { Invalid, Attack, Prop, Ability };
 ENUM_NAMES(InputType, Invalid, Attack, Prop, Ability)
 
-// Digital buttons of the input. The game has none.
+// Digital buttons, required by the framework's input interface. The game defines none.
 enum class InputButtons : int32_t {};
 namespace InputButtons_ext {
 constexpr bool IsFlagSet(int32_t value, int32_t flag) { return (value & flag) == flag; }
@@ -19,14 +19,15 @@ constexpr int32_t SetFlag(int32_t value, int32_t flag) { return value | flag; }
 constexpr int32_t ClearFlag(int32_t value, int32_t flag) { return value & ~flag; }
 } // namespace InputButtons_ext
 
-// A direction as another peer sent it, short enough to be squared. What counts of a long one is where it points.
+// Limits a direction received from another peer to a length that can be squared without overflow. The direction itself
+// is kept.
 FixedVector2 Bounded(FixedVector2 direction);
 
-// What one player does in one tick: the attack control and both sticks.
+// A player's input for one tick: attack control and both sticks.
 struct Input {
     InputType Type{};
-    FixedVector2 ADirection; // aim; zero: not aiming
-    FixedVector2 MDirection; // move; zero: standing
+    FixedVector2 ADirection; // aim direction; zero: not aiming
+    FixedVector2 MDirection; // move direction; zero: standing
     RECORD(Input, 389, Type, ADirection, MDirection)
 
     static constexpr int MAX_COUNT = 22;
@@ -37,7 +38,7 @@ struct Input {
     bool IsDown(InputButtons) const { return false; }
     bool WasPressed(InputButtons) const { return false; }
 
-    // As it travels, 36 bytes. No bytes: all zero.
+    // Wire format, 36 bytes. Empty data read as an all-zero input.
     std::vector<std::byte> ToByteArray() const;
     static Input FromByteArray(std::span<const std::byte> data);
 };

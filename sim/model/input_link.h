@@ -5,17 +5,19 @@
 
 namespace sim {
 
-// Whose input drives a character.
+// Binds a character to the player or bot whose input controls it.
 struct InputLink {
     sim::BotType BotType{};
-    InputType Type{};             // as applied in this tick
-    int32_t TargetAttackTick = 0; // ticks left in which the aim goes to AttackTarget, or along TargetAttackDirection
-    int32_t TargetMoveTick = 0;   // the same for moving
+    InputType Type{}; // input type applied in this tick
+    // ticks left in which the aim is forced to AttackTarget, or else along TargetAttackDirection
+    int32_t TargetAttackTick = 0;
+    // ticks left in which movement is forced to MoveTarget, or else along TargetMoveDirection
+    int32_t TargetMoveTick = 0;
     int32_t UserId = 0;
     PlayerSlot Player;
-    Bool32 IsInit;  // bound to its player
+    Bool32 IsInit; // the character is bound to its player
     Bool32 IsLeave; // the player left the match
-    Bool32 isLoad;  // the player's client has loaded
+    Bool32 isLoad; // the player's client has finished loading
     EntityHandle AttackTarget;
     EntityHandle MoveTarget;
     FixedVector2 TargetAttackDirection;

@@ -1,7 +1,8 @@
 #pragma once
 #include "lockstep/frame/handles.h"
 
-// Typed links to the game's own kinds of assets. Each kind is a class of that name, declared where it is read.
+// Typed references to the game's own kinds of assets. Each kind is a class with that name, declared in the code that
+// reads it.
 #define SIM_ASSET_LINKS(X)     \
     X(AIAction)                \
     X(AIBlackboard)            \

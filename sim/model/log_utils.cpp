@@ -9,9 +9,9 @@ namespace {
 struct Channel {
     std::array<Sink, 3> Sinks;
     ExceptionSink Exception;
-    std::mutex Lock; // whole lines, one at a time
+    std::mutex Lock; // held while a line is written, so that lines don't mix
 };
-std::array<Channel, 2> g_channels; // the game's, the bots'
+std::array<Channel, 2> g_channels; // 0: game, 1: bots
 
 void Install(Channel& channel, Sink info, Sink warn, Sink error, ExceptionSink exn) {
     channel.Sinks = {std::move(info), std::move(warn), std::move(error)};

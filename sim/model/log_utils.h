@@ -6,14 +6,14 @@
 
 #include "common/format.h"
 
-// The game's own log lines, in two channels: the game's and the bots'. The client installs where they go; without that,
-// nothing is written and nothing is formatted. Callable from worker slices.
+// The game's log, with one channel for the game and one for the bots. The client installs the sinks; without them,
+// nothing is formatted or written. Can be called from worker slices.
 namespace sim::LogUtils {
 
 using Sink = std::function<void(std::span<const common::FormatArg>)>;
 using ExceptionSink = std::function<void(const std::exception&)>;
 
-// Each may be empty. Only while no simulation runs.
+// Installs the sinks; each can be empty. Must not be called while a simulation runs.
 void Init(Sink info, Sink warn, Sink error, ExceptionSink exn);
 void InitAI(Sink info, Sink warn, Sink error, ExceptionSink exn);
 
@@ -57,6 +57,6 @@ void AIError(const Values&... values) {
     WriteValues<Line::AIError>(values...);
 }
 
-std::string Addr(const void* object); // "0x7F001234"
+std::string Addr(const void* object); // formats an address, as in "0x7F001234"
 
 } // namespace sim::LogUtils

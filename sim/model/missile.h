@@ -4,31 +4,31 @@
 
 namespace sim {
 
-// A projectile that follows its target. It has health too, and blasts when that is gone.
+// A homing projectile. It has health of its own, and explodes when that reaches 0.
 struct Missile {
     int32_t CreateTime = 0;
-    int32_t FindTargetTick = 0; // first search; later ones need AutoFindTarget
-    int32_t Interval = 0;       // ticks between two steering steps
-    int32_t InvincibleTime = 0; // flies straight before this tick
-    int32_t Lifetime = 0;       // ticks; then it blasts
+    int32_t FindTargetTick = 0; // tick of the first target search; later searches need AutoFindTarget
+    int32_t Interval = 0; // ticks between steering steps
+    int32_t InvincibleTime = 0; // flies straight until this tick
+    int32_t Lifetime = 0; // ticks until it explodes
     Bool32 AutoFindTarget;
     Bool32 IsBeingDeleted;
     Bool32 IsBlast;
     Bool32 WallPenetrate;
-    EntityHandle FindTarget; // found by the last search
+    EntityHandle FindTarget; // result of the last target search
     EntityHandle Initiator;
     EntityHandle LostTarget;
     EntityHandle Target;
-    FixedNum Acc;   // per tick
-    FixedNum Angle; // largest turn of a steering step
+    FixedNum Acc; // acceleration per tick
+    FixedNum Angle; // maximum turn per steering step
     FixedNum CurrSpeed;
-    FixedNum Distance; // of the search
+    FixedNum Distance; // range of the target search
     FixedNum InitialSpeed;
     FixedNum MaxSpeed;
     FixedNum Radius;
-    FixedNum Range; // 0 after a hit
+    FixedNum Range; // set to 0 by a hit
     FixedVector2 Direction;
-    FixedVector3 TempPoint; // where this tick's step leads, or the blast
+    FixedVector3 TempPoint; // position after this tick's step, or of the explosion
     sim::HarmInfo HarmInfo;
     RECORD(Missile, 613, CreateTime, FindTargetTick, Interval, InvincibleTime, Lifetime, AutoFindTarget, IsBeingDeleted,
            IsBlast, WallPenetrate, FindTarget, Initiator, LostTarget, Target, Acc, Angle, CurrSpeed, Distance,

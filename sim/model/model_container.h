@@ -7,7 +7,7 @@ namespace sim {
 enum class ModelType : int32_t { TacticalProp, Ability, Bullet };
 ENUM_NAMES(ModelType, TacticalProp, Ability, Bullet)
 
-// Which model the view shows.
+// Selects the model that the view shows.
 struct ModelContainer {
     int32_t ModelId = 0;
     ModelType Type{};

@@ -12,9 +12,9 @@ struct NpcInfo {
 };
 
 struct Npc {
-    int32_t Id = 0; // NpcConfig
+    int32_t Id = 0; // id in NpcConfig
     int32_t Level = 0;
-    int32_t LiveFrame = 0; // ticks left to live; the largest int32: until killed
+    int32_t LiveFrame = 0; // ticks left to live; INT32_MAX: unlimited
     int32_t SpawnId = 0;
     Bool32 IsElite;
     sim::NpcInfo NpcInfo;
@@ -22,15 +22,15 @@ struct Npc {
 };
 
 struct NpcThreat {
-    int32_t Valid = 0; // ticks left
+    int32_t Valid = 0; // ticks left until the threat expires
     EntityHandle Target;
     RECORD(NpcThreat, 911, Valid, Target)
 };
 
 struct ThreatInfo {
-    int32_t Count = 0;                      // threats that hold
-    int32_t Last = 0;                       // Count of the tick before
-    std::array<NpcThreat, 3> ThreatArray{}; // fixed slots
+    int32_t Count = 0; // number of active threats
+    int32_t Last = 0; // Count in the previous tick
+    std::array<NpcThreat, 3> ThreatArray{}; // slots; an active threat keeps its slot
     RECORD(ThreatInfo, 919, Count, Last, ThreatArray)
 };
 

@@ -7,9 +7,9 @@ namespace sim {
 enum class SpellStatus : uint8_t { Pause, Notice, Running, Effect, Finish };
 ENUM_NAMES(SpellStatus, Pause, Notice, Running, Effect, Finish)
 
-// The spells of an elite NPC that are under way.
+// Active spells of an elite NPC.
 struct SpellParam {
-    int32_t EffectTimes = 0; // effect phases to come
+    int32_t EffectTimes = 0; // effect phases left
     EntityHandle Target;
     FixedVector3 Direction;
     FixedVector3 Position;
@@ -19,9 +19,9 @@ struct SpellParam {
 
 struct SpellObj {
     SpellStatus Status{};
-    int32_t InstId = 0; // from the NPC's EffectContainer
+    int32_t InstId = 0; // instance id from the NPC's EffectContainer
     int32_t SpellId = 0;
-    int32_t StatusFrame = 0; // ticks left in this phase
+    int32_t StatusFrame = 0; // ticks left in the current phase
     FixedVector3 Direction;
     FixedVector3 Position;
     SpellParam Param;
@@ -29,7 +29,7 @@ struct SpellObj {
 };
 
 struct SpellInfo {
-    int32_t Count = 0; // slots in use, from 0; a finished one changes places with the last
+    int32_t Count = 0; // used slots, counted from index 0; a finished spell is swapped with the last one
     std::array<SpellObj, 8> SpellObjs{};
     RECORD(SpellInfo, 683, Count, SpellObjs)
 

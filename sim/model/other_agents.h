@@ -3,7 +3,7 @@
 
 namespace sim {
 
-// The agents of other kinds of bot AI. The game's bots never use them; they keep their component numbers.
+// Agents for other kinds of bot AI. The game's bots don't use them, but their component ids stay reserved.
 struct BTAgent {
     RECORD(BTAgent, 1367)
 };

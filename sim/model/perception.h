@@ -4,7 +4,7 @@
 #include "common/enum_names.h"
 #include "sim/model/enum_flags.h"
 
-// What characters perceive, and ask for when they look around.
+// Types that describe what characters perceive, and filters of such queries.
 namespace sim {
 
 enum class ECollectPropType : uint8_t {

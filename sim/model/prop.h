@@ -3,16 +3,18 @@
 
 namespace sim {
 
-// Props on the ground: piles ("nodes"), what lies in them, and loot boxes.
+// Props on the ground: prop nodes, the props in them, and loot boxes.
 struct PropInst {
-    static constexpr EntityHandle Leftover{-1, 0}; // LastOwner of what somebody had no room for: no find either
+    // LastOwner of a remainder that its picker had no room for; not a find
+    static constexpr EntityHandle Leftover{-1, 0};
 
     int32_t InstId = 0;
-    int32_t Picker = 0; // how many pick it now; slices change it atomically
-    int32_t PropId = 0; // PropConfig
+    int32_t Picker = 0; // number of characters picking it up; worker slices change it atomically
+    int32_t PropId = 0; // id in PropConfig
     int32_t SkinId = 0;
-    int32_t Value = 0;           // bullets, volume and the like
-    EntityHandle LastOwner = {}; // who has thrown it away: it's nobody's find, and doesn't jump back into his hands
+    int32_t Value = 0; // amount, such as bullets or volume
+    // character that dropped it, whose auto-pick ignores it; unset: a find, which counts in the statistics
+    EntityHandle LastOwner = {};
     RECORD(PropInst, 829, InstId, Picker, PropId, SkinId, Value, LastOwner)
 
     bool IsFind() const { return LastOwner == EntityHandle(); }
@@ -20,31 +22,31 @@ struct PropInst {
 
 struct PropNode {
     int32_t NodeId = 0;
-    int32_t PropBoxInstId = 0; // 0: a free pile
+    int32_t PropBoxInstId = 0; // loot box that the node belongs to; 0: none
     FrameListRef<PropInst> Props;
-    FixedVector2 Vector2; // where it lies
+    FixedVector2 Vector2; // position on the ground
     RECORD(PropNode, 839, NodeId, PropBoxInstId, Props, Vector2)
 };
 
 struct PropBox {
     int32_t CreateTime = 0;
-    int32_t Id = 0; // PropBoxConfig
+    int32_t Id = 0; // id in PropBoxConfig
     int32_t InstId = 0;
-    int32_t PropNodeId = 0; // what is inside
+    int32_t PropNodeId = 0; // prop node with the contents
     int32_t SkinId = 0;
-    int32_t StartOpenTime = 0; // 0: nobody opens it
-    int32_t Type = 0;          // -1 locked yet, 0 closed, 1 being opened, 2 open
+    int32_t StartOpenTime = 0; // tick at which opening began; 0: not being opened
+    int32_t Type = 0; // -1: locked, 0: closed, 1: being opened, 2: open
     Bool32 CanPick;
     FixedVector2 Vector2;
     RECORD(PropBox, 853, CreateTime, Id, InstId, PropNodeId, SkinId, StartOpenTime, Type, CanPick, Vector2)
 };
 
-// One prop that a drop hands out.
+// One prop of a drop.
 struct PropDistributeData {
     int32_t PropId = 0;
     int32_t SkinId = 0;
     int32_t Value = 0;
-    FixedVector2 V2; // where it lands
+    FixedVector2 V2; // landing position
     RECORD(PropDistributeData, 857, PropId, SkinId, Value, V2)
 };
 

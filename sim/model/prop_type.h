@@ -3,7 +3,7 @@
 
 #include "common/enum_names.h"
 
-// What lies around to be picked up.
+// Kinds of props that can be picked up.
 namespace sim {
 
 enum class PropType : int32_t {

@@ -24,12 +24,12 @@ FixedVector2 QRandom::InsideUnitCircleSkipNormalize() { return NextVector2() * F
 FixedVector2 QRandom::InsideUnitCircle() { return InsideUnitCircleSkipNormalize().Normalized(); }
 FixedVector3 QRandom::InsideUnitSphere() { return (NextVector3() * FixedNum(2) - FixedVector3::One()).Normalized(); }
 
-// Every entity gets its generator when it is made (Frame::Create), so a slice never has to add one.
+// Frame::OnEntityCreated adds a generator to every entity, so worker slices never have to add one.
 bool QRandom::Check(ThreadFrameView frame, EntityHandle entity, QRandom*& random) {
     random = frame->TryGet<QRandom>(entity);
     if (random) return true;
     if (frame->Exists(entity)) {
-        if (frame.ThreadIndex != 0) throw common::InvalidOperationError("a worker slice met an entity without QRandom");
+        if (frame.ThreadIndex != 0) throw common::InvalidOperationError("entity without QRandom in a worker slice");
         frame->Set(entity, SeedFor(*frame, entity));
         random = frame->TryGet<QRandom>(entity);
     }

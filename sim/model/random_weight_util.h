@@ -4,22 +4,23 @@
 #include "common/record.h"
 #include "sim/model/core.h"
 
-// Draws by weight, with or without repetition.
+// Weighted random choice, with or without repetition.
 namespace sim {
 
 template <class T>
 struct RandomWeightOf {
     T Value{};
     int32_t Weight = 0;
-    bool IsPicked = false; // a draw has returned it
+    bool IsPicked = false; // already returned by a draw
     RECORD(RandomWeightOf, 0, Value, Weight)
 };
 using RandomWeight = RandomWeightOf<int32_t>;
 
 namespace RandomWeightUtil {
 
-// A place in the weights: one draw from the entity's generator, or from the frame's without an entity (simulation
-// thread only). -1 and no draw when the weights sum below 1. Entries that are picked count only when independent.
+// Chooses an entry by weight, with one draw from the entity's generator. Without an entity it draws from the frame's
+// generator (simulation thread only). If the weights sum to less than 1, it draws nothing and returns `none`. With
+// `independent`, entries that were already picked can be chosen again.
 int Draw(ThreadFrameView frame, EntityHandle entity, int32_t total);
 
 template <class T>

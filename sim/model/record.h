@@ -6,9 +6,9 @@
 #include "lockstep/frame/handles.h"
 #include "lockstep/math/quaternion.h"
 
-// What the records of the data model are made of. Fields stand in one order, which is that of memory, of snapshots and
-// of checksums: by size, collections last within a size, then by type and name. Ticks are frame numbers, per-mille
-// values parts of 1000; a record starts as all zero.
+// Base include for the records of the data model. The field order is that of memory, snapshots and checksums: by size,
+// collections last within a size, then by type and name. Ticks are frame numbers, per-mille values are parts of 1000,
+// and every record starts as all zero.
 namespace lockstep {
 template <class FrameT>
 class FrameView;

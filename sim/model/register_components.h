@@ -5,7 +5,7 @@ class ComponentRegistry;
 }
 namespace sim {
 
-// Hands the game's component types to the framework, in the order of their numbers.
+// Registers the game's component types with the framework, in the order of their ids.
 void RegisterComponents(lockstep::ComponentRegistry& registry);
 
 } // namespace sim

@@ -3,13 +3,13 @@
 
 namespace sim {
 
-// The bounty mode, on the poison-circle entity.
+// State of the bounty mode; a component of the poison-circle entity.
 struct RewardInfo {
     int32_t FirstScore = 0;
-    int32_t RewardIndex = 0; // next bounty level
+    int32_t RewardIndex = 0; // index of the next bounty level
     int32_t SecondScore = 0;
-    int32_t TargetScore = 0; // wins the match
-    Bool32 InEnd;            // the time is up: a tie goes on, else the match ends
+    int32_t TargetScore = 0; // score that wins the match
+    Bool32 InEnd; // the time is up: the match ends as soon as there is no tie
     RECORD(RewardInfo, 1039, FirstScore, RewardIndex, SecondScore, TargetScore, InEnd)
 };
 

@@ -3,7 +3,7 @@
 #include "sim/model/runtime_config.h"
 #include "sim/model/runtime_player.h"
 
-// The forms in which join data and configuration travel between peers.
+// Wire format of join data and configuration.
 namespace sim {
 namespace {
 

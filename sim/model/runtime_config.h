@@ -13,12 +13,12 @@ class SimulationSettings;
 } // namespace lockstep
 namespace sim {
 
-// What every peer of a session starts from.
+// Configuration that all peers of a session share.
 class RuntimeConfig {
   public:
     int32_t Seed = 0;
     lockstep::AssetRef<lockstep::SimMap> Map;
-    lockstep::AssetRef<lockstep::SimulationSettings> SimulationConfig; // none: the default settings
+    lockstep::AssetRef<lockstep::SimulationSettings> SimulationConfig; // null: default settings
 
     void Serialize(lockstep::BitPacker& stream); // 20 bytes
     static std::vector<std::byte> ToByteArray(const RuntimeConfig& config);

@@ -10,15 +10,15 @@ class BitPacker;
 }
 namespace sim {
 
-// What a player brings when joining.
+// Join data of a player.
 class RuntimePlayer {
   public:
     int32_t UserId = 0;
-    int32_t MainUserId = 0; // of the match's main user
+    int32_t MainUserId = 0; // user id of the match's main user
     int32_t TeamNum = 1;    // players per team
-    int32_t MaxCount = 21;  // players of the match
+    int32_t MaxCount = 21; // number of players in the match
 
-    // 16 bytes. The session adds the sender's actor number behind them.
+    // Writes 16 bytes. The session appends the sender's actor number.
     void SerializeUserData(lockstep::BitPacker& stream);
     void Serialize(lockstep::BitPacker& stream) { SerializeUserData(stream); }
     static std::vector<std::byte> ToByteArray(const RuntimePlayer& player);

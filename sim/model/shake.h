@@ -7,7 +7,7 @@ namespace sim {
 enum class ShakeType : uint8_t { Random, TopBottom, LeftRight };
 ENUM_NAMES(ShakeType, Random, TopBottom, LeftRight)
 
-// How a camera shakes.
+// Parameters of a camera shake.
 struct ShakeInfo {
     sim::ShakeType ShakeType{};
     FixedNum ShakeTime;

@@ -6,12 +6,12 @@
 #include "lockstep/physics/physics.h"
 #include "sim/model/core.h"
 
-// Sorting inside the simulation. Elements that compare equal end in the order that these exact moves give them, on
-// every peer, so no other algorithm may take their place.
+// Deterministic sorting for the simulation. The final order of equal elements depends on the exact sequence of moves
+// and must be the same on every peer, so don't replace the algorithm.
 namespace sim::SortUtil {
 
-// One step of hole filling around items[start]; returns where that one ends up. compare(pivot, item): below 0 when the
-// pivot goes first.
+// Partitions the range around the pivot items[start] and returns the pivot's final index. compare(pivot, item) is below
+// 0 if the pivot comes first.
 template <class T, class Compare>
 int Partition(T* items, const Compare& compare, int start, int end) {
     T pivot = items[start];
@@ -25,7 +25,7 @@ int Partition(T* items, const Compare& compare, int start, int end) {
     return start;
 }
 
-// Both sides are sorted independently, so taking the shorter one first changes nothing but the depth of the recursion.
+// Recurses into the shorter side to bound the stack depth. The order of the two doesn't affect the result.
 template <class T, class Compare>
 void QuickSort(T* items, const Compare& compare, int start, int end) {
     while (start < end) {
@@ -49,7 +49,8 @@ void Sort(FrameList<T> list) {
     Sort(list, [](const T& a, const T& b) { return a < b ? -1 : b < a ? 1 : 0; });
 }
 
-// The nearer entity first; static colliders and entities without a pose compare equal to everything.
+// Orders hits by distance of the entity to the point. Static colliders and entities without a pose compare equal to all
+// others.
 int SortHitCollection3DFunc(const HitRecord3D& a, const HitRecord3D& b, ThreadFrameView frame, FixedVector3 point);
 void SortHitCollection3D(HitList3D& hits, ThreadFrameView frame, FixedVector3 point);
 template <class Compare> // compare(a, b, frame, point)

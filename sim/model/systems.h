@@ -1,7 +1,7 @@
 #pragma once
 #include "sim/model/frame.h"
 
-// The kinds of systems, for the game's frame. See lockstep/frame/system.h.
+// The framework's kinds of systems, bound to the game's frame. See lockstep/frame/system.h.
 namespace sim {
 
 using MainThreadSystem = lockstep::MainThreadSystemOf<Frame>;

@@ -5,10 +5,11 @@
 
 namespace sim {
 
-// The versus mode: fruit is gathered and settled for points. On the poison-circle entity.
+// State of the versus mode, in which players collect fruit and settle it for points. A component of the poison-circle
+// entity.
 struct VersusInfo {
-    int32_t curPhase = 0;                             // -1: not begun
-    FrameDictionaryRef<int32_t, int32_t> FruitsPrice; // by fruit id
+    int32_t curPhase = 0; // -1: not started
+    FrameDictionaryRef<int32_t, int32_t> FruitsPrice; // price by fruit id
     RECORD(VersusInfo, 1049, curPhase, FruitsPrice)
 };
 
@@ -36,12 +37,12 @@ struct FruitGenerator {
 };
 
 struct FruitGeneratorWeight {
-    int32_t Price = 0; // of its fruit, when it was ranked
+    int32_t Price = 0; // price of the generator's fruit at the time of the ranking
     EntityHandle Generator;
     RECORD(FruitGeneratorWeight, 1409, Price, Generator)
 };
 
-// The generators, the best price first.
+// Fruit generators in descending order of price.
 struct FruitRanking {
     int32_t Count = 0; // 0: not ranked yet
     std::array<FruitGeneratorWeight, 3> Generators;

@@ -1,7 +1,7 @@
 #pragma once
 #include "sim/model/components.h"
 
-// Components as they start out: zero but for what is given here or in the tables.
+// Initial values of components: all zero, except for the arguments and the values from tables.
 namespace sim::ComponentUtil {
 
 inline CombatFsm CreateCombatFsm(CombatState state, CombatState last) {

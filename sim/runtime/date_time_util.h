@@ -2,7 +2,8 @@
 #include <chrono>
 #include <cstdint>
 
-// Wall-clock time for the client, as seconds or milliseconds since 1970 (UTC). Nothing that a tick computes may read
+// Wall-clock time for the client, in seconds or milliseconds since 1970 (UTC). The simulation must not use it: results
+// would differ between peers.
 // it.
 namespace sim::DateTimeUtil {
 

@@ -4,13 +4,13 @@
 #include "sim/model/core.h"
 #include "sim/model/state_dev.h"
 
-// Systems that no session runs. Developers add them to the list that SystemSetup::CreateSystems gives.
+// Systems for development, not part of a session. To use one, add it to the list in SystemSetup::CreateSystems.
 namespace lockstep {
 class NavigationMesh;
 }
 namespace sim {
 
-// At the two ends of a tick: places for a breakpoint.
+// Empty systems at the start and the end of a tick, as places for breakpoints.
 namespace FirstSystem {
 std::unique_ptr<lockstep::SystemBase> Create();
 }
@@ -18,12 +18,12 @@ namespace LastSystem {
 std::unique_ptr<lockstep::SystemBase> Create();
 }
 
-// For signals of the bots' add-on; it hears none.
+// For signals of the bots' add-on; handles none yet.
 namespace BotAddOnSystem {
 std::unique_ptr<lockstep::SystemBase> Create();
 }
 
-// Shows in the profiler what it costs to take state graph 120031 and to give it back, once per entity with graphs.
+// Profiles how long it takes to lease and return a copy of state graph 120031, once for each entity with graphs.
 namespace TestSystem {
 struct TestFilter {
     EntityHandle Entity;

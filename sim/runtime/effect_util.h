@@ -4,10 +4,11 @@
 #include "sim/model/core.h"
 #include "sim/model/event_values.h"
 
-// Effects for the view, raised through the event buffer.
+// Raises view events for effects, through the event buffer.
 namespace sim::EffectUtil {
 
-// followType 1: goes with the entity; -1: stays. No coordinate: where the entity is. An effect id of 0 is an error.
+// followType 1: the effect follows the entity; -1: it stays in place. A zero coordinate means the entity's position. An
+// effect id of 0 is an error.
 void DispatchEvent(ThreadFrameView frame, EntityHandle entity, int32_t effectId, int32_t skinId,
                    EffectEventType eventType, int32_t srcInstId, int32_t followType, EffectVisibleType visibleType,
                    FixedVector3 direction, FixedVector3 coordinate, EntityHandle target);

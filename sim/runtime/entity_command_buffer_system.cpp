@@ -5,7 +5,7 @@
 
 namespace sim::EntityCommandBufferSystem {
 
-// The draw tells where the number appears on the screen.
+// The random number offsets the displayed damage number on the screen.
 void Pushed<EventAvatarPropertyChange>::Raise(Frame& frame, EntityHandle entity, EntityHandle target, RecoverType type,
                                               int32_t val, Bool32 isExtra, HarmSource harmSource,
                                               RecoverSource recoverSource) {

@@ -5,14 +5,15 @@
 #include "sim/model/frame.h"
 #include "sim/model/frame_events.h"
 
-// The road by which most view events leave the simulation, from worker slices too: pushed during the tick, raised near
-// its end on the simulation thread, in the order of the pushes. Between ticks nothing waits here.
+// Buffer through which most view events leave the simulation; worker slices can use it, too. Events are pushed during
+// the tick, and raised near its end on the simulation thread, in the order of the pushes. The buffer is empty between
+// ticks.
 //     EntityCommandBufferSystem::PushEvent<EventTriggerSwitch>(frame, entity, weaponId);
-// Every event can be pushed: first the entity whom it concerns, then the rest of its payload.
+// Every event type can be pushed: first the entity that it concerns, then the rest of its payload.
 namespace sim::EntityCommandBufferSystem {
 
 template <class Event>
-struct RaiserOf; // the function of frame.Events that raises it
+struct RaiserOf; // the function of frame.Events that raises the event
 #define EVENT(Id, Name, When, ...)                       \
     template <>                                          \
     struct RaiserOf<Event##Name> {                       \
@@ -22,14 +23,14 @@ struct RaiserOf; // the function of frame.Events that raises it
 
 template <class Event>
 struct Pushed {
-    static constexpr bool NeedsEntity = true; // dropped when the entity is gone by the end of the tick
+    static constexpr bool NeedsEntity = true; // the event is dropped if the entity no longer exists when it is raised
     template <class... Args>
     static void Raise(Frame& frame, EntityHandle entity, const Args&... args) {
         (frame.Events.*RaiserOf<Event>::Call)(entity, args...);
     }
 };
 
-// Those that are raised with something more or less than was pushed.
+// Specializations for events whose payload differs from the pushed arguments.
 template <>
 struct Pushed<EventAvatarPropertyChange> {
     static constexpr bool NeedsEntity = true;
@@ -45,7 +46,7 @@ struct Pushed<EventBulletEvent> {
     }
 };
 template <class Event, bool Needs = false>
-struct PushedWithoutEntity { // its payload is one number
+struct PushedWithoutEntity { // the payload is a single number
     static constexpr bool NeedsEntity = Needs;
     static void Raise(Frame& frame, EntityHandle, int32_t id) { (frame.Events.*RaiserOf<Event>::Call)(id); }
 };
@@ -59,7 +60,7 @@ template <>
 struct Pushed<EventOnNewbieLog> : PushedWithoutEntity<EventOnNewbieLog, true> {};
 
 inline constexpr std::string_view PushScopes[] = {
-    // by the length of the payload
+    // indexed by the number of payload arguments
     "EntityCommandBufferSystem PushEvent",   "EntityCommandBufferSystem PushEvent 1",
     "EntityCommandBufferSystem PushEvent 2", "EntityCommandBufferSystem PushEvent 3",
     "EntityCommandBufferSystem PushEvent 4", "EntityCommandBufferSystem PushEvent 5",

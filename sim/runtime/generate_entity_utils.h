@@ -3,7 +3,7 @@
 
 #include "sim/model/core.h"
 
-// Entities made from a template by key, at once or some ticks later.
+// Creates entities from a template key, immediately or after a delay.
 namespace sim {
 
 struct EndEntity;
@@ -11,7 +11,8 @@ struct EndEntity;
 namespace GenerateEntityUtils {
 
 void GenerateEntity(Frame& frame, const EndEntity& end);
-// Queued on the poison circle's entity; nothing happens before that exists. KeyNotFoundError for an unknown template
+// Queues the entity on the poison circle's entity; does nothing if that doesn't exist yet. Throws KeyNotFoundError for
+// an unknown template key.
 // key.
 void DelayCreateEntity(Frame& frame, EntityHandle source, int32_t delay, FixedVector3 point, FixedVector2 direction,
                        int32_t flag, std::string_view templateKey, int32_t graphId);

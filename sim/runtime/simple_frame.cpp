@@ -113,7 +113,7 @@ std::string SimpleFrameBuffer::ToString() const {
 }
 
 namespace SimpleFrameUtils {
-// Only views add to it, between ticks; slices just look up.
+// Only views add elements, between ticks; worker slices only read.
 std::vector<std::unique_ptr<SimpleFrameBuffer>> SimpleFrameBuffers;
 std::array<SimpleFrame, 1024> LastSimpleFrame;
 

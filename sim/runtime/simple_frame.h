@@ -6,14 +6,15 @@
 
 #include "sim/model/core.h"
 
-// The poses of moving entities by tick, for the views that place and smooth them: one ring per entity, kept outside the
-// rolled-back frame. The simulation writes the poses of verified ticks only; the view adds guesses of ticks to come.
+// Poses of moving entities by tick, from which views place and smooth them. Each entity has one ring buffer, outside
+// the frame, so it doesn't roll back. The simulation writes poses of verified ticks only; the view adds predicted poses
+// for later ticks.
 namespace sim {
 
 struct SimpleFrame {
-    bool IsVerified = false; // written by the simulation, not guessed by the view
-    bool IsHardSync = false; // the view jumps here
-    bool Success = false;    // confirmed
+    bool IsVerified = false; // written by the simulation, not predicted by the view
+    bool IsHardSync = false; // the view jumps to this pose instead of smoothing
+    bool Success = false; // confirmed by a verified tick
     int32_t Number = 0;
     FixedVector3 Position;
     FixedQuaternion Rotation{};
@@ -34,9 +35,9 @@ class SimpleFrameBuffer {
   public:
     explicit SimpleFrameBuffer(int count) : Data(size_t(count)) {}
 
-    std::vector<SimpleFrame> Data; // tick n lies in slot n % Capacity()
-    int32_t Index = -1;            // slot of the oldest; -1: empty
-    int32_t Count = 0;             // grows past the capacity when nobody reads: readers then go to the newest
+    std::vector<SimpleFrame> Data; // tick n is stored in slot n % Capacity()
+    int32_t Index = -1; // slot of the oldest pose; -1: empty
+    int32_t Count = 0; // exceeds the capacity if poses aren't read; readers then skip to the newest
     int32_t Verified = 0;
 
     int32_t Capacity() const { return int32_t(Data.size()); }
@@ -45,10 +46,11 @@ class SimpleFrameBuffer {
     SimpleFrame& operator[](int slot) { return Data.at(size_t(slot)); }
 
     void Reset();
-    void Resize(int count); // only grows
-    // 0: not stored; 1: a new tick, or a guess that was wrong; 2: equal to the guess; 3: the tick was simulated again.
+    void Resize(int count); // never shrinks
+    // Returns 0: not stored; 1: a new tick, or it replaced a wrong prediction; 2: equal to the prediction; 3: the tick
+    // was simulated again.
     int PushSimpleFrame(SimpleFrame frame, int32_t entityIndex, bool isShowNewFrame);
-    int RemoveSimpleFrame(int count); // the oldest ones
+    int RemoveSimpleFrame(int count); // removes the oldest poses
     bool PopSimpleFrame(SimpleFrame& frame);
     SimpleFrameBuffer Clone() const { return *this; }
     void CopyTo(SimpleFrameBuffer& buffer) const;
@@ -57,7 +59,7 @@ class SimpleFrameBuffer {
     std::string ToString() const;
 };
 
-// Real time, for measurements only.
+// Measures wall-clock time; for diagnostics only.
 class Stopwatch {
   public:
     void Restart() { m_elapsed = 0, m_start = Now(); }
@@ -72,38 +74,39 @@ class Stopwatch {
     int64_t m_elapsed = 0;
 };
 
-// The store, and the time from polling an input to its first effect.
+// Access to the ring buffers, and measurement of the latency from an input to its first effect.
 namespace SimpleFrameUtils {
 
-// Made when there is none. Views call it between ticks; nobody else adds rings.
+// Creates the ring buffer if needed. Only views may call it, between ticks.
 SimpleFrameBuffer& GetSimpleFrameBuffer(EntityHandle entity, int count);
-// Entities without a view have no ring: their snapshots go nowhere.
+// Does nothing for entities without a view, which have no ring buffer.
 void InsertSimpleFrame(EntityHandle entity, const SimpleFrame& frame, bool isShowFrame = false);
-// The entity's pose at this tick. Nothing on a predicted frame, where nobody's input counts: what it makes of a tick is
-// worse than the view's own guess, and must not stand in its way.
+// Stores the entity's pose of this tick, on verified frames only. A predicted frame ignores the players' input, so its
+// pose would be worse than the view's own prediction.
 void InsertPose(ThreadFrameView frame, EntityHandle entity);
 void RemoveSimpleFrame(EntityHandle entity, int count);
 void ClearSimpleFrame(EntityHandle entity);
-// For systems: only on a verified frame.
+// For systems: does nothing on predicted frames.
 void ClearPoses(const Frame& frame, EntityHandle entity);
-// The rings stay, empty: after a jump of the session, old guesses would refuse every later tick.
+// Empties the ring buffers but keeps them. After a resync, old predictions would block all later ticks.
 void ClearAll();
-void Reset(); // forgets every ring
+void Reset(); // deletes all ring buffers
 
-extern std::vector<std::unique_ptr<SimpleFrameBuffer>> SimpleFrameBuffers; // by entity index; null: no ring
-extern std::array<SimpleFrame, 1024> LastSimpleFrame;                      // for whoever wants to note one per entity
+extern std::vector<std::unique_ptr<SimpleFrameBuffer>> SimpleFrameBuffers; // by entity index; null: no ring buffer
+// one pose per entity index, for external users; the game stores none
+extern std::array<SimpleFrame, 1024> LastSimpleFrame;
 
-extern int32_t InputFrame;                       // tick whose input is measured; 0: none
-extern Stopwatch Input2Simulate, Input2View;     // since the input was polled
-extern std::atomic<bool> Input2SimulateUpdate;   // the simulation hasn't got there yet
-extern bool Input2ViewUpdate;                    // the view hasn't
-extern int64_t Input2SimulateLag, Input2ViewLag; // of the last measurement, in milliseconds
-void BeginInputMeasure(int32_t tick);            // by the input poll; nothing while one runs
-void EndViewMeasure(int32_t shownTick);          // by the entity view
+extern int32_t InputFrame; // tick whose input latency is measured; 0: none
+extern Stopwatch Input2Simulate, Input2View; // time since the input was polled
+extern std::atomic<bool> Input2SimulateUpdate; // the simulation hasn't reached the tick yet
+extern bool Input2ViewUpdate; // the view hasn't shown the tick yet
+extern int64_t Input2SimulateLag, Input2ViewLag; // last results, in milliseconds
+void BeginInputMeasure(int32_t tick); // called by the input poll; ignored while a measurement runs
+void EndViewMeasure(int32_t shownTick); // called by the entity view
 
 } // namespace SimpleFrameUtils
 
-// Logs how long its scope took.
+// Logs the duration of its scope.
 class StopwatchBlock {
   public:
     explicit StopwatchBlock(std::string_view blockName);

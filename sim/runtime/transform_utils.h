@@ -1,16 +1,16 @@
 #pragma once
 #include "sim/model/core.h"
 
-// Where an entity stands and which way it faces. Facing is a direction on the ground: Movable.Forward for what moves,
-// the pose's rotation for everything.
+// Position and facing of entities. Facing is a horizontal direction: Movable.Forward for entities that move, else that
+// of the pose's rotation.
 namespace sim {
 
 struct Movable;
 
 namespace TransformUtils {
 
-FixedVector2 Forward(ThreadFrameView frame, EntityHandle entity); // (0, 1) when nothing says otherwise
-// Turn to a direction and return the one now in force. Zero: to where the pose looks.
+FixedVector2 Forward(ThreadFrameView frame, EntityHandle entity); // (0, 1) by default
+// Rotate to a direction and return the resulting one. Zero: the direction of the pose.
 FixedVector2 Rotation(ThreadFrameView frame, EntityHandle entity, FixedVector2 direction);
 FixedVector2 Rotation(ThreadFrameView frame, EntityHandle entity, Movable& movable, FixedVector2 direction);
 FixedVector3 Position(ThreadFrameView frame, EntityHandle entity); // zero without a pose

@@ -21,14 +21,14 @@ using namespace lockstep;
 
 namespace {
 
-// A scene may have rules of its own on another one's map.
+// A scene can have its own rules on another scene's map.
 std::string RulesOf(std::string scene, const std::string& map) {
     if (scene.ends_with("Game")) scene.resize(scene.size() - 4);
     const std::string table = sim::ConfigUtils::GetVariableResPath(scene, "BirthConfig");
     return std::filesystem::exists(common::ContentFile(table)) ? scene : map;
 }
 
-// The sessions of a map with the same rules share its settings, which outlive them.
+// Sessions with the same map and rules share their settings, which outlive them.
 const SimulationSettings& SettingsOf(const std::string& map) {
     static std::map<std::string, SimulationSettings> settings;
     auto [it, isNew] = settings.try_emplace(map);
@@ -42,7 +42,7 @@ const SimulationSettings& SettingsOf(const std::string& map) {
 }
 
 std::unique_ptr<FrameSharedContext> MakeContext(const SessionStartParameters& parameters) {
-    ComponentRegistry::Initialize(&sim::RegisterComponents); // templates name them
+    ComponentRegistry::Initialize(&sim::RegisterComponents); // templates refer to components by name
     const std::string path = MapAssetPath(parameters.MapName), map = path.substr(path.find('/') + 1);
     FrameSharedContext::Settings settings;
     settings.Systems = sim::SystemSetup::CreateSystems();
@@ -59,15 +59,17 @@ std::unique_ptr<FrameSharedContext> MakeContext(const SessionStartParameters& pa
 
 std::unique_ptr<FrameCore> MakeFrame(FrameSharedContext& context) {
     auto frame = std::make_unique<sim::Frame>(static_cast<sim::FrameContextUser&>(context));
-    sim::ConfigUtils::InitConfig(*frame); // before the systems start, which read the tables
+    sim::ConfigUtils::InitConfig(*frame); // must run before the systems start, which read the tables
     return frame;
 }
 
 } // namespace
 
 void UseBattleRules(SessionStartParameters& parameters) {
-    parameters.SessionConfig.PredictionAge = 1;    // nobody moves in a guess: each verified tick tells more
-    parameters.SessionConfig.HearsGuesses = false; // what has flared up or sounded can't be taken back
+    // predict from every new verified tick: predicted frames have no player movement, so old ones go stale
+    parameters.SessionConfig.PredictionAge = 1;
+    // events of predicted frames can't be revoked once an effect was shown or a sound played
+    parameters.SessionConfig.HearsGuesses = false;
     parameters.FirstAnswer = FirstAnswerOfView;
     parameters.Foresight = ForesightOfView;
     parameters.MakeContext = &MakeContext;

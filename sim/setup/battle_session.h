@@ -3,16 +3,17 @@
 
 #include "lockstep/session/runner.h"
 
-// What every session of this game starts with, online and offline: its systems, tables and frames.
+// Session parameters that all sessions of this game share, online and offline: systems, tables and frames.
 namespace sim {
 
-// Completes the parameters of a session. Seed and map are those of the RuntimeConfig that they hold, the map's name
-// without what marks its scene ("HarbourGame" is played on Harbour).
+// Completes the parameters of a session. It uses the seed and map of their RuntimeConfig; the map name may have the
+// suffix of a scene ("HarbourGame" uses the map Harbour).
 void UseBattleRules(lockstep::SessionStartParameters& parameters);
 
-// What the view hears of guesses. Whoever has no view, as a server, leaves it empty.
+// Selects the events of predicted frames that the view receives. Set by the client; null in programs without a view,
+// such as servers.
 inline uint64_t (*FirstAnswerOfView)(const lockstep::SimEventBase&) = nullptr;
-// What it tells them of the player's trigger.
+// Predicts the player's own actions from their input, for the view. Set by the client.
 inline void (*ForesightOfView)(lockstep::FrameCore&, const lockstep::TickInputs&) = nullptr;
 
 } // namespace sim

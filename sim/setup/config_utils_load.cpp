@@ -43,11 +43,11 @@
 #include "sim/tables/weapon_config.h"
 #include "sim/tables/weapon_filter_config.h"
 
-// Loads the tables, each once and in a fixed order, and checks that they fit together.
+// Loads all tables once, in a fixed order, and checks the references between them.
 namespace sim {
 namespace {
 
-bool s_isLoaded = false; // not a table's own: it counts only when all of them are loaded, and fit together
+bool s_isLoaded = false; // set when all tables are loaded and checked
 TableStatics s_statics(s_isLoaded);
 
 void LoadInvariant(FrameCore& f) {
@@ -98,7 +98,7 @@ void LoadScene(FrameCore& f) {
 } // namespace
 
 void ConfigUtils::InitConfig(FrameCore& f) {
-    static std::mutex s_loading; // sessions may begin side by side
+    static std::mutex s_loading; // sessions can start concurrently
     if (!f.Context().Scene) {
         std::lock_guard lock(s_loading);
         if (!s_isLoaded) try {

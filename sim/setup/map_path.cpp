@@ -4,7 +4,7 @@ namespace sim {
 
 std::string MapAssetPath(const std::string& mapName) {
     std::string map = mapName;
-    if (map.ends_with("Game")) map.resize(map.size() - 4); // a battle scene's mark
+    if (map.ends_with("Game")) map.resize(map.size() - 4); // suffix of battle scenes
     if (map == "AIVersus") return "Maps/Orchard";
     if (map == "AIReward") return "Maps/Quarry";
     const bool isTraining = map == "Train" || map == "AITraining" || map == "AIGetProp";

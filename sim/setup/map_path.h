@@ -3,8 +3,8 @@
 
 namespace sim {
 
-// The simulation's map of a battle scene: "HarbourGame" and "Harbour" are Maps/Harbour, the training ground is the
-// drill's.
+// Path of the simulation map for a battle scene: "HarbourGame" and "Harbour" use Maps/Harbour, the training scenes
+// Maps/Drill.
 std::string MapAssetPath(const std::string& mapName);
 
 } // namespace sim

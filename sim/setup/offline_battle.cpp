@@ -30,23 +30,23 @@ constexpr Mode Modes[] = {{"battle", "Harbour", GameModel::Battle},
                           {"versus", "Orchard", GameModel::Versus},
                           {"challenge", "Yard", GameModel::Challenge}};
 
-// A hero for each player. All occur equally often, or one time less.
+// Assigns a hero to each player. The counts of the heroes differ by at most one.
 std::vector<int32_t> DealHeroes(const BattleOptions& options) {
     std::vector<int32_t> heroes = AvatarConfig::AvatarIds();
     if (heroes.empty()) throw common::DataError("the content has no avatars");
     const size_t count = heroes.size(), players = size_t(options.Players);
     std::vector<int32_t> dealt;
     if (!options.ShuffleHeroes) {
-        // Each round of heroes begins one later, so that every level gets all of them.
+        // Each round starts with the next hero, so that every bot level gets all heroes.
         for (size_t i = 0; i < players; ++i) dealt.push_back(heroes[(i + i / count) % count]);
         return dealt;
     }
-    // Not the frame's own draws, or heroes and starting places would go together.
+    // Uses its own generator: with the frame's draws, heroes and spawn points would correlate.
     SessionRandom random = SessionRandom::FromSeed(~options.Seed);
     auto shuffle = [&random](std::vector<int32_t>& cards) {
         for (size_t i = cards.size(); i > 1; --i) std::swap(cards[i - 1], cards[random.NextBounded(uint32_t(i))]);
     };
-    shuffle(heroes); // whoever occurs once more is drawn, too
+    shuffle(heroes); // decides which heroes occur once more than the others
     for (size_t i = 0; i < players; ++i) dealt.push_back(heroes[i % count]);
     shuffle(dealt);
     return dealt;
@@ -75,7 +75,7 @@ OfflineBattle::OfflineBattle(const BattleOptions& options) : m_options(options),
         throw common::ArgumentError("a battle has 2 to 22 players");
     if (options.Team < 1 || options.Team > 5) throw common::ArgumentError("a team has 1 to 5 players");
 
-    ComponentRegistry::Initialize(&RegisterComponents); // templates name them
+    ComponentRegistry::Initialize(&RegisterComponents); // templates refer to components by name
     if (!std::filesystem::exists(ContentFile("Maps/" + m_map))) throw common::ArgumentError("there is no map " + m_map);
     m_simMap = dynamic_cast<SimMap*>(SharedAssets()->Find("Maps/" + m_map));
     if (!m_simMap) throw common::ArgumentError(m_map + " is no map");
@@ -97,13 +97,14 @@ OfflineBattle::OfflineBattle(const BattleOptions& options) : m_options(options),
 
     std::vector<PlayerData> players;
     const std::vector<int32_t> heroes = DealHeroes(options);
-    for (int level : options.Levels) AILevelConfig::GetAILevelDataById(level); // throws when it is missing
+    for (int level : options.Levels) AILevelConfig::GetAILevelDataById(level); // throws if the level is missing
     for (int i = 0; i < options.Players; ++i) {
         PlayerData player;
         player.UserId = FirstUser + i;
         player.AvatarId = heroes[size_t(i)];
         if (size_t(i) < options.Heroes.size() && options.Heroes[size_t(i)] != 0)
-            player.AvatarId = AvatarConfig::GetAvatarData(options.Heroes[size_t(i)]).Id; // throws when it is missing
+            // throws if the hero is missing
+            player.AvatarId = AvatarConfig::GetAvatarData(options.Heroes[size_t(i)]).Id;
         player.SkinId = player.AvatarId * 100 + 1;
         player.Flag = i / m_options.Team + 1;
         player.Bot = i >= options.People ? BotType::GOAP : options.AreAgents ? BotType::Training : BotType::None;
@@ -133,7 +134,8 @@ std::unique_ptr<FrameContextUser> OfflineBattle::MakeContext(int threads) const 
     settings.Seed = m_options.Seed;
     auto context = std::make_unique<FrameContextUser>(std::move(settings));
     context->IsLocal = true;
-    if (m_context) context->Scene = m_context->Scene; // a further peer begins with a snapshot, and loads nothing
+    // peers that join later start from a snapshot and don't load the scene's tables
+    if (m_context) context->Scene = m_context->Scene;
     return context;
 }
 
@@ -148,8 +150,8 @@ RuntimePlayer OfflineBattle::JoinDataOf(int player) const {
     return data;
 }
 
-// Every slot brings its join data first; then the first one sends the player list until it is taken, and ends
-// matchmaking.
+// In the first tick, every player sends their join data. Then the first player sends the player list until it is
+// accepted, and ends matchmaking.
 void OfflineBattle::FillInputs(TickInputs& inputs) const {
     bool isFirst = inputs.Tick == 0;
     inputs.Tick = m_frame->Number() + 1;

@@ -6,31 +6,31 @@
 #include "sim/model/frame.h"
 #include "sim/model/input.h"
 
-// What an offline battle starts with: the session that its frames share, its players, and what they send first.
+// An offline battle: its options, the session context that its frames share, the players, and their first messages.
 namespace sim {
 
-// Of all battles of the process: the tables are its own, so what they link to must last as long.
+// The assets of all battles in the process. The tables are shared, too, so what they refer to must live as long.
 const std::shared_ptr<AssetRegistry>& SharedAssets();
 
 struct BattleOptions {
-    std::string Mode; // battle, reward, versus or challenge; empty: the map's own
-    std::string Map;  // empty: the mode's sample map
+    std::string Mode; // battle, reward, versus or challenge; empty: the mode of the map
+    std::string Map; // empty: the default map of the mode
     int Players = 22;
-    int Team = 1;                  // players in a team; in a versus battle at least half of them
-    int People = 0;                // the first players, whom somebody steers; the rest are bots
-    bool AreAgents = false;        // they learn to play
-    std::vector<int> Heroes;       // of the first players; 0 or none: dealt
-    bool ShuffleHeroes = false;    // deals them at random, by the seed; else in turn
-    std::vector<int> Levels = {5}; // the bots' strength, dealt to the teams in turn
+    int Team = 1; // players per team; a versus battle has two teams
+    int People = 0; // number of players that aren't bots; they come first
+    bool AreAgents = false; // these players are training agents
+    std::vector<int> Heroes; // hero ids of the first players; 0 or missing: assigned automatically
+    bool ShuffleHeroes = false; // assigns heroes at random, from the seed; else in turn
+    std::vector<int> Levels = {5}; // bot levels, assigned to the teams in turn
     int32_t Seed = 1;
     int Threads = 1;
-    int MinParallelMicros = 0; // by default the threads are used, however little there is to do
+    int MinParallelMicros = 0; // minimum work for parallel execution; 0: always use the threads
 };
 
-// Whoever steers players derives from it and adds what they do to each tick's inputs.
+// Programs that control players derive from it, and add the players' actions to the inputs of each tick.
 class OfflineBattle {
   public:
-    // common::Error with one clear line for options or content that can't be used.
+    // Throws common::Error with a one-line message if options or content are invalid.
     explicit OfflineBattle(const BattleOptions& options);
     virtual ~OfflineBattle();
     OfflineBattle(const OfflineBattle&) = delete;
@@ -41,7 +41,7 @@ class OfflineBattle {
     FrameContextUser& Context() { return *m_context; }
     std::unique_ptr<sim::Frame> NewFrame() const; // another frame of the same session
 
-    // What further peers of this battle need.
+    // A context for another peer of this battle.
     std::unique_ptr<FrameContextUser> MakeContext(int threads) const;
     const std::string& PlayerList() const { return m_playerList; }
     RuntimePlayer JoinDataOf(int player) const;
@@ -50,12 +50,13 @@ class OfflineBattle {
     const std::string& ModeName() const { return m_mode; }
     int LevelOf(int32_t userId) const;
 
-    // The next tick's inputs, as far as starting the match takes them. Then SetInput and AddCommand, then Decode.
+    // Fills the next tick's inputs with the messages that start the match. Call SetInput and AddCommand afterwards,
+    // then Decode.
     void FillInputs(TickInputs& inputs) const;
     void SetInput(TickInputs& inputs, int player, const Input& input) const;
-    // False: the tick is full or brings the player's join data. Send the command with the next one.
+    // Returns false if the tick is full or carries the player's join data: add the command to the next tick.
     bool AddCommand(TickInputs& inputs, int player, CommandBase& command) const;
-    EntityHandle AvatarOf(int player) const; // none before the match has begun
+    EntityHandle AvatarOf(int player) const; // null handle before the match has begun
 
   private:
     BattleOptions m_options;
@@ -67,7 +68,7 @@ class OfflineBattle {
     std::string m_playerList;
 };
 
-// The names of the modes in the order of their help text.
+// Names of the modes, in the order of the help text.
 extern const std::vector<std::string> BattleModes;
 
 } // namespace sim

@@ -46,7 +46,7 @@ namespace {
 std::string TextOf(int32_t id) { return std::to_string(id); }
 std::string TextOf(const std::string& key) { return key; }
 
-// Checks the fields of one table.
+// Checks the references in the fields of one table.
 template <class Table>
 class Checker {
   public:
@@ -57,7 +57,7 @@ class Checker {
     [[noreturn]] void Fail(const Field& field, const std::string& what) const {
         throw common::DataError(PlaceOf(*m_table, &field) + ": " + what);
     }
-    // look: any of the look-ups that throw when there is nothing.
+    // look: a lookup function that throws if the id doesn't exist.
     template <class Field, class Id, class Result>
     void Exists(const Field& field, std::string_view what, const Id& id, Result (*look)(Id)) const {
         ExistsBy(field, what, id, [&] { look(id); });
@@ -71,20 +71,20 @@ class Checker {
         }
     }
 
-    // For what may be missing: told, and loaded all the same.
+    // Logs an error but continues loading: for references that may be missing.
     template <class Field>
     void Report(const Field& field, const std::string& what) const {
         SimLog::Error("{0}: {1}", PlaceOf(*m_table, &field), what);
     }
 
-    // For names that nobody has to know, but that look like a slip.
+    // Logs a warning: for unused names that are probably typing errors.
     template <class Field>
     void Doubt(const Field& field, const std::string& what) const {
         SimLog::Warn("{0}: {1}", PlaceOf(*m_table, &field), what);
     }
 
     template <class Field>
-    void Graph(const Field& field, int32_t id) const { // 0: none
+    void Graph(const Field& field, int32_t id) const { // 0: no graph
         if (id != 0) Exists(field, "state graph", id, &SdGraphConfig::GetSdGraph);
     }
     void Graph(const int32_t& id) const { Graph(id, id); }
@@ -98,7 +98,7 @@ class Checker {
     void Indicator(const int32_t& id) const {
         if (id > 0) Exists(id, "indicator", id, &IndicatorConfig::GetIndicatorDataById);
     }
-    // Pairs of prop and count; a last one without a count is never read.
+    // Pairs of prop and count. A last prop without a count is ignored.
     void PropPairs(const std::string& field, const std::vector<ArgumentValue>& pairs) const {
         for (size_t i = 0; i + 1 < pairs.size(); ++i) {
             int32_t number = Number(field, pairs[i]);
@@ -106,7 +106,7 @@ class Checker {
         }
     }
     int32_t Number(const std::string& field, const ArgumentValue& value) const {
-        if (!std::holds_alternative<FixedNum>(value)) Fail(field, "numbers are wanted, and a vector stands here");
+        if (!std::holds_alternative<FixedNum>(value)) Fail(field, "expected numbers, found a vector");
         return ToInt(value);
     }
     // Pairs of quality and weight.
@@ -153,11 +153,11 @@ Checker<Table> OfScene(FrameCore& f) {
     return Checker<Table>(FindSceneTable<Table>(f));
 }
 
-// What the code that makes an entity writes into, and so takes for granted.
+// Checks that templates have the components that the code creating the entity writes to.
 void CheckTemplates(FrameCore& f) {
     auto table = Invariant<PrototypeConfig>(f);
     auto check = [&](const std::string& path, const EntityTemplate* made, std::initializer_list<int> components) {
-        if (!made) return table.Report(path, "there is no template " + path + ", so nothing can be made from it");
+        if (!made) return table.Report(path, "there is no template " + path + ", so entities of this kind can't be created");
         for (int component : components)
             if (!made->Holds(component))
                 throw common::DataError(lockstep::PlaceOf(*made, "Components") + ": " +
@@ -241,7 +241,7 @@ void CheckWhatTheyCarry(FrameCore& f) {
 
 void CheckKeys(FrameCore& f) {
     auto graphs = Invariant<SdGraphConfig>(f);
-    for (size_t i = 1; i < graphs->EventKeys.size(); ++i) // the first stands for none
+    for (size_t i = 1; i < graphs->EventKeys.size(); ++i) // index 0 means no event
         if (!SdNodeClass::Find(graphs->EventKeys[i])) graphs.Doubt(graphs->EventKeys[i], "there is no such event");
     for (const ExtraHarmKeyData& data : graphs->ExtraHarmKeys)
         for (const std::string* name : {&data.FixedValueKey, &data.RatioKey, &data.CorrectedValueKey})
@@ -251,7 +251,7 @@ void CheckKeys(FrameCore& f) {
 void CheckLoot(FrameCore& f) {
     auto qualities = Invariant<QualityConfig>(f);
     for (const QualityData& data : qualities->Qualities) {
-        // Pairs or triples, as its reader takes them: one of the two has to fit.
+        // The list consists of pairs or triples, and its reader accepts both: one of them must be valid.
         auto unknown = [&](size_t size) -> const int32_t* {
             for (size_t i = 0; i < data._weights.size(); i += size)
                 if (!PropConfig::TryGet(data._weights[i])) return &data._weights[i];
@@ -277,7 +277,7 @@ void CheckLoot(FrameCore& f) {
         for (const ResItemData& item : data.Items) resources.Qualities(item.Qualitites, item._Qualitites);
 }
 
-// Each path is drawn once; who comes when all are taken has none.
+// Each path is used once. If all are taken, an NPC has no path.
 bool MayLackPath(const NpcSpawnData& data) {
     int32_t most = 0, paths = 0;
     for (const RandomWeight& count : data.CountWeights)
@@ -289,25 +289,25 @@ bool MayLackPath(const NpcSpawnData& data) {
 void CheckSpawns(FrameCore& f) {
     auto spawns = OfScene<NpcSpawnConfig>(f);
     for (const NpcSpawnData& data : spawns->NpcSpawDatas) {
-        for (const RandomWeight& npc : data.IdWeights) // below 0: nobody comes
+        for (const RandomWeight& npc : data.IdWeights) // below 0: no NPC
             if (npc.Value >= 0) spawns.ExistsBy(npc.Value, "NPC", npc.Value, [&] { NpcConfig::GetNpcData(npc.Value); });
         for (const auto* weights : {&data.CountWeights, &data.IdWeights})
             if (std::ranges::none_of(*weights, [](const RandomWeight& each) { return each.Weight > 0; }))
-                spawns.Doubt(*weights, "no Weight is above 0, so nobody comes");
-        for (const RandomWeight& path : data.SpawnWeights) // below 0: without a path
+                spawns.Doubt(*weights, "no Weight is above 0, so no NPC spawns");
+        for (const RandomWeight& path : data.SpawnWeights) // below 0: no path
             if (path.Value >= 0) spawns.Exists(path.Value, "way path", path.Value, &WayPointConfig::GetWayPointPath);
     }
     if (AirdropConfig::AllPoints().empty() &&
         std::any_of(spawns->NpcSpawDatas.begin(), spawns->NpcSpawDatas.end(), MayLackPath)) {
         auto airdrops = OfScene<AirdropConfig>(f);
-        airdrops.Fail(airdrops->Points, "NPCs without a path need a point to come to");
+        airdrops.Fail(airdrops->Points, "NPCs without a path need air-drop points");
     }
 }
 
 } // namespace
 
 std::string TableReferences::Missing(std::string_view what, const std::string& id) {
-    // A graph may well have its file, and yet not be listed.
+    // The graph's file may exist without being listed.
     return common::Format("there is no {0} {1}{2}", what, id, what == "state graph" ? " in SdGraphConfig" : "");
 }
 

@@ -8,16 +8,16 @@ namespace lockstep {
 class FrameCore;
 }
 
-// What one table names in another. A name that leads nowhere would only be noticed in the midst of a battle, so loading
-// checks them all. DataError names the place. Not checked: names that may well lead nowhere, where the look-up has an
-// answer for that.
+// Checks references between tables when they are loaded. Otherwise a missing id would only be found during a battle.
+// Errors are a DataError that names the field. References whose lookup handles a missing id aren't checked.
 namespace sim::TableReferences {
 
 std::string Missing(std::string_view what, const std::string& id); // "there is no prop 77"
 
 void CheckInvariant(lockstep::FrameCore& f);
-void CheckGraphs(lockstep::FrameCore& f);    // their nodes; a part of CheckInvariant
-void CheckWays(std::vector<int32_t> graphs); // those that the scene runs, and what they add: ways are the scene's own
+void CheckGraphs(lockstep::FrameCore& f); // checks the nodes of all graphs; part of CheckInvariant
+// checks patrol paths, which each scene defines, in the scene's graphs and in graphs that those start
+void CheckWays(std::vector<int32_t> graphs);
 void CheckScene(lockstep::FrameCore& f);
 
 } // namespace sim::TableReferences

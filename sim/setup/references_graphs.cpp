@@ -25,13 +25,13 @@
 #include "sim/tables/weapon_config.h"
 #include "sim/tables/weapon_filter_config.h"
 
-// What the nodes of state graphs name in the tables. An entry for each field that a node looks up and fails without.
+// Checks the ids in state-graph nodes. IdFields lists each node field whose lookup fails if the id is missing.
 namespace sim {
 namespace {
 
 using Field = SdNodeClass::Field;
 
-// A node of a graph as its file gives it.
+// A node of a graph, as loaded from its file.
 struct GraphNode {
     const SdNodes& Nodes;
     const SdNodes::Layout::Node& At;
@@ -45,7 +45,7 @@ struct GraphNode {
         return Get<T>(*At.Class->FindField(field));
     }
     bool IsWired(std::string_view input) const { return Get<const void*>(input) != nullptr; }
-    // Of a plain field, or the constant that an input has; 0 for what another node will write.
+    // Value of a plain field, or constant of an input port; 0 if another node provides it.
     int32_t Int(const Field& field) const {
         if (field.What == Field::Kind::Value) return Get<int32_t>(field);
         const SdPortInt* port = Get<const SdPortInt*>(field);
@@ -72,7 +72,7 @@ void LookUpFilter(FilterType type, int32_t id) {
     }
 }
 
-// Each throws when there is none.
+// Lookup functions; each throws if the id doesn't exist.
 using Look = void (*)(const GraphNode& node, int32_t id);
 void Ability(const GraphNode&, int32_t id) { AbilityConfig::GetAbilityDataById(id); }
 void Box(const GraphNode&, int32_t id) { PropBoxConfig::GetPropBoxData(id); }
@@ -81,11 +81,12 @@ void Fruit(const GraphNode&, int32_t id) { PrototypeConfig::GetPrototype(FruitCo
 void Graph(const GraphNode&, int32_t id) { SdGraphConfig::GetSdGraph(id); }
 void Modifier(const GraphNode& node, int32_t id) { LookUpFilter(node.Get<FilterType>("Type"), id); }
 void Npc(const GraphNode&, int32_t id) {
-    if (id > 0) NpcConfig::GetNpcData(id); // below: nobody comes
+    if (id > 0) NpcConfig::GetNpcData(id); // below 1: no NPC
 }
 void Prop(const GraphNode&, int32_t id) { PropConfig::GetPropDataById(id); }
 void Resource(const GraphNode&, int32_t id) { ResourceConfig::GetResourceDataById(id); }
-void Spell(const GraphNode&, int32_t id) { // who casts it, only the battle knows
+// the casting NPC is only known during the battle, so any NPC with the spell will do
+void Spell(const GraphNode&, int32_t id) {
     auto casts = [id](const NpcData& npc) {
         return std::ranges::find(npc.NpcSpells, id, &NpcSpell::SpellId) != npc.NpcSpells.end();
     };
@@ -96,7 +97,7 @@ void Weapon(const GraphNode&, int32_t id) { WeaponConfig::GetData(id); }
 struct IdField {
     std::string_view Class, Name, What;
     sim::Look Look;
-    std::string_view NeededWithout = {}; // unless this input is wired, 0 is no id either
+    std::string_view NeededWithout = {}; // an id is required unless this input is wired
 };
 constexpr std::string_view Always = "-";
 constexpr IdField IdFields[] = {

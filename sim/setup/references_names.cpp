@@ -7,7 +7,7 @@
 #include "common/json.h"
 #include "sim/graphs/sd_names.h"
 
-// The tables whose rows have names by which the nodes of state graphs may mean them.
+// Tables whose rows can be referenced by name in state-graph nodes.
 namespace sim {
 namespace {
 
@@ -18,7 +18,7 @@ struct Named {
 };
 constexpr Named Tables[] = {
     {"BuffId", "buff", "DB/Combat/Invariant/BuffConfig"},
-    {"EffectId", "effect", "Packages/Configs/EffectAssetConfig"}, // the client's; only its names are read
+    {"EffectId", "effect", "Packages/Configs/EffectAssetConfig"}, // a client table; only its row names are read
     {"AbilityId", "ability", "DB/Combat/Invariant/AbilityConfig"},
     {"NpcId", "NPC", "DB/Combat/Invariant/NpcConfig"},
     {"PropId", "prop", "DB/Combat/Invariant/Prop/PropConfig"},
@@ -26,14 +26,14 @@ constexpr Named Tables[] = {
     {"WeaponId", "weapon", "DB/Combat/Invariant/Prop/WeaponConfig"},
 };
 
-// The names of a table's rows. Each thread reads a file once, and again when it has changed.
+// Row names of a table file. Each thread caches the file, and reads it again when it has changed.
 const std::multimap<std::string, int32_t>& RowsOf(const std::string& file) {
     struct Rows {
         std::filesystem::file_time_type Time;
         std::multimap<std::string, int32_t> Ids;
     };
     thread_local std::map<std::string, Rows> read;
-    std::error_code missing; // told by the loading
+    std::error_code missing; // ignored: loading the file reports the error
     const auto time = std::filesystem::last_write_time(file, missing);
     auto found = read.find(file);
     if (found != read.end() && found->second.Time == time) return found->second.Ids;
@@ -46,7 +46,7 @@ const std::multimap<std::string, int32_t>& RowsOf(const std::string& file) {
     return read.insert_or_assign(file, std::move(rows)).first->second.Ids;
 }
 
-// A modifier's table goes by the node's type.
+// For modifiers, the table depends on the node's Type.
 std::optional<std::pair<std::string_view, std::string>> TableOf(const JsonValue& node, std::string_view field) {
     const std::string_view nodeClass = node.At("Class").AsText();
     if (nodeClass.find("Filter") != nodeClass.npos && (field == "id" || field == "Id" || field == "InputId")) {
@@ -68,7 +68,7 @@ int32_t ReadNamedId(const JsonValue& node, const JsonValue& field) {
     const std::string name(field.AsText());
     const size_t count = rows.count(name);
     if (count == 0) field.Fail("there is no " + std::string(table->first) + " \"" + name + "\"");
-    if (count > 1) field.Fail("several are called \"" + name + "\": name it by its number");
+    if (count > 1) field.Fail("the name \"" + name + "\" is not unique: use the id");
     return rows.find(name)->second;
 }
 

@@ -3,7 +3,7 @@
 
 #include "lockstep/frame/system.h"
 
-// The makers of all systems. Each system stands with its subject; system_setup.cpp tells their order.
+// Factory functions of all systems. Each is defined with its system; system_setup.cpp determines the order.
 namespace sim {
 
 #define SIM_SYSTEM(Name)                            \

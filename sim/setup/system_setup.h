@@ -4,7 +4,7 @@
 
 #include "lockstep/frame/frame.h"
 
-// The systems of a tick, in their order.
+// Creates the systems of a tick, in order of execution.
 namespace sim::SystemSetup {
 
 std::vector<std::unique_ptr<lockstep::SystemBase>> CreateSystems();

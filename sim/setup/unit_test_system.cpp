@@ -13,8 +13,8 @@
 #include "sim/tables/npc_config.h"
 #include "sim/tables/prop_config.h"
 
-// Developers' commands, carried out for the sending player's character where the session's settings allow them. An
-// entry is a list of numbers, the first of which names the command; one that is too short does nothing.
+// Developer commands, executed for the sending player's character if the session's settings allow them. Each entry is a
+// list of numbers; the first one selects the command. Entries that are too short are ignored.
 namespace sim::UnitTestSystem {
 namespace {
 
@@ -26,7 +26,7 @@ struct Filter {
 
 void GM_Prop(Frame& frame, EntityHandle entity, const std::vector<int32_t>& numbers) {
     if (numbers.size() < 4) return;
-    PropConfig::GetPropDataById(numbers[2]); // an unknown prop ends the command
+    PropConfig::GetPropDataById(numbers[2]); // throws for an unknown prop id, which aborts the command
     for (int32_t i = 0; i < numbers[1]; ++i) {
         ProfilerScope scope("HostProfilerStr__Add__Prop");
         KnapsackUtils::AddProp(frame, entity, numbers[2], numbers[3], numbers.size() > 4 ? numbers[4] : 0, true);
@@ -48,7 +48,7 @@ void GM_Npc(Frame& frame, EntityHandle entity, const std::vector<int32_t>& numbe
     NpcConfig::CreateNpc(frame, -1, id, INT32_MAX, numbers.size() > 3 ? numbers[3] : 0, &position, {}, -1, -1);
 }
 
-// Logs what the modifiers listed make of a value.
+// Logs the result of applying the listed modifiers to a value.
 void TestAvatarFilterParams(Frame& frame, const std::vector<ArgumentValue>& numbers) {
     if (numbers.size() < 3 || !LogUtils::EnableError) return;
     const auto type = AvatarPropertyType(ToInt(numbers[1]));
