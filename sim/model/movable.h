@@ -20,7 +20,7 @@ struct Movable {
     Bool32 CanInRunning2;
     Bool32 InRunning;
     Bool32 IsOnlyMoveFace; // faces the move direction, not the aim direction
-    EntityHandle RopeControlledPlayer; // player that pulls this character by a rope
+    EntityHandle RopeControlledPlayer; // player that this character pulls by a rope
     FixedNum ControlSpeed; // speed of the forced movement
     FixedNum CurrMaxMoveSpeed; // approaches MaxMoveSpeed step by step
     FixedNum Distance; // horizontal distance moved in the last step

@@ -6,7 +6,7 @@
 #include "sim/model/frame_events.h"
 #include "sim/tables/buff_config.h"
 
-// Nodes that steer an ability and give or take buffs.
+// Graph nodes for abilities and buffs.
 namespace sim::nodes {
 namespace {
 
@@ -23,7 +23,7 @@ struct SdChangeAbility : SdAction {
 };
 
 struct SdChangeAbilityCDRate : SdAction {
-    int32_t Val = 0; // ticks less to wait
+    int32_t Val = 0; // ticks by which the cooldown is shortened
     SdIn<SdPortInt> InputVal;
     SdIn<SdPortEntity> Target;
     SD_NODE(SdChangeAbilityCDRate, SdAction, Val, InputVal, Target)
@@ -46,7 +46,7 @@ struct SdChangeAbilityJoystickRadius : SdAction {
 
 struct SdChangeAbilityLayer : SdAction {
     bool IsModifyTick = true;
-    int32_t Layer = 1; // added
+    int32_t Layer = 1; // number of layers to add
     SdOut<SdPortInt> CurLayer;
     SD_NODE(SdChangeAbilityLayer, SdAction, IsModifyTick, Layer, CurLayer)
 
@@ -77,7 +77,7 @@ struct SdSetAbilityLayer : SdAction {
 };
 
 struct SdChangeAbilityLayerRate : SdAction {
-    int32_t Val = 0; // ticks less until the next layer
+    int32_t Val = 0; // ticks by which the next layer's regeneration is shortened
     SdIn<SdPortInt> InputVal;
     SdIn<SdPortEntity> Target;
     SD_NODE(SdChangeAbilityLayerRate, SdAction, Val, InputVal, Target)
@@ -99,7 +99,7 @@ struct SdChangeAbilityLayerTick : SdAction {
     }
 };
 
-// Whether layers come back by themselves.
+// Enables or disables the regeneration of layers.
 struct SdChangeModifyLayerSwitch : SdAction {
     bool IsOpen = true;
     SD_NODE(SdChangeModifyLayerSwitch, SdAction, IsOpen)
@@ -135,8 +135,8 @@ struct SdSpellSignStartTick : SdAction {
 
 struct SdAddBuff : SdAction {
     int32_t BuffId = 0;
-    int32_t Duration = -1; // ticks; -1: the table's
-    int32_t Level = 1;     // layers, of a buff that stacks
+    int32_t Duration = -1; // ticks; -1: the value from the table
+    int32_t Level = 1; // number of layers, for buffs that stack
     SdIn<SdPortEntity> Source;
     SdIn<SdPortEntity> Target;
     SdIn<SdPortInt> InputDuration;
@@ -150,7 +150,8 @@ struct SdAddBuff : SdAction {
         int32_t duration = InputDuration.Or(Duration), count = 1;
         const BuffData& data = BuffConfig::GetBuffDataById(BuffId);
         if (data.ReplaceType == BuffReplaceType::Superposition)
-            count = std::max(1, std::min(InputLevel.Or(Level), data.MaxLayerVal)); // more would change nothing
+            // further layers would have no effect
+            count = std::max(1, std::min(InputLevel.Or(Level), data.MaxLayerVal));
         for (int32_t i = 0; i < count; ++i)
             if (int32_t instId = BuffMainSystem::AddBuff(context.F, source, target, BuffId, duration)) InstId = instId;
     }
@@ -167,9 +168,9 @@ struct SdRemoveBuff : SdAction {
     }
 };
 
-// Removes the buffs of a tag but for those for which "Level Op the buff's level" holds.
+// Removes the buffs with a tag, except for those where "Level Op <level of the buff>" holds.
 struct SdRemoveBuffGather : SdAction {
-    int32_t Tag = 0; // -1: any; 0: nothing is removed
+    int32_t Tag = 0; // -1: any tag; 0: removes nothing
     SdIn<SdPortInt> InputTag;
     int32_t Level = 0;
     SdIn<SdPortInt> InputLevel;

@@ -21,7 +21,7 @@
 #include "sim/model/turret.h"
 #include "sim/runtime/transform_utils.h"
 
-// Nodes that find who or what is near a point. The list found is there until the node runs again.
+// Graph nodes that find entities near a point. The resulting list is valid until the node runs again.
 namespace sim {
 namespace nodes {
 namespace {
@@ -29,10 +29,10 @@ namespace {
 using List = std::vector<EntityHandle>;
 
 struct SdNear : SdAction {
-    int32_t MaxCount = 0; // the most that are listed, 0: all; not every node has it
+    int32_t MaxCount = 0; // maximum length of the list, 0: no limit; only some nodes have this field
     SdOut<SdPortList> Entities;
     SdOut<SdPortInt> Count;
-    SdLink Deal; // runs when anybody was found
+    SdLink Deal; // runs if any entity was found
     SD_FIELDS(SdAction, Entities, Count)
 
     virtual void Find(const SdContext& context, List& found) = 0;
@@ -74,7 +74,7 @@ struct SdGetNearAvatarFast : SdNear {
 
 struct SdGetNearTeammate : SdNear {
     SdIn<SdPortFP> InputRadius;
-    bool IncludeSelf = true; // then in any state
+    bool IncludeSelf = true; // the entity itself is included in any state
     bool IncludeFall = true;
     FixedNum Radius;
     SD_NODE(SdGetNearTeammate, SdNear, InputRadius, IncludeSelf, IncludeFall, Radius, Deal)
@@ -94,12 +94,13 @@ struct SdGetNearTeammate : SdNear {
     }
 };
 
-// Things on their way, by who sent them. The nearest first; of two as near the one that comes later in the frame.
+// Finds projectiles and similar objects by the team of their initiator, nearest first. At equal distance, the later one
+// in the frame comes first.
 template <class Component>
 struct SdNearObject : SdNear {
-    bool IsTeam = false;     // of that team, else of all others
-    SdIn<SdPortInt> Flag;    // 0: the entity's own
-    SdIn<SdPortV3> Position; // zero: where the entity is
+    bool IsTeam = false; // true: only objects of the team, false: only those of other teams
+    SdIn<SdPortInt> Flag; // 0: the entity's own team
+    SdIn<SdPortV3> Position; // zero: the entity's position
     SdIn<SdPortFP> InputRadius;
     FixedNum Radius;
     SD_FIELDS(SdNear, MaxCount, IsTeam, Flag, Position, InputRadius, Radius, Deal)
@@ -155,10 +156,10 @@ struct SdGetNearNpcs : SdNear {
     }
 };
 
-// Those that tell teams apart: they list either the team or the others, and of the others only whom the team sees
-// unless IsFindInvisible is set.
+// Base of nodes that filter by team: they find members of the team or of other teams. Without IsFindInvisible, members
+// of other teams are included only if the team can see them.
 struct SdNearSide : SdNear {
-    SdIn<SdPortInt> Flag; // the team; else the entity's own
+    SdIn<SdPortInt> Flag; // team flag; if not wired, that of the entity
     SdIn<SdPortV3> Position;
     SdIn<SdPortV2> Direction;
     bool IsPenetrateWall = true;
@@ -167,12 +168,13 @@ struct SdNearSide : SdNear {
     SD_FIELDS(SdNear, MaxCount, Flag, Position, Direction, IsPenetrateWall, IsFindInvisible, IncludeFall)
 
     bool IsTeammate = true;
-    bool IsSeenByHidden = false; // only hidden members of the team find hidden others
+    bool IsSeenByHidden = false; // only invisible members of the team can see invisible entities
     std::string_view Scope;
     explicit SdNearSide(std::string_view scope) : Scope(scope) {}
 
-    virtual void Query(const SdContext& context, int32_t flag, List& near) = 0;               // the nearest first
-    virtual std::optional<int32_t> TeamOf(const SdContext& context, EntityHandle entity) = 0; // none: not wanted
+    virtual void Query(const SdContext& context, int32_t flag, List& near) = 0; // nearest first
+    // nullopt: the entity is filtered out
+    virtual std::optional<int32_t> TeamOf(const SdContext& context, EntityHandle entity) = 0;
 
     void Find(const SdContext& context, List& found) override {
         ProfilerScope scope(Scope);
@@ -228,7 +230,7 @@ struct SdGetNearFoes : SdNearSector {
     }
 };
 
-// Type 0: what can be harmed and is no character; 1: characters; else all that isn't dead.
+// Type 0: damageable objects except characters; 1: characters; else everything that isn't dead.
 std::optional<int32_t> TeamOfDamageable(const SdContext& context, EntityHandle entity, int32_t type) {
     bool isAvatar = context.F.Has<Avatar>(entity), isDamageable = context.F.Has<Damageable>(entity);
     bool isWanted = type == 1   ? isAvatar
@@ -242,12 +244,12 @@ std::optional<int32_t> TeamOfLivingAvatar(const SdContext& context, EntityHandle
     return SquadUtils::Flag(context.F, entity);
 }
 
-// Whose colliders touch the sector.
+// Finds entities whose colliders touch a sector.
 struct SdOverlapSector : SdNearSector {
     using SdNearSector::SdNearSector;
-    bool IsPenetrate = true; // other entities hide nothing
+    bool IsPenetrate = true; // other entities don't block the line of sight
     bool IncludeSelf = true;
-    bool IsPartitionWall = true; // walls between the entity and what it finds don't count
+    bool IsPartitionWall = true; // ignores walls between the entity and its targets
     SD_FIELDS(SdNearSector, IsPenetrate, IsTeammate, IncludeSelf, IsPartitionWall)
 
     void Query(const SdContext& context, int32_t flag, List& near) override {
@@ -267,7 +269,7 @@ struct SdGetNearDamageable : SdOverlapSector {
     }
 };
 
-// Only older graphs have it.
+// Obsolete; kept for existing graphs.
 struct SdGetNearbyAvatar_Disuse : SdOverlapSector {
     SdGetNearbyAvatar_Disuse() : SdOverlapSector("SdGetNearbyAvatar Execute") {}
     SD_NODE(SdGetNearbyAvatar_Disuse, SdOverlapSector)
@@ -277,10 +279,10 @@ struct SdGetNearbyAvatar_Disuse : SdOverlapSector {
     }
 };
 
-// Whose colliders touch a box on the ground.
+// Finds entities whose colliders touch a box on the ground.
 struct SdOverlapRect : SdNearSide {
     explicit SdOverlapRect(std::string_view scope) : SdNearSide(scope) { IsSeenByHidden = true; }
-    SdIn<SdPortFP> InputLength, InputWidth; // nothing is found without either
+    SdIn<SdPortFP> InputLength, InputWidth; // finds nothing unless both are set
     bool IsPenetrate = true;
     bool IncludeSelf = true;
     bool IsPartitionWall = true;

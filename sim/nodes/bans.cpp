@@ -4,8 +4,8 @@
 #include "sim/graphs/state_dev_system.h"
 #include "sim/model/frame.h"
 
-// Nodes that put something on an entity and take it off again: bans, modifiers, further graphs and timers. Bans and
-// modifiers are counted.
+// Graph nodes that add and remove bans, modifiers, graphs and timers. Bans and modifiers are counted: each must be
+// removed as often as it was added.
 namespace sim::nodes {
 namespace {
 
@@ -27,7 +27,7 @@ SD_BAN(SdRemoveForbiddenBuff, int32_t, BuffId, RemoveForbiddenBuff)
 SD_BAN(SdResetForbiddenBuff, int32_t, BuffId, ResetForbiddenBuff)
 #undef SD_BAN
 
-// Several kinds of actions at once.
+// Adds or removes bans on several kinds of actions at once.
 struct SdGatherBans : SdAction {
     bool Move = false, Rotate = false, Aim = false, Attack = false, ReloadBullet = false, SwitchWeapon = false;
     bool ActiveSkills = false, PassiveSkills = false, ReplenishBlood = false, UseTacticalProp = false, Pick = false;
@@ -58,7 +58,7 @@ struct SdRemoveGatherForbiddenAction : SdGatherBans {
     }
 };
 
-// Modifiers from the tables.
+// Adds or removes modifiers from the filter tables.
 struct SdFilterAction : SdAction {
     int32_t id = 0;
     SdIn<SdPortInt> InputId;
@@ -100,7 +100,7 @@ struct SdAddGraph : SdAction {
     }
 };
 
-// The first instance of it.
+// Removes the first instance of the graph.
 struct SdRemoveGraph : SdAction {
     int32_t Id = 0;
     SdIn<SdPortEntity> Target;

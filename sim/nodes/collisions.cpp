@@ -4,11 +4,11 @@
 #include "sim/model/frame.h"
 #include "sim/model/obstacle.h"
 
-// Nodes that say who stands in whose way.
+// Graph nodes that change collisions.
 namespace sim::nodes {
 namespace {
 
-// Who goes through the target: a squad, unwired that of the entity whose graph runs.
+// Lets a team pass through the target. Flag: the team; if not wired, that of the entity that runs the graph.
 struct SdExcludeCollision : SdAction {
     bool Enabled = false;
     SdIn<SdPortInt> Flag;

@@ -1,6 +1,6 @@
 #include "sim/graphs/sd_core.h"
 
-// Nodes that hold a constant for any number of inputs. An input can also be given a value of its own.
+// Graph nodes that provide a constant to any number of inputs. An input can also have a constant of its own.
 namespace sim::nodes {
 namespace {
 

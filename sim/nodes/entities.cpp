@@ -24,14 +24,14 @@
 #include "sim/tables/prototype_config.h"
 #include "sim/tables/way_point_config.h"
 
-// Nodes that make entities from templates, NPCs among them, remove them, and say whose they are.
+// Graph nodes that create entities from templates, create NPCs, remove entities, and change their team or initiator.
 namespace sim::nodes {
 namespace {
 
-// What is made near somebody: it is on that side and looks the same way, unless ports say otherwise.
+// Creates an entity near its initiator. By default it has the initiator's team, position and direction.
 struct SdCreatedNear : SdAction {
-    std::string ProtoTypeKey; // the template
-    SdIn<SdPortInt> Flag;     // team
+    std::string ProtoTypeKey; // key of the entity template
+    SdIn<SdPortInt> Flag; // team flag
     SdIn<SdPortV2> Position;
     SdIn<SdPortV2> Direction;
     SdIn<SdPortEntity> Initiator;
@@ -53,8 +53,8 @@ struct SdCreatedNear : SdAction {
 };
 
 struct SdCreateEntity : SdCreatedNear {
-    int32_t GraphId = 0;   // runs on it
-    int32_t DelayTick = 0; // never at once: the next tick at the earliest
+    int32_t GraphId = 0; // state graph that runs on the new entity
+    int32_t DelayTick = 0; // ticks; the entity is created in the next tick at the earliest
     SD_NODE(SdCreateEntity, SdCreatedNear, GraphId, DelayTick)
 
     void Do(const SdContext& context) override {
@@ -67,7 +67,7 @@ struct SdCreateEntity : SdCreatedNear {
 
 struct SdCreateDamageable : SdCreatedNear {
     SdIn<SdPortInt> Heath, ReplyHeath, ReplyHeathSingleVal, Armor;
-    SdOut<SdPortEntity> Target; // the new entity
+    SdOut<SdPortEntity> Target; // the created entity
     SD_NODE(SdCreateDamageable, SdCreatedNear, Heath, ReplyHeath, ReplyHeathSingleVal, Armor, Target)
 
     void Do(const SdContext& context) override {
@@ -102,9 +102,9 @@ struct SdRemoveEntity : SdAction {
     }
 };
 
-// Not for characters, who change sides with their squad.
+// Changes the team of an entity other than a character; characters change teams with their squad.
 struct SdChangeFlag : SdAction {
-    int32_t Flag = 0; // negative: the source's
+    int32_t Flag = 0; // negative: the team of Source
     SdIn<SdPortInt> InputFlag;
     SdIn<SdPortEntity> Target;
     SdIn<SdPortEntity> Source;
@@ -119,7 +119,7 @@ struct SdChangeFlag : SdAction {
     }
 };
 
-// From now on the target counts as made by the source.
+// Makes Source the initiator of the target.
 struct SdChangeInitiator : SdAction {
     SdIn<SdPortEntity> Target;
     SdIn<SdPortEntity> Source;
@@ -141,17 +141,17 @@ struct SdChangeInitiator : SdAction {
     }
 };
 
-// Plans an NPC, at a place or on a way path.
+// Schedules the creation of an NPC, at a position or on a patrol path.
 struct SdCreateNpc : SdAction {
     SdIn<SdPortInt> CreateNpcSpawnId, CreateNpcId, CreateNpcFlag;
     SdIn<SdPortV3> CreatePos;
-    SdOut<SdPortEntity> Entity; // none: the NPC comes later
+    SdOut<SdPortEntity> Entity; // always null: the NPC is created later
     int32_t NpcSpawnId = -1;
     int32_t NpcId = -1;
     int32_t NpcLiveFrame = 0;
     int32_t NpcFlag = 0;
     int32_t WayPathId = -1;
-    int32_t WayPointIdx = -1; // not on the path: any
+    int32_t WayPointIdx = -1; // outside the path: a random way point
     int32_t DelayFrame = 0;
     SD_NODE(SdCreateNpc, SdAction, CreateNpcSpawnId, CreateNpcId, CreateNpcFlag, CreatePos, Entity, NpcSpawnId, NpcId,
             NpcLiveFrame, NpcFlag, WayPathId, WayPointIdx, DelayFrame)
@@ -185,7 +185,7 @@ struct SdCreateNpc : SdAction {
     }
 };
 
-// To try NPCs out: one at once, for ever.
+// Creates an NPC with unlimited lifetime immediately, for tests.
 struct SdCreateNpcTest : SdAction {
     bool isElite = false;
     SD_NODE(SdCreateNpcTest, SdAction, isElite)
@@ -196,10 +196,11 @@ struct SdCreateNpcTest : SdAction {
     }
 };
 
-// Whom an elite NPC's next spell shall go for, and where near that: others than its running spells, if there are any.
+// Selects a target for an elite NPC's next spell, and a position near it. Prefers characters that no running spell is
+// aimed at.
 struct SdRandomPosByAvatar : SdAction {
     FixedNum SearchRange = 20;
-    FixedNum CenterInterval = 2; // how far beside the target
+    FixedNum CenterInterval = 2; // maximum distance from the target
     SdIn<SdPortV3> SearchPosition;
     SdOut<SdPortEntity> Entity;
     SdOut<SdPortV3> TargetPosition;
@@ -235,7 +236,7 @@ struct SdRandomPosByAvatar : SdAction {
         const PooledList<EntityHandle>& from = others.empty() ? targeted : others;
         if (!from.empty()) chosen = from[size_t(random.Next(0, int32_t(from.size())))];
         const Pose3D* pose = frame.TryGet<Pose3D>(chosen);
-        if (!pose) chosen = {}; // a spell's target may be gone
+        if (!pose) chosen = {}; // the target of a running spell may no longer exist
 
         FixedVector3 point = pose ? pose->Position : centre;
         if (pose && targetedSum != FixedVector3()) {
@@ -251,10 +252,10 @@ struct SdRandomPosByAvatar : SdAction {
     }
 };
 
-// Begins a spell of an elite NPC.
+// Starts a spell of an elite NPC.
 struct SdCreateSpellObj : SdAction {
-    SdIn<SdPortEntity> Source; // the NPC
-    SdIn<SdPortV3> CreatePos;  // zero: where the NPC is
+    SdIn<SdPortEntity> Source; // the NPC; default: the entity
+    SdIn<SdPortV3> CreatePos; // zero: the position of the NPC
     SdIn<SdPortEntity> Target;
     SdIn<SdPortV3> TargetPos;
     int32_t SpellId = -1;

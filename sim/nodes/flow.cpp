@@ -17,11 +17,11 @@
 #include "sim/tables/birth_config.h"
 #include "sim/tables/weapon_config.h"
 
-// Nodes that decide which links run, and how often.
+// Graph nodes for control flow: branches, loops and delays.
 namespace sim::nodes {
 namespace {
 
-// Runs one of two links.
+// Follows one of two links.
 struct SdBranch : SdNode {
     SdLink True, False;
     SD_FIELDS(SdNode, True, False)
@@ -29,7 +29,7 @@ struct SdBranch : SdNode {
     virtual bool Test(const SdContext& context) = 0;
     SdLink Execute(const SdContext& context) override { return Test(context) ? True : False; }
 };
-// Then Next, whichever it was.
+// Runs one of two links, then continues with Next.
 struct SdBranchThenNext : SdBranch {
     SdLink Next;
     SD_FIELDS(SdBranch, Next)
@@ -56,12 +56,12 @@ struct SdBranchFp : SdBranch {
     bool Test(const SdContext&) override { return Compare(ValueA.Value(), Op, ValueB.Value()); }
 };
 
-// Whether the value is one of four. Candidates that aren't set are 0, and count.
+// Tests whether the value is one of four. Unset candidates are 0, and are compared, too.
 struct SdBranchInt2 : SdBranchThenNext {
     SdIn<SdPortInt> Value;
     SdIn<SdPortInt> InputValue0, InputValue1, InputValue2, InputValue3;
     int32_t Value0 = 0, Value1 = 0, Value2 = 0, Value3 = 0;
-    bool IsEqual = false; // else: none of them
+    bool IsEqual = false; // false: tests that the value is none of them
     SD_NODE(SdBranchInt2, SdBranchThenNext, Value, InputValue0, Value0, InputValue1, Value1, InputValue2, Value2,
             InputValue3, Value3, IsEqual)
 
@@ -97,8 +97,8 @@ struct SdBranchKeyName : SdBranch {
     bool Test(const SdContext&) override { return ValueA.Value() == ValueB; }
 };
 
-// Sorts a value into bands: up to Val1, up to Val2, up to Val3, above. Thresholds are meant to rise; where they don't,
-// everything above the first of the two is in the last band.
+// Selects a link by the range of the value: up to Val1, up to Val2, up to Val3, above. The thresholds should be
+// ascending; otherwise all values above the first one that isn't use the last link.
 struct SdCheckInt : SdNode {
     SdIn<SdPortInt> Value;
     int32_t Val = 0;
@@ -119,7 +119,7 @@ struct SdCheckInt : SdNode {
     }
 };
 
-// Whether the list has at least that many entities.
+// Tests whether the list has at least Val entities.
 struct SdCheckCount : SdBranch {
     int32_t Val = 0;
     SdIn<SdPortList> Entities;
@@ -163,7 +163,7 @@ struct SdCheckCanUpgrade : SdBranch {
 struct SdCheckHarmSource : SdBranch {
     SdNeeded<SdPortObj<sim::HarmInfo>> HarmInfo;
     HarmSource Source1{}, Source2{}, Source3{};
-    bool Include = false; // else: none of them
+    bool Include = false; // false: tests that it is none of them
     SD_NODE(SdCheckHarmSource, SdBranch, HarmInfo, Source1, Source2, Source3, Include)
 
     bool Test(const SdContext&) override {
@@ -179,7 +179,7 @@ struct SdEliminateHarmSource : SdBranch {
     bool Test(const SdContext&) override { return HarmInfo.Value().Source != HarmSource; }
 };
 
-// Whether the target is still safe from the source's next harm with that key.
+// Tests whether the target is currently protected from repeated harm with this key from this source.
 struct SdCheckRepetitionHarm : SdBranch {
     SdIn<SdPortEntity> Source;
     SdNeeded<SdPortEntity> Target;
@@ -193,7 +193,7 @@ struct SdCheckRepetitionHarm : SdBranch {
     }
 };
 
-// Who removed this entity, if that one is still there.
+// Returns the entity that caused the removal of this one, and tests whether it still exists.
 struct SdCheckDamageableKiller : SdBranch {
     SdOut<SdPortEntity> Killer;
     SD_NODE(SdCheckDamageableKiller, SdBranch, Killer)
@@ -217,7 +217,8 @@ struct SdCheckWeaponType : SdBranch {
     }
 };
 
-// Neither True nor False runs for who can't be invisible at all.
+// Runs True or False by the target's invisibility, then continues with Next. Entities that can't be invisible run
+// neither.
 struct SdAvatarInvisible : SdNode {
     SdLink Next, True, False;
     SdIn<SdPortEntity> Target;
@@ -234,9 +235,9 @@ struct SdAvatarInvisible : SdNode {
     }
 };
 
-// Takes True or False, never Next.
+// Tests whether the target has all props. Continues with True or False, never with Next.
 struct SdHasAllProp : SdAction {
-    std::string Props; // "101,205"
+    std::string Props; // prop ids, as in "101,205"
     SdIn<SdPortEntity> Target;
     SdLink True, False;
     SD_NODE(SdHasAllProp, SdAction, Props, Target, True, False)
@@ -253,7 +254,8 @@ struct SdHasAllProp : SdAction {
     }
 };
 
-// Runs Deal for each item. What Deal adds to the list is visited too. Without a list nothing runs, not even Next.
+// Runs Deal for each item of the list, including items that Deal adds. Without a list, the chain ends here, and Next
+// doesn't run.
 template <class Port>
 struct SdForeachOf : SdNode {
     using T = typename Port::Type;
@@ -288,7 +290,7 @@ struct SdForeachIntList : SdForeachOf<SdPortInt> {
     }
 };
 
-// Deal may change the count. For 0 nothing runs, not even Next.
+// Runs Deal Count times; Deal can change the count. If Count is 0, the chain ends here, and Next doesn't run.
 struct SdForeachNum : SdNode {
     SdLink Next, Deal;
     SdIn<SdPortInt> Count;
@@ -317,13 +319,13 @@ struct SdSequence : SdNode {
     }
 };
 
-// Reached in every tick, it runs Deal in those that are `DelayTime` and then multiples of `IntervalTime` after the one
-// behind the start.
+// Runs Deal at intervals; the node itself must run in every tick. The first time is DelayTime + 1 ticks after
+// StartTime.
 struct SdDelayIntervalExecute : SdNode {
     int32_t DelayTime = 0;
-    int32_t IntervalTime = 30; // 0: once
-    int32_t ExecuteNum = 0;    // 0: without end
-    SdIn<SdPortInt> StartTime; // 0: when the graph started
+    int32_t IntervalTime = 30; // 0: runs Deal only once
+    int32_t ExecuteNum = 0; // maximum number of runs; 0: unlimited
+    SdIn<SdPortInt> StartTime; // 0: the tick at which the graph started
     SdIn<SdPortInt> InputDelayTime, InputIntervalTime;
     SdLink Next, Deal;
     SD_NODE(SdDelayIntervalExecute, SdNode, DelayTime, IntervalTime, ExecuteNum, StartTime, InputDelayTime,
@@ -343,7 +345,7 @@ struct SdDelayIntervalExecute : SdNode {
     }
 };
 
-// Ends the graph instance. What its chains still have to do is done.
+// Ends the graph instance. Chains that are already running are completed.
 struct SdQuit : SdNode {
     SD_NODE(SdQuit, SdNode)
     SdLink Execute(const SdContext& context) override {
@@ -352,7 +354,7 @@ struct SdQuit : SdNode {
     }
 };
 
-// Shows editors their kinds of fields.
+// Example of the available field types, for graph editors.
 struct SdTest : SdNode {
     int64_t longField = 0;
     std::string stringField;
@@ -360,7 +362,7 @@ struct SdTest : SdNode {
     SD_NODE(SdTest, SdNode, longField, stringField, layerMaskField)
 };
 
-// These two do nothing; graphs have them.
+// These two nodes have no effect; existing graphs contain them.
 struct SdRectCollision : SdAction {
     FixedNum Width = 1, Length = 1;
     SdOut<SdPortList> HitObjs;

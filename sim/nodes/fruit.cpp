@@ -13,7 +13,8 @@
 #include "sim/tables/prototype_config.h"
 #include "sim/tables/versus_game_config.h"
 
-// Nodes of the versus mode: players gather fruit and settle it for points. The carrier must have a Knapsack.
+// Graph nodes of the versus mode, in which players collect fruit and settle it for points. The carrier needs a
+// Knapsack.
 namespace sim::nodes {
 namespace {
 
@@ -21,7 +22,7 @@ FrameDictionary<int32_t, int32_t> FruitsOf(Frame& frame, EntityHandle carrier) {
     return frame.Resolve(frame.Get<Knapsack>(carrier).Fruits);
 }
 
-// Whether there was room for one more.
+// Adds a fruit; True if there was room for it.
 struct SdAddFruit : SdNode {
     SdIn<SdPortInt> FruitIdPort;
     SdIn<SdPortEntity> EntityPort;
@@ -58,7 +59,7 @@ struct SdRemoveFruit : SdAction {
     }
 };
 
-// Turns all fruit into points at today's prices. Whether there were any.
+// Settles all carried fruit for points at current prices; True if there was any.
 struct SdSettleFruits : SdNode {
     SdIn<SdPortEntity> Target;
     SdLink True, False;
@@ -83,7 +84,7 @@ struct SdSettleFruits : SdNode {
     }
 };
 
-// Scatters all fruit around the carrier, for others to pick up.
+// Drops all carried fruit around the carrier, where other players can pick it up.
 struct SdDropAllFruit : SdAction {
     SdIn<SdPortEntity> EntityPort;
     FixedNum Radius;
@@ -110,7 +111,7 @@ struct SdDropAllFruit : SdAction {
     }
 };
 
-// Runs Deal for every single fruit.
+// Runs Deal once for each carried fruit.
 struct SdForeachFruit : SdNode {
     SdIn<SdPortEntity> Entity;
     SdLink Next, Deal;

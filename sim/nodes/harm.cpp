@@ -6,7 +6,7 @@
 #include "sim/model/damageable.h"
 #include "sim/model/frame.h"
 
-// Nodes that make harm and recovery, apply them, and set health and armour outright.
+// Graph nodes that create and apply harm and recovery, and set health and armour directly.
 namespace sim::nodes {
 namespace {
 
@@ -43,7 +43,7 @@ struct SdCauseHarm : SdAction {
     SdNeeded<SdPortObj<sim::HarmInfo>> HarmInfo;
     SdIn<SdPortEntity> Target;
     bool UseExtraHarm = false;
-    int32_t Duration = 0; // ticks for which the target refuses the key from that source
+    int32_t Duration = 0; // ticks in which further harm with the same key and source is ignored
     int32_t Key = 0;
     SdIn<SdPortInt> InputKey;
     SD_NODE(SdCauseHarm, SdAction, HarmInfo, Target, UseExtraHarm, Duration, Key, InputKey)
@@ -94,13 +94,14 @@ struct SdKillTarget : SdAction {
         HarmInfo harm;
         harm.Val = 10'000'000;
         bool isOther = target != context.Entity;
-        harm.Source = isOther ? HarmSource::Base : HarmSource::Poison; // nobody is credited with killing itself
+        // an entity that kills itself gets no credit for the kill
+        harm.Source = isOther ? HarmSource::Base : HarmSource::Poison;
         harm.SourceEntity = isOther ? context.Entity : context.F.Global()->PoisonCircleEntity;
         CombatUtils::ReceiveDamage(context.F, target, harm);
     }
 };
 
-// 0 leaves the health, a negative value the reply health.
+// Sets the current health. Health 0 and negative ReplyHealth: unchanged.
 struct SdSetDamage : SdAction {
     int32_t Health = 0;
     int32_t ReplyHealth = 0;
@@ -115,7 +116,7 @@ struct SdSetDamage : SdAction {
     }
 };
 
-// Negative values leave what is there.
+// Sets current and maximum health. Negative values: unchanged.
 struct SdSetHealth : SdAction {
     SdIn<SdPortEntity> Target;
     int32_t Health = 0;
@@ -143,7 +144,8 @@ struct SdSetHealth : SdAction {
     }
 };
 
-// Harm no longer takes the health below this; what is missing is filled up. Negative: as much as there is now.
+// Sets a minimum that harm can't reduce the health below, and raises the current health to it. Negative: the current
+// health.
 struct SdLockHealth : SdAction {
     int32_t Health = 0;
     SdIn<SdPortInt> InputHealth;
@@ -178,7 +180,7 @@ struct SdEmptyBaseArmor : SdAction {
         Damageable* target = context.F.TryGet<Damageable>(Target.OrIfNone(context.Entity));
         if (!target || target->Armor <= 0) return;
         target->Armor = 0;
-        SdHealthChangeEvent::Execute(context.F, context.Entity, 2); // whoever lost it
+        SdHealthChangeEvent::Execute(context.F, context.Entity, 2); // raised for the entity that runs the graph
     }
 };
 

@@ -4,7 +4,7 @@
 #include "sim/graphs/sd_core.h"
 #include "sim/model/frame.h"
 
-// Nodes that say whether and how a character is seen.
+// Graph nodes that change the visibility and appearance of characters.
 namespace sim::nodes {
 namespace {
 
@@ -20,7 +20,7 @@ struct SdChangeCanBeingScout : SdAction {
 };
 
 struct SdChangeInvisible : SdAction {
-    int32_t Time = 0; // ticks
+    int32_t Time = 0; // duration in ticks
     SdIn<SdPortInt> InputTime;
     SdIn<SdPortEntity> Target;
     SD_NODE(SdChangeInvisible, SdAction, Time, InputTime, Target)
@@ -41,7 +41,7 @@ struct SdChangeManifest : SdAction {
     }
 };
 
-// Disguise: as one of the key's models, or as a certain one.
+// Disguises the target as a random model of the key.
 struct SdChangeModel : SdAction {
     bool IsReset = false;
     SdIn<SdPortEntity> Target;
@@ -52,8 +52,9 @@ struct SdChangeModel : SdAction {
         KnapsackUtils::ChangePersonalizeModelIndex(context.F, Target.OrIfNone(context.Entity), Key, IsReset);
     }
 };
+// Disguises the target as a certain model of the key.
 struct SdChangePersonalize : SdAction {
-    std::string ModelName; // empty: none
+    std::string ModelName; // empty: removes the disguise
     SdIn<SdPortEntity> Target;
     std::string Key;
     SD_NODE(SdChangePersonalize, SdAction, ModelName, Target, Key)

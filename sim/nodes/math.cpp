@@ -1,11 +1,11 @@
 #include "sim/graphs/sd_core.h"
 
-// Nodes that compute.
+// Graph nodes for arithmetic.
 namespace sim::nodes {
 
-enum class StateMathOp : int32_t { Add, Minus, Multi, Divide, Surplus, Min, Max }; // Surplus: what a division leaves
+enum class StateMathOp : int32_t { Add, Minus, Multi, Divide, Surplus, Min, Max }; // Surplus: remainder of a division
 ENUM_NAMES(StateMathOp, Add, Minus, Multi, Divide, Surplus, Min, Max)
-enum class StateMathV2 : int32_t { Add, Minus, Normalized }; // Normalized: A alone
+enum class StateMathV2 : int32_t { Add, Minus, Normalized }; // Normalized: uses only A
 ENUM_NAMES(StateMathV2, Add, Minus, Normalized)
 enum class StateMathV3 : int32_t { Add, Minus, Normalized };
 ENUM_NAMES(StateMathV3, Add, Minus, Normalized)
@@ -20,7 +20,7 @@ struct SdMathInt : SdValue {
 
     void Do(const SdContext&) override { BackVal = Compute(ValueA.Value(), ValueB.Value()); }
     int32_t Compute(int32_t a, int32_t b) const {
-        int64_t wide = a; // the quotient of the smallest number and -1 needs the room
+        int64_t wide = a; // 64 bits, because INT32_MIN / -1 would overflow
         switch (Operation) {
         case StateMathOp::Add:
             return a + b;

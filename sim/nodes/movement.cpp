@@ -13,11 +13,11 @@
 #include "sim/runtime/transform_utils.h"
 #include "sim/tables/prototype_config.h"
 
-// Nodes that move and turn entities, or tie one to another.
+// Graph nodes that move and rotate entities, or link one to another.
 namespace sim::nodes {
 namespace {
 
-// One step further, beside the entity's own movement.
+// Moves the entity by a velocity for one tick, in addition to its own movement.
 struct SdAddVelocity : SdAction {
     SdNeeded<SdPortV2> Velocity;
     SD_NODE(SdAddVelocity, SdAction, Velocity)
@@ -27,7 +27,8 @@ struct SdAddVelocity : SdAction {
         Movable& movable = context.F.Get<Movable>(context.Entity);
         Pose3D& pose = context.F.Get<Pose3D>(context.Entity);
         FixedVector2 added = Velocity.Value();
-        FixedVector3 position = pose.Position, velocity = movable.Velocity; // the entity's own goes on as it was
+        // restored by value: the entity's own velocity must not change
+        FixedVector3 position = pose.Position, velocity = movable.Velocity;
         movable.AddVelocity = added;
         pose.Position += AvatarControllerUtils::GeneralMoveAlt(
             context.F, context.Entity, velocity, position, added.Length(), FromXZ(added.Normalized()), AtOnce, AtOnce);
@@ -36,8 +37,8 @@ struct SdAddVelocity : SdAction {
 
 struct SdAvatarFastMove : SdAction {
     FixedNum Speed;
-    int32_t Time = 0;              // ticks
-    bool IsLimitDirection = false; // else where the stick points
+    int32_t Time = 0; // duration in ticks
+    bool IsLimitDirection = false; // false: the stick controls the direction
     SdIn<SdPortFP> SpeedPort;
     SdIn<SdPortEntity> Target;
     SdIn<SdPortInt> InputTime;
@@ -67,10 +68,10 @@ struct SdAvatarStopFastMove : SdAction {
 
 struct SdRepel : SdAction {
     FixedNum RepelForce;
-    int32_t RepelTime = 0; // ticks
+    int32_t RepelTime = 0; // duration in ticks
     SdIn<SdPortEntity> Source;
     SdIn<SdPortEntity> Target;
-    SdIn<SdPortV2> Direction; // else away from the source
+    SdIn<SdPortV2> Direction; // default: away from Source
     SdIn<SdPortFP> InputRepelForce;
     SD_NODE(SdRepel, SdAction, RepelForce, RepelTime, Source, Target, Direction, InputRepelForce)
 
@@ -85,8 +86,8 @@ struct SdRepel : SdAction {
     }
 };
 struct SdChangeCanBeingRepel : SdAction {
-    bool canBeingRepel = false; // for editors
-    int32_t val = 0;            // added to a counter: above 0 it can't be knocked back
+    bool canBeingRepel = false; // not used; for graph editors
+    int32_t val = 0; // added to the counter Movable.CanBeingRepel: above 0, the target can't be knocked back
     SdIn<SdPortEntity> Target;
     SD_NODE(SdChangeCanBeingRepel, SdAction, canBeingRepel, val, Target)
 
@@ -98,7 +99,7 @@ struct SdChangeCanBeingRepel : SdAction {
 struct SdFollow : SdAction {
     SdIn<SdPortEntity> Follower;
     SdIn<SdPortEntity> Target;
-    FixedVector2 Offset; // in the target's own space
+    FixedVector2 Offset; // in the target's local space
     SD_NODE(SdFollow, SdAction, Follower, Target, Offset)
 
     void Do(const SdContext& context) override {
@@ -122,7 +123,7 @@ struct SdRotation : SdAction {
     }
 };
 struct SdChangeRotation : SdAction {
-    SdIn<SdPortV2> Direction; // too short: where it looks already
+    SdIn<SdPortV2> Direction; // near zero: keeps the current direction
     SdIn<SdPortEntity> Target;
     SD_NODE(SdChangeRotation, SdAction, Direction, Target)
 
@@ -137,9 +138,9 @@ struct SdChangeRotation : SdAction {
 };
 
 struct SdRotationVector : SdAction {
-    SdIn<SdPortFP> Angle; // degrees, about the up axis
+    SdIn<SdPortFP> Angle; // in degrees, around the vertical axis
     SdIn<SdPortEntity> Target;
-    SdIn<SdPortV2> Vector2; // else where the entity looks
+    SdIn<SdPortV2> Vector2; // default: the direction that the target faces
     SdOut<SdPortV2> Direction;
     SD_NODE(SdRotationVector, SdAction, Angle, Target, Vector2, Direction)
 
@@ -152,7 +153,7 @@ struct SdRotationVector : SdAction {
     }
 };
 
-// For some ticks the character aims at an entity, or along a direction. 0 ticks end it.
+// Forces the character to aim at an entity or along a direction, for Tick ticks. 0 ends it.
 struct SdSetAttackDirection : SdAction {
     FixedVector2 Direction;
     SdIn<SdPortV2> InputDirection;
@@ -170,7 +171,8 @@ struct SdSetAttackDirection : SdAction {
         link->AttackTarget = AttackTarget.Value();
     }
 };
-struct SdSetMoveDirection : SdAction { // the same for where it goes
+// Forces the character to move towards an entity or along a direction, for Tick ticks. 0 ends it.
+struct SdSetMoveDirection : SdAction {
     FixedVector2 Direction;
     SdIn<SdPortV2> InputDirection;
     SdIn<SdPortEntity> Target;
@@ -190,9 +192,9 @@ struct SdSetMoveDirection : SdAction { // the same for where it goes
 
 struct SdTransferTarget : SdAction {
     SdIn<SdPortEntity> Target;
-    SdIn<SdPortV3> TargetPoint; // on the ground; without it the chain ends here
-    SdIn<SdPortFP> speed;       // 0: the table's
-    int32_t SourceKey = 0;      // told to the graphs that hear of it
+    SdIn<SdPortV3> TargetPoint; // position on the ground; if not wired, the chain ends here
+    SdIn<SdPortFP> speed; // 0: the value from the table
+    int32_t SourceKey = 0; // passed to graphs that handle the transfer event
     bool IsInstant = false;
     SD_NODE(SdTransferTarget, SdAction, Target, TargetPoint, speed, SourceKey, IsInstant)
 
@@ -211,7 +213,7 @@ struct SdTransferTarget : SdAction {
     }
 };
 
-// The controller pulls the other one along.
+// Ties two characters together: the controller pulls the other one along.
 struct SdSetRopeControl : SdAction {
     SdIn<SdPortEntity> controller;
     SdIn<SdPortEntity> controlee;
@@ -241,7 +243,7 @@ struct SdUnsetRopeControl : SdAction {
     }
 };
 
-// Only for the view: one is shown at the other.
+// Tells the view to show `source` attached to `target`; has no effect on the simulation.
 struct SdSetLinkTarget : SdAction {
     SdIn<SdPortEntity> source;
     SdIn<SdPortEntity> target;
@@ -285,7 +287,7 @@ struct SdChangeExtraMoveSpeed : SdAction {
     }
 };
 struct SdChangeUseAcc2Tick : SdAction {
-    int32_t num = 0; // ticks for which the second acceleration holds
+    int32_t num = 0; // duration of the second acceleration, in ticks
     SdIn<SdPortEntity> Target;
     SD_NODE(SdChangeUseAcc2Tick, SdAction, num, Target)
 

@@ -4,7 +4,7 @@
 #include "sim/graphs/sd_core.h"
 #include "sim/model/frame.h"
 
-// Nodes that set the numbers that other systems go by, countdowns among them.
+// Graph nodes that set numeric parameters of an entity, such as countdowns.
 namespace sim::nodes {
 namespace {
 
@@ -19,7 +19,7 @@ struct SdChangeAcState : SdAction {
     }
 };
 
-// Numbers that are set or added to. OutVal is what they are then.
+// Set a parameter or add to it. OutVal is the new value.
 #define SD_PARAM(Node, Function)                                                               \
     struct Node : SdAction {                                                                   \
         int32_t Val = 0;                                                                       \
@@ -36,11 +36,11 @@ SD_PARAM(SdChangeWallPenetrateBullet, ChangeWallPenetrateBullet)
 SD_PARAM(SdChangeShapeState, ChangeShapeState)
 #undef SD_PARAM
 
-// The entity's countdown, in ticks.
+// Starts the entity's countdown; in ticks.
 struct SdSetTime : SdAction {
     int32_t TotalVal = 0;
     SdIn<SdPortInt> InputTotalVal;
-    bool isTimeGrow = false; // shown counting up
+    bool isTimeGrow = false; // the countdown is shown counting up
     SD_NODE(SdSetTime, SdAction, TotalVal, InputTotalVal, isTimeGrow)
 
     void Do(const SdContext& context) override {
@@ -50,7 +50,7 @@ struct SdSetTime : SdAction {
 struct SdAddTime : SdAction {
     int32_t Val = 0;
     SdIn<SdPortInt> InputVal;
-    SdOut<SdPortInt> BackVal; // what was really added
+    SdOut<SdPortInt> BackVal; // amount actually added
     SD_NODE(SdAddTime, SdAction, Val, InputVal, BackVal)
 
     void Do(const SdContext& context) override {
@@ -58,7 +58,7 @@ struct SdAddTime : SdAction {
     }
 };
 
-// The formula of all modifiers, for a graph's own numbers. Ratio is per mille.
+// Applies the formula of the modifier tables to any value. InputRatio is in per mille.
 struct SdChangeParams : SdAction {
     SdIn<SdPortFP> InputVal, InputFixedValue, InputRatio, InputCorrectedValue;
     SdOut<SdPortFP> OutVal;
@@ -72,7 +72,7 @@ struct SdChangeParams : SdAction {
 };
 
 struct SdChangeBattleTick : SdAction {
-    int32_t Tick = 0; // below 1: the character's own
+    int32_t Tick = 0; // below 1: the character's BattleTick
     SdIn<SdPortInt> InputTick;
     SdIn<SdPortEntity> Target;
     SD_NODE(SdChangeBattleTick, SdAction, Tick, InputTick, Target)

@@ -12,11 +12,11 @@
 #include "sim/runtime/transform_utils.h"
 #include "sim/tables/prototype_config.h"
 
-// Nodes that make bullets, missiles and turrets, and end them.
+// Graph nodes that create and remove bullets, missiles and turrets.
 namespace sim::nodes {
 namespace {
 
-// The place in the entity's own space from which it shoots, in the world.
+// World position of a muzzle offset, given in the entity's local space. Stops at walls unless isPenetrateWall.
 FixedVector3 PointOf(const SdContext& context, EntityHandle entity, FixedVector3 offset, bool isPenetrateWall) {
     const Pose3D& pose = context.F.Get<Pose3D>(entity);
     FixedVector3 muzzle = CombatUtils::TransformPoint(pose.Position, offset, pose.EulerAngles());
@@ -26,25 +26,25 @@ FixedVector3 PointOf(const SdContext& context, EntityHandle entity, FixedVector3
 struct SdCreateMissile : SdAction {
     int32_t ModelId = 0;
     FixedNum Radius = FixedNum::Half();
-    FixedNum Distance = 5; // in which it looks for a target
+    FixedNum Distance = 5; // range of the target search
     SdIn<SdPortEntity> Source;
     SdNeeded<SdPortInt> Heath;
-    SdIn<SdPortInt> InvincibleTime; // ticks
-    SdIn<SdPortV2> Direction;       // else where the source looks
+    SdIn<SdPortInt> InvincibleTime; // in ticks
+    SdIn<SdPortV2> Direction; // default: the direction that the source faces
     SdNeeded<SdPortObj<sim::HarmInfo>> HarmInfo;
-    SdIn<SdPortV3> LaunchPoint;               // in the source's own space
-    FixedNum InitialSpeed = FixedNum::Half(); // speeds are per tick
+    SdIn<SdPortV3> LaunchPoint; // in the source's local space
+    FixedNum InitialSpeed = FixedNum::Half(); // all speeds are per tick
     FixedNum MaxSpeed = FixedNum::Half();
     FixedNum Acc = FixedNum::Half();
-    int32_t Lifetime = 90; // ticks
-    int32_t Interval = 3;  // ticks between two turns
+    int32_t Lifetime = 90; // in ticks
+    int32_t Interval = 3; // ticks between steering steps
     FixedNum Angle = 3;
     bool AutoFindTarget = false;
     bool WallPenetrate = false;
     SdIn<SdPortInt> InputFindTargetDelayTick;
     int32_t FindTargetDelayTick = 0;
     SdIn<SdPortInt> InputGraphId;
-    int32_t GraphId = 0; // runs on the missile
+    int32_t GraphId = 0; // state graph that runs on the missile
     SD_NODE(SdCreateMissile, SdAction, ModelId, Radius, Distance, Source, Heath, InvincibleTime, Direction, HarmInfo,
             LaunchPoint, InitialSpeed, MaxSpeed, Acc, Lifetime, Interval, Angle, AutoFindTarget, WallPenetrate,
             InputFindTargetDelayTick, FindTargetDelayTick, InputGraphId, GraphId)
@@ -81,16 +81,16 @@ struct SdCreateMissile : SdAction {
 
 struct SdCreateTurret : SdAction {
     SdIn<SdPortEntity> Source;
-    SdIn<SdPortInt> StartTime; // ticks before it acts
+    SdIn<SdPortInt> StartTime; // ticks until it becomes active
     SdIn<SdPortInt> Heath;
     SdIn<SdPortInt> Armor;
-    SdIn<SdPortV2> Position; // else where the source stands
+    SdIn<SdPortV2> Position; // default: the source's position
     SdIn<SdPortV2> Direction;
     SdNeeded<SdPortObj<sim::HarmInfo>> HarmInfo;
     SdNeeded<SdPortFP> ExploderDistance;
-    SdNeeded<SdPortInt> LiftTime; // ticks
+    SdNeeded<SdPortInt> LiftTime; // lifetime in ticks
     SdIn<SdPortInt> InputGraphId;
-    int32_t GraphId = 0; // runs on the turret
+    int32_t GraphId = 0; // state graph that runs on the turret
     SD_NODE(SdCreateTurret, SdAction, Source, StartTime, Heath, Armor, Position, Direction, HarmInfo, ExploderDistance,
             LiftTime, InputGraphId, GraphId)
 
@@ -123,10 +123,10 @@ struct SdCreateBullet : SdAction {
     bool IsPenetrateNPC = false;
     bool IsPenetrateDamageable = false;
     bool IsCauseHarm = false;
-    SdIn<SdPortEntity> HarmSource; // who is credited
-    SdIn<SdPortEntity> Source;     // from where it flies
-    SdIn<SdPortEntity> Target;     // comes before Direction
-    SdIn<SdPortV3> LaunchPoint;    // in the source's own space
+    SdIn<SdPortEntity> HarmSource; // entity that is credited for the harm
+    SdIn<SdPortEntity> Source; // entity from which the bullet is fired
+    SdIn<SdPortEntity> Target; // takes precedence over Direction
+    SdIn<SdPortV3> LaunchPoint; // in the source's local space
     SdIn<SdPortFP> BulletSpeed;
     SdIn<SdPortFP> BulletWidth;
     SdIn<SdPortFP> BulletRange;
@@ -187,7 +187,7 @@ struct SdRemoveBullet : SdAction {
 };
 
 struct SdRemoveTurret : SdAction {
-    SdIn<SdPortEntity> Target; // whose turrets
+    SdIn<SdPortEntity> Target; // entity whose turrets are removed
     SD_NODE(SdRemoveTurret, SdAction, Target)
 
     void Do(const SdContext& context) override {

@@ -22,7 +22,7 @@
 #include "sim/tables/prop_config.h"
 #include "sim/tables/prototype_config.h"
 
-// Nodes that put props onto the map and into backpacks, and take them out.
+// Graph nodes that place props on the map, and add or remove props in backpacks.
 namespace sim::nodes {
 namespace {
 
@@ -30,10 +30,10 @@ using PropList = PooledList<PropInst>;
 
 struct SdCreateProp : SdAction {
     int32_t PropId = 0;
-    int32_t Value = 0;  // 0: one of what is counted
-    int32_t SkinId = 0; // 0: the prop's own
+    int32_t Value = 0; // 0: one piece, for countable props
+    int32_t SkinId = 0; // 0: the prop's default skin
     SdIn<SdPortEntity> Target;
-    SdIn<SdPortV3> V3; // else where the target stands
+    SdIn<SdPortV3> V3; // default: the target's position
     SD_NODE(SdCreateProp, SdAction, PropId, Value, SkinId, Target, V3)
 
     void Do(const SdContext& context) override {
@@ -53,7 +53,7 @@ struct SdCreateProp : SdAction {
 
 struct SdCreatePropBox : SdAction {
     int32_t BoxId = 0;
-    SdIn<SdPortV3> V3; // else where the entity stands
+    SdIn<SdPortV3> V3; // default: the entity's position
     SD_NODE(SdCreatePropBox, SdAction, BoxId, V3)
 
     void Do(const SdContext& context) override {
@@ -64,14 +64,14 @@ struct SdCreatePropBox : SdAction {
     }
 };
 
-// Where a dead character's belongings come to lie.
+// Stores and returns the position at which a dead character's props are dropped.
 FixedVector3 MarkDeathDrop(const SdContext& context) {
     FixedVector3 position = context.F.Get<Pose3D>(context.Entity).Position;
     position.Y = PrototypeConfig::GetModelLimitY();
     return context.F.Get<AvatarDeath>(context.Entity).Position = position;
 }
 
-// In a box.
+// Drops the props of a dead character in a loot box.
 struct SdCreateDeathDrop : SdAction {
     int32_t BoxId = 5;
     SD_NODE(SdCreateDeathDrop, SdAction, BoxId)
@@ -87,7 +87,7 @@ struct SdCreateDeathDrop : SdAction {
     }
 };
 
-// Scattered over the ground, together with a box's contents.
+// Drops the props of a dead character on the ground, together with the contents of a loot box.
 struct SdCreateDeathDrop2 : SdAction {
     int32_t BoxId = 5;
     FixedNum Radius = 3;
@@ -115,8 +115,8 @@ struct SdCreateDeathDrop2 : SdAction {
 };
 
 struct SdFallingProp : SdAction {
-    SdIn<SdPortEntity> Target; // lets them fall a moment later
-    SdIn<SdPortInt> Id;        // what falls
+    SdIn<SdPortEntity> Target; // entity with the Falling component that performs the drop
+    SdIn<SdPortInt> Id; // id of what is dropped
     SdIn<SdPortV3> Position;
     SdIn<SdPortV3> EulerAngles;
     SD_NODE(SdFallingProp, SdAction, Target, Id, Position, EulerAngles)
@@ -135,8 +135,8 @@ struct SdFallingProp : SdAction {
 };
 
 struct SdAddProp : SdAction {
-    std::string Weapons; // "101,205"
-    std::string Props;   // pairs of id and value
+    std::string Weapons; // weapon ids, as in "101,205"
+    std::string Props; // pairs of prop id and value
     SdIn<SdPortEntity> Target;
     SD_NODE(SdAddProp, SdAction, Weapons, Props, Target)
 
@@ -161,7 +161,7 @@ struct SdAddProp2 : SdAction {
     int32_t PropId = 0;
     int32_t Val = 0;
     int32_t SkinId = 0;
-    int32_t SceneCreateType = 0; // 2: what has to go is lost
+    int32_t SceneCreateType = 0; // 2: replaced props are discarded instead of dropped
     SdIn<SdPortEntity> Target;
     SdIn<SdPortInt> propIDPort;
     SdIn<SdPortInt> ValPort;
@@ -175,10 +175,10 @@ struct SdAddProp2 : SdAction {
 };
 
 struct SdRemoveProp : SdAction {
-    sim::PropType PropType{}; // of weapons the one in hand, but for the default weapon
-    int32_t PropId = 0;       // for editors
+    sim::PropType PropType{}; // Weapon: removes the current weapon unless it is the default one
+    int32_t PropId = 0; // not used; for graph editors
     int32_t PropVal = 0;
-    bool SceneCreate = true; // it lies on the map then
+    bool SceneCreate = true; // the removed prop is dropped on the map
     SdIn<SdPortEntity> Target;
     SD_NODE(SdRemoveProp, SdAction, PropType, PropId, PropVal, SceneCreate, Target)
 
@@ -207,7 +207,7 @@ struct SdRemoveProp : SdAction {
     }
 };
 
-// Not while it picks something up.
+// Switches the steal mode of the prop picker; ignored while the target is picking something up.
 struct SdChangeSteal : SdAction {
     bool IsOpen = true;
     SdIn<SdPortEntity> Target;

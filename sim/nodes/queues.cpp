@@ -6,7 +6,8 @@
 #include "sim/model/frame.h"
 #include "sim/model/state_dev.h"
 
-// Bounded queues of entities that graphs keep on an entity, by name. Who has to go for a new one hears of it.
+// Bounded queues of entities, stored on an entity by name. Each entity that is removed from a full queue receives
+// SdOnDequeue.
 namespace sim::nodes {
 namespace {
 
@@ -16,7 +17,7 @@ struct SdOnDequeue : SdEvent {
     SD_NODE(SdOnDequeue, SdEvent)
 };
 
-// Empty, also when there was one of that name.
+// Creates an empty queue; replaces an existing one with the same name.
 struct SdCreateQueue : SdAction {
     SdIn<SdPortEntity> Target;
     SdIn<SdPortInt> Size;
@@ -39,7 +40,7 @@ struct SdCreateQueue : SdAction {
     }
 };
 
-// Nothing happens without the queue.
+// Adds an entity to a queue; ignored if the queue doesn't exist.
 struct SdQueuePush : SdAction {
     SdNeeded<SdPortEntity> Value;
     SdIn<SdPortEntity> Target;
@@ -57,7 +58,8 @@ struct SdQueuePush : SdAction {
         if (out) StateDevSystem::ExecuteEvent<SdOnDequeue>(frame, out);
     }
 
-    // Who left: the first who doesn't exist any more, else the oldest. The list never shrinks; its entries are reused.
+    // Returns the entity that was removed: the first one that no longer exists, else the oldest. The list never
+    // shrinks; its entries are reused.
     static EntityHandle Push(Frame& frame, Queue& queue, EntityHandle entity) {
         FrameList<LinkedListEntity> entries = frame.Resolve(queue.data);
         if (entries.Count() < queue.size) {
@@ -68,7 +70,7 @@ struct SdQueuePush : SdAction {
             queue.tail = added;
             return {};
         }
-        if (entries.Empty()) return {}; // has no room at all
+        if (entries.Empty()) return {}; // the queue has no capacity
         int32_t reused = 0;
         while (reused < entries.Count() && frame.Exists(entries[reused].Entity)) ++reused;
         if (reused == entries.Count()) reused = queue.head;

@@ -5,8 +5,8 @@
 
 namespace sim::nodes {
 
-// The generator that a graph draws from: its entity's. A chain may go on when its entity has gone; it draws from one
-// that place and tick give then.
+// Random generator for a graph: that of its entity. If the entity no longer exists while its chain still runs, a
+// temporary generator is seeded from entity index and tick.
 inline QRandom& RandomOf(const SdContext& context) {
     QRandom* random = nullptr;
     QRandom::Check(context.F, context.Entity, random);

@@ -12,7 +12,7 @@
 #include "sim/model/weapon.h"
 #include "sim/tables/var_config.h"
 
-// Nodes that change what an entity may do and how it counts, one value each.
+// Graph nodes that set a single property of an entity.
 namespace sim::nodes {
 namespace {
 
@@ -39,7 +39,7 @@ SD_SWITCH(SdChangeCanRunning, CanRunning, true, Movable, CanInRunning)
 SD_SWITCH(SdChangeCanRunning2, CanRunning2, true, Movable, CanInRunning2)
 #undef SD_SWITCH
 
-// For the whole match.
+// Applies to the whole match.
 struct SdChangePickCost : SdAction {
     bool IsPickCost = true;
     SD_NODE(SdChangePickCost, SdAction, IsPickCost)
@@ -64,7 +64,7 @@ struct SdChangeModelShow : SdAction {
 
 struct SdChangePeculiarState : SdAction {
     bool IsIn = true;
-    std::string EventKey; // the graph variable told with it
+    std::string EventKey; // graph variable that is sent with the event
     SD_NODE(SdChangePeculiarState, SdAction, IsIn, EventKey)
 
     void Do(const SdContext& context) override {
@@ -130,11 +130,11 @@ struct SdInterruptReplenishBlood : SdAction {
     }
 };
 
-// The bullets in the clips.
+// Sets or changes the number of bullets in the clips.
 struct SdChangeBullet : SdAction {
     int32_t Val = 0;
     bool IsAdd = true;
-    int32_t type = 0; // 0: the weapon in hand, 1: the other one that was picked up, 2: both
+    int32_t type = 0; // 0: current weapon, 1: the other picked-up weapon, 2: both
     SdIn<SdPortInt> InputVal;
     SdIn<SdPortEntity> Target;
     SD_NODE(SdChangeBullet, SdAction, Val, IsAdd, type, InputVal, Target)
@@ -154,12 +154,12 @@ struct SdChangeBullet : SdAction {
     }
 };
 
-// The id that a skin has in place of another.
+// Looks up the id that replaces Value for a skin.
 struct SdGetVarBySkinId : SdAction {
     SdIn<SdPortEntity> Target;
     int32_t Value = 0;
     SdIn<SdPortInt> InputValue;
-    int32_t SkinId = 0; // 0: the character's
+    int32_t SkinId = 0; // 0: the character's skin
     SdIn<SdPortInt> InputSkinId;
     SdOut<SdPortInt> OutValue;
     SD_NODE(SdGetVarBySkinId, SdAction, Target, Value, InputValue, SkinId, InputSkinId, OutValue)

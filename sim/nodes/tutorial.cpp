@@ -11,14 +11,14 @@
 #include "sim/runtime/entity_command_buffer_system.h"
 #include "sim/tables/challenge_config.h"
 
-// Nodes of challenges and the tutorial, and what else they show the player.
+// Graph nodes for challenges, the tutorial, and hints to the player.
 namespace sim::nodes {
 namespace {
 
 using EntityCommandBufferSystem::PushEvent;
 
 struct SdChangeChallengeState : SdAction {
-    int32_t ChallengeState = 0; // from 2: the start sets 1
+    int32_t ChallengeState = 0; // 2 or higher; state 1 is set when the challenge starts
     SD_NODE(SdChangeChallengeState, SdAction, ChallengeState)
 
     void Do(const SdContext& context) override {
@@ -34,7 +34,7 @@ struct SdChallengeProgress : SdAction {
 };
 
 struct SdUpdateProgressText : SdAction {
-    int32_t textID = 0; // the title
+    int32_t textID = 0; // id of the title
     int32_t mainID = 0;
     int32_t param1Field = 0;
     int32_t param2Field = 0;
@@ -47,7 +47,7 @@ struct SdUpdateProgressText : SdAction {
 };
 
 struct SdChallengeCountdown : SdAction {
-    int32_t time = 0; // ticks
+    int32_t time = 0; // in ticks
     bool animation = false;
     SD_NODE(SdChallengeCountdown, SdAction, time, animation)
     void Do(const SdContext& context) override { context.F.Events.ChallengeCountDown(time, animation); }
@@ -60,7 +60,7 @@ struct SdFinishChallenge : SdAction {
 };
 
 struct SdDispatchNewbieEvent : SdAction {
-    std::string KeyName; // of the tutorial's step
+    std::string KeyName; // key of the tutorial step
     bool IsOpen = true;
     SD_NODE(SdDispatchNewbieEvent, SdAction, KeyName, IsOpen)
 
@@ -90,7 +90,7 @@ struct SdDispatchNewbieTxtEvent2 : SdAction {
 };
 
 struct SdSetNewbieNum : SdAction {
-    SdNeeded<SdPortInt> positionPort; // how many players
+    SdNeeded<SdPortInt> positionPort; // number of players
     SD_NODE(SdSetNewbieNum, SdAction, positionPort)
 
     void Do(const SdContext& context) override {
@@ -110,7 +110,7 @@ struct SdDispatchNewbieLog : SdAction {
 };
 
 struct SdDispatchTip : SdAction {
-    int32_t Id = 0; // 0: none
+    int32_t Id = 0; // 0: no tip
     SdIn<SdPortEntity> Target;
     SD_NODE(SdDispatchTip, SdAction, Id, Target)
 
@@ -120,7 +120,7 @@ struct SdDispatchTip : SdAction {
 };
 
 struct SdHighLightWorldPos : SdAction {
-    int32_t Key = 0; // of the text
+    int32_t Key = 0; // id of the text
     FixedVector3 position;
     SdIn<SdPortV3> positionPort;
     SD_NODE(SdHighLightWorldPos, SdAction, Key, position, positionPort)
@@ -134,7 +134,7 @@ struct SdHighLightWorldPos : SdAction {
 struct SdDispatchHitTarget : SdAction {
     SdIn<SdPortEntity> Source;
     SdIn<SdPortEntity> Target;
-    bool AddHitCount = false; // it counts as a hit of the weapon in hand
+    bool AddHitCount = false; // counts as a hit with the current weapon
     SD_NODE(SdDispatchHitTarget, SdAction, Source, Target, AddHitCount)
 
     void Do(const SdContext& context) override {
@@ -145,14 +145,14 @@ struct SdDispatchHitTarget : SdAction {
     }
 };
 
-// Something flies to a point, only to be seen.
+// Shows an effect that flies to a point; has no effect on the simulation.
 struct SdFallingEffectDispatch : SdAction {
     SdIn<SdPortEntity> Target;
-    SdIn<SdPortV3> Point; // where it starts; else at the entity
+    SdIn<SdPortV3> Point; // start position; default: the entity's position
     SdIn<SdPortV3> TargetPos;
     int32_t EffectId = 0;
     SdIn<SdPortInt> InputEffectId;
-    int32_t Lasting = 0; // ticks
+    int32_t Lasting = 0; // in ticks
     SD_NODE(SdFallingEffectDispatch, SdAction, Target, Point, TargetPos, EffectId, InputEffectId, Lasting)
 
     void Do(const SdContext& context) override {

@@ -9,11 +9,11 @@
 #include "sim/runtime/transform_utils.h"
 #include "sim/tables/arguments.h"
 
-// Nodes that read or work out values: conversions, places and directions, the match, and random choices.
+// Graph nodes that provide values: conversions, positions and directions, match state, and random choices.
 namespace sim::nodes {
 namespace {
 
-// An entity as a number, to be kept in a graph variable.
+// Converts an entity handle to a number, which graph variables can store.
 struct SdEntityToFP : SdValue {
     SdIn<SdPortEntity> ValueA;
     SdOut<SdPortFP> ValueB;
@@ -25,7 +25,7 @@ struct SdEntityToFP : SdValue {
 struct SdFpToEntity : SdValue {
     SdNeeded<SdPortFP> ValueA;
     SdOut<SdPortEntity> ValueB;
-    SdLink True, False; // whether it is still there
+    SdLink True, False; // by whether the entity still exists
     SD_NODE(SdFpToEntity, SdValue, ValueA, ValueB, True, False)
 
     void Do(const SdContext& context) override {
@@ -35,7 +35,8 @@ struct SdFpToEntity : SdValue {
     }
 };
 
-// From a whole number. This one and the next are named the wrong way round; graphs know them so.
+// Converts an integer to a fixed-point number. Its name and that of SdGetIntToFP are swapped; existing graphs use them
+// as they are.
 struct SdGetFPToInt : SdValue {
     SdNeeded<SdPortInt> ValueA;
     SdOut<SdPortFP> ValueB;
@@ -43,7 +44,7 @@ struct SdGetFPToInt : SdValue {
     void Do(const SdContext&) override { ValueB = FixedNum(ValueA.Value()); }
 };
 
-// To a whole number, rounded down.
+// Converts a fixed-point number to an integer, rounded down.
 struct SdGetIntToFP : SdValue {
     SdNeeded<SdPortFP> ValueA;
     SdOut<SdPortInt> ValueB;
@@ -69,7 +70,7 @@ FixedVector3 PositionOf(const SdContext& context, EntityHandle entity) {
     return context.F.Get<Pose3D>(entity).Position;
 }
 
-// The point that lies in a direction from another, or from where the entity is.
+// The point at a distance in a direction, from Position or from the entity.
 struct SdGetV2 : SdValue {
     FixedNum Distance;
     SdNeeded<SdPortV2> Direction;
@@ -99,12 +100,12 @@ struct SdGetV3 : SdValue {
     }
 };
 
-// Between two points; a point of zero is where its target is.
+// Direction between two points. If a point is zero, the position of its target is used.
 struct SdGetDirection : SdAction {
     FixedVector3 PointA, PointB;
     SdIn<SdPortV3> InputPointA, InputPointB;
     SdIn<SdPortEntity> TargetA, TargetB;
-    bool toB = false; // else to A
+    bool toB = false; // false: from B to A
     SdOut<SdPortV2> Direction;
     SD_NODE(SdGetDirection, SdAction, PointA, InputPointA, TargetA, PointB, InputPointB, TargetB, toB, Direction)
 
@@ -128,7 +129,7 @@ struct SdGetForward : SdValue {
     }
 };
 
-// A vector's length: V3's when there is one.
+// Length of V3 if it is wired, else of V2.
 struct SdGetMagnitude : SdValue {
     SdIn<SdPortV2> V2;
     SdIn<SdPortV3> V3;
@@ -137,7 +138,7 @@ struct SdGetMagnitude : SdValue {
     void Do(const SdContext&) override { Magnitude = V3 ? V3.Value().Length() : V2.Value().Length(); }
 };
 
-// Where an entity is, or a place in its own space. Zero without an entity.
+// Position of an entity, plus an offset in its local space. Zero if there is no entity.
 struct SdGetLocation : SdValue {
     SdIn<SdPortEntity> Target;
     FixedVector3 Offset;
@@ -153,7 +154,7 @@ struct SdGetLocation : SdValue {
     }
 };
 
-// One that can be walked to from the centre; the centre itself when there is none.
+// A random reachable point around the centre; the centre if there is none.
 struct SdGetRandomPoint : SdValue {
     SdIn<SdPortV3> PositionPort;
     SdIn<SdPortFP> RadiusPort;
@@ -171,10 +172,10 @@ struct SdGetRandomPoint : SdValue {
     }
 };
 
-// The match and the frame.
+// Start ticks of the match phases.
 struct SdGameTick : SdValue {
     SdOut<SdPortInt> InitTick, MatchEndTick;
-    SdOut<SdPortInt> BirthRandomTick, BirthStartTick; // phases that no match has: 0
+    SdOut<SdPortInt> BirthRandomTick, BirthStartTick; // obsolete phases: always 0
     SdOut<SdPortInt> GameStartTick, GameEndTick;
     SD_NODE(SdGameTick, SdValue, InitTick, MatchEndTick, BirthRandomTick, BirthStartTick, GameStartTick, GameEndTick)
 
@@ -189,14 +190,13 @@ struct SdGameTick : SdValue {
     }
 };
 
-// When the running graph started.
+// The tick at which the running graph started.
 struct SdGetTick : SdValue {
     SdOut<SdPortInt> Tick;
     SD_NODE(SdGetTick, SdValue, Tick)
     void Do(const SdContext& context) override { Tick = context.CreatedAt; }
 };
 
-// The current tick.
 struct SdGetFrameNumber : SdValue {
     SdOut<SdPortInt> Number1;
     SdOut<SdPortFP> Number2;
@@ -220,14 +220,14 @@ struct SdGetChallengeState : SdValue {
     void Do(const SdContext& context) override { State = context.F.ChallengeState(); }
 };
 
-// Tutorials have no state of their own.
+// Always 0; kept for existing graphs.
 struct SdGetNewbieState : SdValue {
     SdOut<SdPortInt> State;
     SD_NODE(SdGetNewbieState, SdValue, State)
     void Do(const SdContext&) override { State = 0; }
 };
 
-// Squads with somebody on their feet. Counts them anew for everybody.
+// Number of squads with a standing member. Also updates the count stored in the frame.
 struct SdGetSurvivalCount : SdValue {
     SdOut<SdPortInt> Number;
     SD_NODE(SdGetSurvivalCount, SdValue, Number)
@@ -237,7 +237,7 @@ struct SdGetSurvivalCount : SdValue {
     }
 };
 
-// Takes the next one.
+// Assigns a new effect instance id.
 struct SdGetEffectInstId : SdValue {
     SdOut<SdPortInt> InstId;
     SD_NODE(SdGetEffectInstId, SdValue, InstId)
@@ -248,7 +248,7 @@ struct SdGetEffectInstId : SdValue {
 };
 
 struct SdGetFRNG : SdValue {
-    SdIn<SdPortInt> Min, Max; // without Max itself
+    SdIn<SdPortInt> Min, Max; // Max is exclusive
     int32_t InputMin = 0, InputMax = 100;
     SdOut<SdPortInt> BackValue;
     SD_NODE(SdGetFRNG, SdValue, Min, Max, InputMin, InputMax, BackValue)
@@ -257,21 +257,22 @@ struct SdGetFRNG : SdValue {
     }
 };
 
-// Some of the numbers, in their order, every combination as likely as any other but for those left out.
+// Chooses `count` of the numbers at random, in their original order. All combinations are equally likely, except for
+// the excluded ones.
 struct SdRandomChoose : SdValue {
     int32_t count = 0;
-    std::string items;    // "1,2,3"
-    std::string excludes; // one combination after the other
+    std::string items; // numbers, as in "1,2,3"
+    std::string excludes; // combinations of `count` numbers, one after another
     SdOut<SdPortList> results;
     SD_NODE(SdRandomChoose, SdValue, count, items, excludes, results)
 
     std::vector<int32_t> numbers;
-    std::vector<std::vector<int32_t>> excludeNumbers; // each sorted
+    std::vector<std::vector<int32_t>> excludeNumbers; // each combination sorted
     void Init() override {
         numbers.clear();
         excludeNumbers.clear();
         std::vector<int32_t> all;
-        CombatUtils::ParseArguments(items, &numbers); // refuses what is no whole number
+        CombatUtils::ParseArguments(items, &numbers); // throws for anything but integers
         CombatUtils::ParseArguments(excludes, &all);
         if (count < 1) return;
         for (size_t i = 0; i < all.size(); i += size_t(count)) {
@@ -284,7 +285,7 @@ struct SdRandomChoose : SdValue {
         std::optional<std::vector<int32_t>> unwired;
         std::vector<int32_t>& chosen = results ? results->Fill<int32_t>() : unwired.emplace();
         QRandom& random = RandomOf(context);
-        // Where hardly anything is allowed, or nothing, it gives up.
+        // Limits the attempts, since most or all combinations may be excluded.
         for (int round = 0; round < 1000; ++round) {
             chosen.clear();
             int32_t left = int32_t(numbers.size());
@@ -294,7 +295,7 @@ struct SdRandomChoose : SdValue {
             }
             if (!IsExcluded(chosen)) return;
         }
-        SimLog::Error("SdGraph {0}: SdRandomChoose finds no combination that isn't excluded", context.Id);
+        SimLog::Error("SdGraph {0}: SdRandomChoose found no combination that isn't excluded", context.Id);
     }
     bool IsExcluded(const std::vector<int32_t>& chosen) const {
         if (excludeNumbers.empty()) return false;
@@ -320,7 +321,7 @@ struct SdSelectIntByIndex : SdValue {
     }
 };
 
-// An item of a list of numbers; 0 beyond its ends.
+// An item of a list of numbers; 0 if the index is out of range.
 struct SdGetValueToList : SdValue {
     int32_t Index = 0;
     SdNeeded<SdPortList> Collection;

@@ -26,15 +26,14 @@
 #include "sim/tables/weapon_config.h"
 #include "sim/tables/weapon_filter_config.h"
 
-// Nodes that read how a character or NPC is doing. What an entity hasn't got reads as 0, unless a comment says
-// otherwise.
+// Graph nodes that read the state of a character or NPC. Missing components read as 0, unless stated otherwise.
 namespace sim::nodes {
 namespace {
 
 struct SdGetAvatar : SdValue {
     SdIn<SdPortEntity> Target;
     SdOut<SdPortInt> AvatarId, SkinId, Rank, PersonalRank, KillEffectId;
-    int32_t DefaultKillEffectId = 0; // for who chose none
+    int32_t DefaultKillEffectId = 0; // if the player chose none
     SdOut<SdPortInt> Level;
     SD_NODE(SdGetAvatar, SdValue, Target, AvatarId, SkinId, Rank, PersonalRank, KillEffectId, DefaultKillEffectId,
             Level)
@@ -53,7 +52,7 @@ struct SdGetAvatar : SdValue {
     }
 };
 
-// Leaves its outputs alone when there is no vigor.
+// If the target has no vigor, the outputs keep their values.
 struct SdGetVigorTopValue : SdValue {
     SdIn<SdPortEntity> Target;
     SdOut<SdPortInt> CurrVal, MaxVal;
@@ -67,10 +66,10 @@ struct SdGetVigorTopValue : SdValue {
     }
 };
 
-// In the reward mode.
+// Scores of the reward mode.
 struct SdGetRewardScore : SdValue {
     SdIn<SdPortEntity> Target;
-    SdOut<SdPortInt> MaxScore; // of whoever leads
+    SdOut<SdPortInt> MaxScore; // score of the leading player
     SdOut<SdPortInt> Score, Rank, IsBountyTarget;
     SD_NODE(SdGetRewardScore, SdValue, Target, MaxScore, Score, Rank, IsBountyTarget)
 
@@ -98,7 +97,7 @@ struct SdGetHealth : SdValue {
     }
 };
 
-// An error without health.
+// Throws if the target has no Damageable.
 struct SdGetDamageable : SdValue {
     SdIn<SdPortEntity> Target;
     SdOut<SdPortInt> Health, MaxHealth, ReplyHealth, MaxReplyHealth, Armor, InvincibleTime, MinHarmVal;
@@ -117,7 +116,7 @@ struct SdGetDamageable : SdValue {
     }
 };
 
-// Leaves its outputs alone without health.
+// If the target has no Damageable, the outputs keep their values.
 struct SdGetBaseArmor : SdValue {
     SdIn<SdPortEntity> Target;
     SdOut<SdPortInt> BackVal, MaxVal;
@@ -158,13 +157,13 @@ struct SdGetHarm : SdValue {
     }
 };
 
-// A part of a harm.
+// Scales a harm value by Ratio.
 struct SdGetHarmVal : SdValue {
     SdNeeded<SdPortObj<sim::HarmInfo>> HarmInfo;
     SdIn<SdPortFP> InputRatio;
     SdOut<SdPortInt> HarmVal;
     SdOut<SdPortEntity> Source;
-    FixedNum Ratio = 1000; // per mille
+    FixedNum Ratio = 1000; // in per mille
     SD_NODE(SdGetHarmVal, SdValue, HarmInfo, InputRatio, HarmVal, Source, Ratio)
 
     void Do(const SdContext&) override {
@@ -174,7 +173,7 @@ struct SdGetHarmVal : SdValue {
     }
 };
 
-// What one of the tables' modifiers does.
+// Effect of a modifier from the filter tables.
 struct SdGetFilterData : SdValue {
     FilterType Type{};
     int32_t Id = 0;
@@ -212,7 +211,7 @@ struct SdGetFilterData : SdValue {
     }
 };
 
-// An error without combat states.
+// Throws if the target has no CombatFsm.
 struct SdGetBattleState : SdValue {
     SdIn<SdPortEntity> Target;
     SdOut<SdPortInt> InBattle, LastBattleTick, BattleTick;
@@ -226,10 +225,10 @@ struct SdGetBattleState : SdValue {
     }
 };
 
-// The chain ends here without combat states.
+// If the entity has no CombatFsm, the chain ends here.
 struct SdGetCombatFsm : SdValue {
-    SdOut<SdPortInt> SdPort;     // the state
-    SdOut<SdPortInt> LastSdPort; // never written
+    SdOut<SdPortInt> SdPort; // the current state
+    SdOut<SdPortInt> LastSdPort; // never set
     SdOut<SdPortInt> Duration;
     SD_NODE(SdGetCombatFsm, SdValue, SdPort, LastSdPort, Duration)
 
@@ -242,7 +241,7 @@ struct SdGetCombatFsm : SdValue {
     }
 };
 
-// -1 in any other state.
+// Ticks in the given combat state; -1 in any other state.
 struct SdGetStateDuration : SdValue {
     SdOut<SdPortInt> Duration;
     CombatState State{};
@@ -260,11 +259,11 @@ struct SdGetCurrSpeed : SdValue {
     void Do(const SdContext& context) override { Speed = context.F.Get<Movable>(context.Entity).CurrMaxMoveSpeed; }
 };
 
-// An error without an ability.
+// Throws if the target has no AbilityContainer.
 struct SdGetAbility : SdValue {
     SdIn<SdPortEntity> Target;
     SdOut<SdPortInt> Layer, MaxLayer;
-    SdOut<SdPortFP> Range, BaseRange; // with and without what aiming adds
+    SdOut<SdPortFP> Range, BaseRange; // with and without the range added by aiming
     SdOut<SdPortInt> AbilityId;
     SD_NODE(SdGetAbility, SdValue, Target, Layer, MaxLayer, Range, BaseRange, AbilityId)
 
@@ -278,7 +277,7 @@ struct SdGetAbility : SdValue {
     }
 };
 
-// The first buff of that id.
+// The first buff with the id.
 struct SdGetBuff : SdValue {
     SdIn<SdPortInt> BuffId;
     SdIn<SdPortEntity> Target;
@@ -312,7 +311,7 @@ struct SdGetFalling : SdValue {
     }
 };
 
-// How much it carries; weapons and tactical props aren't counted.
+// Amount of a kind of prop in the backpack. Weapons and tactical props aren't counted.
 struct SdGetProp : SdValue {
     SdIn<SdPortEntity> Target;
     PropType Type = PropType::BulletBag;
@@ -341,11 +340,11 @@ struct SdGetProp : SdValue {
     }
 };
 
-// From the table; without an id of the weapon in hand.
+// Table data of a weapon; default: the current weapon.
 struct SdGetWeaponData : SdValue {
     SdIn<SdPortInt> WeaponId;
     SdOut<SdPortInt> BallisticNum, HarmVal;
-    SdOut<SdPortInt> IsSingle; // 0: it fires on while the trigger is held
+    SdOut<SdPortInt> IsSingle; // 0: automatic fire while the trigger is held
     SD_NODE(SdGetWeaponData, SdValue, WeaponId, BallisticNum, HarmVal, IsSingle)
 
     void Do(const SdContext& context) override {
@@ -357,7 +356,7 @@ struct SdGetWeaponData : SdValue {
     }
 };
 
-// The weapon in hand, with all that modifiers make of it.
+// The current weapon, with all modifiers applied.
 struct SdGetWeaponInst : SdValue {
     SdIn<SdPortEntity> Target;
     SdOut<SdPortInt> BulletNum, ConsumeBulletNum, ClipSize, HarmVal, ReloadTime;
@@ -376,7 +375,7 @@ struct SdGetWeaponInst : SdValue {
     }
 };
 
-// Leaves its outputs alone when the entity has no weapons.
+// If the entity has no weapons, the outputs keep their values.
 struct SdGetWeaponTick : SdValue {
     SdOut<SdPortInt> AimTime, LastAttackTic, LastSwitchTic;
     SdOut<SdPortFP> CacheAttackTime, AttackInterval;

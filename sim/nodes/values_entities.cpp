@@ -14,7 +14,7 @@
 #include "sim/model/turret.h"
 #include "sim/tables/poison_circle_config.h"
 
-// Nodes that tell who an entity is and whose.
+// Graph nodes that identify entities: index, type, team and initiator.
 namespace sim::nodes {
 namespace {
 
@@ -28,7 +28,7 @@ struct SdGetEntityIndex : SdValue {
 struct SdGetEntityInfo : SdValue {
     SdIn<SdPortEntity> Target;
     SdOut<SdPortInt> Index;
-    SdOut<SdPortInt> Type; // see TypeOf
+    SdOut<SdPortInt> Type; // as returned by TypeOf
     SD_NODE(SdGetEntityInfo, SdValue, Target, Index, Type)
 
     void Do(const SdContext& context) override {
@@ -39,7 +39,7 @@ struct SdGetEntityInfo : SdValue {
     static int32_t TypeOf(const Frame& frame, EntityHandle entity) {
         if (frame.Has<Damageable>(entity)) {
             if (frame.Has<Avatar>(entity)) return 2;
-            if (!frame.Has<Npc>(entity)) return 1; // something else that can be harmed
+            if (!frame.Has<Npc>(entity)) return 1; // other damageable object
             return frame.Has<NpcElite>(entity) ? 7 : 6;
         }
         if (frame.Has<PoisonCircle>(entity)) return 4;
@@ -47,7 +47,7 @@ struct SdGetEntityInfo : SdValue {
     }
 };
 
-// The other way round. BackIndex -1: nobody is there, and Target stays.
+// Finds an entity by index. If there is none, BackIndex is -1 and Target keeps its value.
 struct SdGetEntityByIndex : SdValue {
     SdNeeded<SdPortInt> Index;
     SdOut<SdPortInt> BackIndex;
@@ -64,7 +64,7 @@ struct SdGetEntityByIndex : SdValue {
     }
 };
 
-// Who came in at that place in the match's result.
+// Characters with the given rank in the match result.
 struct SdGetAvatarsByRank : SdValue {
     int32_t Rank = 1;
     SdOut<SdPortList> Entities;
@@ -84,11 +84,11 @@ struct SdGetAvatarsByRank : SdValue {
     }
 };
 
-// Its side. Without a squad what stands in the way has one too; -100: it has none.
+// Team of an entity: its squad, or else the team of the obstacle; -100: no team.
 struct SdGetFlag : SdValue {
     SdIn<SdPortEntity> Target;
     SdOut<SdPortInt> Flag;
-    SdOut<SdPortInt> Index; // place in the squad
+    SdOut<SdPortInt> Index; // index within the squad
     SD_NODE(SdGetFlag, SdValue, Target, Flag, Index)
 
     void Do(const SdContext& context) override {
@@ -99,7 +99,7 @@ struct SdGetFlag : SdValue {
     }
 };
 
-// Who shot, placed or made it.
+// The entity that shot, placed or created the target.
 struct SdGetInitiator : SdValue {
     SdIn<SdPortEntity> Target;
     SdOut<SdPortEntity> Initiator;
@@ -115,7 +115,7 @@ struct SdGetInitiator : SdValue {
     }
 };
 
-// The first turret that the target placed; 0: none.
+// Index of the first turret that the target has placed; 0: none.
 struct SdGetTurret : SdValue {
     SdIn<SdPortEntity> Target;
     SdOut<SdPortInt> TurretIndex;
@@ -133,7 +133,7 @@ struct SdGetTurret : SdValue {
     }
 };
 
-// These two leave their outputs alone on anything else.
+// For turrets and tactical props. On other entities, the outputs keep their values.
 struct SdGetTurretInitiator : SdValue {
     SdOut<SdPortEntity> Initiator;
     SD_NODE(SdGetTurretInitiator, SdValue, Initiator)
@@ -157,12 +157,12 @@ struct SdGetTacticalProp : SdValue {
     }
 };
 
-// The poison circle, and where the source is.
+// The poison circle's entity, and whether Source is inside the circle.
 struct SdGetPoisonCircleEntity : SdValue {
     SdIn<SdPortEntity> Source;
     SdOut<SdPortEntity> Target;
-    SdOut<SdPortInt> SourceInPoisonCircle; // 1: in the poison, outside the circle
-    SdOut<SdPortInt> SourceInSafe;         // 1: outside the next circle, whatever the name says
+    SdOut<SdPortInt> SourceInPoisonCircle; // 1: outside the current circle, so in the poison
+    SdOut<SdPortInt> SourceInSafe; // 1: outside the next circle, despite the name
     SD_NODE(SdGetPoisonCircleEntity, SdValue, Source, Target, SourceInPoisonCircle, SourceInSafe)
 
     void Do(const SdContext& context) override {

@@ -5,26 +5,27 @@
 #include "sim/model/frame.h"
 #include "sim/model/obstacle.h"
 
-// Nodes that sort what a query hit into friends and enemies of the source. Who was hit twice is listed twice.
+// Graph nodes that sort the hits of a query into allies and enemies of Source. An entity with several hits is listed
+// several times.
 namespace sim::nodes {
 namespace {
 
-// Without a hit list the chain ends at the node.
+// If HitObjs isn't wired, the chain ends here.
 struct SdPick : SdValue {
     SdIn<SdPortList> HitObjs;
-    SdIn<SdPortEntity> Source; // never listed itself
+    SdIn<SdPortEntity> Source; // excluded from the results
     SD_FIELDS(SdValue, HitObjs, Source)
 
     SdLink Execute(const SdContext& context) override { return HitObjs ? SdValue::Execute(context) : SdLink(); }
 
-    static std::vector<EntityHandle>* Begin(const SdOut<SdPortList>& output) { // null: unwired
+    static std::vector<EntityHandle>* Begin(const SdOut<SdPortList>& output) { // null: not wired
         return output ? &output->Fill<EntityHandle>() : nullptr;
     }
     static void Add(std::vector<EntityHandle>* list, EntityHandle entity) {
         if (list) list->push_back(entity);
     }
-    // Calls found(entity, type, isTeam) for living characters (Role) and things that can be harmed (Damageable), and
-    // with no entity for the map's walls.
+    // Calls found(entity, type, isTeam) for each hit on a living character (Role) or a damageable object (Damageable),
+    // and with a null handle for each wall.
     template <class Found>
     void ForEachHit(const SdContext& context, const Found& found) const {
         Frame& frame = context.F;
@@ -48,7 +49,7 @@ struct SdPick : SdValue {
 };
 
 struct SdPickEnemies : SdPick {
-    bool IsOne = false; // only the first
+    bool IsOne = false; // only the first enemy
     SdOut<SdPortList> Enemies;
     SD_NODE(SdPickEnemies, SdPick, IsOne, Enemies)
 
@@ -75,7 +76,7 @@ struct SdPickEnemyDamages : SdPick {
 };
 
 struct SdPickTeammates : SdPick {
-    bool IsIncludeSelf = false; // makes no difference
+    bool IsIncludeSelf = false; // no effect
     SdOut<SdPortList> Teammates;
     SD_NODE(SdPickTeammates, SdPick, IsIncludeSelf, Teammates)
 
@@ -90,7 +91,7 @@ struct SdPickTeammates : SdPick {
 
 struct SdPickEntities : SdPick {
     SdOut<SdPortList> Teammates, Enemies;
-    SdOut<SdPortList> TeammateDamages, EnemyDamages; // what can be harmed but is no character
+    SdOut<SdPortList> TeammateDamages, EnemyDamages; // damageable objects that aren't characters
     SdLink TouchWall;
     SD_NODE(SdPickEntities, SdPick, Teammates, Enemies, TeammateDamages, EnemyDamages, TouchWall)
 

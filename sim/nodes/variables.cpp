@@ -3,12 +3,12 @@
 #include "sim/graphs/state_dev_system.h"
 #include "sim/model/frame.h"
 
-// Nodes that read and write the variables of graphs. A variable that is 0 can't be told from one that was never set:
-// both read as the node's default.
+// Graph nodes that read and write graph variables. A variable with value 0 counts as unset: both read as the node's
+// default.
 namespace sim::nodes {
 namespace {
 
-// What a setting node is given.
+// Value of a node's inputs: Value if it is wired, else IntValue.
 FixedNum Given(const SdIn<SdPortFP>& value, const SdIn<SdPortInt>& intValue) {
     return value ? value.Value() : FixedNum(intValue.Value());
 }
@@ -34,7 +34,7 @@ struct SdGetVar : SdValue {
     }
 };
 
-// Always of the entity whose graph runs.
+// Writes a variable of the entity that runs the graph.
 FixedNum SetVar(const SdContext& context, bool isKeep, int32_t key, FixedNum value, bool isAdd) {
     return isKeep ? StateDevSystem::SetKeepVar(context.F, context.Entity, key, value, isAdd)
                   : StateDevSystem::SetTempVar(context.F, context.Entity, key, context.InstId, value, isAdd);
@@ -48,7 +48,7 @@ struct SdSetVar : SdValue {
     SdIn<SdPortInt> IntValue;
     SdOut<SdPortFP> BackValue;
     SdOut<SdPortInt> BackIntValue;
-    std::string Format; // for editors
+    std::string Format; // not used; for graph editors
     SD_NODE(SdSetVar, SdValue, KeyName, IsKeep, IsAdd, Value, IntValue, BackValue, BackIntValue, Format)
 
     void Do(const SdContext& context) override {
@@ -62,7 +62,7 @@ struct SdSetVar : SdValue {
 struct SdGetVector : SdValue {
     SdVarKey KeyName;
     bool IsKeep = false;
-    FixedVector2 DefaultV2; // on the ground; comes before DefaultV3
+    FixedVector2 DefaultV2; // horizontal; takes precedence over DefaultV3
     FixedVector3 DefaultV3;
     SdIn<SdPortEntity> TargetEntity;
     SdOut<SdPortV2> V2;
@@ -125,7 +125,7 @@ struct SdSetNodeValue : SdValue {
     SdIn<SdPortEntity> target;
     SdOut<SdPortFP> BackValue;
     SdOut<SdPortInt> BackIntValue;
-    std::string Format; // for editors
+    std::string Format; // not used; for graph editors
     SD_NODE(SdSetNodeValue, SdValue, KeyName, IsAdd, Value, IntValue, target, BackValue, BackIntValue, Format)
 
     void Do(const SdContext& context) override {
@@ -137,7 +137,7 @@ struct SdSetNodeValue : SdValue {
     }
 };
 
-// Counts its runs; at the maximum it starts over and runs `MaxAc`.
+// Counts how often the node runs. At the maximum, resets the counter and runs MaxAc.
 struct SdAtomicCount : SdValue {
     SdVarKey KeyName;
     bool IsKeep = false;

@@ -17,31 +17,31 @@
 #include "sim/tables/avatar_config.h"
 #include "sim/tables/weapon_config.h"
 
-// Nodes that show something, tell other graphs, or write to the log. They change nothing themselves.
+// Graph nodes that notify the view or other graphs, or write to the log. They don't change the simulation themselves.
 namespace sim::nodes {
 
 namespace {
 
 using EntityCommandBufferSystem::PushEvent;
 
-// A skin of 0 is that of the character.
+// Returns `skin`, or the character's skin if that is 0.
 int32_t SkinOr(int32_t skin, const Frame& frame, EntityHandle entity) {
     const Avatar* avatar = skin == 0 ? frame.TryGet<Avatar>(entity) : nullptr;
     return avatar ? avatar->SkinId : skin;
 }
 
 struct SdEffectDispatch : SdAction {
-    int32_t EffectId = 0; // 0: nothing happens
+    int32_t EffectId = 0; // 0: no effect is shown
     bool IsFollow = false;
     SdIn<SdPortInt> InputEffectId;
     SdIn<SdPortEntity> Target;
-    SdIn<SdPortEntity> Source; // whose skin it has, before the target's
+    SdIn<SdPortEntity> Source; // selects the skin; default: the target
     EffectEventType Type = EffectEventType::Auto;
     EffectVisibleType Visible{};
-    SdIn<SdPortV3> Point; // else at the target
-    bool IsLocal = false; // the point is in the target's own space
+    SdIn<SdPortV3> Point; // default: the target's position
+    bool IsLocal = false; // Point is in the target's local space
     SdIn<SdPortV2> Direction;
-    SdIn<SdPortInt> RemoveInstId; // which one, for Remove
+    SdIn<SdPortInt> RemoveInstId; // effect instance to remove, if Type is Remove
     SdOut<SdPortInt> InstId;
     SdIn<SdPortEntity> Extra;
     int32_t SkinId = 0;
@@ -66,13 +66,13 @@ struct SdEffectDispatch : SdAction {
     }
 };
 
-// Marks a place that will be dangerous.
+// Shows a warning at a position that is about to become dangerous.
 struct SdEffectWarn : SdAction {
     int32_t DefaultEffectId = 8999;
     FixedVector3 DefaultScale = FixedVector3::One();
     FixedNum DefaultTime = 5;
     SdIn<SdPortInt> EffectId;
-    SdIn<SdPortV3> Position; // unwired: nothing happens
+    SdIn<SdPortV3> Position; // if not wired, nothing is shown
     SdIn<SdPortV3> Scale;
     SdIn<SdPortFP> Duration;
     int32_t SkinId = 0;
@@ -94,7 +94,7 @@ struct SdEffectWarn : SdAction {
 
 struct SdStealEffectDispatch : SdAction {
     SdIn<SdPortEntity> Target;
-    SdIn<SdPortV3> Point; // else at the target
+    SdIn<SdPortV3> Point; // default: the target's position
     SdIn<SdPortV3> TargetPos;
     int32_t EffectId = 0;
     SdIn<SdPortInt> InputEffectId;
@@ -115,7 +115,7 @@ struct SdStealEffectDispatch : SdAction {
     }
 };
 
-// These three play what the entity's model has prepared. Nothing happens for an id below 1.
+// Play an effect or animation that the entity's model defines. An id below 1 is ignored.
 struct SdTriggerEffect : SdAction {
     SdIn<SdPortEntity> Target;
     SdIn<SdPortInt> TriggerID;
@@ -137,7 +137,7 @@ struct SdTriggerAnimator : SdAction {
     SdIn<SdPortInt> ParamIndex;
     SdIn<SdPortFP> ParamValue;
     int32_t DefaultID = 0;
-    sim::AcPresetFlag AcPresetFlag{}; // beside the parameter by its index
+    sim::AcPresetFlag AcPresetFlag{}; // in addition to the parameter with index ParamIndex
     int32_t DefaultIndex = 0;
     int32_t DefaultValue = 0;
     SD_NODE(SdTriggerAnimator, SdAction, Target, TriggerID, ParamIndex, ParamValue, DefaultID, AcPresetFlag,
@@ -172,7 +172,7 @@ struct SdTriggerAnimation : SdAction {
 };
 
 struct SdAnimatorDispatch : SdAction {
-    int32_t AnId = 0; // 0: nothing happens
+    int32_t AnId = 0; // 0: ignored
     int32_t Type = 0;
     FixedNum Value;
     bool IsClose = false;
@@ -201,7 +201,7 @@ struct SdTriggerVibration : SdAction {
 };
 
 struct SdTriggerCameraShake : SdAction {
-    FixedVector3 ShakePos; // zero: only for Self
+    FixedVector3 ShakePos; // zero: only allowed for ShakeReceiver::Self
     SdIn<SdPortV3> InputShakePos;
     sim::ShakeReceiver ShakeReceiver = sim::ShakeReceiver::Self;
     FixedNum ShakeRange = 10;
@@ -222,7 +222,7 @@ struct SdTriggerCameraShake : SdAction {
 };
 
 struct SdSplashScreen : SdAction {
-    FixedVector3 Color = FixedVector3::One(); // red, green, blue
+    FixedVector3 Color = FixedVector3::One(); // red, green and blue
     SdIn<SdPortV3> InputColor;
     int32_t Duration = 3;
     SdIn<SdPortInt> InputDuration;
@@ -258,7 +258,7 @@ struct SdDispatchVersusTxtEvent : SdAction {
     }
 };
 
-// Runs the target's SdGameEvent nodes of that name before it goes on.
+// Runs the target's SdGameEvent nodes with this name, before the chain continues.
 struct SdDispatchGameEvent : SdAction {
     std::string KeyName;
     SdIn<SdPortEntity> Target;
@@ -270,7 +270,7 @@ struct SdDispatchGameEvent : SdAction {
     }
 };
 
-// These tell graphs and views of attacks that graphs make.
+// These notify graphs and views of attacks that a graph performs.
 struct SdDispatchMeleeHit : SdAction {
     int32_t WeaponId = 0;
     SdIn<SdPortInt> InputWeaponId;
@@ -293,7 +293,7 @@ struct SdDispatchOnMeleeAttack : SdAction {
     SdNeeded<SdPortInt> WeaponId;
     SdIn<SdPortBool> IsChargeAttack;
     SdIn<SdPortV2> Direction;
-    SdIn<SdPortObj<sim::HarmInfo>> HarmInfo; // for editors
+    SdIn<SdPortObj<sim::HarmInfo>> HarmInfo; // not used; for graph editors
     SdIn<SdPortEntity> Target;
     SD_NODE(SdDispatchOnMeleeAttack, SdAction, WeaponId, IsChargeAttack, Direction, HarmInfo, Target)
 
@@ -327,7 +327,7 @@ struct SdDispatchProjectileHit : SdAction {
     }
 };
 
-// Up to three lines, each with two values behind its text. Blank ones are left out.
+// Writes up to three log lines, each with a text and two values. Blank texts are skipped.
 struct SdLogLines : SdAction {
     std::string InfoStr, WarnStr, ErrorStr;
     SD_FIELDS(SdAction, InfoStr, WarnStr, ErrorStr)
@@ -362,7 +362,7 @@ struct SdLogVector : SdLogLines {
     }
 };
 
-// Where the shots of the weapon in hand start, and what makes up that place.
+// Logs the muzzle position of the current weapon, and the values that it is computed from.
 struct SdLogMuzzleInfo : SdAction {
     SD_NODE(SdLogMuzzleInfo, SdAction)
 

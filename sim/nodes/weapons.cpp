@@ -5,11 +5,11 @@
 #include "sim/model/weapon.h"
 #include "sim/runtime/entity_command_buffer_system.h"
 
-// Nodes that change a character's weapons and what it throws.
+// Graph nodes that change a character's weapons and tactical props.
 namespace sim::nodes {
 namespace {
 
-// The upgrade level of weapons that the character gets from now on.
+// Sets the upgrade level for weapons that the character receives from now on.
 struct SdChangeWeaponExtraLevel : SdAction {
     int32_t Level = 0;
     SdIn<SdPortInt> InputLevel;
@@ -22,10 +22,10 @@ struct SdChangeWeaponExtraLevel : SdAction {
     }
 };
 
-// A weapon for a while, and back to the old one.
+// Gives the entity a temporary weapon; SdOutExclusiveWeapon restores the previous one.
 struct SdInExclusiveWeapon : SdAction {
     int32_t WeaponId = 0;
-    SdIn<SdPortInt> BulletVal; // unwired: a full clip
+    SdIn<SdPortInt> BulletVal; // if not wired: a full clip
     SD_NODE(SdInExclusiveWeapon, SdAction, WeaponId, BulletVal)
 
     void Do(const SdContext& context) override {
@@ -39,12 +39,12 @@ struct SdOutExclusiveWeapon : SdAction {
 
 struct SdUpgradeWeapon : SdAction {
     int32_t Cost = 0;
-    int32_t Index = 0; // slot; 0: the weapon in hand
+    int32_t Index = 0; // slot; 0: the current weapon
     int32_t Level = 0;
     SdIn<SdPortInt> InputLevel;
     SdIn<SdPortEntity> Target;
     bool mustInIdle = true;
-    SdLink Success; // before Next, and only when the weapon has become another one
+    SdLink Success; // runs before Next, if the weapon was replaced by the upgraded one
     SD_NODE(SdUpgradeWeapon, SdAction, Cost, Index, Level, InputLevel, Target, mustInIdle, Success)
 
     void Do(const SdContext& context) override {
@@ -63,7 +63,7 @@ struct SdChangeWeaponNodeType : SdAction {
     }
 };
 
-// The client repeats what its player pressed lately.
+// Makes the client repeat the player's recent commands.
 struct SdUseCacheCommand : SdAction {
     int32_t num = 5;
     SD_NODE(SdUseCacheCommand, SdAction, num)
@@ -73,7 +73,7 @@ struct SdUseCacheCommand : SdAction {
     }
 };
 
-// As if the tactical prop had been used now.
+// Starts the cooldown of the tactical prop.
 struct SdSignTacticalCoolDown : SdAction {
     SdIn<SdPortEntity> Target;
     SD_NODE(SdSignTacticalCoolDown, SdAction, Target)

@@ -9,17 +9,17 @@
 #include "sim/model/scout.h"
 #include "sim/runtime/transform_utils.h"
 
-// Nodes that make zones on the map for a time, and set the poison circle.
+// Graph nodes that create temporary zones on the map, and control the poison circle.
 namespace sim::nodes {
 namespace {
 
-// Smoke hides who is in it.
+// Smoke hides characters inside it.
 struct SdCreateSmoke : SdAction {
     SdNeeded<SdPortV3> Position;
     SdNeeded<SdPortFP> Radius;
-    SdNeeded<SdPortInt> Duration; // ticks
+    SdNeeded<SdPortInt> Duration; // in ticks
     int32_t SmokeID = 0;
-    int32_t EffectID = 0; // for who enters it
+    int32_t EffectID = 0; // shown for characters that enter the smoke
     SD_NODE(SdCreateSmoke, SdAction, Position, Radius, Duration, SmokeID, EffectID)
 
     void Do(const SdContext& context) override {
@@ -34,25 +34,25 @@ struct SdCreateSmoke : SdAction {
     }
 };
 
-// A zone that reports the characters in it to graphs.
+// Creates a zone that reports the characters inside it to graphs.
 struct SdAddScout : SdAction {
-    int32_t Id = 0; // of the scene's table, which then tells the rest
+    int32_t Id = 0; // row of the scene's scout table, which then provides the other values
     SdIn<SdPortInt> InputId;
-    std::string KeyName; // the graph variable told with each report
-    bool IsTeam = false; // reports the team's own, else the others
-    int32_t Flag = 0;    // team; -1: the source's
+    std::string KeyName; // graph variable sent with each report
+    bool IsTeam = false; // reports members of the team, else all others
+    int32_t Flag = 0; // team flag; -1: that of Source
     SdIn<SdPortInt> InputFlag;
-    int32_t Duration = 30; // ticks
+    int32_t Duration = 30; // in ticks
     SdIn<SdPortInt> InputDuration;
-    int32_t Interval = 5; // ticks between reports
+    int32_t Interval = 5; // ticks between scans
     SdIn<SdPortInt> InputInterval;
     FixedNum Radius = 3;
     SdIn<SdPortFP> InputRadius;
-    FixedVector3 Point; // zero: where the source is
+    FixedVector3 Point; // zero: the source's position
     SdIn<SdPortV3> InputPoint;
     SdIn<SdPortEntity> Source;
     bool IncludeInvisible = true;
-    int32_t Count = 0; // the most that a report names; 0: all
+    int32_t Count = 0; // maximum number of characters per report; 0: no limit
     SdIn<SdPortInt> InputCount;
     bool IsFollowSource = false;
     SdOut<SdPortInt> InstId;
@@ -86,19 +86,19 @@ struct SdRemoveScout : SdAction {
     }
 };
 
-// A zone that deletes projectiles.
+// Creates a zone that deletes projectiles.
 struct SdAddDeleteFlyer : SdAction {
-    SdVarKey KeyName; // the same again replaces the initiator's zone
+    SdVarKey KeyName; // a new zone with the same key replaces the initiator's previous one
     SdIn<SdPortEntity> Initiator;
     SdIn<SdPortInt> InputFlag;
     SdIn<SdPortInt> InputDuration;
     SdIn<SdPortV3> InputPosition;
     SdIn<SdPortFP> InputRadius;
-    int32_t Flag = 0;      // team; 0: the initiator's
-    FixedVector3 Position; // zero: where the initiator is
+    int32_t Flag = 0; // team flag; 0: that of the initiator
+    FixedVector3 Position; // zero: the initiator's position
     FixedNum Radius;
-    int32_t Duration = 300; // ticks
-    bool IsTeam = false;    // deletes the team's own, else the others'
+    int32_t Duration = 300; // in ticks
+    bool IsTeam = false; // deletes projectiles of the team, else those of all others
     bool IsFollow = true;
     SdOut<SdPortInt> InstId;
     SD_NODE(SdAddDeleteFlyer, SdAction, KeyName, Initiator, InputFlag, InputDuration, InputPosition, InputRadius, Flag,
@@ -117,7 +117,7 @@ struct SdAddDeleteFlyer : SdAction {
     }
 };
 struct SdRemoveDeleteFlyer : SdAction {
-    SdVarKey KeyName; // the initiator's zone of that name, without an id
+    SdVarKey KeyName; // selects the initiator's zone with this key if there is no InstId
     SdIn<SdPortInt> InstId;
     SdIn<SdPortEntity> Initiator;
     SD_NODE(SdRemoveDeleteFlyer, SdAction, KeyName, InstId, Initiator)
@@ -128,7 +128,7 @@ struct SdRemoveDeleteFlyer : SdAction {
     }
 };
 
-// The circle shrinks after that many ticks, or that many later than it would.
+// Starts the shrinking of the poison circle in CD ticks; IsLonger: delays it by CD ticks instead.
 struct SdSetPoisonCircleCD : SdAction {
     int32_t CD = 0;
     bool IsLonger = false;
@@ -140,10 +140,10 @@ struct SdSetPoisonCircleCD : SdAction {
     }
 };
 
-// An area that someone channels for a while.
+// Creates an area that must stay occupied for a time.
 struct SdStartCasting : SdAction {
     SdIn<SdPortEntity> creator;
-    SdNeeded<SdPortV3> poison; // its centre
+    SdNeeded<SdPortV3> poison; // centre of the area
     SdNeeded<SdPortFP> radius;
     SdNeeded<SdPortInt> duration;
     SdOut<SdPortInt> CastID;

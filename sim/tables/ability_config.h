@@ -11,14 +11,14 @@ struct AbilitySpellState {
          ReplenishBlood = false, Pick = false, Fall = false, Ghost = false;
     RECORD(AbilitySpellState, 0, Idle, Aim, Attack, Reload, Throwing, Switch, ReplenishBlood, Pick, Fall, Ghost)
 
-    bool Allows(CombatState state, bool other) const; // other: for a state that has no field here
+    bool Allows(CombatState state, bool other) const; // other: result for states without a field here
 };
 
 struct AbilityData {
     int32_t Id = 0;
     std::string Name;
-    int32_t Cooldown = 0; // ticks
-    int32_t MaxLayer = 0; // charges; 0: an ability without
+    int32_t Cooldown = 0; // in ticks
+    int32_t MaxLayer = 0; // maximum number of charges; 0: the ability doesn't use charges
     bool NeedConsumeLayer = true;
     int32_t BeforeActTick = 0;
     int32_t ActTick = 0;
@@ -36,7 +36,7 @@ struct AbilityData {
     bool AuxiliarySpell = false;
     FixedNum Range;
     FixedNum MaxExtraRange;
-    FixedNum GrowRange; // per tick of aiming
+    FixedNum GrowRange; // range added per tick of aiming
     bool canInPreSpell = false;
     FixedNum RangeThreshold = 1000;
     FixedVector2 RangeCorrectV2;
@@ -48,14 +48,14 @@ struct AbilityData {
 
 class AbilityConfig : public SimAsset {
   public:
-    int32_t GCd = 15; // ticks
+    int32_t GCd = 15; // global cooldown, in ticks
     std::vector<AbilityData> Abilitys;
     TABLE(AbilityConfig, GCd, Abilitys)
 
     static void InitConfig(FrameCore& f);
     static const AbilityData& GetAbilityDataById(int32_t abilityId);
     static int32_t GetGCd();
-    // The ticks that a cast blocks the next one.
+    // Ticks for which a cast blocks the next one.
     static int32_t GetCd(int32_t maxLayer, int32_t cd);
 };
 

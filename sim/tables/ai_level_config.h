@@ -2,7 +2,7 @@
 #include "sim/model/core.h"
 #include "sim/tables/table.h"
 
-// How well bots of each level aim and how often they take a chance.
+// Aiming skill of bots by level, and the probabilities of their decisions.
 namespace sim {
 
 enum class RandomProbType : int32_t { Invalid, CastSpell, Tactical, RunAway, Ambush };
@@ -11,7 +11,7 @@ ENUM_NAMES(RandomProbType, Invalid, CastSpell, Tactical, RunAway, Ambush)
 struct AILevelData {
     int32_t Level = 0;
     FixedNum AimFrame, AttackInterval, Precision, MaxOffset, MaxRotate, StrafeSpeed;
-    FixedNum CastSpellProb, TacticalProb, RunAwayProb, AmbushProb; // parts of 1
+    FixedNum CastSpellProb, TacticalProb, RunAwayProb, AmbushProb; // probabilities from 0 to 1
     RECORD(AILevelData, 0, Level, AimFrame, AttackInterval, Precision, MaxOffset, MaxRotate, StrafeSpeed, CastSpellProb,
            TacticalProb, RunAwayProb, AmbushProb)
 };
@@ -23,7 +23,7 @@ class AILevelConfig : public SimAsset {
 
     static void InitConfig(FrameCore& f);
     static const AILevelData& GetAILevelDataById(int32_t level);
-    // Of the level in the entity's AIAgent; level 1 without one.
+    // Row for the level in the entity's AIAgent; level 1 if there is none.
     static const AILevelData& GetAILevelDataByEntity(ThreadFrameView f, EntityHandle entity);
 
     static FixedNum GetAIPrecision(ThreadFrameView f, EntityHandle e) { return GetAILevelDataByEntity(f, e).Precision; }

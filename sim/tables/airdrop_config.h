@@ -1,7 +1,7 @@
 #pragma once
 #include "sim/tables/table.h"
 
-// Air drops of a scene and the points they may come down at.
+// Air drops of a scene, and their possible landing points.
 namespace sim {
 
 struct AirDropData {
@@ -31,7 +31,7 @@ class AirdropConfig : public SimAsset {
     static const std::vector<AirdropPoint>& AllPoints();
     static const AirDropData& GetAirdropDataById(int32_t id);
     static const AirdropPoint& GetAirdropPointById(int32_t id);
-    // Appends the points closer to the centre than the radius, on the ground.
+    // Appends the points whose horizontal distance to the centre is below the radius.
     static void GetAirDropPointsInCircleArea(FixedVector3 center, FixedNum radius, std::vector<AirdropPoint>& back);
 };
 

@@ -13,7 +13,7 @@ using common::Trim;
 
 namespace {
 
-// Calls f with every piece between commas, the empty ones too; not at all for blank text.
+// Calls f for each item between commas, including empty items. Blank text has no items.
 template <class F>
 void ForEachPiece(std::string_view data, F&& f) {
     data = Trim(data);
@@ -38,7 +38,7 @@ bool TryParse(std::string_view piece, T* value) {
 
 int32_t ToInt(const ArgumentValue& value) {
     if (const auto* number = std::get_if<FixedNum>(&value)) return number->ToInt();
-    throw common::InvalidCastError("A vector stands where a number is expected");
+    throw common::InvalidCastError("Expected a number, found a vector");
 }
 
 namespace CombatUtils {
@@ -78,7 +78,7 @@ std::vector<ArgumentValue> ParseArguments(std::string_view data) {
         });
         if (count == 2) values.push_back(FixedVector2{part[0], part[1]});
         if (count == 3) values.push_back(FixedVector3{part[0], part[1], part[2]});
-        if (p < data.size() && data[p] == ',') ++p; // it ends the group, not an empty item
+        if (p < data.size() && data[p] == ',') ++p; // the comma ends the group; it isn't followed by an empty item
     }
     return values;
 }

@@ -8,25 +8,25 @@
 #include "lockstep/frame/handles.h"
 #include "lockstep/math/vector.h"
 
-// Lists that content writes as text: "3001,2" or "(1,2),(3,4)". An empty item is 0. Throws FormatError and
+// Parses lists that content files write as text: "3001,2" or "(1,2),(3,4)". An empty item is 0. Throws FormatError and
 // OverflowError.
 namespace sim {
 
 using namespace lockstep;
 
 using ArgumentValue = std::variant<FixedNum, FixedVector2, FixedVector3>;
-// The integer part; InvalidCastError for a vector.
+// Returns the integer part. Throws InvalidCastError for a vector.
 int32_t ToInt(const ArgumentValue& value);
 
 namespace CombatUtils {
 
 std::vector<int32_t> ParseIntArguments(std::string_view data, const std::vector<int32_t>& defaultValue = {});
 void ParseIntArguments(std::string_view data, std::vector<int32_t>* list); // appends
-// Two or three numbers in parentheses are a vector; a group of another size is nothing.
+// A group of two or three numbers in parentheses is a vector. Groups of any other size are ignored.
 std::vector<ArgumentValue> ParseArguments(std::string_view data);
-// Writes over as many entries as the text names; 0 for what is no number.
+// Overwrites the first entries, as many as the text has. Items that aren't numbers become 0.
 void ParseAssetGuidArguments(std::string_view data, std::span<AssetId> ids);
-// Appends; for float, int32_t, int64_t and std::string.
+// Appends. Instantiated for float, int32_t, int64_t and std::string.
 template <class T>
 void ParseArguments(std::string_view data, std::vector<T>* list);
 

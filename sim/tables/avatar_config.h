@@ -5,7 +5,7 @@
 #include "sim/tables/table.h"
 #include "sim/tables/weapon_type.h"
 
-// The characters that players choose from, and what all avatars share.
+// Avatars that players can choose, and settings that all avatars share.
 namespace sim {
 
 // Settings of the character controller.
@@ -60,7 +60,7 @@ struct AvatarData {
     std::string PropIds; // pairs of prop id and count
     FixedNum PropMaxRadius = 10;
     FixedNum PropMinRadius = 10;
-    std::string ExtraProps; // dropped at death: pairs of prop id and count
+    std::string ExtraProps; // props dropped at death: pairs of prop id and count
     std::string GraphId;
     FixedNum ScoutDistance = 4;
     FixedNum SeparationDistance = 6;
@@ -76,12 +76,12 @@ struct AvatarData {
            DefaultWeaponId, WeaponIds, PropIds, PropMaxRadius, PropMinRadius, ExtraProps, GraphId, ScoutDistance,
            SeparationDistance, LaunchPoint, LaunchPoints, AbilityId, GOAPRootGUID, GOAPBbiGUID, RangeThreshold)
 
-    // Parsed from the texts of the same names; GraphIds from GraphId.
+    // Parsed from the text fields with the same names; GraphIds from GraphId.
     std::vector<int32_t> _FallDeductHealths;
     std::vector<ArgumentValue> _WeaponIds, _PropIds, _ExtraProps;
     std::vector<int32_t> GraphIds;
 
-    // The bot planner's assets.
+    // Asset ids for the bots' planner.
     const std::vector<AssetId>& RootGUIDs() const { return GOAPRootGUID; }
     const std::vector<AssetId>& BbiGUIDs() const { return GOAPBbiGUID; }
 };
@@ -107,7 +107,7 @@ class AvatarConfig : public SimAsset {
           MaxSpeed, CueInterval, CueShowTime, HeadIconMaxCount, HeadFrameMaxCount, HarmKeepTick, PlaneId, Avatars)
     void Loaded(AssetRegistry& assets) override;
 
-    static inline sim::MoveData MoveData1; // the character controller's settings
+    static inline sim::MoveData MoveData1; // settings of the character controller
     static inline FixedNum MaxSpeed1;
     static inline FixedNum RescuedDistance1;
     static inline int32_t CueInterval1 = 0;
@@ -116,20 +116,21 @@ class AvatarConfig : public SimAsset {
     static inline int32_t HeadFrameMaxCount1 = 0;
     static inline int32_t HarmKeepTick1 = 0;
     static int32_t GetRepelTime();
-    static int32_t GetGraphId(); // the state graph of every avatar
+    static int32_t GetGraphId(); // state graph that every avatar runs
     static FixedNum RotateSpeed2();
     static bool SignalRotate2();
     static bool ForceAIManaged();
 
     static void InitConfig(FrameCore& f);
-    static void InitConfig(const std::shared_ptr<AvatarConfig>& table); // without a frame
+    static void InitConfig(const std::shared_ptr<AvatarConfig>& table); // for use without a frame
     static const AvatarData& GetAvatarData(int32_t id);
     static const std::vector<AvatarData>& RoleDict(); // all records, in table order
     static const std::vector<int32_t>& AvatarIds();
-    // Where the avatar's shots start with a weapon, in its own space.
+    // Start position of the avatar's shots with a weapon, in the avatar's local space.
     static const FixedVector3& GetLaunchPoint(int32_t avatarId, int32_t weaponId);
 
-    // Fills the components of a new or reset avatar from its record, with weapons, props, modifiers and graphs.
+    // Initialises the components of a new or reset avatar from its record, including weapons, props, modifiers and
+    // graphs.
     static void CreateAvatarInst(Frame& f, EntityHandle entity, const AvatarData& data, int32_t userId, int32_t level,
                                  int32_t skinId, int32_t deathBoxSkinId, int32_t killEffectId,
                                  std::span<const int32_t> propSkinIds, std::span<const int32_t> equipmentIds);

@@ -3,7 +3,7 @@
 
 namespace sim {
 
-// Settings of a character controller, as an asset of their own. The game's controller goes by AvatarConfig's MoveData.
+// Settings of a character controller as a separate asset. The game's controller uses AvatarConfig::MoveData instead.
 class AvatarControllerConfig : public SimAsset {
   public:
     FixedVector3 Offset;

@@ -22,7 +22,7 @@ namespace {
 
 using Type = AvatarPropertyType;
 
-// Copies: a test or tool may add modifiers at run time.
+// Copies of the table's rows, since tests and tools can add modifiers at run time.
 bool s_loaded = false;
 std::unordered_map<int32_t, AvatarFilter> s_avatarFilterDb;
 TableStatics s_avatarFilterStatics(s_loaded, s_avatarFilterDb);
@@ -34,7 +34,7 @@ constexpr Type Types[] = {Type::ViewRadius,         Type::ViewBlockRadius, Type:
                           Type::AbilityMaxLayer,    Type::AbilityRange,    Type::PickRange};
 constexpr int TypeCount = int(Type::BloodUnitValue) + 1;
 
-// What an entity has of all that the properties live in. Absent ones are null, and their properties are left alone.
+// Components of an entity that hold properties. Null: missing; its properties are skipped.
 struct Parts {
     Parts(ThreadFrameView f, EntityHandle entity)
         : Avatar(f->TryGet<sim::Avatar>(entity)),
@@ -58,7 +58,7 @@ void UpdateAvatar(Avatar& avatar, Type type, const FilterTerms& terms) {
         avatar.BattleTick = std::max(1, terms.Apply(PrototypeConfig::DisengageBattleTime1));
         return;
     }
-    if (avatar.AvatarId <= 0) return; // it is just being made
+    if (avatar.AvatarId <= 0) return; // the avatar is still being created
     const AvatarData& data = AvatarConfig::GetAvatarData(avatar.AvatarId);
     switch (type) {
     case Type::ViewRadius:
@@ -115,7 +115,8 @@ void UpdateHealth(Damageable& health, const Avatar* avatar, Type type, const Fil
     }
 }
 
-// The bottle holds a part of all health, before modifiers; its modifiers change that part.
+// The capacity of the healing bottle is a fraction of the total health before modifiers; the bottle's modifiers change
+// that fraction.
 void UpdateBloodBottle(const Parts& parts, const FilterTerms& terms) {
     int32_t total = 0, perMille = 0;
     if (parts.Damageable && parts.Damageable->Id != 0) {
@@ -158,7 +159,7 @@ void UpdateItemFilter(const Parts& parts, Type type, const FilterTerms& terms) {
             if (type == Type::AbilityCoolDown) ability->Cooldown = terms.Apply(data.Cooldown);
             if (type == Type::AbilityRange) ability->Range = terms.Apply(data.Range);
             if (type == Type::AbilityMaxLayer) {
-                if (data.MaxLayer == 0) break; // no charges, whatever is held
+                if (data.MaxLayer == 0) break; // the ability has no charges, so modifiers don't apply
                 ability->MaxLayer = std::max(1, terms.Apply(data.MaxLayer));
                 ability->CurLayer = std::min(ability->CurLayer, ability->MaxLayer);
             }
@@ -201,7 +202,7 @@ void AvatarFilterConfig::InitConfig(const AvatarFilterConfig& asset) {
     for (const AvatarFilter& filter : asset.AvatarFilters)
         if (!filters.emplace(filter.Id, filter).second)
             throw common::ArgumentError(PlaceOf(asset, &filter.Id) + ": another modifier has this id");
-    filters.merge(s_avatarFilterDb); // what was added before
+    filters.merge(s_avatarFilterDb); // keeps modifiers that were added before loading
     s_avatarFilterDb = std::move(filters);
     s_loaded = true;
 }
@@ -227,7 +228,7 @@ FilterTerms AvatarFilterConfig::UpdateParams(const FrameDictionary<int32_t, int3
 void AvatarFilterConfig::UpdateAllFilter(ThreadFrameView f, EntityHandle entity) {
     ProfilerScope scope("AvatarFilterConfig__UpdateAllFilter");
     Parts parts(f, entity);
-    FilterTerms terms[TypeCount]; // one walk over what is held serves all types
+    FilterTerms terms[TypeCount]; // one pass over the held modifiers covers all properties
     {
         ProfilerScope inner("AvatarFilterConfig__UpdateAllFilter__111");
         for (auto [id, count] : HeldBy(f, f->Get<FilterContainer>(entity)))

@@ -3,7 +3,7 @@
 #include "sim/tables/filter_terms.h"
 #include "sim/tables/table.h"
 
-// Modifiers of avatar properties, and the recomputation of those properties from the tables and the modifiers held.
+// Modifiers of avatar properties. Recomputes those properties from the tables and the held modifiers.
 namespace sim {
 
 enum class AvatarPropertyType : int32_t {
@@ -36,7 +36,7 @@ ENUM_NAMES(AvatarPropertyType, Health, ViewRadius, MoveSpeed, ViewHeight, ScoutD
 
 struct AvatarFilter {
     int32_t Id = 0;
-    std::string Name; // by which graphs mean it
+    std::string Name; // for references in state graphs
     AvatarPropertyType Type{};
     FixedNum FixedValue, Ratio, CorrectedValue;
     RECORD(AvatarFilter, 0, Id, Name, Type, FixedValue, Ratio, CorrectedValue)
@@ -52,13 +52,13 @@ class AvatarFilterConfig : public SimAsset {
     static const AvatarFilter& GetFilter(int32_t id);
     static void AddFilter(int32_t id, const AvatarFilter& filter);
 
-    // Every property, after the avatar was made or changed its ability.
+    // Recomputes all properties, after the avatar was created or its ability changed.
     static void UpdateAllFilter(ThreadFrameView f, EntityHandle entity);
-    // One property, after a modifier of it came or went. Components that the entity lacks are left out.
+    // Recomputes one property, after a modifier of it was added or removed. Missing components are skipped.
     static void UpdateFilter(ThreadFrameView f, EntityHandle entity, AvatarPropertyType type);
-    // What a dictionary of held modifiers (id, count) adds up to for one property.
+    // Sums up the held modifiers (id, count) of one property.
     static FilterTerms UpdateParams(const FrameDictionary<int32_t, int32_t>& held, AvatarPropertyType type);
-    // The value with the entity's modifiers of one property applied.
+    // Applies the entity's modifiers of one property to a value.
     static int32_t GetVal(ThreadFrameView f, EntityHandle entity, int32_t val, AvatarPropertyType type);
 };
 

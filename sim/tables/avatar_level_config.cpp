@@ -5,12 +5,12 @@
 namespace sim {
 namespace {
 
-// The records of each avatar, in table order.
+// Rows by avatar id, in table order.
 std::shared_ptr<const AvatarLevelConfig> s_avatarLevelTable;
 std::unordered_map<int32_t, std::vector<const AvatarLevelData*>> s_avatarLevelDict;
 TableStatics s_avatarLevelStatics(s_avatarLevelTable, s_avatarLevelDict);
 
-// Calls f for each record that counts at a level.
+// Calls f for each row that applies at a level.
 template <class F>
 bool ForEachLevel(int32_t avatarId, int32_t level, F&& f) {
     auto found = s_avatarLevelDict.find(avatarId);

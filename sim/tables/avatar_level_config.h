@@ -3,7 +3,7 @@
 #include "sim/tables/table.h"
 #include "sim/tables/weapon_type.h"
 
-// What each level adds to an avatar. An avatar has all its records up to its level, and their values add up.
+// Bonuses per avatar level. All rows up to the avatar's level apply, and their values add up.
 namespace sim {
 
 struct WeaponLevelData {
@@ -24,7 +24,7 @@ struct AvatarLevelData : LevelGrants {
            RecoverFilterIds, AvatarFilterIds, WeaponFilterIds, SdVarFilterIds, TacFilterIds, PickCostFilterIds,
            GraphIds)
 
-    FixedNum Ratio(WeaponIlk ilk) const; // of the first entry for it; 0 without one
+    FixedNum Ratio(WeaponIlk ilk) const; // from the first matching entry; 0 if there is none
 };
 
 class AvatarLevelConfig : public SimAsset {
@@ -33,11 +33,11 @@ class AvatarLevelConfig : public SimAsset {
     TABLE(AvatarLevelConfig, Levels)
 
     static void InitConfig(FrameCore& f);
-    // Appends the records that count, in table order; false when the avatar has none at all.
+    // Appends the rows that apply, in table order. Returns false if the avatar has no rows at all.
     static bool GetAvatarLevelData(std::vector<const AvatarLevelData*>& back, int32_t avatarId, int32_t level);
     static int32_t GetAvatarHealth(int32_t avatarId, int32_t level);
     static int32_t GetAvatarReplyHealth(int32_t avatarId, int32_t level);
-    static FixedNum GetAvatarWeaponHarmVal(int32_t avatarId, int32_t level, WeaponIlk ilk); // per mille
+    static FixedNum GetAvatarWeaponHarmVal(int32_t avatarId, int32_t level, WeaponIlk ilk); // in per mille
 };
 
 } // namespace sim

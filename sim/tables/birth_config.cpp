@@ -15,7 +15,7 @@ namespace {
 PerScene<std::shared_ptr<const BirthConfig>> s_birthTable;
 PerScene<TableIndex<BirthGroupData>> s_birthDict;
 
-// One draw among what isn't used yet; all of it counts again once everything was used. -1: there is nothing at all.
+// Draws an unused value at random. If all are used, clears `used` and draws from all. Returns -1 if `all` is empty.
 int32_t DrawUnused(Frame& f, const std::vector<int32_t>& all, std::vector<int32_t>& used) {
     std::vector<int32_t> left;
     for (int32_t each : all)

@@ -3,7 +3,7 @@
 #include "sim/model/game_model.h"
 #include "sim/tables/table.h"
 
-// A scene's mode, the lengths of its phases and the places where avatars start.
+// Game mode, phase durations and spawn points of a scene.
 namespace sim {
 
 enum class RebirthType : int32_t { None, Random, Fixed, SafeRandom, Initial };
@@ -13,7 +13,7 @@ struct BirthGroupData {
     int32_t Id = 0;
     std::string Name;
     FixedVector2 Center;
-    std::vector<FixedVector2> Points; // world X and Z
+    std::vector<FixedVector2> Points; // X and Z in world space
     FixedVector2 UIPoint;
     RECORD(BirthGroupData, 0, Id, Name, Center, Points, UIPoint)
 
@@ -21,12 +21,12 @@ struct BirthGroupData {
     FixedVector2 Point(int32_t index) const { return Points.at(size_t(index)); }
 };
 
-// Found under the map's name, where the other tables of a scene are found under the scene's.
+// Unlike the other tables of a scene, this one is looked up by the name of the map.
 class BirthConfig : public SimAsset {
   public:
-    FixedNum Length = 246; // of the map's edge
+    FixedNum Length = 246; // edge length of the map
     sim::GameModel GameModel{};
-    int32_t WaitTime = 300; // ticks
+    int32_t WaitTime = 300; // in ticks, like the other times
     int32_t BanInteractTime = 300;
     int32_t BanWaitTime = 100;
     bool m_IsAITraining = false;
@@ -36,7 +36,7 @@ class BirthConfig : public SimAsset {
     TABLE(BirthConfig, Length, GameModel, WaitTime, BanInteractTime, BanWaitTime, m_IsAITraining, RebirthInterval,
           RebirthType, Groups)
 
-    // Those in force, and these before any table was loaded.
+    // Values of the current scene; the initial values apply until a table is loaded.
     static inline PerScene<FixedNum> Length1;
     static inline PerScene<sim::GameModel> GameModel1;
     static bool IsChallenge() { return GameModel1 == sim::GameModel::Challenge; }
@@ -49,12 +49,13 @@ class BirthConfig : public SimAsset {
 
     static void InitConfig(FrameCore& f);
     static const std::vector<BirthGroupData>& AllGroups();
-    static const BirthGroupData& GetData(int32_t groupId); // all zero when there is none
+    static const BirthGroupData& GetData(int32_t groupId); // all zero if not found
     static FixedVector2 GetPoint(int32_t groupId, int32_t index);
-    // Appends the groups, with safe only those in the poison circle; false when safe and there is no circle.
+    // Appends the spawn groups; with `safe`, only those inside the poison circle. Returns false if `safe` is set and
+    // there is no circle.
     static bool GetGroups(Frame& f, std::vector<const BirthGroupData*>& list, bool safe);
-    // One draw each, among what isn't used yet; once all is used, the used list is emptied. Candidates: null or empty
-    // for all groups. Simulation thread only.
+    // Draw an unused group or point at random, and clear the list of used ones once all are used. candidates: null or
+    // empty means all groups. Simulation thread only.
     static int32_t GetRandomGroupId(Frame& f, std::vector<int32_t>& used,
                                     const std::vector<const BirthGroupData*>* candidates = nullptr);
     static int32_t GetRandomPointIndex(Frame& f, std::vector<int32_t>& used, int32_t groupId);

@@ -2,19 +2,18 @@
 #include "common/enum_names.h"
 #include "sim/tables/table.h"
 
-// Buffs that abilities, props and state graphs put on entities.
 namespace sim {
 
-// What becomes of a buff that comes again from the same source.
+// How a buff combines with an existing one of the same kind from the same source.
 enum class BuffReplaceType : uint8_t { Refresh, Parallel, Superposition, Forbidden };
 ENUM_NAMES(BuffReplaceType, Refresh, Parallel, Superposition, Forbidden)
 
 struct BuffData {
     int32_t Id = 0;
     std::string Name;
-    int32_t Duration = 0; // ticks
+    int32_t Duration = 0; // in ticks
     int32_t Priority = 0;
-    BuffReplaceType ReplaceType{}; // how a second one of the kind joins the first
+    BuffReplaceType ReplaceType{};
     int32_t MaxLayerVal = 1;
     int32_t GraphId = 0;
     int32_t Tag = 0;

@@ -1,7 +1,7 @@
 #pragma once
 #include "sim/tables/table.h"
 
-// Settings of the challenge mode, loaded in scenes of that mode only.
+// Settings of the challenge mode. Loaded only in scenes of that mode.
 namespace sim {
 
 class ChallengeConfig : public SimAsset {

@@ -2,7 +2,7 @@
 #include "sim/model/core.h"
 #include "sim/tables/table.h"
 
-// Where abilities and thrown props may land, and what an aim turns into there.
+// Conditions for aimed abilities and throws: valid target positions, and how the aim is corrected.
 namespace sim {
 
 enum class ConditionOverlapType : int32_t { None, Rect, Circular };
@@ -10,15 +10,15 @@ ENUM_NAMES(ConditionOverlapType, None, Rect, Circular)
 
 struct ConditionData {
     int32_t Id = 0;
-    bool IsCanSituGenerate = false; // may be used on the spot, without an aim
-    bool IsPenetrate = false;       // needs no line of sight
-    FixedNum CorrectDistance;       // kept from what blocks the way
-    ConditionOverlapType Type{};    // of the footprint
-    FixedVector2 Extents;           // X: the radius of a circle; else half sizes
+    bool IsCanSituGenerate = false; // can be used without an aim, at the caster's position
+    bool IsPenetrate = false; // no line of sight needed
+    FixedNum CorrectDistance; // distance to keep from obstacles
+    ConditionOverlapType Type{}; // shape of the footprint
+    FixedVector2 Extents; // X: radius of a circle; for rectangles, half extents
     bool IsFixedFace = false;
     FixedVector3 FaceDirection;
-    FixedNum EndCorrectDistance; // how far around the target a better point is looked for
-    int32_t EndCorrectNum = 0;   // hits examined per ray of that; below 1: not looked for
+    FixedNum EndCorrectDistance; // search radius for a better position around the target
+    int32_t EndCorrectNum = 0; // hits examined per ray in that search; below 1: no search
     bool CorrectIndicator = false;
     FixedNum RayHeight;
     FixedNum ThrowRayHeight;
@@ -26,12 +26,12 @@ struct ConditionData {
            FaceDirection, EndCorrectDistance, EndCorrectNum, CorrectIndicator, RayHeight, ThrowRayHeight)
 };
 
-// What an aim turned into. The target lies at caster + Direction * distance.
+// Corrected aim. The target position is caster + Direction * distance.
 struct AimResult {
     bool CanUse = false;
     FixedVector2 Direction;
-    FixedVector2 CoDir;   // the direction that the indicator shows
-    FixedVector3 Forward; // where the footprint looks
+    FixedVector2 CoDir; // direction shown by the indicator
+    FixedVector3 Forward; // facing of the footprint
 };
 
 class ConditionConfig : public SimAsset {
@@ -50,13 +50,13 @@ class ConditionConfig : public SimAsset {
     static void InitConfig(FrameCore& f);
     static const ConditionData& GetData(int32_t conditionId);
 
-    // conditionId 0: without a record, only forbidden zones count.
+    // conditionId 0: no condition; only forbidden zones apply.
     static AimResult GetConditionV2(ThreadFrameView f, EntityHandle entity, int32_t conditionId, FixedVector2 direction,
                                     FixedNum distance, bool isThrow);
-    static bool InConstraint(FixedVector2 point); // in a forbidden zone of the scene
-    // Pulls a point back towards the start; isLimit: not past it.
+    static bool InConstraint(FixedVector2 point); // whether the point is in a forbidden zone of the scene
+    // Moves a point towards startPoint by `distance`; isLimit: not beyond it.
     static FixedVector2 CorrectPoint(FixedVector2 point, FixedVector2 startPoint, FixedNum distance, bool isLimit);
-    // Whether the footprint fits there for a team.
+    // Whether the footprint fits at the point, for a team.
     static bool PointCanUse(ThreadFrameView f, FixedVector2 point, const ConditionData& data, FixedVector3 forward,
                             int32_t flag);
 };

@@ -1,19 +1,19 @@
 #pragma once
 #include "sim/tables/table.h"
 
-// Loads the tables, each once and in a fixed order. How is in sim/setup/config_utils_load.cpp, which knows them all.
+// Loads all tables once, in a fixed order. Implemented in sim/setup/config_utils_load.cpp, which includes every table.
 namespace sim::ConfigUtils {
 
 inline constexpr std::string_view VariableResPath = "Resources/DB/Combat/Variable/";
 
-// Loads what isn't loaded yet; cheap to call again.
+// Loads the tables that aren't loaded yet; repeated calls are cheap.
 void InitConfig(FrameCore& f);
-// The tables of the map's scene, once for each session: all of them or, when one is wrong, none. The calling thread
-// reads them from now on, as whoever simulates one of the session's frames does.
+// Loads the scene's tables once per session: either all or, if one is invalid, none. Also selects them for the calling
+// thread, as simulating a frame of the session does.
 void InitSceneConfig(FrameCore& f);
 std::string GetVariableResPath(std::string_view scene, std::string_view name);
 
-// Forgets every table but those that sessions have of their scene, so that a test can load others.
+// Unloads all tables except the scene tables of running sessions, so that tests can load others.
 void Reset();
 
 } // namespace sim::ConfigUtils

@@ -7,7 +7,7 @@ namespace sim {
 namespace {
 
 TableIndex<EquipmentData> s_equipmentDict;
-std::unordered_map<int32_t, std::vector<const EquipmentData*>> s_equipDict; // by item, in table order
+std::unordered_map<int32_t, std::vector<const EquipmentData*>> s_equipDict; // by item id, in table order
 TableStatics s_equipmentStatics(s_equipmentDict, s_equipDict);
 
 } // namespace

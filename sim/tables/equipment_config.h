@@ -4,7 +4,7 @@
 #include "sim/tables/level_grants.h"
 #include "sim/tables/table.h"
 
-// Equipment: per item and level, the modifiers and state graphs it grants.
+// Equipment: the modifiers and state graphs that each item grants, by level.
 namespace sim {
 
 struct EquipmentData : LevelGrants {
@@ -24,8 +24,8 @@ class EquipmentConfig : public SimAsset {
     TABLE(EquipmentConfig, Equipments)
 
     static void InitConfig(FrameCore& f);
-    static const EquipmentData& GetData(int32_t id); // logs an error and is empty when there is none
-    // The item's records up to a level, in table order; nothing for an item that isn't in the table.
+    static const EquipmentData& GetData(int32_t id); // logs an error and returns an empty row if not found
+    // Rows of an item up to a level, in table order; nullopt if the item isn't in the table.
     static std::optional<std::vector<const EquipmentData*>> GetEquipment(int32_t equipId, int32_t level);
 };
 

@@ -1,14 +1,14 @@
 #pragma once
 #include "lockstep/math/fixed.h"
 
-// What the modifiers that an entity holds add up to: each counts as often as it is held.
+// Sum of the modifiers that an entity holds, each multiplied by its count.
 namespace sim {
 
 using namespace lockstep;
 
 struct FilterTerms {
     FixedNum FixedValue;
-    FixedNum Ratio; // per mille
+    FixedNum Ratio; // in per mille
     FixedNum CorrectedValue;
 
     template <class Filter>
@@ -19,10 +19,10 @@ struct FilterTerms {
         CorrectedValue += filter.CorrectedValue * count;
     }
     constexpr bool IsZero() const { return FixedValue.Raw == 0 && Ratio.Raw == 0 && CorrectedValue.Raw == 0; }
-    // max(0, C + (value + F) * (1000 + R) / 1000), and the value itself without terms.
+    // max(0, C + (value + F) * (1000 + R) / 1000). Without any terms, the unchanged value.
     FixedNum Apply(FixedNum value) const;
-    int32_t Apply(int32_t value) const; // the integer part of it
-    // max(0, C + (value + F) * (1 + R / 1000)): the form of graph variables, which rounds elsewhere.
+    int32_t Apply(int32_t value) const; // integer part of the result
+    // max(0, C + (value + F) * (1 + R / 1000)): the variant for graph variables, which rounds differently.
     FixedNum ApplyFactor(FixedNum value) const;
 };
 

@@ -6,7 +6,7 @@ namespace sim {
 
 struct FruitDataInternal {
     int32_t ID = 0;
-    std::string PrototypeKey; // of its entity template
+    std::string PrototypeKey; // key of the entity template
     RECORD(FruitDataInternal, 0, ID, PrototypeKey)
 };
 
@@ -16,7 +16,7 @@ class FruitConfig : public SimAsset {
     TABLE(FruitConfig, Fruits)
 
     static void InitConfig(FrameCore& f);
-    static const FruitDataInternal& GetData(int32_t id); // empty when there is none
+    static const FruitDataInternal& GetData(int32_t id); // empty if not found
 };
 
 } // namespace sim

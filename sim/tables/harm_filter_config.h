@@ -2,12 +2,12 @@
 #include "sim/model/harm_source.h"
 #include "sim/tables/table.h"
 
-// Modifiers of harm, applied when it is dealt and when it is received.
+// Modifiers of harm, applied when it is dealt or received.
 namespace sim {
 
 struct HarmFilter {
     int32_t Id = 0;
-    std::string Name; // by which graphs mean it
+    std::string Name; // for references in state graphs
     HarmSource Source{};
     UseState State{};
     FixedNum MaxDistance; // 0 or less: no limit

@@ -2,7 +2,8 @@
 #include "sim/model/core.h"
 #include "sim/tables/table.h"
 
-// Aim indicators of weapons, abilities and tactical props. A value is fixed or taken from what the entity aims.
+// Aim indicators of weapons, abilities and tactical props. Each ...Type selects whether a value is fixed or comes from
+// the aimed weapon, ability or prop.
 namespace sim {
 
 enum class CastRangeType : uint8_t { Default, ThrowDistance, AbilityRange };
@@ -62,7 +63,7 @@ struct IndicatorData {
     FixedNum GetCastRange(ThreadFrameView f, EntityHandle entity) const;
     FixedNum GetEffectRange(ThreadFrameView f, EntityHandle entity) const;
     FixedNum GetEffectWidth(ThreadFrameView f, EntityHandle entity) const;
-    FixedNum GetEffectAngle(ThreadFrameView f, EntityHandle entity) const; // degrees
+    FixedNum GetEffectAngle(ThreadFrameView f, EntityHandle entity) const; // in degrees
     FixedNum GetLocusHeight(ThreadFrameView f, EntityHandle entity) const;
     FixedNum GetLocusVelocity(ThreadFrameView f, EntityHandle entity) const;
     FixedVector3 GetOffset(ThreadFrameView f, EntityHandle entity) const;

@@ -7,7 +7,7 @@
 namespace sim {
 namespace {
 
-// Grass is tested one group per tick: record i is in group i % count.
+// Grasslands are tested in groups, one group per tick: row i is in group i % groupCount.
 template <class T>
 struct Grass {
     Grass() = default;
@@ -22,7 +22,7 @@ struct Grass {
     std::vector<std::vector<const T*>> Groups;
 };
 
-// Everything of the loaded scene.
+// Indexed tables of the loaded scene.
 struct Scene {
     std::shared_ptr<const InteractionConfig> Table;
     Grass<CircularGrasslandData> Circular;
@@ -44,7 +44,8 @@ const T& GetOrFail(const TableIndex<T>& index, int32_t id, std::string_view mess
     throw common::Error(std::string(message) + std::to_string(id));
 }
 
-// Whether an edge passes above a point: only strictly between its ends in x, and strictly above.
+// Whether an edge passes above a point, for the crossing-number test. The end points' X and points on the edge are
+// excluded.
 bool PassesAbove(FixedVector2 start, FixedVector2 end, FixedVector2 point) {
     if (!((start.X < point.X && point.X < end.X) || (end.X < point.X && point.X < start.X))) return false;
     FixedNum slope = (start.Y - end.Y) / (start.X - end.X);
@@ -58,7 +59,7 @@ void InteractionConfig::Read(const common::JsonValue& json) {
     ReadValue(json, *this);
     for (const char* list :
          {"CircularGrasslands", "PolygonGrasslands", "Teleporters", "Boosters", "Machines", "Constraints", "Scouts"})
-        json.At(list); // even an empty one is meant
+        json.At(list); // every list is required, even if empty
 }
 
 void InteractionConfig::InitConfig(FrameCore& f) {

@@ -3,8 +3,8 @@
 
 #include "sim/tables/table.h"
 
-// A scene's zones: grass, teleporters, boosters, prop spawners, machines, forbidden and scout zones, and the geometry
-// that their systems share. Points on the ground are world X and Z.
+// Interactables and zones of a scene: grasslands, teleporters, boosters, prop spawners, machines, forbidden zones and
+// scouts, with shared geometry functions. 2D points are X and Z in world space.
 namespace sim {
 
 struct LineData {
@@ -21,13 +21,13 @@ struct CircularGrasslandData {
     RECORD(CircularGrasslandData, 0, Id, Position, Radius, EnterEffectId, IsTemp)
 };
 
-// World points, centre, radius and lines come with the file; nothing derives them from the local points.
+// A polygonal zone. World points, centre, radius and lines are read from the file, not derived from the local points.
 struct ConstraintData {
     int32_t Id = 0;
     FixedVector3 Position;
     FixedVector3 Angles;
     std::vector<FixedVector2> Points;
-    FixedNum Radius; // a point farther than this from the world centre can't be inside
+    FixedNum Radius; // radius of a circle around WorldCenterPoint that contains the zone
     FixedVector2 CenterPoint;
     std::vector<FixedVector2> WorldPoints;
     FixedVector2 WorldCenterPoint;
@@ -52,7 +52,7 @@ struct TeleportData {
     FixedNum Distance;
     int32_t Time = 0;
     bool IsEternal = false;
-    int32_t Count = 0; // how many of the avatars sent take OutPoints; below 1: all
+    int32_t Count = 0; // number of avatars that are sent to OutPoints, the others go to OtherPoints; below 1: all
     FixedVector3 Point;
     FixedVector3 Angles;
     std::vector<TeleportPointData> OutPoints;
@@ -88,7 +88,7 @@ struct MachineData {
     FixedVector3 point;
     int32_t cd = 0;
     int32_t time = 0;
-    int32_t useCount = 0; // 0: 10000
+    int32_t useCount = 0; // number of uses; 0: 10000
     bool isSingle = false;
     bool actPoison = false;
     int32_t graphId = 0;
@@ -114,11 +114,11 @@ struct ScoutData {
 
 class InteractionConfig : public SimAsset {
   public:
-    int32_t GrasslandInterval = 10; // groups of grass; one is tested per tick
+    int32_t GrasslandInterval = 10; // number of groups of grasslands; one group is tested per tick
     std::vector<CircularGrasslandData> CircularGrasslands;
     std::vector<PolygonGrasslandData> PolygonGrasslands;
     int32_t Teleporter1CD = 60;
-    int32_t Teleporter2CD = 30; // for an avatar that moves
+    int32_t Teleporter2CD = 30; // cooldown for avatars that move
     FixedNum TransferSpeed = FixedNum::FromRaw(6553);
     std::vector<TeleportData> Teleporters;
     std::vector<BoosterData> Boosters;
@@ -132,7 +132,7 @@ class InteractionConfig : public SimAsset {
     static inline PerScene<FixedNum> TransferSpeed1;
 
     static void InitConfig(FrameCore& f);
-    // All records of a kind, in table order.
+    // All rows of a kind, in table order.
     static const std::vector<CircularGrasslandData>& GetCircularGrasslands();
     static const std::vector<PolygonGrasslandData>& GetPolygonGrasslands();
     static const std::vector<TeleportData>& GetTeleporters();
@@ -142,29 +142,32 @@ class InteractionConfig : public SimAsset {
     static const std::vector<ConstraintData>& GetConstraints();
 
     static int32_t GrasslandInterval1(); // at least 1
-    // A group of grass; null: no such group.
+    // Grasslands of a group; null: no such group.
     static const std::vector<const CircularGrasslandData*>* GetCGList(int32_t group);
     static const std::vector<const PolygonGrasslandData*>* GetPGList(int32_t group);
 
-    static const CircularGrasslandData* TryGetCircularGrasslandData(int32_t id); // null: none
+    static const CircularGrasslandData* TryGetCircularGrasslandData(int32_t id); // null: not found
     static const PolygonGrasslandData* TryGetPolygonGrasslandData(int32_t id);
     static const TeleportData& GetTeleportData(int32_t id);
     static const BoosterData& GetBoosterData(int32_t id);
     static const PropSpawnerData& GetPropSpawnerData(int32_t id);
     static const MachineData& GetMachineData(int32_t id);
-    static const ScoutData& GetScoutData(int32_t id); // all zero when there is none
+    static const ScoutData& GetScoutData(int32_t id); // all zero if not found
 
     static bool CanTriggerTeleporter(const FrameCore& f, int32_t lastTick, bool moving);
-    // Draws exits by weight until points has count of them; none comes twice before all did. work is what is left to
-    // draw from. False when there are no exits. Simulation thread only.
+    // Draws exits by weight until `points` has `count` of them. No exit repeats until all were used; `work` holds the
+    // unused ones. Returns false if there are no exits. Simulation thread only.
     static bool GetTeleportOutPoints(Frame& f, const std::vector<TeleportPointData>& exits,
                                      std::vector<TeleportPointData>& work, std::vector<FixedVector3>& points,
                                      int32_t count);
 
-    static bool CheckIn(std::span<const FixedVector2> corners, FixedVector2 point);          // inside a polygon
-    static bool IntersectionIsSingular(std::span<const LineData> lines, FixedVector2 point); // the same, by its edges
+    // whether the point is inside the polygon
+    static bool CheckIn(std::span<const FixedVector2> corners, FixedVector2 point);
+    // like CheckIn, from the polygon's edges
+    static bool IntersectionIsSingular(std::span<const LineData> lines, FixedVector2 point);
     static int32_t GetIntersectionWithLines(std::span<const LineData> lines, FixedVector2 point);
-    static bool CheckCircularIn(FixedVector2 center, FixedVector2 point, FixedNum distance); // the rim is inside
+    // points on the edge are inside
+    static bool CheckCircularIn(FixedVector2 center, FixedVector2 point, FixedNum distance);
 };
 
 } // namespace sim

@@ -2,7 +2,7 @@
 #include <string>
 #include <vector>
 
-// Modifiers and state graphs that a level or a piece of equipment grants: ids as content writes them, and parsed.
+// Modifiers and state graphs granted by a level or by equipment: ids as text, and parsed.
 namespace sim {
 
 struct LevelGrants {
@@ -10,7 +10,7 @@ struct LevelGrants {
         PickCostFilterIds, GraphIds;
 
     std::vector<int32_t> HarmIds, RecoverIds, AvatarIds, WeaponIds, SdVarIds, TacIds, PickCostIds;
-    std::vector<int32_t> GIds; // of the graphs
+    std::vector<int32_t> GIds; // ids of the state graphs
 
     void Parse();
 };

@@ -1,7 +1,7 @@
 #pragma once
 #include "sim/tables/table.h"
 
-// Movement records of avatars.
+// Movement values of avatars.
 namespace sim {
 
 struct MovableData {
@@ -23,7 +23,7 @@ class MovableConfig : public SimAsset {
     static inline FixedNum Acceleration1 = FixedNum::Half();
 
     static void InitConfig(FrameCore& f);
-    static const MovableData& GetData(int32_t id); // all zero when there is none
+    static const MovableData& GetData(int32_t id); // all zero if not found
 };
 
 } // namespace sim

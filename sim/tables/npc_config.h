@@ -2,7 +2,7 @@
 #include "sim/model/core.h"
 #include "sim/tables/table.h"
 
-// NPC monsters: their records, and how one is made.
+// NPC monsters: their data and creation.
 namespace sim {
 
 struct AIAgent;
@@ -32,20 +32,20 @@ struct NpcData {
     int32_t Health = 0;
     int32_t ReplyHealth = 0;
     int32_t Mass = 0;
-    FixedNum BodyRadius;  // what shots meet; 0: as its template has it
-    FixedNum PatrolSpeed; // 0: the move speed
+    FixedNum BodyRadius; // radius for hit tests; 0: that of the entity template
+    FixedNum PatrolSpeed; // 0: MoveSpeed
     FixedNum MoveSpeed;
     FixedNum RotateSpeed;
     FixedNum ViewRange;
     FixedNum PursuitRange;
     FixedNum AttackRange;
     int32_t AttackInterval = 0;
-    FixedVector3 LaunchPoint; // in the NPC's own space
+    FixedVector3 LaunchPoint; // in the NPC's local space
     int32_t BulletId = 0;
     FixedNum BulletSpeed;
     FixedNum BulletWidth;
     int32_t BulletDamage = 0;
-    int32_t BulletSize = 0; // of the magazine
+    int32_t BulletSize = 0; // size of the magazine
     int32_t ReloadTime = 0;
     int32_t SdGraphId = 0;
     std::vector<NpcSpell> NpcSpells;
@@ -59,14 +59,14 @@ struct NpcData {
            BulletSpeed, BulletWidth, BulletDamage, BulletSize, ReloadTime, SdGraphId, NpcSpells, TriggerId,
            FallingPropId, FallingBoxId, GOAPRootGUID, GOAPBbiGUID)
 
-    // The bot planner's assets.
+    // Asset ids for the bots' planner.
     const std::vector<AssetId>& RootGUIDs() const { return GOAPRootGUID; }
     const std::vector<AssetId>& BbiGUIDs() const { return GOAPBbiGUID; }
 };
 
 class NpcConfig : public SimAsset {
   public:
-    static constexpr int32_t SquadFlag = 10000; // team of NPCs made without one
+    static constexpr int32_t SquadFlag = 10000; // default team flag of NPCs
 
     bool OpenNpc = false;
     int32_t m_ThreatValidFrame = 100;
@@ -78,16 +78,16 @@ class NpcConfig : public SimAsset {
     static inline int32_t ThreatValidFrame = 0;
 
     static void InitConfig(FrameCore& f);
-    static const std::vector<NpcData>& NpcLookup(); // all records, in table order
+    static const std::vector<NpcData>& NpcLookup(); // all rows, in table order
     static const NpcData& GetNpcData(int32_t npcId);
-    static const NpcData* TryGetNpcData(int32_t npcId); // null: none
-    // Of an entity: an empty record, and null, when it is no NPC.
+    static const NpcData* TryGetNpcData(int32_t npcId); // null: not found
+    // Data of an NPC entity. For other entities, an empty row or null.
     static const NpcData& GetNpcData(ThreadFrameView f, EntityHandle entity);
     static const NpcData* TryGetNpcData(ThreadFrameView f, EntityHandle entity);
     static int32_t GenerateNpcSpellLookupId(int32_t npcId, int32_t spellId) { return npcId << 4 | (spellId & 15); }
     static const NpcSpell& GetSpellConfig(int32_t npcId, int32_t spellId);
 
-    // Single fields, by NPC id or entity.
+    // Getters for single fields, by NPC id or by entity.
 #define NPC_GETTER(Type, Name, Field)                                   \
     static Type Name(int32_t npcId) { return GetNpcData(npcId).Field; } \
     static Type Name(ThreadFrameView f, EntityHandle entity) { return GetNpcData(f, entity).Field; }
@@ -109,24 +109,25 @@ class NpcConfig : public SimAsset {
 #undef NPC_GETTER
     static FixedNum GetPatrolSpeed(int32_t npcId);
     static FixedNum GetPatrolSpeed(ThreadFrameView f, EntityHandle entity);
-    // The launch point turned to look along a direction, and that in the world.
+    // Launch point rotated to a direction: relative to the NPC, and in world space.
     static FixedVector3 GetNpcObjectLaunchPoint(ThreadFrameView f, EntityHandle entity, FixedVector3 dir);
     static FixedVector3 GetNpcWorldLaunchPoint(ThreadFrameView f, EntityHandle entity, FixedVector3 dir);
 
-    // The components of an NPC.
+    // Create the components of an NPC.
     static Npc CreateNpcData(const NpcData& data, int32_t spawnId, FixedVector3 pos, int32_t live);
     static NpcElite CreateNpcElite();
-    static AIAgent CreateAvatarAI(Frame& f, EntityHandle entity, const NpcData& data); // the planner gets to know it
+    // also registers the NPC with the planner
+    static AIAgent CreateAvatarAI(Frame& f, EntityHandle entity, const NpcData& data);
     static Damageable CreateDamageable(const NpcData& data);
     static Movable CreateMovable(const NpcData& data);
     static Obstacle CreateObstacle(int32_t flag);
     static FactorExcludeCollision CreateFactorExcludeCollision();
     static Falling CreateFalling(const NpcData& data);
     static StateDevContainer CreateStateDevContainer(const NpcData& data);
-    // Walking a way path from one of its points; also for bots.
+    // State for walking along a patrol path from one of its points; used by bots, too.
     static Patrol CreatePatrol(Frame& f, int32_t wayPathId, int32_t idx);
-    // Makes the whole entity; none for an id below 0. A zero position, and an index below 0 on a path, are chosen here;
-    // pos receives the position. Simulation thread only.
+    // Creates the complete entity; null for an npcId below 0. If the position is zero, or idx below 0 with a path, it
+    // is chosen at random. pos receives the final position. Simulation thread only.
     static EntityHandle CreateNpc(Frame& f, int32_t spawnId, int32_t npcId, int32_t live, int32_t flag,
                                   FixedVector3* pos, EntityHandle creator, int32_t wayPathId, int32_t idx);
 };

@@ -1,12 +1,12 @@
 #pragma once
 #include "sim/tables/table.h"
 
-// Modifiers of what picking something up costs.
+// Modifiers of the cost of picking up props.
 namespace sim {
 
 struct PickCostFilter {
     int32_t Id = 0;
-    std::string Name; // by which graphs mean it
+    std::string Name; // for references in state graphs
     FixedNum FixedValue, Ratio, CorrectedValue;
     RECORD(PickCostFilter, 0, Id, Name, FixedValue, Ratio, CorrectedValue)
 };

@@ -17,7 +17,7 @@ const PoisonCircleConfig& Table() {
 REGISTER_ASSET(PoisonCircleConfig);
 void PoisonCircleConfig::Read(const common::JsonValue& json) {
     ReadValue(json, *this);
-    json.At("PoisonCircles"); // even an empty list is meant
+    json.At("PoisonCircles"); // the list is required, even if empty
 }
 
 void PoisonCircleConfig::InitConfig(FrameCore& f) {

@@ -2,18 +2,18 @@
 #include "sim/model/core.h"
 #include "sim/tables/table.h"
 
-// The stages of a scene's shrinking poison circle.
+// Stages of the shrinking poison circle in a scene.
 namespace sim {
 
 struct PoisonCircleData {
     int32_t Id = 0;
     std::string Name;
     FixedNum MaxRadius;
-    FixedNum MinRadius;       // what the stage shrinks to
-    int32_t ShrinkTime = 30;  // 0: it never shrinks
-    int32_t WaitingTime = 30; // before it shrinks; a running stage may wait longer, see PoisonCircle
+    FixedNum MinRadius; // radius at the end of the stage
+    int32_t ShrinkTime = 30; // in ticks; 0: the circle doesn't shrink
+    int32_t WaitingTime = 30; // ticks before the shrinking begins; graphs can extend it, see PoisonCircle
     FixedVector3 CenterPosition;
-    int32_t HarmVal = 0; // per mille
+    int32_t HarmVal = 0; // in per mille of the total health
     RECORD(PoisonCircleData, 0, Id, Name, MaxRadius, MinRadius, ShrinkTime, WaitingTime, CenterPosition, HarmVal)
 };
 
@@ -22,7 +22,7 @@ class PoisonCircleConfig : public SimAsset {
     FixedNum FirstCircleRadius;
     FixedNum PoisonCircleCoefficient;
     FixedVector3 CenterPosition;
-    int32_t FirstCircleDelayTime = 0; // below 0: never shrinks
+    int32_t FirstCircleDelayTime = 0; // below 0: the circle never shrinks
     int32_t HarmInterval = 60;
     int32_t GraphId = 0;
     std::vector<PoisonCircleData> PoisonCircles;
@@ -37,11 +37,11 @@ class PoisonCircleConfig : public SimAsset {
     static int32_t GetFirstCircleDelayTime();
 
     static void InitConfig(FrameCore& f);
-    static int32_t GetMaxIndex();                                             // -1 without stages
-    static const PoisonCircleData* GetPoisonCircleDataByIndex(int32_t index); // null beyond the last
+    static int32_t GetMaxIndex(); // -1 if there are no stages
+    static const PoisonCircleData* GetPoisonCircleDataByIndex(int32_t index); // null after the last stage
     static FixedNum GetFinalCircleRadius();
-    // A point in the next safe circle for the entity: the start when it is safe, zero when none is found. A zero start
-    // is the entity's position.
+    // A reachable point for the entity in the next safe circle: `start` if that is safe, zero if none is found. If
+    // start is zero, the entity's position is used.
     static FixedVector3 GetSafePoint(ThreadFrameView f, EntityHandle entity, FixedVector3 start);
 };
 

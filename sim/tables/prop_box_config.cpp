@@ -52,7 +52,7 @@ PropBoxRData PropBoxConfig::GetPropBoxRData(std::span<const ArgumentValue> list,
 
 void PropBoxConfig::GetPropBoxIdList(Frame& f, int32_t count, std::vector<int32_t>& ids,
                                      const std::vector<PropBoxRData>& entries) {
-    int32_t cap = 0; // of all together; it holds for each entry too
+    int32_t cap = 0; // sum of all maxima; also applies to each single entry
     for (const PropBoxRData& entry : entries) cap += entry.Max;
     while (int32_t(ids.size()) != count && int32_t(ids.size()) != cap) {
         int drawn = DrawWeighted(f, int(entries.size()), [&](int i) {

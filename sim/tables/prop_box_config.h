@@ -4,17 +4,17 @@
 #include "sim/tables/arguments.h"
 #include "sim/tables/table.h"
 
-// Loot boxes: what is in them, and which ones appear where. Draws take the frame's generator: simulation thread only.
+// Loot boxes: their contents, and which ones appear where. Drawing uses the frame's generator: simulation thread only.
 namespace sim {
 
-// One group of a box's or resource's contents. Texts: see PropBoxData.
+// A group of contents of a box or resource.
 struct BoxResItemData {
     std::string Name;
     std::string Nums;
     std::string Qualitites; // pairs of quality id and weight
     RECORD(BoxResItemData, 0, Name, Nums, Qualitites)
 
-    std::vector<int32_t> _Nums, _Qualitites; // parsed
+    std::vector<int32_t> _Nums, _Qualitites; // parsed from the text fields
 };
 
 struct PropBoxData {
@@ -28,7 +28,7 @@ struct PropBoxData {
     std::vector<FixedVector2> PropPoints;
     RECORD(PropBoxData, 0, Id, Name, WaitOpenTime, OpenTime, Items, MinCounts, MaxCounts, PropPoints)
 
-    std::vector<int32_t> _MinCounts, _MaxCounts; // parsed
+    std::vector<int32_t> _MinCounts, _MaxCounts; // parsed from the text fields
 };
 
 struct PropBoxResourceData {
@@ -36,10 +36,10 @@ struct PropBoxResourceData {
     std::string Name;
     std::string Boxs;
     std::string Weights;
-    std::vector<FixedVector3> Points; // where the boxes may stand
+    std::vector<FixedVector3> Points; // possible positions of the boxes
     RECORD(PropBoxResourceData, 0, Id, Name, Boxs, Weights, Points)
 
-    std::vector<int32_t> _boxs, _weights; // parsed
+    std::vector<int32_t> _boxs, _weights; // parsed from the text fields
 };
 
 struct PropBoxRData {
@@ -59,15 +59,15 @@ class PropBoxConfig : public SimAsset {
     static const PropBoxData& GetPropBoxData(int32_t boxId);
     static const PropBoxResourceData& GetPropBoxResourceData(int32_t resourceId);
 
-    // Reads groups of id, weight, min and max.
+    // Reads a list of id, weight, min and max.
     static void GetPropBoxRList(std::span<const int32_t> list, std::vector<PropBoxRData>& back);
     static PropBoxRData GetPropBoxRData(std::span<const ArgumentValue> list,
-                                        int32_t id); // weight 0 when it isn't there
-    // Draws ids into the list until it has count of them.
+                                        int32_t id); // weight 0 if not found
+    // Draws ids until the list has `count` of them.
     static void GetPropBoxIdList(Frame& f, int32_t count, std::vector<int32_t>& ids,
                                  const std::vector<PropBoxRData>& entries);
     static int32_t GetCountById(const std::vector<int32_t>& ids, int32_t id);
-    // Appends count ids, drawn from pairs of id and weight.
+    // Appends `count` ids, drawn from pairs of id and weight.
     static void GetResourceByWeights(Frame& f, int32_t count, std::span<const ArgumentValue> pairs,
                                      std::vector<int32_t>& back);
 };

@@ -2,7 +2,7 @@
 #include "sim/model/prop_type.h"
 #include "sim/tables/table.h"
 
-// Everything that lies on the map and goes into a backpack, and how it is picked up.
+// Props: everything that can lie on the map and be picked up.
 namespace sim {
 
 // Combat states in which picking up is allowed.
@@ -15,17 +15,17 @@ struct PickableState {
 };
 
 struct PropData {
-    int32_t Id = 0; // of a weapon: its weapon id
+    int32_t Id = 0; // for weapons, also the weapon id
     std::string Name;
     sim::PropType PropType{};
     int32_t KId = 0;   // kind: always Id / 10
     int32_t Level = 0; // 0 in the file: Id % 10
     int32_t DropVal = 0;
-    int32_t TopLimit = 0; // most of it that a backpack holds
+    int32_t TopLimit = 0; // maximum amount in a backpack
     int32_t EffectId = 0;
     int32_t StealEffectId = 0;
     int32_t PickGrade = 0;
-    int32_t SkinId = 0; // of a weapon: the bullet id of its shots too
+    int32_t SkinId = 0; // for weapons, also the id of their bullets' view
     int32_t PickCost = 0;
     bool IsBurst = false;
     RECORD(PropData, 0, Id, Name, PropType, KId, Level, DropVal, TopLimit, EffectId, StealEffectId, PickGrade, SkinId,
@@ -58,15 +58,15 @@ class PropConfig : public SimAsset {
     static inline PickableState CanPickState1;
     static int32_t GetPickTime();
     static FixedNum GetCommonPropDistance();
-    // The prop of that type; -1 when the table has none.
+    // Id of the prop with that type; -1 if there is none.
     static int32_t GetBulletBagId();
     static int32_t GetTacVolumeId();
     static int32_t GetBloodBottleVolumeId();
 
     static void InitConfig(FrameCore& f);
     static const PropData& GetPropDataById(int32_t propId);
-    static const PropData* TryGet(int32_t propId); // null: none
-    // Where a prop dropped around the entity comes to lie. Simulation thread only.
+    static const PropData* TryGet(int32_t propId); // null: not found
+    // A random landing position for a prop dropped around the entity. Simulation thread only.
     static FixedVector3 GetPoint(Frame& f, EntityHandle entity, FixedNum minRadius, FixedNum maxRadius);
 };
 

@@ -4,7 +4,7 @@
 #include "sim/tables/arguments.h"
 #include "sim/tables/table.h"
 
-// Where props and loot boxes lie in a scene.
+// Positions of props and loot boxes in a scene.
 namespace sim {
 
 enum class PropDotCreateType : int32_t { OnlyGaming, OnlyMatching, All };
@@ -35,7 +35,7 @@ class PropDotConfig : public SimAsset {
     static void InitConfig(FrameCore& f);
     static const std::vector<PropDotData>& GetPropDots();
     static const std::vector<PropBoxDotData>& GetPropBoxDots();
-    // Draws from pairs of value and weight; 0 when there is nothing to draw. Simulation thread only.
+    // Draws a value from pairs of value and weight; 0 if nothing can be drawn. Simulation thread only.
     static int32_t GetCount(Frame& f, std::span<const int32_t> pairs);
     static int32_t GetCount(Frame& f, std::span<const ArgumentValue> pairs);
 };

@@ -1,7 +1,7 @@
 #pragma once
 #include "sim/tables/table.h"
 
-// The templates that entities are made from, and a few constants of the whole simulation.
+// Entity templates, and general constants of the simulation.
 namespace sim {
 
 struct AgentConfig {
@@ -20,9 +20,9 @@ struct ProtoTypeData {
 class PrototypeConfig : public SimAsset {
   public:
     bool OpenLogAI = false;
-    int32_t UpdateInterval = 30;                  // ticks between updates of the results
+    int32_t UpdateInterval = 30; // ticks between updates of the match results
     FixedNum MaxSpeed = FixedNum::FromRaw(10483); // per tick
-    FixedNum ModelLimitY;                         // height at which dropped things lie
+    FixedNum ModelLimitY; // height at which dropped props lie
     int32_t DelayChangeFsm = 5;
     int32_t DisengageBattleTime = 30;
     FixedNum BattleDistance = 20;
@@ -53,16 +53,16 @@ class PrototypeConfig : public SimAsset {
                                        *NpcPrototype = nullptr, *BossPrototype = nullptr,
                                        *PoisonCirclePrototype = nullptr, *MissilePrototype = nullptr,
                                        *TurretPrototype = nullptr;
-    static FixedNum GetMaxSpeed(bool isSecond); // per second or per tick
+    static FixedNum GetMaxSpeed(bool isSecond); // per second if isSecond, else per tick
     static FixedNum GetModelLimitY();
     static int32_t UpdateFPS(); // ticks per second
     static int32_t GetDelayChangeFsm();
 
     static void InitConfig(FrameCore& f);
     static const EntityTemplate* GetPrototype(std::string_view key);
-    static const EntityTemplate* GetPrototype(int32_t id); // id: see GetPrototypeId
+    static const EntityTemplate* GetPrototype(int32_t id); // id: as returned by GetPrototypeId
     static int32_t GetPrototypeId(std::string_view key);
-    // Of a training agent's model number. Simulation thread only.
+    // Template for a model number of training agents. Simulation thread only.
     static const EntityTemplate* GetAgentPrototype(FrameCore& f, int32_t model);
 };
 

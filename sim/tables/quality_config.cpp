@@ -9,7 +9,7 @@ namespace {
 TableIndex<QualityData> s_qualityDict;
 TableStatics s_qualityStatics(s_qualityDict);
 
-// Entries of a list of whole groups: (id, weight), or (id, weight, value).
+// A weight list, divided into groups of (id, weight) or (id, weight, value).
 struct Groups {
     std::span<const int32_t> List;
     int Size;

@@ -2,12 +2,12 @@
 #include "sim/model/harm_source.h"
 #include "sim/tables/table.h"
 
-// Modifiers of recoveries, applied when they are made and when they are received.
+// Modifiers of recovery, applied when it is given or received.
 namespace sim {
 
 struct RecoverFilter {
     int32_t Id = 0;
-    std::string Name; // by which graphs mean it
+    std::string Name; // for references in state graphs
     RecoverType Type{};
     RecoverSource Source{};
     UseState State{};

@@ -1,7 +1,7 @@
 #pragma once
 #include "sim/tables/table.h"
 
-// The map's resource groups: places, and items whose props are drawn by quality.
+// Resource groups of the map: positions, and items whose props are drawn by quality.
 namespace sim {
 
 struct ResItemData {
@@ -11,7 +11,7 @@ struct ResItemData {
     std::vector<FixedVector3> Points;
     RECORD(ResItemData, 0, Name, Nums, Qualitites, Points)
 
-    std::vector<int32_t> _Nums, _Qualitites; // parsed
+    std::vector<int32_t> _Nums, _Qualitites; // parsed from the text fields
 };
 
 struct ResourceData {

@@ -5,7 +5,7 @@
 namespace sim {
 namespace {
 
-PerScene<std::vector<bool>> s_staticColliders; // by index, up to the last one listed
+PerScene<std::vector<bool>> s_staticColliders; // by collider index, up to the last listed one
 
 } // namespace
 

@@ -8,10 +8,10 @@
 #include "lockstep/frame/per_scene.h"
 #include "lockstep/math/vector.h"
 
-// What every table of the simulation shares. A table is an asset with lists of records; when it loads, it enters the
-// index that its static look-ups read. Settings of a table are copied into its statics X1, or are read through X2() or
-// GetX(). After loading everything is only read, from any thread and without locks. What the tables of a scene fill is
-// PerScene; that of the others is the process's and named in TableStatics.
+// Base include of the simulation's tables. A table is an asset with lists of rows. Loading it builds the index that its
+// static lookup functions use. Settings of a table are copied into static members (X1), or read through functions (X2()
+// or GetX()). After loading, tables are read-only, so every thread can use them without locks. Values of scene tables
+// are PerScene; those of all other tables belong to the process and are listed in TableStatics.
 namespace lockstep {
 class EntityTemplate;
 class FrameCore;
@@ -23,7 +23,7 @@ using namespace lockstep;
 
 class Frame;
 
-// Lists the fields that the table's file has.
+// Lists the fields of the table's file.
 #define TABLE(Type, ...)                                             \
     RECORD(Type, 0, __VA_ARGS__)                                     \
     std::string_view ClassName() const override { return TypeName; } \

@@ -10,17 +10,17 @@
 #include "lockstep/frame/frame.h"
 #include "sim/tables/table.h"
 
-// What the tables' loads have in common. For their own sources only.
+// Shared functions for loading tables. Include it only in their source files.
 namespace sim {
 
-// One line per table: how its file is read, and that content may name it.
+// Registers a table as an asset, and defines how its file is read.
 #define TABLE_ASSET(Type) \
     REGISTER_ASSET(Type); \
     void Type::Read(const common::JsonValue& json) { ReadValue(json, *this); }
 
-const SimMap& MapOf(FrameCore& f); // InvalidOperationError when the frame has none
+const SimMap& MapOf(FrameCore& f); // throws InvalidOperationError if the frame has no map
 [[noreturn]] void FailWithoutTable(FrameCore& f, const std::string& path, std::string_view className);
-// The table with a path; DataError when there is none. It keeps the assets it came with.
+// Finds the table with a path; throws DataError if there is none. The pointer keeps the asset registry alive.
 template <class T>
 std::shared_ptr<T> FindTable(FrameCore& f, const std::string& path) {
     T* table = f.Assets().Find<T>(path);
@@ -31,7 +31,7 @@ template <class T>
 std::shared_ptr<T> FindInvariantTable(FrameCore& f, std::string_view name) {
     return FindTable<T>(f, "Resources/DB/Combat/Invariant/" + std::string(name));
 }
-// The table of that class for the scene of the frame's map.
+// Finds the table with that class for the scene of the frame's map.
 template <class T>
 std::shared_ptr<T> FindSceneTable(FrameCore& f);
 std::string ScenePath(FrameCore& f, std::string_view name);
@@ -41,7 +41,7 @@ std::shared_ptr<T> FindSceneTable(FrameCore& f) {
 }
 
 namespace detail {
-// Finds a field by its address: "Weapons[3].GraphIds[0]".
+// Finds the path of a field from its address, as in "Weapons[3].GraphIds[0]".
 template <class T>
 bool FindField(const T& value, const void* field, std::string& path) {
     size_t size = path.size();
@@ -65,7 +65,7 @@ bool FindField(const T& value, const void* field, std::string& path) {
 }
 } // namespace detail
 
-// Where a field of a table's record stands in the table's file, for errors.
+// Location of a table field in the table's file, for error messages.
 template <class Table>
 std::string PlaceOf(const Table& table, const void* field) {
     std::string path;
@@ -73,21 +73,21 @@ std::string PlaceOf(const Table& table, const void* field) {
     return lockstep::PlaceOf(table, path);
 }
 
-// The field that a load works on: an error is told with its place.
+// The field that is being loaded; errors report its location.
 inline thread_local const void* LoadingField = nullptr;
 
-// Lists of numbers that a record writes as text. The barred ones take "|" between them too.
+// Parse number lists that a row stores as text. ParseBarred also accepts "|" as a separator.
 std::vector<int32_t> ParseInts(const std::string& field);
 std::vector<int32_t> ParseBarred(const std::string& field);
 
-// Inside a catch block: throws the same kind of error again, with the place in front of its text.
+// Call in a catch block: rethrows an error of the same type, with the location before its text.
 [[noreturn]] void FailAt(const std::string& place);
-[[noreturn]] void FailWithKey(std::string_view message, std::string_view key); // KeyNotFoundError
+[[noreturn]] void FailWithKey(std::string_view message, std::string_view key); // throws KeyNotFoundError
 
 inline std::string KeyText(int32_t key) { return std::to_string(key); }
 inline const std::string& KeyText(const std::string& key) { return key; }
 
-// The records of a table by a key of theirs. False until it is built; it keeps the table.
+// Index of a table's rows by key. Converts to false until it is built. Keeps the table alive.
 template <class T, class K = int32_t>
 class TableIndex {
   public:
@@ -101,16 +101,16 @@ class TableIndex {
     }
     bool TryAdd(const K& key, const T& record) { return m_records.emplace(key, &record).second; }
     void Set(const K& key, const T& record) { m_records[key] = &record; }
-    const T* Find(const K& key) const { // null: none
+    const T* Find(const K& key) const { // null: not found
         auto found = m_records.find(key);
         return found == m_records.end() ? nullptr : found->second;
     }
-    // KeyNotFoundError with the message and the key behind it.
+    // Throws KeyNotFoundError with the message and the key if not found.
     const T& Get(const K& key, std::string_view message) const {
         if (const T* found = Find(key)) return *found;
         FailWithKey(message, KeyText(key));
     }
-    // For tables that answer an empty record.
+    // Returns an empty row if not found.
     const T& GetOrEmpty(const K& key) const {
         static const T empty{};
         const T* found = Find(key);
@@ -122,7 +122,7 @@ class TableIndex {
     std::unordered_map<K, const T*> m_records;
 };
 
-// Enters each record under its key, and completes it. A key that comes twice fails.
+// Indexes the rows by key and calls `complete` for each. Throws if a key occurs twice.
 template <class T, class K, class R, class Table, class Fn>
 TableIndex<T, K> BuildIndex(const std::shared_ptr<Table>& table, std::vector<T>& records, K R::*key, Fn&& complete) {
     TableIndex<T, K> index(table);
@@ -140,15 +140,15 @@ TableIndex<T, K> BuildIndex(const std::shared_ptr<Table>& table, std::vector<T>&
     return BuildIndex(table, records, key, [](T&) {});
 }
 
-// A list of a loaded table; an empty one before that.
+// Rows of a table; empty if the table isn't loaded.
 template <class Table, class T>
 const std::vector<T>& RecordsOf(const std::shared_ptr<const Table>& table, std::vector<T> Table::*records) {
     static const std::vector<T> none;
     return table ? (*table).*records : none;
 }
 
-// Everything static that a table's load writes, but for what is PerScene. A load that fails, or a test, puts all of it
-// back to what it was before any load.
+// Registers the static variables that loading a table sets, except for PerScene ones. ResetAll restores their initial
+// values, after a failed load or for tests.
 class TableStatics {
   public:
     template <class... T>

@@ -11,7 +11,7 @@ namespace sim {
 namespace {
 
 TableIndex<TacFilter> s_filterDict;
-std::unordered_map<int32_t, std::vector<const TacFilter*>> s_dict; // by tactical prop, in table order
+std::unordered_map<int32_t, std::vector<const TacFilter*>> s_dict; // by tactical prop id, in table order
 TableStatics s_tacFilterStatics(s_filterDict, s_dict);
 
 } // namespace
@@ -25,7 +25,7 @@ void TacFilterConfig::InitConfig(FrameCore& f) {
     std::unordered_map<int32_t, std::vector<const TacFilter*>> byProp;
     for (TacFilter& filter : table->Filters) try {
             filter._TacIds = ParseInts(filter.TacIds);
-            if (!filters.TryAdd(filter.Id, filter)) continue; // the first with an id counts
+            if (!filters.TryAdd(filter.Id, filter)) continue; // the first row with an id applies
             for (int32_t tacId : filter._TacIds) {
                 std::vector<const TacFilter*>& list = byProp[tacId];
                 if (list.empty() || list.back() != &filter) list.push_back(&filter);

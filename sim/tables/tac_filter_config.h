@@ -2,7 +2,7 @@
 #include "sim/model/core.h"
 #include "sim/tables/table.h"
 
-// Modifiers of the tactical prop that an entity carries.
+// Modifiers of the tactical prop in an entity's backpack.
 namespace sim {
 
 enum class TacPropertyType : int32_t { CoolDown, ThrowDistance };
@@ -10,13 +10,13 @@ ENUM_NAMES(TacPropertyType, CoolDown, ThrowDistance)
 
 struct TacFilter {
     int32_t Id = 0;
-    std::string Name; // by which graphs mean it
+    std::string Name; // for references in state graphs
     TacPropertyType Type{};
-    std::string TacIds; // of the tactical props it is for
+    std::string TacIds; // ids of the tactical props that the modifier applies to
     FixedNum FixedValue, Ratio, CorrectedValue;
     RECORD(TacFilter, 0, Id, Name, Type, TacIds, FixedValue, Ratio, CorrectedValue)
 
-    std::vector<int32_t> _TacIds; // parsed
+    std::vector<int32_t> _TacIds; // parsed from TacIds
 };
 
 class TacFilterConfig : public SimAsset {
@@ -26,9 +26,9 @@ class TacFilterConfig : public SimAsset {
 
     static void InitConfig(FrameCore& f);
     static const TacFilter& GetFilter(int32_t id);
-    // The modifiers of a tactical prop, in table order.
+    // Modifiers for a tactical prop, in table order.
     static const std::vector<const TacFilter*>& GetFilterDIct(int32_t tacId);
-    // Cooldown and throw distance of the tactical prop carried; nothing without one.
+    // Recomputes cooldown and throw distance of the entity's tactical prop. Does nothing if there is none.
     static void UpdateAllFilter(ThreadFrameView f, EntityHandle entity);
 };
 

@@ -8,7 +8,7 @@ namespace sim {
 namespace {
 
 TableIndex<TacticalPropData> s_dic;
-std::vector<std::string> s_modelKeys; // of the numbers from 1
+std::vector<std::string> s_modelKeys; // index 0 holds model 1
 std::vector<Kv> s_modelKeys2;
 int32_t s_shieldTime = 0;
 int32_t s_useInterval = -1;
@@ -22,7 +22,7 @@ void TacticalPropConfig::InitConfig(FrameCore& f) {
     if (s_dic) return;
     auto table = FindInvariantTable<TacticalPropConfig>(f, "Prop/TacticalPropConfig");
     TableIndex<TacticalPropData> props = BuildIndex(table, table->TacticalProps, &TacticalPropData::Id);
-    BuildIndex(table, table->ModelKeyNames2, &Kv::key); // no number twice
+    BuildIndex(table, table->ModelKeyNames2, &Kv::key); // checks that the model numbers are unique
     s_dic = std::move(props);
     s_modelKeys = table->ModelKeyNames;
     s_modelKeys2 = table->ModelKeyNames2;

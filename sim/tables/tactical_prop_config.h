@@ -3,7 +3,7 @@
 #include "sim/tables/table.h"
 #include "sim/tables/weapon_type.h"
 
-// Props that are thrown, drunk or aimed, and the models that a player can be disguised as.
+// Tactical props, which are thrown, drunk or aimed, and the models for disguises.
 namespace sim {
 
 enum class CurveType : int32_t { Parabola, Line };
@@ -59,8 +59,8 @@ class TacticalPropConfig : public SimAsset {
     int32_t UseInterval = 0;
     int32_t ShieldTime = 5;
     std::vector<TacticalPropData> TacticalProps;
-    std::vector<std::string> ModelKeyNames; // numbered from 1
-    std::vector<Kv> ModelKeyNames2;         // with numbers of their own
+    std::vector<std::string> ModelKeyNames; // model numbers start at 1
+    std::vector<Kv> ModelKeyNames2; // with explicit model numbers
     TABLE(TacticalPropConfig, UseInterval, ShieldTime, TacticalProps, ModelKeyNames, ModelKeyNames2)
 
     static int32_t GetShieldTime();
@@ -68,10 +68,10 @@ class TacticalPropConfig : public SimAsset {
 
     static void InitConfig(FrameCore& f);
     static const TacticalPropData& GetData(int32_t tacId);
-    // Drawn from the entity's own generator: 1 to the count of ModelKeyNames. Simulation thread only.
+    // A model number from 1 to the size of ModelKeyNames, drawn from the entity's generator. Simulation thread only.
     static int32_t GetRandomModelIndex(Frame& f, EntityHandle entity);
     static const std::string& GetModelKeyName(int32_t index);
-    static int32_t GetModelIndexByName(std::string_view name); // 0: none
+    static int32_t GetModelIndexByName(std::string_view name); // 0: not found
 };
 
 } // namespace sim

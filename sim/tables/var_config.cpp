@@ -6,7 +6,7 @@ namespace sim {
 namespace {
 
 TableIndex<VarData> s_varDict;
-std::unordered_map<int64_t, int32_t> s_variants; // by id and skin
+std::unordered_map<int64_t, int32_t> s_variants; // by id and skin id
 TableStatics s_varStatics(s_varDict, s_variants);
 
 int64_t VariantKey(int32_t id, int32_t skinId) { return int64_t(id) << 32 | uint32_t(skinId); }

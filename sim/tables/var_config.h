@@ -1,7 +1,7 @@
 #pragma once
 #include "sim/tables/table.h"
 
-// Ids that a skin replaces by its own.
+// Ids that a skin replaces with its own ones.
 namespace sim {
 
 struct VarTempData {
@@ -12,7 +12,7 @@ struct VarTempData {
 
 struct VarData {
     std::string Name;
-    int32_t Id = 0; // what is replaced
+    int32_t Id = 0; // the id to replace
     std::vector<VarTempData> VarList;
     RECORD(VarData, 0, Name, Id, VarList)
 };
@@ -23,7 +23,7 @@ class VarConfig : public SimAsset {
     TABLE(VarConfig, Vars)
 
     static void InitConfig(FrameCore& f);
-    static int32_t GetVar(int32_t id, int32_t skinId); // the id itself when the skin has none
+    static int32_t GetVar(int32_t id, int32_t skinId); // the same id if the skin doesn't replace it
 };
 
 } // namespace sim

@@ -1,7 +1,7 @@
 #pragma once
 #include "sim/tables/table.h"
 
-// Settings of the versus mode, loaded in scenes of that mode only.
+// Settings of the versus mode. Loaded only in scenes of that mode.
 namespace sim {
 
 struct VersusPhase {
@@ -15,8 +15,8 @@ struct VersusPhaseInternal {
     int32_t Duration = 0;
     std::vector<int32_t> Score;
     int32_t BanFruitDuration = 0;
-    int32_t StartFrame = 0; // counted from the game's start
-    int32_t EndFrame = 0;   // the first that is no longer in the phase
+    int32_t StartFrame = 0; // ticks from the start of the game
+    int32_t EndFrame = 0; // exclusive
 };
 
 class VersusGameConfig : public SimAsset {

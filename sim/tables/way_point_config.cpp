@@ -16,7 +16,7 @@ const T& At(const std::vector<T>& list, int32_t index, std::string_view message)
 }
 constexpr std::string_view MissingWayPoint = "WayPointConfig__GetWayPoint__NotFound__";
 
-// Ids are places: each record goes to its own.
+// Sorts the rows by id. Ids must be the indices 0 to count - 1.
 template <class T>
 std::vector<T> ByPlace(const WayPointConfig& table, const std::vector<T>& records) {
     std::vector<T> placed(records.size());
@@ -24,8 +24,8 @@ std::vector<T> ByPlace(const WayPointConfig& table, const std::vector<T>& record
     for (const T& record : records) {
         if (record.Id < 0 || record.Id >= int32_t(records.size()))
             throw common::IndexOutOfRangeError(PlaceOf(table, &record.Id) + ": " + std::to_string(record.Id) +
-                                               " is no place in the list");
-        if (taken[size_t(record.Id)]) // then another place would stay empty
+                                               " is not an index of the list");
+        if (taken[size_t(record.Id)]) // ids must be unique, or an index would have no row
             throw common::ArgumentError(PlaceOf(table, &record.Id) + ": another record has this id");
         taken[size_t(record.Id)] = true;
         placed[size_t(record.Id)] = record;

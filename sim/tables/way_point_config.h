@@ -1,24 +1,24 @@
 #pragma once
 #include "sim/tables/table.h"
 
-// Way points of a scene and the paths that NPCs walk along them.
+// Way points of a scene, and the patrol paths of NPCs along them.
 namespace sim {
 
 enum class PathType : int32_t { Commute, Loop };
 ENUM_NAMES(PathType, Commute, Loop)
 
 struct WayPointData {
-    int32_t Id = 0; // its place in the table
+    int32_t Id = 0; // also its index in the table
     FixedVector3 Point;
-    std::vector<int32_t> LinkIds; // a link listed on one side counts
+    std::vector<int32_t> LinkIds; // a link in one direction is enough
     RECORD(WayPointData, 0, Id, Point, LinkIds)
 };
 
 struct WayPointPath {
-    int32_t Id = 0; // its place in the table
+    int32_t Id = 0; // also its index in the table
     int32_t IdleFrame = 0;
     sim::PathType PathType{};
-    std::vector<int32_t> WayPoints; // up to the first that isn't linked to the next
+    std::vector<int32_t> WayPoints; // truncated at the first way point that isn't linked to the next
     RECORD(WayPointPath, 0, Id, IdleFrame, PathType, WayPoints)
 
     int32_t GetWayPointId(int32_t index) const;

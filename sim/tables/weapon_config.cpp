@@ -9,7 +9,7 @@ namespace {
 
 TableIndex<WeaponData> s_weaponDb;
 std::vector<int32_t> s_allWeaponIds;
-std::unordered_map<int32_t, std::vector<int32_t>> s_extraLevelDict; // the levels of each kind, ascending
+std::unordered_map<int32_t, std::vector<int32_t>> s_extraLevelDict; // existing levels of each kind, ascending
 int32_t s_lockDirectionTic = -1;
 int32_t s_singleLockDirectionTic = 0;
 int32_t s_lockAimDirectionTick = -1;
@@ -74,7 +74,7 @@ int32_t WeaponConfig::GetExtraLevel(int32_t weaponId, int32_t level) {
     const WeaponData& data = GetData(weaponId);
     const std::vector<int32_t>& levels = s_extraLevelDict.at(data.KId);
     int32_t wanted = level + data.KLevel;
-    auto above = std::lower_bound(levels.begin(), levels.end(), wanted); // the first that isn't below it
+    auto above = std::lower_bound(levels.begin(), levels.end(), wanted); // first level that isn't lower
     if (above != levels.end() && *above == wanted) return data.KId * 10 + wanted;
     if (level >= 1) return data.KId * 10 + (above == levels.end() ? levels.back() : *above);
     return data.KId * 10 + (above == levels.begin() ? levels.front() : *(above - 1));

@@ -6,8 +6,8 @@
 #include "sim/tables/table.h"
 #include "sim/tables/weapon_type.h"
 
-// Weapons. A weapon's id is its kind * 10 + its level, and is its prop id too. Creating bullets and aiming them stands
-// in weapon_shots.h.
+// Weapons. A weapon's id is its kind * 10 + its level, and also its prop id. For creating and aiming bullets see
+// weapon_shots.h.
 namespace sim {
 
 struct WeaponInst;
@@ -30,10 +30,10 @@ struct WeaponData {
     int32_t HarmVal = 0;
     FixedNum RepelForce;
     FixedNum BulletRange;
-    FixedNum BulletExtraRange; // most that aiming adds
-    FixedNum GrowRange;        // per tick of aiming
+    FixedNum BulletExtraRange; // maximum range added by aiming
+    FixedNum GrowRange; // range added per tick of aiming
     FixedNum BulletWidth = FixedNum::FromRaw(6553);
-    FixedNum BulletSpeed; // per tick
+    FixedNum BulletSpeed; // distance per tick
     int32_t ClipSize = 0;
     int32_t ReloadTime = 20;
     int32_t SwitchInTime = 20;
@@ -44,7 +44,7 @@ struct WeaponData {
     int32_t BulletNum = 0;
     FixedNum ReduceSpeed;
     FixedNum ReloadReduceSpeed;
-    FixedVector3 LaunchPoint; // added to the avatar's
+    FixedVector3 LaunchPoint; // offset from the avatar's launch point
     bool IsPenetrate = false;
     bool IsPenetrateWall = false;
     std::vector<int32_t> GraphIds;
@@ -58,10 +58,10 @@ struct WeaponData {
     sim::AttackType AttackType{};
     int32_t Duration = 1;
     std::vector<int32_t> HarmTicks{0}; // never empty
-    int32_t BallisticNum = 1;          // bullets per shot, fanned
-    FixedNum StartAngle = 10;          // of the fan, in degrees
-    FixedNum GrowAngle = 5;            // per tick of aiming
-    FixedNum ExtraAngle = 50;          // most that aiming adds
+    int32_t BallisticNum = 1; // bullets per shot, spread over a fan
+    FixedNum StartAngle = 10; // angle of the fan, in degrees
+    FixedNum GrowAngle = 5; // degrees added per tick of aiming
+    FixedNum ExtraAngle = 50; // maximum angle added by aiming
     int32_t IndicatorID = 1;
     sim::ShakeType ShakeType{};
     FixedNum ShakeTime = FixedNum::Half();
@@ -95,7 +95,7 @@ struct WeaponData {
            AssistWidth, Reinforcing, ViewHeight, RangeThreshold, RangeCorrectV2, ConsumeBulletBag, autoAimThreshold,
            autoAimDelay, autoAimSpeed, autoAimDegree, autoAimWidth, autoAimLength, replenishBulletRatio)
 
-    std::vector<int32_t> _Reinforcing; // parsed
+    std::vector<int32_t> _Reinforcing; // parsed from Reinforcing
 };
 
 class WeaponConfig : public SimAsset {
@@ -131,13 +131,14 @@ class WeaponConfig : public SimAsset {
 
     static void InitConfig(FrameCore& f);
     static const WeaponData& GetData(int32_t weaponId);
-    static const WeaponData* HasWeaponData(int32_t weaponId); // null: none
-    static const std::vector<int32_t>& AllWeaponIds();        // in table order
-    // The weapon of the same kind that many levels above or below, held to the levels there are.
+    static const WeaponData* HasWeaponData(int32_t weaponId); // null: not found
+    static const std::vector<int32_t>& AllWeaponIds(); // in table order
+    // The weapon of the same kind whose level is higher by `level`; if that level doesn't exist, the nearest one beyond
+    // it, or the last one.
     static int32_t GetExtraLevel(int32_t weaponId, int32_t level);
-    static int32_t GetNeedBulletCount(const WeaponInst& weapon); // for one attack
-    // Of the entity's current weapon; both grow while it aims.
-    static FixedNum GetAngle(ThreadFrameView f, EntityHandle entity); // of the fan, in degrees
+    static int32_t GetNeedBulletCount(const WeaponInst& weapon); // bullets that one attack needs
+    // Spread and range of the entity's current weapon; both grow during aiming.
+    static FixedNum GetAngle(ThreadFrameView f, EntityHandle entity); // angle of the fan, in degrees
     static FixedNum GetRange(ThreadFrameView f, EntityHandle entity);
 };
 

@@ -22,7 +22,7 @@ bool AppliesTo(const WeaponFilter& filter, int32_t weaponId) {
     return ids.empty() || std::find(ids.begin(), ids.end(), weaponId) != ids.end();
 }
 
-// Calls f(filter, count) for each modifier that the entity holds for the weapon.
+// Calls f(filter, count) for each of the entity's modifiers that apply to the weapon.
 template <class F>
 void ForEachHeld(ThreadFrameView view, EntityHandle entity, const WeaponInst& weapon, F&& f) {
     const FilterContainer* container = view->TryGet<FilterContainer>(entity);
@@ -33,7 +33,7 @@ void ForEachHeld(ThreadFrameView view, EntityHandle entity, const WeaponInst& we
     }
 }
 
-// An avatar's level makes its weapons of a class stronger before modifiers do.
+// Harm after the bonus of the avatar's level, which applies before modifiers.
 int32_t LevelHarm(ThreadFrameView f, EntityHandle entity, const WeaponData& data) {
     const Avatar* avatar = f->TryGet<Avatar>(entity);
     if (!avatar) return data.HarmVal;
@@ -106,7 +106,7 @@ void WeaponFilterConfig::UpdateAllFilter(ThreadFrameView f, EntityHandle entity,
     if (weapon.IsNull()) return;
     ProfilerScope scope("WeaponFilterConfig__UpdateAllFilter");
     const WeaponData& data = WeaponConfig::GetData(weapon.WeaponId);
-    FilterTerms terms[WeaponTypeCount]; // one walk over what is held serves all types
+    FilterTerms terms[WeaponTypeCount]; // one pass over the held modifiers covers all properties
     ForEachHeld(f, entity, weapon, [&](const WeaponFilter& filter, int32_t count) {
         if (uint32_t type = uint32_t(filter.Type); type < WeaponTypeCount) terms[type].Add(filter, count);
     });

@@ -2,7 +2,7 @@
 #include "sim/model/core.h"
 #include "sim/tables/table.h"
 
-// Modifiers of weapon properties, and the recomputation of a weapon instance from its record and the modifiers held.
+// Modifiers of weapon properties. Recomputes a weapon instance from its table row and the held modifiers.
 namespace sim {
 
 struct WeaponInst;
@@ -40,13 +40,13 @@ ENUM_NAMES(WeaponPropertyType, PreheatTime, HarmVal, RepelForce, BulletRange, Bu
 
 struct WeaponFilter {
     int32_t Id = 0;
-    std::string Name; // by which graphs mean it
+    std::string Name; // for references in state graphs
     WeaponPropertyType Type{};
-    std::string WeaponIds; // empty: every weapon
+    std::string WeaponIds; // empty: applies to all weapons
     FixedNum FixedValue, Ratio, CorrectedValue;
     RECORD(WeaponFilter, 0, Id, Name, Type, WeaponIds, FixedValue, Ratio, CorrectedValue)
 
-    std::vector<int32_t> _WeaponIds; // parsed
+    std::vector<int32_t> _WeaponIds; // parsed from WeaponIds
 };
 
 class WeaponFilterConfig : public SimAsset {
@@ -56,8 +56,8 @@ class WeaponFilterConfig : public SimAsset {
 
     static void InitConfig(FrameCore& f);
     static const WeaponFilter& GetFilter(int32_t id);
-    // Every property of one of the entity's weapon instances; nothing for an empty slot. Throws for a held modifier
-    // that the table lacks.
+    // Recomputes all properties of a weapon instance; ignores an empty slot. Throws if the entity holds an unknown
+    // modifier.
     static void UpdateAllFilter(ThreadFrameView f, EntityHandle entity, WeaponInst& weapon);
     static void UpdateFilter(ThreadFrameView f, EntityHandle entity, WeaponInst& weapon, WeaponPropertyType type);
 };

@@ -5,10 +5,10 @@
 
 namespace sim {
 
-// Which weapons a level's damage bonus is for.
+// Weapon class for the damage bonuses of avatar levels.
 enum class WeaponIlk : int32_t { Default, Pistol, ShotGun, SubmachineGun, Rifle, SniperGun };
 ENUM_NAMES(WeaponIlk, Default, Pistol, ShotGun, SubmachineGun, Rifle, SniperGun)
-// The model a weapon is held as.
+// Selects how a character holds the weapon.
 enum class WeaponType : uint8_t {
     Fist,
     Pistol,

@@ -11,7 +11,7 @@ void LogNothingToDraw(std::string_view who) {
     static std::mutex lock;
     static std::set<std::string, std::less<>> told;
     std::lock_guard guard(lock);
-    if (told.emplace(who).second) common::SimLog::Error("{0}: the weights leave nothing to draw", who);
+    if (told.emplace(who).second) common::SimLog::Error("{0}: nothing to draw, all weights are 0", who);
 }
 
 } // namespace sim

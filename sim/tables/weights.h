@@ -5,11 +5,11 @@
 
 #include "sim/model/frame.h"
 
-// Weighted draws as the loot tables make them.
+// Weighted random draws for the loot tables.
 namespace sim {
 
-// One draw from the frame's generator in [0, all weights): the first entry whose running weight exceeds it, or -1. The
-// draw is made even when there is nothing to draw from.
+// Draws once from the frame's generator, and returns the index of the chosen entry, or -1 if all weights are 0. It
+// always draws, so that the generator advances in any case.
 template <class Weight>
 int DrawWeighted(Frame& f, int count, Weight&& weight) {
     int32_t sum = 0;
@@ -21,6 +21,6 @@ int DrawWeighted(Frame& f, int count, Weight&& weight) {
     return -1;
 }
 
-void LogNothingToDraw(std::string_view who); // once per process and caller
+void LogNothingToDraw(std::string_view who); // logs once per process and caller
 
 } // namespace sim
