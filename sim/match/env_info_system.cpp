@@ -34,7 +34,7 @@ bool HasExpired(ThreadFrameView frame, int32_t valid) { return valid + EnvLivedF
 // Result of a line-of-sight query. The line tests static colliders only, but after a resync to a snapshot its index may
 // refer to another query's hits.
 struct Sight {
-    bool IsClear; // no obstacle blocks sight
+    bool IsClear;               // no obstacle blocks sight
     const HitRecord3D* Nearest; // null: no hit
 
     Sight(ThreadFrameView frame, int32_t inst) {

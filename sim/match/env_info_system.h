@@ -23,8 +23,8 @@ namespace EnvInfoSystem {
 
 std::unique_ptr<lockstep::SystemBase> Create();
 
-constexpr int32_t EnvValidFrame = 10; // ticks until a result is outdated
-constexpr int32_t EnvLivedFrame = 30; // ticks that an outdated result is kept
+constexpr int32_t EnvValidFrame = 10;   // ticks until a result is outdated
+constexpr int32_t EnvLivedFrame = 30;   // ticks that an outdated result is kept
 constexpr int32_t EnvAskedMaxCount = 8; // results of each kind per character above which player commands are refused
 constexpr int32_t EnvPropMaxCount = 8;
 constexpr int32_t FovObstacleMaxCount = 32;
@@ -35,8 +35,8 @@ constexpr FixedNum SearchRange = 20; // radius of entity queries
 bool GetEnvRangeEntities(ThreadFrameView frame, EntityHandle entity, EnvEntityType searchType, FixedNum range,
                          std::vector<EnvEntity>& list, bool safe, StealthType stealthType, PeculiarType peculiarType,
                          bool raycast);
+// The known result for one entity; all zero if unknown.
 EnvEntity GetEnvRangeEntity(ThreadFrameView frame, EntityHandle entity, EntityHandle target, EnvEntityType searchType,
-                            // all zero if unknown
                             bool safe, StealthType stealthType, PeculiarType peculiarType, bool raycast);
 std::span<const EnvEntity> GetEnvRangeEntities(const EnvEntityInfo& info, EnvEntityType searchType);
 void GetEnvTeammates(ThreadFrameView frame, EntityHandle entity, FixedNum range, std::vector<EnvEntity>& list);

@@ -31,7 +31,7 @@ bool AddEnvWidgetQuery(ThreadFrameView frame, EntityHandle entity, const Command
 void AddFovObstacleQuery(ThreadFrameView frame, EntityHandle entity, const CommandFovObstacle& command);
 bool AddFovObstacleQuery(ThreadFrameView frame, EntityHandle entity, int32_t queryId);
 
-void UpdateEnvProp(ThreadFrameView frame, EntityHandle entity); // answers pending prop queries
+void UpdateEnvProp(ThreadFrameView frame, EntityHandle entity);   // answers pending prop queries
 void UpdateEnvWidget(ThreadFrameView frame, EntityHandle entity); // refreshes outdated results
 // after the physics step: reads the line-of-sight results
 void CheckEnvProp(ThreadFrameView frame, EntityHandle entity);

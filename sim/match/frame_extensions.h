@@ -30,7 +30,7 @@ void InitDeleteFlyer(Frame& frame);
 
 // Null: unknown id, or used up.
 const int32_t* TryGetTeleportTick(ThreadFrameView frame, int32_t id); // tick at which it teleports; 0: not triggered
-const int32_t* TryGetBoosterTick(ThreadFrameView frame, int32_t id); // tick from which it can be used
+const int32_t* TryGetBoosterTick(ThreadFrameView frame, int32_t id);  // tick from which it can be used
 const int32_t* TryGetPropSpawnerTick(ThreadFrameView frame, int32_t id);
 const MachineC* TryGetMachine(ThreadFrameView frame, int32_t id);
 

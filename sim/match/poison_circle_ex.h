@@ -14,11 +14,11 @@ ENUM_NAMES(PoisonCircleState, Waiting, Narrow)
 
 namespace PoisonCircleEx {
 
-PoisonCircle* GetPoisonCircle(ThreadFrameView frame); // null: no circle
+PoisonCircle* GetPoisonCircle(ThreadFrameView frame);               // null: no circle
 const PoisonCircleData* GetPoisonCircleData(ThreadFrameView frame); // data of the current stage
 PoisonCircleState GetPoisonCircleState(ThreadFrameView frame, EntityHandle entity, bool isShowLog = false);
 FixedVector3 GetPoisonCirclePos(ThreadFrameView frame); // zero: no circle
-FixedNum GetPoisonCircleRadius(ThreadFrameView frame); // FixedNum::Max(): no circle
+FixedNum GetPoisonCircleRadius(ThreadFrameView frame);  // FixedNum::Max(): no circle
 // Distance to the edge; below 0: outside. FixedNum::Max() if unknown.
 FixedNum GetPoisonCircleDistance(ThreadFrameView frame, EntityHandle entity, bool isShowLog = false);
 FixedNum GetPoisonCircleDistance(ThreadFrameView frame, FixedVector3 position);

@@ -12,7 +12,7 @@ struct PoisonCircle;
 
 namespace PoisonCircleSystem {
 
-void InitPoisonCircle(Frame& frame); // creates the entity if it doesn't exist
+void InitPoisonCircle(Frame& frame);   // creates the entity if it doesn't exist
 void UpdatePoisonCircle(Frame& frame); // starts stage 0 when the game starts
 void CreateNewPoisonCircle(Frame& frame, EntityHandle entity, int32_t index);
 void CheckCreateEntity(Frame& frame, PoisonCircle& circle); // creates the entities that are due in this tick

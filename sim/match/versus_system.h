@@ -10,7 +10,7 @@ namespace sim::VersusSystem {
 
 void Init(Frame& frame);
 bool IsInBan(ThreadFrameView frame); // picking fruit is banned
-void CheckScore(Frame& frame); // ends the game when a squad has reached the target score
+void CheckScore(Frame& frame);       // ends the game when a squad has reached the target score
 // in training scenes, raises TrainReset with the code instead of ending the game
 void VersusEnd(Frame& frame, int32_t code);
 

@@ -18,21 +18,21 @@ struct AbilityContainer {
     int32_t NextId = 0; // ability that replaces this one when the running cast ends; 0: none
     int32_t StartCoolDownTick = 0;
     int32_t StartTick = 0; // tick of the last cast
-    Bool32 CanSpell; // recomputed each tick
-    Bool32 HasCommand; // a cast command was accepted and is pending
+    Bool32 CanSpell;       // recomputed each tick
+    Bool32 HasCommand;     // a cast command was accepted and is pending
     Bool32 InCoolDown;
-    Bool32 InPreSpell; // the ability is being aimed
+    Bool32 InPreSpell;         // the ability is being aimed
     Bool32 Interrupt;          // asks the running cast to stop
     Bool32 IsCloseModifyLayer; // disables the regeneration of layers
-    Bool32 LayerChange; // set in a worker slice; the main-thread system then raises the graph event
-    Bool32 NextIEnterCd; // NextId starts on full cooldown
-    Bool32 NextWithFilter; // the avatar's filters are applied again when NextId takes over
+    Bool32 LayerChange;        // set in a worker slice; the main-thread system then raises the graph event
+    Bool32 NextIEnterCd;       // NextId starts on full cooldown
+    Bool32 NextWithFilter;     // the avatar's filters are applied again when NextId takes over
     Bool32 Spelling;
     FixedNum CurrRange;
-    FixedNum LastSpellRange; // CurrRange at the end of the last aiming
-    FixedNum Range; // base range, without the growth from aiming
+    FixedNum LastSpellRange;       // CurrRange at the end of the last aiming
+    FixedNum Range;                // base range, without the growth from aiming
     FixedVector2 CommandDirection; // direction of the accepted cast command
-    FixedVector2 Direction; // direction of the running cast
+    FixedVector2 Direction;        // direction of the running cast
     FixedVector2 LastSpellDirection;
     RECORD(AbilityContainer, 563, AimTime, Cooldown, CurLayer, GraphInstId, Id, InitTick, InstId, LastModifyLayerTick,
            LastOutPreTick, MaxLayer, NextId, StartCoolDownTick, StartTick, CanSpell, HasCommand, InCoolDown, InPreSpell,

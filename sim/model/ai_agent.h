@@ -42,7 +42,7 @@ struct AIContext {
 
 // Sampled positions to attack from. FixedVector3::MaxValue() marks a point as not set.
 struct AICalcAttackPosNode {
-    FixedVector3 EnemyPos; // enemy position that the samples were taken for
+    FixedVector3 EnemyPos;  // enemy position that the samples were taken for
     FixedVector3 SampleEnd; // last but one waypoint of the path at the time of sampling
     FixedVector3 SamplePos;
     FixedVector3 SampleStart; // last waypoint of the path at the time of sampling
@@ -52,8 +52,8 @@ struct AICalcAttackPosNode {
 // State of AI functions for one bot, keyed by the function's asset id. PropNodes and Samples are allocated on first
 // use.
 struct AIFrameControlNode {
-    FrameDictionaryRef<int64_t, int32_t> Delay; // tick from which a delayed check may pass again
-    FrameDictionaryRef<int64_t, int32_t> Interval; // tick from which a periodic check may pass again
+    FrameDictionaryRef<int64_t, int32_t> Delay;     // tick from which a delayed check may pass again
+    FrameDictionaryRef<int64_t, int32_t> Interval;  // tick from which a periodic check may pass again
     FrameDictionaryRef<int64_t, int32_t> PropNodes; // id of the prop node that a search found last
     FrameDictionaryRef<int64_t, AICalcAttackPosNode> Samples;
     RECORD(AIFrameControlNode, 1279, Delay, Interval, PropNodes, Samples)
@@ -62,7 +62,7 @@ struct AIFrameControlNode {
 struct AIInfo {
     CombatState CurState{};
     CombatState LastState{};
-    int32_t Level = 0; // row of the AI level table
+    int32_t Level = 0;    // row of the AI level table
     int32_t Response = 0; // ticks until a new goal may be chosen
     FixedNum Precision;
     RECORD(AIInfo, 1283, CurState, LastState, Level, Response, Precision)
@@ -91,23 +91,23 @@ struct AICommand {
 
 struct IgnoreInfo {
     int32_t IgnoreCheck = 0; // ticks left in which the range and sight tests for the target are skipped
-    int32_t Valid = 0; // Entity can't be chosen as a target until this tick
+    int32_t Valid = 0;       // Entity can't be chosen as a target until this tick
     EntityHandle Entity;
     RECORD(IgnoreInfo, 1291, IgnoreCheck, Valid, Entity)
 };
 
 // The target that a bot pursues.
 struct PursuitInfo {
-    int32_t AimFrame = 0; // ticks left to aim
+    int32_t AimFrame = 0;       // ticks left to aim
     int32_t AttackInterval = 0; // ticks until the next attack
-    int32_t Durability = 0; // remaining persistence; 0: the bot gives up the target
-    int32_t LockAtkDir = 0; // ticks left in which the aim direction is locked
+    int32_t Durability = 0;     // remaining persistence; 0: the bot gives up the target
+    int32_t LockAtkDir = 0;     // ticks left in which the aim direction is locked
     int32_t MoveFrame = 0;      // ticks until Position changes
-    int32_t SampleFrame = 0; // ticks until positions are sampled again
-    EntityHandle Attker; // last attacker of the bot
+    int32_t SampleFrame = 0;    // ticks until positions are sampled again
+    EntityHandle Attker;        // last attacker of the bot
     EntityHandle Target;
     FixedVector3 FovPosition; // where the target was last seen
-    FixedVector3 Position; // destination of the bot
+    FixedVector3 Position;    // destination of the bot
     RECORD(PursuitInfo, 1297, AimFrame, AttackInterval, Durability, LockAtkDir, MoveFrame, SampleFrame, Attker, Target,
            FovPosition, Position)
 

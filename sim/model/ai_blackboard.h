@@ -77,7 +77,7 @@ struct AIBlackboardComponent {
     void RegisterReactiveDecorator(Frame& frame, const Key& key, const BTDecorator& decorator);
     void UnregisterReactiveDecorator(Frame& frame, const Key& key, const BTDecorator& decorator);
     bool TryGetID(ThreadFrameView frame, const Key& key, int32_t* id) const; // index among the declared entries
-    void Dump(ThreadFrameView frame) const; // writes all entries to the simulation log
+    void Dump(ThreadFrameView frame) const;                                  // writes all entries to the simulation log
 };
 
 } // namespace sim

@@ -45,7 +45,7 @@ class AIDynamicValue : public TaggedValue {
     FixedVector3& FPVector3Value() { return Select<FixedVector3>(FPVECTOR3VALUE); }
 
     std::string TypeToString() const; // "Integer", "Vector2", ...
-    std::string ToString() const; // text of the active member
+    std::string ToString() const;     // text of the active member
 
     void Serialize(StateSerializer& serializer);
     int32_t GetHashCode() const;

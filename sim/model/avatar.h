@@ -5,19 +5,19 @@ namespace sim {
 
 // A player's character. "Property" values are computed from the avatar table and the avatar filters.
 struct Avatar {
-    int32_t AvatarId = 0; // id in AvatarConfig
-    int32_t BattleTick = 0; // property: ticks that the character stays in battle after a fight
-    int32_t BirthId = 0; // id of the spawn group
-    int32_t BirthIndex = 0; // spawn point within the group; -1: not chosen yet
-    int32_t FallHealth = 0; // health while knocked down; the character dies at 0
+    int32_t AvatarId = 0;               // id in AvatarConfig
+    int32_t BattleTick = 0;             // property: ticks that the character stays in battle after a fight
+    int32_t BirthId = 0;                // id of the spawn group
+    int32_t BirthIndex = 0;             // spawn point within the group; -1: not chosen yet
+    int32_t FallHealth = 0;             // health while knocked down; the character dies at 0
     int32_t ForbiddenSurrenderTick = 0; // surrender is refused before this tick
-    int32_t GhostHealth = 0; // above 0, a killed character becomes a ghost while revivals are left
+    int32_t GhostHealth = 0;            // above 0, a killed character becomes a ghost while revivals are left
     int32_t HeadFrame = 0;
     int32_t HeadIcon = 0;
     int32_t Level = 0;
     int32_t MaxVigor = 0;
     int32_t RescuedTime = 0; // number of times rescued
-    int32_t ReviveTime = 0; // number of times revived
+    int32_t ReviveTime = 0;  // number of times revived
     int32_t SkinId = 0;
     int32_t SpawnNpcWeight = 0; // weight of the character's recent actions in the chance that NPCs spawn
     int32_t UserId = 0;
@@ -27,7 +27,7 @@ struct Avatar {
     FrameListRef<int32_t> EquipmentIds;
     FrameListRef<int32_t> GraphIDs;
     FrameListRef<int32_t> RewardProps;
-    EntityHandle Leader; // leader of the squad
+    EntityHandle Leader;     // leader of the squad
     FixedNum RangeThreshold; // RangeThreshold to ViewRadius are properties
     FixedNum RunSpeed;
     FixedNum ScoutDistance;

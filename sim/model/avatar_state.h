@@ -10,7 +10,7 @@ struct AvatarBeTreated {
 };
 
 struct AvatarDeath {
-    Bool32 IsCreate; // the death box was created
+    Bool32 IsCreate;       // the death box was created
     FixedVector3 Position; // position of the death box
     RECORD(AvatarDeath, 751, IsCreate, Position)
 };
@@ -19,7 +19,7 @@ struct AvatarInteraction {
     int32_t GrasslandId = 0; // grassland that the character stands in; 0: none
     int32_t LastTeleportTick = 0;
     Bool32 GrasslandIsPolygon; // GrasslandId is a polygon, not a circle
-    Bool32 IsMove; // the character has moved; read by teleporters
+    Bool32 IsMove;             // the character has moved; read by teleporters
     RECORD(AvatarInteraction, 757, GrasslandId, LastTeleportTick, GrasslandIsPolygon, IsMove)
 };
 
@@ -40,7 +40,7 @@ struct AvatarInvisible {
     Bool32 InvisibleChange;
     Bool32 IsGrassInvisible;
     Bool32 IsInvisible;
-    Bool32 IsManifest; // visible despite IsInvisible
+    Bool32 IsManifest;       // visible despite IsInvisible
     FixedNum DetectDistance; // enemies within this distance see the character
     RECORD(AvatarInvisible, 769, GrassEffectId, InvisibleDuration, LastTick, ManifestDuration, TestTick, TestTick2,
            TestTick3, TestTick4, TestTick5, TestTick6, TestTick7, TestTick8, GrassInvisibleChange, InvisibleChange,
@@ -57,7 +57,7 @@ struct AvatarRecover {
 };
 
 struct AvatarTacticalProp {
-    int32_t LastUseTick = 0; // start tick of the cooldown
+    int32_t LastUseTick = 0;  // start tick of the cooldown
     int32_t LastUseTick2 = 0; // tick of the last throw; the character keeps its aim for a while after it
     Bool32 InCoolDown;
     FixedNum RangeThreshold;

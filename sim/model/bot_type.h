@@ -12,10 +12,9 @@ ENUM_NAMES(BotType, None, GOAP, Training)
 enum class AvatarAIType : uint8_t {
     None,
     Unmanaged, // a player
-    Managed, // a player's character, taken over by the AI
-    GOAP, // a bot with the GOAP planner
-    // a bot under the training harness
-    Training,
+    Managed,   // a player's character, taken over by the AI
+    GOAP,      // a bot with the GOAP planner
+    Training,  // a bot under the training harness
 };
 ENUM_NAMES(AvatarAIType, None, Unmanaged, Managed, GOAP, Training)
 

@@ -5,13 +5,13 @@ namespace sim {
 
 struct BuffInst {
     int32_t BuffId = 0;
-    int32_t Duration = 0; // ticks from RefreshTick; 0: until removed
+    int32_t Duration = 0;    // ticks from RefreshTick; 0: until removed
     int32_t GraphInstId = 0; // the buff's state graph; 0: none
-    int32_t InstId = 0; // key in BuffDict
+    int32_t InstId = 0;      // key in BuffDict
     int32_t LayerVal = 0;
     int32_t RefreshTick = 0; // tick of the last application
-    Bool32 IsInterrupt; // removed before it expired
-    Bool32 IsRemove; // marked for removal by the main-thread buff system
+    Bool32 IsInterrupt;      // removed before it expired
+    Bool32 IsRemove;         // marked for removal by the main-thread buff system
     EntityHandle Source;
     RECORD(BuffInst, 653, BuffId, Duration, GraphInstId, InstId, LayerVal, RefreshTick, IsInterrupt, IsRemove, Source)
 };

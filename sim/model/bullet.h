@@ -11,21 +11,21 @@ ENUM_NAMES(ProjectileRemoveType, OutOfRange, Hit)
 // A projectile that flies in a straight line.
 struct Bullet {
     static constexpr int32_t MaxRays = 64; // maximum of RayNum
-    int32_t AimTime = 0; // ticks that the shooter had aimed
-    int32_t BulletId = 0; // selects the view and the hit effect
-    int32_t HarmDuration = 0; // ticks in which projectiles with the same HarmKey harm a target only once
-    int32_t HarmKey = 0; // 0: no limit on repeated harm
-    int32_t RangeInst = 0; // first physics query of the wall check; -2: to be requested, -1: done
-    int32_t RayInst = 0; // first physics query of the hit test in this tick
-    int32_t RayNum = 0; // rays on each side of the centre ray
+    int32_t AimTime = 0;                   // ticks that the shooter had aimed
+    int32_t BulletId = 0;                  // selects the view and the hit effect
+    int32_t HarmDuration = 0;              // ticks in which projectiles with the same HarmKey harm a target only once
+    int32_t HarmKey = 0;                   // 0: no limit on repeated harm
+    int32_t RangeInst = 0;                 // first physics query of the wall check; -2: to be requested, -1: done
+    int32_t RayInst = 0;                   // first physics query of the hit test in this tick
+    int32_t RayNum = 0;                    // rays on each side of the centre ray
     int32_t WeaponId = 0;
     int32_t WeaponIndex = 0;
     ProjectileRemoveType RemoveType{};
     Bool32 CauseHarm;
-    Bool32 HitWall; // a wall shortened Range
+    Bool32 HitWall;        // a wall shortened Range
     Bool32 IsBeingDeleted; // marked for removal; no longer has any effect
-    Bool32 IsNodeCreate; // created by a state graph
-    Bool32 IsPenetrate; // passes through characters
+    Bool32 IsNodeCreate;   // created by a state graph
+    Bool32 IsPenetrate;    // passes through characters
     Bool32 IsPenetrateDamageable;
     Bool32 IsPenetrateNPC;
     Bool32 IsPenetrateWall;
@@ -34,7 +34,7 @@ struct Bullet {
     FixedNum RepelForce;
     FixedNum Speed; // distance per tick
     FixedNum Width;
-    FixedVector2 MoveDirection; // direction of flight, including the spread
+    FixedVector2 MoveDirection;   // direction of flight, including the spread
     FixedVector2 WeaponDirection; // aim direction, without the spread
     FixedVector3 StartPoint;
     FixedVector3 TempPoint; // position after this tick's step

@@ -8,10 +8,10 @@ namespace sim {
 struct CombatFsm {
     CombatState LastState{};
     CombatState State{};
-    int32_t BattleTick = 0; // ticks left in battle; reset by combat, counts down
-    int32_t Duration = 0; // ticks of the current state: counts up in Idle and PreSpell, down in all others
+    int32_t BattleTick = 0;     // ticks left in battle; reset by combat, counts down
+    int32_t Duration = 0;       // ticks of the current state: counts up in Idle and PreSpell, down in all others
     int32_t LastBattleTick = 0; // tick at which InBattle last changed
-    Bool32 GhostToIdle; // requests that the ghost state end and the character return
+    Bool32 GhostToIdle;         // requests that the ghost state end and the character return
     Bool32 InBattle;
     Bool32 IsDeath;
     RECORD(CombatFsm, 523, LastState, State, BattleTick, Duration, LastBattleTick, GhostToIdle, InBattle, IsDeath)

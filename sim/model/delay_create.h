@@ -6,8 +6,8 @@ namespace sim {
 // Entities to be created in a later tick.
 struct EndEntity {
     int32_t EntityIndex = 0; // id of the entity template in PrototypeConfig
-    int32_t Flag = 0; // team flag
-    int32_t GraphId = 0; // state graph started on the entity; 0: none
+    int32_t Flag = 0;        // team flag
+    int32_t GraphId = 0;     // state graph started on the entity; 0: none
     EntityHandle Initiator;
     FixedVector2 Direction;
     FixedVector3 Point;

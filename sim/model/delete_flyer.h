@@ -9,8 +9,8 @@ struct DeleteFlyerData {
     int32_t Flag = 0; // team flag of the zone
     int32_t InstId = 0;
     int32_t KeyInt = 0; // a new zone with the same key and initiator replaces this one
-    int32_t Tick = 0; // tick at which the zone was created or last replaced
-    Bool32 IsFollow; // the zone moves with Initiator
+    int32_t Tick = 0;   // tick at which the zone was created or last replaced
+    Bool32 IsFollow;    // the zone moves with Initiator
     Bool32 IsTeam;
     EntityHandle Initiator;
     FixedNum Radius;

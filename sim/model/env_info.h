@@ -7,11 +7,11 @@ namespace sim {
 // Results of an entity's environment queries, cached by query key. A result is kept until 30 ticks after Valid.
 struct EnvEntity {
     int32_t Inst = 0; // pending ray in the physics results; -1: none
-    Bool32 HasHit; // an obstacle is in the way
-    Bool32 InFov; // no obstacle blocks sight
+    Bool32 HasHit;    // an obstacle is in the way
+    Bool32 InFov;     // no obstacle blocks sight
     EntityHandle Entity;
     FixedNum Extra; // like Ray, in the opposite direction
-    FixedNum Ray; // fraction of the distance that the querying entity's weapon reaches
+    FixedNum Ray;   // fraction of the distance that the querying entity's weapon reaches
     RECORD(EnvEntity, 1193, Inst, HasHit, InFov, Entity, Extra, Ray)
 };
 
@@ -19,7 +19,7 @@ struct EnvEntityInfo {
     uint8_t DamageableCount = 0;
     uint8_t NpcCount = 0;
     uint8_t PlayerCount = 0;
-    int32_t Inst = 0; // pending overlap query; -1: none
+    int32_t Inst = 0;  // pending overlap query; -1: none
     int32_t Valid = 0; // the query is repeated from this tick on
     Bool32 Raycast;
     EntityHandle Entity;
@@ -35,7 +35,7 @@ struct EnvEntityInfo {
 };
 
 struct EnvPropQuery {
-    uint8_t Range = 0; // in whole length units
+    uint8_t Range = 0;       // in whole length units
     ECollectPropType Type{}; // None: any prop
     PropBoxState State{};
     EntityHandle Target;
@@ -46,7 +46,7 @@ struct EnvPropInfo {
     int32_t Count = 0;
     std::array<int32_t, 8> Props{}; // ids of prop nodes, nearest first
     int32_t Valid = 0;
-    std::array<Bool32, 8> Fovs{}; // no obstacle blocks sight to the node
+    std::array<Bool32, 8> Fovs{};   // no obstacle blocks sight to the node
     std::array<FixedNum, 8> Rays{}; // unobstructed fraction of the distance
     RECORD(EnvPropInfo, 1217, Count, Props, Valid, Fovs, Rays)
 

@@ -28,7 +28,7 @@ struct MainLink {
 
 struct _globals_ {
     int32_t ChallengeState; // use Frame::ChallengeState and SetChallengeState, which check the game mode
-    int32_t CurCastingId; // the Cur...Id and ...InstId counters hold the last id handed out; the first is 1
+    int32_t CurCastingId;   // the Cur...Id and ...InstId counters hold the last id handed out; the first is 1
     int32_t CurPropBoxId;
     int32_t CurPropNodeId;
     int32_t CurScenePropInstId;
@@ -45,11 +45,11 @@ struct _globals_ {
     int32_t SurvivalTeamCount;
     int32_t TeamPlayerNum; // team size, 1 to 3; 0: not set
     int32_t TotalTeamCount;
-    Bool32 IsPickCost; // picking a prop removes it from its prop node
+    Bool32 IsPickCost;                                // picking a prop removes it from its prop node
     FrameDictionaryRef<int32_t, int32_t> BoosterDict; // tick by booster id
     FrameDictionaryRef<int32_t, Casting> CastingDict;
     FrameDictionaryRef<int32_t, DeleteFlyerData> DeleteFlyerDict;
-    FrameDictionaryRef<int32_t, FallC> FallDict; // air drops, keyed by the tick at which they are placed
+    FrameDictionaryRef<int32_t, FallC> FallDict;      // air drops, keyed by the tick at which they are placed
     FrameDictionaryRef<int32_t, PlayerSlot> LinkDict; // player slot by user id, until the player's character is bound
     FrameDictionaryRef<int32_t, MachineC> MachineDict;
     FrameListRef<EntityHandle> NpcEliteList;
@@ -66,8 +66,8 @@ struct _globals_ {
     FrameDictionaryRef<int32_t, int32_t> TeleportDict;
     FrameDictionaryRef<int32_t, TempGrasslandC> TempGrasslandDict;
     EntityHandle PoisonCircleEntity; // also holds the records of the reward and versus modes
-    int64_t TimeStamp; // of the last accepted player list; older lists are ignored
-    uint64_t HashCode; // last stored checksum of the frame
+    int64_t TimeStamp;               // of the last accepted player list; older lists are ignored
+    uint64_t HashCode;               // last stored checksum of the frame
     sim::MainLink MainLink;
     sim::FruitRanking FruitRanking;
     RECORD(_globals_, 431, ChallengeState, CurCastingId, CurPropBoxId, CurPropNodeId, CurScenePropInstId,

@@ -87,8 +87,8 @@ struct GOAPState {
 
 // The GOAP planner's state of one bot.
 struct GOAPAgent {
-    uint8_t CurrentPlanSize = 0; // number of valid actions in Plan
-    int8_t CurrentActionIndex = 0; // index in Plan; below 0: none
+    uint8_t CurrentPlanSize = 0;         // number of valid actions in Plan
+    int8_t CurrentActionIndex = 0;       // index in Plan; below 0: none
     int8_t LastProcessedActionIndex = 0; // the current action is running while this is below CurrentActionIndex
     int32_t ContextGuid = 0;
     FrameListRef<FixedNum> GoalDisableTimes; // seconds until each goal of the roots is enabled again; 0: enabled
@@ -115,7 +115,7 @@ struct GOAPAgent {
     void GetGoals(ThreadFrameView frame, std::vector<const GOAPGoal*>& goals) const;
     void GetActions(ThreadFrameView frame, std::vector<const GOAPAction*>& actions) const;
     const GOAPAction* GetCurrentAction(ThreadFrameView frame) const; // null: no action is running
-    const AISettingsAsset* GetConfig(ThreadFrameView frame) const; // null: no config
+    const AISettingsAsset* GetConfig(ThreadFrameView frame) const;   // null: no config
     FixedNum GetInterruptionCheckInterval(ThreadFrameView frame) const;
 };
 

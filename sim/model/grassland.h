@@ -5,7 +5,7 @@ namespace sim {
 
 // A grassland that appears when its entity is removed.
 struct TempGrassland {
-    int32_t Delay = 0; // ticks from the removal until it appears
+    int32_t Delay = 0;    // ticks from the removal until it appears
     int32_t Duration = 0; // 0: practically unlimited
     int32_t Id = 0;
     RECORD(TempGrassland, 1009, Delay, Duration, Id)

@@ -7,10 +7,10 @@ namespace sim {
 // Parameters of harm and recovery.
 struct HarmInfo {
     HarmSource Source{};
-    int32_t Val = 0; // requested harm; after it is dealt, the harm actually taken
-    Bool32 IsExtra; // shown as a separate damage number
+    int32_t Val = 0;                      // requested harm; after it is dealt, the harm actually taken
+    Bool32 IsExtra;                       // shown as a separate damage number
     sim::WeaponHarmType WeaponHarmType{}; // only if Source is Weapon
-    EntityHandle SourceEntity; // entity that is credited
+    EntityHandle SourceEntity;            // entity that is credited
     RECORD(HarmInfo, 547, Source, Val, IsExtra, WeaponHarmType, SourceEntity)
 };
 

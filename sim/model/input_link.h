@@ -15,9 +15,9 @@ struct InputLink {
     int32_t TargetMoveTick = 0;
     int32_t UserId = 0;
     PlayerSlot Player;
-    Bool32 IsInit; // the character is bound to its player
+    Bool32 IsInit;  // the character is bound to its player
     Bool32 IsLeave; // the player left the match
-    Bool32 isLoad; // the player's client has finished loading
+    Bool32 isLoad;  // the player's client has finished loading
     EntityHandle AttackTarget;
     EntityHandle MoveTarget;
     FixedVector2 TargetAttackDirection;

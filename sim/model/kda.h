@@ -7,7 +7,7 @@ namespace sim {
 // Statistics of a character: kills, deaths and harm.
 struct KdaHarmInfo {
     int32_t Duration = 0; // ticks in which harm with the same Key counts only once
-    int32_t Key = 0; // 0: no limit on repeated harm
+    int32_t Key = 0;      // 0: no limit on repeated harm
     int32_t Tic = 0;
     EntityHandle Source;
     HarmInfo Harm;
@@ -27,11 +27,11 @@ struct KdaRecordData {
     int32_t NpcKillCount = 0; // without elite NPCs
     int32_t PersonalRank = 0;
     int32_t PickCount = 0;
-    int32_t Rank = 0; // rank of the squad
+    int32_t Rank = 0;       // rank of the squad
     int32_t RewardRank = 0; // starts at 0
     int32_t RewardScore = 0;
     int32_t SurvivalTime = 0; // ticks since the fight began
-    int32_t TacHarmVal = 0; // harm dealt by tactical props
+    int32_t TacHarmVal = 0;   // harm dealt by tactical props
     int32_t TacKillNum = 0;
     int32_t TacUseNum = 0;
     int32_t TotalHarmVal = 0;
@@ -69,12 +69,12 @@ struct KdaRecord {
     int32_t JumpEndId = 0;
     int32_t JumpTotalNum = 0;
     int32_t MarkKillerTick = 0; // tick at which an avatar was last recorded as Killer; 0: never
-    int32_t TacId = 0; // TacId, Weapon1Id and Weapon2Id: tactical prop and weapons held at death
+    int32_t TacId = 0;          // TacId, Weapon1Id and Weapon2Id: tactical prop and weapons held at death
     int32_t Weapon1Id = 0;
     int32_t Weapon2Id = 0;
     int32_t killNum = 0; // kills since the last revival
     int32_t lastKillTick = 0;
-    FrameListRef<KdaHarmInfo> HarmList; // recent harm taken
+    FrameListRef<KdaHarmInfo> HarmList;                   // recent harm taken
     FrameDictionaryRef<int32_t, int32_t> WeaponAttackMap; // the Weapon...Map fields are keyed by weapon id
     FrameDictionaryRef<int32_t, int32_t> WeaponHarmMap;
     FrameDictionaryRef<int32_t, int32_t> WeaponHitMap;

@@ -6,9 +6,9 @@ namespace sim {
 // What a character carries besides weapons. Using a tactical prop costs tactical volume (TacVal).
 struct Knapsack {
     int32_t BulletBagVal = 0;
-    int32_t CoolDown = 0; // ticks between two uses of tactical props
+    int32_t CoolDown = 0;              // ticks between two uses of tactical props
     int32_t PersonalizeModelIndex = 0; // model that the character is disguised as; 0: none
-    int32_t TacId = 0; // tactical prop in the slot; 0: none
+    int32_t TacId = 0;                 // tactical prop in the slot; 0: none
     int32_t TacMaxVal = 0;
     int32_t TacSkinId = 0;
     int32_t TacVal = 0;

@@ -8,9 +8,9 @@ namespace sim {
 struct Missile {
     int32_t CreateTime = 0;
     int32_t FindTargetTick = 0; // tick of the first target search; later searches need AutoFindTarget
-    int32_t Interval = 0; // ticks between steering steps
+    int32_t Interval = 0;       // ticks between steering steps
     int32_t InvincibleTime = 0; // flies straight until this tick
-    int32_t Lifetime = 0; // ticks until it explodes
+    int32_t Lifetime = 0;       // ticks until it explodes
     Bool32 AutoFindTarget;
     Bool32 IsBeingDeleted;
     Bool32 IsBlast;
@@ -19,7 +19,7 @@ struct Missile {
     EntityHandle Initiator;
     EntityHandle LostTarget;
     EntityHandle Target;
-    FixedNum Acc; // acceleration per tick
+    FixedNum Acc;   // acceleration per tick
     FixedNum Angle; // maximum turn per steering step
     FixedNum CurrSpeed;
     FixedNum Distance; // range of the target search

@@ -28,8 +28,8 @@ struct NpcThreat {
 };
 
 struct ThreatInfo {
-    int32_t Count = 0; // number of active threats
-    int32_t Last = 0; // Count in the previous tick
+    int32_t Count = 0;                      // number of active threats
+    int32_t Last = 0;                       // Count in the previous tick
     std::array<NpcThreat, 3> ThreatArray{}; // slots; an active threat keeps its slot
     RECORD(ThreatInfo, 919, Count, Last, ThreatArray)
 };

@@ -9,9 +9,9 @@ ENUM_NAMES(OverlapType, Sphere, Box)
 
 // Physics queries that an entity requests. A key identifies a query and stays the same from tick to tick.
 struct EnvEntityQuery {
-    Bool32 Raycast; // cast a ray to each entity found
+    Bool32 Raycast;      // cast a ray to each entity found
     EntityHandle Target; // the sphere is placed relative to its pose
-    FixedNum Forward; // Forward, Horizontal, Vertical: offset of the centre along Target's axes
+    FixedNum Forward;    // Forward, Horizontal, Vertical: offset of the centre along Target's axes
     FixedNum Horizontal;
     FixedNum Radius;
     FixedNum Vertical;
@@ -20,7 +20,7 @@ struct EnvEntityQuery {
 
 // Line-of-sight queries to props.
 struct EnvPropQueryInfo {
-    std::array<int32_t, 8> PropInsts{}; // indices of the line casts in the physics results; -1: none
+    std::array<int32_t, 8> PropInsts{};       // indices of the line casts in the physics results; -1: none
     std::array<FixedVector2, 8> PropPoints{}; // zero: unused slot
     RECORD(EnvPropQueryInfo, 1163, PropInsts, PropPoints)
 };
@@ -28,8 +28,8 @@ struct EnvPropQueryInfo {
 // A fan of rays for a training sensor.
 struct RaycastQueryInfo {
     FrameListRef<FixedNum> RayAngles; // in degrees
-    FrameListRef<int32_t> RayInsts; // indices in the physics results
-    FixedNum RayForward; // RayForward, RayHeight: offset of the origin
+    FrameListRef<int32_t> RayInsts;   // indices in the physics results
+    FixedNum RayForward;              // RayForward, RayHeight: offset of the origin
     FixedNum RayHeight;
     FixedNum RayLength;
     RECORD(RaycastQueryInfo, 1171, RayAngles, RayInsts, RayForward, RayHeight, RayLength)
@@ -41,7 +41,7 @@ struct OverlapQueryInfo {
     FixedNum Forward; // Forward, Height: offset of the centre
     FixedNum Height;
     FixedNum Radius; // radius of the sphere, or horizontal extent of the box
-    FixedNum Range; // vertical extent of the box
+    FixedNum Range;  // vertical extent of the box
     RECORD(OverlapQueryInfo, 1181, Type, Inst, Forward, Height, Radius, Range)
 };
 

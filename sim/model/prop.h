@@ -35,7 +35,7 @@ struct PropBox {
     int32_t PropNodeId = 0; // prop node with the contents
     int32_t SkinId = 0;
     int32_t StartOpenTime = 0; // tick at which opening began; 0: not being opened
-    int32_t Type = 0; // -1: locked, 0: closed, 1: being opened, 2: open
+    int32_t Type = 0;          // -1: locked, 0: closed, 1: being opened, 2: open
     Bool32 CanPick;
     FixedVector2 Vector2;
     RECORD(PropBox, 853, CreateTime, Id, InstId, PropNodeId, SkinId, StartOpenTime, Type, CanPick, Vector2)

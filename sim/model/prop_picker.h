@@ -23,8 +23,8 @@ struct PropNodePicker {
     int32_t InstId = 0; // prop chosen by the player; 0: none
     int32_t NodeId = 0;
     Bool32 IsAutoPickUp;
-    Bool32 IsOpenSteal; // steal mode: picks up props from farther away
-    FrameDictionaryRef<int32_t, Bool32> NodeIdDict; // prop nodes that the character picks from
+    Bool32 IsOpenSteal;                              // steal mode: picks up props from farther away
+    FrameDictionaryRef<int32_t, Bool32> NodeIdDict;  // prop nodes that the character picks from
     FrameDictionaryRef<int32_t, PickInfo> PickInfos; // by instance id of the prop
     FixedNum PickRange;
     RECORD(PropNodePicker, 827, InstId, NodeId, IsAutoPickUp, IsOpenSteal, NodeIdDict, PickInfos, PickRange)

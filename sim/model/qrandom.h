@@ -18,11 +18,11 @@ struct QRandom {
     void Release() { RNG = {}; }
 
     int32_t Next(int32_t min, int32_t max) { return RNG.Next(min, max); } // max is exclusive
-    FixedNum Next() { return RNG.NextUnit(); } // in [0, 1)
+    FixedNum Next() { return RNG.NextUnit(); }                            // in [0, 1)
     FixedNum Next(FixedNum min, FixedNum max) { return RNG.Next(min, max); }
     FixedVector2 NextVector2();
     FixedVector3 NextVector3();
-    FixedVector2 InsideUnitCircle(); // normalized direction
+    FixedVector2 InsideUnitCircle();              // normalized direction
     FixedVector2 InsideUnitCircleSkipNormalize(); // point in the square from -1 to 1
     FixedVector3 InsideUnitSphere();
 

@@ -9,7 +9,7 @@ struct RewardInfo {
     int32_t RewardIndex = 0; // index of the next bounty level
     int32_t SecondScore = 0;
     int32_t TargetScore = 0; // score that wins the match
-    Bool32 InEnd; // the time is up: the match ends as soon as there is no tie
+    Bool32 InEnd;            // the time is up: the match ends as soon as there is no tie
     RECORD(RewardInfo, 1039, FirstScore, RewardIndex, SecondScore, TargetScore, InEnd)
 };
 

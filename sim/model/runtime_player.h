@@ -16,7 +16,7 @@ class RuntimePlayer {
     int32_t UserId = 0;
     int32_t MainUserId = 0; // user id of the match's main user
     int32_t TeamNum = 1;    // players per team
-    int32_t MaxCount = 21; // number of players in the match
+    int32_t MaxCount = 21;  // number of players in the match
 
     // Writes 16 bytes. The session appends the sender's actor number.
     void SerializeUserData(lockstep::BitPacker& stream);

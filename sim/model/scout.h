@@ -9,10 +9,10 @@ struct Scout {
     int32_t CreateAt = 0;
     int32_t Duration = 0;
     int32_t Flag = 0; // team flag of the zone
-    int32_t Id = 0; // id in the scout table, whose values then apply; 0: the values below
+    int32_t Id = 0;   // id in the scout table, whose values then apply; 0: the values below
     int32_t InstId = 0;
     int32_t Interval = 0; // ticks between scans
-    int32_t Key = 0; // state-graph variable that receives the result
+    int32_t Key = 0;      // state-graph variable that receives the result
     Bool32 IncludeInvisible;
     Bool32 IsFollowSource;
     Bool32 IsTeam;

@@ -49,11 +49,11 @@ struct Queue {
 // A running instance of a graph.
 struct StateDevInst {
     int32_t CreatedAt = 0;
-    int32_t Duration = 0; // in ticks; 0: until removed
-    int32_t Id = 0; // id of the graph; 0: empty instance
-    int32_t InstId = 0; // key in StateDevDict
-    int32_t KeyId = 0; // key id of the graph, from 1
-    Bool32 IsDone; // finished; to be freed
+    int32_t Duration = 0;                             // in ticks; 0: until removed
+    int32_t Id = 0;                                   // id of the graph; 0: empty instance
+    int32_t InstId = 0;                               // key in StateDevDict
+    int32_t KeyId = 0;                                // key id of the graph, from 1
+    Bool32 IsDone;                                    // finished; to be freed
     FrameDictionaryRef<int32_t, FixedVector3> V3Dict; // variables of this instance, like VarDict
     FrameDictionaryRef<int32_t, FixedNum> VarDict;
     RECORD(StateDevInst, 1123, CreatedAt, Duration, Id, InstId, KeyId, IsDone, V3Dict, VarDict)
@@ -71,12 +71,12 @@ struct StateDevParam {
 };
 
 struct StateDevContainer {
-    int32_t DefaultGraphId = 0; // graph started on the first update; 0: none
-    int32_t InstId = 0; // last graph instance id; incremented before use
-    Bool32 IsInit; // the default graph has been started
-    FrameDictionaryRef<int32_t, DelayParam> DelayDict; // by due tick
-    FrameDictionaryRef<int32_t, StateEventInst> EventDict; // listeners by event key
-    FrameDictionaryRef<uint64_t, Queue> QueueDict; // by xxHash of the queue's name
+    int32_t DefaultGraphId = 0;                             // graph started on the first update; 0: none
+    int32_t InstId = 0;                                     // last graph instance id; incremented before use
+    Bool32 IsInit;                                          // the default graph has been started
+    FrameDictionaryRef<int32_t, DelayParam> DelayDict;      // by due tick
+    FrameDictionaryRef<int32_t, StateEventInst> EventDict;  // listeners by event key
+    FrameDictionaryRef<uint64_t, Queue> QueueDict;          // by xxHash of the queue's name
     FrameDictionaryRef<int32_t, StateDevInst> StateDevDict; // by instance id
     FrameDictionaryRef<int32_t, TimerParam> TimerParamDict; // by due tick
     FrameDictionaryRef<int32_t, FixedVector3> V3Dict; // variables that persist across graph instances, like VarDict

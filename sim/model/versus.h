@@ -8,7 +8,7 @@ namespace sim {
 // State of the versus mode, in which players collect fruit and settle it for points. A component of the poison-circle
 // entity.
 struct VersusInfo {
-    int32_t curPhase = 0; // -1: not started
+    int32_t curPhase = 0;                             // -1: not started
     FrameDictionaryRef<int32_t, int32_t> FruitsPrice; // price by fruit id
     RECORD(VersusInfo, 1049, curPhase, FruitsPrice)
 };

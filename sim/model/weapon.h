@@ -6,9 +6,9 @@ namespace sim {
 // A weapon in a slot. Holds the table values after level and filters, so that combat code needs no lookups.
 struct WeaponInst {
     int32_t BaseWeaponId = 0; // id before the upgrade level was applied
-    int32_t BulletNum = 0; // bullets in the clip
+    int32_t BulletNum = 0;    // bullets in the clip
     int32_t ClipSize = 0;
-    int32_t ConsumeBulletNum = 0; // bullets consumed per attack
+    int32_t ConsumeBulletNum = 0;      // bullets consumed per attack
     int32_t DelayReduceAttackTick = 0; // ticks after an attack until its spread starts to shrink
     int32_t HarmVal = 0;
     int32_t Index = 0; // slot; 0: Default, 1: First, 2: Second
@@ -19,22 +19,22 @@ struct WeaponInst {
     int32_t SwitchOutTime = 0;
     int32_t WeaponId = 0; // 0: empty slot
     FixedNum AssistWidth;
-    FixedNum AttackInterval; // in ticks, with a fraction
+    FixedNum AttackInterval;    // in ticks, with a fraction
     FixedNum AttackOffsetAngle; // spread added by each attack
-    FixedNum BulletExtraRange; // maximum range added by aiming
+    FixedNum BulletExtraRange;  // maximum range added by aiming
     FixedNum BulletRange;
     FixedNum BulletSpeed; // distance per tick
     FixedNum BulletWidth;
     FixedNum MaxAttackOffsetAngle;
     FixedNum MoveOffsetAngle;
     FixedNum OffsetAngle;
-    FixedNum RangeThreshold; // for the camera
+    FixedNum RangeThreshold;          // for the camera
     FixedNum ReduceAttackOffsetAngle; // spread removed per tick
-    FixedNum ReduceSpeed; // speed reduction while attacking
-    FixedNum ReloadReduceSpeed; // speed reduction while reloading
+    FixedNum ReduceSpeed;             // speed reduction while attacking
+    FixedNum ReloadReduceSpeed;       // speed reduction while reloading
     FixedNum RepelForce;
     FixedNum ReplenishBulletNum; // bullet regeneration: accumulated fraction of a bullet
-    FixedNum ReplenishEndTick; // tick at which regeneration last filled the clip
+    FixedNum ReplenishEndTick;   // tick at which regeneration last filled the clip
     FixedNum ViewHeight;
     RECORD(WeaponInst, 607, BaseWeaponId, BulletNum, ClipSize, ConsumeBulletNum, DelayReduceAttackTick, HarmVal, Index,
            PreheatTime, ReloadTime, SkinId, SwitchInTime, SwitchOutTime, WeaponId, AssistWidth, AttackInterval,
@@ -59,19 +59,19 @@ struct WeaponContainer {
     int32_t LastIndex = 0;
     int32_t LastScatterIndex = 0; // index in the scatter pattern
     int32_t LastSwitchTick = 0;
-    int32_t PreheatTime = 0; // ticks of preheating so far in the current attack
-    int32_t ReloadTime = 0; // counts down to 1; the clip is filled on the step from 2 to 1
-    int32_t SwitchIndex = 0; // target slot of the running switch
+    int32_t PreheatTime = 0;    // ticks of preheating so far in the current attack
+    int32_t ReloadTime = 0;     // counts down to 1; the clip is filled on the step from 2 to 1
+    int32_t SwitchIndex = 0;    // target slot of the running switch
     int32_t TempSwitchTime = 0; // ticks since the running switch began
     int32_t TotalSwitchTime = 0;
     Bool32 AutoReload;
     Bool32 IsClickAttack; // the attack was started by a command, not by held input
-    Bool32 IsOut; // the running switch is still putting the old weapon away
+    Bool32 IsOut;         // the running switch is still putting the old weapon away
     Bool32 WeaponNodeIsHide;
     FrameListRef<int32_t> Graphs; // state-graph instances of the weapons
     EntityHandle AssistTarget;
     FixedNum AttackOffsetAngle; // spread accumulated by attacks
-    FixedNum CacheAttackTime; // fraction of a tick carried over from the last attack interval
+    FixedNum CacheAttackTime;   // fraction of a tick carried over from the last attack interval
     FixedNum MoveOffsetAngle;
     FixedVector2 LastAimDirection;
     FixedVector2 LastAttackDirection;
@@ -96,9 +96,9 @@ struct WeaponContainer {
 struct ExtraWeaponContainer {
     int32_t BulletVal = 0;
     int32_t SkinId = 0;
-    int32_t WeaponId = 0; // 0: the slot was empty
+    int32_t WeaponId = 0;    // 0: the slot was empty
     int32_t WeaponIndex = 0; // slot of the replaced weapon
-    Bool32 IsExtra; // an extra weapon is in use; only one is allowed at a time
+    Bool32 IsExtra;          // an extra weapon is in use; only one is allowed at a time
     RECORD(ExtraWeaponContainer, 593, BulletVal, SkinId, WeaponId, WeaponIndex, IsExtra)
 };
 

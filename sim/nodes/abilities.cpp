@@ -136,7 +136,7 @@ struct SdSpellSignStartTick : SdAction {
 struct SdAddBuff : SdAction {
     int32_t BuffId = 0;
     int32_t Duration = -1; // ticks; -1: the value from the table
-    int32_t Level = 1; // number of layers, for buffs that stack
+    int32_t Level = 1;     // number of layers, for buffs that stack
     SdIn<SdPortEntity> Source;
     SdIn<SdPortEntity> Target;
     SdIn<SdPortInt> InputDuration;

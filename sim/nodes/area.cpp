@@ -98,8 +98,8 @@ struct SdGetNearTeammate : SdNear {
 // in the frame comes first.
 template <class Component>
 struct SdNearObject : SdNear {
-    bool IsTeam = false; // true: only objects of the team, false: only those of other teams
-    SdIn<SdPortInt> Flag; // 0: the entity's own team
+    bool IsTeam = false;     // true: only objects of the team, false: only those of other teams
+    SdIn<SdPortInt> Flag;    // 0: the entity's own team
     SdIn<SdPortV3> Position; // zero: the entity's position
     SdIn<SdPortFP> InputRadius;
     FixedNum Radius;

@@ -31,7 +31,7 @@ namespace {
 // Creates an entity near its initiator. By default it has the initiator's team, position and direction.
 struct SdCreatedNear : SdAction {
     std::string ProtoTypeKey; // key of the entity template
-    SdIn<SdPortInt> Flag; // team flag
+    SdIn<SdPortInt> Flag;     // team flag
     SdIn<SdPortV2> Position;
     SdIn<SdPortV2> Direction;
     SdIn<SdPortEntity> Initiator;
@@ -53,7 +53,7 @@ struct SdCreatedNear : SdAction {
 };
 
 struct SdCreateEntity : SdCreatedNear {
-    int32_t GraphId = 0; // state graph that runs on the new entity
+    int32_t GraphId = 0;   // state graph that runs on the new entity
     int32_t DelayTick = 0; // ticks; the entity is created in the next tick at the earliest
     SD_NODE(SdCreateEntity, SdCreatedNear, GraphId, DelayTick)
 
@@ -255,7 +255,7 @@ struct SdRandomPosByAvatar : SdAction {
 // Starts a spell of an elite NPC.
 struct SdCreateSpellObj : SdAction {
     SdIn<SdPortEntity> Source; // the NPC; default: the entity
-    SdIn<SdPortV3> CreatePos; // zero: the position of the NPC
+    SdIn<SdPortV3> CreatePos;  // zero: the position of the NPC
     SdIn<SdPortEntity> Target;
     SdIn<SdPortV3> TargetPos;
     int32_t SpellId = -1;

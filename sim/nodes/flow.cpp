@@ -324,7 +324,7 @@ struct SdSequence : SdNode {
 struct SdDelayIntervalExecute : SdNode {
     int32_t DelayTime = 0;
     int32_t IntervalTime = 30; // 0: runs Deal only once
-    int32_t ExecuteNum = 0; // maximum number of runs; 0: unlimited
+    int32_t ExecuteNum = 0;    // maximum number of runs; 0: unlimited
     SdIn<SdPortInt> StartTime; // 0: the tick at which the graph started
     SdIn<SdPortInt> InputDelayTime, InputIntervalTime;
     SdLink Next, Deal;

@@ -37,7 +37,7 @@ struct SdAddVelocity : SdAction {
 
 struct SdAvatarFastMove : SdAction {
     FixedNum Speed;
-    int32_t Time = 0; // duration in ticks
+    int32_t Time = 0;              // duration in ticks
     bool IsLimitDirection = false; // false: the stick controls the direction
     SdIn<SdPortFP> SpeedPort;
     SdIn<SdPortEntity> Target;
@@ -87,7 +87,7 @@ struct SdRepel : SdAction {
 };
 struct SdChangeCanBeingRepel : SdAction {
     bool canBeingRepel = false; // not used; for graph editors
-    int32_t val = 0; // added to the counter Movable.CanBeingRepel: above 0, the target can't be knocked back
+    int32_t val = 0;            // added to the counter Movable.CanBeingRepel: above 0, the target can't be knocked back
     SdIn<SdPortEntity> Target;
     SD_NODE(SdChangeCanBeingRepel, SdAction, canBeingRepel, val, Target)
 
@@ -193,8 +193,8 @@ struct SdSetMoveDirection : SdAction {
 struct SdTransferTarget : SdAction {
     SdIn<SdPortEntity> Target;
     SdIn<SdPortV3> TargetPoint; // position on the ground; if not wired, the chain ends here
-    SdIn<SdPortFP> speed; // 0: the value from the table
-    int32_t SourceKey = 0; // passed to graphs that handle the transfer event
+    SdIn<SdPortFP> speed;       // 0: the value from the table
+    int32_t SourceKey = 0;      // passed to graphs that handle the transfer event
     bool IsInstant = false;
     SD_NODE(SdTransferTarget, SdAction, Target, TargetPoint, speed, SourceKey, IsInstant)
 

@@ -30,14 +30,14 @@ struct SdCreateMissile : SdAction {
     SdIn<SdPortEntity> Source;
     SdNeeded<SdPortInt> Heath;
     SdIn<SdPortInt> InvincibleTime; // in ticks
-    SdIn<SdPortV2> Direction; // default: the direction that the source faces
+    SdIn<SdPortV2> Direction;       // default: the direction that the source faces
     SdNeeded<SdPortObj<sim::HarmInfo>> HarmInfo;
-    SdIn<SdPortV3> LaunchPoint; // in the source's local space
+    SdIn<SdPortV3> LaunchPoint;               // in the source's local space
     FixedNum InitialSpeed = FixedNum::Half(); // all speeds are per tick
     FixedNum MaxSpeed = FixedNum::Half();
     FixedNum Acc = FixedNum::Half();
     int32_t Lifetime = 90; // in ticks
-    int32_t Interval = 3; // ticks between steering steps
+    int32_t Interval = 3;  // ticks between steering steps
     FixedNum Angle = 3;
     bool AutoFindTarget = false;
     bool WallPenetrate = false;
@@ -124,9 +124,9 @@ struct SdCreateBullet : SdAction {
     bool IsPenetrateDamageable = false;
     bool IsCauseHarm = false;
     SdIn<SdPortEntity> HarmSource; // entity that is credited for the harm
-    SdIn<SdPortEntity> Source; // entity from which the bullet is fired
-    SdIn<SdPortEntity> Target; // takes precedence over Direction
-    SdIn<SdPortV3> LaunchPoint; // in the source's local space
+    SdIn<SdPortEntity> Source;     // entity from which the bullet is fired
+    SdIn<SdPortEntity> Target;     // takes precedence over Direction
+    SdIn<SdPortV3> LaunchPoint;    // in the source's local space
     SdIn<SdPortFP> BulletSpeed;
     SdIn<SdPortFP> BulletWidth;
     SdIn<SdPortFP> BulletRange;

@@ -30,7 +30,7 @@ using PropList = PooledList<PropInst>;
 
 struct SdCreateProp : SdAction {
     int32_t PropId = 0;
-    int32_t Value = 0; // 0: one piece, for countable props
+    int32_t Value = 0;  // 0: one piece, for countable props
     int32_t SkinId = 0; // 0: the prop's default skin
     SdIn<SdPortEntity> Target;
     SdIn<SdPortV3> V3; // default: the target's position
@@ -116,7 +116,7 @@ struct SdCreateDeathDrop2 : SdAction {
 
 struct SdFallingProp : SdAction {
     SdIn<SdPortEntity> Target; // entity with the Falling component that performs the drop
-    SdIn<SdPortInt> Id; // id of what is dropped
+    SdIn<SdPortInt> Id;        // id of what is dropped
     SdIn<SdPortV3> Position;
     SdIn<SdPortV3> EulerAngles;
     SD_NODE(SdFallingProp, SdAction, Target, Id, Position, EulerAngles)
@@ -136,7 +136,7 @@ struct SdFallingProp : SdAction {
 
 struct SdAddProp : SdAction {
     std::string Weapons; // weapon ids, as in "101,205"
-    std::string Props; // pairs of prop id and value
+    std::string Props;   // pairs of prop id and value
     SdIn<SdPortEntity> Target;
     SD_NODE(SdAddProp, SdAction, Weapons, Props, Target)
 
@@ -176,7 +176,7 @@ struct SdAddProp2 : SdAction {
 
 struct SdRemoveProp : SdAction {
     sim::PropType PropType{}; // Weapon: removes the current weapon unless it is the default one
-    int32_t PropId = 0; // not used; for graph editors
+    int32_t PropId = 0;       // not used; for graph editors
     int32_t PropVal = 0;
     bool SceneCreate = true; // the removed prop is dropped on the map
     SdIn<SdPortEntity> Target;

@@ -261,7 +261,7 @@ struct SdGetFRNG : SdValue {
 // the excluded ones.
 struct SdRandomChoose : SdValue {
     int32_t count = 0;
-    std::string items; // numbers, as in "1,2,3"
+    std::string items;    // numbers, as in "1,2,3"
     std::string excludes; // combinations of `count` numbers, one after another
     SdOut<SdPortList> results;
     SD_NODE(SdRandomChoose, SdValue, count, items, excludes, results)

@@ -227,7 +227,7 @@ struct SdGetBattleState : SdValue {
 
 // If the entity has no CombatFsm, the chain ends here.
 struct SdGetCombatFsm : SdValue {
-    SdOut<SdPortInt> SdPort; // the current state
+    SdOut<SdPortInt> SdPort;     // the current state
     SdOut<SdPortInt> LastSdPort; // never set
     SdOut<SdPortInt> Duration;
     SD_NODE(SdGetCombatFsm, SdValue, SdPort, LastSdPort, Duration)

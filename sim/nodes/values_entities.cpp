@@ -162,7 +162,7 @@ struct SdGetPoisonCircleEntity : SdValue {
     SdIn<SdPortEntity> Source;
     SdOut<SdPortEntity> Target;
     SdOut<SdPortInt> SourceInPoisonCircle; // 1: outside the current circle, so in the poison
-    SdOut<SdPortInt> SourceInSafe; // 1: outside the next circle, despite the name
+    SdOut<SdPortInt> SourceInSafe;         // 1: outside the next circle, despite the name
     SD_NODE(SdGetPoisonCircleEntity, SdValue, Source, Target, SourceInPoisonCircle, SourceInSafe)
 
     void Do(const SdContext& context) override {

@@ -40,7 +40,7 @@ struct SdAddScout : SdAction {
     SdIn<SdPortInt> InputId;
     std::string KeyName; // graph variable sent with each report
     bool IsTeam = false; // reports members of the team, else all others
-    int32_t Flag = 0; // team flag; -1: that of Source
+    int32_t Flag = 0;    // team flag; -1: that of Source
     SdIn<SdPortInt> InputFlag;
     int32_t Duration = 30; // in ticks
     SdIn<SdPortInt> InputDuration;
@@ -94,11 +94,11 @@ struct SdAddDeleteFlyer : SdAction {
     SdIn<SdPortInt> InputDuration;
     SdIn<SdPortV3> InputPosition;
     SdIn<SdPortFP> InputRadius;
-    int32_t Flag = 0; // team flag; 0: that of the initiator
+    int32_t Flag = 0;      // team flag; 0: that of the initiator
     FixedVector3 Position; // zero: the initiator's position
     FixedNum Radius;
     int32_t Duration = 300; // in ticks
-    bool IsTeam = false; // deletes projectiles of the team, else those of all others
+    bool IsTeam = false;    // deletes projectiles of the team, else those of all others
     bool IsFollow = true;
     SdOut<SdPortInt> InstId;
     SD_NODE(SdAddDeleteFlyer, SdAction, KeyName, Initiator, InputFlag, InputDuration, InputPosition, InputRadius, Flag,

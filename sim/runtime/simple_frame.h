@@ -14,7 +14,7 @@ namespace sim {
 struct SimpleFrame {
     bool IsVerified = false; // written by the simulation, not predicted by the view
     bool IsHardSync = false; // the view jumps to this pose instead of smoothing
-    bool Success = false; // confirmed by a verified tick
+    bool Success = false;    // confirmed by a verified tick
     int32_t Number = 0;
     FixedVector3 Position;
     FixedQuaternion Rotation{};
@@ -36,8 +36,8 @@ class SimpleFrameBuffer {
     explicit SimpleFrameBuffer(int count) : Data(size_t(count)) {}
 
     std::vector<SimpleFrame> Data; // tick n is stored in slot n % Capacity()
-    int32_t Index = -1; // slot of the oldest pose; -1: empty
-    int32_t Count = 0; // exceeds the capacity if poses aren't read; readers then skip to the newest
+    int32_t Index = -1;            // slot of the oldest pose; -1: empty
+    int32_t Count = 0;             // exceeds the capacity if poses aren't read; readers then skip to the newest
     int32_t Verified = 0;
 
     int32_t Capacity() const { return int32_t(Data.size()); }
@@ -96,13 +96,13 @@ extern std::vector<std::unique_ptr<SimpleFrameBuffer>> SimpleFrameBuffers; // by
 // one pose per entity index, for external users; the game stores none
 extern std::array<SimpleFrame, 1024> LastSimpleFrame;
 
-extern int32_t InputFrame; // tick whose input latency is measured; 0: none
-extern Stopwatch Input2Simulate, Input2View; // time since the input was polled
-extern std::atomic<bool> Input2SimulateUpdate; // the simulation hasn't reached the tick yet
-extern bool Input2ViewUpdate; // the view hasn't shown the tick yet
+extern int32_t InputFrame;                       // tick whose input latency is measured; 0: none
+extern Stopwatch Input2Simulate, Input2View;     // time since the input was polled
+extern std::atomic<bool> Input2SimulateUpdate;   // the simulation hasn't reached the tick yet
+extern bool Input2ViewUpdate;                    // the view hasn't shown the tick yet
 extern int64_t Input2SimulateLag, Input2ViewLag; // last results, in milliseconds
-void BeginInputMeasure(int32_t tick); // called by the input poll; ignored while a measurement runs
-void EndViewMeasure(int32_t shownTick); // called by the entity view
+void BeginInputMeasure(int32_t tick);            // called by the input poll; ignored while a measurement runs
+void EndViewMeasure(int32_t shownTick);          // called by the entity view
 
 } // namespace SimpleFrameUtils
 

@@ -14,13 +14,13 @@ const std::shared_ptr<AssetRegistry>& SharedAssets();
 
 struct BattleOptions {
     std::string Mode; // battle, reward, versus or challenge; empty: the mode of the map
-    std::string Map; // empty: the default map of the mode
+    std::string Map;  // empty: the default map of the mode
     int Players = 22;
-    int Team = 1; // players per team; a versus battle has two teams
-    int People = 0; // number of players that aren't bots; they come first
-    bool AreAgents = false; // these players are training agents
-    std::vector<int> Heroes; // hero ids of the first players; 0 or missing: assigned automatically
-    bool ShuffleHeroes = false; // assigns heroes at random, from the seed; else in turn
+    int Team = 1;                  // players per team; a versus battle has two teams
+    int People = 0;                // number of players that aren't bots; they come first
+    bool AreAgents = false;        // these players are training agents
+    std::vector<int> Heroes;       // hero ids of the first players; 0 or missing: assigned automatically
+    bool ShuffleHeroes = false;    // assigns heroes at random, from the seed; else in turn
     std::vector<int> Levels = {5}; // bot levels, assigned to the teams in turn
     int32_t Seed = 1;
     int Threads = 1;

@@ -157,7 +157,8 @@ Checker<Table> OfScene(FrameCore& f) {
 void CheckTemplates(FrameCore& f) {
     auto table = Invariant<PrototypeConfig>(f);
     auto check = [&](const std::string& path, const EntityTemplate* made, std::initializer_list<int> components) {
-        if (!made) return table.Report(path, "there is no template " + path + ", so entities of this kind can't be created");
+        if (!made)
+            return table.Report(path, "there is no template " + path + ", so entities of this kind can't be created");
         for (int component : components)
             if (!made->Holds(component))
                 throw common::DataError(lockstep::PlaceOf(*made, "Components") + ": " +

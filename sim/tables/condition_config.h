@@ -11,14 +11,14 @@ ENUM_NAMES(ConditionOverlapType, None, Rect, Circular)
 struct ConditionData {
     int32_t Id = 0;
     bool IsCanSituGenerate = false; // can be used without an aim, at the caster's position
-    bool IsPenetrate = false; // no line of sight needed
-    FixedNum CorrectDistance; // distance to keep from obstacles
-    ConditionOverlapType Type{}; // shape of the footprint
-    FixedVector2 Extents; // X: radius of a circle; for rectangles, half extents
+    bool IsPenetrate = false;       // no line of sight needed
+    FixedNum CorrectDistance;       // distance to keep from obstacles
+    ConditionOverlapType Type{};    // shape of the footprint
+    FixedVector2 Extents;           // X: radius of a circle; for rectangles, half extents
     bool IsFixedFace = false;
     FixedVector3 FaceDirection;
     FixedNum EndCorrectDistance; // search radius for a better position around the target
-    int32_t EndCorrectNum = 0; // hits examined per ray in that search; below 1: no search
+    int32_t EndCorrectNum = 0;   // hits examined per ray in that search; below 1: no search
     bool CorrectIndicator = false;
     FixedNum RayHeight;
     FixedNum ThrowRayHeight;
@@ -30,7 +30,7 @@ struct ConditionData {
 struct AimResult {
     bool CanUse = false;
     FixedVector2 Direction;
-    FixedVector2 CoDir; // direction shown by the indicator
+    FixedVector2 CoDir;   // direction shown by the indicator
     FixedVector3 Forward; // facing of the footprint
 };
 

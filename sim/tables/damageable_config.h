@@ -10,7 +10,7 @@ struct DamageableData {
     int32_t BloodHealthSingleVal = 0; // health restored per step by the healing bottle
     int32_t ReplyHealth = 0;
     int32_t ReplyHealthSingleVal = 0; // reply health regenerated per step, in per mille of the maximum
-    int32_t BloodHealthVal = 0; // capacity of the healing bottle, in per mille of the total health
+    int32_t BloodHealthVal = 0;       // capacity of the healing bottle, in per mille of the total health
     int32_t Armor = 0;
     RECORD(DamageableData, 0, Id, Health, BloodHealthSingleVal, ReplyHealth, ReplyHealthSingleVal, BloodHealthVal,
            Armor)

@@ -32,7 +32,7 @@ struct NpcData {
     int32_t Health = 0;
     int32_t ReplyHealth = 0;
     int32_t Mass = 0;
-    FixedNum BodyRadius; // radius for hit tests; 0: that of the entity template
+    FixedNum BodyRadius;  // radius for hit tests; 0: that of the entity template
     FixedNum PatrolSpeed; // 0: MoveSpeed
     FixedNum MoveSpeed;
     FixedNum RotateSpeed;

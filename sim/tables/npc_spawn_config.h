@@ -31,7 +31,7 @@ struct NpcSpawnData {
     sim::SpawnType SpawnType{};
     int32_t SpawnBegin = 0; // range of ticks since the start of the game, from which the spawn tick is drawn
     int32_t SpawnEnd = 0;
-    int32_t Flag = 0; // team flag
+    int32_t Flag = 0;      // team flag
     int32_t LiveFrame = 0; // lifetime in ticks; below 1: unlimited
     std::vector<RandomWeight> CountWeights;
     std::vector<RandomWeight> IdWeights;
@@ -68,7 +68,7 @@ class NpcSpawnConfig : public SimAsset {
     static void GetNpcSpawnData(ESpawnType types, std::vector<const NpcSpawnData*>& list);
     static int32_t GetActionWeight(ActionType type); // 0 if not found
 
-    static void SpawnMapNpc(Frame& f); // creates the initial NPCs of the map
+    static void SpawnMapNpc(Frame& f);  // creates the initial NPCs of the map
     static void InitNpcSpawn(Frame& f); // schedules the NPCs that spawn later
     // If the spawn position is zero, chooses one. position receives the final position.
     static EntityHandle SpawnNpc(Frame& f, const GNpcSpawn& spawn, FixedVector3* position);

@@ -9,8 +9,8 @@ struct PoisonCircleData {
     int32_t Id = 0;
     std::string Name;
     FixedNum MaxRadius;
-    FixedNum MinRadius; // radius at the end of the stage
-    int32_t ShrinkTime = 30; // in ticks; 0: the circle doesn't shrink
+    FixedNum MinRadius;       // radius at the end of the stage
+    int32_t ShrinkTime = 30;  // in ticks; 0: the circle doesn't shrink
     int32_t WaitingTime = 30; // ticks before the shrinking begins; graphs can extend it, see PoisonCircle
     FixedVector3 CenterPosition;
     int32_t HarmVal = 0; // in per mille of the total health
@@ -37,7 +37,7 @@ class PoisonCircleConfig : public SimAsset {
     static int32_t GetFirstCircleDelayTime();
 
     static void InitConfig(FrameCore& f);
-    static int32_t GetMaxIndex(); // -1 if there are no stages
+    static int32_t GetMaxIndex();                                             // -1 if there are no stages
     static const PoisonCircleData* GetPoisonCircleDataByIndex(int32_t index); // null after the last stage
     static FixedNum GetFinalCircleRadius();
     // A reachable point for the entity in the next safe circle: `start` if that is safe, zero if none is found. If

@@ -20,9 +20,9 @@ struct ProtoTypeData {
 class PrototypeConfig : public SimAsset {
   public:
     bool OpenLogAI = false;
-    int32_t UpdateInterval = 30; // ticks between updates of the match results
+    int32_t UpdateInterval = 30;                  // ticks between updates of the match results
     FixedNum MaxSpeed = FixedNum::FromRaw(10483); // per tick
-    FixedNum ModelLimitY; // height at which dropped props lie
+    FixedNum ModelLimitY;                         // height at which dropped props lie
     int32_t DelayChangeFsm = 5;
     int32_t DisengageBattleTime = 30;
     FixedNum BattleDistance = 20;

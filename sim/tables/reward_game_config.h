@@ -6,7 +6,7 @@ namespace sim {
 
 struct RewardScore {
     int32_t DeltaScore = 0; // difference to the leading score
-    int32_t Score = 0; // score for a kill at that difference
+    int32_t Score = 0;      // score for a kill at that difference
     RECORD(RewardScore, 0, DeltaScore, Score)
 };
 

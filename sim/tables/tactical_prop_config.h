@@ -60,7 +60,7 @@ class TacticalPropConfig : public SimAsset {
     int32_t ShieldTime = 5;
     std::vector<TacticalPropData> TacticalProps;
     std::vector<std::string> ModelKeyNames; // model numbers start at 1
-    std::vector<Kv> ModelKeyNames2; // with explicit model numbers
+    std::vector<Kv> ModelKeyNames2;         // with explicit model numbers
     TABLE(TacticalPropConfig, UseInterval, ShieldTime, TacticalProps, ModelKeyNames, ModelKeyNames2)
 
     static int32_t GetShieldTime();

@@ -16,7 +16,7 @@ struct VersusPhaseInternal {
     std::vector<int32_t> Score;
     int32_t BanFruitDuration = 0;
     int32_t StartFrame = 0; // ticks from the start of the game
-    int32_t EndFrame = 0; // exclusive
+    int32_t EndFrame = 0;   // exclusive
 };
 
 class VersusGameConfig : public SimAsset {

@@ -31,7 +31,7 @@ struct WeaponData {
     FixedNum RepelForce;
     FixedNum BulletRange;
     FixedNum BulletExtraRange; // maximum range added by aiming
-    FixedNum GrowRange; // range added per tick of aiming
+    FixedNum GrowRange;        // range added per tick of aiming
     FixedNum BulletWidth = FixedNum::FromRaw(6553);
     FixedNum BulletSpeed; // distance per tick
     int32_t ClipSize = 0;
@@ -58,10 +58,10 @@ struct WeaponData {
     sim::AttackType AttackType{};
     int32_t Duration = 1;
     std::vector<int32_t> HarmTicks{0}; // never empty
-    int32_t BallisticNum = 1; // bullets per shot, spread over a fan
-    FixedNum StartAngle = 10; // angle of the fan, in degrees
-    FixedNum GrowAngle = 5; // degrees added per tick of aiming
-    FixedNum ExtraAngle = 50; // maximum angle added by aiming
+    int32_t BallisticNum = 1;          // bullets per shot, spread over a fan
+    FixedNum StartAngle = 10;          // angle of the fan, in degrees
+    FixedNum GrowAngle = 5;            // degrees added per tick of aiming
+    FixedNum ExtraAngle = 50;          // maximum angle added by aiming
     int32_t IndicatorID = 1;
     sim::ShakeType ShakeType{};
     FixedNum ShakeTime = FixedNum::Half();
@@ -132,7 +132,7 @@ class WeaponConfig : public SimAsset {
     static void InitConfig(FrameCore& f);
     static const WeaponData& GetData(int32_t weaponId);
     static const WeaponData* HasWeaponData(int32_t weaponId); // null: not found
-    static const std::vector<int32_t>& AllWeaponIds(); // in table order
+    static const std::vector<int32_t>& AllWeaponIds();        // in table order
     // The weapon of the same kind whose level is higher by `level`; if that level doesn't exist, the nearest one beyond
     // it, or the last one.
     static int32_t GetExtraLevel(int32_t weaponId, int32_t level);

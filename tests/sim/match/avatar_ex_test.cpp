@@ -27,7 +27,7 @@ namespace {
 
 using namespace AvatarEx;
 
-// A wall before Z = 5 on ground that ends at X = 12.
+// A map with a wall in front of Z = 5, whose walkable area ends at X = 12.
 struct Yard {
     AssetRegistry Assets;
     SimMap Map = BoxMap({{0, 5, 3, 0.5}});
@@ -36,7 +36,7 @@ struct Yard {
         mesh->Build({{-20, -20}, {12, -20}, {12, 20}, {-20, 20}}, {{{0, 1, 2, 3}}});
         Assets.Add(std::move(mesh), "Nav");
         Map.NavMeshes = {{"NavMesh", "Nav"}};
-        Map.StaticColliders[0].HalfExtents = {1, 1, 1}; // next to no floor: lines run along the ground
+        Map.StaticColliders[0].HalfExtents = {1, 1, 1}; // almost no floor, so that lines along the ground don't hit it
         Map.StaticColliders[0].Position = {-30, 0, -30};
         Map.Loaded(Assets);
     }
@@ -65,7 +65,7 @@ struct AvatarExTest : testing::Test {
     }
 };
 
-TEST_F(AvatarExTest, ReadsHealthWithoutDividingByNothing) {
+TEST_F(AvatarExTest, HealthRatiosHandleZeroMaximum) {
     Damageable& d = F.Get<Damageable>(Self);
     d.Health = 30, d.MaxHealth = 120, d.ReplyHealth = 5, d.MaxReplyHealth = 20;
     EntityHandle nobody = F.Create();
@@ -85,18 +85,18 @@ TEST_F(AvatarExTest, ReadsHealthWithoutDividingByNothing) {
     EXPECT_EQ(CalcDistanceToEntity(F, Self, nobody), FixedNum::Max());
 }
 
-TEST_F(AvatarExTest, KnowsWhetherItHasArrived) {
+TEST_F(AvatarExTest, DetectsArrival) {
     F.Get<Pose3D>(Self).Position = {1, 0, 0};
     auto arrived = [&](double x, double z, int32_t distance) {
         return CheckArrivedPosition(F, Self, {Fixed(x), 7, Fixed(z)}, distance, true);
     };
     EXPECT_TRUE(arrived(1.5, 0.5, 1));
-    EXPECT_FALSE(arrived(2, 0, 1));   // the edge
-    EXPECT_FALSE(arrived(2, 1.5, 9)); // never that far
+    EXPECT_FALSE(arrived(2, 0, 1));   // exactly at the limit
+    EXPECT_FALSE(arrived(2, 1.5, 9)); // beyond the fixed limit of 2
     EXPECT_FALSE(CheckArrivedPosition(F, Self, {}, 9, false));
 }
 
-TEST_F(AvatarExTest, RemembersWhoHarmedItLast) {
+TEST_F(AvatarExTest, ChecksSourceAndAgeOfTheLastHarm) {
     KdaRecord& record = F.Get<KdaRecord>(Self);
     if (!record.HarmList) F.Allocate(record.HarmList);
     EXPECT_FALSE(CheckReceiveHarm(F, Self, 100, EHarmSource::All, false));
@@ -114,7 +114,7 @@ TEST_F(AvatarExTest, RemembersWhoHarmedItLast) {
     EXPECT_FALSE(CheckReceiveHarm(F, Self, 5, EHarmSource::All, false));
 }
 
-TEST_F(AvatarExTest, TurnsStepByStep) {
+TEST_F(AvatarExTest, RotatesStepByStep) {
     F.Get<Pose3D>(Self).Rotation = FixedQuaternion::Identity();
     EXPECT_FALSE(RotateToDir(F, Self, {0, 1}));
     EXPECT_TRUE(RotateToDir(F, Self, {1, 0}));
@@ -127,7 +127,7 @@ TEST_F(AvatarExTest, TurnsStepByStep) {
     EXPECT_EQ(F.Get<Movable>(Self).Forward, (FixedVector2{-1, 0}));
 }
 
-TEST_F(AvatarExTest, CastsWhenTheAbilityIsReady) {
+TEST_F(AvatarExTest, ChecksWhetherTheAbilityIsReady) {
     AbilityContainer& ability = F.Get<AbilityContainer>(Self);
     CombatFsm& fsm = F.Get<CombatFsm>(Self);
     struct Case {
@@ -158,13 +158,13 @@ TEST_F(AvatarExTest, CastsWhenTheAbilityIsReady) {
     }
 }
 
-TEST_F(AvatarExTest, AimsAtWhereTheTargetWillBe) {
+TEST_F(AvatarExTest, AimLeadsMovingTargets) {
     EntityHandle target = Bot(2, {0, 0, 10});
     auto aim = [&](FixedNum precision, FixedNum maxOffset = 20, FixedNum maxRotate = 180) {
         return PrecomputeAttackDir(F, Self, target, precision, maxOffset, maxRotate, 1, true);
     };
     EXPECT_EQ(aim(100), (FixedVector2{0, 1}));
-    // It runs to the right at 18 units a second, a bullet flies 30, and 3 ticks pass before the shot.
+    // The target moves to the right at 18 units per second, a bullet moves at 30, and 3 ticks pass before the shot.
     Movable& running = F.Get<Movable>(target);
     running.MoveDirection = {1, 0, 0};
     running.MoveSpeed = 18;
@@ -174,7 +174,7 @@ TEST_F(AvatarExTest, AimsAtWhereTheTargetWillBe) {
     F.Core().Number = 29;
     EXPECT_EQ(aim(100), FixedVector2::Zero());
 
-    // Errors stay within their limit, and differ.
+    // Aim errors vary within their limit.
     running.MoveSpeed = 0;
     running.MoveDirection = {};
     FixedNum least = 90, most = -90;
@@ -187,19 +187,19 @@ TEST_F(AvatarExTest, AimsAtWhereTheTargetWillBe) {
     EXPECT_LT(most, Fixed(20.1));
     EXPECT_GT(most, 12);
 
-    // It turns little by little to what is ahead, and at once to what is behind.
+    // The turn is limited towards a target in front, but not towards one behind.
     F.Get<Pose3D>(target).Position = {10, 0, 1};
     EXPECT_NEAR(ToFloat(FixedMath::SignedAngle({0, 1}, aim(50, 0, 10))), -10, 0.05);
     F.Get<Pose3D>(target).Position = {10, 0, -1};
     EXPECT_NEAR(ToFloat(FixedMath::SignedAngle({0, 1}, aim(50, 0, 10))), -95.7, 0.05);
 }
 
-TEST_F(AvatarExTest, SeesWallsInTheLineOfFire) {
+TEST_F(AvatarExTest, WallsBlockTheLineOfFire) {
     struct Case {
         FixedVector3 Target;
         bool Expected;
     };
-    Bot(2, {5, 0, 0}); // characters are no cover
+    Bot(2, {5, 0, 0}); // characters don't block the line of fire
     EntityHandle wolf = Wolf({0, 0, -2});
     for (const Case& c : {Case{{10, 0, 0}, true}, Case{{0, 0, 10}, false}, Case{{0, 0, 4}, true}}) {
         EntityHandle target = Bot(2, c.Target);
@@ -211,12 +211,13 @@ TEST_F(AvatarExTest, SeesWallsInTheLineOfFire) {
     EntityHandle target = Bot(2, {0, 0, 10});
     EXPECT_FALSE(CheckTargetCanAttack(F, Self, target, DistanceType::Real, WeaponHoldType::Current));
     F.Get<Pose3D>(target).Position = {10, 0, 0};
-    EXPECT_TRUE(CheckAvatarInAttackRange(F, Self, target, AttackRangeType::CurrentWeapon)); // the very edge
+    // exactly at the edge of the range
+    EXPECT_TRUE(CheckAvatarInAttackRange(F, Self, target, AttackRangeType::CurrentWeapon));
     EXPECT_FALSE(CheckAvatarInAttackRange(F, Self, target, DistanceType::Real, WeaponHoldType::Current));
-    EXPECT_FALSE(CheckHitTarget(F, F.Create(), target, false)); // it is nowhere
+    EXPECT_FALSE(CheckHitTarget(F, F.Create(), target, false)); // the target has no position
 }
 
-TEST_F(AvatarExTest, FindsTheNearestEnemyItCanNotice) {
+TEST_F(AvatarExTest, FindsTheNearestVisibleEnemy) {
     F.Get<Avatar>(Self).ViewRadius = 4;
     Bot(1, {1, 0, 0});
     EntityHandle hidden = Bot(2, {5, 0, 0}), plain = Bot(3, {5, 0, 3});
@@ -240,12 +241,12 @@ TEST_F(AvatarExTest, FindsTheNearestEnemyItCanNotice) {
     EXPECT_EQ(nearest(StealthType::Default), hidden);
 }
 
-TEST_F(AvatarExTest, GoesWhereItCanAttackFrom) {
+TEST_F(AvatarExTest, ChoosesPositionsToAttackFrom) {
     EntityHandle target = Bot(2, {0, 0, 10});
     FixedNum off = 0, half = FixedNum::Half();
     EXPECT_EQ(GetNearTargetPosition(F, Self, target, off, off), (FixedVector3{0, 0, 10}));
     EXPECT_EQ(GetNearTargetPosition(F, Self, target, Fixed(0.25), off), (FixedVector3{0, 0, Fixed(7.5)}));
-    EXPECT_EQ(GetNearTargetPosition(F, Self, target, 1, off).Z, Fixed(5.5)); // this side of the wall
+    EXPECT_EQ(GetNearTargetPosition(F, Self, target, 1, off).Z, Fixed(5.5)); // in front of the wall
 
     auto attack = [&](CalcType type, FixedNum value, bool hasHit) {
         EnvEntity seen;
@@ -257,7 +258,7 @@ TEST_F(AvatarExTest, GoesWhereItCanAttackFrom) {
     EXPECT_THROW(attack(CalcType(2), 2, false), common::ArgumentOutOfRangeError);
 }
 
-TEST_F(AvatarExTest, FindsPlacesItCanWalkTo) {
+TEST_F(AvatarExTest, RandomPositionsAreReachable) {
     F.Set(Self, Pathfinder::Create(F, Self, nullptr));
     F.Get<Pose3D>(Self).Position = {9, 0, 0};
     EXPECT_EQ(GetSafeRangeDir(F, Self, 3), FixedVector3::Zero());
@@ -265,7 +266,7 @@ TEST_F(AvatarExTest, FindsPlacesItCanWalkTo) {
     EXPECT_EQ(GetSafeRangeDir(F, Self, 3), (FixedVector3{1, 0, 0}));
     const NavigationMesh* mesh = F.Map()->FindNavMesh("NavMesh");
     for (int i = 0; i < 20; ++i) {
-        FixedVector3 escape = GetSafeRangePos(F, Self, 3, 5, 1); // straight away ends the ground
+        FixedVector3 escape = GetSafeRangePos(F, Self, 3, 5, 1); // directly away, the walkable area ends
         EXPECT_LE(Distance(escape, {9, 0, 5}), 1);
         FixedVector3 ring = GetEntityRandomPos(F, Self, Self, 4, 6, false, true);
         EXPECT_TRUE(ring == F.Get<Pose3D>(Self).Position || Distance(ring, F.Get<Pose3D>(Self).Position) >= 4);
@@ -279,7 +280,7 @@ TEST_F(AvatarExTest, FindsPlacesItCanWalkTo) {
     EXPECT_EQ(CommonEx::GetRandomPosition(F, Self, FixedVector3::MaxValue(), 0, false, false), FixedVector3::Zero());
 }
 
-TEST_F(AvatarExTest, HidesInTheNearestGrass) {
+TEST_F(AvatarExTest, FindsTheNearestGrassland) {
     FrameExtensions::InitTeleport(F);
     F.Get<Pose3D>(Self).Position = {6, 0, -6};
     auto grass = [&](FixedNum range, FixedVector3 around = {}, bool random = false) {
@@ -288,18 +289,18 @@ TEST_F(AvatarExTest, HidesInTheNearestGrass) {
     EXPECT_EQ(grass(5), (FixedVector3{8, 0, -8}));
     EXPECT_EQ(grass(1), (FixedVector3{6, 0, -6}));
     EXPECT_EQ(grass(3, {-12, 0, -11}), (FixedVector3{-12, 0, -12}));
-    F.Get<AvatarInteraction>(Self).GrasslandId = 1; // it may be the one it stands in, or another
+    F.Get<AvatarInteraction>(Self).GrasslandId = 1; // the current grassland is a candidate, too
     std::set<int64_t> found;
     for (int i = 0; i < 50; ++i) found.insert(grass(9, {10, 0, -4}, true).X.Raw);
     EXPECT_EQ(found, (std::set<int64_t>{FixedNum(8).Raw, FixedNum(12).Raw}));
     EXPECT_EQ(grass(1, {1, 0, 1}, true), (FixedVector3{1, 0, 1}));
 }
 
-TEST_F(AvatarExTest, KnowsItsWeapons) {
+TEST_F(AvatarExTest, ReadsWeaponProperties) {
     using Hold = WeaponHoldType;
     auto take = [&](int32_t propId) { return WeaponEx::CheckPickWeapon(F, Self, PropInst{0, 0, propId, 0, 1}); };
     EXPECT_EQ(WeaponEx::GetWeaponCount(F, Self), 0);
-    EXPECT_TRUE(take(1011)); // any is better than none
+    EXPECT_TRUE(take(1011)); // any weapon is better than none
     WeaponUtils::AddWeapon(F, Self, 1021, 0, 7, false, 1);
     F.Get<WeaponContainer>(Self).CurIndex = 0;
     EXPECT_EQ(WeaponEx::GetWeaponInst(F, Self, Hold::Another).WeaponId, 1021);
@@ -324,8 +325,8 @@ TEST_F(AvatarExTest, KnowsItsWeapons) {
     EXPECT_EQ(WeaponEx::GetWeaponRange(F, nobody, Hold::Current), 0);
 }
 
-TEST_F(AvatarExTest, ThrowsAndCastsWhereItCan) {
-    B.Run(); // places the colliders
+TEST_F(AvatarExTest, ChecksThrowAndCastPositions) {
+    B.Run(); // registers the colliders
     EXPECT_EQ(AbilityEx::ConvertToDirection({1, 0, 0}, {9, 5, 0}, 4), (FixedVector2{2, 0}));
     EXPECT_EQ(AbilityEx::ConvertToDirection({1, 0, 0}, {9, 5, 0}, 0), (FixedVector2{1, 0}));
     EXPECT_FALSE(KnapsackEx::CheckTacticalPos(F, Self, {5, 0, 0}));
@@ -339,17 +340,17 @@ TEST_F(AvatarExTest, ThrowsAndCastsWhereItCan) {
         FixedVector3 Point;
         bool Expected;
     };
-    for (const Case& c : {Case{{5, 0, 0}, true}, Case{{0, 0, 5}, false}}) { // the second is in the wall
+    for (const Case& c : {Case{{5, 0, 0}, true}, Case{{0, 0, 5}, false}}) { // the second position is inside the wall
         EXPECT_EQ(KnapsackEx::CheckTacticalPos(F, Self, c.Point), c.Expected) << c.Point.X.ToInt();
         EXPECT_EQ(AbilityEx::CheckAbilityPos(F, Self, c.Point), c.Expected) << c.Point.X.ToInt();
     }
     EntityHandle target = Bot(2, {2, 3, 0});
-    EXPECT_FALSE(AbilityEx::CheckTargetInAbilityRange(F, Self, target, 2)); // the edge
+    EXPECT_FALSE(AbilityEx::CheckTargetInAbilityRange(F, Self, target, 2)); // exactly at the edge of the range
     EXPECT_TRUE(AbilityEx::CheckTargetInAbilityRange(F, Self, target, 3));
-    EXPECT_FALSE(AbilityEx::CheckTargetInAbilityRange(F, Self, target, 0)); // 1 unit, as bots cast it
+    EXPECT_FALSE(AbilityEx::CheckTargetInAbilityRange(F, Self, target, 0)); // AICastRange is 1
 }
 
-TEST_F(AvatarExTest, ValuesFruit) {
+TEST_F(AvatarExTest, CountsAndPricesFruit) {
     using namespace CommonEx;
     Knapsack& knapsack = F.Get<Knapsack>(Self);
     if (!knapsack.Fruits) F.Allocate(knapsack.Fruits);
@@ -358,7 +359,7 @@ TEST_F(AvatarExTest, ValuesFruit) {
     EXPECT_EQ(GetFruitCount(F, Self, 0), 3);
     EXPECT_EQ(GetFruitCount(F, Self, 1), 2);
     EXPECT_EQ(GetFruitCount(F, Self, 5), 0);
-    EXPECT_EQ(CalcFruitValue(F, Self), 0); // no versus match
+    EXPECT_EQ(CalcFruitValue(F, Self), 0); // not a versus match
     VersusInfo versus;
     F.Allocate(versus.FruitsPrice);
     F.Resolve(versus.FruitsPrice).Add(1, 3);

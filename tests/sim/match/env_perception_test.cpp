@@ -26,7 +26,7 @@ namespace {
 using namespace CommonEx;
 using namespace EnvInfoSystem;
 
-// A bush before X = -4 and a wall before Z = 5; the one who looks around stands in the middle and shoots 16 units far.
+// A bush in front of X = -4 and a wall in front of Z = 5. The observer stands at the origin, with a weapon range of 16.
 const SimMap& BushAndWall() {
     static const SimMap map = [] {
         SimMap m = BoxMap({{-4, 0, 0.5, 3}, {0, 5, 3, 0.5}});
@@ -39,7 +39,7 @@ const SimMap& BushAndWall() {
     return map;
 }
 
-// Registers a query behind all others: its number is how many there are.
+// Runs after all other queries are registered, so the index of its query is their number.
 struct QueryCounter : MainThreadSystem {
     static inline int s_count = 0;
     QueryCounter() : MainThreadSystem("QueryCounter") {}
@@ -78,21 +78,21 @@ struct EnvTest : testing::Test {
     }
 };
 
-TEST_F(EnvTest, AnswersInTheNextTickAndForgetsInTime) {
+TEST_F(EnvTest, ResultsArriveInTheNextTickAndExpire) {
     EntityHandle enemy = Put(2, {8, 0, 0});
-    EXPECT_FALSE(Nearest()); // asks
+    EXPECT_FALSE(Nearest()); // requests the query
     B.Run();
     int32_t cast = F.Number();
     EXPECT_EQ(GetNearEnemiesCount(F, Self, Self, StealthType::Default, PeculiarType::Ignore), 1);
-    EXPECT_FALSE(Nearest()); // there, but not seen yet
+    EXPECT_FALSE(Nearest()); // listed, but its line of sight isn't tested yet
     B.Run();
     EXPECT_EQ(Nearest(), enemy);
 
     EntityHandle nearer = Put(2, {5, 0, 0});
     B.Run(cast + 9 - F.Number());
-    EXPECT_EQ(Nearest(), enemy); // fresh until then, however often it is asked
+    EXPECT_EQ(Nearest(), enemy); // cached results stay unchanged until they expire
     B.Run();
-    EXPECT_EQ(Nearest(), enemy); // old: still answers, and asks again
+    EXPECT_EQ(Nearest(), enemy); // outdated: still returned, but requested again
     B.Run(2);
     EXPECT_EQ(Nearest(), nearer);
 
@@ -103,7 +103,7 @@ TEST_F(EnvTest, AnswersInTheNextTickAndForgetsInTime) {
     EXPECT_EQ(records.Count(), 0);
 }
 
-TEST_F(EnvTest, SeesOverWallsButNotThroughBushes) {
+TEST_F(EnvTest, WallsDontBlockSightButBushesDo) {
     struct Case {
         FixedVector3 Position;
         bool HasHit, InFov;
@@ -112,7 +112,7 @@ TEST_F(EnvTest, SeesOverWallsButNotThroughBushes) {
     for (const Case& c : {Case{{10, 0, 0}, false, true, 1, 1}, Case{{20, 0, 0}, false, true, 0.8, 0.5},
                           Case{{0, 0, 9}, true, true, 0.5, 0.5}, Case{{-9, 0, 0}, true, false, 3.5 / 9, 5.5 / 9}}) {
         EntityHandle enemy = Put(2, c.Position);
-        WeaponUtils::InitDefaultWeapon(F, enemy, 1011, 0, -1); // 10 units far
+        WeaponUtils::InitDefaultWeapon(F, enemy, 1011, 0, -1); // range of 10
         Known(EnvEntityType::Enemy);
         B.Run(2);
         std::vector<EnvEntity> list = Known(EnvEntityType::Enemy);
@@ -127,10 +127,10 @@ TEST_F(EnvTest, SeesOverWallsButNotThroughBushes) {
     }
 }
 
-TEST_F(EnvTest, ListsTheNearestOfEachKind) {
+TEST_F(EnvTest, ListsTheNearestEntitiesOfEachKind) {
     std::vector<EntityHandle> enemies;
     for (int32_t x : {12, 2, 10, 4, 8, 6}) enemies.push_back(Put(2, {x, 0, 0}));
-    Put(1, {1, 0, 0}); // its own side
+    Put(1, {1, 0, 0}); // team-mate
     Put(1, {0, 0, 1}, ObstacleType::Damageable);
     Put(2, {0, 0, 2}, ObstacleType::Wall);
     EntityHandle crate = Put(0, {0, 0, -14}, ObstacleType::Damageable);
@@ -143,7 +143,7 @@ TEST_F(EnvTest, ListsTheNearestOfEachKind) {
     EXPECT_EQ(found, (std::vector{enemies[1], enemies[3], enemies[5], enemies[4]}));
     EXPECT_EQ(Known(EnvEntityType::Enemy, StealthType::Default, PeculiarType::Ignore, 5).size(), 2u);
     EXPECT_EQ(Known(EnvEntityType::Damageable).size(), 2u);
-    EXPECT_EQ(Known(EnvEntityType::Teammate).size(), 2u); // whatever carries its flag
+    EXPECT_EQ(Known(EnvEntityType::Teammate).size(), 2u); // all entities with the same team flag
     EXPECT_EQ(Nearest(SearchType::Damageable), crate);
     EXPECT_EQ(Nearest(SearchType::All), enemies[1]);
     F.Add<DamageableMark>(crate)->Mark = 7;
@@ -152,7 +152,7 @@ TEST_F(EnvTest, ListsTheNearestOfEachKind) {
     EXPECT_EQ(GetNearEnemiesCountInRect(F, Self, Self, {9, 0, 1}, StealthType::Default, PeculiarType::Ignore), 2);
 }
 
-TEST_F(EnvTest, TheNearestFoeIsTheTargetWhetherHeStandsOrNot) {
+TEST_F(EnvTest, TheNearestEnemyIsTheTargetEvenIfKnockedDown) {
     const EntityHandle down = Put(2, {2, 0, 0}), foe = Put(2, {6, 0, 0});
     for (int32_t z : {-1, -2, -3, -4}) Put(1, {3, 0, z});
     F.Get<CombatFsm>(down).State = CombatState::Fall;
@@ -167,7 +167,7 @@ TEST_F(EnvTest, TheNearestFoeIsTheTargetWhetherHeStandsOrNot) {
     EXPECT_EQ(Nearest(), foe);
 }
 
-TEST_F(EnvTest, ListsOnlyWhoCanBeNoticed) {
+TEST_F(EnvTest, ListsOnlyVisibleEntities) {
     EntityHandle enemy = Put(2, {8, 0, 0});
     Avatar& avatar = F.Get<Avatar>(enemy);
     AvatarInvisible& hiding = F.Get<AvatarInvisible>(enemy);
@@ -186,7 +186,7 @@ TEST_F(EnvTest, ListsOnlyWhoCanBeNoticed) {
              Case{"dead", false, S::All, P::Ignore, 3, false, false, false, false, true},
              Case{"hidden", false, S::Default, P::Ignore, 7, true, true, true, false, false},
              Case{"hidden but near", true, S::Default, P::Ignore, 8, true, false, false, false, false},
-             Case{"hidden from nobody", true, S::All, P::Ignore, 3, true, false, false, false, false},
+             Case{"hidden, all wanted", true, S::All, P::Ignore, 3, true, false, false, false, false},
              Case{"in grass", true, S::Grass, P::Ignore, 3, true, true, false, false, false},
              Case{"by an ability", false, S::Grass, P::Ignore, 3, true, false, true, false, false},
              Case{"by an ability, wanted", true, S::Avatar, P::Ignore, 3, true, false, true, false, false},
@@ -203,11 +203,11 @@ TEST_F(EnvTest, ListsOnlyWhoCanBeNoticed) {
         Known(EnvEntityType::Enemy, c.Stealth, c.Peculiar);
         B.Run();
         EXPECT_EQ(Known(EnvEntityType::Enemy, c.Stealth, c.Peculiar).size(), size_t(c.IsListed)) << c.Name;
-        B.Run(60); // forgets
+        B.Run(60); // until the results expire
     }
 }
 
-TEST_F(EnvTest, CastsEachLineOnce) {
+TEST_F(EnvTest, QueriesShareTheirLineCasts) {
     for (int32_t x : {3, 5, 7}) Put(2, {x, 0, 1});
     FrameExtensions::AddPropNode(F, {6, 3}, PropInst{0, 0, 3001, 0, 5});
     auto ask = [&] {
@@ -221,7 +221,7 @@ TEST_F(EnvTest, CastsEachLineOnce) {
     };
     ask();
     B.Run();
-    EXPECT_EQ(QueryCounter::s_count, 1 + 1); // a sphere for all, a line to the prop
+    EXPECT_EQ(QueryCounter::s_count, 1 + 1); // one sphere for all queries, one line to the prop
     for (int i = 0; i < 5; ++i) {
         ask();
         B.Run();
@@ -229,7 +229,7 @@ TEST_F(EnvTest, CastsEachLineOnce) {
     }
 }
 
-TEST_F(EnvTest, KnowsOfPropsAndTheWayToThem) {
+TEST_F(EnvTest, FindsPropsAndTheirLineOfSight) {
     auto drop = [&](int32_t propId, FixedVector2 point, int32_t box = 0) {
         return FrameExtensions::AddPropNode(F, point, PropInst{0, 0, propId, 0, 5}, box);
     };
@@ -250,7 +250,8 @@ TEST_F(EnvTest, KnowsOfPropsAndTheWayToThem) {
     EXPECT_TRUE(know(ECollectPropType::None, false, false).Props.empty());
     EXPECT_TRUE(know(ECollectPropType::None, false).Props.empty());
     EXPECT_EQ(know(ECollectPropType::None, true).Props, (std::vector{bullets, boxed, wall, bush}));
-    EXPECT_EQ(know(ECollectPropType::Weapon, true).Props, (std::vector{boxed, wall, bush})); // nobody looked inside
+    // the content of a closed box is unknown
+    EXPECT_EQ(know(ECollectPropType::Weapon, true).Props, (std::vector{boxed, wall, bush}));
     FrameExtensions::GetPropBox(F, inst)->CanPick = true;
     EXPECT_EQ(know(ECollectPropType::TacticalProp, true).Props, std::vector<int32_t>());
     B.Run();
@@ -265,7 +266,7 @@ TEST_F(EnvTest, KnowsOfPropsAndTheWayToThem) {
     EXPECT_EQ(F.Resolve(F.Get<PhysicsQuery>(Self).EnvPropQueryDict).Count(), 0);
 }
 
-TEST_F(EnvTest, KeepsTheTwoNearestFruits) {
+TEST_F(EnvTest, ListsTheTwoNearestFruits) {
     auto fruit = [&](int32_t x) {
         EntityHandle e = Put(0, {x, 0, 0});
         F.Add<Fruit>(e)->FruitID = x;
@@ -287,11 +288,11 @@ TEST_F(EnvTest, KeepsTheTwoNearestFruits) {
     F.Destroy(near);
     EXPECT_EQ(know(), std::vector{middle});
     F.Get<Pose3D>(far).Position.X = 1;
-    B.Run(10); // by itself
+    B.Run(10); // the query is repeated automatically
     EXPECT_EQ(know(), (std::vector{far, middle}));
 }
 
-TEST_F(EnvTest, KnowsOfTeleporters) {
+TEST_F(EnvTest, FindsTeleporters) {
     FrameExtensions::InitTeleport(F);
     F.Resolve(F.Global()->TeleportDict).Add(1, 0);
     B.Send<CommandEnvWidget>(0).Range = 11;
@@ -307,14 +308,14 @@ TEST_F(EnvTest, KnowsOfTeleporters) {
     EXPECT_TRUE(list.empty());
 }
 
-TEST_F(EnvTest, TakesPlayersQuestions) {
+TEST_F(EnvTest, AcceptsQueriesFromPlayers) {
     const PhysicsQuery& physics = F.Get<PhysicsQuery>(Self);
     const EnvInfo& info = F.Get<EnvInfo>(Self);
     auto& fov = B.Send<CommandFovObstacle>(0);
     fov.Range = FixedNum(7) + FixedNum::Half() / 2;
     fov.StealthType = StealthType::Grass;
     auto& props = B.Send<CommandEnvProp>(0);
-    props.Range = 300; // what fits into a byte
+    props.Range = 300; // only the low byte is used
     B.Run();
     const int32_t self = Self.Index & 255;
     std::vector<QFovObstacle> obstacles;
@@ -326,7 +327,7 @@ TEST_F(EnvTest, TakesPlayersQuestions) {
     EXPECT_EQ(GenEnvPropQueryId(Self, 300, PropBoxState::None, ECollectPropType::None), 44 << 8 | self);
 }
 
-TEST_F(EnvTest, GoesOnLookingForWhatWasAskedForOnce) {
+TEST_F(EnvTest, RefreshesResultsThatWereRequestedOnce) {
     int fresh = 0;
     B.Send<CommandFovObstacle>(0).Range = 8;
     B.Send<CommandEnvWidget>(0).Range = 8;
@@ -338,10 +339,10 @@ TEST_F(EnvTest, GoesOnLookingForWhatWasAskedForOnce) {
                  GetEnvRangeWidgets(F, Self, EnvWidgetType::Teleport, 8, list, false);
         ASSERT_EQ(obstacles.size(), 1u) << i;
     }
-    EXPECT_GE(fresh, 90); // the obstacles grow old for a tick of each eleven
+    EXPECT_GE(fresh, 90); // obstacles are outdated for one tick in eleven
 }
 
-TEST_F(EnvTest, ADeviceGetsFewAnswersAtATimeAndNobodyElseFewer) {
+TEST_F(EnvTest, LimitsPlayerQueriesWithoutAffectingBots) {
     const EnvInfo& info = F.Get<EnvInfo>(Self);
     EntityHandle enemy = Put(2, {8, 0, 0});
     FrameExtensions::AddPropNode(F, {4, 0}, PropInst{0, 0, 3001, 0, 5});
@@ -357,17 +358,18 @@ TEST_F(EnvTest, ADeviceGetsFewAnswersAtATimeAndNobodyElseFewer) {
     for (int count : {F.Resolve(info.FovObstacleInfoDict).Count(), F.Resolve(info.EnvWidgetInfoDict).Count()})
         EXPECT_EQ(count, EnvAskedMaxCount);
     for (int count : {F.Resolve(info.EnvEntityInfoDict).Count(), F.Resolve(info.EnvPropInfoDict).Count()})
-        EXPECT_TRUE(count >= EnvAskedMaxCount && count <= EnvAskedMaxCount + 1) << count; // two came at once
+        // two were requested in the same tick
+        EXPECT_TRUE(count >= EnvAskedMaxCount && count <= EnvAskedMaxCount + 1) << count;
     Nearest();
     B.Run(2);
-    EXPECT_EQ(Nearest(), enemy); // as a bot asks
+    EXPECT_EQ(Nearest(), enemy); // a query by a bot
 }
 
-TEST_F(EnvTest, ServesTrainingSensors) {
+TEST_F(EnvTest, AnswersQueriesOfTrainingSensors) {
     F.Get<InputLink>(Self).BotType = BotType::Training;
     const PhysicsQuery& physics = F.Get<PhysicsQuery>(Self);
     auto rays = [&](int32_t height) {
-        return RaycastInput{0, height, 10, {0, 90, 180}}; // from the right to the left
+        return RaycastInput{0, height, 10, {0, 90, 180}}; // from right to left
     };
     B.Send<CommandRaycast>(0).RaycastInputList = {rays(1), rays(5)};
     B.Send<CommandOverlap>(0).OverlapInputList = {{4, 1, 1, 1, OverlapType::Box}, {-4, 1, 1, 0, OverlapType::Sphere}};
@@ -385,10 +387,10 @@ TEST_F(EnvTest, ServesTrainingSensors) {
     EXPECT_EQ(meets(0), "-21");
     EXPECT_EQ(meets(1), "---");
     auto overlaps = F.Resolve(physics.OverlapSensorQueryList);
-    EXPECT_EQ(hits(overlaps[0].Inst).size(), 2u); // the floor's top and the wall
+    EXPECT_EQ(hits(overlaps[0].Inst).size(), 2u); // the top of the floor, and the wall
     EXPECT_EQ(hits(overlaps[1].Inst).size(), 1u);
 
-    // Turned by the way it walks. Further rays stay, further shapes don't.
+    // Sensors rotate with the move direction. Additional ray sensors are kept, additional overlap sensors aren't.
     F.Get<Movable>(Self).MoveDirection = {1, 0, 0};
     B.Send<CommandRaycast>(0).RaycastInputList = {rays(1)};
     B.Send<CommandOverlap>(0).OverlapInputList = {{4, 1, 1, 1, OverlapType::Sphere}};

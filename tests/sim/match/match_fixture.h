@@ -12,7 +12,7 @@
 
 namespace sim::tests {
 
-// A match from its first tick on, with the systems of its rules only.
+// A match from its first tick, with only the systems for the match rules.
 struct Match : Battle {
     explicit Match(GameModel mode = GameModel::Battle, const SimMap* map = nullptr)
         : Battle({&StateDevRemoveSystem::Create, &MainSystem::Create, &InteractionMainSystem::Create,
@@ -23,7 +23,7 @@ struct Match : Battle {
         BirthConfig::GameModel1 = mode;
         _globals_& g = *Frame.Global();
         g.GameInitTick = g.MatchEndTick = g.GameBanInteractTick = g.GameStartTick = 0;
-        Run(); // matching begins
+        Run(); // the matching phase begins
     }
     void StartGame() {
         Frame.GameMatchEnd();

@@ -8,11 +8,11 @@
 namespace sim::tests {
 namespace {
 
-// Seen from above, the caster looking up; a wall stands before W:
+// Top view; the caster looks up, and there is a wall in front of W:
 //      W
 //      B
 //      A
-//    D X M        (downed, dead, a team-mate)
+//    D X M        (D: knocked down, X: dead, M: team-mate)
 //      caster
 //      Z
 struct OverlapTest : testing::Test {
@@ -49,18 +49,18 @@ struct Options {
     bool IsPenetrate = true, IsPenetrateWall = false, IsPartitionWall = false, IncludeSelf = false, IncludeFall = false;
 };
 
-TEST_F(OverlapTest, FindsWhoCanBeHarmedInASector) {
+TEST_F(OverlapTest, FindsTargetsInASector) {
     struct Case {
         const char* Expected;
         FixedNum Angle;
         Options With;
     };
     for (const Case& c : {Case{"A B", 180, {}},
-                          {"A", 180, {.IsPenetrate = false}}, // B stands behind it
+                          {"A", 180, {.IsPenetrate = false}}, // A blocks the line to B
                           {"M", 180, {.Type = 2}},
                           {"caster M", 180, {.Type = 2, .IncludeSelf = true}},
                           {"D A B", 180, {.IncludeFall = true}},
-                          {"A B", 180, {.IsPenetrateWall = true}}, // hidden from the caster all the same
+                          {"A B", 180, {.IsPenetrateWall = true}}, // W is still hidden from the caster
                           {"A B W", 180, {.IsPenetrateWall = true, .IsPartitionWall = true}},
                           {"A Z B", 360, {}},
                           {"M A B", 120, {.Type = 0}},
@@ -73,33 +73,33 @@ TEST_F(OverlapTest, FindsWhoCanBeHarmedInASector) {
     }
 }
 
-TEST_F(OverlapTest, FindsWhoStandsOnASectorsEdge) {
+TEST_F(OverlapTest, FindsEntitiesOnTheEdgeOfASector) {
     for (auto [name, type, x] : {std::tuple("object", ObstacleType::Damageable, 4), {"npc", ObstacleType::Npc, -4}})
         B.Frame.Get<Damageable>(Put(name, 2, {x, 0, -2}, type)).InvincibleTime = 9;
     B.Run();
     std::vector<EntityHandle> found;
     OverlapUtils::CheckSector(B.Frame, Caster, 1, found, Start, {0, 1}, 13, 90, true, false, 1, false, false, false);
-    EXPECT_EQ(Names(found), "D A B object"); // D is down, but the edge touches it
+    EXPECT_EQ(Names(found), "D A B object"); // D is knocked down, but touched by the edge
 }
 
-TEST_F(OverlapTest, FindsWhoCanBeHarmedInARectangle) {
+TEST_F(OverlapTest, FindsTargetsInARectangle) {
     auto find = [&](FixedVector3 start, FixedNum length, FixedNum width) {
         std::vector<EntityHandle> found;
         OverlapUtils::CheckRect(B.Frame, Caster, found, start, {0, 1}, length, width, true, true, 0, false, false,
                                 false);
         return Names(found);
     };
-    EXPECT_EQ(find(Start, 8, 2), "A Z"); // as far behind the start as ahead
+    EXPECT_EQ(find(Start, 8, 2), "A Z"); // the rectangle is centred on the start
     EXPECT_EQ(find(Start, 8, 5), "M A Z");
-    EXPECT_EQ(find({0, 1, 6}, 8, 2), ""); // the caster doesn't see that place
+    EXPECT_EQ(find({0, 1, 6}, 8, 2), ""); // the caster has no line of sight to the start
 }
 
-TEST_F(OverlapTest, TellsWhatBlocks) {
+TEST_F(OverlapTest, WallsBlockButBushesDont) {
     EntityHandle behindBush = Put("hidden", 2, {-8, 0, 11}), behindWall = Put("walled", 2, {3, 0, 6});
     B.Run();
     EXPECT_FALSE(OverlapUtils::IsBlocked(B.Frame, 1, behindBush, {-8, 1, 4}, false));
     EXPECT_TRUE(OverlapUtils::IsBlocked(B.Frame, 1, behindWall, {3, 1, 2}, true));
-    EXPECT_FALSE(OverlapUtils::IsBlocked(B.Frame, 1, behindWall, {3, 4, 2}, true)); // over it
+    EXPECT_FALSE(OverlapUtils::IsBlocked(B.Frame, 1, behindWall, {3, 4, 2}, true)); // above the wall
 }
 
 } // namespace

@@ -14,11 +14,12 @@
 #include "tests/sim/box_map.h"
 #include "tests/sim/match/match_fixture.h"
 
-// How a match goes on by itself: its phases, the poison circle and the modes.
+// Match phases, the poison circle and the rules of the game modes.
 namespace sim::tests {
 namespace {
 
-// The tick after the match end in which each phase began.
+// Ticks from the match-end command to the end of matching, from there to the BanInteracting phase, and from there to
+// the start of the game.
 std::vector<int32_t> PhaseTicks(Match& m) {
     m.Character(0, 1);
     m.Run(5);
@@ -28,7 +29,7 @@ std::vector<int32_t> PhaseTicks(Match& m) {
     return {g.MatchEndTick - 106, g.GameBanInteractTick - g.MatchEndTick, g.GameStartTick - g.GameBanInteractTick};
 }
 
-TEST(Match, GoesThroughItsPhases) {
+TEST(Match, PassesThroughItsPhases) {
     Match m;
     EXPECT_EQ(m.Frame.GameStatus(), GameStatus::Matching);
     EXPECT_EQ(PhaseTicks(m), (std::vector<int32_t>{1, 30, 31}));
@@ -44,7 +45,7 @@ TEST(Match, GoesThroughItsPhases) {
     EXPECT_EQ(PhaseTicks(training), (std::vector<int32_t>{1, 0, 0}));
 }
 
-TEST(Match, BeginsWhereEachHasRunAndWithWhatHeHasSetUp) {
+TEST(Match, StartKeepsPositionsAndPlacedObjects) {
     Match m;
     const EntityHandle runner = m.Character(0, 1);
     Avatar& avatar = m.Frame.Get<Avatar>(runner);
@@ -59,26 +60,26 @@ TEST(Match, BeginsWhereEachHasRunAndWithWhatHeHasSetUp) {
     EXPECT_TRUE(m.Frame.Exists(trap));
 }
 
-TEST(Match, DoesntBeginWithoutAnybody) {
+TEST(Match, WaitsForCharactersAndPlayerList) {
     Match m;
     _globals_& g = *m.Frame.Global();
     g.TimeStamp = -1;
     if (!g.LinkDict) m.Frame.Allocate(g.LinkDict);
-    m.Frame.Resolve(g.LinkDict).Set(1, PlayerSlot(0)); // somebody who has joined
+    m.Frame.Resolve(g.LinkDict).Set(1, PlayerSlot(0)); // a player who has joined but has no character yet
     m.Send<CommandMatchEnd>(0);
     m.Run(2);
     EXPECT_EQ(m.Frame.GameStatus(), GameStatus::Matching);
     m.Character(0, 1);
     m.Send<CommandMatchEnd>(0).TimeStamp = 5;
     m.Run(2);
-    EXPECT_EQ(m.Frame.GameStatus(), GameStatus::Matching) << "the list of who plays is still on its way";
+    EXPECT_EQ(m.Frame.GameStatus(), GameStatus::Matching) << "the player list hasn't arrived yet";
     g.TimeStamp = 5;
     m.Send<CommandMatchEnd>(0).TimeStamp = 5;
     m.Run(2);
     EXPECT_NE(m.Frame.GameStatus(), GameStatus::Matching);
 }
 
-TEST(Match, HoldsItsPlayersOnce) {
+TEST(Match, PlayerCountsAreSetOnce) {
     for (auto [maxCount, num, expectedMax, expectedNum] :
          {std::array{0, 5, 22, 3}, {30, 0, 22, 1}, {10, 2, 10, 2}, {9, -1, 9, 1}}) {
         Match m;
@@ -89,7 +90,7 @@ TEST(Match, HoldsItsPlayersOnce) {
     }
 }
 
-TEST(Match, ResultsTellWhoWon) {
+TEST(Match, ResultsContainRanksAndSurvivalTimes) {
     Match m(GameModel::Versus);
     VersusGameConfig::GameDuration = 1000;
     const EntityHandle blue = m.Character(0, 2);
@@ -106,7 +107,7 @@ TEST(Match, ResultsTellWhoWon) {
     even.CurrData.VersusScore = 9;
     m.Frame.Get<InputLink>(blue).IsLeave = true;
     m.Frame.UpdateResultData();
-    EXPECT_EQ(even.ResultData.Rank, 3) << "he has given up, though his side leads";
+    EXPECT_EQ(even.ResultData.Rank, 3) << "a player who left has lost, even if their side leads";
     m.Frame.Get<InputLink>(blue).IsLeave = false;
     BirthConfig::GameModel1 = GameModel::Battle;
     even.CurrData.SurvivalTime = odd.CurrData.SurvivalTime = 0;
@@ -121,12 +122,12 @@ TEST(Match, ResultsTellWhoWon) {
     ASSERT_EQ(results.size(), 1u);
     EXPECT_TRUE(results[0]->IsEnd);
     EXPECT_EQ(even.ResultData.SurvivalTime, 300);
-    EXPECT_EQ(odd.ResultData.SurvivalTime, 0); // it never died
+    EXPECT_EQ(odd.ResultData.SurvivalTime, 0); // the character never died
 
     m.Run();
     m.Frame.GameStart();
     EXPECT_EQ(m.Frame.GameStatus(), GameStatus::End);
-    m.Frame.GameStart(true); // a new training episode
+    m.Frame.GameStart(true); // starts a new training episode
     EXPECT_EQ(m.Frame.GameStatus(), GameStatus::Gaming);
     EXPECT_EQ(m.Frame.Global()->GameStartTick, m.Frame.Number());
 }
@@ -135,7 +136,7 @@ TEST(PoisonCircle, ShrinksStageByStage) {
     Match m;
     const PoisonCircle& circle = m.Frame.Get<PoisonCircle>(m.Circle());
     const Pose3D& pose = m.Frame.Get<Pose3D>(m.Circle());
-    EXPECT_EQ(circle.CurrRadius, 200); // everywhere, until the game starts
+    EXPECT_EQ(circle.CurrRadius, 200); // covers the whole map until the game starts
     m.StartGame();
     EXPECT_EQ(circle.CurrRadius, 20);
     const FixedVector3 end = circle.EndPosition;
@@ -147,19 +148,19 @@ TEST(PoisonCircle, ShrinksStageByStage) {
     m.Run(30);
     EXPECT_TRUE(circle.InShrink);
     EXPECT_EQ(circle.CurrRadius, FixedNum(20) - FixedNum(10) / 60 * 30);
-    m.Run(31); // one more: the steps are rounded down
+    m.Run(31); // one more tick, because the steps are rounded down
     EXPECT_FALSE(circle.InShrink);
     EXPECT_EQ(circle.CurrRadius, 10);
     EXPECT_EQ(pose.Position, end);
     m.Run();
     EXPECT_EQ(circle.CurrIndex, 1);
     EXPECT_EQ(circle.StartPosition, end);
-    EXPECT_EQ(circle.EndPosition, end); // the last stage stays
+    EXPECT_EQ(circle.EndPosition, end); // the last stage doesn't move
     m.Run(500);
     EXPECT_EQ(circle.CurrRadius, 5);
 }
 
-TEST(PoisonCircle, WithoutATimeToShrinkItStays) {
+TEST(PoisonCircle, DoesntShrinkWithoutShrinkTime) {
     Match m;
     m.StartGame();
     auto& stage = const_cast<PoisonCircleData&>(*PoisonCircleConfig::GetPoisonCircleDataByIndex(0));
@@ -169,7 +170,7 @@ TEST(PoisonCircle, WithoutATimeToShrinkItStays) {
     stage.ShrinkTime = time;
 }
 
-TEST(PoisonCircle, ItsWaitCanChange) {
+TEST(PoisonCircle, WaitingTimeCanBeChanged) {
     Match m;
     m.StartGame();
     PoisonCircle& circle = m.Frame.Get<PoisonCircle>(m.Circle());
@@ -181,7 +182,7 @@ TEST(PoisonCircle, ItsWaitCanChange) {
 
     m.Run(9);
     const FixedNum radius = circle.CurrRadius;
-    PoisonCircleSystem::SetWaiting(m.Frame, 10, true); // it pauses where it stands
+    PoisonCircleSystem::SetWaiting(m.Frame, 10, true); // pauses at the current radius
     PoisonCircleSystem::SetWaiting(m.Frame, 10, true);
     m.Run(19);
     EXPECT_FALSE(circle.InShrink);
@@ -191,7 +192,7 @@ TEST(PoisonCircle, ItsWaitCanChange) {
     EXPECT_EQ(circle.CurrRadius, radius - FixedNum(10) / 60);
 }
 
-TEST(PoisonCircle, HarmsWhoIsOutside) {
+TEST(PoisonCircle, HarmsCharactersOutside) {
     Match m;
     m.StartGame();
     PoisonCircleConfig::HarmInterval1 = 60;
@@ -202,9 +203,9 @@ TEST(PoisonCircle, HarmsWhoIsOutside) {
     } cases[] = {
         {{20, 0, 0}, CombatState::Idle, 1000, 10},
         {{FixedNum::FromRaw(20 * 65536 - 1), 0, 0}, CombatState::Idle, 1000, 0},
-        {{0, 21, 0}, CombatState::Idle, 1000, 10}, // height counts
+        {{0, 21, 0}, CombatState::Idle, 1000, 10}, // the height is part of the distance
         {{30, 0, 0}, CombatState::Death, 1000, 0},
-        {{30, 0, 0}, CombatState::Idle, 99, 0}, // less than one
+        {{30, 0, 0}, CombatState::Idle, 99, 0}, // the harm is below 1
     };
     std::vector<EntityHandle> entities;
     for (const auto& c : cases) {
@@ -222,7 +223,7 @@ TEST(PoisonCircle, HarmsWhoIsOutside) {
         EXPECT_EQ(m.Frame.Get<Damageable>(entities[i]).Health, cases[i].MaxHealth - cases[i].Taken) << i;
 }
 
-TEST(PoisonCircle, TellsWhereItIsSafe) {
+TEST(PoisonCircle, FindsSafePositions) {
     AssetRegistry assets;
     auto mesh = std::make_unique<NavigationMesh>();
     mesh->Build({{-20, -20}, {8, -20}, {8, 20}, {-20, 20}}, {{{0, 1, 2, 3}}});
@@ -248,7 +249,7 @@ TEST(PoisonCircle, TellsWhereItIsSafe) {
     EXPECT_EQ(correct({21, 0, 0}, {9, 0, 0}), (FixedVector3{-3, 0, 0}));
     EXPECT_EQ(correct({0, 0, 30}, {0, 0, 26}), (FixedVector3{0, 0, 20}));
 
-    EXPECT_EQ(PoisonCircleEx::GetPosInFinalSafeArea(m.Frame, bot), FixedVector3::Zero()); // it can't walk
+    EXPECT_EQ(PoisonCircleEx::GetPosInFinalSafeArea(m.Frame, bot), FixedVector3::Zero()); // the bot has no path finder
     m.Frame.Set(bot, Pathfinder::Create(m.Frame, bot, nullptr));
     for (int32_t i = 0; i < 20; ++i) {
         FixedVector3 point = PoisonCircleEx::GetPosInFinalSafeArea(m.Frame, bot);
@@ -257,7 +258,7 @@ TEST(PoisonCircle, TellsWhereItIsSafe) {
     }
 }
 
-TEST(RewardMode, ATieGoesOn) {
+TEST(RewardMode, ATieContinuesPastTheTimeLimit) {
     for (int32_t second : {5, 6}) {
         Match m(GameModel::Reward);
         RewardGameConfig::GameDuration = 20;
@@ -275,7 +276,7 @@ TEST(RewardMode, ATieGoesOn) {
     }
 }
 
-TEST(RewardMode, OneThresholdAtATime) {
+TEST(RewardMode, BountyThresholdsApplyOneAtATime) {
     Match m(GameModel::Reward);
     RewardGameConfig::InitConfig(m.Frame);
     EntityHandle best = m.Character(0, 1), good = m.Character(1, 2), other = m.Character(2, 3);
@@ -315,7 +316,7 @@ struct VersusMatch : Match {
     }
 };
 
-TEST(VersusMode, PhasesDealPrices) {
+TEST(VersusMode, PhasesAssignFruitPrices) {
     VersusMatch m;
     EXPECT_TRUE(VersusSystem::IsInBan(m.Frame));
     EXPECT_FALSE(VersusUtil::GetFruitGenerator(m.Frame, {}, FruitPriceType::High));
@@ -324,7 +325,7 @@ TEST(VersusMode, PhasesDealPrices) {
     struct {
         int32_t Elapsed;
         bool IsInBan;
-        std::vector<int32_t> Prices, Ranked; // generators are ranked only as a ban begins
+        std::vector<int32_t> Prices, Ranked; // the ranking is only updated when a ban begins
     } cases[] = {
         {149, true, {10, 20, 30}, {30, 20, 10}}, {150, false, {10, 20, 30}, {30, 20, 10}},
         {600, false, {1, 2, 3}, {30, 20, 10}},   {1000, true, {5, 6, 7}, {7, 6, 5}},
@@ -341,7 +342,7 @@ TEST(VersusMode, PhasesDealPrices) {
     EXPECT_TRUE(VersusUtil::GetFruitGenerator(m.Frame, best, FruitPriceType::Random));
 }
 
-TEST(VersusMode, ASquadWinsByItsScore) {
+TEST(VersusMode, ASquadWinsAtTheTargetScore) {
     VersusMatch m;
     m.StartGame();
     int32_t scores[] = {30, 49, 19};
@@ -353,7 +354,7 @@ TEST(VersusMode, ASquadWinsByItsScore) {
     EXPECT_EQ(sides.Even, 49);
 
     for (auto [entity, record] : m.Frame.All<KdaRecord>()) record->CurrData.VersusScore += 1;
-    BirthConfig::IsAITraining = true; // in training the view starts over
+    BirthConfig::IsAITraining = true; // in training, TrainReset is raised instead
     VersusSystem::CheckScore(m.Frame);
     auto reset = m.Raised<EventTrainReset>();
     ASSERT_EQ(reset.size(), 1u);
@@ -363,7 +364,7 @@ TEST(VersusMode, ASquadWinsByItsScore) {
     EXPECT_EQ(m.Frame.GameStatus(), GameStatus::End);
 }
 
-TEST(ChallengeMode, HasAState) {
+TEST(ChallengeMode, OnlyChallengesHaveAState) {
     for (GameModel mode : {GameModel::Battle, GameModel::Challenge}) {
         Match m(mode);
         m.StartGame();

@@ -27,7 +27,7 @@ struct PropQueriesTest : testing::Test {
     int32_t Drop(int32_t propId, FixedVector2 point, int32_t box = 0) {
         return FrameExtensions::AddPropNode(F, point, PropInst{0, 0, propId, 0, 5}, box);
     }
-    int32_t Box(FixedVector2 point, int32_t type, bool canPick) { // the node's id
+    int32_t Box(FixedVector2 point, int32_t type, bool canPick) { // returns the node id
         int32_t inst = F.PropBoxId(), node = Drop(3001, point, inst);
         FrameExtensions::AddPropBox(F, 1, inst, point, node, 0);
         FrameExtensions::GetPropBox(F, inst)->Type = type;
@@ -41,11 +41,11 @@ struct PropQueriesTest : testing::Test {
     int32_t Needed(FixedNum range = 20) { return GetNecessaryProp(F, Bot, range, false, false).NodeId; }
 };
 
-TEST_F(PropQueriesTest, FindsTheNearestPileWithSomethingForTheBot) {
+TEST_F(PropQueriesTest, FindsTheNearestUsefulProp) {
     int32_t bullets = Drop(3001, {2, 0}), rifle = Drop(1021, {0, 3}), same = Drop(1021, {0, -3}),
             grenade = Drop(2001, {4, 0});
     EXPECT_EQ(Nearest(Mask::All), bullets);
-    EXPECT_EQ(Nearest(Mask::Weapon), rifle); // as near as the other one, but there before
+    EXPECT_EQ(Nearest(Mask::Weapon), rifle); // same distance as the other one, but created earlier
     EXPECT_EQ(Nearest(Mask::Weapon, 2), 0);
     EXPECT_EQ(Nearest(Mask::TacticalProp), grenade);
     EXPECT_EQ(Nearest(Mask::Armor | Mask::EnhancedCard), 0);
@@ -57,10 +57,10 @@ TEST_F(PropQueriesTest, FindsTheNearestPileWithSomethingForTheBot) {
 
     int32_t closed = Box({6, 0}, 0, false);
     Box({5, 0}, 2, true);
-    EXPECT_EQ(Nearest(Mask::BulletBag), closed); // nobody knows yet what is inside
+    EXPECT_EQ(Nearest(Mask::BulletBag), closed); // the content of a closed box is unknown
 }
 
-TEST_F(PropQueriesTest, PutsWeaponsFirst) {
+TEST_F(PropQueriesTest, PrefersWeapons) {
     EXPECT_EQ(Needed(), 0);
     int32_t bullets = Drop(3001, {1, 0});
     EXPECT_EQ(Needed(), bullets);

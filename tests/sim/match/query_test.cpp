@@ -7,7 +7,7 @@
 #include "sim/setup/system_makers.h"
 #include "tests/sim/battle_fixture.h"
 
-// Who is near a point, and what goes at the end of a tick.
+// Queries for entities near a point, and the removal of entities at the end of a tick.
 namespace sim {
 namespace tests {
 namespace {
@@ -23,9 +23,10 @@ TEST(QueryUtils, FindsCharactersInASector) {
     };
     put("ahead", 2, {0, 0, 4});
     put("left", 2, {-3, 0, 1});
-    put("rim", 2, {0, 9, -5}); // height doesn't count
+    put("rim", 2, {0, 9, -5}); // height is ignored
     put("beyond", 2, {0, 0, FixedNum::FromRaw(-5 * 65536 - 256)});
-    put("edge", 2, {FixedNum(4) + FixedNum::FromRaw(13107), 0, 2}); // its middle lies outside, the edge ray touches it
+    // its centre is outside, but the edge ray touches it
+    put("edge", 2, {FixedNum(4) + FixedNum::FromRaw(13107), 0, 2});
     b.Frame.Get<CombatFsm>(put("downed", 1, {0, 0, 2})).State = CombatState::Fall;
     b.Frame.Get<CombatFsm>(put("dead", 1, {0, 0, 1})).State = CombatState::Death;
     FactorExcludeCollision* hidden = b.Frame.Add<FactorExcludeCollision>(put("hidden", 2, {0, 0, 3}));
@@ -56,7 +57,7 @@ TEST(QueryUtils, FindsCharactersInASector) {
     }
 }
 
-TEST(RemoveSystem, RemovesWhatIsMarkedAndShowsItsGrass) {
+TEST(RemoveSystem, RemovesMarkedEntitiesAndShowsTheirGrassland) {
     Battle b{&RemoveSystem::Create};
     b.Frame.Allocate(b.Frame.Global()->TempGrasslandDict);
     auto grass = b.Frame.Resolve(b.Frame.Global()->TempGrasslandDict);
@@ -75,7 +76,7 @@ TEST(RemoveSystem, RemovesWhatIsMarkedAndShowsItsGrass) {
     const int32_t start = b.Frame.Number() + 30;
     EXPECT_EQ(grass[3].StartTick, start);
     remove();
-    EXPECT_EQ(grass[3].StartTick, start); // it will appear already
+    EXPECT_EQ(grass[3].StartTick, start); // already scheduled to appear
     EXPECT_EQ(grass[3].EndTick, start + 1080000);
     EXPECT_TRUE(grass[3].Show);
 }

@@ -9,7 +9,7 @@
 #include "sim/tables/interaction_config.h"
 #include "tests/sim/match/match_fixture.h"
 
-// What stands on the map and acts on who comes near, and the grass. Places and times are those of the test content.
+// Interactables and grasslands of the map. Positions and times are those of the test content.
 namespace sim::tests {
 namespace {
 
@@ -29,12 +29,12 @@ struct Zones : testing::Test {
 TEST_F(Zones, TeleportsCountDownThenFire) {
     const int32_t start = M.Frame.Number();
     EntityHandle friendOfUser = M.Character(1, 1, {FixedNum(10) + FixedNum::Half(), 0, 0});
-    M.Character(2, 1, {11, 0, 0}); // on the rim: outside
+    M.Character(2, 1, {11, 0, 0}); // exactly on the edge, which is outside
     M.Run();
     EXPECT_EQ(*TryGetTeleportTick(M.Frame, 1), start + 1 + 30);
     M.Frame.Get<Pose3D>(friendOfUser).Position = {};
     M.Run();
-    EXPECT_EQ(*TryGetTeleportTick(M.Frame, 1), 0); // everybody left
+    EXPECT_EQ(*TryGetTeleportTick(M.Frame, 1), 0); // all characters have left
 
     Stand({10, 0, FixedNum::Half()});
     M.Frame.Get<Pose3D>(friendOfUser).Position = {10, 0, 0};
@@ -43,22 +43,22 @@ TEST_F(Zones, TeleportsCountDownThenFire) {
     M.Run();
     EXPECT_TRUE(TransferUtils::InTransfer(M.Frame, User));
     EXPECT_TRUE(TransferUtils::InTransfer(M.Frame, friendOfUser));
-    // Each takes an exit of its own and keeps its place beside the teleport.
+    // Each character gets its own exit, and keeps its offset from the teleporter.
     FixedVector3 a = M.Frame.Get<Transfer>(User).EndPoint, b = M.Frame.Get<Transfer>(friendOfUser).EndPoint;
     EXPECT_EQ(a.X, -10);
     EXPECT_EQ(b.X, -10);
     EXPECT_EQ(a.Z + b.Z, FixedNum(2) + FixedNum::Half());
     M.Run();
-    EXPECT_EQ(*TryGetTeleportTick(M.Frame, 1), 0); // who just came by one can't start it again
+    EXPECT_EQ(*TryGetTeleportTick(M.Frame, 1), 0); // the cooldown prevents an immediate second teleport
 }
 
-TEST_F(Zones, OnlySoManyTakeTheFirstExits) {
+TEST_F(Zones, CountLimitsUsersOfTheFirstExits) {
     auto& data = const_cast<TeleportData&>(InteractionConfig::GetTeleportData(1));
     data.Count = 1;
     Stand({10, 0, 0});
     std::vector<EntityHandle> all = {User, M.Character(1, 2, {10, 0, 0}), M.Character(2, 2, {10, 0, 0})};
     M.Run(31);
-    EXPECT_FALSE(TransferUtils::InTransfer(M.Frame, User)); // no exits for the others: it is logged
+    EXPECT_FALSE(TransferUtils::InTransfer(M.Frame, User)); // there are no exits for the others, which is logged
     EXPECT_EQ(*TryGetTeleportTick(M.Frame, 1), 0);
 
     data.OtherPoints = {{{0, 0, 9}, 1}, {{0, 0, 9}, 1}};
@@ -75,7 +75,7 @@ TEST_F(Zones, OnlySoManyTakeTheFirstExits) {
     EXPECT_EQ(TryGetTeleportTick(M.Frame, 1), nullptr);
 }
 
-TEST_F(Zones, BoostersServeOneAndWait) {
+TEST_F(Zones, BoostersServeOneUserPerCooldown) {
     Stand({0, 0, 10});
     M.Run();
     const int32_t ready = *TryGetBoosterTick(M.Frame, 1);
@@ -86,7 +86,7 @@ TEST_F(Zones, BoostersServeOneAndWait) {
     EXPECT_EQ(*TryGetBoosterTick(M.Frame, 1), ready + 90);
 }
 
-TEST_F(Zones, MachinesAreUsedUp) {
+TEST_F(Zones, MachinesHaveLimitedUses) {
     Stand({-10, 0, -5});
     M.Run(30);
     EXPECT_EQ(TryGetMachine(M.Frame, 1)->UseCount, 2);
@@ -98,7 +98,7 @@ TEST_F(Zones, MachinesAreUsedUp) {
     EXPECT_EQ(TryGetMachine(M.Frame, 1), nullptr);
 }
 
-TEST_F(Zones, SpawnersReplaceWhatIsTaken) {
+TEST_F(Zones, SpawnersReplaceTakenProps) {
     auto spawned = [&] { return M.Frame.Resolve(M.Frame.Global()->PropSpawnerNodeDict)[1]; };
     M.Run();
     const int32_t first = spawned();
@@ -114,36 +114,37 @@ TEST_F(Zones, SpawnersReplaceWhatIsTaken) {
     EXPECT_GT(spawned(), first);
 }
 
-TEST_F(Zones, GrassHoldsWhoStandsInIt) {
+TEST_F(Zones, GrasslandsDetectCharactersInside) {
     struct {
         FixedVector3 Position;
         int32_t Id;
         bool IsPolygon;
     } cases[] = {
-        {{-8, 0, 10}, 1, false}, // on the rim
+        {{-8, 0, 10}, 1, false}, // exactly on the edge
         {{-8, 0, FixedNum::FromRaw(10 * 65536 + 256)}, 0, false},
         {{12, 0, 0}, 4, false},
         {{-12, 0, -12}, 1, true},
-        {{FixedNum(-11) + FixedNum::Half(), 0, -12}, 0, false}, // within its radius, beyond its edge
-        {{0, 0, -12}, 3, false},                                // a temporary one that the map doesn't hide
+        // within the radius of the zone, but outside the polygon
+        {{FixedNum(-11) + FixedNum::Half(), 0, -12}, 0, false},
+        {{0, 0, -12}, 3, false}, // a temporary grassland that the map doesn't hide
     };
     const AvatarInteraction& interaction = M.Frame.Get<AvatarInteraction>(User);
     for (const auto& c : cases) {
         Stand(c.Position);
-        M.Run(3); // groups are tested in turns
+        M.Run(3); // grasslands are searched in groups
         EXPECT_EQ(interaction.GrasslandId, c.Id) << ToText(c.Position);
         EXPECT_EQ(interaction.GrasslandIsPolygon, c.IsPolygon) << ToText(c.Position);
     }
 }
 
-TEST_F(Zones, SmokeIsGrassForATime) {
+TEST_F(Zones, SmokeIsATemporaryGrassland) {
     Stand({3, 0, 3});
     SmokeGrass smoke;
     smoke.Duration = 10;
     smoke.Radius = 1;
     smoke.Pos = {3, 0, 3};
     const int32_t id = InteractionSystem::CreateSmokeGrass(M.Frame, smoke);
-    EXPECT_EQ(id, 5); // behind those of the map
+    EXPECT_EQ(id, 5); // after the ids of the map's grasslands
     EXPECT_EQ(InteractionSystem::CreateSmokeGrass(M.Frame, smoke), 6);
     const AvatarInteraction& interaction = M.Frame.Get<AvatarInteraction>(User);
     M.Run(9);

@@ -11,7 +11,7 @@
 #include "sim/model/squad_flag.h"
 #include "tests/sim/graphs/graphs_frame.h"
 
-// Zones that state graphs make, and what they tell the graphs.
+// Zones created by state graphs, and the events that they send to graphs.
 using namespace sim;
 using sim::tests::GraphFrame;
 using Texts = std::vector<std::string>;
@@ -51,7 +51,7 @@ struct ZoneFrame : GraphFrame {
     }
 };
 
-TEST(ZonesMade, ScoutsScanAtTheirTicks) {
+TEST(ZonesMade, ScoutsScanAtIntervals) {
     ZoneFrame f;
     EntityHandle source = f.Entity();
     f.Add(source, 1);
@@ -60,7 +60,7 @@ TEST(ZonesMade, ScoutsScanAtTheirTicks) {
     EXPECT_EQ(InteractionUtils::AddScout(f.Frame, source, 0, "Unknown", false, 1, 1, 1, 5, false, 0, {}, false), 0);
     std::map<int32_t, std::string> scans; // by duration
     for (int32_t duration : {0, 5}) {
-        f.AddScout(source, duration, 1); // every other tick at most
+        f.AddScout(source, duration, 1); // at most every second tick
         const int32_t start = f.Frame.Number();
         for (int32_t tick = 1; tick < 8; ++tick) {
             f.To(start + tick);
@@ -73,9 +73,9 @@ TEST(ZonesMade, ScoutsScanAtTheirTicks) {
     EXPECT_EQ(scans[5], "x-x-x--");
 }
 
-TEST(ZonesMade, ScoutsReportWhomTheSquadCanSee) {
+TEST(ZonesMade, ScoutsReportVisibleCharacters) {
     ZoneFrame f;
-    f.Character(1, {9, 0, 0}); // sees nothing that hides
+    f.Character(1, {9, 0, 0}); // too far away to detect the invisible character
     std::vector<EntityHandle> all = {f.Character(1, {1, 0, 0}), f.Character(2, {3, 0, 0}), f.Character(3, {2, 0, 0}),
                                      f.Character(2, {4, 0, 0}), f.Character(2, {6, 0, 0})};
     f.Frame.Get<AvatarInvisible>(all[3]).IsInvisible = true;
@@ -86,17 +86,17 @@ TEST(ZonesMade, ScoutsReportWhomTheSquadCanSee) {
         return found;
     };
     using List = std::vector<EntityHandle>;
-    EXPECT_EQ(scan(false, false), (List{all[2], all[1]})); // the nearest first
+    EXPECT_EQ(scan(false, false), (List{all[2], all[1]})); // nearest first
     EXPECT_EQ(scan(false, true), (List{all[2], all[1], all[3]}));
     EXPECT_EQ(scan(true, false), (List{all[0]}));
 
     for (EntityHandle entity : all) f.Add(entity, 1);
     f.AddScout(all[4], 1, 1, 1, false, true);
     InteractionUtils::UpdateScout(f.Frame);
-    EXPECT_EQ(f.Seen(), (Texts{"scouted", "targets"})); // one found, one told
+    EXPECT_EQ(f.Seen(), (Texts{"scouted", "targets"})); // one character found: one event for it, one for the source
 }
 
-TEST(ZonesMade, DeleteZonesLiveTheirTime) {
+TEST(ZonesMade, DeleteZonesExpireAndRefresh) {
     ZoneFrame f;
     EntityHandle owner = f.Character(1, {1, 0, 0});
     f.Add(owner, 1);
@@ -113,7 +113,7 @@ TEST(ZonesMade, DeleteZonesLiveTheirTime) {
     EXPECT_NE(add(5, 0), add(5, 0));
 
     EXPECT_EQ(InteractionUtils::InDeleteZone(f.Frame, 2, {2, 0, 0}).InstId, id);
-    EXPECT_EQ(InteractionUtils::InDeleteZone(f.Frame, 1, {2, 0, 0}).InstId, 0); // its own team's pass
+    EXPECT_EQ(InteractionUtils::InDeleteZone(f.Frame, 1, {2, 0, 0}).InstId, 0); // projectiles of the own team pass
     f.To(102);
     InteractionUtils::UpdateDeleteFlyer(f.Frame);
     EXPECT_EQ(get(id).V3, (FixedVector3{1, 0, 0}));
@@ -124,7 +124,7 @@ TEST(ZonesMade, DeleteZonesLiveTheirTime) {
     EXPECT_EQ(f.Seen(), Texts{"remove"});
 
     const int32_t last = add(5, 8);
-    InteractionUtils::RemoveDeleteFlyer(f.Frame, 0, f.Entity(), 8); // another's
+    InteractionUtils::RemoveDeleteFlyer(f.Frame, 0, f.Entity(), 8); // wrong initiator: nothing is removed
     EXPECT_EQ(get(last).InstId, last);
     InteractionUtils::RemoveDeleteFlyer(f.Frame, 0, owner, 8);
     EXPECT_EQ(get(last).InstId, 0);
@@ -133,7 +133,7 @@ TEST(ZonesMade, DeleteZonesLiveTheirTime) {
     EXPECT_EQ(f.Seen(), (Texts{"remove", "remove"}));
 }
 
-TEST(ZonesMade, CastingsEndWithTimeOrEmpty) {
+TEST(ZonesMade, CastingsEndByTimeOrWhenEmpty) {
     struct {
         int32_t Duration;
         bool Leaves;

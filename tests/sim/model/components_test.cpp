@@ -19,7 +19,7 @@
 namespace sim::tests {
 namespace {
 
-TEST(Components, AreNumberedByName) {
+TEST(Components, IdsFollowAlphabeticalOrder) {
     ComponentRegistry::Initialize(&RegisterComponents);
     const ComponentRegistry& registry = ComponentRegistry::Get();
     ASSERT_EQ(registry.Count(), 84);
@@ -31,7 +31,7 @@ TEST(Components, AreNumberedByName) {
     EXPECT_EQ(registry.Find("WeaponContainer"), 83);
 }
 
-// Two fields that change places change what every peer stores and sends, so the order follows one rule.
+// The field order determines what peers store and send, so it must follow one fixed rule.
 struct FieldPlace {
     std::string_view Name;
     size_t Size;
@@ -75,8 +75,8 @@ void CheckOrder(std::set<std::string_view>& seen) {
     }
 }
 
-TEST(Components, KeepTheOrderOfFields) {
-    std::set<std::string_view> seen{"SessionRandom"}; // the framework's has an order of its own
+TEST(Components, FieldsFollowTheOrderRule) {
+    std::set<std::string_view> seen{"SessionRandom"}; // framework type with its own order
 #define CHECK_ORDER(Name, Id) CheckOrder<Name>(seen);
     SIM_COMPONENTS(CHECK_ORDER)
     (CheckOrder<Casting>(seen), CheckOrder<GNpcSpawn>(seen), CheckOrder<QFovObstacle>(seen),
@@ -99,11 +99,11 @@ std::vector<std::byte> Hex(std::string_view text) {
     return bytes;
 }
 
-TEST(Records, TakeTheirFieldsBytesOnTheWire) {
+TEST(Records, SerializeWithoutPadding) {
     EXPECT_EQ(Bytes(CombatFsm{}).size(), 8 * 4u);
     EXPECT_EQ(Bytes(WeaponInst{}).size(), 13 * 4u + 18 * 8u);
     EXPECT_EQ(Bytes(KdaRecordData{}).size(), 37 * 4u + 8u);
-    EXPECT_EQ(Bytes(SpellParam{}).size(), 4u + 8u + 72u); // memory has a gap behind the first field, the wire none
+    EXPECT_EQ(Bytes(SpellParam{}).size(), 4u + 8u + 72u); // in memory, there is padding after the first field
     EXPECT_EQ(Bytes(SpellObj{}).size(), 1u + 12u + 48u + 84u);
     EXPECT_EQ(Bytes(SpellInfo{}).size(), 4u + 8 * 145u);
     EXPECT_EQ(Bytes(AICommand{}).size(), 1u + 3 * 4u);
@@ -112,7 +112,7 @@ TEST(Records, TakeTheirFieldsBytesOnTheWire) {
     EXPECT_EQ(Bytes(link)[0], std::byte(2));
 }
 
-TEST(Input, TravelsAs36Bytes) {
+TEST(Input, SerializesTo36Bytes) {
     Input input{InputType::Attack, {1, 0}, {0, -1}};
     auto bytes =
         Hex("01 00 00 00 00 00 01 00 00 00 00 00 00 00 00 00 00 00 00 00 "
@@ -126,16 +126,16 @@ TEST(Input, TravelsAs36Bytes) {
     EXPECT_THROW(Input::FromByteArray(std::span(bytes).first(35)), common::DataError);
 }
 
-TEST(JoinData, KeepsItsLayout) {
+TEST(JoinData, HasAFixedWireFormat) {
     auto bytes = Hex("00 00 00 00 00 00 00 00 01 00 00 00 15 00 00 00");
     EXPECT_EQ(RuntimePlayer::ToByteArray({}), bytes);
-    auto sent = Hex("05 00 00 00 FF FF FF FF 03 00 00 00 16 00 00 00 07 00 00 00"); // with the actor number
+    auto sent = Hex("05 00 00 00 FF FF FF FF 03 00 00 00 16 00 00 00 07 00 00 00"); // includes the actor number
     RuntimePlayer player = RuntimePlayer::FromByteArray(sent);
     EXPECT_EQ(std::tuple(player.UserId, player.MainUserId, player.TeamNum, player.MaxCount), std::tuple(5, -1, 3, 22));
     EXPECT_THROW(RuntimePlayer::FromByteArray(std::span(sent).first(15)), common::DataError);
 }
 
-TEST(RuntimeConfig, KeepsItsLayout) {
+TEST(RuntimeConfig, HasAFixedWireFormat) {
     RuntimeConfig config;
     config.Seed = 258;
     config.Map.Id = {0x1122334455667788};
@@ -148,7 +148,7 @@ TEST(RuntimeConfig, KeepsItsLayout) {
                                "\nSimulationConfig.Guid: " + ToText(AssetId{}) + " ");
 }
 
-TEST(TaggedValue, BecomesTheMemberThatIsAskedFor) {
+TEST(TaggedValue, AccessSelectsTheMember) {
     AIDynamicValue value;
     EXPECT_EQ(Bytes(value).size(), 4u);
     value.FPVector2Value() = {1, 2};
@@ -162,7 +162,7 @@ TEST(TaggedValue, BecomesTheMemberThatIsAskedFor) {
     EXPECT_EQ(restored.Field(), AIDynamicValue::FPVECTOR2VALUE);
     EXPECT_EQ(HashOf(restored), HashOf(value));
 
-    EXPECT_EQ(value.IntegerValue(), 0); // only its own four bytes are cleared
+    EXPECT_EQ(value.IntegerValue(), 0); // only the four bytes of the integer are cleared
     EXPECT_EQ(value.Field(), AIDynamicValue::INTEGERVALUE);
     EXPECT_EQ(restored.FPVector2Value(), (FixedVector2{1, 2}));
 
@@ -172,18 +172,18 @@ TEST(TaggedValue, BecomesTheMemberThatIsAskedFor) {
     EXPECT_THROW(lockstep::Serialize(hostileReader, restored), common::DataError);
 }
 
-TEST(Records, HashCollectionsByTheirHandle) {
+TEST(Records, HashCollectionsByHandle) {
     Knapsack a, b;
     a.TacId = b.TacId = 3;
     a.Fruits.Ptr = b.Fruits.Ptr = 64;
     EXPECT_EQ(HashOf(a), HashOf(b));
     b.Fruits.Ptr = 128;
     EXPECT_NE(HashOf(a), HashOf(b));
-    // The graph's link hashes unlike the bare id.
+    // A graph reference has a different hash than its id.
     EXPECT_EQ(HashOf(AssetRefSdGraph{}), 5177);
 }
 
-TEST(Templates, FillComponents) {
+TEST(Templates, InitializeComponents) {
     BareFrame bare;
     FrameCore& frame = bare.Frame;
     auto make = [&](const char* components) {
@@ -216,7 +216,8 @@ TEST(Templates, FillComponents) {
     EXPECT_EQ(command.Value1.Field(), AIDynamicValue::FPVECTOR3VALUE);
     EXPECT_EQ(command.Value1.FPVector3Value(), (FixedVector3{1, 2, 3}));
     EXPECT_EQ(command.Value2.Field(), 0);
-    EXPECT_EQ(common::SimLog::ErrorCount() - errors, 3); // the repeated key, the long array, the unknown member
+    // the repeated key, the array that is too long, the unknown member
+    EXPECT_EQ(common::SimLog::ErrorCount() - errors, 3);
 }
 
 } // namespace

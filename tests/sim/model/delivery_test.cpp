@@ -5,7 +5,7 @@
 #include "sim/model/events.h"
 #include "sim/model/systems.h"
 
-// The game's events as the view hears them, over predicted ticks and their verified repetition.
+// Delivery of events to the view, across predicted ticks and their verified simulation.
 namespace sim::tests {
 namespace {
 
@@ -32,7 +32,7 @@ class ScriptedSession : public LockstepSession {
     TickInputs m_inputs;
 };
 
-// Everything twice in each tick.
+// Raises each event twice per tick.
 class RaisingSystem : public MainThreadSystem {
   public:
     RaisingSystem() : MainThreadSystem("RaisingSystem") {}
@@ -70,7 +70,7 @@ struct DeliveryTest : testing::Test {
 struct FrequentEvents : DeliveryTest {
     FrequentEvents() : DeliveryTest(std::make_unique<RaisingSystem>()) {}
 };
-TEST_F(FrequentEvents, ReachTheViewAsOftenAsTheyShould) {
+TEST_F(FrequentEvents, AreDeliveredOncePerTickUnlessSynced) {
     std::string heard;
     auto note = [&](SimEventBase& e, std::string what) {
         EXPECT_EQ(&e.Game(), &Game);
@@ -90,13 +90,14 @@ TEST_F(FrequentEvents, ReachTheViewAsOftenAsTheyShould) {
     };
     EXPECT_EQ(update(5), "2 bounty, 2 5, "); // predicted
     Session->Due = 1;
-    EXPECT_EQ(update(5), "2 kill, 2 kill, 3 bounty, 3 5, "); // true, and the next one is predicted
+    EXPECT_EQ(update(5), "2 kill, 2 kill, 3 bounty, 3 5, "); // tick 2 is verified as predicted, and tick 3 predicted
     Session->Due = 1;
     Session->Wrong = true;
-    EXPECT_EQ(update(6), "3 6, 3 kill, 3 kill, 4 bounty, 4 6, "); // it was otherwise
+    // tick 3 differs from its prediction, and tick 4 is predicted
+    EXPECT_EQ(update(6), "3 6, 3 kill, 3 kill, 4 bounty, 4 6, ");
 }
 
-// In the given ticks only.
+// Raises an event in the given ticks only.
 class TipSystem : public MainThreadSystem {
   public:
     TipSystem() : MainThreadSystem("TipSystem") {}
@@ -109,13 +110,13 @@ class TipSystem : public MainThreadSystem {
 struct RareEvents : DeliveryTest {
     RareEvents() : DeliveryTest(std::make_unique<TipSystem>()) {}
 };
-// The first event may be one of a later tick than those that a wrong prediction brings.
-TEST_F(RareEvents, ReachTheViewOnceInAnyOrder) {
+// After a wrong prediction, an event of an earlier tick can follow one of a later tick that was already delivered.
+TEST_F(RareEvents, AreDeliveredOnceInAnyOrder) {
     std::string heard;
     SimEventDispatcher::Subscribe<EventOnTip>(this, [&](EventOnTip& e) { heard += std::to_string(e.tipId) + " "; });
     Session->Ahead = 3;
     TipSystem::Ticks = {4};
-    Game.Update(0); // predicts 2 to 4
+    Game.Update(0); // predicts ticks 2 to 4
     EXPECT_EQ(heard, "4 ");
     TipSystem::Ticks = {3, 4};
     Session->Due = 1;

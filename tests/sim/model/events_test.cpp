@@ -8,7 +8,7 @@
 namespace sim::tests {
 namespace {
 
-TEST(Events, AreListedByNumber) {
+TEST(Events, AreListedById) {
     int synced = 0;
     for (int id = 0; id < FrameEvents::EVENT_TYPE_COUNT; ++id) {
         const EventKind& kind = FrameEvents::GetEventType(id);
@@ -32,7 +32,7 @@ TEST(Events, AreListedByNumber) {
     }
 }
 
-TEST(Events, HashKindAndPayload) {
+TEST(Events, HashIdAndPayload) {
     EXPECT_EQ(EventInBounty().GetHashCode(), 79);
     EXPECT_EQ(EventMatchEnd().GetHashCode(), 443);
     EXPECT_EQ(EventBanInteract().GetHashCode(), 449);
@@ -51,7 +51,8 @@ TEST(Events, AreRaisedWithTheirPayload) {
     BareFrame bare;
     FrameEvents events(bare.Frame);
     bare.Tick(1, true);
-    EXPECT_EQ(events.AvatarKill({1, 1}, {2, 1}, HarmSource::Poison), nullptr); // synced, so not on a predicted frame
+    // synced events are dropped on predicted frames
+    EXPECT_EQ(events.AvatarKill({1, 1}, {2, 1}, HarmSource::Poison), nullptr);
     EXPECT_EQ(bare.Context.Events().TakeAll(), nullptr);
     EventSwitchWeapon* first = events.SwitchWeapon({3, 1}, 10, 20);
     ASSERT_EQ(bare.Context.Events().TakeAll(), first);
@@ -60,7 +61,7 @@ TEST(Events, AreRaisedWithTheirPayload) {
 
     bare.Tick(2, false);
     EventSwitchWeapon* again = events.SwitchWeapon({4, 1}, 30, 40);
-    EXPECT_EQ(again, first); // from the pool, with nothing left of the earlier payload
+    EXPECT_EQ(again, first); // reused from the pool, with a new payload
     EXPECT_EQ(std::tuple(again->Tick, again->Entity.Index, again->WeaponId, again->PreviousId),
               std::tuple(2, 4, 30, 40));
     EventAvatarKill* kill = events.AvatarKill({1, 1}, {2, 1}, HarmSource::Poison);

@@ -6,7 +6,7 @@
 
 using namespace sim;
 
-// What a predicted tick takes and returns leaves no trace once it is rolled back.
+// Items taken and returned on a predicted frame have no effect after the rollback.
 TEST(FramePools, RollBackWithTheFrame) {
     tests::BareFrame verified, predicted;
     FrameCore &frame = verified.Frame, &preview = predicted.Frame;
@@ -30,7 +30,7 @@ TEST(FramePools, RollBackWithTheFrame) {
     FrameDictionaryRef<int32_t, FixedNum> stale = vars;
     StateDev::VarDictPool.RecycleItem(vars, frame);
     uint32_t empty = frame.Heap().Live();
-    StateDev::VarDictPool.RecycleItem(stale, frame); // freed already: left alone
+    StateDev::VarDictPool.RecycleItem(stale, frame); // already freed: no effect
     EXPECT_EQ(frame.Heap().Live(), empty);
     EXPECT_LT(empty, live);
 }

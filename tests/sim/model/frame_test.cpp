@@ -10,11 +10,11 @@
 #include "sim/tables/birth_config.h"
 #include "tests/sim/match/match_fixture.h"
 
-// What a match keeps once per frame.
+// State that a match stores once per frame.
 namespace sim::tests {
 namespace {
 
-TEST(Frame, ThePhaseFollowsFromTheTicks) {
+TEST(Frame, PhaseFollowsFromTheStartTicks) {
     Battle b{&NoSystem};
     _globals_& g = *b.Frame.Global();
     struct {
@@ -36,7 +36,7 @@ TEST(Frame, ThePhaseFollowsFromTheTicks) {
     }
 }
 
-TEST(Frame, GlobalsTravelWithIt) {
+TEST(Frame, CopiesAndSnapshotsIncludeGlobals) {
     Battle b{&NoSystem};
     sim::Frame& frame = b.Frame;
     _globals_& g = *frame.Global();
@@ -59,14 +59,14 @@ TEST(Frame, GlobalsTravelWithIt) {
         EXPECT_EQ(other->Resolve(other->Resolve(other->Global()->FallDict)[7].Falls)[0].Position,
                   (FixedVector3{4, 5, 6}));
         EXPECT_EQ(other->GetPlayerInput(21)->Type, InputType::Prop);
-        EXPECT_EQ(other->PropNodeId(), node + 1); // the same ids again
+        EXPECT_EQ(other->PropNodeId(), node + 1); // the id counters are copied, too
         EXPECT_EQ(other->RNGNext(0, 1000000), SessionRandom(frame.Core().Rng).Next(0, 1000000));
     }
     EXPECT_EQ(frame.PropNodeId(), node + 1);
     for (int player : {-1, 22}) EXPECT_THROW(frame.GetPlayerInput(player), common::ArgumentOutOfRangeError);
 }
 
-TEST(Frame, SnapshotsLackNothingThatSlicesCantAdd) {
+TEST(Frame, SnapshotsWithoutEntityRandomAreRejected) {
     Battle b{&NoSystem};
     sim::Frame other(b.Context);
     const EntityHandle entity = b.Frame.Create();
@@ -75,7 +75,7 @@ TEST(Frame, SnapshotsLackNothingThatSlicesCantAdd) {
     EXPECT_THROW(other.Deserialize(b.Frame.Serialize()), common::DataError);
 }
 
-TEST(Frame, DrawsBetweenBothBounds) {
+TEST(Frame, RandomNumbersRespectTheirBounds) {
     Battle b{&NoSystem};
     SessionRandom before = *b.Frame.RNG();
     EXPECT_EQ(b.Frame.RNGNext(5, 5), 5);
@@ -86,12 +86,12 @@ TEST(Frame, DrawsBetweenBothBounds) {
     }
 }
 
-TEST(Frame, TheFirstMainUserStays) {
+TEST(Frame, OnlyTheFirstMainUserCanBindAgain) {
     Battle b{&NoSystem};
     b.Frame.SetMainLinkData(3, 70);
     b.Frame.SetMainLinkData(4, 71);
     EXPECT_EQ(b.Frame.Global()->MainLink.Player, PlayerSlot(3));
-    b.Frame.SetMainLinkData(5, 70); // back under another number
+    b.Frame.SetMainLinkData(5, 70); // the same user with another player number
     EXPECT_EQ(b.Frame.Global()->MainLink.Player, PlayerSlot(5));
 
     BirthConfig::GameModel1 = GameModel::Battle;
@@ -103,14 +103,14 @@ TEST(Frame, TheFirstMainUserStays) {
     EXPECT_EQ(b.Frame.ChallengeState(), 2);
 }
 
-TEST(Frame, TakesSoundJoinDataOnly) {
+TEST(Frame, RejectsInvalidJoinData) {
     common::SimLog::Init({}, {}, {}, {});
     Battle b{&NoSystem};
     auto join = [&](int32_t user, size_t length, TickInputFlags flags = TickInputFlags::None) {
         RuntimePlayer player;
         player.UserId = user;
         PlayerTickInput input{flags, {}, RuntimePlayer::ToByteArray(player)};
-        input.Data.resize(length, std::byte(9)); // among them the sender's number
+        input.Data.resize(length, std::byte(9)); // includes the sender's actor number
         TickInputs inputs;
         inputs.Tick = b.Frame.Number() + 1;
         inputs.Players.assign(2, {});
@@ -119,7 +119,7 @@ TEST(Frame, TakesSoundJoinDataOnly) {
         auto data = b.Frame.GetPlayerData(1);
         return data ? data->UserId : -1;
     };
-    EXPECT_EQ(join(7, 19), -1); // would take the number out of the player's own fields
+    EXPECT_EQ(join(7, 19), -1); // too short: the actor number would overlap the player's own fields
     EXPECT_EQ(join(7, 20), 7);
     EXPECT_EQ(b.Frame.PlayerToActorId(1), 0x09090909);
     EXPECT_EQ(join(8, 3), 7);
@@ -134,7 +134,7 @@ TEST(Frame, EachPhaseBeginsOnce) {
     const KdaRecord& second = m.Frame.Get<KdaRecord>(m.Character(1, 2));
     const EntityHandle circle = m.Circle();
     const uint32_t live = m.Frame.Heap().Live();
-    m.Frame.GameInit(); // as in every tick
+    m.Frame.GameInit(); // is called in every tick
     EXPECT_EQ(m.Frame.Heap().Live(), live);
     EXPECT_EQ(m.Circle(), circle);
     m.Context.Events().TakeAll();
@@ -156,8 +156,8 @@ TEST(Frame, EachPhaseBeginsOnce) {
     EXPECT_EQ(std::pair(first.ResultData.Rank, second.ResultData.PersonalRank), std::pair(1, 2));
 }
 
-// Systems that read what others have written in the same tick rely on this.
-TEST(Systems, RunInOneOrder) {
+// Systems that read results of others from the same tick depend on this order.
+TEST(Systems, RunInAFixedOrder) {
     const char* expected[] = {
         "CullingSystem3D",
         "BulletRaycastQuerySystem",

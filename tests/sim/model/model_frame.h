@@ -6,7 +6,7 @@
 
 namespace sim::tests {
 
-// A frame with the game's components and events and no systems.
+// A frame with the game's components and events, but without systems.
 struct BareFrame {
     FrameSharedContext Context;
     FrameCore Frame;

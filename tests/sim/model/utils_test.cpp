@@ -12,7 +12,7 @@
 #include "tests/sim/battle_fixture.h"
 #include "tests/sim/model/model_frame.h"
 
-// The small helpers that every room uses.
+// General helper functions of the simulation.
 namespace sim::tests {
 namespace {
 
@@ -21,7 +21,7 @@ struct Item {
     char Name;
 };
 
-TEST(SortUtil, EqualElementsEndInOneOrder) {
+TEST(SortUtil, OrderOfEqualElementsIsDeterministic) {
     BareFrame bare;
     for (auto [before, after] : {std::pair("2a 1b 2c 1d 2e", "1d 1b 2c 2a 2e"),
                                  {"2a 2b 1c", "1c 2b 2a"},
@@ -35,7 +35,7 @@ TEST(SortUtil, EqualElementsEndInOneOrder) {
         for (const Item& item : list) text += (text.empty() ? "" : " ") + std::to_string(item.Key) + item.Name;
         EXPECT_EQ(text, after);
     }
-    // Sorted input costs time, not depth.
+    // Sorted input must not cause deep recursion.
     auto numbers = bare.Frame.Resolve(bare.Frame.AllocateList<int32_t>());
     for (int32_t i = 0; i < 5000; ++i) numbers.Add(i);
     SortUtil::Sort(numbers);
@@ -69,7 +69,7 @@ TEST(ArrayExtensions, GrowsOnce) {
     }
 }
 
-TEST(MultiSetComparer, CountsWhatIsThere) {
+TEST(MultiSetComparer, ComparesElementCounts) {
     using Comparer = MultiSetComparer<int>;
     const std::vector<int> a{1, 2, 2}, b{2, 1, 2}, c{1, 1, 2}, d{1, 2};
     EXPECT_TRUE(Comparer::Equals(&a, &b));
@@ -81,13 +81,13 @@ TEST(MultiSetComparer, CountsWhatIsThere) {
     EXPECT_THROW(Comparer::GetHashCode(nullptr), common::ArgumentNullError);
 }
 
-TEST(QRandom, DrawsTheSameEverywhere) {
+TEST(QRandom, SequenceIsFixed) {
     QRandom seeded{SessionRandom::FromSeed(0)}, temp = QRandom::CreateTemp(0);
     EXPECT_EQ(seeded.RNG.State, 0xE220A8397B1DCDAFu);
     EXPECT_EQ(seeded.RNG.Increment, 0x6E789E6AA1B965F4u);
     EXPECT_EQ(seeded.Next(), FixedNum::FromRaw(16673));
     EXPECT_EQ(seeded.RNG.State, 0xA45329C4B9DB5EB8u);
-    EXPECT_EQ(seeded.RNG.State, temp.RNG.State); // which had dropped one
+    EXPECT_EQ(seeded.RNG.State, temp.RNG.State); // CreateTemp discards one number
     for (int32_t expected : {34, 86, 99}) EXPECT_EQ(temp.Next(0, 100), expected);
     const uint64_t state = temp.RNG.State;
     EXPECT_EQ(temp.Next(5, 5), 5);
@@ -103,13 +103,13 @@ TEST(QRandom, DrawsTheSameEverywhere) {
     }
 }
 
-TEST(QRandom, EveryEntityHasItsOwn) {
+TEST(QRandom, EveryEntityHasItsOwnGenerator) {
     Battle b{&NoSystem}, c{&NoSystem};
     EntityHandle first = b.Frame.Create(), second = b.Frame.Create();
     QRandom* random = nullptr;
     EXPECT_TRUE(QRandom::Check(b.Frame, first, random));
     EXPECT_NE(random->RNG.State, b.Frame.Get<QRandom>(second).RNG.State);
-    EXPECT_EQ(random->RNG.State, c.Frame.Get<QRandom>(c.Frame.Create()).RNG.State); // on every peer
+    EXPECT_EQ(random->RNG.State, c.Frame.Get<QRandom>(c.Frame.Create()).RNG.State); // the same on every peer
     const uint64_t global = b.Frame.RNG()->State;
     random->Next();
     QRandom* again = nullptr;
@@ -138,7 +138,7 @@ TEST(RandomWeightUtil, DrawsByWeight) {
         QRandom before = random;
         RandomWeight weights[] = {{10, 5}, {20, 0}, {30, 5}};
         EXPECT_EQ(draw(weights, true), before.Next(0, 10) < 5 ? 10 : 30);
-        EXPECT_EQ(random.RNG.State, before.RNG.State); // one draw
+        EXPECT_EQ(random.RNG.State, before.RNG.State); // exactly one number was drawn
     }
     RandomWeight once[] = {{1, 1}, {2, 1}, {4, 1}};
     EXPECT_EQ(draw(once, false) + draw(once, false) + draw(once, false), 7);
@@ -154,7 +154,7 @@ TEST(RandomWeightUtil, DrawsByWeight) {
     EXPECT_EQ(b.Frame.RNG()->State, global.State);
 }
 
-TEST(HitListPools, LendListsInOneOrder) {
+TEST(HitListPools, LeaseListsInStackOrder) {
     std::vector<std::string> infos, errors;
     common::SimLog::Init([&](std::string_view line) { infos.emplace_back(line); }, {},
                          [&](std::string_view line) { errors.emplace_back(line); }, {});
@@ -168,7 +168,7 @@ TEST(HitListPools, LendListsInOneOrder) {
         EXPECT_EQ(std::set(lists.begin(), lists.end()).size(), 11u);
         EXPECT_NE(pools.Take(0), lists[0]);
         for (int i = 0; i < 11; ++i) pools.GiveBack(1);
-        EXPECT_EQ(errors.size(), 1u); // the eleventh went
+        EXPECT_EQ(errors.size(), 1u); // the eleventh list was freed
         for (int i = 0; i < 10; ++i) {
             EXPECT_EQ(pools.Take(1), lists[size_t(i)]);
             EXPECT_EQ(lists[size_t(i)]->Count(), 0);
@@ -180,7 +180,7 @@ TEST(HitListPools, LendListsInOneOrder) {
     EXPECT_TRUE(errors[0].starts_with("[Thread1] FreePersistentHitCollection3D->")) << errors[0];
 }
 
-TEST(LogUtils, WritesWhereItIsTold) {
+TEST(LogUtils, WritesToTheInstalledSinks) {
     std::vector<std::string> lines;
     auto to = [&](std::string name) {
         return [&lines, name](std::span<const common::FormatArg> values) {
@@ -191,7 +191,7 @@ TEST(LogUtils, WritesWhereItIsTold) {
     };
     auto seen = [&] { return std::exchange(lines, {}); };
     using Lines = std::vector<std::string>;
-    LogUtils::Info("nobody listens");
+    LogUtils::Info("no sink");
     LogUtils::Init(to("info"), {}, to("error"), [&](const std::exception& e) { lines.push_back(e.what()); });
     LogUtils::Info("a", 3);
     LogUtils::Warn("a");
@@ -206,10 +206,10 @@ TEST(LogUtils, WritesWhereItIsTold) {
     LogUtils::Warn("a");
     LogUtils::InitAI(to("ai"), {}, {}, {});
     EXPECT_TRUE(LogUtils::EnableAIInfo());
-    LogUtils::AIInfo("b"); // has no switch
+    LogUtils::AIInfo("b"); // the bots' channel has no switch
     EXPECT_EQ(seen(), Lines{"ai__b"});
 
-    // Whole lines from several threads, and none stops the next when it fails.
+    // Lines from several threads don't mix, and an exception in a sink doesn't block later lines.
     LogUtils::InitAI([&](auto) { lines.push_back("!"), throw common::Error("full"); }, {}, {}, {});
     std::vector<std::thread> threads;
     for (int t = 0; t < 4; ++t)

@@ -2,7 +2,7 @@
 #include "sim/model/buff.h"
 #include "tests/sim/nodes/nodes_battle.h"
 
-// Nodes of abilities and buffs.
+// Graph nodes for abilities and buffs.
 using namespace sim;
 using namespace sim::tests;
 
@@ -12,13 +12,13 @@ void Charges(NodeBattle& b) {
     AbilityContainer& a = b.Get<AbilityContainer>(b.Me);
     a.Id = 1, a.CurLayer = 2, a.MaxLayer = 3, a.InCoolDown = true, a.StartCoolDownTick = a.LastModifyLayerTick = 90;
 }
-// Layers, then the ticks of the last layer and of the cooldown.
+// Layers, tick of the last layer, start tick of the cooldown.
 std::string Ability(NodeBattle& b) {
     const AbilityContainer& a = b.Get<AbilityContainer>(b.Me);
     return Say(a.CurLayer, a.LastModifyLayerTick, a.StartCoolDownTick);
 }
 
-TEST(AbilityNodes, LayersAndCooldown) { // it is tick 100
+TEST(AbilityNodes, LayersAndCooldown) { // runs at tick 100
     CheckNodes({
         {R"("Class": "SdChangeAbilityLayer", "Next": "note"}, "note": {"Class": "TestNote", "Int": "node.CurLayer")",
          "3 3 100 90", Ability, Charges},
@@ -35,7 +35,7 @@ TEST(AbilityNodes, LayersAndCooldown) { // it is tick 100
     });
 }
 
-// Each buff that isn't marked for removal, as id and layers.
+// Buffs that aren't marked for removal, as id and layers.
 std::string Buffs(NodeBattle& b) {
     std::string text;
     for (auto [id, buff] : b.Frame.Resolve(b.Get<BuffContainer>(b.Me).BuffDict))

@@ -2,14 +2,14 @@
 #include "sim/model/bullet.h"
 #include "tests/sim/nodes/nodes_battle.h"
 
-// Nodes that find who and what is near.
+// Graph nodes that find entities near a point.
 using namespace sim;
 using namespace sim::tests;
 
 namespace {
 
-// "me" of squad 1 at the origin looks ahead. In front stand a friend at 1 and a foe ("other") at 2, behind it a foe at
-// 3 who is knocked down and a dead one at 4; a barrel of squad 2 stands at the right.
+// "me" (squad 1) stands at the origin, facing +Z. In front are "friend" (squad 1) at 1 and "other" (squad 2) at 2.
+// Behind are "fallen" (squad 2, knocked down) at 3 and "dead" (squad 2) at 4. To the right is a barrel of squad 2.
 void Crowd(NodeBattle& b) {
     auto add = [&](const char* name, int32_t squad, FixedVector3 position, CombatState state = CombatState::Idle) {
         EntityHandle e = b.Character(-1, squad, position);
@@ -45,7 +45,7 @@ TEST(AreaNodes, Characters) {
         {R"("Class": "SdGetNearAvatarFast", "Radius": 2, "Angle": 90, "IncludeSelf": false)" NOTE, "[ ]", nullptr,
          Crowd},
         {R"("Class": "SdGetNearAvatarFast", "InputRadius": 5, "InputAngle": 90, "IncludeSelf": false)" NOTE,
-         "1 [ fallen ]", nullptr, Crowd}, // those who have the centre in front of them as "me" looks
+         "1 [ fallen ]", nullptr, Crowd}, // characters for which the centre lies in the direction that "me" faces
         {R"("Class": "SdGetNearAvatarFast", "Radius": 5, "IsTeammate": false, "IncludeFall": false)" NOTE,
          "1 [ other ]", nullptr, Crowd},
         {R"("Class": "SdGetNearAvatarFast", "Radius": 5, "Flag": 0, "IsEnemy": false)" NOTE, "[ ]", nullptr, Crowd},
@@ -60,7 +60,7 @@ TEST(AreaNodes, Characters) {
         {R"("Class": "SdGetNearFoes", "Radius": 5, "Flag": 2)" NOTE, "2 [ me friend ]", nullptr, Crowd},
         {R"("Class": "SdGetNearFoes", "Radius": 5)" NOTE, "2 [ other fallen ]", nullptr, Hidden},
         {R"("Class": "SdGetNearFoes", "Radius": 5, "IsFindInvisible": false)" NOTE, "2 [ other fallen ]", nullptr,
-         Hidden}, // the friend is near enough to see it
+         Hidden}, // the friend is close enough to see it
         {R"("Class": "SdGetNearFoes", "Radius": 5, "IsFindInvisible": false)" NOTE, "1 [ fallen ]", nullptr,
          [](NodeBattle& b) {
              Hidden(b);
@@ -69,7 +69,7 @@ TEST(AreaNodes, Characters) {
     });
 }
 
-TEST(AreaNodes, WhatCanBeHarmed) {
+TEST(AreaNodes, Damageables) {
 #define RECT R"(, "InputLength": 9, "InputWidth": 1)"
     CheckNodes({
         {R"("Class": "SdGetNearDamageable", "Radius": 5, "IsTeammate": false)" NOTE, "1 [ barrel ]", nullptr, Crowd},
@@ -79,7 +79,7 @@ TEST(AreaNodes, WhatCanBeHarmed) {
         {R"("Class": "SdGetNearbyAvatarRect", "IsTeammate": false)" RECT NOTE, "2 [ other fallen ]", nullptr, Crowd},
         {R"("Class": "SdGetNearbyAvatarRect", "IsTeammate": false, "InputLength": 9)" NOTE, "[ ]", nullptr, Crowd},
         {R"("Class": "SdGetNearbyAvatarRect", "IsTeammate": false, "IsFindInvisible": false)" RECT NOTE, "1 [ fallen ]",
-         nullptr, Hidden}, // a friend who hides too would see it
+         nullptr, Hidden}, // only an invisible friend could see it
         {R"("Class": "SdGetNearDamageableRect", "Direction": [1, 0], "IsTeammate": false)" RECT NOTE, "1 [ barrel ]",
          nullptr, Crowd},
     });

@@ -2,7 +2,7 @@
 #include "tests/sim/graphs/graphs_frame.h"
 #include "tests/sim/nodes/nodes_battle.h"
 
-// Nodes that decide what runs, and those that compute.
+// Graph nodes for control flow and arithmetic.
 using namespace sim;
 using namespace sim::tests;
 
@@ -65,7 +65,7 @@ TEST(FlowNodes, Branches) {
     });
 }
 
-TEST(FlowNodes, ARepeatedHarmIsTold) {
+TEST(FlowNodes, DetectsRepeatedHarm) {
     NodeBattle b;
     b.Node(R"("Class": "SdCauseHarm", "HarmInfo": "test.Harm", "Target": "test.Other", "Duration": 30, "Key": 7)");
     constexpr const char* Check = R"("Class": "SdCheckRepetitionHarm", "Target": "test.Other", "Key": )";
@@ -92,7 +92,7 @@ TEST(FlowNodes, Bands) {
     EXPECT_EQ(band(25, R"(, "Val1": 10, "Val2": 20, "Val3": 15)"), "Next3 Next");
 }
 
-// A graph that a game event starts. Shows what its steps note.
+// Runs a graph once through a game event, and returns the texts of its steps.
 std::vector<std::string> RunOnce(const std::string& nodes) {
     GraphFrame f({R"("event": {"Class": "SdGameEvent", "KeyName": "go", "Next": "node"}, )" + nodes});
     EntityHandle entity = f.Entity();
@@ -117,7 +117,7 @@ TEST(FlowNodes, Loops) {
               (Texts{"item=5", "item=6"}));
 }
 
-TEST(FlowNodes, ASequenceRunsOnThroughAQuit) {
+TEST(FlowNodes, ASequenceContinuesAfterQuit) {
     GraphFrame f({R"("event": {"Class": "SdGameEvent", "KeyName": "go", "Next": "all"},
         "all": {"Class": "SdSequence", "Children": ["first", "quit", "last"]},
         "first": {"Class": "TestStep", "Text": "first"}, "quit": {"Class": "SdQuit"},
@@ -132,7 +132,7 @@ TEST(FlowNodes, ASequenceRunsOnThroughAQuit) {
     EXPECT_EQ(f.Seen(), Texts{});
 }
 
-TEST(FlowNodes, ASequenceNeedsItsEntity) {
+TEST(FlowNodes, ASequenceEndsWithItsEntity) {
     GraphFrame f({R"("event": {"Class": "SdGameEvent", "KeyName": "go", "Next": "kill"},
         "kill": {"Class": "TestStep", "Text": "kill", "Next": "all"},
         "all": {"Class": "SdSequence", "Children": ["wrong"]}, "wrong": {"Class": "TestStep", "Text": "wrong"})"});
@@ -146,7 +146,7 @@ TEST(FlowNodes, ASequenceNeedsItsEntity) {
 TEST(FlowNodes, Intervals) {
     struct Case {
         const char* Fields;
-        Texts Expected; // started at tick 100, watched to 140
+        Texts Expected; // ticks; the graph starts at 100 and runs until 140
     };
     for (const Case& c : {
              Case{R"("IntervalTime": 10, "DelayTime": 5, "ExecuteNum": 2)", {"106", "116"}},

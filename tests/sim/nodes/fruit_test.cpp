@@ -3,14 +3,14 @@
 #include "tests/sim/graphs/graphs_frame.h"
 #include "tests/sim/nodes/nodes_battle.h"
 
-// Fruit of the versus mode, and queues of entities.
+// Graph nodes for fruit in the versus mode, and for queues of entities.
 using namespace sim;
 using namespace sim::tests;
 using Texts = std::vector<std::string>;
 
 namespace {
 
-TEST(FruitNodes, GatherSettleAndDrop) {
+TEST(FruitNodes, CollectSettleAndDrop) {
     NodeBattle b;
     VersusGameConfig::FruitLimit = 5;
     EntityHandle circle = b.Frame.Create();
@@ -46,7 +46,7 @@ TEST(FruitNodes, GatherSettleAndDrop) {
     EXPECT_EQ(fruits.Count(), 0);
 }
 
-TEST(QueueNodes, TheOldestLeavesAFullQueue) {
+TEST(QueueNodes, AFullQueueDropsTheOldestEntity) {
     GraphFrame f({R"("make": {"Class": "SdGameEvent", "KeyName": "make", "Next": "queue"},
             "queue": {"Class": "SdCreateQueue", "queueName": "pets", "sizeField": 3},
             "push": {"Class": "SdGameEvent", "KeyName": "push", "Next": "who"},
@@ -60,25 +60,25 @@ TEST(QueueNodes, TheOldestLeavesAFullQueue) {
     f.Add(owner, 1);
     std::vector<EntityHandle> pets;
     for (int i = 0; i < 9; ++i) f.Add(pets.emplace_back(f.Entity()), 2);
-    auto push = [&](int pet) { // owner has index 0, the first pet 1
+    auto push = [&](int pet) { // the owner has index 0, the first pet 1
         StateDevSystem::SetKeepVar(f.Frame, owner, SdGraphConfig::GetVarKey("Power"),
                                    FixedNum::FromRaw(int64_t(pets[size_t(pet - 1)].Raw())), false);
         SdGameEvent::ExecuteEvent(f.Frame, owner, "push", false);
         return f.Seen();
     };
-    EXPECT_EQ(push(1), Texts{}); // there is no queue yet
+    EXPECT_EQ(push(1), Texts{}); // the queue doesn't exist yet
     SdGameEvent::ExecuteEvent(f.Frame, owner, "make", false);
     for (int pet : {1, 2, 3}) EXPECT_EQ(push(pet), Texts{});
     EXPECT_EQ(push(4), Texts{"left=1"});
-    f.Frame.Destroy(pets[2]); // now 2, (3), 4
+    f.Frame.Destroy(pets[2]); // remaining: 2, (3), 4
     EXPECT_EQ(push(5), Texts{});
     EXPECT_EQ(push(6), Texts{"left=2"});
-    f.Frame.Destroy(pets[5]); // the newest
+    f.Frame.Destroy(pets[5]); // the newest element
     EXPECT_EQ(push(7), Texts{});
     EXPECT_EQ(push(8), Texts{"left=4"});
     EXPECT_EQ(push(9), Texts{"left=5"});
 
-    SdGameEvent::ExecuteEvent(f.Frame, owner, "make", false); // starts anew
+    SdGameEvent::ExecuteEvent(f.Frame, owner, "make", false); // creates a new, empty queue
     for (int pet : {1, 2, 4}) EXPECT_EQ(push(pet), Texts{});
     EXPECT_EQ(push(5), Texts{"left=1"});
 }

@@ -2,7 +2,7 @@
 
 #include "tests/sim/nodes/nodes_battle.h"
 
-// Nodes of harm, recovery, health and armour.
+// Graph nodes for harm, recovery, health and armour.
 using namespace sim;
 using namespace sim::tests;
 
@@ -39,7 +39,7 @@ TEST(HarmNodes, SetHealth) {
     });
 }
 
-TEST(HarmNodes, AHarmHasAKeyThatKeepsItFromComingTwice) {
+TEST(HarmNodes, KeysPreventRepeatedHarm) {
     NodeBattle b;
     auto harm = [&](const char* key) {
         int32_t before = b.Get<Damageable>(b.Other).Health + b.Get<Damageable>(b.Other).ReplyHealth;
@@ -62,7 +62,7 @@ TEST(HarmNodes, RecoverAndKill) {
         "heal": {"Class": "SdReceiveRecover", "RecoverInfo": "node.RecoverInfo", "Target": "test.Other")");
     EXPECT_EQ(d.Health, 130);
 
-    b.Node(R"("Class": "SdKillTarget")"); // nobody can: there is no poison circle
+    b.Node(R"("Class": "SdKillTarget")"); // no effect: there is no poison circle to credit
     EXPECT_EQ(b.Get<Damageable>(b.Me).Health, 1000);
     b.Node(R"("Class": "SdKillTarget", "Target": "test.Other")");
     EXPECT_EQ(d.Health, 0);

@@ -2,13 +2,13 @@
 #include "sim/tables/movable_config.h"
 #include "tests/sim/nodes/nodes_battle.h"
 
-// Nodes that move and turn.
+// Graph nodes for movement.
 using namespace sim;
 using namespace sim::tests;
 
 namespace {
 
-void Ready(NodeBattle& b) { // two characters that can be pushed, "other" 2 in front of "me"
+void Ready(NodeBattle& b) { // two characters that can be knocked back; "other" stands 2 in front of "me"
     for (EntityHandle e : {b.Me, b.Other}) {
         b.Get<Movable>(e).MoveId = 1;
         b.Get<Movable>(e).Mass = 10;
@@ -42,7 +42,7 @@ TEST(MovementNodes, PushAndDash) {
     });
 }
 
-TEST(MovementNodes, Turn) {
+TEST(MovementNodes, Rotate) {
     CheckNodes({
         {R"("Class": "SdRotation", "Direction": [0, 0])", "(1, 0)", Facing, LookRight},
         {R"("Class": "SdRotation", "Direction": [2, 0])", "(2, 0)", Facing, LookRight},
@@ -57,7 +57,7 @@ TEST(MovementNodes, Turn) {
     });
 }
 
-TEST(MovementNodes, GoElsewhere) {
+TEST(MovementNodes, TransferFollowAndSpeed) {
     CheckNodes({
         {R"("Class": "SdTransferTarget", "TargetPoint": [10, 50, 2], "IsInstant": true)", "(10, 0, 2)", Place},
         {R"("Class": "SdTransferTarget", "IsInstant": true, "Next": "never"}, "never": {"Class": "TestNote", "Int": 1)",
@@ -68,11 +68,11 @@ TEST(MovementNodes, GoElsewhere) {
     });
 }
 
-TEST(MovementNodes, Ties) {
+TEST(MovementNodes, RopesAndLinks) {
     NodeBattle b;
     b.Node(R"("Class": "SdSetRopeControl", "controlee": "test.Other", "minDistance": 3)");
     EXPECT_EQ(b.Get<Movable>(b.Me).RopeControlledPlayer, b.Other);
-    b.Node(R"("Class": "SdSetRopeControl", "minDistance": 4)"); // to itself: nothing
+    b.Node(R"("Class": "SdSetRopeControl", "minDistance": 4)"); // an entity can't be linked to itself
     EXPECT_EQ(b.Get<Movable>(b.Me).MinControlDistance, FixedNum(3));
     b.Node(R"("Class": "SdUnsetRopeControl")");
     EXPECT_FALSE(b.Get<Movable>(b.Me).RopeControlledPlayer);

@@ -6,14 +6,14 @@
 #include "sim/model/state_dev.h"
 #include "tests/sim/battle_fixture.h"
 
-// Runs small graphs on the characters of a battle.
+// Runs small graphs on the characters of a battle:
 //     NodeBattle b;
 //     b.Node(R"("Class": "SdSetDamage", "Health": 50, "Target": "test.Other")");
-//     b.Node(R"("Class": "SdGetNearFoes", "Radius": 9, "Next": "note"}, "note": {"Class": "TestNote", "List":
-//     "node.Entities")");
+//     b.Node(R"("Class": "SdGetNearFoes", "Radius": 9, "Next": "note"},
+//               "note": {"Class": "TestNote", "List": "node.Entities")");
 namespace sim::tests {
 
-// Gives what a test has put here.
+// Provides values that a test has set.
 struct TestInputs : SdAction {
     SdOut<SdPortEntity> Other, Nobody;
     SdOut<SdPortObj<HarmInfo>> Harm;
@@ -28,7 +28,7 @@ struct TestInputs : SdAction {
     }
 };
 
-// Writes down its inputs, one after the other.
+// Appends the text of its inputs to Seen.
 struct TestNote : SdAction {
     SdIn<SdPortInt> Int;
     SdIn<SdPortFP> Number;
@@ -67,7 +67,7 @@ struct TestNote : SdAction {
     }
 };
 
-// Writes down which way a chain took.
+// Appends the name of a link to TestNote::Seen, to record the path of a chain.
 struct TestWay : SdAction {
     SdIn<SdPortObj<std::string_view>> Way;
     SD_NODE(TestWay, SdAction, Way)
@@ -87,7 +87,8 @@ struct NodeBattle : Battle {
     }
     EntityHandle Me, Other; // two characters of different squads
 
-    // The fields of a node named "node", which runs on Me; further nodes may follow. Returns what TestNote wrote.
+    // Runs a node named "node" on Me. `fields` can define more nodes after it. Returns the text that TestNote
+    // collected.
     std::string Node(const std::string& fields) { return NodeOn(Me, fields); }
     std::string NodeOn(EntityHandle entity, const std::string& fields) {
         SdGraph graph;
@@ -98,8 +99,8 @@ struct NodeBattle : Battle {
         SdLink::Run((*copy)[0], SdContext(Frame, entity, StateDevInst()));
         return std::exchange(TestNote::Seen, {});
     }
-    // Runs a node on Me with every link and output wired that the fields don't mention. Returns the links that ran, in
-    // their order, and what the outputs hold behind the last one: "True Next 7". Next isn't told of as the only link.
+    // Runs a node on Me, with all links and outputs wired that aren't in `fields`. Returns the links in the order in
+    // which they ran, then the values of the outputs, as in "True Next 7". "Next" is omitted if it is the only link.
     std::string See(const std::string& fields) {
         size_t from = fields.find(R"("Class": ")") + 10;
         const SdNodeClass* nodeClass = SdNodeClass::Find(fields.substr(from, fields.find('"', from) - from));
@@ -143,7 +144,7 @@ struct NodeBattle : Battle {
     }
 };
 
-// "3 (1, 2) other"
+// Joins values, as in "3 (1, 2) other".
 template <class... T>
 std::string Say(const T&... values) {
     std::string text;
@@ -160,7 +161,7 @@ std::string Say(const T&... values) {
     return text;
 }
 
-// A node, and what it leaves behind: what TestNote wrote, then what After says.
+// A node and its expected result: the text that TestNote collected, then the result of After.
 struct NodeCase {
     const char* Fields;
     const char* Expected;
@@ -180,7 +181,7 @@ void CheckNodes(std::initializer_list<NodeCase> cases, const Run& run) {
 inline void CheckNodes(std::initializer_list<NodeCase> cases) {
     CheckNodes(cases, [](NodeBattle& b, const char* fields) { return b.Node(fields); });
 }
-// The same with NodeBattle::See.
+// Like CheckNodes, with NodeBattle::See.
 inline void CheckSeen(std::initializer_list<NodeCase> cases) {
     CheckNodes(cases, [](NodeBattle& b, const char* fields) { return b.See(fields); });
 }

@@ -8,7 +8,7 @@
 #include "tests/sim/graphs/graphs_frame.h"
 #include "tests/sim/nodes/nodes_battle.h"
 
-// Nodes that put bans, modifiers, graphs and timers on an entity, and those that set what other systems go by.
+// Graph nodes for bans, modifiers, graphs, timers and parameters.
 using namespace sim;
 using namespace sim::tests;
 using Texts = std::vector<std::string>;
@@ -70,7 +70,7 @@ TEST(BanNodes, GraphsAndTimers) {
     EXPECT_EQ(f.Seen(), Texts{});
 }
 
-TEST(ParamNodes, OneValue) {
+TEST(ParamNodes, SetSingleValues) {
     auto weapon = [](NodeBattle& b) {
         const WeaponContainer& w = b.Get<WeaponContainer>(b.Me);
         return Say(w.ExtraLevel, w.WeaponNodeIsHide);
@@ -136,7 +136,7 @@ TEST(ParamNodes, OneValue) {
     });
 }
 
-TEST(ParamNodes, WhatOthersDoWithIt) {
+TEST(ParamNodes, OtherSystemsUseTheValues) {
     NodeBattle b;
     b.Node(R"("Class": "SdAddFilter", "id": 9, "InputId": 1, "Type": "Harm")");
     const FilterContainer& filters = b.Get<FilterContainer>(b.Me);
@@ -167,7 +167,7 @@ TEST(ParamNodes, WhatOthersDoWithIt) {
     EXPECT_EQ(Say(casting.IncludeSelf, casting.IncludeTeam, casting.IncludeEnemy, casting.IncludeFall), "1 1 0 0");
 }
 
-TEST(ParamNodes, AWeaponForAWhile) {
+TEST(ParamNodes, TemporaryWeapon) {
     NodeBattle b;
     WeaponContainer& weapons = b.Get<WeaponContainer>(b.Me);
     weapons.Default.WeaponId = 1011;

@@ -4,7 +4,7 @@
 #include "sim/model/turret.h"
 #include "tests/sim/nodes/nodes_battle.h"
 
-// Nodes that make bullets, missiles and turrets.
+// Graph nodes for bullets, missiles and turrets.
 using namespace sim;
 using namespace sim::tests;
 
@@ -18,7 +18,7 @@ std::string Direction(const T& object) {
         return ToText(object.Direction);
 }
 template <class T>
-std::string Made(NodeBattle& b) { // by whom, where and which way
+std::string Made(NodeBattle& b) { // initiator, position and direction
     std::string text;
     for (auto [entity, object] : b.Frame.All<T>())
         text += Say(object->Initiator, b.Get<Pose3D>(entity).Position) + " " + Direction(*object);
@@ -41,7 +41,7 @@ TEST(ProjectileNodes, Missile) {
     b.Node(MISSILE R"(, "LaunchPoint": [0, 1, 2])");
     for (auto [entity, missile] : b.Frame.All<Missile>()) {
         FixedVector3 off = b.Get<Pose3D>(entity).Position - FixedVector3{3, 1, 0};
-        EXPECT_LT(off.Length(), FixedNum::FromRaw(700)); // a hundredth
+        EXPECT_LT(off.Length(), FixedNum::FromRaw(700)); // about 0.01
         EXPECT_EQ(Say(missile->Lifetime, missile->Interval, missile->CurrSpeed), "90 3 0.5");
         EXPECT_EQ(b.Get<Damageable>(entity).Health, 5);
     }
@@ -80,9 +80,9 @@ TEST(ProjectileNodes, Bullet) {
         b.NodeOn(entity, R"("Class": "SdRemoveBullet", "Target": "test.Nobody")");
         EXPECT_TRUE(b.Get<BulletHit>(entity).IsRemove);
     }
-    b.Node(R"("Class": "SdRemoveBullet")"); // no bullet: nothing
+    b.Node(R"("Class": "SdRemoveBullet")"); // Me isn't a bullet: no effect
     b.Node(BULLET R"(, "RayNum": 2147483647)");
-    b.Run(2); // ends
+    b.Run(2); // must terminate
 }
 
 } // namespace

@@ -5,14 +5,14 @@
 #include "sim/model/turret.h"
 #include "tests/sim/nodes/nodes_battle.h"
 
-// Nodes of props, entities and NPCs.
+// Graph nodes for props, entities and NPCs.
 using namespace sim;
 using namespace sim::tests;
 
 namespace {
 
 void EmptyMap(NodeBattle& b) { FrameExtensions::InitProp(b.Frame); }
-std::string Lying(NodeBattle& b) { // id, value and place of each prop on the map
+std::string Lying(NodeBattle& b) { // id, value and position of each prop on the map
     std::string text;
     for (const auto& nodes : FrameExtensions::AllPropNode(b.Frame))
         for (auto [id, node] : nodes)
@@ -50,7 +50,7 @@ TEST(PropNodes, InTheBackpack) {
     EXPECT_THROW(NodeBattle().Node(R"("Class": "SdAddProp", "Weapons": "x")"), common::Error);
 }
 
-TEST(PropNodes, AWeaponBecomesABetterOneOrNothingFollows) {
+TEST(PropNodes, UpgradeRunsSuccessOnlyForANewWeapon) {
     auto canUpgrade = [](NodeBattle& b) {
         b.Node(R"("Class": "SdAddProp", "Weapons": "1021,1011", "Props": "3001,20")");
         b.Get<Knapsack>(b.Me).CanUpgradeWeapon = true;
@@ -61,7 +61,7 @@ TEST(PropNodes, AWeaponBecomesABetterOneOrNothingFollows) {
     });
 }
 
-TEST(PropNodes, WhatADeadCharacterLeaves) {
+TEST(PropNodes, DeathDropsCreateABoxOrFallingProps) {
     for (const char* node : {R"("Class": "SdCreateDeathDrop")", R"("Class": "SdCreateDeathDrop2", "BoxId": 1)"}) {
         NodeBattle b({5, 3, 5});
         EmptyMap(b);
@@ -86,7 +86,7 @@ std::string Barrels(NodeBattle& b) {
     }
     return text;
 }
-TEST(EntityNodes, Make) {
+TEST(EntityNodes, Create) {
     CheckNodes({
         {R"("Class": "SdCreateDamageable", "ProtoTypeKey": "Barrel", "Position": [5, 7], "Initiator": "test.Other")",
          "other (5, 0, 7) 2 100 100 0 0", Barrels},
@@ -102,7 +102,7 @@ TEST(EntityNodes, Make) {
 }
 
 void NoneYet(NodeBattle& b) { NpcSpawnSystem::InitNpcFrameData(b.Frame); }
-TEST(EntityNodes, LaterAndGone) {
+TEST(EntityNodes, DelayedCreationAndRemoval) {
     NodeBattle b;
     EntityHandle circle = b.Frame.Create(PrototypeConfig::PoisonCirclePrototype);
     b.Frame.Global()->PoisonCircleEntity = circle;
@@ -123,7 +123,7 @@ std::string Planned(NodeBattle& b) {
         text += Say(npc.NpcId, npc.Spawn, npc.Creator, npc.Position) + ";";
     return text;
 }
-TEST(EntityNodes, PlanNpcs) {
+TEST(EntityNodes, ScheduleNpcs) {
     CheckNodes({
         {R"("Class": "SdCreateNpc", "CreatePos": [1, 0, 0])", "", Planned, NoneYet},
         {R"("Class": "SdCreateNpc", "NpcId": 4)", "", Planned, NoneYet},
@@ -155,9 +155,9 @@ TEST(EntityNodes, SpellsOfEliteNpcs) {
     b.NodeOn(bear, R"("Class": "SdCreateSpellObj", "SpellId": 18, "Target": "test.Other", "CreatePos": [1, 0, 0])");
     ASSERT_EQ(spells.Count, 1);
     EXPECT_EQ(spells.SpellObjs[0].Param.Position, (FixedVector3{1, 0, 0}));
-    EXPECT_EQ(b.NodeOn(bear, choose), "me"); // the other one has a spell after it already
+    EXPECT_EQ(b.NodeOn(bear, choose), "me"); // a spell is already aimed at the other one
 
-    b.Get<Pose3D>(b.Me).Position = {12, 0, 0}; // too far away
+    b.Get<Pose3D>(b.Me).Position = {12, 0, 0}; // out of range
     EXPECT_EQ(b.NodeOn(bear, choose), "other");
 }
 

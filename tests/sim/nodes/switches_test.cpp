@@ -1,12 +1,12 @@
 #include "tests/sim/nodes/nodes_battle.h"
 
-// Nodes that change a single value of an entity.
+// Graph nodes that set a single value of an entity.
 using namespace sim;
 using namespace sim::tests;
 
 namespace {
 
-void TwoWeapons(NodeBattle& b) { // in hand: 3 of 30 bullets; the other one: 5 of 12
+void TwoWeapons(NodeBattle& b) { // current weapon: 3 of 30 bullets; other weapon: 5 of 12
     WeaponContainer& w = b.Get<WeaponContainer>(b.Me);
     w.CurIndex = 1;
     w.First.WeaponId = 1021, w.First.Index = 1, w.First.BulletNum = 3, w.First.ClipSize = 30;
@@ -33,14 +33,14 @@ TEST(SwitchNodes, Bullets) {
     });
 }
 
-TEST(SwitchNodes, OneValue) {
+TEST(SwitchNodes, SetSingleValues) {
     auto skin = [](NodeBattle& b) { b.Get<Avatar>(b.Me).SkinId = 2; };
     CheckNodes({
         {R"("Class": "SdChangeResistDamage", "Target": "test.Other")", "0 1",
          [](NodeBattle& b) {
              return Say(b.Get<Damageable>(b.Me).IsResistDamage, b.Get<Damageable>(b.Other).IsResistDamage);
          }},
-        {R"("Class": "SdChangeBeFound", "beFound": true)", ""}, // it lacks the component
+        {R"("Class": "SdChangeBeFound", "beFound": true)", ""}, // the entity has no such component
         {R"("Class": "SdChangePickCost")", "1", [](NodeBattle& b) { return Say(b.Frame.IsPickCost()); }},
         {R"("Class": "SdChangeForbiddenSurrenderTick", "Num": 50, "Next": "note"},
             "note": {"Class": "TestNote", "Int": "node.Tick")",

@@ -6,13 +6,13 @@
 #include "sim/runtime/entity_command_buffer_system.h"
 #include "tests/sim/nodes/nodes_battle.h"
 
-// Nodes of challenges, the tutorial and zones.
+// Graph nodes for challenges, the tutorial and zones.
 using namespace sim;
 using namespace sim::tests;
 
 namespace {
 
-TEST(TutorialNodes, TellTheView) {
+TEST(TutorialNodes, RaiseViewEvents) {
     NodeBattle b;
     b.Node(
         R"("Class": "SdUpdateProgressText", "textID": 1, "mainID": 2, "param1": 7, "param1Field": 3, "param2Field": 4)");

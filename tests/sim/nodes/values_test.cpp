@@ -8,7 +8,7 @@
 #include "sim/model/turret.h"
 #include "tests/sim/nodes/nodes_battle.h"
 
-// Nodes that read values.
+// Graph nodes that read values.
 using namespace sim;
 using namespace sim::tests;
 
@@ -52,7 +52,7 @@ TEST(ValueNodes, MatchAndFrame) {
     EXPECT_EQ(b.See(R"("Class": "SdGameTick")"), "1 2 0 0 3 0");
     EXPECT_EQ(b.See(R"("Class": "SdGetFrameNumber")"), "100 100");
     EXPECT_EQ(b.See(R"("Class": "SdGetGameStatus")"), "600");
-    EXPECT_EQ(b.See(R"("Class": "SdGetTick")"), "0"); // when the graph started
+    EXPECT_EQ(b.See(R"("Class": "SdGetTick")"), "0"); // start tick of the graph
     EXPECT_EQ(b.See(R"("Class": "SdGetChallengeState")"), "0");
 
     EXPECT_EQ(b.See(R"("Class": "SdGetSurvivalCount")"), "2");
@@ -72,14 +72,14 @@ TEST(ValueNodes, RandomChoices) {
     EXPECT_GT(seen["[ 1 3 ]"], 50);
     EXPECT_GT(seen["[ 2 3 ]"], 50);
     EXPECT_EQ(b.See(R"("Class": "SdRandomChoose", "count": 5, "items": "3,1,2")"), "[ 3 1 2 ]");
-    b.See(R"("Class": "SdRandomChoose", "count": 1, "items": "3", "excludes": "3")"); // ends
+    b.See(R"("Class": "SdRandomChoose", "count": 1, "items": "3", "excludes": "3")"); // must terminate
     for (const char* numbers : {"1,,3", "1.5,2"})
         EXPECT_THROW(b.See(R"("Class": "SdRandomChoose", "count": 1, "items": ")" + std::string(numbers) + "\""),
                      common::DataError);
 
     EXPECT_EQ(b.See(R"("Class": "SdGetFRNG", "InputMin": 5, "InputMax": 5)"), "5");
     EXPECT_EQ(b.See(R"("Class": "SdGetFRNG", "InputMin": 5, "Min": 7, "Max": 8)"), "7");
-    b.Frame.Destroy(b.Me); // a chain may outlive its entity
+    b.Frame.Destroy(b.Me); // a chain can outlive its entity
     EXPECT_EQ(b.See(R"("Class": "SdGetFRNG", "InputMin": 5, "InputMax": 6)"), "5");
     EXPECT_EQ(b.See(R"("Class": "SdRandomChoose", "count": 1, "items": "4")"), "[ 4 ]");
 }
@@ -211,7 +211,7 @@ TEST(ValueNodes, ThePoisonCircle) {
     b.Frame.Add<PoisonCircle>(circle);
     b.Frame.Global()->PoisonCircleEntity = circle;
     b.Get<PoisonCircle>(circle).CurrRadius = 20;
-    b.Get<PoisonCircle>(circle).EndPosition = {5, 0, 0}; // the next one has a radius of 10
+    b.Get<PoisonCircle>(circle).EndPosition = {5, 0, 0}; // the next circle has a radius of 10
     auto at = [&](int x) {
         b.Get<Pose3D>(b.Me).Position = {x, 3, 0};
         return b.See(R"("Class": "SdGetPoisonCircleEntity")");
@@ -224,7 +224,7 @@ TEST(ValueNodes, ThePoisonCircle) {
     EXPECT_EQ(b.See(R"("Class": "SdGetEntityInfo", "Target": "test.Other")"), "2 4");
 }
 
-// Gives the hits that the test has put here.
+// Provides hits that a test has set.
 struct TestHits : SdAction {
     SdOut<SdPortList> Hits;
     SD_NODE(TestHits, SdAction, Hits)
@@ -232,7 +232,7 @@ struct TestHits : SdAction {
     void Do(const SdContext&) override { Hits->Fill<HitRecord3D>() = TheHits; }
 };
 
-TEST(ValueNodes, HitsAreSortedIntoFriendsAndEnemies) {
+TEST(ValueNodes, HitsAreSortedIntoAlliesAndEnemies) {
     NodeBattle b;
     auto stand = [&](const char* name, ObstacleType type, int32_t side) {
         EntityHandle entity = b.Character(-1, side);
@@ -268,7 +268,7 @@ TEST(ValueNodes, HitsAreSortedIntoFriendsAndEnemies) {
     EXPECT_EQ(pick(R"("SdPickEntities", "TouchWall": "wall")", Four), "[ friend ] [ foe foe ] [ own crate ] [ crate ]");
     TestHits::TheHits = {{{}, 4, 0, {}, {}, {}}, {foe, -1, 0, {}, {}, {}}};
     EXPECT_EQ(pick(R"("SdPickEntities", "TouchWall": "wall")", Four), "wall [ ] [ foe ] [ ] [ ]");
-    EXPECT_EQ(b.See(R"("Class": "SdPickEnemies")"), ""); // no hits at all: the chain ends
+    EXPECT_EQ(b.See(R"("Class": "SdPickEnemies")"), ""); // without a hit list, the chain ends
 }
 
 } // namespace

@@ -6,13 +6,13 @@
 #include "tests/sim/graphs/graphs_frame.h"
 #include "tests/sim/nodes/nodes_battle.h"
 
-// Nodes that tell the view, other graphs and the log.
+// Graph nodes that notify the view, other graphs and the log.
 using namespace sim;
 using namespace sim::tests;
 
 namespace {
 
-// Runs a node and hands out what it pushed.
+// Runs a node and returns the events that it pushed.
 template <class Event>
 std::vector<const Event*> Push(NodeBattle& b, const char* fields) {
     b.Node(fields);
@@ -85,7 +85,7 @@ TEST(ViewNodes, Triggers) {
     EXPECT_EQ(Push<EventOnUseCacheCommand>(b, R"("Class": "SdUseCacheCommand")").at(0)->Number, 5);
 }
 
-TEST(ViewNodes, OtherGraphsHearOfAttacks) {
+TEST(ViewNodes, AttacksNotifyOtherGraphs) {
     GraphFrame f({R"(
         "start": {"Class": "SdGameEvent", "KeyName": "start", "Next": "tell"},
         "tell": {"Class": "SdDispatchGameEvent", "KeyName": "go", "Next": "attack"},

@@ -7,9 +7,9 @@
 namespace sim::tests {
 namespace {
 
-// What developers add for measuring leaves a battle as it is.
-TEST(DevelopmentSystems, MeasureAndChangeNothing) {
-    const int32_t measured = std::exchange(TestSystem::test.Id, 1); // the test content's graph
+// The systems for measurements must not affect the simulation.
+TEST(DevelopmentSystems, DontAffectTheSimulation) {
+    const int32_t measured = std::exchange(TestSystem::test.Id, 1); // a graph of the test content
     common::SimProfiler::Reset();
     common::SimProfiler::On = true;
     uint64_t checksums[2];

@@ -9,13 +9,13 @@
 #include "sim/runtime/effect_util.h"
 #include "sim/runtime/entity_command_buffer_system.h"
 
-// Events on their way out of the simulation.
+// The event buffer, through which view events leave the simulation.
 namespace sim::tests {
 namespace {
 
 using EntityCommandBufferSystem::PushEvent;
 
-// Pushes from worker slices: for each entity five numbers, each followed by a bullet.
+// Pushes events in worker slices: five numbers for each entity, each followed by a bullet.
 struct Pushing {
     EntityHandle Entity;
     CommonContainer* Common;
@@ -67,7 +67,7 @@ struct EventFrame {
     }
 };
 
-TEST(EventBuffer, KeepsTheOrderOfEachThread) {
+TEST(EventBuffer, KeepsTheOrderOfPushes) {
     EventFrame f(true);
     std::map<int32_t, int> next; // by entity
     for (int i = 0; i < 300; ++i) f.Frame.Add<CommonContainer>(f.Frame.Create());
@@ -89,7 +89,7 @@ TEST(EventBuffer, KeepsTheOrderOfEachThread) {
         }
     }
 
-    // Between threads the pushes count, not the threads.
+    // The order of the pushes counts across threads, too.
     EventFrame g;
     EntityHandle entity = g.Frame.Create();
     PushEvent<EventShowBattle>(ThreadFrameView(g.Frame, 3), entity);
@@ -101,21 +101,21 @@ TEST(EventBuffer, KeepsTheOrderOfEachThread) {
     EXPECT_EQ(g.Names(), "");
 }
 
-TEST(EventBuffer, DropsWhatConcernsNobody) {
+TEST(EventBuffer, DropsEventsOfRemovedEntities) {
     EventFrame f;
     EntityHandle gone = f.Frame.Create(), here = f.Frame.Create();
     PushEvent<EventShowBattle>(f.Frame, gone);
-    PushEvent<EventOnNewbieLog>(f.Frame, gone, 7); // tells no entity, and goes with it all the same
+    PushEvent<EventOnNewbieLog>(f.Frame, gone, 7); // has no entity in its payload, but is dropped with it
     PushEvent<EventOnNewbieLog>(f.Frame, here, 8);
     PushEvent<EventOnTeleportTrigger>(f.Frame, {}, 1);
     PushEvent<EventOnMachineTrigger>(f.Frame, {}, 2);
     PushEvent<EventOnBoxOpen>(f.Frame, {}, 3);
     f.Frame.Destroy(gone);
-    f.Frame.Create(); // takes the same place
+    f.Frame.Create(); // reuses the entity index
     EXPECT_EQ(f.Names(), "OnNewbieLog OnTeleportTrigger OnMachineTrigger OnBoxOpen");
 }
 
-TEST(EventBuffer, AnErrorCostsOneEvent) {
+TEST(EventBuffer, AnErrorDropsOnlyOneEvent) {
     common::SimLog::Init({}, {}, {}, {});
     EventFrame f;
     EntityHandle entity = f.Frame.Create();
@@ -127,7 +127,7 @@ TEST(EventBuffer, AnErrorCostsOneEvent) {
     common::SimLog::Reset();
 }
 
-TEST(EventBuffer, NumbersOfHarmAreScatteredByTheirSource) {
+TEST(EventBuffer, OffsetsOfHarmNumbersUseTheSourcesGenerator) {
     EventFrame f;
     EntityHandle source = f.Frame.Create(), target = f.Frame.Create();
     QRandom expected = f.Frame.Get<QRandom>(source);
@@ -145,20 +145,20 @@ TEST(EventBuffer, NumbersOfHarmAreScatteredByTheirSource) {
         EXPECT_EQ(std::tuple(e.Source, e.Target, e.Type, e.Val, bool(e.IsExtra), e.HarmSource),
                   std::tuple(source, target, RecoverType::Armor, -5 - i, true, HarmSource::Npc));
     }
-    hit(-7); // a predicted tick tells nobody, but is as the verified one will be
+    hit(-7); // a predicted tick raises no event, but draws the same numbers as the verified one
     EXPECT_TRUE(f.Tick(true).empty());
     expected.Next();
     EXPECT_EQ(f.Frame.Get<QRandom>(source).RNG.State, expected.RNG.State);
 }
 
-TEST(EffectUtil, EffectsStandWhereTheirEntityDoes) {
+TEST(EffectUtil, EffectsDefaultToTheEntityPosition) {
     EventFrame f;
     EntityHandle entity = f.Frame.Create();
     auto show = [&](int32_t id, FixedVector3 at) {
         EffectUtil::DispatchEvent(f.Frame, entity, id, 2, EffectEventType::Add, 3, -1, EffectVisibleType::Self,
                                   {0, 0, 1}, at, {});
     };
-    EXPECT_THROW(show(9, {}), common::InvalidOperationError); // it stands nowhere
+    EXPECT_THROW(show(9, {}), common::InvalidOperationError); // the entity has no position
     f.Frame.Set(entity, Pose3D{{1, 2, 3}, FixedQuaternion::Identity()});
     EXPECT_THROW(show(0, {}), common::Error);
     show(9, {});

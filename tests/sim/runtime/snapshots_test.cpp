@@ -3,7 +3,7 @@
 #include "sim/runtime/simple_frame.h"
 #include "tests/sim/battle_fixture.h"
 
-// The poses that the view reads.
+// Ring buffers of poses, which the view reads.
 namespace sim::tests {
 namespace {
 
@@ -11,27 +11,27 @@ struct Snapshots : testing::Test {
     ~Snapshots() override { SimpleFrameUtils::Reset(); }
 };
 
-TEST_F(Snapshots, WhatIsTakenDependsOnWhatIsThere) {
+TEST_F(Snapshots, PushResultDependsOnStoredPoses) {
     SimpleFrameBuffer ring(20);
-    EXPECT_EQ(ring.Tail(), -2); // no slot: readers ask for Count first
-    // One after the other: tick, x, from the simulation; then the result, the number of ticks, of verified ones, and
-    // whether the slot's snapshot counts as confirmed.
+    EXPECT_EQ(ring.Tail(), -2); // empty: readers must check Count first
+    // Consecutive pushes: tick, x, and whether the pose is verified. Then the expected result, the number of stored
+    // poses, the number of verified ones, and whether the pose in the slot is confirmed.
     struct {
         int32_t Tick, X;
         bool Verified;
         int Result, Count, VerifiedCount;
         bool Success;
     } cases[] = {
-        {25, 1, true, 1, 1, 1, true},   {45, 1, true, 1, 2, 2, true},  // the next round of the ring
-        {25, 1, true, 0, 2, 2, true},                                  // old
+        {25, 1, true, 1, 1, 1, true},   {45, 1, true, 1, 2, 2, true},  // the next round of the ring buffer
+        {25, 1, true, 0, 2, 2, true},                                  // outdated
         {45, 2, true, 3, 2, 2, true},                                  // simulated again
-        {45, 3, false, 0, 2, 2, true},                                 // a guess of what is known
-        {46, 1, false, 1, 3, 2, false},                                // a guess
-        {66, 1, true, 0, 3, 2, false},                                 // not before the guess is settled
-        {46, 1, false, 2, 3, 2, false},                                // the same guess
-        {46, 1, true, 2, 3, 3, true},                                  // right
-        {47, 1, false, 1, 4, 3, false}, {47, 2, true, 1, 4, 4, false}, // wrong
-        {47, 2, true, 3, 4, 4, false},                                 // as it was
+        {45, 3, false, 0, 2, 2, true},                                 // prediction for a verified tick
+        {46, 1, false, 1, 3, 2, false},                                // prediction
+        {66, 1, true, 0, 3, 2, false},                                 // refused until the prediction is verified
+        {46, 1, false, 2, 3, 2, false},                                // the same prediction again
+        {46, 1, true, 2, 3, 3, true},                                  // prediction confirmed
+        {47, 1, false, 1, 4, 3, false}, {47, 2, true, 1, 4, 4, false}, // prediction was wrong
+        {47, 2, true, 3, 4, 4, false},                                 // simulated again, unchanged
         {66, 1, true, 1, 5, 5, true},
     };
     for (const auto& c : cases) {
@@ -56,13 +56,13 @@ TEST_F(Snapshots, WhatIsTakenDependsOnWhatIsThere) {
     EXPECT_EQ(ring.Count, 5);
 }
 
-TEST_F(Snapshots, OnlyWhatIsSeenHasARing) {
+TEST_F(Snapshots, OnlyEntitiesWithViewsHaveRingBuffers) {
     EntityHandle seen{5, 1}, unseen{6, 1};
     SimpleFrameBuffer& ring = SimpleFrameUtils::GetSimpleFrameBuffer(seen, 20);
     SimpleFrameUtils::BeginInputMeasure(30);
-    SimpleFrameUtils::BeginInputMeasure(31); // one at a time
+    SimpleFrameUtils::BeginInputMeasure(31); // ignored: only one measurement runs at a time
     SimpleFrame frame(30, {1, 0, 0}, {}, true, false);
-    SimpleFrameUtils::InsertSimpleFrame(unseen, frame); // all the same the simulation has got there
+    SimpleFrameUtils::InsertSimpleFrame(unseen, frame); // not stored, but ends the measurement of the simulation
     SimpleFrameUtils::InsertSimpleFrame(seen, frame);
     EXPECT_EQ(ring.Count, 1);
     EXPECT_EQ(SimpleFrameUtils::InputFrame, 30);
@@ -71,12 +71,12 @@ TEST_F(Snapshots, OnlyWhatIsSeenHasARing) {
     SimpleFrameUtils::EndViewMeasure(30);
     EXPECT_EQ(SimpleFrameUtils::InputFrame, 0);
 
-    SimpleFrameUtils::ClearSimpleFrame({5, 2}); // the next entity in that place
+    SimpleFrameUtils::ClearSimpleFrame({5, 2}); // a new entity with the same index
     EXPECT_EQ(std::tuple(ring.Index, ring.Count, ring.Capacity()), std::tuple(-1, 0, 20));
     EXPECT_EQ(&SimpleFrameUtils::GetSimpleFrameBuffer({5, 2}, 20), &ring);
 }
 
-TEST_F(Snapshots, OnlyVerifiedTicksAreWritten) {
+TEST_F(Snapshots, PredictedTicksWriteNoPoses) {
     Battle b;
     const EntityHandle hero = b.Character(0, 1);
     SimpleFrameBuffer& ring = SimpleFrameUtils::GetSimpleFrameBuffer(hero, 20);
@@ -87,7 +87,7 @@ TEST_F(Snapshots, OnlyVerifiedTicksAreWritten) {
     SimpleFrameUtils::ClearPoses(b.Frame, hero);
     EXPECT_EQ(std::pair(ring.Count, ring[ring.Tail()].Number), std::pair(3, last));
 
-    // After a jump of the session the view's old guesses are gone.
+    // A resync clears the view's old predictions.
     for (int tick = last + 1; tick < last + 30; ++tick) ring.PushSimpleFrame({tick, {}, {}, false, false}, 0, false);
     SimpleFrameUtils::ClearAll();
     b.Run(1);

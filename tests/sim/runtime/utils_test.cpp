@@ -10,11 +10,11 @@
 #include "sim/tables/avatar_config.h"
 #include "tests/sim/battle_fixture.h"
 
-// The small helpers that all systems share.
+// Helper functions that all systems share.
 namespace sim::tests {
 namespace {
 
-TEST(TransformUtils, FacingComesFromWhatThereIs) {
+TEST(TransformUtils, FacingUsesAvailableComponents) {
     Battle b{&NoSystem};
     const FixedVector2 right{1, 0}, ahead{0, 1}, back{0, -1};
     const FixedQuaternion looksRight = FixedQuaternion::LookRotation(right);
@@ -27,7 +27,7 @@ TEST(TransformUtils, FacingComesFromWhatThereIs) {
     b.Frame.Set(stands, Pose3D{{}, looksRight});
     EXPECT_TRUE(near(TransformUtils::Forward(b.Frame, stands), right));
     EXPECT_TRUE(near(TransformUtils::Rotation(b.Frame, stands, {}), right));
-    EXPECT_EQ(b.Frame.Get<Pose3D>(stands).Rotation, looksRight); // untouched
+    EXPECT_EQ(b.Frame.Get<Pose3D>(stands).Rotation, looksRight); // unchanged
     EXPECT_EQ(TransformUtils::Rotation(b.Frame, stands, back), back);
     EXPECT_TRUE(near(TransformUtils::Forward(b.Frame, stands), back));
 
@@ -46,7 +46,7 @@ TEST(CommonUtils, EntitiesAreRemovedOnce) {
     EXPECT_FALSE(CommonUtils::IsRemove(b.Frame, target));
     CommonContainer& common = *b.Frame.Add<CommonContainer>(target);
     CommonUtils::Remove(b.Frame, target, {});
-    CommonUtils::Remove(b.Frame, target, killer); // too late
+    CommonUtils::Remove(b.Frame, target, killer); // already marked: ignored
     EXPECT_TRUE(CommonUtils::IsRemove(b.Frame, target));
     EXPECT_FALSE(common.Killer);
     EXPECT_TRUE(b.Frame.Exists(target));
@@ -55,12 +55,12 @@ TEST(CommonUtils, EntitiesAreRemovedOnce) {
     EXPECT_EQ(CommonUtils::EffectInstId(b.Frame, target), 2);
 }
 
-TEST(GenerateEntityUtils, EntitiesWaitOnThePoisonCircle) {
+TEST(GenerateEntityUtils, DelayedEntitiesAreQueuedOnThePoisonCircle) {
     Battle b{&NoSystem};
     auto later = [&](int32_t delay, int32_t flag) {
         GenerateEntityUtils::DelayCreateEntity(b.Frame, {3, 1}, delay, {1, 2, 3}, {1, 0}, flag, "Grenade", 0);
     };
-    later(5, 1); // there is no circle yet
+    later(5, 1); // ignored: there is no poison circle yet
     EntityHandle entity = b.Frame.Create();
     b.Frame.Global()->PoisonCircleEntity = entity;
     PoisonCircle& circle = *b.Frame.Add<PoisonCircle>(entity);
@@ -83,7 +83,7 @@ TEST(GenerateEntityUtils, EntitiesWaitOnThePoisonCircle) {
     EXPECT_EQ(b.Frame.Get<QRandom>(made).RNG.State, QRandom::CreateTemp(global.Next(0, INT32_MAX)).RNG.State);
 }
 
-TEST(ComponentUtil, StartsFromTheTables) {
+TEST(ComponentUtil, UsesTableValues) {
     Battle b{&NoSystem};
     EXPECT_EQ(ComponentUtil::CreateCombatFsm(CombatState::Fall, CombatState::Aim).LastState, CombatState::Aim);
     EXPECT_EQ(ComponentUtil::CreateSquad(3, 2).Index, 2);

@@ -7,7 +7,7 @@
 
 namespace sim::tests {
 
-// A frame on one of the game's own maps, with the tables that battles are played with.
+// A frame on one of the game's maps, with the game's own content instead of the test content.
 struct ContentFrame {
     std::shared_ptr<AssetRegistry> Assets;
     const SimMap* Map;

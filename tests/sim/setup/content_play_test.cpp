@@ -38,11 +38,11 @@
 #include "sim/tables/weapon_config.h"
 #include "tests/sim/setup/content_frame.h"
 
-// What the sample content's state graphs do in a match.
+// Behaviour of the content's state graphs during a match.
 namespace sim::tests {
 namespace {
 
-// The fight has begun: one hero of each kind, every one a team of its own, and nobody does anything unless told to.
+// A running match with one hero of each kind, each in a team of its own. Heroes do nothing unless a test makes them.
 struct Fight : ContentFrame {
     explicit Fight(const std::string& map) : ContentFrame(map, SystemSetup::CreateSystems()), F(*Frame) {
         F.Start();
@@ -105,12 +105,12 @@ struct Fight : ContentFrame {
 
     sim::Frame& F;
     std::vector<EntityHandle> Heroes; // Hedda, Corvin, Tansy, Ilmari, Marit, Osvald, Nerea, Soren, Pilar
-    bool IsFinished = false;          // the challenge
-    int Crowns = 0;                   // over those with a price on their heads
-    int Signs = 0;                    // over those who fell to a player who chose one
+    bool IsFinished = false;          // the challenge is finished
+    int Crowns = 0;                   // bounty marks currently shown
+    int Signs = 0;                    // kill effects shown, for victims of players who chose one
 };
 
-TEST(ContentPlay, AbilitiesWorkAndComeBack) {
+TEST(ContentPlay, AbilitiesHitAndRecharge) {
     int64_t errors = common::SimLog::ErrorCount();
     Fight f("Yard");
     f.Put(0, -4, -8), f.Put(1, 0, -8), f.Put(2, 12, 4), f.Put(3, 20, 4);
@@ -118,8 +118,8 @@ TEST(ContentPlay, AbilitiesWorkAndComeBack) {
     int32_t health = f.Health(1);
     f.Cast(0, {1, 0});
     f.Run(30);
-    EXPECT_LT(f.Health(1), health) << "Barge hurts who is in the way";
-    EXPECT_GT(f.Of<Pose3D>(1).Position.X, 1) << "and pushes it on";
+    EXPECT_LT(f.Health(1), health) << "Barge harms enemies in its way";
+    EXPECT_GT(f.Of<Pose3D>(1).Position.X, 1) << "and pushes them";
 
     FixedNum speed = f.Of<Movable>(1).MaxMoveSpeed;
     f.Cast(1, {});
@@ -135,7 +135,7 @@ TEST(ContentPlay, AbilitiesWorkAndComeBack) {
     health = f.Health(2);
     f.Cast(3, {-1, 0});
     f.Run(60);
-    EXPECT_LT(f.Health(2), health) << "the rocket finds its way";
+    EXPECT_LT(f.Health(2), health) << "the rocket homes in on its target";
 
     f.Run(540);
     EXPECT_FALSE(f.Of<AvatarInvisible>(1).IsInvisible);
@@ -144,10 +144,10 @@ TEST(ContentPlay, AbilitiesWorkAndComeBack) {
     EXPECT_EQ(common::SimLog::ErrorCount(), errors);
 }
 
-TEST(ContentPlay, TrapsLinesAndGunsReachAFoe) {
+TEST(ContentPlay, TrapsRopesAndTurretsAffectEnemies) {
     int64_t errors = common::SimLog::ErrorCount();
     Fight f("Yard");
-    auto cast = [&](int hero, FixedNum distance, int ticks) { // at Hedda, with nobody else near
+    auto cast = [&](int hero, FixedNum distance, int ticks) { // casts at hero 0 (Hedda), with no other hero nearby
         for (int each = 1; each < 9; ++each) f.Put(each, 20, 2 * each);
         f.Put(hero, -4, -8), f.Put(0, distance - 4, -8);
         f.Cast(hero, {1, 0});
@@ -156,34 +156,34 @@ TEST(ContentPlay, TrapsLinesAndGunsReachAFoe) {
     FixedNum speed = f.Of<Movable>(0).MaxMoveSpeed;
     int32_t health = f.Health(0);
     cast(4, 4, 30);
-    EXPECT_LT(f.Of<Movable>(0).MaxMoveSpeed, speed / 2) << "the pot holds her";
+    EXPECT_LT(f.Of<Movable>(0).MaxMoveSpeed, speed / 2) << "the trap slows the target down";
     EXPECT_LT(f.Health(0), health);
     f.Run(60);
     EXPECT_EQ(f.Of<Movable>(0).MaxMoveSpeed, speed);
 
     cast(5, 20, 15);
-    EXPECT_EQ(f.F.Resolve(f.Of<FilterContainer>(5).HarmFilterDict).Count(), 1) << "lids before the cook";
+    EXPECT_EQ(f.F.Resolve(f.Of<FilterContainer>(5).HarmFilterDict).Count(), 1) << "the shield adds a harm modifier";
 
     cast(6, 7, 30);
     EXPECT_LT(f.Of<Pose3D>(0).Position.X, 0) << "pulled";
-    EXPECT_GT(f.Of<Pose3D>(0).Position.X, f.Of<Pose3D>(6).Position.X) << "but not past her";
+    EXPECT_GT(f.Of<Pose3D>(0).Position.X, f.Of<Pose3D>(6).Position.X) << "but not past the caster";
 
     cast(7, 20, 20);
     EXPECT_GT(f.Of<Pose3D>(7).Position.X, 0);
-    EXPECT_TRUE(f.Of<AvatarInvisible>(7).IsInvisible) << "in the smoke";
-    f.Run(150); // until it is gone
+    EXPECT_TRUE(f.Of<AvatarInvisible>(7).IsInvisible) << "hidden by the smoke";
+    f.Run(150); // until the smoke is gone
 
     health = f.Health(0);
     cast(8, 7, 90);
-    EXPECT_LT(f.Health(0), health - 100) << "the gun shoots by itself";
+    EXPECT_LT(f.Health(0), health - 100) << "the turret shoots automatically";
     EXPECT_EQ(f.F.CountOf<Turret>(), 1);
     f.Run(300);
     EXPECT_EQ(f.F.CountOf<Turret>(), 0);
     EXPECT_EQ(common::SimLog::ErrorCount(), errors);
 }
 
-// A tap aims at monsters as well.
-TEST(ContentPlay, WhatIsAimedByATapHurtsMonsters) {
+// Tapping an ability aims at monsters, too.
+TEST(ContentPlay, AbilitiesHarmMonsters) {
     for (const int hero : {3, 4, 6}) {
         Fight f("Yard");
         for (int each = 0; each < 9; ++each) f.Put(each, 20, 2 * each);
@@ -197,7 +197,7 @@ TEST(ContentPlay, WhatIsAimedByATapHurtsMonsters) {
     }
 }
 
-TEST(ContentPlay, HeroesRunWhileTheyHaveBreath) {
+TEST(ContentPlay, HeroesRunUntilVigorIsSpent) {
     Fight f("Harbour");
     const int32_t breath = f.Of<Avatar>(0).Vigor;
     auto way = [&](bool hasBreath) {
@@ -215,13 +215,13 @@ TEST(ContentPlay, HeroesRunWhileTheyHaveBreath) {
     EXPECT_LT(f.Of<Avatar>(0).Vigor, breath);
     way(false);
     EXPECT_GT(running, way(false) * 11 / 10);
-    EXPECT_EQ(f.Of<ParamContainer>(0).AcState, 1) << "he pants";
+    EXPECT_EQ(f.Of<ParamContainer>(0).AcState, 1) << "exhausted animation";
     f.Of<Avatar>(0).Vigor = breath;
     f.Run(20);
     EXPECT_EQ(f.Of<ParamContainer>(0).AcState, 0);
 }
 
-TEST(ContentPlay, ThrownPropsDoWhatTheySay) {
+TEST(ContentPlay, ThrownPropsHaveTheirEffects) {
     Fight f("Yard");
     const struct {
         int32_t Prop;
@@ -243,12 +243,12 @@ TEST(ContentPlay, ThrownPropsDoWhatTheySay) {
     }
 }
 
-TEST(ContentPlay, GingerIsEatenOnTheWay) {
+TEST(ContentPlay, GingerCanBeUsedWhileRunning) {
     Fight f("Yard");
     KnapsackUtils::AddTac(f.F, f.Heroes[0], 24001, 0, false);
     f.Of<Knapsack>(0).TacVal = 1;
     const FixedNum speed = f.Of<Movable>(0).MaxMoveSpeed;
-    EXPECT_EQ(KnapsackSystem::UseTacticalProp(f.F, f.Heroes[0]), 0) << "his hands stay free";
+    EXPECT_EQ(KnapsackSystem::UseTacticalProp(f.F, f.Heroes[0]), 0) << "other actions stay possible";
     f.Run(3);
     EXPECT_EQ(f.Of<Knapsack>(0).TacVal, 0);
     EXPECT_GT(f.Of<Movable>(0).MaxMoveSpeed, speed);
@@ -256,7 +256,7 @@ TEST(ContentPlay, GingerIsEatenOnTheWay) {
     EXPECT_EQ(f.Of<Movable>(0).MaxMoveSpeed, speed);
 }
 
-TEST(ContentPlay, BuffsEndWithoutATrace) {
+TEST(ContentPlay, BuffsRemoveTheirEffects) {
     int64_t errors = common::SimLog::ErrorCount();
     Fight f("Yard");
     int32_t health = f.Health(1);
@@ -264,7 +264,7 @@ TEST(ContentPlay, BuffsEndWithoutATrace) {
     for (const BuffData& buff : f.Assets->Find<BuffConfig>("DB/Combat/Invariant/BuffConfig")->Buffs)
         EXPECT_NE(BuffMainSystem::AddBuff(f.F, f.Heroes[0], f.Heroes[1], buff.Id, -1), 0) << buff.Name;
     f.Run(60);
-    EXPECT_EQ(f.Health(1), health) << "it burns, but there is armour";
+    EXPECT_EQ(f.Health(1), health) << "armour absorbs the burn harm";
     EXPECT_LT(f.Of<Damageable>(1).Armor, f.Of<Damageable>(1).MaxArmor);
     f.Run(1500);
     EXPECT_EQ(f.Of<Damageable>(1).MaxArmor, 0);
@@ -274,7 +274,7 @@ TEST(ContentPlay, BuffsEndWithoutATrace) {
     EXPECT_EQ(common::SimLog::ErrorCount(), errors);
 }
 
-TEST(ContentPlay, HayHidesForAWhileWhereABaleBursts) {
+TEST(ContentPlay, DestroyedBalesLeaveTemporaryGrassland) {
     Fight f("Harbour");
     f.Put(0, 10, 30), f.Put(1, 11, 35), f.Put(2, 60, 60), f.Put(3, -60, 60);
     f.Run(15);
@@ -292,7 +292,7 @@ TEST(ContentPlay, HayHidesForAWhileWhereABaleBursts) {
     EXPECT_FALSE(f.Of<AvatarInvisible>(1).IsInvisible);
 }
 
-TEST(ContentPlay, TheAnvilGivesArmourUntilItBreaks) {
+TEST(ContentPlay, TheAnvilGivesArmourUntilItIsSpent) {
     Fight f("Harbour");
     f.Put(1, 39, 16);
     f.Run(70);
@@ -314,22 +314,23 @@ TEST(ContentPlay, TheAnvilGivesArmourUntilItBreaks) {
     EXPECT_EQ(f.F.Resolve(f.Of<BuffContainer>(1).BuffDict).Count(), 0);
 }
 
-// Of a target that stands still, so a fight takes longer.
-TEST(ContentPlay, EveryWeaponFellsATargetInGoodTime) {
+// The target stands still, so real fights take longer.
+TEST(ContentPlay, EveryWeaponKillsInReasonableTime) {
     Fight f("Yard");
     f.Put(2, 20, 20), f.Put(3, -20, 20);
     for (int32_t id : WeaponConfig::AllWeaponIds()) {
         const WeaponData& weapon = WeaponConfig::GetData(id);
-        if (weapon.OptType == WeaponOptType::Single) continue; // fires by command
+        if (weapon.OptType == WeaponOptType::Single) continue; // fired by a command, not by held input
         for (int slot : {1, 2}) WeaponUtils::RemoveWeapon(f.F, f.Heroes[0], slot, false);
-        if (weapon.AttackType != AttackType::Bullet) f.Of<WeaponContainer>(0).Default = {}; // fists are all he has
+        // makes the melee weapon the default weapon
+        if (weapon.AttackType != AttackType::Bullet) f.Of<WeaponContainer>(0).Default = {};
         KnapsackUtils::AddProp(f.F, f.Heroes[0], id, -1, 0, false);
         f.Of<Knapsack>(0).BulletBagVal = 100;
         f.Of<InputLink>(0).TargetAttackTick = 600;
         f.Of<InputLink>(0).TargetAttackDirection = {1, 0};
         Damageable& target = f.Of<Damageable>(1);
         target.Health = target.MaxHealth = 100'000;
-        target.ReplyHealth = 0; // is lost first
+        target.ReplyHealth = 0; // harm would reduce it first
         int ticks = 0;
         for (; ticks < 600 && target.Health > 99'000; ++ticks) {
             f.Put(0, -6, -8), f.Put(1, weapon.BulletRange / 2 - 6, -8);
@@ -342,7 +343,7 @@ TEST(ContentPlay, EveryWeaponFellsATargetInGoodTime) {
     }
 }
 
-TEST(ContentPlay, ADeadHeroLeavesABox) {
+TEST(ContentPlay, DeadHeroesDropABox) {
     Fight f("Harbour");
     auto boxes = [&] { return f.F.Resolve(f.F.Global()->PropBoxDict).Count(); };
     int before = boxes();
@@ -354,14 +355,14 @@ TEST(ContentPlay, ADeadHeroLeavesABox) {
     EXPECT_EQ(boxes(), before + 1);
     EXPECT_TRUE(f.F.Global()->IsPickCost);
 
-    // What it had found is worth the walk, and in hand at once in place of the pistol that everybody has.
+    // A better weapon from the box replaces the default pistol immediately.
     EXPECT_EQ(WeaponUtils::Weapon(f.F, f.Heroes[0]).WeaponId, 12001);
     f.Of<Pose3D>(0).Position = f.Of<Pose3D>(1).Position;
     f.Run(90);
     EXPECT_EQ(WeaponUtils::Weapon(f.F, f.Heroes[0]).WeaponId, 14001);
 }
 
-TEST(ContentPlay, WhatOneHasThrownAwayIsNoFind) {
+TEST(ContentPlay, DroppedPropsDontCountAsFinds) {
     Fight f("Yard");
     f.Put(0, -4, -8), f.Put(1, 12, 4);
     auto found = [&](int hero) {
@@ -377,22 +378,22 @@ TEST(ContentPlay, WhatOneHasThrownAwayIsNoFind) {
     };
     EXPECT_TRUE(picks(0));
     const auto once = found(0);
-    EXPECT_EQ(once, std::pair(before.first + 1, before.second + 30)) << "bullets come with what one finds";
+    EXPECT_EQ(once, std::pair(before.first + 1, before.second + 30)) << "a find includes bullets";
     KnapsackUtils::RemoveProp(f.F, f.Heroes[0], 14001, 1);
     pile = f.F.Global()->CurPropNodeId;
-    EXPECT_FALSE(picks(0)) << "it doesn't jump back into the hand";
+    EXPECT_FALSE(picks(0)) << "auto-pick ignores props that the character dropped";
     f.Put(0, -20, -8);
     EXPECT_TRUE(picks(1));
-    EXPECT_EQ(found(1), others) << "two could hand it to each other all the time";
+    EXPECT_EQ(found(1), others) << "dropped props must not give bullets again";
 
     const auto tansy = found(2);
     f.Put(2, 12, -8);
     FrameExtensions::AddPropNode(f.F, {15, -8}, PropInst{0, 0, 14001, 0, 20});
     f.Run(60);
-    EXPECT_EQ(found(2), std::pair(tansy.first + 1, tansy.second + 30)) << "her long arms find things, too";
+    EXPECT_EQ(found(2), std::pair(tansy.first + 1, tansy.second + 30)) << "picking in steal mode counts as a find";
 }
 
-TEST(ContentPlay, TheLeaderIsWantedUntilHeFalls) {
+TEST(ContentPlay, TheLeaderIsABountyTargetUntilDeath) {
     Fight f("Quarry");
     f.Of<KdaRecord>(0).CurrData.RewardScore = 5;
     f.Kill(0, 1);
@@ -404,14 +405,14 @@ TEST(ContentPlay, TheLeaderIsWantedUntilHeFalls) {
     EXPECT_EQ(f.Crowns, 0);
 }
 
-TEST(ContentPlay, FruitIsPickedLostAndSold) {
+TEST(ContentPlay, FruitIsPickedDroppedAndSettled) {
     Fight f("Orchard");
-    f.Run(100); // picking is banned at first
+    f.Run(100); // until the ban on picking ends
     f.Put(0, 0, 1), f.Put(1, 0, -21), f.Put(2, 40, 40), f.Put(3, -40, 40);
     f.Run(150);
     EXPECT_GT(f.Fruits(0), 0);
     EXPECT_GT(f.Fruits(1), 0);
-    for (auto [entity, area] : f.F.All<VersusSettle>()) // the basket of the first hero's side
+    for (auto [entity, area] : f.F.All<VersusSettle>()) // settlement area of the first hero's side
         if (area->AreaId == f.Of<SquadFlag>(0).Flag % 2) f.Of<Pose3D>(0).Position = f.F.Get<Pose3D>(entity).Position;
     f.Run(20);
     EXPECT_EQ(f.Fruits(0), 0);
@@ -425,10 +426,10 @@ TEST(ContentPlay, FruitIsPickedLostAndSold) {
     EXPECT_GT(f.Fruits(0), 0);
 }
 
-TEST(ContentPlay, TheChallengeLeadsToItsEnd) {
+TEST(ContentPlay, TheChallengeCanBeFinished) {
     Fight f("Yard");
     EXPECT_EQ(f.F.ChallengeState(), 1);
-    for (int hero = 0; hero < int(f.Heroes.size()); ++hero) { // there is as much to do for each team, whoever does it
+    for (int hero = 0; hero < int(f.Heroes.size()); ++hero) { // the required amount grows with the number of teams
         f.Of<InputLink>(hero).TargetMoveTick = 70;
         f.Of<InputLink>(hero).TargetMoveDirection = {0, 1};
     }
@@ -442,10 +443,10 @@ TEST(ContentPlay, TheChallengeLeadsToItsEnd) {
         f.Run(40);
     }
     EXPECT_EQ(f.F.ChallengeState(), 3);
-    for (int i = 0; i < 3 * int(f.Heroes.size()); ++i) { // three for each
+    for (int i = 0; i < 3 * int(f.Heroes.size()); ++i) { // three kills per team
         EXPECT_FALSE(f.IsFinished);
         f.Kill(0, i % 3 + 1);
-        f.Run(100); // until it is back
+        f.Run(100); // until the victim is revived
     }
     EXPECT_TRUE(f.IsFinished);
 }

@@ -31,7 +31,7 @@
 #include "sim/tables/weapon_config.h"
 #include "tests/sim/setup/content_frame.h"
 
-// The content that battles are played with: whatever one file names exists in the other, and whatever stands on a map
+// Checks the game's own content: references between files must exist, and positions on maps must be reachable.
 // can be walked to.
 namespace sim::tests {
 namespace {
@@ -41,7 +41,7 @@ void Exists(const std::string& where, Fn&& look) {
     try {
         look();
     } catch (const std::exception& error) {
-        ADD_FAILURE() << where << " names what isn't there: " << error.what();
+        ADD_FAILURE() << where << " has an invalid reference: " << error.what();
     }
 }
 #define EXISTS(expression) Exists(where, [&] { (void)(expression); })
@@ -57,7 +57,7 @@ void CheckQualities(const std::vector<int32_t>& pairs, const std::string& where)
     for (size_t i = 0; i < pairs.size(); i += 2) EXISTS(QualityConfig::GetQualityDataById(pairs[i]));
 }
 
-TEST(Content, TablesNameWhatExists) {
+TEST(Content, TableReferencesExist) {
     ContentFrame l("Harbour");
     AssetRegistry& assets = *l.Assets;
     for (const AvatarData& a : AvatarConfig::RoleDict()) {
@@ -123,10 +123,10 @@ TEST(Content, TablesNameWhatExists) {
     for (const ResourceData& r : assets.Find<ResourceConfig>("DB/Combat/Invariant/ResourceConfig")->Resources)
         for (const ResItemData& item : r.Items) CheckQualities(item._Qualitites, r.Name);
     for (int32_t level = 0; level <= 10; ++level) EXPECT_EQ(AILevelConfig::GetAILevelDataById(level).Level, level);
-    EXPECT_NE(assets.Find(AssetId{2}), nullptr) << "how characters follow their paths";
+    EXPECT_NE(assets.Find(AssetId{2}), nullptr) << "settings for path finding";
 }
 
-TEST(Content, EveryEventOfGraphsIsListed) { // others are never raised
+TEST(Content, EveryEventOfGraphsIsListed) { // unlisted events are never raised
     ContentFrame l("Harbour");
     for (const SdNodeClass* each : SdNodeClass::All()) {
         auto memory = std::make_unique<std::byte[]>(each->Size);
@@ -151,15 +151,15 @@ class ContentMap : public testing::TestWithParam<std::string> {
     const Table& OfMap(const std::string& name) {
         return *l.Assets->Find<Table>("DB/Combat/Variable/" + GetParam() + "/" + name);
     }
-    void Reach(FixedVector3 point, const std::string& what) const { // from where the first players start
+    void Reach(FixedVector3 point, const std::string& what) const { // reachable from the first spawn point
         const FixedVector2 first = BirthConfig::AllGroups()[0].Points.at(0);
         point.Y = 0;
         EXPECT_TRUE(m_mesh->Contains(point))
-            << what << " lies off the mesh: " << ToText(point.X) << ", " << ToText(point.Z);
+            << what << " is not on the navigation mesh: " << ToText(point.X) << ", " << ToText(point.Z);
         std::vector<FixedVector3> way;
         m_mesh->FindPath({first.X, 0, first.Y}, point, NavRegionMask::Default(), way, 256);
         EXPECT_TRUE(!way.empty() && (way.back() - point).SqrLength() < 1)
-            << "no way to " << what << ": " << ToText(point.X) << ", " << ToText(point.Z);
+            << "no path to " << what << ": " << ToText(point.X) << ", " << ToText(point.Z);
     }
 
     const int64_t m_errors = common::SimLog::ErrorCount();
@@ -190,7 +190,7 @@ TEST_P(ContentMap, PlacesCanBeReached) {
     for (const WayPointData& p : ways.WayPointDatas) Reach(p.Point, "way point " + std::to_string(p.Id));
     for (const WayPointPath& path : ways.WayPointPaths)
         EXPECT_EQ(WayPointConfig::GetWayPointPath(path.Id).WayPoints.size(), path.WayPoints.size())
-            << "path " << path.Id << " is broken off";
+            << "path " << path.Id << " has a broken link";
     std::vector<const NpcSpawnData*> spawns;
     NpcSpawnConfig::GetNpcSpawnData(ESpawnType::All, spawns);
     for (const NpcSpawnData* spawn : spawns) {
@@ -201,14 +201,14 @@ TEST_P(ContentMap, PlacesCanBeReached) {
     }
 }
 
-TEST_P(ContentMap, WhatCanBeUsedIsWhereOneGets) {
+TEST_P(ContentMap, InteractablesAreReachable) {
     for (const TeleportData& t : InteractionConfig::GetTeleporters()) {
         Reach(t.Point, "teleporter");
         EXPECT_FALSE(t.OutPoints.empty());
-        EXPECT_TRUE(t.Count < 1 || !t.OtherPoints.empty()) << "more may stand there than leave by OutPoints";
+        EXPECT_TRUE(t.Count < 1 || !t.OtherPoints.empty()) << "characters beyond Count need OtherPoints";
         for (const auto* exits : {&t.OutPoints, &t.OtherPoints})
             for (const TeleportPointData& exit : *exits)
-                // Who stood at the rim arrives at the rim.
+                // Characters keep their offset from the teleporter, up to its radius.
                 for (FixedVector3 side :
                      {FixedVector3{}, FixedVector3{t.Distance, 0, 0}, FixedVector3{-t.Distance, 0, 0},
                       FixedVector3{0, 0, t.Distance}, FixedVector3{0, 0, -t.Distance}})
@@ -234,9 +234,9 @@ TEST_P(ContentMap, WhatCanBeUsedIsWhereOneGets) {
     EXPECT_GE(PoisonCircleConfig::GetMaxIndex(), 0);
 }
 
-// Screens stand before a fight for a while. Heroes are counted from 1001 on: their skins, and what they leave where
-// they fall, are found by that number.
-TEST(Content, WaitsForItsScreensAndNumbersItsHeroes) {
+// The phase before the fight must be longer than the client's screens. Hero ids must be consecutive from 1001, since
+// the ids of skins and death boxes are derived from them.
+TEST(Content, PhaseTimesAndHeroIdsMatchTheClient) {
     const struct {
         const char* Map;
         int32_t Ticks;

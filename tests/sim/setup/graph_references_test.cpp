@@ -5,18 +5,19 @@
 #include "sim/tables/poison_circle_config.h"
 #include "tests/sim/tables/tables_frame.h"
 
-// What nodes of state graphs name in the tables is checked when they are loaded.
+// Loading checks the references from state-graph nodes to tables.
 namespace sim::tests {
 namespace {
 
-// Loads the small tables with other nodes in the example's graph; "Forget" stands in line 12 of its file.
+// Loads the small tables with other nodes in the example graph. Node "Forget" is in line 12 of its file.
 std::string Load(const std::string& nodes) {
     ConfigUtils::Reset();
     auto assets = TableFrame::NewAssets();
     TableFrame t(assets, false);
     std::string text = R"({"ID": 1, "Nodes": {)" + nodes + "}}";
     assets->Find<SdGraph>("Graphs/Example")->Read(common::JsonDocument::Parse(std::move(text), "nodes").Root());
-    assets->Find<PoisonCircleConfig>("DB/Combat/Variable/Small/PoisonCircleConfig")->GraphId = 1; // the map runs it
+    // makes the map run the graph
+    assets->Find<PoisonCircleConfig>("DB/Combat/Variable/Small/PoisonCircleConfig")->GraphId = 1;
     std::string error;
     try {
         ConfigUtils::InitConfig(t.Frame);
@@ -27,7 +28,7 @@ std::string Load(const std::string& nodes) {
     return error.substr(error.rfind('/') + 1);
 }
 
-TEST(GraphReferences, NodesNameWhatExists) {
+TEST(GraphReferences, InvalidIdsAreReported) {
     const struct {
         const char* Node;
         const char* Error;
@@ -41,7 +42,7 @@ TEST(GraphReferences, NodesNameWhatExists) {
         {R"("Class": "SdCreateNpc", "WayPathId": 3)", "WayPathId: there is no way path 3"},
         {R"("Class": "SdCreateSpellObj", "SpellId": 18)", ""},
         {R"("Class": "SdCreateSpellObj", "SpellId": 19)", "SpellId: there is no spell 19"},
-        {R"("Class": "SdAddProp2", "propIDPort": "Draw.BackValue")", ""}, // another node's business
+        {R"("Class": "SdAddProp2", "propIDPort": "Draw.BackValue")", ""}, // the id comes from another node
         {R"("Class": "SdAddProp", "Props": "99999,5")", "Props: there is no prop 99999"},
         {R"("Class": "SdCreateDamageable", "ProtoTypeKey": "No")", "ProtoTypeKey: there is no template No"},
     };

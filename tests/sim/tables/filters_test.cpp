@@ -19,15 +19,15 @@
 namespace sim::tests {
 namespace {
 
-TEST(TablesFilters, TermsRoundTheWayTheyDo) {
+TEST(TablesFilters, TermsRoundConsistently) {
     FilterTerms none;
-    EXPECT_EQ(none.Apply(-5), -5); // without terms not even the floor holds
+    EXPECT_EQ(none.Apply(-5), -5); // without terms, the minimum of 0 doesn't apply either
     const struct {
         FixedNum F, R, C;
         int64_t Value, Result, Factor;
     } cases[] = {
         {0, 100, 0, 65536, 72089, 72089},
-        {0, 333, 0, 7 * 65536, 611516, 611513}, // R / 1000 is rounded before it is multiplied
+        {0, 333, 0, 7 * 65536, 611516, 611513}, // R / 1000 is rounded before the multiplication
         {1, 0, FixedNum::Half(), 65536, 163840, 163840},
         {0, 0, -5, 2 * 65536, 0, 0},
         {0, -1, 0, 1, 0, 0},
@@ -86,24 +86,24 @@ TEST(TablesFilters, AvatarPropertiesFollowTablesLevelAndModifiers) {
         return hero.Get<Damageable>().MaxHealth;
     };
     EXPECT_EQ(maxHealth(), 1200);
-    EXPECT_EQ(hero.Get<Damageable>().Health, 1200); // held to it
+    EXPECT_EQ(hero.Get<Damageable>().Health, 1200); // limited to the maximum
     EXPECT_EQ(hero.Get<Damageable>().MaxReplyHealth, 220);
     EXPECT_EQ(hero.Get<Movable>().MaxMoveSpeed, FixedNum(5));
     EXPECT_EQ(hero.Get<Avatar>().ViewRadius, FixedNum(12));
     EXPECT_EQ(hero.Get<Knapsack>().TacMaxVal, 3);
     EXPECT_EQ(hero.Get<AbilityContainer>().Cooldown, 60);
-    EXPECT_EQ(hero.Get<AbilityContainer>().MaxLayer, 7);    // an ability without charges
+    EXPECT_EQ(hero.Get<AbilityContainer>().MaxLayer, 7);    // the ability has no charges
     EXPECT_EQ(hero.Get<ReplenishBlood>().BloodMaxVal, 710); // half of 1000 + 200 + the levels' 220
 
     hero.Hold(&FilterContainer::AvatarFilterDict, 1, 1);
-    EXPECT_EQ(maxHealth(), 1300); // +10 % of the table's 1000
+    EXPECT_EQ(maxHealth(), 1300); // 10 % of the table's 1000
     EXPECT_EQ(hero.Get<Damageable>().Health, 1200);
     hero.Hold(&FilterContainer::AvatarFilterDict, 1, 2);
     EXPECT_EQ(maxHealth(), 1400);
     hero.Hold(&FilterContainer::AvatarFilterDict, 1, 0);
     EXPECT_EQ(maxHealth(), 1200);
     hero.Hold(&FilterContainer::AvatarFilterDict, 3, 1);
-    EXPECT_EQ(maxHealth(), 200); // not below 0 without the levels
+    EXPECT_EQ(maxHealth(), 200); // the value before the level bonus is at least 0
 
     hero.Hold(&FilterContainer::AvatarFilterDict, 4, 1);
     AvatarFilterConfig::UpdateFilter(hero.Frame, hero.Entity, AvatarPropertyType::TacVolumeMax);
@@ -112,7 +112,7 @@ TEST(TablesFilters, AvatarPropertiesFollowTablesLevelAndModifiers) {
     EXPECT_EQ(AvatarFilterConfig::GetVal(hero.Frame, hero.Frame.Create(), 10, AvatarPropertyType::TacVolumeMax), 10);
 }
 
-TEST(TablesFilters, AnAvatarInTheMakingIsLeftAlone) {
+TEST(TablesFilters, AvatarsBeingCreatedAreSkipped) {
     Hero hero;
     hero.Get<Avatar>().AvatarId = 0;
     hero.Get<Avatar>().ViewRadius = 3;
@@ -131,7 +131,7 @@ TEST(TablesFilters, LevelsAddUp) {
     EXPECT_FALSE(AvatarLevelConfig::GetAvatarLevelData(list, 2, 9));
     EXPECT_TRUE(AvatarLevelConfig::GetAvatarLevelData(list, 1, 9));
     ASSERT_EQ(list.size(), 3u);
-    EXPECT_EQ(list[1]->Ratio(WeaponIlk::Pistol), FixedNum(50)); // the first entry alone
+    EXPECT_EQ(list[1]->Ratio(WeaponIlk::Pistol), FixedNum(50)); // only the first entry counts
     EXPECT_EQ(list[2]->HarmIds, std::vector<int32_t>{1});
 }
 
@@ -139,17 +139,17 @@ TEST(TablesFilters, WeaponProperties) {
     Hero hero;
     WeaponInst weapon;
     WeaponFilterConfig::UpdateAllFilter(hero.Frame, hero.Entity, weapon);
-    EXPECT_EQ(weapon.ClipSize, 0); // an empty slot
+    EXPECT_EQ(weapon.ClipSize, 0); // empty slot
     weapon.WeaponId = 1011;
     weapon.BulletNum = 12;
     WeaponFilterConfig::UpdateAllFilter(hero.Frame, hero.Entity, weapon);
-    EXPECT_EQ(weapon.HarmVal, 110); // level 1 gives pistols 10 %
+    EXPECT_EQ(weapon.HarmVal, 110); // level 1 gives pistols a bonus of 10 %
     EXPECT_EQ(weapon.ClipSize, 12);
     EXPECT_EQ(weapon.BulletSpeed, FixedNum(1));
 
     hero.Hold(&FilterContainer::WeaponFilterDict, 1, 1);
     hero.Hold(&FilterContainer::WeaponFilterDict, 2, 1);
-    hero.Hold(&FilterContainer::WeaponFilterDict, 3, 1); // for a weapon that doesn't exist
+    hero.Hold(&FilterContainer::WeaponFilterDict, 3, 1); // for an unknown weapon
     WeaponFilterConfig::UpdateAllFilter(hero.Frame, hero.Entity, weapon);
     EXPECT_EQ(weapon.HarmVal, 121);
     EXPECT_EQ(weapon.ClipSize, 8);
@@ -158,7 +158,7 @@ TEST(TablesFilters, WeaponProperties) {
     other.WeaponId = 1012;
     WeaponFilterConfig::UpdateFilter(hero.Frame, hero.Entity, other, WeaponPropertyType::ClipSize);
     EXPECT_EQ(other.ClipSize, 12);
-    EXPECT_EQ(other.HarmVal, 0); // only what was asked for
+    EXPECT_EQ(other.HarmVal, 0); // only the requested property is updated
 
     hero.Hold(&FilterContainer::WeaponFilterDict, 99, 1);
     EXPECT_THROW(WeaponFilterConfig::UpdateAllFilter(hero.Frame, hero.Entity, weapon), common::KeyNotFoundError);
@@ -171,10 +171,10 @@ TEST(TablesFilters, TacticalProps) {
     Knapsack& knapsack = hero.Get<Knapsack>();
     knapsack.CoolDown = 7;
     TacFilterConfig::UpdateAllFilter(hero.Frame, hero.Entity);
-    EXPECT_EQ(knapsack.CoolDown, 7); // nothing in hand
+    EXPECT_EQ(knapsack.CoolDown, 7); // no tactical prop: unchanged
     knapsack.TacId = 2001;
     TacFilterConfig::UpdateAllFilter(hero.Frame, hero.Entity);
-    EXPECT_EQ(knapsack.CoolDown, 30); // of two modifiers with one id the first counts
+    EXPECT_EQ(knapsack.CoolDown, 30); // for a duplicate modifier id, the first row applies
     EXPECT_EQ(knapsack.ThrowDistance, FixedNum(8));
 }
 

@@ -50,8 +50,8 @@ std::string ErrorOf(Fn&& fn) {
     return "no error";
 }
 
-// A getter that has more to do than to ask an index.
-TEST(TablesLoad, MissesAreErrors) {
+// Includes every getter that doesn't just look up an index.
+TEST(TablesLoad, UnknownIdsThrow) {
     TableFrame t;
     EXPECT_EQ(ErrorOf([] { WeaponConfig::GetData(7); }), "WeaponConfig__GetWeaponDataByWeaponId__NotFound__7");
     const std::function<void()> missing[] = {
@@ -73,7 +73,7 @@ TEST(TablesLoad, MissesAreErrors) {
     for (size_t i = 0; i < std::size(missing); ++i) EXPECT_NE(ErrorOf(missing[i]), "no error") << i;
 }
 
-TEST(TablesLoad, AControllersSettingsAreAnAssetOfTheirOwn) {
+TEST(TablesLoad, ControllerSettingsAreASeparateAsset) {
     auto json = common::JsonDocument::Parse(R"({"Radius": 0.75, "LayerMask": 3})", "test");
     auto asset = AssetClasses::Create("AvatarControllerConfig");
     ASSERT_NE(asset, nullptr);
@@ -85,7 +85,7 @@ TEST(TablesLoad, AControllersSettingsAreAnAssetOfTheirOwn) {
     EXPECT_EQ(settings.Acceleration, 10);
 }
 
-TEST(TablesLoad, SomeMissesHaveAnAnswer) {
+TEST(TablesLoad, SomeLookupsReturnDefaults) {
     TableFrame t;
     EXPECT_TRUE(MovableConfig::GetData(7).IsNull());
     EXPECT_EQ(DamageableConfig::GetData(7).Health, 0);
@@ -102,8 +102,8 @@ TEST(TablesLoad, SomeMissesHaveAnAnswer) {
     EXPECT_EQ(PoisonCircleConfig::GetPoisonCircleDataByIndex(2), nullptr);
 }
 
-// What the loads compute or hold to bounds.
-TEST(TablesLoad, RecordsAreCompleted) {
+// Values that loading computes or limits.
+TEST(TablesLoad, LoadingComputesDerivedValues) {
     TableFrame t;
     EXPECT_EQ(WeaponConfig::GetData(1012).KId, 101);
     EXPECT_EQ(WeaponConfig::GetData(1012).KLevel, 2);
@@ -115,7 +115,7 @@ TEST(TablesLoad, RecordsAreCompleted) {
     EXPECT_EQ(AvatarConfig::GetAvatarData(1)._FallDeductHealths, (std::vector<int32_t>{-10, -20}));
     EXPECT_EQ(AvatarConfig::GetAvatarData(1)._PropIds.size(), 6u);
     EXPECT_EQ(AvatarConfig::GetLaunchPoint(1, 1021).Z, FixedNum(1));
-    EXPECT_EQ(AvatarConfig::GetLaunchPoint(1, 1011).Z, FixedNum::Half()); // no entry for pistols
+    EXPECT_EQ(AvatarConfig::GetLaunchPoint(1, 1011).Z, FixedNum::Half()); // there is no entry for pistols
     EXPECT_EQ(QualityConfig::GetQualityDataById(1)._weights.size(), 6u);
     EXPECT_EQ(PoisonCircleConfig::HarmInterval1, 1);
     EXPECT_EQ(PrototypeConfig::UpdateFPS(), 30);
@@ -123,11 +123,11 @@ TEST(TablesLoad, RecordsAreCompleted) {
     EXPECT_EQ(PrototypeConfig::GetPrototypeId("Barrel"), 1);
     EXPECT_EQ(PrototypeConfig::GetPrototype(1), PrototypeConfig::GetPrototype("Barrel"));
     EXPECT_EQ(PrototypeConfig::GetAgentPrototype(t.Frame, 203), PrototypeConfig::GetAgentPrototype(t.Frame, 3));
-    EXPECT_EQ(TacticalPropConfig::GetModelKeyName(2), "Crate"); // both lists have a 2
+    EXPECT_EQ(TacticalPropConfig::GetModelKeyName(2), "Crate"); // both lists have a model 2
     EXPECT_EQ(TacticalPropConfig::GetModelIndexByName("Hidden"), 2);
     EXPECT_EQ(TacticalPropConfig::GetModelIndexByName("Nothing"), 0);
     EXPECT_EQ(NpcConfig::GetPatrolSpeed(4), FixedNum(1));
-    EXPECT_EQ(NpcConfig::GetPatrolSpeed(8), FixedNum(2)); // none of its own
+    EXPECT_EQ(NpcConfig::GetPatrolSpeed(8), FixedNum(2)); // without a patrol speed, the move speed applies
     EXPECT_EQ(NpcConfig::GetSpellConfig(8, 18).EffectId, 7);
     EXPECT_EQ(AbilityConfig::GetCd(0, 10), 15);
     EXPECT_EQ(AbilityConfig::GetCd(0, 20), 20);
@@ -165,14 +165,14 @@ std::string ReadError(std::string text) {
     return ErrorOf([&] { T().Read(json.Root()); });
 }
 
-TEST(TablesLoad, WrongFilesAreRefusedWithTheirPlace) {
+TEST(TablesLoad, InvalidFilesAreReportedWithTheirLocation) {
     EXPECT_EQ(
         ReadError<BuffConfig>("{\n\"Buffs\": [\n{\"Id\": 1},\n{\"Id\": 2, \"Duration\": \"long\"}]}").substr(0, 32),
         "Table.json:4: Buffs[1].Duration:");
     EXPECT_EQ(ReadError<BuffConfig>("{\"Buffs\": [{\"Lenght\": 1}]}").substr(0, 30), "Table.json:1: Buffs[0].Lenght:");
     EXPECT_EQ(ReadError<WeaponConfig>("{\"Weapons\": [{\"WeaponType\": \"Bow\"}]}").substr(0, 36),
               "Table.json:1: Weapons[0].WeaponType:");
-    EXPECT_NE(ReadError<PoisonCircleConfig>("{}"), "no error"); // its stages must be given
+    EXPECT_NE(ReadError<PoisonCircleConfig>("{}"), "no error"); // the list of stages is required
     EXPECT_NE(ReadError<InteractionConfig>("{}"), "no error");
 }
 
@@ -185,15 +185,16 @@ T& OfSmall(AssetRegistry& assets) {
     return *assets.Find<T>(ConfigUtils::GetVariableResPath("Small", T::TypeName));
 }
 
-// What would only be noticed in the midst of a battle.
-TEST(TablesLoad, NamesThatLeadNowhereAreRefusedWithTheirPlace) {
+// Errors that would otherwise only be found during a battle.
+TEST(TablesLoad, InvalidReferencesAreReportedWithTheirLocation) {
     ConfigUtils::Reset();
     auto load = [](const std::function<void(AssetRegistry&)>& edit) {
         auto assets = TableFrame::NewAssets();
         TableFrame t(assets, false);
         edit(*assets);
         std::string error = ErrorOf([&] { ConfigUtils::InitConfig(t.Frame); });
-        EXPECT_EQ(error == "no error", !AirdropConfig::AllPoints().empty()) << error; // all or nothing
+        // either all tables are loaded or none
+        EXPECT_EQ(error == "no error", !AirdropConfig::AllPoints().empty()) << error;
         ConfigUtils::Reset();
         return error.starts_with(TestContentFolder) ? error.substr(error.rfind('/') + 1) : error;
     };
@@ -209,8 +210,8 @@ TEST(TablesLoad, NamesThatLeadNowhereAreRefusedWithTheirPlace) {
         {[](AssetRegistry& a) { Invariant<AvatarConfig>(a).Avatars[0].PropIds = "3001,5o"; },
          "AvatarConfig.json:9: Avatars[0].PropIds: \"5o\" is not a number"},
         {[](AssetRegistry& a) { Invariant<AvatarConfig>(a).Avatars[1].GraphId = "1,12"; },
-         "AvatarConfig.json:11: Avatars[1].GraphId: there is no state graph 12 in SdGraphConfig"}, // a field that the
-                                                                                                   // file leaves out
+         // the file doesn't contain this field
+         "AvatarConfig.json:11: Avatars[1].GraphId: there is no state graph 12 in SdGraphConfig"},
         {[](AssetRegistry& a) { Invariant<AvatarLevelConfig>(a).Levels[2].HarmFilterIds = "99"; },
          "AvatarLevelConfig.json:7: Levels[2].HarmFilterIds: there is no modifier 99"},
         {[](AssetRegistry& a) { Invariant<BuffConfig>(a).Buffs[2].Id = 1; },
@@ -229,7 +230,7 @@ TEST(TablesLoad, NamesThatLeadNowhereAreRefusedWithTheirPlace) {
     for (const auto& each : cases) EXPECT_EQ(load(each.Edit), each.Error);
 }
 
-TEST(TablesLoad, AFailedLoadLeavesNothingBehind) {
+TEST(TablesLoad, AFailedLoadIsRolledBack) {
     ConfigUtils::Reset();
     auto assets = TableFrame::NewAssets();
     auto table = std::make_unique<AbilityConfig>();
@@ -240,12 +241,12 @@ TEST(TablesLoad, AFailedLoadLeavesNothingBehind) {
     AbilityConfig* asset = table.get();
     assets->Add(std::move(table), "DB/Combat/Invariant/AbilityConfig");
     TableFrame t(assets, false);
-    EXPECT_THROW(AbilityConfig::InitConfig(t.Frame), common::ArgumentError); // twice the same id
+    EXPECT_THROW(AbilityConfig::InitConfig(t.Frame), common::ArgumentError); // duplicate id
     EXPECT_THROW(AbilityConfig::GetAbilityDataById(1), common::KeyNotFoundError);
     EXPECT_EQ(AbilityConfig::GetGCd(), 0);
 
     asset->Abilitys[2].Id = 3;
-    AbilityConfig::InitConfig(t.Frame); // it wasn't taken for loaded
+    AbilityConfig::InitConfig(t.Frame); // loads again after the failure
     EXPECT_EQ(AbilityConfig::GetAbilityDataById(3).Id, 3);
     EXPECT_EQ(AbilityConfig::GetGCd(), 15);
     ConfigUtils::Reset();
@@ -262,7 +263,7 @@ void AddMap(AssetRegistry& assets, std::string scene) {
     assets.Add(std::move(map), "Maps/" + scene);
 }
 
-TEST(TablesLoad, ASceneChangesAsAWhole) {
+TEST(TablesLoad, SceneTablesAreReplacedTogether) {
     TableFrame small;
     auto assets = TableFrame::NewAssets();
     AddMap(*assets, "Other");
@@ -281,8 +282,8 @@ TEST(TablesLoad, ASceneChangesAsAWhole) {
     AddScene<WayPointConfig>(*assets, "Other");
     TableFrame other(assets, false, "Maps/Other");
 
-    for (int i = 0; i < 2; ++i) {                                              // the second try fails like the first
-        EXPECT_THROW(ConfigUtils::InitConfig(other.Frame), common::DataError); // the mode's own table is missing
+    for (int i = 0; i < 2; ++i) {                                              // the second attempt fails, too
+        EXPECT_THROW(ConfigUtils::InitConfig(other.Frame), common::DataError); // the table of the game mode is missing
         EXPECT_EQ(AirdropConfig::AllPoints().size(), 4u);
         EXPECT_EQ(BirthConfig::GameModel1, GameModel::Battle);
         EXPECT_EQ(InteractionConfig::GetTeleportData(1).Id, 1);
@@ -297,7 +298,7 @@ TEST(TablesLoad, ASceneChangesAsAWhole) {
     EXPECT_EQ(RewardGameConfig::GetBountyTargetScore(2), 0);
     EXPECT_EQ(RewardGameConfig::GetBountyTargetScore(-1), 0);
 
-    for (int i = 0; i < 2; ++i) { // and back again, each as it was
+    for (int i = 0; i < 2; ++i) { // switches back and forth between both scenes
         ConfigUtils::InitConfig(small.Frame);
         EXPECT_EQ(AirdropConfig::AllPoints().size(), 4u);
         EXPECT_EQ(RewardGameConfig::GetBountyTargetScore(1), 0);
@@ -308,7 +309,7 @@ TEST(TablesLoad, ASceneChangesAsAWhole) {
     ConfigUtils::Reset();
 }
 
-TEST(TablesLoad, OneSceneServesSeveralMaps) {
+TEST(TablesLoad, ScenesCanShareAMapWithOtherRules) {
     ConfigUtils::Reset();
     TableFrame t;
     EXPECT_EQ(BirthConfig::GameModel1, GameModel::Battle);
@@ -320,7 +321,7 @@ TEST(TablesLoad, OneSceneServesSeveralMaps) {
     t.Context.Scene = nullptr;
     ConfigUtils::InitConfig(t.Frame);
     EXPECT_EQ(BirthConfig::GameModel1, GameModel::Versus);
-    EXPECT_EQ(VersusGameConfig::FruitLimit, 5); // found under the scene's name
+    EXPECT_EQ(VersusGameConfig::FruitLimit, 5); // found by the scene's name
     ConfigUtils::Reset();
 }
 

@@ -35,7 +35,7 @@ TEST(TablesScene, InsidePolygonsAndCircles) {
         {square, {0, 5}, false},
         {square, {10, 5}, false},
         {square, {5, -1}, false},
-        {diamond, {5, 5}, false}, // in line with two corners
+        {diamond, {5, 5}, false}, // at the same height as two corners
         {diamond, {fiveAndAHalf, 5}, true},
     };
     for (const auto& each : cases) {
@@ -48,17 +48,17 @@ TEST(TablesScene, InsidePolygonsAndCircles) {
     EXPECT_FALSE(InteractionConfig::CheckCircularIn({1, 1}, {4, 5}, FixedNum::FromRaw(5 * 65536 - 1)));
 }
 
-TEST(TablesScene, GrassIsTestedInGroups) {
+TEST(TablesScene, GrasslandsAreGrouped) {
     TableFrame t;
     ASSERT_NE(InteractionConfig::GetCGList(0), nullptr);
-    EXPECT_EQ(InteractionConfig::GetCGList(0)->size(), 2u); // the first and the fourth
+    EXPECT_EQ(InteractionConfig::GetCGList(0)->size(), 2u); // the first and the fourth one
     EXPECT_EQ(InteractionConfig::GetCGList(2)->front()->Id, 3);
     EXPECT_EQ(InteractionConfig::GetCGList(3), nullptr);
     EXPECT_EQ(InteractionConfig::GetPGList(1), nullptr);
 }
 
-TEST(TablesScene, TeleportersWait) {
-    TableFrame t; // 60 ticks, 30 when moving
+TEST(TablesScene, TeleportersHaveACooldown) {
+    TableFrame t; // cooldown: 60 ticks, 30 while moving
     const struct {
         int32_t Elapsed;
         bool Moving, Can;
@@ -69,8 +69,8 @@ TEST(TablesScene, TeleportersWait) {
         EXPECT_EQ(InteractionConfig::CanTriggerTeleporter(t.Frame, 1000 - each.Elapsed, each.Moving), each.Can);
 }
 
-// A copy of the frame's generator foretells its draws.
-TEST(TablesScene, TeleportExitsComeOnceEach) {
+// A copy of the frame's generator predicts its numbers.
+TEST(TablesScene, TeleportExitsRepeatOnlyWhenAllAreUsed) {
     TableFrame t;
     const std::vector<TeleportPointData> exits = {{{1, 0, 0}, 5}, {{2, 0, 0}, 0}, {{3, 0, 0}, 5}};
     for (int i = 0; i < 50; ++i) {
@@ -104,12 +104,12 @@ TEST(TablesScene, WeightedDraws) {
 
     std::vector<int32_t> three = QualityConfig::GetResourceByQualityId(t.Frame, 3, 1);
     EXPECT_EQ(std::set<int32_t>(three.begin(), three.end()), (std::set<int32_t>{1021, 2001, 3001}));
-    EXPECT_EQ(QualityConfig::GetResourceByQualityId(t.Frame, 4, 1).size(), 4u); // more than there are: with repeats
+    EXPECT_EQ(QualityConfig::GetResourceByQualityId(t.Frame, 4, 1).size(), 4u); // more than there are, so props repeat
     std::vector<PropInfo> props;
     QualityConfig::GetTempResourceByQualityId(t.Frame, props, 2, 2, 5);
     ASSERT_EQ(props.size(), 2u);
     EXPECT_EQ(props[0].Val + props[1].Val, 40);
-    QualityConfig::GetTempResourceByQualityId(t.Frame, props, 2, 2, 2); // it is full
+    QualityConfig::GetTempResourceByQualityId(t.Frame, props, 2, 2, 2); // the list already has limitCount props
     EXPECT_EQ(props.size(), 2u);
 }
 
@@ -125,7 +125,7 @@ TEST(TablesScene, DrawsEndWhenNothingCanBeDrawn) {
     EXPECT_EQ(ids.size(), 1u);
 }
 
-TEST(TablesScene, LootBoxesAreDrawnUpToTheCapOfAll) {
+TEST(TablesScene, LootBoxesAreLimitedByTheSumOfAllMaxima) {
     TableFrame t;
     std::vector<PropBoxRData> entries;
     const int32_t groups[] = {1, 10, 1, 2, 2, 0, 1, 1};
@@ -133,13 +133,13 @@ TEST(TablesScene, LootBoxesAreDrawnUpToTheCapOfAll) {
     ASSERT_EQ(entries.size(), 2u);
     std::vector<int32_t> ids{1, 2};
     PropBoxConfig::GetPropBoxIdList(t.Frame, 9, ids, entries);
-    EXPECT_EQ(ids, (std::vector<int32_t>{1, 2, 1})); // 3 is the sum of all Max, also for a single box
+    EXPECT_EQ(ids, (std::vector<int32_t>{1, 2, 1})); // the limit is 3, the sum of all Max, even for a single box
     const ArgumentValue values[] = {FixedNum(1), FixedNum(10), FixedNum(1), FixedNum(2)};
     EXPECT_EQ(PropBoxConfig::GetPropBoxRData(values, 1).Max, 2);
     EXPECT_EQ(PropBoxConfig::GetPropBoxRData(values, 3).Max, 0);
 }
 
-TEST(TablesScene, BirthGroupsRunOutAndStartAgain) {
+TEST(TablesScene, SpawnGroupsRepeatOnlyWhenAllAreUsed) {
     TableFrame t;
     std::vector<int32_t> used{1, 2};
     EXPECT_EQ(BirthConfig::GetRandomGroupId(t.Frame, used), 3);
@@ -170,14 +170,15 @@ struct Circle : TableFrame {
     }
 };
 
-TEST(TablesScene, SafeGroupsLieInTheCircle) {
+TEST(TablesScene, SafeSpawnGroupsAreInsideTheCircle) {
     std::vector<const BirthGroupData*> list;
     TableFrame none;
     EXPECT_FALSE(BirthConfig::GetGroups(none.Frame, list, true));
     EXPECT_TRUE(BirthConfig::GetGroups(none.Frame, list, false));
     EXPECT_EQ(list.size(), 3u);
 
-    Circle rim({7, 0, 6}, 5), inside({7, 0, 6}, FixedNum::FromRaw(5 * 65536 - 1)); // 3, 4 and 5 to the first group
+    // the distance to the first group is 5, from 3 and 4
+    Circle rim({7, 0, 6}, 5), inside({7, 0, 6}, FixedNum::FromRaw(5 * 65536 - 1));
     list.clear();
     EXPECT_TRUE(BirthConfig::GetGroups(rim.Frame, list, true));
     ASSERT_EQ(list.size(), 1u);
@@ -187,12 +188,12 @@ TEST(TablesScene, SafeGroupsLieInTheCircle) {
     EXPECT_TRUE(list.empty());
 }
 
-TEST(TablesScene, AirDropPointsLieStrictlyInside) {
+TEST(TablesScene, AirDropPointsMustBeStrictlyInside) {
     TableFrame t;
     std::vector<AirdropPoint> points;
-    AirdropConfig::GetAirDropPointsInCircleArea({}, 10, points); // the third is exactly 10 away
+    AirdropConfig::GetAirDropPointsInCircleArea({}, 10, points); // the third point is exactly 10 away
     ASSERT_EQ(points.size(), 2u);
-    AirdropConfig::GetAirDropPointsInCircleArea({-6, 50, -8}, 1, points); // whatever the height
+    AirdropConfig::GetAirDropPointsInCircleArea({-6, 50, -8}, 1, points); // the height is ignored
     EXPECT_EQ(points.back().Id, 3);
 }
 
@@ -207,41 +208,41 @@ TEST(TablesScene, SafePointOfTheNextCircle) {
     EXPECT_EQ(PoisonCircleConfig::GetMaxIndex(), 1);
 }
 
-TEST(TablesScene, WayPathsEndAtTheFirstBrokenLink) {
+TEST(TablesScene, PatrolPathsEndAtTheFirstBrokenLink) {
     TableFrame t;
     EXPECT_EQ(WayPointConfig::GetWayPointPath(0).WayPoints, (std::vector<int32_t>{0, 1, 2}));
     EXPECT_EQ(WayPointConfig::GetWayPointPath(0).GetWayPointIndex(2), 2);
 }
 
-TEST(TablesScene, NpcsArePlannedInOrder) {
+TEST(TablesScene, NpcSpawnsAreSortedByTick) {
     Circle t({}, 20);
     SessionRandom copy = t.Frame.Rng();
     NpcSpawnConfig::InitNpcSpawn(t.Frame);
     auto spawns = t.Frame.Resolve(t.Frame.Global()->NpcSpawnList);
     ASSERT_EQ(spawns.Count(), 4);
-    copy.Next(0, 1); // the count comes first
+    copy.Next(0, 1); // the number of NPCs is drawn first
     int32_t tick = copy.Next(300, 600);
     EXPECT_EQ(spawns[0].Spawn, 100);
     EXPECT_EQ(spawns[3].Spawn, tick);
     EXPECT_EQ(spawns[3].Live, 900);
     EXPECT_EQ(spawns[0].Live, std::numeric_limits<int32_t>::max());
-    EXPECT_EQ(std::max(spawns[2].PathId, spawns[3].PathId), 0); // one path for two NPCs
+    EXPECT_EQ(std::max(spawns[2].PathId, spawns[3].PathId), 0); // two NPCs share one path, so the second has none
     EXPECT_EQ(std::min(spawns[2].PathId, spawns[3].PathId), -1);
-    EXPECT_EQ(t.Frame.Resolve(t.Frame.Global()->NpcSpawnCheckPoints).Count(), 1); // both records drew the same tick
+    EXPECT_EQ(t.Frame.Resolve(t.Frame.Global()->NpcSpawnCheckPoints).Count(), 1); // both rows drew the same tick
     EXPECT_FALSE(NpcSpawnConfig::GetNpcSpawnData(1).SpawnWeights[0].IsPicked);
     EXPECT_EQ(NpcSpawnConfig::GetActionWeight(ActionType::Aim), 5);
     EXPECT_EQ(NpcSpawnConfig::GetActionWeight(ActionType::Grass), 0);
 
     GNpcSpawn a, b;
     a.Position = {0, 0, FixedNum::Half()};
-    EXPECT_EQ(NpcSpawnConfig::SortNpcSpawn(a, b), 0); // differences below 1 round down
+    EXPECT_EQ(NpcSpawnConfig::SortNpcSpawn(a, b), 0); // differences below 1 are rounded down
     EXPECT_EQ(NpcSpawnConfig::SortNpcSpawn(b, a), -1);
     a.Spawn = 5;
     EXPECT_EQ(NpcSpawnConfig::SortNpcSpawn(a, b), 5);
 }
 
-TEST(TablesScene, NpcsWithoutAPlaceGetAnUnusedAirDropPoint) {
-    Circle t({}, 10); // the points 1 and 2 lie in it
+TEST(TablesScene, NpcsWithoutAPositionGetAnUnusedAirDropPoint) {
+    Circle t({}, 10); // contains points 1 and 2
     EntityHandle npc = t.Frame.Create();
     t.Frame.Set(npc, QRandom::CreateTemp(5));
     std::set<int32_t> indexes;
@@ -252,7 +253,7 @@ TEST(TablesScene, NpcsWithoutAPlaceGetAnUnusedAirDropPoint) {
         indexes.insert(index);
     }
     EXPECT_EQ(indexes, (std::set<int32_t>{0, 1}));
-    int32_t index = 7; // now any point, used or not; the index that is given stays
+    int32_t index = 7; // all points are used now, so any is chosen; a given index stays unchanged
     NpcSpawnConfig::GetSpawnNpcPoint(t.Frame, npc, &index);
     EXPECT_EQ(index, 7);
 }

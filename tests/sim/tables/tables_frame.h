@@ -7,11 +7,11 @@
 
 namespace sim::tests {
 
-// A frame of the game on the small test map, with every table below tests/content/DB loaded and without systems:
+// A frame on the small test map, with all tables in tests/content/DB loaded, and without systems:
 //     TableFrame t;
 //     EntityHandle e = t.Frame.Create();
-// All tables but a scene's are the process's: a test that loads others begins with ConfigUtils::Reset(), gives an
-// AssetRegistry with its own tables added, and ends with ConfigUtils::Reset().
+// All tables except scene tables are shared by the process. A test that loads other tables must call
+// ConfigUtils::Reset() first, pass an AssetRegistry with its own tables, and call ConfigUtils::Reset() at the end.
 struct TableFrame {
     std::shared_ptr<AssetRegistry> Assets;
     FrameContextUser Context;
