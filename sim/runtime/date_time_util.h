@@ -4,7 +4,6 @@
 
 // Wall-clock time for the client, in seconds or milliseconds since 1970 (UTC). The simulation must not use it: results
 // would differ between peers.
-// it.
 namespace sim::DateTimeUtil {
 
 using DateTime = std::chrono::system_clock::time_point;

@@ -32,7 +32,6 @@
 #include "tests/sim/setup/content_frame.h"
 
 // Checks the game's own content: references between files must exist, and positions on maps must be reachable.
-// can be walked to.
 namespace sim::tests {
 namespace {
 
