@@ -107,7 +107,7 @@ bool CheckAvatarInAttackRange(ThreadFrameView frame, EntityHandle self, EntityHa
                               WeaponHoldType holdType);
 bool CheckTargetCanAttack(ThreadFrameView frame, EntityHandle self, EntityHandle target, DistanceType distanceType,
                           WeaponHoldType holdType);
-// Whether the horizontal distance is within dist. Always false if |X| + |Z| exceeds 2.
+// Whether the horizontal distance is within dist. Always false if |X| + |Z| is 2 or more.
 bool CheckArrivedPosition(ThreadFrameView frame, EntityHandle entity, FixedVector3 pos, FixedNum dist, bool isShowLog);
 // Whether the last harm came from one of the sources, within the last `vaild` ticks.
 bool CheckReceiveHarm(ThreadFrameView frame, EntityHandle entity, int32_t vaild, EHarmSource source, bool isShowLog);

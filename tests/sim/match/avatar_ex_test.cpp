@@ -92,7 +92,7 @@ TEST_F(AvatarExTest, DetectsArrival) {
     };
     EXPECT_TRUE(arrived(1.5, 0.5, 1));
     EXPECT_FALSE(arrived(2, 0, 1));   // exactly at the limit
-    EXPECT_FALSE(arrived(2, 1.5, 9)); // beyond the fixed limit of 2
+    EXPECT_FALSE(arrived(2, 1.5, 9)); // at least 2 away along X and Z together
     EXPECT_FALSE(CheckArrivedPosition(F, Self, {}, 9, false));
 }
 
