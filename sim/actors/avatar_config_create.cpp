@@ -14,13 +14,13 @@
 #include "sim/tables/movable_config.h"
 #include "sim/tables/prop_config.h"
 
-// What an avatar is made of, by its record.
+// Creates an avatar's components from its table row.
 namespace sim {
 
 void AvatarConfig::CreateAvatarInst(Frame& f, EntityHandle entity, const AvatarData& data, int32_t userId,
                                     int32_t level, int32_t skinId, int32_t deathBoxSkinId, int32_t killEffectId,
                                     std::span<const int32_t> propSkinIds, std::span<const int32_t> equipmentIds) {
-    // Whatever the entity lacks ends the call there.
+    // A missing component ends the setup at that point.
     Avatar* avatar = f.TryGet<Avatar>(entity);
     if (!avatar) return;
     avatar->UserId = userId;

@@ -12,30 +12,31 @@
 #include "sim/tables/avatar_config.h"
 #include "sim/tables/prototype_config.h"
 
-// Every operation, its order and its rounding are what the client's prediction repeats: don't rearrange them.
+// The client's prediction must reach the same bits: keep the order and the rounding of every operation.
 namespace sim::AvatarControllerUtils {
 namespace {
 
-constexpr int64_t Tiny = 66; // raw: what is nearer to 0 counts as none
+constexpr int64_t Tiny = 66; // raw fixed-point value; anything closer to 0 counts as 0
 
 constexpr FixedNum Raw(int64_t raw) { return FixedNum::FromRaw(raw); }
 
-// Whether a vector has a length. Squares are rounded down before the root, so no length lies between 0 and 256 raw, and
-// this one question answers all thresholds there.
+// Whether the vector's length isn't 0. Squares are rounded down before the root, so the smallest other length is 256
+// raw: this check also serves for any lower threshold.
 bool HasLength(FixedVector2 v) { return v.SqrLength().Raw > 0; }
 bool HasLength(FixedVector3 v) { return v.SqrLength().Raw > 0; }
 
-// v.Length() > limit, without the root.
+// v.Length() > limit, without the square root.
 template <class Vector>
 bool IsLonger(Vector v, FixedNum limit) {
     const uint64_t square = uint64_t(v.SqrLength().Raw), side = uint64_t(limit.Raw) + 1;
-    if (square >> 47 || side >> 31) return v.Length() > limit; // the squares below wouldn't fit
+    if (square >> 47 || side >> 31) return v.Length() > limit; // the squares below would overflow
     return square << 16 >= side * side;
 }
-// Nearly always by 1.
+// Skips the division for the usual count of 1.
 FixedNum Share(FixedNum value, int32_t count) { return count == 1 ? value : value / count; }
 
-// Moves what one axis can't go to the other: the correction stands against the wanted way, or there was hardly any.
+// Whether movement along one axis is blocked, so that the other axis takes it over: hardly any was wanted, or the
+// correction points against it.
 bool IsBlocked(FixedNum way, FixedNum correction) {
     return Abs(way).Raw < Tiny || (correction.Raw >= Tiny && way.Raw < -MoveThreshold.Raw) ||
            (correction.Raw <= -Tiny && way.Raw > MoveThreshold.Raw);
@@ -52,7 +53,8 @@ bool IsPassable(const Frame& frame, EntityHandle entity, EntityHandle mover) {
     return exclude->Flag == 0 || exclude->Flag == SquadUtils::Flag(const_cast<Frame&>(frame), mover);
 }
 
-// Equal steps, none faster than the longest allowed, and never so many that a wrong speed would hold up the tick.
+// Splits a fast movement into equal steps of at most the maximum speed. Their number is limited, so that an invalid
+// speed can't stall the tick.
 struct Steps {
     static constexpr int64_t MaxCount = 100;
     int32_t Count;
@@ -65,7 +67,7 @@ struct Steps {
     }
 };
 
-// What stands still and is touched, nearest first: a step could lead into it.
+// Static obstacles that the character touches, nearest first. A step must not pass through them.
 struct Walls {
     struct Wall {
         FixedVector2 Outward;
@@ -131,7 +133,7 @@ FixedVector3 ComputeRaw(ThreadFrameView frame, EntityHandle entity, FixedVector3
     Walls walls;
     AvatarControllerMovement m =
         Touch(frame, entity, position, direction * speed, normal, settings.Radius, settings.LayerMask, walls);
-    // Along the wall, when the way leads into it.
+    // Slide along the wall if the direction leads into it.
     if (m.Penetration.Raw >= 1 && isWanted && HasLength(normal) && Dot(normal.XZ(), direction.XZ()).Raw <= 64) {
         FixedVector2 side = {-normal.Z, normal.X};
         FixedNum along = Dot(side, direction.XZ());
@@ -169,7 +171,7 @@ FixedVector3 ComputeRaw(ThreadFrameView frame, EntityHandle entity, FixedVector3
     FixedVector3 flat = {way.X, 0, way.Z};
     if (!HasLength(flat)) return {};
     if (IsLonger(flat, speed * dt)) flat = flat.Normalized() * speed * dt;
-    // Others may push harder than a wall does. Nobody goes through it all the same.
+    // Other contacts can push harder than a wall does, and must not push the character through it.
     return walls.IsCrossedBy(flat) ? FixedVector3() : flat;
 }
 
@@ -207,19 +209,19 @@ AvatarControllerMovement Touch(ThreadFrameView frame, EntityHandle entity, Fixed
         const FixedVector2 away = (position - hit.Point).XZ(), way = away.Normalized();
         const FixedVector2 outward = hit.Normal.XZ().Normalized();
         const FixedNum distance = -(Raw(-(away.Y.Raw * way.Y.Raw) >> 16) + Raw(-(away.X.Raw * way.X.Raw) >> 16));
-        const bool isBehind = Dot(outward, away).Raw < 0; // the centre is inside
+        const bool isBehind = Dot(outward, away).Raw < 0; // the sphere's centre is inside the obstacle
         const FixedNum depth = isBehind ? radius + distance : radius - distance;
-        if (depth.Raw < 1) break; // so are all others
+        if (depth.Raw < 1) break; // sorted by distance: the remaining hits don't overlap either
         normals += outward;
         if (!isBehind) walls.Note(*frame, hit, outward, distance);
-        // From inside, only the X way leads out.
+        // From inside an obstacle, push out along X only.
         const FixedVector2 push =
             isBehind ? FixedVector2{depth * -way.X, 0} : FixedVector2{depth * way.X, depth * way.Y};
         --left;
         if (isFirst) {
             correction = push;
         } else {
-            // Only as far as the earlier ones don't push that way already.
+            // Add only what earlier contacts don't already push in this direction.
             FixedVector2 pushWay = push.Normalized();
             FixedNum length = push.Length(), done = Dot(correction, pushWay);
             if (Abs(done) < length) correction += pushWay * (length - done);
@@ -248,7 +250,7 @@ FixedVector3 ComputeRawSteer(ThreadFrameView frame, EntityHandle entity, FixedVe
         }
         a = Share(a, std::max(1, count));
         const FixedVector3& t = m.Tangent;
-        // Within a right angle there is nothing to measure, but for a smaller limit.
+        // Compute the angle only if it can exceed the limit.
         if ((Dot(v, t) < 0 || settings.Angle < 90) && FixedMath::Angle(v, t) > settings.Angle) v = {};
         v += t * a * dt;
         const FixedNum forward = Dot(v, t);

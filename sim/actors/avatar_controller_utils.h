@@ -3,18 +3,18 @@
 
 #include "sim/model/core.h"
 
-// How far a character gets on the ground in one tick: it collides as a sphere, is pushed out of what it touches, slides
-// along walls and steers with acceleration and braking. The client's prediction runs the same steps between ticks and
-// must reach the same bits. Speeds are per second; what isn't given comes from the avatar table's MoveData.
+// Movement of a character on the ground in one tick: it collides as a sphere, is pushed out of obstacles, slides along
+// walls, accelerates and brakes. The client's prediction runs the same steps between ticks and must reach the same
+// bits. Speeds are per second; omitted values come from the avatar table's MoveData.
 namespace sim {
 
 struct Movable;
 
-// What one look at the surroundings found.
+// Result of one overlap query around the character.
 struct AvatarControllerMovement {
-    bool Move = false;       // a movement is wanted
-    FixedVector3 Tangent;    // its direction
-    FixedVector3 Correction; // out of what the character stands in
+    bool Move = false;       // whether movement is requested
+    FixedVector3 Tangent;    // direction of the requested movement
+    FixedVector3 Correction; // moves the character out of obstacles
     FixedNum Penetration;    // depth of the last contact; 0: none
 };
 
@@ -22,8 +22,8 @@ namespace AvatarControllerUtils {
 
 constexpr FixedNum MoveThreshold = FixedNum::FromRaw(65);
 
-// The whole tick. Both return the way gone; position receives the end, and the velocity is kept for the next tick: in
-// the Movable, which also takes speed and direction, or in the caller's variable.
+// Moves the character for a whole tick and returns the displacement; position receives the end point. The velocity is
+// kept for the next tick: in the Movable, which also stores speed and direction, or in the caller's variable.
 FixedVector3 GeneralMove(ThreadFrameView frame, EntityHandle entity, Movable& movable, FixedVector3& position,
                          FixedNum speed, FixedVector3 direction, std::optional<FixedNum> acceleration = {},
                          std::optional<FixedNum> braking = {});
@@ -31,10 +31,10 @@ FixedVector3 GeneralMoveAlt(ThreadFrameView frame, EntityHandle entity, FixedVec
                             FixedNum speed, FixedVector3 direction, std::optional<FixedNum> acceleration = {},
                             std::optional<FixedNum> braking = {});
 
-// What is left of a character's speed in its combat state. The dead don't move.
+// A character's speed as reduced by its combat state; 0 when dead.
 FixedNum SpeedInState(ThreadFrameView frame, EntityHandle entity, FixedNum speed);
 
-// Its parts. A fast movement takes `count` equal steps.
+// The parts of GeneralMove. A fast movement is split into `count` equal steps.
 FixedVector3 Move(ThreadFrameView frame, EntityHandle entity, FixedVector3& position, FixedVector3& velocity,
                   FixedVector3 direction, FixedNum speed, std::optional<FixedNum> acceleration,
                   std::optional<FixedNum> braking, int32_t count);

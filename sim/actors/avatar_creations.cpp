@@ -6,7 +6,7 @@
 #include "sim/model/turret.h"
 #include "sim/runtime/simple_frame.h"
 
-// What avatars made and left in the world.
+// Removes what avatars have created: thrown props, bullets, missiles and turrets.
 namespace sim::AvatarUtils {
 namespace {
 

@@ -5,13 +5,14 @@
 #include "sim/model/input_link.h"
 #include "sim/model/log_utils.h"
 
-// Who steers which character.
+// Binds characters to the player slots that their input comes from.
 namespace sim::AvatarUtils {
 
-static constexpr int32_t FirstBotPlayer = 20; // and downwards, the one above it last; people's numbers begin at 0
+static constexpr int32_t FirstBotPlayer = 20; // bots take slots from here down, slot 21 last; people's slots begin at 0
 
 int32_t GetBotPlayer(Frame& frame) {
-    uint64_t held = 0, awaited = 0; // a bit per number; who has joined will want his when his character is there
+    // Bit masks of slots: bound to a character; of joined players who have no character yet.
+    uint64_t held = 0, awaited = 0;
     for (auto [entity, link] : frame.All<InputLink>())
         if (link->Player.IsValid()) held |= uint64_t(1) << (link->Player.Index() & 63);
     for (auto [user, player] : frame.Resolve(frame.Global()->LinkDict))
@@ -27,7 +28,7 @@ int32_t GetBotPlayer(Frame& frame) {
 
 namespace {
 
-// A bot that was given the same number, before anybody knew whose it would be, moves on.
+// Binds a character to a player's slot. A bot that already uses the slot gets another one.
 void Bind(Frame& frame, EntityHandle entity, PlayerSlot player) {
     InputLink& link = frame.Get<InputLink>(entity);
     link.Player = player;

@@ -6,7 +6,7 @@
 #include "sim/tables/avatar_level_config.h"
 #include "sim/tables/equipment_config.h"
 
-// What an avatar has by its level and its equipment.
+// Modifiers and state graphs that an avatar's level and equipment grant.
 namespace sim::AvatarUtils {
 namespace {
 

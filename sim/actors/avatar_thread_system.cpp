@@ -29,7 +29,7 @@ struct AvatarParts {
 };
 
 constexpr FixedNum MarkReached = 5;
-constexpr int32_t VigorInterval = 4; // ticks; it comes back after more than that
+constexpr int32_t VigorInterval = 4; // ticks; vigour recovers when more have passed since the last time
 
 void RecoverVigor(ThreadFrameView frame, EntityHandle entity, const Avatar& avatar) {
     AvatarRecover* recover = frame->TryGet<AvatarRecover>(entity);
@@ -45,7 +45,8 @@ void RecoverVigor(ThreadFrameView frame, EntityHandle entity, const Avatar& avat
     CombatUtils::ReceiveRecover(frame, entity, entity, CombatUtils::CreateRecover(frame, entity, info), false);
 }
 
-// Shortly before NPCs come to players, what these do is weighed several times.
+// Sums up the player's activity weight at intervals before the next NPC spawn: the higher, the likelier one spawns
+// near.
 void WeighForNpcs(ThreadFrameView frame, EntityHandle entity, Avatar& avatar) {
     const int32_t interval = NpcSpawnConfig::GWeightInterval;
     auto checkPoints = frame->Resolve(frame->Global()->NpcSpawnCheckPoints);
@@ -61,7 +62,7 @@ bool IsAlive(ThreadFrameView frame, EntityHandle entity) {
     return fsm && fsm->State != CombatState::Death;
 }
 
-// The last living member of the squad; people come before bots.
+// Replaces a dead leader by the last living member of the squad, preferring people to bots.
 void ChooseLeader(ThreadFrameView frame, Avatar& avatar, int32_t flag) {
     if (IsAlive(frame, avatar.Leader)) return;
     auto isBot = [&](EntityHandle entity) {

@@ -3,18 +3,19 @@
 
 #include "sim/model/core.h"
 
-// Who can be seen. Invisible for a while, or in hiding grass; manifest, for a while or until told otherwise, beats
-// both. Nothing happens to an entity without AvatarInvisible, and it is visible.
+// Visibility of characters. A character is invisible for a set time, or while in grass that hides; being manifest, for
+// a set time or until switched off, overrides both. Entities without AvatarInvisible are always visible, and these
+// functions don't affect them.
 namespace sim::AvatarThreadSystem {
 
-bool CheckInvisible(ThreadFrameView frame, EntityHandle entity); // what the next update will find
+bool CheckInvisible(ThreadFrameView frame, EntityHandle entity); // computed now; IsInvisible: as of the last update
 bool IsInvisible(ThreadFrameView frame, EntityHandle entity);
 void OpenInvisible(ThreadFrameView frame, EntityHandle entity, int32_t ticks);
 void CloseInvisible(ThreadFrameView frame, EntityHandle entity);
 void OpenManifest(ThreadFrameView frame, EntityHandle entity, int32_t ticks);
 void ChangeManifest(ThreadFrameView frame, EntityHandle entity, bool isManifest);
-void UpdateGrassInvisible(ThreadFrameView frame, EntityHandle entity, int32_t grassId,
-                          int32_t enterEffectId); // 0: none
+// A grassId of 0 means outside of grass, an enterEffectId of 0 no effect.
+void UpdateGrassInvisible(ThreadFrameView frame, EntityHandle entity, int32_t grassId, int32_t enterEffectId);
 
 std::unique_ptr<lockstep::SystemBase> Create();
 

@@ -66,7 +66,7 @@ int32_t ChooseBirthIndex(Frame& frame, int32_t group, const std::vector<EntityHa
     return BirthConfig::GetRandomPointIndex(frame, used, group);
 }
 
-// The last steps of a new avatar, once it has everything that its table, level and equipment give.
+// Completes a new avatar after CreateAvatarInst: combat state, AI, what its level grants, and its kill record.
 void MakeReady(Frame& frame, EntityHandle entity, const AvatarData& data, int32_t strength, BotType bot) {
     CombatFsm& fsm = frame.Get<CombatFsm>(entity);
     fsm.State = CombatState::Idle;
@@ -87,7 +87,7 @@ void Refill(Damageable& d) {
     d.Armor = d.MaxArmor;
 }
 
-// All that makes an avatar anew where it stands.
+// What is needed to recreate an avatar at its position.
 struct AvatarResetData {
     sim::InputLink Link;
     sim::Avatar Avatar;
@@ -166,7 +166,7 @@ void CheckPlayers(const std::vector<PlayerData>& players) {
         const std::vector<int32_t> skins = CombatUtils::ParseIntArguments(player.PropSkinIds),
                                    equipment = CombatUtils::ParseIntArguments(player.EquipmentIds);
         if (skins.size() % 2 || equipment.size() % 2)
-            throw DataError(Format("user {0} has half a pair of skins or equipment", player.UserId));
+            throw DataError(Format("user {0} has an incomplete pair of skins or equipment", player.UserId));
         for (size_t i = 0; i < skins.size(); i += 2)
             for (size_t j = 0; j < i; j += 2)
                 if (skins[i] == skins[j]) throw DataError(Format("user {0} has two skins for one kind", player.UserId));
@@ -261,7 +261,7 @@ void InitAI(Frame& frame, EntityHandle entity, const IAIData& data, int32_t leve
         break;
     case BotType::Training:
         agent.AIType = AvatarAIType::Training;
-        return; // the harness steers it
+        return; // controlled by the training harness
     default:
         agent.AIType = AvatarConfig::ForceAIManaged() ? AvatarAIType::Managed : AvatarAIType::Unmanaged;
     }

@@ -6,12 +6,12 @@
 #include "sim/model/systems.h"
 #include "sim/tables/config_utils.h"
 
-// Takes players' join data, and keeps the collections of avatars.
+// Handles players' join data, and allocates and frees the collections in avatars' components.
 namespace sim::CreateAvatarSystem {
 namespace {
 
-// Whether another peer that is still here speaks for the user. A peer's actor number is written by the relay, so nobody
-// can pretend to be another.
+// Whether another connected peer already plays as this user. Peers are told apart by their actor numbers, which the
+// relay assigns, so that a client can't forge them.
 bool IsTaken(Frame& frame, PlayerSlot player, int32_t userId) {
     auto isOther = [&](PlayerSlot holder) {
         return holder.IsValid() && holder != player && frame.IsPlayerConnected(holder.Index()) &&
@@ -31,7 +31,7 @@ void Join(Frame& frame, PlayerSlot player) {
     const std::optional<RuntimePlayer> data = frame.GetPlayerData(player.Index());
     if (!data) return;
     if (IsTaken(frame, player, data->UserId)) {
-        SimLog::Warn("Player {0} says that it is user {1}, who is here already", player.Index(), data->UserId);
+        SimLog::Warn("Player {0} claims to be user {1}, who is connected already", player.Index(), data->UserId);
         return;
     }
     frame.InitData(data->MaxCount, data->TeamNum);
@@ -44,7 +44,7 @@ class System : public SignalOnlySystem {
   public:
     System() : SignalOnlySystem("CreateAvatarSystem") {
         Signals.PlayerDataSet = [](FrameCore& frame, PlayerSlot player) { Join(static_cast<Frame&>(frame), player); };
-        // What a template brought stays.
+        // Collections that the entity's prototype brought are kept.
         HandleAdded<Avatar>([](Frame& frame, EntityHandle, Avatar& avatar) {
             for (auto* list : {&avatar.RewardProps, &avatar.GraphIDs, &avatar.EquipmentIds})
                 if (!*list) frame.Allocate(*list);

@@ -38,7 +38,7 @@ class System : public MainThreadFilterSystem<Filter> {
     }
 };
 
-// Over the ground that can be walked to; a prop for which there is no point keeps its own.
+// Spreads props over reachable ground within range; a prop keeps its position if no point is found.
 void Scatter(Frame& frame, EntityHandle entity, const Falling& falling, std::vector<PropDistributeData>& props) {
     const NavigationMesh* mesh = frame.Map() ? frame.Map()->FindNavMesh("NavMesh") : nullptr;
     QRandom* random = nullptr;

@@ -3,7 +3,7 @@
 
 #include "sim/model/core.h"
 
-// Things that let props fall around them, when told to or when they go.
+// Drops props around an entity, at a set tick or when the entity is removed.
 namespace sim {
 
 struct Falling;

@@ -6,7 +6,7 @@
 namespace sim::ForbiddenSystem {
 namespace {
 
-// In the order of ForbiddenType, from Move.
+// Counters by ForbiddenType, beginning with Move.
 constexpr int32_t Forbidden::*Counters[] = {
     &Forbidden::Move,           &Forbidden::Rotate,          &Forbidden::Aim,          &Forbidden::Attack,
     &Forbidden::ReloadBullet,   &Forbidden::SwitchWeapon,    &Forbidden::ActiveSkills, &Forbidden::PassiveSkills,

@@ -2,14 +2,16 @@
 #include "sim/model/core.h"
 #include "sim/model/forbidden.h"
 
-// Bans on kinds of actions and on buffs, counted: an action comes back when every source has lifted its ban. All, and
-// the buff id 0 when lifting, mean every kind. An entity without the component can't be banned: false.
+// Bans on actions and buffs, counted per kind: an action is allowed again once every source has removed its ban.
+// ForbiddenType::All, and buff id 0 when removing or resetting, apply to every kind. Functions return false for an
+// entity without the Forbidden component.
 namespace sim::ForbiddenSystem {
 
 bool AddForbiddenAction(ThreadFrameView frame, EntityHandle entity, ForbiddenType type);
 bool RemoveForbiddenAction(ThreadFrameView frame, EntityHandle entity, ForbiddenType type);
 void ResetForbiddenAction(ThreadFrameView frame, EntityHandle entity, ForbiddenType type);
-bool CheckForbiddenAction(ThreadFrameView frame, EntityHandle entity, ForbiddenType type); // All: always false
+// Always false for ForbiddenType::All.
+bool CheckForbiddenAction(ThreadFrameView frame, EntityHandle entity, ForbiddenType type);
 
 bool AddForbiddenBuff(ThreadFrameView frame, EntityHandle entity, int32_t buffId);
 bool RemoveForbiddenBuff(ThreadFrameView frame, EntityHandle entity, int32_t buffId);

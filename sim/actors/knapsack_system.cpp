@@ -49,12 +49,12 @@ AimResult Aim(ThreadFrameView frame, EntityHandle entity, const Knapsack& knapsa
                                            data.IsThrow);
 }
 
-// One throw, as the aim and the character give it.
+// Parameters of one throw.
 struct Throw {
     int32_t PropId;
     int32_t SkinId;
-    FixedNum Distance; // at full aim
-    FixedVector2 Aim;  // a share of it
+    FixedNum Distance; // when aimed at full range
+    FixedVector2 Aim;  // direction; its length is the fraction of Distance
     FixedVector2 Facing;
     FixedVector3 Mark;
 };
@@ -92,7 +92,7 @@ EntityHandle CreateThrownProp(Frame& frame, EntityHandle entity, const TacticalP
     StateDevSystem::AddStateDev(frame, created, data.GraphId, 0);
 
     TacticalProp* prop = frame.TryGet<TacticalProp>(created);
-    if (!prop) return created; // its graph did away with it
+    if (!prop) return created; // removed by its state graph
     prop->Id = t.PropId;
     prop->Initiator = entity;
     prop->CreateTime = now;
@@ -163,7 +163,7 @@ int32_t UseTacticalProp(Frame& frame, EntityHandle entity) {
     knapsack->lastTacSkinId = t.SkinId;
     OnSdUseTacEvent::ExecuteEvent(frame, entity, t.PropId, t.Mark, FromXZ(t.Facing), knapsack->TacVal, created);
 
-    use = frame.TryGet<AvatarTacticalProp>(entity); // graphs may have changed the character
+    use = frame.TryGet<AvatarTacticalProp>(entity); // state graphs may have removed the component
     if (use && data.UseInCoolDown) {
         use->InCoolDown = true;
         use->LastUseTick = frame.Number();

@@ -27,7 +27,7 @@ void OnChange(Frame& frame, EntityHandle entity, PropType type, int32_t val, int
     PushEvent<EventPropChange>(frame, entity, type, val, propId);
 }
 
-// skinId 0: the prop's own.
+// skinId 0: the prop's default skin.
 void Drop(Frame& frame, EntityHandle entity, int32_t propId, int32_t skinId, int32_t val) {
     PropNodeUtils::AvatarCreateProp(frame, entity, {0, 0, propId, skinId, val});
 }
@@ -134,7 +134,7 @@ void RemoveProp(Frame& frame, EntityHandle entity, int32_t propId, int32_t val) 
     PropType type = PropConfig::GetPropDataById(propId).PropType;
     if (type == PropType::Weapon) {
         WeaponUtils::RemoveWeapon(frame, entity, val, true);
-    } else if (val > 0) { // the amount comes from other peers: a negative one would add
+    } else if (val > 0) { // val comes from other peers: a negative amount would add props
         if (type == PropType::Tactical) RemoveTac(frame, entity, true);
         if (type == PropType::BulletBag) RemoveBulletBag(frame, entity, val, true);
         if (type == PropType::BloodBottleVolume) RemoveBloodBottleVolume(frame, entity, val, true);
@@ -180,7 +180,7 @@ bool RemoveBloodBottleVolume(Frame& frame, EntityHandle entity, int32_t val, boo
     if (!bottle) return false;
     int32_t amount = std::min(val, bottle->BloodVolume), propId = PropConfig::GetBloodBottleVolumeId();
     bottle->BloodVolume -= amount;
-    // On the map it counts in per mille of a bottle again; less than one is spilt.
+    // On the map, contents are counted in per mille of a full bottle; a rest below 1 per mille is lost.
     int32_t dropped = PerMille(amount, bottle->BloodMaxVal);
     if (sceneCreate && dropped > 0) Drop(frame, entity, propId, 0, dropped);
     OnChange(frame, entity, PropType::BloodBottleVolume, -amount, propId);

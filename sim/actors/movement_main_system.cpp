@@ -28,7 +28,7 @@ struct Filter {
     Pose3D* Trans;
 };
 
-// Who is tied to this entity comes along when it walks away and the rope is taut.
+// Pulls along the character tied to this entity by a rope, if the entity moves away and the rope is taut.
 void DragRope(Frame& frame, const Filter& f) {
     const Movable& m = *f.Movable;
     Pose3D* pose = frame.TryGet<Pose3D>(m.RopeControlledPlayer);
@@ -89,7 +89,7 @@ class System : public MainThreadFilterSystem<Filter> {
         }
         if (f.Movable->ControlType != ControlType::None) return ResetStillnessTick(frame, f.Entity);
 
-        const bool isPushed = f.Movable->Move.SqrLength().Raw > 0; // the stick
+        const bool isPushed = f.Movable->Move.SqrLength().Raw > 0; // the movement stick is off centre
         if (isPushed) SdOnDragMoveJoystickEvent::ExecuteEvent(frame, f.Entity);
         SdOnNormalMoveEvent::On(frame, f.Entity);
         if (ForbiddenSystem::CheckForbiddenAction(frame, f.Entity, ForbiddenType::Move))

@@ -3,22 +3,23 @@
 
 #include "sim/model/core.h"
 
-// Running, standing still, and being moved by others: a knock-back bans all actions while it lasts, a forced move none.
-// Neither starts during the other. An entity without a Movable can't be moved: false, 0 or nothing happens. Simulation
-// thread only.
+// Running, standing still, knock-back (repel) and forced movement. A knock-back bans all actions while it lasts, a
+// forced move none; neither starts during the other. For an entity without a Movable, functions do nothing and return
+// false or 0. Simulation thread only.
 namespace sim::MovementMainSystem {
 
-// Directions on the ground. Ticks 0: the table's. A zero direction: backwards.
+// Knocks the entity back along the ground. ticks 0: the table's duration; zero direction: backwards.
 bool Repel(Frame& frame, EntityHandle entity, FixedVector2 direction, FixedNum force, int32_t ticks);
-// Returns its last tick. A zero direction: where the stick points, else ahead.
+// Returns the last tick of the movement. Zero direction: that of the movement stick, or else forward.
 int32_t ForcedMove(Frame& frame, EntityHandle entity, FixedVector2 direction, FixedNum speed, int32_t ticks,
                    FixedNum acceleration);
 void StopForcedMove(Frame& frame, EntityHandle entity);
-int32_t ChangeCanBeingRepel(Frame& frame, EntityHandle entity, int32_t delta); // above 0: can't be knocked back
-bool ChangeOnlyMoveFace(Frame& frame, EntityHandle entity, bool isOnly);       // faces where it goes, not where it aims
+// Changes a counter. While it is above 0, the entity can't be knocked back.
+int32_t ChangeCanBeingRepel(Frame& frame, EntityHandle entity, int32_t delta);
+bool ChangeOnlyMoveFace(Frame& frame, EntityHandle entity, bool isOnly); // faces its movement, not its aim
 
-bool CanRunning(ThreadFrameView frame, EntityHandle entity); // now
-void ResetStillnessTick(Frame& frame, EntityHandle entity);  // it stood still, and does no more
+bool CanRunning(ThreadFrameView frame, EntityHandle entity);
+void ResetStillnessTick(Frame& frame, EntityHandle entity); // ends standing still
 
 std::unique_ptr<lockstep::SystemBase> Create();
 

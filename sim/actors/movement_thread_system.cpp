@@ -15,7 +15,7 @@
 #include "sim/tables/movable_config.h"
 #include "sim/tables/prototype_config.h"
 
-// Moves and turns whatever can move.
+// Moves and rotates every entity with a Movable.
 namespace sim::MovementThreadSystem {
 namespace {
 
@@ -25,9 +25,9 @@ struct Filter {
     Pose3D* Trans;
 };
 
-constexpr FixedNum Hard = 1000; // acceleration and braking of those who are moved: at once
+constexpr FixedNum Hard = 1000; // acceleration and braking of forced movement: full speed at once
 
-// Towards the limit by one step, never past it.
+// Changes the current speed limit by one step towards MaxMoveSpeed.
 void RampSpeed(Movable& m) {
     const FixedNum step = MovableConfig::Acceleration1;
     if (m.MaxMoveSpeed == 0)
@@ -38,7 +38,7 @@ void RampSpeed(Movable& m) {
         m.CurrMaxMoveSpeed = Min(m.CurrMaxMoveSpeed + step, m.MaxMoveSpeed);
 }
 
-// A step of a knock-back or forced move. It leaves no speed behind.
+// One tick of a knock-back or forced move. The velocity is reset, so that the entity stops at the end.
 void MoveForced(ThreadFrameView frame, const Filter& f, FixedVector3 direction) {
     FixedVector3 end = f.Trans->Position;
     f.Trans->Position += AvatarControllerUtils::GeneralMove(frame, f.Entity, *f.Movable, end, f.Movable->ControlSpeed,

@@ -23,7 +23,7 @@
 #include "sim/tables/prototype_config.h"
 #include "sim/tables/way_point_config.h"
 
-// What an NPC is made of, by its record.
+// Creates an NPC's components from its table row.
 namespace sim {
 
 Npc NpcConfig::CreateNpcData(const NpcData& data, int32_t spawnId, FixedVector3 pos, int32_t live) {
@@ -77,7 +77,7 @@ Falling NpcConfig::CreateFalling(const NpcData& data) {
 
 StateDevContainer NpcConfig::CreateStateDevContainer(const NpcData& data) {
     StateDevContainer container;
-    container.DefaultGraphId = data.SdGraphId; // the state-graph system starts it
+    container.DefaultGraphId = data.SdGraphId; // started by the state-graph system
     return container;
 }
 
@@ -110,14 +110,14 @@ EntityHandle NpcConfig::CreateNpc(Frame& f, int32_t spawnId, int32_t npcId, int3
     f.Set(entity, CreateObstacle(flag > 0 ? flag : SquadFlag));
     f.Set(entity, CreateFactorExcludeCollision());
     f.Set(entity, CreateFalling(data));
-    // Its collections are its own: never over what a template brought.
+    // Add instead of Set, which would overwrite the collections that the prototype brought.
     f.Add<StateDevContainer>(entity)->DefaultGraphId = CreateStateDevContainer(data).DefaultGraphId;
     CreateContainer created;
     created.Initiator = creator;
     created.Tick = f.Number();
     f.Set(entity, created);
 
-    // The same goes for these.
+    // Add instead of Set: these hold collections, too.
     f.Add<Forbidden>(entity);
     f.Add<BuffContainer>(entity);
     f.Add<FilterContainer>(entity);

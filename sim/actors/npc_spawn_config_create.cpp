@@ -11,7 +11,7 @@
 #include "sim/tables/poison_circle_config.h"
 #include "sim/tables/way_point_config.h"
 
-// Which NPCs come, when and where.
+// Draws which NPCs spawn, when and where.
 namespace sim {
 namespace {
 
@@ -19,7 +19,7 @@ int32_t Pick(Frame& f, std::vector<RandomWeight>& weights, bool independent) {
     return RandomWeightUtil::GetRandomWeightValue(f, {}, weights, independent);
 }
 
-// Draws the NPCs of one record and hands each to f. The picks mark copies, never the table.
+// Draws the NPCs of one table row and passes each to f. Picking changes the weights, so it works on copies of them.
 template <class F>
 void ForEachSpawn(Frame& frame, const NpcSpawnData& data, bool drawsTick, F&& f) {
     std::vector<RandomWeight> counts = data.CountWeights, ids = data.IdWeights, paths = data.SpawnWeights;

@@ -36,7 +36,8 @@ SpawnType TypeOf(const GNpcSpawn& spawn) {
     return spawn.Id < 0 ? SpawnType::GameStart : NpcSpawnConfig::GetNpcSpawnData(spawn.Id).SpawnType;
 }
 
-// Whether this player gets an NPC now: none of those who got one is near, and it was quiet enough.
+// Whether an NPC spawns near this player: no other chosen player is close, and a draw against the activity weight
+// succeeds.
 bool CheckConditionSpawn(Frame& frame, EntityHandle entity, std::vector<FixedVector3>& taken) {
     const Pose3D* pose = frame.TryGet<Pose3D>(entity);
     const Avatar* avatar = frame.TryGet<Avatar>(entity);
@@ -79,7 +80,7 @@ void SpawnDue(Frame& frame) {
 
     auto planned = frame.Resolve(frame.Global()->NpcSpawnList);
     if (planned.Empty() || elapsed < planned[0].Spawn) return;
-    // Off the list first: one that can't be made must not come up again in every tick.
+    // Remove due spawns from the list first: one that throws would otherwise be tried again in every tick.
     PooledList<GNpcSpawn> due, atPlayers;
     for (int i = 0; i < planned.Count();) {
         if (planned[i].Spawn > elapsed) {
@@ -101,7 +102,7 @@ void SpawnDue(Frame& frame) {
     if (!atPlayers.empty()) SpawnAtPlayers(frame, atPlayers);
 }
 
-// What bots want their state graphs to hear.
+// Passes the game events that bots have set on their blackboards to their state graphs.
 void TellGameEvents(Frame& frame) {
     for (auto [entity, blackboard] : frame.All<AIBlackboardComponent>()) {
         if (blackboard->GameEventKey < 1) continue;
@@ -154,7 +155,7 @@ FixedNum CalcSpawnCondWeight(ThreadFrameView frame, EntityHandle entity) {
     const CombatFsm* fsm = frame->TryGet<CombatFsm>(entity);
     const Movable* movable = frame->TryGet<Movable>(entity);
     const AvatarInteraction* interaction = frame->TryGet<AvatarInteraction>(entity);
-    add(fsm, ActionType(fsm ? int32_t(fsm->State) : 0)); // states share their numbers with the actions that count
+    add(fsm, ActionType(fsm ? int32_t(fsm->State) : 0)); // ActionType begins with the values of CombatState
     add(fsm && fsm->InBattle, ActionType::Battle);
     add(movable && movable->MoveSpeed.Raw <= 65, ActionType::Idle);
     add(TransferUtils::InTransfer(frame, entity), ActionType::Transfer);

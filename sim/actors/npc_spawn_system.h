@@ -3,15 +3,15 @@
 
 #include "sim/model/core.h"
 
-// Brings the planned NPCs into the match, at their tick or to players who are quiet at that time. Simulation thread
-// only.
+// Spawns the planned NPCs at their tick, at their place or near players chosen by their recent activity. Simulation
+// thread only.
 namespace sim::NpcSpawnSystem {
 
-void InitNpcFrameData(Frame& frame); // the frame's lists
+void InitNpcFrameData(Frame& frame); // resets the frame's lists of NPCs and planned spawns
 void InsertEliteNpcRecord(Frame& frame, EntityHandle entity);
 void RemoveEliteNpcRecord(Frame& frame, EntityHandle entity);
 void RemoveAllNpc(Frame& frame);
-// How much a player's doings attract NPCs now. Any thread.
+// Weight of a player's current activity for NPC spawns nearby. Callable from any thread.
 FixedNum CalcSpawnCondWeight(ThreadFrameView frame, EntityHandle entity);
 
 std::unique_ptr<lockstep::SystemBase> Create();

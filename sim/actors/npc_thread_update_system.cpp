@@ -20,7 +20,7 @@ struct NpcFilter {
     sim::Npc* Npc;
 };
 
-// Both systems count an object's time down, each once per tick.
+// Both NPC systems call this once per tick, so that an object loses 2 per tick.
 void CountDown(SpellObj& obj) {
     if (obj.StatusFrame >= 1) --obj.StatusFrame;
 }
@@ -30,7 +30,7 @@ void CountDown(SpellObj& obj) {
 namespace NpcThreadUpdateSystem {
 namespace {
 
-// From rest at its start point with constant acceleration, so that it arrives as its time runs out.
+// Moves a spell object from its start point with constant acceleration, to arrive when its running time ends.
 void Fly(ThreadFrameView frame, SpellObj& obj, const NpcSpell& spell) {
     const SpellParam& param = obj.Param;
     if (param.TargetPos == FixedVector3() && !param.Target) return;

@@ -12,8 +12,9 @@
 #include "sim/model/systems.h"
 #include "sim/tables/prop_config.h"
 
-// Picks under way. The threaded system finds what a character can take, and starts, counts and drops its picks; the
-// other one completes them. Several characters may pick one prop: the fastest gets it.
+// Picking up props takes time. PickSystemMutiThread finds what a character can take, and starts, advances and cancels
+// its picks; PickSystemMainThread completes them. Several characters may pick the same prop: the first to complete gets
+// it.
 namespace sim {
 namespace {
 
@@ -27,20 +28,21 @@ bool CanPickIn(CombatState state) {
     return uint32_t(state) < std::size(Flags) && PropConfig::CanPickState1.*Flags[uint32_t(state)];
 }
 
-// Slices count at the same time. Phones' libraries have no std::atomic_ref yet.
+// Atomic, since worker slices change the counter concurrently. The phones' standard libraries lack std::atomic_ref.
 void ChangePicker(ThreadFrameView frame, int32_t nodeId, int32_t instId, int32_t change) {
     if (PropInst* prop = FrameExtensions::GetPropInst(frame, nodeId, instId))
         __atomic_fetch_add(&prop->Picker, change, __ATOMIC_RELAXED);
 }
 
 void EndPick(ThreadFrameView frame, PropNodePicker& picker, const PickInfo& pick) {
-    int32_t instId = pick.InstId; // the entry goes
+    int32_t instId = pick.InstId; // copied: pick refers to an entry that is removed below
     frame->Resolve(picker.NodeIdDict).Set(pick.NodeId, false);
     ChangePicker(frame, pick.NodeId, instId, -1);
     frame->Resolve(picker.PickInfos).Remove(instId);
 }
 
-// What both systems ask first. Death ends all picks: nobody else must take those props for being collected.
+// Whether a character may pick up props now. Its death cancels all its picks, or their props would still count as being
+// collected, and bots would leave them.
 bool MayPick(ThreadFrameView frame, PropNodePicker& picker, const CombatFsm& fsm) {
     GameStatus status = frame->GameStatus();
     if (status == GameStatus::UnInit || status == GameStatus::BanInteracting || status == GameStatus::End) return false;
@@ -90,7 +92,7 @@ class ThreadSystem : public SlicedFilterSystem<ThreadFilter> {
             for (const PropInst& prop : FrameExtensions::GetAllPropInst(frame, *node)) {
                 if (prop.Value < 0) continue;
                 const PropData& data = PropConfig::GetPropDataById(prop.PropId);
-                // Without the pickers, whom other slices are counting.
+                // A copy without Picker, which other slices write concurrently.
                 const PropInst still{prop.InstId, 0, prop.PropId, prop.SkinId, prop.Value, prop.LastOwner};
                 if (PropUtils::CheckPropCanPick(frame, entity, data).CanPick)
                     PropUtils::PushToList(list, {nodeId, prop.InstId, still, &data});
@@ -164,7 +166,7 @@ class MainSystem : public MainThreadFilterSystem<MainFilter> {
     }
 
   private:
-    // False: the character is gone, by what its graphs did about the prop.
+    // Returns false if the character is gone: state graphs that react to the prop may destroy it.
     static bool Complete(Frame& frame, MainFilter& filter, const PickInfo& pick) {
         const PropInst* prop = FrameExtensions::GetPropInst(frame, pick.NodeId, pick.InstId);
         const bool isFind = prop && prop->IsFind();

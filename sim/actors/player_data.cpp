@@ -17,7 +17,7 @@ namespace {
     throw common::FormatError(common::Format("a player's {0} can't be \"{1}\"", what, text));
 }
 
-// The part up to the separator, which is taken off the text together with it. False: the text is used up.
+// Moves the text up to the next separator from rest to part. Returns false once the text is used up.
 bool Next(std::string_view& rest, bool& isLast, char separator, std::string_view& part) {
     if (isLast) return false;
     size_t end = rest.find(separator);

@@ -10,7 +10,8 @@
 namespace sim::PropBoxUtils {
 namespace {
 
-// One item's part of a box. The count is drawn in any case, so that the draws after it stay the same.
+// Draws the props of one item of a box. The count is drawn even if the box is full, to keep the random sequence the
+// same.
 void DrawItem(Frame& frame, const BoxResItemData& item, int32_t limit, std::vector<PropInfo>& props) {
     int32_t count = std::min(PropDotConfig::GetCount(frame, item._Nums), limit - int32_t(props.size()));
     if (count <= 0) return;

@@ -4,7 +4,7 @@
 
 #include "sim/model/core.h"
 
-// Loot boxes: where they stand and what is in them. They open in the match driver.
+// Places loot boxes and draws their contents.
 namespace sim {
 
 struct PropBoxDotData;
@@ -12,14 +12,14 @@ struct PropInst;
 
 namespace PropBoxUtils {
 
-void InitPropBox(Frame& frame); // what belongs to this phase of the match
+void InitPropBox(Frame& frame); // places the boxes of the current match phase
 void ResetPropBox(Frame& frame);
 void InitPropBoxDot(Frame& frame, const PropBoxDotData& dot);
-// The new box's instance id; 0: it would be empty, or there are too many.
+// Returns the new box's instance id; 0 if it would be empty or there are too many boxes.
 int32_t GeneratePropBox(Frame& frame, FixedVector3 point, int32_t id, std::span<const PropInst> otherProps,
                         int32_t skinId);
-void GetProps(Frame& frame, int32_t boxId, std::vector<PropInst>& props); // appends the contents drawn
-int32_t CheckPropBoxState(ThreadFrameView frame, int32_t instId);         // PropBox.Type; -1 without that box
+void GetProps(Frame& frame, int32_t boxId, std::vector<PropInst>& props); // appends randomly drawn contents of the box
+int32_t CheckPropBoxState(ThreadFrameView frame, int32_t instId);         // returns PropBox.Type; -1: no such box
 
 } // namespace PropBoxUtils
 } // namespace sim

@@ -20,11 +20,11 @@
 namespace sim::PropNodeUtils {
 namespace {
 
-constexpr int32_t MaxResourceProps = 1000; // of one item
+constexpr int32_t MaxResourceProps = 1000; // per item of a resource
 
 bool IsWeapon(int32_t propId) { return PropConfig::GetPropDataById(propId).PropType == PropType::Weapon; }
 
-// Each prop takes one of the candidate points away.
+// Each prop uses up one of the points.
 void DisplayResource(Frame& frame, const PropDotData& dot, int32_t quality, int32_t count,
                      std::vector<FixedVector3>& points, std::vector<PropDistributeData>& propDs) {
     PooledList<PropInfo> props;
@@ -113,7 +113,7 @@ void GetDeathDropProps(Frame& frame, EntityHandle entity, std::vector<PropInst>&
         ChangeDropProps(drops, {0, 0, propId, PropConfig::GetPropDataById(propId).SkinId, ToInt(extra[i + 1])});
     }
 
-    WeaponUtils::OutExtraWeapon(frame, entity); // what was lent isn't his
+    WeaponUtils::OutExtraWeapon(frame, entity); // temporary weapons aren't dropped
     for (int32_t slot : {1, 2}) {
         const WeaponInst& weapon = WeaponUtils::Weapon(frame, entity, slot);
         if (weapon.WeaponId == 0) continue;
@@ -146,7 +146,7 @@ void ChangeDropProps(std::vector<PropInst>& list, const PropInst& prop) {
 void SplitPile(std::span<const PropInst> list, std::vector<PropInst>& back) {
     for (const PropInst& prop : list) {
         const PropData& data = PropConfig::GetPropDataById(prop.PropId);
-        // Without a size of its piles a prop stays one: thousands of single points would fill the map.
+        // A prop without a pile size (DropVal) isn't split: thousands of single units would fill the map.
         if (data.PropType == PropType::Weapon || (data.DropVal < 1 && prop.Value > 0)) {
             back.push_back({0, 0, prop.PropId, 0, prop.Value});
             continue;

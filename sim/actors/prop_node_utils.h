@@ -4,8 +4,8 @@
 
 #include "sim/model/core.h"
 
-// How props come onto the map: from the scene's places, and from characters. What lies there is kept by
-// sim/match/frame_extensions_props.h.
+// Places props on the map: at the scene's spawn points, or dropped by characters. sim/match/frame_extensions_props.h
+// stores the props that are on the map.
 namespace sim {
 
 enum class PropDotCreateType : int32_t;
@@ -16,26 +16,28 @@ struct PropNode;
 
 namespace PropNodeUtils {
 
-void InitProp(Frame& frame);  // what belongs to this phase of the match
-void ResetProp(Frame& frame); // clears the map
-// Draws a resource's props and spreads them over its points. createProp: each one lies on the map at once, else it is
-// only listed. False: the dot has no resource.
+void InitProp(Frame& frame);  // places the props of the current match phase
+void ResetProp(Frame& frame); // removes all props from the map
+// Draws a resource's props and spreads them over its points. All are added to propDs; with createProp they are placed
+// on the map, too. Returns false if the dot has no resource.
 bool InitResource(Frame& frame, const PropDotData& dot, std::vector<PropDistributeData>& propDs, bool createProp);
 bool FallingProps(Frame& frame, FixedVector3 position, FixedVector3 eulerAngles, int32_t resourceId,
                   std::vector<PropDistributeData>& propDs, bool createProp);
 bool CreateProp(Frame& frame, const PropInst& prop, FixedVector2 point);
 
-// Drops a prop near the character, or at a target that isn't zero. False: this character leaves nothing on the map.
+// Drops a prop near the character, or at target if that isn't zero. Returns false if the character drops no props.
 bool AvatarCreateProp(Frame& frame, EntityHandle entity, const PropInst& prop, FixedVector3 target = {});
-// Adds what a dying avatar leaves, and takes it from the avatar.
+// Moves what a dying avatar drops from the avatar to drops.
 void GetDeathDropProps(Frame& frame, EntityHandle entity, std::vector<PropInst>& drops);
-void ChangeDropProps(std::vector<PropInst>& list, const PropInst& prop); // one entry per prop, but for weapons
-// Both append: piles as large as the table wants them, and one pile of each prop.
+// Adds prop to the entry of the same prop, except for weapons, which get one each.
+void ChangeDropProps(std::vector<PropInst>& list, const PropInst& prop);
+// Split props into piles of the table's size, or merge them into one pile per prop. Both append to back.
 void SplitPile(std::span<const PropInst> list, std::vector<PropInst>& back);
 void MergePile(std::span<const PropInst> list, std::vector<PropInst>& back);
 
-// What is placed in this phase, and a drawn prop with what the tables give it: a weapon comes with its bullets.
+// Whether props of this type are placed in the current match phase.
 bool IsPlacedNow(const Frame& frame, PropDotCreateType type);
+// A prop with its table's skin. The value of a weapon is the table's number of bullets.
 PropDistributeData DistributeData(int32_t propId, int32_t value, FixedVector2 point);
 
 FixedNum PickReach(ThreadFrameView frame, EntityHandle entity);

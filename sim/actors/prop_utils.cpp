@@ -29,7 +29,7 @@ bool MayPickNow(ThreadFrameView frame, EntityHandle entity) {
            status != GameStatus::End;
 }
 
-// The bottle has room.
+// Whether the health bottle isn't full.
 bool WantsBlood(ThreadFrameView frame, EntityHandle entity) {
     const ReplenishBlood* bottle = frame->TryGet<ReplenishBlood>(entity);
     return bottle && bottle->BloodVolume < bottle->BloodMaxVal;
@@ -49,7 +49,7 @@ void ChooseWeapons(ThreadFrameView frame, EntityHandle entity, const Candidates&
     }
     const WeaponContainer* container = frame->TryGet<WeaponContainer>(entity);
     if (free < 0 || !container || container->CurIndex == 0) return;
-    // A better one of the same kind as what is held.
+    // Takes a weapon of the same kind as the held one, but of a higher level.
     auto upgrade = [&](const WeaponData& held) {
         for (const AutoPickPropData& candidate : weapons) {
             const WeaponData& offered = WeaponConfig::GetData(candidate.Prop.PropId);
@@ -88,7 +88,7 @@ PickTest CheckPropCanPick(ThreadFrameView frame, EntityHandle entity, const Prop
         bool wants = WantsBlood(frame, entity);
         return {wants, wants};
     }
-    // What somebody has put down is for those who ask for it: it doesn't jump back into his bag.
+    // Other props are never picked up automatically: a discarded one would return to the backpack at once.
     if (propData.PropType != PropType::Weapon)
         return {KnapsackUtils::CanPickVal(frame, entity, propData.Id) > 0, false};
     bool isFull = true;

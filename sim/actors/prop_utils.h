@@ -4,7 +4,7 @@
 #include "sim/model/core.h"
 #include "sim/model/prop.h"
 
-// Which props near a character it can pick up, which it picks by itself, and stealing.
+// Finds the props near a character that it can pick up or picks up automatically, and steals props from a distance.
 namespace sim {
 
 struct PropData;
@@ -23,20 +23,20 @@ struct PickTest {
     bool CanAutoPick = false;
 };
 PickTest CheckPropCanPick(ThreadFrameView frame, EntityHandle entity, const PropData& propData);
-void PushToList(std::vector<AutoPickPropData>& list, const AutoPickPropData& candidate); // the best first
+void PushToList(std::vector<AutoPickPropData>& list, const AutoPickPropData& candidate); // sorted, best first
 
 void FindNearPropNodes(ThreadFrameView frame, EntityHandle entity, std::vector<PropNode>& nodes);
-// The lists start empty; null: not wanted.
+// Both clear the lists first. A list may be null.
 void CheckPickProp(ThreadFrameView frame, EntityHandle entity, std::vector<AutoPickPropData>& pickList,
                    std::vector<AutoPickPropData>* notPickList = nullptr);
 void CheckPick(ThreadFrameView frame, EntityHandle entity, std::vector<AutoPickPropData>* canPickList,
                std::vector<AutoPickPropData>* autoPickList, std::vector<AutoPickPropData>* notPickList);
-// What the character takes by itself, of the candidates or of all that is near.
+// Props that the character picks up automatically, out of pickList or of everything in reach.
 void CheckAutoPick(ThreadFrameView frame, EntityHandle entity, std::vector<AutoPickPropData>& list,
                    const std::vector<AutoPickPropData>& pickList);
 void CheckAutoPick(ThreadFrameView frame, EntityHandle entity, std::vector<AutoPickPropData>& list);
 
-void StealProp(Frame& frame, EntityHandle entity); // one step, at this entity's turn
+void StealProp(Frame& frame, EntityHandle entity); // at most one prop, once per StealPropInterval1 ticks
 
 } // namespace PropUtils
 } // namespace sim

@@ -2,23 +2,24 @@
 #include "sim/model/combat_state.h"
 #include "sim/model/core.h"
 
-// What a character that thinks for itself remembers of fights: whom it is after and how much it still cares.
+// Pursuit data of AI-controlled characters: attacker, target, position, and durability, which decides how long they
+// pursue.
 namespace sim {
 
 struct HarmInfo;
 
 namespace AICoreSystem {
 
-constexpr int32_t UpdateInterval = 3; // ticks between two updates of a character, and what countdowns lose each time
+constexpr int32_t UpdateInterval = 3; // ticks between two AI updates of a character; countdowns lose as much per update
 
-// What combat tells.
+// Called by combat.
 void OnEntityDamaged(ThreadFrameView frame, EntityHandle target, EntityHandle source, const HarmInfo& harmInfo);
 void OnCombatFsmChanged(ThreadFrameView frame, EntityHandle entity, CombatState state, CombatState previousState);
 
-// Whom a character is after and how much it still cares. False, none or zero without an AIAgent.
+// These return false, no entity or zero for an entity without an AIAgent.
 bool SetPursuitAttacker(ThreadFrameView frame, EntityHandle entity, EntityHandle attacker);
 EntityHandle GetPursuitAttacker(ThreadFrameView frame, EntityHandle entity);
-bool SetPursuitTarget(ThreadFrameView frame, EntityHandle entity, EntityHandle target); // none: its last attacker
+bool SetPursuitTarget(ThreadFrameView frame, EntityHandle entity, EntityHandle target); // none: the last attacker
 EntityHandle GetPursuitTarget(ThreadFrameView frame, EntityHandle entity);
 bool SetPursuitPosition(ThreadFrameView frame, EntityHandle entity, FixedVector3 position);
 FixedVector3 GetPursuitPosition(ThreadFrameView frame, EntityHandle entity);

@@ -3,7 +3,7 @@
 
 namespace sim {
 
-// What nobody can do while knocked back.
+// Actions that are banned during a knock-back.
 constexpr ForbiddenType RepelBans[] = {
     ForbiddenType::Move,         ForbiddenType::Rotate,         ForbiddenType::Aim,
     ForbiddenType::Attack,       ForbiddenType::ReloadBullet,   ForbiddenType::SwitchWeapon,

@@ -14,7 +14,7 @@ struct Filter {
     StateDevContainer* Graphs;
 };
 
-// Tells a thrown prop's graph that it lies there, in each tick, and at last that it goes off.
+// Sends the state graph of a thrown prop the landing event in every tick from landing on, and finally the blast event.
 class System : public MainThreadFilterSystem<Filter> {
   public:
     System() : MainThreadFilterSystem<Filter>("TacMainSystem") {}

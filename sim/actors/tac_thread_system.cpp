@@ -21,11 +21,12 @@ FixedNum SpeedOf(const TacticalProp& prop, const TacticalPropData& data, int32_t
         FixedNum speed = CombatUtils::GetSpeedValBySecond(data.HorizontalSpeed);
         return speed < FixedNum::Smallest() ? FixedNum(1) : speed;
     }
-    FixedNum first = prop.RollDistance * 2 / data.RollTime; // then slower by the same step each tick
+    FixedNum first = prop.RollDistance * 2 / data.RollTime; // rolling: the speed falls linearly to 0
     return first + -first / data.RollTime * (now - prop.LandingTime2);
 }
 
-// Thrown props fly, roll and lie, until they are due to go off. The arc is up to the view: here they keep their height.
+// Moves thrown props: they fly, roll and rest until they explode. Their height stays the same: the client draws the
+// arc.
 class System : public SlicedFilterSystem<Filter> {
   public:
     System() : SlicedFilterSystem<Filter>("TacThreadSystem") {}

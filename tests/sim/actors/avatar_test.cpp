@@ -19,7 +19,7 @@ namespace {
 
 FixedNum Part(int32_t over, int32_t under) { return FixedNum(over) / FixedNum(under); }
 
-TEST(PlayerData, TextTellsEveryField) {
+TEST(PlayerData, TextHoldsEveryField) {
     PlayerData p;
     p.UserId = 1001, p.AvatarId = 3, p.Flag = 2, p.Level = 5, p.SkinId = 7;
     p.PropSkinIds = "101,5", p.EquipmentIds = "9,2";
@@ -36,14 +36,14 @@ TEST(PlayerData, TextTellsEveryField) {
     PlayerData::Decode(text, players);
     EXPECT_EQ(players, (std::vector{p, bot}));
 
-    // Positions too small for plain digits come back too.
+    // Very small positions survive the text form, too.
     p.V3 = {FixedNum::Smallest(), 0, 0};
     text.clear();
     PlayerData::Encode(p, text);
     EXPECT_EQ(PlayerData::Decode(text), p);
 }
 
-TEST(PlayerData, ReadsWhatOthersWriteAndRefusesTheRest) {
+TEST(PlayerData, ReadsVariantsAndRejectsInvalidText) {
     auto with = [](int field, std::string value) {
         std::string parts[13] = {"1", "1", "1", "None", "(0, 0, 0)", "0", "1", "0", "0", "0", "", "", ""}, text;
         parts[field] = value;
@@ -68,7 +68,7 @@ TEST(PlayerData, ReadsWhatOthersWriteAndRefusesTheRest) {
     }
 }
 
-TEST(PlayerData, ListsThatCantBeAppliedWholeAreRefused) {
+TEST(PlayerData, ListsThatCantBeAppliedAreRejected) {
     Battle b({});
     PlayerData good;
     good.AvatarId = 1;
@@ -91,13 +91,13 @@ TEST(PlayerData, ListsThatCantBeAppliedWholeAreRefused) {
     EXPECT_THROW(AvatarUtils::CheckPlayers(std::vector(23, good)), common::Error);
 }
 
-TEST(Squads, MembersAndWhoIsLeft) {
+TEST(Squads, MembersAndSurvivors) {
     Battle b({});
     EntityHandle e[7];
     for (int i = 0; i < 7; ++i) e[i] = b.Character(-1, i < 6 ? 1 : 2, {i, 0, 0});
     auto state = [&](int i) -> CombatState& { return b.Frame.Get<CombatFsm>(e[i]).State; };
 
-    EXPECT_EQ(SquadEx::SafeGetTeammates(b.Frame, 1), (Squad{e[4], e[3], e[2], e[1], e[0]})); // no place for a sixth
+    EXPECT_EQ(SquadEx::SafeGetTeammates(b.Frame, 1), (Squad{e[4], e[3], e[2], e[1], e[0]})); // at most five members
     EXPECT_EQ(SquadEx::SafeGetTeammates(b.Frame, 2), (Squad{e[6]}));
     EXPECT_EQ(SquadEx::SafeGetTeammates(b.Frame, 9), Squad{});
     std::vector<EntityHandle> list = {e[6], e[6]};
@@ -111,7 +111,7 @@ TEST(Squads, MembersAndWhoIsLeft) {
     EXPECT_EQ(SquadEx::GetTeammateValidCount(b.Frame, e[0]), 3);
     EXPECT_EQ(SquadFlagSystem::IdleValue(b.Frame, e[0]), 2);
     EXPECT_FALSE(SquadFlagSystem::IsSquadDead(b.Frame, e[0]));
-    EXPECT_TRUE(SquadFlagSystem::IsSquadDead(b.Frame, e[6])); // alone
+    EXPECT_TRUE(SquadFlagSystem::IsSquadDead(b.Frame, e[6])); // without teammates
     EXPECT_EQ(SquadFlagSystem::UpdateSurvivalTeamCount(b.Frame), 2);
     state(6) = CombatState::Fall;
     EXPECT_EQ(SquadFlagSystem::UpdateSurvivalTeamCount(b.Frame), 1);
@@ -123,11 +123,11 @@ TEST(Squads, MembersAndWhoIsLeft) {
     SquadUtils::UpdateFlag(b.Frame, e[6], 1, 5);
     EXPECT_EQ(b.Frame.Get<Obstacle>(e[6]).type, ObstacleType::Role);
     b.Frame.Remove<SquadFlag>(e[6]);
-    EXPECT_EQ(SquadUtils::Flag(b.Frame, e[6]), 1); // what it stands for as an obstacle
+    EXPECT_EQ(SquadUtils::Flag(b.Frame, e[6]), 1); // falls back to the flag of its Obstacle
     EXPECT_EQ(SquadUtils::Index(b.Frame, e[6]), -100);
 }
 
-TEST(Squads, NearestTeammateOfAKind) {
+TEST(Squads, NearestTeammateByState) {
     Battle b({});
     EntityHandle self = b.Character(-1, 1), down = b.Character(-1, 1, {1, 0, 0}), near = b.Character(-1, 1, {3, 0, 0}),
                  far = b.Character(-1, 1, {0, 0, 5});
@@ -146,7 +146,7 @@ TEST(Squads, NearestTeammateOfAKind) {
         EXPECT_EQ(SquadEx::GetNearestTeammate(b.Frame, self, c.Range, c.Type, c.InBattle), c.Found) << c.Range;
 }
 
-TEST(Visibility, WindowsAndGrassDecideTogether) {
+TEST(Visibility, CombinesTimesAndGrass) {
     using namespace AvatarThreadSystem;
     Battle b({AvatarThreadSystem::Create, AvatarMainSystem::Create});
     EntityHandle e = b.Character(-1, 1), watcher = b.Character(-1, 2, {3, 0, 4});
@@ -155,7 +155,7 @@ TEST(Visibility, WindowsAndGrassDecideTogether) {
         return !IsInvisible(b.Frame, e);
     };
     EXPECT_TRUE(isSeen());
-    OpenInvisible(b.Frame, e, 3); // the ticks before the third from now
+    OpenInvisible(b.Frame, e, 3); // for the next two ticks
     EXPECT_FALSE(isSeen());
     EXPECT_FALSE(isSeen());
     EXPECT_TRUE(isSeen());
@@ -181,12 +181,12 @@ TEST(Visibility, WindowsAndGrassDecideTogether) {
     EXPECT_TRUE(isSeen());
 }
 
-TEST(Squads, LeadersAreAlivePeopleIfThereAre) {
+TEST(Squads, LeadersAreLivingPeopleIfPossible) {
     Battle b({AvatarThreadSystem::Create});
     EntityHandle bot = b.Character(-1, 1), person = b.Character(-1, 1), last = b.Character(-1, 1);
     b.Frame.Get<AIAgent>(bot).AIType = b.Frame.Get<AIAgent>(last).AIType = AvatarAIType::GOAP;
     const Avatar& avatar = b.Frame.Get<Avatar>(bot);
-    b.Run(2); // not every tick looks
+    b.Run(2); // leaders aren't checked in every tick
     EXPECT_EQ(avatar.Leader, person);
     b.Frame.Get<CombatFsm>(person).State = CombatState::Death;
     b.Run(2);
@@ -215,7 +215,7 @@ class Players : public testing::Test {
     }
 };
 
-TEST_F(Players, AvatarsFollowTheList) {
+TEST_F(Players, AvatarsFollowThePlayerList) {
     PlayerData a = Person(1, 1), b = Person(2, 1, 2), bot = Person(-1, 2), bot2 = Person(-2, 3);
     a.PropSkinIds = "101,5";
     b.V3 = {0, 9, 5};
@@ -226,10 +226,10 @@ TEST_F(Players, AvatarsFollowTheList) {
 
     EntityHandle first = Of(1), second = Of(2);
     const Avatar &x = B.Frame.Get<Avatar>(first), &y = B.Frame.Get<Avatar>(second);
-    EXPECT_EQ(x.BirthId, y.BirthId); // a squad starts together
+    EXPECT_EQ(x.BirthId, y.BirthId); // squad members share a birth point
     EXPECT_NE(x.BirthIndex, y.BirthIndex);
     EXPECT_NE(x.BirthId, B.Frame.Get<Avatar>(Of(-1)).BirthId);
-    EXPECT_EQ(B.Frame.Get<Pose3D>(second).Position, (FixedVector3{0, 0, 5})); // the height given doesn't count
+    EXPECT_EQ(B.Frame.Get<Pose3D>(second).Position, (FixedVector3{0, 0, 5})); // the given height is ignored
     EXPECT_EQ(SquadUtils::Index(B.Frame, first), 0);
     EXPECT_EQ(SquadUtils::Index(B.Frame, second), 1);
     EXPECT_EQ(AvatarUtils::GetSelfPropSkinId(B.Frame, first, 101), 5);
@@ -238,7 +238,7 @@ TEST_F(Players, AvatarsFollowTheList) {
     const Damageable& health = B.Frame.Get<Damageable>(first);
     EXPECT_GT(health.Health, 0);
     EXPECT_EQ(health.Health, health.MaxHealth);
-    // Bots have players of their own from the start, people when they join.
+    // Bots get player slots at once, people when they join.
     EXPECT_EQ(B.Frame.Get<InputLink>(Of(-1)).Player.Index(), 20);
     EXPECT_EQ(B.Frame.Get<InputLink>(Of(-2)).Player.Index(), 19);
     EXPECT_FALSE(B.Frame.Get<InputLink>(first).IsInit);
@@ -247,7 +247,7 @@ TEST_F(Players, AvatarsFollowTheList) {
     EXPECT_EQ(B.Frame.Get<InputLink>(first).Player.Index(), 3);
     EXPECT_TRUE(B.Frame.Resolve(B.Frame.Global()->LinkDict).Empty());
 
-    // Who goes takes along what it made; who stays only changes squads.
+    // An avatar that is removed takes the props that it created with it; one that stays only changes squads.
     EntityHandle thrown = B.Frame.Create(), other = B.Frame.Create();
     TacticalProp prop;
     prop.Initiator = second;
@@ -263,13 +263,13 @@ TEST_F(Players, AvatarsFollowTheList) {
     EXPECT_FALSE(B.Frame.Exists(thrown));
     EXPECT_TRUE(B.Frame.Exists(other));
 
-    B.Frame.Global()->MatchEndTick = 1; // too late
+    B.Frame.Global()->MatchEndTick = 1; // matching is over
     AvatarUtils::UpdatePlayers(B.Frame, {});
     EXPECT_EQ(B.Frame.CountOf<Avatar>(), 2);
 }
 
-// In a full match every number is somebody's, whoever comes first.
-TEST_F(Players, BotsMakeWayForPeople) {
+// In a full match every player slot is used once, no matter who joins first.
+TEST_F(Players, BotsGiveTheirSlotsToPeople) {
     for (int people : {1, 2, 21}) {
         SCOPED_TRACE(people);
         auto joined = B.Frame.Resolve(B.Frame.Global()->LinkDict);
@@ -279,7 +279,7 @@ TEST_F(Players, BotsMakeWayForPeople) {
             if (i >= people) players.back().Bot = BotType::GOAP, players.back().BotStrength = 1;
         }
         std::reverse(players.begin(), players.end());
-        if (people == 2) joined.Set(200, PlayerSlot(0)); // the other one comes later
+        if (people == 2) joined.Set(200, PlayerSlot(0)); // the second person joins later
         AvatarUtils::UpdatePlayers(B.Frame, players);
         for (int i = 0; i < people; ++i) {
             joined.Set(people * 100 + i, PlayerSlot(i));
@@ -297,7 +297,7 @@ TEST_F(Players, BotsMakeWayForPeople) {
     }
 }
 
-TEST_F(Players, AreMadeAnewWhereTheyStand) {
+TEST_F(Players, AreRecreatedAtTheirPosition) {
     PlayerData a = Person(1, 2);
     a.PropSkinIds = "101,5", a.SkinId = 7;
     EntityHandle old = AvatarUtils::CreateAvatar(B.Frame, a);

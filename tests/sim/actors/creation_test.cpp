@@ -45,7 +45,7 @@ TEST(TablesCreation, Npcs) {
     EntityHandle bear = create(8, 2, {5, 0, 5}, 0, -1);
     EXPECT_TRUE(t.Frame.Has<NpcElite>(bear));
     EXPECT_EQ(t.Frame.Get<Obstacle>(bear).Val, 2);
-    int32_t index = t.Frame.Get<Patrol>(bear).Index; // drawn
+    int32_t index = t.Frame.Get<Patrol>(bear).Index; // random
     EXPECT_TRUE(index >= 0 && index < 3);
     EXPECT_EQ(t.Frame.Resolve(t.Frame.Global()->NpcEliteList).Count(), 1);
 }
@@ -63,16 +63,16 @@ TEST(TablesCreation, Avatars) {
     EXPECT_EQ(avatar.HeadIcon, icon);
     EXPECT_EQ(avatar.HeadFrame, frame);
     EXPECT_EQ(avatar.FallHealth, 100);
-    EXPECT_EQ(t.Frame.Get<Damageable>(entity).Health, 1100); // with the first level's 100
+    EXPECT_EQ(t.Frame.Get<Damageable>(entity).Health, 1100); // including 100 from level 1
     const WeaponContainer& weapons = t.Frame.Get<WeaponContainer>(entity);
     EXPECT_EQ(weapons.Default.WeaponId, 1011);
     EXPECT_EQ(weapons.First.WeaponId, 1021);
-    EXPECT_EQ(weapons.Second.WeaponId, 0); // a weapon among the props is passed over
+    EXPECT_EQ(weapons.Second.WeaponId, 0); // weapons among the props are ignored
     EXPECT_EQ(t.Frame.Get<Knapsack>(entity).BulletBagVal, 50);
     EXPECT_EQ(t.Frame.Get<Knapsack>(entity).TacId, 2001);
 }
 
-TEST(TablesCreation, AnAvatarWithoutMovementGetsNothingMore) {
+TEST(TablesCreation, AvatarSetupEndsAtAMissingComponent) {
     TableFrame t;
     EntityHandle entity = t.Frame.Create();
     t.Frame.Add<Avatar>(entity);

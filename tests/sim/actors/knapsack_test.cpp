@@ -40,11 +40,11 @@ struct KnapsackTest : testing::Test {
     }
 };
 
-TEST_F(KnapsackTest, TakesWhatThereIsRoomFor) {
+TEST_F(KnapsackTest, AddsWhatFits) {
     Bag.BulletBagVal = 90;
     EXPECT_EQ(CanPickVal(F, Who, 3001), 10);
     EXPECT_EQ(AddBulletBag(F, Who, 30), 10);
-    EXPECT_EQ(AddBulletBag(F, Who, 30), 0); // and no event
+    EXPECT_EQ(AddBulletBag(F, Who, 30), 0); // full, and no event
     Bottle.BloodVolume = 700;
     EXPECT_EQ(AddBloodBottleVolume(F, Who, 600), 300);
     EXPECT_EQ(Bottle.BloodVolume, 1000);
@@ -64,7 +64,7 @@ TEST_F(KnapsackTest, HoldsOneTacticalProp) {
     EXPECT_EQ(CanPickVal(F, Who, 2001), 0);
     EXPECT_EQ(Bag.CoolDown, 60);
     EXPECT_EQ(AddTac(F, Who, 2002, 0, true), 1);
-    for (int32_t amount : {0, -5}) RemoveProp(F, Who, 2002, amount); // not one
+    for (int32_t amount : {0, -5}) RemoveProp(F, Who, 2002, amount); // amounts below 1 are ignored
     EXPECT_TRUE(HasProp(F, Who, 2002));
     EXPECT_EQ(Dropped(), (std::vector<std::pair<int32_t, int32_t>>{{2001, 1}}));
     RemoveProp(F, Who, 2002, 1);
@@ -100,7 +100,7 @@ TEST_F(KnapsackTest, DiscardsOnlyWhatItHas) {
     }
 }
 
-TEST_F(KnapsackTest, LeavesItsBelongingsAtDeath) {
+TEST_F(KnapsackTest, DropsItsContentsAtDeath) {
     WeaponUtils::InitDefaultWeapon(F, Who, 1011, 0, -1);
     WeaponUtils::AddWeapon(F, Who, 1021, 7, 99, false, 1);
     WeaponUtils::AddWeapon(F, Who, 1012, 0, 3, false, 2);
@@ -155,8 +155,8 @@ TEST_F(KnapsackTest, ThrowsAsFarAsItAims) {
     EXPECT_TRUE(KnapsackSystem::CheckUseTacticalProp(F, Who, direction));
 }
 
-TEST_F(KnapsackTest, TellsHowLongDrinkingTakes) {
-    Damageable& health = F.Get<Damageable>(Who); // 1000 + 200; a step gives 10 per mille
+TEST_F(KnapsackTest, ComputesTheHealingTime) {
+    Damageable& health = F.Get<Damageable>(Who); // at most 1000 + 200; a healing step gives 10 per mille
     EXPECT_EQ(GetRecoveryTick(F, Who), 0);
     health.Health = 970;
     Bottle.BloodVolume = 1000;
@@ -171,7 +171,7 @@ TEST_F(KnapsackTest, WearsOneDisguise) {
     EXPECT_TRUE(ChangePersonalizeModelIndex(F, Who, "", std::string_view("Bush")));
     ASSERT_TRUE(IsDisguise(F, Who));
     EXPECT_EQ(*IsDisguise(F, Who), "Bush");
-    EXPECT_TRUE(ChangePersonalizeModelIndex(F, Who, "", false)); // any
+    EXPECT_TRUE(ChangePersonalizeModelIndex(F, Who, "", false)); // a random one
     EXPECT_NE(*IsDisguise(F, Who), "Bush");
     EXPECT_TRUE(ChangePersonalizeModelIndex(F, Who, "", std::string_view()));
     EXPECT_FALSE(IsDisguise(F, Who));

@@ -26,7 +26,7 @@ constexpr auto Physics = lockstep::CreatePhysicsSystem3D;
 
 double Real(FixedNum n) { return double(n.Raw) / 65536; }
 
-// People who go where they are told.
+// Characters that walk in given directions.
 class Walk : public Battle {
   public:
     explicit Walk(const SimMap* map = nullptr, int threads = 1)
@@ -41,7 +41,7 @@ class Walk : public Battle {
     void Head(EntityHandle e, double x, double z) { Frame.Get<Movable>(e).Move = {Fixed(x), Fixed(z)}; }
     FixedVector2 At(EntityHandle e) { return Frame.Get<Pose3D>(e).Position.XZ(); }
 
-    // How deep the middle of a person is in something that stands there; below 0: outside.
+    // How deep a character's centre is inside a static collider; below 0: outside.
     double Depth(EntityHandle e) {
         double deepest = -10;
         for (const StaticCollider3D& c : m_map->StaticColliders) {
@@ -59,7 +59,7 @@ class Walk : public Battle {
     const SimMap* m_map;
 };
 
-// Four rooms with doors 1.5 wide between them, and things in the rooms' outer corners.
+// Four rooms with doors 1.5 wide between them, and obstacles in the rooms' outer corners.
 SimMap House() {
     std::vector<GroundBox> boxes = {{0, 12, 12, 0.25}, {0, -12, 12, 0.25}, {12, 0, 0.25, 12}, {-12, 0, 0.25, 12}};
     for (auto [middle, half] : {std::pair(-9.375, 2.625), {0, 5.25}, {9.375, 2.625}}) {
@@ -75,7 +75,7 @@ SimMap House() {
     return BoxMap(boxes);
 }
 
-TEST(Movement, WhatStandsHoldsPeopleAndLetsThemGo) {
+TEST(Movement, ObstaclesStopPeopleWithoutTrappingThem) {
     const SimMap house = House();
     struct {
         const SimMap* Map;
@@ -89,7 +89,7 @@ TEST(Movement, WhatStandsHoldsPeopleAndLetsThemGo) {
         for (int i = 0; i < c.People; ++i) people.push_back(walk.Person({i % 4 - 5, 0, i / 4 - 9}, c.Speed));
         std::mt19937 random(3);
         for (int round = 0; round < 100; ++round) {
-            // Each presses on one way, then turns round.
+            // Each walks in a random direction, then back.
             std::vector<double> angles;
             for (EntityHandle e : people) {
                 angles.push_back(double(random() % 16) * 0.3927 + double(random() % 100) / 500);
@@ -110,7 +110,7 @@ TEST(Movement, WhatStandsHoldsPeopleAndLetsThemGo) {
     }
 }
 
-TEST(Movement, DoorsLetPeopleThroughFromAnywhereInTheRoom) {
+TEST(Movement, PeopleGetThroughDoorsFromAnywhere) {
     const SimMap house = House();
     Walk walk(&house);
     EntityHandle e = walk.Person({6, 0, 6});
@@ -125,8 +125,8 @@ TEST(Movement, DoorsLetPeopleThroughFromAnywhereInTheRoom) {
         return false;
     };
     std::mt19937 random(5);
-    auto part = [&] { return 1 + double(random() % 64) / 10; }; // of a room, without its outer corner
-    int x = 1, z = 1;                                           // the room
+    auto part = [&] { return 1 + double(random() % 64) / 10; }; // coordinate in a room, without its outer corner
+    int x = 1, z = 1;                                           // signs of the coordinates of the current room
     for (int i = 0; i < 200; ++i) {
         ASSERT_TRUE(reach(x * part(), z * part())) << "place " << i;
         const bool isAlongX = random() % 2;
@@ -155,19 +155,19 @@ TEST(Movement, EveryPeerGetsTheSameBits) {
             for (EntityHandle e : people)
                 for (FixedNum part : {walk.At(e).X, walk.At(e).Y}) hash = (hash ^ uint64_t(part.Raw)) * 1099511628211u;
         }
-        // Changes with the rules of movement and contact, and with nothing else.
+        // May only change if the rules of movement or collision do.
         EXPECT_EQ(hash, 1401807642649171134u) << threads;
     }
 }
 
-TEST(Movement, StepsAlongCollidersAsPlanned) {
+TEST(Movement, SlidesAlongColliders) {
     const SimMap wall = BoxMap({{0, 4, 5, 0.25}});
     struct {
-        double DirX, DirZ, X, Z; // where to, and where that ends after 30 ticks from (0, 2)
+        double DirX, DirZ, X, Z; // direction, and the position after 30 ticks from (0, 2)
     } const cases[] = {
         {0, 0, 0, 2},         {1, 0, 4.92, 2}, // free
         {0, 1, 0, 3.42},                       // straight into the wall: no further
-        {0.1, 1, 3.64, 3.41},                  // nearly so: along it at full speed
+        {0.1, 1, 3.64, 3.41},                  // nearly straight: slides along it at full speed
         {0, -1, 0, -2.92},
     };
     for (const auto& c : cases) {
@@ -180,10 +180,10 @@ TEST(Movement, StepsAlongCollidersAsPlanned) {
     }
 }
 
-TEST(Movement, PeopleCollideUnlessToldNotTo) {
+TEST(Movement, PeopleCollideUnlessExcluded) {
     struct {
-        AvatarExcludeCollision Exclude; // of who stands in the way
-        bool IsPassed;                  // by somebody of squad 1
+        AvatarExcludeCollision Exclude; // of the person in the way
+        bool IsPassed;                  // by a person of squad 1
     } const cases[] = {{{0, true}, true}, {{1, true}, true}, {{3, true}, false}, {{0, false}, false}};
     for (const auto& c : cases) {
         const SimMap open = BoxMap({});
@@ -196,7 +196,7 @@ TEST(Movement, PeopleCollideUnlessToldNotTo) {
     }
 }
 
-TEST(Movement, SpeedNearsItsLimitStepByStep) {
+TEST(Movement, SpeedApproachesItsLimitInSteps) {
     const SimMap open = BoxMap({});
     Walk walk(&open);
     EntityHandle e = walk.Person({});
@@ -215,7 +215,7 @@ TEST(Movement, SpeedNearsItsLimitStepByStep) {
     EXPECT_EQ(m.CurrMaxMoveSpeed, FixedNum(0));
 }
 
-TEST(Movement, KnockBackBansUntilItEnds) {
+TEST(Movement, KnockBackBansActionsUntilItEnds) {
     using MovementMainSystem::Repel;
     const SimMap open = BoxMap({});
     Walk walk(&open);
@@ -223,7 +223,7 @@ TEST(Movement, KnockBackBansUntilItEnds) {
     Movable& m = walk.Frame.Get<Movable>(e);
     m.Mass = 10;
     auto isBanned = [&] { return ForbiddenSystem::CheckForbiddenAction(walk.Frame, e, ForbiddenType::Attack); };
-    EXPECT_FALSE(Repel(walk.Frame, e, {0, 1}, 10, 3)); // no heavier than the entity
+    EXPECT_FALSE(Repel(walk.Frame, e, {0, 1}, 10, 3)); // the force isn't above the entity's mass
     MovementMainSystem::ChangeCanBeingRepel(walk.Frame, e, 1);
     EXPECT_FALSE(Repel(walk.Frame, e, {0, 1}, 1010, 3));
     EXPECT_EQ(MovementMainSystem::ChangeCanBeingRepel(walk.Frame, e, -5), 0);
@@ -247,7 +247,7 @@ TEST(Movement, ForcedMovesSpeedUpAndStop) {
     EntityHandle e = walk.Person({});
     Movable& m = walk.Frame.Get<Movable>(e);
     EXPECT_EQ(MovementMainSystem::ForcedMove(walk.Frame, e, {}, 5, 0, 0), 0);
-    m.Forward = {1, 0}; // no direction and no stick: ahead
+    m.Forward = {1, 0}; // no direction and no stick input: moves ahead
     EXPECT_EQ(MovementMainSystem::ForcedMove(walk.Frame, e, {}, 3, 10, 3), walk.Frame.Number() + 10);
     EXPECT_FALSE(MovementMainSystem::Repel(walk.Frame, e, {0, 1}, 5000, 3));
     walk.Run(4);
@@ -258,7 +258,7 @@ TEST(Movement, ForcedMovesSpeedUpAndStop) {
     EXPECT_NEAR(Real(walk.At(e).X), (6 + 9 + 12 + 15) / 30.0, 0.01);
 }
 
-TEST(Movement, DeadAndBannedOnesStay) {
+TEST(Movement, DeadAndBannedCharactersDontMove) {
     const SimMap open = BoxMap({});
     Walk walk(&open);
     EntityHandle dead = walk.Person({0, 0, 0}), banned = walk.Person({5, 0, 0}), free = walk.Person({9, 0, 0});
@@ -278,7 +278,7 @@ TEST(Movement, DeadAndBannedOnesStay) {
     EXPECT_NEAR(facing(free), 1, 0.001);
 }
 
-TEST(Movement, RunningCostsVigourWhichComesBack) {
+TEST(Movement, RunningCostsVigourWhichRecovers) {
     Battle b({AvatarThreadSystem::Create, MovementMainSystem::Create, EntityCommandBufferSystem::Create});
     EntityHandle e = b.Character(-1, 1);
     Movable& m = b.Frame.Get<Movable>(e);
@@ -334,14 +334,14 @@ TEST(Movement, RopesPullWhenTaut) {
     EXPECT_NEAR(z(puller) - z(pulled), 4, 0.3);
 }
 
-TEST(Transfer, ArrivesInEqualSharesOfTheWay) {
+TEST(Transfer, ArrivesInEqualSteps) {
     Battle b({TransferSystem::Create});
     EntityHandle e = b.Character(-1, 1);
     InteractionConfig::TransferSpeed1 = 3;
     const Pose3D& pose = b.Frame.Get<Pose3D>(e);
     const Transfer& transfer = b.Frame.Get<Transfer>(e);
 
-    EXPECT_TRUE(TransferUtils::TransferTarget(b.Frame, e, {10, 0, 0}, 7, 100)); // no faster than the table allows
+    EXPECT_TRUE(TransferUtils::TransferTarget(b.Frame, e, {10, 0, 0}, 7, 100)); // the table caps the speed
     EXPECT_EQ(transfer.Tick, 3);
     EXPECT_TRUE(TransferUtils::InTransfer(b.Frame, e));
     EXPECT_FALSE(TransferUtils::TransferTarget(b.Frame, e, {}, 7, 1));
@@ -352,13 +352,13 @@ TEST(Transfer, ArrivesInEqualSharesOfTheWay) {
     EXPECT_EQ(pose.Position.X, FixedNum(10));
     EXPECT_FALSE(TransferUtils::InTransfer(b.Frame, e));
 
-    TransferUtils::TransferTarget(b.Frame, e, {11, 0, 0}, 7, 0); // less than a tick's way
+    TransferUtils::TransferTarget(b.Frame, e, {11, 0, 0}, 7, 0); // less than the distance of one tick
     EXPECT_EQ(transfer.Total, 0);
     b.Run();
     EXPECT_EQ(pose.Position.X, FixedNum(11));
 
     TransferUtils::TransferTarget(b.Frame, e, {0, 0, 0}, 7, 1);
-    b.Frame.Get<CombatFsm>(e).State = CombatState::Death; // lets go at the end point
+    b.Frame.Get<CombatFsm>(e).State = CombatState::Death; // death ends the transfer at its end point
     b.Run();
     EXPECT_EQ(pose.Position.X, FixedNum(0));
     EXPECT_EQ(transfer.Tick, 0);

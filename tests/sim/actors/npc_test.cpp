@@ -38,25 +38,25 @@ class NpcTest : public testing::Test {
     const NpcElite& Elite() { return B.Frame.Get<NpcElite>(Bear); }
 };
 
-TEST_F(NpcTest, ThreatsAreRefreshedInPlaceAndForgotten) {
+TEST_F(NpcTest, ThreatsAreRefreshedAndExpire) {
     NpcConfig::ThreatValidFrame = 3;
     EntityHandle a = B.Frame.Create(), b = B.Frame.Create(), c = B.Frame.Create(), d = B.Frame.Create();
     const auto& slots = Elite().ThreatInfo.ThreatArray;
     InsertThreat(B.Frame, Bear, a);
     B.Run();
     InsertThreat(B.Frame, Bear, b);
-    B.Run(2); // a is forgotten
+    B.Run(2); // a has expired
     EXPECT_EQ(Elite().ThreatInfo.Count, 1);
     InsertThreat(B.Frame, Bear, b);
     EXPECT_EQ(slots[1].Target, b);
     EXPECT_EQ(slots[1].Valid, 3);
     EXPECT_EQ(slots[0].Valid, 0);
-    for (EntityHandle attacker : {a, c, d}) InsertThreat(B.Frame, Bear, attacker); // no room for the last
+    for (EntityHandle attacker : {a, c, d}) InsertThreat(B.Frame, Bear, attacker); // the list has no room for the last
     EXPECT_EQ(slots[0].Target, a);
     EXPECT_EQ(slots[2].Target, c);
 }
 
-TEST_F(NpcTest, SpellsFlyAndTakeEffectAsOftenAsTheySay) {
+TEST_F(NpcTest, SpellsFlyAndRepeatTheirEffect) {
     SpellParam param;
     param.EffectTimes = 3;
     param.TargetPos = {10, 0, 0};
@@ -65,7 +65,7 @@ TEST_F(NpcTest, SpellsFlyAndTakeEffectAsOftenAsTheySay) {
     B.Frame.Get<NpcElite>(Bear).SpellInfo.Count = 1;
     const SpellObj& obj = Elite().SpellInfo.SpellObjs[0];
     EXPECT_EQ(obj.Status, SpellStatus::Notice);
-    B.Run(15); // 30 ticks, counted down twice in each
+    B.Run(15); // 30 ticks, counted down twice per tick
     EXPECT_EQ(obj.Status, SpellStatus::Notice);
     B.Run();
     EXPECT_EQ(obj.Status, SpellStatus::Running);
@@ -81,7 +81,7 @@ TEST_F(NpcTest, SpellsFlyAndTakeEffectAsOftenAsTheySay) {
     EXPECT_EQ(Elite().SpellInfo.Count, 0);
 }
 
-TEST_F(NpcTest, LivesItsTime) {
+TEST_F(NpcTest, IsRemovedAfterItsLifetime) {
     EntityHandle mortal = Make(8);
     B.Frame.Get<Npc>(mortal).LiveFrame = 2;
     B.Run();
@@ -104,7 +104,7 @@ class NpcSpawnTest : public testing::Test {
         _globals_& g = *B.Frame.Global();
         NpcSpawnSystem::InitNpcFrameData(B.Frame);
         g.GameStartTick = B.Frame.Number();
-        g.PoisonCircleEntity = B.Frame.Create(); // wide enough for everybody
+        g.PoisonCircleEntity = B.Frame.Create(); // contains all players
         B.Frame.Set(g.PoisonCircleEntity, Pose3D{});
         PoisonCircle circle;
         circle.CurrRadius = 100;
@@ -122,7 +122,7 @@ class NpcSpawnTest : public testing::Test {
     int Npcs() { return B.Frame.CountOf<Npc>(); }
 };
 
-TEST_F(NpcSpawnTest, ThoseDueComeTogether) {
+TEST_F(NpcSpawnTest, SpawnsAllThatAreDue) {
     for (int32_t tick : {2, 2, 4}) Plan(-1, tick);
     B.Run();
     EXPECT_EQ(Npcs(), 0);
@@ -135,7 +135,7 @@ TEST_F(NpcSpawnTest, ThoseDueComeTogether) {
     EXPECT_EQ(Npcs(), 0);
 }
 
-TEST_F(NpcSpawnTest, QuietPlayersApartFromEachOtherGetOneEach) {
+TEST_F(NpcSpawnTest, EligiblePlayersGetOneEach) {
     struct {
         int32_t X, Weight;
         CombatState State;
@@ -153,11 +153,11 @@ TEST_F(NpcSpawnTest, QuietPlayersApartFromEachOtherGetOneEach) {
     for (int i = 0; i < 4; ++i) Plan(2, 1);
     B.Run();
     EXPECT_EQ(Npcs(), 2);
-    EXPECT_EQ(Planned(), 0); // the others are dropped
+    EXPECT_EQ(Planned(), 0); // the remaining ones are discarded
 }
 
-// Also when no NPC is due.
-TEST_F(NpcSpawnTest, BotsEventsAreToldInEveryTick) {
+// Game events that bots trigger reach their state graphs even if no NPC is due.
+TEST_F(NpcSpawnTest, PassesOnBotsEventsInEveryTick) {
     EntityHandle bot = B.Frame.Create();
     AIBlackboardComponent board;
     board.GameEventKey = 1;

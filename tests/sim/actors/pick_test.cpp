@@ -18,7 +18,7 @@ namespace sim {
 namespace tests {
 namespace {
 
-// The combat states let characters steal.
+// Calls StealProp for every character, as CombatFsmSystem does in the game.
 struct StealFilter {
     EntityHandle Entity;
     PropNodePicker* Picker;
@@ -29,7 +29,7 @@ struct StealSystem : MainThreadFilterSystem<StealFilter> {
     static std::unique_ptr<lockstep::SystemBase> Create() { return std::make_unique<StealSystem>(); }
 };
 
-// Characters that know of the first eight piles on the map, and pick with costs of 2 and 4 ticks (pistol, rifle).
+// Characters that perceive the map's first eight prop nodes. Picking up a pistol takes them 2 ticks, a rifle 4.
 struct Scene {
     Battle B;
     sim::Frame& F = B.Frame;
@@ -59,7 +59,7 @@ struct Scene {
             .Set(CommonEx::GenEnvPropQueryId(e, 10, PropBoxState::All, ECollectPropType::All), known);
         return e;
     }
-    int32_t Drop(int32_t propId, int32_t val, FixedVector2 point = {}) { // its instance id is the node's
+    int32_t Drop(int32_t propId, int32_t val, FixedVector2 point = {}) { // returns the id of both the node and the prop
         return FrameExtensions::AddPropNode(F, point, PropInst{0, 0, propId, 0, val});
     }
     const PropInst* Lying(int32_t id) { return FrameExtensions::GetPropInst(F, id, id); }
@@ -72,16 +72,16 @@ struct Scene {
 
 struct PickTest : testing::Test, Scene {};
 
-TEST_F(PickTest, PicksWhileItStandsStill) {
+TEST_F(PickTest, PicksUpOnlyWhileStandingStill) {
     EntityHandle who = Picker(0);
     int32_t pistol = Drop(1011, 5), rifle = Drop(1021, 9), blood = Drop(3002, 300), far = Drop(1021, 9, {3, 0});
-    Drop(3001, 10); // bullets are for those who ask
+    Drop(3001, 10); // ammunition is never picked up automatically
     F.Get<Movable>(who).MoveSpeed = FixedNum::Smallest();
     B.Run();
     EXPECT_EQ(Picks(who), 0);
     F.Get<Movable>(who).MoveSpeed = 0;
     B.Run();
-    EXPECT_EQ(Picks(who), 2); // the blood, which costs nothing, is there already
+    EXPECT_EQ(Picks(who), 2); // the health, which takes no time, has been picked up
     EXPECT_EQ(F.Get<ReplenishBlood>(who).BloodVolume, 300);
     EXPECT_FALSE(FrameExtensions::GetPropNode(F, blood));
     EXPECT_EQ(Lying(pistol)->Picker, 1);
@@ -95,7 +95,7 @@ TEST_F(PickTest, PicksWhileItStandsStill) {
     EXPECT_EQ(Picks(who), 0);
 }
 
-TEST_F(PickTest, CountsAThingOnce) {
+TEST_F(PickTest, CountsAPropOnce) {
     EntityHandle who = Picker(0);
     int32_t& blood = F.Get<ReplenishBlood>(who).BloodVolume;
     blood = 800;
@@ -110,14 +110,14 @@ TEST_F(PickTest, CountsAThingOnce) {
     EXPECT_EQ(F.Get<KdaRecord>(who).CurrData.PickCount, 1);
 }
 
-TEST_F(PickTest, SharesAPropUntilOneHasIt) {
+TEST_F(PickTest, TheFirstToCompleteGetsAProp) {
     PropConfig::PickMinCost1 = 3;
     EntityHandle first = Picker(0), second = Picker(1);
     int32_t pistol = Drop(1011, 5);
     B.Run();
     EXPECT_EQ(Lying(pistol)->Picker, 2);
     B.Run(2);
-    F.Get<CombatFsm>(second).State = CombatState::Attack; // picks rest
+    F.Get<CombatFsm>(second).State = CombatState::Attack; // pauses its picks
     B.Run();
     EXPECT_EQ(Weapons(first).first, 1011);
     EXPECT_EQ(Picks(second), 1);
@@ -127,7 +127,7 @@ TEST_F(PickTest, SharesAPropUntilOneHasIt) {
     EXPECT_EQ(Weapons(second).first, 0);
 }
 
-TEST_F(PickTest, LetsGoAtDeath) {
+TEST_F(PickTest, DeathCancelsPicks) {
     EntityHandle dying = Picker(0), leaving = Picker(1);
     int32_t rifle = Drop(1021, 5);
     B.Run();
@@ -139,7 +139,7 @@ TEST_F(PickTest, LetsGoAtDeath) {
     EXPECT_EQ(Lying(rifle)->Picker, 0);
 }
 
-TEST_F(PickTest, PicksWhatItIsTold) {
+TEST_F(PickTest, PicksUpPropsOnCommand) {
     EntityHandle who = Picker(0, false);
     int32_t rifle = Drop(1021, 5), grenade = Drop(2001, 1);
     auto pick = [&](int32_t node) {
@@ -171,7 +171,7 @@ TEST_F(PickTest, ChoosesTheBestFirst) {
     };
     std::vector<AutoPickPropData> list, rest;
     PropUtils::CheckPickProp(F, who, list, &rest);
-    EXPECT_EQ(ids(list), (std::vector{4, 3, 6, 1, 5, 2})); // by grade; of equal weapons the last stands first
+    EXPECT_EQ(ids(list), (std::vector{4, 3, 6, 1, 5, 2})); // by grade; among equal weapons the last comes first
     PropUtils::CheckAutoPick(F, who, list);
     EXPECT_EQ(ids(list), (std::vector{4, 2, 3, 6, 1})); // two slots are free
 
@@ -181,14 +181,14 @@ TEST_F(PickTest, ChoosesTheBestFirst) {
     for (auto [slot, chosen] : {std::pair(0, std::vector<int32_t>()), {1, {5}}, {2, {5}}}) {
         F.Get<WeaponContainer>(who).CurIndex = slot;
         PropUtils::CheckAutoPick(F, who, list);
-        EXPECT_EQ(ids(list), chosen) << slot; // the pistol's next level, unless the fists are out
+        EXPECT_EQ(ids(list), chosen) << slot; // the pistol's next level, unless the default weapon is in hand
     }
     PropUtils::CheckPickProp(F, who, list, &rest);
     EXPECT_EQ(ids(list), (std::vector{5}));
     EXPECT_EQ(rest.size(), 5u);
 }
 
-TEST_F(PickTest, StealsAtItsTurn) {
+TEST_F(PickTest, StealsAtIntervals) {
     PropConfig::StealPropInterval1 = 20;
     PropConfig::StealPropDistance1 = 5;
     EntityHandle who = Picker(0, false);

@@ -57,7 +57,7 @@ struct PropsTest : testing::Test {
     }
 };
 
-TEST_F(PropsTest, KeepsPilesInTwoDictionaries) {
+TEST_F(PropsTest, StoresNodesInTwoDictionaries) {
     int32_t first = AddPropNode(F, {1, 2}, PropInst{0, 0, 1011, 0, 7});
     EXPECT_EQ(first, 1);
     PropInst stored = GetPropInstByIndex(F, first, 0);
@@ -72,9 +72,9 @@ TEST_F(PropsTest, KeepsPilesInTwoDictionaries) {
     RemovePropNode(F, *last);
     EXPECT_FALSE(GetPropNode(F, 700));
     EXPECT_EQ(AllPropNode(F)[1].Count(), 349);
-    EXPECT_EQ(AddPropNode(F, {}, PropInst{0, 0, 3001, 0, 1}), 702); // the id that found no room is gone
+    EXPECT_EQ(AddPropNode(F, {}, PropInst{0, 0, 3001, 0, 1}), 702); // the id of the failed attempt is skipped
 
-    GetPropInst(F, first, 1)->Value = -1; // taken
+    GetPropInst(F, first, 1)->Value = -1; // picked up
     EXPECT_FALSE(GetPropInst(F, first, 1));
     EXPECT_FALSE(GetPropNode(F, 0));
     EXPECT_TRUE(GetAllPropInst(F, PropNode()).Empty());
@@ -84,7 +84,7 @@ TEST_F(PropsTest, KeepsPilesInTwoDictionaries) {
     EXPECT_EQ(Nodes(), 0);
 }
 
-TEST_F(PropsTest, WhoeverLittersTheMostMakesRoom) {
+TEST_F(PropsTest, AFullMapRemovesTheOldestDroppedProps) {
     EntityHandle litterer = B.Character(0, 1), neighbour = B.Character(1, 2);
     for (EntityHandle each : {litterer, neighbour}) F.Get<Knapsack>(each).IsCreateSceneProp = true;
     int32_t wild = AddPropNode(F, {}, PropInst{0, 0, 1021, 0, 9});
@@ -102,7 +102,7 @@ TEST_F(PropsTest, WhoeverLittersTheMostMakesRoom) {
     EXPECT_TRUE(GetPropNode(F, 1907));
 }
 
-TEST_F(PropsTest, PlacesWhatBelongsToThePhase) {
+TEST_F(PropsTest, PlacesPropsOfTheMatchPhase) {
     auto place = [&] {
         PropNodeUtils::ResetProp(F);
         PropBoxUtils::ResetPropBox(F);
@@ -111,10 +111,10 @@ TEST_F(PropsTest, PlacesWhatBelongsToThePhase) {
         PropBoxUtils::InitPropBox(F);
         return std::pair(free, GetAllPropBox(F).Count());
     };
-    EXPECT_EQ(place(), std::pair(1, 1)); // the map's box is for the battle, its table for both
+    EXPECT_EQ(place(), std::pair(1, 1)); // the box is only placed for the battle, the prop in both phases
     G.GameBanInteractTick = 0;
     EXPECT_EQ(place(), std::pair(1, 0));
-    EXPECT_EQ(First().Vector2, (FixedVector2{6, 6})); // the dot and the item's only point
+    EXPECT_EQ(First().Vector2, (FixedVector2{6, 6})); // the dot's position plus the item's only point
 }
 
 TEST_F(PropsTest, FillsBoxes) {
@@ -134,22 +134,22 @@ TEST_F(PropsTest, FillsBoxes) {
     chest.Items.push_back(chest.Items[0]);
     std::vector<PropInst> props;
     PropBoxUtils::GetProps(F, 1, props);
-    EXPECT_EQ(props.size(), 2u); // the row's most
+    EXPECT_EQ(props.size(), 2u); // the row's maximum
     chest._MinCounts = {4, 1};
     chest.Items[0]._Nums = chest.Items[1]._Nums = {1, 1};
     chest._MaxCounts = {1, 1};
     props.clear();
     PropBoxUtils::GetProps(F, 1, props);
-    EXPECT_EQ(props.size(), 3u); // once more through both items
+    EXPECT_EQ(props.size(), 3u); // both items are drawn once more
     for (const PropInst& prop : props) EXPECT_EQ(prop.Value, prop.PropId == 3001 ? 40 : 0);
 }
 
-TEST_F(PropsTest, CutsAndJoinsPiles) {
+TEST_F(PropsTest, SplitsAndMergesPiles) {
     Edit(PropConfig::GetPropDataById(3001)).DropVal = 10;
     std::vector<PropInst> drops, split, merged;
     for (PropInst prop : {PropInst{5, 1, 3001, 7, 20}, {0, 0, 1021, 3, 25}, {0, 0, 3001, 0, 5}, {0, 0, 1021, 0, 1}})
         PropNodeUtils::ChangeDropProps(drops, prop);
-    ASSERT_EQ(drops.size(), 3u);            // weapons stay apart
+    ASSERT_EQ(drops.size(), 3u);            // weapons aren't merged
     drops.push_back({0, 0, 3002, 0, 1000}); // the table has no size for its piles
     drops.push_back({0, 0, 3003, 0, 0});
     PropNodeUtils::SplitPile(drops, split);
@@ -164,13 +164,13 @@ TEST_F(PropsTest, CutsAndJoinsPiles) {
                               {0, 0, 1021, 0, 25}, {0, 0, 1021, 0, 1}, {0, 0, 3002, 0, 1000}, {0, 0, 3001, 0, 25}}));
 }
 
-TEST_F(PropsTest, OpensOneBoxPerTickForWhoStaysBesideIt) {
+TEST_F(PropsTest, OpensOneBoxPerTickWhileAPlayerIsNear) {
     const int open = 30, fall = PrototypeConfig::FallingPropTime1;
     Edit(PropConfig::GetPropDataById(2001)).IsBurst = true;
     PropInst inside[] = {{0, 0, 1021, 0, 9}, {0, 0, 2001, 0, 1}};
     int32_t a = PropBoxUtils::GeneratePropBox(F, {9, 0, 0}, 1, inside, 0),
             b = PropBoxUtils::GeneratePropBox(F, {9, 0, 1}, 1, inside, 0);
-    for (int32_t id : {a, b}) { // only what was put in
+    for (int32_t id : {a, b}) { // remove the random contents
         auto props = F.Resolve(GetPropNode(F, GetPropBox(F, id)->PropNodeId)->Props);
         while (props.Count() > 2) props.RemoveAt(0);
     }
@@ -184,18 +184,18 @@ TEST_F(PropsTest, OpensOneBoxPerTickForWhoStaysBesideIt) {
     Wait(open - 2, &MainSystem::CheckPropBoxes);
     F.Get<Pose3D>(opener).Position = {9, 0, 3};
     Wait(1, &MainSystem::CheckPropBoxes);
-    EXPECT_EQ(types(), std::pair(0, 0)); // nearly done, but left: from the start again
+    EXPECT_EQ(types(), std::pair(0, 0)); // the player left before the end: opening starts over
     F.Get<Pose3D>(opener).Position = {9, 0, FixedNum::Half()};
     Wait(1, &MainSystem::CheckPropBoxes);
 
     Wait(open - 1, &MainSystem::CheckPropBoxes);
     F.Get<Pose3D>(opener).Position = {0, 0, 0};
     Wait(1, &MainSystem::CheckPropBoxes);
-    EXPECT_EQ(types(), std::pair(2, 1)); // its time was up; the other one's too, but one opens per tick
+    EXPECT_EQ(types(), std::pair(2, 1)); // both are due, but only one opens per tick
     Wait(1, &MainSystem::CheckPropBoxes);
     EXPECT_EQ(types(), std::pair(2, 2));
 
-    // The grenade flies out, the rifle stays.
+    // The grenade drops out of the box, the rifle stays in it.
     PropBox& box = *GetPropBox(F, a);
     EXPECT_FALSE(box.CanPick);
     EXPECT_EQ(F.Resolve(GetPropNode(F, box.PropNodeId)->Props).Count(), 1);
@@ -213,7 +213,7 @@ TEST_F(PropsTest, OpensOneBoxPerTickForWhoStaysBesideIt) {
     EXPECT_FALSE(PropNodeUtils::CheckPickable(F, opener, {9, 0, -2}, *GetPropNode(F, box.PropNodeId)));
 }
 
-TEST_F(PropsTest, LetsPropsFallAtTheRightTime) {
+TEST_F(PropsTest, DropsPropsAtTheRightTime) {
     struct Case {
         const char* Name;
         int32_t Resource, Delay; // 0: nothing pending
