@@ -6,7 +6,7 @@
 #include "sim/model/goap_agent.h"
 #include "sim/model/log_utils.h"
 
-// How the game's AI actions are written. Each is a class of its .cpp that content names:
+// Base classes of AI actions. An action is a class in a .cpp file that content refers to by name:
 //     struct WeaponReload : Acts<Condition, InputLink> { // the components that it needs besides the blackboard
 //         AI_ACTION(WeaponReload)
 //         void Act(const Bot& bot, InputLink&) const override { if (bot(Excute)) ... }
@@ -20,7 +20,7 @@ class AILogAction : public AIAction {
     bool IsShowLog() const { return ShowLog && LogUtils::EnableAIInfo(); }
 };
 
-// An action that acts only while Excute holds.
+// An action that runs only while Excute is true.
 class Condition : public AILogAction {
   public:
     AIValueParam<bool> Excute = true;
@@ -45,7 +45,7 @@ class Acts : public Base {
 
 } // namespace sim
 
-// The action's fields and registration, as AI_ASSET has them, and its name for the profiler.
+// Like AI_ASSET (fields and registration), plus a profiler scope.
 #define AI_ACTION_OF(Type, Base, ...)               \
     AI_ASSET(Type, Base __VA_OPT__(, ) __VA_ARGS__) \
     std::string_view ScopeName() const override { return #Type " Update"; }

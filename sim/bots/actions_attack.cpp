@@ -14,7 +14,7 @@
 #include "sim/tables/indicator_config.h"
 #include "sim/tables/weapon_config.h"
 
-// Aiming, attacking, casting, throwing, and what weapons need.
+// AI actions for combat: aiming, attacking, casting, throwing, reloading and switching weapons.
 namespace sim {
 namespace {
 
@@ -37,7 +37,7 @@ struct AimTarget : Acts<Condition, AIAgent, Pose3D> {
 };
 
 struct AttackTarget : Acts<Condition, AIAgent, Avatar> {
-    AIValueParam<FixedNum> Precision = FixedNum(50);                           // of 100, from where on nothing misses
+    AIValueParam<FixedNum> Precision = FixedNum(50);                           // percent; at 100 every shot hits
     AIValueParam<FixedNum> MaxOffset = FixedNum(30), MaxRotate = FixedNum(30); // degrees
     AIValueParam<FixedNum> StrafeSpeed = FixedNum(1);
     AIValueParam<EntityHandle> Target;
@@ -131,7 +131,7 @@ struct ThrowTactical : Acts<Condition, Pose3D> {
     }
 };
 
-// Asks for everything that a bullet needs, and shoots none.
+// Evaluates its parameters only: no bullet is created.
 struct ShootBullet : Acts<Condition, Pose3D> {
     AIValueParam<FixedVector3> Direction = FixedVector3();
     AIValueParam<int32_t> BulletId, BulletDamage;
@@ -163,7 +163,7 @@ struct WeaponSwitch : Acts<Condition> {
     }
 };
 
-// Events for the bot's state graphs. Nobody as the target of an attack: the bot itself.
+// Sends an attack event to the bot's state graphs. Without a target, the bot itself is the target.
 struct TriggerAttack : Acts<Condition, AIAgent> {
     AIValueParam<EntityHandle> Target;
     AI_ASSET(TriggerAttack, Acts, Target)

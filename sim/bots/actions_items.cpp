@@ -10,7 +10,7 @@
 #include "sim/tables/prop_config.h"
 #include "sim/tables/prototype_config.h"
 
-// Picking up, healing, leaving things behind, and leaving.
+// AI actions for picking up and dropping items, healing, and removing the bot.
 namespace sim {
 
 enum class ECureType : int32_t { Fixed, Percent };
@@ -18,8 +18,8 @@ ENUM_NAMES(ECureType, Fixed, Percent)
 
 namespace {
 
-// Keeps an entity out of the bot's attention for a while. With Ignore off it looks again, even while Excute doesn't
-// hold.
+// Makes the bot ignore an entity for IgnoreFrame ticks. Setting Ignore to false ends that at once, even while Excute is
+// false.
 struct IgnoreEntity : Acts<Condition, AIAgent> {
     AIValueParam<EntityHandle> Target;
     AIValueParam<bool> Ignore;
@@ -43,7 +43,7 @@ struct IgnoreEntity : Acts<Condition, AIAgent> {
 struct CollectProp : Acts<Condition> {
     ECollectPropType PropType = ECollectPropType::All;
     bool IgnoreCollecting = false;
-    AIBlackboardValueKey IdleFrameCountKey; // content still names it; nothing reads it
+    AIBlackboardValueKey IdleFrameCountKey; // unused, but still set in content
     AI_ACTION(CollectProp, PropType, IgnoreCollecting, IdleFrameCountKey)
 
     void Act(const Bot& bot) const override {
@@ -66,7 +66,7 @@ struct CollectProp : Acts<Condition> {
     }
 };
 
-// Starts healing or, with Enable off, ends it: the same command does both.
+// Starts healing, or ends it if Enable is false: one command does both.
 struct Cure : Acts<Condition> {
     bool Enable = true;
     AI_ACTION(Cure, Enable)
@@ -79,7 +79,7 @@ struct Cure : Acts<Condition> {
     }
 };
 
-// Asks how much a wounded target needs, and heals nobody.
+// Evaluates Value for a wounded target only: nothing is healed.
 struct QuickCure : Acts<Condition> {
     AIValueParam<EntityHandle> Target = EntityHandle::None();
     ECureType CureType = ECureType::Percent;
@@ -94,8 +94,8 @@ struct QuickCure : Acts<Condition> {
 };
 
 struct FallingBox : Acts<Condition, Pose3D> {
-    AIValueParam<int32_t> BoxId = 0;     // PropBoxConfig; content's "Id" names the asset itself
-    AIValueParam<FixedVector3> Position; // zero: where the bot is
+    AIValueParam<int32_t> BoxId = 0;     // id in PropBoxConfig; content's "Id" names the asset itself
+    AIValueParam<FixedVector3> Position; // zero: the bot's position
     AI_ACTION(FallingBox, BoxId, Position)
 
     void Act(const Bot& bot, Pose3D& pose) const override {

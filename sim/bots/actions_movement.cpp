@@ -13,7 +13,7 @@
 #include "sim/tables/way_point_config.h"
 #include "sim/tables/weapon_config.h"
 
-// Going somewhere, patrolling, standing still.
+// AI actions for movement: going to a position, patrolling, standing still.
 namespace sim {
 namespace {
 
@@ -34,7 +34,7 @@ struct MoveToPosition : Acts<Condition, GOAPAgent, AIAgent> {
     }
 };
 
-// Finds the way there and doesn't walk it.
+// Finds the path to the position without moving.
 struct SimluateMoveToPosition : Acts<Condition, AIAgent> {
     AIValueParam<FixedVector3> Position;
     AI_ACTION(SimluateMoveToPosition, Position)
@@ -49,11 +49,11 @@ struct SimluateMoveToPosition : Acts<Condition, AIAgent> {
     }
 };
 
-// To where its weapon reaches the target, with a margin.
+// Moves to a distance at which the weapon reaches the target.
 struct NearToTarget : Acts<AIAction, QRandom, PathfinderComponent, Pose3D> {
     AIValueParam<EntityHandle> Target;
-    FixedNum Ratio = FixedNum::FromRaw(49152); // of the weapon's range
-    FixedNum Range = 1;                        // spread of the place
+    FixedNum Ratio = FixedNum::FromRaw(49152); // fraction of the weapon's range
+    FixedNum Range = 1;                        // radius in which the position is drawn
     AIBlackboardValueKey TargetPositionKey;
     AI_ACTION(NearToTarget, Target, Ratio, Range, TargetPositionKey)
 
@@ -77,10 +77,10 @@ struct NearToTarget : Acts<AIAction, QRandom, PathfinderComponent, Pose3D> {
     }
 };
 
-// Along a path of way points, or from one random place to the next. Patrol.Count holds the tick of the next start.
+// Patrols along a path of waypoints, or between random places. Patrol.Count is the tick at which the next leg starts.
 struct PathPatrol : Acts<AILogAction, Pose3D, Movable, Patrol> {
-    AIValueParam<FixedNum> Range = FixedNum(5); // of random places
-    AIValueParam<int32_t> IdleFrame = 100;      // ticks to wait at one; below 1: drawn
+    AIValueParam<FixedNum> Range = FixedNum(5); // radius for random places
+    AIValueParam<int32_t> IdleFrame = 100;      // ticks to wait at a random place; below 1: random
     bool EnableRotate = true;
     AI_ACTION(PathPatrol, Range, IdleFrame, EnableRotate)
 

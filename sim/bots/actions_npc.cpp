@@ -3,7 +3,7 @@
 #include "sim/bots/ai_core_system.h"
 #include "sim/match/avatar_ex.h"
 
-// An NPC's pursuit, its magazine and its speed.
+// AI actions for NPCs: pursuit, ammunition and speed.
 namespace sim {
 namespace {
 
@@ -22,7 +22,7 @@ struct SetNpcPursuitAttacker : Acts<Condition> {
 };
 
 struct SetNpcPursuitTarget : Acts<Condition> {
-    AIValueParam<EntityHandle> Target = EntityHandle::None(); // nobody: back to its attacker
+    AIValueParam<EntityHandle> Target = EntityHandle::None(); // none: the last attacker
     AI_ACTION(SetNpcPursuitTarget, Target)
 
     void Act(const Bot& bot) const override {
@@ -31,7 +31,7 @@ struct SetNpcPursuitTarget : Acts<Condition> {
 };
 
 struct SetNpcPursuitPosition : Acts<Condition> {
-    AIValueParam<FixedVector3> Value; // zero: none
+    AIValueParam<FixedVector3> Value; // zero: clears the position
     AI_ACTION(SetNpcPursuitPosition, Value)
 
     void Act(const Bot& bot) const override {
@@ -90,7 +90,7 @@ struct ReloadNpcBullet : Acts<Condition> {
 };
 
 struct SetNpcMoveSpeed : Acts<Condition> {
-    AIValueParam<FixedNum> Value; // 0: as it is
+    AIValueParam<FixedNum> Value; // 0: unchanged
     AI_ACTION(SetNpcMoveSpeed, Value)
 
     void Act(const Bot& bot) const override {

@@ -14,14 +14,14 @@
 #include "sim/tables/npc_config.h"
 #include "sim/tables/weapon_config.h"
 
-// How a shooting bot fights: it keeps after its target, aims, fires, and moves to places from which it can attack. Such
-// a place lies beside the last stretch of a way to the target, so the bot first has the way found without walking it.
+// AI actions of a shooting bot: pursue a target, aim, fire, and move to positions to attack from. Such a position lies
+// beside the last segment of the path to the target, so the bot first has the path found without moving.
 namespace sim {
 
 enum class ShootType : int32_t {
     Default,
-    Rush, // straight at the target
-    Aim   // takes its time, and aims at a target behind cover too
+    Rush, // runs straight at the target
+    Aim   // aims longer, and also at targets behind cover
 };
 ENUM_NAMES(ShootType, Default, Rush, Aim)
 
@@ -30,19 +30,19 @@ namespace {
 constexpr FixedVector3 Unset = FixedVector3::MaxValue();
 
 struct AttackTargetEx : Acts<Condition, AIAgent, Pose3D> {
-    static constexpr int32_t SampleFrame = 30; // ticks between two ways
+    static constexpr int32_t SampleFrame = 30; // ticks between two path searches
 
     AIValueParam<EntityHandle> Target;
-    AIValueParam<FixedNum> Precision = FixedNum(50); // as AttackTarget's
+    AIValueParam<FixedNum> Precision = FixedNum(50); // percent, as in AttackTarget
     AIValueParam<FixedNum> MaxOffset = FixedNum(30), MaxRotate = FixedNum(30);
     AIValueParam<FixedNum> StrafeSpeed = FixedNum(1);
     sim::ShootType ShootType = sim::ShootType::Default;
-    FixedNum Value = FixedNum::FromRaw(49152);  // of the attack range: how far from the target to go
-    FixedNum Range = 1;                         // spread of that place
-    FixedNum AimDistance = 1;                   // of the attack range: where aiming begins
-    int32_t AimFrame = 10, AttackInterval = 10; // ticks, before the bot's level changes them
-    int32_t MoveInterval = 25;                  // ticks between two places
-    int32_t DelayStop = 10;                     // ticks that it goes on after its last clear shot
+    FixedNum Value = FixedNum::FromRaw(49152);  // distance to keep from the target, as a fraction of the attack range
+    FixedNum Range = 1;                         // radius in which the attack position is drawn
+    FixedNum AimDistance = 1;                   // distance at which aiming begins, as a fraction of the attack range
+    int32_t AimFrame = 10, AttackInterval = 10; // ticks, multiplied by the factors of the bot's level
+    int32_t MoveInterval = 25;                  // ticks between two choices of an attack position
+    int32_t DelayStop = 10;                     // ticks for which it keeps attacking once its line of fire is blocked
     AI_ASSET(AttackTargetEx, Acts, Target, Precision, MaxOffset, MaxRotate, StrafeSpeed, ShootType, Value, Range,
              AimDistance, AimFrame, AttackInterval, MoveInterval, DelayStop)
 
@@ -56,7 +56,7 @@ struct AttackTargetEx : Acts<Condition, AIAgent, Pose3D> {
         if (!HasTarget(bot, agent)) {
             PathFindSystem::StopMove(bot.View, bot.Self);
             if (auto* movable = bot.TryGet<Movable>()) movable->Move = {};
-            agent.AIInput.MDirection = {}; // what moves an avatar
+            agent.AIInput.MDirection = {}; // movement input of an avatar
             Forget(agent);
             return;
         }
@@ -117,12 +117,12 @@ struct AttackTargetEx : Acts<Condition, AIAgent, Pose3D> {
         EntityHandle Target;
         FixedVector3 TargetPosition;
         EnvEntity Seen{};                   // what the bot perceives of the target
-        FixedNum SqrDistance{}, SqrRange{}; // to the target; of the attack
-        bool HasMoved = false;              // the target has, since a place was last chosen for it
+        FixedNum SqrDistance{}, SqrRange{}; // squared distance to the target; squared attack range
+        bool HasMoved = false;              // whether the target has left the position last stored for it
         bool IsMoveDue = false;
         std::optional<bool> Clear{};
 
-        // Nothing is in the line of fire. Looked up when first asked.
+        // Whether the line of fire is clear; computed on first use.
         bool IsClear() {
             if (!Clear)
                 Clear = Seen.Entity ? !Seen.HasHit : AvatarEx::CheckHitTarget(Self.View, Self.Self, Target, false);
@@ -134,7 +134,7 @@ struct AttackTargetEx : Acts<Condition, AIAgent, Pose3D> {
         if (IsShowLog()) LogUtils::AIInfo(common::Format(text, bot.Self.Index, bot.Tick(), values...));
     }
 
-    // The target.
+    // Updates the pursued target. Returns false if there is none.
     bool HasTarget(const Bot& bot, AIAgent& agent) const {
         PursuitInfo& pursuit = agent.AIEnvInfo.PursuitInfo;
         EntityHandle target = bot(Target);
@@ -142,7 +142,7 @@ struct AttackTargetEx : Acts<Condition, AIAgent, Pose3D> {
             if (target != pursuit.Target) pursuit.FovPosition = {};
             pursuit.Target = target;
         }
-        if (target == agent.AIEnvInfo.IgnoreInfo.Entity) pursuit.Target = {}; // also when both are nobody
+        if (target == agent.AIEnvInfo.IgnoreInfo.Entity) pursuit.Target = {}; // also if both are empty
         if (!pursuit.Target)
             Log(bot, "[Entity_{0}][{1}]GOAP: AttackTargetEx Loss Target!");
         else if (target != pursuit.Target)
@@ -157,7 +157,7 @@ struct AttackTargetEx : Acts<Condition, AIAgent, Pose3D> {
         pursuit.AimFrame = pursuit.SampleFrame = pursuit.LockAtkDir = agent.AIEnvInfo.IgnoreInfo.IgnoreCheck = 0;
     }
 
-    // Aiming and firing.
+    // Aiming parameters: the asset's values times the factors of the bot's level.
     Skill FindSkill(const Bot& bot, const AIAgent& agent) const {
         Skill skill;
         skill.Precision = bot(Precision);
@@ -229,7 +229,7 @@ struct AttackTargetEx : Acts<Condition, AIAgent, Pose3D> {
         }
     }
 
-    // The way to the target, and its last stretch.
+    // Whether to search a new path to the target.
     static bool IsSampleDue(const Fight& fight) {
         return fight.Pursuit.SampleFrame <= 0 &&
                (fight.HasMoved || fight.Samples.SampleStart == Unset || fight.Samples.SampleEnd == Unset);
@@ -262,7 +262,7 @@ struct AttackTargetEx : Acts<Condition, AIAgent, Pose3D> {
             samples.SampleEnd);
     }
 
-    // Where to attack from.
+    // Chooses a position close to the target, without a path search.
     void Rush(Fight& fight) const {
         if (!fight.HasMoved && !fight.IsMoveDue) return;
         fight.Pursuit.MoveFrame = MoveInterval;
@@ -286,7 +286,7 @@ struct AttackTargetEx : Acts<Condition, AIAgent, Pose3D> {
     static void NoteSight(Fight& fight) {
         if (fight.Seen.InFov && fight.Seen.Entity) fight.Pursuit.FovPosition = fight.TargetPosition;
     }
-    // False: it goes there, or there is no such place.
+    // Whether the bot has reached its attack position. If not, it moves there.
     bool IsAtPlace(Fight& fight) const {
         const Bot& bot = fight.Self;
         FixedVector3 place = fight.Pursuit.Position;
@@ -294,18 +294,18 @@ struct AttackTargetEx : Acts<Condition, AIAgent, Pose3D> {
         FixedNum sqrDistance = CommonEx::CalcSqrDistanceToPosition(bot.View, bot.Self, place);
         if (sqrDistance < AICoreSystem::ArrivedThreshold * AICoreSystem::ArrivedThreshold) return true;
         Log(bot, "[Entity_{0}][{1}]GOAP: AttackTargetEx Move To Attack Position->{2}", place);
-        // Close by and between two shots it stays on the way that it has.
+        // When close, and between two shots, the bot keeps its current path.
         if (sqrDistance > 1 || fight.Pursuit.AttackInterval < 1)
             PathFindSystem::MoveToTarget(bot.View, bot.Self, place);
         return false;
     }
 };
 
-// Writes a place to attack from onto the blackboard, for other actions to go to. Excute doesn't gate it: it has the
-// place found anew.
+// Writes a position to attack from to the blackboard, for other actions to move to. Runs even while Excute is false; if
+// true, the position is computed anew.
 struct CalcAttackPos : Acts<Condition, AIAgent> {
     AIValueParam<EntityHandle> Target = EntityHandle::None();
-    AIBlackboardValueKey TargetKey; // when Target is nobody
+    AIBlackboardValueKey TargetKey; // used if Target is empty
     sim::CalcType CalcType = sim::CalcType::Ratio;
     FixedNum Value = FixedNum::FromRaw(49152);
     FixedNum Range = 1;

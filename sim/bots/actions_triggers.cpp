@@ -7,11 +7,11 @@
 #include "sim/runtime/effect_util.h"
 #include "sim/runtime/entity_command_buffer_system.h"
 
-// What a plan notes for itself, and what it tells the rest of the game.
+// AI actions that set blackboard entries and planner states, or trigger events, animations and effects.
 namespace sim {
 namespace {
 
-// Blackboard entries.
+// Sets a blackboard entry.
 template <class T>
 struct SetsEntry : Acts<Condition> {
     AIBlackboardValueKey Key;
@@ -22,7 +22,7 @@ struct SetsEntry : Acts<Condition> {
         if (!bot(Excute)) return;
         T value = bot(Value);
         if constexpr (std::is_same_v<T, FixedVector3>)
-            if (value == FixedVector3()) value = FixedVector3::MaxValue(); // not set
+            if (value == FixedVector3()) value = FixedVector3::MaxValue(); // MaxValue means unset
         if (ShowLog)
             LogUtils::AIInfo(
                 common::Format("[Entity_{0}]GOAP:Set Blackboard Key->{1} value->{2}", bot.Self.Index, Key.Key, value));
@@ -39,7 +39,7 @@ struct SetBlackboardEntityRef : SetsEntry<EntityHandle> {
     AI_ACTION_OF(SetBlackboardEntityRef, SetsEntry)
 };
 
-// Value per tick: bots act in every third one.
+// Value is per tick: it is added three times, since bots update every third tick.
 struct IncreaseBlackboardInt : Acts<Condition> {
     AIBlackboardValueKey Key;
     int32_t Value = 0;
@@ -56,7 +56,7 @@ struct IncreaseBlackboardInt : Acts<Condition> {
     }
 };
 
-// What the planner believes.
+// Sets a fact in the planner's current world state.
 struct SetState : Acts<Condition> {
     EWorldState State{};
     bool Value = false;
@@ -77,7 +77,7 @@ struct ResetState : Acts<Condition> {
     }
 };
 
-// Drops an aim or attack that an earlier action left.
+// Clears an aim or attack input left by an earlier action.
 struct ClearVestigitalData : Acts<Condition, AIAgent> {
     AI_ACTION(ClearVestigitalData)
 
@@ -97,7 +97,7 @@ struct Print : AIAction {
     }
 };
 
-// For the main-thread AI system.
+// Triggers an event, which AIMainSystem executes on the simulation thread.
 struct TriggerAIEvent : Acts<Condition, AIAgent> {
     sim::AIEvent AIEvent{};
     AIValueParam<EntityHandle> Target;
@@ -110,7 +110,7 @@ struct TriggerAIEvent : Acts<Condition, AIAgent> {
     }
 };
 
-// For the view.
+// Triggers an animation in the client.
 struct TriggerAnimator : Acts<Condition> {
     AIValueParam<EntityHandle> Entity = EntityHandle::None();
     AIValueParam<int32_t> TriggerId = 0;
@@ -133,13 +133,13 @@ struct TriggerAnimator : Acts<Condition> {
 
 struct TriggerEffect : Acts<Condition> {
     AIValueParam<EntityHandle> Entity = EntityHandle::None();
-    AIValueParam<int32_t> EffectId = 0, SkinId = 0; // no skin: the entity's
+    AIValueParam<int32_t> EffectId = 0, SkinId = 0; // SkinId 0: the entity's skin
     EffectEventType Type = EffectEventType::Auto;
     EffectVisibleType VisibleType = EffectVisibleType::All;
-    AIBlackboardValueKey InstIdKey; // remembers the effect until Remove
+    AIBlackboardValueKey InstIdKey; // entry that stores the effect's instance id, for Remove
     AIValueParam<bool> IsFollow = true;
     AIValueParam<FixedVector3> Direction;
-    bool IsLocal = false; // Position is seen from the bot
+    bool IsLocal = false; // whether Position is relative to the bot
     AIValueParam<FixedVector3> Position;
     AIValueParam<EntityHandle> Extra;
     AI_ACTION(TriggerEffect, Entity, EffectId, SkinId, Type, VisibleType, InstIdKey, IsFollow, Direction, IsLocal,
@@ -194,7 +194,7 @@ struct TriggerEffectSimple : Acts<Condition> {
     }
 };
 
-// For the bot's state graphs: told by the system that spawns NPCs.
+// Triggers a game event for the bot's state graphs. NpcSpawnSystem dispatches it.
 struct TriggerGameEvent : Acts<Condition> {
     AIValueParam<std::string> EventKey;
     AI_ASSET(TriggerGameEvent, Acts, EventKey)

@@ -7,7 +7,7 @@
 namespace sim::AIAgentSignalSystem {
 namespace {
 
-// The agents of other kinds of bot AI hold nothing here, so there is nothing to set up for them.
+// Only planners and blackboards need a setup: agents of other kinds of bot AI have no data here.
 class System : public SignalOnlySystem {
   public:
     System() : SignalOnlySystem("AIAgentSignalSystem") {

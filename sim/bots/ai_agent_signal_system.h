@@ -4,8 +4,8 @@
 #include "sim/model/ai_agent.h"
 #include "sim/model/core.h"
 
-// Sets up planners and blackboards as their components appear, from what entity templates preset. Not one of the
-// battle's systems: there AICoreSystem does it, game mode by game mode.
+// Initialises planners and blackboards when their components are added, from the assets set by entity prototypes.
+// Battles don't run this system: there AICoreSystem does it, by game mode.
 namespace sim {
 
 class AISettingsAsset;
@@ -14,7 +14,7 @@ struct AIBlackboardComponent;
 namespace AIAgentSignalSystem {
 
 AIBlackboardComponent* GetBlackboardComponent(ThreadFrameView frame, EntityHandle entity, AIContext& context);
-const AISettingsAsset* GetAIConfig(ThreadFrameView frame, EntityHandle entity, AIContext& context); // always none
+const AISettingsAsset* GetAIConfig(ThreadFrameView frame, EntityHandle entity, AIContext& context); // always null
 std::unique_ptr<lockstep::SystemBase> Create();
 
 } // namespace AIAgentSignalSystem

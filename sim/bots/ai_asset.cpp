@@ -27,14 +27,14 @@ void AIAsset::Loaded(AssetRegistry& assets) {
 
 namespace {
 
-// Does nothing: fills a place in a list of actions.
+// Does nothing: a placeholder in lists of actions.
 struct TestAction : AIAction {
     AI_ASSET(TestAction, AIAction)
 };
 
 } // namespace
 
-// What an asset links to is loaded before it, so a function that isn't loaded yet is one that needs this one.
+// Linked assets are loaded before the asset itself, so a function that isn't loaded yet is part of a cycle.
 void AIFunction::Loaded(AssetRegistry& assets) {
     AIAsset::Loaded(assets);
     std::vector<const AIParam*> params;
@@ -43,7 +43,7 @@ void AIFunction::Loaded(AssetRegistry& assets) {
         if (!param->FunctionRef.IsValid()) continue;
         const auto* function = assets.Find<AIFunction>(param->FunctionRef);
         if (function && !function->m_isLoaded)
-            throw common::ArgumentError("the function needs itself: " + function->Path);
+            throw common::ArgumentError("the function depends on itself: " + function->Path);
     }
     m_isLoaded = true;
 }

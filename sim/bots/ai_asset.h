@@ -4,8 +4,8 @@
 #include "lockstep/assets/asset.h"
 #include "sim/bots/ai_param.h"
 
-// What the planner's assets are made of: goals, actions, AI actions and AI functions. They are shared by all bots and
-// threads, and never change once loaded. A class lists its fields in one line, which also registers it for files:
+// Base class of the planner's assets: goals, actions, AI actions and AI functions. All bots and threads share them, so
+// they never change once loaded. AI_ASSET lists the fields of a class and registers it for content files:
 //
 //     struct GetNearestEnemy : AILogFunction<EntityHandle> {
 //         AIValueParam<FixedNum> SearchRange;
@@ -24,14 +24,14 @@ class AIAsset : public SimAsset {
         return f();
     }
 
-    // The AI functions behind its parameters, 0 for a parameter without one; in the order of the fields unless
-    // AI_REFS says another. Empty: it has no parameters.
+    // Links to the AI functions of the asset's parameters, 0 for a parameter without one. In field order, unless
+    // AI_REFS gives another one.
     virtual std::vector<AssetLink> GetFunctionRefs() const;
     // All parameters, in the order of the fields.
     virtual void ListParams(std::vector<const AIParam*>&) const {}
-    // The blackboard entries that its fields name; parameters have theirs.
+    // Blackboard keys among the asset's fields, without those of its parameters.
     virtual void ListKeys(std::vector<const AIBlackboardValueKey*>&) const {}
-    // An override calls its base first.
+    // Overrides must call the base first.
     void Loaded(AssetRegistry& assets) override;
 
   protected:
@@ -43,7 +43,7 @@ template <class T>
 bool RegisterAIAsset(std::string_view name) {
     return AssetClasses::Add(name, [] { return std::unique_ptr<SimAsset>(new T); });
 }
-// The fields of one kind, in their order.
+// Appends the fields that derive from Kind, in order.
 template <class Kind, class T>
 void ListFields(const T& asset, std::vector<const Kind*>& list) {
     common::ForEachField(asset, [&]<class Field>(std::string_view, const Field& field) {
@@ -52,14 +52,14 @@ void ListFields(const T& asset, std::vector<const Kind*>& list) {
 }
 } // namespace detail
 
-// The fields of a class, for a base that several classes share and that no file names.
+// Declares the fields of a shared base class, which content can't name.
 #define AI_FIELDS(Type, Base, ...)                                                                    \
     template <class F, class Rec = Type>                                                              \
     static constexpr auto WithFields(F&& f) {                                                         \
         return Base::WithFields(                                                                      \
             [&](auto... base) { return f(base... __VA_OPT__(, REC_EACH(REC_FIELD, __VA_ARGS__))); }); \
     }
-// The fields of a class that files can name.
+// Declares the fields of a class and registers it for content.
 #define AI_ASSET(Type, Base, ...)                                                             \
     AI_FIELDS(Type, Base, __VA_ARGS__)                                                        \
     static inline const bool IsRegistered = ::sim::detail::RegisterAIAsset<Type>(#Type);      \
@@ -71,7 +71,7 @@ void ListFields(const T& asset, std::vector<const Kind*>& list) {
     void ListKeys(std::vector<const ::sim::AIBlackboardValueKey*>& list) const override {     \
         ::sim::detail::ListFields(*this, list);                                               \
     }
-// The parameters whose functions are told, where that isn't all of them in order: AI_REFS(Excute, Target)
+// Selects the parameters whose functions GetFunctionRefs returns, and their order: AI_REFS(Excute, Target)
 #define AI_REFS(...)                                                      \
     std::vector<::lockstep::AssetLink> GetFunctionRefs() const override { \
         return RefsOf({REC_EACH(AI_REF, __VA_ARGS__)});                   \

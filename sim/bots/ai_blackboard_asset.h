@@ -7,7 +7,7 @@
 #include "sim/model/ai_blackboard.h"
 #include "sim/model/core.h"
 
-// Which named values bots of a kind have, and what these start with.
+// Blackboards: AIBlackboard declares the named entries of a kind of bot, AIBlackboardInitializer their initial values.
 namespace sim {
 
 enum class AIBlackboardValueType : int32_t { Boolean, Byte, Integer, FP, Vector2, Vector3, EntityRef, AssetRef };
@@ -22,7 +22,7 @@ struct AIBlackboardEntry {
 
 class AIBlackboard : public SimAsset {
   public:
-    std::vector<AIBlackboardEntry> Entries; // an entry's place is its id
+    std::vector<AIBlackboardEntry> Entries; // an entry's id is its index
     AssetRefAIBlackboardInitializer InitializerRef;
     RECORD(AIBlackboard, 0, Entries, InitializerRef)
 
@@ -34,14 +34,15 @@ class AIBlackboard : public SimAsset {
     const std::string& GetEntryName(int32_t id) const { return Entries.at(size_t(id)).Key.Key; }
     bool HasEntry(const AIBlackboardValueKey& key) const { return m_map.count(key.Hash) != 0; }
     AIBlackboardEntry GetEntry(const AIBlackboardValueKey& key) const; // empty when it isn't declared
-    // With the values of InitializerRef; nothing without one.
+    // Applies the values of InitializerRef; does nothing without one.
     void Initialize(Frame& frame, AIBlackboardComponent& component) const;
     bool HasEntriesOf(const AIBlackboard& other) const;
-    // Adds what the other declares and this one doesn't. A shared one only while tables load: frames follow it.
+    // Adds the entries that only the other one declares. Shared blackboards may only be merged while tables load:
+    // running frames read them.
     void Merge(const AIBlackboard& other);
 
   private:
-    std::map<int32_t, int32_t> m_map; // ids by hash
+    std::map<int32_t, int32_t> m_map; // entry ids by key hash
 };
 
 struct AIBlackboardInitialValue {
@@ -59,7 +60,7 @@ struct AIBlackboardInitialValue {
 };
 struct AIBlackboardInitialValueEntry {
     AIBlackboardValueKey Key;
-    AIBlackboardInitialValue Value; // only the member of the entry's type counts
+    AIBlackboardInitialValue Value; // only the member for the entry's type is used
     RECORD(AIBlackboardInitialValueEntry, 0, Key, Value)
     bool operator==(const AIBlackboardInitialValueEntry&) const = default;
 };
@@ -68,10 +69,10 @@ class AIBlackboardInitializer : public SimAsset {
   public:
     bool ReportMissingEntries = true;
     AssetRefAIBlackboard AIBlackboard;
-    std::vector<AIBlackboardInitialValueEntry> InitialValues; // a later one for the same key counts
+    std::vector<AIBlackboardInitialValueEntry> InitialValues; // the last one for a key applies
     RECORD(AIBlackboardInitializer, 0, ReportMissingEntries, AIBlackboard, InitialValues)
 
-    // Declares the entries in place of AIBlackboard, for characters whose further blackboards weren't merged into it.
+    // Replaces AIBlackboard for characters whose other blackboards haven't been merged into it.
     std::shared_ptr<const sim::AIBlackboard> Merged;
 
     std::string_view ClassName() const override { return TypeName; }

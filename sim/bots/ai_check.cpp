@@ -13,11 +13,11 @@ namespace sim::AICoreSystem {
 namespace {
 
 template <class T>
-const T* At(const AssetRegistry& assets, std::span<const AssetId> ids, size_t index) { // null: none there
+const T* At(const AssetRegistry& assets, std::span<const AssetId> ids, size_t index) { // null: invalid or not found
     return index < ids.size() && ids[index].IsValid() ? assets.Find<T>(AssetLink{ids[index]}) : nullptr;
 }
 
-// Goes through everything that a root leads to.
+// Checks all assets reachable from a root.
 class KeyCheck {
   public:
     KeyCheck(const AssetRegistry& assets, const AIBlackboard& board) : m_assets(assets), m_board(board) {}
@@ -67,7 +67,7 @@ class KeyCheck {
 void CheckBlackboardKeys(const AssetRegistry& assets, const IAIData& data) {
     const AIBlackboard* board = nullptr;
     for (size_t i = 0; i < data.RootGUIDs.size(); ++i) {
-        if (i % size_t(AIGOAPRootCount) == 0) { // a mode's roots share its first board
+        if (i % size_t(AIGOAPRootCount) == 0) { // all roots of a game mode use its first blackboard
             const auto* initializer = At<AIBlackboardInitializer>(assets, data.BbiGUIDs, i);
             board = initializer ? assets.Find<AIBlackboard>(initializer->AIBlackboard) : nullptr;
         }

@@ -10,8 +10,8 @@ struct IAIData;
 
 namespace AICoreSystem {
 
-// DataError when a character's planner uses a blackboard entry that the board it runs with doesn't declare. For after
-// all boards are merged.
+// Throws DataError if a character's planner uses an entry that its blackboard doesn't declare. Call it after all
+// blackboards are merged.
 void CheckBlackboardKeys(const lockstep::AssetRegistry& assets, const IAIData& data);
 
 } // namespace AICoreSystem

@@ -6,7 +6,7 @@
 #include "sim/model/frame.h"
 #include "sim/model/input_link.h"
 
-// What bots want, told as if their players had sent it.
+// Decisions of bots, converted to the commands that players send.
 namespace sim {
 
 AICommand AICommand::CreateAICommandAttack(FixedVector2 direction) {
@@ -45,11 +45,11 @@ AICommand AICommand::CreateAICommandTacticalPropUse(FixedVector2 direction) {
 
 namespace {
 
-// A player's command made from its bot's slot in the frame. It is made anew whenever that slot holds something else
-// than what it was made from, so neither a rollback nor another frame can leave an old one behind.
+// Caches the player command that is made from a bot's AICommand in the frame. It is made anew whenever the AICommand
+// differs from Source, so a rollback or another frame can't leave a stale one.
 struct CachedAICommand {
     AICommand Source;
-    const CommandBase* Command = nullptr; // one of these
+    const CommandBase* Command = nullptr; // one of the members below; null: none, or invalid
     CommandAttack Attack;
     CommandSpell Spell;
     CommandPickProp PickProp;
@@ -91,7 +91,7 @@ struct CachedAICommand {
         }
     }
 };
-// By thread: several battles may run side by side, and within one a character is updated by one thread at a time.
+// Thread-local, since several battles may run in parallel. Within one, only one thread at a time updates a character.
 thread_local CachedAICommand t_commands[Frame::MaxPlayers];
 
 bool Store(ThreadFrameView frame, EntityHandle entity, const AICommand& command) {
@@ -106,7 +106,7 @@ const CommandBase* AICommand::GetAICommand(PlayerSlot player) const {
     if (Type == AICommandType::None || uint32_t(player.Index()) >= uint32_t(Frame::MaxPlayers)) return nullptr;
     CachedAICommand& cached = t_commands[player.Index()];
     if (std::memcmp(&cached.Source, this, sizeof(AICommand)) != 0) {
-        cached.Source = {}; // what can't be made fails each time, not only for whoever asks first
+        cached.Source = {}; // if Make throws, the next call has to throw, too
         cached.Command = cached.Make(*this);
         cached.Source = *this;
     }

@@ -5,7 +5,8 @@
 #include "sim/model/env_info.h"
 #include "sim/model/systems.h"
 
-// A player's device may ask what a character perceives: its field of view, and who, what and which things are near.
+// Starts the perception queries that a client requests for a character: field of view, and entities, props and widgets
+// nearby.
 namespace sim::AIControlSystem {
 namespace {
 
@@ -26,7 +27,7 @@ class System : public MainThreadFilterSystem<Filter> {
         if (!control) return;
         EntityHandle target = EntityHandle::FromRaw(control->EntityHandleRaw);
         const auto* known = frame.TryGet<sim::EnvInfo>(target);
-        // Fields of view are kept for good: half of them for the character's own device.
+        // Entries for fields of view are never removed, so half of them are reserved for the character's own client.
         if (!known || frame.Resolve(known->FovObstacleInfoDict).Count() >= EnvInfoSystem::EnvAskedMaxCount / 2) return;
         const CommandBase* command = control->Command.get();
         switch (AIControlType(control->ControlType)) {

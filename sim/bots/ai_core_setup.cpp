@@ -14,7 +14,7 @@
 #include "sim/tables/birth_config.h"
 #include "sim/tables/npc_config.h"
 
-// What a character needs to think: its plans, merged once, and the components that run them.
+// Sets up a character's planner: merges its assets and adds the components that run them.
 namespace sim::AICoreSystem {
 namespace {
 
@@ -153,7 +153,7 @@ void RemoveAIComponents(Frame& frame, EntityHandle entity) {
 
 } // namespace sim::AICoreSystem
 
-// Tables whose characters think.
+// The tables merge the blackboards of their AI characters once, on loading.
 namespace sim {
 
 void AvatarConfig::Loaded(AssetRegistry& assets) {

@@ -20,7 +20,7 @@ struct Filter {
     GOAPAgent* Agent;
 };
 
-// Whatever the bot wanted in the last tick has been read by now.
+// Clears the command of the last tick, which has been executed by now, and an ignored entity once its time is over.
 void ResetAvatarAIData(ThreadFrameView frame, AIAgent& agent) {
     agent.AICommand = {};
     IgnoreInfo& ignore = agent.AIEnvInfo.IgnoreInfo;
@@ -62,10 +62,10 @@ class System : public SlicedFilterSystem<Filter> {
         if (agent.AIType != AvatarAIType::Managed && agent.AIType != AvatarAIType::GOAP) return;
         {
             ProfilerScope scope("AvatarAISystem Update ResetAvatarAIData");
-            ResetAvatarAIData(frame, agent); // after the end too, else the last command would be taken on and on
+            ResetAvatarAIData(frame, agent); // even after the match has ended, or the last command would repeat
         }
         if (FrameExtensions::InEnd(frame)) {
-            agent.AIInput = {}; // a trigger that is still held would shoot on
+            agent.AIInput = {}; // or a held trigger would keep firing
             return;
         }
         GameStatus status = frame->GameStatus();

@@ -2,13 +2,13 @@
 #include "sim/bots/ai_asset.h"
 #include "sim/model/log_utils.h"
 
-// AI functions compute a value for one bot: a condition, a number, a target, a place. They run in the worker slice that
-// updates the bot, write nothing but that bot's own components, and raise no error for what is missing.
+// AI functions compute a value for one bot: a condition, number, target or position. They run in the worker slice that
+// updates the bot, write only to that bot's components, and don't throw if something is missing.
 namespace sim {
 
 class AIFunction : public AIAsset {
   public:
-    // DataError for functions that need each other in a circle.
+    // Throws if functions depend on each other in a cycle.
     void Loaded(AssetRegistry& assets) override;
 
   private:
@@ -30,7 +30,7 @@ class AILogFunction : public AIValueFunction<T> {
     bool IsShowLog() const { return ShowLog && LogUtils::EnableAIInfo(); }
 };
 
-// Computes only when ExecuteFunction holds, else gives its default result; that test is the function's own first step.
+// Computes only if ExecuteFunction is true, and returns a default value otherwise. Derived functions have to test it.
 template <class T>
 class AIConditionFunction : public AILogFunction<T> {
   public:

@@ -7,7 +7,7 @@
 #include "sim/model/systems.h"
 #include "sim/runtime/common_utils.h"
 
-// Runs on the simulation thread what bots decided in worker slices, and tells what sensors found.
+// Executes the events that bots triggered in worker slices, on the simulation thread, and reports sensor results.
 namespace sim::AIMainSystem {
 namespace {
 
@@ -23,7 +23,7 @@ HitList3D HitsOf(Frame& frame, int32_t query) {
     return hits;
 }
 
-// Answers to a training agent's sensors. The events are synced, so on predicted frames nothing has to be gathered.
+// Reports what a training agent's ray sensors hit. Predicted frames send no synced events, so they gather nothing.
 void SendRaycastResult(Frame& frame, EntityHandle entity, PhysicsQuery& query) {
     auto rays = frame.Resolve(query.RaycastSensorQueryList);
     for (int i = 0; i < rays.Count(); ++i) {
@@ -42,7 +42,7 @@ void SendOverlapResult(Frame& frame, EntityHandle entity, PhysicsQuery& query) {
 
 void ExecuteAIEvent(Frame& frame, EntityHandle entity, AIAgent& agent) {
     AIEventInfo info = agent.AIEventInfo;
-    agent.AIEventInfo = {}; // first: it runs once, whatever comes of it
+    agent.AIEventInfo = {}; // cleared first, so that it runs only once even if it throws
     switch (info.Event) {
     case AIEvent::None:
         return;

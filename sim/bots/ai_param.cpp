@@ -8,17 +8,17 @@
 namespace sim {
 namespace {
 
-// The member that a parameter of type T reads of a blackboard value, which is a copy.
+// Reads the member for a parameter's type from a copy of a blackboard value.
 bool Member(BlackboardValue& value, const bool*) { return value.BooleanValue(); }
 int32_t Member(BlackboardValue& value, const int32_t*) { return value.IntegerValue(); }
 FixedNum Member(BlackboardValue& value, const FixedNum*) { return value.FPValue(); }
 FixedVector2 Member(BlackboardValue& value, const FixedVector2*) { return value.FPVector2Value(); }
 FixedVector3 Member(BlackboardValue& value, const FixedVector3*) { return value.FPVector3Value(); }
 EntityHandle Member(BlackboardValue& value, const EntityHandle*) { return value.EntityRefValue(); }
-std::string Member(BlackboardValue&, const std::string*) { return {}; } // blackboards hold no texts
+std::string Member(BlackboardValue&, const std::string*) { return {}; } // blackboards hold no strings
 
 void ReadDefault(const JsonValue& json, EntityHandle&) {
-    if (!json.IsNull()) json.Fail("only null, no entity, can be written here");
+    if (!json.IsNull()) json.Fail("an entity can only be given as null");
 }
 template <class T>
 void ReadDefault(const JsonValue& json, T& value) {

@@ -6,12 +6,12 @@
 #include "sim/model/ai_blackboard.h"
 #include "sim/model/core.h"
 
-// What the planner's assets take as input: a value that is found anew for each bot. In files:
+// A parameter of a planner asset, resolved for each bot on use. In content:
 //     "Range": 12                                        a constant
 //     "Range": {"Blackboard": "Range", "Default": 12}    the bot's blackboard entry of that name
 //     "Range": {"Config": "Range", "Default": 12}        a value of the bot's settings
-//     "Range": {"Class": "GetEntityAttackRange", ...}    what an AI function computes, written in place
-//     "Range": {"Function": "Planners/Common|Range"}     the same, written elsewhere
+//     "Range": {"Class": "GetEntityAttackRange", ...}    the result of an AI function, defined in place
+//     "Range": {"Function": "Planners/Common|Range"}     the result of an AI function defined elsewhere
 namespace sim {
 
 class AISettingsAsset;
@@ -20,7 +20,7 @@ class AIValueFunction;
 
 enum class AIParamSource : uint8_t { None, Value, Config, Blackboard, Function };
 
-// What parameters of all types share.
+// Base class of parameters of all types.
 class AIParam {
   public:
     AIParamSource Source = AIParamSource::None;
@@ -30,13 +30,13 @@ class AIParam {
     AIParam() = default;
     explicit AIParam(AIParamSource source) : Source(source) {}
     virtual ~AIParam() = default;
-    // Finds the function once, when the asset that holds the parameter is loaded.
+    // Resolves FunctionRef, once, when the asset that holds the parameter is loaded.
     virtual void Link(AssetRegistry& assets) = 0;
-    // Resolves it and drops the value.
+    // Resolves the parameter and discards the value.
     virtual void Touch(ThreadFrameView frame, EntityHandle entity, AIContext& context) const = 0;
 
   protected:
-    // False: the file gives a plain constant.
+    // Returns false if the content gives a plain constant.
     bool ReadSource(const JsonValue& json, const JsonValue** defaultValue);
 };
 
@@ -49,10 +49,10 @@ class AIValueParam : public AIParam {
     AIValueParam() = default; // resolves to zero
     AIValueParam(const T& value) : AIParam(AIParamSource::Value), DefaultValue(value) {}
 
-    // blackboard, settings: null: none. What isn't there gives the default value.
+    // blackboard and settings may be null: the default value is used then.
     T Resolve(ThreadFrameView frame, EntityHandle entity, const AIBlackboardComponent* blackboard,
               const AISettingsAsset* settings, AIContext& context) const;
-    // With the entity's own blackboard and no settings, as actions and functions do.
+    // Resolves with the entity's own blackboard and no settings, as actions and functions do.
     T Resolve(ThreadFrameView frame, EntityHandle entity, AIContext& context) const {
         if (Source == AIParamSource::Value) return DefaultValue;
         if (Source == AIParamSource::Function) return Call(frame, entity, context);

@@ -19,10 +19,10 @@ void ForEachRoot(const AssetRegistry& assets, const std::vector<AssetId>& ids, F
         if (const SimAsset* root = assets.Find(id)) fn(AssetLoadHandle{id, root});
 }
 
-// Goes through all that an asset leads to and counts it.
+// Visits and counts all assets that an asset refers to.
 struct Walk {
     const AssetRegistry& Assets;
-    bool IsPreload; // else for a frame
+    bool IsPreload; // whether to add the assets to AssetObjectCache; false: counts those of a frame
 
     void Note(const AIAsset& asset) const {
         if (IsPreload) AssetObjectCache.emplace(asset.Id, &asset);
@@ -46,7 +46,7 @@ struct Walk {
         Note(action);
         return 1 + Functions(action);
     }
-    // A goal or an action of the planner: what its parameters and its lists of AI actions lead to.
+    // Counts what the parameters and AI action lists of a planner's goal or action refer to.
     int32_t Lists(const AIAsset& asset, std::initializer_list<const AIActionList*> lists) const {
         Note(asset);
         int32_t count = (IsPreload ? 0 : 1) + Functions(asset);

@@ -4,7 +4,7 @@
 #include "sim/model/ai_agent.h"
 #include "sim/model/systems.h"
 
-// Sends a person's character along a path when the device asked for one.
+// Moves a person's character along a path when the client requests it by CommandSearchPath.
 namespace sim::AIPrepareSystem {
 namespace {
 

@@ -6,21 +6,21 @@
 
 namespace sim {
 
-// Values for a group of bots by name, for parameters of the kind Config:
+// Named settings for a group of bots, read by parameters whose source is Config:
 //     {"Class": "AISettingsAsset", "Values": {"Bravery": 0.7, "Roams": true, "Home": [10, 0, 4]}}
 class AISettingsAsset : public SimAsset {
   public:
     std::string_view ClassName() const override { return "AISettingsAsset"; }
     void Read(const common::JsonValue& json) override;
 
-    // False: there is none, or it can't be read as a T.
+    // Returns false if the value is missing or of another type.
     template <class T>
     bool TryGet(const std::string& key, T* value) const;
 
   private:
     struct Value {
         enum class Kind : uint8_t { Boolean, Number, Vector2, Vector3, Text } What{};
-        FixedVector3 Numbers; // a number or a truth value stands in X
+        FixedVector3 Numbers; // X holds a number or a boolean
         std::string Text;
     };
     static Value ValueOf(const common::JsonValue& json);

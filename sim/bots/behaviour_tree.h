@@ -1,24 +1,24 @@
 #pragma once
 #include "sim/model/core.h"
 
-// What blackboards know of behaviour trees. The game's bots plan instead; whoever brings trees along derives from
-// these.
+// Interface between blackboards and behaviour trees. The game has none, since its bots use a planner: an implementation
+// would derive from these classes.
 namespace sim {
 
 struct AIContext;
 
-// Guards a part of a tree by a condition on blackboard entries.
+// A condition on blackboard entries that guards a part of a tree.
 class BTDecorator : public SimAsset {
   public:
-    int32_t AbortType = 0; // what a change of the condition breaks off; the trees' own values
+    int32_t AbortType = 0; // what to abort when the condition changes, in the values of the tree's implementation
 };
 
-// An agent's tree while it is being updated.
+// Context of the update of an agent's tree.
 class BTParams {
   public:
     explicit BTParams(ThreadFrameView frame) : Frame(frame) {}
     virtual ~BTParams() = default;
-    // True: the agent broke off what it was doing.
+    // Returns true if the agent aborted its current task.
     virtual bool React(const BTDecorator& decorator, int32_t abortType, AIContext& context) = 0;
     ThreadFrameView Frame;
 };

@@ -7,7 +7,7 @@ namespace lockstep {
 class NavigationMesh;
 }
 
-// For whom an AI action or function works. Shared by the files that define them.
+// The bot for which an AI action or function runs.
 namespace sim {
 
 struct Bot {
@@ -19,8 +19,8 @@ struct Bot {
     Bot(ThreadFrameView frame, EntityHandle entity, sim::AIContext& context)
         : View(frame), Self(entity), Context(context), Blackboard(frame->TryGet<AIBlackboardComponent>(entity)) {}
 
-    // Resolves an input. Inputs may draw random numbers and open gates, so their order counts: never resolve two of
-    // them in the arguments of one call.
+    // Resolves a parameter. That may draw random numbers or change stored values, so the order matters: never resolve
+    // two of them in the arguments of one call, which are evaluated in any order.
     template <class T>
     T operator()(const AIValueParam<T>& input) const {
         return input.Resolve(View, Self, Context);
@@ -36,7 +36,7 @@ struct Bot {
     }
     int32_t Tick() const { return View->Number(); }
 
-    // What the function of that id remembers of the bot, which must have an AIAgent. The next call may move it.
+    // The value that an AI function has stored for the bot, which must have an AIAgent. Valid until the next call.
     template <class T>
     T& Remembered(FrameDictionaryRef<int64_t, T> AIFrameControlNode::*memory, AssetId function,
                   const T& initial) const {

@@ -18,7 +18,7 @@ void Create(Frame& frame, EntityHandle entity) {
     FrameList<AIFallingBox> boxes = frame.Resolve(agent->FallingBoxes);
     while (!boxes.Empty()) {
         AIFallingBox box = boxes[0];
-        boxes.RemoveAt(0); // first, so that one that fails isn't tried again
+        boxes.RemoveAt(0); // removed first, so that a box that fails isn't retried
         PropBoxUtils::InitPropBoxDot(frame, {box.Id, box.Point, box.Angles, PropDotCreateType::OnlyGaming});
     }
     frame.Free(agent->FallingBoxes);

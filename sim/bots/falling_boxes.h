@@ -1,8 +1,8 @@
 #pragma once
 #include "sim/model/core.h"
 
-// Loot boxes that bots leave. Their actions run in worker slices and only note them; the main-thread AI system makes
-// them in the same tick, entity by entity.
+// Loot boxes dropped by bots. AI actions run in worker slices, so they only queue the boxes; AIMainSystem creates them
+// in the same tick.
 namespace sim {
 
 struct AIAgent;
@@ -10,7 +10,7 @@ struct AIFallingBox;
 
 namespace FallingBoxes {
 void Add(ThreadFrameView frame, AIAgent& agent, const AIFallingBox& box);
-void Create(Frame& frame, EntityHandle entity); // all that the entity noted
+void Create(Frame& frame, EntityHandle entity); // creates the entity's queued boxes
 } // namespace FallingBoxes
 
 } // namespace sim

@@ -5,9 +5,8 @@
 #include "sim/model/ai_blackboard.h"
 #include "sim/model/goap_agent.h"
 
-// How the game's AI functions are written. Each is a class of its .cpp that content names:
-//     struct CheckHitTarget : Asks<AIValueFunction<bool>, Board, GOAPAgent> { // what it needs, in the order of the
-//     tests
+// Base class of AI functions. A function is a class in a .cpp file that content refers to by name:
+//     struct CheckHitTarget : Asks<AIValueFunction<bool>, Board, GOAPAgent> { // requirements, tested in order
 //         AIValueParam<EntityHandle> Target;
 //         AI_ASSET(CheckHitTarget, Asks, Target)
 //         bool Ask(const Bot& bot) const override { ... }
@@ -15,8 +14,8 @@
 namespace sim {
 
 using Board = AIBlackboardComponent;
-struct Gate {};    // the function's own condition holds
-struct Started {}; // the first second of the match is over
+struct Gate {};    // requires ExecuteFunction to be true
+struct Started {}; // requires the first second of the match to be over
 
 namespace detail {
 template <class T>
@@ -35,7 +34,7 @@ class Asks : public Base {
 
   protected:
     virtual Result Ask(const Bot& bot) const = 0;
-    virtual Result Default(const Bot&) const { return {}; } // when something that it needs is missing
+    virtual Result Default(const Bot&) const { return {}; } // if a requirement isn't met
 
   private:
     template <class Need>

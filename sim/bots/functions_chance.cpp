@@ -5,10 +5,10 @@
 #include "sim/model/qrandom.h"
 #include "sim/tables/ai_level_config.h"
 
-// Time, chance, what lies around the bot, and how far the match is.
+// AI functions for time, chance, view ranges and match phases.
 namespace sim {
 
-// Phases of the match; bit n stands for the status n * 100.
+// Match phases as flags: bit n stands for the GameStatus n * 100.
 enum class EGameStatus : int32_t {
     UnInit = 1,
     Matching = 2,
@@ -23,25 +23,26 @@ ENUM_NAMES(EGameStatus, UnInit, Matching, Waiting, Birthing, InPlane, BanInterac
 
 namespace {
 
-// What a gate waits for: resolved when the bot has a blackboard, else as the asset says.
+// Resolves a number of ticks. Without a blackboard, the asset's default is used.
 int32_t Ticks(const Bot& bot, const AIValueParam<int32_t>& input) {
     return bot.Blackboard ? bot(input) : input.DefaultValue;
 }
 
-// True, then not again for that many ticks.
+// True at most once in Interval ticks.
 struct CheckFrameInterval : Asks<AIValueFunction<bool>, Started, AIAgent> {
     AIValueParam<int32_t> Interval = 0;
     AI_ASSET(CheckFrameInterval, Asks, Interval)
 
     bool Ask(const Bot& bot) const override {
         if (bot.Tick() < bot.Remembered(&AIFrameControlNode::Interval, Id, 0)) return false;
-        int32_t next = bot.Tick() + Ticks(bot, Interval); // resolving it may remember more and move what is there
+        // Resolve this first: it may store values and invalidate references.
+        int32_t next = bot.Tick() + Ticks(bot, Interval);
         bot.Remembered(&AIFrameControlNode::Interval, Id, 0) = next;
         return true;
     }
 };
 
-// True once that many ticks have passed since it was first asked; then it starts anew.
+// True once Delay ticks have passed since the first call. The next call starts a new delay.
 struct CheckFrameDelay : Asks<AIValueFunction<bool>, Started, AIAgent> {
     AIValueParam<int32_t> Delay = 10;
     AI_ASSET(CheckFrameDelay, Asks, Delay)
@@ -73,7 +74,7 @@ struct RandomInt : Asks<AIValueFunction<int32_t>, Started, QRandom> {
     int32_t Default(const Bot&) const override { return Min; }
 };
 
-// Val in 1000, times how much the bot's level likes that kind of thing.
+// True with a probability of Val per mille, times the factor for Type of the bot's level.
 struct CheckRandomByProb : Asks<AIValueFunction<bool>, Board> {
     int32_t Val = 0;
     RandomProbType Type = RandomProbType::Invalid;
@@ -130,7 +131,7 @@ struct CheckEntityIsSame : Asks<AIValueFunction<bool>, Board> {
     AIValueParam<EntityHandle> EntityA, EntityB;
     AI_ASSET(CheckEntityIsSame, Asks, EntityA, EntityB)
 
-    // Nobody is the same as anybody.
+    // An empty handle equals any entity.
     bool Ask(const Bot& bot) const override {
         EntityHandle a = bot(EntityA);
         if (!a) return true;

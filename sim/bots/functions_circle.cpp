@@ -5,7 +5,7 @@
 #include "sim/model/qrandom.h"
 #include "sim/tables/poison_circle_config.h"
 
-// Where the poison circle leaves it safe.
+// AI functions for the poison circle and its safe area.
 namespace sim {
 namespace {
 
@@ -37,7 +37,7 @@ struct CheckInFinalSafeArea : Asks<AILogFunction<bool>, Board> {
     }
 };
 
-// A random place in the half of the next circle that faces the bot.
+// A random position in the half of the next circle that faces the bot.
 struct GetSafeAreaPosition : Asks<AIValueFunction<FixedVector3>, Pose3D> {
     AI_ASSET(GetSafeAreaPosition, Asks)
 

@@ -3,7 +3,7 @@
 #include "sim/model/movable.h"
 #include "sim/model/weapon.h"
 
-// The bot itself and its team, single facts, and how conditions are joined.
+// AI functions for the bot's team, for single facts, and logical operators.
 namespace sim {
 namespace {
 
@@ -22,16 +22,16 @@ struct GetTeamLeader : Asks<AIValueFunction<EntityHandle>> {
     EntityHandle Ask(const Bot& bot) const override { return SquadEx::GetTeamLeader(bot.View, bot.Self); }
 };
 
-// None: it leads itself, or follows another bot.
+// The person who leads the bot's squad. Empty if the bot itself or another bot leads.
 EntityHandle PersonWhoLeads(const Bot& bot) {
     const EntityHandle leader = SquadEx::GetTeamLeader(bot.View, bot.Self);
     const AIAgent* agent = bot.View->TryGet<AIAgent>(leader);
     return leader == bot.Self || (agent && agent->AIType == AvatarAIType::GOAP) ? EntityHandle() : leader;
 }
 
-// A person who leads and has found no gun yet chooses first: what lies nearer to him is his.
+// False for an item that the bot leaves to the person who leads it: they have no gun yet, and are nearer to it.
 struct CheckMayTakeThings : Asks<AIValueFunction<bool>, Board, Pose3D> {
-    AIValueParam<FixedVector3> Place; // of the thing
+    AIValueParam<FixedVector3> Place; // position of the item
     FixedNum LeaderRange = 15;
     AI_ASSET(CheckMayTakeThings, Asks, Place, LeaderRange)
     AI_REFS(Place)
@@ -42,12 +42,12 @@ struct CheckMayTakeThings : Asks<AIValueFunction<bool>, Board, Pose3D> {
         const WeaponContainer* guns = bot.View->TryGet<WeaponContainer>(person);
         if (!pose || !guns || !guns->First.IsNull() || !guns->Second.IsNull()) return true;
         const FixedVector2 place = bot(Place).XZ();
-        const FixedNum his = Distance(pose->Position.XZ(), place);
-        return his > LeaderRange || his > Distance(bot.TryGet<Pose3D>()->Position.XZ(), place);
+        const FixedNum leaderDistance = Distance(pose->Position.XZ(), place);
+        return leaderDistance > LeaderRange || leaderDistance > Distance(bot.TryGet<Pose3D>()->Position.XZ(), place);
     }
 };
 
-// Where a bot that follows a person has business. Every other one has it everywhere.
+// Whether a place is within Range of the person who leads the bot. Always true for a bot that no person leads.
 struct CheckNearLeadingPerson : Asks<AIValueFunction<bool>, Board> {
     AIValueParam<FixedVector3> Place;
     FixedNum Range = 14;
@@ -66,7 +66,7 @@ struct CheckTeammateValid : Asks<AIValueFunction<bool>, Board> {
     bool Ask(const Bot& bot) const override { return SquadEx::GetTeammateValidCount(bot.View, bot.OrSelf(Value)) > 0; }
 };
 
-// Both ask no further than they must, and expect a bot: an entity without a blackboard is an error.
+// Both stop at the first value that decides, and throw for an entity without a blackboard.
 struct OperatorAND : Asks<AIValueFunction<bool>> {
     AIValueParam<bool> ValueA = true, ValueB = true, ValueC = true, ValueD = true;
     AI_ASSET(OperatorAND, Asks, ValueA, ValueB, ValueC, ValueD)
@@ -97,7 +97,7 @@ struct GetFrameNumber : Asks<AIValueFunction<int32_t>> {
     int32_t Ask(const Bot& bot) const override { return bot.Tick() + Value; }
 };
 
-// Ticks since the fight began; 0 before. Matchmaking and the wait take as long as they take.
+// Ticks since the fight began, 0 before. Unlike the frame number, it doesn't include the waiting time before.
 struct GetFightTick : Asks<AIValueFunction<int32_t>> {
     AI_ASSET(GetFightTick, Asks)
     int32_t Ask(const Bot& bot) const override {
@@ -115,7 +115,7 @@ struct GetEntityPosition : Asks<AIValueFunction<FixedVector3>, Board> {
     }
 };
 
-// There, and not ignored by the bot.
+// Whether the entity exists and the bot doesn't ignore it.
 struct CheckEntityValid : Asks<AIValueFunction<bool>, Board, AIAgent> {
     AIValueParam<EntityHandle> Value;
     AI_ASSET(CheckEntityValid, Asks, Value)

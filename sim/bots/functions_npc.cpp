@@ -3,7 +3,7 @@
 #include "sim/bots/functions.h"
 #include "sim/tables/npc_config.h"
 
-// What an NPC that the planner drives asks about itself.
+// AI functions for an NPC's own state and settings.
 namespace sim {
 namespace {
 
@@ -25,7 +25,7 @@ struct GetNpcDurability : Asks<AIValueFunction<int32_t>> {
 };
 
 struct CheckNpcDurability : Asks<AIValueFunction<bool>> {
-    sim::DurableState DurableState = sim::DurableState::Max; // any of them
+    sim::DurableState DurableState = sim::DurableState::Max; // one or several flags
     AI_ASSET(CheckNpcDurability, Asks, DurableState)
 
     bool Ask(const Bot& bot) const override {
@@ -58,7 +58,7 @@ struct CheckNpcBulletEnough : Asks<AIConditionFunction<bool>, Board> {
     }
 };
 
-// Single fields of its record.
+// Defines a function that returns one field of the NPC's table row.
 #define NPC_FUNCTION(Type, Name, Getter)                                                          \
     struct Name : Asks<AIValueFunction<Type>> {                                                   \
         AI_ASSET(Name, Asks)                                                                      \

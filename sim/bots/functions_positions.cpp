@@ -10,11 +10,11 @@
 #include "sim/model/log_utils.h"
 #include "sim/model/qrandom.h"
 
-// Places to go to, and arithmetic with them.
+// AI functions for positions and vectors.
 namespace sim {
 namespace {
 
-// Places around entities.
+// A random position near the entity stored under TargetKey.
 struct GetNearToTargetPosition : Asks<AIConditionFunction<FixedVector3>, Board, Gate> {
     AIBlackboardValueKey TargetKey;
     FixedNum Range = 1;
@@ -26,8 +26,8 @@ struct GetNearToTargetPosition : Asks<AIConditionFunction<FixedVector3>, Board, 
     }
 };
 
-// Where to attack the target from, found on the way to it: the bot must be walking to what this function put under
-// TargetPosKey.
+// A position to attack the target from, near the last segment of the path to it. The bot must be moving to the position
+// that this function stores under TargetPosKey.
 struct GetPredictAttackTargetPos : Asks<AIValueFunction<FixedVector3>, Board, GOAPAgent, AIAgent> {
     AIBlackboardValueKey TargetKey;
     sim::CalcType CalcType = sim::CalcType::Ratio;
@@ -84,7 +84,7 @@ struct GetSafeRangePos : Asks<AIConditionFunction<FixedVector3>, Board, Gate> {
 struct GetEntityRandomPos : Asks<AIConditionFunction<FixedVector3>, Started, Board, Gate> {
     AIValueParam<EntityHandle> Entity;
     AIValueParam<FixedNum> Range = FixedNum(1);
-    bool correct = false; // into the poison circle
+    bool correct = false; // moves the position into the poison circle
     AI_ASSET(GetEntityRandomPos, Asks, Entity, Range, correct)
 
     FixedVector3 Ask(const Bot& bot) const override {
@@ -120,7 +120,7 @@ struct GetAvatarLastFovPos : Asks<AIValueFunction<FixedVector3>> {
     FixedVector3 Ask(const Bot& bot) const override { return AvatarEx::GetAvatarLastFovPos(bot.View, bot.Self); }
 };
 
-// Any place.
+// Whether the position is on the navigation mesh.
 struct CheckPositionValid : Asks<AIValueFunction<bool>, Board, GOAPAgent> {
     AIValueParam<FixedVector3> Value;
     AI_ASSET(CheckPositionValid, Asks, Value)

@@ -7,11 +7,11 @@
 #include "sim/match/weapon_ex.h"
 #include "sim/tables/weapon_config.h"
 
-// What lies about, what the bot carries, and its weapons.
+// AI functions for props on the map, the backpack and weapons.
 namespace sim {
 namespace {
 
-// A search for a pile of props. It answers with the pile's id; while its condition doesn't hold, with the last answer.
+// Base class of searches for a prop node. They return its id, or the last result while ExecuteFunction is false.
 template <class Search>
 struct SearchesProps : Asks<AIConditionFunction<int32_t>, Board, Gate> {
     int32_t Ask(const Bot& bot) const final {
@@ -71,7 +71,7 @@ struct GetPropNodePosition : Asks<AIValueFunction<FixedVector3>, Board, Pose3D> 
     }
 };
 
-// -1: its condition doesn't hold; 1: the entity is no bot.
+// How many props of a node the bot can pick up. -1: ExecuteFunction is false; 1: the entity isn't a bot.
 struct GetPropNodePickCount : Asks<AIConditionFunction<int32_t>, Board> {
     AIValueParam<int32_t> PropNodeID;
     ECollectPropType PropType = ECollectPropType::None;
@@ -99,7 +99,7 @@ struct CheckPropIsCollecting : Asks<AIConditionFunction<bool>, Board, Gate, GOAP
     }
 };
 
-// The backpack.
+// Functions for the backpack.
 struct GetKnapsackPropCount : Asks<AIValueFunction<int32_t>> {
     sim::PropType PropType = sim::PropType::Weapon;
     AI_ASSET(GetKnapsackPropCount, Asks, PropType)
@@ -121,7 +121,7 @@ struct CheckTacticalPos : Asks<AIConditionFunction<bool>, Board, Gate> {
     bool Ask(const Bot& bot) const override { return KnapsackEx::CheckTacticalPos(bot.View, bot.Self, bot(Value)); }
 };
 
-// Weapons.
+// Functions for weapons.
 struct CheckWeaponId : Asks<AIValueFunction<bool>, Board, GOAPAgent> {
     AIValueParam<EntityHandle> Target;
     AIValueParam<std::string> WeaponId;

@@ -5,10 +5,10 @@
 #include "sim/match/poison_circle_ex.h"
 #include "sim/match/weapon_ex.h"
 
-// Who the bot or another character is, how it fares, and what it is doing.
+// AI functions for the state of the bot or another character: hero, properties, combat state, health, visibility.
 namespace sim {
 
-// Heroes by avatar id.
+// Heroes as flags, by avatar id.
 enum class Hero : int32_t {
     ID_1001 = 1,
     ID_1002 = 2,
@@ -52,7 +52,7 @@ struct GetBirthAreaId : Asks<AIConditionFunction<int32_t>, Board> {
     int32_t Ask(const Bot& bot) const override { return AvatarEx::GetBirthAreaId(bot.View, bot.OrSelf(Value)); }
 };
 
-// What it is doing. A state that isn't known counts as any of them.
+// Whether state is one of states. An unknown state (Any) matches all.
 bool IsIn(ECombatState states, CombatState state) { return state == CombatState::Any || InState(states, state); }
 
 struct CheckEntityCombatState : Asks<AIValueFunction<bool>, Board> {
@@ -83,8 +83,8 @@ struct CheckEntityLastCombatState : Asks<AIValueFunction<bool>, Board> {
 
 struct CheckEntitySwitchCombatState : Asks<AIValueFunction<bool>, Board> {
     AIValueParam<EntityHandle> Entity;
-    CombatState InState = CombatState::Idle; // the state it left
-    ECombatState OutState{};                 // the one it is in since
+    CombatState InState = CombatState::Idle; // the previous state
+    ECombatState OutState{};                 // the current state: one or several flags
     AI_ASSET(CheckEntitySwitchCombatState, Asks, Entity, InState, OutState)
 
     bool Ask(const Bot& bot) const override {
@@ -93,14 +93,13 @@ struct CheckEntitySwitchCombatState : Asks<AIValueFunction<bool>, Board> {
     }
 };
 
-// How it fares.
 struct CheckHasBuff : Asks<AIValueFunction<bool>> {
     int32_t buffId = 0;
     AI_ASSET(CheckHasBuff, Asks, buffId)
     bool Ask(const Bot& bot) const override { return AvatarEx::HasBuff(bot.View, bot.Self, buffId); }
 };
 
-// True when it is NOT in good health.
+// Despite its name, true if the health is below healthRatio.
 struct CheckInHealth : Asks<AIValueFunction<bool>> {
     FixedNum healthRatio = FixedNum::FromRaw(13107);
     AI_ASSET(CheckInHealth, Asks, healthRatio)
@@ -130,7 +129,7 @@ struct GetHealthTotalRatio : Asks<AIValueFunction<FixedNum>, Board, GOAPAgent> {
 
 struct CheckReceiveHarm : Asks<AILogFunction<bool>, Board> {
     AIValueParam<EntityHandle> Target;
-    int32_t Vaild = 6; // ticks for which a hit counts
+    int32_t Vaild = 6; // ticks for which a hit counts as recent
     EHarmSource Value = EHarmSource::None;
     AI_ASSET(CheckReceiveHarm, Asks, Target, Vaild, Value)
 
@@ -139,7 +138,8 @@ struct CheckReceiveHarm : Asks<AILogFunction<bool>, Board> {
     }
 };
 
-// No enemy that can hit the bot, and far enough inside the poison circle. Tells the planner too.
+// Whether no enemy nearby can hit the bot, and it is well inside the poison circle. Also sets the planner's
+// InSafeRange.
 struct CheckInSafeRange : Asks<AIConditionFunction<bool>, Board, Gate> {
     FixedNum Range = 10;
     sim::DistanceType DistanceType = sim::DistanceType::Simple;
@@ -156,7 +156,7 @@ struct CheckInSafeRange : Asks<AIConditionFunction<bool>, Board, Gate> {
     }
 };
 
-// Out of sight.
+// Position of the nearest grass, where the bot can hide.
 struct GetNearestGrass : Asks<AIValueFunction<FixedVector3>, Board> {
     AIValueParam<FixedVector3> Value;
     AIValueParam<FixedNum> SearchRange;
@@ -176,7 +176,7 @@ struct CheckAvatarInGrass : Asks<AIValueFunction<bool>, Board> {
     bool Ask(const Bot& bot) const override { return AvatarEx::CheckAvatarInGrass(bot.View, bot.OrSelf(Value)); }
 };
 
-// True for one that can't be seen.
+// Despite its name, true if the entity is invisible.
 struct CheckVisible : Asks<AIValueFunction<bool>, Board> {
     AIValueParam<EntityHandle> Value;
     AI_ASSET(CheckVisible, Asks, Value)

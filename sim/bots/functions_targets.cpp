@@ -8,7 +8,7 @@
 #include "sim/model/kda.h"
 #include "sim/model/log_utils.h"
 
-// Whom a bot could fight, and whether it can reach and hit them.
+// AI functions to find targets, and to check whether the bot can reach and hit them.
 namespace sim {
 namespace {
 
@@ -25,7 +25,7 @@ struct GetNearestEnemy : Asks<AILogFunction<EntityHandle>, Board, GOAPAgent> {
     }
 };
 
-// Who is worth more, because he leads: everybody sees where he is.
+// The nearest enemy with a bounty, whose position all players know.
 struct GetBountyTarget : Asks<AIValueFunction<EntityHandle>, Board> {
     AI_ASSET(GetBountyTarget, Asks)
 
@@ -197,7 +197,7 @@ struct CalcDistanceToTarget : Asks<AIConditionFunction<FixedNum>, Board, Gate> {
     FixedNum Default(const Bot&) const override { return FixedNum::Max(); }
 };
 
-// Abilities.
+// Functions for abilities.
 struct CheckAbilityReady : Asks<AIConditionFunction<bool>, Board, Gate> {
     AIValueParam<EntityHandle> Value;
     AI_ASSET(CheckAbilityReady, Asks, Value)
@@ -214,7 +214,7 @@ struct CheckAbilityPos : Asks<AIConditionFunction<bool>, Board, Gate> {
 
 struct CheckTargetInAbilityRange : Asks<AIConditionFunction<bool>, Board, Gate> {
     AIValueParam<EntityHandle> Value;
-    FixedNum Range; // 0: as the ability says
+    FixedNum Range; // 0: the ability's own range
     AI_ASSET(CheckTargetInAbilityRange, Asks, Value, Range)
 
     bool Ask(const Bot& bot) const override {

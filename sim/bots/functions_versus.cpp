@@ -4,7 +4,7 @@
 #include "sim/match/versus_util.h"
 #include "sim/model/log_utils.h"
 
-// The fruit of the versus mode.
+// AI functions for fruit in the versus mode.
 namespace sim {
 namespace {
 

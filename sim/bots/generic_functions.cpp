@@ -4,7 +4,7 @@
 #include "sim/model/frame.h"
 #include "sim/model/goap_agent.h"
 
-// Comparing, computing and converting values.
+// AI functions that compare, compute and convert values.
 namespace sim {
 
 enum class AIMathOp : int32_t { Add, Subtract, Multiply, Divide };
@@ -18,7 +18,7 @@ bool Compare(SdBranchOp op, const T& a, const T& b) {
     return sim::Compare(a, op, b);
 }
 
-// Only bots of the planner compute.
+// Math and conversion functions return 0 for entities without a planner.
 bool IsPlanned(ThreadFrameView frame, EntityHandle entity) {
     return frame->Has<AIBlackboardComponent>(entity) && frame->Has<GOAPAgent>(entity);
 }
@@ -41,7 +41,7 @@ struct CompareFP : AIValueFunction<bool> {
         FixedNum a = ValueA.Resolve(frame, entity, context), b = ValueB.Resolve(frame, entity, context);
         return Compare(CompareOp, Known(a), Known(b));
     }
-    // Values that stand for "none" all count as the same small number.
+    // Max, Min and 0 stand for "none": they all count as the same small number.
     static FixedNum Known(FixedNum value) {
         return value == FixedNum::Max() || value == FixedNum::Min() || value == 0 ? FixedNum::FromRaw(65) : value;
     }

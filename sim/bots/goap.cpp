@@ -12,7 +12,8 @@ const T* Found(AssetRegistry& assets, const Ref& link) {
     if (const T* asset = assets.Find<T>(link)) return asset;
     const SimAsset* other = assets.Find(link.Id);
     if (!other) throw common::ArgumentError("there is no such asset: " + ToText(link));
-    throw common::ArgumentError(other->Path + " is a " + std::string(other->ClassName()) + ", which can't stand here");
+    throw common::ArgumentError(other->Path + " is a " + std::string(other->ClassName()) +
+                                ", which isn't allowed here");
 }
 
 } // namespace

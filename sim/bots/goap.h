@@ -4,22 +4,22 @@
 #include "sim/bots/ai_action.h"
 #include "sim/model/goap_agent.h"
 
-// What bots want and can do, as content describes it. A root lists goals and actions; a goal names the world state that
-// it wants and how much it matters now; an action names what it needs and brings about, what it costs, and the AI
-// actions that do the work. Shared by all bots; what one bot does with them lies in its components.
+// Goal-oriented action planning (GOAP): the assets that content defines for bots. A root lists goals and actions. A
+// goal has a target world state and a relevancy; an action has conditions, effects, a cost, and the AI actions that
+// carry it out. All bots share these assets; the state of one bot is in its components.
 namespace sim {
 
 class AISettingsAsset;
 class GOAPAction;
 class GOAPGoal;
 
-// What the planner looks at for one bot during one update.
+// What the planner reads of one bot during one update.
 struct GOAPEntityContext {
     EntityHandle Entity;
     GOAPAgent* Agent = nullptr;
     const AISettingsAsset* Config = nullptr;
     const AIBlackboardComponent* Blackboard = nullptr;
-    std::vector<const GOAPGoal*> Goals; // of its roots, in order
+    std::vector<const GOAPGoal*> Goals; // of all its roots, in order
     std::vector<const GOAPAction*> Actions;
 
     template <class T>
@@ -28,18 +28,19 @@ struct GOAPEntityContext {
     }
 };
 
-// AI actions by their links. "OnUpdateLinks": [{"Class": "MoveToPosition", ...}, "Planners/Common|Reload"]
+// A list of AI actions. In content: "OnUpdateLinks": [{"Class": "MoveToPosition", ...}, "Planners/Common|Reload"]
 struct AIActionList {
     std::vector<AssetRefAIAction> Links;
-    std::vector<const AIAction*> Actions; // in the same order
+    std::vector<const AIAction*> Actions; // resolved from Links, in the same order
 
     void Link(AssetRegistry& assets);
-    // All in order; an action may name a later one to go on behind.
+    // Runs the actions in order. If NextAction of one returns a later index, the actions up to and including it are
+    // skipped.
     void Run(ThreadFrameView frame, EntityHandle entity, AIContext& context) const;
 };
 void ReadValue(const common::JsonValue& json, AIActionList& value);
 
-// When a better goal may take a running one's place.
+// When a more relevant goal may replace a running one. BasedOnActions: while the running action is Interruptible.
 enum class GOAPInterruptionBehavior : int32_t { Never, Always, BasedOnActions };
 ENUM_NAMES(GOAPInterruptionBehavior, Never, Always, BasedOnActions)
 
@@ -48,7 +49,7 @@ class GOAPGoal : public AIAsset {
     using EInterruptionBehavior = GOAPInterruptionBehavior;
 
     std::string Label;
-    GOAPState StartState; // assumed beside what the bot knows
+    GOAPState StartState; // facts assumed for planning, besides the bot's current state
     GOAPState TargetState;
     EInterruptionBehavior InterruptionBehavior{};
     AI_FIELDS(GOAPGoal, AIAsset, Label, StartState, TargetState, InterruptionBehavior)
@@ -84,7 +85,7 @@ class GOAPDefaultGoal : public GOAPGoal {
     FixedNum GetDisableTime(ThreadFrameView frame, Context context, AIContext& aiContext) const override;
 };
 
-// A state to use in place of the one that an action would need, and what it costs to get from there to the next.
+// A state that replaces the one that an action requires, and the cost to get from it to the next state.
 struct StateBackValidation {
     GOAPState ValidatedState;
     FixedNum CostToNextState;
@@ -96,7 +97,7 @@ class GOAPBackValidation : public AIAsset {
                                    const GOAPState& nextState, FixedNum costToNextState,
                                    std::vector<StateBackValidation>& validatedStates) const = 0;
 };
-// For validations with at most one answer.
+// For validations that return at most one state.
 class GOAPSingleBackValidation : public GOAPBackValidation {
   public:
     AI_FIELDS(GOAPSingleBackValidation, GOAPBackValidation)
@@ -116,7 +117,7 @@ class GOAPAction : public AIAsset {
 
     std::string Label;
     GOAPState Conditions, Effects;
-    bool Interruptible = false; // while it runs, goals that go by their actions may be replaced
+    bool Interruptible = false; // whether a BasedOnActions goal may be replaced while this runs
     AI_FIELDS(GOAPAction, AIAsset, Label, Conditions, Effects, Interruptible)
 
     using Context = const GOAPEntityContext&;
@@ -162,7 +163,7 @@ class GOAPDefaultAction : public GOAPAction {
     const GOAPBackValidation* PlanStateValidation = nullptr;
 };
 
-// Runs one AI action of its update list at a time; the next one waits for its StepInterval.
+// Runs one AI action of its update list at a time, then waits for the StepInterval of the next one.
 class GOAPStepAction : public GOAPDefaultAction {
   public:
     AI_ASSET(GOAPStepAction, GOAPDefaultAction)
@@ -193,7 +194,7 @@ class GOAPHeuristic : public AIAsset {
     virtual int32_t GetHeuristicCost(const GOAPState& start, const GOAPState& end) const = 0;
 };
 namespace GOAPDefaultHeuristic {
-// How many flags `end` requires that `start` lacks.
+// Number of flags that `end` requires and `start` lacks.
 int32_t BitmaskDifferenceUInt32(const GOAPState& start, const GOAPState& end);
 inline int32_t BitmaskDifferenceUInt64(const GOAPState& start, const GOAPState& end) {
     return BitmaskDifferenceUInt32(start, end);

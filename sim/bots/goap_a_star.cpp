@@ -26,7 +26,7 @@ GOAPNode GOAPHeap::Pop() {
     m_heap.pop_back();
     for (size_t position = 0, left; (left = position * 2 + 1) < m_heap.size();) {
         size_t child = left + 1 == m_heap.size() || m_heap[left].F < m_heap[left + 1].F ? left : left + 1;
-        if (m_heap[position].F < m_heap[child].F) break; // equal ones move down
+        if (m_heap[position].F < m_heap[child].F) break; // nodes of equal cost move down
         std::swap(m_heap[position], m_heap[child]);
         position = child;
     }
@@ -103,7 +103,7 @@ int32_t GOAPAStar::Search(ThreadFrameView frame, const GOAPEntityContext& contex
             ActionData& data = m_actionData[size_t(i)];
             if ((data.IsProcessed && !data.IsValid) || !action.Effects.ContainsAny(node.State)) continue;
             GOAPState done = GOAPState::Merge(action.Conditions, action.Effects);
-            if (!GOAPState::Merge(done, node.State).Contains(done)) continue; // it undoes what is needed
+            if (!GOAPState::Merge(done, node.State).Contains(done)) continue; // the action undoes part of the state
             if (!data.IsProcessed) {
                 bool valid = action.ValidateAction(frame, context, aiContext, start, data.Cost);
                 data.IsProcessed = true;

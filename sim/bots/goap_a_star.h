@@ -3,29 +3,28 @@
 
 #include "sim/bots/goap.h"
 
-// Finds a plan backwards: from the state that a goal wants, by actions that bring about what is still missing, to the
-// state that the bot is in. Every peer finds the same plan, so the order in which equals are taken is part of the
-// rules.
+// Backward A* search for a plan: from the target state of a goal, by actions that produce what is still missing, to the
+// bot's current state. Every peer must find the same plan, so the order of nodes with equal cost matters.
 namespace sim {
 
-// One state visited.
+// A state visited by the search.
 struct GOAPNode {
-    int32_t Hash = 0; // its key
+    int32_t Hash = 0; // of State; the node's key
     uint8_t Depth = 0;
     int32_t Parent = 0;
-    int16_t ActionIndex = -1; // leads from here to the parent
-    GOAPState State;          // what must still hold
-    int16_t F = 0;            // estimated whole cost, in hundredths
-    int16_t G = 0;            // from here to the goal
+    int16_t ActionIndex = -1; // action that leads from this state to the parent's
+    GOAPState State;          // facts still to be reached
+    int16_t F = 0;            // estimated total cost, in hundredths
+    int16_t G = 0;            // cost from here to the goal, in hundredths
 };
 
-// The open nodes, the cheapest first.
+// Binary heap of the open nodes, cheapest first.
 class GOAPHeap {
   public:
     explicit GOAPHeap(int32_t capacity = 1024) { m_heap.reserve(size_t(capacity)); }
     void Push(const GOAPNode& node);
     GOAPNode Pop();
-    void Update(const GOAPNode& node); // the open node of its key has become cheaper
+    void Update(const GOAPNode& node); // replaces the open node with the same key by a cheaper one
     void Clear() { m_heap.clear(); }
     int32_t Size() const { return int32_t(m_heap.size()); }
     const GOAPNode* begin() const { return m_heap.data(); }
@@ -45,11 +44,12 @@ class GOAPAStar {
     };
     StatisticsData Statistics; // of the last run
 
-    // In the order of execution, valid until the next run; null: no plan. heuristic: null for the default one.
+    // Returns the plan's actions in order of execution, valid until the next run; null: no plan. heuristic: null for
+    // the default one.
     const std::vector<const GOAPAction*>* Run(ThreadFrameView frame, const GOAPEntityContext& context,
                                               AIContext& aiContext, const GOAPState& start, const GOAPState& target,
                                               const GOAPHeuristic* heuristic, int32_t maxPlanSize);
-    // The nodes that the last run left open, to the simulation's log.
+    // Logs the nodes that the last run left open.
     void PrintHeap(std::span<const GOAPAction* const> actions) const;
 
   private:
@@ -57,7 +57,7 @@ class GOAPAStar {
         bool IsProcessed = false, IsValid = false; // an action is validated once per search
         FixedNum Cost;
     };
-    // Every node of the search by key: an open table, emptied by a new round number.
+    // Slot of the hash table of visited nodes (open addressing). Slots of earlier rounds count as empty.
     struct Slot {
         uint32_t Round = 0;
         bool IsClosed = false;

@@ -20,7 +20,7 @@ const GOAPHeuristic* HeuristicOf(ThreadFrameView frame) {
     return data && data->HeuristicCost.IsValid() ? frame->Assets().Find<GOAPHeuristic>(data->HeuristicCost) : nullptr;
 }
 
-// One bot's update. What it gathers about the bot lies in memory of the thread, so nothing allocates once warm.
+// One update of a bot's planner. Its buffers are thread-local and reused, to avoid allocations.
 class Planner {
   public:
     Planner(ThreadFrameView frame, EntityHandle entity, AIContext& aiContext)
@@ -57,7 +57,7 @@ class Planner {
 
     void StopGoal() {
         StopAction();
-        // It may end while an AI action only has a way looked for. Without this the next goal's ways weren't walked.
+        // An AI action that only searches a path switches movement off. The next goal needs it.
         if (AIAgent* ai = m_frame->TryGet<AIAgent>(m_context.Entity)) ai->EnableMove = true;
         if (m_goal) {
             m_goal->Deactivate(m_frame, m_context, m_aiContext);
@@ -87,7 +87,7 @@ class Planner {
     }
     FrameList<FixedNum> DisableTimes() const { return m_frame->Resolve(m_agent.GoalDisableTimes); }
     const GOAPAction* ActionAt(int index) const {
-        if (size_t(index) >= m_agent.Plan.size()) return nullptr; // a snapshot may say anything
+        if (size_t(index) >= m_agent.Plan.size()) return nullptr; // snapshots from peers may hold any index
         AssetId id = m_agent.Plan[size_t(index)].Id;
         for (const GOAPAction* action : m_context.Actions)
             if (action->Id == id) return action;
@@ -165,7 +165,7 @@ class Planner {
             m_agent.LastProcessedActionIndex = m_agent.CurrentActionIndex;
             const GOAPAction* next = ActionAt(++m_agent.CurrentActionIndex);
             if (!next || !m_agent.CurrentState.Contains(next->Conditions)) return StopGoal();
-            if (m_agent.CurrentState.Contains(next->Effects)) continue; // nothing left to do
+            if (m_agent.CurrentState.Contains(next->Effects)) continue; // its effects hold already
             m_action = next;
             m_action->Activate(m_frame, m_context, m_aiContext);
             Log("Action [{2}] activated", m_action->Label);
@@ -226,7 +226,7 @@ class Planner {
     GOAPEntityContext& m_context;
     GOAPAgent& m_agent;
     const GOAPGoal* m_goal = nullptr;
-    const GOAPAction* m_action = nullptr; // the running one
+    const GOAPAction* m_action = nullptr; // the running action; null: none
 };
 
 } // namespace

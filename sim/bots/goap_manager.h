@@ -3,8 +3,8 @@
 
 #include "sim/bots/goap.h"
 
-// Drives the planner of one bot at a time: keeps, changes or ends its goal, plans for a new one and runs the plan's
-// actions. Times count in the seconds that the caller passes on each update.
+// Updates the planner of one bot: ends or replaces its goal, searches a plan, and runs the plan's actions. Times are in
+// seconds.
 namespace sim::GOAPManager {
 
 constexpr int32_t MaxPlanSize = 6;
@@ -15,13 +15,13 @@ void Deinitialize(Frame& frame, EntityHandle entity);
 void Update(ThreadFrameView frame, EntityHandle entity, AIAgent& ai, FixedNum deltaTime);
 void Update(ThreadFrameView frame, EntityHandle entity, AIAgent& ai, FixedNum deltaTime, AIContext& aiContext);
 void StopCurrentGoal(ThreadFrameView frame, EntityHandle entity, AIContext& aiContext);
-// The goal can't be chosen for that long; it is stopped when it is the current one.
+// Disables a goal for some time, and stops it if it is the current one.
 void SetGoalDisableTime(ThreadFrameView frame, EntityHandle entity, AssetRefGOAPGoal goal, FixedNum time,
                         AIContext& aiContext);
-// One for all bots of a session, before they plan. InvalidOperationError for another one later.
+// Sets the heuristic for all bots of a session, before they plan. Throws InvalidOperationError if another one is set.
 void SetCustomHeuristicCost(Frame& frame, const GOAPHeuristic& heuristic);
 
-extern EntityHandle DebugEntity; // whose searches are timed and plans logged
+extern EntityHandle DebugEntity; // entity whose searches are timed and whose plans are logged
 extern bool AllDebug;
 
 } // namespace sim::GOAPManager

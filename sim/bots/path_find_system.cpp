@@ -13,7 +13,8 @@
 namespace sim::PathFindSystem {
 namespace {
 
-constexpr FixedNum Smoothing = FixedNum::FromRaw(21845); // a third of the way in each tick
+// Fraction by which the movement input approaches the new direction per tick.
+constexpr FixedNum Smoothing = FixedNum::FromRaw(21845);
 
 void OnSearchFailed(Frame& frame, EntityHandle entity, bool& resetAgent) {
     resetAgent = true;

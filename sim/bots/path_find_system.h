@@ -4,7 +4,7 @@
 
 #include "sim/model/core.h"
 
-// Walks bots along paths: turns the way that the navigation wants into a bot's input or an NPC's movement.
+// Moves bots along paths: turns the direction given by navigation into a bot's input or an NPC's movement.
 namespace sim::PathFindSystem {
 
 constexpr std::string_view NavMeshName = "NavMesh";
@@ -13,7 +13,7 @@ constexpr AssetId NavAgentId{2}; // NavAgentSettings of every character
 void InitPathFindComponent(Frame& frame, EntityHandle entity, int32_t id);
 void RemovePathFindComponent(Frame& frame, EntityHandle entity);
 
-// Of the entity's own path finder; false, 0 or the zero vector without one.
+// These use the entity's pathfinder, and return false, 0 or a zero vector without one.
 bool MoveToTarget(ThreadFrameView frame, EntityHandle entity, FixedVector3 position);
 FixedVector3 GetMoveTarget(ThreadFrameView frame, EntityHandle entity);
 void StopMove(ThreadFrameView frame, EntityHandle entity);

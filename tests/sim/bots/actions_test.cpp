@@ -19,15 +19,15 @@ struct BotActions : BotAssetsTest {
 constexpr std::string_view AtEnemy = R"("Target": {"Blackboard": "Enemy"})";
 constexpr FixedVector3 Unset = FixedVector3::MaxValue();
 
-TEST_F(BotActions, AttackAsTheWeaponIsMeantToBeUsed) {
-    WeaponUtils::InitDefaultWeapon(F, Bot, 1011, 0, -1); // single shots
+TEST_F(BotActions, AttackByTheWeaponsFiringMode) {
+    WeaponUtils::InitDefaultWeapon(F, Bot, 1011, 0, -1); // single-shot
     Act("AttackTarget", AtEnemy);
     EXPECT_EQ(Agent().AIInput.Type, InputType::Invalid);
     EXPECT_EQ(Agent().AIEnvInfo.PursuitInfo.LockAtkDir, 10);
     EXPECT_EQ(Sent(), AICommandType::Attack);
 
     F.Get<WeaponContainer>(Bot).Default = {};
-    WeaponUtils::InitDefaultWeapon(F, Bot, 1021, 0, -1); // the trigger is held
+    WeaponUtils::InitDefaultWeapon(F, Bot, 1021, 0, -1); // continuous fire
     Act("AttackTarget", std::string(AtEnemy) + R"(, "Precision": 100)");
     EXPECT_EQ(Sent(), AICommandType::None);
     EXPECT_EQ(Agent().AIInput.Type, InputType::Attack);
@@ -39,10 +39,10 @@ TEST_F(BotActions, AttackAsTheWeaponIsMeantToBeUsed) {
     EXPECT_EQ(Agent().AIInput.Type, InputType::Invalid);
     Act("AimTarget", AtEnemy);
     EXPECT_EQ(Agent().AIInput.ADirection, (FixedVector2{0, 1}));
-    EXPECT_EQ(F.Get<Pose3D>(Bot).Rotation, FixedQuaternion::Identity()); // only NPCs turn at once
+    EXPECT_EQ(F.Get<Pose3D>(Bot).Rotation, FixedQuaternion::Identity()); // only NPCs turn instantly
 }
 
-TEST_F(BotActions, SendOneCommand) {
+TEST_F(BotActions, SendCommands) {
     struct {
         std::string_view Action, Fields;
         AICommandType Command;
@@ -62,14 +62,14 @@ TEST_F(BotActions, SendOneCommand) {
     F.Get<Knapsack>(Bot).TacId = 2001;
     F.Get<Knapsack>(Bot).ThrowDistance = 8;
     Act("ThrowTactical", R"("Position": [0, 0, 4])");
-    EXPECT_EQ(Agent().AICommand.Value1.FPVector2Value(), (FixedVector2{0, FixedNum::Half()})); // half its reach
+    EXPECT_EQ(Agent().AICommand.Value1.FPVector2Value(), (FixedVector2{0, FixedNum::Half()})); // half of its range
     F.Get<AbilityContainer>(Bot).Id = 1;
     Act("CastSpellAction", R"("Position": [0, 0, 4])");
     EXPECT_EQ(Agent().AICommand.Value1.FPVector2Value(), (FixedVector2{0, 1}));
     EXPECT_EQ(Sent(), AICommandType::Spell);
 }
 
-TEST_F(BotActions, RaiseEventsForTheMainThread) {
+TEST_F(BotActions, TriggerEventsForTheMainThread) {
     Act("TriggerAttack");
     EXPECT_EQ(Agent().AIEventInfo.Event, AIEvent::Attack);
     EXPECT_EQ(Agent().AIEventInfo.Target, Bot);
@@ -95,7 +95,7 @@ TEST_F(BotActions, WriteTheBlackboard) {
     EXPECT_EQ(F.Get<GOAPAgent>(Bot).CurrentState, (GOAPState{EWorldState::None, EWorldState::CastSpell}));
 }
 
-TEST_F(BotActions, TellTheView) {
+TEST_F(BotActions, SendEventsToTheClient) {
     Act("TriggerAnimator", R"("TriggerId": 7, "ParamIndex": 3, "PresetValue": "Attack")");
     Act("TriggerEffectSimple", R"("TriggerId": 0)");
     Act("TriggerEffectSimple", R"("TriggerId": 5, "Entity": {"Blackboard": "Enemy"})");
@@ -115,7 +115,7 @@ TEST_F(BotActions, TellTheView) {
     EXPECT_EQ(Notes().GetInteger(F, "Count"), 1);
 }
 
-TEST_F(BotActions, IgnoreSomebodyForAWhile) {
+TEST_F(BotActions, IgnoreAnEntityForAWhile) {
     IgnoreInfo& info = Agent().AIEnvInfo.IgnoreInfo;
     std::string on = std::string(AtEnemy) + R"(, "Ignore": true)";
     Act("IgnoreEntity", on);
@@ -128,11 +128,11 @@ TEST_F(BotActions, IgnoreSomebodyForAWhile) {
     EXPECT_EQ(info.Entity, EntityHandle());
 }
 
-TEST_F(BotActions, DriveNpcs) {
+TEST_F(BotActions, ControlNpcs) {
     F.Add<Npc>(Bot)->Id = 4;
     PursuitInfo& pursuit = Agent().AIEnvInfo.PursuitInfo;
     Act("SetNpcPursuitAttacker", R"("Attacker": {"Blackboard": "Enemy"})");
-    Act("SetNpcPursuitTarget"); // nobody: its attacker
+    Act("SetNpcPursuitTarget"); // no target: its attacker
     EXPECT_EQ(pursuit.Target, Enemy);
     Act("SetNpcPursuitPosition");
     EXPECT_EQ(pursuit.Position, Unset);
@@ -151,11 +151,11 @@ TEST_F(BotActions, DriveNpcs) {
     EXPECT_EQ(F.Get<Movable>(Bot).MaxMoveSpeed, FixedNum::FromRaw(163840));
 }
 
-// The test map's path leads over three points, 5 apart, and back.
+// The test map's path has three waypoints, 5 apart, and is followed back and forth.
 TEST_F(BotActions, PatrolAlongWayPoints) {
     Patrol& patrol = *F.Add<Patrol>(Bot);
     Movable& movable = F.Get<Movable>(Bot);
-    movable.MaxMoveSpeed = 1; // 150 ticks a leg
+    movable.MaxMoveSpeed = 1; // 150 ticks per leg
     F.Get<Pose3D>(Bot).Position = {-5, 0, -8};
     std::string order;
     for (int i = 0; i < 5; ++i) {
@@ -165,7 +165,7 @@ TEST_F(BotActions, PatrolAlongWayPoints) {
         EXPECT_EQ(patrol.Count, F.Number() + 180);
     }
     EXPECT_EQ(order, "12101");
-    F.Core().Number = patrol.Count - 30; // there, and waiting
+    F.Core().Number = patrol.Count - 30; // arrived, and waiting
     Act("PathPatrol");
     EXPECT_EQ(movable.Move, FixedVector2());
     F.Core().Number = patrol.Count - 31;
@@ -174,7 +174,7 @@ TEST_F(BotActions, PatrolAlongWayPoints) {
     EXPECT_TRUE(F.Get<Forbidden>(Bot).Rotate > 0);
 }
 
-TEST_F(BotActions, LeaveThingsBehind) {
+TEST_F(BotActions, DropPropsAndBoxes) {
     FrameExtensions::InitProp(F);
     FrameExtensions::InitPropBox(F);
     Falling& falling = *F.Add<Falling>(Bot);
@@ -184,7 +184,7 @@ TEST_F(BotActions, LeaveThingsBehind) {
     EXPECT_EQ(falling.Number, 124);
     EXPECT_EQ(falling.Position, (FixedVector3{1, 0, 2}));
 
-    // The box is made later, on the simulation thread.
+    // Boxes are created later, on the simulation thread.
     Act("FallingBox");
     EXPECT_FALSE(Agent().FallingBoxes);
     Act("FallingBox", R"("BoxId": 1)");
@@ -195,13 +195,13 @@ TEST_F(BotActions, LeaveThingsBehind) {
     EXPECT_FALSE(Agent().FallingBoxes);
 }
 
-// A fighting bot, step by step: it fires at once, has a way found, and walks to a place beside the way's end.
-TEST_F(BotActions, FightWhileLookingForABetterPlace) {
+// A fighting bot fires at once, searches a path, then moves to a position beside the end of the path.
+TEST_F(BotActions, FightWhileSearchingAnAttackPosition) {
     F.Set(Bot, PathfinderComponent());
     PathfinderComponent& way = F.Get<PathfinderComponent>(Bot);
     PursuitInfo& pursuit = Agent().AIEnvInfo.PursuitInfo;
     AICalcAttackPosNode& samples = Agent().CalcAttackPosNodeData;
-    samples.EnemyPos = samples.SamplePos = Unset; // as a new bot has them
+    samples.EnemyPos = samples.SamplePos = Unset; // the values of a new bot
     WeaponUtils::InitDefaultWeapon(F, Bot, 1011, 0, -1);
     const SimAsset& fight = Load(R"("Class": "AttackTargetEx", "Target": {"Blackboard": "Enemy"}, "Precision": 100,
                                     "Value": 0.5, "Range": 0)");
@@ -217,10 +217,10 @@ TEST_F(BotActions, FightWhileLookingForABetterPlace) {
     EXPECT_EQ(Agent().AIEnvInfo.IgnoreInfo.IgnoreCheck, 10);
     EXPECT_EQ(pursuit.SampleFrame, 30);
     EXPECT_FALSE(Agent().EnableMove);
-    EXPECT_EQ(way.Target, FixedVector3()); // halfway along its range from the enemy
+    EXPECT_EQ(way.Target, FixedVector3()); // at half of its range from the enemy
 
     way.State = PathState::Following;
-    way.Count = 1; // a way of one point has both ends there
+    way.Count = 1; // a path of one point begins and ends there
     way.Waypoints[0] = {0, 0, 1};
     pursuit.MoveFrame = 0;
     step();
@@ -240,7 +240,7 @@ TEST_F(BotActions, FightWhileLookingForABetterPlace) {
     EXPECT_EQ(way.State, PathState::Idle);
 }
 
-TEST_F(BotActions, AimUntilTheShotIsRipe) {
+TEST_F(BotActions, AimBeforeFiring) {
     WeaponUtils::InitDefaultWeapon(F, Bot, 1011, 0, -1);
     Agent().AIInfo.Level = 1; // aims 5 times as long and waits 10 times as long
     PursuitInfo& pursuit = Agent().AIEnvInfo.PursuitInfo;
@@ -261,7 +261,7 @@ TEST_F(BotActions, AimUntilTheShotIsRipe) {
     EXPECT_EQ(Sent(), AICommandType::None);
 }
 
-TEST_F(BotActions, NoteAPlaceToAttackFrom) {
+TEST_F(BotActions, StoreAnAttackPosition) {
     F.Set(Bot, PathfinderComponent());
     PathfinderComponent& way = F.Get<PathfinderComponent>(Bot);
     AICalcAttackPosNode& samples = Agent().CalcAttackPosNodeData;
@@ -283,7 +283,7 @@ TEST_F(BotActions, NoteAPlaceToAttackFrom) {
     EXPECT_EQ(Notes().GetVector3(F, "Goal"), (FixedVector3{0, 0, 3}));
     F.Get<Pose3D>(Enemy).Position = {0, 0, 7};
     Act("CalcAttackPos", calc + "false");
-    EXPECT_EQ(Notes().GetVector3(F, "Goal"), (FixedVector3{0, 0, 3})); // as long as nobody asks for a new one
+    EXPECT_EQ(Notes().GetVector3(F, "Goal"), (FixedVector3{0, 0, 3})); // unchanged until Excute requests a new one
     Act("CalcAttackPos", calc + "true");
     EXPECT_EQ(Notes().GetVector3(F, "Place"), (FixedVector3{0, 0, 7}));
 }
@@ -294,7 +294,7 @@ TEST_F(BotActions, MoveAndStop) {
     Act("SimluateMoveToPosition", R"("Position": [0, 0, 4])");
     EXPECT_EQ(way.Target, (FixedVector3{0, 0, 4}));
     EXPECT_FALSE(Agent().EnableMove);
-    Act("MoveToPosition", R"("Position": [0, 0, 0.4])"); // there already
+    Act("MoveToPosition", R"("Position": [0, 0, 0.4])"); // already there
     EXPECT_FALSE(Agent().EnableMove);
     Act("MoveToPosition", R"("Position": [3, 0, 0])");
     EXPECT_TRUE(Agent().EnableMove);
@@ -305,7 +305,7 @@ TEST_F(BotActions, MoveAndStop) {
     EXPECT_EQ(way.State, PathState::Idle);
 }
 
-// Without a path of way points: a pause, then a random place around it.
+// Without a waypoint path, the bot waits, then moves to a random position nearby.
 TEST_F(BotActions, PatrolAtRandom) {
     F.Set(Bot, PathfinderComponent());
     PathfinderComponent& way = F.Get<PathfinderComponent>(Bot);

@@ -15,7 +15,7 @@
 
 namespace sim::tests {
 
-// Open ground that can be walked on. No collider is near: lines may run along the ground.
+// Walkable open ground without colliders nearby, so that raycasts along the ground hit nothing.
 inline const SimMap& Meadow() {
     static AssetRegistry assets;
     static const SimMap map = [] {
@@ -31,8 +31,8 @@ inline const SimMap& Meadow() {
     return map;
 }
 
-// A bot at the origin with a blackboard, and an enemy 5 ahead of it whom its entry "Enemy" names. Functions and actions
-// are written as in content.
+// A bot at the origin, and an enemy 5 units ahead, which the entry "Enemy" of the bot's blackboard holds. Tests write
+// AI functions and actions as in content.
 struct BotAssetsTest : testing::Test {
     Battle B;
     sim::Frame& F = B.Frame;
@@ -64,7 +64,7 @@ struct BotAssetsTest : testing::Test {
         B.Context.Assets().Add(std::move(asset), "Test/" + std::to_string(++m_count));
         return loaded;
     }
-    // What the function says, as text.
+    // The function's result, as text.
     std::string Ask(const SimAsset& function) {
         std::string answer = "?";
         (AskAs<bool>(function, answer) || AskAs<int32_t>(function, answer) || AskAs<FixedNum>(function, answer) ||

@@ -27,7 +27,7 @@ struct BotDriver : BotAssetsTest {
         : BotAssetsTest({&PathFindSystem::Create, &AIPrepareSystem::Create, &AICoreSystem::Create,
                          &AIMainSystem::Create, &EntityCommandBufferSystem::Create}) {}
     PursuitInfo& Pursuit() { return Agent().AIEnvInfo.PursuitInfo; }
-    // Runs the bot's next turn, or the tick before it.
+    // Runs the next tick in which the bot is updated, or the one before it (own is false).
     void Turn(int32_t notBefore = 100, bool own = true, bool predicted = false) {
         while (notBefore % 3 != (Bot.Index + (own ? 0 : 2)) % 3) ++notBefore;
         F.Core().Number = notBefore - 1;
@@ -35,8 +35,8 @@ struct BotDriver : BotAssetsTest {
     }
 };
 
-// What a tick does for a bot: it always forgets its last command, and on its turn it also thinks.
-TEST_F(BotDriver, ThinksOnOneTickInThree) {
+// Each tick clears the bot's last command; every third tick also updates its planner.
+TEST_F(BotDriver, UpdatesEveryThirdTick) {
     _globals_& g = *F.Global();
     enum Does { Nothing, Forgets, Thinks };
     struct {
@@ -79,7 +79,7 @@ TEST_F(BotDriver, ThinksOnOneTickInThree) {
     BirthConfig::GameModel1 = model;
 }
 
-TEST_F(BotDriver, CountsDownAndForgetsWhomItIgnores) {
+TEST_F(BotDriver, CountsDownAndStopsIgnoring) {
     Pursuit().MoveFrame = 2, Pursuit().Durability = 10;
     IgnoreInfo& ignore = Agent().AIEnvInfo.IgnoreInfo;
     ignore.Entity = Enemy, ignore.Valid = 500;
@@ -93,7 +93,7 @@ TEST_F(BotDriver, CountsDownAndForgetsWhomItIgnores) {
     EXPECT_EQ(ignore.Entity, EntityHandle());
 }
 
-TEST_F(BotDriver, HearsWhoHitIt) {
+TEST_F(BotDriver, RemembersItsAttacker) {
     AICoreSystem::OnEntityDamaged(F, Bot, {}, {});
     EXPECT_EQ(Pursuit().Attker, EntityHandle());
     AICoreSystem::OnEntityDamaged(F, Bot, Enemy, {});
@@ -111,7 +111,7 @@ TEST_F(BotDriver, HearsWhoHitIt) {
     EXPECT_EQ(AICoreSystem::GetPursuitAttacker(F, npc), EntityHandle());
 }
 
-TEST_F(BotDriver, NamesOnlyEntriesOfItsBlackboard) {
+TEST_F(BotDriver, UnknownBlackboardEntriesAreReported) {
     std::string board = Load(R"("Class": "AIBlackboard", "Entries": [{"Key": "Known", "Type": "Integer"}])").Path;
     AssetId start = Load(R"("Class": "AIBlackboardInitializer", "AIBlackboard": ")" + board + "\"").Id;
     std::string place = Load(R"("Class": "GetEntityPosition", "Value": {"Blackboard": "Unknown"})").Path;
@@ -135,7 +135,7 @@ TEST_F(BotDriver, NamesOnlyEntriesOfItsBlackboard) {
     }
 }
 
-TEST_F(BotDriver, HasOneBlackboardForSeveralRoots) {
+TEST_F(BotDriver, SeveralRootsShareOneBlackboard) {
     AssetRegistry& assets = B.Context.Assets();
     auto start = [&](const std::string& entries, const std::string& values) {
         std::string board = Load(R"("Class": "AIBlackboard", "Entries": [)" + entries + "]").Path;
@@ -152,12 +152,13 @@ TEST_F(BotDriver, HasOneBlackboardForSeveralRoots) {
     AICoreSystem::MergeBlackboards(assets, data);
 
     EntityHandle e = B.Character(2, 3);
-    const GameModel model = std::exchange(*BirthConfig::GameModel1, GameModel::Versus); // has no group of its own here
+    // There are no roots for this mode, so the first group is used.
+    const GameModel model = std::exchange(*BirthConfig::GameModel1, GameModel::Versus);
     AICoreSystem::EnableAIManage(F, e, data);
     BirthConfig::GameModel1 = model;
     const AIBlackboardComponent& board = F.Get<AIBlackboardComponent>(e);
     EXPECT_EQ(F.Resolve(board.Entries).Count(), 2);
-    EXPECT_EQ(board.GetInteger(F, "A"), 2); // what the first sets already isn't set again
+    EXPECT_EQ(board.GetInteger(F, "A"), 2); // the second one's value equals an earlier one, and isn't set again
     EXPECT_TRUE(board.GetBoolean(F, "B"));
     const GOAPAgent& planner = F.Get<GOAPAgent>(e);
     EXPECT_EQ(planner.Roots[1].Id, data.Roots[2]);
@@ -173,7 +174,7 @@ TEST_F(BotDriver, HasOneBlackboardForSeveralRoots) {
     EXPECT_FALSE(F.Has<GOAPAgent>(none));
     EXPECT_THROW(AICoreSystem::EnableAIManage(F, none, AIData{{{}, data.Roots[0]}, data.Bbis}), common::Error);
 
-    // Data that came with the session leaves the shared blackboard as it is.
+    // Data sent with the session doesn't change the shared blackboard.
     AIData own{data.Roots, {start(a, a1), {}, start(b, b1)}};
     AICoreSystem::EnableAIManage(F, none, own);
     EXPECT_TRUE(F.Get<AIBlackboardComponent>(none).GetBoolean(F, "B"));
@@ -186,7 +187,7 @@ struct TestDecorator : BTDecorator {
     void Read(const common::JsonValue&) override {}
 };
 
-TEST_F(BotDriver, EntriesTellTheirDecorators) {
+TEST_F(BotDriver, EntriesTriggerTheirDecorators) {
     struct Tree : BTParams {
         using BTParams::BTParams;
         bool React(const BTDecorator&, int32_t abortType, AIContext&) override {
@@ -207,12 +208,12 @@ TEST_F(BotDriver, EntriesTellTheirDecorators) {
         Notes().GetBlackboardEntry(F, "Count")->TriggerDecorators(tree);
         return tree.Heard;
     };
-    EXPECT_EQ(heard(), "12"); // the second one ends it
+    EXPECT_EQ(heard(), "12"); // the second one aborts, which ends it
     Notes().UnregisterReactiveDecorator(F, "Count", *all[1]);
     EXPECT_EQ(heard(), "13");
 }
 
-TEST_F(BotDriver, TemplatesMayPresetPlannerAndBlackboard) {
+TEST_F(BotDriver, PrototypesCanPresetPlannerAndBlackboard) {
     Battle battle({&AIAgentSignalSystem::Create});
     sim::Frame& f = battle.Frame;
     auto add = [&](std::unique_ptr<SimAsset> asset, const char* path) {
@@ -262,7 +263,7 @@ TEST_F(BotDriver, FollowsThePathThatIsFound) {
     EXPECT_EQ(Agent().AIInput.MDirection, FixedVector2());
     Agent().EnableMove = true;
     move(Bot);
-    EXPECT_EQ(Agent().AIInput.MDirection.X.Raw, 21845); // a third of the way each time
+    EXPECT_EQ(Agent().AIInput.MDirection.X.Raw, 21845); // a third of the difference each time
     move(Bot);
     EXPECT_NEAR(double(Agent().AIInput.MDirection.X.Raw), 65536 * 5 / 9.0, 2);
     F.Raise(&SignalHandlers::WaypointReached, Bot, FixedVector3(), 0, reset);
@@ -281,11 +282,11 @@ TEST_F(BotDriver, FollowsThePathThatIsFound) {
     F.Get<GOAPAgent>(Bot).CurrentPlanSize = 1;
     F.Raise(&SignalHandlers::SearchFailed, Bot, reset);
     EXPECT_TRUE(reset);
-    EXPECT_EQ(F.Get<GOAPAgent>(Bot).CurrentPlanSize, 0); // its goal ends
+    EXPECT_EQ(F.Get<GOAPAgent>(Bot).CurrentPlanSize, 0); // its goal has ended
 }
 
-// Only people's characters go where their device asks.
-TEST_F(BotDriver, LeavesSearchedPathsToPeople) {
+// Only people's characters follow path requests of their client.
+TEST_F(BotDriver, OnlyPeopleCanRequestPaths) {
     PathFindSystem::InitPathFindComponent(F, Enemy, 2);
     auto targetAfter = [&](FixedVector3 position) {
         B.Send<CommandSearchPath>(1).Position = position;
@@ -311,7 +312,7 @@ TEST_F(BotDriver, RunsAnEventOnce) {
     EXPECT_EQ(Agent().AIEventInfo.Event, AIEvent::None);
 }
 
-TEST_F(BotDriver, CommandsAsPlayersDo) {
+TEST_F(BotDriver, SendsThePlayersCommands) {
     const PlayerSlot player(0);
     auto sent = [&] { return Agent().AICommand.GetAICommand(player); };
     EXPECT_EQ(sent(), nullptr);
@@ -338,12 +339,12 @@ TEST_F(BotDriver, CommandsAsPlayersDo) {
     AIAgent::SendAICommandGameEvent(F, Bot, GameEventType::CancelPeculiarState);
     EXPECT_EQ(CommandCast<CommandGameEvent>(sent())->KeyName, "OutPeculiarState");
     AIAgent::SendAICommandGameEvent(F, Bot, GameEventType(2));
-    for (int i = 0; i < 2; ++i) EXPECT_THROW(sent(), common::ArgumentOutOfRangeError) << i; // whoever asked before
+    for (int i = 0; i < 2; ++i) EXPECT_THROW(sent(), common::ArgumentOutOfRangeError) << i; // in every call
     F.Remove<InputLink>(Bot);
     EXPECT_FALSE(AIAgent::SendAICommandAttack(F, Bot, {1, 0}));
 }
 
-TEST_F(BotDriver, AssetsAreGatheredAhead) {
+TEST_F(BotDriver, AssetsArePreloaded) {
     const std::string inner = Load(R"("Class": "ConvertToInt", "Value": 3)").Path,
                       outer = Load(R"("Class": "CompareInt", "ValueA": {"Function": ")" + inner + "\"}").Path,
                       action = Load(R"("Class": "TestAction")").Path,

@@ -24,11 +24,11 @@ std::string With(std::string_view first, std::string_view second) {
     return std::string(first) + ", " + std::string(second);
 }
 
-TEST_F(BotFunctions, KnowWhoTheBotIsAndHowItFares) {
+TEST_F(BotFunctions, ReturnTheBotsState) {
     Expect({{"CheckHeroId", R"("Hero": "ID_1001")", "False"},
             {"CheckInHealth", "", "False"},
             {"CheckHasBuff", R"("buffId": 3)", "False"},
-            {"GetHealthRatio", "", "0"}, // nobody has none, not the bot's
+            {"GetHealthRatio", "", "0"}, // without a target 0, not the bot's ratio
             {"GetHealthRatio", EnemyAsTarget, "1"},
             {"GetAvatarProperties", R"("PropertyType": "HealthRatio")", "1"},
             {"CheckReceiveHarm", "", "False"},
@@ -52,26 +52,26 @@ TEST_F(BotFunctions, KnowWhoTheBotIsAndHowItFares) {
     Expect({{"CheckInHealth", "", "True"}});
 }
 
-TEST_F(BotFunctions, LetAPersonChooseHisGunFirst) {
-    constexpr std::string_view BesideHim = R"("Place": [0, 0, 4])", BesideBot = R"("Place": [0, 0, 1])";
-    F.Get<Avatar>(Bot).Leader = Enemy; // a person, five steps away
-    Expect({{"CheckMayTakeThings", BesideHim, "False"},
+TEST_F(BotFunctions, LeaveGunsToTheLeadingPerson) {
+    constexpr std::string_view BesideLeader = R"("Place": [0, 0, 4])", BesideBot = R"("Place": [0, 0, 1])";
+    F.Get<Avatar>(Bot).Leader = Enemy; // a person, 5 units away
+    Expect({{"CheckMayTakeThings", BesideLeader, "False"},
             {"CheckMayTakeThings", BesideBot, "True"},
-            {"CheckMayTakeThings", R"("Place": [0, 0, 30])", "True"}}); // too far for him, too
+            {"CheckMayTakeThings", R"("Place": [0, 0, 30])", "True"}}); // beyond the leader's range, too
     F.Get<WeaponContainer>(Enemy).Second.WeaponId = 1;
-    Expect({{"CheckMayTakeThings", BesideHim, "True"}});
+    Expect({{"CheckMayTakeThings", BesideLeader, "True"}});
 }
 
-TEST_F(BotFunctions, KeepTheMatesOfAPersonNearHim) {
+TEST_F(BotFunctions, KeepBotsNearTheLeadingPerson) {
     constexpr std::string_view Near = R"("Place": [0, 0, -8])", Far = R"("Place": [0, 0, -10])";
-    Expect({{"CheckNearLeadingPerson", Far, "True"}}); // nobody leads it
+    Expect({{"CheckNearLeadingPerson", Far, "True"}}); // no person leads it
     F.Get<Avatar>(Bot).Leader = Enemy;
     Expect({{"CheckNearLeadingPerson", Near, "True"}, {"CheckNearLeadingPerson", Far, "False"}});
     F.Get<AIAgent>(Enemy).AIType = AvatarAIType::GOAP;
     Expect({{"CheckNearLeadingPerson", Far, "True"}});
 }
 
-// Matchmaking may take long: what counts is how long the fight has lasted.
+// GetFightTick doesn't include the time before the fight, which may be long.
 TEST_F(BotFunctions, CountFromTheStartOfTheFight) {
     F.Core().Number = 5000;
     for (auto [start, answer] : {std::pair(0, "0"), {4990, "10"}}) {
@@ -88,7 +88,7 @@ TEST_F(BotFunctions, CompareCombatStates) {
             {"CheckEntityLastCombatState", R"("CombatState": "Reload")", "True"},
             {"CheckEntitySwitchCombatState", R"("InState": "Reload", "OutState": "Idle")", "True"},
             {"CheckEntitySwitchCombatState", R"("InState": "Aim", "OutState": "Idle")", "False"}});
-    // A person's character is asked itself; without a state it counts as in any.
+    // For people's characters the current CombatFsm counts; without one, every state matches.
     F.Get<CombatFsm>(Enemy).State = CombatState::Spell;
     Expect({{"CheckEntityCombatState", R"("Entity": {"Blackboard": "Enemy"}, "CombatState": "Spell")", "True"}});
     F.Remove<CombatFsm>(Enemy);
@@ -106,17 +106,17 @@ TEST_F(BotFunctions, MeasurePlacesAndDistances) {
             {"CalcDirection", R"("Start": [1, 0, 0], "End": [1, 0, 3])", "(0, 0, 1)"},
             {"CheckArrivedPosition", R"("Value": [0.4, 0, 0])", "True"},
             {"CheckArrivedPosition", R"("Value": [0.6, 0, 0])", "False"},
-            {"CheckArrivedPosition", "", "False"}, // no place, even at the origin
+            {"CheckArrivedPosition", "", "False"}, // no position given, even at the origin
             {"CheckPosInView", R"("Position": [2, 0, 1], "Size": [4, 2])", "True"},
             {"CheckPosInView", R"("Position": [2.1, 0, 0], "Size": [4, 2])", "False"},
             {"CheckEntityIsSame", R"("EntityA": {"Blackboard": "Enemy"}, "EntityB": {"Blackboard": "Enemy"})", "True"},
-            {"CheckEntityIsSame", R"("EntityB": {"Blackboard": "Enemy"})", "True"}, // nobody is the same as anybody
+            {"CheckEntityIsSame", R"("EntityB": {"Blackboard": "Enemy"})", "True"}, // an empty entity equals any
             {"GetShotPos", R"("random": true)", "(0, 0, 0)"},
             {"CheckGameState", R"("Status": "Gaming")", "True"},
             {"CheckGameState", R"("Status": "Waiting|End")", "False"}});
 }
 
-TEST_F(BotFunctions, WaitWithAMemoryPerBotAndFunction) {
+TEST_F(BotFunctions, StoreTimesPerBotAndFunction) {
     auto times = [&](const SimAsset& gate, std::initializer_list<int> ticks) {
         std::string answers;
         for (int tick : ticks) {
@@ -157,8 +157,8 @@ TEST_F(BotFunctions, DrawFromTheBotsOwnGenerator) {
     EXPECT_EQ(F.Get<QRandom>(Bot).RNG.State, state);
 }
 
-TEST_F(BotFunctions, JoinConditionsAndAskNoFurtherThanTheyMust) {
-    // The second condition opens only once in 30 ticks; a look at it would close it.
+TEST_F(BotFunctions, OperatorsStopAtTheDecidingValue) {
+    // The second condition is true only once in 30 ticks: evaluating it too early would use that up.
     SimAsset& gate = Load(R"("Class": "CheckFrameInterval", "Interval": 30)");
     std::string link = std::to_string(gate.Id.Value);
     Expect({{"OperatorAND", "", "True"},
@@ -193,11 +193,11 @@ TEST_F(BotFunctions, ReadTheWeaponsInHand) {
             {"CheckAvatarInAttackRange", EnemyAsValue, "True"},
             {"GetNearestEnemy", R"("SearchRange": 6)", ToText(Enemy)},
             {"GetNearestEnemy", R"("SearchRange": 4)", ToText(EntityHandle())},
-            {"GetNearestTarget", EnemyAsTarget, ToText(EntityHandle())}, // a range of 0 asks nothing
+            {"GetNearestTarget", EnemyAsTarget, ToText(EntityHandle())}, // a range of 0 finds nothing
             {"GetNearEnemiesCountInRect", "", "0"}});
 }
 
-TEST_F(BotFunctions, RememberThePileOfPropsThatTheyFound) {
+TEST_F(BotFunctions, RememberTheLastPropNodeFound) {
     FrameExtensions::InitProp(F);
     FrameExtensions::InitPropBox(F);
     int32_t near = FrameExtensions::AddPropNode(F, {2, 0}, PropInst{0, 0, 3001, 0, 5}),
@@ -207,7 +207,7 @@ TEST_F(BotFunctions, RememberThePileOfPropsThatTheyFound) {
                             std::to_string(Load(R"("Class": "CheckFrameInterval", "Interval": 30)").Id.Value) + "}");
     EXPECT_EQ(Ask(search), std::to_string(near));
     FrameExtensions::RemovePropNode(F, *FrameExtensions::GetPropNode(F, near));
-    EXPECT_EQ(Ask(search), std::to_string(near)); // its condition doesn't hold: the last answer
+    EXPECT_EQ(Ask(search), std::to_string(near)); // ExecuteFunction is false: the last result
     F.Core().Number += 30;
     EXPECT_EQ(Ask(search), std::to_string(far));
 
@@ -226,7 +226,7 @@ TEST_F(BotFunctions, RememberThePileOfPropsThatTheyFound) {
     Expect({{"GetPropNodePickCount", node, "1"}});
 }
 
-TEST_F(BotFunctions, ReadWhatAnNpcIsLike) {
+TEST_F(BotFunctions, ReturnAnNpcsSettings) {
     Expect({{"GetNpcViewRange", "", "0"},
             {"CheckNpcBulletEnough", "", "True"},
             {"GetNpcPursuitTarget", "", ToText(EntityHandle())}});
@@ -250,7 +250,7 @@ TEST_F(BotFunctions, ReadWhatAnNpcIsLike) {
     Expect({{"CheckNpcDurability", "", "True"}});
 }
 
-TEST_F(BotFunctions, KnowWhereItIsSafe) {
+TEST_F(BotFunctions, FindTheSafeArea) {
     Expect({{"GetPoisonCircleRadius", "", ToText(FixedNum::Max())},
             {"GetSafeAreaRadius", "", ToText(FixedNum::Max())},
             {"GetSafeAreaCenter", "", "(0, 0, 0)"},
@@ -264,13 +264,13 @@ TEST_F(BotFunctions, KnowWhereItIsSafe) {
     EXPECT_EQ(F.Get<GOAPAgent>(Bot).CurrentState, (GOAPState{EWorldState::InSafeRange, EWorldState::None}));
 }
 
-TEST_F(BotFunctions, TakeThePlaceToAttackFromOffTheWayToTheTarget) {
+TEST_F(BotFunctions, FindAttackPositionsOnThePathToTheTarget) {
     SimAsset& place = Load(R"("Class": "GetPredictAttackTargetPos", "TargetKey": "Enemy", "TargetPosKey": "Place",
                               "AttackPosKey": "Goal", "CalcType": "Fixed", "Value": 2, "Range": 0)");
     WeaponUtils::InitDefaultWeapon(F, Bot, 1011, 0, -1);
     EXPECT_EQ(Ask(place), "(0, 0, 5)");
     EXPECT_EQ(Notes().GetVector3(F, "Place"), (FixedVector3{0, 0, 5}));
-    EXPECT_EQ(Ask(place), "(0, 0, 0)"); // the enemy stands still, and nobody has looked for a way
+    EXPECT_EQ(Ask(place), "(0, 0, 0)"); // the enemy hasn't moved, and no path was searched
 
     F.Set(Bot, PathfinderComponent());
     PathfinderComponent& way = F.Get<PathfinderComponent>(Bot);
@@ -281,27 +281,26 @@ TEST_F(BotFunctions, TakeThePlaceToAttackFromOffTheWayToTheTarget) {
     EXPECT_EQ(Ask(place), "(0, 0, 3)");
     EXPECT_EQ(Notes().GetVector3(F, "Goal"), (FixedVector3{0, 0, 3}));
 
-    F.Get<Pose3D>(Enemy).Position.X.Raw = 255; // too little to count
+    F.Get<Pose3D>(Enemy).Position.X.Raw = 255; // too little to count as a movement
     EXPECT_NE(Ask(place), "(0, 0, 5)");
     F.Get<Pose3D>(Enemy).Position = {9, 0, 5};
     EXPECT_EQ(Ask(place), "(9, 0, 5)");
 }
 
 TEST_F(BotFunctions, CompareAndCompute) {
-    Expect(
-        {{"CompareInt", R"("ValueA": 2, "ValueB": 3, "CompareOp": "LT")", "True"},
-         {"CompareInt", R"("ValueA": 2, "ValueB": 3, "CompareOp": "NOE")", "True"},
-         {"CompareFP", R"("ValueA": 0, "ValueB": 0.00099182, "CompareOp": "E")", "True"}, // none is as good as nothing
-         {"CompareFP", R"("ValueA": -1, "ValueB": 0, "CompareOp": "GTE")", "False"},
-         {"CompareFPVector3", R"("ValueA": [3, 4, 0], "ValueB": [0, 0, 5], "CompareOp": "LTE")", "True"},
-         {"CompareFPVector3", R"("ValueA": [3, 4, 0], "ValueB": [0, 0, 5], "CompareOp": "E")", "False"},
-         {"MathInt", R"("ValueA": 7, "ValueB": -2, "MathOp": "Divide")", "-3"},
-         {"MathInt", R"("ValueA": 7, "ValueB": 0, "MathOp": "Divide")", "0"},
-         {"MathInt", R"("ValueA": 2147483647, "ValueB": 1, "MathOp": "Add")", "-2147483648"},
-         {"MathFP", R"("ValueA": 1.5, "ValueB": 2, "MathOp": "Multiply")", "3"},
-         {"MathFP", R"("ValueA": 1, "ValueB": 0, "MathOp": "Divide")", "0"},
-         {"ConvertToInt", R"("Value": -0.5)", "-1"},
-         {"ConvertToFP", R"("Value": -2)", "-2"}});
+    Expect({{"CompareInt", R"("ValueA": 2, "ValueB": 3, "CompareOp": "LT")", "True"},
+            {"CompareInt", R"("ValueA": 2, "ValueB": 3, "CompareOp": "NOE")", "True"},
+            {"CompareFP", R"("ValueA": 0, "ValueB": 0.00099182, "CompareOp": "E")", "True"}, // 0 counts as this number
+            {"CompareFP", R"("ValueA": -1, "ValueB": 0, "CompareOp": "GTE")", "False"},
+            {"CompareFPVector3", R"("ValueA": [3, 4, 0], "ValueB": [0, 0, 5], "CompareOp": "LTE")", "True"},
+            {"CompareFPVector3", R"("ValueA": [3, 4, 0], "ValueB": [0, 0, 5], "CompareOp": "E")", "False"},
+            {"MathInt", R"("ValueA": 7, "ValueB": -2, "MathOp": "Divide")", "-3"},
+            {"MathInt", R"("ValueA": 7, "ValueB": 0, "MathOp": "Divide")", "0"},
+            {"MathInt", R"("ValueA": 2147483647, "ValueB": 1, "MathOp": "Add")", "-2147483648"},
+            {"MathFP", R"("ValueA": 1.5, "ValueB": 2, "MathOp": "Multiply")", "3"},
+            {"MathFP", R"("ValueA": 1, "ValueB": 0, "MathOp": "Divide")", "0"},
+            {"ConvertToInt", R"("Value": -0.5)", "-1"},
+            {"ConvertToFP", R"("Value": -2)", "-2"}});
     EXPECT_THROW(Ask("MathFPVector3", R"("MathOp": "Divide")"), common::ArgumentOutOfRangeError);
     F.Remove<GOAPAgent>(Bot);
     Expect({{"MathInt", R"("ValueA": 1, "ValueB": 1)", "0"}, {"CompareInt", R"("ValueA": 1, "ValueB": 1)", "True"}});

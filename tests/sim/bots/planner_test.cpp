@@ -7,7 +7,7 @@
 namespace sim::tests {
 namespace {
 
-std::string g_notes; // what test actions wrote, in order
+std::string g_notes; // texts of the test actions that ran, in order
 
 struct TestNote : AIAction {
     std::string Text;
@@ -17,7 +17,7 @@ struct TestNote : AIAction {
     int32_t NextAction(ThreadFrameView, EntityHandle) const override { return Next; }
 };
 
-// Whoever stands far away can also jump, at a higher price.
+// Drops the condition InAttackRange of an action, at a higher cost.
 struct TestDetour : GOAPSingleBackValidation {
     AI_ASSET(TestDetour, GOAPSingleBackValidation)
     bool ValidatePlanState(ThreadFrameView, EntityHandle, GOAPState& state, const GOAPState&,
@@ -32,20 +32,20 @@ constexpr EWorldState Flag(int bit) { return EWorldState(1u << bit); }
 constexpr GOAPState True(int bit) { return {EWorldState::None, Flag(bit)}; }
 constexpr GOAPState False(int bit) { return {Flag(bit), EWorldState::None}; }
 
-TEST(BotWorldState, KeepsEachFlagOnOneSide) {
+TEST(BotWorldState, AFlagIsEitherPositiveOrNegative) {
     GOAPState s = True(1);
     s.SetFlag(Flag(1) | Flag(2), false);
     EXPECT_EQ(s, (GOAPState{Flag(1) | Flag(2), EWorldState::None}));
     EXPECT_EQ(GOAPState::Merge(s, True(1)), (GOAPState{Flag(2), Flag(1)}));
-    EXPECT_EQ(GOAPState::Remove(s, True(1)), s); // it holds the opposite
+    EXPECT_EQ(GOAPState::Remove(s, True(1)), s); // it contains the opposite
     EXPECT_EQ(GOAPState::Remove(s, False(1)), False(2));
     EXPECT_TRUE(s.Contains(False(2)) && !s.Contains(True(2)) && !False(2).Contains(s) && s.ContainsAny(False(1)));
     EXPECT_EQ(True(31).GetHashCode(), int32_t(0x80000000u + 344999u));
     EXPECT_EQ(False(0).GetHashCode(), (GOAPState{EWorldState::None, EWorldState(31)}).GetHashCode());
 }
 
-// Equals are taken in an order that every peer shares.
-TEST(BotOpenNodes, ComeCheapestFirstAndEqualsInAFixedOrder) {
+// Nodes of equal cost have to come in the same order on every peer.
+TEST(BotOpenNodes, ComeCheapestFirstAndEqualOnesInAFixedOrder) {
     auto order = [](std::initializer_list<int16_t> costs) {
         GOAPHeap heap(2);
         int32_t key = 0;
@@ -70,7 +70,7 @@ struct BotPlans : BotAssetsTest {
         FixedNum Cost = 1;
         bool IsValid = true;
     };
-    // The labels of the plan that the actions allow; "-" when there is none.
+    // The labels of the actions in the plan found; "-": no plan.
     std::string Plan(const GOAPState& start, const GOAPState& target, std::initializer_list<Step> steps) {
         std::vector<std::unique_ptr<GOAPDefaultAction>> actions;
         GOAPEntityContext context;
@@ -91,7 +91,7 @@ struct BotPlans : BotAssetsTest {
     GOAPAStar m_search;
 };
 
-TEST_F(BotPlans, LeadFromWhatIsToWhatIsWanted) {
+TEST_F(BotPlans, LeadFromTheStartToTheTargetState) {
     const GOAPState none;
     EXPECT_EQ(Plan(True(1), True(1), {{"a", none, True(1)}}), "");
     EXPECT_TRUE(m_search.Statistics.Success);
@@ -99,15 +99,15 @@ TEST_F(BotPlans, LeadFromWhatIsToWhatIsWanted) {
     EXPECT_FALSE(m_search.Statistics.Success);
     EXPECT_EQ(Plan(none, True(2), {{"b", True(1), True(2)}, {"a", none, True(1)}}), "ab");
     EXPECT_EQ(Plan(none, False(1), {{"a", none, True(1)}, {"b", none, False(1)}}), "b");
-    // The cheapest whole, not the fewest actions.
+    // The plan with the lowest total cost is chosen, not the shortest one.
     EXPECT_EQ(Plan(none, True(2), {{"a", none, True(1)}, {"b", True(1), True(2)}, {"c", none, True(2), 3}}), "ab");
     EXPECT_EQ(Plan(none, True(2), {{"a", none, True(1), 3}, {"b", True(1), True(2)}, {"c", none, True(2), 3}}), "c");
-    // Of equals the one listed later.
+    // Of actions with equal cost, the one listed later.
     EXPECT_EQ(Plan(none, True(1), {{"a", none, True(1)}, {"b", none, True(1)}}), "b");
-    // Free, dear beyond measure, or forbidden: no use.
+    // Actions that are invalid, or whose cost isn't above 0 or is Max, aren't used.
     EXPECT_EQ(Plan(none, True(1), {{"a", none, True(1), 5}, {"b", none, True(1), 0}, {"c", none, True(1), -1}}), "a");
     EXPECT_EQ(Plan(none, True(1), {{"a", none, True(1), FixedNum::Max()}, {"b", none, True(1), 1, false}}), "-");
-    // An action that undoes what else is wanted doesn't serve.
+    // An action that undoes another part of the target state can't be used.
     const GOAPState both = {Flag(2), Flag(1)};
     EXPECT_EQ(Plan(none, both, {{"a", none, GOAPState::Merge(True(1), True(2))}}), "-");
     EXPECT_EQ(Plan(False(2), both, {{"a", True(2), True(1)}, {"b", none, True(2)}, {"c", none, False(2)}}), "bac");
@@ -124,7 +124,7 @@ TEST_F(BotPlans, HaveSixActionsAtMost) {
     EXPECT_EQ(planTo(7), "-");
 }
 
-TEST_F(BotPlans, MayReplaceWhatAnActionNeeds) {
+TEST_F(BotPlans, ValidationsMayReplaceConditions) {
     const std::string detour = Load(R"("Class": "TestDetour")").Path;
     auto& jump = static_cast<GOAPDefaultAction&>(Load(R"("Class": "GOAPDefaultAction", "Label": "jump",
         "Conditions": {"Positive": "InAttackRange"}, "Effects": {"Positive": "DefeatTarget"},
@@ -136,7 +136,7 @@ TEST_F(BotPlans, MayReplaceWhatAnActionNeeds) {
     EXPECT_EQ(m_search.Statistics.PlanStateValidationCalls, 1);
 }
 
-// A bot whose goals and actions note what becomes of them: "+" begins, "-" ends.
+// A bot whose goals and actions record their activation ("+") and deactivation ("-").
 struct BotGoals : BotAssetsTest {
     GOAPDefaultGoal& Goal(const std::string& name, int wanted, FixedNum relevancy = 1) {
         auto& goal = static_cast<GOAPDefaultGoal&>(Load(R"("Class": "GOAPDefaultGoal", "Label": ")" + name +
@@ -155,7 +155,7 @@ struct BotGoals : BotAssetsTest {
         m_actions += (m_actions.empty() ? "\"" : ", \"") + action.Path + "\"";
         return action;
     }
-    // Quoted, as a link.
+    // Creates an action that records the text, and returns its quoted path as a link.
     std::string Note(const std::string& text, const std::string& more = "") {
         return "\"" + Load(R"("Class": "TestNote", "Text": ")" + text + "\"" + more).Path + "\"";
     }
@@ -183,16 +183,16 @@ TEST_F(BotGoals, AreReachedActionByAction) {
     EXPECT_EQ(Update(), "+Win +near near ");
     EXPECT_EQ(Planner().CurrentPlanSize, 2);
     EXPECT_EQ(Update(), "near ");
-    near.IsDone = near.IsFailed = true; // done counts
+    near.IsDone = near.IsFailed = true; // IsDone takes precedence
     EXPECT_EQ(Update(), "-near ");
-    EXPECT_EQ(Now(), True(1)); // by its effects
+    EXPECT_EQ(Now(), True(1)); // by the effects of near
     EXPECT_EQ(Update(), "+shoot shoot ");
-    Now().SetFlag(Flag(2), true); // somebody else has done it
+    Now().SetFlag(Flag(2), true); // reached without the action
     EXPECT_EQ(Update(), "-shoot -Win ");
     EXPECT_FALSE(Planner().CurrentGoal.IsValid());
     Now().ClearFlag(Flag(2));
-    EXPECT_EQ(Update(FixedNum::Half()), "");                   // not so soon again
-    EXPECT_EQ(Update(FixedNum::Half()), "+Win +shoot shoot "); // still near
+    EXPECT_EQ(Update(FixedNum::Half()), "");                   // disabled for a second
+    EXPECT_EQ(Update(FixedNum::Half()), "+Win +shoot shoot "); // near still holds
     shoot.IsFailed = true;
     EXPECT_EQ(Update(), "-shoot -Win ");
 }
@@ -205,19 +205,19 @@ TEST_F(BotGoals, EndWhenThePlanNoLongerHolds) {
     EXPECT_EQ(Update(), "+Win +near near ");
     near.IsDone = true;
     Update();
-    Now() = True(2); // aims already, but was driven off: that action is judged by what it needs
+    Now() = True(2); // the conditions of the next action (aim) no longer hold
     EXPECT_EQ(Update(), "-Win ");
     EXPECT_EQ(Update(), "+Win +shoot shoot ");
 }
 
 TEST_F(BotGoals, AreChosenByRelevance) {
     Goal("None", 1, 0), Goal("Low", 1, 1), Goal("First", 1, 2), Goal("Second", 1, 2);
-    Goal("Reached", 5, 9).StartState = True(5); // wants what it assumes
+    Goal("Reached", 5, 9).StartState = True(5); // its target is part of its start state
     Goal("Barred", 1, 9).Validation = false;
     Goal("Hopeless", 6, 8);
     Action("act", {}, 1);
     Begin();
-    EXPECT_EQ(Update(), ""); // no plan for the most relevant one: it rests for half a second
+    EXPECT_EQ(Update(), ""); // no plan for the most relevant one, which is disabled for half a second
     EXPECT_EQ(Update(), "+First +act act ");
     EXPECT_EQ(Update(), "act ");
     const AssetRefGOAPGoal first = Planner().CurrentGoal;
@@ -240,7 +240,7 @@ TEST_F(BotGoals, MayDependOnTheBotsSettings) {
     EXPECT_EQ(Update(), "-act -Hide +Fight +act act ");
 }
 
-TEST_F(BotGoals, GiveWayToBetterOnesWhenTheyMay) {
+TEST_F(BotGoals, AreInterruptedByBetterOnesIfAllowed) {
     using enum GOAPInterruptionBehavior;
     GOAPDefaultGoal &calm = Goal("Calm", 1, 2), &rush = Goal("Rush", 2, 1);
     GOAPDefaultAction& rest = Action("rest", {}, 1);
@@ -261,8 +261,8 @@ TEST_F(BotGoals, GiveWayToBetterOnesWhenTheyMay) {
     }
 }
 
-// One that is broken off while a way is only looked for doesn't keep the bot from walking later ones.
-TEST_F(BotGoals, LeaveTheBotFreeToWalk) {
+// A goal that is interrupted while its action only searches a path must not leave movement switched off.
+TEST_F(BotGoals, LeaveMovementEnabledWhenInterrupted) {
     Goal("Scout", 1);
     AIActionList& scout = Action("look", {}, 1).OnUpdateLinks;
     scout.Links = {AssetRefAIAction(Load(R"("Class": "SimluateMoveToPosition", "Position": [5, 0, 0])").Id)};
@@ -311,7 +311,7 @@ struct TestGuess : GOAPHeuristic {
     int32_t GetHeuristicCost(const GOAPState&, const GOAPState&) const override { return 0; }
 };
 
-TEST_F(BotGoals, ShareOneWayToEstimate) {
+TEST_F(BotGoals, ShareOneHeuristic) {
     const auto &one = static_cast<const TestGuess&>(Load(R"("Class": "TestGuess")")),
                &other = static_cast<const TestGuess&>(Load(R"("Class": "TestGuess")"));
     GOAPManager::SetCustomHeuristicCost(F, one);
