@@ -26,7 +26,7 @@ struct Filter {
     CombatFsm* Fsm;
 };
 
-// Where the cast goes; false: it can't land there.
+// Corrects the direction of a cast. Returns false if the ability can't be cast there.
 bool Aim(Frame& frame, EntityHandle entity, const AbilityData& data, FixedVector2& direction) {
     if (data.IndicatorID > 0) {
         const IndicatorData& indicator = IndicatorConfig::GetIndicatorDataById(data.IndicatorID);
@@ -88,7 +88,7 @@ void RunCast(Frame& frame, const Filter& filter) {
     if (t == end - 1) EndCast(frame, filter.Entity, a, false);
 }
 
-// Takes the command to cast, and leads the cast through its phases.
+// Accepts the command to cast an ability, and runs the phases of the cast.
 class System : public MainThreadFilterSystem<Filter> {
   public:
     System() : MainThreadFilterSystem<Filter>("AbilityMainSystem") {}
@@ -103,7 +103,8 @@ class System : public MainThreadFilterSystem<Filter> {
             a.LayerChange = false;
             SdAbilityLayerChangeEvent::ExecuteEvent(frame, entity);
         }
-        // A cancelled aim. The command to cast may come a little after the stick was let go.
+        // The aim was cancelled. The command to cast may arrive a little after the stick was released, so wait before
+        // resetting.
         if (a.AimTime > 0 && !a.InPreSpell && !a.Spelling &&
             frame.Number() - a.LastOutPreTick > PrototypeConfig::GetDelayChangeFsm())
             AbilityUtils::UpdateCurrRange(frame, entity, 0);

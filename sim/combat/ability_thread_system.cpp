@@ -13,7 +13,7 @@
 namespace sim::AbilityThreadSystem {
 namespace {
 
-constexpr int32_t TicksAfterChange = 4; // in which a new ability can't be cast
+constexpr int32_t TicksAfterChange = 4; // for which a new ability can't be cast yet
 
 struct Filter {
     EntityHandle Entity;

@@ -1,7 +1,7 @@
 #pragma once
 #include "sim/model/core.h"
 
-// Brings an ability's layers back, and works out each tick whether it can be cast.
+// Recharges an ability's layers (charges), and determines each tick whether it can be cast.
 namespace sim::AbilityThreadSystem {
 
 bool CheckSpell(ThreadFrameView frame, EntityHandle entity); // whether a cast may start now

@@ -36,7 +36,7 @@ void ChangeAbility(Frame& frame, EntityHandle entity, int32_t abilityId, bool en
     a->Cooldown = data.Cooldown;
     a->MaxLayer = data.MaxLayer;
     a->Range = data.Range;
-    if (withFilter) AvatarFilterConfig::UpdateAllFilter(frame, entity); // may change all three
+    if (withFilter) AvatarFilterConfig::UpdateAllFilter(frame, entity); // may change Cooldown, MaxLayer and Range
     a->CurrRange = a->Range;
     a->CurLayer = std::max(0, std::min(a->CurLayer, a->MaxLayer));
     a->StartCoolDownTick = enterCd ? now : now - GetCd(a->MaxLayer, a->Cooldown);
@@ -83,7 +83,7 @@ void ChangeLayerTick(Frame& frame, EntityHandle entity, int32_t val) {
 void ModifyLayer(ThreadFrameView frame, EntityHandle, AbilityContainer& a, int32_t layer, bool isModifyTick) {
     int32_t result = a.CurLayer + layer;
     if (layer == 0 || (layer < 0 && result < 0) || (layer > 0 && result > a.MaxLayer)) return;
-    // Spending from full starts the clock.
+    // Using a layer when all are charged starts the recharge time.
     if (isModifyTick || a.CurLayer == a.MaxLayer) a.LastModifyLayerTick = frame->Number();
     a.CurLayer = result;
     a.LayerChange = true;

@@ -32,7 +32,8 @@ struct Filter {
     StateDevContainer* Graphs;
 };
 
-// Removes what is marked, with its graph. The events may add, mark and remove buffs: each is copied before it is told.
+// Removes the marked buffs with their state graphs. Events may add, mark and remove buffs, so each buff is copied
+// before its events are sent.
 class System : public MainThreadFilterSystem<Filter> {
   public:
     System() : MainThreadFilterSystem<Filter>("BuffMainSystem") {

@@ -11,7 +11,7 @@ struct Filter {
     BuffContainer* Container;
 };
 
-// Marks the buffs that have run out, and all of a dead holder.
+// Marks expired buffs, and all buffs of dead characters, for removal.
 class System : public SlicedFilterSystem<Filter> {
   public:
     System() : SlicedFilterSystem<Filter>("BuffThreadSystem") {}

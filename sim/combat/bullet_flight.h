@@ -3,15 +3,15 @@
 
 #include "sim/model/bullet.h"
 
-// Which lines a bullet tests on its way, the same for the system that asks for them and the one that reads the answers:
-// one in the middle, then RayNum pairs, from the inside out, each first left, then right.
+// The raycasts of a bullet in one tick. The system that registers them and the one that reads their hits use the same
+// order: the middle line, then RayNum pairs from the inside out, left before right.
 namespace sim {
 
 struct BulletFlight {
     static constexpr FixedNum Behind = FixedNum::FromRaw(26214);
     FixedVector3 Direction;
-    FixedNum Move;      // in this tick
-    FixedVector3 Start; // of the middle line: a little behind the bullet, or it would miss what it touches
+    FixedNum Move;      // distance in this tick
+    FixedVector3 Start; // of the middle line: slightly behind the bullet, to hit colliders that it touches already
 
     BulletFlight(const Bullet& bullet, FixedVector3 position)
         : Direction(FromXZ(bullet.MoveDirection).Normalized()),
@@ -19,7 +19,7 @@ struct BulletFlight {
           Start(position - Direction * Behind) {}
 };
 
-// Calls fn(offset from the middle line) for each line beside it.
+// Calls fn with the offset of each side line from the middle line.
 template <class Fn>
 void ForEachSideRay(const Bullet& bullet, FixedVector3 direction, Fn&& fn) {
     int32_t pairs = std::max(1, bullet.RayNum);

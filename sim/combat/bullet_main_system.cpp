@@ -30,7 +30,7 @@ void TellView(Frame& frame, const Filter& filter, EntityHandle other, FixedVecto
                                                            filter.Bullet->Initiator, other, position);
 }
 
-// A zone may delete it where it is.
+// Removes the bullet if it is in a zone that deletes projectiles.
 bool CheckDeleteZone(Frame& frame, const Filter& filter, int32_t flag) {
     FixedVector3 position = filter.Pose->Position;
     DeleteFlyerData zone = InteractionUtils::InDeleteZone(frame, flag, position);

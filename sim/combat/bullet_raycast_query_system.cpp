@@ -12,15 +12,15 @@ struct Filter {
     BulletHit* Hit;
 };
 
-// Asks the physics step of this tick what lies in each bullet's way. A bullet notes the number of its middle line; the
-// others follow it.
+// Registers each bullet's raycasts for the physics step of this tick. The bullet stores the query id of the middle
+// line; those of the side lines follow.
 class System : public MainThreadFilterSystem<Filter> {
   public:
     System() : MainThreadFilterSystem<Filter>("BulletRaycastQuerySystem") {}
 
     void Update(Frame& frame, Filter& filter) override {
         Bullet& bullet = *filter.Bullet;
-        if (!bullet.IsPenetrateWall && bullet.RangeInst <= -2) { // once: the walls up to the end of its range
+        if (!bullet.IsPenetrateWall && bullet.RangeInst <= -2) { // once per bullet: walls up to the end of its range
             FixedVector3 direction = FromXZ(bullet.MoveDirection);
             bullet.RangeInst = Register(frame, bullet, direction, bullet.StartPoint,
                                         bullet.StartPoint + direction * bullet.Range, QueryHitOptions::Statics);

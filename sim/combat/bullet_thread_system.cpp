@@ -19,7 +19,8 @@ struct Filter {
 
 bool IsDead(CombatState state) { return state == CombatState::Death; }
 
-// The walls in its way shorten the range, once. The lines met static colliders only. True: one did.
+// Shortens the bullet's range to the nearest wall, once. The range queries hit static colliders only. Returns whether
+// there is a wall.
 bool CheckWalls(ThreadFrameView frame, Bullet& bullet) {
     PhysicsEngine3D& physics = frame->Context().Physics();
     FixedNum range = bullet.Range;
@@ -38,7 +39,7 @@ bool CheckWalls(ThreadFrameView frame, Bullet& bullet) {
     return true;
 }
 
-// Plans the way of this tick and finds whom the bullet hits on it. The main-thread system does it.
+// Determines how far a bullet moves in this tick and what it hits. BulletMainSystem applies the result.
 class System : public SlicedFilterSystem<Filter> {
   public:
     System() : SlicedFilterSystem<Filter>("BulletThreadSystem") {}
@@ -47,23 +48,23 @@ class System : public SlicedFilterSystem<Filter> {
     void Update(ThreadFrameView frame, Filter& filter) override {
         Bullet& bullet = *filter.Bullet;
         if (CommonUtils::IsRemove(frame, filter.Entity)) return;
-        // Made by a state graph earlier in this tick: nobody has asked for its lines yet.
+        // Created by a state graph earlier in this tick: its raycasts aren't registered yet.
         const CreateContainer* created = frame->TryGet<CreateContainer>(filter.Entity);
         if (created && created->Tick == frame->Number()) return;
 
         bool isCut = !bullet.IsPenetrateWall && bullet.RangeInst >= 0 && CheckWalls(frame, bullet);
         ProfilerScope scope("BulletThreadSystem Check");
         BulletFlight flight(bullet, filter.Pose->Position);
-        bullet.Range = flight.Move > 0 ? bullet.Range - flight.Move : 0; // who doesn't get ahead ends here
+        bullet.Range = flight.Move > 0 ? bullet.Range - flight.Move : 0; // a bullet that doesn't move ends here
         int32_t flag = SquadUtils::Flag(frame, bullet.Initiator);
         FixedVector3 end = filter.Pose->Position + flight.Direction * flight.Move;
-        // The lines of this tick were asked for before the wall was known: they may reach beyond it.
+        // This tick's raycasts were registered before the wall was known, and may reach beyond it.
         FixedNum reach = isCut ? flight.Move + BulletFlight::Behind : FixedNum::Max();
         FixedVector3 stop = Hit(frame, filter, flight, Meet(frame, bullet, flight, flag), flag, reach, end);
 
         if (frame->Resolve(filter.Hit->HitTargets).Count() > 0) {
             filter.Hit->HitPoint = stop;
-            if (!bullet.IsPenetrate) bullet.HitWall = false; // the target stood before the wall
+            if (!bullet.IsPenetrate) bullet.HitWall = false; // the target is in front of the wall
         }
         filter.Hit->IsRemove = filter.Hit->IsRemove || bullet.Range <= 0;
         bullet.TempPoint = bullet.Range > 0 ? end : stop;
@@ -86,7 +87,8 @@ class System : public SlicedFilterSystem<Filter> {
         return hits;
     }
 
-    // Notes the targets hit. Returns where the bullet stops, which takes all of its range, or else the end of its way.
+    // Stores the targets hit. Returns the point where the bullet is stopped, setting its range to 0, or `end` if
+    // nothing stops it.
     static FixedVector3 Hit(ThreadFrameView frame, const Filter& filter, const BulletFlight& flight,
                             const FlightHits& hits, int32_t flag, FixedNum reach, FixedVector3 end) {
         ProfilerScope scope("BulletThreadSystem hitTargets");

@@ -50,7 +50,7 @@ CombatState Deal(Frame& frame, const CombatCharacter& c) {
             c.Weapon->LastAimDirection = c.Avatar->Act;
         return CombatState::Aim;
     }
-    // The stick was let go: the aim lingers.
+    // The stick was released: keep aiming for a short time.
     int32_t& left = c.Fsm->Duration;
     if (left == 0) left = PrototypeConfig::GetDelayChangeFsm();
     if (left > 0) --left;

@@ -24,7 +24,7 @@ namespace {
 
 using EntityCommandBufferSystem::PushEvent;
 
-constexpr int32_t ManifestTicks = 30; // an attacker can be seen for this long
+constexpr int32_t ManifestTicks = 30; // for which an attacker can't be invisible
 
 bool IsSingle(const WeaponData& data) { return data.OptType == WeaponOptType::Single; }
 
@@ -34,8 +34,8 @@ void FinishSwing(Frame& frame, WeaponContainer& weapon) {
     weapon.LastAttackTick = frame.Number();
 }
 
-// Starts a swing when the interval since the last one has passed. What it had too many, the next one is given back, so
-// that a fractional interval comes out right on average.
+// Starts a swing once the attack interval has passed. What rounding up to whole ticks adds to one interval shortens the
+// next, so that fractional intervals are right on average.
 void CheckNewSwing(Frame& frame, const CombatCharacter& c, const WeaponInst& weapon, const WeaponData& data) {
     FixedNum interval = weapon.AttackInterval - c.Weapon->CacheAttackTime;
     FixedNum whole = interval.CeilToInt();
@@ -45,7 +45,7 @@ void CheckNewSwing(Frame& frame, const CombatCharacter& c, const WeaponInst& wea
     PushEvent<EventTriggerAttack>(frame, c.Entity, data.Id);
 }
 
-// The most that a shot may be off, to either side.
+// Largest deviation of a shot to either side, in degrees.
 FixedNum Spread(const WeaponContainer& container, const WeaponInst& weapon) {
     return container.AttackOffsetAngle + weapon.OffsetAngle + container.MoveOffsetAngle;
 }
@@ -104,7 +104,8 @@ CombatState Deal(Frame& frame, const CombatCharacter& c) {
         return CombatState::Attack;
     }
 
-    const bool isShort = weapon.BulletNum < WeaponConfig::GetNeedBulletCount(weapon); // for this whole tick
+    // Whether there are too few bullets, decided once per tick.
+    const bool isShort = weapon.BulletNum < WeaponConfig::GetNeedBulletCount(weapon);
     int32_t& left = c.Fsm->Duration;
     if (left == 0 && !isShort) CheckNewSwing(frame, c, weapon, data);
     const int32_t swing = data.Duration - left;
@@ -135,7 +136,7 @@ int32_t GetPostRock(const std::vector<int32_t>& harmTicks) {
 void Attack(Frame& frame, const CombatCharacter& c, const WeaponData& weaponData, bool isAttackFirstTick) {
     if (!IsSingle(weaponData) && InputSystem::IsGiven(c.Avatar->Act)) c.Weapon->WeaponDirection = c.Avatar->Act;
     FixedNum range = WeaponConfig::GetRange(frame, c.Entity), angle = WeaponConfig::GetAngle(frame, c.Entity);
-    WeaponInst weapon = WeaponUtils::Weapon(*c.Weapon); // graphs may change the slot during the attack
+    WeaponInst weapon = WeaponUtils::Weapon(*c.Weapon); // copied: state graphs may change the slot during the attack
     int32_t need = WeaponConfig::GetNeedBulletCount(weapon);
     if (isAttackFirstTick && weapon.BulletNum < need) {
         SimLog::Error("CombatFsmAttack__Attack__Bullet__NotEnough__{0}__{1}", weapon.BulletNum, weapon.WeaponId);
@@ -149,7 +150,7 @@ void Attack(Frame& frame, const CombatCharacter& c, const WeaponData& weaponData
     }
     if (isAttackFirstTick && need > 0) {
         weapon.BulletNum -= need;
-        // A weapon that the attack itself took away doesn't come back.
+        // The attack's state graphs may have removed the weapon: don't put it back.
         if (WeaponUtils::Weapon(*c.Weapon, weapon.Index).WeaponId == weapon.WeaponId)
             WeaponUtils::UpdateWeapon(frame, c.Entity, weapon);
         PushEvent<EventConsumeBullet>(frame, c.Entity);
@@ -164,7 +165,7 @@ bool CreateBullet(Frame& frame, EntityHandle entity, const WeaponData& weaponDat
     HarmInfo harm = CombatUtils::CreateHarm(frame, entity, weaponInst.HarmVal, HarmSource::Weapon, false,
                                             weaponData.WeaponHarmType);
 
-    // The spread is cut into sectors; the weapon's pattern names the one of each successive shot.
+    // The spread is divided into sectors; the weapon's Scatters give the sector of each successive shot.
     FixedNum spread = Spread(container, weaponInst);
     int32_t sectors = std::max(1, int32_t(weaponData.Scatters.size()));
     container.LastScatterIndex = (container.LastScatterIndex + 1) % sectors;

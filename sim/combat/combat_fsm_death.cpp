@@ -17,11 +17,11 @@
 #include "sim/tables/avatar_config.h"
 #include "sim/tables/birth_config.h"
 
-// Dead, or a ghost: until the character gets up again.
+// Combat states Death and Ghost.
 namespace sim {
 namespace CombatFsmDeath {
 
-static constexpr int32_t LongDeadTicks = 300; // after these the state graphs leave a dead character out
+static constexpr int32_t LongDeadTicks = 300; // after which state graphs ignore a dead character
 
 void RefillExtraWeapons(WeaponContainer& weapons) {
     weapons.First.ReloadBullet();

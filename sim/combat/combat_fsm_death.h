@@ -7,7 +7,7 @@ struct WeaponContainer;
 
 namespace CombatFsmDeath {
 
-void DeathToIdle(Frame& frame, EntityHandle entity); // forgets the death, as the character gets up again
+void DeathToIdle(Frame& frame, EntityHandle entity); // resets the data about the death when the character revives
 void RefillExtraWeapons(WeaponContainer& weapons);
 
 } // namespace CombatFsmDeath

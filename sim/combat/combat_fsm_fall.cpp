@@ -21,16 +21,16 @@
 #include "sim/tables/avatar_config.h"
 #include "sim/tables/birth_config.h"
 
-// Downed: from losing all health to being helped up or dying.
+// Combat state Fall: a downed character, until it is rescued or dies.
 namespace sim {
 namespace {
 
-constexpr int32_t BleedInterval = 30; // ticks
+constexpr int32_t BleedInterval = 30; // ticks between two losses of fall health
 enum Treated { TreatStarted, TreatBroken, TreatDone };
 
 bool IsUp(const CombatFsm* fsm) { return fsm && fsm->State != CombatState::Fall && fsm->State != CombatState::Death; }
 
-// What a death means for the match.
+// Ends the match, or updates its results, after a death.
 void CheckMatch(Frame& frame, const CombatCharacter& c, int32_t squads) {
     if (BirthConfig::GameModel1 == GameModel::Reward) {
         const RewardInfo* reward = frame.TryGet<RewardInfo>(frame.Global()->PoisonCircleEntity);
@@ -52,7 +52,7 @@ void CheckMatch(Frame& frame, const CombatCharacter& c, int32_t squads) {
 
 void Die(Frame& frame, const CombatCharacter& c, KdaRecord& record, int32_t standing) {
     record.DeadTic = frame.Number();
-    TransferUtils::StopTransfer(frame, c.Entity); // what he leaves lies where he does
+    TransferUtils::StopTransfer(frame, c.Entity); // the final position is needed for the props that drop
     const EntityHandle killer = record.Killer;
     SdKillEvent::ExecuteEvent(frame, killer, c.Entity);
     SdBeingKillEvent::ExecuteEvent(frame, killer, c.Entity);

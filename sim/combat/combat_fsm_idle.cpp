@@ -8,7 +8,7 @@
 namespace sim::CombatFsmIdle {
 namespace {
 
-// What may follow a state, the first choice first.
+// States that may follow the given one, in order of priority.
 std::initializer_list<FollowUp> FollowUps(CombatState left) {
     using enum FollowUp;
     static constexpr std::initializer_list<FollowUp> None{}, AfterAim{Attack}, AfterAttack{Aim, Reload},

@@ -23,7 +23,7 @@ const PropInst* PropInReach(ThreadFrameView frame, EntityHandle entity, int32_t 
     return node && node->NodeId != 0 ? FrameExtensions::GetPropInst(frame, nodeId, instId) : nullptr;
 }
 
-// How much of the prop went into the backpack.
+// Adds the prop to the backpack. Returns the amount added.
 int32_t Take(Frame& frame, EntityHandle entity, const PropInst& inst, const PropData& data) {
     switch (data.PropType) {
     case PropType::Any:
@@ -57,7 +57,7 @@ PropInst* GetPropInst(Frame& frame, EntityHandle entity, int32_t nodeId, int32_t
 bool CheckCanPickThisProp(ThreadFrameView frame, EntityHandle entity, int32_t nodeId, int32_t instId, int32_t& propId) {
     propId = 0;
     if (nodeId == 0 || instId == 0) return false;
-    // Not the whole record: other threads count its pickers meanwhile.
+    // Don't copy the whole PropInst: other threads write Picker concurrently.
     const PropInst* inst = PropInReach(frame, entity, nodeId, instId);
     propId = inst ? inst->PropId : 0;
     return propId != 0 && KnapsackUtils::CanPickVal(frame, entity, propId) != 0;
@@ -73,8 +73,8 @@ int32_t PickProp(Frame& frame, EntityHandle entity, int32_t nodeId, int32_t inst
         PushEvent<EventSelectPropFail>(frame, entity, nodeId, instId);
         return 0;
     }
-    const PropInst inst = *found; // what the pick displaces is dropped, and the piles move
-    // What somebody has thrown away is nobody's find: two could else hand it to each other all the time.
+    const PropInst inst = *found; // copied: props dropped in exchange may move the lists
+    // Props that players dropped don't count as found: two players could pass one back and forth to raise their counts.
     if (inst.IsFind()) KdaRecordSystem::UpdatePickCount(frame, entity);
     const PropData& data = PropConfig::GetPropDataById(inst.PropId);
     int32_t left = inst.Value;

@@ -1,22 +1,23 @@
 #pragma once
 #include "sim/model/core.h"
 
-// Moves props from a pile on the map into the backpack.
+// Moves props from a prop node on the map to the backpack.
 namespace sim {
 
 struct PropInst;
 
 namespace CombatFsmPick {
 
-// Whether the entity can take that prop now. propId: which it is, 0 when it isn't there or out of reach.
+// Whether the entity can pick up the prop now. propId receives its prop id; 0: gone or out of reach.
 bool CheckCanPickThisProp(ThreadFrameView frame, EntityHandle entity, int32_t nodeId, int32_t instId, int32_t& propId);
 bool CheckCanPickThisProp(ThreadFrameView frame, EntityHandle entity, int32_t nodeId, int32_t instId);
 PropInst GetTempPropInst(ThreadFrameView frame, EntityHandle entity, int32_t nodeId, int32_t instId); // all 0: none
-// In its pile, valid until that changes. Null: none.
+// Points into the node's list, until that changes. Null: not in reach.
 PropInst* GetPropInst(Frame& frame, EntityHandle entity, int32_t nodeId, int32_t instId);
-int32_t PickProp(Frame& frame, EntityHandle entity, int32_t nodeId, int32_t instId); // the prop's id; 0: it is gone
+// Returns the prop id; 0: the prop is gone.
+int32_t PickProp(Frame& frame, EntityHandle entity, int32_t nodeId, int32_t instId);
 void RemovePropInst(Frame& frame, int32_t nodeId, int32_t instId);
-void CheckRemoveNode(Frame& frame, int32_t nodeId); // drops what is used up, and the pile when it is empty
+void CheckRemoveNode(Frame& frame, int32_t nodeId); // removes used-up props, and the node if it is empty
 
 } // namespace CombatFsmPick
 } // namespace sim

@@ -8,7 +8,7 @@
 #include "sim/model/weapon.h"
 #include "sim/tables/weapon_config.h"
 
-// The reload itself runs in the background, so that a throw doesn't break it off.
+// Combat state Reload. WeaponSystem completes a reload, so that a throw doesn't interrupt it.
 namespace sim::CombatFsmReload {
 
 bool CanReloadBullet(Frame& frame, EntityHandle entity) {

@@ -10,7 +10,7 @@
 #include "sim/model/input_link.h"
 #include "sim/tables/ability_config.h"
 
-// The ability forces these two states; its own timing stands in the ability systems.
+// Combat states PreSpell and Spell. The ability systems decide when they begin and end.
 namespace sim {
 namespace {
 

@@ -1,9 +1,9 @@
 #pragma once
 #include "sim/combat/combat_fsm_system.h"
 
-// The states of the combat machine. Each has a handler, Deal, that runs once per tick and names the next state; checks
-// whether it may begin; and entries that set its counters. A state that ends calls CombatFsmIdle::CheckAndInIdle, which
-// tries what may follow.
+// The states of the combat state machine. Each has a handler, Deal, that runs once per tick and returns the next state;
+// checks whether it may begin; and functions that enter it. A state that ends calls CombatFsmIdle::CheckAndInIdle,
+// which tries the states that may follow.
 namespace sim {
 
 struct HarmInfo;
@@ -18,7 +18,7 @@ enum class FollowUp { Aim, Attack, Reload, ReloadByCommand, Throwing, Switch, Re
 bool Follow(Frame& frame, const CombatCharacter& c, std::initializer_list<FollowUp> states, CombatState& entered);
 } // namespace CombatFsmIdle
 
-// Single-shot weapons: the stick aims, a command fires.
+// For single-shot weapons: the stick aims, a command fires.
 namespace CombatFsmAim {
 bool CheckAim(Frame& frame, const CombatCharacter& c);
 CombatState InAim(Frame& frame, const CombatCharacter& c);
@@ -29,8 +29,8 @@ namespace CombatFsmAttack {
 bool CheckInAttack(Frame& frame, const CombatCharacter& c);
 CombatState InAttack(Frame& frame, const CombatCharacter& c);
 CombatState Deal(Frame& frame, const CombatCharacter& c);
-int32_t GetPostRock(const std::vector<int32_t>& harmTicks); // the last one; 0 without any
-// One landing; a swing may have several, and the first takes the bullets.
+int32_t GetPostRock(const std::vector<int32_t>& harmTicks); // tick of a swing's last hit; 0: none
+// One hit of a swing. A swing may have several; the first one consumes the bullets.
 void Attack(Frame& frame, const CombatCharacter& c, const WeaponData& weaponData, bool isAttackFirstTick);
 bool CreateBullet(Frame& frame, EntityHandle entity, const WeaponData& weaponData, FixedNum range, FixedNum angle,
                   const WeaponInst& weaponInst);
@@ -48,8 +48,8 @@ CombatState Deal(Frame& frame, const CombatCharacter& c);
 
 namespace ComBatFsmSwitch {
 bool CanSwitchWeapon(Frame& frame, EntityHandle entity);
-bool CheckAndSwitchWeapon(Frame& frame, const CombatCharacter& c); // notes the slot that the command names
-bool CheckInSwitchWeapon(Frame& frame, const CombatCharacter& c);  // only while drawing
+bool CheckAndSwitchWeapon(Frame& frame, const CombatCharacter& c); // stores the slot that the command requests
+bool CheckInSwitchWeapon(Frame& frame, const CombatCharacter& c);  // only while drawing the new weapon
 CombatState ChangeToSwitch(Frame& frame, const CombatCharacter& c);
 void SwitchOut(Frame& frame, const CombatCharacter& c);
 void SwitchWeapon(Frame& frame, const CombatCharacter& c);
@@ -62,15 +62,15 @@ bool CheckInThrowing(Frame& frame, const CombatCharacter& c);
 CombatState ToThrowing(Frame& frame, const CombatCharacter& c);
 CombatState Deal(Frame& frame, const CombatCharacter& c);
 CombatState LeaveThrowing(Frame& frame, const CombatCharacter& c);
-CombatState ToTacState(Frame& frame, const CombatCharacter& c); // uses a tactical prop, whatever the state
+CombatState ToTacState(Frame& frame, const CombatCharacter& c); // uses a tactical prop, from any state
 } // namespace CombatFsmThrowing
 
-// Healing from the bottle.
+// Healing from the health bottle.
 namespace ComBatFsmReplenishBlood {
 bool CheckReplenishBlood(Frame& frame, const CombatCharacter& c);
 CombatState ToReplenishBlood(Frame& frame, const CombatCharacter& c);
 CombatState Deal(Frame& frame, const CombatCharacter& c);
-bool ReplenishBlood(Frame& frame, EntityHandle entity); // one step; false: nothing to heal or the bottle is used up
+bool ReplenishBlood(Frame& frame, EntityHandle entity); // one step; false: nothing to heal, or the bottle is empty
 bool CheckOutReplenishBlood(Frame& frame, const CombatCharacter& c);
 bool ReplenishBloodEnd(Frame& frame, EntityHandle entity);
 } // namespace ComBatFsmReplenishBlood
@@ -85,15 +85,15 @@ CombatState Deal(Frame& frame, const CombatCharacter& c);
 CombatState ToPreSpellState(Frame& frame, const CombatCharacter& c);
 } // namespace CombatFsmPreSpell
 
-// Downed.
+// Downed characters, who can be rescued.
 namespace CombatFsmFall {
 enum class Rescue { None, Running, Done };
 CombatState Deal(Frame& frame, const CombatCharacter& c);
 Rescue BeTreated(Frame& frame, const CombatCharacter& c);
-void FallHealth(Frame& frame, const CombatCharacter& c); // bleeds
+void FallHealth(Frame& frame, const CombatCharacter& c); // loses fall health over time
 void CheckBeTreated(Frame& frame, const CombatCharacter& c);
 void FallToIdle(Frame& frame, EntityHandle entity);
-bool IsEnd(Frame& frame); // after a death: no two squads are left to rank
+bool IsEnd(Frame& frame); // after a death: whether at most one squad is still unranked
 } // namespace CombatFsmFall
 
 namespace CombatFsmDeath {
@@ -105,7 +105,7 @@ CombatState Deal(Frame& frame, const CombatCharacter& c);
 } // namespace CombatFsmGhost
 
 namespace CombatFsmPick {
-CombatState Deal(Frame& frame, const CombatCharacter& c); // NotSupportedError: picking up runs beside the machine
+CombatState Deal(Frame& frame, const CombatCharacter& c); // always throws: picking up runs outside the state machine
 } // namespace CombatFsmPick
 
 } // namespace sim

@@ -7,7 +7,7 @@
 #include "sim/model/weapon.h"
 #include "sim/runtime/entity_command_buffer_system.h"
 
-// Puts the weapon away, then draws the next one.
+// Combat state Switch: puts the weapon away, then draws the next one.
 namespace sim::ComBatFsmSwitch {
 namespace {
 
@@ -25,10 +25,10 @@ bool CheckAndSwitchWeapon(Frame& frame, const CombatCharacter& c) {
     if (!c.HasCommand || !CanSwitchWeapon(frame, c.Entity)) return false;
     const CommandSwitch* command = CommandSwitch::Check(frame, c.Entity);
     if (!command || command->Index < -1) return false;
-    // The slot comes from a player: it may be empty, or none at all.
+    // The slot comes from a player, so it may be empty or invalid.
     int32_t target = WeaponUtils::GetSwitchIndex(frame, c.Entity, command->Index);
     if (WeaponUtils::Weapon(*c.Weapon, target).IsNull()) return false;
-    c.Weapon->SwitchIndex = target; // whatever becomes of the weapon in hand meanwhile
+    c.Weapon->SwitchIndex = target; // stored now: the weapon in hand may change before the switch
     return true;
 }
 
@@ -54,7 +54,8 @@ void SwitchOut(Frame& frame, const CombatCharacter& c) {
 void SwitchWeapon(Frame& frame, const CombatCharacter& c) {
     const WeaponInst current = WeaponUtils::Weapon(*c.Weapon);
     const WeaponInst target = WeaponUtils::GetSwitchTargetWeapon(frame, c.Entity);
-    if (!target.IsNull() && target.Index != current.Index) { // thrown away, or in hand meanwhile: that is drawn again
+    // Otherwise the target was discarded or is in hand already: the weapon in hand is drawn again.
+    if (!target.IsNull() && target.Index != current.Index) {
         WeaponUtils::SwitchOutWeapon(frame, c.Entity, current);
         c.Weapon->CurIndex = target.Index;
         c.Weapon->LastIndex = current.Index;

@@ -35,7 +35,7 @@ constexpr Handler Handlers[] = {
 };
 static_assert(std::size(Handlers) == size_t(CombatState::Ghost) + 1);
 
-// Whether any command drives the character in this tick: its player's, or the one that a bot has decided on.
+// Whether the character has a command in this tick, from its player or its bot AI.
 bool HasCommand(Frame& frame, const CombatFilter& c) {
     if (!frame.PlayerCommands(c.Link->Player).empty()) return true;
     const AIAgent* agent = frame.TryGet<AIAgent>(c.Entity);
@@ -57,7 +57,7 @@ void GoDown(Frame& frame, const CombatCharacter& c) {
         frame.Events.KdaBillboard(c.Entity, record->Killer, record->KillHarm.Source, true);
     }
     if (c.Fsm->State == CombatState::ReplenishBlood) ComBatFsmReplenishBlood::ReplenishBloodEnd(frame, c.Entity);
-    c.Weapon->AimTime = 0; // the camera looks ahead of whoever aims
+    c.Weapon->AimTime = 0; // or the camera would stay in its aiming position
 }
 
 class System : public MainThreadFilterSystem<CombatFilter> {
@@ -120,7 +120,8 @@ class System : public MainThreadFilterSystem<CombatFilter> {
 } // namespace
 
 CombatState AnyState(Frame& frame, const CombatCharacter& c) {
-    if (c.HasCommand && frame.IsVerified()) { // a guess is still on its way: sent again, it would come twice
+    // In predicted frames a command is still on its way: cached there, the client would send it twice.
+    if (c.HasCommand && frame.IsVerified()) {
         CommandAttack::CheckCache(frame, c.Entity);
         CommandTac::CheckCache(frame, c.Entity);
         CommandSwitch::CheckCache(frame, c.Entity);

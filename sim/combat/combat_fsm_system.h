@@ -2,8 +2,8 @@
 #include "sim/model/combat_state.h"
 #include "sim/model/core.h"
 
-// The machine that says what a character does in combat. Once per tick: the checks of every state, what forces a state,
-// then one handler (combat_fsm_states.h).
+// The combat state machine of characters. Each tick runs the checks for all states, then transitions forced by
+// abilities and tactical props, then the handler of the current state (combat_fsm_states.h).
 namespace sim {
 
 struct AbilityContainer;
@@ -14,7 +14,7 @@ struct InputLink;
 struct Knapsack;
 struct WeaponContainer;
 
-// A character's parts, as all states need them.
+// The components of a character that all states use.
 struct CombatFilter {
     EntityHandle Entity;
     CombatFsm* Fsm;
@@ -25,7 +25,8 @@ struct CombatFilter {
     AbilityContainer* Ability;
     InputLink* Link;
 };
-// The same during its update. Most ticks bring no command: then no state asks for one.
+// A character during its update. HasCommand is false in most ticks, so that the states don't have to search for
+// commands.
 struct CombatCharacter : CombatFilter {
     bool HasCommand = true;
 };
@@ -33,7 +34,7 @@ struct CombatCharacter : CombatFilter {
 namespace CombatFsmSystem {
 
 CombatState AnyState(Frame& frame, const CombatCharacter& c); // the checks that apply in every state
-// Tells the view, the state graphs and the bots. One draw of the entity's generator each.
+// Notifies the client, the state graphs and the bot AI. Draws one number from the entity's random generator.
 void OnFsmStateChange(Frame& frame, EntityHandle entity, CombatState previousState, CombatState state);
 std::unique_ptr<lockstep::SystemBase> Create();
 

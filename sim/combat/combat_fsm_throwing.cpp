@@ -61,7 +61,8 @@ CombatState ToTacState(Frame& frame, const CombatCharacter& c) {
     if (!c.HasCommand || state == CombatState::Fall || state == CombatState::Death || state == CombatState::Ghost ||
         !KnapsackSystem::CheckAndUseTacticalProp(frame, c.Entity))
         return state;
-    const TacticalPropData& prop = TacticalPropConfig::GetData(c.Knapsack->TacId); // using it may empty the slot
+    // Read first, since using the prop may empty the slot.
+    const TacticalPropData& prop = TacticalPropConfig::GetData(c.Knapsack->TacId);
     int32_t duration = KnapsackSystem::UseTacticalProp(frame, c.Entity);
     if (state == CombatState::ReplenishBlood) {
         if (prop.NeedInThrow)
@@ -70,7 +71,8 @@ CombatState ToTacState(Frame& frame, const CombatCharacter& c) {
             bottle->IsInterrupted = true;
     }
     if (!prop.NeedInThrow) return state;
-    if (state == CombatState::Spell && c.Ability->Spelling) c.Ability->Interrupt = true; // it may end in this tick
+    // Spelling is false if the cast has ended in this tick.
+    if (state == CombatState::Spell && c.Ability->Spelling) c.Ability->Interrupt = true;
     c.Fsm->Duration = duration;
     return CombatState::Throwing;
 }

@@ -26,7 +26,7 @@ bool ChangeInBattle(Frame& frame, EntityHandle entity, bool inBattle) {
 
 namespace {
 
-// Makes the countdown last as long as the avatar's own; false when it does already.
+// Extends the time in battle to the avatar's BattleTick. Returns false if it lasts that long already.
 bool RaiseBattleTick(Frame& frame, EntityHandle entity) {
     CombatFsm* fsm = frame.TryGet<CombatFsm>(entity);
     const Avatar* avatar = frame.TryGet<Avatar>(entity);

@@ -1,13 +1,14 @@
 #pragma once
 #include "sim/model/core.h"
 
-// Whether a character is in battle, and since when. Without the state machine: false, and nothing happens.
+// Whether characters count as in battle. Functions return false or do nothing for an entity without CombatFsm.
 namespace sim::CombatFsmUtils {
 
-bool ChangeInBattle(Frame& frame, EntityHandle entity, bool inBattle); // what holds now
-// After harm: both count as in battle when they are near each other. sb, tb: whether source and target are meant.
+bool ChangeInBattle(Frame& frame, EntityHandle entity, bool inBattle); // returns the new state
+// After harm: source (if sb) and target (if tb) count as in battle if they are near each other.
 void CheckInBattle(Frame& frame, EntityHandle source, EntityHandle target, bool sb, bool tb);
-void ChangeBattleTick(Frame& frame, EntityHandle entity, int32_t tick); // below 1: the avatar's own length
-bool IsDeath(ThreadFrameView frame, EntityHandle entity);               // for a while already, not just in this moment
+// Sets the time in battle; below 1: the avatar's default.
+void ChangeBattleTick(Frame& frame, EntityHandle entity, int32_t tick);
+bool IsDeath(ThreadFrameView frame, EntityHandle entity); // true only from some time after the death on
 
 } // namespace sim::CombatFsmUtils

@@ -11,7 +11,7 @@ void OnBulletHit(Frame& frame, EntityHandle bullet, EntityHandle target) {
     const Bullet* found = frame.TryGet<Bullet>(bullet);
     if (!found) return;
     ProfilerScope scope("StateDevSystem Bullet Hit Event");
-    const Bullet data = *found; // a graph may remove the bullet
+    const Bullet data = *found; // copied: a state graph may remove the bullet
     SdHitEvent::ExecuteEvent(frame, data.Initiator, target, bullet);
     SdCommonHitEvent::ExecuteEvent(frame, data.Initiator, true, target, data.WeaponId, false, data.HarmInfo,
                                    data.WeaponDirection);

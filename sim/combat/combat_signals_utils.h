@@ -2,7 +2,7 @@
 #include "sim/model/combat_state.h"
 #include "sim/model/core.h"
 
-// Tells the state graphs of those involved what happened in combat.
+// Sends combat events to the state graphs of the entities involved.
 namespace sim {
 
 struct HarmInfo;

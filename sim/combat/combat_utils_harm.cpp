@@ -24,9 +24,9 @@ namespace sim {
 namespace {
 
 constexpr int32_t RevealTicks = 30;
-enum HealthKind { Health = 0, ReplyHealth = 1, Armor = 2 }; // as the graph event tells them apart
+enum HealthKind { Health = 0, ReplyHealth = 1, Armor = 2 }; // values of SdHealthChangeEvent
 
-// The number that rises above the target.
+// Shows the harm as a number above the target.
 void ShowHarm(Frame& frame, EntityHandle target, const HarmInfo& harmInfo, RecoverType type, int32_t val) {
     EntityCommandBufferSystem::PushEvent<EventAvatarPropertyChange>(
         frame, harmInfo.SourceEntity, target, type, -val, harmInfo.IsExtra, harmInfo.Source, RecoverSource::Any);
@@ -46,7 +46,7 @@ int32_t TakeArmor(Frame& frame, EntityHandle target, Damageable& d, int32_t val)
 
 int32_t TakeReplyHealth(Frame& frame, EntityHandle target, Damageable& d, int32_t val) {
     int32_t taken = std::min(val, d.ReplyHealth);
-    // What health lacks to its lock stays covered.
+    // Reply health must keep covering what health lacks to LockHealth.
     if (int32_t gap = d.LockHealth - d.Health; gap > 0 && d.ReplyHealth - taken < gap) taken = d.ReplyHealth - gap;
     if (taken < 1) return 0;
     d.ReplyHealth -= taken;
@@ -64,7 +64,8 @@ int32_t TakeHealth(Frame& frame, EntityHandle target, Damageable& d, int32_t val
     return taken;
 }
 
-// Who gets the kill if the target dies of this. Poison and the like take nothing from a character that hit it lately.
+// Stores who gets the kill if the target dies. Poison and other harm without an avatar as its source doesn't replace an
+// attacker who hit the target recently.
 void UpdateKiller(Frame& frame, EntityHandle target, const HarmInfo& harmInfo) {
     const KdaRecord* record = frame.TryGet<KdaRecord>(target);
     if (!record) return;
@@ -74,7 +75,7 @@ void UpdateKiller(Frame& frame, EntityHandle target, const HarmInfo& harmInfo) {
     if (!isKept) KdaRecordSystem::SetKiller(frame, target, harmInfo);
 }
 
-// Before the fight everybody may try his weapon, but nobody is hurt.
+// Before the fight begins, players may try out weapons, but characters take no harm.
 bool IsSafe(Frame& frame, EntityHandle target) {
     return FrameExtensions::BeforeFight(frame) && (frame.Has<Avatar>(target) || frame.Has<Npc>(target));
 }
@@ -151,7 +152,7 @@ int32_t DealDamage(Frame& frame, EntityHandle target, HarmInfo harmInfo, int32_t
     int32_t replyHealth = isDown ? 0 : TakeReplyHealth(frame, target, *d, afterArmor);
     int32_t left = afterArmor - replyHealth;
 
-    if (d->IsResistDamage) { // the number shown is what was resisted
+    if (d->IsResistDamage) { // shows the amount that was resisted
         if (replyHealth > 0)
             ShowHarm(frame, target, harmInfo, RecoverType::Health, left);
         else if (armor > 0)
@@ -205,7 +206,7 @@ void ReceiveRecover(ThreadFrameView frame, EntityHandle source, EntityHandle ent
         EntityCommandBufferSystem::PushEvent<EventAvatarPropertyChange>(
             frame, entity, entity, recoverInfo.Type, shown, Bool32(false), HarmSource::Any, recoverInfo.Source);
     };
-    auto fill = [&](int32_t& value, int32_t max, HealthKind kind) { // returns what fitted
+    auto fill = [&](int32_t& value, int32_t max, HealthKind kind) { // returns the amount added
         if (value >= max) return 0;
         int32_t added = std::min(val, max - value);
         value += added;

@@ -10,11 +10,11 @@
 #include "sim/tables/interaction_config.h"
 #include "sim/tables/static_collider_config.h"
 
-// Where abilities and thrown props may land.
+// Determines where abilities and thrown props can land, and corrects the aim.
 namespace sim {
 namespace {
 
-// Below these a length or its square counts as nothing.
+// Squared lengths and lengths below these count as 0.
 constexpr FixedNum TinySquare = FixedNum::FromRaw(64);
 constexpr FixedNum Tiny = FixedNum::FromRaw(66);
 constexpr FixedNum NearStartSquare = FixedNum::FromRaw(3275);
@@ -31,7 +31,7 @@ bool Blocks(ThreadFrameView f, const HitRecord3D& hit, int32_t flag) {
            !IsExcluded<AvatarExcludeCollision>(f, hit.Entity, flag);
 }
 
-// All hits between two points, the nearest to a reference point first.
+// All hits between two points, sorted by distance to a reference point.
 const HitList3D& CastLine(ThreadFrameView f, FixedVector3 start, FixedVector3 end, FixedVector3 reference) {
     static thread_local HitList3D hits;
     hits.Reset();
@@ -40,8 +40,8 @@ const HitList3D& CastLine(ThreadFrameView f, FixedVector3 start, FixedVector3 en
     return hits;
 }
 
-// Looks around a target that has no room for the footprint: four rays, from the caster to behind the target and across
-// it from three sides. What the footprint fits at along a ray is a candidate.
+// Searches around a target that has no room for the footprint, by four raycasts: from the caster to behind the target,
+// and across the target from three sides. The first point where the footprint fits on each ray is a candidate.
 class EndCorrection {
   public:
     EndCorrection(ThreadFrameView f, const ConditionData& data, FixedVector3 forward, int32_t flag)
@@ -130,7 +130,7 @@ AimResult ConditionConfig::GetConditionV2(ThreadFrameView f, EntityHandle entity
                                           FixedVector2 direction, FixedNum distance, bool isThrow) {
     FixedVector2 dir = direction;
     FixedNum sq = dir.SqrLength();
-    if (!f->Exists(entity) || sq < 0) return {false, dir, dir, FromXZ(dir)}; // below 0: it overflowed
+    if (!f->Exists(entity) || sq < 0) return {false, dir, dir, FromXZ(dir)}; // negative: the square overflowed
     if (sq > 1) dir = dir.Normalized();
     AimResult result{false, dir, dir, FromXZ(dir)};
 

@@ -1,10 +1,10 @@
 #pragma once
 #include "sim/model/core.h"
 
-// Reply health grows back by itself, and invincibility runs out.
+// Regenerates reply health, and counts down invincibility.
 namespace sim::DamageableSystem {
 
-void UpdateNextReplyHealthTick(ThreadFrameView frame, EntityHandle entity); // harm and the like put growing back off
+void UpdateNextReplyHealthTick(ThreadFrameView frame, EntityHandle entity); // delays the regeneration, as after harm
 std::unique_ptr<lockstep::SystemBase> Create();
 
 } // namespace sim::DamageableSystem

@@ -2,15 +2,15 @@
 #include "sim/model/core.h"
 #include "sim/model/filter.h"
 
-// The modifiers that an entity holds, each as often as it was added. What they change of avatar, weapons and tactical
-// prop is worked out at once; the others count whenever their quantity is used.
+// The modifiers (filters) that an entity holds, each with a count. Those for the avatar, weapons and tactical props are
+// applied at once; the others whenever the value that they change is used.
 namespace sim {
 
 struct FilterContainer;
 
 namespace FilterSystem {
 
-// isAdd: hold it once more, else once less. Nothing for id 0, or an entity without a container.
+// Raises the count of a modifier, or lowers it if isAdd is false. Ignores id 0 and entities without a FilterContainer.
 void ChangeFilter(Frame& frame, EntityHandle entity, FilterType type, int32_t id, bool isAdd);
 void ChangeFilter(Frame& frame, EntityHandle entity, FilterContainer& container, FilterType type, int32_t id,
                   bool isAdd);

@@ -33,7 +33,7 @@ void ChangeHold(Frame& frame, Held held, int32_t id, bool isAdd) {
     }
 }
 
-// What the entity's modifiers of one kind add up to. No container: nothing.
+// Sum of the entity's modifiers of one kind; empty without a FilterContainer.
 template <class Filter, class Applies>
 FilterTerms Sum(ThreadFrameView frame, EntityHandle entity, Held FilterContainer::*held,
                 const Filter& (*find)(int32_t id), const Applies& applies) {
@@ -57,7 +57,8 @@ namespace FilterUtils {
 
 HarmInfo ExecuteHarmFilter(ThreadFrameView frame, EntityHandle entity, const HarmInfo& harmInfo, UseState state) {
     if (!frame->Has<FilterContainer>(entity)) return harmInfo;
-    bool isNear = state == UseState::Receive && frame->Exists(harmInfo.SourceEntity); // else no distance counts
+    // Distance limits only apply to harm received from an existing source.
+    bool isNear = state == UseState::Receive && frame->Exists(harmInfo.SourceEntity);
     FixedNum distance;
     if (isNear)
         distance = (TransformUtils::Position(frame, entity) - TransformUtils::Position(frame, harmInfo.SourceEntity))
@@ -122,7 +123,7 @@ void UpdateWeaponsWithChangeFilter(ThreadFrameView frame, EntityHandle entity, i
         WeaponFilterConfig::UpdateFilter(frame, entity, *weapon, type);
 }
 
-// Without a container a weapon is as its table says.
+// Without a FilterContainer, the weapon gets the values of its table.
 void UpdateWeaponWithFilter(ThreadFrameView frame, EntityHandle entity, WeaponInst& weapon) {
     WeaponFilterConfig::UpdateAllFilter(frame, entity, weapon);
 }

@@ -2,7 +2,8 @@
 #include "sim/model/core.h"
 #include "sim/model/harm_source.h"
 
-// What held modifiers do. An id that its table lacks is an error. To add and remove them: filter_system.h.
+// Applies the modifiers (filters) that entities hold. Throws for ids that aren't in the tables. filter_system.h adds
+// and removes modifiers.
 namespace sim {
 
 struct FilterContainer;
@@ -12,7 +13,7 @@ struct WeaponInst;
 
 namespace FilterUtils {
 
-// Harm and recoveries, at the giver (Create) and at the receiver (Receive). A harm stays at least 1.
+// Modify harm and recovery at the source (UseState::Create) or the target (Receive). Harm stays at least 1.
 HarmInfo ExecuteHarmFilter(ThreadFrameView frame, EntityHandle entity, const HarmInfo& harmInfo, UseState state);
 RecoverInfo ExecuteRecoverFilter(ThreadFrameView frame, EntityHandle entity, const RecoverInfo& recoverInfo,
                                  UseState state);
@@ -24,11 +25,11 @@ void ChangePickCostFilter(Frame& frame, FilterContainer& container, int32_t id, 
 void ChangeAvatarFilter(Frame& frame, EntityHandle entity, FilterContainer& container, int32_t id, bool isAdd);
 void ChangeWeaponFilter(Frame& frame, EntityHandle entity, FilterContainer& container, int32_t id, bool isAdd);
 
-// Work the properties out anew: the one that this modifier is about, or all.
+// Recompute properties: the one that modifier id changes, or all.
 void UpdateAvatarWithChangeFilter(ThreadFrameView frame, EntityHandle entity, int32_t id);
 void UpdateWeaponsWithChangeFilter(ThreadFrameView frame, EntityHandle entity, int32_t id);
-void UpdateWeaponWithFilter(ThreadFrameView frame, EntityHandle entity, WeaponInst& weapon); // a new weapon
-void UpdateWeaponAllFilter(ThreadFrameView frame, EntityHandle entity);                      // all three slots
+void UpdateWeaponWithFilter(ThreadFrameView frame, EntityHandle entity, WeaponInst& weapon); // all of a new weapon
+void UpdateWeaponAllFilter(ThreadFrameView frame, EntityHandle entity); // all properties of the weapons in all slots
 
 int32_t GetMaxBloodBottleVal(ThreadFrameView frame, EntityHandle entity); // 0 without a bottle
 

@@ -28,7 +28,7 @@ void FlightHits::Merge(ThreadFrameView frame, std::span<const HitRecord3D> hits,
              obstacle->type == ObstacleType::Npc))
             continue;
         FlightHit merged{hit.Entity, hit.Point, start, (hit.Point - start).SqrLength()};
-        // Of equals the newcomer stands first.
+        // A hit is inserted before others at the same distance.
         auto place = std::find_if(m_hits.begin(), m_hits.end(),
                                   [&](const FlightHit& other) { return other.SqrDistance >= merged.SqrDistance; });
         m_hits.insert(place, merged);

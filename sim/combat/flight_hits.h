@@ -6,21 +6,21 @@
 #include "sim/model/core.h"
 #include "sim/model/obstacle.h"
 
-// What a projectile meets in one tick, nearest first: the hits of several lines as one list, each entity once.
+// Hits of a projectile in one tick: those of several raycasts merged, nearest first, each entity once.
 namespace sim {
 
 struct FlightHit {
-    EntityHandle Entity; // none: a static collider
+    EntityHandle Entity; // empty for a static collider
     FixedVector3 Point;
-    FixedVector3 Start; // from where it counts how far the hit is
+    FixedVector3 Start; // of the raycast; the distance is measured from here
     FixedNum SqrDistance;
 };
 
 class FlightHits {
   public:
-    // Emptied for each projectile; one per thread keeps the memory.
+    // The thread's list, emptied. It is reused to avoid allocations.
     static FlightHits& Take();
-    // Own team, and characters of which IsOut says so, are flown through.
+    // Skips the projectile's own team (flag), and characters in a state for which isOut is true.
     void Merge(ThreadFrameView frame, std::span<const HitRecord3D> hits, FixedVector3 start, int32_t flag,
                bool (*isOut)(CombatState state));
 
@@ -32,8 +32,8 @@ class FlightHits {
 };
 
 enum class Obstruction { None, Target, Wall };
-// What a hit means to a projectile of that team. What has an exclusion lets some or all through; other things than
-// obstacles stop it only when they have one that is switched off.
+// What an entity is to a projectile of team `flag`. An enabled FactorExcludeCollision lets projectiles of one or all
+// teams through. Entities that are no obstacles stop a projectile only if their FactorExcludeCollision is disabled.
 Obstruction ObstructionOf(ThreadFrameView frame, EntityHandle entity, int32_t flag, ObstacleType& type);
 
 } // namespace sim

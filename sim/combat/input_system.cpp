@@ -32,13 +32,13 @@ struct Filter {
     sim::AvatarTacticalProp* AvatarTacticalProp;
 };
 
-// Towards a target for as long as it exists, else along the direction.
+// Direction towards the target while that exists, else the given one.
 FixedVector2 Scripted(Frame& frame, const Filter& c, EntityHandle target, FixedVector2 direction) {
     const Pose3D* pose = frame.TryGet<Pose3D>(target);
     return pose ? (pose->Position - c.Trans->Position).XZ().Normalized() : direction;
 }
 
-// Whether the character may turn to where it aims.
+// Whether the character turns towards its aim.
 bool FacesAim(Frame& frame, const Filter& c) {
     if (c.Movable->IsOnlyMoveFace) return false;
     if (c.Link->Type != InputType::Ability) return true;
@@ -58,7 +58,7 @@ FixedVector2 Facing(Frame& frame, const Filter& c, FixedVector2 act, bool isSing
     const bool aims = IsGiven(act);
     if (c.Fsm->State == CombatState::Attack) return isSingle || !IsGiven(act) ? weapon.WeaponDirection : act;
     if (aims && (c.Fsm->State == CombatState::Aim || FacesAim(frame, c))) return act;
-    // After a throw the character looks where it threw for a moment.
+    // After a throw, the character keeps facing its direction for a short time.
     bool threw = now - c.AvatarTacticalProp->LastUseTick2 < TacticalPropConfig::GetShieldTime();
     return IsGiven(c.Movable->Move) && !threw ? c.Movable->Move : TransformUtils::Forward(frame, c.Entity);
 }
@@ -117,7 +117,7 @@ FixedVector2 Aim(Frame& frame, EntityHandle entity, InputType type, FixedVector2
         type = InputType::Invalid;
         direction = {};
     }
-    // Attacking without aiming goes where the character goes or looks.
+    // An attack without an aim goes in the direction of movement, or else where the character faces.
     if (type == InputType::Attack && !IsGiven(direction) &&
         !IsSingle(WeaponUtils::Weapon(frame.Get<WeaponContainer>(entity)))) {
         const FixedVector2 move = frame.Get<Movable>(entity).Move;

@@ -24,7 +24,7 @@ using WeaponMap = FrameDictionaryRef<int32_t, int32_t>;
 constexpr WeaponMap KdaRecord::*WeaponMaps[] = {&KdaRecord::WeaponAttackMap, &KdaRecord::WeaponHarmMap,
                                                 &KdaRecord::WeaponHitMap, &KdaRecord::WeaponKillMap};
 
-// What each class of weapon did, by WeaponHarmType.
+// Counters of each class of weapon, indexed by WeaponHarmType.
 using Counter = int32_t KdaRecordData::*;
 constexpr Counter HarmByWeapon[] = {nullptr,
                                     &KdaRecordData::Weapon1HarmVal,
@@ -272,7 +272,7 @@ void UpdateRewardRank(Frame& frame) {
     struct Player {
         KdaRecord* Record;
         bool HasLeft;
-        int Place; // ties go by it, so that every peer ranks alike
+        int Place; // decides ties, so that every peer computes the same ranks
     };
     PooledList<Player> players;
     for (auto [entity, avatar] : frame.All<Avatar>())

@@ -1,28 +1,28 @@
 #pragma once
 #include "sim/model/core.h"
 
-// Kill records: what each character dealt and took, whom it killed, who gets its own death, and the ranks. An entity
-// without a record is passed over.
+// Kill records (KDA): harm dealt and taken, kills, who is credited with a death, and ranks. Entities without a
+// KdaRecord are ignored.
 namespace sim {
 
 struct HarmInfo;
 
 namespace KdaRecordSystem {
 
-constexpr int32_t MaxHarmCount = 10; // harms remembered before old ones make room
+constexpr int32_t MaxHarmCount = 10; // stored harms; from this count on, a new one replaces an expired one
 
 void InitKdaRecord(Frame& frame, EntityHandle avatar);
 
-// A harm that was dealt. isWithoutKda: remembered, but not counted.
+// Stores harm that was dealt. isWithoutKda: without counting it in the statistics.
 void AddHarmInfo(Frame& frame, EntityHandle source, EntityHandle target, const HarmInfo& harmInfo, int32_t duration,
                  int32_t key, bool isWithoutKda);
-// Whether the target took a harm with that key from that source, and is still safe from the next. Never for key 0.
+// Whether the target took harm with this key from the source, and still refuses further harm with it. False for key 0.
 bool CheckRepetitionHarm(ThreadFrameView frame, EntityHandle target, EntityHandle source, int32_t key);
 
 void SetKiller(Frame& frame, EntityHandle target, const HarmInfo& harmInfo);
-void ResetKiller(Frame& frame, EntityHandle entity); // as it gets up again
+void ResetKiller(Frame& frame, EntityHandle entity); // when the character revives or is rescued
 void UpdateKill(ThreadFrameView frame, EntityHandle target, EntityHandle killer);
-// What it held when it died, and how it died: see KdaRecord.DeathType.
+// Stores the equipment at death, and its cause as in KdaRecord.DeathType.
 void UpdateEndDeathData(ThreadFrameView frame, EntityHandle entity, int32_t deathType);
 
 void AddTreatVal(ThreadFrameView frame, EntityHandle entity, int32_t val);
@@ -36,8 +36,8 @@ void UpdatePickCount(ThreadFrameView frame, EntityHandle entity);
 void UpdateJumpData(ThreadFrameView frame, EntityHandle entity, int32_t id);
 
 void UpdateTeamRank(ThreadFrameView frame, EntityHandle entity, int32_t rank, bool isSquadDead);
-void GameEnd(Frame& frame); // ranks who is left
-// The reward mode. Ranking may end the game, when one player is left in it.
+void GameEnd(Frame& frame); // gives the survivors rank 1
+// Scores and ranks of the reward mode. UpdateRewardRank ends the match if only one player hasn't left.
 void UpdateRewardScore(ThreadFrameView frame, EntityHandle target, EntityHandle killer);
 void UpdateRewardRank(Frame& frame);
 

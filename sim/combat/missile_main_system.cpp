@@ -29,7 +29,7 @@ struct Filter {
     StateDevContainer* Graphs;
 };
 
-// A zone may delete it where it is.
+// Removes the missile if it is in a zone that deletes projectiles.
 bool CheckDeleteZone(Frame& frame, const Filter& filter) {
     FixedVector3 position = filter.Pose->Position;
     DeleteFlyerData zone =

@@ -2,23 +2,23 @@
 #include "sim/model/core.h"
 #include "sim/model/harm.h"
 
-// Moves the missiles and ends them. What a blast does is up to the missile's state graph.
+// Moves missiles, and removes them when they blast. What the blast does is up to the missile's state graph.
 namespace sim {
 
 struct MissileRequest {
     EntityHandle Initiator;
     FixedVector3 Point;
     FixedVector2 Direction;
-    sim::HarmInfo HarmInfo{}; // for the missile's graph
+    sim::HarmInfo HarmInfo{}; // passed on to the missile's state graph
     FixedNum Radius;
-    FixedNum Distance;          // in which it looks for a target
+    FixedNum Distance;          // search range for targets
     int32_t InvincibleTime = 0; // ticks before it begins to steer
-    FixedNum InitialSpeed;      // speeds are per tick
+    FixedNum InitialSpeed;      // speeds are distances per tick
     FixedNum Acc;
     FixedNum MaxSpeed;
     int32_t Lifetime = 0;
-    int32_t Interval = 0; // ticks between two turns
-    FixedNum Angle;       // largest turn, in degrees
+    int32_t Interval = 0; // ticks between two changes of direction
+    FixedNum Angle;       // largest change of direction, in degrees
     bool AutoFindTarget = false;
     bool WallPenetrate = false;
     int32_t ModelId = 0;

@@ -21,15 +21,15 @@
 namespace sim::MissileThreadSystem {
 namespace {
 
-constexpr FixedNum LeastTurn = FixedNum::FromRaw(6554);  // degrees
-constexpr FixedNum LineBehind = FixedNum::FromRaw(6553); // the lines begin a little behind the missile
+constexpr FixedNum LeastTurn = FixedNum::FromRaw(6554);  // degrees; smaller turns are skipped
+constexpr FixedNum LineBehind = FixedNum::FromRaw(6553); // raycasts start this far behind the missile
 
 bool IsOut(CombatState state) {
     return state == CombatState::Fall || state == CombatState::Death || state == CombatState::Ghost;
 }
 FixedNum GroundDistance(FixedVector3 a, FixedVector3 b) { return Distance(a.XZ(), b.XZ()); }
 
-// Visible at all, or in view of a living character of the team.
+// Whether the target isn't invisible, or is in view of a living member of the team.
 bool CanSee(ThreadFrameView frame, int32_t flag, EntityHandle target) {
     if (!AvatarThreadSystem::IsInvisible(frame, target)) return true;
     FixedVector3 point = TransformUtils::Position(frame, target);
@@ -111,7 +111,7 @@ class System : public SlicedFilterSystem<Filter> {
         missile.TempPoint = missile.IsBlast ? stop : end;
     }
 
-    // Where something stops the missile, which takes all of its range, or else the end of its way.
+    // Returns the point where the missile is stopped, setting its range to 0, or `end` if nothing stops it.
     static FixedVector3 Hit(ThreadFrameView frame, EntityHandle self, Missile& missile, FixedVector3 d,
                             FixedVector3 start, FixedVector3 end) {
         HitListLease met(frame);
@@ -120,7 +120,7 @@ class System : public SlicedFilterSystem<Filter> {
         for (FixedVector3 offset : {FixedVector3(), left, right})
             frame->Context().Physics().LineCast(*frame, start + offset, end + offset, *met, -1,
                                                 QueryHitOptions::Kinematics);
-        int32_t flag = SquadUtils::Flag(frame, self); // its launcher may be gone
+        int32_t flag = SquadUtils::Flag(frame, self); // of the missile, since its initiator may be gone
         FlightHits& hits = FlightHits::Take();
         hits.Merge(frame, {met->begin(), size_t(met->Count())}, start, flag, IsOut);
         for (const FlightHit& hit : hits) {

@@ -1,7 +1,7 @@
 #pragma once
 #include "sim/model/core.h"
 
-// Steers the missiles and finds what stops them.
+// Steers missiles and determines what stops them.
 namespace sim {
 
 struct Missile;
@@ -10,7 +10,7 @@ namespace MissileThreadSystem {
 
 // The nearest enemy that the entity's team can see, within the distance on the ground.
 EntityHandle GetTarget(ThreadFrameView frame, EntityHandle entity, FixedNum distance);
-EntityHandle CheckTarget(ThreadFrameView frame, const Missile& missile); // its target, or none when it is lost
+EntityHandle CheckTarget(ThreadFrameView frame, const Missile& missile); // returns its target, or none if that is lost
 void CheckRange(ThreadFrameView frame, EntityHandle entity, Missile& missile);
 std::unique_ptr<lockstep::SystemBase> Create();
 

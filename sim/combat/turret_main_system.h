@@ -2,14 +2,14 @@
 #include "sim/model/core.h"
 #include "sim/model/harm.h"
 
-// Turrets: destructible devices near their owner that act by their state graph, once per tick.
+// Turrets: destructible devices near their owner. Their state graph runs once per tick.
 namespace sim {
 
 struct TurretRequest {
     EntityHandle Initiator;
-    int32_t StartTime = 0; // ticks before it acts
+    int32_t StartTime = 0; // ticks until it becomes active
     sim::HarmInfo HarmInfo{};
-    FixedNum ExploderDistance; // farther than this from its owner it ends
+    FixedNum ExploderDistance; // from its owner, beyond which it is removed
     int32_t Lifetime = 0;
     int32_t Health = 0;
     int32_t Armor = 0;

@@ -13,7 +13,7 @@ struct Filter {
     sim::Turret* Turret;
 };
 
-// Ends a turret that is destroyed, has served its time, or whose owner went too far away.
+// Marks turrets for removal that are destroyed, have reached their lifetime, or are too far from their owner.
 class System : public SlicedFilterSystem<Filter> {
   public:
     System() : SlicedFilterSystem<Filter>("TurretThreadSystem") {}

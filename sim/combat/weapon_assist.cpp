@@ -13,11 +13,11 @@
 #include "sim/tables/interaction_config.h"
 #include "sim/tables/weapon_config.h"
 
-// Which target an aiming character's shots turn to, and how wide they scatter.
+// Aim assistance: chooses the target that an aiming character's shots are directed at. Also computes their spread.
 namespace sim::WeaponUtils {
 namespace {
 
-// The rectangle ahead of the character, in its own space.
+// The rectangle in front of the character in which targets are searched, in local space.
 class Zone {
   public:
     Zone(Frame& frame, EntityHandle entity, const std::vector<FixedVector2>& corners, FixedVector2 dir)
@@ -25,10 +25,10 @@ class Zone {
           m_corners(corners),
           m_origin(frame.Get<Pose3D>(entity).Position),
           m_toLocal(FixedQuaternion::Euler(FixedQuaternion::LookRotation(dir).EulerAngles()).Conjugate()) {
-        // No corner is farther away than this.
+        // Upper bound of the distance to any corner.
         for (FixedVector2 corner : corners) m_reach = Max(m_reach, Abs(corner.X) + Abs(corner.Y) + 1);
     }
-    // The distance of a target inside; none: it is outside.
+    // Distance of a target in the zone; none if it is outside.
     std::optional<FixedNum> Find(EntityHandle target) const {
         const Pose3D* pose = m_frame.TryGet<Pose3D>(target);
         if (!pose) return {};

@@ -8,11 +8,11 @@
 #include "sim/runtime/entity_command_buffer_system.h"
 #include "sim/tables/weapon_config.h"
 
-// Bullets in the clips, and how far shots are heard.
+// Reloading and refilling of clips, and the sound of shots.
 namespace sim::WeaponUtils {
 namespace {
 
-// Bullets that come back in one tick: the ratio is the share of a clip per reload time.
+// Bullets refilled per tick: replenishBulletRatio is the fraction of a clip refilled per reload time.
 FixedNum ReplenishStep(const WeaponInst& weapon, const WeaponData& data) {
     return data.replenishBulletRatio * (FixedNum(weapon.ClipSize) / FixedNum(std::max(weapon.ReloadTime, 1)));
 }

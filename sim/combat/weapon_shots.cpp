@@ -40,7 +40,8 @@ bool StopsShot(ThreadFrameView f, const HitRecord3D& hit, int32_t flag) {
     return !(exclude && exclude->Enabled && (exclude->Flag == 0 || exclude->Flag == flag));
 }
 
-// A shot that isn't made to pass through may use up one of the shooter's charges for it.
+// Whether a shot penetrates. If it doesn't by itself, it uses up one of the shooter's charges for that, if there are
+// any.
 bool Penetrates(Frame& f, EntityHandle shooter, bool always, int32_t (*charges)(ThreadFrameView, EntityHandle),
                 int32_t (*change)(ThreadFrameView, EntityHandle, int32_t, bool), void (*tell)(Frame&, EntityHandle)) {
     if (always) return true;
@@ -53,12 +54,12 @@ bool Penetrates(Frame& f, EntityHandle shooter, bool always, int32_t (*charges)(
 } // namespace
 
 FixedVector3 WeaponShots::GetStart(ThreadFrameView f, FixedVector3 body, FixedVector3 muzzle) {
-    constexpr FixedNum Before = FixedNum::FromRaw(3277); // so that the lines from there meet the wall
+    constexpr FixedNum Before = FixedNum::FromRaw(3277); // distance to a wall, so that raycasts from there hit it
     body.Y = muzzle.Y;
     if (body == muzzle) return muzzle;
     HitListLease hits(f);
     f->Context().Physics().LineCast(*f, body, muzzle, *hits, -1, QueryHitOptions::Statics);
-    for (const HitRecord3D& hit : *hits) // the nearest first
+    for (const HitRecord3D& hit : *hits) // nearest first
         if (StaticColliderConfig::IsResist(hit.StaticIndex))
             return body + (muzzle - body).Normalized() * Max(Distance(body, hit.Point) - Before, 0);
     return muzzle;
@@ -104,7 +105,7 @@ FixedVector2 WeaponShots::ForecastAttack(ThreadFrameView f, FixedVector2 point, 
 
     int32_t perSecond = CombatUtils::GetFrameValBySecond(speed);
     FixedNum ratio = movable->MoveSpeed * FixedMath::Sin(angle * FixedMath::DegToRad()) / perSecond;
-    if (ratio > 1 || ratio < -1) return toTarget; // it is too fast to be met
+    if (ratio > 1 || ratio < -1) return toTarget; // the target is too fast to be hit
     FixedNum lead = FixedMath::Asin(ratio) * FixedMath::RadToDeg();
     FixedVector2 a = CombatUtils::GetDirection(lead, toTarget), b = CombatUtils::GetDirection(-lead, toTarget);
     FixedVector2 ahead = (moveDir + way).Normalized();
@@ -123,7 +124,7 @@ FixedVector2 WeaponShots::ForecastBulletAttack(ThreadFrameView f, EntityHandle s
 }
 
 void WeaponShots::GenerateBullet(Frame& f, const BulletRequest& request) {
-    // Found before anything is made or spent.
+    // Determined first, since it may throw: nothing must be created or used up by then.
     int32_t bulletId = request.BulletId;
     if (bulletId == 0 && request.IsNodeCreate) throw common::Error("节点创建子弹必须指定子弹id");
     if (bulletId == 0) bulletId = PropConfig::GetPropDataById(request.WeaponId).SkinId;

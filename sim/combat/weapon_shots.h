@@ -2,22 +2,22 @@
 #include "sim/model/core.h"
 #include "sim/model/harm.h"
 
-// What a shot does: the bullet it makes, how far it gets, where to aim at something that moves.
+// Creates bullets, and computes where shots start, how far they reach, and how to aim at moving targets.
 namespace sim {
 
 struct BulletRequest {
     EntityHandle Shooter;
     int32_t WeaponId = 0;
-    int32_t BulletId = 0; // 0: the weapon's own; a graph has to name one
+    int32_t BulletId = 0; // skin; 0: the weapon's own, not allowed with IsNodeCreate
     int32_t Index = 0;    // slot of the weapon
     FixedNum Speed;
     FixedNum Width;
     FixedNum RepelForce;
     sim::HarmInfo HarmInfo{};
-    FixedNum Angle; // degrees off the direction
+    FixedNum Angle; // deviation from Direction, in degrees
     FixedVector2 Direction;
     FixedVector3 StartPoint;
-    bool IsPenetrate = false; // players
+    bool IsPenetrate = false; // passes through players
     int32_t HarmKey = 0;
     FixedNum Range;
     int32_t BulletGraphId = 0;
@@ -26,22 +26,21 @@ struct BulletRequest {
     bool IsPenetrateNpc = false;
     bool IsPenetrateDamageable = false;
     int32_t RayNum = 1;
-    bool IsNodeCreate = false; // made by a state graph
+    bool IsNodeCreate = false; // created by a state graph
 };
 
 namespace WeaponShots {
 
 // Simulation thread only.
 void GenerateBullet(Frame& f, const BulletRequest& request);
-// Where a shot begins that leaves a body by this muzzle: there, or before the wall that the muzzle has been pushed
-// into.
+// Start point of a shot: the muzzle, or a point in front of the wall that is between body and muzzle.
 FixedVector3 GetStart(ThreadFrameView f, FixedVector3 body, FixedVector3 muzzle);
-// How far a shot gets before something blocks it.
+// Distance that a shot can fly before something blocks it.
 FixedNum GetRange(ThreadFrameView f, int32_t flag, FixedVector3 start, FixedNum range, FixedVector2 direction,
                   FixedNum width);
-// How far the shooter's own movement shifts where its shots start.
+// Offset of a shot's start point due to the shooter's own movement.
 FixedVector2 GetBulletPreV2(ThreadFrameView f, EntityHandle shooter);
-// The direction in which a projectile meets a target that keeps moving as it does; dir when there is no such target.
+// Direction in which a projectile hits a target that keeps moving as it does now; dir if there is no such target.
 FixedVector2 ForecastAttack(ThreadFrameView f, FixedVector2 point, EntityHandle target, FixedNum speed,
                             FixedVector2 dir);
 FixedVector2 ForecastBulletAttack(ThreadFrameView f, EntityHandle shooter, EntityHandle target, FixedVector2 dir);

@@ -1,12 +1,12 @@
 #pragma once
 #include "sim/model/core.h"
 
-// Upkeep of the weapons: reloads that run in the background, recoil, refilling clips.
+// Updates weapons each tick: reloads that continue in the background, recoil, refilling of clips.
 namespace sim::WeaponSystem {
 
-// Takes the attack command of a single-shot weapon and turns the character to it.
+// Accepts the attack command for a single-shot weapon, and turns the character in its direction.
 bool CheckAttackCommand(Frame& frame, EntityHandle entity);
-void AddAttackOffsetAngle(Frame& frame, EntityHandle entity); // recoil of one shot
+void AddAttackOffsetAngle(Frame& frame, EntityHandle entity); // adds the recoil of one shot
 std::unique_ptr<lockstep::SystemBase> Create();
 
 } // namespace sim::WeaponSystem

@@ -24,7 +24,7 @@ using EntityCommandBufferSystem::PushEvent;
 
 constexpr WeaponInst Empty;
 
-// What is left of a weapon that goes back to the map or to the caller.
+// The weapon as a prop, to drop it or to return it to the caller.
 PropInst PropOf(int32_t id, const WeaponInst& weapon) {
     return {.PropId = id, .SkinId = weapon.SkinId, .Value = weapon.BulletNum};
 }
@@ -33,7 +33,7 @@ PropInst DropReplaced(Frame& frame, EntityHandle entity, const PropInst& prop, b
     return prop;
 }
 
-// Into a slot that isn't in hand: nothing is drawn, no graph starts.
+// Puts a weapon into a slot that isn't in hand: no weapon is drawn and no state graph started.
 PropInst PutInto(Frame& frame, EntityHandle entity, WeaponContainer& container, int32_t index, WeaponInst weapon,
                  bool sceneCreate) {
     WeaponInst& slot = *Slot(container, index);
@@ -60,7 +60,7 @@ PropInst AddToChosenSlot(Frame& frame, EntityHandle entity, WeaponContainer& con
     };
     auto replace = [&](int32_t index) {
         if (!IsLent(frame, entity, index)) return ReplaceWeapon(frame, entity, index, weapon, sceneCreate);
-        OutExtraWeapon(frame, entity); // first, or the new one would go in place of the lent one
+        OutExtraWeapon(frame, entity); // first, or the new weapon would replace the temporary one
         return AddToChosenSlot(frame, entity, container, weapon, sceneCreate);
     };
     auto putInto = [&](int32_t index) { return PutInto(frame, entity, container, index, weapon, sceneCreate); };
@@ -207,7 +207,7 @@ PropInst ReplaceWeapon(Frame& frame, EntityHandle entity, int32_t index, WeaponI
 bool RemoveWeapon(Frame& frame, EntityHandle entity, int32_t index, bool sceneCreate) {
     WeaponContainer& container = frame.Get<WeaponContainer>(entity);
     if ((index != 1 && index != 2) || Slot(container, index)->IsNull()) return false;
-    if (sceneCreate && IsLent(frame, entity, index)) { // not his to give away
+    if (sceneCreate && IsLent(frame, entity, index)) { // temporary weapons can't be dropped
         OutExtraWeapon(frame, entity);
         return true;
     }
@@ -231,7 +231,7 @@ int32_t GetSwitchIndex(ThreadFrameView frame, EntityHandle entity, int32_t index
     if (index != -1) return index == c.CurIndex ? 0 : index;
     bool first = !c.First.IsNull(), second = !c.Second.IsNull();
     if (c.CurIndex != 0) return first && !(c.CurIndex == 1 && second) ? 1 : 2;
-    // The weapon held before may be gone by now.
+    // The weapon held before may be gone.
     if (Weapon(c, c.LastIndex).IsNull()) return first ? 1 : second ? 2 : 0;
     return c.LastIndex;
 }
@@ -242,7 +242,7 @@ const WeaponInst& GetSwitchTargetWeapon(ThreadFrameView frame, EntityHandle enti
 }
 
 bool SwitchOutWeapon(Frame& frame, EntityHandle entity, const WeaponInst& weapon) {
-    int32_t index = weapon.Index; // the graphs may change the slot
+    int32_t index = weapon.Index; // copied: state graphs may change the slot
     RemoveWeaponGraphIds(frame, entity, weapon);
     WeaponContainer& container = frame.Get<WeaponContainer>(entity);
     container.AttackOffsetAngle = 0;
@@ -344,7 +344,7 @@ void OutExtraWeapon(Frame& frame, EntityHandle entity) {
     if (!extra || !extra->IsExtra) return;
     if (extra->WeaponId != 0)
         AddWeapon(frame, entity, extra->WeaponId, extra->SkinId, extra->BulletVal, false, extra->WeaponIndex,
-                  true); // drawn only in place of the lent one
+                  true); // isUpgrade: drawn only if the temporary weapon is in hand
     else
         RemoveWeapon(frame, entity, extra->WeaponIndex, false);
     extra->IsExtra = false;

@@ -4,15 +4,15 @@
 #include "sim/model/core.h"
 #include "sim/model/weapon.h"
 
-// A character's three weapon slots: 0 the default weapon, which is never removed, and 1 and 2 for what it picks up.
-// Slot -1 is the one in hand.
+// A character's three weapon slots: slot 0 holds the default weapon, which is never removed, slots 1 and 2 what it
+// picks up. Index -1 stands for the weapon in hand.
 namespace sim {
 
 struct PropInst;
 
 namespace WeaponUtils {
 
-void UpdateWeapon(ThreadFrameView frame, EntityHandle entity, const WeaponInst& weaponInst); // into its own slot
+void UpdateWeapon(ThreadFrameView frame, EntityHandle entity, const WeaponInst& weaponInst); // stores it in its slot
 bool HasWeapon(ThreadFrameView frame, EntityHandle entity, int32_t weaponId);
 int32_t WeaponCount(ThreadFrameView frame, EntityHandle entity);
 bool WeaponIsCurrent(const WeaponInst& weapon, int32_t index);
@@ -20,14 +20,14 @@ bool WeaponIsCurrent(const WeaponInst& weapon, int32_t index);
 // bulletNum -1: a full clip.
 WeaponInst CreateWeaponInst(Frame& frame, EntityHandle entity, int32_t weaponId, int32_t skinId, int32_t bulletNum);
 bool InitDefaultWeapon(Frame& frame, EntityHandle entity, int32_t weaponId, int32_t skinId, int32_t bulletNum);
-// targetIndex -1 chooses the slot, 0 means the one in hand. Returns the weapon that had to go, which lies on the map
-// then when sceneCreate is set.
+// targetIndex: -1: chosen automatically, 0: the slot in hand. Returns the weapon that is replaced; sceneCreate drops it
+// onto the map.
 PropInst AddWeapon(Frame& frame, EntityHandle entity, int32_t weaponId, int32_t skinId, int32_t bulletNum,
                    bool sceneCreate, int32_t targetIndex = -1, bool isUpgrade = false);
 PropInst ReplaceWeapon(Frame& frame, EntityHandle entity, int32_t index, WeaponInst weapon, bool sceneCreate);
 bool RemoveWeapon(Frame& frame, EntityHandle entity, int32_t index, bool sceneCreate);
 
-// Switching. Index as in the command: -1 next weapon, the slot in hand: back to the default weapon.
+// The slot to switch to for the index of a CommandSwitch. -1: the next weapon; the slot in hand: the default weapon.
 int32_t GetSwitchIndex(ThreadFrameView frame, EntityHandle entity, int32_t index);
 const WeaponInst& GetSwitchTargetWeapon(ThreadFrameView frame, EntityHandle entity);
 bool SwitchOutWeapon(Frame& frame, EntityHandle entity, const WeaponInst& weapon);
@@ -36,7 +36,8 @@ void AddWeaponGraphIds(Frame& frame, EntityHandle entity, const WeaponInst& weap
 void RemoveWeaponGraphIds(Frame& frame, EntityHandle entity, const WeaponInst& weapon);
 void ResetWeaponDirection(WeaponContainer& container);
 
-// cost and targetLevel 0: the table's. The price is paid from the bullet bag. UpgradeWeapon: whether it has been done.
+// Upgrades are paid for from the bullet bag. cost and targetLevel 0: the table's. UpgradeWeapon returns whether it
+// succeeded.
 bool CheckCanUpgradeWeapon(Frame& frame, EntityHandle entity, int32_t cost, int32_t index, int32_t targetLevel,
                            bool mustInIdle);
 bool CheckCanUpgradeWeapon2(ThreadFrameView frame, EntityHandle entity, int32_t cost, int32_t index,
@@ -44,20 +45,20 @@ bool CheckCanUpgradeWeapon2(ThreadFrameView frame, EntityHandle entity, int32_t 
 bool UpgradeWeapon(Frame& frame, EntityHandle entity, int32_t cost, int32_t index, int32_t targetLevel,
                    bool mustInIdle);
 
-// A weapon for a while. It takes the place of another, which comes back afterwards, and can't be reloaded.
+// A temporary weapon, which can't be reloaded. It replaces another one, which OutExtraWeapon puts back.
 void InExtraWeapon(Frame& frame, EntityHandle entity, int32_t weaponId, int32_t bulletNum);
 PropInst ExtraWeapon(Frame& frame, EntityHandle entity, int32_t weaponId, int32_t skinId, int32_t bulletNum);
 void OutExtraWeapon(Frame& frame, EntityHandle entity);
 
-// Bullets. Reloading pays from the bullet bag; clips also refill by themselves over time.
+// Reloading is paid for from the bullet bag. Some clips also refill over time.
 bool ReloadBullet(Frame& frame, EntityHandle entity);
-bool CanReloadBullet(ThreadFrameView frame, EntityHandle entity); // false for an extra weapon
+bool CanReloadBullet(ThreadFrameView frame, EntityHandle entity); // false for a temporary weapon
 void ReplenishBullet(Frame& frame, EntityHandle entity);
 void ReplenishBulletItem(Frame& frame, EntityHandle entity, WeaponContainer& container, int32_t index);
-FixedNum GetNextReplenishBulletValue(const WeaponInst& weapon); // after the next step, for the HUD
+FixedNum GetNextReplenishBulletValue(const WeaponInst& weapon); // bullets after the next refill step, for the HUD
 
-// Shots are heard: others see on their maps where.
-void MarkGunSound(Frame& frame, EntityHandle entity, FixedVector3 point); // zero: where the entity is
+// Shots are audible: other players see their position on the map.
+void MarkGunSound(Frame& frame, EntityHandle entity, FixedVector3 point); // zero: the entity's position
 bool GetGunSoundPoint(ThreadFrameView frame, EntityHandle entity, FixedVector3& point);
 
 // Aim assistance: the nearest target in a rectangle ahead of the character.
@@ -68,7 +69,7 @@ EntityHandle GetAssistTarget(Frame& frame, EntityHandle entity, const std::vecto
 bool InAssistZone(Frame& frame, EntityHandle entity, EntityHandle target, const std::vector<FixedVector2>& points,
                   const std::vector<EntityHandle>& teams, FixedVector2 dir);
 
-FixedNum GetOffsetAngle(ThreadFrameView frame, EntityHandle entity, bool isAttack); // spread now, in degrees
+FixedNum GetOffsetAngle(ThreadFrameView frame, EntityHandle entity, bool isAttack); // current spread in degrees
 FixedNum GetMaxOffsetAngle(ThreadFrameView frame, EntityHandle entity, bool isAttack);
 
 } // namespace WeaponUtils

@@ -17,7 +17,8 @@ namespace {
 using namespace AbilityUtils;
 using Texts = std::vector<std::string>;
 
-// The table's ability 1 has a cooldown of 60 and acts for 5 ticks, between 2 before and 3 after; 2 has two layers.
+// Ability 1 of the table has a cooldown of 60 ticks and acts for 5 ticks, between 2 before and 3 after; ability 2 has
+// two layers.
 struct AbilityBattle : Battle {
     EntityHandle Hero;
     AbilityContainer& Ability;
@@ -41,7 +42,7 @@ struct AbilityBattle : Battle {
         ChangeAbility(Frame, Hero, ability, false, false);
         Heard();
     }
-    // What is heard, with its tick, while the player asks for a cast in each.
+    // Sends the command to cast in every tick. Returns the events recorded, each with its tick.
     Texts Cast(int ticks) {
         Texts all;
         for (; ticks > 0; --ticks) {
@@ -55,7 +56,7 @@ struct AbilityBattle : Battle {
 
 TEST(Ability, IsCastInPhases) {
     AbilityBattle b(1);
-    EXPECT_EQ(b.Cast(100), // not before the fifth tick, and never again without a cooldown
+    EXPECT_EQ(b.Cast(100), // not before the fifth tick, and only once until the cooldown starts
               (Texts{"105 start", "107 first", "107 update", "108 update", "109 update", "110 update", "111 update",
                      "114 end"}));
     EXPECT_EQ(b.Ability.Direction, (FixedVector2{1, 0}));
@@ -64,7 +65,7 @@ TEST(Ability, IsCastInPhases) {
     EXPECT_EQ(ends[0]->Tick, 112);
     EXPECT_EQ(b.Raised<EventOnAbility>().size(), 1u);
 
-    SignSpellStartCoolDownTick(b.Frame, b.Hero, 5); // at 200
+    SignSpellStartCoolDownTick(b.Frame, b.Hero, 5); // starts at tick 205
     Heard();
     EXPECT_EQ(b.Cast(64), Texts{});
     EXPECT_EQ(b.Cast(1), Texts{"265 start"});
@@ -106,9 +107,9 @@ TEST(Ability, ChangesAfterARunningCast) {
     EXPECT_EQ(b.Raised<EventChangeAbility>().size(), 2u);
 }
 
-TEST(Ability, LayersAreSpentAndComeBack) {
+TEST(Ability, LayersAreUsedAndRecharge) {
     AbilityBattle b(2);
-    EXPECT_EQ(GetAbilityCd(b.Frame, b.Hero), 15); // whatever a layer takes
+    EXPECT_EQ(GetAbilityCd(b.Frame, b.Hero), 15); // independent of the time that a layer takes to recharge
     b.Ability.LastModifyLayerTick = 100;
     EXPECT_EQ(b.Cast(89), Texts{});
     EXPECT_EQ(b.Cast(2), (Texts{"190 layer", "190 start", "190 first", "190 update", "191 layer", "191 end"}));
@@ -125,7 +126,8 @@ TEST(Ability, LayersAreSpentAndComeBack) {
         ModifyLayer(b.Frame, b.Hero, b.Ability, c.Change, false);
         EXPECT_EQ(b.Ability.CurLayer, c.Layers) << c.Change;
     }
-    EXPECT_EQ(b.Ability.LastModifyLayerTick, began + 3); // spending from full began it
+    // The recharge time began when a layer was used with all of them charged.
+    EXPECT_EQ(b.Ability.LastModifyLayerTick, began + 3);
 }
 
 TEST(Ability, AimingExtendsItsRange) {
@@ -134,7 +136,7 @@ TEST(Ability, AimingExtendsItsRange) {
         UpdateCurrRange(b.Frame, b.Hero, ticks);
         EXPECT_EQ(CurrRange(b.Frame, b.Hero), range);
     }
-    // The command to cast may come a little after the stick was let go; then the aim counts as cancelled.
+    // The command to cast may arrive a little after the stick was released; later, the aim counts as cancelled.
     b.Ability.LastOutPreTick = b.Frame.Number();
     b.Run(2);
     EXPECT_EQ(CurrRange(b.Frame, b.Hero), 7);

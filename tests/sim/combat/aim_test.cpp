@@ -45,7 +45,7 @@ struct Aimer : TableFrame {
     void Step() { Context.Physics().Step(Frame); }
 };
 
-// The map has a wall from (-5, 3.75) to (5, 4.25), and a zone beyond (12, 12) that nothing may land in.
+// The map has a wall from (-5, 3.75) to (5, 4.25), and a zone beyond (12, 12) in which nothing may land.
 TEST(TablesAim, WhereThingsMayLand) {
     Aimer t;
     t.Step();
@@ -53,11 +53,11 @@ TEST(TablesAim, WhereThingsMayLand) {
     EXPECT_TRUE(r.CanUse);
     EXPECT_EQ(r.Direction, (FixedVector2{0, 1}));
     r = t.Aim(0, {3, 4}, 5);
-    EXPECT_TRUE(Near(r.Direction.X, 0.6)); // held to length 1
+    EXPECT_TRUE(Near(r.Direction.X, 0.6)); // limited to length 1
     EXPECT_FALSE(t.Aim(0, {Raw(46341), Raw(46341)}, 18).CanUse);
 
     EXPECT_TRUE(t.Aim(1, {0, 1}, 0).CanUse);
-    EXPECT_FALSE(t.Aim(2, {0, 1}, 0).CanUse); // not on the spot
+    EXPECT_FALSE(t.Aim(2, {0, 1}, 0).CanUse); // not allowed at the caster's own position
     r = t.Aim(1, {0, 1}, 10);                 // stops 1 before the wall
     EXPECT_TRUE(r.CanUse);
     EXPECT_TRUE(Near(r.Direction.Y, 0.275));
@@ -69,24 +69,24 @@ TEST(TablesAim, WhereThingsMayLand) {
     EXPECT_EQ(r.Direction, (FixedVector2{0, 3}));
 }
 
-TEST(TablesAim, FootprintsNeedRoomAndFindSome) {
+TEST(TablesAim, FootprintsNeedRoom) {
     Aimer t;
     t.Step();
     EXPECT_TRUE(t.Aim(2, {0, 1}, 2).CanUse);
-    AimResult r = t.Aim(2, {0, 1}, 4); // into the wall, and no looking around
+    AimResult r = t.Aim(2, {0, 1}, 4); // into the wall, without a search for another position
     EXPECT_FALSE(r.CanUse);
     EXPECT_EQ(r.Direction, (FixedVector2{0, 1}));
     r = t.Aim(3, {0, 1}, 4);
     EXPECT_TRUE(r.CanUse);
-    EXPECT_TRUE(Near(r.Direction.Y, 0.75)) << ToText(r.Direction); // 0.75 in front of it
+    EXPECT_TRUE(Near(r.Direction.Y, 0.75)) << ToText(r.Direction); // 0.75 before the wall
     EXPECT_EQ(r.CoDir, r.Direction);
 }
 
-TEST(TablesAim, TeamsPassTheirOwn) {
+TEST(TablesAim, TeamsPassTheirOwnWalls) {
     Aimer t;
     EntityHandle box = t.Box({3, 0, 0}, ObstacleType::Wall);
     t.Step();
-    EXPECT_TRUE(Near(t.Aim(1, {1, 0}, 5).Direction.X, 0.3)); // 2.5 - 1 of 5
+    EXPECT_TRUE(Near(t.Aim(1, {1, 0}, 5).Direction.X, 0.3)); // 1 before the wall at 2.5, of 5
     t.Frame.Set(box, FactorExcludeCollision{2, true});
     EXPECT_EQ(t.Aim(1, {1, 0}, 5).Direction.X, FixedNum(1));
     t.Frame.Set(box, FactorExcludeCollision{3, true});
@@ -99,7 +99,7 @@ TEST(TablesAim, CorrectPoint) {
     EXPECT_EQ(ConditionConfig::CorrectPoint({0, 4}, {}, 6, false), (FixedVector2{0, -2}));
 }
 
-TEST(TablesAim, ShotsStopAtWhatBlocks) {
+TEST(TablesAim, ShotsStopAtObstacles) {
     Aimer t;
     EntityHandle npc = t.Box({3, 0, 0}, ObstacleType::Npc), wall = t.Box({6, 0, 0}, ObstacleType::Wall);
     t.Step();
@@ -107,7 +107,7 @@ TEST(TablesAim, ShotsStopAtWhatBlocks) {
         return WeaponShots::GetRange(t.Frame, 2, start, 10, dir, width);
     };
     EXPECT_TRUE(Near(range({0, 1, 0}, {1, 0}, 0), 5.5));          // through the NPC to the wall
-    EXPECT_TRUE(Near(range({0, 1, Raw(39322)}, {1, 0}, 1), 5.5)); // a side ray meets it
+    EXPECT_TRUE(Near(range({0, 1, Raw(39322)}, {1, 0}, 1), 5.5)); // a side ray hits it
     EXPECT_EQ(range({0, 1, Raw(39322)}, {1, 0}, 0), FixedNum(10));
     EXPECT_TRUE(Near(range({0, 1, 0}, {0, 1}, 0), 3.75));
     t.Frame.Set(wall, FactorExcludeCollision{0, true});
@@ -115,7 +115,7 @@ TEST(TablesAim, ShotsStopAtWhatBlocks) {
     EXPECT_TRUE(t.Frame.Exists(npc));
 }
 
-TEST(TablesAim, LeadsMovingTargets) {
+TEST(TablesAim, AimsAheadOfMovingTargets) {
     Aimer t;
     EntityHandle target = t.Frame.Create();
     const FixedVector2 fallback{1, 0};
@@ -162,7 +162,7 @@ TEST(TablesAim, WeaponsSpreadWhileAiming) {
     EXPECT_EQ(WeaponConfig::GetNeedBulletCount(inst), 0);
 }
 
-TEST(TablesAim, WeaponLevelsSnapToThoseThereAre) {
+TEST(TablesAim, WeaponLevelsSnapToExistingOnes) {
     ConfigUtils::Reset();
     auto assets = TableFrame::NewAssets();
     auto table = std::make_unique<WeaponConfig>();
@@ -189,7 +189,7 @@ TEST(TablesAim, Bullets) {
     auto all = t.Frame.All<Bullet>();
     ASSERT_TRUE(all.begin() != all.end());
     auto [entity, bullet] = *all.begin();
-    EXPECT_EQ(bullet->BulletId, 501); // the weapon's own
+    EXPECT_EQ(bullet->BulletId, 501); // the weapon's skin
     EXPECT_EQ(bullet->HarmDuration, 5);
     EXPECT_EQ(bullet->RangeInst, -2);
     EXPECT_EQ(bullet->WeaponDirection, (FixedVector2{0, 1}));
@@ -198,7 +198,7 @@ TEST(TablesAim, Bullets) {
     EXPECT_EQ(t.Frame.Get<Obstacle>(entity).Val, 2);
     EXPECT_EQ(t.Frame.Get<ModelContainer>(entity).ModelId, 1011);
 
-    request.IsNodeCreate = true; // a graph has to name the bullet; nothing is made when it doesn't
+    request.IsNodeCreate = true; // state graphs have to set BulletId; otherwise nothing is created
     EXPECT_THROW(WeaponShots::GenerateBullet(t.Frame, request), common::Error);
     EXPECT_EQ(t.Frame.CountOf<Bullet>(), 1);
 }

@@ -16,7 +16,7 @@ namespace {
 using namespace BuffMainSystem;
 using Texts = std::vector<std::string>;
 
-constexpr int32_t Refreshing = 1, Stacking = 2, Parallel = 3, Single = 4; // of the table
+constexpr int32_t Refreshing = 1, Stacking = 2, Parallel = 3, Single = 4; // buff ids in the table
 
 struct BuffBattle : Battle {
     EntityHandle Giver, OtherGiver, Holder;
@@ -41,10 +41,10 @@ struct BuffBattle : Battle {
     FrameDictionary<int32_t, BuffInst> Buffs() { return Frame.Resolve(Frame.Get<BuffContainer>(Holder).BuffDict); }
 };
 
-TEST(Buffs, JoinTheFirstInTheirOwnWay) {
+TEST(Buffs, RepeatedOnesFollowTheirReplaceType) {
     struct Case {
         int32_t BuffId;
-        std::vector<int32_t> Ids; // given four times, then by another
+        std::vector<int32_t> Ids; // instance ids: four times from one source, then from another
         int32_t Layers;
         Texts Heard;
     };
@@ -84,7 +84,7 @@ TEST(Buffs, JoinTheFirstInTheirOwnWay) {
     }
 }
 
-TEST(Buffs, EndWithTheirTimeOrTheirHolder) {
+TEST(Buffs, EndWithTheirDurationOrTheirHolder) {
     BuffBattle b;
     b.Give(Parallel, 10);
     b.Give(Parallel, 0);
@@ -122,10 +122,10 @@ TEST(Buffs, LoseLayers) {
     EXPECT_FALSE(b.Buffs()[2].IsRemove);
 }
 
-TEST(Buffs, GoByTagAndLevel) {
+TEST(Buffs, AreRemovedByTagAndLevel) {
     const struct {
         SdBranchOp Op;
-        std::vector<int32_t> Marked; // of levels 1, 2 and 3, compared with 2
+        std::vector<int32_t> Marked; // levels removed of 1, 2 and 3 by a comparison with 2
     } cases[] = {{SdBranchOp::E, {1, 3}}, {SdBranchOp::LT, {1, 2}}, {SdBranchOp::GT, {2, 3}},  {SdBranchOp::LTE, {1}},
                  {SdBranchOp::GTE, {3}},  {SdBranchOp::NOE, {2}},   {SdBranchOp(6), {1, 2, 3}}};
     for (const auto& c : cases) {

@@ -20,9 +20,9 @@
 namespace sim::tests {
 namespace {
 
-constexpr int32_t SingleShot = 1011, Continuous = 1021; // single-shot, continuous
+constexpr int32_t SingleShot = 1011, Continuous = 1021; // weapon ids
 
-// Characters that fight, without the rest of the match.
+// A battle with only the systems for combat.
 struct Fight : Battle {
     Fight()
         : Battle({SquadFlagSystem::Create, StateDevRemoveSystem::Create, StateDevSystem::Create, FilterSystem::Create,
@@ -40,7 +40,7 @@ struct Fight : Battle {
     CombatState StateOf(EntityHandle e) { return Frame.Get<CombatFsm>(e).State; }
     WeaponContainer& WeaponsOf(EntityHandle e) { return Frame.Get<WeaponContainer>(e); }
     void Kill(EntityHandle e) { Frame.Get<Damageable>(e).Health = Frame.Get<Damageable>(e).ReplyHealth = 0; }
-    // The states that a character passes through in the next ticks, each with the tick, counted from now.
+    // The state changes of a character in the next ticks, each with its tick counted from now.
     std::vector<std::pair<int, CombatState>> Watch(EntityHandle e, int ticks) {
         std::vector<std::pair<int, CombatState>> seen;
         Raised<EventCombatFsmChange>();
@@ -55,7 +55,7 @@ struct Fight : Battle {
 };
 using States = std::vector<std::pair<int, CombatState>>;
 
-TEST(CombatFsm, AFractionalIntervalComesOutRightOnAverage) {
+TEST(CombatFsm, FractionalAttackIntervalsAreRightOnAverage) {
     Fight f;
     EntityHandle e = f.Fighter(0, 1, {}, Continuous);
     f.Inputs[0] = {InputType::Attack, {0, 1}, {}};
@@ -93,14 +93,14 @@ TEST(CombatFsm, ReloadsInTheBackground) {
     EntityHandle e = f.Fighter(0, 1, {}, Continuous);
     WeaponInst& weapon = f.WeaponsOf(e).Default;
     f.Frame.Get<Knapsack>(e).BulletBagVal = 2;
-    weapon.ReloadTime = 3; // at least 5 are taken
+    weapon.ReloadTime = 3; // a reload takes at least 5
     weapon.BulletNum = 10;
     f.Send<CommandReload>(0);
     EXPECT_EQ(f.Watch(e, 10), (States{{1, CombatState::Reload}, {5, CombatState::Idle}}));
     EXPECT_EQ(weapon.BulletNum, 30);
     EXPECT_EQ(f.Frame.Get<Knapsack>(e).BulletBagVal, 1);
 
-    weapon.BulletNum = 10; // attacking breaks it off
+    weapon.BulletNum = 10; // attacking interrupts it
     weapon.ReloadTime = 60;
     f.Send<CommandReload>(0);
     f.Run(2);
@@ -110,26 +110,26 @@ TEST(CombatFsm, ReloadsInTheBackground) {
     EXPECT_EQ(f.Frame.Get<Knapsack>(e).BulletBagVal, 1);
 }
 
-TEST(CombatFsm, SwitchesInTwoPhasesAndToWeaponsThatExist) {
+TEST(CombatFsm, SwitchesInTwoPhasesToExistingWeapons) {
     Fight f;
     EntityHandle e = f.Fighter(0, 1, {}, SingleShot);
     WeaponContainer& weapons = f.WeaponsOf(e);
     WeaponUtils::AddWeapon(f.Frame, e, Continuous, 0, -1, false);
     weapons.First.SwitchInTime = weapons.First.SwitchOutTime = 1;
-    f.Send<CommandSwitch>(0).Index = 1; // the held one: the default weapon
+    f.Send<CommandSwitch>(0).Index = 1; // the slot in hand: back to the default weapon
     EXPECT_EQ(f.Watch(e, 8), (States{{1, CombatState::Switch}, {5, CombatState::Idle}}));
     EXPECT_EQ(weapons.CurIndex, 0);
     for (int32_t index : {2, 3, -2, INT32_MAX}) {
         f.Send<CommandSwitch>(0).Index = index;
         EXPECT_EQ(f.Watch(e, 3), States()) << index;
     }
-    weapons.LastIndex = 2; // thrown away meanwhile
+    weapons.LastIndex = 2; // discarded meanwhile
     f.Send<CommandSwitch>(0).Index = -1;
     f.Run(6);
     EXPECT_EQ(weapons.CurIndex, 1);
 }
 
-TEST(CombatFsm, SwitchesToTheSlotAskedForWhateverLeavesTheHand) {
+TEST(CombatFsm, KeepsTheSwitchTargetIfTheHeldWeaponIsRemoved) {
     Fight f;
     EntityHandle e = f.Fighter(0, 1, {}, Continuous);
     WeaponUtils::AddWeapon(f.Frame, e, SingleShot, 0, -1, false);
@@ -144,7 +144,7 @@ TEST(CombatFsm, SwitchesToTheSlotAskedForWhateverLeavesTheHand) {
     EXPECT_EQ(f.WeaponsOf(e).CurIndex, 2);
 }
 
-TEST(CombatFsm, AThrowBreaksOffOnlyARunningCast) {
+TEST(CombatFsm, AThrowInterruptsOnlyARunningCast) {
     Fight f;
     EditTable<TacticalPropConfig>(f, "Prop/TacticalPropConfig", [](TacticalPropConfig& table) {
         for (TacticalPropData& prop : table.TacticalProps) prop.NeedInThrow = true;
@@ -156,10 +156,10 @@ TEST(CombatFsm, AThrowBreaksOffOnlyARunningCast) {
         CombatState From;
         bool IsCasting;
         CombatState To;
-        bool IsBrokenOff;
+        bool IsInterrupted;
     } cases[] = {{CombatState::Spell, true, CombatState::Throwing, true},
-                 {CombatState::Spell, false, CombatState::Throwing, false}, // it ended in this tick
-                 {CombatState::Ghost, false, CombatState::Ghost, false}};   // a ghost has no hands
+                 {CombatState::Spell, false, CombatState::Throwing, false}, // the cast ended in this tick
+                 {CombatState::Ghost, false, CombatState::Ghost, false}};   // ghosts can't throw
     for (const auto& c : cases) {
         Knapsack& knapsack = f.Frame.Get<Knapsack>(e);
         knapsack.TacId = 2001;
@@ -170,11 +170,11 @@ TEST(CombatFsm, AThrowBreaksOffOnlyARunningCast) {
         ability.Interrupt = false;
         f.Send<CommandTac>(0).Direction = {0, 2};
         f.Run();
-        EXPECT_EQ(std::pair(f.StateOf(e), bool(ability.Interrupt)), std::pair(c.To, c.IsBrokenOff)) << &c - cases;
+        EXPECT_EQ(std::pair(f.StateOf(e), bool(ability.Interrupt)), std::pair(c.To, c.IsInterrupted)) << &c - cases;
     }
 }
 
-TEST(CombatFsm, OnlyTheLivingAimAnAbility) {
+TEST(CombatFsm, GhostsCannotAimAbilities) {
     Fight f;
     EntityHandle e = f.Fighter(0, 1, {}, Continuous);
     f.Frame.Get<Avatar>(e).GhostHealth = 1;
@@ -201,18 +201,18 @@ TEST(CombatFsm, HealsFromTheBottle) {
     EXPECT_EQ(bottle.BloodVolume, 200);
     f.Run();
     EXPECT_EQ(std::tuple(d.Health, d.ReplyHealth, bottle.BloodVolume), std::tuple(5000, 50, 100));
-    f.Send<CommandReplenishBlood>(0); // again: stops
+    f.Send<CommandReplenishBlood>(0); // a second command stops healing
     f.Run();
     EXPECT_EQ(f.StateOf(e), CombatState::Idle);
 
-    d.Health = 4990; // reply health has a bound of its own
+    d.Health = 4990; // reply health has its own maximum
     d.ReplyHealth = 5970;
     d.MaxReplyHealth = 6000;
     ComBatFsmReplenishBlood::ReplenishBlood(f.Frame, e);
     EXPECT_EQ(std::tuple(d.Health, d.ReplyHealth, bottle.BloodVolume), std::tuple(5000, 6000, 60));
 }
 
-TEST(CombatFsm, OneWithoutMatesDiesAtOnce) {
+TEST(CombatFsm, CharactersWithoutTeammatesDieAtOnce) {
     Fight f;
     EntityHandle e = f.Fighter(0, 1, {}, SingleShot);
     f.Fighter(1, 2, {9, 0, 9}, SingleShot);
@@ -253,7 +253,7 @@ TEST(CombatFsm, PelletsFanOutInsideTheSpread) {
     }
 }
 
-TEST(CombatFsm, WhoeverLeavesDies) {
+TEST(CombatFsm, PlayersWhoLeaveDie) {
     for (CombatState state : {CombatState::Idle, CombatState::Ghost}) {
         Fight f;
         EntityHandle e = f.Fighter(0, 1, {}, SingleShot);
@@ -269,7 +269,7 @@ TEST(CombatFsm, WhoeverLeavesDies) {
     }
 }
 
-TEST(CombatFsm, GhostsComeBackWhenAGraphAsksForIt) {
+TEST(CombatFsm, GhostsReviveWhenAGraphRequestsIt) {
     Fight f;
     EntityHandle e = f.Fighter(0, 1, {}, SingleShot);
     f.Fighter(1, 2, {9, 0, 9}, SingleShot);
@@ -287,10 +287,10 @@ TEST(CombatFsm, GhostsComeBackWhenAGraphAsksForIt) {
     avatar.GhostHealth = 1;
     f.Kill(e);
     f.Run(2);
-    EXPECT_EQ(f.StateOf(e), CombatState::Death); // none is left
+    EXPECT_EQ(f.StateOf(e), CombatState::Death); // no revival is left
 }
 
-TEST(CombatFsm, MatesRescueTheDowned) {
+TEST(CombatFsm, TeammatesRescueDownedCharacters) {
     Fight f;
     EntityHandle e = f.Fighter(0, 1, {}, SingleShot), mate = f.Fighter(1, 1, {9, 0, 9}, SingleShot);
     f.Fighter(2, 2, {-9, 0, 9}, SingleShot);
@@ -312,7 +312,7 @@ TEST(CombatFsm, MatesRescueTheDowned) {
     EXPECT_EQ(f.Frame.Get<Damageable>(e).Health, data.RescuedHealth);
     EXPECT_EQ(avatar.RescuedTime, 1);
 
-    // Health from elsewhere ends a rescue, too.
+    // Health from another source ends a rescue, too.
     f.Kill(e);
     f.Run(5);
     EXPECT_GT(f.Frame.Get<AvatarBeTreated>(e).CurrTreatedTick, 0);
@@ -322,7 +322,7 @@ TEST(CombatFsm, MatesRescueTheDowned) {
               std::pair(CombatState::Idle, 0));
 }
 
-TEST(CombatFsm, TheDeadComeBackWhereTheSceneLetsThem) {
+TEST(CombatFsm, TheDeadAreRebornIfTheSceneAllowsIt) {
     Fight f;
     EntityHandle e = f.Fighter(0, 1, {}, SingleShot);
     f.Fighter(1, 2, {9, 0, 9}, SingleShot);
@@ -345,8 +345,8 @@ TEST(CombatFsm, TheDeadComeBackWhereTheSceneLetsThem) {
     EXPECT_TRUE(CombatFsmUtils::IsDeath(f.Frame, e));
 }
 
-// A graph takes the character out of the frame in the middle of its own turn.
-TEST(CombatFsm, WhoVanishesInItsTurnStopsNobodyElse) {
+// A state graph destroys a character during the character's own update.
+TEST(CombatFsm, OthersAreUpdatedIfOneIsDestroyedMeanwhile) {
     Fight f;
     EntityHandle gone = f.Fighter(0, 1, {}, Continuous), next = f.Fighter(1, 2, {9, 0, 9}, Continuous);
     int32_t graph = AddGraph(f, R"("out": {"Class": "SdOutBattleEvent", "Next": "vanish"},
@@ -361,7 +361,7 @@ TEST(CombatFsm, WhoVanishesInItsTurnStopsNobodyElse) {
     EXPECT_EQ(f.StateOf(next), CombatState::Death);
 }
 
-TEST(CombatFsm, BattleLastsForAWhile) {
+TEST(CombatFsm, CharactersStayInBattleForAWhile) {
     Fight f;
     EntityHandle a = f.Fighter(0, 1, {}, SingleShot), near = f.Fighter(1, 2, {5, 0, 0}, SingleShot),
                  far = f.Fighter(2, 3, {0, 0, 21}, SingleShot);
@@ -376,18 +376,18 @@ TEST(CombatFsm, BattleLastsForAWhile) {
     EXPECT_FALSE(f.Frame.Get<CombatFsm>(near).InBattle);
 }
 
-TEST(Input, TurnsSticksIntoDirections) {
+TEST(Input, ConvertsSticksToDirections) {
     Fight f;
     EntityHandle e = f.Fighter(0, 1, {}, Continuous);
     const Avatar& avatar = f.Frame.Get<Avatar>(e);
     const Movable& movable = f.Frame.Get<Movable>(e);
     f.Inputs[0] = {InputType::Invalid, {1, 0}, {0, 3}};
-    f.Run(1, true); // a prediction changes nothing
+    f.Run(1, true); // predicted ticks change nothing
     EXPECT_EQ(movable.Move, FixedVector2());
     f.Run();
     EXPECT_EQ(std::pair(movable.Move, avatar.Act), std::pair(FixedVector2{0, 1}, FixedVector2()));
     EXPECT_EQ(movable.Forward, (FixedVector2{0, 1}));
-    f.Inputs[0] = {InputType::Attack, {}, {-2, 0}}; // attacks where it goes
+    f.Inputs[0] = {InputType::Attack, {}, {-2, 0}}; // attacks in the direction of movement
     f.Run();
     EXPECT_EQ(avatar.Act, (FixedVector2{-1, 0}));
     f.Frame.Get<InputLink>(e).TargetMoveTick = 1; // a script takes over for a tick
@@ -398,13 +398,13 @@ TEST(Input, TurnsSticksIntoDirections) {
     EXPECT_EQ(movable.Move, (FixedVector2{-1, 0}));
 }
 
-TEST(Health, GrowsBackAWhileAfterHarm) {
+TEST(Health, RegeneratesAWhileAfterHarm) {
     Fight f;
     EntityHandle e = f.Fighter(0, 1, {}, SingleShot);
     Damageable& d = f.Frame.Get<Damageable>(e);
     d.MaxReplyHealth = 30;
     d.ReplyHealth = 27;
-    d.ReplyHealthSingleVal = 50; // 1.5 a step
+    d.ReplyHealthSingleVal = 50; // 1.5 per step
     DamageableSystem::UpdateNextReplyHealthTick(f.Frame, e);
     f.Run(59);
     EXPECT_EQ(d.ReplyHealth, 27);
@@ -413,7 +413,7 @@ TEST(Health, GrowsBackAWhileAfterHarm) {
     f.Run(6);
     EXPECT_EQ(d.ReplyHealth, 30);
     f.Run(3);
-    d.ReplyHealth = 0; // full when it was due: nothing more comes by itself
+    d.ReplyHealth = 0; // it was full when the last step was due, so no other one follows
     f.Run(60);
     EXPECT_EQ(d.ReplyHealth, 0);
 }

@@ -23,14 +23,14 @@ TEST(CombatUtils, Turns) {
     EXPECT_TRUE(Near(FromXZ(right), {1, 0, 0}));
     EXPECT_EQ(GetDirection(0, {3, 4}), (FixedVector2{3, 4}));
 
-    EXPECT_TRUE(Near(GetPoint({0, 0, 1}, {90, 90, 0}), {0, -1, 0})); // about X first: then Y changes nothing
+    EXPECT_TRUE(Near(GetPoint({0, 0, 1}, {90, 90, 0}), {0, -1, 0})); // about X first, so that Y changes nothing
     EXPECT_TRUE(Near(RotateRound({2, 0, 1}, 90, {1, 0, 1}), {1, 0, 0}));
     EXPECT_EQ(TransformPointWithDir({1, 2, 3}, {5, 5, 5}, {}), (FixedVector3{1, 2, 3}));
     FixedVector3 world = TransformPoint({4, 0, 4}, {1, 0, 2}, {0, 30, 0});
     EXPECT_TRUE(Near(InverseTransformPoint({4, 0, 4}, world, {0, 30, 0}), {1, 0, 2}));
 }
 
-TEST(CombatUtils, TellsStatesByMask) {
+TEST(CombatUtils, MatchesStatesByMask) {
     ICombatState mask = ICombatState::Idle | ICombatState::Death;
     EXPECT_TRUE(InState(mask, CombatState::Death));
     EXPECT_FALSE(InState(mask, CombatState::Aim));
@@ -43,7 +43,7 @@ TEST(CombatUtils, KeepsEntitiesInOrderOfDistance) {
                  alsoAt3 = b.Character(-1, 1, {0, 0, -3}), nowhere = b.Frame.Create();
     std::vector<EntityHandle> list;
     for (EntityHandle e : {at3, at1, alsoAt3, at3, nowhere}) PushToEntities(b.Frame, list, e, {});
-    EXPECT_EQ(list, (std::vector{at1, alsoAt3, at3})); // of equals the newcomer stands first
+    EXPECT_EQ(list, (std::vector{at1, alsoAt3, at3})); // at equal distance, the one added last comes first
 }
 
 } // namespace

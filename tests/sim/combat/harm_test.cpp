@@ -117,7 +117,7 @@ TEST(Harm, IsRefused) {
     EXPECT_EQ(d.Health, 100);
 }
 
-TEST(Harm, WithAKeyCountsOnceForAWhile) {
+TEST(Harm, WithTheSameKeyIsRefusedForAWhile) {
     HarmBattle b;
     auto hit = [&](int32_t key, bool withoutFilter = false) {
         return ReceiveDamage(b.Frame, b.Target, b.Harm(1), 3, key, withoutFilter);
@@ -132,7 +132,7 @@ TEST(Harm, WithAKeyCountsOnceForAWhile) {
     EXPECT_EQ(hit(7), 1);
 }
 
-TEST(Harm, StopsAtArmorAndReplyHealthOfWhoResists) {
+TEST(Harm, StopsAtArmorAndReplyHealthIfResisted) {
     HarmBattle b;
     Damageable& d = b.HealthOf(b.Target);
     d.IsResistDamage = true;
@@ -142,11 +142,11 @@ TEST(Harm, StopsAtArmorAndReplyHealthOfWhoResists) {
     EXPECT_EQ(d.Health, 100);
     b.Run();
     EXPECT_EQ(b.Raised<EventCauseHarm>().size(), 0u);
-    EXPECT_EQ(b.Raised<EventAvatarPropertyChange>().at(0)->Val, -25); // what it resisted
+    EXPECT_EQ(b.Raised<EventAvatarPropertyChange>().at(0)->Val, -25); // the resisted part of the harm, negative
     EXPECT_EQ(b.Frame.Get<KdaRecord>(b.Target).CurrData.BearVal, 40);
 }
 
-TEST(Harm, TakesTheHealthOfTheDowned) {
+TEST(Harm, TakesFallAndGhostHealth) {
     HarmBattle b;
     Avatar& avatar = b.Frame.Get<Avatar>(b.Target);
     avatar.FallHealth = 30;
@@ -169,7 +169,7 @@ TEST(Harm, TakesTheHealthOfTheDowned) {
     EXPECT_EQ(b.Frame.Get<KdaRecord>(b.Shooter).CurrData.TotalHarmVal, 0);
 }
 
-TEST(Harm, RemovesABrokenObject) {
+TEST(Harm, RemovesDestroyedObjects) {
     HarmBattle b;
     EntityHandle crate = b.Frame.Create();
     Damageable d;
@@ -203,14 +203,14 @@ TEST(Harm, ACharacterStaysTheKillerForAWhile) {
     EXPECT_EQ(record.MarkKillerTick, 0);
 }
 
-TEST(Harm, CountsEachHoldOfAModifier) {
+TEST(Harm, AppliesAModifierOncePerCount) {
     HarmBattle b;
     auto create = [&](int32_t val) {
         return CreateHarm(b.Frame, b.Shooter, val, HarmSource::Weapon, false, WeaponHarmType::Rifle).Val;
     };
     EXPECT_EQ(create(100), 100);
     EXPECT_EQ(create(-5), 1);
-    for (int32_t expected : {150, 200}) { // 500 per mille each
+    for (int32_t expected : {150, 200}) { // 500 per mille for each count
         FilterSystem::ChangeFilter(b.Frame, b.Shooter, FilterType::Harm, 1, true);
         EXPECT_EQ(create(100), expected);
     }
@@ -220,10 +220,10 @@ TEST(Harm, CountsEachHoldOfAModifier) {
 }
 
 TEST(Harm, ModifiersMayDependOnTheDistance) {
-    HarmBattle b; // the one with id 2: 3 less from 2 to 5 units away
+    HarmBattle b; // modifier 2 reduces harm by 3 at distances from 2 to 5
     FilterSystem::ChangeFilter(b.Frame, b.Target, FilterType::Harm, 2, true);
     auto at = [&](FixedNum distance) {
-        b.Frame.Get<Pose3D>(b.Target).Position = {0, 7, distance}; // height doesn't count
+        b.Frame.Get<Pose3D>(b.Target).Position = {0, 7, distance}; // height is ignored
         return FilterUtils::ExecuteHarmFilter(b.Frame, b.Target, b.Harm(10), UseState::Receive).Val;
     };
     EXPECT_EQ(at(FixedNum::FromRaw(131071)), 10);
@@ -248,7 +248,7 @@ TEST(Harm, GrowsByTheVariablesOfItsSource) {
     EXPECT_EQ(UpdateHarmInfo(b.Frame, b.Harm(50, HarmSource::Buff), UseState::Create).Val, 50);
 }
 
-TEST(Recovery, FillsWhatItIsFor) {
+TEST(Recovery, FillsTheValueOfItsType) {
     struct Case {
         RecoverType Type;
         int32_t Val;
@@ -300,8 +300,8 @@ TEST(Recovery, CountsAsHealedWhateverItsSource) {
     EXPECT_EQ(b.Frame.Get<KdaRecord>(b.Shooter).CurrData.TreatVal, 6);
 }
 
-TEST(Recovery, IsModifiedAtTheGiverAndAtTheReceiver) {
-    HarmBattle b; // doubles health from drugs
+TEST(Recovery, IsModifiedAtSourceAndTarget) {
+    HarmBattle b; // modifier 1 doubles health from drugs
     FilterSystem::ChangeFilter(b.Frame, b.Target, FilterType::Recover, 1, true);
     EXPECT_EQ(CreateRecover(b.Frame, b.Target, {10, RecoverSource::Drug, RecoverType::Health}).Val, 20);
     EXPECT_EQ(CreateRecover(b.Frame, b.Target, {10, RecoverSource::Skill, RecoverType::Health}).Val, 10);
@@ -313,11 +313,11 @@ TEST(Recovery, IsModifiedAtTheGiverAndAtTheReceiver) {
     EXPECT_EQ(b.HealthOf(b.Target).Health, 40);
 }
 
-TEST(Filters, AreHeldByCount) {
+TEST(Filters, AreCounted) {
     HarmBattle b;
     FilterContainer& container = b.Frame.Get<FilterContainer>(b.Target);
     Damageable& d = b.HealthOf(b.Target);
-    d.Id = 1; // 1000 health, 100 per mille more for each hold
+    d.Id = 1; // 1000 health, and 100 per mille more for each count
     auto change = [&](FilterType type, int32_t id, bool isAdd) {
         FilterSystem::ChangeFilter(b.Frame, b.Target, type, id, isAdd);
         return d.MaxHealth;
@@ -328,7 +328,7 @@ TEST(Filters, AreHeldByCount) {
     EXPECT_EQ(b.Frame.Resolve(container.AvatarFilterDict)[1], 1);
     EXPECT_EQ(change(FilterType::Avatar, 1, false), 1000);
     d.MaxHealth = 5;
-    EXPECT_EQ(change(FilterType::Avatar, 1, false), 1000); // not held: worked out all the same
+    EXPECT_EQ(change(FilterType::Avatar, 1, false), 1000); // not held, but the value is recomputed all the same
     EXPECT_TRUE(b.Frame.Resolve(container.AvatarFilterDict).Empty());
 
     change(FilterType::Harm, 0, true);
@@ -346,7 +346,7 @@ TEST(Filters, OfWeaponsChangeOnePropertyOfEachSlot) {
     FilterUtils::UpdateWeaponAllFilter(b.Frame, b.Target);
     int32_t harm = weapons.Default.HarmVal, clip = weapons.Default.ClipSize;
     ASSERT_GT(harm, 0);
-    weapons.Second.ClipSize = 99; // would be put right
+    weapons.Second.ClipSize = 99; // a full update would reset it
     FilterSystem::ChangeFilter(b.Frame, b.Target, FilterType::Weapon, 1, true);
     EXPECT_EQ(weapons.Default.HarmVal, harm * 1100 / 1000);
     EXPECT_EQ(weapons.Second.HarmVal, harm * 1100 / 1000);

@@ -21,7 +21,7 @@ struct KdaBattle : Battle {
     KdaRecordData& DataOf(EntityHandle e) { return Of(e).CurrData; }
 };
 
-TEST(KdaRecord, TellsWhoKilled) {
+TEST(KdaRecord, StoresTheCauseOfDeath) {
     KdaBattle b;
     EntityHandle poison = b.Frame.Create(), npc = b.Frame.Create(), bot = b.Character(-1, 3);
     b.Frame.Add<PoisonCircle>(poison);
@@ -76,19 +76,19 @@ TEST(KdaRecord, ForgetsOneOldHarmForEachNewOne) {
         AddHarmInfo(b.Frame, b.A, b.B, harm, 0, 0, true);
         return b.Frame.Resolve(b.Of(b.B).HarmList).Count();
     };
-    for (int count = 1; count <= 12; ++count) EXPECT_EQ(add(), count); // all of this tick
+    for (int count = 1; count <= 12; ++count) EXPECT_EQ(add(), count); // harm of the current tick is never removed
     ++b.Frame.Core().Number;
     EXPECT_EQ(add(), 12);
 }
 
-TEST(KdaRecord, RanksWhoIsLeft) {
+TEST(KdaRecord, RanksSurvivors) {
     KdaBattle b;
     EntityHandle mate = b.Character(2, 2), dead = b.Character(3, 2);
     b.Of(dead).DeadTic = 50;
     UpdateTeamRank(b.Frame, dead, 9, false);
     GameEnd(b.Frame);
     EXPECT_EQ(b.DataOf(b.A).PersonalRank, 1);
-    EXPECT_EQ(b.DataOf(b.A).Rank, 0); // only the squad met last
+    EXPECT_EQ(b.DataOf(b.A).Rank, 0); // only the squad of the last survivor gets a rank
     for (EntityHandle e : {b.B, mate, dead}) EXPECT_EQ(b.DataOf(e).Rank, 1);
     EXPECT_EQ(b.DataOf(dead).PersonalRank, 9);
     EXPECT_EQ(b.Of(b.B).DeadTic, 100);
@@ -97,7 +97,7 @@ TEST(KdaRecord, RanksWhoIsLeft) {
     EXPECT_EQ(b.DataOf(b.B).Rank, 4);
 }
 
-TEST(KdaRecord, RewardsThoseBehindMore) {
+TEST(KdaRecord, PlayersBehindGetMorePoints) {
     KdaBattle b;
     RewardGameConfig::RewardGameScore = {{0, 1}, {100, 3}, {200, 5}};
     RewardGameConfig::BountyScoreCfg = 4;
@@ -116,7 +116,7 @@ TEST(KdaRecord, RewardsThoseBehindMore) {
         EXPECT_FALSE(b.DataOf(b.B).IsBountyTarget);
     }
 
-    // By score, then by who got it first; players who left come last.
+    // By score, then by who reached it first; players who left come last.
     EntityHandle c = b.Character(2, 3), gone = b.Character(3, 4);
     b.DataOf(b.A).RewardScore = b.DataOf(c).RewardScore = 5;
     b.DataOf(b.B).RewardScore = 7;

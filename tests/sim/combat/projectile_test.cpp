@@ -27,13 +27,13 @@
 #include "sim/tables/weapon_config.h"
 #include "tests/sim/battle_tables.h"
 
-// Bullets, missiles, turrets and thrown props. The map's wall stands across the way from z 3.75 to 4.25.
+// Bullets, missiles, turrets and thrown props. The map has a wall across their path, from z 3.75 to 4.25.
 namespace sim::tests {
 namespace {
 
 using Texts = std::vector<std::string>;
 
-// Stands for a state graph that acts between the physics step and the bullet systems.
+// Runs code between the physics step and the bullet systems, as a state graph can do.
 struct GraphStandIn : MainThreadSystem {
     static inline std::function<void(Frame&)> Act;
     GraphStandIn() : MainThreadSystem("GraphStandIn") {}
@@ -79,7 +79,7 @@ struct RangeBattle : Battle {
         shot.Range = range;
         return shot;
     }
-    // What the bullets told the view after their start, until all are gone.
+    // Runs some ticks. Returns the bullets' events to the client, without those of their creation.
     std::vector<const EventBulletEvent*> Fly(int ticks = 12) {
         Run(ticks);
         auto all = Raised<EventBulletEvent>();
@@ -118,7 +118,7 @@ TEST(Bullets, EndAtTheirRangeOrAWall) {
     }
 }
 
-TEST(Bullets, EndWhenTheyDontGetAhead) {
+TEST(Bullets, EndIfTheyDontMove) {
     RangeBattle b;
     BulletRequest still = b.Shot(), aimless = b.Shot();
     still.Speed = 0;
@@ -128,7 +128,7 @@ TEST(Bullets, EndWhenTheyDontGetAhead) {
     EXPECT_EQ(b.Fly().size(), 2u);
 }
 
-TEST(Bullets, HitWhoStandsInTheirWay) {
+TEST(Bullets, HitEnemiesInTheirPath) {
     enum Who { Mate, Dead, First, Second, Beside };
     struct Case {
         const char* Name;
@@ -184,8 +184,8 @@ TEST(Bullets, StopAtTheTargetBeforeTheWall) {
     EXPECT_TRUE(Near(told[0]->Position.Z, FixedNum::FromRaw(170394))); // 3 less its radius
 }
 
-// The muzzle reaches beyond the body: into the wall that the shooter leans on, or out of it on the other side.
-TEST(Bullets, DontBeginBehindAWall) {
+// The muzzle is ahead of the body: close to a wall, it can be inside the wall or behind it.
+TEST(Bullets, DontStartBehindAWall) {
     for (auto [ahead, passes, harm] : {std::tuple(FixedNum(0), false, false),
                                        {FixedNum::Half(), false, false},
                                        {FixedNum::Half(), true, true},
@@ -193,12 +193,12 @@ TEST(Bullets, DontBeginBehindAWall) {
                                        {FixedNum(-6), false, false}}) {
         SCOPED_TRACE(ToText(ahead));
         RangeBattle b;
-        b.Frame.Get<Pose3D>(b.Shooter).Position.Z = FixedNum::FromRaw(13 * 16384); // 3.25, half a step from it
+        b.Frame.Get<Pose3D>(b.Shooter).Position.Z = FixedNum::FromRaw(13 * 16384); // 3.25: 0.5 before the wall
         EntityHandle target = b.Person(2, {0, 0, 5});
         WeaponUtils::AddWeapon(b.Frame, b.Shooter, 1011, 0, -1, false);
         WeaponInst weapon = b.Frame.Get<WeaponContainer>(b.Shooter).Default;
         weapon.OffsetAngle = 0;
-        weapon.BulletSpeed = 3; // it would be beyond at once
+        weapon.BulletSpeed = 3; // it would pass the wall in the first tick
         WeaponData data = WeaponConfig::GetData(1011);
         data.LaunchPoint.Z += ahead;
         data.IsPenetrateWall = passes;
@@ -231,17 +231,18 @@ TEST(Bullets, AreDeletedInZones) {
     EXPECT_EQ(told[0]->Position.Z, -4);
     EXPECT_EQ(b.HealthOf(target), 100);
 
-    b.Frame.Resolve(g.DeleteFlyerDict)[1].Flag = 1; // works against others only
+    b.Frame.Resolve(g.DeleteFlyerDict)[1].Flag = 1; // zones don't affect their own squad
     WeaponShots::GenerateBullet(b.Frame, b.Shot());
     b.Fly();
     EXPECT_EQ(b.HealthOf(target), 90);
 }
 
-TEST(Bullets, MadeInTheMiddleOfATickWaitForTheirOwnLines) {
+TEST(Bullets, CreatedDuringATickWaitForTheirRaycasts) {
     RangeBattle b;
     EntityHandle target = b.Person(2, {0, 0, -8});
     BulletRequest first = b.Shot();
-    first.IsPenetrateWall = true; // so its middle line has the number 0, as that of a new bullet
+    // Without a range query, its middle line has query id 0, the default of a new bullet.
+    first.IsPenetrateWall = true;
     WeaponShots::GenerateBullet(b.Frame, first);
     GraphStandIn::Act = [&](Frame& frame) {
         BulletRequest shot = b.Shot();
@@ -294,7 +295,7 @@ TEST(Missiles, FlyStraightUntilTheirTimeIsUp) {
     RangeBattle b;
     MissileRequest request = MissileOf(b, AddListener(b, MissileEvents));
     request.InitialSpeed = 0;
-    request.Acc = -FixedNum::Half(); // speeds up all the same
+    request.Acc = -FixedNum::Half(); // the sign is ignored
     MissileMainSystem::GenerateMissile(b.Frame, request);
     EntityHandle missile;
     for (auto [entity, component] : b.Frame.All<Missile>()) missile = entity;
@@ -304,7 +305,7 @@ TEST(Missiles, FlyStraightUntilTheirTimeIsUp) {
     b.Frame.Set(missile, body);
     const FixedNum& z = b.Frame.Get<Pose3D>(missile).Position.Z;
     for (int tick = 1; tick <= 12; ++tick) {
-        if (tick == 6) b.Frame.Destroy(b.Shooter); // its launcher may be gone
+        if (tick == 6) b.Frame.Destroy(b.Shooter); // the initiator may be gone
         b.Run();
         EXPECT_EQ(z, tick - 10 - FixedNum::Half());
     }
@@ -376,7 +377,7 @@ TEST(Turrets, ActUntilTheyEnd) {
     }
 }
 
-TEST(ThrownProps, FlyRollLieAndGoOff) {
+TEST(ThrownProps, FlyRollRestAndExplode) {
     RangeBattle b;
     EditTable<TacticalPropConfig>(b, "Prop/TacticalPropConfig", [](TacticalPropConfig& table) {
         table.TacticalProps[0].HorizontalSpeed = 30;

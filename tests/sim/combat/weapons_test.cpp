@@ -10,7 +10,7 @@ namespace {
 using namespace WeaponUtils;
 
 constexpr int32_t Pistol = 1011, Pistol2 = 1012, Rifle = 1021; // Pistol2: the same kind, a level higher
-constexpr int32_t Fists = Rifle;                               // whatever fills slot 0 plays no part
+constexpr int32_t Fists = Rifle;                               // which weapon is in slot 0 doesn't matter
 
 struct Armed : Battle {
     EntityHandle Entity = Character(0, 1);
@@ -43,8 +43,8 @@ TEST(WeaponSlots, TheFirstWeaponIsTheDefaultOne) {
     EXPECT_FALSE(RemoveWeapon(b.Frame, e, 0, false));
 }
 
-// Where a weapon goes by itself, and what has to make room.
-TEST(WeaponSlots, ChooseTheirPlace) {
+// The slot that a new weapon gets, and the weapon that it replaces.
+TEST(WeaponSlots, ChooseTheSlotOfANewWeapon) {
     struct Case {
         int32_t First, Second, Held, Last, Added;
         std::array<int32_t, 3> Slots; // held, first, second
@@ -54,12 +54,12 @@ TEST(WeaponSlots, ChooseTheirPlace) {
         {0, 0, 0, 0, Pistol, {1, Pistol, 0}, 0},
         {0, Pistol, 2, 0, Rifle, {2, Rifle, Pistol}, 0},
         {0, Pistol, 2, 0, Pistol2, {2, 0, Pistol2}, Pistol},
-        {Pistol, 0, 1, 0, Rifle, {1, Pistol, Rifle}, 0}, // another kind is only put away
+        {Pistol, 0, 1, 0, Rifle, {1, Pistol, Rifle}, 0}, // another kind isn't drawn
         {Pistol, 0, 0, 0, Pistol, {1, Pistol, 0}, Pistol},
         {Pistol, Rifle, 0, 0, Pistol, {1, Pistol, Rifle}, Pistol},
         {Pistol, Rifle, 0, 2, Pistol, {2, Pistol, Pistol}, Rifle},
         {Pistol, Rifle, 1, 0, Pistol2, {1, Pistol2, Rifle}, Pistol},
-        {Rifle, Pistol, 1, 0, Pistol2, {1, Rifle, Pistol2}, Pistol}, // the better one of a kind isn't drawn
+        {Rifle, Pistol, 1, 0, Pistol2, {1, Rifle, Pistol2}, Pistol}, // the better weapon of the same kind isn't drawn
         {Rifle, Pistol2, 1, 0, Pistol, {1, Pistol, Pistol2}, Rifle},
     };
     for (const Case& c : cases) {
@@ -72,7 +72,7 @@ TEST(WeaponSlots, ChooseTheirPlace) {
     }
 }
 
-TEST(WeaponSlots, DrawTheNextWhenOneGoes) {
+TEST(WeaponSlots, DrawTheNextWeaponIfOneIsRemoved) {
     Armed a(Pistol, Rifle);
     a.Hold(2);
     EXPECT_TRUE(RemoveWeapon(a.Frame, a.Entity, 2, false));
@@ -87,9 +87,9 @@ TEST(WeaponSlots, NameTheSlotToSwitchTo) {
         int32_t First, Second, Held, Last, Asked, Target;
     };
     const Case cases[] = {
-        {Pistol, Rifle, 1, 0, 1, 0}, // the held one again: back to the default weapon
+        {Pistol, Rifle, 1, 0, 1, 0}, // the slot in hand again: back to the default weapon
         {Pistol, Rifle, 1, 0, 2, 2},  {Pistol, Rifle, 1, 0, -1, 2}, {Pistol, Rifle, 2, 0, -1, 1},
-        {Pistol, Rifle, 0, 2, -1, 2}, {0, Rifle, 2, 0, -1, 2},      {0, Rifle, 0, 1, -1, 2}, // slot 1 was thrown away
+        {Pistol, Rifle, 0, 2, -1, 2}, {0, Rifle, 2, 0, -1, 2},      {0, Rifle, 0, 1, -1, 2}, // slot 1 was discarded
     };
     for (const Case& c : cases) {
         Armed a(c.First, c.Second);
@@ -98,14 +98,14 @@ TEST(WeaponSlots, NameTheSlotToSwitchTo) {
     }
 }
 
-TEST(WeaponSlots, ExtraWeaponGivesTheOldOneBack) {
+TEST(WeaponSlots, TemporaryWeaponsRestoreTheOldOne) {
     Armed a(Pistol);
     a.Hold(1);
     InExtraWeapon(a.Frame, a.Entity, Rifle, 9);
     EXPECT_EQ(std::pair(a.Container.First.WeaponId, a.Container.First.BulletNum), std::pair(Rifle, 9));
-    EXPECT_EQ(a.Container.First.SkinId, 502); // as for any weapon received
+    EXPECT_EQ(a.Container.First.SkinId, 502); // the skin of every received weapon
     EXPECT_FALSE(CanReloadBullet(a.Frame, a.Entity));
-    InExtraWeapon(a.Frame, a.Entity, Pistol2, -1); // one at a time
+    InExtraWeapon(a.Frame, a.Entity, Pistol2, -1); // only one temporary weapon at a time
     EXPECT_EQ(a.Container.First.WeaponId, Rifle);
     OutExtraWeapon(a.Frame, a.Entity);
     EXPECT_EQ(std::pair(a.Container.First.WeaponId, a.Container.First.BulletNum), std::pair(Pistol, 5));
@@ -129,12 +129,12 @@ TEST(WeaponSlots, UpgradeForBullets) {
     EXPECT_EQ(a.Slots(), (std::array{2, Pistol2, Rifle}));
     EXPECT_EQ(a.Container.First.BulletNum, a.Container.First.ClipSize);
     EXPECT_EQ(knapsack.BulletBagVal, 1);
-    EXPECT_FALSE(CheckCanUpgradeWeapon(a.Frame, a.Entity, 1, 1, 2, false)); // has that level
-    EXPECT_FALSE(CheckCanUpgradeWeapon(a.Frame, a.Entity, 2, 1, 1, false)); // too dear
+    EXPECT_FALSE(CheckCanUpgradeWeapon(a.Frame, a.Entity, 1, 1, 2, false)); // already at that level
+    EXPECT_FALSE(CheckCanUpgradeWeapon(a.Frame, a.Entity, 2, 1, 1, false)); // too expensive
     EXPECT_FALSE(CheckCanUpgradeWeapon(a.Frame, a.Entity, 1, 2, 5, false)); // no such level
 }
 
-TEST(WeaponBullets, ComeBackOverTime) {
+TEST(WeaponBullets, RefillOverTime) {
     Armed a(Pistol);
     WeaponInst& weapon = a.Container.First;
     weapon.ClipSize = 30;
@@ -150,13 +150,13 @@ TEST(WeaponBullets, ComeBackOverTime) {
     EXPECT_EQ(after(2), 2);
     a.Hold(1);
     a.Frame.Get<CombatFsm>(a.Entity).State = CombatState::Attack;
-    EXPECT_EQ(after(10), 2); // not while it is used
+    EXPECT_EQ(after(10), 2); // not while the weapon is used
     a.Frame.Get<CombatFsm>(a.Entity).State = CombatState::Idle;
     EXPECT_EQ(after(100), 30);
     EXPECT_EQ(weapon.ReplenishBulletNum, 0);
 }
 
-TEST(GunSound, IsMarkedOnceInAWhile) {
+TEST(GunSound, IsRateLimited) {
     Armed a;
     FixedVector3 point;
     EXPECT_FALSE(GetGunSoundPoint(a.Frame, a.Entity, point));
@@ -181,7 +181,7 @@ TEST(AimAssist, KeepsItsTarget) {
         UpdateAssist(a.Frame, a.Entity, dir);
         return a.Container.AssistTarget;
     };
-    EXPECT_EQ(target({0, 1}), far); // never a mate
+    EXPECT_EQ(target({0, 1}), far); // never a teammate
     EntityHandle near = a.Character(3, 2, {1, 0, 4});
     EXPECT_EQ(target({0, 1}), far);
     a.Frame.Get<Pose3D>(far).Position = {4, 0, 9};
