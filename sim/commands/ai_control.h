@@ -4,10 +4,10 @@
 
 namespace sim {
 
-// A question about what is around, asked for another entity. AIControlSystem passes it on.
+// A perception query for another entity. Handled by AIControlSystem.
 struct CommandAIControl : CommandOf<CommandAIControl, 3> {
     uint64_t EntityHandleRaw = 0;
-    uint8_t ControlType = 0; // of Command: 0 CommandFovObstacle, 1 EnvEntity, 2 EnvProp, 3 EnvWidget; else none
+    uint8_t ControlType = 0; // type of Command: 0 CommandFovObstacle, 1 EnvEntity, 2 EnvProp, 3 EnvWidget; others: null
     std::unique_ptr<CommandBase> Command;
 
     CommandAIControl() = default;

@@ -11,7 +11,7 @@ template <class... Command>
 void AddAll(CommandFactories& factories) {
     constexpr int numbers[] = {Command::ClassId...};
     static_assert(std::ranges::adjacent_find(numbers, [](int a, int b) { return b != a + 1; }) == std::end(numbers),
-                  "a new command stands last here, and its number is one more than that of the one before it");
+                  "commands are listed by ClassId, without gaps: a new one comes last");
     (factories.Add(std::make_unique<Command>()), ...);
 }
 

@@ -28,4 +28,4 @@
 #include "sim/commands/tac.h"
 #include "sim/commands/test.h"
 
-// All commands, for who makes them. A new one is a file of this room, named above and in all.cpp.
+// Includes all commands. A new command is a file in this folder, included above and listed in all.cpp.

@@ -4,7 +4,7 @@
 
 namespace sim {
 
-// One shot or blow; held fire comes by the player's input. WeaponSystem goes on from here.
+// A single attack; continuous fire is part of the player's input. Handled by WeaponSystem.
 struct CommandAttack : PlayerCommand<CommandAttack, 4>, CachedCommand<CommandAttack> {
     FixedVector2 Direction;
     RECORD(CommandAttack, ClassId, Direction)

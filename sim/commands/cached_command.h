@@ -5,17 +5,18 @@
 
 namespace sim {
 
-// The last attack, switch or throw of the followed player, kept for the client to send again when it came too early. At
-// most one of the three is kept, outside the rolled-back frame, for the thread that simulates.
+// The last attack, switch or throw command of the followed player, kept for the client to send it again if it came too
+// early. At most one of the three is kept. The cache belongs to the simulating thread and is no part of the frame, so
+// rollbacks don't change it.
 template <class Command>
 struct CachedCommand {
-    static void SetEntity(EntityHandle entity); // the followed one
+    static void SetEntity(EntityHandle entity); // sets the followed entity
     static void CheckCache(Frame& frame, EntityHandle entity);
     static void SetCache(Frame& frame, const Command& command);
-    static void InitCache(EntityHandle entity);                   // empties it, if it is his
-    static const Command* HasCache(Frame& frame, int32_t window); // null when older than that many ticks
+    static void InitCache(EntityHandle entity);                   // clears it if it belongs to the entity
+    static const Command* HasCache(Frame& frame, int32_t window); // window: maximum age in ticks; null if older
 };
-void InitCachedCommands(EntityHandle entity); // all three
-void ResetCachedCommands();                   // and forgets whose they are
+void InitCachedCommands(EntityHandle entity); // clears all three if they belong to the entity
+void ResetCachedCommands();                   // clears all three, and the followed entity
 
 } // namespace sim

@@ -5,7 +5,7 @@
 
 namespace sim {
 
-// The player has read a tip of the tutorial: its graph goes on.
+// The player has closed a tip of the tutorial, whose state graph continues.
 struct CommandChallengeTipClick : PlayerCommand<CommandChallengeTipClick, 27> {
     int32_t TextKey = 0;
     RECORD(CommandChallengeTipClick, ClassId, TextKey)

@@ -4,16 +4,16 @@
 #include "sim/model/forbidden.h"
 #include "sim/model/frame.h"
 
-// What the commands of players stand on. Each is a file of this room, which tells its number, its fields, when it
-// counts and what it does; where a system goes on from there, Check hands it the command, valid for the tick, or null.
+// Base of the players' commands. Each command is a file in this folder, with its number, its fields, when it is
+// accepted and what it does. If a system handles it, Check returns the command, valid for this tick, or null.
 namespace sim {
 namespace CommandExtensions {
 
-// The first of its class that a player sent for this tick, or null.
+// The player's first command of the class in this tick, or null.
 const CommandBase* GetSentCommand(ThreadFrameView frame, PlayerSlot player, int classId);
-// That of the entity's player, whoever steers the entity.
+// The command of the entity's player, even if an AI controls the entity.
 const CommandBase* GetLinkCommand(ThreadFrameView frame, EntityHandle entity, int classId);
-// That which drives the entity: a bot's own where an AI steers, else its player's.
+// The command that controls the entity: a bot's own if an AI controls it, else its player's.
 const CommandBase* GetCommand(ThreadFrameView frame, EntityHandle entity, int classId, bool byPeopleOnly);
 
 template <class T>
@@ -25,18 +25,18 @@ const T* GetCommand(ThreadFrameView frame, EntityHandle entity) {
     return static_cast<const T*>(GetCommand(frame, entity, T::ClassId, T::ByPeopleOnly));
 }
 
-// Who may set up the match: players with a character, then those who still wait for theirs.
+// Players who may set up the match: those with a character, then those who are still waiting for one.
 std::vector<PlayerSlot> GetPlayers(Frame& frame);
 
 } // namespace CommandExtensions
 
-bool IsDead(ThreadFrameView frame, EntityHandle entity); // or can't fight at all
-// What most actions need: the phase, no ban, a character that isn't dead.
+bool IsDead(ThreadFrameView frame, EntityHandle entity); // also true for entities without CombatFsm
+// Requirements of most actions: a match phase that allows them, no ban, and a living character.
 bool MayAct(ThreadFrameView frame, EntityHandle entity, ForbiddenType type);
 
-enum class SentBy { Anybody, People }; // bots decide by commands too, but not by all
+enum class SentBy { Anybody, People }; // whether bots may use a command, too
 
-// The number is what the command travels under; it stays with it for good.
+// Number identifies the command in packets, so it must never change.
 template <class Self, int Number, SentBy Sender = SentBy::Anybody>
 struct PlayerCommand : CommandOf<Self, Number> {
     static constexpr bool ByPeopleOnly = Sender == SentBy::People;
@@ -45,7 +45,7 @@ struct PlayerCommand : CommandOf<Self, Number> {
         static_assert(SizeOfFields() == sizeof(Self), "the RECORD line of this command leaves out a field");
         auto& self = static_cast<Self&>(*this);
         PackFields(stream, self);
-        if constexpr (requires { self.Bound(); }) // a peer may send what nobody can compute with
+        if constexpr (requires { self.Bound(); }) // limits values from peers that would break computations
             if (!stream.Writing()) self.Bound();
     }
 

@@ -3,13 +3,14 @@
 
 namespace sim {
 
-// Calls the squad to where one stands. Each kind of cue has to wait before it comes again.
+// Calls the squad to the player's position. Each type of cue has its own cooldown.
 struct CommandCue : PlayerCommand<CommandCue, 8, SentBy::People> {
     int32_t Type = 0; // 0 help, 1 warning, 2 resource
     RECORD(CommandCue, ClassId, Type)
 
     static void Check(Frame& frame, EntityHandle entity);
-    static int32_t GetTick(Frame& frame, EntityHandle entity, int32_t type); // since the last one; 0: it may cue again
+    // Ticks since the last cue of this type; 0: a new one is allowed.
+    static int32_t GetTick(Frame& frame, EntityHandle entity, int32_t type);
     static bool CheckShowCue(Frame& frame, EntityHandle entity, int32_t type);
 };
 

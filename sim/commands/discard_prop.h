@@ -4,10 +4,10 @@
 
 namespace sim {
 
-// Throws something out of the backpack. KnapsackSystem goes on from here.
+// Discards a prop from the backpack. Handled by KnapsackSystem.
 struct CommandDiscardProp : PlayerCommand<CommandDiscardProp, 5, SentBy::People> {
     int32_t PropId = 0;
-    int32_t Val = 0; // how much of it
+    int32_t Val = 0; // amount
     RECORD(CommandDiscardProp, ClassId, PropId, Val)
 
     static const CommandDiscardProp* Check(Frame& frame, EntityHandle entity) {

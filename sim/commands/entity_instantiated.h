@@ -3,7 +3,7 @@
 
 namespace sim {
 
-// The player's client shows his character. Only the first one counts.
+// The player's client has created the view of their character. Only the first one has an effect.
 struct CommandEntityInstantiated : PlayerCommand<CommandEntityInstantiated, 21, SentBy::People> {
     RECORD(CommandEntityInstantiated, ClassId)
 

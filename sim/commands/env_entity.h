@@ -5,7 +5,7 @@
 
 namespace sim {
 
-// Who is around. EnvQuerySystem answers.
+// A perception query for entities nearby. Handled by EnvQuerySystem.
 struct CommandEnvEntity : PlayerCommand<CommandEnvEntity, 17> {
     int32_t Range = 0;
     sim::StealthType StealthType{};

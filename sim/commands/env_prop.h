@@ -4,7 +4,7 @@
 
 namespace sim {
 
-// What lies around to be picked up. EnvQuerySystem answers.
+// A perception query for props nearby. Handled by EnvQuerySystem.
 struct CommandEnvProp : PlayerCommand<CommandEnvProp, 18> {
     int32_t Range = 0;
     sim::PropBoxState PropBoxState{};

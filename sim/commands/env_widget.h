@@ -5,7 +5,7 @@
 
 namespace sim {
 
-// Which teleports or fruit are around. EnvQuerySystem answers.
+// A perception query for teleports or fruit nearby. Handled by EnvQuerySystem.
 struct CommandEnvWidget : PlayerCommand<CommandEnvWidget, 19> {
     int32_t Range = 0;
     sim::EnvWidgetType EnvWidgetType{};

@@ -4,7 +4,7 @@
 
 namespace sim {
 
-// What blocks the view around. EnvQuerySystem answers.
+// A perception query for what blocks the view nearby. Handled by EnvQuerySystem.
 struct CommandFovObstacle : PlayerCommand<CommandFovObstacle, 20> {
     FixedNum Range;
     sim::StealthType StealthType{};

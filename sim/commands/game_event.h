@@ -4,9 +4,9 @@
 
 namespace sim {
 
-// Sets off a game event of the entity's graphs, also when it is dead.
+// Triggers a game event in the entity's state graphs, even if it is dead.
 struct CommandGameEvent : PlayerCommand<CommandGameEvent, 6> {
-    std::string KeyName; // that the nodes carry
+    std::string KeyName; // matches the KeyName of SdGameEvent nodes
     RECORD(CommandGameEvent, ClassId, KeyName)
 
     static bool Check(Frame& frame, EntityHandle entity) {

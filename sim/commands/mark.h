@@ -5,7 +5,7 @@
 
 namespace sim {
 
-// Marks a place on the map for the squad, or takes the mark away.
+// Marks a place on the map for the squad, or removes the mark.
 struct CommandMark : PlayerCommand<CommandMark, 7, SentBy::People> {
     FixedVector3 Point;
     bool IsDelete = false;

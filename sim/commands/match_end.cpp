@@ -8,7 +8,7 @@ namespace sim {
 void CommandMatchEnd::Check(Frame& frame) {
     if (!FrameExtensions::InMatching(frame)) return;
     const bool isEmpty = !(frame.All<Avatar>().begin() != frame.All<Avatar>().end());
-    if (isEmpty && frame.Global()->TimeStamp < 0) return; // nobody has said yet who takes part
+    if (isEmpty && frame.Global()->TimeStamp < 0) return; // no player list has arrived yet
     auto hasSent = [&](PlayerSlot player) {
         const auto* command = CommandExtensions::GetSentCommand<CommandMatchEnd>(frame, player);
         return command && (command->TimeStamp == 0 || command->TimeStamp <= frame.Global()->TimeStamp);

@@ -3,9 +3,9 @@
 
 namespace sim {
 
-// All players are there: the match may begin.
+// All players have joined: the match may begin.
 struct CommandMatchEnd : PlayerCommand<CommandMatchEnd, 25> {
-    int64_t TimeStamp = 0; // of the player list with which it begins, or a newer one; 0: any
+    int64_t TimeStamp = 0; // the match begins with a player list of this stamp or newer; 0: any
     RECORD(CommandMatchEnd, ClassId, TimeStamp)
 
     static void Check(Frame& frame);

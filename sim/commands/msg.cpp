@@ -10,7 +10,9 @@
 namespace sim {
 
 void CommandMsg::Check(Frame& frame, EntityHandle entity) {
-    constexpr int32_t Pause = 15; // ticks. The wheel waits for seconds, so that a network which hangs joins no two
+    // In ticks. The client enforces a longer pause: this one tolerates messages that the network delivers closer
+    // together.
+    constexpr int32_t Pause = 15;
     const CommandMsg* command = Get(frame, entity);
     SquadFlag* squad = frame.TryGet<SquadFlag>(entity);
     if (!command || (squad && squad->MsgNumber > 0 && frame.Number() - squad->MsgNumber < Pause)) return;

@@ -3,10 +3,10 @@
 
 namespace sim {
 
-// A message to the clients, or an effect on the sender that all see: an emote.
+// A message to the clients, or an emote: an effect on the sender that all players see.
 struct CommandMsg : PlayerCommand<CommandMsg, 24> {
-    int32_t Type = 0;  // 1: the effect
-    int32_t Value = 0; // its id
+    int32_t Type = 0;  // 1: emote, else message
+    int32_t Value = 0; // effect id of the emote
     std::string Msg;
     RECORD(CommandMsg, ClassId, Type, Value, Msg)
 

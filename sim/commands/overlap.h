@@ -13,15 +13,15 @@ struct OverlapInput {
     RECORD(OverlapInput, 0, Forward, Height, Radius, Range, Type)
 
     void Serialize(BitPacker& stream) {
-        int32_t type = int32_t(Type); // 32 bits on the way
+        int32_t type = int32_t(Type); // sent as 32 bits
         for (FixedNum* each : {&Forward, &Height, &Radius, &Range}) stream.Serialize(*each);
         stream.Serialize(type);
         Type = OverlapType(type);
     }
 };
 
-// Which shapes around a training agent touch something. No session lists the command, so it never travels; its number
-// is beyond those that do.
+// Overlap sensors of a training agent. Sessions don't register this command, so it is never sent; its number is outside
+// of their range.
 struct CommandOverlap : PlayerCommand<CommandOverlap, 1003> {
     std::vector<OverlapInput> OverlapInputList;
     RECORD(CommandOverlap, ClassId, OverlapInputList)

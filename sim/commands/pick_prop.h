@@ -3,9 +3,9 @@
 
 namespace sim {
 
-// Picks something up. The pick system goes on from here.
+// Picks up a prop. Handled by PickSystemMutiThread.
 struct CommandPickProp : PlayerCommand<CommandPickProp, 9> {
-    int32_t NodeId = 0; // the place where it lies
+    int32_t NodeId = 0; // prop node that holds it
     int32_t InstId = 0;
     RECORD(CommandPickProp, ClassId, NodeId, InstId)
 

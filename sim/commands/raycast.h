@@ -3,11 +3,11 @@
 
 namespace sim {
 
-// Rays and shapes cost every peer time: only training agents may ask for them, and only so many.
+// Sensor queries cost time on every peer, so only training agents may use them, and only a limited number.
 bool MaySense(ThreadFrameView frame, EntityHandle entity);
 constexpr size_t MaxSensors = 16, MaxRays = 128;
 
-// A fan of rays.
+// A ray sensor: rays of the same length at several angles.
 struct RaycastInput {
     FixedNum RayForward;
     FixedNum RayHeight;
@@ -15,10 +15,10 @@ struct RaycastInput {
     std::vector<FixedNum> RayAngles;
     RECORD(RaycastInput, 0, RayForward, RayHeight, RayLength, RayAngles)
 
-    int OutputSize() const { return int(RayAngles.size()) * 2; } // result values
+    int OutputSize() const { return int(RayAngles.size()) * 2; } // number of result values
 };
 
-// What a training agent sees. PhysicsQuerySystem answers.
+// Ray sensors of a training agent. Handled by PhysicsQuerySystem.
 struct CommandRaycast : PlayerCommand<CommandRaycast, 16> {
     std::vector<RaycastInput> RaycastInputList;
     RECORD(CommandRaycast, ClassId, RaycastInputList)

@@ -17,7 +17,7 @@
 namespace sim {
 
 bool CommandRebirth::Check(Frame& frame, EntityHandle entity) {
-    // Whoever is dead stays so where the scene knows no rebirth, but for training and offline play.
+    // In scenes without rebirth, only training and offline play allow it.
     bool allowed =
         BirthConfig::RebirthType1 != RebirthType::None || BirthConfig::IsAITraining || frame.Context().IsLocal;
     return allowed && FrameExtensions::InGaming(frame) && Get(frame, entity) && Rebirth(frame, entity);
@@ -38,7 +38,7 @@ bool CommandRebirth::Rebirth(Frame& frame, EntityHandle entity) {
     return true;
 }
 
-// Leaves out where a foe stands near; if that is everywhere, all but the place where the nearest one is farthest away.
+// Removes birth groups that are near a living enemy, but keeps the one that is farthest from its nearest enemy.
 static void AvoidFoes(Frame& frame, EntityHandle entity, std::vector<const BirthGroupData*>& groups) {
     constexpr int32_t Near = 30;
     const int32_t flag = SquadUtils::Flag(frame, entity);

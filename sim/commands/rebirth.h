@@ -3,13 +3,13 @@
 
 namespace sim {
 
-// Brings a dead character back. Each returns true when it did.
+// Revives a dead character. Check and Rebirth return whether they did.
 struct CommandRebirth : PlayerCommand<CommandRebirth, 22, SentBy::People> {
     RECORD(CommandRebirth, ClassId)
 
     static bool Check(Frame& frame, EntityHandle entity);
-    static bool Rebirth(Frame& frame, EntityHandle entity);       // where it lies
-    static void RandomRebirth(Frame& frame, EntityHandle entity); // at a place that the scene's rule chooses
+    static bool Rebirth(Frame& frame, EntityHandle entity);       // at its position
+    static void RandomRebirth(Frame& frame, EntityHandle entity); // at a position chosen by the scene's RebirthType
 };
 
 } // namespace sim

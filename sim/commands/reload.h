@@ -3,7 +3,7 @@
 
 namespace sim {
 
-// Fills the weapon in hand. CombatFsmReload goes on from here.
+// Reloads the weapon in hand. Handled by CombatFsmReload.
 struct CommandReload : PlayerCommand<CommandReload, 10> {
     RECORD(CommandReload, ClassId)
 

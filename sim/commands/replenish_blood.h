@@ -4,7 +4,7 @@
 
 namespace sim {
 
-// Heals by the bottle. ComBatFsmReplenishBlood goes on from here; who is down can't.
+// Heals from the health bottle; not possible when downed. Handled by ComBatFsmReplenishBlood.
 struct CommandReplenishBlood : PlayerCommand<CommandReplenishBlood, 11> {
     RECORD(CommandReplenishBlood, ClassId)
 

@@ -3,7 +3,7 @@
 
 namespace sim {
 
-// Asks for a way. The bots' AIPrepareSystem goes on from here.
+// Moves the character along a path to the position. Handled by AIPrepareSystem.
 struct CommandSearchPath : PlayerCommand<CommandSearchPath, 15> {
     FixedVector3 Position;
     RECORD(CommandSearchPath, ClassId, Position)

@@ -3,7 +3,7 @@
 
 namespace sim {
 
-// Uses the ability. AbilityMainSystem goes on from here.
+// Casts the ability. Handled by AbilityMainSystem.
 struct CommandSpell : PlayerCommand<CommandSpell, 12> {
     FixedVector2 Direction;
     RECORD(CommandSpell, ClassId, Direction)

@@ -3,7 +3,7 @@
 
 namespace sim {
 
-// Leaves the battle: the character dies as if by the poison, and a bounty is lost.
+// Leaves the battle: the character dies as if by poison, and the player's reward score is lost.
 struct CommandSurrender : PlayerCommand<CommandSurrender, 23, SentBy::People> {
     RECORD(CommandSurrender, ClassId)
 

@@ -5,7 +5,7 @@
 
 namespace sim {
 
-// Takes another weapon in hand. ComBatFsmSwitch goes on from here, for the dead too.
+// Switches to another weapon, which dead characters can do, too. Handled by ComBatFsmSwitch.
 struct CommandSwitch : PlayerCommand<CommandSwitch, 13>, CachedCommand<CommandSwitch> {
     int32_t Index = 0; // weapon slot; -1: the next one
     RECORD(CommandSwitch, ClassId, Index)

@@ -29,13 +29,13 @@ void CommandSyncPlayers::Check(Frame& frame) {
     if (!FrameExtensions::InMatching(frame)) return;
     const CommandSyncPlayers* newest = FindNewest(frame);
     if (!newest) return;
-    // A list that can't be taken leaves the stamp, so that a sound one of the same stamp still counts.
+    // An invalid list doesn't change the time stamp, so that a valid one with the same stamp is still accepted.
     std::vector<PlayerData> players;
     try {
         PlayerData::Decode(newest->Data, players);
         AvatarUtils::CheckPlayers(players);
     } catch (const std::exception& error) {
-        SimLog::Warn("A player list is dropped: {0}", error.what());
+        SimLog::Warn("Rejected a player list: {0}", error.what());
         return;
     }
     frame.Global()->TimeStamp = newest->TimeStamp;

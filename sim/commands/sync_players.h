@@ -3,14 +3,15 @@
 
 namespace sim {
 
-// The match's player list. The newest that can be read counts.
+// The match's player list. The newest valid one is used.
 struct CommandSyncPlayers : PlayerCommand<CommandSyncPlayers, 26> {
     int64_t TimeStamp = 0;
     std::string Data; // see actors/player_data.h
     RECORD(CommandSyncPlayers, ClassId, TimeStamp, Data)
 
     static void Check(Frame& frame);
-    static const CommandSyncPlayers* GetCommand(Frame& frame, PlayerSlot player); // null unless newer than the frame's
+    // Null unless newer than the frame's list.
+    static const CommandSyncPlayers* GetCommand(Frame& frame, PlayerSlot player);
 };
 
 } // namespace sim

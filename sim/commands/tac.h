@@ -3,7 +3,7 @@
 
 namespace sim {
 
-// Throws or places the tactical prop in hand. KnapsackSystem goes on from here.
+// Throws or places the tactical prop in hand. Handled by KnapsackSystem.
 struct CommandTac : PlayerCommand<CommandTac, 14>, CachedCommand<CommandTac> {
     FixedVector2 Direction;
     RECORD(CommandTac, ClassId, Direction)

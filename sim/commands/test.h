@@ -3,7 +3,7 @@
 
 namespace sim {
 
-// What developers try out; UnitTestSystem takes it where the session's settings allow it.
+// Test commands of developers. Handled by UnitTestSystem, if the session's settings allow it.
 struct CommandTest : PlayerCommand<CommandTest, 29, SentBy::People> {
     std::string Data;
     std::string Data1;

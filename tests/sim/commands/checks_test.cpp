@@ -14,12 +14,12 @@
 #include "sim/tables/birth_config.h"
 #include "tests/sim/battle_fixture.h"
 
-// When the simulation takes a player's command, and what it does with those it carries out itself.
+// When the simulation accepts a player's command, and what the commands do that it executes itself.
 namespace sim {
 namespace tests {
 namespace {
 
-// Does something within a tick, where its commands can be read.
+// Runs code within a tick, when its commands can be read.
 struct Probe : MainThreadSystem {
     Probe() : MainThreadSystem("Probe") {}
     void Update(Frame& frame) override {
@@ -58,7 +58,8 @@ struct CommandChecks : testing::Test {
         Tick([&](Frame& frame) { taken = Command::Check(frame, Me) != nullptr; });
         return taken;
     }
-    // Where it is taken: Matching, Ban, Gaming, End, then in a game as it is down, dead.
+    // When the command is accepted: during Matching, BanInteracting, Gaming and End, then while gaming by a downed (f)
+    // and a dead (d) character.
     template <class Command>
     std::string Gates() {
         std::string gates;
@@ -87,12 +88,12 @@ TEST_F(CommandChecks, PhaseAndState) {
     EXPECT_EQ(Gates<CommandSearchPath>(), "MBGEf-");
     EXPECT_EQ(Gates<CommandEnvEntity>(), "M-G-fd");
     EXPECT_EQ(Gates<CommandEnvProp>(), "--G-fd");
-    EXPECT_EQ(Gates<CommandRaycast>(), "------"); // costs every peer time: only for training
+    EXPECT_EQ(Gates<CommandRaycast>(), "------"); // costs time on every peer: only for training
     B.Frame.Get<InputLink>(Me).BotType = BotType::Training;
     EXPECT_EQ(Gates<CommandRaycast>(), "--G-fd");
 }
 
-TEST_F(CommandChecks, OneCommandIsKeptForLater) {
+TEST_F(CommandChecks, OneCommandIsCached) {
     CommandAttack::SetEntity(Me);
     CommandSwitch::SetEntity(Me);
     auto keep = [&](Frame& frame) {
@@ -114,16 +115,16 @@ TEST_F(CommandChecks, OneCommandIsKeptForLater) {
     const EntityHandle other = B.Character(1, 2);
     B.Send<CommandAttack>(1);
     Tick([&](Frame& frame) { EXPECT_TRUE(CommandAttack::Check(frame, other)); });
-    EXPECT_TRUE(CommandAttack::HasCache(B.Frame, 9)) << "he has shot, not I";
+    EXPECT_TRUE(CommandAttack::HasCache(B.Frame, 9)) << "the attack was another character's";
     B.Send<CommandSwitch>(0);
     Tick(keep);
-    EXPECT_EQ(CommandAttack::HasCache(B.Frame, 9), nullptr); // the switch came after it
+    EXPECT_EQ(CommandAttack::HasCache(B.Frame, 9), nullptr); // the later weapon switch discards it
     EXPECT_NE(CommandSwitch::HasCache(B.Frame, 9), nullptr);
     EXPECT_TRUE(Takes<CommandSwitch>());
     EXPECT_EQ(CommandSwitch::HasCache(B.Frame, 9), nullptr);
 }
 
-TEST_F(CommandChecks, CuesCoolDownByKind) {
+TEST_F(CommandChecks, CuesCoolDownByType) {
     auto cue = [&](int32_t type) {
         B.Send<CommandCue>(0).Type = type;
         Tick([&](Frame& frame) { CommandCue::Check(frame, Me); });
@@ -141,11 +142,11 @@ TEST_F(CommandChecks, CuesCoolDownByKind) {
     EXPECT_EQ(squad.HelpNumber, first + 90);
     cue(1);
     EXPECT_EQ(squad.WarnNumber, first + 91);
-    cue(3); // there is no such kind
+    cue(3); // 3 isn't a valid type
 }
 
-// Everybody sees and hears it, so an altered game may not say something with every tick.
-TEST_F(CommandChecks, NobodySaysSomethingAllTheTime) {
+// All players see and hear messages, so a modified client must not send one in every tick.
+TEST_F(CommandChecks, MessagesAreRateLimited) {
     const SquadFlag& squad = B.Frame.Get<SquadFlag>(Me);
     std::set<int32_t> heard;
     for (int i = 0; i < 40; ++i) {
@@ -157,7 +158,7 @@ TEST_F(CommandChecks, NobodySaysSomethingAllTheTime) {
 }
 
 TEST_F(CommandChecks, SurrenderAndRebirth) {
-    PoisonCircleSystem::InitPoisonCircle(B.Frame); // who surrenders dies of it
+    PoisonCircleSystem::InitPoisonCircle(B.Frame); // surrendering kills by poison
     B.Frame.Get<Avatar>(Me).ForbiddenSurrenderTick = B.Frame.Number() + 2;
     auto surrender = [&] {
         B.Send<CommandSurrender>(0);
@@ -175,16 +176,16 @@ TEST_F(CommandChecks, SurrenderAndRebirth) {
         Tick([&](Frame& frame) { reborn = CommandRebirth::Check(frame, Me); });
         return reborn;
     };
-    EXPECT_FALSE(rebirth(RebirthType::Fixed)); // it lives
+    EXPECT_FALSE(rebirth(RebirthType::Fixed)); // the character is alive
     Fsm.State = CombatState::Death;
-    EXPECT_FALSE(rebirth(RebirthType::None)); // dead is dead in this scene
+    EXPECT_FALSE(rebirth(RebirthType::None)); // the scene has no rebirth
     EXPECT_TRUE(rebirth(RebirthType::Fixed));
     EXPECT_EQ(Fsm.State, CombatState::Idle);
     EXPECT_EQ(B.Frame.Get<Damageable>(Me).Health, B.Frame.Get<Damageable>(Me).MaxHealth);
     EXPECT_FALSE(B.Frame.Get<InputLink>(Me).IsLeave);
 }
 
-TEST_F(CommandChecks, TheNewestSoundPlayerListCounts) {
+TEST_F(CommandChecks, TheNewestValidPlayerListIsUsed) {
     SetPhase(GameStatus::Matching);
     B.Frame.Global()->TimeStamp = 3;
     B.Frame.Get<Avatar>(Me).UserId = 7;
@@ -203,7 +204,7 @@ TEST_F(CommandChecks, TheNewestSoundPlayerListCounts) {
         return B.Frame.Get<SquadFlag>(Me).Flag;
     };
     send(0, 3, 4, 1);
-    EXPECT_EQ(flagOfMe(), 1); // old
+    EXPECT_EQ(flagOfMe(), 1); // outdated data
     send(0, 8, 4, 999);
     EXPECT_EQ(flagOfMe(), 1); // no such avatar
     EXPECT_EQ(B.Frame.Global()->TimeStamp, 3);
@@ -213,9 +214,10 @@ TEST_F(CommandChecks, TheNewestSoundPlayerListCounts) {
     EXPECT_EQ(B.Frame.Global()->TimeStamp, 7);
 }
 
-TEST_F(CommandChecks, DevelopersCommandsNeedTheSetting) {
+TEST_F(CommandChecks, TestCommandsNeedTheSetting) {
     const FilterContainer& container = B.Frame.Get<FilterContainer>(Me);
-    // Unknown commands, filters 1 and 2 of harm, an unknown kind of filter, filter 1 given back, one that is cut short.
+    // An unknown command, harm filters 1 and 2, an unknown type of filter, the removal of filter 1, an incomplete
+    // command.
     auto filters = [&] {
         B.Send<CommandTest>(0).Data = "9|4,1,0,1|4,1,0,2||4,7,0,1|4,1,5,1|4,1,0";
         B.Run();
@@ -233,9 +235,9 @@ TEST_F(CommandChecks, DevelopersCommandsNeedTheSetting) {
     EXPECT_EQ(filters(), std::vector<int32_t>{2});
 }
 
-TEST_F(CommandChecks, DevelopersGetThingsMonstersAndSums) {
+TEST_F(CommandChecks, TestCommandsGivePropsNpcsAndSums) {
     const_cast<SimulationSettings*>(B.Frame.Settings())->EnableTestCommands = true;
-    PoisonCircleSystem::InitPoisonCircle(B.Frame); // monsters need both
+    PoisonCircleSystem::InitPoisonCircle(B.Frame); // NPCs need both
     NpcSpawnSystem::InitNpcFrameData(B.Frame);
     auto& command = B.Send<CommandTest>(0);
     command.Data = "0,3,3001,1|0,1,3001|8|8,2|8,1,4,2";
@@ -254,7 +256,7 @@ TEST_F(CommandChecks, DevelopersGetThingsMonstersAndSums) {
     for (auto [entity, npc] : B.Frame.All<Npc>())
         npcs += common::Format("{0}:{1} ", npc->Id, B.Frame.Get<Obstacle>(entity).Val);
     EXPECT_EQ(npcs, "8:10000 4:10000 4:2 ");
-    // Filter 1, held twice, adds two times 100 parts of a thousand.
+    // Filter 1 with a count of 2 adds 2 * 100 per mille.
     EXPECT_EQ(sums, common::Format("TestAvatarFilterParams {0} 200.5 0 200 0 240.59999 240 ", health));
 }
 

@@ -14,7 +14,7 @@ struct Commands : testing::Test {
         Factories.Add(std::make_unique<GroupedCommand>(&Factories));
         CommandFactorySetup::AddCommandFactoriesUser(Factories);
     }
-    // Through the wire under its number.
+    // Encodes and decodes the command with its number, as when it is sent.
     std::unique_ptr<CommandBase> Send(CommandBase& command) {
         BitPacker out;
         Factories.Write(out, command);
@@ -31,18 +31,18 @@ size_t Bits(CommandBase& command) {
     return stream.BitsUsed();
 }
 
-TEST_F(Commands, AllTravelUnderTheirNumbers) {
-    EXPECT_EQ(Factories.NumberOf(CommandOverlap::ClassId), 0) << "it never does";
+TEST_F(Commands, AllAreEncodedWithTheirNumbers) {
+    EXPECT_EQ(Factories.NumberOf(CommandOverlap::ClassId), 0) << "it is never sent";
     for (int number = 3; number <= Factories.Count(); ++number) {
         EXPECT_EQ(Factories[number].TypeId(), number) << "the number that the command gives itself";
-        if (number == CommandAIControl::ClassId) continue; // carries another one
+        if (number == CommandAIControl::ClassId) continue; // contains another one
         auto command = Factories[number].Create();
         EXPECT_EQ(Send(*command)->TypeId(), number);
     }
 }
 
 TEST_F(Commands, ArriveAsTheyWereSent) {
-    // Values that differ in every byte, so that fields that change places or widths show.
+    // Values that differ in every byte, to reveal fields that swap places or change their width.
     CommandMark mark;
     mark.Point = {FixedNum::FromRaw(0x0102030405060708), -1, 3};
     mark.IsDelete = true;
@@ -79,8 +79,8 @@ TEST_F(Commands, ArriveAsTheyWereSent) {
     EXPECT_EQ(overlap2.OverlapInputList[0].Type, OverlapType::Box);
 }
 
-// A part whose square wraps would make a direction of no length, or of any.
-TEST_F(Commands, DirectionsCanBeSquared) {
+// A component whose square overflows would give a direction of length 0, or any other.
+TEST_F(Commands, DirectionsAreLimited) {
     for (int64_t raw : {int64_t(1) << 40, INT64_MAX, INT64_MIN, int64_t(-1) << 36}) {
         CommandAttack attack;
         CommandSpell spell;
@@ -109,7 +109,7 @@ TEST_F(Commands, CarryAnotherCommandForAnEntity) {
     control.EntityHandleRaw = 0x1122334455667788;
     control.ControlType = 2;
     control.Command = std::move(question);
-    auto copy = control.Clone(); // a command is copied whole when it is sent
+    auto copy = control.Clone(); // sending copies the whole command
     static_cast<CommandEnvProp&>(*control.Command).Range = 99;
     auto received = Send(*copy);
     const auto* control2 = CommandCast<CommandAIControl>(received.get());
@@ -126,7 +126,7 @@ TEST_F(Commands, CarryAnotherCommandForAnEntity) {
     EXPECT_EQ(CommandCast<CommandAIControl>(Send(unknown).get())->Command, nullptr);
 }
 
-TEST_F(Commands, RefuseLengthsBeyondTheirMessage) {
+TEST_F(Commands, RejectLengthsBeyondTheirMessage) {
     for (int32_t count : {-1, 2, 0x7FFFFFFF}) {
         BitPacker out;
         out.Serialize(count);
@@ -135,7 +135,7 @@ TEST_F(Commands, RefuseLengthsBeyondTheirMessage) {
         CommandOverlap overlap;
         CommandTest text;
         for (CommandBase* command : std::initializer_list<CommandBase*>{&rays, &overlap, &text}) {
-            if (count == 2 && command == &text) continue; // a good length for a text
+            if (count == 2 && command == &text) continue; // a valid length for a text
             BitPacker in(out.Bytes());
             EXPECT_THROW(command->Serialize(in), common::DataError) << command->TypeId() << " " << count;
         }
