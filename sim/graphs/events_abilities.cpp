@@ -5,7 +5,7 @@
 #include "sim/model/buff.h"
 #include "sim/model/frame.h"
 
-// Abilities, and buffs from the holder's and the giver's side.
+// State-graph events for abilities, and for buffs on the side of their holder and their source.
 SD_PLAIN_EVENT(SdAbilityLayerChangeEvent, ExecuteEvent, "StateDevSystem OnAbilityLayerChange Event")
 
 namespace sim {
@@ -37,7 +37,7 @@ struct SdAbilityUpdateEvent : SdEvent {
             ProfilerScope scope("SdAbilityUpdateEvent FirstUpdate Execute");
             FirstUpdateAc.Execute(context);
         }
-        Direction = DirectionOf(context); // the first chain may have turned it
+        Direction = DirectionOf(context); // FirstUpdateAc may have changed it
         {
             ProfilerScope scope("SdAbilityUpdateEvent Update Execute");
             UpdateAc.Execute(context);
@@ -140,7 +140,7 @@ void RaiseOnGiver(Frame& frame, EntityHandle source, int32_t buffId, EntityHandl
         [&](auto& node) { node.target = target; });
 }
 
-// After a bot's ability its path is looked for anew.
+// After an ability, which may have moved the bot, its path is searched again.
 void OnAbilityEndEvent(ThreadFrameView frame, EntityHandle entity) {
     const AIAgent* agent = frame->TryGet<AIAgent>(entity);
     if (agent && agent->AIType > AvatarAIType::Unmanaged && frame->Has<PathfinderComponent>(entity))

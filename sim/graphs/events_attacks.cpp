@@ -4,7 +4,7 @@
 #include "sim/model/frame.h"
 #include "sim/model/weapon.h"
 
-// Attacks and hits, on both sides, and what bots and NPCs do.
+// State-graph events for attacks and hits, on both sides, and for actions of bots and NPCs.
 namespace sim {
 namespace nodes {
 namespace {
@@ -87,7 +87,7 @@ struct SdBeingMeleeHitEvent : SdEvent {
 };
 struct SdBeingHitEvent : SdEvent {
     SdOut<SdPortObj<sim::HarmInfo>> HarmInfo;
-    SdOut<sim::SdPortEntity> SdPortEntity; // who shot
+    SdOut<sim::SdPortEntity> SdPortEntity; // the shooter
     SdOut<SdPortV2> Direction;
     SdOut<SdPortInt> WeaponId;
     SdOut<SdPortV3> StartPoint;

@@ -2,7 +2,7 @@
 #include "sim/model/combat_state.h"
 #include "sim/model/harm.h"
 
-// Harm dealt and taken, death, rescue and healing.
+// State-graph events for harm dealt and taken, death, rescue and healing.
 SD_PLAIN_EVENT(SdBaseArmorChangeEvent, OnBaseArmorChange, "StateDevSystem OnBaseArmorChange Event")
 
 namespace sim {
@@ -19,7 +19,7 @@ struct SdSufferHarmEvent : SdEvent {
     SdOut<SdPortObj<HarmInfo>> OutHarmInfo;
     SD_NODE(SdSufferHarmEvent, SdEvent, SourceEntity, TargetEntity, OutHarmInfo)
 };
-// Graphs may have one; nothing raises it.
+// Never triggered, but graphs may contain it.
 struct SdImmuneHarmEvent : SdEvent {
     SD_NODE(SdImmuneHarmEvent, SdEvent)
 };
@@ -120,7 +120,7 @@ void OnFlattenTargetEvent::ExecuteEvent(Frame& frame, EntityHandle entity, Entit
 void OnAvatarRebirthEvent::ExecuteEvent(Frame& frame, EntityHandle entity) {
     ProfilerScope scope("StateDevSystem Avatar Rebirth Event");
     StateDevSystem::SdEventCall call{nodes::OnAvatarRebirthEvent::Class};
-    call.IsForce = true; // it still counts as dead
+    call.IsForce = true; // the entity still counts as dead, and would be skipped
     StateDevSystem::ExecuteEvent(frame, entity, call);
 }
 void OnTreatedEvent::ExecuteEvent(Frame& frame, EntityHandle entity, int32_t t) {

@@ -5,7 +5,7 @@
 #include "sim/model/log_utils.h"
 #include "sim/model/missile.h"
 
-// Scouts, channelling, zones that delete flying things, and props.
+// State-graph events for scouts, channelling, zones that delete projectiles, and props.
 namespace sim {
 namespace nodes {
 namespace {
@@ -23,7 +23,7 @@ struct OnScoutTargetsEvent : SdEvent {
     SD_NODE(OnScoutTargetsEvent, SdEvent, KeyName, Entities, V3)
 };
 
-// The only event without Next.
+// The only event that doesn't continue with Next.
 struct SdOnCastingEnd : SdEvent {
     SdLink Finish, Interrupt;
     SdOut<SdPortInt> ID;
@@ -32,7 +32,8 @@ struct SdOnCastingEnd : SdEvent {
     SdLink Execute(const SdContext&) override { return IsFinish ? Finish : Interrupt; }
 };
 
-// Of the zones with that key; a node or a zone without a key fits all.
+// An event of a zone that deletes projectiles. KeyName selects zones by their key; a node or a zone without a key
+// matches all.
 struct ZoneEvent : SdEvent {
     SdVarKey KeyName;
     SdOut<SdPortInt> OutputInstId;
@@ -64,7 +65,7 @@ struct OnDeleteFlyerEvent : SdEvent {
     SdOut<SdPortV3> OutputV3;
     SdOut<SdPortInt> OutputBulletId;
     SdLink DeleteBullet, DeleteMissile;
-    bool IsTest = true; // logs where it happened
+    bool IsTest = true; // logs the position
     SD_NODE(OnDeleteFlyerEvent, SdEvent, OutputV3, OutputBulletId, DeleteBullet, DeleteMissile, IsTest)
     EntityHandle Flyer;
     FixedVector3 At, Center;

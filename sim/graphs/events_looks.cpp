@@ -2,7 +2,7 @@
 #include "sim/model/avatar_state.h"
 #include "sim/model/frame.h"
 
-// How a character is seen and shown, and the values that graphs set on it.
+// State-graph events for a character's visibility, model and parameters.
 SD_PLAIN_EVENT(SdOutGrasslandEvent, OnOutGrassland, "StateDevSystem SdOutGrasslandEvent ")
 SD_PLAIN_EVENT(SdInPeculiarStateEvent, OnInPeculiarState, "StateDevSystem OnInPeculiarState Event")
 SD_PLAIN_EVENT(SdOutPeculiarStateEvent, OnOutPeculiarState, "StateDevSystem OnOutPeculiarState Event")
@@ -30,7 +30,7 @@ struct SdInvisibleChangeEvent : SdEvent {
     }
 };
 
-// With an empty `Key` for every change of the model.
+// An empty Key matches every change of the model.
 struct OnSdModelChangeEvent : SdEvent {
     std::string Key;
     SD_NODE(OnSdModelChangeEvent, SdEvent, Key)

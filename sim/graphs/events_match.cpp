@@ -5,14 +5,14 @@
 #include "sim/model/state_dev.h"
 #include "sim/tables/challenge_config.h"
 
-// The match, its modes, and the event that goes by name.
+// State-graph events for the match and its modes, and SdGameEvent, which is selected by name.
 SD_PLAIN_EVENT(SdRewardTargetEvent, On, "StateDevSystem SdRewardTargetEvent")
 
 namespace sim {
 namespace nodes {
 namespace {
 
-// Graphs may have one; nothing raises it.
+// Never triggered, but graphs may contain it.
 struct SdStartEvent : SdEvent {
     SD_NODE(SdStartEvent, SdEvent)
 };

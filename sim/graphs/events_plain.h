@@ -2,7 +2,7 @@
 #include "sim/graphs/sd_dispatch.h"
 #include "sim/graphs/sd_events.h"
 
-// Events that say nothing but that they happened: the node class and the function that raises it.
+// Defines an event without outputs: its node class and the function that triggers it.
 #define SD_PLAIN_EVENT(Name, Function, Scope)                     \
     namespace sim {                                               \
     namespace nodes {                                             \

@@ -8,7 +8,8 @@
 #include "sim/model/tactical_prop.h"
 #include "sim/model/turret.h"
 
-// Bullets, missiles, thrown props and turrets: their own graphs, and those of who sent them.
+// State-graph events for bullets, missiles, thrown props and turrets: for their own graphs and those of their
+// initiators.
 namespace sim {
 namespace nodes {
 namespace {
@@ -91,7 +92,7 @@ struct SdMissileBlastEvent : SdEvent {
     SD_NODE(SdMissileBlastEvent, SdEvent, Initiator, HarmInfo)
 };
 
-// With `tacId` 0 for every prop. The outputs tell of every prop in any case.
+// tacId 0 matches every prop. The outputs are set for every prop, even if tacId doesn't match.
 struct OnSdUseTacEvent : SdEvent {
     int32_t tacId = 0;
     SdOut<SdPortV3> Position, Forward;

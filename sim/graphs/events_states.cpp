@@ -5,7 +5,7 @@
 #include "sim/model/frame.h"
 #include "sim/model/movable.h"
 
-// Combat states, weapon switches, movement and transfers.
+// State-graph events for combat states, weapon switches, movement and transfers.
 SD_PLAIN_EVENT(SdInBattleEvent, ExecuteEvent, "StateDevSystem In Battle Event")
 SD_PLAIN_EVENT(SdOutBattleEvent, ExecuteEvent, "StateDevSystem Out Battle Event")
 SD_PLAIN_EVENT(OnSdReloadEndEvent, OnReloadEnd, "StateDevSystem OnReloadEnd Event")
@@ -20,7 +20,7 @@ namespace sim {
 namespace nodes {
 namespace {
 
-// An event whose nodes go one of two ways and then on.
+// Base class of events that execute True or False, then Next.
 struct ChoiceEvent : SdEvent {
     SdLink True, False;
     bool IsTrue = false;
@@ -41,7 +41,7 @@ struct SdFsmStateChangeEvent : ChoiceEvent {
     }
 };
 
-// The states as a text of numbers, "1,2"; -1 stands for any.
+// States are listed as text, as in "1,2"; -1 matches any state.
 struct SdFsmStateChange2Event : ChoiceEvent {
     std::string InputPreviousState;
     std::string InputState;

@@ -153,7 +153,7 @@ class System : public MainThreadFilterSystem<Filter> {
             params.IsModelShow = true;
             params.CanStillness = true;
         });
-        // What a template brought stays.
+        // A dictionary that the entity's prototype brought is kept.
         HandleAdded<NodeContainer>([](Frame& frame, EntityHandle, NodeContainer& nodes) {
             if (!nodes.Dict) frame.Allocate(nodes.Dict);
         });

@@ -8,8 +8,8 @@
 #include "common/record.h"
 #include "sim/model/core.h"
 
-// What every node of a state graph is made of. A node class stands in its .cpp, in `namespace sim::nodes { namespace
-// {`:
+// Base classes of the nodes of state graphs. A node class is defined in its .cpp file, in `namespace sim::nodes {
+// namespace {`:
 //
 //     struct SdChangeAbilityCDRate : SdAction {
 //         int32_t Val = 0;             // what designers set
@@ -23,10 +23,9 @@
 //         }
 //     };
 //
-// The SD_NODE line lists the fields that a graph's file may name and enters the class into the closed list of classes
-// that it may use; reading, copying and event keys all go by it. Fields beyond the line are a node's scratch space: a
-// node keeps nothing from one run to the next, since peers run different numbers of copies. What must last goes into
-// the graph's variables.
+// SD_NODE lists the fields that graph files may set, and registers the class: files can't use others. Reading, copying
+// and event keys rely on it. Fields that it doesn't list are temporary: a node keeps no data from one run to the next,
+// since peers run different numbers of copies. What has to last belongs in the graph's variables.
 namespace lockstep {
 struct HitRecord3D;
 }
@@ -36,8 +35,8 @@ struct StateDevInst;
 struct SdContext;
 struct SdNode;
 
-// A value on its way between nodes. One node writes it, any number read it; before that it has the constant that the
-// file gives, or zero. Every run starts from there.
+// A value passed between nodes: one node writes it, any number read it. Every run starts with the constant given in the
+// file, or zero.
 template <class T>
 struct SdPort {
     using Type = T;
@@ -53,7 +52,7 @@ using SdPortV3 = SdPort<FixedVector3>;
 template <class T> // HarmInfo, RecoverInfo, AIEvent; std::string_view for texts
 using SdPortObj = SdPort<T>;
 
-// A list of one kind, or none yet. The lists belong to the port, so a producer fills them in place:
+// A list of one kind, or of none yet. The port owns the list, so producers fill it in place:
 //     std::vector<EntityHandle>& found = Entities.Fill<EntityHandle>();
 struct SdPortList {
     enum class Kind : uint8_t { None, Entities, Ints, Numbers, Hits };
@@ -66,7 +65,7 @@ struct SdPortList {
         return Holds == kind ? list : nullptr;
     }
     template <class T>
-    std::vector<T>& Fill() { // empty, and of that kind from now on
+    std::vector<T>& Fill() { // clears the list and sets its kind
         auto [list, kind] = Of<T>();
         Holds = kind;
         list->clear();
@@ -90,12 +89,12 @@ struct SdPortList {
 };
 
 namespace sd {
-// What a file's value is read as.
+// The type as which a value in a file is read.
 enum class SdValueKind : uint8_t { None, Int, Long, Bool, Text, Number, Vector2, Vector3, Enum, Key };
 struct SdPortType {
     uint32_t Size, Align;
     bool IsList;
-    SdValueKind Constant; // None: a file can't give one
+    SdValueKind Constant; // None: files can't set a constant
 };
 template <class P>
 constexpr SdValueKind ConstantOf() {
@@ -111,22 +110,22 @@ constexpr SdValueKind ConstantOf() {
     }
     return SdValueKind::None;
 }
-// One object per kind of port: two ports fit when theirs is the same.
+// One object per type of port: ports are compatible if they have the same one.
 template <class P>
 inline constexpr SdPortType PortTypeOf{sizeof(P), alignof(P), std::is_same_v<P, SdPortList>, ConstantOf<P>()};
 [[noreturn]] void FailListKind();
 } // namespace sd
 
-// An input. Unwired, it reads as zero.
+// An input port. Reads as zero if it isn't connected.
 template <class P>
 class SdIn {
   public:
     using Port = P;
     using T = typename P::Type;
-    explicit operator bool() const { return m_port != nullptr; } // wired
+    explicit operator bool() const { return m_port != nullptr; } // whether it is connected
     T Value() const { return m_port ? m_port->Value : T{}; }
     T Or(const T& unwired) const { return m_port ? m_port->Value : unwired; }
-    // For entities: the other one for the null handle too.
+    // For entities: the default is used for a null handle, too.
     T OrIfNone(const T& none) const { return m_port && m_port->Value ? m_port->Value : none; }
 
   private:
@@ -138,11 +137,11 @@ class SdIn<SdPortList> {
     using Port = SdPortList;
     explicit operator bool() const { return m_port != nullptr; }
     template <class T>
-    std::vector<T>* Get() const { // null: unwired, no list or one of another kind
+    std::vector<T>* Get() const { // null: not connected, no list, or one of another kind
         return m_port ? m_port->Get<T>() : nullptr;
     }
     template <class T>
-    std::vector<T>* GetOnly() const { // null: unwired or no list; InvalidCastError for another kind
+    std::vector<T>* GetOnly() const { // null: not connected or no list; InvalidCastError for another kind
         std::vector<T>* list = Get<T>();
         if (!list && m_port && m_port->Holds != SdPortList::Kind::None) sd::FailListKind();
         return list;
@@ -151,11 +150,11 @@ class SdIn<SdPortList> {
   private:
     SdPortList* m_port = nullptr;
 };
-// An input without which a graph is refused.
+// An input that has to be set: graphs without it are rejected.
 template <class P>
 class SdNeeded : public SdIn<P> {};
 
-// An output. Unwired, what is written is dropped: Count = found.size();
+// An output port, written by assignment: Count = found.size(). Ignored if it isn't connected.
 template <class P>
 class SdOut {
   public:
@@ -177,21 +176,21 @@ class SdOut<SdPortList> {
   public:
     using Port = SdPortList;
     explicit operator bool() const { return m_port != nullptr; }
-    SdPortList* operator->() const { return m_port; } // test first: if (Entities) ...
+    SdPortList* operator->() const { return m_port; } // null if it isn't connected: test `if (Entities)` first
 
   private:
     SdPortList* m_port = nullptr;
 };
 
-// The flow to another node; nothing happens when there is none. Execute is for what runs within a node; what runs after
-// it is returned by SdNode::Execute.
+// A link of the flow to another node; may be empty. Execute is for nodes that run within the current one; the link to
+// the node that follows it is returned by SdNode::Execute.
 class SdLink {
   public:
     explicit operator bool() const { return m_node != nullptr; }
     void Execute(const SdContext& context) const {
         if (m_node) Run(*m_node, context);
     }
-    // With all that follows the node. Throws when it never ends.
+    // Runs the node and all that follow it. Throws if that never ends.
     static void Run(SdNode& node, const SdContext& context);
 
   private:
@@ -214,28 +213,28 @@ class SdVarKey {
     mutable std::atomic<int32_t> m_key{-1};
 };
 
-// Whom a chain runs for. Handed to every node.
+// The context of a running chain, passed to every node.
 struct SdContext {
     SdContext(Frame& frame, EntityHandle entity, const StateDevInst& inst);
     Frame& F;
-    EntityHandle Entity; // whose graph runs: what nodes act on unless a port names another
-    int32_t InstId;      // the graph instance on that entity
-    int32_t Id;          // the graph
-    int32_t KeyId;       // its place in the graph table
-    int32_t CreatedAt;   // the tick at which the instance started
+    EntityHandle Entity; // whose graph runs: nodes act on it unless a port gives another entity
+    int32_t InstId;      // graph instance on the entity
+    int32_t Id;          // graph id
+    int32_t KeyId;       // index in the graph table
+    int32_t CreatedAt;   // tick at which the instance started
 };
 
 class SdFieldList;
 
 struct SdNode {
     virtual ~SdNode() = default;
-    // Once per graph, when it has been read: what a node prepares from its fields, for all copies.
+    // Called once when a graph has been read, to prepare data from the node's fields that all copies share.
     virtual void Init() {}
-    // Does the node's own work and returns the link to what follows, `Next` as a rule.
+    // Runs the node, and returns the link to the node that follows, usually Next.
     virtual SdLink Execute(const SdContext&) { return {}; }
     virtual void ListFields(SdFieldList&) {}
 };
-// Does something, then runs Next. A node that decides about Next overrides Execute instead.
+// Runs Do, then Next. A node that chooses what follows overrides Execute instead.
 struct SdAction : SdNode {
     SdLink Next;
     virtual void Do(const SdContext&) {}
@@ -245,11 +244,11 @@ struct SdAction : SdNode {
     }
     void ListFields(SdFieldList& list) override;
 };
-// Computes values; stands in the flow like an action.
+// Computes outputs; part of the flow, like an action.
 struct SdValue : SdAction {};
-// Where a chain begins. Raised through sim/graphs/sd_events.h.
+// The start of a chain. Triggered through sim/graphs/sd_events.h.
 struct SdEvent : SdAction {};
-// Gives constants; never part of the flow.
+// Provides constants; never part of the flow.
 struct SdDefinition : SdNode {};
 
 // A class of nodes, known to files as "Vorlan.<Name>" or just by its name.
@@ -259,9 +258,9 @@ class SdNodeClass {
         enum class Kind : uint8_t { Value, Link, Links, In, Needed, Out };
         std::string_view Name;
         Kind What;
-        sd::SdValueKind Value{};              // of a plain field
-        const sd::SdPortType* Port = nullptr; // of an input or output
-        uint32_t Size = 0;                    // of an enumeration
+        sd::SdValueKind Value{};              // type of a plain field
+        const sd::SdPortType* Port = nullptr; // port type of an input or output
+        uint32_t Size = 0;                    // size of an enumeration
         common::EnumNameList Names{};
         uint32_t Offset = 0;
     };
@@ -274,13 +273,13 @@ class SdNodeClass {
             [](void* at, const SdNode& from) -> SdNode* { return new (at) T(static_cast<const T&>(from)); });
         return instance;
     }
-    static const SdNodeClass* Find(std::string_view name); // null: there is no such class
-    static std::vector<const SdNodeClass*> All();          // by name
+    static const SdNodeClass* Find(std::string_view name); // null: no such class
+    static std::vector<const SdNodeClass*> All();          // sorted by name
 
-    // The position of "Vorlan.<Name>" among the graph table's events; -1: not listed, so never raised.
+    // Index of "Vorlan.<Name>" in the graph table's EventKeys. -1: not listed, so it is never triggered.
     int32_t EventKey() const { return m_index < EventKeys.size() ? EventKeys[m_index] : -1; }
     static std::vector<int32_t> EventKeys; // of all classes; empty until the graph table is loaded
-    static void FindEventKeys();           // when it is
+    static void FindEventKeys();           // called when the graph table is loaded
     const Field* FindField(std::string_view name) const;
 
     std::string_view Name;
@@ -292,10 +291,10 @@ class SdNodeClass {
   private:
     SdNodeClass(std::string_view name, size_t size, size_t align, SdNode* (*make)(void*),
                 SdNode* (*copy)(void*, const SdNode&));
-    size_t m_index; // in EventKeys
+    size_t m_index; // index in EventKeys
 };
 
-// Takes a class's fields, in the order of its SD_NODE line.
+// Collects the fields of a node class, in the order of its SD_NODE line.
 class SdFieldList {
     using Field = SdNodeClass::Field;
     using Kind = Field::Kind;
@@ -340,7 +339,7 @@ class SdFieldList {
 };
 
 #define SD_FIELD(f) list.Add(#f, f)
-// For a base that several node classes share and that is none itself.
+// Lists the fields of a shared base class that is no node class itself.
 #define SD_FIELDS(Base, ...)                      \
     void ListFields(SdFieldList& list) override { \
         Base::ListFields(list);                   \

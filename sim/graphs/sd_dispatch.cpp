@@ -12,8 +12,8 @@
 namespace sim::StateDevSystem {
 namespace {
 
-// Chains may do anything to the frame, so the collections are asked for anew after each, and the walk ends when the
-// entity's container has gone.
+// Runs an event's nodes on one entity. Chains may change anything in the frame, so collections are resolved again after
+// each one, and the walk ends if the entity's container is gone.
 struct Walk {
     Frame& F;
     EntityHandle Entity;
@@ -24,7 +24,7 @@ struct Walk {
         return F.TryGet<StateDevContainer>(Entity) == Container && Container->EventDict == EventDict;
     }
 
-    // False: the walk ends.
+    // Returns false if the walk has to end.
     bool RunNodes(const StateDevInst& inst, FrameListRef<int32_t> nodeIndexes, const SdEventCall& call) const {
         const SdGraph& graph = SdGraphConfig::GetSdGraph(inst.Id);
         const SdNodes& master = graph.Nodes();

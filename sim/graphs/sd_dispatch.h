@@ -1,17 +1,17 @@
 #pragma once
 #include "sim/graphs/sd_core.h"
 
-// Carries an event into the graphs that run on an entity. Only the .cpp files with event nodes need this; everybody
-// else raises events through sd_events.h.
+// Dispatches an event to the state graphs that run on an entity. Only .cpp files with event nodes need this header;
+// other code triggers events through sd_events.h.
 //
 //     StateDevSystem::ExecuteEvent<nodes::SdKillEvent>(frame, source, [&](auto& node) { node.Target = target; });
 //
-// The nodes of that class run one after the other: graphs in the order in which the entity got them, nodes as in the
-// file. `write` puts the event's values into a node right before it runs. `accepts` may refuse a node by its fields and
-// inputs; a graph none of whose nodes accept costs no copy.
+// The nodes of this class run in order: graphs as they were added to the entity, nodes as in the file. `write` sets the
+// outputs of a node right before it runs. `accepts` selects nodes by their fields and inputs; a graph without a
+// selected node isn't copied.
 namespace sim::StateDevSystem {
 
-// An event and its two functions without their types, so that the dispatch is compiled once.
+// An event and its two functions, type-erased so that the dispatch is compiled only once.
 struct SdEventCall {
     const SdNodeClass& Class;
     const void* Functions = nullptr;
@@ -20,7 +20,8 @@ struct SdEventCall {
     bool IsForce = false; // also on a dead entity
 };
 void ExecuteEvent(Frame& frame, EntityHandle entity, const SdEventCall& call);
-// Only in one graph instance, dead entities included. False: there is no such instance, or no graph knows the event.
+// Runs the event in one graph instance only, also on a dead entity. Returns false if there is no such instance, or the
+// graph table doesn't list the event.
 bool ExecuteSdNode(Frame& frame, EntityHandle entity, int32_t instId, const SdEventCall& call);
 
 template <class E, class Accepts, class Write>

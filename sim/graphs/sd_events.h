@@ -4,9 +4,9 @@
 
 #include "sim/model/core.h"
 
-// What happens in a battle, told to the state graphs of the entity it happens to. Each call runs, before it returns,
-// the chains that begin with that event in the graphs of the first entity named, unless a comment says otherwise. An
-// entity without listeners costs a look-up; a dead one hears nothing but its rebirth. Simulation thread only.
+// Events of a battle, sent to the state graphs of an entity: the first one among the parameters, unless a comment says
+// otherwise. A call runs the chains that begin with the event before it returns. For an entity without such nodes, it
+// only costs a look-up. Dead entities get no events but their rebirth. Simulation thread only.
 namespace sim {
 
 struct BuffInst;
@@ -23,10 +23,10 @@ enum class SwitchWeaponType : int32_t;
     void Function(Frame& frame __VA_OPT__(, ) __VA_ARGS__); \
     }
 
-// The match. These two go to every entity that has graphs.
+// The match. SdGameStatusEvent is sent to every entity that has state graphs.
 SD_EVENT(SdGameStatusEvent, ExecuteEvent, GameStatus type)
 SD_EVENT(SdGameStatusEvent, ExecuteOtherEvent, int32_t tempValue) // 1: ban waiting ended, 2: one team left, 3: none
-// By the name that the nodes carry. isForce: also on a dead entity.
+// key: KeyName of the nodes. isForce: also on a dead entity.
 SD_EVENT(SdGameEvent, ExecuteEvent, EntityHandle entity, std::string_view key, bool isForce)
 SD_EVENT(OnChallengeStartEvent, ExecuteEvent, EntityHandle entity)
 SD_EVENT(OnChallengeStateChangeEvent, ExecuteEvent, EntityHandle entity, int32_t state)
@@ -38,13 +38,15 @@ SD_EVENT(SdOnBanFruitChange, ExecuteEvent, EntityHandle entity, bool isBan)
 // Abilities and buffs.
 SD_EVENT(SdAbilityStartEvent, ExecuteEvent, EntityHandle entity)
 SD_EVENT(SdAbilityUpdateEvent, ExecuteEvent, EntityHandle entity, bool isFirst)
-SD_EVENT(SdAbilityEndEvent, ExecuteEvent, EntityHandle entity, bool isInterruptEnd) // bots hear of it first
+// Also makes a bot search its path again.
+SD_EVENT(SdAbilityEndEvent, ExecuteEvent, EntityHandle entity, bool isInterruptEnd)
 SD_EVENT(SdAbilityEnterCDEvent, ExecuteEvent, EntityHandle entity)
 SD_EVENT(SdAbilityLayerChangeEvent, ExecuteEvent, EntityHandle entity)
 SD_EVENT(SdEnhancedCardChangeEvent, ExecuteEvent, EntityHandle entity, int32_t instId, bool isAdd)
 SD_EVENT(SdAddBuffToEvent, On, EntityHandle source, int32_t buffId, EntityHandle target)
 SD_EVENT(SdAddedBuffRemoveEvent, On, EntityHandle source, int32_t buffId, EntityHandle target)
-// Only in the buff's own graph instance on its holder. False: that doesn't run, or no graph knows the event.
+// Sent to the buff's own graph instance on its holder. Returns false if that doesn't run, or the graph table doesn't
+// list the event.
 #define SD_BUFF_EVENT(Name)                                              \
     namespace Name {                                                     \
     bool ExecuteEvent(Frame& frame, EntityHandle holder, BuffInst buff); \
@@ -71,7 +73,7 @@ SD_EVENT(SdMeleeHitEvent, ExecuteEvent, EntityHandle entity, EntityHandle target
          HarmInfo harmInfo, FixedVector2 direction)
 SD_EVENT(SdBeingMeleeHitEvent, ExecuteEvent, EntityHandle entity, EntityHandle source, int32_t weaponId,
          bool chargeAttack, HarmInfo harmInfo, FixedVector2 direction)
-SD_EVENT(SdBeingHitEvent, ExecuteEvent, EntityHandle projectile, EntityHandle target) // on the target
+SD_EVENT(SdBeingHitEvent, ExecuteEvent, EntityHandle projectile, EntityHandle target) // sent to the target
 SD_EVENT(SdCastSpellEvent, OnCastSpell, EntityHandle entity, EntityHandle target, FixedVector3 targetPos)
 SD_EVENT(SdSpellObjEffectEvent, OnSpellObjEffect, EntityHandle entity, EntityHandle target, FixedVector3 targetPos)
 SD_EVENT(SdThreatChanged, OnThreatChanged, EntityHandle entity, int32_t last, int32_t count)
@@ -79,15 +81,15 @@ SD_EVENT(SdThreatChanged, OnThreatChanged, EntityHandle entity, int32_t last, in
 // Harm, death and rescue.
 SD_EVENT(SdReceiveHarmEvent, ExecuteEvent, EntityHandle target, EntityHandle source, HarmInfo harmInfo)
 SD_EVENT(SdSufferHarmEvent, ExecuteEvent, EntityHandle target, EntityHandle source,
-         HarmInfo harmInfo)                                            // on the source
+         HarmInfo harmInfo)                                            // sent to the source
 SD_EVENT(SdHealthChangeEvent, Execute, EntityHandle entity, int32_t t) // 0 health, 1 reply health, 2 armour
 SD_EVENT(SdBaseArmorChangeEvent, OnBaseArmorChange, EntityHandle entity)
 SD_EVENT(SdKillEvent, ExecuteEvent, EntityHandle source, EntityHandle target)
-SD_EVENT(SdBeingKillEvent, ExecuteEvent, EntityHandle source, EntityHandle target) // on the target
+SD_EVENT(SdBeingKillEvent, ExecuteEvent, EntityHandle source, EntityHandle target) // sent to the target
 SD_EVENT(OnKillDamageableEvent, ExecuteEvent, EntityHandle entity, EntityHandle target)
 SD_EVENT(OnFlattenTargetEvent, ExecuteEvent, EntityHandle entity, EntityHandle target)
 SD_EVENT(OnAvatarRebirthEvent, ExecuteEvent, EntityHandle entity)
-SD_EVENT(OnTreatedEvent, ExecuteEvent, EntityHandle entity, int32_t t) // 0 started, 1 broken off, 2 rescued
+SD_EVENT(OnTreatedEvent, ExecuteEvent, EntityHandle entity, int32_t t) // 0 started, 1 interrupted, 2 rescued
 SD_EVENT(SdReplenishBloodEvent, ExecuteEvent, EntityHandle entity, ReplenishBloodState state)
 
 // Projectiles, thrown props and turrets.
@@ -126,7 +128,7 @@ SD_EVENT(SdTransferStopEvent, ExecuteEvent, EntityHandle entity, int32_t type)
 SD_EVENT(SdTransferEndEvent, ExecuteEvent, EntityHandle entity, int32_t type)
 SD_EVENT(SdBeingTransferEvent, ExecuteEvent, EntityHandle entity, int32_t sId)
 
-// How a character is seen and shown.
+// Visibility, models and parameters.
 SD_EVENT(SdEnterGrasslandEvent, OnEnterGrassland, EntityHandle entity, int32_t enterEffectId)
 SD_EVENT(SdOutGrasslandEvent, OnOutGrassland, EntityHandle entity)
 SD_EVENT(SdInvisibleChangeEvent, ExecuteEvent, EntityHandle entity)

@@ -11,7 +11,7 @@ namespace sim {
 
 using Kind = SdNodeClass::Field::Kind;
 
-// Wiring writes them as the pointers that they are.
+// The reader and the copy constructor write these as plain pointers.
 static_assert(sizeof(SdLink) == sizeof(void*) && sizeof(SdNeeded<SdPortInt>) == sizeof(void*) &&
               sizeof(SdOut<SdPortList>) == sizeof(void*));
 
@@ -73,11 +73,11 @@ struct SdGraph::Shared {
         return copy;
     }
 
-    static constexpr int MaxCopies = 64; // that wait on one thread; more may run at once
+    static constexpr int MaxCopies = 64; // unused copies kept per thread; more may be in use
     const SdGraph& Graph;
     common::ObjectPool<std::unique_ptr<SdNodes>> Copies;
     std::mutex PreloadedLock;
-    std::vector<std::unique_ptr<SdNodes>> Preloaded; // no thread has taken them yet
+    std::vector<std::unique_ptr<SdNodes>> Preloaded; // not taken by any thread yet
     std::once_flag ListenersFound;
     std::vector<Listener> Listeners;
 };

@@ -19,22 +19,22 @@
 //         }
 //     }
 //
-// - A node stands under its name and says its class. Fields left out keep the class's default.
-// - A flow field ("Next", "True", ...) names the node that runs then; "Children" and the like take a list of names.
-// - Where a number means a buff, an effect, a modifier or the like, its name may stand: "BuffId": "Sticky".
-// - An input is a value (a number, true, [x, y, z]) or "Node.Output": what that node wrote when it ran, so it must run
-//   earlier in the flow. Outputs aren't written down; an input that names one makes it.
-// - The order of the nodes counts where several hear the same event.
+// - A node is stored under its name, with its class. Omitted fields keep the class's defaults.
+// - A flow field ("Next", "True", ...) names the node to run next; "Children" and the like take a list of names.
+// - Ids of buffs, effects, modifiers and the like can be given by name: "BuffId": "Sticky".
+// - An input is a value (a number, true, [x, y, z]) or "Node.Output": the value that this node wrote. It must run
+//   earlier in the flow. Outputs aren't declared: an input that names one creates it.
+// - If several nodes handle the same event, they run in the order of the file.
 //
-// In place of "Nodes" a file may have "Buffer": the same in the compact form that Pack makes. A graph is refused, with
-// file, line and field, when a class, field, node or output doesn't exist, a value doesn't fit, an input that is needed
-// is missing, or Next leads back to where it came from.
+// Instead of "Nodes", a file may contain "Buffer": the same in the compact form made by Pack. A graph is rejected, with
+// file, line and field, if a class, field, node or output doesn't exist, a value has the wrong type, a needed input is
+// missing, or Next links form a loop.
 namespace sim {
 
 // A graph's nodes and ports in one block of memory, ready to run.
 class SdNodes {
   public:
-    // Where everything lies in the block: plain ports first, then lists, then nodes.
+    // Layout of the memory block: plain ports first, then lists, then nodes.
     struct Layout {
         struct Node {
             const SdNodeClass* Class;
@@ -43,13 +43,13 @@ class SdNodes {
         };
         std::vector<Node> Nodes;
         std::vector<uint32_t> Lists;
-        std::vector<std::unique_ptr<std::string>> Texts; // that text ports show
+        std::vector<std::unique_ptr<std::string>> Texts; // referenced by text ports
         uint32_t PortBytes = 0;
         uint32_t Size = 0;
     };
 
-    explicit SdNodes(std::shared_ptr<const Layout> layout); // nothing wired, nothing set
-    // Copies the objects and moves the pointers between them; no file is read again.
+    explicit SdNodes(std::shared_ptr<const Layout> layout); // with default values, nothing connected
+    // Copies the objects and relocates the pointers between them, without reading the file again.
     SdNodes(const SdNodes& master);
     SdNodes& operator=(const SdNodes&) = delete;
     ~SdNodes();
@@ -57,13 +57,14 @@ class SdNodes {
     int Count() const { return int(m_layout->Nodes.size()); }
     SdNode& operator[](int index) const { return *At<SdNode>(m_layout->Nodes[size_t(index)].Offset); }
     const SdNodeClass& ClassAt(int index) const { return *m_layout->Nodes[size_t(index)].Class; }
-    const std::string& NameOf(const SdNode& node) const; // one of these
+    const std::string& NameOf(const SdNode& node) const; // node: one of these nodes
     const Layout& GetLayout() const { return *m_layout; }
     template <class T>
     T* At(uint32_t offset) const {
         return reinterpret_cast<T*>(m_memory.get() + offset);
     }
-    // Gives all ports the values of a new copy: peers whose copies ran other things before would differ otherwise.
+    // Resets all ports to the values of a new copy. Otherwise results would depend on earlier runs of the copy, which
+    // differ between peers.
     void ResetPorts(const SdNodes& master);
 
   private:
@@ -78,12 +79,12 @@ class SdGraph : public SimAsset {
     std::string_view ClassName() const override { return "SdGraph"; }
     void Read(const common::JsonValue& json) override;
 
-    int32_t ID = 0;    // by which tables, nodes and code name it; from 1
-    int32_t KeyId = 0; // its place in the graph table, from 1; the table sets it
+    int32_t ID = 0;    // used by tables, nodes and code; from 1
+    int32_t KeyId = 0; // index in the graph table, from 1; set by the table
 
     const SdNodes& Nodes() const { return *m_nodes; } // as read; never run
 
-    // The nodes that hear events, in file order. Only once the graph table is loaded.
+    // The event nodes, in file order. Available once the graph table is loaded.
     struct Listener {
         int32_t EventKey;
         int32_t Node;
@@ -93,7 +94,7 @@ class SdGraph : public SimAsset {
     // The compact form of a file's "Nodes", for "Buffer".
     static std::string Pack(const common::JsonValue& nodes);
 
-    // A copy for one run. It goes back when this object does, on every way out; nested runs have copies of their own.
+    // A copy for one run, which returns to the pool on destruction. Nested runs use their own copies.
     class Lease {
       public:
         explicit Lease(const SdGraph& graph);
@@ -105,11 +106,11 @@ class SdGraph : public SimAsset {
         const SdGraph& m_graph;
         std::unique_ptr<SdNodes> m_nodes;
     };
-    int Preload(int count) const; // makes copies for whichever thread needs one first; returns how many wait
+    int Preload(int count) const; // makes copies in advance, for any thread; returns how many are available
     size_t CopiesInBytes() const;
 
   private:
-    struct Shared; // what runs share: the copies that wait, the listeners
+    struct Shared; // data shared by all runs: unused copies, listeners
 
     std::unique_ptr<SdNodes> m_nodes;
     std::unique_ptr<Shared> m_shared;

@@ -6,7 +6,7 @@
 namespace sim {
 namespace {
 
-// Names and their positions; a name that comes twice has the first one's.
+// Maps names to their indices. A duplicate name has the index of the first one.
 struct Keys {
     Keys() = default;
     explicit Keys(const std::vector<std::string>& names) : Names(names) {
@@ -35,7 +35,7 @@ TableStatics s_sdGraphStatics(s_table, s_dict, s_extraHarmKeys, s_varKeys, s_eve
 
 TABLE_ASSET(SdGraphConfig)
 
-// Here and not in InitConfig: copies of graphs are made before the first frame asks for the tables.
+// Sets KeyId here rather than in InitConfig: graphs are copied before the first frame initialises the tables.
 void SdGraphConfig::Loaded(AssetRegistry& assets) {
     m_graphs.clear();
     for (const AssetRef<SdGraph>& link : SdGraphs) {

@@ -2,13 +2,13 @@
 #include "sim/model/harm_source.h"
 #include "sim/tables/table.h"
 
-// The state graphs, and the numbers by which graphs name variables, events and tutorial steps: positions in the lists
-// here. -1: no such name. The first entry of each list is a placeholder; key 0 never does anything.
+// Table of the state graphs, and of the names of variables, events and tutorial steps, whose indices serve as keys; -1:
+// no such name. The first entry of each list is a placeholder: key 0 has no effect.
 namespace sim {
 
 class SdGraph;
 
-// Kept graph variables of a source of harm that change its harm.
+// State-graph variables ("Keep") of an entity that modify the harm it deals.
 struct ExtraHarmKeyData {
     std::string FixedValueKey, RatioKey, CorrectedValueKey; // names of variables
     UseState State{};
@@ -25,10 +25,10 @@ class SdGraphConfig : public SimAsset {
     std::vector<std::string> NewbieKeys;
     TABLE(SdGraphConfig, SdGraphs, ExtraHarmKeys, VarKeys, EventKeys, NewbieKeys)
 
-    // Numbers the graphs.
+    // Sets the KeyId of each graph.
     void Loaded(AssetRegistry& assets) override;
 
-    // Graphs plus 1: their KeyIds run from 1. 0 before loading.
+    // Number of graphs + 1, since KeyIds begin with 1; 0 before loading.
     static inline int32_t Count = 0;
 
     static void InitConfig(FrameCore& f);

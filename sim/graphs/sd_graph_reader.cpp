@@ -60,15 +60,16 @@ void ReadEnum(const JsonValue& json, const Field& field, void* at) {
     }
 }
 
-// Reads in two rounds: first who is there and which ports they share, then, with everything in place, the values.
+// Reads a graph in two passes: first the nodes and the ports that connect them; then, with the memory laid out, the
+// values.
 struct Reader {
     struct Port {
         const sd::SdPortType* Type;
         const JsonValue* Constant; // null: a node writes it
-        const JsonValue* Node;     // in which it stands
+        const JsonValue* Node;     // the node that contains the constant
         uint32_t Offset = 0;
     };
-    struct Wire { // a field that shall point to a port
+    struct Wire { // connects a field to a port
         int Node;
         const Field* At;
         int Port;
@@ -203,7 +204,8 @@ struct Reader {
         }
     }
 
-    // A circle of Next links never ends. Others may end by what their nodes decide; those are stopped when they don't.
+    // Rejects loops of Next links, which never end. Loops of other links may end; those that don't are stopped at run
+    // time.
     void CheckLoops(const JsonValue& json, const SdNodes& nodes) {
         std::vector<int> next(json.Count(), -1), seenFrom(json.Count(), -1);
         for (size_t i = 0; i < json.Count(); ++i) {
@@ -270,8 +272,8 @@ void Copy(const JsonValue& json, common::JsonWriter& out) {
     }
 }
 
-// The compact form: the length of the text in 4 bytes, then the text through zlib, all in base64. It is unpacked and
-// read like a file, so that one reader checks both.
+// The compact form: the length of the text in 4 bytes, then the text compressed by zlib, all in base64. It is unpacked
+// and read like a file, so that the same checks apply.
 common::JsonDocument Unpack(const JsonValue& json) {
     std::string bytes = FromBase64(json);
     uLongf size = 0;

@@ -5,7 +5,7 @@
 
 namespace sim {
 
-// Reads a graph's file; see sd_graph.h for what it looks like.
+// Reads a graph's file. The format is described in sd_graph.h.
 std::unique_ptr<SdNodes> ReadSdGraph(const common::JsonValue& json, int32_t* id);
 
 } // namespace sim

@@ -6,8 +6,8 @@ class JsonValue;
 }
 namespace sim {
 
-// A node's field that holds the number of a buff, an effect or the like may give its name instead. DataError for a
-// field that means nothing with a name, and for a name that its table doesn't know.
+// Resolves a name that a node's field gives instead of the id of a buff, effect or the like. Throws DataError if the
+// field holds no such id, or its table has no such name.
 int32_t ReadNamedId(const common::JsonValue& node, const common::JsonValue& field);
 
 } // namespace sim

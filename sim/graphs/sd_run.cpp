@@ -5,27 +5,27 @@
 #include "sim/graphs/state_dev_parts.h"
 #include "sim/model/frame.h"
 
-// How chains run. Whatever a graph does wrong ends its own chain and nothing else: whoever raised the event and the
-// others who hear it go on as if it had done nothing. The limits lie far beyond what sound graphs need, and are the
-// same everywhere: every peer stops at the same node.
+// Runs the chains of state graphs. An error in a graph only ends its own chain: the code that triggered the event and
+// other graphs continue as if it had done nothing. The limits are far above what valid graphs need, and the same on
+// every peer, so that all stop at the same node.
 namespace sim {
 namespace {
 
-constexpr int MaxDepth = 200;       // nodes that run within each other's work, in one chain
-constexpr int MaxAllDepth = 1000;   // with those of the chains that wait for it: the stack has to hold them
-constexpr int MaxSteps = 100'000;   // nodes that a chain runs, with those of the events it raises
-constexpr int MaxOfGraph = 30;      // chains of one graph that wait for each other
-constexpr int MaxChains = 150;      // chains of all graphs that do
-constexpr int MaxErrorsLogged = 10; // of what one event sets off
+constexpr int MaxDepth = 200;       // nested nodes in one chain
+constexpr int MaxAllDepth = 1000;   // nested nodes including outer chains; bounded by the stack size
+constexpr int MaxSteps = 100'000;   // nodes run by a chain, including events that it triggers
+constexpr int MaxOfGraph = 30;      // nested chains of the same graph
+constexpr int MaxChains = 150;      // nested chains of all graphs
+constexpr int MaxErrorsLogged = 10; // per outermost event
 
-// What a graph runs because of one event. An event raised meanwhile has its own, within this one.
+// The nodes that a graph runs for one event. An event triggered meanwhile starts a nested chain.
 struct Chain {
     Chain* Outer;
     int32_t GraphId;
     int OuterDepth = Outer ? Outer->OuterDepth + Outer->Depth : 0;
     int Depth = 0;
     int Steps = 0;
-    const SdNode* Node = nullptr; // that runs now, or has failed
+    const SdNode* Node = nullptr; // that is running, or has failed
 };
 thread_local Chain* t_chain = nullptr;
 thread_local int t_errors = 0;
@@ -40,9 +40,9 @@ struct ChainScope {
     }
 };
 
-[[noreturn]] void FailEndless() { throw common::InvalidOperationError("it never ends and is stopped"); }
+[[noreturn]] void FailEndless() { throw common::InvalidOperationError("an endless chain was stopped"); }
 
-// Before a chain begins, within the ones that wait for it.
+// Checks the limits for nested chains before a chain begins.
 void CheckOuter(const Chain& chain) {
     int all = 0, ofGraph = 0, steps = 0;
     for (const Chain* outer = chain.Outer; outer; outer = outer->Outer) {
@@ -50,7 +50,8 @@ void CheckOuter(const Chain& chain) {
         ofGraph += outer->GraphId == chain.GraphId;
         steps += outer->Steps;
     }
-    // Long work that others have begun stops nobody who has no part in it.
+    // The steps of outer chains only count if one of them belongs to the same graph: other graphs aren't stopped for
+    // them.
     if (all >= MaxChains || ofGraph >= MaxOfGraph || (ofGraph > 0 && steps > MaxSteps)) FailEndless();
 }
 
@@ -64,7 +65,7 @@ void LogFailure(const SdNodes& nodes, const SdNode& event, const SdNode& failed,
 } // namespace
 
 void SdLink::Run(SdNode& first, const SdContext& context) {
-    if (!t_chain) { // not from an event
+    if (!t_chain) { // not started by an event
         ChainScope chain(context.Id);
         return Run(first, context);
     }

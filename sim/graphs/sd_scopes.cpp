@@ -5,7 +5,7 @@
 namespace sim::sd {
 namespace {
 
-// Events that aren't listed bring nothing.
+// Event classes by their number of parameters. Events that aren't listed have none.
 constexpr std::string_view WithOne[] = {"OnChallengeStateChangeEvent",
                                         "OnFlattenTargetEvent",
                                         "OnKillDamageableEvent",

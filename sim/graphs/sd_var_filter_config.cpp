@@ -11,7 +11,7 @@ namespace sim {
 namespace {
 
 TableIndex<SdVarFilter> s_filterDict;
-std::unordered_map<int32_t, std::vector<const SdVarFilter*>> s_keyDict; // by variable
+std::unordered_map<int32_t, std::vector<const SdVarFilter*>> s_keyDict; // filters by variable key
 TableStatics s_sdVarFilterStatics(s_filterDict, s_keyDict);
 
 } // namespace
@@ -43,7 +43,7 @@ const SdVarFilter& SdVarFilterConfig::GetFilter(int32_t id) {
 }
 
 FixedNum SdVarFilterConfig::GetSdVar(Frame& f, EntityHandle entity, int32_t key, SdVarType type, FixedNum val) {
-    auto found = key < 0 ? s_keyDict.end() : s_keyDict.find(key); // -1 holds the names that are no variable
+    auto found = key < 0 ? s_keyDict.end() : s_keyDict.find(key); // key -1 collects names of unknown variables
     const FilterContainer* container = f.TryGet<FilterContainer>(entity);
     if (found == s_keyDict.end() || !container) return val;
     FrameDictionary<int32_t, int32_t> held = f.Resolve(container->SdVarFilterDict);

@@ -10,7 +10,7 @@ ENUM_NAMES(SdVarType, Set, Get)
 
 struct SdVarFilter {
     int32_t Id = 0;
-    std::string Name;     // by which graphs mean it
+    std::string Name;     // can be used in graphs instead of the id
     std::string KeyNames; // of the variables, comma-separated
     SdVarType Type{};
     FixedNum FixedValue, Ratio, CorrectedValue;
@@ -24,7 +24,7 @@ class SdVarFilterConfig : public SimAsset {
 
     static void InitConfig(FrameCore& f);
     static const SdVarFilter& GetFilter(int32_t id);
-    // The value of a variable after the entity's modifiers of that variable and use.
+    // The value of a variable after applying the entity's modifiers for it.
     static FixedNum GetSdVar(Frame& f, EntityHandle entity, int32_t key, SdVarType type, FixedNum val);
 };
 

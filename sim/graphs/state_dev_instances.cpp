@@ -50,7 +50,7 @@ void RemoveEventDict(Frame& frame, StateDevContainer& container, int32_t instId)
     }
 }
 
-// A graph that starts itself whenever it hears something would soon fill the frame.
+// Limits graphs that start themselves on an event, which would soon fill the frame's memory.
 constexpr int MaxInstances = 100; // of one graph on one entity
 bool IsFull(Frame& frame, const StateDevContainer& container, int32_t graphId) {
     int count = 0;
@@ -58,7 +58,7 @@ bool IsFull(Frame& frame, const StateDevContainer& container, int32_t graphId) {
     return count >= MaxInstances;
 }
 
-// Tells the instance, while it still hears, and marks it.
+// Sends an instance its removal event, then marks it as done, after which it gets no more events.
 void End(Frame& frame, EntityHandle entity, int32_t instId) {
     {
         ProfilerScope scope("StateDevSystem Remove StateDev Event");
@@ -74,7 +74,7 @@ void FreeVariables(Frame& frame, StateDevInst& inst) {
     StateDev::V3DictPool.RecycleItem(inst.V3Dict, frame);
 }
 
-// Chains may start and end instances meanwhile, so whoever goes through them goes by their ids of now.
+// Copies the instance ids, to iterate over them while chains start and end instances.
 PooledList<int32_t> InstIds(Frame& frame, const StateDevContainer& container) {
     PooledList<int32_t> ids;
     for (auto [id, inst] : frame.Resolve(container.StateDevDict)) ids.push_back(id);
@@ -155,7 +155,7 @@ void CheckRemoveStateDev(Frame& frame, EntityHandle entity) {
     for (int32_t id : InstIds(frame, *container)) {
         StateDevInst* found = frame.Resolve(container->StateDevDict).TryGet(id);
         if (!found) continue;
-        StateDevInst inst = *found; // its removal event may move the record
+        StateDevInst inst = *found; // copied: the removal event may move the entry
         if (!inst.IsEnd(frame, entity)) continue;
         if (!frame.Has<StateDevContainer>(entity)) return;
         RemoveEventDict(frame, *container, id);
@@ -168,7 +168,7 @@ void RemoveAllStateDev(Frame& frame, EntityHandle entity) {
     auto& container = frame.Get<StateDevContainer>(entity);
     StateDevSystem::RemoveAllStateDev(frame, entity);
 
-    // Instances that those chains started go without a word.
+    // Instances that were started by removal events are freed without an event.
     for (auto [id, inst] : frame.Resolve(container.StateDevDict)) FreeVariables(frame, inst);
     StateDev::StateDevDictPool.RecycleItem(container.StateDevDict, frame);
     RemoveAllTimer(frame, container);

@@ -71,7 +71,7 @@ class System : public MainThreadFilterSystem<StateDevFilter> {
         DelayExecutionEvent(frame, filter.Entity);
         CheckRemoveStateDev(frame, filter.Entity);
         auto* container = frame.TryGet<StateDevContainer>(filter.Entity);
-        if (!container) return; // a chain took it away
+        if (!container) return; // removed by a chain
         if (!container->IsInit) {
             container->IsInit = true;
             StateDevSystem::AddStateDev(frame, filter.Entity, container->DefaultGraphId, 0);

@@ -8,8 +8,8 @@
 #include "sim/model/frame.h"
 #include "sim/model/frame_pools.h"
 
-// What graphs do on later ticks: delayed nodes, timers that fire once, and loops. All are kept by the tick on which
-// they are due, so a tick on which nothing is due costs one look-up.
+// Scheduling in state graphs: delayed nodes, one-shot timers, and loops. Delays and timers are stored by the tick at
+// which they are due, so that all other ticks only cost a look-up.
 namespace sim {
 namespace nodes {
 namespace {
@@ -23,7 +23,7 @@ struct OnSdDelayExecutionEvent : SdEvent {
     SdLink ExecutionEnd;
     SD_NODE(OnSdDelayExecutionEvent, SdEvent, DelayTime, IntervalTime, ExecuteNum, ExecutionEnd)
 
-    // The tick of the run after the one at `now`; 0: that is the last.
+    // Tick of the run after the one at `now`; 0: that was the last one.
     int32_t GetNextDelNumber(int32_t now, int32_t createdAt) const {
         int32_t interval = std::max(1, IntervalTime);
         int32_t elapsed = now - (createdAt + std::max(0, DelayTime) + 1);
@@ -41,7 +41,7 @@ struct OnSdOnceTimerEvent : SdEvent {
     SD_NODE(OnSdOnceTimerEvent, SdEvent, KeyName)
 };
 
-// Runs on the ticks that leave `Remainder` when divided by `Interval`.
+// Runs in ticks where tick % Interval is Remainder.
 struct SdLoopEvent : SdEvent {
     int32_t Interval = 1;
     int32_t Remainder = 0;
@@ -71,7 +71,7 @@ void TimerEvent(Frame& frame, EntityHandle entity) {
     if (!timers) return;
     for (auto [timerKey, isOpen] : frame.Resolve(timers->TimeKeyDict)) {
         int32_t key = timerKey;
-        if (isOpen != 1 || key < 1) continue; // no name stands for a key below 1
+        if (isOpen != 1 || key < 1) continue; // keys below 1 have no name
         ExecuteEventIf<nodes::OnSdOnceTimerEvent>(frame, entity,
                                                   [&](const auto& node) { return node.KeyName.Key() == key; });
         if (!frame.Has<StateDevContainer>(entity)) return;
@@ -95,7 +95,7 @@ void AddDelay(Frame& frame, StateDevContainer& container, int32_t tick, EventNod
 void Schedule(Frame& frame, StateDevContainer& container, const SdNodes& nodes, int node, int32_t instId) {
     if (&nodes.ClassAt(node) != &nodes::OnSdDelayExecutionEvent::Class) return;
     int32_t delay = static_cast<const nodes::OnSdDelayExecutionEvent&>(nodes[node]).DelayTime;
-    if (delay >= 0) AddDelay(frame, container, frame.Number() + delay + 1, {instId, node}); // else it never runs
+    if (delay >= 0) AddDelay(frame, container, frame.Number() + delay + 1, {instId, node}); // a negative delay: never
 }
 
 void DelayExecutionEvent(Frame& frame, EntityHandle entity) {

@@ -3,7 +3,8 @@
 #include "sim/model/frame.h"
 #include "sim/model/state_dev.h"
 
-// The variables of graphs. A missing one reads as zero, and one that was set stays as long as its instance or entity.
+// Variables of state graphs. A missing variable reads as zero; one that was set lasts as long as its instance or
+// entity.
 namespace sim::StateDevSystem {
 namespace {
 

@@ -14,14 +14,14 @@
 #include "sim/model/turret.h"
 #include "tests/sim/graphs/graphs_frame.h"
 
-// What each event tells graphs, and which way its nodes go on.
+// For each event: the values that its nodes output, and the links that they follow.
 using namespace sim;
 using sim::tests::GraphFrame;
 using Texts = std::vector<std::string>;
 
 namespace {
 
-// A node of the class, with a step behind each of its links that notes the link's name and one output.
+// A node of the class, with a TestStep behind each of its links that records the link's name and one output.
 std::string GraphOf(const std::string& className, const std::string& fields, const std::string& output) {
     const SdNodeClass* nodeClass = SdNodeClass::Find(className);
     std::string event = "\"event\": {\"Class\": \"" + className + "\"" + (fields.empty() ? "" : ", " + fields), steps;
@@ -43,7 +43,7 @@ std::string GraphOf(const std::string& className, const std::string& fields, con
 struct Case {
     const char* Class;
     const char* Fields;
-    const char* Output; // noted by all steps
+    const char* Output; // recorded by all steps
     std::function<void(sim::Frame&, EntityHandle me, EntityHandle other)> Raise;
     Texts Expected; // me is entity 0, the other one entity 1
 };
@@ -63,8 +63,8 @@ auto Raise(Args... args) {
     return [=](sim::Frame& f, EntityHandle me, EntityHandle) { Event(f, me, args...); };
 }
 
-// Measurements of different versions are compared by these names.
-TEST(SdEvents, AreMeasuredByTheShapeOfWhatTheyTell) {
+// Measurements of different versions are compared by these scope names.
+TEST(SdEvents, ProfilerScopesNameTheirParameterCount) {
     GraphFrame f({R"("kill": {"Class": "SdKillEvent"}, "begin": {"Class": "SdAddStateDevEvent"})"});
     EntityHandle me = f.Entity(), other = f.Frame.Create();
     common::SimProfiler::Reset();
@@ -168,7 +168,7 @@ TEST(SdEvents, HarmAndHits) {
          {"Success", "Next"}},
         {"SdCommonHitEvent", "", "OutTarget", hit(true, false), {"BulletHit@1", "Next@1"}},
         {"SdCommonHitEvent", "", "OutWeaponId", hit(false, true), {"OutChargeAttack=11", "MeleeHit=11", "Next=11"}},
-        // On whom they fall.
+        // Which entity they are sent to.
         {"SdReceiveHarmEvent",
          "",
          "SourceEntity",
@@ -289,7 +289,7 @@ TEST(SdEvents, Projectiles) {
     });
 }
 
-TEST(SdEvents, InteractablesAndLooks) {
+TEST(SdEvents, InteractablesAndVisibility) {
     auto zone = [](int32_t key, bool isRefresh) {
         return [=](sim::Frame& f, EntityHandle me, EntityHandle) {
             DeleteFlyerData data;

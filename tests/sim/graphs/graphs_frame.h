@@ -14,11 +14,11 @@
 #include "sim/model/state_dev.h"
 #include "sim/tables/config_utils.h"
 
-// A frame with nothing but the systems of state graphs, and the graphs that a test writes.
+// A frame with only the systems of state graphs, and the graphs given by a test.
 namespace sim::tests {
 
-// Notes its text with the inputs it has, as "text=7@12" for a value and an entity's index or a list's length, and does
-// what the test has put under its text.
+// Records its text with its connected inputs, as "text=7@12" for a value and an entity's index or a list's length. Then
+// runs the function that the test has set for this text in Does.
 struct TestStep : SdAction {
     std::string Text;
     SdIn<SdPortInt> Value;
@@ -63,7 +63,7 @@ struct GraphFrame {
     int32_t Add(EntityHandle entity, int32_t graph, int32_t duration = 0) {
         return StateDevSystem::AddStateDev(Frame, entity, graph, duration);
     }
-    // To the end of that tick.
+    // Simulates up to and including this tick.
     void To(int tick) {
         while (Frame.Number() < tick) {
             TickInputs inputs;

@@ -7,7 +7,7 @@
 #include "tests/sim/battle_fixture.h"
 #include "tests/sim/graphs/graphs_frame.h"
 
-// Values that graphs set for others to read.
+// Parameters that state graphs set for other code to read.
 namespace sim {
 namespace tests {
 namespace {
@@ -24,23 +24,24 @@ TEST(Params, TheCountdownEndsOnce) {
     f.To(500);
     f.Add(entity, 1);
     int32_t total, val;
-    EXPECT_FALSE(SetTime(f.Frame, entity, 100, false)); // nowhere to keep it
+    EXPECT_FALSE(SetTime(f.Frame, entity, 100, false)); // without a ParamContainer
     EXPECT_FALSE(GetTime(f.Frame, entity, total, val));
     EXPECT_EQ(AddTime(f.Frame, entity, 5), 0);
 
     const ParamContainer& params = *f.Frame.Add<ParamContainer>(entity);
     SetTime(f.Frame, entity, 100, true);
-    TestStep::Does["end"] = [&](const SdContext& c) { SetTime(c.F, c.Entity, 50, false); }; // comes to nothing
+    // Has no effect: the countdown is reset afterwards.
+    TestStep::Does["end"] = [&](const SdContext& c) { SetTime(c.F, c.Entity, 50, false); };
     auto to = [&](int32_t tick) {
         f.To(tick);
         system->Run(f.Frame);
     };
     to(520);
-    EXPECT_EQ(AddTime(f.Frame, entity, 30), 20); // no more than the whole
+    EXPECT_EQ(AddTime(f.Frame, entity, 30), 20); // limited to the total
     to(550);
     EXPECT_EQ(AddTime(f.Frame, entity, -40), -40);
     EXPECT_TRUE(GetTime(f.Frame, entity, total, val));
-    EXPECT_EQ(std::pair(total, val), std::pair(100, 70)); // gone by, as it grows
+    EXPECT_EQ(std::pair(total, val), std::pair(100, 70)); // ticks passed, since isTimeGrow is set
     to(579);
     EXPECT_EQ(f.Seen(), std::vector<std::string>());
     to(580);
@@ -48,7 +49,7 @@ TEST(Params, TheCountdownEndsOnce) {
     EXPECT_EQ(std::tuple(params.TimeTotal, params.TimeEnd, bool(params.TimeGrow)), std::tuple(0, 580, false));
     EXPECT_FALSE(GetTime(f.Frame, entity, total, val));
 
-    // Graphs hear of the peculiar state before it changes, readers with the next update.
+    // Graphs get the event before the peculiar state changes; GetPeculiarState follows with the next update.
     TestStep::Does["in"] = [&](const SdContext&) { EXPECT_FALSE(params.InPeculiarState); };
     EXPECT_TRUE(ChangePeculiarState(f.Frame, entity, true, "Power"));
     EXPECT_EQ(params.PeculiarEventKey, 1);
@@ -61,7 +62,7 @@ TEST(Params, TheCountdownEndsOnce) {
     EXPECT_EQ(f.Seen(), (std::vector<std::string>{"in", "out"}));
 }
 
-TEST(Params, HoldTheirBounds) {
+TEST(Params, StayInTheirRange) {
     Battle b{&ParamSystem::Create};
     EntityHandle without = b.Frame.Create(), entity = b.Frame.Create();
     EXPECT_EQ(ChangeWallPenetrateBullet(b.Frame, without, 5, false), 0);
@@ -75,7 +76,7 @@ TEST(Params, HoldTheirBounds) {
     EXPECT_EQ(ChangePlayerPenetrateBullet(b.Frame, entity, -5, false), 0);
     EXPECT_EQ(ChangeShapeState(b.Frame, entity, -20, false), -9);
     EXPECT_EQ(ChangeAcState(b.Frame, entity, -20), -20);
-    EXPECT_FALSE(ChangeIsModelShow(b.Frame, entity, false)); // the new value
+    EXPECT_FALSE(ChangeIsModelShow(b.Frame, entity, false)); // returns the new value
     EXPECT_FALSE(GetIsModelShow(b.Frame, entity));
     EXPECT_TRUE(ChangeIsModelShow(b.Frame, entity, true));
     EXPECT_FALSE(ChangeIsModelShow(b.Frame, entity, true)); // nothing changed
@@ -90,7 +91,7 @@ TEST(Params, NumbersByVariable) {
     const FixedNum step = FixedNum(5) / 2;
     EXPECT_EQ(ChangeNodeValue(b.Frame, entity, 7, step, true), step);
     EXPECT_EQ(ChangeNodeValue(b.Frame, entity, 7, step, true), 5);
-    EXPECT_EQ(ChangeNodeValue(b.Frame, entity, 7, 5, false), 5); // told although nothing changed
+    EXPECT_EQ(ChangeNodeValue(b.Frame, entity, 7, 5, false), 5); // sends an event although nothing changes
     EXPECT_EQ(ChangeNodeValue(b.Frame, entity, 0, 5, false), 0);
     EXPECT_EQ(GetNodeValue(b.Frame, entity, 7), 5);
     EXPECT_EQ(GetNodeValue(b.Frame, entity, 8), 0);

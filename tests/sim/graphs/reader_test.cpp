@@ -14,7 +14,7 @@ namespace {
 
 std::vector<std::string> s_seen;
 
-// A node with every kind of field; it notes what it finds.
+// A node with every kind of field, which records its inputs.
 struct TestProbe : SdAction {
     std::string Text;
     FixedNum Number;
@@ -54,7 +54,7 @@ std::unique_ptr<SdGraph> Graph(const std::string& json) {
 }
 std::unique_ptr<SdGraph> GraphOf(const std::string& nodes) { return Graph("{\"ID\": 1, \"Nodes\": {" + nodes + "}}"); }
 
-// What the first node's chain finds.
+// What the TestProbe nodes of the first node's chain record.
 std::vector<std::string> Seen(const SdNodes& nodes) {
     static FrameContextUser context{FrameSharedContext::Settings()};
     static Frame frame(context);
@@ -71,7 +71,7 @@ constexpr const char* Chain = R"(
 )";
 const std::vector<std::string> ChainFinds{"a 3 none", "b 6 3", "c 5 6", "c 5 6"};
 
-TEST(SdGraphReader, ValuesRunAlongLinksInTheGraphAndInEachCopy) {
+TEST(SdGraphReader, EachCopyPassesValuesAlongItsLinks) {
     std::unique_ptr<SdGraph> graph = GraphOf(Chain);
     SdGraph::Lease outer(*graph);
     EXPECT_EQ(Seen(*outer), ChainFinds);
@@ -81,7 +81,7 @@ TEST(SdGraphReader, ValuesRunAlongLinksInTheGraphAndInEachCopy) {
 }
 
 TEST(SdGraphReader, ACopyStartsFromTheValuesOfANewOne) {
-    // Read in the wrong order, an output shows what it held before: nothing.
+    // An output that is read before its node has run must not hold the value of an earlier run.
     std::unique_ptr<SdGraph> graph = GraphOf(R"(
         "early": {"Class": "TestProbe", "Text": "early", "Count": "late.Twice", "List": "late.Made", "Next": "late"},
         "late": {"Class": "TestProbe", "Text": "late", "Count": 4})");
@@ -106,7 +106,7 @@ TEST(SdGraphReader, TheCompactFormGivesTheSameGraph) {
     }
 }
 
-TEST(SdGraphReader, ANameStandsForTheNumberInItsTable) {
+TEST(SdGraphReader, NamesAreResolvedToIds) {
     common::SetContentFolder(TestContentFolder);
     std::unique_ptr<SdGraph> graph = GraphOf(R"(
         "by name": {"Class": "SdAddBuff", "BuffId": "Shielded"},
@@ -122,7 +122,7 @@ TEST(SdGraphReader, ANameStandsForTheNumberInItsTable) {
     EXPECT_EQ(at(2, "Props", std::string()), "31001,60,33001,2");
 }
 
-TEST(SdGraphReader, WhatIsWrongIsRefusedWithItsPlace) {
+TEST(SdGraphReader, ErrorsNameTheirPlace) {
     struct Case {
         const char* Nodes;
         const char* Error;

@@ -12,7 +12,7 @@ using Texts = std::vector<std::string>;
 
 namespace {
 
-// What a graph notes, with the tick in front: "106 a".
+// The texts that a graph records, each with its tick: "106 a".
 Texts Ticks(GraphFrame& f, int to) {
     Texts all;
     while (f.Frame.Number() < to) {
@@ -69,7 +69,7 @@ constexpr const char* Life = R"(
     "game": {"Class": "SdGameEvent", "KeyName": "hit", "Next": "hear"}, "hear": {"Class": "TestStep", "Text": "hear"}
 )";
 
-TEST(StateDev, AnInstanceLivesItsTime) {
+TEST(StateDev, AnInstanceEndsAfterItsDuration) {
     GraphFrame f({Life});
     EntityHandle entity = f.Entity();
     auto hit = [&] {
@@ -83,7 +83,7 @@ TEST(StateDev, AnInstanceLivesItsTime) {
     EXPECT_EQ(f.Seen(), Texts{"start"});
     f.To(110);
     EXPECT_EQ(hit(), Texts{"hear"});
-    f.To(111); // the end still sees the instance's variables
+    f.To(111); // the removal event can still read the instance's variables
     EXPECT_EQ(f.Seen(), Texts{"end=5"});
     EXPECT_EQ(hit(), Texts{});
 
@@ -102,7 +102,7 @@ TEST(StateDev, TheDefaultGraphStartsByItself) {
     EXPECT_EQ(Ticks(f, 4), Texts{"2 start"});
 }
 
-TEST(StateDev, WhatAContainerHeldGoesWithIt) {
+TEST(StateDev, RemovingAContainerFreesItsData) {
     GraphFrame f({Life, R"("delay": {"Class": "OnSdDelayExecutionEvent", "DelayTime": 50},
         "removed": {"Class": "SdRemoveStateDevEvent", "Next": "again"}, "again": {"Class": "TestStep", "Text": "again"})"});
     f.To(10);
@@ -111,7 +111,7 @@ TEST(StateDev, WhatAContainerHeldGoesWithIt) {
     for (int32_t graph : {1, 2, 1}) f.Add(entity, graph);
     StateDevSystem::SetKeepVar(f.Frame, entity, 1, 1, false);
     StateDevMainSystem::OpenOnceTimer(f.Frame, entity, 1, 100);
-    TestStep::Does["again"] = [&](const SdContext& context) { // a last word that starts a graph once more
+    TestStep::Does["again"] = [&](const SdContext& context) { // a removal event that starts a graph again
         StateDevSystem::AddStateDev(context.F, context.Entity, 2, 0);
     };
     f.Seen();
@@ -120,7 +120,7 @@ TEST(StateDev, WhatAContainerHeldGoesWithIt) {
     EXPECT_EQ(f.Frame.Heap().Live(), live);
 }
 
-TEST(StateDev, AnEventReachesTheLivingInOrder) {
+TEST(StateDev, AnEventReachesRunningInstancesInOrder) {
     const char* graph = R"(
         "first": {"Class": "SdGameEvent", "KeyName": "hit", "Next": "one"},
         "deaf": {"Class": "SdGameEvent", "KeyName": "miss", "Next": "one"},
@@ -133,14 +133,14 @@ TEST(StateDev, AnEventReachesTheLivingInOrder) {
 
     TestStep::Does["one"] = [](const SdContext& context) {
         TestStep::Seen.back() += std::to_string(context.InstId);
-        // Ends itself and the next one: its own nodes still run, the other's don't.
+        // Ends itself and the next instance: its own nodes still run, those of the other one don't.
         if (context.InstId == 1)
             for (int32_t inst : {1, 2}) StateDevSystem::RemoveStateDevByInstId(context.F, context.Entity, inst);
     };
     hit();
     EXPECT_EQ(f.Seen(), (Texts{"one1", "two", "one3", "two"}));
 
-    // An event within an event is done before the outer one goes on, with a copy of its own.
+    // A nested event is completed before the outer one continues, and uses its own copy of the graph.
     TestStep::Does["one"] = nullptr;
     TestStep::Does["one"] = [&, nested = false](const SdContext&) mutable {
         if (!std::exchange(nested, true)) hit();
@@ -158,7 +158,7 @@ TEST(StateDev, AnEventReachesTheLivingInOrder) {
     EXPECT_EQ(f.Seen(), Texts{});
 }
 
-// Takes the log's errors while it lives.
+// Captures logged errors during its lifetime.
 struct Errors : Texts {
     Errors() {
         common::SimLog::Init(
@@ -167,8 +167,8 @@ struct Errors : Texts {
     ~Errors() { common::SimLog::Reset(); }
 };
 
-// Two graphs hear the same. Whether the first one fails each time or not, all else stays the same.
-TEST(StateDev, AFailingGraphHurtsNobodyElse) {
+// Two graphs handle the same events. Whether the first one fails or not must not change anything else.
+TEST(StateDev, AFailingGraphDoesNotAffectOthers) {
     constexpr const char* events = R"(
         "added": {"Class": "SdAddStateDevEvent", "Next": "step"},
         "removed": {"Class": "SdRemoveStateDevEvent", "Next": "step"},
@@ -217,8 +217,8 @@ TEST(StateDev, AStraightChainMayBeLong) {
     EXPECT_EQ(f.Seen().size(), 3000u);
 }
 
-// What never ends is stopped, and whoever else hears the event does so as always.
-TEST(StateDev, WhatNeverEndsIsStopped) {
+// Endless chains are stopped, and other graphs still get the event.
+TEST(StateDev, EndlessChainsAreStopped) {
     for (
         const char* endless : {
             R"("count": {"Class": "SdAtomicCount", "KeyName": "Steps", "MaxValue": 0, "MaxAc": "count"})",
@@ -267,7 +267,7 @@ TEST(StateDev, VariablesBelongToAnInstanceOrToTheEntity) {
     StateDevSystem::RemoveStateDevByInstId(f.Frame, entity, first);
     StateDevSystem::SetKeepVar(f.Frame, entity, SdGraphConfig::GetVarKey("Power"), 2, true);
     SdGameEvent::ExecuteEvent(f.Frame, entity, "get", false);
-    EXPECT_EQ(f.Seen(), (Texts{"power=0", "steps=5"})); // 0.5
+    EXPECT_EQ(f.Seen(), (Texts{"power=0", "steps=5"})); // 0.5, rounded down
 }
 
 TEST(StateDev, VectorsAndCounters) {
@@ -286,8 +286,8 @@ TEST(StateDev, VectorsAndCounters) {
     EXPECT_EQ(StateDevSystem::GetKeepV3(f.Frame, entity, SdGraphConfig::GetVarKey("Steps")), (FixedVector3{2, 0, 3}));
 }
 
-// A predicted tick that is thrown away leaves nothing behind, neither in the frame nor in the copies of the graphs.
-TEST(StateDev, ATickGivesTheSameAfterOthersWereThrownAway) {
+// Predicted ticks that are discarded change neither the frame nor the copies of the graphs.
+TEST(StateDev, DiscardedPredictionsChangeNothing) {
     const char* graph = R"(
         "loop": {"Class": "SdLoopEvent", "Next": "early"},
         "early": {"Class": "SdSetVar", "KeyName": "Steps", "IsKeep": true, "IsAdd": true, "IntValue": "count.Value",
