@@ -53,7 +53,7 @@ void Beginner::Walk(TickInputs& inputs) {
     m_battle.SetInput(inputs, 0, input);
 }
 
-// On the screen, and behind no wall.
+// The nearest enemy on the screen who isn't behind a wall.
 EntityHandle Beginner::NearestInSight() const {
     const FixedVector3 here = m_frame.Get<Pose3D>(m_self).Position, up{0, 1, 0};
     const int walls = m_frame.Map()->LayerMask("Fov") | m_frame.Map()->LayerMask("Obstacle");
@@ -72,7 +72,7 @@ EntityHandle Beginner::NearestInSight() const {
     return found;
 }
 
-// The circle when it closes in; else the nearest gun that lies about, or box.
+// Where to go: into the circle while it shrinks, else to the nearest gun, or else box.
 FixedVector3 Beginner::Goal() const {
     const FixedVector3 here = m_frame.Get<Pose3D>(m_self).Position, middle = PoisonCircleEx::GetSafeAreaCenter(m_frame);
     const FixedNum radius = PoisonCircleEx::GetSafeAreaRadius(m_frame);

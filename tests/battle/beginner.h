@@ -5,8 +5,8 @@
 
 namespace tests {
 
-// Somebody who plays for the first time, as a battle's first player: he notices a foe late and aims badly, walks to
-// guns and boxes and then into the circle, and knows neither his healing bottle nor his ability.
+// Simulates a beginner as a battle's first player: they notice enemies late and aim badly, walk to guns and boxes and
+// then into the circle, and use neither the health bottle nor the ability.
 class Beginner {
   public:
     Beginner(tools::LocalBattle& battle, uint32_t seed);
@@ -22,7 +22,7 @@ class Beginner {
     const uint32_t m_seed;
     sim::EntityHandle m_self, m_foe;
     int m_seenAt = -1000;
-    std::optional<SimulatedPerson> m_hands; // for each foe anew
+    std::optional<SimulatedPerson> m_hands; // created anew for each enemy
 };
 
 } // namespace tests

@@ -12,9 +12,9 @@
 
 namespace sim {
 
-// All see and hear a gun become a better one, so an altered game that presses the button all the time shows nothing
-// until it has the gun and the bullets, and then once; nor do the fallen.
-TEST(BetterGun, ShowsOnceItIsOne) {
+// All players see and hear a weapon upgrade. A modified client that sends the command in every tick must cause no
+// effect without the weapon and the bullets, a single one with them, and none for a dead player.
+TEST(WeaponUpgrade, ShowsOneEffectPerUpgrade) {
     BattleOptions options;
     options.Players = options.People = 3;
     tools::LocalBattle battle(options);
@@ -33,11 +33,11 @@ TEST(BetterGun, ShowsOnceItIsOne) {
             battle.Tick([&](lockstep::SimEventBase& event) { count += event.Id == EventEffectEvent::ID; });
         return count;
     };
-    EXPECT_EQ(effects(), 0) << "he has no gun";
+    EXPECT_EQ(effects(), 0) << "without a weapon";
     KnapsackUtils::AddProp(frame, self, 12001, -1, 0, false);
-    EXPECT_EQ(effects(), 0) << "he has no bullets";
+    EXPECT_EQ(effects(), 0) << "without bullets";
     KnapsackUtils::AddProp(frame, self, 31001, 500, 0, false);
-    EXPECT_EQ(effects(), 2) << "for all, and over his own head";
+    EXPECT_EQ(effects(), 2) << "one for all players, one above the character";
     EXPECT_EQ(frame.Get<WeaponContainer>(self).First.WeaponId, 12003);
     const auto press = std::exchange(battle.Steer, [&](lockstep::TickInputs& inputs) {
         CommandSurrender command;
@@ -48,7 +48,7 @@ TEST(BetterGun, ShowsOnceItIsOne) {
     KnapsackUtils::AddProp(frame, self, 12001, -1, 0, false);
     KnapsackUtils::AddProp(frame, self, 31001, 500, 0, false);
     battle.Steer = press;
-    EXPECT_EQ(effects(), 0) << "he has fallen";
+    EXPECT_EQ(effects(), 0) << "dead";
 }
 
 } // namespace sim

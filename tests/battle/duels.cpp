@@ -64,7 +64,7 @@ bool Duels::IsInSight() {
                                                        QueryHitOptions::Statics);
 }
 
-// Somewhere free.
+// Places both fighters at random, in sight of each other and outside of obstacles.
 void Duels::Place(std::mt19937& random) {
     FixedVector3 *one = &m_battle.Frame().Get<Pose3D>(m_fighters[0]).Position,
                  *other = &m_battle.Frame().Get<Pose3D>(m_fighters[1]).Position;

@@ -3,32 +3,32 @@
 
 namespace tests {
 
-// One against one in the small hall, both in sight of each other. The battle is built once; each duel
-// begins from a copy of its frame.
+// Duels in the hall of the map Drill, which begin with both players in sight of each other. The battle is created once;
+// each duel starts from a copy of its frame.
 class Duels {
   public:
     struct Options {
-        std::vector<int> Levels = {5};                    // of both bots
-        enum { Bot, Person, Target, People } First = Bot; // a target stands still; people: both are
+        std::vector<int> Levels = {5};                    // of the bots
+        enum { Bot, Person, Target, People } First = Bot; // Target: stands still; People: both are simulated people
         SimulatedPerson::Skill Skill = {};
-        std::vector<int32_t> Weapons = {}; // of each; none: the pistol that they bring
+        std::vector<int32_t> Weapons = {}; // one each; empty: the default pistol
         std::vector<int> Heroes = {1003, 1003};
-        int Nearest = 8, Farthest = 12; // how far apart they begin
-        int Begin = 600;                // ticks into the fight
+        int Nearest = 8, Farthest = 12; // distance at the start
+        int Begin = 600;                // ticks after the start of the fight
     };
     struct Result {
-        int Winner;     // -1: nobody, within a minute
+        int Winner;     // -1: none within a minute
         double First;   // seconds until the first harm
-        double Seconds; // from then on
+        double Seconds; // from the first harm to the end
     };
     explicit Duels(const Options& options);
     Result Fight(uint32_t seed);
 
-    // Of many duels.
+    // Results of many duels.
     struct Sum {
-        double Won = 0;             // share of the first player
+        double Won = 0;             // fraction won by the first player
         double Median = 0;          // seconds
-        double Short = 0, Long = 0; // seconds of the quickest and longest tenth
+        double Short = 0, Long = 0; // 10th and 90th percentile, in seconds
     };
     Sum Many(int count);
 

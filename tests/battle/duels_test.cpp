@@ -10,7 +10,7 @@
 #include "sim/model/movable.h"
 #include "sim/tables/avatar_config.h"
 
-// How fights of the game's own content go: measured, in bounds wide enough for new weapons and heroes.
+// Balance of the game's content: results of duels, with tolerances that leave room for new weapons and heroes.
 namespace tests {
 namespace {
 
@@ -19,16 +19,16 @@ using Options = Duels::Options;
 
 constexpr int Battles = 120;
 
-TEST(Duels, BetweenEqualsTakeSeconds) {
+TEST(Duels, BetweenEqualBotsTakeSeconds) {
     for (int32_t weapon : {12001, 13001, 14001, 15001}) {
         const Duels::Sum sum = Duels({.Levels = {6}, .Weapons = {weapon, weapon}}).Many(Battles);
         EXPECT_GT(sum.Median, 2.5) << weapon;
-        EXPECT_LT(sum.Median, 9) << weapon; // who is hurt breaks off and heals
+        EXPECT_LT(sum.Median, 9) << weapon; // hurt bots retreat and heal
         EXPECT_NEAR(sum.Won, 0.5, 0.18) << weapon;
     }
 }
 
-TEST(Duels, AreWonByTheStronger) {
+TEST(Duels, AreWonByStrongerBots) {
     EXPECT_GT(Duels({.Levels = {10, 1}}).Many(Battles).Won, 0.9);
     EXPECT_GT(Duels({.Levels = {7, 4}}).Many(Battles).Won, 0.6);
 }
@@ -39,11 +39,12 @@ TEST(Duels, ABeginnerBeatsWeakBotsAndSeldomStrongOnes) {
     EXPECT_NEAR(Duels({.Levels = {10}, .First = Options::Person}).Many(Battles).Won, 0.08, 0.08);
 }
 
-// Whoever aims well wins as often with every hero: 1.3 times at most. The same of bots tells tests/heroes.
-TEST(Duels, EveryHeroSuitsAMarksman) {
+// A player who aims well wins about as often with every hero: the best one at most 1.3 times as often as the worst.
+// tests/heroes measures this for bots.
+TEST(Duels, HeroesAreBalancedForSkilledPlayers) {
     lockstep::AssetRegistry assets;
     const std::vector<AvatarData>& all = assets.Find<AvatarConfig>("DB/Combat/Invariant/AvatarConfig")->Avatars;
-    std::multimap<double, int> heroes; // by the share of duels that they win, against all
+    std::multimap<double, int> heroes; // by the fraction of duels won against all heroes
     for (const AvatarData& hero : all) {
         double won = 0;
         for (const AvatarData& foe : all)
@@ -60,11 +61,11 @@ TEST(Duels, EveryHeroSuitsAMarksman) {
     EXPECT_LT(most, 1.3 * least) << best << " wins " << most << ", " << worst << " " << least;
 }
 
-// From the fight's first second on, and as far as its gun reaches and a little farther: its own steps take it no
-// farther from a fight.
-TEST(Duels, ABotFightsWhomItSees) {
+// A bot attacks an enemy in sight from the first second of the fight, even slightly beyond its gun's range, and doesn't
+// walk away.
+TEST(Duels, BotsAttackEnemiesInSight) {
     Duels duels({.Levels = {5}, .First = Options::Target, .Nearest = 10, .Farthest = 12, .Begin = 0});
-    int late = 0; // lost sight of him first
+    int late = 0; // duels in which the bot lost sight of the enemy first
     for (uint32_t seed = 1; seed <= 40; ++seed) {
         const Duels::Result result = duels.Fight(seed);
         EXPECT_EQ(result.Winner, 1) << seed;
@@ -74,7 +75,7 @@ TEST(Duels, ABotFightsWhomItSees) {
     EXPECT_LE(late, 2);
 }
 
-// Seconds until a player first shoots or is shot at by another, of all players in the middle.
+// Median time in seconds until a player first harms another one or is harmed by them.
 double FirstMeeting(const std::string& map, int team, int players) {
     std::vector<double> seconds;
     for (int seed = 1; seed <= 3; ++seed) {
@@ -101,7 +102,7 @@ double FirstMeeting(const std::string& map, int team, int players) {
     return seconds[seconds.size() / 2];
 }
 
-TEST(Duels, FoesMeetSomeSecondsAfterTheStart) {
+TEST(Duels, EnemiesMeetSomeSecondsAfterTheStart) {
     const struct {
         const char* Map;
         int Team, Players, Most;
@@ -113,7 +114,7 @@ TEST(Duels, FoesMeetSomeSecondsAfterTheStart) {
     }
 }
 
-TEST(Duels, WhoRanOutOfBreathWalksForSeconds) {
+TEST(Duels, ExhaustedPlayersWalkForSeconds) {
     tools::BattleOptions options;
     options.Seed = 3;
     tools::LocalBattle battle(options);

@@ -10,7 +10,7 @@
 #include "tests/content_folder.h"
 #include "tools/battle/local_battle.h"
 
-// A graph that listens to everything and fails each time, on every entity of a whole battle.
+// A graph that handles every event and fails each time, on every entity of a whole battle.
 namespace sim::tests {
 
 struct TestFault : SdAction {
@@ -27,7 +27,7 @@ namespace {
 
 constexpr int32_t GraphId = 9001;
 
-// Every event, and behind each of its links the fault.
+// A node for every event, with the failing node behind each of its links.
 std::string Nodes() {
     std::string nodes = R"("fault": {"Class": "TestFault"})";
     for (const SdNodeClass* each : SdNodeClass::All()) {
@@ -36,17 +36,17 @@ std::string Nodes() {
         for (const SdNodeClass::Field& field : each->Fields)
             if (field.What == SdNodeClass::Field::Kind::Link)
                 nodes += ", \"" + std::string(field.Name) + R"(": "fault")";
-        if (each->FindField("ExecuteNum")) nodes += R"(, "ExecuteNum": 1000)"; // again and again
+        if (each->FindField("ExecuteNum")) nodes += R"(, "ExecuteNum": 1000)"; // repeats all the time
         nodes += "}";
     }
     return nodes;
 }
 
-// Adds the graph to the tables while it lives.
+// Adds the graph to the tables during its lifetime.
 class AddedGraph {
   public:
     explicit AddedGraph(Frame& frame) : m_frame(frame), m_assets(frame.Context().Config().Assets) {
-        static const SdGraph* s_graph = nullptr; // the assets are the process's
+        static const SdGraph* s_graph = nullptr; // kept, since the assets are shared by the whole process
         if (!s_graph) {
             auto graph = std::make_unique<SdGraph>();
             std::string text = R"({"ID": )" + std::to_string(GraphId) + R"(, "Nodes": {)" + Nodes() + "}}";
@@ -100,7 +100,7 @@ std::vector<uint64_t> Checksums(const std::string& mode, bool fails) {
     return sums;
 }
 
-TEST(FailingGraph, ChangesNothingForAnybodyElse) {
+TEST(FailingGraph, DoesNotChangeTheRestOfTheBattle) {
     SetContentFolder(SourceContentFolder);
     for (const std::string mode : {"battle", "versus"}) {
         std::vector<uint64_t> sound = Checksums(mode, false);

@@ -8,8 +8,8 @@
 #include "tests/battle/whole_battles.h"
 #include "tests/long_runs.h"
 
-// How whole battles go: who lives how long, and whether somebody new can win. Measured in bounds wide enough for a few
-// battles; tests/fights plays many and prints the figures beside what they should be.
+// Balance of whole battles: how long players live, and whether beginners can win. The tolerances fit a few battles;
+// tests/fights plays many, and prints the results next to their targets.
 namespace tests {
 namespace {
 
@@ -27,8 +27,8 @@ Figures Tell(const char* name, const Kind& kind) {
     return sum;
 }
 
-TEST(Fights, LeaveMostInTheBattleUntilTheCircleMoves) {
-    std::printf("Should, from 5 on             | 150 to 240 s |           | 50%%, 25%%\n");
+TEST(Fights, MostPlayersLiveUntilTheCircleMoves) {
+    std::printf("Target from level 5 on        | 150 to 240 s |           | 50%%, 25%%\n");
     for (const int team : {1, 3})
         for (const int level : Levels) {
             const Figures sum = Tell(team == 1 ? "alone" : "in threes", {.Team = team, .Levels = {level}});
@@ -39,7 +39,7 @@ TEST(Fights, LeaveMostInTheBattleUntilTheCircleMoves) {
         }
 }
 
-TEST(Fights, LeaveTimeToLiveWhereOneComesBack) {
+TEST(Fights, LivesLastLongEnoughWithRebirth) {
     for (const int level : Levels) {
         const Figures bounty = Tell("for a bounty", {.Mode = "reward", .Players = 12, .Levels = {level}});
         EXPECT_GT(Middle(bounty.Lives), 18) << level;
@@ -50,12 +50,12 @@ TEST(Fights, LeaveTimeToLiveWhereOneComesBack) {
     }
 }
 
-// One against one, both people, with the same gun.
+// Duels of simulated people with the same gun.
 TEST(Fights, BetweenPeopleLastSecondsWithEveryGun) {
     std::printf("A fight between people should take 3 to 6 s with every gun, from the first hit on\n");
     for (const int32_t gun :
          {12001, 12002, 12003, 13001, 13002, 13003, 14001, 14002, 14003, 15001, 15002, 15003, 16001, 16002}) {
-        // With the long rifle one shot more makes over a second, and a few fights tell of luck alone.
+        // With the long rifle, one more shot takes over a second, so that a few duels would only show chance.
         const bool isSlow = gun == 16001;
         const int count = std::max(Count * 20, isSlow ? 600 : 0);
         const auto seconds = [gun, count](double error) {
@@ -66,22 +66,22 @@ TEST(Fights, BetweenPeopleLastSecondsWithEveryGun) {
                 .Median;
         };
         const double usual = seconds(6), good = seconds(2.5);
-        std::printf("%d | %.1f s | who aim well %.1f s\n", gun, usual, good);
+        std::printf("%d | %.1f s | good aim %.1f s\n", gun, usual, good);
         EXPECT_GE(usual, 2.7) << gun;
         EXPECT_LT(usual, isSlow ? 9 : 7.5) << gun;
     }
 }
 
-// His first battles are against level 1.
-TEST(Fights, SomebodyNewWinsOneOfHisFirstBattles) {
-    std::printf("Somebody new should win 20%% and be among the first five in most battles against level 1\n");
+// A beginner's first battles are against bots of level 1.
+TEST(Fights, BeginnersWinOneOfTheirFirstBattles) {
+    std::printf("A beginner should win 20%% and be among the first five in most battles against level 1\n");
     for (const int level : Levels) {
         if (level > 5) break;
-        constexpr int Enough = 60; // else he has bad luck now and then
+        constexpr int Enough = 60; // fewer would fail by chance now and then
         const int count = level == 1 ? std::max(Enough, Count * 4) : Count;
         const Figures sum = PlayMany(count, {.Levels = {level}, .HasBeginner = true});
         std::printf(
-            "somebody new        level %2d | wins %2.0f%% | among the first five %2.0f%% | in the middle %2.0f.\n",
+            "a beginner          level %2d | wins %2.0f%% | among the first five %2.0f%% | median place %2.0f.\n",
             level, 100 * sum.AmongTheFirst(1), 100 * sum.AmongTheFirst(5), Middle(sum.Places));
         if (level > 1) continue;
         EXPECT_GE(sum.AmongTheFirst(1), 1 / 7.0);
@@ -89,12 +89,13 @@ TEST(Fights, SomebodyNewWinsOneOfHisFirstBattles) {
     }
 }
 
-// An evening of ten for each, with the bots that the server deals him. He only fights, and gathers no fruit.
-TEST(Fights, SomebodyNewWinsHalfOfHisFruitFights) {
+// Ten fights for each beginner, with bots as the server chooses them. The simulated beginner only fights, and gathers
+// no fruit.
+TEST(Fights, BeginnersWinHalfOfTheirFruitFights) {
     using namespace server;
     constexpr int Evening = 10;
-    const int count = std::max(6, Count); // fewer tell of luck alone
-    std::printf("Somebody new should win half of his fruit fights, and most of the first three\n");
+    const int count = std::max(6, Count); // fewer would only show chance
+    std::printf("A beginner should win half of the fruit fights, and most of the first three\n");
     std::atomic<int> first = 0;
     const Figures sum = Sum(count, [&](int seed) {
         Account account;
@@ -115,7 +116,7 @@ TEST(Fights, SomebodyNewWinsHalfOfHisFruitFights) {
         return evening;
     });
     const double wins = double(sum.Wins) / (count * Evening), firstWins = first / (count * 3.0);
-    std::printf("for fruit            wins %2.0f%%, of the first three %2.0f%% | in the middle %.0f : %.0f\n",
+    std::printf("for fruit            wins %2.0f%%, of the first three %2.0f%% | median points %.0f : %.0f\n",
                 100 * wins, 100 * firstWins, Middle(sum.OwnPoints), Middle(sum.OthersPoints));
     EXPECT_GE(firstWins, 0.5);
     EXPECT_GT(wins, 0.35);

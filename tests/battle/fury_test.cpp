@@ -11,7 +11,7 @@
 
 namespace sim {
 
-// A hero who hits harder for a while, and somebody whom he kills.
+// A hero who deals more harm for some time after a kill or by an ability (fury), and an enemy to kill.
 struct FuriousHero {
     explicit FuriousHero(int hero) : Battle(Options(hero)) {
         while (Frame().GameStatus() != GameStatus::Gaming) Battle.Tick();
@@ -28,10 +28,10 @@ struct FuriousHero {
         Battle.Tick();
         Battle.Steer = {};
     }
-    int After(int ticks) { // how furious he is
+    int After(int ticks) { // returns the fury after that many ticks
         while (ticks--) Battle.Tick();
         const int fury = StateDevSystem::GetKeepVar(Frame(), Self(), SdGraphConfig::GetVarKey("Fury")).ToInt();
-        EXPECT_EQ(ParamUtils::GetNodeValue(&Frame(), Self(), "Badge"), fury > 0) << "all see it";
+        EXPECT_EQ(ParamUtils::GetNodeValue(&Frame(), Self(), "Badge"), fury > 0) << "the badge is visible to all";
         return fury;
     }
     static BattleOptions Options(int hero) {
@@ -43,8 +43,8 @@ struct FuriousHero {
     tools::LocalBattle Battle;
 };
 
-// Five seconds from the last kill, however soon it came after the one before.
-TEST(Fury, EachKillBeginsItAnew) {
+// Fury lasts five seconds from the last kill on, even if that of an earlier kill hasn't ended.
+TEST(Fury, EachKillRestartsIt) {
     FuriousHero hero(1001);
     EXPECT_EQ(hero.After(1), 0);
     hero.Kills();
@@ -54,7 +54,7 @@ TEST(Fury, EachKillBeginsItAnew) {
     EXPECT_EQ(hero.After(4), 0);
 }
 
-TEST(Fury, OfAnAbilityIsNotMadeLessByAKill) {
+TEST(Fury, OfAnAbilityIsNotReducedByAKill) {
     const struct { int Hero, Fury, Ticks; } cases[] = {{1002, 250, 300}, {1008, 270, 390}, {1006, 200, 210}};
     for (const auto& each : cases) {
         SCOPED_TRACE(each.Hero);
@@ -66,7 +66,7 @@ TEST(Fury, OfAnAbilityIsNotMadeLessByAKill) {
         EXPECT_EQ(hero.After(each.Ticks - 50), each.Fury);
         hero.Kills();
         EXPECT_EQ(hero.After(40), each.Fury);
-        EXPECT_EQ(hero.After(20), 200) << "the last kill's goes on";
+        EXPECT_EQ(hero.After(20), 200) << "the fury of the last kill continues";
         EXPECT_EQ(hero.After(100), 0);
     }
 }

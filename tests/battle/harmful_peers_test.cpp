@@ -15,9 +15,8 @@
 #include "sim/model/input_link.h"
 #include "tools/battle/local_battle.h"
 
-// What a peer may send to harm the others: everything that travels, damaged at random but sealed as if it were sound.
-// It is refused or lived with. tests/harmful_peers does it a million times in a build in which a wild access ends the
-// program.
+// Malicious peers: snapshots, commands, join data and player lists with random damage that checksums don't reveal. Each
+// is rejected, or does no harm. tests/harmful_peers repeats this a million times in a build with sanitizers.
 namespace tests {
 namespace {
 
@@ -29,7 +28,8 @@ int64_t Setting(const char* name, int64_t otherwise) {
     return text ? std::atoll(text) : otherwise;
 }
 
-// Runs a body with seed after seed in a process of its own: one that crashes or hangs is named, and the rest goes on.
+// Runs a test body with one seed after the other in a child process, so that a seed that crashes or hangs is reported
+// and the others still run.
 class Trial : public testing::Test {
   protected:
     struct Shared {
@@ -47,7 +47,7 @@ class Trial : public testing::Test {
             if (child == 0) {
                 signal(SIGALRM, [](int) {
                     std::fputs("it hangs\n", stderr);
-                    std::abort(); // the sanitizers tell where
+                    std::abort(); // the sanitizers print where
                 });
                 for (; next < end; ++next) {
                     shared->Seed = next;
@@ -117,7 +117,7 @@ class OpenFrame : public Frame {
     using Frame::WriteState;
 };
 
-// A battle of each mode, and a frame in which it may go wrong from there.
+// A battle in progress, and a copy of its frame to which damaged data is applied.
 struct Moment {
     std::unique_ptr<tools::LocalBattle> Battle;
     std::unique_ptr<OpenFrame> Target;
@@ -172,7 +172,7 @@ TEST_F(Trial, DamagedSnapshots) {
     });
 }
 
-// Commands, join data and inputs: eight players send some in each of four ticks.
+// Damaged commands, join data and inputs: eight players send some in each of four ticks.
 TEST_F(Trial, DamagedCommands) {
     std::vector<Moment> moments = Moments(8, "Gaming", 100);
     const CommandFactories& factories = moments[0].Battle->Context().Commands();
@@ -226,7 +226,7 @@ TEST_F(Trial, DamagedCommands) {
     });
 }
 
-// The text that says who takes part. What is taken is played for a while.
+// Damaged player lists. The battle continues for a while with those that are accepted.
 TEST_F(Trial, DamagedPlayerLists) {
     std::vector<Moment> moments = Moments(4, "Matching", 1);
     Run(900, 9, [&](uint64_t seed) {
@@ -286,12 +286,12 @@ TEST_F(Trial, DamagedPlayerLists) {
     });
 }
 
-// Who says that it is somebody else gets that character only when nobody is there to play it.
-TEST(Joining, NobodyTakesOverAnothersCharacter) {
+// A peer that claims to be another user only gets their character if no connected peer plays it.
+TEST(Joining, PeersCannotTakeOverConnectedPlayers) {
     struct Case {
         const char* What;
-        int32_t Actor; // of the peer that claims the first player's user; all others are 1
-        bool IsGone;   // the first player
+        int32_t Actor; // actor number of the peer that claims to be the first player's user; 1 for all others
+        bool IsGone;   // whether the first player has disconnected
         int Owner;
     };
     for (const Case& c : {Case{"another peer", 2, false, 0}, Case{"another peer, later", 2, true, 1},

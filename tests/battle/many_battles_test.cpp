@@ -6,7 +6,7 @@
 #include "tests/long_runs.h"
 #include "tools/battle/local_battle.h"
 
-// Battles of all kinds in a row. tests/many_battles plays hundreds of them.
+// Battles of all modes in a row. tests/many_battles plays hundreds of them.
 namespace tests {
 namespace {
 
@@ -22,11 +22,11 @@ tools::BattleOptions RandomOptions(std::mt19937& random, const std::string& mode
     return options;
 }
 
-TEST(ManyBattles, AllEndAndLeaveNothingBehind) {
+TEST(ManyBattles, AllEndWithoutMemoryLeaks) {
     const int count = Setting("BATTLES", 8);
     std::mt19937 random(uint32_t(Setting("BATTLES_SEED", 1)));
     size_t before = 0;
-    int warmUp = count / 2; // pools and tables have their size by then
+    int warmUp = count / 2; // pools and tables have reached their size by then
     for (int i = 0; i < count; ++i) {
         if (i == warmUp) before = BytesInUse();
         tools::BattleOptions o = RandomOptions(random, tools::BattleModes[size_t(i) % tools::BattleModes.size()]);
@@ -34,14 +34,14 @@ TEST(ManyBattles, AllEndAndLeaveNothingBehind) {
             common::Format("battle --mode {0} --players {1} --team {2} --level {3},{4} --seed {5} --threads {6}",
                            o.Mode, o.Players, o.Team, o.Levels[0], o.Levels[1], o.Seed, o.Threads);
         std::printf("%3d %s", i + 1, line.c_str());
-        std::fflush(stdout); // names the one that crashes or hangs
+        std::fflush(stdout); // so that a battle that crashes or hangs is named
         SCOPED_TRACE(line);
 
         int64_t errors = common::SimLog::ErrorCount();
         tools::LocalBattle battle(o);
         constexpr int Longest = 30 * 60 * 30; // half an hour
         int ticks = 0;
-        auto late = battle.NewFrame(); // takes every sound snapshot
+        auto late = battle.NewFrame(); // has to accept every snapshot of the battle
         for (; ticks < Longest && !battle.IsOver(); ++ticks) {
             battle.Tick();
             if (ticks % 100 == 0) {

@@ -13,7 +13,7 @@
 #include "tests/relay/room.h"
 #include "tools/battle/local_battle.h"
 
-// Four people and eight bots fight over a bad network. Every peer's frame has to be the same at every tick.
+// Four people and eight bots fight over a bad network. The frames of all peers must be equal in every tick.
 namespace tests {
 namespace {
 
@@ -21,7 +21,7 @@ using namespace sim;
 
 constexpr int People = 4;
 
-// What the peers' verified frames were at each tick, as the first of them had it.
+// Compares the checksums of the peers' verified frames by tick.
 struct Ledger {
     std::map<int, uint64_t> Checksums;
     int Equal = 0, Different = 0, FirstDifferent = 0;
@@ -51,7 +51,7 @@ class PeerFrame : public Frame {
     Ledger& m_ledger;
 };
 
-// A person who runs about and shoots, as its own dice say.
+// A peer whose player moves and shoots at random.
 struct Peer {
     Peer(int player, tools::LocalBattle& battle, Ledger& ledger, std::unique_ptr<SessionCommunicator> communicator)
         : Player(player), Random(uint32_t(player) + 1) {
@@ -100,7 +100,7 @@ struct Peer {
         }
     }
 
-    int Player; // of the battle's list
+    int Player; // index in the battle's player list
     std::mt19937 Random;
     std::unique_ptr<SimGame> Game;
     Input Held;
@@ -112,9 +112,9 @@ struct Peer {
     }
 };
 
-const char* const LongForm = std::getenv("BATTLES"); // to the end, with several seeds
+const char* const LongForm = std::getenv("BATTLES"); // plays to the end, with several seeds
 
-// By mode and seed.
+// Parameters: mode and seed.
 class OnlineBattle : public testing::TestWithParam<std::tuple<std::string, int>> {
   protected:
     static tools::BattleOptions Options() {
@@ -163,7 +163,7 @@ class OnlineBattle : public testing::TestWithParam<std::tuple<std::string, int>>
     Ledger Heard;
     RelayRoom Room{RelayOptions(), RelayRoom::Wire::Udp};
     std::unique_ptr<Peer> Peers[People];
-    std::set<int32_t> Shooters; // people
+    std::set<int32_t> Shooters; // user ids of people who have fired
     bool IsOver = false;
     int Resyncs = 0;
     int Time = 0; // ms
@@ -172,14 +172,14 @@ class OnlineBattle : public testing::TestWithParam<std::tuple<std::string, int>>
 TEST_P(OnlineBattle, PeersAgreeOnEveryTick) {
     const int64_t errors = common::SimLog::ErrorCount();
     for (int player : {0, 1, 2}) Join(player);
-    Run(22); // into the fight
+    Run(22); // until the fight is in progress
     EXPECT_EQ(Peers[0]->Frame().GameStatus(), GameStatus::Gaming);
-    Join(3); // late
+    Join(3); // joins late
     Run(5);
-    Room.SetCut("user1", true); // a tunnel
+    Room.SetCut("user1", true); // the connection is lost
     Run(4);
     Room.SetCut("user1", false);
-    Peers[2] = nullptr; // a program that ended
+    Peers[2] = nullptr; // the client is closed
     Run(4);
     Join(2);
     Run(12);
@@ -196,7 +196,7 @@ TEST_P(OnlineBattle, PeersAgreeOnEveryTick) {
     EXPECT_EQ(Resyncs, 2);
     EXPECT_EQ(common::SimLog::ErrorCount(), errors);
 
-    EXPECT_GE(Shooters.size(), size_t(People) - 1); // one may fall before he fires
+    EXPECT_GE(Shooters.size(), size_t(People) - 1); // one may die before they fire
     EXPECT_GT(Peers[0]->Game->Session()->Statistics().Rollbacks, 100);
 }
 

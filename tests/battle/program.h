@@ -3,16 +3,16 @@
 #include <string>
 #include <vector>
 
-// Runs the battle program as a person at a terminal does.
+// Runs the battle program as from a terminal.
 namespace tests {
 
 struct ProgramResult {
-    int Exit; // its code; 128 + signal when it crashed
+    int Exit; // exit code; 128 + signal if it crashed
     std::string Out, Error;
 };
 ProgramResult RunBattle(const std::vector<std::string>& arguments);
 
-// A file or folder of this process's own; gone when the guard is.
+// Path of a temporary file or folder of this process, removed on destruction.
 class TemporaryPath {
   public:
     explicit TemporaryPath(const std::string& name);

@@ -18,7 +18,7 @@ void ExpectOneLine(const ProgramResult& result, const std::string& part) {
     EXPECT_NE(result.Error.find(part), std::string::npos) << result.Error;
 }
 
-TEST(BattleProgram, WrongArgumentsGetOneLine) {
+TEST(BattleProgram, WrongArgumentsAreReportedInOneLine) {
     struct Case {
         std::vector<std::string> Arguments;
         const char* Line;
@@ -58,12 +58,12 @@ TEST(BattleProgram, WrongArgumentsGetOneLine) {
     }
 }
 
-// What is wrong with the content is told with the file's name.
-TEST(BattleProgram, BrokenContentGetsOneLine) {
+// Errors in the content are reported with the name of the file.
+TEST(BattleProgram, BrokenContentIsReportedInOneLine) {
     namespace fs = std::filesystem;
     struct Case {
         const char* File;
-        const char *From, *To; // nothing: the file is gone
+        const char *From, *To; // null: the file is removed
         const char* Line;
     };
     const Case cases[] = {
@@ -103,8 +103,8 @@ TEST(BattleProgram, BrokenContentGetsOneLine) {
     }
 }
 
-// One seed, one battle: however it is computed.
-TEST(BattleProgram, OneSeedIsOneBattle) {
+// A seed always gives the same battle, with any number of threads, with rollbacks, and for late joiners.
+TEST(BattleProgram, TheSameSeedGivesTheSameBattle) {
     auto checksums = [](std::vector<std::string> how) {
         TemporaryPath file("checksums");
         how.insert(how.end(), {"--seed", "12", "--team", "2", "--ticks", "1500", "--json", "--checksums", file.Text});

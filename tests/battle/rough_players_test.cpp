@@ -9,8 +9,8 @@
 #include "sim/model/input.h"
 #include "tools/battle/local_battle.h"
 
-// Players who press everything at once, and some whose clients send what no client would. The battle takes it, alike on
-// every peer.
+// Players who send random inputs and commands, some of which no unmodified client sends. Every peer must process them
+// alike.
 namespace tests {
 namespace {
 
@@ -40,7 +40,7 @@ class RoughPlayers {
   private:
     FixedNum Part() { return FixedNum(int(m_random() % 201) - 100) / 100; }
 
-    // Its fields are read from noise: mostly small numbers and directions.
+    // A random command whose fields are read from random bytes: mostly small numbers and directions.
     std::unique_ptr<CommandBase> AnyCommand() {
         std::byte noise[96];
         for (size_t at = 0; at < sizeof noise; at += 8) {
@@ -51,7 +51,7 @@ class RoughPlayers {
         }
         std::unique_ptr<CommandBase> command =
             m_factories[1 + int(m_random() % uint32_t(m_factories.Count()))].Create();
-        if (command->TypeId() == CommandSurrender::ClassId) return nullptr; // or nobody would be left
+        if (command->TypeId() == CommandSurrender::ClassId) return nullptr; // or the battle would end
         BitPacker stream(noise);
         try {
             command->Serialize(stream);
@@ -66,7 +66,7 @@ class RoughPlayers {
     std::array<Input, Frame::MaxPlayers> m_held;
 };
 
-TEST(RoughPlayers, AreTakenAlikeByEveryPeer) {
+TEST(RoughPlayers, EveryPeerProcessesThemAlike) {
     const char* count = std::getenv("BATTLES");
     for (const std::string& mode : tools::BattleModes) {
         tools::BattleOptions options;

@@ -6,7 +6,7 @@
 #include "sim/commands/env_widget.h"
 #include "tools/battle/local_battle.h"
 
-// Several battles in one process: each goes as it would alone.
+// Several battles in one process must not influence each other.
 namespace tests {
 namespace {
 
@@ -20,7 +20,7 @@ std::unique_ptr<tools::LocalBattle> NewBattle(const std::string& mode, int seed)
     options.Seed = seed;
     options.Threads = 2;
     auto battle = std::make_unique<tools::LocalBattle>(options);
-    // The person asks what teleports are near: the answer comes from the tables of the map, early in a tick.
+    // The player queries teleports nearby, which reads the map's tables early in a tick.
     battle->Steer = [battle = battle.get()](lockstep::TickInputs& inputs) {
         if (battle->Status() != "Gaming") return;
         sim::CommandEnvWidget question;
@@ -59,7 +59,7 @@ TEST(SideBySide, InTurnOnDifferentMaps) {
     EXPECT_EQ(common::SimLog::ErrorCount(), errors);
 }
 
-TEST(SideBySide, OnThreadsOfTheirOwn) {
+TEST(SideBySide, OnSeparateThreads) {
     std::vector<std::future<Checksums>> battles;
     for (const std::string& mode : tools::BattleModes)
         for (int seed : {1, 2}) battles.push_back(std::async(std::launch::async, Alone, mode, seed));

@@ -56,11 +56,11 @@ void SimulatedPerson::Fight(tools::LocalBattle& battle, TickInputs& inputs, int 
     const double ahead = std::atan2(z, x), range = ToFloat(weapon.BulletRange);
     const FixedVector2 aim = DirectionOf(ahead + m_error);
     const bool isInRange = sees && distance < range;
-    // What fires once does so when the stick is let go.
+    // Single-shot weapons fire when the stick is released.
     const bool firesOnce = WeaponConfig::GetData(weapon.WeaponId).OptType == WeaponOptType::Single;
 
     Input input;
-    // Sideways in a fight, nearer when it is out of reach.
+    // Moves sideways when in range, else towards the enemy.
     input.MDirection = DirectionOf(sees && distance < range * 0.8 ? ahead + m_side * std::numbers::pi / 2 : ahead);
     if (isInRange && !firesOnce) input.Type = InputType::Attack, input.ADirection = aim;
     battle.SetInput(inputs, player, input);

@@ -6,18 +6,18 @@
 
 namespace tests {
 
-// A crude player: sees what was there a moment ago, walks to and fro and reloads.
+// A simple simulated player who reacts with a delay, moves from side to side, and reloads.
 class SimulatedPerson {
   public:
     struct Skill {
         size_t Reaction = 9;      // ticks
-        double Error = 6;         // degrees that it aims off, one standard deviation
-        bool Leads = false;       // aims where the foe should be by now
-        bool UsesAbility = false; // on a foe in reach; what helps the hero itself, when hurt
+        double Error = 6;         // standard deviation of the aim, in degrees
+        bool Leads = false;       // aims ahead of moving enemies
+        bool UsesAbility = false; // directional ones on an enemy in range, others when hurt
     };
     SimulatedPerson(uint32_t seed, Skill skill) : m_skill(skill), m_random(seed) {}
 
-    // What the player does against a foe in the next tick.
+    // Sets the player's input for the next tick in a fight against an enemy.
     void Fight(tools::LocalBattle& battle, sim::TickInputs& inputs, int player, sim::EntityHandle foe, bool seesFoe);
 
   private:
@@ -28,9 +28,9 @@ class SimulatedPerson {
     const Skill m_skill;
     std::mt19937 m_random;
     std::deque<Sight> m_seen;
-    double m_x = 0, m_z = 0; // where it believes the foe to be
+    double m_x = 0, m_z = 0; // believed position of the enemy
     double m_error = 0, m_side = 1;
-    int m_aimed = 0, m_turned = 0; // ticks until it aims and turns anew
+    int m_aimed = 0, m_turned = 0; // ticks until the aim and the direction of movement change
 };
 
 sim::FixedVector2 DirectionOf(double radians);

@@ -41,7 +41,7 @@ static Figures Play(tools::LocalBattle& battle) {
     while (frame.GameStatus() != GameStatus::Gaming) battle.Tick();
     const int start = frame.Number();
     const EntityHandle first = battle.AvatarOf(0);
-    std::map<int32_t, int> since; // when they came to life, by entity
+    std::map<int32_t, int> since; // tick at which their life began, by entity index
     double place = 1;
     while (!battle.IsOver()) {
         battle.Tick();
@@ -71,7 +71,7 @@ static Figures Play(tools::LocalBattle& battle) {
     sum.Places.push_back(place);
     if (BirthConfig::GameModel1 == GameModel::Versus) {
         const VersusSystem::Scores scores = VersusSystem::CalcScore(frame);
-        sum.OwnPoints.push_back(scores.Odd); // the first player's, whose flag is 1
+        sum.OwnPoints.push_back(scores.Odd); // of the first player's team, whose flag is 1
         sum.OthersPoints.push_back(scores.Even);
         sum.Wins += scores.Odd > scores.Even;
     } else {
@@ -104,7 +104,7 @@ Figures Sum(int count, const std::function<Figures(int)>& play) {
         jobs.emplace_back([&] {
             for (int i; (i = next++) < count;) battles[size_t(i)] = play(i + 1);
         });
-    jobs.clear(); // waits for them
+    jobs.clear(); // joins the threads
     Figures sum;
     for (const Figures& each : battles) sum.Add(each);
     return sum;

@@ -5,30 +5,32 @@
 
 #include "tools/battle/local_battle.h"
 
-// Many whole battles, and how they went.
+// Plays whole battles, and collects statistics.
 namespace tests {
 
 struct Figures {
-    std::vector<double> Seconds, Lives;              // of battles, and of everybody until he dies
-    std::vector<double> AtFirstMove, AfterFirstMove; // parts of all alive when the circle begins to move, and stops
-    std::vector<double> Places;                      // of the first player
-    std::vector<double> OwnPoints, OthersPoints;     // of his side and the other, where there are two
-    int Wins = 0;                                    // his
+    std::vector<double> Seconds, Lives;              // duration of battles; of lives, until each death
+    std::vector<double> AtFirstMove, AfterFirstMove; // fraction alive when the circle first begins to move, and stops
+    std::vector<double> Places;                      // final places of the first player
+    // Points of the first player's side and the other one, in modes with two sides.
+    std::vector<double> OwnPoints, OthersPoints;
+    int Wins = 0; // of the first player
     int Deaths = 0, ByFriends = 0;
 
     void Add(const Figures& other);
-    double AmongTheFirst(int place) const; // how often he is
+    // Fraction of battles in which the first player reached this place or a better one.
+    double AmongTheFirst(int place) const;
 };
 double Middle(std::vector<double> values);
 
 struct Kind {
     const char* Mode = "battle";
     int Players = 21, Team = 1;
-    std::vector<int> Levels = {5}; // of bots, dealt to the teams in turn
-    bool HasBeginner = false;      // the first player is one, instead of a bot
+    std::vector<int> Levels = {5}; // of the bots, assigned to the teams in turn
+    bool HasBeginner = false;      // simulates a beginner as the first player
 };
 Figures PlayOne(int seed, const Kind& kind);
-Figures Sum(int count, const std::function<Figures(int)>& play); // of seeds from 1 on, several at once if JOBS says so
+Figures Sum(int count, const std::function<Figures(int)>& play); // with seeds from 1 on, JOBS at a time
 Figures PlayMany(int count, const Kind& kind);
 
 } // namespace tests

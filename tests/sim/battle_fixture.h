@@ -17,11 +17,11 @@
 
 namespace sim::tests {
 
-// Battle b{&NoSystem}: for tests that need none of them.
+// A placeholder, for tests that need no systems: Battle b{&NoSystem}.
 inline std::unique_ptr<lockstep::SystemBase> NoSystem() { return std::make_unique<SignalOnlySystem>("None"); }
 
-// A battle under way on the small test map, with the tables of tests/content. Characters stand where the test puts them
-// and have what it gives them.
+// A battle in progress on the small test map, with the tables of tests/content. The test places and equips the
+// characters.
 //     Battle b;
 //     EntityHandle shooter = b.Character(0, 1), target = b.Character(1, 2, {0, 0, 5});
 //     b.Inputs[0].Type = InputType::Attack;   // held until changed
@@ -32,7 +32,8 @@ class Battle {
   public:
     using Maker = std::unique_ptr<lockstep::SystemBase> (*)();
 
-    // Without makers: all systems of the game. Another map must have loaded colliders and outlive the battle.
+    // makers: the systems to run; none: all systems of the game. map needs loaded colliders, and has to outlive the
+    // battle.
     explicit Battle(std::initializer_list<Maker> makers = {}, int threads = 1, const SimMap* map = nullptr)
         : Context(Settings(makers, threads, map)), Frame(Context) {
         ConfigUtils::Reset();
@@ -49,7 +50,7 @@ class Battle {
     sim::Frame Frame;
     std::array<Input, Frame::MaxPlayers> Inputs{};
 
-    // player -1: nobody steers it.
+    // player -1: not controlled by a player.
     EntityHandle Character(int player, int32_t squad, FixedVector3 position = {}) {
         EntityHandle e = Frame.Create(PrototypeConfig::AvatarPrototype);
         Frame.Get<Pose3D>(e).Position = position;
@@ -88,7 +89,7 @@ class Battle {
         }
     }
 
-    // The events of that kind since the last call for it.
+    // The events of this type raised since the last call for it.
     template <class Event>
     std::vector<const Event*> Raised() {
         for (SimEventBase* e = Context.Events().TakeAll(); e; e = e->Next) m_events[e->Id].push_back(e);
@@ -125,7 +126,7 @@ class Battle {
     std::map<int32_t, std::vector<SimEventBase*>> m_events; // never released: a test raises few
 };
 
-// A row of this battle's own tables.
+// Makes a row of the battle's own tables editable.
 template <class Row>
 Row& Edit(const Row& row) {
     return const_cast<Row&>(row);

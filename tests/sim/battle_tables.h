@@ -4,7 +4,7 @@
 #include "tests/sim/battle_fixture.h"
 #include "tests/sim/graphs/graphs_frame.h"
 
-// Changes to the small battle's tables, for one test.
+// Edits a table of the battle, for one test.
 namespace sim::tests {
 
 template <class Table, class Edit>
@@ -15,7 +15,7 @@ void EditTable(Battle& b, const std::string& name, const Edit& edit) {
     ConfigUtils::InitConfig(b.Frame);
 }
 
-// One more state graph of these nodes, TestSteps among them; returns its id.
+// Adds a state graph with these nodes, which may include TestStep. Returns its id.
 inline int32_t AddGraph(Battle& b, const std::string& nodes) {
     int32_t id = 0;
     EditTable<SdGraphConfig>(b, "SdGraphConfig", [&](SdGraphConfig& table) {
@@ -33,7 +33,7 @@ inline int32_t AddGraph(Battle& b, const std::string& nodes) {
     return id;
 }
 
-// A graph that notes the names of these events when it hears them.
+// Adds a state graph that records the names of these events. Heard returns them.
 inline int32_t AddListener(Battle& b, std::initializer_list<const char*> events) {
     std::string nodes;
     for (const std::string event : events)
