@@ -5,11 +5,12 @@
 namespace training::tests {
 namespace {
 
-TEST(BattleActuator, TurnsActionsIntoWhatAPersonHolds) {
+TEST(BattleActuator, ConvertsActionsToInputs) {
     Fighter f;
     struct Case {
-        std::vector<int32_t> Discrete; // what, aim, move, attack sector
-        std::vector<float> Continuous; // within the move's and the attack's sector; ability, throw
+        std::vector<int32_t> Discrete; // state, aim, sector of movement, sector of attack
+        // Position within the sectors of movement and attack; direction of ability and throw.
+        std::vector<float> Continuous;
         Vec2 Move, Attack;
         InputType Type;
     };
@@ -32,8 +33,8 @@ TEST(BattleActuator, TurnsActionsIntoWhatAPersonHolds) {
     }
 }
 
-// What a person presses, told as an action and carried out, is what the person pressed.
-TEST(BattleActuator, APersonsPlayComesOutAsItWas) {
+// A person's input that is converted to an action and back stays the same.
+TEST(BattleActuator, InputsSurviveConversionToActions) {
     Fighter f;
     f.Behaviour.SetDecider(nullptr);
     for (int degrees = 5; degrees < 360; degrees += 50) {
@@ -44,42 +45,42 @@ TEST(BattleActuator, APersonsPlayComesOutAsItWas) {
         f.Decide();
         EXPECT_NEAR(f.Body.Held.Move.X, way.X, 1e-4f) << degrees;
         EXPECT_NEAR(f.Body.Held.Attack.Y, other.Y, 1e-4f) << degrees;
-        f.Body.Keys.Spell = way; // it comes first
+        f.Body.Keys.Spell = way; // the ability takes precedence
         f.Decide();
         EXPECT_EQ(f.Body.Held.Type, InputType::Ability);
         EXPECT_NEAR(f.Body.Held.Attack.X, way.X, 1e-4f) << degrees;
     }
     f.Body.Keys = {};
-    f.Body.Keys.Single = {0, 1}, f.Body.Keys.Type = InputType::Attack; // a stick let go
+    f.Body.Keys.Single = {0, 1}, f.Body.Keys.Type = InputType::Attack; // a released stick
     f.Body.Keys.Reload = true;
     f.Body.Sent.clear();
     f.Decide();
     EXPECT_TRUE(f.Body.HasSent<CommandAttack>());
     EXPECT_TRUE(f.Body.Keys.Single.IsZero());
-    EXPECT_TRUE(f.Body.Keys.Reload) << "one thing at a time";
+    EXPECT_TRUE(f.Body.Keys.Reload) << "one command per decision";
     f.Decide();
     EXPECT_TRUE(f.Body.HasSent<CommandReload>());
     EXPECT_FALSE(f.Body.Keys.Reload);
 }
 
-TEST(BattleActuator, WalksWhereTheWayIsFree) {
+TEST(BattleActuator, MovesOnlyInFreeDirections) {
     Fighter f({}, {0, 0, 3}); // 0.75 in front of the wall
     f.Decide();
-    EXPECT_EQ(f.Orders->Allowed(kd_MoveState_Index).size(), 13u) << "it hasn't looked yet";
+    EXPECT_EQ(f.Orders->Allowed(kd_MoveState_Index).size(), 13u) << "no raycast results yet";
     f.Run(3);
     f.Decide();
-    EXPECT_EQ(f.Orders->Allowed(kd_MoveState_Index).size(), 12u) << "any sector, but not to stand";
+    EXPECT_EQ(f.Orders->Allowed(kd_MoveState_Index).size(), 12u) << "every sector, but not standing still";
     f.Decide();
-    // Straight ahead ends sector 5, which is action 6.
+    // Straight ahead is the end of sector 5, which is action 6.
     EXPECT_EQ(f.Orders->Allowed(kd_MoveState_Index), (std::vector{5, 6, 7}));
-    f.Fight.Frame.Get<Pose3D>(f.Self).Position.Z = FixedNum::FromRaw(65536 * 7 / 2); // 0.25: too near
+    f.Fight.Frame.Get<Pose3D>(f.Self).Position.Z = FixedNum::FromRaw(65536 * 7 / 2); // 0.25 before the wall: too near
     f.Run(2);
     f.Decide();
     const std::vector<int> near = f.Orders->Allowed(kd_MoveState_Index);
     EXPECT_EQ(std::count(near.begin(), near.end(), 6), 0);
 }
 
-TEST(BattleActuator, CanBeKeptToOneWay) {
+TEST(BattleActuator, MovementCanBeLimitedToASector) {
     Fighter f;
     f.Decide(), f.Run(3);
     BattleActuator legs(*f.Agent, {});
@@ -99,13 +100,13 @@ TEST(BattleActuator, CanBeKeptToOneWay) {
     EXPECT_EQ(ways(12).size(), 12u) << "there is no such sector";
 }
 
-TEST(BattleActuator, ShootsWhereSomebodyCanBeHit) {
+TEST(BattleActuator, AttacksOnlyTowardsTargets) {
     Fighter f;
     f.Body.Draw = 0;
     f.Decide();
     EXPECT_EQ(f.Orders->Allowed(kd_AttackState_Index).size(), 12u);
-    EXPECT_FALSE(f.Orders->IsAllowed(kd_FsmState_Index, kd_FsmState_Aim)) << "at nobody";
-    f.Fight.Frame.Get<CombatFsm>(f.Self).State = CombatState::Aim; // an aim that goes on, still at nobody
+    EXPECT_FALSE(f.Orders->IsAllowed(kd_FsmState_Index, kd_FsmState_Aim)) << "no target";
+    f.Fight.Frame.Get<CombatFsm>(f.Self).State = CombatState::Aim; // aiming already, still without a target
     f.Decide();
     EXPECT_TRUE(f.Orders->IsAllowed(kd_FsmState_Index, kd_FsmState_Aim));
     EXPECT_EQ(f.Orders->Allowed(kd_AttackState_Index).size(), 12u);

@@ -10,7 +10,7 @@
 namespace training::tests {
 namespace {
 
-TEST(TrainingAgent, DecidesAtItsPace) {
+TEST(TrainingAgent, DecidesAtItsInterval) {
     AgentSettings settings;
     settings.DecisionsInterval = 0.045f; // steps take 0.02
     Fighter f(settings);
@@ -20,10 +20,10 @@ TEST(TrainingAgent, DecidesAtItsPace) {
         asked += f.Agent->IsAsking() ? "x" : ".";
         f.Behaviour.Step();
     }
-    EXPECT_EQ(asked, "...x..x..x") << "what was over is kept";
+    EXPECT_EQ(asked, "...x..x..x") << "the remaining time carries over";
 }
 
-TEST(TrainingAgent, WhatHappensToItsCharacterIsRewarded) {
+TEST(TrainingAgent, EventsOfItsCharacterGiveRewards) {
     Fighter f;
     f.Decide();
     EventAvatarKill kill;
@@ -55,7 +55,7 @@ TEST(TrainingAgent, WhatHappensToItsCharacterIsRewarded) {
         EXPECT_EQ(f.TakeReward(), hadRoom);
     }
 
-    // Of each shot the first bullet is judged: the enemy stands at +x.
+    // Only the first bullet of each shot is rewarded. The enemy stands at +x.
     f.Agent->AttackTarget.Entity = f.Enemy;
     EventBulletEvent bullet;
     bullet.IsAdd = true, bullet.Initiator = f.Self, bullet.Bullet.WeaponDirection = {1, 0};
@@ -70,7 +70,7 @@ TEST(TrainingAgent, WhatHappensToItsCharacterIsRewarded) {
     EXPECT_FLOAT_EQ(f.TakeReward(), -0.1f);
 }
 
-TEST(TrainingAgent, ItsMovementCanBeJudged) {
+TEST(TrainingAgent, MovementGivesRewards) {
     AgentSettings settings;
     RaycastSensorComponent rays;
     rays.m_SensorName = "MoveSensor", rays.m_RayHeight = 1;
@@ -95,7 +95,7 @@ TEST(TrainingAgent, ItsMovementCanBeJudged) {
     EXPECT_EQ(f.Agent->CalcMoveSpeedReward(), -0.001f);
     frame.Get<Movable>(f.Self).Velocity = {};
 
-    EXPECT_EQ(f.Agent->CalcMoveSensorReward(), 0) << "no ray has come back";
+    EXPECT_EQ(f.Agent->CalcMoveSensorReward(), 0) << "no raycast results yet";
     f.Run(3);
     EXPECT_FLOAT_EQ(f.Agent->CalcMoveSensorReward(), 1);
     frame.Get<Pose3D>(f.Self).Position = {0, 0, FixedNum::FromRaw(65536 * 33 / 10)}; // 0.45 in front of the wall
@@ -105,7 +105,7 @@ TEST(TrainingAgent, ItsMovementCanBeJudged) {
     EXPECT_EQ(f.Behaviour.Rows().End[0], 1);
 }
 
-TEST(TrainingAgent, AnEpisodeOfAttackOutlastsTheDeathALittle) {
+TEST(TrainingAgent, AttackEpisodesEndShortlyAfterDeath) {
     AgentSettings settings;
     settings.agentMode = AgentMode::Attack;
     Fighter f(settings);
@@ -118,17 +118,17 @@ TEST(TrainingAgent, AnEpisodeOfAttackOutlastsTheDeathALittle) {
         f.Decide();
         return steps;
     };
-    EXPECT_EQ(stepsToTheEnd(), 30) << "nobody killed it";
+    EXPECT_EQ(stepsToTheEnd(), 30) << "no kill event";
     f.Agent->Hear(kill);
     EXPECT_EQ(stepsToTheEnd(), 11);
-    EXPECT_EQ(stepsToTheEnd(), 30) << "the next episode begins afresh";
+    EXPECT_EQ(stepsToTheEnd(), 30) << "the next episode starts over";
 }
 
-TEST(TrainingAgent, ARoundIsWonAndLostByTeams) {
+TEST(TrainingAgent, TeamsWinAndLoseRounds) {
     struct Case {
         int Code, Score1, Score2;
         float Reward; // of the agent in team 1
-        int32_t End;  // interrupted: nobody won
+        int32_t End;  // learning::Ending of the episode: 1 ended, 2 interrupted
     };
     for (const Case& c : {Case{1, 3, 0, 20, 1}, Case{1, 0, 0, -10, 1}, Case{2, 5, 6, -10, 1}, Case{0, 4, 3, 20, 1},
                           Case{0, 3, 4, -10, 2}, Case{9, 1, 1, -10, 1}}) {
@@ -140,7 +140,7 @@ TEST(TrainingAgent, ARoundIsWonAndLostByTeams) {
         scene.UpdateTeamScore(1, c.Score1), scene.UpdateTeamScore(2, c.Score2);
         f.Fight.Frame.Get<Damageable>(f.Self).Health = 1;
         scene.OnTrainReset(f.Fight.Frame, c.Code);
-        scene.OnTrainReset(f.Fight.Frame, 2); // told twice in one tick
+        scene.OnTrainReset(f.Fight.Frame, 2); // called twice in one tick
         EXPECT_EQ(f.Behaviour.Rows().End[0], c.End) << c.Code;
         EXPECT_EQ(f.TakeReward(), c.Reward) << c.Code;
         EXPECT_EQ(scene.Teams()[0].Score, 0);
@@ -148,8 +148,8 @@ TEST(TrainingAgent, ARoundIsWonAndLostByTeams) {
     }
 }
 
-// Turned by quarters, the fight is the same for whoever decides, and so are the answers.
-TEST(TrainingAgent, ToldFromItsSideEveryDirectionIsAlike) {
+// If everything is rotated by 90 degrees, observations stay the same, and actions are rotated back.
+TEST(TrainingAgent, PerspectiveRemovesRotation) {
     AgentSettings settings;
     EntitySensorComponent enemies;
     enemies.m_SensorName = "EnemySensor", enemies.m_InfoType = EnvInfoType::Full;
@@ -157,14 +157,14 @@ TEST(TrainingAgent, ToldFromItsSideEveryDirectionIsAlike) {
     Fighter f(settings);
     FrameExtensions::AddPropNode(f.Fight.Frame, {2, -7}, PropInst{0, 0, 3001, 0, 5});
     f.Decide(), f.Run(3), f.Decide();
-    ASSERT_NE(f.Orders->Told.SeenBy(0)[75], 0) << "it sees the pile";
+    ASSERT_NE(f.Orders->Told.SeenBy(0)[75], 0) << "it sees the prop node";
     Perspective perspective(*f.Agent, nullptr);
     std::vector<float> seen(f.Orders->Told.SeenBy(0).begin(), f.Orders->Told.SeenBy(0).end());
     std::vector<float> first;
     for (int quarter = 0; quarter < 4; ++quarter) {
         std::vector<float> told(size_t(perspective.Observations()));
         perspective.Tell(seen, {}, told, {});
-        told[10] = told[11] = 0; // where on the map it is heading
+        told[10] = told[11] = 0; // heading in map coordinates, which does change
         if (first.empty()) first = told;
         for (size_t i = 0; i < told.size(); ++i) EXPECT_NEAR(told[i], first[i], 1e-4f) << quarter << " " << i;
 

@@ -12,7 +12,7 @@
 namespace training::tests {
 namespace {
 
-// Aims at the enemy, or picks up what lies there, and goes on towards it.
+// Aims at the enemy or picks up props, and moves towards them as directly as possible.
 struct Chase : learning::Decider {
     bool Gathers = false;
     bool Decide(const std::string&, learning::Table& table) override {
@@ -44,7 +44,7 @@ struct Hall {
     }
 };
 
-TEST(Arena, AnEpisodeFollowsFromItsSeedAlone) {
+TEST(Arena, EpisodesDependOnlyOnTheirSeed) {
     Hall alone(1), many(3);
     alone.Play(300);
     many.Play(17);
@@ -57,11 +57,11 @@ TEST(Arena, AnEpisodeFollowsFromItsSeedAlone) {
         return hall.Arenas[0]->Battle().Frame().Checksum();
     };
     const uint64_t first = play(alone);
-    EXPECT_EQ(play(many), first) << "the battles beside it change nothing";
+    EXPECT_EQ(play(many), first) << "other battles don't affect it";
     EXPECT_EQ(play(alone), first);
 }
 
-TEST(Arena, WhoAimsWinsAndBotsCanBeWatched) {
+TEST(Arena, AimingWinsAndBotsCanBeObserved) {
     ArenaOptions options;
     options.Level = 1;
     Hall hall(1, options);
@@ -80,11 +80,11 @@ TEST(Arena, WhoAimsWinsAndBotsCanBeWatched) {
         moves += !pressed.Move.IsZero();
         shots += !pressed.Attack.IsZero();
     }
-    EXPECT_GT(moves, 20) << "the bot plays on by itself";
+    EXPECT_GT(moves, 20) << "the bot controls itself";
     EXPECT_GT(shots, 0);
 }
 
-TEST(Arena, TeamsOfAgentsPlayToo) {
+TEST(Arena, SupportsTeamsOfAgents) {
     ArenaOptions options;
     options.Players = 6, options.Agents = 4, options.Team = 2;
     Hall hall(1, options);
@@ -94,7 +94,7 @@ TEST(Arena, TeamsOfAgentsPlayToo) {
     for (int count : ended) EXPECT_NEAR(count, 5, 1) << "each agent takes part once in each battle";
 }
 
-TEST(Arena, WhoGoesToThePropsGathersThem) {
+TEST(Arena, AgentsGatherProps) {
     Hall hall(1, {.Agent = "Training/Gatherer", .Agents = 2});
     hall.Mind->Gathers = true;
     int done = 0; // five props end an episode
@@ -105,10 +105,10 @@ TEST(Arena, WhoGoesToThePropsGathersThem) {
     }
     EXPECT_GT(done, 2);
     for (int32_t id : AgentSettings::Load("Training/Gatherer").PropId)
-        EXPECT_NE(sim::PropConfig::TryGet(id), nullptr) << id << " never lies on the map";
+        EXPECT_NE(sim::PropConfig::TryGet(id), nullptr) << id << " is no prop";
 }
 
-TEST(Arena, FruitDecidesInTheOrchard) {
+TEST(Arena, FruitDecidesVersusBattles) {
     common::SetContentFolder(SourceContentFolder);
     learning::Behaviour behaviour("Fighter");
     ArenaOptions options{.Map = "Orchard", .Agent = "Training/Picker", .Seconds = 5};
@@ -119,7 +119,7 @@ TEST(Arena, FruitDecidesInTheOrchard) {
         sim::Frame& frame = arena.Battle().Frame();
         const sim::EntityHandle character = arena.Battle().AvatarOf(score < 0 ? 1 : 0);
         frame.Get<sim::KdaRecord>(character).CurrData.VersusScore = std::abs(score);
-        frame.Get<sim::CombatFsm>(character).State = sim::CombatState::Death; // it will be back
+        frame.Get<sim::CombatFsm>(character).State = sim::CombatState::Death; // until its rebirth
         for (const size_t before = ends.size(); ends.size() == before;) arena.Advance(), behaviour.Step();
     }
     EXPECT_EQ(ends, (std::vector{Outcome::Cut, Outcome::Won, Outcome::Lost}));
@@ -127,7 +127,7 @@ TEST(Arena, FruitDecidesInTheOrchard) {
     EXPECT_THROW(Arena(behaviour, options), common::ArgumentError);
 }
 
-TEST(Arena, WrongSettingsAreRefused) {
+TEST(Arena, InvalidSettingsAreRejected) {
     common::SetContentFolder(SourceContentFolder);
     learning::Behaviour behaviour("Fighter");
     EXPECT_THROW(Arena(behaviour, {.Agents = 3}), common::ArgumentError);

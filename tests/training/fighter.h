@@ -5,7 +5,7 @@
 #include "tools/training/battle_actuator.h"
 #include "tools/training/duv_agent.h"
 
-// An agent's character in a small battle: the test says what a person would press, when time passes and what is drawn.
+// An agent's character in a small battle. The test controls a person's input, the time and random numbers.
 namespace training::tests {
 
 using namespace sim;
@@ -17,7 +17,7 @@ struct TestBody : Body {
     Controls Keys;
     bool WantsRestart = false;
     double Time = 0;
-    float Draw = 0.5f; // of every random number
+    float Draw = 0.5f; // value of every random number
     std::vector<int> Sent;
 
     TestBody(sim::tests::Battle& fight, EntityHandle character) : Fight(fight), Character(character) {}
@@ -37,7 +37,7 @@ struct TestBody : Body {
     float Random() override { return Draw; }
 
     template <class Command>
-    bool HasSent() { // since the last call for any
+    bool HasSent() { // since the last call, for any command
         const std::vector<int> sent = std::exchange(Sent, {});
         return std::find(sent.begin(), sent.end(), Command().TypeId()) != sent.end();
     }
@@ -53,7 +53,7 @@ struct TestBody : Body {
     }
 };
 
-// Does what the test says, and shows what the agent was told.
+// Takes the actions that the test sets, and records the agent's observations.
 struct Order : learning::Decider {
     learning::Table Told;
     std::vector<float> Continuous{0, 0, 0, 0};

@@ -8,7 +8,7 @@
 namespace training::tests {
 namespace {
 
-TEST(TrainingSensors, AnglesCountAsTheActionsDo) {
+TEST(TrainingSensors, AnglesMatchTheActionSectors) {
     using namespace TrainingUtils;
     struct Case {
         Vec2 Way;
@@ -26,12 +26,12 @@ TEST(TrainingSensors, AnglesCountAsTheActionsDo) {
     EXPECT_NEAR(BuildAxisByAngle(0.5f).X, -1, 1e-5f);
 }
 
-TEST(TrainingSensors, SeesItselfAndWhoIsNear) {
+TEST(TrainingSensors, ObservesItselfAndEnemiesNearby) {
     Fighter f;
     auto& enemies = *f.Agent->GetEnemySensor();
     f.Decide();
     EXPECT_EQ(enemies.Count(), 0);
-    EXPECT_TRUE(f.Body.HasSent<CommandEnvEntity>()) << "nobody had looked yet";
+    EXPECT_TRUE(f.Body.HasSent<CommandEnvEntity>()) << "no query result yet";
     f.Run(3);
     f.Decide();
     ASSERT_EQ(enemies.Count(), 1);
@@ -47,7 +47,7 @@ TEST(TrainingSensors, SeesItselfAndWhoIsNear) {
     const float self[] = {0, 10, 0, 0, -0.1f, 0, 0.01f, 0, 0, 16, 30, 0.01021f, 0, 0, 0};
     for (size_t i = 0; i < 15; ++i) EXPECT_NEAR(seen[i], self[i], 1e-4f) << i;
     EXPECT_NEAR(seen[15 + 3], 0.05f, 1e-4f);
-    for (size_t i = 30; i < 75; ++i) EXPECT_EQ(seen[i], 0) << "nobody else is there: " << i;
+    for (size_t i = 30; i < 75; ++i) EXPECT_EQ(seen[i], 0) << "no other enemy: " << i;
 
     EntitySensorComponent changed = enemies.Settings();
     changed.m_InfoType = EnvInfoType::Simple, changed.m_EntityType = EnvEntityType::Npc;
@@ -57,21 +57,21 @@ TEST(TrainingSensors, SeesItselfAndWhoIsNear) {
     changed.m_InfoType = EnvInfoType(7);
     EXPECT_THROW(enemies.Set(changed), common::ArgumentOutOfRangeError);
 
-    f.Fight.Frame.Destroy(f.Self); // it keeps what it last saw
+    f.Fight.Frame.Destroy(f.Self); // the last observation is kept
     f.Decide();
     EXPECT_EQ(f.Agent->GetSelfSensor()->SensorEntities()[0].Health, 1000);
 }
 
-TEST(TrainingSensors, RaysAreAskedForInTheFightAndOnceOnly) {
+TEST(TrainingSensors, RaycastsAreQueriedOnceAndOnlyInTheFight) {
     Fighter f({}, {0, 0, 2});                  // the wall begins at 3.75
-    f.Fight.Frame.Global()->GameStartTick = 0; // not yet
+    f.Fight.Frame.Global()->GameStartTick = 0; // the fight hasn't begun
     f.Decide();
     EXPECT_FALSE(f.Body.HasSent<CommandRaycast>());
     f.Fight.Frame.Global()->GameStartTick = 1;
     f.Decide();
     EXPECT_TRUE(f.Body.HasSent<CommandRaycast>());
     f.Decide();
-    EXPECT_FALSE(f.Body.HasSent<CommandRaycast>()) << "the first answer is still on its way";
+    EXPECT_FALSE(f.Body.HasSent<CommandRaycast>()) << "the first result is still pending";
     f.Run(3);
     f.Decide();
     EXPECT_FALSE(f.Body.HasSent<CommandRaycast>());
@@ -83,8 +83,9 @@ TEST(TrainingSensors, RaysAreAskedForInTheFightAndOnceOnly) {
     EXPECT_NEAR(f.Orders->Told.SeenBy(0)[75 + 5], 1.75f, 0.01f);
 }
 
-// Whoever belongs to no team, or to one that came late, has no score, and the log isn't flooded with it.
-TEST(TrainingSensors, ATeamThatNobodyKnowsIsToldOnce) {
+// A character without a team, or of one that the scene doesn't know, has the score 0, and the error is logged only
+// once.
+TEST(TrainingSensors, UnknownTeamsAreLoggedOnce) {
     AgentSettings settings;
     settings.Sensors = {ModeSensorComponent()};
     EnvSceneController scene;
@@ -104,7 +105,7 @@ TEST(TrainingSensors, ATeamThatNobodyKnowsIsToldOnce) {
     EXPECT_EQ(log.Errors, std::vector<std::string>{"Invalid team id: 77"});
 }
 
-TEST(TrainingSensors, WhatTheyHoldCanBeRead) {
+TEST(TrainingSensors, DumpTheirObservations) {
     Fighter f;
     RaycastSensorComponent ahead;
     ahead.m_RaysPerDirection = 0;
@@ -117,22 +118,22 @@ TEST(TrainingSensors, WhatTheyHoldCanBeRead) {
     dynamic_cast<SelfSensor&>(*f.Agent->GetSelfSensor()).DumpSensorSelf();
     rays.DumpRaycastOutputs();
     common::SimLog::Reset();
-    lines.back().resize(lines.back().rfind('(')); // a little more or less than 10
+    lines.back().resize(lines.back().rfind('(')); // without the distance, which isn't exactly 10
     const std::string mark = common::Format("[AITraining][Entity_{0}] ", f.Self.Index), none = "((0, 0, 0))";
-    const std::string nobody = none + "(0, 0)" + none + none + "(0)(0)";
+    const std::string noEntity = none + "(0, 0)" + none + none + "(0)(0)";
     EXPECT_EQ(lines,
-              (std::vector{
-                  mark + "EnemySensor: ((5, 0, -10))(1000, 0)((0, 0, 1))((0, 0, 0))(1)(16)" + nobody + nobody + nobody,
-                  mark + "SelfSensor: ((0, 0, -10))(1000, 0)((0, 0, 1))((0, 0, 0))(16)(30)(1021)(0)(0)(0)",
-                  mark + "RaycastOutputs: [0]Miss"}));
+              (std::vector{mark + "EnemySensor: ((5, 0, -10))(1000, 0)((0, 0, 1))((0, 0, 0))(1)(16)" + noEntity +
+                               noEntity + noEntity,
+                           mark + "SelfSensor: ((0, 0, -10))(1000, 0)((0, 0, 1))((0, 0, 0))(16)(30)(1021)(0)(0)(0)",
+                           mark + "RaycastOutputs: [0]Miss"}));
 }
 
-TEST(TrainingSensors, OfAPileTheBestWeaponCounts) {
+TEST(TrainingSensors, ReportsTheBestWeaponOfAPropNode) {
     AgentSettings settings;
     settings.Sensors = {PropSensorComponent{12, 0}};
     Fighter f(settings);
     auto& sensor = *f.Agent->GetSensor<PropSensor>("PropSensor");
-    EXPECT_EQ(sensor.Size(), 8 * 4) << "more piles than it can hold";
+    EXPECT_EQ(sensor.Size(), 8 * 4) << "limited to 8 prop nodes";
     sim::Frame& frame = f.Fight.Frame;
     const std::vector<PropInst> pile{{0, 0, 3001, 0, 5}, {0, 0, 1011, 0, 1}, {0, 0, 1012, 0, 1}, {0, 0, 1021, 0, 1}};
     const int node = FrameExtensions::AddPropNode(frame, {FixedNum::Half(), -10}, pile);
