@@ -136,7 +136,7 @@ TEST_F(BotFunctions, StoreTimesPerBotAndFunction) {
     EXPECT_EQ(times(shared, {101}), "1");
 }
 
-TEST_F(BotFunctions, DrawFromTheBotsOwnGenerator) {
+TEST_F(BotFunctions, UseTheBotsRandomGenerator) {
     SimAsset &number = Load(R"("Class": "RandomInt", "Min": 3, "Max": 5)"),
              &part = Load(R"("Class": "RandomFP", "Min": 2, "Max": 2.5)");
     std::set<std::string> numbers;

@@ -18,7 +18,7 @@ TEST(CombatUtils, ConvertsBetweenSecondsAndTicks) {
     EXPECT_EQ(GetSpeedValByFrame(GetSpeedValBySecond(30)), 30);
 }
 
-TEST(CombatUtils, Turns) {
+TEST(CombatUtils, RotatesPointsAndDirections) {
     FixedVector2 right = GetDirection(90, {0, 1});
     EXPECT_TRUE(Near(FromXZ(right), {1, 0, 0}));
     EXPECT_EQ(GetDirection(0, {3, 4}), (FixedVector2{3, 4}));

@@ -41,7 +41,7 @@ TEST(KdaRecord, StoresTheCauseOfDeath) {
     EXPECT_EQ(b.Of(b.B).DeathType, -1);
 }
 
-TEST(KdaRecord, CountsByWhatHarmedAndKilled) {
+TEST(KdaRecord, CountsHarmAndKillsBySource) {
     KdaBattle b;
     WeaponInst& weapon = b.Frame.Get<WeaponContainer>(b.A).Default;
     weapon.WeaponId = 1013;
@@ -68,7 +68,7 @@ TEST(KdaRecord, CountsByWhatHarmedAndKilled) {
     EXPECT_FALSE(b.Of(b.B).Killer);
 }
 
-TEST(KdaRecord, ForgetsOneOldHarmForEachNewOne) {
+TEST(KdaRecord, EachNewHarmReplacesAnExpiredOne) {
     KdaBattle b;
     HarmInfo harm;
     harm.SourceEntity = b.A;

@@ -114,7 +114,7 @@ TEST(WeaponSlots, TemporaryWeaponsRestoreTheOldOne) {
     InExtraWeapon(a.Frame, a.Entity, Rifle, -1);
     a.Hold(0);
     OutExtraWeapon(a.Frame, a.Entity);
-    EXPECT_EQ(a.Slots(), (std::array{0, Pistol, 0})) << "what is in hand stays there";
+    EXPECT_EQ(a.Slots(), (std::array{0, Pistol, 0})) << "the weapon in hand stays the same";
 }
 
 TEST(WeaponSlots, UpgradeForBullets) {

@@ -34,7 +34,7 @@ size_t Bits(CommandBase& command) {
 TEST_F(Commands, AllAreEncodedWithTheirNumbers) {
     EXPECT_EQ(Factories.NumberOf(CommandOverlap::ClassId), 0) << "it is never sent";
     for (int number = 3; number <= Factories.Count(); ++number) {
-        EXPECT_EQ(Factories[number].TypeId(), number) << "the number that the command gives itself";
+        EXPECT_EQ(Factories[number].TypeId(), number) << "ClassId of the command";
         if (number == CommandAIControl::ClassId) continue; // contains another one
         auto command = Factories[number].Create();
         EXPECT_EQ(Send(*command)->TypeId(), number);
