@@ -39,9 +39,9 @@ void Check(bool ok) {
     if (!ok) throw common::InvalidOperationError(SDL_GetError());
 }
 
-// The system numbers fingers as it likes; the interface counts those that are down from 0.
+// Maps the system's finger ids to the lowest free pointer ids, counted from 0.
 int PointerOf(const Press& press) {
-    static std::vector<int64_t> held; // a free place: NoFinger
+    static std::vector<int64_t> held; // system id by pointer id; NoFinger: free
     constexpr int64_t NoFinger = INT64_MIN;
     if (press.Finger == MouseFinger) return int(MouseFinger);
     auto place = std::ranges::find(held, press.Finger);
@@ -52,13 +52,16 @@ int PointerOf(const Press& press) {
     return int(place - held.begin());
 }
 
-// Positions count from the upper left corner of the window, 0 to 1; the interface's from the lower left, in pixels.
+// Passes a press to the interface. A Press has its origin in the window's upper left corner, from 0 to 1; Pointers use
+// the lower left corner and pixels.
 void TellInterface(Press& press) {
     const int id = PointerOf(press);
     const glm::vec2 at(press.At.x * float(Screen::Width()), (1 - press.At.y) * float(Screen::Height()));
     switch (press.Phase) {
     case PressPhase::Began:
-        press.Taken = Pointers::Down(id, at); // on what he has seen, else on what there is for him from now on
+        // PlayBy may switch the controls between touch and mouse, so a press that hit none of the old ones is tried on
+        // the new ones.
+        press.Taken = Pointers::Down(id, at);
         if (Input::PlayBy(press.Finger != MouseFinger) && !press.Taken) press.Taken = Pointers::Down(id, at);
         break;
     case PressPhase::Moved:
@@ -104,7 +107,7 @@ struct Application::Data {
 
 void Application::Data::ShrinkToScreen() {
     SDL_Rect room;
-    int top = 0, left = 0, bottom = 0, right = 0; // of its frame, where the system tells
+    int top = 0, left = 0, bottom = 0, right = 0; // borders of the window, if the system reports them
     if (SDL_GetDisplayUsableBounds(SDL_GetWindowDisplayIndex(Window), &room) != 0) return;
     SDL_GetWindowBordersSize(Window, &top, &left, &bottom, &right);
     const float width = float(room.w - left - right), height = float(room.h - top - bottom);
@@ -128,7 +131,7 @@ void Application::Data::OpenWindow() {
 Application::Application(const ApplicationOptions& options) : m_data(new Data) {
     if (Running) throw common::InvalidOperationError("an application runs already");
     m_data->Options = options;
-    SDL_SetHint(SDL_HINT_ANDROID_TRAP_BACK_BUTTON, "1"); // else it ends the game
+    SDL_SetHint(SDL_HINT_ANDROID_TRAP_BACK_BUTTON, "1"); // otherwise the back button ends the game
     Check(SDL_Init(options.Headless ? SDL_INIT_EVENTS : SDL_INIT_VIDEO) == 0);
     if (!options.Headless) m_data->OpenWindow();
     const PipelineSettings settings{.RenderScale = options.RenderScale, .Samples = options.Samples};
@@ -143,7 +146,7 @@ Application::Application(const ApplicationOptions& options) : m_data(new Data) {
 }
 
 Application::~Application() {
-    Scene::Quit(); // what is still there would go on in the next one
+    Scene::Quit(); // objects that remain would live on in the next application
     Running = nullptr;
     Audio::Stop();
     StopVibration();
@@ -170,8 +173,8 @@ glm::vec2 Application::WindowSize() const {
 }
 
 int Application::Data::FrameRate(const Application& app) const {
-    constexpr int Hidden = 15; // a battle goes on, and the servers hear of the player
-    constexpr double Calm = 1; // a list that was pushed runs out smoothly
+    constexpr int Hidden = 15; // frames per second: the battle and the connections to the servers must go on
+    constexpr double Calm = 1; // seconds: lets scrolling lists come to rest at full rate
     if (IsHidden()) return Hidden;
     return app.RestFrameRate > 0 && Rested > Calm ? app.RestFrameRate : app.TargetFrameRate;
 }
@@ -180,7 +183,7 @@ void Application::Run() {
     Clock::time_point last = Clock::now();
     while (!IsQuitting()) {
         Clock::time_point start = Clock::now();
-        Frame(std::min(0.25, SecondsSince(last))); // after a long stop the game goes on, it doesn't race
+        Frame(std::min(0.25, SecondsSince(last))); // limits the time step after a long pause
         if (const int rate = m_data->FrameRate(*this); rate > 0)
             std::this_thread::sleep_until(start + std::chrono::microseconds(1000000 / rate));
     }
@@ -201,7 +204,7 @@ void Application::Data::TakeEvents(Application& app) {
             Guarded("Pausing", [&] { app.OnPause.Raise(isPaused); });
             Scene::Pause(isPaused);
             Audio::Pause(isPaused);
-            if (isPaused) SaveAll(); // the system may end the program without a word
+            if (isPaused) SaveAll(); // the system may kill the program in the background without notice
         }
         if (!TakeByInterface(event)) Input::Take(event, size);
     }
@@ -218,7 +221,7 @@ void Application::Frame(double seconds) {
     for (Press& press : Input::Presses()) TellInterface(press);
     common::MainThread::Pump();
     times.Events = SecondsSince(mark);
-    Scene::BeginFrame(float(seconds)); // the battle's views move by this frame's time, too
+    Scene::BeginFrame(float(seconds)); // before OnAdvance: views of the battle use this frame's time
     Guarded("Advancing", [&] { OnAdvance.Raise(seconds); });
     times.Advance = SecondsSince(mark);
     Scene::Step(float(seconds));
@@ -254,7 +257,7 @@ void Application::Data::Draw() {
     Times.Driver = SecondsSince(mark);
 }
 
-// Drawn once more: what a window has shown can't be read back.
+// Renders again, since the window's back buffer is undefined after a swap.
 std::vector<uint8_t> Application::Picture() {
     if (!m_data->Window) return {};
     m_data->Pipeline->Run();

@@ -6,8 +6,8 @@
 
 #include "common/event.h"
 
-// The program's window and its frames. One frame, in this order: window events and finished tasks; OnAdvance (the
-// network, the running battle, its views); fixed steps and frame steps of the scene; layout, pictures, sound.
+// The window and the main loop. Order within a frame: window events and finished tasks; OnAdvance (network, the running
+// battle and its views); the scene's fixed and frame steps; layout, rendering, sound.
 //     Application app({.Title = "Battle"});
 //     app.OnAdvance.Add([](double seconds) { ... });
 //     app.Run();
@@ -18,13 +18,14 @@ class Pipeline;
 struct ApplicationOptions {
     std::string Title = {};
     int Width = 1280, Height = 720;
-    float RenderScale = 1; // of the scene; the interface is always sharp
+    // Resolution of the 3D scene relative to the window; the interface always has full resolution
+    float RenderScale = 1;
     int Samples = 4;
-    bool FitsScreen = false; // smaller where the screen is
-    bool Headless = false;   // no window, GPU or sound card; the same in all else
+    bool FitsScreen = false; // shrinks the window to fit the screen
+    bool Headless = false;   // without window, GPU and sound card; all else runs as usual
 };
 
-// Where the processor's time of the last frame went, in seconds.
+// CPU time of the last frame by phase, in seconds.
 struct FrameTimes {
     double Events = 0, Advance = 0, Scene = 0, Interface = 0, Items = 0, Commands = 0, Driver = 0;
     double WithoutDriver() const { return Events + Advance + Scene + Interface + Items + Commands; }
@@ -32,7 +33,7 @@ struct FrameTimes {
 struct FrameFigures {
     int Draws = 0, InterfaceDraws = 0;
     long Triangles = 0;
-    uint64_t Allocations = 0; // of layout, items and commands, when somebody counts them
+    uint64_t Allocations = 0; // during layout, draw list and command recording; only with Application::CountAllocations
 };
 
 class Application {
@@ -40,28 +41,28 @@ class Application {
     explicit Application(const ApplicationOptions& options);
     ~Application();
     Application(const Application&) = delete;
-    static Application* Current(); // null: none runs
+    static Application* Current(); // null: none
 
-    void Run();                 // frames by the clock until somebody quits
-    void Frame(double seconds); // one frame; whoever plays it gives the time
+    void Run();                 // runs until Quit(), at the frame rates below
+    void Frame(double seconds); // runs one frame of the given length
     void Quit();
     bool IsQuitting() const;
 
-    common::Event<double> OnAdvance; // told the seconds of the frame
-    common::Event<bool> OnPause;     // to the background, and back
-    common::Event<> OnQuit;          // once, while all still stands
+    common::Event<double> OnAdvance; // seconds of this frame
+    common::Event<bool> OnPause;     // true: to the background; false: returned
+    common::Event<> OnQuit;          // once, before anything is destroyed
 
     glm::vec2 WindowSize() const;
-    // The frame's speed limit; 0: the screen's own.
+    // Frames per second; 0: the screen's refresh rate.
     int TargetFrameRate = 0;
-    int RestFrameRate = 0;                    // the same while nobody touches anything; 0: no other
-    bool DrawsPixels = true;                  // false: everything happens but the driver's part
-    uint64_t (*CountAllocations)() = nullptr; // of this thread so far; for whoever measures
+    int RestFrameRate = 0;                    // used without touches for a second; 0: TargetFrameRate
+    bool DrawsPixels = true;                  // false: skips only the graphics driver's work, for measurements
+    uint64_t (*CountAllocations)() = nullptr; // returns the allocations of this thread so far, for measurements
 
-    Pipeline& GetPipeline(); // headless, it records all and draws nothing
+    Pipeline& GetPipeline(); // when headless, it records commands but draws nothing
     const FrameTimes& Times() const;
     const FrameFigures& Figures() const;
-    // The whole window as it was last drawn, rows from the top, 4 bytes a point.
+    // Pixels of the whole window: RGBA, top row first.
     std::vector<uint8_t> Picture();
 
   private:

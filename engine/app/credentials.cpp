@@ -13,12 +13,12 @@
 namespace engine {
 namespace {
 
-// The system may ask the player for a password before it answers, so a thread of its own talks to it. What was set is
-// known at once; only the first look at a key waits.
+// Accesses the system's storage on a worker thread, since it may block while the player is asked for a password. Values
+// are cached: only the first read of a key waits.
 struct Keeper {
     std::mutex Lock;
     std::condition_variable Changed;
-    std::map<std::string, std::string, std::less<>> Known; // also what isn't there: empty
+    std::map<std::string, std::string, std::less<>> Known; // cache; an empty value is known to be missing
     std::deque<std::function<void(Credentials::Store&)>> Jobs;
     std::unique_ptr<Credentials::Store> Store = MakeDesktopStore();
     std::thread Worker;
@@ -33,7 +33,7 @@ struct Keeper {
         Changed.notify_all();
         if (Worker.joinable()) Worker.join();
     }
-    void Add(std::function<void(Credentials::Store&)> job) { // with the lock
+    void Add(std::function<void(Credentials::Store&)> job) { // to be called with the lock held
         if (!Store) return;
         Jobs.push_back(std::move(job));
         if (!Worker.joinable()) Worker = std::thread([this] { Work(); });

@@ -3,19 +3,20 @@
 #include <string>
 #include <string_view>
 
-// Secrets that survive restarts: tokens that log the player in again. The system's own protected storage keeps them;
-// where there is none they last until the program ends. Never among the settings, never in a log.
+// Secrets that survive restarts, such as the tokens that keep the player logged in. They are kept in the system's
+// protected storage, or without one in memory until the program ends. Never put them into settings or logs.
 namespace engine::Credentials {
 
 std::string Get(std::string_view key); // empty: none
 void Set(std::string_view key, std::string_view secret);
-void SetForGuest(std::string_view key, std::string_view secret); // kept in any case: he has no other way back
+// Persisted even without the system's storage: a guest has no other way to log in again
+void SetForGuest(std::string_view key, std::string_view secret);
 void Delete(std::string_view key);
-void Save();         // waits until the system has them all
-bool ArePermanent(); // false: in memory only
+void Save();         // blocks until everything is stored
+bool ArePermanent(); // false: only in memory
 
-// The system's storage; a platform or a test brings its own. Called on one thread, never two at once. Each function may
-// throw: from then on secrets stay in memory.
+// The system's storage; platforms and tests provide their own. Called from one thread only. After an exception from any
+// of these functions, secrets are kept in memory only.
 struct Store {
     virtual ~Store() = default;
     virtual std::string Get(const std::string& key) = 0; // empty: none

@@ -57,13 +57,13 @@ void Device::SetDataFolder(std::string folder) {
     while (folder.size() > 1 && folder.back() == '/') folder.pop_back();
     std::error_code error;
     std::filesystem::create_directories(folder, error);
-    if (error) common::SimLog::Error("{0} can't be made: {1}", folder, error.message());
+    if (error) common::SimLog::Error("{0} can't be created: {1}", folder, error.message());
     s_folder = std::move(folder);
 }
 const std::string& Device::PackageFolder() { return common::ContentFolder(); }
 
 std::string Device::UniqueId() {
-    std::string file = DataFolder() + "/device-id"; // clearing the settings doesn't change it
+    std::string file = DataFolder() + "/device-id"; // a file of its own, so that clearing the settings keeps the id
     std::string id = common::SafeFile::Read(file);
     if (id.size() == 32) return id;
     std::random_device random;
@@ -103,7 +103,7 @@ bool Device::IsOnline() {
         isOnline = each->ifa_addr->sa_family == AF_INET;
         if (each->ifa_addr->sa_family != AF_INET6) continue;
         const auto& address = reinterpret_cast<const sockaddr_in6*>(each->ifa_addr)->sin6_addr;
-        isOnline = !IN6_IS_ADDR_LINKLOCAL(&address); // every cable has one of those
+        isOnline = !IN6_IS_ADDR_LINKLOCAL(&address); // interfaces have a link-local address even without a network
     }
     freeifaddrs(all);
     return isOnline;
@@ -127,7 +127,7 @@ static bool IsWebAddress(const std::string& url) {
 }
 bool Device::OpenUrl(const std::string& url) {
     if (!IsWebAddress(url)) {
-        common::SimLog::Warn("This isn't opened: {0}", url);
+        common::SimLog::Warn("Not a web address, not opened: {0}", url);
         return false;
     }
     if (s_browser) return s_browser(url);

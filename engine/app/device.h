@@ -7,12 +7,12 @@
 
 #include "common/enum_names.h"
 
-// What the device can tell and do beside drawing, sound and input.
+// Services of the device other than graphics, sound and input.
 namespace engine {
 
 enum class Platform : uint8_t { Linux, Windows, Mac, Android, IOS };
 ENUM_NAMES(Platform, Linux, Windows, Mac, Android, IOS)
-enum class Haptic : uint8_t { // patterns that every device knows in its own way
+enum class Haptic : uint8_t { // feedback patterns; each platform has its own form of them
     Selection,
     Success,
     Warning,
@@ -31,29 +31,29 @@ namespace Device {
 Platform GetPlatform();
 bool IsMobile();
 const std::string& AppVersion();         // "1.0.0"
-void SetAppVersion(std::string version); // by the program, first of all
-const std::string& DataFolder();         // for what the program writes; made when it is missing
+void SetAppVersion(std::string version); // to be called by the program before anything else
+const std::string& DataFolder();         // writable, for the program's own files; created if missing
 void SetDataFolder(std::string folder);
-const std::string& PackageFolder(); // what came with the program; read only
-std::string UniqueId();             // the same in every run; says nothing about the device itself
+const std::string& PackageFolder(); // read-only files installed with the program
+std::string UniqueId();             // a random id, the same in every run
 int MemoryMegabytes();
-float Battery();        // 0 to 1; below 0: unknown, or none
-std::string Language(); // "en", "pt-BR"
-bool IsOnline();        // some network leads outwards; whether a server answers is another question
+float Battery();        // 0 to 1; negative: unknown, or no battery
+std::string Language(); // language tag: "en", "pt-BR"
+bool IsOnline();        // some network interface has an address; says nothing about the servers
 
 std::string Clipboard();
 void SetClipboard(std::string_view text);
-// In the system's browser. Only web pages and mail addresses: false for anything else and when there is no browser.
+// Opens the system's browser. Only web and mail addresses are allowed: false for others, and if there is no browser.
 bool OpenUrl(const std::string& url);
-void SetBrowser(std::function<bool(const std::string& url)> open); // in place of the system's
-void KeepAwake(bool isAwake);                                      // the screen stays on although nobody touches it
+void SetBrowser(std::function<bool(const std::string& url)> open); // replaces the system's browser
+void KeepAwake(bool isAwake);                                      // prevents the screen from turning off
 
-// What shakes; silent until a platform brings one.
+// Vibration hardware; does nothing until a platform provides one.
 struct Vibration {
     virtual ~Vibration() = default;
-    virtual void Vibrate() = 0; // once, plainly
+    virtual void Vibrate() = 0; // a plain vibration
     virtual void Play(Haptic pattern) = 0;
-    virtual void Pulse(float amplitude, float frequency) = 0; // each 0 to 1
+    virtual void Pulse(float amplitude, float frequency) = 0; // both 0 to 1
 };
 Vibration& GetVibration();
 void SetVibration(std::unique_ptr<Vibration> vibration);

@@ -24,7 +24,7 @@ struct Secret {
 
 unsigned char* Bytes(std::string& text) { return reinterpret_cast<unsigned char*>(text.data()); }
 
-// AES-GCM: nothing that was changed is read. Throws DataError.
+// AES-GCM, which detects modifications. Throws DataError.
 std::string Cipher(bool isWriting, const std::string& key, std::string& nonce, std::string& tag, std::string text) {
     std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)> state(EVP_CIPHER_CTX_new(), &EVP_CIPHER_CTX_free);
     std::string out(text.size(), 0);
@@ -37,7 +37,7 @@ std::string Cipher(bool isWriting, const std::string& key, std::string& nonce, s
     unsigned char rest[EVP_MAX_BLOCK_LENGTH];
     ok = ok && EVP_CipherFinal_ex(state.get(), rest, &size) == 1;
     if (isWriting) ok = ok && EVP_CIPHER_CTX_ctrl(state.get(), EVP_CTRL_GCM_GET_TAG, TagSize, Bytes(tag)) == 1;
-    if (!ok) throw common::DataError("the file of the guest's login can't be used");
+    if (!ok) throw common::DataError("the guest's login file can't be encrypted or decrypted");
     return out;
 }
 
@@ -49,19 +49,19 @@ std::string KeyOf(const std::string& device) {
 }
 
 struct GuestFile {
-    // The data folder's own id moves with it to another machine.
+    // Keyed by an id in the data folder, so the folder can be moved to another machine.
     const std::string File = Device::DataFolder() + "/guest", Key = KeyOf(Device::UniqueId());
 
     std::vector<Secret> Read() const {
         const std::string text = common::SafeFile::Read(File);
         if (text.size() < NonceSize + TagSize) return {};
         std::string nonce = text.substr(0, NonceSize), tag = text.substr(NonceSize, TagSize);
-        // At first the machine's id was the key.
+        // Files of older versions are encrypted with the machine's id.
         for (const std::string& key : {Key, KeyOf(common::TryReadFile("/etc/machine-id").value_or(""))}) {
             try {
                 return common::FromJson<std::vector<Secret>>(
                     Cipher(false, key, nonce, tag, text.substr(NonceSize + TagSize)));
-            } catch (const common::DataError&) { // damaged, or another key's
+            } catch (const common::DataError&) { // damaged, or encrypted with another key
             }
         }
         common::SafeFile::Keep(File);
@@ -72,20 +72,21 @@ struct GuestFile {
             if (each.Key == key) return each.Value;
         return "";
     }
-    void Set(const std::string& key, const std::string& value) const { // empty: it goes
+    void Set(const std::string& key, const std::string& value) const { // an empty value deletes it
         std::vector<Secret> all = Read();
         const size_t before = all.size();
         std::erase_if(all, [&](const Secret& each) { return each.Key == key; });
         if (value.empty() && all.size() == before) return;
         if (!value.empty()) all.push_back({key, value});
         std::string nonce(NonceSize, 0), tag(TagSize, 0);
-        if (RAND_bytes(Bytes(nonce), NonceSize) != 1) throw common::DataError("there are no random numbers");
+        if (RAND_bytes(Bytes(nonce), NonceSize) != 1) throw common::DataError("no random numbers available");
         const std::string text = Cipher(true, Key, nonce, tag, common::ToJson(all));
         common::SafeFile::WriteNow(File, nonce + tag + text);
     }
 };
 
-// The keyring is the user's: a game with a data folder of its own, by XDG_DATA_HOME, keeps another player there.
+// The keyring is shared by all games of the user. A game with another data folder (XDG_DATA_HOME) has another player,
+// so the folder becomes part of its keys.
 std::string PlayerInKeyring() {
     const char* home = std::getenv("HOME");
     const std::string& folder = Device::DataFolder();
@@ -115,7 +116,7 @@ class DesktopStore : public Credentials::Store {
 
   private:
     template <class Call>
-    bool AskKeyring(Call call) { // false: there is none, or it stays locked
+    bool AskKeyring(Call call) { // false: there is no keyring, or it stays locked
         if (!m_hasKeyring) return false;
         try {
             call();

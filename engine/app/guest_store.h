@@ -3,8 +3,8 @@
 
 namespace engine {
 
-// The desktop's keyring. Where there is none, or it stays locked, a guest's secrets lie in a file of their own that
-// only the user can read, enciphered for this data folder; all others are gone with the program.
+// Stores credentials in the desktop's keyring. If there is none or it stays locked, a guest's secrets go into a file
+// that only the user can read, encrypted with a key of this data folder; all others are kept in memory.
 std::unique_ptr<Credentials::Store> MakeDesktopStore(std::unique_ptr<Credentials::Store> keyring = MakeSecretService());
 
 } // namespace engine

@@ -17,8 +17,8 @@ struct State {
     glm::vec2 Mouse{0.5f};
     float Wheel = 0;
     std::vector<Press> Presses;
-    std::vector<Press> Down;     // the last known place of each finger that is down
-    std::optional<bool> ByTouch; // nothing: he has used nothing yet
+    std::vector<Press> Down;     // latest position of each pressed finger
+    std::optional<bool> ByTouch; // nullopt: no input yet
 };
 auto& Now = common::PerGame<State>();
 
@@ -33,7 +33,7 @@ int ButtonOf(const SDL_MouseButtonEvent& event) {
 }
 
 void TakeButton(const SDL_MouseButtonEvent& event, glm::vec2 size) {
-    if (event.which == SDL_TOUCH_MOUSEID) return; // comes as a finger, too
+    if (event.which == SDL_TOUCH_MOUSEID) return; // also reported as a finger event
     int button = ButtonOf(event);
     bool down = event.state == SDL_PRESSED;
     Now.Mouse = glm::vec2(event.x, event.y) / size;
@@ -72,7 +72,8 @@ void Input::Take(const SDL_Event& event, glm::vec2 size) {
         size_t key = event.key.keysym.scancode;
         bool down = event.type == SDL_KEYDOWN;
         if (down && !event.key.repeat) Now.Pressed[key] = true;
-        if (down && key <= size_t(Key::Up)) PlayBy(false); // those that a phone has, too, come behind
+        // The keys after these are also on phones and don't mean a keyboard
+        if (down && key <= size_t(Key::Up)) PlayBy(false);
         if (!down) Now.Released[key] = true;
         Now.Held[key] = down;
         break;

@@ -4,12 +4,12 @@
 
 #include "common/event.h"
 
-// Keys, mouse and fingers of this frame. The interface takes its presses first, through its canvases; whoever reads
-// these asks for what is left: Input::IsHeld(Key::W).
+// Input of this frame: keys, mouse and touches. The interface handles presses first and marks those as Taken; the game
+// reads the rest: Input::IsHeld(Key::W).
 union SDL_Event;
 namespace engine {
 
-enum class Key : uint16_t { // numbered as on the keyboard's wire
+enum class Key : uint16_t { // USB HID usage codes
     A = 4,
     B,
     C,
@@ -71,17 +71,17 @@ enum class Key : uint16_t { // numbered as on the keyboard's wire
     LeftControl = 224,
     LeftShift,
     LeftAlt,
-    Back = 270 // a phone's, for the way back
+    Back = 270 // the back button of phones
 };
 
-// One press from its beginning to its end: a finger, or the mouse's left button. Positions go from 0 to 1 of the
-// window, y down.
+// One press from its start to its end: a finger, or the left mouse button. Positions are fractions of the window's
+// size, y down.
 enum class PressPhase : uint8_t { Began, Moved, Ended, Cancelled };
 struct Press {
-    int64_t Finger = 0; // MouseFinger: the mouse
+    int64_t Finger = 0; // the system's id of the finger, or MouseFinger
     PressPhase Phase = PressPhase::Began;
     glm::vec2 At{0};
-    bool Taken = false; // by the interface
+    bool Taken = false; // handled by the interface
 };
 inline constexpr int64_t MouseFinger = -1;
 
@@ -90,21 +90,21 @@ namespace Input {
 bool IsHeld(Key key);
 bool WasPressed(Key key); // in this frame
 bool WasReleased(Key key);
-glm::vec2 Mouse();            // 0 to 1 of the window, y down
+glm::vec2 Mouse();            // fractions of the window's size, y down
 bool IsMouseHeld(int button); // 0: left, 1: right, 2: middle
-float Wheel();                // turned in this frame
-std::span<Press> Presses();   // what happened to each in this frame, in order
+float Wheel();                // notches turned in this frame
+std::span<Press> Presses();   // the events of this frame, in order
 
-// Whether he plays with his fingers on the glass, or by keys and mouse: what he used last tells, and the device as long
-// as he used nothing. Whatever is different for the two asks here.
+// Whether the player uses touch rather than keyboard and mouse. Decided by the latest input, and before any input by
+// the device. Controls that differ between the two depend on it.
 bool IsByTouch();
-inline common::Event<> OnByTouch; // it has changed
+inline common::Event<> OnByTouch; // raised when IsByTouch() changes
 
-// The loop's side. All that is held ends when the window loses the focus.
+// For the main loop. ReleaseAll ends all held keys and presses when the window loses focus.
 void BeginFrame();
 void Take(const SDL_Event& event, glm::vec2 windowSize);
 void ReleaseAll();
-bool PlayBy(bool touch); // true: he did otherwise before
+bool PlayBy(bool touch); // records the kind of input; true: it has changed
 
 } // namespace Input
 } // namespace engine

@@ -69,7 +69,7 @@ bool TakeByInterface(const SDL_Event& event) {
         const auto mods = event.key.keysym.mod;
         const bool isCommand = mods & (KMOD_CTRL | KMOD_GUI);
         if (auto key = EditKeyOf(event.key.keysym.sym, isCommand)) Keyboard::Press(*key, mods & KMOD_SHIFT, isCommand);
-        return true; // while somebody writes, letters steer nothing
+        return true; // while a text field has the focus, keys don't control the game
     }
     case SDL_TEXTINPUT:
         if (!Keyboard::Focus()) return false;
@@ -80,7 +80,7 @@ bool TakeByInterface(const SDL_Event& event) {
         return Keyboard::Focus();
     case SDL_MOUSEWHEEL:
         return Pointers::Wheel(MousePlace(), {event.wheel.preciseX, event.wheel.preciseY});
-    case SDL_MOUSEMOTION: // a pressed one is told with the other presses
+    case SDL_MOUSEMOTION: // moves with the button pressed are handled as presses
         if (event.motion.which != SDL_TOUCH_MOUSEID && !(event.motion.state & SDL_BUTTON_LMASK))
             Pointers::Move(Pointer::Mouse, {event.motion.x, Screen::Height() - event.motion.y});
         return false;
@@ -102,7 +102,7 @@ void ShowKeyboard() {
     const auto corners = CornersOf(field->Owner());
     const vec2 low = Screen::FromCanvas(corners[0]), high = Screen::FromCanvas(corners[2]);
     SDL_Rect place{int(low.x), Screen::Height() - int(high.y), int(high.x - low.x), int(high.y - low.y)};
-    SDL_SetTextInputRect(&place); // the system keeps it in sight
+    SDL_SetTextInputRect(&place); // the system keeps this area visible above its keyboard
     SDL_StartTextInput();
 }
 

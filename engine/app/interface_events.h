@@ -1,10 +1,10 @@
 #pragma once
 union SDL_Event;
 
-// Window events that are the interface's: what is written, the wheel, the mouse on its way over buttons.
+// Passes window events to the interface: text input, mouse wheel and hovering.
 namespace engine {
 
-bool TakeByInterface(const SDL_Event& event); // true: the game must not see it
-void ShowKeyboard();                          // once a frame: the system's, for as long as somebody writes
+bool TakeByInterface(const SDL_Event& event); // true: handled; the game must not get it
+void ShowKeyboard(); // once a frame: shows the system's keyboard while a text field has the focus
 
 } // namespace engine

@@ -12,15 +12,15 @@
 namespace engine {
 namespace {
 
-// By the schema's name nothing is found while the keyring is locked, and nobody is asked to unlock it.
+// A search by the schema's name finds nothing in a locked keyring, and doesn't ask the player to unlock it.
 constexpr auto ByKeyAlone = SECRET_SCHEMA_DONT_MATCH_NAME;
 const SecretSchema Schema = {
     "game.battle.Login", ByKeyAlone, {{"key", SECRET_SCHEMA_ATTRIBUTE_STRING}}, 0, 0, 0, 0, 0, 0, 0, 0};
 
-constexpr std::chrono::seconds Patience{60}; // for a player who has to unlock the keyring
+constexpr std::chrono::seconds Patience{60}; // time for the player to unlock the keyring
 
-// The library never returns from a question that is withdrawn. So it stands, and a thread of its own waits for whoever
-// is still looking for his password.
+// The library can block for ever if a call is cancelled. So calls are never cancelled: each runs on a detached thread,
+// and only the wait for its result has a timeout.
 std::string Ask(std::function<std::string(GError*&)> call) {
     std::packaged_task<std::string()> task([call = std::move(call)] {
         GError* error = nullptr;
@@ -32,7 +32,7 @@ std::string Ask(std::function<std::string(GError*&)> call) {
     });
     std::future<std::string> answer = task.get_future();
     std::thread(std::move(task)).detach();
-    if (answer.wait_for(Patience) == std::future_status::timeout) throw NoKeyringError("nobody unlocks it");
+    if (answer.wait_for(Patience) == std::future_status::timeout) throw NoKeyringError("it wasn't unlocked in time");
     return answer.get();
 }
 
@@ -41,11 +41,11 @@ struct SecretService : Credentials::Store {
         return Ask([key](GError*& error) -> std::string {
             if (gchar* found = secret_password_lookup_sync(&Schema, nullptr, &error, "key", key.c_str(), nullptr)) {
                 const std::string secret = found;
-                secret_password_free(found); // wipes it
+                secret_password_free(found); // also erases the memory
                 return secret;
             }
             if (error) return "";
-            // What lies in a keyring that the player didn't unlock mustn't be replaced.
+            // An entry in a keyring that stays locked must not be taken for a missing one and be replaced.
             GList* locked =
                 secret_password_search_sync(&Schema, SECRET_SEARCH_NONE, nullptr, &error, "key", key.c_str(), nullptr);
             if (!locked) return "";
@@ -71,7 +71,7 @@ struct SecretService : Credentials::Store {
 } // namespace
 
 std::unique_ptr<Credentials::Store> MakeSecretService() {
-    // Without a session bus the library would start one for itself, and wait.
+    // Without a session bus, the library would start one and block.
     const char *bus = std::getenv("DBUS_SESSION_BUS_ADDRESS"), *folder = std::getenv("XDG_RUNTIME_DIR");
     if ((!bus || !*bus) && !(folder && std::filesystem::exists(std::string(folder) + "/bus"))) return nullptr;
     return std::make_unique<SecretService>();

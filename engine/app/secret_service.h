@@ -4,11 +4,11 @@
 
 namespace engine {
 
-struct NoKeyringError : common::InvalidOperationError { // or it stays locked
+struct NoKeyringError : common::InvalidOperationError { // no keyring, or it stays locked
     using InvalidOperationError::InvalidOperationError;
 };
 
-// The desktop's keyring. Null where nothing can be asked for one; its calls may still throw NoKeyringError.
+// The desktop's keyring. Null without a session bus. Its functions may throw NoKeyringError.
 std::unique_ptr<Credentials::Store> MakeSecretService();
 
 } // namespace engine

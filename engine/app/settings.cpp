@@ -15,11 +15,11 @@
 namespace engine {
 namespace {
 
-using Texts = std::map<std::string, std::string, std::less<>>; // numbers as they are written
+using Texts = std::map<std::string, std::string, std::less<>>; // numbers in their text form
 
 struct Store {
     std::string File;
-    Texts Values, Kept; // Kept: what the file has, or will have in a moment
+    Texts Values, Kept; // Kept: the file's content, including pending writes
     bool IsRead = false;
     common::SafeFile Writer;
 
@@ -27,7 +27,7 @@ struct Store {
         if (!std::exchange(IsRead, true)) Values = ReadFile();
     }
     Texts ReadFile();
-    // Another game may be open and have changed others, which stay as they are: only what changes here goes in.
+    // Another instance of the game may have written the file, so only values changed by this one are merged into it.
     Texts& ToKeep() {
         if (Writer.IsWritten()) Kept = ReadFile();
         return Kept;
@@ -60,8 +60,8 @@ Texts Store::ReadFile() {
     try {
         auto document = common::JsonDocument::Parse(std::move(text), File);
         for (const common::JsonValue& value : document.Root().AsObject()) values.emplace(value.Name(), value.AsText());
-    } catch (const common::DataError& error) { // somebody else wrote it: kept beside the new one
-        common::SimLog::Error("The settings begin anew: {0}", error.what());
+    } catch (const common::DataError& error) { // not a valid file: kept as a backup
+        common::SimLog::Error("The settings are reset: {0}", error.what());
         common::SafeFile::Keep(File);
         values.clear();
     }

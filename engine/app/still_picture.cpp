@@ -11,7 +11,7 @@ namespace engine {
 static bool Moves(const CommandBuffer& scene, const Painter& interface) {
     return scene.Count().Draws > 0 || !Interface::IsFlat() ||
            std::ranges::any_of(interface.Batches(), [](const QuadBatch& batch) {
-               return batch.Look || batch.Mask; // a material may move by itself, a mask lies elsewhere
+               return batch.Look || batch.Mask; // a material may be animated, and masks aren't compared
            });
 }
 

@@ -7,17 +7,18 @@ namespace engine {
 
 class CommandBuffer;
 
-// Whether the window shows already what a frame would draw. Only screens without a moving scene can stand still.
+// Skips frames that would look the same as the last one. Only possible without a 3D scene.
 class StillPicture {
   public:
-    bool Shows(const CommandBuffer& scene, const Painter& interface); // false: draw it; it is remembered
+    // False: draw the frame; it is remembered for the next comparison
+    bool Shows(const CommandBuffer& scene, const Painter& interface);
 
   private:
     std::vector<Quad> m_quads;
     std::vector<QuadBatch> m_batches;
-    // Now and then it is drawn all the same: a window that lay under another one may have lost what it showed.
+    // Number of frames to skip at most: a window that was covered by another one may have lost its content.
     static constexpr int Most = 15;
-    int m_frames = Most; // that were not drawn
+    int m_frames = Most; // skipped so far
 };
 
 } // namespace engine

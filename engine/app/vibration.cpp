@@ -26,7 +26,7 @@ class RumbleVibration : public Device::Vibration {
     }
     void Vibrate() override { Run({1, 400}); }
     void Play(Haptic pattern) override { Run(Shakes[size_t(pattern)]); }
-    // A sharp pulse is short.
+    // Higher frequencies give shorter pulses.
     void Pulse(float amplitude, float frequency) override { Run({amplitude, uint32_t(60 - 40 * frequency)}); }
 
   private:

@@ -1,9 +1,9 @@
 #pragma once
 
-// What shakes: the phone, or what the player holds in his hands. See Device::GetVibration().
+// Vibration of the phone or the game pad, for Device::GetVibration().
 namespace engine {
 
-void StartVibration(); // silent where nothing can
+void StartVibration(); // does nothing without such hardware
 void StopVibration();
 
 } // namespace engine

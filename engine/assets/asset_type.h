@@ -1,19 +1,19 @@
 #pragma once
-// The templates behind assets.h, which includes this.
+// Implementation of the function templates in assets.h, which includes this file.
 
 namespace engine {
 
-// How one kind of asset is read.
+// How assets of one class are loaded.
 struct AssetType {
     std::string_view Name;
     const void* ClassTag = nullptr;
     std::function<std::shared_ptr<const void>(const std::string& key)> Read;
     std::function<std::shared_ptr<const void>()> MakeStandIn;
     ReadOn Thread = ReadOn::MainThread;
-    std::shared_ptr<const void> StandIn; // made at first need
+    std::shared_ptr<const void> StandIn; // created when first needed
 };
 
-const void* LoadAsset(AssetType& type, std::string_view key);    // never null
+const void* LoadAsset(AssetType& type, std::string_view key);    // never null: the stand-in if it is missing or broken
 const void* TryLoadAsset(AssetType& type, std::string_view key); // null: missing or broken
 const void* StandInOf(AssetType& type);
 AssetHandle StartLoadAsset(AssetType& type, std::string key);
@@ -25,7 +25,7 @@ AssetType& EmptyAssetType() {
     return type;
 }
 template <>
-AssetType& EmptyAssetType<Object>(); // knows templates
+AssetType& EmptyAssetType<Object>(); // reads templates
 
 template <class T>
 AssetType& AssetTypeOf() {

@@ -20,7 +20,7 @@ using Bytes = std::shared_ptr<const void>;
 struct AssetHandle::State {
     AssetType* Type;
     std::string Key;
-    Bytes Asset; // none: failed, or not done yet
+    Bytes Asset; // null: not done, or failed
     bool IsDone = false, IsReleased = false, MakesInstance = false;
     Ref<Object> Parent, Instance;
     bool HadParent = false;
@@ -33,13 +33,14 @@ namespace {
 
 struct Loaded {
     Bytes Asset;
-    int Files = 0;                                            // their state when it was read
-    std::vector<Bytes> Former;                                // of older files; somebody may still have them
-    int Count = 0;                                            // how many have it
-    std::optional<int> BrokenSince;                           // the state of the files; the log says so
-    std::vector<std::shared_ptr<AssetHandle::State>> Waiting; // while it is being read
-    bool IsBroken() const { return BrokenSince == common::NewerFilesState(); } // a newer file may mend it
-    // Once newer files have come it is read anew.
+    int Files = 0;                  // version of the newer files (common::NewerFilesState) that it was read from
+    std::vector<Bytes> Former;      // superseded versions, which may still be in use
+    int Count = 0;                  // reference count
+    std::optional<int> BrokenSince; // file version whose failure has been logged, so that it is logged once
+    std::vector<std::shared_ptr<AssetHandle::State>> Waiting; // loads to complete when it is read
+    // False after an update, which may have fixed it
+    bool IsBroken() const { return BrokenSince == common::NewerFilesState(); }
+    // An asset older than the latest update is read again.
     bool IsThere() {
         if (Asset && Files != common::NewerFilesState()) Former.push_back(std::exchange(Asset, nullptr));
         return Asset != nullptr;
@@ -49,7 +50,7 @@ struct Loaded {
 };
 using Name = std::pair<std::string, AssetType*>;
 std::map<Name, Loaded>& All() {
-    static auto& all = *new std::map<Name, Loaded>; // what holds assets may go later than this file
+    static auto& all = *new std::map<Name, Loaded>; // never destroyed: other static objects may hold assets
     return all;
 }
 
@@ -59,13 +60,13 @@ void TellBroken(Loaded& loaded, const Name& name, const char* problem) {
     common::SimLog::Error("{0} \"{1}\" can't be loaded: {2}", name.second->Name, name.first, problem);
 }
 
-// False: it is missing or broken, which counts for nothing.
+// False: missing or broken; the reference count stays.
 bool Take(Loaded& loaded, const Name& name, bool isQuiet) {
     if (!loaded.IsThere()) {
         try {
-            if (!name.second->Read) throw common::InvalidOperationError("nobody reads this kind of asset");
+            if (!name.second->Read) throw common::InvalidOperationError("no reader for this class of assets");
             loaded.Keep(name.second->Read(name.first), common::NewerFilesState());
-        } catch (const common::InvalidCastError&) { // the caller's mistake, not the file's
+        } catch (const common::InvalidCastError&) { // caused by the caller, not by the file
             throw;
         } catch (const std::exception& error) {
             if (!isQuiet) TellBroken(loaded, name, error.what());
@@ -80,7 +81,7 @@ Name NameOf(AssetType& type, std::string_view key) {
     try {
         return {common::AssetPath(key), &type};
     } catch (const common::DataError&) {
-        return {std::string(key), &type}; // it leads out of the content: reading it fails and tells why
+        return {std::string(key), &type}; // outside the content folder: reading it fails and logs the reason
     }
 }
 
@@ -111,7 +112,7 @@ void ReadNow(const Name& name) {
     }
 }
 
-// All that wait for one asset, in the order in which they came.
+// Completes all pending loads of one asset, in order of their requests.
 void FinishAll(const Name& name) {
     for (auto& state : std::exchange(All()[name].Waiting, {})) {
         Loaded& loaded = All()[name];
@@ -124,7 +125,7 @@ void FinishAll(const Name& name) {
 void ReadLater(const Name& name) {
     if (name.second->Thread == ReadOn::MainThread) {
         common::MainThread::Post([name] {
-            if (All()[name].Waiting.empty()) return; // somebody couldn't wait
+            if (All()[name].Waiting.empty()) return; // a synchronous load has already completed them
             ReadNow(name);
             FinishAll(name);
         });
@@ -269,12 +270,12 @@ common::Task<> AssetHandle::GetTask() const {
 
 void AssetHandle::Release() {
     if (!IsValid()) return;
-    m_state->IsReleased = true; // one still under way is given back when it comes
+    m_state->IsReleased = true; // a pending load is released when it completes
     if (m_state->Instance) m_state->Instance->Destroy();
     if (m_state->IsDone && m_state->Asset) engine::Release(m_state->Key);
 }
 
-// --- Kinds of this room
+// --- Asset classes defined here
 
 template <>
 AssetType& EmptyAssetType<Object>() {

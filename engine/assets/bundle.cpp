@@ -22,7 +22,7 @@ namespace engine {
 namespace fs = std::filesystem;
 using common::DataError;
 
-constexpr int64_t MostUnpacked = int64_t(2) << 30; // bytes; more is no content of ours
+constexpr int64_t MostUnpacked = int64_t(2) << 30; // bytes; limits what a malicious archive can unpack
 
 namespace {
 
@@ -30,7 +30,7 @@ uint32_t CrcOf(std::string_view bytes) {
     return uint32_t(crc32_z(0, reinterpret_cast<const Bytef*>(bytes.data()), bytes.size()));
 }
 
-// Of all files with their names, in the order in which they are given.
+// Hash of a list of files with their names, in the given order.
 class ContentHash {
   public:
     ContentHash() : m_state(EVP_MD_CTX_new(), &EVP_MD_CTX_free) {
@@ -38,7 +38,7 @@ class ContentHash {
             throw common::InvalidOperationError("no hash function");
     }
     void Add(std::string_view bytes) {
-        uint64_t size = bytes.size(); // so that no two lists of files look alike
+        uint64_t size = bytes.size(); // length prefix: keeps different lists of files from hashing alike
         EVP_DigestUpdate(m_state.get(), &size, sizeof(size));
         EVP_DigestUpdate(m_state.get(), bytes.data(), bytes.size());
     }
@@ -66,8 +66,8 @@ void Check(int result, archive* of, const std::string& file) {
 
 BundleFile ReadEntry(archive* from, archive_entry* entry, int64_t room, const std::string& file) {
     BundleFile found{archive_entry_pathname(entry) ? archive_entry_pathname(entry) : "", {}};
-    common::AssetPath(found.Path); // refuses one that leads outside
-    if (archive_entry_filetype(entry) != AE_IFREG) throw DataError(file + ": " + found.Path + " is no plain file");
+    common::AssetPath(found.Path); // refuses a path outside the content folder
+    if (archive_entry_filetype(entry) != AE_IFREG) throw DataError(file + ": " + found.Path + " is not a regular file");
     char part[65536];
     for (;;) {
         la_ssize_t count = archive_read_data(from, part, sizeof(part));
@@ -114,14 +114,14 @@ BundleOptions WriteBundle(const std::string& file, std::string name, const std::
 
 void UnpackBundle(const std::string& file, const BundleOptions& options, const std::string& folder) {
     std::string bytes = common::ReadFile(file);
-    if (options.Size && int64_t(bytes.size()) != options.Size) throw DataError(file + " has another size than told");
+    if (options.Size && int64_t(bytes.size()) != options.Size) throw DataError(file + " has the wrong size");
     if (options.Crc && CrcOf(bytes) != options.Crc) throw DataError(file + " is damaged");
 
     Archive in(archive_read_new(), &archive_read_free);
     archive_read_support_filter_gzip(in.get());
     archive_read_support_format_tar(in.get());
     Check(archive_read_open_memory(in.get(), bytes.data(), bytes.size()), in.get(), file);
-    fs::path whole = folder, part = folder + ".part"; // it stands there only once it is complete
+    fs::path whole = folder, part = folder + ".part"; // renamed to its final name only when complete
     fs::remove_all(part);
     fs::create_directories(part);
     try {
@@ -139,12 +139,11 @@ void UnpackBundle(const std::string& file, const BundleOptions& options, const s
             try {
                 common::WriteFile(part / found.Path, found.Bytes);
             } catch (...) {
-                common::SafeFile::TellIfStuck(errno); // what was loaded needs more room unpacked
+                common::SafeFile::TellIfStuck(errno); // the unpacked files need more disk space than the archive
                 throw;
             }
         }
-        if (!options.Hash.empty() && hash.Take() != options.Hash)
-            throw DataError(file + " holds other files than told");
+        if (!options.Hash.empty() && hash.Take() != options.Hash) throw DataError(file + " has the wrong content hash");
         fs::remove_all(whole);
         fs::rename(part, whole);
     } catch (...) {

@@ -29,10 +29,11 @@ namespace {
 constexpr int WebTimeout = 60000;
 
 struct State {
-    std::string DataFolder; // none: the device's
+    std::string DataFolder; // empty: Device::DataFolder()
     std::map<std::string, std::string, std::less<>> Properties;
-    std::string RemoteHash, LocalHash; // the addresses of the catalog's hash: on the server, and of the download here
-    std::string Hash;                  // of the catalog in use
+    // Addresses of the catalog's hash file: on the server, and of the downloaded copy
+    std::string RemoteHash, LocalHash;
+    std::string Hash; // of the catalog in use
     std::vector<std::shared_ptr<const LocationMap>> Maps;
     Catalogs::Transform Place;
     std::set<std::string> Mounted; // folders of unpacked bundles in use
@@ -47,7 +48,7 @@ void KeepFile(const std::string& file, const std::string& text) {
     if (!common::SafeFile::WriteNow(file, text)) throw common::DataError(file + " can't be written");
 }
 
-std::string CatalogOf(std::string hashAddress) { // "…/catalog.hash" stands beside "…/catalog.json"
+std::string CatalogOf(std::string hashAddress) { // "…/catalog.hash" belongs to "…/catalog.json"
     size_t ending = hashAddress.rfind(".hash");
     return ending == hashAddress.npos ? "" : hashAddress.replace(ending, 5, ".json");
 }
@@ -76,9 +77,9 @@ std::shared_ptr<const AssetLocation> ReadBundle(const JsonValue& json) {
     options.Hash = json.At("Hash").AsText();
     options.Crc = uint32_t(json.At("Crc").AsUInt(UINT32_MAX));
     options.Size = json.At("Size").AsInt(0);
-    // Both become parts of paths.
+    // Both become parts of file paths.
     if (options.Name.empty() || options.Name.find_first_of("/\\:.") != std::string::npos)
-        json.At("Name").Fail("no name for a bundle");
+        json.At("Name").Fail("invalid bundle name");
     if (!IsHash(options.Hash)) json.At("Hash").Fail("expected 32 hexadecimal digits");
     auto bundle = std::make_shared<AssetLocation>();
     bundle->PrimaryKey = options.Name + "_" + options.Hash + ".bundle";
@@ -92,12 +93,12 @@ bool UseCatalog(const std::string& hashFile) {
     std::optional<std::string> hash = common::TryReadFile(hashFile), text = common::TryReadFile(CatalogOf(hashFile));
     if (!hash || !text) return false;
     try {
-        if (HashOf(*text) != Trim(*hash)) throw common::DataError(hashFile + " doesn't fit its catalog");
+        if (HashOf(*text) != Trim(*hash)) throw common::DataError(hashFile + " doesn't match its catalog");
         The().Maps = {Catalogs::ReadCatalog(std::move(*text), CatalogOf(hashFile))};
         The().Hash = Trim(*hash);
         return true;
     } catch (const common::DataError& error) {
-        common::SimLog::Error("A catalog is left out: {0}", error.what());
+        common::SimLog::Error("A catalog is ignored: {0}", error.what());
         return false;
     }
 }
@@ -143,7 +144,7 @@ std::string Catalogs::Resolve(std::string_view address) {
         else if (property != The().Properties.end())
             resolved += property->second;
         else
-            resolved += address.substr(open, close - open + 1); // unknown ones stay
+            resolved += address.substr(open, close - open + 1); // unknown properties stay as they are
         address.remove_prefix(close + 1);
     }
     return resolved;
@@ -164,7 +165,7 @@ std::shared_ptr<const LocationMap> Catalogs::ReadCatalog(std::string text, std::
     LocationList bundles;
     for (const JsonValue& each : document.Root().At("Bundles").AsList()) {
         bundles.push_back(ReadBundle(each));
-        if (map->Contains(bundles.back()->PrimaryKey)) each.Fail("a bundle of that name stands there already");
+        if (map->Contains(bundles.back()->PrimaryKey)) each.Fail("duplicate bundle");
         map->Add(bundles.back()->PrimaryKey, {bundles.back()});
     }
     for (const JsonValue& each : document.Root().At("Assets").AsObject()) {
@@ -205,14 +206,14 @@ Task<bool> Catalogs::Update(std::vector<std::string> catalogs) {
     std::optional<std::string> text = co_await Fetch(CatalogOf(address));
     if (!hash || !text) co_return false;
     try {
-        if (HashOf(*text) != Trim(*hash)) throw common::DataError(address + " doesn't fit its catalog");
+        if (HashOf(*text) != Trim(*hash)) throw common::DataError(address + " doesn't match its catalog");
         auto map = ReadCatalog(*text, CatalogOf(address));
         KeepFile(CatalogOf(kept), *text);
         KeepFile(kept, *hash);
         The().Maps = {map};
         The().Hash = Trim(*hash);
     } catch (const std::exception& error) {
-        common::SimLog::Error("The catalog stays as it was: {0}", error.what());
+        common::SimLog::Error("The catalog update failed: {0}", error.what());
         co_return false;
     }
     co_return true;
@@ -234,7 +235,8 @@ void Catalogs::KeepBundle(const std::string& file, const BundleOptions& options)
     common::SafeFile::Copy(file, kept);
 }
 
-// Its folder; empty: it lies in the package, isn't here or is damaged.
+// The folder of the unpacked bundle; empty: the bundle is part of the package, missing or damaged. The latter two clear
+// isSound.
 static std::string Unpacked(const AssetLocation& location, bool& isSound) {
     std::string address = Catalogs::AddressOf(location);
     if (address.starts_with(Catalogs::PackageFolder())) return "";
@@ -242,12 +244,12 @@ static std::string Unpacked(const AssetLocation& location, bool& isSound) {
     const BundleOptions& options = *location.Bundle;
     std::string folder = Catalogs::CacheFolder() + "/" + options.Name + "/" + options.Hash + "/files";
     try {
-        // What was unpacked just before the device lost its power may be empty.
+        // After a power failure, recently unpacked files may be empty: check them before their first use.
         const bool isThere = fs::exists(folder) && (The().Mounted.contains(folder) || IsUnpacked(options, folder));
         if (!isThere) UnpackBundle(address, options, folder);
         return folder;
     } catch (const std::exception& error) {
-        common::SimLog::Error("A bundle is left out: {0}", error.what());
+        common::SimLog::Error("A bundle is ignored: {0}", error.what());
         isSound = false;
         return "";
     }

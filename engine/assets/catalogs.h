@@ -10,58 +10,59 @@
 #include "common/ordered_map.h"
 #include "common/task.h"
 
-// Content that is newer than the installed package. A catalog tells which bundle each asset lies in, and each bundle's
-// hash, checksum and size. The game is packaged with the files themselves and with the catalog they were made by; newer
-// bundles are downloaded, checked and unpacked beside it.
+// Content updates. A catalog lists the bundle of each asset, and the hash, checksum and size of each bundle. The
+// installed package contains the plain files and the catalog that they were built with; newer bundles are downloaded,
+// verified and unpacked into a folder whose files replace those of the package.
 namespace engine {
 
 struct BundleOptions {
-    std::string Hash; // of its contents, 32 hexadecimal digits
-    uint32_t Crc = 0; // of the file's bytes
+    std::string Hash; // of the unpacked files, 32 hexadecimal digits
+    uint32_t Crc = 0; // checksum of the bundle file
     std::string Name;
     int64_t Size = 0;
 };
 
-struct AssetLocation {      // of an asset or a bundle
+struct AssetLocation {      // location of an asset or a bundle
     std::string PrimaryKey; // the asset's key, or "NAME_HASH.bundle"
-    std::string InternalId; // where it lies: a path in the content, or "{property}/NAME.bundle"
+    std::string InternalId; // its address: a content path, or "{property}/NAME.bundle"
     std::string ProviderId;
-    std::optional<BundleOptions> Bundle;                            // of a bundle
-    std::vector<std::shared_ptr<const AssetLocation>> Dependencies; // an asset's bundles
+    std::optional<BundleOptions> Bundle;                            // only for bundles
+    std::vector<std::shared_ptr<const AssetLocation>> Dependencies; // of an asset: the bundles that contain it
 };
 using LocationList = std::vector<std::shared_ptr<const AssetLocation>>;
 using LocationMap = common::OrderedMap<std::string, LocationList>; // by key
 
 namespace Catalogs {
 
-// Where the installed package's catalog lies ("aa" in the content folder), and where downloads are kept.
+// The folder of the installed package's catalog ("aa" in the content folder).
 std::string PackageFolder();
-constexpr std::string_view CacheFolderName = "bundles"; // in the folder for the program's own files
+constexpr std::string_view CacheFolderName = "bundles"; // in the data folder
 std::string CacheFolder();
-void SetDataFolder(std::string folder); // another folder for the program's own files than Device::DataFolder()
+void SetDataFolder(std::string folder); // replaces Device::DataFolder()
 
-// "{name}" in addresses. DataFolder and PackageFolder are known as "{DataFolder}" and "{PackageFolder}".
+// Properties replace "{name}" in addresses. "{DataFolder}" and "{PackageFolder}" are built in.
 void SetProperty(std::string name, std::string value);
 std::string Resolve(std::string_view address);
 
-// Reads the settings and the newest catalog that is here; with neither, no location is known.
+// Reads the settings and the newest local catalog. Without one, Maps() is empty.
 common::Task<> Initialize();
-// The names of the catalogs that have changed on the server; nothing when that can't be told.
+// The names of catalogs that have changed on the server; nullopt if the server can't be reached.
 common::Task<std::optional<std::vector<std::string>>> CheckForUpdates();
-common::Task<bool> Update(std::vector<std::string> catalogs); // false: one couldn't be had, and the old ones hold
+// False: a download failed, and the old catalogs stay in use
+common::Task<bool> Update(std::vector<std::string> catalogs);
 
 const std::vector<std::shared_ptr<const LocationMap>>& Maps();
-std::shared_ptr<const LocationMap> ReadCatalog(std::string text, std::string_view file); // DataError for a wrong one
+std::shared_ptr<const LocationMap> ReadCatalog(std::string text, std::string_view file); // throws DataError if invalid
 
-// Where a location is really loaded from. Without a transform: its resolved internal id.
+// The address that a location is loaded from: the transform's result, or without one the resolved InternalId.
 using Transform = std::function<std::string(const AssetLocation&)>;
 void SetTransform(Transform transform);
 std::string AddressOf(const AssetLocation& location);
 
-// Checks and unpacks all bundles of the catalog whose address is a file on this device, and reads their assets from
-// there from now on. Initialize does so too; call it again after downloads. False: one is missing or damaged.
+// Verifies and unpacks all downloaded bundles of the catalog; from then on, their assets are read from there.
+// Initialize does so, too; call it again after downloads. False: a bundle is missing or damaged.
 bool UseDownloads();
-// Keeps a downloaded bundle in CacheFolder()/NAME/HASH/__data. DataError for one that doesn't fit its options.
+// Copies a downloaded bundle to CacheFolder()/NAME/HASH/__data. Throws DataError if it doesn't match its options.
 void KeepBundle(const std::string& file, const BundleOptions& options);
 bool IsBundleCached(std::string_view name, std::string_view hash);
 

@@ -1,4 +1,4 @@
-// The kinds of assets that other rooms know by their names, for whoever loads them by key.
+// Asset readers for the classes of other engine folders: textures, sprites, materials, animation clips and sounds.
 #include <png.h>
 
 #include "common/content.h"
@@ -21,11 +21,11 @@ namespace {
 
 template <class T>
 std::shared_ptr<const T> Found(std::shared_ptr<const T> asset) {
-    if (!asset) throw common::DataError("there is none, or it is broken");
+    if (!asset) throw common::DataError("missing or broken");
     return asset;
 }
 template <class T>
-std::shared_ptr<const T> Borrowed(const T* asset) { // kept by its room for the whole run
+std::shared_ptr<const T> Borrowed(const T* asset) { // owned by its own registry until the process ends
     return Found(std::shared_ptr<const T>(asset, [](const T*) {}));
 }
 
@@ -43,10 +43,10 @@ png_image ReadHead(const std::string& bytes, const std::string& file) {
 std::vector<uint8_t> ReadPixels(const std::string& bytes, const std::string& file) {
     png_image image = ReadHead(bytes, file);
     std::vector<uint8_t> pixels(PNG_IMAGE_SIZE(image));
-    int upwards = -int(PNG_IMAGE_ROW_STRIDE(image)); // the bottom row first
+    int upwards = -int(PNG_IMAGE_ROW_STRIDE(image)); // negative stride: bottom row first
     if (!png_image_finish_read(&image, nullptr, pixels.data(), upwards, nullptr))
         throw common::DataError(file + ": " + image.message);
-    for (size_t i = 0; i < pixels.size(); i += 4) // colours have their alpha in them
+    for (size_t i = 0; i < pixels.size(); i += 4) // premultiplied alpha
         for (size_t part = 0; part < 3; ++part) pixels[i + part] = uint8_t(pixels[i + part] * pixels[i + 3] / 255);
     return pixels;
 }
@@ -55,13 +55,14 @@ std::shared_ptr<const Texture> ReadTexture(const std::string& key) {
     std::string file = common::ContentFile(key), bytes = common::ReadFile(file);
     png_image image = ReadHead(bytes, file);
     png_image_free(&image);
-    constexpr uint32_t Longest = 8192; // more than phones can show
+    constexpr uint32_t Longest = 8192; // pixels; the texture limit of many phones
     if (image.width > Longest || image.height > Longest) throw common::DataError(file + " is too large");
     return MakeLastingTexture({.Width = int(image.width), .Height = int(image.height)},
                               [bytes, file] { return ReadPixels(bytes, file); });
 }
 
-// A drawn one has the key's last name, "Assets/Packages/Sprites/Coin.png" is "Coin"; else it is the picture itself.
+// A vector icon is found by the key itself or by its file name ("Assets/Packages/Sprites/Coin.png" is "Coin");
+// otherwise the key is a PNG file.
 std::shared_ptr<const Sprite> ReadSprite(const std::string& key) {
     if (const Sprite* drawn = Sprites::Find(key)) return Borrowed(drawn);
     std::string name = key.substr(key.rfind('/') + 1);
@@ -118,7 +119,7 @@ std::shared_ptr<const SoundClip> Silence() {
 }
 
 [[maybe_unused]] const bool ReadsFiles = [] {
-    // Load tells the log what is wrong with a broken one.
+    // Load logs what is wrong with a broken file.
     Sprites::ReadFile = [](std::string_view name) { return IsAsset(name) ? &Load<Sprite>(name) : nullptr; };
     Renderer::ReadMaterial = [](const std::string& name) {
         return IsAsset(name) ? Borrowed(&Load<Material>(name)) : nullptr;

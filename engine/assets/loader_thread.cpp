@@ -13,9 +13,9 @@ struct Worker {
     std::condition_variable Changed;
     std::deque<std::function<void()>> Works;
     bool IsEnding = false;
-    std::thread Thread{[this] { Work(); }}; // the last member: it uses the others
+    std::thread Thread{[this] { Work(); }}; // last member: its thread uses the others
 
-    ~Worker() { // once all is done
+    ~Worker() { // finishes all queued work first
         {
             std::lock_guard lock(Mutex);
             IsEnding = true;

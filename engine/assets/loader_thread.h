@@ -1,9 +1,9 @@
 #pragma once
 #include <functional>
 
-// One thread that reads assets while the game goes on.
+// A background thread that loads assets.
 namespace engine::LoaderThread {
 
-void Run(std::function<void()> work); // after what was given before
+void Run(std::function<void()> work); // queued: runs in the order of the calls
 
 } // namespace engine::LoaderThread

@@ -14,7 +14,7 @@ static common::NewerFiles& Files() {
     return files;
 }
 static void Publish() {
-    // Other threads may be reading the former list, so a new one is given.
+    // Published as a new map, since other threads may be reading the old one.
     common::SetNewerFiles(std::make_shared<const common::NewerFiles>(Files()));
     ForgetTemplates();
 }

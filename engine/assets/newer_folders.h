@@ -1,10 +1,11 @@
 #pragma once
 #include <string>
 
-// Which files stand for those of the content folder, kept for common::ContentFile. For this folder only; main thread.
+// Maps content files to their updated versions, for common::ContentFile. Private to this folder; main thread only.
 namespace engine {
 
-void AddNewerFiles(const std::string& folder, const std::string& prefix = ""); // all below it, by their paths in it
+// All files below it, by their relative paths
+void AddNewerFiles(const std::string& folder, const std::string& prefix = "");
 void RemoveNewerFiles(const std::string& folder);
 
 } // namespace engine

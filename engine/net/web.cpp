@@ -32,7 +32,7 @@ struct WebCall::State {
     std::atomic<bool> IsOver = false;
     std::atomic<int64_t> Sent = 0, ToSend = 0, Received = 0, ToReceive = 0;
 
-    // The worker's.
+    // Used only by the worker thread.
     CURL* Curl = nullptr;
     curl_slist* Headers = nullptr;
     std::FILE* File = nullptr;
@@ -69,7 +69,7 @@ struct WebCall::State {
         std::error_code code;
         std::filesystem::path path(Request.File);
         if (path.has_parent_path()) std::filesystem::create_directories(path.parent_path(), code);
-        static std::atomic<int> number = 0; // two downloads of one file don't meet
+        static std::atomic<int> number = 0; // concurrent downloads of the same file use different temporary files
         PartPath = Request.File + ".part" + std::to_string(++number);
         File = std::fopen(PartPath.c_str(), "wb");
         if (!File) PartPath.clear();
@@ -79,7 +79,7 @@ struct WebCall::State {
     static size_t OnHeader(char* data, size_t, size_t size, void* user) {
         WebReply& reply = static_cast<State*>(user)->Reply;
         std::string_view line = Trim({data, size});
-        if (line.starts_with("HTTP/")) { // an answer begins; a redirection brings several
+        if (line.starts_with("HTTP/")) { // start of a response; redirects bring several
             reply = {};
             size_t code = std::min(line.find(' '), line.size()), phrase = line.find(' ', code + 1);
             reply.Status = std::atoi(std::string(line.substr(code)).c_str());
@@ -131,7 +131,7 @@ struct WebCall::State {
             if (Request.Method != "POST") set(CURLOPT_CUSTOMREQUEST, Request.Method.c_str());
             if (Request.Method == "HEAD") set(CURLOPT_NOBODY, 1L);
         }
-        // A name without a value takes away what the library would add by itself.
+        // A header without a value removes the library's default.
         for (const char* own : {"Accept", "Content-Type", "Expect"}) AddHeader(own, {});
         for (const auto& [name, value] : Request.Headers) AddHeader(name, value);
         set(CURLOPT_HTTPHEADER, Headers);
@@ -223,13 +223,13 @@ class Worker {
         Call call = std::move(m_calls.extract(curl).mapped());
         curl_multi_remove_handle(m_multi, curl);
         if (error == WebError::None && !call->Request.File.empty() && !call->File && call->Reply.Status / 100 == 2 &&
-            !call->OpenFile()) // an empty file has brought no bytes
+            !call->OpenFile()) // an empty body: OnBody was never called
             error = WebError::Failed, text = "The file can't be written";
         call->Finish(error, std::move(text));
     }
 
     CURLM* m_multi;
-    std::map<CURL*, Call> m_calls; // the thread's
+    std::map<CURL*, Call> m_calls; // used only by the worker thread
     std::mutex m_mutex;
     std::vector<Call> m_added, m_cancelled;
     std::atomic<bool> m_ends = false;
@@ -257,7 +257,7 @@ void WebCall::Cancel() const { Worker::Instance().Cancel(m_state); }
 WebCall SendWeb(WebRequest request) {
     for (const auto& [name, value] : request.Headers)
         if ((name + value).find_first_of(std::string_view("\r\n\0", 3)) != std::string::npos)
-            throw common::FormatError("The header " + name + " holds a line break.");
+            throw common::FormatError("The header " + name + " contains a line break.");
     auto call = std::make_shared<WebCall::State>();
     call->Request = std::move(request);
     Worker::Instance().Add(call);

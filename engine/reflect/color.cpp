@@ -23,7 +23,7 @@ bool Color::SetPaletteSource(void (*load)()) {
     return true;
 }
 
-// False: there is more or less than one number.
+// False unless the whole text is one number.
 static bool ReadNumber(std::string_view text, int base, uint32_t* number) {
     auto [end, problem] = std::from_chars(text.data(), text.data() + text.size(), *number, base);
     return problem == std::errc() && end == text.data() + text.size();
@@ -42,7 +42,7 @@ Color Color::Parse(std::string_view text) {
         try {
             load();
         } catch (const common::DataError& error) {
-            common::SimLog::Error("Colours have no names: {0}", error.what());
+            common::SimLog::Error("The colour palette can't be loaded: {0}", error.what());
         }
     }
     size_t slash = text.find('/');

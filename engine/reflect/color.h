@@ -4,13 +4,14 @@
 
 namespace engine {
 
-struct Color { // 8 bits each
+struct Color { // 8 bits per channel
     uint8_t R = 255, G = 255, B = 255, A = 255;
 
-    // "#RRGGBB", "#RRGGBBAA" or a name of the palette, "Gold/60" = 60 % opaque; none: white. DataError for another.
+    // "#RRGGBB", "#RRGGBBAA", or a name from the palette; "Gold/60" is 60 % opaque. Empty: white. Throws DataError
+    // otherwise.
     static Color Parse(std::string_view text);
-    static void AddToPalette(std::string_view name, Color color); // replaces one of that name
-    static bool SetPaletteSource(void (*load)());                 // called when the first name is asked for
+    static void AddToPalette(std::string_view name, Color color); // replaces an existing colour of that name
+    static bool SetPaletteSource(void (*load)()); // loads the palette when a colour is first asked for by name
 
     Color operator*(Color o) const {
         return {uint8_t(R * o.R / 255), uint8_t(G * o.G / 255), uint8_t(B * o.B / 255), uint8_t(A * o.A / 255)};

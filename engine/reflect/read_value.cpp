@@ -24,7 +24,7 @@ static void ReadInt(const JsonValue& json, const Kind& kind, void* at) {
     }
     int64_t high = bits == 63 ? INT64_MAX : (int64_t(1) << bits) - 1;
     int64_t value = json.AsInt(kind.IsSigned ? -high - 1 : 0, high);
-    std::memcpy(at, &value, kind.Size); // little-endian, as all phones are
+    std::memcpy(at, &value, kind.Size); // little-endian, as on every supported device
 }
 
 static void ReadEnum(const JsonValue& json, const Kind& kind, void* at) {

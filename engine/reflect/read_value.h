@@ -5,11 +5,10 @@
 #include "common/json.h"
 #include "engine/reflect/kind.h"
 
-// Values of any kind from JSON, as templates and data assets write them. A wrong one is a DataError with file, line and
-// field.
+// Reads values of any kind from JSON, for templates and data assets. Errors are DataErrors with file, line and field.
 namespace engine {
 
-struct Link { // a reference or event, to be filled when all that it may name is there
+struct Link { // a reference or event whose target is looked up once the whole template is read
     const common::JsonValue* Json;
     const Kind* Type;
     void* At;

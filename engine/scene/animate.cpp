@@ -4,7 +4,7 @@
 
 namespace engine {
 
-static std::vector<AnimateStep>& Steps() { // filled before main
+static std::vector<AnimateStep>& Steps() { // filled by static initializers
     static std::vector<AnimateStep> steps;
     return steps;
 }

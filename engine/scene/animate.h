@@ -1,10 +1,10 @@
 #pragma once
 
-// What moves by itself (tweens, animations) has its step after the components' frame steps and before their late ones.
+// Animation systems (tweens, clips) update after the components' OnFrame and before OnLateFrame.
 namespace engine {
 
 using AnimateStep = void (*)(float seconds, float unscaledSeconds);
 bool AddAnimateStep(AnimateStep step);
-void Animate(float seconds, float unscaledSeconds); // for the scene
+void Animate(float seconds, float unscaledSeconds); // called by Scene::Step
 
 } // namespace engine

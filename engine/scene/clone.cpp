@@ -1,10 +1,10 @@
-// Copies of objects with all below them. Templates are made into live objects this way.
+// Cloning of object trees, also used to instantiate templates.
 #include "engine/reflect/kind.h"
 #include "engine/scene/lists.h"
 
 namespace engine {
 
-// Reaches into objects and components while they are being made.
+// Has access to the private members of objects and components while it builds them.
 struct Factory {
     static Component& Add(Object& owner, const ClassInfo& type) {
         if (!type.Create)
@@ -17,7 +17,7 @@ struct Factory {
         return *component;
     }
 
-    // A copy that doesn't act yet.
+    // Copies the tree without activating it. Components that hold references are added to `withRefs`.
     static Object& Copy(const Object& from, std::vector<Component*>& withRefs) {
         Object& to = *new Object(from.Name);
         to.Tag = from.Tag;

@@ -2,10 +2,10 @@
 #include "common/task.h"
 #include "engine/scene/ref.h"
 
-// An asynchronous method of a component. It runs up to its first wait at once and ends silently at a wait during which
-// the component was destroyed: what stands after a co_await may use `this` as before.
+// An asynchronous method of a component. It runs at once up to its first wait. If the component is destroyed during a
+// wait, the method ends there, so code after a co_await may safely use `this`.
 //     ComponentTask<> PlayerView::LoadModel(int skin) { m_model = co_await LoadAsync<Object>(KeyOf(skin)); Bind(); }
-// Who waits for one that ended so goes on; if a result was expected, with an OwnerGoneError.
+// Code that awaits such a method continues when it ends early; if it expects a result, it gets an OwnerGoneError.
 namespace engine {
 
 struct OwnerGoneError : common::Error {
@@ -22,10 +22,10 @@ struct ComponentTask : common::Task<T> {
 
 namespace detail {
 
-struct OwnerGone {}; // thrown at the wait; nobody but the promise sees it
+struct OwnerGone {}; // thrown where the task waits; only the promise catches it
 
 template <class Awaiter>
-struct WhileAlive { // checks the owner after each wait
+struct WhileAlive { // checks after each wait that the component still exists
     Awaiter Inner;
     AnyRef Owner;
     bool await_ready() { return Inner.await_ready(); }
@@ -65,7 +65,7 @@ struct ComponentPromiseBase : common::TaskPromise<T> {
             return {};
         }
         state->Complete(std::make_exception_ptr(OwnerGoneError("The component was destroyed.")));
-        try { // nobody may be left to see the error: then it isn't worth a line in the log
+        try { // marks the error as seen: without an awaiting caller it must not be logged
             state->Check();
         } catch (const OwnerGoneError&) {
         }

@@ -6,7 +6,7 @@
 
 namespace engine {
 
-// What somebody else wrote may fail: that costs him his turn and the log a line, never the frame.
+// Runs code that may fail, such as a listener or a script: an exception ends that call and is logged.
 template <class Fn>
 void Guarded(std::string_view what, const Fn& call) {
     try {

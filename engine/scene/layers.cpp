@@ -21,7 +21,7 @@ static Names ReadNames() {
         if (list.Count() > names.size()) list.Fail("there are only 32 layers");
         for (size_t i = 0; i < list.Count(); ++i) names[i] = list[i].AsText();
     } catch (const common::DataError& error) {
-        common::SimLog::Error("Layers have no names: {0}", error.what());
+        common::SimLog::Error("The layer names can't be loaded: {0}", error.what());
     }
     return names;
 }

@@ -2,7 +2,7 @@
 #include <cstdint>
 #include <string_view>
 
-// Objects lie on one of 32 layers; cameras and queries pick some of them by a mask. Their names stand in
+// Each object is on one of 32 layers; cameras and queries select layers by a bit mask. Their names are in
 // content/Layers.json.
 namespace engine::Layers {
 

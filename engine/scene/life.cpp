@@ -1,4 +1,4 @@
-// When components wake, become live and end.
+// The lifecycle of components: when they wake, become live, run their steps and are destroyed.
 #include <algorithm>
 
 #include "common/log.h"
@@ -52,8 +52,8 @@ void Object::SetActiveInScene(std::vector<Component*>& touched) {
 
 // --- Components
 
-// The callbacks may move, add or destroy anything, so they go by a list made before. Each component compares what it is
-// with what it should be at that moment; nothing is freed before the frame ends.
+// Callbacks may move, add or destroy anything, so this walks a list made beforehand. Each component compares its
+// current state with the required one when its turn comes; memory is freed only at the end of the frame.
 void Component::Reconcile(const std::vector<Component*>& touched) {
     for (Component* component : touched) component->Wake();
     for (Component* component : touched) component->Switch();
@@ -79,7 +79,7 @@ void Component::Switch() {
     m_live = live;
     if (live) Lists.Enlist(*this);
     if ((m_listed & RoutineBit) && !m_owner->m_activeInScene) StopRoutines(*this);
-    // Each of the two comes in turns, also when a callback switches the component back.
+    // OnEnable and OnDisable (and OnLive) alternate strictly, even if a callback switches the component back.
     auto turn = [this](uint8_t bit, bool on) {
         if (bool(m_listed & bit) == on) return false;
         m_listed ^= bit;
@@ -119,11 +119,11 @@ void SceneLists::End(Component& component) {
 }
 
 void SceneLists::End(Object& object) {
-    object.m_ended = true; // whatever the callbacks do, it stays inactive
+    object.m_ended = true; // a callback can't activate it again
     object.UpdateActive();
     std::vector<Component*> all;
     object.EachBelow(Which::All, [&](Component& component) { all.push_back(&component); });
-    for (Component* component : all) // one may save its child by giving it another parent
+    for (Component* component : all) // a callback may rescue a child by moving it to another parent
         if (component->m_owner->IsBelow(object)) component->Finish();
     object.Detach();
 }
@@ -131,7 +131,7 @@ void SceneLists::End(Object& object) {
 void SceneLists::FreeDestroyed() {
     ASSERT(!Stepping, "objects are freed in the middle of the frame's callbacks");
     if (Destroyed.empty()) return;
-    for (size_t i = 0; i < Destroyed.size(); ++i) { // callbacks may add to it
+    for (size_t i = 0; i < Destroyed.size(); ++i) { // callbacks may destroy more
         if (&Destroyed[i]->Class() == &ClassOf<Object>)
             End(static_cast<Object&>(*Destroyed[i]));
         else
@@ -141,7 +141,7 @@ void SceneLists::FreeDestroyed() {
     std::vector<AnyRef> gone;
     for (Referable* each : Destroyed) gone.push_back(AnyRef(each));
     Destroyed.clear();
-    for (AnyRef ref : gone) { // one may have gone with another
+    for (AnyRef ref : gone) { // may have been freed with its object
         Referable* target = ref.Target();
         if (!target) continue;
         if (&target->Class() != &ClassOf<Object>)
@@ -177,7 +177,7 @@ void StepList::Run(const char* name, void (Component::*step)()) {
         std::stable_sort(Items.begin(), Items.end(),
                          [](Component* a, Component* b) { return a->Class().LateOrder < b->Class().LateOrder; });
     IsSorted = true;
-    size_t kept = 0, count = Items.size(); // what a step adds waits for the next time
+    size_t kept = 0, count = Items.size(); // components added by a step first run in the next frame
     for (size_t i = 0; i < count; ++i) {
         Component* component = Items[i];
         if (!component->m_live) {
@@ -185,7 +185,7 @@ void StepList::Run(const char* name, void (Component::*step)()) {
             continue;
         }
         Items[kept++] = component;
-        if (component->m_started) component->Call(name, step); // else one that was switched on during this walk
+        if (component->m_started) component->Call(name, step); // not started yet if it was enabled during this walk
     }
     Items.erase(Items.begin() + kept, Items.begin() + count);
 }
@@ -207,7 +207,7 @@ void SceneLists::Enlist(Component& component) {
 }
 
 void SceneLists::Start() {
-    for (size_t i = 0; i < Starting.Items.size(); ++i) { // what a start adds starts too
+    for (size_t i = 0; i < Starting.Items.size(); ++i) { // components added by OnStart are started, too
         Component* component = Starting.Items[i];
         component->m_listed &= ~Starting.Bit;
         if (!component->m_live || component->m_started) continue;
@@ -239,7 +239,7 @@ void SceneLists::TellQuit() {
 }
 
 void Object::TellChildrenChanged() {
-    for (size_t i = 0; i < m_components.size(); ++i) // a callback may add some
+    for (size_t i = 0; i < m_components.size(); ++i) // a callback may add components
         if ((m_components[i]->m_listed & EnabledBit) && (m_components[i]->Class().Notices & ChildrenNotice))
             m_components[i]->Call("OnChildrenChanged", &Component::OnChildrenChanged);
 }

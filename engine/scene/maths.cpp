@@ -36,8 +36,9 @@ glm::vec3 Slerp(glm::vec3 from, glm::vec3 to, float share) {
     glm::vec3 a = from / fromLength, b = to / toLength;
     float cosine = std::clamp(glm::dot(a, b), -1.f, 1.f);
     if (cosine > 0.9999f) return Lerp(from, to, share);
-    glm::vec3 across = b - a * cosine;                                                          // the way to turn
-    if (cosine < -0.9999f) across = glm::cross(a, std::abs(a.y) < 0.9f ? WorldUp : WorldRight); // any way round will do
+    glm::vec3 across = b - a * cosine; // perpendicular to a, towards b
+    // opposite: any axis will do
+    if (cosine < -0.9999f) across = glm::cross(a, std::abs(a.y) < 0.9f ? WorldUp : WorldRight);
     float angle = std::acos(cosine) * Clamp01(share);
     return (a * std::cos(angle) + glm::normalize(across) * std::sin(angle)) * Lerp(fromLength, toLength, share);
 }
@@ -59,13 +60,13 @@ float SmoothDamp(float value, float target, float& speed, float time, float seco
     if (seconds <= 0) return value;
     float rate = 2 / std::max(time, 0.0001f);
     float x = rate * seconds;
-    float fade = 1 / (1 + x + 0.48f * x * x + 0.235f * x * x * x); // of e to the power of x
+    float fade = 1 / (1 + x + 0.48f * x * x + 0.235f * x * x * x); // approximates e to the power of -x
     float way = value - target;
     float push = (speed + rate * way) * seconds;
     speed = (speed - rate * push) * fade;
     float next = target + (way + push) * fade;
     if ((target > value) != (next > target)) return next;
-    speed = 0; // it went past: there it stays
+    speed = 0; // would overshoot: stay at the target
     return target;
 }
 
@@ -87,13 +88,13 @@ static float Within360(float degrees) {
 }
 
 glm::vec3 ToAngles(glm::quat q) {
-    glm::mat3 m = glm::mat3_cast(glm::normalize(q)); // m[column][row]
+    glm::mat3 m = glm::mat3_cast(glm::normalize(q)); // columns first: m[column][row]
     float sine = std::clamp(-m[2][1], -1.f, 1.f);
     glm::vec3 radians(std::asin(sine), 0, 0);
     if (std::abs(sine) < 0.99999f) {
         radians.y = std::atan2(m[2][0], m[2][2]);
         radians.z = std::atan2(m[0][1], m[1][1]);
-    } else { // looking straight up or down, y and z turn about the same axis
+    } else { // looking straight up or down: y and z turn about the same axis (gimbal lock)
         radians.y = std::atan2(-m[0][2], m[0][0]);
     }
     glm::vec3 degrees = glm::degrees(radians);

@@ -1,4 +1,4 @@
-// Where objects stand, turn and how large they are.
+// Positions, rotations and scales of objects in local and world space.
 #include <glm/gtc/quaternion.hpp>
 
 #include "engine/scene/maths.h"
@@ -6,13 +6,14 @@
 
 namespace engine {
 
-// Objects of the interface are placed by the canvas; what stands below one of them begins anew.
+// The parent whose placement applies. The canvas places interface objects, so a 3D object below one starts a space of
+// its own.
 static const Object* Outer(const Object& object) {
     const Object* parent = object.Parent();
     return parent && !parent->Rect ? parent : nullptr;
 }
 
-static float OverOr1(float a, float b) { return b == 0 ? a : a / b; } // a flat parent can't be undone
+static float OverOr1(float a, float b) { return b == 0 ? a : a / b; } // a scale of 0 can't be inverted: it is left out
 
 glm::mat4 Object::World() const {
     glm::mat4 m = glm::mat4_cast(Rotation);
@@ -76,7 +77,7 @@ void Object::SetWorldPlacement(const Placement& world) {
         return;
     }
     if (!m_parent || !m_parent->Rect) return;
-    // The pivot stays where the last layout put it.
+    // The pivot keeps its position of the last layout.
     const engine::Rect& parent = *m_parent->Rect;
     glm::vec2 way = world.Pivot - parent.World.Center;
     const glm::vec2 x = parent.World.X, y = parent.World.Y;

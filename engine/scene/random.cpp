@@ -30,7 +30,7 @@ glm::vec3 OnSphere() {
     return {std::cos(angle) * radius, height, std::sin(angle) * radius};
 }
 
-// A slope for each whole number; between two of them the line eases from one slope to the next.
+// Gradient noise: a pseudo-random slope at each integer, interpolated smoothly between them.
 static float SlopeAt(int32_t x) {
     uint32_t bits = uint32_t(x) * 2654435761u;
     bits = (bits ^ (bits >> 15)) * 2246822519u;

@@ -20,15 +20,15 @@ static void ReadRectFields(const JsonValue& json, Rect& rect) {
     }
 }
 
-static void Stretch(Rect& rect, int axis, float low, float high) { // the distances to the parent's edges
+static void Stretch(Rect& rect, int axis, float low, float high) { // by the distances to the parent's edges
     rect.AnchorMin[axis] = 0;
     rect.AnchorMax[axis] = 1;
     rect.Position[axis] = (low - high) / 2;
     rect.SizeDelta[axis] = -low - high;
 }
 
-// ["TopLeft", x, y, width, height], ["Fill", left, top, right, bottom], ["FillTop", left, y, right, height] or
-// ["FillLeft", x, top, width, bottom]
+// Short forms: ["TopLeft", x, y, width, height], ["Fill", left, top, right, bottom], ["FillTop", left, y, right,
+// height] or ["FillLeft", x, top, width, bottom].
 void ReadRect(const JsonValue& json, Rect& rect) {
     if (json.IsObject()) return ReadRectFields(json, rect);
     if (json.AsList().Count() < 1 || json.Count() > 5) json.Fail("expected a place and up to four numbers");

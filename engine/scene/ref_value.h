@@ -2,7 +2,7 @@
 #include "common/value.h"
 #include "engine/scene/ref.h"
 
-// Scene objects and components as arguments of global events.
+// Passes references to scene objects and components as arguments of global events.
 namespace engine {
 
 inline common::Value ToValue(const AnyRef& ref) {

@@ -20,7 +20,7 @@ struct OpenScene {
     uint16_t Number;
     std::string Name;
 };
-std::vector<OpenScene> Open{{1, ""}}; // the last one is active; at first one without a name
+std::vector<OpenScene> Open{{1, ""}}; // the last one is active; the initial scene has no name
 std::vector<SceneLoader> Loading;
 std::vector<std::string> Leaving;
 
@@ -46,7 +46,7 @@ const std::string& Scene::ActiveName() { return Open.back().Name; }
 bool Scene::IsKnown(std::string_view name) {
     try {
         return std::filesystem::exists(common::ContentFile(FileOf(name)));
-    } catch (const common::DataError&) { // no file could be called so
+    } catch (const common::DataError&) { // not a valid file name
         return false;
     }
 }
@@ -88,7 +88,7 @@ void SceneLoader::Step() {
     for (const std::string& name : std::exchange(Leaving, {})) Leave(name);
     if (Loading.empty()) return;
     std::vector<SceneLoader> now;
-    now.swap(Loading); // callbacks may begin others
+    now.swap(Loading); // callbacks may start other loads
     std::erase_if(now, [](SceneLoader& each) { return each.Advance(); });
     Loading.insert(Loading.begin(), std::make_move_iterator(now.begin()), std::make_move_iterator(now.end()));
 }
@@ -100,7 +100,8 @@ void SceneLoader::Quit() {
 }
 
 bool SceneLoader::Advance() {
-    if (!m_load->AllowActivation && m_load.use_count() == 1) return true; // nobody is left who could let it come
+    // The caller has dropped the load and can no longer activate it
+    if (!m_load->AllowActivation && m_load.use_count() == 1) return true;
     try {
         const auto start = std::chrono::steady_clock::now();
         const std::chrono::duration<double> time(Time::ForLoading());

@@ -23,9 +23,9 @@ void ReadRect(const JsonValue& json, Rect& rect);
 
 namespace {
 
-// Reads one template. References are left for the end, since they may point anywhere in it.
+// Reads one template. References are resolved at the end, since they may point anywhere in it.
 struct Reader {
-    Object* Root; // none for a data asset
+    Object* Root; // null for a data asset
     std::vector<Link> Links;
 
     void ReadObject(const JsonValue& json, Object& object);
@@ -79,7 +79,7 @@ void Reader::ReadMember(const JsonValue& member, Object& object) {
         object.SetActive(member.AsBool());
     } else if (name == "Position") {
         object.Position = ReadVector(member);
-    } else if (name == "Rotation") { // one number turns what is seen from the front
+    } else if (name == "Rotation") { // a single number is the angle about z, as for 2D objects
         object.SetAngles(member.IsNumber() ? glm::vec3(0, 0, member.AsDouble()) : ReadVector(member));
     } else if (name == "Scale") {
         object.Scale = member.IsNumber() ? glm::vec3(float(member.AsDouble())) : ReadVector(member);
@@ -87,19 +87,19 @@ void Reader::ReadMember(const JsonValue& member, Object& object) {
         if (!object.Rect) object.Rect = std::make_unique<Rect>();
         ReadRect(member, *object.Rect);
     } else if (name == "Children") {
-        std::set<std::string_view> names; // a second one would change the first
+        std::set<std::string_view> names; // a repeated name would change the first child instead of adding one
         for (const JsonValue& each : member.AsList()) {
             const JsonValue* own = each.AsObject().Find("Name");
             if (own && !names.insert(own->AsText()).second) own->Fail("this list has a child of that name already");
             ReadChild(each, object);
         }
-    } else if (name == "Set") { // written like objects, found by name at any depth
+    } else if (name == "Set") { // changes existing descendants, found by name at any depth
         for (const JsonValue& each : member.AsObject()) {
             Object* target = object.FindBelow(each.Name());
             if (!target) each.Fail("no such object below");
             ReadObject(each, *target);
         }
-    } else if (name == "Components") { // the long form
+    } else if (name == "Components") { // long form, which allows several components of one class
         for (const JsonValue& each : member.AsList()) ReadComponent(each, object, each.At("Class").AsText());
     } else {
         ReadComponent(member, object, name);
@@ -125,7 +125,7 @@ void Reader::ReadComponent(const JsonValue& json, Object& object, std::string_vi
     auto read = [&](const JsonValue& value, const Member& field) {
         ReadValue(value, *field.Type, reinterpret_cast<std::byte*>(component) + field.Offset, Links);
     };
-    if (!json.IsObject()) { // a plain value is the first field
+    if (!json.IsObject()) { // a plain value sets the first field
         if (!type->Members->Type) json.Fail("expected fields");
         return read(json, *type->Members);
     }
@@ -192,7 +192,7 @@ std::shared_ptr<void> ReadArgument(const JsonValue& json, std::string text, cons
     return value;
 }
 
-// "#Path.Method" or "#Path.Method(argument)"
+// Binds an event to a method: "#Path.Method" or "#Path.Method(argument)".
 UIEventBase::Binding Reader::Bind(const JsonValue& json, const Kind& event) {
     std::string_view text = json.AsText(), call = text.substr(0, text.find('('));
     size_t dot = call.rfind('.');
@@ -234,11 +234,12 @@ Object& Read(const JsonValue& json) {
 
 struct Library {
     std::map<std::string, JsonDocument, std::less<>> Files;
-    std::map<std::string, std::unique_ptr<Object>, std::less<>> Templates; // an empty one is being read
-    std::vector<std::unique_ptr<Object>> Former;                           // somebody may still have them
+    // A null entry is being read: detects templates that contain themselves
+    std::map<std::string, std::unique_ptr<Object>, std::less<>> Templates;
+    std::vector<std::unique_ptr<Object>> Former; // replaced after a reload, but may still be in use
 };
 Library& Known() {
-    static auto* library = new Library; // outlives the scene
+    static auto* library = new Library; // never destroyed: the scene may use it until the process ends
     return *library;
 }
 
@@ -248,7 +249,7 @@ const JsonValue& Load(std::string_view path) {
     if (it == files.end()) {
         JsonDocument file = JsonDocument::Load(common::ContentFile(path));
         if (file.Root().Find("Class"))
-            common::UseNames(file); // a data asset, no templates
+            common::UseNames(file); // a data asset, not templates
         else
             common::WriteOutRepeats(file);
         it = files.emplace(path, std::move(file)).first;
@@ -282,7 +283,7 @@ const Object& Template(std::string_view path) {
         it = templates.emplace(path, nullptr).first;
         try {
             it->second.reset(&Read(Find(path)));
-            // One that gives itself no name is called as its file, or as what it is within that.
+            // A template without a name is named after its file, or after its key within the file.
             if (std::string& name = it->second->Name; name.empty()) name = path.substr(path.find_last_of("/|") + 1);
         } catch (...) {
             templates.erase(it);

@@ -6,27 +6,27 @@
 #include "engine/reflect/kind.h"
 #include "engine/scene/object.h"
 
-// Object trees written as text:
+// Object trees written as JSON:
 //     { "Name": "Bar", "Position": [0, 20, 0],
 //       "Image": {"sprite": "UI/Panel", "color": "#203040"},             // a component and its fields
-//       "UIInfoBar": {"killText": "#Top/Kills", "onClose": "#.Hide"},    // "#" names an object or component in here
+//       "UIInfoBar": {"killText": "#Top/Kills", "onClose": "#.Hide"},    // "#": an object or component below
 //       "Children": [{"Name": "Top", "Children": [{"Template": "UI/Kit|Label", "Name": "Kills"}]}] }
-// "Template" starts from another one ("File|Name" is one of several in a file); what follows then changes the
-// components and children that it has, by class and name, and adds the others. "Set" changes what lies deeper, by name.
-// "Repeat" writes a list's items out: {"Repeat": 22, "Each": {"Template": "UI/Kit|Row", "Name": "Row{n}"}} stands for
-// Row1 to Row22, and {"Repeat": [4, 9], "Each": "#Row{n}"} for the references to six of them.
-// A reference without "#" names another template, to be instantiated by code.
+// "Template" inherits from another template ("File|Name" is one of several in a file). The members that follow change
+// inherited components (by class) and children (by name), or add new ones. "Set" changes deeper descendants by name.
+// "Repeat" expands to several list items: {"Repeat": 22, "Each": {"Template": "UI/Kit|Row", "Name": "Row{n}"}} makes
+// Row1 to Row22, and {"Repeat": [4, 9], "Each": "#Row{n}"} makes six references.
+// A reference without "#" names another template, for code to instantiate.
 namespace engine {
 
-// Read once and kept. DataError("FILE:LINE: Children[0].Image.sprite: what") for a wrong one.
+// Cached after the first call. Throws DataError("FILE:LINE: Children[0].Image.sprite: what") if the file is invalid.
 const Object& Template(std::string_view path);
-std::vector<std::string> TemplatesIn(std::string_view path); // those that it is directly made of
-void ForgetTemplates(); // the files have changed: the next ones are read anew. Those that somebody has stay valid
+std::vector<std::string> TemplatesIn(std::string_view path); // the templates that it directly refers to
+void ForgetTemplates(); // clears the cache after files have changed. Templates already in use stay valid.
 Object& ReadTemplate(std::string text, std::string_view file); // owned by the caller
 
-// A data asset: any record with a RECORD line (and engine/reflect/register.h included), read by the same rules.
+// Reads a data asset: any record with a RECORD line (include engine/reflect/register.h), in the same format.
 //     auto config = ReadData<BirthConfig>("DB/BirthConfig");
-// If the file names its "Class", another one is an InvalidCastError.
+// Throws InvalidCastError if the file's "Class" is another one.
 void ReadData(std::string_view path, const Kind& kind, std::string_view className, void* value);
 template <class T>
 T ReadData(std::string_view path) {

@@ -1,17 +1,18 @@
 #pragma once
 
-// The frame's time, in seconds. Within a fixed step, Delta() is that step's length.
+// The time of the current frame, in seconds. During a fixed step, Delta() is FixedDelta().
 namespace engine::Time {
 
-float Delta();         // of this frame, at the game's pace
-float UnscaledDelta(); // of this frame, as it really passed
-double Now();          // since the start, at the game's pace
-double UnscaledNow();  // since the start, as it really passed
-double ForLoading();   // what it may take of this frame: a part, or it would last the longer where frames are long
-int Frame();           // one more each frame
-float Scale();         // the game's pace: 1 as usual, 0 stands still
+float Delta();         // length of this frame in game time (scaled by Scale())
+float UnscaledDelta(); // length of this frame in real time
+double Now();          // game time since the start
+double UnscaledNow();  // real time since the start
+// Time budget for loading in this frame: grows with the frame's length, so that slow devices don't load for longer
+double ForLoading();
+int Frame();   // frame counter
+float Scale(); // speed of game time: 1 is normal, 0 pauses
 void SetScale(float scale);
-float FixedDelta(); // between two fixed steps
+float FixedDelta(); // interval of fixed steps
 void SetFixedDelta(float seconds);
 
 } // namespace engine::Time

@@ -6,7 +6,8 @@
 
 namespace engine {
 
-static constexpr int MostRows = 8192; // some 20,000 letters; no phone's limit is lower
+// Maximum texture height: room for about 20,000 letters, and supported by all phones
+static constexpr int MostRows = 8192;
 
 int Atlas::Shelf::FindGap(int width, size_t* place) const {
     int x = 0;
@@ -18,7 +19,7 @@ int Atlas::Shelf::FindGap(int width, size_t* place) const {
     return Width - x >= width ? x : -1;
 }
 
-// Into a shelf that it fits well, an empty one, or a new one at the bottom.
+// Puts the shape on a shelf of about its height, an empty shelf, or a new one at the bottom.
 bool Atlas::Place(Shape& shape, int width, int height) {
     const int rounded = (height + 7) / 8 * 8;
     auto put = [&](Shelf& shelf) {
@@ -50,7 +51,7 @@ void Atlas::DropIdle(uint32_t since) {
             item.Owner->InAtlas = false;
             return true;
         });
-    // Empty shelves beside each other become one, so that any height fits again.
+    // Merges adjacent empty shelves, so that shapes of any height fit again.
     for (size_t i = m_shelves.size(); i-- > 1;) {
         if (!m_shelves[i].Items.empty() || !m_shelves[i - 1].Items.empty()) continue;
         m_shelves[i - 1].Height += m_shelves[i].Height;
@@ -63,13 +64,13 @@ bool Atlas::Add(Shape& shape) {
     DistancePicture picture = DistancesTo(shape.Lines(), shape.Range, shape.Stroke, shape.Inside);
     shape.IsEmpty = picture.Texels.empty() || picture.Width > Width;
     if (shape.IsEmpty) return false;
-    // A free texel around each, so that neighbours don't shine through.
+    // An empty texel between shapes, so that filtering doesn't blend neighbours.
     int width = picture.Width + 1, height = picture.Height + 1;
     if (!Place(shape, width, height)) {
         DropIdle(m_frame - Idle);
         while (!Place(shape, width, height)) {
             if (m_height >= MostRows) {
-                if (!m_isFullLogged) common::SimLog::Error("More letters at once than the interface can hold");
+                if (!m_isFullLogged) common::SimLog::Error("The interface's atlas is full");
                 m_isFullLogged = true;
                 return false;
             }

@@ -4,16 +4,16 @@
 
 #include "engine/ui/shape.h"
 
-// The picture with all letters and icons in use. It is never full: shapes that haven't been shown for long make room,
-// and when that isn't enough it grows.
+// The texture atlas of all letters and icons in use. When it is full, shapes that haven't been used for a while are
+// evicted; if that isn't enough, it grows.
 namespace engine {
 
 class Atlas {
   public:
     static constexpr int Width = 1024;
-    static constexpr uint32_t Idle = 1200; // frames after which a shape may go
+    static constexpr uint32_t Idle = 1200; // frames without use after which a shape may be evicted
 
-    // Before each use of a shape in a frame. False: there is nothing to draw.
+    // To be called before each use of a shape in a frame. False: the shape is empty.
     bool Use(Shape& shape) {
         shape.LastUsed = m_frame;
         return shape.InAtlas || (!shape.IsEmpty && Add(shape));
@@ -23,7 +23,7 @@ class Atlas {
     int Height() const { return m_height; }
     const std::vector<uint8_t>& Texels() const { return m_texels; }
     size_t ShapeCount() const;
-    // What was drawn since the last call: rows to send to the GPU.
+    // The rows changed since the last call, for upload to the GPU.
     struct Rows {
         int First = 0, End = 0;
     };
@@ -34,14 +34,14 @@ class Atlas {
         int X, Width;
         Shape* Owner;
     };
-    struct Shelf { // a strip with shapes of about the same height, from left to right
+    struct Shelf { // a horizontal strip for shapes of similar height, filled from left to right
         int Y, Height;
         std::vector<Item> Items;
-        int FindGap(int width, size_t* place) const; // -1: none
+        int FindGap(int width, size_t* place) const; // the x position of a free gap; -1: none
     };
     bool Add(Shape& shape);
     bool Place(Shape& shape, int width, int height);
-    void DropIdle(uint32_t since); // shapes not used since that frame
+    void DropIdle(uint32_t since); // evicts shapes last used before that frame
 
     std::vector<Shelf> m_shelves; // from top to bottom
     std::vector<uint8_t> m_texels;

@@ -11,7 +11,7 @@ namespace engine {
 COMPONENT(Button, Graphic, onClick, interactable, clicksItself, rest, pressScale, disabledAlpha, pressedSprite,
           disabledSprite, sound, Click)
 
-static constexpr float PressSpeed = 25; // of the eased press, each second
+static constexpr float PressSpeed = 25; // speed at which m_press eases to its target, per second
 
 bool Button::IsInteractable() const {
     if (!interactable) return false;

@@ -8,21 +8,21 @@ namespace engine {
 
 struct SoundClip;
 
-// Raises an event when it is pressed and let go.
+// A clickable area. Raises onClick when it is pressed and released.
 struct Button : Graphic, Pressable {
     UIEvent<> onClick;
-    bool interactable = true; // false: it looks faded, and takes presses without doing anything
-    bool clicksItself = true; // false: somebody else raises onClick, for example after an animation
-    float rest = 0.3f;        // seconds after a click in which it takes no other: a second quick tap is a slip
+    bool interactable = true; // false: drawn faded, and consumes presses without reacting
+    bool clicksItself = true; // false: other code raises onClick, for example after an animation
+    float rest = 0.3f; // seconds after a click during which further clicks are ignored, against accidental double taps
     float pressScale = 0.94f;
     float disabledAlpha = 0.45f;
-    std::string pressedSprite, disabledSprite; // for the image beside it; none: unchanged
-    Asset<SoundClip> sound;                    // none: the usual one
+    std::string pressedSprite, disabledSprite; // for the Image on the same object; empty: unchanged
+    Asset<SoundClip> sound;                    // unset: UsualSound
     static inline std::string UsualSound;
 
-    bool IsInteractable() const; // it and all groups above
+    bool IsInteractable() const; // false also if a Group above isn't interactable
     bool IsDown() const { return m_isDown; }
-    virtual void Click() { onClick.Raise(); } // as if it had been pressed
+    virtual void Click() { onClick.Raise(); } // has the same effect as a press
 
     void Adapt() override;
     void Enter(DrawState& state) override;
@@ -35,7 +35,7 @@ struct Button : Graphic, Pressable {
   private:
     bool m_isDown = false, m_wasDown = false;
     double m_restsUntil = 0;
-    float m_press = 0; // 0 to 1, eased
+    float m_press = 0; // progress of the press animation, 0 to 1
 };
 
 } // namespace engine

@@ -43,7 +43,7 @@ float Screen::Unit() { return s_window.Unit; }
 static glm::mat3 s_lens(1);
 const glm::mat3& Interface::Lens() { return s_lens; }
 void Interface::SetLens(const glm::mat3& lens) { s_lens = lens; }
-static vec2 Through(const glm::mat3& lens, vec2 point, vec2 half) { // the screen's
+static vec2 Through(const glm::mat3& lens, vec2 point, vec2 half) { // from the flat interface to the screen
     const glm::vec3 seen = lens * glm::vec3(point / half, 1);
     return seen.z != 0 ? vec2(seen) / seen.z * half : point;
 }
@@ -72,7 +72,7 @@ void SafeArea::Adapt() {
 
 Canvas* Canvas::Main;
 
-static std::vector<Canvas*>& Live() { // in the order in which they came
+static std::vector<Canvas*>& Live() { // in the order of their activation
     static std::vector<Canvas*> live;
     return live;
 }
@@ -95,7 +95,7 @@ void Canvas::OnDisable() {
     ChooseMain();
 }
 
-// --- The picture
+// --- Painting
 
 static Painter s_painter;
 Painter& Interface::Picture() { return s_painter; }
@@ -103,7 +103,7 @@ Painter& Interface::Picture() { return s_painter; }
 static std::vector<InterfaceLayer> s_layers;
 std::span<const InterfaceLayer> InterfaceLayers() { return s_layers; }
 
-// A canvas with an order of its own is drawn later, as a layer; its masks begin anew.
+// A canvas with its own sorting order is drawn later, as a separate layer, without the masks above it.
 static bool BeginsLayer(const Component& component) {
     return &component.Class() == &ClassOf<Canvas> && static_cast<const Canvas&>(component).overrideSorting;
 }
@@ -112,7 +112,7 @@ static void Report(const Component& component, const std::exception& error) {
     common::SimLog::Error("{0} of {1}: {2}", component.Class().Name, component.Owner().Name, error.what());
 }
 
-// Effects made for the world have no rectangles.
+// Particle systems made for the 3D world have no rectangles.
 static void PaintParticles(Object& object, const DrawState& state) {
     if (!object.IsActive() || object.Rect || object.Get<Camera>()) return;
     for (Component* component : object.Components())
@@ -174,7 +174,7 @@ void Interface::Step(float seconds) {
         s_layers.push_back({&canvas->Owner(), canvas->sortingOrder, 1});
     }
     s_painter.Begin();
-    for (size_t i = 0; i < s_layers.size(); ++i) { // drawing adds to them
+    for (size_t i = 0; i < s_layers.size(); ++i) { // painting adds nested canvases to the list
         InterfaceLayer layer = s_layers[i];
         s_painter.BeginLayer(layer.Order);
         PaintObject(*layer.Root, {s_painter, {}, layer.Alpha}, *layer.Root);

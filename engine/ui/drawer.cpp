@@ -16,7 +16,8 @@
 
 namespace engine {
 
-static constexpr int FirstLookUnit = 5, FirstMaskUnit = 13; // after the atlas and four pictures; the last two but one
+// Texture units: 0 is the atlas, 1 to 4 are a batch's pictures, 13 and 14 its masks
+static constexpr int FirstLookUnit = 5, FirstMaskUnit = 13;
 
 InterfaceDrawer::InterfaceDrawer() {
     m_plain = Build("interface", nullptr, false);
@@ -90,17 +91,17 @@ InterfaceDrawer::Program InterfaceDrawer::Build(const char* name, const char* lo
         GLint size;
         GLenum type;
         glGetActiveUniform(id, GLuint(i), sizeof text, nullptr, &size, &type, text);
-        if (text[0] == 'u') continue; // the engine's own
+        if (text[0] == 'u') continue; // built-in uniforms
         if (char* bracket = std::strchr(text, '[')) *bracket = 0;
         Program::Value value{glGetUniformLocation(id, text), Property(text), int(type), -1, 0};
-        if (text[0] != '_') value.Keyword = Keyword(text); // 1 while it is on
+        if (text[0] != '_') value.Keyword = Keyword(text); // 1 while the keyword is enabled
         if (type == GL_SAMPLER_2D) glUniform1i(value.Place, value.Unit = unit++);
         program.Values.push_back(value);
     }
     return program;
 }
 
-// One that doesn't compile is left out: the image is drawn as usual.
+// The shader of a material and mask. If it doesn't compile, the default shader is used.
 const InterfaceDrawer::Program& InterfaceDrawer::ProgramFor(const Material* look, bool isMasked) {
     const std::string* text = look ? InterfaceShaderText(look->Shader()) : nullptr;
     if (!text && !isMasked) return m_plain;
@@ -112,7 +113,7 @@ const InterfaceDrawer::Program& InterfaceDrawer::ProgramFor(const Material* look
 }
 
 static void Bind(int unit, const Texture& texture) {
-    const GLuint id = texture.Id(); // may come to the device only now, at another unit
+    const GLuint id = texture.Id(); // may upload the texture, which binds it to another unit
     glActiveTexture(GLenum(GL_TEXTURE0 + unit));
     glBindTexture(GL_TEXTURE_2D, id);
 }
@@ -134,7 +135,7 @@ void InterfaceDrawer::SetValues(const Program& program, const Material& look) {
     }
 }
 
-// Two at a time; a missing one is white everywhere.
+// Sets two masks; a missing one is white.
 void InterfaceDrawer::SetMask(const Program& program, const Painter& picture, int number) {
     vec4 axes[2]{}, uvs[2]{}, more[2]{};
     vec2 offsets[2]{};
@@ -159,7 +160,7 @@ void InterfaceDrawer::SetMask(const Program& program, const Painter& picture, in
     glUniform2fv(program.MaskOffsets, 2, &offsets[0].x);
 }
 
-// --- What it draws from
+// --- Uploads
 
 void InterfaceDrawer::SendAtlas(Atlas& atlas) {
     Atlas::Rows rows = atlas.TakeChanges();
@@ -185,7 +186,7 @@ void InterfaceDrawer::SendQuads(const Painter& picture) {
     glBufferData(GL_ARRAY_BUFFER, GLsizeiptr(quads.size_bytes()), quads.data(), GL_STREAM_DRAW);
 }
 
-// ES 3.0 has no first instance: the places of the attributes move instead.
+// ES 3.0 has no base instance, so the attribute pointers are moved instead.
 void InterfaceDrawer::PointTo(uint32_t firstQuad) {
     for (GLuint i = 0; i < 9; ++i) {
         const bool isColor = i >= 6;

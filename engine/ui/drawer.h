@@ -5,7 +5,7 @@
 
 #include "engine/ui/painter.h"
 
-// Draws the interface's list with OpenGL ES 3, on the thread's current context.
+// Renders the interface's list of quads with OpenGL ES 3 in the current context.
 namespace engine {
 
 struct Shader;
@@ -17,19 +17,19 @@ class InterfaceDrawer {
     InterfaceDrawer(const InterfaceDrawer&) = delete;
     InterfaceDrawer& operator=(const InterfaceDrawer&) = delete;
 
-    void Draw(Painter& picture); // onto what is bound, over what is there
+    void Draw(Painter& picture); // draws on top of the bound framebuffer
     int Draws() const { return m_draws; }
 
   private:
     struct Program {
         struct Value {
-            int Place, Property, Type, Unit; // a unit only for textures
+            int Place, Property, Type, Unit; // Unit: texture unit, only for samplers
             uint64_t Keyword;
         };
         uint32_t Id = 0;
         int View = -1, AtlasSize = -1, Time = -1;
         int MaskAxes = -1, MaskUvs = -1, MaskMore = -1, MaskOffsets = -1;
-        std::vector<Value> Values; // that come from the material
+        std::vector<Value> Values; // uniforms set from the material
     };
     Program Build(const char* name, const char* look, bool isMasked);
     const Program& ProgramFor(const Material* look, bool isMasked);
@@ -40,7 +40,8 @@ class InterfaceDrawer {
     void PointTo(uint32_t firstQuad);
 
     Program m_plain;
-    std::map<std::pair<const Shader*, bool>, Program> m_programs; // of materials, and of what masks cut
+    // By the material's shader, and whether a picture mask applies
+    std::map<std::pair<const Shader*, bool>, Program> m_programs;
     uint32_t m_atlas = 0, m_buffer = 0, m_array = 0;
     int m_atlasHeight = 0, m_draws = 0;
     std::vector<Quad> m_sent;

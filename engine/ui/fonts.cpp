@@ -22,14 +22,14 @@ namespace engine {
 
 namespace {
 
-constexpr float Spread = 7;        // of a letter's distances, in parts of the em
-constexpr float LineShare = 1.16f; // a line's height
-constexpr float IconShare = 1.15f; // an icon's height in a text
+constexpr float Spread = 7;        // range of a letter's distance field, in units of its outline (Fonts::Em per em)
+constexpr float LineShare = 1.16f; // line height relative to the font size
+constexpr float IconShare = 1.15f; // icon height within text, relative to the font size
 
 struct Face {
     FT_Face Ft = nullptr;
     hb_font_t* Hb = nullptr;
-    std::unordered_map<uint32_t, Shape> Letters; // by glyph; they stay where they are
+    std::unordered_map<uint32_t, Shape> Letters; // by glyph index; node-based, so pointers to them stay valid
 
     Shape& Letter(uint32_t glyph) {
         auto [place, isNew] = Letters.try_emplace(glyph);
@@ -47,12 +47,12 @@ using Chain = std::vector<Face*>;
 struct FontLibrary {
     FT_Library Ft = nullptr;
     hb_buffer_t* Buffer = hb_buffer_create();
-    std::map<std::string, std::unique_ptr<Face>> Faces; // by file
+    std::map<std::string, std::unique_ptr<Face>> Faces; // by file name
     std::map<std::string, Chain, std::less<>> Fonts;
     FontLibrary() { FT_Init_FreeType(&Ft); }
 };
 FontLibrary& KnownFonts() {
-    static FontLibrary& library = *new FontLibrary; // letters live as long as the program
+    static FontLibrary& library = *new FontLibrary; // never destroyed: the atlas keeps pointers to letters
     return library;
 }
 
@@ -95,7 +95,7 @@ Face* LoadFace(const std::string& name) {
     std::string file = FindFile(name);
     auto fresh = std::make_unique<Face>();
     if (file.empty() || FT_New_Face(KnownFonts().Ft, file.c_str(), 0, &fresh->Ft)) {
-        common::SimLog::Error("No font {0}", name);
+        common::SimLog::Error("Font file not found: {0}", name);
         return nullptr;
     }
     FT_Set_Pixel_Sizes(fresh->Ft, 0, FT_UInt(Fonts::Em));
@@ -110,7 +110,7 @@ const Chain& FindChain(std::string_view font) {
     auto& fonts = KnownFonts().Fonts;
     auto found = fonts.find(font);
     if (found != fonts.end()) return found->second;
-    common::SimLog::Error("No font named {0}", font);
+    common::SimLog::Error("Unknown font {0}", font);
     return fonts[std::string(font)] = fonts.empty() ? Chain() : fonts.begin()->second;
 }
 
@@ -121,7 +121,7 @@ bool IsNumber(std::string_view text) {
 }
 
 bool ReadColor(std::string_view text, Color* color) {
-    try { // never with a text that stays, so this costs once
+    try { // exceptions are slow, but layouts are cached
         *color = Color::Parse(text);
         return !text.empty();
     } catch (const common::DataError&) {
@@ -137,12 +137,12 @@ struct Layouter {
 
     float X = 0, Y = 0, Size = Style.Size;
     Color Ink{};
-    std::vector<Color>& Inks; // those that end tags return to
+    std::vector<Color>& Inks; // colours to restore at end tags
     std::vector<float>& Sizes;
     uint32_t LineStart = 0;
-    uint32_t BreakAt = 0; // the glyph that may begin a new line
-    float BreakX = 0;     // where it stands
-    float BreakWidth = 0; // the line's width without the space before it
+    uint32_t BreakAt = 0; // index of the first glyph after the latest line break opportunity
+    float BreakX = 0;     // its x position
+    float BreakWidth = 0; // the line's width up to it, without trailing space
     bool IsAfterIcon = false;
 
     float LineHeight() const { return Style.Size * LineShare * Style.LineSpacing; }
@@ -157,7 +157,7 @@ struct Layouter {
     void Place(Shape* letter, const Sprite* icon, float advance, vec2 offset, size_t byte) {
         if (Style.Wrap && Style.Width > 0 && X + advance > Style.Width + 0.5f && Out.Glyphs.size() > LineStart) {
             uint32_t end = uint32_t(Out.Glyphs.size());
-            bool hasBreak = BreakAt > LineStart; // otherwise a word longer than a line breaks anywhere
+            bool hasBreak = BreakAt > LineStart; // otherwise a word longer than the line breaks anywhere
             uint32_t from = hasBreak ? BreakAt : end;
             float fromX = hasBreak ? BreakX : X;
             EndLine(from, hasBreak ? BreakWidth : X);
@@ -174,7 +174,7 @@ struct Layouter {
         BreakWidth = width;
     }
 
-    void Run(size_t from, size_t to, Face& face) { // of one face
+    void Run(size_t from, size_t to, Face& face) { // shapes a run of text in a single font face
         hb_buffer_t* buffer = KnownFonts().Buffer;
         hb_buffer_clear_contents(buffer);
         hb_buffer_add_utf8(buffer, Text.data(), int(Text.size()), unsigned(from), int(to - from));
@@ -192,7 +192,7 @@ struct Layouter {
             float before = X;
             Place(&face.Letter(infos[i].codepoint), nullptr, float(places[i].x_advance) * scale,
                   vec2(places[i].x_offset, places[i].y_offset) * scale, byte);
-            if (isSpace && !IsAfterIcon) AllowBreak(before); // an icon stays with what it stands for
+            if (isSpace && !IsAfterIcon) AllowBreak(before); // no break between an icon and the text after it
             IsAfterIcon = false;
         }
     }
@@ -204,11 +204,11 @@ struct Layouter {
         IsAfterIcon = true;
     }
 
-    // "Skull", "Skull color=#FFFFFF". A number stands for its digits in the font of titles.
+    // An icon tag such as "Skull" or "Skull color=#FFFFFF". A number is shown in the "Title" font.
     bool ReadIcon(std::string_view tag, size_t byte) {
         std::string_view name = tag.substr(0, tag.find(' '));
         const size_t colorAt = tag.find(" color=");
-        Color ink; // an icon keeps its colours otherwise
+        Color ink; // by default, an icon keeps its own colours
         if (colorAt != tag.npos && !ReadColor(tag.substr(colorAt + 7), &ink)) return false;
         if (IsNumber(name)) {
             const Chain& titles = FindChain("Title");
@@ -226,7 +226,7 @@ struct Layouter {
         return true;
     }
 
-    bool Obey(std::string_view tag, size_t byte) { // false: it is no tag
+    bool Obey(std::string_view tag, size_t byte) { // applies a tag; false: not a tag
         if (tag.starts_with("color=")) {
             Color ink;
             if (!ReadColor(tag.substr(6), &ink)) return false;
@@ -255,14 +255,14 @@ struct Layouter {
         return true;
     }
 
-    size_t TagEnd(size_t at) { // 0: no tag begins here
+    size_t TagEnd(size_t at) { // position after the tag; 0: no tag starts here
         if (!Style.Tags || Text[at] != '<') return 0;
         size_t close = Text.find('>', at);
         if (close == Text.npos || !Obey(Text.substr(at + 1, close - at - 1), at)) return 0;
         return close + 1;
     }
 
-    Face* FaceFor(uint32_t letter) const { // the first that knows it
+    Face* FaceFor(uint32_t letter) const { // the first face that has the letter
         for (Face* face : Faces)
             if (FT_Get_Char_Index(face->Ft, letter)) return face;
         return Faces[0];
@@ -293,7 +293,7 @@ struct Layouter {
         EndLine(uint32_t(Out.Glyphs.size()), X);
     }
 
-    // The line ends with dots, within the width.
+    // Shortens the line to the width and ends it with an ellipsis.
     void Cut(size_t number) {
         TextLine& line = Out.Lines[number];
         uint32_t start = number > 0 ? Out.Lines[number - 1].End : 0;
@@ -365,7 +365,7 @@ std::string WithoutTags(std::string_view text) {
     std::string out;
     for (char letter : text) {
         out += letter;
-        if (letter == '<') out += "\u200b"; // an invisible mark: no tag begins with it
+        if (letter == '<') out += "\u200b"; // a zero-width space keeps it from starting a tag
     }
     return out;
 }

@@ -5,31 +5,32 @@
 
 #include "engine/ui/sprite.h"
 
-// Text is shaped by HarfBuzz; its letters are pictures of distances, so that one serves all sizes, and outline and
-// shadow cost no picture of their own.
+// Text layout, shaped by HarfBuzz. Letters are drawn from distance fields: one picture serves all sizes, outlines and
+// shadows.
 namespace engine {
 
 struct TextStyle {
     std::string_view Font = "Body";
     float Size = 24;
-    float Width = 0;   // where lines end; 0: nowhere
-    bool Wrap = false; // they go on below; otherwise one that is too long ends with dots
-    int MaxLines = 0;  // 0: any number; otherwise the last one ends with dots
-    bool Tags = true;  // <color=#RRGGBB>, <size=N>, <size=N%>, <sprite=NAME color=...>, closed or open to the end
+    float Width = 0;   // maximum line width; 0: unlimited
+    bool Wrap = false; // true: text continues on the next line; false: a line that is too long ends with an ellipsis
+    int MaxLines = 0;  // 0: unlimited; otherwise the last line ends with an ellipsis if text is cut
+    // Interprets <color=#RRGGBB>, <size=N>, <size=N%> and <sprite=NAME color=...>; end tags are optional
+    bool Tags = true;
     float LineSpacing = 1;
 };
 struct PlacedGlyph {
     Shape* Letter;      // null: an icon
     const Sprite* Icon; // from a tag
-    vec2 At;            // from the top left corner of the text, on the base line; y goes up
+    vec2 At;            // on the baseline, relative to the text's top left corner; y points up
     float Size;
     float Advance;
     Color Ink;
-    bool IsColored; // by a tag; otherwise the text's colour counts
-    uint32_t Byte;  // where it stands in the text
+    bool IsColored; // by a tag; otherwise the text's own colour applies
+    uint32_t Byte;  // byte offset in the text
 };
 struct TextLine {
-    uint32_t End; // one past its last glyph
+    uint32_t End; // index after its last glyph
     float Width;
 };
 struct TextLayout {
@@ -37,18 +38,18 @@ struct TextLayout {
     std::vector<TextLine> Lines;
     vec2 Size{0};
     float LineHeight = 0;
-    bool IsCut = false; // it ends with dots
+    bool IsCut = false; // some text was replaced by an ellipsis
 };
 
 namespace Fonts {
-constexpr float Em = 48; // the letters' outlines are drawn at this size
-void Lay(std::string_view text, const TextStyle& style, TextLayout& out); // uses its memory again
-// Files are looked for in content/Fonts and among the system's. Later ones help out with letters that the first one
-// doesn't have.
+constexpr float Em = 48;                                                  // units per em of the letters' outlines
+void Lay(std::string_view text, const TextStyle& style, TextLayout& out); // reuses the memory of `out`
+// Registers a font. Files are searched in content/Fonts and the system's font folders. Later files are fallbacks for
+// letters missing in earlier ones.
 void Add(std::string_view name, const std::vector<std::string>& files);
 } // namespace Fonts
 
-// For what other players wrote: their "<" shall not be read as tags.
+// Escapes "<" in text written by players, so that it can't contain tags.
 std::string WithoutTags(std::string_view text);
 
 } // namespace engine

@@ -3,11 +3,11 @@
 
 namespace engine {
 
-// Fades its object and all below, and decides whether they can be pressed.
+// Fades its object and everything below, and controls whether they react to presses.
 struct Group : Graphic {
     float alpha = 1;
-    bool interactable = true;   // false: buttons and the like below don't react, but still stand in the way
-    bool blocksRaycasts = true; // false: presses go through to what lies behind
+    bool interactable = true;   // false: buttons and other controls below don't react, but still block presses
+    bool blocksRaycasts = true; // false: presses pass through to the objects behind
     bool ignoreParentGroups = false;
     void Enter(DrawState& state) override;
 };

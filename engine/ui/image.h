@@ -3,41 +3,41 @@
 
 namespace engine {
 
-// Shows a sprite. Its rectangle may be any; icons keep their proportions.
+// Draws a sprite. Boxes fill any rectangle; icons keep their proportions.
 struct Image : Graphic {
-    std::string sprite = "White"; // none: a plain box
+    std::string sprite = "White"; // empty: a plain box
     Color color;
-    float fillAmount = 1; // what is below 0 or above 1 is drawn as that
+    float fillAmount = 1; // clamped to 0..1
     Fill fillMethod = Fill::All;
     bool keepAspect = true;
-    float outline = 0; // a rim for icons
+    float outline = 0; // width of the outline, only for icons
     Color outlineColor{10, 14, 24, 255};
-    float skew = 0;             // the top edge stands that far to the right
-    std::string OverrideSprite; // shown instead while it isn't empty
-    std::string StateSprite;    // set by a button beside it: pressed, disabled
+    float skew = 0;             // horizontal offset of the top edge, in units
+    std::string OverrideSprite; // replaces `sprite` unless empty
+    std::string StateSprite;    // set by a Button on the same object: pressed or disabled
 
     const Sprite& ActiveSprite();
-    void SetNativeSize(); // the sprite's own; a box has none
+    void SetNativeSize(); // uses the sprite's original size; no effect for boxes
     void Draw(DrawState& state) override;
 
   private:
     const Sprite* m_shown = nullptr;
 };
 
-// Shows a picture that code made: what a camera drew, a map, a film.
+// Draws a texture made by code: a camera's image, a map, a video.
 struct RawImage : Graphic {
-    std::string texture; // one that Sprites::Add has named
+    std::string texture; // a name registered by Sprites::Add
     vec4 uv{0, 0, 1, 1}; // left, bottom, right, top
     float radius = 0;
     Color color;
-    TexturePtr Texture; // wins over the name
+    TexturePtr Texture; // overrides the name
 
     void Draw(DrawState& state) override;
 };
 
-// Turns its object for as long as it shows: something is on its way.
+// Rotates its object as a loading indicator.
 struct Spinner : Graphic {
-    float speed = 300; // degrees each second
+    float speed = 300; // degrees per second
     void Adapt() override;
 };
 

@@ -20,7 +20,7 @@ Text* InputField::Label() const {
     return label ? label->Get<Text>() : nullptr;
 }
 
-// --- What may be written
+// --- Input validation
 
 static bool IsDigit(uint32_t letter) { return letter >= '0' && letter <= '9'; }
 static bool IsLatin(uint32_t letter) { return (letter | 32) >= 'a' && (letter | 32) <= 'z'; }
@@ -124,7 +124,7 @@ void InputField::Deactivate() {
 }
 void InputField::OnDisable() { Deactivate(); }
 
-// --- How it looks
+// --- Drawing
 
 size_t InputField::ToShown(size_t byte) const {
     return IsHidden() ? LetterCount(std::string_view(text).substr(0, byte)) * Dot.size() : byte;
@@ -151,7 +151,7 @@ void InputField::Arrange() {
     if (Object* hint = Owner().FindBelow("Placeholder")) hint->Rect->Visible = label->text.empty();
 }
 
-// A long line follows its caret.
+// Scrolls a long line to keep the caret visible.
 void InputField::FollowCaret(Text& label) const {
     const float room = label.Area().Size.x / 2 - CaretWidth;
     const float at = label.PlaceOf(ToShown(Caret) + Composed.size()).x;
@@ -179,7 +179,7 @@ void InputField::Draw(DrawState& state) {
     if (from < to) {
         const TextLayout& layout = label->Layout();
         size_t i = 0;
-        for (size_t line = 0; line < layout.Lines.size(); ++line) { // a bar for each line
+        for (size_t line = 0; line < layout.Lines.size(); ++line) { // one selection bar per line
             const vec2 start = label->LineStart(line);
             float left = 1e9f, right = -1e9f;
             float y = 0;
@@ -202,7 +202,7 @@ void InputField::Below(DrawState& state) {
     state.Mask = Intersect(state.Mask, {rect.World.Center, rect.Size * 0.5f - vec2(4, 0), 0});
 }
 
-// --- The finger
+// --- Presses
 
 size_t InputField::PlaceAt(const Pointer& pointer) const {
     Text* label = Label();

@@ -8,25 +8,26 @@ namespace engine {
 enum class ContentType : uint8_t { Standard, Integer, Decimal, Alphanumeric, Name, Email, Password, Pin };
 ENUM_NAMES(ContentType, Standard, Integer, Decimal, Alphanumeric, Name, Email, Password, Pin)
 
-// A line, or several, that the player writes. Its child "Text" shows it, "Placeholder" shows while it is empty.
+// A text field of one or several lines. Its child "Text" shows the text, its child "Placeholder" is visible while it is
+// empty.
 struct InputField : Graphic, Pressable, Draggable {
     std::string text;
     ContentType contentType = ContentType::Standard;
     int characterLimit = 0; // 0: none
     bool multiline = false, readOnly = false, interactable = true;
     Color caretColor{255, 201, 51, 255}, selectionColor{56, 203, 255, 110};
-    UIEvent<std::string> onValueChanged, onEndEdit, onSubmit; // onSubmit: with Enter
+    UIEvent<std::string> onValueChanged, onEndEdit, onSubmit; // onSubmit: when Enter is pressed
 
-    void SetText(std::string_view to, bool notify = true); // cut to what the field allows
-    void Activate();                                       // it is written in from now on
-    void Deactivate();                                     // raises onEndEdit
+    void SetText(std::string_view to, bool notify = true); // truncated to what contentType and characterLimit allow
+    void Activate();                                       // takes the keyboard focus
+    void Deactivate();                                     // gives up the focus and raises onEndEdit
     bool IsFocused() const;
 
-    size_t Caret = 0, Anchor = 0; // bytes in the text; between them lies the selection
+    size_t Caret = 0, Anchor = 0; // byte offsets in the text; the selection lies between them
     void Select(size_t from, size_t to);
     void SelectAll() { Select(0, text.size()); }
     std::string_view Selected() const;
-    void Write(std::string_view letters); // in place of the selection
+    void Write(std::string_view letters); // replaces the selection
     void Erase(size_t from, size_t to);
 
     void OnPointerDown(Pointer& pointer) override;
@@ -37,12 +38,12 @@ struct InputField : Graphic, Pressable, Draggable {
     void Draw(DrawState& state) override;
     void Below(DrawState& state) override;
 
-    std::string Composed; // what the system's keyboard is still choosing
+    std::string Composed; // preliminary text of the system's input method (IME), not yet part of `text`
 
   private:
     engine::Text* Label() const;
     void FollowCaret(engine::Text& label) const;
-    size_t ToShown(size_t byte) const; // a password's letters are dots
+    size_t ToShown(size_t byte) const; // from offsets in `text` to the shown text, where a password is dots
     size_t FromShown(size_t byte) const;
     size_t PlaceAt(const Pointer& pointer) const;
     bool Allows(uint32_t letter, size_t at) const;
@@ -50,7 +51,7 @@ struct InputField : Graphic, Pressable, Draggable {
     double m_blinkFrom = 0;
 };
 
-// What the keyboard does, told from outside. The field that has the focus gets it.
+// Keyboard input for the focused field, passed on from the window's events.
 enum class EditKey : uint8_t {
     Left,
     Right,
@@ -62,18 +63,18 @@ enum class EditKey : uint8_t {
     Delete,
     Enter,
     Escape,
-    Tab, // on to the next field beside this one
+    Tab, // focuses the next field among the siblings
     SelectAll,
     Copy,
     Cut,
     Paste
 };
 namespace Keyboard {
-InputField* Focus(); // null: nobody writes, and the keys are the game's
+InputField* Focus(); // null: no field has the focus, and keys belong to the game
 void Type(std::string_view utf8);
-void Compose(std::string_view utf8); // letters that the system's keyboard is still choosing; empty: no more
-bool Press(EditKey key, bool select = false, bool byWord = false); // false: nobody writes
-// The system's clipboard, where there is one.
+void Compose(std::string_view utf8); // preliminary text of the system's input method (IME); empty: finished
+bool Press(EditKey key, bool select = false, bool byWord = false); // false: no field has the focus
+// Access to the system's clipboard; internal until set.
 extern std::function<std::string()> ReadClipboard;
 extern std::function<void(const std::string&)> WriteClipboard;
 } // namespace Keyboard

@@ -1,4 +1,4 @@
-// The looks that materials can give to images and texts.
+// The shaders that materials can apply to images and texts.
 #include "engine/ui/interface_shader.h"
 
 #include <map>
@@ -31,7 +31,7 @@ std::vector<PropertyId> Ids(std::initializer_list<std::string_view> names) {
     return ids;
 }
 
-// What is brighter or darker as a whole: colours are multiplied, also beyond 1.
+// Multiplies the colour; factors above 1 brighten.
 constexpr const char* Highlight = R"(
 uniform vec4 _Color;
 vec4 Look(vec4 color, vec2 at) { return vec4(min(color.rgb * _Color.rgb, 1.0), color.a); }
@@ -41,20 +41,20 @@ uniform vec4 _FaceColor;
 vec4 Look(vec4 color, vec2 at) { return vec4(min(color.rgb * _FaceColor.rgb, 1.0), color.a); }
 )";
 
-// A mask, repeated along the image, and a picture that adds its light.
+// Multiplies alpha by a tiled mask and adds the colour of a second texture.
 constexpr const char* AlphaBlend = R"(
 uniform sampler2D _MaskTex, _BlendTex;
 uniform vec4 _MaskTex_ST;
 vec4 Look(vec4 color, vec2 at) {
     vec2 tiles = max(_MaskTex_ST.xy, vec2(0.001));
     color.rgb = min(color.rgb + texture(_BlendTex, at).rgb, 1.0);
-    vec2 place = at * tiles + _MaskTex_ST.zw; // its slope doesn't jump where the mask begins anew
+    vec2 place = at * tiles + _MaskTex_ST.zw; // explicit gradients: fract() would break them at tile borders
     color.a *= textureGrad(_MaskTex, fract(place), dFdx(place), dFdy(place)).a;
     return color;
 }
 )";
 
-// Cut to where the mask is denser than the threshold.
+// Discards pixels where the mask's alpha is below the threshold.
 constexpr const char* MaskShader = R"(
 uniform sampler2D _MaskTex;
 uniform float _AlphaClip;
@@ -65,7 +65,7 @@ vec4 Look(vec4 color, vec2 at) {
 }
 )";
 
-// A mask that moves over the image.
+// A mask that scrolls over the image.
 constexpr const char* Scan = R"(
 uniform sampler2D _MaskTex;
 uniform vec4 _Offset;
@@ -84,7 +84,7 @@ vec4 Look(vec4 color, vec2 at) {
 }
 )";
 
-// A picture that repeats itself instead of stretching. _UVRange: its place in the texture and its size there.
+// Tiles the sprite instead of stretching it. _UVRange: its offset and size within the texture.
 constexpr const char* Tile = R"(
 uniform vec4 _UVRange;
 uniform float _NumTilesX, _NumTilesY;
@@ -95,8 +95,8 @@ vec4 Look(vec4 color, vec2 at) {
 }
 )";
 
-// A line that runs over the image, a ring that grows, a frame that comes and goes; once or again and again.
-// _ScanFactor.x: how far the run is, 1 when it is over; .y: the frame's second run.
+// Highlight effects: a line that sweeps over the image, a growing ring, a pulsing frame; once or repeatedly.
+// _ScanFactor: x is the progress, 1 at the end; y is the progress of the frame's second pulse.
 constexpr const char* ImageEffect = R"(
 uniform vec4 _ScanFactor, _ScanDirection, _ScanAlpha, _BlankRect, _Param1, _Param2;
 uniform vec4 _ScanLineColor, _ScanCircleColor, _ScaleFadeColor, _ScanLineTex_ST;
@@ -131,7 +131,7 @@ vec4 Look(vec4 color, vec2 at) {
         if (ENABLE_SCALE_FADE_EX > 0.0) frame += Frame(at, mix(_Param2.z, _Param2.w, again)) * (1.0 - again);
         light += _ScaleFadeColor.rgb * texture(_ScaleFadeTex, at).rgb * texture(_ScaleFadeMask, at).a * frame;
     }
-    alpha *= min(4.0 * max(max(color.r, color.g), color.b), 1.0); // a box's shadow stays dark
+    alpha *= min(4.0 * max(max(color.r, color.g), color.b), 1.0); // dark parts such as shadows get no highlight
     return vec4(min(color.rgb + light * alpha, 1.0), color.a);
 }
 )";

@@ -5,18 +5,18 @@
 
 #include "engine/render/property.h"
 
-// The interface's shader. A material of one of these names changes how an image, a picture or a text is drawn. Its text
-// declares the material's values and a function:
+// The interface's shader and its extension by materials, which change how an image or text is drawn. A material's
+// shader text declares its uniforms and one function:
 //     uniform sampler2D _MaskTex;
 //     vec4 Look(vec4 color, vec2 at) { ... }
-// It gets the colour and alpha of the quad there, at from 0 to 1 from the lower left. A texture that isn't set is
-// white; a float named like a keyword is 1 while that is on. It may read uTime, in seconds, and set Glow = 1.0 to add
-// light in place of covering.
+// It receives the quad's colour and alpha, and a position from (0, 0) at the lower left to (1, 1). Unset textures are
+// white. A float named like a keyword is 1 while that keyword is enabled. uTime is in seconds; Glow = 1.0 selects
+// additive blending.
 namespace engine {
 struct Shader;
 
 bool AddInterfaceShader(std::string name, std::vector<PropertyId> properties, std::string_view text);
-const std::string* InterfaceShaderText(const Shader& shader); // null: it is made for the scene
+const std::string* InterfaceShaderText(const Shader& shader); // null: the shader is for the 3D scene
 
 inline constexpr const char* InterfaceVertexText = R"(#version 300 es
 layout(location=0) in vec4 aAxes;
@@ -30,7 +30,7 @@ layout(location=7) in vec4 aBottom;
 layout(location=8) in vec4 aBorder;
 uniform mat3 uView;
 uniform vec2 uAtlasSize;
-out vec2 vAt; // from the quad's middle
+out vec2 vAt; // position relative to the quad's centre
 out vec2 vUv;
 out vec2 vCanvas;
 out vec4 vFill;
@@ -38,7 +38,7 @@ flat out vec4 vBox, vRadius, vClip, vMore, vFx, vBorder;
 void main() {
     vec2 corner = vec2(float(gl_VertexID & 1), float(gl_VertexID >> 1)) * 2.0 - 1.0;
     float kind = mod(aMore.x, 4.0);
-    vec2 grow = kind == 1.0 ? vec2(0) : vec2(aFx.w + 1.0); // for soft and smooth edges
+    vec2 grow = kind == 1.0 ? vec2(0) : vec2(aFx.w + 1.0); // margin for soft and antialiased edges
     vAt = corner * (aBox.zw + grow);
     vec2 share = vAt / aBox.zw * 0.5 + 0.5;
     vUv = kind == 1.0 ? mix(aUv.xw, aUv.zy, share) / uAtlasSize : mix(aUv.xy, aUv.zw, share);
@@ -68,7 +68,7 @@ uniform sampler2D uPictures[4];
 uniform float uTime;
 float Glow = 0.0;
 out vec4 oColor;
-// The distance to a box; a negative radius cuts its corners.
+// Signed distance to a box with rounded corners; a negative radius bevels them.
 float Box(vec2 p, vec2 half_, float r) {
     vec2 q = abs(p) - half_;
     if (r < 0.0) return max(max(q.x, q.y), (q.x + q.y - r) * 0.7071);
@@ -80,7 +80,7 @@ float Box(vec2 p, vec2 half_, float r) {
 inline constexpr const char* InterfaceUnmasked = "float Masked() { return 1.0; }\n";
 inline constexpr const char* InterfaceMasked = R"(
 uniform sampler2D uMasks[2];
-uniform vec4 uMaskAxes[2], uMaskUvs[2], uMaskMore[2]; // more: the middle, the least density, 1: cuts what is inside
+uniform vec4 uMaskAxes[2], uMaskUvs[2], uMaskMore[2]; // more: centre, alpha threshold, 1: inverted
 uniform vec2 uMaskOffsets[2];
 float One(sampler2D picture, vec4 axes, vec4 uv, vec4 more, vec2 offset) {
     vec2 way = vCanvas - more.xy, at = vec2(dot(axes.xy, way), dot(axes.zw, way)) + 0.5;
@@ -104,7 +104,7 @@ vec4 Picture(float slot) {
     if (slot < 3.0) return texture(uPictures[2], vUv);
     return texture(uPictures[3], vUv);
 }
-// How much of it is there when it is only partly filled.
+// Coverage by the fill amount and method.
 float Filled(vec2 share, float px) {
     float amount = vFx.x, way = vFx.y;
     vec2 size = vBox.zw * 2.0;
@@ -129,7 +129,7 @@ void main() {
     }
     if (kind == 1.0) d -= vMore.z;
     vec4 color = vFill;
-    if (kind == 2.0) { // its colours have their alpha in them
+    if (kind == 2.0) { // premultiplied alpha
         vec4 texel = Picture(floor(vMore.x / 8.0));
         color *= vec4(texel.rgb / max(texel.a, 1e-3), texel.a);
     }
@@ -152,7 +152,7 @@ void main() {
     color = Look(color, share);
     a *= color.a * Filled(share, px);
     a *= clamp(0.5 - Box(vCanvas - vClip.xy, vClip.zw, vFx.z) / px, 0.0, 1.0) * Masked();
-    // A little noise hides the steps of dark gradients.
+    // Dithering against banding in dark gradients.
     float noise = fract(52.98 * fract(dot(gl_FragCoord.xy, vec2(0.0671, 0.00584)))) - 0.5;
     oColor = vec4((color.rgb + noise / 255.0) * a, mod(vMore.x, 8.0) >= 4.0 || Glow > 0.0 ? 0.0 : a);
 }

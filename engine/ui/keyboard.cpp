@@ -5,7 +5,7 @@
 
 namespace engine {
 
-static std::string s_clipboard; // until a system's is there
+static std::string s_clipboard; // fallback without a system clipboard
 std::function<std::string()> Keyboard::ReadClipboard = [] { return s_clipboard; };
 std::function<void(const std::string&)> Keyboard::WriteClipboard = [](const std::string& text) { s_clipboard = text; };
 
@@ -19,7 +19,7 @@ void Keyboard::Compose(std::string_view utf8) {
     if (InputField* field = Focus(); field && !field->readOnly) field->Composed = utf8;
 }
 
-// The next place from here: a letter or a word further, or a line up or down.
+// The caret's new position: by a letter, a word or a line.
 static size_t Moved(const InputField& field, EditKey key, bool byWord) {
     const std::string& text = field.text;
     size_t at = field.Caret;
@@ -61,7 +61,7 @@ static InputField* FieldAfter(InputField& field) {
 bool Keyboard::Press(EditKey key, bool select, bool byWord) {
     InputField* field = Focus();
     if (!field) return false;
-    if (!field->Composed.empty()) return true; // the system's keyboard has them
+    if (!field->Composed.empty()) return true; // the input method handles keys while it composes
     const bool canWrite = !field->readOnly, hasSelection = !field->Selected().empty();
     const size_t from = std::min(field->Caret, field->Anchor), to = std::max(field->Caret, field->Anchor);
     const bool isSecret = field->contentType == ContentType::Password || field->contentType == ContentType::Pin;

@@ -46,11 +46,11 @@ static void Place(Object& object, vec2 around, const Frame2& world) {
     rect.World.Y = world.X * y.x + world.Y * y.y;
     rect.World.Center = world.At(pivot);
     rect.World.Center = rect.World.At((vec2(0.5f) - rect.Pivot) * rect.Size);
-    rect.World.X *= pressed; // towards the middle, wherever the pivot is
+    rect.World.X *= pressed; // scaled about the centre, wherever the pivot is
     rect.World.Y *= pressed;
 }
 
-// What arranges may itself ask where its children are.
+// Guards against recursion: arranging children may itself query their positions.
 static void Arrange(const Object& object) {
     static const Object* arranged = nullptr;
     if (arranged == &object) return;
@@ -76,9 +76,9 @@ void PlaceRoot(Object& root) {
         Place(root, Screen::Size(), {});
 }
 
-// --- Questions in between
+// --- Queries between layouts
 
-// Its own place, by way of all rectangles around it.
+// Lays out the rectangle and all its ancestors now.
 static const Rect& Settle(const Object& asked) {
     Object& object = const_cast<Object&>(asked);
     Object* parent = object.Parent();
@@ -115,17 +115,17 @@ std::array<vec2, 4> CornersOf(const Object& object) {
 
 static vec2 PivotOf(const Rect& rect) { return rect.World.At((rect.Pivot - 0.5f) * rect.Size); }
 
-// From the middle, in the rectangle's own units.
+// From the canvas to the rectangle's own units, relative to its centre.
 static vec2 InRect(const Rect& rect, vec2 point) {
     const vec2 way = point - rect.World.Center, x = rect.World.X, y = rect.World.Y;
     float area = x.x * y.y - x.y * y.x;
-    if (area == 0) return vec2(1e9f); // shrunk to nothing: no point lies in it
+    if (area == 0) return vec2(1e9f); // scaled to zero: contains no point
     return vec2(way.x * y.y - way.y * y.x, x.x * way.y - x.y * way.x) / area;
 }
 
 vec2 CanvasPosition(const Object& object) { return PivotOf(Settle(object)); }
 
-// Where its pivot would be with the position (0, 0), from its parent's middle.
+// Position of the pivot for Rect::Position (0, 0), relative to the parent's centre.
 static vec2 Anchor(const Object& object, vec2 around) {
     const Rect& rect = *object.Rect;
     return (rect.AnchorMin + (rect.AnchorMax - rect.AnchorMin) * rect.Pivot - 0.5f) * around;
@@ -141,7 +141,7 @@ void SetCanvasPosition(Object& object, vec2 position) {
     object.Rect->Position = InRect(around, position) - Anchor(object, around.Size);
 }
 
-static Rect Around(const Object& object) { // its parent's rectangle, or the whole canvas
+static Rect Around(const Object& object) { // the parent's rectangle, or the whole canvas
     const Object* parent = object.Parent();
     if (parent && parent->Rect) return Settle(*parent);
     Rect canvas;

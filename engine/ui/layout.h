@@ -4,11 +4,11 @@
 #include "engine/scene/guard.h"
 #include "engine/ui/graphic.h"
 
-// How rectangles get their places: from the outermost object inwards, each within its parent. For the room's own files.
+// The layout pass: computes rectangles from the root down, each relative to its parent. Private to this folder.
 namespace engine {
 
 inline bool Shows(const Object& object) { return object.IsActive() && object.Rect && object.Rect->Visible; }
-inline bool ShowsInScene(const Object& object) { // and all above it
+inline bool ShowsInScene(const Object& object) { // includes all its ancestors
     return Shows(object) && (!object.Parent() || ShowsInScene(*object.Parent()));
 }
 
@@ -19,18 +19,18 @@ void EachGraphic(const Object& object, Fn&& call) {
             Guarded(component->Class().Name, [&] { call(static_cast<Graphic&>(*component)); });
 }
 
-// Its size without what its anchors add. A size of 0 means: as large as what is in it.
+// The size apart from the part stretched by anchors. SizeDelta 0 means the preferred size of its contents.
 vec2 WishedSize(const Object& object, float width = 0);
-void PlaceChildren(Object& object); // and all below
-void PlaceRoot(Object& root);       // one without a rectangle around it, on the whole canvas
+void PlaceChildren(Object& object); // recursively
+void PlaceRoot(Object& root);       // for objects without a parent rectangle: relative to the whole canvas
 
-inline float StepSeconds = 0; // of this frame's layout, for what eases
+inline float StepSeconds = 0; // duration of this frame, for animations during the layout
 
-struct InterfaceLayer { // a canvas as it was drawn last
+struct InterfaceLayer { // a canvas as last drawn
     Ref<Object> Root;
     int Order;
     float Alpha;
 };
-std::span<const InterfaceLayer> InterfaceLayers(); // from the lowest to the topmost
+std::span<const InterfaceLayer> InterfaceLayers(); // in drawing order, the topmost last
 
 } // namespace engine

@@ -1,11 +1,11 @@
 #pragma once
 #include <glm/mat3x3.hpp>
 
-// Through what the interface is looked at. As a rule it lies flat on the screen; a camera may see it as a board that
-// stands in its scene. Presses follow what one sees.
+// Projection of the interface onto the screen. By default it is flat; a camera can show it as a panel within the 3D
+// scene. Presses use the same projection.
 namespace engine::Interface {
 
-// From the flat picture to the one on the screen: x, y (-1 to 1) and 1, the result divided by its third number.
+// Projective transform from the flat interface to the screen. Coordinates go from -1 to 1; divide the result by z.
 const glm::mat3& Lens();
 void SetLens(const glm::mat3& lens);
 inline bool IsFlat() { return Lens() == glm::mat3(1); }

@@ -2,8 +2,8 @@
 
 namespace engine {
 
-// content/UI/Look.json is read anew before the next sprite or letter is needed. Images keep their sprites, which
-// change.
+// Reloads content/UI/Look.json when the next sprite or letter is needed. Sprites are updated in place, so images stay
+// valid.
 void ForgetLook();
 
 } // namespace engine

@@ -3,13 +3,13 @@
 
 namespace engine {
 
-// Cuts what is below to its rectangle, to a rounder one or to the shape of a picture. Presses outside the rectangle
-// don't reach it either.
+// Clips its children to its rectangle, to rounded corners or to the shape of a picture. It also blocks presses outside
+// its rectangle.
 struct Mask : Graphic {
     float radius = 0;
-    std::string picture;   // none: only the rectangle. Boxes and icons have no picture
-    float threshold = 0;   // where the picture is thinner, nothing shows
-    vec2 PictureOffset{0}; // moves the picture by that part of itself, and repeats it
+    std::string picture;   // a sprite with a texture; empty: only the rectangle clips
+    float threshold = 0;   // alpha below which the picture hides everything
+    vec2 PictureOffset{0}; // scrolls the picture, as a fraction of its size; it repeats
     Clip Area() const;
     void Below(DrawState& state) override { state.Mask = Cut(state); }
 

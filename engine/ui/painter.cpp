@@ -5,7 +5,7 @@
 
 namespace engine {
 
-// --- The list
+// --- The list of quads
 
 void Painter::Begin() {
     m_atlas.NextFrame();
@@ -38,7 +38,7 @@ void Painter::End() {
 }
 
 void Painter::SortLayers() {
-    // Insertion keeps layers of the same order as they came, and takes no memory.
+    // Insertion sort: stable, and without allocations.
     for (size_t i = 1; i < m_layers.size(); ++i)
         for (size_t k = i; k > 0 && m_layers[k].Order < m_layers[k - 1].Order; --k)
             std::swap(m_layers[k], m_layers[k - 1]);
@@ -58,7 +58,7 @@ void Painter::SortLayers() {
     m_special.swap(m_sortedSpecial);
 }
 
-// A batch has one material, one mask and up to four pictures; all else travels with the quads.
+// Splits the quads into draw calls. Those with the same material, mask and up to four textures share one.
 void Painter::FindBatches() {
     QuadBatch batch;
     auto startAt = [&](uint32_t quad, const Material* look, int mask) {
@@ -86,7 +86,7 @@ void Painter::FindBatches() {
 }
 
 void Painter::Push(const Quad& quad, const Texture* picture) {
-    // What lies outside its clip is left out: a long list costs what is seen of it.
+    // Culls quads outside their clip rectangle, so that long lists cost only their visible part.
     float reach = quad.Box.z + quad.Box.w + quad.Fx.w;
     float awayX = std::abs(quad.Box.x - quad.ClipBox.x), awayY = std::abs(quad.Box.y - quad.ClipBox.y);
     if (awayX >= quad.ClipBox.z + reach || awayY >= quad.ClipBox.w + reach) return;
@@ -98,7 +98,7 @@ void Painter::Push(const Quad& quad, const Texture* picture) {
 
 namespace {
 
-struct Layout { // of one layer in the image's rectangle
+struct Layout { // position of a layer within the image's rectangle
     vec2 Middle{0}, Half{0};
 };
 
@@ -134,8 +134,8 @@ void Painter::Draw(const Sprite& sprite, const Frame2& at, vec2 size, Color tint
     Cut(quad, clip);
     vec2 scale = sprite.IsIcon ? size / sprite.Size : vec2(1);
     float least = std::min(scale.x, scale.y);
-    if (outline > 0) {                 // a rim around all layers together, under them
-        constexpr float Clear = 0.75f; // between the rim and the picture's edge, or all of its square would show
+    if (outline > 0) {                 // drawn below all layers
+        constexpr float Clear = 0.75f; // outlines end this far before the edge of the distance field, which is square
         quad.Top = quad.Bottom = quad.Border = outlineColor.Faded(alpha);
         for (const SpriteLayer& layer : sprite.Layers) {
             if (!layer.Picture || !m_atlas.Use(*layer.Picture)) continue;

@@ -5,55 +5,55 @@
 #include "engine/ui/atlas.h"
 #include "engine/ui/sprite.h"
 
-// The list of what the interface shows in this frame, as plain data: drawn by InterfaceDrawer, read by tests. Graphics
-// with a picture of their own making add to it in their Draw():
+// The interface's draw list for the current frame: rendered by InterfaceDrawer, inspected by tests. Graphics with
+// custom drawing add to it in Draw():
 //     state.Paint.Draw(Sprites::Get("MapFoe"), place, vec2(13), color, state.Alpha, state.Mask);
 namespace engine {
 class Material;
 
-// Cuts to the dense part of a picture. What lies around the picture is cut away, too.
+// Clips to the opaque part of a picture. The area outside the picture is hidden, too.
 struct PictureMask {
     const Texture* Picture = nullptr;
     vec4 Uv{0, 0, 1, 1};
     Frame2 At;
     vec2 Size{100};
-    float Least = 0;         // thinner parts are cut as if they were clear
-    vec2 Offset{0};          // the picture is moved by that part of itself, and repeats
-    bool CutsInside = false; // the other way round: only what the picture leaves free shows
-    int Around = 0;          // another one that cuts as well; of more than two, the innermost count
+    float Least = 0;         // alpha threshold: below it the picture hides everything
+    vec2 Offset{0};          // scrolls the picture, as a fraction of its size; it repeats
+    bool CutsInside = false; // inverted: shows only where the picture is transparent
+    int Around = 0;          // number of an enclosing mask that also applies; 0: none. Only the two innermost are used.
 };
 
-struct QuadBatch { // one draw
+struct QuadBatch { // one draw call
     uint32_t First = 0, Count = 0;
     std::array<const Texture*, 4> Pictures{};
-    const Material* Look = nullptr; // null: as the quads say
+    const Material* Look = nullptr; // null: default shader
     int Mask = 0;
 };
 
 class Painter {
   public:
-    // An image: the sprite, filled and tinted. With an outline, a rim around all its layers together.
+    // Draws a sprite, partly filled and tinted. An outline surrounds all its layers together.
     void Draw(const Sprite& sprite, const Frame2& at, vec2 size, Color tint, float alpha, const Clip& clip,
               float amount = 1, Fill method = Fill::All, float outline = 0, Color outlineColor = {});
     void DrawPicture(const Texture* picture, vec4 uv, float radius, const Frame2& at, vec2 size, Color tint,
                      float alpha, const Clip& clip, float amount = 1, Fill method = Fill::All);
     void DrawPicture(std::string_view name, vec4 uv, float radius, const Frame2& at, vec2 size, Color tint, float alpha,
                      const Clip& clip);
-    // Size: of a unit of its outline. Grow: an outline of that width in place of the letter.
+    // size: scale of the letter's outline. grow: draws an outline of that width instead of the letter.
     void DrawLetter(Shape& shape, const Frame2& at, vec2 base, float size, float grow, Color top, Color bottom,
                     const Clip& clip);
 
-    // What follows is drawn with this material; null: as usual. It must live until the frame is drawn.
+    // Material for the following calls; null: default. It must exist until the frame is drawn.
     void SetMaterial(const Material* material) { m_material = material; }
-    // Gives the number for a Clip, good for this frame. Each mask in use costs a draw; where there is none, nothing.
+    // Returns a number for Clip::Picture, valid for this frame. Each mask in use costs a draw call.
     int AddMask(const PictureMask& mask);
     const PictureMask& Mask(int number) const { return m_masks[size_t(number - 1)]; }
-    bool AddsLight = false; // the pictures that follow
-    float Lean = 0;         // of the images that follow: how far the top edge stands to the right of the bottom one
+    bool AddsLight = false; // additive blending for the following pictures
+    float Lean = 0;         // skew of the following images: horizontal offset of the top edge
 
     void Begin();
-    void BeginLayer(int order); // what follows is drawn after all layers with a lower order
-    void End();                 // puts the layers into their order and finds the batches
+    void BeginLayer(int order); // the following quads are drawn above all layers with a lower order
+    void End();                 // sorts the layers and builds the batches
 
     std::span<const Quad> Quads() const { return m_quads; }
     std::span<const QuadBatch> Batches() const { return m_batches; }
@@ -64,7 +64,7 @@ class Painter {
         int Order;
         uint32_t First, End;
     };
-    struct Special { // a quad that isn't only numbers
+    struct Special { // a quad that needs more state than its own data
         uint32_t Quad;
         const Texture* Picture;
         const Material* Look;
@@ -84,7 +84,7 @@ class Painter {
     std::vector<Layer> m_layers;
     std::vector<QuadBatch> m_batches;
     std::vector<PictureMask> m_masks;
-    int m_mask = 0; // of the quads being made
+    int m_mask = 0; // for the following quads
     const Material* m_material = nullptr;
     Atlas m_atlas;
 };

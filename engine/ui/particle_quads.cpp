@@ -10,10 +10,10 @@
 namespace engine {
 namespace {
 
-// All flat shapes in one picture, white, so that panels full of sparks stay one draw. Stars and streaks have a bright
-// core, which lies above them as a picture of its own.
+// All flat particle shapes share one texture, so that panels with many particles need a single draw call. The bright
+// cores of stars and streaks are cells of their own, drawn on top.
 constexpr int Cell = 128, Columns = 4, Rows = 2;
-enum Core { NoCore = -1, StarCore = 5, StreakCore = 6 }; // cells after those of the shapes
+enum Core { NoCore = -1, StarCore = 5, StreakCore = 6 }; // cells after those of ParticleShape
 
 float Density(int cell, vec2 p) {
     const float r = glm::length(p), w = 2.4f / Cell;
@@ -51,7 +51,8 @@ const Texture& Shapes() {
         for (int y = 0; y < Rows * Cell; ++y)
             for (int x = 0; x < Columns * Cell; ++x) {
                 const vec2 p =
-                    (vec2(x % Cell, y % Cell) + .5f) * (2.06f / Cell) - 1.03f; // a clear rim keeps them apart
+                    // An empty margin keeps neighbours from blending
+                    (vec2(x % Cell, y % Cell) + .5f) * (2.06f / Cell) - 1.03f;
                 texels.insert(texels.end(), 4, uint8_t(Density(y / Cell * Columns + x / Cell, p) * 255 + .5f));
             }
         shapes = MakeTexture({.Width = Columns * Cell, .Height = Rows * Cell}, texels.data());
@@ -101,7 +102,7 @@ void DrawParticles(const ParticleSystem& system, const DrawState& state) {
         Frame2 at{vec2(place * vec4(each.Place, 1)), {std::cos(each.Angle), std::sin(each.Angle)}, {}};
         if (stretch > 0 && !isModel) at.X = vec2(way.y, -way.x) / stretch;
         at.Y = {-at.X.y, at.X.x};
-        if (isModel) { // its picture shows the sphere around it
+        if (isModel) { // the picture covers the model's bounding sphere
             at.Center = at.At(vec2(mesh->Center) * wide);
             state.Paint.DrawPicture(&picture, {0, 0, 1, 1}, 0, at, vec2(2.04f * wide * mesh->Radius), now.Tint,
                                     state.Alpha, state.Mask);

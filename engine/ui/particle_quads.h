@@ -4,7 +4,7 @@
 
 namespace engine {
 
-// The living particles of a system in a panel, as they look in the world.
+// Draws a particle system within the interface, with the same look as in the 3D world.
 void DrawParticles(const ParticleSystem& system, const DrawState& state);
 
 } // namespace engine

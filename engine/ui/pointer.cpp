@@ -20,7 +20,7 @@ vec2 Pointer::In(const Object& object) const { return ScreenToLocal(object, Posi
 
 namespace {
 
-// --- Who takes what
+// --- Which components handle which events
 
 enum Takes : uint8_t { Presses = 1, Drags = 2, Drops = 4, Hovers = 8, Wheels = 16 };
 template <class T>
@@ -34,7 +34,7 @@ constexpr Takes BitOf<Hoverable> = Hovers;
 template <>
 constexpr Takes BitOf<WheelTarget> = Wheels;
 
-uint8_t TakenBy(Component& component) { // the same for all of a class
+uint8_t TakenBy(Component& component) { // cached per class
     static std::unordered_map<const ClassInfo*, uint8_t> known;
     auto [place, isNew] = known.try_emplace(&component.Class());
     if (!isNew) return place->second;
@@ -47,7 +47,7 @@ uint8_t TakenBy(Component& component) { // the same for all of a class
     return place->second = bits;
 }
 
-// A button that is switched off for a moment still stands in the way of what lies behind it.
+// True even for disabled buttons: they still block presses from the objects behind.
 bool StopsPresses(const Object& object) {
     for (Component* component : object.Components()) {
         if (TakenBy(*component)) return true;
@@ -57,7 +57,7 @@ bool StopsPresses(const Object& object) {
     return false;
 }
 
-// The last one drawn lies on top.
+// The topmost object at a point. Children and later siblings are drawn on top, so they are tested first.
 Object* FindAt(Object& object, vec2 at, bool isOpen, const Object& layer) {
     if (!Shows(object)) return nullptr;
     bool isInside = true;
@@ -80,14 +80,14 @@ Object* FindAt(Object& object, vec2 at, bool isOpen, const Object& layer) {
 }
 
 template <class T>
-Object* FindTaker(Object* from) { // the nearest one, upwards
+Object* FindTaker(Object* from) { // the nearest object that handles the event, from `from` upwards
     for (Object* it = from; it; it = it->Parent())
         for (Component* component : it->Components())
             if (component->IsLive() && TakenBy(*component) & BitOf<T>) return it;
     return nullptr;
 }
 
-// To all its components that take it. Each may change or destroy anything.
+// Calls all components of the object that handle the event. Each may change or destroy anything.
 template <class T, class Fn>
 void Send(Object* to, Fn&& call) {
     if (!to) return;
@@ -102,7 +102,7 @@ void Send(Object* to, Fn&& call) {
         try {
             call(dynamic_cast<T&>(*taker));
         } catch (const std::exception& error) {
-            common::SimLog::Error("{0}, pressed: {1}", taker->Class().Name, error.what());
+            common::SimLog::Error("{0} failed to handle a pointer event: {1}", taker->Class().Name, error.what());
         }
     }
 }
@@ -111,12 +111,12 @@ void Send(Object* to, Fn&& call) {
 
 struct Press {
     Pointer Data;
-    bool IsDown = false; // the interface has it
+    bool IsDown = false; // the interface handles this press
     Ref<Object> Hovered;
-    bool GoesOn = false; // what it drags may be away for a while
-    Ref<Object> Lost;    // that, while it is away
+    bool GoesOn = false; // Draggable::GoesOn: keeps the finger while the dragged object is inactive
+    Ref<Object> Lost;    // that object, while it is inactive
 };
-auto& s_presses = common::PerGame<std::vector<Press>>(); // one for each finger that is or was there
+auto& s_presses = common::PerGame<std::vector<Press>>(); // one per finger seen so far, and the mouse
 
 Press& PressOf(int id) {
     for (Press& press : s_presses)
@@ -128,7 +128,7 @@ Press& PressOf(int id) {
 void Hover(Press& press, Object* over) {
     Object* taker = FindTaker<Hoverable>(over);
     if (press.Hovered == taker) return;
-    Pointer pointer = press.Data; // handlers may add pointers and move the list
+    Pointer pointer = press.Data; // copied: handlers may add pointers and reallocate the list
     Object* before = press.Hovered.Get();
     press.Hovered = taker;
     Send<Hoverable>(before, [&](Hoverable& it) { it.OnPointerExit(pointer); });
@@ -143,20 +143,21 @@ void MoveTo(Press& press, vec2 screen) {
 
 bool IsThere(const Ref<Object>& object) { return object && object->IsActiveInScene(); }
 
-// --- Quick taps. A tap closes a panel, and what lies below it comes under the finger: a second tap was meant for the
-// panel that has gone. So right where the last click was, a panel takes presses only once it has stood for a moment.
+// --- Accidental double taps. When a tap closes a panel, a second tap would press whatever lies below it. So near the
+// last click, a panel that has just appeared ignores presses for a moment.
 
-constexpr double Settles = 0.5, Remembered = 5; // seconds
-constexpr float SamePlace = 60;                 // units
+// Settles: delay before a new panel takes presses; Remembered: how long the last click matters; in seconds
+constexpr double Settles = 0.5, Remembered = 5;
+constexpr float SamePlace = 60; // units
 
 struct LastClick {
     vec2 At{0};
     double Time = 0;
-    Ref<Object> Root, Panel; // the interface, and what lies there now
+    Ref<Object> Root, Panel; // the interface of the click, and the panel now at that position
     double Since = 0;
 } s_click;
 
-// Panels hang in the places of their canvas.
+// The panel that contains an object: a grandchild of the canvas, whose children are layout slots.
 Object* PanelOf(Object* object) {
     Object *panel = nullptr, *place = nullptr;
     for (Object* it = object; it && !it->Get<Canvas>(); it = it->Parent()) panel = std::exchange(place, it);
@@ -181,7 +182,7 @@ bool IsMeantForAnother(vec2 screen) {
     return Time::UnscaledNow() - s_click.Since < Settles;
 }
 
-// The press as it is now belongs to nobody; callbacks see what it was.
+// Ends the press and returns its last state for the callbacks.
 Pointer Take(Press& press) {
     Pointer was = press.Data;
     press.IsDown = false;
@@ -222,7 +223,7 @@ static bool GoesOn(Object* object) {
 }
 
 bool Pointers::Down(int id, vec2 screen, int button) {
-    if (IsDown(id)) Cancel(id); // its end was never told
+    if (IsDown(id)) Cancel(id); // its end was never reported
     Press& press = PressOf(id);
     MoveTo(press, screen);
     press.Data.Delta = vec2(0);
@@ -236,7 +237,8 @@ bool Pointers::Down(int id, vec2 screen, int button) {
     press.IsDown = true;
     press.Data.Dragged = FindTaker<Draggable>(over);
     press.GoesOn = GoesOn(press.Data.Dragged.Get());
-    if (taker != press.Data.Dragged.Get() && IsMeantForAnother(screen)) taker = nullptr; // sticks can't wait
+    // Only delays buttons: dragged controls such as sticks react at once
+    if (taker != press.Data.Dragged.Get() && IsMeantForAnother(screen)) taker = nullptr;
     press.Data.Pressed = taker;
     Hover(press, over);
     Pointer pointer = PressOf(id).Data;
@@ -262,7 +264,8 @@ bool Pointers::Move(int id, vec2 screen) {
         if (glm::distance(screen, now.Data.PressPosition) <= Threshold(dragged)) return true;
         now.Data.IsDragging = true;
         Pointer pointer = now.Data;
-        if (Object* pressed = pointer.Pressed.Get(); pressed && pressed != dragged) { // the drag takes the finger over
+        // The drag cancels the press of another object
+        if (Object* pressed = pointer.Pressed.Get(); pressed && pressed != dragged) {
             now.Data.Pressed = nullptr;
             Send<Pressable>(pressed, [&](Pressable& it) { it.OnPointerCancel(pointer); });
         }
@@ -306,7 +309,7 @@ bool Pointers::Wheel(vec2 screen, vec2 notches) {
     return over != nullptr;
 }
 
-// As if the finger had come anew to where it was put down, and gone from there to where it is.
+// Resumes a drag on an object that is active again: as if the finger had been put down and moved to where it is.
 static void GoOn(int id) {
     Press& press = PressOf(id);
     press.Data.Pressed = press.Data.Dragged = std::exchange(press.Lost, nullptr);
@@ -317,7 +320,7 @@ static void GoOn(int id) {
     Send<Draggable>(now.Dragged.Get(), [&](Draggable& it) { it.OnDrag(now); });
 }
 
-// A thumb that lay on a page which has gone may have waited for this.
+// Assigns a resting finger whose object is gone to a new object below it that wants it (Draggable::GoesOn).
 static void FindNext(Press& press) {
     if (!press.IsDown || press.Data.Pressed || press.Data.Dragged || press.Lost) return;
     Object* below = FindTaker<Draggable>(Pointers::At(press.Data.Position));
@@ -327,7 +330,8 @@ static void FindNext(Press& press) {
     press.Data.PressPosition = press.Data.Position;
 }
 
-// What has gone, or was switched off, lost its press. The finger stays the interface's until it is lifted.
+// Ends presses on objects that were destroyed or deactivated. The finger still belongs to the interface until it is
+// lifted.
 void Pointers::Step() {
     WatchPanel();
     std::vector<int> back;

@@ -7,31 +7,32 @@
 #include "engine/reflect/kind.h"
 #include "engine/scene/rect.h"
 
-// Everything the interface shows is a quad whose picture the shader computes from a signed distance: boxes with round
-// or cut corners, letters and icons. So all is sharp at any size, and one draw call does for a whole screen.
+// The basic element of the interface: a rectangle filled by a signed distance function in the shader (boxes with round
+// or bevelled corners, letters, icons). It is sharp at any size, and a whole screen needs only one draw call.
 namespace engine {
 using glm::vec4;
 
-struct Clip { // what is outside doesn't show
+struct Clip { // the visible area
     vec2 Center{0}, Half{1e6f};
     float Radius = 0;
-    int Picture = 0; // one that the painter knows, see PictureMask; 0: none
+    int Picture = 0; // number of a mask from Painter::AddMask; 0: none
     bool Contains(vec2 point) const;
 };
-Clip Intersect(const Clip& outer, const Clip& inner); // with the inner one's round corners and picture
+Clip Intersect(const Clip& outer, const Clip& inner); // the rounded corners and the picture are those of the inner one
 
-enum class Fill : uint8_t { All, Right, Up, Clock, Left, Down, CounterClock }; // the way in which it grows
+// Direction in which a partly filled image grows
+enum class Fill : uint8_t { All, Right, Up, Clock, Left, Down, CounterClock };
 ENUM_NAMES(Fill, All, Right, Up, Clock, Left, Down, CounterClock)
 
 enum class QuadKind : uint8_t { Box, Shape, Picture, Stripes };
 
 struct Quad {
-    vec4 Axes;    // of the canvas: X, Y
-    vec4 Box;     // middle and half size
-    vec4 Uv;      // Shape: texels of the atlas; Picture: parts of it; Box: the corners' radii, negative cuts them
-    vec4 ClipBox; // middle and half size
-    vec4 More;    // kind (+ 4: adds light, + 8 for each picture before it), range or radius or period, border, skew
-    vec4 Fx;      // fill amount, fill method, the clip's radius, softness
+    vec4 Axes;    // the quad's X and Y axes on the canvas
+    vec4 Box;     // centre and half size
+    vec4 Uv;      // Shape: atlas texels; Picture: texture coordinates; Box: corner radii, negative ones are bevelled
+    vec4 ClipBox; // centre and half size
+    vec4 More; // x: kind, + 4 for additive blending, + 8 * texture slot; y: range, radius or period; z: border; w: skew
+    vec4 Fx;   // fill amount, fill method, clip radius, softness
     Color Top, Bottom, Border;
     void SetClip(const Clip& clip) {
         ClipBox = {clip.Center.x, clip.Center.y, clip.Half.x, clip.Half.y};

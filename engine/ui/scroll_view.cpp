@@ -13,17 +13,17 @@ namespace engine {
 COMPONENT(ScrollView, Graphic, content, viewport, horizontal, vertical, elastic, elasticity, inertia, decelerationRate,
           wheelStep, horizontalBar, verticalBar, onValueChanged)
 
-static constexpr float AtRest = 1; // units each second
+static constexpr float AtRest = 1; // speed below which it stops, in units per second
 
 Object& ScrollView::Content() const {
     if (content) return *content;
     Object* found = Owner().FindBelow("Content");
-    if (!found) throw common::InvalidOperationError(Owner().Name + " has nothing to scroll: no child Content");
+    if (!found) throw common::InvalidOperationError(Owner().Name + " has no child Content to scroll");
     return *found;
 }
 Object& ScrollView::Viewport() const { return viewport ? *viewport : Owner(); }
 
-// With the content moved that far.
+// The content's position relative to the view, if it were moved by `moved`.
 ScrollView::Ends ScrollView::Measure(vec2 moved) const {
     const Object& inside = Content();
     const vec2 view = SizeOf(Viewport());
@@ -32,7 +32,7 @@ ScrollView::Ends ScrollView::Measure(vec2 moved) const {
     vec2 low = anchor * view + inside.Rect->Position + moved - pivot * size;
     Ends ends;
     for (int axis = 0; axis < 2; ++axis) {
-        if (size[axis] < view[axis]) { // a short one fills the view, from its pivot on
+        if (size[axis] < view[axis]) { // a content smaller than the view counts as large as the view
             low[axis] -= (view[axis] - size[axis]) * pivot[axis];
             size[axis] = view[axis];
         }
@@ -64,7 +64,7 @@ void ScrollView::SetNormalizedPosition(vec2 place) {
     SetContentPosition(Position() - ends.Low - place * ends.Hidden);
 }
 
-// --- The finger
+// --- Dragging
 
 void ScrollView::OnBeginDrag(Pointer& pointer) {
     if (pointer.Button != 0 || IsDragged()) return;
@@ -74,7 +74,7 @@ void ScrollView::OnBeginDrag(Pointer& pointer) {
     Velocity = vec2(0);
 }
 
-static float Stretched(float beyond, float view) { // harder and harder
+static float Stretched(float beyond, float view) { // rubber band: the resistance grows with the distance
     return (1 - 1 / (std::abs(beyond) * 0.55f / view + 1)) * view * (beyond < 0 ? -1.f : 1.f);
 }
 

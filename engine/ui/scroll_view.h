@@ -5,20 +5,20 @@
 
 namespace engine {
 
-// Moves its content within its viewport: by finger, with a run-out, and back when it was pulled beyond an end.
+// Scrolls its content within a viewport by dragging, with inertia, and springs back when pulled beyond an end.
 struct ScrollView : Graphic, Draggable, WheelTarget {
-    Ref<Object> content, viewport; // unset: the child "Content", the view's own object
+    Ref<Object> content, viewport; // default: the child "Content", and the view's own object
     bool horizontal = false, vertical = true;
-    bool elastic = true;     // may be pulled beyond its ends
-    float elasticity = 0.1f; // seconds to come back
+    bool elastic = true;     // can be pulled beyond its ends
+    float elasticity = 0.1f; // seconds to spring back
     bool inertia = true;
-    float decelerationRate = 0.135f; // the part of its speed that it keeps each second
+    float decelerationRate = 0.135f; // fraction of the speed left after a second
     float wheelStep = 60;
-    Ref<Object> horizontalBar, verticalBar; // handles that show the place, in a track as long as the view
-    UIEvent<vec2> onValueChanged;           // with NormalizedPosition, on every move
+    Ref<Object> horizontalBar, verticalBar; // scroll bar handles, in tracks as long as the view
+    UIEvent<vec2> onValueChanged;           // with NormalizedPosition, on each move
 
-    vec2 Velocity{0};          // of the content, in units each second
-    vec2 NormalizedPosition(); // 0 to 1 from the lower left: a vertical list begins at 1, a horizontal one at 0
+    vec2 Velocity{0};          // of the content, in units per second
+    vec2 NormalizedPosition(); // 0 to 1 from the lower left: a vertical list starts at 1, a horizontal one at 0
     void SetNormalizedPosition(vec2 place);
     void StopMovement() { Velocity = vec2(0); }
     Object& Content() const;
@@ -26,7 +26,7 @@ struct ScrollView : Graphic, Draggable, WheelTarget {
     vec2 Position() const { return Content().Rect->Position; }
     bool IsDragged() const { return m_finger != Pointer::None; }
 
-    // The steps that lists of their own kind change.
+    // Overridden by lists that create their rows on demand.
     virtual void SetContentPosition(vec2 position);
     void OnBeginDrag(Pointer& pointer) override;
     void OnDrag(Pointer& pointer) override;
@@ -36,10 +36,10 @@ struct ScrollView : Graphic, Draggable, WheelTarget {
     void OnDisable() override;
 
   private:
-    struct Ends { // how far the content stands beyond them
-        vec2 Offset{0};
-        vec2 Hidden{0}; // its size beyond the viewport's
-        vec2 Low{0};    // its lower left corner, from the viewport's
+    struct Ends {       // position of the content relative to the viewport
+        vec2 Offset{0}; // moves it back to the nearest end; 0: it isn't beyond one
+        vec2 Hidden{0}; // part of its size that doesn't fit into the viewport
+        vec2 Low{0};    // its lower left corner relative to the viewport's
     };
     Ends Measure(vec2 moved = vec2(0)) const;
     void RunOut(float seconds);

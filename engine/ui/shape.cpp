@@ -55,7 +55,7 @@ struct PathReader {
         At += length;
         return value;
     }
-    vec2 Point() { // small letters count from the pen
+    vec2 Point() { // lowercase commands are relative to the pen
         float x = Number(), y = Number();
         return vec2(x, y) + (std::islower(Letter) ? Pen : vec2(0));
     }
@@ -67,7 +67,7 @@ struct PathReader {
         Out.Begin(at);
         Pen = Start = at;
     }
-    void Continue() { // after a closed line the next one starts where that began
+    void Continue() { // after a closed line, the next one starts at its first point
         if (Out.Lines.empty() || Out.Closed.back()) Begin(Pen);
     }
     void LineTo(vec2 to) {
@@ -144,7 +144,7 @@ struct PathReader {
     }
 };
 
-// The pieces of all lines, value by value, so that the compiler takes several at once.
+// All line segments as a structure of arrays, so that the compiler can vectorize the distance computation.
 struct Pieces {
     std::vector<float> X, Y, WayX, WayY, OverSquare;
     void Add(vec2 from, vec2 way) {
@@ -155,7 +155,7 @@ struct Pieces {
         WayY.push_back(way.y);
         OverSquare.push_back(1 / glm::dot(way, way));
     }
-    // Those that points at this height can be within reach of, or inside.
+    // Selects the segments near this height: only these matter for a row of texels.
     void Take(const Pieces& all, float y, float reach) {
         for (auto* each : {&X, &Y, &WayX, &WayY, &OverSquare}) each->clear();
         for (size_t i = 0; i < all.X.size(); ++i) {
@@ -164,7 +164,7 @@ struct Pieces {
                 Add({all.X[i], all.Y[i]}, {all.WayX[i], all.WayY[i]});
         }
     }
-    // To the nearest piece; and how often the lines run around the point.
+    // Distance to the nearest segment, and the winding number of the point.
     float Distance(float x, float y, int* winding) const {
         float best = 1e9f;
         int turns = 0;

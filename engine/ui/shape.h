@@ -5,11 +5,11 @@
 #include <string_view>
 #include <vector>
 
-// Outlines of letters and icons, and the pictures of distances that are made of them.
+// Vector outlines of letters and icons, and the distance fields rendered from them.
 namespace engine {
 using glm::vec2;
 
-struct Outline { // closed or open lines
+struct Outline { // a set of closed or open polylines
     std::vector<std::vector<vec2>> Lines;
     std::vector<bool> Closed;
     void Begin(vec2 at);
@@ -17,32 +17,33 @@ struct Outline { // closed or open lines
     void Curve(vec2 b, vec2 c, int steps);         // quadratic
     void Curve(vec2 b, vec2 c, vec2 d, int steps); // cubic
 
-    // The words of SVG paths, and O x y r (a circle) and R x y width height radius (a box). DataError for others.
+    // Parses SVG path syntax, plus "O x y r" (circle) and "R x y width height radius" (rounded box). Throws DataError
+    // if invalid.
     static Outline FromPath(std::string_view text);
 };
 
-struct DistancePicture { // a texel per unit: 255 inside, 0 outside, 128 on the edge
+struct DistancePicture { // a distance field, one texel per unit: 255 inside, 0 outside, 128 on the edge
     int Width = 0, Height = 0;
-    vec2 Low{0}; // where its corner lies
+    vec2 Low{0}; // position of its corner in the outline
     std::vector<uint8_t> Texels;
 };
 enum class Inside : uint8_t {
     EvenOdd,
     Winding
-}; // holes: lines in each other (icons), or that run the other way (fonts)
+}; // how holes are recognized: nested lines (icons) or opposite direction (fonts)
 DistancePicture DistancesTo(const Outline& outline, float range, float stroke, Inside inside);
 
-// A letter or a layer of an icon. It is drawn into the atlas when it is first shown.
+// A letter or icon layer. Rendered into the atlas on first use.
 struct Shape {
     std::function<Outline()> Lines;
-    float Range = 0; // distances reach that far to both sides
+    float Range = 0; // maximum distance in the field, on both sides of the edge
     float Stroke = 0;
     engine::Inside Inside = Inside::EvenOdd;
 
-    // Known once it has been drawn.
-    vec2 Low{0}, High{0};  // with the margin, in the outline's units, y down
-    uint16_t X = 0, Y = 0; // in the atlas
-    bool IsEmpty = false;  // a space
+    // Set when it is rendered.
+    vec2 Low{0}, High{0};  // bounds with margin, in the outline's units, y down
+    uint16_t X = 0, Y = 0; // position in the atlas
+    bool IsEmpty = false;  // nothing to draw, such as a space
     bool InAtlas = false;
     uint32_t LastUsed = 0;
 };

@@ -5,13 +5,13 @@
 
 namespace engine {
 
-// A value between two others. Its child "Fill" ends there, its child "Handle" stands there.
+// Selects a value from a range. The optional child "Fill" extends to the value, the child "Handle" marks it.
 struct Slider : Graphic, Pressable, Draggable {
     float value = 0, minValue = 0, maxValue = 1;
     bool wholeNumbers = false, vertical = false, interactable = true;
     UIEvent<float> onValueChanged;
-    void Set(float to, bool notify = true); // kept within its ends
-    float Share() const;                    // 0 to 1
+    void Set(float to, bool notify = true); // clamped to the range
+    float Share() const;                    // position within the range, 0 to 1
     void Arrange() override;
     void OnPointerDown(Pointer& pointer) override;
     float DragThreshold() const override { return 0; }

@@ -19,8 +19,9 @@ using common::JsonValue;
 namespace {
 
 struct SpriteLibrary {
-    std::map<std::string, std::unique_ptr<Sprite>, std::less<>> All; // never removed: images keep pointers
-    std::vector<Sprite> Replaced;                                    // the atlas may still hold their shapes
+    // Entries are never removed: images keep pointers to them
+    std::map<std::string, std::unique_ptr<Sprite>, std::less<>> All;
+    std::vector<Sprite> Replaced; // old versions, whose shapes the atlas may still refer to
 
     Sprite& Make(std::string_view name) {
         auto& place = All[std::string(name)];
@@ -69,7 +70,7 @@ SpriteLayer ReadBox(const JsonValue& json) {
         else if (name == "Stripes") {
             layer.Period = float(value.AsDouble());
             layer.Kind = QuadKind::Stripes;
-        } else if (name == "Fill") { // one colour, or from top to bottom
+        } else if (name == "Fill") { // one colour, or a gradient from top to bottom
             layer.Top = ReadColor(value.IsList() && value.Count() == 2 ? value[0] : value);
             layer.Bottom = value.IsList() ? ReadColor(value[1]) : layer.Top;
         } else if (name == "Edge")
@@ -84,7 +85,7 @@ SpriteLayer ReadBox(const JsonValue& json) {
     return layer;
 }
 
-// [colour, path, stroke?]; "!" before the colour: it stays under a tint.
+// An icon layer: [colour, path, stroke?]. "!" before the colour: unaffected by the image's tint.
 SpriteLayer ReadPath(const JsonValue& json) {
     if (json.AsList().Count() < 2) json.Fail("expected a colour and a path");
     std::string_view color = json[0].AsText();
@@ -151,7 +152,7 @@ void LoadLook() {
     if (std::exchange(s_isLoaded, true)) return;
     try {
         ReadLook(common::JsonDocument::Load(common::ContentFile("UI/Look")).Root());
-    } catch (const std::exception& error) { // whoever only tries to load a sprite says nothing
+    } catch (const std::exception& error) { // logged here, since some callers ignore the exception
         common::SimLog::Exception(error);
         throw;
     }

@@ -24,7 +24,7 @@ static void EachPlaced(const Object& object, Fn&& call) {
     }
 }
 
-// Its middle, from the upper left corner of what is around it.
+// Places the child's centre, given relative to the parent's upper left corner.
 static void PutAt(Object& child, vec2 middle) {
     Rect& rect = *child.Rect;
     vec2 fromMiddle = (rect.Pivot - 0.5f) * rect.Size * vec2(child.Scale);

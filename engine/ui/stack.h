@@ -3,23 +3,23 @@
 
 namespace engine {
 
-// Places its children in a row, or in a column from top to bottom. With a rectangle of size 0 it is as large as they
-// are.
+// Arranges its children in a row, or in a column from top to bottom. If its own size is 0, it takes the size of its
+// contents.
 struct Stack : Graphic {
     bool vertical = false;
     float spacing = 0;
     vec4 padding{0}; // left, top, right, bottom
     Align align = Align::Left, across = Align::Center;
-    bool stretch = false; // the children are as wide as the column, or as high as the row
+    bool stretch = false; // children fill the column's width or the row's height
     vec2 Preferred(float width) override;
     void Arrange() override;
 };
 
-// Places its children in rows of cells of one size, as many in a row as fit.
+// Arranges its children in rows of equally sized cells.
 struct Grid : Graphic {
     vec2 cellSize{100}, spacing{0};
     vec4 padding{0};
-    int columns = 0; // 0: as many as fit
+    int columns = 0; // 0: as many as fit into the width
     Align align = Align::Left;
     vec2 Preferred(float width) override;
     void Arrange() override;
@@ -28,15 +28,15 @@ struct Grid : Graphic {
     int Columns(float width) const;
 };
 
-// A child's own wishes.
+// Layout options of a child of a Stack.
 struct LayoutItem : Graphic {
-    bool ignore = false; // the row or column leaves it alone
-    float grow = 0;      // its share of the room that is left over
-    vec2 least{0};       // its smallest size
+    bool ignore = false; // excluded from the layout
+    float grow = 0;      // weight for its share of the remaining space
+    vec2 least{0};       // minimum size
     vec2 Preferred(float) override { return least; }
 };
 
-// Makes a rectangle as large as its contents, also where it has a size of its own.
+// Resizes its rectangle to fit its contents, whatever size it has in the template.
 struct ContentFit : Graphic {
     bool width = true, height = true;
     void Adapt() override;

@@ -10,10 +10,11 @@ namespace engine {
 COMPONENT(Text, Graphic, text, font, size, color, color2, align, verticalAlign, wrap, fit, dots, maxLines, maxWidth,
           lineSpacing, tags, outline, shadow, outlineColor, PreferredWidth)
 
-static constexpr float CapitalHeight = 0.714f; // of the text's size
-static constexpr float LeastSize = 18;         // lines are not drawn smaller than this to fit
+static constexpr float CapitalHeight = 0.714f; // relative to the text's size
+static constexpr float LeastSize = 18;         // smallest text size when shrinking to fit
 
-// A layout is kept until something that it was made for differs. With a height, lines get smaller until they fit.
+// Returns the cached layout unless one of its inputs has changed. If the room has a height, wrapped text shrinks to fit
+// it.
 const TextLayout& Text::Lay(Laid& laid, vec2 room) const {
     bool isSame = laid.Room == room && laid.Size == size && laid.MaxLines == maxLines && laid.Wraps == wrap &&
                   laid.Tags == tags && laid.LineSpacing == lineSpacing && laid.Text == text && laid.Font == font;
@@ -46,14 +47,14 @@ vec2 Text::Preferred(float width) {
 
 const TextLayout& Text::Layout() {
     const Rect& rect = Area();
-    if (rect.Size == vec2(0)) SizeOf(Owner()); // asked before the first frame
+    if (rect.Size == vec2(0)) SizeOf(Owner()); // not laid out yet
     if (wrap) {
         bool hasHeight = fit && (rect.SizeDelta.y != 0 || rect.AnchorMin.y != rect.AnchorMax.y);
         return Lay(m_shown, {rect.Size.x, hasHeight ? rect.Size.y : 0});
     }
     if (dots) return Lay(m_shown, {rect.Size.x, 0});
     if (!fit) return Lay(m_shown, vec2(0));
-    // What would get too small to be read ends with dots, too.
+    // Text that would become too small to read ends with an ellipsis instead.
     return Lay(m_shown, {rect.Size.x * std::max(1.f, size / LeastSize), 0});
 }
 
@@ -89,7 +90,7 @@ vec2 Text::PlaceOf(size_t byte) {
         bool isLast = line + 1 == layout.Lines.size();
         for (; i < layout.Lines[line].End; ++i)
             if (layout.Glyphs[i].Byte >= byte) return start + layout.Glyphs[i].At * scale;
-        // After its last letter, unless the next line goes on with this very place.
+        // The position after the line's last letter, unless the next line starts with it.
         uint32_t next = isLast || i >= layout.Glyphs.size() ? uint32_t(text.size()) + 1 : layout.Glyphs[i].Byte;
         if (isLast || byte < next)
             return start + vec2(layout.Lines[line].Width, -float(line) * layout.LineHeight) * scale;
@@ -143,7 +144,7 @@ void Text::DrawLetters(DrawState& state, float grow, vec2 shift) {
             Color top = rim, bottom = rim;
             if (isInk) {
                 top = bottom = (glyph.IsColored ? glyph.Ink.Faded(float(color.A) / 255) : color).Faded(state.Alpha);
-                if (color2.A && !glyph.IsColored) { // one gradient from the capitals' top to the base line
+                if (color2.A && !glyph.IsColored) { // the gradient spans from the height of capitals to the baseline
                     const Color deep = color2.Faded(state.Alpha);
                     const float capital = CapitalHeight * Fonts::Em;
                     Color from = top;

@@ -9,41 +9,42 @@ ENUM_NAMES(Align, Left, Center, Right)
 enum class VerticalAlign : uint8_t { Top, Middle, Bottom };
 ENUM_NAMES(VerticalAlign, Top, Middle, Bottom)
 
-// Words. Tags colour parts, change their size and set icons among them: see TextStyle.
+// Draws text. Tags change colours and sizes and insert icons: see TextStyle.
 struct Text : Graphic {
     std::string text, font = "Body";
     float size = 24;
-    Color color, color2{0, 0, 0, 0}; // color2: towards the bottom, when opaque
+    Color color, color2{0, 0, 0, 0}; // color2: bottom colour of a vertical gradient, if not transparent
     Align align = Align::Center;
     VerticalAlign verticalAlign = VerticalAlign::Middle;
     bool wrap = false;
-    bool fit = true; // what is too long for its rectangle is drawn smaller; otherwise it runs on, or ends with dots:
+    bool fit = true; // shrinks text that is too long for the rectangle
+    // Without fit: true cuts long text with an ellipsis, false lets it overflow
     bool dots = false;
-    int maxLines = 0;   // 0: any; what is beyond ends with dots
-    float maxWidth = 0; // that it wishes for in a row; 0: any
+    int maxLines = 0;   // 0: unlimited; otherwise excess text is cut with an ellipsis
+    float maxWidth = 0; // upper limit of its preferred width; 0: none
     float lineSpacing = 1;
-    bool tags = true; // false for what other players write
+    bool tags = true; // false for text written by players
     float outline = 0, shadow = 0;
     Color outlineColor{10, 14, 24, 255};
 
-    // Its size as one line or, when it wraps, in lines of this width (0: of its rectangle's). At any time.
+    // Size as a single line, or if it wraps, in lines of this width (0: its rectangle's width). Valid at any time.
     vec2 PreferredSize(float width = 0);
     float PreferredWidth() { return PreferredSize().x; }
     float PreferredHeight(float width = 0) { return PreferredSize(width).y; }
-    // As it is drawn in its rectangle now. Places in the layout are multiplied by Scale() and start at LineStart().
+    // The current layout within its rectangle. Multiply positions by Scale() and add LineStart().
     const TextLayout& Layout();
     float Scale();
-    vec2 LineStart(size_t line); // from the rectangle's middle
-    float DrawnSize();           // smaller than its size when it had to fit
-    vec2 PlaceOf(size_t byte);   // where that letter begins, on its base line; from the rectangle's middle
-    size_t ByteAt(vec2 point);   // the nearest place between two letters
-    vec2 Shift{0};               // of the letters, from where they belong
+    vec2 LineStart(size_t line); // relative to the rectangle's centre
+    float DrawnSize();           // smaller than `size` if it had to shrink
+    vec2 PlaceOf(size_t byte);   // baseline position of that letter, relative to the rectangle's centre
+    size_t ByteAt(vec2 point);   // the position between letters nearest to the point
+    vec2 Shift{0};               // offset of the letters, for animations
 
     vec2 Preferred(float width) override;
     void Draw(DrawState& state) override;
 
   private:
-    struct Laid { // a layout and what it was made for
+    struct Laid { // a cached layout and its inputs
         std::string Text, Font;
         float Size = 0, LineSpacing = 0;
         vec2 Room{-1};

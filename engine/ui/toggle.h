@@ -3,14 +3,14 @@
 
 namespace engine {
 
-// A switch. Its child "Mark" shows while it is on, its child "Off" while it isn't.
+// A switch. Its child "Mark" is visible while it is on, its child "Off" while it is off.
 struct Toggle : Button {
     bool isOn = false;
-    std::string group; // of those with the same group below the same object, one is on
+    std::string group; // at most one toggle of a group is on; the parent object defines the group's scope
     UIEvent<bool> onValueChanged;
     void Set(bool on, bool notify = true);
     void Arrange() override;
-    void Click() override; // switches it; of a group, one stays on
+    void Click() override; // toggles it; within a group it can only be switched on
 };
 
 } // namespace engine

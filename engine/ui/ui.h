@@ -1,5 +1,5 @@
 #pragma once
-// All that panels are made of.
+// Includes all components for panels.
 #include "engine/render/camera.h"
 #include "engine/ui/button.h"
 #include "engine/ui/canvas.h"

@@ -5,7 +5,7 @@
 
 namespace engine {
 
-// The letter that begins at this byte; moves on to the next one. Broken bytes give U+FFFD.
+// Decodes the letter at this offset and advances to the next one. Invalid bytes give U+FFFD.
 inline uint32_t NextLetter(std::string_view text, size_t& at) {
     uint8_t first = uint8_t(text[at++]);
     if (first < 0x80) return first;
@@ -25,7 +25,7 @@ inline size_t LetterCount(std::string_view text) {
     return count;
 }
 
-// Where the letter before this place begins.
+// Offset of the letter before this one.
 inline size_t BeforeLetter(std::string_view text, size_t at) {
     if (at == 0) return 0;
     do --at;

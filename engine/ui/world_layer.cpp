@@ -8,7 +8,7 @@ namespace engine {
 COMPONENT(WorldPoint, Graphic, target, offset)
 COMPONENT(WorldLayer, Graphic)
 
-static constexpr float Beyond = 1.05f; // of the picture: what is half outside still shows
+static constexpr float Beyond = 1.05f; // relative to the screen: elements partly outside stay visible
 
 void WorldLayer::Arrange() {
     if (!Camera::Main) return;

@@ -5,13 +5,13 @@
 
 namespace engine {
 
-// Follows a point of the world, through this frame's camera. Its parent has a WorldLayer.
+// Keeps an interface element at the screen position of a point in the 3D world. Its parent must have a WorldLayer.
 struct WorldPoint : Graphic {
     Ref<Object> target;
     glm::vec3 offset{0};
-    glm::vec3 At{0};       // used without a target
-    vec2 Shift{0};         // on the canvas
-    bool IsInView = false; // what is behind the camera or outside the picture doesn't show
+    glm::vec3 At{0};       // the point, if there is no target
+    vec2 Shift{0};         // offset on the canvas
+    bool IsInView = false; // false: behind the camera or outside the screen, and hidden
 };
 struct WorldLayer : Graphic {
     void Arrange() override;

@@ -29,7 +29,7 @@ void VideoDecoder::Work() {
     } catch (const std::exception& error) {
         std::lock_guard lock(m_lock);
         if (m_isGivenUp) return;
-        common::SimLog::Error("The video isn't shown: {0}", error.what());
+        common::SimLog::Error("The video can't be played: {0}", error.what());
         m_state = State::Failed;
     }
 }
@@ -48,7 +48,7 @@ void VideoDecoder::Decode(VideoFile& file) {
             m_seekTo = -1;
             m_offset = 0;
             m_round = 0;
-        } else if (m_isAtEnd) { // the next round
+        } else if (m_isAtEnd) { // the next loop
             start = 0;
             m_offset = m_end;
             ++m_round;
@@ -64,9 +64,9 @@ void VideoDecoder::Decode(VideoFile& file) {
         double time = 0;
         bool isThere = file.Next(picture, time);
         lock.lock();
-        if (m_seekTo >= 0) continue; // meanwhile somebody wants another moment
+        if (m_seekTo >= 0) continue; // a seek was requested during decoding
         if (!isThere) {
-            if (m_state == State::Opening) throw common::DataError(m_url + ": it has no pictures");
+            if (m_state == State::Opening) throw common::DataError(m_url + ": it has no frames");
             m_isAtEnd = true;
             continue;
         }

@@ -39,13 +39,13 @@ static void Check(int result, const std::string& url) {
 }
 
 VideoFile::VideoFile(const std::string& url, const std::atomic<bool>& isGivenUp) : m_data(new Data) {
-    av_log_set_level(AV_LOG_FATAL); // we tell what is wrong ourselves
+    av_log_set_level(AV_LOG_FATAL); // errors are reported as exceptions instead
     m_data->Format = avformat_alloc_context();
     m_data->Format->interrupt_callback.opaque = const_cast<std::atomic<bool>*>(&isGivenUp);
     m_data->Format->interrupt_callback.callback = [](void* givenUp) {
         return int(static_cast<std::atomic<bool>*>(givenUp)->load());
     };
-    // What comes from the web can't lead to files of this device.
+    // A file from the web must not refer to files on this device.
     AVDictionary* options = nullptr;
     bool isWeb = url.find("://") != url.npos;
     av_dict_set(&options, "protocol_whitelist", isWeb ? "http,https,tcp,tls" : "file", 0);
@@ -63,7 +63,7 @@ VideoFile::VideoFile(const std::string& url, const std::atomic<bool>& isGivenUp)
     Check(avcodec_parameters_to_context(m_data->Codec, stream.codecpar), url);
     Check(avcodec_open2(m_data->Codec, codec, nullptr), url);
     bool isSane = m_data->Codec->width > 0 && m_data->Codec->width <= 4096 && m_data->Codec->height <= 4096;
-    if (!isSane) throw common::DataError(url + ": its pictures are too large");
+    if (!isSane) throw common::DataError(url + ": its frames have an invalid size");
 }
 VideoFile::~VideoFile() = default;
 
@@ -76,7 +76,7 @@ double VideoFile::PictureSeconds() const {
     return rate > 0 ? 1 / rate : 0.04;
 }
 
-bool VideoFile::Data::Decode() { // into Frame; false: the end
+bool VideoFile::Data::Decode() { // into Frame; false: end of the file
     while (true) {
         int result = avcodec_receive_frame(Codec, Frame);
         if (result == 0) return true;
@@ -85,7 +85,8 @@ bool VideoFile::Data::Decode() { // into Frame; false: the end
             av_packet_unref(Packet);
             result = av_read_frame(Format, Packet);
         } while (result >= 0 && Packet->stream_index != Stream);
-        avcodec_send_packet(Codec, result >= 0 ? Packet : nullptr); // none: what it still holds
+        // Null: flushes the frames that the decoder still holds
+        avcodec_send_packet(Codec, result >= 0 ? Packet : nullptr);
         av_packet_unref(Packet);
     }
 }
@@ -96,7 +97,7 @@ void VideoFile::Data::Convert(VideoPicture& picture) {
     picture.Pixels.resize(size_t(picture.Width) * size_t(picture.Height) * 4);
     Scaler = sws_getCachedContext(Scaler, Frame->width, Frame->height, AVPixelFormat(Frame->format), Frame->width,
                                   Frame->height, AV_PIX_FMT_RGBA, SWS_BILINEAR, nullptr, nullptr, nullptr);
-    if (!Scaler) throw common::DataError("a picture of an unknown kind");
+    if (!Scaler) throw common::DataError("unsupported pixel format");
     int row = picture.Width * 4;
     uint8_t* rows[] = {picture.Pixels.data() + size_t(picture.Height - 1) * size_t(row)};
     int steps[] = {-row};
@@ -110,7 +111,7 @@ bool VideoFile::Next(VideoPicture& picture, double& seconds) {
                                          : double(time) * m_data->TickSeconds - m_data->StartTime;
         m_data->Last = seconds;
         if (seconds + PictureSeconds() * 0.99 <= m_data->SkipUntil)
-            continue; // between a key picture and the wanted one
+            continue; // between the key frame and the seek position
         m_data->Convert(picture);
         return true;
     }

@@ -7,23 +7,23 @@
 
 namespace engine {
 
-struct VideoPicture { // 4 bytes a pixel, the bottom row first
+struct VideoPicture { // RGBA, bottom row first
     int Width = 0, Height = 0;
     std::vector<uint8_t> Pixels;
 };
 
-// A video's pictures, one after the other. For one thread.
+// Decodes the frames of a video in order. Not thread-safe.
 class VideoFile {
   public:
-    // A file or a web address; DataError when it can't be opened or holds no pictures. Once isGivenUp is true, whatever
-    // waits for the network or the disk ends with an error.
+    // Opens a file or a web address; throws DataError if that fails or there are no frames. Once isGivenUp is true,
+    // pending disk and network reads end with an error.
     VideoFile(const std::string& url, const std::atomic<bool>& isGivenUp);
     ~VideoFile();
 
-    bool Next(VideoPicture& picture, double& seconds); // false: the end. A damaged picture is passed over
-    void Seek(double seconds);                         // the next picture is the one shown at that time
+    bool Next(VideoPicture& picture, double& seconds); // false: the end. Damaged frames are skipped.
+    void Seek(double seconds);                         // the next frame is the one shown at that time
     double Length() const;                             // 0: unknown
-    double PictureSeconds() const;                     // how long one is shown
+    double PictureSeconds() const;                     // duration of one frame
 
   private:
     struct Data;

@@ -30,15 +30,15 @@ void VideoPlayer::Prepare() {
     m_picture = {};
     try {
         if (!url.empty()) m_decoder = std::make_unique<VideoDecoder>(PlaceOf(url), loop);
-    } catch (const common::DataError& error) { // a path that leads out of the content
-        common::SimLog::Error("The video isn't shown: {0}", error.what());
+    } catch (const common::DataError& error) { // a path outside the content folder
+        common::SimLog::Error("The video can't be played: {0}", error.what());
         onFailed.Raise();
     }
 }
 
 void VideoPlayer::Play() {
     if (m_opened != url) Prepare();
-    if (m_decoder && m_decoder->HasEnded(m_time)) Seek(0); // once more
+    if (m_decoder && m_decoder->HasEnded(m_time)) Seek(0); // replay from the start
     m_isPlaying = true;
 }
 void VideoPlayer::Pause() { m_isPlaying = false; }
@@ -86,7 +86,7 @@ void VideoPlayer::ShowNext() {
     }
     if (!m_isPrepared && m_texture) {
         m_isPrepared = true;
-        return onPrepared.Raise(); // it may do anything to this player
+        return onPrepared.Raise(); // a listener may change this player in any way
     }
     if (round != m_round) {
         m_round = round;

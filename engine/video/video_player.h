@@ -8,35 +8,35 @@
 #include "engine/scene/ui_event.h"
 #include "engine/video/video_file.h"
 
-// Shows a video in the interface. A worker decodes ahead; the picture changes with the frames' time.
+// Plays a video in the interface. A worker thread decodes ahead; playback follows the frame time.
 //     player->url = "Videos/Welcome.mp4";
 //     player->onPrepared.Handlers.Add([=] { image->Texture = player->Texture(); });
 //     player->Play();
-// A missing or broken video is logged once and raises onFailed; it is never prepared, and its texture stays dark.
+// A missing or broken video is logged once and raises onFailed; onPrepared never follows, and the texture stays black.
 namespace engine {
 
 class VideoDecoder;
 
 class VideoPlayer : public Component {
   public:
-    std::string url; // a content file, a full path or a web address
+    std::string url; // a content file, an absolute path or a web address
     bool loop = false;
     bool playOnAwake = false;
-    UIEvent<> onPrepared, onEnd, onFailed; // onEnd at the end of each round
+    UIEvent<> onPrepared, onEnd, onFailed; // onEnd: at the end of each round of a loop, too
 
     VideoPlayer();
     ~VideoPlayer() override;
 
-    void Prepare(); // opens url anew and shows its first picture
-    void Play();    // prepares first when that is still to do
+    void Prepare(); // opens the url and shows its first frame
+    void Play();    // calls Prepare() if necessary
     void Pause();
-    void Stop(); // and back to the beginning
+    void Stop(); // and returns to the start
     void Seek(float seconds);
     bool IsPrepared() const { return m_isPrepared; }
     bool IsPlaying() const { return m_isPlaying && m_isPrepared; }
-    float Time() const;                // seconds, within this round
+    float Time() const;                // seconds since the start of the current round
     float Length() const;              // 0: unknown
-    const TexturePtr& Texture() const; // another one after each Prepare; black until then
+    const TexturePtr& Texture() const; // black until prepared; replaced by each Prepare()
     const VideoPicture& Picture() const { return m_picture; }
 
     void OnEnable() override;
@@ -45,8 +45,8 @@ class VideoPlayer : public Component {
 
   private:
     void ShowNext();
-    std::string m_opened;                    // the url
-    std::unique_ptr<VideoDecoder> m_decoder; // none: nothing is open, or it failed
+    std::string m_opened;                    // the url that is open
+    std::unique_ptr<VideoDecoder> m_decoder; // null: nothing is open, or it failed
     VideoPicture m_picture;
     TexturePtr m_texture;
     double m_time = 0, m_roundStart = 0;

@@ -33,7 +33,7 @@ struct SettingsTest : testing::Test {
     }
 };
 
-TEST_F(SettingsTest, KeepTextsAndNumbers) {
+TEST_F(SettingsTest, StoreTextsAndNumbers) {
     EXPECT_FALSE(Settings::Has("Language"));
     EXPECT_EQ(Settings::GetText("Language", "en"), "en");
     Settings::SetText("Language", "\"中文\"\n");
@@ -53,7 +53,7 @@ TEST_F(SettingsTest, KeepTextsAndNumbers) {
     EXPECT_FALSE(Settings::Has("Language"));
 }
 
-TEST_F(SettingsTest, SurviveAKillAtAnyMoment) {
+TEST_F(SettingsTest, AreCompleteWhenTheProgramIsKilled) {
     Settings::SetText("Old", std::string(100000, 'a'));
     Settings::Save();
     for (int round = 0; round < 20; ++round) {
@@ -73,8 +73,8 @@ TEST_F(SettingsTest, SurviveAKillAtAnyMoment) {
     }
 }
 
-// Somebody plays two games at once.
-TEST_F(SettingsTest, TwoThatWriteAFileLeaveOneOfTheirs) {
+// Two instances of the game write at the same time.
+TEST_F(SettingsTest, ConcurrentWritersLeaveOneCompleteFile) {
     const pid_t child = fork();
     int lost = 0;
     for (int i = 0; i < 100; ++i)
@@ -90,10 +90,11 @@ TEST_F(SettingsTest, TwoThatWriteAFileLeaveOneOfTheirs) {
     for (const char* rest : {".new", ".new2"}) EXPECT_FALSE(std::filesystem::exists(file + rest));
 }
 
-TEST_F(SettingsTest, OfAnotherGameStay) {
+TEST_F(SettingsTest, ChangesOfAnotherInstanceAreKept) {
     for (const char* key : {"Sound", "Music", "HasName"}) Settings::SetInt(key, 1);
     Settings::Save();
-    common::SafeFile::WriteNow(file, R"({"Sound": "0", "HasName": "0", "Guest": "100001"})"); // the other one
+    // Written by the other instance
+    common::SafeFile::WriteNow(file, R"({"Sound": "0", "HasName": "0", "Guest": "100001"})");
     Settings::SetInt("Volume", 5);
     Settings::Remove("HasName");
     Restart();
@@ -104,7 +105,7 @@ TEST_F(SettingsTest, OfAnotherGameStay) {
     EXPECT_EQ(Settings::GetInt("Volume"), 5);
 }
 
-TEST_F(SettingsTest, BeginAnewWhenTheFileIsDamaged) {
+TEST_F(SettingsTest, AreResetWhenTheFileIsDamaged) {
     std::ofstream(file) << "{\"A\": \"1\", \"B\"";
     common::SimLog::Init({}, {}, {}, {});
     Settings::Open(file);
@@ -116,7 +117,7 @@ TEST_F(SettingsTest, BeginAnewWhenTheFileIsDamaged) {
     EXPECT_TRUE(std::filesystem::exists(file + ".damaged"));
 }
 
-TEST_F(SettingsTest, TakeNoPlaceThatIsNoFile) {
+TEST_F(SettingsTest, ReplaceOnlyRegularFiles) {
     std::filesystem::remove(file);
     ASSERT_EQ(mkfifo(file.c_str(), 0600), 0);
     common::SimLog::Init({}, {}, {}, {});
@@ -127,7 +128,7 @@ TEST_F(SettingsTest, TakeNoPlaceThatIsNoFile) {
     std::filesystem::remove(file);
 }
 
-TEST_F(SettingsTest, HalfAFileTakesNobodysRoom) {
+TEST_F(SettingsTest, AFailedWriteLeavesNoTemporaryFile) {
     rlimit before{};
     getrlimit(RLIMIT_FSIZE, &before);
     const rlimit small{1 << 20, before.rlim_max};
@@ -153,7 +154,7 @@ struct TestStore : Credentials::Store {
     void Delete(const std::string& key) override { Kept.erase(key); }
 };
 
-TEST(Credentials, StayInTheSystemsStorage) {
+TEST(Credentials, AreKeptInTheSystemsStorage) {
     std::map<std::string, std::string> kept{{"Refresh", "r1"}};
     Credentials::SetStore(std::make_unique<TestStore>(kept));
     EXPECT_EQ(Credentials::Get("Refresh"), "r1");
@@ -166,7 +167,7 @@ TEST(Credentials, StayInTheSystemsStorage) {
     EXPECT_EQ(kept, (std::map<std::string, std::string>{{"Access", "a1"}}));
 }
 
-TEST(Credentials, StayInMemoryWhenTheStorageFails) {
+TEST(Credentials, AreKeptInMemoryWhenTheStorageFails) {
     std::map<std::string, std::string> kept;
     Credentials::SetStore(std::make_unique<TestStore>(kept));
     std::string told;
@@ -181,8 +182,8 @@ TEST(Credentials, StayInMemoryWhenTheStorageFails) {
     EXPECT_EQ(Credentials::Get("Access"), "");
 }
 
-// Without a keyring: a guest is known again, whoever has a name signs in with it.
-TEST(Credentials, OfAGuestSurviveWithoutAKeyring) {
+// Guests stay logged in without a keyring; players with a name can sign in by it.
+TEST(Credentials, OfGuestsPersistWithoutAKeyring) {
     for (const char* name : {"DBUS_SESSION_BUS_ADDRESS", "XDG_RUNTIME_DIR"}) unsetenv(name);
     const std::string before = Device::DataFolder(),
                       folder = testing::TempDir() + std::to_string(getpid()) + "guest_test";
@@ -208,12 +209,12 @@ TEST(Credentials, OfAGuestSurviveWithoutAKeyring) {
     }
     EXPECT_GE(files, 1);
 
-    Credentials::Set("Session", "a name's"); // the guest has taken a name
+    Credentials::Set("Session", "a name's"); // the guest has registered a name
     restart();
     EXPECT_EQ(Credentials::Get("Session") + "," + Credentials::Get("Other"), ",more");
     std::ofstream(folder + "/guest", std::ios::app) << "x";
     restart();
-    EXPECT_EQ(Credentials::Get("Other"), "") << "somebody has changed the file";
+    EXPECT_EQ(Credentials::Get("Other"), "") << "the file was modified";
     Credentials::SetForGuest("Session", "new");
     restart();
     EXPECT_EQ(Credentials::Get("Session"), "new");
@@ -222,7 +223,7 @@ TEST(Credentials, OfAGuestSurviveWithoutAKeyring) {
     std::filesystem::remove_all(folder);
 }
 
-TEST(Credentials, OfAGameWithItsOwnFolderAreAnotherPlayers) {
+TEST(Credentials, DifferBetweenDataFolders) {
     const std::string before = Device::DataFolder(), folder = testing::TempDir() + std::to_string(getpid()) + "folder";
     std::map<std::string, std::string> keyring;
     auto start = [&](const std::string& name) {
@@ -241,7 +242,7 @@ TEST(Credentials, OfAGameWithItsOwnFolderAreAnotherPlayers) {
     for (const char* name : {"1", "2"}) std::filesystem::remove_all(folder + name);
 }
 
-TEST(Device, KnowsItselfAgain) {
+TEST(Device, KeepsItsId) {
     std::string before = Device::DataFolder(), folder = testing::TempDir() + std::to_string(getpid()) + "device_test";
     std::filesystem::remove_all(folder);
     Device::SetDataFolder(folder);
@@ -255,7 +256,7 @@ TEST(Device, KnowsItselfAgain) {
     EXPECT_GT(Device::MemoryMegabytes(), 100);
 }
 
-TEST(Device, OpensOnlyWebPages) {
+TEST(Device, OpensOnlyWebAddresses) {
     std::string opened;
     Device::SetBrowser([&](const std::string& url) {
         opened = url;

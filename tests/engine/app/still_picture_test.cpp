@@ -6,8 +6,8 @@
 
 namespace engine {
 
-// A screen on which nothing moves isn't drawn again.
-TEST(StillPicture, IsDrawnWhenItChanges) {
+// Frames that look the same as the last one are skipped.
+TEST(StillPicture, SkipsUnchangedFrames) {
     StillPicture still;
     CommandBuffer scene;
     Painter interface;
@@ -22,11 +22,11 @@ TEST(StillPicture, IsDrawnWhenItChanges) {
     EXPECT_TRUE(shows(10));
     EXPECT_FALSE(shows(11));
     EXPECT_TRUE(shows(11));
-    scene.DrawFullScreen(1, {}); // something in the scene, which may move
+    scene.DrawFullScreen(1, {}); // a 3D scene may be animated
     EXPECT_FALSE(shows(11));
     EXPECT_FALSE(shows(11));
     scene.Clear();
-    int frames = 0; // a window may lose what it showed
+    int frames = 0; // redrawn now and then, since a window may lose its content
     while (shows(11) && frames < 100) ++frames;
     EXPECT_GT(frames, 5);
     EXPECT_LT(frames, 100);

@@ -16,7 +16,7 @@ struct Price {
     int coins = 3;
     RECORD(Price, 0, coins)
 };
-struct Sound { // read on another thread
+struct Sound { // loaded on a background thread
     std::string Notes;
 };
 int SoundsRead = 0;
@@ -42,7 +42,7 @@ struct Assets : testing::Test {
     void TearDown() override { Scene::Quit(); }
 };
 
-TEST_F(Assets, AreReadOnceAndKeptUntilAllHaveReleasedThem) {
+TEST_F(Assets, AreCachedUntilTheLastRelease) {
     Content.Write("Price.json", R"({"coins": 5})");
     const Price& price = Load<Price>("Assets/Price.asset");
     EXPECT_EQ(price.coins, 5);
@@ -53,14 +53,14 @@ TEST_F(Assets, AreReadOnceAndKeptUntilAllHaveReleasedThem) {
     EXPECT_EQ(Load<Price>("Price").coins, 5);
     Release("Price");
     Release("Assets/Price.asset");
-    Release("Price"); // once too often does nothing
+    Release("Price"); // a release too many has no effect
     EXPECT_EQ(Load<Price>("Price").coins, 6);
     Release("Price");
     Content.Write("Other.json", R"({"Class": "Cost", "coins": 5})");
     EXPECT_THROW(Load<Price>("Other"), common::InvalidCastError);
 }
 
-TEST_F(Assets, HaveAStandInAndOneLogLineWhenMissing) {
+TEST_F(Assets, AreReplacedByAStandInAndLoggedOnceWhenMissing) {
     int64_t errors = common::SimLog::ErrorCount();
     EXPECT_EQ(Load<Sound>("Missing.wav").Notes, "beep");
     EXPECT_EQ(Load<Sound>("Missing.wav").Notes, "beep");
@@ -68,12 +68,12 @@ TEST_F(Assets, HaveAStandInAndOneLogLineWhenMissing) {
     EXPECT_EQ(common::SimLog::ErrorCount(), errors + 2);
     EXPECT_EQ(TryLoad<Sound>("Late.wav"), nullptr);
     Content.Write("Late.wav", "");
-    EXPECT_EQ(TryLoad<Sound>("Late.wav")->Notes, "Late.wav"); // tried anew
+    EXPECT_EQ(TryLoad<Sound>("Late.wav")->Notes, "Late.wav"); // each call tries again
     Release("Late.wav");
     EXPECT_EQ(common::SimLog::ErrorCount(), errors + 2);
 }
 
-TEST_F(Assets, LoadInTheBackgroundOnceForAll) {
+TEST_F(Assets, ConcurrentLoadsReadTheFileOnce) {
     Content.Write("Bell.wav", "");
     Content.Write("Node.json", R"({"Name": "Node"})");
     int read = SoundsRead;
@@ -103,7 +103,7 @@ TEST_F(Assets, LoadInTheBackgroundOnceForAll) {
     EXPECT_EQ(node.Instance()->Parent(), &parent);
     node.Release();
     Scene::Step(0.01f);
-    EXPECT_EQ(parent.Children().size(), 1u); // the other one's
+    EXPECT_EQ(parent.Children().size(), 1u); // the other instance
     late.Release();
 }
 

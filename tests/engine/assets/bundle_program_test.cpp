@@ -4,10 +4,10 @@
 #include "engine/assets/catalogs.h"
 #include "tests/engine/temp_content.h"
 
-// The program that packs the content, and a game that updates itself from what it wrote.
+// End to end: the program that packs the content, and a game that updates itself from its output.
 namespace engine {
 
-TEST(BundleProgram, WhatItPacksIsWhatTheGameDownloads) {
+TEST(BundleProgram, TheGameCanInstallItsBundles) {
     TempContent content;
     std::string server = content.Path("server"), package = content.Path("package");
     auto pack = [&](const std::string& more) {
@@ -22,7 +22,7 @@ TEST(BundleProgram, WhatItPacksIsWhatTheGameDownloads) {
     ASSERT_EQ(pack("--resources 2"), 0);
     EXPECT_NE(pack("--nonsense 2"), 0);
 
-    common::SetContentFolder(package); // as it was installed
+    common::SetContentFolder(package); // acts as the installed package
     ForgetTemplates();
     Catalogs::SetDataFolder(content.Path("data"));
     Catalogs::SetProperty("Server", server);

@@ -21,7 +21,7 @@ namespace {
 
 struct Bundles : testing::Test {
     TempContent Content;
-    std::string Server = Content.Path("server"); // a folder plays it
+    std::string Server = Content.Path("server"); // a local folder in place of a web server
 
     void SetUp() override {
         Catalogs::SetDataFolder(Content.Path("data"));
@@ -48,7 +48,7 @@ struct Bundles : testing::Test {
     }
 };
 
-TEST_F(Bundles, ReplaceThePackagesFilesOnceTheyAreHere) {
+TEST_F(Bundles, ReplaceThePackagesFilesOnceDownloaded) {
     BundleOptions made = Publish("new");
     Catalogs::Initialize();
     EXPECT_TRUE(Catalogs::Maps().empty() || !Catalogs::Maps()[0]->Contains("Text.txt"));
@@ -66,14 +66,14 @@ TEST_F(Bundles, ReplaceThePackagesFilesOnceTheyAreHere) {
 
     EXPECT_TRUE(Catalogs::UseDownloads());
     EXPECT_EQ(Text(), "new");
-    Catalogs::Initialize(); // the next start knows the newer catalog by itself
+    Catalogs::Initialize(); // the next start uses the newer catalog
     EXPECT_EQ(Text(), "new");
     EXPECT_FALSE(Catalogs::IsBundleCached("texts", made.Hash));
     Catalogs::KeepBundle(Server + "/texts.bundle", made);
     EXPECT_TRUE(Catalogs::IsBundleCached("texts", made.Hash));
 }
 
-TEST_F(Bundles, MendWhatWasMissing) {
+TEST_F(Bundles, ProvideAssetsThatWereMissingBefore) {
     Content.Write("Swing.json", R"({"length": 1})");
     EXPECT_EQ(Load<TextAsset>("New.txt").Text, "");
     EXPECT_EQ(FindClip("Swing")->length, 1);
@@ -90,11 +90,11 @@ TEST_F(Bundles, MendWhatWasMissing) {
     RemoveNewerFiles(folder);
 }
 
-TEST_F(Bundles, CatalogsComeOverTheWeb) {
+TEST_F(Bundles, CatalogsAreDownloadedOverHttp) {
     Publish("new");
     httplib::Server web;
     web.set_mount_point("/cdn", Server);
-    web.set_keep_alive_max_count(1); // else its end waits for idle connections
+    web.set_keep_alive_max_count(1); // otherwise stop() waits for idle connections
     int port = web.bind_to_any_port("127.0.0.1");
     std::jthread thread([&] { web.listen_after_bind(); });
     Catalogs::SetProperty("Server", "http://127.0.0.1:" + std::to_string(port) + "/cdn");
@@ -108,23 +108,23 @@ TEST_F(Bundles, CatalogsComeOverTheWeb) {
     };
     EXPECT_EQ(wait(Catalogs::CheckForUpdates())->size(), 1u);
     EXPECT_TRUE(wait(Catalogs::Update({"catalog_2000"})));
-    EXPECT_FALSE(Catalogs::UseDownloads()); // the bundle itself isn't here yet
+    EXPECT_FALSE(Catalogs::UseDownloads()); // the bundle itself isn't downloaded yet
     EXPECT_EQ(Text(), "old");
     web.stop();
     EXPECT_EQ(wait(Catalogs::CheckForUpdates()), std::nullopt);
 }
 
-TEST_F(Bundles, WhatWasUnpackedIsNotTrustedForEver) {
+TEST_F(Bundles, DamagedUnpackedFilesAreUnpackedAgain) {
     const BundleOptions made = Publish("new");
     const std::string file = Content.Path("data/bundles/texts/") + made.Hash + "/files/Text.txt";
-    WriteFile(file, ""); // a power cut leaves the names only
+    WriteFile(file, ""); // a power failure can leave empty files
     Catalogs::Initialize();
     EXPECT_TRUE(Catalogs::Update({"catalog_2000"}).Result());
     EXPECT_TRUE(Catalogs::UseDownloads());
     EXPECT_EQ(Text(), "new");
 }
 
-TEST_F(Bundles, DamagedOnesAreLeftOut) {
+TEST_F(Bundles, DamagedOnesAreIgnored) {
     Publish("new");
     Catalogs::Initialize();
     EXPECT_TRUE(Catalogs::Update({"catalog_2000"}).Result());
@@ -135,20 +135,20 @@ TEST_F(Bundles, DamagedOnesAreLeftOut) {
     EXPECT_EQ(Text(), "old");
 
     WriteFile(Server + "/catalog_2000.json", "{}");
-    EXPECT_FALSE(Catalogs::Update({"catalog_2000"}).Result()); // its hash doesn't fit
+    EXPECT_FALSE(Catalogs::Update({"catalog_2000"}).Result()); // wrong hash
     EXPECT_TRUE(Catalogs::Maps()[0]->Contains("Text.txt"));
     std::filesystem::remove_all(Server);
     EXPECT_EQ(Catalogs::CheckForUpdates().Result(), std::nullopt);
 }
 
-// An archive that no tool of ours would write: its only file gets another name of the same length.
+// Creates a malicious archive by replacing the name of its only file with another one of the same length.
 void Rename(const std::string& file, const std::string& name) {
     std::string tar(1 << 16, 0);
     gzFile in = gzopen(file.c_str(), "rb");
     tar.resize(size_t(gzread(in, tar.data(), unsigned(tar.size()))));
     gzclose(in);
     tar.replace(0, name.size(), name);
-    tar.replace(148, 8, 8, ' '); // the header's sum counts itself as blanks
+    tar.replace(148, 8, 8, ' '); // the header's checksum counts its own field as blanks
     unsigned sum = 0;
     for (int i = 0; i < 512; ++i) sum += uint8_t(tar[size_t(i)]);
     std::snprintf(&tar[148], 8, "%06o", sum);
@@ -156,7 +156,7 @@ void Rename(const std::string& file, const std::string& name) {
     gzwrite(out, tar.data(), unsigned(tar.size()));
     gzclose(out);
 }
-TEST_F(Bundles, NoPathLeadsOutside) {
+TEST_F(Bundles, PathsOutsideTheFolderAreRefused) {
     std::string file = Content.Path("bad.bundle"), folder = Content.Path("unpacked");
     for (std::string path : {"../outside", "/outside", "a/../../outside", "a/./b"}) {
         EXPECT_THROW(WriteBundle(file, "bad", {{path, "x"}}), common::DataError) << path;
@@ -170,7 +170,7 @@ TEST_F(Bundles, NoPathLeadsOutside) {
     }
 }
 
-TEST_F(Bundles, CodeMayOpenOneByItself) {
+TEST_F(Bundles, CanBeOpenedWithoutACatalog) {
     std::string file = Content.Path("skins.bundle");
     BundleOptions made = WriteBundle(file, "skins", {{"A/Face.txt", "smile"}});
     EXPECT_EQ(AssetBundle::Open(file, made.Crc + 1), nullptr);

@@ -17,18 +17,18 @@
 #include "tests/content_folder.h"
 #include "tests/engine/temp_content.h"
 
-// What other rooms know by name is there for whoever loads by key.
+// Assets of other engine folders can be loaded by key.
 namespace engine {
 
 TEST(AssetKinds, LoadByKey) {
-    FindSound("none"); // the sounds of the whole run are the usual ones
+    FindSound("none"); // loads the sound library before the content folder changes
     TempContent content;
     content.Write("Effects/Glow.json",
                   R"({"Shader": "Lit", "Queue": 3100, "Values": {"_Width": 0.5, "_Area": [1, 2]}})");
     SavePicture(content.Path("content/Face.png"), {2, 1, {255, 0, 0, 255, 0, 0, 255, 255}});
     EXPECT_EQ(Load<Texture>("Assets/Face.png").Width(), 2);
     EXPECT_EQ(Load<Sprite>("Face.png").Texture->Width(), 2);
-    EXPECT_TRUE(Load<Sprite>("Assets/Packages/Sprites/Pistol.png").IsIcon); // drawn, not a file
+    EXPECT_TRUE(Load<Sprite>("Assets/Packages/Sprites/Pistol.png").IsIcon); // a vector icon, not a file
     const Material& glow = Load<Material>("Assets/Effects/Glow.mat");
     EXPECT_EQ(glow.RenderQueue, 3100);
     EXPECT_EQ(glow.Values.Float(Property("_Width")), 0.5f);
@@ -44,8 +44,8 @@ TEST(AssetKinds, LoadByKey) {
     EXPECT_GE(common::SimLog::ErrorCount(), errors + 3);
 }
 
-// A game that was closed is opened again in the same process: what was loaded is not read again, but seen again.
-TEST(AssetKinds, PicturesComeToALaterDevice) {
+// A second application in the same process: cached textures must be uploaded to its new device.
+TEST(AssetKinds, CachedTexturesAreUploadedToANewDevice) {
     setenv("SDL_VIDEODRIVER", "offscreen", 0);
     setenv("SDL_AUDIODRIVER", "dummy", 0);
     common::SetContentFolder(SourceContentFolder);

@@ -17,7 +17,7 @@ class Web : public testing::Test {
   protected:
     Web() {
         m_server.set_tcp_nodelay(true);
-        m_server.set_keep_alive_max_count(1); // else its end waits for idle connections
+        m_server.set_keep_alive_max_count(1); // otherwise stop() waits for idle connections
         m_server.Get("/hello", [](const auto&, auto& reply) {
             reply.set_header("X-Mood", "good");
             reply.set_content("hi", "text/plain");
@@ -30,7 +30,7 @@ class Web : public testing::Test {
             std::this_thread::sleep_for(std::chrono::milliseconds(400));
             reply.set_content("late", "text/plain");
         });
-        m_server.Get("/broken", [](const auto&, auto& reply) { // ends after half of what it announced
+        m_server.Get("/broken", [](const auto&, auto& reply) { // closes the connection after half of the announced body
             reply.set_content_provider(2000, "x", [](size_t from, size_t, auto& sink) {
                 return from == 0 && sink.write(std::string(1000, 'x').data(), 1000);
             });
@@ -62,7 +62,7 @@ class Web : public testing::Test {
     std::filesystem::path m_folder;
 };
 
-TEST_F(Web, BringsTheAnswerOnTheMainThread) {
+TEST_F(Web, AwaitingCodeContinuesOnTheMainThread) {
     std::thread::id where;
     std::string body, mood;
     auto fetch = [&]() -> common::Task<> {
@@ -83,7 +83,7 @@ TEST_F(Web, BringsTheAnswerOnTheMainThread) {
     EXPECT_EQ(mood, "good");
 }
 
-TEST_F(Web, SendsWhatItIsGivenAndNothingElse) {
+TEST_F(Web, SendsOnlyTheGivenHeadersAndBody) {
     WebHeaders json = {{"Content-Type", "application/json"}, {"user-token", "abc"}};
     EXPECT_EQ(SendWeb({.Url = Url("/echo"), .Method = "POST", .Headers = json, .Body = "{}"}).Wait().Body,
               "POST|application/json|2|abc|none|{}");
@@ -92,7 +92,7 @@ TEST_F(Web, SendsWhatItIsGivenAndNothingElse) {
     EXPECT_THROW(SendWeb({.Url = Url("/hello"), .Headers = {{"user-token", "a\r\nAdmin: yes"}}}), common::FormatError);
 }
 
-TEST_F(Web, TellsFailuresApart) {
+TEST_F(Web, ReportsStatusAndTransportErrors) {
     struct Case {
         std::string Url;
         int Timeout;
@@ -106,7 +106,7 @@ TEST_F(Web, TellsFailuresApart) {
              Case{Url("/slow"), 100, 0, WebError::TimedOut, ""},
              Case{Url("/broken"), 0, 200, WebError::Failed, "OK"},
              Case{"http://127.0.0.1:1/", 0, 0, WebError::Failed, ""},
-             Case{"http://192.0.2.1/", 2000, 0, WebError::Failed, ""}, // plain, and not this machine
+             Case{"http://192.0.2.1/", 2000, 0, WebError::Failed, ""}, // plain http to another machine is refused
              Case{"file:///etc/hostname", 0, 0, WebError::Failed, ""},
              Case{"nonsense", 0, 0, WebError::Failed, ""},
          }) {
@@ -119,7 +119,7 @@ TEST_F(Web, TellsFailuresApart) {
     }
 }
 
-TEST_F(Web, ADownloadedFileIsWholeOrNotThere) {
+TEST_F(Web, ADownloadedFileIsCompleteOrUnchanged) {
     std::string file = m_folder / "deep/down/file";
     WebCall call = SendWeb({.Url = Url("/hello"), .File = file});
     EXPECT_TRUE(call.Wait().IsSuccess());
@@ -130,12 +130,13 @@ TEST_F(Web, ADownloadedFileIsWholeOrNotThere) {
     EXPECT_EQ(SendWeb({.Url = Url("/gone"), .File = file}).Wait().Body, "no");
     EXPECT_EQ(SendWeb({.Url = Url("/broken"), .File = file}).Wait().Error, WebError::Failed);
     EXPECT_EQ(SendWeb({.Url = Url("/slow"), .File = file, .Timeout = 100}).Wait().Error, WebError::TimedOut);
-    EXPECT_EQ(SendWeb({.Url = Url("/hello"), .File = file + "/x"}).Wait().Error, WebError::Failed); // no folder
+    // The path isn't a folder
+    EXPECT_EQ(SendWeb({.Url = Url("/hello"), .File = file + "/x"}).Wait().Error, WebError::Failed);
     EXPECT_EQ(common::ReadFile(file), "hi");
     EXPECT_TRUE(SendWeb({.Url = Url("/empty"), .File = file}).Wait().IsSuccess());
     EXPECT_EQ(std::filesystem::file_size(file), 0u);
     auto entries = std::filesystem::directory_iterator(m_folder / "deep/down");
-    EXPECT_EQ(std::distance(begin(entries), end(entries)), 1) << "parts are left over";
+    EXPECT_EQ(std::distance(begin(entries), end(entries)), 1) << "temporary files are left over";
 }
 
 TEST_F(Web, ACancelledCallEndsAtOnce) {
@@ -146,9 +147,9 @@ TEST_F(Web, ACancelledCallEndsAtOnce) {
     auto before = std::chrono::steady_clock::now();
     EXPECT_EQ(call.Wait().Error, WebError::Cancelled);
     EXPECT_LT(std::chrono::steady_clock::now() - before, std::chrono::milliseconds(200));
-    call.Cancel(); // too late, and harmless
+    call.Cancel(); // no effect once it is done
 }
 
-TEST(WebText, EscapesWhatAnAddressCantHold) { EXPECT_EQ(EscapeUrl("a b&c=ä-_.~9"), "a%20b%26c%3D%C3%A4-_.~9"); }
+TEST(WebText, PercentEncodesReservedCharacters) { EXPECT_EQ(EscapeUrl("a b&c=ä-_.~9"), "a%20b%26c%3D%C3%A4-_.~9"); }
 
 } // namespace

@@ -4,14 +4,14 @@
 #include "engine/scene/object.h"
 #include "engine/scene/scene.h"
 
-// In which order components are called back, whatever they do meanwhile.
+// The order of lifecycle callbacks, also when callbacks change the scene.
 namespace engine {
 namespace {
 
 std::string Story;
 std::string TakeStory() { return std::exchange(Story, ""); }
 
-// Tells its callbacks; one of them may do more.
+// Records its callbacks; the one named by `when` also calls `act`.
 struct Teller : Component {
     std::string name;
     std::string when;
@@ -41,7 +41,7 @@ COMPONENT(EarlyTeller, Teller)
 template <class T = Teller>
 T& AddTeller(Object& to, std::string name, std::string when = "", std::function<void(Teller&)> act = {}) {
     bool active = to.IsActive();
-    to.SetActive(false); // so that it is set up before it wakes
+    to.SetActive(false); // so that its fields are set before OnAwake
     T& teller = to.Add<T>();
     teller.name = name;
     teller.when = when;
@@ -84,7 +84,7 @@ TEST_F(Life, CallsBackInOrder) {
     EXPECT_THROW(ref->Name.size(), NullReferenceError);
 }
 
-// Whatever one callback does, the others are called neither too often nor too rarely.
+// Whatever one callback does, no other callback is skipped or called twice.
 TEST_F(Life, CallbacksMayDoAnything) {
     struct Case {
         const char* When;
@@ -129,7 +129,7 @@ TEST_F(Life, CallbacksMayDoAnything) {
     }
 }
 
-TEST_F(Life, LateStepsGoByClassFirst) {
+TEST_F(Life, LateStepsAreOrderedByClass) {
     AddTeller(NewObject("a"), "a");
     AddTeller<EarlyTeller>(NewObject("b"), "b");
     AddTeller(NewObject("c"), "c");
@@ -137,7 +137,7 @@ TEST_F(Life, LateStepsGoByClassFirst) {
     EXPECT_EQ(TakeStory(), "a+ aon b+ bon c+ con astart bstart cstart aframe bframe cframe blate alate clate ");
 }
 
-TEST_F(Life, TheProgramTellsPausesAndItsEnd) {
+TEST_F(Life, PauseAndQuitReachEnabledComponents) {
     AddTeller(NewObject("a"), "a");
     AddTeller(NewObject("b"), "b").SetEnabled(false);
     TakeStory();
@@ -147,7 +147,7 @@ TEST_F(Life, TheProgramTellsPausesAndItsEnd) {
     EXPECT_EQ(TakeStory(), "apause aresume aquit aoff a- b- ");
 }
 
-TEST_F(Life, ADestroyedComponentMakesRoom) {
+TEST_F(Life, ADestroyedComponentCanBeReplacedAtOnce) {
     Object& root = NewObject("root");
     root.Add<Teller>().Destroy();
     EXPECT_EQ(root.Get<Teller>(), nullptr);
@@ -157,7 +157,7 @@ TEST_F(Life, ADestroyedComponentMakesRoom) {
     EXPECT_EQ(root.Components().size(), 1u);
 }
 
-TEST_F(Life, AChildCanBeSavedFromItsParentsEnd) {
+TEST_F(Life, ACallbackCanMoveAChildOutOfADestroyedParent) {
     Object& root = NewObject("root");
     AddTeller(root, "a", "-", [](Teller& t) { t.Owner().Find("b")->SetParent(nullptr); });
     Object& child = NewObject("b", &root);
@@ -173,9 +173,9 @@ TEST_F(Life, AChildCanBeSavedFromItsParentsEnd) {
 }
 
 using LifeDeathTest = Life;
-TEST_F(LifeDeathTest, ABreachEndsTheProgramWhereItHappens) {
+TEST_F(LifeDeathTest, MisuseFailsAnAssertion) {
 #ifndef ASSERTIONS
-    GTEST_SKIP() << "a release looks after none of this";
+    GTEST_SKIP() << "assertions are off in this build";
 #endif
     Object& object = NewObject("n");
     EXPECT_DEATH(delete &object, "object.cpp:[0-9]+: an object of the scene is deleted");
@@ -183,7 +183,8 @@ TEST_F(LifeDeathTest, ABreachEndsTheProgramWhereItHappens) {
     EXPECT_DEATH(Scene::Step(0.01f), "objects are freed in the middle");
 }
 
-// Components that do anything at any time, to each other too; each checks that its own callbacks come in order.
+// Stress test: components that make random changes to any object from any callback. Each checks the order of its own
+// callbacks.
 struct Monkey : Component {
     static inline uint32_t Seed = 1;
     static inline int Alive = 0, Wrong = 0, Depth = 0;
@@ -279,7 +280,7 @@ TEST_F(Life, KeepsOrderWhateverCallbacksDo) {
             Scene::Step(0.01f);
             std::erase_if(Monkey::Objects, [](Ref<Object> each) { return !each; });
         }
-        Monkey::Depth = 100; // quiet now
+        Monkey::Depth = 100; // makes no further changes
         for (Ref<Object> each : Monkey::Objects)
             if (each) each->Destroy();
         Scene::Step(0.01f);

@@ -43,7 +43,7 @@ struct Objects : testing::Test {
 
 void ExpectNear(glm::vec3 a, glm::vec3 b) { EXPECT_LT(glm::distance(a, b), 1e-3f) << a.x << " " << a.y << " " << a.z; }
 
-TEST_F(Objects, KeepTheirPlaceInTheWorldUnderAnotherParent) {
+TEST_F(Objects, KeepTheirWorldPlacementUnderAnotherParent) {
     Object& parent = NewObject("parent");
     parent.Position = {10, 0, 5};
     parent.SetAngles({0, 90, 0});
@@ -70,21 +70,21 @@ TEST_F(Objects, KeepTheirPlaceInTheWorldUnderAnotherParent) {
     EXPECT_EQ(parent.Parent(), nullptr);
 }
 
-TEST_F(Objects, OfTheInterfaceStayWhereTheLastLayoutPutThem) {
+TEST_F(Objects, InterfaceObjectsKeepTheirCanvasPositionUnderAnotherParent) {
     Object &a = NewObject("a"), &b = NewObject("b"), &child = NewObject("child", &a);
     for (Object* each : {&a, &b, &child}) each->Rect = std::make_unique<Rect>();
     a.Rect->Size = b.Rect->Size = {400, 200};
     b.Rect->World = {{100, 50}, {2, 0}, {0, 2}};
     child.Rect->Size = {40, 20};
     child.Rect->Pivot = {0, 1};
-    child.Rect->AnchorMin = child.Rect->AnchorMax = {0, 1}; // the corner
+    child.Rect->AnchorMin = child.Rect->AnchorMax = {0, 1}; // top left
     child.Rect->World.Center = {60, 30};
     child.SetParent(&b, Keep::World);
-    // Its corner lies at (40, 40) on the canvas, b's at (-300, 250).
+    // Its pivot is at (40, 40) on the canvas, b's top left corner at (-300, 250).
     EXPECT_EQ(child.Rect->Position, glm::vec2(170, -105));
 }
 
-TEST_F(Objects, AnglesSurviveTheWayThroughARotation) {
+TEST_F(Objects, AnglesSurviveConversionToQuaternions) {
     for (glm::vec3 angles : {glm::vec3(0, 0, 0), {10, 200, 30}, {350, 0, 270}, {90, 45, 0}, {270, 10, 0}})
         ExpectNear(ToAngles(FromAngles(angles)), angles);
     ExpectNear(LookAlong({0, 1, 0}) * WorldForward, {0, 1, 0});
@@ -92,7 +92,7 @@ TEST_F(Objects, AnglesSurviveTheWayThroughARotation) {
     EXPECT_NEAR(LerpAngle(350, 10, 0.5f), 360, 1e-3f);
 }
 
-TEST_F(Objects, CopiesPointInsideThemselves) {
+TEST_F(Objects, ReferencesInCopiesPointToTheCopies) {
     Object& outside = NewObject("outside");
     Object& root = NewObject("root");
     Object& child = NewObject("child", &root);
@@ -106,10 +106,10 @@ TEST_F(Objects, CopiesPointInsideThemselves) {
     EXPECT_EQ(copied.others[0], copy.Find("child")->Get<Counter>());
     EXPECT_EQ(copied.others[1], outside.Get<Counter>());
     EXPECT_EQ(copied.fixed[2], 3);
-    EXPECT_TRUE(copy.CallMethod("Add", 7)); // as animation events do
+    EXPECT_TRUE(copy.CallMethod("Add", 7));
     EXPECT_EQ(copied.count, 7);
     EXPECT_FALSE(copy.CallMethod("Subtract"));
-    EXPECT_TRUE(copy.CallMethod("Owner")) << "what it returns is for nobody";
+    EXPECT_TRUE(copy.CallMethod("Owner")) << "a method with a result can be called, too";
 }
 
 TEST_F(Objects, AreFoundByNameWhileActive) {
@@ -126,10 +126,10 @@ TEST_F(Objects, AreFoundByNameWhileActive) {
     EXPECT_EQ(root.GetBelow<Counter>(Which::All), panel.Get<Counter>());
 }
 
-TEST_F(Objects, FixedStepsKeepTheirRate) {
+TEST_F(Objects, FixedStepsRunAtTheirRate) {
     Counter& counter = NewObject("c").Add<Counter>();
     Time::SetFixedDelta(0.02f);
-    Scene::Step(0.001f); // what earlier tests left over
+    Scene::Step(0.001f); // consumes the fixed time left over by earlier tests
     std::pair<float, int> cases[] = {{0.041f, 2}, {0.0001f, 0}, {0.02f, 1}, {10, 16}};
     for (auto [seconds, steps] : cases) {
         int before = counter.FixedSteps;
@@ -149,7 +149,7 @@ TEST_F(Objects, FixedStepsKeepTheirRate) {
 common::Routine Count(int& count) {
     for (;; ++count) co_await common::Frames();
 }
-TEST_F(Objects, RoutinesEndWithTheirActivityAndLaterCallsWithThem) {
+TEST_F(Objects, RoutinesStopWhenInactiveAndDelayedCallsWhenDestroyed) {
     Object& root = NewObject("r");
     Counter& counter = root.Add<Counter>();
     int count = 0, calls = 0;
@@ -168,12 +168,12 @@ TEST_F(Objects, RoutinesEndWithTheirActivityAndLaterCallsWithThem) {
     EXPECT_EQ(calls, 1);
     CallLater(counter, 0, [&] { ++calls; });
     root.Destroy();
-    Scene::Step(0.1f); // it is due before the end of the frame
+    Scene::Step(0.1f); // calls that are due run before the object is destroyed
     EXPECT_EQ(calls, 2);
     Scene::Step(0.1f);
 }
 
-TEST_F(Objects, TasksOfAComponentEndWithIt) {
+TEST_F(Objects, ComponentTasksEndWithTheirComponent) {
     int64_t errors = common::SimLog::ErrorCount();
     common::MainThread::Pump();
     Object& object = NewObject("o");
@@ -188,7 +188,7 @@ TEST_F(Objects, TasksOfAComponentEndWithIt) {
     EXPECT_EQ(gives.Result(), 6);
     auto ends = counter.CountAfter(second.GetTask());
     auto fails = counter.GiveAfter(fourth.GetTask());
-    counter.GiveAfter(fourth.GetTask()); // nobody waits for this one
+    counter.GiveAfter(fourth.GetTask()); // not awaited: its error must not be logged
     object.Destroy();
     Scene::Step(0.01f);
     second.SetResult();

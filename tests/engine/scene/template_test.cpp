@@ -34,7 +34,7 @@ struct Board : Component {
 };
 COMPONENT(Board, Component, title, row, steps, onClick, onText)
 
-struct Named { // a second base's members serve as well
+struct Named { // methods of a second base class can be bound, too
     std::string alias;
     void Rename(std::string_view to) { alias = to; }
 };
@@ -77,7 +77,7 @@ TEST_F(Templates, FillFieldsReferencesAndEvents) {
     EXPECT_NE(made.Get<Named>(), nullptr);
 }
 
-TEST_F(Templates, SayOnceWhatTheyHoldManyTimes) {
+TEST_F(Templates, RepeatExpandsListItems) {
     const std::unique_ptr<Object> made(&ReadTemplate(R"t({
         "Board": {"onClick": [{"Repeat": [2, 4], "Each": "#Row{n}.SetText({n} of 4)"}], "steps": [7, {"Repeat": 2, "Each": 8}]},
         "Children": [{"Name": "Row1"}, {"Repeat": [2, 4], "Each": {"Name": "Row{n}", "Sign": {}}}, {"Name": "Foot"}]})t",
@@ -93,7 +93,7 @@ TEST_F(Templates, SayOnceWhatTheyHoldManyTimes) {
     EXPECT_EQ(found, "Row1; Row2: 2 of 4; Row3: 3 of 4; Row4: 4 of 4; Foot; ");
 }
 
-TEST_F(Templates, SayWhatIsWrongAndWhere) {
+TEST_F(Templates, ErrorsNameFileLineAndField) {
     Content.Write("Bad.json", "{\n\"Sign\": {\"txt\": 1}}");
     Content.Write("Loop.json", R"({"Template": "Loop"})");
     std::string folder = common::ContentFolder();
@@ -159,7 +159,7 @@ TEST_F(Templates, DataAssetsFollowTheSameRules) {
     EXPECT_THROW(ReadData<Level>("Levels"), common::InvalidCastError);
 }
 
-TEST_F(Templates, ScenesComeAtOnceOrInSteps) {
+TEST_F(Templates, ScenesLoadAtOnceOrAsynchronously) {
     Content.Write("Scenes/Login.json", R"({"Name": "Login"})");
     Content.Write("Scenes/Lobby.json", R"({"Children": [{"Template": "Part"}]})");
     Content.Write("Scenes/Broken.json", R"({"Nobody": {}})");
@@ -198,7 +198,7 @@ TEST_F(Templates, ScenesComeAtOnceOrInSteps) {
 
     for (const char* name : {"Nowhere", "Broken", "../Login"}) {
         auto failed = Scene::LoadAsync(name);
-        for (int i = 0; i < 10 && !failed->IsDone(); ++i) Scene::Step(0.01f); // a slow machine needs several
+        for (int i = 0; i < 10 && !failed->IsDone(); ++i) Scene::Step(0.01f); // a slow machine needs several frames
         EXPECT_TRUE(failed->IsDone() && failed->HasFailed()) << name;
     }
     EXPECT_TRUE(Scene::Find("Part"));
@@ -207,13 +207,13 @@ TEST_F(Templates, ScenesComeAtOnceOrInSteps) {
     Scene::Step(0.01f);
     EXPECT_TRUE(Scene::Find("Part") && Scene::Find("Login"));
     Scene::Unload("Login");
-    EXPECT_TRUE(Scene::Find("Login")); // whoever asks for it may stand there
+    EXPECT_TRUE(Scene::Find("Login")); // unloaded at the end of the frame: the caller may belong to that scene
     Scene::Step(0.01f);
     EXPECT_TRUE(Scene::Find("Part") && !Scene::Find("Login"));
     EXPECT_EQ(Scene::ActiveName(), "Lobby");
 
     Scene::LoadAsync("Login");
-    Scene::Quit(); // a game opened later isn't led there
+    Scene::Quit(); // cancels the pending load
     Scene::Step(0.01f);
     EXPECT_EQ(Scene::ActiveName(), "");
     Scene::Loaded.RemoveOwner(&listener);

@@ -11,7 +11,7 @@ struct InputFieldTest : InterfaceTest {
     static std::string Shown(const InputField& field) { return field.Owner().Find("Text")->Get<Text>()->text; }
 };
 
-TEST_F(InputFieldTest, TakesWhatItsKindAllows) {
+TEST_F(InputFieldTest, AcceptsOnlyWhatItsContentTypeAllows) {
     struct Case {
         const char *Fields, *Typed, *Expected;
     };
@@ -40,14 +40,14 @@ TEST_F(InputFieldTest, TakesWhatItsKindAllows) {
 TEST_F(InputFieldTest, KeysMoveSelectAndErase) {
     InputField& field = Make();
     Step();
-    EXPECT_FALSE(Keyboard::Press(EditKey::Left)); // nobody writes: the game's
+    EXPECT_FALSE(Keyboard::Press(EditKey::Left)); // no field has the focus: the key belongs to the game
     std::string ended;
     field.onEndEdit.Handlers.Add([&](const std::string& text) { ended = text; });
     field.Activate();
     Keyboard::Type("Ёж ест ежа");
     Keyboard::Press(EditKey::Backspace);
     EXPECT_EQ(field.text, "Ёж ест еж");
-    Keyboard::Press(EditKey::Left, true, true); // the last word
+    Keyboard::Press(EditKey::Left, true, true); // selects the last word
     EXPECT_EQ(field.Selected(), "еж");
     Keyboard::Press(EditKey::Cut);
     Keyboard::Press(EditKey::Home);
@@ -73,7 +73,7 @@ TEST_F(InputFieldTest, KeysMoveSelectAndErase) {
         Keyboard::Press(EditKey::Tab);
         EXPECT_EQ(Keyboard::Focus(), next);
     }
-    Keyboard::Press(EditKey::Enter); // no end is told any more
+    Keyboard::Press(EditKey::Enter); // onEndEdit isn't raised again
 }
 
 TEST_F(InputFieldTest, APasswordShowsDotsAndIsNotCopied) {
@@ -89,7 +89,7 @@ TEST_F(InputFieldTest, APasswordShowsDotsAndIsNotCopied) {
     EXPECT_EQ(Keyboard::ReadClipboard(), "before");
 }
 
-TEST_F(InputFieldTest, AFingerPutsTheCaret) {
+TEST_F(InputFieldTest, PressesMoveTheCaret) {
     InputField& field = Make();
     field.text = "wwwwww";
     Step();
@@ -99,7 +99,7 @@ TEST_F(InputFieldTest, AFingerPutsTheCaret) {
     Pointers::Move(0, At(145, 0));
     EXPECT_EQ(field.Selected(), "wwwwww");
     Pointers::Up(0, At(145, 0));
-    Pointers::Down(0, At(500, 300)); // elsewhere: done
+    Pointers::Down(0, At(500, 300)); // a press elsewhere ends the input
     EXPECT_FALSE(field.IsFocused());
 }
 

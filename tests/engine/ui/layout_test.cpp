@@ -9,7 +9,7 @@ static Box2 OnCanvas(const Object& object) { return {CornersOf(object)[0], Corne
 
 struct LayoutTest : InterfaceTest {};
 
-TEST_F(LayoutTest, RectanglesStandWhereTheirAnchorsSay) {
+TEST_F(LayoutTest, AnchorsPlaceRectangles) {
     struct Case {
         const char* Rect;
         Box2 Expected;
@@ -22,13 +22,13 @@ TEST_F(LayoutTest, RectanglesStandWhereTheirAnchorsSay) {
     };
     for (const Case& each : cases) {
         Object& object = Add(std::string(R"({"Rect": )") + each.Rect + "}");
-        EXPECT_EQ(OnCanvas(object), each.Expected) << each.Rect; // asked before any frame
+        EXPECT_EQ(OnCanvas(object), each.Expected) << each.Rect; // before the first frame
         Step();
         EXPECT_EQ(object.Rect->World.Center, (each.Expected.Min + each.Expected.Max) * 0.5f) << each.Rect;
     }
 }
 
-TEST_F(LayoutTest, EverythingAskedOfARectangleCanBeSet) {
+TEST_F(LayoutTest, RectanglesCanBeQueriedAndSet) {
     Object& outer = Add(R"({"Rect": ["Center", 100, 0, 400, 200], "Scale": 0.5, "Rotation": 90,
         "Children": [{"Name": "In", "Rect": ["FillTop", 10, 0, 10, 50]}]})");
     Object& in = *outer.Find("In");
@@ -55,10 +55,10 @@ TEST_F(LayoutTest, RowsAndGridsPlaceTheirChildren) {
         {"Name": "C", "Rect": ["Center", 0, 0, 40, 20]},
         {"Name": "Off", "Active": false, "Rect": ["Center", 0, 0, 40, 90]}]})");
     Step();
-    EXPECT_EQ(SizeOf(row), vec2(300, 40)); // as high as the highest
+    EXPECT_EQ(SizeOf(row), vec2(300, 40)); // the height of the tallest child
     EXPECT_EQ(SizeOf(*row.Find("B")), vec2(190, 30));
     EXPECT_EQ(OnCanvas(*row.Find("C")), (Box2{{105, -10}, {145, 10}}));
-    row.Rect->SizeDelta.x = 200; // and back, when there is less room
+    row.Rect->SizeDelta.x = 200; // shrinks again with the row
     EXPECT_EQ(SizeOf(*row.Find("B")), vec2(90, 30));
 
     Object& grid =
@@ -71,10 +71,10 @@ TEST_F(LayoutTest, RowsAndGridsPlaceTheirChildren) {
         Add(R"({"Rect": ["Center", 0, 0, 200, 0], "Stack": {"vertical": true, "stretch": true}, "Children": [
         {"Name": "Lines", "Rect": ["Center", 0, 0, 0, 0], "Text": {"text": "more words than one line of it can hold", "wrap": true, "size": 20}}]})");
     EXPECT_EQ(SizeOf(*column.Find("Lines")).x, 200);
-    EXPECT_GT(SizeOf(column).y, 40); // several lines
+    EXPECT_GT(SizeOf(column).y, 40); // wrapped into several lines
 }
 
-TEST_F(LayoutTest, TheInterfaceFitsEveryScreen) {
+TEST_F(LayoutTest, TheCanvasAndSafeAreaFitEveryScreen) {
     Object& safe = Add(R"({"Rect": ["Fill", 0, 0, 0, 0], "SafeArea": {}})");
     struct Case {
         int Width, Height;

@@ -6,7 +6,7 @@
 
 namespace engine {
 
-// Its images are 10, 20 and 30 wide, so that the list of quads tells what is drawn when.
+// Images are 10, 20 and 30 units wide, so the widths of the quads reveal the drawing order.
 struct PanelParticlesTest : InterfaceTest {
     static std::vector<int> Widths() {
         std::vector<int> widths;
@@ -17,7 +17,7 @@ struct PanelParticlesTest : InterfaceTest {
         R"("ParticleSystem": {"shape": "Disc", "bursts": [{"count": 3}], "lifetime": [9, 9], "speed": [0, 0], "size": [5, 5]})";
 };
 
-TEST_F(PanelParticlesTest, ShowAtTheirPlaceInTheOrder) {
+TEST_F(PanelParticlesTest, AreDrawnInHierarchyOrder) {
     Add(std::string(R"({"Rect": ["Center", 100, 50, 10, 10], "Image": "White", "Children": [
         {"Rect": ["Center", 0, 0, 20, 20], "Image": "White"},
         {"Rect": ["Center", 7, 0, 0, 0], )") +
@@ -26,11 +26,11 @@ TEST_F(PanelParticlesTest, ShowAtTheirPlaceInTheOrder) {
     ASSERT_EQ(Widths(), (std::vector<int>{10, 20, 10, 10, 10, 30}));
     EXPECT_EQ(Interface::Picture().Quads()[2].Box.x, 107);
     EXPECT_EQ(Interface::Picture().Quads()[2].Box.y, 50);
-    EXPECT_EQ(Interface::Picture().Batches().size(), 1u) << "a picture beside plain boxes takes no draw of its own";
+    EXPECT_EQ(Interface::Picture().Batches().size(), 1u) << "textured particles and plain boxes share a draw call";
 }
 
-// An effect made for the world, a hundred times as large, in a panel that has moved.
-TEST_F(PanelParticlesTest, WorldEffectsShowInPanelsAndNotInTheWorld) {
+// An effect made for the 3D world, scaled by 100, in a panel that has moved.
+TEST_F(PanelParticlesTest, WorldEffectsInPanelsAreDrawnOnlyThere) {
     Pipeline pipeline(GraphicsDevice::Nothing());
     Object& panel = Add(R"({"Rect": ["Center", 200, 0, 10, 10]})");
     Add(R"({"Position": [10, 0, 0], "Scale": [100, 100, 100], "ParticleSystem": {"shape": "Star", "loop": true,
@@ -53,7 +53,7 @@ TEST_F(PanelParticlesTest, WorldEffectsShowInPanelsAndNotInTheWorld) {
     EXPECT_TRUE(Widths().empty());
 }
 
-TEST_F(PanelParticlesTest, AStretchedPlaceHasMoreRoomNotLargerParticles) {
+TEST_F(PanelParticlesTest, ParentScaleDoesNotEnlargeParticles) {
     Add(std::string(R"({"Rect": ["Center", 0, 0, 2, 2], "Scale": [300, 1, 300], "Children": [
         {"Rect": ["Center", 0, 0, 0, 0], )") +
         Sparks + "}]}");
@@ -61,8 +61,8 @@ TEST_F(PanelParticlesTest, AStretchedPlaceHasMoreRoomNotLargerParticles) {
     EXPECT_EQ(Widths(), (std::vector<int>{10, 10, 10}));
 }
 
-// Only what a picture cuts has draws of its own.
-TEST_F(PanelParticlesTest, PictureMasksCutWhatIsBelow) {
+// Only quads with a picture mask need draw calls of their own.
+TEST_F(PanelParticlesTest, PictureMasksClipChildren) {
     const uint8_t texels[16] = {};
     Sprites::Add("Hole", MakeTexture({.Width = 2, .Height = 2}, texels));
     Add(std::string(R"({"Rect": ["Center", 0, 0, 100, 100], "Children": [
@@ -82,7 +82,7 @@ TEST_F(PanelParticlesTest, PictureMasksCutWhatIsBelow) {
     ASSERT_EQ(masks, (std::vector<int>{0, 1, 2, 0}));
     EXPECT_EQ(counts, (std::vector<int>{1, 1, 3, 1}));
     EXPECT_EQ(picture.Mask(2).Around, 1);
-    EXPECT_EQ(picture.Quads()[2].ClipBox.z, 20) << "and the rectangle cuts as always";
+    EXPECT_EQ(picture.Quads()[2].ClipBox.z, 20) << "the rectangle still clips";
 }
 
 } // namespace engine

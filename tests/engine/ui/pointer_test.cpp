@@ -3,7 +3,7 @@
 
 namespace engine {
 
-static std::string s_heard; // what the components below were told
+static std::string s_heard; // the events received by the components below
 
 struct Listener : Component, Pressable {
     void Hear(const char* what, const Pointer& finger) {
@@ -31,31 +31,31 @@ struct PointerTest : InterfaceTest {
     }
 };
 
-TEST_F(PointerTest, EachFingerHasItsOwnPress) {
+TEST_F(PointerTest, FingersArePressedIndependently) {
     Add(R"({"Name": "A", "Rect": ["Center", -100, 0, 100, 100], "Listener": {}})");
     Add(R"({"Name": "B", "Rect": ["Center", 100, 0, 100, 100], "Listener": {}})");
     Step();
     EXPECT_TRUE(Pointers::Down(0, At(-100, 0)));
     EXPECT_TRUE(Pointers::Down(1, At(100, 0)));
-    EXPECT_FALSE(Pointers::Down(2, At(0, 0))); // the game's
+    EXPECT_FALSE(Pointers::Down(2, At(0, 0))); // not on a control: belongs to the game
     EXPECT_TRUE(Pointers::Up(0, At(-90, 10)));
-    EXPECT_TRUE(Pointers::Up(1, At(300, 0))); // let go elsewhere
+    EXPECT_TRUE(Pointers::Up(1, At(300, 0))); // released outside: no click
     EXPECT_FALSE(Pointers::Up(2, At(100, 0)));
     EXPECT_EQ(Heard(), "A.down0 B.down1 A.up0 A.click0 B.up1 ");
 }
 
-TEST_F(PointerTest, ADragTakesTheFingerFromWhatWasPressed) {
+TEST_F(PointerTest, ADragCancelsThePressOfAnotherObject) {
     Add(R"({"Name": "List", "Rect": ["Center", 0, 0, 300, 300], "DragListener": {}, "Children": [
         {"Name": "Row", "Rect": ["Center", 0, 0, 200, 50], "Listener": {}}]})");
     Step();
     Pointers::Down(0, At(0, 0));
-    Pointers::Move(0, At(3, 0)); // too little
+    Pointers::Move(0, At(3, 0)); // below the drag threshold
     Pointers::Move(0, At(0, 30));
     Pointers::Up(0, At(0, 0));
     EXPECT_EQ(Heard(), "Row.down0 Row.cancel0 List.begin0 List.drag0 List.drop0 List.end0 ");
 }
 
-TEST_F(PointerTest, WhatGoesAwayLosesItsPressAndTheFingerStaysTheInterfaces) {
+TEST_F(PointerTest, DestroyedObjectsLoseTheirPressAndTheFingerStaysTaken) {
     Ref<Object> a = &Add(R"({"Name": "A", "Rect": ["Center", 0, 0, 100, 100], "Listener": {}, "DragListener": {}})");
     Add(R"({"Name": "Under", "Rect": ["Center", 0, 0, 300, 300], "Listener": {}})").SetSiblingIndex(0);
     Step();
@@ -68,16 +68,16 @@ TEST_F(PointerTest, WhatGoesAwayLosesItsPressAndTheFingerStaysTheInterfaces) {
     EXPECT_EQ(Heard(), "");
 }
 
-TEST_F(PointerTest, APressGoesToTheTopmostThatTakesIt) {
+TEST_F(PointerTest, PressesReachTheTopmostObjectThatBlocksThem) {
     struct Case {
-        const char* Above; // something over the listener
+        const char* Above; // an object on top of the listener
         bool Passes;
     };
     const Case cases[] = {
-        {R"("Image": "White")", true}, // it only shows
+        {R"("Image": "White")", true}, // not a raycast target
         {R"("Image": {"raycastTarget": true})", false},
         {R"("Button": {"interactable": false})", false},
-        {R"("Button": {"Enabled": false})", false}, // for a moment
+        {R"("Button": {"Enabled": false})", false}, // a disabled button still blocks
         {R"("Button": {}, "Group": {"blocksRaycasts": false})", true},
         {R"("Button": {}, "Active": false)", true},
         {R"("Mask": {}, "Children": [{"Rect": ["Center", 500, 0, 1200, 90], "Button": {}}])", false},
@@ -87,7 +87,7 @@ TEST_F(PointerTest, APressGoesToTheTopmostThatTakesIt) {
         Add(R"({"Name": "Under", "Rect": ["Center", 0, 0, 100, 100], "Listener": {}})");
         Add(std::string(R"({"Rect": ["Center", 0, 0, 50, 50], )") + each.Above + "}");
         Step();
-        Step(1); // what has just come takes no second tap
+        Step(1); // a panel that has just appeared ignores quick second taps
         Pointers::Down(0, At(0, 0));
         Pointers::Up(0, At(0, 0));
         EXPECT_EQ(Heard(), each.Passes ? "Under.down0 Under.up0 Under.click0 " : "") << each.Above;
@@ -95,7 +95,7 @@ TEST_F(PointerTest, APressGoesToTheTopmostThatTakesIt) {
     }
 }
 
-TEST_F(PointerTest, ASecondQuickTapDoesNotReachWhatTheFirstHasUncovered) {
+TEST_F(PointerTest, AQuickSecondTapDoesNotReachTheUncoveredPanel) {
     Add(R"({"Name": "Place", "Rect": ["Fill", 0, 0, 0, 0], "Children": [
         {"Name": "Lobby", "Rect": ["Fill", 0, 0, 0, 0], "Children": [
             {"Name": "Play", "Rect": ["Center", 0, 0, 200, 80], "Listener": {}},
@@ -111,24 +111,24 @@ TEST_F(PointerTest, ASecondQuickTapDoesNotReachWhatTheFirstHasUncovered) {
     };
     EXPECT_EQ(tap(0), "Continue.down0 Continue.up0 Continue.click0 ");
     Root->FindBelow("Continue")->SetActive(false);
-    EXPECT_EQ(tap(0), "Row.down0 Row.up0 Row.click0 ") << "the panel is the same";
+    EXPECT_EQ(tap(0), "Row.down0 Row.up0 Row.click0 ") << "same panel: no delay";
     Root->FindBelow("Result")->Destroy();
     Step();
     EXPECT_EQ(tap(0), "");
     for (int i = 0; i < 40; ++i) Step();
     EXPECT_EQ(tap(0), "Play.down0 Play.up0 Play.click0 ");
 
-    // Something may lie between for a while.
+    // The same if another panel was open in between.
     Add(R"({"Name": "Place", "Rect": ["Fill", 0, 0, 0, 0], "Children": [
         {"Name": "Waiting", "Rect": ["Fill", 0, 0, 0, 0], "Image": {"raycastTarget": true}}]})");
     for (int i = 0; i < 100; ++i) Step();
     Root->FindBelow("Waiting")->Destroy();
     Step();
     EXPECT_EQ(tap(0), "");
-    EXPECT_EQ(tap(200), "Chat.down0 Chat.up0 Chat.click0 ") << "nobody taps there twice";
+    EXPECT_EQ(tap(200), "Chat.down0 Chat.up0 Chat.click0 ") << "not near the last click: no delay";
 }
 
-TEST_F(PointerTest, CanvasesLieInTheirOrder) {
+TEST_F(PointerTest, CanvasesAreSortedByOrder) {
     Add(R"({"Name": "Top", "Rect": ["Center", 0, 0, 100, 100], "Canvas": {"overrideSorting": true, "sortingOrder": 5},
         "Image": {"color": "#FF0000"}, "Listener": {}})");
     Add(R"({"Name": "Later", "Rect": ["Center", 0, 0, 100, 100], "Image": {"color": "#00FF00"}, "Listener": {}})");

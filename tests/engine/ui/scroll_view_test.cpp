@@ -3,7 +3,7 @@
 
 namespace engine {
 
-// As lists do that make their rows while they scroll.
+// Counts position changes, as lists do that create their rows on demand.
 struct CountingView : ScrollView {
     int Moves = 0;
     void SetContentPosition(vec2 position) override {
@@ -22,7 +22,7 @@ struct ScrollViewTest : InterfaceTest {
     }
 };
 
-TEST_F(ScrollViewTest, FollowsTheFingerAndRunsOut) {
+TEST_F(ScrollViewTest, FollowsTheFingerAndHasInertia) {
     Step();
     EXPECT_EQ(View.NormalizedPosition().y, 1);
     Pointers::Down(0, At(0, -100));
@@ -30,7 +30,7 @@ TEST_F(ScrollViewTest, FollowsTheFingerAndRunsOut) {
         Pointers::Move(0, At(0, -100.f + float(i) * 20));
         Step(0.02f);
     }
-    EXPECT_EQ(View.Position().y, 180); // from where the drag began
+    EXPECT_EQ(View.Position().y, 180); // the distance since the drag began
     EXPECT_GT(View.Velocity.y, 300);
     Pointers::Up(0, At(0, 100));
     Wait(5);
@@ -39,12 +39,12 @@ TEST_F(ScrollViewTest, FollowsTheFingerAndRunsOut) {
     EXPECT_GT(View.Moves, 20);
 }
 
-TEST_F(ScrollViewTest, ComesBackFromBeyondItsEnds) {
+TEST_F(ScrollViewTest, SpringsBackFromBeyondItsEnds) {
     Step();
     Pointers::Down(0, At(0, 100));
     Pointers::Move(0, At(0, 90));
     Pointers::Move(0, At(0, -100));
-    EXPECT_LT(View.Position().y, -30); // less than the finger
+    EXPECT_LT(View.Position().y, -30); // less than the finger's way: resistance beyond the end
     EXPECT_GT(View.Position().y, -190);
     Pointers::Up(0, At(0, -100));
     Wait(2);

@@ -17,10 +17,10 @@
 
 namespace engine {
 
-struct EnterKey : Component {}; // the game's: the kit's buttons name it
+struct EnterKey : Component {}; // stands for the game's component, which the kit's buttons refer to
 COMPONENT(EnterKey, Component)
 
-// Each image below "Materials" with the look that it is named after, as it is in the middle of its effect.
+// Gives each image below "Materials" the shader that it is named after, in the middle of its effect.
 static void ShowMaterials(Object& sheet) {
     Object* row = sheet.FindBelow("Materials");
     if (!row) return;
@@ -44,7 +44,8 @@ static void ShowMaterials(Object& sheet) {
     }
 }
 
-// Draws the whole kit in all its states. With the variable PICTURES it leaves the pictures in that folder:
+// Renders the whole UI kit in all states and checks the number of draw calls. If the environment variable PICTURES is
+// set, it saves the images in that folder:
 //     PICTURES=/tmp build/tests/tests_engine --gtest_filter='Sheet.*'
 TEST(Sheet, TheKitIsDrawnInFewDraws) {
     setenv("SDL_VIDEODRIVER", "offscreen", 0);
@@ -57,7 +58,7 @@ TEST(Sheet, TheKitIsDrawnInFewDraws) {
         GTEST_SKIP() << "no OpenGL here: " << error.what();
     }
     const char* folder = std::getenv("PICTURES");
-    std::vector<uint8_t> fading; // from clear to dense, to the right
+    std::vector<uint8_t> fading; // alpha from 0 to 1, left to right
     for (int i = 0; i < 256; ++i) fading.insert(fading.end(), 4, uint8_t(i));
     Sprites::Add("Fading", MakeTexture({.Width = 256, .Height = 1}, fading.data()));
     std::vector<uint8_t> round;
@@ -86,7 +87,7 @@ TEST(Sheet, TheKitIsDrawnInFewDraws) {
         if (folder) SavePicture(std::string(folder) + "/" + page + ".png", {1280, 720, pixels});
         sheet.Destroy();
     }
-    // A small icon's rim ends with its picture; its corner stays clear.
+    // The outline of a small icon ends within its picture: the corner stays transparent.
     std::unique_ptr<Object> made(&ReadTemplate(
         R"({"Rect": ["Center", 0, 0, 20, 20], "Image": {"sprite": "Skull", "outline": 3, "outlineColor": "#FF0000"}})",
         "icon"));

@@ -10,7 +10,7 @@ struct TextTest : InterfaceTest {
     }
 };
 
-TEST_F(TextTest, TagsColourResizeAndShowIcons) {
+TEST_F(TextTest, TagsSetColoursSizesAndIcons) {
     struct Case {
         const char* Text;
         size_t Glyphs;
@@ -36,14 +36,14 @@ TEST_F(TextTest, TagsColourResizeAndShowIcons) {
     }
     TextLayout shown;
     Fonts::Lay(WithoutTags("<size=900>me"), {}, shown);
-    EXPECT_EQ(shown.Lines[0].Width, [] { // the same as letters
+    EXPECT_EQ(shown.Lines[0].Width, [] { // same width as the text without tags
         TextLayout plain;
         Fonts::Lay("<size=900>me", {.Tags = false}, plain);
         return plain.Lines[0].Width;
     }());
 }
 
-TEST_F(TextTest, LinesBreakAndEndWithDots) {
+TEST_F(TextTest, LinesWrapOrEndWithAnEllipsis) {
     const char* const words = "one two three four five six";
     TextLayout layout;
     Fonts::Lay(words, {.Size = 20, .Width = 100, .Wrap = true}, layout);
@@ -56,15 +56,15 @@ TEST_F(TextTest, LinesBreakAndEndWithDots) {
     Fonts::Lay(words, {.Size = 20, .Width = 100}, layout);
     EXPECT_TRUE(layout.IsCut && layout.Lines.size() == 1 && layout.Size.x <= 100.5f);
     Fonts::Lay("Donaudampfschifffahrtsgesellschaft", {.Size = 20, .Width = 100, .Wrap = true}, layout);
-    EXPECT_GT(layout.Lines.size(), 1u); // a word longer than a line
+    EXPECT_GT(layout.Lines.size(), 1u); // breaks within a word longer than a line
     Fonts::Lay("<sprite=Coin> 50 <sprite=Gem> 20", {.Size = 20, .Width = 75, .Wrap = true}, layout);
     ASSERT_EQ(layout.Lines.size(), 2u);
-    EXPECT_TRUE(layout.Glyphs[layout.Lines[0].End].Icon) << "an icon stays with its number";
+    EXPECT_TRUE(layout.Glyphs[layout.Lines[0].End].Icon) << "no line break between an icon and its number";
     Fonts::Lay("a\n\nb", {}, layout);
     EXPECT_EQ(layout.Lines.size(), 3u);
 }
 
-TEST_F(TextTest, PreferredSizesAreKnownAtOnceAndLongWordsFit) {
+TEST_F(TextTest, PreferredSizesNeedNoFrameAndLongTextShrinks) {
     Text& label = Make(R"("text": "Спасибо", "size": 24)");
     const float width = label.PreferredWidth();
     EXPECT_GT(width, 60);
@@ -74,7 +74,7 @@ TEST_F(TextTest, PreferredSizesAreKnownAtOnceAndLongWordsFit) {
     SetWidth(label.Owner(), 50);
     SizeOf(label.Owner());
     EXPECT_LE(label.Layout().Size.x * label.Scale(), 50.01f);
-    EXPECT_GE(label.DrawnSize(), 18); // not smaller than can be read: it ends with dots
+    EXPECT_GE(label.DrawnSize(), 18); // not smaller than readable: ends with an ellipsis
 
     Text& lines =
         Make(R"("text": "all of this is far too long for a small box, whatever one does", "size": 40, "wrap": true)");
@@ -84,7 +84,7 @@ TEST_F(TextTest, PreferredSizesAreKnownAtOnceAndLongWordsFit) {
     EXPECT_LE(lines.Layout().Size.y, 101);
 }
 
-TEST_F(TextTest, TheAtlasForgetsAndGrows) {
+TEST_F(TextTest, TheAtlasEvictsIdleShapesAndGrows) {
     Atlas atlas;
     std::vector<Shape> letters(1200);
     auto show = [&](size_t from, size_t to) {
@@ -95,10 +95,10 @@ TEST_F(TextTest, TheAtlasForgetsAndGrows) {
             EXPECT_TRUE(atlas.Use(letters[i]));
         }
     };
-    show(0, 1200); // all at once: it grows
+    show(0, 1200); // all in one frame: it must grow
     EXPECT_EQ(atlas.ShapeCount(), 1200u);
     const int height = atlas.Height();
-    std::deque<Shape> others(2400); // they come and go: it stays as it is
+    std::deque<Shape> others(2400); // used one after the other: evicted, without growing
     for (size_t i = 0; i < others.size(); ++i) {
         if (i % 400 == 0)
             for (uint32_t frame = 0; frame <= Atlas::Idle; ++frame) atlas.NextFrame();
@@ -107,7 +107,7 @@ TEST_F(TextTest, TheAtlasForgetsAndGrows) {
         EXPECT_TRUE(atlas.Use(others[i]));
     }
     EXPECT_EQ(atlas.Height(), height);
-    show(0, 100); // what had to go is drawn again
+    show(0, 100); // evicted shapes are rendered again
 }
 
 } // namespace engine

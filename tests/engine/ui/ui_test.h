@@ -7,7 +7,7 @@
 #include "engine/ui/ui.h"
 #include "tests/content_folder.h"
 
-// An empty canvas of 1280 x 720 units with the game's own look; a pixel is a unit.
+// Fixture with an empty canvas of 1280 x 720 units, one pixel per unit, and the game's own look.
 namespace engine {
 
 struct InterfaceTest : testing::Test {
@@ -32,7 +32,7 @@ struct InterfaceTest : testing::Test {
         Scene::Step(seconds);
         Interface::Step(seconds);
     }
-    // A point of the canvas on the screen.
+    // From canvas to screen coordinates.
     static vec2 At(float x, float y) { return Screen::FromCanvas({x, y}); }
 
     Ref<Object> Root;

@@ -21,7 +21,7 @@ namespace {
 constexpr int PicturesASecond = 25;
 int Brightness(int picture) { return 30 + picture * 8; }
 
-// A small film: each picture is a bit brighter than the one before.
+// Writes a test video whose frames get brighter one by one.
 void WriteFilm(const std::string& file, int pictures) {
     AVFormatContext* format = nullptr;
     avformat_alloc_output_context2(&format, nullptr, nullptr, file.c_str());
@@ -87,7 +87,7 @@ struct VideoTest : testing::Test {
         object.Destroy();
         Scene::Step(0);
     }
-    // Frames at the film's pace; the worker has time to follow.
+    // Runs frames at the video's frame rate, and gives the worker time to decode.
     void Step(int frames) {
         for (int i = 0; i < frames; ++i) {
             std::this_thread::sleep_for(std::chrono::milliseconds(10));
@@ -100,14 +100,14 @@ struct VideoTest : testing::Test {
             Scene::Step(0);
         }
     }
-    int Shown() const { // which picture
+    int Shown() const { // the number of the visible frame
         if (player.Picture().Pixels.empty()) return -1;
-        float grey = (float(player.Picture().Pixels[0]) * 219 / 255 + 16 - 30) / 8; // from video levels
+        float grey = (float(player.Picture().Pixels[0]) * 219 / 255 + 16 - 30) / 8; // converts from limited range
         return int(std::lround(grey));
     }
 };
 
-TEST_F(VideoTest, ShowsItsPicturesAtTheirTime) {
+TEST_F(VideoTest, ShowsEachFrameAtItsTime) {
     player.Prepare();
     EXPECT_FALSE(player.IsPrepared());
     WaitFor(prepared);
@@ -128,7 +128,7 @@ TEST_F(VideoTest, ShowsItsPicturesAtTheirTime) {
     EXPECT_EQ(ended, 1);
     EXPECT_EQ(Shown(), 19);
     EXPECT_FALSE(player.IsPlaying());
-    player.Play(); // once more
+    player.Play(); // replay
     Step(3);
     EXPECT_LT(Shown(), 6);
 }
@@ -149,7 +149,7 @@ TEST_F(VideoTest, LoopsAndSeeks) {
     EXPECT_EQ(Shown(), 0);
 }
 
-TEST_F(VideoTest, AMissingOrBrokenFileIsToldOnce) {
+TEST_F(VideoTest, AMissingOrBrokenFileIsLoggedOnce) {
     std::string broken = testing::TempDir() + std::to_string(getpid()) + "broken.mp4";
     std::ofstream(broken) << "this is no film";
     for (const std::string& url :
