@@ -18,7 +18,7 @@ class Pipeline;
 struct ApplicationOptions {
     std::string Title = {};
     int Width = 1280, Height = 720;
-    // Resolution of the 3D scene relative to the window; the interface always has full resolution
+    // Resolution of the 3D scene relative to the window; the interface always has full resolution.
     float RenderScale = 1;
     int Samples = 4;
     bool FitsScreen = false; // shrinks the window to fit the screen

@@ -9,7 +9,7 @@ namespace engine::Credentials {
 
 std::string Get(std::string_view key); // empty: none
 void Set(std::string_view key, std::string_view secret);
-// Persisted even without the system's storage: a guest has no other way to log in again
+// Persisted even without the system's storage: a guest has no other way to log in again.
 void SetForGuest(std::string_view key, std::string_view secret);
 void Delete(std::string_view key);
 void Save();         // blocks until everything is stored

@@ -10,7 +10,7 @@ class CommandBuffer;
 // Skips frames that would look the same as the last one. Only possible without a 3D scene.
 class StillPicture {
   public:
-    // False: draw the frame; it is remembered for the next comparison
+    // False: draw the frame; it is remembered for the next comparison.
     bool Shows(const CommandBuffer& scene, const Painter& interface);
 
   private:

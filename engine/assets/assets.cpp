@@ -38,7 +38,7 @@ struct Loaded {
     int Count = 0;                  // reference count
     std::optional<int> BrokenSince; // file version whose failure has been logged, so that it is logged once
     std::vector<std::shared_ptr<AssetHandle::State>> Waiting; // loads to complete when it is read
-    // False after an update, which may have fixed it
+    // False after an update, which may have fixed it.
     bool IsBroken() const { return BrokenSince == common::NewerFilesState(); }
     // An asset older than the latest update is read again.
     bool IsThere() {

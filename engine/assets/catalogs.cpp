@@ -31,7 +31,7 @@ constexpr int WebTimeout = 60000;
 struct State {
     std::string DataFolder; // empty: Device::DataFolder()
     std::map<std::string, std::string, std::less<>> Properties;
-    // Addresses of the catalog's hash file: on the server, and of the downloaded copy
+    // Addresses of the catalog's hash file: on the server, and of the downloaded copy.
     std::string RemoteHash, LocalHash;
     std::string Hash; // of the catalog in use
     std::vector<std::shared_ptr<const LocationMap>> Maps;

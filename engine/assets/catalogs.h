@@ -48,7 +48,7 @@ std::string Resolve(std::string_view address);
 common::Task<> Initialize();
 // The names of catalogs that have changed on the server; nullopt if the server can't be reached.
 common::Task<std::optional<std::vector<std::string>>> CheckForUpdates();
-// False: a download failed, and the old catalogs stay in use
+// False: a download failed, and the old catalogs stay in use.
 common::Task<bool> Update(std::vector<std::string> catalogs);
 
 const std::vector<std::shared_ptr<const LocationMap>>& Maps();

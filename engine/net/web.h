@@ -12,7 +12,7 @@
 //     WebCall call = SendWeb({.Url = url, .Timeout = 15000});
 //     WebReply reply = co_await call;
 // Alternatively, poll the call once a frame. (Keep the two lines above apart: GCC 12 destroys a braced argument inside
-// a co_await twice.)
+// a co_await twice.).
 namespace engine {
 
 using WebHeaders = std::vector<std::pair<std::string, std::string>>;
@@ -71,7 +71,7 @@ WebCall SendWeb(WebRequest request); // throws FormatError if a header contains 
 // Only https is allowed, except for this machine and the given host ("192.168.1.5", a name, or empty for none).
 void AcceptPlainWeb(std::string host);
 
-// Percent-encodes all characters but A-Z a-z 0-9 - _ . ~
+// Percent-encodes all characters but A-Z a-z 0-9 - _ . ~.
 std::string EscapeUrl(std::string_view text);
 
 } // namespace engine

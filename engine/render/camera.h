@@ -7,8 +7,8 @@
 #include "engine/render/texture.h"
 #include "engine/scene/object.h"
 
-// Looks from its object along the object's Z axis. All live cameras draw, by depth; overlay cameras draw onto the
-// picture of the base camera in whose stack they are.
+// Looks along its object's Z axis. All live cameras are rendered, in order of `depth`; overlay cameras are rendered on
+// top of the base camera whose `stack` contains them.
 //     vec3 screen = Camera::Main->WorldToScreen(hero.WorldPosition());
 namespace engine {
 
@@ -19,31 +19,31 @@ ENUM_NAMES(CameraRole, Base, Overlay)
 
 struct Ray {
     glm::vec3 From{0}, Way{0, 0, 1};
-    // Where it meets the level plane at this height; none: it leads away from it.
+    // The intersection with the horizontal plane at this height; nullopt: the ray doesn't reach it.
     std::optional<glm::vec3> AtHeight(float y) const;
 };
 
 struct Camera : Component {
-    static Camera* Main; // the first live base camera that draws to the window
+    static Camera* Main; // the first live base camera that renders to the window
 
-    float fieldOfView = 52; // degrees from top to bottom
+    float fieldOfView = 52; // vertical, in degrees
     bool orthographic = false;
-    float orthographicSize = 5; // half the height, in units
+    float orthographicSize = 5; // half of the visible height, in units
     float nearClip = 0.5f, farClip = 500;
     ClearFlags clearFlags = ClearFlags::Sky;
     engine::Color backgroundColor{0, 0, 0, 0};
-    float depth = 0; // higher ones draw later
+    float depth = 0; // cameras with a higher depth are rendered later
     std::vector<int> hiddenLayers;
-    uint32_t CullingMask = ~0u;     // one bit for each layer
-    glm::vec4 viewport{0, 0, 1, 1}; // x, y, width, height, in parts of the screen
+    uint32_t CullingMask = ~0u;     // one bit per layer
+    glm::vec4 viewport{0, 0, 1, 1}; // x, y, width, height as fractions of the screen
     CameraRole role = CameraRole::Base;
-    std::vector<Ref<Camera>> stack; // overlay cameras, in their order
+    std::vector<Ref<Camera>> stack; // overlay cameras, in rendering order
     int rendererIndex = 0;
-    TexturePtr TargetTexture; // null: the window
+    TexturePtr TargetTexture; // null: renders to the window
 
-    static glm::vec2 ScreenSize; // of the window, in pixels
+    static glm::vec2 ScreenSize; // size of the window in pixels
 
-    void LookAt(glm::vec3 eye, glm::vec3 target); // moves the object; it must be a root
+    void LookAt(glm::vec3 eye, glm::vec3 target); // only for root objects: moves the camera's object
     glm::vec3 Eye() const;
     glm::vec3 Right() const;
     glm::vec3 Forward() const;
@@ -52,8 +52,8 @@ struct Camera : Component {
     glm::mat4 Projection() const;
     glm::mat4 ViewProjection() const { return Projection() * View(); }
 
-    // Viewport: 0 to 1 from the lower left. Screen: pixels from the lower left. Z is the distance in front of the
-    // camera, negative behind it.
+    // Viewport coordinates go from 0 to 1, screen coordinates are pixels, both from the lower left. Z is the distance
+    // in front of the camera, negative behind it.
     glm::vec3 WorldToViewport(glm::vec3 world) const;
     glm::vec3 WorldToScreen(glm::vec3 world) const { return ViewportToScreen(WorldToViewport(world)); }
     glm::vec3 ViewportToScreen(glm::vec3 point) const;

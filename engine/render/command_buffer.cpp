@@ -19,7 +19,7 @@ vec3 InstanceData::Apply(vec3 point) const {
     return {glm::dot(Row[0], at), glm::dot(Row[1], at), glm::dot(Row[2], at)};
 }
 
-// The material's values first, so that the renderer's own win.
+// Values of the renderer's property block override those of the material.
 InstanceData Pack(const InstanceData& at, const Material& material, const PropertyBlock* own) {
     InstanceData out = at;
     const KeywordBits keywords = material.KeywordMask;
@@ -82,7 +82,7 @@ void CommandBuffer::Use(int program, const PassState& state) {
 }
 void CommandBuffer::SetValues(const PropertyBlock* material, const PropertyBlock* own) {
     Commands.push_back(Cmd::Values{material, own});
-    m_isUsed = false; // the next use resets them
+    m_isUsed = false; // forces the next Use() to set the program again, which resets the values
 }
 void CommandBuffer::Draw(const Mesh& mesh, const Material& material, const InstanceData& at, PassTags tag) {
     Draw(mesh, material, std::span(&at, 1), tag);

@@ -9,30 +9,32 @@
 #include "engine/render/mesh.h"
 #include "engine/render/shader.h"
 
-// What the device shall do, as plain values: recorded first, run once a frame, and read as text by tests.
+// Rendering commands as plain data: recorded during the frame, executed once by the device, and compared as text in
+// tests.
 namespace engine {
 
-// All that differs from object to object, so that nothing breaks a batch.
+// Per-instance data. Everything that commonly differs between objects is here, so that they can share a draw call.
 struct InstanceData {
     glm::vec4 Row[3]{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}}; // world matrix
-    glm::vec4 Fx{0, 0, 0, -1};                                  // paint, dissolved, sway, first joint (-1: none)
-    Color Base, Blink{0, 0, 0, 0}, Glow{0, 0, 0, 0}, Outline{0, 0, 0, 0}; // alpha: fade, strength, strength, own or not
+    glm::vec4 Fx{0, 0, 0, -1}; // x: paint, y: dissolve progress, z: sway, w: first joint (-1: none)
+    // Alpha is the opacity, the blink's and the glow's strength, and whether the outline colour is used.
+    Color Base, Blink{0, 0, 0, 0}, Glow{0, 0, 0, 0}, Outline{0, 0, 0, 0};
     static InstanceData At(const glm::mat4& place);
     glm::vec3 Apply(glm::vec3 point) const;
 };
 
 namespace Cmd {
 struct Begin {
-    const char* Pass; // a literal
+    const char* Pass; // a string literal
 };
 struct Target {
     const Texture* To; // null: the window
     int Width, Height;
     bool ClearColor, ClearDepth;
     glm::vec4 Color;
-    glm::vec4 Viewport; // x, y, width, height, in parts of the whole
+    glm::vec4 Viewport; // x, y, width, height as fractions of the target
 };
-struct Global { // from Vectors
+struct Global { // First: index in Vectors
     PropertyId Name;
     uint32_t First, Count;
 };
@@ -45,20 +47,20 @@ struct Use {
     PassState State;
 };
 struct Values {
-    const PropertyBlock *Of, *Own; // the material's, the renderer's; either may be null
+    const PropertyBlock *Of, *Own; // of the material and of the renderer; either may be null
 };
 struct Draw {
     const Mesh* Geometry;
-    uint32_t First, Count; // from Instances
+    uint32_t First, Count; // First: index in Instances
 };
-struct Copy {                 // the whole picture, scaled to fit
+struct Copy {                 // copies the whole texture, scaled to the target; null: the window
     const Texture *From, *To; // null: the window
 };
-struct Dispatch { // a computing program, in that many groups; a device that has none passes over it
+struct Dispatch { // runs a compute program with that many groups; ignored by devices without compute support
     const char* Name;
     uint32_t Groups;
 };
-struct Procedural { // vertices that such a program has left behind
+struct Procedural { // draws vertices written by a compute program
     uint32_t Vertices;
 };
 } // namespace Cmd
@@ -74,36 +76,37 @@ class CommandBuffer {
   public:
     void Begin(const char* pass) { Commands.push_back(Cmd::Begin{pass}); }
     void SetTarget(const Cmd::Target& target) { Change(target); }
-    // Global values stay until they are set again.
+    // Global shader values; they keep their value until set again.
     void SetGlobal(PropertyId name, glm::vec4 value) { SetGlobal(name, std::span(&value, 1)); }
     void SetGlobal(PropertyId name, const glm::mat4& value) { SetGlobal(name, std::span(&value[0], 4)); }
     void SetGlobal(PropertyId name, std::span<const glm::vec4> values);
-    void SetGlobal(PropertyId name, std::span<const float> values); // four in a vector
+    void SetGlobal(PropertyId name, std::span<const float> values); // packed, four to a vector
     void SetGlobal(PropertyId name, const Texture* value) { Commands.push_back(Cmd::GlobalTexture{name, value}); }
     void SetView(const glm::mat4& viewProjection);
     void Use(const ShaderPass& pass) { Use(pass.Program, pass.State); }
     void Use(int program, const PassState& state);
-    void SetValues(const PropertyBlock* material, const PropertyBlock* own); // for the draws until the next state
-    // One mesh with its material, outside the lists of renderers.
+    // For the following draws, until the next Use().
+    void SetValues(const PropertyBlock* material, const PropertyBlock* own);
+    // Draws a mesh directly, without a renderer or draw list.
     void Draw(const Mesh& mesh, const Material& material, const InstanceData& at, PassTags tag = Tags::Lit);
     void Draw(const Mesh& mesh, const Material& material, std::span<const InstanceData> at, PassTags tag = Tags::Lit);
-    void DrawFullScreen(int program, const PassState& state); // a triangle over everything
+    void DrawFullScreen(int program, const PassState& state); // a triangle that covers the target
     void Copy(const Texture* from, const Texture* to) { Change(Cmd::Copy{from, to}); }
-    // The picture through a material whose shader reads it as "_MainTex" and covers everything (define FULL).
+    // Copies a texture through a material. Its shader reads "_MainTex" and must be compiled with the define FULL.
     void Blit(const Texture& from, const Texture* to, const Material& through);
     void Clear();
 
-    // One line a command: "draw 3476 triangles x 2". What a test reads.
+    // One command per line, as "draw 3476 triangles x 2", for tests.
     std::string Text() const;
     DrawStats Count() const;
 
     std::vector<Command> Commands;
     std::vector<InstanceData> Instances;
     std::vector<glm::vec4> Vectors;
-    std::vector<glm::vec4> Joints; // three rows each
+    std::vector<glm::vec4> Joints; // three rows of a matrix per joint
 
   private:
-    void Change(const Command& command) { // of the target: the state is set anew
+    void Change(const Command& command) { // commands that change the render target also reset the program
         Commands.push_back(command);
         m_isUsed = false;
     }
@@ -111,7 +114,7 @@ class CommandBuffer {
     bool m_isUsed = false;
 };
 
-// A mesh and a material's values as the GPU wants them.
+// Packs an instance with the material values that travel in InstanceData.
 InstanceData Pack(const InstanceData& at, const Material& material, const PropertyBlock* own);
 
 } // namespace engine

@@ -16,7 +16,7 @@ void CullingGroup::Update() {
     const Camera* camera = TargetCamera ? TargetCamera.Get() : Camera::Main;
     if (!camera) return;
     const Frustum frustum(camera->ViewProjection());
-    for (size_t i = 0; i < m_states.size(); ++i) { // a handler may set other spheres
+    for (size_t i = 0; i < m_states.size(); ++i) { // OnChange may set other spheres
         const vec3 place(m_spheres[i]);
         const float radius = m_spheres[i].w, distance = glm::distance(place, ReferencePoint) - radius;
         const auto band = std::lower_bound(Bands.begin(), Bands.end(), distance);

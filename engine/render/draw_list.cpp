@@ -53,11 +53,12 @@ bool Frustum::Sees(vec3 center, float radius) const {
     return true;
 }
 
-// Which passes an item takes part in, after its material's switches.
+// The passes of an item, as its material's keywords and queue allow.
 static PassTags TagsOf(const Material& look) {
     PassTags tags = look.Shader().AllTags() & ~look.DisabledPasses;
     const KeywordBits keywords = look.KeywordMask;
-    const bool dissolves = keywords & Keywords::Dissolve; // its outline would stay as an empty shell
+    // The outline of a dissolving object would remain as an empty shell.
+    const bool dissolves = keywords & Keywords::Dissolve;
     if (!(keywords & Keywords::Outline) || dissolves || look.RenderQueue >= TransparentFrom) tags &= ~Tags::Outline;
     if (!(keywords & Keywords::OcclusionRim) || dissolves) tags &= ~Tags::Occlusion;
     return tags;
@@ -74,14 +75,14 @@ void VisibleList::Add(const DrawItem& item, const DrawList& list, const Settings
     const Material& look = *item.Look;
     if (view.IsShadow && !(look.Shader().AllTags() & Tags::Shadow)) return;
     const float depth = (view.ViewProjection * vec4(item.Center, 1)).w;
-    if (item.Count == 1 && item.Radius < depth * .004f) return; // a dot
+    if (item.Count == 1 && item.Radius < depth * .004f) return; // smaller than a pixel or so
     const bool low = item.Geometry->Low && (view.IsShadow || depth > item.Geometry->LowFrom);
-    static const KeywordBits variants = // that have programs of their own
+    static const KeywordBits variants = // keywords that select another program
         Keywords::Dissolve | Keyword("ENABLE_DISLOVE_VERTEX") | Keyword("ENABLE_SCAN");
     Entry entry{0, &item, &list, low ? item.Geometry->Low.get() : item.Geometry, look.KeywordMask & variants, depth};
     if (!view.IsShadow && Hides(item, view)) entry.Variant |= Keywords::Cut;
 
-    // Solid things lie beside those that one draw can show with them; the others from back to front.
+    // Sort key: opaque items are grouped by shader state for batching, transparent ones go from back to front.
     const uint64_t queue = uint64_t(std::clamp(look.RenderQueue, 0, 5000));
     if (look.RenderQueue < TransparentFrom)
         entry.Key = queue << 50 | (std::bit_cast<uintptr_t>(&look.Shader()) >> 4 & 0x3ff) << 40 |
@@ -96,7 +97,7 @@ void VisibleList::Add(const DrawItem& item, const DrawList& list, const Settings
 void VisibleList::Fill(std::span<const DrawList* const> lists, const Settings& settings, CommandBuffer& out) {
     m_entries.clear();
     const Frustum frustum(settings.ViewProjection);
-    const auto isSeen = [&](const DrawItem& item) { // most aren't
+    const auto isSeen = [&](const DrawItem& item) { // tested first, since most items are outside the view
         return settings.Layers >> item.Layer & 1 && item.Count && (item.Shadows || !settings.IsShadow) &&
                frustum.Sees(item.Center, item.Radius);
     };
@@ -104,7 +105,8 @@ void VisibleList::Fill(std::span<const DrawList* const> lists, const Settings& s
         for (const DrawItem& item : list->Items)
             if (isSeen(item)) Add(item, *list, settings);
     std::sort(m_entries.begin(), m_entries.end(), [](const Entry& a, const Entry& b) {
-        return a.Key != b.Key ? a.Key < b.Key : a.Item < b.Item; // the same picture for the same scene
+        // Deterministic order: the same scene gives the same image.
+        return a.Key != b.Key ? a.Key < b.Key : a.Item < b.Item;
     });
     MakeGroups(out);
 }
@@ -158,7 +160,7 @@ void VisibleList::Draw(CommandBuffer& out, const DrawFilter& filter) const {
     if (filter.Order == DrawOrder::BackToFront)
         std::sort(m_chosen.begin(), m_chosen.end(),
                   [](const Group* a, const Group* b) { return a->Depth != b->Depth ? a->Depth > b->Depth : a < b; });
-    // What fades lays down its depth first, or one would see through to its inside.
+    // Fading objects write their depth first, so that their inner faces don't show through.
     auto fades = [&](const Group* group) {
         return filter.Tag == Tags::Lit && group->Look->RenderQueue >= TransparentFrom && group->Tags & Tags::Depth;
     };

@@ -5,7 +5,7 @@
 #include "common/enum_names.h"
 #include "engine/render/command_buffer.h"
 
-// What is to be drawn in a frame, and what of it one camera sees.
+// The items to render in a frame, and the subset that is visible to a camera.
 namespace engine {
 
 struct Renderer;
@@ -13,17 +13,18 @@ struct Renderer;
 struct DrawItem {
     const Mesh* Geometry;
     const Material* Look;
-    const PropertyBlock* Own = nullptr; // the renderer's, wins over the material's values
-    const InstanceData* From = nullptr; // kept by somebody else, packed already; null: the list's own
+    const PropertyBlock* Own = nullptr; // the renderer's own values; they override those of the material
+    const InstanceData* From = nullptr; // packed instances owned by the caller; null: the list's own
     uint32_t First = 0, Count = 1;
-    glm::vec3 Center{0}; // of the sphere that holds it, in the world
+    glm::vec3 Center{0}; // of the bounding sphere, in world space
     float Radius = 0;
-    // Among what is seen through, higher ones are drawn later: by order, then queue, then priority, then distance.
+    // Transparent items are sorted by Order, then render queue, then Priority, then distance; higher ones are drawn
+    // later.
     int16_t Order = 0;
     int8_t Priority = 0;
     uint8_t Layer = 0;
     bool Shadows = true;
-    Renderer* Of = nullptr; // who hears that it is seen
+    Renderer* Of = nullptr; // notified of its visibility; null: none
 };
 
 struct DrawList {
@@ -31,12 +32,12 @@ struct DrawList {
     std::vector<InstanceData> Instances;
     std::vector<glm::vec4> Joints;
 
-    // One thing at a place. The returned item may still be changed.
+    // Adds a single instance. The returned item may be modified.
     DrawItem& Add(const Mesh& mesh, const Material& look, const InstanceData& at, const PropertyBlock* own = nullptr);
-    // Many of the same kind, which their owner keeps until the frame is drawn.
+    // Adds instances of one mesh and material. The caller keeps them alive until the frame is drawn.
     DrawItem& Add(const Mesh& mesh, const Material& look, std::span<const InstanceData> many, glm::vec3 center,
                   float radius);
-    int AddJoints(std::span<const glm::mat4> joints); // what the instance's Fx.w shall be
+    int AddJoints(std::span<const glm::mat4> joints); // returns the index of the first joint, for InstanceData::Fx.w
     void Clear();
 };
 
@@ -46,29 +47,30 @@ struct Frustum {
     bool Sees(glm::vec3 center, float radius) const;
 };
 
-enum class DrawOrder : uint8_t { Natural, BackToFront }; // Natural: solid things joined, the others from back to front
+// Natural: opaque items batched, transparent ones from back to front.
+enum class DrawOrder : uint8_t { Natural, BackToFront };
 ENUM_NAMES(DrawOrder, Natural, BackToFront)
 struct DrawFilter {
     PassTags Tag = Tags::Lit;
-    int QueueFrom = 0, QueueTo = 5000; // without the last
+    int QueueFrom = 0, QueueTo = 5000; // QueueTo is exclusive
     DrawOrder Order = DrawOrder::Natural;
 };
-inline constexpr int TransparentFrom = 3000; // render queues
+inline constexpr int TransparentFrom = 3000; // first render queue of transparent items
 
-// What lies in a camera's view, sorted once; every pass then only walks its groups.
+// The items visible to one camera, sorted once and shared by all its passes.
 class VisibleList {
   public:
     struct Settings {
         glm::mat4 ViewProjection{1};
         uint32_t Layers = ~0u;
-        bool IsShadow = false;   // only what throws shadows, in its low form
-        glm::vec4 SeeThrough{0}; // place and radius: what stands between it and the eye is cut open
+        bool IsShadow = false;   // only shadow casters, with their low-detail meshes
+        glm::vec4 SeeThrough{0}; // position and radius: objects between it and the eye are cut open; radius 0: off
         glm::vec3 Eye{0};
     };
-    // Copies the instances that are seen into the buffer.
+    // Culls and sorts the items, and copies the visible instances into the buffer.
     void Fill(std::span<const DrawList* const> lists, const Settings& settings, CommandBuffer& out);
     void Draw(CommandBuffer& out, const DrawFilter& filter) const;
-    bool Has(PassTags tag) const; // something that takes part in such passes
+    bool Has(PassTags tag) const; // whether any item takes part in such passes
     template <class Fn>
     void EachRenderer(const Fn& call) const {
         for (const Entry& entry : m_entries)
@@ -85,7 +87,7 @@ class VisibleList {
         KeywordBits Variant;
         float Depth;
     };
-    struct Group { // neighbours that one draw can show
+    struct Group { // adjacent items that share a draw call
         const Mesh* Geometry;
         const Material* Look;
         const PropertyBlock* Own;

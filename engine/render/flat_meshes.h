@@ -3,7 +3,7 @@
 
 namespace engine {
 
-// The square from -1 to 1 that flat pictures are drawn on: particles, lines, marks.
+// A square from -1 to 1, for particles, lines and ground marks.
 const Mesh& Square();
 
 } // namespace engine

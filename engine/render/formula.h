@@ -5,7 +5,8 @@
 
 namespace engine {
 
-// "w/2-0.1": numbers, variables, + - * / and brackets. A variable that isn't there is 0. Throws FormatError.
+// Evaluates a formula such as "w/2-0.1": numbers, variables, + - * / and brackets. Unknown variables are 0. Throws
+// FormatError.
 float Calculate(std::string_view formula, const std::map<std::string, float, std::less<>>& variables);
 
 } // namespace engine

@@ -11,29 +11,29 @@
 #include "engine/render/graphics_device.h"
 #include "engine/render/shader_text.h"
 
-// The only place that speaks to the GPU about the scene: OpenGL ES 3.
+// The OpenGL ES 3 implementation of GraphicsDevice. All GPU calls for the 3D scene are here.
 namespace engine {
 namespace {
 using glm::vec4;
 
 constexpr GLuint GlobalsBinding = 1;
-constexpr int LastUnit = 15; // uploads bind here, so that they disturb nothing
+constexpr int LastUnit = 15; // texture unit reserved for uploads, so that they don't replace bound textures
 const char* const Version =
     "#version 300 es\nprecision highp float;\nprecision highp int;\nprecision highp sampler2DShadow;\n";
 
 struct Program {
-    struct Loose { // a value outside the uniform buffer
+    struct Loose { // a uniform outside the Globals buffer
         PropertyId Name;
         GLint Place;
         GLenum Type;
         int Count;
-        int Unit; // of a texture
+        int Unit; // texture unit; -1: not a texture
     };
     GLuint Id = 0;
     int Version = -1;
     bool Works = false;
     std::vector<Loose> Values;
-    bool HasOwnValues = false; // more than textures
+    bool HasOwnValues = false; // uniforms other than textures
 };
 struct GpuMesh {
     GLuint Array = 0, Vertices = 0, Indices = 0;
@@ -42,7 +42,7 @@ struct GpuMesh {
 };
 struct GpuTexture {
     GLuint Id = 0, Frame = 0, Depth = 0;
-    GLuint SampledFrame = 0, SampledColor = 0; // with several samples a pixel
+    GLuint SampledFrame = 0, SampledColor = 0; // framebuffer for multisampling
     int Width = 0, Height = 0;
 };
 
@@ -53,7 +53,7 @@ class GlDevice final : public GraphicsDevice {
         glGenBuffers(1, &m_globals);
         glGenTextures(1, &m_joints);
         m_blocks.resize(size_t(GlobalSize()), vec4(0));
-        glFrontFace(GL_CW); // the world is left-handed
+        glFrontFace(GL_CW); // the world is left-handed, so front faces are clockwise
         glGetIntegerv(GL_FRAMEBUFFER_BINDING, reinterpret_cast<GLint*>(&m_window));
         Vertex corners[3]{};
         corners[0].Pos = {-1, -1, 0};
@@ -139,7 +139,7 @@ class GlDevice final : public GraphicsDevice {
         if (isShadow) glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_COMPARE_MODE, GL_COMPARE_REF_TO_TEXTURE);
         if (settings.Depth || isShadow) MakeFrames(texture, settings);
         m_textures[texture.Id] = texture;
-        return texture.Id; // the interface shows it by this number
+        return texture.Id; // the interface binds it by this id
     }
     void SetPixels(const Texture& texture, const void* pixels) override {
         glActiveTexture(GL_TEXTURE0 + LastUnit);
@@ -176,7 +176,7 @@ class GlDevice final : public GraphicsDevice {
         for (const Command& command : commands.Commands) std::visit([this](const auto& each) { Do(each); }, command);
         Leave(nullptr);
         glBindVertexArray(0);
-        // What others' drawing on the window takes for granted.
+        // The interface is drawn next and relies on this state.
         glDisable(GL_DEPTH_TEST);
         glDisable(GL_CULL_FACE);
         glColorMask(1, 1, 1, 1);
@@ -221,7 +221,7 @@ class GlDevice final : public GraphicsDevice {
     static void FreeFrames(const GpuTexture& texture) {
         const GLuint frames[] = {texture.Frame, texture.SampledFrame},
                      buffers[] = {texture.Depth, texture.SampledColor};
-        glDeleteFramebuffers(2, frames); // 0 is passed over
+        glDeleteFramebuffers(2, frames); // 0 is ignored
         glDeleteRenderbuffers(2, buffers);
     }
 
@@ -250,11 +250,11 @@ class GlDevice final : public GraphicsDevice {
             glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_RENDERBUFFER, texture.Depth);
         }
         if (glCheckFramebufferStatus(GL_FRAMEBUFFER) != GL_FRAMEBUFFER_COMPLETE)
-            throw common::InvalidOperationError("the GPU can't draw into a texture of this kind");
+            throw common::InvalidOperationError("the GPU can't render to this texture format");
         glBindFramebuffer(GL_FRAMEBUFFER, m_window);
     }
 
-    // Three texels a joint, 256 joints a row.
+    // Uploads the joint matrices as a texture: three texels per joint, 256 joints per row.
     void SendJoints(const std::vector<vec4>& joints) {
         const size_t rows = std::max<size_t>(1, (joints.size() + 767) / 768);
         m_texels.assign(joints.begin(), joints.end());
@@ -267,7 +267,7 @@ class GlDevice final : public GraphicsDevice {
         m_pictures[GlobalIds::Joints] = m_joints;
     }
 
-    // A program that doesn't compile draws nothing: one line in the log, and the game goes on.
+    // Compiles the program on first use. If that fails, it logs an error once, and the program draws nothing.
     Program& Get(int number) {
         if (m_programs.size() <= size_t(number)) m_programs.resize(size_t(number) + 1);
         Program& program = m_programs[size_t(number)];
@@ -319,7 +319,7 @@ class GlDevice final : public GraphicsDevice {
             glGetActiveUniform(program.Id, GLuint(i), sizeof name, nullptr, &size, &type, name);
             if (char* bracket = std::strchr(name, '[')) *bracket = 0;
             GLint place = glGetUniformLocation(program.Id, name);
-            if (place < 0) continue; // in the buffer
+            if (place < 0) continue; // part of the Globals buffer
             const bool isTexture = type == GL_SAMPLER_2D || type == GL_SAMPLER_2D_SHADOW;
             program.Values.push_back({Property(name), place, type, size, isTexture ? unit : -1});
             if (isTexture)
@@ -329,7 +329,7 @@ class GlDevice final : public GraphicsDevice {
         }
     }
 
-    // Leaving a target with several samples a pixel makes its picture.
+    // Resolves a multisampled target before the next one is used.
     void Leave(const GpuTexture* next) {
         if (m_target && m_target != next && m_target->SampledFrame) {
             glBindFramebuffer(GL_READ_FRAMEBUFFER, m_target->SampledFrame);
@@ -383,7 +383,7 @@ class GlDevice final : public GraphicsDevice {
     }
     void Do(const Cmd::GlobalTexture& command) {
         m_pictures[command.Name] = command.Value ? command.Value->Id() : 0;
-        m_program = nullptr; // so that the next state binds it
+        m_program = nullptr; // forces the next Use() to bind it
     }
 
     void Do(const Cmd::Use& command) {
@@ -438,7 +438,7 @@ class GlDevice final : public GraphicsDevice {
         const GLboolean color = state.ColorWrite;
         glColorMask(color, color, color, color);
         state.Mix == Blend::Over ? glEnable(GL_BLEND) : glDisable(GL_BLEND);
-        glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA); // colours come with their alpha in them: alpha 0 adds light
+        glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA); // premultiplied alpha: alpha 0 gives additive blending
         state.Sides == Cull::None ? glDisable(GL_CULL_FACE) : glEnable(GL_CULL_FACE);
         glCullFace(state.Sides == Cull::Front ? GL_FRONT : GL_BACK);
     }
@@ -455,7 +455,7 @@ class GlDevice final : public GraphicsDevice {
         const GpuMesh& mesh = m_meshes.at(command.Geometry ? command.Geometry->Id : m_full);
         glBindVertexArray(mesh.Array);
         glBindBuffer(GL_ARRAY_BUFFER, m_instances);
-        // ES 3.0 has no first instance: the places of the attributes move instead.
+        // ES 3.0 has no base instance, so the attribute pointers are moved instead.
         const size_t first = command.First * sizeof(InstanceData);
         for (GLuint i = 0; i < 8; ++i) {
             const size_t offset = i < 4 ? i * sizeof(vec4) : 4 * sizeof(vec4) + (i - 4) * sizeof(Color);
@@ -482,9 +482,9 @@ class GlDevice final : public GraphicsDevice {
     const CommandBuffer* m_buffer = nullptr;
     std::unordered_map<uint32_t, GpuMesh> m_meshes;
     std::unordered_map<uint32_t, GpuTexture> m_textures;
-    std::deque<Program> m_programs; // pointers stay
+    std::deque<Program> m_programs; // a deque keeps pointers valid
     std::vector<vec4> m_blocks, m_texels;
-    std::unordered_map<PropertyId, std::vector<vec4>> m_others; // globals that only some shaders know
+    std::unordered_map<PropertyId, std::vector<vec4>> m_others; // globals that aren't part of the uniform buffer
     std::unordered_map<PropertyId, GLuint> m_pictures;
     const GpuTexture* m_target = nullptr;
     const Program* m_program = nullptr;

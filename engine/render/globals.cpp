@@ -6,7 +6,7 @@ namespace engine {
 
 struct GlobalValue {
     const char* Name;
-    int Vectors; // 4: a matrix; more: a list
+    int Vectors; // size in vec4; 4: a matrix; more: an array
 };
 static const GlobalValue Values[] = {
     {"_ViewProjection", 4},
@@ -15,16 +15,16 @@ static const GlobalValue Values[] = {
     {"_Eye", 1},
     {"_ViewRight", 1},
     {"_ViewUp", 1},
-    {"_Time", 1},         // seconds
-    {"_OutlineWidth", 1}, // in parts of the distance
-    {"_InSight", 1},      // place and radius
-    // a map's light and colours
+    {"_Time", 1},         // in seconds
+    {"_OutlineWidth", 1}, // relative to the distance from the camera
+    {"_InSight", 1},      // position and radius of VisibleList::Settings::SeeThrough
+    // Light and colours of the map:
     {"_Sun", 1},
     {"_SunColor", 1},
     {"_ShadeColor", 1},
     {"_BounceColor", 1},
     {"_FogColor", 1},
-    {"_FogRange", 1}, // start, density of the haze that closes the view
+    {"_FogRange", 1}, // start distance and density
     {"_SkyColor", 1},
     {"_Grass", 1},
     {"_GrassLight", 1},
@@ -34,8 +34,8 @@ static const GlobalValue Values[] = {
     {"_Water", 1},
     {"_WaterDeep", 1},
     {"_Foam", 1},
-    {"_GroundArea", 1}, // that the mask covers: the lower corner, its side
-    // the battle's
+    {"_GroundArea", 1}, // area covered by _GroundMask: lower corner, side length
+    // Set by the battle:
     {"_PlayerPositionWS", 1},
     {"_DUV_FogColor", 1},
     {"_DUV_FogParams", 1}, // density, falloff, height, range
@@ -43,11 +43,11 @@ static const GlobalValue Values[] = {
     {"_DamageCircleColor", 1},
     {"_DamageCircleEdgeColor", 1},
     {"_DamageCircleGlowColor", 1},
-    {"_DamageCircleOption", 1}, // widths of edge and glow, the glow's power
+    {"_DamageCircleOption", 1}, // width of the edge, width and exponent of the glow
     {"_BlindSpotColor", 1},
-    {"_BlindSpotParam", 1},    // boxes, cylinders, range
-    {"_GlobalKeywords", 1},    // fog, blind spots, surfaces painted with less care: 1 is on
-    {"_BlindSpotSample", 270}, // how far one sees, for each third of a degree
+    {"_BlindSpotParam", 1},    // number of boxes, number of cylinders, maximum distance
+    {"_GlobalKeywords", 1},    // 1: enabled; fog, blind spots, simplified surfaces
+    {"_BlindSpotSample", 270}, // viewing distance in steps of a third of a degree
 };
 
 int GlobalPlace(PropertyId id) {

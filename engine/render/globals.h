@@ -3,13 +3,12 @@
 
 #include "engine/render/property.h"
 
-// The values that all shaders may read, in one uniform buffer: each has a place there by its name. To add one, name it
-// in globals.cpp.
+// Values that all shaders can read, in one uniform buffer, addressed by name. To add one, list it in globals.cpp.
 namespace engine {
 
-int GlobalPlace(PropertyId id); // in vectors; -1: not in the buffer
-int GlobalSize();               // in vectors
-std::string GlobalBlock();      // as shaders declare it
+int GlobalPlace(PropertyId id); // offset in vec4; -1: not in the buffer
+int GlobalSize();               // in vec4
+std::string GlobalBlock();      // the GLSL declaration of the buffer
 
 namespace GlobalIds {
 extern const PropertyId ViewProjection, InverseViewProjection, ShadowViewProjection, Eye, Time, OutlineWidth, InSight,

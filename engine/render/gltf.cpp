@@ -34,8 +34,7 @@ struct ModelReader {
         return list[size_t(index)];
     }
 
-    // Any accessor as vectors of four; what it doesn't have stays 0, 0, 0, 1. Whole numbers become 0 to 1 if they are
-    // meant so.
+    // Reads any accessor as vec4; missing components are 0, 0, 0, 1. Normalized integers are converted to 0..1.
     std::vector<vec4> Read(int index) const {
         const tinygltf::Accessor& accessor = At(Model.accessors, index, "accessor");
         const tinygltf::BufferView& view = At(Model.bufferViews, accessor.bufferView, "buffer view");
@@ -43,8 +42,8 @@ struct ModelReader {
         const int parts = tinygltf::GetNumComponentsInType(uint32_t(accessor.type));
         const int size = tinygltf::GetComponentSizeInBytes(uint32_t(accessor.componentType));
         const int step = accessor.ByteStride(view);
-        if (parts < 1 || parts > 4 || size < 1 || step < 1) Fail("an accessor of an unknown type");
-        size_t left = buffer.data.size(); // counted down, since the sum of what a file says may run over
+        if (parts < 1 || parts > 4 || size < 1 || step < 1) Fail("an accessor has an unknown type");
+        size_t left = buffer.data.size(); // subtracting from the size avoids an overflow of sums from the file
         for (size_t bytes : {view.byteOffset, accessor.byteOffset, accessor.count ? size_t(parts * size) : 0}) {
             if (bytes > left) Fail("an accessor reaches beyond its buffer");
             left -= bytes;
@@ -74,7 +73,7 @@ struct ModelReader {
         case TINYGLTF_COMPONENT_TYPE_UNSIGNED_INT:
             return float(as(uint32_t())); // exact up to 16 million vertices
         }
-        Fail("a number of an unknown type");
+        Fail("unknown component type");
     }
 
     vec3 PictureAt(const tinygltf::Material& material, vec2 place) const {
@@ -82,7 +81,7 @@ struct ModelReader {
         if (texture < 0) return vec3(1);
         const tinygltf::Image& image = At(Model.images, At(Model.textures, texture, "texture").source, "picture");
         if (image.image.empty() || image.bits != 8 || image.component < 3) return vec3(1);
-        place -= glm::floor(place); // it repeats
+        place -= glm::floor(place); // texture coordinates repeat
         const size_t x = std::min(size_t(place.x * float(image.width)), size_t(image.width) - 1);
         const size_t y = std::min(size_t(place.y * float(image.height)), size_t(image.height) - 1);
         const unsigned char* pixel = &image.image[(y * size_t(image.width) + x) * size_t(image.component)];
@@ -91,7 +90,7 @@ struct ModelReader {
 
     void AddPrimitive(const tinygltf::Primitive& primitive, const mat4& place, uint8_t joint,
                       const tinygltf::Skin* skin) {
-        if (primitive.mode != TINYGLTF_MODE_TRIANGLES && primitive.mode != -1) return; // lines and points
+        if (primitive.mode != TINYGLTF_MODE_TRIANGLES && primitive.mode != -1) return; // not triangles
         auto values = [&](const char* name) {
             auto found = primitive.attributes.find(name);
             return found == primitive.attributes.end() ? std::vector<vec4>() : Read(found->second);
@@ -120,7 +119,8 @@ struct ModelReader {
             if (i < colors.size()) color *= vec3(colors[i]);
             for (int k = 0; k < 3; ++k) {
                 vertex.Normal[k] = int8_t(std::lround(normal[k] * 127));
-                vertex.Color[k] = uint8_t(glm::clamp(std::pow(color[k], 1 / 2.2f), 0.f, 1.f) * 255); // they are linear
+                // From linear to gamma space.
+                vertex.Color[k] = uint8_t(glm::clamp(std::pow(color[k], 1 / 2.2f), 0.f, 1.f) * 255);
             }
             vertex.Glow = uint8_t(glm::clamp(glow, 0.f, 1.f) * 255);
             vertex.Joint = joint;
@@ -142,8 +142,9 @@ struct ModelReader {
         else
             for (uint32_t i = 0; i < count; ++i) order.push_back(i);
         for (size_t i = 0; i + 2 < order.size(); i += 3)
-            for (size_t corner : {i, i + 2, i + 1}) { // mirrored, so the other way round
-                if (order[corner] >= count) Fail("a triangle names a vertex that isn't there");
+            // Mirrored into a left-handed world, so the winding order is reversed.
+            for (size_t corner : {i, i + 2, i + 1}) {
+                if (order[corner] >= count) Fail("a triangle refers to a missing vertex");
                 Out.Indices.push_back(first + order[corner]);
             }
     }
@@ -161,12 +162,12 @@ struct ModelReader {
     }
     void AddNode(int index, const mat4& parent, uint8_t joint, int depth) {
         const tinygltf::Node& node = At(Model.nodes, index, "node");
-        if (depth > 100 || IsPlaced[size_t(index)]) Fail("a node that stands in two places, or too deep");
+        if (depth > 100 || IsPlaced[size_t(index)]) Fail("a node is used twice or nested too deep");
         IsPlaced[size_t(index)] = true;
         const mat4 place = parent * PlaceOf(node);
         joint = JointOf(node.name, joint);
         if (node.mesh >= 0) {
-            // A skinned mesh stands where its joints say, not where its node is.
+            // Joints alone place a skinned mesh; its node's transform is ignored.
             const tinygltf::Skin* skin = node.skin < 0 ? nullptr : &At(Model.skins, node.skin, "skin");
             for (const tinygltf::Primitive& primitive : At(Model.meshes, node.mesh, "mesh").primitives)
                 AddPrimitive(primitive, skin ? mat4(1) : place, joint, skin);

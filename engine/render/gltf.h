@@ -5,9 +5,9 @@
 
 namespace engine {
 
-// An artist's model from a .gltf or .glb file, turned into our left-handed world. Colours come from the materials, the
-// vertices' own and, for palettes, the picture at each vertex. Nodes and skins follow the joints of the same names
-// ("Body", "Head", "ArmL", ...), each vertex its strongest one. Throws DataError.
+// Reads a .gltf or .glb file and converts it to the left-handed world. Vertex colours combine the material's colour,
+// vertex colours and the texture's colour at each vertex. Vertices are bound rigidly to the joint ("Body", "Head",
+// "ArmL", ...) of their node, or to the strongest of their skin weights. Throws DataError.
 MeshData ReadGltf(const std::string& file);
 
 } // namespace engine

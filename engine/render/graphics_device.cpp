@@ -38,13 +38,13 @@ GraphicsDevice::GraphicsDevice() : m_before(s_current) {
     s_current = this;
 }
 GraphicsDevice::~GraphicsDevice() {
-    ASSERT(s_current == this, "a device ends before a later one, which would go back to it");
+    ASSERT(s_current == this, "devices must be destroyed in reverse order of their creation");
     if (s_current == this) s_current = m_before;
 }
 std::unique_ptr<GraphicsDevice> GraphicsDevice::Nothing() { return std::make_unique<NullDevice>(); }
 GraphicsDevice& GraphicsDevice::Current() {
     if (!s_current) {
-        static NullDevice& nothing = *new NullDevice; // outlives all that was made with it
+        static NullDevice& nothing = *new NullDevice; // never destroyed: static resources may be freed after it
         s_current = &nothing;
     }
     return *s_current;
@@ -56,7 +56,7 @@ Texture::Texture(const TextureSettings& settings, const void* pixels)
       m_device(GraphicsDevice::Current().Number()) {}
 Texture::~Texture() {
     if (GraphicsDevice::Current().Number() == m_device)
-        GraphicsDevice::Current().FreeTexture(m_id); // else it went with its device
+        GraphicsDevice::Current().FreeTexture(m_id); // otherwise it was freed with its device
 }
 uint32_t Texture::Id() const {
     GraphicsDevice& device = GraphicsDevice::Current();

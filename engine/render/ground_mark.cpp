@@ -18,7 +18,8 @@ Bounds GroundMark::WorldBounds() const {
 }
 void GroundMark::Collect(DrawList& list) {
     const mat4 place = Owner().World();
-    // Level, whatever the object does; the second column carries what the shader needs to know.
+    // Always horizontal, whatever the object's rotation. The matrix's second column is unused and carries shader
+    // parameters.
     const vec3 right = vec3(place[0].x, 0, place[0].z) * size.x, along = vec3(place[2].x, 0, place[2].z) * size.y;
     const vec3 at = vec3(place[3]) + vec3(0, height, 0);
     InstanceData instance;

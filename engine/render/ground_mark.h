@@ -1,8 +1,8 @@
 #pragma once
 #include "engine/render/renderer.h"
 
-// A sharp sign on the ground at any size: warnings, ranges, rings under fighters, scorch marks. Its size is the
-// object's scale; it lies level and points along Z.
+// A vector shape on the ground: area warnings, ranges, rings below fighters, scorch marks. It is scaled with its
+// object, lies horizontally and points along Z.
 namespace engine {
 
 enum class MarkShape : uint8_t { Disc, Ring, Sector, Box, Arrow, Scorch, Clock };
@@ -10,13 +10,15 @@ ENUM_NAMES(MarkShape, Disc, Ring, Sector, Box, Arrow, Scorch, Clock)
 
 struct GroundMark : Renderer {
     MarkShape shape = MarkShape::Ring;
-    glm::vec2 size{1, 1}; // width and length, in units
-    float edge = 0.08f;   // of the rim, in units
-    float fill = 1;       // 0 to 1, from the middle (disc, sector) or the start (box, arrow): a warning that runs down
-    float angle = 60;     // of a sector, in degrees
-    int pieces = 1;       // that a clock's ring is cut into; its filling is the edge's colour, from the north on
+    glm::vec2 size{1, 1}; // width and length in units
+    float edge = 0.08f;   // width of the rim in units
+    // Progress from 0 to 1, from the centre (disc, sector) or the start (box, arrow), for timed warnings.
+    float fill = 1;
+    float angle = 60; // opening angle of a sector in degrees
+    // For clocks: number of segments of the ring; the filled part has the edge's colour and starts in the north.
+    int pieces = 1;
     Color color, edgeColor;
-    float height = 0.04f; // above the object
+    float height = 0.04f; // above the object, in units
     void Collect(DrawList& list) override;
     Bounds WorldBounds() const override;
 

@@ -1,12 +1,12 @@
 #include "engine/render/shader_text.h"
 
-// The ground of a map, its water and its sky. _GroundMask: r stone, g dirt, b planks; a shade beside walls, on water
-// how near the land is. _Detail: what patterns.h draws.
+// Shaders of a map's ground, water and sky. _GroundMask: r stone, g dirt, b planks, a darkening near walls, or on water
+// the closeness of the shore. _Detail: the texture of patterns.h.
 namespace engine {
 
 const char* const GroundText = R"(
 uniform sampler2D _GroundMask, _Detail;
-vec3 QuayWall() { // courses of stone
+vec3 QuayWall() { // rows of stone blocks
     float row = floor(vPos.y * 2.5), along = (vPos.x + vPos.z) * .55 + row * .5;
     bool isJoint = fract(along) < .04 || fract(vPos.y * 2.5) < .1;
     return _Cobble.rgb * (.62 + .1 * fract(sin(row * 7. + floor(along)) * 91.)) * (isJoint ? .75 : 1.);
@@ -20,9 +20,9 @@ vec3 Floor() {
 
     vec3 color = mix(_Grass.rgb, _GrassLight.rgb, smoothstep(.49, .51, meadows * .6 + patches * .4));
     color *= 1. - .13 * near.r;
-    color = mix(color, _Grass.rgb * .78, smoothstep(.34, .4, soft) * (1. - step(.6, mask.b))); // a dark rim of turf
+    color = mix(color, _Grass.rgb * .78, smoothstep(.34, .4, soft) * (1. - step(.6, mask.b))); // a dark edge of grass
     color = mix(color, _Dirt.rgb * (.93 + .1 * step(.52, patches)), dirt);
-    vec3 joint = mix(_Cobble.rgb * .8, _Grass.rgb * .8, smoothstep(.56, .64, patches) * .7); // here and there overgrown
+    vec3 joint = mix(_Cobble.rgb * .8, _Grass.rgb * .8, smoothstep(.56, .64, patches) * .7); // some joints are overgrown
     vec3 cobbles = mix(joint, _Cobble.rgb * (.94 + .2 * (near.g - .5)), smoothstep(.04, .1, near.g));
     color = mix(color, cobbles * (.95 + .1 * step(.5, meadows)), stone);
     vec3 planks = _Planks.rgb * mix(.7, .85 + .3 * near.b, step(.02, near.b));
@@ -39,7 +39,7 @@ void main() {
     oColor = vec4(Air(Toon(color, normal, vPos, 0.), vPos), 1);
 })";
 
-// Two patterns drift through each other; where they are equal lies a line of light.
+// Two patterns move across each other; where they are equal, the water has a bright line.
 const char* const WaterText = R"(
 uniform sampler2D _GroundMask, _Detail;
 void main() {
@@ -48,12 +48,12 @@ void main() {
     if (any(greaterThan(abs(at - .5), vec2(.496)))) shore = 0.; // open sea beyond the map
     float one = texture(_Detail, vPos.xz / 17. + drift).a, other = texture(_Detail, vPos.zx / 11. - drift).a;
     vec3 color = mix(_WaterDeep.rgb, _Water.rgb, smoothstep(.05, .55, shore + (one - .5) * .3));
-    float away = distance(vPos, _Eye.xyz), far = smoothstep(90., 300., away); // there it lies still
+    float away = distance(vPos, _Eye.xyz), far = smoothstep(90., 300., away); // no waves in the distance
     float apart = abs(one - other) + smoothstep(90., 240., away) * .02;
     one = mix(one, .5, far); other = mix(other, .5, far);
     color = mix(color, _Water.rgb * 1.18, smoothstep(.022, .012, apart) * .65);
     color = mix(color, _Foam.rgb, smoothstep(.6, .64, shore + (one - .5) * .35));
-    float wave = abs(shore + (other - .5) * .2 - .42 - .03 * sin(_Time.x)); // runs up and back
+    float wave = abs(shore + (other - .5) * .2 - .42 - .03 * sin(_Time.x)); // moves up and down the beach
     color = mix(color, _Foam.rgb, smoothstep(.03, .02, wave) * .6);
     vec3 light = mix(_ShadeColor.rgb * 1.25, _SunColor.rgb, Lighted(vPos, vec3(0, 1, 0)));
     oColor = vec4(Air(color * light, vPos), 1);

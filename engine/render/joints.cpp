@@ -13,7 +13,7 @@ const std::string_view JointNames[JointCount] = {"Root", "Body", "Head", "ArmL",
                                                  "LegL", "LegR", "Hand", "Eyes", "Mouth"};
 
 JointPose WalkPose(float phase, float speed, bool armed, float recoil, float hips, bool isBack) {
-    // Around the joint's own point; angles by axis, Y first.
+    // Rotates about the joint's pivot; angles per axis, Y is applied first.
     auto turn = [](Joint joint, vec3 angles, vec3 shift = vec3(0)) {
         mat4 out = glm::translate(mat4(1), JointPivots[joint] + shift);
         out = glm::rotate(out, angles.y, vec3(0, 1, 0));
@@ -24,7 +24,7 @@ JointPose WalkPose(float phase, float speed, bool armed, float recoil, float hip
     const float swing = std::sin(phase), passing = std::cos(phase), effort = std::min(speed / 4, 1.f);
     const vec3 bob(0, .07f * effort * std::abs(passing), 0), back(0, 0, -.12f * recoil);
     const float step = swing * effort, arms = armed ? 0 : step, lean = (isBack ? -.1f : .16f) * effort;
-    const float lift = .12f * effort * passing; // the foot that swings leaves the ground
+    const float lift = .12f * effort * passing; // raises the foot that moves forward
     const mat4 way = glm::rotate(mat4(1), hips, vec3(0, 1, 0));
     const mat4 body =
         turn(JointBody, {lean * std::cos(hips), .12f * step * std::cos(hips), -lean * std::sin(hips)}, bob);
@@ -36,7 +36,8 @@ JointPose WalkPose(float phase, float speed, bool armed, float recoil, float hip
     pose[JointLegR] = way * turn(JointLegR, {-step, 0, 0}, bob * .5f + vec3(0, std::max(0.f, lift), 0));
     pose[JointArmL] = body * turn(JointArmL, {-arms, 0, 0}, back);
     pose[JointArmR] = body * turn(JointArmR, {arms, 0, 0}, back);
-    pose[JointHand] = pose[JointArmR] * glm::translate(mat4(1), JointPivots[JointHand]); // what it holds goes with it
+    // Held objects follow the right arm.
+    pose[JointHand] = pose[JointArmR] * glm::translate(mat4(1), JointPivots[JointHand]);
     return pose;
 }
 JointPose RestPose() { return WalkPose(0, 0, false, 0); }

@@ -3,7 +3,7 @@
 #include <glm/mat4x4.hpp>
 #include <string_view>
 
-// The joints that every character shares; a shape of a model names one and follows it rigidly.
+// The skeleton shared by all characters. Each shape of a model follows one joint rigidly.
 namespace engine {
 
 enum Joint {
@@ -23,8 +23,8 @@ extern const glm::vec3 JointPivots[JointCount];
 extern const std::string_view JointNames[JointCount];
 using JointPose = std::array<glm::mat4, JointCount>;
 
-// A walk computed from the way: legs and arms swing against each other, the body bobs twice a step and leans. Who goes
-// aside turns his hips there (radians, to the right) and leans that way.
+// A procedural walk cycle: legs and arms swing in opposite directions, and the body bobs twice per step and leans
+// forward. For sideways movement, the hips turn by `hips` (radians, to the right) and the body leans that way.
 JointPose WalkPose(float phase, float speed, bool armed, float recoil, float hips = 0, bool isBack = false);
 JointPose RestPose();
 

@@ -4,8 +4,8 @@
 
 namespace engine {
 
-// The sun of a scene without a map: it shines along its object's Z axis. The last one that was enabled counts; without
-// any, the map's own light does.
+// The directional light of a scene without a map, along its object's Z axis. The latest enabled one is used; without
+// any, the map's own light applies.
 struct Light : Component {
     engine::Color color{255, 243, 216};
     float intensity = 1;

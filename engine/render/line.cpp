@@ -17,7 +17,7 @@ const Material& LineRenderer::StandardMaterial() const {
     return line;
 }
 
-// One piece for each stretch; a dashed line is cut into its dashes.
+// Adds one quad per segment, or one per dash.
 void LineRenderer::AddRibbon(DrawList& list, std::span<const vec3> line, const mat4& place) {
     m_instances.clear();
     const size_t count = line.size();
@@ -88,7 +88,7 @@ void TrailRenderer::OnEnable() {
     LineRenderer::OnEnable();
     Clear();
 }
-// The newest point is the object itself.
+// The last point is the object's current position.
 void TrailRenderer::OnLateFrame() {
     const float seconds = Time::Delta();
     for (float& age : m_ages) age += seconds;

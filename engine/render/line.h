@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/render/renderer.h"
 
-// Ribbons through points: beams, paths, what a bullet leaves behind.
+// Ribbons along a list of points: beams, paths, bullet trails.
 namespace engine {
 
 struct LineRenderer : Renderer {
@@ -11,8 +11,8 @@ struct LineRenderer : Renderer {
     bool closed = false;
     float startWidth = 0.1f, endWidth = 0.1f;
     Color startColor, endColor;
-    float paint = 1;                        // 0 adds light, 1 covers
-    float dash = 0, gap = 0, dashSpeed = 0; // units; 0: whole
+    float paint = 1;                        // 0: additive, 1: opaque
+    float dash = 0, gap = 0, dashSpeed = 0; // lengths in units, speed in units per second; dash 0: solid
     void Collect(DrawList& list) override;
     Bounds WorldBounds() const override;
 
@@ -24,9 +24,9 @@ struct LineRenderer : Renderer {
     std::vector<InstanceData> m_instances;
 };
 
-// Follows its object and fades behind it.
+// A trail behind a moving object that fades with time.
 struct TrailRenderer : LineRenderer {
-    float time = 0.3f; // seconds that a point stays
+    float time = 0.3f; // seconds until a point disappears
     float minDistance = 0.1f;
     bool emitting = true;
     void Clear();

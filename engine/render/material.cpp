@@ -58,7 +58,7 @@ void PropertyBlock::Clear() {
 
 static const Shader& ShaderOrLit(std::string_view name) {
     if (const Shader* shader = FindShader(name)) return *shader;
-    common::SimLog::Error("No shader {0}; Lit takes its place", name);
+    common::SimLog::Error("Unknown shader {0}, using Lit", name);
     return *FindShader("Lit");
 }
 Material::Material(std::string_view shader) : Material(ShaderOrLit(shader)) {}

@@ -7,22 +7,22 @@
 #include "engine/render/property.h"
 #include "engine/render/texture.h"
 
-// How a surface looks: a shader and values for it. Every renderer may own a copy and change it. Draws are joined by
-// what the GPU must know, never by the material object, so copies cost nothing.
+// A shader with its values. Each renderer may own and change a copy: batching compares the state that the GPU needs,
+// not material objects, so copies don't cost extra draw calls.
 namespace engine {
 
 struct Shader;
 glm::vec4 ToVector(Color color);
 Color ToColor(glm::vec4 color);
 
-// Values by name. A renderer's own block wins over its materials.
+// Shader values by name. A renderer's block overrides the values of its materials.
 class PropertyBlock {
   public:
     bool Has(PropertyId id) const { return Find(id) != nullptr; }
     bool IsEmpty() const { return m_entries.empty(); }
     float Float(PropertyId id, float otherwise = 0) const;
     glm::vec4 Vector(PropertyId id, glm::vec4 otherwise = glm::vec4(0)) const;
-    std::span<const glm::vec4> Vectors(PropertyId id) const; // floats lie four in a vector
+    std::span<const glm::vec4> Vectors(PropertyId id) const; // floats are packed, four to a vector
     TexturePtr Texture(PropertyId id) const;
 
     void Set(PropertyId id, float value) { Set(id, glm::vec4(value, 0, 0, 0)); }
@@ -40,7 +40,7 @@ class PropertyBlock {
         TexturePtr Picture;
     };
     std::span<const Entry> Entries() const { return m_entries; }
-    bool NeedsOwnDraw() const { return m_needsOwnDraw; } // it has values that no instance can carry
+    bool NeedsOwnDraw() const { return m_needsOwnDraw; } // it has values that don't fit into InstanceData
 
   private:
     const Entry* Find(PropertyId id) const;
@@ -51,14 +51,14 @@ class PropertyBlock {
 
 class Material {
   public:
-    explicit Material(std::string_view shader = "Lit"); // an unknown one: "Lit", and a line in the log
+    explicit Material(std::string_view shader = "Lit"); // an unknown shader is logged and replaced by "Lit"
     explicit Material(const Shader& shader);
 
     const engine::Shader& Shader() const { return *m_shader; }
-    int RenderQueue; // 2000 and on: solid; 3000 and on: seen through, drawn from back to front
+    int RenderQueue; // from 2000: opaque; from 3000: transparent, drawn from back to front
     PropertyBlock Values;
 
-    bool HasProperty(PropertyId id) const; // its shader reads it
+    bool HasProperty(PropertyId id) const; // whether its shader reads it
     void EnableKeyword(std::string_view name) { KeywordMask |= Keyword(name); }
     void DisableKeyword(std::string_view name) { KeywordMask &= ~Keyword(name); }
     void SetPassEnabled(std::string_view tag, bool enabled);

@@ -8,7 +8,8 @@ namespace engine {
 using glm::vec3;
 
 void Vertex::SetNormal(vec3 normal) {
-    for (int i = 0; i < 3; ++i) Normal[i] = int8_t(normal[i] * 127 + (normal[i] < 0 ? -.5f : .5f)); // rounded
+    // Rounded to nearest.
+    for (int i = 0; i < 3; ++i) Normal[i] = int8_t(normal[i] * 127 + (normal[i] < 0 ? -.5f : .5f));
 }
 
 void MeshData::Add(const MeshData& other, const glm::mat4& place) {
@@ -22,7 +23,7 @@ void MeshData::Add(const MeshData& other, const glm::mat4& place) {
         vertex.SetNormal(glm::normalize(normals * vec3(vertex.Normal[0], vertex.Normal[1], vertex.Normal[2])));
     }
     for (size_t i = indices; i < Indices.size(); ++i) Indices[i] += uint32_t(vertices);
-    if (glm::determinant(glm::mat3(place)) < 0) // mirrored
+    if (glm::determinant(glm::mat3(place)) < 0) // mirrored: reverses the winding order
         for (size_t i = indices; i < Indices.size(); i += 3) std::swap(Indices[i + 1], Indices[i + 2]);
 }
 
@@ -46,7 +47,7 @@ Mesh::Mesh(const MeshData& data, const MeshData& low, float lowFrom) : Mesh(data
 }
 Mesh::~Mesh() {
     if (GraphicsDevice::Current().Number() == m_device)
-        GraphicsDevice::Current().FreeMesh(Id); // else it went with its device
+        GraphicsDevice::Current().FreeMesh(Id); // otherwise it was freed with its device
 }
 
 } // namespace engine

@@ -37,13 +37,13 @@ Palette ReadPalette(const JsonValue& colors) {
 
 namespace {
 
-float Random(uint32_t seed) { // 0 to 1, the same for the same seed
+float Random(uint32_t seed) { // deterministic, 0 to 1
     seed = (seed ^ seed >> 16) * 0x7feb352du;
     seed = (seed ^ seed >> 15) * 0x846ca68bu;
     return float((seed ^ seed >> 16) & 0xffff) / 65535.f;
 }
 
-// Reads the numbers of one shape.
+// Evaluates the numbers and formulas of a shape.
 struct Numbers {
     const Vars& Variables;
 
@@ -118,7 +118,7 @@ MeshData MakeShape(const JsonValue& shape, const Numbers& numbers, bool low, boo
     shape.Fail("a shape is a box, ball, tube, limb, slab, turn or use");
 }
 
-// "wood-", "wood", "wood+": three steps of one colour; or "#rrggbb".
+// "wood-", "wood", "wood+": a palette colour darkened, as it is, or lightened; or "#rrggbb".
 vec3 FindColor(const JsonValue& value, const Palette& palette) {
     std::string_view name = value.AsText();
     if (name.empty()) value.Fail("no colour");
@@ -144,7 +144,8 @@ uint8_t FindJoint(const JsonValue& name) {
 }
 
 void Roughen(MeshData& mesh, float amount, uint32_t seed) {
-    for (Vertex& vertex : mesh.Vertices) { // by place, so that a corner's vertices stay together
+    // The offset depends on the position, so vertices at the same corner move together.
+    for (Vertex& vertex : mesh.Vertices) {
         vec3 at = glm::round(vertex.Pos * 50.f);
         uint32_t key = uint32_t(int(at.x) * 73856 ^ int(at.y) * 19349 ^ int(at.z) * 83492) + seed;
         vertex.Pos *= 1 + amount * (Random(key) - .5f);
@@ -193,19 +194,19 @@ MeshData ModelLibrary::BuildOrBox(std::string_view name, const Vars& vars, const
         return Build(name, vars, palette);
     } catch (const common::Error& error) {
         if (m_told.emplace(name).second)
-            common::SimLog::Error("Model {0}: {1}; a box takes its place", name, error.what());
+            common::SimLog::Error("Model {0} is replaced by a box: {1}", name, error.what());
     }
     auto size = [&](const char* side) {
         const auto found = vars.find(side);
         return found == vars.end() ? 1 : found->second;
     };
-    MeshData box; // it stands on the ground, as all models do
+    MeshData box; // stands on the ground, as all models do
     box.Add(shapes::Box({size("w"), size("h"), size("d")}, .05f, vec2(1)),
             glm::translate(mat4(1), {0, size("h") / 2, 0}));
     return box;
 }
 
-// Dress: colours that hold over the models' own.
+// dress: colours that override those of the model's own palette.
 MeshData ModelLibrary::Build(std::string_view name, const Vars& given, const Palette& outer,
                              const Palette& dress) const {
     if (const auto broken = m_broken.find(name); broken != m_broken.end()) throw broken->second;
@@ -237,7 +238,7 @@ MeshData ModelLibrary::Build(std::string_view name, const Vars& given, const Pal
             made = MakeShape(shape, numbers, low, fine);
 
         if (float rough = numbers.Get(shape, "rough", 0); rough > 0) Roughen(made, rough, seed);
-        if (shape.Find("up")) // leaves of grass are lit like the ground they grow on
+        if (shape.Find("up")) // grass is lit like the ground below it
             for (Vertex& vertex : made.Vertices) {
                 vertex.Normal[0] = vertex.Normal[2] = 0;
                 vertex.Normal[1] = 127;
@@ -259,7 +260,7 @@ MeshData ModelLibrary::Build(std::string_view name, const Vars& given, const Pal
             for (int side = 0; side < mirrored; ++side) {
                 ++seed;
                 if (!used) PaintMesh(made, color * (1 + vary * (Random(seed) - .5f) * 2), glow);
-                if (joint) // the mirrored arm and leg have joints of their own
+                if (joint) // mirrored limbs belong to the opposite joint
                     for (Vertex& vertex : made.Vertices)
                         vertex.Joint = joint + (side && (joint == JointArmL || joint == JointLegL) ? 1 : 0);
                 mat4 place = Placed(at + step * (float(i) - float(count - 1) / 2), turn);

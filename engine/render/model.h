@@ -11,8 +11,9 @@
 #include "engine/render/joints.h"
 #include "engine/render/mesh.h"
 
-// Models as text: a list of shapes in a palette's colours. Numbers may be formulas of the variables w, h, d (the size
-// that the model has to fill), so one text dresses every wall of a town. See the top of content/Models/Models.json.
+// Models defined as text: lists of shapes coloured from a palette. Numbers can be formulas of the variables w, h and d
+// (the size to fill), so that one definition fits objects of any size. The format is described at the top of
+// content/Models/Models.json.
 namespace engine {
 
 using Vars = std::map<std::string, float, std::less<>>;
@@ -23,12 +24,12 @@ Palette ReadPalette(const common::JsonValue& colors);
 class ModelLibrary {
   public:
     explicit ModelLibrary(const std::string& file);
-    // DataError for what can't be built, which leaves the other models alone. The variable "low" set to 1 gives the
-    // same with half the sides and no bevels, "fine" with twice the sides.
+    // Throws DataError if the model is invalid; others still work. The variable "low" = 1 builds it with half the sides
+    // and without bevels, "fine" = 1 with twice the sides.
     MeshData Build(std::string_view name, const Vars& vars, const Palette& palette) const {
         return Build(name, vars, palette, {});
     }
-    // A box that fills its place for what can't be built.
+    // Like Build, but an invalid model is logged and replaced by a box of the same size.
     MeshData BuildOrBox(std::string_view name, const Vars& vars, const Palette& palette) const;
     bool Has(std::string_view name) const { return m_file.Root().Find(name) != nullptr; }
 
@@ -37,7 +38,7 @@ class ModelLibrary {
     MeshData Build(std::string_view name, const Vars& vars, const Palette& outer, const Palette& dress) const;
     common::JsonDocument m_file;
     std::map<std::string, common::DataError, std::less<>> m_broken;
-    mutable std::set<std::string, std::less<>> m_told; // which ones the log has
+    mutable std::set<std::string, std::less<>> m_told; // errors that are already logged
 };
 
 } // namespace engine

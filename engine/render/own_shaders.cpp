@@ -6,7 +6,7 @@
 
 namespace engine {
 
-static std::string Constants(const common::EnumNameList& names) { // the same names in a program
+static std::string Constants(const common::EnumNameList& names) { // makes an enumeration available to GLSL
     std::string text;
     for (int64_t value : names.Values)
         text += common::Format("const int {0} = {1};\n", common::EnumToText(names, value), value);
@@ -17,9 +17,10 @@ void AddOwnShaders() {
     AddProgram("lit", LitText);
     AddProgram("lit, cut", LitText, "#define CUT\n");
     AddProgram("lit, scanned", LitText, "#define SCAN\n");
-    AddProgram("lit, dissolving", LitText, "#define DISSOLVE\n"); // costs early depth tests: only what dissolves has it
+    // Separate, since `discard` disables early depth tests.
+    AddProgram("lit, dissolving", LitText, "#define DISSOLVE\n");
     AddProgram("lit, drifting", LitText, "#define DISSOLVE\n#define DRIFT\n");
-    AddProgram("lit, sparse", LitText, "#define SPARSE\n"); // fades without what lies behind having been drawn
+    AddProgram("lit, sparse", LitText, "#define SPARSE\n"); // dithered transparency, which needs no sorting or blending
     AddProgram("outline", OutlineText, "#define OUTLINE\n");
     AddProgram("outline, cut", OutlineText, "#define OUTLINE\n#define CUT\n");
     AddProgram("occlusion", OcclusionText);

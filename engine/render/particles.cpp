@@ -31,7 +31,7 @@ vec3 OnSphere() {
     return {wide * std::cos(turn), y, wide * std::sin(turn)};
 }
 
-// The value of evenly spaced ones at a part of the life.
+// Interpolates between evenly spaced values; part: 0 to 1 of the lifetime.
 template <class T, class Mix>
 T At(const std::vector<T>& values, float part, const Mix& mix) {
     const float place = glm::clamp(part, 0.f, 1.f) * float(values.size() - 1);
@@ -39,7 +39,8 @@ T At(const std::vector<T>& values, float part, const Mix& mix) {
     return mix(values[index], values[next], place - float(index));
 }
 
-// What hangs on a camera stands in the world, even if the camera stands below a canvas.
+// Whether it belongs to the interface. Effects attached to a camera are in the world, even if the camera is below a
+// canvas.
 bool IsBelowRect(const Object& object) {
     for (const Object* each = &object; each; each = each->Parent()) {
         if (each->Rect) return true;
@@ -65,7 +66,7 @@ mat4 OnCanvas(const Object& object) {
 
 } // namespace
 
-// A panel's place that is only stretched, as along a line of text, has more room, not larger particles.
+// In the interface, an area stretched along one axis only spreads the particles, without enlarging them.
 float ParticleSystem::SizeIn(const mat4& place) const {
     const float wide = glm::length(vec3(place[0]));
     return m_isInPanel ? std::min(wide, glm::length(vec3(place[1]))) : wide;
@@ -91,7 +92,7 @@ void ParticleSystem::OnEnable() {
 void ParticleSystem::OnDisable() {
     Renderer::OnDisable();
     Particles.clear();
-    m_isPlaying = m_isSending = false; // nobody hears of it: its object was switched off
+    m_isPlaying = m_isSending = false; // no OnParticlesStopped, since the object was deactivated
 }
 
 void ParticleSystem::Play(bool withChildren) {
@@ -155,7 +156,7 @@ void ParticleSystem::Send(float age) {
     if (made.RemainingLifetime > 0) Particles.push_back(made);
 }
 
-// A round may end within the time, and the next one begin.
+// Emits over a time span, which may include the end of one round and the start of the next.
 void ParticleSystem::SendDuring(float seconds) {
     const float round = std::max(duration, .001f);
     while (m_isSending && seconds > 0) {
@@ -176,7 +177,8 @@ void ParticleSystem::SendDuring(float seconds) {
 void ParticleSystem::Step(float seconds) {
     if (!m_isPlaying) return;
     m_isInPanel = IsBelowRect(Owner());
-    if (m_isInPanel && std::exchange(m_waitsForLayout, false)) return; // a panel gets its place after the first step
+    // Panels get their position in the first layout, after this step.
+    if (m_isInPanel && std::exchange(m_waitsForLayout, false)) return;
     seconds *= simulationSpeed;
     const float pull = m_isInPanel && worldSpace ? gravity * glm::length(vec3(Place()[0])) : gravity;
     const float slower = std::exp(-drag * seconds);
@@ -241,7 +243,7 @@ void ParticleSystem::Collect(DrawList& list) {
     if (!mesh) return;
     const mat4 place = worldSpace ? mat4(1) : Owner().World();
     const Material& material = SharedMaterial();
-    const float scale = SizeIn(place); // of the object that they live in; in the world they have theirs
+    const float scale = SizeIn(place); // scales with the object, except in world space
     m_instances.clear();
     for (const Particle& each : Particles) {
         const State now = StateOf(each);

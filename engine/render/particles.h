@@ -1,8 +1,8 @@
 #pragma once
 #include "engine/render/renderer.h"
 
-// Sparks, smoke, splashes: many short-lived things from one description. Below a panel they show there, at their place
-// in its order; their lengths then are the interface's units.
+// Particle effects such as sparks, smoke and splashes. Below a canvas they are drawn as part of the interface, and
+// their lengths are in interface units.
 //     "ParticleSystem": {"model": "Puff", "look": "Smoke", "bursts": [{"count": 8}], "lifetime": [0.4, 0.7],
 //                        "speed": [1, 3], "source": "Cone", "angle": 40, "sizeOverLife": [0.4, 1, 0]}
 namespace engine {
@@ -13,12 +13,13 @@ enum class ParticleSource : uint8_t {
     Circle,
     Cone,
     Box
-}; // circle: flat; cone: along Z, as wide as its angle
+}; // emitter shape; Circle is flat, Cone points along Z
 ENUM_NAMES(ParticleSource, Point, Sphere, Circle, Cone, Box)
-// Flat pictures that always face the camera. Model: what `model` names.
+// Flat shapes face the camera; Model uses the mesh named by `model`.
 enum class ParticleShape : uint8_t { Model, Glow, Disc, Ring, Star, Streak };
 ENUM_NAMES(ParticleShape, Model, Glow, Disc, Ring, Star, Streak)
-enum class StopAction : uint8_t { None, Disable, Destroy, Callback }; // of the object, when its last particle has gone
+// What happens to the object after its last particle has died.
+enum class StopAction : uint8_t { None, Disable, Destroy, Callback };
 ENUM_NAMES(StopAction, None, Disable, Destroy, Callback)
 
 struct ParticleBurst {
@@ -34,8 +35,8 @@ struct Particle {
     Color Tint;
 };
 
-// Components beside it that derive from this hear when it has stopped and its last particle has gone, if its stop
-// action is Callback and its object is active.
+// Implemented by components on the same object: called after the last particle has died, if stopAction is Callback and
+// the object is active.
 struct ParticleListener {
     virtual void OnParticlesStopped() = 0;
 
@@ -46,41 +47,41 @@ struct ParticleListener {
 struct ParticleSystem : ModelRenderer {
     ParticleShape shape = ParticleShape::Model;
     bool playOnEnable = true, loop = false;
-    bool worldSpace = true;             // what has been sent out stays behind when the object moves
-    float duration = 1, startDelay = 0; // of a round
-    float rate = 0;                     // particles a second
+    bool worldSpace = true;             // emitted particles don't move with the object
+    float duration = 1, startDelay = 0; // of one round, in seconds
+    float rate = 0;                     // particles per second
     std::vector<ParticleBurst> bursts;
-    glm::vec2 lifetime{0.5f, 0.5f}, speed{1, 1}, size{0.2f, 0.2f}; // each between two values
-    glm::vec2 rotation{0, 0}, spin{0, 0};                          // degrees, degrees a second
-    std::vector<engine::Color> colors;                             // one is chosen for each; none: color
-    std::vector<float> sizeOverLife;                               // evenly spaced
+    glm::vec2 lifetime{0.5f, 0.5f}, speed{1, 1}, size{0.2f, 0.2f}; // each a range of random values
+    glm::vec2 rotation{0, 0}, spin{0, 0};                          // degrees, degrees per second
+    std::vector<engine::Color> colors; // one is chosen at random for each particle; empty: `color`
+    std::vector<float> sizeOverLife;   // values at even intervals over the lifetime
     std::vector<engine::Color> colorOverLife;
     ParticleSource source = ParticleSource::Point;
     float radius = 0.5f, angle = 25;
     glm::vec3 box{1};
     float gravity = 0, drag = 0;
-    float lengthScale = 0; // above 0: stretched along its way, by this many seconds of it
+    float lengthScale = 0; // above 0: stretched by the distance covered in so many seconds
     int maxCount = 200;
     float simulationSpeed = 1;
     StopAction stopAction = StopAction::None;
 
-    void Play(bool withChildren = true); // from the start, unless it is playing
-    void Stop(bool withChildren = true); // sends out no more; what lives ends by itself
+    void Play(bool withChildren = true); // starts from the beginning, unless it is playing
+    void Stop(bool withChildren = true); // stops emitting; existing particles live on
     void Clear(bool withChildren = true);
-    bool IsPlaying() const { return m_isPlaying; } // until its last particle has gone
+    bool IsPlaying() const { return m_isPlaying; } // until the last particle has died
     bool IsSending() const { return m_isSending; }
-    std::vector<Particle> Particles; // the living ones, free to change
+    std::vector<Particle> Particles; // living particles; may be modified
 
-    void Step(float seconds); // time that the scene doesn't give: to start in the middle
+    void Step(float seconds); // advances it without the scene's clock, for example to start in the middle
     bool IsInPanel() const { return m_isInPanel; }
-    glm::mat4 Place() const;                    // of its own space in the world, or on the canvas
-    float SizeIn(const glm::mat4& place) const; // of what has size 1
+    glm::mat4 Place() const;                    // transform of its local space to the world or the canvas
+    float SizeIn(const glm::mat4& place) const; // scale factor for particle sizes
     struct State {
         float Size;
         engine::Color Tint;
         bool Shows() const { return Size > 0 && Tint.A > 0; }
     };
-    State StateOf(const Particle& particle) const; // at its age
+    State StateOf(const Particle& particle) const; // at its current age
     void Collect(DrawList& list) override;
     Bounds WorldBounds() const override;
     void OnEnable() override;

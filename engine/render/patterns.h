@@ -7,8 +7,8 @@
 namespace engine {
 
 glm::mat4 Place(glm::vec3 at, float yaw, float scale = 1);
-float Noise(int x, int y, int seed); // 0 to 1, the same for the same numbers
-// Patterns that repeat every 8 units: r blades of grass, g cobbles, b planks, a soft noise.
+float Noise(int x, int y, int seed); // deterministic, 0 to 1
+// A texture that tiles every 8 units; channels: r grass blades, g cobbles, b planks, a smooth noise.
 std::vector<uint8_t> DetailTexture(int side);
 
 } // namespace engine

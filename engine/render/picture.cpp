@@ -13,7 +13,7 @@
 namespace engine {
 namespace {
 
-// Six bits for each part of a colour are enough to choose by.
+// Colours are quantized to six bits per channel before the palette is chosen.
 constexpr int Steps = 64;
 using Steps3 = std::array<int, 3>;
 size_t Index(const Steps3& color) {
@@ -24,11 +24,11 @@ struct Shade {
     Steps3 Color;
     int Count;
 };
-// Colours that one entry of the palette will stand for.
+// A set of colours that will share one palette entry (median cut).
 struct Group {
     std::vector<Shade> Shades;
     double Spread = 0;
-    int Axis = 0; // along which they differ most
+    int Axis = 0; // the channel with the largest spread
 
     explicit Group(std::vector<Shade> shades) : Shades(std::move(shades)) {
         for (int axis = 0; axis < 3 && Shades.size() > 1; ++axis) {
@@ -39,7 +39,7 @@ struct Group {
                 squares += value * value * shade.Count;
                 count += shade.Count;
             }
-            // Small but special colours, such as a hero's hat, count more than their number of pixels.
+            // The exponent favours small areas with distinctive colours, such as a hero's hat.
             const double spread = (squares - sum * sum / count) / std::pow(count, .45);
             if (spread > Spread) {
                 Spread = spread;
@@ -47,7 +47,7 @@ struct Group {
             }
         }
     }
-    Group Split() { // at the middle colour; keeps the lower half
+    Group Split() { // splits at the weighted mean; keeps the lower half
         const size_t axis = size_t(Axis);
         std::sort(Shades.begin(), Shades.end(),
                   [&](const Shade& a, const Shade& b) { return a.Color[axis] < b.Color[axis]; });
@@ -87,7 +87,7 @@ void SavePicture(const std::string& file, const Picture& picture) {
     std::vector<Steps3> pixels(count);
     std::vector<int> counts(Steps * Steps * Steps);
     for (size_t i = 0; i < count; ++i) {
-        const int noise = int(Noise(int(i), 0, 1) * 5) - 2; // against bands
+        const int noise = int(Noise(int(i), 0, 1) * 5) - 2; // dithering against banding
         for (size_t k = 0; k < 3; ++k) pixels[i][k] = std::clamp(int(picture.Pixels[i * 4 + k]) + noise, 0, 255) / 4;
         ++counts[Index(pixels[i])];
     }
@@ -118,7 +118,7 @@ void SavePicture(const std::string& file, const Picture& picture) {
         for (double value : sum) palette += char(uint8_t(std::min(255., value / number * 4 + 2)));
     }
     for (size_t i = 0; i < count; ++i) {
-        if (i % size_t(picture.Width) == 0) rows += char(0); // no filter
+        if (i % size_t(picture.Width) == 0) rows += char(0); // PNG row filter: none
         rows += char(places[Index(pixels[i])]);
     }
 

@@ -19,11 +19,11 @@ using glm::mat4, glm::vec2, glm::vec3, glm::vec4;
 
 Pipeline* Pipeline::Main;
 
-static constexpr int PlainShaderDetail = 100;                         // up to this, surfaces are painted with less care
-static const PropertyId GlobalKeywords = Property("_GlobalKeywords"); // fog, blind spots, less care
+static constexpr int PlainShaderDetail = 100; // Settings.ShaderDetail up to which surfaces are simplified
+static const PropertyId GlobalKeywords = Property("_GlobalKeywords"); // fog, blind spots, simplified surfaces
 static const KeywordBits FogKeyword = Keyword("_DUV_FOG"), BlindSpotKeyword = Keyword("DUV_FOV");
 
-// The light of a clear day, for pictures without a map.
+// Default daylight for scenes without a map.
 static void SetDaylight(Pipeline& pipeline) {
     const std::pair<const char*, vec4> values[] = {
         {"_Sun", vec4(glm::normalize(vec3(-.4f, .62f, -.68f)), 0)},
@@ -43,7 +43,7 @@ static void SetDaylight(Pipeline& pipeline) {
     for (auto& [name, value] : values) pipeline.SetGlobal(Property(name), value);
 }
 
-// Objects may outlive a pipeline: no other one has the same version.
+// Unique in the process: objects that keep meshes may outlive a pipeline.
 static int NewMeshVersion() {
     static int last = 0;
     return ++last;
@@ -81,8 +81,8 @@ void Pipeline::Show(const Surroundings* around) {
     else
         SetDaylight(*this);
     for (auto& [name, value] : m_around->Air) SetGlobal(name, value);
-    m_extra.Clear();  // it names meshes
-    m_meshes.clear(); // their colours may be the map's
+    m_extra.Clear();  // refers to the meshes deleted next
+    m_meshes.clear(); // built with the palette of the previous map
     m_meshVersion = NewMeshVersion();
 }
 
@@ -101,7 +101,7 @@ void Pipeline::Set(PropertyId name, std::span<const vec4> values) {
 }
 void Pipeline::SetGlobal(PropertyId name, vec4 value) { Set(name, std::span(&value, 1)); }
 void Pipeline::SetGlobal(PropertyId name, std::span<const float> values) {
-    static std::vector<vec4> vectors; // keeps its memory: blind spots come every frame
+    static std::vector<vec4> vectors; // static, to avoid allocations: blind spots are set every frame
     vectors.assign((values.size() + 3) / 4, vec4(0));
     if (!vectors.empty()) std::copy(values.begin(), values.end(), &vectors[0].x);
     Set(name, vectors);
@@ -184,19 +184,19 @@ void Pipeline::Record(double seconds) {
         m_commands.SetGlobal(GlobalIds::SunColor, ToVector(Light::Main->color) * Light::Main->intensity);
     }
     m_cameras.assign(Camera::Live.begin(), Camera::Live.end());
-    // Those that draw into textures first: others may show them.
+    // Cameras with a target texture come first, since others may show their image.
     std::sort(m_cameras.begin(), m_cameras.end(), [](const Camera* a, const Camera* b) {
         const bool aShows = !a->TargetTexture, bShows = !b->TargetTexture;
         return aShows != bShows ? bShows : a->depth != b->depth ? a->depth < b->depth : a < b;
     });
-    // A camera may have got its texture after it was enabled.
+    // Determined anew each frame, since TargetTexture can change while a camera is enabled.
     auto shows = [](const Camera* each) { return each->role == CameraRole::Base && !each->TargetTexture; };
     const auto main = std::find_if(Camera::Live.begin(), Camera::Live.end(), shows);
     Camera::Main = main == Camera::Live.end() ? nullptr : *main;
     const int width = std::max(1, int(std::lround(float(m_width) * Settings.RenderScale)));
     const int height = std::max(1, int(std::lround(float(m_height) * Settings.RenderScale)));
     EnsureTexture(m_picture, {.Width = width, .Height = height, .Depth = true, .Samples = Settings.Samples});
-    if (!Camera::Main) // the interface stands alone, on black
+    if (!Camera::Main) // clears the window for the interface
         m_commands.SetTarget({m_picture.get(), width, height, true, true, vec4(0, 0, 0, 1), {0, 0, 1, 1}});
     for (const Camera* camera : m_cameras) {
         if (camera->role == CameraRole::Overlay) continue;
@@ -248,12 +248,12 @@ void Pipeline::DrawView(CommandBuffer& out, RenderView& view, VisibleList& visib
     out.SetGlobal(GlobalIds::ViewUp, vec4(vec3(axes[1]), 0));
     const vec4 inSight = view.Of ? m_inSight : vec4(0);
     out.SetGlobal(GlobalIds::InSight, inSight);
-    // Until a pass has drawn this view's shadows there are none: everything lies beside the map.
+    // No shadows until a shadow pass of this view has run: this matrix maps every point outside the shadow map.
     out.SetGlobal(GlobalIds::ShadowViewProjection, mat4(vec4(0), vec4(0), vec4(0), vec4(9, 9, 0, 1)));
     visible.Fill(view.Lists,
                  {.ViewProjection = view.ViewProjection, .Layers = view.Layers, .SeeThrough = inSight, .Eye = view.Eye},
                  out);
-    if (visible.Count() == 0 && view.Of && view.Of->role == CameraRole::Overlay) return; // it adds nothing
+    if (visible.Count() == 0 && view.Of && view.Of->role == CameraRole::Overlay) return; // nothing to add
     view.Seen = &visible;
     m_queue.Clear();
     for (auto& feature : m_features)
@@ -261,7 +261,7 @@ void Pipeline::DrawView(CommandBuffer& out, RenderView& view, VisibleList& visib
     m_queue.Run(out, view);
 }
 
-// After all cameras: listeners may change the scene.
+// Called after all cameras are recorded, since listeners may change the scene.
 void Pipeline::TellVisible() {
     m_changed.clear();
     for (Renderer* renderer : Renderer::Live)
@@ -275,7 +275,7 @@ DrawStats Pipeline::Run() {
     return m_commands.Count();
 }
 
-// --- Pictures outside the frames
+// --- Rendering outside the frame
 
 TexturePtr Pipeline::Draw(const Shot& shot, std::span<const DrawList* const> lists, int width, int height,
                           int samples) {
@@ -299,7 +299,7 @@ TexturePtr Pipeline::Draw(const Shot& shot, std::span<const DrawList* const> lis
     view.ShadowMapSize = shot.ShadowMapSize;
     view.Begin = {target.get(), width, height, true, true, shot.Background, {0, 0, 1, 1}};
     view.Lists = lists;
-    for (const DrawList* list : lists) // only one of them has joints
+    for (const DrawList* list : lists) // at most one of the lists has joints
         if (!list->Joints.empty()) out.Joints = list->Joints;
     VisibleList visible;
     DrawView(out, view, visible);
@@ -312,7 +312,7 @@ static bool IsFile(std::string_view model) { return model.ends_with(".glb") || m
 
 TexturePtr Pipeline::DrawModel(std::string_view model, Portrait part, int width, int height, float yaw) {
     const Mesh& mesh = GetMesh(std::string(model));
-    std::optional<Mesh> fine; // seen from near
+    std::optional<Mesh> fine; // more detail for a close view
     if (!IsFile(model) && Models().Has(model)) fine.emplace(Models().BuildOrBox(model, {{"fine", 1}}, m_colors));
     DrawList list;
     InstanceData at = InstanceData::At(glm::rotate(mat4(1), glm::radians(yaw), vec3(0, 1, 0)));
@@ -327,13 +327,13 @@ TexturePtr Pipeline::DrawModel(std::string_view model, Portrait part, int width,
     shot.View = glm::lookAtLH(shot.Eye, target, vec3(0, 1, 0));
     shot.Projection = glm::orthoLH_NO(-wide, wide, -high, high, 1.f, 20.f);
     shot.OutlineWidth = high * .012f;
-    shot.Sun = {-.45f, .6f, -.75f}; // on the face
+    shot.Sun = {-.45f, .6f, -.75f}; // lights the face
     shot.ShadowDistance = isHead ? 0 : 3;
     const DrawList* const lists[] = {&list};
     return Draw(shot, lists, width, height);
 }
 
-static Picture FromTop(int width, int height, std::vector<uint8_t> pixels) { // the GPU's first row is the lowest
+static Picture FromTop(int width, int height, std::vector<uint8_t> pixels) { // GPU images have the bottom row first
     const long row = long(width) * 4;
     for (int y = 0; y < height / 2; ++y)
         std::swap_ranges(pixels.begin() + row * y, pixels.begin() + row * (y + 1), pixels.end() - row * (y + 1));
@@ -365,7 +365,7 @@ const Mesh& Pipeline::GetMesh(const std::string& model) {
     try {
         mesh = std::make_unique<Mesh>(ReadGltf(common::ContentFile(model)));
     } catch (const common::Error& error) {
-        common::SimLog::Error("Model {0}: {1}; a box takes its place", model, error.what());
+        common::SimLog::Error("Model {0} is replaced by a box: {1}", model, error.what());
         mesh = std::make_unique<Mesh>(shapes::Box(vec3(1), .05f, vec2(1)));
     }
     return *mesh;

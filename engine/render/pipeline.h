@@ -7,7 +7,8 @@
 #include "engine/render/pass.h"
 #include "engine/render/picture.h"
 
-// Draws the scene: renderers give their items, cameras see them, features add passes, the device runs the commands.
+// The render pipeline: collects items from renderers, culls them per camera, lets features add passes, and executes the
+// recorded commands.
 //     Pipeline pipeline(GraphicsDevice::OnContext(), {.Samples = 4});
 //     each frame: pipeline.Collect(); pipeline.Record(seconds); pipeline.Run();
 namespace engine {
@@ -15,19 +16,19 @@ namespace engine {
 struct Renderer;
 
 struct PipelineSettings {
-    float RenderScale = 1; // of the window's size
+    float RenderScale = 1; // render resolution relative to the window
     int Samples = 4;
     bool MainLightShadows = true;
     int ShadowMapSize = 1024;
-    float ShadowDistance = 17; // around what the camera looks at
+    float ShadowDistance = 17; // radius around the camera's target
     int ShaderDetail = 0x7fffffff;
-    bool Outlines = true, Occlusion = true; // of the engine's own feature
+    bool Outlines = true, Occlusion = true; // of SceneFeature
 };
 
-// What stands still. Whoever builds a map's look keeps it alive while it is shown.
+// The static part of the scene: a map's geometry and light. The caller keeps it alive while it is shown.
 struct Surroundings {
     DrawList Still, Roofs;
-    std::vector<std::pair<PropertyId, glm::vec4>> Air; // global values: light, fog, colours
+    std::vector<std::pair<PropertyId, glm::vec4>> Air; // global shader values: light, fog, colours
     std::vector<std::pair<PropertyId, TexturePtr>> Textures;
     Palette Colors;
 };
@@ -39,59 +40,60 @@ class Pipeline {
     explicit Pipeline(std::unique_ptr<GraphicsDevice> device, PipelineSettings settings = {});
     ~Pipeline();
 
-    PipelineSettings Settings;          // may change at any time
-    void Resize(int width, int height); // of the window, in pixels
+    PipelineSettings Settings;          // can be changed at any time
+    void Resize(int width, int height); // size of the window in pixels
 
-    void Show(const Surroundings* around); // null: nothing stands still
+    void Show(const Surroundings* around); // null: removes the static part
     bool ShowRoofs = false;
-    // Global values of every shader; they stay until they are set again.
+    // Global shader values; they keep their value until set again.
     void SetGlobal(PropertyId name, glm::vec4 value);
     void SetGlobal(PropertyId name, std::span<const float> values);
     glm::vec4 Global(PropertyId name) const;
     void SetGlobalKeyword(std::string_view name, bool on);
     bool IsGlobalKeywordOn(std::string_view name) const;
-    // What stands between a camera and this place is cut open; radius 0: nothing.
+    // Cuts open static objects between a camera and this position; radius 0: off.
     void KeepInSight(glm::vec3 place, float radius = 1.6f) { m_inSight = {place, radius}; }
 
-    // The engine's own feature draws the scene; another one may take its place.
+    // Initially contains the SceneFeature, which can be replaced.
     std::vector<std::unique_ptr<RenderFeature>>& Features() { return m_features; }
     RenderFeature& AddFeature(std::unique_ptr<RenderFeature> feature);
     void RemoveFeature(const RenderFeature& feature);
 
-    // For this frame only, without a renderer; before Collect. Mesh and material live until the frame is drawn.
+    // Draws a mesh for one frame without a renderer. Call it before Collect; mesh and material must exist until the
+    // frame is drawn.
     void DrawMesh(const Mesh& mesh, const Material& look, std::span<const InstanceData> at);
-    void Collect();              // asks the renderers
-    void Record(double seconds); // the commands for all cameras; seconds since the start, for what moves by itself
+    void Collect();              // gathers the items of all renderers
+    void Record(double seconds); // records the commands of all cameras; seconds since the start, for animated shaders
     DrawStats Run();
     const CommandBuffer& Commands() const { return m_commands; }
 
-    // Draws a list or the scene at once, outside the frames: portraits, the map from above.
+    // Renders a list of items immediately, outside the frame: for portraits and overview maps.
     struct Shot {
         glm::mat4 View{1}, Projection{1};
         glm::vec3 Eye{0}, Target{0};
         glm::vec4 Background{0};
         bool Sky = false;
         float OutlineWidth = 0;   // in units; 0: none
-        glm::vec3 Sun{0};         // where it stands; 0: as everywhere
+        glm::vec3 Sun{0};         // direction towards the sun; 0: the global one
         float ShadowDistance = 3; // 0: no shadows
         int ShadowMapSize = 1024;
     };
     TexturePtr Draw(const Shot& shot, std::span<const DrawList* const> lists, int width, int height, int samples = 4);
-    // A model alone, as in a portrait. Head: only the upper part of a figure.
+    // Renders a single model as a portrait. Head: only the upper part of a figure.
     enum class Portrait { Head, Whole };
     TexturePtr DrawModel(std::string_view model, Portrait part, int width, int height, float yaw = 200);
-    // Builds meshes before they are seen.
+    // Builds meshes in advance, to avoid stalls.
     void Prepare(std::span<const std::string> models);
     Picture Read(const Texture& texture);
-    Picture ReadWindow(); // before it is shown: afterwards its contents are anybody's guess
+    Picture ReadWindow(); // valid only before the frame is presented
 
-    const ModelLibrary& Models() const;               // read when first asked for
-    const Mesh& GetMesh(const std::string& model);    // built when first asked for; an unknown one is a plain crate
-    int MeshVersion() const { return m_meshVersion; } // changes when kept meshes are no longer valid
+    const ModelLibrary& Models() const;               // loaded on first use
+    const Mesh& GetMesh(const std::string& model);    // cached; an unknown model is replaced by a crate
+    int MeshVersion() const { return m_meshVersion; } // changes when references from GetMesh become invalid
     const Surroundings& Around() const { return *m_around; }
 
   private:
-    struct Values { // of one global, and where they stand in the list of all
+    struct Values { // a global value and its range in m_globalVectors
         PropertyId Name;
         uint32_t First, Count;
     };
@@ -105,7 +107,7 @@ class Pipeline {
     mutable std::unique_ptr<ModelLibrary> m_models;
     Surroundings m_empty;
     const Surroundings* m_around = &m_empty;
-    Palette m_colors; // of the last that stood around: what was there may come back
+    Palette m_colors; // palette of the last map, kept after Show(nullptr)
     std::map<std::string, std::unique_ptr<Mesh>, std::less<>> m_meshes;
     int m_meshVersion = 1;
     std::vector<std::unique_ptr<RenderFeature>> m_features;

@@ -19,10 +19,10 @@ struct NameList {
     }
     int Bit(std::string_view name, int most) {
         int id = Find(name);
-        if (id >= most) throw common::InvalidOperationError("too many names, at " + std::string(name));
+        if (id >= most) throw common::InvalidOperationError("too many names, limit reached at " + std::string(name));
         return id;
     }
-    std::deque<std::string> Names; // ids keep their texts' places
+    std::deque<std::string> Names; // a deque, since Ids refers to the strings
     std::map<std::string_view, int> Ids;
 };
 

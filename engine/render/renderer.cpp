@@ -39,7 +39,7 @@ void Renderer::OnEnable() {
     m_place = Live.size();
     Live.push_back(this);
 }
-void Renderer::OnDisable() { // the last one takes its place
+void Renderer::OnDisable() { // swaps with the last one to remove it in constant time
     Live.back()->m_place = m_place;
     Live[m_place] = Live.back();
     Live.pop_back();
@@ -71,7 +71,7 @@ Material& Renderer::OwnMaterial(size_t index) {
 
 void Renderer::SetVisible(bool isVisible) {
     m_isVisible = isVisible;
-    std::vector<Ref<Component>> beside; // they may add and remove others
+    std::vector<Ref<Component>> beside; // copied: listeners may add or remove components
     for (Component* component : Owner().Components())
         if (dynamic_cast<VisibilityListener*>(component)) beside.push_back(component);
     for (const Ref<Component>& each : beside)

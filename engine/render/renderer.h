@@ -8,10 +8,11 @@
 #include "engine/render/joints.h"
 #include "engine/scene/object.h"
 
-// How scene objects get into the picture: live renderers are asked for their items each frame.
+// Components that draw. The pipeline asks all live renderers for their draw items in each frame.
 namespace engine {
 
-// Components beside a renderer that derive from this hear when it comes into some camera's view and when it leaves all.
+// Implemented by components on the same object: called when the renderer becomes visible to a camera, and when it is no
+// longer visible to any.
 struct VisibilityListener {
     virtual void OnVisible(bool isVisible) = 0;
 
@@ -25,13 +26,15 @@ struct Bounds {
 };
 
 struct Renderer : Component {
-    int sortingOrder = 0; // among what is seen through: higher ones are drawn later
-    int priority = 0;     // the same, within one order and render queue; -128 to 127
+    int sortingOrder = 0; // for transparent items: higher ones are drawn later
+    int priority = 0;     // like sortingOrder, within the same order and render queue; -128 to 127
     bool castShadows = true;
-    std::vector<std::string> materials; // names of shaders or material files; none: what the renderer's kind asks for
+    // Names of shaders or material files; empty: the default of the renderer's class.
+    std::vector<std::string> materials;
 
-    static std::function<std::shared_ptr<const Material>(const std::string& file)> ReadMaterial; // null: no such file
-    // Its own copy, made when it is first asked for; the same ever after.
+    // Set by engine/assets; null: no such file.
+    static std::function<std::shared_ptr<const Material>(const std::string& file)> ReadMaterial;
+    // The renderer's own copy of the material, created on first use.
     Material& OwnMaterial(size_t index = 0);
     const Material& SharedMaterial(size_t index = 0) const;
 
@@ -40,7 +43,7 @@ struct Renderer : Component {
     void SetPropertyBlock(const PropertyBlock& block) { m_block = block; }
     void ClearPropertyBlock() { m_block.Clear(); }
 
-    bool IsVisible() const { return m_isVisible; } // to some camera, in the last frame
+    bool IsVisible() const { return m_isVisible; } // to any camera, in the last frame
     virtual Bounds WorldBounds() const { return {Owner().WorldPosition(), 0.5f}; }
 
     virtual void Collect(DrawList&) {}
@@ -57,24 +60,24 @@ struct Renderer : Component {
     std::vector<std::unique_ptr<Material>> m_own;
     PropertyBlock m_block;
     int m_seenFrame = 0;
-    size_t m_place = 0; // in Live
+    size_t m_place = 0; // index in Live
     bool m_isVisible = false;
 };
 
-// What most things need, without naming a shader.
-//   Solid: characters, drawn as strokes where something hides them. Plain: things. Fading: seen through, with depth.
-//   Light: adds to the picture. Decal: flat on the ground. Smoke: soft, behind nothing.
+// Standard materials, for renderers that name no shader:
+//   Solid: characters, drawn as a silhouette where something hides them. Plain: other objects. Fading: transparent,
+//   with depth. Light: additive. Decal: flat on the ground. Smoke: soft, always on top.
 enum class Look : uint8_t { Solid, Plain, Fading, Light, Decal, Smoke };
 ENUM_NAMES(Look, Solid, Plain, Fading, Light, Decal, Smoke)
 const Material& MaterialOf(Look look);
 
-// Shows a model by its name: a list of shapes in Models/Models, or a glTF file.
+// Draws a model by name: from Models/Models, or a glTF file.
 struct ModelRenderer : Renderer {
     std::string model;
     engine::Look look = Look::Plain;
     engine::Color color;
-    engine::Color outline{0, 0, 0, 0}; // its own colour when opaque; a thicker line
-    float paint = 0;                   // 0 adds light, 1 covers; for light and decals
+    engine::Color outline{0, 0, 0, 0}; // outline colour if not transparent; also makes the outline thicker
+    float paint = 0;                   // 0: additive, 1: opaque; only for Light and Decal
     bool shown = true;
     void Collect(DrawList& list) override;
     Bounds WorldBounds() const override;
@@ -90,10 +93,11 @@ struct ModelRenderer : Renderer {
     mutable int m_library = 0;
 };
 
-// A figure whose parts follow joints rigidly. Its hands move the objects that stand for them; the right one carries.
+// A character model with rigid parts on joints. It also moves the objects attached to its hands; the right one holds
+// items.
 struct CharacterModel : ModelRenderer {
     Ref<Object> hand, leftHand;
-    JointPose Joints = RestPose(); // within the model; animation writes it
+    JointPose Joints = RestPose(); // relative to the model; set by animation
     void Pose(const JointPose& joints);
     void Collect(DrawList& list) override;
 };

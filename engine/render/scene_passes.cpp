@@ -27,7 +27,7 @@ static mat4 SunView(const RenderView& view) {
     const float far = view.ShadowDistance, texel = 2 * far / float(view.ShadowMapSize);
     const mat4 turn = glm::lookAtLH(vec3(0), -sun, std::abs(sun.y) > .999f ? vec3(0, 0, 1) : vec3(0, 1, 0));
     vec3 middle(turn * vec4(view.Target, 1));
-    // In whole texels, so that edges stand still while the camera moves.
+    // Snaps to whole texels, so that shadow edges don't flicker while the camera moves.
     middle.x = std::floor(middle.x / texel) * texel;
     middle.y = std::floor(middle.y / texel) * texel;
     return glm::orthoLH_NO(middle.x - far, middle.x + far, middle.y - far, middle.y + far, middle.z - 2 * far - 20,

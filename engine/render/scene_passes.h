@@ -7,23 +7,23 @@ namespace engine {
 
 class Pipeline;
 
-// What the sun sees, or the camera of a shadow rig.
+// Renders the shadow map, as seen from the sun or from a given rig.
 struct ShadowPass : RenderPass {
     ShadowPass();
     void SetUp(CommandBuffer& out, const RenderView& view) override;
     void Configure(CommandBuffer& out, const RenderView& view) override;
     void Execute(CommandBuffer& out, const RenderView& view) override;
     void Dispose() override { Map = nullptr; }
-    std::optional<glm::mat4> Rig; // its view and projection
-    int Width = 0, Height = 0;    // 0: as the view asks for
+    std::optional<glm::mat4> Rig; // view and projection; unset: derived from the sun
+    int Width = 0, Height = 0;    // 0: the view's ShadowMapSize
     TexturePtr Map;
-    glm::mat4 Seen{1}; // from where they were seen last
+    glm::mat4 Seen{1}; // the matrix of the current shadow map
 
   private:
     VisibleList m_visible;
 };
 
-// Everything of one kind.
+// Draws all visible items that match a filter.
 struct DrawPass : RenderPass {
     DrawPass(const char* name, Stage when, DrawFilter filter) : Filter(filter) {
         Name = name;
@@ -37,12 +37,12 @@ struct SkyPass : RenderPass {
     void Execute(CommandBuffer& out, const RenderView& view) override;
 };
 
-// Draws the scene as the game wants it without further features: shadows, what stands still, strokes for those whom it
-// hides, what moves, the sky, outlines, and what is seen through. A feature that chooses among these derives from it.
+// The standard passes of the 3D scene: shadows, static objects, silhouettes of hidden characters, moving objects, sky,
+// outlines, transparent objects. A feature that selects other passes derives from it.
 struct SceneFeature : RenderFeature {
-    // The characters' strokes need to know what stands still, so that part is drawn first.
+    // Render queue up to which objects are static. They are drawn first, since silhouettes need their depth.
     static constexpr int StillTo = 2001;
-    // Those whom roofs don't hide either come after the roofs.
+    // Render queue from which characters have silhouettes over roofs, too. They are drawn after the roofs.
     static constexpr int FoundFrom = 2005;
 
     explicit SceneFeature(const Pipeline& pipeline) : Owner(pipeline) {}

@@ -10,7 +10,7 @@ namespace {
 
 struct Library {
     std::deque<ProgramText> Programs;
-    std::deque<Shader> Shaders; // materials keep pointers
+    std::deque<Shader> Shaders; // a deque, since materials keep pointers
     bool IsFilled = false;
 
     int Program(std::string_view name) {

@@ -5,7 +5,7 @@
 
 #include "engine/render/property.h"
 
-// A shader is a list of passes: for each, the program and the state that it is drawn with. A new one:
+// A shader is a list of passes, each with a program and render state. To add one:
 //     AddShader({.Name = "Shield", .Passes = {{"ToonRender", "shield", {.Mix = Blend::Over}}},
 //                .Properties = {Property("_InteractDirs")}, .RenderQueue = 3200});
 //     AddProgram("shield", "uniform vec4 _InteractDirs[4]; void main() { oColor = ...; }");
@@ -13,7 +13,7 @@ namespace engine {
 
 enum class Compare : uint8_t { Less, Equal, Greater, Always };
 enum class Cull : uint8_t { Back, Front, None };
-enum class Blend : uint8_t { None, Over }; // Over: colour times alpha already; alpha 0 adds light
+enum class Blend : uint8_t { None, Over }; // Over: premultiplied alpha; alpha 0 is additive
 struct PassState {
     Compare Depth = Compare::Less;
     bool DepthWrite = true;
@@ -24,7 +24,7 @@ struct PassState {
 };
 
 struct ShaderPass {
-    struct Variant { // a program that takes the other's place while a keyword is on
+    struct Variant { // replaces the pass's program while the keyword is enabled
         KeywordBits When;
         std::string_view Program;
     };
@@ -41,21 +41,21 @@ struct Shader {
     std::vector<ShaderPass> Passes;
     std::vector<PropertyId> Properties;
     int RenderQueue = 2000;
-    KeywordBits KeywordMask = 0; // on in a new material
+    KeywordBits KeywordMask = 0; // enabled by default in new materials
 
     PassTags AllTags() const;
     const ShaderPass* Pass(PassTags tag) const;
 };
-const Shader* FindShader(std::string_view name); // null: none of that name
-const Shader& AddShader(Shader shader);          // replaces one of that name
+const Shader* FindShader(std::string_view name); // null: no shader of that name
+const Shader& AddShader(Shader shader);          // replaces an existing shader of that name
 
-// Programs are compiled when they are first used. A fragment program can use everything that
-// shader_text.cpp declares: Toon, Lighted, Air, the global values.
+// Adds a program, which is compiled on first use. Fragment code can use the functions in light_shaders.cpp (Toon,
+// Lighted, Air) and the global values.
 int AddProgram(std::string_view name, std::string_view fragment, std::string_view defines = "");
-int FindProgram(std::string_view name); // its number; one that is not there yet gets it now
+int FindProgram(std::string_view name); // returns its number, reserving one if it doesn't exist yet
 struct ProgramText {
     std::string Name, Fragment, Defines;
-    int Version = 0; // grows when it is replaced
+    int Version = 0; // incremented when the program is replaced
 };
 const ProgramText& GetProgram(int program);
 int ProgramCount();

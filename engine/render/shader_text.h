@@ -1,10 +1,10 @@
 #pragma once
 
-// The engine's own shaders, each group in a file of its own; own_shaders.cpp lists them.
+// GLSL sources of the built-in shaders, grouped by file; own_shaders.cpp registers them.
 namespace engine {
 
-extern const char* const VertexText;   // one for everything; defines choose its variants
-extern const char* const FragmentText; // what every fragment program may use
+extern const char* const VertexText;   // the common vertex shader; defines select its variants
+extern const char* const FragmentText; // functions available to every fragment program
 
 // surface_shaders.cpp
 extern const char* const LitText;
@@ -21,9 +21,9 @@ extern const char* const WaterText;
 extern const char* const SkyText;
 
 // sign_shaders.cpp
-extern const char* const MarkShapesText; // functions for whatever is a mark on the ground
-extern const char* const MarkText;       // those of ground_mark.h, behind the functions
-extern const char* const ParticleText;   // of particles.h, all but models
+extern const char* const MarkShapesText; // helper functions for ground marks
+extern const char* const MarkText;       // marks of ground_mark.h; needs MarkShapesText
+extern const char* const ParticleText;   // flat particles of particles.h
 
 void AddOwnShaders();
 

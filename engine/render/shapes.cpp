@@ -19,7 +19,7 @@ struct Builder {
         Made.Vertices.push_back(vertex);
         return uint32_t(Made.Vertices.size()) - 1;
     }
-    // Turned so that it is seen from where its corners' normals point.
+    // Orders the corners so that the front face matches their normals.
     void Triangle(uint32_t a, uint32_t b, uint32_t c) {
         const Vertex &u = Made.Vertices[a], &v = Made.Vertices[b], &w = Made.Vertices[c];
         vec3 face = glm::cross(v.Pos - u.Pos, w.Pos - u.Pos);
@@ -33,8 +33,8 @@ struct Builder {
 
 } // namespace
 
-// 24 vertices, 44 triangles: each corner has one vertex for each face, and the gaps between them are the bevel. The
-// normals run over it, so it looks round, and its hull is closed, which the outline needs.
+// 24 vertices, 44 triangles: each corner has one vertex per face, and the triangles between them form the bevel.
+// Interpolated normals make it look round, and the mesh is closed, as outlines require.
 MeshData Box(vec3 size, float bevel, vec2 taper) {
     Builder out;
     vec3 half = size * .5f;
@@ -46,7 +46,7 @@ MeshData Box(vec3 size, float bevel, vec2 taper) {
             vec3 normal(0), at = side * (half - bevel);
             normal[face] = side[face];
             at[face] = side[face] * half[face];
-            // Narrower at the top: its place shrinks, and its normal turns with the slope.
+            // Tapered towards the top: scales the position and tilts the normal with the slope.
             float up = at.y / size.y + .5f;
             vec2 wide = glm::max(glm::mix(vec2(1), taper, up), vec2(.001f)), slope = (taper - 1.f) / size.y;
             normal = vec3(normal.x / wide.x,
@@ -62,7 +62,7 @@ MeshData Box(vec3 size, float bevel, vec2 taper) {
             out.Triangle(vertex(from, face), vertex(from | u | v, face), vertex(from | v, face));
         }
         if (bevel <= 0) continue;
-        // The four edges along this axis join the faces of the two others.
+        // The bevels of the four edges along this axis connect the two other faces.
         int faceU = (face + 1) % 3, faceV = (face + 2) % 3;
         for (int edge = 0; edge < 4; ++edge) {
             int from = (edge & 1 ? u : 0) | (edge & 2 ? v : 0), to = from | 1 << face;
@@ -76,7 +76,7 @@ MeshData Box(vec3 size, float bevel, vec2 taper) {
     return std::move(out.Made);
 }
 
-// Neighbouring segments share a normal unless they meet at a sharp angle.
+// Adjacent segments share normals unless the angle between them is sharp.
 MeshData Turn(const std::vector<vec2>& line, int sides) {
     Builder out;
     auto normal = [&](size_t i) {

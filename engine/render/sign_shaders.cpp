@@ -1,18 +1,17 @@
 #include "engine/render/shader_text.h"
 
-// Flat signs without a picture file: marks on the ground and particles. Their shapes are the names of MarkShape and
-// ParticleShape.
+// Shaders of vector shapes: ground marks and flat particles. Shape names are those of MarkShape and ParticleShape.
 namespace engine {
 
 const char* const MarkShapesText = R"(
-// All in units, around the middle; half: of the size. Rim: the way inwards from the rim. Filled: 0 where the filling
-// begins, 1 where it ends.
+// Units, relative to the centre; half_: half of the size. Rim: distance inwards from the rim. Filled: 0 at the start
+// of the fill direction, 1 at its end.
 struct Place { float Rim, Filled; };
 Place InRound(vec2 at, vec2 half_) {
     float away = length(at / half_);
     return Place((1. - away) * min(half_.x, half_.y), away);
 }
-Place InSector(vec2 at, vec2 half_, float degrees_) { // its point is the beginning
+Place InSector(vec2 at, vec2 half_, float degrees_) { // starts at its tip
     vec2 way = vec2(at.x, at.y + half_.y);
     float reach = 2. * half_.y, far = length(way), aside = radians(degrees_ * .5) - abs(atan(way.x, way.y));
     return Place(min(reach - far, far * sin(clamp(aside, -1.5, 1.5))), far / reach);
@@ -35,7 +34,7 @@ vec4 ScorchAt(vec2 at, vec2 half_) {
     float jag = .75 + .12 * sin(angle * 5. + 1.) + .1 * sin(angle * 11.) + .05 * sin(angle * 23. + 2.);
     return Painted(vTint.rgb, smoothstep(jag, jag - .3, length(at / half_)) * vTint.a);
 }
-vec4 ClockAt(vec2 at, float border, float pieces, float filled, float blur) { // a ring, whose filling turns
+vec4 ClockAt(vec2 at, float border, float pieces, float filled, float blur) { // a ring that fills clockwise
     const float Whole = 6.2831853;
     float turn = fract(atan(at.x, at.y) / Whole + 1.);
     float toGap = (.5 - abs(fract(turn * pieces) - .5)) / pieces * Whole * length(at);

@@ -1,23 +1,23 @@
 #include "engine/render/shader_text.h"
 
-// What models, lines and whole pictures are drawn with.
+// Shaders of models, lines and full-screen images.
 namespace engine {
 
-// Variants: SCAN lets a stripe run over it, DISSOLVE and DRIFT take it away, CUT opens it before the own hero, SPARSE
-// leaves out dots.
+// Variants: SCAN adds a moving stripe, DISSOLVE and DRIFT make the model vanish, CUT opens it in front of the player's
+// own hero, SPARSE uses dithered transparency.
 const char* const LitText = R"(
 #ifdef SCAN
-uniform vec4 _ScanColor, _ScanParams1, _ScanParams2, _Scan_ST; // way, sharpness, strength; where it is
+uniform vec4 _ScanColor, _ScanParams1, _ScanParams2, _Scan_ST; // direction, sharpness, strength; position
 #endif
 #ifdef DISSOLVE
 in vec2 vGoes;
 uniform vec4 _DissolveEdgeColor, _DissolveLightColor;
 uniform float _DissolveEdgeWidth, _DissolveLightWidth, _DissolveSmoothness;
-float Grain() { // when this dot goes
+float Grain() { // dissolve threshold of this pixel
     float grain = fract(sin(dot(floor(vLocal * 14.), vec3(12.9, 78.2, 37.7))) * 43758.5);
     return vGoes.x >= 0. ? mix(vGoes.x, grain, .35) : grain;
 }
-vec3 Embers(vec3 color, float left) { // around the holes
+vec3 Embers(vec3 color, float left) { // glowing edges around the holes
     bool hasLight = _DissolveLightWidth > 0.;
     float bright = hasLight ? _DissolveLightWidth : .12, begun = step(.01, vFx.y);
     vec3 light = hasLight ? _DissolveLightColor.rgb : vec3(1., .78, .35);
@@ -29,7 +29,7 @@ vec3 Embers(vec3 color, float left) { // around the holes
 }
 #endif
 #ifdef DRIFT
-uniform vec4 _DissolveVertexScale; // w: who has drifted further is gone
+uniform vec4 _DissolveVertexScale; // w: drift distance after which a part vanishes
 #endif
 void main() {
 #ifdef CUT
@@ -46,7 +46,7 @@ void main() {
     if (vTint.a <= Pattern()) discard;
 #endif
     vec3 normal = normalize(vNormal), own = vColor.rgb * vTint.rgb;
-    float rim = vFx.w >= 0. ? 1. : .25; // most of all around what moves its joints
+    float rim = vFx.w >= 0. ? 1. : .25; // stronger for animated characters
     vec3 color = mix(Toon(own, normal, vPos, rim), own * 1.15, vColor.a);
     color = mix(color, vBlink.rgb, min(vBlink.a * 1.4, .85));
     color += vGlow.rgb * vGlow.a * smoothstep(.25, .9, 1. - dot(normal, normalize(_Eye.xyz - vPos))) * 1.5;
@@ -73,7 +73,7 @@ void main() {
     oColor = vec4(Air(mix(own, vGlow.rgb, vGlow.a), vPos), 1) * vTint.a;
 })";
 
-// What is hidden behind something: diagonal strokes, so that overlapping parts don't add up.
+// Silhouettes of hidden characters: diagonal stripes, which look the same where parts overlap.
 const char* const OcclusionText = R"(
 void main() {
     if (fract((gl_FragCoord.x + gl_FragCoord.y) / 7.) < .45) discard;
@@ -81,7 +81,7 @@ void main() {
 })";
 
 const char* const LightText = R"(
-void main() { // light fades towards its edge, paint doesn't
+void main() { // additive models fade towards their edges, opaque ones don't
     float facing = abs(dot(normalize(vNormal), normalize(_Eye.xyz - vPos)));
     float fade = mix(smoothstep(.0, 1., facing) * smoothstep(.0, .8, facing), 1., step(.1, vFx.x));
     oColor = vec4(vColor.rgb * vTint.rgb * vTint.a * fade, vFx.x * vTint.a);

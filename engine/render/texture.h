@@ -4,7 +4,7 @@
 #include <memory>
 #include <vector>
 
-// A picture that shaders and the interface can show, and cameras can draw into. Freed with its last owner.
+// A GPU texture, for shaders and the interface, or as a camera's render target. Reference-counted.
 //     TexturePtr picture = MakeTexture({.Width = 512, .Height = 512, .Depth = true});
 //     camera.targetTexture = picture;
 namespace engine {
@@ -13,7 +13,7 @@ enum class TextureFormat : uint8_t { Color, Vectors, ShadowMap };
 struct TextureSettings {
     int Width = 0, Height = 0;
     TextureFormat Format = TextureFormat::Color;
-    bool Depth = false; // something will be drawn into it
+    bool Depth = false; // can be a render target
     int Samples = 1;
     bool Repeat = false;
     bool Smooth = true;
@@ -27,8 +27,8 @@ struct Texture {
     ~Texture();
 
     const TextureSettings Settings;
-    std::function<std::vector<uint8_t>()> Pixels; // for a later device; none: it is empty there
-    uint32_t Id() const;                          // the device's
+    std::function<std::vector<uint8_t>()> Pixels; // restores the content on a later device; unset: empty there
+    uint32_t Id() const;                          // on the graphics device
     int Width() const { return Settings.Width; }
     int Height() const { return Settings.Height; }
 
@@ -38,11 +38,12 @@ struct Texture {
 };
 using TexturePtr = std::shared_ptr<Texture>;
 
-// Pixels: 4 bytes each (Vectors: 4 floats), the bottom row first; none: empty.
+// pixels: 4 bytes each (Vectors: 4 floats), bottom row first; null: empty.
 TexturePtr MakeTexture(const TextureSettings& settings, const void* pixels = nullptr);
-// One that is kept for the whole run: a game that was closed and is opened again has another device.
+// For textures kept for the whole process: the function restores the content when the game is reopened with a new
+// device.
 TexturePtr MakeLastingTexture(const TextureSettings& settings, std::function<std::vector<uint8_t>()> pixels);
-// Keeps the texture unless the settings differ.
+// Creates the texture again only if the settings differ.
 void EnsureTexture(TexturePtr& texture, const TextureSettings& settings);
 const TexturePtr& WhiteTexture();
 const TexturePtr& BlackTexture();

@@ -2,8 +2,9 @@
 
 namespace engine {
 
-// Variants: OUTLINE grows along the normals. FACING, RIBBON and MARK place a flat square: towards the camera, between
-// two points, on the ground. FULL covers the picture. SHELLS draws each instance further out than the one before.
+// Variants: OUTLINE enlarges the mesh along its normals. FACING, RIBBON and MARK place a square facing the camera,
+// between two points, or on the ground. FULL covers the screen. SHELLS offsets each instance further outwards, for
+// layered effects.
 const char* const VertexText = R"(
 layout(location=0) in vec3 aPos; layout(location=1) in vec3 aNormal; layout(location=2) in float aJoint;
 layout(location=3) in vec4 aColor;
@@ -15,8 +16,8 @@ uniform highp sampler2D _Joints;
 uniform float _VertOffset[8], _AlphaClip[8]; uniform vec4 _StepColors[8];
 #endif
 #ifdef DISSOLVE
-uniform vec4 _DissolveDir; // the way on which it goes, its length one over the model's; and where it begins
-out vec2 vGoes; // 0 goes first, 1 last, -1 anywhere; how far it has drifted off
+uniform vec4 _DissolveDir; // xyz: direction, scaled by one over the model's length; w: start offset
+out vec2 vGoes; // x: order of dissolving, 0 first, 1 last, -1 random; y: drift distance
 #endif
 #ifdef DRIFT
 uniform vec4 _DissolveVertexScale; uniform float _DissolveVertexAmount, _DissolveVertexPower, _DissolveVertexOffset;
@@ -29,7 +30,7 @@ void main() {
     vPos = aPos;
     gl_Position = vec4(aPos.xy, .99999, 1);
 #elif defined(FACING)
-    // iX: place, size. iY: way that it is stretched along, angle. iZ.x: which picture.
+    // iX: position, size. iY: stretch direction, angle. iZ.x: shape.
     float turned = iY.w; vec2 at = mat2(cos(turned), sin(turned), -sin(turned), cos(turned)) * aPos.xy;
     vec3 right = _ViewRight.xyz, up = _ViewUp.xyz;
     float stretch = length(iY.xyz);
@@ -41,7 +42,7 @@ void main() {
     vFx = vec4(iFx.x, 0, iZ.x, -1);
     gl_Position = _ViewProjection * vec4(vPos, 1);
 #elif defined(RIBBON)
-    // iX, iY: both ends with their widths. iZ, iFx: the points before and after; iFx.w: flat. Corners are mitred.
+    // iX, iY: both ends with their widths. iZ, iFx: previous and next point, for mitred corners; iFx.w: flat.
     bool end = aPos.y > 0.; vec3 here = end ? iY.xyz : iX.xyz;
     vec3 look = iFx.w > 0. ? vec3(0, -1, 0) : normalize(here - _Eye.xyz), along = iY.xyz - iX.xyz;
     vec3 other = end ? iFx.xyz - iY.xyz : iX.xyz - iZ.xyz;
@@ -51,7 +52,7 @@ void main() {
     vTint = end ? iGlow : iBase; vFx = vec4(iBlink.x, 0, 0, -1);
     gl_Position = _ViewProjection * vec4(vPos, 1);
 #elif defined(MARK)
-    // The rows' second column is free in a level square: picture, edge, angle.
+    // The matrix's second column is unused for horizontal squares and holds: shape, edge, angle.
     vec3 axisX = vec3(iX.x, iY.x, iZ.x), axisZ = vec3(iX.z, iY.z, iZ.z);
     vPos = vec3(iX.w, iY.w, iZ.w) + axisX * aPos.x * .5 + axisZ * aPos.y * .5;
     vLocal = vec3(aPos.x * length(axisX) * .5, aPos.y * length(axisZ) * .5, iX.y);
@@ -70,7 +71,7 @@ void main() {
     vGoes = vec2(hasWay ? clamp(1. + dot(at.xyz, _DissolveDir.xyz) + _DissolveDir.w, 0., 1.) : -1., 0);
 #endif
 #ifdef DRIFT
-    if (hasWay) { // what is about to go flies back where the way came from
+    if (hasWay) { // dissolving parts drift against the direction
         float gone = clamp(1. + (iFx.y - vGoes.x) * _DissolveVertexOffset, 0., 1.);
         vGoes.y = pow(gone, max(_DissolveVertexPower, .1)) * step(.01, iFx.y);
         at.xyz -= normalize(_DissolveDir.xyz) * _DissolveVertexScale.xyz * _DissolveVertexAmount * vGoes.y;

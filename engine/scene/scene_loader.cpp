@@ -100,7 +100,7 @@ void SceneLoader::Quit() {
 }
 
 bool SceneLoader::Advance() {
-    // The caller has dropped the load and can no longer activate it
+    // The caller has dropped the load and can no longer activate it.
     if (!m_load->AllowActivation && m_load.use_count() == 1) return true;
     try {
         const auto start = std::chrono::steady_clock::now();

@@ -234,7 +234,7 @@ Object& Read(const JsonValue& json) {
 
 struct Library {
     std::map<std::string, JsonDocument, std::less<>> Files;
-    // A null entry is being read: detects templates that contain themselves
+    // A null entry is being read: detects templates that contain themselves.
     std::map<std::string, std::unique_ptr<Object>, std::less<>> Templates;
     std::vector<std::unique_ptr<Object>> Former; // replaced after a reload, but may still be in use
 };

@@ -6,7 +6,7 @@
 
 namespace engine {
 
-// Maximum texture height: room for about 20,000 letters, and supported by all phones
+// Maximum texture height: room for about 20,000 letters, and supported by all phones.
 static constexpr int MostRows = 8192;
 
 int Atlas::Shelf::FindGap(int width, size_t* place) const {

@@ -11,7 +11,7 @@ struct Canvas : Component {
     bool overrideSorting = false; // for a nested canvas: uses its own sortingOrder and ignores the masks above it
     vec2 Size{1280, 720};         // the same as Screen::Size()
 
-    // From window coordinates: 0 to 1, y down
+    // From window coordinates: 0 to 1, y down.
     vec2 ToCanvas(vec2 window) const { return (vec2(window.x, 1 - window.y) - 0.5f) * Size; }
 
     void OnAwake() override;

@@ -40,7 +40,7 @@ class InterfaceDrawer {
     void PointTo(uint32_t firstQuad);
 
     Program m_plain;
-    // By the material's shader, and whether a picture mask applies
+    // By the material's shader, and whether a picture mask applies.
     std::map<std::pair<const Shader*, bool>, Program> m_programs;
     uint32_t m_atlas = 0, m_buffer = 0, m_array = 0;
     int m_atlasHeight = 0, m_draws = 0;

@@ -15,7 +15,7 @@ struct TextStyle {
     float Width = 0;   // maximum line width; 0: unlimited
     bool Wrap = false; // true: text continues on the next line; false: a line that is too long ends with an ellipsis
     int MaxLines = 0;  // 0: unlimited; otherwise the last line ends with an ellipsis if text is cut
-    // Interprets <color=#RRGGBB>, <size=N>, <size=N%> and <sprite=NAME color=...>; end tags are optional
+    // Interprets <color=#RRGGBB>, <size=N>, <size=N%> and <sprite=NAME color=...>; end tags are optional.
     bool Tags = true;
     float LineSpacing = 1;
 };

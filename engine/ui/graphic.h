@@ -15,7 +15,7 @@ struct DrawState { // inherited by the objects below
 };
 
 struct Graphic : Component {
-    // Blocks presses even if no component handles them; otherwise they pass to the objects behind
+    // Blocks presses even if no component handles them; otherwise they pass to the objects behind.
     bool raycastTarget = false;
     MaterialPtr Material; // custom shader; null: default
 

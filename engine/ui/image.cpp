@@ -46,7 +46,7 @@ void RawImage::Draw(DrawState& state) {
 
 void Spinner::Adapt() {
     Rect& rect = Area();
-    // Rotates about its centre, so the pivot must be there
+    // Rotates about its centre, so the pivot must be there.
     if (rect.AnchorMin == rect.AnchorMax && rect.Pivot != vec2(0.5f)) {
         rect.Position += (vec2(0.5f) - rect.Pivot) * rect.SizeDelta;
         rect.Pivot = vec2(0.5f);

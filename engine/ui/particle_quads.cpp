@@ -51,7 +51,7 @@ const Texture& Shapes() {
         for (int y = 0; y < Rows * Cell; ++y)
             for (int x = 0; x < Columns * Cell; ++x) {
                 const vec2 p =
-                    // An empty margin keeps neighbours from blending
+                    // An empty margin keeps neighbours from blending.
                     (vec2(x % Cell, y % Cell) + .5f) * (2.06f / Cell) - 1.03f;
                 texels.insert(texels.end(), 4, uint8_t(Density(y / Cell * Columns + x / Cell, p) * 255 + .5f));
             }

@@ -146,7 +146,7 @@ bool IsThere(const Ref<Object>& object) { return object && object->IsActiveInSce
 // --- Accidental double taps. When a tap closes a panel, a second tap would press whatever lies below it. So near the
 // last click, a panel that has just appeared ignores presses for a moment.
 
-// Settles: delay before a new panel takes presses; Remembered: how long the last click matters; in seconds
+// Settles: delay before a new panel takes presses; Remembered: how long the last click matters; in seconds.
 constexpr double Settles = 0.5, Remembered = 5;
 constexpr float SamePlace = 60; // units
 
@@ -237,7 +237,7 @@ bool Pointers::Down(int id, vec2 screen, int button) {
     press.IsDown = true;
     press.Data.Dragged = FindTaker<Draggable>(over);
     press.GoesOn = GoesOn(press.Data.Dragged.Get());
-    // Only delays buttons: dragged controls such as sticks react at once
+    // Only delays buttons: dragged controls such as sticks react at once.
     if (taker != press.Data.Dragged.Get() && IsMeantForAnother(screen)) taker = nullptr;
     press.Data.Pressed = taker;
     Hover(press, over);
@@ -264,7 +264,7 @@ bool Pointers::Move(int id, vec2 screen) {
         if (glm::distance(screen, now.Data.PressPosition) <= Threshold(dragged)) return true;
         now.Data.IsDragging = true;
         Pointer pointer = now.Data;
-        // The drag cancels the press of another object
+        // The drag cancels the press of another object.
         if (Object* pressed = pointer.Pressed.Get(); pressed && pressed != dragged) {
             now.Data.Pressed = nullptr;
             Send<Pressable>(pressed, [&](Pressable& it) { it.OnPointerCancel(pointer); });

@@ -32,13 +32,13 @@ struct Pressable {
     virtual void OnPointerDown(Pointer&) {}
     virtual void OnPointerUp(Pointer&) {}    // also if the finger has left the object
     virtual void OnPointerClick(Pointer&) {} // after OnPointerUp, if the finger is still on the object
-    // A drag or the system has taken over the finger
+    // A drag or the system has taken over the finger.
     virtual void OnPointerCancel(Pointer& pointer) { OnPointerUp(pointer); }
 };
 struct Draggable {
     virtual ~Draggable() = default;
     virtual float DragThreshold() const { return 8; } // distance in units before a drag begins
-    // True: also receives fingers already on the screen when it appears, and gets them back when it reappears
+    // True: also receives fingers already on the screen when it appears, and gets them back when it reappears.
     virtual bool GoesOn() const { return false; }
     virtual void OnBeginDrag(Pointer&) {}
     virtual void OnDrag(Pointer&) {}

@@ -20,7 +20,7 @@ struct Clip { // the visible area
 };
 Clip Intersect(const Clip& outer, const Clip& inner); // the rounded corners and the picture are those of the inner one
 
-// Direction in which a partly filled image grows
+// Direction in which a partly filled image grows.
 enum class Fill : uint8_t { All, Right, Up, Clock, Left, Down, CounterClock };
 ENUM_NAMES(Fill, All, Right, Up, Clock, Left, Down, CounterClock)
 

@@ -19,7 +19,7 @@ using common::JsonValue;
 namespace {
 
 struct SpriteLibrary {
-    // Entries are never removed: images keep pointers to them
+    // Entries are never removed: images keep pointers to them.
     std::map<std::string, std::unique_ptr<Sprite>, std::less<>> All;
     std::vector<Sprite> Replaced; // old versions, whose shapes the atlas may still refer to
 

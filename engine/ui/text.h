@@ -18,7 +18,7 @@ struct Text : Graphic {
     VerticalAlign verticalAlign = VerticalAlign::Middle;
     bool wrap = false;
     bool fit = true; // shrinks text that is too long for the rectangle
-    // Without fit: true cuts long text with an ellipsis, false lets it overflow
+    // Without fit: true cuts long text with an ellipsis, false lets it overflow.
     bool dots = false;
     int maxLines = 0;   // 0: unlimited; otherwise excess text is cut with an ellipsis
     float maxWidth = 0; // upper limit of its preferred width; 0: none

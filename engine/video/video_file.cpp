@@ -85,7 +85,7 @@ bool VideoFile::Data::Decode() { // into Frame; false: end of the file
             av_packet_unref(Packet);
             result = av_read_frame(Format, Packet);
         } while (result >= 0 && Packet->stream_index != Stream);
-        // Null: flushes the frames that the decoder still holds
+        // Null: flushes the frames that the decoder still holds.
         avcodec_send_packet(Codec, result >= 0 ? Packet : nullptr);
         av_packet_unref(Packet);
     }

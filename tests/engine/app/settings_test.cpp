@@ -93,7 +93,7 @@ TEST_F(SettingsTest, ConcurrentWritersLeaveOneCompleteFile) {
 TEST_F(SettingsTest, ChangesOfAnotherInstanceAreKept) {
     for (const char* key : {"Sound", "Music", "HasName"}) Settings::SetInt(key, 1);
     Settings::Save();
-    // Written by the other instance
+    // Written by the other instance.
     common::SafeFile::WriteNow(file, R"({"Sound": "0", "HasName": "0", "Guest": "100001"})");
     Settings::SetInt("Volume", 5);
     Settings::Remove("HasName");

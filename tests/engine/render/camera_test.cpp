@@ -11,7 +11,7 @@ static void ExpectNear(vec3 a, vec3 b, const char* what, float by = 1e-3f) {
                                        << b.y << " " << b.z;
 }
 
-TEST_F(CameraTest, FindsPointsOnTheScreenAndBack) {
+TEST_F(CameraTest, ConvertsBetweenWorldAndScreen) {
     struct Case {
         const char* What;
         vec3 World, Viewport;
@@ -49,11 +49,11 @@ TEST_F(CameraTest, FindsTheGroundUnderThePointer) {
     const std::optional<vec3> ground = Eye->ScreenToRay({640, 360}).AtHeight(0);
     ASSERT_TRUE(ground);
     ExpectNear(*ground, {0, 0, 0}, "ground");
-    EXPECT_FALSE(Eye->ScreenToRay({640, 360}).AtHeight(20)) << "it looks down";
+    EXPECT_FALSE(Eye->ScreenToRay({640, 360}).AtHeight(20)) << "the camera looks down";
 }
 
-// Cameras for textures first, then by depth; overlay cameras keep the picture and only clear its depth.
-TEST_F(CameraTest, DrawsInItsOrder) {
+// Cameras with target textures first, then by depth. Overlay cameras keep the image and only clear the depth.
+TEST_F(CameraTest, CamerasRenderInOrder) {
     Camera &portrait = Make("Portrait").Add<Camera>(), &over = Make("Over").Add<Camera>();
     portrait.TargetTexture = MakeTexture({.Width = 64, .Height = 32, .Depth = true});
     portrait.depth = 9;
@@ -71,12 +71,12 @@ TEST_F(CameraTest, DrawsInItsOrder) {
               "target texture 64x32 clear; target texture 1280x720 clear; target texture 1280x720 clear depth; ");
     EXPECT_EQ(Camera::Main, Eye);
     Eye->SetEnabled(false);
-    EXPECT_EQ(Camera::Main, nullptr) << "the others draw into a texture or over somebody's picture";
+    EXPECT_EQ(Camera::Main, nullptr) << "only base cameras that render to the window count";
     Eye->SetEnabled(true);
 }
 
-// Hears of changes only, of several at a time.
-TEST_F(CameraTest, ACullingGroupHearsWhatComesAndGoes) {
+// A culling group reports only changes of visibility.
+TEST_F(CameraTest, ACullingGroupReportsVisibilityChanges) {
     std::vector<vec4> spheres{{0, 0, 0, 1}, {500, 0, 0, 1}, {0, 0, 30, 1}};
     std::string heard;
     CullingGroup group;
@@ -85,7 +85,7 @@ TEST_F(CameraTest, ACullingGroupHearsWhatComesAndGoes) {
     group.SetSpheres(spheres);
     group.Update();
     group.Update();
-    EXPECT_EQ(heard, "0+ 1- 2- ") << "the others lie beyond the last band";
+    EXPECT_EQ(heard, "0+ 1- 2- ") << "the others are beyond the last band";
     spheres[0].x = 500;
     spheres[2].z = 15;
     group.Update();

@@ -31,8 +31,8 @@ TEST(Formula, Calculates) {
         EXPECT_THROW(Calculate(wrong, sizes), common::FormatError) << wrong;
 }
 
-// An outline shows a model's inside, so that shapes must be closed: each edge has a second triangle.
-TEST(Shapes, AreClosedAndLookOutwards) {
+// Outlines are drawn from back faces, so shapes must be closed: each edge belongs to two triangles.
+TEST(Shapes, AreClosedWithOutwardFaces) {
     const std::pair<const char*, MeshData> cases[] = {
         {"box", shapes::Box({1, 2, 3}, .1f, vec2(1))},
         {"roof", shapes::Box({1, 2, 3}, .1f, vec2(1, .2f))},
@@ -81,11 +81,11 @@ TEST(ModelLibrary, NamesFileLineAndField) {
         }
 }
 
-TEST(ModelLibrary, ABrokenModelLeavesTheOthersAlone) {
+TEST(ModelLibrary, ABrokenModelDoesNotAffectOthers) {
     const ModelLibrary models(
         Write("models.json", R"({"A": {"Shapes": [{"use": "Gone"}]}, "B": {"Shapes": [{"box": 2}]}})"));
     EXPECT_FALSE(models.Build("B", {}, {}).Vertices.empty());
-    for (const char* name : {"A", "Gone"}) { // a box that stands on the ground and fills the place
+    for (const char* name : {"A", "Gone"}) { // a box on the ground, of the given size
         float low = 9, high = 0;
         for (const Vertex& vertex : models.BuildOrBox(name, {{"w", 4}, {"h", 3}}, {}).Vertices)
             low = std::min(low, vertex.Pos.y), high = std::max(high, vertex.Pos.y);
@@ -94,7 +94,7 @@ TEST(ModelLibrary, ABrokenModelLeavesTheOthersAlone) {
     }
 }
 
-// One triangle on a node "Head", moved up and with a red material; 36 bytes of places, then three numbers.
+// A triangle on the node "Head", which is moved up, with a red material: 36 bytes of positions, then three indices.
 static std::string Triangle(const std::string& accessorCount) {
     return R"({"asset": {"version": "2.0"}, "scene": 0, "scenes": [{"nodes": [0]}],
         "nodes": [{"name": "Head", "mesh": 0, "translation": [0, 2, 0]}],
@@ -107,10 +107,10 @@ static std::string Triangle(const std::string& accessorCount) {
            accessorCount + R"(}, {"bufferView": 1, "componentType": 5123, "type": "SCALAR", "count": 3}]})";
 }
 
-TEST(Gltf, BecomesAMeshOfOurWorld) {
+TEST(Gltf, IsConvertedToLeftHandedMeshes) {
     const MeshData mesh = ReadGltf(Write("triangle.gltf", Triangle("3")));
     ASSERT_EQ(mesh.Vertices.size(), 3u);
-    EXPECT_EQ(mesh.Vertices[1].Pos, vec3(-1, 2, 0)) << "left-handed, below its node";
+    EXPECT_EQ(mesh.Vertices[1].Pos, vec3(-1, 2, 0)) << "mirrored, and moved with its node";
     EXPECT_EQ(mesh.Vertices[0].Joint, JointHead);
     EXPECT_EQ(mesh.Vertices[0].Color[0], 255);
     EXPECT_EQ(mesh.Vertices[0].Color[1], 0);
@@ -118,9 +118,9 @@ TEST(Gltf, BecomesAMeshOfOurWorld) {
 }
 
 TEST(Gltf, RefusesBrokenFiles) {
-    std::string twins; // each holds the next one twice
+    std::string twins; // exponential growth: each node has the next one as a child twice
     for (int i = 1; i < 60; ++i) twins += common::Format("{{\"children\": [{0}, {0}]}}, ", i);
-    const std::string wide = Triangle("1, \"byteOffset\": 18446744073709551600"); // beyond what a sum can tell
+    const std::string wide = Triangle("1, \"byteOffset\": 18446744073709551600"); // overflows when added
     for (const std::string& text :
          {std::string("{}"), std::string("no"), Triangle("400"), wide,
           R"({"asset": {"version": "2.0"}, "scenes": [{"nodes": [0]}], "nodes": [)" + twins + "{}]}"}) {

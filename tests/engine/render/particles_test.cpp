@@ -30,13 +30,13 @@ struct ParticlesTest : DrawnScene {
     static int Ends(const ParticleSystem& of) { return of.Owner().Get<EndCounter>()->Ends; }
 };
 
-TEST_F(ParticlesTest, ReportItsEndOnceAndCanBeUsedAgain) {
+TEST_F(ParticlesTest, ReportTheirEndOnceAndCanBeReplayed) {
     ParticleSystem& sparks = Burst(5, .5f);
     for (int use = 1; use <= 3; ++use) {
         EXPECT_TRUE(sparks.IsPlaying());
         sparks.Step(.05f);
         EXPECT_EQ(sparks.Particles.size(), 5u);
-        EXPECT_NE(Pass("moving").find("x 5"), std::string::npos) << "one draw for all";
+        EXPECT_NE(Pass("moving").find("x 5"), std::string::npos) << "a single draw call";
         sparks.Step(.2f);
         EXPECT_TRUE(sparks.IsPlaying() && !sparks.IsSending());
         EXPECT_EQ(Ends(sparks), use - 1);
@@ -48,12 +48,12 @@ TEST_F(ParticlesTest, ReportItsEndOnceAndCanBeUsedAgain) {
     }
 }
 
-TEST_F(ParticlesTest, StopLetsTheLivingEndAndClearTakesThemAway) {
+TEST_F(ParticlesTest, StopKeepsLivingParticlesAndClearRemovesThem) {
     ParticleSystem& stream = Burst(0, 1);
     stream.rate = 20;
     stream.loop = true;
     for (int i = 0; i < 40; ++i) stream.Step(.1f);
-    EXPECT_NEAR(double(stream.Particles.size()), 20, 3) << "as many as live at a time";
+    EXPECT_NEAR(double(stream.Particles.size()), 20, 3) << "rate times lifetime";
     stream.Stop();
     stream.Step(.5f);
     EXPECT_TRUE(stream.IsPlaying());
@@ -64,7 +64,7 @@ TEST_F(ParticlesTest, StopLetsTheLivingEndAndClearTakesThemAway) {
     EXPECT_EQ(Ends(stream), 1);
 }
 
-TEST_F(ParticlesTest, AreNotHeardFromAnInactiveObject) {
+TEST_F(ParticlesTest, AnInactiveObjectReportsNoEnd) {
     ParticleSystem& sparks = Burst(5, .5f);
     sparks.Step(.05f);
     sparks.Owner().SetActive(false);
@@ -73,7 +73,7 @@ TEST_F(ParticlesTest, AreNotHeardFromAnInactiveObject) {
     EXPECT_FALSE(sparks.IsPlaying());
 }
 
-TEST_F(ParticlesTest, StayBehindOrComeAlong) {
+TEST_F(ParticlesTest, StayInWorldSpaceOrFollowTheObject) {
     for (bool stays : {true, false}) {
         ParticleSystem& sparks = Burst(1, 9);
         sparks.speed = {0, 0};

@@ -8,7 +8,7 @@
 
 namespace engine {
 
-// Read back: header, palette and rows of a picture with few colours and a small special one.
+// A picture with few colours and a small area of a distinctive one, read back from the PNG.
 TEST(SavePicture, KeepsTheColours) {
     Picture picture{64, 32, {}};
     auto color = [](int x, int y) -> std::array<uint8_t, 3> {

@@ -4,8 +4,8 @@ namespace engine {
 
 struct PipelineTest : DrawnScene {};
 
-// What effects change travels with the instance: seven characters that each own a changed material are one draw.
-TEST_F(PipelineTest, JoinsDrawsByWhatTheGpuMustKnow) {
+// Material values that effects change are per-instance: seven characters with different materials need one draw call.
+TEST_F(PipelineTest, BatchesObjectsWithDifferentMaterials) {
     for (int i = 0; i < 7; ++i) {
         CharacterModel& each = Show<CharacterModel>("Figure", {i - 3, 0, 0}, Look::Solid);
         Material& own = each.OwnMaterial();
@@ -17,7 +17,7 @@ TEST_F(PipelineTest, JoinsDrawsByWhatTheGpuMustKnow) {
     EXPECT_EQ(Drawing->Commands().Joints.size(), size_t(7 * JointCount * 3));
 }
 
-TEST_F(PipelineTest, DrawsApartWhatItCannotJoin) {
+TEST_F(PipelineTest, UsesSeparateDrawsForDifferentState) {
     struct Case {
         const char* What;
         std::function<void(ModelRenderer&)> Change;
@@ -56,14 +56,14 @@ TEST_F(PipelineTest, DrawsApartWhatItCannotJoin) {
     }
 }
 
-TEST_F(PipelineTest, TheRenderersOwnValuesWinAndOthersKeepTheShared) {
+TEST_F(PipelineTest, ARenderersOwnValuesOverrideTheMaterial) {
     ModelRenderer &first = Show("Box", {-2, 0, 0}), &second = Show("Box", {2, 0, 0});
     first.OwnMaterial().Values.Set(BaseColor, Color{10, 20, 30});
     EXPECT_EQ(&first.OwnMaterial(), &first.OwnMaterial());
     PropertyBlock block;
     block.Set(BaseColor, Color{200, 0, 0});
     first.SetPropertyBlock(block);
-    block.Clear(); // it was copied
+    block.Clear(); // no effect: the renderer has a copy
     auto colorAt = [&](float x) {
         Draw();
         for (const InstanceData& each : Drawing->Commands().Instances)
@@ -77,7 +77,7 @@ TEST_F(PipelineTest, TheRenderersOwnValuesWinAndOthersKeepTheShared) {
     EXPECT_FALSE(second.HasPropertyBlock());
 }
 
-// A feature's passes run by stage, each with its steps; one with a target of its own gives the camera's back.
+// A feature's passes run by stage. After a pass with its own target, the camera's target is restored.
 TEST_F(PipelineTest, RunsPassesOfFeaturesByStage) {
     struct Noted final : RenderPass {
         Noted(const char* name, Stage when, bool own, std::string& log) : Log(log) {
@@ -125,7 +125,7 @@ TEST_F(PipelineTest, RunsPassesOfFeaturesByStage) {
     EXPECT_EQ(log, "copy gone; ");
 }
 
-TEST_F(PipelineTest, TellsWhatComesIntoViewAndLeavesIt) {
+TEST_F(PipelineTest, ReportsVisibilityChangesToListeners) {
     struct Witness : Component, VisibilityListener {
         void OnVisible(bool isVisible) override { Heard += isVisible ? "in " : "out "; }
         std::string Heard;
@@ -151,7 +151,7 @@ TEST_F(PipelineTest, TellsWhatComesIntoViewAndLeavesIt) {
     EXPECT_EQ(witness.Heard, "in out in ");
 }
 
-// What stands still between a camera and the own hero is drawn with a program that cuts it open.
+// Static objects between a camera and the player's own hero use a program that cuts them open.
 TEST_F(PipelineTest, CutsOpenWhatHidesTheHero) {
     Surroundings around;
     const Mesh wall(Drawing->Models().Build("Box", {{"w", 3}}, {}));
@@ -170,7 +170,7 @@ TEST_F(PipelineTest, CutsOpenWhatHidesTheHero) {
     Drawing->Show(nullptr);
 }
 
-TEST_F(PipelineTest, ADrawingWithoutItsModelGoesOn) {
+TEST_F(PipelineTest, AMissingModelIsReplacedByABox) {
     Show("Nobody made this");
     EXPECT_EQ(Pass("moving"), "use lit depth less write\ndraw 44 triangles x 1\n");
 }

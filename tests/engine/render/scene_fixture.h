@@ -9,7 +9,7 @@
 
 namespace engine {
 
-// An empty scene with a camera at (0, 10, -10) that looks at the origin, drawn by nothing: tests read the commands.
+// An empty scene with a camera at (0, 10, -10) looking at the origin, on a null device: tests read the commands.
 struct DrawnScene : testing::Test {
     DrawnScene() {
         common::SetContentFolder(TestContentFolder);
@@ -38,7 +38,7 @@ struct DrawnScene : testing::Test {
         shown.look = look;
         return shown;
     }
-    // The lines of one pass.
+    // The commands of one pass, as text.
     std::string Pass(const std::string& name) {
         Draw();
         const std::string text = Drawing->Commands().Text();
