@@ -1,5 +1,5 @@
 #pragma once
-// Precompiled for the engine and the client: what nearly every file there needs and what hardly ever changes.
+// Precompiled header of the engine and the client: widely used headers that rarely change.
 #include <algorithm>
 #include <cmath>
 #include <functional>

@@ -56,7 +56,7 @@ void AnimatedValue::TakePart(std::string_view part, std::string_view letters) {
     m_count = 1;
 }
 
-// The first component with such a stored field: what the short names stand for.
+// The first component with such a stored field, for the short names "Color" and "Alpha".
 static Component* FindOwner(Object& object, std::string_view field) {
     for (Component* component : object.Components()) {
         const Member* member = component->Class().Find(field);
@@ -68,7 +68,7 @@ static Component* FindOwner(Object& object, std::string_view field) {
 void AnimatedValue::FindField(Object& object, std::string_view name) {
     m_place = Place::Field;
     size_t dot = name.find('.');
-    std::string path(dot == name.npos ? std::string_view() : name.substr(dot + 1)); // within the component
+    std::string path(dot == name.npos ? std::string_view() : name.substr(dot + 1)); // path within the component
     Component* component = nullptr;
     if (name == "Alpha") {
         component = FindOwner(object, "alpha");
@@ -160,7 +160,7 @@ vec4 AnimatedValue::Get() const {
         value.x = float(*reinterpret_cast<const double*>(at));
     } else {
         int64_t whole = 0;
-        std::memcpy(&whole, at, m_kind->Size); // little-endian, as all phones are
+        std::memcpy(&whole, at, m_kind->Size); // little-endian, as on every supported device
         int unused = 64 - int(m_kind->Size) * 8;
         if (m_kind->IsSigned) whole = int64_t(uint64_t(whole) << unused) >> unused;
         value.x = float(whole);

@@ -129,8 +129,9 @@ void Animation::OnDisable() {
 }
 
 void Animation::Advance(float seconds, float) {
-    for (size_t i = 0; i < m_states.size(); ++i)             // events may change the list
-        if (m_states[i]->IsPlaying) return Play(i, seconds); // Play() leaves one playing
+    // Returns after the first one: only one state plays at a time, and event handlers may change the list.
+    for (size_t i = 0; i < m_states.size(); ++i)
+        if (m_states[i]->IsPlaying) return Play(i, seconds);
 }
 
 void Animation::Play(size_t index, float seconds) {
@@ -157,7 +158,7 @@ void Animation::Play(size_t index, float seconds) {
         }
     }
     if (state.Speed <= 0) return;
-    CallEvents(Owner(), played, isRound, before, now, isStart); // last: it may change everything here
+    CallEvents(Owner(), played, isRound, before, now, isStart); // last, since a handler may change anything here
 }
 
 } // namespace engine

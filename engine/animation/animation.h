@@ -3,57 +3,58 @@
 #include "engine/animation/step.h"
 #include "engine/scene/component.h"
 
-// Plays clips by name on its object: for panels, buttons and small moving things. Characters have an Animator.
+// Plays clips by name on its object, for panels, buttons and simple moving objects. Characters use an Animator instead.
 //     "Animation": {"clip": "UI/Clips|Pop", "clips": ["UI/Clips|Hide"]}
 //     Owner().Get<Animation>()->Play("Hide");
 namespace engine {
 
-// One of its clips, under the name that it was added with.
+// A clip of the component and its playback state.
 struct ClipState {
     std::string Name;
     ClipRef Clip;
-    WrapMode Wrap = WrapMode::Once; // the clip's own at first
-    float Time = 0;                 // seconds; grows on over the rounds
-    float Speed = 1;                // below 0: backwards
+    WrapMode Wrap = WrapMode::Once; // initially the clip's own mode
+    float Time = 0;                 // seconds since the start, counting on over all loops
+    float Speed = 1;                // negative: plays backwards
     bool IsPlaying = false;
     float Length() const { return Clip->length; }
 
   private:
     friend class Animation;
     ClipBinding m_binding;
-    bool m_isNew = true; // the events at its very start are still to come
+    bool m_isNew = true; // events at time 0 are still to be called
 };
 
 class Animation : public Component, public Animated {
   public:
-    // Stored.
-    Asset<AnimationClip> clip; // played by Play() and, when wanted, whenever the object is shown
+    // Stored fields.
+    // The default clip. Played by Play(), and if playAutomatically, each time the object is enabled.
+    Asset<AnimationClip> clip;
     std::vector<Asset<AnimationClip>> clips;
     bool playAutomatically = true;
 
-    void AddClip(ClipRef clip, std::string_view name); // in place of another of that name
+    void AddClip(ClipRef clip, std::string_view name); // replaces a clip of the same name
     void RemoveClip(std::string_view name);
-    void RemoveAllClips(); // and the default one
+    void RemoveAllClips(); // including the default clip
     ClipRef GetClip(std::string_view name);
-    ClipState* State(std::string_view name); // null: no such clip; valid until clips are added or removed
+    ClipState* State(std::string_view name); // null: no such clip. Valid until clips are added or removed.
 
-    bool Play(); // the default clip
-    // Goes on from the state's time; the other clips stop. False: no such clip.
+    bool Play(); // plays the default clip
+    // Continues from the state's time and stops the other clips. False: no such clip.
     bool Play(std::string_view name);
-    void PlayQueued(std::string_view name); // after what is playing now
-    void Stop();                            // all, and back to their starts
+    void PlayQueued(std::string_view name); // starts when the current clip has ended
+    void Stop();                            // stops all clips and resets their times
     void Stop(std::string_view name);
-    void Rewind(); // all back to their starts, playing or not
+    void Rewind(); // resets the times of all clips, whether playing or not
     bool IsPlaying() const;
     bool IsPlaying(std::string_view name) const;
-    void Sample(); // poses the object by what plays, at once
+    void Sample(); // applies the current clip's pose at once
 
     void OnEnable() override;
     void OnDisable() override;
     void Advance(float seconds, float unscaledSeconds) override;
 
   private:
-    void Setup(); // once: the clips named in the template
+    void Setup(); // adds the clips named in the template, once
     void Play(size_t index, float seconds);
     const ClipState* Find(std::string_view name) const;
 

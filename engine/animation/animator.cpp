@@ -17,7 +17,7 @@ COMPONENT(Animator, Component, controller, speed, isUnscaled)
 
 using glm::vec4;
 
-// Values and turns mix alike, but for signs: a quaternion and its opposite are the same turn.
+// A quaternion and its negative are the same rotation, so signs must match before blending.
 static glm::quat Turn(vec4 value) { return {value.w, value.x, value.y, value.z}; }
 static vec4 Value(glm::quat turn) { return {turn.x, turn.y, turn.z, turn.w}; }
 static vec4 Between(vec4 from, vec4 to, float part, bool isTurn) {
@@ -34,27 +34,27 @@ static vec4 Plus(vec4 below, vec4 change, float part, bool isTurn) {
 }
 
 struct Animator::Machine {
-    struct Slot { // a value that some clip changes
+    struct Slot { // an animated value, shared by all clips that use it
         AnimatedValue Value;
-        vec4 Base; // what it was before
+        vec4 Base; // value before the animation
         vec4 Result{0}, Sum{0};
         float Weight = 0;
-        bool IsPlayed = false, IsChanged = false; // now, and since the last frame
+        bool IsPlayed = false, IsChanged = false; // IsPlayed: in this frame; IsChanged: in the previous frame
     };
     struct Track {
         size_t Track, Slot;
     };
     struct Playing {
         int State;
-        float Time = 0; // seconds of its clip, growing on over the rounds
+        float Time = 0; // seconds of its clip, counting on over all loops
         float Weight = 1;
         bool IsNew = true;
     };
     struct Layer {
-        std::vector<Playing> States; // the last one stays, the others fade out
+        std::vector<Playing> States; // the last one is the current state, the others fade out
         float FadeLeft = 0;
         float Weight = 1;
-        std::vector<std::vector<Track>> Tracks; // of each state
+        std::vector<std::vector<Track>> Tracks; // by state
     };
 
     Machine(std::shared_ptr<const MadeController> controller, Object& object) : Made(std::move(controller)) {
@@ -75,10 +75,11 @@ struct Animator::Machine {
 
     static constexpr size_t MostAtOnce = 6;
     std::shared_ptr<const MadeController> Made;
-    std::vector<float> Values; // of the parameters
+    std::vector<float> Values; // current parameter values
     std::vector<Layer> Layers;
     std::vector<Slot> Slots;
-    std::vector<std::pair<std::string_view, std::string_view>> Changes; // states left and entered, to be told
+    // Names of states left and entered, for events still to be raised.
+    std::vector<std::pair<std::string_view, std::string_view>> Changes;
 };
 
 std::vector<Animator::Machine::Track> Animator::Machine::Bind(const ClipRef& clip, Object& object) {
@@ -137,7 +138,7 @@ void Animator::Machine::Advance(Object& owner, size_t at, float seconds) {
                 Values[condition.Parameter] = 0;
         Enter(at, transition->To, transition->Seconds, 0);
     }
-    // The newest one grows to 1 while the others shrink alike: nothing jumps when a fade is cut short by the next.
+    // The current state's weight grows to 1 while the others shrink in proportion, so interrupted fades cause no jumps.
     float part = layer.FadeLeft > seconds ? seconds / layer.FadeLeft : 1;
     layer.FadeLeft = std::max(layer.FadeLeft - seconds, 0.f);
     for (Playing& each : layer.States) each.Weight *= 1 - part;
@@ -153,7 +154,7 @@ void Animator::Machine::Advance(Object& owner, size_t at, float seconds) {
         float length = state.Length();
         float last = state.IsLooping() ? each.Time : std::min(each.Time, length);
         if (last > before || isStart) CallEvents(owner, state.Clip, state.IsLooping(), before, last, isStart);
-        return; // the last one, and its events may have changed everything
+        return; // only the current state raises events, and its handlers may have changed anything
     }
 }
 
@@ -198,7 +199,7 @@ void Animator::Machine::Blend() {
     }
     for (Slot& slot : Slots) {
         if (slot.IsPlayed || slot.IsChanged)
-            slot.Value.Set(slot.Result); // one that nobody plays any more goes back once
+            slot.Value.Set(slot.Result); // a value that is no longer animated is reset once
         slot.IsChanged = slot.IsPlayed;
     }
 }
@@ -210,7 +211,7 @@ Animator::~Animator() = default;
 
 Animator::Machine* Animator::Running() {
     if (m_shown == controller.Path) return m_machine.get();
-    if (m_machine) Rebind(); // so that the next one starts from the object as it was
+    if (m_machine) Rebind(); // resets the object, so that the next controller starts from its original values
     m_shown = controller.Path;
     m_machine.reset();
     if (auto made = FindController(m_shown)) m_machine = std::make_unique<Machine>(made, Owner());
@@ -226,7 +227,7 @@ void Animator::OnDisable() {
 void Animator::Advance(float seconds, float unscaledSeconds) {
     if (!Running()) return;
     float passed = (isUnscaled ? unscaledSeconds : seconds) * speed;
-    // A clip's event may take another controller, or none.
+    // An event handler may change or remove the controller.
     for (size_t i = 0; m_machine && i < m_machine->Layers.size(); ++i) m_machine->Advance(Owner(), i, passed);
     if (m_machine) m_machine->Blend();
     TellChanges();

@@ -43,7 +43,7 @@ int MadeController::FindParameter(ParameterId id) const {
 MadeController::MadeController(AnimatorController text) : Text(std::move(text)) {
     for (const AnimatorParameter& parameter : Text.parameters) {
         ParameterId id = IdOfParameter(parameter.name);
-        if (FindParameter(id) >= 0) throw common::DataError(Format("parameter {0} stands there twice", parameter.name));
+        if (FindParameter(id) >= 0) throw common::DataError(Format("duplicate parameter {0}", parameter.name));
         Ids.push_back(id);
     }
     auto parameter = [&](const std::string& name) {

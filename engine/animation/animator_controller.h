@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/animation/animator.h"
 
-// A controller with its names looked up, shared by all animators that show it.
+// A controller with resolved names, shared by all animators that use it.
 namespace engine {
 
 struct MadeController {
@@ -12,7 +12,7 @@ struct MadeController {
         bool Holds(float value) const;
     };
     struct Transition {
-        int From, To; // states; From -1: any
+        int From, To; // indices of states; From -1: any state
         std::vector<Condition> Conditions;
         float ExitTime, Seconds;
         bool HasTrigger;
@@ -20,9 +20,9 @@ struct MadeController {
     struct State {
         std::string Name;
         ParameterId Id;
-        ClipRef Clip; // null: shows nothing
+        ClipRef Clip; // null: no animation
         float Speed;
-        int SpeedParameter; // -1: none
+        int SpeedParameter; // index; -1: none
         float Length() const { return Clip && Clip->length > 0 ? Clip->length : 1; }
         bool IsLooping() const { return Clip && Clip->IsLooping(); }
     };
@@ -31,16 +31,16 @@ struct MadeController {
         std::vector<Transition> Transitions;
         float Weight;
         bool IsAdded;
-        int Find(ParameterId state) const; // -1: none
+        int Find(ParameterId state) const; // index; -1: not found
     };
-    explicit MadeController(AnimatorController text); // DataError
+    explicit MadeController(AnimatorController text); // throws DataError
 
-    int FindParameter(ParameterId id) const; // -1: none
+    int FindParameter(ParameterId id) const; // index; -1: not found
     AnimatorController Text;
     std::vector<ParameterId> Ids; // of the parameters
     std::vector<Layer> Layers;
 };
-// Read once and kept; null: missing or wrong, which was logged.
+// Cached. Null if it is missing or invalid, which is logged once.
 std::shared_ptr<const MadeController> FindController(std::string_view path);
 
 } // namespace engine

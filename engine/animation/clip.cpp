@@ -18,7 +18,8 @@ glm::vec4 AnimationTrack::At(float time, const AnimatedValue& target) const {
     glm::vec4 numbers(0);
     for (size_t i = 0; i < curves.size(); ++i) numbers[int(i)] = curves[i].At(time);
     if (target.IsTurn()) {
-        if (curves.size() == 1) return TurnFromDegrees({0, 0, numbers.x}); // in the picture's plane
+        // A single number is the rotation about z, for 2D objects.
+        if (curves.size() == 1) return TurnFromDegrees({0, 0, numbers.x});
         return TurnFromDegrees(glm::vec3(numbers));
     }
     if (curves.size() == 1) return glm::vec4(numbers.x);
@@ -60,7 +61,7 @@ void AnimationClip::Prepare() {
 }
 
 void AnimationClip::Sample(Object& object, float time) const {
-    ClipRef borrowed(ClipRef(), const_cast<AnimationClip*>(this)); // only for this call
+    ClipRef borrowed(ClipRef(), const_cast<AnimationClip*>(this)); // without ownership, only for this call
     ClipBinding(borrowed, object).Pose(time);
 }
 
@@ -108,10 +109,11 @@ void CallEvents(Object& object, ClipRef clip, bool isLoop, float after, float un
     float length = clip->length;
     isLoop = isLoop && length > 0;
     int first = isLoop ? int(std::floor(after / length)) : 0;
-    int last = isLoop ? std::min(int(std::floor(until / length)), first + 8) : 0; // a long frame isn't made up for
+    // Limits the repeated events of a long frame.
+    int last = isLoop ? std::min(int(std::floor(until / length)), first + 8) : 0;
     for (int round = first; round <= last; ++round) {
         float start = float(round) * length;
-        for (size_t i = 0; i < clip->events.size(); ++i) { // a method may add events
+        for (size_t i = 0; i < clip->events.size(); ++i) { // a called method may add events
             float time = start + clip->events[i].time;
             if (time > until || time < after || (time == after && !isStart)) continue;
             std::string method = clip->events[i].method;

@@ -54,7 +54,7 @@ void Curve::Steps() {
 
 float Eased(Ease way, float progress) {
     float t = std::clamp(progress, 0.f, 1.f), left = 1 - t;
-    constexpr float Over = 1.70158f; // how far Back goes too far: a tenth
+    constexpr float Over = 1.70158f; // gives Back an overshoot of 10 %
     switch (way) {
     case Ease::Linear:
         return t;

@@ -11,9 +11,9 @@ struct GradientKey {
     Color color;
     RECORD(GradientKey, 1, time, color)
 };
-// A colour that changes on the way from 0 to 1, its alpha included.
+// A colour gradient over 0 to 1, including alpha.
 struct Gradient {
-    std::vector<GradientKey> keys; // by time
+    std::vector<GradientKey> keys; // sorted by time
     Color At(float time) const;    // white without keys
     RECORD(Gradient, 1, keys)
 };

@@ -10,16 +10,16 @@
 
 namespace engine {
 
-// What is read from a content file when it is first asked for, and again once newer files have come. Whoever has the
-// former one keeps it.
+// A cache of objects loaded from content files. It is cleared after content updates; existing users keep the old
+// versions.
 template <class T>
 class ReadOnce {
   public:
     using Read = std::function<std::shared_ptr<T>(const std::string& path)>;
-    // The problem is told of {0}, the path, for {1}, the cause.
+    // problem: log message with {0} for the path and {1} for the cause.
     ReadOnce(std::string_view problem, Read read) : m_problem(problem), m_read(std::move(read)) {}
 
-    std::shared_ptr<T> Find(std::string_view path) { // null: there is none, or it is broken and the log says why
+    std::shared_ptr<T> Find(std::string_view path) { // null: missing or invalid, which is logged once
         if (path.empty()) return nullptr;
         if (int state = common::NewerFilesState(); state != m_state) {
             m_all.clear();

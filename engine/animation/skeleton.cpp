@@ -34,18 +34,18 @@ void Skeleton::OnEnable() {
 }
 
 void Skeleton::Walk(float seconds) {
-    constexpr float MostSpeed = 9, StepsPerMetre = 2.6f; // a step each 1.2 m
+    constexpr float MostSpeed = 9, StepsPerMetre = 2.6f; // units per second; a step each 1.2 m
     vec3 way = Ground().WorldPosition() - m_last;
     m_last += way;
     if (seconds <= 0) return;
     way.y = 0;
     const float speed = glm::length(way) / seconds;
-    if (glm::length(way) > 3) way = vec3(0); // it was put elsewhere
+    if (glm::length(way) > 3) way = vec3(0); // teleported: no walking
     if (speed > MostSpeed) way *= MostSpeed / speed;
     const vec3 seen = glm::inverse(Ground().WorldRotation()) * way / seconds;
     m_velocity += (vec2(seen.x, seen.z) - m_velocity) * std::min(1.f, 12 * seconds);
 
-    // The hips turn to where it goes, at most a quarter: farther round it steps backwards.
+    // The hips turn towards the movement by at most 90 degrees; beyond that, the character walks backwards.
     float hips = 0;
     if (glm::length(m_velocity) > 0.4f) {
         const float angle = std::atan2(m_velocity.x, m_velocity.y), quarter = glm::half_pi<float>();
@@ -56,7 +56,7 @@ void Skeleton::Walk(float seconds) {
     m_phase += glm::length(way) * StepsPerMetre * (m_isBack ? -1.f : 1.f);
 }
 
-// At uneven times, and nobody at the same moment as his neighbour.
+// At random intervals, so that characters don't blink in unison.
 void Skeleton::Blink(float seconds) {
     constexpr float Closed = 0.13f, Least = 1.8f, Spread = 3;
     m_untilBlink -= seconds;
@@ -70,7 +70,7 @@ void Skeleton::Look(JointPose& pose) const {
         const vec3 pivot = JointPivots[joint];
         return glm::scale(glm::translate(mat4(1), pivot), size) * glm::translate(mat4(1), -pivot);
     };
-    constexpr float Shut = 0.14f; // a line is left of them
+    constexpr float Shut = 0.14f; // closed eyes remain visible as a line
     const float open = m_untilBlink < 0 ? 0 : std::clamp(eyes, 0.f, 1.5f);
     pose[JointEyes] = pose[JointHead] * scaled(JointEyes, {1, std::max(open, Shut), 1});
     const float strength = std::clamp(std::abs(mouth), 0.2f, 2.5f);
@@ -84,7 +84,7 @@ void Skeleton::OnLateFrame() {
     Walk(Time::Delta());
     Blink(Time::Delta());
     JointPose pose = WalkPose(m_phase, glm::length(m_velocity) * stride, isArmed, recoil, m_hips, m_isBack);
-    // What hangs on the body follows it, then turns by itself.
+    // Joints attached to the body follow it before their own rotation is applied.
     const mat4 was = pose[JointBody], whole = glm::translate(mat4(1), shift) * Turned(vec3(0), turn);
     const mat4 is = was * Turned(JointPivots[JointBody], body), moved = is * glm::inverse(was);
     const mat4 carried = is * Turned({0, JointPivots[JointArmL].y, 0}, arms) * glm::inverse(was);

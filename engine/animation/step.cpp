@@ -8,7 +8,7 @@
 
 namespace engine {
 
-static std::vector<Animated*> AllAnimated; // null: removed during the step
+static std::vector<Animated*> AllAnimated; // null: removed during the current step
 
 void AnimationSteps::Add(Animated& each) { AllAnimated.push_back(&each); }
 void AnimationSteps::Remove(Animated& each) { std::ranges::replace(AllAnimated, &each, nullptr); }

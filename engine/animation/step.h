@@ -1,6 +1,7 @@
 #pragma once
 
-// What moves by itself in every frame, between the components' frame steps and their late ones.
+// Updates tweens, animations and other animated objects each frame, after the components' OnFrame and before
+// OnLateFrame.
 namespace engine {
 
 struct Animated {
@@ -9,9 +10,9 @@ struct Animated {
   protected:
     ~Animated() = default;
 };
-namespace AnimationSteps { // in the order in which they were added
+namespace AnimationSteps { // called in the order of their addition
 void Add(Animated& each);
-void Remove(Animated& each); // also from inside a step
+void Remove(Animated& each); // allowed during a step
 } // namespace AnimationSteps
 
 } // namespace engine

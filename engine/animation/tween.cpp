@@ -18,13 +18,13 @@ namespace engine {
 using glm::vec4;
 constexpr float Endless = std::numeric_limits<float>::infinity();
 
-// Everything goes by the time since the start, so that a sequence can set its members to any moment, also backwards.
+// The pose depends only on the time since the start, so a sequence can seek its members to any moment, even backwards.
 struct Tween::State : std::enable_shared_from_this<Tween::State> {
     virtual ~State() = default;
-    virtual void Begin() {}     // the first time: takes the values that are there
-    virtual void Pose(float) {} // a moment of one round
-    virtual void ToStart() {}   // back, without callbacks
-    virtual void ToEnd() {}     // of this round, for one that has no end of its own
+    virtual void Begin() {}     // called once; reads the current values
+    virtual void Pose(float) {} // applies the values at a time within one loop
+    virtual void ToStart() {}   // back to the start, without callbacks
+    virtual void ToEnd() {}     // to the end of the current loop, for endless tweens
     virtual bool IsGone() const { return (HasTarget && !Target) || (IsBound && !Bound); }
 
     float Total() const { return Rounds < 0 ? Endless : Wait + Length * float(Rounds); }
@@ -38,9 +38,9 @@ struct Tween::State : std::enable_shared_from_this<Tween::State> {
     bool IsMember = false, IsPaused = false, HasBegun = false, IsStarted = false, IsComplete = false, IsEnded = false,
          IsEnding = false;
     bool HasTarget = false, IsBound = false;
-    AnyRef Target, Bound; // it ends with either
+    AnyRef Target, Bound; // the tween ends when either is destroyed
     engine::Ease Way = Ease::OutQuad;
-    Curve Shape; // in place of Way when it has keys
+    Curve Shape; // replaces Way if it has keys
     std::function<void()> Started, Completed, Killed;
     std::function<void(float)> Updated;
 };
@@ -49,7 +49,7 @@ static auto& AllTweens = common::PerGame<std::vector<std::shared_ptr<Tween::Stat
 
 static void Call(const std::function<void()>& call) {
     if (!call) return;
-    std::function<void()> kept = call; // it may be replaced while it runs
+    std::function<void()> kept = call; // copied: it may be replaced while it runs
     try {
         kept();
     } catch (const std::exception& error) {
@@ -72,7 +72,7 @@ void Tween::State::Seek(float time) {
     int round = isLast ? std::max(Rounds - 1, 0) : Length > 0 && Length < Endless ? int(played / Length) : 0;
     float moment = isLast || Length <= 0 ? Length : round > 0 ? played - float(round) * Length : played;
     if (round > Round && !IsPingPong) {
-        Pose(Length); // what lies at the end of a round happens in every one
+        Pose(Length); // passes through the end of the loop, where callbacks of a sequence may be
         if (IsEnded) return;
         ToStart();
     }
@@ -96,7 +96,7 @@ void Tween::State::Seek(float time) {
 
 void Tween::State::End(bool isComplete) {
     if (IsEnded || IsEnding) return;
-    IsEnding = true; // its callbacks may ask for the same
+    IsEnding = true; // prevents recursion from its callbacks
     if (isComplete && !IsComplete && !IsGone()) {
         if (Total() < Endless) {
             Seek(Total());
@@ -120,7 +120,8 @@ void Tween::State::Rewind() {
 }
 
 void StepTweens(float seconds) {
-    for (size_t i = 0, count = AllTweens.size(); i < count; ++i) { // what a callback starts begins in the next frame
+    // Tweens started by callbacks begin in the next frame.
+    for (size_t i = 0, count = AllTweens.size(); i < count; ++i) {
         std::shared_ptr<Tween::State> tween = AllTweens[i];
         if (tween->IsMember || tween->IsEnded || tween->IsPaused) continue;
         if (tween->IsGone()) {
@@ -133,7 +134,7 @@ void StepTweens(float seconds) {
     std::erase_if(AllTweens, [](const auto& tween) { return tween->IsMember || tween->IsEnded; });
 }
 
-// --- One value
+// --- Tweens of a single value
 
 namespace {
 
@@ -172,7 +173,7 @@ struct WorldPositionTween : ValueTween {
     }
 };
 
-struct AnglesTween : ValueTween { // turns from one to the other, which is the shorter way
+struct AnglesTween : ValueTween { // interpolates the rotation, which takes the shorter way
     vec4 Get() const override { return vec4(0); }
     void Begin() override {
         Object* object = static_cast<Object*>(Target.Target());
@@ -264,7 +265,7 @@ void KillTweens(const Referable& target) {
     }
 }
 
-// --- Several
+// --- Sequences
 
 struct SequenceState : Tween::State {
     struct Member {
@@ -275,7 +276,7 @@ struct SequenceState : Tween::State {
     float LastStart = 0, Moment = 0;
 
     void Add(std::shared_ptr<State> member, float start) {
-        ASSERT(!member->IsMember, "two sequences would play one tween");
+        ASSERT(!member->IsMember, "a tween can belong to only one sequence");
         member->IsMember = true;
         Length = std::max(Length, start + member->Total());
         LastStart = start;
@@ -284,7 +285,8 @@ struct SequenceState : Tween::State {
     static void Show(const Member& member, float moment) {
         float time = moment - member.Start;
         if (time < 0 && member.Played->Time <= 0) return;
-        if (member.Played->IsComplete && time >= member.Played->Total()) return; // others may have its value now
+        // finished: another tween may use its value now
+        if (member.Played->IsComplete && time >= member.Played->Total()) return;
         member.Played->Seek(std::max(time, 0.f));
     }
     void Pose(float moment) override {
@@ -295,7 +297,8 @@ struct SequenceState : Tween::State {
     }
     void ToStart() override {
         Moment = 0;
-        for (size_t i = Members.size(); i-- > 0;) Members[i].Played->Rewind(); // the first has the last word
+        // In reverse, so that the first tween of each value determines it.
+        for (size_t i = Members.size(); i-- > 0;) Members[i].Played->Rewind();
     }
     void ToEnd() override {
         for (size_t i = 0; i < Members.size(); ++i) std::shared_ptr(Members[i].Played)->End(true);
@@ -324,10 +327,10 @@ Sequence& Sequence::Call(std::function<void()> call) {
     return *this;
 }
 
-// --- The handle
+// --- Handle
 
 Tween::State& Tween::It() const {
-    static State none; // takes what is set on a handle without a tween
+    static State none; // receives the settings of an empty handle
     none.IsEnded = true;
     return m_state ? *m_state : none;
 }
@@ -384,7 +387,7 @@ void Tween::Complete() {
     if (auto state = m_state) state->End(true);
 }
 void Tween::Restart() {
-    auto state = m_state; // this handle may go meanwhile
+    auto state = m_state; // the handle may be destroyed by a callback
     if (!state) return;
     state->Rewind();
     if (!state->IsEnded) return;

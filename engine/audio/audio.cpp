@@ -26,10 +26,10 @@ struct State {
     engine::Mixer Mixer;
     SDL_AudioDeviceID Device = 0;
     bool HasCard = false;
-    float Lost = 0; // seconds since it was looked for
+    float Lost = 0; // seconds since the last attempt to open a sound card
     glm::vec3 Ears{0}, Right{1, 0, 0};
     std::vector<AudioSource*> Sources;
-    std::map<std::string, float, std::less<>> Muted; // the volumes from before
+    std::map<std::string, float, std::less<>> Muted; // volumes before muting
     bool IsListening = false;
     std::vector<Audio::Heard> Heard;
     std::vector<float>* Record = nullptr;
@@ -38,12 +38,12 @@ struct State {
         try {
             Library.Load(common::ContentFile("Sounds/Sounds"));
         } catch (const std::exception& error) {
-            common::SimLog::Error("The game stays silent: {0}", error.what());
+            common::SimLog::Error("No sounds: {0}", error.what());
         }
         Mixer.SetGroups(Library.Groups());
     }
     ~State() { Close(); }
-    void Close() { // before the sounds that it plays go
+    void Close() { // before the sounds that it plays are destroyed
         if (Device) SDL_CloseAudioDevice(Device);
         Device = 0;
     }
@@ -70,7 +70,7 @@ void OpenCard() {
     if (state.Device) SDL_PauseAudioDevice(state.Device, 0);
 }
 
-// The system's sound service may end while the game runs, and start again.
+// Reopens the sound card after the system's sound service was restarted.
 void FindCardAgain(float seconds) {
     State& state = It();
     if (!state.HasCard || (state.Device && SDL_GetAudioDeviceStatus(state.Device) != SDL_AUDIO_STOPPED)) return;
@@ -84,9 +84,9 @@ void FindCardAgain(float seconds) {
 void Audio::Start(bool isSilent) {
     State& state = It();
     if (isSilent || state.Device) return;
-    // Making them takes seconds of a phone's processor, so they are made once, or come with the program.
+    // Rendering takes seconds of CPU time, so the samples are cached on the device or come with the installed game.
     state.Library.KeepIn({Device::DataFolder() + "/sounds.bin", common::ContentFolder() + "/" + MadeSoundsFile});
-    state.Library.StartWorkers(); // without a card, too: nobody who plays a sound waits until it is made
+    state.Library.StartWorkers(); // also without a sound card, so that no caller has to wait for a sound to be rendered
     if (SDL_InitSubSystem(SDL_INIT_AUDIO)) return common::SimLog::Warn("No sound: {0}", std::string(SDL_GetError()));
     OpenCard();
     state.HasCard = state.Device != 0;
@@ -123,7 +123,7 @@ static void StepAudio(float, float unscaledSeconds) {
 }
 [[maybe_unused]] static const bool IsStepped = AddAnimateStep(StepAudio);
 
-// --- Voices
+// --- Positions and voices
 
 Mixer& Voices::GetMixer() { return It().Mixer; }
 void Voices::Add(AudioSource& source) { It().Sources.push_back(&source); }
@@ -141,7 +141,7 @@ VoiceSettings Voices::Place(VoiceSettings how, glm::vec3 place, const Falloff& f
     float distance = glm::length(way);
     how.Volume *= Loudness(distance, falloff);
     how.Distance = std::max(distance - falloff.MinDistance, 0.f);
-    how.Pan = glm::dot(way, It().Right) / (distance + 4) * 0.8f; // close by it is hardly on one side
+    how.Pan = glm::dot(way, It().Right) / (distance + 4) * 0.8f; // nearby sounds stay close to the centre
     return how;
 }
 
@@ -149,7 +149,7 @@ int Voices::Start(const SoundRef& sound, std::string_view group, const VoiceSett
                   float fadeSeconds) {
     if (!sound) return 0;
     State& state = It();
-    constexpr float Far = 16; // beyond what one sees
+    constexpr float Far = 16; // metres; beyond the visible area
     const SoundRef& clip = state.Library.HeardAs(sound, how.IsOwn, how.Distance > Far);
     s_isInUse = true;
     state.Library.Need(*clip);
@@ -171,7 +171,7 @@ int Audio::VoiceCount() { return It().Mixer.VoiceCount(); }
 
 // --- Playing
 
-// A recording among the content, read when it is first wanted.
+// A recorded sound file from the content, loaded on first use.
 static SoundRef ReadRecording(std::string_view key) {
     if (!key.ends_with(".wav") && !key.ends_with(".ogg") && !key.ends_with(".mp3")) return nullptr;
     auto bytes = common::TryReadFile(common::ContentFile(key));
@@ -182,14 +182,14 @@ SoundRef FindSound(std::string_view name) {
     if (name.empty()) return nullptr;
     std::string_view last = name.substr(name.find_last_of("/|") + 1);
     if (SoundRef clip = It().Library.Find(last.substr(0, last.find('.')))) return clip;
-    static std::map<std::string, SoundRef, std::less<>> others; // null: missing, which was told
+    static std::map<std::string, SoundRef, std::less<>> others; // null: missing, which was logged
     auto [it, isNew] = others.try_emplace(std::string(name));
     if (!isNew) return it->second;
     try {
         it->second = ReadRecording(name);
         if (!it->second) common::SimLog::Warn("No sound {0}", name);
     } catch (const common::DataError& error) {
-        common::SimLog::Error("A sound is left out: {0}", error.what());
+        common::SimLog::Error("A sound can't be loaded: {0}", error.what());
     }
     return it->second;
 }

@@ -7,27 +7,27 @@
 
 #include "engine/audio/sound_clip.h"
 
-// The sound of the whole program. What belongs to an object is an AudioSource; this is for the rest:
+// Global sound functions. Sounds that belong to an object are played by an AudioSource; these are for all others:
 //     Audio::Play("Button");
 //     Audio::PlayAt("Explosion", place);
 //     Audio::SetVolume("Music", 0.5f);
-// Groups and their rules stand in Sounds/Sounds.json. All functions are for the main thread.
+// Groups and their rules are defined in Sounds/Sounds.json. Main thread only.
 namespace engine {
 
 struct PlaySettings {
     float Volume = 1, Pitch = 1;
-    bool IsOwn = true;                        // made by the player whom the camera follows; others' sounds step back
-    float MinDistance = 5, MaxDistance = 500; // of PlayAt
+    bool IsOwn = true;                        // caused by the followed player; sounds of others are attenuated
+    float MinDistance = 5, MaxDistance = 500; // in metres, only for PlayAt
 };
 
-// A sound that code names; it is looked up when it first plays.
+// A sound used by code, looked up when first played.
 //     static const NamedSound Thunder("Thunder");        Thunder.PlayAt(place);
 class NamedSound {
   public:
     explicit NamedSound(const char* name);
     void Play(const PlaySettings& how = {}) const;
     void PlayAt(glm::vec3 place, const PlaySettings& how = {.IsOwn = false}) const;
-    static const std::vector<const char*>& All(); // in the program, so that a test finds a missing one
+    static const std::vector<const char*>& All(); // all instances in the program, so that a test finds missing sounds
 
   private:
     const SoundRef& Clip() const;
@@ -37,40 +37,40 @@ class NamedSound {
 
 namespace Audio {
 
-// Opens the sound card unless there is none or isSilent. Returns at once: the sounds are made on workers, those of the
-// interface first. Without Start nothing is heard and all else works: sounds end by the frames' time.
+// Opens the sound card, unless isSilent. Returns at once: worker threads render the sounds, those of the interface
+// first. Without Start nothing is audible, but everything else works, and sounds still end after their duration.
 void Start(bool isSilent = false);
 void Stop();
-void Step(float seconds); // places what moves, ends fades; each frame, by the scene
-void WaitUntilMade();     // all sounds
+void Step(float seconds); // called each frame by the scene: updates positions and fades
+void WaitUntilMade();     // blocks until all sounds are rendered
 
 void Play(std::string_view clip, const PlaySettings& how = {});
 void PlayAt(std::string_view clip, glm::vec3 place, const PlaySettings& how = {.IsOwn = false});
 void Play(const SoundRef& clip, const PlaySettings& how = {});
 void PlayAt(const SoundRef& clip, glm::vec3 place, const PlaySettings& how = {.IsOwn = false});
 
-// Volumes from 0 to 1, at once or within some seconds. The group "" is everything.
+// Volumes go from 0 to 1, optionally with a fade. The group "" is the master volume.
 void SetVolume(std::string_view group, float volume, float fadeSeconds = 0);
 float Volume(std::string_view group);
 void SetMuted(std::string_view group, bool isMuted);
 bool IsMuted(std::string_view group);
-std::vector<std::string> Groups(); // their names, without ""
-void Pause(bool isPaused);         // everything, while the program is in the background
+std::vector<std::string> Groups(); // without ""
+void Pause(bool isPaused);         // pauses everything while the program is in the background
 
-// Where the ears are; an AudioListener says so each frame.
+// Position of the listener; set by an AudioListener each frame.
 void SetEars(glm::vec3 place, glm::vec3 right);
 
-// For tests and tools: what was asked for since the last call, in order. Listening begins with the first call.
+// For tests and tools: all sounds requested since the last call, in order. The first call starts the recording.
 struct Heard {
     std::string Clip, Group;
-    float Loudness; // at the ears, 0 to 1, with all volumes
-    float Pan;      // -1 left, 1 right
-    float Distance; // 0: it is everywhere
-    bool IsDropped; // too faint, or too many of its group
+    float Loudness; // at the listener, 0 to 1, including all volumes
+    float Pan;      // -1: left, 1: right
+    float Distance; // 0: not positional
+    bool IsDropped; // not played: too quiet, or too many in its group
 };
 std::vector<Heard> TakeHeard();
-std::vector<SoundRef> All(); // that recipes describe, by name
-// Without a sound card: what one would hear is added there, and what each group gives to it. Null: no longer.
+std::vector<SoundRef> All(); // all sounds with recipes, by name
+// Records the mix into a buffer, and separately by group; only without a sound card. Null: stops.
 void Record(std::vector<float>* stereo, std::map<std::string, std::vector<float>>* groups = nullptr);
 int VoiceCount();
 

@@ -5,7 +5,7 @@
 #include "engine/reflect/kind.h"
 #include "engine/scene/component.h"
 
-// An object that sounds, one clip at a time.
+// Plays sounds at the position of its object, one clip at a time.
 //     "AudioSource": {"clip": "Machine", "loop": true, "playOnAwake": true, "spatialBlend": 1}
 namespace engine {
 
@@ -17,30 +17,30 @@ class AudioSource : public Component {
     Asset<SoundClip> clip;
     float volume = 1, pitch = 1;
     bool loop = false, playOnAwake = false, mute = false;
-    float spatialBlend = 0; // 0: the same everywhere, 1: from its object's place
+    float spatialBlend = 0; // 0: not positional, 1: fully positional
     Rolloff rolloff = Rolloff::Logarithmic;
-    Curve rolloffCurve = Curve::EaseInOut(0, 1, 1, 0); // loudness by distance over maxDistance
-    float minDistance = 10, maxDistance = 500;         // full within the first, no longer falling beyond the second
-    bool isOwn = true;                                 // see PlaySettings
-    std::string group;                                 // empty: the clip's
-    float fadeIn = 0;                                  // seconds, when it starts
+    Curve rolloffCurve = Curve::EaseInOut(0, 1, 1, 0); // volume by distance, relative to maxDistance
+    float minDistance = 10, maxDistance = 500; // full volume up to minDistance, constant again beyond maxDistance
+    bool isOwn = true;                         // see PlaySettings::IsOwn
+    std::string group;                         // empty: the clip's own group
+    float fadeIn = 0;                          // in seconds
 
-    SoundRef Clip() const; // as set, else by the stored name
+    SoundRef Clip() const; // the clip from SetClip, otherwise `clip`
     void SetClip(SoundRef clip);
 
-    void Play(); // from the beginning, without a click when it is playing already
+    void Play(); // from the beginning; restarts without a click if it is playing
     void Stop();
     void Pause();
     void Resume();
-    bool IsPlaying() const; // false as soon as a clip that doesn't loop has ended, and while it pauses
-    float Time() const;     // seconds
+    bool IsPlaying() const; // false while paused, and once a clip has ended
+    float Time() const;     // position in seconds
     void SetTime(float seconds);
     void FadeTo(float volume, float seconds, bool stopsAtEnd = false);
 
     void OnEnable() override;
     void OnDisable() override; // stops
 
-    void Update(float seconds); // for the sound's step
+    void Update(float seconds); // called each frame by the sound system
 
   private:
     struct VoiceSettings Settings() const;
@@ -51,7 +51,7 @@ class AudioSource : public Component {
     bool m_stopsAfterFade = false;
 };
 
-// Ears, on the camera's object or where the followed player stands; the last one enabled counts.
+// The listener's position: on the camera's object, or at the followed player. The last enabled one is used.
 struct AudioListener : Component {
     void OnLateFrame() override;
 };

@@ -9,7 +9,7 @@
 
 namespace engine {
 
-// Both filters of the standard, for 48 kHz: ears hear highs louder and lows hardly.
+// K-weighting filters of BS.1770 for 48 kHz, which model the sensitivity of the ear.
 struct EarFilter {
     double A1 = 0, A2 = 0, B1 = 0, B2 = 0;
     double Run(double in) {
@@ -44,7 +44,7 @@ float LoudnessOf(const std::vector<float>& samples, int channels) {
     return float(-0.691 + 10 * std::log10(best / double(hop * hops)));
 }
 
-static void CentreAndCutLows(std::vector<float>& samples) { // nothing below hearing
+static void CentreAndCutLows(std::vector<float>& samples) { // removes the offset and inaudible low frequencies
     const float keep = std::exp(-2 * std::numbers::pi_v<float> * 35 / SoundRate);
     float in = 0, out = 0;
     for (float& x : samples) {
@@ -74,9 +74,9 @@ std::vector<int16_t> Level(std::vector<float> samples, float loudness, bool isLo
     float peak = 1e-9f, gain = 1;
     for (float x : samples) peak = std::max(peak, std::abs(x));
     std::vector<float> done = samples;
-    for (int round = 0; round < 4; ++round) { // limiting takes some of the loudness away again
+    for (int round = 0; round < 4; ++round) { // repeated, since limiting reduces the loudness again
         gain *= FromDb(std::min(loudness - LoudnessOf(done), 40.f));
-        gain = std::min(gain, 4 / peak); // no more than 12 dB into the limit
+        gain = std::min(gain, 4 / peak); // at most 12 dB above the limit
         for (size_t i = 0; i < samples.size(); ++i) done[i] = Limited(samples[i] * gain);
     }
     if (!isLoop) CutSilentEnd(done);

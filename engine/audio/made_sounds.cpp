@@ -7,7 +7,7 @@
 
 namespace engine {
 
-// SOUND_MAKER: a checksum of the code that makes sounds; see CMakeLists.txt.
+// Cache key. SOUND_MAKER is a checksum of the code that renders sounds, defined in CMakeLists.txt.
 static uint64_t KeyOf(std::string_view recipes) {
     return XXH64(recipes.data(), recipes.size(), XXH64(SOUND_MAKER, sizeof(SOUND_MAKER), 0));
 }

@@ -9,9 +9,11 @@
 namespace engine {
 
 constexpr float Pi = std::numbers::pi_v<float>;
-constexpr float Faint = 0.02f;       // nobody hears less in a battle
-constexpr float LongestWait = 0.25f; // for a clip that is still being made; then its moment is over
-constexpr float TwiceAtOnce = 0.02f; // seconds: two of the same so close together only sound hollow
+constexpr float Faint = 0.02f; // volume below which a sound is inaudible during a battle
+// Seconds to wait for a clip that is still being rendered; after that the sound is dropped.
+constexpr float LongestWait = 0.25f;
+// Seconds between two identical sounds, which would otherwise cancel each other out in part.
+constexpr float TwiceAtOnce = 0.02f;
 constexpr size_t MostVoices = 64;
 
 Mixer::Mixer() {
@@ -22,7 +24,7 @@ Mixer::~Mixer() = default;
 
 void Mixer::SetGroups(std::vector<SoundGroup> groups) {
     std::lock_guard lock(m_lock);
-    groups.push_back({}); // everything
+    groups.push_back({}); // the master volume
     m_rules = std::move(groups);
     m_levels.assign(m_rules.size(), {});
 }
@@ -61,7 +63,7 @@ int Mixer::Start(SoundRef clip, std::string_view groupName, const VoiceSettings&
     std::lock_guard lock(m_lock);
     size_t group = FindGroup(groupName.empty() ? clip->Group : groupName);
     float loud = how.Volume * (how.IsOwn ? 1 : m_rules[group].Others);
-    // What loops or is silent now may come nearer or be turned up.
+    // Loops and music start even if inaudible: they may come closer or be turned up later.
     const bool isMusic = bool(clip->Music), isShort = !how.IsLoop && !isMusic;
     if (isShort && (loud < Faint || !MakeRoom(group, *clip, loud))) return 0;
     if (m_voices.size() >= MostVoices - (isShort ? 8 : 0)) return 0;
@@ -72,7 +74,8 @@ int Mixer::Start(SoundRef clip, std::string_view groupName, const VoiceSettings&
     voice.How = how;
     voice.Loud = loud;
     voice.At = voice.StartAt = double(fromSeconds) * SoundRate;
-    if (how.IsLoop && !isMusic) fadeSeconds = std::max(fadeSeconds, 0.02f); // it begins in the middle of its sound
+    // A loop starts in the middle of its sound, so it is faded in.
+    if (how.IsLoop && !isMusic) fadeSeconds = std::max(fadeSeconds, 0.02f);
     if (fadeSeconds > 0) {
         voice.Fade = 0;
         voice.FadeStep = -1 / (fadeSeconds * SoundRate);
@@ -144,7 +147,7 @@ void Mixer::Sweep() {
     }
 }
 
-// --- On the sound card's thread
+// --- Called by the sound card's thread
 
 void Mixer::Mix(float* stereo, int frames) {
     std::lock_guard lock(m_lock);
@@ -168,7 +171,7 @@ void Mixer::MixBlock(float* stereo, int frames) {
         level.Now += std::clamp(level.Wanted - level.Now, -most, most);
     }
     for (Voice& voice : m_voices) {
-        const bool isPaused = m_isPaused || voice.IsPaused; // it goes out within this block and waits there
+        const bool isPaused = m_isPaused || voice.IsPaused; // faded out within this block, then paused
         if (voice.IsDone || (isPaused && (voice.IsNew || (voice.Left == 0 && voice.Right == 0)))) continue;
         const SoundGroup& rules = m_rules[voice.Group];
         float gain = m_levels[voice.Group].Now * (1 + (rules.StepsBackTo - 1) * m_stepBack);
@@ -263,7 +266,7 @@ void Mixer::AddClip(Voice& voice, float* stereo, int frames) {
     const SoundClip& clip = *voice.Clip;
     const size_t channels = size_t(clip.Channels), length = clip.Samples.size() / channels;
     const double step = double(voice.How.Pitch * voice.Variation);
-    // Air takes the highs: 16 kHz near by, 1.5 kHz far away.
+    // Distance attenuates high frequencies: a low-pass filter from 16 kHz nearby to 1.5 kHz far away.
     const float hz = std::max(1500.f, 16000 / (1 + voice.How.Distance / 12));
     const float open = voice.How.Distance > 0 ? 1 - std::exp(-2 * Pi * hz / SoundRate) : 1;
     for (int i = 0; i < frames; ++i) {
@@ -281,7 +284,7 @@ void Mixer::AddClip(Voice& voice, float* stereo, int frames) {
             float a = clip.Samples[at * channels + channel], b = clip.Samples[next * channels + channel];
             stereo[size_t(2 * i) + side] = (a + part * (b - a)) / 32768;
         }
-        if (open < 1) { // far away, both sides are one
+        if (open < 1) { // distant sounds are mono
             voice.Low += open * (stereo[2 * i] - voice.Low);
             stereo[2 * i] = stereo[2 * i + 1] = voice.Low;
         }
@@ -289,7 +292,7 @@ void Mixer::AddClip(Voice& voice, float* stereo, int frames) {
     }
 }
 
-void Mixer::Limit(float* stereo, int frames) { // down within the 2 ms that it looks ahead, up again in 150 ms
+void Mixer::Limit(float* stereo, int frames) { // look-ahead limiter: 2 ms attack, 150 ms release
     for (int i = 0; i < frames; ++i) {
         float peak = std::max(std::abs(stereo[2 * i]), std::abs(stereo[2 * i + 1]));
         float wanted = peak > 0.9f ? 0.9f / peak : 1;

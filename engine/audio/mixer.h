@@ -6,57 +6,57 @@
 
 #include "engine/audio/sound_clip.h"
 
-// Mixes all that sounds into one stereo stream. The sound card's thread asks for it; everything else is for the main
-// thread.
+// Mixes all playing sounds into one stereo stream. Mix is called by the sound card's thread, everything else by the
+// main thread.
 namespace engine {
 
 class TunePlayer;
 
 struct SoundGroup {
     std::string Name;
-    float Loudness = -20;  // LUFS, of its sounds
-    int Voices = 0;        // more at once only blur: the faintest gives way. 0: any number
-    float Others = 1;      // volume of what isn't the player's own
-    float StepsBackTo = 1; // while an important group sounds
+    float Loudness = -20;  // in LUFS, of its sounds
+    int Voices = 0;        // maximum number of simultaneous sounds, after which the quietest is dropped; 0: unlimited
+    float Others = 1;      // volume of sounds not caused by the followed player
+    float StepsBackTo = 1; // volume while an important group is playing
     bool IsImportant = false;
-    bool Varies = false; // no two soundings have quite the same pitch
+    bool Varies = false; // varies the pitch slightly each time
 };
 
 struct VoiceSettings {
     float Volume = 1, Pitch = 1;
-    float Pan = 0;      // -1 left, 1 right
-    float Distance = 0; // metres beyond those at which it is at its fullest: makes it duller
+    float Pan = 0;      // -1: left, 1: right
+    float Distance = 0; // metres beyond the range of full volume; attenuates high frequencies
     bool IsLoop = false, IsOwn = true;
 };
 
-// What single groups give to the mix, before it is limited: "Shots, own" by the player, "Shots" by others.
+// The output of each group before limiting, for recordings: "Shots, own" by the followed player, "Shots" by others.
 using SoundParts = std::map<std::string, std::vector<float>>;
 
 class Mixer {
   public:
     Mixer();
     ~Mixer();
-    void SetGroups(std::vector<SoundGroup> groups); // before anything plays
+    void SetGroups(std::vector<SoundGroup> groups); // must be called before anything plays
     std::span<const SoundGroup> Groups() const { return m_rules; }
 
-    // The clip's own group when none is given. 0: dropped, since it is too faint or there are too many.
+    // An empty group means the clip's own one. Returns 0 if the sound is dropped: too quiet, or too many in its group.
     int Start(SoundRef clip, std::string_view group, const VoiceSettings& how, float fromSeconds = 0,
               float fadeSeconds = 0);
     void Change(int voice, const VoiceSettings& how);
-    void Stop(int voice, float fadeSeconds = 0.005f); // a hard cut clicks
+    void Stop(int voice, float fadeSeconds = 0.005f); // the short default fade avoids a click
     void Pause(int voice, bool isPaused);
-    bool IsPlaying(int voice); // also while it pauses or waits for its clip
-    float Seconds(int voice);  // of the clip, that it is at
+    bool IsPlaying(int voice); // also while paused or waiting for its clip
+    float Seconds(int voice);  // position within the clip
     int VoiceCount();
 
-    void SetVolume(std::string_view group, float volume, float fadeSeconds); // "": of everything
+    void SetVolume(std::string_view group, float volume, float fadeSeconds); // group "": master volume
     float Volume(std::string_view group);
     void PauseAll(bool isPaused);
-    void Sweep(); // each frame: lets go of what has ended, so that the sound card's thread never frees memory
+    void Sweep(); // once a frame: removes ended voices here, so that the sound card's thread never frees memory
 
-    void Mix(float* stereo, int frames); // replaces what is there
-    void Skip(int frames);               // as Mix, when nobody listens: sounds end all the same
-    void Record(SoundParts* parts);      // adds there what is mixed from now on. Null: no longer
+    void Mix(float* stereo, int frames); // overwrites the buffer
+    void Skip(int frames);               // advances like Mix, without output
+    void Record(SoundParts* parts);      // records into `parts` from now on; null: stops
 
   private:
     static constexpr int Block = 512;
@@ -66,44 +66,45 @@ class Mixer {
         std::unique_ptr<TunePlayer> Music;
         size_t Group = 0;
         VoiceSettings How;
-        double At = 0, StartAt = 0; // samples
+        double At = 0, StartAt = 0; // positions in samples
         float Variation = 1;
-        float Left = 0, Right = 0;    // as loud as it is now; moves to what is wanted within a block
-        float Low = 0;                // of the filter that dulls it
-        float Loud = 0;               // at its start, for the rules
-        float Fade = 1, FadeStep = 0; // above 0: goes out
-        float Waited = 0;             // seconds, for its clip
+        float Left = 0, Right = 0;    // current gains; they approach the target within a block
+        float Low = 0;                // state of the low-pass filter
+        float Loud = 0;               // volume at its start, for the group's rules
+        float Fade = 1, FadeStep = 0; // FadeStep > 0: fading out
+        float Waited = 0;             // seconds of waiting for its clip
         bool IsPaused = false, IsDone = false, IsNew = true;
     };
     struct GroupLevel {
-        float Now = 1, Wanted = 1, Step = 1; // step: a sample
+        float Now = 1, Wanted = 1, Step = 1; // Step: change per sample
     };
     static bool IsHeard(const Voice& voice) { return !voice.IsDone && voice.FadeStep <= 0; }
     size_t FindGroup(std::string_view name) const;
     Voice* Find(int id);
-    bool MakeRoom(size_t group, const SoundClip& clip, float loud); // false: there is enough of it
+    // Applies the group's limits; false: the sound must be dropped.
+    bool MakeRoom(size_t group, const SoundClip& clip, float loud);
     void MixBlock(float* stereo, int frames);
-    static bool CanPlay(Voice& voice, int frames); // false: it waits for its clip
+    static bool CanPlay(Voice& voice, int frames); // false: its clip isn't ready yet
     void Add(Voice& voice, float gain, float* stereo, int frames);
     void AddClip(Voice& voice, float* stereo, int frames);
     void AddToParts(const Voice& voice, const float* stereo, int frames);
     void Limit(float* stereo, int frames);
 
     std::mutex m_lock;
-    std::vector<SoundGroup> m_rules; // the last one is for everything
+    std::vector<SoundGroup> m_rules; // the last one is the master group
     std::vector<GroupLevel> m_levels;
     std::vector<Voice> m_voices;
     int m_lastId = 0;
     uint32_t m_random = 1;
     bool m_isPaused = false;
-    float m_stepBack = 0;                 // 1: an important group sounds
-    float m_limit = 1, m_wantedLimit = 1; // the second is held until the peak that asked for it has passed
+    float m_stepBack = 0;                 // 0 to 1: reduction of other groups while an important one is playing
+    float m_limit = 1, m_wantedLimit = 1; // m_wantedLimit is held until the peak has passed
     size_t m_held = 0;
-    std::array<float, 2 * 96> m_ahead{}; // the limiter looks 2 ms ahead
+    std::array<float, 2 * 96> m_ahead{}; // look-ahead buffer of the limiter, 2 ms
     size_t m_aheadAt = 0;
-    float m_one[2 * Block]; // voice, before its volume
+    float m_one[2 * Block]; // a single voice, before its volume is applied
     SoundParts* m_parts = nullptr;
-    size_t m_recorded = 0; // samples
+    size_t m_recorded = 0; // in samples
 };
 
 } // namespace engine

@@ -29,7 +29,7 @@ void Reverb::Add(const float* mono, float* stereo, int frames) {
             for (Line& comb : m_combs[side]) {
                 float& slot = comb.Buffer[comb.At];
                 sum += slot;
-                comb.Dull += 0.5f * (slot - comb.Dull) + 1e-18f; // never so small that it gets slow
+                comb.Dull += 0.5f * (slot - comb.Dull) + 1e-18f; // the constant avoids denormal numbers, which are slow
                 slot = mono[i] + comb.Back * comb.Dull;
                 if (++comb.At == comb.Buffer.size()) comb.At = 0;
             }

@@ -3,10 +3,10 @@
 
 namespace engine {
 
-// What goes in comes back from four combs of different lengths, left and right apart.
+// A reverberation of four comb filters and two all-pass filters per channel.
 class Reverb {
   public:
-    Reverb(float ms, float db); // time to fall by 60 dB, level
+    Reverb(float ms, float db); // time to decay by 60 dB, level
     void Add(const float* mono, float* stereo, int frames);
 
   private:

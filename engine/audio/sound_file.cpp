@@ -16,7 +16,7 @@ extern "C" {
 namespace engine {
 namespace {
 
-constexpr size_t Longest = size_t(SoundRate) * 60 * 10; // samples: nobody plays more than ten minutes
+constexpr size_t Longest = size_t(SoundRate) * 60 * 10; // samples: ten minutes, as a limit for damaged files
 
 struct SoundReader {
     std::string Bytes;
@@ -28,7 +28,7 @@ struct SoundReader {
     AVPacket* Packet = av_packet_alloc();
     AVFrame* Frame = av_frame_alloc();
     int Channels = 1;
-    std::array<int, 3> Kind{}; // of what the converter takes: channels, rate, format
+    std::array<int, 3> Kind{}; // current input format of the converter: channels, rate, sample format
 
     explicit SoundReader(std::string bytes) : Bytes(std::move(bytes)) {}
     ~SoundReader() {
@@ -58,7 +58,7 @@ struct SoundReader {
         return int64_t(reader.At);
     }
 
-    int Open() { // the best sound in it; below 0: an error
+    int Open() { // index of the best audio stream; negative: an error
         constexpr int BufferSize = 16384;
         Input =
             avio_alloc_context(static_cast<uint8_t*>(av_malloc(BufferSize)), BufferSize, 0, this, Read, nullptr, Seek);
@@ -88,12 +88,12 @@ struct SoundReader {
         return result < 0 ? result : swr_init(Converter);
     }
 
-    void Convert(std::vector<int16_t>& samples, const AVFrame* frame) { // none: what the converter still holds
-        // A recording may go on in another way than it has begun.
+    void Convert(std::vector<int16_t>& samples, const AVFrame* frame) { // frame null: flushes the converter
+        // The format may change within a file.
         if (frame && Kind != std::array{frame->ch_layout.nb_channels, frame->sample_rate, frame->format}) {
             Convert(samples, nullptr);
             if (Prepare(frame->ch_layout, frame->sample_rate, frame->format) < 0)
-                throw common::DataError("a recording that can't be played to its end");
+                throw common::DataError("its format changes to an unsupported one");
         }
         int in = frame ? frame->nb_samples : 0, room = swr_get_out_samples(Converter, in);
         size_t before = samples.size();
@@ -124,7 +124,7 @@ SoundRef ReadSoundFile(std::string name, std::string bytes, std::string group) {
     av_log_set_level(AV_LOG_FATAL);
     SoundReader reader(std::move(bytes));
     int stream = reader.Open();
-    if (stream < 0) throw common::DataError(name + ": no sound that can be played");
+    if (stream < 0) throw common::DataError(name + ": not a supported sound file");
     std::vector<int16_t> samples = reader.Samples(stream);
     return MakeSound(std::move(name), std::move(group), reader.Channels, std::move(samples));
 }

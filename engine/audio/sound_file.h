@@ -3,7 +3,7 @@
 
 namespace engine {
 
-// A recording, from the bytes of its file: WAV, Ogg, MP3 and what else is usual. DataError when it is none.
+// Decodes a sound file: WAV, Ogg, MP3 and other common formats. Throws DataError if that fails.
 SoundRef ReadSoundFile(std::string name, std::string bytes, std::string group = "");
 
 } // namespace engine

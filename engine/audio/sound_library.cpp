@@ -65,7 +65,7 @@ std::shared_ptr<SoundClip> SoundLibrary::AddSound(SoundRecipe recipe, float loud
 void SoundLibrary::ReadSound(const JsonValue& value, const Instruments& instruments) {
     SoundRecipe recipe = ReadSoundRecipe(value);
     const float loudness = LoudnessOf(value, recipe.Group) + recipe.Db;
-    if (auto* text = value.Take("Tune")) { // a jingle: written as music, kept as samples
+    if (auto* text = value.Take("Tune")) { // a jingle: composed like music, but kept as samples
         auto tune = std::make_shared<Tune>(*text, instruments);
         RefuseUnknown(value);
         auto clip = std::make_shared<SoundClip>();
@@ -80,7 +80,7 @@ void SoundLibrary::ReadSound(const JsonValue& value, const Instruments& instrume
         });
         return;
     }
-    // What only its maker hears comes on top; from afar it is another sound.
+    // "Own" adds layers for the player who causes the sound; "Far" replaces it at a distance.
     SoundRecipe own = recipe, far = recipe;
     own.Name += ", own";
     far.Name += ", far";
@@ -120,7 +120,7 @@ void SoundLibrary::Load(const std::string& file) {
             try {
                 read(value);
             } catch (const common::DataError& error) {
-                common::SimLog::Error("A sound is left out: {0}", error.what());
+                common::SimLog::Error("Invalid sound recipe: {0}", error.what());
             }
         }
     };
@@ -132,7 +132,7 @@ void SoundLibrary::Load(const std::string& file) {
     });
     each(root.At("Sounds"), [&](const JsonValue& value) { ReadSound(value, instruments); });
     each(root.At("Music"), [&](const JsonValue& value) { ReadMusic(value, instruments); });
-    // What the first screens need comes first: their buttons, then the lobby's music.
+    // Sorted by the order of their first use: buttons, then the lobby's music.
     auto rank = [](const Job& job) {
         if (job.Clip->Group == "Interface") return 0;
         return job.Clip->Name == "Lobby" ? 1 : job.Clip->Group == "Jingles" ? 2 : job.Clip->Music ? 4 : 3;
@@ -144,7 +144,7 @@ void SoundLibrary::KeepIn(std::vector<std::string> files) { m_keptIn = std::move
 
 void SoundLibrary::StartWorkers() {
     if (!m_workers.empty()) return;
-    // The rest of the start needs cores too.
+    // Leaves processor cores for the rest of the start-up.
     size_t count = std::clamp(std::thread::hardware_concurrency() / 2, 1u, 3u);
     for (size_t i = 0; i < count; ++i) m_workers.emplace_back([this] { Work(); });
 }
@@ -175,7 +175,7 @@ std::string SoundLibrary::Made() const {
     for (const auto& [name, clip] : m_clips) {
         if (clip->Music)
             made[name] = {clip->Music->AllSamples(), clip->Music->Gain};
-        else if (!clip->Samples.empty()) // else it was left out
+        else if (!clip->Samples.empty()) // empty if rendering failed
             made[name] = {{clip->Samples}};
     }
     return WriteMadeSounds(made, m_recipes);
@@ -186,7 +186,7 @@ bool SoundLibrary::Make(Job& job) {
     try {
         job.Make();
     } catch (const std::exception& error) {
-        common::SimLog::Error("Sound {0} is left out: {1}", job.Clip->Name, error.what());
+        common::SimLog::Error("Sound {0} can't be rendered: {1}", job.Clip->Name, error.what());
         isMade = false;
     }
     job.Make = nullptr;
@@ -210,7 +210,7 @@ void SoundLibrary::Work() {
     const bool keeps = m_busy == 0 && !m_isEnding && std::exchange(m_hasNew, false) && !m_keptIn.empty();
     m_changed.notify_all();
     lock.unlock();
-    if (keeps) common::SafeFile::WriteSpare(m_keptIn[0], Made()); // all are made, so nobody changes them any more
+    if (keeps) common::SafeFile::WriteSpare(m_keptIn[0], Made()); // all are rendered: no thread modifies them any more
 }
 
 void SoundLibrary::Need(const SoundClip& clip) {

@@ -9,36 +9,35 @@
 #include "engine/audio/mixer.h"
 #include "engine/audio/tune.h"
 
-// All sounds that a recipe file describes. Reading it takes a moment; the samples are made on workers in the order in
-// which they will be wanted, or without workers when somebody asks for them.
+// The sounds defined by a recipe file. Worker threads render their samples in the order of their first use; without
+// workers, a sound is rendered on demand.
 namespace engine {
 
 class SoundLibrary {
   public:
     SoundLibrary() = default;
-    ~SoundLibrary(); // ends its workers
+    ~SoundLibrary(); // stops the workers
 
-    // DataError with file, line and field for a broken file. A wrong sound in it costs only that sound: one log line.
+    // Throws DataError with file, line and field if the file is invalid. An invalid sound is logged and skipped.
     void Load(const std::string& file);
     const std::vector<SoundGroup>& Groups() const { return m_groups; }
-    SoundRef Find(std::string_view name) const; // null: none
-    // What is heard in its place by who made it, and from afar; mostly the same.
+    SoundRef Find(std::string_view name) const; // null: not found
+    // The variant of a sound for the player who caused it, or for a distant listener; usually the sound itself.
     const SoundRef& HeardAs(const SoundRef& clip, bool isOwn, bool isFar) const;
     std::vector<SoundRef> All() const;
 
-    // Where samples that were made before may lie; new ones are written to the first. To be told before the workers
-    // start.
+    // Files that may contain rendered samples; new ones are written to the first. To be called before StartWorkers.
     void KeepIn(std::vector<std::string> files);
     void StartWorkers();
-    void Need(const SoundClip& clip); // somebody wants to hear it now
-    void MakeAll();                   // waits until all are made
-    std::string Made() const;         // all of them as such a file, once they are made
+    void Need(const SoundClip& clip); // moves it to the front of the queue
+    void MakeAll();                   // blocks until all are rendered
+    std::string Made() const;         // content of the cache file, once all are rendered
 
   private:
     struct Job {
         SoundClip* Clip;
         std::function<void()> Make;
-        Tune* Music = nullptr; // else the clip has samples of its own
+        Tune* Music = nullptr; // null: the clip has samples of its own
     };
     void ReadGroups(const common::JsonValue& groups);
     void ReadSound(const common::JsonValue& value, const Instruments& instruments);
@@ -48,10 +47,10 @@ class SoundLibrary {
     void Add(std::shared_ptr<SoundClip> clip, std::function<void()> make, Tune* music = nullptr);
     void TakeKept();
     void Work();
-    static bool Make(Job& job); // false: it is left out
+    static bool Make(Job& job); // false: rendering failed
 
     std::vector<SoundGroup> m_groups;
-    std::string m_recipes; // the file's text
+    std::string m_recipes; // the file's text, as the cache key
     std::vector<std::string> m_keptIn;
     std::once_flag m_isKeptTaken;
     std::map<std::string, std::shared_ptr<SoundClip>, std::less<>> m_clips;
@@ -60,11 +59,11 @@ class SoundLibrary {
     };
     std::map<const SoundClip*, Variants> m_variants;
 
-    std::mutex m_lock; // for what follows
+    std::mutex m_lock; // guards the members below
     std::condition_variable m_changed;
     std::deque<Job> m_jobs;
     int m_busy = 0;
-    bool m_hasNew = false; // some that the file doesn't have
+    bool m_hasNew = false; // some sounds aren't in the cache file yet
     bool m_isEnding = false;
     std::vector<std::thread> m_workers;
 };

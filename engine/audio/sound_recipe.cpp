@@ -16,7 +16,7 @@ static std::vector<float> Floats(const JsonValue& value) {
 
 SoundRamp::SoundRamp(const JsonValue& value) {
     std::vector<float> numbers = Floats(value);
-    if (numbers.size() % 2 == 0) value.Fail("a number or [value, ms, value, ...] is wanted");
+    if (numbers.size() % 2 == 0) value.Fail("expected a number or [value, ms, value, ...]");
     float ms = 0;
     for (size_t i = 0; i < numbers.size(); i += 2) {
         if (i > 0) ms += numbers[i - 1];
@@ -43,7 +43,7 @@ bool TakeFlag(const JsonValue& object, std::string_view name) {
 void TakePair(const JsonValue& object, std::string_view name, float& first, float& second) {
     const JsonValue* value = object.Take(name);
     if (!value) return;
-    if (value->AsList().Count() != 2) value->Fail("two numbers are wanted");
+    if (value->AsList().Count() != 2) value->Fail("expected two numbers");
     first = float((*value)[0].AsDouble());
     second = float((*value)[1].AsDouble());
 }
@@ -70,13 +70,13 @@ static SoundLayer ReadLayer(const JsonValue& value) {
     if (auto* envelope = value.Take("Env")) {
         std::vector<float> times = Floats(*envelope);
         if (times.size() == 2) times.insert(times.begin() + 1, 0);
-        if (times.size() != 3) envelope->Fail("[attack, decay] or [attack, hold, decay] is wanted");
+        if (times.size() != 3) envelope->Fail("expected [attack, decay] or [attack, hold, decay]");
         layer.Attack = times[0];
         layer.Hold = times[1];
         layer.Decay = std::max(times[2], 3.f);
     }
     if (auto* bend = value.Take("Fm")) {
-        if (bend->AsList().Count() != 2) bend->Fail("[ratio, depth] is wanted");
+        if (bend->AsList().Count() != 2) bend->Fail("expected [ratio, depth]");
         layer.FmRatio = float((*bend)[0].AsDouble());
         layer.FmDepth = SoundRamp((*bend)[1]);
     }

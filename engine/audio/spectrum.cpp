@@ -36,9 +36,9 @@ std::vector<float> Spectrum(const std::vector<float>& samples) {
 
 namespace {
 
-constexpr size_t Bands = 21;                                         // third octaves from 100 Hz
-constexpr std::array<size_t, 6> Stretches{0, 20, 60, 150, 350, 700}; // ms
-using Shape = std::array<float, Bands*(Stretches.size() - 1)>;       // dB
+constexpr size_t Bands = 21;                                         // third-octave bands from 100 Hz
+constexpr std::array<size_t, 6> Stretches{0, 20, 60, 150, 350, 700}; // boundaries of the time segments in ms
+using Shape = std::array<float, Bands*(Stretches.size() - 1)>;       // levels in dB
 
 Shape ShapeOf(const SoundClip& clip) {
     constexpr size_t Size = 32768;
@@ -59,7 +59,7 @@ Shape ShapeOf(const SoundClip& clip) {
         }
     }
     const float loudest = *std::ranges::max_element(shape);
-    for (float& db : shape) db = std::max(db, loudest - 45); // nobody hears fainter parts
+    for (float& db : shape) db = std::max(db, loudest - 45); // quieter parts are inaudible
     return shape;
 }
 

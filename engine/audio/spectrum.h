@@ -5,11 +5,11 @@ namespace engine {
 
 struct SoundClip;
 
-// How strong each pitch is, from 0 Hz to half the rate. As many samples as a power of two.
+// Magnitude spectrum from 0 Hz to half the sample rate. The number of samples must be a power of two.
 std::vector<float> Spectrum(const std::vector<float>& samples);
 
-// How far apart two sounds are for the ear, in dB, whatever their loudness: by what they are made of in five stretches
-// of their first 0.7 s. Below 4 one takes them for the same.
+// Perceived difference between two sounds in dB, independent of their loudness: compares the spectra of five segments
+// of their first 0.7 s. Below 4 they are hard to tell apart.
 float Difference(const SoundClip& a, const SoundClip& b);
 
 } // namespace engine

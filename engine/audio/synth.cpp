@@ -11,13 +11,13 @@ namespace engine {
 namespace {
 
 constexpr float Pi = std::numbers::pi_v<float>;
-constexpr int Step = 16; // samples between two looks at what moves
+constexpr int Step = 16; // samples between two updates of time-dependent parameters
 
 int Samples(float ms) { return int(ms * SoundRate / 1000); }
 
 struct Noise {
     uint32_t State;
-    float Next() { // -1 to 1
+    float Next() { // white noise, -1 to 1
         State ^= State << 13;
         State ^= State >> 17;
         State ^= State << 5;
@@ -25,7 +25,7 @@ struct Noise {
     }
 };
 
-// A state variable filter that stays stable while its frequency moves.
+// A state variable filter, stable while its frequency changes.
 struct Filter {
     float A = 0, B = 0, G = 0, K = 0, D = 0;
     struct Bands {
@@ -45,7 +45,7 @@ struct Filter {
     }
 };
 
-// Rounds a jump in a wave, so that it makes no tones that don't belong.
+// Smooths the steps of a waveform to avoid aliasing (PolyBLEP).
 float Rounding(float phase, float step) {
     if (phase < step) {
         float t = phase / step;
@@ -82,7 +82,7 @@ float Peak(const std::vector<float>& samples) {
     return peak;
 }
 
-// The power of the loudest 10 ms, as a level: makes noise and tones comparable, which peaks don't (noise peaks higher).
+// Level of the loudest 10 ms by power. Unlike the peak, it makes noise and tones comparable.
 float Strength(const std::vector<float>& samples) {
     size_t window = size_t(Samples(10));
     double sum = 0, best = 1e-12;
@@ -100,17 +100,17 @@ void LimitSoftly(std::vector<float>& samples, float db) {
     for (float& x : samples) x = std::tanh(x * scale) / top;
 }
 
-// One sounding of a layer.
+// One note of a layer.
 struct Voice {
     const SoundLayer& Layer;
-    float Ratio, Side; // Side: how far the outer of three waves are off
+    float Ratio, Side; // Side: frequency ratio of the detuned oscillators
     Filter Low, High, Band;
     float Phases[3] = {0, 0.37f, 0.71f}, Modulator = 0;
-    float Pitch = 0, Depth = 0, Tremolo = 1; // as they are now
+    float Pitch = 0, Depth = 0, Tremolo = 1; // current values
 
     Voice(const SoundLayer& layer, float ratio) : Layer(layer), Ratio(ratio), Side(std::exp2(layer.Detune / 1200)) {}
 
-    void Look(float ms) { // at what moves
+    void Look(float ms) { // updates time-dependent parameters
         float seconds = ms / 1000, tracking = std::sqrt(Ratio);
         Pitch = Layer.Pitch.At(ms) * Ratio / SoundRate;
         if (Layer.VibratoHz > 0)
@@ -153,7 +153,7 @@ void AddSounding(const SoundLayer& layer, float ratio, float holdMs, Noise& nois
     int count = held + decay;
     if (out.size() < start + size_t(count)) out.resize(start + size_t(count));
     Voice voice(layer, ratio);
-    const float fall = std::exp(-6.9078f / float(decay)); // to a thousandth
+    const float fall = std::exp(-6.9078f / float(decay)); // -60 dB
     float level = 1;
     for (int i = 0; i < count; ++i) {
         if (i % Step == 0) voice.Look(float(i) * 1000 / SoundRate);
@@ -196,12 +196,12 @@ void AddRoom(std::vector<float>& samples, float ms, float db) {
     for (size_t i = 0; i < samples.size(); ++i) samples[i] += wet[2 * i];
 }
 
-// A piece without ends: its last 100 ms fade into what comes before its start.
+// Cuts a seamless loop by cross-fading its last 100 ms into the part before its start.
 std::vector<float> CutLoop(std::vector<float> samples, float ms) {
     size_t length = size_t(Samples(ms)), fade = size_t(Samples(100)), lead = size_t(Samples(50));
     samples.resize(std::max(samples.size(), lead + fade + length));
     std::vector<float> loop(samples.begin() + long(lead + fade), samples.begin() + long(lead + fade + length));
-    double both = 0, a = 1e-12, b = 1e-12; // how alike the two are: like parts would add up to more
+    double both = 0, a = 1e-12, b = 1e-12; // the correlation of both parts determines the cross-fade's gain
     for (size_t i = 0; i < fade; ++i) {
         double x = loop[length - fade + i], y = samples[lead + i];
         both += x * y;
@@ -221,7 +221,8 @@ std::vector<float> CutLoop(std::vector<float> samples, float ms) {
 
 std::vector<float> RenderSound(const SoundRecipe& recipe, float ratio, float holdMs) {
     Noise noise{2166136261u};
-    for (char c : recipe.Name) noise.State = (noise.State ^ uint8_t(c)) * 16777619u; // same name, same sound
+    // Seeded by the name, so that the result is reproducible.
+    for (char c : recipe.Name) noise.State = (noise.State ^ uint8_t(c)) * 16777619u;
     std::vector<float> out;
     for (const SoundLayer& layer : recipe.Layers) {
         std::vector<float> one = RenderLayer(layer, ratio, holdMs, noise);

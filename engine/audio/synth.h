@@ -5,7 +5,7 @@
 
 namespace engine {
 
-// Makes the samples of a recipe. Ratio: the note against A (440 Hz). The same recipe gives the same samples everywhere.
+// Renders the samples of a recipe. ratio: frequency relative to A (440 Hz). The result is the same on every machine.
 std::vector<float> RenderSound(const SoundRecipe& recipe, float ratio = 1, float holdMs = 0);
 
 } // namespace engine

@@ -16,22 +16,22 @@ namespace engine {
 
 using common::JsonValue;
 
-static std::vector<std::string> Words(std::string_view text, char between) { // however many of it stand there
+static std::vector<std::string> Words(std::string_view text, char between) { // ignores repeated separators
     std::vector<std::string> words = common::Split(text, between);
     std::erase(words, "");
     return words;
 }
 
-static int ReadKey(const JsonValue& value) { // "D4", "F#3": the number of the note, A4 is 69
+static int ReadKey(const JsonValue& value) { // parses "D4" or "F#3" as a MIDI note number: A4 is 69
     std::string_view text = value.AsText();
     size_t letter = text.empty() ? text.npos : std::string_view("C D EF G A B").find(text[0]);
     bool isSharp = text.size() == 3 && text[1] == '#';
     bool isNote = letter != text.npos && text[0] != ' ' && text.size() == (isSharp ? 3u : 2u);
-    if (!isNote || text.back() < '0' || text.back() > '9') value.Fail("a note like D4 is wanted");
+    if (!isNote || text.back() < '0' || text.back() > '9') value.Fail("expected a note such as D4");
     return int(letter) + isSharp + 12 * (text.back() - '0' + 1);
 }
 
-using Scale = std::array<int, 7>; // semitones
+using Scale = std::array<int, 7>; // semitones of the seven steps
 static Scale ReadScale(const JsonValue& value) {
     if (value.AsText() == "Major") return {0, 2, 4, 5, 7, 9, 11};
     if (value.AsText() == "Minor") return {0, 2, 3, 5, 7, 8, 10};
@@ -39,7 +39,7 @@ static Scale ReadScale(const JsonValue& value) {
     value.Fail("no such scale");
 }
 
-// How one track reads its words.
+// The settings of one track.
 struct Tune::Track {
     const JsonValue& Json;
     const SoundRecipe& Instrument;
@@ -50,17 +50,17 @@ struct Tune::Track {
 
 struct Tune::Reader {
     Tune& Made;
-    float Bar; // samples
+    float Bar; // length in samples
     int Key;
     engine::Scale Scale;
     std::vector<std::string> Chords;
 
-    int Semitones(int step) const { // above the key's note
+    int Semitones(int step) const { // semitones above the key's root for a step of the scale
         int octave = int(std::floor(float(step) / 7));
         return Scale[size_t(step - 7 * octave)] + 12 * octave;
     }
 
-    // "5'", "3#": a step of the scale with octaves and sharps, against A.
+    // Parses a step of the scale with octave marks and sharps, as "5'" or "3#". Returns semitones relative to A4.
     int Pitch(const Track& track, const std::string& tone, int root) const {
         int step = 0;
         auto [end, error] = std::from_chars(tone.data(), tone.data() + tone.size(), step);
@@ -115,7 +115,7 @@ struct Tune::Reader {
         }
     }
 
-    size_t ReadTrack(const JsonValue& json, const Instruments& instruments) { // its bars
+    size_t ReadTrack(const JsonValue& json, const Instruments& instruments) { // returns its number of bars
         const JsonValue& play = json.At("Play");
         json.Take("Play");
         auto instrument = instruments.find(play.AsText());
@@ -147,7 +147,7 @@ int Tune::SoundOf(const Sound& sound) {
 
 Tune::Tune(const JsonValue& value, const Instruments& instruments) : m_name(value.Name()) {
     const JsonValue &speed = value.At("Bpm"), &key = value.At("Key"), &scale = value.At("Scale");
-    if (speed.AsDouble() <= 0) speed.Fail("a speed is wanted");
+    if (speed.AsDouble() <= 0) speed.Fail("expected a positive tempo");
     Reader reader{*this, 4 * 60 / float(speed.AsDouble()) * SoundRate, ReadKey(key), ReadScale(scale), {}};
     if (auto* chords = value.Take("Chords")) reader.Chords = Words(chords->AsText(), ' ');
     TakePair(value, "Room", RoomMs, RoomDb);
@@ -181,7 +181,7 @@ std::vector<float> Tune::Bounce() const {
     TunePlayer player(*this, false);
     constexpr int Block = 1024;
     std::vector<float> out;
-    int tail = int(RoomMs * 0.7f) * SoundRate / 1000; // the room rings on
+    int tail = int(RoomMs * 0.7f) * SoundRate / 1000; // the decay of the reverberation
     while (!player.HasEnded() || tail > 0) {
         if (player.HasEnded()) tail -= Block;
         out.resize(out.size() + 2 * Block);

@@ -5,13 +5,13 @@
 
 namespace engine {
 
-using Instruments = std::map<std::string, SoundRecipe, std::less<>>; // each written as it plays A (440 Hz)
+using Instruments = std::map<std::string, SoundRecipe, std::less<>>; // each recipe plays A (440 Hz)
 
-// Music written as text: chords, and tracks of patterns in steps of a scale, so that all of it is in key.
+// Music as text: chords, and tracks with patterns in steps of a scale.
 //     {"Bpm": 132, "Key": "D4", "Scale": "Major", "Tracks": [{"Play": "Brass", "A": "1 3 5 . 1+3+5+1' - - ."}]}
-// A word is a step of the bar: "-" holds, "." rests, "'" is an octave up, "," one down, "x" and "X" hit a drum. "Bars"
-// has one letter a bar, which names a pattern. With "Chord" steps count from the bar's chord, "Fold" takes the nearest
-// inversion.
+// The words of a pattern divide the bar evenly: a number is a step of the scale, "-" holds the note, "." is a rest, "'"
+// an octave up, "," an octave down, "x" and "X" are drum hits. "Bars" has one letter per bar, the name of its pattern.
+// With "Chord", steps are relative to the bar's chord; "Fold" uses the nearest inversion.
 class Tune {
   public:
     struct Note {
@@ -21,23 +21,23 @@ class Tune {
         bool IsWet; // with reverberation
     };
 
-    Tune(const common::JsonValue& value, const Instruments& instruments); // reads only; DataError
-    void Render();                                                        // makes the notes' samples; on any thread
-    void SetLoudness(float loudness);                                     // after Render: of one round
-    std::vector<float> Bounce() const; // one playing to its very end, as stereo samples
+    Tune(const common::JsonValue& value, const Instruments& instruments); // only parses; throws DataError
+    void Render();                     // renders the samples of all notes; on any thread
+    void SetLoudness(float loudness);  // normalizes one round; call it after Render
+    std::vector<float> Bounce() const; // the mixed tune with its decay, in stereo
 
     const std::string& Name() const { return m_name; }
     int Length() const { return m_length; }                    // of one round, in samples
-    const std::vector<Note>& Notes() const { return m_notes; } // by start
+    const std::vector<Note>& Notes() const { return m_notes; } // sorted by start
     const std::vector<int16_t>& Samples(int index) const { return m_samples[size_t(index)]; }
-    const std::vector<std::vector<int16_t>>& AllSamples() const { return m_samples; } // as Render made them
+    const std::vector<std::vector<int16_t>>& AllSamples() const { return m_samples; } // rendered samples, for the cache
     void SetSamples(std::vector<std::vector<int16_t>> made) { m_samples = std::move(made); }
 
     float RoomMs = 1500, RoomDb = -15, Gain = 1;
-    float Db = 0; // against its group
+    float Db = 0; // relative to its group
 
   private:
-    struct Sound { // one for each instrument, pitch and length
+    struct Sound { // a note to render: one per instrument, pitch and length
         std::string Instrument;
         int Semitone, HoldMs;
         bool operator==(const Sound&) const = default;
@@ -50,8 +50,8 @@ class Tune {
     int m_length = 0;
     std::vector<Note> m_notes;
     std::vector<Sound> m_sounds;
-    std::vector<std::vector<int16_t>> m_samples; // of the sounds
-    Instruments m_instruments;                   // those that it plays
+    std::vector<std::vector<int16_t>> m_samples; // by index in m_sounds
+    Instruments m_instruments;                   // only those in use
 };
 
 } // namespace engine

@@ -9,7 +9,7 @@ namespace engine {
 
 TunePlayer::TunePlayer(const Tune& tune, bool isLoop)
     : m_tune(&tune), m_isLoop(isLoop), m_room(tune.RoomMs, tune.RoomDb) {
-    m_voices.reserve(64); // it plays on the sound card's thread, which must not wait for memory
+    m_voices.reserve(64); // Mix runs on the sound card's thread, which must not allocate memory
 }
 
 void TunePlayer::SetAt(int sample) {

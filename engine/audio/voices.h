@@ -4,19 +4,19 @@
 #include "engine/audio/audio_source.h"
 #include "engine/audio/mixer.h"
 
-// What the sources share with the rest of the sound; for this folder only.
+// Shared by audio sources and the global sound functions. Private to this folder.
 namespace engine::Voices {
 
 Mixer& GetMixer();
-bool IsInUse(); // something has sounded: a program that never plays anything makes no sounds
-// As loud, as far aside and as dull as it is heard at the ears.
+bool IsInUse(); // whether any sound was played; otherwise no sounds are rendered
+// Computes volume, panning and distance for a sound at a position, relative to the listener.
 struct Falloff {
     Rolloff Way = Rolloff::Logarithmic;
     float MinDistance = 5, MaxDistance = 500;
     const Curve* Custom = nullptr;
 };
 VoiceSettings Place(VoiceSettings how, glm::vec3 place, const Falloff& falloff);
-// Through here goes all that sounds, and tests hear it.
+// All sounds are started here, where tests can record them.
 int Start(const SoundRef& clip, std::string_view group, const VoiceSettings& how, float fromSeconds = 0,
           float fadeSeconds = 0);
 

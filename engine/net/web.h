@@ -12,7 +12,7 @@
 //     WebCall call = SendWeb({.Url = url, .Timeout = 15000});
 //     WebReply reply = co_await call;
 // Alternatively, poll the call once a frame. (Keep the two lines above apart: GCC 12 destroys a braced argument inside
-// a co_await twice.).
+// a co_await twice.)
 namespace engine {
 
 using WebHeaders = std::vector<std::pair<std::string, std::string>>;

@@ -22,7 +22,7 @@ vec3 Floor() {
     color *= 1. - .13 * near.r;
     color = mix(color, _Grass.rgb * .78, smoothstep(.34, .4, soft) * (1. - step(.6, mask.b))); // a dark edge of grass
     color = mix(color, _Dirt.rgb * (.93 + .1 * step(.52, patches)), dirt);
-    vec3 joint = mix(_Cobble.rgb * .8, _Grass.rgb * .8, smoothstep(.56, .64, patches) * .7); // some joints are overgrown
+    vec3 joint = mix(_Cobble.rgb * .8, _Grass.rgb * .8, smoothstep(.56, .64, patches) * .7); // partly overgrown
     vec3 cobbles = mix(joint, _Cobble.rgb * (.94 + .2 * (near.g - .5)), smoothstep(.04, .1, near.g));
     color = mix(color, cobbles * (.95 + .1 * step(.5, meadows)), stone);
     vec3 planks = _Planks.rgb * mix(.7, .85 + .3 * near.b, step(.02, near.b));

@@ -26,7 +26,7 @@ vec3 Toon(vec3 color, vec3 normal, vec3 place, float rim) {
     float light = smoothstep(.02, .14, towardsSun) * Lighted(place, normal);
     float highlight = smoothstep(.62, .7, towardsSun) * .13;
     vec3 shade = color * mix(_BounceColor.rgb, _ShadeColor.rgb, normal.y * .5 + .5);
-    shade = max(mix(vec3(dot(shade, vec3(.3, .55, .15))), shade, 1.12), 0.); // more saturated, since shade would look grey
+    shade = max(mix(vec3(dot(shade, vec3(.3, .55, .15))), shade, 1.12), 0.); // more saturated, to avoid grey
     vec3 toon = mix(shade, color * _SunColor.rgb * (1. + highlight), light);
     float edge = smoothstep(.62, .72, 1. - dot(normal, normalize(_Eye.xyz - place)));
     return toon + rim * color * edge * (.25 + .35 * light) * smoothstep(-.2, .5, normal.y);

@@ -8,54 +8,54 @@
 #include "engine/script/convert.h"
 #include "engine/ui/sprite.h"
 
-// Classes and functions for scripts, beyond what COMPONENT lines give them; one line each, in a source file:
+// Declares classes and functions for scripts, in addition to the members in COMPONENT lines. In a source file:
 //     SCRIPT_TYPE(GameData)
 //         .Functions(SCRIPT_MEMBERS(GameData, UpdateToken, SetUserId))            // GameData.UpdateToken(a, b)
 //         .Properties(SCRIPT_MEMBERS(GameData, Version, SkinId))                  // GameData.Version
 //         .Property("UserToken", &GameData::UserToken, &GameData::SetUserToken)   // GameData.UserToken = "..."
-//         .Function("Buy", &BuyForScripts);                                       // what scripts call otherwise
+//         .Function("Buy", &BuyForScripts);                                       // with another name than in C++
 //     SCRIPT_NAMESPACE(ServerUtils).Functions(SCRIPT_MEMBERS(ServerUtils, SetUnlockNodes));
 //     SCRIPT_ENUM(RoomState);                                                    // RoomState.Playing
-//     SCRIPT_RECORD(RoomPacket);  // for records that events carry: boxed in a common::Value as a shared_ptr
-// Methods are called object:Method(...). Numbers, texts, vectors, lists, records and maps (these only to scripts) cross
-// as copies, also those that a function points to; sprites by their names; components, scene objects and everything
-// with a SCRIPT_TYPE as handles; functions of scripts as std::function; tasks as objects with GetAwaiter(). Arguments
-// at the end may be left out.
+//     SCRIPT_RECORD(RoomPacket);  // for records in events: boxed in a common::Value as a shared_ptr
+// Scripts call methods as object:Method(...). Numbers, text, vectors, lists and records are passed by value, even
+// behind a pointer; so are maps, but only from C++ to scripts. Sprites are passed by name. Components, scene objects
+// and classes with a SCRIPT_TYPE are passed as handles, script functions as std::function, and tasks as objects with
+// GetAwaiter(). Trailing arguments are optional.
 namespace engine {
 
 template <class T>
-constexpr const char* TypeTag() { // names the class, in boxed values too
+constexpr const char* TypeTag() { // identifies the class, also in boxed values
     return common::Value::TypeOf<T>();
 }
 
 struct BoundMember {
-    std::function<int(lua_State*)> Call;     // a function or method
-    std::function<int(lua_State*)> Get, Set; // else
+    std::function<int(lua_State*)> Call;     // for functions and methods
+    std::function<int(lua_State*)> Get, Set; // for properties
 };
 struct BoundType {
     std::string Name;
-    const char* Tag = nullptr;        // TypeTag of the C++ class; none: a namespace
-    const ClassInfo* Class = nullptr; // of a component or scene object
-    const Kind* Record = nullptr;     // of what crosses as a copy
+    const char* Tag = nullptr;        // TypeTag of the C++ class; null: a namespace
+    const ClassInfo* Class = nullptr; // for components and scene objects
+    const Kind* Record = nullptr;     // for types passed by value
     const BoundType* Base = nullptr;
     void* (*ToBase)(void*) = nullptr;
     std::function<int(lua_State*)> Construct;
     std::map<std::string, BoundMember> Members;
 };
 BoundType& AddBoundType(std::string name, const char* tag, const ClassInfo* classInfo);
-BoundType& BoundTypeOf(const char* tag); // makes an unnamed one for a class without its line
+BoundType& BoundTypeOf(const char* tag); // creates an unnamed entry if the class isn't declared
 
-// Handles of what isn't a scene object. A borrowed one must live as long as the script.
+// Handles of objects outside the scene. An object without an owner must outlive the script.
 void PushBound(lua_State* lua, const char* tag, void* object, std::shared_ptr<void> owner);
 void* BoundAt(lua_State* lua, int index, const char* tag, std::shared_ptr<void>* owner = nullptr);
-const ClassInfo* ClassAt(lua_State* lua, int index); // Button or "Button"; null: nil
-lua_State* Enter(const ScriptValue& function);       // pushes it. ScriptError: its script is closed
+const ClassInfo* ClassAt(lua_State* lua, int index); // from Button or "Button"; null: nil
+lua_State* Enter(const ScriptValue& function);       // pushes the function. Throws ScriptError if its script is closed.
 
-class ScriptTask { // any task, for scripts
+class ScriptTask { // a task of any type, for scripts
   public:
     virtual ~ScriptTask() = default;
     virtual bool IsDone() const = 0;
-    virtual int Push(lua_State* lua) const = 0; // its result; throws its error
+    virtual int Push(lua_State* lua) const = 0; // pushes its result, or throws its error
     virtual void OnDone(std::function<void()> call) const = 0;
 };
 
@@ -65,7 +65,7 @@ template <class T>
 constexpr bool IsSceneThing = std::is_base_of_v<Referable, T>;
 template <class T>
 struct Shape {
-    static constexpr bool IsHandled = // crosses as a handle
+    static constexpr bool IsHandled = // passed as a handle
         std::is_class_v<T> && (!common::IsRecord<T> || requires { typename T::IsHandled; }) &&
         FloatCount<T>::value == 0 && !std::is_same_v<T, std::string> && !std::is_same_v<T, std::string_view> &&
         !std::is_same_v<T, Color> && !std::is_base_of_v<AssetPath, T> && !std::is_base_of_v<AnyRef, T> &&
@@ -126,7 +126,7 @@ struct TaskOf : ScriptTask {
     static common::Task<> Tell(common::Task<T> task, std::function<void()> call) {
         try {
             co_await task;
-        } catch (...) { // GetResult gives it
+        } catch (...) { // reported by GetResult
         }
         call();
     }
@@ -244,7 +244,7 @@ template <class R, class... A>
 std::function<R(A...)> Shape<std::function<R(A...)>>::Make(ScriptValue function) {
     return [function = std::move(function)](A... args) -> R {
         if constexpr (std::is_void_v<R>)
-            if (function.IsNil()) return; // its script has ended since
+            if (function.IsNil()) return; // its script is closed
         lua_State* lua = Enter(function);
         (PushAs<std::remove_cvref_t<A>>(lua, args), ...);
         CallTop(lua, sizeof...(A), std::is_void_v<R> ? 0 : 1);
@@ -262,7 +262,7 @@ std::function<R(A...)> Shape<std::function<R(A...)>>::Make(ScriptValue function)
     };
 }
 
-// An argument, kept while the call runs: a handled class as a pointer, a text's view with its text.
+// Holds a converted argument during a call: a pointer for handle types, the string for a string_view.
 template <class A>
 struct Argument {
     using Plain = std::remove_cvref_t<A>;
@@ -315,8 +315,8 @@ C& SelfAt(lua_State* lua) {
 template <class T, class First = void, class...>
 constexpr bool TakesSelf = !std::is_void_v<T> && std::is_same_v<First, std::add_lvalue_reference_t<T>>;
 
-// What can be called: functions and methods. `first` is where a static function's arguments begin; one that takes a T&
-// is a method.
+// Wraps functions and methods. `first`: stack index of the first argument of a static function. A function whose first
+// parameter is a T& is a method.
 template <class T, class R, class... A>
 std::function<int(lua_State*)> MakeCall(R (*function)(A...), int first = 1) {
     if (TakesSelf<T, A...>) first = 1;
@@ -365,7 +365,7 @@ class ScriptType {
     ScriptType& Functions(NamedMember<F>... functions) {
         return (Function(functions.Name, functions.Member), ...);
     }
-    template <class... M> // variables, and functions that give a value
+    template <class... M> // variables and getter functions
     ScriptType& Properties(NamedMember<M>... members) {
         auto add = [&]<class X>(const NamedMember<X>& it) -> ScriptType& {
             if constexpr (std::is_member_object_pointer_v<X> ||
@@ -376,7 +376,7 @@ class ScriptType {
         };
         return (add(members), ...);
     }
-    template <class F> // a method or a static function. One whose first parameter is a T& serves as a method, too
+    template <class F> // a method or static function; with a T& as first parameter it is a method, too
     ScriptType& Function(std::string name, F function) {
         m_type->Members[std::move(name)].Call = detail::MakeCall<T>(function);
         return *this;
@@ -386,14 +386,14 @@ class ScriptType {
         m_type->Members[std::move(name)].Get = detail::MakeCall<T>(getter, 2);
         return *this;
     }
-    template <class Get, class Set> // a static setter gets its value, too, from the assignment
+    template <class Get, class Set> // a static setter takes the assigned value, too
     ScriptType& Property(std::string name, Get getter, Set setter) {
         BoundMember& member = m_type->Members[std::move(name)];
         member.Get = detail::MakeCall<T>(getter, 2);
         member.Set = detail::MakeCall<T>(setter, 2);
         return *this;
     }
-    template <class V> // a variable
+    template <class V> // a static variable
     ScriptType& Field(std::string name, V* variable) {
         BoundMember& member = m_type->Members[std::move(name)];
         member.Get = [variable](lua_State* lua) {
@@ -428,11 +428,12 @@ class ScriptType {
         };
         return *this;
     }
-    ScriptType& Raw(std::string name, std::function<int(lua_State*)> call) { // for what fits no other form
+    // For calls that need direct access to the Lua stack.
+    ScriptType& Raw(std::string name, std::function<int(lua_State*)> call) {
         m_type->Members[std::move(name)].Call = std::move(call);
         return *this;
     }
-    template <class... A> // Type(...) makes one, which the script owns
+    template <class... A> // allows Type(...); the script owns the result
     ScriptType& Constructor() {
         m_type->Construct = [](lua_State* lua) {
             return detail::CallFrom<std::shared_ptr<T>, A...>(
@@ -440,7 +441,7 @@ class ScriptType {
         };
         return *this;
     }
-    template <class B> // which has a line of its own
+    template <class B> // B needs its own SCRIPT_TYPE
     ScriptType& Base() {
         static_assert(std::is_base_of_v<B, T>);
         m_type->Base = &BoundTypeOf(TypeTag<B>());
@@ -455,7 +456,7 @@ void BindEnum(std::string name, const common::EnumNameList& names);
 
 } // namespace engine
 
-// Members by their own names: those of a class or a namespace.
+// Lists members of a class or namespace with their names.
 #define SCRIPT_MEMBERS(Type, ...) REC_EXPAND(SCRIPT_EACH(Type, __VA_ARGS__))
 #define SCRIPT_EACH(Type, name, ...) \
     ::engine::NamedMember{#name, &Type::name} __VA_OPT__(, SCRIPT_AGAIN REC_PARENS(Type, __VA_ARGS__))

@@ -46,7 +46,7 @@ double PullNumber(lua_State* lua, int index) {
 std::string PullText(lua_State* lua, int index) {
     int type = lua_type(lua, index);
     if (type != LUA_TSTRING && type != LUA_TNUMBER) ThrowCast(lua, index, "text");
-    lua_pushvalue(lua, index); // a number would be changed in its place
+    lua_pushvalue(lua, index); // copied, since lua_tolstring converts numbers in place
     size_t size = 0;
     const char* text = lua_tolstring(lua, -1, &size);
     std::string copy(text, size);
@@ -58,7 +58,7 @@ void CheckTable(lua_State* lua, int index, std::string_view wanted) {
     if (lua_type(lua, index) != LUA_TTABLE) ThrowCast(lua, index, wanted);
 }
 
-// {x = 1, y = 2} or {1, 2}
+// Reads one component from {x = 1, y = 2} or {1, 2}.
 float PullPart(lua_State* lua, int index, const char* name, int place, float otherwise) {
     lua_pushstring(lua, name);
     if (lua_rawget(lua, index) == LUA_TNIL) {
@@ -201,7 +201,7 @@ void Push(lua_State* lua, const Kind& kind, const void* value) {
 
 void Pull(lua_State* lua, int index, const Kind& kind, void* value) {
     CheckStack(lua);
-    if (lua_isnoneornil(lua, index)) { // left out: as it is at first
+    if (lua_isnoneornil(lua, index)) { // missing arguments have their default value
         kind.Destroy(value);
         kind.Construct(value);
         return;
@@ -271,7 +271,7 @@ void Push(lua_State* lua, const common::Value& value) {
     }
     if (value.Is<common::Value::Handle>()) return lua_pushinteger(lua, int64_t(value.As<common::Value::Handle>().Raw));
     if (!value.IsList()) return PushObject(lua, value);
-    const common::Value::List& list = value.AsList(); // it may have holes, so its length stands in it
+    const common::Value::List& list = value.AsList(); // lists may contain nil, so the length is stored as `n`
     lua_createtable(lua, int(list.size()), 1);
     for (size_t i = 0; i < list.size(); ++i) {
         Push(lua, list[i]);
@@ -310,7 +310,8 @@ common::Value PullValue(lua_State* lua, int index) {
     lua_getfield(lua, index, "n");
     int64_t count = lua_isinteger(lua, -1) ? lua_tointeger(lua, -1) : int64_t(lua_rawlen(lua, index));
     lua_pop(lua, 1);
-    if (count <= 0 && !IsEmptyTable(lua, index)) return std::make_shared<ScriptValue>(lua, index); // it goes by names
+    // A table with string keys.
+    if (count <= 0 && !IsEmptyTable(lua, index)) return std::make_shared<ScriptValue>(lua, index);
     common::Value::List list;
     for (int64_t i = 1; i <= std::min<int64_t>(count, 100000); ++i) {
         lua_rawgeti(lua, index, i);

@@ -4,26 +4,27 @@
 #include "engine/reflect/kind.h"
 #include "engine/script/script.h"
 
-// How values cross between C++ and scripts. For the sources of this folder and the templates of bind.h.
+// Conversion of values between C++ and Lua. For this folder and the templates of bind.h.
 namespace engine {
 
 void Push(lua_State* lua, const Kind& kind, const void* value);
-void Pull(lua_State* lua, int index, const Kind& kind, void* value); // InvalidCastError: it is something else
+// Throws InvalidCastError for a value of another type.
+void Pull(lua_State* lua, int index, const Kind& kind, void* value);
 void Push(lua_State* lua, const common::Value& value);
 common::Value PullValue(lua_State* lua, int index);
 
 // Scene objects and components.
 void PushRef(lua_State* lua, const AnyRef& ref);
-const AnyRef* FindRef(lua_State* lua, int index); // null: it is none
-Referable& TargetAt(lua_State* lua, int index);   // ScriptError: it is destroyed or none
+const AnyRef* FindRef(lua_State* lua, int index); // null: another value
+Referable& TargetAt(lua_State* lua, int index);   // throws ScriptError if it is destroyed or another value
 void PushMetatable(lua_State* lua, const ClassInfo& type);
 
-// Calls the function on top with its arguments, protected and within the limits.
+// Calls the function below its arguments on top of the stack, in protected mode and within the script's limits.
 void CallTop(lua_State* lua, int args, int results);
 [[noreturn]] void ThrowCast(lua_State* lua, int index, std::string_view wanted);
 
-// For functions that scripts call: a C++ error becomes an error of the script. Lua's own errors are no std::exception
-// and pass.
+// Entry point of functions called by scripts: converts C++ exceptions to Lua errors. Lua's own errors aren't derived
+// from std::exception and pass through.
 template <int (*Function)(lua_State*)>
 int Guarded(lua_State* lua) {
     try {
@@ -36,12 +37,12 @@ int Guarded(lua_State* lua) {
     return lua_error(lua);
 }
 
-// What a script's handle of something is. Its first member tells which.
+// Kind of a handle (Lua user data); the first member of each handle struct.
 enum class HandleSort : uint8_t { None, Ref, Bound, Event, Type };
 struct RefHandle {
     HandleSort Sort = HandleSort::Ref;
     AnyRef Ref;
 };
-HandleSort SortAt(lua_State* lua, int index); // None: it is no handle
+HandleSort SortAt(lua_State* lua, int index); // None: not a handle
 
 } // namespace engine

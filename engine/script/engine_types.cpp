@@ -1,4 +1,4 @@
-// What scripts may do with the engine itself.
+// The engine functions available to scripts.
 #include "common/log.h"
 #include "engine/app/application.h"
 #include "engine/app/device.h"
@@ -20,7 +20,7 @@ static Component* AddComponent(Object& object, const ClassInfo* type) {
     if (!type) throw ScriptError("expected a component class");
     return &object.Add(*type);
 }
-static Object* ChildAt(Object& object, int index) { // from 0
+static Object* ChildAt(Object& object, int index) { // index from 0
     return index >= 0 && size_t(index) < object.Children().size() ? object.Children()[index] : nullptr;
 }
 static int ChildCount(Object& object) { return int(object.Children().size()); }
@@ -67,7 +67,7 @@ static void Warn(const std::string& text) { common::SimLog::Warn("{0}", text); }
 static void Error(const std::string& text) { common::SimLog::Error("{0}", text); }
 SCRIPT_NAMESPACE(Log).Function("Info", &Info).Function("Warn", &Warn).Function("Error", &Error);
 
-// local awaiter = task:GetAwaiter()   awaiter:OnCompleted(function() print(awaiter:GetResult()) end)
+// Usage: local awaiter = task:GetAwaiter()   awaiter:OnCompleted(function() print(awaiter:GetResult()) end)
 static ScriptTask& GetAwaiter(ScriptTask& task) { return task; }
 static int GetResult(lua_State* lua) { return detail::SelfAt<ScriptTask>(lua).Push(lua); }
 SCRIPT_TYPE(ScriptTask)
@@ -76,7 +76,7 @@ SCRIPT_TYPE(ScriptTask)
     .Function("OnCompleted", &ScriptTask::OnDone)
     .Raw("GetResult", &GetResult);
 
-// What scripts may do with objects and components beside that.
+// Further members of objects and components.
 COMPONENT(Object, Object, Name, Tag, Layer, Position, Scale, IsActive, IsActiveInScene, SetActive, Destroy, Parent,
           Find, FindBelow, Path, SiblingIndex, SetSiblingIndex)
 COMPONENT(Component, Component, Owner, IsEnabled, SetEnabled, IsLive, Destroy)

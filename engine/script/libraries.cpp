@@ -1,12 +1,12 @@
-// What scripts have of Lua's own libraries. They may come from downloads: no files, no programs, no native or compiled
-// code, and nothing that keeps a stopped script running.
+// The part of Lua's standard libraries that scripts may use. Scripts can be downloaded, so they have no access to
+// files, programs, native or compiled code, and no way to keep running after they were stopped.
 #include "engine/script/state.h"
 
 namespace engine {
 
 namespace {
 
-// An error that ends the script may not be caught by it.
+// Like pcall, but a script can't catch the error that stops it.
 int AfterCall(lua_State* lua, int status, lua_KContext below) {
     if (status == LUA_OK || status == LUA_YIELD) return lua_gettop(lua) - int(below);
     if (Script::IsOver(lua)) return lua_error(lua);
@@ -16,7 +16,7 @@ int AfterCall(lua_State* lua, int status, lua_KContext below) {
 }
 int ProtectedCall(lua_State* lua) { // pcall(function, ...)
     luaL_checkany(lua, 1);
-    lua_pushboolean(lua, true); // the first result
+    lua_pushboolean(lua, true); // first result: success
     lua_insert(lua, 1);
     return AfterCall(lua, lua_pcallk(lua, lua_gettop(lua) - 2, LUA_MULTRET, 0, 0, &AfterCall), 0);
 }
@@ -25,7 +25,7 @@ int HandledCall(lua_State* lua) { // xpcall(function, handler, ...)
     luaL_checktype(lua, 2, LUA_TFUNCTION);
     lua_pushboolean(lua, true);
     lua_pushvalue(lua, 1);
-    lua_rotate(lua, 3, 2); // both below the arguments
+    lua_rotate(lua, 3, 2); // moves both below the arguments
     return AfterCall(lua, lua_pcallk(lua, count - 2, LUA_MULTRET, 2, 2, &AfterCall), 2);
 }
 
@@ -40,7 +40,7 @@ int Resume(lua_State* lua) { // coroutine.resume
     return lua_gettop(lua);
 }
 
-int SetMetatable(lua_State* lua) { // no __gc: what runs there can't be stopped
+int SetMetatable(lua_State* lua) { // forbids __gc, since finalizers can't be stopped
     if (lua_istable(lua, 2)) {
         lua_pushliteral(lua, "__gc");
         if (lua_rawget(lua, 2) != LUA_TNIL) return luaL_error(lua, "__gc is not supported");
@@ -52,7 +52,7 @@ int SetMetatable(lua_State* lua) { // no __gc: what runs there can't be stopped
     return 1;
 }
 
-int LoadText(lua_State* lua) { // load(text or function, name, mode, environment): text only
+int LoadText(lua_State* lua) { // load(text or function, name, mode, environment) without support for binary code
     lua_settop(lua, lua_gettop(lua) < 4 ? 3 : 4);
     lua_pushliteral(lua, "t");
     lua_replace(lua, 3);
@@ -62,8 +62,8 @@ int LoadText(lua_State* lua) { // load(text or function, name, mode, environment
     return lua_gettop(lua);
 }
 
-// Library functions that loop in C meet no look at the clock on their way. So there is one before, and the way is never
-// longer than a list can be. The upvalues: the function, and which of its arguments count how far it goes.
+// Library functions that loop in C aren't interrupted by the time limit. So the limit is checked before each call, and
+// the length of the loop is restricted. Upvalues: the function, and the range of arguments that determine its length.
 int Loop(lua_State* lua) {
     constexpr lua_Number Longest = 1 << 24;
     LookAtClock(lua);
@@ -73,7 +73,8 @@ int Loop(lua_State* lua) {
     if (lua_istable(lua, 1)) luaL_argcheck(lua, luaL_len(lua, 1) <= lua_Integer(Longest), 1, "too long");
     return lua_tocfunction(lua, lua_upvalueindex(1))(lua);
 }
-void WrapLoop(lua_State* lua, const char* name, int first = 1, int last = 0) { // the library stands on top
+// The library table is on top of the stack.
+void WrapLoop(lua_State* lua, const char* name, int first = 1, int last = 0) {
     lua_getfield(lua, -1, name);
     lua_pushinteger(lua, first);
     lua_pushinteger(lua, last);
@@ -81,7 +82,8 @@ void WrapLoop(lua_State* lua, const char* name, int first = 1, int last = 0) { /
     lua_setfield(lua, -2, name);
 }
 
-// Puts a function before one of a library, which it gets as its upvalue. The library stands on top.
+// Replaces a library function by a wrapper that has the original as its upvalue. The library table is on top of the
+// stack.
 void Wrap(lua_State* lua, const char* name, lua_CFunction function) {
     lua_getfield(lua, -1, name);
     lua_pushcclosure(lua, function, 1);
@@ -103,7 +105,7 @@ void KeepOnly(lua_State* lua, std::initializer_list<const char*> names) {
     }
 }
 
-// require "Module": the loaders are asked in turn.
+// Searcher for require "Module": tries the script's loaders in order.
 int Search(lua_State* lua) {
     std::string module = luaL_checkstring(lua, 1);
     for (const Script::Loader& load : std::vector(Script::StateOf(lua)->Loaders)) {
@@ -122,7 +124,7 @@ void OpenPackage(lua_State* lua) {
     luaL_requiref(lua, LUA_LOADLIBNAME, &luaopen_package, 1);
     Drop(lua, {"loadlib", "searchpath", "path", "cpath", "config"});
     lua_getfield(lua, -1, "searchers");
-    lua_pushcfunction(lua, &Guarded<Search>); // after the one that knows package.preload
+    lua_pushcfunction(lua, &Guarded<Search>); // second, after the searcher for package.preload
     lua_rawseti(lua, -2, 2);
     for (int i = 3; i <= 4; ++i) {
         lua_pushnil(lua);
@@ -131,7 +133,7 @@ void OpenPackage(lua_State* lua) {
     lua_pop(lua, 2);
 }
 
-// A library of which only some functions are safe.
+// Opens a library but keeps only the given safe functions.
 void OpenPart(lua_State* lua, const char* name, lua_CFunction open, std::initializer_list<const char*> functions) {
     luaL_requiref(lua, name, open, 0);
     KeepOnly(lua, functions);

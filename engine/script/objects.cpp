@@ -1,4 +1,4 @@
-// Handles of scene objects, components, events, bound classes and types, and what scripts may do with them.
+// Lua handles of scene objects, components, events, bound classes and types, and their metatables.
 #include <array>
 #include <optional>
 
@@ -19,7 +19,7 @@ struct BoundHandle {
     HandleSort Sort = HandleSort::Bound;
     const BoundType* Type;
     void* Object;
-    std::shared_ptr<void> Owner; // none: it is borrowed
+    std::shared_ptr<void> Owner; // null: not owned
 };
 struct EventHandle {
     HandleSort Sort = HandleSort::Event;
@@ -31,7 +31,7 @@ struct TypeHandle {
     const BoundType* Type;
     const ClassInfo* Class;
 };
-const char EventKey = 0; // its metatable stands in the registry by this address
+const char EventKey = 0; // its address is the registry key of the event metatable
 
 template <class Handle>
 Handle& HandleAt(lua_State* lua, int index) {
@@ -43,7 +43,7 @@ Handle& NewHandle(lua_State* lua, Handle handle) {
     return *new (lua_newuserdatauv(lua, sizeof(Handle), 0)) Handle(std::move(handle));
 }
 
-// A value of any kind, in place when small.
+// Storage for a value of any kind, without allocation if it is small.
 class Box {
   public:
     explicit Box(const Kind& kind)
@@ -63,7 +63,7 @@ class Box {
     std::byte* m_at;
 };
 
-class Arguments { // from the stack, of the given kinds
+class Arguments { // converted from the Lua stack
   public:
     Arguments(lua_State* lua, int first, std::span<const Kind* const> kinds) {
         if (kinds.size() > m_boxes.size()) throw ScriptError("a method of more than 8 arguments");
@@ -131,8 +131,8 @@ void* FieldAt(lua_State* lua, const Member& field) {
     return reinterpret_cast<std::byte*>(&TargetAt(lua, 1)) + field.Offset;
 }
 
-// The first upvalue is the table of members: functions, and accessors as light user data.
-const Accessor* FindAccessor(lua_State* lua) { // else the function is left on top
+// The first upvalue is the table of members, which contains functions, and accessors as light user data.
+const Accessor* FindAccessor(lua_State* lua) { // null: not an accessor; the function is left on top of the stack
     lua_pushvalue(lua, 2);
     if (lua_rawget(lua, lua_upvalueindex(1)) == LUA_TNIL)
         throw ScriptError(Format("no member {0}", luaL_tolstring(lua, 2, nullptr)));
@@ -142,7 +142,7 @@ const Accessor* FindAccessor(lua_State* lua) { // else the function is left on t
     return accessor;
 }
 
-int GetMember(lua_State* lua) { // (object, name)
+int GetMember(lua_State* lua) { // __index(object, name)
     const Accessor* accessor = FindAccessor(lua);
     if (!accessor) return 1;
     if (accessor->Property) {
@@ -161,7 +161,7 @@ int GetMember(lua_State* lua) { // (object, name)
     return 1;
 }
 
-int SetMember(lua_State* lua) { // (object, name, value)
+int SetMember(lua_State* lua) { // __newindex(object, name, value)
     const Accessor* accessor = FindAccessor(lua);
     if (!accessor) throw ScriptError("a method can't be replaced");
     if (accessor->Property) {
@@ -173,7 +173,7 @@ int SetMember(lua_State* lua) { // (object, name, value)
     return 0;
 }
 
-// Takes the table of members from the top; the metatable is below it.
+// Pops the table of members and installs it in the metatable below.
 void SetAccess(lua_State* lua) {
     lua_pushvalue(lua, -1);
     lua_pushcclosure(lua, &Guarded<GetMember>, 1);
@@ -187,7 +187,7 @@ int IsSameRef(lua_State* lua) {
     lua_pushboolean(lua, a && b && *a == *b);
     return 1;
 }
-int TellRef(lua_State* lua) { // its text
+int TellRef(lua_State* lua) { // __tostring
     const AnyRef* ref = FindRef(lua, 1);
     Referable* target = ref ? ref->Target() : nullptr;
     std::string text = "destroyed";
@@ -218,13 +218,13 @@ void PushBoundMetatable(lua_State* lua, const BoundType& type) {
         return 1;
     });
     lua_setfield(lua, -2, "__eq");
-    lua_pushboolean(lua, false); // scripts don't get at it
+    lua_pushboolean(lua, false); // hides the metatable from scripts
     lua_setfield(lua, -2, "__metatable");
     lua_pushvalue(lua, -1);
     lua_rawsetp(lua, LUA_REGISTRYINDEX, &type);
 }
 
-// --- Events of components: onClick:AddListener(function)
+// --- Events of components, as in onClick:AddListener(function)
 
 const Kind& EventAt(lua_State* lua, void** event) {
     if (SortAt(lua, 1) != HandleSort::Event) throw ScriptError("expected an event; is it called with a colon?");
@@ -256,7 +256,7 @@ int Invoke(lua_State* lua) {
     return 0;
 }
 
-// --- Types: GameData.Version, Vector3(), GetComponent(Button)
+// --- Types, as in GameData.Version, Vector3(), GetComponent(Button)
 
 int Construct(lua_State* lua) {
     const BoundType* type = HandleAt<TypeHandle>(lua, 1).Type;
@@ -264,13 +264,13 @@ int Construct(lua_State* lua) {
     return type->Construct(lua);
 }
 
-int FindGlobal(lua_State* lua) { // (globals, name): types are found by their names when first used
+int FindGlobal(lua_State* lua) { // __index of the global table: looks up types by name on first use
     const char* name = lua_type(lua, 2) == LUA_TSTRING ? lua_tostring(lua, 2) : "";
     const BoundType* type = FindBoundType(name);
     const ClassInfo* classInfo = type ? type->Class : FindClass(name);
     if ((!type && !classInfo) || !*name) return 0;
     NewHandle<TypeHandle>(lua, {HandleSort::Type, type, classInfo});
-    lua_newtable(lua); // its metatable
+    lua_newtable(lua); // the handle's metatable
     lua_newtable(lua);
     if (classInfo)
         AddMembers(lua, classInfo);
@@ -288,7 +288,7 @@ int FindGlobal(lua_State* lua) { // (globals, name): types are found by their na
     return 1;
 }
 
-int Exists(lua_State* lua) { // false for nil and what is destroyed
+int Exists(lua_State* lua) { // false for nil and destroyed objects
     const AnyRef* ref = FindRef(lua, 1);
     lua_pushboolean(lua, ref ? bool(*ref) : !lua_isnoneornil(lua, 1));
     return 1;

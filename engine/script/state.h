@@ -3,10 +3,10 @@
 
 #include "engine/script/bind.h"
 
-// What belongs to one script environment. For the sources of this folder only.
+// Internal state of a script environment. Private to this folder.
 namespace engine {
 
-struct Accessor { // of a member that is read and written like a field
+struct Accessor { // a member that is accessed like a field
     const Member* Field = nullptr;
     const BoundMember* Property = nullptr;
 };
@@ -18,19 +18,19 @@ struct Script::State {
     std::vector<Loader> Loaders;
     std::deque<Accessor> Accessors;
 
-    size_t Used = 0;      // bytes
-    size_t RestsTill = 0; // as many are used: then the next search for what can be freed begins
-    int Depth = 0;        // calls from C++ within each other
+    size_t Used = 0;      // memory in bytes
+    size_t RestsTill = 0; // memory use at which the next garbage collection cycle starts
+    int Depth = 0;        // nesting depth of calls from C++
     double Start = 0;
-    bool IsOver = false; // the outermost call has used up its time
-    std::string Stack;   // of the last error
+    bool IsOver = false; // the outermost call has exceeded its time limit
+    std::string Stack;   // stack trace of the last error
 
     explicit State(ScriptLimits limits) : Limits(limits) {}
     State(const State&) = delete;
     ~State();
 };
 
-void LookAtClock(lua_State* lua);   // an error when the script has used up its time
+void LookAtClock(lua_State* lua);   // raises an error if the script has exceeded its time limit
 void OpenLibraries(lua_State* lua); // libraries.cpp
 void OpenTypes(lua_State* lua);     // objects.cpp
 void PushObject(lua_State* lua, const common::Value& value);

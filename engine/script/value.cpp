@@ -3,7 +3,7 @@
 namespace engine {
 
 namespace {
-// Leaves the stack as it was, whatever happens.
+// Restores the height of the Lua stack.
 struct Balance {
     lua_State* Lua;
     int Top;
@@ -61,7 +61,7 @@ bool ScriptValue::operator==(const ScriptValue& other) const {
     return lua_rawequal(lua, -2, -1);
 }
 
-// Reads or writes one member, in a protected call: a metatable may run code that fails.
+// Access members in protected mode, since metatables may run code that fails.
 static int GetField(lua_State* lua) {
     lua_gettable(lua, 1);
     return 1;

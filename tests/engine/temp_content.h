@@ -11,11 +11,11 @@
 #include "engine/scene/layers.h"
 #include "engine/scene/template.h"
 
-// A content folder of a test's own; the usual one is back afterwards.
+// A temporary content folder for a test; the previous one is restored afterwards.
 class TempContent {
   public:
     TempContent() : m_before(common::ContentFolder()) {
-        engine::Layers::Number(""); // what is read once for the whole run comes from the usual one
+        engine::Layers::Number(""); // data cached for the whole process must come from the previous folder
         try {
             engine::Color::Parse("none");
         } catch (const common::DataError&) {
@@ -31,7 +31,7 @@ class TempContent {
         std::filesystem::remove_all(m_folder);
     }
     std::string Path(const std::string& name) const { return (m_folder / name).string(); }
-    void Write(const std::string& name, const std::string& text) const { // in the content folder
+    void Write(const std::string& name, const std::string& text) const { // path relative to the content folder
         std::filesystem::path file = Path("content/" + name);
         std::filesystem::create_directories(file.parent_path());
         std::ofstream(file, std::ios::binary) << text;

@@ -7,7 +7,7 @@
 #include "engine/ui/ui.h"
 #include "tests/content_folder.h"
 
-// Tests may have a content of their own. What is read once for a whole run comes from the game's, whichever is first.
+// Tests can use their own content folder. Data cached for the whole process is loaded here, from the game's content.
 namespace engine {
 namespace {
 

@@ -46,7 +46,7 @@ struct AnimationTest : testing::Test {
     }
 };
 
-TEST(Curve, PassesItsKeysAndHoldsBeyondThem) {
+TEST(Curve, InterpolatesKeysAndClampsBeyondThem) {
     Curve ease = Curve::EaseInOut(0, 0, 1, 1);
     struct {
         const char* Name;
@@ -71,7 +71,7 @@ TEST(Curve, PassesItsKeysAndHoldsBeyondThem) {
     for (float time = 0; time < 3; time += 0.05f) EXPECT_LE(smooth.At(time), 4.0001f) << time;
 }
 
-TEST(Gradient, GoesFromColourToColour) {
+TEST(Gradient, InterpolatesColours) {
     Gradient gradient{{{0.2f, {0, 0, 0, 255}}, {0.6f, {200, 100, 0, 55}}}};
     EXPECT_EQ(gradient.At(0), (Color{0, 0, 0, 255}));
     EXPECT_EQ(gradient.At(0.4f), (Color{100, 50, 0, 155}));
@@ -79,7 +79,7 @@ TEST(Gradient, GoesFromColourToColour) {
     EXPECT_EQ(Gradient().At(0.5f), Color());
 }
 
-TEST_F(AnimationTest, MovesWhateverIsStored) {
+TEST_F(AnimationTest, AnimatesAnyStoredValue) {
     AnimationTrack shade = Track("Position.y", {{0, 0}, {1, 8}});
     shade.path = "Shade";
     player.AddClip(MakeClip({Track("Scale", {{0, 1}, {1, 3}}), Track("Rotation", {{0, 0}, {1, 90}}),
@@ -95,10 +95,10 @@ TEST_F(AnimationTest, MovesWhateverIsStored) {
     EXPECT_FLOAT_EQ(lamp.power, 15);
     EXPECT_EQ(lamp.color, (Color{128, 255, 255, 128}));
     EXPECT_EQ(lamp.steps, -2);
-    EXPECT_EQ(child.Position, glm::vec3(5, 4, 7)); // what isn't animated stays
+    EXPECT_EQ(child.Position, glm::vec3(5, 4, 7)); // axes without a track stay unchanged
 }
 
-TEST_F(AnimationTest, SwitchesObjectsOnAndOff) {
+TEST_F(AnimationTest, ActivatesAndDeactivatesObjects) {
     AnimationTrack shade = Track("Active", {{0, 1}, {0.5f, 0}, {1, 1}}, KeyShape::Steps);
     shade.path = "Shade";
     player.AddClip(MakeClip({shade}), "Blink");
@@ -109,7 +109,7 @@ TEST_F(AnimationTest, SwitchesObjectsOnAndOff) {
     EXPECT_TRUE(child.IsActive());
 }
 
-TEST_F(AnimationTest, TellsTheEndOnce) {
+TEST_F(AnimationTest, CallsAnEventAtTheEndOnce) {
     ClipRef clip = MakeClip({Track("Lamp.power", {{0, 0}, {1, 1}})});
     clip->events.push_back({clip->length, "OnEnd", 7});
     player.AddClip(clip, "Disable");
@@ -117,14 +117,14 @@ TEST_F(AnimationTest, TellsTheEndOnce) {
     for (int i = 0; i < 30; ++i) Scene::Step(0.1f);
     EXPECT_EQ(lamp.Told, std::vector{7});
     EXPECT_FALSE(player.IsPlaying());
-    EXPECT_FLOAT_EQ(lamp.power, 1); // its last pose stays
+    EXPECT_FLOAT_EQ(lamp.power, 1); // the last pose is kept
     player.Play("Disable");
     EXPECT_TRUE(player.IsPlaying("Disable"));
     for (int i = 0; i < 30; ++i) Scene::Step(0.1f);
     EXPECT_EQ(lamp.Told.size(), 2u);
 }
 
-TEST_F(AnimationTest, HoldsAPoseAndGoesOnFromAnyTime) {
+TEST_F(AnimationTest, HoldsAPoseAndResumesFromAnyTime) {
     player.AddClip(MakeClip({Track("Lamp.power", {{0, 0}, {2, 20}})}), "Fill");
     ClipState* state = player.State("Fill");
     state->Time = 0.5f;
@@ -138,7 +138,7 @@ TEST_F(AnimationTest, HoldsAPoseAndGoesOnFromAnyTime) {
     EXPECT_FLOAT_EQ(lamp.power, 10);
 }
 
-TEST_F(AnimationTest, PlaysOneAfterTheOther) {
+TEST_F(AnimationTest, PlaysQueuedClipsInOrder) {
     player.AddClip(MakeClip({Track("Lamp.power", {{0, 1}, {1, 1}})}), "A");
     player.AddClip(MakeClip({Track("Lamp.power", {{0, 2}, {1, 2}})}, WrapMode::Loop), "B");
     player.Play("A");
@@ -148,14 +148,14 @@ TEST_F(AnimationTest, PlaysOneAfterTheOther) {
     Scene::Step(0.6f);
     Scene::Step(3);
     EXPECT_FLOAT_EQ(lamp.power, 2);
-    EXPECT_TRUE(player.IsPlaying("B")); // loops
+    EXPECT_TRUE(player.IsPlaying("B")); // loops, so it is still playing
     player.Play("A");
     EXPECT_FALSE(player.IsPlaying("B"));
     EXPECT_FALSE(player.Play("Nothing"));
     EXPECT_TRUE(player.IsPlaying("A"));
 }
 
-TEST_F(AnimationTest, AnEventMayTakeAllClipsAway) {
+TEST_F(AnimationTest, AnEventMayRemoveAllClips) {
     ClipRef clip = MakeClip({Track("Lamp.power", {{0, 0}, {1, 1}})}, WrapMode::Loop);
     clip->events = {{0, "Quit", 0}, {0.5f, "OnEnd", 1}};
     player.AddClip(clip, "Last");
@@ -166,7 +166,7 @@ TEST_F(AnimationTest, AnEventMayTakeAllClipsAway) {
     EXPECT_TRUE(lamp.Told.empty());
 }
 
-TEST_F(AnimationTest, RefusesWhatItCantPlay) {
+TEST_F(AnimationTest, RefusesInvalidTracksAndValues) {
     struct {
         const char* Name;
         AnimationTrack Track;

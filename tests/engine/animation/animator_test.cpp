@@ -24,7 +24,7 @@ COMPONENT(Figure, Component, height, lean, Hit)
 
 const ParameterId Speed = IdOfParameter("Speed"), Attack = IdOfParameter("Attack"), Dead = IdOfParameter("Dead");
 
-// Clips that hold a value each: whoever plays can be read from the height.
+// Each clip sets a constant height, which reveals the clips being played.
 constexpr const char* Text = R"({
     "Idle": {"length": 1, "wrap": "Loop", "tracks": [{"value": "Figure.height", "keys": [[0, 10]]}]},
     "Run": {"length": 0.5, "wrap": "Loop", "tracks": [{"value": "Figure.height", "keys": [[0, 20]]}]},
@@ -69,12 +69,12 @@ struct AnimatorTest : testing::Test {
     }
 };
 
-TEST_F(AnimatorTest, ParametersLeadFromStateToState) {
+TEST_F(AnimatorTest, ParametersTriggerTransitions) {
     Scene::Step(0.1f);
     EXPECT_TRUE(animator.State().IsName("Idle"));
     EXPECT_FLOAT_EQ(figure.height, 10);
     animator.Set(Speed, 3);
-    Scene::Step(0.1f); // half of the fade
+    Scene::Step(0.1f); // half of the cross-fade
     EXPECT_TRUE(animator.IsInTransition());
     EXPECT_TRUE(animator.State().IsName("Idle"));
     EXPECT_TRUE(animator.NextState().IsName("Run"));
@@ -82,10 +82,10 @@ TEST_F(AnimatorTest, ParametersLeadFromStateToState) {
     Scene::Step(0.1f);
     EXPECT_FALSE(animator.IsInTransition());
     EXPECT_NEAR(figure.height, 20, 1e-3);
-    EXPECT_NEAR(animator.State().NormalizedTime, 0.8f, 1e-3); // at the pace of its parameter
+    EXPECT_NEAR(animator.State().NormalizedTime, 0.8f, 1e-3); // at the speed set by the parameter
 }
 
-TEST_F(AnimatorTest, ATriggerWorksOnceAndAStateEndsByItself) {
+TEST_F(AnimatorTest, ATriggerFiresOnceAndExitTimeEndsAState) {
     std::string told;
     animator.StateLeft.Add([&](std::string_view state) { told += std::string(state) + ">"; });
     animator.StateEntered.Add([&](std::string_view state) { told += std::string(state) + " "; });
@@ -105,7 +105,7 @@ TEST_F(AnimatorTest, ATriggerWorksOnceAndAStateEndsByItself) {
     EXPECT_TRUE(animator.State().IsName("Idle"));
 }
 
-TEST_F(AnimatorTest, NothingJumpsWhenAFadeIsCutShort) {
+TEST_F(AnimatorTest, InterruptedFadesCauseNoJumps) {
     Scene::Step(0.1f);
     animator.Set(Speed, 3);
     Scene::Step(0.1f);
@@ -119,18 +119,18 @@ TEST_F(AnimatorTest, NothingJumpsWhenAFadeIsCutShort) {
     EXPECT_NEAR(last, 10, 1e-3);
 }
 
-TEST_F(AnimatorTest, WhatNoStateShowsGoesBack) {
+TEST_F(AnimatorTest, ValuesAreResetWhenNoStateAnimatesThem) {
     Scene::Step(0.1f);
     animator.Set(Dead, true);
     Scene::Step(0.1f);
     EXPECT_TRUE(animator.State().IsName("Death"));
     EXPECT_FLOAT_EQ(figure.height, 100);
-    figure.height = 50; // free for others now
+    figure.height = 50; // other code may change it now
     Scene::Step(0.1f);
     EXPECT_FLOAT_EQ(figure.height, 50);
 }
 
-TEST_F(AnimatorTest, ALayerAddsItsChange) {
+TEST_F(AnimatorTest, AnAdditiveLayerAddsItsChange) {
     Scene::Step(0.5f);
     EXPECT_NEAR(figure.lean, 1, 1e-3); // half of (3 - 1)
     animator.SetLayerWeight(1, 0);
@@ -138,7 +138,7 @@ TEST_F(AnimatorTest, ALayerAddsItsChange) {
     EXPECT_FLOAT_EQ(figure.lean, 0);
 }
 
-TEST_F(AnimatorTest, PlaysAtOnceAndStartsAnew) {
+TEST_F(AnimatorTest, PlaysStatesDirectlyAndRebinds) {
     animator.Play("Run", 0, 0.5f);
     Scene::Step(0);
     EXPECT_FLOAT_EQ(figure.height, 20);
@@ -154,7 +154,7 @@ TEST_F(AnimatorTest, PlaysAtOnceAndStartsAnew) {
     EXPECT_EQ(animator.Clips().size(), 4u);
 }
 
-TEST_F(AnimatorTest, AWrongControllerIsToldOnceAndPlaysNothing) {
+TEST_F(AnimatorTest, AnInvalidControllerIsLoggedOnceAndPlaysNothing) {
     std::string told;
     common::SimLog::Init({}, {}, [&](std::string_view line) { told += line; }, {});
     for (int i = 0; i < 3; ++i) {

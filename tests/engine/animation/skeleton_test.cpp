@@ -9,8 +9,8 @@
 namespace engine {
 namespace {
 
-// Every state of the heroes' controller poses the figure differently, and each leads back to where it stood.
-TEST(Skeleton, HeroesShowWhatTheyDo) {
+// Each state of the heroes' controller has a distinct pose, and afterwards the character returns to its rest pose.
+TEST(Skeleton, HeroesHaveAPoseForEachState) {
     Object& object = NewObject("Hero");
     auto& model = object.Add<CharacterModel>();
     object.Add<Skeleton>();
@@ -38,7 +38,8 @@ TEST(Skeleton, HeroesShowWhatTheyDo) {
         Scene::Step(0);
         EXPECT_LT(difference(model.Joints, still), 1e-3f) << state;
     }
-    for (const char* each : {"Fists", "Pistol", "Shotgun", "Long rifle", "Submachine gun"}) { // the same but for clips
+    // Derived controllers with other clips.
+    for (const char* each : {"Fists", "Pistol", "Shotgun", "Long rifle", "Submachine gun"}) {
         animator.SetController(std::string("Animations/Hero|") + each);
         EXPECT_GT(animator.ParameterCount(), 30) << each;
     }
@@ -47,7 +48,7 @@ TEST(Skeleton, HeroesShowWhatTheyDo) {
         object.Position.z += 0.2f;
         Scene::Step(0.05f);
     }
-    EXPECT_GT(difference(model.Joints, still), 0.3f); // it walks
+    EXPECT_GT(difference(model.Joints, still), 0.3f); // the walk animation is visible
     object.Destroy();
     Scene::Step(0);
 }

@@ -23,7 +23,7 @@ struct TweenTest : testing::Test {
     }
 };
 
-TEST_F(TweenTest, GoesFromWhereItIsToItsEnd) {
+TEST_F(TweenTest, RunsFromTheCurrentValueToTheTarget) {
     object->Position = {1, 0, 0};
     std::vector<float> elapsed;
     Tween tween = TweenPosition(*object, {3, 4, 0}, 1).Ease(Ease::Linear).OnStart(Tell('s')).OnComplete(Tell('c'));
@@ -41,19 +41,19 @@ TEST_F(TweenTest, GoesFromWhereItIsToItsEnd) {
     EXPECT_EQ(object->Position, glm::vec3(9, 9, 9));
 }
 
-TEST_F(TweenTest, EndsWithItsTargetAndWithoutItsCallbacks) {
+TEST_F(TweenTest, EndsWithoutCallbacksWhenItsTargetIsDestroyed) {
     TweenScale(*object, glm::vec3(2), 1).OnComplete(Tell('x')).OnKill(Tell('x'));
     TweenValue(0, 1, 1, [this](float) { told += 'v'; }).EndWith(*object).OnComplete(Tell('x'));
     Scene::Step(0.1f);
     EXPECT_EQ(told, "v");
     object->Destroy();
-    Scene::Step(0.1f); // it goes at the end of the frame
+    Scene::Step(0.1f); // the object is destroyed at the end of the frame
     told.clear();
     Steps(2);
     EXPECT_EQ(told, "");
 }
 
-TEST_F(TweenTest, NoTimeAtAllEndsAtOnce) {
+TEST_F(TweenTest, ADurationOfZeroCompletesAtOnce) {
     for (float seconds : {0.f, -1.f}) {
         told.clear();
         object->Position = {0, 0, 0};
@@ -68,7 +68,7 @@ TEST_F(TweenTest, NoTimeAtAllEndsAtOnce) {
     endless.Kill();
 }
 
-TEST_F(TweenTest, LoopsThereAndBack) {
+TEST_F(TweenTest, LoopsBackAndForth) {
     TweenPosition(*object, {1, 0, 0}, 1).Ease(Ease::Linear).Loops(3, true).OnComplete(Tell('c'));
     struct {
         float Seconds, X;
@@ -80,7 +80,7 @@ TEST_F(TweenTest, LoopsThereAndBack) {
     EXPECT_EQ(told, "c");
 }
 
-TEST_F(TweenTest, FromRunsTheOtherWay) {
+TEST_F(TweenTest, FromRunsToTheCurrentValue) {
     object->Scale = glm::vec3(1);
     TweenScale(*object, glm::vec3(3), 1).Ease(Ease::Linear).From();
     Scene::Step(0.25f);
@@ -89,7 +89,7 @@ TEST_F(TweenTest, FromRunsTheOtherWay) {
     EXPECT_FLOAT_EQ(object->Scale.x, 1);
 }
 
-TEST_F(TweenTest, TurnsTheShorterWay) {
+TEST_F(TweenTest, RotatesTheShorterWay) {
     object->Rotation = glm::quat(glm::radians(glm::vec3(0, 350, 0)));
     TweenAngles(*object, {0, 10, 0}, 1).Ease(Ease::Linear);
     Scene::Step(0.5f);
@@ -111,7 +111,7 @@ TEST_F(TweenTest, ASequenceRunsItsPartsInOrder) {
     EXPECT_EQ(told, "ba");
     EXPECT_NEAR(object->Position.x, 1, 1e-4);
     Steps(1);
-    EXPECT_NEAR(object->Position.x, 3, 1e-3); // it starts from where the first one ended
+    EXPECT_NEAR(object->Position.x, 3, 1e-3); // starts from the end value of the first tween
     Steps(0.6f);
     EXPECT_EQ(told, "bawde");
 }
@@ -133,7 +133,7 @@ TEST_F(TweenTest, ASequenceCanLoop) {
     }
 }
 
-TEST_F(TweenTest, CanBeEndedFromItsOwnCallbacks) {
+TEST_F(TweenTest, CanBeKilledOrCompletedInItsCallbacks) {
     enum class How { Kill, Complete };
     for (How how : {How::Kill, How::Complete})
         for (int where = 0; where < 3; ++where) {
@@ -147,7 +147,7 @@ TEST_F(TweenTest, CanBeEndedFromItsOwnCallbacks) {
             if (where == 1) first.OnUpdate([=](float) { end(); });
             if (where == 2) first.OnComplete(end);
             sequence->Append(first)
-                .Append(TweenScale(*object, glm::vec3(2), 1).Loops(-1)) // only ends with the whole
+                .Append(TweenScale(*object, glm::vec3(2), 1).Loops(-1)) // endless: ends only with the sequence
                 .OnComplete(Tell('c'))
                 .OnKill(Tell('k'));
             Steps(1);

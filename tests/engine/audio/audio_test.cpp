@@ -18,7 +18,7 @@
 namespace engine {
 namespace {
 
-// A tone of its own length, loud enough to be seen in the mix.
+// A loud test tone, unique by its name.
 SoundRef Tone(std::string name, float seconds, std::string group = "") {
     std::vector<int16_t> samples(size_t(seconds * SoundRate));
     for (size_t i = 0; i < samples.size(); ++i) samples[i] = int16_t(12000 * std::sin(float(i) * 0.05f));
@@ -31,8 +31,8 @@ std::string Bytes(uint32_t value, int count) { // little-endian
     return out;
 }
 
-struct Mixed {                           // what a mixer gives for some time
-    float Left = 0, Right = 0, Step = 0; // highest values; the highest jump from one sample to the next
+struct Mixed {                           // peak values of a mixer's output over some time
+    float Left = 0, Right = 0, Step = 0; // Step: the largest difference between two adjacent samples
     explicit Mixed(Mixer& mixer, float seconds) {
         std::vector<float> out(size_t(seconds * SoundRate) * 2);
         mixer.Mix(out.data(), int(out.size() / 2));
@@ -53,7 +53,7 @@ struct MixerTest : testing::Test {
     }
 };
 
-TEST_F(MixerTest, TooManyOfAGroupGiveWay) {
+TEST_F(MixerTest, TheQuietestVoiceOfAFullGroupIsDropped) {
     int faint = mixer.Start(Tone("a", 1), "Shots", {.Volume = 0.3f});
     int loud = mixer.Start(Tone("b", 1), "Shots", {.Volume = 0.8f});
     mixer.Start(Tone("c", 1), "Shots", {.Volume = 0.9f});
@@ -62,10 +62,10 @@ TEST_F(MixerTest, TooManyOfAGroupGiveWay) {
     EXPECT_FALSE(mixer.IsPlaying(faint));
     EXPECT_TRUE(mixer.IsPlaying(loud));
     EXPECT_EQ(mixer.VoiceCount(), 3);
-    EXPECT_EQ(mixer.Start(Tone("f", 1), "Music", {.Volume = 0.01f}), 0); // nobody would hear it
+    EXPECT_EQ(mixer.Start(Tone("f", 1), "Music", {.Volume = 0.01f}), 0); // inaudible
 }
 
-TEST_F(MixerTest, TheSameTwiceAtOnceSoundsOnce) {
+TEST_F(MixerTest, IdenticalSimultaneousSoundsPlayOnce) {
     SoundRef clip = Tone("a", 1);
     EXPECT_NE(mixer.Start(clip, "Shots", {}), 0);
     EXPECT_EQ(mixer.Start(clip, "Shots", {}), 0);
@@ -73,7 +73,7 @@ TEST_F(MixerTest, TheSameTwiceAtOnceSoundsOnce) {
     EXPECT_NE(mixer.Start(clip, "Shots", {}), 0);
 }
 
-TEST_F(MixerTest, NothingClicks) {
+TEST_F(MixerTest, ChangesCauseNoClicks) {
     float usual = Mixed(mixer, 0).Step;
     int voice = mixer.Start(Tone("a", 1), "Music", {});
     usual = Mixed(mixer, 0.1f).Step;
@@ -92,19 +92,19 @@ TEST_F(MixerTest, NothingClicks) {
         mixer.PauseAll(isPaused);
         EXPECT_LT(Mixed(mixer, 0.1f).Step, 2 * usual);
     }
-    EXPECT_GT(Mixed(mixer, 0.1f).Left, 0.1f); // it goes on
+    EXPECT_GT(Mixed(mixer, 0.1f).Left, 0.1f); // it continues after the pause
     for (int i = 0; i < 4; ++i)
-        mixer.Start(Tone("shot" + std::to_string(i), 1), "Shots", {.Volume = 0.1f}); // three fit
+        mixer.Start(Tone("shot" + std::to_string(i), 1), "Shots", {.Volume = 0.1f}); // one above the limit of the group
     EXPECT_LT(Mixed(mixer, 0.1f).Step, 2 * usual);
     mixer.SetVolume("", 0, 0);
     EXPECT_LT(Mixed(mixer, 0.1f).Step, 2 * usual);
     EXPECT_LT(Mixed(mixer, 0.1f).Left, 1e-4f);
 }
 
-TEST_F(MixerTest, NeverTooLoudAndOthersStepBack) {
+TEST_F(MixerTest, LimitsPeaksAndAttenuatesOtherGroups) {
     for (int i = 0; i < 20; ++i) mixer.Start(Tone("a" + std::to_string(i), 1), "Music", {.Pan = -1});
     Mixed many(mixer, 0.5f);
-    EXPECT_LE(many.Left, 0.92f); // held down, not cut off
+    EXPECT_LE(many.Left, 0.92f); // limited, not clipped
     EXPECT_GT(many.Left, 0.5f);
     EXPECT_LT(many.Right, 0.1f);
 
@@ -133,7 +133,7 @@ struct AudioTest : testing::Test {
     }
 };
 
-TEST_F(AudioTest, ASourcePlaysToItsEnd) {
+TEST_F(AudioTest, ASourcePlaysPausesAndRestarts) {
     source.SetClip(Tone("Short", 0.3f));
     EXPECT_FALSE(source.IsPlaying());
     source.Play();
@@ -146,7 +146,7 @@ TEST_F(AudioTest, ASourcePlaysToItsEnd) {
     source.Resume();
     EXPECT_TRUE(source.IsPlaying());
     Scene::Step(0.05f);
-    source.Play(); // from the beginning
+    source.Play(); // restarts
     Scene::Step(0.2f);
     EXPECT_TRUE(source.IsPlaying());
     Scene::Step(0.2f);
@@ -160,7 +160,7 @@ TEST_F(AudioTest, ASourcePlaysToItsEnd) {
     EXPECT_FALSE(source.IsPlaying());
 }
 
-TEST_F(AudioTest, FarSoundsAreFainterAndToOneSide) {
+TEST_F(AudioTest, VolumeAndPanFollowThePosition) {
     source.SetClip(Tone("Bell", 1));
     source.spatialBlend = 1;
     source.minDistance = 5;
@@ -206,7 +206,7 @@ TEST_F(AudioTest, GroupsHaveVolumesAndCanBeMuted) {
     EXPECT_FLOAT_EQ(loudness(), 0.5f);
     Audio::SetMuted("Ambience", true);
     EXPECT_FLOAT_EQ(loudness(), 0);
-    Audio::SetVolume("Ambience", 0.25f); // the settings' slider moves meanwhile
+    Audio::SetVolume("Ambience", 0.25f); // changed in the settings while muted
     EXPECT_FLOAT_EQ(loudness(), 0);
     Audio::SetMuted("Ambience", false);
     EXPECT_FLOAT_EQ(loudness(), 0.25f);
@@ -230,7 +230,7 @@ TEST(Sounds, AreFoundByNameOrKey) {
     EXPECT_EQ(FindSound("NoSuchSound"), nullptr);
 }
 
-TEST(Sounds, RecordingsAreReadFromTheirBytes) {
+TEST(Sounds, DecodesSoundFiles) {
     // A WAV file: half a second of a tone, 24 kHz, two channels.
     constexpr uint32_t Count = 12000, Size = Count * 4;
     std::string wav = "RIFF" + Bytes(36 + Size, 4) + "WAVEfmt " + Bytes(16, 4) + Bytes(1, 2) + Bytes(2, 2) +
@@ -247,8 +247,8 @@ TEST(Sounds, RecordingsAreReadFromTheirBytes) {
     EXPECT_THROW(ReadSoundFile("Cut", wav.substr(0, 20)), common::DataError);
 }
 
-TEST(Sounds, RecordingsMayChangeOnTheWay) {
-    std::string mp3; // frames of silence: with two channels, with one, and at another rate
+TEST(Sounds, TheFormatMayChangeWithinAFile) {
+    std::string mp3; // silent frames: stereo, mono, and with another sample rate
     for (const char* head : {"\xFF\xFB\x90\x04", "\xFF\xFB\x90\xC4", "\xFF\xFB\x94\xC4"})
         for (int i = 0; i < 50; ++i) mp3 += head + std::string(head[2] == '\x90' ? 413 : 380, '\0');
     SoundRef clip = ReadSoundFile("Changing", mp3);
@@ -256,7 +256,7 @@ TEST(Sounds, RecordingsMayChangeOnTheWay) {
     EXPECT_NEAR(clip->Seconds(), 100 * 1152 / 44100.f + 50 * 1152 / 48000.f, 0.25f);
 }
 
-TEST(Sounds, AllAreMadeAndAsLoudAsTheirGroup) {
+TEST(Sounds, AllAreRenderedAtTheLoudnessOfTheirGroup) {
     Audio::WaitUntilMade();
     struct {
         const char* Name;

@@ -6,7 +6,7 @@
 #include "engine/audio/sound_library.h"
 #include "tests/engine/temp_content.h"
 
-// Sounds that are made once and kept in a file.
+// The cache file of rendered sounds.
 namespace engine {
 
 constexpr const char* Recipes = R"({"Groups": {"Hits": {"Loudness": -20}, "Music": {"Loudness": -21}},
@@ -19,7 +19,7 @@ struct MadeSoundsTest : testing::Test {
     const std::string recipes = content.Path("content/Sounds.json"), kept = content.Path("sounds.bin");
     MadeSoundsTest() { content.Write("Sounds.json", Recipes); }
 
-    std::string MakeAll() { // as a game does at its start
+    std::string MakeAll() { // renders all sounds, as at the start of the game
         SoundLibrary library;
         library.Load(recipes);
         library.KeepIn({kept});
@@ -28,17 +28,17 @@ struct MadeSoundsTest : testing::Test {
     }
 };
 
-TEST_F(MadeSoundsTest, AreTheSameAtTheNextStart) {
+TEST_F(MadeSoundsTest, AreReusedAtTheNextStart) {
     const std::string first = MakeAll();
-    ASSERT_EQ(common::ReadFile(kept), first); // written before the game ended
+    ASSERT_EQ(common::ReadFile(kept), first); // written before the library is destroyed
     MadeSounds changed = ReadMadeSounds(first, Recipes);
     ASSERT_EQ(changed.size(), 2u);
     changed["Knock"].Samples[0].assign(100, 7);
     common::WriteFile(kept, WriteMadeSounds(changed, Recipes));
-    EXPECT_EQ(MakeAll(), common::ReadFile(kept)) << "it was made anew";
+    EXPECT_EQ(MakeAll(), common::ReadFile(kept)) << "it was rendered again";
 }
 
-TEST_F(MadeSoundsTest, FilesThatDontFitAreNone) {
+TEST_F(MadeSoundsTest, InvalidFilesAreIgnored) {
     const std::string file = MakeAll();
     EXPECT_TRUE(ReadMadeSounds(file, "other recipes").empty());
     for (size_t size : {size_t(0), size_t(7), size_t(20), file.size() - 1})

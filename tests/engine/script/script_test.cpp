@@ -37,7 +37,7 @@ struct Panel : Component {
 };
 COMPONENT(Panel, Component, text, at, color, small, items, next, onPick, fill, Sum, Fail)
 
-struct Room { // bound by hand
+struct Room { // declared with SCRIPT_TYPE
     std::string Name = "hall";
     std::vector<Item> Items{{"key", 1}};
     std::function<void(bool, const std::string&)> OnDone;
@@ -79,7 +79,7 @@ struct Scripts : testing::Test {
     }
 };
 
-TEST_F(Scripts, ReachComponentsAndTheirEvents) {
+TEST_F(Scripts, AccessComponentsAndTheirEvents) {
     Object& object = NewObject("Panel");
     Panel& panel = object.Add<Panel>();
     panel.next = &panel;
@@ -112,7 +112,7 @@ TEST_F(Scripts, ReachComponentsAndTheirEvents) {
     EXPECT_EQ(ErrorOf("Kept.text = 'x'"), "test:1: it is destroyed");
 }
 
-TEST_F(Scripts, ReachWhatIsBoundByHand) {
+TEST_F(Scripts, AccessBoundClasses) {
     Lua.Run(R"(
         local room = House.Room
         Check(room.Name == "hall" and room.Title == "Hall" and room == House.Room)
@@ -155,7 +155,7 @@ TEST_F(Scripts, WaitForTasks) {
     EXPECT_NE(Lua.Global("Told").As<std::string>().find("nobody there"), std::string::npos);
 }
 
-TEST_F(Scripts, ErrorsTellWhereAndCrossBothLanguages) {
+TEST_F(Scripts, ErrorsHaveLocationsAndCrossBothLanguages) {
     Object& object = NewObject("Panel");
     Panel& panel = object.Add<Panel>();
     std::pair<const char*, const char*> cases[] = {
@@ -189,7 +189,7 @@ TEST_F(Scripts, ErrorsTellWhereAndCrossBothLanguages) {
     EXPECT_THROW(panel.fill(1, object), ScriptError);
 }
 
-TEST_F(Scripts, LoadModulesThroughTheirHost) {
+TEST_F(Scripts, RequireLoadsModulesThroughLoaders) {
     Lua.AddLoader([](const std::string& name) -> std::optional<std::string> {
         if (name == "broken") throw common::Error("no such asset");
         if (name != "UI.Menu") return std::nullopt;
@@ -202,12 +202,12 @@ TEST_F(Scripts, LoadModulesThroughTheirHost) {
     EXPECT_NE(ErrorOf("require 'broken'").find("no such asset"), std::string::npos);
 }
 
-TEST_F(Scripts, ValuesKeepTheirIdentityAndKind) {
+TEST_F(Scripts, ValuesKeepTheirIdentityAndType) {
     Lua.Run(R"(Base = {Kind = "view"} View = setmetatable({Priority = 3, Name = "Login"}, {__index = Base})
                function View.Add(self, a, b) return a + b, self.Name end)");
     ScriptValue view = Lua.Global("View");
     EXPECT_TRUE(view == Lua.Global("View") && !(view == Lua.Global("Base")));
-    EXPECT_EQ(view["Kind"].As<std::string>(), "view"); // through the metatable
+    EXPECT_EQ(view["Kind"].As<std::string>(), "view"); // inherited through the metatable
     EXPECT_TRUE(view.Has("Priority") && !view.Has("Style"));
     EXPECT_EQ(view["Style"].TryAs<std::string>(), std::nullopt);
     EXPECT_EQ(view["Name"].TryAs<int>(), std::nullopt);
@@ -228,7 +228,7 @@ TEST_F(Scripts, ValuesKeepTheirIdentityAndKind) {
     EXPECT_EQ(results[3].ToValue().AsList()[2].As<std::string>(), "three");
 }
 
-TEST_F(Scripts, WhatIsKeptFailsCleanlyOnceTheyAreClosed) {
+TEST_F(Scripts, ReferencesFailCleanlyAfterTheScriptIsClosed) {
     std::function<int(int)> callback;
     ScriptValue table;
     {
@@ -243,15 +243,15 @@ TEST_F(Scripts, WhatIsKeptFailsCleanlyOnceTheyAreClosed) {
     EXPECT_THROW(table.Call(), ScriptError);
 }
 
-TEST_F(Scripts, FreeWhatTheyNoLongerUse) {
+TEST_F(Scripts, TickCollectsGarbage) {
     Lua.Run("weak = setmetatable({}, {__mode = 'v'})");
-    for (int i = 0; i < 1000; ++i) Lua.Tick(); // all is settled
+    for (int i = 0; i < 1000; ++i) Lua.Tick(); // completes earlier collection cycles
     Lua.Run("local all = {} for i = 1, 5000 do all[i] = {i} end weak[1] = all");
     for (int i = 0; i < 1000; ++i) Lua.Tick();
     EXPECT_TRUE(Lua.Run("return weak[1]")[0].IsNil());
 }
 
-TEST_F(Scripts, CantHangTheGameNorLeaveIt) {
+TEST_F(Scripts, AreStoppedAtTheirLimitsAndSandboxed) {
     Script small({.Seconds = 0.05, .Memory = 8 << 20});
     for (const char* code : {
              "while true do end",
@@ -269,7 +269,7 @@ TEST_F(Scripts, CantHangTheGameNorLeaveIt) {
              "local t = {} for i = 1, 1e9 do table.insert(t, 1, i) end",
          })
         EXPECT_THROW(small.Run(code), ScriptError) << code;
-    EXPECT_EQ(small.Run("return 1 + 1")[0].As<int>(), 2); // it still works
+    EXPECT_EQ(small.Run("return 1 + 1")[0].As<int>(), 2); // still usable after an error
     for (const char* name :
          {"io", "dofile", "loadfile", "os.execute", "os.remove", "os.getenv", "os.exit", "debug.sethook",
           "debug.getregistry", "package.loadlib", "package.cpath", "string.dump", "collectgarbage"})
