@@ -30,7 +30,7 @@ void AnimatedNode::OnAwake() {
     if (!an) an = &Owner().Add<engine::Animation>();
     an->RemoveAllClips();
     if (!enable && !disable) return;
-    if (Owner().Rect && !Owner().Get<engine::Group>()) Owner().Add<engine::Group>(); // which the clips fade
+    if (Owner().Rect && !Owner().Get<engine::Group>()) Owner().Add<engine::Group>(); // faded by the clips
     m_ac = &Owner().Add<AnimationController>();
     m_ac->SetEnableClip(std::move(enable), std::move(disable));
 }
@@ -88,12 +88,12 @@ void DuvPanel::Disable(DuvPanel* panelAn, Call dc) { Close(panelAn, std::move(dc
 void DuvPanel::Disable(Object* go, Call dc) { Close(Get(go), std::move(dc)); }
 DuvPanel* DuvPanel::Get(Object* go) { return Find<DuvPanel>(go); }
 
-// --- Whatever closes
+// --- Showing and hiding any object
 
 void SetActiveAnim(Object& object, bool value, std::function<void()> action) {
     auto* controller = object.Get<AnimationController>();
     if (!controller) controller = object.GetBelow<AnimationController>(engine::Which::All);
-    if (!value && controller) { // it shows until its animation has ended
+    if (!value && controller) { // stays active until its closing animation has ended
         controller->Disable([object = engine::Ref(object), action = std::move(action)] {
             if (object) object->SetActive(false);
             if (action) action();
@@ -115,7 +115,7 @@ static int TellIsNull(lua_State* lua) {
     return 1;
 }
 static engine::Object* FindNamed(engine::Object* object, const std::string& name,
-                                 bool recursively) { // without a name: itself
+                                 bool recursively) { // an empty name returns the object itself
     return name.empty() ? object : FindChild(object, name, recursively);
 }
 SCRIPT_NAMESPACE(EngineObjectExtend)

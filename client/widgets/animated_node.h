@@ -8,13 +8,13 @@ namespace client {
 
 class AnimationController;
 
-// What DuvNode and DuvPanel share: an opening and a closing clip.
+// Base of DuvNode and DuvPanel: a component with an opening and a closing animation.
 class AnimatedNode : public engine::Component {
   public:
     using Call = std::function<void()>;
 
-    bool openEnable = true, openDisable = true;                   // whether it plays them at all
-    engine::Asset<engine::AnimationClip> enableClip, disableClip; // its own; none: those that all share
+    bool openEnable = true, openDisable = true;                   // whether to play these animations
+    engine::Asset<engine::AnimationClip> enableClip, disableClip; // unset: the shared clips of ResourceAssetConfig
 
     void OnAwake() override;
 

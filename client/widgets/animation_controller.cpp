@@ -16,8 +16,8 @@ COMPONENT(AnimationController, engine::Component, m_EnableClip, m_DisableClip, m
 static constexpr const char* EndEvent = "OnEnterStateEnd";
 
 namespace {
-// Takes the presses. A component of its own, because whatever takes presses also keeps them from what lies behind: a
-// panel that only opens and closes must let them pass.
+// Receives the presses. It is a separate component, added only if needed, since any Pressable blocks presses for the
+// objects behind: panels that only open and close must let them pass.
 struct AnimationControllerPress : engine::Component, engine::Pressable {
     void OnPointerUp(engine::Pointer& pointer) override {
         if (auto* controller = Owner().Get<AnimationController>()) controller->OnPointerUp(pointer);
@@ -27,7 +27,7 @@ struct AnimationControllerPress : engine::Component, engine::Pressable {
 COMPONENT(AnimationControllerPress, engine::Component)
 } // namespace
 
-// --- Setting up
+// --- Setup
 
 void AnimationController::OnAwake() {
     const engine::Asset<engine::AnimationClip>* stored[] = {nullptr,       &m_EnableClip,  &m_DisableClip,
@@ -42,7 +42,7 @@ void AnimationController::OnAwake() {
 
 void AnimationController::InitButton() {
     m_Button = Owner().Get<engine::Button>();
-    if (m_Button) m_Button->clicksItself = false; // this raises its click
+    if (m_Button) m_Button->clicksItself = false; // InvokeButtonClick raises its click instead
     const bool isPressed = m_Button || m_clips[size_t(State::PointerDown)] || m_clips[size_t(State::PointerUp)];
     if (isPressed && !Owner().Get<AnimationControllerPress>()) Owner().Add<AnimationControllerPress>();
 }
@@ -91,7 +91,7 @@ void AnimationController::SetEnableClip(Clip ec, Clip dc) {
     if (IsLive()) Open();
 }
 
-// --- Coming and going
+// --- Opening and closing
 
 void AnimationController::OnEnable() { Open(); }
 
@@ -131,7 +131,7 @@ void AnimationController::OnEnterStateEnd(int32_t state) {
     case State::Enable:
         if (IsBound(State::Normal)) SetDUVAnimationState(State::Normal);
         break;
-    case State::Disable: // what is called may show the object again, and even close it
+    case State::Disable: // the callback may show the object again, or close it
         if (Call call = std::exchange(m_onDisabled, nullptr)) call();
         if (IsDestoryAfterDisable) Owner().Destroy();
         break;

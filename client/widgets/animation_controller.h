@@ -6,11 +6,11 @@
 #include "common/enum_names.h"
 #include "engine/animation/animation.h"
 
-// How things of the interface come, go and are pressed: each state plays one clip on the object itself.
-//     Enable -> Normal            whenever it is shown
-//     Disable -> the callback     when it is asked to go
-//     PointerDown -> PointerUp    when a press ends on it; then the button beside it clicks
-// A state without a clip is passed over at once. DuvNode, DuvPanel and DuvButton set one up.
+// A state machine for the animations of interface objects. Each state plays a clip on the object:
+//     Enable -> Normal            when the object is shown
+//     Disable -> the callback     after Disable()
+//     PointerDown -> PointerUp    when a press ends on it; then its button is clicked
+// States without a clip are skipped. DuvNode, DuvPanel and DuvButton set one up.
 namespace engine {
 struct Button;
 struct Pointer;
@@ -27,25 +27,26 @@ class AnimationController : public engine::Component {
     using Clip = engine::ClipRef;
     using Call = std::function<void()>;
 
-    // Stored.
+    // Stored fields.
     engine::Asset<engine::AnimationClip> m_EnableClip, m_DisableClip, m_NormalClip, m_PressedClip, m_ReleasedClip;
-    bool IsDestoryAfterDisable = false;   // the object goes when it has closed
-    bool onPointerDownTriggerBtn = false; // the click comes before the released clip, not after it
+    bool IsDestoryAfterDisable = false;   // destroys the object after closing
+    bool onPointerDownTriggerBtn = false; // raises the click before the clip for the release, not after it
 
-    // A state keeps the clip that it got first.
+    // A clip that is already set stays.
     void SetButtonClip(Clip nc, Clip pc, Clip rc, Call cBack);
     void SetEnableClip(Clip ec, Clip dc);
-    // Of several callbacks before it has closed only the first is called. What doesn't show closes at once.
+    // Closes with an animation, or at once if the object isn't visible. While it is closing, further callbacks are
+    // ignored.
     void Disable(Call onDisabled = {});
     void SetDUVAnimationState(DUVAnimationEnum state);
     void SetPointerDownTriggerBtn(bool trigger) { onPointerDownTriggerBtn = trigger; }
     DUVAnimationEnum CurState() const { return m_CurState; }
     bool IsPlaying() const;
-    bool CheckButtonEnabled() const; // true when there is no button
+    bool CheckButtonEnabled() const; // true if there is no button
     void InvokeButtonClick();
 
     void OnPointerUp(engine::Pointer& pointer);
-    void OnEnterStateEnd(int32_t state); // called by the clips
+    void OnEnterStateEnd(int32_t state); // animation event at the end of each clip
 
     void OnAwake() override;
     void OnEnable() override;
@@ -59,8 +60,8 @@ class AnimationController : public engine::Component {
     void BindAnimationClip(DUVAnimationEnum state, engine::WrapMode mode);
     void Open();
 
-    std::array<Clip, StateCount> m_clips;              // as given
-    std::array<Clip, StateCount> m_AllAnimationStates; // this object's copies
+    std::array<Clip, StateCount> m_clips;              // as configured
+    std::array<Clip, StateCount> m_AllAnimationStates; // copies for this object
     engine::Ref<engine::Animation> m_Animation;
     engine::Ref<engine::Button> m_Button;
     engine::Ref<AudioSourceInfo> m_releasedAudioSourceInfo;

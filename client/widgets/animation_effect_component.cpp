@@ -57,7 +57,7 @@ int AnimationEffectComponent::GetMaxDurationIndex(const TweenAnimationProperty& 
     float most = 0;
     for (int kind = Move; kind <= ImageProgress; ++kind) {
         const auto& [isOn, seconds] = kinds[kind];
-        const bool isFirst = kind != Move && !kinds[Move].first && longest == Move; // nothing was on before
+        const bool isFirst = kind != Move && !kinds[Move].first && longest == Move; // no earlier kind was enabled
         if (!isOn || (seconds <= most && !isFirst)) continue;
         longest = kind;
         most = seconds;
@@ -75,7 +75,7 @@ int AnimationEffectComponent::GetLastTextJumpIndex() const {
     return Last(animationList, &TweenAnimationProperty::isTextJump);
 }
 
-// --- The target
+// --- Initial values
 
 void AnimationEffectComponent::OnAwake() { Target(); }
 engine::Object& AnimationEffectComponent::Target() {
@@ -101,7 +101,7 @@ void AnimationEffectComponent::SetTargetStartValue() {
     if (engine::Image* image = Filled(target)) image->fillAmount = startImageProgress;
 }
 
-static int32_t NumberIn(const std::string& text) { // the first one
+static int32_t NumberIn(const std::string& text) { // the first number in the text
     size_t at = std::min(text.find_first_of("0123456789"), text.size());
     if (at > 0 && text[at - 1] == '-') --at;
     return int32_t(std::strtol(text.c_str() + at, nullptr, 10));
@@ -120,7 +120,7 @@ Tween AnimationEffectComponent::CountText(int32_t to, float seconds) {
 Tween AnimationEffectComponent::FillImage(float to, float seconds) {
     engine::Ref<engine::Image> image = Filled(Target());
     if (!image) return {};
-    auto emptied = [image] { // a full one begins anew
+    auto emptied = [image] { // a full bar starts again at 0
         if (image && std::abs(image->fillAmount - 1) < 1e-6f) image->fillAmount = 0;
         return image ? image->fillAmount : 0;
     };
@@ -189,7 +189,7 @@ void AnimationEffectComponent::PlayAnimationAndEffect(glm::vec3 toPosition, int3
         m_effects.push_back({made.Get<ParticleController>()});
     }
 
-    m_sequence.Kill(); // two chains would pull at the same object
+    m_sequence.Kill(); // two sequences would animate the same object
     m_sequence = engine::Sequence();
     for (size_t i = 0; i < animationList.size(); ++i) {
         const int main = GetMaxDurationIndex(animationList[i]);
@@ -225,7 +225,7 @@ void AnimationEffectComponent::SetTweenOnUpdate(Tween& tween, size_t step) {
     });
 }
 
-// A bar that fills several times: so many whole steps, and one for the rest.
+// Splits a progress above 1 into several steps: full bars, and one for the remainder.
 void AnimationEffectComponent::UpdateImageProgressAnimation() {
     if (endImageProgress <= 1) return;
     auto found = std::ranges::find(animationList, true, &TweenAnimationProperty::isImageProgress);
@@ -248,7 +248,7 @@ void AnimationEffectComponent::UpdateImageProgressAnimation() {
     const float rest = endImageProgress - float(whole);
     animationList.push_back(
         TweenAnimationProperty::GetImageProgressProperty(rest, length(rest), original.imageProgressEaseType, {}));
-    endImageProgress = rest; // the steps now say it
+    endImageProgress = rest; // the full bars are now separate steps
 }
 
 void AnimationEffectComponent::SetOnCompleteCallbackByProgressFill(std::function<void()> action) {

@@ -12,7 +12,7 @@ namespace client {
 
 class ParticleController;
 
-// One step of a chain: what changes side by side, each with its end, seconds and easing.
+// A step of the animation: changes that run in parallel, each with its target value, duration in seconds and easing.
 struct TweenAnimationProperty {
     static inline const engine::Curve Even = engine::Curve::Linear(0, 0, 1, 1);
 
@@ -45,7 +45,7 @@ struct TweenAnimationProperty {
            alphaEaseType, isTextJump, textJumpEndValue, textJumpDuration, textJumpEaseType, isImageProgress,
            imageProgressEndValue, imageProgressDuration, imageProgressEaseType)
 
-    std::function<void()> Complete; // when its longest change has ended
+    std::function<void()> Complete; // called when the longest change of the step has ended
 
     static TweenAnimationProperty GetTextJumpProperty(int32_t endValue, float duration, engine::Curve easeType,
                                                       std::function<void()> complete);
@@ -53,47 +53,49 @@ struct TweenAnimationProperty {
                                                            std::function<void()> complete);
 };
 
-struct TweenEffectProperty {                          // an effect, and when it begins
-    engine::Ref<ParticleController> effectController; // to be copied
-    int32_t triggerAnimationIndex = 0;                // the step
-    float triggerAnimationProgress = 0;               // the part of its longest change
+struct TweenEffectProperty {                          // an effect and its start time
+    engine::Ref<ParticleController> effectController; // template to instantiate
+    int32_t triggerAnimationIndex = 0;                // index of the step at which it starts
+    float triggerAnimationProgress = 0;               // progress of that step's longest change, 0 to 1
     RECORD(TweenEffectProperty, 0, effectController, triggerAnimationIndex, triggerAnimationProgress)
 };
 
-// Plays a chain of steps on an object of the interface, with effects along the way. A bar may fill several times over.
+// Plays a list of animation steps on an interface object, with particle effects at given times. Progress bars can fill
+// up several times.
 class AnimationEffectComponent : public engine::Component {
   public:
     enum Kind { Move, Scale, Rotate, Fade, TextJump, ImageProgress };
 
-    // Stored.
+    // Stored fields.
     bool isHideAtEnd = true;
-    engine::Ref<engine::Object> targetTransform; // none: its own object
+    engine::Ref<engine::Object> targetTransform; // unset: its own object
     glm::vec3 startPosition{0}, startScale{1}, startRotation{0};
     float startAlpha = 1;
     int32_t startTextValue = 0;
     float startImageProgress = 0;
-    glm::vec3 endPosition{0}; // of the last move, the last count and the bar
+    // Final value of the last move; endTextValue and endImageProgress are those of the text and the bar.
+    glm::vec3 endPosition{0};
     int32_t endTextValue = 100;
     float endImageProgress = 1;
     std::vector<TweenAnimationProperty> animationList;
     std::vector<TweenEffectProperty> effectList;
 
-    // Zero, 0 and -1 keep what is set.
+    // A zero vector, value 0 and progress -1 keep the stored end values.
     void PlayAnimationAndEffect(glm::vec3 endPosition, int32_t endValue, float endProgress, bool isPreview);
     void SetOnCompleteCallback(std::function<void()> action) { m_onCompleteCallback = std::move(action); }
-    void SetOnCompleteCallbackByProgressFill(std::function<void()> action); // after each time that the bar is full
+    void SetOnCompleteCallbackByProgressFill(std::function<void()> action); // called each time the bar is full
     void SetStartTextNumber(int32_t number) { m_startTextNumber = number; }
     void SetTargetStartValue();
     void UpdateImageProgressAnimation();
     int GetLastMoveIndex() const; // -1: none
     int GetLastTextJumpIndex() const;
-    static int GetMaxDurationIndex(const TweenAnimationProperty& step); // a Kind
+    static int GetMaxDurationIndex(const TweenAnimationProperty& step); // returns a Kind
 
     void OnAwake() override;
 
   private:
-    bool m_hasEndProgress = false; // the caller says how full the bar gets
-    struct Effect {                // of this play
+    bool m_hasEndProgress = false; // PlayAnimationAndEffect was called with a progress
+    struct Effect {                // an effect of the current playback
         engine::Ref<ParticleController> Shown;
         bool IsPlayed = false;
     };

@@ -5,7 +5,7 @@
 
 namespace client {
 
-// A button that also tells which finger clicked it, and where.
+// A button that passes the pointer of the click to its callback.
 struct ButtonEx : engine::Button {
     std::function<void(engine::Pointer&)> onPointerDownAction;
     void OnPointerClick(engine::Pointer& pointer) override;

@@ -5,12 +5,12 @@
 
 namespace client {
 
-// Tells press, long press, drag, click and release of its object.
+// Raises events for presses, long presses, drags, clicks and releases on its object.
 class CcButton : public engine::Component, public engine::Pressable, public engine::Draggable {
   public:
-    float time = 1; // seconds until a press is a long one
+    float time = 1; // seconds until a press counts as long
     engine::UIEvent<> onPressEvent, onClickEvent, onLongPressEvent, onDragEvent;
-    engine::UIEvent<bool, bool> onReleaseEvent; // it was a long press; it ended outside
+    engine::UIEvent<bool, bool> onReleaseEvent; // whether it was a long press, and whether it ended outside the object
 
     void OnAwake() override;
     void OnEnable() override { Reset(); }
@@ -22,7 +22,7 @@ class CcButton : public engine::Component, public engine::Pressable, public engi
 
   private:
     void Reset();
-    float m_tempTime = -1; // since the press; -1: there is none
+    float m_tempTime = -1; // seconds since the press; -1: not pressed
     bool m_isLongPress = false;
     glm::vec2 m_size{0};
 };

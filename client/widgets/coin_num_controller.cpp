@@ -19,7 +19,7 @@ void CoinNumController::Play(int32_t startVal, int32_t val, std::function<void()
     m_eVal = startVal + val;
     m_tVal = val;
     m_timer = 0;
-    constexpr float Rounding = 1e-4f; // 1 / 0.2 are five steps
+    constexpr float Rounding = 1e-4f; // tolerance, so that 1 / 0.2 gives five steps
     m_maxNum = itemInterval > 0 ? std::min(std::abs(val), int32_t(totalInterval / itemInterval + Rounding)) : 0;
     m_itemVal = m_maxNum > 0 ? float(val) / float(m_maxNum) : 0;
     m_currNum = 0;

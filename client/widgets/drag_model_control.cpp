@@ -27,7 +27,7 @@ COMPONENT(DragModelControl, engine::Component, isCanDrag, modelRotationNode, mod
           clickMaxDis, onClick, HideModel, SetRotationNode, ShowLight, InitTime)
 
 static constexpr const char* MidParts[] = {"PAOtai00"};
-static constexpr const char* LateParts[] = {"Bone002", "Bip001", "football"}; // these go 1.5 s later
+static constexpr const char* LateParts[] = {"Bone002", "Bip001", "football"}; // hidden 1.5 s later
 
 void DragModelControl::OnAwake() {
     m_radius = engine::SizeOf(Owner()).x / 2;
@@ -68,7 +68,7 @@ engine::ComponentTask<int32_t> DragModelControl::UpdateModel(int32_t roleId, int
         const int request = Forget(roleId, skinId);
         Object* made = skinId != 0 ? SkinAssetConfig::Instance().GetSkinModel(skinId, modelContent.Get())
                                    : co_await AvatarAssetConfig::GetDisplayModel(roleId, modelContent.Get());
-        if (request != m_request) { // another one was asked for meanwhile
+        if (request != m_request) { // another model was requested in the meantime
             if (made) made->Destroy();
             co_return 0;
         }
@@ -106,7 +106,7 @@ engine::ComponentTask<int32_t> DragModelControl::ShowModel(bool isShow, bool isH
     engine::Ref<Animator> animator = FindAnimator();
     if (!animator) co_return 0;
     if (auto* trigger = m_model->GetBelow<ModelDelayTrigger>()) co_await trigger->Init(useDelay);
-    if (!animator || !m_model) co_return 0; // another model came meanwhile
+    if (!animator || !m_model) co_return 0; // the model was replaced in the meantime
     const int32_t seconds = GetShowDuration(animator.Get());
     if (isShow || isHero) animator->Trigger(engine::IdOfParameter(isShow ? "Show" : "Idle"));
     if (isHero) PlayerShow::Change(*m_model, isShow);
@@ -138,7 +138,7 @@ engine::ComponentTask<> DragModelControl::TriggerModelEffect(bool isShow) {
     for (const auto& parts : {mid, late})
         for (const auto& part : parts) SetShown(part, isShow);
     if (!isShow) co_return;
-    constexpr int32_t Gap = 1500; // ms
+    constexpr int32_t Gap = 1500; // delay between hiding both lists of parts, in ms
     if (const int32_t wait = seconds * 1000 - Gap; wait > 0) co_await common::Delay(wait);
     for (const auto& part : mid) SetShown(part, false);
     co_await common::Delay(Gap);
@@ -146,7 +146,7 @@ engine::ComponentTask<> DragModelControl::TriggerModelEffect(bool isShow) {
     m_isShow = false;
 }
 
-// --- The finger
+// --- Dragging
 
 void DragModelControl::OnPointerDown(engine::Pointer& pointer) {
     if (!isCanDrag || TimeUtils::PassedTime() < m_canDragTick) return;
@@ -162,7 +162,7 @@ void DragModelControl::OnDrag(engine::Pointer& pointer) {
     m_lastV2 = at;
 }
 void DragModelControl::OnPointerUp(engine::Pointer&) {
-    if (!std::exchange(isDown, false)) return; // the press wasn't taken
+    if (!std::exchange(isDown, false)) return; // the press was ignored
     axis = glm::vec2(0);
     if (m_dis < clickMaxDis) onClick.Raise();
 }

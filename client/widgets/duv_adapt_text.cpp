@@ -16,7 +16,7 @@ void DuvAdaptText::AdaptText() {
     if (!m_rect) m_rect = rect ? rect.Get() : &Owner();
     if (!m_text || !m_rect || !m_rect->Rect) return;
     if (copyText) m_text->text = copyText->text;
-    const glm::vec2 wish = m_text->PreferredSize(), now = m_rect->Rect->Size; // both are known unless they changed
+    const glm::vec2 wish = m_text->PreferredSize(), now = m_rect->Rect->Size; // both are cached while nothing changes
     if (adaptWidth && std::abs(wish.x - now.x) > 0.01f) engine::SetWidth(*m_rect, wish.x);
     if (adaptHeight && std::abs(wish.y - now.y) > 0.01f) engine::SetHeight(*m_rect, wish.y);
 }

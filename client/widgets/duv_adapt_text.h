@@ -7,11 +7,11 @@ class Object;
 } // namespace engine
 namespace client {
 
-// Makes a rectangle as large as a text, which may first copy another's words.
+// Resizes a rectangle to fit a text, which can mirror another text.
 class DuvAdaptText : public engine::Component {
   public:
-    engine::Ref<engine::Text> copyText, text; // text: none: the one beside it
-    engine::Ref<engine::Object> rect;         // none: its own
+    engine::Ref<engine::Text> copyText, text; // text: unset: the one on the same object
+    engine::Ref<engine::Object> rect;         // unset: the own one
     bool adaptWidth = false, adaptHeight = false;
 
     void AdaptText();

@@ -21,7 +21,7 @@ COMPONENT(DuvButtonShield, engine::Component, shieldImage, minShieldTime, isIncr
 COMPONENT(DuvButton, engine::Component, withAn, normalClip, pressedClip, releasedClip, withAd, audioClip, m_AudioVolume,
           shieldMs, useForbidden, onPointerDownTriggerBtn, SetForbidden, SetForbiddenAndSwap, IsForbidden)
 
-// --- Marks
+// --- Indicators
 
 void DuvButtonForbidden::UpdateForbidden(bool isForbidden) { SetShown(&Owner(), isForbidden); }
 
@@ -59,7 +59,7 @@ void DuvButton::SetUpAnimation() {
         const std::string& sound = audioClip.IsSet() || !table ? audioClip.Path : table->btnAudioRef.Path;
         m_ad->SetAudioClip(engine::FindSound(sound), m_AudioVolume);
     }
-    const bool hasOwn = normalClip.IsSet(); // then all three are its own
+    const bool hasOwn = normalClip.IsSet(); // the whole set of clips is overridden together
     auto choose = [hasOwn](const ClipAsset& own, ClipAsset ResourceAssetConfig::*shared) {
         return hasOwn ? engine::FindClip(own.Path) : SharedClip(shared);
     };
@@ -80,7 +80,7 @@ void DuvButton::OnPointerUp(engine::Pointer&) {
 }
 
 void DuvButton::OnFrame() {
-    if (!m_isForbidden && !m_isShield && m_lastUpTime == 0) return; // idle
+    if (!m_isForbidden && !m_isShield && m_lastUpTime == 0) return; // nothing to update
     const bool isJustPressed = m_lastUpTime != 0 && TimeUtils::PassedTime() - m_lastUpTime < shieldMs;
     if (!isJustPressed) m_lastUpTime = 0;
     m_isShield = isJustPressed || m_isForbidden;
@@ -95,7 +95,7 @@ void DuvButton::UpdateShield(int64_t t) {
         if (mark) mark->UpdateShieldTime(t);
 }
 
-// --- Forbidden
+// --- Disabled state
 
 void DuvButton::SetForbidden(bool isForbidden) {
     m_isForbidden = isForbidden;

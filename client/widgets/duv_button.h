@@ -7,8 +7,8 @@
 #include "engine/scene/object.h"
 #include "engine/ui/pointer.h"
 
-// The standard button: stands beside an engine button and gives it a short animation, a sound, a moment in which it
-// takes no second press, and marks for when it is forbidden.
+// The standard button. On the same object as an engine::Button, it adds an animation, a sound, a delay between clicks,
+// and indicators for the disabled state.
 //     "Button": {"onClick": ["#.Open"]}, "DuvButton": {}
 namespace engine {
 struct Button;
@@ -19,19 +19,19 @@ namespace client {
 class AnimationController;
 class AudioSourceInfo;
 
-// A mark below a button that shows while the button is forbidden: a lock, a grey cover.
+// An indicator below a button that is visible while the button is disabled, such as a lock.
 struct DuvButtonForbidden : engine::Component {
     void UpdateForbidden(bool isForbidden);
 };
 
-// A mark below a button that counts down while the button takes no press.
+// An indicator below a button that shows the time until the next click is possible.
 class DuvButtonShield : public engine::Component {
   public:
     engine::Ref<engine::Image> shieldImage;
-    int64_t minShieldTime = 400; // ms; shorter ones don't show
-    bool isIncrease = false;     // it fills up instead
+    int64_t minShieldTime = 400; // in ms; shorter delays aren't shown
+    bool isIncrease = false;     // fills up instead of emptying
 
-    void UpdateShieldTime(int64_t targetTime); // as PassedTime
+    void UpdateShieldTime(int64_t targetTime); // as TimeUtils::PassedTime()
     void OnFrame() override;
 
   private:
@@ -40,19 +40,20 @@ class DuvButtonShield : public engine::Component {
 
 class DuvButton : public engine::Component, public engine::Pressable {
   public:
-    // Stored.
-    bool withAn = true; // animated; one that isn't has no sound either
-    engine::Asset<engine::AnimationClip> normalClip, pressedClip, releasedClip; // its own set, if the first is set
-    bool withAd = true;                                                         // sounds
+    // Stored fields.
+    bool withAn = true; // with animation; without it, there is no sound either
+    // Its own clips, used only if normalClip is set.
+    engine::Asset<engine::AnimationClip> normalClip, pressedClip, releasedClip;
+    bool withAd = true; // with sound
     engine::Asset<engine::SoundClip> audioClip;
     float m_AudioVolume = 1;
-    int32_t shieldMs = 300;    // after a click, in which it takes none
-    bool useForbidden = false; // it has marks
+    int32_t shieldMs = 300;    // ms after a click during which further clicks are ignored
+    bool useForbidden = false; // it has indicators for the disabled state
     bool onPointerDownTriggerBtn = false;
 
     engine::Button* Btn() const;
     void SetForbidden(bool isForbidden);
-    void SetForbiddenAndSwap(bool isForbidden); // changes only the picture
+    void SetForbiddenAndSwap(bool isForbidden); // changes only the sprite
     bool IsForbidden() const { return m_isForbidden; }
     void UpdateForbiddenState();
     void UpdateShield(int64_t t);

@@ -3,7 +3,7 @@
 
 namespace client {
 
-// The engine lays out anew in every frame, so these are never behind; asked to, they do it at once.
+// The engine updates the layout every frame anyway; these functions do it immediately.
 struct DUVContentSizeFitter : engine::ContentFit {
     void UpdateContentSize();
 };

@@ -3,16 +3,17 @@
 
 namespace client {
 
-// A part of a panel that opens and closes with a short animation. Whoever closes it goes on when that has ended:
+// A part of a panel that opens and closes with an animation. The callback runs when it is closed:
 //     DuvNode::Disable(&map, [&map] { map.SetActive(false); });
 class DuvNode : public AnimatedNode {
   public:
     void Disable(Call call);
-    static void Disable(DuvNode* panelAn, Call dc); // null: at once
+    static void Disable(DuvNode* panelAn, Call dc); // null: calls back at once
     static void Disable(engine::Object* go, Call dc);
     bool IsDisabling() const { return m_isDisabling; }
     static bool InDisabling(engine::Object* go);
-    static DuvNode* Get(engine::Object* go); // its own, else the first one that shows below it; null: none
+    // On the object itself, otherwise the first active one below it; null: none.
+    static DuvNode* Get(engine::Object* go);
 
     void OnDisable() override { m_isDisabling = false; }
 

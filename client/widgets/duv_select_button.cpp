@@ -42,7 +42,7 @@ void DuvSelectButton::OnDestroy() {
 void DuvSelectButton::UpdateSelect(bool isForce) {
     auto found = Dict().find(type);
     if (found == Dict().end()) return;
-    for (const auto& each : Group(found->second)) // an action may make or destroy some
+    for (const auto& each : Group(found->second)) // copied: an action may create or destroy buttons
         if (each) each->UpdateState(each == this, isForce);
 }
 void DuvSelectButton::UpdateState(bool isSelect, bool isForce) {

@@ -17,14 +17,14 @@ std::string FormatContent(const std::string& text, const std::vector<common::Val
     if (args.empty()) return text;
     std::vector<common::FormatArg> list;
     for (const common::Value& arg : args)
-        if (arg.Is<int64_t>()) // so that "{0:D2}" works
+        if (arg.Is<int64_t>()) // so that integer formats such as "{0:D2}" work
             list.emplace_back(arg.As<int64_t>());
         else
             list.emplace_back(arg);
     return common::FormatList(text, list);
 }
 
-// --- Words
+// --- Text
 
 void DuvText::OnAwake() {
     m_useKey = true;
@@ -53,7 +53,7 @@ void DuvText::SetText(std::string txt) {
     text = std::move(txt);
 }
 
-// --- Pictures
+// --- Images
 
 void DuvImage::OnAwake() {
     GameEvent::RegEvent(LanguageChanged, this, [this](const GameEvent::Args&) { ChangeLanguageEvent(); });

@@ -6,21 +6,22 @@
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
 
-// Words and pictures in the player's language; they change with it.
-//     title->SetTextKey("Battle_Rank", {3, 22});      a key without a text shows as itself
+// Text and images in the player's language, updated when the language changes.
+//     title->SetTextKey("Battle_Rank", {3, 22});      a key without a translation is shown as it is
 namespace client {
 
-// The text with its places filled. Without arguments its braces stay. FormatError: it wants more than there are.
+// Fills the placeholders of a text. Without arguments, the text stays unchanged. Throws FormatError if arguments are
+// missing.
 std::string FormatContent(const std::string& text, const std::vector<common::Value>& args);
 
 class DuvText : public engine::Text {
   public:
     std::string textKey;
-    bool isResource = false; // one of the texts that are there before any table is loaded
+    bool isResource = false; // one of the built-in texts, available before any table is loaded
 
     void SetTextKey(std::string key, std::vector<common::Value> args = {});
     void SetArgs(std::vector<common::Value> args);
-    void SetText(std::string txt); // as it stands, whatever the language
+    void SetText(std::string txt); // shows the text as it is, in any language
     void ChangeLanguageEvent();
 
     void OnAwake() override;
@@ -44,7 +45,7 @@ class DuvImage : public engine::Image {
     void OnDestroy() override;
 };
 
-// Shows what a table names; null: a plain box.
+// Shows a sprite; null: a plain box.
 void SetSprite(engine::Image& image, const engine::Sprite* sprite);
 
 } // namespace client

@@ -51,7 +51,7 @@ common::Task<> FlyController::InitBase() {
     s_flyAssets.clear();
     const std::vector<FlyData> list = s_flyController->flyList;
     for (const FlyData& data : list) {
-        if (!s_flyController) co_return; // the scene has gone meanwhile
+        if (!s_flyController) co_return; // the scene was unloaded in the meantime
         if (!s_flyAssets.try_emplace(data.type, data.assetRef).second)
             throw common::ArgumentError(common::Format("Two prizes have the type {0}", data.type));
         RecycleNode(data.type, co_await GetNode(data.type, data.assetRef, &s_flyController->nodeCanvasGroup->Owner()));
@@ -90,7 +90,7 @@ engine::ComponentTask<> FlyController::PlayAc(int32_t type, glm::vec3 point, glm
         [this, type, node, callback] {
             int& running = m_typeDict[type];
             running = std::max(0, running - 1);
-            struct GiveBack { // also when the callback fails
+            struct GiveBack { // returns the node even if the callback throws
                 int32_t Type;
                 const engine::Ref<Object>& Node;
                 ~GiveBack() { RecycleNode(Type, Node.Get()); }

@@ -36,7 +36,7 @@ void FlyItem::Play(glm::vec3 target, float seconds, Call firstCallback, Call cal
     auto* an = Owner().Get<engine::Animation>();
     if (!an) return OnAnPlayEnd();
     an->Rewind();
-    if (!an->Play()) OnAnPlayEnd(); // no clip: they fly at once
+    if (!an->Play()) OnAnPlayEnd(); // without a clip, the children fly at once
 }
 
 void FlyItem::OnAnPlayEnd() {

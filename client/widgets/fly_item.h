@@ -8,13 +8,13 @@
 
 namespace client {
 
-// A prize: plays its own clip, then its children fly to the target, the nearest first. The clip ends by calling
-// OnAnPlayEnd.
+// A flying reward: plays a clip, which ends with the event OnAnPlayEnd; then its children fly to the target, the
+// nearest first.
 class FlyItem : public engine::Component {
   public:
     using Call = std::function<void()>;
-    float duration = 1.2f;              // seconds of each flight
-    int32_t delay = 60, endDelay = 320; // ms between two children, and before the end is told
+    float duration = 1.2f;              // of each flight, in seconds
+    int32_t delay = 60, endDelay = 320; // ms between two children, and before the end callback
     engine::Curve curve = engine::Curve::EaseInOut(0, 0, 1, 1);
 
     void Play(glm::vec3 target, Call firstCallback, Call callback);
@@ -24,10 +24,10 @@ class FlyItem : public engine::Component {
     void OnAwake() override;
 
   protected:
-    virtual bool KeepsCallback() const { return false; } // for the next end
+    virtual bool KeepsCallback() const { return false; } // whether the callback stays set for further flights
 
   private:
-    void StartFlight(size_t index); // and the others after it
+    void StartFlight(size_t index); // then starts the remaining ones
     void FirstInvoke();
     void EndInvoke();
     std::vector<engine::Ref<engine::Object>> m_childList, m_targetList;
@@ -37,7 +37,7 @@ class FlyItem : public engine::Component {
     Call m_firstCallback, m_callback;
 };
 
-// The same for coins that stand on a screen, and quicker.
+// A faster variant for coins that are part of a screen.
 class FlyCoinController : public FlyItem {
   public:
     FlyCoinController() { duration = 0.3f, delay = 50, endDelay = 0; }

@@ -56,7 +56,7 @@ AnimationEffectComponent& FlyResourceController::GenerateFlyResourceNode() {
                            Range(moveMinRandomTime, moveMaxRandomTime)};
     for (size_t i = 0; i < std::min<size_t>(3, node.animationList.size()); ++i) {
         node.animationList[i].moveDuration = times[i];
-        if (i < 2) node.animationList[i].endPosition = {x, y, 0}; // the last one heads for the end
+        if (i < 2) node.animationList[i].endPosition = {x, y, 0}; // the last step moves to endPosition
     }
     return node;
 }

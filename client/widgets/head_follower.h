@@ -6,17 +6,17 @@ struct Image;
 }
 namespace client {
 
-// Stands at the moving end of the bar that it is a child of.
+// Stays at the moving end of the parent's progress bar.
 class HeadFollower : public engine::Component {
   public:
     void OnAwake() override;
-    void OnLateFrame() override; // after what fills the bar
+    void OnLateFrame() override; // after the bar is updated
 
   private:
     engine::Ref<engine::Image> m_targetImage;
 };
 
-// Turns about its vertical axis.
+// Rotates continuously about the Y axis.
 class Rotate : public engine::Component {
   public:
     void OnStart() override;

@@ -5,14 +5,14 @@
 
 namespace client {
 
-// Brightens all pictures and words that show below it, or darkens them: h = 1 is twice as bright, -1 half.
+// Changes the brightness of all visible images and texts below it: h = 1 doubles it, h = -1 halves it.
 class Highlight : public engine::Component {
   public:
     float h = 0;
 
     void Init();
-    void UpdateH();         // when h has changed
-    void UpdateHighlight(); // now
+    void UpdateH();         // updates only if h has changed
+    void UpdateHighlight(); // updates always
 
   private:
     struct Target {
@@ -23,6 +23,6 @@ class Highlight : public engine::Component {
     std::vector<Target> m_images, m_texts;
 };
 
-struct HighlightNot : engine::Component {}; // its object stays as it is
+struct HighlightNot : engine::Component {}; // excludes its object from the effect
 
 } // namespace client

@@ -99,13 +99,13 @@ void ImageEffect::OnDisable() {
 }
 void ImageEffect::OnFrame() { OnUpdate(engine::Time::Delta()); }
 
-static float Run(float& left, float length, float seconds) { // how far it is, before this step
+static float Run(float& left, float length, float seconds) { // progress before this step, 0 to 1
     const float done = 1 - std::clamp(length > 0 ? left / length : 0.f, 0.f, 1.f);
     if (left > 0) left -= seconds;
     return done;
 }
 void ImageEffect::OnUpdate(float deltaTime) {
-    if (m_Loop) return; // its shader goes by the clock
+    if (m_Loop) return; // the shader animates loops by itself
     const float a = Run(m_Time, m_Duration, deltaTime), b = Run(m_ScaleFadeExTime, m_ScaleFadeExDuration, deltaTime);
     engine::PropertyBlock& values = ImageEffectMat().Values;
     if ((a > 0 && a < 1) || (b > 0 && b < 1)) values.Set(ScanFactor, vec4(a, b, 0, 0));

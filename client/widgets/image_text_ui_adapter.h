@@ -7,10 +7,10 @@ struct Text;
 } // namespace engine
 namespace client {
 
-// Makes a bubble fit its words: it widens up to a limit, then it grows downwards.
+// Resizes a speech bubble to fit its text: first its width up to a limit, then its height.
 class ImageTextUIAdapter : public engine::Component {
   public:
-    engine::Ref<engine::Image> image; // the bubble around the text
+    engine::Ref<engine::Image> image; // the bubble
     engine::Ref<engine::Text> text;
     float textMaxWidth = 360, textMinWidth = 180, textDefaultHeight = 80;
     float imageLeftAndRightPadding = 8, imageTopAndBottomPadding = 6; // on each side

@@ -32,7 +32,7 @@ void LoadingReasons::AddReason(Reason detail) {
     m_details.push_back(std::move(detail));
     m_hideDelayTime = 0;
     if (imgNode && imgNode->IsActive()) {
-        if (node && !node->IsActive() && m_delayTime <= 0) m_delayTime = ShowDelay; // it was about to go
+        if (node && !node->IsActive() && m_delayTime <= 0) m_delayTime = ShowDelay; // it was about to be hidden
         return;
     }
     ShowDetail();

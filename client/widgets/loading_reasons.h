@@ -10,22 +10,23 @@ struct Text;
 }
 namespace client {
 
-// What the two loading overlays share: they show while there is any reason, and what is in them only after a moment.
+// Base of the two loading overlays. They are visible while there is at least one reason; their content appears after a
+// delay.
 class LoadingReasons : public engine::Component {
   public:
     using Reason = std::optional<std::string>;
 
-    engine::Ref<engine::Object> imgNode;               // at once
-    engine::Ref<engine::Object> node;                  // after half a second
-    engine::Ref<engine::Object> slowNode;              // after some seconds: that somebody is still being waited for
-    engine::Ref<engine::Text> detailText, detail2Text; // the first reason, for testers
+    engine::Ref<engine::Object> imgNode;               // shown at once
+    engine::Ref<engine::Object> node;                  // shown after half a second
+    engine::Ref<engine::Object> slowNode;              // shown after some seconds: still waiting for a response
+    engine::Ref<engine::Text> detailText, detail2Text; // the oldest reason, for testers
 
     void HideAll();
     void OnFrame() override;
 
   protected:
     void AddReason(Reason detail);
-    void RemoveReason(const Reason& detail, float hideDelay); // none: the oldest
+    void RemoveReason(const Reason& detail, float hideDelay); // nullopt: removes the oldest
     virtual float HideDelay() const { return 0; }
 
   private:

@@ -7,12 +7,12 @@ struct Image;
 } // namespace engine
 namespace client {
 
-// Locks the button beside it for a time, which a grey cover shows.
+// Disables the button on the same object for some time, shown by a grey overlay.
 class LockButton : public engine::Component {
   public:
     engine::Ref<engine::Image> greyImg;
-    float lockTime = 0.5f; // seconds, for Lock(0)
-    bool isGrow = false;   // the cover grows instead of shrinking
+    float lockTime = 0.5f; // in seconds, for Lock(0)
+    bool isGrow = false;   // the overlay grows instead of shrinking
 
     void Lock(float delay);
     void OnAwake() override;

@@ -5,7 +5,7 @@
 #include "common/pools/object_pool.h"
 #include "engine/scene/object.h"
 
-// Marks are small objects of the interface that are shown, moved and turned all the time.
+// Helpers for markers: small interface objects that are constantly shown, moved and rotated.
 namespace engine {
 struct Group;
 }
@@ -13,19 +13,19 @@ namespace client::Marks {
 
 using engine::Object, engine::Ref, glm::vec2;
 
-inline vec2 Unit(vec2 way) { // of next to nothing: no direction
+inline vec2 Unit(vec2 way) { // zero vector for lengths near zero
     const float length = glm::length(way);
     return length > 1e-5f ? way / length : vec2(0);
 }
-float Angle(vec2 way);                  // degrees, counter-clockwise from the right
+float Angle(vec2 way);                  // in degrees, counter-clockwise from the right
 void Turn(Object& mark, float degrees); // about its pivot
 void Ease(Object& mark, vec2 target, float rate = 10);
 
-// Over a moment: what goes with every shot must not flicker.
+// Fades gradually, so that markers updated with every shot don't flicker.
 void FadeTo(const Ref<engine::Group>& group, float alpha);
 
-// Copies of a template, hidden while nobody has them. The parent owns them all; what comes back when enough are parked
-// is destroyed.
+// A pool of copies of a template. Unused ones are hidden; those returned beyond the capacity are destroyed. All copies
+// belong to the parent object.
 class Pool {
   public:
     Pool(const Ref<Object>& original, Object* parent, int most);

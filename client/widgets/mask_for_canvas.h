@@ -8,7 +8,7 @@ struct Mask;
 }
 namespace client {
 
-// Cuts all below it to where several masks overlap, which may stand anywhere.
+// Clips everything below it to the intersection of several masks, which can be anywhere in the interface.
 struct MaskForCanvas : engine::Graphic {
     std::vector<engine::Ref<engine::Mask>> masks;
     void Below(engine::DrawState& state) override;

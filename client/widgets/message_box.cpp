@@ -18,7 +18,7 @@ namespace client {
 using engine::Object, engine::Which;
 
 MessageBox::MessageBox(Object& node) : Node(&node) {
-    m_msgText = node.GetBelow<DuvText>(Which::All); // the message stands before the buttons
+    m_msgText = node.GetBelow<DuvText>(Which::All); // the message comes before the buttons
     m_confirmText = Bind("ConfirmBtn", &MessageBox::OnConfirmBtnClick);
 }
 
@@ -49,7 +49,7 @@ void MessageBox::Show(const MessageBoxOption& option) {
 void MessageBox::CloseThen(std::function<void()> call) {
     DuvPanel::Disable(Node.Get(), [this, call = std::move(call)] {
         Close();
-        if (call) call(); // may show this very box again
+        if (call) call(); // may show this box again
     });
 }
 void MessageBox::OnConfirmBtnClick() { CloseThen(m_messageBoxOption.ConfirmCb); }
@@ -63,7 +63,7 @@ QuestionMessageBox::QuestionMessageBox(Object& node) : MessageBox(node) {
 }
 void QuestionMessageBox::ShowOption() {
     if (!m_cancelText) return;
-    const auto& text = m_messageBoxOption.CancelText; // the usual one stays in the language of this moment
+    const auto& text = m_messageBoxOption.CancelText; // the default text isn't updated when the language changes
     m_cancelText->SetTextKey(text ? *text : MultilingualAssetConfig::GetContentByKey("Common_Tips_Cancel"));
 }
 
@@ -84,7 +84,7 @@ ToastBox::ToastBox(Object& node) : Node(&node) {
     if (Object* text = m_bgImage ? m_bgImage->FindBelow("Text") : nullptr) m_msgText = text->Get<DuvText>();
 }
 
-// What somebody types stays in sight: the note lies above such a field, or below it where there is no room.
+// Keeps the toast clear of active input fields: above the field, or below it if there is no room.
 static void KeepClear(Object& note) {
     constexpr float Margin = 8;
     engine::SetLocalPosition(note, {0, 0});
@@ -93,7 +93,8 @@ static void KeepClear(Object& note) {
     const float top = engine::CornersOf(*screens)[2].y;
     for (const auto* field : screens->AllBelow<engine::InputField>()) {
         if (!field->IsLive()) continue;
-        const auto own = engine::CornersOf(note), its = engine::CornersOf(field->Owner()); // 0 and 2: the outermost
+        // 0 and 2: lower left and upper right
+        const auto own = engine::CornersOf(note), its = engine::CornersOf(field->Owner());
         if (own[2].x < its[0].x || its[2].x < own[0].x || own[2].y < its[0].y || its[2].y < own[0].y) continue;
         const float up = its[2].y - own[0].y + Margin, down = its[0].y - own[2].y - Margin;
         const glm::vec2 way(0, own[2].y + up < top ? up : down);
@@ -102,18 +103,18 @@ static void KeepClear(Object& note) {
 }
 
 void ToastBox::Show(const std::string& message, float duration, const std::vector<common::Value>& pars) {
-    if (m_isLeaving) Hide(); // the new one must not go with the old one
+    if (m_isLeaving) Hide(); // otherwise the new message would be hidden together with the old one
     Node->SetActive(true);
     if (m_msgText) {
         m_msgText->SetTextKey(message, pars);
         constexpr float NoLimit = 1e5f;
         const float widest = engine::Screen::Size().x * 0.8f;
-        const float width = std::min(m_msgText->PreferredSize(NoLimit).x, widest); // beyond that it takes two lines
+        const float width = std::min(m_msgText->PreferredSize(NoLimit).x, widest); // longer messages wrap
         engine::SetWidth(m_msgText->Owner(), width);
         engine::SetWidth(*m_bgImage, width + BgOffset);
     }
     if (m_bgImage) KeepClear(*m_bgImage);
-    if (m_closing) return; // it goes when the first one's time is up
+    if (m_closing) return; // keeps the remaining time of the previous message
     m_closing = true;
     const float seconds = float(int32_t(duration * 1000)) / 1000;
     engine::CallLater(*Node->Components()[0], seconds, [this, showing = m_showing] {

@@ -16,22 +16,22 @@ namespace client {
 class AnimationController;
 class DuvText;
 
-struct MessageBoxOption { // all texts are keys, or stand for themselves
+struct MessageBoxOption { // text fields hold translation keys, or plain text
     std::string Message;
-    bool Force = false;    // a press beside the box doesn't close it
-    bool Destroys = false; // of a question: what can't be undone, so the way back is lit
+    bool Force = false;    // true: only a button closes the box, not a press outside
+    bool Destroys = false; // for questions about irreversible actions: highlights the cancel button
     std::vector<common::Value> Args = {};
     std::optional<std::string> ConfirmText = {};
-    std::function<void()> ConfirmCb = {}; // when the box has closed
+    std::function<void()> ConfirmCb = {}; // called after the box has closed
     std::optional<std::string> CancelText = {};
     std::function<void()> CancelCb = {};
 };
 struct CostMessageBoxOption : MessageBoxOption {
-    std::string Cost;     // as it stands
-    std::string CostIcon; // a sprite; empty: the one that the box showed last
+    std::string Cost;     // plain text
+    std::string CostIcon; // a sprite; empty: keeps the previous one
 };
 
-// The boxes that UIMessageController makes. Each is used again once it has closed.
+// Message boxes created by UIMessageController. Each is reused after it has closed.
 class MessageBox {
   public:
     explicit MessageBox(engine::Object& node);
@@ -40,14 +40,14 @@ class MessageBox {
 
     bool IsOpen() const;
     void Open();
-    void Close(); // at once, and nobody is told
+    void Close(); // at once, without callbacks
     void Show(const MessageBoxOption& option);
     void OnConfirmBtnClick();
     void Cancel();
-    void OnCloseAction(); // a press beside it
+    void OnCloseAction(); // called by a press outside the box
 
   protected:
-    DuvText* Bind(const char* button, void (MessageBox::*click)()); // its label
+    DuvText* Bind(const char* button, void (MessageBox::*click)()); // returns the button's label
     virtual void ShowOption() {}
     MessageBoxOption m_messageBoxOption;
 
@@ -77,7 +77,7 @@ class CostQuestionMessageBox : public QuestionMessageBox {
     engine::Ref<engine::Text> m_costText;
 };
 
-// A short note that goes by itself.
+// A short message that disappears automatically.
 class ToastBox {
   public:
     explicit ToastBox(engine::Object& node);
@@ -87,13 +87,13 @@ class ToastBox {
     void Close();
 
   private:
-    static constexpr float BgOffset = 50; // the background is that much wider than the text
+    static constexpr float BgOffset = 50; // width of the background beyond the text
     engine::Ref<DuvText> m_msgText;
     engine::Ref<engine::Object> m_bgImage;
     void Hide();
-    bool m_closing = false;   // its time runs
-    bool m_isLeaving = false; // its time is up
-    int m_showing = 0;        // counts them: an older one's time doesn't end a newer one
+    bool m_closing = false;   // waiting for its time to run out
+    bool m_isLeaving = false; // playing the closing animation
+    int m_showing = 0;        // number of the current message, which cancels the timers of earlier ones
 };
 
 } // namespace client

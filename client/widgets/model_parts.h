@@ -8,30 +8,30 @@
 #include "engine/scene/component_task.h"
 #include "engine/scene/object.h"
 
-// What stands on the models that DragModelControl shows.
+// Components of the models shown by DragModelControl.
 namespace engine {
 class Animator;
 }
 namespace client {
 
-// The animator that drives the model, and a part that shows a moment later.
+// Refers to the model's animator, and shows a part of the model after a delay.
 class ModelDelayTrigger : public engine::Component {
   public:
-    int32_t delayTime = 500; // ms
+    int32_t delayTime = 500; // in ms
     engine::Ref<engine::Object> node;
     engine::Ref<engine::Animator> animator;
     engine::ComponentTask<> Init(bool useDelay);
 };
 
-struct ModelShowTime : engine::Component { // beside the animator: it can't be turned for so long
+struct ModelShowTime : engine::Component { // on the animator's object: seconds during which the model can't be rotated
     float animatorTime = 2;
 };
 
-struct PlayerShow : engine::Component { // a part that only the show has
+struct PlayerShow : engine::Component { // a part that is visible only during the show animation
     void Change(bool show);
     static void Change(engine::Object& model, bool show);
 };
-struct PlayerIdleForceHide : engine::Component { // a part that can be taken away
+struct PlayerIdleForceHide : engine::Component { // a part that can be hidden
     void Hide();
     static void Hide(engine::Object& model);
 };
@@ -50,7 +50,7 @@ struct ModelLocationData {
     glm::vec3 position{0}, eulerAngles{0}, scale{1};
     RECORD(ModelLocationData, 0, position, eulerAngles, scale)
 };
-// Glides to one of several places.
+// Moves smoothly to one of several positions.
 class ModelLocation : public engine::Component {
   public:
     float ratio = 15;
@@ -65,11 +65,11 @@ class ModelLocation : public engine::Component {
 struct DisplayAnimatorTriggerData {
     std::string triggerName;
     int32_t weight = 0;
-    float duration = 0; // frames until the next one
+    float duration = 0; // in frames until the next animation
     int32_t id = 0;
     RECORD(DisplayAnimatorTriggerData, 0, triggerName, weight, duration, id)
 };
-// Now and then something else, never the same twice.
+// Plays random idle animations, never the same one twice in a row.
 class DisplayAnimatorItem : public engine::Component {
   public:
     engine::Ref<engine::Animator> animator;

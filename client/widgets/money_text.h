@@ -9,7 +9,7 @@ struct Text;
 }
 namespace client {
 
-// An amount of money on the text beside it, large ones in short: 1000K, 2147M.
+// Shows an amount of money in the text on the same object, abbreviated if large: 1000K, 2147M.
 class MoneyText : public engine::Component {
   public:
     void SetValue(int32_t val);

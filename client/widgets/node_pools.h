@@ -8,7 +8,7 @@
 
 namespace client {
 
-// Nodes that fly over the screen, by key: made below a "Pool" object and used again.
+// Pools of animated nodes by key. Unused nodes are kept below an object named "Pool".
 template <class Key>
 class NodePools {
     using Node = engine::Ref<engine::Object>;
@@ -17,7 +17,7 @@ class NodePools {
   public:
     common::Task<engine::Object*> Get(Key key, ModelAsset assetRef, engine::Object* home, engine::Object* parent,
                                       std::string name) {
-        const Node under = parent; // it may go while the node is being made
+        const Node under = parent; // may be destroyed while the node is loaded
         auto& pool = m_pools[key];
         if (!pool)
             pool = std::make_unique<common::ObjectPool<Node>>(

@@ -10,14 +10,14 @@ class Object;
 } // namespace engine
 namespace client {
 
-// A switch with a picture for on and one for off. A new one is on.
+// An on/off switch with an object for each state. Initially on.
 class OfButton : public engine::Component {
   public:
     engine::Ref<engine::Object> onNode, offNode;
 
     void Init();
     bool IsOn() const { return m_isOn; }
-    void SetValue(bool isOn); // tells the listeners when it changes
+    void SetValue(bool isOn); // notifies the listeners if the value changes
     void AddListener(std::function<void(bool)> action);
     void OnClick() { SetValue(!m_isOn); }
 

@@ -4,9 +4,9 @@
 #include "engine/ui/pointer.h"
 #include "engine/ui/rectangle.h"
 
-// What stands otherwise for who plays by keys and mouse.
-//     "OnDesk": {"isGone": true}        only thumbs need it: it is neither seen nor pressed, but its code runs on
-//     "OnDesk": {"moves": [40, -60]}    from where a thumb reaches it
+// Adapts an element to players who use keyboard and mouse.
+//     "OnDesk": {"isGone": true}        only for touch: hidden and not clickable, but its code keeps running
+//     "OnDesk": {"moves": [40, -60]}    offset from the position that is comfortable for touch
 namespace client {
 
 class OnDesk : public engine::Component {
@@ -15,7 +15,8 @@ class OnDesk : public engine::Component {
     glm::vec2 moves{0};
 
     void OnEnable() override {
-        engine::Input::OnByTouch.Add([this] { Follow(); }, this); // at once: the first touch may mean it
+        // Updates at once, since the first touch may be meant for it.
+        engine::Input::OnByTouch.Add([this] { Follow(); }, this);
         Follow();
     }
     void OnDisable() override { engine::Input::OnByTouch.RemoveOwner(this); }
@@ -24,7 +25,7 @@ class OnDesk : public engine::Component {
   private:
     void Follow() {
         const bool isDesk = !engine::Input::IsByTouch();
-        if (isDesk == m_isDesk || engine::Pointers::Hold(Owner())) return; // it stays below the finger
+        if (isDesk == m_isDesk || engine::Pointers::Hold(Owner())) return; // never moves while it is pressed
         m_isDesk = isDesk;
         engine::Rect& place = *Owner().Rect;
         place.Visible = !(isDesk && isGone);

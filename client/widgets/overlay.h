@@ -5,14 +5,14 @@
 
 namespace client {
 
-// The one overlay of its class, made at first need under the topmost root, which survives every change of scenes.
+// Returns the single overlay of its class, created on first use below the topmost root, which survives scene changes.
 template <class T>
 T& OverlayOf(engine::Ref<T>& held) {
     if (held) return *held;
     engine::Object* made = ObjectTools::AddUIGameObject(T::Path, "UILoading");
     T* found = made ? made->Get<T>() : nullptr;
     if (!found) throw common::DataError(std::string("There is no ") + T::Path);
-    held = found; // it wakes later when that root doesn't show
+    held = found; // its OnAwake runs later if that root is hidden
     return *found;
 }
 

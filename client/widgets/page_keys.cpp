@@ -9,8 +9,8 @@
 
 namespace client {
 
-// These keys press the button beside this one. Of several in sight it is the one that came last and that nothing
-// covers.
+// Presses the button on the same object when one of these keys is pressed. If several are visible, only the most recent
+// one reacts, unless something covers it.
 template <engine::Key... Keys>
 struct PageKey : engine::Component {
     void OnEnable() override { s_shown.push_back(this); }
@@ -27,12 +27,12 @@ struct PageKey : engine::Component {
   private:
     static inline std::vector<PageKey*> s_shown;
     static inline auto& s_frame =
-        common::PerGame<int>(-1); // of the last press: what it uncovers waits for the next one
+        common::PerGame<int>(-1); // frame of the last press: a button uncovered by it must not react to the same press
 };
 
-// The way back: the phone's key for it, and a desk's Escape.
+// Goes back: the back button of phones, and Escape on desktops.
 struct BackKey : PageKey<engine::Key::Escape, engine::Key::Back> {};
-// The way on, by the button that is lit.
+// Confirms, by the highlighted button.
 struct EnterKey : PageKey<engine::Key::Return> {};
 
 COMPONENT(BackKey, engine::Component)

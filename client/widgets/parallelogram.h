@@ -3,7 +3,7 @@
 
 namespace client {
 
-// An image whose upper edge stands further to the right.
+// An image skewed to the right at its top edge.
 struct Parallelogram : engine::Image {
     float m_SkewAmount = 0;
     float SkewAmount() const { return m_SkewAmount; }

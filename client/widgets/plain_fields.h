@@ -4,7 +4,7 @@
 
 #include "engine/scene/object.h"
 
-// Components that only hold values, for templates that name them.
+// Components without behaviour, whose stored fields are used by templates.
 namespace engine {
 struct InputField;
 }

@@ -6,7 +6,7 @@
 
 namespace client {
 
-static glm::vec2 MiddleOf(const engine::Object& control) { // on the screen
+static glm::vec2 MiddleOf(const engine::Object& control) { // centre of the control on the screen
     const auto corners = engine::CornersOf(control);
     return engine::Screen::FromCanvas((corners[0] + corners[2]) / 2.f);
 }
@@ -17,7 +17,7 @@ bool IsReached(const engine::Object& control) {
 }
 
 bool PressByKey(const engine::Object& control) {
-    constexpr int Finger = 1000; // no real one
+    constexpr int Finger = 1000; // pointer id outside the range of real fingers
     if (!IsReached(control)) return false;
     const glm::vec2 at = MiddleOf(control);
     engine::Pointers::Down(Finger, at);

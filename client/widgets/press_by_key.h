@@ -5,7 +5,7 @@ class Object;
 }
 namespace client {
 
-bool IsReached(const engine::Object& control);  // a finger on its middle would meet it: nothing lies above
-bool PressByKey(const engine::Object& control); // as such a finger; false: something lies above
+bool IsReached(const engine::Object& control);  // whether a press on its centre would hit it, not another object on top
+bool PressByKey(const engine::Object& control); // simulates a press on its centre; false: another object covers it
 
 } // namespace client

@@ -7,16 +7,16 @@
 
 namespace client {
 
-// Plays clips by what they are for: at rest, and when something has changed.
+// Plays clips by purpose: an idle animation, and one for changes of a value.
 class RAAn : public engine::Component {
   public:
-    std::vector<RAAnData> raAnList; // its own; others are those that all share
+    std::vector<RAAnData> raAnList; // overrides of the shared clips
     RAAnType defaultType = RAAnType::Default;
 
-    void Play(RAAnType type, bool isForce); // not forced: one that plays goes on
+    void Play(RAAnType type, bool isForce); // isForce: restarts a clip that is already playing
     static void Play(engine::Object& target, RAAnType type, bool isForce);
     static void Restore(engine::Object& target);
-    void OnChangePlayEnd(); // called by the clip
+    void OnChangePlayEnd(); // animation event at the end of the clip
 
     void OnAwake() override;
     void OnEnable() override { Play(defaultType, true); }

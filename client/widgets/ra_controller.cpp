@@ -20,7 +20,8 @@ using engine::Object;
 COMPONENT(RAController, engine::Component, nodeCanvasGroup, rAList, Hide)
 
 static auto& s_raAssets =
-    common::PerGame<std::map<std::string, ModelAsset>>(); // survives the controller: what was preloaded isn't again
+    // Kept when the controller is destroyed, to avoid loading them again.
+    common::PerGame<std::map<std::string, ModelAsset>>();
 static auto& s_raPools = common::PerGame<NodePools<std::string>>();
 static engine::Ref<RAController> s_raController;
 static engine::Ref<Object> s_raObject;
@@ -88,7 +89,7 @@ void RAController::EndPlay(const std::string& key, engine::Ref<Object> node, con
     int& running = m_nodeDict[key];
     running = std::max(0, running - 1);
     const bool isAllEnd = std::ranges::none_of(m_nodeDict, [](const auto& each) { return each.second > 0; });
-    struct GiveBack { // also when the callback fails
+    struct GiveBack { // returns the node even if the callback throws
         const std::string& Key;
         const engine::Ref<Object>& Node;
         ~GiveBack() { RecycleNode(Key, Node.Get()); }

@@ -18,30 +18,31 @@ namespace client {
 
 class RAItem;
 
-// One group of reward icons.
+// A kind of reward animation.
 struct RAData {
-    std::string name; // for people
+    std::string name; // only for editing
     std::string key;
-    int32_t type = 0;                       // another name for the key
-    engine::Asset<engine::Object> assetRef; // with a RAItem
+    int32_t type = 0;                       // alternative to the key
+    engine::Asset<engine::Object> assetRef; // template with a RAItem
     RECORD(RAData, 0, name, key, type, assetRef)
 };
 
-// Lets rewards burst out of one place and fly to their counter at another. Places are points on the canvas.
-//     RAController::Play(12, "Star", from, to, [](int index, int total) { ... }, [](bool isEnd, bool isAllEnd) { ...
-//     });
+// Reward animations: icons burst out of one point and fly to a counter at another. Positions are canvas coordinates.
+//     RAController::Play(12, "Star", from, to, [](int index, int total) { ... },
+//                        [](bool isEnd, bool isAllEnd) { ... });
 class RAController : public engine::Component {
   public:
-    using ItemCallback = std::function<void(int32_t index, int32_t total)>; // one has arrived
-    using EndCallback = std::function<void(bool isEnd, bool isAllEnd)>;     // the last of this key; of all keys
+    using ItemCallback = std::function<void(int32_t index, int32_t total)>; // called for each icon that arrives
+    // isEnd: last animation of this key; isAllEnd: of all keys
+    using EndCallback = std::function<void(bool isEnd, bool isAllEnd)>;
     static constexpr const char* Path = "Assets/Packages/Prefabs/UI/Common/Animation/RANode.prefab";
 
-    static void Init(); // makes it, once
+    static void Init(); // creates the controller, once
     static void Play(int32_t num, const std::string& key, glm::vec3 start, glm::vec3 target, ItemCallback itemCallback,
                      EndCallback callback);
     static void Play(int32_t num, int32_t type, glm::vec3 start, glm::vec3 target, ItemCallback itemCallback,
                      EndCallback callback);
-    static void Hide(); // shows and tells nothing until the next play
+    static void Hide(); // hides all icons and suppresses their callbacks until the next Play
     static common::Task<engine::Object*> GetNode(std::string key, engine::Asset<engine::Object> assetRef,
                                                  engine::Object* parent);
     static void RecycleNode(const std::string& key, engine::Object* node);
@@ -50,8 +51,8 @@ class RAController : public engine::Component {
                                    ItemCallback itemCallback, EndCallback callback);
     void HideNode();
 
-    // Stored.
-    engine::Ref<engine::Group> nodeCanvasGroup; // in which they fly
+    // Stored fields.
+    engine::Ref<engine::Group> nodeCanvasGroup; // parent of the flying icons
     std::vector<RAData> rAList;
 
     void OnAwake() override;
@@ -62,7 +63,7 @@ class RAController : public engine::Component {
     void ItemInvoke(const ItemCallback& callback, int32_t index, int32_t total) const;
     void EndInvoke(const EndCallback& callback, bool isEnd, bool isAllEnd) const;
     bool m_isHide = false;
-    std::map<std::string, int> m_nodeDict; // plays that run, by key
+    std::map<std::string, int> m_nodeDict; // number of running animations by key
     std::map<int32_t, std::string> m_typeToKeyDict;
 };
 

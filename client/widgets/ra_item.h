@@ -10,11 +10,11 @@ namespace client {
 
 class RAItem;
 
-// One flying icon: out to a point on a circle, a pause, on to the counter, two pulses, a flash.
+// A flying icon: moves out to a point on a circle, pauses, flies to the counter, pulses twice and flashes.
 class RAView : public engine::Component {
   public:
     using Call = std::function<void()>;
-    float scale1 = 1.5f, scale1Time = 0.3f; // no time: left out
+    float scale1 = 1.5f, scale1Time = 0.3f; // a duration of 0 skips the pulse
     engine::Curve scale1EaseType = engine::Curve::Linear(0, 0, 1, 1);
     float scale2 = 1.5f, scale2Time = 0.2f;
     engine::Curve scale2EaseType = engine::Curve::Linear(0, 0, 1, 1);
@@ -37,19 +37,19 @@ class RAView : public engine::Component {
     Call m_callback;
 };
 
-// The icons of one play, copies of its first RAView, and the flicker at the counter.
+// The icons of one animation, copied from its first RAView, and the flicker effect at the counter.
 class RAItem : public engine::Component {
   public:
     using ItemCallback = std::function<void(int32_t index, int32_t total)>;
     using Call = std::function<void()>;
 
-    int32_t minNum = 2, maxNum = 10;                  // icons
-    int32_t unitNum = 2;                              // what one icon stands for
-    float minCreateTime = 0.1f, maxCreateTime = 0.5f; // seconds between two of them
+    int32_t minNum = 2, maxNum = 10;                  // number of icons
+    int32_t unitNum = 2;                              // value per icon
+    float minCreateTime = 0.1f, maxCreateTime = 0.5f; // seconds between two icons
     float minRadius = 75, maxRadius = 100;
     float scatterTime = 1;
     engine::Curve scatterEaseType = engine::Curve::Linear(0, 0, 1, 1);
-    bool isScatterScale = false; // they grow out of nothing
+    bool isScatterScale = false; // they start at size 0
     engine::Curve scatterScaleEaseType = engine::Curve::Linear(0, 0, 1, 1);
     float minStopTime = 1, maxStopTime = 2;
     float minMoveTime = 1, maxMoveTime = 2;
@@ -58,16 +58,16 @@ class RAItem : public engine::Component {
     void Play(int32_t val, glm::vec3 point, ItemCallback itemCallback, Call endCallback);
     int32_t Num(int32_t value) const;
     void Init(int32_t num);
-    void Callback(); // one has arrived
+    void Callback(); // called for each icon that arrives
     void UpdateFlicker(bool show, bool isPlay);
     void Hide();
-    RAView& baseView(); // KeyNotFoundError: there is none
+    RAView& baseView(); // throws KeyNotFoundError if there is none
     engine::Object* Flicker();
 
     void OnEnable() override;
 
   private:
-    void StartView(size_t index); // and the others after it
+    void StartView(size_t index); // then schedules the remaining ones
     engine::Ref<RAView> m_baseView;
     engine::Ref<engine::Object> m_flicker;
     bool m_withoutFlicker = false;
@@ -75,7 +75,7 @@ class RAItem : public engine::Component {
     ItemCallback m_itemCallback;
     Call m_endCallback;
     int32_t m_currIndex = 0, m_totalNum = 0;
-    int32_t m_play = 0; // counts them: icons of an older one don't start any more
+    int32_t m_play = 0; // number of the current playback, which cancels the icons of earlier ones
     glm::vec2 m_target{0};
 };
 

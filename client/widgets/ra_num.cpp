@@ -43,7 +43,7 @@ void RANum::Play(int32_t startNum, int32_t num, float time, Call callback) {
         LoggerManager::UError("RANum 不存在文本框：", Owner().Name);
         return CallBack(false);
     }
-    engine::KillTweens(*this); // a new roll takes the old one's place
+    engine::KillTweens(*this); // a new animation replaces the current one
     UpdateValue(startNum);
     const float seconds = std::max(time > 0 ? time : m_Time, Shortest);
     engine::TweenValue(
@@ -63,7 +63,7 @@ void RANum::UpdateValue(int32_t val) {
 }
 
 void RANum::CallBack(bool isDestroy) {
-    if (std::exchange(m_isRolling, false)) { // else the text may show something else by now
+    if (std::exchange(m_isRolling, false)) { // otherwise the text may already show another value
         engine::KillTweens(*this);
         UpdateValue(m_startNum + m_totalNum);
     }
@@ -140,7 +140,7 @@ void RAProgress::Play(float val) {
 }
 
 void RAProgress::ToValue() {
-    if (m_isPlaying) return; // it looks at the target again when it arrives
+    if (m_isPlaying) return; // the target is checked again at the end of the current tween
     m_isPlaying = true;
     const float seconds = std::abs(m_targetVal - m_currVal) * singleTime;
     engine::TweenValue(m_currVal, m_targetVal, seconds,

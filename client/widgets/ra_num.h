@@ -13,17 +13,17 @@ namespace client {
 class DuvText;
 class MoneyText;
 
-// Rolls a number from one value to another on the text of an object.
+// Animates the number in an object's text from one value to another.
 //     RANum::Play(*score, 100, 50, 0, [] { ... });
 class RANum : public engine::Component {
   public:
     using Call = std::function<void()>;
-    float m_Time = 2;                                      // seconds, when 0 is asked for
-    static inline std::vector<engine::Ref<RANum>> NumList; // all that have played
+    float m_Time = 2;                                      // default duration in seconds
+    static inline std::vector<engine::Ref<RANum>> NumList; // all instances that have played
 
     static void Play(engine::Object& target, int32_t startNum, int32_t num, float time, Call callback);
     void Play(int32_t startNum, int32_t num, float time, Call callback);
-    void CallBack(bool isDestroy); // to the end, at once
+    void CallBack(bool isDestroy); // jumps to the end
     void UpdateValue(int32_t val);
 
     void OnDisable() override { CallBack(false); }
@@ -38,7 +38,7 @@ class RANum : public engine::Component {
     Call m_callback;
 };
 
-// Fills the image of an object by so much.
+// Animates the fill amount of an object's image by a given value.
 class RAFill : public engine::Component {
   public:
     using Call = std::function<void()>;
@@ -53,18 +53,18 @@ class RAFill : public engine::Component {
   private:
     engine::Ref<engine::Image> m_image;
     float m_totalVal = 0, m_startVal = 0;
-    int m_callCount = 0; // plays whose end nobody has heard of
+    int m_callCount = 0; // number of plays whose callback is still to be called
     Call m_callback;
 };
 
-// A value that runs after a target, which may go on rising meanwhile.
+// An animated value that follows a target, which can increase in the meantime.
 class RAProgress : public engine::Component {
   public:
     using Tell = std::function<void(float)>;
-    float singleTime = 1; // seconds for 1
+    float singleTime = 1; // seconds per unit
 
     static RAProgress& Init(engine::Object& target, float value);
-    static RAProgress& Play(engine::Object& target, float value); // raises the target
+    static RAProgress& Play(engine::Object& target, float value); // increases the target
     static RAProgress& SetAc(engine::Object& target, Tell onUpdate, Tell onEnd);
     static RAProgress& PlayWithAc(engine::Object& target, float value, Tell onUpdate, Tell onEnd);
     void Init(float currVal);

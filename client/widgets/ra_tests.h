@@ -5,14 +5,14 @@ namespace client {
 
 struct RATestData {
     bool valid = false;
-    engine::Ref<engine::Object> start, target; // none: the points
+    engine::Ref<engine::Object> start, target; // unset: startPoint and targetPoint
     glm::vec3 startPoint{0}, targetPoint{0};
     std::string key;
     int32_t num = 0;
     RECORD(RATestData, 0, valid, start, startPoint, target, targetPoint, key, num)
 };
 
-// For who makes reward animations: stands beside a RAController in a template of his own, and plays what he sets.
+// For designers of reward animations: plays the configured test cases. Put it beside a RAController in a test template.
 class RATests : public engine::Component {
   public:
     engine::Ref<engine::Object> testNode;

@@ -8,12 +8,12 @@ namespace client {
 
 class RenderTextureInst;
 
-// Shows what a model's own camera sees (its child "Camera").
+// Shows the image of a model's own camera (its child "Camera").
 class RawItem : public engine::Component {
   public:
     void Init();
     void SetCamera(engine::Object* target);
-    // Of the first one that shows in this tree. Its object, or null.
+    // Uses the first active RawItem in this tree. Returns its object, or null.
     static engine::Object* SetCamera(engine::Object* obj, engine::Object* target);
 
   private:

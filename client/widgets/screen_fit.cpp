@@ -40,7 +40,7 @@ COMPONENT(InputFieldCursorBlink, engine::Component, inputField, node)
 COMPONENT(UISelectAnimationController, engine::Component)
 COMPONENT(UISelectAnimationItem, engine::Component)
 
-// --- To the screen
+// --- Fitting the screen
 
 void UIAdaptImg::OnEnable() {
     if (!Owner().Rect) return;
@@ -81,11 +81,11 @@ void ScreenPercentage::OnStart() {
 void UIAdaptWidth::UpdateWidth() {
     const engine::Object* parent = Owner().Parent();
     if (!m_isStarted || !Owner().Rect || !parent || !parent->Rect) return;
-    const float width = parent->Rect->Size.x; // as it was laid out last
+    const float width = parent->Rect->Size.x; // from the last layout
     if (width > 0 && !engine::IsSame(Owner().Rect->Size.x, width)) engine::SetWidth(Owner(), width);
 }
 
-// --- To what is in them
+// --- Fitting the contents
 
 void DUVContentSizeFitter::UpdateContentSize() { engine::LayOut(Owner()); }
 void DuvHorizontalLayoutGroup::UpdateLayout() { engine::LayOut(Owner()); }
@@ -108,7 +108,7 @@ void MaskForCanvas::Below(engine::DrawState& state) {
         if (mask) state.Mask = engine::Intersect(state.Mask, mask->Area());
 }
 
-// --- Things that move
+// --- Moving elements
 
 static bool FillsSideways(const engine::Image& image) {
     return image.fillMethod == engine::Fill::Right || image.fillMethod == engine::Fill::Left;
@@ -130,7 +130,7 @@ void Rotate::OnStart() {
     m_x = angles.x, m_y = angles.y, m_z = angles.z;
 }
 void Rotate::OnFrame() {
-    constexpr float Speed = 100; // degrees each second
+    constexpr float Speed = 100; // degrees per second
     m_y += engine::Time::Delta() * Speed;
     Owner().SetAngles({m_x, m_y, m_z});
 }

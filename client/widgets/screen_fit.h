@@ -3,15 +3,15 @@
 
 #include "engine/scene/object.h"
 
-// Small things that make a rectangle fit the device.
+// Components that fit rectangles to the device's screen.
 namespace client {
 
-// Scales its picture until it covers the whole interface.
+// Scales its image until it covers the whole interface.
 struct UIAdaptImg : engine::Component {
     void OnEnable() override;
 };
 
-// Keeps its anchors clear of the notch, and further in by an offset (a part of the parent's width).
+// Keeps its anchors clear of the notch, plus an offset relative to the parent's width.
 class UIAdaptNode : public engine::Component {
   public:
     float offset = 0;
@@ -22,18 +22,18 @@ class UIAdaptNode : public engine::Component {
     float m_baseMin = 0, m_baseMax = 1;
 };
 
-// Widens a background to the interface's width, its height along with it.
+// Scales a background to the interface's width, keeping its proportions.
 struct BackgroundUIAdapter : engine::Component {
     void OnStart() override;
 };
 
-// As wide as a part of the interface.
+// Sets its width relative to the interface's width.
 struct ScreenPercentage : engine::Component {
     float percentage = 0.2f, offset = 0;
     void OnStart() override;
 };
 
-// As wide as its parent.
+// Keeps its width equal to its parent's.
 class UIAdaptWidth : public engine::Component {
   public:
     void UpdateWidth();

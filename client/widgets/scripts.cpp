@@ -1,4 +1,4 @@
-// What scripts call of the widgets beyond the names of their COMPONENT lines.
+// Script functions of the widgets, in addition to the members in their COMPONENT lines.
 #include "client/widgets/drag_model_control.h"
 #include "client/widgets/duv_text.h"
 #include "client/widgets/fly_controller.h"
@@ -39,11 +39,11 @@ SCRIPT_TYPE(UIDialogController)
     .Function("ShowDialog", &ShowDialog);
 SCRIPT_TYPE(UITip).Functions(SCRIPT_MEMBERS(UITip, Instance));
 
-static void InitCost(UICostItem& item, const std::string& costId) { item.Init(costId); } // a number, too
+static void InitCost(UICostItem& item, const std::string& costId) { item.Init(costId); } // accepts numbers, too
 SCRIPT_TYPE(UICostItem).Function("Init", &InitCost);
 SCRIPT_TYPE(UITabControl).Functions(SCRIPT_MEMBERS(UITabControl, SetAc));
 
-// --- What moves
+// --- Animations
 
 static void PlayNumber(Object& target, int32_t from, int32_t num, float time, Call done) {
     RANum::Play(target, from, num, time, std::move(done));

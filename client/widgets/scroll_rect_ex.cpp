@@ -66,7 +66,7 @@ void ScrollRectEx::AddItemTemplate(Object& itemTemplate) {
         [](Ref<Object> item) {
             if (item) item->Destroy();
         });
-    if (kind.Free) { // another template of that name: items in sight know the pool
+    if (kind.Free) { // replaces a template of the same name; visible items keep a pointer to the pool
         kind.Free->Purge();
         *kind.Free = std::move(free);
     } else
@@ -113,7 +113,8 @@ Object& ScrollRectEx::CreateNewScrollItem(int32_t index) {
         made->Name = original->Name;
         LoggerManager::UInfo("Create New Scroll Item By Name");
     }
-    if (!made) throw common::KeyNotFoundError("Error, Not exsit itemTemplate"); // the list shows what it can
+    // The list keeps the items created so far.
+    if (!made) throw common::KeyNotFoundError("Error, Not exsit itemTemplate");
     made->SetParent(m_poolNode.Get());
     PlaceInContent(*made, {0, 1});
     return *made;
@@ -159,7 +160,7 @@ void ScrollRectEx::SetPosForItemAtIndex(int32_t index) {
     if (itemLayoutFunc) itemLayoutFunc(index, item.Get());
 }
 
-// After every move. Items that left the view are free before others are needed.
+// Called after every movement. Recycles items that left the view before new ones are requested.
 void ScrollRectEx::UpdateCriticalItems(bool refill) {
     if (!m_initialized || m_isFilling) return;
     m_isFilling = true;
@@ -199,7 +200,7 @@ void ScrollRectEx::InitScrollView() {
 void ScrollRectEx::UpdateData(bool recalculate, bool immediately, std::function<void()> callback) {
     if (!m_initialized) InitScrollView();
     MeasureView();
-    if (immediately && !m_isFilling) // else an item asks for it while it is being filled
+    if (immediately && !m_isFilling) // when called from an item's update, it is deferred
         InternalUpdateData(recalculate, callback);
     else
         m_queueUpdate.push_back({engine::Time::Frame(), recalculate, std::move(callback)});
@@ -226,7 +227,8 @@ void ScrollRectEx::InternalUpdateData(bool recalculate, const std::function<void
     }
     const float wasAt = Position()[Axis()];
     EnsureAhead();
-    if (m_cleanCount == m_dataCount && !IsDragged()) { // a shorter list: what is in sight must be in it
+    // After the list became shorter, the view must not lie beyond its end.
+    if (m_cleanCount == m_dataCount && !IsDragged()) {
         const float offset = Offset(), inside = std::clamp(offset, 0.f, MostOffset());
         if (inside != offset) ScrollView::SetContentPosition(PositionAt(inside));
         if (Position()[Axis()] != wasAt) StopMovement();
@@ -250,7 +252,7 @@ void ScrollRectEx::OnLateFrame() {
         InternalUpdateData(next.Recalculate, next.Callback);
     }
     if (!m_initialized) return;
-    if (Viewport().Rect->Size != m_viewSize && MeasureView()) { // another shape of screen
+    if (Viewport().Rect->Size != m_viewSize && MeasureView()) { // the view was resized
         UpdateCriticalItems(false);
         for (int32_t i = m_shown.First; i <= m_shown.Last; ++i) SetPosForItemAtIndex(i);
     }
@@ -260,7 +262,7 @@ void ScrollRectEx::OnLateFrame() {
     CheckRefresher();
 }
 
-// --- The end
+// --- Shutdown
 
 void ScrollRectEx::OnDisable() {
     ScrollView::OnDisable();

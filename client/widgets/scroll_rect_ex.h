@@ -12,8 +12,8 @@
 #include "engine/ui/rectangle.h"
 #include "engine/ui/scroll_view.h"
 
-// A list or grid of any length: only the items in sight exist, the others come back from a pool. Every index may have a
-// template and a size of its own. The children of its content are the templates.
+// A virtualized list or grid: only visible items exist, and they are recycled in pools. Items can have different
+// templates and sizes. The children of its content are the templates.
 //     view.SetItemCountFunc([] { return 10000; });
 //     view.SetUpdateFunc([](int index, Object* item) { ... });
 //     view.UpdateData(false, true);
@@ -29,13 +29,13 @@ enum class ItemLayoutType : int32_t {
 };
 ENUM_NAMES(ItemLayoutType, Vertical, Horizontal, VerticalThenHorizontal, HorizontalThenVertical)
 
-struct ItemRect { // in the content, from its upper left corner, y up: the lower left corner and the size
+struct ItemRect { // lower left corner and size, relative to the content's upper left corner; y points up
     vec2 Position{0}, Size{0};
     float Top() const { return Position.y + Size.y; }
     float Right() const { return Position.x + Size.x; }
 };
 
-// Free items of one template.
+// The unused items of one template.
 template <class T, class P>
 class ScrollItemPool {
   public:
@@ -74,34 +74,34 @@ class ScrollItemPool {
 
 class ScrollRectEx : public engine::ScrollView {
   public:
-    // Places of criticalItemIndex: the first and last index that show, and those just beyond them.
+    // Positions in criticalItemIndex: the first and last visible index, and their invisible neighbours.
     enum CriticalItemType { UpToHide, DownToHide, UpToShow, DownToShow };
     using Pool = ScrollItemPool<Ref<Object>, int>;
 
-    // Stored.
+    // Stored fields.
     ItemLayoutType m_layoutType = ItemLayoutType::Vertical;
-    int32_t poolSize = 0; // made in advance, of each template
+    int32_t poolSize = 0; // number of items created in advance for each template
     vec2 defaultItemSize{100};
-    vec2 m_padding{0};               // between items
-    Ref<Object> defaultItemTemplate; // none: the first one
-    bool reverse = false;            // grows from the bottom or from the right
-    bool m_SnapEnable = false;       // comes to rest on one item
-    vec2 m_SnapPivot{0};             // at this part of the view
+    vec2 m_padding{0};               // spacing between items
+    Ref<Object> defaultItemTemplate; // unset: the first one
+    bool reverse = false;            // starts at the bottom or on the right
+    bool m_SnapEnable = false;       // comes to rest aligned with an item
+    vec2 m_SnapPivot{0};             // the aligned position, relative to the view
     bool showRefresher = false;
-    Ref<Object> m_Refresher;  // shows that pulling beyond an end loads more
-    int32_t m_extraCount = 0; // items beyond the view that exist all the same
-    float m_extraLength = 0;  // free room at the end
+    Ref<Object> m_Refresher;  // indicator for loading more by pulling beyond an end
+    int32_t m_extraCount = 0; // additional items beyond the visible ones
+    float m_extraLength = 0;  // empty space at the end
 
-    // What the list shows. Set them before UpdateData.
+    // Callbacks that provide the items. Set them before UpdateData.
     std::function<int32_t()> itemCountFunc;
-    std::function<void(int32_t, Object*)> updateFunc; // fill it
+    std::function<void(int32_t, Object*)> updateFunc; // fills an item with data
     std::function<void(int32_t, Object*)> recycleFunc, itemLayoutFunc;
     std::function<vec2(int32_t)> itemSizeFunc;
-    std::function<std::string(int32_t)> itemNameFunc; // which template
-    std::function<Object*(int32_t)> itemGetFunc;      // items of one's own, with itemRecycleFunc
+    std::function<std::string(int32_t)> itemNameFunc; // name of the item's template
+    std::function<Object*(int32_t)> itemGetFunc;      // custom creation of items, together with itemRecycleFunc
     std::function<void(Object*)> itemRecycleFunc;
     std::function<void(int32_t)> refreshFunc;              // 1: pulled at the beginning, 0: at the end
-    std::function<void(int32_t, int32_t)> snapIndexUpdate; // the index now and before
+    std::function<void(int32_t, int32_t)> snapIndexUpdate; // current and previous index
     std::function<void(int32_t)> snapMoveDone;
     void SetUpdateFunc(std::function<void(int32_t, Object*)> call) { updateFunc = std::move(call); }
     void SetRecycleFunc(std::function<void(int32_t, Object*)> call) { recycleFunc = std::move(call); }
@@ -115,28 +115,28 @@ class ScrollRectEx : public engine::ScrollView {
     void SetSnapIndexUpdateFunc(std::function<void(int32_t, int32_t)> call) { snapIndexUpdate = std::move(call); }
     void SetSnapMoveDoneFunc(std::function<void(int32_t)> call) { snapMoveDone = std::move(call); }
 
-    // Reads the count and fills the items in sight. Recalculate: items and sizes are made anew. Not immediately: one
-    // frame later, one after another.
+    // Reads the item count and updates the visible items. recalculate: also recreates items and sizes. Without
+    // `immediately`, updates are queued, starting in the next frame.
     void UpdateData(bool recalculate, bool immediately, std::function<void()> callback = {});
-    Object* InitPool(); // the first template; null: it was done before
+    Object* InitPool(); // returns the first template; null: already initialized
     void AddItemTemplate(Object& itemTemplate);
     Object* GetItemTemplate(const std::string& name) const;
 
     int32_t DataCount() const { return m_dataCount; }
     ItemLayoutType layoutType() const { return m_layoutType; }
-    bool IsVertical() const { return int32_t(m_layoutType) & 1; } // the way it scrolls
+    bool IsVertical() const { return int32_t(m_layoutType) & 1; } // scroll direction
     int32_t SnapIndex() const { return m_SnapIndex; }
     std::array<int32_t, 4> criticalItemIndex{-1, -1, -1, -1};
-    Object* ItemAt(int32_t index) const; // null: out of sight
+    Object* ItemAt(int32_t index) const; // null: not visible
     vec2 ViewSize() const { return m_viewSize; }
-    float Offset() const; // how far it is scrolled, from its left or upper end
+    float Offset() const; // scroll distance from the left or upper end
     void SetOffset(float offset) { SetContentPosition(PositionAt(offset)); }
 
-    // Getting about.
+    // Scrolling.
     void ScrollTo(int32_t index);
-    void ScrollTo(int32_t index, float rate); // in 1 / rate seconds
+    void ScrollTo(int32_t index, float rate); // within 1 / rate seconds
     void ScrollToPos(vec2 position) { SetContentPosition(position); }
-    Object* GetScrollItem(int32_t index); // goes there
+    Object* GetScrollItem(int32_t index); // scrolls to the item
     void SetSnapIndex(int32_t index);
     bool ShowRefresher() const { return showRefresher; }
     void SetShowRefresher(bool isShown);
@@ -152,42 +152,42 @@ class ScrollRectEx : public engine::ScrollView {
     virtual void CalcSnapRect(bool bForce);
 
   private:
-    static constexpr float SnapTriggerMinSpeed = 400; // units each second
+    static constexpr float SnapTriggerMinSpeed = 400; // in units per second
     struct ScrollItem {
-        std::string name; // its template's, once it is known
+        std::string name; // name of its template; empty: not requested yet
         Pool* poolRef = nullptr;
         Ref<Object> item;
-        ItemRect rect; // the first m_cleanCount of them are laid out
+        ItemRect rect; // valid only for the first m_cleanCount items
     };
-    struct Kind { // of items
+    struct Kind { // a template and its pool
         Ref<Object> Template;
         vec2 Size{0};
         std::unique_ptr<Pool> Free;
     };
-    struct Run { // of indices; none: First > Last
+    struct Run { // a range of indices; empty if First > Last
         int32_t First = 0, Last = -1;
         bool Has(int32_t index) const { return index >= First && index <= Last; }
     };
 
-    // Layout (scroll_rect_layout.cpp). Along the list, everything is measured from its beginning.
+    // Layout (scroll_rect_layout.cpp). Positions along the scroll axis are measured from the start of the list.
     int Axis() const { return IsVertical() ? 1 : 0; }
     bool IsGrid() const { return int32_t(m_layoutType) & 4; }
-    bool GrowsBack() const { return reverse && IsGrid(); } // item 0 stands at the end of the content
+    bool GrowsBack() const { return reverse && IsGrid(); } // item 0 is at the end of the content
     float BeginOf(const ItemRect& rect) const { return IsVertical() ? -rect.Top() : rect.Position.x; }
     float LengthOf(const ItemRect& rect) const { return rect.Size[Axis()]; }
-    float ViewBegin() const; // what is in sight begins there
+    float ViewBegin() const; // start of the visible range
     float MostOffset() const;
-    bool MeasureView(); // true: it has another size
+    bool MeasureView(); // true: its size has changed
     void ForgetLayout();
     vec2 GetItemSize(int32_t index);
     void EnsureItemRect(int32_t index);
-    void EnsureAhead(); // so much that a quick finger doesn't meet the end of what is laid out
+    void EnsureAhead(); // lays out items in advance, so that fast scrolling doesn't reach the end of the layout
     void MovePos(vec2& position, vec2 size, vec2 nextSize) const;
     void SetContentSize(vec2 lastSize);
     bool ShouldItemSeenAtIndex(int32_t index);
     Run SeenItems();
 
-    // Items
+    // Items.
     const std::string& GetItemName(int32_t index);
     Pool& GetItemPool(int32_t index);
     Object& CreateNewScrollItem(int32_t index);
@@ -200,7 +200,7 @@ class ScrollRectEx : public engine::ScrollView {
     void UpdateCriticalItems(bool refill);
     void ClearPool();
 
-    // Getting about (scroll_rect_moves.cpp)
+    // Scrolling (scroll_rect_moves.cpp).
     float TargetOf(int32_t index);
     vec2 PositionAt(float offset) const;
     float SnapOffsetOf(const ItemRect& rect) const;
@@ -212,11 +212,11 @@ class ScrollRectEx : public engine::ScrollView {
     int32_t m_dataCount = 0;
     std::vector<ScrollItem> managedItems;
     int32_t m_cleanCount = 0;
-    vec2 m_cursor{0}; // the upper left corner of the next item to be laid out
+    vec2 m_cursor{0}; // upper left corner of the next item to lay out
     Run m_shown;
     std::unordered_map<std::string, Kind> m_kinds;
     struct Update {
-        int Frame; // in which it was asked for
+        int Frame; // frame of the request
         bool Recalculate;
         std::function<void()> Callback;
     };
@@ -226,9 +226,9 @@ class ScrollRectEx : public engine::ScrollView {
     float m_SnapVelocity = 0;
     ItemRect m_SnapRect;
     bool m_SnapRectDirty = true;
-    bool m_wasMoved = true; // by the player, since it last came to rest
+    bool m_wasMoved = true; // moved by the player since it last came to rest
     int32_t m_SnapPrevIndex = -1, m_SnapIndex = -1;
-    int m_pulled = -1; // beyond which end: as refreshFunc is told; -1: none
+    int m_pulled = -1; // argument for refreshFunc; -1: not pulled beyond an end
     bool m_AutoScroll = false, m_initialized = false, m_initPool = false, m_isFilling = false;
 };
 

@@ -1,4 +1,4 @@
-// Where the items of a recycling list stand. Only as many are laid out as somebody may soon see.
+// Layout of the virtualized list. Items are laid out lazily, a few views ahead.
 #include <algorithm>
 #include <cmath>
 
@@ -15,7 +15,7 @@ bool ScrollRectEx::MeasureView() {
 void ScrollRectEx::ForgetLayout() {
     m_cleanCount = 0;
     m_cursor = vec2(0);
-    m_AutoScroll = false; // it goes on over what is laid out now
+    m_AutoScroll = false; // its target refers to the old layout
 }
 
 vec2 ScrollRectEx::GetItemSize(int32_t index) {
@@ -30,7 +30,7 @@ vec2 ScrollRectEx::GetItemSize(int32_t index) {
 void ScrollRectEx::MovePos(vec2& position, vec2 size, vec2 nextSize) const {
     constexpr float Rounding = 0.01f;
     const int along = Axis(), across = 1 - along;
-    const vec2 way(1, -1); // to the right, downwards
+    const vec2 way(1, -1); // right and down
     if (!IsGrid()) {
         position[along] += way[along] * (size[along] + m_padding[along]);
         return;
@@ -64,12 +64,13 @@ void ScrollRectEx::SetContentSize(vec2 lastSize) {
     content.SizeDelta = m_refSize - (content.AnchorMax - content.AnchorMin) * m_viewSize;
 }
 
-// --- What is in sight
+// --- Visible items
 
 float ScrollRectEx::Offset() const {
     const engine::Rect& content = *Content().Rect;
     const vec2 anchor = content.AnchorMin + (content.AnchorMax - content.AnchorMin) * content.Pivot;
-    const vec2 low = anchor * m_viewSize + content.Position - content.Pivot * m_refSize; // from the view's corner
+    // Relative to the view's corner.
+    const vec2 low = anchor * m_viewSize + content.Position - content.Pivot * m_refSize;
     return IsVertical() ? low.y + m_refSize.y - m_viewSize.y : -low.x;
 }
 float ScrollRectEx::MostOffset() const { return std::max(0.f, m_refSize[Axis()] - m_viewSize[Axis()]); }
@@ -80,7 +81,7 @@ float ScrollRectEx::ViewBegin() const {
 void ScrollRectEx::EnsureAhead() {
     constexpr float Views = 4;
     if (m_AutoScroll || m_cleanCount >= m_dataCount) return;
-    if (reverse) return EnsureItemRect(m_dataCount - 1); // it begins at the end
+    if (reverse) return EnsureItemRect(m_dataCount - 1); // the visible part is at the end of the list
     const float until = ViewBegin() + m_viewSize[Axis()] * Views;
     while (m_cleanCount < m_dataCount && std::abs(m_cursor[Axis()]) < until) EnsureItemRect(m_cleanCount);
 }
@@ -95,7 +96,7 @@ bool ScrollRectEx::ShouldItemSeenAtIndex(int32_t index) {
     return begin + length > view - extra && begin < view + m_viewSize[Axis()] + extra;
 }
 
-// One run of indices. It is sought from the rows that begin where the view does, whatever stands before.
+// The range of visible items. The search starts at the rows near the start of the view.
 ScrollRectEx::Run ScrollRectEx::SeenItems() {
     EnsureAhead();
     const float view = ViewBegin();

@@ -1,4 +1,4 @@
-// How a recycling list gets to an index, comes to rest on one, and tells that it was pulled.
+// Scrolling of the virtualized list: to an index, snapping to items, and pulling to refresh.
 #include <algorithm>
 #include <cmath>
 
@@ -18,7 +18,7 @@ vec2 ScrollRectEx::PositionAt(float offset) const {
     return position;
 }
 
-// The item's top stands at the view's top, or its right edge at the view's right edge.
+// Aligns the item's top with the view's top, or its right edge with the view's right edge.
 float ScrollRectEx::TargetOf(int32_t index) {
     index = std::clamp(index, 0, m_dataCount - 1);
     EnsureItemRect(index);
@@ -73,7 +73,7 @@ Object* ScrollRectEx::GetScrollItem(int32_t index) {
     return ItemAt(std::clamp(index, 0, std::max(0, m_dataCount - 1)));
 }
 
-// --- Coming to rest on an item
+// --- Snapping
 
 bool ScrollRectEx::IsSlowerThan(float speed) const {
     return std::abs(Velocity.x) <= speed && std::abs(Velocity.y) <= speed;
@@ -117,7 +117,7 @@ void ScrollRectEx::SetSnapIndex(int32_t index) {
     CalcSnapRect(true);
 }
 
-// When the player lets it go, whatever lies under the pivot then is the new item.
+// When the player releases the list, it snaps to the item at the snap pivot.
 void ScrollRectEx::CheckSnapRectDirty() {
     if (m_dataCount == 0 || !m_SnapEnable) return;
     if (IsDragged() || !IsSlowerThan(SnapTriggerMinSpeed)) {
@@ -147,7 +147,7 @@ void ScrollRectEx::UpdateSnapMove() {
     if (snapMoveDone) snapMoveDone(m_SnapIndex);
 }
 
-// --- Pulling
+// --- Pulling to refresh
 
 void ScrollRectEx::SetShowRefresher(bool isShown) {
     showRefresher = isShown;

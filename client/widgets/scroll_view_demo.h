@@ -9,13 +9,13 @@ namespace client {
 class ScrollRectEx;
 class ScrollRectDotsEx;
 
-// What the recycling list can do: mixed items, sizes from the data, and pages with dots.
+// A demo of the virtualized list: mixed templates, sizes from data, and pages with dots.
 class ScrollViewDemo : public engine::Component {
   public:
     engine::Ref<ScrollRectEx> mixed, sized, pages, pagesDown;
     engine::Ref<ScrollRectDotsEx> dots, dotsDown;
 
-    void AddMixed(); // the buttons
+    void AddMixed(); // called by buttons
     void AddSized();
     void AddPage();
 

@@ -2,7 +2,7 @@
 #include "client/tables/resource_asset_config.h"
 #include "engine/animation/clip.h"
 
-// How widgets move whose templates say nothing else. Null: not at all.
+// Default animations of widgets whose templates don't set any. Null: no animation.
 namespace client {
 
 engine::ClipRef SharedClip(ClipAsset ResourceAssetConfig::*clip);

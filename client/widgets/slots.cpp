@@ -44,7 +44,8 @@ void UiFruitPriceItem::PlaySlots(float dur, std::function<void()> callback) {
         if (!text) continue;
         text->SetEnabled(true);
         const int32_t shown = i == target ? TargetPrice : engine::Random::Range(10, 100);
-        text->text = i == itemCounts ? first : std::to_string(shown); // the last one is the first again
+        // The last one repeats the first, for a seamless loop.
+        text->text = i == itemCounts ? first : std::to_string(shown);
         if (i == 0) first = text->text;
     }
     if (auto* slots = container->Get<Slots>()) slots->StartRoll(dur, std::move(callback));

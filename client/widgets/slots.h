@@ -9,22 +9,23 @@ struct Text;
 }
 namespace client {
 
-// A column that rolls round and round, as in a slot machine.
+// A column that scrolls in a loop, as in a slot machine.
 class Slots : public engine::Component {
   public:
-    float speed = 0; // units each second; negative: downwards
+    float speed = 0; // units per second; negative: downwards
 
-    void StartRoll(float dur, std::function<void()> callback); // replaces one that runs, of which nobody hears any more
+    // Replaces a running animation, without calling its callback.
+    void StartRoll(float dur, std::function<void()> callback);
     common::Routine Roll(float dur, std::function<void()> callback);
 
   private:
     int m_animation = 0;
 };
 
-// Rolls through random prices, the real one among them.
+// Scrolls through random prices and stops at the real one.
 class UiFruitPriceItem : public engine::Component {
   public:
-    engine::Ref<engine::Object> container; // the column, with Slots
+    engine::Ref<engine::Object> container; // the column, with a Slots component
     engine::Ref<engine::Text> price;
     int32_t itemCounts = 0;
     int32_t TargetPrice = 0;

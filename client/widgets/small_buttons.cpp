@@ -24,7 +24,7 @@ void ButtonEx::OnPointerClick(engine::Pointer& pointer) {
     if (onPointerDownAction) onPointerDownAction(pointer);
 }
 
-// --- Locked for a time
+// --- LockButton
 
 void LockButton::OnAwake() { m_btn = Owner().Get<engine::Button>(); }
 
@@ -47,7 +47,7 @@ void LockButton::OnFrame() {
     if (m_lockTime == 0) SetLocked(false);
 }
 
-// --- On and off
+// --- OfButton
 
 void OfButton::Init() {
     if (m_isInit) return;
@@ -73,7 +73,7 @@ void OfButton::OnDestroy() {
     m_onValueChanged.Clear();
 }
 
-// --- Press, long press, release
+// --- CcButton
 
 void CcButton::OnAwake() { m_size = engine::SizeOf(Owner()); }
 void CcButton::Reset() {

@@ -12,7 +12,7 @@ COMPONENT(TileHelper, engine::Component)
 void TileHelper::OnEnable() {
     m_image = Owner().Get<engine::Image>();
     if (!m_image) return;
-    if (!m_image->Material) { // each has its own copy: the numbers are those of its rectangle
+    if (!m_image->Material) { // a separate copy, since its values depend on the rectangle's size
         m_own.Copy(MaterialPath, *this);
         m_own.Show();
     }

@@ -5,11 +5,12 @@
 
 namespace client {
 
-// The picture of the image beside it repeats itself instead of stretching: the material is told how often it fits into
-// the rectangle.
+// Tiles the sprite of the image on the same object instead of stretching it. The number of tiles follows the
+// rectangle's size.
 class TileHelper : public engine::Component {
   public:
-    static constexpr const char* MaterialPath = "Assets/Packages/Shaders/UI/UI_Tile.mat"; // unless the image has one
+    // Used if the image has no material.
+    static constexpr const char* MaterialPath = "Assets/Packages/Shaders/UI/UI_Tile.mat";
 
     void SetMaterial();
     void OnEnable() override;
@@ -18,8 +19,8 @@ class TileHelper : public engine::Component {
 
   private:
     engine::Ref<engine::Image> m_image;
-    ImageMaterial m_own;            // used where the image has none
-    engine::MaterialPtr m_material; // the image's
+    ImageMaterial m_own;            // used if the image has no material
+    engine::MaterialPtr m_material; // the one in use
     glm::vec4 m_imageSize{0};
 };
 

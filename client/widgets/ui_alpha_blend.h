@@ -5,13 +5,14 @@
 
 namespace client {
 
-// Blends a second picture into the image beside it, through a mask that repeats along its fill: the marks of a bar.
+// Blends a second sprite into the image on the same object, through a mask repeated along the fill direction, such as
+// the marks of a health bar.
 class UIAlphaBlend : public engine::Component {
   public:
     static constexpr const char* MaterialPath = "Assets/Packages/Shaders/UI/UI_AlphaBlend.mat";
 
     std::string m_maskSprite, m_blendSprite;
-    float m_scaleAmount = 1; // how often the mask repeats
+    float m_scaleAmount = 1; // number of repetitions of the mask
 
     float ScaleAmount() const { return m_scaleAmount; }
     void SetScaleAmount(float amount);

@@ -5,13 +5,13 @@
 
 namespace client {
 
-// A prize that can't be had yet, can be taken, or was taken: each look is a clip.
+// A reward with an animation for each state: locked, available, collected.
 class UIAnNode : public engine::Component {
   public:
     std::string state;                                                     // "default", "canGet", "got"
-    engine::Asset<engine::AnimationClip> defaultClip, canGetClip, gotClip; // none: those that all share
+    engine::Asset<engine::AnimationClip> defaultClip, canGetClip, gotClip; // unset: the shared clips
 
-    void ToDefault(bool isForce); // forced: it plays again
+    void ToDefault(bool isForce); // isForce: restarts the clip
     void ToCanGet(bool isForce);
     void ToGot(bool isForce);
     void SetState(bool isGot, bool canGet, bool isForce);

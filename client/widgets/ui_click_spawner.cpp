@@ -31,7 +31,7 @@ void UIClickSpawner::UpdatePoint() {
     }
 }
 
-// --- One effect
+// --- A single effect
 
 void UIClickEffectItem::Show(std::function<void()> callback) {
     m_callback = std::move(callback);
@@ -54,7 +54,7 @@ void UIClickEffectItem::OnFrame() {
     Hide();
 }
 
-// --- All of them
+// --- Spawner
 
 void UIClickSpawnerControl::OnAwake() {
     m_toucheInterval = int32_t(toucheInterval * 1000);

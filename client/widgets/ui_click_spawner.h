@@ -7,13 +7,13 @@
 #include "common/pools/object_pool.h"
 #include "engine/scene/object.h"
 
-// A small effect wherever the player touches the screen.
+// Shows a small effect at each position where the player touches the screen.
 namespace client {
 
-// Tells each new touch or click by the event "UIClickSpawner_OnTouch", with its place on the screen.
+// Dispatches the event "UIClickSpawner_OnTouch" with the screen position of each new touch or click.
 class UIClickSpawner : public engine::Component {
   public:
-    static bool OpenClick() { return s_openClick; } // the switch for the whole game
+    static bool OpenClick() { return s_openClick; } // global switch
     static void SetOpenClick(bool isOpen) { s_openClick = isOpen; }
     void UpdatePoint();
     void OnFrame() override { UpdatePoint(); }
@@ -24,10 +24,10 @@ class UIClickSpawner : public engine::Component {
 
 class UIClickEffectItem : public engine::Component {
   public:
-    float showTime = 2;                       // seconds
-    engine::Ref<engine::Object> node1, node2; // for a flat and for a perspective camera of the interface
+    float showTime = 2;                       // in seconds
+    engine::Ref<engine::Object> node1, node2; // for an orthographic and a perspective camera of the interface
 
-    void Show(std::function<void()> callback); // called when it is over
+    void Show(std::function<void()> callback); // called when the effect has ended
     void Hide();
     void OnFrame() override;
 
@@ -36,12 +36,12 @@ class UIClickEffectItem : public engine::Component {
     std::function<void()> m_callback;
 };
 
-// Shows the effects, not more often than its interval.
+// Creates the effects, at most one per interval.
 class UIClickSpawnerControl : public engine::Component {
   public:
     using Item = engine::Ref<UIClickEffectItem>;
     engine::Ref<UIClickEffectItem> baseItem;
-    float toucheInterval = 0.2f; // seconds
+    float toucheInterval = 0.2f; // in seconds
 
     common::ObjectPool<Item>& Pool();
     Item CreateObj();
@@ -56,7 +56,7 @@ class UIClickSpawnerControl : public engine::Component {
 
   private:
     std::unique_ptr<common::ObjectPool<Item>> m_infoPool;
-    int32_t m_toucheInterval = 200; // ms
+    int32_t m_toucheInterval = 200; // in ms
     int64_t m_lastTouchTime = 0;
 };
 

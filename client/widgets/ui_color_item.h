@@ -10,10 +10,10 @@ struct Text;
 } // namespace engine
 namespace client {
 
-// Gives its texts and images one colour of a list.
+// Applies one colour of a list to its texts and images.
 class UIColorItem : public engine::Component {
   public:
-    std::vector<engine::Ref<engine::Text>> textList; // none: the one beside it
+    std::vector<engine::Ref<engine::Text>> textList; // empty: the one on the same object
     std::vector<engine::Ref<engine::Image>> imgList;
     std::vector<engine::Color> colorList;
 

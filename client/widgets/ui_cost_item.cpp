@@ -34,7 +34,7 @@ static void ShowCost(const CostNodeData& cost, StoreCostType type, int32_t value
 void UICostItem::Init(int32_t costId) {
     if (costId == m_costId) return;
     m_costId = costId;
-    const AssetStoreCostData& cost = StoreAssetConfig::GetCost(costId); // an unknown one costs nothing
+    const AssetStoreCostData& cost = StoreAssetConfig::GetCost(costId); // an unknown id is free
     SetShown(noCost, cost.type1 == StoreCostType::None && cost.type2 == StoreCostType::None);
     ShowCost(cost1, cost.type1, cost.value1);
     ShowCost(cost2, cost.type2, cost.value2);

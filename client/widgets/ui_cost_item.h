@@ -17,14 +17,14 @@ struct CostNodeData {
     RECORD(CostNodeData, 0, node, icon, text)
 };
 
-// What something in the store costs: nothing, or an amount in one or two currencies.
+// The price of a store item: free, or an amount in one or two currencies.
 class UICostItem : public engine::Component {
   public:
     CostNodeData cost1, cost2;
     engine::Ref<engine::Object> noCost;
 
     void Init(int32_t costId);
-    void Init(const std::string& costId); // empty: 0; no number: nothing changes
+    void Init(const std::string& costId); // empty: id 0; not a number: ignored
     void Show() { UpdateState(true); }
     void Hide() { UpdateState(false); }
     void UpdateState(bool isShow);

@@ -20,11 +20,11 @@ COMPONENT(UIDialogController, engine::Component, dialogTip, dialogPage, ShowTip)
 COMPONENT(UITip, engine::Component, topText, middleText, bottomText, showTopTime, showMiddleTime, showBottomTime,
           ShowTopText, ShowMiddleText, ShowBottomText, CloseText)
 
-// --- The dialog
+// --- UIDialog
 
 void UIDialog::Show(const std::string& content, const std::string& okBtnKey, std::function<void()> confirmCb,
                     bool hideCancel, const std::vector<common::Value>& args) {
-    FinishClosing(); // the answer to the last question is still given
+    FinishClosing(); // runs the callback of the previous question, if it is still pending
     Owner().SetActive(true);
     if (contentText) contentText->SetTextKey(content, args);
     if (okText) okText->SetTextKey(okBtnKey);
@@ -45,7 +45,7 @@ void UIDialog::FinishClosing() {
     auto end = std::exchange(m_closing, nullptr);
     if (!end) return;
     Owner().SetActive(false);
-    end(); // may show it again
+    end(); // the callback may show the dialog again
 }
 void UIDialog::OnClickOkBtn() { CloseThen(m_confirmCb); }
 void UIDialog::OnClickCancelBtn() { CloseThen({}); }
@@ -53,7 +53,7 @@ bool UIDialog::Asks(const std::string& content) const {
     return Owner().IsActive() && contentText && contentText->textKey == content;
 }
 
-// --- Floating lines
+// --- UIDialogTip
 
 void UIDialogTip::ShowText(const std::string& key, float time) {
     engine::Object& made = engine::Instantiate(item->Owner(), &Owner());
@@ -83,13 +83,13 @@ void UIDialogTipTextItem::OnLateFrame() {
 }
 void UIDialogTipTextItem::RemoveThis() { Owner().Destroy(); }
 
-// --- Both
+// --- UIDialogController
 
 static engine::Ref<UIDialogController> s_dialogs;
 UIDialogController& UIDialogController::Instance() { return OverlayOf(s_dialogs); }
 void UIDialogController::OnAwake() {
     s_dialogs = this;
-    for (const char* end : {"OnMatchFound", "Lobby_Unloaded_Event"}) // what the lobby asks ends with it
+    for (const char* end : {"OnMatchFound", "Lobby_Unloaded_Event"}) // questions of the lobby become obsolete
         GameEvent::RegEvent(end, this, [this](const GameEvent::Args&) {
             if (dialogPage->Owner().IsActive()) dialogPage->OnClickCancelBtn();
         });
@@ -104,7 +104,7 @@ void UIDialogController::Show(const std::string& content, Call confirmCb, const 
     dialogPage->Show(content, okBtnKey, std::move(confirmCb), hideCancel, args);
 }
 
-// --- Fixed lines
+// --- UITip
 
 static engine::Ref<UITip> s_tip;
 UITip& UITip::Instance() {

@@ -11,7 +11,7 @@ namespace client {
 
 class DuvText;
 
-// A question with one or two buttons. Showing it again replaces what it asked.
+// A question with one or two buttons. Showing another one replaces it.
 class UIDialog : public engine::Component {
   public:
     engine::Ref<engine::Object> cancelNode;
@@ -19,23 +19,23 @@ class UIDialog : public engine::Component {
 
     void Show(const std::string& content, const std::string& okBtnKey, std::function<void()> confirmCb, bool hideCancel,
               const std::vector<common::Value>& args = {});
-    void OnClickOkBtn(); // the callback comes when the dialog has closed
+    void OnClickOkBtn(); // the callback runs after the dialog has closed
     void OnClickCancelBtn();
     bool Asks(const std::string& content) const;
 
   private:
     void CloseThen(std::function<void()> call);
     void FinishClosing();
-    std::function<void()> m_confirmCb, m_closing; // m_closing: what is still to do when it has closed
+    std::function<void()> m_confirmCb, m_closing; // m_closing: called once the closing animation has ended
 };
 
-// One floating line of text.
+// A floating message.
 class UIDialogTipTextItem : public engine::Component {
   public:
     engine::Ref<DuvText> text;
     engine::Ref<engine::Object> bgRect;
     engine::Ref<engine::Animation> an;
-    engine::Asset<engine::AnimationClip> inClip, outClip; // the out clip ends by calling RemoveThis
+    engine::Asset<engine::AnimationClip> inClip, outClip; // outClip must end with the event RemoveThis
 
     void ShowText(const std::string& key, float delayTime);
     void RemoveThis();
@@ -47,12 +47,12 @@ class UIDialogTipTextItem : public engine::Component {
 
 class UIDialogTip : public engine::Component {
   public:
-    engine::Ref<UIDialogTipTextItem> item; // to be copied
+    engine::Ref<UIDialogTipTextItem> item; // template to instantiate
     float delayTime = 3;
-    void ShowText(const std::string& key, float time); // 0: the usual time
+    void ShowText(const std::string& key, float time); // time 0: delayTime
 };
 
-// Dialogs and floating lines of text.
+// Dialogs and floating messages.
 //     UIDialogController::Instance().ShowDialog("Settings_Logout", [] { Logout(); });
 class UIDialogController : public engine::Component {
   public:
@@ -60,8 +60,8 @@ class UIDialogController : public engine::Component {
     using Args = std::vector<common::Value>;
     static constexpr const char* Path = "Assets/Packages/Prefabs/UI/Dialog/DialogNode.prefab";
     static constexpr const char* Confirm = "Common_Tips_Confirm";
-    static UIDialogController& Instance();            // made at first need; survives the change of scenes
-    static void TakeBack(const std::string& content); // a question that has lost its sense
+    static UIDialogController& Instance();            // created on first use; survives scene changes
+    static void TakeBack(const std::string& content); // closes the dialog if it shows this question
 
     engine::Ref<UIDialogTip> dialogTip;
     engine::Ref<UIDialog> dialogPage;

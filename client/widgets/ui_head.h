@@ -10,14 +10,14 @@ namespace client {
 
 class DuvButton;
 
-// A player's head and the frame around it.
+// A player's avatar picture and its frame.
 class UIHead : public engine::Component {
   public:
     engine::Ref<engine::Image> headImage, frameImage;
     engine::Ref<DuvButton> btn;
 
-    void InitHead(std::function<void()> clickAc);    // none: it can't be pressed
-    void UpdateImg(int32_t headId, int32_t frameId); // items; no frame: 0
+    void InitHead(std::function<void()> clickAc);    // clickAc null: not clickable
+    void UpdateImg(int32_t headId, int32_t frameId); // item ids; frameId 0: no frame
     void OnClick();
 
   private:

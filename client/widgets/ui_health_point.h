@@ -8,7 +8,7 @@ namespace client {
 class UIAlphaBlend;
 struct Parallelogram;
 
-// A leaning health bar whose marks stand closer the more health there can be.
+// A skewed health bar. The higher the maximum health, the closer its marks.
 class UIHealthPoint : public engine::Component {
   public:
     float m_SkewAmount = 0, m_ScaleAmount = 1;

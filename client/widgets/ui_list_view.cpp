@@ -21,7 +21,7 @@ COMPONENT(UIListView, engine::Component, itemTemplate, topPadding, bottomPadding
           AddOnFill, AddOnPull, InitData, ApplyDataTo, ScrollTo, ScrollToBottom, MoveToSide, Recycle, RecycleAll,
           UpdateVisible, RefreshViews, IsContentFull, GetDistanceToBottom, GetDirectionEnum)
 
-// Items before the window's first visible one: the list turns back without filling anything.
+// Items kept before the first visible one, so that scrolling back a little needs no updates.
 static constexpr int32_t SpareBefore = 2;
 static constexpr int32_t SpareSlots = 4;
 
@@ -34,7 +34,7 @@ void UIListView::AddOnWidth(HeightItem action) {
 void UIListView::AddOnFill(FillItem action) { OnFill.Add(std::move(action)); }
 void UIListView::AddOnPull(PullAction action) { OnPull.Add(std::move(action)); }
 
-// --- Waking
+// --- Setup
 
 void UIListView::OnAwake() {
     _scroll = Owner().Get<engine::ScrollView>();
@@ -50,7 +50,7 @@ void UIListView::OnAwake() {
 }
 void UIListView::OnDestroy() { _scrolled.Disconnect(); }
 
-// A strip along that end of the view.
+// Creates a label at that end of the view.
 Ref<engine::Text> UIListView::CreateLabel(const char* name, const std::string& text, Direction side) {
     Object& object = engine::NewObject(name, &_scroll->Viewport());
     object.SetActive(false);
@@ -70,7 +70,7 @@ Ref<engine::Text> UIListView::CreateLabel(const char* name, const std::string& t
     return &label;
 }
 
-// --- Places along the axis
+// --- Positions along the scroll axis
 
 float UIListView::ScrollOffset() const {
     vec2 position = _scroll->Position();
@@ -88,7 +88,7 @@ void UIListView::SetContentLength(float length) {
 
 float UIListView::Measure(int32_t count) {
     const auto& sizeOf = IsVertical() ? OnHeight : OnWidth;
-    if (count > 0 && sizeOf.Empty()) throw common::KeyNotFoundError("Nobody tells how large the list's items are.");
+    if (count > 0 && sizeOf.Empty()) throw common::KeyNotFoundError("the list has no callback for item sizes");
     _sizes.assign(size_t(std::max(count, 0)), 0);
     _offsets.resize(_sizes.size());
     float edge = float(LeadingPadding());
@@ -105,10 +105,10 @@ int32_t UIListView::FirstVisible() const {
     return std::max(int32_t(after - _offsets.begin()) - 1, 0);
 }
 
-// --- The item objects
+// --- Item objects
 
 void UIListView::CreateViews() {
-    if (!_views.empty() || _sizes.empty()) return; // how many it takes is known with the first items
+    if (!_views.empty() || _sizes.empty()) return; // the number of objects depends on the size of the first items
     int32_t average = 0;
     for (int32_t size : _sizes) average += size;
     average /= int32_t(_sizes.size());
@@ -166,7 +166,7 @@ void UIListView::ApplyDataTo(int32_t count, int32_t, int32_t) {
     ShowWindow(std::clamp(_previousPosition, 0, LastWindow()));
 }
 
-// The window follows what is visible, by one item a frame; after a jump it is filled anew.
+// Moves the window of items towards the visible ones, by one item per frame; after a jump, all are updated at once.
 void UIListView::OnFrame() {
     if (_count == 0 || _views.empty() || _previousPosition < 0) return;
     const int32_t first = FirstVisible(), window = _previousPosition;
@@ -246,10 +246,11 @@ void UIListView::MoveToSide(int32_t direction) {
 
 common::Routine UIListView::MoveTo(float end) {
     const int axis = Axis();
-    const float start = _scroll->NormalizedPosition()[axis], sign = end > 0 ? -1 : 1; // the content goes the other way
+    // The content moves in the opposite direction.
+    const float start = _scroll->NormalizedPosition()[axis], sign = end > 0 ? -1 : 1;
     float speed = ScrollSpeed;
     for (float timer = 0;; timer = std::min(timer + engine::Time::Delta() / ScrollDuration, 1.f)) {
-        speed -= timer * speed; // 0 at the end
+        speed -= timer * speed; // reaches 0 at the end
         vec2 place = _scroll->NormalizedPosition();
         place[axis] = start + timer * (end - start);
         _scroll->SetNormalizedPosition(place);
@@ -260,7 +261,7 @@ common::Routine UIListView::MoveTo(float end) {
     }
 }
 
-// --- Pulling
+// --- Pulling beyond an end
 
 bool UIListView::ShowPull(Ref<engine::Text>& label, bool isOn, float pull, const std::string& pullText,
                           const std::string& releaseText) {
@@ -276,7 +277,7 @@ void UIListView::OnScroll() {
     _isCanLoadStart = _isCanLoadEnd = false;
     if (_views.empty()) return;
     const float offset = ScrollOffset();
-    const float beyond = offset - std::max(ContentLength() - VisibleExtent(), 0.f); // the far end
+    const float beyond = offset - std::max(ContentLength() - VisibleExtent(), 0.f); // distance beyond the far end
     if (IsVertical()) {
         _isCanLoadStart = ShowPull(topLabel, isPullTop, -offset, topPullLabel, topReleaseLabel);
         _isCanLoadEnd = ShowPull(bottomLabel, isPullBottom, beyond, bottomPullLabel, bottomReleaseLabel);

@@ -12,9 +12,8 @@
 #include "engine/ui/scroll_view.h"
 #include "engine/ui/text.h"
 
-// A scrolling list of any length with a handful of item objects: the one that leaves the window comes back at its other
-// end and is filled anew. Each item has a size of its own. Pulled beyond an end and let go, the list says so.
-// It sits on the object of a ScrollView:
+// A virtualized list with items of individual sizes: a few item objects are recycled when they leave the view. Pulling
+// the list beyond an end raises OnPull on release. Belongs on the object of a ScrollView:
 //     list.AddOnHeight([](int index) { return 80; });
 //     list.AddOnFill([](int index, Object* item) { ... });
 //     list.InitData(200);
@@ -25,14 +24,14 @@ using engine::Object, engine::Ref;
 class UIListView : public engine::Component, public engine::DropTarget {
   public:
     enum class Direction : int32_t { Top, Bottom, Left, Right };
-    using HeightItem = std::function<int32_t(int32_t index)>; // along the list's axis
+    using HeightItem = std::function<int32_t(int32_t index)>; // returns the size along the scroll axis
     using FillItem = std::function<void(int32_t index, Object* item)>;
-    using PullAction = std::function<void(int32_t direction)>; // a Direction
+    using PullAction = std::function<void(int32_t direction)>; // direction: a Direction
 
-    static constexpr int64_t UpdateTimeDiff = 500; // ms between two MoveToSide
+    static constexpr int64_t UpdateTimeDiff = 500; // minimum interval of MoveToSide in ms
     static constexpr float ScrollSpeed = 50, ScrollDuration = 0.25f;
 
-    // Stored.
+    // Stored fields.
     Ref<Object> itemTemplate;
     int32_t topPadding = 10, bottomPadding = 10, leftPadding = 10, rightPadding = 10, itemSpacing = 2;
     std::string labelsFont = "Body";
@@ -41,11 +40,12 @@ class UIListView : public engine::Component, public engine::DropTarget {
     std::string topReleaseLabel = "Release to load", bottomReleaseLabel = "Release to load";
     std::string leftReleaseLabel = "Release to load", rightReleaseLabel = "Release to load";
     bool isPullTop = true, isPullBottom = true, isPullLeft = true, isPullRight = true;
-    float pullValue = 1.5f, labelOffset = 85; // a label shows from the offset on; a pull of so many offsets is ready
-    int32_t type = 0;                         // 0: vertical, else horizontal
+    // A pull shows the label from labelOffset units on, and triggers from pullValue * labelOffset on.
+    float pullValue = 1.5f, labelOffset = 85;
+    int32_t type = 0; // 0: vertical, otherwise horizontal
     Ref<engine::Text> topLabel, bottomLabel, leftLabel, rightLabel;
 
-    common::Event<int32_t, int32_t&> OnHeight, OnWidth; // each may set the item's size; the last one counts
+    common::Event<int32_t, int32_t&> OnHeight, OnWidth; // the last listener determines the item's size
     common::Event<int32_t, Object*> OnFill;
     common::Event<int32_t> OnPull;
     void AddOnHeight(HeightItem action);
@@ -54,14 +54,15 @@ class UIListView : public engine::Component, public engine::DropTarget {
     void AddOnPull(PullAction action);
 
     void InitData(int32_t count);
-    void ApplyDataTo(int32_t count, int32_t newCount, int32_t direction); // stays where it is
+    // Changes the number of items and keeps the scroll position.
+    void ApplyDataTo(int32_t count, int32_t newCount, int32_t direction);
     void ScrollTo(int32_t index);
     void ScrollToBottom();
     void MoveToSide(int32_t direction);
-    void Recycle(int32_t index); // that item is gone
+    void Recycle(int32_t index); // removes the item
     void RecycleAll();
     void UpdateVisible();
-    void RefreshViews(); // new item objects, not filled yet
+    void RefreshViews(); // recreates the item objects, without filling them
     bool IsContentFull();
     float GetDistanceToBottom();
     static int32_t GetDirectionEnum(int32_t index) { return index; }
@@ -83,11 +84,11 @@ class UIListView : public engine::Component, public engine::DropTarget {
     float ContentLength() const;
     void SetContentLength(float length);
     int32_t FirstVisible() const;
-    int32_t LastWindow() const { return std::max(_count - SlotCount(), 0); } // where the last items' window begins
+    int32_t LastWindow() const { return std::max(_count - SlotCount(), 0); } // first index of the last window
 
-    float Measure(int32_t count); // sizes and places of the items; the content's length
+    float Measure(int32_t count); // computes sizes and offsets of all items; returns the content's length
     void CreateViews();
-    void Show(int32_t index); // in its slot
+    void Show(int32_t index); // fills the item's slot
     void ShowWindow(int32_t first, int32_t from = 0);
     Ref<engine::Text> CreateLabel(const char* name, const std::string& text, Direction side);
     void OnScroll();
@@ -96,11 +97,11 @@ class UIListView : public engine::Component, public engine::DropTarget {
     common::Routine MoveTo(float end);
 
     Ref<engine::ScrollView> _scroll;
-    std::vector<Ref<Object>> _views; // slots: item i stands in slot i modulo their number
+    std::vector<Ref<Object>> _views; // item i uses slot i modulo their number
     bool _isCanLoadStart = false, _isCanLoadEnd = false;
-    int32_t _previousPosition = -1, _count = 0; // the first item of the window
+    int32_t _previousPosition = -1, _count = 0; // _previousPosition: first item of the current window
     std::vector<int32_t> _sizes;
-    std::vector<float> _offsets; // of the items' leading edges
+    std::vector<float> _offsets; // start positions of the items
     int64_t _lastMoveTime = 0;
     common::Connection _scrolled;
 };

@@ -3,12 +3,12 @@
 
 namespace client {
 
-// The loading overlay. Whoever shows it names a reason, and takes that back:
+// The loading overlay, visible while any reason is registered:
 //     UILoading::Instance().Show("Result");   ...   UILoading::Instance().Hide("Result");
 class UILoading : public LoadingReasons {
   public:
     static constexpr const char* Path = "Assets/Packages/Prefabs/UI/Dialog/LoadingNode.prefab";
-    static UILoading& Instance(); // made at first need; survives the change of scenes
+    static UILoading& Instance(); // created on first use; survives scene changes
 
     void Show(Reason detail) { AddReason(std::move(detail)); }
     void Hide(Reason detail) { RemoveReason(detail, 0); }

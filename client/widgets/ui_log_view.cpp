@@ -16,7 +16,7 @@ COMPONENT(UILogView, engine::Component, list, row, lines)
 void UILogView::OnFrame() {
     const int64_t count = Console::Count();
     if (!list || !row) return;
-    if (std::exchange(m_follows, false)) list->SetNormalizedPosition({0, 0}); // the new lines have their places now
+    if (std::exchange(m_follows, false)) list->SetNormalizedPosition({0, 0}); // after the layout of the new lines
     if (count == m_shown) return;
     m_follows = m_shown == 0 || list->NormalizedPosition().y < 0.01f;
     m_shown = count;
@@ -27,7 +27,7 @@ void UILogView::OnFrame() {
     }
     using engine::Color;
     static const Color problem = Color::Parse("FoeText");
-    static const Color colors[] = {Color::Parse("Mist"), Color::Parse("Gold"), problem, problem}; // by level
+    static const Color colors[] = {Color::Parse("Mist"), Color::Parse("Gold"), problem, problem}; // by log level
     for (size_t i = 0; i < last.size(); ++i) {
         m_rows[i]->text = last[i].Text;
         m_rows[i]->color = colors[size_t(last[i].Level)];

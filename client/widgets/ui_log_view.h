@@ -10,19 +10,19 @@ struct Text;
 } // namespace engine
 namespace client {
 
-// The last lines of the game's log, the newest at the end, where it stays unless one scrolls back.
+// Shows the latest lines of the log. It follows new lines unless the player has scrolled up.
 class UILogView : public engine::Component {
   public:
     engine::Ref<engine::ScrollView> list;
-    engine::Ref<engine::Text> row; // one line; to be copied
+    engine::Ref<engine::Text> row; // template of a line
     int32_t lines = 80;
 
     void OnFrame() override;
 
   private:
     std::vector<engine::Ref<engine::Text>> m_rows;
-    int64_t m_shown = 0;    // lines that there had been
-    bool m_follows = false; // to the end, in the next frame
+    int64_t m_shown = 0;    // number of log lines at the last update
+    bool m_follows = false; // scrolls to the end in the next frame
 };
 
 } // namespace client

@@ -6,7 +6,7 @@
 
 namespace client {
 
-// Cuts its own image and all below to the denser part of a picture.
+// A mask that clips its own image and everything below to the opaque part of a sprite.
 class UIMask : public engine::Mask {
   public:
     static constexpr const char* MaterialPath = "Assets/Packages/Shaders/UI/UI_Mask.mat";

@@ -37,7 +37,7 @@ UIMessageController& UIMessageController::Instance() {
 }
 void UIMessageController::OnAwake() {
     s_messageController = this;
-    // What the lobby asks can't be answered in a battle, and would take the fingers from it.
+    // Questions of the lobby can't be answered in a battle, and would block its controls.
     for (const char* end : {"OnMatchFound", "Lobby_Unloaded_Event"})
         GameEvent::RegEvent(end, this, [this](const GameEvent::Args&) { AnswerNo(); });
 }
@@ -46,9 +46,9 @@ void UIMessageController::OnDestroy() {
     if (s_messageController == this) s_messageController = nullptr;
 }
 
-// --- Boxes
+// --- Message boxes
 
-// A closed one of this kind, or one more.
+// Returns a closed box of this kind, or creates a new one.
 template <class Box>
 static Box& FreeBox(std::vector<std::unique_ptr<Box>>& boxes, const Object& original, Object* parent) {
     for (const auto& box : boxes)
@@ -89,17 +89,17 @@ void UIMessageController::CloseAll() {
     if (m_toastBox && m_toastBox->Node && m_toastBox->Node->IsActive()) m_toastBox->Close();
 }
 void UIMessageController::AnswerNo() {
-    for (size_t i = 0; i < m_questionBoxes.size(); ++i) // who is told may ask something else
+    for (size_t i = 0; i < m_questionBoxes.size(); ++i) // callbacks may open other boxes
         if (m_questionBoxes[i]->IsOpen()) m_questionBoxes[i]->Cancel();
     for (size_t i = 0; i < m_costQuestionBoxes.size(); ++i)
         if (m_costQuestionBoxes[i]->IsOpen()) m_costQuestionBoxes[i]->Cancel();
 }
 void UIMessageController::OnBlockNodeClick() {
-    for (size_t i = 0, count = m_messageBoxes.size(); i < count; ++i) // what is called may show others
+    for (size_t i = 0, count = m_messageBoxes.size(); i < count; ++i) // callbacks may open other boxes
         if (m_messageBoxes[i]->IsOpen()) m_messageBoxes[i]->OnCloseAction();
 }
 
-// --- For scripts
+// --- Functions for scripts
 
 static void Fill(MessageBoxOption& option, const std::string& message, const UIMessageController::Answer& callback,
                  const std::string& confirmText, const std::string& cancelText) {
@@ -146,7 +146,7 @@ void UIMessageController::LuaShowToastBox2(const std::string& message, float dur
     ShowToastBox(message, duration, pars);
 }
 
-// --- The mask and what shows that somebody is being waited for
+// --- Input blocker and waiting indicators
 
 void UIMessageController::AddBlackMaskShowTimes(int32_t times) {
     m_blackMaskShowTimes = std::max(m_blackMaskShowTimes + times, 0);
@@ -164,14 +164,14 @@ void UIMessageController::OnFrame() {
 
     const bool waitsForBackend = HttpManager::Instance().RequestCount() > 0;
     m_httpTimer = waitsForBackend ? m_httpTimer + seconds : 0;
-    // An answer is read once a frame: a slow one says nothing of the network.
+    // Capped: responses are read once a frame, so a long frame isn't a sign of a slow network.
     m_socketTimer = NetworkUtils::RequestCounter > 0 ? m_socketTimer + std::min(seconds, 0.1f) : 0;
     SetShown(loadingNode, (m_httpTimer > httpLoadingPriority && m_httpTimer < httpLoadingTimeout) ||
                               (m_socketTimer > socketLoadingPriority && m_socketTimer < socketLoadingTimeout));
     SetShown(loading2Node, waitsForBackend);
 }
 
-// Manager.UI.messageBox
+// Manager.UI.messageBox in scripts.
 static engine::Component* MessageBox(UIManager&) { return &UIMessageController::Instance(); }
 SCRIPT_TYPE(UIManager).Property("messageBox", &MessageBox);
 

@@ -8,24 +8,24 @@
 
 namespace client {
 
-// Questions, errors and short notes in front of everything else, and what shows that a server is being waited for.
+// Message boxes, questions and toasts on top of all other panels, and the indicators for pending server requests.
 //     UIMessageController::Instance().ShowQuestionBox({.Message = "Leave?", .ConfirmCb = [] { Leave(); }});
 class UIMessageController : public engine::Component {
   public:
     static constexpr const char* Path = "Assets/Packages/Prefabs/UI/Common/MessageBoxNode.prefab";
-    static UIMessageController& Instance(); // made at first need
+    static UIMessageController& Instance(); // created on first use
 
-    void ShowMessageBox(const MessageBoxOption& option); // one button
+    void ShowMessageBox(const MessageBoxOption& option); // with one button
     void ShowQuestionBox(const MessageBoxOption& option);
     void ShowCostQuestionBox(const CostMessageBoxOption& option);
     void ShowToastBox(const std::string& message, float duration, const std::vector<common::Value>& pars = {});
-    void CloseAll();                           // without any callback
-    void CloseAllMessageBox();                 // those with one button
-    void AnswerNo();                           // to all questions that stand
-    void AddBlackMaskShowTimes(int32_t times); // while it is above 0, nothing can be pressed
-    void OnBlockNodeClick();                   // a press beside the boxes
+    void CloseAll();                           // without callbacks
+    void CloseAllMessageBox();                 // only boxes with one button
+    void AnswerNo();                           // cancels all open questions
+    void AddBlackMaskShowTimes(int32_t times); // changes a counter; while it is above 0, all input is blocked
+    void OnBlockNodeClick();                   // a press outside the boxes
 
-    // For scripts: the callback is told whether the player confirmed. Empty button texts: the usual ones.
+    // For scripts. The callback receives true if the player confirmed. Empty button texts mean the default ones.
     using Answer = std::function<void(bool)>;
     void LuaShowMessageBox(const std::string& message, bool force, Answer callback, const std::string& confirmText,
                            const std::string& cancelText);
@@ -39,12 +39,13 @@ class UIMessageController : public engine::Component {
     void LuaShowToastBox(const std::string& message, float duration);
     void LuaShowToastBox2(const std::string& message, float duration, const std::vector<common::Value>& pars);
 
-    // Stored.
+    // Stored fields.
     engine::Ref<engine::Object> blackMaskNode, blackImgNode;
     engine::Ref<engine::Object> messageBoxNode, questionBoxNode, warningBoxNode, costQuestionBoxNode,
-        toastBoxNode; // to be copied
+        toastBoxNode; // templates to instantiate
     engine::Ref<engine::Object> loadingNode, loading2Node, messageParent, toastParent;
-    float httpLoadingPriority = 0.8f, httpLoadingTimeout = 60; // seconds from which and until which waiting shows
+    // Range of waiting time in seconds during which the indicator is visible.
+    float httpLoadingPriority = 0.8f, httpLoadingTimeout = 60;
     float socketLoadingPriority = 0.3f, socketLoadingTimeout = 10;
     float blackMaskMaxShowTime = 8;
 

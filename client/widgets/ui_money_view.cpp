@@ -18,7 +18,7 @@ COMPONENT(UIMoneyItemView, engine::Component, icon, numText, text, SetVal, Play,
 COMPONENT(UIMoneyView, engine::Component, mCoinItem, chipItem, coinItem, gemItem, coreItem, SetValue, SetProfileValue,
           SetHeroValue, GetValue, UpdateAll, UpdateTarget, GetView, GetTargetPoint, PlayAc, InitMoney, Play)
 
-// --- One balance
+// --- UIMoneyItemView
 
 void UIMoneyItemView::SetVal(int32_t val) {
     if (text) text->SetValue(val);
@@ -33,7 +33,7 @@ void UIMoneyItemView::OnClick() {
     if (auto action = m_action) action();
 }
 
-// --- All of them
+// --- UIMoneyView
 
 void UIMoneyView::SetValue(int32_t mCoin, int32_t chip, int32_t coin, int32_t gem, int32_t core) {
     SetProfileValue(coin, gem, mCoin);

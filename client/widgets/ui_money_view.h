@@ -14,7 +14,7 @@ namespace client {
 class MoneyText;
 class RANum;
 
-// One balance: icon, amount, and what a press on it does.
+// The balance of one currency: icon, amount, and a click callback.
 class UIMoneyItemView : public engine::Component {
   public:
     engine::Ref<engine::Image> icon;
@@ -22,7 +22,7 @@ class UIMoneyItemView : public engine::Component {
     engine::Ref<MoneyText> text;
 
     void SetVal(int32_t val);
-    void Play(int32_t startVal, int32_t val, std::function<void()> callback); // rolls up by so much
+    void Play(int32_t startVal, int32_t val, std::function<void()> callback); // animates an increase by `val`
     void SetClick(std::function<void()> action) { m_action = std::move(action); }
     void OnClick();
 
@@ -30,12 +30,12 @@ class UIMoneyItemView : public engine::Component {
     std::function<void()> m_action;
 };
 
-// The player's balances, of which all views show the same. A balance is named by a number: 0 coins, 1 gems, 2 chips,
-// 3 mastery coins, 4 cores. Setting one shows it nowhere yet; UpdateAll does.
+// The player's balances, shared by all instances. Currency types: 0 coins, 1 gems, 2 chips, 3 mastery coins, 4 cores.
+// Changed values are shown only after UpdateAll.
 class UIMoneyView : public engine::Component {
   public:
     using Call = std::function<void()>;
-    static inline std::vector<engine::Ref<UIMoneyView>> List; // all there are, in the order in which they came
+    static inline std::vector<engine::Ref<UIMoneyView>> List; // all instances, in the order of their creation
     static inline auto& MCoin = common::PerPlayer<int32_t>();
     static inline auto& Chip = common::PerPlayer<int32_t>();
     static inline auto& Coin = common::PerPlayer<int32_t>();
@@ -48,10 +48,10 @@ class UIMoneyView : public engine::Component {
     static void SetProfileValue(int32_t coin, int32_t gem, int32_t mCoin);
     static void SetHeroValue(int32_t chip, int32_t core);
     static int32_t GetValue(int32_t type);
-    static void UpdateAll(engine::Object* obj); // all but that object's view
+    static void UpdateAll(engine::Object* obj); // updates all views except that object's
     static void UpdateTarget(engine::Object* obj);
     static UIMoneyView* GetView(engine::Object* obj);
-    static glm::vec3 GetTargetPoint(engine::Object* obj, int32_t type); // of the icon, on the canvas
+    static glm::vec3 GetTargetPoint(engine::Object* obj, int32_t type); // position of the currency's icon on the canvas
     static void PlayAc(engine::Object* obj, int32_t type, int32_t startVal, int32_t val, Call callback);
 
     void InitMoney();
@@ -62,7 +62,7 @@ class UIMoneyView : public engine::Component {
     void OnDestroy() override;
 
   private:
-    UIMoneyItemView* Item(int32_t type) const; // null: an unknown one, or it has none
+    UIMoneyItemView* Item(int32_t type) const; // null: unknown type, or not part of this view
 };
 
 } // namespace client

@@ -8,12 +8,12 @@ namespace client {
 
 class UIDialog;
 
-// The overlay while the network is waited for, with a dialog of its own for its errors. It stays for a moment, so that
-// the next request doesn't make it flicker.
+// The overlay for pending network requests, with its own error dialog. It is hidden after a short delay, to avoid
+// flicker between successive requests.
 class UINetWorkLoading : public LoadingReasons {
   public:
     static constexpr const char* Path = "Assets/Packages/Prefabs/UI/Dialog/NetWorkLoadingNode.prefab";
-    static UINetWorkLoading& Instance(); // made at first need; survives the change of scenes
+    static UINetWorkLoading& Instance(); // created on first use; survives scene changes
 
     engine::Ref<UIDialog> dialogPage;
 

@@ -5,12 +5,12 @@
 
 namespace client {
 
-// Shows one of its nodes: pictures by level or by state.
+// Shows exactly one of its objects, for example by level or state.
 class UINodeItem : public engine::Component {
   public:
     std::vector<engine::Ref<engine::Object>> nodes;
     const std::vector<engine::Ref<engine::Object>>& Nodes() const { return nodes; }
-    void SetNode(int32_t index); // outside the list: none
+    void SetNode(int32_t index); // out of range: none
 
   private:
     int32_t m_lastIndex = -1;

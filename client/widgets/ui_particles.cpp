@@ -11,7 +11,7 @@ COMPONENT(UIParticlesManager, Component, StencilID)
 COMPONENT(UIParticlesMask, engine::Mask, ForceRefresh, m_RenderType, EnableAlphaClip, AlphaClip)
 COMPONENT(UIParticlesController, Component, m_ParticlesMask, m_RenderType)
 
-// As the shaders know them.
+// Values of the shaders' properties _StencilComp and _StencilOp.
 enum StencilTest { Equal = 3, LessEqual = 4, Greater = 5, GreaterEqual = 7, Always = 8 };
 enum StencilStep { Replace = 2, IncrementSaturate = 3 };
 

@@ -8,19 +8,19 @@ struct Text;
 }
 namespace client {
 
-// The button that opens the log on the screen, for testers.
+// A button for testers that shows the log on the screen.
 class UIReporterControl : public engine::Component {
   public:
-    static inline std::function<bool()> IsTest; // the settings' test switch; none: off
+    static inline std::function<bool()> IsTest; // reads the test switch of the settings; unset: off
 
     engine::Ref<engine::Object> showNode;     // the button
     engine::Ref<engine::Object> reporterNode; // the log
     engine::Ref<engine::Text> btnText;
 
     void OnReporterTestEvent();
-    void ShowLogBtn(); // the log is hidden
+    void ShowLogBtn(); // hides the log
     void HideLogBtn();
-    void OnClick(); // the other one
+    void OnClick(); // toggles the log
 
     void OnAwake() override;
     void OnEnable() override { OnReporterTestEvent(); }

@@ -7,15 +7,15 @@
 
 namespace client {
 
-// A picture that moves over its own image and all below, and shows only what lies under it: a gleam.
+// A sprite that moves across its own image and everything below, which are visible only where it is: a shine effect.
 class UIScan : public engine::Mask {
   public:
     static constexpr const char* MaterialPath = "Assets/Packages/Shaders/UI/UI_Scan.mat";
     static constexpr const char* MaterialAddPath = "Assets/Packages/Shaders/UI/UI_Scan_Add.mat";
 
-    bool m_UseAdd = false; // adds light
+    bool m_UseAdd = false; // additive blending
     std::string m_MaskTex;
-    glm::vec2 m_Offset{0}; // may be animated
+    glm::vec2 m_Offset{0}; // can be animated
 
     void SyncAlphaClip();
     void OnUpdate(float deltaTime);

@@ -19,9 +19,9 @@ COMPONENT(UIScrollControl, engine::Component, scrollRectEx, lockRayCastNode, end
 COMPONENT(ScrollRectDotsEx, engine::Component, m_Scroll, m_SnapDots, m_SnapDotTemplate, m_SnapDotMax, UpdateDots,
           SetDotClickFunc)
 
-// --- A list of equal items
+// --- UIScrollControl
 
-void UIScrollControl::OnAwake() { // what it copies is no item, and none shows before it is filled
+void UIScrollControl::OnAwake() { // hides the templates, which aren't items
     if (!scrollRectEx) return;
     for (Object* original : scrollRectEx->Content().Children()) original->SetActive(false);
 }
@@ -65,7 +65,7 @@ void UIScrollControl::Go(int32_t index, float correct) {
     ScrollRectEx& view = *scrollRectEx;
     const float length = view.ViewSize()[view.IsVertical() ? 1 : 0];
     const int32_t known = std::clamp(index, 0, std::max(0, m_totalCount - 1));
-    const float extra = index > known ? view.m_extraLength : 0; // it was meant to be the very end
+    const float extra = index > known ? view.m_extraLength : 0; // an index beyond the last item means the very end
     const float place = m_itemWidth * float(known) + extra - correct;
     const float target = place < length / 2 ? 0 : std::min(place - length / 2, std::max(0.f, m_totalWidth - length));
     m_showLockRayCastNode = true;
@@ -108,7 +108,7 @@ void UIScrollControl::UpdateLockRayCastNode() {
     SetShown(lockRayCastNode, m_showLockRayCastNode || glm::length(scrollRectEx->Velocity) > minVelocity);
 }
 
-// --- Dots
+// --- ScrollRectDotsEx
 
 void ScrollRectDotsEx::OnStart() {
     SetShown(m_SnapDotTemplate, false);
@@ -118,7 +118,7 @@ void ScrollRectDotsEx::OnStart() {
 void ScrollRectDotsEx::OnSnapIndexChanged(int32_t, int32_t) { RefreshButtonsStates(); }
 
 void ScrollRectDotsEx::UpdateDots() {
-    if (m_SnapDots && m_SnapDotTemplate) engine::CallLater(*this, 0.001f, [this] { MakeDots(); }); // the next frame
+    if (m_SnapDots && m_SnapDotTemplate) engine::CallLater(*this, 0.001f, [this] { MakeDots(); }); // in the next frame
 }
 void ScrollRectDotsEx::MakeDots() {
     const int32_t wanted = std::min(m_Scroll->DataCount(), m_SnapDotMax);

@@ -12,24 +12,24 @@ namespace client {
 
 class ScrollRectEx;
 
-// A list of equal items for scripts:
+// A list of equally sized items, for scripts:
 //     list.OnUpdateItem = function(item, index) ... end    list:SetCount(200, true)
 class UIScrollControl : public engine::Component {
   public:
     engine::Ref<ScrollRectEx> scrollRectEx;
-    engine::Ref<engine::Object> lockRayCastNode; // stops clicks while the list moves fast
-    bool endsWithNewest = false;                 // its end is what is read first
-    float tweenTime = 1;                         // seconds to another index
-    float minVelocity = 200;                     // from which it is fast
+    engine::Ref<engine::Object> lockRayCastNode; // blocks clicks while the list moves fast
+    bool endsWithNewest = false;                 // for chats and logs: keeps the end of the list visible
+    float tweenTime = 1;                         // seconds to scroll to an index
+    float minVelocity = 200;                     // speed from which lockRayCastNode is active
     std::function<void(engine::Object*, int32_t)> OnUpdateItem;
-    std::function<void()> OnUpdateMinAndMaxItem; // other items show
-    int32_t MinIndex = 0, MaxIndex = 0;          // that show
+    std::function<void()> OnUpdateMinAndMaxItem; // called when the range of visible items changes
+    int32_t MinIndex = 0, MaxIndex = 0;          // range of visible items
     bool isScrollToIndex = false;
 
     void SetCount(int32_t count, bool toTop);
     int32_t GetCount() const { return m_totalCount; }
-    void ToIndex(int32_t index, float correct); // into the middle, and so much further
-    bool IsInScrolling(bool toIndex) const;     // toIndex: a way to an index doesn't count
+    void ToIndex(int32_t index, float correct); // centres the item, shifted by `correct`
+    bool IsInScrolling(bool toIndex) const;     // toIndex: ignores scrolling caused by ToIndex
     void InitScrollRectEx();
 
     void OnAwake() override;
@@ -46,7 +46,7 @@ class UIScrollControl : public engine::Component {
     bool m_showLockRayCastNode = false;
 };
 
-// A dot for each page of a list that comes to rest on its items; a press on one goes there.
+// Page indicators for a list with snapping; a click on a dot scrolls to its page.
 class ScrollRectDotsEx : public engine::Component {
   public:
     engine::Ref<ScrollRectEx> m_Scroll;

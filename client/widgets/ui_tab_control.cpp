@@ -21,7 +21,7 @@ COMPONENT(UITabControl, engine::Component, bg, leftArrowNode, rightArrowNode, to
 
 enum ScaleType { Keep, Middle, Beside };
 
-// --- A page
+// --- UITabItem
 
 void UITabItem::SetIndex(int32_t index) {
     m_index = index;
@@ -48,7 +48,7 @@ void UITabItem::Move(float dis, float duration, const engine::Curve& curve, std:
     engine::TweenPosition(Owner(), glm::vec3(to, 0), duration).Ease(curve).OnComplete(std::move(callback));
 }
 
-// --- The row
+// --- UITabControl
 
 void UITabControl::SetAc(UpdateItem updateAc, MoveEnded endAc) {
     m_updateAc = std::move(updateAc);
@@ -79,7 +79,7 @@ void UITabControl::SetCount(int32_t count, int32_t currIndex) {
         if (isLoop && index >= totalCount) index = 0;
         UITabItem& item = *m_tempItems[size_t(slot)];
         item.SetIndex(index);
-        item.SetX(float(slot - 1) * spacing, slot == 1 ? Middle : Beside); // also ends a slide
+        item.SetX(float(slot - 1) * spacing, slot == 1 ? Middle : Beside); // also stops a running animation
         if (m_updateAc) m_updateAc(index, &item.Owner());
     }
     m_tempIndexList = {0, 1, 2, 3};
@@ -91,7 +91,7 @@ void UITabControl::SetCount(int32_t count, int32_t currIndex) {
 }
 
 void UITabControl::UpdateArrow() {
-    const bool isOpen = isAllLoop || totalCount > 3; // goes round
+    const bool isOpen = isAllLoop || totalCount > 3; // wraps around
     SetShown(leftArrowNode, totalCount > 1 && (isOpen || m_index != 0));
     SetShown(rightArrowNode, totalCount > 1 && (isOpen || m_index != totalCount - 1));
 }
@@ -112,7 +112,7 @@ void UITabControl::Move(bool isRight) {
     SetShown(bg, true);
 
     const bool isLoop = totalCount > 3 || isAllLoop;
-    int32_t coming; // the page beyond the new one, which the spare item brings in
+    int32_t coming; // page to load into the spare item, next to the new current page
     if (isRight) {
         m_index = m_index > 0 ? m_index - 1 : totalCount - 1;
         coming = m_index - 1 < 0 && isLoop ? totalCount - 1 : m_index - 1;
@@ -139,7 +139,7 @@ void UITabControl::SortIndex(bool isRight) {
 void UITabControl::MoveItems(float dis) {
     m_moving = ItemCount;
     for (const auto& item : m_tempItems) {
-        // By its place: of two pages each stands there twice.
+        // By position, since with two pages each index appears twice.
         item->Scale(duration, curve, std::abs(item->X() + dis) < spacing / 2 ? Middle : Beside);
         item->Move(dis, duration, curve, [self = engine::Ref<UITabControl>(this)] {
             if (!self || --self->m_moving > 0) return;

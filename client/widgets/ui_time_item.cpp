@@ -40,7 +40,7 @@ void UITimeItem::OnFrame() {
         m_day = m_hour = m_minute = m_second = 0;
         return;
     }
-    if (left == m_shown) return; // nothing new before the next second
+    if (left == m_shown) return; // updated once a second
     m_shown = left;
     m_day = int32_t(left / Day);
     m_hour = int32_t(left / 3600);

@@ -11,19 +11,19 @@ namespace client {
 
 class DuvText;
 
-// Counts down to a moment: whole days first, then a clock.
+// A countdown: shows full days first, then a clock.
 class UITimeItem : public engine::Component {
   public:
-    engine::Ref<engine::Object> time1Node, time2Node; // days, clock
-    engine::Ref<DuvText> time1Text;                   // its text gets the number of days
+    engine::Ref<engine::Object> time1Node, time2Node; // for days, and for the clock
+    engine::Ref<DuvText> time1Text;                   // a text with a placeholder for the number of days
     engine::Ref<engine::Text> time2Text;
-    int64_t testTime = 0;   // a first countdown in seconds, when there is nothing to count to
-    bool needClear = false; // begins it whenever the item is shown
+    int64_t testTime = 0;   // seconds of a countdown for testing, used without a target time
+    bool needClear = false; // restarts the test countdown each time the object is enabled
 
-    void SetTime(int64_t time, bool showTime); // Unix seconds; 0: none
+    void SetTime(int64_t time, bool showTime); // Unix time in seconds; 0: none
     void SetTimeOutAc(std::function<void()> ac) { m_timeOutAc = std::move(ac); }
     int32_t day() const { return m_day; }
-    int32_t hour() const { return m_hour; } // all of them
+    int32_t hour() const { return m_hour; } // total hours
     int32_t minute() const { return m_minute; }
     int32_t second() const { return m_second; }
 

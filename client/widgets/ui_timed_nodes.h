@@ -8,13 +8,13 @@ class Object;
 }
 namespace client {
 
-// Shows its nodes a while after it was shown itself.
+// Shows its objects after a delay.
 class UIDelayShowNode : public engine::Component {
   public:
     std::vector<engine::Ref<engine::Object>> nodes;
-    float delayTime = 0, delayTime2 = 0; // seconds: any between them, or the first when it is the longer one
+    float delayTime = 0, delayTime2 = 0; // range of the random delay in seconds; just delayTime if it is the larger one
 
-    float TempTime() const; // a new delay
+    float TempTime() const; // draws a new delay
     void HideNodes() { Show(false); }
     void ShowNodes() { Show(true); }
 
@@ -27,7 +27,7 @@ class UIDelayShowNode : public engine::Component {
     float m_delayTime = 0;
 };
 
-// Hides its object a while after it was shown.
+// Hides its object after some time.
 class UIHideItem : public engine::Component {
   public:
     float showTime = 5;

@@ -9,15 +9,15 @@ struct Text;
 }
 namespace client {
 
-// Three lines of plain text at fixed places, each for a time.
+// Short messages at three fixed positions.
 //     UITip::Instance().ShowMiddleText("The backpack is full");
 class UITip : public engine::Component {
   public:
     static constexpr const char* Path = "Assets/Packages/Prefabs/UI/Dialog/TipNode.prefab";
-    static UITip& Instance(); // made at first need; survives the change of scenes
+    static UITip& Instance(); // created on first use; survives scene changes
 
     engine::Ref<engine::Text> topText, middleText, bottomText;
-    float showTopTime = 1, showMiddleTime = 1, showBottomTime = 1; // seconds, when 0 is asked for
+    float showTopTime = 1, showMiddleTime = 1, showBottomTime = 1; // default durations in seconds
 
     void ShowTopText(const std::string& str, float time = 0);
     void ShowMiddleText(const std::string& str, float time = 0);

@@ -12,7 +12,7 @@ class VideoPlayer;
 } // namespace engine
 namespace client {
 
-// Plays a video in a big view, and in a small one beside it.
+// Plays a video in a large view, and optionally also in a small one.
 class UIVideoPlayerItem : public engine::Component {
   public:
     engine::Ref<engine::RawImage> rawImage;
@@ -21,13 +21,13 @@ class UIVideoPlayerItem : public engine::Component {
     std::string currUrl;
     bool isBig = false, isPause = true;
 
-    void PlayUrl(const std::string& url, bool isLoop); // empty: the last one again
+    void PlayUrl(const std::string& url, bool isLoop); // an empty url replays the last video
     void HideBigNode();
-    void Init(std::function<void()> ac, bool isLoop); // called once it is ready
+    void Init(std::function<void()> ac, bool isLoop); // called when the video is ready
     void Play();
     void Pause();
     void Stop();
-    void Reset(); // from the beginning
+    void Reset(); // restarts from the beginning
     void SetSmallImage(engine::RawImage* img);
     void SetPreview(const engine::Sprite* sprite);
     void Prepared();

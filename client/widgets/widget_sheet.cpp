@@ -112,7 +112,7 @@ void FillLists(Object& page) {
     carousel.SetCount(5, 1);
 }
 
-engine::Ref<Object> s_stage; // of the hero; it stands in the scene, not on the page
+engine::Ref<Object> s_stage; // the 3D scene of the hero; it isn't part of the page
 
 void FillMotion(Object& page) {
     auto at = [&page](const char* name) { return glm::vec3(engine::CanvasPosition(*page.FindBelow(name)), 0); };
@@ -132,7 +132,7 @@ void FillMotion(Object& page) {
     RAController::Play(16, "Star", at("StarsFrom"), at("StarsTo"), {}, {});
 }
 
-void ShowLog(bool isShown) { // as a tester sees it
+void ShowLog(bool isShown) { // as testers see it
     using common::SimLog::Level;
     UIReporterControl::IsTest = [isShown] { return isShown; };
     GameEvent::DispatchEvent("Reporter_Test");
@@ -143,13 +143,13 @@ void ShowLog(bool isShown) { // as a tester sees it
     Console::Write(Level::Warn, "This is a warning of the sheet");
     Console::Write(Level::Error,
                    "This is an error of the sheet. It is so long that it doesn't fit into one line of the "
-                   "log, not even on the widest screen on which somebody looks at it while he plays");
+                   "log, not even on the widest screen on which somebody reads it during a battle");
 }
 
 struct Page {
     const char* Name;
-    std::function<void(Object&)> Fill; // of a template
-    std::function<void()> Open, Close; // of an overlay
+    std::function<void(Object&)> Fill; // fills a page from a template
+    std::function<void()> Open, Close; // for overlays
     int Frames = 12;
 };
 
@@ -207,7 +207,7 @@ std::vector<Page> Pages() {
 void DrawWidgetSheet(const std::string& folder) {
     engine::Application& app = *engine::Application::Current();
     auto run = [&app](int frames) {
-        app.DrawsPixels = false; // only what is saved
+        app.DrawsPixels = false; // skips rendering until the images are saved
         for (int i = 0; i < frames; ++i) app.Frame(0.06);
         app.DrawsPixels = true;
     };

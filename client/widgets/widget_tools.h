@@ -5,15 +5,15 @@
 #include "engine/scene/object.h"
 #include "engine/ui/graphic.h"
 
-// Small helpers that all widgets share.
+// Helper functions for widgets.
 namespace client {
 
-// The picture of a sprite, for materials; for lack of one the other.
+// The sprite's texture, for materials; `otherwise` if it has none.
 engine::TexturePtr PictureOf(const std::string& sprite, const engine::TexturePtr& otherwise);
 
-std::string GetNumStr(int32_t num); // 42 as its two digits' sprites
+std::string GetNumStr(int32_t num); // converts digits to sprite tags
 
-// To a place measured from its parent's pivot, whatever its anchors are.
+// Animates the position relative to the parent's pivot, independent of the anchors.
 engine::Tween TweenLocalPosition(engine::Object& object, glm::vec2 to, float seconds);
 
 } // namespace client

@@ -67,7 +67,7 @@ static void Warn(const std::string& text) { common::SimLog::Warn("{0}", text); }
 static void Error(const std::string& text) { common::SimLog::Error("{0}", text); }
 SCRIPT_NAMESPACE(Log).Function("Info", &Info).Function("Warn", &Warn).Function("Error", &Error);
 
-// Usage: local awaiter = task:GetAwaiter()   awaiter:OnCompleted(function() print(awaiter:GetResult()) end)
+// Usage: local awaiter = task:GetAwaiter()   awaiter:OnCompleted(function() print(awaiter:GetResult()) end).
 static ScriptTask& GetAwaiter(ScriptTask& task) { return task; }
 static int GetResult(lua_State* lua) { return detail::SelfAt<ScriptTask>(lua).Push(lua); }
 SCRIPT_TYPE(ScriptTask)

@@ -28,7 +28,7 @@ struct AnimatedNodesTest : WidgetTest {
     }
 };
 
-TEST_F(AnimatedNodesTest, OpensFromItsHiddenPoseAndTellsWhenItHasClosed) {
+TEST_F(AnimatedNodesTest, OpensFromItsHiddenPoseAndReportsWhenClosed) {
     AnimationController& panel = Panel();
     Object& object = panel.Owner();
     EXPECT_EQ(object.Scale.x, 0.5f);
@@ -42,13 +42,13 @@ TEST_F(AnimatedNodesTest, OpensFromItsHiddenPoseAndTellsWhenItHasClosed) {
     EXPECT_EQ(Take(), "first ");
 }
 
-TEST_F(AnimatedNodesTest, AreGoneInTheMiddleWithoutATrace) {
+TEST_F(AnimatedNodesTest, HidingDuringAnAnimationDropsItsCallback) {
     AnimationController& hidden = Panel();
     hidden.Disable(Note("hidden"));
     Step(0.02f);
     hidden.Owner().SetActive(false);
     Wait(0.3f);
-    EXPECT_EQ(Take(), ""); // shown again, it opens and has forgotten who closed it
+    EXPECT_EQ(Take(), ""); // without the callback of the interrupted closing
     hidden.Owner().SetActive(true);
     Wait(0.3f);
     EXPECT_EQ(hidden.Owner().Scale.x, 1);
@@ -64,7 +64,7 @@ TEST_F(AnimatedNodesTest, AreGoneInTheMiddleWithoutATrace) {
     EXPECT_EQ(Take(), "");
 }
 
-TEST_F(AnimatedNodesTest, WithoutAnimationEverythingHappensAtOnce) {
+TEST_F(AnimatedNodesTest, WithoutAnimationCallbacksRunAtOnce) {
     Panel(false).Disable(Note("no clips"));
     Object& plain = Add(R"({"Rect": ["Center", 0, 0, 10, 10]})");
     DuvPanel::Disable(&plain, Note("no panel"));
@@ -77,7 +77,7 @@ TEST_F(AnimatedNodesTest, WithoutAnimationEverythingHappensAtOnce) {
     EXPECT_EQ(Take(), "no clips no panel no controller nothing hidden ");
 }
 
-TEST_F(AnimatedNodesTest, NodesTellThatTheyAreClosing) {
+TEST_F(AnimatedNodesTest, NodesReportThatTheyAreClosing) {
     Object& object = Add(R"({"Rect": ["Center", 0, 0, 100, 100], "DuvNode": {}})");
     Wait(0.5f);
     EXPECT_FALSE(DuvNode::InDisabling(&object));
@@ -102,7 +102,7 @@ struct ButtonTest : AnimatedNodesTest {
     }
 };
 
-TEST_F(ButtonTest, ClickOnceAfterTheirAnimationThenRestAMoment) {
+TEST_F(ButtonTest, ClickOnceAfterTheirAnimationWithACooldown) {
     DuvButton& button = Button();
     Press(button.Owner());
     EXPECT_EQ(Take(), "");
@@ -118,7 +118,7 @@ TEST_F(ButtonTest, ClickOnceAfterTheirAnimationThenRestAMoment) {
     EXPECT_EQ(Take(), "click ");
 }
 
-TEST_F(ButtonTest, AReleaseElsewhereAnimatesButDoesntClick) {
+TEST_F(ButtonTest, AReleaseOutsideAnimatesButDoesntClick) {
     DuvButton& button = Button();
     engine::Pointers::Down(0, engine::LocalToScreen(button.Owner(), vec2(0)));
     engine::Pointers::Up(0, engine::LocalToScreen(button.Owner(), vec2(300, 0)));
@@ -127,7 +127,7 @@ TEST_F(ButtonTest, AReleaseElsewhereAnimatesButDoesntClick) {
     EXPECT_EQ(Take(), "");
 }
 
-TEST_F(ButtonTest, ForbiddenOnesTakeNoPress) {
+TEST_F(ButtonTest, DisabledOnesIgnorePresses) {
     DuvButton& button = Button();
     button.SetForbidden(true);
     Step(0.02f);
@@ -137,12 +137,12 @@ TEST_F(ButtonTest, ForbiddenOnesTakeNoPress) {
     Step(0.02f);
     EXPECT_EQ(Take(), "");
     Press(button.Owner());
-    button.SetForbidden(true); // it is too late for this press, too
+    button.SetForbidden(true); // also cancels the click of the current press
     Wait(0.5f);
     EXPECT_EQ(Take(), "");
 }
 
-TEST_F(ButtonTest, PlainOnesClickAtOnceAndRestToo) {
+TEST_F(ButtonTest, WithoutAnimationClicksAreImmediateWithACooldown) {
     DuvButton& button = Button(R"("withAn": false)");
     Press(button.Owner());
     Step(0.02f);
@@ -150,8 +150,8 @@ TEST_F(ButtonTest, PlainOnesClickAtOnceAndRestToo) {
     EXPECT_EQ(Take(), "click ");
 }
 
-// Or it would be dead for that hour.
-TEST_F(ButtonTest, RestNoLongerWhenSomebodySetsTheClockBack) {
+// Otherwise the button would be blocked for an hour.
+TEST_F(ButtonTest, TheCooldownSurvivesAClockSetBack) {
     DuvButton& button = Button(R"("withAn": false)");
     Press(button.Owner());
     TimeUtils::MoveClock(-3'600'000);
@@ -161,7 +161,7 @@ TEST_F(ButtonTest, RestNoLongerWhenSomebodySetsTheClockBack) {
     EXPECT_EQ(Take(), "click click ");
 }
 
-TEST_F(ButtonTest, ChooseOneAnotherOut) {
+TEST_F(ButtonTest, SelectingOneDeselectsItsGroup) {
     std::vector<DuvSelectButton*> tabs;
     for (const char* name : {"A", "B", "C"}) {
         Object& object =
@@ -169,7 +169,7 @@ TEST_F(ButtonTest, ChooseOneAnotherOut) {
         tabs.push_back(object.Get<DuvSelectButton>());
         tabs.back()->AddClickEvent([this, name](const std::string&) { Notes += name; });
     }
-    EXPECT_EQ(Take(), "A"); // the first one begins as the chosen one
+    EXPECT_EQ(Take(), "A"); // the first one is selected initially
     Press(tabs[2]->Owner());
     EXPECT_EQ(Take(), "C");
     Press(tabs[2]->Owner());
@@ -181,7 +181,7 @@ TEST_F(ButtonTest, ChooseOneAnotherOut) {
     EXPECT_FALSE(DuvSelectButton::Dict().contains("Test"));
 }
 
-TEST_F(ButtonTest, SwitchesTellOnlyChanges) {
+TEST_F(ButtonTest, SwitchesReportOnlyChanges) {
     Object& object =
         Add(R"({"Rect": ["Center", 0, 0, 100, 50], "Button": {}, "OfButton": {"onNode": "#On", "offNode": "#Off"},
         "Children": [{"Name": "On"}, {"Name": "Off"}]})");

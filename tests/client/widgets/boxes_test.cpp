@@ -16,7 +16,7 @@ struct BoxesTest : WidgetTest {
         Boxes.Owner().Destroy();
         Step(0);
     }
-    std::vector<Object*> Open() const { // from the back to the front
+    std::vector<Object*> Open() const { // back to front
         std::vector<Object*> open;
         for (Object* box : Boxes.messageParent->Children())
             if (box->IsActive()) open.push_back(box);
@@ -24,22 +24,22 @@ struct BoxesTest : WidgetTest {
     }
     void Answer(Object& box, const char* button) {
         Press(*box.FindBelow(button));
-        Wait(0.6f); // the button's animation, then the box's
+        Wait(0.6f); // animation of the button, then of the box
     }
     UIMessageController& Boxes = UIMessageController::Instance();
 };
 
-TEST_F(BoxesTest, CloseBeforeTheyTellAndAreUsedAgain) {
+TEST_F(BoxesTest, CloseBeforeTheCallbackAndAreReused) {
     Ref<Object> first;
     Boxes.ShowMessageBox({.Message = "a", .ConfirmCb = [&] {
                               Notes += first->IsActive() ? "open " : "closed ";
-                              Boxes.ShowMessageBox({.Message = "c"}); // in this very box
+                              Boxes.ShowMessageBox({.Message = "c"}); // reuses this box
                           }});
     first = Open().at(0);
     Boxes.ShowMessageBox({.Message = "b"});
     Wait(0.4f);
     ASSERT_EQ(Open().size(), 2u);
-    Boxes.messageParent->Children()[1]->SetActive(false); // the one in front
+    Boxes.messageParent->Children()[1]->SetActive(false); // the topmost one
     Answer(*first, "ConfirmBtn");
     EXPECT_EQ(Take(), "closed ");
     EXPECT_EQ(Boxes.messageParent->Children().size(), 2u);
@@ -47,7 +47,7 @@ TEST_F(BoxesTest, CloseBeforeTheyTellAndAreUsedAgain) {
     EXPECT_EQ(first->GetBelow<DuvText>()->text, "c");
 }
 
-TEST_F(BoxesTest, APressBesideClosesOnlyPlainOnesThatArentForced) {
+TEST_F(BoxesTest, APressOutsideClosesOnlyUnforcedMessageBoxes) {
     Boxes.ShowMessageBox({.Message = "plain", .CancelCb = Note("plain")});
     Boxes.ShowMessageBox({.Message = "forced", .Force = true, .CancelCb = Note("forced")});
     Boxes.ShowQuestionBox({.Message = "question", .CancelCb = Note("question")});
@@ -65,14 +65,14 @@ TEST_F(BoxesTest, APressBesideClosesOnlyPlainOnesThatArentForced) {
     EXPECT_FALSE(Boxes.blackImgNode->IsActive());
 }
 
-TEST_F(BoxesTest, ASecondToastTakesTheFirstOnesPlaceAndTime) {
+TEST_F(BoxesTest, ASecondToastReplacesTheFirstAndKeepsItsTime) {
     Boxes.ShowToastBox("first", 1);
     Wait(0.6f);
     Boxes.ShowToastBox("second", 5);
     Object& toast = *Boxes.toastParent->Children()[0];
     EXPECT_EQ(toast.GetBelow<DuvText>()->text, "second");
     Wait(0.45f);
-    EXPECT_TRUE(toast.IsActive()); // it is closing
+    EXPECT_TRUE(toast.IsActive()); // during the closing animation
     Boxes.ShowToastBox("third", 1);
     Wait(0.5f);
     EXPECT_TRUE(toast.IsActive());
@@ -82,7 +82,7 @@ TEST_F(BoxesTest, ASecondToastTakesTheFirstOnesPlaceAndTime) {
     EXPECT_EQ(Boxes.toastParent->Children().size(), 1u);
 }
 
-TEST_F(BoxesTest, TheMaskCountsAndHasALimit) {
+TEST_F(BoxesTest, TheInputBlockerCountsAndHasATimeout) {
     Boxes.AddBlackMaskShowTimes(2);
     Boxes.AddBlackMaskShowTimes(-5);
     Boxes.AddBlackMaskShowTimes(3);
@@ -93,7 +93,7 @@ TEST_F(BoxesTest, TheMaskCountsAndHasALimit) {
     EXPECT_FALSE(Boxes.blackMaskNode->IsActive());
 }
 
-TEST_F(BoxesTest, QuickRequestsNeverShowThatSomebodyWaits) {
+TEST_F(BoxesTest, QuickRequestsShowNoLoadingIndicator) {
     HttpManager::Instance().SetRequestCount(1);
     Wait(0.7f);
     EXPECT_TRUE(!Boxes.loadingNode->IsActive() && Boxes.loading2Node->IsActive());
@@ -108,7 +108,7 @@ TEST_F(BoxesTest, QuickRequestsNeverShowThatSomebodyWaits) {
 
 struct OverlayTest : WidgetTest {};
 
-TEST_F(OverlayTest, LoadingStaysWhileThereIsAReason) {
+TEST_F(OverlayTest, LoadingIsVisibleWhileThereIsAReason) {
     UILoading& loading = UILoading::Instance();
     loading.Show("a");
     loading.Show("b");
@@ -119,13 +119,13 @@ TEST_F(OverlayTest, LoadingStaysWhileThereIsAReason) {
     EXPECT_TRUE(loading.node->IsActive());
     loading.Hide("unknown");
     loading.Hide("b");
-    loading.Hide({}); // the oldest
+    loading.Hide({}); // removes the oldest reason
     EXPECT_TRUE(loading.imgNode->IsActive());
     loading.Hide("b");
     EXPECT_FALSE(loading.imgNode->IsActive() || loading.node->IsActive());
 }
 
-TEST_F(OverlayTest, TheNetworksDoesntFlickerBetweenTwoRequests) {
+TEST_F(OverlayTest, NetworkLoadingDoesNotFlickerBetweenRequests) {
     UINetWorkLoading& loading = UINetWorkLoading::Instance();
     loading.Open("a");
     Wait(0.6f);
@@ -139,14 +139,14 @@ TEST_F(OverlayTest, TheNetworksDoesntFlickerBetweenTwoRequests) {
     EXPECT_FALSE(loading.node->IsActive() || loading.imgNode->IsActive());
 }
 
-TEST_F(OverlayTest, ADialogsAnswerIsntTakenForTheNextQuestion) {
+TEST_F(OverlayTest, ADialogsAnswerDoesNotConfirmTheNextQuestion) {
     auto& dialogs = UIDialogController::Instance();
     UIDialog& page = *dialogs.dialogPage;
     dialogs.ShowDialog("first", Note("first"));
     Wait(0.4f);
     page.OnClickOkBtn();
     Step(0.02f);
-    dialogs.ShowDialog("second", Note("second"), true); // while the first one closes
+    dialogs.ShowDialog("second", Note("second"), true); // while the first one is closing
     EXPECT_EQ(Take(), "first ");
     Wait(0.5f);
     EXPECT_EQ(Take(), "");
@@ -158,14 +158,14 @@ TEST_F(OverlayTest, ADialogsAnswerIsntTakenForTheNextQuestion) {
     EXPECT_FALSE(page.Owner().IsActive());
 }
 
-// One press of the key takes one step back.
-TEST_F(OverlayTest, TheBackKeyClosesWhatLiesInFront) {
+// One key press closes one panel.
+TEST_F(OverlayTest, TheBackKeyClosesTheTopmostPanel) {
     const char* panel = R"({"Rect": ["Center", 0, 0, 90, 90], "Image": {"raycastTarget": true}, "Children": [
         {"Name": "Close", "Rect": ["Center", 0, 0, 9, 9], "Image": "White", "Button": {}, "BackKey": {}}]})";
     std::vector<Object*> panels = {&Add(panel), &Add(panel)};
     for (Object* each : panels)
         each->FindBelow("Close")->Get<engine::Button>()->onClick.Handlers.Add([each] { each->SetActive(false); });
-    panels[0]->SetActive(false), panels[0]->SetActive(true); // the last to come, yet below
+    panels[0]->SetActive(false), panels[0]->SetActive(true); // the most recently shown panel is below the other one
     Step(0.02f);
     for (int open = 1; open >= 0; --open) {
         SDL_Event key{.type = SDL_KEYDOWN};
@@ -180,7 +180,7 @@ TEST_F(OverlayTest, TheBackKeyClosesWhatLiesInFront) {
     }
 }
 
-TEST_F(OverlayTest, TipsGoOneByOne) {
+TEST_F(OverlayTest, TipsDisappearOneByOne) {
     auto& dialogs = UIDialogController::Instance();
     const Object& tips = dialogs.dialogTip->Owner();
     const size_t before = tips.Children().size();

@@ -8,7 +8,7 @@ using engine::vec2;
 
 namespace {
 
-// 300 units of 100 items: even ones are 40 high, odd ones 60. So there are 10 item objects.
+// A view of 300 units with 100 items: even ones are 40 units high, odd ones 60. This takes 10 item objects.
 struct Lists : engine::InterfaceTest {
     UIListView& List = *Add(R"({"Rect": ["Center", 0, 0, 200, 300], "ScrollView": {}, "UIListView": {}, "Children": [
         {"Name": "Content", "Rect": ["FillTop", 0, 0, 0, 0]}]})")
@@ -27,7 +27,7 @@ struct Lists : engine::InterfaceTest {
         Step();
     }
     ~Lists() override { List.OnFill.Clear(); }
-    // The items in sight from the top down, each where it belongs.
+    // Names of the visible items from top to bottom; checks their positions.
     std::string Seen() {
         std::map<int, const Object*> shown;
         for (const Object* item : Content.Children())
@@ -45,13 +45,13 @@ struct Lists : engine::InterfaceTest {
     }
 };
 
-TEST_F(Lists, ShowAnyNumberOfItemsWithAFewObjects) {
+TEST_F(Lists, RecycleAFewObjectsForAnyNumberOfItems) {
     List.InitData(100);
     EXPECT_EQ(Content.Children().size(), 10u);
     EXPECT_EQ(Seen(), "0 1 2 3 4 5 ");
     EXPECT_EQ(engine::SizeOf(Content).y, 10 + 50 * 104 - 2 + 10);
     Fills = 0;
-    for (float offset = 0; offset < 2000; offset += 7) { // as a finger does
+    for (float offset = 0; offset < 2000; offset += 7) { // like dragging
         Content.Rect->Position.y = offset;
         Step();
         ASSERT_GE(Seen().size(), 10u) << offset;
@@ -62,7 +62,7 @@ TEST_F(Lists, ShowAnyNumberOfItemsWithAFewObjects) {
         Step();
         ASSERT_GE(Seen().size(), 10u) << offset;
     }
-    List.ScrollTo(80); // a jump
+    List.ScrollTo(80); // jumps over many items
     Wait(2);
     EXPECT_EQ(Seen(), "75 76 77 78 79 80 ");
     List.ScrollTo(100);
@@ -74,16 +74,16 @@ TEST_F(Lists, ShowAnyNumberOfItemsWithAFewObjects) {
     EXPECT_EQ(engine::SizeOf(Content).y, 20);
 }
 
-TEST_F(Lists, ItemsComeAndGo) {
+TEST_F(Lists, ItemsCanBeAddedAndRemoved) {
     List.InitData(100);
     List.ScrollTo(50);
     Wait(2);
     std::string before = Seen();
     List.ApplyDataTo(120, 0, 0);
     EXPECT_EQ(Seen(), before);
-    List.Recycle(48); // the next one takes its place
+    List.Recycle(48); // the following item moves up
     EXPECT_EQ(Seen(), before);
-    List.ApplyDataTo(12, 0, 0); // fewer than where it stands
+    List.ApplyDataTo(12, 0, 0); // fewer items than the current position
     Wait(20);
     EXPECT_EQ(Seen().substr(Seen().size() - 3), "11 ");
     List.RecycleAll();
@@ -93,7 +93,7 @@ TEST_F(Lists, ItemsComeAndGo) {
     EXPECT_FALSE(List.IsContentFull());
 }
 
-TEST_F(Lists, TellAPullThatGoesFarEnough) {
+TEST_F(Lists, ReportAPullBeyondTheThreshold) {
     List.InitData(100);
     Object& label = List.topLabel->Owner();
     engine::Pointer finger;
@@ -116,17 +116,17 @@ TEST_F(Lists, TellAPullThatGoesFarEnough) {
     pull(5218 - 300 + 130);
     List.OnDrop(finger);
     EXPECT_EQ(Pulled, "01");
-    pull(5218 - 300); // at its end nothing is pulled
+    pull(5218 - 300); // at the end, but not beyond it
     List.OnDrop(finger);
     EXPECT_EQ(Pulled, "01");
 }
 
-TEST_F(Lists, MoveToASideOnceInAWhile) {
+TEST_F(Lists, MoveToSideIsRateLimited) {
     int64_t now = 10000;
     TimeUtils::SetClock([&] { return now; });
     List.InitData(30);
     List.MoveToSide(int32_t(UIListView::Direction::Bottom));
-    List.MoveToSide(int32_t(UIListView::Direction::Top)); // too soon
+    List.MoveToSide(int32_t(UIListView::Direction::Top)); // within the minimum interval
     Wait(60);
     EXPECT_LT(List.GetDistanceToBottom(), 5);
     EXPECT_EQ(Seen().substr(Seen().size() - 3), "29 ");

@@ -7,7 +7,7 @@
 namespace client {
 
 struct ListsTest : WidgetTest {
-    // A view of 300 x 500 with rows of 100.
+    // A view of 300 x 500 units with rows of 100 units.
     ScrollRectEx& List(int32_t count, const char* more = "") {
         Object& object =
             Add(R"({"Rect": ["Center", 0, 0, 300, 500], "Mask": {}, "ScrollRectEx": {)" + std::string(more) +
@@ -35,12 +35,12 @@ struct ListsTest : WidgetTest {
     int32_t Count = 0, Filled = 0;
 };
 
-TEST_F(ListsTest, OnlyRowsInSightExistHoweverManyThereAre) {
+TEST_F(ListsTest, OnlyVisibleRowsExist) {
     ScrollRectEx& list = List(10'000);
     EXPECT_EQ(Shown(list), "0-4");
     EXPECT_EQ(Live(list), 5);
     Filled = 0;
-    for (int i = 0; i < 100; ++i) list.SetContentPosition(list.Position() + vec2(0, 50)); // 5000 units in all
+    for (int i = 0; i < 100; ++i) list.SetContentPosition(list.Position() + vec2(0, 50)); // 5000 units in total
     EXPECT_EQ(Shown(list), "50-54");
     EXPECT_EQ(Filled, 50); // each row once
     EXPECT_EQ(Live(list), 5);
@@ -48,7 +48,7 @@ TEST_F(ListsTest, OnlyRowsInSightExistHoweverManyThereAre) {
     EXPECT_EQ(Shown(list), "9995-9999");
     EXPECT_EQ(list.ItemAt(9'999)->Name, "9999");
     Filled = 0;
-    Wait(0.2f); // at rest nothing is filled
+    Wait(0.2f); // no updates while it doesn't move
     EXPECT_EQ(Filled, 0);
     Count = 3;
     list.UpdateData(false, true);
@@ -56,19 +56,19 @@ TEST_F(ListsTest, OnlyRowsInSightExistHoweverManyThereAre) {
     EXPECT_EQ(list.Offset(), 0);
 }
 
-TEST_F(ListsTest, ATemplateMayBeExchanged) {
+TEST_F(ListsTest, ATemplateCanBeReplaced) {
     ScrollRectEx& list = List(20);
     Object& other = engine::NewObject("Row");
     other.Rect = std::make_unique<engine::Rect>();
     other.Rect->SizeDelta = {300, 50};
     list.AddItemTemplate(other);
-    list.ScrollTo(19); // the old rows go back to their pool
+    list.ScrollTo(19); // returns the old rows to their pool
     EXPECT_EQ(Shown(list), "15-19");
     list.UpdateData(true, true);
     EXPECT_EQ(Shown(list), "10-19");
 }
 
-TEST_F(ListsTest, DelayedUpdatesComeOneInEachFrame) {
+TEST_F(ListsTest, DeferredUpdatesRunOncePerFrame) {
     ScrollRectEx& list = List(3);
     for (const char* name : {"a", "b", "c"}) list.UpdateData(false, false, Note(name));
     EXPECT_EQ(Take(), "");
@@ -78,18 +78,18 @@ TEST_F(ListsTest, DelayedUpdatesComeOneInEachFrame) {
     }
 }
 
-TEST_F(ListsTest, GridsFillRowsAndEveryIndexMayHaveItsSize) {
+TEST_F(ListsTest, GridsSupportItemsOfDifferentSizes) {
     ScrollRectEx& grid = List(10, R"("m_layoutType": "HorizontalThenVertical", "m_padding": [10, 10])");
     grid.SetItemSizeFunc([](int32_t index) { return index == 0 ? vec2(300, 50) : vec2(90, 90); });
     grid.UpdateData(true, true);
     const std::pair<int, vec2> places[] = {{0, {0, -50}}, {1, {0, -150}}, {3, {200, -150}}, {4, {0, -250}}};
     for (const auto& [index, place] : places) EXPECT_EQ(grid.ItemAt(index)->Rect->Position, place) << index;
-    grid.Owner().Rect->SizeDelta.x = 200; // and its data come at once
+    grid.Owner().Rect->SizeDelta.x = 200; // resized and updated in the same frame
     grid.UpdateData(false, true);
-    EXPECT_EQ(grid.ItemAt(3)->Rect->Position, vec2(0, -250)) << "two fit beside each other";
+    EXPECT_EQ(grid.ItemAt(3)->Rect->Position, vec2(0, -250)) << "two items per row";
 }
 
-TEST_F(ListsTest, ReversedOnesBeginAtTheirEnd) {
+TEST_F(ListsTest, ReversedListsStartAtTheEnd) {
     ScrollRectEx& list = List(20, R"("reverse": true)");
     Step(0.02f);
     EXPECT_EQ(Shown(list), "15-19");
@@ -97,7 +97,7 @@ TEST_F(ListsTest, ReversedOnesBeginAtTheirEnd) {
     EXPECT_EQ(Shown(list), "0-4");
 }
 
-TEST_F(ListsTest, ScrollInTheirTimeUnlessAFingerStopsThem) {
+TEST_F(ListsTest, AnimatedScrollingTakesItsTimeUnlessTouched) {
     ScrollRectEx& list = List(100);
     Step(0.02f);
     list.ScrollTo(20, 2);
@@ -105,7 +105,7 @@ TEST_F(ListsTest, ScrollInTheirTimeUnlessAFingerStopsThem) {
     EXPECT_NEAR(list.Offset(), 1000, 120);
     Count = 90;
     list.UpdateData(false, true);
-    EXPECT_GE(Live(list), 5) << "others come meanwhile";
+    EXPECT_GE(Live(list), 5) << "rows are recycled while it scrolls";
     Wait(0.3f);
     EXPECT_EQ(list.Offset(), 2000);
     list.ScrollTo(0, 2);
@@ -118,7 +118,7 @@ TEST_F(ListsTest, ScrollInTheirTimeUnlessAFingerStopsThem) {
     EXPECT_NEAR(list.Offset(), stopped, 1);
 }
 
-TEST_F(ListsTest, ComeToRestOnAnItem) {
+TEST_F(ListsTest, SnapToAnItem) {
     ScrollRectEx& list = List(10, R"("m_SnapEnable": true)");
     list.SetSnapIndexUpdateFunc(
         [this](int32_t now, int32_t before) { Notes += std::to_string(before) + ">" + std::to_string(now) + " "; });
@@ -132,7 +132,7 @@ TEST_F(ListsTest, ComeToRestOnAnItem) {
     EXPECT_EQ(list.Offset(), 300);
     const vec2 middle = engine::LocalToScreen(list.Owner(), vec2(0));
     engine::Pointers::Down(0, middle);
-    for (int i = 1; i <= 13; ++i) { // slowly, a row and a bit back
+    for (int i = 1; i <= 13; ++i) { // a slow drag by slightly more than a row
         engine::Pointers::Move(0, middle - vec2(0, float(i) * 10));
         Step(0.1f);
     }
@@ -143,7 +143,7 @@ TEST_F(ListsTest, ComeToRestOnAnItem) {
     EXPECT_EQ(Take(), "1>9 ");
 }
 
-TEST_F(ListsTest, TellAtWhichEndTheyWerePulled) {
+TEST_F(ListsTest, ReportAtWhichEndTheyWerePulled) {
     ScrollRectEx& list = List(10);
     list.SetShowRefresher(true);
     list.SetRefreshFunc([this](int32_t way) { Notes += std::to_string(way) + " "; });
@@ -165,7 +165,7 @@ TEST_F(ListsTest, TellAtWhichEndTheyWerePulled) {
     EXPECT_EQ(Take(), "0 ");
 }
 
-TEST_F(ListsTest, TheScriptsListGoesToAnIndex) {
+TEST_F(ListsTest, TheListForScriptsScrollsToAnIndex) {
     Object& object = Add(R"({"Template": "UI/Widgets|List"})");
     auto& control = *object.Get<UIScrollControl>();
     control.OnUpdateItem = [this](Object*, int32_t) { ++Filled; };
@@ -176,13 +176,13 @@ TEST_F(ListsTest, TheScriptsListGoesToAnIndex) {
     EXPECT_TRUE(control.isScrollToIndex);
     Wait(1.1f);
     EXPECT_EQ(control.scrollRectEx->Offset(), 0);
-    control.ToIndex(500, 0); // beyond the last one
+    control.ToIndex(500, 0); // beyond the last item
     Wait(1.1f);
     EXPECT_FALSE(control.isScrollToIndex);
     EXPECT_EQ(control.MaxIndex, 199);
 }
 
-TEST_F(ListsTest, WhatEndsWithTheNewestFollowsItUnlessOneReadsSomethingElse) {
+TEST_F(ListsTest, ChatsFollowNewLinesUnlessScrolledUp) {
     auto& control = *Add(R"({"Template": "UI/Widgets|List"})").Get<UIScrollControl>();
     control.endsWithNewest = true;
     const auto shows = [&](int32_t count, bool toNewest) {
@@ -197,7 +197,7 @@ TEST_F(ListsTest, WhatEndsWithTheNewestFollowsItUnlessOneReadsSomethingElse) {
     EXPECT_EQ(shows(203, true), 202);
 }
 
-// --- The carousel
+// --- UITabControl
 
 struct CarouselTest : WidgetTest {
     UITabControl& Tabs =
@@ -210,7 +210,7 @@ struct CarouselTest : WidgetTest {
     }
 };
 
-TEST_F(CarouselTest, FillsFourItemsForAnyNumberOfPages) {
+TEST_F(CarouselTest, UsesFourItemsForAnyNumberOfPages) {
     const struct {
         int Count, Current;
         bool IsLoop;
@@ -231,11 +231,11 @@ TEST_F(CarouselTest, FillsFourItemsForAnyNumberOfPages) {
     }
 }
 
-TEST_F(CarouselTest, SlidesOnePageAtATime) {
+TEST_F(CarouselTest, MovesOnePageAtATime) {
     Tabs.SetCount(5, 0);
     Take();
     Tabs.MoveToRight();
-    Tabs.MoveToRight(); // it moves already
+    Tabs.MoveToRight(); // ignored during the animation
     EXPECT_EQ(Take(), "2 ");
     Wait(0.3f);
     EXPECT_EQ(Take(), "at 1 ");
@@ -243,14 +243,14 @@ TEST_F(CarouselTest, SlidesOnePageAtATime) {
     EXPECT_NEAR(Tabs.GetItemX(2), Tabs.spacing, 0.01f);
     Tabs.MoveToLeft();
     Step(0.02f);
-    Tabs.SetCount(5, 3); // in the middle of it
+    Tabs.SetCount(5, 3); // interrupts the animation
     Wait(0.3f);
     EXPECT_NEAR(Tabs.GetItemX(3), 0, 0.01f);
     EXPECT_EQ(Take(), "4 2 3 4 0 at 3 ");
 }
 
-// The rules before a battle: three pages that go round.
-TEST_F(CarouselTest, GoesRoundWithThreePages) {
+// As used by the rules before a battle: three pages with wrap-around.
+TEST_F(CarouselTest, WrapsAroundWithThreePages) {
     Tabs.isAllLoop = true;
     Tabs.SetCount(3, 0);
     Take();

@@ -3,7 +3,7 @@
 
 namespace client {
 
-// Masks beside each other share a level; what lies below has the next one.
+// Masks beside each other have the same stencil id, nested ones the next higher id.
 TEST_F(WidgetTest, ParticleMasksAreNumberedByDepth) {
     const Object& panel = Add(R"({"Rect": ["Fill", 0, 0, 0, 0], "UIParticlesManager": {"StencilID": 1}, "Children": [
         {"Name": "A", "Rect": ["Fill", 0, 0, 0, 0], "Image": "White", "UIParticlesMask": {}, "Children": [

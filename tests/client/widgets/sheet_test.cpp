@@ -6,11 +6,11 @@
 
 namespace client {
 
-// All widgets, for people to look at:
+// Saves images of all widgets for visual inspection:
 //     PICTURES=/tmp build/tests/tests_client --gtest_filter='WidgetSheet.*'
-TEST(WidgetSheet, IsDrawnWhenAskedFor) {
+TEST(WidgetSheet, IsSavedOnRequest) {
     const char* folder = std::getenv("PICTURES");
-    if (!folder) GTEST_SKIP() << "PICTURES names no folder";
+    if (!folder) GTEST_SKIP() << "PICTURES isn't set";
     setenv("SDL_VIDEODRIVER", "offscreen", 0);
     setenv("SDL_AUDIODRIVER", "dummy", 0);
     common::SetContentFolder(SourceContentFolder);

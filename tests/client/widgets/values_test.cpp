@@ -25,7 +25,7 @@ struct ValuesTest : WidgetTest {
     }
 };
 
-TEST_F(ValuesTest, MoneyIsShortened) {
+TEST_F(ValuesTest, LargeAmountsAreAbbreviated) {
     const std::pair<int32_t, const char*> cases[] = {{0, "0"},
                                                      {999'999, "999999"},
                                                      {1'000'000, "1000K"},
@@ -36,9 +36,9 @@ TEST_F(ValuesTest, MoneyIsShortened) {
     for (const auto& [value, text] : cases) EXPECT_EQ(MoneyText::GetConvertText(value), text);
 }
 
-TEST_F(ValuesTest, KeyedTextsKeepTheirWordsUntilTheyAreAsked) {
+TEST_F(ValuesTest, TextsKeepTheirPlaceholdersUntilTheyHaveArguments) {
     auto& text = *Add(R"({"Rect": ["Center", 0, 0, 200, 40], "DuvText": "Place {0} of {1}"})").Get<DuvText>();
-    EXPECT_EQ(text.text, "Place {0} of {1}"); // without arguments the braces stay
+    EXPECT_EQ(text.text, "Place {0} of {1}"); // without arguments, placeholders stay
     text.SetArgs({3, "22"});
     EXPECT_EQ(text.text, "Place 3 of 22");
     EXPECT_THROW(text.SetArgs({3}), common::FormatError);
@@ -52,7 +52,7 @@ TEST_F(ValuesTest, KeyedTextsKeepTheirWordsUntilTheyAreAsked) {
     EXPECT_EQ(text.text, "Place 1 of 2");
 }
 
-TEST_F(ValuesTest, TimeCountsDaysThenAClock) {
+TEST_F(ValuesTest, CountdownsShowDaysThenAClock) {
     Object& object = Add(R"({"Template": "UI/Widgets|Time"})");
     auto& item = *object.Get<UITimeItem>();
     item.time1Text->SetTextKey("{0} days");
@@ -72,7 +72,7 @@ TEST_F(ValuesTest, TimeCountsDaysThenAClock) {
     EXPECT_FALSE(item.time1Node->IsActive() || item.time2Node->IsActive());
 }
 
-TEST_F(ValuesTest, NumbersRollAndAreThereWhenTheyAreHidden) {
+TEST_F(ValuesTest, AnimatedNumbersJumpToTheirEndWhenHidden) {
     engine::Text& text = Text();
     RANum::Play(text.Owner(), 100, 50, 0, Note("end"));
     EXPECT_EQ(text.text, "100");
@@ -91,12 +91,12 @@ TEST_F(ValuesTest, NumbersRollAndAreThereWhenTheyAreHidden) {
     engine::Text& later = Text();
     RANum::Play(later.Owner(), 0, 5, 0.1f, {});
     Wait(0.2f);
-    later.text = "7"; // what came after the roll stays
+    later.text = "7"; // text set after the animation is kept
     later.Owner().SetActive(false);
     EXPECT_EQ(later.text, "7");
 }
 
-TEST_F(ValuesTest, ProgressRunsAfterATargetThatRises) {
+TEST_F(ValuesTest, ProgressFollowsARisingTarget) {
     Object& object = Add(R"({"Rect": ["Center", 0, 0, 10, 10]})");
     RAProgress::Init(object, 0.1f);
     RAProgress::PlayWithAc(object, 0.1f, {},
@@ -124,7 +124,7 @@ TEST_F(ValuesTest, CoinsCountInAFewSteps) {
     }
 }
 
-TEST_F(ValuesTest, ANewRollReplacesTheOldOne) {
+TEST_F(ValuesTest, ANewPriceAnimationReplacesTheOldOne) {
     Object& object = Add(R"({"Template": "UI/Widgets|PriceRoll"})");
     auto& roll = *object.Get<UiFruitPriceItem>();
     roll.PlaySlots(0.5f, Note("first"));
@@ -137,7 +137,7 @@ TEST_F(ValuesTest, ANewRollReplacesTheOldOne) {
     EXPECT_EQ(Take(), "second ");
 }
 
-TEST_F(ValuesTest, AnEffectRunsOnceThenSwitchesItselfOff) {
+TEST_F(ValuesTest, ImageEffectsRunOnceAndDisableThemselves) {
     Object& object = Add(R"({"Rect": ["Center", 0, 0, 100, 50], "Image": {}, "ImageEffect": {"m_EffectType": 1}})");
     auto& effect = *object.Get<ImageEffect>();
     auto factor = [&] { return effect.ImageEffectMat().Values.Vector(engine::Property("_ScanFactor")).x; };
@@ -148,7 +148,7 @@ TEST_F(ValuesTest, AnEffectRunsOnceThenSwitchesItselfOff) {
     EXPECT_FALSE(effect.IsEnabled());
 }
 
-TEST_F(ValuesTest, ABarFillsSeveralTimes) {
+TEST_F(ValuesTest, ABarCanFillSeveralTimes) {
     Object& object = Add(
         R"({"Rect": ["Center", 0, 0, 100, 20], "Image": {"fillMethod": "Right", "fillAmount": 0}, "AnimationEffectComponent":
         {"isHideAtEnd": false, "animationList": [{"isImageProgress": true, "imageProgressEndValue": 1, "imageProgressDuration": 1}]}})");
@@ -163,7 +163,7 @@ TEST_F(ValuesTest, ABarFillsSeveralTimes) {
     EXPECT_NEAR(object.Get<engine::Image>()->fillAmount, 0.5f, 0.001f);
 }
 
-TEST_F(ValuesTest, TouchesShowWhereTheyAreButNotAllOfThem) {
+TEST_F(ValuesTest, TouchEffectsAreRateLimited) {
     const Object* touches = UIManager::Instance().Root("UITop2")->Find("Touches");
     ASSERT_TRUE(touches);
     auto touch = [&](float x) {
@@ -175,7 +175,7 @@ TEST_F(ValuesTest, TouchesShowWhereTheyAreButNotAllOfThem) {
     };
     EXPECT_EQ(touch(200), "200 ");
     Wait(0.1f);
-    EXPECT_EQ(touch(300), "200 "); // too soon
+    EXPECT_EQ(touch(300), "200 "); // within the minimum interval
     Wait(0.12f);
     EXPECT_EQ(touch(400), "200 400 ");
     Wait(0.5f);
@@ -183,9 +183,9 @@ TEST_F(ValuesTest, TouchesShowWhereTheyAreButNotAllOfThem) {
     Wait(0.5f);
 }
 
-// --- A hero on his stage
+// --- Hero models
 
-TEST_F(ValuesTest, AHeroShowsHimselfBeforeHeCanBeTurned) {
+TEST_F(ValuesTest, AHeroCanBeRotatedAfterTheShowAnimation) {
     auto& control =
         *Add(R"({"Rect": ["Center", 0, 0, 400, 400], "Image": {"raycastTarget": true}, "DragModelControl": {}})")
              .Get<DragModelControl>();
@@ -202,14 +202,14 @@ TEST_F(ValuesTest, AHeroShowsHimselfBeforeHeCanBeTurned) {
     const common::Task<int32_t> shown = control.UpdateModel(1001, 0, true, false);
     Wait(0.2f);
     ASSERT_TRUE(control.Model());
-    EXPECT_EQ(shown.Result(), 2); // seconds
+    EXPECT_EQ(shown.Result(), 2); // in seconds
     auto& animator = *control.Model()->Get<engine::Animator>();
     EXPECT_TRUE(animator.State().IsName("Show"));
     EXPECT_EQ(drag(), 0);
     Wait(2.2f);
     EXPECT_TRUE(animator.State().IsName("Stand"));
     EXPECT_NEAR(drag(), 270, 1); // to the left
-    bool hasMoved = false;       // whoever stands for long does something now and then
+    bool hasMoved = false;       // idle animations play from time to time
     for (int i = 0; i < 300; ++i) {
         Step(0.02f);
         hasMoved = hasMoved || !animator.State().IsName("Stand");
@@ -218,19 +218,20 @@ TEST_F(ValuesTest, AHeroShowsHimselfBeforeHeCanBeTurned) {
     turn.Destroy();
 }
 
-TEST_F(ValuesTest, OnlyTheHeroAskedForLastStandsThere) {
+TEST_F(ValuesTest, OnlyTheLastRequestedHeroIsShown) {
     auto& control = *Add(R"({"Rect": ["Center", 0, 0, 400, 400], "DragModelControl": {}})").Get<DragModelControl>();
     Object& content = engine::NewObject("Content");
     control.SetRotationNode(&content, &content);
-    for (int hero : {1003, 1004, 1003}) control.UpdateModel(hero, 0, false, false); // before the first one is read
+    // Requested before the first one is loaded.
+    for (int hero : {1003, 1004, 1003}) control.UpdateModel(hero, 0, false, false);
     Wait(0.4f);
     EXPECT_EQ(content.Children().size(), 1);
     content.Destroy();
 }
 
-// --- What flies
+// --- Flying rewards
 
-TEST_F(ValuesTest, RewardsTellEachArrivalAndWhoIsLast) {
+TEST_F(ValuesTest, RewardsReportEachArrivalAndTheLastOne) {
     auto play = [this](const char* key, const char* name) {
         RAController::Play(
             4, key, glm::vec3(0), glm::vec3(200, 100, 0),
@@ -259,7 +260,7 @@ TEST_F(ValuesTest, RewardsTellEachArrivalAndWhoIsLast) {
     EXPECT_EQ(Take(), "");
 }
 
-TEST_F(ValuesTest, PrizesFlyNearestFirst) {
+TEST_F(ValuesTest, RewardsFlyNearestFirst) {
     FlyController::InitBase();
     Wait(0.2f);
     auto play = [this](const char* name) {
@@ -273,7 +274,7 @@ TEST_F(ValuesTest, PrizesFlyNearestFirst) {
     EXPECT_EQ(Take(), "afirst amore bfirst bnone ");
 }
 
-TEST_F(ValuesTest, AGroupOfIconsGrowsWithWhatItStandsFor) {
+TEST_F(ValuesTest, TheNumberOfIconsFollowsTheValue) {
     RAItem item;
     const std::pair<int, int> cases[] = {{0, 2}, {5, 2}, {7, 3}, {20, 10}, {500, 10}};
     for (const auto& [value, icons] : cases) EXPECT_EQ(item.Num(value), icons);

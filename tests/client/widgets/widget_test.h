@@ -12,7 +12,7 @@
 #include "engine/ui/ui.h"
 #include "tests/content_folder.h"
 
-// An interface of 1280 x 720 whose frames and clock the test gives.
+// Fixture with an interface of 1280 x 720 units; the test controls frames and clock.
 namespace client {
 
 using engine::Object, engine::Ref, glm::vec2;
@@ -20,7 +20,7 @@ using engine::Object, engine::Ref, glm::vec2;
 class WidgetTest : public testing::Test {
   protected:
     WidgetTest() {
-        engine::Scene::Quit(); // another one may have left half a game
+        engine::Scene::Quit(); // earlier tests may have left objects
         common::SetContentFolder(SourceContentFolder);
         engine::LoadLook();
         engine::Screen::Set(1280, 720);
@@ -28,7 +28,7 @@ class WidgetTest : public testing::Test {
         Root = &engine::NewObject("Test", UIManager::Instance().Root("UITest"));
         Root->Rect = std::make_unique<engine::Rect>();
         Root->Rect->SizeDelta = {1280, 720};
-        Step(5); // no tap of a test before makes the first one here a second quick one
+        Step(5); // so that the first tap isn't taken for a quick second one
     }
     ~WidgetTest() override {
         for (int finger = -1; finger < 2; ++finger) engine::Pointers::Cancel(finger);
