@@ -46,7 +46,7 @@ namespace client {
 
 namespace {
 
-// The tables of one set. What it needs of each are two functions.
+// The functions of a table that a set needs.
 struct Table {
     void (*Load)(std::function<void()> callback);
     void (*Forget)();
@@ -66,14 +66,14 @@ static_assert(LoginTables.size() == 28);
 constexpr auto& LobbyTables =
     Tables<AvatarAssetConfig, HeadAssetConfig, AbilityAssetConfig, SkinAssetConfig, TeamAssetConfig>;
 
-struct Waiting { // while the player waits for a set, the message layer shows it
+struct Waiting { // shows the loading indicator while it exists
     Waiting() { HttpManager::Instance().AddRequest(1); }
     Waiting(const Waiting&) = delete;
     ~Waiting() { HttpManager::Instance().AddRequest(-1); }
 };
 
-// Loads them all, then calls back. If an update has brought what can't be used, the player hears of it; the next start
-// may bring a better one.
+// Loads the tables, then calls back. If a content update has brought unusable tables, the player gets an error; the
+// next start can download a fixed update.
 void LoadSet(std::span<const Table> tables, std::function<void()> done) {
     struct Set {
         std::optional<Waiting> Shown{std::in_place};
@@ -86,7 +86,7 @@ void LoadSet(std::span<const Table> tables, std::function<void()> done) {
     for (const Table& table : tables)
         table.Load([set] {
             if (++set->OverCount != set->Count) return;
-            std::optional<Waiting> shown(std::in_place); // until the callback has ended, however it does
+            std::optional<Waiting> shown(std::in_place); // until the callback has returned or thrown
             set->Shown.reset();
             try {
                 set->Done();
@@ -104,7 +104,7 @@ void LoadSet(std::span<const Table> tables, std::function<void()> done) {
 
 void ConfigManager::EnterLoginConfigInit(Callback callback) {
     static auto& areApplied = common::PerGame<bool>();
-    if (!std::exchange(areApplied, true)) GameAssetConfig::Clear(); // read anew, it applies the player's settings
+    if (!std::exchange(areApplied, true)) GameAssetConfig::Clear(); // reloading it applies the player's settings
     LoadSet(LoginTables, [this, callback = std::move(callback)] {
         Game = &GameAssetConfig::Instance();
         Multilingual = &MultilingualAssetConfig::Instance();

@@ -24,18 +24,18 @@ class SkinAssetConfig;
 class TaskAssetConfig;
 class TeamAssetConfig;
 
-// Loads the client's tables in sets.
+// Loads the client's tables in groups.
 class ConfigManager : public Framework::Singleton<ConfigManager> {
   public:
     using Callback = std::function<void()>;
 
-    void EnterLoginConfigInit(Callback callback); // all 28 that the login needs, then the callback, once
-    void EnterLobbyConfigInit(Callback callback); // the 5 of the lobby
-    // The next EnterLoginConfigInit reads its tables anew: new assets have come.
+    void EnterLoginConfigInit(Callback callback); // loads the 28 tables needed for the login, then calls back once
+    void EnterLobbyConfigInit(Callback callback); // loads the 5 tables of the lobby
+    // After a content update: the next EnterLoginConfigInit reloads the tables.
     static void HotUpdateDoneClearConfig();
     static inline auto& IsDoneHotUpdate = common::PerGame<bool>();
 
-    // Null until their set is there.
+    // Null until their group is loaded.
     GameAssetConfig* Game = nullptr;
     MultilingualAssetConfig* Multilingual = nullptr;
     AvatarAssetConfig* Avatar = nullptr;

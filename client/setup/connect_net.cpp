@@ -11,15 +11,15 @@
 
 namespace client {
 
-// What matchmaking, team rooms and the match connection ask of the session.
+// Provides the functions that matchmaking, team rooms and the match connection need from other modules.
 void StartUp::ConnectNetHost() {
     NetHost& host = Host();
     host.Token = &GameData::AccessToken;
     host.PostToBackend = [](const std::string& path, const std::string& json) {
-        return HttpManager::Instance().PostAsyncByTask(path, json, true); // also in a battle
+        return HttpManager::Instance().PostAsyncByTask(path, json, true); // also during a battle
     };
     host.TellScripts = [](const std::string& name, const std::vector<common::Value>& args) {
-        LuaManager* scripts = LuaManager::TryInstance(); // null: the game ends
+        LuaManager* scripts = LuaManager::TryInstance(); // null: the game is shutting down
         if (!scripts) return;
         std::vector<common::Value> all{name};
         all.insert(all.end(), args.begin(), args.end());
@@ -30,7 +30,7 @@ void StartUp::ConnectNetHost() {
     host.InitLobby = &Constants::InitLobby;
     host.OnNetWorkError = [] { Constants::OnNetWorkError(); };
     static auto& s_renewals = common::PerGame<std::vector<common::TaskSource<bool>>>();
-    static const char s_owner = 0; // of what the scripts tell: they have the way to new tokens
+    static const char s_owner = 0; // owner of the event handler; scripts renew the tokens
     GameEvent::UnRegAllEvent(&s_owner);
     GameEvent::RegEvent("Account_Renewed", &s_owner, [](const GameEvent::Args& args) {
         for (auto& each : std::exchange(s_renewals, {})) each.SetResult(args.at(0).As<bool>());

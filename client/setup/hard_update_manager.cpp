@@ -15,7 +15,7 @@ using namespace wire;
 
 using engine::Platform;
 
-std::string& HardUpdateManager::ConfigHost = common::PerGame<std::string>(CONFIG_HOST); // of this build
+std::string& HardUpdateManager::ConfigHost = common::PerGame<std::string>(CONFIG_HOST); // set at build time
 
 bool HardUpdateManager::IsNeedUpdate(const std::string& minNativeVersion) {
     const std::string& installed = engine::Device::AppVersion();

@@ -10,7 +10,7 @@
 
 namespace client {
 
-struct GameUpdateConfig { // the file that each client asks for first
+struct GameUpdateConfig { // the configuration that the client requests first
     std::string MinAndroidNativeVersion, MinIOSNativeVersion;
     std::string GooglePlayUrl, AppStoreUrl;
     std::string HotUpdateAndroidUrl, HotUpdateIOSUrl;
@@ -18,14 +18,14 @@ struct GameUpdateConfig { // the file that each client asks for first
            HotUpdateAndroidUrl, HotUpdateIOSUrl)
 };
 
-// On phones: is the program itself too old for the server? Then it must come anew from the store.
+// For phones: checks whether the installed program is too old for the server and must be updated in the app store.
 class HardUpdateManager : public Framework::Singleton<HardUpdateManager> {
   public:
     common::Task<> CheckHardUpdate(std::function<void()> notHardUpdateCallback);
     static bool IsNeedUpdate(const std::string& minNativeVersion);
     static void UpdateHotUpdateUrl(const std::string& hotUpdateUrl);
 
-    static std::string& ConfigHost; // "https://host" of the file; empty: the game server
+    static std::string& ConfigHost; // address of the configuration ("https://host"); empty: the game server
     static inline std::function<engine::Platform()> PlatformOf = &engine::Device::GetPlatform;
 
   private:

@@ -31,7 +31,7 @@ using common::Routine;
 using common::SimLog::Info;
 namespace Catalogs = engine::Catalogs;
 
-static auto& s_filesRead = common::PerGame<int>(); // the state of the files from which all has been read
+static auto& s_filesRead = common::PerGame<int>(); // file version that the current assets were read from
 
 static void Run(Routine routine) { engine::StartRoutine(CoroutineController::Instance(), std::move(routine)); }
 
@@ -65,7 +65,7 @@ void HotUpdateManager::UseEarlierDownloads() {
     s_filesRead = common::NewerFilesState();
 }
 
-// Texts, pictures and tables that the game's first screen has used, and with whose players one may fight.
+// Reloads the texts, images and tables already used by the first screen, and the battle protocol's version.
 void HotUpdateManager::ReadAnew() {
     if (const int before = std::exchange(s_filesRead, common::NewerFilesState()); before == s_filesRead) return;
     ConfigManager::HotUpdateDoneClearConfig();
@@ -80,7 +80,7 @@ void HotUpdateManager::ReadAnew() {
 
 Routine HotUpdateManager::CheckVersion(Context context) {
     context->Result->Status = HotUpdateStatus::CheckVersion;
-    // Played from its sources it has no catalogs, and nothing could be updated.
+    // Without catalogs, the game runs from its source folder and can't be updated.
     const bool hasCatalogs = FileUtility::FileExists(GameSetting::ASSETS_SETTINGS_DEFAULT());
     if (GameSetting::ASSETS_CDN_URL.empty() || GameSetting::IsSkipHotUpdate || !hasCatalogs) {
         co_await common::Frames();
@@ -90,7 +90,7 @@ Routine HotUpdateManager::CheckVersion(Context context) {
     }
     std::string url = GameSetting::ASSETS_VERSION_INFO_URL(), file = GameSetting::ASSETS_VERSION_INFO_REMOTE();
     Info("HotUpdate CheckVersion: {0}", url);
-    // An answer of an earlier start must not pass for this one.
+    // The response of an earlier start must not be mistaken for the current one.
     FileUtility::SafeDeleteFile(file);
     HTTPManager::Instance().DownloadFile(
         url, file, [context](const auto&) { DecideByVersion(context); }, {}, Patience);
@@ -115,7 +115,7 @@ void HotUpdateManager::DecideByVersion(const Context& context) {
     case 0:
         if (Catalogs::UseDownloads())
             CompleteHotUpdate(context);
-        else // no newer version would bring what is gone
+        else // the version is current, but downloaded files are missing
             Run(CheckCatalogs(context));
         break;
     default:
@@ -138,7 +138,7 @@ Routine HotUpdateManager::CheckCatalogs(Context context) {
     if (const auto& changed = check.Result()) {
         context->Catalogs = *changed;
         co_await UpdateCatalogs(context);
-    } else { // that can't be told now: the game starts with what it has, and the next start asks again
+    } else { // the server can't be reached: start with the current content, and check again at the next start
         co_await GetDownloadSize(context);
     }
 }
@@ -162,7 +162,7 @@ Routine HotUpdateManager::UpdateCatalogs(Context context) {
             ++result.Current;
             auto bundle = std::ranges::find_if(locations, [](const auto& each) { return each->Bundle.has_value(); });
             if (bundle != locations.end()) context->CheckKeys.push_back(*bundle);
-            if (result.Current % 100 == 0) co_await common::Frames(); // the launch view shall move on
+            if (result.Current % 100 == 0) co_await common::Frames(); // keeps the launch screen responsive
         }
     }
     co_await GetDownloadSize(context);
@@ -182,9 +182,9 @@ Routine HotUpdateManager::GetDownloadSize(Context context) {
     context->Result->Status = HotUpdateStatus::CalcDownloadSize;
     context->Result->TotalSize =
         AssetCatalogEx::GetDownloadResourceLocations(context->CheckKeys, context->DownloadKeys);
-    if (context->Result->TotalSize > 0)
-        co_await DownloadAllAssets(context);
-    else if (context->AreCatalogsCurrent && !Catalogs::UseDownloads()) // they may name what is here already
+    if (context->Result->TotalSize > 0) co_await DownloadAllAssets(context);
+    // New catalogs may refer to bundles that are already here.
+    else if (context->AreCatalogsCurrent && !Catalogs::UseDownloads())
         AskToDownloadAgain(context);
     else
         CompleteHotUpdate(context);
@@ -203,7 +203,7 @@ Routine HotUpdateManager::DownloadAllAssets(Context context) {
         result.Current = download.CurrentSize();
         co_await common::Frames();
     }
-    // Bundles that were damaged on the way are no success, and are fetched again.
+    // Bundles damaged in transit fail UseDownloads, and are downloaded again.
     if (!download.IsSuccess() || !Catalogs::UseDownloads()) {
         AskToDownloadAgain(context);
         co_return;
@@ -216,14 +216,14 @@ Routine HotUpdateManager::DownloadAllAssets(Context context) {
 void HotUpdateManager::CompleteHotUpdate(const Context& context) {
     context->Result->Status = HotUpdateStatus::Done;
     context->Result->Current = context->Result->TotalSize;
-    ReadAnew(); // it may have needed no download
-    // Only what was really brought up to date counts as that: else the next start asks again.
+    ReadAnew(); // an update may need no download
+    // Store the new version only after a complete update, otherwise the next start must check again.
     if (!context->AreCatalogsCurrent) return;
     ResolveCacheCatalog();
     VersionInfo::UpdateVersion();
 }
 
-// --- Copies of the catalog
+// --- Backup of the catalog
 
 void HotUpdateManager::RestoreCacheCatalog() {
     Info("RestoreCacheCatalog");

@@ -11,24 +11,25 @@
 
 namespace client {
 
-struct HotUpdateContext { // of one run
+struct HotUpdateContext { // state of one update
     std::shared_ptr<HotUpdateResult> Result = std::make_shared<HotUpdateResult>();
-    std::vector<std::string> Catalogs;            // that have changed
-    engine::LocationList CheckKeys, DownloadKeys; // bundles of the current catalogs, and those to be downloaded
-    bool AreCatalogsCurrent = false;              // the server was asked, and all that has changed is here
+    std::vector<std::string> Catalogs;            // changed catalogs
+    engine::LocationList CheckKeys, DownloadKeys; // bundles of the current catalogs, and those to download
+    bool AreCatalogsCurrent = false;              // the server was asked, and all changed catalogs are downloaded
 };
 
-// Brings the downloadable content up to the server's version: compares versions, asks the player, updates the catalogs
-// and downloads what is missing. Cut off at any point, the next start finds the old catalogs and the same update again.
+// Updates the downloadable content to the server's version: compares versions, asks the player, updates the catalogs
+// and downloads missing bundles. If it is interrupted, the next start uses the old catalogs and repeats the update.
 class HotUpdateManager : public Framework::UGlobalSingleton<HotUpdateManager> {
   public:
     using Context = std::shared_ptr<HotUpdateContext>;
 
-    // Seconds for the small version file: a server that says nothing must not hold up the start for ever.
+    // Timeout in seconds for the version file, so that an unresponsive server doesn't block the start.
     static inline auto& Patience = common::PerGame<int32_t>(15);
 
     std::shared_ptr<HotUpdateResult> CheckHotUpdate();
-    // What earlier starts have downloaded counts from the first picture and sound on: before the application is made.
+    // Uses the content downloaded at earlier starts. To be called before the application is created, which loads the
+    // first assets.
     static void UseEarlierDownloads();
 
     static common::Routine CheckCdn(Context context);
@@ -40,13 +41,13 @@ class HotUpdateManager : public Framework::UGlobalSingleton<HotUpdateManager> {
     static common::Routine DownloadAllAssets(Context context);
     static void CompleteHotUpdate(const Context& context);
 
-    // Copies of the catalog files, kept while they are being changed.
+    // Backups of the catalog files during an update.
     static void RestoreCacheCatalog();
     static void ProcessCacheCatalog();
     static void ResolveCacheCatalog();
 
   private:
-    static void ReadAnew(); // what came from other files
+    static void ReadAnew(); // reloads data that came from outdated files
     static void DecideByVersion(const Context& context);
 };
 

@@ -20,7 +20,7 @@ constexpr const char* MWelcomeAssetPath = "Prefabs/UI/Welcome";
 constexpr const char* MLaunchAssetPath = "Assets/Packages/Prefabs/UI/LaunchView.prefab";
 constexpr const char* MCheckVersionStr = "Checking Game Version";
 constexpr const char* MDownloadingStr = "Downloading";
-constexpr const char* MDownloadDoneStr = "Download Compelted"; // known by this spelling
+constexpr const char* MDownloadDoneStr = "Download Compelted"; // a text key, misspelled in the tables, too
 constexpr const char* MEnterGameStr = "Entering Game";
 
 LaunchView::LaunchView(std::shared_ptr<HotUpdateResult> result, std::function<void()> onUpdateFinishAction)
@@ -44,7 +44,7 @@ void LaunchView::OnUpdate() {
         ShowDownload();
         break;
     case HotUpdateStatus::Done:
-        ShowProgress(); // it is whole
+        ShowProgress(); // shows 100 %
         ShowStatus(MDownloadDoneStr);
         m_result->Status = HotUpdateStatus::EnterGame;
         break;

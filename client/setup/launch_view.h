@@ -12,7 +12,7 @@ struct Text;
 } // namespace engine
 namespace client {
 
-// The first screen: how far the update is, then on into the game.
+// The first screen: shows the progress of the update, then enters the game.
 class LaunchView : public UICsView {
   public:
     LaunchView(std::shared_ptr<HotUpdateResult> result, std::function<void()> onUpdateFinishAction);
@@ -22,7 +22,7 @@ class LaunchView : public UICsView {
     void OnExit() override;
     void OnUpdate() override;
 
-    void SetProgress(float value); // shown while it lies between 0 and 1
+    void SetProgress(float value); // visible only for values between 0 and 1
     static std::string ByteToMbOrKb(uint64_t byteSize);
 
   private:

@@ -1,8 +1,8 @@
 #pragma once
 #include <memory>
 
-// All managers by one road, as scripts have them:  Manager.UI:OpenUI(view, "UIRoot")
-// Other rooms use the manager itself:  UIManager::Instance().OpenUI(view, "UIRoot");
+// All managers in one namespace, for scripts:  Manager.UI:OpenUI(view, "UIRoot")
+// C++ code uses the managers directly:  UIManager::Instance().OpenUI(view, "UIRoot");
 namespace client {
 
 class AuthManager;
@@ -30,7 +30,7 @@ ConfigManager& Config();
 HttpManager& Http();
 EngineLuaUtils& EngineUtils();
 HandheldManager& Handheld();
-std::shared_ptr<AuthManager> Auth(); // a new one for each sign-in
+std::shared_ptr<AuthManager> Auth(); // a new one for each login
 LobbyTeamUtils& LobbyTeamUtils();
 
 } // namespace Manager

@@ -34,12 +34,12 @@ static bool IsTaken(const std::map<int32_t, std::string>& names, const std::stri
 
 OfflineBattleScene::OfflineBattleScene(const OfflineBattleOptions& options) {
     engine::Application& app = *engine::Application::Current();
-    BaseConfig::InitConfig(); // the language
+    BaseConfig::InitConfig(); // loads the language
     StartUp::ConnectNetHost();
     ConnectScreens();
     UIManager::Instance().DestroyRootDefaultBackground();
-    HandheldManager::Instance(); // they listen from now on
-    DuvSceneManager::Instance(); // else the camera would stay with a battle that is over
+    HandheldManager::Instance(); // creates the instance, which registers its event handlers
+    DuvSceneManager::Instance(); // otherwise the camera would stay with the previous battle
     if (GameData::UserId() == 0) GameData::SetUserId(1001);
     if (GameData::UserName().empty()) GameData::SetUserName(MultilingualAssetConfig::GetContentByKey("Me_Title"));
     engine::Random::SetSeed(uint32_t(options.Seed));
@@ -74,7 +74,7 @@ OfflineBattleScene::OfflineBattleScene(const OfflineBattleOptions& options) {
 }
 
 OfflineBattleScene::~OfflineBattleScene() {
-    if (!CanMakeSingletons()) return; // the game has quit, and the battle with it
+    if (!CanMakeSingletons()) return; // the game has quit, which ended the battle
     UICombatControl::Remove();
     VorlanConstants::ResetClient();
     LoadController::LoadGame(false);

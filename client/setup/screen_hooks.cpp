@@ -52,7 +52,7 @@ void ConnectScreens() {
     screens.SwitchMic = [] { PlayerSettings::SetOpenMic(!PlayerSettings::OpenMic()); };
     screens.SwitchEar = [] { PlayerSettings::SetOpenEar(!PlayerSettings::OpenEar()); };
     screens.StartRuntimeInfo = &RuntimeInfo::Start;
-    // Settings are applied whenever their table is, at the start first.
+    // Settings are applied each time their table is loaded.
     static common::Connection applied, selfKnown, advance;
     applied.Disconnect();
     applied = GameAssetConfig::Applied.Add([](const GameAssetConfig&) { PlayerSettings::InitData(); });
@@ -62,7 +62,7 @@ void ConnectScreens() {
         Panels::Newbie.Show();
         Panels::Train.Show();
     });
-    // Offline battles go on by themselves; an online one advances with its connection.
+    // Offline battles are advanced here; online ones by their connection.
     advance.Disconnect();
     if (engine::Application* app = engine::Application::Current())
         advance = app->OnAdvance.Add([](double seconds) { lockstep::SessionRunner::UpdateLocalRunners(seconds); });

@@ -2,8 +2,8 @@
 
 namespace client {
 
-// Tells network and framework where the battle's session is. (StartUp tells the network the rest.) Once, when the game
-// starts.
+// Gives lower-level modules access to the battle's session and to the screens. Called once at the start;
+// StartUp::ConnectNetHost does the same for the network.
 void ConnectScreens();
 
 } // namespace client

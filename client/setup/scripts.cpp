@@ -1,5 +1,5 @@
-// Scripts' way to the managers, the log, the session and this device's settings. What they may use of a class stands
-// beside that class.
+// Script access to managers, log, session and device settings. Other classes declare their script functions in their
+// own source files.
 #include "client/effects/handheld_manager.h"
 #include "client/framework/duv_scene_manager.h"
 #include "client/framework/engine_lua_utils.h"
@@ -26,12 +26,12 @@ namespace client {
 
 using engine::Object;
 
-// --- The log: Manager.Logger:LuaInfo("Bought", id)
+// --- Log, as in Manager.Logger:LuaInfo("Bought", id)
 
 struct Logger {};
 static std::shared_ptr<Logger> NewLogger() { return std::make_shared<Logger>(); }
 template <void (*Write)(LoggerManager::Pieces)>
-static int WriteLine(lua_State* lua) { // its arguments behind the logger; nil leaves its place empty
+static int WriteLine(lua_State* lua) { // arguments after the logger; nil becomes an empty string
     std::vector<std::string> texts;
     for (int i = 2, count = lua_gettop(lua); i <= count; ++i) {
         size_t size = 0;
@@ -63,7 +63,7 @@ static void LogAny(Logger&, LogLevel level, Object* context, const std::string& 
         .Property("IsErrorOpen", &LoggerManager::IsErrorOpen, &LoggerManager::SetIsErrorOpen)
         .Property("IsExnOpen", &LoggerManager::IsExnOpen, &LoggerManager::SetIsExnOpen);
 
-// --- What the makers learn: Manager.Analytics:GetBox(7)
+// --- Analytics, as in Manager.Analytics:GetBox(7)
 
 struct Analytics {};
 static std::shared_ptr<Analytics> NewAnalytics() { return std::make_shared<Analytics>(); }
@@ -89,9 +89,9 @@ SCRIPT_NAMESPACE(Manager)
     .Property("Logger", &NewLogger)
     .Property("Analytics", &NewAnalytics);
 
-// --- The session
+// --- Session
 
-// Who signs in is told to the makers' reports and to the account service, which knows whether he is a guest.
+// Reports the login to analytics. The account service knows whether the player is a guest.
 static void UpdateToken(const std::string& refresh, const std::string& access) {
     GameData::UpdateToken(refresh, access, Services().Auth->IsGuest());
 }
@@ -123,7 +123,7 @@ SCRIPT_NAMESPACE(GameData)
     .Function(
         "SetTotalStars", +[](int32_t value) { GameData::TotalStars = value; });
 
-SCRIPT_NAMESPACE(Settings) // what is kept on this device
+SCRIPT_NAMESPACE(Settings) // settings stored on this device
     .Function("SetInt", &engine::Settings::SetInt)
     .Function("GetText", &engine::Settings::GetText)
     .Function("SetText", &engine::Settings::SetText)

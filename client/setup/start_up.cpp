@@ -39,7 +39,7 @@ namespace client {
 
 COMPONENT(StartUp, engine::Component)
 
-constexpr const char* AttributionPath = "Prefabs/Attribution"; // what the service for it needs in the scene
+constexpr const char* AttributionPath = "Prefabs/Attribution"; // objects needed by the attribution service
 
 using common::Task;
 using common::SimLog::Info;
@@ -62,7 +62,7 @@ static bool TryOwnServer() {
 }
 
 void StartUp::Begin() {
-    if (StartOwnServer && GameSetting::ServerUrl().empty()) TryOwnServer(); // CheckNetwork tells why not
+    if (StartOwnServer && GameSetting::ServerUrl().empty()) TryOwnServer(); // an error is reported by CheckNetwork
     static common::Connection loaded;
     loaded = engine::Scene::Loaded.Add([](const std::string&) {
         loaded.Disconnect();
@@ -71,8 +71,8 @@ void StartUp::Begin() {
     engine::Scene::Load("Load");
 }
 
-// Whoever then makes some room, or lets the game write there, keeps what couldn't be written. Nobody is asked in a
-// fight.
+// Tells the player that files can't be written, so that they can free space or allow access; pending writes are then
+// completed. Never during a battle.
 static void TellStuckDevice(bool isFull) {
     static auto& isTold = common::PerGame<bool>();
     if (DuvSceneManager::InGameScene()) return common::MainThread::Post([isFull] { TellStuckDevice(isFull); }, 5000);
@@ -90,7 +90,7 @@ static void TellStuckDevice(bool isFull) {
 Task<> StartUp::RuntimeInit() {
     try {
         co_await PlatformManager::InitAppServices();
-    } catch (const std::exception& error) { // the game works without them
+    } catch (const std::exception& error) { // the game works without these services
         common::SimLog::Error("The app services can't be initialized: {0}", error.what());
     }
     Info("RuntimeInit");
@@ -102,9 +102,9 @@ Task<> StartUp::RuntimeInit() {
     object.Add<StartUp>();
     if (engine::IsAsset(AttributionPath)) engine::Instantiate(engine::Template(AttributionPath), &object);
     UIClickSpawner::SetOpenClick(true);
-    HandheldManager::Instance(); // it listens from now on
+    HandheldManager::Instance(); // creates the instance, which registers its event handlers
     common::SafeFile::WhenStuck = [](bool isFull) { common::MainThread::Post([isFull] { TellStuckDevice(isFull); }); };
-    common::SafeFile::WriteWaiting(); // it may have been full already
+    common::SafeFile::WriteWaiting(); // writes may already have failed before
     BaseConfig::InitConfig();
     AES::InitConfig();
     s_isInit = true;
@@ -122,7 +122,7 @@ void StartUp::InitBeforeHotUpdate() {
         InitWithoutHotUpdate();
 }
 
-// --- Network and services
+// --- Network and online services
 
 static void PlayHere() {
     if (TryOwnServer()) {
@@ -138,7 +138,7 @@ static void PlayHere() {
                                                      .CancelCb = [] { engine::Application::Current()->Quit(); }});
 }
 
-// True: the player was asked, since the game can start a server of its own.
+// Returns true if the player was asked, which requires that the game can start a local server.
 static bool OfferOwnServer() {
     if (!StartUp::StartOwnServer) return false;
     const std::string& url = GameSetting::ServerUrl();
@@ -164,7 +164,7 @@ Task<> StartUp::CheckNetwork() {
     if (OfferOwnServer()) co_return;
     try {
         co_await PlatformManager::InitOnlineServices();
-    } catch (const std::exception& error) { // the player hears of it below
+    } catch (const std::exception& error) { // the player gets a message below
         common::SimLog::Warn("{0}", error.what());
     }
     LoggerManager::UError("No network, please check your network connection!");
@@ -182,7 +182,7 @@ Task<> StartUp::InitOnlineServices() {
     if (PlatformManager::AreOnlineServicesInitialized()) {
         try {
             co_await InitVoice();
-        } catch (const std::exception& error) { // the game works without it
+        } catch (const std::exception& error) { // the game works without voice chat
             common::SimLog::Exception(error);
         }
         CheckUpdate();

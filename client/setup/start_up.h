@@ -7,12 +7,12 @@
 
 namespace client {
 
-// From the first frame to the running scripts: network, services, hard and hot update, tables, Lua. Only the scene
-// "Load" takes the whole road.
+// The start sequence, from the first frame to the running scripts: network, services, program and content updates,
+// tables, Lua. Only the scene "Load" runs all of it.
 class StartUp : public engine::Component {
   public:
-    static void Begin();                 // from the scene "Load" on
-    static common::Task<> RuntimeInit(); // once the first scene stands
+    static void Begin();                 // loads the scene "Load"
+    static common::Task<> RuntimeInit(); // called when the first scene is loaded
     static void InitBeforeHotUpdate();
     static common::Task<> CheckNetwork();
     static void InitWithoutHotUpdate();
@@ -21,11 +21,12 @@ class StartUp : public engine::Component {
     static void CheckHotUpdate();
     static void InitAfterHotUpdate();
     static void ConnectNetHost();
-    static void CloseView(); // the launch view, when the scripts show their first screen
+    static void CloseView(); // closes the launch screen when the scripts show their first screen
 
-    // Whether the network leads anywhere; a server on this machine needs none. Tests bring their own.
+    // Whether the device is online; not needed for a local server. Replaced by tests.
     static std::function<bool()> IsReachable;
-    // Starts a server here and names it: at once, or if the one that was given is silent and the player wants to.
+    // Starts a server on this machine and sets it as the server address: at once if none was given, or when the given
+    // one doesn't respond and the player agrees.
     static inline std::function<void()> StartOwnServer;
 
     void OnAwake() override { InitBeforeHotUpdate(); }

@@ -17,19 +17,20 @@ enum class HotUpdateStatus : int32_t {
     CalcDownloadSize,
     Downloading,
     Done,
-    EnterGame // set by the launch view, once it has shown Done
+    EnterGame // set by the launch screen after it has shown Done
 };
-// How far the update is: written by it, read by the launch view.
+// Progress of the update, displayed by the launch screen.
 struct HotUpdateResult {
     HotUpdateStatus Status = HotUpdateStatus::None;
-    uint64_t TotalSize = 0, Current = 0; // bytes; entries while the catalogs are looked through
+    uint64_t TotalSize = 0, Current = 0; // in bytes; number of entries while catalogs are compared
 };
 
 class UpdateManager : public Framework::Singleton<UpdateManager> {
   public:
-    // Is the program itself too old? Calls back when the game may go on with it; else the player is told.
+    // Checks whether the program itself is too old. Calls back if the game may start; otherwise the player gets a
+    // message.
     void CheckHardUpdate(std::function<void()> notHardUpdateCallback);
-    // Begins to bring the content up to date.
+    // Starts the update of the content.
     std::shared_ptr<HotUpdateResult> CheckHotUpdate();
 };
 

@@ -18,7 +18,7 @@ class AbilityAssetConfig : public ClientTable<AbilityAssetConfig> {
     RECORD(AbilityAssetConfig, 0, abilities)
     static constexpr const char* Path = "Assets/Packages/Configs/AbilityAssetConfig.asset";
 
-    static const AssetAbilityData& GetData(int32_t id); // fails for an unknown one
+    static const AssetAbilityData& GetData(int32_t id); // throws if the id is unknown
     const AssetAbilityData& GetAbilityData(int32_t id) const { return GetData(id); }
 };
 

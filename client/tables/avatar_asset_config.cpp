@@ -82,7 +82,7 @@ const std::vector<std::string>& AvatarAssetConfig::NameList() {
     return names;
 }
 std::string AvatarAssetConfig::TrimName(const std::string& targetName, int32_t maxLength) {
-    std::vector<size_t> letters; // where each begins
+    std::vector<size_t> letters; // byte offsets of the letters
     for (size_t i = 0; i < targetName.size(); ++i)
         if ((targetName[i] & 0xc0) != 0x80) letters.push_back(i);
     if (letters.size() <= size_t(maxLength)) return targetName;

@@ -10,22 +10,22 @@ struct DamageableData;
 } // namespace sim
 namespace client {
 
-struct AssetAvatarData { // how a hero is shown
+struct AssetAvatarData { // the client's data of a hero
     std::string desc;
-    int32_t id = 0; // as in the simulation
+    int32_t id = 0; // same id as in the simulation
     int32_t itemId = 0;
-    bool isInvalid = false; // not offered
+    bool isInvalid = false; // not available to players
     std::string nameKey;
     int32_t origin = 0, type = 0;
     SpriteAsset typeSprite;
     std::string describeKey;
-    ModelAsset displayModel;          // in the lobby
-    glm::vec3 tacticalPoint{0};       // where thrown things start, seen from the hero
-    std::vector<SpriteAsset> sprites; // 0 on loading screens, 3 on the start map, 6 in the team's bar
+    ModelAsset displayModel;          // model for the lobby
+    glm::vec3 tacticalPoint{0};       // start position of thrown items, relative to the hero
+    std::vector<SpriteAsset> sprites; // by purpose: 0 loading screens, 3 start map, 6 team bar
     SpriteAsset killSprite;
     int32_t activeAbilityId = 0, passiveAbilityId = 0;
     float shotRange = 0;
-    float infoOffsetY = 0; // of the bar over the head
+    float infoOffsetY = 0; // height of the info bar above the head
     int32_t qualityLevel = 0;
     std::string RAREDisplayKey;
     RECORD(AssetAvatarData, 0, desc, id, itemId, isInvalid, nameKey, origin, type, typeSprite, describeKey,
@@ -33,41 +33,43 @@ struct AssetAvatarData { // how a hero is shown
            qualityLevel, RAREDisplayKey)
 };
 struct AssetAvatarSprite {
-    std::string color; // the key
+    std::string color; // key, such as "blue"
     int32_t id = 0;
     SpriteAsset sprite;
     RECORD(AssetAvatarSprite, 0, color, id, sprite)
 };
 
-// The heroes as the client shows them, with links to what the simulation says of them.
+// The client's data of the heroes, with references to the simulation's tables.
 class AvatarAssetConfig : public ClientTable<AvatarAssetConfig> {
   public:
-    std::string battleConfigAsset, damageableAsset; // tables of the simulation
+    std::string battleConfigAsset, damageableAsset; // paths of tables of the simulation
     std::vector<AssetAvatarData> avatars;
-    std::vector<AssetAvatarSprite> sprites;      // of health bars
-    engine::Asset<engine::TextAsset> namesAsset; // one name a line, for bots of offline battles
+    std::vector<AssetAvatarSprite> sprites;      // for health bars
+    engine::Asset<engine::TextAsset> namesAsset; // text file with one name per line, for bots in offline battles
     RECORD(AvatarAssetConfig, 0, battleConfigAsset, damageableAsset, avatars, sprites, namesAsset)
     static constexpr const char* Path = "Assets/Packages/Configs/AvatarAssetConfig.asset";
     static constexpr const char* k_DUVDamageCircle = "DUV_DAMAGE_CIRCLE"; // a shader keyword
 
-    // These fail for a hero that the table lacks.
+    // These throw if the hero is unknown.
     static const AssetAvatarData& GetData(int32_t id);
     static const sim::AvatarData& GetBattleData(int32_t id);
-    static const sim::DamageableData& GetDamageableData(int32_t id); // of the hero
+    static const sim::DamageableData& GetDamageableData(int32_t id); // id of the hero
     const engine::Sprite* GetAvatarSprite(int32_t id, int32_t index) const;
     const std::string& GetAvatarNameKey(int32_t id) const;
     static const engine::Sprite* GetPlayerTypeSprite(int32_t id);
     static common::Task<engine::Object*> GetDisplayModel(int32_t id, engine::Object* modelContent);
 
-    // "team_info_health", "enemy_info_health" over players and monsters, "blue", "red" for what else can break.
+    // colorName: "team_info_health" or "enemy_info_health" for players and monsters, "blue" or "red" for other
+    // destructible objects.
     static const engine::Sprite* GetPlayerSprite(const std::string& colorName);
-    static void SetDamageCircle(engine::Object* model);                      // without the ring that battle models have
-    std::vector<int32_t> GetIds() const { return GetIdsByIsInvalid(false); } // the offered heroes
+    static void SetDamageCircle(engine::Object* model); // removes the circle that battle models have
+    std::vector<int32_t> GetIds() const { return GetIdsByIsInvalid(false); } // available heroes
     std::vector<int32_t> GetIdsByIsInvalid(bool isInvalid) const;
 
     static const std::vector<std::string>& NameList();
-    static std::string TrimName(const std::string& targetName, int32_t maxLength); // at a capital letter
-    static const std::string& GetName();                                           // any
+    // Cuts at a capital letter if possible.
+    static std::string TrimName(const std::string& targetName, int32_t maxLength);
+    static const std::string& GetName(); // random
 };
 
 } // namespace client

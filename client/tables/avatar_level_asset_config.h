@@ -10,9 +10,9 @@ namespace client {
 struct AvatarLevelAssetData {
     std::string name;
     int32_t id = 0, avatarId = 0, level = 0;
-    int32_t coin = 0, energy = 0; // what it costs
+    int32_t coin = 0, energy = 0; // cost of the level
     float pistolMaxValue = 0, shotGunMaxValue = 0, submachineGunMaxValue = 0, rifleMaxValue = 0, sniperGunMaxValue = 0;
-    int32_t skillId = 0, otherSkillId = 0; // that it brings; 0: none
+    int32_t skillId = 0, otherSkillId = 0; // skills unlocked by the level; 0: none
     RECORD(AvatarLevelAssetData, 0, name, id, avatarId, level, coin, energy, pistolMaxValue, shotGunMaxValue,
            submachineGunMaxValue, rifleMaxValue, sniperGunMaxValue, skillId, otherSkillId)
 };
@@ -31,11 +31,11 @@ struct AvatarLevelAppendixAssetData : LevelSteps {
     RECORD(AvatarLevelAppendixAssetData, 0, notes, id, name, numKey, numDesc)
 };
 
-// How heroes grow. Look-ups fail for heroes, levels and ids that the table lacks.
+// Levels of the heroes and their effects. Look-ups throw for unknown heroes, levels and ids.
 class AvatarLevelAssetConfig : public ClientTable<AvatarLevelAssetConfig> {
   public:
     std::vector<AvatarLevelAssetData> levels;
-    std::string battleAsset; // the simulation's table
+    std::string battleAsset; // path of the simulation's table
     std::vector<AvatarLevelSkillAssetData> skillList;
     std::vector<AvatarLevelAppendixAssetData> appendixList;
     RECORD(AvatarLevelAssetConfig, 0, levels, battleAsset, skillList, appendixList)
@@ -43,12 +43,12 @@ class AvatarLevelAssetConfig : public ClientTable<AvatarLevelAssetConfig> {
 
     using Rows = std::vector<const AvatarLevelAssetData*>;
     static const Rows& GetList(int32_t avatarId);
-    static const Rows& GetSkillList(int32_t avatarId); // the levels that bring a skill
+    static const Rows& GetSkillList(int32_t avatarId); // only levels that unlock a skill
     static const Rows& GetOtherSkillList(int32_t avatarId);
     static int32_t GetMaxLevel(int32_t avatarId);
     static const AvatarLevelAssetData& GetData(int32_t avatarId, int32_t level);
     static const sim::AvatarLevelData& GetBattleData(int32_t avatarId, int32_t level);
-    static sim::AvatarLevelData GetBattleValueData(int32_t avatarId, int32_t level); // all levels up to it, summed
+    static sim::AvatarLevelData GetBattleValueData(int32_t avatarId, int32_t level); // sum of all levels up to this one
     static sim::AvatarLevelData GetBattleMaxValueData(int32_t avatarId);
     static const AvatarLevelSkillAssetData& GetSkillData(int32_t skillId);
     static const AvatarLevelAppendixAssetData& GetAppendixData(int32_t appendixId);

@@ -41,7 +41,7 @@ const Languages& InitLanguage() {
     Base& base = State();
     if (base.Languages) return *base.Languages;
     const BaseConfig& table = BaseConfig::Instance();
-    if (base.Languages) return *base.Languages; // loading the table has asked for them
+    if (base.Languages) return *base.Languages; // initialized recursively while the table was loaded
     Languages& languages = base.Languages.emplace();
     for (const AssetLanguageData& each : table.languages)
         AddUnique(languages.OfDevice, each.type, each.key, "BaseConfig.languages.type");
@@ -91,7 +91,7 @@ const std::string& BaseConfig::systemLanguageKey() { return GetLanguageKey(engin
 const std::string& BaseConfig::GetLanguageKey(std::string_view language) {
     const Languages& languages = InitLanguage();
     const std::string* key = languages.OfDevice.TryGet(language);
-    if (!key) key = languages.OfDevice.TryGet(language.substr(0, language.find('-'))); // "pt-BR" is "pt", too
+    if (!key) key = languages.OfDevice.TryGet(language.substr(0, language.find('-'))); // "pt-BR" falls back to "pt"
     return key && languages.ByKey.Contains(*key) ? *key : Instance().defaultLanguageKey;
 }
 const std::vector<AssetOpenLanguageData>& BaseConfig::OpenLanguages() { return InitLanguage().Open; }

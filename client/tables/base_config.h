@@ -7,13 +7,13 @@ class SimMap;
 namespace client {
 
 struct AssetLanguageData {
-    std::string type; // the device's language: "en"
-    std::string key;  // ours: "EN"
+    std::string type; // device language, as "en"
+    std::string key;  // the game's language key, as "EN"
     RECORD(AssetLanguageData, 0, type, key)
 };
-struct AssetOpenLanguageData { // one that the settings offer
+struct AssetOpenLanguageData { // a language in the settings
     std::string languageKey;
-    bool isLock = false; // not offered
+    bool isLock = false; // not available
     std::string nameKey;
     RECORD(AssetOpenLanguageData, 0, languageKey, isLock, nameKey)
     bool IsNull() const { return languageKey.empty(); }
@@ -29,11 +29,11 @@ struct AssetMultilingualData {
     RECORD(AssetMultilingualData, 0, key, languages)
 };
 
-// What the game must know before any asset is loaded: its version, the languages, and the texts of the start. It also
-// keeps the chosen language; "Change-Language-Event" tells when texts are to be read anew.
+// Basic data needed before any asset is loaded: the version, the languages, and the texts of the launch screen. It also
+// stores the chosen language, and dispatches "Change-Language-Event" when it changes.
 class BaseConfig {
   public:
-    int32_t version = 1; // of battles: peers with another one don't meet
+    int32_t version = 1; // battle protocol: players with different versions aren't matched
     std::string defaultLanguageKey = "EN";
     std::vector<AssetLanguageData> languages;
     std::vector<AssetOpenLanguageData> openLanguages;
@@ -42,21 +42,21 @@ class BaseConfig {
 
     static constexpr const char* Path = "BaseConfig";
     static BaseConfig& Instance();
-    static void SetInstance(BaseConfig table); // as at a first start, but for the stored language
+    static void SetInstance(BaseConfig table); // resets everything but the stored language
     static void InitConfig() { Instance(); }
-    static void Reload(); // an update may bring a newer one
+    static void Reload(); // after a content update
     static void Init();
 
-    static const std::string& languageKey(); // "EN" while the table isn't loaded
+    static const std::string& languageKey(); // "EN" until the table is loaded
     static void SetLanguageKey(const std::string& key);
-    static const std::string& systemLanguageKey();                       // for the device's language
-    static const std::string& GetLanguageKey(std::string_view language); // the default one unless it is offered
-    static const std::vector<AssetOpenLanguageData>& OpenLanguages();    // the offered ones
+    static const std::string& systemLanguageKey();                       // language of the device
+    static const std::string& GetLanguageKey(std::string_view language); // the default language if it isn't available
+    static const std::vector<AssetOpenLanguageData>& OpenLanguages();    // available languages
     static const AssetOpenLanguageData& GetOpenLanguageData(std::string_view key);
     static int32_t Version() { return Instance().version; }
 
-    static std::string GetContentByKey(std::string_view key);          // the key itself when there is no text
-    static const lockstep::SimMap* GetMap(const std::string& mapName); // null: there is none
+    static std::string GetContentByKey(std::string_view key);          // returns the key if there is no text
+    static const lockstep::SimMap* GetMap(const std::string& mapName); // null: no such map
 };
 
 } // namespace client

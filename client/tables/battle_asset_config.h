@@ -20,11 +20,11 @@ struct AssetGameModel {
     ModelAsset model;
     RECORD(AssetGameModel, 0, key, model)
 };
-struct AssetGameRankScoreData { // for this rank and better ones
+struct AssetGameRankScoreData { // score for this rank and better ones
     int32_t rank = 0, score = 0;
     RECORD(AssetGameRankScoreData, 0, rank, score)
 };
-struct AssetGameStarData { // what counts for a battle's score
+struct AssetGameStarData { // factors of a battle's score
     float harmFactor = 0, cureFactor = 0, killFactor = 0;
     float survivalFactor = 0, survivalTotalTime = 0, survivalCorrectTime = 0;
     std::vector<AssetGameRankScoreData> rankScores;
@@ -42,25 +42,25 @@ struct AssetTipData {
     std::string notes;
     int32_t id = 0;
     std::string key;
-    int32_t maxValue = 0; // how often it is shown; 0: always
+    int32_t maxValue = 0; // how often it is shown; 0: unlimited
     RECORD(AssetTipData, 0, notes, id, key, maxValue)
 };
 
-// What a battle shows: pictures and models by key, tips, and how its score is counted.
+// Assets and parameters of battles: sprites and models by key, tips, and the calculation of scores.
 class BattleAssetConfig : public ClientTable<BattleAssetConfig> {
   public:
     std::vector<AssetGameSprite2> sprites;
-    std::vector<AssetResultIntegralData> integralList; // the lowest first
+    std::vector<AssetResultIntegralData> integralList; // sorted from the lowest
     std::vector<AssetGameModel> battleModels, NpcModels, indicatorModels;
-    float frameTracingTimeout = 10; // s that loading waits for the session to catch up
+    float frameTracingTimeout = 10; // seconds to wait for the session to catch up while loading
     float frameTracingProgressRatio = 0.2f;
     float grasslandAlpha = 0.2f;
     float grasslandTime = 2;
     float bulletDiffValue = 37;
-    float bulletDelayTime = 0.5f; // s that a bullet stays where it ended
+    float bulletDelayTime = 0.5f; // seconds during which a bullet remains at its end position
     std::vector<AssetGameModel> heads;
     engine::Color teammateColor{0, 0, 255, 255};
-    int32_t shotInterval = 30; // ticks between two marks of one shooter
+    int32_t shotInterval = 30; // ticks between two shot markers of the same player
     float shotRepeatRadius = 12;
     AssetGameStarData starData;
     FruitScoreData fruitData;
@@ -70,7 +70,7 @@ class BattleAssetConfig : public ClientTable<BattleAssetConfig> {
            teammateColor, shotInterval, shotRepeatRadius, starData, fruitData, tipList)
     static constexpr const char* Path = "Assets/Packages/Configs/BattleAssetConfig.asset";
 
-    // These fail for an unknown key.
+    // These throw if the key is unknown.
     const engine::Sprite* GetSprite(const std::string& key) const;
     static const ModelAsset& GetBattleModel(const std::string& key);
     static const ModelAsset& GetBattleModel(int32_t key) { return GetBattleModel(std::to_string(key)); }
@@ -81,16 +81,16 @@ class BattleAssetConfig : public ClientTable<BattleAssetConfig> {
     const ModelAsset& GetHead(const std::string& key) const;
     static const AssetTipData& GetTipData(int32_t id);
 
-    const engine::Sprite* GetIntegralSprite(int32_t integral) const;   // null: too few points
-    const engine::Sprite* GetIntegralSpriteByRank(int32_t rank) const; // 1 to 6
+    const engine::Sprite* GetIntegralSprite(int32_t integral) const;   // null: not enough points
+    const engine::Sprite* GetIntegralSpriteByRank(int32_t rank) const; // rank from 1 to 6
 
-    // An instance under the parent; null when there is no such model.
+    // Instantiates a model below the parent; null: no such model.
     static engine::Object* GetModel(const ModelAsset& assetRef, engine::Object* modelContent, bool worldPositionStays);
     static common::Task<engine::Object*> GetModelAsync(ModelAsset assetRef, engine::Object* modelContent,
                                                        bool worldPositionStays);
     static const engine::Object* GetModelAsset(const ModelAsset& assetRef); // the template itself
 
-    static int64_t FrameTracingTimeout(); // ms, at least 100
+    static int64_t FrameTracingTimeout(); // in ms, at least 100
     static float FrameTracingProgressRatio();
 };
 

@@ -8,7 +8,7 @@ struct AssetBuffData {
     int32_t id = 0;
     std::string nameKey, describeKey;
     SpriteAsset sprite;
-    int32_t effectId = 0; // the sign that its graph shows, for whoever comes later
+    int32_t effectId = 0; // effect shown by the buff's graph, for clients that join later
     RECORD(AssetBuffData, 0, desc, id, nameKey, describeKey, sprite, effectId)
 };
 
@@ -18,7 +18,7 @@ class BuffAssetConfig : public ClientTable<BuffAssetConfig> {
     RECORD(BuffAssetConfig, 0, buffs)
     static constexpr const char* Path = "Assets/Packages/Configs/BuffAssetConfig.asset";
 
-    const AssetBuffData& GetBuffData(int32_t id) const; // the empty record on a miss
+    const AssetBuffData& GetBuffData(int32_t id) const; // returns an empty record if not found
 };
 
 } // namespace client

@@ -6,9 +6,10 @@
 
 namespace client {
 
-// Who fights in a challenge's battle, the own hero first: content/Packages/Configs/Challenges/MAP.json.
+// Participants of a challenge's battle, the player's own hero first. Stored in
+// content/Packages/Configs/Challenges/MAP.json.
 struct ChallengeAssetConfig {
-    static std::vector<StoredPlayer> Players(const std::string& mapName); // none for a map without a challenge
+    static std::vector<StoredPlayer> Players(const std::string& mapName); // empty if the map has no challenge
 };
 
 } // namespace client

@@ -15,14 +15,14 @@ struct ChallengeLevelData {
            winCondition, loseCondition, inGameDescription, imageOutside, imageInside, modelID)
 };
 
-// The challenges of each hero.
+// The challenges of the heroes.
 class ChallengeLevelConfig : public ClientTable<ChallengeLevelConfig> {
   public:
     std::vector<ChallengeLevelData> levels;
     RECORD(ChallengeLevelConfig, 0, levels)
     static constexpr const char* Path = "Assets/Packages/Configs/ChallengeLevelConfig.asset";
 
-    // With their texts in the current language. The last two give the empty record on a miss.
+    // Texts are in the current language. The last two functions return an empty record if not found.
     std::vector<ChallengeLevelData> GetChallengeLevelData(int32_t heroId) const;
     ChallengeLevelData GetChallengeLevelByLevelID(int32_t id) const;
     ChallengeLevelData GetChallengeLevelByModelID(int32_t id) const;

@@ -12,8 +12,8 @@ struct AssetChestData {
     SpriteAsset sprite, openSprite;
     ModelAsset model;
     glm::vec3 modelScale{1};
-    int32_t openTime = 0; // s
-    float openCost = 0;   // diamonds
+    int32_t openTime = 0; // in seconds
+    float openCost = 0;   // in diamonds
     std::string coinStr, expStr;
     std::vector<SpriteAsset> rewardSprites;
     std::vector<std::string> rateTexts;
@@ -25,14 +25,14 @@ struct AssetChestData {
 class ChestAssetConfig : public ClientTable<ChestAssetConfig> {
   public:
     std::vector<AssetChestData> chests;
-    ModelAsset boxEff, boxRareEff;  // while one opens
-    int32_t battleChestId = 602201; // for a victory
+    ModelAsset boxEff, boxRareEff;  // effects while a chest is opened
+    int32_t battleChestId = 602201; // reward for a victory
     RECORD(ChestAssetConfig, 0, chests, boxEff, boxRareEff, battleChestId)
     static constexpr const char* Path = "Assets/Packages/Configs/ChestAssetConfig.asset";
 
-    const AssetChestData& GetChestData(int32_t id) const; // the empty record on a miss
+    const AssetChestData& GetChestData(int32_t id) const; // returns an empty record if not found
     static const AssetChestData& GetData(int32_t id) { return Instance().GetChestData(id); }
-    engine::Object* GetChestModel(int32_t id, engine::Object* parent) const; // null: none
+    engine::Object* GetChestModel(int32_t id, engine::Object* parent) const; // null: no model
     static int32_t BattleChestId1() { return Instance().battleChestId; }
 };
 

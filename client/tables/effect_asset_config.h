@@ -13,7 +13,7 @@ struct EffectAssetData {
     EffectSpecialType SpecialType{};
     bool CameraShake = false;
     ModelAsset Model;
-    float VaildTime = 0; // s; 0: one
+    float VaildTime = 0; // duration in seconds; 0 means one second
     RECORD(EffectAssetData, 0, Name, Id, Position, SpecialType, CameraShake, Model, VaildTime)
     bool NoModel() const { return !Model.IsSet(); }
 };
@@ -21,17 +21,17 @@ struct EffectBySkinData {
     int32_t skinId = 0, effectId = 0;
     RECORD(EffectBySkinData, 0, skinId, effectId)
 };
-struct NeEffectAssetData { // what is shown in an effect's place
+struct NeEffectAssetData { // replacement of an effect, depending on the skin
     std::string Name;
-    int32_t Id = 0;       // of the effect that is replaced
+    int32_t Id = 0;       // id of the effect to replace
     int32_t effectId = 0; // for skins that aren't in the list
     std::vector<EffectBySkinData> effectBySkinList;
     std::unordered_map<int32_t, int32_t> EffectBySkinDict;
     RECORD(NeEffectAssetData, 0, Name, Id, effectId, effectBySkinList)
 };
 
-struct KillSignData { // what players may choose to stand over those whom they defeat
-    int32_t id = 0;   // the effect's; 0: nothing
+struct KillSignData { // an effect that players can choose to show above defeated opponents
+    int32_t id = 0;   // id of the effect; 0: none
     std::string nameKey;
     SpriteAsset sprite;
     RECORD(KillSignData, 0, id, nameKey, sprite)
@@ -45,9 +45,9 @@ class EffectAssetConfig : public ClientTable<EffectAssetConfig> {
     RECORD(EffectAssetConfig, 0, effects, effectList, killSigns)
     static constexpr const char* Path = "Assets/Packages/Configs/EffectAssetConfig.asset";
 
-    const EffectAssetData& GetEffectData(int32_t id) const; // fails for an unknown one
+    const EffectAssetData& GetEffectData(int32_t id) const; // throws if the id is unknown
     static int32_t GetNeEffectId(int32_t id, int32_t skinId);
-    static const EffectAssetData& GetEffect(int32_t effectId, int32_t skinId); // as that skin shows it
+    static const EffectAssetData& GetEffect(int32_t effectId, int32_t skinId); // the variant for the skin
 };
 
 } // namespace client

@@ -3,13 +3,13 @@
 
 #include "common/enum_names.h"
 
-// What the effect table says of an effect.
+// Enumerations of the effect table.
 namespace client {
 
-// Where on a model an effect sits.
+// Attachment point on a model.
 enum class EffectMountPoint : uint8_t { Top, Middle, Bottom, LeftHand, RightHand };
 ENUM_NAMES(EffectMountPoint, Top, Middle, Bottom, LeftHand, RightHand)
-// What an effect does to the whole model while it lasts.
+// Effect on the whole model while it is active.
 enum class EffectSpecialType : uint8_t { NONE, STEALTH, BLINK, DISSOLVE, LINK, GLOW, DEATH, UIFOLLOW };
 ENUM_NAMES(EffectSpecialType, NONE, STEALTH, BLINK, DISSOLVE, LINK, GLOW, DEATH, UIFOLLOW)
 

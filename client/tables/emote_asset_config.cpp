@@ -31,7 +31,7 @@ const AllEmotes& All() { return IndexOf<AllEmotes, EmoteAssetConfig>(); }
 
 std::string SettingOfUser() { return common::Format("{0}_{1}", EmoteAssetConfig::EmoteCacheKey, GameData::UserId()); }
 
-// An update may have taken one away: the first free default has its place.
+// Replaces emotes removed by a content update with unused default ones.
 void ReplaceUnknown(std::vector<int32_t>& wheel) {
     for (int32_t& id : wheel) {
         if (All().ById.Find(id)) continue;
@@ -41,11 +41,11 @@ void ReplaceUnknown(std::vector<int32_t>& wheel) {
     }
 }
 
-std::vector<int32_t> ParseWheel(const std::string& text) { // empty unless it names six
+std::vector<int32_t> ParseWheel(const std::string& text) { // empty if invalid
     std::vector<int32_t> ids;
     try {
         if (!text.empty()) ids = sim::CombatUtils::ParseIntArguments(text);
-    } catch (const common::Error&) { // a text that somebody has changed
+    } catch (const common::Error&) { // invalid settings are ignored
     }
     if (ids.size() != WheelSize) ids.clear();
     return ids;

@@ -9,11 +9,11 @@ struct EmoteAssetData {
     int32_t itemId = 0;
     std::string name, nameKey, descKey;
     int32_t type = 0, value = 0;
-    SpriteAsset optSprite, sprite; // in the list; in battle
+    SpriteAsset optSprite, sprite; // optSprite: in the selection list; sprite: in battle
     RECORD(EmoteAssetData, 0, id, isDefault, itemId, name, nameKey, descKey, type, value, optSprite, sprite)
 };
 
-// Emotes, and the six that each user has chosen.
+// The emotes, and the six that each user has chosen.
 class EmoteAssetConfig : public ClientTable<EmoteAssetConfig> {
   public:
     std::vector<EmoteAssetData> emotes;
@@ -26,9 +26,9 @@ class EmoteAssetConfig : public ClientTable<EmoteAssetConfig> {
     static const std::vector<int32_t>& DefaultEmoteIds();
     static int32_t GetId(int32_t itemId); // 0: none
     static bool HasEmote(int32_t id);
-    static const EmoteAssetData& GetEmote(int32_t id); // fails for an unknown one
+    static const EmoteAssetData& GetEmote(int32_t id); // throws if the id is unknown
     static std::vector<int32_t> GetEmotes(int32_t heroId);
-    static bool SetEmotes(const std::string& value, int32_t heroId); // "1,2,3,4,5,6"; false: nothing was stored
+    static bool SetEmotes(const std::string& value, int32_t heroId); // value: "1,2,3,4,5,6"; false if it is invalid
 };
 
 } // namespace client

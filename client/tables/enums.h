@@ -4,7 +4,7 @@
 #include "common/enum_names.h"
 #include "common/record.h"
 
-// What several tables and their readers share.
+// Enumerations shared by several tables.
 namespace client {
 
 enum class ModuleType : int32_t { None, Season, Task, Reward, Fruit, Equipment };

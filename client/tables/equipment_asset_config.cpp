@@ -28,7 +28,7 @@ int32_t LevelSteps::Value(int32_t level) const {
     int32_t sum = 0;
     for (size_t i = 0; i < numDesc.size(); i += 2) {
         if (numDesc[i] > float(level)) continue;
-        if (i + 1 == numDesc.size()) throw common::ArgumentOutOfRangeError("index"); // a level without its value
+        if (i + 1 == numDesc.size()) throw common::ArgumentOutOfRangeError("index"); // a level without a value
         sum += int32_t(numDesc[i + 1] * 1000);
     }
     return sum;

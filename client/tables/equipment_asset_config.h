@@ -3,7 +3,8 @@
 
 namespace client {
 
-// What something gains with its level: [[1, 0.5], [3, 0.25]] is a half from level 1 on and a quarter more from level 3.
+// A bonus that grows with the level. numDesc holds pairs of level and increase: 1, 0.5, 3, 0.25 means 0.5 from level 1
+// on, and 0.25 more from level 3 on. Values are returned multiplied by 1000.
 struct LevelSteps {
     std::vector<float> numDesc;
     int32_t Value(int32_t level) const;
@@ -21,7 +22,7 @@ struct EquipmentAssetData {
     RECORD(EquipmentAssetData, 0, notes, id, nameKey, descKey, qualityLevel, appendixIds, topValue, costItemId)
     bool IsNull() const { return id == 0; }
     int32_t MaxLevel() const { return int32_t(topValue.size()); }
-    int32_t TopValue(int32_t level) const; // 1000 beyond the levels
+    int32_t TopValue(int32_t level) const; // 1000 beyond the last level
 };
 struct EquipmentAppendixAssetData : LevelSteps {
     std::string notes;
@@ -37,9 +38,9 @@ class EquipmentAssetConfig : public ClientTable<EquipmentAssetConfig> {
     RECORD(EquipmentAssetConfig, 0, equipments, appendixList)
     static constexpr const char* Path = "Assets/Packages/Configs/EquipmentAssetConfig.asset";
 
-    static const EquipmentAssetData& GetData(int32_t id); // the empty record on a miss
+    static const EquipmentAssetData& GetData(int32_t id); // returns an empty record if not found
     static const std::vector<int32_t>& GetIds();
-    static const EquipmentAppendixAssetData& GetAppendixData(int32_t id); // the empty record on a miss
+    static const EquipmentAppendixAssetData& GetAppendixData(int32_t id); // returns an empty record if not found
 };
 
 } // namespace client

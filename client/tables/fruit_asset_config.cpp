@@ -7,7 +7,7 @@ CLIENT_TABLE(FruitAssetConfig)
 
 namespace {
 struct Icons {
-    common::OrderedMap<int32_t, const FruitIconConfig*> ById; // the last of several
+    common::OrderedMap<int32_t, const FruitIconConfig*> ById; // the last one of duplicate ids
     void Build(FruitAssetConfig& table) {
         for (const FruitIconConfig& icon : table.FruitIcon) ById.Set(icon.ID, &icon);
     }

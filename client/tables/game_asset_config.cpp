@@ -7,7 +7,7 @@
 namespace client {
 CLIENT_TABLE(GameAssetConfig)
 
-static std::string s_apiName; // of the active profile; it stays when the table comes anew
+static std::string s_apiName; // name of the active server profile; kept when the table is reloaded
 
 const AssetApiData& GameAssetConfig::apiData() {
     const std::vector<AssetApiData>& profiles = Instance().assetApis;
@@ -19,7 +19,7 @@ void GameAssetConfig::SetApiName(const std::string& apiName) {
     LoggerManager::UInfo("SetApiName", apiName);
     GameAssetConfig& table = Instance();
     s_apiName = apiName;
-    if (apiData().name != apiName) s_apiName.clear(); // the first one
+    if (apiData().name != apiName) s_apiName.clear(); // unknown name: use the first profile
     table.Init();
 }
 

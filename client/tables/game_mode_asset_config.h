@@ -11,19 +11,19 @@ using namespace wire;
 
 struct GameModeData {
     std::string name;
-    bool isLock = false; // not offered, yet found by id
+    bool isLock = false; // not available in the lobby, but found by id
     int32_t id = 0;
     std::string nameKey;
     SpriteAsset titleSprite, sprite;
     std::string mapNameKey;
     SpriteAsset mapSprite;
     std::string detailTitleKey, detailDescKey;
-    int32_t playerCount = 0; // in a battle
+    int32_t playerCount = 0; // players per battle
     int32_t teamSize = 0;
-    int32_t roomSize = 0; // of a team room; from 2 on there are some
+    int32_t roomSize = 0; // players per team room; from 2 on, the mode has team rooms
     std::string queueName;
     int32_t minRoomSize = 0;
-    std::string mapName; // of the battle's scene
+    std::string mapName; // map of the battle
     int32_t ruleId = 0;
     std::vector<int32_t> masteryConfigs;
     std::string logKey;
@@ -34,7 +34,7 @@ struct GameModeData {
            logKey, moduleType, victoryRank)
     bool IsNull() const { return id == 0; }
 };
-struct ModeRuleItemAssetData { // one page
+struct ModeRuleItemAssetData { // one page of the rules
     std::string key;
     SpriteAsset sprite;
     RECORD(ModeRuleItemAssetData, 0, key, sprite)
@@ -47,7 +47,7 @@ struct ModeRuleAssetData {
     bool IsNull() const { return id == 0; }
 };
 
-// The modes that the lobby offers, their rules, and how a battle's score is counted.
+// The game modes of the lobby, their rules, and the calculation of scores.
 class GameModeAssetConfig : public ClientTable<GameModeAssetConfig> {
   public:
     std::vector<GameModeData> modes;
@@ -56,13 +56,13 @@ class GameModeAssetConfig : public ClientTable<GameModeAssetConfig> {
     RECORD(GameModeAssetConfig, 0, modes, rules, scoreList)
     static constexpr const char* Path = "Assets/Packages/Configs/GameModeAssetConfig.asset";
 
-    // The empty record on a miss.
+    // Return an empty record if not found.
     static const GameModeData& GetModeData(int32_t id);
-    static const GameModeData& GetModeDataByQueueName(std::string_view queueName); // among the offered ones
-    static const std::vector<GameModeData>& Models();                              // the offered ones
-    static const std::vector<GameModeData>& RecruitModels(); // and of these, those with team rooms
+    static const GameModeData& GetModeDataByQueueName(std::string_view queueName); // only available modes
+    static const std::vector<GameModeData>& Models();                              // available modes
+    static const std::vector<GameModeData>& RecruitModels();                       // available modes with team rooms
     static const ModeRuleAssetData& GetRuleData(int32_t id);
-    // Score and change of mastery. Time in ticks; rank 1 is the best.
+    // Returns the score and the change of mastery. time: in ticks; rank: 1 is the best.
     static std::pair<int32_t, int32_t> GetScore(int32_t id, int32_t mScore, int32_t kill, int32_t time, int32_t rank);
 };
 

@@ -13,7 +13,7 @@ CLIENT_TABLE(GuideAssetConfig)
 
 namespace {
 
-auto& s_completeIds = common::PerPlayer<std::vector<int32_t>>(); // ascending; the scripts keep them
+auto& s_completeIds = common::PerPlayer<std::vector<int32_t>>(); // sorted; stored by the scripts
 auto& s_isSkip = common::PerPlayer<bool>();
 
 struct Steps {
@@ -30,17 +30,17 @@ struct Steps {
 };
 const Steps& AllSteps() { return IndexOf<Steps, GuideAssetConfig>(); }
 const std::vector<GuideData>& List() {
-    AllSteps(); // gives them their ids
+    AllSteps(); // assigns the ids
     return GuideAssetConfig::Instance().guideList;
 }
 bool IsOff() { return !GuideAssetConfig::Instance().openGuide || s_isSkip; }
 
-const GuideData& Next() { // the first one after the completed ones that the player's stars allow
+const GuideData& Next() { // the step after the last completed one, if the player has enough stars for it
     for (const GuideData& step : List())
         if (step.KeyId > s_completeIds.back() && step.openStars <= GameData::TotalStars) return step;
     return EmptyRow<GuideData>();
 }
-int Place(std::string_view key) { // -1: there is no such step
+int Place(std::string_view key) { // -1: no such step
     auto found = std::ranges::find(List(), key, &GuideData::key);
     return found == List().end() ? -1 : int(found - List().begin());
 }

@@ -22,7 +22,7 @@ struct AssetHeadFrameData {
     bool IsNull() const { return id == 0; }
 };
 
-// The players' portraits and their frames.
+// Avatar pictures of players, and their frames.
 class HeadAssetConfig : public ClientTable<HeadAssetConfig> {
   public:
     std::vector<AssetHeadData> heads;
@@ -30,7 +30,7 @@ class HeadAssetConfig : public ClientTable<HeadAssetConfig> {
     RECORD(HeadAssetConfig, 0, heads, headFrames)
     static constexpr const char* Path = "Assets/Packages/Configs/HeadAssetConfig.asset";
 
-    const AssetHeadData& GetAssetHeadData(int32_t id) const; // the empty record on a miss
+    const AssetHeadData& GetAssetHeadData(int32_t id) const; // returns an empty record if not found
     const AssetHeadFrameData& GetAssetHeadFrameData(int32_t id) const;
     const engine::Sprite* GetHeadDataSprite(int32_t id) const;
 };

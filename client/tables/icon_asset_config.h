@@ -21,7 +21,7 @@ class IconAssetConfig : public ClientTable<IconAssetConfig> {
     RECORD(IconAssetConfig, 0, achievementIconList, commonImageList)
     static constexpr const char* Path = "Assets/Packages/Configs/IconAssetConfig.asset";
 
-    const engine::Sprite* GetAchievementIcon(int32_t id) const; // null: none
+    const engine::Sprite* GetAchievementIcon(int32_t id) const; // null: not found
     const engine::Sprite* GetCommonImage(std::string_view key) const;
 };
 

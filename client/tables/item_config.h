@@ -42,11 +42,11 @@ struct ItemSprites {
 struct ItemData {
     std::string notes;
     int32_t id = 0;
-    int32_t displayId = 0; // in ItemDisplayAssetConfig
+    int32_t displayId = 0; // id in ItemDisplayAssetConfig
     std::string name, desc;
     bool isShowSingle = false;
     ItemType type{};
-    int32_t tId = 0; // what it is among its kind: the hero, the skin, …
+    int32_t tId = 0; // id in the table of its type: hero, skin, …
     int32_t level = 0;
     bool isRare = false;
     std::vector<ItemSprites> sprites;
@@ -58,11 +58,11 @@ struct ItemData {
     RECORD(ItemData, 0, notes, id, displayId, name, desc, isShowSingle, type, tId, level, isRare, sprites,
            showInventory, annexLevel, source, sourceInfo, singleShowTime)
     bool IsNull() const { return id == 0; }
-    const SpriteAsset* GetAssetRef(ItemSpriteType t) const; // the first one for lack of that; null: none at all
+    const SpriteAsset* GetAssetRef(ItemSpriteType t) const; // falls back to the first sprite; null: no sprites
     const engine::Sprite* GetSprite(ItemSpriteType t) const;
 };
 
-// All that a player can own.
+// All items that players can own.
 class ItemConfig : public ClientTable<ItemConfig> {
   public:
     std::vector<ItemData> items;
@@ -70,11 +70,11 @@ class ItemConfig : public ClientTable<ItemConfig> {
     RECORD(ItemConfig, 0, items, headIconItemIds, headFrameItemIds)
     static constexpr const char* Path = "Assets/Packages/Configs/ItemConfig.asset";
 
-    static const ItemData& GetData(int32_t id); // the empty record on a miss
+    static const ItemData& GetData(int32_t id); // returns an empty record if not found
     static const ItemData& GetDataByTId(int32_t tId);
     static const engine::Sprite* GetSprite(int32_t id, ItemSpriteType t); // null: none
-    static const std::vector<const ItemData*>* GetItems(ItemType type);   // null: there are none
-    static int32_t GetHeadIconItemId(int32_t index);                      // the first one for a wrong index
+    static const std::vector<const ItemData*>* GetItems(ItemType type);   // null: none
+    static int32_t GetHeadIconItemId(int32_t index);                      // out of range: the first one
     static int32_t GetHeadFrameItemId(int32_t index);
 };
 

@@ -34,7 +34,7 @@ struct Displays {
             int32_t id = 0;
             const char* end = pieces[i].data() + pieces[i].size();
             if (auto read = std::from_chars(pieces[i].data(), end, id); read.ptr != end || read.ec != std::errc())
-                throw common::FormatError("\"" + pieces[i] + "\" is no item (ItemDisplayAssetConfig.prizes)");
+                throw common::FormatError("\"" + pieces[i] + "\" is not an item id (ItemDisplayAssetConfig.prizes)");
             display.prizeList.emplace_back(id, pieces[i + 1]);
         }
     }

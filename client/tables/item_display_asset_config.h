@@ -24,23 +24,23 @@ struct ItemDisplayData {
     glm::vec2 modelPoint{0};
     std::string skinNameKey;
     int32_t skinNameLevel = 0;
-    std::vector<int32_t> attachments; // an item and how many, …
+    std::vector<int32_t> attachments; // pairs of item id and count
     std::vector<ItemDisplayItemData> attachmentList;
-    std::string prizes; // "301,10%": item and chance
+    std::string prizes; // pairs of item id and chance, as "301,10%"
     std::vector<ItemDisplayItemData> prizeList;
     RECORD(ItemDisplayData, 0, desc, id, isBigUI, showModel, sprite, spriteSize, nameKey, typeKey, contextKey, titleKey,
            model, modelPoint, skinNameKey, skinNameLevel, attachments, attachmentList, prizes, prizeList)
     bool IsNull() const { return id == 0; }
 };
 
-// How the detail view presents an item.
+// The detail view of items.
 class ItemDisplayAssetConfig : public ClientTable<ItemDisplayAssetConfig> {
   public:
     std::vector<ItemDisplayData> itemDisplayList;
     RECORD(ItemDisplayAssetConfig, 0, itemDisplayList)
     static constexpr const char* Path = "Assets/Packages/Configs/ItemDisplayAssetConfig.asset";
 
-    static const ItemDisplayData& GetItemDisplay(int32_t id); // the empty record on a miss
+    static const ItemDisplayData& GetItemDisplay(int32_t id); // returns an empty record if not found
 };
 
 } // namespace client

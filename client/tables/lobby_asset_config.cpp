@@ -118,7 +118,7 @@ int32_t LobbyAssetConfig::MilestonesTotalNum() {
     return list.empty() ? 0 : list.back().totalNum;
 }
 int32_t LobbyAssetConfig::GetMilestonesSeasonMCoin(int32_t val) {
-    return int32_t(std::nearbyint(Instance().seasonMCoinRatio * float(val))); // halves to the even neighbour
+    return int32_t(std::nearbyint(Instance().seasonMCoinRatio * float(val))); // rounds halves to even
 }
 bool LobbyAssetConfig::CheckModuleIsOpen(int32_t num, ModuleType type) {
     bool isOpen = true;

@@ -4,12 +4,12 @@
 namespace client {
 
 struct MapAssetData {
-    std::string mapName; // the key
+    std::string mapName; // key
     bool showMinMap = false;
     SpriteAsset sprite;
     bool showBigMap = false;
     ModelAsset bigNode;
-    bool showBirthMap = false; // the players choose where they start
+    bool showBirthMap = false; // players choose their start position
     ModelAsset birthNode;
     RECORD(MapAssetData, 0, mapName, showMinMap, sprite, showBigMap, bigNode, showBirthMap, birthNode)
     bool IsNull() const { return mapName.empty(); }
@@ -18,14 +18,14 @@ struct MapAssetData {
     bool HasBirth() const { return !IsNull() && showBirthMap; }
 };
 
-// Which maps the display shows in a battle.
+// Which maps are shown during a battle.
 class MapAssetConfig : public ClientTable<MapAssetConfig> {
   public:
     std::vector<MapAssetData> mapAssets;
     RECORD(MapAssetConfig, 0, mapAssets)
     static constexpr const char* Path = "Assets/Packages/Configs/MapAssetConfig.asset";
 
-    static const MapAssetData& GetMap(const std::string& mapName); // the empty record on a miss
+    static const MapAssetData& GetMap(const std::string& mapName); // returns an empty record if not found
     static const MapAssetData& CurrData();                         // of the current scene
 };
 

@@ -23,20 +23,21 @@ struct Queues {
         }
     }
 };
-// The game was started for a server of its own, whose echo answers one port above.
+// Applies a server address given at start-up. Its ping service uses the next port.
 void MoveTo(MatchServerData& node, const std::string& url) {
     const size_t host = url.find("://") + 3, colon = url.find(':', host);
     int port = 0;
     if (colon == std::string::npos || std::from_chars(&url[colon + 1], url.data() + url.size(), port).ec != std::errc())
         return;
     node.lobbyUrl = url;
-    node.queryIp = UdpSocket::AddressOf(url.substr(host, colon - host)); // its answers come from there
+    // Resolved, since responses are matched by address.
+    node.queryIp = UdpSocket::AddressOf(url.substr(host, colon - host));
     node.queryPort = port + 1;
     if (!node.queryIp.starts_with("127.")) node.nameKey = url.substr(host, colon - host);
 }
 
 struct Nodes {
-    std::string Server = GameSetting::ServerUrl(); // they were made for
+    std::string Server = GameSetting::ServerUrl(); // server address that the list was built for
     std::vector<MatchServerData> All;
     std::vector<std::string> Open;
     void Build(MatchQueueConfig& table) {

@@ -23,7 +23,8 @@ const engine::Sprite* MapSprite(const std::string& sceneName, SpriteAsset AssetM
 void AddTexts(const AssetLanguageFileData& language, std::vector<AssetMultilingualData>& texts) {
     const common::JsonDocument file =
         common::JsonDocument::Parse(engine::Load<engine::TextAsset>(language.file).Text, language.file);
-    texts.reserve(texts.size() + file.Root().AsObject().Count()); // so that the keys named here stay where they are
+    // Prevents reallocation, since `rows` refers to the keys.
+    texts.reserve(texts.size() + file.Root().AsObject().Count());
     std::unordered_map<std::string_view, size_t> rows;
     for (size_t i = 0; i < texts.size(); ++i) rows.emplace(texts[i].key, i);
     for (const common::JsonValue& text : file.Root()) {
@@ -31,7 +32,7 @@ void AddTexts(const AssetLanguageFileData& language, std::vector<AssetMultilingu
         if (isNew) texts.push_back({std::string(text.Name()), {}});
         texts[row->second].languages.push_back({language.languageKey, std::string(text.AsText())});
     }
-    engine::Release(language.file); // an update may bring another one
+    engine::Release(language.file); // allows a content update to replace the file
 }
 
 } // namespace
@@ -39,13 +40,13 @@ void AddTexts(const AssetLanguageFileData& language, std::vector<AssetMultilingu
 void MultilingualAssetConfig::Init() {
     MultilingualAssetConfig& table = Instance();
     for (const AssetLanguageFileData& language : table.texts) AddTexts(language, table.multilingual);
-    GetContentByKey("?"); // tells at once of a key that is there twice
+    GetContentByKey("?"); // builds the index, which reports duplicate keys early
 }
 
 std::string MultilingualAssetConfig::GetContentByKey(std::string_view key) {
     static TextIndex texts;
     const MultilingualAssetConfig* table = TryInstance();
-    if (!table) return BaseConfig::GetContentByKey(key); // the player must read that it is missing
+    if (!table) return BaseConfig::GetContentByKey(key); // text of the error message about the missing table
     return texts.Content(table->multilingual, LoadedTable<MultilingualAssetConfig>::Get().Version, key,
                          "MultilingualAssetConfig.multilingual.key");
 }

@@ -13,12 +13,12 @@ struct AssetMultilingualImageData {
     std::vector<AssetMultilingualSpriteData> sprites;
     RECORD(AssetMultilingualImageData, 0, key, sprites)
 };
-struct AssetMapData { // a map's pictures in one language
+struct AssetMapData { // the images of a map in one language
     std::string languageKey;
     SpriteAsset birthSprite, miniSprite, bigSprite, miniBirthSprite, bigBirthSprite;
     RECORD(AssetMapData, 0, languageKey, birthSprite, miniSprite, bigSprite, miniBirthSprite, bigBirthSprite)
 };
-struct AssetLanguageFileData { // a language's texts by key, as one JSON object
+struct AssetLanguageFileData { // a JSON file with a language's texts by key
     std::string languageKey;   // or "DEFAULT"
     std::string file;
     RECORD(AssetLanguageFileData, 0, languageKey, file)
@@ -29,22 +29,23 @@ struct AssetMultilingualMapData {
     RECORD(AssetMultilingualMapData, 0, sceneName, maps)
 };
 
-// All texts and pictures that differ by language.
+// All texts and images that depend on the language.
 class MultilingualAssetConfig : public ClientTable<MultilingualAssetConfig> {
   public:
     std::vector<AssetLanguageFileData> texts;
-    std::vector<AssetMultilingualData> multilingual; // what the files of "texts" say, and rows of its own
+    // Texts from the files in `texts`, and additional rows of the table.
+    std::vector<AssetMultilingualData> multilingual;
     std::vector<AssetMultilingualImageData> images;
     std::vector<AssetMultilingualMapData> mapList;
     RECORD(MultilingualAssetConfig, 0, texts, multilingual, images, mapList)
     static constexpr const char* Path = "Assets/Packages/Configs/MultilingualAssetConfig.asset";
     static void Init();
 
-    // In the current language, else the "DEFAULT" one, else the key itself.
+    // Falls back to the "DEFAULT" language, then to the key itself.
     static std::string GetContentByKey(std::string_view key);
     std::string GetContent(std::string_view key) const;
     const engine::Sprite* GetSpriteByKey(std::string_view key) const;    // null: none
-    const AssetMapData& GetMap2Data(const std::string& sceneName) const; // fails for an unknown scene
+    const AssetMapData& GetMap2Data(const std::string& sceneName) const; // throws if the scene is unknown
     static const engine::Sprite* GetBirthMapSprite(const std::string& sceneName);
     static const engine::Sprite* GetMiniMapSprite(const std::string& sceneName);
     static const engine::Sprite* GetMiniBirthMapSprite(const std::string& sceneName);

@@ -14,18 +14,18 @@ struct PrizeData {
     bool IsNull() const { return id == 0; }
 };
 
-// The prizes that other tables name by id.
+// Rewards that other tables refer to by id.
 class PrizeConfig : public ClientTable<PrizeConfig> {
   public:
-    std::vector<int32_t> moneyList; // items of the types 0, 1, …
+    std::vector<int32_t> moneyList; // item ids of the types 0, 1, …
     engine::Color ownedColor, unlockColor;
     std::vector<PrizeData> prizeList;
     RECORD(PrizeConfig, 0, moneyList, ownedColor, unlockColor, prizeList)
     static constexpr const char* Path = "Assets/Packages/Configs/PrizeConfig.asset";
 
-    static const PrizeData& GetData(int32_t id);  // fails for an unknown one
-    static int32_t GetMoneyType(int32_t moneyId); // -1: it isn't money
-    static int32_t GetMoneyId(int32_t type);      // -1: there is none
+    static const PrizeData& GetData(int32_t id);  // throws if the id is unknown
+    static int32_t GetMoneyType(int32_t moneyId); // -1: not a currency
+    static int32_t GetMoneyId(int32_t type);      // -1: not a currency
 };
 
 } // namespace client

@@ -69,7 +69,7 @@ engine::Object* PropAssetConfig::GetGuiseModel(const std::string& key, engine::O
     engine::Object& node = engine::NewObject("GuiseNode");
     node.SetParent(transform, engine::Keep::World);
     engine::Object* model = GetModel(look, &node, false);
-    if (!model) { // a light alone is no disguise
+    if (!model) { // a light without a model is no disguise
         node.Destroy();
         return nullptr;
     }

@@ -36,7 +36,7 @@ struct Catalogue {
     std::vector<const PropSkinData*> List;
     std::vector<std::string> Types;
     std::unordered_map<std::string, std::vector<const PropSkinData*>> OfType;
-    std::unordered_map<int32_t, int32_t> PropOfSkin; // the first one
+    std::unordered_map<int32_t, int32_t> PropOfSkin; // for several props, the first one
     void Build(PropSkinAssetConfig& table) {
         Types = {table.skinAllKey};
         OfType[table.skinAllKey];

@@ -7,7 +7,7 @@ struct PropSkinAssetData {
     std::string name;
     int32_t id = 0;
     bool isDefault = false;
-    int32_t itemId = 0; // 0: everybody has it
+    int32_t itemId = 0; // 0: available to everyone
     std::string propNameKey, nameKey, descKey;
     ModelAsset useModel, handModel;
     ModelAsset sceneModel; // on the ground
@@ -15,7 +15,7 @@ struct PropSkinAssetData {
     SpriteAsset showSprite, videoSprite;
     std::string videoUrl;
     int32_t level = 0;
-    int32_t bulletId = 0; // what it fires
+    int32_t bulletId = 0; // bullets fired with this skin
     RECORD(PropSkinAssetData, 0, name, id, isDefault, itemId, propNameKey, nameKey, descKey, useModel, handModel,
            sceneModel, showModel, showSprite, videoSprite, videoUrl, level, bulletId)
     bool IsNull() const { return id == 0; }
@@ -28,7 +28,7 @@ struct PropBoxSkinAssetData {
     ModelAsset model;
     RECORD(PropBoxSkinAssetData, 0, name, id, nameKey, model)
 };
-struct PropSkinData { // a prop with its skins
+struct PropSkinData { // a prop and its skins
     std::string name;
     int32_t id = 0;
     std::string nameKey;
@@ -45,10 +45,10 @@ struct PropSkinTypeData {
     RECORD(PropSkinTypeData, 0, id, name, typeKey, sprite, sprite1)
 };
 
-// The skins of weapons and other props: in the hand, on the ground, in the lobby's catalogue.
+// Skins of weapons and other props: in the hand, on the ground, and in the lobby's catalogue.
 class PropSkinAssetConfig : public ClientTable<PropSkinAssetConfig> {
   public:
-    ModelAsset light1, light2, light3, light4, light5; // under things on the ground, by their level
+    ModelAsset light1, light2, light3, light4, light5; // light effects below props on the ground, by level
     std::vector<PropSkinAssetData> propSkins;
     std::vector<PropBoxSkinAssetData> propBoxSkins;
     std::vector<PropSkinData> skins;
@@ -58,10 +58,10 @@ class PropSkinAssetConfig : public ClientTable<PropSkinAssetConfig> {
            skinTypeList)
     static constexpr const char* Path = "Assets/Packages/Configs/Props/PropSkinAssetConfig.asset";
 
-    static const PropSkinAssetData& GetPropSkinAssetData(int32_t id); // the empty record on a miss
+    static const PropSkinAssetData& GetPropSkinAssetData(int32_t id); // returns an empty record if not found
     static int32_t GetSkinId(int32_t itemId);                         // 0: none
     static const std::vector<int32_t>& DefaultSkinIds();
-    static const PropBoxSkinAssetData& GetPropBoxSkinAssetData(int32_t id); // fails for an unknown one
+    static const PropBoxSkinAssetData& GetPropBoxSkinAssetData(int32_t id); // throws if the id is unknown
     static engine::Object* GetPropBoxModel(int32_t id, engine::Object* modelContent);
 
     static engine::Object* GetModel(const ModelAsset& assetRef, engine::Object* modelContent, bool worldPositionStays);
@@ -69,13 +69,13 @@ class PropSkinAssetConfig : public ClientTable<PropSkinAssetConfig> {
     static const engine::Material* GetMaterial(const MaterialAsset& assetRef);
     static engine::Object* GetLight(int32_t level, engine::Object* modelContent);
 
-    static const std::vector<std::string>& TypeList(); // skinAllKey first
+    static const std::vector<std::string>& TypeList(); // starts with skinAllKey
     static const std::vector<const PropSkinData*>& SkinList();
     static const std::vector<const PropSkinData*>* GetSkinList(const std::string& type); // null: no such type
-    static const PropSkinData& GetPropSkinData(int32_t id);                              // the empty record on a miss
-    static const PropSkinTypeData& GetTypeData(const std::string& key);                  // fails for an unknown one
-    static int32_t GetPropBySkinId(int32_t skinId);                                      // 0: none
-    static std::string AssemblyPropSkins(std::string_view propSkins); // "1101,2203" -> "11,1101,22,2203"
+    static const PropSkinData& GetPropSkinData(int32_t id);             // returns an empty record if not found
+    static const PropSkinTypeData& GetTypeData(const std::string& key); // throws if the key is unknown
+    static int32_t GetPropBySkinId(int32_t skinId);                     // 0: none
+    static std::string AssemblyPropSkins(std::string_view propSkins); // adds prop ids: "1101,2203" -> "11,1101,22,2203"
 };
 
 } // namespace client

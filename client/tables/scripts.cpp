@@ -1,4 +1,4 @@
-// What scripts may ask the tables for.
+// Script access to the tables.
 #include "client/tables/ability_asset_config.h"
 #include "client/tables/avatar_asset_config.h"
 #include "client/tables/avatar_level_asset_config.h"
@@ -44,7 +44,7 @@ struct WeaponBonus {
     float Ratio = 0; // per mille
     RECORD(WeaponBonus, 0, Ilk, Ratio)
 };
-struct LevelValues { // what a hero's level gives in battles
+struct LevelValues { // values of a hero's level in battles
     int32_t Level = 0, Health = 0, ReplyHealth = 0;
     std::vector<WeaponBonus> WeaponLevels;
     RECORD(LevelValues, 0, Level, Health, ReplyHealth, WeaponLevels)
@@ -71,7 +71,7 @@ float AppendixValue(int32_t appendix, int32_t level) {
 
 } // namespace
 
-// Heroes, their skins, abilities and levels
+// Heroes, skins, abilities and levels.
 SCRIPT_TYPE(AvatarAssetConfig)
     .Properties(SCRIPT_MEMBERS(AvatarAssetConfig, Instance))
     .Functions(SCRIPT_MEMBERS(AvatarAssetConfig, GetData, GetAvatarNameKey, GetIds, GetIdsByIsInvalid, GetDisplayModel,
@@ -95,7 +95,7 @@ SCRIPT_TYPE(EquipmentAssetConfig)
     .Functions(SCRIPT_MEMBERS(EquipmentAssetConfig, GetData, GetIds, GetAppendixData))
     .Function("GetAppendixValue", &AppendixValue<EquipmentAssetConfig>);
 
-// Things
+// Items and store.
 static std::string ItemSprite(int32_t id, ItemSpriteType type) {
     const SpriteAsset* asset = ItemConfig::GetData(id).GetAssetRef(type);
     return asset ? asset->Path : std::string();
@@ -137,7 +137,7 @@ SCRIPT_TYPE(StoreAssetConfig)
                               GetHeroListByType, GetHeroSkin, GetHeroSkinListByLevel, GetWeaponSkin,
                               GetWeaponSkinListByLevel, GetChest, GetResource, GetPack));
 
-// The player: pictures, emotes, squad
+// The player: avatar pictures, emotes, squads.
 SCRIPT_TYPE(HeadAssetConfig)
     .Properties(SCRIPT_MEMBERS(HeadAssetConfig, Instance, heads, headFrames))
     .Functions(SCRIPT_MEMBERS(HeadAssetConfig, GetAssetHeadData, GetAssetHeadFrameData, GetHeadDataSprite));
@@ -154,7 +154,7 @@ SCRIPT_TYPE(SquadAssetConfig)
                               GetMemberBackgroundSprite, GetMemberMainBackgroundSprite));
 SCRIPT_TYPE(TeamAssetConfig).Properties(SCRIPT_MEMBERS(TeamAssetConfig, Instance, starNums));
 
-// Progress
+// Progress.
 SCRIPT_TYPE(LobbyAssetConfig)
     .Properties(SCRIPT_MEMBERS(LobbyAssetConfig, Instance, TotalLevel, MilestonesTotalNum, TotalAchievementCount,
                                SevenList, EvaluateUrl, refreshRankHour, evaluateStartTime, evaluateEndTime,
@@ -188,7 +188,7 @@ SCRIPT_NAMESPACE(GuideAssetConfig)
     .Property("LastStep", &LastStep)
     .Function("IndexOf", &StepId);
 
-// Texts, and the lessons of the first battles
+// Texts, and the tutorial of the first battles.
 SCRIPT_TYPE(MultilingualAssetConfig)
     .Properties(SCRIPT_MEMBERS(MultilingualAssetConfig, Instance))
     .Functions(SCRIPT_MEMBERS(MultilingualAssetConfig, GetContentByKey, GetSpriteByKey));
@@ -196,7 +196,7 @@ SCRIPT_TYPE(NewbieAssetConfig)
     .Properties(SCRIPT_MEMBERS(NewbieAssetConfig, Instance, targets))
     .Functions(SCRIPT_MEMBERS(NewbieAssetConfig, GetTargetData));
 
-// Matches and the game itself
+// Matchmaking and global settings.
 static const MatchQueueData& QueueOf(const std::string& name) { return MatchQueueConfig::GetMatchQueueData(name); }
 SCRIPT_TYPE(MatchQueueConfig)
     .Properties(SCRIPT_MEMBERS(MatchQueueConfig, AllNodes, DefaultUnLockNames, UnLockNodes))

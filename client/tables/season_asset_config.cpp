@@ -65,7 +65,8 @@ const std::vector<SeasonBuyAssetData>& SeasonAssetConfig::GetFreeBuyLevelList(in
 const std::vector<SeasonBuyAssetData>& SeasonAssetConfig::GetPaidBuyLevelList(int32_t currLevel, int32_t toLevel,
                                                                               bool isPaid) {
     static std::vector<SeasonBuyAssetData> sums;
-    Sum(sums, isPaid ? currLevel : INT32_MIN, toLevel, &SeasonAssetData::paidPrizeId); // a new pass pays all at once
+    // A new pass includes the rewards of all earlier levels.
+    Sum(sums, isPaid ? currLevel : INT32_MIN, toLevel, &SeasonAssetData::paidPrizeId);
     return sums;
 }
 

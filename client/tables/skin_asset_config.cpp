@@ -20,7 +20,7 @@ struct Skins {
 };
 const Skins& AllSkins() { return IndexOf<Skins, SkinAssetConfig>(); }
 
-struct SkinsByItem { // the first of several
+struct SkinsByItem { // for several skins, the first one
     RowIndex<int32_t, AssetSkinData> ByItem;
     void Build(SkinAssetConfig& table) {
         for (const AssetSkinData& skin : table.skins)

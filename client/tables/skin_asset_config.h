@@ -13,11 +13,11 @@ struct AssetSkinData {
     int32_t id = 0, itemId = 0, heroId = 0, level = 0;
     std::string name, description, nameKey, descKey;
     SpriteAsset spriteReference;
-    ModelAsset modelReference;  // in the lobby
-    ModelAsset battleReference; // in battle
-    ModelAsset markReference;   // what stays where he fell; none: his hero's
+    ModelAsset modelReference;  // model for the lobby
+    ModelAsset battleReference; // model for battles
+    ModelAsset markReference;   // marks the position of a defeated hero; unset: the hero's default
     TextureAsset deadIconReference;
-    std::string battleModelKey; // skins with the same one share a battle model
+    std::string battleModelKey; // skins with the same key share a battle model
     int32_t battleModelLevel = 0;
     RECORD(AssetSkinData, 0, id, itemId, heroId, level, name, description, nameKey, descKey, spriteReference,
            modelReference, battleReference, markReference, deadIconReference, battleModelKey, battleModelLevel)
@@ -29,7 +29,7 @@ struct AssetSkinTypeData {
     RECORD(AssetSkinTypeData, 0, id, level, key)
 };
 
-// The heroes' skins. A hero's default one has the id hero * 100 + 1.
+// Skins of the heroes. A hero's default skin has the id hero * 100 + 1.
 class SkinAssetConfig : public ClientTable<SkinAssetConfig> {
   public:
     std::vector<AssetSkinData> skins;
@@ -38,20 +38,20 @@ class SkinAssetConfig : public ClientTable<SkinAssetConfig> {
     RECORD(SkinAssetConfig, 0, skins, skinAllKey, skinTypeList)
     static constexpr const char* Path = "Assets/Packages/Configs/SkinAssetConfig.asset";
 
-    static const AssetSkinData& GetSkinData(int32_t skinId);         // fails for an unknown one
-    static const AssetSkinData& GetSkinDataByItemId(int32_t itemId); // the empty record on a miss
-    const AssetSkinData& GetAssetSkinData(int32_t id) const;         // the same
+    static const AssetSkinData& GetSkinData(int32_t skinId);         // throws if the id is unknown
+    static const AssetSkinData& GetSkinDataByItemId(int32_t itemId); // returns an empty record if not found
+    const AssetSkinData& GetAssetSkinData(int32_t id) const;         // throws if the id is unknown
     std::vector<AssetSkinData> GetAssetSkinDataList(int32_t heroId) const;
-    static const std::vector<const AssetSkinData*>* GetHeroSkinList(int32_t heroId); // null: the hero has none
-    static std::optional<std::vector<int32_t>> GetHeroSkinIds(int32_t heroId);       // nothing: likewise
+    static const std::vector<const AssetSkinData*>* GetHeroSkinList(int32_t heroId); // null: none
+    static std::optional<std::vector<int32_t>> GetHeroSkinIds(int32_t heroId);       // nullopt: none
     const engine::Sprite* GetSkinSprite(int32_t id) const;
-    static int32_t SkinOf(const sim::Avatar& avatar); // what he wears: the chosen one, else his hero's default
-    engine::Object* GetSkinModel(int32_t id, engine::Object* modelContent) const; // null for an unknown one
+    static int32_t SkinOf(const sim::Avatar& avatar); // the chosen skin, or the hero's default one
+    engine::Object* GetSkinModel(int32_t id, engine::Object* modelContent) const; // null: unknown id
     static common::Task<engine::Object*> GetBattleSkinModel(int32_t id, engine::Object* modelContent);
 
     static const std::string& AllSkinKey();
-    static const AssetSkinTypeData& GetSkinTypeData(int32_t level); // the empty record on a miss
-    static const std::vector<AssetSkinTypeData>& AllSkinTypeList(); // the one for all first
+    static const AssetSkinTypeData& GetSkinTypeData(int32_t level); // returns an empty record if not found
+    static const std::vector<AssetSkinTypeData>& AllSkinTypeList(); // starts with the entry for all types
 };
 
 } // namespace client

@@ -7,7 +7,7 @@ namespace client {
 class SquadAssetConfig : public ClientTable<SquadAssetConfig> {
   public:
     bool openSquad = true;
-    StoreCostType costType = StoreCostType::Coin; // of founding one
+    StoreCostType costType = StoreCostType::Coin; // currency for creating a squad
     int32_t costValue = 20;
     std::vector<SpriteAsset> squadBackgrounds, squadIcons, squadItemBackgrounds;
     std::vector<SpriteAsset> memberActivityBackgrounds, memberBackgrounds, memberMainBackgrounds;
@@ -16,7 +16,7 @@ class SquadAssetConfig : public ClientTable<SquadAssetConfig> {
            memberActivityBackgrounds, memberBackgrounds, memberMainBackgrounds, fontMaterials)
     static constexpr const char* Path = "Assets/Packages/Configs/SquadAssetConfig.asset";
 
-    // By place in the list; ArgumentOutOfRangeError for another.
+    // By position in the list; throw ArgumentOutOfRangeError.
     static const engine::Sprite* GetIconBackgroundSprite(int32_t index);
     static const engine::Sprite* GetSquadIconSprite(int32_t index);
     static const engine::Sprite* GetSquadItemBackgroundSprite(int32_t index);

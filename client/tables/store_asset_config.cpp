@@ -45,7 +45,7 @@ struct Sales {
     }
 };
 
-// What a row is grouped by; -1: by nothing.
+// The group of a row for filtered lists; -1: none.
 int32_t GroupOf(const AssetStoreHeroTabData& row) {
     const AssetAvatarData& hero = AvatarAssetConfig::GetData(row.avatarId);
     return hero.isInvalid ? -1 : hero.type;

@@ -20,13 +20,13 @@ struct AssetStoreProductData {
     std::string productId;
     RECORD(AssetStoreProductData, 0, name, id, productId)
 };
-struct AssetStoreCostData { // a price, in one or two currencies
+struct AssetStoreCostData { // a price in one or two currencies
     std::string name;
     int32_t id = 0;
-    std::string productId; // for real money
+    std::string productId; // for purchases with real money
     int32_t goodId = 0;
     StoreCostType type1{};
-    int32_t baseValue1 = 0, value1 = 0; // before and after the discount
+    int32_t baseValue1 = 0, value1 = 0; // regular and discounted price
     StoreCostType type2{};
     int32_t baseValue2 = 0, value2 = 0;
     RECORD(AssetStoreCostData, 0, name, id, productId, goodId, type1, baseValue1, value1, type2, baseValue2, value2)
@@ -43,11 +43,11 @@ struct AssetTipKeyData {
     RECORD(AssetTipKeyData, 0, desc, name, key)
 };
 
-struct AssetStoreBaseData { // something on sale
+struct AssetStoreBaseData { // an item on sale
     std::string name;
     int32_t id = 0, itemId = 0;
     bool isShow = false;
-    int32_t costId = 0; // its price; 0: none
+    int32_t costId = 0; // price; 0: not for sale
     RECORD(AssetStoreBaseData, 0, name, id, itemId, isShow, costId)
     bool IsNoCost() const { return costId == 0; }
 };
@@ -64,9 +64,9 @@ struct AssetStoreWeaponSkinTabData : AssetStoreBaseData {
     RECORD_OF(AssetStoreBaseData, AssetStoreWeaponSkinTabData, 0, skinId)
 };
 struct AssetStoreChestTabData : AssetStoreBaseData {
-    int64_t startTime = 0, endTime = 0; // Unix seconds; 0: without end
+    int64_t startTime = 0, endTime = 0; // Unix time in seconds; 0: no end
     bool isSale = false;
-    int32_t topNum = 0; // that one can buy
+    int32_t topNum = 0; // purchase limit
     std::string nameKey;
     RECORD_OF(AssetStoreBaseData, AssetStoreChestTabData, 0, startTime, endTime, isSale, topNum, nameKey)
     bool IsNull() const { return id == 0; }
@@ -81,23 +81,23 @@ struct AssetStorePackTabData : AssetStoreBaseData {
     int64_t startTime = 0, endTime = 0;
     int32_t topNum = 0;
     std::string ratioKey, nameKey;
-    std::vector<float> attachments; // an item, how many, the size of its picture, …
+    std::vector<float> attachments; // triples of item id, count and size of the sprite
     std::vector<AssetStorePackAttachmentData> attachmentList;
     RECORD_OF(AssetStoreBaseData, AssetStorePackTabData, 0, startTime, endTime, topNum, ratioKey, nameKey, attachments,
               attachmentList)
 };
-struct AssetStoreSaleTabData { // a recommendation
+struct AssetStoreSaleTabData { // a recommended offer
     std::string name;
     int32_t id = 0;
     bool isShow = false;
-    int32_t targetId = 0; // on its own tab
+    int32_t targetId = 0; // id in the list of its type
     StoreSaleType type{};
     SpriteAsset sprite;
     RECORD(AssetStoreSaleTabData, 0, name, id, isShow, targetId, type, sprite)
     bool SpriteIsNull() const { return !sprite.IsSet(); }
 };
 
-// What the store sells, and for how much.
+// The items of the store and their prices.
 class StoreAssetConfig : public ClientTable<StoreAssetConfig> {
   public:
     std::vector<AssetStoreCostTypeData> costAssetList;
@@ -115,14 +115,14 @@ class StoreAssetConfig : public ClientTable<StoreAssetConfig> {
            weaponSkinTabList, chestTabList, resourceTabList, packTabList, tipKeyList)
     static constexpr const char* Path = "Assets/Packages/Configs/StoreAssetConfig.asset";
 
-    // The empty record on a miss.
+    // Return an empty record if not found.
     static const AssetStoreCostTypeData& GetCostAsset(StoreCostType type);
     static const AssetStoreProductData& GetProduct(int32_t id);
     static const AssetStoreCostData& GetCost(int32_t id);
     static const std::vector<AssetStoreProductData>& ProductList();
-    static const std::string& ProductStr(); // "p1,p2"
+    static const std::string& ProductStr(); // comma-separated product ids
 
-    // Null on a miss. Lists hold what is shown.
+    // Return null if not found. Lists contain only visible entries.
     template <class Row>
     using Rows = std::vector<const Row*>;
     static const AssetStoreSaleTabData* GetSale(int32_t id);
@@ -130,7 +130,7 @@ class StoreAssetConfig : public ClientTable<StoreAssetConfig> {
     static const Rows<AssetStoreSaleTabData>& SaleSmallList();
     static const AssetStoreHeroTabData* GetHero(int32_t id);
     static const Rows<AssetStoreHeroTabData>& HeroList();
-    static const Rows<AssetStoreHeroTabData>& GetHeroListByType(int32_t type); // -1: all
+    static const Rows<AssetStoreHeroTabData>& GetHeroListByType(int32_t type); // type -1: all
     static const AssetStoreHeroSkinTabData* GetHeroSkin(int32_t id);
     static const Rows<AssetStoreHeroSkinTabData>& HeroSkinList();
     static const Rows<AssetStoreHeroSkinTabData>& GetHeroSkinListByLevel(int32_t level);
@@ -139,14 +139,14 @@ class StoreAssetConfig : public ClientTable<StoreAssetConfig> {
     static const Rows<AssetStoreWeaponSkinTabData>& GetWeaponSkinListByLevel(int32_t level);
     static const AssetStoreChestTabData* GetChest(int32_t id);
     static const Rows<AssetStoreChestTabData>& ChestList();
-    static const Rows<AssetStoreChestTabData>& Chest2List(); // on sale now; made anew by each call
+    static const Rows<AssetStoreChestTabData>& Chest2List(); // on sale now; updated by each call
     static const AssetStoreResourceTabData* GetResource(int32_t id);
     static const Rows<AssetStoreResourceTabData>& ResourceList();
     static const AssetStorePackTabData* GetPack(int32_t id);
     static const Rows<AssetStorePackTabData>& PackList();
-    static const Rows<AssetStorePackTabData>& Pack2List(); // as Chest2List
+    static const Rows<AssetStorePackTabData>& Pack2List(); // like Chest2List
 
-    static std::string GetTipKey(const std::string& name); // the name itself on a miss
+    static std::string GetTipKey(const std::string& name); // returns the name if not found
 };
 
 } // namespace client

@@ -6,19 +6,19 @@
 #include "common/record.h"
 #include "sim/model/bot_type.h"
 
-// Players and robots of offline battles, as challenges and scenes write them.
+// Players and bots of offline battles, as stored in challenges and scenes.
 namespace client {
 
-struct StoredCustomData { // how a bot plays, where it isn't as its hero always does
+struct StoredCustomData { // overrides of a bot's behaviour
     std::string graphId;
-    std::vector<std::string> GOAPRootGUIDs, GOAPBbiGUIDs; // paths of the simulation's assets
+    std::vector<std::string> GOAPRootGUIDs, GOAPBbiGUIDs; // asset paths of the simulation
     RECORD(StoredCustomData, 0, graphId, GOAPRootGUIDs, GOAPBbiGUIDs)
 };
 struct StoredPlayer {
     int32_t roleId = 1001, skinId = 100101, level = 1;
     std::string equips;
     int32_t flag = 0;
-    glm::vec3 v3{0}; // where it starts
+    glm::vec3 v3{0}; // start position
     sim::BotType botType{};
     int32_t botStrength = 0;
     std::string cultivateIds;

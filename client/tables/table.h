@@ -8,11 +8,11 @@
 #include "common/record.h"
 #include "engine/reflect/kind.h"
 
-// What the client shows and decides outside the simulation lies in tables: a class, a file of the same name below
-// content/Packages/Configs, and a RECORD line that says which fields the file has.
+// The client's data tables, for display and decisions outside the simulation. A table is a class with a RECORD line and
+// a file of the same name below content/Packages/Configs.
 //     const AssetBuffData& buff = BuffAssetConfig::Instance().GetBuffData(id);
-// Look-ups give references into the table: they hold until a hot update brings a newer one. A look-up that "fails"
-// throws KeyNotFoundError, others give the empty record (IsNull), null or what they say. For the main thread.
+// Look-ups return references into the table, valid until a hot update replaces it. Unless stated otherwise, those that
+// throw use KeyNotFoundError, and empty records can be tested by IsNull. Main thread only.
 namespace engine {
 struct Sprite;
 class Object;
@@ -25,7 +25,7 @@ struct TextAsset;
 
 namespace client {
 
-// Named in a table, loaded when needed.
+// References to assets, which are loaded on demand.
 using SpriteAsset = engine::Asset<engine::Sprite>;
 using ModelAsset = engine::Asset<engine::Object>; // an object template
 using ClipAsset = engine::Asset<engine::AnimationClip>;
@@ -33,16 +33,17 @@ using SoundAsset = engine::Asset<engine::SoundClip>;
 using MaterialAsset = engine::Asset<engine::Material>;
 using TextureAsset = engine::Asset<engine::Texture>;
 
-// What all tables can do. T::Path is the asset's key.
+// Common functions of all tables. T::Path is the asset's key.
 template <class T>
 class ClientTable {
   public:
-    using IsHandled = void;  // scripts get the table itself, not a copy
-    static T& Instance();    // loaded at first use. DataError: there is none, or it is wrong; the log says where
-    static T* TryInstance(); // null instead
+    using IsHandled = void;  // scripts access the table itself, not a copy
+    static T& Instance();    // loaded on first use; throws DataError if missing or invalid
+    static T* TryInstance(); // null if missing or invalid
     static void SetInstance(T table);
-    static void LoadAssetConfig(std::function<void()> back); // calls it once, whatever comes; at once when it is there
-    static void Clear();                                     // the next use reads it anew
+    // Calls back once, even if loading fails; at once if already loaded.
+    static void LoadAssetConfig(std::function<void()> back);
+    static void Clear(); // reloads the table on next use
 };
 
 } // namespace client

@@ -7,8 +7,7 @@
 
 namespace client {
 
-// A client table as its file has it, not shared with anybody: content/Packages/Configs/NAME.json. DataError when it
-// can't be read.
+// Reads a client table from content/Packages/Configs/NAME.json as a separate copy. Throws DataError.
 template <class T>
 T ReadTable(const std::string& name) {
     return engine::ReadData<T>("Packages/Configs/" + name);

@@ -15,7 +15,7 @@ static std::vector<KnownTable>& KnownTables() {
 }
 void AddKnownTable(KnownTable table) { KnownTables().push_back(std::move(table)); }
 
-// ".tasks[3].sprite": where that part lies in a value; nothing: not in it.
+// Path of an asset reference within a value, as ".tasks[3].sprite"; nullopt: not found.
 static std::optional<std::string> PlaceIn(const engine::Kind& kind, void* value, const void* part) {
     auto* bytes = static_cast<std::byte*>(value);
     if (kind.Form == engine::Form::Asset && value == part) return "";
@@ -58,7 +58,8 @@ common::Task<engine::Object*> InstantiateLater(ModelAsset reference, engine::Obj
 }
 
 lockstep::AssetRegistry& SimAssets() {
-    lockstep::ComponentRegistry::Initialize(&sim::RegisterComponents); // tables link to templates, which name them
+    // Tables refer to templates, which need the component types.
+    lockstep::ComponentRegistry::Initialize(&sim::RegisterComponents);
     return *sim::SharedAssets();
 }
 

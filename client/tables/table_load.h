@@ -16,21 +16,21 @@
 #include "engine/ui/sprite.h"
 #include "lockstep/assets/asset.h"
 
-// For the tables' source files. One line makes a table:  CLIENT_TABLE(BuffAssetConfig)
+// Implementation of tables, for their source files. Each needs the line CLIENT_TABLE(BuffAssetConfig).
 namespace client {
 
 struct KnownTable {
     std::string_view Name;
     const engine::Kind* Kind;
-    std::function<void*()> Get; // null: it isn't loaded
+    std::function<void*()> Get; // null: not loaded
 };
 void AddKnownTable(KnownTable table);
 
 template <class T>
 struct LoadedTable {
     std::unique_ptr<T> Table;
-    std::unique_ptr<T> Former; // forgotten, but look-ups in it may still be in use
-    int Version = 0;           // counts the tables that came
+    std::unique_ptr<T> Former; // the previous table, since results of look-ups may still be in use
+    int Version = 0;           // incremented with each loaded table
     LoadedTable() {
         AddKnownTable({T::TypeName, &engine::KindOf<T>, [this]() -> void* { return Table.get(); }});
     }
@@ -40,7 +40,7 @@ struct LoadedTable {
     }
 };
 
-// The table is a copy: nobody's look-up ends because the assets are released.
+// Copies the asset, so that references stay valid after it is released.
 template <class T>
 void TakeTable(const T* asset) {
     LoadedTable<T>& loaded = LoadedTable<T>::Get();
@@ -82,7 +82,7 @@ void ClientTable<T>::LoadAssetConfig(std::function<void()> back) {
     ResManager::Instance().LoadAssetAsync<T>(T::Path, [tell](const T* asset) {
         try {
             TakeTable(asset);
-        } catch (const std::exception& error) { // whoever waits for all tables must not wait for ever
+        } catch (const std::exception& error) { // a failed table must not block the loading of a set
             common::SimLog::Exception(error);
         }
         tell();
@@ -91,10 +91,10 @@ void ClientTable<T>::LoadAssetConfig(std::function<void()> back) {
 
 #define CLIENT_TABLE(Type) template class ClientTable<Type>;
 
-// The one index of this kind over a table: made when it is first asked for, and again for a newer table.
+// An index of a table, built on first use and again after the table was replaced.
 //     struct Buffs { RowIndex<int32_t, AssetBuffData> ById; void Build(BuffAssetConfig& table) { … } };
 //     IndexOf<Buffs, BuffAssetConfig>().ById.Get(id)
-// If Build fails, what it had done stays.
+// If Build throws, the entries added so far remain.
 template <class Index, class T>
 Index& IndexOf() {
     static Index index;
@@ -114,7 +114,7 @@ const Row& EmptyRow() {
     return empty;
 }
 
-// "BattleAssetConfig.heads": a list by the name that its table gives it.
+// Qualified name of a list within its table, as "BattleAssetConfig.heads".
 template <class T, class List>
 std::string NameIn(const T& table, const List& list) {
     std::string name(T::TypeName);
@@ -126,30 +126,31 @@ std::string NameIn(const T& table, const List& list) {
 
 template <class Key, class Value>
 void AddUnique(common::OrderedMap<Key, Value>& map, const Key& key, const Value& value, std::string_view field) {
-    if (map.Contains(key)) // ArgumentError
+    if (map.Contains(key)) // throws ArgumentError
         throw common::ArgumentError(common::Format("An item with the same key has already been added. Key: {0} ({1})",
                                                    common::FormatArg(key), field));
     map.Add(key, value);
 }
 
-// Rows by key, in the order in which they came.
+// Rows by key, in the order of the table.
 template <class Key, class Row>
 class RowIndex : public common::OrderedMap<Key, const Row*> {
     using Base = common::OrderedMap<Key, const Row*>;
 
   public:
-    void Add(const Key& key, const Row& row, std::string_view field) { // "BuffAssetConfig.buffs.id"
+    // field: for errors, as "BuffAssetConfig.buffs.id"
+    void Add(const Key& key, const Row& row, std::string_view field) {
         m_field = field;
         AddUnique<Key, const Row*>(*this, key, &row, field);
     }
     void Fill(const std::vector<Row>& rows, Key Row::*key, std::string_view field) {
         for (const Row& row : rows) Add(row.*key, row, field);
     }
-    const Row* Find(const Key& key) const { // null: none
+    const Row* Find(const Key& key) const { // null: not found
         const Row* const* row = this->TryGet(key);
         return row ? *row : nullptr;
     }
-    const Row& Get(const Key& key) const { // KeyNotFoundError: "BuffAssetConfig.buffs.id: there is no 7"
+    const Row& Get(const Key& key) const { // throws KeyNotFoundError, as "BuffAssetConfig.buffs.id: there is no 7"
         if (const Row* row = Find(key)) return *row;
         throw common::KeyNotFoundError(common::Format("{0}: there is no {1}", m_field, common::FormatArg(key)));
     }
@@ -162,7 +163,7 @@ class RowIndex : public common::OrderedMap<Key, const Row*> {
     std::string m_field;
 };
 
-// The first row with that value, or the empty one.
+// The first row with that value, or an empty record.
 template <class Row, class Value>
 const Row& FirstOrEmpty(const std::vector<Row>& rows, const Value& value, auto Row::*field) {
     for (const Row& row : rows)
@@ -170,8 +171,8 @@ const Row& FirstOrEmpty(const std::vector<Row>& rows, const Value& value, auto R
     return EmptyRow<Row>();
 }
 
-// What a table names: null when it names nothing; when that is missing a stand-in, and one log line that tells where
-// the name stands.
+// Loads a referenced asset. Null if the reference is empty. A missing asset is replaced by a stand-in, and logged once
+// with the table's field.
 void TellMissing(const engine::AssetPath& reference);
 template <class T>
 const T* LoadNamed(const engine::Asset<T>& reference) {
@@ -181,13 +182,13 @@ const T* LoadNamed(const engine::Asset<T>& reference) {
     return asset;
 }
 
-// The same as an object under a parent; null when it names nothing. With stays it keeps its place in the world.
+// Instantiates a referenced template below the parent; null if the reference is empty. stays: keeps its world position.
 engine::Object* InstantiateNamed(const ModelAsset& reference, engine::Object* parent, bool stays = false);
-// Without holding up the frame. Null when the parent is gone by then.
+// Asynchronous version. Null if the parent was destroyed in the meantime.
 common::Task<engine::Object*> InstantiateLater(ModelAsset reference, engine::Object* parent, bool stays = false);
 
-// A table of the simulation by its path: "DB/Combat/Invariant/AvatarConfig". DataError when there is none.
-// Battles read the same ones.
+// A table of the simulation, as "DB/Combat/Invariant/AvatarConfig", shared with running battles. Throws DataError if
+// there is none.
 lockstep::AssetRegistry& SimAssets();
 template <class T>
 T& SimTable(const std::string& path) {

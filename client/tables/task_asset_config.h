@@ -14,7 +14,7 @@ struct AssetTaskData {
     std::string desc;
     SpriteAsset sprite;
     int32_t totalValue = 0;
-    std::vector<int32_t> rewards; // an item and how many, …
+    std::vector<int32_t> rewards; // pairs of item id and count
     RECORD(AssetTaskData, 0, remark, id, type, desc, sprite, totalValue, rewards)
     bool IsNull() const { return id == 0; }
     int32_t RewardCount() const { return int32_t(rewards.size()) / 2; }
@@ -24,7 +24,7 @@ struct AssetTaskStageData {
     std::string remark;
     int32_t id = 0;
     TaskType type{};
-    int32_t count = 0; // of tasks
+    int32_t count = 0; // number of tasks
     int32_t rewardItemId = 0, rewardItemCount = 0;
     int32_t stage = 0;
     RECORD(AssetTaskStageData, 0, remark, id, type, count, rewardItemId, rewardItemCount, stage)
@@ -32,7 +32,7 @@ struct AssetTaskStageData {
 
 class TaskAssetConfig : public ClientTable<TaskAssetConfig> {
   public:
-    int32_t dailyRefreshHour = 0; // UTC
+    int32_t dailyRefreshHour = 0; // hour in UTC
     int32_t newbieTotalStage = 5;
     int32_t staminaTopValue = 300, staminaRecoverValue = 30;
     bool dailyCanRefresh = false;
@@ -44,14 +44,14 @@ class TaskAssetConfig : public ClientTable<TaskAssetConfig> {
 
     static int32_t StaminaTopValue();
     static int32_t StaminaRecoverValue();
-    static inline bool DailyCanRefresh = false; // set by the table when its tasks are first asked for
-    static int64_t DailyRefreshTime();          // today's
-    static int64_t DailyRefreshTime2();         // the next one
+    static inline bool DailyCanRefresh = false; // set when the tasks are first accessed
+    static int64_t DailyRefreshTime();          // today's refresh time
+    static int64_t DailyRefreshTime2();         // the next refresh time
     static int32_t NewbieTotalStage() { return Instance().newbieTotalStage; }
-    static const AssetTaskData& GetData(int32_t id); // the empty record on a miss
+    static const AssetTaskData& GetData(int32_t id); // returns an empty record if not found
     static const AssetTaskStageData& GetStage(int32_t id);
     static const std::vector<const AssetTaskStageData*>& GetStages(TaskType type);
-    static int32_t GetStageCount(TaskType type); // the largest count of its stages
+    static int32_t GetStageCount(TaskType type); // the highest count of its stages
 };
 
 } // namespace client

@@ -6,11 +6,11 @@
 
 namespace client {
 
-// A text in that language, else its "DEFAULT" one; null: neither.
+// The text in that language, or in "DEFAULT"; null: neither.
 const std::string* ContentIn(const AssetMultilingualData& text, std::string_view language);
 
-// The texts of a table in the chosen language, so that a look-up is one search. Who plays by keys and mouse reads
-// "Chest_Tap_Keys" in place of "Chest_Tap", where there is one. Made anew when any of that changes.
+// An index of a table's texts in the current language. Players with keyboard and mouse get "Chest_Tap_Keys" instead of
+// "Chest_Tap", if it exists. Rebuilt when the table, the language or the kind of input changes.
 class TextIndex {
   public:
     std::string Content(const std::vector<AssetMultilingualData>& texts, int version, std::string_view key,

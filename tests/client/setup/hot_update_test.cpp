@@ -11,7 +11,7 @@ using tests::FindText;
 
 class HotUpdateTest : public tests::UpdateFixture {};
 
-TEST_F(HotUpdateTest, WhatIsNewComesOnceThePlayerAgrees) {
+TEST_F(HotUpdateTest, DownloadsNewContentAfterThePlayerAgrees) {
     const int32_t before = BaseConfig::Version();
     std::string base = common::ReadFile(Content.Path("source/BaseConfig.json"));
     const std::string version = "\"version\": ";
@@ -21,23 +21,23 @@ TEST_F(HotUpdateTest, WhatIsNewComesOnceThePlayerAgrees) {
     Start();
     ASSERT_TRUE(Shows("Update"));
     EXPECT_EQ(News(), "old");
-    EXPECT_EQ(Result->TotalSize, 0u); // nothing was loaded without asking
+    EXPECT_EQ(Result->TotalSize, 0u); // no download without consent
     Press("Update");
     ASSERT_TRUE(IsDone());
     EXPECT_GT(Result->TotalSize, 0u);
     EXPECT_EQ(Result->Current, Result->TotalSize);
     EXPECT_EQ(News() + News("Maps/"), "newnew");
     EXPECT_EQ(StoredVersion(), "1.0.0.2");
-    EXPECT_GT(BaseConfig::Version(), before) << "who has other content plays with others";
+    EXPECT_GT(BaseConfig::Version(), before) << "players with different content aren't matched";
 
-    Start(); // up to date: nobody is asked
+    Start(); // up to date: no question
     ASSERT_TRUE(IsDone());
     EXPECT_FALSE(FindText("Update"));
     EXPECT_EQ(News(), "new");
 }
 
-// The first screen has read and drawn something of each.
-TEST_F(HotUpdateTest, TextsPicturesAndTablesAreThoseOfTheUpdate) {
+// The first screen has already used some of each.
+TEST_F(HotUpdateTest, ReloadsTextsSpritesAndTables) {
     auto read = [](const char* key) { return MultilingualAssetConfig::GetContentByKey(key); };
     ASSERT_NE(read("Lobby_Play"), "Lobby_Play");
     const glm::vec2 size = engine::Sprites::Get("Heart").Size;
@@ -61,19 +61,19 @@ TEST_F(HotUpdateTest, TextsPicturesAndTablesAreThoseOfTheUpdate) {
     EXPECT_EQ(LobbyAssetConfig::GetMilestonesList().front().totalNum, 1);
 }
 
-TEST_F(HotUpdateTest, AGameFromItsSourcesIsOfferedNone) {
+TEST_F(HotUpdateTest, AGameRunFromItsSourcesIsNotUpdated) {
     common::SetContentFolder(Content.Path("source"));
     Start();
     ASSERT_TRUE(IsDone());
     EXPECT_FALSE(FindText("Update"));
 }
 
-TEST_F(HotUpdateTest, WhatTheServerTakesBackIsGoneAtOnce) {
+TEST_F(HotUpdateTest, ARevertedUpdateIsRevertedOnTheClient) {
     Start();
     Press("Update");
     ASSERT_TRUE(IsDone());
     EXPECT_EQ(News(), "new");
-    Pack("3", "old", ""); // which came with the game: nothing is to be loaded
+    Pack("3", "old", ""); // part of the installed package: no download needed
     Start();
     Press("Update");
     ASSERT_TRUE(IsDone());
@@ -82,7 +82,7 @@ TEST_F(HotUpdateTest, WhatTheServerTakesBackIsGoneAtOnce) {
     EXPECT_EQ(News(), "old");
 }
 
-TEST_F(HotUpdateTest, AVersionThatIsRubbishCanBeMendedAndTriedAgain) {
+TEST_F(HotUpdateTest, AnInvalidVersionFileCanBeRetried) {
     Server->Admin(R"({"On": "/cdn/version.txt", "Do": "rubbish", "Times": 0})");
     Start();
     ASSERT_TRUE(Shows("The version can't be checked. Please try again."));
@@ -95,7 +95,7 @@ TEST_F(HotUpdateTest, AVersionThatIsRubbishCanBeMendedAndTriedAgain) {
     EXPECT_EQ(News(), "new");
 }
 
-TEST_F(HotUpdateTest, WhoGetsNoVersionIsAskedWhatToDo) {
+TEST_F(HotUpdateTest, AMissingVersionFileAsksThePlayer) {
     HotUpdateManager::Patience = 1;
     for (const char* how : {R"("silence")", R"("refuse", "Http": 404)"}) {
         Server->Admin(std::string(R"({"On": "/cdn/version.txt", "Times": 0, "Do": )") + how + "}");
@@ -108,9 +108,9 @@ TEST_F(HotUpdateTest, WhoGetsNoVersionIsAskedWhatToDo) {
     HotUpdateManager::Patience = 15;
 }
 
-TEST_F(HotUpdateTest, ACatalogThatCannotBeHadChangesNothing) {
-    for (const char* rule : {R"({"On": "/cdn/catalog", "Do": "rubbish", "Times": 0})",          // it can't be checked
-                             R"({"On": "/cdn/catalog_2000.json", "Do": "cut", "Times": 0})"}) { // it can't be had
+TEST_F(HotUpdateTest, AFailedCatalogDownloadChangesNothing) {
+    for (const char* rule : {R"({"On": "/cdn/catalog", "Do": "rubbish", "Times": 0})", // the check for updates fails
+                             R"({"On": "/cdn/catalog_2000.json", "Do": "cut", "Times": 0})"}) { // the download fails
         Server->Admin(rule);
         Start();
         Press("Update");
@@ -119,14 +119,14 @@ TEST_F(HotUpdateTest, ACatalogThatCannotBeHadChangesNothing) {
         EXPECT_EQ(StoredVersion(), "1.0.0.1") << rule;
         Server->Admin(R"({"Act": "clear"})");
     }
-    Start(); // the next start asks again
+    Start(); // the next start checks again
     Press("Update");
     ASSERT_TRUE(IsDone());
     EXPECT_EQ(News(), "new");
     EXPECT_EQ(StoredVersion(), "1.0.0.2");
 }
 
-TEST_F(HotUpdateTest, ADownloadThatBreaksOffGoesOnWhereItWas) {
+TEST_F(HotUpdateTest, AnInterruptedDownloadIsResumed) {
     Server->Admin(R"({"On": "/cdn/sounds.bundle", "Do": "cut", "Times": 0})");
     Start();
     Press("Update");
@@ -134,7 +134,7 @@ TEST_F(HotUpdateTest, ADownloadThatBreaksOffGoesOnWhereItWas) {
     EXPECT_EQ(StoredVersion(), "1.0.0.1");
     EXPECT_EQ(News("Sounds/"), "old");
 
-    Start(); // the game was closed there
+    Start(); // the game was closed during the download
     Press("Update");
     ASSERT_TRUE(Shows("The download failed. Please try again later!"));
     Server->Admin(R"({"Act": "clear"})");
@@ -144,7 +144,7 @@ TEST_F(HotUpdateTest, ADownloadThatBreaksOffGoesOnWhereItWas) {
     EXPECT_EQ(StoredVersion(), "1.0.0.2");
 }
 
-TEST_F(HotUpdateTest, WhileAnUpdateIsBrokenOffTheOneBeforeHolds) {
+TEST_F(HotUpdateTest, AnInterruptedUpdateKeepsThePreviousOne) {
     Start();
     Press("Update");
     ASSERT_TRUE(IsDone());
@@ -153,13 +153,13 @@ TEST_F(HotUpdateTest, WhileAnUpdateIsBrokenOffTheOneBeforeHolds) {
     Start();
     Press("Update");
     ASSERT_TRUE(Shows("The download failed. Please try again later!"));
-    Forget(); // a new process, before its first picture
+    Forget(); // simulates a new process, before it loads any asset
     engine::Catalogs::SetTransform({});
     HotUpdateManager::UseEarlierDownloads();
     EXPECT_EQ(News() + News("Sounds/"), "newnew");
 }
 
-TEST_F(HotUpdateTest, WhatAPowerCutHasEmptiedComesAgain) {
+TEST_F(HotUpdateTest, FilesEmptiedByAPowerFailureAreRestored) {
     Start();
     Press("Update");
     ASSERT_TRUE(IsDone());
@@ -168,11 +168,11 @@ TEST_F(HotUpdateTest, WhatAPowerCutHasEmptiedComesAgain) {
         if (entry.is_regular_file() && entry.path().parent_path() != bundles) common::WriteFile(entry.path(), "");
     Start();
     ASSERT_TRUE(IsDone());
-    EXPECT_FALSE(FindText("Update")) << "there is nothing newer";
+    EXPECT_FALSE(FindText("Update")) << "the version is current";
     EXPECT_EQ(News(), "new");
 }
 
-TEST_F(HotUpdateTest, ThePackageServesAGameWithoutAServer) {
+TEST_F(HotUpdateTest, WithoutAServerThePackageIsUsed) {
     Start();
     GameSetting::SetServerUrl("");
     Result = UpdateManager::Instance().CheckHotUpdate();

@@ -34,7 +34,7 @@ class ScriptsTest : public testing::Test {
         LuaManager::Instance().InitLuaEnv();
         Run("heard = {} function note(name) return function() heard[#heard + 1] = name end end");
     }
-    ~ScriptsTest() override { engine::Scene::Quit(); } // the scripts' host goes, too
+    ~ScriptsTest() override { engine::Scene::Quit(); } // also destroys the script host
     static engine::ScriptValue Run(const char* code) {
         auto results = LuaManager::Instance().LuaEnv()->Run(code);
         return results.empty() ? engine::ScriptValue() : results[0];
@@ -44,7 +44,7 @@ class ScriptsTest : public testing::Test {
     }
 };
 
-TEST_F(ScriptsTest, ATableFollowsItsObjectThroughLife) {
+TEST_F(ScriptsTest, ATableReceivesItsObjectsLifecycleCallbacks) {
     engine::Object& object = engine::NewObject("Thing");
     auto table = Run(R"(local t = {}
         for _, name in ipairs { "Awake", "Start", "Update", "LateUpdate", "OnEnable", "OnDisable", "OnDestroy" } do
@@ -61,7 +61,7 @@ TEST_F(ScriptsTest, ATableFollowsItsObjectThroughLife) {
     EXPECT_EQ(Heard(), "OnDisable OnEnable");
 
     LuaBehaviour::Add(&object, Run("return {}"), "First");
-    EXPECT_EQ(LuaBehaviour::Get(&object, "First"), table) << "the first of that name counts";
+    EXPECT_EQ(LuaBehaviour::Get(&object, "First"), table) << "the first one of that name is used";
     auto sum = LuaBehaviour::ExecutionMethod(&object, "First", "Add", Run("return {2, 3}"));
     ASSERT_EQ(sum.size(), 1u);
     EXPECT_EQ(sum[0].As<int>(), 5);
@@ -69,10 +69,10 @@ TEST_F(ScriptsTest, ATableFollowsItsObjectThroughLife) {
     LuaBehaviour::ExecutionMethod(&object, "First", "OnDestroy", {});
     object.Destroy();
     engine::Scene::Step(0.001f);
-    EXPECT_EQ(Heard(), "OnDestroy") << "it is called once: by hand";
+    EXPECT_EQ(Heard(), "OnDestroy") << "not called again after the manual call";
 }
 
-TEST_F(ScriptsTest, EventsReachTheOneDispatcherInTwoForms) {
+TEST_F(ScriptsTest, EventsReachTheDispatcherWithListsOrArguments) {
     EXPECT_TRUE(LuaManager::Instance().DispatchLuaEvent("Early").empty());
     LuaManager::Instance().SetDispatchLuaEventFunc(Run(R"(return function(name, a, b)
         heard[#heard + 1] = name .. ":" .. (type(a) == "table" and a.n .. tostring(a[2]) or tostring(a) .. tostring(b))
@@ -84,7 +84,7 @@ TEST_F(ScriptsTest, EventsReachTheOneDispatcherInTwoForms) {
     LuaManager::Instance().SetDispatchLuaEventFunc({});
 }
 
-TEST_F(ScriptsTest, AskWhatTheyRunOn) {
+TEST_F(ScriptsTest, QueryTheDeviceAndScene) {
     EXPECT_EQ(Run("return Application.Version").As<std::string>(), engine::Device::AppVersion());
     EXPECT_EQ(Run("return Screen.Width").As<int>(), engine::Screen::Width());
     EXPECT_FALSE(Run("return Manager.Platform.isIOS").As<bool>());
@@ -98,7 +98,7 @@ TEST_F(ScriptsTest, AskWhatTheyRunOn) {
     object.Destroy();
 }
 
-TEST_F(ScriptsTest, SearchForAMatchThemselves) {
+TEST_F(ScriptsTest, CanStartMatchmaking) {
     EXPECT_EQ(Run(R"(MatchUtils.SetQueueName "duo"
         MatchUtils.SetPlayers { { id = 7, customData = "{}" }, { id = 8 } }
         MatchUtils.ModeId = 3
@@ -115,7 +115,7 @@ TEST_F(ScriptsTest, SearchForAMatchThemselves) {
     MatchUtils::ModeId = 0;
 }
 
-TEST_F(ScriptsTest, StoreAskAndCount) {
+TEST_F(ScriptsTest, UseStorageAndHttp) {
     EXPECT_EQ(Run("return ShortIdUtils.FromShortId(ShortIdUtils.ToShortId(70000))").As<int>(), 70000);
     EXPECT_EQ(Run(R"(BinarySerialize.Serialize("Test/kept.dat", { names = { "Ann", "Bo" } })
         return BinarySerialize.Deserialize("Test/kept.dat").names[2])")
@@ -154,8 +154,8 @@ TEST_F(ScriptsTest, StoreAskAndCount) {
                  engine::ScriptError);
 }
 
-// A page that another one opens without having required it would fail when its button is pressed.
-TEST_F(ScriptsTest, RequireWhatTheyName) {
+// A script that uses another one without requiring it would fail only at runtime.
+TEST_F(ScriptsTest, RequireAllScriptsThatTheyUse) {
     const std::regex quoted(R"("[^"]*"|--[^\n]*)"), names(R"((^|[^\w.:])([A-Z]\w*)[.:][A-Za-z])");
     int seen = 0;
     for (const auto& file : std::filesystem::directory_iterator(common::ContentFolder() + "/LuaScripts")) {
@@ -170,7 +170,7 @@ TEST_F(ScriptsTest, RequireWhatTheyName) {
                 << file.path().filename() << " uses " << name << ", which it neither requires nor gets from the game";
         }
     }
-    EXPECT_GT(seen, 100) << "the search has lost its way";
+    EXPECT_GT(seen, 100) << "the search pattern is out of date";
 }
 
 TEST(EngineLuaUtils, ReadsColours) {
@@ -180,7 +180,7 @@ TEST(EngineLuaUtils, ReadsColours) {
     for (const char* wrong : {"", "FF80", "FF80G0", "FF800"}) EXPECT_THROW(utils.GetColor(wrong), common::FormatError);
 }
 
-TEST(PlatformManager, StartsItsServicesOnceAndTurnsArgumentsIntoParameters) {
+TEST(PlatformManager, StartsItsServicesOnceAndConvertsEventArguments) {
     auto kept = std::exchange(Services().App, std::make_unique<NotedApp>());
     auto& app = static_cast<NotedApp&>(*Services().App);
     IPlatformBridge& bridge = PlatformManager::Instance().Bridge();
@@ -192,14 +192,14 @@ TEST(PlatformManager, StartsItsServicesOnceAndTurnsArgumentsIntoParameters) {
     bridge.LogEvent("Shot", R"({"count": 3, "weapon": "Smg", "way": 1.5, "hit": true, "who": null})");
     EXPECT_EQ(app.Events, "Shot( count=3 weapon=Smg way=1.5 hit=True)");
     EXPECT_ANY_THROW(bridge.LogEvent("Shot", "no JSON"));
-    PlatformManager::InitPushToken(); // asked for again
+    PlatformManager::InitPushToken(); // requested again
     app.TokenReceived.Raise("newer");
     EXPECT_EQ(PlatformManager::PushToken, "newer");
 
     app.Events.clear();
     engine::Object& screen = engine::NewObject("Screen");
     screen.Add<AnalyticsShowController>().eventName = "Shown";
-    screen.Get<AnalyticsShowController>()->OnAwake(); // as from a template, which sets the name first
+    screen.Get<AnalyticsShowController>()->OnAwake(); // as if created from a template, which sets the name first
     engine::Scene::Step(0.06f);
     EXPECT_EQ(app.Events, "");
     for (int i = 0; i < 5; ++i) engine::Scene::Step(0.06f);
@@ -222,8 +222,9 @@ TEST(PlatformManager, StartsItsServicesOnceAndTurnsArgumentsIntoParameters) {
     Services().App = std::move(kept);
 }
 
-// As a board that fills the picture until the camera moves; presses follow what one sees.
-TEST_F(ScriptsTest, TheInterfaceIsSeenInPerspective) {
+// The interface is projected like a board that fills the screen until the camera moves; presses use the same
+// projection.
+TEST_F(ScriptsTest, TheInterfaceCanBeShownInPerspective) {
     common::SetContentFolder(SourceContentFolder);
     UIManager::Instance();
     const glm::vec2 corner(600, 300);
@@ -246,7 +247,7 @@ TEST_F(ScriptsTest, TheInterfaceIsSeenInPerspective) {
     EXPECT_EQ(seenAfter(0.01f), flat);
 }
 
-TEST_F(ScriptsTest, SettingsAreTheirsToo) {
+TEST_F(ScriptsTest, CanChangeSettings) {
     const float volume = PlayerSettings::MusicVolume();
     const bool hasMic = PlayerSettings::OpenMic();
     Run("UISet.MusicVolume = 0.25 UISet.UpdateMic(true)");

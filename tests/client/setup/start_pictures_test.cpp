@@ -5,8 +5,8 @@
 #include "engine/render/picture.h"
 #include "tests/client/setup/update_fixture.h"
 
-// What a player sees from the first frame to the login: PICTURES=/tmp SDL_VIDEODRIVER=offscreen tests_client
-// --gtest_filter='StartPictures.*'
+// Saves images of the start sequence, from the first frame to the login:
+//     PICTURES=/tmp SDL_VIDEODRIVER=offscreen tests_client --gtest_filter='StartPictures.*'
 namespace client {
 
 class StartPictures : public tests::UpdateFixture {

@@ -9,7 +9,7 @@ namespace client {
 
 class StartUpTest : public tests::UpdateFixture {};
 
-TEST_F(StartUpTest, ASilentServerGivesWayToOneOfOnesOwn) {
+TEST_F(StartUpTest, AnUnresponsiveServerCanBeReplacedByALocalOne) {
     GameSetting::SetServerUrl("http://127.0.0.1:9");
     int started = 0;
     StartUp::StartOwnServer = [&] {
@@ -19,7 +19,7 @@ TEST_F(StartUpTest, ASilentServerGivesWayToOneOfOnesOwn) {
     StartUp::CheckNetwork();
     ASSERT_TRUE(Shows("127.0.0.1:9 doesn't answer. Play on a server of your own?"));
     Press("TRY AGAIN");
-    ASSERT_TRUE(Until([&] { // it is still silent, and the question comes back
+    ASSERT_TRUE(Until([&] { // still no response, so the question is shown again
         tests::Press("PLAY HERE");
         return started == 1;
     }));
@@ -34,14 +34,14 @@ TEST_F(StartUpTest, ASilentServerGivesWayToOneOfOnesOwn) {
     EXPECT_FALSE(StartUp::StartOwnServer);
 }
 
-TEST_F(StartUpTest, WhoGetsATableThatCannotBeReadIsTold) {
+TEST_F(StartUpTest, AnInvalidTableShowsAnError) {
     common::WriteFile(Content.Path("package/Packages/Configs/BuffAssetConfig.json"), "{");
     ConfigManager::HotUpdateDoneClearConfig();
     ConfigManager::Instance().EnterLoginConfigInit({});
     EXPECT_TRUE(Shows("The game's settings can't be loaded. Please try again."));
 }
 
-TEST_F(StartUpTest, APhoneWhoseGameIsTooOldGoesNoFurther) {
+TEST_F(StartUpTest, AnOutdatedProgramOnAPhoneCannotStart) {
     GameSetting::SetServerUrl(Server->BaseUrl());
     const std::string installed = engine::Device::AppVersion();
     engine::Device::SetAppVersion("1.2.3");
@@ -68,7 +68,7 @@ TEST_F(StartUpTest, APhoneWhoseGameIsTooOldGoesNoFurther) {
     Server->Admin(R"([{"Act": "clear"}, {"On": "/.well-known", "Do": "empty", "Times": 2}])");
     UpdateManager::Instance().CheckHardUpdate([&] { ++passed; });
     ASSERT_TRUE(Shows("The game's settings can't be loaded. Please try again."));
-    EXPECT_TRUE(Until([&] { // as often as it takes
+    EXPECT_TRUE(Until([&] { // repeats until it succeeds
         tests::Press("Retry");
         return passed == 3;
     }));

@@ -22,7 +22,7 @@
 #include "tests/content_folder.h"
 #include "tests/engine/temp_content.h"
 
-// An installed game, a server with newer content, and all that can go wrong between them.
+// Fixture with an installed game and a server with newer content, which can simulate failures.
 namespace tests {
 using namespace client;
 namespace fs = std::filesystem;
@@ -41,7 +41,7 @@ class UpdateFixture : public testing::Test {
     }
     ~UpdateFixture() override {
         UIMessageController::Instance().CloseAll();
-        engine::Scene::Quit(); // as an application does that closes
+        engine::Scene::Quit(); // as when the application is closed
         GameSetting::SetServerUrl("");
         common::SetContentFolder(SourceContentFolder);
         engine::Device::SetDataFolder(DataFolder);
@@ -62,7 +62,7 @@ class UpdateFixture : public testing::Test {
         Downloader::ForgetCachedList();
         engine::ForgetTemplates();
     }
-    // As a new process finds it.
+    // Simulates the start of a new process.
     void Start() {
         UIMessageController::Instance().CloseAll();
         Forget();
@@ -90,15 +90,15 @@ class UpdateFixture : public testing::Test {
         return Until([&] { return Result->Status == HotUpdateStatus::Done; });
     }
     void Press(std::string_view label) { ASSERT_TRUE(Shows(label) && tests::Press(label)) << label; }
-    static std::string News(const std::string& folder = "") { // what the game reads now
+    static std::string News(const std::string& folder = "") { // the content that the game reads now
         return common::TryReadFile(common::ContentFile(folder + "News.txt")).value_or("");
     }
-    static std::string StoredVersion() { // what the next start will find
+    static std::string StoredVersion() { // the version that the next start will read
         VersionInfo::Forget();
         return VersionInfo::LocalVersion() + "." + VersionInfo::Local().ResVer.value_or("?");
     }
 
-    const std::string DataFolder = engine::Device::DataFolder(); // before the test
+    const std::string DataFolder = engine::Device::DataFolder(); // folder before the test
     TempContent Content;
     std::unique_ptr<server::GameServer> Server;
     std::shared_ptr<HotUpdateResult> Result;

@@ -1,4 +1,4 @@
-// Every table of the game's content: what it names exists, and every text stands in every language.
+// Consistency of the game's tables: referenced assets exist, and texts exist in all languages.
 #include "common/content.h"
 
 #include <gtest/gtest.h>
@@ -82,7 +82,7 @@ using namespace client;
 
 namespace {
 
-// Keys of texts whose fields aren't called so.
+// Fields that contain text keys but aren't named so.
 const std::set<std::string> TextFields = {"ItemConfig.items.name",
                                           "ItemConfig.items.desc",
                                           "TaskAssetConfig.tasks.desc",
@@ -99,7 +99,7 @@ const std::set<std::string> TextFields = {"ItemConfig.items.name",
                                           "ChallengeLevelConfig.levels.inGameDescription"};
 const std::set<std::string> OtherKeys = {"logKey", "rankKey", "languageKey", "battleModelKey", "defaultLanguageKey"};
 
-bool HasText(const std::string& key) { // or, for a beginning like "Rule_", any that goes on from there
+bool HasText(const std::string& key) { // a key ending in "_" is a prefix
     return std::ranges::any_of(MultilingualAssetConfig::Instance().multilingual, [&](const auto& text) {
         return text.key == key || (key.ends_with('_') && text.key.starts_with(key));
     });
@@ -114,7 +114,7 @@ bool IsThere(const engine::Kind& kind, const std::string& path) {
     return engine::IsAsset(path);
 }
 
-// What is called so, and where the missing one would be.
+// Describes a missing asset and where it belongs.
 std::string Missing(const engine::Kind& kind, const std::string& path) {
     if (&kind != &engine::KindOf<SpriteAsset>) return path;
     return "picture " + path + ": an icon has a line in UI/Look.json, all else is a file";
@@ -154,7 +154,7 @@ using AllTables =
               ResourceAssetConfig, SeasonAssetConfig, SkinAssetConfig, SquadAssetConfig, StoreAssetConfig,
               TaskAssetConfig, TeamAssetConfig>;
 
-std::string ScriptName(const std::filesystem::path& file) { // "Lobby" of Lobby.lua.txt
+std::string ScriptName(const std::filesystem::path& file) { // "Lobby" for Lobby.lua.txt
     const std::string name = file.filename().string();
     return name.substr(0, name.find('.'));
 }
@@ -164,18 +164,18 @@ struct GameContent : testing::Test {
         engine::Settings::Open(testing::TempDir() + std::to_string(getpid()) + "tables_settings.json");
         engine::Settings::Clear();
     }
-    ~GameContent() override { engine::Scene::Quit(); } // some templates bring a camera
+    ~GameContent() override { engine::Scene::Quit(); } // some templates contain a camera
 };
 
-TEST_F(GameContent, NamesNothingThatIsMissing) {
-    ASSERT_NE(engine::TryLoad<engine::Sprite>("White"), nullptr) << "UI/Look.json can't be read; why stands above";
+TEST_F(GameContent, HasAllReferencedAssets) {
+    ASSERT_NE(engine::TryLoad<engine::Sprite>("White"), nullptr) << "UI/Look.json can't be read; see the errors above";
     Check(engine::KindOf<BaseConfig>, &BaseConfig::Instance(), "BaseConfig");
     AllTables::Check();
 }
 
-// Templates, scripts and code name texts by their keys. A script's string is a key when its first part is one's of the
-// table or a script, as in "Lobby_Play", and it doesn't name an event.
-TEST_F(GameContent, HasEachTextThatIsNamed) {
+// Templates, scripts and code refer to texts by key. A string in a script counts as a key if its prefix is that of a
+// known key or a script, as in "Lobby_Play", and if it isn't the name of an event.
+TEST_F(GameContent, HasAllReferencedTexts) {
     std::set<std::string> kinds;
     for (const auto& text : MultilingualAssetConfig::Instance().multilingual)
         if (const size_t end = text.key.find('_'); end != text.key.npos) kinds.insert(text.key.substr(0, end));
@@ -207,19 +207,19 @@ TEST_F(GameContent, HasEachTextThatIsNamed) {
     collect(content + "/LuaScripts", ".lua.txt", "\"");
     for (const char* call : {"GetContentByKey(\"", "SetTextKey(\""}) collect(code, ".cpp", call);
     EXPECT_TRUE(named.contains("Lobby_Play") && named.contains("Watch_WATCHING") && named.contains("Set_Title"))
-        << "the search has lost its way";
+        << "the search pattern is out of date";
     for (const auto& mode : GameModeAssetConfig::Instance().modes) named.emplace(mode.nameKey + "_Desc", mode.name);
-    std::set<std::string> early; // there before any table is loaded
+    std::set<std::string> early; // available before any table is loaded
     for (const auto& text : BaseConfig::Instance().multilingual) early.insert(text.key);
     for (const auto& [key, place] : named) {
-        const bool isKey = key.find('_') != key.npos && key.find(' ') == key.npos; // else it stands as it is
+        const bool isKey = key.find('_') != key.npos && key.find(' ') == key.npos; // otherwise it is plain text
         EXPECT_TRUE(!isKey || HasText(key) || early.contains(key)) << place << ": there is no text " << key;
     }
 }
 
-// What the server tells a player is a sentence in its code; others' words there, for the log, don't begin with a
-// capital.
-TEST_F(GameContent, HasEachSentenceOfTheServer) {
+// Messages for players in the server's code are sentences. Other strings there, such as log messages, don't start with
+// a capital letter.
+TEST_F(GameContent, HasAllMessagesOfTheServer) {
     const std::regex sentence(R"re("([A-Z][a-z']* [^"{]*[^" {])")re");
     std::set<std::string> said;
     for (const auto& file : std::filesystem::recursive_directory_iterator(common::ContentFolder() + "/../server")) {
@@ -233,10 +233,10 @@ TEST_F(GameContent, HasEachSentenceOfTheServer) {
                     ADD_FAILURE() << file.path() << ": Packages/Texts have no \"" << (*each)[1] << "\"";
         }
     }
-    EXPECT_TRUE(said.contains("This name is taken.")) << "the search has lost its way";
+    EXPECT_TRUE(said.contains("This name is taken.")) << "the search pattern is out of date";
 }
 
-TEST_F(GameContent, HasEachTextInEachLanguage) {
+TEST_F(GameContent, HasAllTextsInEachLanguage) {
     auto check = [](const std::vector<AssetMultilingualData>& texts) {
         for (const AssetMultilingualData& text : texts) {
             std::set<std::string> have;
@@ -251,7 +251,7 @@ TEST_F(GameContent, HasEachTextInEachLanguage) {
     check(MultilingualAssetConfig::Instance().multilingual);
 }
 
-// Tells what is missing and goes on: one run names all of it.
+// Reports a failure and continues, so that one run lists all of them.
 void Try(auto check) {
     try {
         check();
@@ -260,15 +260,15 @@ void Try(auto check) {
     }
 }
 
-// What the simulation has, the client can show; what one table names by number, the other has.
-TEST_F(GameContent, ShowsAllThatTheSimulationHas) {
+// The client has assets for everything in the simulation, and ids in one table exist in the others.
+TEST_F(GameContent, CoversEverythingInTheSimulation) {
     lockstep::ComponentRegistry::Initialize(&sim::RegisterComponents);
     lockstep::AssetRegistry assets;
     auto table = [&]<class T>(T*, const char* name) -> T& {
         return *assets.Find<T>(std::string("DB/Combat/Invariant/") + name);
     };
     auto& modes = GameModeAssetConfig::Instance().modes;
-    std::set<std::string> marks; // of the fallen
+    std::set<std::string> marks; // markers of defeated heroes
     const auto models = common::JsonDocument::Load(common::ContentFolder() + "/Models/Models.json");
     for (const auto& hero : table((sim::AvatarConfig*)nullptr, "AvatarConfig").Avatars) {
         SCOPED_TRACE("hero " + std::to_string(hero.Id));
@@ -286,7 +286,7 @@ TEST_F(GameContent, ShowsAllThatTheSimulationHas) {
         Try([&] {
             const auto& mark = BattleAssetConfig::GetBattleModel("DeathPoint_" + std::to_string(hero.Id - 1000));
             EXPECT_TRUE(marks.insert(mark.Path).second)
-                << "BattleAssetConfig.battleModels: another one has " << mark.Path;
+                << "BattleAssetConfig.battleModels: already used by another hero: " << mark.Path;
         });
         EXPECT_FALSE(ChallengeLevelConfig::Instance().GetChallengeLevelData(hero.Id).empty())
             << "ChallengeLevelConfig.levels.heroID: there is no " << hero.Id;
@@ -318,20 +318,20 @@ TEST_F(GameContent, ShowsAllThatTheSimulationHas) {
         EXPECT_FALSE(GameModeAssetConfig::GetRuleData(mode.ruleId).IsNull())
             << "GameModeAssetConfig.rules.id: there is no " << mode.ruleId;
         EXPECT_GT(GameModeAssetConfig::GetScore(mode.id, 0, 0, 0, 1).first, 0)
-            << "GameModeAssetConfig.scoreList.id: " << mode.id << " gives the winner nothing";
+            << "GameModeAssetConfig.scoreList.id: " << mode.id << " gives the winner no score";
         EXPECT_FALSE(MapAssetConfig::GetMap(mode.mapName).IsNull())
             << "MapAssetConfig.maps.sceneName: there is no " << mode.mapName;
         EXPECT_NE(BaseConfig::GetMap(mode.mapName), nullptr) << "Maps: there is none for " << mode.mapName;
     }
-    EXPECT_EQ(ChallengeAssetConfig::Players("YardGame").at(0).roleId, GameData::AvatarId()) << "the chosen hero";
+    EXPECT_EQ(ChallengeAssetConfig::Players("YardGame").at(0).roleId, GameData::AvatarId()) << "the player's own hero";
 }
 
-// Tables and templates name effects by number. (Graphs name them, which their loading checks.)
-TEST_F(GameContent, HasEachEffectThatIsRaised) {
+// Effect ids in tables and templates. (Those in graphs are checked when the graphs are loaded.)
+TEST_F(GameContent, HasAllReferencedEffects) {
     for (const std::string& unknown : tools::FindUnknownEffects({""})) ADD_FAILURE() << unknown;
 }
 
-// What graphs count on a hero shows over him by the names of SdGraphConfig.
+// Variables of graphs are displayed above heroes by their names in SdGraphConfig.
 void CheckCounted(const common::JsonValue& value, const std::set<std::string>& known) {
     if (value.Name() == "UIVarNode" || value.Name() == "UIVarImg")
         for (const char* field : {"keyName", "colorKeyName"})
@@ -340,7 +340,7 @@ void CheckCounted(const common::JsonValue& value, const std::set<std::string>& k
     if (!value.IsNumber() && !value.IsText())
         for (const common::JsonValue& each : value) CheckCounted(each, known);
 }
-TEST_F(GameContent, ShowsWhatGraphsCount) {
+TEST_F(GameContent, DisplaysOnlyKnownGraphVariables) {
     const std::string content = common::ContentFolder();
     std::set<std::string> known;
     const auto graphs = common::JsonDocument::Load(content + "/DB/Combat/Invariant/SdGraphConfig.json");
@@ -350,8 +350,8 @@ TEST_F(GameContent, ShowsWhatGraphsCount) {
             if (file.path().extension() == ".json") CheckCounted(common::JsonDocument::Load(file.path()).Root(), known);
 }
 
-// The server counts deeds by the keys of their texts.
-TEST_F(GameContent, CountsTowardsEachTaskAndAchievement) {
+// The server counts progress by the text keys of tasks and achievements.
+TEST_F(GameContent, TheServerCountsAllTasksAndAchievements) {
     std::string counted;
     for (const auto& file : std::filesystem::recursive_directory_iterator(common::ContentFolder() + "/../server"))
         if (file.is_regular_file()) counted += common::ReadFile(file.path());
@@ -363,7 +363,7 @@ TEST_F(GameContent, CountsTowardsEachTaskAndAchievement) {
         check(each.descKey, "LobbyAssetConfig.achievementList.descKey");
 }
 
-TEST_F(GameContent, GivesPrizesAndSellsThingsThatExist) {
+TEST_F(GameContent, RewardsAndOffersReferToExistingItems) {
     for (const PrizeData& prize : PrizeConfig::Instance().prizeList) {
         EXPECT_FALSE(ItemConfig::GetData(PrizeConfig::GetData(prize.id).itemId).IsNull()) << prize.id;
         EXPECT_TRUE(prize.chestId == 0 || !ChestAssetConfig::GetData(prize.chestId).IsNull()) << prize.id;
@@ -400,7 +400,7 @@ TEST_F(GameContent, GivesPrizesAndSellsThingsThatExist) {
     sold(StoreAssetConfig::Pack2List());
 }
 
-TEST_F(GameContent, IsReadByScripts) {
+TEST_F(GameContent, IsAccessibleToScripts) {
     bool isThere = false;
     ConfigManager::Instance().EnterLoginConfigInit([&] { isThere = true; });
     for (int i = 0; i < 10'000 && !isThere; ++i) {

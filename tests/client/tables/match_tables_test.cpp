@@ -15,7 +15,7 @@ struct MatchQueues : testing::Test {
 };
 using GameModes = MatchQueues;
 
-TEST_F(MatchQueues, AreFoundByNameAndNodesAreCounted) {
+TEST_F(MatchQueues, AreFoundByNameAndNodesAreNumbered) {
     auto table = tests::TableOf<MatchQueueConfig>(R"({
         "matchQueues": [{"id": 7, "queueName": "a", "customData": "x,,y"}, {"id": 8, "queueName": "b"}],
         "serverNodes": [{"name": "one", "id": 7}, {"name": "two", "id": 7, "isLock": true}, {"name": "three"}]})");
@@ -30,13 +30,13 @@ TEST_F(MatchQueues, AreFoundByNameAndNodesAreCounted) {
 
     for (const char* server : {"http://127.0.0.1:8100", "http://127.0.0.1:9200"}) {
         GameSetting::SetServerUrl(server);
-        EXPECT_EQ(MatchQueueConfig::AllNodes()[0].lobbyUrl, server) << "the player has changed it";
+        EXPECT_EQ(MatchQueueConfig::AllNodes()[0].lobbyUrl, server) << "the server address has changed";
     }
     GameSetting::SetServerUrl("");
     EXPECT_EQ(MatchQueueConfig::AllNodes()[0].lobbyUrl, "");
 }
 
-TEST_F(GameModes, AreOfferedUnlessLockedAndCountScores) {
+TEST_F(GameModes, LockedModesAreHiddenAndScoresAreCalculated) {
     auto table = tests::TableOf<GameModeAssetConfig>(R"({
         "modes": [{"isLock": true, "id": 1, "queueName": "a"}, {"id": 2, "roomSize": 3, "queueName": "a"}, {"id": 3}],
         "scoreList": [{"id": 2, "killFactor": 1.5, "timeFactor": 0.5, "rankScore": "100,60", "minMasteryValue": 50,

@@ -6,7 +6,7 @@
 
 namespace tests {
 
-// A table from text, as from its file.
+// Reads a table from JSON text, in the format of its file.
 template <class T>
 T TableOf(std::string json) {
     common::JsonDocument document = common::JsonDocument::Parse(std::move(json), "table");

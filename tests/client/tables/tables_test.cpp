@@ -1,4 +1,4 @@
-// How tables load and answer, with rows made for it.
+// Loading and look-ups of the client's tables, with test data.
 #include <gtest/gtest.h>
 #include <unistd.h>
 
@@ -52,7 +52,7 @@ struct Tables : testing::Test {
         engine::Settings::Open(testing::TempDir() + std::to_string(getpid()) + "tables_settings.json");
         engine::Settings::Clear();
     }
-    ~Tables() override { // the game's own are read again
+    ~Tables() override { // restores the game's own tables
         TimeUtils::SetClock({});
         engine::Settings::Clear();
         BaseConfig::SetInstance(engine::ReadData<BaseConfig>(BaseConfig::Path));
@@ -60,18 +60,18 @@ struct Tables : testing::Test {
     }
 };
 
-TEST_F(Tables, LoadOnceAndTellEachCallerOnce) {
+TEST_F(Tables, LoadOnceAndCallBackEachCallerOnce) {
     int calls = 0;
     BuffAssetConfig::LoadAssetConfig([&] { ++calls; });
     BuffAssetConfig::LoadAssetConfig([&] { ++calls; });
-    BuffAssetConfig::Instance(); // doesn't wait for them
+    BuffAssetConfig::Instance(); // loads synchronously in the meantime
     for (int i = 0; i < 2000 && calls < 2; ++i) common::MainThread::Pump();
     EXPECT_EQ(calls, 2);
     BuffAssetConfig::LoadAssetConfig([&] { ++calls; });
     EXPECT_EQ(calls, 3);
 }
 
-TEST_F(Tables, BuildTheirIndexAnewForANewerTable) {
+TEST_F(Tables, RebuildTheirIndexForANewTable) {
     BuffAssetConfig::SetInstance(TableOf<BuffAssetConfig>(R"({"buffs": [{"id": 1, "desc": "old"}]})"));
     EXPECT_EQ(BuffAssetConfig::Instance().GetBuffData(1).desc, "old");
     EXPECT_EQ(BuffAssetConfig::Instance().GetBuffData(2).id, 0);
@@ -79,15 +79,15 @@ TEST_F(Tables, BuildTheirIndexAnewForANewerTable) {
     EXPECT_EQ(BuffAssetConfig::Instance().GetBuffData(1).desc, "new");
 }
 
-TEST_F(Tables, NameFileAndFieldOfAKeyThatIsThereTwice) {
+TEST_F(Tables, ReportDuplicateKeysWithTheirField) {
     BuffAssetConfig::SetInstance(TableOf<BuffAssetConfig>(R"({"buffs": [{"id": 7}, {"id": 7}, {"id": 8}]})"));
     const BuffAssetConfig& table = BuffAssetConfig::Instance();
     EXPECT_EQ(ErrorOf([&] { table.GetBuffData(7); }),
               "An item with the same key has already been added. Key: 7 (BuffAssetConfig.buffs.id)");
-    EXPECT_EQ(table.GetBuffData(7).id, 7); // what came before it stays
+    EXPECT_EQ(table.GetBuffData(7).id, 7); // entries before the duplicate remain
 }
 
-TEST_F(Tables, MissesHaveTheirOwnTexts) {
+TEST_F(Tables, FailedLookupsHaveSpecificErrors) {
     NewbieAssetConfig::SetInstance({});
     EXPECT_EQ(ErrorOf([] { NewbieAssetConfig::Instance().GetTargetData(9); }), "NewbieTargetData not found, id:9");
     EmoteAssetConfig::SetInstance(TableOf<EmoteAssetConfig>(R"({"emotes": [{"id": 1, "isDefault": true}]})"));
@@ -102,8 +102,8 @@ TEST_F(Tables, TextsFollowTheLanguage) {
     MultilingualAssetConfig::SetInstance(TableOf<MultilingualAssetConfig>(R"({"multilingual": [
         {"key": "Hi", "languages": [{"languageKey": "DEFAULT", "content": "Hello"}, {"languageKey": "ES", "content": "Hola"}]},
         {"key": "Odd", "languages": [{"languageKey": "ES", "content": "Raro"}]}]})"));
-    EXPECT_EQ(BaseConfig::languageKey(), "EN");        // the device's language isn't offered
-    EXPECT_EQ(BaseConfig::GetLanguageKey("xx"), "EN"); // nor is a locked one
+    EXPECT_EQ(BaseConfig::languageKey(), "EN");        // the device's language isn't available
+    EXPECT_EQ(BaseConfig::GetLanguageKey("xx"), "EN"); // a locked language isn't available either
     EXPECT_EQ(BaseConfig::OpenLanguages().size(), 2u);
     std::string heard;
     GameEvent::RegEvent("Change-Language-Event", this,
@@ -120,7 +120,7 @@ TEST_F(Tables, TextsFollowTheLanguage) {
     EXPECT_EQ(engine::Settings::GetText("Current-Language-Key_5"), "ES");
 }
 
-TEST_F(Tables, TextsForKeysAreReadAsLongAsKeysAreUsed) {
+TEST_F(Tables, TextsDifferForTouchAndKeyboard) {
     MultilingualAssetConfig::SetInstance(TableOf<MultilingualAssetConfig>(R"({"multilingual": [
         {"key": "Go_Keys", "languages": [{"languageKey": "DEFAULT", "content": "Click"}]},
         {"key": "Go", "languages": [{"languageKey": "DEFAULT", "content": "Tap"}]}]})"));
@@ -132,7 +132,7 @@ TEST_F(Tables, TextsForKeysAreReadAsLongAsKeysAreUsed) {
     EXPECT_EQ(heard, "Tap Click ");
 }
 
-TEST_F(Tables, GuideWaitsForStars) {
+TEST_F(Tables, GuideStepsRequireStars) {
     GuideAssetConfig::SetInstance(TableOf<GuideAssetConfig>(
         R"({"openGuide": true, "guideList": [{"key": "A"}, {"key": "B"}, {"key": "C", "openStars": 5}]})"));
     GuideAssetConfig::SetCompleteIds("", false);
@@ -153,7 +153,7 @@ TEST_F(Tables, GuideWaitsForStars) {
     GameData::TotalStars = 0;
 }
 
-TEST_F(Tables, EmoteWheelsBelongToTheirUser) {
+TEST_F(Tables, EmoteSelectionsAreStoredPerUser) {
     EmoteAssetConfig::SetInstance(TableOf<EmoteAssetConfig>(R"({"emotes": [
         {"id": 1, "isDefault": true, "itemId": 11}, {"id": 2, "isDefault": true, "itemId": 12},
         {"id": 3, "isDefault": true, "itemId": 13}, {"id": 4, "isDefault": true, "itemId": 14},
@@ -167,7 +167,7 @@ TEST_F(Tables, EmoteWheelsBelongToTheirUser) {
     EXPECT_EQ(EmoteAssetConfig::GetId(99), 0);
 }
 
-TEST_F(Tables, NamesAreCutAtCapitals) {
+TEST_F(Tables, LongNamesAreCutAtCapitals) {
     for (auto [name, cut] : {std::pair("Alexander", "Alexander"),
                              {"MaximilianBartholomew", "Maximilian"},
                              {"abcdefghijklmnopqrst", "abcdefghijklmno"},
@@ -184,7 +184,7 @@ TEST_F(Tables, EffectsDifferBySkin) {
     EXPECT_EQ(EffectAssetConfig::GetNeEffectId(6, 7), 6);
 }
 
-TEST_F(Tables, PropsKnowTheirLevelsAndSkins) {
+TEST_F(Tables, PropsHaveLevelsAndSkins) {
     PropAssetConfig::SetInstance(TableOf<PropAssetConfig>(R"({"bottleVolumes": [50, 100, 150, 200]})"));
     for (auto [heals, level] : {std::pair(30, 1), {50, 1}, {51, 2}, {200, 4}, {250, 4}})
         EXPECT_EQ(PropAssetConfig::GetBottleVolumeLevel(heals), level) << heals;
@@ -200,7 +200,7 @@ TEST_F(Tables, PropsKnowTheirLevelsAndSkins) {
     EXPECT_EQ(PropSkinAssetConfig::GetSkinList("None"), nullptr);
 }
 
-TEST_F(Tables, LevelsAddUp) {
+TEST_F(Tables, LevelBonusesAddUp) {
     LevelSteps steps;
     steps.numDesc = {1, 0.5f, 3, 0.25f};
     EXPECT_EQ(steps.Value(0), 0);
@@ -213,13 +213,13 @@ TEST_F(Tables, LevelsAddUp) {
         "levels": [{"avatarId": 1, "level": 1, "skillId": 5}, {"avatarId": 1, "level": 2, "otherSkillId": 6}],
         "skillList": [{"id": 5, "appendixIds": "8,9"}],
         "appendixList": [{"id": 8, "numDesc": "2,1"}, {"id": 9, "numDesc": "2,3"}]})"));
-    EXPECT_EQ(AvatarLevelAssetConfig::GetNextLevelChangeSkillIds(1, 1), (Ints{5, 5})); // once for each that grows
+    EXPECT_EQ(AvatarLevelAssetConfig::GetNextLevelChangeSkillIds(1, 1), (Ints{5, 5})); // once for each bonus that grows
     EXPECT_EQ(AvatarLevelAssetConfig::GetNextLevelUnlockSkillIds(1, 1), (Ints{6}));
     EXPECT_EQ(AvatarLevelAssetConfig::GetNextLevelUnlockSkillIds(1, 2), Ints());
     EXPECT_THROW(AvatarLevelAssetConfig::GetList(2), common::KeyNotFoundError);
 }
 
-TEST_F(Tables, LobbyOpensWithStars) {
+TEST_F(Tables, StarsUnlockLobbyModules) {
     LobbyAssetConfig::SetInstance(TableOf<LobbyAssetConfig>(R"({
         "masteryList": [{"id": 1, "score": 50, "prizeStr": "{\"1001\": 4}"}, {"id": 2, "score": 100},
                         {"id": 3, "score": 300, "prizeStr": "{\"1001\": 5}"}],
@@ -245,7 +245,7 @@ TEST_F(Tables, LobbyOpensWithStars) {
     EXPECT_EQ(LobbyAssetConfig::GetSevenPrizeId(3), 0);
 }
 
-TEST_F(Tables, StoreSellsInItsTime) {
+TEST_F(Tables, StoreOffersHaveATimeRange) {
     TimeUtils::SetClock([] { return int64_t(1000) * 1000; });
     StoreAssetConfig::SetInstance(TableOf<StoreAssetConfig>(R"({
         "productList": [{"id": 1, "productId": "p1"}, {"id": 2, "productId": "p2"}],
@@ -267,7 +267,7 @@ TEST_F(Tables, StoreSellsInItsTime) {
     EXPECT_THROW(StoreAssetConfig::GetPack(1), common::ArgumentOutOfRangeError);
 }
 
-TEST_F(Tables, SeasonsAndTasksKeepTime) {
+TEST_F(Tables, SeasonsAndTasksFollowTheClock) {
     auto at = [](int64_t seconds) { TimeUtils::SetClock([seconds] { return seconds * 1000; }); };
     PrizeConfig::SetInstance(TableOf<PrizeConfig>(R"({"moneyList": [501, 502], "prizeList": [
         {"id": 1, "itemId": 10, "num": 100}, {"id": 2, "itemId": 10, "num": 50}, {"id": 3, "itemId": 20, "num": 1}]})"));
@@ -303,7 +303,7 @@ TEST_F(Tables, SeasonsAndTasksKeepTime) {
     EXPECT_EQ(TaskAssetConfig::GetStageCount(TaskType::Season), 0);
 }
 
-TEST_F(Tables, ItemsFallBackToTheirFirstPicture) {
+TEST_F(Tables, ItemsFallBackToTheirFirstSprite) {
     ItemConfig::SetInstance(TableOf<ItemConfig>(R"({"headIconItemIds": [5, 6], "items": [
         {"id": 1, "type": "HERO", "tId": 9, "sprites": [{"type": "Default", "sprite": "Coin"}, {"type": "Store", "sprite": "Gem"}]},
         {"id": 2, "type": "HERO", "tId": 9}]})"));
