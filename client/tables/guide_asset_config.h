@@ -30,9 +30,8 @@ class GuideAssetConfig : public ClientTable<GuideAssetConfig> {
     static bool IsEnd();                     // no step is available now
     static bool IsLast() { return IsEnd(); } // alias for scripts
     static bool IsCompleted(const std::string& key);
-    static bool IsBefore(
-        std::string_view key,
-        bool onlyBefore); // whether it comes after the last completed step; without onlyBefore, also for that step
+    // Whether the step comes after the last completed one; without onlyBefore, also true for that one.
+    static bool IsBefore(std::string_view key, bool onlyBefore);
     static inline common::Event<> StepDone;        // raised after "GuideIndexChange", to update the tutorial's display
     static void SetIndex(int32_t id, bool isTold); // marks a step as completed
     static void SetCompleteIds(std::string_view ids, bool skip);

@@ -44,7 +44,7 @@ class MatchQueueConfig : public ClientTable<MatchQueueConfig> {
     static std::vector<MatchQueueData> GetMatchQueues();
     // Returns an empty record if not found.
     static const MatchQueueData& GetMatchQueueData(const std::string& queueName);
-    const MatchQueueData& GetMatchQueueData(int32_t id) const; // without changes at runtime
+    const MatchQueueData& GetMatchQueueData(int32_t id) const; // doesn't fill customDataList
     static const std::vector<MatchServerData>& AllNodes();
     static const std::vector<std::string>& DefaultUnLockNames();
     static inline auto& UnLockNodes = common::PerPlayer<std::vector<MatchServerData>>(); // for scripts

@@ -46,7 +46,7 @@ void MultilingualAssetConfig::Init() {
 std::string MultilingualAssetConfig::GetContentByKey(std::string_view key) {
     static TextIndex texts;
     const MultilingualAssetConfig* table = TryInstance();
-    if (!table) return BaseConfig::GetContentByKey(key); // text of the error message about the missing table
+    if (!table) return BaseConfig::GetContentByKey(key); // for the error message about the missing table
     return texts.Content(table->multilingual, LoadedTable<MultilingualAssetConfig>::Get().Version, key,
                          "MultilingualAssetConfig.multilingual.key");
 }

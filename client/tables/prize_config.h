@@ -24,8 +24,8 @@ class PrizeConfig : public ClientTable<PrizeConfig> {
     static constexpr const char* Path = "Assets/Packages/Configs/PrizeConfig.asset";
 
     static const PrizeData& GetData(int32_t id);  // throws if the id is unknown
-    static int32_t GetMoneyType(int32_t moneyId); // -1: not a currency
-    static int32_t GetMoneyId(int32_t type);      // -1: not a currency
+    static int32_t GetMoneyType(int32_t moneyId); // type of a currency's item; -1: not a currency
+    static int32_t GetMoneyId(int32_t type);      // item of a currency; -1: unknown type
 };
 
 } // namespace client

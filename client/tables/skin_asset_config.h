@@ -40,7 +40,7 @@ class SkinAssetConfig : public ClientTable<SkinAssetConfig> {
 
     static const AssetSkinData& GetSkinData(int32_t skinId);         // throws if the id is unknown
     static const AssetSkinData& GetSkinDataByItemId(int32_t itemId); // returns an empty record if not found
-    const AssetSkinData& GetAssetSkinData(int32_t id) const;         // throws if the id is unknown
+    const AssetSkinData& GetAssetSkinData(int32_t id) const;         // returns an empty record if not found
     std::vector<AssetSkinData> GetAssetSkinDataList(int32_t heroId) const;
     static const std::vector<const AssetSkinData*>* GetHeroSkinList(int32_t heroId); // null: none
     static std::optional<std::vector<int32_t>> GetHeroSkinIds(int32_t heroId);       // nullopt: none

@@ -47,7 +47,7 @@ struct AssetStoreBaseData { // an item on sale
     std::string name;
     int32_t id = 0, itemId = 0;
     bool isShow = false;
-    int32_t costId = 0; // price; 0: not for sale
+    int32_t costId = 0; // id of its price; 0: none
     RECORD(AssetStoreBaseData, 0, name, id, itemId, isShow, costId)
     bool IsNoCost() const { return costId == 0; }
 };

@@ -93,7 +93,7 @@ static void KeepClear(Object& note) {
     const float top = engine::CornersOf(*screens)[2].y;
     for (const auto* field : screens->AllBelow<engine::InputField>()) {
         if (!field->IsLive()) continue;
-        // 0 and 2: lower left and upper right
+        // Corners 0 and 2 are the lower left and the upper right one.
         const auto own = engine::CornersOf(note), its = engine::CornersOf(field->Owner());
         if (own[2].x < its[0].x || its[2].x < own[0].x || own[2].y < its[0].y || its[2].y < own[0].y) continue;
         const float up = its[2].y - own[0].y + Margin, down = its[0].y - own[2].y - Margin;

@@ -285,7 +285,7 @@ struct SequenceState : Tween::State {
     static void Show(const Member& member, float moment) {
         float time = moment - member.Start;
         if (time < 0 && member.Played->Time <= 0) return;
-        // finished: another tween may use its value now
+        // Finished: another tween may use its value now.
         if (member.Played->IsComplete && time >= member.Played->Total()) return;
         member.Played->Seek(std::max(time, 0.f));
     }

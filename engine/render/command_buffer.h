@@ -53,7 +53,7 @@ struct Draw {
     const Mesh* Geometry;
     uint32_t First, Count; // First: index in Instances
 };
-struct Copy {                 // copies the whole texture, scaled to the target; null: the window
+struct Copy {                 // copies the whole texture, scaled to the target
     const Texture *From, *To; // null: the window
 };
 struct Dispatch { // runs a compute program with that many groups; ignored by devices without compute support

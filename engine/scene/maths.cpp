@@ -37,7 +37,7 @@ glm::vec3 Slerp(glm::vec3 from, glm::vec3 to, float share) {
     float cosine = std::clamp(glm::dot(a, b), -1.f, 1.f);
     if (cosine > 0.9999f) return Lerp(from, to, share);
     glm::vec3 across = b - a * cosine; // perpendicular to a, towards b
-    // opposite: any axis will do
+    // Opposite directions: any axis will do.
     if (cosine < -0.9999f) across = glm::cross(a, std::abs(a.y) < 0.9f ? WorldUp : WorldRight);
     float angle = std::acos(cosine) * Clamp01(share);
     return (a * std::cos(angle) + glm::normalize(across) * std::sin(angle)) * Lerp(fromLength, toLength, share);

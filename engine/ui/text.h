@@ -17,9 +17,8 @@ struct Text : Graphic {
     Align align = Align::Center;
     VerticalAlign verticalAlign = VerticalAlign::Middle;
     bool wrap = false;
-    bool fit = true; // shrinks text that is too long for the rectangle
-    // Without fit: true cuts long text with an ellipsis, false lets it overflow.
-    bool dots = false;
+    bool fit = true;    // shrinks text that is too long for the rectangle; false: it overflows
+    bool dots = false;  // cuts text that is too long with an ellipsis instead
     int maxLines = 0;   // 0: unlimited; otherwise excess text is cut with an ellipsis
     float maxWidth = 0; // upper limit of its preferred width; 0: none
     float lineSpacing = 1;

@@ -53,7 +53,7 @@ TEST_F(PanelParticlesTest, WorldEffectsInPanelsAreDrawnOnlyThere) {
     EXPECT_TRUE(Widths().empty());
 }
 
-TEST_F(PanelParticlesTest, ParentScaleDoesNotEnlargeParticles) {
+TEST_F(PanelParticlesTest, AStretchedParentDoesNotEnlargeParticles) {
     Add(std::string(R"({"Rect": ["Center", 0, 0, 2, 2], "Scale": [300, 1, 300], "Children": [
         {"Rect": ["Center", 0, 0, 0, 0], )") +
         Sparks + "}]}");
