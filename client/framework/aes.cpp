@@ -14,7 +14,7 @@
 namespace client {
 
 std::string Base64::Encode(std::string_view bytes) {
-    std::string text((bytes.size() + 2) / 3 * 4 + 1, '\0'); // and a zero behind it
+    std::string text((bytes.size() + 2) / 3 * 4 + 1, '\0'); // EVP_EncodeBlock appends a zero
     int size = EVP_EncodeBlock(reinterpret_cast<uint8_t*>(text.data()), reinterpret_cast<const uint8_t*>(bytes.data()),
                                int(bytes.size()));
     text.resize(size_t(size));
@@ -105,7 +105,7 @@ std::string AES::Encrypt(std::string_view plainText, std::string_view password, 
 std::string AES::Decrypt(std::string_view cipherText, std::string_view password, std::string_view salt,
                          std::string_view initialVector) {
     std::string text(cipherText);
-    std::replace(text.begin(), text.end(), ' ', '+'); // a form's reader has made spaces of them
+    std::replace(text.begin(), text.end(), ' ', '+'); // form decoding turns + into a space
     text = DecryptBytes(Base64::Decode(text), password, salt, initialVector);
     text.erase(text.find_last_not_of('\0') + 1);
     return text;

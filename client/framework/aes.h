@@ -2,12 +2,13 @@
 #include <string>
 #include <string_view>
 
-// The cipher that the backend shares: AES in CBC mode, the key's length chooses the kind. Texts travel as Base64. An
-// empty password or vector stands for the configured one; the salt counts for nothing. From any thread.
+// AES in CBC mode, as the backend uses it; the key's length selects AES-128, -192 or -256. Encrypted texts are Base64.
+// An empty password or vector means the configured one; the salt is ignored. Thread-safe.
 namespace client::AES {
 
-// The key and the initial vector: 32 and 16 characters, as the backend has them. None are built in: they lie in
-// content/BackendCipher.json, {"Class": "BackendCipher", "password": "...", "initialVector": "..."}, if anywhere.
+// The default key and initial vector: 32 and 16 characters, the same as the backend's. None are built in: InitConfig
+// reads them from content/BackendCipher.json, {"Class": "BackendCipher", "password": "...", "initialVector": "..."}, if
+// it exists.
 void InitConfig();
 void SetDefaults(std::string password, std::string initialVector);
 
@@ -15,7 +16,7 @@ std::string Encrypt(std::string_view plainText, std::string_view password = "", 
                     std::string_view initialVector = "");
 std::string EncryptToBytes(std::string_view plainText, std::string_view password = "", std::string_view salt = "",
                            std::string_view initialVector = "");
-// Without the zeros at its end. FormatError: no Base64; DataError: a wrong key or a damaged text.
+// Removes the zeros at the end. FormatError: not Base64; DataError: wrong key or damaged text.
 std::string Decrypt(std::string_view cipherText, std::string_view password = "", std::string_view salt = "",
                     std::string_view initialVector = "");
 std::string DecryptBytes(std::string_view cipherTextBytes, std::string_view password = "", std::string_view salt = "",

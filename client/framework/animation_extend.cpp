@@ -8,7 +8,7 @@ namespace client {
 COMPONENT(AnimationEventController, engine::Component, OnEnd)
 
 void AnimationEventController::OnEnd() {
-    if (auto ended = OnPlayEnd) ended(); // which may set another
+    if (auto ended = OnPlayEnd) ended(); // copied: the callback may set another one
 }
 
 namespace AnimationExtend {

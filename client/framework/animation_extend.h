@@ -6,20 +6,20 @@
 
 namespace client {
 
-// Hears the end of a clip from the clip's own event "OnEnd".
+// Calls back at the clip's event "OnEnd".
 struct AnimationEventController : engine::Component {
     std::function<void()> OnPlayEnd;
     void OnEnd();
 };
 
-// Clips from a given moment on. A name that the object's Animation doesn't have does nothing.
+// Plays clips from a given time. Names that the object's Animation lacks are ignored.
 namespace AnimationExtend {
 using Callback = std::function<void()>;
 
 void GotoAndPlay(engine::Animation& anim, std::string_view name, float time, Callback cb = {});
-void GotoAndStop(engine::Animation& anim, std::string_view name, float time, Callback cb = {}); // holds that pose
+void GotoAndStop(engine::Animation& anim, std::string_view name, float time, Callback cb = {}); // pauses at that time
 void Play(engine::Animation& anim, std::string_view name, float time, float speed, Callback onPlayEnd = {});
-// The callback takes the place of the object's earlier one.
+// Replaces the object's earlier callback.
 void CheckAnimationEvent(engine::Animation& anim, engine::ClipState& state, Callback onPlayEnd);
 
 } // namespace AnimationExtend

@@ -19,7 +19,7 @@ static auto& s_bundles = common::PerGame<std::optional<BundleMap>>();
 static auto& s_hashPath = common::PerGame<std::string>();
 static auto& s_catalogPath = common::PerGame<std::string>();
 
-// "NAME_HASH.bundle" is "NAME.bundle".
+// "NAME_HASH.bundle" becomes "NAME.bundle".
 static std::string KeyOf(std::string key, const BundleOptions& options) {
     const std::string mark = "_" + options.Hash;
     for (size_t at = 0; (at = key.find(mark, at)) != key.npos;) key.erase(at, mark.size());
@@ -31,7 +31,7 @@ static std::shared_ptr<const engine::LocationMap> PackageCatalog() {
     if (std::optional<std::string> text = FileUtility::SafeReadAllText(file)) try {
             return engine::Catalogs::ReadCatalog(std::move(*text), file);
         } catch (const common::DataError& error) {
-            common::SimLog::Error("The package's catalog is left out: {0}", error.what());
+            common::SimLog::Error("The package's catalog is ignored: {0}", error.what());
         }
     const auto& loaded = engine::Catalogs::Maps();
     return loaded.empty() ? nullptr : loaded.front();
@@ -112,7 +112,7 @@ const AssetCatalogSettings* ResourceManagerRuntimeData() {
     return settings ? &*settings : nullptr;
 }
 
-// --- Loading at once
+// --- Synchronous loading
 
 engine::Object* Instantiate(const std::string& key, AssetHandle& handle, engine::Object* parent,
                             bool instantiateInWorldSpace) {

@@ -6,16 +6,16 @@
 #include "engine/assets/assets.h"
 #include "engine/assets/catalogs.h"
 
-// Where each bundle of the catalog comes from: the package, what was downloaded, or the asset server.
+// Decides where each bundle of the catalog is loaded from: the package, the download cache or the asset server.
 namespace client::AssetCatalogEx {
 
 using engine::AssetHandle, engine::AssetLocation, engine::LocationList;
 
-// The package's own bundles by key: "NAME.bundle". Built once.
+// The package's own bundles by key: "NAME.bundle". Cached.
 const common::OrderedMap<std::string, std::shared_ptr<const AssetLocation>>& GetAssetBundleMap();
-void ResetTransformFunc(); // from now on the catalogs ask RedirectAddresses
+void ResetTransformFunc(); // lets the catalogs resolve addresses with RedirectAddresses
 std::string RedirectAddresses(const AssetLocation& location);
-// Fills the list with the bundles that must be downloaded; returns their bytes.
+// Fills the list with the bundles that must be downloaded; returns their size in bytes.
 uint64_t GetDownloadResourceLocations(const LocationList& checkList, LocationList& downLoadList);
 
 // The downloaded catalog and its backups.
@@ -25,7 +25,7 @@ const std::string& CatalogPath();
 std::string CatalogTemp();
 const AssetCatalogSettings* ResourceManagerRuntimeData(); // null: there are no settings
 
-// These hold up the frame. Null: no such asset. InvalidCastError: it is of another class.
+// Synchronous loading, which blocks the frame. Null: no such asset. InvalidCastError: it is of another class.
 template <class T>
 const T* LoadAsset(const std::string& key, AssetHandle& handle) {
     handle = engine::StartLoad<T>(key);
@@ -38,6 +38,6 @@ engine::Object* Instantiate(const std::string& key, AssetHandle& handle, engine:
 std::string GetEncryptedCachePath();
 std::string GetEncryptedAssetLocalPath(const std::string& internalId, const engine::BundleOptions* options);
 
-void Forget(); // all that was built once: for tests
+void Forget(); // clears all caches, for tests
 
 } // namespace client::AssetCatalogEx

@@ -5,8 +5,8 @@
 
 namespace client {
 
-// A panel that is made when it is first shown, from T::Path under the layer T::Layer, and lives as long as the
-// battle:
+// A panel that is instantiated when first shown, from the prefab T::Path under the layer T::Layer, and destroyed with
+// the battle:
 //     class UIBigMap : public engine::Component, public BattlePanel<UIBigMap> {
 //         static constexpr const char *Path = "Assets/Packages/Prefabs/UI/Battle/BigMap.prefab", *Layer = "UIGame45";
 //     };
@@ -15,7 +15,7 @@ namespace client {
 template <class T>
 class BattlePanel {
   public:
-    static T* Find() { return s_made.Panel.Get(); } // null: it was never shown
+    static T* Find() { return s_made.Panel.Get(); } // null: not shown in this battle yet
     static void Show() { Show(true); }
     static void Hide() { Show(false); }
     static void Remove() {
@@ -32,7 +32,7 @@ class BattlePanel {
             return T::Path;
     }
     static void Make() {
-        engine::Object* made = ObjectTools::AddUIGameObject(PathOf(), T::Layer); // null: there is no such template
+        engine::Object* made = ObjectTools::AddUIGameObject(PathOf(), T::Layer); // null: no such prefab
         s_made.Root = made;
         s_made.Panel = made ? made->GetBelow<T>(engine::Which::All) : nullptr;
     }
@@ -40,7 +40,7 @@ class BattlePanel {
         if (isShown && !Find()) Make();
         if (T* panel = Find(); panel && panel->Owner().IsActive() != isShown) panel->Owner().SetActive(isShown);
     }
-    struct Made { // the next battle shows nothing of this one
+    struct Made { // reset for each battle, which destroys the panel
         engine::Ref<engine::Object> Root;
         engine::Ref<T> Panel;
         ~Made() {

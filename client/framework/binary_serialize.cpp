@@ -26,7 +26,7 @@ static std::string FileOf(std::string path) {
     return engine::Device::DataFolder() + "/" + path + name;
 }
 
-// A file begins with its record's name and a line end.
+// A file begins with its record's name and a newline.
 void detail::WriteFile(std::string path, std::string_view typeName, std::string_view bytes) {
     std::string file = FileOf(std::move(path));
     common::SimLog::Info("Binary Serialize file {0}", file);
@@ -52,7 +52,7 @@ void detail::Fail(const std::exception& error) {
 } // namespace client::BinarySerialize
 namespace client {
 
-// For scripts: any table that JSON can hold.
+// Script tables are stored as JSON.
 struct ScriptTable {
     std::string Json;
     RECORD(ScriptTable, 0, Json)

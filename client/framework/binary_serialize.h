@@ -9,9 +9,10 @@
 #include "common/errors.h"
 #include "common/record.h"
 
-// Records as binary files below the program's own folder:
+// Stores records as binary files in the program's data folder:
 //     BinarySerialize::Serialize("Replays/last.dat", replay);   auto replay = BinarySerialize::Deserialize<Replay>(...)
-// A file names the record that it holds. One that is damaged, cut short or of another record is a DataError.
+// Each file starts with the name of its record. A damaged or truncated file, or one of another record, throws
+// DataError.
 namespace client::BinarySerialize {
 
 // "a\b.dat" becomes "a" and "/b.dat".
@@ -34,7 +35,7 @@ void Write(std::string& out, const T& value) {
         }
     } else if constexpr (common::IsRecord<T>) {
         common::ForEachField(value, [&](std::string_view, const auto& field) { Write(out, field); });
-    } else { // a text or a list
+    } else { // a string or vector
         Write(out, uint32_t(value.size()));
         for (const auto& item : value) Write<std::remove_cvref_t<decltype(item)>>(out, item);
     }

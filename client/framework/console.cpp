@@ -16,7 +16,7 @@ struct State {
     int64_t Count = 0;
 };
 State& The() {
-    static auto& state = *new State; // lines may come until the very end
+    static auto& state = *new State; // never destroyed: static destructors may log
     return state;
 }
 } // namespace

@@ -6,8 +6,8 @@
 
 #include "common/log.h"
 
-// Where the game's log ends: at the error output and, for the testers' viewer, among the last lines. Callable from any
-// thread.
+// Output of the game's log: writes each line to stderr and keeps the latest ones for the testers' log viewer.
+// Thread-safe.
 namespace client::Console {
 
 struct Line {
@@ -16,7 +16,7 @@ struct Line {
 };
 
 void Write(common::SimLog::Level level, std::string_view text);
-int64_t Count();                      // of all lines so far
-std::vector<Line> Last(size_t count); // the oldest first; no more than are kept
+int64_t Count();                      // lines written so far
+std::vector<Line> Last(size_t count); // oldest first; limited to the lines kept
 
 } // namespace client::Console

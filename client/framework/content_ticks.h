@@ -2,7 +2,8 @@
 
 namespace client {
 
-// Where the display turns ticks into seconds by this and not by the simulation's rate, its content is written for it.
-constexpr int ContentTicks = 30; // a second
+// The tick rate for which some client content is written: it converts ticks to seconds by this, not by the simulation's
+// rate.
+constexpr int ContentTicks = 30; // per second
 
 } // namespace client

@@ -19,10 +19,10 @@ struct Item {
     Ref<engine::Text> Text;
     bool IsPressed = false;
 };
-std::vector<Item> s_items; // in the order in which they were asked for
+std::vector<Item> s_items; // in the order of the calls
 size_t s_used = 0;
 
-struct DebugGuiNode : engine::Component { // takes away what nobody asked for again
+struct DebugGuiNode : engine::Component { // hides the items that weren't requested in this frame
     void OnFrame() override {
         for (size_t i = s_used; i < s_items.size(); ++i)
             if (s_items[i].Node && s_items[i].Node->IsActive()) s_items[i].Node->SetActive(false);

@@ -46,7 +46,7 @@ std::string DownloadItem::GetCachedFolderName() const {
     return point == m_Key.npos ? "" : m_Key.substr(0, point);
 }
 
-// Key and hash come from the catalog.
+// Key and hash come from a downloaded catalog, so they are checked for paths that leave the folder.
 std::string DownloadItem::GetCachePath(std::string_view hash) const {
     const std::string name = std::string(hash) + ".bundle", place = m_Path + "/" + GetCachedFolderName() + "/" + name;
     if (!FileUtility::StaysInside(place) || hash.find('/') != hash.npos)
@@ -98,7 +98,8 @@ bool DownloadItem::CheckVersion(std::string_view hash, uint32_t crc) {
     return false;
 }
 
-// A bundle in use is unpacked beside its versions; what is left of those that are gone goes, too.
+// Bundles in use are unpacked next to their cached versions. Deletes unpacked folders whose version is no longer
+// cached.
 void DownloadItem::ClearUnpacked() const {
     std::error_code ignored;
     const std::string folder = engine::Catalogs::Resolve("{DataFolder}") + "/" + m_Path + "/" + GetCachedFolderName();
@@ -116,7 +117,7 @@ void DownloadItem::ClearUnpacked() const {
 
 void DownloadItem::StartDownload(Callback cb) {
     m_Waiting.push_back(std::move(cb));
-    if (m_Waiting.size() == 1) Begin(); // else it is on its way for another batch
+    if (m_Waiting.size() == 1) Begin(); // else another batch is downloading it already
 }
 
 int32_t DownloadItem::Timeout() const {
@@ -160,7 +161,7 @@ void DownloadItem::OnDownLooadProgress(float percent, uint64_t compBytes, uint64
 void DownloadItem::OnDownloaded(bool hasCome, const std::string& target) {
     m_IsDone = hasCome && IsWhole(target, m_Crc);
     if (hasCome && !m_IsDone) {
-        Error("{0} came damaged", GetDownloadUrl(m_Key));
+        Error("{0} failed its checksum", GetDownloadUrl(m_Key));
         FileUtility::SafeDeleteFile(target);
     }
     if (!m_IsDone && m_RetryCount > 0) {
@@ -190,7 +191,8 @@ static auto& s_cachedList =
 common::OrderedMap<std::string, std::shared_ptr<DownloadItem>>& Downloader::CachedList() {
     if (s_cachedList) return *s_cachedList;
     s_cachedList.emplace();
-    FileUtility::SafeDeleteFiles(engine::Catalogs::CacheFolder(), "*.bundle.part*"); // cut off when the program ended
+    // incomplete downloads of an earlier run
+    FileUtility::SafeDeleteFiles(engine::Catalogs::CacheFolder(), "*.bundle.part*");
     std::optional<std::string> text = FileUtility::SafeReadAllText(CachedFile());
     if (!text) return *s_cachedList;
     try {
@@ -198,10 +200,11 @@ common::OrderedMap<std::string, std::shared_ptr<DownloadItem>>& Downloader::Cach
         for (size_t i = 0; i < std::min(stored.keys.size(), stored.values.size()); ++i) {
             CachedVersions& versions = stored.values[i];
             versions.m_CachedCrc.resize(versions.m_CachedHash.size());
-            versions.m_IsDone = true; // a newer one was on its way as the program ended: those held are still whole
+            versions.m_IsDone = true; // false if the program ended during an update, but the cached versions are valid
             auto item = std::make_shared<DownloadItem>(std::move(versions));
-            for (const std::string& hash : item->CachedHash()) item->GetCachePath(hash); // all stay in their folder
-            if (!item->CachedHash().empty()) item->ClearUnpacked();                      // nobody reads them yet
+            // throws if a path leaves its folder
+            for (const std::string& hash : item->CachedHash()) item->GetCachePath(hash);
+            if (!item->CachedHash().empty()) item->ClearUnpacked(); // no bundle is in use yet
             s_cachedList->Set(stored.keys[i], std::move(item));
         }
     } catch (const common::DataError& error) {
@@ -239,7 +242,7 @@ DownloadResult Downloader::CreateDownload(const DownloadItems& downloadItems) {
     auto batch = std::make_shared<Downloader>();
     std::set<std::string> keys;
     for (const auto& item : downloadItems) {
-        if (!keys.insert(item->Key()).second) continue; // several assets name one bundle
+        if (!keys.insert(item->Key()).second) continue; // several assets share a bundle
         if (item->Path().empty()) item->SetPath(std::string(CachedDir));
         batch->m_TotalSize += item->TotalSize();
         std::shared_ptr<DownloadItem>* known = CachedList().TryGet(item->Key());
@@ -256,7 +259,7 @@ DownloadResult Downloader::CreateDownload(const DownloadItems& downloadItems) {
 }
 
 void Downloader::StartItems() {
-    if (m_isStarting) return; // one has ended at once
+    if (m_isStarting) return; // called by an item that finished immediately
     m_isStarting = true;
     while (!IsAbort && !Waiting.empty() && Downloading.size() < DownloadCount) {
         std::shared_ptr<DownloadItem> item = Waiting.front();
@@ -283,7 +286,7 @@ void Downloader::OnItemDone(const std::shared_ptr<DownloadItem>& item) {
         Info("Download Item Failed!!");
     }
     DoneList.push_back(item);
-    if (IsAbort) { // what runs may end, nothing new begins
+    if (IsAbort) { // running downloads may finish, no new ones start
         if (!Downloading.empty()) return;
         FailedCount += int(Waiting.size());
         DoneList.insert(DoneList.end(), Waiting.begin(), Waiting.end());

@@ -11,16 +11,16 @@
 #include "common/record.h"
 #include "engine/assets/catalogs.h"
 
-// Downloads a batch of files and keeps up to three versions of each on the device. What is here already isn't loaded
-// again; what was cut short or damaged is.
+// Downloads a batch of files and caches up to three versions of each on the device. Complete files aren't downloaded
+// again; truncated or damaged ones are.
 //     auto item = std::make_shared<DownloadItem>(url, "", hash, crc, size);
-//     DownloadResult result = Downloader::CreateDownload({item});       // then look at it once a frame
+//     DownloadResult result = Downloader::CreateDownload({item});       // then poll it each frame
 namespace client {
 
-struct CachedVersions { // what the cache list tells of one file
+struct CachedVersions { // an entry of the cache list, one per file
     std::string m_Key, m_Path;
-    std::vector<std::string> m_CachedHash; // of the versions held, the oldest first
-    std::string m_Hash;                    // of the wanted one
+    std::vector<std::string> m_CachedHash; // of the cached versions, oldest first
+    std::string m_Hash;                    // of the requested version
     std::vector<uint32_t> m_CachedCrc;
     uint32_t m_Crc = 0;
     bool m_IsDone = false;
@@ -30,10 +30,11 @@ struct CachedVersions { // what the cache list tells of one file
 class DownloadItem : private CachedVersions, public std::enable_shared_from_this<DownloadItem> {
   public:
     static constexpr int CacheCount = 3, MaxRetryCount = 2;
-    static constexpr uint64_t ExpectedSpeed = 102400; // bytes a second, for the timeout
+    static constexpr uint64_t ExpectedSpeed = 102400; // bytes per second, sets the timeout
     using Callback = std::function<void(const std::shared_ptr<DownloadItem>&)>;
 
-    // With a hash, `path` is the folder (below the program's own) that holds its versions; without, the file itself.
+    // With a hash, `path` is the folder of the file's cached versions, relative to the data folder; without one, the
+    // file itself.
     DownloadItem(const std::string& url, std::string path, std::string hash, uint32_t crc, uint64_t size);
     explicit DownloadItem(CachedVersions stored) : CachedVersions(std::move(stored)) {}
     void UpdateItem(std::string path, std::string hash, uint32_t crc, uint64_t size);
@@ -41,13 +42,14 @@ class DownloadItem : private CachedVersions, public std::enable_shared_from_this
     static std::string GetUrlCachedKey(std::string_view url);
     static std::string GetDownloadUrl(std::string_view key);
     std::string GetCachedFolderName() const;
-    std::string GetCachePath(std::string_view hash) const; // DataError: it would lead out of the folder
+    std::string GetCachePath(std::string_view hash) const; // DataError: the path would leave the data folder
 
-    bool IsVersionCached(std::string_view hash, uint32_t crc) const; // by the list
-    bool CheckVersion(std::string_view hash, uint32_t crc);          // the file is here and whole, too; else forgets it
+    bool IsVersionCached(std::string_view hash, uint32_t crc) const; // only looks at the cache list
+    // also checks the file, and removes a missing or damaged one
+    bool CheckVersion(std::string_view hash, uint32_t crc);
     void UpdateCacedVersion(const std::string& hash, uint32_t crc);
-    void StartDownload(Callback cb); // unless it is here; calls back once
-    void ClearUnpacked() const;      // when the program starts
+    void StartDownload(Callback cb); // unless it is cached; calls back once, on failure too
+    void ClearUnpacked() const;      // only at start-up, before any bundle is in use
 
     int RetryCount() const { return m_RetryCount; }
     const std::string& Key() const { return m_Key; }
@@ -58,7 +60,7 @@ class DownloadItem : private CachedVersions, public std::enable_shared_from_this
     const std::vector<uint32_t>& CachedCrc() const { return m_CachedCrc; }
     uint32_t Crc() const { return m_Crc; }
     bool IsDone() const { return m_IsDone; }
-    uint64_t TotalSize() const { return m_TotalSize; } // bytes; the server's figure once it is known
+    uint64_t TotalSize() const { return m_TotalSize; } // bytes; from the server's response once known
     uint64_t CurrentSize() const { return m_CurrentSize; }
     float Percent() const { return m_Percent; } // 0 to 1
     const CachedVersions& Stored() const { return *this; }
@@ -68,19 +70,19 @@ class DownloadItem : private CachedVersions, public std::enable_shared_from_this
     void Begin();
     void OnDownLooadProgress(float percent, uint64_t compBytes, uint64_t totalBytes);
     void OnDownloaded(bool hasCome, const std::string& target);
-    void Forget(size_t version); // and its file
+    void Forget(size_t version); // removes the version and its file
     void Finish();
 
     int m_RetryCount = MaxRetryCount;
     uint64_t m_TotalSize = 0, m_CurrentSize = 0;
     float m_Percent = 0;
-    std::vector<Callback> m_Waiting;    // while it is being loaded
-    std::vector<std::string> m_Checked; // versions whose files were looked at
+    std::vector<Callback> m_Waiting;    // one for each batch that waits for this download
+    std::vector<std::string> m_Checked; // hashes of versions whose file was verified
 };
 using DownloadItems = std::vector<std::shared_ptr<DownloadItem>>;
 
 class Downloader;
-// What became of a batch so far. A default one has none: neither done nor a success.
+// Progress and result of a batch. Default-constructed: no batch, neither done nor successful.
 class DownloadResult {
   public:
     DownloadResult() = default;
@@ -97,7 +99,7 @@ class DownloadResult {
 
 class Downloader : public std::enable_shared_from_this<Downloader> {
   public:
-    static constexpr int DownloadCount = 5; // at once
+    static constexpr int DownloadCount = 5; // parallel downloads
     static constexpr std::string_view CachedDir = engine::Catalogs::CacheFolderName;
     static std::string CachedFile(); // the cache list
 
@@ -105,7 +107,7 @@ class Downloader : public std::enable_shared_from_this<Downloader> {
     static bool IsUrlCached(std::string_view url, std::string_view hash, uint32_t crc);
     static std::string GetUrlCachedPath(const std::string& url, std::string_view hash);
     static void SerializationCachedFile();
-    static void ForgetCachedList(); // it is read anew: for tests
+    static void ForgetCachedList(); // it is read again on the next use: for tests
 
     bool IsDone() const { return int(DoneList.size()) >= TotalCount; }
     uint64_t TotalSize() const { return m_TotalSize; }

@@ -27,7 +27,7 @@ const std::string& DuvSceneManager::CurrentSceneName() const { return engine::Sc
 bool DuvSceneManager::InGameScene() { return engine::Scene::ActiveName().find("Game") != std::string::npos; }
 bool DuvSceneManager::IsStartUpScene() { return engine::Scene::ActiveName() == StartUpSceneName; }
 
-// Which of the lobby's pages they ask for, whoever made them; empty: none.
+// The lobby page that the options of the client's code or of scripts request, in lower case; empty: none.
 static std::string ViewOf(const common::Value& options) {
     const common::Value::Object* object = options.AsObject();
     if (!object) return "";

@@ -9,7 +9,7 @@
 
 namespace client {
 
-// What the lobby opens with after a battle.
+// The page that the lobby opens after a battle, and its hero.
 struct LobbyOptions {
     std::string view;
     int32_t heroId = 0;
@@ -17,20 +17,20 @@ struct LobbyOptions {
     RECORD(LobbyOptions, 0, view, heroId, skinId)
 };
 
-// Login, lobby and the way back from battles. Every scene that comes or goes is a global event: "Lobby_Loaded_Event",
-// "Lobby_Unloaded_Event".
+// Loads the scenes of login, lobby and battle. Each scene that is loaded or unloaded raises a global event:
+// "Lobby_Loaded_Event", "Lobby_Unloaded_Event".
 class DuvSceneManager : public Framework::Singleton<DuvSceneManager> {
   public:
     DuvSceneManager();
     ~DuvSceneManager() override;
 
-    // Replaces all that is open, after this frame. The next scene's scripts read the options.
+    // Replaces all open scenes after the current frame. The next scene's scripts read the options.
     void LoadScene(const std::string& sceneName, common::Value options = {});
     const std::string& CurrentSceneName() const;
-    static bool InGameScene();    // a battle's
-    static bool IsStartUpScene(); // the one that the game began with
+    static bool InGameScene();    // whether a battle's scene is active
+    static bool IsStartUpScene(); // whether the scene that the game started with is active
     static inline auto& StartUpSceneName = common::PerGame<std::string>("Load");
-    static inline common::Event<> BattleLeft; // for the result page
+    static inline common::Event<> BattleLeft; // raised when the lobby opens with the result page
     std::string PreviousSceneName;            // empty: none yet
     common::Value Options;
 

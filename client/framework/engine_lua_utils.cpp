@@ -40,7 +40,7 @@ std::vector<std::string> EngineLuaUtils::GetStringList(const std::string& json) 
 
 void EngineLuaUtils::Delay(int32_t ms, Action action) const { TimeUtils::DelayDo(std::move(action), ms); }
 
-// --- Movements
+// --- Tweens
 
 static bool IsGiven(vec3 start) { return glm::dot(start, start) >= 9.99999944e-11f; }
 static void Finish(engine::Tween tween, EngineLuaUtils::Action done) {

@@ -12,7 +12,7 @@
 
 namespace client {
 
-// Values, delays and movements for scripts: Manager.EngineUtils:Delay(500, function() ... end)
+// Values, delays and tweens for scripts: Manager.EngineUtils:Delay(500, function() ... end)
 class EngineLuaUtils : public Framework::Singleton<EngineLuaUtils> {
   public:
     using Action = std::function<void()>;
@@ -27,7 +27,7 @@ class EngineLuaUtils : public Framework::Singleton<EngineLuaUtils> {
 
     void Delay(int32_t ms, Action action) const; // 0: at once
 
-    // From `start`, or from where it is when that is zero.
+    // Tweens from `start`, or from the current value if `start` is zero.
     void MoveTo(engine::Object& object, glm::vec3 target, float seconds, Action done, glm::vec3 start) const;
     void LocalMoveTo(engine::Object& object, glm::vec3 target, float seconds, Action done, glm::vec3 start) const;
     void LocalScaleTo(engine::Object& object, glm::vec3 target, float seconds, Action done, glm::vec3 start) const;

@@ -13,7 +13,8 @@ T& GetOrAddComponent(Object& object) {
     T* found = object.Get<T>();
     return found ? *found : object.Add<T>();
 }
-// Nobody hears of what stands so already; a part that a template leaves out is none.
+// Does nothing, and raises no events, if the object has that state already or is null, as optional parts of templates
+// may be.
 inline void SetShown(Object* object, bool isShown) {
     if (object && object->IsActive() != isShown) object->SetActive(isShown);
 }

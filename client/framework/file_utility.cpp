@@ -20,7 +20,8 @@ using common::SimLog::Error, common::SimLog::Info;
 
 namespace {
 
-// Does something with files. What goes wrong is logged behind the text and gives the other result.
+// Runs a file operation. An exception is logged with `text`, its message as the last argument, and gives false or
+// nothing.
 template <class Fn, class... Args>
 auto Try(Fn&& action, const char* text, const Args&... args) -> decltype(action()) {
     try {
@@ -31,7 +32,7 @@ auto Try(Fn&& action, const char* text, const Args&... args) -> decltype(action(
     }
 }
 
-void MakeWritable(const fs::path& path) { // what only says "read only" gives way
+void MakeWritable(const fs::path& path) { // removes the read-only attribute
     std::error_code ignored;
     fs::permissions(path, fs::perms::owner_write, fs::perm_options::add, ignored);
 }
@@ -183,7 +184,7 @@ bool SafeRenameFile(const std::string& sourceFileName, const std::string& destFi
     if (!FileExists(sourceFileName) || IsSameFile(sourceFileName, destFileName)) return true;
     auto move = [&] {
         MakeWritable(sourceFileName);
-        fs::rename(sourceFileName, destFileName); // takes the place of what was there
+        fs::rename(sourceFileName, destFileName); // replaces an existing file
         return true;
     };
     return Try(move, "SafeRenameFile failed! path = {0} with err: {1}", sourceFileName);
@@ -274,7 +275,7 @@ std::string GZipUtil::DecompressString(std::string_view data) {
         stream.avail_out = uInt(part.size());
         state = inflate(&stream, Z_NO_FLUSH);
         text.append(part.data(), part.size() - stream.avail_out);
-        if (state == Z_STREAM_END && stream.avail_in > 0) state = inflateReset(&stream); // one more member
+        if (state == Z_STREAM_END && stream.avail_in > 0) state = inflateReset(&stream); // another gzip member follows
     }
     inflateEnd(&stream);
     if (state != Z_STREAM_END) throw common::DataError("The compressed data is damaged or cut short.");

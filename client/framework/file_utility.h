@@ -7,14 +7,14 @@
 #include <string_view>
 #include <vector>
 
-// Files and folders. What can't be done is logged and answered with false or nothing, never thrown. A file is replaced
-// as a whole: whoever is stopped while writing leaves the old one. From any thread.
+// Files and folders. Failures are logged and returned as false or nothing, not thrown. Files are replaced atomically:
+// an interrupted write leaves the old one. Thread-safe.
 namespace client::FileUtility {
 
 bool FileExists(const std::string& path);
 bool DirExists(const std::string& path);
-bool CheckFileDir(const std::string& filePath); // makes the file's folder
-// May this text be a part of a path, without leading out of the folder before it? "a/b.txt" may, "../b" may not.
+bool CheckFileDir(const std::string& filePath); // creates the file's folder
+// Whether the text, appended to a folder's path, stays inside that folder: "a/b.txt" does, "../b" doesn't.
 bool StaysInside(std::string_view path);
 
 bool SafeWriteAllBytes(const std::string& outFile, std::string_view outBytes);
@@ -27,7 +27,7 @@ std::string SafeReadAllBase64(const std::string& inFile); // ArgumentNullError: 
 
 bool SafeClearDir(const std::string& folderPath);
 bool SafeDeleteDir(const std::string& folderPath);
-bool SafeDeleteFiles(const std::string& folderPath, std::string_view reg); // "*.tmp", at any depth
+bool SafeDeleteFiles(const std::string& folderPath, std::string_view reg); // a pattern such as "*.tmp"; recursive
 bool SafeDeleteFile(const std::string& filePath);
 bool SafeRenameFile(const std::string& sourceFileName, const std::string& destFileName);
 bool SafeCopyFile(const std::string& fromFile, const std::string& toFile);
@@ -37,9 +37,9 @@ std::optional<std::string> GetFileNameFromUrl(std::string_view url); // "a/b/c.t
 
 } // namespace client::FileUtility
 
-// Files packed inside the program, on phones where no path leads to them.
+// Files packed into the program on phones, where they have no path in the file system.
 namespace client::AndroidAsset {
-// The platform's way to them, by their place among the packed files. Unset: there are none.
+// Set by the platform: reads a file by its path in the package. Unset: there are none.
 extern std::function<std::optional<std::string>(const std::string& relativePath)> Reader;
 std::optional<std::string> LoadFile(std::string path);
 std::optional<std::string> LoadTextFile(const std::string& path);
@@ -47,6 +47,6 @@ std::optional<std::string> LoadTextFile(const std::string& path);
 
 namespace client::GZipUtil {
 std::string CompressString(std::string_view text);
-std::string DecompressString(std::string_view data); // DataError: it is damaged or cut short
+std::string DecompressString(std::string_view data); // DataError: damaged or truncated
 void CopyTo(std::istream& src, std::ostream& dest);
 } // namespace client::GZipUtil

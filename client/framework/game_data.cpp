@@ -26,7 +26,7 @@ static auto& s_resultLuaData = common::PerPlayer<std::optional<client::ResultLua
 
 void UpdateToken(std::string_view refresh, std::string_view access, bool isGuest) {
     const auto keep = isGuest ? &engine::Credentials::SetForGuest : &Set;
-    keep(ServerKey(RefreshTokenKey), refresh); // who has one signs in by himself at the next start
+    keep(ServerKey(RefreshTokenKey), refresh); // a stored refresh token signs the player in at the next start
     Set(ServerKey(AccessTokenKey), access);
     s_lastRefreshTokenTime = TimeUtils::NowLongTimeStamp();
 }

@@ -13,7 +13,7 @@ struct ResultTaskData {
     int32_t Id = 0, Progress = 0;
     RECORD(ResultTaskData, 0, Id, Progress)
 };
-// What the scripts tell the result screen: how things stood before the battle.
+// Set by scripts for the result screen: the player's progress before the battle.
 struct ResultLuaData {
     int32_t ChestExp = 0, ChestTopExp = 4;
     bool ChestIsFull = false;
@@ -25,8 +25,8 @@ struct ResultLuaData {
            SeasonLevel)
 };
 
-// The signed-in player, as login and lobby have set him. The tokens lie in the system's protected storage alone; the
-// key of his connections over UDP comes with them, and opens nothing else.
+// The signed-in player, as set by login and lobby. The tokens are stored only in the system's protected storage; the
+// key for UDP connections comes with them and grants nothing else.
 namespace GameData {
 
 constexpr const char* RefreshTokenKey = "Refresh-Token-Key";
@@ -45,7 +45,7 @@ int32_t UserId();
 void SetUserId(int32_t id);
 const std::string& UserName();
 void SetUserName(const std::string& name);
-int32_t AvatarId();           // the hero's
+int32_t AvatarId();           // of the selected hero
 void SetAvatarId(int32_t id); // 0: the first hero
 inline auto& SkinId = common::PerPlayer<int32_t>();
 inline auto& AvatarItemId = common::PerPlayer<int32_t>();
@@ -57,7 +57,7 @@ inline auto& BattleOpenPoisonTip = common::PerPlayer<bool>();
 
 std::vector<int32_t> ParseIntArguments(std::string_view text); // " 1,,2 " is 1 and 2; FormatError for anything else
 void SetResultLuaData(const std::string& json);
-client::ResultLuaData GetResultLuaData(); // the last one set, or one as new
+client::ResultLuaData GetResultLuaData(); // the last one set, or the defaults
 
 } // namespace GameData
 } // namespace client

@@ -21,7 +21,7 @@ struct Registration {
 using Handlers = std::vector<Registration>;
 struct Owner {
     const void* Object;
-    std::shared_ptr<Handlers> List = std::make_shared<Handlers>(); // lives on while it is being called
+    std::shared_ptr<Handlers> List = std::make_shared<Handlers>(); // shared: stays alive while its handlers run
 };
 
 std::map<std::string, std::vector<Owner>, std::less<>>& Events() {
@@ -64,11 +64,11 @@ void DispatchEvent(std::string_view name, const Args& args) {
     std::vector<Owner> owners = found->second;
     for (auto owner = owners.rbegin(); owner != owners.rend(); ++owner) {
         const Owner* now = Find(found->second, owner->Object);
-        if (!now) continue;                               // an earlier handler has removed him
-        const std::shared_ptr<Handlers> list = now->List; // which may be another one than before
+        if (!now) continue;                               // removed by an earlier handler
+        const std::shared_ptr<Handlers> list = now->List; // a new one if the owner has registered again
         const Handlers& handlers = *list;
         for (size_t i = 0, count = handlers.size(); i < count; ++i) {
-            Handler call = handlers[i].Call; // by itself: the list may move while it runs
+            Handler call = handlers[i].Call; // copied: the vector may reallocate during the call
             if (call) call(args);
             if (handlers.size() != count)
                 throw common::InvalidOperationError("A handler changed the list that it is called from.");

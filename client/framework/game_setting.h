@@ -4,7 +4,7 @@
 
 #include "common/lasting.h"
 
-// What the client was built to do, and where its content lies.
+// The client's build options, and the paths of its content.
 namespace client::GameSetting {
 
 inline auto& IsSkipHotUpdate = common::PerGame<bool>();
@@ -13,14 +13,14 @@ inline auto& UsingVoice = common::PerGame<bool>();
 inline auto& IsEnableEventTrack = common::PerGame<bool>(); // analytics events are sent
 inline auto& IsAlpha = common::PerGame<bool>();
 
-// The asset server: the version file names it, and on a desktop the game server's address. Empty: no hot update.
+// URL of the asset server: from the version file or, on a desktop, the game server's address. Empty: no hot update.
 inline auto& ASSETS_CDN_URL = common::PerGame<std::string>();
-constexpr const char* ASSETS_CDN_URL_BUILD = "DUV.GameSetting.ASSETS_CDN_URL"; // its name in catalogs
+constexpr const char* ASSETS_CDN_URL_BUILD = "DUV.GameSetting.ASSETS_CDN_URL"; // stands for it in catalogs
 std::string ASSETS_VERSION_INFO_URL();
 
-std::string ASSETS_CACHE_RUNTIME_PATH(); // the folder of all that is downloaded
-std::string ASSETS_CACHE_BUILD_PATH();   // the same as catalogs name it
-// Packaged with the program / here now / as last downloaded.
+std::string ASSETS_CACHE_RUNTIME_PATH(); // folder of all downloads
+std::string ASSETS_CACHE_BUILD_PATH();   // the same folder, as catalogs name it
+// DEFAULT: in the package; LOCAL: in use; REMOTE: last downloaded.
 std::string ASSETS_VERSION_INFO_DEFAULT();
 std::string ASSETS_VERSION_INFO_LOCAL();
 std::string ASSETS_VERSION_INFO_REMOTE();
@@ -33,13 +33,13 @@ constexpr const char* ASSETS_VERSION_INFO_LOCAL_STR = "aa/version.txt"; // in th
 constexpr const char* ASSETS_CATALOG_INFO_LOCAL_STR = "aa/catalog.json";
 constexpr const char* ASSETS_CATALOG_HASH_LOCAL_STR = "aa/catalog.hash";
 
-int UpdateFPS(); // of the simulation
+int UpdateFPS(); // simulation ticks per second
 
-// The servers that this client was started for ("--server"): they stand in for those of its tables. Empty: none.
+// The server given with "--server", which replaces those in the client's tables. Empty: none.
 const std::string& ServerUrl();                                // "http://127.0.0.1:8100"
-void SetServerUrl(const std::string& url, bool isOwn = false); // its own: the game has started it
-// Where a login for that server is kept: each has accounts of its own, and none sees another's tokens. The game's own
-// server has the plain key, since its port differs from start to start.
+void SetServerUrl(const std::string& url, bool isOwn = false); // isOwn: the game itself has started this server
+// The storage key of a login: each server has its own accounts and must not receive another's tokens. The game's own
+// server uses the plain key, since its port differs at each start.
 std::string ServerKey(std::string_view key);
 
 } // namespace client::GameSetting

@@ -11,7 +11,7 @@
 
 namespace client {
 
-// Hands the file over in pieces. False: there is none.
+// Reads the file in blocks. False: it can't be opened.
 template <class Fn>
 static bool ReadInParts(const std::string& fileName, Fn&& take) {
     std::ifstream in(fileName, std::ios::binary);
@@ -60,7 +60,7 @@ std::string HashUtil::GetCRC32(const std::string& fileName) {
 // --- Crc32
 
 Crc32::Crc32(uint32_t polynomial, uint32_t seed) : hash(seed), seed(seed) {
-    if (polynomial == DefaultPolynomial) return; // zlib has its table
+    if (polynomial == DefaultPolynomial) return; // zlib has a table for it
     auto made = std::make_shared<std::array<uint32_t, 256>>();
     for (uint32_t i = 0; i < 256; ++i) {
         uint32_t entry = i;

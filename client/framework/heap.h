@@ -11,16 +11,16 @@ namespace client {
 
 struct IHeapNode {
     virtual ~IHeapNode() = default;
-    int32_t HeapIndex = 0; // its place in the heap's list
+    int32_t HeapIndex = 0; // index in the heap's list
 };
 
-// A binary heap whose elements know their place: change one and tell ModifyValue. T points to IHeapNodes that can be
-// compared: Heap<Vertex*>, with an operator<=> of Vertex.
+// A binary heap whose elements know their index, so that ModifyValue can move a changed one. T points to IHeapNodes
+// that can be compared: Heap<Vertex*>, with an operator<=> of Vertex.
 template <class T>
 class Heap {
   public:
     using Compare = std::function<bool(const T& a, const T& b)>; // a belongs above b
-    using List = std::shared_ptr<std::vector<T>>;                // the heap works in the list that it is given
+    using List = std::shared_ptr<std::vector<T>>;                // the heap orders the given list in place
     virtual ~Heap() = default;
 
     static Heap CreateMaxHeap(List a = nullptr) { return Heap(larger, std::move(a)); }
@@ -68,7 +68,7 @@ class Heap {
         if (i < 0 || i >= Size()) throw common::IndexOutOfRangeError();
         return (*_A)[size_t(i)];
     }
-    void Sift(int32_t i) { // down, until both children belong below it
+    void Sift(int32_t i) { // down, until the children are in order
         while (true) {
             int32_t best = i;
             for (int32_t child : {2 * i + 1, 2 * i + 2})

@@ -5,7 +5,7 @@
 
 namespace client {
 
-// A function that somebody else fills in; until then it does nothing and gives nothing.
+// A function that a higher layer sets; unset, it does nothing and returns a default value.
 template <class F>
 struct Hook;
 template <class R, class... A>

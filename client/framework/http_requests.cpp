@@ -23,7 +23,7 @@ using engine::WebCall, engine::WebReply, engine::WebRequest;
 
 COMPONENT(CoroutineController, engine::Component)
 
-// --- What all have in common
+// --- Shared functions
 
 std::string HTTPManager::FormText(const Form& form) {
     std::string text;
@@ -31,7 +31,7 @@ std::string HTTPManager::FormText(const Form& form) {
     return text;
 }
 
-// For the log: values may be secrets.
+// For the log: without the values, which may be secrets.
 static std::string NamesOf(const HTTPManager::Form& form) {
     std::string text;
     for (auto [key, value] : form) text += key + "=...&";
@@ -57,7 +57,7 @@ static Routine Send(WebRequest request, HTTPManager::HTTPResult done) {
     if (done) done(call.Reply());
 }
 
-// Begins in the next frame and tells how far it is in each one.
+// Sends the request in the next frame and reports its progress in every frame.
 static Routine SendWatched(WebRequest request, bool isUpload, uint64_t size, HTTPManager::HTTPResult done,
                            HTTPManager::HTTPProgress progress) {
     co_await common::Frames();
@@ -115,7 +115,7 @@ void HTTPManager::Get(const std::string& url, const Headers& headers, HTTPResult
     Start(Send(std::move(request), std::move(cb)));
 }
 
-// What a section's name may not hold by itself.
+// Quotes a form field's name, and escapes the characters that would end it.
 static std::string Quoted(const std::string& text) {
     std::string out;
     for (char c : text) out += c == '"' ? "%22" : c == '\r' ? "%0D" : c == '\n' ? "%0A" : std::string(1, c);
@@ -219,10 +219,10 @@ static Routine FetchBundle(HTTPManager::BundleRequest request, HTTPManager::HTTP
     std::string error;
     std::shared_ptr<engine::AssetBundle> bundle;
     if (!kept.empty() && !FileUtility::StaysInside(place))
-        error = "No name for a bundle: " + place;
+        error = "The bundle's path would leave the cache: " + place;
     else if (!kept.empty() && FileUtility::FileExists(kept))
         bundle = engine::AssetBundle::Open(kept, options.Crc);
-    if (!bundle && error.empty()) { // also when the kept one is damaged
+    if (!bundle && error.empty()) { // not cached, or the cached one is damaged
         static int number = 0;
         const std::string file = engine::Catalogs::CacheFolder() + "/Requested" + std::to_string(++number);
         request.File = file;
@@ -279,7 +279,7 @@ bool HTTPManager::HasFailed(const WebReply& reply) {
 std::string HTTPManager::DecodeText(const WebReply& reply) {
     if (reply.Body.size() < 2) throw common::FormatError("The answer holds no encrypted text.");
     std::string text = AES::Decrypt(std::string_view(reply.Body).substr(1, reply.Body.size() - 2));
-    Info("result->{0} characters", text.size()); // what they say is nobody's business
+    Info("result->{0} characters", text.size()); // not the text itself: it may be confidential
     return text;
 }
 
@@ -291,13 +291,13 @@ static HTTPManager::Form FormOf(const ScriptValue& table) {
     if (table.IsNil()) return {};
     const ScriptValue toText = LuaManager::Instance().LuaEnv()->Run("return JSONNode.ToText").at(0);
     const auto json = common::JsonDocument::Parse(toText(table).at(0).As<std::string>(), "form");
-    std::map<std::string, std::string> sorted; // a table has no order
+    std::map<std::string, std::string> sorted; // Lua tables have no order
     for (const common::JsonValue& each : json.Root()) sorted.emplace(each.Name(), each.Text());
     HTTPManager::Form form;
     for (const auto& [name, value] : sorted) form.Add(name, value);
     return form;
 }
-// Their files lie below the program's own folder.
+// Scripts may only access files in the data folder.
 static std::string FileOf(const std::string& name) {
     if (!FileUtility::StaysInside(name)) throw common::ArgumentError("name");
     return engine::Device::DataFolder() + "/" + name;
@@ -345,7 +345,8 @@ static engine::Object* Make(engine::AssetBundle& bundle, const std::string& name
 }
 
 SCRIPT_TYPE(WebRequest)
-    .Properties(SCRIPT_MEMBERS(WebRequest, Url, Method, Body, Timeout)) // no file: theirs come by DownloadFile
+    // without File: scripts use DownloadFile, which restricts the path
+    .Properties(SCRIPT_MEMBERS(WebRequest, Url, Method, Body, Timeout))
     .Function("Send", &SendFor);
 SCRIPT_TYPE(BundleRequest).Properties(SCRIPT_MEMBERS(WebRequest, Url, Timeout)).Function("Send", &FetchFor);
 SCRIPT_TYPE(AssetBundle).Functions(SCRIPT_MEMBERS(engine::AssetBundle, Names)).Function("Make", &Make);

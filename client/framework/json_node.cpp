@@ -4,15 +4,15 @@
 #include "common/json_record.h"
 #include "engine/script/bind.h"
 
-// JSON for scripts, as tables: by member name, lists from 1. A null member isn't there.
-// Lists that were read stay lists when they are empty.
+// Converts between JSON and script tables: objects by member name, lists from index 1. Null members are left out. An
+// empty list that was parsed is written as a list again.
 //     local answer = JSONNode.Parse(text)      local text = JSONNode.ToText({ id = 3 })
 namespace client {
 
 using common::JsonValue;
 using common::JsonWriter;
 
-static constexpr const char* ListMark = "JSONNode.List"; // a metatable
+static constexpr const char* ListMark = "JSONNode.List"; // metatable of tables that were parsed from a list
 
 static void Push(lua_State* lua, const JsonValue& json) {
     luaL_checkstack(lua, 4, "JSON is nested too deeply");
@@ -50,7 +50,7 @@ static int Parse(lua_State* lua) {
     return 1;
 }
 
-static void Write(lua_State* lua, JsonWriter& out, int depth) { // the value on top
+static void Write(lua_State* lua, JsonWriter& out, int depth) { // writes the value on top of the stack
     if (depth > 100) throw engine::ScriptError("the table is nested too deeply for JSON");
     luaL_checkstack(lua, 4, nullptr);
     switch (lua_type(lua, -1)) {
@@ -88,7 +88,8 @@ static void Write(lua_State* lua, JsonWriter& out, int depth) { // the value on 
     } else {
         out.Object();
         for (lua_pushnil(lua); lua_next(lua, -2) != 0; lua_pop(lua, 1)) {
-            if (lua_type(lua, -2) != LUA_TSTRING) throw engine::ScriptError("a JSON member has a text as its name");
+            if (lua_type(lua, -2) != LUA_TSTRING)
+                throw engine::ScriptError("the name of a JSON member must be a string");
             out.Name(lua_tostring(lua, -2));
             Write(lua, out, depth + 1);
         }

@@ -18,7 +18,7 @@ using sim::LogUtils::ExceptionSink, sim::LogUtils::Sink;
 using Entry = common::SimLog::Level;
 static std::atomic<bool> s_hasConsole{false};
 
-// What its own channel let through isn't asked again for the client's switch.
+// Infos go straight to the console: SimLog would drop them while the client channel's infos are disabled.
 void CommonLog(LogLevel level, std::string_view message) {
     if (level <= LogLevel::Info && s_hasConsole) return Console::Write(Entry::Info, message);
     common::SimLog::Write(level <= LogLevel::Info    ? Entry::Info
@@ -31,7 +31,7 @@ void CommonLog(LogLevel level, std::string_view message) {
 static common::SimLog::Receiver ToConsole(Entry entry) {
     return [entry](std::string_view line) { Console::Write(entry, line); };
 }
-static void UpdateConsole() { // while infos are off, nobody puts their texts together
+static void UpdateConsole() { // without a receiver, infos aren't even formatted
     if (!s_hasConsole) return;
     const bool hasInfo = IsOpenUInfo || IsLogOpen();
     common::SimLog::Init(hasInfo ? ToConsole(Entry::Info) : nullptr, ToConsole(Entry::Warn), ToConsole(Entry::Error),
@@ -94,7 +94,7 @@ void WriteWarn(Pieces pieces) { Join(LogLevel::Warn, "Vesko_Warn==>: ", pieces);
 void WriteError(Pieces pieces) { Join(LogLevel::Error, "Vesko_Error==>: ", pieces); }
 void UExn(const std::exception& error) { CommonLog(LogLevel::Error, std::string("Vesko_Exn==>: ") + error.what()); }
 
-// --- The simulation and the bots. Their receivers look at the switches at every line, from whatever thread.
+// --- The simulation and the bots. Their receivers check the switches for each message, on any thread.
 
 namespace {
 

@@ -17,31 +17,32 @@ namespace client {
 enum class LogLevel : int32_t { Debug, Info, Warn, Error };
 ENUM_NAMES(LogLevel, Debug, Info, Warn, Error)
 
-struct AssetLogData { // which lines of a log channel are written
+struct AssetLogData { // the levels of a log channel that are written
     bool info = false, warn = false, error = true;
     RECORD(AssetLogData, 0, info, warn, error)
 };
 
 } // namespace client
-// Lines in channels, each with a mark and with switches in GameAssetConfig: the client's, the bots', the scripts' ....
-// New code writes with common::SimLog; the client's own channel is for lines that testers look for by its mark.
+// Log channels, each with a prefix and with level switches in GameAssetConfig: the client's, the bots', the scripts'
+// and others. New code logs with common::SimLog; the client's own channel is for lines that testers search by its
+// prefix.
 namespace client::LoggerManager {
 
-using Pieces = std::span<const common::FormatArg>; // joined by "__" behind the mark
+using Pieces = std::span<const common::FormatArg>; // joined by "__" after the channel's prefix
 
-void CommonLog(LogLevel level, std::string_view message); // as it stands, always
+void CommonLog(LogLevel level, std::string_view message); // without a prefix, whatever the switches
 
-// Leads the program's whole log to the Console. Infos of who writes in no channel go with the client's own.
+// Sends the whole program's log to the Console. Infos without a channel are written if the client channel's are.
 void OpenConsole();
 void CloseConsole();
 
-// The framework's: below the level that the settings name nothing is written.
+// The framework's channel. Messages below this level, which the settings choose, are dropped.
 inline LogLevel FrameworkLevel = LogLevel::Debug;
 void Log(LogLevel level, const engine::Object* context, std::string_view message);
 
-// The client's own. The global switches open them, too, and so does the test switch of the settings screen.
+// The client's channel. The global switches and the test switch of the settings screen enable its levels, too.
 void SetULogData(const AssetLogData& data);
-inline auto& OpenTest = common::PerGame<bool>(); // that switch
+inline auto& OpenTest = common::PerGame<bool>(); // the test switch of the settings screen
 extern bool IsOpenUInfo, IsOpenUWarm, IsOpenUError;
 bool IsLogOpen();
 bool IsWarnOpen();
@@ -68,13 +69,13 @@ void UError(const T&... pieces) {
     if (IsOpenUError || IsErrorOpen())
         WriteError(std::initializer_list<common::FormatArg>{common::FormatArg(pieces)...});
 }
-void UExn(const std::exception& error); // always
+void UExn(const std::exception& error); // always written
 
-// The simulation's and the bots'. Only while no simulation runs.
+// The channels of the simulation and of the bots. Call these only while no simulation runs.
 void SetQLogData(const AssetLogData& data, const AssetLogData& aiData);
-void InitVorlanLog(); // leads their logs here; a level that is off isn't even formatted
+void InitVorlanLog(); // connects their logs to the channels; disabled levels aren't even formatted
 
-// The scripts'.
+// The scripts' channel.
 void SetLuaLogData(const AssetLogData& data);
 extern bool IsOpenLuaInfo, IsOpenLuaWarm, IsOpenLuaError;
 void LuaInfo(Pieces pieces);

@@ -51,14 +51,14 @@ std::vector<ScriptValue> LuaBehaviour::ExecutionMethod(Object* object, const std
 }
 
 void LuaBehaviour::InitLuaFunction(ScriptValue table, const std::string& name) {
-    m_isInit = false; // what comes meanwhile isn't passed on
+    m_isInit = false; // callbacks are dropped until the table is initialized
     LuaTable = std::move(table);
     tableName = name;
     constexpr const char* names[] = {"Update",    "FixedUpdate", "LateUpdate",       "OnEnable",
                                      "OnDisable", "OnDestroy",   "OnApplicationQuit"};
     std::ranges::transform(names, m_functions.begin(), [this](const char* each) { return LuaTable[each]; });
     ScriptValue awake = LuaTable["Awake"], start = LuaTable["Start"], enable = m_functions[Enabled];
-    engine::Ref<LuaBehaviour> self = this; // a script may destroy it
+    engine::Ref<LuaBehaviour> self = this; // the script may destroy this component
     if (awake) awake(LuaTable, engine::Ref<Object>(&Owner()));
     if (self && enable) enable(LuaTable);
     if (self && start) start(LuaTable, engine::Ref<Object>(&Owner()));
@@ -74,11 +74,11 @@ void LuaBehaviour::ClearCall() {
 
 void LuaBehaviour::Forward(Function function) {
     if (!m_isInit || !m_functions[function]) return;
-    ScriptValue call = m_functions[function]; // it may be replaced while it runs
+    ScriptValue call = m_functions[function]; // copied: it may be replaced while it runs
     call(LuaTable);
 }
 void LuaBehaviour::ForwardLast(Function function) {
-    struct AtEnd { // also when the script fails
+    struct AtEnd { // even if the script throws
         LuaBehaviour& Self;
         ~AtEnd() {
             if (Self.m_isInit) Self.ClearCall();

@@ -8,22 +8,22 @@
 
 namespace client {
 
-// Gives a scene object the behaviour of a script's table: its functions Awake, OnEnable, Start, Update, LateUpdate,
-// FixedUpdate, OnDisable, OnDestroy and OnApplicationQuit are called with the table. An object may carry several, told
-// apart by their names.
+// Attaches a script's table to a scene object: the table's functions Awake, OnEnable, Start, Update, LateUpdate,
+// FixedUpdate, OnDisable, OnDestroy and OnApplicationQuit are called with the table. An object may have several,
+// distinguished by name.
 class LuaBehaviour : public engine::Component {
   public:
     std::string tableName;
     engine::ScriptValue LuaTable;
 
-    // Each gives the table, or nothing.
+    // These return the table, or nil.
     static engine::ScriptValue Add(engine::Object* object, engine::ScriptValue table, const std::string& className);
     static engine::ScriptValue Set(engine::Object* object, engine::ScriptValue table, const std::string& tableName);
     static engine::ScriptValue Get(engine::Object* object, const std::string& tableName);
     static LuaBehaviour* GetLuaMonoComponent(engine::Object* object, const std::string& tableName);
     static std::vector<engine::ScriptValue> ExecutionMethod(engine::Object* object, const std::string& tableName,
                                                             const std::string& function, engine::ScriptValue arguments);
-    void ClearCall(); // the table's functions are called no more
+    void ClearCall(); // stops calling the table's functions
 
     void OnEnable() override { Forward(Enabled); }
     void OnFixedStep() override { Forward(FixedUpdate); }

@@ -72,7 +72,7 @@ void LuaManager::LoadMain() {
 }
 
 std::optional<std::string> LuaManager::CustomLoader(const std::string& module) {
-    if (module == "debugger") return {}; // a tool of the scripts' writers, found by other loaders
+    if (module == "debugger") return {}; // a development tool, found by other loaders
     std::string path = module;
     std::ranges::replace(path, '.', '/');
     std::string key = "Assets/LuaScripts/" + path + ".lua.txt";
@@ -110,7 +110,7 @@ std::vector<ScriptValue> LuaManager::DispatchLuaEvent(const std::vector<common::
     if (!m_luaEnv || !m_dispatcher) return {};
     std::vector<ScriptValue> args;
     for (const common::Value& each : nameAndArguments) args.push_back(m_luaEnv->Make(each));
-    ScriptValue dispatcher = m_dispatcher; // it may be replaced while it runs
+    ScriptValue dispatcher = m_dispatcher; // copied: it may be replaced while it runs
     return dispatcher.Call(args);
 }
 

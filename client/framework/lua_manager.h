@@ -13,23 +13,23 @@
 
 namespace client {
 
-// Hosts the scripts of login, lobby and the screens outside battle, and carries all events to them.
+// Hosts the Lua scripts of login, lobby and the screens outside battles, and forwards all events to them.
 //     LuaManager::Instance().DispatchLuaEvent("OnModeChange", modeId, true);
 class LuaManager : public UGlobalSingleton<LuaManager> {
   public:
-    engine::Script* LuaEnv() const { return m_luaEnv.get(); } // null: none yet
-    void InitLuaEnv();                                        // once
-    void Reset();                                             // forgets sources and functions, not the dispatcher
+    engine::Script* LuaEnv() const { return m_luaEnv.get(); } // null: not started
+    void InitLuaEnv();                                        // does nothing if it is started already
+    void Reset(); // clears cached sources and functions, but keeps the event dispatcher
     void RestartLua(bool force, std::function<void(float)> progress = {});
     void ReloadMain();
-    void LoadMain(); // throws what the scripts throw
+    void LoadMain(); // rethrows script errors
 
-    std::optional<std::string> CustomLoader(const std::string& module); // its source
-    void SafeDoString(std::string_view code);                           // logs its error
+    std::optional<std::string> CustomLoader(const std::string& module); // returns its source
+    void SafeDoString(std::string_view code);                           // logs errors
     void UnloadModule(const std::string& module);
     void ReloadModule(const std::string& module);
 
-    // The one function of the scripts that gets every event. An error in it reaches whoever raised the event.
+    // The script function that receives every event. Its errors reach the code that raised the event.
     void SetDispatchLuaEventFunc(engine::ScriptValue function) { m_dispatcher = std::move(function); }
     std::vector<engine::ScriptValue> DispatchLuaEvent(const std::vector<common::Value>& nameAndArguments);
     template <class... Args>

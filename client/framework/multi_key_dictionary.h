@@ -9,7 +9,7 @@ class MultiKeyDictionary : public common::OrderedMap<T1, common::OrderedMap<T2, 
     using Base = common::OrderedMap<T1, common::OrderedMap<T2, T3>>;
 
   public:
-    common::OrderedMap<T2, T3>& operator[](const T1& key) { return Base::GetOrAdd(key); } // never fails
+    common::OrderedMap<T2, T3>& operator[](const T1& key) { return Base::GetOrAdd(key); } // adds a missing key
     using Base::Contains;
     bool ContainsKey(const T1& key1, const T2& key2) const {
         const common::OrderedMap<T2, T3>* inner = Base::TryGet(key1);

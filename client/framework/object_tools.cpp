@@ -34,7 +34,7 @@ std::string Replace(std::string text, std::string_view old, std::string_view wit
 Object* AddGameObject(const Object* original, Object* parent, bool notDestroy) {
     if (!original) return nullptr;
     Object& made = engine::Instantiate(*original, parent);
-    if (notDestroy && !made.Parent()) engine::KeepOverLoads(made); // others live as long as what they lie below
+    if (notDestroy && !made.Parent()) engine::KeepOverLoads(made); // a child object lives as long as its parent
     made.Position = glm::vec3(0);
     made.Rotation = glm::quat(1, 0, 0, 0);
     made.Scale = glm::vec3(1);
@@ -64,7 +64,7 @@ static engine::Component* AddComponent(engine::Object& object, const engine::Cla
 static engine::Component* GetComponent(engine::Object& object, const engine::ClassInfo* type) {
     return type ? ObjectTools::GetComponent(object, *type) : nullptr;
 }
-// From a key or from a template object.
+// From an asset key or a template object.
 static engine::Object* AddGameObject(const engine::ScriptValue& what, engine::Object* parent, bool notDestroy) {
     if (what.IsText()) return ObjectTools::AddGameObject(what.As<std::string>(), parent, notDestroy);
     return ObjectTools::AddGameObject(what.As<engine::Ref<engine::Object>>().Get(), parent, notDestroy);

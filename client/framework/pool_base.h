@@ -12,12 +12,12 @@ struct std::hash<engine::Ref<T>> {
     size_t operator()(const engine::Ref<T>& ref) const { return ref.Slot * size_t(0x9E3779B97F4A7C15) + ref.Version; }
 };
 
-// Pools of scene objects that are lent instead of made anew:
+// Pools of scene objects, which are reused instead of created anew:
 //     struct PropModels : DictPoolBase<Ref<Object>, int> { ... };     models.GetItem(propId, 5000);
-// The pool object lives as long as its items are out.
+// A pool must outlive its items.
 namespace client {
 
-// The object below which a pool's items stand: found by its name, or made to survive the change of scenes.
+// The parent of a pool's items: found by name, or created so that it survives scene changes.
 engine::Object& PoolRoot(const std::string& name);
 
 template <class T, class... P>
@@ -37,7 +37,7 @@ class PoolBase {
     Pool& PoolInst() { return Ready(); }
 
   private:
-    Pool& Ready() { // made at first need: constructors can't ask the derived class
+    Pool& Ready() { // created on first use: constructors can't call the derived class
         if (!m_pool) {
             m_pool = std::make_unique<Pool>(-1, 2);
             m_pool->SetCtor([this](const P&... param) { return CreateItem(param...); });

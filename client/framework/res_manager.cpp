@@ -10,19 +10,19 @@ namespace client {
 
 using engine::AssetHandle;
 
-// One for each key that somebody holds.
+// A key with references, and its asset.
 struct ResManager::ResAssetInfo {
     std::string Path;
     AssetHandle Handle;
-    int RefCount = 0; // its entries in the lists of owners
+    int RefCount = 0; // number of entries in the owners' lists
     bool IsInstance = false;
     struct Caller {
         AssetOwner Owner;
         Done Call;
     };
-    std::vector<Caller> Waiting; // while it is being loaded
+    std::vector<Caller> Waiting; // callers to notify when the load ends
 
-    // One that failed is tried again, and so is an instance that was destroyed.
+    // False after a failed load, and once the instance was destroyed: the next caller loads it again.
     bool IsDone() const { return Handle.IsValid() && Handle.IsDone() && !Handle.HasFailed(); }
     bool IsLoading() const { return Handle.IsValid() && !Handle.IsDone(); }
 };
@@ -38,7 +38,7 @@ void ResManager::Init() {
 ResManager::~ResManager() {
     engine::AtlasRequested.RemoveOwner(this);
     for (const auto& [key, info] : m_dictResAssetInfos) {
-        info->Waiting.clear(); // they are gone
+        info->Waiting.clear(); // the callers may be destroyed already
         info->Handle.Release();
     }
 }
@@ -54,7 +54,7 @@ ResManager::Info ResManager::GetOrCreateResAssetInfo(const std::string& key) {
 
 void ResManager::CreateReference(const Info& info, const AssetOwner& owner) {
     std::vector<Info>& list = owner.IsNone() ? m_listGlobalAssetInfos : m_dictReferAssetInfos[owner];
-    if (!owner.IsNone() && std::ranges::find(list, info) != list.end()) return; // once for each owner
+    if (!owner.IsNone() && std::ranges::find(list, info) != list.end()) return; // counted once for each owner
     ++info->RefCount;
     list.push_back(info);
 }
@@ -66,11 +66,11 @@ void ResManager::RemoveReference(const Info& info, const AssetOwner& owner) {
                                                                      : &owned->second;
     if (list)
         if (auto at = std::ranges::find(*list, info); at != list->end()) list->erase(at);
-    if (!owner.IsNone()) // it may be gone: nothing is told to it any more
+    if (!owner.IsNone()) // the owner may be destroyed: drop its callbacks
         std::erase_if(info->Waiting, [&](const ResAssetInfo::Caller& each) { return each.Owner == owner; });
     if (--info->RefCount > 0) return;
     info->Waiting.clear();
-    info->Handle.Release(); // one still on its way is given back when it comes
+    info->Handle.Release(); // an unfinished load is released when it completes
     auto known = m_dictResAssetInfos.find(info->Path);
     if (known != m_dictResAssetInfos.end() && known->second == info) m_dictResAssetInfos.erase(known);
 }
@@ -105,7 +105,7 @@ void ResManager::Begin(const Info& info, Type type) {
         for (auto& caller : std::exchange(info->Waiting, {})) {
             try {
                 caller.Call(handle);
-            } catch (const std::exception& error) { // the others hear of it all the same
+            } catch (const std::exception& error) { // the remaining callers must be notified, too
                 common::SimLog::Exception(error);
             }
         }
@@ -114,7 +114,7 @@ void ResManager::Begin(const Info& info, Type type) {
 
 static engine::Object* ObjectOf(const AssetHandle& handle) {
     if (engine::Object* instance = handle.Instance()) return instance;
-    return const_cast<engine::Object*>(handle.Get<engine::Object>()); // it was loaded, not instantiated: the template
+    return const_cast<engine::Object*>(handle.Get<engine::Object>()); // loaded, not instantiated: the template itself
 }
 static AssetHandle StartInstance(std::string key) { return engine::StartInstantiate(std::move(key)); }
 
@@ -143,8 +143,8 @@ void ResManager::ReleaseAsset(const AssetOwner& keyOrOwner) {
 }
 
 void ResManager::ReleaseAll() {
-    // What is on its way stays: it will be the new one. The lists forget the others, so that each owner's next load
-    // counts.
+    // Unfinished loads are kept: they will deliver the new assets. The others are removed from the owners' lists, so
+    // that each owner's next load is counted.
     auto isDone = [](const Info& info) { return !info->IsLoading(); };
     std::vector<Info> done;
     for (const auto& [key, info] : m_dictResAssetInfos)
@@ -182,9 +182,8 @@ int ResManager::RefCount(const std::string& key) const {
     return it == m_dictResAssetInfos.end() ? 0 : it->second->RefCount;
 }
 
-// For scripts: owners are names here; "" is none.
-static engine::Object* LoadTemplate(ResManager& res, const std::string& key,
-                                    const std::string& owner) { // to make instances of
+// For scripts, whose owners are names; "": no owner.
+static engine::Object* LoadTemplate(ResManager& res, const std::string& key, const std::string& owner) {
     return const_cast<engine::Object*>(res.LoadAssetSync<engine::Object>(key, owner));
 }
 static void LoadTemplateLater(ResManager& res, const std::string& key, std::function<void(engine::Object*)> callback,

@@ -13,7 +13,7 @@
 
 namespace client {
 
-// Who holds an asset: nobody in particular, an object (by identity) or a name.
+// The holder of an asset reference: an object (by address), a name, or none.
 struct AssetOwner {
     AssetOwner() = default;
     AssetOwner(std::nullptr_t) {}
@@ -32,38 +32,38 @@ struct AssetOwner {
     };
 };
 
-// The client's assets by key, counted: an asset stays as long as one of its owners, or a load without an owner, holds
+// Loads assets by key and counts references: an asset stays loaded while an owner, or a load without an owner, holds
 // it.
 //     auto* node = ResManager::Instance().LoadAssetSync<Object>("Assets/Packages/Prefabs/UI/Node.prefab", this);
 //     ResManager::Instance().ReleaseAsset(this);      // all that this owner holds
-// T is whatever engine/assets/assets.h can load. InvalidCastError: the key is loaded as something else.
+// T is any type that engine/assets/assets.h can load. InvalidCastError: the key is loaded as another type.
 class ResManager : public Singleton<ResManager> {
   public:
     ~ResManager() override;
 
     template <class T>
-    using Callback = std::function<void(const T*)>; // null: there is no such asset
+    using Callback = std::function<void(const T*)>; // null: no such asset
 
     template <class T>
     const T* LoadAssetSync(const std::string& key, const AssetOwner& owner = {}) {
         return Load(TypeOf<T>(), key, owner).template Get<T>();
     }
-    // Every caller hears of it once; at once when it is loaded already.
+    // Calls back once for each call; immediately if the asset is loaded already.
     template <class T>
     engine::AssetHandle LoadAssetAsync(const std::string& key, Callback<T> callback, const AssetOwner& owner = {}) {
         return LoadLater(TypeOf<T>(), key, owner, [callback = std::move(callback)](const engine::AssetHandle& handle) {
             if (callback) callback(handle.Get<T>());
         });
     }
-    // One instance for each key, until it is released by its key. Null: there is no such asset.
+    // One shared instance for each key, until it is released by its key. Null: no such asset.
     engine::Object* InstantiateSync(const std::string& key, const AssetOwner& owner = {});
     void InstantiateAsync(const std::string& key, std::function<void(engine::Object*)> callback,
                           const AssetOwner& owner = {});
 
-    void ReleaseAsset(const AssetOwner& keyOrOwner); // one load of this key, or all that this owner holds
-    void ReleaseAll();                               // whoever holds them: newer assets have come
+    void ReleaseAsset(const AssetOwner& keyOrOwner); // one reference to this key, or all references of this owner
+    void ReleaseAll();                               // whatever the owners, after an update of the assets
 
-    template <class T> // by reference: nothing is counted
+    template <class T> // an asset that other content refers to; not counted
     const T* LoadAssetSync(const engine::Asset<T>& reference) {
         return reference.Path.empty() ? nullptr : engine::TryLoad<T>(reference.Path);
     }

@@ -4,10 +4,10 @@
 #include "engine/scene/ref.h"
 #include "engine/scene/routines.h"
 
-// Two small components for those who make screens.
+// Small components for screen prefabs.
 namespace client {
 
-// Raises events when its object appears and when it goes.
+// Raises events when its object is enabled and when it is disabled.
 struct GameEventSender : engine::Component {
     std::vector<std::string> enableEvents, disableEvents;
     void OnEnable() override { Send(enableEvents); }
@@ -21,7 +21,7 @@ struct GameEventSender : engine::Component {
 };
 COMPONENT(GameEventSender, engine::Component, enableEvents, disableEvents)
 
-// Shows its object a while after it has come.
+// Hides its object at the start, and shows it after a delay.
 struct Delay : engine::Component {
     float delayTime = 1; // s
     void OnStart() override {

@@ -3,16 +3,16 @@
 
 namespace client {
 
-// What lower rooms ask of the battle and of the screens above them. Whoever has such a thing fills its hook when the
-// game starts, as with NetHost.
+// Functions of the battle and its screens that lower layers call. Their implementers set these hooks when the game
+// starts, as with NetHost.
 struct ScreenHost {
     Hook<void()> DestroyCombat;
     Hook<void()> CamerasToGame, CamerasToOther;
-    // Settings.
+    // The settings screen, microphone and voice output.
     Hook<void()> ShowSettings;
     Hook<bool()> OpensMic, OpensEar;
     Hook<void()> SwitchMic, SwitchEar;
-    // The figures at the edge of the screen.
+    // The performance figures at the edge of the screen.
     Hook<void()> StartRuntimeInfo;
 };
 ScreenHost& Screens();

@@ -6,7 +6,7 @@
 #include "common/ordered_map.h"
 #include "common/record.h"
 
-// Lists and maps as records of their own, for JSON files whose outermost value must be an object.
+// Wraps lists and maps in records, for JSON files whose outermost value must be an object.
 namespace client {
 
 template <class... T>
@@ -33,7 +33,7 @@ struct Serialization<Key, Value> { // {"keys": [...], "values": [...]}
             values.push_back(value);
         }
     }
-    // What has no partner is left out. ArgumentError: a key comes twice.
+    // Surplus keys or values are ignored. ArgumentError: duplicate key.
     common::OrderedMap<Key, Value> ToDictionary() const {
         common::OrderedMap<Key, Value> map;
         for (size_t i = 0; i < std::min(keys.size(), values.size()); ++i) map.Add(keys[i], values[i]);

@@ -7,12 +7,12 @@
 #include "common/type_name.h"
 #include "engine/scene/object.h"
 
-// What a game has one of. A plain one is made when it is first asked for, and goes when the application closes:
+// Base classes of singletons. A plain one is created on first use and destroyed when the application closes:
 //     class HttpManager : public Singleton<HttpManager> { ... };      HttpManager::Instance().Get(...)
-// A lasting one is a component of the scene object "UGlobalGameObject", which survives every change of scene:
+// A persistent one is a component of the scene object "UGlobalGameObject", which survives scene changes:
 //     class UIManager : public UGlobalSingleton<UIManager> { void Init() override; ... };
 //     COMPONENT(UIManager, engine::Component)
-// For the main thread.
+// Main thread only.
 namespace client {
 
 struct SingletonException : common::Error {
@@ -33,7 +33,7 @@ class Singleton {
     }
     Singleton(const Singleton&) = delete;
     virtual ~Singleton() = default;
-    virtual void Init() {} // once, right after it was made
+    virtual void Init() {} // called once, right after construction
 
   protected:
     Singleton() {
@@ -47,15 +47,15 @@ class Singleton {
     }
 };
 
-// The object of all persistent singletons: found, or made. Long-lived helper objects stand below it, too.
+// The scene object of all persistent singletons, and the parent of other long-lived objects. Created on first use.
 engine::Object& GlobalGameObject();
-engine::Component& AddSingleton(const engine::ClassInfo& type); // to it
-bool CanMakeSingletons();                                       // false once the game has quit and that object is gone
+engine::Component& AddSingleton(const engine::ClassInfo& type); // to GlobalGameObject()
+bool CanMakeSingletons(); // false once the game has quit and GlobalGameObject is destroyed
 
 template <class T, bool IsMadeAtTheEnd = false>
 class UGlobalSingleton : public engine::Component {
   public:
-    static T* TryInstance() { // null: the game ends
+    static T* TryInstance() { // null: the game is quitting
         if (!Held() && (IsMadeAtTheEnd || CanMakeSingletons()))
             Held() = static_cast<T*>(&AddSingleton(engine::ClassOf<T>));
         return Held().Get();
@@ -64,7 +64,7 @@ class UGlobalSingleton : public engine::Component {
         if (T* instance = TryInstance()) return *instance;
         throw common::InvalidOperationError("The game ends.");
     }
-    virtual void Init() {} // when the component wakes
+    virtual void Init() {} // called when the component awakes
 
     void OnAwake() override { Init(); }
     void OnQuit() override { Held() = nullptr; }
@@ -76,7 +76,7 @@ class UGlobalSingleton : public engine::Component {
     }
 };
 
-// A component of which the newest one counts: it destroys the one before it.
+// A component with one current instance: a new one destroys the one before it.
 template <class T>
 class SingletonMono : public engine::Component {
   public:
@@ -87,7 +87,7 @@ class SingletonMono : public engine::Component {
     }
 };
 
-// The framework's own: they refuse a second one in other words, and are there while the game ends.
+// The framework's variants: with another error message for a second instance, and available while the game quits.
 namespace Framework {
 
 inline constexpr char SecondSingleton[] = "This {0} singleton instance is not null!";

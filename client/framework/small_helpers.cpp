@@ -14,7 +14,8 @@ namespace client {
 
 // --- Short ids
 
-static constexpr std::string_view CharMap = "0123456789ABCDEFGHJKMNPQRSTUVWXY"; // ids are in players' hands: it stays
+// must not change: players know ids in this form
+static constexpr std::string_view CharMap = "0123456789ABCDEFGHJKMNPQRSTUVWXY";
 static_assert(CharMap.size() == 32);
 
 std::string ShortIdUtils::ToShortId(int32_t id) {
@@ -51,7 +52,7 @@ ReconnectInfo ReconnectInfo::Instance() {
     if (stored.empty()) return {};
     try {
         return common::FromJson<ReconnectInfo>(std::move(stored));
-    } catch (const common::DataError&) { // its text may quote what nobody should read
+    } catch (const common::DataError&) { // the error's text may quote the token
         common::SimLog::Warn("The stored room can't be read.");
         return {};
     }
@@ -83,7 +84,7 @@ void TestUtils::SetUrl(std::string url, int32_t version, int32_t uid) {
 }
 void TestUtils::SetData(std::string roomData) { s_roomData = std::move(roomData); }
 
-static common::Task<> Post(engine::WebRequest request) { // whose address nobody may read in the log
+static common::Task<> Post(engine::WebRequest request) { // doesn't log the URL: it is a secret
     engine::WebCall call = engine::SendWeb(std::move(request));
     engine::WebReply reply = co_await call;
     if (reply.IsSuccess())
@@ -106,7 +107,7 @@ void TestUtils::PostAsync(const std::string& content) {
     Post(std::move(request));
 }
 
-// --- For scripts. What is stored crosses as a table: ReconnectInfo.IsValid(ReconnectInfo.Instance)
+// --- For scripts. Records are passed as tables: ReconnectInfo.IsValid(ReconnectInfo.Instance)
 
 SCRIPT_NAMESPACE(ShortIdUtils).Functions(SCRIPT_MEMBERS(ShortIdUtils, ToShortId, FromShortId));
 SCRIPT_NAMESPACE(BitUtil).Functions(SCRIPT_MEMBERS(BitUtil, SetBit, GetBit, IsBitSet, IsBitClear));

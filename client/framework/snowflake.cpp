@@ -7,7 +7,7 @@
 namespace client {
 
 constexpr int64_t MaxId = 31, MaxSequence = 4095;
-constexpr int64_t Begin = 1514764800000; // on the clock below
+constexpr int64_t Begin = 1514764800000; // start of the ids' time, ms on the clock of Now()
 
 static int64_t Now() { return TimeUtils::NowLongTimeStamp() + int64_t(TimeUtils::GetOffsetHours() - 8) * 3'600'000; }
 

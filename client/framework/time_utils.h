@@ -12,8 +12,8 @@ int64_t NowTimeStamp();
 int64_t NowLongTimeStamp();
 int64_t LocalNowTimeStamp();
 int64_t LocalNowLongTimeStamp();
-int64_t PassedTime();     // ms on a clock that nobody sets: for how long ago something was
-int32_t GetOffsetHours(); // of the local zone, whole ones
+int64_t PassedTime();                                                     // ms on a monotonic clock, for durations
+int32_t GetOffsetHours();                                                 // of the local time zone, in full hours
 int64_t GetTargetTimeStamp(int32_t hour, int32_t minute, int32_t second); // today, UTC
 
 struct DateTime {
@@ -25,10 +25,12 @@ DateTime GetTime(int64_t timeStamp); // UTC
 DateTime GetLocalTime(int64_t timeStamp);
 std::string GetTimeStr(int64_t timeStamp); // "1970-01-01 00:00:00", UTC
 
-void DelayDo(std::function<void()> callback, int32_t time); // ms; 0: at once. For scripts; else engine::CallLater
+// ms; 0: immediately. For scripts; C++ code uses engine::CallLater
+void DelayDo(std::function<void()> callback, int32_t time);
 
-// For tests: another clock than the system's. None: the system's.
+// For tests: replaces the system's clock. Null: the system's.
 void SetClock(std::function<int64_t()> milliseconds);
-void MoveClock(int64_t milliseconds); // as a player does in his settings; PassedTime goes on. 0: he has put it right
+// For tests: shifts the wall clock, as players can in their device's settings. PassedTime isn't affected.
+void MoveClock(int64_t milliseconds);
 
 } // namespace client::TimeUtils

@@ -38,13 +38,13 @@ void UILuaView::OnEnter(engine::Object& uiObj) {
 void UILuaView::OnExit() {
     try {
         Call(m_exit);
-    } catch (const std::exception& error) { // the view closes all the same
+    } catch (const std::exception& error) { // the view closes anyway
         LoggerManager::UError("UILuaView: " + m_name + ", OnExit error: " + error.what());
     }
     m_update = m_enter = m_pause = m_resume = m_exit = {};
 }
 
-// UILuaView(table):Open "UIRoot" is Manager.UI:OpenUI(table, "UIRoot") for who keeps the view.
+// UILuaView(table):Open "UIRoot" works like Manager.UI:OpenUI(table, "UIRoot"), for scripts that keep the view.
 SCRIPT_TYPE(UILuaView)
     .Properties(SCRIPT_MEMBERS(UILuaView, UIObj, Table, Name, AssetPath, Priority, ViewStyle))
     .Constructor<engine::ScriptValue>()

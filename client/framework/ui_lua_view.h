@@ -4,11 +4,11 @@
 
 namespace client {
 
-// A view written in Lua: a table with AssetPath and ViewStyle, and with whichever of OnEnter(self, uiObj), OnPause,
-// OnResume, OnUpdate and OnExit it needs.
+// A view written in Lua: a table with AssetPath and ViewStyle, and optionally the functions OnEnter(self, uiObj),
+// OnPause, OnResume, OnUpdate and OnExit.
 class UILuaView : public IView {
   public:
-    explicit UILuaView(engine::ScriptValue table); // ArgumentError: it lacks one of the two
+    explicit UILuaView(engine::ScriptValue table); // ArgumentError: AssetPath or ViewStyle is missing
 
     engine::Object* UIObj() const override { return m_uiObj.Get(); }
     std::string AssetPath() const override { return m_assetPath; }

@@ -67,13 +67,13 @@ void UIManager::InitUI(const std::shared_ptr<IView>& view, const Object* origina
     made.Scale = glm::vec3(1);
     try {
         view->OnEnter(made);
-    } catch (...) { // nobody would ever close it
+    } catch (...) { // not in the list yet: CloseUI couldn't destroy it
         made.Destroy();
         ResManager::Instance().ReleaseAsset(view.get());
         throw;
     }
     if (ViewList& before = GetMList(rootName); !before.empty()) std::shared_ptr(before.back())->OnPause();
-    // Looked up anew each time: what a view does may open and close others.
+    // Looked up again after each callback, since views may open and close others.
     ViewList& list = GetMList(rootName);
     list.push_back(view);
     std::ranges::stable_sort(list, {}, [](const auto& each) { return each->Priority(); });
@@ -90,7 +90,8 @@ void UIManager::UpdateSiblingIndex(const std::string& rootName) {
     }
 }
 
-void UIManager::UpdateStyle(const std::string& rootName) { // shows the views down to the topmost that covers the rest
+// shows the topmost views, down to the first one that covers those below
+void UIManager::UpdateStyle(const std::string& rootName) {
     bool isCovered = false;
     for (const auto& view : ViewList(GetMList(rootName).rbegin(), GetMList(rootName).rend())) {
         if (Object* object = view->UIObj()) object->SetActive(!isCovered);
@@ -141,7 +142,7 @@ void UIManager::ResetGame() {
 }
 
 void UIManager::OnFrame() {
-    std::vector<std::shared_ptr<IView>> open; // views may open and close others
+    std::vector<std::shared_ptr<IView>> open; // a copy: views may open and close others
     for (auto [rootName, list] : m_views) open.insert(open.end(), list.begin(), list.end());
     const auto isClosed = [this](const std::shared_ptr<IView>& view) {
         for (auto [rootName, list] : m_views)
@@ -152,7 +153,7 @@ void UIManager::OnFrame() {
         if (isClosed(view)) continue;
         try {
             view->OnUpdate();
-        } catch (const std::exception& error) { // the others go on
+        } catch (const std::exception& error) { // the other views are updated, too
             common::SimLog::Exception(error);
         }
     }

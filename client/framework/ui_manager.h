@@ -20,17 +20,17 @@ class UIManager : public UGlobalSingleton<UIManager> {
     void CloseUI(const IView* view);
     void CloseUI(const engine::ScriptValue& table);
     void CloseAllUI();
-    void ResetGame(); // closes all, back to the login
+    void ResetGame(); // closes all views and returns to the login
 
-    // Plain objects, without a stack.
+    // Plain objects, outside the view stacks.
     void Open(engine::Object* object, const std::string& rootName);
     void Close(engine::Object* object);
     void AddToUICameraFocus(engine::Object* object, float x, float y, float z);
 
-    // The boxes and overlays that every scene has, before the first of them is needed.
-    void LoadCommon(); // setup/ui_common.cpp, which knows them
+    // Preloads the dialogs and overlays that all scenes share.
+    void LoadCommon(); // defined in setup/ui_common.cpp
 
-    // "UIRoot" shows a background until there is something else.
+    // The default background of "UIRoot", shown until a view takes its place.
     void DestroyRootDefaultBackground();
     void SwitchRootDefaultBackground(bool isShown);
     float GetUIRootWidth();

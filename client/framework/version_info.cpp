@@ -17,7 +17,7 @@ static std::string ReadIfThere(const std::string& file) {
     return FileUtility::FileExists(file) ? FileUtility::SafeReadAllText(file).value_or("") : "";
 }
 
-// Nothing: no record at all, such as an error page.
+// Empty: not a version file, but an error page, for example.
 static std::optional<VersionInfo> Parse(const std::string& text) {
     if (text.empty()) return {};
     try {
@@ -28,7 +28,7 @@ static std::optional<VersionInfo> Parse(const std::string& text) {
     }
 }
 
-static int64_t Revision(const VersionInfo& info) { // -1: can't be told
+static int64_t Revision(const VersionInfo& info) { // -1: not a number
     const std::string text = info.ResVer.value_or("0");
     if (text.empty()) return 0;
     if (text.size() > 18 || text.find_first_not_of("0123456789") != text.npos) return -1;
@@ -38,7 +38,7 @@ static int64_t Revision(const VersionInfo& info) { // -1: can't be told
 const VersionInfo& VersionInfo::Local() {
     if (s_local) return *s_local;
     s_local = Parse(ReadIfThere(GameSetting::ASSETS_VERSION_INFO_LOCAL()));
-    if (!s_local) { // the first start, or a file that was damaged
+    if (!s_local) { // first start, or the file is damaged
         std::string packaged = ReadIfThere(GameSetting::ASSETS_VERSION_INFO_DEFAULT());
         s_local = Parse(packaged);
         if (s_local) FileUtility::SafeWriteAllText(GameSetting::ASSETS_VERSION_INFO_LOCAL(), packaged);
@@ -59,7 +59,7 @@ std::string VersionInfo::LocalVersion() { return Local().AppVer.value_or(""); }
 std::string VersionInfo::RemoteVersion() { return Remote().AppVer.value_or(""); }
 
 int64_t VersionInfo::GetVersionNum(std::string_view text) {
-    // Each run of digits has four places; the last one stands at the tens.
+    // Each number gets four decimal digits; the last one counts tens.
     std::vector<uint64_t> runs;
     for (size_t i = 0; i < text.size(); ++i) {
         if (text[i] < '0' || text[i] > '9') continue;
@@ -105,7 +105,7 @@ void VersionInfo::UpdateLocalVersionByDefault() {
     FileUtility::SafeWriteAllText(GameSetting::ASSETS_VERSION_INFO_LOCAL(), packagedText);
     if (!packHash.empty()) FileUtility::SafeWriteAllText(AssetCatalogEx::HashPath(), packHash);
     if (!catalog.empty()) FileUtility::SafeWriteAllText(AssetCatalogEx::CatalogPath(), catalog);
-    // What a broken update had put aside belongs to the old app: it must not come back.
+    // Temporary files of an interrupted update belong to the old program and must not be used.
     FileUtility::SafeDeleteFile(AssetCatalogEx::HashTemp());
     FileUtility::SafeDeleteFile(AssetCatalogEx::CatalogTemp());
     s_local = packaged;

@@ -9,9 +9,10 @@
 
 namespace client {
 
-// Which content this is. One record came with the program, one tells what is here now, one is the server's.
+// The version of the game's content. There are three records: the package's, the installed content's (Local) and the
+// server's (Remote).
 struct VersionInfo {
-    std::optional<std::string> Date, AppVer, ResVer; // "1.2.3" of the program it belongs to, "17"
+    std::optional<std::string> Date, AppVer, ResVer; // version of the program, "1.2.3"; revision of the content, "17"
     RECORD(VersionInfo, 0, Date, AppVer, ResVer)
     bool operator==(const VersionInfo&) const = default;
     bool IsEmpty() const { return *this == VersionInfo(); }
@@ -20,17 +21,17 @@ struct VersionInfo {
     static const VersionInfo& Remote();
     static std::string LocalVersion(); // "" when unknown
     static std::string RemoteVersion();
-    static int64_t GetVersionNum(std::string_view text); // to compare: "1.2.3" is 1000200030
-    static int NeedUpdate();                             // -1: can't be told, 0: up to date, 1: yes
-    static void UpdateVersion();                         // what the server has is now here
-    // At each start: a newer program brings newer content than what was once downloaded.
+    static int64_t GetVersionNum(std::string_view text); // for comparing: "1.2.3" gives 1000200030
+    static int NeedUpdate();                             // -1: unknown, 0: up to date, 1: update needed
+    static void UpdateVersion();                         // records the server's version as the installed one
+    // Called at each start: a newer program's packaged content replaces older downloaded content.
     static void UpdateLocalVersionByDefault();
-    // The server's file has changed: it is read anew.
+    // Reads the server's version again on its next use, after a new file was downloaded.
     static void ForgetRemote();
-    static void Forget(); // both
+    static void Forget(); // reads both versions again
 };
 
-// What the client reads of the packaged catalog settings.
+// The part of the packaged catalog settings that the client needs.
 struct AssetCatalogSettings {
     struct Location {
         std::string m_InternalId;

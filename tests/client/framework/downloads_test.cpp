@@ -22,10 +22,10 @@ uint32_t CrcOf(const std::string& text) {
     return uint32_t(crc32_z(0, reinterpret_cast<const Bytef*>(text.data()), text.size()));
 }
 
-// An asset server, and a device with an empty folder.
+// A test server for assets, and an empty data folder.
 struct Downloads : testing::Test {
     Downloads() {
-        m_server.set_keep_alive_max_count(1); // else its end waits for idle connections
+        m_server.set_keep_alive_max_count(1); // else stop() waits for idle connections
         m_server.Get("/cdn/(.*)", [this](const httplib::Request& request, httplib::Response& reply) {
             ++Requests;
             int running = ++m_running;
@@ -57,7 +57,7 @@ struct Downloads : testing::Test {
         Restart();
         std::filesystem::remove_all(Folder);
     }
-    static void Restart() { // what a new process knows
+    static void Restart() { // resets what a new process wouldn't know
         Downloader::ForgetCachedList();
         AssetCatalogEx::Forget();
     }
@@ -77,7 +77,7 @@ struct Downloads : testing::Test {
         EXPECT_TRUE(Until([&] { return result.IsDone(); }));
         return result.IsSuccess();
     }
-    std::string Stored(const std::string& name, const std::string& hash) const { // its bytes, when the device has it
+    std::string Stored(const std::string& name, const std::string& hash) const { // the cached text; "none": not cached
         std::string url = Url + "/cdn/" + name;
         if (!Downloader::IsUrlCached(url, hash, CrcOf(name))) return "none";
         return FileUtility::SafeReadAllText(Downloader::GetUrlCachedPath(url, hash)).value_or("missing");
@@ -96,7 +96,7 @@ struct Downloads : testing::Test {
 
 TEST_F(Downloads, KeepThreeVersionsAndLoadNothingTwice) {
     auto a = Item("a.bundle", "h1");
-    EXPECT_TRUE(Load({a, Item("a.bundle", "h1"), Item("b.bundle", "h1")})); // the first is named twice
+    EXPECT_TRUE(Load({a, Item("a.bundle", "h1"), Item("b.bundle", "h1")})); // the first is listed twice
     EXPECT_EQ(Requests, 2);
     Restart();
     EXPECT_EQ(Stored("a.bundle", "h1"), "a.bundle");
@@ -110,13 +110,13 @@ TEST_F(Downloads, KeepThreeVersionsAndLoadNothingTwice) {
         FileUtility::SafeWriteAllText(Folder + "/bundles/a/" + hash + "/files/Text.txt", "unpacked");
     Restart();
     EXPECT_EQ(Stored("a.bundle", "h4"), "a.bundle");
-    EXPECT_FALSE(FileUtility::DirExists(Folder + "/bundles/a/h1")); // nobody will read it again
+    EXPECT_FALSE(FileUtility::DirExists(Folder + "/bundles/a/h1")); // its version isn't cached any more
     EXPECT_TRUE(FileUtility::DirExists(Folder + "/bundles/a/h4/files"));
     EXPECT_FALSE(DownloadResult().IsDone());
 }
 
-// Whatever a sudden end leaves, the next start finds it and loads what is missing.
-TEST_F(Downloads, SurviveACutAtAnyByte) {
+// A file that was cut off by a crash is detected at the next start, and downloaded again.
+TEST_F(Downloads, SurviveTruncationAtAnyByte) {
     ASSERT_TRUE(Load({Item("a.bundle", "h1")}));
     const std::string url = Url + "/cdn/a.bundle", file = Downloader::GetUrlCachedPath(url, "h1");
     for (const std::string& cut : {file, Downloader::CachedFile()}) {
@@ -133,13 +133,13 @@ TEST_F(Downloads, SurviveACutAtAnyByte) {
         }
     }
     std::filesystem::remove(file);
-    FileUtility::SafeWriteAllText(file + ".part7", "a.b"); // of a download that never ended
+    FileUtility::SafeWriteAllText(file + ".part7", "a.b"); // of an interrupted download
     Restart();
     EXPECT_EQ(Stored("a.bundle", "h1"), "none");
     EXPECT_FALSE(FileUtility::FileExists(file + ".part7"));
 }
 
-TEST_F(Downloads, TryAgainAndThenGiveUpTheBatch) {
+TEST_F(Downloads, RetryTwiceAndThenAbortTheBatch) {
     Damaged = 2;
     EXPECT_TRUE(Load({Item("a.bundle", "h1")}));
     EXPECT_EQ(Requests, 3);
@@ -147,7 +147,7 @@ TEST_F(Downloads, TryAgainAndThenGiveUpTheBatch) {
 
     Requests = 0;
     const DownloadItems bad{Item("bad.bundle", "h")};
-    for (int i = 0; i < 2; ++i) EXPECT_FALSE(Load(bad)); // the player asks for it again
+    for (int i = 0; i < 2; ++i) EXPECT_FALSE(Load(bad)); // the player tries again
     EXPECT_EQ(Requests, 6);
 
     DownloadItems items;
@@ -166,11 +166,11 @@ TEST_F(Downloads, TryAgainAndThenGiveUpTheBatch) {
         EXPECT_EQ(DownloadItem("x", "", "", 0, c.Size).Timeout(), c.Timeout);
 }
 
-TEST_F(Downloads, BundlesComeFromWhereverTheyAre) {
+TEST_F(Downloads, BundleAddressesPreferTheCache) {
     engine::AssetLocation bundle;
     bundle.PrimaryKey = "a_00ff.bundle";
     bundle.InternalId = "{Server}/a.bundle";
-    EXPECT_EQ(AssetCatalogEx::RedirectAddresses(bundle), bundle.InternalId); // no bundle by its data
+    EXPECT_EQ(AssetCatalogEx::RedirectAddresses(bundle), bundle.InternalId); // without bundle data
     bundle.Bundle = engine::BundleOptions{"00ff", CrcOf("a.bundle"), "a", 8};
     engine::LocationList wanted = {std::make_shared<engine::AssetLocation>(bundle)}, missing;
     EXPECT_EQ(AssetCatalogEx::RedirectAddresses(bundle), Url + "/cdn/a.bundle");
@@ -192,7 +192,7 @@ TEST_F(Downloads, RequestsReportThroughTheirCallbacks) {
         EXPECT_TRUE(Until([&] { return !heard.empty(); }));
         return std::exchange(heard, "");
     };
-    web.SendHttpRequest(Url + "/form", "get", {{"a", "1"}, {"b", "2"}}, hear); // only "GET" is one
+    web.SendHttpRequest(Url + "/form", "get", {{"a", "1"}, {"b", "2"}}, hear); // everything but "GET" is a POST
     EXPECT_EQ(wait(), "200a=1&b=2&");
     web.SendHttpRequest(Url + "/cdn/x?", "GET", {{"a", "1"}}, hear);
     EXPECT_EQ(wait(), "200x");

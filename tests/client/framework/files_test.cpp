@@ -60,10 +60,10 @@ TEST_F(Files, HaveHashes) {
     EXPECT_EQ(HashUtil::GetMD5(At("abc")), "900150983cd24fb0d6963f7d28e17f72");
     EXPECT_EQ(HashUtil::GetSHA1(At("abc")), "a9993e364706816aba3e25717850c26c9cd0d89d");
     EXPECT_EQ(HashUtil::GetMD5(At("none")) + HashUtil::GetSHA1(At("none")) + HashUtil::GetCRC32(At("none")), "");
-    EXPECT_EQ(Crc32::Compute(0x82F63B78, Crc32::DefaultSeed, "123456789"), 0xE3069283u); // by its own table
+    EXPECT_EQ(Crc32::Compute(0x82F63B78, Crc32::DefaultSeed, "123456789"), 0xE3069283u); // with a table of its own
 }
 
-TEST(Compression, BringsTextsBackAndTellsDamage) {
+TEST(Compression, RestoresTextsAndDetectsDamage) {
     for (const std::string& text : {std::string(), std::string("Привет\0, ñ", 18), std::string(100000, 'x')}) {
         std::string packed = GZipUtil::CompressString(text);
         EXPECT_EQ(GZipUtil::DecompressString(packed), text);
@@ -78,14 +78,14 @@ struct Answer {
     RECORD(Answer, 0, Coins, Name)
 };
 
-TEST(Encryption, IsTheBackends) {
+TEST(Encryption, MatchesTheBackend) {
     const std::string key = "0123456789abcdef0123456789abcdef", vector = "fedcba9876543210";
-    EXPECT_THROW(AES::Encrypt("x"), common::ArgumentError); // nobody has set a key
+    EXPECT_THROW(AES::Encrypt("x"), common::ArgumentError); // no key is set
     AES::SetDefaults(key, vector);
-    // Of another program with the same key.
+    // As encrypted by another program with the same key.
     EXPECT_EQ(HTTPManager::EncodeParams({{"id", "7"}, {"name", "Zoë"}}), "D7g7MGy/pfTVUtAOZiGwnQ==");
     EXPECT_EQ(HTTPManager::EncodeParams({}).size(), 24u);
-    for (int length = 0; length < 40; ++length) { // some have a "+"
+    for (int length = 0; length < 40; ++length) { // some contain a "+"
         std::string text(size_t(length), char('a' + length % 26)), cipher = AES::Encrypt(text);
         std::replace(cipher.begin(), cipher.end(), '+', ' ');
         EXPECT_EQ(AES::Decrypt(cipher), text);
@@ -106,7 +106,7 @@ TEST(Encryption, IsTheBackends) {
     AES::SetDefaults("", "");
 }
 
-TEST(ShortIds, LeadBack) {
+TEST(ShortIds, ConvertBack) {
     for (int32_t id : {0, 1, 31, 32, 123456789, 1073741823})
         EXPECT_EQ(ShortIdUtils::FromShortId(ShortIdUtils::ToShortId(id)), id);
     EXPECT_EQ(ShortIdUtils::FromShortId(ShortIdUtils::ToShortId(-1)), 1073741823);
@@ -121,7 +121,7 @@ struct Saved {
     RECORD(Saved, 0, Answers, Share, IsDone)
 };
 
-TEST_F(Files, HoldRecordsAndRefuseWhatWasCutShort) {
+TEST_F(Files, HoldRecordsAndRejectTruncatedOnes) {
     std::string before = engine::Device::DataFolder();
     engine::Device::SetDataFolder(Folder);
     BinarySerialize::Serialize("a\\b.dat", Saved{{{-3, "x"}, {4, ""}}, 0.25, true});
@@ -184,7 +184,7 @@ TEST(Heaps, KeepOrderWhileKeysChange) {
     }
 }
 
-TEST(MultiKeys, AreMadeWhenTheyAreAskedFor) {
+TEST(MultiKeys, AreAddedOnFirstAccess) {
     MultiKeyDictionary<std::string, std::string, int> log;
     EXPECT_FALSE(log.ContainsKey("Net", "Port"));
     EXPECT_EQ(log.Count(), 0);

@@ -37,7 +37,7 @@ TEST_F(Events, ReachScriptsThenTheNewestOwner) {
     EXPECT_EQ(Heard, "b1 a1 a2 ");
 }
 
-TEST_F(Events, OwnersComeAndGoWhileOneIsRaised) {
+TEST_F(Events, OwnersMayRegisterAndLeaveDuringDispatch) {
     Listen(&A, "a ");
     GameEvent::RegEvent("X", &B, [this](const GameEvent::Args&) {
         GameEvent::UnRegAllEvent(&A);
@@ -53,7 +53,7 @@ TEST_F(Events, OwnersComeAndGoWhileOneIsRaised) {
     GameEvent::UnRegAllEvent(this);
 }
 
-TEST_F(Events, WhoRegistersAnewIsCalledByTheHandlerThatHeHasNow) {
+TEST_F(Events, OwnersThatRegisterAgainGetOnlyTheirNewHandler) {
     Listen(&A, "old ");
     GameEvent::RegEvent("X", &B, [this](const GameEvent::Args&) {
         GameEvent::UnRegAllEvent(&A);

@@ -22,7 +22,7 @@ class LoggerTest : public testing::Test {
         SetAll({false, false, false});
     }
     ~LoggerTest() override {
-        engine::Scene::Quit(); // the scripts' host goes, too
+        engine::Scene::Quit(); // destroys the script host, too
         SetAll({});
         LoggerManager::OpenTest = false;
         lockstep::SimLog::Reset();
@@ -61,10 +61,11 @@ TEST_F(LoggerTest, EachChannelFollowsItsSwitches) {
     SetAll({false, false, false});
     LoggerManager::OpenTest = true;
     writeAll();
-    EXPECT_EQ(Lines(), "I Vesko_Info==>: __Login__3\nE Vesko_Error==>: __a____7\n") << "a tester sees the client's own";
+    EXPECT_EQ(Lines(), "I Vesko_Info==>: __Login__3\nE Vesko_Error==>: __a____7\n")
+        << "the test switch enables the client's channel";
 }
 
-TEST_F(LoggerTest, ErrorsThatWereThrownAreAlwaysWritten) {
+TEST_F(LoggerTest, ExceptionsAreAlwaysWritten) {
     const common::ArgumentError error("broken");
     LoggerManager::UExn(error);
     lockstep::SimLog::Exception(error);
@@ -75,7 +76,7 @@ TEST_F(LoggerTest, ErrorsThatWereThrownAreAlwaysWritten) {
               "E Velmar_AIExn==>: broken\n");
 }
 
-TEST_F(LoggerTest, TheConsoleGetsEachChannelAndWithTheClientsOwnAllOtherInfos) {
+TEST_F(LoggerTest, TheConsoleGetsOtherInfosOnlyWithTheClientsChannel) {
     auto written = [count = Console::Count()]() mutable {
         std::string lines;
         for (const Console::Line& line :

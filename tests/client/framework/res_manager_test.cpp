@@ -12,7 +12,7 @@ namespace client {
 using engine::Object;
 using engine::TextAsset;
 
-// Each test has assets of its own: the manager lives as long as the process.
+// All assets are released before and after each test, since the manager lives as long as the process.
 class ResManagerTest : public testing::Test {
   protected:
     ResManagerTest() {
@@ -31,8 +31,8 @@ class ResManagerTest : public testing::Test {
     int Owner = 0, SecondOwner = 0;
 };
 
-TEST_F(ResManagerTest, AnAssetStaysAsLongAsSomebodyHoldsIt) {
-    // An owner counts once, however often it asks; a load without an owner counts each time.
+TEST_F(ResManagerTest, AnAssetStaysLoadedWhileItHasReferences) {
+    // An owner is counted once, however often it loads; a load without an owner is counted each time.
     const TextAsset* text = Res.LoadAssetSync<TextAsset>(Key, &Owner);
     ASSERT_TRUE(text);
     EXPECT_EQ(Res.LoadAssetSync<TextAsset>(Key, &Owner), text);
@@ -47,19 +47,19 @@ TEST_F(ResManagerTest, AnAssetStaysAsLongAsSomebodyHoldsIt) {
     EXPECT_EQ(Res.RefCount(Key), 1);
     Res.ReleaseAsset(Key);
     EXPECT_EQ(Res.RefCount(Key), 0);
-    // Nobody and nothing: no change.
+    // Releasing what isn't held changes nothing.
     Res.ReleaseAsset(Key);
     Res.ReleaseAsset(&SecondOwner);
     Res.ReleaseAsset(nullptr);
     EXPECT_EQ(Res.RefCount(Key), 0);
 }
 
-TEST_F(ResManagerTest, AReleaseByKeyTakesNothingFromALaterLoad) {
+TEST_F(ResManagerTest, AReleaseByKeyDoesNotAffectLaterLoads) {
     Res.LoadAssetSync<TextAsset>(Key, &Owner);
-    Res.ReleaseAsset(Key); // which only an owner held
+    Res.ReleaseAsset(Key); // held by an owner only
     EXPECT_EQ(Res.RefCount(Key), 0);
     Res.LoadAssetSync<TextAsset>(Key, &SecondOwner);
-    Res.ReleaseAsset(&Owner); // still names the first one
+    Res.ReleaseAsset(&Owner); // refers to the first load
     EXPECT_EQ(Res.RefCount(Key), 1);
     EXPECT_TRUE(Res.LoadAssetSync<TextAsset>(Key, &SecondOwner));
 }
@@ -76,18 +76,18 @@ TEST_F(ResManagerTest, AfterReleasingAllEachOwnersNextLoadCounts) {
     EXPECT_TRUE(Res.LoadAssetSync<TextAsset>(Key, &Owner));
 }
 
-TEST_F(ResManagerTest, EveryoneWhoWaitsForALoadHearsOfItOnce) {
+TEST_F(ResManagerTest, EachCallerOfALoadIsCalledBackOnce) {
     std::vector<const TextAsset*> heard;
     auto hear = [&](const TextAsset* text) { heard.push_back(text); };
     Res.LoadAssetAsync<TextAsset>(Other, hear, &Owner);
     Res.LoadAssetAsync<TextAsset>(Other, hear, &SecondOwner);
     Res.LoadAssetAsync<TextAsset>(Other, hear);
     EXPECT_TRUE(heard.empty());
-    Res.ReleaseAsset(&SecondOwner); // gone before it came
+    Res.ReleaseAsset(&SecondOwner); // released before it is loaded
     Frames();
     ASSERT_EQ(heard.size(), 2u);
     EXPECT_TRUE(heard[0] && heard[0] == heard[1]);
-    Res.LoadAssetAsync<TextAsset>(Other, hear); // here already: at once
+    Res.LoadAssetAsync<TextAsset>(Other, hear); // loaded already: calls back immediately
     EXPECT_EQ(heard.size(), 3u);
     EXPECT_EQ(Res.RefCount(Other), 3);
     Res.LoadAssetAsync<TextAsset>(Missing, hear);

@@ -32,14 +32,14 @@ TEST(Singletons, ThereIsOneOfEach) {
     EXPECT_THROW(Plain(), SingletonException);
     PlainOfFramework::Instance();
     EXPECT_THROW(PlainOfFramework(), SingletonException);
-    // Both families live on one object.
+    // Both variants are on one object.
     EXPECT_EQ(&Lasting::Instance(), &Lasting::Instance());
     EXPECT_EQ(Lasting::Instance().Inits, 1);
     EXPECT_EQ(&Lasting::Instance().Owner(), &LastingOfFramework::Instance().Owner());
     EXPECT_EQ(Lasting::Instance().Owner().Name, "UGlobalGameObject");
 }
 
-TEST(Singletons, TheNewestOfAViewCounts) {
+TEST(Singletons, TheNewestComponentReplacesTheOneBefore) {
     engine::Object& object = engine::NewObject("Views");
     object.Add<Newest>();
     Newest& second = object.Add<Newest>();
@@ -58,11 +58,11 @@ struct Crates : DictPoolBase<int, std::string> {
     void DeleteItem(const int&, const std::string&) override {}
 };
 
-TEST(Pools, LendWhatCameBackInsteadOfMakingMore) {
+TEST(Pools, ReuseReturnedItems) {
     Crates crates;
     int first = crates.GetItem("box", 5000), second = crates.GetItem("box", 5000);
     EXPECT_NE(first, second);
-    EXPECT_EQ(crates.GetItem("barrel", 5000), 603); // each key has its own
+    EXPECT_EQ(crates.GetItem("barrel", 5000), 603); // each key has its own pool
     crates.RecycleItem(first, "box");
     EXPECT_EQ(crates.GetItem("box", 5000), first);
     EXPECT_EQ(crates.Made, 3);

@@ -12,7 +12,7 @@
 
 namespace client {
 
-// A view that writes down what happens to it.
+// A view that records its callbacks.
 class NotedView : public UICsView {
   public:
     NotedView(std::string name, client::Priority priority, client::ViewStyle style, std::string& notes)
@@ -78,10 +78,10 @@ TEST_F(UIManagerTest, ViewsStackByPriorityAndCoverOneAnother) {
     c->Close();
     EXPECT_EQ(Take(), "c exit, b resume, ");
     EXPECT_TRUE(a->IsShown() && b->IsShown() && !hud->IsShown());
-    a->Close(); // not the top one: the top hears of it all the same
+    a->Close(); // not the top one, but the top one is resumed
     EXPECT_EQ(Take(), "a exit, b resume, ");
     EXPECT_TRUE(hud->IsShown());
-    a->Close(); // it is in no stack
+    a->Close(); // closed already
     EXPECT_EQ(Take(), "");
     UI.CloseAllUI();
     EXPECT_EQ(Take(), "b exit, hud resume, hud exit, ");
@@ -94,11 +94,11 @@ TEST_F(UIManagerTest, ViewsMayCloseEachOtherWhileTheyAreUpdated) {
     b->Updated = [&] { ++updates; };
     engine::Scene::Step(0.1f);
     engine::Scene::Step(0.1f);
-    EXPECT_EQ(updates, 0) << "it was closed before its turn";
+    EXPECT_EQ(updates, 0) << "closed before its update";
     EXPECT_EQ(UI.GetMList("UIRoot").size(), 1u);
 }
 
-TEST_F(UIManagerTest, LuaViewsSayWhatTheyNeed) {
+TEST_F(UIManagerTest, LuaViewsNeedAPathAndAStyle) {
     engine::Script script;
     script.Run(R"(
         log = ""
@@ -114,7 +114,7 @@ TEST_F(UIManagerTest, LuaViewsSayWhatTheyNeed) {
     }
     EXPECT_EQ(script.Global("log").As<std::string>(), "Shop Badge resume ");
     EXPECT_EQ(UI.GetMList("UIRoot").size(), 1u);
-    UI.CloseUI(script.Global("View")); // although its exit fails
+    UI.CloseUI(script.Global("View")); // although OnExit fails
     EXPECT_TRUE(UI.GetMList("UIRoot").empty());
     try {
         UI.OpenUI(script.Global("Bad"), "UIRoot");

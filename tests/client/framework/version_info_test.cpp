@@ -41,14 +41,14 @@ class VersionFiles : public testing::Test {
                                       R"({"Date":"","AppVer":")" + version + R"(","ResVer":")" + resources + "\"}");
         VersionInfo::Forget();
     }
-    const std::string DataFolder = engine::Device::DataFolder(); // before the test
+    const std::string DataFolder = engine::Device::DataFolder(); // restored after the test
     TempContent Content;
 };
 
 TEST_F(VersionFiles, TellWhetherAnUpdateIsNeeded) {
     const std::string local = GameSetting::ASSETS_VERSION_INFO_LOCAL(),
                       remote = GameSetting::ASSETS_VERSION_INFO_REMOTE();
-    EXPECT_EQ(VersionInfo::NeedUpdate(), -1); // there is none
+    EXPECT_EQ(VersionInfo::NeedUpdate(), -1); // there are no version files
     struct Case {
         const char *Local, *LocalRes, *Remote, *RemoteRes;
         int Answer;
@@ -70,7 +70,7 @@ TEST_F(VersionFiles, TellWhetherAnUpdateIsNeeded) {
     EXPECT_EQ(VersionInfo::LocalVersion(), "1.3.0");
 }
 
-TEST_F(VersionFiles, ANewerProgramBringsItsOwnContent) {
+TEST_F(VersionFiles, ANewerProgramUsesItsPackagedContent) {
     const std::string local = GameSetting::ASSETS_VERSION_INFO_LOCAL();
     Content.Write("aa/catalog.hash", "new hash");
     Content.Write("aa/catalog.json", "new catalog");
@@ -83,7 +83,7 @@ TEST_F(VersionFiles, ANewerProgramBringsItsOwnContent) {
     };
     EXPECT_EQ(start("1.3.0", "1.2.9"), "1.3.0 new hash");
     EXPECT_EQ(*FileUtility::SafeReadAllText(AssetCatalogEx::CatalogPath()), "new catalog");
-    EXPECT_EQ(start("1.2.0", "1.2.9"), "1.2.9 old hash"); // what was downloaded is newer
+    EXPECT_EQ(start("1.2.0", "1.2.9"), "1.2.9 old hash"); // the downloaded content is newer
     EXPECT_EQ(start("1.2.0", nullptr), "1.2.0 new hash"); // the first start
     FileUtility::SafeWriteAllText(local, "rubbish");
     VersionInfo::Forget();
