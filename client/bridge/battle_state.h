@@ -1,13 +1,14 @@
 #pragma once
 #include "common/lasting.h"
 
-// What the battle's root tells the views of the map.
+// The battle's state, as its root component sets it for the views.
 namespace client::BattleState {
 
-inline auto& IsThere = common::PerBattle<bool>();      // there is a battle scene
-inline auto& IsLoadEnd = common::PerBattle<bool>();    // its loading screen has gone
-inline auto& IsSelfEnd = common::PerBattle<bool>();    // the own battle is over
-inline auto& BarsShow = common::PerBattle<bool>(true); // over heads; not while the camera flies
-inline auto& IsCovered = common::PerBattle<bool>();    // the map of starts or the line-ups hide the own hero
+inline auto& IsThere = common::PerBattle<bool>();   // a battle's scene is loaded
+inline auto& IsLoadEnd = common::PerBattle<bool>(); // the loading screen is closed
+inline auto& IsSelfEnd = common::PerBattle<bool>(); // the player's own battle is over
+// panels above characters are visible; not while the camera flies
+inline auto& BarsShow = common::PerBattle<bool>(true);
+inline auto& IsCovered = common::PerBattle<bool>(); // the start map or the line-up covers the player's character
 
 } // namespace client::BattleState

@@ -9,7 +9,7 @@
 namespace client::BlindSpotJobUtils {
 
 static constexpr float Most = std::numeric_limits<float>::max(), ToRadians = 0.017453292f, ToDegrees = 57.29578f;
-static constexpr int Segment = 16; // bins between two exact depths
+static constexpr int Segment = 16; // bins between two exactly computed depths
 static glm::vec2 Ground(glm::vec3 v) { return {v.x, v.z}; }
 
 void ScheduleJob(glm::vec3 position, const std::vector<sim::QFovObstacle>& boxList, std::span<BlindSpotBox> boxes,
@@ -38,7 +38,7 @@ BlindSpotBox GenerateBlindSpotBox(glm::vec3 position, glm::vec3 center, std::spa
             if (farthest != least && farthest != greatest) other = farthest;
             farthest = corner, farthestWay = along, isFarthest = true;
         }
-        // Rounding must not lose a corner, nor a viewer in the middle of the box.
+        // Neither rounding errors nor a viewer at the box's center may give NaN.
         float angle = size > 0 ? std::acos(std::clamp(along / size, -1.f, 1.f)) : 0;
         if (ahead.x * way.y - ahead.y * way.x < 0) angle = -angle;
         const bool isGreatest = angle > greatestAngle;
@@ -61,7 +61,7 @@ BlindSpotBox GenerateBlindSpotBox(glm::vec3 position, glm::vec3 center, std::spa
 }
 
 BlindSpotCylinder UpdateBlindSpotCylinder(glm::vec2 position, glm::vec2 center, float radius) {
-    // Who stands in the very middle looks from somewhere, too.
+    // A viewer exactly at the center has no direction to it: use any.
     const glm::vec2 back = position == center ? glm::vec2(1, 0) : glm::normalize(position - center);
     const glm::vec2 left = glm::normalize(center + radius * glm::vec2(-back.y, back.x) - position);
     const glm::vec2 right = glm::normalize(center + radius * glm::vec2(back.y, -back.x) - position);
@@ -73,12 +73,12 @@ glm::vec2 Cartesian2DToPolar(glm::vec2 point) { return {glm::length(point), std:
 
 namespace {
 
-// One shape between its outermost points: exact depths every few bins, straight lines between them.
+// Writes an obstacle's depths between its outermost points: exact ones every few bins, interpolated ones between them.
 template <class Fn>
 void Draw(std::span<float> map, glm::vec2 a, glm::vec2 b, const Fn& depthAt) {
     const int start = int(std::ceil((Cartesian2DToPolar(a).y + 180) * 3));
     int end = int(std::floor((Cartesian2DToPolar(b).y + 180) * 3));
-    if (start > end) end += Bins; // it stands across the seam
+    if (start > end) end += Bins; // the obstacle spans -180 degrees
     if (start > end) return;
     auto write = [map](int bin, float depth) {
         float& kept = map[size_t(bin % Bins)];

@@ -122,7 +122,7 @@ void CameraFollow::OnFrame() {
     m_currExtraOffset = Lerp(m_currExtraOffset, extraOffset, Time::Delta() * jumpSpeed);
 }
 
-// The view that the camera stands over. Null: there is none to follow.
+// The followed entity's view. Null: there is none.
 static EntityViewBase* FollowedView() {
     sim::Frame* frame = VorlanTools::GetFrameVerified();
     const EntityHandle followed = CameraFollow::Followed();

@@ -17,7 +17,7 @@
 #include "sim/tables/ability_config.h"
 #include "sim/tables/weapon_config.h"
 
-// Who aims far sees more of where he aims.
+// The camera's look-ahead: while the followed character aims far, it moves towards the aim.
 namespace client {
 
 using lockstep::EntityHandle, lockstep::FixedNum, lockstep::FixedVector2;
@@ -32,7 +32,7 @@ struct Aiming {
     const sim::Avatar& Avatar;
     FixedVector2 Facing;
 };
-using Offset = std::optional<FixedVector2>; // towards what is aimed at; nothing: that is near enough
+using Offset = std::optional<FixedVector2>; // towards the aim; none: the aim is near enough
 
 FixedVector2 Scaled(FixedVector2 correct, FixedVector2 way, FixedNum length) {
     return {length * correct.X * way.X, length * correct.Y * way.Y};
@@ -47,7 +47,7 @@ Offset OfThrow(const Aiming& who) {
     return Scaled(prop->RangeCorrectV2, who.Facing, length);
 }
 
-// Who has only just raised his gun: a short shot doesn't move the camera.
+// Whether the character has only just begun to aim: a short shot must not move the camera.
 bool AimsBriefly(const Aiming& who, const sim::WeaponContainer& hands, sim::WeaponOptType type, int delay) {
     if (who.Fsm.LastState != CombatState::Idle && who.Fsm.LastState != CombatState::Aim) return false;
     return (type == sim::WeaponOptType::Single ? hands.AimTime : hands.PreheatTime) < delay;
@@ -63,7 +63,8 @@ Offset OfShot(const Aiming& who, const sim::WeaponContainer* hands, int delay) {
         if (who.Avatar.Act.Length() == 0) return {};
     } else {
         const bool isAiming = who.Fsm.State == CombatState::Aim;
-        if (isAiming && CameraFollow::IsSelf(who.Entity) && CameraFollow::AimRests()) return {}; // he looks around
+        // the player only looks around
+        if (isAiming && CameraFollow::IsSelf(who.Entity) && CameraFollow::AimRests()) return {};
         if (AimsBriefly(who, *hands, data.OptType, delay)) return {};
     }
     return Scaled(data.RangeCorrectV2, who.Facing, 1);

@@ -56,7 +56,7 @@ void CameraShake::OnEnable() {
 
 void CameraShake::OnDisable() {
     lockstep::SimEventDispatcher::UnsubscribeAll(this);
-    m_offset = glm::vec3(0); // or the next battle's camera would stand aside
+    m_offset = glm::vec3(0); // else the next battle's camera would be displaced
     m_total = 0;
 }
 
@@ -81,7 +81,7 @@ void CameraShake::OnFrame() {
     Step();
 }
 
-// Runs after ever new points nearby, ever more slowly.
+// Moves towards random points at a decreasing speed.
 void CameraShake::Step() {
     if (m_elapsed >= m_total) {
         m_offset = glm::vec3(0);

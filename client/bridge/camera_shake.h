@@ -7,15 +7,15 @@
 
 namespace client {
 
-// Shakes the battle's camera in its own picture plane: the follow camera adds the offset after each of its moves.
+// Shakes the battle's camera parallel to the screen: CameraFollow adds the offset after each of its moves.
 //     CameraShake::MainCameraShake(weapon.Shake);
 class CameraShake : public Component {
   public:
     static inline Ref<CameraShake> Instance;
 
     void Init(Object& camera);
-    static void MainCameraShake(const sim::ShakeInfo& info = {}); // without a time: as the component is set
-    void Shake(const sim::ShakeInfo& info);                       // a running one ends
+    static void MainCameraShake(const sim::ShakeInfo& info = {}); // without a ShakeTime: the component's settings
+    void Shake(const sim::ShakeInfo& info);                       // replaces a running shake
     glm::vec3 ShakeOffset() const { return m_offset; }
 
     sim::ShakeType type = sim::ShakeType::Random;
@@ -31,7 +31,7 @@ class CameraShake : public Component {
 
     Ref<Object> m_camera;
     glm::vec3 m_offset{0};
-    glm::vec2 m_last{0}, m_correct{1}; // in the picture's plane; which of its axes shake
+    glm::vec2 m_last{0}, m_correct{1}; // offset parallel to the screen; 1 for each axis that shakes, else 0
     float m_total = 0, m_elapsed = 0, m_strength = 0;
 };
 

@@ -36,7 +36,7 @@ void DUVEntityView::OnEnable() {
     });
 }
 
-// Nothing of the entity that it showed before is left.
+// Clears the state of the entity that was shown before.
 void DUVEntityView::BeginAnew() {
     m_placed = {};
     m_interpolationFactor = SmoothMoveSpeed = 0;
@@ -73,7 +73,7 @@ void DUVEntityView::Place(SimGame& game, bool, bool) {
     const int frameCount = SmoothFrameCount();
     const float tolerated = threshold + float(frameCount);
     const float speed = tolerated < float(ring.Count) ? 1 + (float(ring.Count) - tolerated) * acceleration * 0.001f : 1;
-    if (m_stands) { // time has gone on meanwhile
+    if (m_stands) { // drop the ticks that passed while the character stood
         const FixedVector3 stood = ring[ring.Index].Position;
         ring.RemoveSimpleFrame(ring.Count - frameCount);
         m_eased.Left += ToScene(stood - ring[ring.Index].Position);
@@ -86,13 +86,13 @@ void DUVEntityView::Place(SimGame& game, bool, bool) {
         m_stands = IsWalkedAhead() && KeepWindow(ring, frameCount);
     } else if (!m_placed && !WaitsForPoses(ring, verified->Number())) {
         Apply(ToScene(pose->Position), ToScene(pose->Rotation), glm::vec3(0), glm::quat(1, 0, 0, 0));
-        if (ring.Count == 0) SimpleFrameUtils::InsertPose(*verified, EntityHandle); // its way begins here
+        if (ring.Count == 0) SimpleFrameUtils::InsertPose(*verified, EntityHandle); // the first pose of its path
     }
     SimpleFrameUtils::EndViewMeasure(shown.Number);
 }
 
-// What was just made and moves stays where it began until there are enough poses to go through. What never moves has
-// none of the newest tick.
+// A new entity that moves stays at its first pose until there are enough poses to interpolate. One that never moves has
+// no pose of the newest tick.
 bool DUVEntityView::WaitsForPoses(SimpleFrameBuffer& ring, int tick) {
     return ring.Count > 1 || (ring.Count == 1 && ring[ring.Tail()].Number == tick);
 }
@@ -124,8 +124,8 @@ void DUVEntityView::ShowOriginal(const Pose3D& pose) {
     m_entityReal->Rotation = ToScene(pose.Rotation);
 }
 
-// Smoothing drops the poses of who stands, and waits for new ones before he moves again. The player's own hero keeps
-// them: he walks in the very frame in which the stick is pushed. False: he doesn't stand.
+// Smoothing drops the poses of a standing character, and waits for new ones before it moves again. The player's own
+// character keeps a window of them, to walk in the same frame in which the stick is pushed. False: it isn't standing.
 bool DUVEntityView::KeepWindow(SimpleFrameBuffer& ring, int frameCount) {
     if (ring.Count < 1) return false;
     const int capacity = ring.Capacity(), tail = ring.Tail();
@@ -169,7 +169,7 @@ bool DUVEntityView::SmoothView(SimpleFrame& shown, SimpleFrameBuffer& ring, int 
     rules.HasGuesses = true;
     rules.FullCount = SIMULATE_FRAME_COUNT;
     rules.FactorName = "m_InterpolationFactor";
-    rules.Position = Owner().Position - m_eased.Left; // where the last moment lies now
+    rules.Position = Owner().Position - m_eased.Left; // the last shown position, without the correction
     const bool isShown = SmoothUtil::SmoothView(shown, ring, param, rules, EntityHandle, &m_between);
     m_interpolationFactor = param.Factor;
     SmoothMoveSpeed = param.MoveSpeed;

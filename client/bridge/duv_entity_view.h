@@ -5,30 +5,32 @@
 #include "client/bridge/walk_ahead.h"
 #include "engine/reflect/class_info.h"
 
-// The view of an entity that moves: goes evenly through the poses that the simulation notes for each tick. The own
-// character doesn't wait for them: its next ticks are walked ahead here, so that it answers at once.
+// The view of a moving entity: interpolates the poses that the simulation records in each tick. The player's own
+// character responds without delay: its next ticks are predicted here (WalkAhead).
 namespace client {
 
 class DUVEntityView : public EntityViewBase {
   public:
-    // Of the template.
+    // Settings of the view template.
     bool showOriginalInfo = false, showDebugInfo = false;
-    int cacheFrameCount = 1;      // the window of poses is two longer
-    int smoothDelayFrame = 0;     // newest poses left out
-    float threshold = 2;          // poses beyond the window before it hurries,
-    float acceleration = 50;      // by so many thousandths for each
-    float translateThreshold = 2; // a longer step is a jump
-    int localSimulateFrame = 0;   // ticks that the own character is walked ahead at most, as far as inputs were polled
-    bool turnsWithStick = true;   // the own character faces where it goes at once, not when the simulation says so
+    int cacheFrameCount = 1;      // size of the window of poses, less CacheMinFrame
+    int smoothDelayFrame = 0;     // number of newest poses that are held back
+    float threshold = 2;          // poses beyond the window before playback speeds up
+    float acceleration = 50;      // speed-up for each further pose, in thousandths
+    float translateThreshold = 2; // longer steps are jumps, which aren't interpolated
+    // most ticks by which the player's own character is predicted, as far as inputs were polled
+    int localSimulateFrame = 0;
+    // the player's own character turns to where it walks at once, before the simulation turns it
+    bool turnsWithStick = true;
 
     static constexpr int CacheMinFrame = 2, SIMULATE_FRAME_COUNT = 20;
 
-    float SmoothMoveSpeed = 0; // how fast it is seen to go, in units a second
-    bool NeedDeactive = false; // was dropped and will be switched off soon
+    float SmoothMoveSpeed = 0; // visible speed, units per second
+    bool NeedDeactive = false; // recycled, and deactivated soon
     int SmoothFrameCount() const { return cacheFrameCount + CacheMinFrame; }
     void SyncSmoothParam(SmoothParam& param) const;
-    glm::vec3 Eased() const { return m_eased.Left; } // what a correction still has to take back
-    double ShownTime() const;                        // in ticks
+    glm::vec3 Eased() const { return m_eased.Left; } // the part of a prediction error that is still to fade out
+    double ShownTime() const;                        // the interpolated time, in ticks
 
     void Place(SimGame& game, bool interpolatePosition, bool interpolateRotation) override;
     void Apply(glm::vec3 position, glm::quat rotation, glm::vec3 error, glm::quat errorRotation) override;
@@ -50,11 +52,11 @@ class DUVEntityView : public EntityViewBase {
     float m_interpolationFactor = 0;
     int m_lastDataNumber = 0, m_lastSmoothCount = 0;
     float m_tickSeconds = 1 / 30.f;
-    lockstep::EntityHandle m_placed; // whom it shows from the ring; none: the ring has too few poses yet
+    lockstep::EntityHandle m_placed; // the entity whose recorded poses are shown; none: too few poses yet
     SmoothUtil::ShownBetween m_between;
     EasedCorrection m_eased;
     WalkAhead m_ahead;
-    bool m_stands = false; // the ring holds a window of equal poses
+    bool m_stands = false; // standing: the ring holds a window of equal poses
     Ref<Object> m_entityReal;
 };
 

@@ -31,7 +31,7 @@ COMPONENT(DuvFov, SimViewCallbacks, correct, stealthType, peculiarType)
 
 static constexpr FixedNum Range = 10;
 static constexpr float ForceSyncInterval = 0.2f; // seconds
-static constexpr int SamePlace = 654;            // raw: about 0.1 units apart
+static constexpr int SamePlace = 654;            // squared distance as a raw number: about 0.1 units
 
 bool DuvFov::IsCameraFollow() const { return IsEntityValid() && CameraFollow::IsFollow(Entity()); }
 bool DuvFov::IsTeammate(sim::Frame& frame) const {
@@ -91,7 +91,7 @@ void DuvFov::UpdateMainFov(sim::Frame& frame) {
     for (size_t i = 0; i < std::min(m_propNodes.size(), m_propFovs.size()); ++i)
         m_propLookup[m_propNodes[i]] = m_propFovs[i];
     UpdateFovObstacleList(frame);
-    // Nothing has changed for who stands still.
+    // The map stays valid while the player stands still.
     const glm::vec3 position = Owner().WorldPosition();
     if (!m_isMapDirty && glm::distance(position, m_mapFrom) < 0.001f) return;
     m_isMapDirty = false;
@@ -100,7 +100,7 @@ void DuvFov::UpdateMainFov(sim::Frame& frame) {
     BlindSpotJobUtils::ScheduleConvertToPolarMapJob(position, m_boxes, m_cylinders, m_polarMap);
 }
 
-// Only reads the frame: what is missing is asked for by command, like all that a player does.
+// A view may only read the frame: missing data is requested by a command, like everything a player does.
 void DuvFov::UpdateFovObstacleList(sim::Frame& frame) {
     if (!frame.Exists(Entity())) return;
     m_obstacles.clear();
@@ -129,7 +129,8 @@ void DuvFov::SendFovObstacleQuery(const sim::Frame& frame) {
     query.StealthType = stealthType;
     query.PeculiarType = peculiarType;
     SimGame& game = *VorlanTools::GetVorlanGame();
-    const int own = CameraFollow::GetEntityInput(true); // who asks for another one does it in his own name
+    // queries for other players are sent through the local player's slot
+    const int own = CameraFollow::GetEntityInput(true);
     if (own < 0) return;
     const auto* agent = frame.TryGet<sim::AIAgent>(Entity());
     if (m_inputIndex == own && agent && agent->AIType == sim::AvatarAIType::Unmanaged)
@@ -140,12 +141,12 @@ void DuvFov::SendFovObstacleQuery(const sim::Frame& frame) {
     game.SendCommand(lockstep::PlayerSlot(own), control);
 }
 
-// Boxes that stand in one place are taken as something round.
+// Several boxes at the same position are treated as a cylinder.
 void DuvFov::UpdateBlindSpotList() {
     if (!m_isBlindSpotDirty) return;
     struct Place {
         sim::QFovObstacle Obstacle;
-        float Radius = 0; // above 0: round
+        float Radius = 0; // above 0: a cylinder
         glm::vec2 Center{0};
     };
     std::vector<Place> places;

@@ -12,8 +12,8 @@
 #include "sim/model/env_info.h"
 #include "sim/model/perception.h"
 
-// What the followed player can't see because something stands in the way: a map of distances around him. Sits beside a
-// player's entity view; only the followed one's works, and only while the darkness is switched on.
+// The followed player's field of view: the distance to the nearest obstacle in each direction. Part of each player's
+// entity view; only the followed player's is updated, and only while the fog of war is on.
 namespace sim {
 class Frame;
 }
@@ -23,22 +23,23 @@ class DuvFov : public SimViewCallbacks {
   public:
     static constexpr int MaxObstacleCount = 32, MaxCylinderCount = 8, MaxSampleCount = BlindSpotJobUtils::Bins;
 
-    static inline auto& IsOn = common::PerGame<bool>(); // the darkness
+    static inline auto& IsOn = common::PerGame<bool>(); // the fog of war
 
-    float correct = 0.1f; // an entity hides only when both points so far beside it do
+    float correct = 0.1f; // units to each side of an entity: it is hidden only if both points are
     sim::StealthType stealthType = sim::StealthType::Default;
     sim::PeculiarType peculiarType = sim::PeculiarType::Ignore;
 
     float FovRange() const { return 10; }
-    // Where sight ends, in units: a third of a degree each, from -180 degrees on, from X towards Z.
+    // The distance at which the view is blocked, for each third of a degree, from -180 degrees, from X towards Z.
     const std::array<float, MaxSampleCount>& PolarMap() const { return m_polarMap; }
     int BlindSpotBoxCount() const { return int(m_boxes.size()); }
     int BlindSpotCylinderCount() const { return int(m_cylinders.size()); }
     int BlindSpotsCount() const { return std::min(int(m_obstacles.size()), MaxObstacleCount); }
     const std::unordered_map<lockstep::EntityHandle, sim::EnvEntity>& EntityLookup() const { return m_entityLookup; }
-    const std::unordered_map<int, bool>& PropLookup() const { return m_propLookup; } // prop nodes: in view
+    // by prop node: whether it is in view
+    const std::unordered_map<int, bool>& PropLookup() const { return m_propLookup; }
 
-    // Hidden from the followed player. False while the darkness is switched off.
+    // Whether obstacles hide it from the followed player. False while the fog of war is off.
     bool InBlindSpot(float x, float z, float range, bool showLog = false) const;
     bool InBlindSpot(lockstep::EntityHandle target) const;
     bool IsPropInFov(int nodeId) const;
@@ -63,12 +64,12 @@ class DuvFov : public SimViewCallbacks {
     bool IsHidden(glm::vec2 point, bool showLog) const;
 
     Ref<EntityViewBase> m_view;
-    int m_inputIndex = -1; // of its player
+    int m_inputIndex = -1; // the player's slot; -1: none
     std::vector<sim::QFovObstacle> m_obstacles, m_boxList;
     std::vector<BlindSpotBox> m_boxes;
     std::vector<BlindSpotCylinder> m_cylinders;
     std::array<float, MaxSampleCount> m_polarMap{};
-    glm::vec3 m_mapFrom{0}; // where the map was computed
+    glm::vec3 m_mapFrom{0}; // the position for which m_polarMap was computed
     std::vector<sim::EnvEntity> m_enemies;
     std::unordered_map<lockstep::EntityHandle, sim::EnvEntity> m_entityLookup;
     std::vector<int32_t> m_propNodes;

@@ -11,7 +11,7 @@ namespace client {
 using lockstep::FixedNum;
 using sim::SimpleFrame, sim::SimpleFrameBuffer;
 
-// What that moment would look like now: the difference is an error of the guesses.
+// Compares the shown moment with the same moment of the current poses: the difference is a prediction error.
 void EasedCorrection::Note(SimpleFrameBuffer& ring, const SmoothUtil::ShownBetween& shown) {
     const SimpleFrame &from = shown.From, &to = shown.To;
     if (from.Number <= 0) return;
@@ -19,13 +19,14 @@ void EasedCorrection::Note(SimpleFrameBuffer& ring, const SmoothUtil::ShownBetwe
     if (fromNow.Number != from.Number || toNow.Number != to.Number) return;
     const FixedNum part = FromFloat(shown.Part);
     Left += ToScene(Lerp(from.Position, to.Position, part) - Lerp(fromNow.Position, toNow.Position, part));
-    // On a slow network a charge takes him 9 units from where he would have run. What is further was a jump.
+    // On a slow network, a charge ends up to 9 units from the predicted position. A longer distance is a teleport,
+    // which isn't smoothed.
     if (glm::length(Left) > 10) Left = {};
 }
 
-// Slowly enough that a small one can't be told from running.
+// A small error fades so slowly that it looks like running.
 void EasedCorrection::Fade(float seconds) {
-    constexpr float Least = 1, Rate = 8; // units a second, parts of it a second
+    constexpr float Least = 1, Rate = 8; // units per second; fraction of the error per second
     const float far = glm::length(Left), step = std::max(Least, Rate * far) * seconds;
     Left = far > step ? Left * (1 - step / far) : glm::vec3(0);
 }

@@ -1,7 +1,8 @@
 #pragma once
 #include <glm/vec3.hpp>
 
-// What was shown and turns out wrong is taken back slowly: it is added to what is shown, and fades.
+// Smooths prediction errors: the difference between a wrongly predicted position and the right one is added to the
+// view, and fades out.
 namespace sim {
 class SimpleFrameBuffer;
 }
@@ -13,7 +14,8 @@ struct ShownBetween;
 
 struct EasedCorrection {
     glm::vec3 Left{0};
-    void Note(sim::SimpleFrameBuffer& ring, const SmoothUtil::ShownBetween& shown); // the moment that was shown last
+    // adds the error of the moment shown last
+    void Note(sim::SimpleFrameBuffer& ring, const SmoothUtil::ShownBetween& shown);
     void Fade(float seconds);
 };
 

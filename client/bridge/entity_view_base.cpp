@@ -19,7 +19,8 @@ void EntityViewBase::Place(SimGame& game, bool interpolatePosition, bool interpo
     if (int tick = frame->Number(); tick != m_tick) {
         m_from = m_to, m_fromRotation = m_toRotation;
         m_to = ToScene(pose->Position), m_toRotation = ToScene(pose->Rotation);
-        if (tick != m_tick + 1) m_from = m_to, m_fromRotation = m_toRotation; // new here, or it missed some
+        // new, or ticks were skipped: nothing to interpolate
+        if (tick != m_tick + 1) m_from = m_to, m_fromRotation = m_toRotation;
         m_tick = tick;
     }
     const float part = float(game.TickFraction());
@@ -38,7 +39,7 @@ void EntityViewBase::SetTargetPosition(glm::vec3 position, bool atOnce) {
     if (!atOnce) return;
     Owner().Position = position;
     m_from = m_to = position;
-    m_tick = 0; // nor does it turn from where it looked
+    m_tick = 0; // the rotation isn't interpolated either
 }
 
 } // namespace client

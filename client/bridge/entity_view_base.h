@@ -5,8 +5,7 @@
 #include "engine/scene/component.h"
 #include "lockstep/frame/handles.h"
 
-// The scene object that stands for one entity of the simulation. The sync of views makes it, binds it and takes it
-// away.
+// The scene object that shows one entity of the simulation. EntityViewSync creates, binds and removes it.
 namespace lockstep {
 class SimGame;
 }
@@ -18,12 +17,12 @@ using lockstep::AssetId, lockstep::SimGame;
 class EntityViewBase : public Component {
   public:
     lockstep::EntityHandle EntityHandle;
-    AssetId Asset;               // of its view template; invalid: it was placed in the map
-    bool ManualDisposal = false; // the sync leaves it alone when the entity goes
+    AssetId Asset;               // its view template; invalid: the view is a part of the map
+    bool ManualDisposal = false; // EntityViewSync doesn't remove it with its entity
 
-    // Once per view update. The base shows the verified pose, moving evenly between ticks.
+    // Called at each view update. The base class interpolates the verified pose between ticks.
     virtual void Place(SimGame& game, bool interpolatePosition, bool interpolateRotation);
-    // Writes a pose to the object; the errors are what a correction still has to take back.
+    // Sets the object's pose; the errors are those of a prediction, as far as they haven't faded out.
     virtual void Apply(glm::vec3 position, glm::quat rotation, glm::vec3 error, glm::quat errorRotation);
     void SetTargetPosition(glm::vec3 position, bool atOnce);
 

@@ -21,7 +21,8 @@ using lockstep::EntityHandle;
 
 COMPONENT(EntityViewUpdaterPool, EntityViewSync)
 
-// Where things were is forgotten with their battle: those of the next one have the same numbers, and would jump there.
+// The recorded poses are cleared with each battle: entities of the next one have the same handles and would start at
+// old positions.
 struct Ways {
     ~Ways() { sim::SimpleFrameUtils::Reset(); }
 };
@@ -49,7 +50,7 @@ engine::Ref<EntityViewBase> EntityViewUpdaterPool::InstantiateEntityView(const C
     return made.Get<EntityViewBase>();
 }
 
-// Views of characters are made ahead of use.
+// Creates some of the characters' views in advance.
 EntityViewUpdaterPool::CharacterPool& EntityViewUpdaterPool::GetCharacterPool(Kind kind, const CloneParam& param) {
     std::unique_ptr<CharacterPool>& pool = kind == Kind::Agent ? m_agents : m_players;
     if (pool) return *pool;
@@ -84,7 +85,7 @@ EntityViewBase& EntityViewUpdaterPool::CreateView(FrameCore& frame, EntityHandle
         const bool isPlaced = position && rotation;
         view->Owner().Position = isPlaced ? *position : glm::vec3(0);
         view->Owner().Rotation = isPlaced ? *rotation : glm::quat(1, 0, 0, 0);
-        view->SetTargetPosition(view->Owner().Position, true); // it doesn't come from where it last was
+        view->SetTargetPosition(view->Owner().Position, true); // no interpolation from the view's previous position
     }
     m_kinds[view] = kind;
     Object& object = view->Owner();
@@ -93,7 +94,7 @@ EntityViewBase& EntityViewUpdaterPool::CreateView(FrameCore& frame, EntityHandle
         object.Scale = glm::vec3(1);
     }
     if (ViewParent) object.SetParent(ViewParent.Get(), Keep::World);
-    view->EntityHandle = entity; // what is enabled with the view may ask whose it is
+    view->EntityHandle = entity; // before the activation: OnEnable of its components may read it
     object.SetActive(true);
     return *view;
 }
@@ -109,7 +110,7 @@ void EntityViewUpdaterPool::DestroyView(FrameCore&, EntityViewBase& view) {
     } else {
         if (auto pool = m_views.find(view.Asset); pool != m_views.end()) pool->second->Recycle(&view);
         if (auto* moving = object.Get<DUVEntityView>()) {
-            if (kind != Kind::Bullet) object.Scale = glm::vec3(0); // gone at once
+            if (kind != Kind::Bullet) object.Scale = glm::vec3(0); // invisible at once, deactivated later
             m_delayed.push_back({Time::Frame() + DeactivationDelay, moving});
             moving->NeedDeactive = true;
             return;
@@ -118,7 +119,7 @@ void EntityViewUpdaterPool::DestroyView(FrameCore&, EntityViewBase& view) {
     object.SetActive(false);
 }
 
-// One a frame: when many bullets end together, not all are switched off in the same one.
+// One per frame: spreads the cost when many bullets end together.
 void EntityViewUpdaterPool::CheckDelayDeactiveList() {
     if (m_delayed.empty() || Time::Frame() < m_delayed.front().FrameCount) return;
     if (DUVEntityView* view = m_delayed.front().View.Get()) {

@@ -9,7 +9,7 @@
 #include "common/pools/leased_pool.h"
 #include "common/pools/object_pool.h"
 
-// The battle's entity views, taken from pools: nothing is made or destroyed while people fight.
+// The battle's entity views, taken from pools: none is created or destroyed during a battle.
 //     if (EntityViewBase* view = EntityViewUpdaterPool::ViewOf(entity)) ...
 namespace client {
 
@@ -17,7 +17,7 @@ class DUVEntityView;
 class DuvFov;
 
 struct CloneParam {
-    const EntityViewBase* View = nullptr; // of the template
+    const EntityViewBase* View = nullptr; // the template's
     glm::vec3 Position{0};
     glm::quat Rotation{0, 0, 0, 0};
 };
@@ -49,10 +49,10 @@ class EntityViewUpdaterPool : public EntityViewSync {
   private:
     using CharacterPool = common::ObjectPoolInst<Ref<EntityViewBase>, CloneParam>;
     using ViewPool = common::ObjectPool<Ref<EntityViewBase>, CloneParam>;
-    // What an entity was is only known while it lives.
+    // Stored for each view, since it can't be determined once the entity is gone.
     enum class Kind : uint8_t { Player, Agent, Bullet, Other };
     struct DelayDeactive {
-        int FrameCount; // of the engine, from which on
+        int FrameCount; // engine frame from which the view is deactivated
         Ref<DUVEntityView> View;
     };
     static Kind KindOf(FrameCore& frame, lockstep::EntityHandle entity);
@@ -62,8 +62,8 @@ class EntityViewUpdaterPool : public EntityViewSync {
 
     static inline Ref<EntityViewUpdaterPool> s_instance;
     std::map<AssetId, std::unique_ptr<ViewPool>> m_views;
-    std::unique_ptr<CharacterPool> m_players, m_agents;      // they take any template's view
-    std::unordered_map<const EntityViewBase*, Kind> m_kinds; // of those that are out
+    std::unique_ptr<CharacterPool> m_players, m_agents;      // shared by all templates
+    std::unordered_map<const EntityViewBase*, Kind> m_kinds; // of the views in use
     std::deque<DelayDeactive> m_delayed;
 };
 

@@ -90,7 +90,7 @@ EntityViewBase* EntityViewSync::TakeMapView(FrameCore& frame, lockstep::EntityHa
     const Ref<EntityViewBase> view = found->second;
     m_mapViews.erase(found);
     if (!view) return nullptr;
-    view->Owner().SetActive(false); // its parts look anew whose they are
+    view->Owner().SetActive(false); // its components read the new entity when they are enabled again
     view->EntityHandle = entity;
     view->Owner().SetActive(true);
     return view.Get();

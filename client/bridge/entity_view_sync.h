@@ -7,8 +7,8 @@
 #include "common/event.h"
 #include "engine/scene/object.h"
 
-// Gives every entity that names a view template its view, moves the views, and takes them away with their entities.
-// What the verified frame holds is shown; entities that only a prediction made are not.
+// Creates a view for each entity that names a view template, moves the views, and removes them with their entities.
+// Shows the entities of the verified frame, not those that exist only in a prediction.
 namespace lockstep {
 class FrameCore;
 }
@@ -29,18 +29,18 @@ class EntityViewSync : public SimViewCallbacks {
     Ref<Object> ViewParent; // none: the scene's root
 
     EntityViewBase* GetView(lockstep::EntityHandle entity) const; // null: none
-    // This one stands in the scene for the map's entity of that number, from 1 on.
+    // Registers a view that is a part of the scene, for the map's entity with this number (from 1).
     void SetMapView(int32_t mapEntity, EntityViewBase& view) { m_mapViews[mapEntity] = &view; }
 
     common::Event<EntityViewBase&> OnEntityInstantiated;
-    common::Event<EntityViewBase&> OnEntityDestroyed; // just before it is dropped
+    common::Event<EntityViewBase&> OnEntityDestroyed; // before the view is removed
 
     void OnUpdateView(sim::Frame& frame) override;
-    void OnGameDestroyed(SimGame& game) override; // drops all
+    void OnGameDestroyed(SimGame& game) override; // removes all views
     int ViewOrder() const override { return SyncOrder; }
 
   protected:
-    // The steps that a pool takes over. A new view is bound to its entity only after CreateView.
+    // Overridden by the view pool. A new view is bound to its entity only after CreateView.
     virtual EntityViewBase& CreateView(FrameCore& frame, lockstep::EntityHandle entity, const ViewTemplateAsset& asset,
                                        std::optional<glm::vec3> position, std::optional<glm::quat> rotation);
     virtual void DestroyView(FrameCore& frame, EntityViewBase& view);
@@ -50,10 +50,10 @@ class EntityViewSync : public SimViewCallbacks {
     struct Shown {
         lockstep::EntityHandle Entity;
         Ref<EntityViewBase> View; // null: it has none
-        int Seen = 0;             // the update that last found its entity
+        int Seen = 0;             // the update that last found the entity
     };
     void Show(FrameCore& frame, lockstep::EntityHandle entity, AssetId asset);
-    EntityViewBase* TakeMapView(FrameCore& frame, lockstep::EntityHandle entity); // null: none stands there
+    EntityViewBase* TakeMapView(FrameCore& frame, lockstep::EntityHandle entity); // null: the map has none for it
     void Drop(FrameCore& frame, Shown& shown);
 
     std::vector<Shown> m_shown; // by entity index

@@ -43,7 +43,7 @@ static bool IsReward() { return sim::BirthConfig::GameModel1 == sim::GameModel::
 bool FollowedEntity::IsSelf(EntityHandle entity, sim::Frame* frame) {
     if (!frame) frame = VorlanTools::GetFrameVerified();
     if (!frame || !frame->Exists(entity)) return false;
-    if (!frame->Exists(s_selfEntity)) RoomData::UpdatePlayerData(); // it may be known by now
+    if (!frame->Exists(s_selfEntity)) RoomData::UpdatePlayerData(); // it may exist by now
     return entity == s_selfEntity && frame->Exists(s_selfEntity);
 }
 
@@ -89,7 +89,7 @@ void FollowedEntity::BecomeSelf(sim::Frame& frame, EntityHandle entity) {
     s_selfEntity = s_entity = entity;
     s_selfFlag = sim::SquadUtils::Flag(frame, entity);
     sim::SimpleFrameUtils::InputFrame = 0;
-    sim::ResetCachedCommands(); // of the battle before
+    sim::ResetCachedCommands(); // from the previous battle
     sim::CommandAttack::SetEntity(entity);
     sim::CommandSwitch::SetEntity(entity);
     sim::CommandTac::SetEntity(entity);
@@ -99,7 +99,7 @@ void FollowedEntity::ChooseFollowed(sim::Frame& frame, bool findNext, EntityHand
     if (IsReward() && frame.GameStatus() == sim::GameStatus::End) return WatchWinner(frame);
     if (s_inWatching && !IsDead(frame, s_selfEntity) && frame.GameStatus() != sim::GameStatus::End) {
         const auto* link = frame.TryGet<sim::InputLink>(s_selfEntity);
-        s_inWatching = IsReward() && link && !link->IsLeave; // there the reborn go on watching
+        s_inWatching = IsReward() && link && !link->IsLeave; // in this mode, players go on watching after a respawn
     }
     const auto* own = frame.TryGet<sim::CombatFsm>(s_selfEntity);
     if (!s_inWatching && own && !(own->State == CombatState::Death && own->IsDeath)) {
@@ -145,7 +145,7 @@ void FollowedEntity::CanWatchAdd(sim::Frame& frame, EntityHandle entity) {
     CanWatchList.insert(place, entity);
 }
 
-// The nearest who wasn't watched yet; when all were, it begins anew.
+// The nearest character that wasn't watched yet. Once all were, it starts again.
 EntityHandle FollowedEntity::GetNextFollowEntity(sim::Frame& frame) {
     for (int round = 0; round < 2; ++round) {
         UpdateCanWatch(frame);

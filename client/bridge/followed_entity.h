@@ -14,44 +14,47 @@ namespace client {
 
 class DuvFov;
 
-// Who the player is and whom the battle's camera shows. Both are the same until the player dies, watches others, or the
-// battle ends. Everybody asks for it by the camera's name: CameraFollow::Self(). Like all views it reads the verified
-// frame: what a prediction makes up is never shown.
+// The player's own character, and the entity that the battle's camera follows. They are the same until the player dies,
+// watches others, or the battle ends. Other code asks the derived class: CameraFollow::Self(). Like all views, it reads
+// the verified frame, never a prediction.
 class FollowedEntity {
   public:
     static lockstep::EntityHandle Self() { return s_selfEntity; } // the player's character; stays after its death
     static lockstep::EntityHandle Followed() { return s_entity; }
-    static bool IsSelf(lockstep::EntityHandle entity, sim::Frame* frame = nullptr); // null: the current one
+    static bool IsSelf(lockstep::EntityHandle entity, sim::Frame* frame = nullptr); // null: the verified frame
     static bool IsFollow(lockstep::EntityHandle entity);
     static bool IsFollowSelf();
-    static bool IsFlag(int flag, bool isSelf);            // on the side of that one
-    static bool IsTeam() { return s_flag == s_selfFlag; } // a team-mate is followed, or the player
-    static int SelfFlag() { return s_selfFlag; }          // -1: not known yet
-    static int Flag() { return s_flag; }
-    static int GetEntityInput(bool isSelf); // its player's index; -1: none
-    static bool OpenNewbieTip();            // tips for beginners may show now
-    static DuvFov* PlayerFov();             // of the followed entity; null: it has none
+    static bool IsFlag(int flag, bool isSelf); // allied with the player's squad, or with the followed entity's
+    static bool IsTeam() { return s_flag == s_selfFlag; } // the followed entity belongs to the player's squad
+    static int SelfFlag() { return s_selfFlag; }          // the player's squad; -1: not known yet
+    static int Flag() { return s_flag; }                  // the followed entity's squad
+    static int GetEntityInput(bool isSelf);               // input slot of the player's or the followed entity; -1: none
+    static bool OpenNewbieTip();                          // whether tips for beginners may be shown now
+    static DuvFov* PlayerFov();                           // of the followed entity; null: it has none
     static void SetPlayerFov(DuvFov* fov);
     static void UpdateMainEntity(sim::Frame& frame, lockstep::EntityHandle entity); // raises OnUpdateCamera
     static void UpdatePlayerFov(sim::Frame& frame, lockstep::EntityHandle entity);
     static bool CheckInSelfScoutRange(sim::Frame& frame, lockstep::EntityHandle entity);
-    static inline common::Event<sim::Frame&> OnUpdateCamera;          // another one is followed
-    static inline common::Event<lockstep::EntityHandle> OnSelfEntity; // the player got a character, or another one
+    static inline common::Event<sim::Frame&> OnUpdateCamera;          // the followed entity has changed
+    static inline common::Event<lockstep::EntityHandle> OnSelfEntity; // the player's character was created or replaced
 
-    // Watching others. The lists are empty until they are asked for.
+    // Watching other players. The lists are empty until they are first needed.
     using Entities = std::vector<lockstep::EntityHandle>;
-    static inline auto& IsWatchOther = common::PerBattle<bool>(); // also other squads, once no team-mate is alive
-    static inline auto& TeamList = common::PerBattle<Entities>();
-    static inline auto& OtherList = common::PerBattle<Entities>(); // players by the followed one's squad
+    // other squads may be watched, too, once no team-mate is alive
+    static inline auto& IsWatchOther = common::PerBattle<bool>();
+    static inline auto& TeamList = common::PerBattle<Entities>();  // allied with the followed entity
+    static inline auto& OtherList = common::PerBattle<Entities>(); // all other players
     static inline auto& WatchedList = common::PerBattle<Entities>();
     static inline auto& CanWatchList = common::PerBattle<Entities>();
 
-  protected: // the camera tells what happens
+  protected: // called by the camera
     static void BecomeSelf(sim::Frame& frame, lockstep::EntityHandle entity);
-    // Whom to show now. When somebody else is wanted, the killer if he may be watched.
+    // Chooses the entity to follow. With findNext, it is another one than before: the killer, if the player may watch
+    // them.
     static void ChooseFollowed(sim::Frame& frame, bool findNext, lockstep::EntityHandle killer);
     static void UpdateFlag(sim::Frame& frame);
-    static bool StartWatching(sim::Frame& frame, lockstep::EntityHandle killer); // false: there is nobody else
+    // false: there is no other character to watch
+    static bool StartWatching(sim::Frame& frame, lockstep::EntityHandle killer);
     static void WatchWinner(sim::Frame& frame);
 
   private:

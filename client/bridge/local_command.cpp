@@ -76,7 +76,7 @@ void SendSpellCommand(FixedVector2 direction) {
 }
 
 void SendTacCommand(FixedVector2 direction) {
-    if (!sim::InputSystem::IsGiven(direction)) { // let go without a drag
+    if (!sim::InputSystem::IsGiven(direction)) { // the button was released without a drag
         sim::Frame* frame = VorlanTools::GetFrameVerified();
         const EntityHandle thrower = CameraFollow::Followed();
         if (!frame || !frame->Exists(thrower)) return;
@@ -153,7 +153,7 @@ void SendMsgCommand(int type, int value, const std::string& msg) {
 bool SendSyncPlayersCommand() {
     sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame || frame->GameStatus() != sim::GameStatus::Matching) return false;
-    const int64_t time = std::max<int64_t>(BattleMatchData::Time, 1); // an offline battle has none of its own
+    const int64_t time = std::max<int64_t>(BattleMatchData::Time, 1); // 0 in offline battles
     if (frame->Global()->TimeStamp >= time) return true;
     std::vector<sim::PlayerData> players;
     BattleMatchData::GetPlayers(players);

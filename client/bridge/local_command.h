@@ -4,8 +4,7 @@
 
 #include "lockstep/math/vector.h"
 
-// The one road by which the client puts a player's actions into the simulation. A command that may not go out now is
-// dropped without a word.
+// Sends the players' commands to the simulation. Commands that aren't allowed at the moment are dropped silently.
 namespace lockstep {
 class CommandBase;
 }
@@ -15,7 +14,8 @@ using lockstep::CommandBase;
 using lockstep::FixedVector2;
 using lockstep::FixedVector3;
 
-// The gates. Battle: nobody else is watched, nothing stalls, and the game isn't over. Main and system: a session runs.
+// Battle commands are sent while the player controls their own character, the session isn't stalling and the game isn't
+// over; main and system commands while a session runs.
 void SendBattleCommand(CommandBase& command, bool checkFollowSelf = true);
 void SendMainCommand(CommandBase& command);
 void SendSystemCommand(CommandBase& command);
@@ -23,7 +23,7 @@ bool SendPlayerCommand(CommandBase& command, int playerSlot); // for one of seve
 
 void SendAttackCommand(FixedVector2 direction);
 void SendSpellCommand(FixedVector2 direction);
-void SendTacCommand(FixedVector2 direction); // without a direction it flies ahead, when the prop can
+void SendTacCommand(FixedVector2 direction); // a direction of zero throws ahead, if the prop allows it
 void SendReloadCommand();
 void SendSwitchCommand(int index); // of the weapon slot
 void SendCommandReplenishBlood();
@@ -40,7 +40,7 @@ void SendLoadFinishCommand();
 void SendCommandRebirth();
 void SendCommandSurrender();
 void SendMsgCommand(int type, int value, const std::string& msg);
-bool SendSyncPlayersCommand(); // the room's players; true: sent, or the simulation has them
+bool SendSyncPlayersCommand(); // the match's player list; true: sent, or the simulation has it already
 void SendMatchEndCommand();
 
 } // namespace client::LocalCommand

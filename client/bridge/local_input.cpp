@@ -158,7 +158,7 @@ void LocalInput::OnEnable() {
     ResetInput();
     lockstep::SimEventDispatcher::Subscribe<lockstep::InputPollCallback>(
         this, [this](lockstep::InputPollCallback& poll) { PollInput(poll); });
-    // The next battle counts its ticks from 1 again, and its characters are others.
+    // A new battle counts its ticks from 1, and has other characters.
     lockstep::SimEventDispatcher::Subscribe<lockstep::GameStartCallback>(this, [](lockstep::GameStartCallback&) {
         InputBuffer::Instance().Clear();
         for (Slot& slot : s_slots) slot.Entity = {};

@@ -9,7 +9,7 @@
 #include "lockstep/math/vector.h"
 #include "sim/model/input.h"
 
-// Between the controls and the simulation: controls say what each local player does, each tick asks for it.
+// The local players' input: the controls write it, and the simulation polls it in each tick.
 //     LocalInput::SetMoveAxis(slot, x, y);
 namespace lockstep {
 struct InputPollCallback;
@@ -19,23 +19,23 @@ class Frame;
 }
 namespace client {
 
-// What was answered for one tick.
+// The input polled for one tick.
 struct InputFrame {
     int Number = 0;
     lockstep::FixedVector2 MoveDir, AttackDir;
 };
 
-// The last answers, by tick: the own character's view walks ahead with them.
+// The latest polled inputs, by tick. WalkAhead predicts the player's own character with them.
 class InputBuffer {
   public:
     static constexpr int CacheInputCount = 30;
     static InputBuffer& Instance();
 
-    void PushInputFrame(const InputFrame& frame); // a newer tick in its place stays
+    void PushInputFrame(const InputFrame& frame); // doesn't replace a newer tick
     bool TryPopSimpleFrame(int tick, InputFrame& frame) const;
     const InputFrame& operator[](int index) const { return Data[size_t(index) % CacheInputCount]; }
     InputFrame& operator[](int index) { return Data[size_t(index) % CacheInputCount]; }
-    void Clear() { *this = {}; } // ticks of the next battle begin at 1 again
+    void Clear() { *this = {}; } // each battle counts its ticks from 1
 
     std::array<InputFrame, CacheInputCount> Data{};
     int Index = -1, Count = 0;
@@ -43,7 +43,7 @@ class InputBuffer {
 
 class LocalInput : public engine::Component {
   public:
-    static constexpr int SlotCount = 32; // others are ignored, and read as nothing
+    static constexpr int SlotCount = 32; // other slots are ignored, and read as no input
     static inline engine::Ref<LocalInput> Instance;
     static inline auto& InputFrame = common::PerBattle<int>(); // tick of the latest poll
 
@@ -56,7 +56,7 @@ class LocalInput : public engine::Component {
     static glm::vec2 GetAttackAxis(int slot);
     static bool SetInputType(int slot, sim::InputType type);
     static sim::InputType GetInputType(int slot);
-    static sim::InputType GetCurInputType(int slot); // of what is held
+    static sim::InputType GetCurInputType(int slot); // by the buttons held down
     static void SetAttackIsDown(int slot, bool isDown);
     static void SetPropIsDown(int slot, bool isDown);
     static void SetSkillIsDown(int slot, bool isDown);
@@ -64,7 +64,7 @@ class LocalInput : public engine::Component {
     static bool GetPropIsDown(int slot);
     static bool GetSkillIsDown(int slot);
 
-    // Requests of the training harness.
+    // Actions that the training harness requests.
     static bool SetInputSingle(int slot, float x, float y);
     static glm::vec2 GetInputSingle(int slot);
     static bool SetCure(int slot, bool on);

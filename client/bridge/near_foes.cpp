@@ -29,21 +29,21 @@ using sim::CombatState, sim::NpcState, sim::SquadUtils::AreAllies;
 
 namespace {
 
-bool IsHostile(sim::Frame& frame, EntityHandle npc) { // and alive
+bool IsHostile(sim::Frame& frame, EntityHandle npc) { // hostile and alive
     const auto* obstacle = frame.TryGet<sim::Obstacle>(npc);
     if (obstacle && CameraFollow::IsFlag(obstacle->Val, false)) return false;
     const NpcState state = sim::NpcThreadUpdateSystem::GetNpcState(frame, npc, false);
     return state != NpcState::Death && state != NpcState::Remove;
 }
 
-bool IsFoe(const RoomData& data, const RoomData& own) { // and on his feet
+bool IsFoe(const RoomData& data, const RoomData& own) { // hostile, and neither dead nor knocked down
     return !AreAllies(data.Flag, own.Flag) && data.State != CombatState::Fall && data.State != CombatState::Death;
 }
 
-// A box ahead of the shooter; the candidate nearest to its middle line counts.
+// A box ahead of the shooter. Keeps the offered candidate that is nearest to its center line.
 struct AimBox {
     glm::vec2 Shooter, Muzzle, Forward;
-    float Width, Length; // from the muzzle on
+    float Width, Length; // from the muzzle
     float Best = std::numeric_limits<float>::max();
     EntityHandle Target{};
     glm::vec2 Place{0}; // of the target
@@ -53,14 +53,15 @@ struct AimBox {
         if (off >= 0 && off <= Best) Best = off, Target = entity, Place = point;
     }
 
-    float OffLine(glm::vec2 point) const { // below 0: outside
+    float OffLine(glm::vec2 point) const { // distance from the center line; below 0: outside the box
         const glm::vec2 way = point - Muzzle;
         const float along = glm::dot(way, Forward);
         const float off = glm::length(way - Forward * along);
-        const bool isAhead = glm::dot(point - Shooter, Forward) >= 0; // he may stand closer than the muzzle
+        const bool isAhead = glm::dot(point - Shooter, Forward) >= 0; // a target may stand between shooter and muzzle
         return isAhead && along <= Length && off <= Width / 2 ? off : -1;
     }
-    glm::vec2 WayToTarget() const { // from the muzzle, whose way turns wildly for somebody beside it
+    // From the muzzle; for a close target from the shooter, since the direction from the muzzle would change abruptly.
+    glm::vec2 WayToTarget() const {
         constexpr float Beside = 1;
         if (!Target) return glm::vec2(0);
         return engine::Normalized(Place - (glm::dot(Place - Muzzle, Forward) < Beside ? Shooter : Muzzle));
@@ -73,7 +74,7 @@ static auto& s_autoAim = common::PerGame<bool>();
 bool NearFoes::AutoAim() { return s_autoAim && CameraFollow::IsFollowSelf(); }
 void NearFoes::SetAutoAim(bool on) { s_autoAim = on; }
 
-// The nearest foe on the screen; with the testers' switch also who is hidden or out of sight.
+// The nearest enemy on the screen; with the testers' switch, hidden and off-screen ones count, too.
 static EntityHandle NearestFoe(sim::Frame& frame, const RoomData& own, bool showsHidden, glm::vec2& way) {
     const glm::vec2 from = ToScene(own.Point.XZ());
     EntityHandle nearest;
@@ -94,7 +95,7 @@ static EntityHandle NearestFoe(sim::Frame& frame, const RoomData& own, bool show
     return nearest;
 }
 
-// Bullets take their time: the way to where the target will be.
+// Leads the target: the direction to where it will be when a bullet arrives.
 static glm::vec2 Ahead(sim::Frame& frame, EntityHandle shooter, EntityHandle target, glm::vec2 way) {
     const sim::WeaponInst& weapon = sim::WeaponUtils::Weapon(frame, shooter);
     const auto* avatar = frame.TryGet<sim::Avatar>(shooter);
@@ -133,7 +134,7 @@ glm::vec2 NearFoes::GetNearestInCamera3(glm::vec2 forward, float width, float le
     AimBox box{ToScene(pose->Position.XZ()), ToScene(pose->TransformPoint(offset).XZ()), engine::Normalized(forward),
                width, length};
 
-    // Ghosts only count while there is nobody else.
+    // Ghosts are targeted only if there is no other enemy.
     const auto isGhost = [](const RoomData& data) { return data.State == CombatState::Ghost; };
     bool onlyGhosts = true;
     for (auto [entity, data] : RoomData::PlayerDict()) onlyGhosts &= !IsFoe(*data, *own) || isGhost(*data);

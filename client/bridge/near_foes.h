@@ -5,21 +5,21 @@
 #include "lockstep/frame/handles.h"
 #include "lockstep/math/vector.h"
 
-// The enemy whom the player means when he doesn't aim exactly. All ways lead from him; zero: there is nobody.
+// Aim assist: finds the enemy that the player means. Directions are those from the player's character; zero: no target.
 namespace sim {
 class Frame;
 }
 namespace client::NearFoes {
 
-glm::vec2 GetNearestInCamera(bool isWeapon, float range); // where a tap aims
-// Whom a box ahead meets, the nearest to its middle line.
+glm::vec2 GetNearestInCamera(bool isWeapon, float range); // for an attack without a drag
+// The enemy in a box ahead that is nearest to the box's center line.
 glm::vec2 GetNearestInCamera3(glm::vec2 forward, float width, float length, lockstep::EntityHandle& target);
-glm::vec2 GetNearEnemyDirection(sim::Frame& frame); // of the followed player; zero while one is on the screen
+glm::vec2 GetNearEnemyDirection(sim::Frame& frame); // from the followed player; zero while an enemy is on the screen
 
-// Where the shape under the aim begins, within the shooter's space; none: at the shooter.
+// Where the aim indicator begins, in the shooter's local space. Unset: at the shooter.
 inline Hook<lockstep::FixedVector3(sim::Frame&, lockstep::EntityHandle)> GetIndicatorOffset;
 
-// For testers: shots of the own player find enemies wherever they are.
+// For testers: the player's shots aim at the nearest enemy even if it is hidden or off the screen.
 bool AutoAim();
 void SetAutoAim(bool on);
 

@@ -7,7 +7,7 @@
 #include "lockstep/math/quaternion.h"
 #include "lockstep/math/vector.h"
 
-// The only place where the simulation's numbers become the scene's and back.
+// All conversions between the simulation's fixed-point numbers and the scene's floats.
 namespace client {
 
 using lockstep::ToFloat, lockstep::FromFloat;
@@ -16,7 +16,7 @@ inline glm::vec3 ToScene(lockstep::FixedVector3 v) { return {ToFloat(v.X), ToFlo
 inline glm::quat ToScene(const lockstep::FixedQuaternion& q) {
     return {ToFloat(q.W), ToFloat(q.X), ToFloat(q.Y), ToFloat(q.Z)};
 }
-// For inputs and commands only: what steers the simulation travels through them.
+// For inputs and commands only: nothing else may carry the scene's values into the simulation.
 inline lockstep::FixedVector2 ToSim(glm::vec2 v) { return {FromFloat(v.x), FromFloat(v.y)}; }
 inline lockstep::FixedVector3 ToSim(glm::vec3 v) { return {FromFloat(v.x), FromFloat(v.y), FromFloat(v.z)}; }
 

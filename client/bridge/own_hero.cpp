@@ -39,7 +39,7 @@ void TakeInHand(int32_t slot) {
     if (!hands || !fsm || hands->CurIndex == slot) return;
     if (fsm->State == CombatState::Switch && hands->SwitchIndex == slot) return;
     const auto* agent = frame->TryGet<sim::AIAgent>(self);
-    if (agent && agent->AIType == sim::AvatarAIType::Training) // who learns from him sees only his controls
+    if (agent && agent->AIType == sim::AvatarAIType::Training) // training observes the controls, not the commands
         LocalInput::SetSwitch(CameraFollow::GetEntityInput(true), slot);
     else
         LocalCommand::SendSwitchCommand(slot);
@@ -73,7 +73,7 @@ uint64_t FirstAnswer(const lockstep::SimEventBase& event) {
                    static_cast<const EventTriggerSwitch&>(event).WeaponId);
     case EventAbilityEnd::ID:
         return say(static_cast<const EventAbilityEnd&>(event).Entity, 0);
-    case EventCombatFsmChange::ID: // the sound of reloading
+    case EventCombatFsmChange::ID: // for the reload sound
         return static_cast<const EventCombatFsmChange&>(event).State == CombatState::Reload
                    ? say(static_cast<const EventCombatFsmChange&>(event).Entity, 0)
                    : 0;
@@ -88,7 +88,8 @@ void Foresee(lockstep::FrameCore& guess, const lockstep::TickInputs& next) {
     const auto* link = frame.TryGet<sim::InputLink>(self);
     if (!link || !link->Player.IsValid() || link->TargetAttackTick > 0 || !frame.Has<sim::CombatFsm>(self)) return;
     const int slot = link->Player.Index();
-    if (sim::AvatarEx::GetPLayerInput(frame, self, link) != frame.GetPlayerInput(slot)) return; // a bot plays for him
+    // a bot controls the character
+    if (sim::AvatarEx::GetPLayerInput(frame, self, link) != frame.GetPlayerInput(slot)) return;
     const sim::Input input = sim::Input::FromByteArray(next.Players[size_t(slot)].Input);
     sim::InputSystem::Aim(frame, self, input.Type, input.ADirection);
 }

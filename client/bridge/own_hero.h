@@ -11,21 +11,26 @@ struct TickInputs;
 namespace sim {
 class Frame;
 }
-// What the player has just told his hero to do, before the server has answered: a throw, an ability, another gun, a
-// shot. Buttons, arm, gun and sounds show it at once; where he stands, what he hits and what hits him stays as all have
-// agreed, and so does everything about others.
+// Predicts the player's own actions for the display: a throw, an ability, another weapon or a shot shows in buttons,
+// arms, weapon and sounds before the server has confirmed it. Positions, hits and damage are shown as verified, and so
+// is everything about other players.
 namespace client::OwnHero {
 
-// In which the buttons of whoever is followed look what they can do. Null: none.
+// The frame from which the buttons read what the followed character can do: the predicted one for the player's own
+// character, else the verified one. Null: none.
 sim::Frame* FrameOfButtons();
-// As he taps a weapon's slot. A second tap would put the gun away again: what he has just asked for counts.
+// Switches to a weapon slot, unless the predicted frame has it in hand already: a repeated tap would put the weapon
+// away again.
 void TakeInHand(int32_t slot);
-// In which a hero's hands are: what they do, and what they hold.
+// The frame that shows what a character's hands do and hold: the predicted one for the player's own character, else the
+// verified one.
 sim::Frame& FrameOfHands(sim::Frame& verified, lockstep::EntityHandle entity);
-// What an event of a predicted tick says of the own hero alone: see lockstep::FirstAnswer.
+// The key of an event that gives feedback in a predicted tick already, for the player's own character only: see
+// lockstep::FirstAnswer.
 uint64_t FirstAnswer(const lockstep::SimEventBase& event);
 
-// A guess takes no sticks, so nobody runs ahead in it. But the own trigger it has to know: guns fire while it is held.
+// Predicted ticks ignore the sticks, so that no character runs ahead. This applies the player's own aim, since weapons
+// fire while the attack button is held.
 void Foresee(lockstep::FrameCore& guess, const lockstep::TickInputs& next);
 
 } // namespace client::OwnHero

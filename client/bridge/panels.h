@@ -1,7 +1,7 @@
 #pragma once
 #include "client/framework/hook.h"
 
-// The battle display's panels, for those who show and hide them by the course of the battle. Each panel names itself:
+// The HUD's panels, for code that shows and hides them in the course of a battle. Each panel registers itself:
 //     static const bool s_isKnown = Panels::Add(Panels::Map, &UIMap::Show, &UIMap::Hide);
 namespace client::Panels {
 

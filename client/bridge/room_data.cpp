@@ -24,7 +24,7 @@
 #include "sim/model/npc.h"
 #include "sim/model/squad_flag.h"
 
-// Everything is read from the verified frame, which the views show: a prediction lets others run on whatever they do.
+// Reads the verified frame only, as views show it: a prediction doesn't know what other players do.
 namespace client {
 
 using lockstep::EntityHandle, lockstep::FixedNum, lockstep::FixedVector2, lockstep::Pose3D;
@@ -39,8 +39,8 @@ static auto& s_teams = common::PerBattle<std::vector<PlayerPointData>>();
 static auto& s_enemies = common::PerBattle<std::vector<PlayerPointData>>();
 static auto& s_found = common::PerBattle<Entities>();
 static auto& s_self = common::PerBattle<EntityHandle>();
-static auto& s_onSelfChange =
-    common::PerGame<std::function<void(EntityHandle)>>(); // the camera, which may outlive a battle
+// Set by the camera, which may outlive a battle.
+static auto& s_onSelfChange = common::PerGame<std::function<void(EntityHandle)>>();
 static auto& s_hasSelf = common::PerBattle<bool>();
 
 RoomData* RoomData::MainData() { return s_followed; }
@@ -145,7 +145,7 @@ void RoomData::UpdatePlayerData() {
         if (s_followed && s_followed->Entity == entity) s_followed = nullptr;
         s_players.Remove(entity);
     }
-    // The followed one first: the others are compared with it.
+    // The followed entity first: the others are compared with it.
     const EntityHandle followed = CameraFollow::Followed();
     UpdateEntityData(followed);
     for (auto [entity, avatar] : frame->All<sim::Avatar>()) {

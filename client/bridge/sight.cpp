@@ -71,7 +71,7 @@ InvisibleType Sight::UpdateOtherInvisibleType(sim::Frame& frame, const Entities&
     return InvisibleType::Absolutely;
 }
 
-// The steps of UpdateVisibility.
+// Steps of UpdateVisibility.
 namespace {
 
 struct Visibility {
@@ -112,7 +112,7 @@ struct Visibility {
         data.InScoutRange = isIn;
     }
 
-    // Lit every second time as long as it lasts: the display's sign keeps its own pace.
+    // Alternates between true and false while the character is in range: the HUD's indicator has its own timing.
     void HearShots(RoomData& data) {
         data.InShotRange = !data.InShotRange && !data.InCamera && !data.IsHidden() &&
                            Distance(Main.Point.XZ(), data.Point.XZ()) <= ShotRange;

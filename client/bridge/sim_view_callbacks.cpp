@@ -15,12 +15,12 @@ COMPONENT(SimViewCallbacks, Component)
 
 namespace {
 
-// The live ones in calling order. One that is switched on or off while the others are being called must not disturb
-// the walk: it leaves a gap, or joins behind and waits for the next call.
+// The enabled components in calling order. A component that is disabled during a call leaves a null entry; one that is
+// enabled joins after the call.
 struct Receivers {
     struct Entry {
         int Order;
-        SimViewCallbacks* Who; // null: gone
+        SimViewCallbacks* Who; // null: disabled during a call
     };
     std::vector<Entry> Live, Joining;
     int Depth = 0;
@@ -37,14 +37,15 @@ struct Receivers {
         SimEventDispatcher::Subscribe<UpdateViewCallback>(this, [this](UpdateViewCallback& call) {
             sim::Frame& frame = VorlanTools::FrameOf(call.Game);
             Call("OnUpdateView", [&](SimViewCallbacks& who) {
-                if (VorlanTools::GetVorlanGame() == &call.Game) who.OnUpdateView(frame); // one before may have ended it
+                // an earlier callback may have ended it
+                if (VorlanTools::GetVorlanGame() == &call.Game) who.OnUpdateView(frame);
             });
         });
         SimEventDispatcher::Subscribe<GameDestroyedCallback>(this, [this](GameDestroyedCallback& call) {
             Call("OnGameDestroyed", [&](SimViewCallbacks& who) { who.OnGameDestroyed(call.Game); });
         });
     }
-    // A process may play several sessions; views follow the client's, and are told when any of them goes.
+    // A process may run several sessions. Views follow the client's own, but are told when any of them is destroyed.
     static bool IsFollowed(const SimGame& game) {
         const SimGame* followed = VorlanTools::GetVorlanGame();
         return !followed || followed == &game;

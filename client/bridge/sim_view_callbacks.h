@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/scene/component.h"
 
-// Base of components that follow the running battle: they are called while they are live, in a fixed order.
+// Base class of components that receive the running battle's callbacks while they are enabled, in a fixed order.
 //     struct Clock : SimViewCallbacks { void OnUpdateView(sim::Frame& frame) override { ... } };
 namespace lockstep {
 class SimGame;
@@ -18,18 +18,18 @@ class SimViewCallbacks : public Component {
   public:
     virtual void OnGameStart(SimGame&) {}
     virtual void OnGameResync(SimGame&) {} // the battle jumped to a snapshot
-    // Once a frame, after the due ticks, also when none was due: with the last tick that all agree on.
+    // Called once per rendered frame, whether or not ticks were due, with the verified frame.
     virtual void OnUpdateView(sim::Frame&) {}
-    virtual void OnGameDestroyed(SimGame&) {} // before the battle's frames go
+    virtual void OnGameDestroyed(SimGame&) {} // before the battle's frames are deleted
 
-    // Lower ones are called first; equal ones in the order in which they became live.
+    // Lower values are called first; equal ones in the order in which they were enabled.
     virtual int ViewOrder() const { return 0; }
     static constexpr int SyncOrder = -1000, CameraOrder = -100;
 
     ~SimViewCallbacks() override;
 
   protected:
-    void OnEnable() override; // whoever overrides these calls them first
+    void OnEnable() override; // overrides must call the base class first
     void OnDisable() override;
 };
 

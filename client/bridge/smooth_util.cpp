@@ -30,12 +30,12 @@ bool ShowHead(SimpleFrame& out, SimpleFrameBuffer& ring, SmoothParam& p, EntityH
     return true;
 }
 
-// The ring's oldest poses, through which the view goes evenly.
+// The ring's oldest poses, between which the view interpolates.
 struct Window {
-    SimpleFrame First, Last, Newest; // the last one is the ring's newest if the entity jumps there
+    SimpleFrame First, Last, Newest; // Last is the ring's newest pose if the entity jumps there
     int LastSlot, Steps;
-    float StepPart; // of the whole way
-    float LastStep; // in units
+    float StepPart; // one step as a fraction of the window
+    float LastStep; // distance, in units
 };
 
 Window OldestPoses(SimpleFrameBuffer& ring, int count) {
@@ -52,7 +52,8 @@ Window OldestPoses(SimpleFrameBuffer& ring, int count) {
     return window;
 }
 
-// The verified poses took another way than the guesses before them: begin anew, once.
+// Restarts the interpolation once if the window begins with a verified pose that its prediction didn't match, and
+// predicted poses follow.
 void LeaveWrongGuess(SimpleFrameBuffer& ring, SmoothParam& p) {
     SimpleFrame& head = ring[ring.Index];
     const SimpleFrame& next = ring[(ring.Index + 1) % ring.Capacity()];
@@ -62,7 +63,7 @@ void LeaveWrongGuess(SimpleFrameBuffer& ring, SmoothParam& p) {
     p.Factor = 0;
 }
 
-// The whole window holds one pose: the entity stands.
+// All poses in the window are equal: the entity stands still.
 bool IsStill(SimpleFrameBuffer& ring, const Window& window, bool needsVerified) {
     const SimpleFrame& head = window.First;
     if ((needsVerified && !head.IsVerified) || window.LastSlot < ring.Index + 1) return false;
@@ -71,14 +72,14 @@ bool IsStill(SimpleFrameBuffer& ring, const Window& window, bool needsVerified) 
     return true;
 }
 
-// Why the window's last pose is shown at once; null: it is gone to evenly.
+// Why the view jumps to the window's last pose; null: it interpolates.
 const char* ReasonToJump(SimpleFrameBuffer& ring, const Window& window, const SmoothParam& p, const ViewRules& rules) {
     if (window.Newest.IsHardSync) return "Tail";
     if (window.Last.IsHardSync || window.LastStep > p.HardSyncThreshold) return "End";
     return IsStill(ring, window, rules.HasGuesses) ? "SameFrame" : nullptr;
 }
 
-// What became of the factor, for the log.
+// Changes of SmoothParam::Factor, for the log.
 struct Pace {
     float Found, Rescaled, Advance;
 };
@@ -95,14 +96,14 @@ Pace Proceed(SimpleFrame& out, SimpleFrameBuffer& ring, SmoothParam& p, const Wi
                  window.Last);
         return pace;
     }
-    if (window.Steps != p.LastSmoothCount && p.LastSmoothCount >= 1) // the same pose stays under the factor
+    if (window.Steps != p.LastSmoothCount && p.LastSmoothCount >= 1) // rescaled to stay at the same pose
         pace.Rescaled = p.Factor * float(p.LastSmoothCount) / float(window.Steps);
     p.Factor = pace.Rescaled + pace.Advance * p.SpeedScale;
     return pace;
 }
 
-// The poses around what is shown, and how far from the first of them it lies. The next one may not be there yet: then
-// both are the same.
+// The two poses around the shown moment, and the fraction between them. If the second one isn't there yet, both are the
+// same.
 SmoothUtil::ShownBetween Around(SimpleFrameBuffer& ring, const Window& window, int number, float factor) {
     const SimpleFrame from = ring[number % ring.Capacity()], next = ring[(number + 1) % ring.Capacity()];
     const float part = (factor - window.StepPart * float(from.Number - window.First.Number)) / window.StepPart;
@@ -119,7 +120,7 @@ void Blend(SimpleFrame& out, const SmoothUtil::ShownBetween& shown) {
     out.Rotation = lockstep::Slerp(from.Rotation, to.Rotation, part);
 }
 
-// How far the object goes from where it is, in units.
+// The distance that the object moves, in units.
 float Way(const SimpleFrame& out, const SmoothUtil::ShownBetween& shown, bool isSameStep, glm::vec3 position) {
     if (isSameStep) return glm::distance(ToScene(out.Position), position);
     const glm::vec3 from = ToScene(shown.From.Position);
@@ -183,7 +184,7 @@ bool SmoothUtil::SmoothView(SimpleFrame& out, SimpleFrameBuffer& ring, SmoothPar
         *between = {shown.From, shown.To, shown.To.Number > shown.From.Number ? engine::Clamp01(shown.Part) : 0};
 
     const float moved = Way(out, shown, p.LastDataNumber == out.Number, rules.Position), dt = engine::Time::Delta();
-    if (dt > 0) p.MoveSpeed = moved / dt; // while the game stands still the old speed stays
+    if (dt > 0) p.MoveSpeed = moved / dt; // keeps the old speed while the game is paused
     if (p.Debug) LogShown(out, ring, p, window, pace, shown, moved, entity);
 
     DropShown(out, ring, p, window, rules, entity);

@@ -4,37 +4,37 @@
 #include "engine/scene/object.h"
 #include "sim/runtime/simple_frame.h"
 
-// From one pose for each tick to one for each picture: goes evenly through the oldest poses of an entity's ring,
-// hurries when they pile up, and jumps when the entity does.
+// Interpolates the poses recorded for each tick to one for each rendered frame: moves evenly through the oldest poses
+// in an entity's ring, faster when they pile up, and jumps when the entity does.
 namespace client {
 
 struct SmoothParam {
-    float Factor = 0;            // how far through the window: 0 is its oldest pose, 1 its last
-    int FrameCount = 3;          // longest window
-    int FrameDelay = 0;          // newest poses left out
-    int FrameCache = 2;          // poses that always stay
-    float SpeedScale = 1;        // above 1: hurries
-    float HardSyncThreshold = 2; // a longer step is a jump
+    float Factor = 0;            // position in the window: 0 is its oldest pose, 1 its last
+    int FrameCount = 3;          // most poses in the window
+    int FrameDelay = 0;          // number of newest poses that are held back
+    int FrameCache = 2;          // number of poses that are always kept
+    float SpeedScale = 1;        // above 1: faster
+    float HardSyncThreshold = 2; // longer steps are jumps, which aren't interpolated
     int LastSmoothCount = 0, LastDataNumber = 0;
-    float MoveSpeed = 0; // out: units a second
+    float MoveSpeed = 0; // output: units per second
     bool Debug = false;
 };
 
 namespace SmoothUtil {
 
-// frameCount: ticks a second. False: there is nothing to show yet.
+// frameCount: ticks per second. False: there is nothing to show yet.
 bool SmoothView(sim::SimpleFrame& shown, sim::SimpleFrameBuffer& ring, const engine::Object& transform,
                 SmoothParam& param, int frameCount, lockstep::EntityHandle entity);
 
-// What entity views do otherwise, and what they want to know of it.
+// Settings that differ for entity views.
 struct ViewRules {
     float TickSeconds = 1 / 30.f;
-    bool HasGuesses = false; // some poses may be guesses that turn out wrong
-    int FullCount = 20;      // so many poses are too many: jump to the newest
+    bool HasGuesses = false; // some poses may be predictions, which can turn out wrong
+    int FullCount = 20;      // with this many poses, jump to the newest
     const char* FactorName = "param.Factor";
-    glm::vec3 Position{0}; // of the object
+    glm::vec3 Position{0}; // the object's current one
 };
-struct ShownBetween { // what was shown lies between two poses, so far from the first
+struct ShownBetween { // the poses around the shown moment; Part: the fraction between them
     sim::SimpleFrame From, To;
     float Part = 0;
 };

@@ -4,7 +4,7 @@
 
 namespace client {
 
-// Players and robots of offline battles, from what challenges and scenes say of them.
+// Convert the players and robots that challenges and scenes define for offline battles.
 LocalPlayData ToPlayer(const StoredPlayer& stored);
 LocalRobotData ToRobot(const StoredRobot& stored);
 

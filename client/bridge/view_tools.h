@@ -9,22 +9,22 @@ namespace engine {
 struct Camera;
 }
 
-// Where things of the battle stand on the screen, for markers over them and at its edge. What is behind the camera
-// comes out mirrored through the screen's lower left corner.
+// Converts positions in the battle to positions on the screen, for markers over things and at the screen's edge. Points
+// behind the camera are mirrored through the screen's lower left corner.
 namespace client::UIViewTools {
 
-glm::vec2 GetViewPoint(const engine::Object& rect, glm::vec3 world); // from the rectangle's pivot
-// Moves a place on the ground, the more the farther it lies from the camera's middle: what stands high over its thing
-// seems to lean away from there.
+glm::vec2 GetViewPoint(const engine::Object& rect, glm::vec3 world); // relative to the rectangle's pivot
+// Shifts a position on the ground, the more the farther it is from the view's center: a marker high above it would
+// otherwise seem to lean away from there.
 glm::vec3 Correct(const engine::Camera& camera, glm::vec3 world, float correctLeft, float correctUp = 0);
-// In units from the middle of the canvas, for a place that is corrected first. Nothing: there is no camera.
+// Corrects the position, and converts it to units from the canvas's center. Empty: there is no camera.
 std::optional<glm::vec2> WordToViewPoint(glm::vec3 world, float correctLeft = 0, float correctUp = 0);
 
 struct LimitedPoint {
     glm::vec2 Point;
-    bool IsCorrected; // it lay outside
+    bool IsCorrected; // the given point was outside
 };
-// Moves a point that lies outside back to the edge less the inset, along its way to the middle of the view.
+// Moves a point outside the rectangle, less the inset, to its edge, along the line to the view's center.
 LimitedPoint LimitV2(const engine::Object& rect, glm::vec2 point, float inset);
 
 } // namespace client::UIViewTools

@@ -56,7 +56,7 @@ void CombatAwake() {
     if (start && !MatchUtils::NetWorkIsError) start();
 }
 
-// What both kinds of start have in common.
+// Parameters of online and offline starts.
 static SessionStartParameters ParametersOf(int seed) {
     sim::RuntimeConfig config;
     config.Seed = seed;

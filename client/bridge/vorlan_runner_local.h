@@ -8,21 +8,21 @@
 
 namespace client {
 
-// Stands in a battle's scene and gives an offline battle its players: those that the scene names, and robots. In a
-// scene that was opened directly it also prepares the start. It goes when the battle is online.
+// Component of a battle's scene that gives an offline battle its players: those that the scene defines, and robots. In
+// a scene that was opened directly it also prepares the start. Destroys itself in online battles.
 class VorlanRunnerLocal : public SimViewCallbacks {
   public:
-    static inline common::Event<> OnRestartGame;                 // a game of bots in training has ended and begins anew
-    static inline auto& NeedRestart = common::PerBattle<bool>(); // set it, and the next frame restarts the game
+    static inline common::Event<> OnRestartGame;                 // a training game of bots starts again
+    static inline auto& NeedRestart = common::PerBattle<bool>(); // restarts the game in the next frame
 
-    // Stored.
+    // Stored in the scene.
     int32_t robotNum = 0;
     int32_t teamNum = 1;
     std::vector<StoredPlayer> players;
-    std::vector<StoredRobot> robotPools; // that robots are drawn from
+    std::vector<StoredRobot> robotPools; // robots are chosen from these
 
     void RestartGame(); // with a new seed
-    void SyncPlayers(); // until the simulation has taken the player list
+    void SyncPlayers(); // sends the player list until the simulation has it
 
     void OnAwake() override;
     void OnGameStart(SimGame& game) override;
@@ -31,7 +31,7 @@ class VorlanRunnerLocal : public SimViewCallbacks {
 
   private:
     bool m_isStart = false;
-    double m_asksAgain = 0; // when the list goes out once more
+    double m_asksAgain = 0; // when the list is sent again
 };
 
 } // namespace client

@@ -35,7 +35,7 @@ std::optional<std::vector<lockstep::EntityHandle>> GetAvatars() {
 
 namespace client {
 
-// To scripts, games and frames can be told from nil, and that is all.
+// Scripts can only compare games and frames with nil.
 struct AvatarHandle {
     int32_t Index = 0, Version = 0;
     RECORD(AvatarHandle, 0, Index, Version)

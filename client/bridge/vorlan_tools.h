@@ -10,17 +10,17 @@ class SimGame;
 namespace sim {
 class Frame;
 }
-// The running battle, for whatever shows it.
+// Access to the running battle, for everything that shows it.
 namespace client::VorlanTools {
 
 lockstep::SimGame* GetVorlanGame(); // null: none runs
-// The last tick that all agree on. Poses stand in it, so whoever shows the battle asks it, and nothing that is ahead of
-// it: what hangs on a pose would come too early, or never. Null: none.
+// The verified frame: the last tick that all peers agree on. Views use this one, since poses are recorded for its
+// ticks; what depends on a pose would show too early, or never, with a predicted frame. Null: none.
 sim::Frame* GetFrameVerified();
-// Some ticks ahead where a network lies between, else the same. It knows what the player has just asked for, and
-// guesses everything else, so only the faces of his own buttons ask it.
+// The predicted frame, some ticks ahead in online battles; offline, the verified one. It contains the player's latest
+// actions and guesses everything else, so only feedback on the player's own actions uses it.
 sim::Frame* GetFrame();
-sim::Frame& FrameOf(const lockstep::SimGame& game); // of the game that updates its views or raised an event
-std::optional<std::vector<lockstep::EntityHandle>> GetAvatars(); // nothing without a frame
+sim::Frame& FrameOf(const lockstep::SimGame& game);              // its verified frame
+std::optional<std::vector<lockstep::EntityHandle>> GetAvatars(); // empty: there is no frame
 
 } // namespace client::VorlanTools

@@ -30,7 +30,7 @@ namespace {
 
 constexpr FixedNum Least = sim::AvatarControllerUtils::MoveThreshold, Hard = 1000;
 
-// The hero as he will be: goes on from the last tick that all agree on, one tick at a time.
+// The character's predicted state, advanced tick by tick from the last verified one.
 struct HeroAhead {
     sim::ThreadFrameView Frame;
     EntityHandle Entity;
@@ -40,7 +40,7 @@ struct HeroAhead {
     FixedVector2 Forward;
     bool IsLogged;
 
-    void Carry(int tick, sim::Transfer transfer); // on a channelled move to another place
+    void Carry(int tick, sim::Transfer transfer); // while a Transfer moves it to another place
     void Push(int tick);
     void Walk(FixedVector2 move);
     void Turn();
@@ -56,7 +56,7 @@ void HeroAhead::Carry(int tick, sim::Transfer transfer) {
 void HeroAhead::Push(int tick) {
     if (tick > Body.ControlTime) return;
     const FixedVector3 before = Position;
-    FixedVector3 end = Position; // the controller moves what it is given
+    FixedVector3 end = Position; // GeneralMove changes its argument
     const FixedVector3 way = sim::AvatarControllerUtils::GeneralMove(Frame, Entity, Body, end, Body.MoveSpeed,
                                                                      Body.MoveDirection, Hard, Hard);
     Position.X += way.X, Position.Z += way.Z;
@@ -103,7 +103,8 @@ FixedVector2 StickNow(sim::ThreadFrameView frame, EntityHandle entity) {
 
 } // namespace
 
-// How fast it will walk. Somebody out of breath slows down for single ticks: only what lasts counts for those ahead.
+// The predicted walking speed: the higher one of the last two ticks, since an exhausted character slows down for single
+// ticks.
 FixedNum WalkAhead::SpeedAhead(sim::ThreadFrameView frame, EntityHandle entity, const Movable& movable) {
     const FixedNum speed = Max(
         0, sim::AvatarControllerUtils::SpeedInState(frame, entity, movable.CurrMaxMoveSpeed) + movable.ExtraMoveSpeed);
@@ -126,7 +127,7 @@ void WalkAhead::Note(sim::ThreadFrameView frame, EntityHandle entity, const Pose
     const bool isPushed = control == ControlType::Repel || control == ControlType::ForcedMove;
     const bool canMove = !ForbiddenSystem::CheckForbiddenAction(frame, entity, ForbiddenType::Move);
     const bool canTurn = !isDead && !ForbiddenSystem::CheckForbiddenAction(frame, entity, ForbiddenType::Rotate);
-    // It faces where it goes unless it aims, or was told otherwise.
+    // The character faces where it walks unless it aims, or another direction was set.
     const bool facesMove =
         TurnsWithStick && (source->Move == FixedVector2() || Dot(source->Move, source->Forward) > FixedNum(99) / 100);
 
@@ -135,7 +136,7 @@ void WalkAhead::Note(sim::ThreadFrameView frame, EntityHandle entity, const Pose
         InputFrame input;
         const FixedVector2 move = InputBuffer::Instance().TryPopSimpleFrame(tick, input) ? input.MoveDir : live;
         if (isDead) {
-            // lies where it fell
+            // stays where it fell
         } else if (isCarried)
             hero.Carry(tick, *transfer);
         else if (isPushed)

@@ -3,9 +3,9 @@
 #include "lockstep/math/fixed.h"
 #include "sim/model/core.h"
 
-// The next ticks of the player's own hero: walked from the last one that all agree on, by the simulation's own
-// controller and what the sticks have said since. He answers at once on any network, and the real ticks, when they
-// come, mostly find him where he is.
+// Client-side prediction of the player's own character: moves it through the next ticks, from the last verified one,
+// with the simulation's own movement code and the inputs polled since. The character responds at once on any network,
+// and is mostly right when the verified ticks arrive.
 namespace lockstep {
 struct Pose3D;
 }
@@ -16,17 +16,17 @@ namespace client {
 
 class WalkAhead {
   public:
-    bool TurnsWithStick = true; // he faces where he goes at once, not when the simulation says so
+    bool TurnsWithStick = true; // faces where it walks at once, before the simulation turns it
     bool IsLogged = false;
 
-    // Writes the poses of so many ticks after the frame's into the entity's ring.
+    // Writes the predicted poses of this many ticks after the frame's into the entity's ring.
     void Note(sim::ThreadFrameView frame, lockstep::EntityHandle entity, const lockstep::Pose3D& pose, int ticks);
-    static int TicksPolled(int verifiedTick); // as far as the player has already steered: further would be guessing
+    static int TicksPolled(int verifiedTick); // number of ticks after the verified one for which input is known
 
   private:
     lockstep::FixedNum SpeedAhead(sim::ThreadFrameView frame, lockstep::EntityHandle entity,
                                   const sim::Movable& movable);
-    lockstep::FixedNum m_speed, m_lastSpeed; // that he walks with, after the last two verified ticks
+    lockstep::FixedNum m_speed, m_lastSpeed; // walking speed in the last two verified ticks
     int m_speedTick = 0;
 };
 

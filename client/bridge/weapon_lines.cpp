@@ -28,7 +28,7 @@ using sim::CombatState, sim::NpcState, sim::WeaponData, sim::SquadUtils::AreAlli
 
 namespace {
 
-// What the shots of an entity's weapon have in common.
+// Properties that all shots of an entity's weapon share.
 struct Shots {
     const sim::WeaponInst& Weapon;
     const WeaponData* Data = nullptr; // null: it has no weapon

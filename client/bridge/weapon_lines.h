@@ -4,14 +4,15 @@
 #include "lockstep/frame/handles.h"
 #include "lockstep/math/vector.h"
 
-// Whom the shots of a weapon would hit on their way.
+// Finds the entities that a weapon's shots would hit.
 namespace sim {
 class Frame;
 }
 namespace client::WeaponLines {
 
-std::vector<lockstep::EntityHandle> AimTargets(); // of the followed player, who aims now; the nearest first
-// How far a shot gets before it meets an enemy.
+// in the followed player's line of fire while they attack; the nearest first
+std::vector<lockstep::EntityHandle> AimTargets();
+// The distance that a shot flies before it hits an enemy; at most the range.
 lockstep::FixedNum GetNearDistanceByWeapon(sim::Frame& frame, lockstep::EntityHandle shooter,
                                            lockstep::FixedVector2 direction, lockstep::FixedNum range);
 

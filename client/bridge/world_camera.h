@@ -5,11 +5,11 @@
 
 namespace client {
 
-// The camera that shows lobby and battle; it survives every scene. Null: there is none. MainCameraControl leads it.
+// The camera of lobby and battle, which survives scene changes. Null: there is none. Controlled by MainCameraControl.
 inline engine::Ref<engine::Camera> WorldCamera;
 
-// On the screen; margins are parts of it, below 0 beyond the rim. The second one takes the camera's own view of a
-// point.
+// Whether a point is on the screen. Margins are fractions of the screen; negative ones accept points beyond its edge.
+// CheckInMainCamera2 takes a position in the viewport.
 inline bool CheckInMainCamera2(glm::vec3 viewport, float disX, float disY) {
     return disX < viewport.x && viewport.x < 1 - disX && disY < viewport.y && viewport.y < 1 - disY && viewport.z >= 0;
 }

@@ -12,9 +12,9 @@ using lockstep::FixedQuaternion;
 
 static size_t BinAt(float degrees) { return size_t((degrees + 180) * 3) % Bins; }
 
-// A box of two units on each side and a column as thick, five units away in every direction: what lies behind them is
-// hidden, what stands before them or beside them isn't.
-TEST(BlindSpots, LieBehindWhatStandsInTheWay) {
+// A box of two units on each side, and a cylinder of the same width, five units away in every direction: they hide what
+// is behind them, but not what is beside them.
+TEST(BlindSpots, LieBehindObstacles) {
     for (int degrees = -180; degrees < 180; degrees += 15) {
         SCOPED_TRACE(degrees);
         const float angle = float(degrees) * 0.017453292f;
@@ -42,7 +42,7 @@ TEST(BlindSpots, LieBehindWhatStandsInTheWay) {
     }
 }
 
-TEST(BlindSpots, SomebodyInTheMiddleOfARoundThingSeesOn) {
+TEST(BlindSpots, AViewerAtACylindersCenterSeesOut) {
     BlindSpotCylinder round = BlindSpotJobUtils::UpdateBlindSpotCylinder({3, 4}, {3, 4}, 1);
     std::vector<float> map(BlindSpotJobUtils::Bins);
     BlindSpotJobUtils::ScheduleConvertToPolarMapJob({3, 0, 4}, {}, {&round, 1}, map);

@@ -4,9 +4,9 @@
 
 namespace tests {
 
-// What movement must feel like, whatever the network does.
-TEST(Movement, OwnHeroAnswersAtOnceAndEverybodyMovesEvenly) {
-    constexpr int Walks = 6; // a network is worse at one time than at another
+// How movement must look under any network conditions.
+TEST(Movement, OwnCharacterRespondsAtOnceAndAllMoveEvenly) {
+    constexpr int Walks = 6; // packet loss and jitter are random
     const RoughNetwork networks[] = {{0, 0, 0}, {120, 20, 5}, {200, 40, 5}};
     for (const RoughNetwork& network : networks) {
         SCOPED_TRACE(network.RoundTrip);
@@ -17,8 +17,8 @@ TEST(Movement, OwnHeroAnswersAtOnceAndEverybodyMovesEvenly) {
             ASSERT_GT(walk.Frames.size(), 900u);
             double answers = 0;
             for (double push : {1.5, 10.5, 12.5}) answers += walk.AnswerMs(push) / 3;
-            EXPECT_LE(answers, 25);                  // in the next picture
-            ownJumps += walk.Jumps(1.4, 23.9, true); // also out of breath, and along a wall
+            EXPECT_LE(answers, 25);                  // in the next frame
+            ownJumps += walk.Jumps(1.4, 23.9, true); // also when exhausted, and along a wall
             otherJumps += walk.Jumps(2, 23.9, false);
             EXPECT_LT(walk.Way(9.9, 10.4), 0.01f); // stands still
             EXPECT_LT(walk.Error(2, 5.9), 0.1f);

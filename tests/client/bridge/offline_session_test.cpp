@@ -19,7 +19,8 @@
 
 namespace client {
 
-// An offline battle on its own way: a pending start, the scene's runner with its players, the session.
+// An offline battle as the game starts it: a pending start, the scene's VorlanRunnerLocal with its players, the
+// session.
 class OfflineSession : public testing::Test {
   protected:
     void SetUp() override {
@@ -37,7 +38,7 @@ class OfflineSession : public testing::Test {
     void OpenScene() {
         engine::Object& object = engine::NewObject("Runner");
         m_runner = &object;
-        object.SetActive(false); // so that its players stand before it wakes
+        object.SetActive(false); // until its players are set
         auto& runner = object.Add<VorlanRunnerLocal>();
         runner.players = {StoredPlayer()};
         runner.robotNum = 5;
@@ -58,7 +59,7 @@ TEST_F(OfflineSession, BringsItsPlayersIntoTheBattle) {
     BattleData::LocalType = 2;
     OpenScene();
     VorlanConstants::SetEnterLocalRoomCall(1);
-    EXPECT_EQ(VorlanTools::GetVorlanGame(), nullptr) << "it waits for the scene's root";
+    EXPECT_EQ(VorlanTools::GetVorlanGame(), nullptr) << "the start is pending";
     VorlanConstants::CombatAwake();
     Play(90);
     sim::Frame* frame = VorlanTools::GetFrameVerified();
@@ -72,7 +73,7 @@ TEST_F(OfflineSession, BringsItsPlayersIntoTheBattle) {
 TEST_F(OfflineSession, StartsOnceAndOnlyWithoutANetworkError) {
     VorlanConstants::SetEnterLocalRoomCall(1);
     MatchUtils::NetWorkIsError = true;
-    VorlanConstants::CombatAwake(); // drops the start
+    VorlanConstants::CombatAwake(); // discards the start
     MatchUtils::NetWorkIsError = false;
     VorlanConstants::CombatAwake();
     EXPECT_EQ(VorlanTools::GetVorlanGame(), nullptr);
@@ -85,7 +86,7 @@ TEST_F(OfflineSession, StartsOnceAndOnlyWithoutANetworkError) {
     EXPECT_EQ(VorlanTools::GetVorlanGame(), game);
 }
 
-TEST_F(OfflineSession, TakesThePlayersThatItsSceneNames) {
+TEST_F(OfflineSession, UsesThePlayersThatTheSceneDefines) {
     BattleData::ResetLocal();
     const engine::Object& scene = engine::ReadTemplate(R"({"Name": "Runner", "VorlanRunnerLocal": {
         "players": [{}, {"roleId": 1002, "flag": 5, "v3": [1, 0, 2.5], "botType": "GOAP",

@@ -43,7 +43,7 @@ EntityHandle HeroOf(sim::Frame& frame, int user) {
     return {};
 }
 
-// Puts people where they have room, and knocks the hero back when nobody expects it.
+// Places the characters in open space, and knocks the own one back, which no prediction expects.
 class StagedFrame : public sim::Frame {
   public:
     explicit StagedFrame(FrameSharedContext& context) : Frame(static_cast<FrameContextUser&>(context)) {}
@@ -129,7 +129,7 @@ struct RoughWalk::Battle {
         parameters.MakeContext = [this](const SessionStartParameters&) { return MakeContext(); };
         parameters.MakeFrame = MakeFrame;
         client::GameData::SetUserId(FirstUser);
-        client::MatchManager::Instance().SetEnabled(false); // it advances online battles, too
+        client::MatchManager::Instance().SetEnabled(false); // it would advance the session, too
         LocalInput::Show();
         Own = SessionRunner::Start("user0", std::move(parameters),
                                    Room.Connect("user0", {network.RoundTrip / 2, network.Jitter, network.Loss}))
@@ -174,7 +174,7 @@ struct RoughWalk::Battle {
         }
     }
 
-    // The others' poses are no business of the client's views.
+    // The other players' poses must not reach the buffers of the client's views.
     void StepOthers() {
         std::swap(NoRings, SimpleFrameUtils::SimpleFrameBuffers);
         for (int i = 0; i < 2; ++i) {

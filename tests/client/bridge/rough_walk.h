@@ -4,8 +4,9 @@
 #include <memory>
 #include <vector>
 
-// Three people battle over a bad network, without a window. The first one follows a script and sees the battle through
-// the client's own views; every frame it is noted where his hero and the second one's are drawn.
+// A battle of three players over a simulated bad network, without a window. The first player's stick follows a script,
+// and the client's own views show the battle; each frame records where this player's character ("own") and the second
+// player's are drawn.
 namespace tests {
 
 struct RoughNetwork {
@@ -19,28 +20,29 @@ class RoughWalk {
     void Run(double seconds); // from the start of the fight
 
     struct Frame {
-        double Time, Seconds; // since the start, and how long it took
+        double Time, Seconds; // since the start; the frame's duration
         glm::vec3 Own, Other;
-        float Yaw;        // of the own hero, degrees
-        double ShownTick; // whose pose the own hero has
+        float Yaw;        // of the own character, degrees
+        double ShownTick; // time of the pose that the own character shows, in ticks
         bool IsHitch;
     };
     std::vector<Frame> Frames;
-    std::map<int, glm::vec3> Verified; // where the own hero really was, by tick
+    std::map<int, glm::vec3> Verified; // positions of the own character, by tick
 
-    // When the stick is pushed, and where to; then what the eye sees of it.
+    // When the stick is pushed, and in which direction. The functions measure the visible response.
     struct Push {
         double Time;
         float Yaw;
     };
     static const std::vector<Push> Pushes, Turns;
-    double AnswerMs(double push) const;    // until the own hero moves
-    double TurnMs(const Push& push) const; // until it has half turned
-    int Jumps(double from, double to,
-              bool isOwn) const; // steps of over 1.5 times what its speed allows, but after a hitch
+    double AnswerMs(double push) const;    // until the own character moves
+    double TurnMs(const Push& push) const; // until half of the turn is done
+    // Counts steps of over 1.5 times what the speed allows, except around a hitch.
+    int Jumps(double from, double to, bool isOwn) const;
     float LargestStep(double from, double to) const;
-    float Way(double from, double to) const;   // gone in all
-    float Error(double from, double to) const; // the most by which it was drawn beside the truth of the same moment
+    float Way(double from, double to) const; // length of the whole way
+    // largest distance between the drawn and the verified position of the same moment
+    float Error(double from, double to) const;
 
     static constexpr double KnockStanding = 25, KnockRunning = 28.3;
 

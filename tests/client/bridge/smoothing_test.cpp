@@ -41,10 +41,10 @@ TEST(Smoothing, ShowsWhatTheRingAllows) {
     };
     const FixedNum walk = FixedNum(1) / 8;
     const Case cases[] = {
-        {"nothing to go between yet", 2, walk, {false, false, 0, 2}},
+        {"too few poses", 2, walk, {false, false, 0, 2}},
         {"one tick later each time", 5, walk, {true, false, 101, 4}},
-        {"who stands is shown at once where he is", 5, 0, {true, true, 102, 1}},
-        {"too long a step is a jump", 5, FixedNum(5) / 2, {true, true, 102, 1}},
+        {"a standing entity is shown at its position at once", 5, 0, {true, true, 102, 1}},
+        {"a long step is a jump", 5, FixedNum(5) / 2, {true, true, 102, 1}},
         {"a full ring is emptied at once", 20, walk, {true, true, 102, 1}},
     };
     for (const Case& each : cases) {
@@ -57,7 +57,7 @@ TEST(Smoothing, ShowsWhatTheRingAllows) {
     }
 }
 
-TEST(Smoothing, GoesEvenlyWhileTicksKeepComing) {
+TEST(Smoothing, MovesEvenlyWhileTicksArrive) {
     SimpleFrameBuffer ring = Ring(4, FixedNum(1) / 8);
     SmoothParam param;
     Show(ring, param);

@@ -15,7 +15,8 @@
 #include "sim/model/components.h"
 #include "tests/client/hud/hud_test.h"
 
-// Whom the player watches and sees: the frame is set up by hand and asked, without letting time pass.
+// Which characters the player watches and sees. The tests change the verified frame and check the result without
+// further ticks.
 namespace client {
 
 using lockstep::EntityHandle, lockstep::Pose3D;
@@ -54,14 +55,14 @@ struct Watching : HudTest {
     std::vector<EntityHandle> mates, foes;
 };
 
-TEST_F(Watching, TheFallenWatchesHisTeamInTurnUntilHeLivesAgain) {
+TEST_F(Watching, DeadPlayersWatchTheirTeamInTurnUntilTheyRespawn) {
     EXPECT_TRUE(CameraFollow::IsFollowSelf());
     for (size_t i = 0; i < mates.size(); ++i) Set(mates[i], i > 1);
     Put(mates[0], 9), Put(mates[1], -3);
     Set(self, true);
     EXPECT_EQ(Next(), mates[1]) << "the nearest first";
     EXPECT_EQ(Next(), mates[0]);
-    EXPECT_EQ(Next(), mates[1]) << "all were seen";
+    EXPECT_EQ(Next(), mates[1]) << "all were watched";
     EXPECT_FALSE(CameraFollow::IsFollowSelf());
 
     Set(self, false);
@@ -69,7 +70,7 @@ TEST_F(Watching, TheFallenWatchesHisTeamInTurnUntilHeLivesAgain) {
     EXPECT_TRUE(CameraFollow::IsFollowSelf());
 }
 
-TEST_F(Watching, NoRoofIsOverWhoIsWatchedNext) {
+TEST_F(Watching, RoofsOpenAboveTheNextWatchedPlayer) {
     const std::unique_ptr<engine::Object> hut(&engine::ReadTemplate(R"({"RoundBuildingView": {"buildingTops": ["#Top"],
         "inRadius": 3, "outRadius": 4, "useGradual": true}, "Children": [{"Name": "Top"}]})",
                                                                     "test"));
@@ -84,7 +85,7 @@ TEST_F(Watching, NoRoofIsOverWhoIsWatchedNext) {
     EXPECT_FALSE(made.Find("Top")->IsActive());
 }
 
-TEST_F(Watching, OtherTeamsAreWatchedOnlyWhenAskedFor) {
+TEST_F(Watching, OtherTeamsAreWatchedOnlyIfEnabled) {
     for (EntityHandle mate : mates) Set(mate, true);
     for (size_t i = 0; i < foes.size(); ++i) Put(foes[i], 9 + int(i));
     Put(foes[2], 4);
@@ -95,8 +96,8 @@ TEST_F(Watching, OtherTeamsAreWatchedOnlyWhenAskedFor) {
     CameraFollow::IsWatchOther = false;
 }
 
-TEST_F(Watching, WhoAimsAThrowFarSeesMoreOfThatSide) {
-    BattleNewbieData::Switches.fill(true); // lessons hide some controls
+TEST_F(Watching, TheCameraLooksAheadToAFarThrow) {
+    BattleNewbieData::Switches.fill(true); // tutorials hide some controls
     sim::KnapsackUtils::AddProp(Frame(), self, 21001, 1, 0, false);
     Frame().Get<sim::Knapsack>(self).TacVal = 3;
     const auto play = [&] {
@@ -128,8 +129,8 @@ TEST_F(Watching, TheCameraComesNearerWhenTheBattleHasEnded) {
     EXPECT_NEAR(after, before - 3.6f, 0.2f);
 }
 
-// It doesn't flicker while the next answer is on its way.
-TEST_F(Watching, WhatAWallHidesStaysDark) {
+// The blind spots don't flicker while the next obstacle query is pending.
+TEST_F(Watching, AreasBehindAWallStayHidden) {
     GraphicsController::Instance().SetEnableFov(true);
     const auto shapes = [&] {
         app.Frame(1 / 30.);
@@ -143,7 +144,7 @@ TEST_F(Watching, WhatAWallHidesStaysDark) {
     GraphicsController::Instance().SetEnableFov(false);
 }
 
-TEST_F(Watching, StepsAreHeardFromBeyondTheScreen) {
+TEST_F(Watching, StepsAreHeardFromOutsideTheScreen) {
     for (EntityHandle foe : foes) Put(foe, 60);
     auto& place = Frame().Get<Pose3D>(foes[0]).Position;
     place = Frame().Get<Pose3D>(self).Position - lockstep::FixedVector3(0, 0, 7);
@@ -154,7 +155,7 @@ TEST_F(Watching, StepsAreHeardFromBeyondTheScreen) {
     EXPECT_LT(NearFoes::GetNearEnemyDirection(Frame()).y, -6);
 }
 
-TEST_F(Watching, WhoWasFoundStaysFoundUntilHeIsFartherAway) {
+TEST_F(Watching, ScoutedEnemiesStayScoutedUpToALargerDistance) {
     auto& avatar = Frame().Get<sim::Avatar>(self);
     avatar.ScoutDistance = 10;
     avatar.SeparationDistance = 13;
@@ -172,7 +173,7 @@ TEST_F(Watching, WhoWasFoundStaysFoundUntilHeIsFartherAway) {
     }
 }
 
-TEST_F(Watching, ATapAimsAtTheNearestWhoIsSeen) {
+TEST_F(Watching, ATapAimsAtTheNearestVisibleEnemy) {
     RoomData::UpdatePlayerData();
     for (auto [entity, data] : RoomData::PlayerDict()) data->InCamera = data->InBlindSpot = false;
     const auto place = [&](size_t foe, int away, bool isSeen) {
@@ -185,17 +186,17 @@ TEST_F(Watching, ATapAimsAtTheNearestWhoIsSeen) {
     for (size_t i = 0; i < foes.size(); ++i) place(i, 90, false);
     EXPECT_EQ(NearFoes::GetNearestInCamera(false, 10), glm::vec2(0));
     const RoomData* near = place(0, -3, false);
-    EXPECT_EQ(glm::normalize(NearFoes::GetNearEnemyDirection(Frame())), glm::vec2(0, -1)) << "an arrow leads there";
+    EXPECT_EQ(glm::normalize(NearFoes::GetNearEnemyDirection(Frame())), glm::vec2(0, -1)) << "an arrow points there";
     place(1, 4, true);
     place(2, 20, true);
     EXPECT_NEAR(NearFoes::GetNearestInCamera(false, 10).y, 0.4f, 0.01f) << near->Name;
-    EXPECT_EQ(NearFoes::GetNearEnemyDirection(Frame()), glm::vec2(0)) << "somebody is in the picture";
+    EXPECT_EQ(NearFoes::GetNearEnemyDirection(Frame()), glm::vec2(0)) << "an enemy is on the screen";
     RoomData::GetData(foes[1])->InvisibleType = InvisibleType::Absolutely;
     EXPECT_NEAR(NearFoes::GetNearestInCamera(false, 10).y, 1, 0.01f);
 }
 
-// The aim goes to a ghost only when nobody else is left, whoever of the two comes first among the players.
-TEST_F(Watching, AGhostIsAimedAtWhenNobodyElseLives) {
+// A ghost is targeted only if no other enemy is alive, whatever their order among the players.
+TEST_F(Watching, AGhostIsTargetedOnlyWithoutLivingEnemies) {
     RoomData::UpdatePlayerData();
     for (EntityHandle foe : foes) {
         RoomData& data = *RoomData::GetData(foe);
@@ -213,7 +214,7 @@ TEST_F(Watching, AGhostIsAimedAtWhenNobodyElseLives) {
         dead.State = CombatState::Ghost, other.State = CombatState::Idle;
         EXPECT_EQ(aimsAt(), living);
         const auto before = std::exchange(other.Point, dead.Point - lockstep::FixedVector3(0, 0, 30));
-        EXPECT_EQ(aimsAt(), EntityHandle()) << "he lives, though out of reach";
+        EXPECT_EQ(aimsAt(), EntityHandle()) << "alive, though out of range";
         other.Point = before, other.State = CombatState::Death;
         EXPECT_EQ(aimsAt(), ghost);
     }
