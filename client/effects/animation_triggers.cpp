@@ -94,7 +94,7 @@ void AnimationTrigger::PlayWithIndex(int animIndex, bool stopAtEnd, bool switchI
     const int most = int(m_Visible ? m_ClipNames.size() : m_AnimationClips.size());
     if (!m_Animation || animIndex < 0 || animIndex >= std::min(most, int(m_ClipNames.size()))) return;
     const std::string name = m_ClipNames[size_t(animIndex)];
-    AnimationExtend::Callback end = [] {}; // takes the place of an earlier one
+    AnimationExtend::Callback end = [] {}; // replaces an earlier callback
     if (!stopAtEnd && switchIdle) end = [this] { PlayIdle(); };
     if (!stopAtEnd && !switchIdle) end = [this, animIndex] { PlayWithIndex(animIndex, false, false, 0); };
     AnimationExtend::GotoAndPlay(*m_Animation, name, time, std::move(end));
@@ -195,12 +195,12 @@ void AnimatorTrigger::Play(AcPreset preset, bool isMoving, bool isOn) {
         return m_Animator->Trigger(isOn ? JumpStart : JumpEnd);
     case AcPreset::GraGun:
         return m_Animator->Trigger(GraGun);
-    default: // the others only change the controller
+    default: // the others only replace the controller
         return;
     }
 }
 
-// --- Smaller ones
+// --- Other components
 
 void AnimationEffect::Bind(const Asset<AnimationClip>& clip, WrapMode wrap) {
     const ClipRef copy = clip.IsSet() ? CopyOf(FindClip(clip.Path)) : nullptr;

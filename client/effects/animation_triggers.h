@@ -8,7 +8,7 @@
 #include "common/enum_names.h"
 #include "engine/animation/animation.h"
 
-// Animations of models that the simulation sets off.
+// Plays animations of models when the simulation triggers them.
 namespace engine {
 class Animator;
 }
@@ -20,16 +20,16 @@ namespace client {
 
 class AudioSourceInfo;
 
-// Plays single clips by number; the first one whenever there is nothing else to do. Rests while nobody sees it.
+// Plays single clips by index, and the first one while idle. Paused while the model isn't visible.
 class AnimationTrigger : public Component, public IVisibility {
   public:
     Ref<Object> root; // the model's
     int32_t TriggerID = 0;
-    Asset<AnimationClip> m_showAnimClip; // whenever it is shown
+    Asset<AnimationClip> m_showAnimClip; // played when the model is shown
     std::vector<Asset<AnimationClip>> m_AnimationClips;
     std::vector<Ref<AudioSourceInfo>> m_AudioSourceInfos; // one for each clip; may be none
-    Asset<AnimationClip> m_SuffHarmAnimClip;              // when it is hurt
-    bool m_ShStopAtEnd = false;                           // and it stays as it is then
+    Asset<AnimationClip> m_SuffHarmAnimClip;              // played when the entity is damaged
+    bool m_ShStopAtEnd = false;                           // holds the last pose of the damage clip
 
     void PlayWithIndex(int animIndex, bool stopAtEnd, bool switchIdle, float time);
     void PlayIdle();
@@ -44,7 +44,7 @@ class AnimationTrigger : public Component, public IVisibility {
     void BindAnimation();
     void BindAnimationClip(const ClipRef& clip, const std::string& name);
     bool IsOwn(lockstep::EntityHandle entity) const;
-    std::vector<std::string> m_ClipNames; // the numbered ones, then the one when shown, then the one when hurt
+    std::vector<std::string> m_ClipNames; // by index: m_AnimationClips, then the clips for showing and for damage
     int m_ClipIndex = 0;
     Ref<Animation> m_Animation;
     Ref<EntityViewBase> m_View;
@@ -52,18 +52,18 @@ class AnimationTrigger : public Component, public IVisibility {
     double m_Time = 0; // when the clip was started
 };
 
-// What an animator can be told to do; the simulation names them by bits.
+// Actions of an animator that the simulation requests, one bit for each.
 enum class AcPreset : int32_t { Idle, Move, Attack, Death, Run, Alarm, Spell, Win, Jump, GraGun };
 ENUM_NAMES(AcPreset, Idle, Move, Attack, Death, Run, Alarm, Spell, Win, Jump, GraGun)
 
-// Another controller for what an animator does.
+// Replaces an animator's controller for a preset.
 struct RuntimeAc {
     AcPreset Type{};
     std::string Ac;
     RECORD(RuntimeAc, 0, Type, Ac)
 };
 
-// Sets an animator's parameters, one by its number or what a preset says.
+// Sets an animator's parameters: one by its index, or those of presets.
 class AnimatorTrigger : public Component {
   public:
     Ref<Object> root;
@@ -80,7 +80,7 @@ class AnimatorTrigger : public Component {
     Ref<EntityViewBase> m_View;
 };
 
-// A clip whenever it is shown, then another one in a loop.
+// Plays a clip when the object is shown, then loops another one.
 struct AnimationEffect : Component {
     Asset<AnimationClip> m_StartAnimClip, m_LoopAnimClip;
     void OnAwake() override;
@@ -91,7 +91,7 @@ struct AnimationEffect : Component {
     Ref<Animation> m_Animation;
 };
 
-// Puts parts back to where they were when it was shown, and their animators to their start.
+// Restores the transforms that parts had when the object was enabled, and resets their animators.
 struct AnimatorResetParam {
     Ref<engine::Animator> Animator;
     Ref<Object> Transform;
@@ -106,9 +106,9 @@ struct AnimatorReset : Component {
     void OnDisable() override { Rebind(); }
 };
 
-// For events of animations and buttons. An empty name: the default clip, or all.
+// Functions for events of animations and buttons. Empty name: the default clip, or all clips.
 struct AnimationTools : Component {
-    Ref<Animation> an, stopAn; // what is played, and what is stopped
+    Ref<Animation> an, stopAn; // the one to play, and the one to stop
     void PlayAnimation(std::string anClipName);
     void StopAnimation(std::string anClipName);
     void PlayEndTest(std::string text);

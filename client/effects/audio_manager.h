@@ -5,24 +5,25 @@
 #include "client/effects/music_player.h"
 #include "client/framework/singleton.h"
 
-// Plays the sounds and the music that objects describe (audio_source_info.h). One voice for each of them.
+// Plays the sounds and the music that AudioSourceInfo components define, with one voice for each.
 //     AudioManager::Instance().PlaySound(weapon.Shot);
 namespace client {
 
 class AudioManager : public UGlobalSingleton<AudioManager> {
   public:
-    // 0 to 1, of the music and of everything else that sounds.
+    // 0 to 1: of the music, and of all other sounds.
     float MusicVolume() const { return m_MusicVolume; }
     void SetMusicVolume(float volume);
     float SoundVolume() const { return m_SoundVolume; }
     void SetSoundVolume(float volume);
 
-    // 1: it isn't for the one whom the camera follows, and has ended at once. The callback is told when it ends.
+    // Calls back when the sound ends. Returns 1 if the sound isn't meant for the followed player: then it ends
+    // immediately.
     int32_t PlaySound(AudioSourceInfo& asInfo, PlayEnd cb = {});
-    void PlaySound(const std::string& path); // everywhere
+    void PlaySound(const std::string& path); // without a position
     void StopSound(AudioSourceInfo& asInfo);
     void PlayBGM(AudioSourceInfo& asInfo) { m_music.Play(asInfo); }
-    void PlayBGM(const std::string& path, bool) { m_music.Play(path); } // always in a loop
+    void PlayBGM(const std::string& path, bool) { m_music.Play(path); } // always loops
     void StopBGM() { m_music.Stop(); }
 
     static engine::SoundRef GetAudioPrefab(AudioSourceInfo& asInfo) { return asInfo.LoadClip(); }
@@ -32,7 +33,7 @@ class AudioManager : public UGlobalSingleton<AudioManager> {
     void OnLateFrame() override;
 
   private:
-    static constexpr size_t AsPoolCount = 128; // that wait to be used again
+    static constexpr size_t AsPoolCount = 128; // most idle sources that are kept for reuse
     static constexpr const char* s_AudioObjPath = "Prefabs/Audio/Audio";
     engine::AudioSource* TakeSource();
 
@@ -40,7 +41,7 @@ class AudioManager : public UGlobalSingleton<AudioManager> {
     float m_MusicVolume = 1, m_SoundVolume = 1;
     const engine::Object* s_AudioObjPrefab = nullptr;
     std::vector<engine::Ref<engine::AudioSource>> m_ASPool;
-    std::vector<engine::Ref<AudioSourceInfo>> m_playing; // each knows its voice
+    std::vector<engine::Ref<AudioSourceInfo>> m_playing; // each holds its voice
 };
 
 } // namespace client

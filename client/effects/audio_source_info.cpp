@@ -68,7 +68,7 @@ void AudioSourceInfo::PlayItself() {
     throw common::ArgumentOutOfRangeError("m_AudioType");
 }
 
-// For trying out a sound: plays its object's once a second.
+// For testing a sound: plays its object's AudioSourceInfo once a second.
 struct AudioTest : engine::Component {
     void OnFrame() override {
         auto* info = Owner().Get<AudioSourceInfo>();

@@ -38,7 +38,7 @@ void BulletView::OnDisable() {
     Init();
 }
 
-// Also what was left to do for the bullet before.
+// Also cancels the pending steps of the previous bullet.
 void BulletView::Init() {
     m_StartPos = FinalPos = glm::vec3(0);
     m_TotalTime = m_CurTime = 0;
@@ -90,7 +90,7 @@ void BulletView::OnArrivedFinalPos() {
 }
 
 void BulletView::OnFrame() {
-    if (!VorlanTools::GetVorlanGame()) return End(); // it was shown while the battle ended
+    if (!VorlanTools::GetVorlanGame()) return End(); // the battle ended while it was visible
     SyncBulletView();
     CheckBulletInvisible();
     CheckRecycleItemRef();
@@ -127,7 +127,7 @@ void BulletView::CheckDeactiveItemRef() {
     if (m_DelayDeactive >= 1 && --m_DelayDeactive == 0) Owner().SetActive(false);
 }
 
-// Nothing flies on into the next battle.
+// Bullets must not fly on into the next battle.
 void BulletView::OnGameDestroyed(SimGame&) { End(); }
 void BulletView::End() {
     if (m_DelayDeactive < 1) Projectile::RecycleBulletImmediate(BulletId, BulletItemRef, BulletPool::REF_IDLE);

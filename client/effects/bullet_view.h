@@ -4,8 +4,8 @@
 #include "client/framework/pool_base.h"
 #include "engine/reflect/class_info.h"
 
-// What one sees of a shot: an object from a pool that follows its bullet, then flies on by itself to where the bullet
-// ended, fades and goes back.
+// The visible part of a shot: an object from a pool that follows its bullet's view, then moves on by itself to where
+// the bullet ended, fades and returns to the pool.
 namespace engine {
 class Animation;
 struct ParticleSystem;
@@ -13,14 +13,14 @@ struct TrailRenderer;
 } // namespace engine
 namespace client {
 
-using BulletPool = common::ObjectPoolInst<Ref<Object>, int32_t>; // objects of one bullet of the prop table
+using BulletPool = common::ObjectPoolInst<Ref<Object>, int32_t>; // objects for one bullet id of the prop table
 
-// The parts of such an object.
+// The parts of a bullet's object.
 struct BulletTrail : Component {
     Ref<Object> Bullet;
-    Ref<Object> Trail;          // none: nothing is left behind
-    float DelayActive = 0.1f;   // s from the shot until it shows
-    float DelayDeactive = 0.1f; // s that the trail needs to fade
+    Ref<Object> Trail;          // none: no trail
+    float DelayActive = 0.1f;   // s from the shot until the bullet is visible
+    float DelayDeactive = 0.1f; // s until the trail has faded
     Ref<engine::Animation> Animation;
 
     void ClearTrails();
@@ -29,19 +29,19 @@ struct BulletTrail : Component {
 
 class BulletView : public SimViewCallbacks {
   public:
-    static constexpr float InvisibleTime = 0.04f; // s from the end of its way until it is hidden
+    static constexpr float InvisibleTime = 0.04f; // s from the arrival until the bullet is hidden
 
     int32_t BulletId = 0;
-    float BulletSpeed = 0; // units a second
+    float BulletSpeed = 0; // units per second
     glm::vec3 FinalPos{0};
     BulletPool::ItemRef BulletItemRef;
     Ref<client::BulletTrail> BulletTrail;
 
-    EntityViewBase* EntityView() const { return m_EntityView.Get(); } // null: it flies by itself
+    EntityViewBase* EntityView() const { return m_EntityView.Get(); } // null: it moves by itself
     void SetEntityView(EntityViewBase* view);
     void CopyEntityView();
     void Init();
-    void ResolveBulletFinalPos(); // from where it is now
+    void ResolveBulletFinalPos(); // starts the rest of the flight, from the current position
     void OnArrivedFinalPos();
     void PlayParticles();
     void StopParticles();
@@ -53,7 +53,7 @@ class BulletView : public SimViewCallbacks {
     void OnGameDestroyed(SimGame& game) override;
 
   private:
-    void End(); // at once, with the battle
+    void End(); // immediately, when the battle ends
     void SyncBulletView();
     void CheckBulletInvisible();
     void CheckRecycleItemRef();

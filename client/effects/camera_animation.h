@@ -12,11 +12,11 @@ namespace client {
 using namespace engine;
 class CameraFollow;
 
-// Flies the battle's camera from one place to another; meanwhile it follows nobody.
+// Moves the battle's camera from one position to another. CameraFollow is paused meanwhile.
 class CameraAnimation : public Component {
   public:
     static inline Ref<CameraAnimation> Instance;
-    std::vector<Curve> curves; // how a flight speeds up and slows down, by index
+    std::vector<Curve> curves; // easing curves, chosen by index
     Ref<CameraFollow> cameraFollow;
 
     void Init(Object& camera) { m_camera = &camera; }
@@ -28,10 +28,11 @@ class CameraAnimation : public Component {
         DoMove(
             start, [end] { return end; }, seconds, curveXIndex, curveYIndex, curveZIndex, std::move(callback));
     }
-    // To what may move meanwhile. Another flight ends without its callback.
+    // The end is a function, since the target may move meanwhile. Replaces a running flight, whose callback isn't
+    // called.
     void DoMove(glm::vec3 start, std::function<glm::vec3()> end, float seconds, int curveXIndex, int curveYIndex,
                 int curveZIndex, std::function<void()> callback = {});
-    void Stop() { m_tween.Kill(); } // on its way, without its callback
+    void Stop() { m_tween.Kill(); } // where it is, without its callback
 
     void OnAwake() override { Instance = this; }
 

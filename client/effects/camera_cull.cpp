@@ -21,7 +21,7 @@ void CameraCull::OnAwake() {
 
 void CameraCull::OnFrame() { Register(); }
 
-// Again and again until there is a battle's camera.
+// Retried in each frame until the battle's camera exists.
 void CameraCull::Register() {
     if (!m_isRegister) m_isRegister = CameraExtensions::RegisterCulling(MainCamera(), m_cullInfo, false);
 }

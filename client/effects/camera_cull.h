@@ -1,10 +1,10 @@
 #pragma once
 #include "client/effects/camera_cull_controller.h"
 
-// Small things that scene objects do for the battle's camera.
+// Components of scene objects that depend on the battle's camera.
 namespace client {
 
-// Its object is switched off while it is far away or outside the picture.
+// Deactivates its object while it is far from the camera or outside its view.
 class CameraCull : public Component {
   public:
     float radius = 1.5f;
@@ -31,7 +31,7 @@ bool RegisterCulling(Camera* camera, const CullInfo& info, bool update);
 bool UnregisterCulling(Camera* camera, const CullInfo& info, bool update);
 } // namespace CameraExtensions
 
-// Stands aside from its parent so that it seems upright wherever it is in the picture.
+// Shifts its object sideways from the parent, so that it looks upright anywhere on the screen.
 struct PerspectiveCorrect : Component {
     void OnLateFrame() override;
 };

@@ -9,18 +9,18 @@ using namespace engine;
 
 struct CullInfo {
     float radius = 1.5f;
-    Ref<Object> transform; // the sphere's middle, and what is switched
+    Ref<Object> transform; // the sphere's center, and the object that is deactivated
     bool operator==(const CullInfo&) const = default;
 };
 
-// Switches objects off that lie far from the battle's camera or outside its picture.
+// Deactivates objects that are far from the battle's camera or outside its view.
 class CameraCullController : public Component {
   public:
     std::vector<float> cullDistance{20};
 
     void Init(Camera& camera);
     void UpdateCull();
-    // With update the change counts at once, else within ten frames.
+    // With `update` the change takes effect immediately, else within ten frames.
     void RegisterCulling(const CullInfo& info, bool update);
     void UnregisterCulling(const CullInfo& info, bool update);
     void ClearCameraCull();

@@ -13,13 +13,13 @@ class Mesh;
 }
 namespace client {
 
-struct MappingNode { // vertices that became one, in a chain
+struct MappingNode { // linked list of vertices that were merged into one
     MappingNode* Next = nullptr;
     int32_t Mapping = 0;
 };
 
-// Carries one kind of vertex data through the simplification of a mesh: positions, colours, weights. Execute may run on
-// several threads at once, each index on one of them; their chains share no vertex.
+// Applies the simplification of a mesh to one kind of vertex data: positions, colours, weights. Execute may run on
+// several threads with different indices, whose lists share no vertex.
 template <class T>
 class CopyMeshJob {
   public:
@@ -33,7 +33,7 @@ class CopyMeshJob {
         if (inArray.size() > _array.size()) throw common::ArgumentOutOfRangeError("inArray");
         std::copy(inArray.begin(), inArray.end(), _array.begin());
     }
-    // Moves the values behind that head one place along the chain; the first stays as it is, the last one goes.
+    // Shifts the values of this index's list by one node: the first value stays, too, and the last one is dropped.
     void Execute(int32_t index) {
         MappingNode* node = _pHeadArray[size_t(index)].Next;
         for (T carried = At(*node); (node = node->Next);) std::swap(carried, At(*node));
@@ -51,7 +51,7 @@ class CopyMeshJob {
     std::vector<T> _array;
 };
 
-// A simplified mesh, and which of its vertices stands for each of the full one's.
+// A simplified mesh, and the index of its vertex for each vertex of the full mesh.
 struct MeshSimplifyAsset {
     engine::Asset<engine::Mesh> m_Mesh;
     std::vector<int32_t> m_VertMapping;

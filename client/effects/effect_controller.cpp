@@ -20,7 +20,7 @@
 #include "sim/model/events.h"
 #include "sim/model/frame.h"
 
-// Binding, what it hears, and how one effect object is played.
+// Binding to an entity, events, and playing one effect object.
 namespace client {
 
 using lockstep::EntityHandle;
@@ -30,13 +30,13 @@ COMPONENT(EffectController, SimViewCallbacks, EnableEffectId, m_TopMountPoint, m
           m_VisibleMountPoints, m_StealthAlpha, m_SmoothTotalTime, PlayerModel, BlinkColor, BlinkIntensity, BlinkTime,
           DissolveClipStart, DissolveClipEnd, DissolveTime, PickAudio, DiscardAudio, KillAudio, CureAudio)
 
-// --- Whose effects
+// --- Binding
 
 void EffectController::InitView() {
     m_entityView = Owner().GetAbove<EntityViewBase>();
     if (!m_entityView) m_entityView = Owner().GetBelow<EntityViewBase>();
     ShowPlayerModel(1);
-    m_ExpectAlpha = 1; // whoever had the model last may have been hidden
+    m_ExpectAlpha = 1; // the model's previous entity may have been hidden
     m_SmoothLeftTime = 0;
     OnLeaveDissolve();
     OnLeaveBlink();
@@ -105,7 +105,7 @@ Object* EffectController::GetMountPoint(EffectMountPoint position) const {
 }
 Object* EffectController::GetMountPoint(const EffectAssetData& record) const { return GetMountPoint(record.Position); }
 
-// --- What it hears
+// --- Events
 
 bool EffectController::IsOwn(EntityHandle entity) const { return m_entityView && m_entityView->EntityHandle == entity; }
 

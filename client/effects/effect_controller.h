@@ -15,8 +15,8 @@
 #include "engine/render/material.h"
 #include "engine/scene/component_task.h"
 
-// Sits on the model of whatever shows effects: plays what the simulation tells of its entity, and changes how the whole
-// model is drawn (hidden, flashing, glowing, dissolving).
+// Component of a model that shows effects: plays the effects that the simulation triggers for its entity, and changes
+// how the whole model is drawn (hidden, blinking, glowing, dissolving).
 namespace engine {
 struct Group;
 struct Renderer;
@@ -31,7 +31,7 @@ class AudioSourceInfo;
 
 enum class EffectPlayResult : int32_t { PLAY_INVALID = -1, PLAY_FAILED = 0, PLAY_SUCCESS = 1 };
 
-// On the model of an effect controller: where it holds things.
+// Component of the model that has mount points in its hands.
 struct HandPoints {
     virtual Object* LeftMountPoint() const = 0; // null: it has none
     virtual Object* RightMountPoint() const = 0;
@@ -44,40 +44,41 @@ class EffectController : public SimViewCallbacks {
   public:
     using EffectInst = sim::EffectInst;
 
-    // Of the template.
-    int32_t EnableEffectId = 0; // played whenever it is enabled; below 1: none
+    // Settings of the template.
+    int32_t EnableEffectId = 0; // played when the controller is enabled; below 1: none
     Ref<Object> m_TopMountPoint, m_MiddleMountPoint, m_BottomMountPoint;
     std::vector<Ref<Object>> m_VisibleMountPoints; // hidden together with the model
     float m_StealthAlpha = 0.2f, m_SmoothTotalTime = 1;
-    Ref<Object> PlayerModel; // whose renderers are the model; none: the own object's
+    Ref<Object> PlayerModel; // object whose renderers are the model's; none: the controller's own
     Color BlinkColor{255, 255, 255};
     float BlinkIntensity = 2, BlinkTime = 0.2f;
     float DissolveClipStart = 2, DissolveClipEnd = 0, DissolveTime = 0.2f;
     Ref<AudioSourceInfo> PickAudio, DiscardAudio, KillAudio, CureAudio;
 
-    // effect_controller.cpp: binding. A model from a pool is bound anew for each entity that it shows.
-    void Init(lockstep::EntityHandle entity, Group* canvas = nullptr); // canvas: what floats over it and fades with it
+    // effect_controller.cpp: binding to an entity. A model from a pool is bound again for each entity that it shows.
+    void Init(lockstep::EntityHandle entity, Group* canvas = nullptr);
     void AddEvent();
     void RemoveEvent();
-    EntityViewBase* EntityView() const { return m_entityView.Get(); } // null: nothing is shown
-    void OnUpdateCamera(sim::Frame& frame);                           // its glow depends on who is followed
-    Object* GetMountPoint(EffectMountPoint position) const;           // null: the model has none
+    EntityViewBase* EntityView() const { return m_entityView.Get(); } // null: not bound
+    void OnUpdateCamera(sim::Frame& frame);                 // updates the glow, which depends on the followed entity
+    Object* GetMountPoint(EffectMountPoint position) const; // null: the model has none
     Object* GetMountPoint(const EffectAssetData& record) const;
 
     EffectPlayResult PlayEffect(Object* object, std::function<void()> onEnd = {});
-    void ShowEffect(Object* object); // parts marked "Effect" hide with a model that can hardly be seen
+    void ShowEffect(Object* object); // parts tagged "Effect" are hidden with a nearly invisible model
     void StopEffect(Object* object);
     void PlayEffectAudio(Object* object);
     void ResetEffects();
     void ResetAudios();
 
-    // effect_controller_inst.cpp: effects on its entity. followType 1: on the mount point, else in the world.
+    // effect_controller_inst.cpp: effects of its entity. followType 1: attached to the mount point, else placed in the
+    // world.
     void AddEffectAsync(lockstep::EntityHandle entity, const EffectInst& inst, int followType,
                         lockstep::EntityHandle target);
     common::Task<EffectInstRef> AddEffectObjAsync(lockstep::EntityHandle entity, EffectInst inst, int followType,
                                                   lockstep::EntityHandle target);
     void AutoEffectAsync(lockstep::EntityHandle entity, const EffectInst& inst, int followType,
-                         lockstep::EntityHandle target); // ends by itself
+                         lockstep::EntityHandle target); // the effect ends by itself
     Object* AddEffectSync(lockstep::EntityHandle entity, const EffectInst& inst, int followType,
                           lockstep::EntityHandle target);
     Object* AutoEffectSync(lockstep::EntityHandle entity, const EffectInst& inst, int followType,
@@ -86,14 +87,14 @@ class EffectController : public SimViewCallbacks {
                       lockstep::EntityHandle target = {});
     Object* GetEffectObj(const EffectInst& inst) const;
     static common::Task<> PreloadEffectInstAsync(int effectId, int skinId, int count);
-    static Object& ObjCache(); // idle effect objects stand below it
+    static Object& ObjCache(); // parent of idle effect objects
 
     EffectInstRef& PushEffectInstRef(EffectInstRef ref, const EffectAssetData& record);
     bool SetEffectInstRef(const EffectAssetData& record, const EffectInstRef& ref);
     EffectInstRef GetEffectInstRef(const EffectAssetData& record, const EffectInst& inst) const;     // empty: none
     int PopEffectInstRef(const EffectAssetData& record, const EffectInst& inst, EffectInstRef& out); // -1: none
 
-    // effect_controller_states.cpp: the whole model.
+    // effect_controller_states.cpp: how the whole model is drawn.
     void ShowPlayerModel(float alpha);
     void HidePlayerModel();
     void SetMountPointVisible(bool visible);
@@ -105,9 +106,10 @@ class EffectController : public SimViewCallbacks {
     void OnLeaveBlink();
     void OnEnterDissolve();
     void OnLeaveDissolve();
-    void SetGlow(bool enable, const Color* color = nullptr);          // null: in the material's own
-    void OnEnterDeath(lockstep::EntityHandle entity, Object* effect); // its face shows on what it leaves
-    engine::TexturePtr FaceOf(lockstep::EntityHandle entity) const;   // null: it has none. The first time it is drawn
+    void SetGlow(bool enable, const Color* color = nullptr); // null: the material's own color
+    // shows its face on the object that it leaves behind
+    void OnEnterDeath(lockstep::EntityHandle entity, Object* effect);
+    engine::TexturePtr FaceOf(lockstep::EntityHandle entity) const; // null: it has none; drawn on first use
     void EnterSpecialEffect(const EffectAssetData& record, lockstep::EntityHandle entity, lockstep::EntityHandle target,
                             Object* effect);
     void LeaveSpecialEffect(const EffectAssetData& record, lockstep::EntityHandle entity, lockstep::EntityHandle target,
@@ -115,7 +117,7 @@ class EffectController : public SimViewCallbacks {
     void CheckRendersAndMaterials();
     bool IsDirty = true;                                                     // its renderers have changed
     uint8_t BlinkPriority = 0;                                               // weaker blinks wait
-    const engine::PropertyBlock& Properties() const { return m_Properties; } // one for all its renderers
+    const engine::PropertyBlock& Properties() const { return m_Properties; } // shared by all its renderers
 
     void OnAwake() override { AddEvent(); }
     void OnEnable() override;
@@ -129,7 +131,7 @@ class EffectController : public SimViewCallbacks {
     void PlayEnableEffect();
     bool IsOwn(lockstep::EntityHandle entity) const;
 
-    struct Showing { // what belongs to one of them from its beginning to its end
+    struct Showing { // the parameters of one playing effect
         EffectInst Inst;
         int FollowType = 0;
         lockstep::EntityHandle Entity, Target;
@@ -159,7 +161,7 @@ class EffectController : public SimViewCallbacks {
     Ref<Group> m_playerCanvasGroup;
     bool m_isInitEvent = false;
     common::OrderedMap<int32_t, EffectInstRefArray> m_DictEffectInstRefs; // by the effect's id
-    FadingEffects m_fading;                                               // that are over
+    FadingEffects m_fading;                                               // effects that have ended and fade out
 
     std::vector<Ref<Renderer>> m_renderers;
     engine::PropertyBlock m_Properties;

@@ -8,7 +8,8 @@
 #include "engine/scene/maths.h"
 #include "engine/scene/routines.h"
 
-// The effects of one entity: added, shown for their time, taken away, also while their objects are still being loaded.
+// Effects of one entity: adds them, shows them for their duration and removes them, even while their objects are being
+// loaded.
 namespace client {
 
 using common::Task;
@@ -25,7 +26,7 @@ static int NextNumber() {
     return ++number;
 }
 
-// --- What it shows now
+// --- Current effects
 
 EffectInstRef& EffectController::PushEffectInstRef(EffectInstRef ref, const EffectAssetData& record) {
     return m_DictEffectInstRefs.GetOrAdd(record.Id ? record.Id : RecordOf(ref.Inst).Id).Add(std::move(ref));
@@ -62,7 +63,7 @@ int EffectController::PopEffectInstRef(const EffectAssetData& record, const Effe
         all->RemoveAt(index);
         EffectInstPools::RecycleEffectInstRef(record, out);
     } else {
-        (*all)[index].State = EffectInstState::Invalid; // whoever loads it ends it
+        (*all)[index].State = EffectInstState::Invalid; // released once it is loaded
         out = (*all)[index];
     }
     return index;
@@ -90,7 +91,7 @@ void EffectController::ResetEffects() {
     }
 }
 
-// --- One showing
+// --- Playing an effect
 
 void EffectController::SetEffectPosition(Object& object, const EffectAssetData& record, const Showing& showing) {
     object.Scale = glm::vec3(1);
@@ -113,7 +114,7 @@ Task<EffectInstRef> EffectController::LoadEffectPoolItemRefAsync(Showing showing
     loaded.Ref = co_await EffectInstPools::GetEffectPoolItemRefAsync(record, showing.Inst);
     if (loaded.Ref) loaded.Obj = loaded.Ref->Item;
     EffectInstRef* stored = self ? Find(record, showing.Number) : nullptr;
-    if (!stored || stored->State == EffectInstState::Invalid) { // ended meanwhile
+    if (!stored || stored->State == EffectInstState::Invalid) { // removed while loading
         EffectInstPools::RecycleEffectInstRef(record, loaded);
         if (stored) m_DictEffectInstRefs[record.Id].RemoveAt(m_DictEffectInstRefs[record.Id].IndexOf(showing.Number));
         co_return EffectInstRef();
@@ -139,7 +140,7 @@ EffectInstRef EffectController::LoadEffectInstRefSync(Showing& showing) {
     return PushEffectInstRef(loaded, record);
 }
 
-// One without an object isn't kept; what it does to the model lasts until somebody ends it.
+// An effect without an object isn't stored; its change of the model lasts until it is removed.
 EffectPlayResult EffectController::Begin(const Showing& showing, const EffectInstRef& ref, bool endsItself) {
     const EffectAssetData& record = RecordOf(showing.Inst);
     std::function<void()> onEnd;
@@ -155,7 +156,7 @@ EffectPlayResult EffectController::Begin(const Showing& showing, const EffectIns
     return result;
 }
 
-// Both its time and its object may say that it is over; only the first counts, and never for another one.
+// Called by the effect's timer and by its object: the first call counts. The number ensures that no other effect ends.
 void EffectController::End(const Showing& showing) {
     const EffectAssetData& record = RecordOf(showing.Inst);
     EffectInstRef* stored = Find(record, showing.Number);
@@ -208,7 +209,7 @@ Object* EffectController::AutoEffectSync(EntityHandle entity, const EffectInst& 
     return isShown ? ref.Obj.Get() : nullptr;
 }
 
-// What it does to the model ends even when it isn't shown: one without an object never is.
+// Reverts the change of the model even if no object is stored: effects without one never are.
 void EffectController::RemoveEffect(EntityHandle entity, const EffectInst& inst, int, EntityHandle target) {
     const EffectAssetData& record = RecordOf(inst);
     const EffectInstRefArray* all = m_DictEffectInstRefs.TryGet(record.Id);
@@ -219,7 +220,7 @@ void EffectController::RemoveEffect(EntityHandle entity, const EffectInst& inst,
     LeaveSpecialEffect(record, entity, target, object.Get());
 }
 
-// --- Ahead of use
+// --- Preloading
 
 Task<> EffectController::PreloadEffectInstAsync(int effectId, int skinId, int count) {
     const EffectAssetData& record = EffectAssetConfig::GetEffect(effectId, skinId);
@@ -232,7 +233,7 @@ Task<> EffectController::PreloadEffectInstAsync(int effectId, int skinId, int co
         const Ref<Object> made = EffectInstPools::CreateEffectInstSync(inst);
         auto handle = std::make_shared<EffectInstPool::ObjectPoolItemRef>(-1, EffectInstPool::REF_IDLE, made);
         if (pool.TryRecycleOutRangeItem(handle)) continue;
-        if (made) made->Destroy(); // there are enough
+        if (made) made->Destroy(); // the pool is full
         break;
     }
 }

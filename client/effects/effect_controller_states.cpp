@@ -25,8 +25,8 @@
 #include "sim/model/frame.h"
 #include "sim/model/tactical_prop.h"
 
-// What effects do to the whole model: it fades, flashes, dissolves and glows. All its renderers own their materials and
-// share one block of values.
+// Effects on the whole model: transparency, blinking, dissolving and glow. Each renderer has materials of its own; all
+// share one property block.
 namespace client {
 
 using lockstep::EntityHandle;
@@ -58,7 +58,7 @@ void EffectController::EachMaterial(const Fn& call) {
     }
 }
 
-// --- Seen through, hidden
+// --- Transparency and visibility
 
 void EffectController::SetTransparent(float alpha) {
     m_RealAlpha = alpha;
@@ -107,7 +107,7 @@ void EffectController::HidePlayerModel() {
     SetMountPointVisible(false);
 }
 
-// How the followed player's team sees it.
+// Sets the transparency by how the followed player's team sees the entity.
 void EffectController::CheckStealth() {
     if (!m_entityView) return;
     const EntityHandle own = m_entityView->EntityHandle;
@@ -149,16 +149,17 @@ void EffectController::UpdateAlpha() {
     if (m_SmoothLeftTime <= 0) return;
     m_SmoothLeftTime -= Time::Delta();
     float alpha = m_ExpectAlpha + (m_RealAlpha - m_ExpectAlpha) * Clamp01(m_SmoothLeftTime / m_SmoothTotalTime);
-    if (m_SmoothLeftTime <= 0 || std::abs(alpha - m_ExpectAlpha) < 0.004f) { // no eye sees the rest of the way
+    if (m_SmoothLeftTime <= 0 || std::abs(alpha - m_ExpectAlpha) < 0.004f) { // the remaining difference isn't visible
         alpha = m_ExpectAlpha;
         m_SmoothLeftTime = 0;
     }
-    if (alpha <= 0) return HidePlayerModel(); // with all that shows on it
+    if (alpha <= 0) return HidePlayerModel(); // with the effects on it
     m_RealAlpha <= 0 ? ShowPlayerModel(alpha) : SetTransparent(alpha);
-    SetMountPointVisible(m_ExpectAlpha > 0 || alpha > 0.5f); // what shines on him would stay the last to be seen
+    // bright effects would otherwise be visible longer than the model
+    SetMountPointVisible(m_ExpectAlpha > 0 || alpha > 0.5f);
 }
 
-// --- Flashes
+// --- Blinking
 
 static constexpr float NoBlink = 0.01f;
 
@@ -187,14 +188,14 @@ void EffectController::CheckBlink() {
     if (m_CurBlinkIntensity < 0.1f) BlinkPriority = 0;
     ShowBlink();
 }
-void EffectController::OnLeaveBlink() { // the next steps end it
+void EffectController::OnLeaveBlink() { // CheckBlink fades the rest out
     m_CurBlinkIntensity = NoBlink;
     m_CurBlinkTotalTime = 0.1f;
 }
 
-// --- Falls to pieces
+// --- Dissolving
 
-// enable 1: begins, -1: ends, 0: goes on.
+// enable: 1 starts, -1 ends, 0 only changes the clip value.
 void EffectController::SetDissolve(int enable, float clip) {
     EachMaterial([&](Renderer& renderer, Material& material) {
         if (enable) renderer.castShadows = enable < 0;
@@ -214,21 +215,21 @@ void EffectController::SetDissolve(int enable, float clip) {
 }
 void EffectController::OnEnterDissolve() {
     m_DissolveEndTime = Time::Now() + DissolveTime;
-    SetDissolve(1, DissolveClipStart); // whole in its first picture
+    SetDissolve(1, DissolveClipStart); // still complete in the first frame
 }
 void EffectController::CheckDissolve() {
     const double now = Time::Now();
     if (m_DissolveEndTime < 0) return;
     const float part = DissolveTime > 0 ? Clamp01(1 - float(m_DissolveEndTime - now) / DissolveTime) : 1;
     SetDissolve(0, glm::mix(DissolveClipStart, DissolveClipEnd, part * part * (3 - 2 * part)));
-    if (now >= m_DissolveEndTime) m_DissolveEndTime = -1; // it stays as it is until it is left
+    if (now >= m_DissolveEndTime) m_DissolveEndTime = -1; // stays as it is until OnLeaveDissolve
 }
 void EffectController::OnLeaveDissolve() {
     SetDissolve(-1, DissolveClipEnd);
     m_DissolveEndTime = -1;
 }
 
-// --- Glows
+// --- Glow
 
 void EffectController::SetGlow(bool enable, const Color* color) {
     static const engine::PropertyId enableGlow = engine::Property("_EnableGlow");
@@ -249,14 +250,14 @@ void EffectController::SetGlow(bool enable, const Color* color) {
     }
 }
 
-// --- By the effect's record
+// --- Special types in the effect table
 
 void EffectController::EnterSpecialEffect(const EffectAssetData& record, EntityHandle entity, EntityHandle target,
                                           Object* effect) {
     switch (record.SpecialType) {
     case EffectSpecialType::NONE:
         return;
-    case EffectSpecialType::STEALTH: // never shows more of him than one may see
+    case EffectSpecialType::STEALTH: // must not make a hidden character more visible
         if (m_ExpectAlpha > m_StealthAlpha) ShowPlayerModel(m_StealthAlpha);
         return;
     case EffectSpecialType::BLINK:
@@ -304,11 +305,11 @@ void EffectController::OnLeaveLink(Object* effect) {
     if (auto* link = effect ? effect->Get<ElectricLink>() : nullptr) link->m_Self = link->m_Target = nullptr;
 }
 
-// The skin's own picture, else the head of the model.
+// The skin's portrait, else a rendering of the model's head.
 engine::TexturePtr EffectController::FaceOf(EntityHandle entity) const {
     struct Face {
         engine::TexturePtr Picture;
-        int Version = 0; // of the models that it was drawn from
+        int Version = 0; // MeshVersion of the models that it was rendered from
     };
     static auto& faces = common::PerGame<std::unordered_map<std::string, Face>>();
     const sim::Frame* frame = VorlanTools::GetFrameVerified();
@@ -326,7 +327,7 @@ engine::TexturePtr EffectController::FaceOf(EntityHandle entity) const {
     return face.Picture;
 }
 
-// The one who died shows on what he leaves.
+// Shows the dead character's face on the object that it leaves behind.
 void EffectController::OnEnterDeath(EntityHandle entity, Object* effect) {
     static const engine::PropertyId baseMap = engine::Property("_BaseMap");
     if (!effect) return;

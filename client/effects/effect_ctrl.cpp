@@ -77,7 +77,7 @@ void EffectCtrl::OnFrame() {
 void EffectCtrl::OnDisable() {
     SetEffectCtrlEnable(false);
     if (!m_EffectCtrl) return;
-    for (const auto& each : m_Renderers) // values of its own would keep it from being drawn together with others
+    for (const auto& each : m_Renderers) // own values would prevent batched draw calls
         if (each) each->SetPropertyBlock(m_EffectCtrl->Properties());
 }
 void EffectCtrl::OnDestroy() {
@@ -92,7 +92,7 @@ void EffectCtrl::SetKeyword(const char* keyword, bool enable, int queue) {
         if (!m_Renderers[i]) continue;
         Material& material = m_Renderers[i]->OwnMaterial();
         enable ? material.EnableKeyword(keyword) : material.DisableKeyword(keyword);
-        // What can be seen through stays so, and what has become so meanwhile, too.
+        // Transparent materials keep their queue, even if they became transparent meanwhile.
         if (queue > 0 && enable && material.RenderQueue < TransparentFrom) material.RenderQueue = queue;
         if (queue > 0 && !enable && material.RenderQueue == queue) material.RenderQueue = m_originalRenderQueues[i];
     }

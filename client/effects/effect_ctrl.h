@@ -9,7 +9,7 @@
 #include "engine/render/material.h"
 #include "engine/scene/component.h"
 
-// What joins effect objects to the effect controller of the model that they play on.
+// Base classes that connect effect objects with the EffectController of their model.
 namespace engine {
 class Animator;
 struct Renderer;
@@ -20,37 +20,37 @@ class EffectController;
 class EntityViewBase;
 using namespace engine;
 
-// Base of what stands beside an effect controller and turns one kind of the simulation's events into effects.
+// Base of components beside an EffectController that turn one kind of simulation event into effects.
 class EffectControllerInvoker : public Component {
   public:
-    EffectController* Controller(); // looked for when none is held; null: there is none
+    EffectController* Controller(); // searched if not known yet; null: there is none
     EntityViewBase* EntityView();   // the controller's; null: none
-    void InitEffectController();    // the one on its object, else the first one below
-    void OnEnable() override;       // who derives from it subscribes afterwards
-    void OnDisable() override;      // drops every subscription
+    void InitEffectController();    // finds the one on its object, else the first one below
+    void OnEnable() override;       // derived classes subscribe after calling it
+    void OnDisable() override;      // removes all subscriptions
 
   private:
     Ref<EffectController> m_effectController;
 };
 
-// Base of effects that animate the model's surface. It runs while its object is shown; PlayEffect waits for its end.
+// Base of effects that animate the model's surface while their object is active.
 class EffectCtrl : public Component {
   public:
-    // Of the template.
+    // Settings of the template.
     bool EnableAnim = false, Loop = false;
     float AnimTime = 0;
     Curve AnimCurve = Curve::EaseInOut(0, 0, 1, 1);
-    Ref<Renderer> m_CtrlRenderer; // none: all of the controller's model
+    Ref<Renderer> m_CtrlRenderer; // none: all renderers of the controller's model
 
-    common::Event<> OnEffectStart, OnEffectEnd; // each listener hears one, once
+    common::Event<> OnEffectStart, OnEffectEnd; // raised once, then all listeners are removed
     void InvokeEffectStart();
     void InvokeEffectEnd();
     const std::vector<Ref<Renderer>>& Renderers() const { return m_Renderers; }
     const PropertyBlock& Properties() const { return m_Properties; }
 
-    virtual void UpdateAnim() {}              // each frame
-    virtual void SetEffectCtrlEnable(bool) {} // switches the surface's state
-    virtual void UpdateProperties() {}        // writes the first values
+    virtual void UpdateAnim() {}              // called in each frame
+    virtual void SetEffectCtrlEnable(bool) {} // enables or disables the effect on the surface
+    virtual void UpdateProperties() {}        // writes the initial values
     virtual void ApplyProperties();
 
     void OnEnable() override;
@@ -59,8 +59,8 @@ class EffectCtrl : public Component {
     void OnDestroy() override;
 
   protected:
-    void SetKeyword(const char* keyword, bool enable, int queue = 0); // queue 0: it stays
-    // How far the animation is, on its curve. Below 0: it has ended, and this component is switched off.
+    void SetKeyword(const char* keyword, bool enable, int queue = 0); // queue 0: unchanged
+    // Progress of the animation, for AnimCurve. Below 0: it has ended, and the component is disabled.
     float Progress(bool mayLoop);
     Ref<EffectController> m_EffectCtrl;
     PropertyBlock m_Properties;
@@ -72,13 +72,13 @@ class EffectCtrl : public Component {
     double m_AnimEnd = 0;
 };
 
-// Puts parts of an effect back as they were made whenever it is parked.
+// Resets parts of an effect to their original state whenever it is deactivated.
 struct EffectCtrlResetParam {
     Ref<engine::Animator> Animator;
     Ref<client::EffectCtrl> EffectCtrl;
     Ref<Object> Transform;
     RECORD(EffectCtrlResetParam, 0, Animator, EffectCtrl, Transform)
-    glm::vec3 Position{0}, Scale{1}; // as made
+    glm::vec3 Position{0}, Scale{1}; // original transform
     glm::quat Rotation{1, 0, 0, 0};
     bool Enable = false;
 };

@@ -10,13 +10,13 @@ namespace client {
 
 using namespace engine;
 
-// Keeps its object of the interface over something in the world.
+// Keeps its UI object above an object in the world.
 struct EffectFollow : Component {
     Ref<engine::Camera> Camera; // none: the main one
-    Ref<engine::Canvas> Canvas; // none: that of the battle's signs
-    Ref<Object> View;           // whom it follows; none: it stays
+    Ref<engine::Canvas> Canvas; // none: that of the HUD's markers
+    Ref<Object> View;           // the object to follow; none: it doesn't move
     void CheckParams();
-    Object* Layer(); // where on its canvas its object belongs: the battle's signs lie below its panels. Null: none yet
+    Object* Layer(); // the parent for its object on the canvas: HUD markers are drawn below the panels. Null: none yet
 
     void OnEnable() override { CheckParams(); }
     void OnFrame() override;

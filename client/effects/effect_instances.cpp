@@ -50,7 +50,7 @@ Object& GetEffectCacheObj() {
     if (!cache) cache = &PoolRoot("ObjEffetCaches");
     return *cache;
 }
-static Object& Idle() { // switched off, so that what is made there doesn't start to play
+static Object& Idle() { // inactive, so that effects created below it don't start to play
     static Ref<Object> idle;
     if (!idle) {
         idle = &engine::NewObject("Idle", &GetEffectCacheObj());
@@ -61,7 +61,7 @@ static Object& Idle() { // switched off, so that what is made there doesn't star
 void SetEffectCache(Object& object) {
     object.SetActive(false);
     object.SetParent(&Idle());
-    if (auto* ctrl = object.Get<EffectCtrl>()) ctrl->OnEffectEnd.Clear(); // whoever waited for this showing's end
+    if (auto* ctrl = object.Get<EffectCtrl>()) ctrl->OnEffectEnd.Clear(); // listeners of the effect that has ended
 }
 
 EffectInstPool& GetEffectInstPool(int effectId, int count) {
@@ -76,7 +76,7 @@ EffectInstPool& GetEffectInstPool(int effectId, int count) {
     return *pool;
 }
 
-// Loads are never given back: an effect that was seen once is seen again.
+// Prefabs are never released: effects are used again and again.
 static AssetHandle& PrefabOf(const EffectAssetData& record) {
     static auto& prefabs = common::PerGame<std::map<std::string, AssetHandle>>();
     AssetHandle& prefab = prefabs[record.Model.Path];

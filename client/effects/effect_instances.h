@@ -5,7 +5,7 @@
 #include "common/task.h"
 #include "sim/model/effect.h"
 
-// The effects that an entity shows now, and the pools that their objects come from.
+// The current effects of an entity, and the pools of their objects.
 namespace client {
 
 struct EffectAssetData;
@@ -16,12 +16,12 @@ using EffectInstPool = common::ObjectPoolInst<engine::Ref<engine::Object>, sim::
 struct EffectInstRef {
     EffectInstState State = EffectInstState::Invalid;
     sim::EffectInst Inst;
-    engine::Ref<engine::Object> Obj; // none while it loads, and of an effect without one
+    engine::Ref<engine::Object> Obj; // none while it loads, and for effects without an object
     EffectInstPool::ItemRef Ref;
-    int Number = 0; // of this showing: another one may have the same id
+    int Number = 0; // unique for each playing effect, while several may have the same id
 };
 
-// Those of one effect on one entity. Their order isn't kept.
+// The instances of one effect on one entity, in no fixed order.
 class EffectInstRefArray {
   public:
     explicit EffectInstRefArray(int length = 4) : m_Refs(size_t(length)) {}
@@ -29,7 +29,7 @@ class EffectInstRefArray {
     int Length() const { return int(m_Refs.size()); }
     bool IsFull() const { return m_Index >= Length(); }
     EffectInstRef& Add(EffectInstRef ref);
-    int IndexOf(const sim::EffectInst& inst) const; // by its id within the entity; -1: none
+    int IndexOf(const sim::EffectInst& inst) const; // by SrcInstId; -1: none
     int IndexOf(int number) const;
     bool Remove(const sim::EffectInst& inst) { return RemoveAt(IndexOf(inst)); }
     bool RemoveAt(int index);
@@ -43,21 +43,23 @@ class EffectInstRefArray {
     std::vector<EffectInstRef> m_Refs;
 };
 
-// Objects of effects, by effect. They are kept for as long as the program runs.
+// Pools of effect objects, by effect. They are kept until the program ends.
 namespace EffectInstPools {
 
 constexpr int DefaultPreloadEffectCount = 4;
 
-EffectInstPool& GetEffectInstPool(int effectId, int count = DefaultPreloadEffectCount); // the first count holds
-const engine::Object* GetEffectPrefabSync(const EffectAssetData& record); // the template; null: it has none
+// count: the pool's size, set by the first call
+EffectInstPool& GetEffectInstPool(int effectId, int count = DefaultPreloadEffectCount);
+const engine::Object* GetEffectPrefabSync(const EffectAssetData& record); // the prefab; null: it has none
 common::Task<const engine::Object*> GetEffectPrefabAsync(const EffectAssetData& record);
 engine::Ref<engine::Object> CreateEffectInstSync(const sim::EffectInst& inst);
 
 EffectInstPool::ItemRef GetEffectPoolItemRefSync(const EffectAssetData& record, const sim::EffectInst& inst);
 common::Task<EffectInstPool::ItemRef> GetEffectPoolItemRefAsync(const EffectAssetData& record, sim::EffectInst inst);
-void RecycleEffectInstRef(const EffectAssetData& record, EffectInstRef& ref); // empties both object and handle
+// returns the object to its pool, and clears ref
+void RecycleEffectInstRef(const EffectAssetData& record, EffectInstRef& ref);
 
-engine::Object& GetEffectCacheObj(); // effects in the world stand below it, and those that wait to be used again
+engine::Object& GetEffectCacheObj(); // parent of the effects in the world and of idle ones
 void SetEffectCache(engine::Object& object);
 
 } // namespace EffectInstPools

@@ -5,17 +5,17 @@
 #include "common/enum_names.h"
 #include "engine/reflect/class_info.h"
 
-// Parts of models that react to their entity.
+// Components of models that react to events of their entity.
 namespace client {
 
 class ParticleController;
 
-// Plays or ends an effect that the model brings along, when the simulation names it.
+// Plays or stops an effect of the model when the simulation triggers its id.
 class EffectTrigger : public Component {
   public:
-    Ref<Object> root, effect; // of the model; what is switched, may be none
+    Ref<Object> root, effect; // the model's root; the object to activate, optional
     int32_t TriggerID = 0;
-    bool BirthEnable = false; // it plays once when the model is first seen
+    bool BirthEnable = false; // plays once when the model is first enabled
 
     EntityViewBase* View();
     void PlayEffect();
@@ -32,7 +32,7 @@ class EffectTrigger : public Component {
 enum class ScaleSource : int32_t { FixedValue, Key, Weapon };
 ENUM_NAMES(ScaleSource, FixedValue, Key, Weapon)
 
-// Makes a range's mark as large as the range: fixed, a graph's variable, or how far the weapon shoots.
+// Scales a range marker to the size of the range: a fixed value, a graph's variable or the weapon's range.
 class EffectScaleController : public Component {
   public:
     ScaleSource m_ScaleSource = ScaleSource::FixedValue;

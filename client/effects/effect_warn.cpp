@@ -42,7 +42,7 @@ void EffectWarn::InvokeFullAmountAction() {
     if (end) end(std::exchange(m_entityRef, {}), std::exchange(m_effectInst, {}));
 }
 
-// While it stands, the model that it belongs to doesn't flash.
+// The model that it belongs to doesn't blink while the mark is visible.
 void EffectWarn::OnEnable() {
     if (!Controller) Controller = Owner().GetAbove<EffectController>();
     if (Controller) Controller->BlinkPriority = 255;

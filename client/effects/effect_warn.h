@@ -5,25 +5,25 @@
 #include "lockstep/frame/handles.h"
 #include "sim/model/effect.h"
 
-// Marks on the ground that fill until the blow comes.
+// Warning marks on the ground, which fill up until an attack hits.
 namespace engine {
 struct GroundMark;
 }
 namespace client {
 
-// Beside an effect controller: shows a warning of its entity where the simulation tells.
+// Beside an effect controller: shows the warning marks of its entity when the simulation triggers them.
 class EffectWarnInvoker : public EffectControllerInvoker {
   public:
     void OnEnable() override;
 };
 
-// On the warning: fills it over its duration, then it is taken away.
+// Component of a warning mark: fills it over its duration, then has it removed.
 class EffectWarn : public Component {
   public:
     using EndAction = std::function<void(lockstep::EntityHandle, const sim::EffectInst&)>;
 
     Ref<EffectController> Controller; // none: the nearest one above
-    Ref<engine::Renderer> Renderer;   // what fills; none: the first one below
+    Ref<engine::Renderer> Renderer;   // the one that fills; none: the first one below
     void SetDuration(float seconds) { m_currDuration = m_totalDuration = seconds; }
     float Duration() const { return m_totalDuration; }
     void SetScale(glm::vec3 scale);

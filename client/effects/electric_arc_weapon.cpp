@@ -59,7 +59,7 @@ glm::vec3 ElectricArcWeapon::TargetPos(EntityHandle target) const {
         const glm::vec3 at = ToScene(pose->Position);
         return {at.x + m_jitter.x, Owner().WorldPosition().y + m_jitter.y, at.z + m_jitter.z};
     }
-    if (target) return m_TargetPos; // where it was last
+    if (target) return m_TargetPos; // its last position
     if (!m_NoTargetRandom) return glm::vec3(0);
     const auto* view = Owner().GetAbove<EntityViewBase>();
     const Object& holder = view ? view->Owner() : Owner();

@@ -12,14 +12,14 @@ using namespace engine;
 // Stretches its object between two others, along its X axis, for as long as both are set.
 struct ElectricLink : Component {
     Ref<Object> m_Self, m_Target;
-    float m_PosCorrect = 0.5f; // where on the way its middle lies
-    float m_ScaleCorrect = 1;  // length for each unit of the way
+    float m_PosCorrect = 0.5f; // its center, as a fraction of the distance
+    float m_ScaleCorrect = 1;  // length per unit of distance
 
     void OnEnable() override;
     void OnLateFrame() override;
 
   private:
-    void SetElectricPos(float value); // 0: it doesn't show
+    void SetElectricPos(float value); // 0: invisible
     glm::vec3 m_OriginScale{1};
 };
 

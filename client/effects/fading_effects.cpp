@@ -20,7 +20,7 @@ void FadingEffects::Show(const Fading& fading, float part) {
     }
 }
 void FadingEffects::GiveBack(Fading& fading) {
-    Show(fading, 1); // for whom it shows next
+    Show(fading, 1); // for the next use of the object
     EffectInstPools::RecycleEffectInstRef(*fading.Record, fading.Ended);
 }
 

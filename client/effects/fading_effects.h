@@ -4,27 +4,27 @@
 #include "client/effects/effect_instances.h"
 #include "engine/render/ground_mark.h"
 
-// Effects whose time is over but whose marks still lie on the ground. Scorch and tar fade and the last flames burn out
-// before the object goes back to its pool.
+// Effects that have ended while their ground marks are still visible. Scorch and tar fade, and the last flames burn
+// out, before the object returns to its pool.
 namespace client {
 
 class FadingEffects {
   public:
     static float TimeFor(const engine::Object* effect);            // s that its marks take to fade; 0: it has none
-    void Take(const EffectAssetData& record, EffectInstRef ended); // one without marks goes back at once
+    void Take(const EffectAssetData& record, EffectInstRef ended); // one without marks returns to its pool at once
     void Step(float seconds);
-    void Clear(); // all go back at once
+    void Clear(); // returns all to their pools at once
 
   private:
     struct Mark {
         engine::Ref<engine::GroundMark> Shown;
-        engine::Color Color, EdgeColor; // as they were
+        engine::Color Color, EdgeColor; // original colors
     };
     struct Fading {
         const EffectAssetData* Record;
         EffectInstRef Ended;
         std::vector<Mark> Marks;
-        float Left; // s
+        float Left; // s until it returns to its pool
     };
     static void Show(const Fading& fading, float part);
     static void GiveBack(Fading& fading);

@@ -25,9 +25,9 @@ COMPONENT(CameraFollow3D, Component, entity, editMode, keepDir, keepFocus, enabl
 
 namespace {
 
-constexpr float WindowInches = 5; // a phone's height: way on the screen counts as it feels under the finger
+constexpr float WindowInches = 5; // assumed height of the window: drags are measured in inches
 
-// The fingers that are down, in inches, y up.
+// The current touches, in inches, y up.
 struct Finger {
     glm::vec2 At{0}, Delta{0};
     bool HasMoved = false;
@@ -52,13 +52,13 @@ void TakeFingers() {
     }
 }
 
-bool IsOverInterface(glm::vec2 at) { // 0 to 1 of the window, y down
+bool IsOverInterface(glm::vec2 at) { // at: fraction of the window, y down
     const Object* object = Pointers::At({at.x * float(Screen::Width()), (1 - at.y) * float(Screen::Height())});
     return object && object->Layer == Layers::Number("UI");
 }
 
-// Things count as the spheres that hold them. One that also holds the viewer or what he looks at, as the ground does,
-// hides nothing.
+// Obstacles are approximated by their bounding spheres. One that contains the camera or its target, as the ground's
+// does, hides nothing.
 bool IsFreeBetween(glm::vec3 from, const Object& target) {
     const glm::vec3 to = target.WorldPosition(), way = to - from;
     const float length = glm::dot(way, way);
@@ -117,7 +117,7 @@ void CameraMove::MoveByKeys() {
                      int(Input::IsHeld(back) || Input::IsHeld(back2)));
     };
     const glm::vec2 way(axis(Key::A, Key::Left, Key::D, Key::Right), axis(Key::S, Key::Down, Key::W, Key::Up));
-    if (way != glm::vec2(0)) Pan(-way * speed * Time::Delta()); // a drag pulls the ground, a key pushes the camera
+    if (way != glm::vec2(0)) Pan(-way * speed * Time::Delta()); // a drag pulls the ground, a key moves the camera
 }
 
 void CameraMove::Pan(glm::vec2 way) {
@@ -206,7 +206,8 @@ void CameraFollow3D::Rotate() {
     m_curOffset = FromAngles({0, m_rotated.x, 0}) * (FromAngles({0, 0, m_rotated.y}) * m_originOffset);
 }
 
-// The first place without an obstacle on the way from the wanted one to the one as far above it; else the wanted one.
+// The first position with a free view, on the arc from the wanted one to the one straight above the entity; if there is
+// none, the wanted one.
 glm::vec3 CameraFollow3D::FreePlace(glm::vec3 wanted) const {
     const glm::vec3 center = entity->WorldPosition(), low = wanted - center, high = low + WorldUp * m_distance;
     for (const float share : {0.f, 0.25f, 0.5f, 0.75f, 1.f})

@@ -6,22 +6,22 @@
 #include "engine/reflect/class_info.h"
 #include "engine/scene/object.h"
 
-// Cameras for scenes outside the battle: one goes round an object, the other over a piece of ground. On one camera
-// they work together. By finger or mouse; what the interface takes doesn't move them.
+// Cameras for scenes outside battles: one orbits an object, the other pans over the ground. Both work together on one
+// camera. Controlled by touch or mouse; input on the UI doesn't move them.
 namespace client {
 
 using namespace engine;
 
-// Moves its entity over the ground, and lets it run on a little.
+// Pans its entity over the ground, with inertia.
 class CameraMove : public Component {
   public:
     Ref<Object> entity;
     glm::vec3 boundsCenter{0}, boundsExtents{1000}; // where the entity may go
-    float speed = 10, inertia = 0.1f;               // what is left of its speed after a second
+    float speed = 10, inertia = 0.1f;               // fraction of the speed that remains after a second
 
     void SetMoveBounds(glm::vec3 center, glm::vec3 extents) { boundsCenter = center, boundsExtents = extents; }
     bool IsCameraMoving(float threshold) const;
-    void RunOn(); // the late step; an orbit camera above it calls it
+    void RunOn(); // applies the inertia; an orbit camera above it calls this
 
     void OnStart() override { m_velocity = glm::vec3(0); }
     void OnFrame() override;
@@ -37,18 +37,18 @@ class CameraMove : public Component {
     bool m_isDragging = false;
 };
 
-// Looks at its entity from around, nearer or farther.
+// Orbits its entity, and zooms.
 class CameraFollow3D : public Component {
   public:
-    static constexpr const char* EntityTag = "TAG_CAMERA_ENTITY"; // what some camera looks at
+    static constexpr const char* EntityTag = "TAG_CAMERA_ENTITY"; // marks the entity that a camera follows
     Ref<Object> entity;
-    bool editMode = false;  // the entity's model is seen, and it keeps its direction
-    bool keepDir = true;    // else it turns with the camera
-    bool keepFocus = false; // it rises until nothing hides the entity
+    bool editMode = false;  // shows the entity's model, and leaves its rotation unchanged
+    bool keepDir = true;    // the entity turns with the camera
+    bool keepFocus = false; // the camera rises until nothing hides the entity
     bool enableRotate = false, enableLerp = false, autoRotate = false;
     float moveSpeed = 5, rotateSpeed = 10;
     bool scaleEnabled = true;
-    float scalePCSpeed = 5, scaleMSpeed = 15; // by wheel and by fingers
+    float scalePCSpeed = 5, scaleMSpeed = 15; // by mouse wheel and by touch
     float scaleMinLimit = 10, scaleMaxLimit = 40, scaleSmoothTime = 0.3f;
     float yMinLimit = -20, yMaxLimit = 80; // degrees
 

@@ -6,7 +6,7 @@ namespace client {
 
 enum class CameraRenderType : uint8_t { None = 0, Main = 1, UI = 2, All = 255 };
 
-// The switches of how the game draws. Settings, the governor of quality and the developer's page write them.
+// Rendering options, set by the settings screen, the automatic quality control and the developer page.
 class GraphicsController : public Singleton<GraphicsController> {
   public:
     engine::Camera* MainCamera();
@@ -19,7 +19,7 @@ class GraphicsController : public Singleton<GraphicsController> {
     void SetMsaaSampleCount(int count);
     int Detail() const { return m_detail; }
     void SetDetail(int detail);
-    bool EnableFov() const; // dark where the followed player can't see
+    bool EnableFov() const; // the fog of war
     void SetEnableFov(bool enable);
     bool EnableShadows() const;
     void SetEnableShadows(bool enable);

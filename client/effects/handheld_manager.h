@@ -4,15 +4,15 @@
 #include "engine/app/device.h"
 #include "sim/model/event_values.h"
 
-// Lets the phone shake: by patterns, or plainly for a time. What happens to the player's own character is felt by
-// itself.
+// Vibrates the phone: by patterns, or for a time. The vibrations that the simulation triggers for the player's own
+// character are played automatically.
 namespace client {
 
 class HandheldManager : public UGlobalSingleton<HandheldManager> {
   public:
-    static inline auto& OpenHandheld = common::PerGame<bool>(true); // as the player has it in the settings
+    static inline auto& OpenHandheld = common::PerGame<bool>(true); // the player's setting
 
-    void Haptic(sim::VibrateType type); // Simple: nothing
+    void Haptic(sim::VibrateType type); // VibrateType::Simple does nothing
     void Haptic(engine::Haptic preset);
     void Vibrate(float time); // seconds, in pulses half a second apart
 

@@ -19,7 +19,7 @@ using common::ObjectPoolItemType, common::Task;
 
 COMPONENT(HitEffect, SimViewCallbacks)
 
-static constexpr int MaxEffects = 4; // of one kind
+static constexpr int MaxEffects = 4; // in each pool
 
 static const bool AreHitsPreloaded = [] {
     PreloadController::Pools().PreloadHitEffect = [](int32_t id, int32_t count) {
@@ -104,7 +104,7 @@ Task<> HitEffect::Preload(int32_t bulletId, int32_t count, bool isHit) {
         if (pool->TryRecycleOutRangeItem(std::make_shared<BulletPool::ObjectPoolItemRef>(
                 -1, BulletPool::REF_IDLE, made, ObjectPoolItemType::Temporary)))
             continue;
-        made->Destroy(); // there are enough
+        made->Destroy(); // the pool is full
         break;
     }
 }

@@ -3,7 +3,7 @@
 #include "client/effects/bullet_view.h"
 #include "common/task.h"
 
-// What flares up where a bullet ends: one effect for a hit, another one at the end of its range. Each kind of bullet
+// The effect at the end of a bullet's path: one for a hit, another one for the end of its range. Each kind of bullet
 // has its own, from pools.
 namespace client {
 
@@ -12,9 +12,10 @@ class ParticleController;
 
 class HitEffect : public SimViewCallbacks {
   public:
-    static constexpr int32_t ValidTime = 1000; // ms that one plays
+    static constexpr int32_t ValidTime = 1000; // ms that an effect plays
 
-    static common::Task<> Create(int32_t bulletId, glm::vec3 position, bool isHit, glm::vec3 dir); // +X along dir
+    // the effect's +X points along dir
+    static common::Task<> Create(int32_t bulletId, glm::vec3 position, bool isHit, glm::vec3 dir);
     static common::Task<> PreloadHitEffectAsync(int32_t bulletId, int32_t count) { return Preload(bulletId, count, 1); }
     static common::Task<> PreloadOutEffectAsync(int32_t bulletId, int32_t count) { return Preload(bulletId, count, 0); }
     static BulletPool* GetEffectPool(int32_t bulletId, bool isHit); // null: it has no such effect
@@ -29,7 +30,7 @@ class HitEffect : public SimViewCallbacks {
 
     Ref<client::AudioSourceInfo> AudioSourceInfo;
     Ref<client::ParticleController> ParticleController;
-    bool Init = false; // these two were looked for
+    bool Init = false; // both components were searched
 };
 
 } // namespace client

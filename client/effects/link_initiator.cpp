@@ -63,7 +63,7 @@ void LinkInitiator::Updatelink() {
         const lockstep::EntityHandle shown = InitiatorTarget->EntityHandle;
         if (!frame || !frame->Exists(shown)) return;
         if (std::exchange(m_firstTime, false)) m_targetEntity = shown;
-        if (shown != m_targetEntity) return; // the view was given to somebody else
+        if (shown != m_targetEntity) return; // the pooled view shows another entity by now
     }
     const glm::vec3 from = usingModelPos ? Owner().WorldPosition() : m_EntityView->Owner().WorldPosition();
     glm::vec3 end;

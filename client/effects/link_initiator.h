@@ -6,20 +6,20 @@
 #include "engine/render/particles.h"
 #include "sim/model/event_values.h"
 
-// What stretches between two points.
+// Effects that stretch between two points.
 namespace client {
 
-// A beam from its entity to another one: a stretched model, or particles that live as long as the way is.
+// A beam from its entity to another one: a stretched model, or particles whose lifetime depends on the distance.
 class LinkInitiator : public Component {
   public:
     Ref<Object> root;                    // below the source entity's view
-    Ref<EntityViewBase> InitiatorTarget; // none: whoever set up the turret that it belongs to
-    sim::MountPoint MountPoint{};        // where on the target it ends
-    glm::vec3 m_RotateOffset{0};         // degrees, after it was aimed
-    float m_LengthScale = 1;             // seconds that particles live for each unit
+    Ref<EntityViewBase> InitiatorTarget; // none: the entity that placed the turret which the beam belongs to
+    sim::MountPoint MountPoint{};        // mount point of the target at which it ends
+    glm::vec3 m_RotateOffset{0};         // degrees, added to the beam's direction
+    float m_LengthScale = 1;             // lifetime of particles per unit of distance, in seconds
     bool isModel = false;
-    bool usingModelPos = false; // it starts at its own place, not at the entity's
-    float modelSizeFactor = 1;  // length for each unit
+    bool usingModelPos = false; // starts at its own position, not at the entity's
+    float modelSizeFactor = 1;  // length per unit of distance
     Ref<Object> model;
 
     EntityViewBase* InitiatorTarget1() const { return InitiatorTarget.Get(); }
@@ -33,21 +33,21 @@ class LinkInitiator : public Component {
     void OnDisable() override;
 
   private:
-    bool FindEnd(glm::vec3 from, glm::vec3& end) const; // false: it isn't known now
+    bool FindEnd(glm::vec3 from, glm::vec3& end) const; // false: unknown at the moment
     void Stretch(float distance);
     Ref<EntityViewBase> m_EntityView;
     lockstep::EntityHandle m_targetEntity;
-    bool m_firstTime = false; // the template names the target: its entity is still to be noted
+    bool m_firstTime = false; // the template sets the target, but m_targetEntity isn't known yet
     std::vector<Ref<engine::ParticleSystem>> m_ParticleSystems;
     glm::vec3 m_OriginScale{1};
     float m_LifeTime = 0;
 };
 
-// An arrow that leads from one object to another.
+// An arrow stretched from one object to another.
 class ArrowController : public Component {
   public:
     Ref<Object> Source, Target, Arrow;
-    float m_Scale = 1, m_Height = 0.5f; // its width; how far it hovers over the straight way
+    float m_Scale = 1, m_Height = 0.5f; // its width; its height above the straight line
 
     void SetScale(float length);
     void UpdateArrow();

@@ -27,7 +27,7 @@ COMPONENT(MainCameraControl, Component, mPosition, mAngles, mScale, otherUINode,
 
 glm::vec2 MainCameraControl::UISize() { return Instance->otherUINode->Rect->Size; }
 
-// Tells once which sizes the players' screens have.
+// Reports the size of the player's screen to the analytics, once for each size.
 static void ReportResolution(glm::vec2 size) {
     constexpr const char* Key = "Login_Device_Resolution";
     const std::string text = common::Format("{0}:{1}_{2}", Key, size.x, size.y);
@@ -62,7 +62,7 @@ void MainCameraControl::OnDestroy() {
     if (Instance == this) Instance = nullptr;
 }
 
-// Outside battles little moves while nobody touches anything: that spares the battery.
+// The frame rate while there is no input, lower outside battles to save the battery.
 static void SetRestFrameRate(int rate) {
     if (Application* application = Application::Current()) application->RestFrameRate = rate;
 }
@@ -75,7 +75,7 @@ void MainCameraControl::ToGame() {
     GraphicsController::Instance().SetRenderType(CameraRenderType::All);
     SetShown(otherUINode, false);
     SetShown(gameUINode, true);
-    if (auto* ears = Owner().Get<AudioListener>()) ears->SetEnabled(false); // the follow camera's hear
+    if (auto* ears = Owner().Get<AudioListener>()) ears->SetEnabled(false); // CameraFollow has a listener of its own
     if (!m_gameNode) {
         m_gameNode = ObjectTools::AddGameObject(GameControlPath, &Owner());
         if (!m_gameNode) return;
@@ -95,7 +95,7 @@ void MainCameraControl::ToOther() {
     SetRestFrameRate(30);
     ToonRenderFeature::Install();
     RuntimeInfo::SetIsInGame(false);
-    Owner().Get<engine::Camera>()->clearFlags = engine::ClearFlags::Color; // seen until the scene's first page opens
+    Owner().Get<engine::Camera>()->clearFlags = engine::ClearFlags::Color; // visible until the scene's first page opens
     SetShown(otherUINode, true);
     SetShown(gameUINode, false);
     if (auto* ears = Owner().Get<AudioListener>()) ears->SetEnabled(true);

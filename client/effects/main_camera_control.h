@@ -7,7 +7,7 @@
 #include "engine/reflect/class_info.h"
 #include "engine/scene/object.h"
 
-// The two cameras that survive every scene. Which scene was loaded decides whether they show the lobby or the battle.
+// Switches the main camera, which survives scene changes, between lobby and battle, depending on the loaded scene.
 namespace engine {
 struct Camera;
 }
@@ -22,16 +22,16 @@ class MainCameraControl : public Component {
   public:
     static constexpr const char* GameControlPath = "Assets/Packages/Prefabs/Node/GameControl.prefab";
     static inline Ref<MainCameraControl> Instance;
-    static inline auto& FarClipPlane =
-        common::PerGame<float>(100); // as the scene has it, for whoever changed the camera's
-    static glm::vec2 UISize();       // of the lobby's interface
+    // The camera's original far clip distance, to restore it after a change.
+    static inline auto& FarClipPlane = common::PerGame<float>(100);
+    static glm::vec2 UISize(); // of the lobby's UI
 
-    glm::vec3 mPosition{0}, mAngles{50, 1, 1}, mScale{1}; // outside battles
-    Ref<Object> otherUINode, gameUINode;                  // lobby and battle
+    glm::vec3 mPosition{0}, mAngles{50, 1, 1}, mScale{1}; // the camera's transform outside battles
+    Ref<Object> otherUINode, gameUINode;                  // UI of lobby and battle
 
     void ToGame();
     void ToOther();
-    void InitBgmAudio(const std::string& reference); // the lobby's music: once
+    void InitBgmAudio(const std::string& reference); // starts the lobby's music, once
 
     void OnAwake() override;
     void OnFrame() override;

@@ -21,7 +21,7 @@ COMPONENT(TestSimplifier, SimplifiedCopy)
 
 namespace {
 
-// Takes away the corner that is missed least, again and again: short edges in flat places go first.
+// Edge collapse: removes the vertex with the lowest cost, again and again. Short edges in flat areas go first.
 struct Collapser {
     struct Face {
         std::array<int, 3> Corners;
@@ -31,7 +31,7 @@ struct Collapser {
     std::vector<Face> Faces;
     std::vector<std::set<int>> FacesOf;
     std::vector<float> Costs;
-    std::vector<int> Targets; // of the cheapest edge; -1: none
+    std::vector<int> Targets; // for each vertex, the other end of its cheapest edge; -1: none
 
     void SetNormal(Face& face) const {
         const auto& [a, b, c] = face.Corners;
@@ -49,7 +49,7 @@ struct Collapser {
     float Cost(int from, int to) const {
         float bend = 0;
         for (int face : FacesOf[size_t(from)]) {
-            float least = 1; // to the flattest of the faces that the edge has
+            float least = 1; // smallest bend between this face and those at the edge
             for (int side : FacesOf[size_t(from)])
                 if (std::ranges::find(Faces[size_t(side)].Corners, to) != Faces[size_t(side)].Corners.end())
                     least = std::min(least, (1 - glm::dot(Faces[size_t(face)].Normal, Faces[size_t(side)].Normal)) / 2);
@@ -58,7 +58,7 @@ struct Collapser {
         return glm::distance(Places[size_t(from)], Places[size_t(to)]) * (bend + 0.001f);
     }
     void Rate(int corner) {
-        Costs[size_t(corner)] = 0; // one that stands alone goes first
+        Costs[size_t(corner)] = 0; // isolated vertices go first
         Targets[size_t(corner)] = -1;
         for (int each : Neighbours(corner))
             if (const float cost = Cost(corner, each); Targets[size_t(corner)] < 0 || cost < Costs[size_t(corner)]) {

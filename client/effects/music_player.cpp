@@ -56,7 +56,7 @@ void MusicPlayer::End() {
 void MusicPlayer::Step() {
     auto shows = [](const engine::Ref<AudioSourceInfo>& info) { return info && info->IsLive(); };
     if (m_infos.empty() || shows(m_infos.back())) return;
-    if (std::ranges::none_of(m_infos, shows)) return; // between two scenes it plays on
+    if (std::ranges::none_of(m_infos, shows)) return; // between two scenes the music continues
     End();
     std::erase_if(m_infos, std::not_fn(shows));
     Play(*m_infos.back());

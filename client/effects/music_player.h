@@ -6,24 +6,25 @@
 
 namespace client {
 
-// One piece of music at a time. Objects that show may each have one: the last one's plays, and when it goes, the one
-// before it goes on.
+// Plays one piece of music at a time. Several active objects may each have one: the latest one's plays, and when that
+// object is deactivated, the previous one's plays again.
 class MusicPlayer {
   public:
-    static constexpr const char* Group = "Music"; // of the sounds
+    static constexpr const char* Group = "Music"; // sound group
 
-    void Init(engine::Object& owner); // the sources stand there
+    void Init(engine::Object& owner); // the owner gets the audio sources
     void Play(AudioSourceInfo& info);
-    void Play(const std::string& path); // whatever shows; in a loop
+    void Play(const std::string& path); // whatever objects are active; in a loop
     void Stop();
-    void Step(); // each frame
+    void Step(); // call it in each frame
 
   private:
     AudioSourceInfo* Current() const { return m_infos.empty() ? nullptr : m_infos.back().Get(); }
     void End();
 
-    engine::Ref<engine::AudioSource> m_source, m_fading; // the last piece fades while the next one begins
-    std::vector<engine::Ref<AudioSourceInfo>> m_infos;   // of what shows
+    // m_fading: the previous piece, which fades out while the next one begins
+    engine::Ref<engine::AudioSource> m_source, m_fading;
+    std::vector<engine::Ref<AudioSourceInfo>> m_infos; // of active objects, the latest last
 };
 
 } // namespace client

@@ -53,7 +53,7 @@ void Outline::Record(CommandBuffer& out, const RenderView& view) {
     out.Commands.push_back(Cmd::Procedural{uint32_t(2 * m_lines.size())});
 }
 
-// --- Soft ones
+// --- Soft outlines
 
 void OutlineSoft::OnAwake() {
     if (!m_Renderer) m_Renderer = Owner().Get<Renderer>();
@@ -78,7 +78,7 @@ void ToonOutlineMaskPass::UnregisterSoftOutlineRender(Renderer& renderer) {
         renderer.OwnMaterial().DisableKeyword(OutlineSoft::Keyword);
 }
 
-// Along one axis, "_BlurSize" texels from sample to sample.
+// Gaussian blur along one axis. "_BlurSize": texels between samples.
 static constexpr const char* Blur = R"(
 uniform sampler2D _MainTex; uniform vec4 _BlurSize;
 void main() {

@@ -6,10 +6,10 @@
 #include "engine/reflect/kind.h"
 #include "engine/render/renderer.h"
 
-// Outlines of single objects, beside those that the picture has for everything.
+// Outlines of single objects, in addition to those that the pipeline draws for everything.
 namespace client {
 
-struct Line { // an edge: its ends, and both triangles with their third corners; -1: none
+struct Line { // an edge: its ends v0 and v1, its triangles t0 and t1, and their third corners v2 and v3; -1: none
     int32_t v0 = -1, v1 = -1, t0 = -1, v2 = -1, t1 = -1, v3 = -1;
     RECORD(Line, 0, v0, v1, t0, v2, t1, v3)
 };
@@ -18,7 +18,7 @@ struct MeshOutlineInfo {
     std::vector<glm::vec3> vertices, normals;
     std::vector<glm::vec4> tangents;
     std::vector<engine::Color> colors;
-    std::vector<int32_t> vertRemapping; // the vertex that stands for all at the same place
+    std::vector<int32_t> vertRemapping; // for each vertex, the one that represents all at its position
     std::vector<glm::vec3> triangles;
     std::vector<Line> commonLines;
     RECORD(MeshOutlineInfo, 0, meshName, vertices, normals, tangents, colors, vertRemapping, triangles, commonLines)
@@ -28,14 +28,14 @@ struct OutlineObject {
     RECORD(OutlineObject, 0, OutlineInfo)
 };
 
-// The silhouette of a rigid object, found by a computing program among the edges of its mesh.
+// The silhouette of a rigid object, found by a compute shader among the edges of its mesh.
 class Outline : public engine::Component {
   public:
     std::string m_OutlineMaterial;
     ComputeProgram m_ComputeShader{"CheckEdge"};
     engine::Asset<OutlineObject> m_OutlineAsset;
 
-    void SetLines(std::vector<Line> lines); // in place of the asset's
+    void SetLines(std::vector<Line> lines); // replaces the asset's
     uint32_t GroupCount() const { return m_GroupCount; }
     const ComputeBuffer& TrianglesBuffer() const { return m_TrianglesBuffer; }
 
@@ -52,7 +52,7 @@ class Outline : public engine::Component {
         m_TrianglesBuffer;
 };
 
-// Has a soft outline while a camera sees it.
+// Gives its renderer a soft outline while a camera sees it.
 class OutlineSoft : public engine::Component, public engine::VisibilityListener {
   public:
     static constexpr const char* Keyword = "ENABLE_OUTLINE_SOFT";
@@ -64,7 +64,7 @@ class OutlineSoft : public engine::Component, public engine::VisibilityListener 
     void OnVisible(bool isVisible) override;
 };
 
-// Draws those with a soft outline into a small mask and blurs it. No feature asks for it.
+// Draws the renderers with a soft outline into a small mask, and blurs it. No render feature uses it.
 struct ToonOutlineMaskPass : engine::RenderPass {
     static constexpr int OutlineMaskWidth = 256, OutlineMaskHeight = 256;
     static void RegisterSoftOutlineRender(engine::Renderer& renderer);

@@ -3,7 +3,7 @@
 
 #include "engine/render/particles.h"
 
-// The one way in which effects start particles and learn when they have gone.
+// Starts the particles of effects, and reports when they have ended.
 //     object.Get<ParticleController>()->PlayOnce();
 namespace client {
 
@@ -11,15 +11,15 @@ using namespace engine;
 
 class ParticleController : public Component, public ParticleListener {
   public:
-    Ref<engine::ParticleSystem> ps; // none: the first one found beside it
+    Ref<engine::ParticleSystem> ps; // none: the first one found below its parent
 
     engine::ParticleSystem* ParticleSystem();
     bool IsPlaying();
-    void StartPlayingParticle(); // from the beginning
+    void StartPlayingParticle(); // restarts them
     void Stop();
-    void PlayOnce(); // then the object is switched off
+    void PlayOnce(); // deactivates the object at the end
     void PlayWithAction(std::function<void()> callback);
-    void AddEndCallback(std::function<void()> callback); // the last one given counts, once
+    void AddEndCallback(std::function<void()> callback); // replaces an earlier callback; called once
     void DisableParticle();
     void OnParticlesStopped() override;
 

@@ -31,9 +31,9 @@ COMPONENT(ArrowTrail, Component, Speed, Interval)
 COMPONENT(PathArrowController, ArrowTrail, ArrowRef, TargetRef, Type, ArrowInterval, Range)
 COMPONENT(ScanGlowController, ArrowTrail, ArrowArr, Destination, EnableShowAnim, ShowAnimAlpha, BlendTime)
 
-// --- What both share
+// --- Shared by both kinds
 
-// A mark in the form of an arrow. It lights up while the pulse is on it.
+// The shader of an arrow on the ground, which lights up with the pulse.
 static constexpr const char* PulsingArrow = R"(
 uniform float _OffsetTime;
 void main() {
@@ -69,7 +69,7 @@ void ArrowTrail::Pulse(Renderer& arrow, PropertyBlock& values, size_t index, siz
     arrow.SetPropertyBlock(values);
 }
 
-// Between two arrows the index goes to and fro; what it says of each of them stays the same.
+// Between two arrows the index alternates, but each of them stays hidden or visible.
 bool ArrowTrail::StepProgress(Renderer& arrow, const ArrowInfo& info, vec3 first, vec3 end, int last) {
     const vec3 player = m_reference->Owner().WorldPosition();
     const float beyond = glm::dot(player - info.Position, info.Vector), along = glm::dot(player - first, end - first);
@@ -84,7 +84,7 @@ bool ArrowTrail::StepProgress(Renderer& arrow, const ArrowInfo& info, vec3 first
     return m_index != before;
 }
 
-// --- A way that is laid when it is needed
+// --- PathArrowController
 
 static Ref<PathArrowController> s_pathArrows;
 
@@ -110,7 +110,7 @@ Ref<Renderer> PathArrowController::CreateArrowGameObject() {
     return renderer;
 }
 
-// The arrow's renderer lies one below what is placed, so that it may be turned within it.
+// The renderer is a child of the object that is placed, so that the prefab can rotate it.
 void PathArrowController::SetArrowTransform(Renderer* arrow, bool show, vec3 position, vec3 forward) {
     Object* place = arrow ? arrow->Owner().Parent() : nullptr;
     if (!place) return;
@@ -163,7 +163,7 @@ void PathArrowController::QLogPath(sim::Frame& frame) const {
     common::SimLog::Info(text);
 }
 
-// Does it have to be laid anew?
+// Whether the path must be computed again.
 bool PathArrowController::CheckPathPoints(sim::Frame& frame) {
     bool leadsThere = true;
     if (Type == PathType::Dynamic) {
@@ -173,7 +173,7 @@ bool PathArrowController::CheckPathPoints(sim::Frame& frame) {
         if (m_targetPoint == vec3(0) || !path) return false;
         const int count = Pathfinding::WaypointCount(*path);
         if (count == 0) return true;
-        const int flags = int(Pathfinding::GetWaypointFlags(*path, count - 1)); // it is the way's end, too
+        const int flags = int(Pathfinding::GetWaypointFlags(*path, count - 1)); // of the last waypoint
         leadsThere = (flags & int(lockstep::WaypointFlags::Target)) != 0;
     }
     if (m_count < 1) return true;
@@ -187,13 +187,14 @@ void PathArrowController::UpdatePath() {
     if (Type == PathType::Dynamic) LocalCommand::SendSearchPathCommand(ToSim(m_targetPoint));
 }
 
-// Arrows at equal steps behind the first point, the last one on the second.
+// Places arrows at equal distances after `from`, the last one at `to`.
 void PathArrowController::LayStretch(vec3 from, vec3 to, vec3 start, vec3 whole) {
     const int count = int(std::nearbyint(glm::distance(from, to) / ArrowInterval));
     for (int i = 1; i <= count; ++i) {
         const vec3 at = from + (to - from) * (float(i) / float(count));
         if (!m_arrowInfos.empty()) m_arrowInfos.back().Vector = at - m_arrowInfos.back().Position;
-        m_arrowInfos.push_back({at, to - from, glm::dot(at - start, whole)}); // Vector: if none follows
+        // Vector: replaced if another arrow follows
+        m_arrowInfos.push_back({at, to - from, glm::dot(at - start, whole)});
     }
 }
 
@@ -248,7 +249,7 @@ void PathArrowController::UpdateTargetPrefab() {
     if (isShown) m_targetPrefab->SetWorldPosition(m_targetPoint);
 }
 
-// --- One that the scene has
+// --- ScanGlowController
 
 float ScanGlowController::ShowAnimTotalTime() const {
     return m_singleTime > 0 ? m_singleTime + (m_singleTime - BlendTime) * float(ArrowArr.size() - 1) : 0;
@@ -298,8 +299,9 @@ void ScanGlowController::OnEnable() {
         m_singleTime = ShowAnimAlpha.EndTime();
         m_showEnd = Time::Now() + ShowAnimTotalTime();
     }
+    // The player may start in the middle of the row.
     for (int i = 0; i < 34 && UpdateProgress(); ++i) {
-    } // he may start in the middle
+    }
 }
 void ScanGlowController::OnDisable() {
     ArrowTrail::OnDisable();
@@ -308,7 +310,7 @@ void ScanGlowController::OnDisable() {
         if (arrow) arrow->ClearPropertyBlock();
 }
 
-// One arrow after the other, each a little before the last one is done.
+// Fades in one arrow after another, each BlendTime before the previous one is done.
 void ScanGlowController::ShowAlpha() {
     if (!EnableShowAnim || Time::Now() > m_showEnd) return;
     for (size_t i = 0; i < m_blocks.size(); ++i) {

@@ -8,8 +8,8 @@
 #include "engine/reflect/class_info.h"
 #include "engine/render/material.h"
 
-// Rows of arrows on the ground that lead the followed player somewhere. A pulse runs along them, and those that he has
-// passed are hidden.
+// Rows of arrows on the ground that guide the followed player. A pulse of light runs along them, and arrows that the
+// player has passed are hidden.
 namespace engine {
 struct Renderer;
 }
@@ -21,10 +21,10 @@ class Frame;
 }
 namespace client {
 
-// Base of both: whom they lead, and the arrows' values.
+// Base class of arrow rows: the player to guide, the pulse, and the progress along the row.
 class ArrowTrail : public Component {
   public:
-    float Speed = 1, Interval = 1; // of the pulse; how far apart its moments are
+    float Speed = 1, Interval = 1; // of the pulse; number of pulses along the row
     EntityViewBase* Self() const { return m_reference.Get(); }
     void OnEnable() override;
     void OnDisable() override;
@@ -35,35 +35,36 @@ class ArrowTrail : public Component {
     void Pulse(Renderer& arrow, PropertyBlock& values, size_t index, size_t capacity) const;
     struct ArrowInfo {
         glm::vec3 Position{0}, Vector{0}; // Vector: to the next one
-        float Projection = 0;             // how far it is along the whole way
+        float Projection = 0;             // how far it is along the line from start to end
     };
-    // Up or down the row by one, and shows or hides the arrow there, by where the player is. False: the index stays.
+    // Moves m_index by one if the player has passed this arrow or gone back behind it, and hides or shows the arrow.
+    // False: the index is unchanged.
     bool StepProgress(Renderer& arrow, const ArrowInfo& info, glm::vec3 first, glm::vec3 end, int last);
-    int m_index = 0; // the first arrow that isn't passed
+    int m_index = 0; // the first arrow that the player hasn't passed
 
   private:
     Ref<EntityViewBase> m_reference;
 };
 
-enum class PathType : int32_t { Line, Fixed, Dynamic }; // Dynamic: the way that the simulation finds
+enum class PathType : int32_t { Line, Fixed, Dynamic }; // Dynamic: a path from the simulation's pathfinder
 ENUM_NAMES(PathType, Line, Fixed, Dynamic)
 
-//     PathArrowController::SetTargetPoint(safePlace);      // zero: nowhere
+//     PathArrowController::SetTargetPoint(safePlace);      // zero: no target
 class PathArrowController : public ArrowTrail {
   public:
     static constexpr const char* Path = "Assets/Packages/Effect/Prefabs/PathArrowController.prefab";
-    static void Init(); // there is one for all battles
+    static void Init(); // creates the instance, which serves all battles
     static void SetTargetPoint(glm::vec3 point);
 
-    Asset<Object> ArrowRef, TargetRef; // TargetRef: stands at the end; may be none
+    Asset<Object> ArrowRef, TargetRef; // TargetRef: a marker at the target, optional
     PathType Type = PathType::Line;
-    float ArrowInterval = 1, Range = 12; // Range: how far the player may stray before the way is laid anew
+    float ArrowInterval = 1, Range = 12; // Range: distance from the arrows at which the path is computed again
 
     int Count() const { return m_count; }
     using ArrowTrail::ArrowInfo;
     const std::vector<ArrowInfo>& Arrows() const { return m_arrowInfos; }
     void ClearArrows();
-    void QLogPath(sim::Frame& frame) const; // logs the way that the simulation found, from its end
+    void QLogPath(sim::Frame& frame) const; // logs the path of the simulation's pathfinder, from its end
 
     void OnFrame() override;
     void OnDisable() override;
@@ -95,11 +96,11 @@ class PathArrowController : public ArrowTrail {
     Ref<Object> m_targetPrefab;
 };
 
-// A row that a scene has from the start; its arrows may fade in one after the other.
+// A row of arrows that is a part of the scene. They may fade in one after another.
 class ScanGlowController : public ArrowTrail {
   public:
     std::vector<Ref<Renderer>> ArrowArr;
-    Ref<Object> Destination; // where it ends; may be none
+    Ref<Object> Destination; // the end of the row, optional
     bool EnableShowAnim = false;
     Curve ShowAnimAlpha = Curve::EaseInOut(0, 0, 1, 1);
     float BlendTime = 0.1f;

@@ -40,7 +40,7 @@ void PoisonCircleView::Reset() {
     if (std::exchange(m_hasFov, false)) GraphicsController::Instance().SetEnableFov(false);
 }
 
-// Read, not heard of: who joins late has missed the change.
+// Polled instead of using an event, which players who join late would miss.
 void PoisonCircleView::SwitchFov(sim::Frame& frame) {
     const bool wants = sim::ParamUtils::GetNodeValue(&frame, frame.Global()->PoisonCircleEntity, FovControlKey) >= 1;
     if (wants == m_hasFov) return;
@@ -53,7 +53,7 @@ void PoisonCircleView::OnUpdateView(sim::Frame& frame) {
     const auto* circle = frame.TryGet<sim::PoisonCircle>(entity);
     const auto* pose = frame.TryGet<lockstep::Pose3D>(entity);
     if (!circle || !pose || std::exchange(m_tick, frame.Number()) == frame.Number()) return;
-    const bool hasBegun = circle->CreateTime != 0; // until then nobody is outside
+    const bool hasBegun = circle->CreateTime != 0; // until then no player is outside the circle
     const auto radius = hasBegun ? circle->CurrRadius : sim::PoisonCircleConfig::GetFirstCircleRadius();
     m_to = glm::vec4(ToScene(pose->Position), ToFloat(radius));
     m_from = Position.w > 0 ? Position : m_to;
@@ -84,7 +84,7 @@ void PoisonCircleView::OnFrame() {
     if ((m_nextStrike -= engine::Time::Delta()) <= 0) Strike();
 }
 
-// Where the player can see it: on the ring, in front of him.
+// On the ring near the player, so that they can see it.
 void PoisonCircleView::Strike() {
     constexpr float Near = 16, Aside = 9;
     const DamageCircleSetting& setting = ToonRenderFeature::S_DamageCircleSetting;

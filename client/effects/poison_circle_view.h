@@ -6,7 +6,7 @@
 #include "common/lasting.h"
 #include "engine/scene/object.h"
 
-// The poison: its ring glides from tick to tick, and lightning strikes along it.
+// Shows the poison circle: interpolates its ring between ticks, and lets lightning strike along it.
 namespace sim {
 class Frame;
 }
@@ -16,7 +16,7 @@ class PoisonCircleView : public SimViewCallbacks {
   public:
     static constexpr const char* LightingPath = "Assets/Packages/Prefabs/Effects/PoisonLighting.prefab";
     static inline auto& Position = common::PerBattle<glm::vec4>(); // centre and radius; 0: no circle yet
-    // The variable of the circle's graphs that makes it dark where the followed player can't see, from 1 on.
+    // The variable in the circle's state graphs that switches on the fog of war, from 1.
     static constexpr const char* FovControlKey = "FovEnable";
 
     void OnUpdateView(sim::Frame& frame) override;
@@ -30,7 +30,7 @@ class PoisonCircleView : public SimViewCallbacks {
   private:
     struct LightingInfo {
         engine::Ref<engine::Object> Linght;
-        float LiveTime = 0; // left
+        float LiveTime = 0; // s left; at 0 it is hidden
     };
     void Reset();
     void SwitchFov(sim::Frame& frame);
@@ -38,8 +38,8 @@ class PoisonCircleView : public SimViewCallbacks {
     void Strike();
 
     glm::vec4 m_from{0}, m_to{0}; // centre and radius
-    int m_tick = -1;              // of the battle; -1: nothing is shown
-    float m_sinceTick = 0;        // part of a tick
+    int m_tick = -1;              // the battle's tick that is shown; -1: none
+    float m_sinceTick = 0;        // fraction of a tick
     std::vector<LightingInfo> m_LightingInfos;
     float m_nextStrike = 0;
     bool m_hasFov = false;

@@ -9,19 +9,19 @@
 #include "client/framework/singleton.h"
 #include "common/routine.h"
 
-// Fills caches before a battle, so that its first shots and effects hold up no frame: effects and bullets in their
-// pools, copies of the graphs, the bots' assets. Nobody waits for it.
+// Fills caches before a battle, so that its first shots and effects delay no frame: the pools of effects and bullets,
+// copies of the state graphs, and the bots' assets. Runs in the background.
 namespace client {
 
 class PreloadController : public UGlobalSingleton<PreloadController> {
   public:
-    void PreloadAll(); // the first call does the work
+    void PreloadAll(); // only the first call has an effect
 
     void PreloadAIAssetSync();
     void PreloadAIAssetAsync();                // in the next frame
-    common::Routine PreloadAIAssetCoroutine(); // the same for who wants to wait
+    common::Routine PreloadAIAssetCoroutine(); // the same, for callers that wait for it
 
-    // What the views of bullets bring to it: they make that many hidden instances in the background.
+    // Set by the views of bullets: each creates this many hidden instances in the background.
     struct BulletPools {
         std::function<void(int32_t id, int32_t count)> PreloadBullet, PreloadHitEffect, PreloadOutEffect;
     };
@@ -39,7 +39,7 @@ class PreloadController : public UGlobalSingleton<PreloadController> {
 
     bool _isLoaded = false;
     float m_LastDumpTime = 0; // seconds until the next dump
-    std::thread SubThread;    // makes the graphs' copies
+    std::thread SubThread;    // copies the state graphs
     int32_t PreloadCount = 0; // of the bots' assets
     std::chrono::steady_clock::time_point m_aiStart;
 };

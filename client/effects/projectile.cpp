@@ -31,9 +31,9 @@ using common::ObjectPoolItemType, common::Task;
 
 COMPONENT(Projectile, SimViewCallbacks, factor)
 
-static constexpr int MaxBullets = 16;       // of one kind that wait or fly
-static constexpr int32_t LoadLease = 10000; // ms
-static constexpr double Soonest = 1e-9;     // a moment that has been reached
+static constexpr int MaxBullets = 16;       // in each pool
+static constexpr int32_t LoadLease = 10000; // ms that a bullet is reserved for its view while it loads
+static constexpr double Soonest = 1e-9;     // due already, while 0 would mean not due
 
 static const bool AreProjectilesPreloaded = [] {
     PreloadController::Pools().PreloadBullet = [](int32_t id, int32_t count) {
@@ -101,7 +101,7 @@ Task<> Projectile::PreloadBulletAsync(int32_t bulletId, int32_t count) {
         if (pool.TryRecycleOutRangeItem(std::make_shared<BulletPool::ObjectPoolItemRef>(-1, BulletPool::REF_IDLE, made,
                                                                                         ObjectPoolItemType::Temporary)))
             continue;
-        made->Destroy(); // there are enough
+        made->Destroy(); // the pool is full
         break;
     }
 }
@@ -133,7 +133,7 @@ void Projectile::OnEnable() {
 }
 void Projectile::OnDisable() {
     SimViewCallbacks::OnDisable();
-    lockstep::SimEventDispatcher::Unsubscribe<sim::EventBulletEvent>(this); // a parked one has nothing to hear
+    lockstep::SimEventDispatcher::Unsubscribe<sim::EventBulletEvent>(this); // a view in the pool needs no events
     LetGo();
     m_entity = {};
 }
@@ -144,7 +144,7 @@ void Projectile::OnUpdateView(sim::Frame&) {
     CheckPlayEffect();
 }
 
-// The view comes from a pool and shows one bullet after another; it is given to them after their first event.
+// The view comes from a pool and shows one bullet after another. It is assigned only after the bullet's first event.
 void Projectile::CheckEntity() {
     if (!_mEntityView || _mEntityView->EntityHandle == m_entity) return;
     LetGo();
@@ -167,7 +167,7 @@ ComponentTask<> Projectile::OnEntityAdd(sim::Bullet bullet) {
         const lockstep::EntityHandle entity = m_entity;
         const BulletPool::ItemRef item =
             co_await GetBulletPool(id).GetItemRefAsync(id, ObjectPoolItemType::Temporary, LoadLease);
-        if (m_entity != entity || _mCurBulletId != id) { // it ended meanwhile
+        if (m_entity != entity || _mCurBulletId != id) { // the bullet ended while this was loading
             RecycleBulletImmediate(id, item, BulletPool::REF_IDLE);
             co_return;
         }
@@ -220,7 +220,7 @@ void Projectile::OnEntityRemove(const sim::EventBulletEvent& event) {
     m_BulletView->FinalPos = end;
     m_BulletView->BulletSpeed = ToFloat(bullet.Speed) * ContentTicks;
     const sim::Frame* frame = VorlanTools::GetFrameVerified();
-    if (!frame || !frame->Exists(m_entity)) LetGo(); // else it was only foreseen
+    if (!frame || !frame->Exists(m_entity)) LetGo(); // else the removal is only predicted
 }
 
 void Projectile::LetGo() {
@@ -228,7 +228,7 @@ void Projectile::LetGo() {
     const bool isOurs = view && view->EntityView() && view->EntityView() == _mEntityView.Get();
     if (isOurs) {
         const glm::vec3 end = view->FinalPos == glm::vec3(0) ? view->Owner().WorldPosition() : view->FinalPos;
-        if (_mCurEffectTime > 0) { // it is over before it showed
+        if (_mCurEffectTime > 0) { // the bullet ended before it was visible
             _mCurEffectTime = Soonest;
             CheckPlayEffect();
         }

@@ -4,8 +4,8 @@
 #include "engine/scene/component_task.h"
 #include "lockstep/frame/handles.h"
 
-// Below the view of a bullet: takes the object that shows it from a pool, and plays the hit where it ends. Which object
-// that is tells the prop table, by the skin of the weapon and by how long was aimed.
+// Component below a bullet's entity view: takes the object that shows the bullet from a pool, and plays the hit effect
+// where it ends. The prop table selects the object by the weapon's skin and the time of aiming.
 namespace sim {
 struct Bullet;
 class EventBulletEvent;
@@ -16,7 +16,7 @@ struct AssetBulletData;
 
 class Projectile : public SimViewCallbacks {
   public:
-    float factor = 0.25f; // how far a hit is moved towards the one who was hit
+    float factor = 0.25f; // fraction of the distance by which a hit is moved towards its target
 
     static int32_t GetBulletId(const sim::Bullet& bullet);
     static BulletPool& GetBulletPool(int32_t bulletId);
@@ -40,16 +40,16 @@ class Projectile : public SimViewCallbacks {
     ComponentTask<> OnEntityAdd(sim::Bullet bullet);
     void OnEntityRemove(const sim::EventBulletEvent& event);
     void CheckPlayEffect();
-    void LetGo(); // it flies on by itself
+    void LetGo(); // the bullet's object flies on by itself
     void Forget();
 
     Ref<EntityViewBase> _mEntityView;
-    lockstep::EntityHandle m_entity; // whose bullet is shown
+    lockstep::EntityHandle m_entity; // the bullet that is shown
     Ref<BulletView> m_BulletView;
     BulletPool::ItemRef _mCurBulletEffectRef;
     Ref<Object> _mCurBulletEffect;
     Ref<BulletTrail> _mCurBulletTrail;
-    double _mCurEffectTime = 0; // when it starts to play; 0: not waiting
+    double _mCurEffectTime = 0; // when the effect starts; 0: it isn't due
     int32_t _mCurBulletId = 0;  // 0: none
 };
 

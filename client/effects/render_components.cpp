@@ -36,31 +36,32 @@ void RendererQueueOffset::OnAwake() {
 
 namespace {
 
-// Rags of mist that drift: each shell keeps only what is denser than the one below.
+// Drifting mist. Each shell draws only what is denser than the threshold of the one below.
 constexpr const char* Cloud = R"(
 uniform sampler2D _Detail;
 void main() {
     vec2 drift = _Time.xx * vec2(.012, .004);
     float dense = texture(_Detail, vPos.xz / 37. + drift).a * .65 + texture(_Detail, vPos.xz / 13. - drift * 2.).a * .35;
-    float rim = smoothstep(1., .55, length(vLocal.xz) / .5); // it ends before its model does
+    float rim = smoothstep(1., .55, length(vLocal.xz) / .5); // fades out before the model's edge
     float there = smoothstep(.34 + vFx.y, .62 + vFx.y, dense * (.5 + .5 * rim)) * rim;
     float a = there * vTint.a;
     oColor = vec4(Air(mix(_ShadeColor.rgb * 1.3, vec3(1), .6 + .4 * there) * vColor.rgb, vPos) * a, a);
 })";
 
-// A pond: slow rings of light that wander, and a gleam on the side of the light.
+// A pond with slowly moving rings of light, and reflections on the side of the light.
 constexpr const char* PlaneWater = R"(
 uniform sampler2D _Detail;
 uniform vec4 _Uniform_Time, _Normal_Time, _LightPos;
 void main() {
     float slow = _Normal_Time.x * .5;
     float one = texture(_Detail, vPos.xz / 9. + vec2(slow, slow * .6)).a;
-    float other = texture(_Detail, vPos.zx / 6. - vec2(slow, 0)).a, apart = abs(one - other); // a ring where they meet
+    // a ring where both are equal
+    float other = texture(_Detail, vPos.zx / 6. - vec2(slow, 0)).a, apart = abs(one - other);
     vec3 color = mix(_WaterDeep.rgb, _Water.rgb, smoothstep(.35, .65, one * .6 + other * .4));
     color = mix(color, _Water.rgb * 1.2, smoothstep(.03, .012, apart) * .6);
     float rim = max(abs(vLocal.x), abs(vLocal.z)) * 2., wave = .012 * sin(_Uniform_Time.x * 1.7 + vPos.x * 2.);
     color = mix(color, _Foam.rgb, smoothstep(.965, .98, rim + (other - .5) * .05 + wave) * .8);
-    // The rings glitter where the light falls; the water between them is no mirror.
+    // Only the rings reflect the light.
     vec3 ripple = normalize(vec3(one - .5, 1.6, other - .5));
     vec3 halfWay = normalize(normalize(_LightPos.xyz - vPos) + normalize(_Eye.xyz - vPos));
     color += _Foam.rgb * smoothstep(.94, .99, dot(ripple, halfWay)) * smoothstep(.035, .02, apart) * .4;
@@ -88,7 +89,8 @@ void VolumeCloud::OnStart() { Reset(); }
 void VolumeCloud::Reset() {
     m_BumpCount = std::clamp(m_BumpCount, 1, MaxBumps);
     AddShaders();
-    // Clouds of one kind share a look, which stays: the last picture of a scene is drawn when its objects have gone.
+    // Clouds with equal settings share a material. It is never destroyed, since a scene's last frame is drawn when its
+    // objects are gone.
     static std::map<std::tuple<std::string, int32_t, float, float>, engine::Material> looks;
     const auto [kind, isNew] =
         looks.try_emplace({m_Material, m_BumpCount, m_BumpSetp, m_AlphaClip}, engine::Material(m_Material));

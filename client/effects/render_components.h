@@ -5,7 +5,7 @@
 #include "engine/render/renderer.h"
 #include "engine/scene/ui_event.h"
 
-// Small things beside renderers and images.
+// Small components for renderers and images.
 namespace engine {
 struct Image;
 }
@@ -13,22 +13,22 @@ namespace client {
 
 using namespace engine;
 
-struct RendererPriorityOffset : Component { // among what is seen through
+struct RendererPriorityOffset : Component { // order among transparent renderers
     int32_t m_Offset = 0;
     void OnAwake() override;
 };
-struct RendererQueueOffset : Component { // added to the queue of its material
+struct RendererQueueOffset : Component { // added to the material's render queue
     int32_t m_Offset = 0;
     void OnAwake() override;
 };
 
-// A cloud or a bank of mist: the model beside it, drawn as shells, each thinner than the one below.
+// A cloud or mist: draws the model beside it as several shells, each thinner than the one below.
 class VolumeCloud : public Component {
   public:
     static constexpr int MaxBumps = 8;
     std::string m_Material = "Cloud";
     int32_t m_BumpCount = 2;
-    float m_BumpSetp = 0.01f, m_AlphaClip = 0.05f; // from shell to shell
+    float m_BumpSetp = 0.01f, m_AlphaClip = 0.05f; // change from shell to shell
     Color color;
 
     float GetOffest(int shell) const { return m_BumpSetp * float(shell); }
@@ -45,7 +45,7 @@ class VolumeCloud : public Component {
     std::vector<InstanceData> m_shells;
 };
 
-// Water on a level surface. Its light comes from behind the followed hero.
+// Water on a flat surface, lit from behind the followed character.
 class ToonPlaneWater : public Component {
   public:
     float height = 80, length = 20, offset = 20;
@@ -58,7 +58,7 @@ class ToonPlaneWater : public Component {
     PropertyBlock m_values;
 };
 
-struct AnimationSprite : Component { // the image beside it shows the sprite that an animation chooses
+struct AnimationSprite : Component { // shows the sprite that an animation selects on the image beside it
     std::vector<std::string> m_Sprite;
     int32_t m_Index = 0;
     void OnAwake() override;

@@ -2,14 +2,14 @@
 #include "common/event.h"
 #include "engine/render/scene_passes.h"
 
-// Single objects draw at fixed points of a camera's picture: in their handler they record their own commands.
+// Events at fixed points of a camera's rendering, in which objects record draw commands of their own.
 //     RenderPipelineManagerExtensions::OnRenderToonShadow.Add([this](auto& out, auto& view) { ... }, this);
 namespace client {
 
 namespace RenderPipelineManagerExtensions {
 using RenderEvent = common::Event<engine::CommandBuffer&, const engine::RenderView&>;
 inline RenderEvent OnRenderToonOutlineBegin, OnRenderToonOutlineEnd;
-inline RenderEvent OnRenderToonShadow; // into the map, seen from the light
+inline RenderEvent OnRenderToonShadow; // into the shadow map, from the light's view
 } // namespace RenderPipelineManagerExtensions
 
 struct RenderEventPass : engine::RenderPass {
@@ -25,13 +25,13 @@ struct ToonShadowEventPass : RenderEventPass {
     engine::ShadowPass& Shadows;
 };
 
-// What a computing program reads or writes: only its size, since no device here runs such programs.
+// A buffer of a compute shader. Only its size, since no supported device runs compute shaders.
 struct ComputeBuffer {
     uint32_t Count = 0, Stride = 0;
     uint32_t Bytes() const { return Count * Stride; }
     void Release() { *this = {}; }
 };
-struct ComputeProgram { // of the template
+struct ComputeProgram { // as the template sets it
     std::string Name;
     uint32_t ThreadCount = 64; // in one group
     RECORD(ComputeProgram, 0, Name, ThreadCount)

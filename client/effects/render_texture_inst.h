@@ -8,7 +8,7 @@ struct RawImage;
 } // namespace engine
 namespace client {
 
-// Shows what a camera sees in a picture of the interface, while that shows.
+// Shows a camera's image in the UI while its object is enabled.
 class RenderTextureInst : public engine::Component {
   public:
     int32_t m_Width = 512, m_Height = 512;

@@ -6,17 +6,16 @@
 #include "client/framework/view.h"
 #include "common/event.h"
 
-// Measures the frame rate and keeps the cost of drawing in line with it: by the level that the player chose, or by
-// itself.
+// Measures the frame rate and adapts the rendering quality to it: by the level that the player chose, or automatically.
 namespace engine {
 struct Text;
 }
 namespace client {
 
-struct DynamicOptimizeRange { // a level
-    int Min, Max;             // average frame rates: below, it is too slow; above, it may go up
+struct DynamicOptimizeRange { // a quality level
+    int Min, Max;             // average frame rates: below Min, quality is reduced; above Max, it may be raised
     int FPS;
-    float LobbySC, GameSC; // render scales
+    float LobbySC, GameSC; // render scales of lobby and battle
     bool EnableOutline, EnableSketch, EnablePostProcessing;
 };
 enum class DynamicOptimizeType : uint8_t { TargetFPS, RenderScale };
@@ -26,7 +25,7 @@ class RuntimeInfoView;
 
 class RuntimeInfo : public UGlobalSingleton<RuntimeInfo> {
   public:
-    static constexpr int OptimizeLevelMax = 4, FullDetailFrom = 2; // below, surfaces are painted with less care
+    static constexpr int OptimizeLevelMax = 4, FullDetailFrom = 2; // levels below FullDetailFrom use simpler shaders
     static constexpr int DynamicReduceThreshold = 10, DynamicIncreaseThreshold = 20, DynamicIgnoreThreshold = 1000;
     static constexpr std::array<DynamicOptimizeRange, OptimizeLevelMax + 1> DynamicOptimizeRanges{
         {{29, 30, 30, 0.6f, 0.5f, false, false, false},
@@ -35,12 +34,12 @@ class RuntimeInfo : public UGlobalSingleton<RuntimeInfo> {
          {55, 59, 60, 0.85f, 0.75f, true, true, true},
          {55, 59, 60, 1.0f, 0.8f, true, true, true}}};
 
-    static void Start(); // it stays for the whole game
+    static void Start(); // runs until the game ends
     static void SetIsInGame(bool isInGame);
     static bool ShowsFrameRate();
     static void SetShowsFrameRate(bool isShown);
 
-    int OptimizeLevel = 4, OptimizeType = 1; // the second is a step: 0 render scale, 1 frame rate
+    int OptimizeLevel = 4, OptimizeType = 1; // OptimizeType: a step within the level, 0 render scale, 1 frame rate
     int OptimizeLevelLast = 4, OptimizeTypeLast = 1;
     bool IsShowFPS = true;
     common::Event<float> OnAverageChanged, OnRenderScaleChanged;
@@ -48,8 +47,8 @@ class RuntimeInfo : public UGlobalSingleton<RuntimeInfo> {
     float FPS() const { return m_Fps; }
     float Average() const { return m_Average; }
     bool IsInGame() const { return _isInGame; }
-    void Measure(float seconds);        // a frame that took so long
-    void Optimize();                    // one step
+    void Measure(float seconds);        // adds a frame's duration
+    void Optimize();                    // changes the quality by one step
     void DynamicRenderScale(int level); // below 0: the one applied last
     void DynamicTargetFPS(int level);
     void OnTestToggleChanged(bool isShown);
@@ -58,7 +57,7 @@ class RuntimeInfo : public UGlobalSingleton<RuntimeInfo> {
     void OnFrame() override;
 
   private:
-    int CalcDynamicOptimizeLevel(); // 1 up, -1 down
+    int CalcDynamicOptimizeLevel(); // 1: raise the quality, -1: reduce it
     void DynamicOptimize();
     void CheckCameras();
 
@@ -73,7 +72,7 @@ class RuntimeInfo : public UGlobalSingleton<RuntimeInfo> {
     std::shared_ptr<RuntimeInfoView> m_RuntimeInfoView;
 };
 
-// The figures at the edge of the screen.
+// The performance figures at the edge of the screen.
 class RuntimeInfoView : public UICsView {
   public:
     std::string AssetPath() const override { return "Prefabs/UI/RuntimeInfo"; }

@@ -3,11 +3,11 @@
 
 namespace client {
 
-// Beside a camera and a light: from there the battle's shadows are seen, in place of the sun. The rig enabled last
-// counts.
+// Beside a camera and a light, from which the battle's shadows are rendered instead of the sun's. The component that
+// was enabled last is used.
 class ShadowMap : public engine::Component {
   public:
-    static inline int Count = 0; // enabled rigs
+    static inline int Count = 0; // enabled components
     void OnEnable() override;
     void OnFrame() override;
     void OnDisable() override;

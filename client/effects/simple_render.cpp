@@ -39,7 +39,7 @@ void SimplifiedCopy::OnEnable() {
 }
 void SimplifiedCopy::OnDisable() { Forget(this); }
 void SimplifiedCopy::OnLateFrame() {
-    if (!m_Skin || m_Skin->Owner().IsBelow(Owner())) return; // it moves with this object
+    if (!m_Skin || m_Skin->Owner().IsBelow(Owner())) return; // the character moves with this object
     Owner().SetWorldPosition(m_Skin->Owner().WorldPosition());
     Owner().SetWorldRotation(m_Skin->Owner().WorldRotation());
 }
@@ -119,7 +119,7 @@ void ShadowSmooth::Record(CommandBuffer& out) {
     if (!m_SmoothMaterial.empty()) out.Commands.push_back(Cmd::Procedural{m_SmoothVertexCount});
 }
 
-// --- When they are drawn
+// --- The shadow pass
 
 ToonShadowEventPass::ToonShadowEventPass(ShadowPass& shadows) : RenderEventPass(OnRenderToonShadow), Shadows(shadows) {
     When = Stage::AfterShadows;

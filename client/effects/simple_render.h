@@ -7,7 +7,7 @@
 #include "engine/render/material.h"
 #include "engine/scene/component.h"
 
-// Simplified copies of a character, which move with it and are drawn only as its outline or its shadow.
+// Simplified copies of a character, which move with it and are drawn only for its outline or its shadow.
 namespace engine {
 class Animator;
 struct CharacterModel;
@@ -23,12 +23,12 @@ class SimplifiedCopy : public engine::Component {
     void OnAwake() override;
     void OnEnable() override;
     void OnDisable() override;
-    void OnLateFrame() override; // it stands where its character stands
+    void OnLateFrame() override; // follows the character
 
   protected:
     virtual const engine::Mesh* GetMesh() const;
     virtual void Subscribe() {}
-    // In that pass of the character's own material.
+    // Draws the copy in this pass of the character's material.
     void Draw(engine::CommandBuffer& out, engine::PassTags tag, glm::vec3 offset = glm::vec3(0));
 
   private:
@@ -53,14 +53,14 @@ class SimpleRender : public SimplifiedCopy {
     void Subscribe() override;
 };
 
-// Softer edges of an object's shadow, made by a computing program from its triangles.
+// Softer edges of an object's shadow, computed from its triangles by a compute shader.
 class ShadowSmooth : public engine::Component {
   public:
     ComputeProgram m_ComputeShader{"", 64}; // without a name: none
     std::string m_SmoothMaterial;
     float m_OutFactor = 0.1f, m_InFactor = 0.1f;
 
-    void Prepare(size_t vertices, size_t indices); // of the mesh
+    void Prepare(size_t vertices, size_t indices); // counts of the mesh
     uint32_t GroupCount() const { return m_GroupCount; }
     uint32_t SmoothVertexCount() const { return m_SmoothVertexCount; }
     const ComputeBuffer& TrianglesBuffer() const { return m_TrianglesBuffer; }

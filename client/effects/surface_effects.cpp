@@ -38,7 +38,7 @@ static const PropertyId GlowPower = Property("_GlowPower");
 void GlowController::SetEffectCtrlEnable(bool enable) {
     SetKeyword("ENABLE_GLOW", enable, SurfaceQueue);
     sim::Frame* frame = enable || !m_EffectCtrl ? nullptr : VorlanTools::GetFrameVerified();
-    if (frame) m_EffectCtrl->OnUpdateCamera(*frame); // the glow that tells its side comes back
+    if (frame) m_EffectCtrl->OnUpdateCamera(*frame); // restores the glow that marks its team
 }
 void GlowController::UpdateProperties() {
     m_Properties.Set(engine::GlowColor, GlowColor);

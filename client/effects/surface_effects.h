@@ -4,10 +4,10 @@
 #include "client/effects/effect_ctrl.h"
 #include "engine/animation/gradient.h"
 
-// Effects on the surface of a whole model, while their object is shown. They run once, or for ever.
+// Effects on the surface of a whole model, active with their object. They run once or in a loop.
 namespace client {
 
-struct BlinkController : EffectCtrl { // flashes; hits don't show meanwhile
+struct BlinkController : EffectCtrl { // blinks; hits don't blink meanwhile
     Color BlinkColor{255, 255, 255};
     float BlinkIntensity = 0;
     void UpdateAnim() override;
@@ -15,7 +15,7 @@ struct BlinkController : EffectCtrl { // flashes; hits don't show meanwhile
     void UpdateProperties() override;
 };
 
-struct GlowController : EffectCtrl { // a bright edge
+struct GlowController : EffectCtrl { // bright edges
     Color GlowColor{255, 255, 255};
     float GlowIntensity = 0;
     void UpdateAnim() override;
@@ -23,7 +23,7 @@ struct GlowController : EffectCtrl { // a bright edge
     void UpdateProperties() override;
 };
 
-struct ScanController : EffectCtrl { // a band of light runs over it
+struct ScanController : EffectCtrl { // a band of light runs over the model
     Gradient ScanColor;
     glm::vec2 ScanTilling{1, 1}, ScanOffset{0, 0}, ScanDir{0, 1};
     float ScanPower = 1, ScanIntensity = 1;
@@ -35,10 +35,10 @@ struct ScanController : EffectCtrl { // a band of light runs over it
     void Write(float colorAt, float place);
 };
 
-// Falls to pieces along a way: by itself from the top of a model that is one unit high. "DissolveDir" is shorter for
-// higher ones. The rim of what is left shines, and what is about to go may fly off.
+// Dissolves the model along a direction: by default from the top, for a model that is one unit high. Higher ones need a
+// shorter DissolveDir. The edge of the remaining part glows, and parts may fly off before they disappear.
 struct DissolveController : EffectCtrl {
-    float DissolveClip = 0; // 2 is whole, 0 is gone
+    float DissolveClip = 0; // 2: complete, 0: gone
     glm::vec3 DissolveDir{0, -1, 0};
     float DissolveOffset = 0, DissolveSmoothness = 0.006f;
     Color DissolveEdgeColor{255, 255, 255};

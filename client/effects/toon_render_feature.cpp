@@ -20,20 +20,20 @@ namespace client {
 using namespace engine;
 using glm::vec4;
 
-static constexpr float DuskSeconds = 3; // it doesn't grow dark all at once
+static constexpr float DuskSeconds = 3; // s until the fog of war has its full strength
 
 namespace {
 
-struct ToonRenderData { // the content's
+struct ToonRenderData { // as the content stores it
     FogSetting fog;
     FovSetting fov;
     DamageCircleSetting damageCircle;
     ToonRenderSetting mirror{Stage::AfterTransparents, 0, 5000, DrawOrder::BackToFront},
         effect{Stage::AfterTransparents, TransparentFrom, 5000, DrawOrder::BackToFront},
         outline{Stage::AfterOpaques, 0, TransparentFrom},
-        still{Stage::BeforeOpaques, 0, SceneFeature::StillTo}, // what never moves
+        still{Stage::BeforeOpaques, 0, SceneFeature::StillTo}, // static objects
         moving{Stage::BeforeOpaques, SceneFeature::StillTo, TransparentFrom},
-        occlusion{Stage::BeforeOpaques, 0, TransparentFrom}, // strokes for whom something hides
+        occlusion{Stage::BeforeOpaques, 0, TransparentFrom}, // strokes in place of hidden characters
         transparent{Stage::BeforeTransparents, TransparentFrom};
     RECORD(ToonRenderData, 0, fog, fov, damageCircle, mirror, effect, outline, still, moving, occlusion, transparent)
 };
@@ -45,7 +45,7 @@ void Apply(DrawPass& pass, const ToonRenderSetting& setting) {
     pass.Filter.Order = setting.sortingCriteria;
 }
 
-// What lies behind, shaken: "_BaseColor" tints it, its alpha is how strong.
+// Distorts the image behind the model. "_BaseColor" tints it; its alpha is the strength.
 const char* const Haze = R"(
 uniform sampler2D _TransparentTexture;
 void main() {
@@ -55,7 +55,7 @@ void main() {
     oColor = vec4(mix(texture(_TransparentTexture, at + bend).rgb, vTint.rgb, rim * .35 * vTint.a), 1);
 })";
 
-// A board with a picture on the side that the camera sees, in a round frame of its own colour.
+// A board with a picture on its front, in a round frame of the board's colour.
 const char* const Board = R"(
 uniform sampler2D _BaseMap;
 void main() {
@@ -93,7 +93,7 @@ void ToonEffectPass::Execute(CommandBuffer& out, const RenderView& view) {
     DrawPass::Execute(out, view);
 }
 
-// A twin of each program, which places its vertices in the same way.
+// For each program, one with the same vertex shader that draws a constant colour.
 static int OverdrawProgram(int program) {
     static std::map<int, int> twins;
     auto [twin, isNew] = twins.try_emplace(program, 0);
@@ -112,7 +112,7 @@ void OverdrawPass::Execute(CommandBuffer& out, const RenderView& view) {
             use->State.DepthWrite = false;
             use->State.Mix = Blend::Over;
         }
-    out.SetTarget(view.Again()); // whoever comes next sets his program anew
+    out.SetTarget(view.Again()); // makes the next pass set its program again
 }
 
 void ToonRenderFeature::Install() {
@@ -164,7 +164,7 @@ void ToonRenderFeature::CheckCameraFollow() {
     if (!s_CameraFollow) s_CameraFollow = CameraFollow::Instance;
 }
 
-// The same for all cameras, so once a frame.
+// These values are the same for all cameras, so they are set once per frame.
 void ToonRenderFeature::BeginFrame() {
     static const PropertyId player = Property("_PlayerPositionWS"), fogColor = Property("_DUV_FogColor"),
                             fogParams = Property("_DUV_FogParams"), circle = Property("_DamageCirclePositionWS"),
@@ -200,7 +200,7 @@ void ToonRenderFeature::BeginFrame() {
 void ToonRenderFeature::AddPasses(PassQueue& queue, const RenderView& view) {
     if (view.Of && view.Of->rendererIndex == OverdrawIndex) return queue.Add(m_OverdrawPass);
     const GraphicsController& graphics = GraphicsController::Instance();
-    const bool isPortrait = !view.Of; // always whole
+    const bool isPortrait = !view.Of; // portraits always use all passes
     const bool hasRig = bool(ToonShadowPass::ShadowCamera);
     Shadows.Rig.reset();
     Shadows.Width = hasRig ? ToonShadowPass::ShadowMapWidth : 0;
@@ -226,7 +226,7 @@ void ToonRenderFeature::AddPasses(PassQueue& queue, const RenderView& view) {
     }
     if (isToon) queue.Add(Transparent);
     if (isToon && view.Seen->Has(m_ToonMirrorPass.Filter.Tag)) queue.Add(m_ToonMirrorPass);
-    // The copy costs as much as the picture is large: only when something shows it.
+    // The copy is expensive for large screens: made only if something shows it.
     if (!graphics.EnablePostProcessing || !view.Seen->Has(m_ToonEffectPass.Filter.Tag)) return;
     queue.Add(m_TransparentTexturePass);
     queue.Add(m_ToonEffectPass);

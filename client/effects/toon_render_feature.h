@@ -5,8 +5,8 @@
 #include "engine/render/scene_passes.h"
 #include "engine/scene/ref.h"
 
-// Paints the battle: chooses the passes by the graphics switches, adds mirrored things and effects that bend what lies
-// behind them, and tells all shaders of fog, poison and blind spots.
+// The battle's render feature: selects the passes by the graphics settings, adds mirrored objects and distortion
+// effects, and sets the shaders' global values for fog, poison and the fog of war.
 namespace engine {
 struct Camera;
 struct Light;
@@ -15,14 +15,14 @@ namespace client {
 
 class CameraFollow;
 
-struct ToonRenderSetting { // of one pass; queues without the last
+struct ToonRenderSetting { // settings of one pass; queueTo is exclusive
     engine::Stage renderPassEvent = engine::Stage::AfterOpaques;
     int queueFrom = 0, queueTo = 5000;
     engine::DrawOrder sortingCriteria = engine::DrawOrder::Natural;
     RECORD(ToonRenderSetting, 0, renderPassEvent, queueFrom, queueTo, sortingCriteria)
 };
 
-// The rig whose camera sees the shadows in place of the sun. None: the sun does.
+// The camera and the light that shadows are rendered from instead of the sun. None: the sun.
 namespace ToonShadowPass {
 inline engine::Ref<engine::Camera> ShadowCamera;
 inline engine::Ref<engine::Light> ShadowLight;
@@ -31,7 +31,7 @@ inline auto& ShadowProjMatrix = common::PerGame<glm::mat4>(0);
 constexpr int ShadowMapWidth = 1280, ShadowMapHeight = 720;
 } // namespace ToonShadowPass
 
-// A reduced copy of the picture, for effects that show what lies behind them.
+// A reduced copy of the rendered image, for effects that distort what is behind them.
 struct TransparentTexturePass : engine::RenderPass {
     static constexpr float RenderScale = 0.6f;
     static inline engine::TexturePtr Destination;
@@ -45,7 +45,7 @@ struct ToonEffectPass : engine::DrawPass {
     void Execute(engine::CommandBuffer& out, const engine::RenderView& view) override;
 };
 
-// What is drawn over again shows brighter: for testers.
+// For testers: the more often a pixel is drawn, the brighter it is.
 struct OverdrawPass : engine::RenderPass {
     OverdrawPass() { Name = "Overdraw"; }
     void Execute(engine::CommandBuffer& out, const engine::RenderView& view) override;
@@ -54,14 +54,14 @@ struct OverdrawPass : engine::RenderPass {
 class ToonRenderFeature : public engine::SceneFeature {
   public:
     static constexpr const char* Path = "Assets/Packages/Configs/ToonRenderFeature.asset";
-    static constexpr int DefaultIndex = 0, UIIndex = 1, OverdrawIndex = 2; // of a camera's renderer
-    static void Install(); // in the place of the engine's own; once for each pipeline
+    static constexpr int DefaultIndex = 0, UIIndex = 1, OverdrawIndex = 2; // index of a camera's renderer
+    static void Install(); // replaces the engine's own feature; once for each pipeline
 
-    // One set for all cameras; whoever changes it changes the next picture.
+    // Shared by all cameras. Changes take effect in the next frame.
     static inline auto& S_FogSetting = common::PerGame<FogSetting>();
     static inline auto& S_DamageCircleSetting = common::PerGame<DamageCircleSetting>();
     static inline auto& S_FovSetting = common::PerGame<FovSetting>();
-    static inline engine::Ref<CameraFollow> s_CameraFollow; // whose player the scene's globals tell
+    static inline engine::Ref<CameraFollow> s_CameraFollow; // its player's position is a global value of the shaders
     static void CheckCameraFollow();                        // finds it again in the next battle
 
     explicit ToonRenderFeature(engine::Pipeline& pipeline) : SceneFeature(pipeline), m_pipeline(pipeline) {}
@@ -72,7 +72,7 @@ class ToonRenderFeature : public engine::SceneFeature {
 
   private:
     engine::Pipeline& m_pipeline;
-    float m_dusk = 0; // how dark it has grown where the followed player can't see, 0 to 1
+    float m_dusk = 0; // current strength of the fog of war, 0 to 1
     engine::DrawPass m_ToonMirrorPass{
         "Toon Mirror Pass", engine::Stage::AfterTransparents, {.Tag = engine::PassTag("ToonMirror")}};
     TransparentTexturePass m_TransparentTexturePass;

@@ -6,7 +6,7 @@
 #include "common/record.h"
 #include "engine/animation/curve.h"
 
-// How the battle is painted: fog, the ring of the poison circle, and the darkness where the followed player can't see.
+// How the battle is rendered: fog, the ring of the poison circle, and the fog of war.
 namespace client {
 
 struct FogSetting {
@@ -21,8 +21,8 @@ struct FovSetting {
     glm::vec4 BlindColor{1, 0, 0, 1};
     RECORD(FovSetting, 0, Enable, BlindColor)
 };
-// Colours, widths and power belong to the ring on the ground. All else is for what stands on it: lightning, and a
-// curtain whose material goes from the first to the second of each pair while the circle shrinks. Tilings: x, y, then
+// Colours, widths and power are those of the ring on the ground. The other values are for what stands on it: lightning,
+// and a curtain whose material changes from Min to Max of each pair while the circle shrinks. Tilings: x and y, then
 // the offset.
 struct DamageCircleSetting {
     bool Enable = true;

@@ -18,7 +18,7 @@ SCRIPT_TYPE(UICameraControl)
     .Functions(SCRIPT_MEMBERS(UICameraControl, SetPerspective, SetOnlyPerspective, SetUiCameraPosition,
                               SetUiCameraAngles, SetUiCameraFieldOfView, PlayOpenBoxAnimation));
 
-// Where it stands for the flat interface.
+// The camera's pose for the flat UI.
 static constexpr glm::vec3 FlatPosition{1000, 1000, 0}, FlatAngles{0};
 
 void UICameraControl::OnAwake() {
@@ -33,7 +33,7 @@ void UICameraControl::OnDestroy() {
     Interface::SetLens(glm::mat3(1));
 }
 
-// It fills the picture, whatever that looks at now.
+// The plane fills the screen, wherever the camera is now.
 void UICameraControl::StandBoard() {
     constexpr float Distance = 10;
     const float high = Distance * std::tan(glm::radians(m_uiCamera->fieldOfView) / 2);

@@ -14,18 +14,19 @@ namespace client {
 
 using namespace engine;
 
-// The camera of the interface. As a rule that lies flat on the screen. The lobby's scripts let the camera look at it,
-// and at models, in perspective: then the interface is a board that fills the picture until the camera moves.
+// The camera of the UI, which is normally flat on the screen. The lobby's scripts can show it in perspective, together
+// with models: then the UI is a plane that fills the screen until the camera moves.
 class UICameraControl : public Component {
   public:
     static inline Ref<UICameraControl> Instance;
     static engine::Camera& UiCamera();
 
-    static inline auto& IsInGame = common::PerBattle<bool>(); // for the figures at the edge and the governor of quality
+    // for the performance figures and the automatic quality control
+    static inline auto& IsInGame = common::PerBattle<bool>();
     static void ToGame();
     static void ToOther();
-    static void SetPerspective(bool isOn);     // with its own place and field of view
-    static void SetOnlyPerspective(bool isOn); // leaves place and field of view
+    static void SetPerspective(bool isOn);     // sets position and field of view, too
+    static void SetOnlyPerspective(bool isOn); // leaves position and field of view unchanged
     static void SetUiCameraPosition(float x, float y, float z);
     static void SetUiCameraAngles(float x, float y, float z);
     static void SetUiCameraFieldOfView(float degrees);
@@ -39,9 +40,9 @@ class UICameraControl : public Component {
     void OnDestroy() override;
 
   private:
-    void StandBoard(); // before the camera, as it is now
+    void StandBoard(); // places the UI's plane before the camera
     Ref<engine::Camera> m_uiCamera;
-    glm::mat4 m_board{1}; // from the flat picture, -1 to 1, to the scene
+    glm::mat4 m_board{1}; // from the flat UI, -1 to 1, to the scene
     uint32_t m_uiLayerMask = 0, m_defaultLayerMask = 0;
 };
 

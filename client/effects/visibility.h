@@ -5,7 +5,7 @@
 
 #include "engine/render/renderer.h"
 
-// What views need to know of the picture: is a thing on the screen, and where.
+// What is visible on the screen, and where.
 namespace engine {
 struct Camera;
 struct Canvas;
@@ -15,7 +15,7 @@ namespace client {
 
 using namespace engine;
 
-// Beside a renderer: some camera sees it.
+// Beside a renderer: whether a camera sees it.
 class CameraVisibility : public Component, public VisibilityListener {
   public:
     bool IsVisible() const { return m_isVisible; }
@@ -26,7 +26,7 @@ class CameraVisibility : public Component, public VisibilityListener {
     bool m_isVisible = false;
 };
 
-// Parts of a view that rest while nobody sees it.
+// Parts of a view that are paused while it isn't visible.
 struct IVisibility {
     virtual void UpdateVisibility(bool visible, bool force) = 0;
 
@@ -35,13 +35,13 @@ struct IVisibility {
 };
 
 namespace IFollowInfo {
-// Puts an object of the interface over one of the scene. The farther that is to the right of the camera, the more it
-// shifts to the left, by the share that is to be corrected.
+// Places a UI object above an object of the scene. `correct`: how much it is shifted to the left the farther the
+// scene's object is to the right of the camera.
 void UpdateFollowPosition(Camera& camera, Object& view, Canvas& canvas, const Object& entity, glm::vec3 offset,
                           float correct);
 } // namespace IFollowInfo
 
-// Particles and models in the interface: they are drawn in the order of their canvas.
+// Draws particles and models in the UI in the order of their canvas.
 struct RendererLayerController : Component {
     Ref<Canvas> _canvas;                   // none: the next one above
     Ref<Renderer> _renderer;               // none: the one beside it
@@ -51,11 +51,11 @@ struct RendererLayerController : Component {
     void OnEnable() override { SetParticleLayer(); }
 };
 
-// For animations: shows another picture by its number.
+// For animations: shows another sprite by its index.
 struct ImageReplace : Component {
     Ref<Image> _image;
     std::vector<std::string> sprites;
-    void SetSprite(int32_t index); // one that isn't there changes nothing
+    void SetSprite(int32_t index); // an invalid index changes nothing
 
   private:
     int32_t _index = -1;

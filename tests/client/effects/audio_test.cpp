@@ -51,12 +51,12 @@ struct Sounds : testing::Test {
     }
 };
 
-TEST_F(Sounds, HaveOneVoiceEachAndTellTheirEnd) {
+TEST_F(Sounds, HaveOneVoiceEachAndReportTheirEnd) {
     EXPECT_EQ(Player.PlaySound(Info, End()), 0);
     Player.PlaySound(Info);
     EXPECT_EQ(engine::Audio::TakeHeard().size(), 2u);
     size_t voices = GlobalGameObject().Children().size();
-    Box->SetActive(false); // it sounds on
+    Box->SetActive(false); // the sound continues
     Wait(0.1f);
     EXPECT_TRUE(Info.IsPlaying);
     EXPECT_EQ(Ended, 0);
@@ -67,13 +67,13 @@ TEST_F(Sounds, HaveOneVoiceEachAndTellTheirEnd) {
     Player.PlaySound(Info, End());
     Wait(0.5f);
     EXPECT_EQ(Ended, 1);
-    EXPECT_EQ(GlobalGameObject().Children().size(), voices); // the same voice again
+    EXPECT_EQ(GlobalGameObject().Children().size(), voices); // reuses the voice
     Box->Destroy();
     Wait(0.05f);
     EXPECT_EQ(Ended, 2);
 }
 
-TEST_F(Sounds, AreAsLoudAsThePlayerWants) {
+TEST_F(Sounds, FollowTheVolumeSetting) {
     auto loudness = [this] {
         Player.StopSound(Info);
         engine::Audio::TakeHeard();
@@ -87,7 +87,7 @@ TEST_F(Sounds, AreAsLoudAsThePlayerWants) {
     EXPECT_FLOAT_EQ(loudness(), 0);
 }
 
-TEST_F(Sounds, OfAnotherOnesOwnAreNotHeard) {
+TEST_F(Sounds, ForAnotherPlayerOnlyAreNotHeard) {
     Box->Add<EntityViewBase>().EntityHandle = lockstep::EntityHandle{7, 1};
     Info.m_AudioPlayFlags = AudioPlayFlags::Self;
     EXPECT_EQ(Player.PlaySound(Info, End()), 1);
@@ -96,7 +96,7 @@ TEST_F(Sounds, OfAnotherOnesOwnAreNotHeard) {
     EXPECT_EQ(Player.PlaySound(Info), 0);
 }
 
-TEST_F(Sounds, OneMusicTakesThePlaceOfTheOther) {
+TEST_F(Sounds, NewMusicReplacesTheOld) {
     Info.PlayEnd = End();
     Player.PlayBGM(Info);
     Player.SetMusicVolume(0.5f);
@@ -111,7 +111,7 @@ TEST_F(Sounds, OneMusicTakesThePlaceOfTheOther) {
     EXPECT_FLOAT_EQ(heard[0].Loudness, 0.5f);
 }
 
-TEST_F(Sounds, ThePanelsMusicEndsWithItAndTheOneBeforeGoesOn) {
+TEST_F(Sounds, APanelsMusicEndsWithItAndThePreviousOneResumes) {
     engine::Object& panel = engine::NewObject("Panel", Box.Get());
     auto& its = panel.Add<AudioSourceInfo>();
     its.SetAudioClip(Tone("Waltz", 5), 1);
@@ -140,7 +140,7 @@ TEST_F(Sounds, PlayWheneverTheirObjectIsShown) {
     EXPECT_EQ(engine::Audio::TakeHeard().size(), 2u);
 }
 
-// --- What else plays
+// --- Vibration, animation clips, preloading
 
 struct Felt : engine::Device::Vibration {
     std::string& Log;
@@ -150,7 +150,7 @@ struct Felt : engine::Device::Vibration {
     void Pulse(float amplitude, float frequency) override { Log += common::Format("{0}/{1} ", amplitude, frequency); }
 };
 
-TEST(Vibration, IsFeltInPatternsAndPulses) {
+TEST(Vibration, PlaysPatternsAndPulses) {
     std::string felt;
     engine::Device::SetVibration(std::make_unique<Felt>(felt));
     HandheldManager& hand = HandheldManager::Instance();
@@ -175,7 +175,7 @@ TEST(Vibration, IsFeltInPatternsAndPulses) {
     engine::Device::SetVibration(nullptr);
 }
 
-TEST(Clips, StartAnywhereAndTellTheirEnd) {
+TEST(Clips, StartAtAnyTimeAndReportTheirEnd) {
     engine::Object& box = engine::NewObject("Box");
     auto& anim = box.Add<engine::Animation>();
     auto clip = std::make_shared<engine::AnimationClip>();
@@ -199,7 +199,7 @@ TEST(Clips, StartAnywhereAndTellTheirEnd) {
     engine::Scene::Step(0);
 }
 
-TEST(Preloading, FillsThePoolsOnceAndNamesTheBotsAssets) {
+TEST(Preloading, FillsThePoolsOnceAndLoadsTheBotsAssets) {
     std::string before = common::ContentFolder();
     common::SetContentFolder(SourceContentFolder);
     std::string asked;
@@ -212,7 +212,7 @@ TEST(Preloading, FillsThePoolsOnceAndNamesTheBotsAssets) {
     props.bullets[0].id = 5;
     props.bullets[0].bulletEffect.Path = props.bullets[0].outEffect.Path = "Bullet";
     PropAssetConfig::SetInstance(props);
-    const bool isFirst = sim::SdGraphConfig::Count == 0; // else a battle has loaded the graphs
+    const bool isFirst = sim::SdGraphConfig::Count == 0; // else an earlier battle has loaded the graphs
     PreloadController::Instance().PreloadAll();
     PreloadController::Instance().PreloadAll();
     EXPECT_EQ(asked, "b5x4 o5x4 ");

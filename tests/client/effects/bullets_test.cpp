@@ -31,7 +31,7 @@ struct BulletsTest : testing::Test {
     }
 };
 
-TEST_F(BulletsTest, LongerAimingChangesTheLook) {
+TEST_F(BulletsTest, LongerAimingSelectsAnotherBullet) {
     const std::vector<int32_t> info = {10, 2001, 20, 2002};
     EXPECT_EQ(IdAt(5, info), 7);
     EXPECT_EQ(IdAt(10, info), 2001);
@@ -40,7 +40,7 @@ TEST_F(BulletsTest, LongerAimingChangesTheLook) {
     EXPECT_EQ(IdAt(25, {}), 7);
 }
 
-static int Flying() { // objects that are out
+static int Flying() { // objects in use
     int count = 0;
     for (const Object* each : Projectile::BulletObjCache().Children()) count += each->IsActive();
     return count;
@@ -51,7 +51,7 @@ static bool IsShown(glm::vec3 at) {
     return false;
 }
 
-TEST_F(BulletsTest, EveryShotIsSeenAndItsObjectComesBack) {
+TEST_F(BulletsTest, EveryShotIsVisibleAndItsObjectReturnsToThePool) {
     common::SetContentFolder(SourceContentFolder);
     engine::Application app({.Headless = true});
     struct Flight {

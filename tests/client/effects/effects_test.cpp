@@ -15,7 +15,7 @@
 
 namespace client {
 
-// Effects on a model of its own, without a battle.
+// Effects on a single model, without a battle.
 struct EffectsTest : HudTest {
     static constexpr int Blast = 5001, Level = 7005; // 2 s and 1 s long
     engine::Ref<engine::Object> Model = &engine::NewObject("Model");
@@ -43,7 +43,7 @@ struct EffectsTest : HudTest {
     int Shown() const { return int(Middle.Children().size()); }
 };
 
-TEST_F(EffectsTest, OneEndsWhileItsTwinGoesOnAndItsObjectIsUsedAgain) {
+TEST_F(EffectsTest, EqualEffectsEndSeparatelyAndTheirObjectsAreReused) {
     for (int number : {1, 2}) Effects.AddEffectAsync({}, Inst(Blast, number), 1, {});
     Play(0.5f);
     ASSERT_EQ(Shown(), 2);
@@ -60,7 +60,7 @@ TEST_F(EffectsTest, OneEndsWhileItsTwinGoesOnAndItsObjectIsUsedAgain) {
     EXPECT_EQ(Effects.GetEffectObj(Inst(Blast, 3)), first.Get());
 }
 
-TEST_F(EffectsTest, MarksOnTheGroundFadeBeforeTheyGo) {
+TEST_F(EffectsTest, GroundMarksFadeOut) {
     for (const int effect : {Blast, 5003, 4313, 8009}) { // scorch, tar, a crater, a hole
         Effects.AutoEffectAsync({}, Inst(effect, 1), 1, {});
         int strongest = 0, last = 0;
@@ -75,15 +75,15 @@ TEST_F(EffectsTest, MarksOnTheGroundFadeBeforeTheyGo) {
     }
 }
 
-TEST_F(EffectsTest, WhatIsTakenAwayWhileItLoadsNeverShows) {
+TEST_F(EffectsTest, EffectsRemovedWhileLoadingNeverShow) {
     Effects.AddEffectAsync({}, Inst(4312, 1), 1, {});
     Effects.RemoveEffect({}, Inst(4312, 1));
     Play(0.5f);
     EXPECT_EQ(Shown(), 0);
 }
 
-// Many callers give the same number to all their effects.
-TEST_F(EffectsTest, AnOldEffectsTimeDoesNotEndAYoungerOne) {
+// Many callers use the same SrcInstId for all their effects.
+TEST_F(EffectsTest, AnEffectsTimerDoesNotEndALaterOne) {
     Effects.AutoEffectAsync({}, Inst(Blast, 1), 1, {});
     Play(1.5f);
     Effects.AutoEffectAsync({}, Inst(Blast, 1), 1, {});
@@ -93,7 +93,7 @@ TEST_F(EffectsTest, AnOldEffectsTimeDoesNotEndAYoungerOne) {
     EXPECT_EQ(Shown(), 0);
 }
 
-TEST_F(EffectsTest, AModelThatGoesWithItsEffectsLeavesThePoolWhole) {
+TEST_F(EffectsTest, DestroyingAModelKeepsThePoolIntact) {
     Effects.AddEffectAsync({}, Inst(Level, 1), 1, {});
     Play(0.2f);
     ASSERT_EQ(Shown(), 1);
@@ -108,7 +108,7 @@ TEST_F(EffectsTest, AModelThatGoesWithItsEffectsLeavesThePoolWhole) {
     next.Destroy();
 }
 
-// Who can't be seen doesn't give himself away by what burns or shines on him, however short the frames are.
+// Fire or light on a hidden character must not reveal it, at any frame rate.
 TEST_F(EffectsTest, HideWithTheirModel) {
     for (const double seconds : {1 / 30., 1 / 60., 1 / 144.}) {
         Effects.SetStealthAlpha(1, true);
@@ -120,8 +120,8 @@ TEST_F(EffectsTest, HideWithTheirModel) {
     }
 }
 
-// Somebody who comes back is pale at first, but who may not be seen doesn't appear by it.
-TEST_F(EffectsTest, WhatMakesPaleShowsNoMoreThanOneMaySee) {
+// A respawned character is translucent at first, but this effect must not reveal a hidden one.
+TEST_F(EffectsTest, StealthEffectsNeverRevealHiddenCharacters) {
     constexpr int ComesBack = 8001; // 0.6 s long
     for (const float alpha : {1.f, 0.2f, 0.f}) {
         Effects.SetStealthAlpha(alpha, true);
@@ -133,7 +133,7 @@ TEST_F(EffectsTest, WhatMakesPaleShowsNoMoreThanOneMaySee) {
     }
 }
 
-// A unit long along its X axis, it reaches from one to the other.
+// The link's object is one unit long along its X axis.
 TEST_F(EffectsTest, ALinkReachesFromEndToEnd) {
     engine::Object& other = engine::NewObject("Other");
     engine::Object& beam = engine::NewObject("Beam");
@@ -152,7 +152,7 @@ TEST_F(EffectsTest, ALinkReachesFromEndToEnd) {
 }
 
 // Lightning reaches its end, and leaves sparks there.
-TEST_F(EffectsTest, AnArcReachesWhatItStrikes) {
+TEST_F(EffectsTest, AnArcReachesItsTarget) {
     engine::Object& weapon = engine::NewObject("Weapon");
     engine::Object &bolt = engine::NewObject("Bolt", &weapon), &hit = engine::NewObject("Hit", &weapon);
     auto& arc = weapon.Add<ElectricArcWeapon>();
@@ -173,8 +173,9 @@ TEST_F(EffectsTest, AnArcReachesWhatItStrikes) {
     weapon.Destroy();
 }
 
-// In the yard, arrows lead from each corner to the guns; those behind the player are hidden, and come back with him.
-TEST_F(HudTest, GuidesHideWhatThePlayerHasPassed) {
+// In the yard, arrows lead from each corner to the guns. Those behind the player are hidden, and shown again when the
+// player goes back.
+TEST_F(HudTest, GuidesHideArrowsThatThePlayerHasPassed) {
     OfflineBattleScene battle({.Map = "Yard", .Players = 1});
     while (VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming) app.Frame(1 / 30.);
     const auto guides = engine::Scene::Find("Guides")->AllBelow<ScanGlowController>();
@@ -190,8 +191,8 @@ TEST_F(HudTest, GuidesHideWhatThePlayerHasPassed) {
     EXPECT_EQ(stand(guide.ToWorld({0, 0, 0})), 0);
 }
 
-// The way out of the poison goes round a container.
-TEST_F(HudTest, ArrowsLeadAroundWhatStandsInTheWay) {
+// The path out of the poison leads around a container.
+TEST_F(HudTest, ArrowsLeadAroundObstacles) {
     OfflineBattleScene battle({.Map = "Harbour", .Players = 2});
     while (VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming) app.Frame(1 / 30.);
     engine::Scene::Find<UISignalControl>()->Owner().SetActive(false); // he needs no way out yet

@@ -23,7 +23,7 @@
 #include "tests/content_folder.h"
 #include "tools/pictures/allocations.h"
 
-// What effects cost over long times.
+// Memory, file access and draw calls of effects in long battles.
 namespace client {
 
 struct EffectEndurance : testing::Test {
@@ -32,7 +32,7 @@ struct EffectEndurance : testing::Test {
     void Play(float seconds) {
         for (int i = 0; i < int(seconds * 30); ++i) app.Frame(1 / 30.);
     }
-    static size_t Standing(const Object& cache) { // what still shows below it
+    static size_t Standing(const Object& cache) { // number of its active children
         size_t count = 0;
         for (const Object* each : cache.Children()) count += each->IsActive();
         return count;
@@ -46,7 +46,7 @@ struct EffectEndurance : testing::Test {
     engine::Application app{{.Title = "Effects", .Headless = true}};
 };
 
-TEST_F(EffectEndurance, BattlesInARowLeaveNothingBehind) {
+TEST_F(EffectEndurance, SuccessiveBattlesLeaveNoEffectsBehind) {
     std::set<int32_t> raised;
     lockstep::SimEventDispatcher::Subscribe<sim::EventEffectEvent>(
         this, [&](sim::EventEffectEvent& event) { raised.insert(event.EffectInst.EffectId); });
@@ -77,16 +77,16 @@ TEST_F(EffectEndurance, ASteadyBattleReadsNoFiles) {
         figures >> name >> bytes;
         return bytes;
     };
-    PreloadController::Instance().PreloadAll(); // as the game does behind its first picture
+    PreloadController::Instance().PreloadAll(); // as the game does when it starts
     OfflineBattleScene battle({.Seed = 5, .Steered = false});
     Play(10);
     const long before = bytesRead();
     Play(40);
     EXPECT_LT(bytesRead() - before, 20'000)
-        << "more than the table of some first hint, the clock's zone and the battery";
+        << "more than the table of a first hint, the time zone and the battery state";
 }
 
-TEST_F(EffectEndurance, TwoHundredAtOnceJoinInFewDraws) {
+TEST_F(EffectEndurance, TwoHundredEffectsNeedFewDrawCalls) {
     OfflineBattleScene battle({.Seed = 5, .Steered = false});
     Play(14);
     const PlayerView* view = PlayerView::GetView(CameraFollow::Followed());
@@ -115,7 +115,7 @@ TEST_F(EffectEndurance, TwoHundredAtOnceJoinInFewDraws) {
     EXPECT_LT(most, before + 180);
 }
 
-TEST_F(EffectEndurance, LeasesTakeNoMemory) {
+TEST_F(EffectEndurance, ReusingPooledEffectsAllocatesNoMemory) {
     const EffectAssetData& record = EffectAssetConfig::GetEffect(1001, 0);
     sim::EffectInst inst;
     inst.EffectId = 1001;

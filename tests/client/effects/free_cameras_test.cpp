@@ -20,7 +20,7 @@ struct FreeCameras : testing::Test {
     }
 };
 
-TEST_F(FreeCameras, OnlyWhatIsLookedAtCarriesTheTag) {
+TEST_F(FreeCameras, OnlyTheFollowedEntityHasTheTag) {
     orbit.SetEntity(&target);
     EXPECT_EQ(target.Tag, CameraFollow3D::EntityTag);
     orbit.SetEntity(&other);
@@ -28,7 +28,7 @@ TEST_F(FreeCameras, OnlyWhatIsLookedAtCarriesTheTag) {
     EXPECT_EQ(other.Tag, CameraFollow3D::EntityTag);
 }
 
-TEST_F(FreeCameras, TheCameraRisesUntilNothingHidesWhatItLooksAt) {
+TEST_F(FreeCameras, TheCameraRisesAboveObstacles) {
     orbit.SetEntity(&target);
     other.Position = {0, 0, -10}; // half-way
     other.Add<engine::ModelRenderer>();

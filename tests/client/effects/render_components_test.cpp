@@ -22,7 +22,7 @@ struct RenderComponents : HudTest {
     }
 };
 
-TEST_F(RenderComponents, WaterIsLitFromBehindTheHero) {
+TEST_F(RenderComponents, WaterIsLitFromBehindTheCharacter) {
     const glm::vec3 light = Thing.Add<ToonPlaneWater>().LightAt({30, 0, 40});
     EXPECT_LT(glm::distance(light, glm::vec3(12, 80, 36)), 1e-3f);
 }
@@ -35,7 +35,7 @@ TEST_F(RenderComponents, EachShellOfACloudIsThinner) {
     EXPECT_FLOAT_EQ(cloud.GetColor(0).a, 1 / 3.f);
 }
 
-TEST_F(RenderComponents, ACameraDrawsIntoThePictureWhileItShows) {
+TEST_F(RenderComponents, ACameraRendersToTheImageWhileItIsEnabled) {
     Thing.Rect = std::make_unique<engine::Rect>();
     auto& picture = Thing.Add<engine::RawImage>();
     auto& camera = engine::NewObject("Eye", &Thing).Add<engine::Camera>();
@@ -49,8 +49,8 @@ TEST_F(RenderComponents, ACameraDrawsIntoThePictureWhileItShows) {
     EXPECT_TRUE(camera.IsEnabled() && camera.TargetTexture == texture);
 }
 
-// Whole groups of threads, and room for what each of them writes.
-TEST_F(RenderComponents, BuffersFitTheirPrograms) {
+// Compute buffers have room for what whole thread groups write.
+TEST_F(RenderComponents, ComputeBuffersFitWholeThreadGroups) {
     auto& outline = Thing.Add<Outline>();
     outline.SetLines(std::vector<Line>(1000));
     EXPECT_EQ(outline.GroupCount(), 16u);
@@ -65,7 +65,7 @@ TEST_F(RenderComponents, BuffersFitTheirPrograms) {
     EXPECT_EQ(shadow.SmoothVertexCount(), 600u);
 }
 
-// Automatic lies between the best and the plainest.
+// The automatic mode comes between the highest and the lowest level.
 TEST_F(RenderComponents, TestersStepThroughAllLevels) {
     GraphicsController& graphics = GraphicsController::Instance();
     GUIInfo& info = GUIInfo::Instance();
@@ -89,8 +89,8 @@ TEST_F(RenderComponents, TestersStepThroughAllLevels) {
     graphics.OptimizeLevel = 2;
 }
 
-// The battle's graphs make it dark where the followed player can't see; the next battle is light again.
-TEST_F(BattleTest, GraphsSwitchTheDarkness) {
+// The battle's state graphs switch the fog of war on and off. It is off in the next battle.
+TEST_F(BattleTest, GraphsSwitchTheFogOfWar) {
     const GraphicsController& graphics = GraphicsController::Instance();
     for (const auto& [value, isDark] : {std::pair(lockstep::FixedNum(1) / 2, false),
                                         {lockstep::FixedNum(1), true},

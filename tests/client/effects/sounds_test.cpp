@@ -24,7 +24,7 @@
 namespace client {
 namespace {
 
-// The settings of templates and tables that name a sound.
+// Collects the sounds that templates and tables name.
 void Collect(const common::JsonValue& value, const std::string& place, std::map<std::string, std::string>& names) {
     static const std::set<std::string_view> fields = {"m_AudioClip", "audioClip", "sound", "btnAudioRef"};
     if (value.IsText()) {
@@ -34,7 +34,7 @@ void Collect(const common::JsonValue& value, const std::string& place, std::map<
     }
 }
 
-// What scripts play: PlaySound "NAME".
+// Collects the sounds that scripts play: PlaySound "NAME".
 void CollectFromScripts(std::map<std::string, std::string>& names) {
     for (const auto& entry : std::filesystem::directory_iterator(std::string(SourceContentFolder) + "/LuaScripts")) {
         std::ifstream stream(entry.path());
@@ -66,15 +66,15 @@ TEST(NamedSounds, AllExistAndAllArePlayed) {
         EXPECT_TRUE(sound) << place << ": no sound " << name;
         if (sound) played.insert(sound->Name);
     }
-    for (const engine::SoundRef& sound : engine::Audio::All()) // "Rifle, far" is the rifle
+    for (const engine::SoundRef& sound : engine::Audio::All()) // "Rifle, far" belongs to "Rifle"
         EXPECT_TRUE(played.contains(sound->Name.substr(0, sound->Name.find(',')))) << "nothing plays " << sound->Name;
 }
 
-// Nobody who builds this hears it, so what an ear would mind is measured.
+// The tests can't hear, so they measure what a listener would notice.
 
-TEST(SoundsByEar, WeaponsAreToldApart) {
+TEST(SoundsByEar, WeaponsSoundDifferent) {
     engine::Audio::WaitUntilMade();
-    // Shots as their maker, others and those far away hear them.
+    // Each shot has three variants: for the shooter, for others, and for those far away.
     std::map<std::string, std::vector<engine::SoundRef>> kinds;
     for (const engine::SoundRef& sound : engine::Audio::All())
         if (sound->Group == "Shots")
@@ -87,7 +87,7 @@ TEST(SoundsByEar, WeaponsAreToldApart) {
                     << sounds[i]->Name << " and " << sounds[k]->Name;
 }
 
-// What is heard, and what groups give to it.
+// Records the output, and what each sound group adds to it.
 struct Recording {
     std::vector<float> Stereo;
     engine::SoundParts Groups;
@@ -97,7 +97,7 @@ struct Recording {
     }
     ~Recording() { engine::Audio::Record(nullptr); }
     float Loudness(const char* group) { return engine::LoudnessOf(Groups[group], 2); }
-    // How much of the time the limiter takes more than so many dB away.
+    // The fraction of the time in which the limiter reduces the level by more than this many dB.
     float Limited(float db) const {
         constexpr size_t Ahead = 192, Moment = 1920; // samples: the limiter's delay, 20 ms
         std::vector<float> sum(Stereo.size() + Ahead);
@@ -116,7 +116,7 @@ struct Recording {
     }
 };
 
-TEST(SoundsByEar, TenWhoShootAtOnceStayClearAndOneselfComesFirst) {
+TEST(SoundsByEar, TenShootersStayClearAndTheOwnShotsAreLoudest) {
     engine::Application app({.Title = "Sounds", .Headless = true});
     engine::Audio::SetEars({0, 0, 0}, {1, 0, 0});
     Recording heard;
@@ -144,15 +144,15 @@ TEST(SoundsByEar, TenWhoShootAtOnceStayClearAndOneselfComesFirst) {
     EXPECT_LT(std::abs(*std::ranges::max_element(heard.Stereo, {}, [](float x) { return std::abs(x); })), 0.95f);
 }
 
-// A whole battle of bots, as the followed one hears it.
-TEST(NamedSounds, ABattleRaisesThem) {
+// A whole battle of bots, as the followed player hears it.
+TEST(NamedSounds, ABattlePlaysThem) {
     common::SetContentFolder(SourceContentFolder);
     engine::Application app({.Title = "Sounds", .Headless = true});
     OfflineBattleScene battle({.Seed = 2, .Steered = false});
     engine::Audio::TakeHeard();
     Recording recording;
     std::map<std::string, int> heard;
-    // By its ticks: how many frames it loads for depends on the machine.
+    // Measured in ticks: the number of frames spent on loading depends on the machine.
     while (VorlanTools::GetFrameVerified() && VorlanTools::GetFrameVerified()->Number() < 30 * 150) {
         app.Frame(1 / 30.);
         for (const auto& sound : engine::Audio::TakeHeard()) heard[sound.Clip.substr(0, sound.Clip.find(','))] += 1;

@@ -11,7 +11,7 @@
 
 namespace client {
 
-TEST(Visibility, AViewStandsOverWhatItFollows) {
+TEST(Visibility, UIObjectsStayAboveWhatTheyFollow) {
     Application app({.Title = "Visibility", .Headless = true});
     Camera& camera = NewObject("Camera").Add<Camera>();
     camera.LookAt({0, 10, -10}, {0, 0, 0});
@@ -25,7 +25,7 @@ TEST(Visibility, AViewStandsOverWhatItFollows) {
     IFollowInfo::UpdateFollowPosition(camera, sign, canvas, hero, glm::vec3(0), 0);
     EXPECT_NEAR(glm::length(CanvasPosition(sign)), 0, 0.01f);
 
-    // Aside: exactly over it, or shifted towards the middle by the share.
+    // To the side: exactly above it, or shifted towards the center.
     hero.Position = {4, 0, 0};
     IFollowInfo::UpdateFollowPosition(camera, sign, canvas, hero, glm::vec3(0), 0);
     const glm::vec2 exact = CanvasPosition(sign);
@@ -37,12 +37,12 @@ TEST(Visibility, AViewStandsOverWhatItFollows) {
     const glm::vec3 moved = hero.Position - glm::vec3(shift, 0, 0);
     EXPECT_NEAR(CanvasPosition(sign).x, (camera.WorldToViewport(moved).x - 0.5f) * canvas.Size.x, 0.1f);
 
-    Object& thing = NewObject("Thing"); // no part of the interface
+    Object& thing = NewObject("Thing"); // not a UI object
     IFollowInfo::UpdateFollowPosition(camera, thing, canvas, hero, glm::vec3(0), 0);
     EXPECT_EQ(thing.Position, glm::vec3(0));
 }
 
-TEST(Visibility, AnImageChangesOnlyToAPictureThatItHas) {
+TEST(Visibility, AnImageChangesOnlyToExistingSprites) {
     Application app({.Title = "Visibility", .Headless = true});
     Object& object = NewObject("Sign");
     object.Rect = std::make_unique<Rect>();

@@ -30,7 +30,7 @@
 namespace training {
 namespace {
 
-// The scene in which agents play, without a picture.
+// The scenes in which agents play, without rendering.
 struct TrainingScenes : testing::Test {
     static void SetUpTestSuite() {
         common::SetContentFolder(SourceContentFolder);
@@ -39,7 +39,7 @@ struct TrainingScenes : testing::Test {
     static void TearDownTestSuite() { App.reset(); }
     void SetUp() override {
         std::filesystem::create_directories(Folder);
-        engine::Random::SetSeed(1); // everybody starts where he did before
+        engine::Random::SetSeed(1); // the same start positions in each test
     }
     void TearDown() override {
         client::UICombatControl::Remove();
@@ -68,7 +68,7 @@ struct TrainingScenes : testing::Test {
     static inline std::unique_ptr<engine::Application> App;
 };
 
-// A policy that always goes the same way.
+// Writes a policy that always walks in the same direction.
 std::string WriteWalker(const std::string& folder, int sector) {
     const learning::ActionSpec& spec = BattleActuator::ActionSpec();
     const int seen = 15 + 4 * 15 + 10, outputs = spec.Continuous + spec.Choices();
@@ -87,7 +87,7 @@ std::string WriteWalker(const std::string& folder, int sector) {
 TEST_F(TrainingScenes, AStoredPolicyPlaysInTheGame) {
     EXPECT_THROW(OpenTrainingScene("AITrainingGame", Folder + "/none"), common::DataError);
     DUVAgentComponent& player = Open(WriteWalker(Folder, 0)); // towards -z
-    int held = 0, gone = 0;                                   // now and then a wall is in the way
+    int held = 0, gone = 0;                                   // a wall blocks the way at times
     for (int i = 0; i < 120; ++i) {
         Play(1);
         held += client::LocalInput::GetMoveAxis(player.Slot()).y < -0.9f;
@@ -98,19 +98,19 @@ TEST_F(TrainingScenes, AStoredPolicyPlaysInTheGame) {
     EXPECT_GT(player.Agent()->GetSensor<RaycastSensor>("MoveSensor")->RayOutputs().size(), 0u);
 }
 
-TEST_F(TrainingScenes, WithoutOneAPersonPlaysAndIsRecorded) {
+TEST_F(TrainingScenes, WithoutAPolicyAPersonPlaysAndIsRecorded) {
     BattleDemoRecorder::Folder = Folder;
     DUVAgentComponent& player = Open("");
     EXPECT_FALSE(player.Agent()->OwnBehaviour().HasTrainer());
     client::LocalInput::SetReload(player.Slot(), true);
     Play(60);
-    EXPECT_FALSE(client::LocalInput::GetReload(player.Slot())) << "it was carried out";
+    EXPECT_FALSE(client::LocalInput::GetReload(player.Slot())) << "the request was carried out";
     const int steps = player.Owner().Get<BattleDemoRecorder>()->Steps();
     EXPECT_GT(steps, 5);
     EXPECT_TRUE(std::filesystem::exists(Folder + "/Fighter.demo"));
 }
 
-TEST_F(TrainingScenes, PropsComeToWhoGathersThem) {
+TEST_F(TrainingScenes, TheGatheringSceneProvidesProps) {
     DUVAgentComponent& player = Open("", "AIGetPropGame");
     Play(300);
     int props = 0;
@@ -122,7 +122,7 @@ TEST_F(TrainingScenes, PropsComeToWhoGathersThem) {
     EXPECT_TRUE(std::ranges::any_of(sensor->Props(), [](const auto& prop) { return prop.NodeId > 0; }));
 }
 
-TEST_F(TrainingScenes, RoundFollowsRoundInTheOrchard) {
+TEST_F(TrainingScenes, FruitFightsRestartWhenTimeIsUp) {
     DUVAgentComponent& player = Open("", "AIVersusGame");
     Play(10);
     const auto* sensor = player.Agent()->GetSensor<ModeSensor>("ModeSensor");
@@ -137,7 +137,7 @@ TEST_F(TrainingScenes, RoundFollowsRoundInTheOrchard) {
     for (const TeamData& team : TrainingScene::Instance->Teams()) EXPECT_EQ(team.Score, 0);
 }
 
-TEST_F(TrainingScenes, BattleFollowsBattleInTheQuarry) {
+TEST_F(TrainingScenes, BountyBattlesRestartAfterTheirEnd) {
     DUVAgentComponent& player = Open("", "AIRewardGame");
     Play(60);
     EXPECT_EQ(sim::BirthConfig::GameModel1, sim::GameModel::Reward);
@@ -150,18 +150,18 @@ TEST_F(TrainingScenes, BattleFollowsBattleInTheQuarry) {
     for (int i = 0; i < 200 && !isNew(); ++i) Play(1);
     EXPECT_TRUE(isNew());
     Play(30);
-    EXPECT_FALSE(client::UIRewardWatchControl::IsShow) << "the last one's end is over";
+    EXPECT_FALSE(client::UIRewardWatchControl::IsShow) << "the previous battle's end isn't shown any more";
     const auto* agent = engine::Scene::Find<DUVAgentComponent>();
     EXPECT_TRUE(agent && agent->Agent());
 }
 
-TEST_F(TrainingScenes, TheWayToATrainerCanBeTested) {
+TEST_F(TrainingScenes, TheTrainerTestSceneRunsWithoutATrainer) {
     std::vector<std::string> lines;
     common::SimLog::Init([&](std::string_view line) { lines.emplace_back(line); }, {}, {}, {});
     engine::Scene::Load("TrainerTest");
     Play(5);
     common::SimLog::Reset();
-    EXPECT_GE(std::ranges::count(lines, "TestAgent ContinuousActions->0"), 2) << "nobody answers, nothing breaks";
+    EXPECT_GE(std::ranges::count(lines, "TestAgent ContinuousActions->0"), 2) << "works without an answer";
 }
 
 TEST_F(TrainingScenes, RecordingsNeverReplaceOthers) {
