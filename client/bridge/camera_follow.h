@@ -27,7 +27,7 @@ class CameraFollow : public SimViewCallbacks, public FollowedEntity {
     static inline Hook<bool()> AimRests; // whether the player's aim stick is near its center; set by the control
     static void OutCorrect() { s_outCorrect = true; }               // ends the look-ahead towards the aim
     static inline auto& NeedUpdate = common::PerBattle<bool>(true); // false: another component moves the camera
-    // jumps to the followed entity, without smoothing
+    // The camera jumps to the followed entity in the next frame, without smoothing.
     static inline auto& NeedUpdateCameraPosition = common::PerBattle<bool>();
     static inline auto& RangeOffset = common::PerBattle<glm::vec3>(); // look-ahead towards the aim
     static inline auto& Moffset = common::PerBattle<glm::vec2>();     // X and Y of the whole offset

@@ -18,9 +18,9 @@ class DUVEntityView : public EntityViewBase {
     float threshold = 2;          // poses beyond the window before playback speeds up
     float acceleration = 50;      // speed-up for each further pose, in thousandths
     float translateThreshold = 2; // longer steps are jumps, which aren't interpolated
-    // most ticks by which the player's own character is predicted, as far as inputs were polled
+    // Most ticks by which the player's own character is predicted; never beyond the polled inputs.
     int localSimulateFrame = 0;
-    // the player's own character turns to where it walks at once, before the simulation turns it
+    // The player's own character faces where it walks at once, before the simulation turns it.
     bool turnsWithStick = true;
 
     static constexpr int CacheMinFrame = 2, SIMULATE_FRAME_COUNT = 20;

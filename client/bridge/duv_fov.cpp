@@ -129,7 +129,7 @@ void DuvFov::SendFovObstacleQuery(const sim::Frame& frame) {
     query.StealthType = stealthType;
     query.PeculiarType = peculiarType;
     SimGame& game = *VorlanTools::GetVorlanGame();
-    // queries for other players are sent through the local player's slot
+    // Queries for other players are sent through the local player's slot.
     const int own = CameraFollow::GetEntityInput(true);
     if (own < 0) return;
     const auto* agent = frame.TryGet<sim::AIAgent>(Entity());

@@ -36,10 +36,10 @@ class DuvFov : public SimViewCallbacks {
     int BlindSpotCylinderCount() const { return int(m_cylinders.size()); }
     int BlindSpotsCount() const { return std::min(int(m_obstacles.size()), MaxObstacleCount); }
     const std::unordered_map<lockstep::EntityHandle, sim::EnvEntity>& EntityLookup() const { return m_entityLookup; }
-    // by prop node: whether it is in view
+    // Whether each prop node is in view.
     const std::unordered_map<int, bool>& PropLookup() const { return m_propLookup; }
 
-    // Whether obstacles hide it from the followed player. False while the fog of war is off.
+    // Whether obstacles hide a point or an entity from the followed player. False while the fog of war is off.
     bool InBlindSpot(float x, float z, float range, bool showLog = false) const;
     bool InBlindSpot(lockstep::EntityHandle target) const;
     bool IsPropInFov(int nodeId) const;

@@ -14,7 +14,7 @@ struct ShownBetween;
 
 struct EasedCorrection {
     glm::vec3 Left{0};
-    // adds the error of the moment shown last
+    // Adds the prediction error of the moment that was shown last.
     void Note(sim::SimpleFrameBuffer& ring, const SmoothUtil::ShownBetween& shown);
     void Fade(float seconds);
 };

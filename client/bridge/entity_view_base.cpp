@@ -19,7 +19,7 @@ void EntityViewBase::Place(SimGame& game, bool interpolatePosition, bool interpo
     if (int tick = frame->Number(); tick != m_tick) {
         m_from = m_to, m_fromRotation = m_toRotation;
         m_to = ToScene(pose->Position), m_toRotation = ToScene(pose->Rotation);
-        // new, or ticks were skipped: nothing to interpolate
+        // A new view, or ticks were skipped: nothing to interpolate.
         if (tick != m_tick + 1) m_from = m_to, m_fromRotation = m_toRotation;
         m_tick = tick;
     }

@@ -40,7 +40,7 @@ class FollowedEntity {
 
     // Watching other players. The lists are empty until they are first needed.
     using Entities = std::vector<lockstep::EntityHandle>;
-    // other squads may be watched, too, once no team-mate is alive
+    // Whether other squads may be watched once no team-mate is alive.
     static inline auto& IsWatchOther = common::PerBattle<bool>();
     static inline auto& TeamList = common::PerBattle<Entities>();  // allied with the followed entity
     static inline auto& OtherList = common::PerBattle<Entities>(); // all other players
@@ -53,7 +53,7 @@ class FollowedEntity {
     // them.
     static void ChooseFollowed(sim::Frame& frame, bool findNext, lockstep::EntityHandle killer);
     static void UpdateFlag(sim::Frame& frame);
-    // false: there is no other character to watch
+    // False: there is no other character to watch.
     static bool StartWatching(sim::Frame& frame, lockstep::EntityHandle killer);
     static void WatchWinner(sim::Frame& frame);
 

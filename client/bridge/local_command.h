@@ -14,8 +14,8 @@ using lockstep::CommandBase;
 using lockstep::FixedVector2;
 using lockstep::FixedVector3;
 
-// Battle commands are sent while the player controls their own character, the session isn't stalling and the game isn't
-// over; main and system commands while a session runs.
+// Battle commands are sent only while the player controls their own character, the session isn't stalling and the game
+// isn't over; main and system commands while a session runs.
 void SendBattleCommand(CommandBase& command, bool checkFollowSelf = true);
 void SendMainCommand(CommandBase& command);
 void SendSystemCommand(CommandBase& command);

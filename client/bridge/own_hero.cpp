@@ -88,7 +88,7 @@ void Foresee(lockstep::FrameCore& guess, const lockstep::TickInputs& next) {
     const auto* link = frame.TryGet<sim::InputLink>(self);
     if (!link || !link->Player.IsValid() || link->TargetAttackTick > 0 || !frame.Has<sim::CombatFsm>(self)) return;
     const int slot = link->Player.Index();
-    // a bot controls the character
+    // Other input than the player's: a bot controls the character.
     if (sim::AvatarEx::GetPLayerInput(frame, self, link) != frame.GetPlayerInput(slot)) return;
     const sim::Input input = sim::Input::FromByteArray(next.Players[size_t(slot)].Input);
     sim::InputSystem::Aim(frame, self, input.Type, input.ADirection);

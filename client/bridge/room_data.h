@@ -39,7 +39,7 @@ struct RoomData {
     std::string Name, NickName; // as displayed; without additions
     client::InvisibleType InvisibleType = InvisibleType::None;
     bool InScoutRange = false, IsFirstScout = false;         // in the followed squad's scout range; just entered it
-    bool InSelfScoutRange = false, IsSelfFirstScout = false; // the same for the followed player alone
+    bool InSelfScoutRange = false, IsSelfFirstScout = false; // in the followed player's range; just entered it
     int Flag = 0;                                            // squad
     bool InCamera = false, InCamera2 = false; // on the screen or just outside it; on the screen, but not at its edge
     sim::CombatState State{};

@@ -37,7 +37,7 @@ struct Receivers {
         SimEventDispatcher::Subscribe<UpdateViewCallback>(this, [this](UpdateViewCallback& call) {
             sim::Frame& frame = VorlanTools::FrameOf(call.Game);
             Call("OnUpdateView", [&](SimViewCallbacks& who) {
-                // an earlier callback may have ended it
+                // An earlier callback may have ended the game.
                 if (VorlanTools::GetVorlanGame() == &call.Game) who.OnUpdateView(frame);
             });
         });

@@ -28,9 +28,9 @@ void CombatAwake();                                  // runs the pending start
 void StartVorlanGame(int initialFrame, std::vector<std::byte> frameData);
 void StartLocalVorlanGame(int playerCount);
 
-// sends the player's join data; the key names the caller in the log
+// Sends the player's join data. The key names the caller in the log.
 void SyncInput(lockstep::SimGame& game, std::string_view key);
-// call it about once a second: sends join data until the battle knows the player, then starts the match
+// Call it about once a second: sends join data until the battle knows the player, then starts the match.
 void CheckPlayersInRoom();
 int Ping(); // milliseconds; 0 without a session
 

@@ -92,7 +92,7 @@ void VorlanRunnerLocal::OnFrame() {
 void VorlanRunnerLocal::SyncPlayers() {
     sim::Frame* frame = m_isStart ? VorlanTools::GetFrameVerified() : nullptr;
     if (!frame || frame->Global()->TimeStamp >= 1 || Time::UnscaledNow() < m_asksAgain) return;
-    // the list is long: sent at most once a second
+    // The list is long: it is sent at most once a second.
     if (LocalCommand::SendSyncPlayersCommand()) m_asksAgain = Time::UnscaledNow() + 1;
 }
 

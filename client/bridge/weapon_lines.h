@@ -10,7 +10,7 @@ class Frame;
 }
 namespace client::WeaponLines {
 
-// in the followed player's line of fire while they attack; the nearest first
+// The entities in the followed player's line of fire, the nearest first. Empty while the player doesn't attack.
 std::vector<lockstep::EntityHandle> AimTargets();
 // The distance that a shot flies before it hits an enemy; at most the range.
 lockstep::FixedNum GetNearDistanceByWeapon(sim::Frame& frame, lockstep::EntityHandle shooter,

@@ -53,7 +53,7 @@ class BulletView : public SimViewCallbacks {
     void OnGameDestroyed(SimGame& game) override;
 
   private:
-    void End(); // immediately, when the battle ends
+    void End(); // hides and recycles the object at once, when the battle ends
     void SyncBulletView();
     void CheckBulletInvisible();
     void CheckRecycleItemRef();

@@ -32,7 +32,7 @@ class CameraAnimation : public Component {
     // called.
     void DoMove(glm::vec3 start, std::function<glm::vec3()> end, float seconds, int curveXIndex, int curveYIndex,
                 int curveZIndex, std::function<void()> callback = {});
-    void Stop() { m_tween.Kill(); } // where it is, without its callback
+    void Stop() { m_tween.Kill(); } // leaves the camera where it is; the callback isn't called
 
     void OnAwake() override { Instance = this; }
 

@@ -31,7 +31,7 @@ class AudioSourceInfo;
 
 enum class EffectPlayResult : int32_t { PLAY_INVALID = -1, PLAY_FAILED = 0, PLAY_SUCCESS = 1 };
 
-// Component of the model that has mount points in its hands.
+// Implemented by a component of the model whose hands can hold objects.
 struct HandPoints {
     virtual Object* LeftMountPoint() const = 0; // null: it has none
     virtual Object* RightMountPoint() const = 0;
@@ -56,6 +56,7 @@ class EffectController : public SimViewCallbacks {
     Ref<AudioSourceInfo> PickAudio, DiscardAudio, KillAudio, CureAudio;
 
     // effect_controller.cpp: binding to an entity. A model from a pool is bound again for each entity that it shows.
+    // `canvas`: the panel above it, which fades with the model.
     void Init(lockstep::EntityHandle entity, Group* canvas = nullptr);
     void AddEvent();
     void RemoveEvent();
@@ -77,8 +78,9 @@ class EffectController : public SimViewCallbacks {
                         lockstep::EntityHandle target);
     common::Task<EffectInstRef> AddEffectObjAsync(lockstep::EntityHandle entity, EffectInst inst, int followType,
                                                   lockstep::EntityHandle target);
+    // As AddEffectAsync, but the effect ends by itself.
     void AutoEffectAsync(lockstep::EntityHandle entity, const EffectInst& inst, int followType,
-                         lockstep::EntityHandle target); // the effect ends by itself
+                         lockstep::EntityHandle target);
     Object* AddEffectSync(lockstep::EntityHandle entity, const EffectInst& inst, int followType,
                           lockstep::EntityHandle target);
     Object* AutoEffectSync(lockstep::EntityHandle entity, const EffectInst& inst, int followType,
@@ -107,7 +109,7 @@ class EffectController : public SimViewCallbacks {
     void OnEnterDissolve();
     void OnLeaveDissolve();
     void SetGlow(bool enable, const Color* color = nullptr); // null: the material's own color
-    // shows its face on the object that it leaves behind
+    // Shows the entity's face on the object that it leaves behind.
     void OnEnterDeath(lockstep::EntityHandle entity, Object* effect);
     engine::TexturePtr FaceOf(lockstep::EntityHandle entity) const; // null: it has none; drawn on first use
     void EnterSpecialEffect(const EffectAssetData& record, lockstep::EntityHandle entity, lockstep::EntityHandle target,
@@ -116,7 +118,7 @@ class EffectController : public SimViewCallbacks {
                             Object* effect);
     void CheckRendersAndMaterials();
     bool IsDirty = true;                                                     // its renderers have changed
-    uint8_t BlinkPriority = 0;                                               // weaker blinks wait
+    uint8_t BlinkPriority = 0;                                               // blinks with a lower priority are ignored
     const engine::PropertyBlock& Properties() const { return m_Properties; } // shared by all its renderers
 
     void OnAwake() override { AddEvent(); }

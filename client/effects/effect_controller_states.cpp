@@ -155,7 +155,7 @@ void EffectController::UpdateAlpha() {
     }
     if (alpha <= 0) return HidePlayerModel(); // with the effects on it
     m_RealAlpha <= 0 ? ShowPlayerModel(alpha) : SetTransparent(alpha);
-    // bright effects would otherwise be visible longer than the model
+    // Bright effects would otherwise be visible longer than the model.
     SetMountPointVisible(m_ExpectAlpha > 0 || alpha > 0.5f);
 }
 

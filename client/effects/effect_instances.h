@@ -48,7 +48,7 @@ namespace EffectInstPools {
 
 constexpr int DefaultPreloadEffectCount = 4;
 
-// count: the pool's size, set by the first call
+// The first call for an effect sets the pool's size.
 EffectInstPool& GetEffectInstPool(int effectId, int count = DefaultPreloadEffectCount);
 const engine::Object* GetEffectPrefabSync(const EffectAssetData& record); // the prefab; null: it has none
 common::Task<const engine::Object*> GetEffectPrefabAsync(const EffectAssetData& record);
@@ -56,7 +56,7 @@ engine::Ref<engine::Object> CreateEffectInstSync(const sim::EffectInst& inst);
 
 EffectInstPool::ItemRef GetEffectPoolItemRefSync(const EffectAssetData& record, const sim::EffectInst& inst);
 common::Task<EffectInstPool::ItemRef> GetEffectPoolItemRefAsync(const EffectAssetData& record, sim::EffectInst inst);
-// returns the object to its pool, and clears ref
+// Returns the object to its pool, and clears `ref`.
 void RecycleEffectInstRef(const EffectAssetData& record, EffectInstRef& ref);
 
 engine::Object& GetEffectCacheObj(); // parent of the effects in the world and of idle ones

@@ -14,7 +14,7 @@ class HitEffect : public SimViewCallbacks {
   public:
     static constexpr int32_t ValidTime = 1000; // ms that an effect plays
 
-    // the effect's +X points along dir
+    // The effect's X axis points along `dir`.
     static common::Task<> Create(int32_t bulletId, glm::vec3 position, bool isHit, glm::vec3 dir);
     static common::Task<> PreloadHitEffectAsync(int32_t bulletId, int32_t count) { return Preload(bulletId, count, 1); }
     static common::Task<> PreloadOutEffectAsync(int32_t bulletId, int32_t count) { return Preload(bulletId, count, 0); }

@@ -23,7 +23,7 @@ class Simplifier : public engine::Component {
     int m_uniqueCount = -1;
     std::vector<int32_t> m_unique;   // for each source vertex: its unique vertex; those at the same position are one
     std::vector<int32_t> m_collapse; // by rank: the lower rank into which the vertex collapses
-    // by unique vertex: its rank, of which the highest collapses first; a source vertex for it
+    // By unique vertex: its rank (the highest one collapses first), and a source vertex at its position.
     std::vector<int32_t> m_rank, m_kept;
     std::vector<int32_t> m_simpleToSource;
 };

@@ -22,7 +22,7 @@ class MusicPlayer {
     AudioSourceInfo* Current() const { return m_infos.empty() ? nullptr : m_infos.back().Get(); }
     void End();
 
-    // m_fading: the previous piece, which fades out while the next one begins
+    // m_fading plays the previous piece, which fades out while the next one begins.
     engine::Ref<engine::AudioSource> m_source, m_fading;
     std::vector<engine::Ref<AudioSourceInfo>> m_infos; // of active objects, the latest last
 };

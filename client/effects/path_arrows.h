@@ -24,7 +24,7 @@ namespace client {
 // Base class of arrow rows: the player to guide, the pulse, and the progress along the row.
 class ArrowTrail : public Component {
   public:
-    float Speed = 1, Interval = 1; // of the pulse; number of pulses along the row
+    float Speed = 1, Interval = 1; // Speed: of the pulse; Interval: number of pulses along the row
     EntityViewBase* Self() const { return m_reference.Get(); }
     void OnEnable() override;
     void OnDisable() override;
@@ -49,6 +49,7 @@ class ArrowTrail : public Component {
 enum class PathType : int32_t { Line, Fixed, Dynamic }; // Dynamic: a path from the simulation's pathfinder
 ENUM_NAMES(PathType, Line, Fixed, Dynamic)
 
+// Arrows on the way to a target, created when they are first needed:
 //     PathArrowController::SetTargetPoint(safePlace);      // zero: no target
 class PathArrowController : public ArrowTrail {
   public:

@@ -19,7 +19,7 @@ class PreloadController : public UGlobalSingleton<PreloadController> {
 
     void PreloadAIAssetSync();
     void PreloadAIAssetAsync();                // in the next frame
-    common::Routine PreloadAIAssetCoroutine(); // the same, for callers that wait for it
+    common::Routine PreloadAIAssetCoroutine(); // spread over several frames
 
     // Set by the views of bullets: each creates this many hidden instances in the background.
     struct BulletPools {

@@ -21,7 +21,7 @@ class UICameraControl : public Component {
     static inline Ref<UICameraControl> Instance;
     static engine::Camera& UiCamera();
 
-    // for the performance figures and the automatic quality control
+    // Read by the performance figures and the automatic quality control.
     static inline auto& IsInGame = common::PerBattle<bool>();
     static void ToGame();
     static void ToOther();

@@ -7,8 +7,8 @@
 namespace client::DebugGui {
 
 void Label(float x, float y, float width, float height, std::string_view text);
-bool Button(float x, float y, float width, float height,
-            std::string_view text); // true: pressed since the last frame
-float Width(), Height();            // of the screen
+// True: pressed since the last frame.
+bool Button(float x, float y, float width, float height, std::string_view text);
+float Width(), Height(); // of the screen
 
 } // namespace client::DebugGui

@@ -191,7 +191,7 @@ static auto& s_cachedList =
 common::OrderedMap<std::string, std::shared_ptr<DownloadItem>>& Downloader::CachedList() {
     if (s_cachedList) return *s_cachedList;
     s_cachedList.emplace();
-    // incomplete downloads of an earlier run
+    // Incomplete downloads of an earlier run.
     FileUtility::SafeDeleteFiles(engine::Catalogs::CacheFolder(), "*.bundle.part*");
     std::optional<std::string> text = FileUtility::SafeReadAllText(CachedFile());
     if (!text) return *s_cachedList;
@@ -202,7 +202,7 @@ common::OrderedMap<std::string, std::shared_ptr<DownloadItem>>& Downloader::Cach
             versions.m_CachedCrc.resize(versions.m_CachedHash.size());
             versions.m_IsDone = true; // false if the program ended during an update, but the cached versions are valid
             auto item = std::make_shared<DownloadItem>(std::move(versions));
-            // throws if a path leaves its folder
+            // Throws if a path leaves its folder.
             for (const std::string& hash : item->CachedHash()) item->GetCachePath(hash);
             if (!item->CachedHash().empty()) item->ClearUnpacked(); // no bundle is in use yet
             s_cachedList->Set(stored.keys[i], std::move(item));

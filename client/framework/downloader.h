@@ -45,7 +45,7 @@ class DownloadItem : private CachedVersions, public std::enable_shared_from_this
     std::string GetCachePath(std::string_view hash) const; // DataError: the path would leave the data folder
 
     bool IsVersionCached(std::string_view hash, uint32_t crc) const; // only looks at the cache list
-    // also checks the file, and removes a missing or damaged one
+    // Whether the version is cached and its file complete. Removes a missing or damaged one from the cache list.
     bool CheckVersion(std::string_view hash, uint32_t crc);
     void UpdateCacedVersion(const std::string& hash, uint32_t crc);
     void StartDownload(Callback cb); // unless it is cached; calls back once, on failure too

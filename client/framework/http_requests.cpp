@@ -345,7 +345,7 @@ static engine::Object* Make(engine::AssetBundle& bundle, const std::string& name
 }
 
 SCRIPT_TYPE(WebRequest)
-    // without File: scripts use DownloadFile, which restricts the path
+    // Without File: scripts use DownloadFile, which restricts the path.
     .Properties(SCRIPT_MEMBERS(WebRequest, Url, Method, Body, Timeout))
     .Function("Send", &SendFor);
 SCRIPT_TYPE(BundleRequest).Properties(SCRIPT_MEMBERS(WebRequest, Url, Timeout)).Function("Send", &FetchFor);

@@ -35,7 +35,7 @@ class HTTPManager : public Singleton<HTTPManager> {
         std::string Name, Data, FileName = {}, ContentType = {};
         RECORD(FormSection, 0, Name, Data, FileName, ContentType)
     };
-    // its response is opened as an asset bundle, and cached if it has a hash
+    // A request whose response is opened as an asset bundle, and cached if the bundle has a hash.
     struct BundleRequest : engine::WebRequest {
         engine::BundleOptions Bundle;
     };

@@ -14,7 +14,7 @@ namespace client {
 
 // --- Short ids
 
-// must not change: players know ids in this form
+// Must not change: players know ids in this form.
 static constexpr std::string_view CharMap = "0123456789ABCDEFGHJKMNPQRSTUVWXY";
 static_assert(CharMap.size() == 32);
 

@@ -25,7 +25,7 @@ DateTime GetTime(int64_t timeStamp); // UTC
 DateTime GetLocalTime(int64_t timeStamp);
 std::string GetTimeStr(int64_t timeStamp); // "1970-01-01 00:00:00", UTC
 
-// ms; 0: immediately. For scripts; C++ code uses engine::CallLater
+// Runs the callback after `time` ms; 0: immediately. For scripts; C++ code uses engine::CallLater.
 void DelayDo(std::function<void()> callback, int32_t time);
 
 // For tests: replaces the system's clock. Null: the system's.

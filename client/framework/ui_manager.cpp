@@ -90,7 +90,7 @@ void UIManager::UpdateSiblingIndex(const std::string& rootName) {
     }
 }
 
-// shows the topmost views, down to the first one that covers those below
+// Shows the topmost views, down to the first one that covers those below.
 void UIManager::UpdateStyle(const std::string& rootName) {
     bool isCovered = false;
     for (const auto& view : ViewList(GetMList(rootName).rbegin(), GetMList(rootName).rend())) {

@@ -12,7 +12,7 @@ namespace client {
 // The version of the game's content. There are three records: the package's, the installed content's (Local) and the
 // server's (Remote).
 struct VersionInfo {
-    std::optional<std::string> Date, AppVer, ResVer; // version of the program, "1.2.3"; revision of the content, "17"
+    std::optional<std::string> Date, AppVer, ResVer; // AppVer: "1.2.3", of the program; ResVer: "17", of the content
     RECORD(VersionInfo, 0, Date, AppVer, ResVer)
     bool operator==(const VersionInfo&) const = default;
     bool IsEmpty() const { return *this == VersionInfo(); }

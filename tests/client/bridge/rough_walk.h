@@ -41,7 +41,7 @@ class RoughWalk {
     int Jumps(double from, double to, bool isOwn) const;
     float LargestStep(double from, double to) const;
     float Way(double from, double to) const; // length of the whole way
-    // largest distance between the drawn and the verified position of the same moment
+    // The largest distance between the drawn and the verified position of the same moment.
     float Error(double from, double to) const;
 
     static constexpr double KnockStanding = 25, KnockRunning = 28.3;

@@ -195,7 +195,7 @@ TEST_F(HudTest, GuidesHideArrowsThatThePlayerHasPassed) {
 TEST_F(HudTest, ArrowsLeadAroundObstacles) {
     OfflineBattleScene battle({.Map = "Harbour", .Players = 2});
     while (VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming) app.Frame(1 / 30.);
-    engine::Scene::Find<UISignalControl>()->Owner().SetActive(false); // he needs no way out yet
+    engine::Scene::Find<UISignalControl>()->Owner().SetActive(false); // it would clear the target
     const glm::vec3 container(-76, 0, -66), end = container + glm::vec3(3, 0, 0);
     VorlanTools::GetFrameVerified()->Get<lockstep::Pose3D>(CameraFollow::Self()).Position =
         ToSim(container - glm::vec3(3, 0, 0));
