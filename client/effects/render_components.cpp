@@ -42,7 +42,7 @@ uniform sampler2D _Detail;
 void main() {
     vec2 drift = _Time.xx * vec2(.012, .004);
     float dense = texture(_Detail, vPos.xz / 37. + drift).a * .65 + texture(_Detail, vPos.xz / 13. - drift * 2.).a * .35;
-    float rim = smoothstep(1., .55, length(vLocal.xz) / .5); // fades out before the model's edge
+    float rim = smoothstep(1., .55, length(vLocal.xz) / .5); // fades out before the edge of the model
     float there = smoothstep(.34 + vFx.y, .62 + vFx.y, dense * (.5 + .5 * rim)) * rim;
     float a = there * vTint.a;
     oColor = vec4(Air(mix(_ShadeColor.rgb * 1.3, vec3(1), .6 + .4 * there) * vColor.rgb, vPos) * a, a);

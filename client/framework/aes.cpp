@@ -55,7 +55,7 @@ std::string Run(bool isEncrypting, std::string_view in, std::string_view passwor
                              : key.size() == 16 ? EVP_aes_128_cbc()
                                                 : nullptr;
     if (!kind) throw common::ArgumentError("The key has " + std::to_string(key.size()) + " bytes, not 16, 24 or 32.");
-    if (vector.size() != 16) throw common::ArgumentError("The initial vector has not 16 bytes.");
+    if (vector.size() != 16) throw common::ArgumentError("The initial vector must have 16 bytes.");
 
     std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)> cipher(EVP_CIPHER_CTX_new(), &EVP_CIPHER_CTX_free);
     std::string out(in.size() + 16, '\0');

@@ -40,7 +40,7 @@ std::string detail::ReadFile(std::string path, std::string_view typeName) {
     std::optional<std::string> bytes = FileUtility::SafeReadAllBytes(file);
     if (!bytes) throw common::KeyNotFoundError(file + " doesn't exist");
     std::string start = std::string(typeName) + "\n";
-    if (!bytes->starts_with(start)) Fail(common::DataError("the file holds no " + std::string(typeName)));
+    if (!bytes->starts_with(start)) Fail(common::DataError("the file contains no " + std::string(typeName)));
     return bytes->substr(start.size());
 }
 

@@ -44,7 +44,7 @@ void Write(std::string& out, const T& value) {
 struct Reader {
     std::string_view Left;
     uint64_t Number(size_t bytes) {
-        if (Left.size() < bytes) throw common::DataError("the file ends too early");
+        if (Left.size() < bytes) throw common::DataError("the file is truncated");
         uint64_t number = 0;
         for (size_t i = 0; i < bytes; ++i) number |= uint64_t(uint8_t(Left[i])) << 8 * i;
         Left.remove_prefix(bytes);
@@ -66,7 +66,7 @@ void Read(Reader& in, T& value) {
     } else {
         value.clear();
         for (uint64_t left = in.Number(4); left > 0; --left) {
-            if (in.Left.empty()) throw common::DataError("the file ends too early");
+            if (in.Left.empty()) throw common::DataError("the file is truncated");
             typename T::value_type item{};
             Read(in, item);
             value.push_back(std::move(item));

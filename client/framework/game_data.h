@@ -39,7 +39,7 @@ std::string UserToken();   // the refresh token; empty: none
 std::string AccessToken(); // empty: none
 void SetAccessToken(std::string_view token);
 void ClearTokens();
-inline auto& IsElsewhere = common::PerPlayer<bool>(); // signed in with a newer client: this one makes no calls
+inline auto& IsElsewhere = common::PerPlayer<bool>(); // signed in with a newer client: this one stops using the account
 
 int32_t UserId();
 void SetUserId(int32_t id);

@@ -34,7 +34,8 @@ static std::string Hex(const uint8_t* bytes, size_t count) {
 
 static std::string Digest(const std::string& fileName, const EVP_MD* kind) {
     std::unique_ptr<EVP_MD_CTX, decltype(&EVP_MD_CTX_free)> state(EVP_MD_CTX_new(), &EVP_MD_CTX_free);
-    if (EVP_DigestInit_ex(state.get(), kind, nullptr) != 1) throw common::NotSupportedError("no such hash here");
+    if (EVP_DigestInit_ex(state.get(), kind, nullptr) != 1)
+        throw common::NotSupportedError("the hash algorithm is not available");
     auto take = [&](std::string_view part) { EVP_DigestUpdate(state.get(), part.data(), part.size()); };
     if (!ReadInParts(fileName, take)) return "";
     uint8_t digest[EVP_MAX_MD_SIZE];

@@ -277,7 +277,7 @@ bool HTTPManager::HasFailed(const WebReply& reply) {
 }
 
 std::string HTTPManager::DecodeText(const WebReply& reply) {
-    if (reply.Body.size() < 2) throw common::FormatError("The answer holds no encrypted text.");
+    if (reply.Body.size() < 2) throw common::FormatError("The response contains no encrypted text.");
     std::string text = AES::Decrypt(std::string_view(reply.Body).substr(1, reply.Body.size() - 2));
     Info("result->{0} characters", text.size()); // not the text itself: it may be confidential
     return text;

@@ -62,7 +62,7 @@ class UGlobalSingleton : public engine::Component {
     }
     static T& Instance() {
         if (T* instance = TryInstance()) return *instance;
-        throw common::InvalidOperationError("The game ends.");
+        throw common::InvalidOperationError("The game is quitting.");
     }
     virtual void Init() {} // called when the component awakes
 

@@ -60,7 +60,7 @@ void UIManager::OpenUI(std::shared_ptr<IView> view, const std::string& rootName)
 void UIManager::InitUI(const std::shared_ptr<IView>& view, const Object* original, const std::string& rootName) {
     if (!original) throw common::ArgumentError("There is no view \"" + view->AssetPath() + "\".");
     Object* root = Root(rootName);
-    if (!root) throw common::ArgumentError("There is no place \"" + rootName + "\" for views.");
+    if (!root) throw common::ArgumentError("There is no UI root \"" + rootName + "\".");
     Object& made = engine::Instantiate(*original, root);
     made.Position = glm::vec3(0);
     made.Rotation = glm::quat(1, 0, 0, 0);
