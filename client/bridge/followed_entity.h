@@ -24,7 +24,8 @@ class FollowedEntity {
     static bool IsSelf(lockstep::EntityHandle entity, sim::Frame* frame = nullptr); // null: the verified frame
     static bool IsFollow(lockstep::EntityHandle entity);
     static bool IsFollowSelf();
-    static bool IsFlag(int flag, bool isSelf); // allied with the player's squad, or with the followed entity's
+    // Whether this squad is allied with the player's own (isSelf) or with the followed entity's.
+    static bool IsFlag(int flag, bool isSelf);
     static bool IsTeam() { return s_flag == s_selfFlag; } // the followed entity belongs to the player's squad
     static int SelfFlag() { return s_selfFlag; }          // the player's squad; -1: not known yet
     static int Flag() { return s_flag; }                  // the followed entity's squad

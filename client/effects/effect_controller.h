@@ -66,7 +66,7 @@ class EffectController : public SimViewCallbacks {
     Object* GetMountPoint(const EffectAssetData& record) const;
 
     EffectPlayResult PlayEffect(Object* object, std::function<void()> onEnd = {});
-    void ShowEffect(Object* object); // parts tagged "Effect" are hidden with a nearly invisible model
+    void ShowEffect(Object* object); // hides parts tagged "Effect" if the model is nearly invisible
     void StopEffect(Object* object);
     void PlayEffectAudio(Object* object);
     void ResetEffects();
@@ -89,7 +89,7 @@ class EffectController : public SimViewCallbacks {
                       lockstep::EntityHandle target = {});
     Object* GetEffectObj(const EffectInst& inst) const;
     static common::Task<> PreloadEffectInstAsync(int effectId, int skinId, int count);
-    static Object& ObjCache(); // parent of idle effect objects
+    static Object& ObjCache(); // parent of the effects in the world and of idle ones
 
     EffectInstRef& PushEffectInstRef(EffectInstRef ref, const EffectAssetData& record);
     bool SetEffectInstRef(const EffectAssetData& record, const EffectInstRef& ref);

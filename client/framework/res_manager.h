@@ -35,7 +35,7 @@ struct AssetOwner {
 // Loads assets by key and counts references: an asset stays loaded while an owner, or a load without an owner, holds
 // it.
 //     auto* node = ResManager::Instance().LoadAssetSync<Object>("Assets/Packages/Prefabs/UI/Node.prefab", this);
-//     ResManager::Instance().ReleaseAsset(this);      // all that this owner holds
+//     ResManager::Instance().ReleaseAsset(this);      // all references of this owner
 // T is any type that engine/assets/assets.h can load. InvalidCastError: the key is loaded as another type.
 class ResManager : public Singleton<ResManager> {
   public:
@@ -61,7 +61,7 @@ class ResManager : public Singleton<ResManager> {
                           const AssetOwner& owner = {});
 
     void ReleaseAsset(const AssetOwner& keyOrOwner); // one reference to this key, or all references of this owner
-    void ReleaseAll();                               // whatever the owners, after an update of the assets
+    void ReleaseAll();                               // drops all references, after an update of the assets
 
     template <class T> // an asset that other content refers to; not counted
     const T* LoadAssetSync(const engine::Asset<T>& reference) {

@@ -59,7 +59,7 @@ std::string VersionInfo::LocalVersion() { return Local().AppVer.value_or(""); }
 std::string VersionInfo::RemoteVersion() { return Remote().AppVer.value_or(""); }
 
 int64_t VersionInfo::GetVersionNum(std::string_view text) {
-    // Each number gets four decimal digits; the last one counts tens.
+    // Each number gets four decimal digits. Of three numbers, the last one counts tens.
     std::vector<uint64_t> runs;
     for (size_t i = 0; i < text.size(); ++i) {
         if (text[i] < '0' || text[i] > '9') continue;
