@@ -8,8 +8,8 @@
 #include "tools/training/scene/agent_components.h"
 #include "tools/training/scene/training_scene.h"
 
-// Agents play in a window, by a stored policy or a trainer's word; without both a person steers them, which can be
-// recorded: [POLICY [FOLDER-FOR-RECORDINGS [SCENE]]].
+// Learning agents in a window: agents [POLICY [RECORDING_FOLDER [SCENE]]]. A trainer or the stored policy controls
+// them; without either the player does, whose observations and actions can be recorded.
 int main(int count, char** arguments) {
     const auto argument = [&](int index, const char* otherwise) -> std::string {
         return count > index ? arguments[index] : otherwise;

@@ -13,27 +13,27 @@
 #include "tools/command_line.h"
 #include "tools/training/perspective.h"
 
-// Battles for those who train agents.
+// Headless battles for training and evaluating agents.
 using namespace training;
 
 namespace {
 
 constexpr const char* Help = R"(arena WHAT [OPTION...]
-  trainer PORT       steps battles for the trainer that listens there; ends with it
-  play POLICY        plays with a stored policy, and tells how it fares
-  record FILE        writes down what bots see and do
-  tell FILE OUT      a recording as a trainer takes it that is told all from the agent's side
-  --battles N        at once, each with its own seed (16)
+  trainer PORT       runs battles for the trainer that listens on this local port, until it disconnects
+  play POLICY        plays with a stored policy and prints how many episodes it won
+  record FILE        records the observations and actions of bots
+  tell FILE OUT      converts a recording to directions relative to the enemy, as trainers use with --plain 0
+  --battles N        run side by side, each with its own seed (16)
   --episodes N       to play or to record (1000)
-  --plain 0|1        1: what sensors write and actuators take, as it is; else told from the agent's side (0)
+  --plain 0|1        1: map directions, as sensors and actuators use them; 0: relative to the nearest enemy (0)
   --map NAME         (Drill)
-  --players N        the first ones are agents, the rest bots (2)
-  --agents N         (1)
+  --players N        agents and bots (2)
+  --agents N         how many of the players are agents (1)
   --team N           players in a team (1)
   --level N          the bots' strength (1)
-  --seconds N        of an episode, which is cut off then (30)
+  --seconds N        time limit of an episode (30)
   --seed N           (1)
-  --agent TEMPLATE   (Training/Fighter)
+  --agent TEMPLATE   the agent's sensors, actuator and rewards, a file of the content (Training/Fighter)
 )";
 
 struct Options {
@@ -42,7 +42,7 @@ struct Options {
     bool IsPlain = false;
 };
 
-// Battles that think alike.
+// Battles whose agents share one behaviour, so that their decisions are made in one batch.
 struct Hall {
     learning::Behaviour Behaviour{"Fighter"};
     std::vector<std::unique_ptr<Arena>> Arenas;
@@ -50,7 +50,7 @@ struct Hall {
     Hall(ArenaOptions options, int battles) {
         for (int i = 0; i < battles; ++i, ++options.Seed) Arenas.push_back(std::make_unique<Arena>(Behaviour, options));
     }
-    // isPlain: the decider is told what the sensors write.
+    // isPlain: the decider gets the sensors' observations as they are, without a Perspective.
     void SetDecider(std::shared_ptr<learning::Decider> decider, bool isPlain) {
         if (!isPlain) decider = std::make_shared<Perspective>(Arenas[0]->Agent(0), std::move(decider));
         Behaviour.SetDecider(std::move(decider));
@@ -122,14 +122,14 @@ int Record(const std::string& file, const Options& options) {
 int Tell(const std::string& file, const std::string& out, const Options& options) {
     learning::ByteReader in(common::ReadFile(file), file);
     in.Expect("DEMO");
-    if (in.Take<int32_t>() != 1) in.Fail("is of another version");
+    if (in.Take<int32_t>() != 1) in.Fail("has another version");
     const std::string name = in.TakeNamed();
     std::vector<float> seen(size_t(in.TakeCount(100000)));
     const learning::ActionSpec spec = in.TakeSpec();
-    Hall hall(options.Arena, 1); // whose agent knows which sensor wrote what
+    Hall hall(options.Arena, 1); // its agent tells the layout of the recorded observations
     DUVAgent& agent = hall.Arenas[0]->Agent(0);
     if (int(seen.size()) != agent.ObservationCount() || spec != agent.Spec())
-        in.Fail("is of an agent that sees or does other things");
+        in.Fail("was recorded by an agent with other sensors or actions");
     Perspective perspective(agent, nullptr);
     learning::DemonstrationWriter writer(Create(out), Perspective::NameOf(name));
     writer.Initialize(perspective.Observations(), Perspective::Spec());

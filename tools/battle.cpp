@@ -12,7 +12,7 @@
 #include "tools/command_line.h"
 #include "tools/measure.h"
 
-// Plays a whole offline battle of bots without a window and tells how it goes.
+// Plays an offline battle of bots without a window; prints events, results and timing.
 namespace {
 
 using namespace sim;
@@ -20,18 +20,18 @@ using tools::CommandLine, tools::LocalBattle;
 
 constexpr const char* Help = R"(battle [OPTION...]
   --mode battle|reward|versus|challenge   the mode, on its sample map
-  --map NAME          a map of content/Maps, and with it the mode
+  --map NAME          a map of content/Maps, which also sets the mode
   --players N         2 to 22 (22)
   --team 1..5         players in a team (1); versus has two teams
-  --level N[,M...]    the bots' strength, 1 to 10, dealt to the teams in turn (5)
-  --seed N            one seed, one battle, and who plays which hero (1)
+  --level N[,M...]    the bots' strength, 1 to 10, given to the teams in turn (5)
+  --seed N            determines the whole battle, also who plays which hero (1)
   --threads 1..4      of the simulation (1)
-  --ticks N           stop there
-  --rollback N        after every tick: predict N ticks and throw them away, go back N ticks and simulate them again
-  --join TICK         a second peer joins from a snapshot and has to stay equal
-  --checksums FILE    a line every 30 ticks: tick, checksum; the threads take even the smallest work then
-  --json              one object on standard output, nothing else
-  --profile           where the time of a tick goes
+  --ticks N           stops after N ticks
+  --rollback N        after every tick: predicts N ticks, rolls back N ticks, simulates them again, compares checksums
+  --join TICK         a second peer joins from a snapshot at this tick; its checksums must stay equal
+  --checksums FILE    writes tick and checksum every 30 ticks; all parallel work then runs on the worker threads
+  --json              prints only one JSON object
+  --profile           prints the time that each part of a tick takes
   --content FOLDER    instead of the source tree's
 )";
 
@@ -44,7 +44,7 @@ struct Arguments {
 
 Arguments Parse(int count, char** texts) {
     Arguments a;
-    a.Battle.ShuffleHeroes = true; // every place and every team gets all of them
+    a.Battle.ShuffleHeroes = true; // else a hero would always have the same spawn point and team
     CommandLine line(Help);
     line.Flag("--json", &a.Json).Flag("--profile", &a.Profile);
     line.Text("--mode", &a.Battle.Mode).Text("--map", &a.Battle.Map).Text("--checksums", &a.Checksums);
@@ -58,13 +58,13 @@ Arguments Parse(int count, char** texts) {
             a.Battle.Levels.push_back(CommandLine::ToNumber("--level", level, 1, 10));
     });
     for (const std::string& word : line.Read(count, texts)) CommandLine::FailUnknown(word);
-    // Who compares checksums wants to know what the threads do; everybody else wants them to help.
+    // With checksums even the smallest work runs in parallel, to find races; else only where it is faster.
     a.Battle.MinParallelMicros = a.Checksums.empty() ? lockstep::LockstepSessionConfig().MinParallelMicros : 0;
     return a;
 }
 
-// An error ends the program, also one that the game would live with: the content is to be mended. What was logged on
-// the way to it would only say so twice.
+// Errors in the content end the program, also those that the game would only log. Warnings are printed only without an
+// error.
 std::unique_ptr<tools::LocalBattle> Prepare(const tools::BattleOptions& options) {
     std::string warnings, error;
     auto hold = [&](std::string_view line) { warnings.append(line).append("\n"); };
@@ -87,7 +87,7 @@ std::unique_ptr<tools::LocalBattle> Prepare(const tools::BattleOptions& options)
     return battle;
 }
 
-// The checksums of a battle, in a file: a line every 30 ticks.
+// Writes the battle's checksum to a file every 30 ticks.
 class ChecksumFile {
   public:
     explicit ChecksumFile(const std::string& file) {
@@ -107,7 +107,7 @@ class ChecksumFile {
     std::ofstream m_out;
 };
 
-// A second peer that joins at a tick from a snapshot and has to stay equal.
+// Lets a second peer join from a snapshot and compares checksums after every tick.
 class JoinCheck {
   public:
     JoinCheck(LocalBattle& battle, int tick) : m_battle(battle), m_tick(tick) {}
@@ -143,7 +143,7 @@ void Play(LocalBattle& battle, const Arguments& a, tools::BattleReport& report) 
     std::function<void(SimEventBase&)> hear;
     if (!a.Json) hear = [&](SimEventBase& event) { narrator.Hear(event); };
 
-    constexpr int Longest = 30 * 60 * 30; // half an hour: no mode lasts that long
+    constexpr int Longest = 30 * 60 * 30; // ticks, half an hour: longer than any mode lasts
     while (!battle.IsOver() && report.Ticks < (a.Ticks ? a.Ticks : Longest)) {
         join.BeforeTick();
         if (rollback) rollback->BeforeTick();
@@ -162,7 +162,7 @@ void Play(LocalBattle& battle, const Arguments& a, tools::BattleReport& report) 
 void PrintProfile() {
     const std::string report = common::SimProfiler::Report();
     size_t end = 0;
-    for (int line = 0; line < 60 && end < report.size(); ++line) end = report.find('\n', end) + 1; // more is dust
+    for (int line = 0; line < 60 && end < report.size(); ++line) end = report.find('\n', end) + 1; // the slowest parts
     std::fwrite(report.data(), 1, end, stderr);
 }
 

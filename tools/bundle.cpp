@@ -12,7 +12,7 @@
 #include "engine/audio/sound_library.h"
 #include "tools/command_line.h"
 
-// Packs the content for downloads: one bundle for each folder, and the catalog that tells what lies in which.
+// Packs the content for downloads: one bundle per folder, and a catalog that maps assets to bundles.
 namespace fs = std::filesystem;
 using engine::BundleFile;
 using engine::BundleOptions;
@@ -20,18 +20,18 @@ using engine::BundleOptions;
 namespace {
 
 constexpr const char* Help = R"(bundle SERVER_FOLDER [PACKAGE_FOLDER] [OPTION...]
-SERVER_FOLDER gets what the game downloads. PACKAGE_FOLDER gets what is installed with it: the same files unpacked, and
-in aa/ the catalog they were made by.
+SERVER_FOLDER gets the files that the game downloads. PACKAGE_FOLDER gets those that are installed with it: the content
+unpacked, and its catalog in aa/.
   --content FOLDER   instead of the source tree's
-  --version V        of the program that can use it (1.0.0)
+  --version V        version of the game that can use this content (1.0.0)
   --resources N      the content's own version (1)
-  --address TEXT     where the game finds SERVER_FOLDER
+  --address TEXT     URL of SERVER_FOLDER
 )";
 
 struct Options {
     std::string Server, Package;
     std::string Version = "1.0.0", Resources = "1";
-    std::string Address = "{DUV.GameSetting.ASSETS_CDN_URL}"; // where the game finds SERVER_FOLDER
+    std::string Address = "{DUV.GameSetting.ASSETS_CDN_URL}"; // URL of SERVER_FOLDER; the game fills in its setting
 };
 
 Options ReadOptions(int count, char** texts) {
@@ -67,7 +67,7 @@ std::map<std::string, std::vector<BundleFile>> ReadContent() {
     for (const std::string& path : paths) {
         if (path.starts_with("aa/")) continue;
         std::string bytes = common::ReadFile(content / path);
-        if (path.ends_with(".json")) common::JsonDocument::Parse(bytes, path); // a slip would lock players out
+        if (path.ends_with(".json")) common::JsonDocument::Parse(bytes, path); // throws if malformed
         bundles[BundleOf(path)].push_back({path, std::move(bytes)});
     }
     return bundles;
@@ -109,7 +109,8 @@ std::string SettingsFile(const Options& options, const std::string& hash) {
     return json.End().End().Text();
 }
 
-void WriteSounds(const std::string& package) { // ready to play, so that no phone has to make them
+// Stores the synthesized sounds, so that phones needn't synthesize them.
+void WriteSounds(const std::string& package) {
     const std::string recipes = common::ContentFile("Sounds/Sounds");
     if (!fs::exists(recipes)) return;
     engine::SoundLibrary sounds;

@@ -10,11 +10,11 @@
 #include "common/errors.h"
 #include "common/format.h"
 
-// What a program was called with. Each option is a line that says where its value goes:
+// Parses command lines. Each option names the variable for its value:
 //     CommandLine line{Help};
 //     line.Flag("--json", &json).Number("--players", &players, 2, 22).Text("--map", &map);
 //     std::vector<std::string> rest = line.Read(count, texts);
-// ArgumentError for what can't be taken. "--help" tells and ends the program.
+// Throws ArgumentError for unknown options and invalid values. "--help" prints the help text and exits.
 namespace tools {
 
 class CommandLine {
@@ -39,7 +39,7 @@ class CommandLine {
         return Value(name, [=](const std::string& value) { *number = T(ToNumber(name, value, low, high)); });
     }
 
-    std::vector<std::string> Read(int count, char** texts) const { // gives the words that belong to no option
+    std::vector<std::string> Read(int count, char** texts) const { // returns the positional arguments
         std::vector<std::string> words;
         for (int i = 1; i < count; ++i) {
             const std::string name = texts[i];

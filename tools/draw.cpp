@@ -7,7 +7,7 @@
 
 #include "tools/pictures/pictures.h"
 
-// A battle, or a sheet of everything of one kind: FOLDER [KIND [WHICH]].
+// Arguments: FOLDER [KIND [WHICH]]. Without KIND pictures of a battle, else of all assets or scenes of this kind.
 static int Draw(const std::vector<std::string>& arguments) {
     using namespace tools;
     static const std::map<std::string, int (*)(const std::string&)> Sheets = {
@@ -17,7 +17,7 @@ static int Draw(const std::vector<std::string>& arguments) {
         {"effects", TakeEffectPictures}, {"sounds", TakeSoundPictures},     {"welcome", TakeWelcomePicture},
         {"readme", TakeReadmePicture},
     };
-    setenv("SDL_NO_SIGNAL_HANDLERS", "1", 0); // so that it can be stopped: nobody hears of it while drawing
+    setenv("SDL_NO_SIGNAL_HANDLERS", "1", 0); // else SDL catches SIGINT, and Ctrl+C doesn't end the program
     if (arguments.size() == 1) return TakePictures(arguments[0]);
     const std::string which = arguments.size() > 2 ? arguments[2] : "";
     if (arguments.size() >= 2 && arguments[1] == "films") return TakeFilms(arguments[0], which);
@@ -31,7 +31,7 @@ static int Draw(const std::vector<std::string>& arguments) {
     return 2;
 }
 
-// The game in pictures, without a display.
+// Draws the game into image files, without a display.
 int main(int count, char** arguments) {
     try {
         return Draw({arguments + 1, arguments + count});

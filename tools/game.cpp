@@ -16,7 +16,7 @@
 #include "engine/scene/scene.h"
 #include "server/game_server.h"
 
-// Nobody else is coming: bots fill the battle soon. Throws while another game has the accounts.
+// A server for this player alone, so bots fill its battles soon. Throws if another process has the accounts file open.
 static std::unique_ptr<server::GameServer> StartServer() {
     auto server = std::make_unique<server::GameServer>(server::ServerOptions{
         .Accounts = engine::Device::DataFolder() + "/accounts.db", .People = 30, .BotsFrom = 2000, .FillAfter = 4000});
@@ -25,8 +25,8 @@ static std::unique_ptr<server::GameServer> StartServer() {
     return server;
 }
 
-// The whole game, from its first screen on. Without a server, or if the given one doesn't answer and the player agrees,
-// one of our own runs as long as it.
+// The game from its start screen on. If no server was given, or it doesn't answer and the player agrees, a local server
+// runs in this process.
 static void Play() {
     std::unique_ptr<server::GameServer> server;
     engine::Application app({.Title = "Battle", .FitsScreen = true});
@@ -36,8 +36,8 @@ static void Play() {
     app.Run();
 }
 
-// A battle at once, alone against bots, and always another one unless its seed is given. Who leaves it for the lobby
-// gets there by the game's first screen.
+// Starts an offline battle against bots at once, with a random seed if none is given. Leaving it for the lobby opens
+// the start screen.
 static void Fight(const std::string& map, const std::string& seed) {
     std::unique_ptr<server::GameServer> server;
     engine::Application app({.Title = "Battle", .FitsScreen = true});
@@ -63,7 +63,7 @@ int main(int count, char** arguments) {
         }
         client::LoggerManager::OpenConsole();
         if (!what.empty() && what != "fight") client::GameSetting::SetServerUrl("http://" + std::string(what));
-        client::HotUpdateManager::UseEarlierDownloads(); // that server's
+        client::HotUpdateManager::UseEarlierDownloads(); // before the application loads its first assets
         if (what == "fight")
             Fight(count > 2 ? arguments[2] : "Harbour", count > 3 ? arguments[3] : "");
         else

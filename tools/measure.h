@@ -4,10 +4,11 @@
 #include <cstring>
 #include <vector>
 
-// Times of programs and benchmarks, and the unit in which they are told: machines differ less in ratios.
+// Measures times for programs and benchmarks, and a memory copy as their unit: such ratios differ less between
+// machines.
 namespace tools {
 
-inline double Median(std::vector<double> values) { // of none: 0
+inline double Median(std::vector<double> values) { // 0 without values
     if (values.empty()) return 0;
     std::nth_element(values.begin(), values.begin() + long(values.size() / 2), values.end());
     return values[values.size() / 2];
@@ -25,7 +26,7 @@ double MedianSeconds(const Fn& call, int times = 500) {
     for (int i = 0; i < times; ++i) all.push_back(Seconds(call));
     return Median(std::move(all));
 }
-inline double SecondsOfACopy() { // of 1 MiB
+inline double SecondsOfACopy() { // time to copy 1 MiB
     std::vector<char> from(1 << 20, 1), to(1 << 20);
     return MedianSeconds(
         [&] {

@@ -11,20 +11,20 @@
 #include "lockstep/assets/map.h"
 #include "lockstep/nav/navigation.h"
 
-// navbake MAP.json: writes the map's navigation mesh as a content file beside it. The ground is the map's rectangle at
-// height 0 without what stands in the way there. Floats decide only where corners of the mesh lie; each lies on the
-// grid, so its decimals are exact.
+// navbake MAP.json: bakes the map's navigation mesh and writes it as a content file beside the map. The walkable area
+// is the map's rectangle at height 0 without the static colliders in the way. Vertices lie on the cell grid, so their
+// decimals are exact.
 namespace {
 
 using namespace lockstep;
 
 constexpr int CellsPerUnit = 8;
 constexpr float Cell = 1.0f / CellsPerUnit;
-constexpr double AgentRadius = 0.5; // more than the characters', so that they don't touch the walls
+constexpr double AgentRadius = 0.5; // larger than the characters' radius, so that paths keep clear of walls
 constexpr double AgentHeight = 2;
-constexpr double Flat = 0.1;      // what rises less above the ground is part of it
-constexpr double SmallIsland = 4; // square units; smaller ones are left out
-constexpr double CornerError = 1; // cells by which a border may be straightened
+constexpr double Flat = 0.1;      // lower colliders don't block the way
+constexpr double SmallIsland = 4; // square units; smaller separate areas are left out
+constexpr double CornerError = 1; // cells that a simplified border may deviate
 constexpr int CornersPerPolygon = 8;
 
 struct Point {
@@ -43,7 +43,7 @@ void Check(bool done, const char* step) {
     if (!done) throw common::Error(std::string("baking failed: ") + step);
 }
 
-// The corners of a box, or the centres of the balls at the ends of a sphere or capsule.
+// The points whose convex hull, widened by the radius, is the collider: a box's corners, a capsule's two end centres.
 std::vector<FixedVector3> CoreOf(const StaticCollider3D& c) {
     const FixedQuaternion turn = FixedQuaternion::Euler(c.Rotation);
     std::vector<FixedVector3> core;
@@ -76,7 +76,7 @@ std::vector<Point> Hull(std::vector<Point> points) {
     return hull;
 }
 
-// Where the middle of an agent can't be because of the collider; empty: it isn't in the way.
+// The outline of the collider on the ground, widened by the agent's radius; empty: it doesn't block the way.
 std::vector<Point> OutlineOf(const StaticCollider3D& c) {
     const double radius = c.Shape == ColliderShape::Box ? 0 : Real(c.Radius);
     const std::vector<FixedVector3> core = CoreOf(c);
@@ -107,7 +107,7 @@ Mesh Bake(const SimMap& map) {
     rcCalcGridSize(low, high, Cell, &width, &depth);
     const std::unique_ptr<rcHeightfield, void (*)(rcHeightfield*)> field(rcAllocHeightfield(), rcFreeHeightField);
     Check(rcCreateHeightfield(&log, *field, width, depth, low, high, Cell, Cell), "height field");
-    // The ground, as two triangles; at its edge an agent's middle stays away, too.
+    // The ground as two triangles, smaller than the map by the agent's radius.
     const float r = float(AgentRadius), x0 = low[0] + r, z0 = low[2] + r, x1 = high[0] - r, z1 = high[2] - r;
     const float ground[] = {x0, 0, z0, x0, 0, z1, x1, 0, z1, x1, 0, z0};
     const int triangles[] = {0, 1, 2, 0, 2, 3};
@@ -179,7 +179,7 @@ int main(int count, char** arguments) {
             if (mesh.Name == "NavMesh")
                 to = file.parent_path() / (std::filesystem::path(mesh.Path).filename().string() + ".json");
         const Mesh mesh = Bake(map);
-        NavigationMesh().Build(mesh.Vertices, mesh.Polygons); // throws for what the game would refuse
+        NavigationMesh().Build(mesh.Vertices, mesh.Polygons); // throws if the game would reject the mesh
         std::ofstream out(to);
         out << ToJson(mesh);
         out.close();

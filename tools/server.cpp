@@ -9,25 +9,25 @@
 #include "server/game_server.h"
 #include "tools/command_line.h"
 
-// Plays all servers that the game talks to.
+// Runs all servers that the game talks to in one process.
 namespace {
 
 constexpr const char* Help = R"(server [OPTION...]
-  --address ADDRESS    whom it answers: 127.0.0.1 only this machine, 0.0.0.0 everybody (127.0.0.1); a machine with two
-                       addresses in one network wants the one that players are told
-  --behind-proxy       HTTP comes from this machine alone, through a program that speaks TLS with the players and adds
-                       to X-Forwarded-For where they are; without it their passwords can be read on the way
-  --port N             of HTTP; the next three are for UDP: echo, team rooms, match rooms (8100; 0: any free ones)
-  --cdn FOLDER         releases that the game updates itself from
-  --accounts FILE      keeps names, passwords and what players have won for the next start
-  --people N           can play at the same time, and as many be in the lobby (2400: what one core relays)
-  --admin-key KEY      opens the switches at /admin for whoever knows the key
-  --node ADDRESS:MS    one more place that answers the echo, so many ms slower; may be repeated
-  --platform-sign-in   takes any name for a platform's player
-  --no-bots            only people play
-  --tests              players may start a battle by hand, and this machine may ask as much as it likes
+  --address ADDRESS    to listen on: 127.0.0.1 for this machine only, 0.0.0.0 for all networks (127.0.0.1); a machine
+                       with two addresses in one network needs the one that players connect to
+  --behind-proxy       accepts HTTP only from this machine, for a reverse proxy that terminates TLS and sets
+                       X-Forwarded-For; without it passwords travel unencrypted
+  --port N             of HTTP; the next three ports are for UDP: echo, team rooms, match rooms (8100; 0: any free ones)
+  --cdn FOLDER         releases that the game downloads updates from
+  --accounts FILE      the database with the players' accounts; without it they are lost when the server ends
+  --people N           most players in battles, and as many again in the lobby (2400: what one core can relay)
+  --admin-key KEY      enables the page /admin, which asks for this key
+  --node ADDRESS:MS    another node for latency measurements, with MS of added delay; may be repeated
+  --platform-sign-in   accepts any name as a platform account, without checking it
+  --no-bots            fills no battles with bots
+  --tests              players may start a battle by hand, and requests from this machine have no HTTP rate limit
   --content FOLDER     instead of the source tree's
-  --until-input-ends   ends when its standard input does: with the program that started it
+  --until-input-ends   exits when its standard input is closed, and so with the process that started it
 )";
 
 volatile std::sig_atomic_t s_ends = 0;
@@ -52,7 +52,7 @@ int Run(int count, char** texts) {
     });
     for (const std::string& word : line.Read(count, texts)) tools::CommandLine::FailUnknown(word);
     options.IsFreeHere = options.Tests;
-    mallopt(M_TRIM_THRESHOLD, 64 << 20); // the memory for many messages is needed again in a moment
+    mallopt(M_TRIM_THRESHOLD, 64 << 20); // keeps freed memory: bursts of messages need it again soon
     server::GameServer server(options);
     server.Start();
     if (options.Address != "127.0.0.1" && !options.IsBehindProxy)

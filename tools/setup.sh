@@ -6,8 +6,7 @@ as_root() {
     if [ "$(id -u)" -eq 0 ]; then "$@"; else sudo "$@"; fi
 }
 
-# What every build needs. The client adds window, drawing, letters, sound, network, scripts, stored credentials, video and
-# the server; tests add their framework and what plays the web.
+# Packages for every build, for the client and the server, and for the tests.
 build_packages=(g++ cmake ninja-build lld ccache libxxhash-dev libfast-float-dev zlib1g-dev)
 client_packages=(
     pkg-config libsdl2-dev libgles-dev libegl1 libgl1-mesa-dri libglm-dev libfreetype-dev libharfbuzz-dev
@@ -17,7 +16,7 @@ client_packages=(
 )
 test_packages=(libgtest-dev libcpp-httplib-dev)
 
-# need PACKAGE...: those and what every build needs, by Debian's names; quick when everything is there.
+# need PACKAGE...: installs these Debian packages and build_packages, if any is missing.
 need() {
     local missing=() options=(-y -qq --no-install-recommends -o Dpkg::Use-Pty=0)
     for package in "${build_packages[@]}" "$@"; do
@@ -30,7 +29,8 @@ need() {
         exit 1
     fi
     as_root apt-get update -qq >&2
-    # A question that a package asks would wait unseen; sudo keeps no variables but its own, and no open files.
+    # Packages mustn't ask questions, which would wait unseen. sudo passes on neither variables nor open files, so both are
+    # set behind it.
     if ! (
         set -o pipefail
         as_root env DEBIAN_FRONTEND=noninteractive sh -c 'apt-get install "$@" 3>&1 > /dev/null' sh "${options[@]}" \
@@ -42,10 +42,10 @@ need() {
     fi
 }
 
-# say TEXT: on a terminal, in place of what it said before.
+# say TEXT: replaces the last status line on a terminal.
 say() { [ ! -t 2 ] || printf '\r%.79s\033[K' "$1" >&2; }
 
-# Reads apt's "dlstatus:NUMBER:PERCENT:TEXT" and "pmstatus:PACKAGE:PERCENT:TEXT".
+# Shows the progress of apt from its lines "dlstatus:NUMBER:PERCENT:TEXT" and "pmstatus:PACKAGE:PERCENT:TEXT".
 show_packages() {
     local kind what percent text
     while IFS=: read -r kind what percent text; do
@@ -57,22 +57,22 @@ show_packages() {
     say ""
 }
 
-# Reads what cmake and ninja say.
+# Shows the progress of a build from the output of cmake and ninja.
 show_progress() {
     local line done=0 all=0 left
     [ -t 2 ] || exec cat > /dev/null
-    while IFS= read -r -t 1 line || [ $? -gt 128 ]; do # it speaks each second, also while no step ends
+    while IFS= read -r -t 1 line || [ $? -gt 128 ]; do # updates each second, also while no step ends
         [[ $line != "-- Build files"* ]] || SECONDS=0
         if [[ $line =~ ^\[([1-9][0-9]*)/([0-9]+)\]\ [BL] ]]; then done=${BASH_REMATCH[1]} all=${BASH_REMATCH[2]}; fi
-        [ $((10 * done)) -gt "$all" ] || continue # nobody can tell yet
-        left=$((SECONDS * (all - done) * (all + 3 * done) / (180 * done * done) + 1)) # minutes; the first steps are short
+        [ $((10 * done)) -gt "$all" ] || continue # too early for an estimate
+        left=$((SECONDS * (all - done) * (all + 3 * done) / (180 * done * done) + 1)) # minutes; early steps take less time
         say "Building: $done of $all steps, $([ $left -eq 1 ] && echo "less than a minute" || echo "$left minutes") to go"
     done
     say ""
 }
 
-# build FOLDER TARGET [CMAKE-OPTION...]: a new folder has neither client nor tests, which need packages of their own; who
-# wants them names them (-DBUILD_CLIENT=ON, -DBUILD_TESTS=ON).
+# build FOLDER TARGET [CMAKE-OPTION...]: builds a target. A new folder leaves out client and tests, which need more
+# packages, unless -DBUILD_CLIENT=ON or -DBUILD_TESTS=ON is given.
 build() {
     local folder=$1 target=$2 log
     shift 2
@@ -95,8 +95,8 @@ build() {
     rm -f "$log"
 }
 
-# build_sanitized TARGET...: in build-sanitize, where any wild access ends the program. One folder for all who want that:
-# nothing takes longer to build.
+# build_sanitized TARGET...: builds with address and undefined behaviour sanitizers in build-sanitize. All scripts share
+# this folder, as it takes longest to build.
 build_sanitized() {
     local target
     need "${test_packages[@]}" "${client_packages[@]}"

@@ -36,7 +36,7 @@ class Arena::Player : public Body {
         m_commands.insert(m_commands.end(), bytes.begin(), bytes.end());
         return true;
     }
-    // What the bot does that it looks at.
+    // The inputs of the bot that plays this character, if the agent only watches.
     Controls Pressed() const override {
         Controls pressed;
         const Movable* movable = Frame()->TryGet<Movable>(Entity());
@@ -72,7 +72,7 @@ class Arena::Player : public Body {
     Arena& m_arena;
     const int m_index;
     Input m_held;
-    std::vector<std::byte> m_commands; // for the next tick
+    std::vector<std::byte> m_commands; // encoded, sent with the next tick
 
   public:
     DUVAgent Mind;
@@ -81,7 +81,7 @@ class Arena::Player : public Body {
 Arena::Arena(learning::Behaviour& behaviour, const ArenaOptions& options)
     : m_options(options), m_random(uint32_t(options.Seed)) {
     if (options.Agents < 1 || options.Agents > options.Players)
-        throw common::ArgumentError("of the players, one or more are agents");
+        throw common::ArgumentError("the number of agents must be from 1 to the number of players");
     tools::BattleOptions battle;
     battle.Map = options.Map;
     battle.Players = options.Players;
@@ -94,13 +94,13 @@ Arena::Arena(learning::Behaviour& behaviour, const ArenaOptions& options)
     sim::Frame& frame = m_battle->Frame();
     constexpr int Patience = 10000; // ticks
     while (frame.GameStatus() != GameStatus::Gaming) {
-        if (frame.Number() > Patience) throw common::DataError("the battle on " + options.Map + " doesn't begin");
+        if (frame.Number() > Patience) throw common::DataError("the battle on " + options.Map + " doesn't start");
         m_battle->Tick();
     }
     m_isVersus = BirthConfig::GameModel1 == GameModel::Versus;
     if (m_isVersus && (options.Players <= options.Team || options.Players > 2 * options.Team))
-        throw common::ArgumentError("on " + options.Map + " two teams play against each other");
-    // Bots leave others alone in the first minute, and seek them from the second on.
+        throw common::ArgumentError("the mode of " + options.Map + " needs exactly two teams");
+    // Skips the first two minutes: bots don't attack players in the first, and seek them after the second.
     if (!m_isVersus) frame.Core().Number += 2 * 60 * frame.UpdateRate();
     for (int i = 0; i < options.Players; ++i) m_characters.push_back(m_battle->AvatarOf(i));
     m_hasSides = options.Players > options.Team;
@@ -113,7 +113,7 @@ Arena::Arena(learning::Behaviour& behaviour, const ArenaOptions& options)
         m_players.push_back(std::make_unique<Player>(*this, i, behaviour, settings));
         m_players.back()->Mind.UpdateTeam();
         m_players.back()->Mind.Enable();
-        m_players.back()->Mind.AskForRays(); // once: the first frame remembers it
+        m_players.back()->Mind.AskForRays(); // the copied start frame keeps this request for all episodes
     }
     for (int i = 0; i < 3; ++i)
         m_battle->Tick([this](SimEventBase& event) {
@@ -153,7 +153,7 @@ void Arena::Scatter() {
                                           FixedQuaternion{}, hits, walls, QueryHitOptions::Statics);
         return hits.Count() == 0;
     };
-    std::vector<Vec2> places, trees; // near a tree there is something to learn at once
+    std::vector<Vec2> places, trees; // agents start near a fruit tree, so that they soon earn rewards
     for (auto [entity, generator] : frame.All<FruitGenerator>()) {
         const Vec3 at = ToFloats(frame.Get<Pose3D>(entity).Position);
         trees.push_back({at.X, at.Z});
@@ -189,11 +189,11 @@ bool Arena::IsDown(EntityHandle character) const {
     return !fsm || fsm->State == CombatState::Death || fsm->State == CombatState::Fall;
 }
 
-// The dead wait for the others: what their side makes of it counts for them too.
+// An episode ends for all agents at once: dead ones share their team's result.
 bool Arena::IsOver() {
     sim::Frame& frame = m_battle->Frame();
     const bool isLate = m_ticks >= int(m_options.Seconds * float(frame.UpdateRate())) || m_wantsRestart;
-    int left = 0; // the side that is left, or has won; -1: there are several
+    int left = 0; // the team that has won, or the last one alive; 0: none; -1: several are left
     bool hasAgent = true;
     if (m_isVersus) {
         const VersusSystem::Scores scores = VersusSystem::CalcScore(frame);
@@ -210,7 +210,7 @@ bool Arena::IsOver() {
     const bool isCut = left < 0 && hasAgent;
     for (size_t i = 0; OnEnd && i < m_players.size(); ++i)
         OnEnd(int(i), isCut ? Outcome::Cut : m_players[i]->Mind.TeamId() == left ? Outcome::Won : Outcome::Lost);
-    if (m_players[0]->Mind.Settings().agentMode == AgentMode::GetProp) { // whoever gathers has no opponent
+    if (m_players[0]->Mind.Settings().agentMode == AgentMode::GetProp) { // there are no opponents
         for (auto& player : m_players) player->Mind.OnTrainReset();
         return true;
     }

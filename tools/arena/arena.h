@@ -7,23 +7,23 @@
 #include "tools/training/duv_agent.h"
 #include "tools/training/env_scene_controller.h"
 
-// A battle for agents, without pictures and as fast as it goes. It is built once: a new episode takes a copy of its
-// first frame, other seeds and other places. As many as wished fit in one program, stepped in turn:
+// A headless battle for agents, at full speed. A new episode restores a copy of the first frame with new random seeds
+// and positions. One process can hold many, stepped in turn:
 //     Arena arena(behaviour, {.Level = 3});
 //     for (;;) { arena.Advance(); behaviour.Step(); }
 namespace training {
 
 struct ArenaOptions {
     std::string Map = "Drill", Agent = "Training/Fighter";
-    int Players = 2, Agents = 1, Team = 1; // the first players are agents, the rest bots; Team: players in one
+    int Players = 2, Agents = 1, Team = 1; // the first Agents of all Players, the rest are bots; Team: players per team
     int Level = 1;                         // the bots' strength
-    float Seconds = 30;                    // of an episode, which is cut off then
-    bool Watches = false;                  // the agents only look on while bots play their characters
+    float Seconds = 30;                    // time limit of an episode
+    bool Watches = false;                  // bots play the agents' characters, whose actions can be recorded
     int32_t Seed = 1;
 };
 
-// How a battle ended for an agent: its side was left alone, another one or none of the agents was, or time ran out. In
-// the versus mode the dead come back, and when time runs out the scores decide.
+// The result of an episode for an agent. Won: only its team is alive. Lost: only another team is, or no agent. Cut:
+// time ran out. In the versus mode characters respawn, and the scores decide when time runs out.
 enum class Outcome { Won, Lost, Cut };
 
 class Arena {
@@ -31,9 +31,9 @@ class Arena {
     Arena(learning::Behaviour& behaviour, const ArenaOptions& options);
     ~Arena();
 
-    void Advance(); // until each agent in play asks; past the end of an episode, into the next one
-    void Restart(); // the next episode at once
-    void SetSeed(int32_t seed) { m_random.seed(uint32_t(seed)); } // of the episodes that follow
+    void Advance(); // until every living agent requests a decision; starts the next episode when one ends
+    void Restart(); // starts the next episode
+    void SetSeed(int32_t seed) { m_random.seed(uint32_t(seed)); } // for the following episodes
 
     DUVAgent& Agent(int index);
     tools::LocalBattle& Battle() { return *m_battle; }
@@ -42,9 +42,9 @@ class Arena {
   private:
     class Player;
     void Tick();
-    bool IsOver(); // and tells everybody what it was worth
+    bool IsOver(); // if so, gives out the final rewards
     bool IsDown(EntityHandle character) const;
-    void Scatter(); // all characters, near enough to meet soon
+    void Scatter(); // moves all characters to random places, near enough to meet soon
 
     const ArenaOptions m_options;
     std::unique_ptr<tools::LocalBattle> m_battle;
@@ -53,9 +53,9 @@ class Arena {
     std::mt19937 m_random;
     double m_now = 0; // seconds of this episode
     int m_ticks = 0;
-    EnvSceneController m_scene;                     // gives the teams what a round is worth
-    std::vector<std::unique_ptr<Player>> m_players; // the agents' ones
-    bool m_hasSides = true;                         // somebody can win
+    EnvSceneController m_scene;                     // the teams' scores and rewards
+    std::vector<std::unique_ptr<Player>> m_players; // those with agents
+    bool m_hasSides = true;                         // there are several teams, so one can win
     bool m_isVersus = false;
     bool m_wantsRestart = false;
 };

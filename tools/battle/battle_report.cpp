@@ -17,7 +17,7 @@ struct Standing {
     int32_t userId, hero, team, level, rank, kills, harm;
     RECORD(Standing, 0, userId, hero, team, level, rank, kills, harm)
 };
-std::vector<Standing> Standings(LocalBattle& battle) { // the first place first
+std::vector<Standing> Standings(LocalBattle& battle) { // sorted by rank
     std::vector<Standing> all;
     Frame& frame = battle.Frame();
     for (auto [entity, record] : frame.All<KdaRecord>()) {

@@ -7,15 +7,15 @@
 
 namespace tools {
 
-// How a battle went and what it cost.
+// Results and timing of a battle.
 struct BattleReport {
     int Ticks = 0;
     double Seconds = 0;
-    int64_t Errors = 0;              // in the log
-    std::vector<double> TickSeconds; // of the fight, without the waiting
+    int64_t Errors = 0;              // logged
+    std::vector<double> TickSeconds; // of each tick while the battle runs, without matching and waiting
 
     std::string ToJson(LocalBattle& battle, const BattleOptions& options) const;
-    void Print(LocalBattle& battle) const; // the ranking, for a person
+    void Print(LocalBattle& battle) const; // the ranking as a table
 };
 
 } // namespace tools

@@ -29,7 +29,7 @@ void Look(const common::JsonValue& value, const std::set<std::string_view>& know
 std::vector<std::string> FindUnknownEffects(const std::vector<std::string>& folders) {
     namespace fs = std::filesystem;
     const fs::path content = common::ContentFolder();
-    if (!fs::exists(content / Table)) return {}; // only the simulation's part of the content
+    if (!fs::exists(content / Table)) return {}; // content for the simulation only
     const common::JsonDocument table = common::JsonDocument::Load(content / Table);
     std::set<std::string_view> known;
     for (const common::JsonValue& effect : table.Root().At("effects")) known.insert(effect.At("Id").Text());

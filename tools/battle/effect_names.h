@@ -4,8 +4,8 @@
 
 namespace tools {
 
-// Which effects are named somewhere in these folders of the content and shown nowhere, each with file, line and field.
-// The simulation only hands their numbers on, so it can't know.
+// Finds effect ids in these content folders that EffectAssetConfig doesn't define, each with file, line and field. The
+// simulation can't validate them: it only passes them to the client.
 std::vector<std::string> FindUnknownEffects(const std::vector<std::string>& folders);
 
 } // namespace tools

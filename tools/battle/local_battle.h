@@ -4,8 +4,7 @@
 
 #include "sim/setup/offline_battle.h"
 
-// An offline battle among bots, tick by tick: what the client's offline runner does, without a client. Programs, tests
-// and benchmarks play their battles with it.
+// Runs an offline battle of bots tick by tick, as the client's offline runner does, for programs, tests and benchmarks.
 namespace tools {
 
 using sim::BattleModes;
@@ -15,11 +14,11 @@ class LocalBattle : public sim::OfflineBattle {
   public:
     using OfflineBattle::OfflineBattle;
 
-    // Simulates one tick. Events go to the handler and back to their pool.
+    // Simulates one tick. Events are passed to the handler, then returned to their pool.
     void Tick(const std::function<void(lockstep::SimEventBase&)>& onEvent = {});
-    // Whoever steers players adds what they do to each tick's inputs here.
+    // Adds the inputs of controlled players to each tick but the first.
     std::function<void(lockstep::TickInputs&)> Steer;
-    bool IsOver() const; // by its mode's rules
+    bool IsOver() const; // the mode's end condition is met
     std::string_view Status() const;
 
     const lockstep::TickInputs& LastInputs() const { return m_inputs; }
@@ -42,7 +41,7 @@ class LocalBattle : public sim::OfflineBattle {
     bool m_challengeOver = false;
 };
 
-// One verified tick as a session runs it: every ChecksumInterval ticks the frame's checksum is stored in it.
+// Simulates one verified tick as a session does, including the checksum every ChecksumInterval ticks.
 void SimulateVerified(sim::Frame& frame, const lockstep::TickInputs& inputs);
 
 } // namespace tools

@@ -7,7 +7,7 @@
 
 namespace tools {
 
-// Shows a battle to a person: a line when something happens, and one every ten seconds of it.
+// Prints a battle as text: a line for each kill and change of status, and a summary every ten seconds.
 class Narrator {
   public:
     explicit Narrator(LocalBattle& battle) : m_battle(battle) {}
@@ -16,14 +16,14 @@ class Narrator {
 
   private:
     void Say(const std::string& line);
-    std::string Monsters(); // how many of each kind are there
+    std::string Monsters(); // living NPCs, counted by kind
     void CountBuffs();
     static std::string Listed(const std::map<std::string, int>& counts); // ", 3 x Dock crab, 1 x Marsh hound"
     std::string Name(lockstep::EntityHandle entity);
 
     LocalBattle& m_battle;
     std::string_view m_status;
-    std::map<std::string, int> m_buffs; // how often each was given
+    std::map<std::string, int> m_buffs; // how often each buff was applied, by name
 };
 
 } // namespace tools

@@ -7,8 +7,8 @@
 
 namespace tools {
 
-// Goes back N ticks after each tick and simulates them again, after a prediction that is thrown away. Error: they come
-// out otherwise.
+// Checks determinism: after each tick it predicts N ticks, then rolls back N ticks and simulates them again. Throws if
+// the checksum differs.
 class RollbackCheck {
   public:
     RollbackCheck(LocalBattle& battle, int ticks);

@@ -3,7 +3,7 @@
 
 namespace tools {
 
-// How often this thread has asked for memory so far. Counting costs next to nothing.
+// Number of memory allocations by this thread so far (0 with the address sanitizer).
 uint64_t AllocationsOfThisThread();
 
 } // namespace tools

@@ -20,7 +20,7 @@ namespace {
 
 using glm::vec2;
 
-// Uses the controls, and takes pictures of that.
+// Touch input, frames and screenshots.
 struct Hands {
     engine::Application& App;
     std::filesystem::path Folder;
@@ -82,7 +82,7 @@ int TakeControlPictures(const std::string& folder) {
     hands.Finger(SDL_FINGERUP, 2, Ability);
     hands.Play(45);
     hands.Save("controls-9-cooling");
-    // What the skills of others show while they are aimed.
+    // The indicators of other heroes' abilities while aiming.
     for (int id : {105, 107, 109}) {
         sim::Frame& frame = *client::VorlanTools::GetFrameVerified();
         sim::AbilityUtils::ChangeAbility(frame, client::CameraFollow::Self(), id, false, false);
@@ -94,7 +94,7 @@ int TakeControlPictures(const std::string& folder) {
         hands.Finger(SDL_FINGERMOTION, 2, Cancel);
         hands.Finger(SDL_FINGERUP, 2, Cancel);
     }
-    // Something to eat: a plain button.
+    // A prop that is used without aiming, so its control is a button instead of a stick.
     sim::KnapsackUtils::AddTac(*client::VorlanTools::GetFrameVerified(), client::CameraFollow::Self(), 24001, 0, false);
     hands.Play(150);
     hands.Finger(SDL_FINGERDOWN, 2, Prop);

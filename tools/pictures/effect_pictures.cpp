@@ -19,12 +19,12 @@ namespace tools {
 
 using engine::Object;
 
-// Twelve effects on each sheet, row by row in the order of the table, at three moments, on heroes.
+// Sheets of twelve effects on heroes, in the order of EffectAssetConfig, each sheet at three moments.
 static void DrawEffects(Stage& stage, const std::string& folder) {
     engine::Application& app = stage.App;
     const auto& effects = client::EffectAssetConfig::Instance().effects;
     constexpr int Columns = 4, Rows = 3;
-    const glm::vec3 middle = stage.Middle + glm::vec3(1.2f, 0, 0); // a wall stands in the west
+    const glm::vec3 middle = stage.Middle + glm::vec3(1.2f, 0, 0); // away from the wall in the west
     std::vector<Object*> made;
     for (int i = 0; i < Columns * Rows; ++i)
         made.push_back(
@@ -33,7 +33,7 @@ static void DrawEffects(Stage& stage, const std::string& folder) {
     size_t shown = 0;
     for (size_t i = 0; i < effects.size(); ++i) {
         if (shown == 0)
-            for (int frame = 0; frame < 10; ++frame) app.Frame(1 / 30.); // the last ones have gone
+            for (int frame = 0; frame < 10; ++frame) app.Frame(1 / 30.); // the last sheet's effects end
         if (effects[i].SpecialType != client::EffectSpecialType::UIFOLLOW) {
             sim::EffectInst inst;
             inst.EffectId = effects[i].Id;
@@ -67,7 +67,7 @@ static void DrawEffects(Stage& stage, const std::string& folder) {
     for (Object* each : made) each->Destroy();
 }
 
-// The flash of each gun, and the finest pistol's lightning.
+// The muzzle flash of each gun, and the electric arc of one pistol skin.
 static void DrawFlashes(Stage& stage, const std::string& folder) {
     engine::Application& app = stage.App;
     std::vector<Object*> guns;
@@ -89,7 +89,7 @@ static void DrawFlashes(Stage& stage, const std::string& folder) {
     for (Object* each : guns) each->Destroy();
 }
 
-// Each kind of bullet on its way to the east; beside it what flares up where it hits, and where its range ends.
+// Each kind of bullet flying east, with its effect for a hit and its effect at the end of its range.
 static void DrawShots(Stage& stage, const std::string& folder) {
     engine::Application& app = stage.App;
     constexpr int Frames = 4;
@@ -118,7 +118,7 @@ static void DrawShots(Stage& stage, const std::string& folder) {
     for (Object* each : shots) each->Destroy();
 }
 
-// Each kind of monster, at rest and in the midst of what it does.
+// Each kind of monster in five animation states.
 static void DrawMonsters(Stage& stage, const std::string& folder) {
     engine::Application& app = stage.App;
     const char* const states[] = {"Idle", "Attack", "Alarm", "Spell", "Death"};
@@ -141,7 +141,7 @@ static void DrawMonsters(Stage& stage, const std::string& folder) {
     for (Object* each : made) each->Destroy();
 }
 
-// How each kind of monster goes, from left to right.
+// The death of each kind of monster at five moments, from left to right.
 static void DrawDeaths(Stage& stage, const std::string& folder) {
     engine::Application& app = stage.App;
     constexpr int Moments = 5, Frames = 5;

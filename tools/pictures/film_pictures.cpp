@@ -25,7 +25,7 @@
 namespace tools {
 namespace {
 
-constexpr int Rate = 30, Every = 6; // frames a second; one of so many is kept
+constexpr int Rate = 30, Every = 6; // frames per second; every 6th frame is saved
 
 struct Camera {
     engine::Application& App;
@@ -48,24 +48,24 @@ struct Camera {
     }
 };
 
-// A bot steers the own hero; whatever happens to him is filmed for a while.
+// A bot plays the player's hero. Saves a few seconds whenever it fights, loses health or dies.
 void FilmBattle(Camera& camera, const std::string& map, int players, int seconds) {
     client::OfflineBattleScene battle({.Map = map, .Players = players, .Seed = 4, .Steered = false});
     camera.Time = 0;
     int until = 0, pictures = 0, lastHealth = 0, rest = 0;
-    while (client::VorlanTools::GetFrameVerified()->GameStatus() != sim::GameStatus::Gaming) { // it begins slowly
+    while (client::VorlanTools::GetFrameVerified()->GameStatus() != sim::GameStatus::Gaming) { // one picture per second
         camera.Play(Rate);
         camera.Take(map + "-start");
     }
     while (camera.Time < seconds * Rate && pictures < 80 &&
-           client::VorlanTools::GetFrameVerified()) { // some leave earlier
+           client::VorlanTools::GetFrameVerified()) { // null after the battle has returned to the lobby
         const sim::Frame& frame = *client::VorlanTools::GetFrameVerified();
         const auto* health = frame.TryGet<sim::Damageable>(client::CameraFollow::Self());
         const int now = health ? health->Health : 0;
         const bool isNew = (battle.IsFighting() || now < lastHealth) && camera.Time > rest;
         if (isNew || (now <= 0 && lastHealth > 0)) {
             until = camera.Time + (now <= 0 ? 4 : 2) * Rate;
-            rest = until + 8 * Rate; // another scene each time
+            rest = until + 8 * Rate; // pause, so that the pictures show different moments
         }
         lastHealth = now;
         if (camera.Time < until) {
@@ -76,7 +76,7 @@ void FilmBattle(Camera& camera, const std::string& map, int players, int seconds
     }
 }
 
-// Each hero casts at somebody before him.
+// Each hero uses the ability on players in front of it.
 void FilmCasts(Camera& camera) {
     const auto& heroes = client::AvatarAssetConfig::Instance().avatars;
     for (size_t hero = 0; hero < heroes.size(); ++hero) {
@@ -102,20 +102,20 @@ void FilmCasts(Camera& camera) {
     }
 }
 
-// One thing that happens to the own hero, ten pictures a second.
+// A short staged event of the player's hero, by default ten pictures per second.
 struct Scene {
     std::string Name;
     std::string Map = "Drill";
     int Players = 2;
     float Seconds = 3;
-    lockstep::FixedVector3 At{0, 0, 12};            // where he stands
-    lockstep::FixedVector3 Foe{0, 0, 4};            // the others, from there
-    bool HoldsFoes = false;                         // they can't run away
-    std::function<void(sim::Frame&)> Prepare = {};  // before it begins
-    std::function<void(int, sim::Frame&)> Act = {}; // at each picture
-    int Every = 3;                                  // frames a picture
+    lockstep::FixedVector3 At{0, 0, 12};            // the hero's position
+    lockstep::FixedVector3 Foe{0, 0, 4};            // the other players' position, relative to At
+    bool HoldsFoes = false;                         // resets the others to their position before each picture
+    std::function<void(sim::Frame&)> Prepare = {};  // called once, before the first picture
+    std::function<void(int, sim::Frame&)> Act = {}; // called before each picture with its number
+    int Every = 3;                                  // frames per picture
     int Hero = 0;
-    int Wait = 0; // frames before it begins
+    int Wait = 0; // frames of the battle to skip before the scene
 };
 
 constexpr glm::vec2 Move{187, 562}, Attack{1136, 580}, Prop{1022, 512}, Ability{990, 624}, WatchNext{496, 632};
@@ -146,7 +146,7 @@ std::vector<Scene> Scenes() {
              [](int i, sim::Frame&) {
                  Push(Prop, {0, -48}, i, 1, 6);
              }},
-        {.Name = "acts", // a throw, another gun, its shot to the other side, the first gun again, a roll
+        {.Name = "acts", // throws, switches weapons, shoots in two directions, switches back, rolls
          .Seconds = 8,
          .Foe = {9, 0, 3},
          .Prepare =
@@ -184,7 +184,7 @@ std::vector<Scene> Scenes() {
              [](int i, sim::Frame&) {
                  Push(Move, {70, 0}, i, 1, 20);
              }},
-        {.Name = "breath", // he runs himself out of it
+        {.Name = "breath", // runs until the stamina is used up
          .Seconds = 6,
          .At = {-8, 0, 12},
          .Foe = aside,
@@ -225,7 +225,7 @@ std::vector<Scene> Scenes() {
              }},
         {.Name = "hurt", .Players = 3, .Seconds = 4},
         {.Name = "death", .Players = 5, .Seconds = 8, .Prepare = [](sim::Frame& frame) { Weaken(frame, true); }},
-        {.Name = "dust", // what is left of the dead after four seconds
+        {.Name = "dust", // the marks of dead characters after four seconds
          .Map = "Quarry",
          .Players = 2,
          .Seconds = 7,
@@ -245,7 +245,7 @@ std::vector<Scene> Scenes() {
                  if (i == 35 || i == 60) Touch(SDL_FINGERDOWN, 2, WatchNext);
                  if (i == 36 || i == 61) Touch(SDL_FINGERUP, 2, WatchNext);
              }},
-        {.Name = "gun", // Pilar's, while she steps aside
+        {.Name = "gun", // Pilar places her turret and steps aside
          .Seconds = 4,
          .Foe = {0, 0, 6},
          .HoldsFoes = true,
@@ -256,7 +256,7 @@ std::vector<Scene> Scenes() {
              },
          .Every = 2,
          .Hero = 8},
-        {.Name = "boss", // throws its anchor at him
+        {.Name = "boss", // the boss throws its anchor at the player
          .Map = "Harbour",
          .Seconds = 12,
          .Foe = far,
@@ -271,7 +271,7 @@ std::vector<Scene> Scenes() {
              },
          .Every = 6,
          .Wait = 2700},
-        {.Name = "noticed", // by a monster
+        {.Name = "noticed", // a monster notices the player
          .Map = "Harbour",
          .Seconds = 4,
          .Foe = far,
@@ -283,13 +283,13 @@ std::vector<Scene> Scenes() {
                              frame.Get<lockstep::Pose3D>(entity).Position + lockstep::FixedVector3(0, 0, -4);
              },
          .Wait = 120},
-        {.Name = "comes", // the boss, to the market
+        {.Name = "comes", // the boss appears on the market
          .Map = "Harbour",
          .Seconds = 5,
          .At = {3, 0, -24},
          .Foe = far,
          .Wait = 2640},
-        {.Name = "line", // pulls somebody to her
+        {.Name = "line", // the hero pulls an enemy to herself
          .Foe = {0, 0, 6},
          .HoldsFoes = true,
          .Act =
@@ -298,7 +298,7 @@ std::vector<Scene> Scenes() {
              },
          .Every = 1,
          .Hero = 6},
-        {.Name = "missed", // nobody is there to pull
+        {.Name = "missed", // the same ability without a target
          .Seconds = 2,
          .Foe = aside,
          .Act =
@@ -306,7 +306,7 @@ std::vector<Scene> Scenes() {
                  Push(Ability, {45, -45}, i, 3, 6);
              },
          .Hero = 6},
-        {.Name = "pot", // Marit sets it beside her
+        {.Name = "pot", // Marit places her lobster pot
          .Seconds = 2,
          .Foe = aside,
          .Act =
@@ -330,7 +330,7 @@ std::vector<Scene> Scenes() {
         {.Name = "winch", .Map = "Harbour", .Seconds = 7, .At = {64, 0, -73}, .Foe = far},
         {.Name = "bell", .Map = "Harbour", .Seconds = 4, .At = {0, 0, 59}, .Foe = aside},
         {.Name = "anvil", .Map = "Harbour", .Seconds = 7, .At = {39, 0, 16}, .Foe = {2, 0, -4}, .HoldsFoes = true},
-        {.Name = "roof", // behind the house, he shoots for a while
+        {.Name = "roof", // an enemy behind a house becomes visible for ten pictures, as if it fired
          .Map = "Harbour",
          .At = {-47, 0, 50},
          .Foe = {-6, 0, 3},
@@ -348,13 +348,13 @@ std::vector<Scene> Scenes() {
          .Seconds = 10,
          .Foe = {0, 0, -20},
          .Prepare =
-             [](sim::Frame& frame) { // just inside, where it comes
+             [](sim::Frame& frame) { // just inside the circle, where it shrinks next
                  const auto& circle = frame.Get<sim::PoisonCircle>(frame.Global()->PoisonCircleEntity);
                  const auto centre = circle.StartPosition;
                  const lockstep::FixedVector3 way(centre.X > 0 ? -1 : 1, 0, 0);
                  frame.Get<lockstep::Pose3D>(client::CameraFollow::Self()).Position =
                      centre + way * (circle.CurrRadius - 12);
-                 client::GameData::BattleOpenPoisonTip = true; // as for who is new
+                 client::GameData::BattleOpenPoisonTip = true; // the tip for beginners
              },
          .Act =
              [](int i, sim::Frame&) {
@@ -367,7 +367,7 @@ std::vector<Scene> Scenes() {
 void FilmScene(Camera& camera, const Scene& scene) {
     client::OfflineBattleScene battle({.Map = scene.Map, .Players = scene.Players, .Hero = scene.Hero});
     while (client::VorlanTools::GetFrameVerified()->GameStatus() != sim::GameStatus::Gaming) camera.Play(1);
-    for (int i = 0; i < 40 + scene.Wait; ++i) { // nobody falls before it begins
+    for (int i = 0; i < 40 + scene.Wait; ++i) { // keeps everyone alive until the scene starts
         for (auto [entity, body] : client::VorlanTools::GetFrameVerified()->All<sim::Damageable>())
             body->Health = body->MaxHealth;
         camera.Play(1);
@@ -388,7 +388,7 @@ void FilmScene(Camera& camera, const Scene& scene) {
     camera.Time = 0;
     for (int i = 0; camera.Time < scene.Seconds * Rate; ++i) {
         sim::Frame* frame = client::VorlanTools::GetFrameVerified();
-        if (!frame) return; // the battle has led back to the lobby
+        if (!frame) return; // the battle has returned to the lobby
         if (scene.HoldsFoes && frame->GameStatus() == sim::GameStatus::Gaming) place(*frame, false);
         if (scene.Act) scene.Act(i, *frame);
         camera.Take("scene-" + scene.Name, scene.Every);
@@ -412,7 +412,7 @@ int TakeFilms(const std::string& folder, std::string which) {
     for (const auto& [map, players, seconds] :
          {std::tuple{"Harbour", 22, 200}, {"Quarry", 12, 150}, {"Orchard", 10, 150}, {"Yard", 1, 60}})
         if (which.empty() || which == map) FilmBattle(camera, map, players, seconds), isKnown = true;
-    if (!isKnown) FilmBattle(camera, which, 12, 60); // a new map
+    if (!isKnown) FilmBattle(camera, which, 12, 60); // any other map
     if (which.empty() || which == "casts") FilmCasts(camera);
     for (const Scene& scene : scenes)
         if (which == "scenes" || which == scene.Name) FilmScene(camera, scene);

@@ -5,8 +5,8 @@
 
 namespace tools {
 
-// A finger on the window, as a phone tells it: SDL_FINGERDOWN, SDL_FINGERMOTION or SDL_FINGERUP at a place on a picture
-// of 1280 * 720, from the upper left.
+// Pushes a touch event: SDL_FINGERDOWN, SDL_FINGERMOTION or SDL_FINGERUP, at a position from the upper left of a window
+// of 1280 x 720.
 inline void Touch(uint32_t what, int finger, glm::vec2 at) {
     SDL_Event event{};
     event.type = what;

@@ -21,8 +21,8 @@ static Object& Make(const std::string& path, glm::vec3 place) {
     return made;
 }
 
-// In their first skin, in the next one, from behind, and their portraits; then as a battle shows them, with what they
-// set up.
+// heroes.png: each hero in the first two skins and from behind, with portrait and name. heroes-battle.png: all heroes
+// and the objects that their abilities place, from the battle's camera angle.
 int TakeHeroPictures(const std::string& folder) {
     DrawInto(folder);
     Stage stage("Heroes", 1760, 900);
@@ -60,7 +60,7 @@ int TakeHeroPictures(const std::string& folder) {
     return 0;
 }
 
-// What stands and lies on maps, and what each hero leaves where he falls.
+// Objects on the maps, and the marks that heroes leave where they die.
 int TakeThingPictures(const std::string& folder) {
     DrawInto(folder);
     Stage stage("Things");
@@ -90,7 +90,7 @@ int TakeThingPictures(const std::string& folder) {
             Make(mark,
                  stage.Middle + glm::vec3((float(i) - float(heroes - 1) / 2) * 12.5f / float(heroes) + 0.6f, 0, z))
                 .FindBelow("player")
-                ->SetActive(false); // the board for the face of who fell: here nobody did
+                ->SetActive(false); // the board with the portrait of the dead player
         };
         leave(client::BattleAssetConfig::GetBattleModel("DeathPoint_" + std::to_string(i + 1)).Path, -2);
         for (const auto* skin : *client::SkinAssetConfig::GetHeroSkinList(1001 + i))

@@ -36,12 +36,13 @@ enum class Opens { Nothing, Map, Bag, Sparks, Film, Fall, Overtime, Keys };
 struct View {
     const char* Map;
     int Players;
-    double From; // seconds since the start
+    double From; // seconds from the start of the battle to the picture
     Opens What;
     const char* Name;
-    int Mode = 0; // of the lobby's table; 0: the map's first
+    int Mode = 0; // id in the lobby's table of modes; 0: the map's first mode
 };
 constexpr Screen Screens[] = {{1280, 720, "16x9"}, {1600, 720, "20x9"}, {1024, 768, "4x3"}};
+// "desk" must stay last: it enables the key hints for all later views.
 constexpr View Views[] = {{"Harbour", 22, 16, Opens::Nothing, "signals"},
                           {"Harbour", 22, 40, Opens::Map, "map"},
                           {"Harbour", 22, 78, Opens::Nothing, "poison"},
@@ -55,22 +56,22 @@ constexpr View Views[] = {{"Harbour", 22, 16, Opens::Nothing, "signals"},
                           {"Harbour", 0, 24, Opens::Fall, "rescue", 2},
                           {"Quarry", 0, 50, Opens::Overtime, "overtime", 3},
                           {"Orchard", 0, 9, Opens::Nothing, "fruit-start", 4},
-                          {"Harbour", 0, 24, Opens::Keys, "desk", 2}}; // the last: keys show from then on
+                          {"Harbour", 0, 24, Opens::Keys, "desk", 2}};
 
-// All signs that there are. Each game forgets it at its end.
+// Enables all optional hints. Every battle resets these settings when it ends.
 void ShowAllSigns() {
     client::GameData::BattleOpenNewbieTip = client::GameData::BattleOpenPoisonTip = true;
     client::Sight::SetAutoScout(true);
 }
 
-// The own hero lives, so that it is his battle that is seen.
+// Keeps the player's hero alive, or the display would follow another player.
 void KeepAlive() {
     sim::Frame* frame = client::VorlanTools::GetFrameVerified();
     auto* health = frame ? frame->TryGet<sim::Damageable>(client::CameraFollow::Self()) : nullptr;
     if (health && health->Health > 0) health->InvincibleTime = 2;
 }
 
-// The own hero goes down beside a mate, who helps him up.
+// The player's hero is downed beside a teammate, who starts the rescue.
 void Fall() {
     sim::Frame* frame = client::VorlanTools::GetFrameVerified();
     const lockstep::EntityHandle self = client::CameraFollow::Self();
@@ -85,7 +86,7 @@ void Fall() {
     frame->Get<sim::Damageable>(self).InvincibleTime = 0;
     sim::CombatUtils::ReceiveDamage(*frame, self, {sim::HarmSource::Weapon, 9999, false, {}, foe}, 0, 0, true);
 }
-void Type(SDL_Scancode key) { // a desk shows its keys from then on
+void Type(SDL_Scancode key) { // key hints show after the first key press
     for (const uint32_t what : {SDL_KEYDOWN, SDL_KEYUP}) {
         SDL_Event event{};
         event.type = what;
@@ -93,7 +94,7 @@ void Type(SDL_Scancode key) { // a desk shows its keys from then on
         SDL_PushEvent(&event);
     }
 }
-// Nobody is ahead when the time is up.
+// Equal scores when the time is up.
 void Tie() {
     sim::RewardGameConfig::GameDuration = 30 * 30;
     sim::Frame* frame = client::VorlanTools::GetFrameVerified();
@@ -108,7 +109,7 @@ void Take(const std::string& folder, const Screen& screen, const std::string& wh
     ShowAllSigns();
     for (const View& view : Views) {
         if (!which.empty() && which != view.Name) continue;
-        app.Frame(0); // what the last battle has left goes
+        app.Frame(0); // destroys the objects of the last battle
         const bool isPlayed = view.Players != 1;
         client::OfflineBattleScene battle(
             {.Map = view.Map, .Players = view.Players, .Steered = !isPlayed, .Mode = view.Mode});

@@ -22,7 +22,7 @@ int TakeMapPictures(const std::string& folder) {
     lockstep::AssetRegistry assets;
     for (const common::JsonValue& look : looks.Root()) {
         const std::string name(look.Name());
-        if (!std::filesystem::exists(common::ContentFile("Maps/" + name))) continue; // what all of them share
+        if (!std::filesystem::exists(common::ContentFile("Maps/" + name))) continue; // settings shared by all maps
         const auto& map = *assets.Find<lockstep::SimMap>("Maps/" + name);
         client::MapScene scene(pipeline.Models(), map, looks.Root());
         pipeline.Show(&scene);

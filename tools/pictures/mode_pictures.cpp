@@ -33,14 +33,14 @@
 #include "sim/tables/reward_game_config.h"
 #include "tools/pictures/pictures.h"
 
-// Every mode from its first picture to its last, each moment on the three shapes of screen.
+// Screenshots of every mode from start to end, each in three aspect ratios.
 namespace tools {
 
 namespace {
 
 struct Mode {
     const char *Name, *Map;
-    int Id; // of the lobby's table; 0: the map's own
+    int Id; // id in the lobby's table of modes; 0: the map's own mode
     bool HasMates, ComesBack;
 };
 constexpr Mode Modes[] = {{"alone", "Harbour", 1, false, false},
@@ -49,15 +49,15 @@ constexpr Mode Modes[] = {{"alone", "Harbour", 1, false, false},
                           {"fruit", "Orchard", 4, true, true},
                           {"yard", "Yard", 0, false, false}};
 constexpr int Widths[] = {1600, 1280, 960}; // at a height of 720; the widest first, as the window can only shrink
-constexpr int Desk = 1280;                  // played by keys and mouse, the others by touch
+constexpr int Desk = 1280;                  // this width shows keyboard and mouse controls, the others touch controls
 
 struct Player {
     engine::Application& App;
-    std::string Folder, Moment; // empty: all moments
+    std::string Folder, Moment; // Moment: name of the only screenshot to save; empty: all
     const Mode& Of;
     client::OfflineBattleScene Battle{{.Map = Of.Map, .Players = Of.Id ? 0 : 1, .Mode = Of.Id}};
     int Pictures = 0;
-    bool Lives = true; // kept alive
+    bool Lives = true; // Play keeps the hero alive
 
     sim::Frame& Frame() { return *client::VorlanTools::GetFrameVerified(); }
     lockstep::EntityHandle Self() { return client::CameraFollow::Self(); }
@@ -84,14 +84,14 @@ struct Player {
         if (!Moment.empty() && Moment != name) return;
         for (const int width : Widths) {
             Resize(width);
-            for (int i = 0; i < 10; ++i) App.Frame(1 / 30.); // signs find their new places
+            for (int i = 0; i < 10; ++i) App.Frame(1 / 30.); // until the layout has adapted
             char file[80];
             std::snprintf(file, sizeof file, "/%s-%02d-%s-%d.png", Of.Name, Pictures, name, width);
-            tools::Save(App, Folder + file); // which draws it
+            tools::Save(App, Folder + file); // also draws the frame
         }
         Resize(Widths[0]);
     }
-    // Two mates beside the own hero, and foes before him, or far away.
+    // Moves two teammates beside the player's hero, and two enemies in front of it, or all enemies far away (isQuiet).
     void Gather(bool isQuiet = false) {
         const auto middle = Frame().Get<lockstep::Pose3D>(Self()).Position;
         int mates = 0, foes = 0;
@@ -171,7 +171,7 @@ void TakeControls(Player& player) {
     player.Play(0.5);
 }
 
-// He carries fruit, and his basket lies where all his mates are, far behind him.
+// The hero carries fruit, far from the team's basket and the teammates, so that the edge markers show.
 void TakeSigns(Player& player) {
     sim::Frame& frame = player.Frame();
     auto& bag = frame.Get<sim::Knapsack>(player.Self());
@@ -191,7 +191,7 @@ void TakeSigns(Player& player) {
     player.Save("signs");
 }
 
-// Where most lies within reach.
+// Moves the hero to the place with the most props.
 void TakeLoot(Player& player) {
     const sim::PropNode* richest = nullptr;
     int most = 0;
@@ -205,7 +205,7 @@ void TakeLoot(Player& player) {
     player.Save("loot");
 }
 
-// The own hero in the largest house, and farther and farther behind it.
+// The hero inside the largest building, and at two distances behind it.
 void TakeCovered(Player& player) {
     const client::BuildingView* largest = nullptr;
     for (const client::BuildingView* each : client::BuildingView::BuildingViews)
@@ -245,7 +245,7 @@ void TakeFalls(Player& player) {
     player.Lives = true;
 }
 
-// The clock of the mode runs out, with nobody ahead.
+// Ends the mode's time with equal scores.
 void TakeOvertime(Player& player) {
     sim::RewardGameConfig::GameDuration = player.Frame().Number() - player.Frame().Global()->GameStartTick + 10;
     for (auto [entity, kda] : player.Frame().All<sim::KdaRecord>()) kda->CurrData.RewardScore = 3;
@@ -285,7 +285,7 @@ void TakeEnd(Player& player) {
 
 int TakeModePictures(const std::string& folder, const std::string& which) {
     DrawInto(folder);
-    // The interface is what counts here, and always sharp.
+    // The scene is drawn at a lower resolution to save time; the interface isn't affected.
     engine::Application app({.Title = "Modes", .Width = Widths[0], .RenderScale = 0.6f, .Samples = 1});
     app.DrawsPixels = false;
     const size_t dash = which.find('-');

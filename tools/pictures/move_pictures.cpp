@@ -25,7 +25,7 @@ using engine::Object;
 struct Pose {
     const char* State;
     int Layer;
-    float Time; // of the state, 0 to 1
+    float Time; // normalized time in the state, 0 to 1
     const char *Hero, *Weapon, *Controller;
 };
 constexpr int MovesInRow = 8;
@@ -98,7 +98,7 @@ void Clear(engine::Application& app, const std::vector<Object*>& made) {
     app.Frame(1 / 30.);
 }
 
-// A row of the sheet from near, and as the game's camera sees it.
+// One row of poses, from near and from the battle's camera angle.
 void DrawRow(engine::Application& app, glm::vec3 middle, size_t first, const std::filesystem::path& folder) {
     std::vector<Object*> made;
     for (size_t i = first; i < std::min(first + MovesInRow, std::size(Moves)); ++i) {
@@ -130,7 +130,7 @@ void DrawRow(engine::Application& app, glm::vec3 middle, size_t first, const std
     Clear(app, made);
 }
 
-// How heroes show themselves in the lobby.
+// The heroes' animations in the lobby.
 void DrawShows(engine::Application& app, glm::vec3 middle, const std::filesystem::path& folder) {
     constexpr std::tuple<const char*, const char*, float> Shows[] = {
         {"Hedda", "Show", 0.1f}, {"Nerea", "Show", 0.2f},     {"Corvin", "Show", 0.28f},  {"Soren", "Show", 0.42f},
@@ -156,7 +156,7 @@ void DrawShows(engine::Application& app, glm::vec3 middle, const std::filesystem
     Clear(app, made);
 }
 
-// Running eight ways: aiming at the camera, or where they go.
+// Running in eight directions, while aiming at the camera or facing forward.
 void DrawRun(engine::Application& app, glm::vec3 middle, bool isAiming, const std::filesystem::path& folder) {
     std::vector<Object*> made;
     for (int i = 0; i < MovesInRow; ++i) {
@@ -192,7 +192,7 @@ int TakeMovePictures(const std::string& folder) {
     client::CameraFollow::NeedUpdate = false;
     const glm::vec3 middle = client::CameraFollow::Instance->PlayerPosition() + glm::vec3(3.5f, 0, 0);
     for (client::PlayerView* view : std::vector(client::PlayerView::Views))
-        view->Owner().SetActive(false); // only the made ones
+        view->Owner().SetActive(false); // hides the battle's own characters
     if (auto& screen = client::MainCameraControl::Instance->gameUINode) screen->SetActive(false);
     for (size_t first = 0; first < std::size(Moves); first += MovesInRow) DrawRow(app, middle, first, folder);
     DrawShows(app, middle, folder);

@@ -21,7 +21,7 @@
 #include "sim/tables/table_load.h"
 #include "tools/pictures/pictures.h"
 
-// The panels over heroes and the info bar in states that a battle seldom shows together.
+// The panels above heroes and the info bar, in states that seldom occur together.
 namespace tools {
 
 namespace {
@@ -38,11 +38,11 @@ struct PanelStage {
     }
     void Save(const char* name) {
         App.DrawsPixels = true;
-        for (int i = 0; i < 3; ++i) App.Frame(0.001); // without a tick
+        for (int i = 0; i < 3; ++i) App.Frame(0.001); // too short for a simulation tick
         tools::Save(App, Folder + "/panels-" + name + ".png");
         App.DrawsPixels = false;
     }
-    // All others stand around the own hero.
+    // Moves eight other players around the player's hero.
     void Gather() {
         const lockstep::FixedVector3 middle = Frame().Get<lockstep::Pose3D>(Self()).Position;
         int place = 0;
@@ -121,7 +121,7 @@ int TakePanelPictures(const std::string& folder) {
     }
     stage.Play(40);
     stage.Save("9-monster");
-    stage.Play(700); // until the battery is read again
+    stage.Play(700); // until the next reading of the battery
     stage.Save("10-watching");
     return 0;
 }

@@ -8,46 +8,45 @@ class Application;
 
 namespace tools {
 
-// Plays a battle in software, without a display, and writes pictures of it and figures.json into the folder: what a
-// frame costs, in copies of 1 MiB made in the same run, and what it draws. 0: all went well.
+// These functions draw in software, without a display, save image files in the folder and return an exit code.
+// A battle, and figures.json: draw calls, triangles, and frame times relative to the time to copy 1 MiB.
 int TakePictures(const std::string& folder);
-// All widgets in their states, for people who build screens.
+// All widgets in their states.
 int TakeWidgetPictures(const std::string& folder);
-// Each map from above, as the lobby shows it: content/UI/Maps holds these.
+// Each map from above, for the lobby: the files in content/UI/Maps.
 int TakeMapPictures(const std::string& folder);
-// The maps' sights, as players see them.
+// Landmarks of the maps, as players see them.
 int TakeSightPictures(const std::string& folder);
-// The battle display in each mode, and the big map; or one of these by its name.
+// The HUD in all modes and states, in three aspect ratios; `which` selects one by name.
 int TakeHudPictures(const std::string& folder, const std::string& which);
-// Each mode from its start to its end, on every shape of screen; or one of them ("crew"), or one
-// of its moments ("crew-rescue").
+// Each mode from start to end, in three aspect ratios; `which` selects a mode ("crew") or one moment ("crew-rescue").
 int TakeModePictures(const std::string& folder, const std::string& which);
-// The panels over heroes and the info bar, in states that seldom come together.
+// The panels above heroes and the info bar, in states that seldom occur together.
 int TakePanelPictures(const std::string& folder);
-// The battle's controls at rest, held, called off and cooling down, with what they draw on the ground.
+// The battle's controls idle, held, cancelled and cooling down, with their aim indicators.
 int TakeControlPictures(const std::string& folder);
-// All heroes, as one sees them in a battle.
+// All heroes with their skins.
 int TakeHeroPictures(const std::string& folder);
-// What stands and lies on maps, and what heroes leave where they fall.
+// Objects on the maps, and the marks that heroes leave where they die.
 int TakeThingPictures(const std::string& folder);
-// All weapons: in the hand, firing, alone, with icon and name.
+// All weapons: in a hero's hand, firing, lying on the ground, with icon and name.
 int TakeWeaponPictures(const std::string& folder);
-// Every effect at three moments of its life.
+// Every effect at three moments.
 int TakeEffectPictures(const std::string& folder);
-// Every sound as wave and spectrum, and battles as they are heard.
+// Every sound as waveform and spectrum, and recordings of whole battles.
 int TakeSoundPictures(const std::string& folder);
-// Heroes from near: what they do with each weapon, and how they run.
+// The heroes' animations with each weapon.
 int TakeMovePictures(const std::string& folder);
-// What stands behind the game's name while it starts: content/Prefabs/UI/Welcome.png.
+// The background of the start screen, content/Prefabs/UI/Welcome.png.
 int TakeWelcomePicture(const std::string& folder);
-// What the README shows, to choose from.
+// Candidates for the README's picture.
 int TakeReadmePicture(const std::string& folder);
-// Battles as strips: what the own hero lives through, five pictures a second; one map or "casts" alone, or all.
-// "scenes": single moments, ten pictures a second; or one of them by its name. "online-" before a name: as players see
-// it online.
+// Image sequences. `which`: a map for the fights of the player's hero, "casts" for the heroes' abilities, "scenes" for
+// all staged events or the name of one; empty: all maps and casts. The prefixes "online-", "online60-" and "online200-"
+// add network latency.
 int TakeFilms(const std::string& folder, std::string which);
 
-void DrawInto(const std::string& folder);                               // without a display
-void Save(engine::Application& app, const std::filesystem::path& file); // what the window shows now
+void DrawInto(const std::string& folder); // creates the folder and selects software rendering without a display
+void Save(engine::Application& app, const std::filesystem::path& file); // the current picture of the window
 
 } // namespace tools

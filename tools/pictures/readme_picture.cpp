@@ -15,19 +15,19 @@
 
 namespace tools {
 
-// The first moments of a fight on the harbour's market; tools/pictures/battle.png is the best of them.
+// The start of a fight on the harbour's market. One of these pictures is kept as tools/pictures/battle.png.
 int TakeReadmePicture(const std::string& folder) {
     DrawInto(folder);
     engine::Application app({.Title = "Battle"});
-    engine::Input::PlayBy(true); // as on a phone
+    engine::Input::PlayBy(true); // shows the touch controls
     client::GameData::BattleOpenNewbieTip = client::GameData::BattleOpenPoisonTip = false;
     client::OfflineBattleScene battle({.Map = "Harbour", .Players = 12, .Seed = 5, .Steered = false});
     app.DrawsPixels = false;
     sim::Frame& frame = *client::VorlanTools::GetFrameVerified();
     while (frame.GameStatus() != sim::GameStatus::Gaming) app.Frame(1 / 30.);
-    for (int i = 0; i < 320; ++i) app.Frame(1 / 30.); // they have found weapons by then
+    for (int i = 0; i < 320; ++i) app.Frame(1 / 30.); // until the bots have picked up weapons
 
-    // The others come at the own hero from the far side, so that their faces show.
+    // The others approach from the far side, so that they face the camera.
     const lockstep::EntityHandle own = client::CameraFollow::Self();
     frame.Get<lockstep::Pose3D>(own).Position = lockstep::FixedVector3(4, 0, -15);
     for (int i = 0; i < 12; ++i) app.Frame(1 / 30.); // the camera follows
@@ -39,7 +39,7 @@ int TakeReadmePicture(const std::string& folder) {
         frame.Get<lockstep::Pose3D>(entity).Position =
             frame.Get<lockstep::Pose3D>(own).Position + lockstep::FixedVector3(x, 0, z);
     }
-    engine::Scene::Find("GuidePanel")->Parent()->SetActive(false); // words for beginners
+    engine::Scene::Find("GuidePanel")->Parent()->SetActive(false); // the tips for beginners
     app.DrawsPixels = true;
     for (int i = 0; i < 40; ++i) {
         app.Frame(1 / 30.);

@@ -9,7 +9,7 @@
 
 namespace tools {
 
-// One battle at a time stands; the camera is moved from sight to sight.
+// One battle per map; the camera moves from landmark to landmark.
 int TakeSightPictures(const std::string& folder) {
     struct Sight {
         const char* Name;
@@ -25,7 +25,7 @@ int TakeSightPictures(const std::string& folder) {
     for (const auto& [map, sights] : maps) {
         client::OfflineBattleScene battle({.Map = map, .Players = 2});
         app.DrawsPixels = false;
-        for (int i = 0; i < 470; ++i) app.Frame(1 / 30.); // until the fight has begun
+        for (int i = 0; i < 470; ++i) app.Frame(1 / 30.); // until the battle has started
         for (engine::Object* panels : engine::Scene::Find("MainUINode")->Children())
             if (panels->Rect) panels->SetActive(false);
         engine::Camera& camera = *client::WorldCamera;

@@ -6,18 +6,18 @@
 #include "lockstep/session/network.h"
 #include "lockstep/session/relay.h"
 
-// A server's relay in the game's own process, behind a wire on which everything takes its time. As long as this lives,
-// offline battles run over it: their pictures show what players see online.
+// Simulates network latency: while it exists, offline battles run through a relay in this process, with a delay in both
+// directions.
 namespace tools {
 
 class SlowWire {
   public:
-    explicit SlowWire(int roundTrip); // ms
+    explicit SlowWire(int roundTrip); // round-trip time, ms
     ~SlowWire();
 
   private:
     struct Message {
-        int64_t Due; // microseconds
+        int64_t Due; // time of delivery, microseconds
         uint8_t Code;
         std::vector<std::byte> Bytes;
     };
@@ -27,7 +27,7 @@ class SlowWire {
     template <class Fn>
     void Take(std::deque<Message>& way, const Fn& call);
 
-    std::unique_ptr<lockstep::SessionRelay> m_relay; // of the battle that runs
+    std::unique_ptr<lockstep::SessionRelay> m_relay; // of the current battle
     std::deque<Message> m_toRelay, m_toPlayer;
     int64_t m_now = 0;
     int m_roundTrip;

@@ -22,7 +22,7 @@
 #include "engine/ui/text.h"
 #include "tools/pictures/pictures.h"
 
-// Nobody can hear a picture, but one sees in it what is too loud, too long, too much alike or cut off.
+// Draws sounds as waveforms and spectra, which show whether they are too loud, too long, too similar or clipped.
 namespace tools {
 namespace {
 
@@ -31,7 +31,7 @@ constexpr int CellWidth = Width / Columns, CellHeight = Height / Rows, Title = 3
 
 using Samples = std::vector<float>; // one channel
 
-// Of a moment.
+// Spectrum of 1024 windowed samples.
 std::vector<float> SpectrumAt(const float* from, size_t left) {
     std::vector<float> samples(1024);
     for (size_t i = 0; i < samples.size() && i < left; ++i)
@@ -47,7 +47,7 @@ struct Sheet {
         for (int i = 0; i < 3; ++i)
             Picture.Pixels[size_t((y * Width + x) * 4 + i)] = uint8_t(std::clamp(color[i], 0.f, 1.f) * 255);
     }
-    // The wave above, what it is made of below: 60 Hz to 16 kHz, brighter is louder.
+    // Draws the waveform, and below it the spectrogram from 60 Hz to 16 kHz.
     void Draw(const Samples& samples, int left, int top, int width, int height) {
         const int half = height * 2 / 5;
         for (int x = 0; x < width; ++x) {
@@ -87,7 +87,7 @@ struct Label {
 
 void Write(engine::Application& app, Sheet& sheet, const std::vector<Label>& labels,
            const std::filesystem::path& file) {
-    std::vector<uint8_t> pixels; // the bottom row first
+    std::vector<uint8_t> pixels; // bottom row first
     for (int y = Height; y-- > 0;)
         pixels.insert(pixels.end(), &sheet.Picture.Pixels[size_t(y * Width * 4)],
                       &sheet.Picture.Pixels[size_t(y * Width * 4)] + Width * 4);
@@ -120,7 +120,7 @@ void Write(engine::Application& app, Sheet& sheet, const std::vector<Label>& lab
     std::ranges::fill(sheet.Picture.Pixels, uint8_t(255));
 }
 
-// How far apart the sounds of a kind are, dB.
+// Prints the spectral difference between each pair of sounds, in dB.
 void TellDifferences(const char* kind, const std::vector<const char*>& names) {
     std::printf("%s\n", kind);
     for (const char* name : names) {
@@ -131,7 +131,7 @@ void TellDifferences(const char* kind, const std::vector<const char*>& names) {
     }
 }
 
-// All sounds by group: name, group, loudness (LUFS) and length.
+// All sounds but music, with name, group, loudness and length.
 void DrawSounds(engine::Application& app, const std::string& folder) {
     std::vector<engine::SoundRef> clips = engine::Audio::All();
     std::erase_if(clips, [](const engine::SoundRef& clip) { return bool(clip->Music); });
@@ -155,8 +155,8 @@ void DrawSounds(engine::Application& app, const std::string& folder) {
     }
 }
 
-// By group: its loudest 400 ms, how loud it mostly is while it sounds, and how far it stands out from all else where it
-// does so most (third octaves from 200 Hz): in the middle and in the worst tenth of its moments.
+// Prints for each group: its loudest 400 ms, its median level while it plays, and how far it exceeds all other groups
+// in its most prominent third-octave band (median and lowest tenth).
 void TellGroups(const engine::SoundParts& groups) {
     constexpr size_t Size = 8192, Bands = 17;
     auto moment = [](const Samples& stereo, size_t from) {
@@ -202,7 +202,7 @@ void TellGroups(const engine::SoundParts& groups) {
     }
 }
 
-// Whole battles, as they are heard: row by row half a minute of each, with what sounded most.
+// Records two minutes of a battle on each map: draws two parts of 30 s each and prints levels and dropped sounds.
 void DrawBattles(engine::Application& app, const std::string& folder) {
     Sheet sheet;
     std::vector<Label> labels;
@@ -234,7 +234,7 @@ void DrawBattles(engine::Application& app, const std::string& folder) {
             held += std::abs(x) > 0.9f;
         }
         const float loudness = engine::LoudnessOf(stereo, 2);
-        std::printf("%s: peak %.2f, at the limit %.4f %%, loudest %.1f LUFS, %zu sounds, %zu gave way\n", map,
+        std::printf("%s: peak %.2f, at the limit %.4f %%, loudest %.1f LUFS, %zu sounds, %zu dropped\n", map,
                     double(peak), 100.0 * held / double(stereo.size()), double(loudness), all, dropped);
         TellGroups(groups);
         constexpr int Parts = 2;
@@ -256,19 +256,19 @@ void DrawBattles(engine::Application& app, const std::string& folder) {
 
 int TakeSoundPictures(const std::string& folder) {
     DrawInto(folder);
-    setenv("SDL_AUDIODRIVER", "none", 1); // no card: what it would play is recorded
+    setenv("SDL_AUDIODRIVER", "none", 1); // no sound device: the output is only recorded
     using Clock = std::chrono::steady_clock;
     auto milliseconds = [](Clock::time_point from) {
         return std::chrono::duration<double, std::milli>(Clock::now() - from).count();
     };
     Clock::time_point start = Clock::now();
     const size_t count = engine::Audio::All().size();
-    std::printf("%zu recipes read in %.1f ms\n", count, milliseconds(start));
+    std::printf("%zu sound definitions read in %.1f ms\n", count, milliseconds(start));
     start = Clock::now();
     engine::Audio::WaitUntilMade();
     size_t bytes = 0;
     for (const auto& clip : engine::Audio::All()) bytes += clip->Samples.size() * 2;
-    std::printf("made in %.0f ms; %.1f MB without music\n", milliseconds(start), double(bytes) / 1e6);
+    std::printf("synthesized in %.0f ms; %.1f MB without music\n", milliseconds(start), double(bytes) / 1e6);
     engine::Application app({.Title = "Sounds", .Width = Width, .Height = Height, .Samples = 1});
     app.DrawsPixels = false;
     TellDifferences("Weapons", {"Pistol", "Rifle", "SubmachineGun", "Shotgun", "LongRifle", "Fists"});

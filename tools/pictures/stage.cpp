@@ -20,7 +20,7 @@ using engine::Object;
 Stage::Stage(const std::string& title, int width, int height)
     : App({.Title = title, .Width = width, .Height = height}), Battle({.Map = "Drill", .Players = 2, .Steered = true}) {
     App.DrawsPixels = false;
-    for (int i = 0; i < 470; ++i) App.Frame(1 / 30.); // until the fight has begun
+    for (int i = 0; i < 470; ++i) App.Frame(1 / 30.); // until the battle has started
     for (Object* panels : engine::Scene::Find("MainUINode")->Children())
         if (panels->Rect) panels->SetActive(false);
     Middle = client::CameraFollow::Instance->PlayerPosition();

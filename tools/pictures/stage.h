@@ -3,22 +3,23 @@
 #include "engine/app/application.h"
 #include "engine/scene/object.h"
 
-// The small map without its panels, as the ground on which things are shown.
+// A small map without HUD panels, to take pictures of objects on it.
 namespace tools {
 
 struct Stage {
     explicit Stage(const std::string& title, int width = 1280, int height = 720);
     engine::Application App;
     client::OfflineBattleScene Battle;
-    glm::vec3 Middle;                          // where the game's camera looks
-    static constexpr glm::vec3 Open{0, 0, 14}; // nothing stands 15 units to its sides and 4 before and behind it
-    void Look(glm::vec3 from, glm::vec3 at, float fieldOfView = 0); // from now on; 0: the game's
+    glm::vec3 Middle;                                               // the point that the battle's camera looks at
+    static constexpr glm::vec3 Open{0, 0, 14};                      // middle of an empty area of 30 x 8 units
+    void Look(glm::vec3 from, glm::vec3 at, float fieldOfView = 0); // moves the camera; 0: the battle's field of view
 };
 
-// A picture and a name below it, at a point that the camera sees now.
+// Shows an icon with a name below it at the current screen position of `place`.
 void Caption(glm::vec3 place, const std::string& sprite, const std::string& name, float size = 64);
 
-// A hero without an entity, in one of his skins. The number counts the table of heroes, again and again.
+// Creates a hero model without an entity. number: index in the table of heroes, wrapped around; skin: index of the
+// skin.
 engine::Object& MakeHero(glm::vec3 place, int number, size_t skin = 0);
 
 } // namespace tools

@@ -23,7 +23,7 @@ namespace {
 
 constexpr float WeaponDistance = 1.9f;
 
-// What a hero does with it, and by which of his controllers.
+// The hero's animation controller for this weapon.
 std::string ControllerOf(const std::string& weapon) {
     for (const char* own : {"Fists", "Pistol", "Shotgun", "Submachine gun", "Long rifle"})
         if (weapon == own) return std::string("Animations/Hero|") + own;
@@ -32,7 +32,7 @@ std::string ControllerOf(const std::string& weapon) {
 
 struct Holder {
     Object* Hero;
-    client::WeaponEffect* Effect; // null: it is thrown
+    client::WeaponEffect* Effect; // null for thrown props
     bool IsThrown;
 
     Holder(const client::PropSkinAssetData& skin, glm::vec3 place) {
@@ -58,7 +58,7 @@ struct Holder {
 
 } // namespace
 
-// One column each: in a hero's hands as it fires, its shot, the thing itself, its finer skin, its icon and name.
+// One column per weapon: firing in a hero's hands, its bullet, its model in each skin, icon and name.
 int TakeWeaponPictures(const std::string& folder) {
     DrawInto(folder);
     Stage stage("Weapons", 1760, 900);

@@ -21,12 +21,12 @@ namespace tools {
 
 using engine::Object;
 
-// Heroes who run out of the harbour's market, towards whoever starts the game.
+// Heroes running towards the camera, out of the harbour's market.
 int TakeWelcomePicture(const std::string& folder) {
     struct Runner {
         const char *Hero, *Weapon, *Controller;
         glm::vec3 Place;
-        float Angle, Step; // of the run, 0 to 1
+        float Angle, Step; // Step: phase of the running animation, 0 to 1
     };
     const Runner runners[] = {{"Hedda", "Shotgun", "Shotgun", {-1.75f, 0, -14.4f}, 175, 0.1f},
                               {"Ilmari", "Rifle", "Hero", {1.8f, 0, -13.8f}, 205, 0.6f},
@@ -64,7 +64,7 @@ int TakeWelcomePicture(const std::string& folder) {
         body.Owner().Get<engine::Animator>()->SetController(std::string("Animations/Hero|") + runner.Controller);
         heroes.push_back(&hero);
     }
-    constexpr int Frames = 40; // what the map brings near the camera is there by then
+    constexpr int Frames = 40; // enough to load the map's objects near the camera
     for (int frame = 0; frame <= Frames; ++frame) {
         for (size_t i = 0; i < heroes.size(); ++i) {
             const Runner& runner = runners[i];

@@ -10,8 +10,8 @@
 #include "tools/training/raycast_sensor.h"
 #include "tools/training/widget_sensor.h"
 
-// How an agent is made: its mode, its pace, its sensors in the order of what it sees, and its actuator. A file of the
-// content says it, for the game and for battles without pictures alike.
+// An agent's settings from a content file: rewards, decision interval, sensors in the order of their observations, and
+// the actuator. Headless battles and the client use the same files.
 namespace training {
 
 enum class AgentMode : int32_t { Royale, Reward, Versus, Attack, GetProp };
@@ -23,16 +23,16 @@ using SensorComponent =
 
 struct AgentSettings {
     AgentMode agentMode{};
-    bool EnableDecisionsInterval = false; // at that pace also when a trainer is there, which else decides every tick
+    bool EnableDecisionsInterval = false; // false: with a trainer, one decision per tick
     float DecisionsInterval = 0.2f;       // seconds
-    int32_t MaxStep = 0;                  // of an episode; 0: no limit
-    float HealthReward = 0.01f;           // for each point gained or lost; much of it makes cowards
-    float m_KillEnemyReward = 5;          // times the kills of the episode; once less for a death
+    int32_t MaxStep = 0;                  // steps in an episode; 0: no limit
+    float HealthReward = 0.01f;           // per point gained or lost; agents avoid fights if it is too high
+    float m_KillEnemyReward = 5;          // per kill, times the kills in the episode so far; subtracted for a death
     float m_AimSuccessReward = 0.5f;      // for a shot on target
-    float m_AddFruitReward = 1, m_SettleFruitsReward = 0.1f; // for a fruit, and for each point that one brings
+    float m_AddFruitReward = 1, m_SettleFruitsReward = 0.1f; // for picking a fruit; for each point scored with fruit
     bool m_ShowAttackLog = false, m_ShowMoveLog = false;
     std::string m_MoveSensorName = "MoveSensor", m_SelfSensorName = "SelfSensor", m_EnemySensorName = "EnemySensor";
-    // What lies on the map in the GetProp mode.
+    // Props that the GetProp mode places on the map.
     std::vector<int32_t> PropId = {
         212011, 212021, 212022, 212023, 212024, 212033, 212034, 213011, 213012, 213013, 213014, 213021,
         213022, 213023, 213024, 214011, 214012, 214013, 214014, 214021, 214022, 214023, 214024, 215011,
@@ -47,7 +47,7 @@ struct AgentSettings {
     std::vector<SensorComponent> Sensors;
     BattleActuatorComponent Actuator;
 
-    static AgentSettings Load(std::string_view path); // DataError with file, line and field for a wrong one
+    static AgentSettings Load(std::string_view path); // throws DataError with file, line and field
 };
 
 } // namespace training

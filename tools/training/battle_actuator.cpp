@@ -23,7 +23,7 @@ const learning::ActionSpec& BattleActuator::ActionSpec() {
     return spec;
 }
 
-// The aim shows what the character is about to do; the move goes on by itself.
+// The sticks are held until the next decision. Attack shows the aim; commands start the attacks themselves.
 Sticks BattleActuator::BuildSticks(const Actions& actions) const {
     const int state = actions.Discrete[kd_FsmState_Index], move = actions.Discrete[kd_MoveState_Index];
     const bool aims = state == kd_FsmState_Aim;
@@ -92,7 +92,7 @@ void BattleActuator::AgentAttack(int state, int aim, const Sticks& sticks) {
     m_memory.PrevState = state, m_memory.PrevAim = aim;
 }
 
-// Without a direction it flies ahead, when the prop can.
+// Without a direction the prop is thrown ahead, if its kind allows that (SituGenerate).
 void BattleActuator::SendThrowCommand(Vec2 direction) {
     Body& body = m_agent.OwnBody();
     CommandTac command;
@@ -129,7 +129,7 @@ void BattleActuator::SendPickPropCommand() {
     m_agent.OwnBody().Send(command);
 }
 
-// --- A person's controls as actions
+// --- The player's inputs as actions
 
 void BattleActuator::Heuristic(const Actions& actions) {
     Body& body = m_agent.OwnBody();
@@ -151,7 +151,7 @@ void BattleActuator::Heuristic(const Actions& actions) {
         if (m_memory.MoveSectors[size_t(move)] <= 0) actions.Discrete[kd_MoveState_Index] = move + 1;
     }
 
-    // A stick let go acts, a held one aims.
+    // A held stick aims, a released one attacks.
     const Vec2 shot = std::exchange(pressed.Single, {});
     const bool acts = !shot.IsZero();
     const InputType type = acts                       ? pressed.Type

@@ -5,9 +5,9 @@
 #include "tools/training/battle_actuator_settings.h"
 #include "tools/training/training_utils.h"
 
-// What an agent can do: what a person's controls can. Four continuous actions place a direction: within the sector of
-// the move and of the attack, and all around for ability and throw. Four branches choose what it does, what it aims,
-// and the sectors.
+// Turns an agent's actions into the inputs and commands of a player. The four continuous actions are directions: within
+// the chosen sector for move and attack, in the full circle for ability and throw. The four discrete branches choose
+// the action, what to aim with, and the sectors of move and attack.
 namespace training {
 
 class DUVAgent;
@@ -56,19 +56,19 @@ class BattleActuator : public learning::Actuator {
 
     void Receive(const learning::Actions& actions) override;
     void WriteMask(learning::ActionMask& mask) override;
-    void Heuristic(const learning::Actions& actions) override; // what the person at the controls does
+    void Heuristic(const learning::Actions& actions) override; // the player's inputs as actions
 
     const SensorEntity& Target() const { return m_memory.Target; }
-    void Forget() { m_memory = {}; }           // another battle begins
-    void UpdateMoveActionMaskValid(int index); // bars all sectors but this one (-1: the last) and its neighbours
+    void Forget() { m_memory = {}; }           // for a new battle
+    void UpdateMoveActionMaskValid(int index); // blocks all move sectors but this one (-1: the last) and its neighbours
 
   private:
-    struct AimParam { // what one mask allows
+    struct AimParam { // aims and attacks that the mask allows
         bool WeaponAim = false, WeaponAtk = false, SpellAim = false, SpellAtk = false, ThrowAim = false,
              ThrowAtk = false;
         bool Any() const { return WeaponAim || WeaponAtk || SpellAim || SpellAtk || ThrowAim || ThrowAtk; }
     };
-    // Doing.
+    // Actions.
     Sticks BuildSticks(const learning::Actions& actions) const;
     void AgentAttack(int state, int aim, const Sticks& sticks);
     void SendThrowCommand(Vec2 direction);
@@ -87,22 +87,22 @@ class BattleActuator : public learning::Actuator {
     void SetSpellActionMaskValid(const SensorEntity& self, const SensorEntity& enemy);
     bool TargetValid() const;
     void SetTarget(const SensorEntity& target);
-    const SensorEntity* Self() const; // null: no sensor sees the agent itself
+    const SensorEntity* Self() const; // null: there is no self sensor
     void DumpAttackActionMaskValid() const;
     void DumpMoveActionMaskValid() const;
 
     DUVAgent& m_agent;
     const BattleActuatorComponent m_settings;
 
-    struct Memory {                                            // from decision to decision, over the ends of episodes
-        std::array<int, kd_AttackState_Count> AttackSectors{}; // for how many further masks each is allowed
-        std::array<float, TrainingUtils::SectorCount> MoveSectors{}; // how much each is barred; 0: it is free
-        bool CanMove = false;                                        // the last mask allowed a sector
+    struct Memory {                                                  // kept between decisions and episodes
+        std::array<int, kd_AttackState_Count> AttackSectors{};       // number of further masks that allow the sector
+        std::array<float, TrainingUtils::SectorCount> MoveSectors{}; // above 0: blocked; decreases with each mask
+        bool CanMove = false;                                        // the last mask allowed a move sector
         bool SpellReady = false;
         int PrevState = 0, PrevAim = 0;
         float AimTime = 0;
-        float ReloadInterval = 0, SwitchInterval = 0; // left
-        double RandomTargetTime = 0;                  // until then the target stays
+        float ReloadInterval = 0, SwitchInterval = 0; // seconds until the next reload or switch is allowed
+        double RandomTargetTime = 0;                  // time until which the target is kept
         SensorEntity Target;
     } m_memory;
 };

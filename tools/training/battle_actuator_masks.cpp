@@ -4,7 +4,8 @@
 #include "tools/training/battle_actuator.h"
 #include "tools/training/duv_agent.h"
 
-// What an agent may do now: it walks where its rays are free, turns by a sector or so, and shoots where somebody is.
+// Action masks: an agent moves where its rays hit nothing near, turns by at most one sector per decision, and attacks
+// only in the direction of targets.
 namespace training {
 
 using namespace sim;
@@ -21,7 +22,7 @@ void BattleActuator::SetMoveActionMask(ActionMask& mask) {
     const auto* sensor = m_agent.GetSensor<RaycastSensor>(m_settings.m_MoveSensor);
     if (!sensor || sensor->RayOutputs().empty()) return;
     const std::span<const RaycastOutput> rays = sensor->RayOutputs();
-    int middle = -1; // the way ahead; unknown after a mask that barred all
+    int middle = -1; // sector of the middle ray; -1: the last mask allowed no sector, so now all are possible
     for (size_t i = 0; m_memory.CanMove && i < rays.size(); ++i) {
         const int sector = TrainingUtils::SectorOf({rays[i].End.X - rays[i].Start.X, rays[i].End.Z - rays[i].Start.Z});
         float& barred = m_memory.MoveSectors[size_t(sector)];
@@ -47,7 +48,7 @@ void BattleActuator::SetMoveActionMask(ActionMask& mask) {
     mask.Set(kd_MoveState_Index, kd_MoveState_Idle, !m_memory.CanMove);
 }
 
-// The neighbours aren't counted over the circle's end.
+// The first and the last sector don't count as neighbours.
 void BattleActuator::UpdateMoveActionMaskValid(int index) {
     if (index == -1) index = SectorCount - 1;
     if (index < 0 || index >= SectorCount || m_memory.MoveSectors[size_t(index)] > 0) return;
@@ -73,7 +74,7 @@ void BattleActuator::SetAttackActionMask(ActionMask& mask) {
     int valid = 0;
     for (int count : m_memory.AttackSectors) valid += count;
 
-    // How long it must aim is drawn anew for each mask while an aim begins, and forgotten after it.
+    // The random minimum time to aim only counts while an aim starts (AimTime 0); later masks allow the attack at once.
     float aimDuration = 0;
     AimParam param;
     UpdateWeaponAimAndAtk(param, *self, valid, aimDuration);
@@ -164,7 +165,8 @@ bool BattleActuator::TargetValid() const {
 }
 void BattleActuator::SetTarget(const SensorEntity& target) { m_agent.AttackTarget = m_memory.Target = target; }
 
-// One target is kept for some seconds, and nobody else counts; then each who can be hit has the same chance.
+// A target is kept for m_SwitchTargetInterval; others are ignored meanwhile. Then the next one is chosen at random
+// among those in range.
 void BattleActuator::SetActionMaskValid(const SensorEntity& self, std::string_view name, bool setSpell) {
     const auto* sensor = m_agent.GetSensor<EntitySensor>(name);
     Body& body = m_agent.OwnBody();
@@ -200,7 +202,7 @@ void BattleActuator::SetSpellActionMaskValid(const SensorEntity& self, const Sen
 void BattleActuator::SetSurvivalActionMask(ActionMask& mask) {
     if (auto* sensor = m_agent.GetSensor<PropSensor>(m_settings.m_PropSensor))
         mask.Set(kd_FsmState_Index, kd_FsmState_Pick, sensor->CanPickNearestProp());
-    if (Self()) mask.Set(kd_FsmState_Index, kd_FsmState_Cure, false); // only people heal
+    if (Self()) mask.Set(kd_FsmState_Index, kd_FsmState_Cure, false); // agents never heal
 }
 
 void BattleActuator::DumpAttackActionMaskValid() const {

@@ -1,12 +1,12 @@
-"""Battles for a trainer, each agent a fighter of the game.
+"""Headless battles as a training environment for heroes.
 
     from tools.training.battle_env import BattleEnv
     env = BattleEnv(workers=2, battles=16, level=3)       # 32 duels against bots of level 3
     observations, info = env.reset(seed=1)
     observations, rewards, terminated, truncated, info = env.step(actions)
 
-See learning/trainer.py for what these are. The options are those of build/arena: map, players, agents, team, level,
-seconds, agent, and plain=1 for what the sensors write and the actuators take, without the agent's own point of view.
+learning/trainer.py describes these values. The options are those of build/arena: map, players, agents, team, level,
+seconds, agent, and plain=1 for directions on the map instead of directions relative to the nearest enemy.
 """
 import pathlib
 import subprocess

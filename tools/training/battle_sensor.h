@@ -8,18 +8,18 @@ namespace training {
 
 class DUVAgent;
 
-// What all sensors of a character share: the numbers that they last saw, under a name.
+// Base class of the sensors of a character. Holds the latest observations.
 class BattleSensor : public learning::Sensor {
   public:
     BattleSensor(DUVAgent& agent, std::string name) : m_agent(agent), m_name(std::move(name)) {}
     int Size() const override { return int(m_observations.size()); }
     int Write(learning::ObservationWriter& writer) override { return writer.AddList(m_observations), Size(); }
     std::string_view Name() const override { return m_name; }
-    virtual void Forget() { Clear(); } // another battle begins
+    virtual void Forget() { Clear(); } // for a new battle
     std::span<const float> Observations() const { return m_observations; }
 
   protected:
-    sim::Frame* Frame() const;                        // null: there is nothing to see, the character isn't there
+    sim::Frame* Frame() const;                        // null: no battle, or the character doesn't exist
     std::string LogMark(std::string_view what) const; // "[AITraining][Entity_7] MoveSensor: "
     void Clear() { std::fill(m_observations.begin(), m_observations.end(), 0.0f); }
 

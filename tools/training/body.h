@@ -5,8 +5,8 @@
 #include "lockstep/math/vector.h"
 #include "sim/model/frame.h"
 
-// The character that an agent plays, in whatever battle it fights: the one on the screen, or one of many that nobody
-// watches. Sensors, actuators and rewards know nothing else of where they are.
+// The character that an agent plays. Sensors, actuators and rewards access the battle only through this interface, so
+// they work in headless battles and in the client.
 namespace training {
 
 using sim::EntityHandle;
@@ -25,20 +25,20 @@ inline Vec3 ToFloats(sim::FixedVector3 v) {
 }
 inline sim::FixedVector2 ToSim(Vec2 v) { return {lockstep::FromFloat(v.X), lockstep::FromFloat(v.Y)}; }
 
-// What the character does until it is told otherwise.
+// Inputs that are held until the next decision.
 struct Sticks {
     Vec2 Move, Attack;
     sim::InputType Type{};
     bool AttackIsDown = false, PropIsDown = false, SkillIsDown = false;
 };
 
-// What a person presses, for the heuristic. Requests stay until one is carried out.
+// The player's inputs, for the heuristic. Requests (from Single on) are kept until one decision uses them.
 struct Controls {
     Vec2 Move, Attack, Throw, Spell; // held sticks
-    Vec2 Single;                     // a stick just let go; Type says which
+    Vec2 Single;                     // direction of a stick that was just released; Type says which
     sim::InputType Type{};
     bool PickProp = false, Cure = false, Reload = false;
-    int Switch = -1; // 0 and above: switch the weapon
+    int Switch = -1; // 0 and above: switch weapons
 };
 
 struct Place {
@@ -48,19 +48,20 @@ struct Place {
 class Body {
   public:
     virtual ~Body() = default;
-    virtual sim::Frame* Frame() const = 0; // null: no battle runs
+    virtual sim::Frame* Frame() const = 0; // null: no battle
     virtual EntityHandle Entity() const = 0;
     virtual void Hold(const Sticks& sticks) = 0;
-    virtual bool Send(sim::CommandBase& command) = 0; // of the character's player; false: nobody takes it now
+    virtual bool Send(sim::CommandBase& command) = 0; // as the character's player; false: not accepted
     virtual Controls Pressed() const { return {}; }
-    virtual void Keep(const Controls&) {}                                   // the requests that still wait
-    virtual std::optional<Place> ShownAt(EntityHandle) const { return {}; } // of an entity that has no pose
-    virtual void Restart() = 0;                                             // the battle shall begin anew
-    virtual double Now() const = 0;                                         // seconds, never running back
-    virtual float StepSeconds() const = 0;                                  // between two steps of the agents
-    virtual float Random() = 0;                                             // 0 up to 1
+    virtual void Keep(const Controls&) {} // stores the requests that weren't used
+    // Where the client shows an entity that has no pose.
+    virtual std::optional<Place> ShownAt(EntityHandle) const { return {}; }
+    virtual void Restart() = 0;            // requests a restart of the battle
+    virtual double Now() const = 0;        // seconds, monotonic
+    virtual float StepSeconds() const = 0; // between two agent steps
+    virtual float Random() = 0;            // in [0, 1)
 
-    int Slot() const;      // of the character's player; -1: none yet
+    int Slot() const;      // the player's index; -1: none yet
     bool IsThere() const { // the character exists in a running battle
         const sim::Frame* frame = Frame();
         return frame && Entity() && frame->Exists(Entity());

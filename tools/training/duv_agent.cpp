@@ -33,7 +33,7 @@ DUVAgent::~DUVAgent() {
 std::vector<std::unique_ptr<learning::Sensor>> DUVAgent::CreateSensors() {
     std::vector<std::unique_ptr<learning::Sensor>> all;
     auto add = [&]<class T>(std::unique_ptr<T> sensor, int stacks) {
-        AddSensor(*sensor); // itself, never the stack
+        AddSensor(*sensor); // by its own type, not as a StackingSensor
         if constexpr (std::is_same_v<T, RaycastSensor>) m_raySensors.push_back(sensor.get());
         if (stacks <= 1)
             all.push_back(std::move(sensor));
@@ -145,7 +145,7 @@ void DUVAgent::MakeDecision() {
     m_frameDecision = frame->Number();
 }
 
-// The simulation forgets nothing that it was asked for, but drops the question outside the fight.
+// The simulation keeps the request for the whole battle, but ignores it before the battle has started.
 void DUVAgent::AskForRays() {
     if (m_hasAskedForRays || !m_body.IsThere() || !FrameExtensions::InGaming(*m_body.Frame())) return;
     CommandRaycast question;
@@ -203,7 +203,7 @@ void DUVAgent::Hear(const SimEventBase& event) {
             AddReward(1);
         return;
     case EventAddFruit::ID:
-        // Who has no room for another one is told so by the same event.
+        // The event is also raised, without result, when the backpack is full.
         if (const auto& e = static_cast<const EventAddFruit&>(event); e.Entity == self && e.result)
             AddReward(m_settings.m_AddFruitReward);
         return;
@@ -228,7 +228,7 @@ void DUVAgent::OnSettleFruits(int score) {
     if (Scene && m_teamId > 0) Scene->UpdateTeamScore(m_teamId, score);
 }
 
-// Nobody knows who opened the box: all who stand by it are praised.
+// The event doesn't tell who opened the box: every agent within reach is rewarded.
 void DUVAgent::OnPropBoxOpen(int instId) {
     sim::Frame& frame = *m_body.Frame();
     const PropBox* box = FrameExtensions::GetPropBox(frame, instId);
@@ -238,7 +238,7 @@ void DUVAgent::OnPropBoxOpen(int instId) {
     if ((box->Vector2 - pose->Position.XZ()).SqrLength() <= reach * reach) AddReward(2 + float(std::max(box->Id, 0)));
 }
 
-// How far the shot points past the target.
+// On target: the direction of the shot deviates little from that to the target.
 void DUVAgent::JudgeAim(const EventBulletEvent& event) {
     const sim::Frame& frame = *m_body.Frame();
     const Pose3D *target = frame.TryGet<Pose3D>(AttackTarget.Entity), *own = frame.TryGet<Pose3D>(event.Initiator);

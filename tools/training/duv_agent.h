@@ -6,10 +6,10 @@
 #include "tools/training/battle_sensor.h"
 #include "tools/training/sensor_entity.h"
 
-// The agent that plays one character: it asks for decisions at its own pace and turns what happens to the character
-// into rewards. Whoever runs its battle calls Step and Hear:
+// A learning agent that plays one character: requests decisions at its interval and turns events into rewards. The code
+// that runs the battle calls Step and Hear:
 //     DUVAgent agent(behaviour, body, AgentSettings::Load("Training/Fighter"));
-//     agent.Enable();                                   // once the character is there
+//     agent.Enable();                                   // once the character exists
 //     each step: agent.Step();   each event: agent.Hear(event);   then: behaviour.Step();
 namespace sim {
 class EventBulletEvent;
@@ -23,8 +23,8 @@ class RaycastSensor;
 
 class DUVAgent : public learning::Agent {
   public:
-    static constexpr int DeathBox = 5;      // the box that a death leaves
-    static constexpr int RebirthFrame = 10; // steps that an episode of the Attack mode outlasts a death
+    static constexpr int DeathBox = 5;      // kind of the box that a dead character leaves
+    static constexpr int RebirthFrame = 10; // steps from a death to the end of the episode, in the Attack mode
     static constexpr float IdleReward = -0.0001f;
 
     DUVAgent(learning::Behaviour& behaviour, Body& body, AgentSettings settings, EnvSceneController* scene = nullptr);
@@ -32,37 +32,37 @@ class DUVAgent : public learning::Agent {
 
     Body& OwnBody() const { return m_body; }
     const AgentSettings& Settings() const { return m_settings; }
-    EnvSceneController* const Scene; // keeps the teams' scores; may be absent
+    EnvSceneController* const Scene; // the teams' scores; may be null
     int TeamId() const { return m_teamId; }
-    void UpdateTeam(); // after a change of sides
+    void UpdateTeam(); // after the character changed its squad
 
-    void Step(); // at the pace of Body::StepSeconds, between two ticks
+    void Step(); // every Body::StepSeconds, between two ticks
     void Hear(const lockstep::SimEventBase& event);
-    static const std::vector<int> HeardEvents; // the classes that mean something to it
-    void Forget();                             // another battle has begun for it: nothing of the last one counts
-    void OnTrainReset();                       // the battle is about to begin anew
+    static const std::vector<int> HeardEvents; // events that Hear needs
+    void Forget();                             // resets sensors and actuator for a new battle
+    void OnTrainReset();                       // before the battle restarts: interrupts the episode
     bool CheckEntityValid() const;             // the character isn't dead
 
-    // Sensors by name; the last one of a name counts.
+    // Sensors by name; a later one replaces an earlier one of the same name.
     void AddSensor(BattleSensor& sensor) { m_lookupSensors[std::string(sensor.Name())] = &sensor; }
     template <class T = BattleSensor>
-    T* GetSensor(std::string_view name) const { // null: none, or of another kind
+    T* GetSensor(std::string_view name) const { // null: none, or of another type
         auto found = m_lookupSensors.find(name);
         return found == m_lookupSensors.end() ? nullptr : dynamic_cast<T*>(found->second);
     }
     EntitySensor* GetSelfSensor() const { return m_selfSensor; }
     EntitySensor* GetEnemySensor() const { return m_enemySensor; }
-    void AskForRays(); // of all its fans, in one question, once
+    void AskForRays(); // requests the rays of all raycast sensors from the simulation; needed once
 
     SensorEntity AttackTarget; // written by the actuator
 
-    // What its movement is worth, for whoever wants to add it. The last one ends episodes at near obstacles.
+    // Optional rewards for movement. CalcMoveSensorReward ends the episode at a near obstacle.
     float CalcMoveReward() { return CalcMoveSpeedReward() + CalcPoisonCircleReward() + CalcMoveSensorReward(); }
     float CalcMoveSpeedReward() const;
     float CalcPoisonCircleReward() const;
     float CalcMoveSensorReward();
 
-    void ResetAgentData(); // takes from the character what its mode begins without
+    void ResetAgentData(); // removes the items that the character doesn't have at the start of its mode
     void RemoveDeathBox();
 
   protected:
@@ -80,7 +80,7 @@ class DUVAgent : public learning::Agent {
     void OnPropBoxOpen(int instId);
     void OnAvatarKill(EntityHandle victim, EntityHandle killer);
     void OnSettleFruits(int score);
-    // The GetProp mode keeps the map stocked around its middle.
+    // The GetProp mode keeps placing props around the middle of the map.
     void RemoveEmptyBox(sim::Frame& frame);
     void GenerateProp(sim::Frame& frame);
     sim::FixedVector3 GetRandomPos(sim::Frame& frame, sim::FixedVector3 position, float minRange, float maxRange);
@@ -90,16 +90,15 @@ class DUVAgent : public learning::Agent {
     std::map<std::string, BattleSensor*, std::less<>> m_lookupSensors;
     BattleActuator* m_actuator = nullptr;
     EntitySensor *m_selfSensor = nullptr, *m_enemySensor = nullptr;
-    std::vector<RaycastSensor*> m_raySensors; // in the order of their question
+    std::vector<RaycastSensor*> m_raySensors; // in the order of the raycast request
     bool m_hasAskedForRays = false;
 
-    int m_isRebirth = -1; // steps until the episode ends; -1: nobody killed the character
+    int m_isRebirth = -1; // steps until the episode ends after a death; -1: not dead
     float m_timeSinceDecision = 0;
     int m_frameDecision = 0;
-    int m_killCount = 0; // in this episode, as the props picked
-    int m_pickCount = 0;
+    int m_killCount = 0, m_pickCount = 0; // kills and picked props in this episode
     int m_teamId = 0;
-    bool m_isAimJudged = false; // the first bullet of a shot is
+    bool m_isAimJudged = false; // the current shot was rewarded for its first bullet
 };
 
 } // namespace training

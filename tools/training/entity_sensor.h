@@ -6,7 +6,7 @@
 
 namespace training {
 
-enum class EnvInfoType : int32_t { Simple, Normal, Full }; // 5, 10 or 15 numbers for each entity
+enum class EnvInfoType : int32_t { Simple, Normal, Full }; // 5, 10 or 15 observations per entity
 ENUM_NAMES(EnvInfoType, Simple, Normal, Full)
 
 struct EntitySensorComponent {
@@ -22,22 +22,22 @@ struct EntitySensorComponent {
     int Count() const { return m_EntityType == sim::EnvEntityType::Enemy ? 4 : 2; }
 };
 
-// The nearest enemies, teammates, monsters or breakable things, as the simulation last perceived them. An answer that
-// is missing or old is asked for by a command; until it comes the old one serves.
+// Observes the nearest enemies, teammates, NPCs or destructible objects. The simulation searches for them on request:
+// if its result is missing or old, the sensor sends the request command and uses the old result meanwhile.
 class EntitySensor : public BattleSensor {
   public:
     EntitySensor(DUVAgent& agent, const EntitySensorComponent& settings);
-    void Set(const EntitySensorComponent& settings); // at any time; the numbers written may become more or fewer
+    void Set(const EntitySensorComponent& settings); // may change the number of observations
     const EntitySensorComponent& Settings() const { return m_settings; }
 
-    std::span<const SensorEntity> SensorEntities() const { return m_entities; } // with empty ones
-    int Count() const { return m_count; }                                       // that the last look found
+    std::span<const SensorEntity> SensorEntities() const { return m_entities; } // the last ones may be empty
+    int Count() const { return m_count; }                                       // entities found by the last update
 
     void Update() override { m_count = Fill(); }
     void Forget() override { std::fill(m_entities.begin(), m_entities.end(), SensorEntity()), m_count = 0; }
     int Write(learning::ObservationWriter& writer) override;
 
-    // Into the log, for whoever looks for a fault.
+    // Log the state for debugging.
     void DumpSensorObservations() const;
     void DumpSensorEntities() const;
 
@@ -60,7 +60,7 @@ struct SelfSensorComponent {
     RECORD(SelfSensorComponent, 0, m_SensorName, m_ObservationStacks, m_InfoType)
 };
 
-// The agent's own character, as one such record.
+// Observes the agent's own character.
 class SelfSensor : public EntitySensor {
   public:
     SelfSensor(DUVAgent& agent, const SelfSensorComponent& settings)

@@ -70,7 +70,7 @@ static void ResetEntities(sim::Frame& frame) {
     for (auto [entity, avatar] : frame.All<Avatar>()) ResetPlayer(frame, entity);
 }
 
-// A target reached as the time runs out is told twice in one tick: the first word counts.
+// Two events in one tick are possible, if a team wins just as time runs out. The first one counts.
 void EnvSceneController::OnTrainReset(sim::Frame& frame, int code) {
     if (frame.Number() == m_lastReset) return;
     m_lastReset = frame.Number();
@@ -86,7 +86,7 @@ void EnvSceneController::OnTrainReset(sim::Frame& frame, int code) {
 }
 
 void EnvSceneController::EndRound(int code) {
-    // The winner leads; without one the highest score, of equal ones the later team.
+    // `lead` is the winner, or without one the team with the highest score (the last of equal ones).
     TeamData *lead = nullptr, *second = nullptr;
     for (TeamData& team : m_teams) {
         const bool leads = code != 0 ? team.TeamId == code : !lead || team.Score >= lead->Score;

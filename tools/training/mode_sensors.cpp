@@ -39,7 +39,7 @@ void ModeSensor::UpdateVersusData(sim::Frame& frame, EntityHandle entity) {
     const Pose3D* pose = frame.TryGet<Pose3D>(entity);
     if (!pose) return;
     size_t next = 0;
-    auto put = [&](float value) { // a map with more generators than three has its last ones left out
+    auto put = [&](float value) { // drops what doesn't fit, on maps with more than three generators
         if (next < m_observations.size()) m_observations[next++] = value;
     };
     const VersusSettleData areas[] = {VersusUtil::GetVersusSettleData(frame, 0),

@@ -13,9 +13,9 @@ struct ModeSensorComponent {
     RECORD(ModeSensorComponent, 0, m_SensorName, m_ModeType)
 };
 
-// The state of the versus mode: the nearest settlement area (x, z, how near), whether picking is banned; distance and
-// price of each of three generators; the fruit that the agent carries, its side's score and the other's; the fruit that
-// each enemy in sight carries.
+// Observes the versus mode: the nearest settlement area (x, z, nearness up to 1), whether picking is banned, distance
+// and price of the three fruit generators, the value of the fruit that the agent carries, both teams' scores, and the
+// value that each observed enemy carries.
 class ModeSensor : public BattleSensor {
   public:
     ModeSensor(DUVAgent& agent, const ModeSensorComponent& settings);
@@ -29,13 +29,14 @@ struct PoisonCircleSensorComponent {
     RECORD(PoisonCircleSensorComponent, 0)
 };
 
-// The circle's centre and radius, and how far inside it the agent stands, in hundreds of units.
+// Observes the poison circle: its centre (x, z), its radius, and the agent's distance to its edge (negative: outside),
+// in hundreds of units.
 class PoisonCircleSensor : public BattleSensor {
   public:
     explicit PoisonCircleSensor(DUVAgent& agent) : BattleSensor(agent, "PoisonCircleSensor") {
         m_observations.assign(4, 0);
     }
-    // As last written.
+    // The values last written.
     Vec2 Position() const { return {m_written[0], m_written[1]}; }
     float Radius() const { return m_written[2]; }
     float Distance() const { return m_written[3]; }

@@ -12,24 +12,26 @@ using TrainingUtils::SectorCount, TrainingUtils::SectorDegrees, TrainingUtils::N
 
 namespace {
 
-// The places in a record of the entity sensors.
+// Indices in a record of the entity sensors, see SensorEntity::Serialize.
 enum { Ray, Health, Armor, X, Z, ForwardX, ForwardZ, VelocityX, VelocityZ, Range, Bullets, RecordSize = 15 };
 
-struct Deed {
-    int State, Aim; // Aim -1: any that is allowed
+struct ActionChoice {
+    int State, Aim; // choices in the actuator's branches; Aim -1: any that the mask allows
 };
-// It keeps the weapon in its hand: the masks forbid to switch back for minutes, and nobody learns anything with fists.
-constexpr Deed Deeds[] = {{kd_FsmState_Idle, kd_AimState_Invalid},  {kd_FsmState_Aim, kd_AimState_Weapon},
-                          {kd_FsmState_Attack, kd_AimState_Weapon}, {kd_FsmState_Aim, kd_AimState_Throw},
-                          {kd_FsmState_Throw, kd_AimState_Throw},   {kd_FsmState_Aim, kd_AimState_Spell},
-                          {kd_FsmState_Spell, kd_AimState_Spell},   {kd_FsmState_Pick, -1}};
-constexpr int DeedCount = int(std::size(Deeds));
-// Beside the enemy, where it may be hit on its way.
+// Weapon switches are left out: the mask blocks switching back for m_MinSwitchInterval, and agents learn nothing
+// unarmed.
+constexpr ActionChoice ActionChoices[] = {
+    {kd_FsmState_Idle, kd_AimState_Invalid},  {kd_FsmState_Aim, kd_AimState_Weapon},
+    {kd_FsmState_Attack, kd_AimState_Weapon}, {kd_FsmState_Aim, kd_AimState_Throw},
+    {kd_FsmState_Throw, kd_AimState_Throw},   {kd_FsmState_Aim, kd_AimState_Spell},
+    {kd_FsmState_Spell, kd_AimState_Spell},   {kd_FsmState_Pick, -1}};
+constexpr int ActionChoiceCount = int(std::size(ActionChoices));
+// Degrees to aim beside the enemy, to hit it while it moves.
 constexpr float Offsets[] = {-16, -9, -4, 0, 4, 9, 16};
 constexpr int OffsetCount = int(std::size(Offsets));
-enum Branch { DeedBranch, MoveBranch, AimBranch, BranchCount };
+enum Branch { ActionBranch, MoveBranch, AimBranch, BranchCount };
 
-// Where the choices of the actuator's branches begin in a mask.
+// Start of each actuator branch in the action mask.
 constexpr size_t StateMask = 0, AimMask = kd_FsmState_Count, MoveMask = AimMask + kd_AimState_Count,
                  AttackMask = MoveMask + kd_MoveState_Count;
 bool IsAllowed(std::span<const uint8_t> mask, size_t at) { return mask.empty() || mask[at]; }
@@ -50,13 +52,13 @@ float Apart(float a, float b) { return std::remainder(a - b, 360.0f); }
 } // namespace
 
 const learning::ActionSpec& Perspective::Spec() {
-    static const learning::ActionSpec spec{0, {DeedCount, kd_MoveState_Count, OffsetCount}};
+    static const learning::ActionSpec spec{0, {ActionChoiceCount, kd_MoveState_Count, OffsetCount}};
     return spec;
 }
 
 constexpr int SelfSize = 12, EnemySize = 13, OtherSize = 3;
-// The versus mode's numbers behind the basket's place, brought to about 1: how near that is, the ban, three trees'
-// distances and prices, what is carried, the scores, what four enemies carry.
+// Factors that scale ModeSensor's observations after the first two to about 1: nearness of the settlement area, ban,
+// distance and price of three generators, carried value, both scores, values that four enemies carry.
 constexpr float ModeScales[] = {1, 1, 5, 0.2f, 5, 0.2f, 5, 0.2f, 10, 1, 1, 0.1f, 0.1f, 0.1f, 0.1f};
 
 Perspective::Perspective(const DUVAgent& agent, std::shared_ptr<learning::Decider> inner) : m_inner(std::move(inner)) {
@@ -79,14 +81,14 @@ Perspective::Perspective(const DUVAgent& agent, std::shared_ptr<learning::Decide
         at += size;
     }
     if (m_self.Size != RecordSize || !isFull)
-        throw common::DataError("to see all from the agent's side, its self and enemy sensors must give full records");
+        throw common::DataError("relative observations need self and enemy sensors with full records");
     m_size = SelfSize + int(m_rays.Size * m_rays.Count) + int(m_props.Size * m_props.Count) + kd_FsmState_Count;
     if (m_enemies.Count > 0) m_size += EnemySize + OtherSize * int(m_enemies.Count - 1);
     if (m_mode.Count > 0) m_size += 2 + int(m_mode.Size);
     for (const Part& part : m_others) m_size += int(part.Size);
 }
 
-// The enemy is the nearest one that may be attacked now, else the nearest one.
+// Enemy is the nearest one in a sector that the mask allows to attack, else the nearest one.
 Perspective::View Perspective::Of(std::span<const float> seen, std::span<const uint8_t> mask) const {
     View view{&seen[m_self.At], nullptr, 0, 90};
     view.Aim = PolarOf(view.Self[ForwardX], view.Self[ForwardZ]);
@@ -117,9 +119,10 @@ void Perspective::Tell(std::span<const float> seen, std::span<const uint8_t> mas
         put((x * ahead.X + z * ahead.Y) * scale);
         put((z * ahead.X - x * ahead.Y) * scale);
     };
-    // Everything in about -1 to 1: people have some 1000 points of health, a hall is 20 units to each side.
+    // Scales everything to about -1 to 1: characters have some 1000 points of health, the map extends 20 units to each
+    // side.
     constexpr float Length = Normalized / 20, Speed = Normalized / 5, Shots = 0.1f, Reach = 0.05f, Life = 0.1f;
-    auto putBody = [&](const float* who) { // 8
+    auto putBody = [&](const float* who) { // 8 values
         put(who[Health] * Life), put(who[Armor] * Life);
         putVector(who[ForwardX], who[ForwardZ], Normalized), putVector(who[VelocityX], who[VelocityZ], Speed);
         put(who[Bullets] * Shots);
@@ -148,7 +151,7 @@ void Perspective::Tell(std::span<const float> seen, std::span<const uint8_t> mas
         const float* ray = &seen[m_rays.At + i * 2];
         put(ray[0]), put(ray[1] * 0.1f);
     }
-    for (size_t i = 0; i < m_props.Count; ++i) { // place, seconds until it is open, free part of the way
+    for (size_t i = 0; i < m_props.Count; ++i) { // position, seconds until it is open, unobstructed part of the way
         const float* prop = &seen[m_props.At + i * m_props.Size];
         const float there = IsThere(prop);
         putVector((prop[0] - self[X]) * there, (prop[1] - self[Z]) * there, Length);
@@ -165,25 +168,25 @@ void Perspective::Tell(std::span<const float> seen, std::span<const uint8_t> mas
         for (size_t i = 0; i < part.Size; ++i) put(seen[part.At + i]);
 
     if (allowed.empty()) return;
-    for (int i = 0; i < DeedCount; ++i) {
-        const Deed& deed = Deeds[i];
-        allowed[size_t(i)] = IsAllowed(mask, StateMask + size_t(deed.State)) &&
-                             (deed.Aim < 0 || IsAllowed(mask, AimMask + size_t(deed.Aim)));
+    for (int i = 0; i < ActionChoiceCount; ++i) {
+        const ActionChoice& choice = ActionChoices[i];
+        allowed[size_t(i)] = IsAllowed(mask, StateMask + size_t(choice.State)) &&
+                             (choice.Aim < 0 || IsAllowed(mask, AimMask + size_t(choice.Aim)));
     }
-    uint8_t* ways = &allowed[DeedCount];
+    uint8_t* ways = &allowed[ActionChoiceCount];
     ways[0] = IsAllowed(mask, MoveMask);
     for (int i = 0; i < SectorCount; ++i)
         ways[i + 1] = IsAllowed(mask, MoveMask + 1 + size_t(Split(view.Ahead + SectorDegrees * float(i)).Sector));
-    std::fill(allowed.begin() + DeedCount + kd_MoveState_Count, allowed.end(), uint8_t(1));
+    std::fill(allowed.begin() + ActionChoiceCount + kd_MoveState_Count, allowed.end(), uint8_t(1));
 }
 
 void Perspective::Answer(std::span<const float> seen, std::span<const uint8_t> mask, std::span<const int32_t> answer,
                          const Actions& actions) {
     const View view = Of(seen, mask);
-    const Deed& deed = Deeds[answer[DeedBranch]];
-    int aim = std::max(deed.Aim, 0);
-    while (deed.Aim < 0 && aim + 1 < kd_AimState_Count && !IsAllowed(mask, AimMask + size_t(aim))) ++aim;
-    actions.Discrete[kd_FsmState_Index] = deed.State;
+    const ActionChoice& choice = ActionChoices[answer[ActionBranch]];
+    int aim = std::max(choice.Aim, 0);
+    while (choice.Aim < 0 && aim + 1 < kd_AimState_Count && !IsAllowed(mask, AimMask + size_t(aim))) ++aim;
+    actions.Discrete[kd_FsmState_Index] = choice.State;
     actions.Discrete[kd_AimState_Index] = aim;
 
     const int way = answer[MoveBranch];
@@ -191,7 +194,7 @@ void Perspective::Answer(std::span<const float> seen, std::span<const uint8_t> m
     actions.Discrete[kd_MoveState_Index] = way ? move.Sector + 1 : kd_MoveState_Idle;
     actions.Continuous[kc_Move] = move.Within;
 
-    // Beyond the enemy's sector its edge must do.
+    // If the mask doesn't allow the sector, aim at the nearest edge of the enemy's sector.
     const float angle = view.Aim + Offsets[answer[AimBranch]];
     InSector shot = Split(angle);
     if (!IsAllowed(mask, AttackMask + size_t(shot.Sector)))
@@ -204,9 +207,10 @@ void Perspective::Answer(std::span<const float> seen, std::span<const uint8_t> m
 void Perspective::Recognise(std::span<const float> seen, const Actions& actions, std::span<int32_t> answer) {
     const View view = Of(seen, {});
     const int state = actions.Discrete[kd_FsmState_Index], aim = actions.Discrete[kd_AimState_Index];
-    answer[DeedBranch] = 0;
-    for (int i = 0; i < DeedCount; ++i)
-        if (Deeds[i].State == state && (Deeds[i].Aim < 0 || Deeds[i].Aim == aim)) answer[DeedBranch] = i;
+    answer[ActionBranch] = 0;
+    for (int i = 0; i < ActionChoiceCount; ++i)
+        if (ActionChoices[i].State == state && (ActionChoices[i].Aim < 0 || ActionChoices[i].Aim == aim))
+            answer[ActionBranch] = i;
     auto polar = [](float value, int sector) { return (value * 0.5f + 0.5f + float(sector)) * SectorDegrees - 90; };
     const int sector = actions.Discrete[kd_MoveState_Index];
     const float beside = Apart(polar(actions.Continuous[kc_Move], sector - 1), view.Ahead);

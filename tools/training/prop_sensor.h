@@ -12,16 +12,17 @@ struct PropSensorComponent {
     RECORD(PropSensorComponent, 0, m_Count, m_Range)
 };
 
-// The nearest piles of props, boxes too: x, z, the seconds until it is open, and how much of the way to it is free.
+// Observes the nearest places with props, including boxes: x, z, seconds until the box is open, and the unobstructed
+// part of the way there (0 to 1).
 class PropSensor : public BattleSensor {
   public:
     static constexpr int MaxCapacity = 4, MaxCount = 8, MaxRange = 255;
     struct PropData {
         int32_t NodeId = 0;      // 0: none
-        int32_t Observation = 0; // the prop that stands for it: its best weapon, else its first one
+        int32_t Observation = 0; // id of the best weapon there, else of the first prop
         float Distance = std::numeric_limits<float>::max();
         float OpenTime = 0;                   // seconds
-        std::vector<sim::PropInst> PropInsts; // the chosen weapon first, and no other weapon
+        std::vector<sim::PropInst> PropInsts; // the best weapon, then all props but weapons
     };
 
     PropSensor(DUVAgent& agent, const PropSensorComponent& settings);
@@ -29,10 +30,10 @@ class PropSensor : public BattleSensor {
     void Reset() override { Clear(); }
     void Forget() override { std::fill(m_props.begin(), m_props.end(), PropData()), m_pickIndex = -1; }
 
-    bool CanPickNearestProp(); // and chooses it
+    bool CanPickNearestProp(); // also selects it for GetPickPropData
     const PropData* GetPickPropData() const { return m_pickIndex >= 0 ? &m_props[size_t(m_pickIndex)] : nullptr; }
     std::span<const PropData> Props() const { return m_props; }
-    void DumpPickPropData() const; // into the log
+    void DumpPickPropData() const; // logs the selected prop
 
   private:
     void Fill(sim::Frame& frame, int nodeId, sim::FixedNum ray, sim::FixedVector2 own, size_t index);

@@ -7,7 +7,7 @@
 #include "tools/training/duv_agent.h"
 #include "tools/training/training_utils.h"
 
-// The map of the GetProp mode is never empty.
+// Replenishes the props on the map in the GetProp mode.
 namespace training {
 
 using namespace sim;
@@ -60,7 +60,7 @@ void DUVAgent::GenerateProp(sim::Frame& frame) {
     PropInst prop;
     prop.PropId = pick(m_settings.PropId);
     const PropData* data = PropConfig::TryGet(prop.PropId);
-    if (!data) return; // another game's
+    if (!data) return; // not defined in this content
     prop.Value = data->PropType == PropType::BloodBottleVolume ? (m_body.Random() < 0.5f ? 100 : 200) : 1;
     PropNodeUtils::CreateProp(frame, prop, point.XZ());
 }

@@ -17,7 +17,7 @@ RaycastSensor::RaycastSensor(DUVAgent& agent, const RaycastSensorComponent& sett
     Set(settings);
 }
 
-// 90 degrees is straight ahead.
+// The simulation's ray angles are polar: 90 degrees is ahead.
 void RaycastSensor::Set(const RaycastSensorComponent& settings) {
     m_hitType = settings.m_RayHitType;
     m_input.RayForward = FromFloat(settings.m_RayForward);

@@ -10,8 +10,8 @@ namespace training {
 
 struct RaycastSensorComponent {
     std::string m_SensorName = "RaycastSensor";
-    int32_t m_RaysPerDirection = 2; // on each side of the one ahead
-    float m_MaxRayDegrees = 30;     // of the outermost ones
+    int32_t m_RaysPerDirection = 2; // on each side of the middle ray
+    float m_MaxRayDegrees = 30;     // angle between the middle ray and the outermost ones
     float m_RayLength = 10;
     float m_RayHeight = 0.1f;
     float m_RayForward = 0;
@@ -22,24 +22,24 @@ struct RaycastSensorComponent {
 
 struct RaycastOutput {
     bool HasHit = false;
-    float Distance = 0; // a miss: the whole ray
+    float Distance = 0; // without a hit: the ray's length
     Vec3 Start, End;
 };
 
-// A fan of rays ahead, which goes with the character's way, or its facing while it stands. The simulation casts it in
-// every tick once it was asked to; for each ray the sensor writes whether it hit, and how far away.
+// Observes obstacles by a fan of rays in the direction of movement, or of view while the character stands. The
+// simulation casts them in every tick after one request. Two observations per ray: whether it hit, and the distance.
 class RaycastSensor : public BattleSensor {
   public:
     RaycastSensor(DUVAgent& agent, const RaycastSensorComponent& settings);
     void Set(const RaycastSensorComponent& settings);
-    std::span<const RaycastOutput> RayOutputs() const { return m_outputs; } // none before the first answer
+    std::span<const RaycastOutput> RayOutputs() const { return m_outputs; } // empty before the first result
     const sim::RaycastInput& RayInput() const { return m_input; }
-    void Receive(int index, const sim::EventRaycastResult& result); // index: the sensor's place in the question
+    void Receive(int index, const sim::EventRaycastResult& result); // index: the sensor's position in the request
 
     void Update() override;
     void Forget() override { m_outputs.clear(); }
     int Write(learning::ObservationWriter& writer) override;
-    void DumpRaycastOutputs() const; // into the log
+    void DumpRaycastOutputs() const; // logs the results
 
   private:
     RayHitType m_hitType{};

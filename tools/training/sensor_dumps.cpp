@@ -1,7 +1,7 @@
 #include "common/log.h"
 #include "tools/training/duv_agent.h"
 
-// What the sensors hold, a line each.
+// Log output of the sensors, one line each.
 namespace training {
 
 using common::Format;
@@ -23,7 +23,7 @@ void EntitySensor::DumpSensorObservations() const {
     common::SimLog::Info(line);
 }
 
-// Where it is, what it bears, where it looks and goes.
+// Position, health and armour, direction of view, velocity.
 static std::string BodyOf(const SensorEntity& e) {
     return Format("({0})({1}, {2})({3})({4})", ToText(e.Position), e.Health, e.Armor, ToText(e.Forward),
                   ToText(e.Velocity));
@@ -39,7 +39,7 @@ void SelfSensor::DumpSensorSelf() const {
     common::SimLog::Info(LogMark(m_name) + BodyOf(e) +
                          Format("({0})({1})({2})({3})(0)({4})", int(e.PrimaryWeapon.AttackRange),
                                 int(e.PrimaryWeapon.BulletCount), e.PrimaryWeapon.WeaponId, e.SecondaryWeapon.WeaponId,
-                                e.TacProp)); // 0: armour carried, which nobody fills
+                                e.TacProp)); // the constant 0 is unused
 }
 
 void WidgetSensor::DumpSensorWidgets() const {

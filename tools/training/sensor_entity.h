@@ -10,28 +10,28 @@ namespace training {
 struct SensorWeapon {
     int32_t WeaponId = 0; // 0: none
     uint8_t BulletCount = 0;
-    uint8_t BulletMax = 0;   // nobody fills it, so that a policy never reloads by hand
+    uint8_t BulletMax = 0;   // never set, so policies can't reload by command
     uint8_t AttackRange = 0; // whole units
     sim::WeaponType Type{};
     sim::WeaponOptType OptType{};
 };
 
-// A character, monster or thing that can be harmed, as an agent sees it. Entity none: nobody.
+// A character, NPC or destructible object as observed by an agent. Without an Entity: empty.
 struct SensorEntity {
     EntityHandle Entity;
     sim::CombatState CurState{}, PreState{};
     sim::InputType InputType{};
-    bool HasObstacle = false; // something is in the way
-    float Ray = 0;            // part of the way to it that the agent's weapon reaches
+    bool HasObstacle = false; // an obstacle is between it and the agent
+    float Ray = 0;            // part of the distance that the agent's weapon reaches (1: in range)
     float Health = 0, Armor = 0;
     Vec3 Position, Forward, Velocity;
-    float AttackRange = 0; // of itself in units; of others the part of the way back that they reach
+    float AttackRange = 0; // the agent's own: in units; others': part of the distance that they reach
     float BulletCount = 0;
-    SensorWeapon PrimaryWeapon, SecondaryWeapon; // in hand, and the other one
-    int32_t TacProp = 0, TacValue = 0;           // nobody fills them, as BulletMax
+    SensorWeapon PrimaryWeapon, SecondaryWeapon; // the one in hand, and the other one
+    int32_t TacProp = 0, TacValue = 0;           // never set, so policies can't throw
 
-    // The first `size` of: ray, health, armour, x, z, forward x and z, velocity x and z, range, bullets, two weapons,
-    // and three that stay 0.
+    // Writes the first `size` of: ray, health, armour, x, z, forward x and z, velocity x and z, range, bullets, ids of
+    // both weapons, 0, TacProp.
     void Serialize(int index, int size, std::span<float> buffer) const;
 };
 

@@ -1,4 +1,4 @@
-"""./play train: learns to win duels, and stores the policy."""
+"""./play train: trains a policy that wins battles, and stores it."""
 import argparse
 import csv
 import pathlib
@@ -15,7 +15,7 @@ ROOT = ARENA.parents[1]
 
 
 def draw(path, rows, title):
-    """The share of fights won, over the decisions taken: a curve without a library."""
+    """Writes the learning curve as SVG: share of episodes won over the number of decisions."""
     width, height, left, bottom = 800, 420, 60, 50
     most = max(rows[-1][0], 1)
 
@@ -42,7 +42,7 @@ def draw(path, rows, title):
 
 
 def read_demonstration(path):
-    """What somebody saw and did; learning/demonstration.h tells the file."""
+    """Observations, discrete and continuous actions of a recording; see learning/demonstration.h for the format."""
     data = path.read_bytes()
     name = int(np.frombuffer(data, "<i4", 1, 8)[0])
     seen, continuous, count = np.frombuffer(data, "<i4", 3, 12 + name)
@@ -54,21 +54,21 @@ def read_demonstration(path):
 
 def main():
     p = argparse.ArgumentParser(prog="./play train", formatter_class=argparse.ArgumentDefaultsHelpFormatter)
-    p.add_argument("--minutes", type=float, default=3, help="of training")
-    p.add_argument("--decisions", type=float, default=0, help="millions of them instead of the minutes")
-    p.add_argument("--out", default=str(ROOT / "build" / "training" / "fighter"), help="policy, log and curve, without their endings")
-    p.add_argument("--workers", type=int, default=2, help="programs that play; learning takes a core of its own")
-    p.add_argument("--battles", type=int, default=32, help="in each of them")
+    p.add_argument("--minutes", type=float, default=3, help="duration of the training")
+    p.add_argument("--decisions", type=float, default=0, help="stop after so many million decisions instead")
+    p.add_argument("--out", default=str(ROOT / "build" / "training" / "fighter"), help="path of policy, log and curve, without extension")
+    p.add_argument("--workers", type=int, default=2, help="processes that run battles; learning takes another core")
+    p.add_argument("--battles", type=int, default=32, help="battles per worker")
     p.add_argument("--level", type=int, default=9, help="the bots' strength")
-    p.add_argument("--players", type=int, default=2, help="in a battle")
+    p.add_argument("--players", type=int, default=2, help="players in a battle")
     p.add_argument("--agents", type=int, default=1, help="how many of the players learn")
     p.add_argument("--team", type=int, default=1, help="players in a team")
-    p.add_argument("--map", default="Drill", help="Orchard: they gather fruit, two teams against each other")
-    p.add_argument("--seconds", type=int, default=30, help="of a battle, which is cut off then")
-    p.add_argument("--agent", default="Training/Fighter", help="what it sees and does, a file of the content")
-    p.add_argument("--plain", type=int, default=0, help="1: learn from what the sensors write, with the map's directions")
-    p.add_argument("--demonstration", help="a recording to copy first")
-    p.add_argument("--seed", type=int, default=1, help="another one: another course of the training")
+    p.add_argument("--map", default="Drill", help="Orchard: the versus mode, two teams that gather fruit")
+    p.add_argument("--seconds", type=int, default=30, help="time limit of an episode")
+    p.add_argument("--agent", default="Training/Fighter", help="the agent's sensors, actuator and rewards, a file of the content")
+    p.add_argument("--plain", type=int, default=0, help="1: directions on the map; 0: relative to the nearest enemy")
+    p.add_argument("--demonstration", help="a recording for imitation learning before the training")
+    p.add_argument("--seed", type=int, default=1, help="random seed")
     a = p.parse_args()
 
     options = {name: getattr(a, name) for name in ("level", "players", "agents", "team", "map", "seconds", "agent", "plain")}
@@ -82,7 +82,7 @@ def main():
             file = out.with_suffix(".told")
             subprocess.run([ARENA, "tell", a.demonstration, file, "--agent", a.agent], check=True)
         ppo.copy(*read_demonstration(file))
-        print("It has learned to do the same.", flush=True)
+        print("Imitation learning has finished.", flush=True)
     begin, rows, shown = time.time(), [], 0
     with open(out.with_suffix(".csv"), "w", buffering=1) as file:
         log = None
@@ -109,4 +109,4 @@ if __name__ == "__main__":
     try:
         main()
     except (ConnectionError, subprocess.CalledProcessError):
-        sys.exit("The training has ended: a battle program has stopped. It says why.")
+        sys.exit("Training stopped: a worker process has ended, see its error above.")

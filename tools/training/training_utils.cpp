@@ -65,7 +65,7 @@ Vec2 BuildAxisByAngle(float value, int index) {
 }
 Vec2 BuildAxisByAngle(float value) { return PolarToCartesian2D(1, value * 180 + 90); }
 
-// What aiming adds to the reach counts.
+// The range includes what aiming has added to it.
 static SensorWeapon WeaponOf(const WeaponContainer& hands, const WeaponInst& weapon, float* range = nullptr) {
     if (weapon.WeaponId < 1) return {};
     const WeaponData& data = WeaponConfig::GetData(weapon.WeaponId);
@@ -105,7 +105,7 @@ void UpdateSensorEntity(sim::Frame& frame, const Body& body, const EnvEntity& se
     }
 }
 
-// The kind's number itself is tested against the mask, as the scenes' masks expect.
+// obstacle->type is used as a bit mask itself, not as a bit index, as the masks in the scenes expect.
 static bool Accepts(sim::Frame& frame, EntityHandle entity, RayHitType hitType) {
     const Obstacle* obstacle = frame.TryGet<Obstacle>(entity);
     return !obstacle || (int(hitType) & int(obstacle->type)) != 0;

@@ -3,11 +3,11 @@
 #include "sim/model/env_info.h"
 #include "tools/training/sensor_entity.h"
 
-// Angles in degrees, seen from above with X to the right and Z up: the polar angle counts from X towards Z. Sectors are
-// 30 degrees wide and count the normalised angle, which begins at -Z.
+// Angles are in degrees on the ground plane. Polar angles go from +X towards +Z. Normalized angles start at -Z and
+// divide into sectors of 30 degrees.
 namespace training {
 
-// The kinds of obstacles that a ray stops at.
+// Kinds of obstacles that stop a ray.
 enum class RayHitType : uint8_t { Default = 0, Damageable = 1, Role = 2, Wall = 4, Npc = 8, All = 255 };
 ENUM_NAMES(RayHitType, Default, Damageable, Role, Wall, Npc, All)
 
@@ -20,15 +20,15 @@ constexpr int SectorCount = 12;
 
 Vec2 PolarToCartesian2D(float radius, float angle);
 Vec2 Cartesian2DToPolar(Vec2 pos);      // length, angle
-float NormalizeAngle(float angle);      // in 0 to 360, of at most one turn more or less
-float NormalizePolarAngle(float polar); // polar + 90, the same way
+float NormalizeAngle(float angle);      // to [0, 360), from at most one turn outside
+float NormalizePolarAngle(float polar); // polar + 90, normalized
 int SectorOf(Vec2 direction);
 Vec2 BuildAxisByAngle(float value, int index); // value: -1 to 1 within the sector
-Vec2 BuildAxisByAngle(float value);            // -1 to 1 all around
+Vec2 BuildAxisByAngle(float value);            // value: -1 to 1 for the full circle
 
 void UpdateSensorEntity(sim::Frame& frame, const Body& body, const sim::EnvEntity& seen, bool isSelf,
                         SensorEntity& record);
-// The first hit that counts, of hits in order; -1: none. Static colliders always count.
+// Index of the first hit on a static collider or an obstacle that hitType includes; -1: none.
 int GetHitObstacleIndex(sim::Frame& frame, const sim::HitList3D& hits, RayHitType hitType);
 
 } // namespace TrainingUtils

@@ -28,7 +28,7 @@ void WidgetSensor::Set(const WidgetSensorComponent& settings) {
 static SensorWidget WidgetOf(sim::Frame& frame, const Body& body, EnvWidgetType type, const EnvEntity& seen) {
     SensorWidget widget;
     widget.Entity = seen.Entity;
-    widget.Identifier = int32_t(seen.Extra.Raw); // the answer carries the id as it is
+    widget.Identifier = int32_t(seen.Extra.Raw); // the id is stored as the raw value
     widget.HasObstacle = seen.HasHit;
     widget.Ray = lockstep::ToFloat(seen.Ray);
     if (const Pose3D* pose = frame.TryGet<Pose3D>(seen.Entity))

@@ -14,16 +14,16 @@ struct WidgetSensorComponent {
 };
 
 struct SensorWidget {
-    EntityHandle Entity;    // none for a teleporter
-    int32_t Identifier = 0; // of the fruit or teleporter
+    EntityHandle Entity;    // empty for a teleporter
+    int32_t Identifier = 0; // id of the fruit or teleporter
     bool HasObstacle = false;
-    float Value = 0; // a fruit's price now
+    float Value = 0; // current price of a fruit
     float Ray = 0;
     Vec3 Position;
     bool Valid() const { return Entity || Identifier != 0; }
 };
 
-// The nearest teleporters (x and z) or fruit (and its price).
+// Observes the nearest teleporters (x, z) or fruit (x, z, price).
 class WidgetSensor : public BattleSensor {
   public:
     WidgetSensor(DUVAgent& agent, const WidgetSensorComponent& settings) : BattleSensor(agent, settings.m_SensorName) {
@@ -35,7 +35,7 @@ class WidgetSensor : public BattleSensor {
     void Update() override { m_count = Fill(); }
     void Forget() override { std::fill(m_widgets.begin(), m_widgets.end(), SensorWidget()), m_count = 0; }
     int Write(learning::ObservationWriter& writer) override;
-    void DumpSensorWidgets() const; // into the log
+    void DumpSensorWidgets() const; // logs the observed widgets
 
   private:
     int Fill();

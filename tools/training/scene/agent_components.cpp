@@ -53,7 +53,7 @@ void DUVAgentComponent::End() {
     if (m_agent) Hold({});
     m_agent.reset();
 }
-// Views are made ahead of use, and are given their characters later.
+// Views are pooled: their character is assigned later and may change.
 void DUVAgentComponent::OnFixedStep() {
     if (m_agent && (!IsThere() || Entity() != m_player)) End();
     if (!m_agent && IsThere()) Begin();
@@ -114,7 +114,7 @@ double DUVAgentComponent::Now() const { return engine::Time::Now(); }
 float DUVAgentComponent::StepSeconds() const { return engine::Time::FixedDelta(); }
 float DUVAgentComponent::Random() { return engine::Random::Value(); }
 
-// --- The test of the way to a trainer
+// --- TestAgent
 
 struct TestAgent::Asker : learning::Agent {
     using Agent::Agent;
@@ -145,7 +145,7 @@ void TestAgent::OnFixedStep() {
     m_behaviour.Step();
 }
 
-// --- The recorder
+// --- BattleDemoRecorder
 
 std::string BattleDemoRecorder::SanitizeName(std::string_view demoName, size_t maxNameLength) {
     std::string name;
@@ -180,7 +180,7 @@ void BattleDemoRecorder::OnFrame() {
         m_writer = std::make_unique<learning::DemonstrationWriter>(std::move(file), agent->OwnBehaviour().Name());
         m_writer->Initialize(agent->ObservationCount(), agent->Spec());
     }
-    if (agent) agent->DemonstrationWriters.insert(m_writer.get()); // a new character goes on in the same file
+    if (agent) agent->DemonstrationWriters.insert(m_writer.get()); // also a new agent, after its character changed
     if (Record && NumStepsToRecord >= 1 && Steps() >= NumStepsToRecord)
         if (engine::Application* app = engine::Application::Current()) app->Quit();
 }
@@ -188,7 +188,8 @@ void BattleDemoRecorder::OnFrame() {
 void BattleDemoRecorder::Close() {
     const auto* component = Owner().Get<DUVAgentComponent>();
     if (DUVAgent* agent = component ? component->Agent() : nullptr) agent->DemonstrationWriters.erase(m_writer.get());
-    if (m_writer && !m_writer->Close()) common::SimLog::Error("Not all of {0} could be recorded", DemonstrationName);
+    if (m_writer && !m_writer->Close())
+        common::SimLog::Error("writing the demonstration {0} failed", DemonstrationName);
     m_writer.reset();
 }
 

@@ -10,17 +10,17 @@ class EntityViewBase;
 }
 namespace training {
 
-// Beside the entity view of a character that an agent plays: lets it act through the same inputs and commands as a
-// person. It goes with the view: the next character has an agent of its own.
+// Lets an agent play the character of the entity view on the same object, through the same inputs and commands as a
+// player. When the view gets another character, a new agent is created.
 class DUVAgentComponent : public engine::Component, public Body {
   public:
-    std::string settings = "Training/Fighter";        // stored
-    DUVAgent* Agent() const { return m_agent.get(); } // null: the character isn't there
+    std::string settings = "Training/Fighter";        // content file, serialized
+    DUVAgent* Agent() const { return m_agent.get(); } // null: the character doesn't exist
 
     void OnDisable() override { End(); }
     void OnFixedStep() override;
 
-    // The body.
+    // Body interface.
     sim::Frame* Frame() const override;
     EntityHandle Entity() const override;
     void Hold(const Sticks& sticks) override;
@@ -36,12 +36,12 @@ class DUVAgentComponent : public engine::Component, public Body {
   private:
     void Begin();
     void End();
-    EntityHandle m_player; // whom the agent plays
+    EntityHandle m_player; // the agent's character
     std::unique_ptr<DUVAgent> m_agent;
     common::Connection m_restart;
 };
 
-// Asks at every step and logs the answer: whether game and trainer hear each other. It plays nobody.
+// Tests the connection to a trainer: requests a decision at every step and logs it. It controls no character.
 class TestAgent : public engine::Component {
   public:
     TestAgent();
@@ -56,19 +56,19 @@ class TestAgent : public engine::Component {
     std::unique_ptr<Asker> m_agent;
 };
 
-// Beside an agent: writes what the character's player sees and does into a file, from which a trainer learns.
+// Records the observations and actions of the agent on the same object to a file, for imitation learning.
 class BattleDemoRecorder : public engine::Component {
   public:
     static constexpr size_t MaxNameLength = 16;
-    static inline std::string Folder; // for whoever starts the game to record: every recorder writes there
-    // Stored.
+    static inline std::string Folder; // set by the program: every recorder records into this folder
+    // Serialized.
     bool Record = false;
-    int32_t NumStepsToRecord = 0;       // then the program ends; 0: it never does
-    std::string DemonstrationName;      // none: the behaviour's
-    std::string DemonstrationDirectory; // none: "Demonstrations" among what the program writes
+    int32_t NumStepsToRecord = 0;       // quits the program after so many decisions; 0: never
+    std::string DemonstrationName;      // empty: the behaviour's name
+    std::string DemonstrationDirectory; // empty: "Demonstrations" in the data folder
 
     static std::string SanitizeName(std::string_view demoName, size_t maxNameLength);
-    // Makes the folder when it is missing. Never the path of a file that exists.
+    // A path that doesn't exist yet. Creates the folder if needed.
     static std::string MakeDemonstrationFilePath(const std::string& demonstrationDirectory,
                                                  const std::string& demonstrationName);
     int Steps() const { return m_writer ? m_writer->Steps() : 0; }

@@ -30,7 +30,7 @@ void TrainingScene::OnEnable() {
 }
 void TrainingScene::OnDisable() { lockstep::SimEventDispatcher::UnsubscribeAll(this); }
 
-// Those who asked in the last step are decided in one go.
+// Decides in one batch for all agents that requested it in the last step.
 void TrainingScene::OnFixedStep() {
     Step();
     m_behaviour.Step();
@@ -54,7 +54,7 @@ void TrainingScene::ChooseDecider(const DUVAgent& first) {
 
 void OpenTrainingScene(const std::string& scene, const std::string& policy) {
     if (!engine::Scene::IsKnown(scene)) throw common::DataError("there is no scene " + scene);
-    if (!policy.empty()) learning::StoredPolicy{policy}; // a wrong one is told here
+    if (!policy.empty()) learning::StoredPolicy{policy}; // throws if it is invalid
     TrainingScene::Policy = policy;
     using namespace client;
     StartUp::ConnectNetHost();

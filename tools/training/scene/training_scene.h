@@ -5,25 +5,25 @@
 #include "learning/trainer_link.h"
 #include "tools/training/env_scene_controller.h"
 
-// Stands in a scene in which agents play. It looks after their teams and says who thinks for them: a trainer, when one
-// listens on the port; else the stored policy; else the person at the controls.
+// The component of a scene in which agents play. Manages their teams and chooses the decider: a trainer that listens on
+// the port, else the stored policy, else the player's inputs.
 namespace training {
 
 class DUVAgent;
 
 class TrainingScene : public engine::Component, public EnvSceneController {
   public:
-    static inline engine::Ref<TrainingScene> Instance; // of the current scene; null: none
-    static inline std::string Policy;                  // a file; for whoever starts the game with one
+    static inline engine::Ref<TrainingScene> Instance; // in the current scene; null: none
+    static inline std::string Policy;                  // path of a policy file; overrides `policy`
 
-    // Stored.
+    // Serialized.
     int32_t m_TrainPort = 5004;
-    std::string policy;     // of the content, when nobody names another one
-    std::string settings;   // of its agents, in place of their own
-    bool m_IsPlain = false; // the trainer gets what the sensors write; else all is told from the agent's side
+    std::string policy;     // content file of the default policy
+    std::string settings;   // content file of the agents' settings; empty: each agent's own
+    bool m_IsPlain = false; // the trainer gets the sensors' observations unconverted, without a Perspective
 
     learning::Behaviour& Behaviour() { return m_behaviour; }
-    void ChooseDecider(const DUVAgent& first); // once there is an agent
+    void ChooseDecider(const DUVAgent& first); // called when the first agent is created
     void SetTrainSettings() const { learning::TrainerLink::Port = m_TrainPort; }
 
     void OnAwake() override { Instance = this; }
@@ -37,7 +37,8 @@ class TrainingScene : public engine::Component, public EnvSceneController {
     bool m_isChosen = false;
 };
 
-// Opens the scene as the program's only one, with the stored policy to play in it. DataError: it isn't there, or none.
+// Opens the scene as the program's start scene. policy: file of a stored policy, or empty. Throws DataError if the
+// scene is unknown or the policy invalid.
 void OpenTrainingScene(const std::string& scene, const std::string& policy);
 
 } // namespace training
