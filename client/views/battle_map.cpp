@@ -30,7 +30,7 @@ BattleMap::~BattleMap() = default;
 
 void BattleMap::OnAwake() {
     constexpr int PictureSide = 512;
-    lockstep::ComponentRegistry::Initialize(&sim::RegisterComponents); // assets name them
+    lockstep::ComponentRegistry::Initialize(&sim::RegisterComponents); // assets refer to components
     m_data = dynamic_cast<const lockstep::SimMap*>(sim::SharedAssets()->Find("Maps/" + map));
     if (!m_data) throw common::DataError("there is no map " + map);
     const auto looks = common::JsonDocument::Load(common::ContentFile("Maps/Looks"));
@@ -54,7 +54,7 @@ void BattleMap::OnGameStart(SimGame&) {
     PlaceStands();
 }
 
-// What leaves something behind when it breaks is part of the scene.
+// Creates the views of entities that leave a wreck behind. They belong to the scene, as the wreck outlives its entity.
 void BattleMap::PlaceStands() {
     EntityViewUpdaterPool* views = EntityViewUpdaterPool::Instance();
     for (size_t i = 0; views && m_data && i < m_data->Entities.size(); ++i) {
@@ -69,9 +69,9 @@ void BattleMap::PlaceStands() {
     }
 }
 
-void BattleMap::OnLateFrame() { // what stands before the player is cut open
+void BattleMap::OnLateFrame() { // cuts out static objects that hide the followed character
     constexpr glm::vec3 Chest{0, 0.8f, 0};
-    constexpr float Near = 1.6f, Crown = 3.4f; // who has won may be glad below a tree
+    constexpr float Near = 1.6f, Crown = 3.4f; // cut-out radius; larger at the end, for winners who stand below a tree
     const sim::Frame* frame = VorlanTools::GetFrameVerified();
     const bool isOver = frame && frame->GameStatus() == sim::GameStatus::End;
     if (CameraFollow::Instance && engine::Pipeline::Main)

@@ -29,9 +29,9 @@ COMPONENT(BuildingView, FadingBuilding, id, inData, outData, inPoints, outPoints
 COMPONENT(RoundBuildingView, FadingBuilding, inRadius, outRadius)
 COMPONENT(ConstraintView, Component, id, points)
 
-static constexpr int Turns = 10; // ticks until a building's turn comes again
+static constexpr int Turns = 10; // ticks between two checks of the same building
 
-// Also when several ticks pass between two pictures.
+// Whether a building is due for its check. On slow devices, several ticks pass between two view updates.
 static bool HasTurn(size_t building, int tick) {
     static auto& before = common::PerBattle<int>();
     static auto& now = common::PerBattle<int>();
@@ -71,7 +71,7 @@ void FadingBuilding::SetAlpha(std::vector<Material*>& materials, float alpha, in
 
 void FadingBuilding::OnFrame() { Fade(Time::Delta()); }
 void FadingBuilding::Fade(float seconds) {
-    if (!useGradual || m_curTime >= animationTime) return; // it has settled
+    if (!useGradual || m_curTime >= animationTime) return; // the fade has ended
     m_curTime = std::min(m_curTime + seconds, animationTime);
     const float t = m_curTime / animationTime;
     const float alpha = m_hide ? std::max(targetAlpha, (1 - t) * (1 - targetAlpha)) : t;
@@ -182,7 +182,7 @@ void RoundBuildingView::UpdateBuildings(sim::Frame& frame, FixedVector3 target,
     }
 }
 
-// The dead see no rooms, but for the followed one.
+// Dead team-mates open no buildings, except for the followed one.
 template <class View>
 static void UpdateAll(const std::vector<EntityHandle>& teamList, std::vector<Ref<View>> RoomData::*list) {
     for (View* view : View::BuildingViews) {
@@ -220,7 +220,7 @@ static void FindRooms(sim::Frame& frame, const std::vector<EntityHandle>& teams,
         BuildingView::UpdateState(teams);
         RoundBuildingView::UpdateState(teams);
         if (!isAnother) return;
-        // The camera jumps to whoever is watched next: no roof may still close over him.
+        // The camera jumps to the newly followed player: a roof that is still fading would hide them.
         for (BuildingView* view : BuildingView::BuildingViews) view->Fade(view->animationTime);
         for (RoundBuildingView* view : RoundBuildingView::BuildingViews) view->Fade(view->animationTime);
     });

@@ -8,8 +8,8 @@
 #include "engine/scene/object.h"
 #include "sim/tables/interaction_config.h"
 
-// Roofs and upper floors that hide nobody of the followed player's team: while one of them is inside, or the camera
-// looks in, they fade and the rooms show.
+// Buildings whose roofs and upper floors fade, so that the rooms are visible, while a member of the followed player's
+// team or the point that the camera looks at is inside.
 namespace sim {
 class Frame;
 }
@@ -19,22 +19,22 @@ using namespace engine;
 
 enum class ColliderType : uint8_t { Rect, Circular };
 ENUM_NAMES(ColliderType, Rect, Circular)
-struct BuildingColliderData { // within the building's own space
+struct BuildingColliderData { // in the building's local space
     ColliderType Type = ColliderType::Rect;
-    glm::vec3 Center{0}, Extents{0}; // full width and depth; of a circle, the radius is X
+    glm::vec3 Center{0}, Extents{0}; // Extents: full width and depth; for a circle, X is the radius
     RECORD(BuildingColliderData, 0, Type, Center, Extents)
 };
 
-// What both kinds of buildings do with their parts.
+// Base of both kinds of buildings: shows and hides their parts.
 class FadingBuilding : public Component {
   public:
-    std::vector<Ref<Object>> buildingTops, buildingBottoms; // hiding, and shown instead
+    std::vector<Ref<Object>> buildingTops, buildingBottoms; // roofs; parts that are visible while the roofs are hidden
     float animationTime = 1, targetAlpha = 0;
-    bool useGradual = false; // fades; else its parts are switched
+    bool useGradual = false; // the roofs fade; else they disappear at once
 
     bool IsHidden() const { return m_hide; }
     void UpdateDing(bool hide);
-    void Fade(float seconds); // by so much further
+    void Fade(float seconds); // advances the fade
     void OnAwake() override;
     void OnFrame() override;
 
@@ -47,18 +47,18 @@ class FadingBuilding : public Component {
 
 class BuildingView : public FadingBuilding {
   public:
-    static constexpr const char* DoorTag = "Door"; // half as visible as the rest
+    static constexpr const char* DoorTag = "Door"; // tag of roof parts with half the opacity
     static inline std::vector<BuildingView*> BuildingViews;
 
     int id = 0;
-    BuildingColliderData inData, outData;       // to enter and, a little larger, to leave
-    std::vector<glm::vec2> inPoints, outPoints; // or polygons, within the building's own space
+    BuildingColliderData inData, outData;       // area to enter; slightly larger area to leave
+    std::vector<glm::vec2> inPoints, outPoints; // the same as polygons, which are used if set; in local space
 
-    // Which buildings a player is in. One in ten is looked at each tick, or all.
+    // Updates the list of buildings that a player is in. Checks a tenth of all buildings per tick, or all at once.
     static void UpdateBuildings(sim::Frame& frame, lockstep::FixedVector3 target, std::vector<Ref<BuildingView>>& list,
                                 lockstep::FixedNum extra, bool isAll);
     static void UpdateState(const std::vector<lockstep::EntityHandle>& teamList);
-    static bool IsCovered(glm::vec3 point); // a closed roof hides what is there
+    static bool IsCovered(glm::vec3 point); // whether a closed roof hides this point
     static lockstep::FixedVector3 March(lockstep::FixedVector3 from, lockstep::FixedVector3 to,
                                         lockstep::FixedNum distance);
     static bool CheckBuilding(lockstep::FixedVector3 target, lockstep::FixedVector3 point,
@@ -70,7 +70,7 @@ class BuildingView : public FadingBuilding {
 
   private:
     struct Footprint {
-        std::vector<sim::LineData> Lines; // in the world
+        std::vector<sim::LineData> Lines; // in world space
         lockstep::FixedVector2 Center;
         lockstep::FixedNum Radius;
         bool Holds(lockstep::FixedVector2 point) const;
@@ -79,7 +79,7 @@ class BuildingView : public FadingBuilding {
     Footprint m_in, m_out;
 };
 
-// A round one.
+// A round building.
 class RoundBuildingView : public FadingBuilding {
   public:
     static inline std::vector<RoundBuildingView*> BuildingViews;
@@ -93,7 +93,7 @@ class RoundBuildingView : public FadingBuilding {
     void OnDisable() override { std::erase(BuildingViews, this); }
 };
 
-// An outline that maps are drawn up with; in a battle it does nothing.
+// An outline for editing maps. It has no effect in a battle.
 struct ConstraintView : Component {
     int id = 0;
     std::vector<glm::vec2> points;

@@ -27,7 +27,7 @@ COMPONENT(RemoveOnPlay, engine::Component)
 
 static Ref<CastingControl> s_castingControl;
 static auto& s_castingViews =
-    common::PerGame<std::map<int32_t, Ref<UICastingInfo>>>(); // by the casting's id, which never comes again
+    common::PerGame<std::map<int32_t, Ref<UICastingInfo>>>(); // by the casting's id, which is never reused
 
 void CastingControl::Show() {
     if (!s_castingControl) ObjectTools::AddGameObject(Path, nullptr, true);
@@ -53,14 +53,14 @@ void CastingControl::OnUpdateView(sim::Frame& frame) {
     }
 }
 
-// --- What goes
+// --- Removed map objects
 
 void UIEntityRemoveView::OnEnable() {
     GameEvent::RegEvent("DisableMapEntityInstance", this, [this](const auto& args) { OnDisableMapEntity(args); });
 }
 void UIEntityRemoveView::OnDisable() { GameEvent::UnRegAllEvent(this); }
 
-// Not while the map is being set up.
+// Whether a removal is shown: not while the map is being set up.
 bool UIEntityRemoveView::IsTime() const {
     const sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame || !BattleState::IsLoadEnd) return false;

@@ -9,7 +9,7 @@ namespace client {
 class AudioSourceInfo;
 class EffectController;
 
-// A sign over each place where something is being cast.
+// Shows a progress ring at each casting, a channelled area of the simulation.
 class CastingControl : public SimViewCallbacks {
   public:
     static constexpr const char* Path = "Assets/Packages/Prefabs/UI/Game/Info/CastingControl.prefab";
@@ -20,14 +20,14 @@ class CastingControl : public SimViewCallbacks {
     void OnUpdateView(sim::Frame& frame) override;
 };
 
-// Stands on a thing of the map that the simulation can take away: it goes with a bang.
+// Component of a map object that the simulation can remove: plays an explosion when it does.
 class UIEntityRemoveView : public engine::Component {
   public:
     engine::Ref<engine::Object> blastAn; // with an Animation
     engine::Ref<AudioSourceInfo> blastAudio;
     int32_t effectId = 0;
 
-    void OnDisableMapEntity(const GameEvent::Args& args); // [its handle]
+    void OnDisableMapEntity(const GameEvent::Args& args); // [the removed entity's handle]
     void OnEnable() override;
     void OnDisable() override;
 
@@ -37,7 +37,7 @@ class UIEntityRemoveView : public engine::Component {
     engine::Ref<EffectController> m_effectController;
 };
 
-struct RemoveOnPlay : engine::Component { // stands there only while the map is drawn up
+struct RemoveOnPlay : engine::Component { // for objects that are needed only for editing the map
     void OnAwake() override { Owner().Destroy(); }
 };
 

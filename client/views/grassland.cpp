@@ -85,7 +85,7 @@ void GrasslandArea::OnDisable() {
     std::erase_if(s_areas, [this](const auto& area) { return !area || area == this; });
 }
 
-// The dead don't look, but for the one who is followed.
+// Team members on the screen. Dead ones don't count, except for the followed one.
 static std::vector<Looker> LookersOf(const std::vector<lockstep::EntityHandle>& team) {
     std::vector<Looker> lookers;
     for (lockstep::EntityHandle entity : team) {
@@ -97,7 +97,7 @@ static std::vector<Looker> LookersOf(const std::vector<lockstep::EntityHandle>& 
     return lookers;
 }
 
-// Only areas that somebody of the team looks into, or that he has just left, are gone through tuft by tuft.
+// Updates single tufts only in areas that are close to a team member, or still transparent.
 void GrasslandArea::UpdateGrasslands(const std::vector<lockstep::EntityHandle>& team) {
     const std::vector<Looker> players = LookersOf(team);
     for (const Ref<GrasslandArea>& area : s_areas) {

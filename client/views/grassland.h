@@ -6,7 +6,7 @@
 #include "engine/scene/object.h"
 #include "lockstep/frame/handles.h"
 
-// Tall grass, which hides whoever stands in it from his enemies. Around the followed team it is seen through.
+// Tall grass, which hides characters from their enemies. It is transparent around the followed team.
 namespace engine {
 struct InstanceData;
 }
@@ -15,31 +15,31 @@ struct SmokeGrass;
 }
 namespace client {
 
-struct Looker { // somebody of the followed team
+struct Looker { // member of the followed team, around whom grass is transparent
     glm::vec3 Place{0};
     float ViewRadius = 0;
 };
 
 struct Grassland {               // one tuft
-    engine::InstanceData* Drawn; // the map's
+    engine::InstanceData* Drawn; // owned by the MapScene
     glm::vec3 Place{0};
-    bool IsShow = true; // whole, not seen through
+    bool IsShow = true; // opaque
     float CurrAlpha = 1, TargetAlpha = 1, StartAlpha = 1;
-    float TempTime = 1.1f, TotalTime = 1; // seconds into the fade, and its length
+    float TempTime = 1.1f, TotalTime = 1; // s since the fade began; its length in s
 
     static bool CheckShowState(glm::vec3 place, const std::vector<Looker>& list);
     void UpdateState(const std::vector<Looker>& list);
     void Fade(float seconds);
 };
 
-// One area of it. A temporary one shows while the simulation says so.
+// An area of tall grass. A temporary one is visible only while it exists in the simulation.
 class GrasslandArea : public engine::Component {
   public:
     int32_t id = 0;
     bool isTemp = false, needChangeAlpha = true;
     std::vector<Grassland> Grasslands;
 
-    static void UpdateGrasslands(const std::vector<lockstep::EntityHandle>& team); // once a view update
+    static void UpdateGrasslands(const std::vector<lockstep::EntityHandle>& team); // called in each view update
     void SetTufts(std::vector<engine::InstanceData*> tufts);
     void OnEnable() override;
     void OnDisable() override;
@@ -51,11 +51,11 @@ class GrasslandArea : public engine::Component {
     bool m_isShown = true, m_isFading = false;
 };
 
-// Looks into the grass for a while, wherever it was put.
+// Makes the grass around its object transparent for some time.
 class EyeView : public engine::Component {
   public:
     static std::vector<engine::Ref<EyeView>> Views;
-    float radius = 14, showTime = 10; // seconds
+    float radius = 14, showTime = 10; // showTime in s
     void OnEnable() override;
     void OnDisable() override;
     void OnFrame() override;
@@ -64,7 +64,7 @@ class EyeView : public engine::Component {
     float m_showTime = 0;
 };
 
-// A cloud that somebody has thrown: works as grass does.
+// A thrown smoke cloud, which hides characters as tall grass does.
 class SmokeGrassView : public engine::Component {
   public:
     void InitView(const sim::SmokeGrass& smoke);
@@ -79,7 +79,7 @@ class SmokeGrassControl : public SimViewCallbacks {
     static constexpr const char* Path = "Assets/Packages/Prefabs/Node/SmokeGrassControl.prefab";
     static void Show();
     static void Hide();
-    engine::Ref<SmokeGrassView> view; // to be copied
+    engine::Ref<SmokeGrassView> view; // template for all clouds
 
     void OnAwake() override;
     void OnEnable() override;

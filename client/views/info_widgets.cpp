@@ -38,7 +38,7 @@ void InfoWidget::InitData(int32_t id, int32_t time) {
     m_totalTick = std::max(time, 1);
 }
 
-// The place on the screen over its thing, also at the sides.
+// Corrects a world position for the perspective, so that a ring is right above its object at the screen's sides, too.
 static glm::vec3 Upright(glm::vec3 place) {
     const engine::Camera* camera = WorldCamera.Get();
     return camera ? UIViewTools::Correct(*camera, place, camera->Aspect()) : place;
@@ -108,7 +108,7 @@ void UICastingInfo::OnLateFrame() {
     if (const auto point = UIViewTools::WordToViewPoint(Upright(m_pos))) engine::SetCanvasPosition(Owner(), *point);
 }
 
-// --- Boxes
+// --- Loot boxes
 
 void UIPropBoxInfo::UpdateFillImg(const sim::PropBox& box) {
     const sim::Frame* frame = VorlanTools::GetFrameVerified();

@@ -5,8 +5,8 @@
 #include "common/pools/object_pool.h"
 #include "engine/scene/object.h"
 
-// A ring over something on the map that fills while it is being used. Whoever shows the thing takes one from the pool
-// and gives it back:
+// Progress rings above interactables, castings and loot boxes, from object pools. A view takes one, and returns it with
+// RecycleInfo:
 //     if (!m_info) m_info = UIMachineInfo::GetInfo();
 //     m_info->InitData(id, time);  m_info->UpdatePos(Owner().WorldPosition(), offset);
 namespace engine {
@@ -20,19 +20,20 @@ namespace client {
 
 class InfoWidget : public engine::Component {
   public:
-    engine::Ref<engine::Object> node; // shows while it fills
+    engine::Ref<engine::Object> node; // visible while there is progress
     engine::Ref<engine::Image> fillImg;
 
-    void InitData(int32_t id, int32_t time); // ticks
+    void InitData(int32_t id, int32_t time); // the interactable's id; ticks until the ring is full
     void UpdatePos(glm::vec3 position, glm::vec3 offset);
     void UpdateFillImg();
     void OnLateFrame() override;
 
   protected:
-    virtual float Fill(sim::Frame& frame) const = 0; // below 0: nothing runs
+    virtual float Fill(sim::Frame& frame) const = 0; // progress from 0 to 1; below 0: none
     void ShowFill(float part);
     float PartOf(const sim::Frame& frame, int32_t endTick) const;
-    static engine::Object& StandIn(engine::Object* made); // an empty sign, when the template is missing or another one
+    // Makes an empty ring if the template is missing or has another class.
+    static engine::Object& StandIn(engine::Object* made);
     int32_t m_id = 0, m_totalTick = 1;
     glm::vec3 m_pos{0}, m_v3{0};
 };
@@ -54,9 +55,9 @@ class PooledInfo : public InfoWidget {
     }
     static Item GetInfo() {
         Item info = InfoPool().Get(0);
-        return info ? info : CreateInfo(); // the scene of a parked one has gone
+        return info ? info : CreateInfo(); // pooled rings may have been destroyed with their scene
     }
-    static void RecycleInfo(Item& info) { // forgets it, too
+    static void RecycleInfo(Item& info) { // also clears the reference
         Item old = std::exchange(info, nullptr);
         if (!old) return;
         if (old->Owner().IsActive()) old->Owner().SetActive(false);
@@ -67,7 +68,7 @@ class PooledInfo : public InfoWidget {
 class UIMachineInfo : public PooledInfo<UIMachineInfo> {
   public:
     static constexpr const char* Path = "Assets/Packages/Prefabs/UI/Game/Info/MachineInfo.prefab";
-    int32_t minShowTick = 3; // shorter ones don't show
+    int32_t minShowTick = 3; // ticks; shorter progress isn't shown
   protected:
     float Fill(sim::Frame& frame) const override;
 };
@@ -85,7 +86,7 @@ class UIBoosterInfo : public PooledInfo<UIBoosterInfo> {
   protected:
     float Fill(sim::Frame& frame) const override;
 };
-class UICastingInfo : public PooledInfo<UICastingInfo> { // goes back by itself when the casting has ended
+class UICastingInfo : public PooledInfo<UICastingInfo> { // returns to its pool by itself when the casting has ended
   public:
     static constexpr const char* Path = "Assets/Packages/Prefabs/UI/Game/Info/CastingInfo.prefab";
     void InitData(int32_t id, glm::vec3 position);
@@ -94,7 +95,7 @@ class UICastingInfo : public PooledInfo<UICastingInfo> { // goes back by itself 
   protected:
     float Fill(sim::Frame& frame) const override;
 };
-class UIPropBoxInfo : public PooledInfo<UIPropBoxInfo, 32> { // its box moves it
+class UIPropBoxInfo : public PooledInfo<UIPropBoxInfo, 32> { // positioned by the loot box's view
   public:
     static constexpr const char* Path = "Assets/Packages/Prefabs/UI/Game/Info/PropBoxInfo.prefab";
     void UpdateFillImg(const sim::PropBox& box);

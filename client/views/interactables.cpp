@@ -29,7 +29,7 @@ COMPONENT(MachineView, InteractableView, time, cd, circleNum, offset)
 COMPONENT(PropSpawnerView, InteractableView, interval)
 COMPONENT(TeleportView, InteractableView, time, isEternal, offset, canUseNode, startAn, StartAnEnd)
 
-// A slow phone doesn't draw every tick: what began this many ticks ago still counts as new.
+// Slow phones don't draw each tick: effects are also played for changes up to this many ticks ago.
 static constexpr int JustNow = 2;
 
 void InteractableView::OnStart() {
@@ -64,7 +64,7 @@ static void Play(const Ref<ParticleSystem>& particles, const Ref<AudioSourceInfo
 void InteractableView::Start() { Play(startParticle, startAudio); }
 void InteractableView::Blast() { Play(blastParticle, blastAudio); }
 
-// The sign over it, as long as it is wanted.
+// Shows or hides the progress ring above an interactable.
 template <class Info, class View>
 static void ShowInfo(Ref<Info>& info, bool isWanted, const View& view) {
     if (!isWanted) return Info::RecycleInfo(info);
@@ -86,7 +86,7 @@ void BoosterView::Update(sim::Frame& frame, bool isOnScreen) {
 
 void MachineView::Update(sim::Frame& frame, bool isOnScreen) {
     const sim::MachineC* state = FrameExtensions::TryGetMachine(frame, id);
-    const bool isUsedUp = !state && frame.GameStatus() == sim::GameStatus::Gaming; // for good
+    const bool isUsedUp = !state && frame.GameStatus() == sim::GameStatus::Gaming; // has no uses left
     if (m_body && m_body->IsActive() == isUsedUp) m_body->SetActive(!isUsedUp);
     const bool isSeen = state && isOnScreen;
     const int left = isSeen ? state->CanUseTick - frame.Number() : 0;
@@ -142,7 +142,7 @@ void TeleportView::StartAnEnd() {
 
 void TeleportView::Update(sim::Frame& frame, bool isOnScreen) {
     const int32_t* fires = FrameExtensions::TryGetTeleportTick(frame, id);
-    // Who comes to a running battle finds some already used up.
+    // In a running battle that the client joins late, some teleports are already used up.
     if (!std::exchange(m_isKnown, true) && canUseNode) canUseNode->SetActive(fires);
     const bool isCharging = fires && *fires != 0 && isOnScreen;
     ShowInfo(m_uiInfo, isCharging, *this);
@@ -157,7 +157,7 @@ static View& PlaceView(Object& parent, const char* name, int id, lockstep::Fixed
     return view;
 }
 
-// The rings on the ground are as large as the place where one must stand.
+// Sets the size of the marks on the ground to that of the area in which a character must stand.
 static void SetPlace(InteractableView& view, float radius) {
     for (GroundMark* mark : view.Owner().AllBelow<GroundMark>(Which::All)) mark->size = glm::vec2(radius * 2);
 }

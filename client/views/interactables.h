@@ -5,7 +5,8 @@
 #include "engine/render/ground_mark.h"
 #include "engine/render/particles.h"
 
-// What can be used on the map: seen while it can be, with a clock on the ground until it can be again.
+// Interactables on the map: boosters, machines, prop spawners and teleports. Each is visible while it can be used, and
+// shows its cooldown on the ground.
 namespace sim {
 class Frame;
 }
@@ -13,15 +14,15 @@ namespace client {
 
 using namespace engine;
 
-// The parts that all of them have.
+// Base of all interactables.
 class InteractableView : public Component {
   public:
     int id = 0;
-    std::string modelKey;                             // what it looks like, in the battle's table; empty: as it is
-    Ref<Object> model;                                // shown while it can be used
-    Ref<ParticleSystem> startParticle, blastParticle; // it can be used again; it was used
+    std::string modelKey;                             // of a model in BattleAssetConfig; empty: no additional model
+    Ref<Object> model;                                // visible while it can be used
+    Ref<ParticleSystem> startParticle, blastParticle; // at the end of the cooldown; when it is used
     Ref<AudioSourceInfo> startAudio, blastAudio;
-    Ref<GroundMark> countDown; // runs down until it can be used again
+    Ref<GroundMark> countDown; // the cooldown
 
     void OnStart() override;
     void OnLateFrame() override;
@@ -29,61 +30,61 @@ class InteractableView : public Component {
   protected:
     virtual Object* BodyParent() { return model.Get(); }
     virtual void Update(sim::Frame& frame, bool isOnScreen) = 0;
-    bool ShowModel(bool isShown);           // true: it came or went
-    void ShowClock(float part, int pieces); // 0 or less: none
+    bool ShowModel(bool isShown);           // true: its visibility has changed
+    void ShowClock(float part, int pieces); // part of the cooldown that is left, 0 or less hides it; number of segments
     void Start();
     void Blast();
-    Ref<Object> m_body; // of the table
+    Ref<Object> m_body; // the model of modelKey
 };
 
-// Steps onto it, and something happens to him at once.
+// Affects characters as soon as they step on it.
 class BoosterView : public InteractableView {
   public:
     int interval = 300; // ticks
     void Update(sim::Frame& frame, bool isOnScreen) override;
 };
 
-// Works when somebody has stood beside it for its time; some only a few times.
+// Triggered when a character has stood beside it for some time. Some machines work only a limited number of times.
 class MachineView : public InteractableView {
   public:
-    int time = 30, cd = 300;      // ticks
-    int circleNum = 9;            // pieces of its clock
-    glm::vec3 offset{0, 1.6f, 0}; // of the sign over it
+    int time = 30, cd = 300;      // ticks until it is triggered; ticks of its cooldown
+    int circleNum = 9;            // segments of the cooldown on the ground
+    glm::vec3 offset{0, 1.6f, 0}; // of the progress ring above it
     void Update(sim::Frame& frame, bool isOnScreen) override;
     void OnEnable() override;
     void OnDisable() override;
 
   private:
-    Object* BodyParent() override { return &Owner(); } // it stands there while it cools down
+    Object* BodyParent() override { return &Owner(); } // visible during the cooldown, too
     UIMachineInfo::Item m_uiInfo;
 };
 
-// Grows a thing, and after it was taken another one.
+// Creates a prop, and a new one some time after it was taken.
 class PropSpawnerView : public InteractableView {
   public:
     int interval = 300; // ticks
     void Update(sim::Frame& frame, bool isOnScreen) override;
 };
 
-// Takes those who wait in it to another place.
+// Teleports the characters that wait in it.
 class TeleportView : public InteractableView {
   public:
     int time = 300; // ticks
     bool isEternal = true;
     glm::vec3 offset{0, 1.6f, 0};
     Ref<Object> canUseNode;
-    Ref<Animation> startAn; // when it works; its end tells "StartAnEnd"
+    Ref<Animation> startAn; // played when it is triggered; calls StartAnEnd at its end
     void Update(sim::Frame& frame, bool isOnScreen) override;
     void OnEnable() override;
     void OnDisable() override;
     void StartAnEnd();
 
   private:
-    bool m_isKnown = false; // whether it can be used
+    bool m_isKnown = false; // whether canUseNode has been set by the frame
     UITeleportInfo::Item m_uiInfo;
 };
 
-// All that the running battle's map has.
+// Creates all interactables of the running battle's map.
 void MakeInteractables(Object& parent);
 
 } // namespace client

@@ -36,7 +36,7 @@ std::unique_ptr<Building>& Next() {
 
 void MapPreparation::Begin(const std::string& map) {
     Next() = nullptr;
-    lockstep::ComponentRegistry::Initialize(&sim::RegisterComponents); // assets name them
+    lockstep::ComponentRegistry::Initialize(&sim::RegisterComponents); // assets refer to components
     const auto* data = dynamic_cast<const lockstep::SimMap*>(sim::SharedAssets()->Find("Maps/" + map));
     if (data && engine::Pipeline::Main) Next() = std::make_unique<Building>(map, *data);
 }
@@ -48,7 +48,7 @@ bool MapPreparation::Step(double seconds) {
     try {
         while (Next() && Next()->Work.Step(0))
             if (Clock::now() >= end) return true;
-    } catch (const std::exception& error) { // the battle is played all the same
+    } catch (const std::exception& error) { // not fatal: Finish builds the scene from the start
         common::SimLog::Exception(error);
         Next() = nullptr;
     }

@@ -6,13 +6,13 @@ namespace client {
 
 class MapScene;
 
-// Builds the look of the next battle's map piece by piece while the loading screen stands, so that no frame of the way
-// into the battle takes long.
+// Builds the scene of the next battle's map in short steps while the loading screen is visible, so that no frame takes
+// long.
 namespace MapPreparation {
 
-void Begin(const std::string& map);                       // "Harbour"; nothing for a scene without such a map
-bool Step(double seconds);                                // for about so long; false: there is nothing left to do
-std::unique_ptr<MapScene> Finish(const std::string& map); // what is missing, if only now begun, is built at once
+void Begin(const std::string& map);                       // such as "Harbour"; does nothing if there is no such map
+bool Step(double seconds);                                // works for about this time; false: finished
+std::unique_ptr<MapScene> Finish(const std::string& map); // builds the rest at once; null: there is no such map
 
 } // namespace MapPreparation
 } // namespace client

@@ -31,7 +31,7 @@ MapSceneBuilder::MapSceneBuilder(MapScene& scene, const ModelLibrary& models, co
     : m_scene(scene), m_models(models), m_map(map), m_looks(looks) {}
 
 common::Routine MapSceneBuilder::Build() {
-    constexpr size_t AtOnce = 16; // colliders
+    constexpr size_t AtOnce = 16; // colliders per step
     ReadLook();
     for (size_t i = 0; i < m_map.StaticColliders.size(); ++i) {
         if (i % AtOnce == 0) co_await common::Frames();
@@ -54,7 +54,7 @@ common::Routine MapSceneBuilder::Build() {
     }
 }
 
-// A map without a look of its own takes the first one's.
+// Maps without an entry of their own use the first one.
 void MapSceneBuilder::ReadLook() {
     m_look = m_looks.Find(m_map.SceneName);
     if (!m_look) m_look = &m_looks.AsObject()[0];
@@ -95,7 +95,7 @@ void MapSceneBuilder::DressCollider(const lockstep::StaticCollider3D& collider) 
         m_basins.push_back(area);
         return;
     }
-    if (collider.Name.starts_with("Edge, south") && IsBasin({at.x, area.Low.y - 1})) return; // the open sea
+    if (collider.Name.starts_with("Edge, south") && IsBasin({at.x, area.Low.y - 1})) return; // open sea: no wall
     const std::string model = ModelFor(collider.Name);
     m_solids.push_back(area);
     if (model == "House wall") {
@@ -109,7 +109,7 @@ void MapSceneBuilder::DressCollider(const lockstep::StaticCollider3D& collider) 
         PlantTree(model, at);
         return;
     }
-    // Models lie along X.
+    // Models extend along X.
     if (half.z > half.x) {
         std::swap(half.x, half.z);
         yaw += QuarterTurn;
@@ -119,7 +119,7 @@ void MapSceneBuilder::DressCollider(const lockstep::StaticCollider3D& collider) 
     if (mix) colors["cargo"] = colors["cargo" + std::to_string(mix + 1)];
     if (mix == 1) colors["cloth"] = colors["roof2"];
     if (mix == 2) colors["hull"] = colors["cloth"];
-    // Long ones in pieces, so that what isn't seen of them isn't drawn.
+    // Long models are split, so that parts outside the view can be culled.
     const int pieces = model == "Boat" ? 1 : std::max(1, int(half.x * 2 / SquareSide));
     const float length = half.x * 2 / float(pieces);
     const vec3 along(std::cos(yaw), 0, -std::sin(yaw));
@@ -178,7 +178,7 @@ void MapSceneBuilder::Finish() {
         const Mesh& mesh = m_scene.m_meshes.emplace_back(square.Whole, square.Low, 60);
         m_scene.Still.Add(mesh, StillLook(), InstanceData());
     }
-    for (const Tuft& tuft : m_tufts) // its place in memory stays the same
+    for (const Tuft& tuft : m_tufts) // the pointers stay valid when the vectors are moved below
         m_scene.m_grass[tuft.Grass].Tufts.push_back(&m_scattered.at(tuft.Where)[tuft.Index]);
     for (auto& [key, instances] : m_scattered) {
         const Kind& kind = m_kinds.at(key.first);

@@ -11,21 +11,21 @@ class SimMap;
 }
 namespace client {
 
-// What a map looks like. Nobody models maps: each collider is dressed by its name (see content/Maps/Looks.json) and
-// merged into squares, so that a square is one draw; houses get doors, floors and furniture, the ground its colours,
-// and trees, flowers and grass are instances.
+// The visible scene of a map, generated from its colliders: content/Maps/Looks.json assigns models to their names.
+// Static models are merged into square cells, each of which is one draw call; trees, flowers and grass are instanced.
+// Houses also get doors, floors and decoration, and the ground a mask of its surfaces.
 class MapScene : public engine::Surroundings {
   public:
-    MapScene() = default; // bare, for MapSceneBuilder
+    MapScene() = default; // empty, for MapSceneBuilder
     MapScene(const engine::ModelLibrary& models, const lockstep::SimMap& map, const common::JsonValue& looks);
 
-    // The whole map from above, north up, as the small map shows it.
+    // Renders the whole map from above, north up, for the minimap.
     engine::TexturePtr PictureFromAbove(engine::Pipeline& pipeline, int side) const;
 
-    // Roofs are no part of what stands still: these objects open where the followed team is. So do masts and sails,
-    // which are as high as the camera.
+    // Creates the objects that fade where the followed team is, and so aren't part of the static models: roofs, and
+    // masts with sails, which are as high as the camera.
     void MakeHouses(engine::Object& parent) const;
-    // So are areas of tall grass, which is seen through around the team.
+    // Creates the areas of tall grass, which is transparent around the followed team.
     void MakeGrasslands(engine::Object& parent);
 
   private:
@@ -35,7 +35,7 @@ class MapScene : public engine::Surroundings {
         glm::vec2 Size; // along X and Z
         float Yaw;      // of the roof
         const engine::Mesh* Roof;
-        bool IsShip = false; // it has a mast with sails there
+        bool IsShip = false; // Roof is a mast with sails
     };
     struct Grass {
         int Id;

@@ -8,10 +8,10 @@ namespace lockstep {
 struct StaticCollider3D;
 }
 
-// How MapScene is put together; only its own source files need this.
+// Builds a MapScene. Only the map's own source files include this.
 namespace client {
 
-struct Area { // from above
+struct Area { // rectangle on the ground; the vectors' Y is the map's Z
     glm::vec2 Low{1e9f}, High{-1e9f};
     bool Holds(glm::vec2 at) const { return at.x > Low.x && at.x < High.x && at.y > Low.y && at.y < High.y; }
     glm::vec2 Middle() const { return (Low + High) / 2.f; }
@@ -22,7 +22,7 @@ struct Area { // from above
     }
 };
 
-const engine::Material& StillLook(); // opens before the own hero
+const engine::Material& StillLook(); // of static objects; cut out in front of the player's character
 constexpr float QuarterTurn = 1.5707963f;
 
 class MapSceneBuilder {
@@ -31,7 +31,7 @@ class MapSceneBuilder {
 
     MapSceneBuilder(MapScene& scene, const engine::ModelLibrary& models, const lockstep::SimMap& map,
                     const common::JsonValue& looks);
-    common::Routine Build(); // a piece in each step, none of which takes long
+    common::Routine Build(); // in many short steps
 
   private:
     struct Wall {
@@ -43,12 +43,12 @@ class MapSceneBuilder {
         int Number = 0;
         Area Place;
         std::vector<Wall> Walls;
-        std::vector<Area> Inside; // what stands in it
+        std::vector<Area> Inside; // solid objects in the house
     };
-    struct Square { // merged models, whole and low
+    struct Square { // merged models of one cell, at full and at low detail
         engine::MeshData Whole, Low;
     };
-    struct Kind { // of instances
+    struct Kind { // what the instances of a model share
         const engine::Mesh* Mesh;
         const engine::Material* Look;
     };
@@ -103,7 +103,7 @@ class MapSceneBuilder {
     std::vector<Tuft> m_tufts;
     std::vector<Area> m_basins, m_solids, m_doors;
     std::vector<glm::vec4> m_mask;
-    std::vector<float> m_shade; // of the mask's texels: 1 under things, -1 on water
+    std::vector<float> m_shade; // for each texel of the mask: 1 under solid objects, -1 on water, else 0
     float m_edge = 0;
 };
 

@@ -12,8 +12,8 @@ using namespace engine;
 using common::JsonValue;
 using glm::vec2, glm::vec3, glm::vec4;
 
-static constexpr int MaskSide = 512;  // texels; half a unit each
-static constexpr int RowsAtOnce = 64; // in a piece of the work
+static constexpr int MaskSide = 512;  // texels of the ground mask along each side
+static constexpr int RowsAtOnce = 64; // rows of the mask per step
 static constexpr float MaskUnits = 256, UnitsPerTexel = MaskUnits / MaskSide;
 
 static vec2 TexelPlace(int x, int y) { return (vec2(float(x), float(y)) + .5f) * UnitsPerTexel - MaskUnits / 2; }
@@ -21,7 +21,7 @@ static vec2 TexelPlace(int x, int y) { return (vec2(float(x), float(y)) + .5f) *
 bool MapSceneBuilder::IsBasin(vec2 at) const {
     return std::any_of(m_basins.begin(), m_basins.end(), [&](const Area& basin) { return basin.Holds(at); });
 }
-// Beyond the map's edge the land runs out in a beach: every map is an island.
+// Height of the ground. Beyond the map's edge it descends to a beach: every map is an island.
 float MapSceneBuilder::Height(vec2 at) const {
     if (IsBasin(at)) return -3;
     const vec2 beyond = glm::max(glm::abs(at) - m_edge, vec2(0));
@@ -40,7 +40,8 @@ static void AddSquare(MeshData& mesh, vec3 at, vec3 along, vec3 across, vec3 nor
         mesh.Indices.push_back(first + corner);
 }
 
-// Land is what no basin covers: cells between all their edges, with a quay wall wherever land meets water.
+// Builds the land from the grid cells between the edges of all basins, without those in a basin. Where land meets water
+// stands a quay wall.
 void MapSceneBuilder::BuildLand() {
     std::set<float> xs{-m_edge, m_edge}, zs{-m_edge, m_edge};
     for (const Area& basin : m_basins) {
@@ -69,7 +70,7 @@ void MapSceneBuilder::BuildLand() {
     m_scene.Still.Add(m_scene.m_meshes.emplace_back(sea), water, InstanceData()).Shadows = false;
 }
 
-// What lies beyond the map: a beach with trees.
+// Builds the beach with trees around the map.
 void MapSceneBuilder::BuildShore() {
     const int cells = int(m_edge / 2.5f) + 11;
     const float step = m_edge / std::floor(m_edge / 2.5f);
@@ -99,7 +100,7 @@ void MapSceneBuilder::BuildShore() {
     m_scene.Still.Add(m_scene.m_meshes.emplace_back(shore), ground, InstanceData()).Shadows = false;
 }
 
-// The mean over a square around each texel, or over a line of them.
+// Box blur along both axes, or along one: steps are the distances between neighbouring texels, in texels.
 template <class T>
 static void Blur(std::vector<T>& image, int radius, std::initializer_list<int> steps = {1, MaskSide}) {
     std::vector<T> line(MaskSide);
@@ -118,7 +119,8 @@ static void Blur(std::vector<T>& image, int radius, std::initializer_list<int> s
         }
 }
 
-// Red stone, green dirt, blue planks; alpha: shade beside walls, on water how near the land is.
+// Builds the texture of the ground's surfaces. Red: stone, green: dirt, blue: planks; alpha: shade beside walls, and on
+// water the closeness of land.
 common::Routine MapSceneBuilder::BuildMask() {
     const size_t count = size_t(MaskSide) * MaskSide;
     m_mask.assign(count, vec4(0));
@@ -154,7 +156,8 @@ common::Routine MapSceneBuilder::BuildMask() {
     for (float& value : walls) value = std::max(value, 0.f);
     for (int radius : {1, 1}) Blur(walls, radius);
     co_await common::Frames();
-    std::vector<float> beside = land; // the nearer of both ways: corners are no shallower than sides
+    // Blurred along each axis separately. The maximum of both makes water in corners no shallower than at the sides.
+    std::vector<float> beside = land;
     for (int radius : {4, 3}) {
         Blur(land, radius, {1});
         Blur(beside, radius, {MaskSide});
@@ -180,7 +183,7 @@ static const Material& GrassLook() {
     return look;
 }
 
-// Flowers on the grass, pebbles on the ways.
+// Scatters flowers and bushes on grass, pebbles and weeds elsewhere.
 void MapSceneBuilder::ScatterSmallThings() {
     for (int i = 0; i < MaskSide * MaskSide; i += 3) {
         const vec4& ground = m_mask[size_t(i)];
@@ -190,7 +193,7 @@ void MapSceneBuilder::ScatterSmallThings() {
         const vec2 at = TexelPlace(i % MaskSide, i / MaskSide);
         auto isInside = [&](const auto& house) { return house.second.Place.Holds(at); };
         if (Height(at) < -.05f || std::any_of(m_houses.begin(), m_houses.end(), isInside)) continue;
-        const bool isBush = isGrass && chance < .006f; // as high as half a hero
+        const bool isBush = isGrass && chance < .006f; // half as high as a character
         const char* const thing = !isGrass         ? chance < .006f ? "Pebble" : "Weeds"
                                   : isBush         ? "Bush"
                                   : chance < .035f ? "Flower"
@@ -200,7 +203,7 @@ void MapSceneBuilder::ScatterSmallThings() {
     }
 }
 
-// What lies flat on open ground, so that large places aren't bare: nobody bumps into it, nobody hides behind it.
+// Places flat decoration without colliders, so that large open areas aren't empty.
 void MapSceneBuilder::LayThings() {
     std::map<Cell, MeshData> squares;
     const float step = 5, room = 1.7f;
@@ -243,7 +246,7 @@ static bool IsInside(const std::vector<vec2>& corners, vec2 at) {
     return isInside;
 }
 
-// Tall grass, in which one can hide.
+// Plants the tall grass in which characters can hide.
 void MapSceneBuilder::PlantGrass() {
     const std::string file = common::ContentFile("DB/Combat/Variable/" + m_map.SceneName + "/InteractionConfig");
     const common::JsonDocument places = common::JsonDocument::Load(file);

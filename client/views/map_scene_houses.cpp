@@ -78,11 +78,11 @@ void MapSceneBuilder::RaiseSails(const engine::Vars& vars, const Palette& colors
     m_scene.m_houses.push_back({mast, {}, yaw, &mesh, true});
 }
 
-// A door is where a side's walls leave a gap. A mat and two lamps show it from afar.
+// Puts a doorway into each gap between the walls of a side. Its mat and two lamps are visible from afar.
 void MapSceneBuilder::BuildDoors(const House& house) {
     const vec2 middle = house.Place.Middle();
     for (const char* side : {"north", "south", "west", "east"}) {
-        const int axis = side[0] == 'n' || side[0] == 's' ? 0 : 1; // along which it runs
+        const int axis = side[0] == 'n' || side[0] == 's' ? 0 : 1; // along which the side's walls run: 0 is X, 1 is Z
         std::vector<Area> walls;
         for (const Wall& wall : house.Walls)
             if (wall.Side == side) walls.push_back(wall.Place);
@@ -111,7 +111,7 @@ bool MapSceneBuilder::IsFree(const House& house, const Area& area) const {
            std::none_of(m_doors.begin(), m_doors.end(), meets);
 }
 
-// Rooms get only what nobody bumps into: rugs on the floor, shelves and lamps on the walls.
+// Decorates the floor with rugs. Rooms get only decoration that needs no colliders.
 void MapSceneBuilder::LayRugs(const House& house) {
     const Palette colors = HouseColors(house);
     int number = 0;
@@ -132,7 +132,7 @@ void MapSceneBuilder::LayRugs(const House& house) {
     }
 }
 
-// In the middle between two windows of an outer wall.
+// Hangs shelves and lamps on walls, midway between two windows.
 void MapSceneBuilder::HangThings(const House& house, const JsonValue& kind) {
     const Palette colors = HouseColors(house);
     const JsonValue& things = kind.At("inside");
@@ -141,7 +141,7 @@ void MapSceneBuilder::HangThings(const House& house, const JsonValue& kind) {
     for (const Wall& wall : house.Walls) {
         const vec2 extent = wall.Place.Size(), middle = wall.Place.Middle();
         const int axis = extent.x > extent.y ? 0 : 1, across = 1 - axis;
-        const bool isInwards = house.Place.Middle()[across] > middle[across]; // along the axis across it
+        const bool isInwards = house.Place.Middle()[across] > middle[across]; // the room is on the positive side
         const int windows = int(extent[axis] / (step + .1f));
         for (int i = 0; i + 1 < windows; ++i) {
             const float chance = Noise(house.Number, ++number, 32);
@@ -156,7 +156,7 @@ void MapSceneBuilder::HangThings(const House& house, const JsonValue& kind) {
     }
 }
 
-// A mesh that belongs to the map.
+// Renders a mesh that the MapScene owns.
 struct RoofRenderer : Renderer {
     const Mesh* Shape = nullptr;
     void Collect(DrawList& list) override {
@@ -181,10 +181,10 @@ void MapScene::MakeHouses(Object& parent) const {
         view.buildingTops = {&roof};
         view.useGradual = true;
         view.animationTime = 0.2f;
-        if (house.IsShip) { // the camera follows the hero from behind: it meets the sails when he is past them
+        if (house.IsShip) { // the camera is south of the character: sails hide characters that are north of them
             view.inPoints = {{-11, -4}, {11, -4}, {11, 12}, {-11, 12}};
             view.outPoints = {{-12, -5}, {12, -5}, {12, 13}, {-12, 13}};
-        } else { // also for who stands under the eaves, or behind the house as the camera sees it, or soon will
+        } else { // the roof also hides characters under the eaves and north of the house; with a margin for the fade
             view.inData.Center = {0, 0, 1.4f};
             view.inData.Extents = {house.Size.x + 2.6f, 0, house.Size.y + 4.2f};
             view.outData.Center = view.inData.Center;

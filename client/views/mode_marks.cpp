@@ -20,7 +20,7 @@ static void Show(engine::Object& object, const std::vector<Key>& shown, const st
     const bool shows = std::ranges::count(shown, now) > 0 || std::ranges::count(hidden, now) == 0;
     if (object.IsActive() != shows) object.SetActive(shows);
 }
-template <class Mark> // the newest first
+template <class Mark> // newest first; a check may change the list
 static void CheckAll(std::vector<engine::Ref<Mark>>& marks) {
     for (size_t i = marks.size(); i-- > 0;)
         if (i < marks.size() && marks[i]) marks[i]->CheckNode();

@@ -5,14 +5,15 @@
 #include "engine/scene/object.h"
 #include "sim/model/game_model.h"
 
-// What shows only in some modes or some scenes. Named in both lists, or in none, it shows.
+// Components that hide their object in some game modes or scenes: where hideList names the current one and showList
+// doesn't.
 namespace client {
 
 class UIGameModel : public engine::Component {
   public:
     std::vector<sim::GameModel> showList, hideList;
     void CheckNode();
-    static void CheckAllNodes(); // the mode may have changed
+    static void CheckAllNodes(); // after a change of the mode
     void OnAwake() override;
     void OnDestroy() override;
 };

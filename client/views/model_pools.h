@@ -6,7 +6,8 @@
 #include "common/task.h"
 #include "engine/scene/object.h"
 
-// Models that views borrow, in one pool for each id. Idle ones wait below one object, also over the end of a battle.
+// Object pools for the models of views, one pool per id. Idle models are children of one inactive object, and are kept
+// between battles.
 //     Object* model = co_await pools.Get(skinId, &parent);      pools.Recycle(skinId, model);
 namespace client {
 using namespace engine;
@@ -17,7 +18,7 @@ class ModelPools {
     ModelPools(std::string name, int most, Make make) : m_name(std::move(name)), m_most(most), m_make(make) {}
 
     common::Task<Object*> Get(int32_t id, Ref<Object> parent); // null: there is no such model
-    void Recycle(int32_t id, Object* model);                   // none: nothing happens
+    void Recycle(int32_t id, Object* model);                   // null is ignored
 
   private:
     using Pool = common::ObjectPool<Ref<Object>, int32_t>;

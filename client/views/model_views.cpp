@@ -54,7 +54,7 @@ void ModelSkinView::Update(Object& model, int32_t level) {
 
 [[maybe_unused]] static const bool s_showsLevels = (PropAssetConfig::ShowSkinLevel = &ModelSkinView::Update, true);
 
-// --- By the state graphs
+// --- Selected by state graphs
 
 static bool FindKey(int32_t& key, const std::string& name) {
     if (key < 1 && !name.empty()) key = sim::SdGraphConfig::GetVarKey(name);
@@ -113,7 +113,7 @@ void PlayerDeathView::OnUpdateView(sim::Frame& frame) {
     Owner().Position.y = Random::Range(minY, maxY);
 }
 
-// --- By the battle's table
+// --- Models of BattleAssetConfig
 
 void UIModelView::OnStart() {
     if (!modelKey.empty())
@@ -151,7 +151,7 @@ void UIModelView::OnUpdateView(sim::Frame& frame) {
     for (const auto& part : m_hideViews) SetShown(part, isShown);
 }
 
-// --- By time and place
+// --- Delay and rotation
 
 void ModelDelayShow::OnEnable() {
     m_currTime = 0;

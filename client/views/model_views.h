@@ -6,41 +6,41 @@
 #include "engine/reflect/color.h"
 #include "engine/render/renderer.h"
 
-// Small parts of models that follow what they stand for.
+// Components of models that change with the state of their entity.
 namespace sim {
 class Frame;
 }
 namespace client {
 
-// Marks the parts of a model that go while the simulation hides it.
+// Marks parts of a model that are hidden while the simulation hides the entity's model.
 struct ModelHideView : Component {};
 
 enum class ModelSkinType : int32_t { Material, Color };
 ENUM_NAMES(ModelSkinType, Material, Color)
 
-// Beside a renderer that looks different from level to level.
+// Beside a renderer whose material or outline depends on the level of a prop or skin.
 class ModelSkinView : public Component {
   public:
-    Ref<Renderer> render; // none: the one beside it
+    Ref<Renderer> render; // none: the one of this object
     ModelSkinType type = ModelSkinType::Material;
-    std::vector<std::string> materials; // from level 1 on
-    std::vector<engine::Color> colors;  // of the outline
+    std::vector<std::string> materials; // by level, from 1
+    std::vector<engine::Color> colors;  // outline colours by level, from 1
 
-    void UpdateData(int32_t level);                   // 0 and levels that it lacks change nothing
-    static void Update(Object& model, int32_t level); // all below it
+    void UpdateData(int32_t level);                   // level 0 and levels without an entry change nothing
+    static void Update(Object& model, int32_t level); // all in the model
 
   private:
     int32_t m_level = 0;
 };
 
-// Shows one of several nodes, by a number that the state graphs keep for the entity.
+// Shows one of several nodes, selected by a variable of the entity's state graphs.
 class ModelNodeItem : public Component {
   public:
-    std::vector<Ref<Object>> nodes; // from 0 on
-    std::string keyName;            // of the number
-    bool onlySelf = false;          // others than the followed player, and what he made, see the first node
-    bool onlyTeam = false;          // the same for other teams
-    bool fromPoison = false;        // the number is the whole battle's
+    std::vector<Ref<Object>> nodes; // by the variable's value, from 0
+    std::string keyName;            // name of the variable
+    bool onlySelf = false;          // only for the followed entity and those it created; others show the first node
+    bool onlyTeam = false;          // only for the followed player's squad; others show the first node
+    bool fromPoison = false; // reads the variable of the poison circle's entity, which applies to the whole battle
 
     void SetNode(int32_t index);
     void OnEnable() override { m_entityView = nullptr; }
@@ -52,11 +52,11 @@ class ModelNodeItem : public Component {
     Ref<EntityViewBase> m_entityView;
 };
 
-// What stands where somebody fell: a state graph says which mark.
+// The mark where a character died. A variable of its state graphs selects the model.
 class PlayerDeathView : public SimViewCallbacks {
   public:
     std::string keyName = "DeathPoint";
-    float minY = 0, maxY = 1; // somewhere between, so that several don't flicker through each other
+    float minY = 0, maxY = 1; // random height between these, against flickering where marks overlap
     void OnUpdateView(sim::Frame& frame) override;
 
   private:
@@ -64,10 +64,10 @@ class PlayerDeathView : public SimViewCallbacks {
     int32_t m_modelIndex = -1, m_key = -1;
 };
 
-// A model of the battle's table below an entity view, in the glow of its side.
+// Shows a model of BattleAssetConfig below an entity view, with the glow of the entity's side.
 class UIModelView : public SimViewCallbacks {
   public:
-    Ref<Object> modelContent; // none: its own object
+    Ref<Object> modelContent; // parent of the model; none: this object
     std::string modelKey;
 
     void OnStart() override;
@@ -82,7 +82,7 @@ class UIModelView : public SimViewCallbacks {
     std::vector<Ref<ModelHideView>> m_hideViews;
 };
 
-// Switches a node on some time after its own object.
+// Activates a node some time after its own object.
 class ModelDelayShow : public Component {
   public:
     float delayTime = 1; // s
@@ -94,7 +94,7 @@ class ModelDelayShow : public Component {
     float m_currTime = 0;
 };
 
-// Stays turned as it is, however its parents turn.
+// Keeps a fixed rotation in the world, regardless of its parents.
 struct ModelLockDirection : Component {
     glm::vec3 direction{0}; // degrees, in the world
     void OnFrame() override;

@@ -45,7 +45,7 @@ void FallingProp::OnEnable() {
         const EntityViewBase* view = EntityView();
         sim::Frame* frame = VorlanTools::GetFrameVerified();
         if (!view || !frame) return;
-        // Bottles fall by how full they are.
+        // Bottles have an effect for each fill level.
         int32_t& effect = event.EffectInst.EffectId;
         if (IsBottle(event.PropInfo.PropId))
             effect = effect / 10 * 10 + PropAssetConfig::GetBottleVolumeLevel(event.PropInfo.Value) + 1;
@@ -74,7 +74,7 @@ void StealProp::OnEnable() {
     });
 }
 
-// --- The way
+// --- Movement
 
 void FlyingEffect::OnEnable() {
     m_currTime = 0;
@@ -106,7 +106,7 @@ void FlyingEffect::PlayEnd() {
     SetEnabled(false);
 }
 
-// --- From the sky
+// --- Falling props
 
 static constexpr const char* PropModelName = "PropModel";
 
@@ -126,7 +126,7 @@ void EffectFallingProp::SetModel(const sim::PropDistributeData& prop) {
     int key = prop.SkinId >= 1 ? prop.SkinId : record.SkinId, level = record.Level;
     if (IsBottle(prop.PropId)) {
         level = PropAssetConfig::GetBottleVolumeLevel(prop.Value);
-        constexpr int Bottles = 100000; // from here on the pool takes keys as those of bottles
+        constexpr int Bottles = 100000; // first key of a bottle in PropModelPool
         key = Bottles + record.KId * 10 + level;
     }
     PropModelPool& pool = PropModelPool::Instance();
@@ -163,7 +163,7 @@ void EffectFallingProp::OnFrame() {
     frame->Number() - m_startNum > m_time ? PlayEnd() : Move(float(m_time) / ContentTicks);
 }
 
-// --- To who takes it
+// --- Props that a character pulls to itself
 
 void EffectStealProp::FollowEntity(sim::Frame* frame) {
     const auto* pose = frame ? frame->TryGet<lockstep::Pose3D>(m_entityRef) : nullptr;

@@ -7,7 +7,7 @@
 #include "lockstep/math/vector.h"
 #include "sim/model/effect.h"
 
-// Things that fly through the air: what falls from the sky, and what somebody draws to himself.
+// Effects of props that fly: those that fall from the sky, and those that a character pulls to itself.
 namespace engine {
 struct ParticleSystem;
 }
@@ -18,22 +18,22 @@ struct PropDistributeData;
 } // namespace sim
 namespace client {
 
-// Beside the effect controller of the poison circle, which holds what belongs to the whole battle.
+// Beside the effect controller of the poison circle's entity, which has the effects of the whole battle.
 struct FallingProp : EffectControllerInvoker {
     void OnEnable() override;
 };
-// Beside a hero's effect controller.
+// Beside the effect controller of a player's character.
 struct StealProp : EffectControllerInvoker {
     void OnEnable() override;
 };
 
-// Base of the two effects: flies from one place to another, with a trail behind it.
+// Base of the two effects: moves from one position to another, with a trail.
 class FlyingEffect : public Component {
   public:
     using EndAction = std::function<void(lockstep::EntityHandle, const sim::EffectInst&)>;
 
     std::vector<Ref<engine::ParticleSystem>> pcs;
-    float delayTime = 0.2f; // s until the trail shows
+    float delayTime = 0.2f; // s until the trail is visible
     Ref<Object> trailNode;
     void PlayEnd();
     bool IsFlying() const { return m_isStart; }
@@ -41,7 +41,7 @@ class FlyingEffect : public Component {
 
   protected:
     void Start(lockstep::EntityHandle entity, const sim::EffectInst& inst, EndAction onEnd);
-    void Move(float totalTime); // a frame further
+    void Move(float totalTime); // by one frame; s of the whole flight
     glm::vec3 m_startV3{0}, m_endV3{0};
     lockstep::EntityHandle m_entityRef;
     float m_currTime = 0;
@@ -52,7 +52,7 @@ class FlyingEffect : public Component {
     sim::EffectInst m_effectInst;
 };
 
-// Carries the prop's own model to where it lands, in step with the simulation.
+// Moves the prop's model to its landing point, which it reaches at the tick that the simulation has set.
 class EffectFallingProp : public FlyingEffect {
   public:
     void SetModel(const sim::PropDistributeData& prop);
@@ -62,10 +62,10 @@ class EffectFallingProp : public FlyingEffect {
 
   private:
     Ref<Object> m_animTran, m_propNode;
-    int m_startNum = 0, m_time = 0; // ticks
+    int m_startNum = 0, m_time = 0; // start and duration in ticks
 };
 
-// Follows the one who takes it, unless it was given a place to go to.
+// Flies to the character that takes the prop, or to a fixed position if it has one.
 class EffectStealProp : public FlyingEffect {
   public:
     float totalTime = 3; // s

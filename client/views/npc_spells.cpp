@@ -23,7 +23,7 @@ struct SpellEffectParam {
 };
 using Effect = std::unique_ptr<SpellEffect>;
 using Pool = common::ObjectPool<Effect, SpellEffectParam>;
-constexpr int MostParked = 10; // of one spell
+constexpr int MostParked = 10; // idle effects per spell
 
 Ref<Object> Make(int32_t effectId) {
     if (effectId == 0) return nullptr;
@@ -45,7 +45,7 @@ Effect Create(const SpellEffectParam& param) {
 }
 Pool& PoolOf(int32_t lookupId) {
     static auto& pools = common::PerGame<std::map<int32_t, std::unique_ptr<Pool>>>();
-    static Ref<Object> cache; // what is parked lies below it, and goes with it when the game is closed
+    static Ref<Object> cache; // parent of all idle effects, destroyed with them when the game is closed
     if (!cache) {
         pools.clear();
         cache = &EffectInstPools::GetEffectCacheObj();
@@ -66,7 +66,7 @@ void ShowAt(const Ref<Object>& part, glm::vec3 place) {
     part->SetWorldPosition(place);
     SetShown(part, true);
 }
-// The simulation moves it from tick to tick; it looks where it goes.
+// Smooths the projectile's steps from tick to tick, and turns it to where it flies.
 void Fly(const Ref<Object>& part, glm::vec3 place) {
     if (!part) return;
     if (!part->IsActive()) return ShowAt(part, place);
@@ -108,7 +108,7 @@ void NpcSpells::Update(int32_t npcId, const sim::SpellInfo& spells) {
         auto shown = m_live.find(spell.InstId);
         if (shown == m_live.end()) {
             const int32_t id = sim::NpcConfig::GenerateNpcSpellLookupId(npcId, spell.SpellId);
-            Effect effect = PoolOf(id).Get({npcId, spell.SpellId}); // fails for one that the tables lack
+            Effect effect = PoolOf(id).Get({npcId, spell.SpellId}); // throws if the tables lack the spell
             effect->LookupId = id;
             effect->LastStatus = {};
             shown = m_live.emplace(spell.InstId, std::move(effect)).first;

@@ -5,14 +5,14 @@
 #include "client/effects/particle_controller.h"
 #include "sim/model/npc_spell.h"
 
-// What one sees of an elite monster's spells: a sign where one begins, what flies from there, and the blow.
+// Effects of elite NPCs' spells: the warning at the start, the projectile, and the impact.
 namespace client {
 using namespace engine;
 
 struct SpellEffect {
-    int32_t LookupId = 0; // of the monster's kind and the spell
+    int32_t LookupId = 0; // for the NPC's id and the spell's
     sim::SpellStatus LastStatus{};
-    Ref<Object> NoticeObj, RunningObj, EffectObj; // each may be none
+    Ref<Object> NoticeObj, RunningObj, EffectObj; // each may be null
     Ref<ParticleController> EffectCtrl;
 };
 
@@ -20,11 +20,11 @@ class NpcSpells {
   public:
     ~NpcSpells() { Clear(); }
     void Update(int32_t npcId, const sim::SpellInfo& spells);
-    void Clear(); // all effects go back to their pools
+    void Clear(); // returns all effects to their pools
     int Count() const { return int(m_live.size()); }
 
   private:
-    std::map<int32_t, std::unique_ptr<SpellEffect>> m_live; // by the spell's instance
+    std::map<int32_t, std::unique_ptr<SpellEffect>> m_live; // by the spell's InstId
 };
 
 } // namespace client

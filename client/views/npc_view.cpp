@@ -65,7 +65,7 @@ ComponentTask<> NpcView::Bind(EntityHandle entity, int32_t npcId) {
         if (!model) co_return;
         m_model = model;
         m_npcId = npcId;
-    } else { // as it was made
+    } else { // resets its components
         m_model->SetActive(false);
         m_model->SetActive(true);
     }
@@ -109,10 +109,10 @@ CameraVisibility* NpcView::Visible() {
     return m_visibility.Get();
 }
 
-// --- In step with the simulation
+// --- Updates from the simulation
 
 void NpcView::OnGameResync(SimGame&) {
-    if (m_effects) m_effects->ResetEffects(); // as of players
+    if (m_effects) m_effects->ResetEffects(); // events that end effects may have been missed
 }
 void NpcView::OnUpdateView(sim::Frame& frame) {
     const EntityHandle entity = Owner().Get<EntityViewBase>()->EntityHandle;
@@ -160,7 +160,7 @@ void NpcView::ShowNpcInfo(bool isShown) {
     }
     for (const auto& part : m_parts)
         if (part && part->IsEnabled() != isShown && !dynamic_cast<IVisibility*>(part.Get())) part->SetEnabled(isShown);
-    if (m_hurt && isShown) m_hurt->Init(m_entity); // it has forgotten whom it shows
+    if (m_hurt && isShown) m_hurt->Init(m_entity); // disabling has cleared its entity
 }
 
 void NpcView::OnFrame() {

@@ -39,13 +39,13 @@ COMPONENT(PlayerAcUpdater, SimViewCallbacks, animator, animPacks, anim1Packs, de
 namespace {
 
 constexpr float QuitTime = 0.2f, ReloadDelay = 0.15f; // s
-constexpr int32_t Confetti = 6001;                    // an effect
-constexpr int ArmsLayer = 1;                          // of the controllers: what arms do while legs go on
+constexpr int32_t Confetti = 6001;                    // effect id
+constexpr int ArmsLayer = 1;                          // index of the animator's layer that moves only the arms
 consteval ParameterId operator""_id(const char* name, size_t length) { return IdOfParameter({name, length}); }
 
 } // namespace
 
-// The model may show somebody else now.
+// A pooled model may show another character than before.
 void PlayerAcUpdater::OnEnable() {
     SimViewCallbacks::OnEnable();
     m_visible = m_reloadTrigger = m_isPlayingAbility = m_isPlayingAbilityLoop = false;
@@ -119,7 +119,7 @@ void PlayerAcUpdater::UpdateAimPacks(sim::Frame& frame, lockstep::EntityHandle e
     animator->Trigger("ChangeAnimPack"_id);
 }
 
-// --- Once a frame
+// --- View updates
 
 void PlayerAcUpdater::OnUpdateView(sim::Frame& frame) {
     if (!animator || !frame.Exists(Entity) || frame.Global()->GameInitTick == 0) return;
@@ -156,7 +156,7 @@ PlayerAcUpdater::Moves PlayerAcUpdater::ShowMoves(sim::Frame& frame, const sim::
     animator->Set("Speed"_id, std::max(moves.Ratio, 1.f));
     if (useMove) animator->Set("Move"_id, ownSpeed > 0);
 
-    // Where it goes, as it sees it itself.
+    // The direction of movement relative to the one that the character faces.
     const glm::vec2 move = ToScene(movable.Move), forward = ToScene(movable.Forward);
     glm::vec2 way(move.x * forward.y - move.y * forward.x, glm::dot(move, forward));
     way = engine::Normalized(engine::Normalized(way) * std::clamp(moves.Speed, 0.f, 3.f) / 3.f);
@@ -228,8 +228,8 @@ void PlayerAcUpdater::ShowState(sim::Frame& frame, CombatState state) {
         animator->Trigger("SwitchOut"_id);
 }
 
-// The digits of an ability's animation type: 1 moves the whole body, 2 only the arms; then 1 if it has a part that
-// repeats, and 1 if it has an end of its own.
+// AbilityAnimationType has three digits. First: 1 animates the whole body, 2 only the arms. Second: 1 if the animation
+// has a loop. Third: 1 if it has an end clip.
 void PlayerAcUpdater::ShowAbility(sim::Frame& frame, CombatState state) {
     animator->Set("PreSpell"_id, state == CombatState::PreSpell);
     animator->Set("Spelling"_id, state == CombatState::Spell);
@@ -328,7 +328,7 @@ void PlayerAcUpdater::GameEndEvent() {
     if (!fsm || record->CurrData.Rank != 1 || fsm->State == CombatState::Fall || fsm->State == CombatState::Death)
         return;
     animator->Trigger("Win"_id);
-    animator->Set("Aiming"_id, false); // the battle may have stopped while he fired
+    animator->Set("Aiming"_id, false); // the battle may have ended while the character was firing
     m_hasWon = true;
     if (auto* effects = Owner().GetAbove<EffectController>()) {
         sim::EffectInst confetti;

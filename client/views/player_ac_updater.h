@@ -10,8 +10,8 @@
 #include "sim/model/combat_state.h"
 #include "sim/tables/weapon_type.h"
 
-// On a hero's battle model: tells its animator what he does, from the battle's frame and events. The controller, which
-// the kind of weapon in his hand chooses, makes movements of that (content/Animations/Hero.json).
+// Component of a character's battle model: sets the parameters of its animator by the frame and events of the battle.
+// The weapon type selects the animator's controller (content/Animations/Hero.json).
 namespace engine {
 class Animator;
 }
@@ -36,27 +36,28 @@ struct WeaponAnimPack {
 
 class PlayerAcUpdater : public SimViewCallbacks, public IVisibility {
   public:
-    // Of the template.
+    // Settings of the template.
     Ref<engine::Animator> animator;
-    std::vector<WeaponAnimPack> animPacks, anim1Packs; // for each of the two ways in which a graph lets him move
-    sim::WeaponType defaultType{};                     // whose controller the animator has
+    // Controllers by weapon type, for AcState 0 and 1, which the state graphs set.
+    std::vector<WeaponAnimPack> animPacks, anim1Packs;
+    sim::WeaponType defaultType{}; // of the current controller
     Ref<AudioSourceInfo> MoveAudio;
-    float strideSpeed = 1;        // 1/s
-    Ref<Object> _footprintRoot;   // shows while he runs
-    float footPrintDistance = .5; // farther in one update is no step
-    float baseSpeed = 3.5;        // the speed at which the clips were made
-    std::string specialAnimKey;   // a variable of the state graphs that the animator has too
+    float strideSpeed = 1;        // 1/s, how fast MoveX and MoveZ follow a change of speed
+    Ref<Object> _footprintRoot;   // visible while the character runs
+    float footPrintDistance = .5; // a longer distance per update is a teleport, and shows no footprints
+    float baseSpeed = 3.5;        // movement speed that the clips are made for
+    std::string specialAnimKey; // variable of the state graphs that is copied to the animator's parameter of this name
     bool useMove = true;
 
     lockstep::EntityHandle Entity;
-    void UpdateVisibility(bool visible, bool force) override; // the first call begins it
+    void UpdateVisibility(bool visible, bool force) override; // the first call starts the animator
     void UpdateAimPacks(sim::Frame& frame, lockstep::EntityHandle entity);
     void PlayMoveAudio();
 
     void OnEnable() override;
-    void OnDisable() override; // one that waits for its next battle hears nothing
+    void OnDisable() override; // unsubscribes: pooled models receive no events
     void OnUpdateView(sim::Frame& frame) override;
-    bool HasWon() const { return m_hasWon; } // and is glad about it
+    bool HasWon() const { return m_hasWon; } // plays the victory animation
 
   private:
     void AttackEvent(sim::EventTriggerAttack& event);
@@ -68,7 +69,7 @@ class PlayerAcUpdater : public SimViewCallbacks, public IVisibility {
     struct Moves {
         float Speed = 0, Ratio = 0;
     };
-    const sim::WeaponData* Weapon(sim::Frame& frame) const; // in his hand; null: none
+    const sim::WeaponData* Weapon(sim::Frame& frame) const; // in the character's hand; null: none
     bool Install(const std::vector<WeaponAnimPack>& packs, sim::WeaponType type);
     Moves ShowMoves(sim::Frame& frame, const sim::Movable& movable);
     void ShowFootprints(sim::Frame& frame, bool isMoving);
@@ -77,7 +78,7 @@ class PlayerAcUpdater : public SimViewCallbacks, public IVisibility {
     void ShowConsumables(sim::Frame& frame, sim::CombatState state);
 
     sim::CombatState m_previousState{};
-    int m_packTick = 0; // when the weapon was last looked at
+    int m_packTick = 0; // tick of the last check of the weapon type
     bool m_isPlayingAbility = false, m_isPlayingAbilityLoop = false, m_hasInterval = false, m_reloadTrigger = false;
     float m_aimQuitTimer = 0, m_atkQuitTimer = 0, m_reloadTimer = 0; // s left
     int32_t m_animIndex = 0;

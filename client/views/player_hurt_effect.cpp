@@ -100,7 +100,7 @@ ComponentTask<> PlayerHurtEffect::ShowShield() {
     m_loading = false;
     if (entity == m_entity)
         m_shield = shown.Obj;
-    else if (effects) // the model shows somebody else by now
+    else if (effects) // the model shows another entity now
         effects->RemoveEffect(entity, inst, 1);
 }
 

@@ -7,8 +7,8 @@
 #include "engine/scene/component_task.h"
 #include "lockstep/frame/handles.h"
 
-// On the model of a character: a hit throws the body back, whence it springs to its place again; harm and healing make
-// it flash, and armour that holds something off shows as a shield that lights up on the side of the hit.
+// Component of a character's or NPC's model that shows damage: a hit pushes the body back for a moment, damage and
+// healing make it blink, and damage to armour lights up a shield on the side of the hit.
 namespace sim {
 class EventBulletEvent;
 class EventAvatarPropertyChange;
@@ -21,16 +21,17 @@ class EffectController;
 
 class PlayerHurtEffect : public SimViewCallbacks {
   public:
-    // Of the template.
-    Ref<Object> m_Body;                           // what is thrown back
-    float m_OffsetVal = 0.5, m_Elasticity = 0.1f; // how far, and the seconds of its way back
+    // Settings of the template.
+    Ref<Object> m_Body;                           // the part that is pushed back
+    float m_OffsetVal = 0.5, m_Elasticity = 0.1f; // distance; s until it has returned
     Color m_BlinkColor{255, 255, 255}, m_ArmorColor{255, 255, 255};
     float m_BlinkIntensity = 1, m_BlinkTime = 0.1f, m_ArmorIntensity = 1, m_ArmorTime = 0.1f;
-    int m_ShieldEffectId = 0; // below 1: none. Its object's children are plates, one for each of the last hits
+    // Below 1: no shield. The effect's object has a plate as a child for each of the last hits.
+    int m_ShieldEffectId = 0;
     float m_ShieldTime = 1, m_ShieldFadeTime = 0.5f, m_ShieldSmoothTime = 0.2f, m_ShieldEffectHeight = 0.25f;
     Ref<AudioSourceInfo> ShieldAudio;
 
-    void Init(lockstep::EntityHandle entity); // whom it shows
+    void Init(lockstep::EntityHandle entity); // the entity that the model shows
 
     void OnEnable() override;
     void OnDisable() override;
@@ -52,7 +53,8 @@ class PlayerHurtEffect : public SimViewCallbacks {
 
     lockstep::EntityHandle m_entity;
     Ref<EffectController> m_effects;
-    glm::vec3 m_originPos{0}, m_offset{0}, m_velocity{0}; // the body's place, and how far it is from there in the world
+    // The body's local rest position; its offset from there and the velocity, in world space.
+    glm::vec3 m_originPos{0}, m_offset{0}, m_velocity{0};
     glm::vec3 m_bulletDir{0};
     std::array<Hit, Slots> m_hits;
     size_t m_next = 0;

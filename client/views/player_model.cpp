@@ -16,9 +16,9 @@ namespace client {
 
 COMPONENT(PlayerModel, Component, invisibleTran, normalNode, personalizeNode, deathNode, body)
 
-// --- Its nodes
+// --- Nodes
 
-// What he did while nobody saw him isn't done again.
+// Resets the animator when the node becomes visible, or it would play actions that were triggered while hidden.
 static void ShowBody(const PlayerModel& model, const Ref<Object>& node, bool shown) {
     if (!node || node->IsActive() == shown) return;
     node->SetActive(shown);
@@ -44,7 +44,7 @@ void PlayerModel::ShowModel(bool isDisguise, const std::string& name) {
     m_personalizeModel->Scale = glm::vec3(1);
 }
 
-// --- The pools
+// --- Pools
 
 static constexpr int MaxModels = 42;
 

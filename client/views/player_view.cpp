@@ -101,9 +101,10 @@ ComponentTask<> PlayerView::InitView(EntityHandle entity, int32_t skinId) {
     if (!frame || !frame->Exists(entity)) co_return;
     if (auto* effects = Owner().Get<EffectController>()) {
         effects->IsDirty = true;
-        effects->SetTransparent(effects->RealAlpha()); // whoever had the model last may have been hidden
+        effects->SetTransparent(effects->RealAlpha()); // the model's previous entity may have been hidden
         effects->OnUpdateCamera(*frame);
-        // His face is drawn now, or the battle would halt for it when he falls; not all in one frame.
+        // Renders the face for the death mark in advance, or the death would cause a long frame. The delays spread the
+        // characters over several frames.
         engine::CallLater(*effects, 0.05f * float(1 + entity.Index % 32),
                           [effects, entity] { effects->FaceOf(entity); });
     }
@@ -124,7 +125,8 @@ void PlayerView::TakeModel(Object& model, int32_t skinId) {
     if (!m_cameraVisibility) m_cameraVisibility = &body->Owner().Add<client::CameraVisibility>();
 }
 
-// The simulation learns that the player sees his character, and later that nothing holds him up any more.
+// Reports to the simulation that the view of the player's own character exists. OnFrame reports the end of loading,
+// once the session has caught up.
 void PlayerView::TellInstantiated(sim::Frame& frame) {
     const auto* avatar = frame.TryGet<sim::Avatar>(Entity());
     if (!avatar || avatar->IsInstantiated || !CameraFollow::IsSelf(Entity())) return;
@@ -132,7 +134,7 @@ void PlayerView::TellInstantiated(sim::Frame& frame) {
     m_waitsForRunner = true;
 }
 
-// --- In step with the simulation
+// --- Updates from the simulation
 
 void PlayerView::OnUpdateView(sim::Frame& frame) {
     const EntityHandle entity = Entity();
@@ -140,7 +142,7 @@ void PlayerView::OnUpdateView(sim::Frame& frame) {
     const auto* link = frame.TryGet<sim::InputLink>(entity);
     if (link && bool(link->IsInit) != m_isLinkInit) {
         m_isLinkInit = link->IsInit;
-        CameraFollow::IsSelf(entity); // looks again whose character it is
+        CameraFollow::IsSelf(entity); // updates which character is the player's own
     }
     const auto* avatar = frame.TryGet<sim::Avatar>(entity);
     if (!avatar) return;
@@ -150,15 +152,16 @@ void PlayerView::OnUpdateView(sim::Frame& frame) {
     ShowOldEffects(frame);
 }
 
-// What lasts until somebody ends it may have ended unheard.
+// Events that end effects may have been missed.
 void PlayerView::OnGameResync(SimGame&) {
     if (auto* effects = Owner().Get<EffectController>()) effects->ResetEffects();
     m_isOldKnown = false;
 }
 
-// What lasts is told only as it begins: whoever comes later sees it by the frame, and how it ends.
+// Lasting effects that the character has now. A client that has missed the events of their start, since it joined late
+// or resynchronized, shows and ends them by the frame.
 static std::vector<int32_t> LastingEffects(sim::Frame& frame, EntityHandle entity) {
-    constexpr int32_t Crown = 5016; // a price on his head
+    constexpr int32_t Crown = 5016; // effect id: target of a bounty
     std::vector<int32_t> effects;
     if (const auto* kda = frame.TryGet<sim::KdaRecord>(entity); kda && kda->CurrData.IsBountyTarget)
         effects.push_back(Crown);
@@ -188,13 +191,13 @@ bool PlayerView::IsShowInfo(sim::Frame& frame) {
     return frame.GameStatus() != sim::GameStatus::End && !UIPlayerInfo::IsWaiting(frame);
 }
 
-// By a shot, as in tall grass.
+// Whether a hidden character is revealed for a while by its shots, as in tall grass.
 static bool IsGivenAway(sim::Frame& frame, EntityHandle entity) {
     const auto* hides = frame.TryGet<sim::AvatarInvisible>(entity);
     return hides && frame.Number() < hides->ManifestDuration;
 }
 
-// The followed player has the one panel for him, all others in sight take theirs from a pool.
+// The followed player has the single UIMainPlayerInfo; visible others get a panel from a pool.
 void PlayerView::ShowInfo(sim::Frame& frame) {
     const EntityHandle entity = Entity(), followed = CameraFollow::Followed();
     const glm::vec3 at = Owner().WorldPosition();
@@ -221,7 +224,7 @@ void PlayerView::ShowInfo(sim::Frame& frame) {
     m_playerInfo->UpdateData();
 }
 
-// Whose fighter it is shows in the ring under it and in its outline, even when several stand close together.
+// Colours of the ring and the outline, which tell the sides apart even when characters stand close together.
 enum class Side { Own, Friend, Foe };
 static constexpr Color SideRings[] = {{102, 255, 102}, {77, 184, 255}, {255, 64, 51}};
 static constexpr Color SideOutlines[] = {{14, 104, 40}, {16, 72, 190}, {168, 16, 24}};
@@ -236,9 +239,9 @@ void PlayerView::ShowSide(sim::Frame& frame) {
     const RoomData* data = RoomData::GetData(entity);
     if (ring) {
         const auto* effects = Owner().Get<EffectController>();
-        ring->color = SideRings[int(side)].Faded(effects ? effects->RealAlpha() : 1); // it fades with him
+        ring->color = SideRings[int(side)].Faded(effects ? effects->RealAlpha() : 1); // fades with the model
         ring->shown = !(fsm && fsm->State == sim::CombatState::Death) &&
-                      !(side == Side::Foe && data && data->IsDisguise); // it would give him away
+                      !(side == Side::Foe && data && data->IsDisguise); // the ring would reveal a disguised enemy
     }
     if (m_playerModel && m_playerModel->body) m_playerModel->body->outline = SideOutlines[int(side)];
 }
@@ -248,14 +251,14 @@ void PlayerView::OnFrame() {
         m_waitsForRunner = false;
         LocalCommand::SendLoadFinishCommand();
     }
-    // The simulation turns a character where it goes unless it fires. The player's own follows the stick at once, in
-    // the view only.
+    // In the simulation a character faces its direction of movement unless it fires. The player's own character turns
+    // to the aim stick immediately, but only in the view.
     if (!m_isLying && Entity() && Entity() == CameraFollow::Self() && UIAttackControl::Instance)
         if (const glm::vec2 way = UIAttackControl::Instance->IndicatorDirection(); way != glm::vec2(0))
             Owner().SetForward({way.x, 0, way.y});
     if (m_acUpdater) m_acUpdater->UpdateVisibility(m_cameraVisibility && m_cameraVisibility->IsVisible(), false);
     if (m_skeleton) m_skeleton->isArmed = m_weapon && m_weapon->IsArmed();
-    if (m_acUpdater && m_acUpdater->HasWon() && modelParent) { // he turns to who looks at him
+    if (m_acUpdater && m_acUpdater->HasWon() && modelParent) { // winners turn to the camera
         const glm::quat wanted = glm::inverse(Owner().WorldRotation()) * engine::LookAlong({0, 0, -1});
         modelParent->Rotation = glm::slerp(modelParent->Rotation, wanted, std::min(1.f, Time::Delta() * 7));
     }
@@ -269,10 +272,10 @@ void PlayerView::OnLateFrame() {
         PlayerIndicator::Show(*frame, Owner(), entity);
         UpdateModel(*frame);
     }
-    SetShown(m_AimTarget, !isOver && !BattleResultData::IsEnd && IsSeenAsHimself() && IIndicator::IsAimTarget(entity));
+    SetShown(m_AimTarget, !isOver && !BattleResultData::IsEnd && IsUndisguised() && IIndicator::IsAimTarget(entity));
 }
-// Not as what he is disguised as, and not at all hidden.
-bool PlayerView::IsSeenAsHimself() const {
+// Neither disguised nor hidden.
+bool PlayerView::IsUndisguised() const {
     const auto* effects = Owner().Get<EffectController>();
     return m_playerModel && m_playerModel->normalNode && m_playerModel->normalNode->IsActiveInScene() &&
            (!effects || effects->RealAlpha() > 0);
@@ -303,7 +306,7 @@ void PlayerView::UpdateModel(sim::Frame& frame) {
     }
 }
 
-// He flies in an arc that is highest half-way.
+// Height in a parabolic arc, with its highest point half-way.
 float PlayerView::TransferHeight(sim::Frame& frame) const {
     const auto* transfer = frame.TryGet<sim::Transfer>(Entity());
     if (!transfer || transfer->Type == 0 || transfer->Total <= 0) return 0;

@@ -7,8 +7,8 @@
 #include "client/views/weapon_view.h"
 #include "engine/scene/component_task.h"
 
-// Beside the entity view of a character that somebody plays: shows the model of his skin, the ring under him and the
-// panel over him, and keeps them in step with the simulation.
+// Component beside the entity view of a player's character: shows the skin's model, the ring on the ground and the info
+// panel, and updates them from the simulation.
 namespace engine {
 struct Skeleton;
 }
@@ -18,19 +18,20 @@ class UIOtherPlayerInfo;
 
 class PlayerView : public SimViewCallbacks, public HandPoints {
   public:
-    static inline std::vector<PlayerView*> Views;              // the live ones
-    static PlayerView* GetView(lockstep::EntityHandle entity); // null: he has none
-    static bool IsShowInfo(sim::Frame& frame);                 // panels over the others
+    static inline std::vector<PlayerView*> Views;              // all enabled ones
+    static PlayerView* GetView(lockstep::EntityHandle entity); // null: none
+    static bool IsShowInfo(sim::Frame& frame);                 // whether other players' panels are visible
 
-    // Of the template.
-    float yOffset = 2.3f, yOffset2 = 0;                // of the panel
-    float maxTransferHeight = 3;                       // when something throws him through the air
-    int deathDelayTime = 120, deathDelayShowTime = 10; // ticks until a dead one is gone, and until his mark shows
+    // Settings of the template.
+    float yOffset = 2.3f, yOffset2 = 0; // the panel's height is their sum
+    float maxTransferHeight = 3;        // of the arc when the character is thrown through the air
+    // Ticks from death until the body disappears, and until the death mark appears.
+    int deathDelayTime = 120, deathDelayShowTime = 10;
     Ref<Object> modelParent;
     Ref<ModelRenderer> ring;
-    Ref<Object> m_AimTarget; // shows while a shot would hit him, unless it gave him away
+    Ref<Object> m_AimTarget; // visible while the player aims at the character, unless that would reveal it
 
-    WeaponView* Weapon() const { return m_weapon.Get(); } // null: no model yet
+    WeaponView* Weapon() const { return m_weapon.Get(); } // null: no model is loaded
     PlayerModel* Model() const { return m_playerModel.Get(); }
     client::PlayerAcUpdater* PlayerAcUpdater() const { return m_acUpdater.Get(); }
     client::CameraVisibility* CameraVisibility() const { return m_cameraVisibility.Get(); }
@@ -54,13 +55,14 @@ class PlayerView : public SimViewCallbacks, public HandPoints {
     void ShowSide(sim::Frame& frame);
     void ShowOldEffects(sim::Frame& frame);
     void UpdateModel(sim::Frame& frame);
-    bool IsSeenAsHimself() const;
+    bool IsUndisguised() const;
     float TransferHeight(sim::Frame& frame) const;
 
     bool m_isInit = false, m_isLinkInit = false, m_waitsForRunner = false;
-    int m_loading = 0; // counts what was begun: a model that comes too late goes back
+    // Number of the latest loading. A model that was loaded for an earlier one is returned to its pool.
+    int m_loading = 0;
     int32_t m_lastSkinId = 0;
-    std::string m_modelKey; // of the held model
+    std::string m_modelKey; // of the current model
     Ref<Object> m_model;
     Ref<PlayerModel> m_playerModel;
     Ref<WeaponView> m_weapon;
@@ -70,7 +72,7 @@ class PlayerView : public SimViewCallbacks, public HandPoints {
     Ref<UIOtherPlayerInfo> m_playerInfo;
     bool m_isLying = false;
     bool m_isOldKnown = false;
-    std::vector<int32_t> m_oldEffects; // that began before this game saw him, or while it heard nothing
+    std::vector<int32_t> m_oldEffects; // lasting effects whose start event was missed
 };
 
 } // namespace client

@@ -1,4 +1,4 @@
-// Boxes on the map.
+// Views of loot boxes.
 #include <algorithm>
 #include <unordered_map>
 
@@ -42,7 +42,7 @@ COMPONENT(PropBoxProgress, engine::Component, Render)
 
 enum BoxState : int32_t { Created = -1, Closed = 0, Opening = 1, Opened = 2 };
 
-// --- How it looks
+// --- Animations, effects and sounds
 
 static void Start(const Ref<ParticleController>& effect) {
     if (effect) effect->StartPlayingParticle();
@@ -103,7 +103,7 @@ void PropBoxEffect::OnDisable() {
     Hold(ActiveClipName, 0);
 }
 void PropBoxEffect::OnFrame() {
-    const bool isPointedAt = m_instId != 0 && m_instId == UISignalControl::BoxInstId; // by the display's arrow
+    const bool isPointedAt = m_instId != 0 && m_instId == UISignalControl::BoxInstId; // by an arrow of the HUD
     if (tipArrowNode && tipArrowNode->IsActive() != isPointedAt) tipArrowNode->SetActive(isPointedAt);
 }
 
@@ -112,7 +112,7 @@ void PropBoxProgress::SetRatio(float ratio) {
     if (Render && Render->SharedMaterial().HasProperty(id)) Render->OwnMaterial().Values.Set(id, ratio);
 }
 
-// --- One box
+// --- One loot box
 
 static auto& s_boxViews = common::PerGame<std::vector<Ref<PropBoxView>>>();
 
@@ -157,7 +157,7 @@ void PropBoxView::InitView(const sim::PropBox& box) {
 void PropBoxView::UpdateView(sim::Frame& frame) {
     const sim::PropBox* box = Owner().IsActive() ? sim::FrameExtensions::GetPropBox(frame, instId) : nullptr;
     if (!box) return;
-    if (box->Type == Opening || m_uiInfo) { // the others need no sign
+    if (box->Type == Opening || m_uiInfo) { // other boxes need no progress ring
         if (!m_uiInfo) m_uiInfo = UIPropBoxInfo::GetInfo();
         m_uiInfo->UpdatePos(Owner().WorldPosition(), offset);
         m_uiInfo->UpdateFillImg(*box);
@@ -182,10 +182,11 @@ void PropBoxView::UpdateView(sim::Frame& frame) {
     m_count = count;
 }
 
-// --- All of them
+// --- All loot boxes
 
+// By skin id.
 static auto& s_boxPools =
-    common::PerGame<std::unordered_map<int32_t, std::unique_ptr<common::ObjectPool<Ref<PropBoxView>>>>>(); // by skin
+    common::PerGame<std::unordered_map<int32_t, std::unique_ptr<common::ObjectPool<Ref<PropBoxView>>>>>();
 
 void PropBoxControl::Show() {
     if (!Instance) ObjectTools::AddGameObject(Path, nullptr, true);
@@ -247,10 +248,11 @@ void PropBoxControl::OnLateFrame() {
     constexpr float Interval = 0.2f;
     sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame) return;
-    for (size_t i = 0; i < s_boxViews.size(); ++i) // in every frame: a slow machine's are all longer than the interval
+    // Not only in frames without a refresh: on slow devices, each frame has one.
+    for (size_t i = 0; i < s_boxViews.size(); ++i)
         if (s_boxViews[i]) s_boxViews[i]->UpdateView(*frame);
     m_tempTime += engine::Time::Delta();
-    if (m_tempTime >= Interval) Refresh(*frame); // new ones are set up before their first update, in the next frame
+    if (m_tempTime >= Interval) Refresh(*frame); // new views have their first update in the next frame, after OnStart
 }
 
 void PropBoxControl::Refresh(sim::Frame& frame) {

@@ -1,4 +1,4 @@
-// Piles of props on the map.
+// Views of the props on the ground.
 #include <algorithm>
 #include <unordered_map>
 #include <unordered_set>
@@ -52,9 +52,9 @@ void ISetFactor::SetFactor(float factor, Object* parent) {
     if (auto* mark = CountDownGo->GetBelow<engine::GroundMark>()) mark->fill = factor;
 }
 
-// --- One pile
+// --- One prop node
 
-static auto& s_nodeViews = common::PerGame<std::unordered_map<int32_t, Ref<PropNodeView>>>(); // by node
+static auto& s_nodeViews = common::PerGame<std::unordered_map<int32_t, Ref<PropNodeView>>>(); // by NodeId
 
 PropNodeTempData PropNodeView::GetTemp(lockstep::FrameList<sim::PropInst> props) {
     PropNodeTempData temp;
@@ -96,7 +96,7 @@ void PropNodeView::InitView(sim::Frame& frame, const sim::PropNode& node) {
     if (temp.skinId == skinId && temp.level == level && temp.val == val && type == m_showModelType && m_model) return;
     skinId = temp.skinId, level = temp.level, propId = temp.propId, val = temp.val, m_showModelType = type;
     RemoveModels();
-    if (type == 2) return; // the box shows it
+    if (type == 2) return; // the loot box shows its contents
     if (temp.isBottleVolume) {
         m_model =
             BattleAssetConfig::GetModel(PropAssetConfig::GetAssetBloodBottleVolumeData(level).model, &Owner(), false);
@@ -138,10 +138,11 @@ void PropNodeView::OnFrame() {
     if (m_light) m_light->SetActive(held != Held::AsGood);
 }
 
-// --- All of them
+// --- All prop nodes
 
+// By skin id.
 static auto& s_nodePools =
-    common::PerGame<std::unordered_map<int32_t, std::unique_ptr<common::ObjectPool<Ref<PropNodeView>>>>>(); // by skin
+    common::PerGame<std::unordered_map<int32_t, std::unique_ptr<common::ObjectPool<Ref<PropNodeView>>>>>();
 
 void PropNodeControl::Show() {
     if (!Instance) ObjectTools::AddGameObject(Path, nullptr, true);
@@ -233,7 +234,7 @@ void PropNodeControl::OnUpdateView(sim::Frame& frame) {
     }
 }
 
-// What the followed player picks up shows how far that has come.
+// Shows the progress of the followed player's pick-ups.
 static void UpdatePickProgress(sim::Frame& frame, lockstep::EntityHandle entity) {
     static auto& picked = common::PerBattle<std::vector<Ref<ISetFactor>>>();
     static auto& lastPicked = common::PerBattle<std::vector<Ref<ISetFactor>>>();

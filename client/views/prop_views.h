@@ -6,7 +6,7 @@
 #include "client/views/info_widgets.h"
 #include "sim/model/prop.h"
 
-// What lies about on the map: piles of props, and boxes.
+// Views of the props on the ground and of loot boxes.
 namespace engine {
 class Animation;
 struct Renderer;
@@ -15,22 +15,23 @@ namespace client {
 
 class ParticleController;
 
-// Can show on the ground how far picking something up has come.
+// Shows the progress of a pick-up on the ground.
 class ISetFactor : public engine::Component {
   public:
-    void SetFactor(float factor, engine::Object* parent); // 0 to 1; -1: nobody picks
+    void SetFactor(float factor, engine::Object* parent); // 0 to 1; -1: hides it
 
   protected:
     engine::Ref<engine::Object> CountDownGo;
 };
 
-struct PropNodeTempData { // what a pile looks like
+struct PropNodeTempData { // the first prop of a node, which selects its model
     int32_t nodeId = 0, propId = 0, val = -2, skinId = 0, level = 0;
     bool isBottleVolume = false;
     int32_t tempId() const { return skinId * 100 + level; }
 };
 
-// A pile shows its first thing. What the followed player has at least as good already is small and without a light.
+// View of a prop node. It shows the node's first prop, smaller and without a light if the followed player already has
+// an equal or better one.
 class PropNodeView : public ISetFactor {
   public:
     int32_t nodeId = -1, propId = -1, val = -1, skinId = 0, level = 0;
@@ -55,10 +56,10 @@ class PropNodeControl : public SimViewCallbacks {
     static inline engine::Ref<PropNodeControl> Instance;
     static void Show();
     static void Hide();
-    static PropNodeView* GetView(int32_t nodeId); // null: none shows it
+    static PropNodeView* GetView(int32_t nodeId); // null: it isn't visible
 
-    bool onlyShowInCameraPropModel = true;
-    engine::Ref<PropNodeView> viewItem; // to be copied
+    bool onlyShowInCameraPropModel = true; // hides nodes off the screen or in the fog of war
+    engine::Ref<PropNodeView> viewItem;    // template for all views
 
     void OnAwake() override;
     void OnEnable() override;
@@ -67,7 +68,7 @@ class PropNodeControl : public SimViewCallbacks {
     void OnUpdateView(sim::Frame& frame) override;
 };
 
-// How a box looks in each of its states.
+// Animations, effects and sounds of a loot box for each of its states.
 class PropBoxEffect : public engine::Component {
   public:
     engine::Ref<engine::Animation> Animation;
@@ -76,7 +77,7 @@ class PropBoxEffect : public engine::Component {
     engine::Ref<AudioSourceInfo> CreateAudio, OpenAudio, ActiveAudio;
     engine::Ref<engine::Object> tipArrowNode;
 
-    void PlayCreateAction(float time); // seconds since it came
+    void PlayCreateAction(float time); // s since the box was created
     void PlayCloseAction();
     void PlayOpenAction();
     void PlayActiveOnceAction();
@@ -88,23 +89,24 @@ class PropBoxEffect : public engine::Component {
     void OnFrame() override;
 
   private:
-    float LengthOf(const std::string& clip) const; // below 0: there is none
+    float LengthOf(const std::string& clip) const; // s; below 0: there is no such clip
     void Hold(const std::string& clip, float time);
     void Run(const std::string& clip, float time);
     int32_t m_instId = 0;
 };
 
-// On a box's model: a part whose material can be filled. The boxes of a battle keep it hidden: their sign tells more.
+// Part of a loot box's model whose material shows the progress of opening. Views in a battle hide it, since they have a
+// UIPropBoxInfo.
 class PropBoxProgress : public engine::Component {
   public:
     engine::Ref<engine::Renderer> Render;
-    void SetRatio(float ratio); // 0 to 1; nothing where the material has no such thing
+    void SetRatio(float ratio); // 0 to 1; ignored if the material has no such property
 };
 
 class PropBoxView : public ISetFactor {
   public:
     int32_t SkinId = 0, instId = 0, propNodeId = 0;
-    glm::vec3 offset{0}; // of the sign over it
+    glm::vec3 offset{0}; // of the progress ring above the box
 
     void InitView(const sim::PropBox& box);
     void UpdateView(sim::Frame& frame);
@@ -116,7 +118,7 @@ class PropBoxView : public ISetFactor {
     engine::Ref<PropBoxEffect> m_boxEffect;
     engine::Ref<PropBoxProgress> m_progress;
     UIPropBoxInfo::Item m_uiInfo;
-    int32_t m_state = -2, m_count = -1; // none seen yet
+    int32_t m_state = -2, m_count = -1; // last values seen; initially none
 };
 
 class PropBoxControl : public SimViewCallbacks {
@@ -128,7 +130,7 @@ class PropBoxControl : public SimViewCallbacks {
     static PropBoxView* GetView(int32_t instId);
     static PropBoxView* GetViewByPropNodeId(int32_t nodeId);
 
-    bool onlyShowInCameraPropModel = true;
+    bool onlyShowInCameraPropModel = true; // hides boxes off the screen or in the fog of war
     engine::Ref<PropBoxView> viewItem;
 
     void OnAwake() override { Instance = this; }

@@ -62,7 +62,7 @@ void GameSceneAssetLoad::LoadAsset(std::function<void()> callback) {
 }
 engine::ComponentTask<> GameSceneAssetLoad::Load(std::function<void()> callback) {
     engine::Object* made = co_await BattleAssetConfig::GetModelAsync(assetReference, &Owner(), false);
-    if (!made) { // another try a little later
+    if (!made) { // failed: try again in 5 s
         m_loadIsStart = false;
         m_retryTime = engine::Time::Now() + 5;
         co_return;

@@ -8,22 +8,22 @@
 
 namespace client {
 
-struct ChunkLine { // on the ground: east and north
+struct ChunkLine { // edge of a polygon on the ground
     float startX = 0, startZ = 0, endX = 0, endZ = 0;
     RECORD(ChunkLine, 0, startX, startZ, endX, endZ)
 };
 
-// A part of a map that is made when the followed player first comes near: into the circle and, within it, the polygon.
+// Loads a part of a large map when the followed player first is within both the circle and the polygon.
 class GameSceneAssetLoad : public engine::Component {
   public:
     bool isEnable = true;
     ModelAsset assetReference;
-    engine::Ref<engine::Object> testAsset; // stands there while the map is drawn up, and goes when it is played
+    engine::Ref<engine::Object> testAsset; // preview for editing the map; destroyed in a battle
     std::vector<ChunkLine> lines;
     float centerX = 0, centerZ = 0, radius = 0;
 
-    static bool HasLoad(); // one has begun; true without any
-    static bool HasLoadEnd();
+    static bool HasLoad();    // whether any part has begun to load, or the map has no such parts
+    static bool HasLoadEnd(); // whether also none is still loading
     void LoadAsset(std::function<void()> callback);
     void CheckIn();
 
@@ -34,7 +34,7 @@ class GameSceneAssetLoad : public engine::Component {
   private:
     engine::ComponentTask<> Load(std::function<void()> callback);
     bool m_loadIsStart = false, m_loadIsEnd = false;
-    double m_retryTime = 0; // after a failed load
+    double m_retryTime = 0; // earliest time of the next attempt, after a failed load
 };
 
 } // namespace client

@@ -66,7 +66,7 @@ void UIGeneralModelView::InitModel(sim::Frame& frame, EntityHandle entity) {
     for (ModelHideView* part : m_model->AllBelow<ModelHideView>(Which::All)) m_hideViews.push_back(part);
 }
 
-// --- Thrown
+// --- Thrown props
 
 void TacticalPropView::OnEnable() {
     SimViewCallbacks::OnEnable();
@@ -93,7 +93,7 @@ glm::vec3 TacticalPropView::FlightPoint(const sim::TacticalProp& prop, const sim
     return point;
 }
 
-// Of the moment in which its place on the map is shown: height and place belong together.
+// The time for which the entity view interpolates the position on the ground. The height must be of the same time.
 float TacticalPropView::ShownTick(const sim::TacticalProp& prop) const {
     const auto* view = Owner().GetAbove<DUVEntityView>();
     return std::max(view ? float(view->ShownTime()) : 0, float(prop.CreateTime));
@@ -102,7 +102,7 @@ float TacticalPropView::ShownTick(const sim::TacticalProp& prop) const {
 void TacticalPropView::OnUpdateView(sim::Frame& frame) {
     const EntityHandle entity = EntityOf(*this);
     const auto* prop = frame.TryGet<sim::TacticalProp>(entity);
-    if (!prop) m_isThrow = false; // it was fired, and flies by itself
+    if (!prop) m_isThrow = false; // fired, not thrown: the entity itself has the height
     if (!prop || !invisibleObj) return;
     const sim::TacticalPropData& data = sim::TacticalPropConfig::GetData(prop->Id);
     m_isThrow = data.IsThrow;

@@ -2,7 +2,7 @@
 #include "client/views/model_views.h"
 #include "sim/model/model_container.h"
 
-// What somebody has thrown, and models that the simulation chooses.
+// Views of thrown props, and models that the simulation selects.
 namespace sim {
 class Frame;
 struct TacticalProp;
@@ -10,7 +10,7 @@ struct TacticalPropData;
 } // namespace sim
 namespace client {
 
-// Beside or below an entity view: shows the model that the entity names.
+// Beside or below an entity view: shows the model that the entity's ModelContainer names.
 class UIGeneralModelView : public SimViewCallbacks {
   public:
     void OnUpdateView(sim::Frame& frame) override;
@@ -24,17 +24,17 @@ class UIGeneralModelView : public SimViewCallbacks {
     sim::ModelType m_type{};
 };
 
-// Below the entity view of a thrown thing, which goes along the ground from the thrower to where it lands. It flies
-// over that from the hand, rolls, and lies; then others than the thrower's team don't see it unless it is a kind that
-// shows.
+// Below the entity view of a thrown prop. The entity moves along the ground from the thrower to the landing point; this
+// adds the height of the flight, which starts at the hand, and the rotation. A prop that has come to rest is visible
+// only to the thrower's team, unless its table row says otherwise.
 class TacticalPropView : public SimViewCallbacks {
   public:
     Ref<Object> invisibleObj, rotationNode;
-    Ref<Object> indicatorRender;                                        // how far it harms; 1 unit wide
-    float rotationAngle = 300, rotationAngle2 = 300, groundAngle = 600; // degrees a second: flying, rolling, lying
-    float groundTime = 0.5f;                                            // s that it still turns when it lies
+    Ref<Object> indicatorRender;                                        // marks the damage range; 1 unit wide
+    float rotationAngle = 300, rotationAngle2 = 300, groundAngle = 600; // degrees per second: flying, rolling, at rest
+    float groundTime = 0.5f;                                            // s that it continues to turn at rest
 
-    // Where it is over its entity's place at a tick; start: the hand.
+    // The prop's position relative to its entity at a tick. `start`: that of the hand, where the flight begins.
     static glm::vec3 FlightPoint(const sim::TacticalProp& prop, const sim::TacticalPropData& data, glm::vec3 start,
                                  float tick);
 

@@ -27,7 +27,7 @@ void UIDamageableView::OnAwake() {
 
 bool UIDamageableView::IsVisible() const {
     return IsVisibleGlobal && (!m_visibility || m_visibility->IsVisible()) &&
-           !BuildingView::IsCovered(Owner().WorldPosition()); // by a roof
+           !BuildingView::IsCovered(Owner().WorldPosition());
 }
 
 void UIDamageableView::OnFrame() {

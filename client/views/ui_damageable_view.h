@@ -4,13 +4,13 @@
 
 namespace client {
 
-// Takes a panel while its object is in the picture.
+// Shows an info panel above a destructible object while the object is visible.
 class UIDamageableView : public engine::Component {
   public:
     glm::vec3 offset{0};
     float leftCorrect = 0, upCcorrect = 0;
     bool showUI = true, showHealth = true, showShootText = true;
-    static inline bool& IsVisibleGlobal = BattleState::BarsShow; // false: none shows
+    static inline bool& IsVisibleGlobal = BattleState::BarsShow; // false: hides all panels
 
     void OnAwake() override;
     void OnFrame() override;
@@ -21,7 +21,7 @@ class UIDamageableView : public engine::Component {
     bool IsVisible() const;
     Ref<CameraVisibility> m_visibility;
     Ref<EntityViewBase> m_view;
-    std::vector<Ref<engine::Component>> m_parts; // that rest while nobody sees them
+    std::vector<Ref<engine::Component>> m_parts; // paused while the object isn't visible
     UIDamageableInfo::Item m_info;
     bool m_wasVisible = false;
 };

@@ -122,7 +122,7 @@ void WeaponView::UpdateWeapon(sim::Frame& frame) {
     if (!Choose(frame, held)) return;
     const int32_t level = held.Prop == 0 ? 0 : sim::PropConfig::GetPropDataById(held.Prop).Level;
     if (held.Skin == m_skinId && level == m_level) return;
-    const bool isChange = m_skinId != 0; // else he only came into sight
+    const bool isChange = m_skinId != 0; // else the model has just been created
     if (held.Skin != m_skinId && m_WeaponObj) {
         m_WeaponObj->Destroy();
         m_WeaponObj = nullptr;
@@ -144,12 +144,12 @@ void WeaponView::UpdateWeapon(sim::Frame& frame) {
     if (m_WeaponEffect && isChange) m_WeaponEffect->PlaySwitchEffect();
     if (auto* effects = Owner().GetAbove<EffectController>()) {
         effects->IsDirty = true;
-        effects->SetTransparent(effects->RealAlpha()); // as the rest of him
+        effects->SetTransparent(effects->RealAlpha()); // like the body
         effects->OnUpdateCamera(frame);
     }
 }
 
-// What was thrown leaves the hand a moment after the throw; the next one comes a while later.
+// A thrown prop disappears from the hand shortly after the throw; the next one appears later.
 void WeaponView::UpdateHandModel() {
     if (!m_inThrowing) {
         m_delayStartHideTime = m_delayTime = 0;
@@ -173,7 +173,7 @@ void WeaponView::UpdateHandModel() {
     if (m_WeaponObj->IsActive() != isShown) m_WeaponObj->SetActive(isShown);
 }
 
-// Each shot of the followed hero pushes the camera, some more than once.
+// Shakes the camera for each shot of the followed character, for some weapons several times.
 void WeaponView::UpdateWeaponShake() {
     const double now = Time::Now();
     const bool isNew = m_NextShakeTime == m_CurAttackTime;
@@ -188,7 +188,7 @@ void WeaponView::UpdateWeaponShake() {
     m_NextShakeTime = next == weapon.ShakeTicks.end() ? 0 : timeOf(*next);
 }
 
-// It clicks when the player wants to fire and there is nothing left.
+// Plays the sound of an empty weapon while the player tries to fire without any bullets left.
 void WeaponView::CheckWeaponEmpty() {
     if (!m_WeaponEffect || !CameraFollow::IsSelf(Entity)) return;
     if (!UIAttackControl::Instance || !UIAttackControl::Instance->IsDown()) {

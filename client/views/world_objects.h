@@ -5,7 +5,7 @@
 #include "engine/render/particles.h"
 #include "engine/scene/object.h"
 
-// Small things of the battle's scene.
+// Small components of the battle's scene.
 namespace engine {
 class Animator;
 }
@@ -15,11 +15,11 @@ class EffectController;
 class EntityViewBase;
 class MachineView;
 
-struct DilapidatedNode : engine::Component { // the dust of a wreck
+struct DilapidatedNode : engine::Component { // dust effects of a new wreck
     std::vector<engine::Ref<engine::ParticleSystem>> particles;
     void PlayParticles();
 };
-// Puts a wreck in the place of what was switched off, once.
+// Replaces an object with its wreck, once, when the object is deactivated.
 class DilapidatedDamageable : public engine::Component {
   public:
     engine::Ref<engine::Object> intactNode, dilNode;
@@ -31,7 +31,7 @@ class DilapidatedDamageable : public engine::Component {
     bool m_isDilNodeNull = false;
 };
 
-// An effect at its own place whenever its entity is hurt.
+// Plays an effect at its own position whenever its entity takes damage.
 class SufferHarmView : public engine::Component {
   public:
     engine::Ref<engine::Object> root;
@@ -44,22 +44,23 @@ class SufferHarmView : public engine::Component {
     engine::Ref<EffectController> m_effectController;
 };
 
-// A machine's animation from its trigger until it can be used again.
+// Plays a machine's animation from its trigger to the end of its cooldown.
 class MoleView : public engine::Component {
   public:
-    engine::Ref<MachineView> machineView; // none: the one that it belongs to
+    engine::Ref<MachineView> machineView; // none: the next one above
     engine::Ref<engine::Animator> animator;
     void OnEnable() override;
     void OnDisable() override;
     void OnLateFrame() override;
 
   private:
-    static constexpr int32_t LastRun = 60; // ticks; the simulation forgets a machine that is used up
+    // Ticks of the animation after the last use: then the simulation deletes the machine, and it has no cooldown.
+    static constexpr int32_t LastRun = 60;
     bool m_isRunning = false;
     int32_t m_lastEnd = 0;
 };
 
-// Models of props, by prop id, for what falls from the sky.
+// Pooled models of falling props, by skin id; keys from 100000 are bottles.
 class PropModelPool : public DictPoolBase<engine::Ref<engine::Object>, int32_t> {
   public:
     static PropModelPool& Instance();
@@ -68,7 +69,7 @@ class PropModelPool : public DictPoolBase<engine::Ref<engine::Object>, int32_t> 
     void DeleteItem(const engine::Ref<engine::Object>& item, const int32_t& propId) override;
 };
 
-// Marks that maps are drawn up with; in a battle they do nothing.
+// Marks for editing maps. They have no effect in a battle.
 enum class PropDotCreateType : int32_t { OnlyGaming, OnlyMatching, All };
 ENUM_NAMES(PropDotCreateType, OnlyGaming, OnlyMatching, All)
 struct PropBoxDotTest : engine::Component {
