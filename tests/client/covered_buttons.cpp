@@ -18,7 +18,7 @@ namespace client {
 
 using engine::Object, glm::vec2;
 
-static vec2 MiddleOf(const Object& object) { // on the canvas
+static vec2 MiddleOf(const Object& object) { // in canvas units
     const auto corners = engine::CornersOf(object);
     return (corners[0] + corners[2]) / 2.f;
 }
@@ -32,7 +32,7 @@ static bool IsToBePressed(const Object& object) {
     float alpha = 1;
     for (const Object* each = &object; each; each = each->Parent()) {
         if (const auto* mask = each->Get<engine::Mask>(); mask && !mask->Area().Contains(MiddleOf(object)))
-            return false; // a list hides it
+            return false; // scrolled out of its list
         const auto* group = each->Get<engine::Group>();
         if (!group) continue;
         if (!group->blocksRaycasts || !group->interactable) return false;
@@ -41,7 +41,7 @@ static bool IsToBePressed(const Object& object) {
     return alpha > 0.1f;
 }
 
-static bool StopsAll(const Object& panel) { // something in it takes every press on the screen
+static bool StopsAll(const Object& panel) { // whether one of its elements takes all presses on the screen
     if (!panel.IsActiveInScene()) return false;
     for (const engine::Component* part : panel.Components()) {
         const auto* graphic = dynamic_cast<const engine::Graphic*>(part);
@@ -52,7 +52,7 @@ static bool StopsAll(const Object& panel) { // something in it takes every press
         if (StopsAll(*child)) return true;
     return false;
 }
-// The cover belongs to a page or a question that lies over everything, also over what it leaves in sight.
+// Whether the cover belongs to a page or a dialog that takes all presses, also on what is visible beside it.
 static bool IsPage(const Object& cover, const Object& below) {
     const Object* page = &cover;
     while (page->Parent() && !below.IsBelow(*page->Parent())) page = page->Parent();
@@ -60,11 +60,12 @@ static bool IsPage(const Object& cover, const Object& below) {
 }
 
 static void Check(const Object& object, const char* screen, std::string& found) {
-    if (!IsToBePressed(object) || FillsScreen(object)) return; // around a page, a press closes it
+    // A button of the screen's size lies behind a page, and closes it by a press beside it.
+    if (!IsToBePressed(object) || FillsScreen(object)) return;
     const Object* top = engine::Pointers::At(engine::Screen::FromCanvas(MiddleOf(object)));
     if (top && (top == &object || top->IsBelow(object) || IsPage(*top, object))) return;
-    found += std::string(screen) + ": " + object.Path() + " lies " +
-             (top ? "below " + top->Path() : std::string("where no touch gets")) + "\n";
+    found += std::string(screen) + ": " + object.Path() + " is " +
+             (top ? "covered by " + top->Path() : std::string("unreachable by touch")) + "\n";
 }
 
 std::string CoveredButtons() {

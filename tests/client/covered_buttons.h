@@ -1,10 +1,10 @@
 #pragma once
 #include <string>
 
-// Buttons and sticks that show, but whose middle no finger reaches, as something else lies above it: on an ordinary
-// phone, a long one and a tablet. What lies below a question or a page that fills the screen waits for its turn.
+// Finds visible buttons and sticks that can't be pressed, since another element covers their center, on screens of
+// 16:9, 20:9 and 4:3. Those below a dialog or a page that takes all presses are ignored.
 namespace client {
 
-std::string CoveredButtons(); // a line for each; after a frame
+std::string CoveredButtons(); // one line each; to be called after a frame
 
 } // namespace client

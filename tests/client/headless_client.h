@@ -31,7 +31,7 @@ namespace client {
 
 using engine::Object;
 
-// The system's protected storage, as long as the test lasts.
+// Replaces the system's protected storage during a test.
 inline std::map<std::string, std::string> s_secrets;
 struct Vault : engine::Credentials::Store {
     std::string Get(const std::string& key) override { return s_secrets.contains(key) ? s_secrets[key] : ""; }
@@ -39,11 +39,11 @@ struct Vault : engine::Credentials::Store {
     void Delete(const std::string& key) override { s_secrets.erase(key); }
 };
 
-// The client from its scripts on, as the start leaves it once all is up to date, in front of a server. With the
-// variable PICTURES the screens are drawn into that folder.
+// A client without a window, in the state after the start has checked for updates, with a server. If the environment
+// variable PICTURES names a folder, Draw saves screenshots there.
 class HeadlessClient {
   public:
-    // What it remembers stands in the file.
+    // `settings`: path of the file for persistent settings.
     HeadlessClient(const std::string& server, const std::string& settings) {
         setenv("SDL_VIDEODRIVER", "offscreen", 0);
         setenv("SDL_AUDIODRIVER", "dummy", 0);
@@ -58,7 +58,7 @@ class HeadlessClient {
         s_secrets.clear();
         engine::Credentials::SetStore(std::make_unique<Vault>());
         m_server = server;
-        AuthManager::SignedOut(true); // of the test before
+        AuthManager::SignedOut(true); // ends the session of the previous test
         GameData::ClearTokens();
         StartUp::ConnectNetHost();
         Begin();
@@ -72,18 +72,19 @@ class HeadlessClient {
     }
     HeadlessClient(const HeadlessClient&) = delete;
 
-    void Face(const std::string& server, bool isOwn = false) { // from the next start on
+    void Face(const std::string& server, bool isOwn = false) { // selects the server, also for later starts
         m_server = server;
         m_isOwn = isOwn;
         GameSetting::SetServerUrl(server, isOwn);
-        MatchQueueConfig::SetInstance(MatchQueueConfig(MatchQueueConfig::Instance())); // its index knows that server
+        // Rebuilds the index, which depends on the server.
+        MatchQueueConfig::SetInstance(MatchQueueConfig(MatchQueueConfig::Instance()));
         HttpManager::Instance().SetBaseUrl(server + "/");
     }
     void End() {
-        engine::Scene::Quit(); // also what others have left
+        engine::Scene::Quit(); // also deletes objects of earlier tests
         App.reset();
     }
-    void Begin() { // as the start does once all is up to date
+    void Begin() { // starts the scripts, as after the check for updates
         End();
         Face(m_server, m_isOwn);
         HttpManager::Instance().ApiVersion = "v1";
@@ -93,10 +94,10 @@ class HeadlessClient {
         LuaManager::Instance().RestartLua(false);
         LuaManager::Instance().DispatchLuaEvent("OnInitAfterHotUpdate");
     }
-    // The time is the player's: as in the game, a long stop of a busy machine counts as one frame, and what shows only
-    // for a moment isn't missed. True: it has happened by then.
+    // Runs frames until `test` returns true, or false after the timeout. As in the game, a frame counts as 0.25 s at
+    // most: on a busy machine, short-lived panels would be missed otherwise.
     bool Within(const std::function<bool()>& test, int milliseconds) {
-        using Clock = std::chrono::steady_clock; // the server's time is the real one
+        using Clock = std::chrono::steady_clock; // real time, as on the server
         double left = milliseconds / 1000.;
         for (Clock::time_point last = Clock::now(), now; left > 0; last = now) {
             std::this_thread::sleep_for(std::chrono::milliseconds(5));
@@ -108,7 +109,8 @@ class HeadlessClient {
         }
         return false;
     }
-    // What has to happen may take a slow program longer. A mere pause may not: panels come and go by the player's time.
+    // The same with a longer timeout in slow builds. Wait has no longer pauses there, since panels open and close by
+    // time.
     bool Until(const std::function<bool()>& test, int milliseconds = 10'000) {
 #ifdef __SANITIZE_ADDRESS__
         milliseconds *= 5;
@@ -118,11 +120,11 @@ class HeadlessClient {
     void Wait(int milliseconds) {
         Within([] { return false; }, milliseconds);
     }
-    static int PictureWidth() { // PICTURE_WIDTH=960 draws them at 4:3, 1600 at 20:9
+    static int PictureWidth() { // the screen's width; PICTURE_WIDTH=960 selects 4:3, 1600 selects 20:9
         const char* width = std::getenv("PICTURE_WIDTH");
         return width ? std::atoi(width) : 1280;
     }
-    void Draw(const char* name, int settles = 500) { // after so many ms
+    void Draw(const char* name, int settles = 500) { // settles: ms until the screenshot
         const char* folder = std::getenv("PICTURES");
         if (!folder) return;
         Wait(settles);
@@ -133,7 +135,8 @@ class HeadlessClient {
         Object* root = UIManager::Instance().Root("UIRoot");
         return root ? root->FindBelow(name) : nullptr;
     }
-    bool IsWaiting() { return Node("Guest") && Node("Guest")->Get<engine::Button>()->interactable; } // for the player
+    // Whether the sign-in page accepts input.
+    bool IsWaiting() { return Node("Guest") && Node("Guest")->Get<engine::Button>()->interactable; }
     void Press(const char* name) { Node(name)->Get<engine::Button>()->Click(); }
     void Write(const char* name, const char* text) { Node(name)->Get<engine::InputField>()->SetText(text); }
     std::string Written(const char* name) { return Node(name)->Get<engine::InputField>()->text; }
@@ -141,7 +144,7 @@ class HeadlessClient {
     bool IsInLobby() { return DuvSceneManager::Instance().CurrentSceneName() == "Lobby"; }
 
     std::unique_ptr<engine::Application> App;
-    std::string Log, Problems; // all lines; warnings and errors
+    std::string Log, Problems; // all log lines; only warnings and errors
 
   private:
     std::string m_server;

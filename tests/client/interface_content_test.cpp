@@ -5,12 +5,12 @@
 #include "engine/assets/assets.h"
 #include "tests/engine/ui/ui_test.h"
 
-// Every template of the content, as a phone would show it.
+// Checks all UI templates of the content.
 namespace engine {
 
-static constexpr float LeastSize = 18; // units: what is smaller can't be read on a phone
+static constexpr float LeastSize = 18; // canvas units; smaller text is illegible on a phone
 
-// "UI/Kit" holds many templates, "UI/Panel" is one.
+// Paths of all UI templates. Some files are a template, such as "UI/Panel", others contain several, such as "UI/Kit".
 static std::vector<std::string> InterfaceTemplates() {
     std::vector<std::string> found;
     const std::filesystem::path folder = SourceContentFolder;
@@ -40,22 +40,23 @@ struct ContentTest : InterfaceTest {
         const float scale = glm::length(text.Area().World.Y) * text.Scale();
         for (const PlacedGlyph& glyph : text.Layout().Glyphs)
             if (glyph.Size * scale < LeastSize - 0.01f) {
-                ADD_FAILURE() << PlaceOf(path, text) << ": \"" << text.text << "\" is only " << glyph.Size * scale;
+                ADD_FAILURE() << PlaceOf(path, text) << ": text size of \"" << text.text << "\" is "
+                              << glyph.Size * scale;
                 return;
             }
     }
 };
 
-TEST_F(ContentTest, AllTextsCanBeReadAndAllSpritesAreThere) {
+TEST_F(ContentTest, TextsAreLegibleAndSpritesExist) {
     const std::vector<std::string> paths = InterfaceTemplates();
     ASSERT_GT(paths.size(), 20u);
     std::set<std::string> missing;
     auto check = [&](const std::string& path, const Component& component, const std::string& sprite) {
         if (!sprite.empty() && !Sprites::Find(sprite) && !IsAsset(sprite))
-            missing.insert(PlaceOf(path, component) + " names " + sprite);
+            missing.insert(PlaceOf(path, component) + ": missing sprite " + sprite);
     };
     for (const std::string& path : paths) {
-        // Colours by name and fields are checked by reading it. It stays outside the scene, so none of its code runs.
+        // Reading a template validates its fields and colour names. It isn't part of the scene, so no component runs.
         Object* object = nullptr;
         try {
             object = const_cast<Object*>(&Template(path));
@@ -66,7 +67,7 @@ TEST_F(ContentTest, AllTextsCanBeReadAndAllSpritesAreThere) {
         if (!object->Rect) continue;
         LayOut(*object);
         for (Text* text : object->AllBelow<Text>(Which::All)) {
-            SizeOf(text->Owner()); // also of what is switched off
+            SizeOf(text->Owner()); // updates the size of inactive objects, too
             CheckText(path, *text);
         }
         for (Image* image : object->AllBelow<Image>(Which::All)) check(path, *image, image->sprite);
@@ -78,11 +79,11 @@ TEST_F(ContentTest, AllTextsCanBeReadAndAllSpritesAreThere) {
     for (const std::string& each : missing) ADD_FAILURE() << each;
 }
 
-// Where Enter leads on, and on every page, Escape leads out.
-TEST_F(ContentTest, EveryPageListensToEscape) {
+// Pages, and other templates that handle Enter, must also handle Escape.
+TEST_F(ContentTest, PagesHandleEscape) {
     const std::set<std::string> exceptions = {
-        "LaunchView", "LoginView", // nothing lies behind them
-        "WatchNode",               // there it opens the settings, as in the whole battle
+        "LaunchView", "LoginView", // there is no previous page
+        "WatchNode",               // Escape opens the settings, as always in a battle
     };
     auto hears = [](const Object& object, const char* key) {
         return object.GetBelow(*FindClass(key), Which::All) != nullptr;

@@ -9,14 +9,14 @@
 
 namespace client {
 
-// App services that write down what they get.
+// App services that record the events that they get.
 struct NotedApp : AppServices {
     DependencyStatus Status = DependencyStatus::Missing;
     std::string Events;
     common::Task<DependencyStatus> CheckDependencies() override { co_return Status; }
     common::Task<> FixDependencies() override {
         Status = DependencyStatus::Available;
-        throw common::Error("it says no, and has done it");
+        throw common::Error("reports failure, but has succeeded");
         co_return;
     }
     void CreateApp() override {}

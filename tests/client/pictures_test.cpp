@@ -9,10 +9,10 @@
 #include "common/json.h"
 #include "tests/content_folder.h"
 
-// The game itself, drawn in software: a whole battle of bots from its start to its end.
+// Renders battles and maps in software, by running tools/draw.
 namespace fs = std::filesystem;
 
-TEST(Pictures, ShowABattleWithinItsLimits) {
+TEST(Pictures, BattleStaysWithinDrawCallLimits) {
     const fs::path folder = fs::temp_directory_path() / ("game_pictures_" + std::to_string(getpid()));
     const int status = std::system((std::string(DRAW_PROGRAM) + " '" + folder.string() + "' >/dev/null").c_str());
     ASSERT_EQ(WEXITSTATUS(status), 0);
@@ -20,7 +20,7 @@ TEST(Pictures, ShowABattleWithinItsLimits) {
     for (const auto& file : fs::directory_iterator(folder))
         if (file.path().extension() == ".png") {
             ++pictures;
-            EXPECT_GT(file.file_size(), 60000u) << file.path() << " shows next to nothing";
+            EXPECT_GT(file.file_size(), 60000u) << file.path() << " is nearly empty";
         }
     EXPECT_GE(pictures, 5);
     const auto figures = common::JsonDocument::Load((folder / "figures.json").string());
@@ -40,8 +40,8 @@ static std::vector<uint8_t> Pixels(const fs::path& file) {
     return pixels;
 }
 
-// A battle and the lobby show each map by a picture that comes with the content: who changes a map draws it anew.
-TEST(Pictures, ShowTheMapsAsTheyAre) {
+// The battle and the lobby show pictures of the maps from the content, which must be redrawn when a map changes.
+TEST(Pictures, OfMapsAreUpToDate) {
     const fs::path folder = fs::temp_directory_path() / ("map_pictures_" + std::to_string(getpid()));
     const std::string command = std::string(DRAW_PROGRAM) + " '" + folder.string() + "' maps >/dev/null";
     ASSERT_EQ(WEXITSTATUS(std::system(command.c_str())), 0);

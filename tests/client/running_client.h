@@ -15,7 +15,7 @@ struct StartedServer {
     server::GameServer Server;
 };
 
-// A client in front of a server of its own.
+// A client that is connected to a local server of its own.
 class RunningClient : public testing::Test, protected StartedServer, protected HeadlessClient {
   protected:
     explicit RunningClient(server::ServerOptions options = {.AdminKey = "k"})

@@ -21,12 +21,12 @@
 #include "tests/client/hud/hud_test.h"
 #include "tools/pictures/fingers.h"
 
-// A thumb rests on the aim stick and points not quite at the foe.
+// Aim assist of the aim stick, for a thumb that doesn't point exactly at the enemy.
 namespace client {
 using glm::vec2, glm::vec3;
 using lockstep::EntityHandle, lockstep::FixedNum, lockstep::FixedVector3, lockstep::Pose3D;
 
-struct AimHelp : HudTest {
+struct TouchAimAssist : HudTest {
     void SetUp() override {
         battle = std::make_unique<OfflineBattleScene>(OfflineBattleOptions{.Map = "Drill", .Players = 4});
         while (Frame().GameStatus() != sim::GameStatus::Gaming) Play(1);
@@ -34,7 +34,7 @@ struct AimHelp : HudTest {
         BattleNewbieData::Switches.fill(true);
         self = CameraFollow::Self();
         for (auto [entity, agent] : Frame().All<sim::AIAgent>())
-            if (entity != self) agent->AIType = sim::AvatarAIType::Training, others.push_back(entity); // he stands
+            if (entity != self) agent->AIType = sim::AvatarAIType::Training, others.push_back(entity); // doesn't move
         ASSERT_EQ(others.size(), 3u);
     }
     void TearDown() override {
@@ -49,7 +49,8 @@ struct AimHelp : HudTest {
             app.Frame(1 / 30.);
         }
     }
-    // The own hero in an open lane, the others where the test has them from there; who has no place is far away.
+    // Puts the player's character into an open lane, and the others at `places` relative to it. Those without a place
+    // are far away.
     void Place() {
         const FixedVector3 from(14, 0, -14);
         Frame().Get<Pose3D>(self).Position = from;
@@ -73,7 +74,7 @@ struct AimHelp : HudTest {
         gun.Index = index;
         Play(3);
     }
-    static vec2 Way(float degrees) { // right of north
+    static vec2 Way(float degrees) { // clockwise from north
         return {std::sin(glm::radians(degrees)), std::cos(glm::radians(degrees))};
     }
     void Push(float degrees) {
@@ -86,7 +87,7 @@ struct AimHelp : HudTest {
             pressed = stick.downPos;
             tools::Touch(SDL_FINGERMOTION, 2, Stick + way / 2.f);
         }
-        // He sees where the stick's base has gone, and pushes from there.
+        // The stick's base may have moved with the thumb. The push is relative to it.
         tools::Touch(SDL_FINGERMOTION, 2, Stick + (stick.downPos - pressed) * vec2(1, -1) + way);
         Play(1);
     }
@@ -107,8 +108,9 @@ struct AimHelp : HudTest {
     bool isDown = false, isHidden = false;
 };
 
-// How many bullets reach a foe who stands or runs to and fro, when the thumb is some degrees off.
-TEST_F(AimHelp, MoreShotsHit) {
+// Compares the hit rates with and without aim assist, on standing and running enemies, when the thumb is some degrees
+// off.
+TEST_F(TouchAimAssist, RaisesTheHitRate) {
     int shots = 0, hits = 0;
     lockstep::SimEventDispatcher::Subscribe<sim::EventBulletEvent>(this, [&](sim::EventBulletEvent& e) {
         if (e.IsAdd || e.Initiator != self) return;
@@ -118,7 +120,7 @@ TEST_F(AimHelp, MoreShotsHit) {
         int Weapon;
         float Distance;
     } cases[] = {{12001, 5}, {13001, 4}, {14001, 7}, {15001, 5}, {16001, 9}};
-    float atRunners[2]{}; // summed: some fifty shots of one gun are too few to tell
+    float atRunners[2]{}; // sum of the hit rates of all weapons: the shots of one are too few for a comparison
     constexpr float Errors[] = {-12, 8, -5, 3, 0, -3, 5, -8, 12};
     for (const auto& each : cases) {
         Arm(each.Weapon);
@@ -134,7 +136,7 @@ TEST_F(AimHelp, MoreShotsHit) {
                     for (int i = 0; i < 30; ++i, ++time) {
                         const float phase = float(time % 60) / 30, side = phase < 1 ? phase * 4 - 2 : 6 - phase * 4;
                         places = {{runs ? side : 0, each.Distance}};
-                        // A thumb follows who runs four times a second.
+                        // The thumb follows a running enemy four times per second.
                         if (i == 0 || (runs && i % 8 == 0))
                             Push(glm::degrees(std::atan2(places[0].x, places[0].y)) + error);
                         else
@@ -145,24 +147,24 @@ TEST_F(AimHelp, MoreShotsHit) {
                 share[runs][helps] = float(hits) / float(std::max(shots, 1));
             }
         data.autoAimWidth = width;
-        const float least = width > FixedNum(0) ? 1.2f : 1; // times as many
+        const float least = width > FixedNum(0) ? 1.2f : 1; // factor between the hit rates
         EXPECT_GE(share[false][true], share[false][false] * least) << each.Weapon;
         for (const bool helps : {false, true}) atRunners[helps] += share[true][helps];
-        EXPECT_LT(share[true][true], 0.6f) << each.Weapon << " plays for him";
+        EXPECT_LT(share[true][true], 0.6f) << each.Weapon << " aims for the player";
     }
     EXPECT_GE(atRunners[true], atRunners[false]);
 }
 
-TEST_F(AimHelp, LeavesTheWishAlone) {
+TEST_F(TouchAimAssist, FollowsThePlayersIntention) {
     Arm(15001);
-    const auto rest = [this](float degrees) { // where the aim has gone after a second
+    const auto rest = [this](float degrees) { // the aim after a second
         Push(degrees);
         Play(30);
         return Aim();
     };
     const auto wayTo = [this](size_t who) { return glm::degrees(std::atan2(places[who].x, places[who].y)); };
 
-    // Two foes: it turns to whom the thumb is nearer, and goes with the thumb at once.
+    // Of two enemies it selects the one closer to the thumb's direction. A moving thumb has an immediate effect.
     places = {{0.3f, 5}, {-0.8f, 5}};
     EXPECT_NEAR(rest(0), wayTo(0), 1);
     EXPECT_EQ(UIAttackControl::Instance->LastAutoAimTarget(), others[0]);
@@ -170,23 +172,23 @@ TEST_F(AimHelp, LeavesTheWishAlone) {
     EXPECT_NEAR(Aim(), -8, 1);
     EXPECT_NEAR(rest(-8), wayTo(1), 1);
     Push(60);
-    EXPECT_NEAR(Aim(), 60, 1) << "a thumb that moves is free";
-    EXPECT_NEAR(rest(60), 60, 0.1f) << "nobody is there";
+    EXPECT_NEAR(Aim(), 60, 1) << "no assist while the thumb moves";
+    EXPECT_NEAR(rest(60), 60, 0.1f) << "there is no enemy";
     Lift();
 
     places = {{0.5f, 5}};
     RoomData& foe = *RoomData::GetData(others[0]);
     const int32_t flag = foe.Flag;
     Frame().Get<sim::SquadFlag>(others[0]).Flag = CameraFollow::SelfFlag();
-    EXPECT_NEAR(rest(0), 0, 0.1f) << "a friend";
+    EXPECT_NEAR(rest(0), 0, 0.1f) << "a team-mate";
     Lift();
     Frame().Get<sim::SquadFlag>(others[0]).Flag = flag;
     isHidden = true;
     Play(6);
     const int ring = PlayerView::GetView(others[0])->ring->color.A;
-    EXPECT_TRUE(ring > 0 && ring < 220) << "his ring fades with him: " << ring;
+    EXPECT_TRUE(ring > 0 && ring < 220) << "the ring fades with the character: " << ring;
     Play(20);
-    EXPECT_NEAR(rest(0), 0, 0.1f) << "nobody sees him";
+    EXPECT_NEAR(rest(0), 0, 0.1f) << "the enemy is hidden";
     Lift();
     isHidden = false;
     Play(10);
@@ -194,12 +196,12 @@ TEST_F(AimHelp, LeavesTheWishAlone) {
     Lift();
     Arm(16001);
     places = {{0.5f, 8}};
-    EXPECT_NEAR(rest(0), 0, 0.1f) << "what is aimed far has no help";
+    EXPECT_NEAR(rest(0), 0, 0.1f) << "no assist for long-range weapons";
     Lift();
 }
 
-// Thumbs in a hurry only press: a bomb then flies to the nearest foe in sight, and a skill turns to him.
-TEST_F(AimHelp, APressGoesToTheNearestFoe) {
+// A press without a direction aims thrown props and abilities at the nearest visible enemy.
+TEST_F(TouchAimAssist, AimsAPressAtTheNearestEnemy) {
     constexpr vec2 Ability{990, 624}, Prop{1022, 512};
     const auto hold = [this](vec2 stick) {
         tools::Touch(SDL_FINGERDOWN, 2, stick);
@@ -223,12 +225,12 @@ TEST_F(AimHelp, APressGoesToTheNearestFoe) {
             for (auto [entity, prop] : Frame().All<sim::TacticalProp>())
                 if (prop->Initiator == self) end = ToScene(Frame().Get<Pose3D>(entity).Position.XZ());
         }
-        EXPECT_LT(glm::distance(end, vec2(said.x, said.z)), 0.6f) << "the picture said where";
+        EXPECT_LT(glm::distance(end, vec2(said.x, said.z)), 0.6f) << "must land at the aim indicator";
         const float way = glm::distance(end, vec2(14, -14));
         if (seesFoe)
             EXPECT_LT(glm::distance(end, vec2(11, -10)), 1.5f);
         else
-            EXPECT_GT(way, 3) << "not before his own feet";
+            EXPECT_GT(way, 3) << "not at the character's own feet";
     }
 
     places = {{-3, 4}};
@@ -239,7 +241,7 @@ TEST_F(AimHelp, APressGoesToTheNearestFoe) {
         Play(10);
         hold(Ability);
         const vec2 faces = ToScene(Frame().Get<Pose3D>(self).Forward().XZ());
-        EXPECT_GT(glm::dot(faces, vec2(-0.6f, 0.8f)), 0.9f) << id << ": he turns while the button is held";
+        EXPECT_GT(glm::dot(faces, vec2(-0.6f, 0.8f)), 0.9f) << id << ": the character turns while the button is held";
         tools::Touch(SDL_FINGERUP, 2, Ability);
         Play(10);
         EXPECT_GT(glm::dot(engine::Normalized(ToScene(ability.Direction)), vec2(-0.6f, 0.8f)), 0.98f) << id;

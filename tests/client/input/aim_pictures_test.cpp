@@ -28,8 +28,8 @@
 #include "sim/tables/weapon_config.h"
 #include "tests/client/hud/hud_test.h"
 
-// What the marks on the ground promise is held against what the simulation does, at random places of a map: the own
-// hero aims with the sticks at a foe who stands still.
+// Compares the aim indicators on the ground with the simulation's hits, at random places of each map. The player's
+// character aims at a standing enemy, with the sticks.
 namespace client {
 using engine::GroundMark, engine::MarkShape;
 using glm::vec2, glm::vec3;
@@ -48,7 +48,7 @@ static bool Covers(const GroundMark& mark, vec2 point) {
 
 enum class Covered { No, Partly, Wholly };
 
-class AimPictures : public HudTest, public testing::WithParamInterface<std::string> {
+class AimIndicators : public HudTest, public testing::WithParamInterface<std::string> {
   protected:
     void SetUp() override {
         battle = std::make_unique<OfflineBattleScene>(OfflineBattleOptions{.Map = GetParam(), .Players = 6});
@@ -59,13 +59,13 @@ class AimPictures : public HudTest, public testing::WithParamInterface<std::stri
         const int flag = sim::SquadUtils::Flag(Frame(), self);
         for (auto [entity, agent] : Frame().All<sim::AIAgent>()) {
             if (entity == self) continue;
-            agent->AIType = sim::AvatarAIType::Training; // nobody steers him
+            agent->AIType = sim::AvatarAIType::Training; // doesn't move
             if (sim::SquadUtils::Flag(Frame(), entity) != flag) foe = entity;
         }
         ASSERT_TRUE(foe);
         sim::HarmInfo harm;
         harm.Val = 100000;
-        for (int i = 0; i < 3; ++i, Play(1)) // alone with him
+        for (int i = 0; i < 3; ++i, Play(1)) // removes all others
             for (auto [entity, avatar] : Frame().All<sim::Avatar>())
                 if (entity != self && entity != foe) sim::CombatUtils::DealDamage(Frame(), entity, harm);
         lockstep::SimEventDispatcher::Subscribe<sim::EventBulletEvent>(
@@ -104,7 +104,8 @@ class AimPictures : public HudTest, public testing::WithParamInterface<std::stri
         const auto& health = Frame().Get<sim::Damageable>(who);
         return health.Health + health.ReplyHealth + health.Armor;
     }
-    // The hero somewhere, the foe before him where he can be seen, both at rest and whole.
+    // Puts the player's character at a random place, and the enemy in front of it, not in the fog of war. Both stand
+    // still and have full health.
     void Stand(float nearest, float farthest, float mostAside) {
         const RoomData* seen = nullptr;
         do {
@@ -119,11 +120,11 @@ class AimPictures : public HudTest, public testing::WithParamInterface<std::stri
                 pose.Position = ToSim(vec3(place.x, ToFloat(pose.Position.Y), place.y));
                 Heal(who);
             }
-            Play(20); // until the views stand, too
+            Play(20); // until the views have caught up
             seen = RoomData::GetData(foe);
         } while (!seen || (seen->InBlindSpot && !seen->ViewBlockBeFound) || glm::distance(PlaceOf(self), from) > .01f ||
                  glm::distance(PlaceOf(foe), there) > .01f);
-        sim::NpcSpawnSystem::RemoveAllNpc(Frame()); // they hurt him, too
+        sim::NpcSpawnSystem::RemoveAllNpc(Frame()); // they would also damage the enemy
         Heal(foe);
     }
     void Push(Joystick& stick) {
@@ -132,7 +133,7 @@ class AimPictures : public HudTest, public testing::WithParamInterface<std::stri
         stick.DragTo(7, way * stick.movableRadius);
         Play(1);
     }
-    // Whether the picture covers the foe, give or take what his body adds.
+    // How much of the enemy's body the indicator covers. `body`: its radius.
     Covered Picture(float body) {
         const IIndicator* shape = BattleIndicator::Find()->Effect();
         if (!shape) return Covered::No;
@@ -150,9 +151,9 @@ class AimPictures : public HudTest, public testing::WithParamInterface<std::stri
         if (said == Covered::Partly) return;
         ++(wasHit ? hits : misses);
         if (wasHit == (said == Covered::Wholly)) return;
-        wrong +=
-            common::Format("{0}: {1}; from {2}, {3} to {4}, {5}\n", what,
-                           wasHit ? "hit beside the picture" : "covered, but missed", from.x, from.y, there.x, there.y);
+        wrong += common::Format("{0}: {1}; from {2}, {3} to {4}, {5}\n", what,
+                                wasHit ? "hit outside the indicator" : "covered, but missed", from.x, from.y, there.x,
+                                there.y);
     }
 
     std::unique_ptr<OfflineBattleScene> battle;
@@ -166,7 +167,7 @@ class AimPictures : public HudTest, public testing::WithParamInterface<std::stri
     std::mt19937 m_random{5};
 };
 
-TEST_P(AimPictures, OfWeapons) {
+TEST_P(AimIndicators, MatchHitsOfWeapons) {
     auto& hands = Frame().Get<sim::WeaponContainer>(self);
     for (int id :
          {12001, 12002, 12003, 13001, 13002, 13003, 14001, 14002, 14003, 15001, 15002, 15003, 16001, 16002, 11001}) {
@@ -203,8 +204,8 @@ TEST_P(AimPictures, OfWeapons) {
     EXPECT_GT(misses, 5);
 }
 
-// Whoever leans on a wall neither sees nor shoots beyond it.
-TEST_P(AimPictures, EndAtTheNearestWall) {
+// From directly at a wall, neither the indicator nor shots may pass it.
+TEST_P(AimIndicators, EndAtTheNearestWall) {
     sim::WeaponUtils::AddWeapon(Frame(), self, 12001, 0, -1, false, 1);
     ASSERT_EQ(sim::WeaponConfig::GetData(12001).IndicatorID, 1);
     for (int walls = 0; walls < 6;) {
@@ -226,10 +227,10 @@ TEST_P(AimPictures, EndAtTheNearestWall) {
             Heal(who);
         }
         Joystick& stick = *UIAttackControl::Instance->joystick;
-        Play(20); // until the views stand, too
+        Play(20); // until the views have caught up
         Push(stick);
         isShot = false;
-        if (glm::distance(PlaceOf(self), from) < .1f) { // else he was pushed away: a corner
+        if (glm::distance(PlaceOf(self), from) < .1f) { // else a corner has pushed the character away
             ++walls;
             EXPECT_LT(BattleIndicator::Find()->rect->Length, .3f) << from.x << ", " << from.y;
             EXPECT_FALSE(IIndicator::IsAimTarget(foe)) << from.x << ", " << from.y;
@@ -242,7 +243,7 @@ TEST_P(AimPictures, EndAtTheNearestWall) {
     }
 }
 
-TEST_P(AimPictures, OfThrows) {
+TEST_P(AimIndicators, MatchLandingPointsOfThrows) {
     auto& bag = Frame().Get<sim::Knapsack>(self);
     auto& use = Frame().Get<sim::AvatarTacticalProp>(self);
     for (int id : {21001, 21001, 21001, 22001, 23001, 21001, 21001, 22001}) {
@@ -274,14 +275,14 @@ TEST_P(AimPictures, OfThrows) {
         }
         EXPECT_EQ(hasFlown, isValid) << id;
         if (!isValid) continue;
-        EXPECT_LT(glm::distance(end, vec2(mark.x, mark.z)), .5f) << id << " thrown by " << strength;
+        EXPECT_LT(glm::distance(end, vec2(mark.x, mark.z)), .5f) << id << " thrown with strength " << strength;
         Play(2);
         if (id == 21001) Hold("Keg bomb", said, HealthOf(foe) < health);
     }
     EXPECT_EQ(wrong, "");
 }
 
-TEST_P(AimPictures, OfAbilities) {
+TEST_P(AimIndicators, MatchHitsOfAbilities) {
     for (int id : {101, 104, 105, 107, 108, 109}) {
         for (int cast = 0; cast < 3; ++cast) {
             sim::AbilityUtils::ChangeAbility(Frame(), self, id, false, false);
@@ -300,12 +301,12 @@ TEST_P(AimPictures, OfAbilities) {
             Play(id == 109 ? 60 : 50);
             const std::string name = common::Format("ability {0}", id);
             if (id == 108) {
-                // At a corner he slides on along the wall.
+                // At a corner, the character slides along the wall.
                 const bool isFree = strip.Length > strip.Scale.y - .01f;
                 EXPECT_TRUE(!isFree || glm::distance(PlaceOf(self), to) < 1)
                     << "rolled from " << from.x << ", " << from.y << " to " << PlaceOf(self).x << ", "
-                    << PlaceOf(self).y << ", the picture said " << to.x << ", " << to.y;
-            } else if (id != 104 || said == Covered::Wholly) // a rocket may turn to somebody beside its way
+                    << PlaceOf(self).y << ", the indicator ends at " << to.x << ", " << to.y;
+            } else if (id != 104 || said == Covered::Wholly) // a rocket may turn to an enemy beside its path
                 Hold(name, said, HealthOf(foe) < health);
             for (auto [entity, turret] : Frame().All<sim::Turret>()) Frame().Destroy(entity);
         }
@@ -313,6 +314,7 @@ TEST_P(AimPictures, OfAbilities) {
     EXPECT_EQ(wrong, "");
 }
 
-INSTANTIATE_TEST_SUITE_P(Maps, AimPictures, testing::ValuesIn(MapNames()), [](const auto& info) { return info.param; });
+INSTANTIATE_TEST_SUITE_P(Maps, AimIndicators, testing::ValuesIn(MapNames()),
+                         [](const auto& info) { return info.param; });
 
 } // namespace client

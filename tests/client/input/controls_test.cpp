@@ -27,7 +27,7 @@
 namespace client {
 using glm::vec2;
 
-// A stick of radius 100 with a cancel zone; what it tells is written down.
+// A joystick with radius 100 and a cancel zone. `Told` records its events.
 class Stick : public testing::Test {
   protected:
     Stick() : m_object("Stick"), m_stick(m_object.Add<Joystick>()) {
@@ -56,13 +56,13 @@ TEST_F(Stick, TellsDragsAndClicksApart) {
     m_stick.Press(0, {0, 0});
     m_stick.DragTo(0, {50, 0});
     EXPECT_EQ(Axis, vec2(.5f, 0));
-    m_stick.Press(1, {30, 0}); // another finger changes nothing
+    m_stick.Press(1, {30, 0}); // other fingers are ignored
     m_stick.DragTo(1, {-50, 0});
     m_stick.Release(1);
     m_stick.DragTo(0, {300, 0});
     EXPECT_EQ(Axis, vec2(1, 0));
     EXPECT_EQ(Thumb, vec2(100, 0));
-    m_stick.DragTo(0, {0, 190}); // into the zone where nothing comes of it
+    m_stick.DragTo(0, {0, 190}); // into the cancel zone
     m_stick.Release(0);
     EXPECT_EQ(Told, "begin move move move off ");
 
@@ -81,10 +81,10 @@ TEST_F(Stick, TellsDragsAndClicksApart) {
     EXPECT_EQ(Axis, vec2(1, 0));
     m_stick.LetGo();
     m_stick.Release(0);
-    EXPECT_EQ(Told, "begin move ") << "a press that was taken away ends without a shot";
+    EXPECT_EQ(Told, "begin move ") << "a cancelled press ends without a shot";
 }
 
-TEST(SimpleJoysticks, StayWhereTheLayoutHasThem) {
+TEST(SimpleJoysticks, KeepTheirLayoutPosition) {
     engine::Object& stick = engine::NewObject("Stick");
     stick.Rect = std::make_unique<engine::Rect>();
     stick.SetActive(false);
@@ -98,7 +98,7 @@ TEST(SimpleJoysticks, StayWhereTheLayoutHasThem) {
     stick.Destroy();
 }
 
-// Fingers on the window, as a phone tells them.
+// Sends touch events to a running battle.
 class Controls : public testing::Test {
   protected:
     Controls()
@@ -108,7 +108,7 @@ class Controls : public testing::Test {
     }
     ~Controls() override {
         Battle.reset();
-        App.Frame(1 / 30.); // what is destroyed goes at the end of a frame
+        App.Frame(1 / 30.); // destroyed objects are deleted at the end of a frame
     }
     void Finger(uint32_t what, int id, vec2 at) {
         tools::Touch(what, id, at);
@@ -129,7 +129,7 @@ class Controls : public testing::Test {
     static constexpr vec2 Move{187, 562}, Attack{1136, 580};
 };
 
-TEST_F(Controls, BothThumbsAtOnce) {
+TEST_F(Controls, MoveAndAttackAtTheSameTime) {
     const int slot = CameraFollow::GetEntityInput(true);
     const vec2 from = Place();
     Finger(SDL_FINGERDOWN, 1, Move);
@@ -145,7 +145,7 @@ TEST_F(Controls, BothThumbsAtOnce) {
     EXPECT_LT(Bullets(), bullets);
     EXPECT_NE(Place(), from);
 
-    // A call comes in: nothing goes on by itself.
+    // Hidden controls release their input, as when a phone call comes in.
     UIInputControl::Hide();
     Play(1);
     EXPECT_EQ(LocalInput::GetMoveAxis(slot), vec2(0));
@@ -162,7 +162,7 @@ TEST_F(Controls, BothThumbsAtOnce) {
     EXPECT_LT(glm::distance(Place(), stands), .01f);
 }
 
-TEST_F(Controls, AbilityAndPropGoWhereTheyArePushed) {
+TEST_F(Controls, AbilitiesAndPropsAreAimedAndCancelled) {
     constexpr vec2 Ability{990, 624}, Prop{1022, 512}, CallOff{1136, 345};
     const sim::Frame& frame = *client::VorlanTools::GetFrame();
     const lockstep::EntityHandle own = client::CameraFollow::Self();
@@ -186,8 +186,8 @@ TEST_F(Controls, AbilityAndPropGoWhereTheyArePushed) {
     EXPECT_GT(frame.Get<sim::AbilityContainer>(own).StartTick, 0);
 }
 
-// What the picture on the ground promises is what the shots do: they end where it ends.
-TEST_F(Controls, ShotsGoWhereThePictureSays) {
+// Shots end where the aim indicator on the ground ends.
+TEST_F(Controls, ShotsMatchTheAimIndicator) {
     int shots = 0, right = 0;
     float length = 0;
     lockstep::SimEventDispatcher::Subscribe<sim::EventBulletEvent>(this, [&](sim::EventBulletEvent& e) {
@@ -217,7 +217,7 @@ TEST_F(Controls, ShotsGoWhereThePictureSays) {
     }
     lockstep::SimEventDispatcher::UnsubscribeAll(this);
     EXPECT_GT(shots, 10);
-    EXPECT_GE(right, shots * 9 / 10) << "of " << shots << ": the spread takes a few past a corner";
+    EXPECT_GE(right, shots * 9 / 10) << "of " << shots << ": due to the spread, a few pass a corner";
 }
 
 } // namespace client

@@ -27,7 +27,7 @@
 
 namespace client {
 
-// Everybody who lives is shown by a view of his own, near where he is, and the cache knows him.
+// Each player's character has a view of its own near its position, and RoomData.
 static void CheckViews() {
     sim::Frame& frame = *VorlanTools::GetFrame();
     std::set<const EntityViewBase*> seen;
@@ -35,14 +35,15 @@ static void CheckViews() {
         const EntityViewBase* view = EntityViewUpdaterPool::ViewOf(entity);
         ASSERT_TRUE(view);
         EXPECT_EQ(view->EntityHandle, entity);
-        EXPECT_TRUE(seen.insert(view).second) << "two share one view";
+        EXPECT_TRUE(seen.insert(view).second) << "two characters share a view";
         const glm::vec3 at = ToScene(frame.Get<lockstep::Pose3D>(entity).Position);
-        EXPECT_LT(glm::distance(view->Owner().Position, at), 2.5f) << "a dash gets that far ahead";
+        EXPECT_LT(glm::distance(view->Owner().Position, at), 2.5f)
+            << "the view may be ahead by this distance in a dash";
         const RoomData* data = RoomData::GetData(entity);
         ASSERT_TRUE(data);
         EXPECT_EQ(data->UserId, avatar->UserId);
 
-        // He moves as he does in the battle, and where one fell stands a mark.
+        // Its animation matches its state, and a dead one has a death mark.
         const PlayerView* shown = PlayerView::GetView(entity);
         ASSERT_TRUE(shown && shown->PlayerAcUpdater());
         const auto* fsm = frame.TryGet<sim::CombatFsm>(entity);
@@ -59,10 +60,10 @@ static void CheckViews() {
             EXPECT_TRUE(mark->IsActiveInScene());
             ASSERT_EQ(mark->Children().size(), 1u);
             EXPECT_EQ(mark->Children()[0]->Name, shown->Model()->body->model + "'s mark")
-                << "each hero has his own in Things.json, and BattleAssetConfig.battleModels names it";
+                << "each hero needs a mark in Things.json, and its name in BattleAssetConfig.battleModels";
         }
 
-        // In his own skin, with what he has in his hand.
+        // Its model has the right skin and weapon.
         const PlayerView* player = PlayerView::GetView(entity);
         ASSERT_TRUE(player && player->Model() && player->Weapon());
         const int32_t skin = avatar->SkinId != 0 ? avatar->SkinId : avatar->AvatarId * 100 + 1;
@@ -75,7 +76,7 @@ static void CheckViews() {
     for (auto [entity, npc] : frame.All<sim::Npc>()) EXPECT_FALSE(RoomData::GetData(entity));
 }
 
-TEST(BattleViews, ShowEveryoneAndLeaveNothingBehind) {
+TEST(BattleViews, ShowAllCharactersAndAreDeletedAfterwards) {
     common::SetContentFolder(SourceContentFolder);
     engine::Application app({.Headless = true});
     const size_t renderers = engine::Renderer::Live.size();
@@ -99,8 +100,8 @@ TEST(BattleViews, ShowEveryoneAndLeaveNothingBehind) {
     }
 }
 
-// Views that were parked go to others, who look like themselves.
-TEST(BattleViews, ShowNothingOfWhoHadThemBefore) {
+// Pooled views are reused for other characters, with their skins and weapons.
+TEST(BattleViews, ShowTheNewCharacterWhenReused) {
     common::SetContentFolder(SourceContentFolder);
     engine::Application app({.Headless = true});
     OfflineBattleScene battle({.Players = 22, .Seed = 3, .Steered = false});
@@ -128,7 +129,7 @@ TEST(BattleViews, ShowNothingOfWhoHadThemBefore) {
     CheckViews();
 }
 
-TEST(BattleViews, TheDeadFallToDustAndComeBackWhole) {
+TEST(BattleViews, DissolveDeadCharactersUntilTheyRespawn) {
     common::SetContentFolder(SourceContentFolder);
     engine::Application app({.Title = "Views", .Headless = true});
     OfflineBattleScene battle({.Map = "Quarry", .Players = 2, .Steered = false});
@@ -149,13 +150,13 @@ TEST(BattleViews, TheDeadFallToDustAndComeBackWhole) {
     ASSERT_EQ(frame()->Get<sim::CombatFsm>(self).State, sim::CombatState::Death);
     EXPECT_TRUE(look.castShadows);
     play(50);
-    EXPECT_FALSE(look.castShadows) << "dust has no shadow";
+    EXPECT_FALSE(look.castShadows) << "a dissolved model has no shadow";
     play(60);
     ASSERT_NE(frame()->Get<sim::CombatFsm>(self).State, sim::CombatState::Death);
     EXPECT_TRUE(look.castShadows);
 }
 
-TEST(BattleViews, GiveHeroesHandsForEffects) {
+TEST(BattleViews, HaveMountPointsInBothHands) {
     common::SetContentFolder(SourceContentFolder);
     engine::Application app({.Title = "Views", .Headless = true});
     OfflineBattleScene battle({.Map = "Quarry", .Players = 2, .Steered = false});
@@ -170,8 +171,9 @@ TEST(BattleViews, GiveHeroesHandsForEffects) {
     EXPECT_GT(glm::distance(left->WorldPosition(), right->WorldPosition()), 0.1f);
 }
 
-// Before the fight the camera comes down to the hero; then it follows him, and the bars are back.
-TEST(BattleViews, BeginWithAFlightDownToTheHero) {
+// Before the fight the camera flies down to the player's character, and health bars are hidden. Then it follows the
+// character, and the bars are visible.
+TEST(BattleViews, BeginWithACameraFlight) {
     common::SetContentFolder(SourceContentFolder);
     engine::Application app({.Headless = true});
     OfflineBattleScene battle({.Players = 4, .Seed = 3});
@@ -189,8 +191,8 @@ TEST(BattleViews, BeginWithAFlightDownToTheHero) {
     EXPECT_TRUE(hidBars && BattleState::BarsShow && CameraFollow::NeedUpdate);
 }
 
-// What a first battle makes for good, pools above all, no later one adds to.
-TEST(BattleViews, FiftyBattlesInARowLeaveNothingBehind) {
+// The first battles fill pools, which stay. Later battles must not add to them.
+TEST(BattleViews, DoNotLeakOverFiftyBattles) {
     common::SetContentFolder(SourceContentFolder);
     engine::Application app({.Headless = true});
     size_t renderers = 0, subscriptions = 0;
@@ -203,7 +205,7 @@ TEST(BattleViews, FiftyBattlesInARowLeaveNothingBehind) {
         app.Frame(1 / 30.);
         EXPECT_TRUE(PlayerView::Views.empty());
         const size_t now = lockstep::SimEventDispatcher::SubscriptionCount(), left = engine::Renderer::Live.size();
-        if (round > 5) { // short ones end with other panels open than long ones
+        if (round > 5) { // the first, longer battles end with other panels open
             EXPECT_LE(now, subscriptions) << round;
             EXPECT_LE(left, renderers) << round;
         }

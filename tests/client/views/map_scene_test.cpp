@@ -15,8 +15,8 @@
 namespace client {
 using namespace engine;
 
-// Every map that is played gets its look from content alone, and wherever one stands a phone can draw it.
-TEST(MapScene, DressesEveryMapWithinWhatAPhoneCanDraw) {
+// Generates the scene of each map, and counts draw calls and triangles with the camera all over it.
+TEST(MapScene, StaysWithinDrawCallLimits) {
     common::SetContentFolder(SourceContentFolder);
     lockstep::ComponentRegistry::Initialize(&sim::RegisterComponents);
     const auto looks = common::JsonDocument::Load(common::ContentFile("Maps/Looks"));
@@ -40,7 +40,7 @@ TEST(MapScene, DressesEveryMapWithinWhatAPhoneCanDraw) {
                     most.Triangles = std::max(most.Triangles, stats.Triangles);
                 }
             EXPECT_GT(most.Triangles, 10000) << name;
-            EXPECT_LT(most.Triangles, 200000) << name << ", with room for fighters";
+            EXPECT_LT(most.Triangles, 200000) << name << ": characters need the rest";
             EXPECT_LT(most.Draws, 120) << name;
             pipeline.Show(nullptr);
         }

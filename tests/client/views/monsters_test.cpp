@@ -26,8 +26,8 @@
 
 namespace client {
 
-// Each monster has the model of its kind, and a panel while it is in the picture.
-TEST(Monsters, ShowWhatTheyAreAndDo) {
+// Each NPC has the model of its type, and an info panel while it is visible.
+TEST(NpcViews, ShowModelPanelAndReactions) {
     common::SetContentFolder(SourceContentFolder);
     engine::Application app({.Title = "Monsters", .Headless = true});
     const std::map<int32_t, std::string> models = {{4, "Dock crab"}, {5, "Marsh hound"}, {8, "The Dredger"}};
@@ -38,11 +38,11 @@ TEST(Monsters, ShowWhatTheyAreAndDo) {
     for (const int seed : {1, 2, 3, 7}) {
         std::map<std::pair<int, int>, int> came;
         OfflineBattleScene battle({.Seed = seed, .Steered = false});
-        std::set<int> hidden; // whose panel showed at the last look, though they don't
+        std::set<int> hidden; // NPCs that weren't visible, but had a panel at the last check
         for (int i = 0; i < 30 * 130; ++i) {
             app.Frame(1 / 30.);
             sim::Frame* frame = VorlanTools::GetFrameVerified();
-            if (!frame) break; // it is over
+            if (!frame) break; // the battle has ended
             if (i % 5) continue;
             for (auto [entity, npc] : frame->All<sim::Npc>()) {
                 const EntityViewBase* view = EntityViewUpdaterPool::ViewOf(entity);
@@ -50,19 +50,19 @@ TEST(Monsters, ShowWhatTheyAreAndDo) {
                 auto* shown = view->Owner().Get<NpcView>();
                 const int age = i - came.try_emplace({entity.Index, entity.Version}, i).first->second;
                 ASSERT_TRUE(shown && (shown->Model() || age < 10));
-                if (!shown->Model()) continue; // it is on its way
+                if (!shown->Model()) continue; // still loading
                 EXPECT_EQ(shown->Model()->GetBelow<engine::CharacterModel>(Which::All)->model, models.at(npc->Id));
                 const bool isHidden = shown->Info() && !shown->Visible()->IsVisible();
-                EXPECT_FALSE(isHidden && hidden.contains(entity.Index)) << "a panel follows a frame later";
+                EXPECT_FALSE(isHidden && hidden.contains(entity.Index)) << "the panel must disappear within a frame";
                 isHidden ? void(hidden.insert(entity.Index)) : void(hidden.erase(entity.Index));
                 const lockstep::EntityHandle own = CameraFollow::Self();
-                if (i == 30 * 60) // whoever meets one fights it
+                if (i == 30 * 60) // bots fight NPCs that are close
                     sim::TransformUtils::SetPosition(*frame, own, sim::TransformUtils::Position(*frame, entity));
                 seen.insert(npc->Id);
                 panels += bool(shown->Info());
                 const Object& body = *shown->Model()->GetBelow<PlayerHurtEffect>()->m_Body;
                 thrownBack += body.Position != glm::vec3(0);
-                EXPECT_TRUE(age < 30 || body.Parent()->Scale == glm::vec3(1)) << "stuck in the ground";
+                EXPECT_TRUE(age < 30 || body.Parent()->Scale == glm::vec3(1)) << "hasn't emerged from the ground";
                 grew += body.Parent()->Scale != glm::vec3(1);
             }
         }
@@ -70,15 +70,15 @@ TEST(Monsters, ShowWhatTheyAreAndDo) {
     lockstep::SimEventDispatcher::UnsubscribeAll(&noticed);
     EXPECT_EQ(seen.size(), 3u);
     EXPECT_GT(panels, 0);
-    EXPECT_GT(thrownBack, 0); // by shots
-    EXPECT_GT(grew, 0);       // out of the ground
-    EXPECT_GT(noticed, 0);    // whom they go for
-    EXPECT_LT(noticed, 100) << "it tells so only once a hunt";
+    EXPECT_GT(thrownBack, 0); // hit by shots
+    EXPECT_GT(grew, 0);       // emerging from the ground
+    EXPECT_GT(noticed, 0);    // effect when an NPC notices a target
+    EXPECT_LT(noticed, 100) << "the effect is played once per target";
 }
 
-// A line leads from the boss to whom it throws its anchor at, until that strikes. The second time he runs away, and
-// sees it no more.
-TEST(Monsters, ShowWhomTheyHunt) {
+// A line connects the boss with the target of its anchor until the anchor strikes. The second time the target runs
+// away, which ends the line, too.
+TEST(NpcViews, LinkTheBossToItsTarget) {
     common::SetContentFolder(SourceContentFolder);
     engine::Application app({.Title = "Monsters", .Headless = true});
     OfflineBattleScene battle({});
@@ -90,13 +90,13 @@ TEST(Monsters, ShowWhomTheyHunt) {
         ASSERT_TRUE(frame);
         const lockstep::EntityHandle own = CameraFollow::Self();
         if (!frame->Exists(own)) continue;
-        frame->Get<sim::Damageable>(own).Health = 1000; // he waits for it
+        frame->Get<sim::Damageable>(own).Health = 1000; // the target must survive
         for (auto [entity, npc] : frame->All<sim::Npc>()) {
             if (npc->Id != 8) continue;
             const int away = isShown && ends == 1 ? 30 : 6;
             frame->Get<lockstep::Pose3D>(own).Position =
                 frame->Get<lockstep::Pose3D>(entity).Position + lockstep::FixedVector3(0, 0, away);
-            for (auto [other, avatar] : frame->All<sim::Avatar>()) // nobody else is near enough to be hunted
+            for (auto [other, avatar] : frame->All<sim::Avatar>()) // others are too far away to be targets
                 if (other != own)
                     frame->Get<lockstep::Pose3D>(other).Position =
                         frame->Get<lockstep::Pose3D>(entity).Position - lockstep::FixedVector3(0, 0, 60);
@@ -115,8 +115,8 @@ TEST(Monsters, ShowWhomTheyHunt) {
     EXPECT_EQ(ends, 2);
 }
 
-// A model shows one monster after another, and each falls to pieces when it dies.
-TEST(Monsters, DissolveEachTimeTheirModelDies) {
+// Pooled models show one NPC after another, and dissolve each time one dies.
+TEST(NpcViews, DissolveReusedModelsAgain) {
     common::SetContentFolder(SourceContentFolder);
     engine::Application app({.Title = "Monsters", .Headless = true});
     Object& model = Instantiate(engine::Load<Object>("Packages/Prefabs/Models/Monsters|Dock crab"));
@@ -134,12 +134,12 @@ TEST(Monsters, DissolveEachTimeTheirModelDies) {
     model.Destroy();
 }
 
-// The boss swings its anchor above itself, it flies to where it strikes, and all goes back.
-TEST(Monsters, ShowEachStepOfASpell) {
+// The boss lifts its anchor, throws it, and it strikes. Then all effects return to their pools.
+TEST(NpcViews, ShowEachStepOfASpell) {
     common::SetContentFolder(SourceContentFolder);
     engine::Application app({.Title = "Monsters", .Headless = true});
     OfflineBattleScene battle({.Players = 2, .Steered = false});
-    const auto shown = [] { // of all spells
+    const auto shown = [] { // the visible effects of all spells
         std::vector<std::string> names;
         for (const Object* each : EffectInstPools::GetEffectCacheObj().Children())
             if (each->IsActive() && each->Name.starts_with("Anchor")) names.push_back(each->Name);
@@ -160,16 +160,17 @@ TEST(Monsters, ShowEachStepOfASpell) {
         spells.Update(8, info);
         EXPECT_EQ(shown(), std::vector<std::string>{name});
     }
-    std::swap(info.SpellObjs[0], info.SpellObjs[1]); // as the simulation takes one out
+    // The simulation removes a spell by replacing it with the last one.
+    std::swap(info.SpellObjs[0], info.SpellObjs[1]);
     info.Count = 1;
     spells.Update(8, info);
     EXPECT_EQ(spells.Count(), 1);
     EXPECT_TRUE(shown().empty());
 
     info.SpellObjs[0].InstId = 3;
-    info.SpellObjs[0].SpellId = 99; // of which no table knows
+    info.SpellObjs[0].SpellId = 99; // not in the tables
     EXPECT_THROW(spells.Update(8, info), common::KeyNotFoundError);
-    spells.Clear(); // the monster leaves
+    spells.Clear(); // as when the NPC is removed
     EXPECT_EQ(spells.Count(), 0);
 }
 

@@ -25,7 +25,7 @@
 
 namespace client {
 
-// What a battle shows when a network lies between the player and the others.
+// What views show in an online battle with a latency of 60 ms in each direction.
 struct OnlineViews : testing::Test {
     tests::RelayRoom room;
     engine::Application app{{.Title = "Online", .Headless = true}};
@@ -33,7 +33,7 @@ struct OnlineViews : testing::Test {
 
     void SetUp() override {
         common::SetContentFolder(SourceContentFolder);
-        MatchManager::Instance(); // it lets online battles go on
+        MatchManager::Instance(); // online battles don't continue without it
         VorlanConstants::LocalWire = [this] { return room.Connect("player", {60, 0, 0}); };
         app.OnAdvance.Add([this](double seconds) { room.Advance(int64_t(seconds * 1e6)); }, this);
         battle = std::make_unique<OfflineBattleScene>(OfflineBattleOptions{.Map = "Drill", .Players = 2});
@@ -49,8 +49,8 @@ struct OnlineViews : testing::Test {
     }
 };
 
-// Seen from the hand on, and in the air until it is where it lands.
-TEST_F(OnlineViews, WhatIsThrownFliesToWhereItLands) {
+// A thrown prop is visible from the start, and in the air until it reaches its landing point.
+TEST_F(OnlineViews, ThrownPropsFlyToTheirLandingPoint) {
     sim::KnapsackUtils::AddProp(*VorlanTools::GetFrameVerified(), CameraFollow::Self(), 21001, 1, 0, false);
     VorlanTools::GetFrameVerified()->Get<sim::Knapsack>(CameraFollow::Self()).TacVal = 3;
     LocalCommand::SendTacCommand({lockstep::FixedNum::FromRaw(50000), 0});
@@ -77,9 +77,9 @@ TEST_F(OnlineViews, WhatIsThrownFliesToWhereItLands) {
     }
 }
 
-// However far the server is, the own hero begins at once what he is told, and does it once: an arm or a gun that moves
-// again when the server has answered looks like a second throw or shot.
-TEST_F(OnlineViews, TheOwnHeroAnswersAtOnceAndOnce) {
+// Prediction shows the player's own actions without waiting for the server. The verified tick must not repeat them:
+// that would look like a second throw or shot.
+TEST_F(OnlineViews, OwnActionsArePredictedAndShownOnce) {
     const lockstep::EntityHandle self = CameraFollow::Self();
     const auto verified = [] { return VorlanTools::GetFrameVerified(); };
     sim::WeaponUtils::AddWeapon(*verified(), self, 13001, 0, -1, false, 1); // both fire when the finger lifts
@@ -104,9 +104,9 @@ TEST_F(OnlineViews, TheOwnHeroAnswersAtOnceAndOnce) {
         {"another gun", [] { LocalCommand::SendSwitchCommand(-1); }},
         {"shot", [&] { LocalCommand::SendAttackCommand(ahead); }}};
     for (const auto& [name, act] : acts)
-        for (int part : {0, 1}) { // of a tick
+        for (int part : {0, 1}) { // starts at both frames of a tick
             SCOPED_TRACE(name);
-            play(330 + part); // until he can do it again
+            play(330 + part); // until the action is possible again
             heard = 0;
             act();
             play(8);
@@ -119,8 +119,8 @@ TEST_F(OnlineViews, TheOwnHeroAnswersAtOnceAndOnce) {
     lockstep::SimEventDispatcher::UnsubscribeAll(&heard);
 }
 
-// So does a gun that fires while it is held, however short the tap; and it stops when the finger lifts.
-TEST_F(OnlineViews, AHeldGunAnswersAtOnceAndOnce) {
+// The same for a weapon that fires while the stick is held, however short the tap. It stops when the finger is lifted.
+TEST_F(OnlineViews, HeldAttacksArePredictedAndShownOnce) {
     const lockstep::EntityHandle self = CameraFollow::Self();
     int heard = 0, bullets = 0, waited = 0;
     const auto count = [self](int& all) { return [&all, self](auto& event) { all += event.Entity == self; }; };
@@ -137,7 +137,7 @@ TEST_F(OnlineViews, AHeldGunAnswersAtOnceAndOnce) {
             app.Frame(1 / 60.);
             waited += heard == 0;
         }
-        EXPECT_LE(waited, 10); // InputDelay and PreheatTime; the server takes longer
+        EXPECT_LE(waited, 10); // InputDelay and PreheatTime; a round trip takes longer
         EXPECT_GE(heard, 1);
         EXPECT_EQ(heard, bullets);
     }
@@ -145,8 +145,8 @@ TEST_F(OnlineViews, AHeldGunAnswersAtOnceAndOnce) {
     lockstep::SimEventDispatcher::UnsubscribeAll(&heard);
 }
 
-// A shot that comes while the gun still reloads is kept and sent again. One that is on its way isn't.
-TEST_F(OnlineViews, ATapIsOneShot) {
+// A shot during a reload is cached and sent again afterwards, but not while its command is still on the way.
+TEST_F(OnlineViews, OneTapFiresOneShot) {
     const lockstep::EntityHandle self = CameraFollow::Self();
     const auto hands = [&]() -> sim::WeaponContainer& {
         return VorlanTools::GetFrameVerified()->Get<sim::WeaponContainer>(self);
@@ -157,7 +157,7 @@ TEST_F(OnlineViews, ATapIsOneShot) {
     int shots = 0, fired = 0;
     lockstep::SimEventDispatcher::Subscribe<sim::EventOnAttack>(&shots,
                                                                 [&](auto& event) { shots += event.Entity == self; });
-    for (int before : {10, 8, 6, 4, 2, 0}) { // ticks until it is loaded
+    for (int before : {10, 8, 6, 4, 2, 0}) { // ticks until the end of the reload
         SCOPED_TRACE(before);
         shots = 0;
         hands().First.BulletNum = 0;

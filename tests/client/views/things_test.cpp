@@ -40,8 +40,8 @@
 
 namespace client {
 
-// What stands and lies on a map, in a whole battle.
-struct Things : testing::Test {
+// Props, buildings, interactables and other objects on the maps, in running battles.
+struct MapObjects : testing::Test {
     engine::Application app{{.Title = "Things", .Headless = true}};
     std::unique_ptr<OfflineBattleScene> battle;
 
@@ -51,7 +51,7 @@ struct Things : testing::Test {
             OfflineBattleOptions{.Map = map, .Players = 2, .Seed = 3, .Steered = true});
         Play(3);
     }
-    void Play(int frames, int ticks = 1) { // so many in each frame
+    void Play(int frames, int ticks = 1) { // ticks per frame
         for (int i = 0; i < frames; ++i) app.Frame(ticks / 30.);
     }
     template <class T>
@@ -62,7 +62,7 @@ struct Things : testing::Test {
     }
 };
 
-TEST_F(Things, TheOrchardShowsItsFruitAndHowFullItsBasketsAre) {
+TEST_F(MapObjects, OrchardShowsFruitAndTheFillLevelOfBaskets) {
     Begin("Orchard");
     ASSERT_EQ(Entities<sim::FruitGenerator>().size(), 3u);
     for (const auto bush : Entities<sim::FruitGenerator>()) EXPECT_TRUE(EntityViewUpdaterPool::ViewOf(bush));
@@ -80,24 +80,24 @@ TEST_F(Things, TheOrchardShowsItsFruitAndHowFullItsBasketsAre) {
     EXPECT_EQ(shown(baskets[1]), "Half");
 }
 
-// Foes may wait for him there.
-TEST_F(Things, WhoComesBackToHisFarmIsSafeForAWhile) {
+// Enemies may wait at the respawn point.
+TEST_F(MapObjects, RespawnedCharactersAreInvulnerableForAWhile) {
     Begin("Orchard");
     const lockstep::EntityHandle fallen = Entities<sim::Avatar>().front();
-    auto his = [&]() -> sim::Damageable& { return VorlanTools::GetFrame()->Get<sim::Damageable>(fallen); };
+    auto body = [&]() -> sim::Damageable& { return VorlanTools::GetFrame()->Get<sim::Damageable>(fallen); };
     auto state = [&] { return VorlanTools::GetFrame()->Get<sim::CombatFsm>(fallen).State; };
     for (int i = 0; i < 1500 && VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming; ++i) Play(1);
-    his().Health = his().ReplyHealth = 0;
+    body().Health = body().ReplyHealth = 0;
     for (int i = 0; i < 300 && state() != sim::CombatState::Death; ++i) Play(1);
     ASSERT_EQ(state(), sim::CombatState::Death);
     for (int i = 0; i < 300 && state() == sim::CombatState::Death; ++i) Play(1);
     Play(60);
-    EXPECT_GE(his().LockHealth, his().MaxHealth);
+    EXPECT_GE(body().LockHealth, body().MaxHealth);
     Play(90);
-    EXPECT_EQ(his().LockHealth, 0);
+    EXPECT_EQ(body().LockHealth, 0);
 }
 
-TEST_F(Things, ABrokenBarrelLeavesItsWreck) {
+TEST_F(MapObjects, DestroyedBarrelsLeaveAWreck) {
     Begin("Yard");
     std::vector<lockstep::EntityHandle> barrels;
     for (const auto each : Entities<sim::Damageable>())
@@ -118,7 +118,7 @@ TEST_F(Things, ABrokenBarrelLeavesItsWreck) {
     EXPECT_TRUE(EntityViewUpdaterPool::ViewOf(barrels[1])->Owner().IsActiveInScene());
 }
 
-TEST_F(Things, AMachineMovesUntilItCanBeUsedAgain) {
+TEST_F(MapObjects, MachinesAreAnimatedDuringTheirCooldown) {
     Begin("Harbour");
     std::map<int, const engine::Animator*> machines;
     for (const MoleView* each : engine::Scene::Find("Things")->AllBelow<MoleView>())
@@ -137,7 +137,7 @@ TEST_F(Things, AMachineMovesUntilItCanBeUsedAgain) {
     EXPECT_FALSE(runs(2));
 }
 
-TEST_F(Things, AChunkIsMadeOnceForWhoComesNear) {
+TEST_F(MapObjects, MapPartsAreLoadedOnceWhenThePlayerIsNear) {
     Begin("Yard");
     const std::unique_ptr<engine::Object> area(&engine::ReadTemplate(R"({"GameSceneAssetLoad": {
         "assetReference": "Packages/Prefabs/Models/Things|Harbour mist", "centerX": 200, "centerZ": 200, "radius": 20,
@@ -151,7 +151,7 @@ TEST_F(Things, AChunkIsMadeOnceForWhoComesNear) {
         int X, Z;
         size_t Made;
     } ways[] = {
-        {205, 225, 0}, {205, 190, 0}, {205, 210, 1}, {0, 0, 1}, {205, 210, 1}}; // only both shapes together count
+        {205, 225, 0}, {205, 190, 0}, {205, 210, 1}, {0, 0, 1}, {205, 210, 1}}; // loaded only within both shapes
     for (const auto& way : ways) {
         place = {way.X, 0, way.Z};
         chunk.Get<GameSceneAssetLoad>()->CheckIn();
@@ -162,7 +162,7 @@ TEST_F(Things, AChunkIsMadeOnceForWhoComesNear) {
     }
 }
 
-TEST_F(Things, ASignStandsOverItsThingAlsoAtTheSides) {
+TEST_F(MapObjects, ProgressRingsAreAboveTheirObjectAtTheScreenSides) {
     Begin("Harbour");
     const engine::Camera& camera = *WorldCamera;
     auto sign = UIMachineInfo::GetInfo();
@@ -176,13 +176,13 @@ TEST_F(Things, ASignStandsOverItsThingAlsoAtTheSides) {
     UIMachineInfo::RecycleInfo(sign);
 }
 
-// Also where every frame takes long, its sign neither comes late nor stays behind.
-TEST_F(Things, AHalfOpenedBoxLosesItsSignWhenOneLeaves) {
+// The progress ring appears and disappears in time, also at a low frame rate.
+TEST_F(MapObjects, LootBoxesHideTheirProgressWhenThePlayerLeaves) {
     Begin("Harbour");
     while (VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming) Play(1);
     const lockstep::EntityHandle self = CameraFollow::Self();
     const lockstep::FixedVector3 home = VorlanTools::GetFrame()->Get<lockstep::Pose3D>(self).Position;
-    constexpr int Slow = 3; // takes longest to open
+    constexpr int Slow = 3; // id of the box that takes longest to open
     const int box = sim::PropBoxUtils::GeneratePropBox(*VorlanTools::GetFrame(), home + lockstep::FixedVector3(1, 0, 0),
                                                        Slow, {}, 0);
     const auto stand = [&](int away, int ticks) {
@@ -206,7 +206,7 @@ TEST_F(Things, AHalfOpenedBoxLosesItsSignWhenOneLeaves) {
         }
 }
 
-TEST_F(Things, RoundRoofsOpenForWhoStandsBelow) {
+TEST_F(MapObjects, RoundRoofsOpenAboveThePlayer) {
     Begin("Yard");
     const glm::vec3 place = CameraFollow::Instance->PlayerPosition();
     const std::unique_ptr<engine::Object> hut(&engine::ReadTemplate(R"({"RoundBuildingView": {"buildingTops": ["#Top"],
@@ -217,10 +217,10 @@ TEST_F(Things, RoundRoofsOpenForWhoStandsBelow) {
         float Away;
         bool IsOpen;
     } ways[] = {{6, false}, {2, true}, {3.5f, true}, {5, false}, {3.5f, false}};
-    for (int ticks : {1, 2}) // a slow machine must not pass over every second one
+    for (int ticks : {1, 2}) // at a low frame rate, no building may be skipped
         for (const auto& way : ways) {
             for (engine::Object* made : huts) made->Position = place + glm::vec3(way.Away, 0, 0);
-            Play(12, ticks); // one in ten is looked at each tick
+            Play(12, ticks); // each building is checked every ten ticks
             for (engine::Object* made : huts) {
                 EXPECT_EQ(made->Find("Top")->IsActive(), !way.IsOpen) << way.Away;
                 EXPECT_EQ(made->Find("Rooms")->IsActive(), way.IsOpen) << way.Away;
@@ -229,22 +229,22 @@ TEST_F(Things, RoundRoofsOpenForWhoStandsBelow) {
         }
 }
 
-// A roof covers who stands behind the house, but not while his shots give him away, as they do in tall grass.
-TEST_F(Things, WhoShootsShowsThroughARoof) {
+// A roof hides characters behind the house, except while their shots reveal them, as in tall grass.
+TEST_F(MapObjects, FiringEnemiesAreVisibleThroughRoofs) {
     Begin("Harbour");
     while (VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming) Play(1);
     const BuildingView* house = nullptr;
     for (const BuildingView* each : BuildingView::BuildingViews)
         if (each->inPoints.empty() && (!house || each->inData.Extents.z < house->inData.Extents.z)) house = each;
     ASSERT_TRUE(house);
-    const auto behind = [&](float way) { // north of it; way: to the east of its corner
+    const auto behind = [&](float way) { // north of the house; way: distance to the east of its corner
         const glm::vec3 corner(house->inData.Extents.x / 2, 0, house->inData.Extents.z / 2 - 1);
         return ToSim(house->Owner().Position + house->inData.Center + corner + glm::vec3(way, 0, 0));
     };
     const lockstep::EntityHandle self = CameraFollow::Self();
     const auto all = Entities<sim::Avatar>();
     const lockstep::EntityHandle foe = all[0] == self ? all[1] : all[0];
-    VorlanTools::GetFrame()->Get<sim::AIAgent>(foe).AIType = sim::AvatarAIType::Unmanaged; // he does nothing by himself
+    VorlanTools::GetFrame()->Get<sim::AIAgent>(foe).AIType = sim::AvatarAIType::Unmanaged; // doesn't act
     for (const bool shoots : {false, true, false}) {
         sim::Frame& frame = *VorlanTools::GetFrame();
         frame.Get<sim::AvatarInvisible>(foe).ManifestDuration = shoots ? frame.Number() + 60 : 0;
@@ -263,28 +263,28 @@ TEST_F(Things, WhoShootsShowsThroughARoof) {
     }
 }
 
-// They are as high as the camera, and a hero may fly over a ship.
-TEST_F(Things, SailsLetTheCameraPass) {
+// Sails are as high as the camera, and a character may fly over a ship.
+TEST_F(MapObjects, SailsFadeNearThePlayer) {
     Begin("Harbour");
     auto& place = VorlanTools::GetFrame()->Get<lockstep::Pose3D>(CameraFollow::Self()).Position;
-    const glm::vec2 mast(-29.8f, -93.5f); // the brig's
+    const glm::vec2 mast(-29.8f, -93.5f); // of the brig
     const auto isHidden = [&] {
         for (const BuildingView* view : BuildingView::BuildingViews)
             if (glm::distance(glm::vec2(view->Owner().Position.x, view->Owner().Position.z), mast) < 1)
                 return view->IsHidden();
-        ADD_FAILURE() << "no sails";
+        ADD_FAILURE() << "no view for the sails";
         return false;
     };
     for (const auto& [z, isNear] : {std::pair{-60, false}, {-84, true}, {-93, true}, {-60, false}}) {
         place = {-30, 0, z};
-        Play(12); // one in ten is looked at each tick
+        Play(12); // each building is checked every ten ticks
         EXPECT_EQ(isHidden(), isNear) << z;
     }
 }
 
-// Marks of a template say in which modes and scenes their objects show.
-TEST_F(Things, MarksShowTheirObjectsByModeAndScene) {
-    Begin("Harbour"); // a battle, in HarbourGame
+// UIGameModel and UIMapNode in a template hide its object in some modes and scenes.
+TEST_F(MapObjects, ModeMarksHideObjectsByModeAndScene) {
+    Begin("Harbour"); // mode Battle, scene HarbourGame
     const struct {
         const char* Lists;
         bool Shows, ShowsInFruitMode;
@@ -307,7 +307,7 @@ TEST_F(Things, MarksShowTheirObjectsByModeAndScene) {
         EXPECT_EQ(made[i]->IsActive(), marks[i].ShowsInFruitMode) << marks[i].Lists;
 }
 
-TEST_F(Things, AFerryThatGoesOnceIsGone) {
+TEST_F(MapObjects, SingleUseTeleportsDisappearAfterwards) {
     Begin("Harbour");
     while (VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming) Play(1);
     for (const bool isEternal : {true, false}) {
@@ -322,11 +322,11 @@ TEST_F(Things, AFerryThatGoesOnceIsGone) {
             Play(1);
         }
         EXPECT_EQ(ferry->canUseNode->IsActive(), isEternal);
-        Play(400); // until he has arrived
+        Play(400); // until the character has arrived
     }
 }
 
-TEST_F(Things, TheLittleGunUnfoldsAndIsHeardWhenItShoots) {
+TEST_F(MapObjects, TurretsUnfoldAndAreHeardWhenTheyFire) {
     Begin("Yard");
     Object& gun = Instantiate(engine::Load<Object>("Views/LittleGun"));
     gun.Position = CameraFollow::Instance->PlayerPosition();
@@ -343,8 +343,8 @@ TEST_F(Things, TheLittleGunUnfoldsAndIsHeardWhenItShoots) {
     gun.Destroy();
 }
 
-// The display outlives a battle, and the next one may be of another mode.
-TEST_F(Things, PointsAreCelebratedAlsoAfterABattleOfAnotherMode) {
+// The HUD is kept between battles, and the next one may have another mode.
+TEST_F(MapObjects, PointsAreShownAfterABattleInAnotherMode) {
     for (const char* map : {"Quarry", "Harbour", "Quarry"}) {
         Begin(map);
         while (VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming) Play(1);

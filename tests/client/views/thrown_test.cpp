@@ -6,7 +6,7 @@
 
 namespace client {
 
-// From the hand over the highest point, half-way, down to where it lands.
+// A thrown prop flies from the hand to its landing point. A parabola is highest half-way.
 TEST(Thrown, FliesInAnArcOrStraight) {
     sim::TacticalProp prop;
     prop.CreateTime = 100;
