@@ -197,7 +197,7 @@ void SmokeGrassView::InitView(const sim::SmokeGrass& smoke) {
     m_smokeId = smoke.SmokeID;
     const glm::vec3 at = ToScene(smoke.Pos);
     Owner().Position = {at.x, ToFloat(sim::PrototypeConfig::GetModelLimitY()), at.z};
-    Owner().Scale = glm::vec3(ToFloat(smoke.Radius)); // the template is one unit wide
+    Owner().Scale = glm::vec3(ToFloat(smoke.Radius)); // the template has a radius of 1 unit
     Owner().SetActive(true);
 }
 void SmokeGrassView::OnFrame() {

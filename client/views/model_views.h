@@ -27,7 +27,7 @@ class ModelSkinView : public Component {
     std::vector<engine::Color> colors;  // outline colours by level, from 1
 
     void UpdateData(int32_t level);                   // level 0 and levels without an entry change nothing
-    static void Update(Object& model, int32_t level); // all in the model
+    static void Update(Object& model, int32_t level); // updates each ModelSkinView in the model
 
   private:
     int32_t m_level = 0;

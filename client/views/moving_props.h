@@ -41,7 +41,7 @@ class FlyingEffect : public Component {
 
   protected:
     void Start(lockstep::EntityHandle entity, const sim::EffectInst& inst, EndAction onEnd);
-    void Move(float totalTime); // by one frame; s of the whole flight
+    void Move(float totalTime); // advances by one frame. totalTime: s of the whole flight
     glm::vec3 m_startV3{0}, m_endV3{0};
     lockstep::EntityHandle m_entityRef;
     float m_currTime = 0;

@@ -10,7 +10,7 @@ namespace client {
 using namespace engine;
 
 struct SpellEffect {
-    int32_t LookupId = 0; // for the NPC's id and the spell's
+    int32_t LookupId = 0; // combines the ids of the NPC and the spell
     sim::SpellStatus LastStatus{};
     Ref<Object> NoticeObj, RunningObj, EffectObj; // each may be null
     Ref<ParticleController> EffectCtrl;

@@ -248,7 +248,7 @@ void PropBoxControl::OnLateFrame() {
     constexpr float Interval = 0.2f;
     sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame) return;
-    // Not only in frames without a refresh: on slow devices, each frame has one.
+    // Views are updated in every frame, also in those with a refresh: on slow devices, each frame has one.
     for (size_t i = 0; i < s_boxViews.size(); ++i)
         if (s_boxViews[i]) s_boxViews[i]->UpdateView(*frame);
     m_tempTime += engine::Time::Delta();

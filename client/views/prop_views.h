@@ -118,7 +118,7 @@ class PropBoxView : public ISetFactor {
     engine::Ref<PropBoxEffect> m_boxEffect;
     engine::Ref<PropBoxProgress> m_progress;
     UIPropBoxInfo::Item m_uiInfo;
-    int32_t m_state = -2, m_count = -1; // last values seen; initially none
+    int32_t m_state = -2, m_count = -1; // last seen state and number of props; initially unknown
 };
 
 class PropBoxControl : public SimViewCallbacks {

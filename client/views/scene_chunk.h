@@ -23,7 +23,7 @@ class GameSceneAssetLoad : public engine::Component {
     float centerX = 0, centerZ = 0, radius = 0;
 
     static bool HasLoad();    // whether any part has begun to load, or the map has no such parts
-    static bool HasLoadEnd(); // whether also none is still loading
+    static bool HasLoadEnd(); // HasLoad, and no part is still loading
     void LoadAsset(std::function<void()> callback);
     void CheckIn();
 

@@ -102,7 +102,7 @@ float TacticalPropView::ShownTick(const sim::TacticalProp& prop) const {
 void TacticalPropView::OnUpdateView(sim::Frame& frame) {
     const EntityHandle entity = EntityOf(*this);
     const auto* prop = frame.TryGet<sim::TacticalProp>(entity);
-    if (!prop) m_isThrow = false; // fired, not thrown: the entity itself has the height
+    if (!prop) m_isThrow = false; // fired, not thrown: it doesn't rotate
     if (!prop || !invisibleObj) return;
     const sim::TacticalPropData& data = sim::TacticalPropConfig::GetData(prop->Id);
     m_isThrow = data.IsThrow;

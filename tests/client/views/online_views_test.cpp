@@ -82,7 +82,8 @@ TEST_F(OnlineViews, ThrownPropsFlyToTheirLandingPoint) {
 TEST_F(OnlineViews, OwnActionsArePredictedAndShownOnce) {
     const lockstep::EntityHandle self = CameraFollow::Self();
     const auto verified = [] { return VorlanTools::GetFrameVerified(); };
-    sim::WeaponUtils::AddWeapon(*verified(), self, 13001, 0, -1, false, 1); // both fire when the finger lifts
+    // Both weapons fire when the stick is released.
+    sim::WeaponUtils::AddWeapon(*verified(), self, 13001, 0, -1, false, 1);
     sim::WeaponUtils::AddWeapon(*verified(), self, 16001, 0, -1, false, 2);
     sim::KnapsackUtils::AddProp(*verified(), self, 21001, 1, 0, false);
     int heard = 0;
