@@ -6,6 +6,7 @@
 #include "engine/app/settings.h"
 #include "engine/audio/audio.h"
 #include "engine/reflect/register.h"
+#include "engine/scene/time.h"
 #include "engine/script/bind.h"
 
 namespace client {
@@ -55,6 +56,8 @@ int32_t AudioManager::PlaySound(AudioSourceInfo& asInfo, PlayEnd cb) {
         if (PlayEnd ended = asInfo.PlayEnd) ended();
         return 1;
     }
+    const engine::SoundRef clip = asInfo.LoadClip();
+    asInfo.m_end = engine::Time::Now() + (clip && !asInfo.m_Loop ? clip->Seconds() : 0);
     if (asInfo.m_Voice) {
         asInfo.m_Voice->isOwn = isOwn;
         asInfo.m_Voice->Play();
@@ -66,11 +69,10 @@ int32_t AudioManager::PlaySound(AudioSourceInfo& asInfo, PlayEnd cb) {
     source->Owner().SetActive(true);
     asInfo.m_Voice = source;
     m_playing.emplace_back(&asInfo);
-    engine::SoundRef clip = asInfo.LoadClip();
     if (!clip) return 0; // the next frame ends it
     asInfo.Configure(*source);
     source->isOwn = isOwn;
-    source->SetClip(std::move(clip));
+    source->SetClip(clip);
     source->Owner().SetWorldPosition(asInfo.Owner().WorldPosition());
     source->Play();
     asInfo.IsPlaying = true;
@@ -97,7 +99,7 @@ void AudioManager::OnLateFrame() {
     std::vector<engine::Ref<AudioSourceInfo>> ended;
     std::erase_if(m_playing, [](const auto& info) { return !info || !info->m_Voice; });
     for (const auto& info : m_playing) {
-        if (!info->m_Voice->IsPlaying())
+        if (!info->m_Voice->IsPlaying() && engine::Time::Now() >= info->m_end)
             ended.push_back(info);
         else if (info->m_SpatialBlend > 0.01f)
             info->m_Voice->Owner().SetWorldPosition(info->Owner().WorldPosition());

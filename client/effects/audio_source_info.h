@@ -50,6 +50,7 @@ class AudioSourceInfo : public engine::Component {
     void PlayItself();
     engine::Ref<engine::Component> m_AudioSource;
     engine::Ref<engine::AudioSource> m_Voice; // that plays it now
+    double m_end = 0;                         // of its clip: it plays until then, also unheard
 };
 
 } // namespace client

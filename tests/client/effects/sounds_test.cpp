@@ -7,7 +7,9 @@
 #include <map>
 #include <set>
 
+#include "client/bridge/numbers.h"
 #include "client/bridge/vorlan_tools.h"
+#include "client/effects/hit_effect.h"
 #include "client/setup/offline_battle_scene.h"
 #include "client/tables/prop_skin_asset_config.h"
 #include "common/content.h"
@@ -18,8 +20,11 @@
 #include "engine/audio/mixer.h"
 #include "engine/audio/spectrum.h"
 #include "engine/ui/button.h"
+#include "lockstep/session/dispatcher.h"
+#include "sim/model/events.h"
 #include "sim/model/frame.h"
-#include "tests/content_folder.h"
+#include "sim/runtime/transform_utils.h"
+#include "tests/client/hud/hud_test.h"
 
 namespace client {
 namespace {
@@ -175,6 +180,71 @@ TEST(NamedSounds, ABattlePlaysThem) {
     EXPECT_LT(recording.Limited(3), 0.01f);
     if (std::getenv("LIST_SOUNDS"))
         for (const auto& [name, count] : heard) std::printf("%5d %s\n", count, name.c_str());
+}
+
+// Each event sounds once, from its place.
+TEST_F(BattleTest, HeroesAndBulletsAreHeardFromTheirPlaces) {
+    std::vector<lockstep::EntityHandle> foes;
+    for (auto [entity, avatar] : Frame().All<sim::Avatar>())
+        if (entity != self) foes.push_back(entity);
+    std::map<std::string, std::vector<float>> loud;
+    const auto listen = [&] {
+        loud.clear();
+        for (const auto& each : engine::Audio::TakeHeard()) loud[each.Clip].push_back(each.Loudness);
+    };
+    const int32_t bullet = PropSkinAssetConfig::GetPropSkinAssetData(1200).bulletId;
+    HitEffect::PreloadHitEffectAsync(bullet, 4);
+    sim::EventSelectProp pick;
+    pick.PropId = 12001;
+    sim::EventAvatarPropertyChange blow;
+    blow.Type = sim::RecoverType::BaseArmor, blow.Val = -10;
+    std::map<std::string, float> before;
+    for (const float away : {0.f, 14.f, 60.f}) {
+        SCOPED_TRACE(away);
+        const auto at = Frame().Get<lockstep::Pose3D>(self).Position + ToSim(glm::vec3(away, 0, 0));
+        pick.Entity = blow.Target = away > 0 ? foes[0] : self;
+        if (away > 0) sim::TransformUtils::SetPosition(Frame(), foes[0], at);
+        Play(10);
+        listen();
+        lockstep::SimEventDispatcher::Deliver(pick);
+        lockstep::SimEventDispatcher::Deliver(blow);
+        HitEffect::Create(bullet, ToScene(at), true, {});
+        listen();
+        for (const char* name : {"PickUp", "HitArmour", "HitWall"}) {
+            ASSERT_EQ(loud[name].size(), 1u) << name;
+            if (away > 0) {
+                EXPECT_LT(loud[name][0], 0.7f * before[name]) << name;
+            }
+            before[name] = loud[name][0];
+        }
+    }
+
+    listen();
+    for (int i = 0; i < 300; ++i) Play(1);
+    listen();
+    EXPECT_GT(loud["Steps"].size(), 10u);
+    EXPECT_LT(loud["Steps"].size(), 100u) << "two steps each, one after the other";
+
+    for (const lockstep::EntityHandle killer : {foes[1], self}) { // only the own kills have a sound
+        const lockstep::EntityHandle victim = killer == self ? foes[2] : foes[0];
+        Frame().Get<sim::Damageable>(victim).InvincibleTime = 0;
+        sim::CombatUtils::ReceiveDamage(Frame(), victim, {sim::HarmSource::Weapon, 99999, false, {}, killer}, 0, 0,
+                                        true);
+        Play(3);
+        listen();
+        EXPECT_EQ(loud["Kill"].size(), killer == self ? 1u : 0u);
+    }
+
+    lockstep::EntityHandle monster;
+    for (auto [entity, npc] : Frame().All<sim::Npc>()) monster = entity;
+    ASSERT_TRUE(monster);
+    const auto beside = Frame().Get<lockstep::Pose3D>(self).Position + ToSim(glm::vec3(2, 0, 0));
+    sim::TransformUtils::SetPosition(Frame(), monster, beside);
+    Play(10);
+    sim::CombatUtils::ReceiveDamage(Frame(), monster, {sim::HarmSource::Weapon, 99999, false, {}, self}, 0, 0, true);
+    Play(60);
+    listen();
+    EXPECT_EQ(loud["MonsterFalls"].size(), 1u);
 }
 
 } // namespace
