@@ -30,8 +30,8 @@ void RuntimeInfo::SetShowsFrameRate(bool isShown) {
 }
 void RuntimeInfo::SetIsInGame(bool isInGame) {
     if (!s_running || s_running->_isInGame == isInGame) return;
+    s_running->Optimize(); // the scale follows with the next change of the level
     s_running->_isInGame = isInGame;
-    s_running->DynamicRenderScale(-1); // the other scale counts at once: nobody waits for the next change of the level
 }
 
 void RuntimeInfo::Init() {

@@ -48,8 +48,9 @@ void UISignalControl::UpdateBox(sim::Frame& frame) {
 
 // Around the own hero, or over the box once it is that close.
 void UISignalControl::PlaceBox(vec2 own, bool isNew) {
-    const vec2 way = GetPos(m_boxV3) - own, place = own + Marks::Unit(way) * std::min(glm::length(way), boxRadius);
-    boxItem->SetPoint({m_boxV3.x, m_boxV3.z});
+    const vec2 box = GetPos(m_boxV3), way = box - own;
+    const vec2 place = own + Marks::Unit(way) * std::min(glm::length(way), boxRadius);
+    boxItem->SetPoint(box);
     boxItem->UpdateData(isNew, Limit(place + boxOffset, boxItem->width), Marks::Angle(way));
 }
 

@@ -25,7 +25,7 @@ class SignalItem : public Component {
   public:
     float width = 0; // how far from the edge it stays
     Ref<Object> arrowTrans;
-    glm::vec2 ePoint{0}; // where its source is, in the world
+    glm::vec2 ePoint{0}; // where its source is: in the world, a loot box on the panel
 
     void SetPoint(glm::vec2 point) { ePoint = point; }
     void UpdateArrow(bool show);

@@ -138,12 +138,13 @@ void UINewbieControl::LogNewbieLog(const std::string& name) { BattleLogData::Sen
 
 // --- The end
 
-void UINewbieControl::OnFinishChallenge(bool result) {
-    if (result) {
-        finishText->SetTextKey("Newbie_Won");
-        if (sim::BirthConfig::IsChallenge()) // for everybody, not only for whoever follows the lobby's guide
-            HttpManager::Instance().PostRequest(
-                common::Format("challenge/collection/{0}", *sim::ChallengeConfig::LevelId), "", false);
+engine::ComponentTask<> UINewbieControl::OnFinishChallenge(bool result) {
+    if (result) finishText->SetTextKey("Newbie_Won");
+    if (result && sim::BirthConfig::IsChallenge()) { // for everybody, not only for whoever follows the lobby's guide
+        constexpr int32_t Patience = 500, Step = 20; // ms; a silent server doesn't hold the player
+        const common::Task<std::string> prize = HttpManager::Instance().PostRequest(
+            common::Format("challenge/collection/{0}", *sim::ChallengeConfig::LevelId), "", false);
+        for (int32_t waited = 0; waited < Patience && !prize.IsDone(); waited += Step) co_await common::Delay(Step);
     }
     ShowFinish();
 }

@@ -74,7 +74,7 @@ class UINewbieControl : public engine::Component, public BattlePanel<UINewbieCon
     void UpdateProgressText(int32_t textId, int32_t mainId, int32_t param1, int32_t param2);
     void OnNewBieCountDownEvent(int32_t time, bool animation); // ticks
     void OnHighLightWorldPos(lockstep::FixedVector3 pos, int32_t textKey);
-    void OnFinishChallenge(bool result);
+    engine::ComponentTask<> OnFinishChallenge(bool result);
 
     void OnAwake() override;
     void OnEnable() override;

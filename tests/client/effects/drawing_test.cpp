@@ -58,11 +58,11 @@ TEST_F(Drawing, FollowsTheFrameRate) {
     play(20000, 1 / 30.f);
     EXPECT_EQ(info.OptimizeLevel, RuntimeInfo::OptimizeLevelMax);
     RuntimeInfo::SetIsInGame(true);
-    EXPECT_FLOAT_EQ(graphics.RenderScale(), 0.8f);
+    EXPECT_FLOAT_EQ(graphics.RenderScale(), 1) << "the battle's scale comes with the next level";
+    play(2500, 1 / 20.f); // slow even for that
+    EXPECT_EQ(info.OptimizeLevel, 3);
+    EXPECT_FLOAT_EQ(graphics.RenderScale(), 0.75f);
     RuntimeInfo::SetIsInGame(false);
-    EXPECT_FLOAT_EQ(graphics.RenderScale(), 1);
-    play(5000, 1 / 20.f);
-    EXPECT_LT(info.OptimizeLevel, RuntimeInfo::OptimizeLevelMax) << "but not when it is slow even for that";
 }
 
 // The switches choose the passes, and the ring on the ground is the simulation's.
