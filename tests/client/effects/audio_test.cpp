@@ -96,6 +96,20 @@ TEST_F(Sounds, ForAnotherPlayerOnlyAreNotHeard) {
     EXPECT_EQ(Player.PlaySound(Info), 0);
 }
 
+TEST_F(Sounds, OfAPooledModelFollowItsCurrentOwner) {
+    engine::Object &first = engine::NewObject("First"), &second = engine::NewObject("Second");
+    engine::Object& model = engine::NewObject("Model", &first);
+    auto& steps = model.Add<AudioSourceInfo>();
+    EntityViewBase &one = first.Add<EntityViewBase>(), &other = second.Add<EntityViewBase>();
+    EXPECT_EQ(steps.AudioSource(), &one);
+    model.SetActive(false);
+    model.SetParent(&second);
+    model.SetActive(true);
+    EXPECT_EQ(steps.AudioSource(), &other);
+    first.Destroy();
+    second.Destroy();
+}
+
 TEST_F(Sounds, NewMusicReplacesTheOld) {
     Info.PlayEnd = End();
     Player.PlayBGM(Info);
