@@ -6,10 +6,11 @@ namespace server {
 namespace {
 
 constexpr int64_t Hour = 3'600'000, AccessLife = 2 * Hour;
-constexpr int64_t SignInLife = 180 * 24 * Hour; // of who doesn't come
-constexpr int64_t GuestLife = 2 * Hour;         // of who has never played,
-constexpr int64_t VisitorLife = 7 * 24 * Hour;  // but has done something else,
-constexpr int64_t NamedLife = 30 * 24 * Hour;   // or has a name of his own,
+constexpr int64_t SignInLife = 180 * 24 * Hour; // of an unused session or refresh token
+// Inactivity after which accounts without a battle may be deleted.
+constexpr int64_t GuestLife = 2 * Hour;        // guests without any progress
+constexpr int64_t VisitorLife = 7 * 24 * Hour; // guests with some progress
+constexpr int64_t NamedLife = 30 * 24 * Hour;  // accounts with a login name or platform
 constexpr size_t MaxFriends = 100;
 constexpr size_t MaxName = 64; // bytes
 
@@ -28,7 +29,7 @@ Account& Accounts::Create(std::string name) {
     auto account = std::make_unique<Account>();
     Profile& data = account->Data;
     do ++m_lastUser;
-    while (IsTaken(GuestName(m_lastUser), 0)); // somebody calls himself so
+    while (IsTaken(GuestName(m_lastUser), 0)); // a player has chosen this name
     data.UserId = m_lastUser;
     data.UserName = name.empty() ? GuestName(data.UserId) : std::move(name);
     data.AvatarId = m_tables.Avatars.front().Id;
@@ -42,11 +43,11 @@ Account& Accounts::Create(std::string name) {
 }
 
 std::string Accounts::Give(TokenBook& book, int64_t life, Token token) {
-    constexpr size_t Most = 8; // of each
+    constexpr size_t Most = 8; // tokens of each kind per player
     const int32_t user = token.User;
     std::string gone;
     const std::string text = book.Give(m_clock.Now(), life, std::move(token), Most, &gone);
-    // He couldn't sign out there any more.
+    // Tokens of a discarded session couldn't be revoked by signing out any more.
     if (&book == &m_sessions && !gone.empty())
         for (TokenBook* tokens : {&m_access, &m_refresh}) tokens->EndSignIn(user, gone);
     return text;
@@ -130,7 +131,7 @@ void Accounts::Use(Token& token) {
     if (!token.Replaces.empty()) m_refresh.Erase(std::exchange(token.Replaces, {}));
 }
 std::string Accounts::NewAccessToken(const Account& account, const std::string& signIn) {
-    m_lastSignIn = std::max(ServerClock::Unix(), m_lastSignIn + 1); // also if the clock was set back
+    m_lastSignIn = std::max(ServerClock::Unix(), m_lastSignIn + 1); // increases even if the system clock was set back
     return Give(m_access, AccessLife, {.User = account.Data.UserId, .SignIn = signIn, .Since = m_lastSignIn});
 }
 Account* Accounts::ByToken(std::string_view accessToken, std::string* signIn) {
@@ -170,12 +171,12 @@ Account* Accounts::Find(int32_t user) {
 void Accounts::AskToBeFriends(int32_t user, Account& whom) {
     std::vector<int32_t>& requests = whom.FriendRequests;
     const bool hasAsked = std::ranges::count(requests, user) + std::ranges::count(whom.Data.Friends, user) > 0;
-    if (hasAsked || user == whom.Data.UserId) return; // he may ask again and again
+    if (hasAsked || user == whom.Data.UserId) return;
     Touch(whom.Data.UserId);
     requests.push_back(user);
     if (requests.size() <= MaxFriends) return;
     auto isStranger = [&whom](int32_t each) { return std::ranges::count(whom.Data.Met, each) == 0; };
-    const auto stranger = std::ranges::find_if(requests, isStranger); // the oldest one
+    const auto stranger = std::ranges::find_if(requests, isStranger); // the oldest from a player not met in battle
     requests.erase(stranger == requests.end() ? requests.begin() : stranger);
 }
 bool Accounts::BecomeFriends(Account& who, int32_t other) {
@@ -187,7 +188,7 @@ bool Accounts::BecomeFriends(Account& who, int32_t other) {
     if (his.size() >= MaxFriends || others.size() >= MaxFriends) return false;
     his.push_back(other);
     others.push_back(who.Data.UserId);
-    std::erase(friendly->FriendRequests, who.Data.UserId); // both may have asked
+    std::erase(friendly->FriendRequests, who.Data.UserId); // they may have sent requests to each other
     return true;
 }
 void Accounts::Meet(Account& who, int32_t other) {
@@ -205,12 +206,13 @@ void Accounts::Remove(int32_t user) {
     Account* account = Find(user);
     if (!account) return;
     LeaveSquad(*account);
-    // They may be a hundred, and many accounts go at once. So the file isn't told: Take() leaves out friends who are
-    // gone.
+    // The friends' accounts aren't marked as changed: they may be a hundred each, and many accounts are removed at
+    // once. Take() drops removed friends when it loads the accounts.
     for (int32_t other : account->Data.Friends)
         if (Account* friendly = Find(other)) std::erase(friendly->Data.Friends, user);
     for (TokenBook* tokens : {&m_access, &m_refresh, &m_sessions}) tokens->Forget(user);
-    m_logins.erase(account->Login), m_platforms.erase(account->Platform); // whoever reads them forgets them, too
+    // Their rows may stay in the file: Take() ignores those without an account.
+    m_logins.erase(account->Login), m_platforms.erase(account->Platform);
     RemoveName(*account);
     m_accounts.erase(user);
     Touch(user);
@@ -239,26 +241,26 @@ std::vector<int32_t> Accounts::NextForgotten(size_t looksAt) {
 void Accounts::Take(Stored stored) {
     for (auto& [user, account] : stored.Accounts) {
         Profile& data = account->Data;
-        if (data.UserName.size() > MaxName || !IsUtf8(data.UserName)) // from when any was good
+        if (data.UserName.size() > MaxName || !IsUtf8(data.UserName)) // saved before names were limited
             data.UserName = GuestName(data.UserId);
-        if (!m_tables.HasSkin(data.AvatarId, data.SkinId)) { // there are other heroes now
+        if (!m_tables.HasSkin(data.AvatarId, data.SkinId)) { // the content has other heroes now
             if (!m_tables.HasHero(data.AvatarId)) data.AvatarId = m_tables.Avatars.front().Id;
             data.SkinId = data.AvatarId * 100 + 1;
         }
         if (!m_tables.HasKillSign(data.KillEffectId)) data.KillEffectId = 0;
-        if (!std::exchange(data.BuysHeroes, true)) // what he could choose is his
+        if (!std::exchange(data.BuysHeroes, true)) // saved when heroes and skins were free: the player keeps them
             for (const ItemRow& item : m_tables.Items)
                 if (item.Type == "HERO" || item.Type == "SKIN") data.Items.push_back({item.Id, 1});
     }
     m_accounts = std::move(stored.Accounts);
-    auto isNobodys = [this](const auto& entry) { return !m_accounts.contains(entry.second.User); };
+    auto hasNoAccount = [this](const auto& entry) { return !m_accounts.contains(entry.second.User); };
     const int64_t now = ServerClock::Unix();
-    int64_t last = 0; // when somebody came
+    int64_t last = 0; // the latest sign-in
     for (const auto& [hash, session] : stored.Sessions) last = std::max(last, session.Until - SignInLife);
-    const bool wasOff = last > 0 && now - last > 24 * Hour; // nobody could come, so all that he has lasts longer
+    const bool wasOff = last > 0 && now - last > 24 * Hour; // tokens couldn't be renewed meanwhile, so they live longer
     for (auto [tokens, book] :
          {std::pair(&stored.Access, &m_access), {&stored.Refresh, &m_refresh}, {&stored.Sessions, &m_sessions}}) {
-        std::erase_if(*tokens, isNobodys);
+        std::erase_if(*tokens, hasNoAccount);
         for (auto& [hash, token] : *tokens) {
             token.Until += m_clock.Now() - (wasOff ? last : now);
             m_lastSignIn = std::max(m_lastSignIn, token.Since);
@@ -266,7 +268,7 @@ void Accounts::Take(Stored stored) {
         }
         book->Set(std::move(*tokens));
     }
-    std::erase_if(stored.Logins, isNobodys);
+    std::erase_if(stored.Logins, hasNoAccount);
     std::erase_if(stored.Platforms, [&](const auto& entry) { return !m_accounts.contains(entry.second); });
     m_lastUser = stored.LastUser;
     for (const auto& [name, login] : stored.Logins) m_accounts[login.User]->Login = name;

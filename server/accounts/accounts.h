@@ -20,7 +20,7 @@ struct TaskProgress {
     int32_t Id = 0, Progress = 0;
     RECORD(TaskProgress, 0, Id, Progress)
 };
-struct BattleNumbers { // what the result screen starts from
+struct BattleNumbers { // the totals that the result screen counts up from
     int32_t ChestExp = 0;
     int32_t ChestTopExp = 4;
     std::vector<TaskProgress> TaskList;
@@ -35,7 +35,8 @@ struct OwnedItem {
     RECORD(OwnedItem, 0, ItemId, Count)
     static std::string JsonName(std::string_view field) { return common::LowerFirst(field); }
 };
-struct Prize { // and what it was for: "Task" 3, "Season" 2 for a level, "Battle"
+// An item won and the reason for it, such as "Task" and the task's id, or "Season" and the level.
+struct Prize {
     std::string Why;
     int32_t Which = 0, ItemId = 0, Count = 0;
     RECORD(Prize, 0, Why, Which, ItemId, Count)
@@ -46,18 +47,18 @@ struct Gear {
     RECORD(Gear, 0, Id, Level)
     static std::string JsonName(std::string_view field) { return common::LowerFirst(field); }
 };
-struct Squad { // players who belong together for longer than a battle
+struct Squad { // a lasting group of players
     int32_t Id = 0, Icon = 0, Leader = 0;
     std::string Name;
     std::vector<int32_t> Members;
-    std::string Look = {}; // of the name
+    std::string Look = {}; // the name as LookOf makes it, for comparisons
     RECORD(Squad, 0, Id, Icon, Leader, Name, Members)
 };
 struct Profile {
     int32_t UserId = 0;
     std::string UserName;
     int32_t AvatarItemId = 0;
-    int32_t FrameItemId = 802001; // the plain one
+    int32_t FrameItemId = 802001; // the default frame
     int32_t HeroLevel = 1;
     int32_t MasteryLevel = 1;
     int32_t TotalStars = 0;
@@ -65,26 +66,27 @@ struct Profile {
     int32_t SkinId = 0;
     int32_t Gold = 0;
     std::vector<int32_t> Chests;
-    std::vector<int32_t> Guide;      // steps done
-    std::vector<int32_t> Challenges; // levels done
+    std::vector<int32_t> Guide;      // tutorial steps done
+    std::vector<int32_t> Challenges; // levels won
     std::vector<int32_t> Friends;
-    std::vector<int32_t> Met; // in the last battles, the latest first; bots don't count
+    std::vector<int32_t> Met; // user ids of players met in the last battles, the latest first; no bots
     int32_t SquadId = 0;
-    std::vector<OwnedItem> Items;           // all else that he has won
-    std::vector<Prize> Won;                 // by the last battle or deed, to be shown to him
-    bool BuysHeroes = false;                // false: from the time when all heroes and skins were everybody's
-    std::vector<Gear> Equipments;           // that he wears
-    std::vector<int32_t> WeaponSkins;       // that he has chosen
-    int32_t BoxSkinId = 0;                  // of what he leaves behind; 0: the plain one
-    int32_t KillEffectId = 0;               // over whom he takes out
-    std::vector<int32_t> Heroes;            // that he has fought with
-    std::vector<TaskProgress> Achievements; // by type
-    std::vector<std::string> Bought;        // today, of what is sold a few times a day: "Pack 1"
-    int32_t Gift = 0;                       // a prize that waits for him: a new day's
-    int32_t Season = 0;                     // to which his level belongs
-    int32_t SeasonExp = 0;                  // towards the next level
+    std::vector<OwnedItem> Items; // all items that have no field of their own here
+    std::vector<Prize> Won;       // by the last battle or deed; the client shows them
+    // False only in accounts saved when heroes and skins were still free: Accounts::Take gives them all of these.
+    bool BuysHeroes = false;
+    std::vector<Gear> Equipments;           // worn
+    std::vector<int32_t> WeaponSkins;       // chosen ones
+    int32_t BoxSkinId = 0;                  // for the box left behind at death; 0: the default
+    int32_t KillEffectId = 0;               // shown over players whom this one defeats; 0: none
+    std::vector<int32_t> Heroes;            // played in battles
+    std::vector<TaskProgress> Achievements; // progress by achievement type
+    std::vector<std::string> Bought;        // today, of the goods with a daily limit: "Pack 1"
+    int32_t Gift = 0;                       // prize id of a daily gift not yet collected; 0: none
+    int32_t Season = 0;                     // the season that the level and stars below belong to
+    int32_t SeasonExp = 0;                  // towards the next season level
     int32_t SeasonStars = 0;
-    bool HasFeedback = false; // has written what he thinks of the game
+    bool HasFeedback = false; // has sent feedback
     BattleNumbers Result;
     RECORD(Profile, 0, UserId, UserName, AvatarItemId, FrameItemId, HeroLevel, MasteryLevel, TotalStars, AvatarId,
            SkinId, Gold, Chests, Guide, Challenges, Friends, Met, SquadId, Items, Won, BuysHeroes, Equipments,
@@ -93,15 +95,16 @@ struct Profile {
     static std::string JsonName(std::string_view field) { return common::LowerFirst(field); }
     static constexpr size_t MaxMet = 8;
 
-    // What others see: the chosen portrait, or the hero's, whose item is called so.
+    // The picture that others see: the chosen one, or the hero's, whose item id is the hero's id times 100.
     int32_t PictureItemId() const { return AvatarItemId != 0 ? AvatarItemId : AvatarId * 100; }
 };
 
-// What a player was answered when something of his has changed. He may never have got it: then his game asks again,
-// under the same number.
+// The stored answer to a request that changed the account. The client may have missed it and repeats the request with
+// the same idempotency key.
 struct GivenAnswer {
-    std::string Number, Asked;  // Asked: a hash of the request
-    std::string Before, Behind; // of his profile, which he gets as it then stands
+    std::string Number, Asked; // idempotency key, hash of the request
+    // The answer's text around the profile. When it is repeated, the current profile is put in between.
+    std::string Before, Behind;
     bool HasProfile = false;
     RECORD(GivenAnswer, 0, Number, Asked, Before, Behind, HasProfile)
 };
@@ -109,116 +112,120 @@ struct GivenAnswer {
 struct Account {
     Profile Data;
     bool AllowFriendRequests = true, AllowTeamInvitations = true;
-    std::vector<int32_t> FriendRequests;   // who has asked him
-    std::map<std::string, int32_t> Scores; // of the day, by the ranking
-    int32_t PassExp = 0;                   // of all battles
-    int32_t Fights = 0;                    // battles in which he has done something
-    int32_t BotStrength = 100;             // of the bots that he meets, in hundredths of a level
-    int32_t SideStrength = 100;            // the same in battles of two sides; below 100 his own side's are stronger
-    int64_t TaskDay = 0;                   // of the tasks that he has
-    int32_t DaysBack = 0;                  // on which he came again
-    int64_t OfflineSince = 0;              // ms since 1970
-    std::vector<GivenAnswer> Answers;      // the last ones
-    std::string Login, Platform;           // under which its entries stand, if there are any
-    size_t Kept = 0;                       // a hash of its text, as it was last written down
+    std::vector<int32_t> FriendRequests;   // user ids of the senders
+    std::map<std::string, int32_t> Scores; // today's score by ranking list
+    int32_t PassExp = 0;                   // season experience from all battles, over all seasons
+    int32_t Fights = 0;                    // battles in which the player wasn't idle
+    int32_t BotStrength = 100;             // strength of the bots that the player meets, see BotStrength
+    // The same for battles between two sides; below 100 the bots on the player's own side are stronger.
+    int32_t SideStrength = 100;
+    int64_t TaskDay = 0;              // day number of the current daily tasks
+    int32_t DaysBack = 0;             // counts days with a visit after the first; selects the daily gift
+    int64_t OfflineSince = 0;         // ms since 1970
+    std::vector<GivenAnswer> Answers; // the latest ones, the oldest first
+    std::string Login, Platform;      // keys of the account's entries in Logins and Platforms; empty: none
+    size_t Kept = 0;                  // hash of the JSON last written to the file
     RECORD(Account, 0, Data, AllowFriendRequests, AllowTeamInvitations, FriendRequests, Scores, PassExp, Fights,
            BotStrength, SideStrength, TaskDay, DaysBack, OfflineSince, Answers)
 
-    bool IsGuest() const { return Login.empty() && Platform.empty(); } // he has no name or platform to come back with
+    bool IsGuest() const { return Login.empty() && Platform.empty(); } // can come back only with a session token
 };
 
-// The server has seen it; whatever else he has done can be had by his own word.
 inline bool HasFought(const Account& account) {
-    constexpr int32_t SomeBattles = 200; // from when nobody looked whether somebody only stands there
+    constexpr int32_t SomeBattles = 200; // season experience; for accounts saved before Fights was counted
     return account.Fights > 0 || account.PassExp >= SomeBattles;
 }
 
-// Who is who.
+// All accounts, with sign-in, tokens, friends and squads. Not thread-safe.
 class Accounts {
   public:
     Accounts(const ServerClock& clock, const ServerTables& tables) : m_clock(clock), m_tables(tables) {}
 
     struct SignedIn {
-        Account* Who = nullptr; // null: Problem tells why not
+        Account* Who = nullptr; // null: refused, see Problem
         std::string AccessToken, SessionToken, Problem;
         bool IsNew = false;
     };
     bool IsKnown(const std::string& sessionToken);
     const Tokens& Sessions() const { return m_sessions.All(); }
-    SignedIn Resume(const std::string& sessionToken); // an unknown or empty one makes a new account
-    // Hashing a password takes long on purpose: the caller does it between these two, without holding anybody up.
-    std::string SaltOf(const std::string& name) const; // a new one for an unknown name
-    // Wrong ones count for this name where they come from: on a phone on which he has signed in before, or at an
-    // address. Nobody elsewhere can keep him out.
+    SignedIn Resume(const std::string& sessionToken); // an unknown or empty token creates a new account
+    // Password hashing is slow on purpose. The caller does it between SaltOf and WithPassword, outside the main thread.
+    std::string SaltOf(const std::string& name) const; // a new random one for an unknown name
+    // Failed attempts are limited per name and origin: per phone if the player has signed in there before, else per
+    // address. So nobody can lock a player out from elsewhere.
     struct Origin {
-        std::string Address, Phone; // its secret
+        std::string Address, Phone; // Phone: the secret that its game has stored
     };
-    bool MayTry(const std::string& name, const Origin& from) const; // before and after hashing
+    bool MayTry(const std::string& name, const Origin& from) const; // checked both before and after hashing
     SignedIn WithPassword(bool isLogin, const std::string& name, const std::string& salt, const std::string& hash,
                           const Origin& from = {});
-    // Of names that differ only in capitals one is enough: whoever is called exactly so, or else all others. Somebody
-    // who has changed his name still signs in with the old one, and has both.
+    // Users with this name: the one who matches exactly, else all whose names look the same (see LookOf). After a
+    // rename the old login name still leads to the account, and stays reserved.
     std::vector<int32_t> Called(const std::string& name) const;
-    bool IsTaken(const std::string& name, int32_t user) const; // by somebody else
-    std::string LoginOf(const std::string& name) const;        // under which his password stands; itself: nobody's
-    const char* Rename(Account& account, const std::string& wanted); // null: he is called so now
+    bool IsTaken(const std::string& name, int32_t user) const; // by another user
+    // The login name of the account that has this user name or login name; without one, the name itself.
+    std::string LoginOf(const std::string& name) const;
+    const char* Rename(Account& account, const std::string& wanted); // null: done; else the problem
     SignedIn WithPlatform(const std::string& kind, const std::string& code);
-    // All tokens that came from this sign-in end; his next one needs the session's, which may stay.
-    Token EndSession(const std::string& sessionToken, bool stays = false); // whose it was
+    // Revokes all tokens of this sign-in. The session token itself may stay valid, to sign in with again. Returns the
+    // revoked session; User is 0 if it was unknown.
+    Token EndSession(const std::string& sessionToken, bool stays = false);
 
-    Account* ByToken(std::string_view accessToken, std::string* signIn = nullptr); // null: unknown or too old
-    // Over UDP an access token is never sent: both sides prove it, by a name and a secret that are made of its hash.
-    const Token* ByName(std::string_view name);                // null: unknown or too old
-    std::string SecretOf(std::string_view name);               // empty: the same
-    std::string NewRefreshToken(std::string_view accessToken); // empty: sign in again
+    Account* ByToken(std::string_view accessToken, std::string* signIn = nullptr); // null: unknown or expired
+    // Access tokens aren't sent over UDP. Client and server prove that they know one by a name and a secret, the two
+    // halves of its hash.
+    const Token* ByName(std::string_view name);                // null: unknown or expired
+    std::string SecretOf(std::string_view name);               // empty: unknown or expired
+    std::string NewRefreshToken(std::string_view accessToken); // empty: not signed in any more
     struct Keys {
-        std::string AccessToken, RefreshToken; // empty: sign in again
+        std::string AccessToken, RefreshToken; // empty: not signed in any more
     };
-    // The old token stays good until one of the new ones is used: the answer that brings them may be lost.
+    // The old refresh token stays valid until one of the new tokens is used, since the answer with them may get lost.
     Keys Renew(std::string_view refreshToken);
     std::string NewAccessToken(const Account& account, const std::string& signIn = {});
 
     Account* Find(int32_t user);
     void AskToBeFriends(int32_t user, Account& whom);
-    bool BecomeFriends(Account& who, int32_t other); // false: the other hasn't asked, or one of them has too many
+    bool BecomeFriends(Account& who, int32_t other); // false: there is no request, or a friend list is full
     void PartFriends(Account& who, int32_t other);
-    static void Meet(Account& who, int32_t other); // in a battle
+    static void Meet(Account& who, int32_t other); // records that they were in the same battle
     void Remove(int32_t user);
-    // Who has never fought and went long ago, once there are more accounts than do no harm: whoever only slept finds
-    // his again. Each call looks at so many accounts, one after the other.
+    // Finds inactive accounts to delete, among those that have never fought, once there are more than Spare accounts.
+    // Each call looks at the next `looksAt` accounts.
     size_t Spare = 50'000;
     std::vector<int32_t> NextForgotten(size_t looksAt);
-    // False: he is in one, the name is no good, or there is no room.
+    // False: already in a squad, an invalid or taken name, or an unknown icon.
     bool FoundSquad(Account& who, const std::string& name, int32_t icon);
     bool JoinSquad(Account& who, int32_t id);
     void LeaveSquad(Account& who);
     const std::map<int32_t, Squad>& Squads() const { return m_squads; }
-    std::vector<const Squad*> SquadsFor(const Account& who); // his own; else his friends', then others with room
+    // The player's own squad; without one, those of friends, then others, if they have free places.
+    std::vector<const Squad*> SquadsFor(const Account& who);
     struct Login {
         int32_t User = 0;
         std::string Salt, Hash;
-        std::vector<std::string> Phones; // on which he has signed in, the last one first: hashes of their secrets
+        std::vector<std::string> Phones; // hashes of the secrets of phones with a successful sign-in, the latest first
         RECORD(Login, 0, User, Salt, Hash, Phones)
     };
-    // What outlives the server: texts by their table and id. Secrets stand there as hashes only, and an empty text says
-    // that it has gone. Whoever changes an account says so; what else changes is known here.
+    // The changes to persist: JSON by table and id, an empty text for a deleted row. Secrets are stored as hashes only.
+    // Code that changes an account must call Touch; all other changes are tracked here.
     using Rows = std::map<std::pair<std::string, std::string>, std::string>;
     void Touch(int32_t user);
-    Rows NextChanges(); // since the last call; the first time everything
+    Rows NextChanges(); // since the last call; at the first call all
     struct Stored {
         int32_t LastUser = 100000;
         std::map<int32_t, std::unique_ptr<Account>> Accounts;
         std::map<int32_t, Squad> Squads;
         std::map<std::string, Login, std::less<>> Logins;
         std::map<std::string, int32_t, std::less<>> Platforms;
-        Tokens Access, Refresh, Sessions;                                                   // by the time of day
-        void Put(const std::string& table, const std::string& id, const std::string& text); // DataError: it is none
+        Tokens Access, Refresh, Sessions; // expiry times by the system clock
+        void Put(const std::string& table, const std::string& id, const std::string& text); // DataError: invalid JSON
     };
-    void Take(Stored stored); // all of it, in the place of what was here
+    void Take(Stored stored); // replaces all accounts by the stored ones
     const std::map<int32_t, std::unique_ptr<Account>>& All() const { return m_accounts; }
 
   private:
-    std::string TriesOf(const std::string& name, const Origin& from) const; // what his wrong ones are counted by
+    std::string AttemptKey(const std::string& name, const Origin& from) const; // key for counting failed sign-ins
     void KeepPhone(const std::string& name, const std::string& phone);
     void Use(Token& token);
     Account& Create(std::string name);
@@ -232,17 +239,17 @@ class Accounts {
     const ServerTables& m_tables;
     std::map<int32_t, std::unique_ptr<Account>> m_accounts;
     std::map<int32_t, Squad> m_squads;
-    std::map<std::string, Login, std::less<>> m_logins;      // by name
-    std::map<std::string, int32_t, std::less<>> m_platforms; // by kind and code
-    RateLimiter m_wrong{10, 1 / 60.};                        // passwords for a name from one place
-    std::set<std::pair<std::string, int32_t>> m_names;       // of all players, as they look
+    std::map<std::string, Login, std::less<>> m_logins;      // by login name
+    std::map<std::string, int32_t, std::less<>> m_platforms; // by platform and user code
+    RateLimiter m_wrong{10, 1 / 60.};                        // failed passwords, by AttemptKey
+    std::set<std::pair<std::string, int32_t>> m_names;       // of all players, as LookOf makes them, with the user id
     TokenBook m_access, m_refresh;
-    TokenBook m_sessions{true}; // a guest has no other way back
+    TokenBook m_sessions{true}; // they don't expire, as guests have no other way back
     std::set<int32_t> m_touched, m_touchedSquads;
     std::set<std::string> m_touchedLogins, m_touchedPlatforms;
-    int64_t m_lastSignIn = 0; // ms since 1970
+    int64_t m_lastSignIn = 0; // ms since 1970, strictly increasing
     int32_t m_lastUser = 100000;
-    int32_t m_looked = 0; // the last account that may have been forgotten
+    int32_t m_looked = 0; // the last account that NextForgotten has looked at
 };
 
 } // namespace server

@@ -4,7 +4,7 @@
 
 #include "server/accounts/accounts.h"
 
-// What outlives the server, as texts.
+// Storing accounts as rows of JSON.
 namespace server {
 
 static std::string TextOf(int32_t id) { return std::to_string(id); }

@@ -4,9 +4,10 @@
 
 namespace server {
 
-// Some hundred who lie must not push out the others: what they say counts until the referee has looked.
+// The lists are much longer than what is shown: hundreds of false scores, which count until the referee has verified
+// the battles, must not push the true ones out.
 static constexpr size_t MostRanked = 100'000, MostShown = 20;
-static constexpr int64_t ShownFor = 1'000'000; // microseconds
+static constexpr int64_t ShownFor = 1'000'000; // microseconds that a list is cached
 
 void Rankings::Read(const Accounts& accounts) {
     for (const auto& [user, account] : accounts.All())
@@ -34,12 +35,13 @@ std::vector<const Account*> Rankings::Best(Accounts& accounts, const std::string
     };
     Scores& all = scores->second;
     Shown& shown = m_shown[list];
-    if (const int64_t now = ServerClock::Steady(); now >= shown.Until) { // thousands may wait for the referee
+    // Looks past all scores not yet verified, which may be thousands.
+    if (const int64_t now = ServerClock::Steady(); now >= shown.Until) {
         shown = {now + ShownFor, {}};
         for (auto next = all.begin(); next != all.end() && next->first > 0 && shown.Users.size() < MostShown;) {
-            const bool isHis = scoreOf(next->second).second == next->first;
-            if (isHis && isProved(next->second)) shown.Users.push_back(next->second);
-            next = isHis ? std::next(next) : all.erase(next); // he has gone, or it was taken back
+            const bool isCurrent = scoreOf(next->second).second == next->first;
+            if (isCurrent && isProved(next->second)) shown.Users.push_back(next->second);
+            next = isCurrent ? std::next(next) : all.erase(next); // the account is gone, or the score was taken back
         }
     }
     for (int32_t user : shown.Users)

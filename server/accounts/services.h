@@ -23,7 +23,7 @@ class TeamRooms;
 class Matchmaking;
 class MatchRooms;
 
-// What the parts of the server know of each other. Only the battles' thread touches it; others leave it tasks.
+// The state and the services that all parts of the server share. Only the main thread touches them; others use Tasks.
 struct Services {
     Services(ServerOptions options, ServerTables tables);
 
@@ -33,7 +33,7 @@ struct Services {
     ServerClock Clock;
     server::Faults Faults;
     server::Accounts Accounts{Clock, Tables};
-    AccountFile* Kept = nullptr; // null: the accounts end with the server
+    AccountFile* Kept = nullptr; // null: accounts aren't stored
     server::Rankings Rankings;
     std::shared_ptr<server::Referee> Referee;
     std::shared_ptr<server::Audits> Audits;
@@ -41,25 +41,26 @@ struct Services {
     std::shared_ptr<Matchmaking> Tickets;
     std::shared_ptr<MatchRooms> Matches;
     TicketCache TicketStates;
-    std::deque<std::string> Analytics, Completions; // the last ones, as JSON
-    std::deque<std::string> Feedback, Crashes;      // so are these
-    std::map<int32_t, std::string> NextSettlement;  // figures that a test wants a user to get, as JSON
-    std::random_device Random;                      // whoever could tell what comes next would open his chests by it
+    std::deque<std::string> Analytics, Completions; // the latest ones, as JSON
+    std::deque<std::string> Feedback, Crashes;      // the latest ones, as JSON
+    std::map<int32_t, std::string> NextSettlement;  // for tests: overrides a user's next settlement, as JSON
+    // Must not be predictable: players could choose when to open chests.
+    std::random_device Random;
 
-    void Reset(); // no state, no rules
+    void Reset(); // clears all state and fault rules
     bool HasReferee() const;
-    // What has changed is written down. The number of a change that must be on the disk before anybody is told; 0:
-    // none.
+    // Passes all account changes to the file. Returns the number of the change that must be stored before the client
+    // gets an answer; 0: nothing to wait for.
     int64_t Note();
     bool IsKept(int64_t change) const;
-    void Forget(int32_t user); // closes his connections and removes his account
+    void Forget(int32_t user); // deletes the account and closes its connections
     common::Event<int32_t> Forgotten;
-    bool IsAway(int32_t user) const; // from lobby and battle, and none waits for him
-    void ForgetGuests();             // some of those who never played and went long ago; often
+    bool IsAway(int32_t user) const; // neither in the lobby nor in a battle, and no battle expects them
+    void ForgetGuests();             // deletes some inactive guest accounts; call it often
 
     int32_t Draw(int32_t low, int32_t high) { return std::uniform_int_distribution<int32_t>(low, high)(Random); }
     void Keep(std::deque<std::string>& list, std::string text) {
-        if (text.size() > LongestJson) return; // no game says so much at once
+        if (text.size() > LongestJson) return; // the game sends no texts of this size
         list.push_back(std::move(text));
         if (list.size() > 1000) list.pop_front();
     }

@@ -5,31 +5,31 @@
 #include "server/accounts/accounts.h"
 #include "server/accounts/passwords.h"
 
-// By a name and a password.
+// Sign-in by name and password.
 namespace server {
 
-static constexpr size_t MostPhones = 4; // of a player
+static constexpr size_t MostPhones = 4; // remembered per player
 
 std::string Accounts::SaltOf(const std::string& name) const {
     auto found = m_logins.find(name);
     return found == m_logins.end() ? RandomToken() : found->second.Salt;
 }
-std::string Accounts::TriesOf(const std::string& name, const Origin& from) const {
+std::string Accounts::AttemptKey(const std::string& name, const Origin& from) const {
     auto login = m_logins.find(name);
     const std::string phone = HashOf(from.Phone);
     const bool isKnown = login != m_logins.end() && std::ranges::count(login->second.Phones, phone) > 0;
     return name + " " + (isKnown ? phone : from.Address);
 }
 bool Accounts::MayTry(const std::string& name, const Origin& from) const {
-    return m_wrong.Has(TriesOf(name, from), 1, m_clock.Now() * 1000);
+    return m_wrong.Has(AttemptKey(name, from), 1, m_clock.Now() * 1000);
 }
 void Accounts::KeepPhone(const std::string& name, const std::string& phone) {
-    std::vector<std::string>& his = m_logins[name].Phones;
+    std::vector<std::string>& phones = m_logins[name].Phones;
     const std::string hash = HashOf(phone);
-    if (phone.size() < 32 || (!his.empty() && his.front() == hash)) return;
-    std::erase(his, hash);
-    his.insert(his.begin(), hash);
-    if (his.size() > MostPhones) his.pop_back();
+    if (phone.size() < 32 || (!phones.empty() && phones.front() == hash)) return;
+    std::erase(phones, hash);
+    phones.insert(phones.begin(), hash);
+    if (phones.size() > MostPhones) phones.pop_back();
     m_touchedLogins.insert(name);
 }
 Accounts::SignedIn Accounts::WithPassword(bool isLogin, const std::string& name, const std::string& salt,
@@ -47,7 +47,7 @@ Accounts::SignedIn Accounts::WithPassword(bool isLogin, const std::string& name,
     auto found = m_logins.find(name);
     const std::string* right = found == m_logins.end() ? nullptr : &found->second.Hash;
     if (!right || hash.size() != right->size() || CRYPTO_memcmp(hash.data(), right->data(), hash.size()) != 0) {
-        m_wrong.Take(TriesOf(name, from), 1, m_clock.Now() * 1000);
+        m_wrong.Take(AttemptKey(name, from), 1, m_clock.Now() * 1000);
         return Refused("Wrong name or password.");
     }
     KeepPhone(name, from.Phone);

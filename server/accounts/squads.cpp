@@ -3,7 +3,7 @@
 
 #include "server/accounts/accounts.h"
 
-// Players who belong together for longer than a battle.
+// Squads: lasting groups of players.
 namespace server {
 
 static constexpr size_t MaxSquad = 20, MaxListedSquads = 50;
@@ -47,8 +47,8 @@ std::vector<const Squad*> Accounts::SquadsFor(const Account& who) {
     };
     for (int32_t friendly : who.Data.Friends)
         if (const Account* account = Find(friendly))
-            if (const auto his = m_squads.find(account->Data.SquadId); his != m_squads.end()) add(his->second);
-    int looksAt = 500; // the newest mostly have room
+            if (const auto squad = m_squads.find(account->Data.SquadId); squad != m_squads.end()) add(squad->second);
+    int looksAt = 500; // the newest squads mostly have free places
     for (const auto& [id, squad] : std::views::reverse(m_squads)) {
         if (found.size() >= MaxListedSquads || looksAt-- == 0) break;
         add(squad);

@@ -38,7 +38,7 @@ ServerTables ServerTables::Load() {
           "Packages/Configs/EquipmentAssetConfig", "Packages/Configs/MatchQueueConfig",
           "Packages/Configs/SquadAssetConfig", "Packages/Configs/EffectAssetConfig",
           "Packages/Configs/GuideAssetConfig", "DB/Combat/Invariant/AvatarConfig", "DB/Combat/Invariant/AILevelConfig"})
-        Read(name, tables); // each file fills the lists that it has
+        Read(name, tables); // each file fills the lists that it contains
     WeaponTable weapons;
     Read("Packages/Configs/Props/PropSkinAssetConfig", weapons);
     tables.Weapons = std::move(weapons.Skins);
@@ -61,8 +61,8 @@ bool ServerTables::HasHero(int32_t id) const {
     return std::ranges::any_of(Avatars, [id](const IdRow& hero) { return hero.Id == id; });
 }
 bool ServerTables::HasSkin(int32_t hero, int32_t skin) const {
-    auto isIt = [=](const SkinRow& row) { return row.Id == skin && row.HeroId == hero; };
-    return HasHero(hero) && (skin == hero * 100 + 1 || std::ranges::any_of(Skins, isIt));
+    auto isMatch = [=](const SkinRow& row) { return row.Id == skin && row.HeroId == hero; };
+    return HasHero(hero) && (skin == hero * 100 + 1 || std::ranges::any_of(Skins, isMatch));
 }
 bool ServerTables::HasStrength(int32_t level) const {
     return std::ranges::any_of(AILevelDatas, [level](const LevelRow& row) { return row.Level == level; });

@@ -14,29 +14,29 @@
 
 namespace server {
 
-// What somebody who waits for a battle is told until there is one.
+// What polling clients are told about a ticket until a match is found.
 struct WaitingTicket {
     explicit WaitingTicket(std::string id, int32_t count = 0) : Id(std::move(id)), Count(count) {}
     const std::string Id;
     std::atomic<bool> Waits = true;
     std::atomic<int32_t> Count;                         // of players found so far
-    std::atomic<int64_t> Asked = ServerClock::Steady(); // when somebody last wanted to know of it
-    int64_t Ask();                                      // microseconds since the last question
+    std::atomic<int64_t> Asked = ServerClock::Steady(); // time of the latest request
+    int64_t Ask(); // records a request; returns the microseconds since the one before
 };
 
-// Thousands who wait ask twice a second, and nearly always nothing has changed. They are answered from here, without
-// the state that the battles need, too.
+// Cache for the ticket requests that thousands of waiting clients send twice a second. HTTP threads answer from here,
+// without a task for the main thread.
 class TicketCache {
   public:
-    void Add(std::string_view token, std::shared_ptr<WaitingTicket> ticket); // its owner's, or another member's
-    // Nothing: he has to ask the long way, as now and then all do who ask too often.
+    void Add(std::string_view token, std::shared_ptr<WaitingTicket> ticket); // token: of any player on it
+    // Nothing: a cache miss, which the main thread has to answer. Too frequent requests miss, too.
     std::optional<int32_t> Count(std::string_view token, std::string_view id);
     void Clear();
 
   private:
     std::shared_mutex m_lock;
-    std::unordered_map<std::string, std::shared_ptr<WaitingTicket>> m_tickets; // by their people's tokens
-    size_t m_tidyAt = 1000;                                                    // so many
+    std::unordered_map<std::string, std::shared_ptr<WaitingTicket>> m_tickets; // by hash of each player's access token
+    size_t m_tidyAt = 1000; // entries at which the next clean-up runs
 };
 
 } // namespace server

@@ -4,10 +4,10 @@
 
 namespace server {
 
-// Pieces of bytes in a file, each behind its length: how the server and its referee talk.
+// Byte blocks with a length prefix: the file format between the server and its referee process.
 using Block = std::vector<std::byte>;
 void AddBlock(Block& file, std::span<const std::byte> bytes);
-std::vector<Block> ReadBlocks(int file); // from its beginning; DataError: it breaks off
+std::vector<Block> ReadBlocks(int file); // reads from the start of the file; DataError: it is truncated
 
 template <class Text>
 std::span<const std::byte> BytesOf(const Text& text) {

@@ -4,12 +4,12 @@
 
 namespace server {
 
-// What waiting times and token lives are measured with. Tests skip ahead in it.
+// The clock for timeouts and token lifetimes. Tests advance it through Skipped.
 struct ServerClock {
     int64_t Skipped = 0;
     int64_t Now() const { return At(Steady()); } // ms
     int64_t At(int64_t steady) const { return steady / 1000 + Skipped; }
-    static int64_t Steady() { // microseconds; nobody can skip these
+    static int64_t Steady() { // microseconds, not affected by Skipped
         auto now = std::chrono::steady_clock::now().time_since_epoch();
         return std::chrono::duration_cast<std::chrono::microseconds>(now).count();
     }

@@ -9,23 +9,24 @@
 
 namespace server {
 
-// Changes how something is answered, so that tests can see what the game makes of it.
+// Fault injection for tests: changes how the server answers matching requests.
 struct FaultRule {
-    std::string On;    // the beginning of a path; "match 1", "team 5": a packet's type; "match key", "team key", "echo"
-    std::string Do;    // refuse, silence, delay, rubbish, empty, cut; packets also double
-    int32_t User = 0;  // 0: everybody
-    int32_t Skip = 0;  // so many are left alone first
-    int32_t Times = 1; // 0: until cleared
-    int32_t Code = 1;  // of a refusal
+    std::string On;    // a path prefix, or a packet type ("match 1", "team 5"), or "match key", "team key", "echo"
+    std::string Do;    // refuse, silence, delay, rubbish, empty, cut; for packets also double
+    int32_t User = 0;  // 0: all users
+    int32_t Skip = 0;  // matching requests to leave alone first
+    int32_t Times = 1; // requests that it applies to; 0: until cleared
+    int32_t Code = 1;  // error code of "refuse"
     std::string Text;
     int32_t Http = 200;
-    int32_t Ms = 0; // of a delay
+    int32_t Ms = 0; // duration of "delay"
     RECORD(FaultRule, 0, On, Do, User, Skip, Times, Code, Text, Http, Ms)
 };
 
 struct Faults {
     std::vector<FaultRule> Rules;
-    std::optional<FaultRule> Take(std::string_view what, int32_t user); // the rule that holds, which counts it
+    // The first matching rule. Updates its counters.
+    std::optional<FaultRule> Take(std::string_view what, int32_t user);
 };
 
 } // namespace server

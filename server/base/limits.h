@@ -16,25 +16,26 @@
 
 namespace server {
 
-// What somebody may list, name or repeat in one message. No page of the game shows longer lists, and whatever he
-// repeats in one that asks for things counts once.
-constexpr size_t MostListed = 100, LongestText = 4096, LongestJson = 8192; // the last: of any kind
+// Limits for one message from the network. No page of the game shows longer lists; duplicates in a list of ids count
+// once.
+constexpr size_t MostListed = 100;
+constexpr size_t LongestText = 4096, LongestJson = 8192; // bytes of one string, of a stored JSON text
 constexpr ptrdiff_t MostValues = 1000;
 
-// Reading JSON takes as long as it has values, which may be two bytes each: it is looked at first. DataError: no game
-// sends so many.
+// Parsing time grows with the number of values, which may take only two bytes each, so they are counted before parsing.
+// Throws DataError when there are too many.
 inline void LimitValues(std::string_view json) {
     const auto isNext = [](char sign) { return sign == ',' || sign == '[' || sign == '{'; };
-    if (std::ranges::count_if(json, isNext) > MostValues) throw common::DataError("it has too many values");
+    if (std::ranges::count_if(json, isNext) > MostValues) throw common::DataError("too many values in the JSON");
 }
 
-// Whatever comes from the network goes through this as soon as it is a record. DataError: nobody's game says such a
-// thing.
+// Every record from the network must pass through this right after parsing. Throws DataError for invalid UTF-8 and for
+// texts and lists that are too long; lists of ids and strings are shortened instead.
 template <class T>
 void Limit(T& value) {
     if constexpr (std::same_as<T, std::string>) {
         if (value.size() > LongestText) throw common::DataError("a text is too long");
-        if (!IsUtf8(value)) throw common::DataError("a text has no sound letters");
+        if (!IsUtf8(value)) throw common::DataError("a text is not valid UTF-8");
     } else if constexpr (common::JsonOptional<T>) {
         if (value) Limit(*value);
     } else if constexpr (common::IsRecord<T>) {

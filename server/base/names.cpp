@@ -8,15 +8,15 @@ namespace server {
 namespace {
 
 constexpr int32_t MaxLetters = 16;
-constexpr UChar32 EmptyPattern = 0x2800; // a letter of raised points without any
+constexpr UChar32 EmptyPattern = 0x2800; // BRAILLE PATTERN BLANK, which is invisible
 
-// Calls for each letter until one isn't wanted; false then, and where no letter stands.
-template <class Wants>
-bool AllLetters(std::string_view text, const Wants& wants) {
+// Calls the predicate for each character. False if it returns false for one, or if the text isn't valid UTF-8.
+template <class Predicate>
+bool AllLetters(std::string_view text, const Predicate& isWanted) {
     for (int32_t at = 0; at < int32_t(text.size());) {
         UChar32 letter = 0;
         U8_NEXT(text.data(), at, int32_t(text.size()), letter);
-        if (letter < 0 || !wants(letter)) return false;
+        if (letter < 0 || !isWanted(letter)) return false;
     }
     return true;
 }
@@ -37,12 +37,12 @@ bool IsUtf8(std::string_view text) {
 }
 
 std::string Tidy(std::string_view name) {
-    constexpr UChar32 Nothing[] = {0x200B, 0xFEFF}; // spaces without a width
+    constexpr UChar32 ZeroWidth[] = {0x200B, 0xFEFF}; // zero-width space, byte order mark
     std::string tidy;
     for (int32_t from = 0, at = 0; at < int32_t(name.size()); from = at) {
         UChar32 letter = 0;
         U8_NEXT(name.data(), at, int32_t(name.size()), letter);
-        if (letter == Nothing[0] || letter == Nothing[1]) continue;
+        if (letter == ZeroWidth[0] || letter == ZeroWidth[1]) continue;
         if (!u_isUWhiteSpace(letter))
             tidy += name.substr(size_t(from), size_t(at - from));
         else if (!tidy.empty() && tidy.back() != ' ')
@@ -63,7 +63,7 @@ bool IsGoodName(std::string_view name) {
 }
 
 std::string LookOf(std::string_view name) {
-    constexpr size_t Longest = 256; // bytes: the marks of each letter are sorted
+    constexpr size_t Longest = 256; // bytes; normalising longer texts could take long, as it sorts the combining marks
     if (name.size() > Longest) return std::string(name);
     std::string look;
     icu::StringByteSink<std::string> sink(&look);

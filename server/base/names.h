@@ -6,15 +6,16 @@
 namespace server {
 
 bool IsUtf8(std::string_view text);
-// As somebody meant it: phones write spaces behind the words that they suggest, and some of them odd ones.
+// Removes zero-width characters and surrounding white space, and joins inner white space into single spaces. Phone
+// keyboards append spaces to suggested words.
 std::string Tidy(std::string_view name);
-// A name that every list and text can carry: 1 to 16 characters without "*", "|", "<", control characters and those
-// that turn the writing around them.
+// Whether a name is valid: 1 to 16 characters, not all invisible, without "*", "|", "<", control characters and those
+// that change the writing direction.
 bool IsGoodName(std::string_view tidy);
 inline constexpr const char *BadName = "A name has 1 to 16 characters, without * | and <.",
                             *TakenName = "This name is taken.";
-// The same for two names that differ only in capitals, spaces around them or what can't be seen.
+// Key for comparing names: equal for names that differ only in case, surrounding spaces or invisible characters.
 std::string LookOf(std::string_view name);
-std::string GuestName(int32_t user); // of who has chosen none
+std::string GuestName(int32_t user); // the default name of a new account
 
 } // namespace server

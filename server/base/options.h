@@ -5,44 +5,47 @@
 
 namespace server {
 
-// Times are in ms, so that tests need not wait.
+// All times are in ms. Tests shorten them.
 struct ServerOptions {
     std::string Address = "127.0.0.1";
-    // HTTP comes through a program on this machine that speaks TLS with the players. It says whose a request is.
+    // A reverse proxy on this machine terminates TLS and passes on the players' addresses (X-Forwarded-For).
     bool IsBehindProxy = false;
-    int Port = 0;              // of HTTP; the UDP ports follow: echo, team rooms, match rooms. 0: any four free ones
-    std::string AdminKey = {}; // empty: no switches over HTTP
-    std::string Cdn = {};      // the folder behind /cdn; empty: nothing is updated
-    std::string Accounts = {}; // the file that keeps them for the next start; empty: they end with the server
-    // The program that simulates disputed battles; empty: the one beside this program, "none": nobody.
+    int Port = 0;              // of HTTP; the next three are UDP: echo, team rooms, match rooms. 0: any four free ports
+    std::string AdminKey = {}; // for the /admin calls; empty: they are off
+    std::string Cdn = {};      // folder served under /cdn; empty: no updates
+    std::string Accounts = {}; // database file; empty: accounts are lost when the server ends
+    // The program that simulates battles to verify them; empty: the one beside this program; "none": no verification.
     std::string Referee = {};
     struct Node {
-        std::string Address; // on this machine
+        std::string Address; // of this machine
         int Delay = 0;
     };
-    std::vector<Node> Nodes = {}; // more places that answer the echo
-    bool PlatformSignIn = false;  // a platform's code is then simply a name
+    std::vector<Node> Nodes = {}; // more addresses that answer the echo
+    bool PlatformSignIn = false;  // accept any platform code as a user name, for tests
     bool Tests = false;           // players may start a battle by hand
-    bool NoLimits = false;        // anybody may send any number of packets, good or bad
-    bool IsFreeHere = true;       // this machine may ask as much as it likes over HTTP, as tests do
+    bool NoLimits = false;        // no rate limits for packets and chat
+    bool IsFreeHere = true;       // no HTTP rate limits for 127.0.0.1, as for tests
     bool IsFree(const std::string& address) const { return IsFreeHere && address == "127.0.0.1"; }
 
-    static constexpr int MostPeople = 3500; // that a machine serves
-    int People = 2400;                      // who can be connected at the same time: 109 rooms of 22, a core's worth
+    static constexpr int MostPeople = 3500; // upper limit of People
+    int People = 2400; // players connected at the same time: 109 battles of 22 players, which need about one core
 
-    int BotsFrom = 5'000;       // age of the oldest ticket from which bots fill the missing places,
-    int FillAfter = 10'000;     // and at which none is missing any more
-    bool NoBots = false;        // only people; who waits longer than
-    int TicketTimeout = 30'000; // this is told so
-    int TicketSilence = 5'000;  // whoever hasn't asked for his match for so long isn't dealt into one
-    int StartAfter = 30'000;    // from the find until a battle starts without the missing; a third once somebody plays
-    int LeaveWait = 2'000;      // a leave request waits for the result that shows the death
-    int TeamKeep = 60'000;      // a lost member keeps his place in the team room
-    int RoomKeep = 60'000;      // a match room without anybody lives on
-    int Longest = 1'800'000;    // a battle may take
+    // Age of a queue's oldest ticket from which its shown player count rises towards a full battle.
+    int BotsFrom = 5'000;
+    int FillAfter = 10'000;     // age at which the battle starts, with bots in the free places
+    bool NoBots = false;        // only human players; tickets time out instead
+    int TicketTimeout = 30'000; // age at which an unmatched ticket times out
+    int TicketSilence = 5'000;  // a ticket that hasn't been polled for this long isn't matched
+    // From the match until the battle starts without players who haven't joined; a third of it once one has joined.
+    int StartAfter = 30'000;
+    int LeaveWait = 2'000;   // a leave request waits this long for the result that shows the player's death
+    int TeamKeep = 60'000;   // a disconnected member keeps their place in the team room
+    int RoomKeep = 60'000;   // an empty match room stays open
+    int Longest = 1'800'000; // maximum duration of a battle
 
-    int History = 3'000'000; // bytes of a battle's ticks from which on a state takes the place of the older ones
-    // The same of all battles; beyond it one ends. With all that belongs to them they need up to 2.5 times as much.
+    // Bytes of a battle's tick history from which on older ticks are replaced by a snapshot.
+    int History = 3'000'000;
+    // The same for all battles together; above it the largest one ends. Total memory is up to 2.5 times as much.
     size_t AllHistories = 400'000'000;
 };
 

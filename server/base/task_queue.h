@@ -8,12 +8,12 @@
 
 namespace server {
 
-// Short work that other threads leave to the one that serves the battles: it alone touches the server's state. Did they
-// do it themselves, under a lock, the battles would wait for whomever the machine puts aside just then.
+// Short tasks that other threads pass to the server's main thread, which alone touches the server's state. With a mutex
+// instead, the battles could wait for a thread that the system has suspended while it holds the lock.
 class TaskQueue {
   public:
-    void Run(const std::function<void()>& work); // and wait until it is done; what it throws comes back
-    void RunUntil(int64_t time);                 // by ServerClock::Steady()
+    void Run(const std::function<void()>& work); // blocks until it is done; rethrows its exceptions
+    void RunUntil(int64_t time);                 // runs tasks until this time, by ServerClock::Steady()
 
   private:
     struct Signal {
@@ -27,9 +27,9 @@ class TaskQueue {
         Signal IsDone;
         std::exception_ptr Failure = nullptr;
     };
-    std::atomic<Task*> m_newest = nullptr; // of those that wait; no lock, for the same reason
-    Task* m_next = nullptr;                // of those taken from there, the oldest
-    Signal m_left;                         // once for each
+    std::atomic<Task*> m_newest = nullptr; // lock-free stack of new tasks
+    Task* m_next = nullptr;                // the oldest of those taken from the stack
+    Signal m_queued;                       // counts the tasks that haven't started
 };
 
 } // namespace server

@@ -8,7 +8,7 @@
 
 namespace server {
 
-// What the log says of strangers' nonsense: some lines a minute. Else they would fill the disk with it.
+// Rate-limited warnings about invalid input from the network, which could fill the disk otherwise.
 class ThrottledLog {
   public:
     template <class... Args>
