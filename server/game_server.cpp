@@ -63,7 +63,7 @@ struct GameServer::Parts {
     std::atomic<bool> Ends = false;
     std::thread Loop;
 
-    // The UDP ports follow the one of HTTP, so that one number leads to all.
+    // The UDP ports follow the HTTP port, so that clients need only one number.
     void Open(int port) {
         auto http = std::make_unique<HttpService>(Shared, Switches);
         if (!http->Bind(port))
@@ -77,8 +77,8 @@ struct GameServer::Parts {
         Shared.Matches = std::move(matches);
         Shared.Tickets = std::make_shared<Matchmaking>(Shared);
     }
-    void Do(const std::function<void()>& work) { Loop.joinable() ? Shared.Tasks.Run(work) : work(); }
-    // Whatever fails in one part of a turn, the others go on.
+    void OnMainThread(const std::function<void()>& work) { Loop.joinable() ? Shared.Tasks.Run(work) : work(); }
+    // An exception in one part must not keep the others from running.
     static void Try(const auto& part) {
         try {
             part();
@@ -97,7 +97,7 @@ struct GameServer::Parts {
             Shared.Tasks.RunUntil(ServerClock::Steady() + Shared.Matches->Pause());
         }
         for (const auto& room : Shared.Matches->All()) Try([&room] { room->PayAll(); });
-        Shared.Matches->Clear(); // whoever still waits for the referee gets what his game has said
+        Shared.Matches->Clear(); // rewards that still wait for the referee are paid by the clients' results
     }
 };
 
@@ -110,7 +110,7 @@ void GameServer::Start() {
         try {
             m_parts->Open(port);
             break;
-        } catch (const common::InvalidOperationError&) { // of four free ports in a row one may be taken
+        } catch (const common::InvalidOperationError&) { // one of the four consecutive ports may be taken
             if (tries == 1) throw;
         }
     }
@@ -133,7 +133,7 @@ void GameServer::Stop() {
     m_parts->Shared.Note();
     m_parts->Shared.Kept = nullptr;
     m_parts->Kept.reset();
-    m_parts->Echo.reset(); // the ports are free for the next one
+    m_parts->Echo.reset(); // frees the ports for the next server
     m_parts->Shared.Teams.reset();
     m_parts->Shared.Matches.reset();
 }
@@ -143,11 +143,11 @@ std::string GameServer::BaseUrl() const {
     return "http://" + m_parts->Shared.Options.Address + ":" + std::to_string(Port());
 }
 void GameServer::Admin(const std::string& order) {
-    m_parts->Do([&] { m_parts->Switches.Apply(order); });
+    m_parts->OnMainThread([&] { m_parts->Switches.Apply(order); });
 }
 std::string GameServer::State() const {
     std::string state;
-    m_parts->Do([&] { state = m_parts->Switches.State(); });
+    m_parts->OnMainThread([&] { state = m_parts->Switches.State(); });
     return state;
 }
 

@@ -6,11 +6,11 @@
 
 namespace server {
 
-// One program in the place of all servers that the game talks to, for play on one's own network and for tests, which
-// run it in their own process. Its state lives in memory; only the accounts can outlast it.
+// The server for everything the game needs: accounts, store, friends, matchmaking and battles. It runs as a program of
+// its own, or inside a test's process. Only accounts can outlast it; all other state is in memory.
 class GameServer {
   public:
-    explicit GameServer(ServerOptions options = {}); // DataError: the content has no tables for it
+    explicit GameServer(ServerOptions options = {}); // DataError: the content lacks tables
     ~GameServer();
 
     void Start(); // InvalidOperationError: the ports are taken
@@ -18,7 +18,7 @@ class GameServer {
     int Port() const;
     std::string BaseUrl() const;          // "http://127.0.0.1:8100"
     void Admin(const std::string& order); // see Admin::Apply
-    std::string State() const;            // of everything, as JSON
+    std::string State() const;            // all of the server's state, as JSON
 
   private:
     struct Parts;

@@ -18,12 +18,12 @@ struct Order {
     std::string Where = "match";
     int32_t Delay = 0, Jitter = 0, Loss = 0, Ms = 0, Stars = 0, Rank = 0, Kills = 0;
     std::string Room, Dir;
-    std::vector<int32_t> Items; // one and how many, …
+    std::vector<int32_t> Items; // item id, count, ...
     RECORD(Order, 0, Act, User, Where, Delay, Jitter, Loss, Ms, Stars, Rank, Kills, Room, Dir, Items)
 };
 
-// As if he had fought alone against many, for so long.
-void Pay(Services& services, Account& account, const Order& order) {
+// Pays the player as if they had fought alone against 20 others, for order.Ms.
+void PayBattle(Services& services, Account& account, const Order& order) {
     Results results;
     for (int32_t other = 1; other <= 20; ++other) results[other].TeamId = other;
     wire::BattlePlayerResult& own = results[account.Data.UserId];
@@ -82,7 +82,7 @@ void Admin::ApplyOne(const common::JsonValue& order) {
         FaultRule rule;
         common::ReadJson(order, rule);
         m_services.Faults.Rules.push_back(std::move(rule));
-        m_services.TicketStates.Clear(); // it may be for them
+        m_services.TicketStates.Clear(); // the rule may be for ticket requests, which the cache would answer
         return;
     }
     Order act;
@@ -112,7 +112,7 @@ void Admin::ApplyOne(const common::JsonValue& order) {
         rooms(&MatchRoom::Finish);
     } else if (act.Act == "settlement") {
         m_services.NextSettlement[act.User] = common::ToCompactText(order);
-    } else if (act.Act == "chest") { // a gift
+    } else if (act.Act == "chest") {
         if (Account* account = m_services.Accounts.Find(act.User))
             account->Data.Chests.push_back(m_services.Tables.BattleChestId);
     } else if (act.Act == "give") {
@@ -121,7 +121,7 @@ void Admin::ApplyOne(const common::JsonValue& order) {
         if (Account* account = m_services.Accounts.Find(act.User))
             AddStars(m_services.Tables, account->Data, act.Stars);
     } else if (act.Act == "battle") {
-        if (Account* account = m_services.Accounts.Find(act.User)) Pay(m_services, *account, act);
+        if (Account* account = m_services.Accounts.Find(act.User)) PayBattle(m_services, *account, act);
     } else if (act.Act == "release") {
         m_services.Options.Cdn = act.Dir;
     } else if (act.Act == "clear") {

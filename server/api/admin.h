@@ -5,13 +5,13 @@
 
 namespace server {
 
-// The switches with which tests and developers steer the server. On the battles' thread.
+// Calls for tests and developers that inspect and change the running server. Main thread only.
 class Admin {
   public:
     explicit Admin(Services& services) : m_services(services) {}
 
     std::string State() const;           // as JSON
-    void Apply(const std::string& text); // a rule, an act or a list of them; DataError: it is neither
+    void Apply(const std::string& text); // a fault rule, an action or a list of them; DataError: neither
 
   private:
     void ApplyOne(const common::JsonValue& order);

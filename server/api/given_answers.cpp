@@ -6,7 +6,7 @@
 
 namespace server {
 
-static constexpr size_t MaxAnswers = 8;                 // of a player
+static constexpr size_t MaxAnswers = 8;                 // per player
 static constexpr size_t MaxNumber = 64, MaxText = 4096; // of each
 
 HttpAnswer AnswerOnce(Accounts& accounts, Account& who, const HttpRequest& request,
@@ -18,7 +18,8 @@ HttpAnswer AnswerOnce(Accounts& accounts, Account& who, const HttpRequest& reque
     auto known = std::ranges::find(who.Answers, number, &GivenAnswer::Number);
     if (known != who.Answers.end()) {
         if (known->Asked != asked) return Fail(409);
-        accounts.Touch(who.Data.UserId); // what he has got may not be on the disk yet: this answer waits for it, too
+        // The first answer's change may not be stored yet: this answer waits for it, too.
+        accounts.Touch(who.Data.UserId);
         return {200, known->Before + (known->HasProfile ? common::ToJson(who.Data) : "") + known->Behind};
     }
     if (!request.Header("Only-Answered").empty()) return Fail(404);
@@ -26,10 +27,10 @@ HttpAnswer AnswerOnce(Accounts& accounts, Account& who, const HttpRequest& reque
     const int32_t user = who.Data.UserId;
     const std::string before = common::ToJson(who.Data);
     HttpAnswer given = answer();
-    const Account* now = accounts.Find(user); // he may have gone for good
+    const Account* now = accounts.Find(user); // the call may have deleted the account
     if (!now || given.Http != 200) return given;
     const std::string profile = common::ToJson(now->Data);
-    if (profile == before) return given; // it does no harm again
+    if (profile == before) return given; // nothing has changed, so a repeated request may run again
     GivenAnswer kept{number, asked, given.Body, {}, false};
     if (const size_t at = given.Body.find(profile); at != std::string::npos)
         kept = {number, asked, given.Body.substr(0, at), given.Body.substr(at + profile.size()), true};

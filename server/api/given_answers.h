@@ -8,8 +8,8 @@ struct HttpRequest;
 struct Account;
 class Accounts;
 
-// Does what is asked once for each "Idempotency-Key", and answers it again as often as it comes. With "Only-Answered"
-// it does nothing that hasn't been done yet. Without a number each request counts.
+// Idempotent requests: runs the call once per "Idempotency-Key" and returns the same answer to repeated requests. With
+// "Only-Answered" a call that hasn't run yet isn't run. Without a key each request runs.
 HttpAnswer AnswerOnce(Accounts& accounts, Account& who, const HttpRequest& request,
                       const std::function<HttpAnswer()>& answer);
 

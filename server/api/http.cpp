@@ -14,9 +14,9 @@
 namespace server {
 
 static constexpr int SilenceTime = 60'000;
-static constexpr size_t LongestSession = 256; // bytes of a request with nothing but its token
+static constexpr size_t LongestSession = 256; // bytes of a request that contains only a session token
 
-// What is wrong with a request, but nothing that stands in it: that may be a password, or lines for the log.
+// The reason without any part of the request, which may contain a password or fake log lines.
 static std::string ReasonOf(const common::DataError& error) {
     std::string reason = error.what();
     reason.resize(std::min({reason.size(), reason.find(" before '"), size_t(200)}));
@@ -55,7 +55,7 @@ bool HttpService::Bind(int port) {
     return true;
 }
 void HttpService::Start() {
-    for (const auto& [hash, session] : m_services.Accounts.Sessions()) Know(session.User, {hash});
+    for (const auto& [hash, session] : m_services.Accounts.Sessions()) Remember(session.User, {hash});
     m_listener.Start();
 }
 void HttpService::Stop() {
@@ -75,7 +75,7 @@ void HttpService::On(const std::string& method, const std::string& pattern, Acce
 }
 
 std::optional<HttpService::Answer> HttpService::AnswerAtOnce(HttpRequest& request) {
-    if (auto answer = TellWaiting(request)) return answer;
+    if (auto answer = AnswerFromCache(request)) return answer;
     const std::string key = HashOf(SecretOf(request));
     const bool isPassword = request.Path == "/auth/password";
     if (IsKnown(key) && !isPassword) request.Whose = key;
@@ -83,23 +83,23 @@ std::optional<HttpService::Answer> HttpService::AnswerAtOnce(HttpRequest& reques
     if (!m_services.Options.IsFree(request.Address) &&
         (!LimiterOf(request).Take(request.Whose, 1, now) || (isPassword && !m_passwords.Take(request.Address, 1, now))))
         return Fail(429, TooFast, 429);
-    // An address has one line for them: with one for each guest they would take all threads, and in that of its
-    // strangers nobody new would get in, and no update.
+    // Password requests of an address share one queue. Otherwise one client with many guest accounts could take all
+    // threads, and in the queue of unknown clients they would block new players and updates.
     if (isPassword) request.Whose += " password";
     return {};
 }
 RateLimiter& HttpService::LimiterOf(const HttpRequest& request) {
-    return request.Whose == request.Address ? m_ofStrangers : m_ofPlayers;
+    return request.Whose == request.Address ? m_ofAddresses : m_ofPlayers;
 }
 
-// A small question may have a long answer, which fills the line that the battles need.
+// A small request may have a large answer, which takes the bandwidth that battles need.
 void HttpService::OnSent(const HttpRequest& request, size_t bytes) {
     constexpr size_t Usual = 2000; // bytes
     if (bytes > Usual && !m_services.Options.IsFree(request.Address))
         LimiterOf(request).Owe(request.Whose, double(bytes) / Usual, ServerClock::Steady());
 }
 
-// His token, or the session with which he signs in.
+// The access token, or the session token of a sign-in.
 std::string HttpService::SecretOf(const HttpRequest& request) {
     if (request.Path == "/auth/anonymous" && request.Body.size() < LongestSession) try {
             return common::FromJson<SessionRequest>(request.Body).SessionToken;
@@ -112,7 +112,7 @@ bool HttpService::IsKnown(const std::string& hash) {
     std::lock_guard lock(m_knownLock);
     return m_known.contains(hash);
 }
-void HttpService::Know(int32_t user, const std::vector<std::string>& hashes) {
+void HttpService::Remember(int32_t user, const std::vector<std::string>& hashes) {
     std::lock_guard lock(m_knownLock);
     for (const std::string& hash : hashes)
         if (m_known.insert(hash).second) m_known.erase(m_hashes.Add(user, hash));
@@ -128,7 +128,7 @@ std::string HttpService::TokenOf(const HttpRequest& request) {
     return text.starts_with(bearer) ? text.substr(bearer.size()) : request.Header("user-token");
 }
 
-std::optional<HttpService::Answer> HttpService::TellWaiting(const HttpRequest& request) {
+std::optional<HttpService::Answer> HttpService::AnswerFromCache(const HttpRequest& request) {
     constexpr std::string_view begin = "/match/ticket/", end = "/get";
     if (!request.Path.starts_with(begin) || !request.Path.ends_with(end) ||
         request.Path.size() < begin.size() + end.size())
@@ -139,12 +139,12 @@ std::optional<HttpService::Answer> HttpService::TellWaiting(const HttpRequest& r
     return Ok(wire::TicketGetResponse{id, wire::MatchTicketState::Matching, {}, 0, *count, {}});
 }
 
-bool HttpService::MayCome(const HttpRequest& request) {
-    return m_services.Options.IsFree(request.Address) || m_newcomers.Take(request.Address, 1, ServerClock::Steady());
+bool HttpService::MayCreateAccount(const HttpRequest& request) {
+    return m_services.Options.IsFree(request.Address) || m_newAccounts.Take(request.Address, 1, ServerClock::Steady());
 }
 
-HttpService::Answer HttpService::Ask(const HttpRequest& request, const std::smatch& parts, const Route& route,
-                                     std::optional<FaultRule>& rule) {
+HttpService::Answer HttpService::Handle(const HttpRequest& request, const std::smatch& parts, const Route& route,
+                                        std::optional<FaultRule>& rule) {
     const Access access = route.Who;
     std::string token = request.Header(access == Access::Player ? "user-token" : "Authorization");
     if (access == Access::Backend) token = token.starts_with("Bearer ") ? token.substr(7) : "";
@@ -153,11 +153,11 @@ HttpService::Answer HttpService::Ask(const HttpRequest& request, const std::smat
     const int32_t user = who ? who->Data.UserId : 0;
     if (!rule) {
         rule = m_services.Faults.Take(request.Path, user);
-        if (rule && rule->Do == "delay") return {}; // he asks again
+        if (rule && rule->Do == "delay") return {}; // run again after the delay
     }
     if (rule && rule->Do == "refuse") return Fail(rule->Code, rule->Text, rule->Http);
     if (access != Access::Anybody && !who) return Fail(401, "You are not signed in.", 401);
-    if (who) Know(user, {HashOf(token), signIn});
+    if (who) Remember(user, {HashOf(token), signIn});
     const bool isChange = access == Access::Backend;
     Call call{request, parts, who, m_services.Options};
     auto run = [&] { return route.Run(call); };
@@ -180,7 +180,7 @@ HttpService::Answer HttpService::Serve(const HttpRequest& request) {
     Answer answer;
     auto ask = [&] {
         try {
-            m_services.Tasks.Run([&] { answer = Ask(request, parts, *route, rule); });
+            m_services.Tasks.Run([&] { answer = Handle(request, parts, *route, rule); });
             if (auto work = std::exchange(answer.Work, nullptr)) answer = work();
         } catch (const common::DataError& error) {
             m_log.Warn("{0} {1}: {2}", request.Method, request.Path, ReasonOf(error));
@@ -192,7 +192,7 @@ HttpService::Answer HttpService::Serve(const HttpRequest& request) {
     };
     ask();
     if (!rule) return answer;
-    if (!answer.File.empty()) answer.Body = common::ReadFile(std::exchange(answer.File, {})); // which may change
+    if (!answer.File.empty()) answer.Body = common::ReadFile(std::exchange(answer.File, {})); // the file may change
     if (rule->Do == "delay") Sleep(rule->Ms), ask();
     if (rule->Do == "silence") Sleep(SilenceTime), answer.How = Answer::End::Closed;
     if (rule->Do == "empty") answer.Body.clear();
@@ -206,8 +206,8 @@ static HttpAnswer FindFile(std::filesystem::path folder, const std::string& name
     namespace fs = std::filesystem;
     if (folder.empty() && name == "version.txt")
         return {200, R"({"Date":"","AppVer":"0.0.1","ResVer":"0"})", "text/plain"};
-    for (const char* wordy : {"//", "/.", ".."}) // each part would be asked for
-        if (('/' + name).find(wordy) != name.npos) folder.clear();
+    for (const char* redundant : {"//", "/.", ".."}) // resolving many redundant parts takes long
+        if (('/' + name).find(redundant) != name.npos) folder.clear();
     std::error_code error;
     const fs::path file = folder.empty() ? fs::path() : fs::weakly_canonical(folder / name, error);
     const fs::path root = fs::weakly_canonical(folder, error);
@@ -216,7 +216,7 @@ static HttpAnswer FindFile(std::filesystem::path folder, const std::string& name
     if (!isInside || !fs::is_regular_file(file, error)) return NoAnswer(404);
     return {.File = file.string()};
 }
-// What the update looks for. Without a folder of releases the version is older than any game.
+// Used by the client's updater. Without a folder of releases the version is older than any client.
 void HttpService::AddFiles() {
     On("GET", "/.well-known/client_version_conf", Access::Anybody, [](Call&) {
         return Answer{200, R"({"MinAndroidNativeVersion":"0.0.0","MinIOSNativeVersion":"0.0.0","GooglePlayUrl":"",)"

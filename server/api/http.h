@@ -20,21 +20,21 @@ namespace server {
 
 class Admin;
 
-// The last few of what each person was given.
+// The latest texts of each user, up to a limit.
 class LastOfEach {
   public:
     explicit LastOfEach(size_t most) : m_most(most) {}
-    std::string Add(int32_t user, const std::string& text) { // gives the one that has to go; empty: none
-        std::deque<std::string>& his = m_all[user];
-        his.push_back(text);
-        if (his.size() <= m_most) return {};
-        std::string first = std::move(his.front());
-        his.pop_front();
+    std::string Add(int32_t user, const std::string& text) { // returns the text that is dropped for it; empty: none
+        std::deque<std::string>& texts = m_all[user];
+        texts.push_back(text);
+        if (texts.size() <= m_most) return {};
+        std::string first = std::move(texts.front());
+        texts.pop_front();
         return first;
     }
-    std::deque<std::string> Forget(int32_t user) { // gives all that he had
-        auto his = m_all.extract(user);
-        return his.empty() ? std::deque<std::string>() : std::move(his.mapped());
+    std::deque<std::string> Forget(int32_t user) { // returns all texts of the user
+        auto texts = m_all.extract(user);
+        return texts.empty() ? std::deque<std::string>() : std::move(texts.mapped());
     }
 
   private:
@@ -42,54 +42,57 @@ class LastOfEach {
     std::map<int32_t, std::deque<std::string>> m_all;
 };
 
-// Everything that the game asks over HTTP. Paths of different services don't meet, so one address serves them all.
+// The game's HTTP API. The paths of its services don't overlap, so one address serves all of them.
 class HttpService {
   public:
     HttpService(Services& services, Admin& admin);
     ~HttpService();
-    bool Bind(int port); // 0: any; false: errno tells why not
+    bool Bind(int port); // 0: any port; false: see errno
     int Port() const { return m_port; }
     void Start();
-    void OnKept(int64_t change) { m_listener.OnKept(change); } // from any thread: it is on the disk
+    void OnKept(int64_t change) { m_listener.OnKept(change); } // thread-safe; the change is stored
     void Stop();
 
-    struct Call; // a request with what the handlers need of it
+    struct Call; // a request and what its handler needs
     using Answer = HttpAnswer;
-    enum class Access { Anybody, Player, Backend }; // Player: "user-token"; Backend: "Authorization: Bearer"
+    enum class Access { Anybody, Player, Backend }; // Player: "user-token" header; Backend: "Authorization: Bearer"
     using Handler = std::function<Answer(Call&)>;
 
   private:
     void On(const std::string& method, const std::string& pattern, Access access, Handler handler);
-    void OnSpend(const char* path, Handler handler); // what uses up a reward; some of it is there again on a new day
+    // Adds a POST call that spends something. A new day, which renews daily offers, starts before it.
+    void OnSpend(const char* path, Handler handler);
     struct Route {
-        std::string Method, Path;          // or how it begins
-        std::optional<std::regex> Pattern; // of a path with parts that differ
+        std::string Method, Path;          // for a path with a pattern, its fixed beginning
+        std::optional<std::regex> Pattern; // for paths with variable parts
         Access Who;
         Handler Run;
     };
     Answer Serve(const HttpRequest& request);
-    // By the connections' own thread: it counts what an address asks, whether there is an answer or not.
+    // On the listener's thread: rate limits, and answers that need no main thread. Every request counts, answered or
+    // not.
     std::optional<Answer> AnswerAtOnce(HttpRequest& request);
     void OnSent(const HttpRequest& request, size_t bytes);
-    // Who waits for a battle, and asks whether there is one; nothing: he has to ask the long way.
-    std::optional<Answer> TellWaiting(const HttpRequest& request);
-    // No rule yet: it takes the one that holds. One that delays the answer: nothing else has been done.
-    Answer Ask(const HttpRequest& request, const std::smatch& parts, const Route& route,
-               std::optional<FaultRule>& rule);
-    bool IsKnown(const std::string& hash); // of somebody's secret
-    void Know(int32_t user, const std::vector<std::string>& hashes);
+    // Answers a client that polls for a match from the cache; nothing: the main thread has to answer.
+    std::optional<Answer> AnswerFromCache(const HttpRequest& request);
+    // Runs a call on the main thread. Without a fault rule it looks for one that matches; if that delays the answer, it
+    // returns before doing anything else.
+    Answer Handle(const HttpRequest& request, const std::smatch& parts, const Route& route,
+                  std::optional<FaultRule>& rule);
+    bool IsKnown(const std::string& hash); // whether the hash is of a player's token
+    void Remember(int32_t user, const std::vector<std::string>& hashes);
     RateLimiter& LimiterOf(const HttpRequest& request);
-    void Forget(int32_t user); // his account is gone
+    void Forget(int32_t user); // after the account was deleted
     Answer Welcome(const Accounts::SignedIn& who);
     static std::string TokenOf(const HttpRequest& request);
     static std::string SecretOf(const HttpRequest& request);
-    bool MayCome(const HttpRequest& request); // and be given an account
-    void Sleep(int64_t ms) const;             // shorter when the server ends
+    bool MayCreateAccount(const HttpRequest& request); // rate limit for new accounts
+    void Sleep(int64_t ms) const;                      // returns early when the server ends
     void AddSignIn();
     void AddAccount();
     void AddProfile();
-    void AddPrizes(); // and what is bought
-    void AddPeople(); // whom a player knows
+    void AddPrizes(); // store, chests, levels and tasks
+    void AddPeople(); // friends and rankings
     void AddSquads();
     void AddLobby();
     const std::vector<int32_t>& OpenTeams(const std::string& queue);
@@ -101,17 +104,18 @@ class HttpService {
     std::vector<Route> m_routes;
     std::atomic<bool> m_ends = false;
     int m_port = 0;
-    // What each player may ask, and all at an address together who aren't known: for the connections' thread.
-    RateLimiter m_ofPlayers{300, 30}, m_ofStrangers{10'000, 400};
-    RateLimiter m_passwords{2000, 4}; // from an address, where a whole school may be: checking one takes long
+    // Rate limits on the listener's thread: for each player, and for all requests of an address without a known token.
+    RateLimiter m_ofPlayers{300, 30}, m_ofAddresses{10'000, 400};
+    // Sign-ins by password per address, which a whole school may share. Hashing a password takes long.
+    RateLimiter m_passwords{2000, 4};
     std::mutex m_knownLock;
-    std::unordered_set<std::string> m_known;                 // hashes of players' tokens and sessions
-    LastOfEach m_hashes{4};                                  // anybody gets as many as he likes
-    RateLimiter m_newcomers{5000, 0.2};                      // accounts that an address may make
-    std::map<std::string, std::vector<int32_t>> m_openTeams; // as they were listed last, by queue,
-    int64_t m_openSince = 0;                                 // and when: microseconds
+    std::unordered_set<std::string> m_known; // hashes of access and session tokens
+    LastOfEach m_hashes{4}; // the ones in m_known by user; limited, as clients can get any number of tokens
+    RateLimiter m_newAccounts{5000, 0.2};                    // by address
+    std::map<std::string, std::vector<int32_t>> m_openTeams; // room ids by queue, as last listed
+    int64_t m_openSince = 0;                                 // when they were listed, in microseconds
     ThrottledLog m_log;
-    HttpListener m_listener; // ends first
+    HttpListener m_listener; // last, so that it is destroyed first
 };
 
 } // namespace server

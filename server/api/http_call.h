@@ -7,12 +7,12 @@ namespace server {
 
 struct HttpService::Call {
     const HttpRequest& Request;
-    const std::smatch& Parts; // of the path
-    Account* Who;             // null: nobody has to be signed in for this
+    const std::smatch& Parts; // the matches of the path's pattern
+    Account* Who;             // the signed-in user; null: the call needs none
 
     const ServerOptions& Options;
 
-    // Where the game reaches this machine.
+    // The address under which the client has reached this server.
     std::string Address() const {
         if (Options.Address != "0.0.0.0") return Options.Address;
         std::string host = Request.Header("Host");
@@ -20,7 +20,7 @@ struct HttpService::Call {
     }
     int32_t User() const { return Who->Data.UserId; }
     template <class T>
-    T Body() const { // DataError: it isn't one
+    T Body() const { // DataError: invalid JSON or over the limits
         LimitValues(Request.Body);
         T body = common::FromJson<T>(Request.Body);
         Limit(body);
@@ -29,17 +29,18 @@ struct HttpService::Call {
     std::string Match(size_t index) const { return Parts[index].str(); }
 };
 
-// What scripts write and read: "userName" is UserName here.
+// A record in JSON as scripts use it: "userName" for UserName.
 #define MESSAGE(Type, ...)       \
     RECORD(Type, 0, __VA_ARGS__) \
     static std::string JsonName(std::string_view field) { return common::LowerFirst(field); }
 
 struct SessionRequest {
     std::string SessionToken;
-    bool Stays = false; // when he signs out: a guest's, who has no other way back
+    bool Stays = false; // at sign-out: keep the session valid, which a guest needs to come back
     MESSAGE(SessionRequest, SessionToken, Stays)
 };
-struct Wish { // of most calls: each says only what it is about
+// The request of most calls; each uses some of the fields.
+struct Wish {
     int32_t Id = 0, UserId = 0, Level = 0, ChestId = 0, Icon = 0;
     std::string Kind, Name;
     MESSAGE(Wish, Id, UserId, Level, ChestId, Icon, Kind, Name)
@@ -53,8 +54,8 @@ HttpService::Answer Ok(const T& data) {
     return {200, common::ToJson(wire::CommonResult<T>::Succ(data))};
 }
 inline HttpService::Answer Ok() { return {200, common::ToJson(wire::CommonResult<int32_t>::Succ({}))}; }
-// The message is for the player, and has a line among the game's texts. What his own game never asks for needs none: a
-// DataError tells the log what was wrong with it, and him that there is no answer.
+// An error that the game shows to the player; the message needs an entry among the game's texts. For requests that the
+// game never sends throw a DataError instead: it is logged, and the client gets no details.
 inline HttpService::Answer Fail(int status, std::string message = "The server can't answer this.", int http = 200) {
     return {http, common::ToJson(wire::CommonResult<int32_t>::Fail(status, std::move(message)))};
 }

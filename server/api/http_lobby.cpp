@@ -7,22 +7,22 @@
 #include "server/battles/matchmaking.h"
 #include "server/battles/team_rooms.h"
 
-// Server nodes, recruiting, chat, presence and matchmaking.
+// Calls for server nodes, open teams, chat, online states and matchmaking.
 namespace server {
 
 using namespace wire;
 
 namespace {
 
-constexpr size_t MostRooms = 20; // in a list: more than any page shows, and each has its players with it
+constexpr size_t MostRooms = 20; // in a list, with all their players; no page shows more
 
 bool IsOpen(const LobbyRoomPacket& room) {
-    const std::vector<LobbyPlayerPacket>& members = room.Players; // none: the host is on his way into it
+    const std::vector<LobbyPlayerPacket>& members = room.Players; // empty: the host is still joining
     const bool isKept = members.empty() || std::ranges::any_of(members, &LobbyPlayerPacket::IsConnected);
     return isKept && room.Recruiting && room.State == LobbyRoomState::Waiting && int32_t(members.size()) < room.Size;
 }
 LobbyRoom Listed(const LobbyRoomPacket& room) {
-    constexpr size_t MostData = 512; // as it is sent: a game's own have some 250 bytes
+    constexpr size_t MostData = 512; // bytes as sent; the game's own data has some 250
     LobbyRoom listed{room.Id, room.Name, room.QueueName, room.State, room.Size, room.Recruiting, room.ReqStars, "",
                      "1",     {}};
     if (room.CustomData.size() <= MostData && common::ToJson(room.CustomData).size() <= MostData)
@@ -30,7 +30,7 @@ LobbyRoom Listed(const LobbyRoomPacket& room) {
     for (const LobbyPlayerPacket& player : room.Players) listed.Players.push_back(player.Id);
     return listed;
 }
-// Nobody finds others' teams by their numbers, but those that are open to all.
+// Finds a team that is recruiting, or the user's own. Others can't be found by trying numbers.
 const LobbyRoomPacket* FindListed(Services& services, const std::string& id, int32_t user) {
     const LobbyRoomPacket* room = services.Teams->Find(std::atoi(id.c_str()));
     return room && (room->Recruiting || room == services.Teams->RoomOf(user)) ? room : nullptr;
@@ -43,8 +43,8 @@ LobbyUserState StateOf(Services& services, int32_t user) {
 
 } // namespace
 
-// Of a queue, or of all (""), in the order in which they are shown. While there are very many it is made anew only now
-// and then, for all who ask, and nobody looks through all of them.
+// The open teams of a queue, or of all (""), in random order. With many teams the list is made only now and then, for
+// all clients together, and is limited.
 const std::vector<int32_t>& HttpService::OpenTeams(const std::string& queue) {
     static const std::vector<int32_t> None;
     auto of = [&]() -> const std::vector<int32_t>& {
@@ -84,7 +84,7 @@ void HttpService::AddLobby() {
         const LobbyRoomPacket* room = m_services.Teams->Find(id);
         if (!room) return Fail(404, "The room has been disbanded");
         if (m_services.Teams->IsKicked(id, call.User())) return Fail(403, "Join room failed");
-        // Who can't come in should hear it before he leaves his own.
+        // Refused here already, so that the player doesn't leave their own team first.
         if (room != m_services.Teams->RoomOf(call.User())) {
             if (room->State != LobbyRoomState::Waiting) return Fail(409, "The game has started");
             if (int32_t(room->Players.size()) >= room->Size) return Fail(409, "The room is full");
@@ -138,7 +138,7 @@ void HttpService::AddLobby() {
         }
         return Ok(states);
     });
-    // Reminders for phones: they are taken and not sent.
+    // Push notifications for phones: accepted, but not sent.
     On("POST", "/fcm/register", Access::Player, [](Call& call) {
         call.Body<common::JsonText>();
         return Ok(RandomToken());
@@ -161,7 +161,8 @@ void HttpService::AddMatchmaking() {
         if (answer->State == MatchTicketState::MatchFound) answer->ServerIp = call.Address();
         return Ok(*answer);
     });
-    On("POST", "/match/ticket/([0-9a-f]+)/leave", Access::Player, [&](Call& call) { // the others of his team go on
+    // The other players on the ticket keep searching.
+    On("POST", "/match/ticket/([0-9a-f]+)/leave", Access::Player, [&](Call& call) {
         m_services.Tickets->Leave(call.User(), call.Match(1));
         return Ok(TicketDeleteResponse{call.Match(1)});
     });

@@ -8,7 +8,7 @@
 #include "server/prizes/deeds.h"
 #include "server/prizes/prizes.h"
 
-// Whom a player knows: friends, his squad, and the day's best.
+// Calls for friends, squads and rankings.
 namespace server {
 namespace {
 
@@ -32,7 +32,7 @@ struct SquadAnswer {
     int32_t Id = 0, Icon = 0, Leader = 0;
     std::string Name;
     int32_t Size = 0;
-    std::vector<Ranked> Members; // of one's own
+    std::vector<Ranked> Members; // only of the player's own squad
     MESSAGE(SquadAnswer, Id, Icon, Leader, Name, Size, Members)
 };
 
@@ -50,12 +50,12 @@ void HttpService::AddPeople() {
             if (const Account* account = accounts.Find(user))
                 all.push_back({user, account->Data.UserName, account->Data.PictureItemId(), account->Data.FrameItemId});
             else if (const int32_t hero = user / MatchRoom::BotsOfHero; m_services.Tables.HasHero(hero))
-                all.push_back({user, {}, hero * 100, Profile().FrameItemId}); // a bot looks as in the battle
+                all.push_back({user, {}, hero * 100, Profile().FrameItemId}); // as the bot looks in the battle
         return Ok(all);
     };
     On("POST", Client + "personal/outline/find_all", Access::Backend,
        [=](Call& call) { return outlines(call.Body<OutlineRequest>().UserIds); });
-    On("POST", Client + "friend/find", Access::Backend, [=, &accounts](Call& call) { // whoever is called so
+    On("POST", Client + "friend/find", Access::Backend, [=, &accounts](Call& call) { // users with this name
         std::vector<int32_t> users = accounts.Called(Tidy(call.Body<Wish>().Name));
         std::erase(users, call.User());
         return outlines(users);
@@ -73,8 +73,8 @@ void HttpService::AddPeople() {
         BeginDay(m_services, *call.Who);
         const std::string list = call.Match(1);
         std::vector<Ranked> best;
-        auto isProved = [this](int32_t user) { return !m_services.Audits->IsUnsure(user); };
-        for (const Account* each : m_services.Rankings.Best(accounts, list, call.Who->TaskDay, isProved))
+        auto isVerified = [this](int32_t user) { return !m_services.Audits->IsUnsure(user); };
+        for (const Account* each : m_services.Rankings.Best(accounts, list, call.Who->TaskDay, isVerified))
             best.push_back(RankedBy(each->Data, each->Scores.at(list)));
         return Ok(best);
     });
@@ -82,48 +82,49 @@ void HttpService::AddPeople() {
 
 void HttpService::AddSquads() {
     Accounts& accounts = m_services.Accounts;
-    On("GET", Client + "squad/all", Access::Backend, [&](Call& call) { // his own, or those that he can join
+    On("GET", Client + "squad/all", Access::Backend, [&](Call& call) { // the player's own squad, or those to join
         std::vector<SquadAnswer> answer;
         for (const Squad* squad : accounts.SquadsFor(*call.Who)) {
-            SquadAnswer& told = answer.emplace_back(squad->Id, squad->Icon, squad->Leader, squad->Name);
-            told.Size = int32_t(squad->Members.size());
+            SquadAnswer& entry = answer.emplace_back(squad->Id, squad->Icon, squad->Leader, squad->Name);
+            entry.Size = int32_t(squad->Members.size());
             if (squad->Id != call.Who->Data.SquadId) continue;
             for (int32_t user : squad->Members) {
                 const Account* member = accounts.Find(user);
                 if (!member) continue;
-                int32_t score = 0; // of the day
+                int32_t score = 0; // today's
                 if (member->TaskDay == call.Who->TaskDay)
                     for (const auto& [ranking, points] : member->Scores) score += points;
-                told.Members.push_back(RankedBy(member->Data, score));
+                entry.Members.push_back(RankedBy(member->Data, score));
             }
         }
         return Ok(answer);
     });
-    auto sentAway = std::make_shared<std::set<std::pair<int32_t, int32_t>>>(); // by squad: they stay out
-    OnSpend("squad/found", [&, sentAway](Call& call) {
-        const auto wish = call.Body<Wish>();
-        if (const char* problem = FoundSquad(m_services, *call.Who, Tidy(wish.Name), wish.Icon))
+    // Pairs of squad and user: removed members can't join again.
+    auto removed = std::make_shared<std::set<std::pair<int32_t, int32_t>>>();
+    OnSpend("squad/found", [&, removed](Call& call) {
+        const auto request = call.Body<Wish>();
+        if (const char* problem = FoundSquad(m_services, *call.Who, Tidy(request.Name), request.Icon))
             return Fail(400, problem);
-        const int32_t id = call.Who->Data.SquadId; // one that has ended may have had it
-        std::erase_if(*sentAway, [id](const auto& each) { return each.first == id; });
+        const int32_t id = call.Who->Data.SquadId; // a deleted squad may have had the same id
+        std::erase_if(*removed, [id](const auto& each) { return each.first == id; });
         return Ok(call.Who->Data);
     });
-    On("POST", Client + "squad/join", Access::Backend, [&, sentAway](Call& call) {
+    On("POST", Client + "squad/join", Access::Backend, [&, removed](Call& call) {
         const int32_t id = call.Body<Wish>().Id;
-        if (sentAway->contains({id, call.User()})) return Fail(400, "This squad has sent you away.");
+        if (removed->contains({id, call.User()})) return Fail(400, "This squad has sent you away.");
         if (!accounts.Squads().contains(id)) return Fail(400, "This squad has ended.");
         if (!accounts.JoinSquad(*call.Who, id)) return Fail(400, "This squad is full.");
         return Ok(call.Who->Data);
     });
-    On("POST", Client + "squad/remove", Access::Backend, [&, sentAway](Call& call) {
+    On("POST", Client + "squad/remove", Access::Backend, [&, removed](Call& call) {
         const int32_t id = call.Who->Data.SquadId, user = call.Body<Wish>().UserId;
         const auto squad = accounts.Squads().find(id);
         if (squad == accounts.Squads().end() || squad->second.Leader != call.User() || user == call.User())
-            throw common::DataError("only a squad's leader sends others away");
+            throw common::DataError("only a squad's leader may remove members");
         if (Account* member = accounts.Find(user); member && member->Data.SquadId == id) {
             accounts.LeaveSquad(*member), accounts.Touch(user);
-            if (sentAway->size() >= 100'000) sentAway->clear();
-            sentAway->insert({id, user});
+            if (removed->size() >= 100'000) removed->clear();
+            removed->insert({id, user});
         }
         return Ok(call.Who->Data);
     });

@@ -5,7 +5,7 @@
 #include "server/prizes/deeds.h"
 #include "server/prizes/prizes.h"
 
-// What a player has, and what he does with it.
+// Calls for the profile, the store, chests and levels.
 namespace server {
 namespace {
 
@@ -23,15 +23,15 @@ struct ChestAnswer {
 };
 
 constexpr const char* CantBeBought = "This can't be bought now.";
-constexpr int32_t FirstGuideStep = 100; // the others follow, in their table's order
+constexpr int32_t FirstGuideStep = 100; // the ids of the others follow, in the order of their table
 
-// All of it but the name, or nothing. DataError: the game doesn't offer him that.
+// Applies everything but the name, or nothing. DataError: the player doesn't own what was chosen.
 void Change(const ServerTables& tables, Profile& profile, const ProfileChange& change) {
     const int32_t hero = change.AvatarId.value_or(profile.AvatarId);
     const int32_t skin = change.SkinId.value_or(hero == profile.AvatarId ? profile.SkinId : hero * 100 + 1);
     const bool isNew = hero != profile.AvatarId || skin != profile.SkinId;
     if (!tables.HasSkin(hero, skin) || (isNew && !OwnsHero(tables, profile, hero, skin)))
-        throw common::DataError("he doesn't have this hero");
+        throw common::DataError("the player doesn't own this hero or skin");
     auto canWear = [&](int32_t id, std::string_view type) {
         const ItemRow* item = tables.ItemOf(id);
         return item && item->Type == type && Owns(tables, profile, id);
@@ -41,7 +41,7 @@ void Change(const ServerTables& tables, Profile& profile, const ProfileChange& c
         (change.BoxSkinId && std::ranges::count(tables.PropBoxSkins, *change.BoxSkinId, &IdRow::Id) == 0) ||
         (change.KillEffectId && !tables.HasKillSign(*change.KillEffectId)) ||
         (change.WeaponSkinId && !ChooseWeaponSkin(tables, profile, *change.WeaponSkinId)))
-        throw common::DataError("he doesn't have this look");
+        throw common::DataError("the player doesn't own this picture, frame or effect");
     profile.AvatarId = hero, profile.SkinId = skin;
     profile.AvatarItemId = change.AvatarItemId.value_or(profile.AvatarItemId);
     profile.FrameItemId = change.FrameItemId.value_or(profile.FrameItemId);
@@ -83,7 +83,7 @@ void HttpService::AddPrizes() {
     const ServerTables& tables = m_services.Tables;
     OnSpend("hero/upgrade", [&](Call& call) {
         Profile& profile = call.Who->Data;
-        const int32_t level = call.Body<Wish>().Level; // a second tap on the same words asks for the same one
+        const int32_t level = call.Body<Wish>().Level; // the target level, so that a repeated request doesn't buy two
         if (const char* problem = RaiseLevel(tables, profile, level)) return Fail(400, problem);
         profile.Won.clear();
         Count(tables, profile, {{"Task_Level", 1}});
@@ -107,13 +107,13 @@ void HttpService::AddPrizes() {
                                 [&](Profile& profile) { GivePrize(tables, profile, std::exchange(profile.Gift, 0)); });
         return Ok(call.Who->Data);
     });
-    OnSpend("task/refresh", [&](Call& call) { // unless a new day has brought others already
+    OnSpend("task/refresh", [&](Call& call) { // does nothing if a new day has already renewed them
         RefreshDailyTasks(tables, call.Who->Data);
         return Ok(call.Who->Data);
     });
     OnSpend("store/buy", [&](Call& call) {
-        const auto wish = call.Body<Wish>();
-        const bool isDone = Buy(tables, call.Who->Data, wish.Kind, wish.Id);
+        const auto request = call.Body<Wish>();
+        const bool isDone = Buy(tables, call.Who->Data, request.Kind, request.Id);
         return isDone ? Ok(call.Who->Data) : Fail(400, CantBeBought);
     });
     OnSpend("chest/open", [&](Call& call) {

@@ -3,7 +3,7 @@
 #include "server/battles/match_rooms.h"
 #include "server/battles/team_rooms.h"
 
-// Signing in and out, and what belongs to the account itself.
+// Calls for signing in and out, and for account settings.
 namespace server {
 namespace {
 
@@ -62,7 +62,7 @@ HttpService::Answer Refuse(const char* problem, int http = 400) { return Plain(P
 
 HttpService::Answer HttpService::Welcome(const Accounts::SignedIn& in) {
     if (!in.Who) return Plain(Problem{in.Problem}, 401);
-    Know(in.Who->Data.UserId, {HashOf(in.AccessToken), HashOf(in.SessionToken)});
+    Remember(in.Who->Data.UserId, {HashOf(in.AccessToken), HashOf(in.SessionToken)});
     return Plain(SignedInAnswer{in.Who->Data.UserId, in.AccessToken, in.SessionToken, in.IsNew});
 }
 
@@ -70,7 +70,7 @@ void HttpService::AddSignIn() {
     Accounts& accounts = m_services.Accounts;
     On("POST", "/auth/anonymous", Access::Anybody, [&](Call& call) {
         const std::string token = call.Body<SessionRequest>().SessionToken;
-        if (!accounts.IsKnown(token) && !MayCome(call.Request)) return Refuse(TooFast, 429);
+        if (!accounts.IsKnown(token) && !MayCreateAccount(call.Request)) return Refuse(TooFast, 429);
         return Welcome(accounts.Resume(token));
     });
     On("POST", "/auth/password", Access::Anybody, [&](Call& call) {
@@ -78,12 +78,12 @@ void HttpService::AddSignIn() {
         const bool isLogin = request.IsLogin;
         const std::string name = isLogin ? accounts.LoginOf(Tidy(request.Username)) : Tidy(request.Username);
         const Accounts::Origin from{call.Request.Address, request.Phone};
-        // Before hashing, which takes long.
+        // The cheap checks come before hashing, which takes long.
         if (isLogin && !accounts.MayTry(name, from)) return Refuse(TooManyWrong, 401);
         if (!isLogin && !IsGoodName(name)) return Refuse(BadName);
         if (!isLogin && accounts.IsTaken(name, 0)) return Refuse(TakenName);
         if (!isLogin && !IsGoodPassword(request.Password)) return Refuse(BadPassword);
-        if (!isLogin && !MayCome(call.Request)) return Refuse(TooFast, 429);
+        if (!isLogin && !MayCreateAccount(call.Request)) return Refuse(TooFast, 429);
         return Answer{.Work = [=, this, salt = accounts.SaltOf(name)] {
             const std::string hash = HashPassword(request.Password, salt);
             Answer answer;
@@ -124,7 +124,7 @@ void HttpService::AddAccount() {
     On("POST", Client + "account/login", Access::Backend, [&](Call& call) {
         const Profile& profile = call.Who->Data;
         std::string refresh = accounts.NewRefreshToken(call.Request.Header("Authorization").substr(7));
-        if (refresh.empty()) return Fail(401, "You are not signed in.", 401); // since a moment ago
+        if (refresh.empty()) return Fail(401, "You are not signed in.", 401); // the token has just expired
         return Ok(LoginAnswer{profile.UserId, profile.UserName, std::move(refresh), {}});
     });
     On("POST", Client + "account/refresh", Access::Anybody, [&](Call& call) {

@@ -13,39 +13,41 @@ namespace server {
 
 class MatchRoom;
 
-// Nobody who is there waits for his reward: he is paid by what his own game says, and may spend it. Afterwards the
-// referee simulates the battle. If it wasn't so, whether he has lied or his game has lost its way, he has again what he
-// had before it, and all that he was paid for since is counted again. Where nobody can tell he keeps what he has.
-// Whose game is gone can't tell how it has ended for him: he is paid once, by what the referee finds.
+// Rewards are paid at once, by the result that the player's own client reports, and verified afterwards by the
+// referee's simulation. If the result was wrong, the account gets back its state from before the payment, and all later
+// payments are counted again. Without a verdict the payment stays. A client that has disconnected can't report how the
+// battle ended: its player is paid once, by the referee's result.
 class Audits {
   public:
     struct Payment : Fight {
-        const MatchRoom* Room = nullptr; // in which the referee will look; null: it is true
-        int32_t Tick = 0;                // at which he will
-        bool HasLeft = false;            // or he says that all was over
-        bool IsOwed = false;             // until the referee has looked
-        Account Before = {};             // he, without it
+        const MatchRoom* Room = nullptr; // the battle to verify; null: verified
+        int32_t Tick = 0;                // whose state the referee verifies
+        bool HasLeft = false;            // left early, or reported that the battle was over
+        bool IsOwed = false;             // paid only after the referee's verdict
+        Account Before = {};             // the account without this payment
     };
-    using Tell = std::function<void(wire::SettlePlayerPacket)>; // what he has got, as soon as he has it
+    using Tell = std::function<void(wire::SettlePlayerPacket)>; // called with the settlement as soon as it is paid
     void Pay(Services& services, Account& account, Payment payment, const Tell& tell);
-    std::set<int32_t> Ticks(const MatchRoom& room) const;                                   // at which he will look
-    void Judge(Services& services, const MatchRoom& room, const Referee::Verdict* verdict); // null: nobody can tell
-    bool IsUnsure(int32_t user) const { return m_unsure.contains(user); } // whether all was true that he was paid for
-    // What he gets for something else is his, whatever the referee finds.
+    std::set<int32_t> Ticks(const MatchRoom& room) const; // that the referee has to verify
+    // Corrects or confirms the payments of this battle. Without a verdict (null) they stay.
+    void Judge(Services& services, const MatchRoom& room, const Referee::Verdict* verdict);
+    bool IsUnsure(int32_t user) const { return m_unverified.contains(user); } // has payments that aren't verified
+    // Gives a reward that doesn't depend on battles, and stays when payments are corrected.
     void Give(Account& account, const std::function<void(Profile&)>& gift);
     struct {
         int True = 0, Untrue = 0, Unknown = 0;
     } Counts;
 
   private:
-    struct Debt {
+    struct Deferred {
         int32_t User = 0;
         Payment Owed;
         Tell Paid;
     };
-    void PayDebts(Services& services, const MatchRoom& room, const Referee::Verdict* verdict);
-    std::unordered_map<int32_t, std::vector<Payment>> m_unsure; // by user: the first one is, and all since
-    std::unordered_map<const MatchRoom*, std::vector<Debt>> m_debts;
+    void PayDeferred(Services& services, const MatchRoom& room, const Referee::Verdict* verdict);
+    // By user: the oldest unverified payment and all later ones.
+    std::unordered_map<int32_t, std::vector<Payment>> m_unverified;
+    std::unordered_map<const MatchRoom*, std::vector<Deferred>> m_deferred;
     ThrottledLog m_log;
 };
 

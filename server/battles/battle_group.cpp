@@ -4,7 +4,8 @@
 
 namespace server {
 
-// Whoever plays alone fills up a team of people; but two sides get as many people each.
+// Prefers the fullest team, so that people play together; of two sides the emptier one, so that both get as many
+// people.
 int BattleGroup::FindTeam(int people) const {
     int best = -1;
     for (int team = 0; team < int(m_used.size()); ++team) {
@@ -15,7 +16,7 @@ int BattleGroup::FindTeam(int people) const {
     return best;
 }
 
-void BattleGroup::Sit(const wire::MatchPlayer& player, int team) {
+void BattleGroup::Assign(const wire::MatchPlayer& player, int team) {
     m_seats.push_back({int32_t(player.Id), team, player.CustomData.value_or("")});
     ++m_used[size_t(team)];
 }
@@ -25,13 +26,13 @@ bool BattleGroup::Add(Ticket& ticket) {
     const bool isTeam = size > 1 && size <= m_mode.TeamSize;
     const int team = isTeam ? FindTeam(size) : 0;
     if (team < 0 || People() + size > Places()) return false;
-    for (const wire::MatchPlayer& player : ticket.Players) isTeam ? Sit(player, team) : m_others.push_back(&player);
+    for (const wire::MatchPlayer& player : ticket.Players) isTeam ? Assign(player, team) : m_singles.push_back(&player);
     m_tickets.push_back(&ticket);
     return true;
 }
 
 std::vector<Seat> BattleGroup::Deal() {
-    for (const wire::MatchPlayer* player : m_others) Sit(*player, FindTeam(1));
+    for (const wire::MatchPlayer* player : m_singles) Assign(*player, FindTeam(1));
     for (int team = 0; team < int(m_used.size()); ++team)
         for (; m_used[size_t(team)] < m_mode.TeamSize; ++m_used[size_t(team)]) m_seats.push_back({0, team, {}});
     return std::move(m_seats);

@@ -11,43 +11,44 @@
 
 namespace server {
 
-// Somebody who searches for a battle, or friends who do so together.
+// A search for a battle, by one player or by friends together.
 struct Ticket {
     std::vector<wire::MatchPlayer> Players;
     const GameMode* Mode = nullptr;
-    int32_t Version = 0;     // of the game
-    bool IsComplete = false; // waits for nobody else
+    int32_t Version = 0;     // of the players' game
+    bool IsComplete = false; // matched as soon as possible, without waiting for more players
     int64_t Created = 0, Ended = 0;
     wire::MatchTicketState State = wire::MatchTicketState::Matching;
-    std::shared_ptr<WaitingTicket> Told = {}; // meanwhile
+    // The state that polling clients get.
+    std::shared_ptr<WaitingTicket> Told = {};
 };
 
-// A place in a battle: who takes it, and in which team.
+// A player's place in a battle.
 struct Seat {
     int32_t User = 0; // 0: a bot
     int32_t Team = 0;
     std::string CustomData;
 };
 
-// Who could make a battle. Friends stay in one team; whoever comes alone fills up, then bots do.
+// Tickets that can form a battle. Friends stay in one team, single players fill the teams up, and bots take the rest.
 class BattleGroup {
   public:
     explicit BattleGroup(const GameMode& mode)
         : m_mode(mode), m_used(size_t(std::max(1, mode.People() / mode.TeamSize)), 0) {}
-    bool Add(Ticket& ticket);                                         // false: there is no room for all of them
-    const std::vector<Ticket*>& Tickets() const { return m_tickets; } // in the order in which they were added
-    int People() const { return int(m_seats.size() + m_others.size()); }
+    bool Add(Ticket& ticket);                                         // false: there aren't enough free places
+    const std::vector<Ticket*>& Tickets() const { return m_tickets; } // in the order of adding
+    int People() const { return int(m_seats.size() + m_singles.size()); }
     int Places() const { return int(m_used.size()) * m_mode.TeamSize; }
-    std::vector<Seat> Deal(); // once
+    std::vector<Seat> Deal(); // assigns all places; call it once
 
   private:
-    int FindTeam(int people) const; // with room for all of them; -1: none
-    void Sit(const wire::MatchPlayer& player, int team);
+    int FindTeam(int people) const; // a team with so many free places; -1: none
+    void Assign(const wire::MatchPlayer& player, int team);
     const GameMode& m_mode;
-    std::vector<int> m_used; // places, by team
+    std::vector<int> m_used; // taken places by team
     std::vector<Ticket*> m_tickets;
-    std::vector<Seat> m_seats; // of friends
-    std::vector<const wire::MatchPlayer*> m_others;
+    std::vector<Seat> m_seats; // of friends; Deal adds the others
+    std::vector<const wire::MatchPlayer*> m_singles;
 };
 
 } // namespace server

@@ -18,10 +18,11 @@ using lockstep::SessionMessage;
 
 namespace {
 
-constexpr int64_t DoubtsAgain = 10'000; // ms
-constexpr int64_t TellPause = 500'000;  // microseconds between two lists of who is here: some come and go all the time
+constexpr int64_t EndAskPause = 10'000; // ms between two questions to the referee whether the battle is over
+// Microseconds between two broadcasts of the player list, which may change all the time.
+constexpr int64_t BroadcastPause = 500'000;
 
-// No game's input is longer on its way: its directions are short.
+// Bytes of the longest encoded input that a client sends; its directions are short.
 size_t LongestInput() {
     constexpr lockstep::FixedNum Far = 30'000;
     sim::Input input;
@@ -32,7 +33,7 @@ size_t LongestInput() {
 
 } // namespace
 
-// As every client makes it of the room: who differs is refused by the relay.
+// Clients derive the same setup from the room packet: the relay refuses peers with another one.
 std::vector<std::byte> MatchRoom::SetupOf(const GameMode& mode, int32_t seed) {
     sim::RuntimeConfig config;
     config.Seed = seed;
@@ -68,7 +69,8 @@ MatchRoom::MatchRoom(Services& services, MatchRooms& port, const GameMode& mode,
               [this](int number, SessionMessage code, std::span<const std::byte> message, bool isReliable) {
                   int32_t user = m_users[size_t(number)];
                   auto member = m_members.find(user);
-                  if (member == m_members.end() || member->second.Number != number) return; // an old connection
+                  // Drops messages for a connection that a newer one has replaced.
+                  if (member == m_members.end() || member->second.Connection != number) return;
                   GameEventPacket packet{uint8_t(code), {message.begin(), message.end()}, {}};
                   m_port.Send(user, MatchPacketType::GameEvent, packet,
                               isReliable ? UdpDelivery::ReliableOrdered : UdpDelivery::Unreliable);
@@ -96,12 +98,12 @@ MatchRoom::MatchRoom(Services& services, MatchRooms& port, const GameMode& mode,
         player.KillEffectId = profile.KillEffectId;
         player.PropSkinIds = WeaponSkins(m_services.Tables, profile);
         player.CustomData = seat.CustomData;
-        m_members[seat.User].Met = suits[size_t(seat.Team % 2)];
+        m_members[seat.User].SuitableBots = suits[size_t(seat.Team % 2)];
         m_invited.push_back(seat.User);
     }
 }
 
-// Nothing without a referee.
+// Empty without a referee; the relay then decides by majority.
 std::function<bool(int)> MatchRoom::MakeJudge() {
     if (!m_services.HasReferee()) return {};
     return [this](int tick) {
@@ -127,7 +129,7 @@ bool MatchRoom::HasPlace(int32_t user) const {
     return IsRunning() && found != m_members.end() && !found->second.Left;
 }
 int MatchRoom::Present() const {
-    return int(std::ranges::count_if(m_members, [](const auto& entry) { return entry.second.Number >= 0; }));
+    return int(std::ranges::count_if(m_members, [](const auto& entry) { return entry.second.Connection >= 0; }));
 }
 std::set<std::string> MatchRoom::Addresses() const {
     std::set<std::string> addresses;
@@ -143,31 +145,31 @@ bool MatchRoom::HasEnded() const {
 }
 
 void MatchRoom::Tell() {
-    m_isUntold = false;
+    m_needsBroadcast = false;
     m_check.Sent(m_packet);
     std::vector<int32_t> present;
     for (const auto& [user, member] : m_members)
-        if (member.Number >= 0) present.push_back(user);
+        if (member.Connection >= 0) present.push_back(user);
     m_port.SendEach(present, MatchPacketType::SyncRoom, m_packet);
-    m_nextTell = ServerClock::Steady() + TellPause;
+    m_nextBroadcast = ServerClock::Steady() + BroadcastPause;
 }
 void MatchRoom::Welcome(int32_t user) {
     m_check.Sent(m_packet);
     m_port.Send(user, MatchPacketType::SyncRoom, m_packet);
-    m_isUntold = true;
+    m_needsBroadcast = true;
 }
 void MatchRoom::Change() {
     m_packet.Time = std::max(m_packet.Time + 1, ServerClock::Unix());
-    m_isUntold = true;
+    m_needsBroadcast = true;
 }
 
 bool MatchRoom::Join(int32_t user) {
     if (!HasPlace(user)) return false;
     Member& member = m_members[user];
-    if (member.Number < 0) {
-        member.Number = m_relay.Connect(std::to_string(user));
-        m_users.resize(std::max(m_users.size(), size_t(member.Number) + 1));
-        m_users[size_t(member.Number)] = user;
+    if (member.Connection < 0) {
+        member.Connection = m_relay.Connect(std::to_string(user));
+        m_users.resize(std::max(m_users.size(), size_t(member.Connection) + 1));
+        m_users[size_t(member.Connection)] = user;
     }
     member.Came = true;
     member.Address = m_port.AddressOf(user);
@@ -177,23 +179,23 @@ bool MatchRoom::Join(int32_t user) {
 
 void MatchRoom::OnClosed(int32_t user) {
     Member& member = m_members[user];
-    member.Number = -1;
+    member.Connection = -1;
     if (m_packet.State == MatchRoomState::Finished) Pay(user, member);
-    member.AsksSince = 0;
+    member.LeaveRequested = 0;
     if (Present() == 0) m_empty = m_services.Clock.Now();
     if (MatchPlayerPacket* player = Player(user)) player->IsConnected = false;
-    m_isUntold = true;
+    m_needsBroadcast = true;
 }
 
 void MatchRoom::OnSession(int32_t user, const GameEventPacket& packet) {
     Member& member = m_members[user];
-    if (member.Number < 0 || member.Left) return; // overtakes the room's own packets, or goes on talking
+    if (member.Connection < 0 || member.Left) return; // the packet has overtaken the join request, or came too late
     member.Plays |= SessionMessage(packet.EventCode) == SessionMessage::Join;
-    m_relay.Receive(member.Number, packet.EventCode, packet.Data);
+    m_relay.Receive(member.Connection, packet.EventCode, packet.Data);
 }
 
-// They know that he comes, if he is away just now.
-bool MatchRoom::HasFriends(int32_t user) const {
+// A disconnected player may still come, as the team-mates expect. No bot takes their place.
+bool MatchRoom::HasTeammates(int32_t user) const {
     const LobbyRoomPacket* team = m_services.Teams->RoomOf(user);
     return team && std::ranges::any_of(team->Players, [&](const LobbyPlayerPacket& each) {
                return each.Id != user && m_members.contains(each.Id);
@@ -206,7 +208,7 @@ void MatchRoom::Begin() {
     bool isMissing = false;
     for (MatchPlayerPacket& player : m_packet.Players) {
         auto member = m_members.find(player.Id);
-        if (member == m_members.end() || member->second.Came || HasFriends(player.Id)) continue;
+        if (member == m_members.end() || member->second.Came || HasTeammates(player.Id)) continue;
         m_members.erase(member);
         MakeBot(player);
         isMissing = true;
@@ -219,7 +221,7 @@ void MatchRoom::Finish() {
     if (!IsRunning()) return;
     m_packet.State = MatchRoomState::Finished;
     for (auto& [user, member] : m_members)
-        if (member.Number < 0) Pay(user, member); // who is gone gets his reward all the same
+        if (member.Connection < 0) Pay(user, member); // disconnected players are paid, too
     Tell();
 }
 
@@ -227,17 +229,17 @@ void MatchRoom::OnResult(int32_t user, BattleResult result) {
     if (result.RoomId != m_packet.RoomId || result.Tick > m_relay.Tick() || result.Tick < 0)
         throw common::DataError("a result of another battle");
     Member& member = m_members[user];
-    if (!CanBe(result)) result.Players.clear(); // he says nothing of anybody, himself included
+    if (!CanBe(result)) result.Players.clear(); // ignores all of an impossible result
     std::erase_if(result.Players, [this](const BattlePlayerResult& player) {
         return !Player(player.Id) && !std::ranges::count(m_invited, player.Id);
     });
-    for (BattlePlayerResult& player : result.Players) player.Name.clear(); // nobody reads them, and they may be long
-    member.Result = BattleResult(result);                                  // the copy has no room for all that he said
+    for (BattlePlayerResult& player : result.Players) player.Name.clear(); // not needed, and may be long
+    member.Result = BattleResult(result);                                  // a copy without spare capacity
     CheckEnd();
-    if (member.AsksSince != 0) TryLeave(user, member, false);
+    if (member.LeaveRequested != 0) TryLeave(user, member, false);
 }
 
-// All say so, or some do and it is true.
+// The battle is over when all clients say so, or when some do and the referee confirms it.
 void MatchRoom::CheckEnd() {
     if (m_packet.State != MatchRoomState::Playing) return;
     int ended = 0, others = 0;
@@ -249,8 +251,8 @@ void MatchRoom::CheckEnd() {
     if (others == 0 || (m_verdict && m_verdict->IsEnd()) || (!m_services.HasReferee() && ended > others))
         return Finish();
     const int64_t now = m_services.Clock.Now();
-    if (m_doubted != 0 && now - m_doubted < DoubtsAgain) return;
-    m_doubted = std::max<int64_t>(1, now);
+    if (m_endAsked != 0 && now - m_endAsked < EndAskPause) return;
+    m_endAsked = std::max<int64_t>(1, now);
     AskReferee(m_relay.Tick(), [this](const Referee::Verdict*) { CheckEnd(); });
 }
 
@@ -261,7 +263,7 @@ void MatchRoom::OnLeave(int32_t user) {
         GiveUp(user);
         return m_port.OnClosed(user);
     }
-    member.AsksSince = std::max<int64_t>(1, m_services.Clock.Now());
+    member.LeaveRequested = std::max<int64_t>(1, m_services.Clock.Now());
     TryLeave(user, member, false);
 }
 
@@ -269,13 +271,13 @@ void MatchRoom::GiveUp(int32_t user) {
     Member& member = m_members[user];
     if (std::exchange(member.Left, true)) return;
     if (m_packet.State == MatchRoomState::Matching) {
-        member.Number = -1;
+        member.Connection = -1;
         MakeBot(*Player(user));
         return Change();
     }
     Pay(user, member);
     Player(user)->IsLeft = true;
-    m_isUntold = true; // all of them may leave at once
+    m_needsBroadcast = true; // not sent at once, as all players may leave at the same time
 }
 
 void MatchRoom::TryLeave(int32_t user, Member& member, bool isLastTry) {
@@ -285,7 +287,7 @@ void MatchRoom::TryLeave(int32_t user, Member& member, bool isLastTry) {
         mayGo |= member.Result->IsEnd || (own != member.Result->Players.end() && own->SelfRank != 0);
     }
     if (!mayGo && !isLastTry) return;
-    member.AsksSince = 0;
+    member.LeaveRequested = 0;
     using Code = Match::LeaveRoomRetCode;
     Code code = mayGo ? Code::Success : member.Result ? Code::PlayerNotDead : Code::SyncDataNotFound;
     m_port.Answer(user, MatchPacketType::LeaveRoom, Match::LeaveRoomRetPacket{code});
@@ -293,7 +295,8 @@ void MatchRoom::TryLeave(int32_t user, Member& member, bool isLastTry) {
     if (MatchPlayerPacket* player = Player(user)) player->IsLeft = true;
     member.Left = true;
     if (member.Settlement)
-        return m_port.SendWon(user, MatchPacketType::Settlement, *member.Settlement); // he asks again
+        // A repeated request: the answer may have got lost.
+        return m_port.SendWon(user, MatchPacketType::Settlement, *member.Settlement);
     Pay(user, member);
 }
 
@@ -302,18 +305,18 @@ void MatchRoom::Advance(int64_t steady) {
     const int64_t now = m_services.Clock.At(steady);
     const ServerOptions& options = m_services.Options;
     if (m_packet.State == MatchRoomState::Matching) {
-        // Who plays isn't kept waiting for long, whether the others come late or never. Of those who are on their way
-        // each finds his place.
+        // Once a player is in the battle, the others have less time to join. Players who are still loading keep their
+        // places.
         auto plays = [](const auto& entry) { return entry.second.Plays; };
         auto isAwaited = [](const auto& entry) { return !entry.second.Plays && !entry.second.Left; };
         const int64_t patience = std::ranges::any_of(m_members, plays) ? options.StartAfter / 3 : options.StartAfter;
         if (now - m_opened > patience || std::ranges::none_of(m_members, isAwaited)) Begin();
     }
-    if (m_isUntold && steady >= m_nextTell) Tell();
+    if (m_needsBroadcast && steady >= m_nextBroadcast) Tell();
     if (now - m_opened > options.Longest) Finish();
     if (IsRunning()) ShortenHistory();
     for (auto& [user, member] : m_members)
-        if (member.AsksSince != 0 && now - member.AsksSince > options.LeaveWait) TryLeave(user, member, true);
+        if (member.LeaveRequested != 0 && now - member.LeaveRequested > options.LeaveWait) TryLeave(user, member, true);
     if (IsRunning() && HasEnded()) Finish();
 }
 

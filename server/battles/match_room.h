@@ -17,77 +17,76 @@ namespace server {
 
 class MatchRooms;
 
-// One battle, from the find until the last one has his reward. It simulates nothing: it passes on the session's
-// messages and pays by what the games report. The referee sees whether that was true, and who is right when they
-// differ.
+// One battle, from the match until the last player has their reward. It doesn't simulate: it relays the session's
+// messages and pays by the results that clients report. The referee verifies these, and decides when clients disagree.
 class MatchRoom {
   public:
     static constexpr int TickRate = 30, ChecksumInterval = 30; // ticks
     static constexpr int64_t TickTime = 1'000'000 / TickRate;  // microseconds
-    // What comes waits for one of the few turns: each costs more than the messages in it. The ticks of a third of all
-    // rooms go out at each: more at once would be too much for a slow line.
+    // Incoming messages wait for one of these turns, as each turn costs more than its messages. The ticks of a third of
+    // all rooms are sent in each turn; all at once could overload a slow line.
     static constexpr int TurnsPerTick = 3;
     static constexpr int64_t TurnTime = TickTime / TurnsPerTick + 1;
-    static constexpr int32_t BotsOfHero = 1'000'000; // ids: a bot's tells which hero he is
+    static constexpr int32_t BotsOfHero = 1'000'000; // A bot's id is its hero's id times this, plus a number.
 
     MatchRoom(Services& services, MatchRooms& port, const GameMode& mode, const std::vector<Seat>& seats);
     ~MatchRoom();
 
     const wire::MatchRoomPacket& Packet() const { return m_packet; }
     const lockstep::SessionRelay& Relay() const { return m_relay; }
-    void Close() { m_relay.End(); } // only the referee still looks at it
+    void Close() { m_relay.End(); } // ends the relay; the referee may still need the history
     const std::vector<int32_t>& Invited() const { return m_invited; }
     bool IsRunning() const { return m_packet.State <= wire::MatchRoomState::Playing; }
-    bool HasPlace(int32_t user) const;       // he is or may come back in
-    int Present() const;                     // people who are in
-    std::set<std::string> Addresses() const; // of all who came
-    bool HasEnded() const;                   // nobody is or comes in any more
-    bool IsLookedInto() const;               // or will be: somebody was paid by his word
-    void Advance(int64_t steady);            // to this moment
-    void PayAll();                           // what they have earned so far: the server ends
+    bool HasPlace(int32_t user) const;       // takes part, or may still join or return
+    int Present() const;                     // number of connected players
+    std::set<std::string> Addresses() const; // of all players who have joined
+    bool HasEnded() const;                   // no player is connected or may return
+    bool IsLookedInto() const;               // rewards still wait for the referee's verdict
+    void Advance(int64_t steady);            // to this time, by ServerClock::Steady()
+    void PayAll();                           // pays all players by what is known so far, when the server ends
 
     bool Join(int32_t user);
-    void Tell(); // the room to all who are in
+    void Tell(); // sends the room to all connected players
     void Welcome(int32_t user);
     void OnClosed(int32_t user);
     void OnSession(int32_t user, const wire::GameEventPacket& packet);
     void OnResult(int32_t user, wire::BattleResult result);
     void OnLeave(int32_t user);
-    void GiveUp(int32_t user); // his place
+    void GiveUp(int32_t user); // ends the player's part in the battle for good
     void Begin();
     void Finish();
-    int Errors = 0;      // while it advanced
-    int32_t Version = 0; // of the game that its people have; 0: any
+    int Errors = 0;      // exceptions thrown by Advance
+    int32_t Version = 0; // of the players' game; 0: any
 
   private:
     static std::vector<std::byte> SetupOf(const GameMode& mode, int32_t seed);
 
-    struct Member {         // a person
-        int Number = -1;    // of his connection, for the relay; -1: he isn't in
-        bool Came = false;  // he has been in
-        bool Plays = false; // his session has joined
+    struct Member {          // a human player
+        int Connection = -1; // in the relay; -1: not connected
+        bool Came = false;   // has joined the room at least once
+        bool Plays = false;  // has joined the session
         bool Left = false;
-        bool IsPaid = false;   // or will be, as soon as the referee has looked
-        int64_t AsksSince = 0; // to leave; 0: he doesn't
+        bool IsPaid = false;        // or will be, after the referee's verdict
+        int64_t LeaveRequested = 0; // time of the request to leave, in ms; 0: none
         std::optional<wire::BattleResult> Result;
-        int32_t Met = 0;                                    // how strong bots suit his side
-        std::optional<wire::SettlePlayerPacket> Settlement; // as soon as he has it
-        std::string Address;                                // where he was last
+        int32_t SuitableBots = 0; // bot strength that suits the player's side, see BotStrength
+        std::optional<wire::SettlePlayerPacket> Settlement; // once paid
+        std::string Address;                                // the latest one
     };
     void Change(); // of the player list
     wire::MatchPlayerPacket* Player(int32_t user);
-    std::array<int32_t, 2> SetBotStrength(const std::vector<Seat>& seats); // what suits each side's people
+    std::array<int32_t, 2> SetBotStrength(const std::vector<Seat>& seats); // returns what suits each side's players
     void MakeBot(wire::MatchPlayerPacket& player);
-    bool HasFriends(int32_t user) const; // of his team, in this battle
+    bool HasTeammates(int32_t user) const; // a member of the user's team room is in this battle
     void TryLeave(int32_t user, Member& member, bool isLastTry);
     void CheckEnd();
-    void Pay(int32_t user, Member& member); // once
+    void Pay(int32_t user, Member& member); // at most once
 
-    std::function<bool(int)> MakeJudge(); // for the relay
-    void LookInto();                      // what people were paid for
-    // About a tick; 0: about those. False: he can't look.
+    std::function<bool(int)> MakeJudge(); // the relay's access to the referee
+    void AskAboutRewards();               // asks the referee about rewards that aren't verified
+    // Asks about a tick, or with 0 about those of all unverified rewards. False: the referee can't answer.
     bool AskReferee(int32_t tick, std::function<void(const Referee::Verdict*)> tell);
-    std::function<Block()> HistoryTo(int32_t tick); // as he reads it
+    std::function<Block()> HistoryTo(int32_t tick); // in the referee's format, part by part
     void ShortenHistory();
 
     Services& m_services;
@@ -95,19 +94,19 @@ class MatchRoom {
     const GameMode& m_mode;
     wire::MatchRoomPacket m_packet;
     SessionCheck m_check;
-    std::vector<int32_t> m_invited; // the people for whom it was opened
+    std::vector<int32_t> m_invited; // players for whom the battle was opened
     std::map<int32_t, Member> m_members;
-    std::vector<int32_t> m_users; // by the relay's number
+    std::vector<int32_t> m_users; // user ids by connection number
     lockstep::SessionRelay m_relay;
-    std::optional<Referee::Verdict> m_verdict; // of the newest tick that he was asked about
-    bool m_isLookedInto = false;               // at this moment, or soon
-    int m_shortened = -60 * TickRate;          // the tick at which that was tried last
-    int64_t m_doubted = 0;                     // when somebody's word that all is over was looked into; 0: never
-    int64_t m_begun, m_nextTell = 0;           // microseconds
-    bool m_isUntold = false;                   // who is here has changed
-    int64_t m_opened, m_empty;
-    int32_t m_bots = 0;
-    std::array<int32_t, 2> m_botStrength{}; // of the even teams and the odd ones
+    std::optional<Referee::Verdict> m_verdict; // the one of the latest tick so far
+    bool m_isAsking = false;                   // a verdict about rewards is pending
+    int m_shortened = -60 * TickRate;          // the tick at which ShortenHistory last asked for a snapshot
+    int64_t m_endAsked = 0;               // when the referee was last asked whether the battle is over, in ms; 0: never
+    int64_t m_begun, m_nextBroadcast = 0; // microseconds, by ServerClock::Steady()
+    bool m_needsBroadcast = false;        // the player list has changed since the last broadcast
+    int64_t m_opened, m_empty;            // ms; m_empty: when the last player disconnected
+    int32_t m_bots = 0;                   // created so far
+    std::array<int32_t, 2> m_botStrength{}; // of the teams with even numbers and with odd ones
 };
 
 } // namespace server

@@ -17,14 +17,15 @@ constexpr const char* BotNames[] = {"Ada",  "Bruno",  "Cleo",  "Dario", "Elsa", 
 
 std::array<int32_t, 2> MatchRoom::SetBotStrength(const std::vector<Seat>& seats) {
     const bool hasSides = m_mode.HasSides();
-    std::array<std::vector<const Account*>, 2> people; // without sides everybody is in both
+    std::array<std::vector<const Account*>, 2> people; // without sides, all players are in both lists
     for (const Seat& seat : seats)
         if (const Account* account = m_services.Accounts.Find(seat.User))
             for (const int side : {0, 1})
                 if (!hasSides || seat.Team % 2 == side) people[size_t(side)].push_back(account);
     const std::array suits{BotStrength::Between(people[0], hasSides), BotStrength::Between(people[1], hasSides)};
     m_botStrength = {BotStrength::OfSide(suits[0], suits[1]), BotStrength::OfSide(suits[1], suits[0])};
-    if (hasSides && !people[0].empty() && !people[1].empty()) { // both have somebody to win by
+    // With players on both sides, neither side's bots decide the battle.
+    if (hasSides && !people[0].empty() && !people[1].empty()) {
         const int32_t most = std::ranges::min(m_botStrength) + BotStrength::OneLevel;
         for (int32_t& each : m_botStrength) each = std::min(each, most);
     }
@@ -38,13 +39,13 @@ void MatchRoom::MakeBot(MatchPlayerPacket& player) {
     const int32_t strength = BotStrength::Level(m_botStrength[size_t(team % 2)], m_services.Draw(0, 99));
     player = {};
     player.TeamId = team;
-    std::erase_if(heroes, [&](const auto& hero) { // a team has somebody of each, as long as there are enough
+    std::erase_if(heroes, [&](const auto& hero) { // different heroes in a team, as long as there are enough
         return std::ranges::any_of(m_packet.Players, [&](const MatchPlayerPacket& other) {
             return other.TeamId == team && other.HeroId == hero.Id;
         });
     });
     if (heroes.empty()) heroes = m_services.Tables.Avatars;
-    std::vector<std::string> names(std::begin(BotNames), std::end(BotNames)); // more than a battle has players
+    std::vector<std::string> names(std::begin(BotNames), std::end(BotNames)); // more names than a battle has players
     std::erase_if(names, [this](const std::string& name) {
         return std::ranges::count(m_packet.Players, name, &MatchPlayerPacket::NickName) > 0;
     });

@@ -11,10 +11,12 @@ namespace server {
 using wire::MatchPlayer;
 using wire::MatchTicketState;
 
-static constexpr int64_t FormPause = 100, Gone = 60'000; // ms; of silence, and after its end
-// Whoever wants to begin at once asks for his battle again only after half a second: others who want so may come.
+// In ms: between two runs, and until a silent or ended ticket is deleted.
+static constexpr int64_t FormPause = 100, Gone = 60'000;
+// ms that a ticket which needn't wait still does, so that others can join it. It costs no time, as clients poll only
+// every half second.
 static constexpr int64_t ImpatientWait = 400;
-static constexpr size_t MostCustomData = 256; // a player's: everybody in his battle is told
+static constexpr size_t MostCustomData = 256; // bytes per player; all players in the battle receive it
 
 std::optional<std::string> Matchmaking::Create(int32_t user, const wire::TicketCreateRequest& request,
                                                std::string* problem) {
@@ -23,7 +25,7 @@ std::optional<std::string> Matchmaking::Create(int32_t user, const wire::TicketC
     std::vector<int64_t> people{user};
     if (std::ranges::any_of(request.Players, [user](const MatchPlayer& each) { return each.Id != user; })) {
         if (!m_services.Teams->SearchesFor(user, request)) return *problem = "NotAllPlayerReady", std::nullopt;
-        // Whoever leaves at this moment, or has begun something else, doesn't keep the others from playing.
+        // Leaves out members who are leaving the team or have begun something else.
         for (const wire::LobbyPlayerPacket& each : m_services.Teams->RoomOf(user)->Players)
             if (each.Id != user && each.State == wire::LobbyPlayerState::Ready && !m_services.Matches->RoomOf(each.Id))
                 people.push_back(each.Id);
@@ -33,13 +35,13 @@ std::optional<std::string> Matchmaking::Create(int32_t user, const wire::TicketC
     const std::string id = std::to_string(++m_last);
     Ticket& ticket = m_tickets[id];
     for (const int64_t each : people) {
-        Leave(int32_t(each)); // nobody waits twice
-        m_waitsOn[each] = &ticket;
+        Leave(int32_t(each)); // a player has only one ticket
+        m_ticketOf[each] = &ticket;
         const auto told = std::ranges::find(request.Players, each, &MatchPlayer::Id);
         const bool isTold = told != request.Players.end() && told->CustomData.value_or("").size() <= MostCustomData;
         ticket.Players.push_back({each, isTold ? told->CustomData : std::nullopt});
     }
-    m_services.Matches->GiveUp(user); // whoever wants a new battle doesn't come back to the old one
+    m_services.Matches->GiveUp(user); // a new search gives up the place in a running battle
     ticket.Mode = mode;
     ticket.Version = request.Param.Version;
     ticket.IsComplete = request.Param.Bot;
@@ -49,8 +51,8 @@ std::optional<std::string> Matchmaking::Create(int32_t user, const wire::TicketC
 }
 void Matchmaking::End(Ticket& ticket, MatchTicketState state) {
     for (const MatchPlayer& player : ticket.Players)
-        if (const auto waits = m_waitsOn.find(player.Id); waits != m_waitsOn.end() && waits->second == &ticket)
-            m_waitsOn.erase(waits);
+        if (const auto entry = m_ticketOf.find(player.Id); entry != m_ticketOf.end() && entry->second == &ticket)
+            m_ticketOf.erase(entry);
     ticket.Told->Waits = false;
     ticket.State = state;
     ticket.Ended = m_services.Clock.Now();
@@ -58,9 +60,9 @@ void Matchmaking::End(Ticket& ticket, MatchTicketState state) {
 
 Ticket* Matchmaking::Find(int32_t user, const std::string& id) {
     const auto found = m_tickets.find(id);
-    const bool isHis =
+    const bool isOnTicket =
         found != m_tickets.end() && std::ranges::count(found->second.Players, user, &MatchPlayer::Id) > 0;
-    return isHis ? &found->second : nullptr;
+    return isOnTicket ? &found->second : nullptr;
 }
 std::optional<wire::TicketGetResponse> Matchmaking::Get(int32_t user, const std::string& id) {
     const Ticket* ticket = Find(user, id);
@@ -69,27 +71,27 @@ std::optional<wire::TicketGetResponse> Matchmaking::Get(int32_t user, const std:
     const int port = ticket->State == MatchTicketState::MatchFound ? m_services.Matches->Port() : 0;
     return wire::TicketGetResponse{id, ticket->State, {}, port, ticket->Told->Count, {}};
 }
-Ticket* Matchmaking::FindOwn(int32_t user, const std::string& id) {
+Ticket* Matchmaking::FindManaged(int32_t user, const std::string& id) {
     Ticket* ticket = Find(user, id);
     const wire::LobbyRoomPacket* room = m_services.Teams->RoomOf(user);
     return !ticket || ticket->Players.size() == 1 || (room && room->HostId == user) ? ticket : nullptr;
 }
 bool Matchmaking::Delete(int32_t user, const std::string& id) {
-    Ticket* ticket = FindOwn(user, id);
+    Ticket* ticket = FindManaged(user, id);
     if (!ticket) return false;
     End(*ticket, MatchTicketState::Timeout);
     return m_tickets.erase(id) > 0;
 }
 bool Matchmaking::Complete(int32_t user, const std::string& id) {
-    Ticket* ticket = FindOwn(user, id);
+    Ticket* ticket = FindManaged(user, id);
     if (ticket) ticket->IsComplete = true;
     return ticket != nullptr;
 }
 void Matchmaking::Leave(int32_t user, const std::string& id) {
-    const auto waits = m_waitsOn.find(user);
-    if (waits == m_waitsOn.end() || (!id.empty() && waits->second->Told->Id != id)) return;
-    Ticket& ticket = *waits->second;
-    m_waitsOn.erase(waits);
+    const auto entry = m_ticketOf.find(user);
+    if (entry == m_ticketOf.end() || (!id.empty() && entry->second->Told->Id != id)) return;
+    Ticket& ticket = *entry->second;
+    m_ticketOf.erase(entry);
     std::erase_if(ticket.Players, [user](const MatchPlayer& player) { return player.Id == user; });
     if (!ticket.Players.empty()) return;
     ticket.Told->Waits = false;
@@ -105,9 +107,9 @@ void Matchmaking::Advance() {
     if (now - m_formed < FormPause) return;
     m_formed = now;
     struct Groups {
-        BattleGroup All, Impatient; // who don't want to wait
+        BattleGroup All, Impatient; // Impatient: tickets with IsComplete
     };
-    std::map<std::pair<const GameMode*, int32_t>, Groups> groups; // by mode and version
+    std::map<std::pair<const GameMode*, int32_t>, Groups> groups; // by mode and game version
     for (auto next = m_tickets.begin(); next != m_tickets.end();) {
         Ticket& ticket = next->second;
         const bool isWaiting = ticket.State == MatchTicketState::Matching;
@@ -118,7 +120,8 @@ void Matchmaking::Advance() {
             continue;
         }
         ++next;
-        // Clients ask twice a second. Nobody would come for a silent one, but he or the team's next host may return.
+        // Clients poll twice a second. A silent one would miss its battle, but its ticket stays for a while: the client
+        // may come back, or the team's next host take over.
         if (!isWaiting || silent >= options.TicketSilence) continue;
         const GameMode& mode = *ticket.Mode;
         auto& [all, impatient] =
@@ -127,7 +130,7 @@ void Matchmaking::Advance() {
         if (ticket.IsComplete) impatient.Add(ticket);
         if (all.People() < all.Places()) continue;
         Open(mode, all);
-        groups.erase({&mode, ticket.Version}); // the next ones make another
+        groups.erase({&mode, ticket.Version}); // the next tickets form another group
     }
     for (auto& [key, each] : groups) {
         const int64_t age = now - each.All.Tickets().front()->Created;
@@ -135,7 +138,7 @@ void Matchmaking::Advance() {
             Open(*key.first, each.All);
             continue;
         }
-        // Who doesn't want to wait takes nobody along who does.
+        // Tickets with IsComplete start without those that want to wait.
         const auto& impatient = each.Impatient.Tickets();
         if (!impatient.empty() && now - impatient.front()->Created >= ImpatientWait) {
             Open(*key.first, each.Impatient);

@@ -13,7 +13,7 @@ namespace server {
 
 using namespace lockstep;
 
-SessionCheck::SessionCheck(const GameMode& mode) : m_mode(mode) { // numbered as in every session
+SessionCheck::SessionCheck(const GameMode& mode) : m_mode(mode) { // the same command ids as in every session
     m_factories.Add(std::make_unique<SimDebugCommand>());
     m_factories.Add(std::make_unique<GroupedCommand>(&m_factories));
     sim::CommandFactorySetup::AddCommandFactoriesUser(m_factories);
@@ -48,12 +48,12 @@ bool SessionCheck::IsAllowed(const CommandBase& command) const {
         auto sent = m_lists.find(list->TimeStamp);
         return sent != m_lists.end() && sent->second.contains(list->Data);
     }
-    // Else somebody could begin with an older list, in which those who never came still stand.
+    // With an older list a client could begin the battle with players who never joined.
     if (auto* end = CommandCast<sim::CommandMatchEnd>(&command))
         return IsPlaying && end->TimeStamp == m_lists.rbegin()->first;
-    constexpr int32_t Effect = 1; // any of them, for everybody to see; the game has no emote that shows one
+    constexpr int32_t Effect = 1; // a message that shows an effect to all players; no emote of the game uses it
     if (auto* message = CommandCast<sim::CommandMsg>(&command)) return message->Type != Effect;
-    // For testers: with them the dead rise at once.
+    // These are for testers, such as respawning at once.
     return !CommandCast<sim::CommandTest>(&command) && !CommandCast<sim::CommandRebirth>(&command);
 }
 

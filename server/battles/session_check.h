@@ -9,14 +9,14 @@
 
 namespace server {
 
-// What players may send into the session of a battle. Everybody simulates what it brings, so a made-up player list or
-// end of matching would count for all.
+// Validates what players send into a battle's session. All peers simulate it, so a forged player list or end of
+// matching would affect everyone.
 class SessionCheck {
   public:
     explicit SessionCheck(const GameMode& mode);
     SessionCheck(const SessionCheck&) = delete;
-    // Clients turn each room packet into a player list. One that repeats an older list is honest, also when the battle
-    // has begun: his game says it again until it is heard.
+    // Records a room packet that was sent. Clients derive a player list from each, and may still repeat an older one
+    // after the battle has begun, until it is confirmed.
     void Sent(const wire::MatchRoomPacket& room);
     bool IsHonest(int32_t user, const lockstep::PlayerTickInput& input) const;
     bool IsPlaying = false;
@@ -26,7 +26,7 @@ class SessionCheck {
 
     GameMode m_mode;
     lockstep::CommandFactories m_factories;
-    std::map<int64_t, std::set<std::string>> m_lists; // by the room's time
+    std::map<int64_t, std::set<std::string>> m_lists; // encoded player lists, by the room packet's time
 };
 
 } // namespace server

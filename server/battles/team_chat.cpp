@@ -2,25 +2,26 @@
 
 #include "server/battles/team_rooms.h"
 
-// The lobby's chat: to a friend, to one's team, and to all.
+// The lobby's chat: private messages, messages to the team, and messages to all.
 namespace server {
 
 using namespace wire;
 
 namespace {
 constexpr size_t MaxChat = 1024, MaxHistory = 50;
-constexpr size_t MostToAll = 600;      // bytes: 120 of the longest letters
-constexpr size_t MostOfHistory = 5000; // bytes: anybody may ask for it again and again
-constexpr ChatRetCode TooFast{255};    // no refusal of the game's own
+constexpr size_t MostToAll = 600;      // bytes: 120 of the longest characters
+constexpr size_t MostOfHistory = 5000; // bytes, as clients may request the history repeatedly
+constexpr ChatRetCode TooFast{255};    // not one of the codes that clients know
 
-// What a game writes is read alike by all. DataError: anything else, as a number for a text or a member twice.
+// Different parsers must read a message alike, so it has to be exactly what the game writes. DataError: anything else,
+// such as a number for a text or a duplicate member.
 ChatContentType TypeOf(const std::string& message) {
     const auto content = common::FromJson<ChatContent>(message);
-    if (common::ToJson(content) != message) throw common::DataError("no game writes a message so");
+    if (common::ToJson(content) != message) throw common::DataError("a private message isn't as the game writes it");
     return content.ContentType;
 }
-// Whoever doesn't want to be asked isn't.
-bool Wants(const Account& receiver, ChatContentType type) {
+// Whether the receiver's privacy settings allow this type.
+bool Allows(const Account& receiver, ChatContentType type) {
     return type == ChatContentType::Invite        ? receiver.AllowTeamInvitations
            : type == ChatContentType::FriendApply ? receiver.AllowFriendRequests
                                                   : true;
@@ -30,9 +31,10 @@ bool Wants(const Account& receiver, ChatContentType type) {
 ChatRetCode TeamRooms::TellAll(const ChatMsgPacket& message) {
     constexpr size_t Wrapping = 50; // bytes
     const int64_t now = ServerClock::Steady();
-    // However silent the others are, nobody fills the page on which they look for company; nor do all fill the wires.
-    if (!m_services.Options.NoLimits && !(m_calls.Take(std::to_string(message.SenderId), 1, now) &&
-                                          m_world.Take("", double(Count() * (message.Content.size() + Wrapping)), now)))
+    // Limited per user, so that one player can't fill the chat page, and in total, to limit the bandwidth.
+    if (!m_services.Options.NoLimits &&
+        !(m_toAll.Take(std::to_string(message.SenderId), 1, now) &&
+          m_toAllBytes.Take("", double(Count() * (message.Content.size() + Wrapping)), now)))
         return TooFast;
     SendAll(LobbyPacketType::ChatMsg, message);
     m_history.push_back({message.Channel, message.SenderId, 0, message.Content, ServerClock::Unix()});
@@ -44,16 +46,17 @@ ChatRetCode TeamRooms::TellAll(const ChatMsgPacket& message) {
 }
 
 ChatRetCode TeamRooms::Chat(int32_t user, const ChatReqPacket& request) {
-    if (request.Content.empty() || request.Content.size() > MaxChat) throw common::DataError("no message is so long");
+    if (request.Content.empty() || request.Content.size() > MaxChat)
+        throw common::DataError("a chat message is empty or too long");
     if (std::ranges::any_of(request.Content, [](unsigned char letter) { return letter < ' '; }))
-        throw common::DataError("a message has only letters");
+        throw common::DataError("a chat message has control characters");
     const int64_t now = ServerClock::Steady();
     const bool isLimited = !m_services.Options.NoLimits;
-    if (isLimited && !m_said.Take(std::to_string(user), 1, now)) return TooFast;
+    if (isLimited && !m_messages.Take(std::to_string(user), 1, now)) return TooFast;
     ChatMsgPacket message{request.Channel, user, 0, request.Content};
     Room* room = Of(user);
     if (request.Channel == ChatMsgChannel::PublicWorld) {
-        if (request.Content.size() > MostToAll) throw common::DataError("nobody says so much to all");
+        if (request.Content.size() > MostToAll) throw common::DataError("a chat message to all is too long");
         return TellAll(message);
     }
     if (request.Channel == ChatMsgChannel::PublicRoom) {
@@ -65,11 +68,11 @@ ChatRetCode TeamRooms::Chat(int32_t user, const ChatReqPacket& request) {
     message.ReceiverId = request.ReceiverId;
     Account* receiver = m_services.Accounts.Find(request.ReceiverId);
     const ChatContentType type = TypeOf(request.Content);
-    if (!receiver || !IsHere(request.ReceiverId) || !Wants(*receiver, type)) return ChatRetCode::PlayerNotFound;
+    if (!receiver || !IsHere(request.ReceiverId) || !Allows(*receiver, type)) return ChatRetCode::PlayerNotFound;
     const bool isFriend = std::ranges::count(receiver->Data.Friends, user) > 0;
-    if (type == ChatContentType::FriendApplyResult && !isFriend) return ChatRetCode::PlayerNotFound; // he isn't
-    // Somebody may have many accounts, each of which says little.
-    if (!isFriend && isLimited && !m_asked.Take(std::to_string(request.ReceiverId), 1, now)) return TooFast;
+    if (type == ChatContentType::FriendApplyResult && !isFriend) return ChatRetCode::PlayerNotFound;
+    // One person may have many accounts, so this is limited per receiver.
+    if (!isFriend && isLimited && !m_fromStrangers.Take(std::to_string(request.ReceiverId), 1, now)) return TooFast;
     if (type == ChatContentType::FriendApply) m_services.Accounts.AskToBeFriends(user, *receiver);
     if (room && type == ChatContentType::Invite && room->Packet.HostId == user) room->Kicked.erase(request.ReceiverId);
     Send(request.ReceiverId, LobbyPacketType::ChatMsg, message);

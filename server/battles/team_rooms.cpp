@@ -12,16 +12,16 @@ namespace server {
 using namespace wire;
 
 namespace {
-constexpr int64_t FirstJoin = 10'000; // ms until a room that nobody joined goes
-constexpr int64_t LookPause = 100'000;
-constexpr size_t MostOfMember = 512;   // bytes that one shares: all others are told of them again and again
-constexpr int SearchesLonger = 15'000; // ms, a team than a ticket
+constexpr int64_t FirstJoin = 10'000;  // ms until a room is deleted that its owner hasn't joined
+constexpr int64_t LookPause = 100'000; // microseconds between two runs of Advance
+constexpr size_t MostOfMember = 512;   // bytes of a member's custom data, which is sent to all others with each change
+constexpr int SearchesLonger = 15'000; // ms that a team's search lasts longer than a single ticket
 
 std::string QueueOf(const std::string& data) { return TeamSharedData::Read<SharedMode>(data).matchQueueKey; }
 
-// Others' games read it.
+// Whether custom data, which other clients parse, is a JSON object of an allowed size.
 bool IsGoodData(const std::string& data, size_t most = TeamSharedData::MostBytes) {
-    // No game puts its lines apart; each of these would be six signs for everybody who reads the list of teams.
+    // The game writes no line breaks. Each control character would take six bytes in the list of open teams.
     const bool hasLines = std::ranges::any_of(data, [](char each) { return uint8_t(each) < 32; });
     if (data.size() > most || hasLines) return false;
     try {
@@ -34,11 +34,11 @@ bool IsGoodData(const std::string& data, size_t most = TeamSharedData::MostBytes
 
 Bytes TeamRooms::Refusal(uint8_t type, int32_t code) const {
     Bytes answer = UserPort::Refusal(type, code);
-    if (LobbyPacketType(type) == LobbyPacketType::OpCreateRoom) answer.resize(answer.size() + 4); // and the room's id
+    if (LobbyPacketType(type) == LobbyPacketType::OpCreateRoom) answer.resize(answer.size() + 4); // the room's id
     return answer;
 }
 
-// Each request is done first, then told to all who are concerned, and only then answered: a callback finds the news.
+// A request is applied first, then sent to all members, and answered last: the client's callback finds the new state.
 void TeamRooms::OnPacket(int32_t user, uint8_t type, PacketReader& fields) {
     auto read = [&](auto packet) {
         packet.Deserialize(fields);
@@ -65,7 +65,7 @@ void TeamRooms::OnPacket(int32_t user, uint8_t type, PacketReader& fields) {
     case LobbyPacketType::OpChat:
         return Answer(user, kind, ChatRetPacket{Chat(user, read(ChatReqPacket()))});
     default:
-        throw common::DataError("no request has this type");
+        throw common::DataError("unknown packet type");
     }
 }
 
@@ -77,7 +77,7 @@ RoomCreateRetCode TeamRooms::Create(int32_t user, const CreateRoomReqPacket& req
     const GameMode* mode = m_services.Tables.ModeOf(queue);
     if (!mode) mode = named;
     if (!mode) return RoomCreateRetCode::CacheError;
-    std::erase_if(m_rooms, [user](const auto& each) { // that he hasn't entered
+    std::erase_if(m_rooms, [user](const auto& each) { // earlier rooms that this user never joined
         return each.second.Owner == user && each.second.Packet.Players.empty();
     });
     do *id = m_services.Draw(100000, 999999);
@@ -106,10 +106,10 @@ Lobby::JoinRoomRetCode TeamRooms::Join(int32_t user, const Lobby::JoinRoomReqPac
     if (!MayAskFor(request.RoomId, user) || found == m_rooms.end() || IsKicked(request.RoomId, user))
         return Code::RoomNotFound;
     Room& room = found->second;
-    if (room.Packet.Players.empty() && room.Owner != user) return Code::RoomNotFound; // he isn't there yet
+    if (room.Packet.Players.empty() && room.Owner != user) return Code::RoomNotFound; // the owner hasn't joined yet
     if (!IsGoodData(request.CustomData, MostOfMember)) return Code::CacheError;
     if (Room* other = Of(user); other && other != &room) return Code::AlreadyInRoom;
-    if (LobbyPlayerPacket* member = Member(room, user)) { // he is back, and may have taken an update meanwhile
+    if (LobbyPlayerPacket* member = Member(room, user)) { // reconnected, perhaps with an updated game
         auto isOther = [user](const LobbyPlayerPacket& each) { return each.Id != user && each.IsConnected; };
         if (room.Owner == user && std::ranges::none_of(room.Packet.Players, isOther))
             room.Version = request.BattleVersion;
@@ -120,16 +120,16 @@ Lobby::JoinRoomRetCode TeamRooms::Join(int32_t user, const Lobby::JoinRoomReqPac
         member->IsConnected = true;
         member->CustomData = request.CustomData;
         room.Lost.erase(user);
-        ChooseHost(room); // nobody else may be here yet
+        ChooseHost(room); // there may have been no connected member
         TellRoom(room, user);
         return Code::Success;
     }
     if (request.BattleVersion != room.Version) return Code::VersionNotMatch;
     if (room.Packet.State != LobbyRoomState::Waiting) return Code::RoomIsNotWaiting;
     if (int32_t(room.Packet.Players.size()) >= room.Packet.Size) return Code::RoomIsFull;
-    m_services.Tickets->Leave(user); // a battle that he looked for alone would take him from his friends
+    m_services.Tickets->Leave(user); // ends a search without the team, whose battle would separate the player from it
     const Account* account = m_services.Accounts.Find(user);
-    if (!account) return Code::CacheError; // it has just been removed
+    if (!account) return Code::CacheError; // the account was just deleted
     const Profile& profile = account->Data;
     room.Packet.Players.push_back({user, profile.UserName, LobbyPlayerState::Waiting, true, profile.AvatarId,
                                    profile.SkinId, request.CustomData});
@@ -152,19 +152,19 @@ UpdateRoomRetCode TeamRooms::Update(int32_t user, const UpdateRoomReqPacket& req
     LobbyRoomPacket& packet = room->Packet;
     if (packet.HostId != user) return UpdateRoomRetCode::NotEnoughPermission;
     if (request.State > LobbyRoomState::Playing || !IsGoodData(request.CustomData))
-        throw common::DataError("a room can't be so");
+        throw common::DataError("invalid state or custom data of a room");
     auto isMissing = [user](const LobbyPlayerPacket& p) { return p.Id != user && p.State != LobbyPlayerState::Ready; };
     LobbyRoomState state = request.State;
     if (packet.State != LobbyRoomState::Matching && state == LobbyRoomState::Matching &&
         std::ranges::any_of(packet.Players, isMissing)) {
-        if (!room->IsFoundNow) return UpdateRoomRetCode::NotAllPlayerReady;
-        state = packet.State; // he hasn't heard yet that his search is over
+        if (!room->IsMatchNew) return UpdateRoomRetCode::NotAllPlayerReady;
+        state = packet.State; // the host's client doesn't know yet that the search has ended
     }
-    room->IsFoundNow &= request.State == LobbyRoomState::Matching;
+    room->IsMatchNew &= request.State == LobbyRoomState::Matching;
     if (packet.State != state) room->Since = m_services.Clock.Now();
     if (packet.State != LobbyRoomState::Playing && state == LobbyRoomState::Playing && !IsInMatch(packet))
         return UpdateRoomRetCode::NotEnoughPermission;
-    // Another mode has other teams; nobody is left out of them.
+    // A mode with smaller teams is refused while the team is too large for it.
     const std::string queue = QueueOf(request.CustomData);
     const GameMode* mode = queue == room->Queue ? nullptr : m_services.Tables.ModeOf(queue);
     if (mode && int32_t(packet.Players.size()) > mode->RoomSize) return UpdateRoomRetCode::NotEnoughPermission;
@@ -176,12 +176,12 @@ UpdateRoomRetCode TeamRooms::Update(int32_t user, const UpdateRoomReqPacket& req
     packet.ReqStars = request.ReqStars;
     packet.CustomData = request.CustomData;
     room->Queue = queue;
-    ChooseHost(*room); // whose team it is may be back
+    ChooseHost(*room); // the owner may have reconnected
     TellRoom(*room, user);
     return UpdateRoomRetCode::Success;
 }
 
-// The host has a place in a battle, and so has one of his members, if any wanted one.
+// Whether the host has a place in a battle, and with them at least one of the ready members, if there are any.
 bool TeamRooms::IsInMatch(const LobbyRoomPacket& room) const {
     const MatchRoom* match = m_services.Matches->RoomOf(room.HostId);
     if (!match) return false;
@@ -194,14 +194,14 @@ UpdatePlayerRetCode TeamRooms::UpdatePlayer(int32_t user, const UpdatePlayerReqP
     Room* room = Of(user);
     if (!room) return UpdatePlayerRetCode::RoomNotFound;
     if (request.State > LobbyPlayerState::Playing || !IsGoodData(request.CustomData, MostOfMember))
-        throw common::DataError("a player can't be so");
+        throw common::DataError("invalid state or custom data of a player");
     LobbyPlayerPacket& player = *Member(*room, user);
     bool isReady = request.State == LobbyPlayerState::Ready;
     if (request.State != player.State &&
         (room->Packet.State == LobbyRoomState::Matching || (room->Packet.State == LobbyRoomState::Playing && isReady)))
         return UpdatePlayerRetCode::RoomIsNotWaiting;
     player.State = request.State;
-    if (isReady) { // whoever wants a battle with them doesn't come back to another, nor looks for one
+    if (isReady) { // a ready player gives up other battles and searches
         m_services.Matches->GiveUp(user);
         if (room->Packet.State == LobbyRoomState::Waiting) m_services.Tickets->Leave(user);
     }
@@ -211,10 +211,10 @@ UpdatePlayerRetCode TeamRooms::UpdatePlayer(int32_t user, const UpdatePlayerReqP
     }
     player.CustomData = request.CustomData;
     if (player.State == LobbyPlayerState::Waiting && room->Packet.State == LobbyRoomState::Playing) ChooseHost(*room);
-    // The host has come back to their battle after all.
+    // The host has returned to the team's battle.
     if (player.State == LobbyPlayerState::Playing && room->Packet.State == LobbyRoomState::Waiting &&
         room->Packet.HostId == user && IsInMatch(room->Packet))
-        room->Packet.State = LobbyRoomState::Playing, room->HasNews = true;
+        room->Packet.State = LobbyRoomState::Playing, room->IsChanged = true;
     TellPlayer(*room, user, user);
     return UpdatePlayerRetCode::Success;
 }
@@ -241,14 +241,14 @@ void TeamRooms::Begin(int64_t user) {
     room->Packet.State = LobbyRoomState::Playing;
     for (LobbyPlayerPacket& player : room->Packet.Players)
         if (match->HasPlace(player.Id)) player.State = LobbyPlayerState::Playing;
-    room->IsFoundNow = room->HasNews = true;
-    TellNews(*room, true); // the battle waits for them
+    room->IsMatchNew = room->IsChanged = true;
+    Broadcast(*room, true); // not rate limited, as the battle waits for them
 }
 
 KickOutRetCode TeamRooms::KickOut(int32_t user, int32_t target) {
     Room* room = Of(user);
     if (!room) return KickOutRetCode::RoomNotFound;
-    // Who only stands in for the one whose team it is sends nobody away.
+    // Only the owner may kick, not a member who is host meanwhile.
     if (room->Packet.HostId != user || room->Owner != user || target == user)
         return KickOutRetCode::NotEnoughPermission;
     if (!Member(*room, target)) return KickOutRetCode::PlayerNotFound;
@@ -265,7 +265,7 @@ void TeamRooms::OnClosed(int32_t user) {
     if (!room) return;
     LobbyPlayerPacket& player = *Member(*room, user);
     player.IsConnected = false;
-    // Nobody is taken along who isn't here: the others would wait for him.
+    // A disconnected member isn't ready: the others would wait for them in the battle.
     if (room->Packet.State == LobbyRoomState::Waiting && player.State == LobbyPlayerState::Ready)
         player.State = LobbyPlayerState::Waiting;
     room->Lost[user] = m_services.Clock.Now();
@@ -281,9 +281,9 @@ void TeamRooms::Forget(int32_t user) {
 }
 
 void TeamRooms::Advance() {
-    if (ServerClock::Steady() - m_looked < LookPause) return;
-    m_looked = ServerClock::Steady();
-    const auto together = Gather(); // many teams may have news
+    if (ServerClock::Steady() - m_advanced < LookPause) return;
+    m_advanced = ServerClock::Steady();
+    const auto together = Gather(); // sends the packets of many rooms together
     const int64_t now = m_services.Clock.Now();
     std::erase_if(m_rooms, [now](const auto& each) {
         return each.second.Packet.Players.empty() && now - each.second.Since > FirstJoin;
@@ -295,20 +295,20 @@ void TeamRooms::Advance() {
         if (room.Packet.State == LobbyRoomState::Matching &&
             now - room.Since > m_services.Options.TicketTimeout + SearchesLonger)
             EndSearch(room);
-        TellNews(room);
+        Broadcast(room);
     }
     for (int32_t user : lost)
         if (Room* room = Of(user)) Remove(*room, user);
 }
 
-// Only its host could cancel it. He needs everybody's word again for another one.
+// Ends a search that the host hasn't ended in time. For another one all members have to get ready again.
 void TeamRooms::EndSearch(Room& room) {
     for (LobbyPlayerPacket& player : room.Packet.Players) {
         m_services.Tickets->Leave(player.Id);
         if (player.State == LobbyPlayerState::Ready) player.State = LobbyPlayerState::Waiting;
     }
     room.Packet.State = LobbyRoomState::Waiting;
-    room.HasNews = true;
+    room.IsChanged = true;
     ChooseHost(room);
 }
 
@@ -330,13 +330,13 @@ void TeamRooms::ChooseHost(Room& room) {
         const LobbyPlayerPacket* player = Member(room, user);
         return player && player->IsConnected;
     };
-    // Their battle is over as soon as nobody plays: the host, who says so, may be away just then.
+    // A battle is over for the team as soon as no member plays. The host, whose client reports it, may be disconnected.
     auto isFree = [](const LobbyPlayerPacket& player) { return player.State == LobbyPlayerState::Waiting; };
     if (packet.State == LobbyRoomState::Playing && std::ranges::all_of(packet.Players, isFree)) {
         packet.State = LobbyRoomState::Waiting;
-        room.HasNews = true;
+        room.IsChanged = true;
     }
-    // While they search, the host looks after their ticket.
+    // During a search the host doesn't change, as the host manages the ticket.
     if (packet.State != LobbyRoomState::Matching && isHere(room.Owner)) packet.HostId = room.Owner;
     if (!isHere(packet.HostId)) {
         const auto next = std::ranges::find_if(packet.Players, &LobbyPlayerPacket::IsConnected);
@@ -344,7 +344,7 @@ void TeamRooms::ChooseHost(Room& room) {
             packet.HostId = next->Id;
         else if (!Member(room, packet.HostId) && !packet.Players.empty())
             packet.HostId = packet.Players.front().Id;
-        // The old one may have gone before he had a ticket: nobody would look for a match.
+        // The old host may have left before creating a ticket: then there is no search.
         auto isWaiting = [this](const LobbyPlayerPacket& player) { return m_services.Tickets->IsWaiting(player.Id); };
         if (packet.State == LobbyRoomState::Matching && std::ranges::none_of(packet.Players, isWaiting))
             packet.State = LobbyRoomState::Waiting;
@@ -353,25 +353,25 @@ void TeamRooms::ChooseHost(Room& room) {
 }
 
 void TeamRooms::TellRoom(Room& room, int32_t asks) {
-    room.HasNews = true;
-    if (!TellNews(room) && Member(room, asks)) Send(asks, LobbyPacketType::UpdateRoom, room.Packet);
+    room.IsChanged = true;
+    if (!Broadcast(room) && Member(room, asks)) Send(asks, LobbyPacketType::UpdateRoom, room.Packet);
 }
 void TeamRooms::TellPlayer(Room& room, int32_t changed, int32_t asks) {
     room.Changed.insert(changed);
-    if (!TellNews(room) && Member(room, asks)) Send(asks, LobbyPacketType::UpdatePlayer, *Member(room, changed));
+    if (!Broadcast(room) && Member(room, asks)) Send(asks, LobbyPacketType::UpdatePlayer, *Member(room, changed));
 }
-// A word of one member makes a message to each, which may be a hundred times as long.
-bool TeamRooms::TellNews(Room& room, bool isUrgent) {
-    if (!room.HasNews && room.Changed.empty()) return true;
+// One member's change causes a message to each member, which may be a hundred times as long, so this is rate limited.
+bool TeamRooms::Broadcast(Room& room, bool isUrgent) {
+    if (!room.IsChanged && room.Changed.empty()) return true;
     if (!isUrgent && !m_services.Options.NoLimits &&
-        !m_news.Take(std::to_string(room.Packet.Id), 1, ServerClock::Steady()))
+        !m_broadcasts.Take(std::to_string(room.Packet.Id), 1, ServerClock::Steady()))
         return false;
     std::vector<int32_t> members;
     for (const LobbyPlayerPacket& player : room.Packet.Players) members.push_back(player.Id);
-    if (room.HasNews) SendEach(members, LobbyPacketType::UpdateRoom, room.Packet);
+    if (room.IsChanged) SendEach(members, LobbyPacketType::UpdateRoom, room.Packet);
     for (const LobbyPlayerPacket& player : room.Packet.Players)
         if (room.Changed.contains(player.Id)) SendEach(members, LobbyPacketType::UpdatePlayer, player);
-    room.HasNews = false, room.Changed.clear();
+    room.IsChanged = false, room.Changed.clear();
     return true;
 }
 

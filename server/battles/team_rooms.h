@@ -13,37 +13,39 @@
 
 namespace server {
 
-// Rooms of friends who queue for a match together, and the chat of the lobby.
+// Team rooms, in which friends queue for a match together, and the lobby's chat.
 class TeamRooms final : public UserPort {
   public:
     TeamRooms(Services& services, int port) : UserPort(services, "team", port, 400'000, 10) {}
 
     void Advance();
     const wire::LobbyRoomPacket* Find(int32_t id) const;
-    const wire::LobbyRoomPacket* RoomOf(int32_t user) const; // null: he is in none
+    const wire::LobbyRoomPacket* RoomOf(int32_t user) const; // null: in no room
     std::vector<const wire::LobbyRoomPacket*> All() const;
     size_t Teams() const { return m_rooms.size(); }
-    // A room that isn't open to all is only for those who know its number. False: he has guessed too often.
+    // A room that isn't recruiting can be found only by its number. False: the user has tried too many numbers.
     bool MayAskFor(int32_t id, int32_t user);
     bool IsKicked(int32_t id, int32_t user) const;
     const std::deque<wire::ChatMessage>& History() const { return m_history; }
-    void Forget(int32_t user);                                                      // his account is gone
-    bool SearchesFor(int32_t host, const wire::TicketCreateRequest& request) const; // the mode and version of all
-    void TakeBackReady(int32_t user); // he looks for a battle without his team
-    void Begin(int64_t user);         // his team has found a battle: all of its games come, whatever the host's does
+    void Forget(int32_t user); // after the account was deleted
+    // Whether the host's team is searching in this mode, with this version.
+    bool SearchesFor(int32_t host, const wire::TicketCreateRequest& request) const;
+    void TakeBackReady(int32_t user); // the player searches without the team
+    // The user's team has a match: tells all members to join it, even if the host's client doesn't react.
+    void Begin(int64_t user);
 
   private:
     struct Room {
         wire::LobbyRoomPacket Packet;
-        std::string Queue; // as the data beside it say; reading these takes long
-        int32_t Owner = 0; // whose team it is: another one is host only while he is away
+        std::string Queue; // as named in Packet.CustomData, which takes long to parse
+        int32_t Owner = 0; // the room's creator; another member is host only while the owner is disconnected
         int32_t Version = 0;
-        int64_t Since = 0;               // when it was made, or its state changed
-        std::map<int32_t, int64_t> Lost; // since when members are away
-        std::set<int32_t> Kicked;        // who come again only if the host invites them
-        bool IsFoundNow = false;         // their battle, of which the host hasn't said anything yet
-        bool HasNews = false;            // the others still have to be told,
-        std::set<int32_t> Changed;       // or only of these members
+        int64_t Since = 0;               // time of creation or of the last change of state, in ms
+        std::map<int32_t, int64_t> Lost; // disconnected members, with the time in ms
+        std::set<int32_t> Kicked;        // users who can return only if the host invites them
+        bool IsMatchNew = false;         // a match was found, and the host's client hasn't confirmed it yet
+        bool IsChanged = false;          // Packet must be sent to all members
+        std::set<int32_t> Changed;       // members whose own data must be sent to all members
     };
     void OnClosed(int32_t user) override;
     void OnPacket(int32_t user, uint8_t type, wire::PacketReader& fields) override;
@@ -63,22 +65,22 @@ class TeamRooms final : public UserPort {
     static wire::LobbyPlayerPacket* Member(Room& room, int32_t user);
     void Remove(Room& room, int32_t user, int32_t asks = 0);
     void EndSearch(Room& room);
-    // The owner, or who has been here longest. A search that nobody goes on with ends.
+    // Makes the owner host, or another connected member. Ends a search that no member has a ticket for.
     void ChooseHost(Room& room);
-    // Whoever has asked for it knows of his own change at once: his answer follows. All else may have to wait for a
-    // moment, or one who changes his mind all the time would fill their wires.
+    // Marks changes and sends them to all members. These broadcasts are rate limited, except to `asks`, the player who
+    // made the request.
     void TellRoom(Room& room, int32_t asks = 0);
     void TellPlayer(Room& room, int32_t changed, int32_t asks = 0);
-    bool TellNews(Room& room, bool isUrgent = false); // false: later
+    bool Broadcast(Room& room, bool isUrgent = false); // false: rate limited, and sent later
 
     std::map<int32_t, Room> m_rooms;
     std::unordered_map<int32_t, int32_t> m_roomOf; // by member
-    int64_t m_looked = 0;                          // microseconds
-    RateLimiter m_guesses{20, 0.2};                // of teams that aren't open to all, by user
-    RateLimiter m_news{8, 4};                      // of each team
-    // Messages of each user, and of those to all others; messages to each from people who are no friends of his.
-    RateLimiter m_said{20, 2}, m_calls{12, 0.2}, m_asked{100, 5};
-    RateLimiter m_world{3'000'000, 1'000'000}; // bytes of what goes to all
+    int64_t m_advanced = 0;                        // time of the last Advance, in microseconds
+    RateLimiter m_guesses{20, 0.2};                // at numbers of rooms that aren't recruiting, by user
+    RateLimiter m_broadcasts{8, 4};                // broadcasts, by room
+    // Chat messages of each user, those of each user to all, and those to each user from players who aren't friends.
+    RateLimiter m_messages{20, 2}, m_toAll{12, 0.2}, m_fromStrangers{100, 5};
+    RateLimiter m_toAllBytes{3'000'000, 1'000'000}; // bytes of messages to all, for all receivers together
     std::deque<wire::ChatMessage> m_history;
 };
 

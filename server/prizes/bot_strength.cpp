@@ -5,14 +5,16 @@
 namespace server::BotStrength {
 
 static constexpr int32_t Weakest = 1 * OneLevel, Strongest = 10 * OneLevel;
-// Where there are sides, by what he lacks to the weakest the bots of his own are stronger.
+// In battles between two sides a player's strength may fall below the weakest level. The bots on the player's own side
+// then get stronger by the difference.
 static constexpr int32_t MostHelped = -3 * OneLevel;
 
 int32_t Between(const std::vector<const Account*>& people, bool hasSides) {
-    if (people.empty()) return (hasSides ? 3 : 5) * OneLevel; // beside stronger ones it hardly matters what he does
+    // The default for bots only. With stronger bots a player who joins later could hardly matter.
+    if (people.empty()) return (hasSides ? 3 : 5) * OneLevel;
     auto strengthOf = [hasSides](const Account* each) { return hasSides ? each->SideStrength : each->BotStrength; };
     int32_t strength = strengthOf(*std::ranges::min_element(people, {}, strengthOf));
-    // Only who is weak with all his friends is helped: else one who never plays would win them every battle.
+    // Extra help only if all friends are weak: otherwise one who never plays would win them every battle.
     if (strength < Weakest) strength = std::min(Weakest, strengthOf(*std::ranges::max_element(people, {}, strengthOf)));
     return std::clamp(strength, hasSides ? MostHelped : Weakest, Strongest);
 }
@@ -29,13 +31,13 @@ std::string Weights(int32_t strength) {
 }
 int32_t Level(int32_t strength, int32_t drawn) { return (strength + drawn) / OneLevel; }
 
-// Somebody who does as well as the bots loses more than he wins among many, and meets weaker ones. Of two sides one
-// wins, and so should he every other time.
+// Among many teams, an average result lowers the strength, so that players win more often than each bot does. Between
+// two sides, players should win every other battle.
 void Follow(Account& account, int32_t met, bool hasSides, int32_t stars) {
     constexpr int32_t AmongMany[] = {-30, 0, 20, 50}, OfTwoSides[] = {-75, 0, 0, 75};
     int32_t& strength = hasSides ? account.SideStrength : account.BotStrength;
     const int32_t change = (hasSides ? OfTwoSides : AmongMany)[stars];
-    if (change > 0 && met < strength) return; // no wonder, against weaker ones than his
+    if (change > 0 && met < strength) return; // a good result against weaker bots than usual proves nothing
     strength = std::clamp(strength + change, hasSides ? MostHelped : Weakest, Strongest);
 }
 

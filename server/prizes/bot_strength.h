@@ -4,18 +4,19 @@
 
 #include "server/accounts/accounts.h"
 
-// How strong the bots are that somebody meets, in hundredths of a level: at 130 three of ten are of level 2, the others
-// of level 1. It follows how his battles go, so that everybody wins some.
+// The strength of the bots that players meet, in hundredths of a level: at 130, three of ten bots have level 2, the
+// others level 1. It follows the player's results, so that everyone wins some battles.
 namespace server::BotStrength {
 
 constexpr int32_t OneLevel = 100;
 
-// What suits the weakest; the others can help themselves.
+// The strength that suits the weakest of these players.
 int32_t Between(const std::vector<const Account*>& people, bool hasSides);
-// Of a side's bots, by what suits its own people and those whom they meet.
+// The strength of one side's bots, from what suits its own players and what suits the other side's.
 int32_t OfSide(int32_t own, int32_t others);
-std::string Weights(int32_t strength);                                    // level, weight, …
-int32_t Level(int32_t strength, int32_t drawn);                           // of one bot, who has drawn 0 to 99
-void Follow(Account& account, int32_t met, bool hasSides, int32_t stars); // after a battle with these
+std::string Weights(int32_t strength);          // "level,weight,..." for the client
+int32_t Level(int32_t strength, int32_t drawn); // of one bot; drawn: a random number from 0 to 99
+// Updates a player's strength after a battle against bots of strength `met`.
+void Follow(Account& account, int32_t met, bool hasSides, int32_t stars);
 
 } // namespace server::BotStrength

@@ -7,20 +7,20 @@
 
 namespace server {
 
-// Players by id, with what they have done.
+// Battle results by player id.
 using Results = std::map<int32_t, wire::BattlePlayerResult>;
 Results ByPlayer(const wire::BattleResult& result);
 int32_t TeamsIn(const Results& results);
 
-bool HasFought(const wire::BattlePlayerResult& player); // hit somebody, healed or found something
-// Who is still alive has the place that he would have if he fell now. Who leaves a battle in which everybody comes back
-// to life has the last one.
+bool HasFought(const wire::BattlePlayerResult& player); // false: the player was idle
+// Sets the place of a player who leaves while still alive: as if they fell now, or the last one in a mode with
+// respawns.
 void Place(const GameMode& mode, Results& results, int32_t user, bool hasLeft);
 
-// Whether a player gets the same for both.
+// Whether both results bring the player the same reward.
 bool IsSame(const Results& one, const Results& other, int32_t player);
 
-// No battle ends with such figures, whatever somebody's game says.
+// Whether the figures that a client reports are possible at all.
 bool CanBe(const wire::BattleResult& result);
 
 } // namespace server

@@ -37,7 +37,7 @@ void CountAchievement(const ServerTables& tables, Profile& profile, std::string_
     const int32_t before = std::exchange(progress, progress + count);
     for (const AchievementRow& row : tables.AchievementList)
         if (row.Type == first->Type && row.Total > before && row.Total <= progress)
-            profile.Won.push_back({"Achievement", row.Id, 0, row.Point}); // points
+            profile.Won.push_back({"Achievement", row.Id, 0, row.Point}); // Count holds the points
 }
 int32_t Points(const ServerTables& tables, Profile& profile) {
     int32_t points = 0;
@@ -53,7 +53,7 @@ Deeds DeedsOf(const GameMode& mode, const wire::BattlePlayerResult& own, int32_t
     return {{"Task_Play", 1},
             {"Task_First", 1},
             {"Task_Kill", own.KillNum},
-            {"Task_Loot", own.PickNum}, // for fruit that is what it was worth: nobody tells how many
+            {"Task_Loot", own.PickNum}, // in a fruit fight, the value of the fruit: their number isn't reported
             {"Task_Heal", own.Cure},
             {"Task_Harm", own.TotalHarmVal},
             {"Task_Throw", own.UseTacNum},
@@ -102,7 +102,7 @@ void RenewTasks(const ServerTables& tables, Profile& profile, std::string_view t
     common::OrderedMap<std::string_view, std::vector<const TaskRow*>> types;
     for (const TaskRow& row : tables.Tasks) types.GetOrAdd(row.Type).push_back(&row);
     for (const auto& [each, rows] : types) {
-        size_t wanted = 0, next = 0; // as many as its last stage asks for, and behind those that he has had
+        size_t wanted = 0, next = 0; // the number of tasks, and the row after the last one that the player has had
         for (const StageRow& stage : tables.Stages)
             if (stage.Type == each) wanted = std::max(wanted, size_t(std::max(stage.Count, 0)));
         if (wanted == 0 || wanted > rows.size()) wanted = rows.size();
@@ -122,13 +122,13 @@ void RenewTasks(const ServerTables& tables, Profile& profile, std::string_view t
 }
 
 bool RefreshDailyTasks(const ServerTables& tables, Profile& profile) {
-    const std::string taken = "Tasks"; // goes with the day, as all that he has had today
+    const std::string refreshed = "Tasks"; // in Profile::Bought, which is cleared each day
     const bool areDone = std::ranges::all_of(profile.Result.TaskList, [&](const TaskProgress& task) {
         const TaskRow* row = TaskOf(tables, task.Id);
         return !row || row->Type != "Daily" || task.Progress >= row->TotalValue;
     });
-    if (!tables.DailyCanRefresh || !areDone || std::ranges::count(profile.Bought, taken) > 0) return false;
-    profile.Bought.push_back(taken);
+    if (!tables.DailyCanRefresh || !areDone || std::ranges::count(profile.Bought, refreshed) > 0) return false;
+    profile.Bought.push_back(refreshed);
     RenewTasks(tables, profile, "Daily");
     return true;
 }

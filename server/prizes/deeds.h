@@ -6,21 +6,22 @@
 #include "server/accounts/services.h"
 #include "wire/match_packets.h"
 
-// What a player has done, counted towards his tasks and achievements.
+// Progress of a player's tasks and achievements.
 namespace server {
 
-using Deeds = std::vector<std::pair<std::string_view, int32_t>>; // by the key of the task's text: {"Task_Kill", 3}
+// Counts by the key of the task's text: {"Task_Kill", 3}.
+using Deeds = std::vector<std::pair<std::string_view, int32_t>>;
 
 Deeds DeedsOf(const GameMode& mode, const wire::BattlePlayerResult& own, int32_t rank);
-// Pays what is reached by them. The changes of the tasks.
+// Adds to the progress and gives the rewards for what is completed. Returns the changed tasks.
 std::vector<wire::MissionChangePacket> Count(const ServerTables& tables, Profile& profile, const Deeds& deeds);
-// A hero counts when he first fights.
+// The deeds of a hero's first battle; empty if it isn't the first.
 Deeds FirstBattleOf(Profile& profile, int32_t heroId);
 
-// Gives him tasks of each type, as many as its last stage asks for; without stages, all. Those of the named type are
-// others than he had, as far as there are any; the rest stay, with what he has done of them.
+// Gives the player tasks of each type, as many as its last stage needs; without stages, all. Tasks of the given type
+// are replaced by others where possible; tasks of other types keep their progress.
 void RenewTasks(const ServerTables& tables, Profile& profile, std::string_view type);
-// Other tasks on the same day for whoever has done all of them, once. False: he can't have them now.
+// Replaces the daily tasks once a day after all of them are completed. False: not possible now.
 bool RefreshDailyTasks(const ServerTables& tables, Profile& profile);
 
 } // namespace server

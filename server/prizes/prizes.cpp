@@ -30,7 +30,7 @@ bool HasPass(const ServerTables& tables, const Profile& profile) {
 auto LevelOf(const ServerTables& tables, int32_t level) {
     return std::ranges::find(tables.LevelList, level, &SeasonRow::Level);
 }
-bool RiseInSeason(const ServerTables& tables, Profile& profile) { // false: he is at the top
+bool RiseInSeason(const ServerTables& tables, Profile& profile) { // false: already at the highest level
     int32_t& level = profile.Result.SeasonLevel;
     auto next = LevelOf(tables, level + 1);
     if (next == tables.LevelList.end()) return false;
@@ -55,7 +55,7 @@ void Give(const ServerTables& tables, Profile& profile, int32_t itemId, int32_t 
     else
         profile.Items.push_back({itemId, count});
     if (!item->IsPass()) return;
-    for (const SeasonRow& row : tables.LevelList) // of the levels that he has reached before
+    for (const SeasonRow& row : tables.LevelList) // prizes of the levels reached before
         if (row.Level <= profile.Result.SeasonLevel) GivePrize(tables, profile, row.PaidPrizeId);
 }
 void GiveAll(const ServerTables& tables, Profile& profile, const std::vector<int32_t>& pairs, Reason reason) {
@@ -70,11 +70,12 @@ bool Owns(const ServerTables& tables, const Profile& profile, int32_t itemId) {
     if (!item) return false;
     if (item->IsEverybodys() || std::ranges::count(profile.Items, itemId, &OwnedItem::ItemId) > 0) return true;
     auto isFree = [&](const GoodRow& row) { return row.ItemId == itemId && row.CostId == 0; };
-    return std::ranges::any_of(tables.HeroTabList, isFree); // the first heroes
+    return std::ranges::any_of(tables.HeroTabList, isFree); // the free heroes
 }
 bool OwnsHero(const ServerTables& tables, const Profile& profile, int32_t hero, int32_t skin) {
-    const ItemRow *his = tables.ItemOf("HERO", hero), *look = tables.ItemOf("SKIN", skin); // nobody sells what has none
-    return (!his || Owns(tables, profile, his->Id)) && (!look || Owns(tables, profile, look->Id));
+    const ItemRow *heroItem = tables.ItemOf("HERO", hero),
+                  *skinItem = tables.ItemOf("SKIN", skin); // null: free for all players
+    return (!heroItem || Owns(tables, profile, heroItem->Id)) && (!skinItem || Owns(tables, profile, skinItem->Id));
 }
 
 bool AddSeasonExp(const ServerTables& tables, Profile& profile, int32_t exp) {
@@ -103,10 +104,10 @@ bool BuySeasonLevels(const ServerTables& tables, Profile& profile, int32_t upTo)
     return true;
 }
 
-// A new season begins for everybody at its first level.
+// Each season starts at its first level.
 static void BeginSeason(const ServerTables& tables, Profile& profile) {
     const int32_t before = std::exchange(profile.Season, tables.Index);
-    if (before == tables.Index || before == 0) return; // 0: kept by a server that knew only one season
+    if (before == tables.Index || before == 0) return; // 0: saved before there were seasons
     profile.Result.SeasonLevel = 1;
     profile.SeasonExp = profile.SeasonStars = 0;
     std::erase_if(profile.Items, [&](const OwnedItem& owned) {
@@ -145,27 +146,29 @@ void BeginDay(const Services& services, Account& account) {
     const int64_t now = ServerClock::Unix() + services.Clock.Skipped;
     const int64_t day = (now - services.Tables.DailyRefreshHour * Hour) / (24 * Hour);
     const int64_t before = std::exchange(account.TaskDay, day);
-    RenewTasks(services.Tables, account.Data, before == day ? "" : "Daily"); // the tables may have others now, too
+    // Not only on a new day, as the tables may have changed.
+    RenewTasks(services.Tables, account.Data, before == day ? "" : "Daily");
     BeginSeason(services.Tables, account.Data);
     if (before == day) return;
     const std::vector<int32_t>& gifts = services.Tables.SevenList;
-    GivePrize(services.Tables, account.Data, std::exchange(account.Data.Gift, 0)); // one that nobody has fetched
+    GivePrize(services.Tables, account.Data, std::exchange(account.Data.Gift, 0)); // not collected in time
     if (before != 0 && !gifts.empty()) account.Data.Gift = gifts[size_t(account.DaysBack++) % gifts.size()];
     account.Data.Bought.clear();
     account.Scores.clear();
 }
 
-// Something of which there is one for each player, and he hasn't got it. 0: he has everything.
-static int32_t DrawNews(Services& services, const Profile& profile) {
+// A random item that the player can own only once and doesn't own yet. 0: there is none left.
+static int32_t DrawNewItem(Services& services, const Profile& profile) {
     const ServerTables& tables = services.Tables;
-    auto isFound = [&](const ItemRow& item) { // passes and heroes aren't, nor what fits none of his heroes
+    // No passes and heroes, and no skins of heroes that the player doesn't own.
+    auto canBeDrawn = [&](const ItemRow& item) {
         return item.IsOneOfAKind() && !item.IsPass() && item.Type != "HERO" &&
                (item.Type != "SKIN" || OwnsHero(tables, profile, item.TId / 100, 0)) && !Owns(tables, profile, item.Id);
     };
-    std::vector<int32_t> news;
+    std::vector<int32_t> candidates;
     for (const ItemRow& item : tables.Items)
-        if (isFound(item)) news.push_back(item.Id);
-    return news.empty() ? 0 : news[size_t(services.Draw(0, int32_t(news.size()) - 1))];
+        if (canBeDrawn(item)) candidates.push_back(item.Id);
+    return candidates.empty() ? 0 : candidates[size_t(services.Draw(0, int32_t(candidates.size()) - 1))];
 }
 
 std::vector<OwnedItem> OpenChest(Services& services, Profile& profile, int32_t chestId) {
@@ -184,11 +187,11 @@ std::vector<OwnedItem> OpenChest(Services& services, Profile& profile, int32_t c
                                   services.Draw(1, 2)};
         const bool isMoney = i < std::size(money);
         if (isMoney && size_t(money[i]) >= tables.MoneyList.size()) continue;
-        const int32_t item = isMoney ? tables.MoneyList[size_t(money[i])] : DrawNews(services, profile);
+        const int32_t item = isMoney ? tables.MoneyList[size_t(money[i])] : DrawNewItem(services, profile);
         if (item != 0)
             items.push_back({item, isMoney ? counts[i] : 1});
         else if (tables.MoneyList.size() > 1)
-            items.push_back({tables.MoneyList[1], 10}); // who has everything finds more diamonds
+            items.push_back({tables.MoneyList[1], 10}); // more diamonds for players who own everything
     }
     constexpr size_t Cards = 5;
     if (items.size() < Cards && !tables.Chests.empty() && services.Draw(1, 8) == 1)
@@ -248,7 +251,7 @@ std::string WornEquipment(const Profile& profile) {
     return pairs;
 }
 
-// All of it or nothing, in one or two currencies.
+// Pays in one or two currencies; false: not enough of one, and nothing is paid.
 static bool PayCost(const ServerTables& tables, Profile& profile, int32_t costId) {
     auto price = std::ranges::find(tables.CostList, costId, &PriceRow::Id);
     if (price == tables.CostList.end()) return false;
@@ -274,7 +277,7 @@ bool Buy(const ServerTables& tables, Profile& profile, std::string_view kind, in
     if (now < good->StartTime || (good->EndTime != 0 && now >= good->EndTime)) return false;
     const ItemRow* item = tables.ItemOf(good->ItemId);
     if (item && item->Type == "SKIN" && !OwnsHero(tables, profile, item->TId / 100, 0)) return false;
-    std::vector<int32_t> things; // each with its number
+    std::vector<int32_t> things; // item id, count, ...
     for (size_t i = 0; i + 1 < good->Attachments.size(); i += 3)
         things.insert(things.end(), {int32_t(good->Attachments[i]), int32_t(good->Attachments[i + 1])});
     if (things.empty()) things = {good->ItemId, good->Num + good->BonusNum};
@@ -290,10 +293,10 @@ bool Buy(const ServerTables& tables, Profile& profile, std::string_view kind, in
     return true;
 }
 
-// The skin's item; null: everybody has it.
+// null: a skin that all players own
 static const ItemRow* ItemOfSkin(const ServerTables& tables, int32_t skin) {
-    auto isIt = [skin](const ItemRow& item) { return item.Type == "WEAPON_SKIN" && item.TId == skin; };
-    auto item = std::ranges::find_if(tables.Items, isIt);
+    auto isMatch = [skin](const ItemRow& item) { return item.Type == "WEAPON_SKIN" && item.TId == skin; };
+    auto item = std::ranges::find_if(tables.Items, isMatch);
     return item == tables.Items.end() ? nullptr : &*item;
 }
 
@@ -313,7 +316,7 @@ bool ChooseWeaponSkin(const ServerTables& tables, Profile& profile, int32_t skin
 std::string WeaponSkins(const ServerTables& tables, const Profile& profile) {
     std::string pairs;
     for (const WeaponRow& weapon : tables.Weapons) {
-        const ItemRow* worn = nullptr; // the best that he has, unless he has chosen one
+        const ItemRow* worn = nullptr; // the chosen skin, else the last one owned
         for (int32_t skin : weapon.SkinIds) {
             const ItemRow* item = ItemOfSkin(tables, skin);
             const bool isChosen = std::ranges::count(profile.WeaponSkins, skin) > 0;

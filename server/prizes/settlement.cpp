@@ -14,13 +14,13 @@ static int32_t StarsOf(const GameMode& mode, int32_t rank, int32_t teams) {
     return rank == 1 ? 3 : rank * 4 <= teams ? 2 : rank * 2 <= teams ? 1 : 0;
 }
 
-// An evening of battles pays the next hero.
+// Balanced so that an evening of battles earns about the price of a hero.
 static int32_t CoinsOf(int32_t score, int32_t stars, int32_t seconds) {
     constexpr int32_t Star = 20, MostForTime = 40;
     return score + Star * stars + std::min(seconds / 2, MostForTime);
 }
 
-// A full one is the player's, however many he has.
+// Stars fill a chest; full ones are added without a limit.
 static void FillChest(const ServerTables& tables, Profile& profile, int32_t stars) {
     BattleNumbers& numbers = profile.Result;
     numbers.ChestExp += stars;
@@ -30,7 +30,7 @@ static void FillChest(const ServerTables& tables, Profile& profile, int32_t star
     profile.Won.push_back({"Chest", 0, tables.BattleChestId, 1});
 }
 
-// The lists of the day's best follow his scores.
+// Updates the ranking lists after the account's scores have changed.
 static void Rank(Services& services, const Account& account, const std::map<std::string, int32_t>& before) {
     for (const auto& [list, score] : account.Scores) {
         auto old = before.find(list);
@@ -54,7 +54,7 @@ wire::SettlePlayerPacket Reward(const Services& services, const Fight& fight, Ac
     const int32_t seconds = own.SurviveTime / 30;
     const auto [score, mastery] =
         tables.Score(mode.Id, profile.Result.MasteryScore, own.KillNum, own.SurviveTime, rank);
-    const bool hasFought = HasFought(own); // nobody is paid for standing by, and is told so
+    const bool hasFought = HasFought(own); // idle players get no stars and coins, and the result screen says so
     packet.Score = score;
     if (hasFought) {
         ++account.Fights;
@@ -101,7 +101,8 @@ void TakeWon(Services& services, Account& account, Account from) {
     };
     const std::map<std::string, int32_t> scores = account.Scores;
     won(account) = won(from);
-    if (account.Data.SquadId != from.Data.SquadId) services.Accounts.LeaveSquad(account); // it may be a bought one
+    // It may have been founded with money that is taken back.
+    if (account.Data.SquadId != from.Data.SquadId) services.Accounts.LeaveSquad(account);
     services.Accounts.Touch(account.Data.UserId);
     Rank(services, account, scores);
 }

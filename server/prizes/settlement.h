@@ -4,19 +4,19 @@
 
 namespace server {
 
-// A battle as it counts for a player.
+// One battle's result for one player.
 struct Fight {
     const GameMode* Mode = nullptr;
     Results Counted = {};
-    int32_t Met = INT32_MAX; // how strong its bots were, see BotStrength
+    int32_t Met = INT32_MAX; // strength of the bots in it, see BotStrength
 };
 
-// Gives a player all that it has brought him, and tells it.
+// Gives the player all rewards of a battle, updates the rankings, and returns what to show.
 wire::SettlePlayerPacket Settle(Services& services, const Fight& fight, Account& account);
-// The same for a copy, of which nobody else hears.
+// The same for a copy of the account, without updating the rankings.
 wire::SettlePlayerPacket Reward(const Services& services, const Fight& fight, Account& account);
 
-// What battles and new days bring is as in the other one, and so is all that it has paid for.
+// Replaces everything that battles, new days and purchases have changed by the other account's state.
 void TakeWon(Services& services, Account& account, Account from);
 
 } // namespace server
