@@ -15,11 +15,11 @@ using namespace server;
 namespace tests {
 namespace {
 
-class PaidByHisWord : public testing::Test {
+class RewardAudits : public testing::Test {
   protected:
-    static constexpr int32_t Tick = 9000; // at which the battles are told of
+    static constexpr int32_t Tick = 9000; // whose results are reported
 
-    PaidByHisWord() {
+    RewardAudits() {
         All.Teams = std::make_shared<TeamRooms>(All, 0);
         All.Matches = std::make_shared<MatchRooms>(All, 0);
         All.Tickets = std::make_shared<Matchmaking>(All);
@@ -39,13 +39,13 @@ class PaidByHisWord : public testing::Test {
         own.SurviveTime = Draw(6000), own.WeaponHarm.W5Val = Draw(1);
         return results;
     }
-    void FindOut(const MatchRoom& room, const Results& truth) {
+    void Verify(const MatchRoom& room, const Results& truth) {
         Referee::Verdict verdict;
         verdict.Results.push_back({true, "", Tick, {}});
         for (const auto& [id, result] : truth) verdict.Results[0].Players.push_back(result);
         All.Audits->Judge(All, room, &verdict);
     }
-    static std::string WonBy(const Account& account) {
+    static std::string Progress(const Account& account) {
         Profile profile = account.Data;
         profile.Won.clear();
         std::ranges::sort(profile.Items, {}, &OwnedItem::ItemId);
@@ -60,61 +60,62 @@ class PaidByHisWord : public testing::Test {
     std::mt19937 m_random{7};
 };
 
-// Five battles wait for the referee, who sees them in any order; and some weren't as he said.
-TEST_F(PaidByHisWord, HasWhatWasTrueInTheEnd) {
+// The referee verifies five battles in random order, and some reported results were false.
+TEST_F(RewardAudits, CorrectFalseResultsInAnyOrder) {
     for (int run = 0; run < 240; ++run) {
         SCOPED_TRACE(run);
-        const int lies = run % 6;
-        Account& who = *All.Accounts.Resume("").Who;
-        const int32_t user = who.Data.UserId;
-        for (int past = Draw(12); past > 0; --past) Settle(All, {&Mode, Battle(user)}, who);
-        Account honest = who;
+        const int falseResults = run % 6;
+        Account& account = *All.Accounts.Resume("").Who;
+        const int32_t user = account.Data.UserId;
+        for (int past = Draw(12); past > 0; --past) Settle(All, {&Mode, Battle(user)}, account);
+        Account honest = account;
         std::vector<std::pair<const MatchRoom*, Results>> rooms;
         for (int battle = 0; battle < 5; ++battle) {
             const Results truth = Battle(user);
             All.Matches->Open(Mode, {{user, 0, {}}});
             const MatchRoom& room = *All.Matches->All().back();
-            const bool isTrue = battle < 5 - lies;
-            All.Audits->Pay(All, who, {{&Mode, isTrue ? truth : Battle(user)}, &room, Tick}, [](auto) {});
+            const bool isTrue = battle < 5 - falseResults;
+            All.Audits->Pay(All, account, {{&Mode, isTrue ? truth : Battle(user)}, &room, Tick}, [](auto) {});
             Reward(All, {&Mode, truth}, honest);
-            who.Data.Gold -= 30, ++who.Data.HeroLevel; // what he buys after a lie goes with it
+            account.Data.Gold -= 30, ++account.Data.HeroLevel; // purchases after a false result are taken back with it
             if (isTrue) honest.Data.Gold -= 30, ++honest.Data.HeroLevel;
-            All.Audits->Give(who, [](Profile& profile) { profile.Gold += 200; });
+            All.Audits->Give(account, [](Profile& profile) { profile.Gold += 200; });
             honest.Data.Gold += 200;
             rooms.emplace_back(&room, truth);
         }
         std::ranges::shuffle(rooms, std::mt19937(uint32_t(run)));
         for (const auto& [room, truth] : rooms) {
             EXPECT_TRUE(All.Audits->IsUnsure(user));
-            FindOut(*room, truth);
+            Verify(*room, truth);
         }
         EXPECT_FALSE(All.Audits->IsUnsure(user));
-        ASSERT_EQ(WonBy(who), WonBy(honest));
+        ASSERT_EQ(Progress(account), Progress(honest));
         All.Matches->Clear();
     }
     EXPECT_GT(All.Audits->Counts.Untrue, 300);
 }
 
-// Whose game was gone hasn't told how it ended for him: nothing is taken back from him, whatever he has bought since.
-TEST_F(PaidByHisWord, WhoIsGoneIsPaidOnce) {
-    for (const bool isSeen : {true, false}) {
-        SCOPED_TRACE(isSeen);
-        Account& who = *All.Accounts.Resume("").Who;
-        const int32_t user = who.Data.UserId;
-        const Results told = Battle(user), truth = Battle(user);
-        Account honest = who;
+// The result of a disconnected client isn't complete: its player is paid only once, and keeps what was bought
+// meanwhile.
+TEST_F(RewardAudits, PayDisconnectedPlayersOnce) {
+    for (const bool isVerified : {true, false}) {
+        SCOPED_TRACE(isVerified);
+        Account& account = *All.Accounts.Resume("").Who;
+        const int32_t user = account.Data.UserId;
+        const Results reported = Battle(user), truth = Battle(user);
+        Account honest = account;
         All.Matches->Open(Mode, {{user, 0, {}}});
         const MatchRoom& room = *All.Matches->All().back();
         int paid = 0;
-        All.Audits->Pay(All, who, {{&Mode, told}, &room, Tick, false, true}, [&](auto) { ++paid; });
+        All.Audits->Pay(All, account, {{&Mode, reported}, &room, Tick, false, true}, [&](auto) { ++paid; });
         EXPECT_EQ(paid, 0);
         EXPECT_TRUE(room.IsLookedInto());
-        for (Account* each : {&who, &honest}) each->Data.Gold -= 30, ++each->Data.HeroLevel;
-        if (isSeen) FindOut(room, truth);
-        All.Matches->Clear(); // the server ends
+        for (Account* each : {&account, &honest}) each->Data.Gold -= 30, ++each->Data.HeroLevel;
+        if (isVerified) Verify(room, truth);
+        All.Matches->Clear(); // as when the server ends
         EXPECT_EQ(paid, 1);
-        Reward(All, {&Mode, isSeen ? truth : told}, honest);
-        EXPECT_EQ(WonBy(who), WonBy(honest));
+        Reward(All, {&Mode, isVerified ? truth : reported}, honest);
+        EXPECT_EQ(Progress(account), Progress(honest));
     }
 }
 

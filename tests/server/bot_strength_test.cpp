@@ -10,7 +10,7 @@
 
 using namespace server;
 
-// The bots that somebody meets follow how his battles go.
+// The strength of bots follows the players' results.
 namespace tests {
 namespace {
 
@@ -20,12 +20,12 @@ class BotStrengths : public testing::Test {
         common::SetContentFolder(SourceContentFolder);
         return ServerTables::Load();
     }
-    Account& Somebody(int32_t strength) {
+    Account& PlayerOf(int32_t strength) {
         Account& account = *All.Accounts.Resume("").Who;
         account.BotStrength = strength;
         return account;
     }
-    // In a battle of these and 18 bots.
+    // The bots' levels in a battle of these players and 18 bots.
     std::pair<int32_t, int32_t> WeakestAndStrongest(const std::vector<const Account*>& people) {
         std::vector<Seat> seats(18);
         for (const Account* each : people) seats.push_back({each->Data.UserId, 0, {}});
@@ -41,53 +41,53 @@ class BotStrengths : public testing::Test {
     Services All{{}, Load()};
 };
 
-TEST_F(BotStrengths, SuitTheWeakest) {
+TEST_F(BotStrengths, SuitTheWeakestPlayer) {
     const std::pair<int32_t, int32_t> one{1, 1}, between{3, 4}, ten{10, 10};
-    const Account &weak = *All.Accounts.Resume("").Who, &usual = Somebody(350), &best = Somebody(1000);
-    EXPECT_EQ(WeakestAndStrongest({&weak}), one) << "who is new";
+    const Account &weak = *All.Accounts.Resume("").Who, &usual = PlayerOf(350), &best = PlayerOf(1000);
+    EXPECT_EQ(WeakestAndStrongest({&weak}), one) << "a new player";
     EXPECT_EQ(WeakestAndStrongest({&usual, &best}), between);
     EXPECT_EQ(WeakestAndStrongest({&best}), ten);
     EXPECT_EQ(WeakestAndStrongest({&usual, &weak, &best}), one);
 }
 
-// Of two sides, his own has the stronger bots until he has won some.
-TEST_F(BotStrengths, MakeUpForWhatASideLacks) {
-    auto strengths = [&](const std::vector<const Account*>& people) { // of the even side's bots and the odd one's
+// The bots on a player's own side are the stronger ones until the player has won some battles.
+TEST_F(BotStrengths, HelpTheWeakerSide) {
+    auto strengths = [&](const std::vector<const Account*>& people) { // of the bots on the even and the odd side
         std::vector<Seat> seats{{0, 0, {}}, {0, 1, {}}};
         for (size_t i = 0; i < people.size(); ++i) seats.push_back({people[i]->Data.UserId, int32_t(i % 2), {}});
         const MatchRoom room(All, *All.Matches, *All.Tables.ModeOf("fruit_team"), seats);
         return std::pair(room.Packet().Players[0].Strength, room.Packet().Players[1].Strength);
     };
-    Account &who = Somebody(100), &other = Somebody(100), &best = Somebody(100);
+    Account &player = PlayerOf(100), &other = PlayerOf(100), &best = PlayerOf(100);
     best.SideStrength = 800;
-    EXPECT_EQ(strengths({&who}), std::pair(3, 1));
+    EXPECT_EQ(strengths({&player}), std::pair(3, 1));
     EXPECT_EQ(strengths({&best}), std::pair(3, 8));
-    EXPECT_EQ(strengths({&who, &other}), std::pair(1, 1));
-    EXPECT_EQ(strengths({&who, &best}), std::pair(2, 1)) << "more would decide the battle";
+    EXPECT_EQ(strengths({&player, &other}), std::pair(1, 1));
+    EXPECT_EQ(strengths({&player, &best}), std::pair(2, 1)) << "more would decide the battle";
 
     constexpr int32_t Won = 3, Lost = 0;
-    for (int i = 0; i < 4; ++i) BotStrength::Follow(who, who.SideStrength, true, Won);
-    EXPECT_EQ(strengths({&who}), std::pair(3, 4));
-    for (int i = 0; i < 50; ++i) BotStrength::Follow(who, who.SideStrength, true, Lost);
-    EXPECT_EQ(strengths({&who}), std::pair(7, 1));
-    EXPECT_EQ(who.BotStrength, 100) << "elsewhere";
+    for (int i = 0; i < 4; ++i) BotStrength::Follow(player, player.SideStrength, true, Won);
+    EXPECT_EQ(strengths({&player}), std::pair(3, 4));
+    for (int i = 0; i < 50; ++i) BotStrength::Follow(player, player.SideStrength, true, Lost);
+    EXPECT_EQ(strengths({&player}), std::pair(7, 1));
+    EXPECT_EQ(player.BotStrength, 100) << "other modes aren't affected";
 }
 
 TEST_F(BotStrengths, GrowWithVictoriesOnly) {
     constexpr int32_t Won = 3, Lost = 0;
-    Account& who = Somebody(100);
+    Account& player = PlayerOf(100);
     auto battles = [&](int count, int32_t stars) {
-        for (; count > 0; --count) BotStrength::Follow(who, who.BotStrength, false, stars);
-        return who.BotStrength;
+        for (; count > 0; --count) BotStrength::Follow(player, player.BotStrength, false, stars);
+        return player.BotStrength;
     };
     EXPECT_EQ(battles(20, Lost), 100);
     EXPECT_GT(battles(2, Won), 150);
     EXPECT_LT(battles(1, Lost), 200);
     EXPECT_EQ(battles(50, Won), 1000);
     EXPECT_EQ(battles(50, Lost), 100);
-    who.BotStrength = 300;
-    BotStrength::Follow(who, 100, false, Won);
-    EXPECT_EQ(who.BotStrength, 300) << "against beginners";
+    player.BotStrength = 300;
+    BotStrength::Follow(player, 100, false, Won);
+    EXPECT_EQ(player.BotStrength, 300) << "wins against weak bots don't count";
 }
 
 } // namespace

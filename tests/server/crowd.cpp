@@ -22,7 +22,7 @@ namespace tests {
 Program::Program(const char* file, const std::vector<std::string>& arguments) {
     int ends[2];
     if (socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends) != 0)
-        throw common::InvalidOperationError("no way to talk to a program");
+        throw common::InvalidOperationError("no socket for a program");
     fcntl(ends[0], F_SETFL, O_NONBLOCK);
     posix_spawn_file_actions_t actions;
     posix_spawn_file_actions_init(&actions);

@@ -8,21 +8,22 @@
 #include "tests/long_runs.h"
 #include "tests/server/crowd.h"
 
-// Two friends with the whole game play one battle after the other, and all the time one of them loses something: a
-// connection, his network for some seconds, his phone falls asleep, or his game hangs. Nobody presses anything but
-// Play, Ready and the way out; each time both are in the same team, in the same battle and back in the lobby, with what
-// the server has given them.
+// Two friends with whole clients play one battle after the other, while one of them is interrupted at any moment: by a
+// lost connection, some seconds without a network, a sleeping phone or a hanging game. The players press only Play,
+// Ready and Leave. Each time both must be in the same team, in the same battle and back in the lobby, with what the
+// server has given them.
 namespace tests {
 namespace {
 
 class Interrupted : public testing::Test {
   protected:
-    static constexpr int Patience = 600; // s: only for who hangs. A busy machine needs long for everything
+    // Seconds. Only a hanging client takes so long, but a busy machine needs time for everything.
+    static constexpr int Patience = 600;
 
     Interrupted() : m_crowd({.BotsFrom = 0, .FillAfter = 2500, .StartAfter = 300'000}) {
         const unsigned seed = unsigned(Setting("INTERRUPTED_SEED", int(std::random_device{}())));
         m_random.seed(seed);
-        m_story = "INTERRUPTED_SEED=" + std::to_string(seed);
+        m_log = "INTERRUPTED_SEED=" + std::to_string(seed);
         for (const char* name : {"Ann", "Ben"}) m_crowd.AddWholeClient(name, "battle_royale_team", 0, 0);
     }
     int Draw(int from, int to) { return std::uniform_int_distribution(from, to)(m_random); }
@@ -41,7 +42,7 @@ class Interrupted : public testing::Test {
             Patience);
     }
 
-    bool SeesWhatHeHas(const OnlinePlayer& player) const { // on the server
+    bool ShowsServerState(const OnlinePlayer& player) const { // the client shows the server's number of stars
         const std::string state = m_crowd.Server.State();
         auto after = [&](size_t from, const std::string& name) { return state.find("\"" + name + "\":", from); };
         size_t at = after(0, "userId");
@@ -51,8 +52,8 @@ class Interrupted : public testing::Test {
         return at != state.npos && std::atoi(&state[at + 13]) == std::atoi(player.Said("STARS").c_str());
     }
 
-    // What happens to one of them, however long it takes.
-    void Trouble(OnlinePlayer& whose) {
+    // Interrupts one of them in a random way, and waits until it is over.
+    void Interrupt(OnlinePlayer& whose) {
         const std::string user = whose.Said("SIGNED IN");
         auto cut = [&](const char* where) {
             m_crowd.Server.Admin(std::string(R"({"Act": "cut", "Where": ")") + where + R"(", "User": )" + user + "}");
@@ -60,13 +61,13 @@ class Interrupted : public testing::Test {
         const int ms = Draw(200, 12'000);
         switch (Setting("INTERRUPTED_BY", Draw(0, 4))) {
         case 0:
-            m_story += ", the battle's connection of " + whose.Name;
+            m_log += ", the battle's connection of " + whose.Name;
             return cut("match");
         case 1:
-            m_story += ", the team's connection of " + whose.Name;
+            m_log += ", the team's connection of " + whose.Name;
             return cut("team");
         case 2:
-            m_story += ", the network of " + whose.Name + " for " + std::to_string(ms) + " ms";
+            m_log += ", the network of " + whose.Name + " for " + std::to_string(ms) + " ms";
             for (const auto& [what, how] : {std::pair("/", "cut"), {"match key", "silence"}, {"team key", "silence"}})
                 m_crowd.Server.Admin(std::string(R"({"On": ")") + what + R"(", "Do": ")" + how +
                                      R"(", "Times": 0, "User": )" + user + "}");
@@ -76,12 +77,12 @@ class Interrupted : public testing::Test {
             return m_crowd.Server.Admin(R"({"Act": "clear"})");
         case 3: {
             const int hangs = std::clamp(ms, 1000, 10'000);
-            m_story += ", the game of " + whose.Name + " for " + std::to_string(hangs) + " ms";
+            m_log += ", the game of " + whose.Name + " for " + std::to_string(hangs) + " ms";
             whose.Hang(hangs);
             return Wait(hangs);
         }
         default:
-            m_story += ", the phone of " + whose.Name + " for " + std::to_string(ms) + " ms";
+            m_log += ", the phone of " + whose.Name + " for " + std::to_string(ms) + " ms";
             whose.Stop();
             Wait(ms);
             return whose.GoOn();
@@ -90,11 +91,12 @@ class Interrupted : public testing::Test {
 
     Crowd m_crowd;
     std::mt19937 m_random;
-    std::string m_story;
+    std::string m_log;
 };
 
-// INTERRUPTED=50: so many battles; each takes a minute. INTERRUPTED_BY=3: only games that hang, in the fight.
-TEST_F(Interrupted, FriendsAlwaysEndWhereTheyBelong) {
+// INTERRUPTED=50: the number of battles, each of which takes a minute. INTERRUPTED_BY=3: only games that hang during
+// the fight.
+TEST_F(Interrupted, FriendsStayInOneTeamAndBattle) {
     OnlinePlayer &ann = *m_crowd.Players[0], &ben = *m_crowd.Players[1];
     ASSERT_TRUE(m_crowd.All("SIGNED IN", Patience)) << m_crowd.LastWords();
     ann.Order("create");
@@ -106,44 +108,44 @@ TEST_F(Interrupted, FriendsAlwaysEndWhereTheyBelong) {
     ASSERT_TRUE(AreTogether()) << m_crowd.LastWords();
 
     for (int battle = 1, all = Setting("INTERRUPTED", 2); battle <= all; ++battle) {
-        SCOPED_TRACE(m_story);
-        OnlinePlayer& unlucky = Draw(0, 1) ? ann : ben;
+        SCOPED_TRACE(m_log);
+        OnlinePlayer& interrupted = Draw(0, 1) ? ann : ben;
         enum { Team, Search, Battle, Result };
         const int moment = Setting("INTERRUPTED_BY", -1) >= 0 ? Battle : (battle + Draw(0, 1) * 2) % 4;
-        m_story +=
+        m_log +=
             "; battle " + std::to_string(battle) + (const char*[]){" team", " search", " fight", " result"}[moment];
-        if (moment == Team) Trouble(unlucky);
-        ASSERT_TRUE(AreTogether()) << m_story << m_crowd.LastWords();
+        if (moment == Team) Interrupt(interrupted);
+        ASSERT_TRUE(AreTogether()) << m_log << m_crowd.LastWords();
         for (auto& player : m_crowd.Players) player->Order("fight 12");
-        if (moment == Search) Wait(Draw(0, 3000)), Trouble(unlucky);
+        if (moment == Search) Wait(Draw(0, 3000)), Interrupt(interrupted);
         auto have = [&](const char* said) {
             return m_crowd.Until([&] { return ann.Count(said) == battle && ben.Count(said) == battle; }, Patience);
         };
-        ASSERT_TRUE(have("JOINED")) << m_story << m_crowd.LastWords();
-        EXPECT_EQ(ann.Said("JOINED"), ben.Said("JOINED")) << m_story;
-        EXPECT_EQ(ann.Said("SIDE"), ben.Said("SIDE")) << m_story;
-        if (moment == Battle) Wait(Draw(0, 15'000)), Trouble(unlucky);
+        ASSERT_TRUE(have("JOINED")) << m_log << m_crowd.LastWords();
+        EXPECT_EQ(ann.Said("JOINED"), ben.Said("JOINED")) << m_log;
+        EXPECT_EQ(ann.Said("SIDE"), ben.Said("SIDE")) << m_log;
+        if (moment == Battle) Wait(Draw(0, 15'000)), Interrupt(interrupted);
         if (moment == Result) {
-            ASSERT_TRUE(m_crowd.Until([&] { return unlucky.Count("OVER") == battle; }, Patience)) << m_story;
+            ASSERT_TRUE(m_crowd.Until([&] { return interrupted.Count("OVER") == battle; }, Patience)) << m_log;
             Wait(Draw(0, 5000));
-            Trouble(unlucky);
+            Interrupt(interrupted);
         }
-        ASSERT_TRUE(have("LOBBY")) << m_story << m_crowd.LastWords();
-        ASSERT_TRUE(AreTogether()) << m_story << m_crowd.LastWords();
+        ASSERT_TRUE(have("LOBBY")) << m_log << m_crowd.LastWords();
+        ASSERT_TRUE(AreTogether()) << m_log << m_crowd.LastWords();
         for (auto& player : m_crowd.Players)
-            EXPECT_TRUE(m_crowd.Until([&] { return SeesWhatHeHas(*player); }, 30)) << m_story << m_crowd.LastWords();
+            EXPECT_TRUE(m_crowd.Until([&] { return ShowsServerState(*player); }, 30)) << m_log << m_crowd.LastWords();
     }
     for (auto& player : m_crowd.Players) player->Order("end");
     EXPECT_TRUE(m_crowd.All("END", Patience));
-    EXPECT_EQ(m_crowd.Compare().Different, 0) << m_story;
+    EXPECT_EQ(m_crowd.Compare().Different, 0) << m_log;
     for (auto& player : m_crowd.Players)
         for (const std::string& line : player->Lines) {
-            double after = 0, usual = 0; // seconds until his hero runs: when his game has hung, and at other times
+            double after = 0, usual = 0; // seconds until the hero runs: just after a hang, and at other times
             if (std::sscanf(line.c_str(), "ANSWERS %lf %lf", &after, &usual) != 2) continue;
-            std::printf("%s runs after %.2f s, when his game has hung, and else after %.2f s\n", player->Name.c_str(),
-                        after, usual);
-            const double most = Setting("INTERRUPTED_BY", -1) >= 0 ? 0.5 : 5; // a busy machine is late by itself
-            EXPECT_LT(after, usual + most) << m_story;
+            std::printf("%s runs %.2f s after a touch when the game has just hung, else after %.2f s\n",
+                        player->Name.c_str(), after, usual);
+            const double most = Setting("INTERRUPTED_BY", -1) >= 0 ? 0.5 : 5; // a busy machine is late anyway
+            EXPECT_LT(after, usual + most) << m_log;
         }
 }
 

@@ -10,12 +10,12 @@
 #include "common/errors.h"
 #include "tests/long_runs.h"
 #include "tests/server/crowd.h"
-#include "tests/server/stranger.h"
+#include "tests/server/raw_client.h"
 #include "wire/lobby_packets.h"
 #include "wire/service_records.h"
 
-// A server ends in the middle of its work, again and again, as if the machine had gone off, and starts on the same
-// accounts. Whatever it has confirmed to somebody by then is still his at the end.
+// A server is killed again and again while it is busy, and restarted with the same accounts. Everything that it has
+// confirmed to clients by then must still be there at the end.
 namespace tests {
 namespace {
 
@@ -27,10 +27,10 @@ class Killed : public testing::Test {
     ~Killed() override { std::filesystem::remove_all(m_folder); }
 
     bool Start() {
+        // On any free port, as another server may have taken the last one.
         m_server = std::make_unique<Program>(
-            SERVER_PROGRAM,
-            std::vector<std::string>{"--port", "0", "--accounts", m_folder + "/players.db", "--admin-key", "key",
-                                     "--tests", "--until-input-ends"}); // others may have taken the last one's port
+            SERVER_PROGRAM, std::vector<std::string>{"--port", "0", "--accounts", m_folder + "/players.db",
+                                                     "--admin-key", "key", "--tests", "--until-input-ends"});
         for (int i = 0; i < 12'000 && m_server->Lines.empty() && !m_server->HasEnded(); ++i) {
             std::this_thread::sleep_for(std::chrono::milliseconds(10));
             m_server->Read();
@@ -42,9 +42,9 @@ class Killed : public testing::Test {
         httplib::Client("127.0.0.1", m_port).Post("/admin", {{"admin-key", "key"}}, order, "application/json");
     }
 
-    // What two friends do, one after the other. As soon as the server doesn't answer, others come in their place.
-    void Live(int number) {
-        Stranger ann(m_port, "0.0.0.0", "Ann " + std::to_string(number)), ben(m_port);
+    // What two friends do. When the server stops answering, the next two start anew.
+    void PlayTwoFriends(int number) {
+        RawClient ann(m_port, "0.0.0.0", "Ann " + std::to_string(number)), ben(m_port);
         ann.Patience = ben.Patience = 3000;
         Confirmed("account", ann, "Ann " + std::to_string(number)), Confirmed("account", ben, std::to_string(ben.Id));
 
@@ -53,49 +53,49 @@ class Killed : public testing::Test {
         if (ann.Post("/v1/client/store/buy", R"({"kind":"Hero","id":5})").find(hero) == std::string::npos) return;
         Confirmed("purchase", ann, hero);
 
-        if (!ann.Connect(Stranger::Teams) || !ben.Connect(Stranger::Teams)) return;
+        if (!ann.Connect(RawClient::Teams) || !ben.Connect(RawClient::Teams)) return;
         const std::string asks = common::ToJson(ChatContent::Create(ChatContentType::FriendApply, ""));
         ann.Send(LobbyPacketType::OpChat, ChatReqPacket{ChatMsgChannel::Private, ben.Id, asks});
-        if (!ben.Until([&] { return !ben.Told.empty(); })) return;
+        if (!ben.Until([&] { return !ben.LobbyPackets.empty(); })) return;
         const std::string friends = R"("friends":[)" + std::to_string(ann.Id) + "]";
         if (ben.Post("/v1/client/friend/accept", R"({"userId":)" + std::to_string(ann.Id) + "}").find(friends) ==
             std::string::npos)
             return;
         Confirmed("friend", ben, friends);
 
-        for (Stranger* each : {&ann, &ben}) each->Search(number);
+        for (RawClient* each : {&ann, &ben}) each->Search(number);
         Admin(R"({"Act": "fill"})");
-        for (Stranger* each : {&ann, &ben})
-            if (!each->Follow()) return;
+        for (RawClient* each : {&ann, &ben})
+            if (!each->JoinMatch()) return;
         if (ann.GiveUp()) Confirmed("reward", ann, R"("met":[)" + std::to_string(ben.Id) + "]");
     }
-    void Confirmed(const char* what, const Stranger& whose, const std::string& text) {
+    void Confirmed(const char* what, const RawClient& whose, const std::string& text) {
         const std::lock_guard lock(m_lock);
         m_confirmed.push_back({what, whose.Token, text});
     }
 
-    struct Thing {
+    struct Change {
         const char* What;
-        std::string Token, Text; // his profile has it
+        std::string Token, Text; // Text: must be part of the player's profile
     };
     const std::string m_folder = testing::TempDir() + "killed_server" + std::to_string(getpid());
     std::atomic<int> m_port = 0;
     std::unique_ptr<Program> m_server;
     std::mutex m_lock;
-    std::vector<Thing> m_confirmed;
+    std::vector<Change> m_confirmed;
 };
 
-// KILLS=50: so many.
-TEST_F(Killed, ServerForgetsNothing) {
+// KILLS=50: how often the server is killed.
+TEST_F(Killed, ServerKeepsConfirmedChanges) {
     ASSERT_TRUE(Start());
     std::atomic<bool> ends = false;
     std::atomic<int> last = 0;
-    std::vector<std::thread> people;
+    std::vector<std::thread> players;
     for (int i = 0; i < 8; ++i)
-        people.emplace_back([&] {
+        players.emplace_back([&] {
             while (!ends) try {
-                    Live(++last);
-                } catch (const common::DataError&) { // no answer: there is no server just now
+                    PlayTwoFriends(++last);
+                } catch (const common::DataError&) { // no answer: the server isn't running just now
                     std::this_thread::sleep_for(std::chrono::milliseconds(50));
                 }
         });
@@ -108,10 +108,10 @@ TEST_F(Killed, ServerForgetsNothing) {
         isThere = Start();
     }
     ends = true;
-    for (std::thread& each : people) each.join();
-    ASSERT_TRUE(isThere) << "it doesn't start again";
+    for (std::thread& each : players) each.join();
+    ASSERT_TRUE(isThere) << "the server doesn't restart";
     std::map<std::string, int> kept, lost;
-    for (const Thing& each : m_confirmed) {
+    for (const Change& each : m_confirmed) {
         httplib::Client http("127.0.0.1", m_port);
         const auto answer = http.Post("/v1/client/lobby/profile", {{"Authorization", "Bearer " + each.Token}}, "{}",
                                       "application/json");
@@ -119,7 +119,8 @@ TEST_F(Killed, ServerForgetsNothing) {
         ++(isKept ? kept : lost)[each.What];
     }
     for (const char* what : {"account", "purchase", "friend", "reward"}) {
-        std::printf("%d kills: of %d times %s %d are lost\n", kills, kept[what] + lost[what], what, lost[what]);
+        std::printf("%d kills: of %d changes of type %s %d are lost\n", kills, kept[what] + lost[what], what,
+                    lost[what]);
         EXPECT_EQ(lost[what], 0);
         EXPECT_GT(kept[what], 0) << what;
     }

@@ -9,13 +9,13 @@
 #include <sstream>
 
 #include "tests/server/crowd.h"
-#include "tests/server/stranger.h"
+#include "tests/server/raw_client.h"
 
 namespace tests {
 namespace {
 
-// Four people and their bots over a bad network; one of them is killed in the middle and comes back by name.
-TEST(Online, FourPeopleFightTheSameBattle) {
+// Four players and their bots over a bad network. One is killed during the battle and comes back by name.
+TEST(Online, FourClientsSimulateTheSameBattle) {
     Crowd crowd({.NoBots = true, .TicketTimeout = 300'000});
     for (const char* name : {"Ann", "Ben", "Cleo", "Dan"}) crowd.Add(name, "battle_royale_single");
     ASSERT_TRUE(crowd.All("SIGNED IN", 60));
@@ -53,17 +53,17 @@ TEST(Online, FourPeopleFightTheSameBattle) {
     }
 }
 
-// A battle holds 22 people: one of them plays, and the others only stand there.
-TEST(Online, EveryPlaceOfABattleIsForAPerson) {
+// A battle has 22 places. One player's client simulates it, the others only join.
+TEST(Online, BattlesHold22Players) {
     constexpr int People = 22, Version = 7;
     Crowd crowd({.NoBots = true, .TicketTimeout = 300'000});
     OnlinePlayer& player = crowd.Add("Ann", "battle_royale_single", 1, Version);
-    std::vector<std::unique_ptr<Stranger>> others;
-    while (others.size() < People - 1) others.push_back(std::make_unique<Stranger>(crowd.Server));
+    std::vector<std::unique_ptr<RawClient>> others;
+    while (others.size() < People - 1) others.push_back(std::make_unique<RawClient>(crowd.Server));
     for (auto& each : others) each->Search(Version);
     std::set<int> slots;
     for (auto& each : others) {
-        ASSERT_TRUE(each->Follow()) << slots.size() << " came in" << crowd.LastWords();
+        ASSERT_TRUE(each->JoinMatch()) << slots.size() << " have joined" << crowd.LastWords();
         slots.insert(each->Slot);
         EXPECT_EQ(each->Room.Players.size(), size_t(People));
         EXPECT_EQ(std::ranges::count(each->Room.Players, true, &wire::MatchPlayerPacket::Art), 0) << "a bot";
@@ -73,13 +73,14 @@ TEST(Online, EveryPlaceOfABattleIsForAPerson) {
     crowd.Server.Admin(R"({"Act": "end"})");
     ASSERT_TRUE(crowd.Until([&] { return player.HasEnded(); }, 60)) << crowd.LastWords();
     for (auto& each : others)
-        EXPECT_NE(player.Said("RESULT").find(std::to_string(each->Id)), std::string::npos) << "he had no hero";
+        EXPECT_NE(player.Said("RESULT").find(std::to_string(each->Id)), std::string::npos) << "the player had no hero";
 }
 
-// Wherever a connection breaks off on the way to a battle, in it or out of it, the player goes on there, and reaches
-// the next one.
-TEST(Online, WhoIsCutOffAnywhereFindsTheNextBattle) {
-    constexpr int Patience = 600; // s: only for who hangs. A busy machine needs long for everything
+// Cuts a client's connection at each step on the way into a battle, during it and on the way out. The client must
+// reconnect, and reach the next battle.
+TEST(Online, ClientsReconnectAtEveryStep) {
+    // Seconds. Only a hanging client takes so long, but a busy machine needs time for everything.
+    constexpr int Patience = 600;
     Crowd crowd({.BotsFrom = 0, .FillAfter = 300, .StartAfter = 2'000});
     OnlinePlayer& player = crowd.Add("Ann", "battle_royale_single", 1000);
     int joined = 0;
@@ -92,7 +93,7 @@ TEST(Online, WhoIsCutOffAnywhereFindsTheNextBattle) {
         return crowd.Until([&] { return player.Count("SUM") >= sums; }, Patience);
     };
     ASSERT_TRUE(joins()) << crowd.LastWords();
-    for (const int seconds : {0, 5}) { // while the map loads, and in the fight
+    for (const int seconds : {0, 5}) { // while the map loads, and during the fight
         ASSERT_TRUE(fights(seconds)) << crowd.LastWords();
         const std::string room = player.Said("JOINED");
         crowd.Server.Admin(R"({"Act": "cut", "User": )" + player.Said("SIGNED IN") + "}");
@@ -101,7 +102,7 @@ TEST(Online, WhoIsCutOffAnywhereFindsTheNextBattle) {
     }
     struct Step {
         const char *Name, *Rule;
-        int Seconds; // of fight before it happens
+        int Seconds; // of fight before the cut
     };
     for (const Step& step : {
              Step{"ticket", R"({"On": "/match/ticket/create", "Do": "cut"})", 0},
@@ -115,16 +116,16 @@ TEST(Online, WhoIsCutOffAnywhereFindsTheNextBattle) {
          }) {
         ASSERT_TRUE(fights(step.Seconds)) << step.Name << crowd.LastWords();
         crowd.Server.Admin(step.Rule);
-        do { // a slow player may have missed the moment: then it happens in the next battle
+        do { // a slow client may have missed the step: then it is cut in the next battle
             crowd.Server.Admin(R"({"Act": "end"})");
             ASSERT_TRUE(joins()) << step.Name << crowd.LastWords();
         } while (crowd.Server.State().find("\"Skip\"") != std::string::npos);
     }
 }
 
-// Two people with the whole game meet, see the same battle and come back to the lobby; one of them is thrown out in the
-// middle and returns to his hero.
-TEST(Online, TwoWholeClientsMeet) {
+// Two whole clients play the same battle and return to the lobby. One is killed during the battle and comes back to its
+// hero.
+TEST(Online, TwoWholeClientsPlayTheSameBattle) {
     Crowd crowd({.NoBots = true, .TicketTimeout = 300'000});
     for (const char* name : {"Ann", "Ben"}) crowd.AddWholeClient(name, "battle_royale_single", 2, 20);
     ASSERT_TRUE(crowd.All("SIGNED IN", 120)) << crowd.LastWords();
@@ -136,19 +137,19 @@ TEST(Online, TwoWholeClientsMeet) {
 
     std::string room = crowd.Players[1]->Said("JOINED");
     crowd.Players[1]->Kill();
-    // Nobody may give up in the first ten seconds.
+    // Giving up isn't possible in the first ten seconds.
     OnlinePlayer& back = crowd.AddWholeClient("Ben", "battle_royale_single", 1, 20);
     ASSERT_TRUE(crowd.Until([&] { return back.HasEnded(); }, 180)) << crowd.LastWords();
     EXPECT_EQ(back.Said("JOINED"), room);
     EXPECT_EQ(back.Count("BACK"), 1);
     ASSERT_TRUE(crowd.Until([&] { return crowd.Players[0]->Count("LOBBY") == 1; }, 180)) << crowd.LastWords();
     ASSERT_TRUE(crowd.Search(1)) << crowd.LastWords();
-    crowd.Server.Admin(R"({"Act": "fill"})"); // the second battle, with bots alone
+    crowd.Server.Admin(R"({"Act": "fill"})"); // the second battle, against bots only
     ASSERT_TRUE(crowd.Until([&] { return crowd.Players[0]->HasEnded(); }, 240)) << crowd.LastWords();
     EXPECT_EQ(crowd.Players[0]->Count("SETTLED"), 2);
     auto hasLooked = [&] { return crowd.Server.State().find("\"Audits\": {\"True\": 0") == std::string::npos; };
-    EXPECT_TRUE(crowd.Until(hasLooked, 30)) << "what he did alone is looked into";
-    EXPECT_NE(crowd.Server.State().find("\"Untrue\": 0"), std::string::npos) << "and it was true";
+    EXPECT_TRUE(crowd.Until(hasLooked, 30)) << "the second battle is verified";
+    EXPECT_NE(crowd.Server.State().find("\"Untrue\": 0"), std::string::npos) << "the reported result was right";
     for (OnlinePlayer* player : {crowd.Players[0].get(), &back})
         EXPECT_EQ(player->Said("END"), " errors 0 ") << crowd.LastWords();
     Crowd::Sums sums = crowd.Compare();
@@ -156,14 +157,14 @@ TEST(Online, TwoWholeClientsMeet) {
     EXPECT_EQ(sums.Different, 0);
 }
 
-// Three people with the whole game become a team, by its code and by an invitation: the host leaves and another takes
-// over, who throws him out and lets him in again; they fight side by side.
-TEST(Online, ATeamOfWholeClientsFightsTogether) {
+// Three whole clients form a team, by its code and by an invitation. The host leaves and another member takes over,
+// removes the old host and lets them in again; then they play on the same side.
+TEST(Online, WholeClientsPlayAsATeam) {
     Crowd crowd({.BotsFrom = 0, .FillAfter = 300});
     for (const char* name : {"Ann", "Ben", "Cleo"}) crowd.AddWholeClient(name, "battle_royale_team", 0, 0);
     OnlinePlayer &ann = *crowd.Players[0], &ben = *crowd.Players[1], &cleo = *crowd.Players[2];
     ASSERT_TRUE(crowd.All("SIGNED IN", 120)) << crowd.LastWords();
-    auto sees = [&](OnlinePlayer& who, const std::string& team) { // the end of what he says of it
+    auto sees = [&](OnlinePlayer& who, const std::string& team) { // the end of the team's latest list of members
         return crowd.Until([&] { return who.Said("TEAM").ends_with(team + " "); }, 60);
     };
     auto hostIs = [&](OnlinePlayer& host) {
@@ -211,16 +212,16 @@ TEST(Online, ATeamOfWholeClientsFightsTogether) {
     EXPECT_EQ(sums.Different, 0);
 }
 
-// Seconds that this process has worked: the server's, since players have processes of their own.
-double Worked() {
+// Processor seconds of this process, which runs only the server.
+double ProcessorTime() {
     rusage usage{};
     getrusage(RUSAGE_SELF, &usage);
     auto seconds = [](const timeval& time) { return double(time.tv_sec) + double(time.tv_usec) / 1e6; };
     return seconds(usage.ru_utime) + seconds(usage.ru_stime);
 }
 
-// Each mode alone against bots: what the player's game says he has done is what the server finds out later.
-TEST(Online, WhoFightsAloneKeepsHisReward) {
+// Single players against bots, in each mode: the referee must confirm the results that their clients report.
+TEST(Online, HonestResultsAreConfirmed) {
     if (!std::getenv("ONLINE_BATTLES")) GTEST_SKIP() << "only with ONLINE_BATTLES=number";
     Crowd crowd({.BotsFrom = 0, .FillAfter = 300});
     int version = 0;
@@ -236,7 +237,7 @@ TEST(Online, WhoFightsAloneKeepsHisReward) {
         << crowd.Server.State().substr(crowd.Server.State().find("\"Audits\""), 80) << crowd.LastWords();
 }
 
-// Whole battles, twenty rooms at a time, each with four people: ONLINE_BATTLES=200 takes some 40 minutes.
+// Whole battles, twenty rooms at a time with four players each: ONLINE_BATTLES=200 takes some 40 minutes.
 TEST(Online, ManyWholeBattles) {
     const char* wanted = std::getenv("ONLINE_BATTLES");
     if (!wanted) GTEST_SKIP() << "only with ONLINE_BATTLES=number";
@@ -247,14 +248,14 @@ TEST(Online, ManyWholeBattles) {
     for (int room = 0; room < rooms; ++room) {
         for (int i = 0; i < People; ++i)
             crowd.Add("P" + std::to_string(room) + "." + std::to_string(i), "fruit_team", battles, room + 1);
-        crowd.Until([] { return false; }, 1); // one room after the other: a game's start takes most of a core
+        crowd.Until([] { return false; }, 1); // one room after the other, as starting a client takes most of a core
     }
     auto begun = std::chrono::steady_clock::now();
-    double before = Worked();
-    auto haveEnded = [&] { return std::ranges::all_of(crowd.Players, &OnlinePlayer::HasEnded); };
-    EXPECT_TRUE(crowd.Until(haveEnded, battles * 600));
+    double before = ProcessorTime();
+    auto haveAllEnded = [&] { return std::ranges::all_of(crowd.Players, &OnlinePlayer::HasEnded); };
+    EXPECT_TRUE(crowd.Until(haveAllEnded, battles * 600));
     double passed = std::chrono::duration<double>(std::chrono::steady_clock::now() - begun).count();
-    double share = 100 * (Worked() - before) / passed / rooms;
+    double share = 100 * (ProcessorTime() - before) / passed / rooms;
     Crowd::Sums sums = crowd.Compare();
     int settled = 0, lost = 0;
     for (auto& player : crowd.Players) {
@@ -264,7 +265,7 @@ TEST(Online, ManyWholeBattles) {
         lost += player->Count("LOST");
     }
     EXPECT_EQ(sums.Different, 0);
-    EXPECT_NE(crowd.Server.State().find("\"Untrue\": 0"), std::string::npos) << "somebody's reward is taken back";
+    EXPECT_NE(crowd.Server.State().find("\"Untrue\": 0"), std::string::npos) << "a reward was taken back";
     std::printf(
         "%d battles in %d rooms: %d rewards, %d connections lost, %d checksums equal, %d different; "
         "the server takes %.2f %% of a core for each room of %d people\n",

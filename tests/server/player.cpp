@@ -1,7 +1,7 @@
-// A player without a window, on the client's own network code. It signs in by name, plays battles one after the other,
-// running about and shooting, and tells on its output what happens, a line each.
+// The client's network code and simulation without a window. It signs in by name, plays battles one after the other
+// with random input, and prints what happens, one line per event.
 //     online_player http://127.0.0.1:8100 NAME [QUEUE [BATTLES [VERSION]]]
-// Only players of one version meet.
+// Only players with the same VERSION are matched.
 #include <unistd.h>
 
 #include <chrono>
@@ -34,14 +34,14 @@
 #include "sim/model/runtime_config.h"
 #include "sim/model/runtime_player.h"
 #include "sim/setup/map_path.h"
-#include "tests/server/tell.h"
+#include "tests/server/print_line.h"
 #include "tools/battle/local_battle.h"
 
 namespace {
 
 using namespace sim;
 using client::BattleMatchData::Room;
-using tests::Tell;
+using tests::PrintLine;
 using Clock = std::chrono::steady_clock;
 
 class PlayerFrame : public Frame {
@@ -51,11 +51,11 @@ class PlayerFrame : public Frame {
   protected:
     void OnTickStart() override {
         if (IsVerified() && Number() % 30 == 0)
-            Tell("SUM %s %d %llu", Room.RoomId.c_str(), Number(), (unsigned long long)Checksum());
+            PrintLine("SUM %s %d %llu", Room.RoomId.c_str(), Number(), (unsigned long long)Checksum());
     }
 };
 
-// One battle of the room that the client has entered.
+// The client's simulation of the battle that it has joined.
 class Battle {
   public:
     Battle() {
@@ -63,10 +63,10 @@ class Battle {
         options.Map = sim::MapAssetPath(client::BattleMatchData::MapName).substr(5);
         options.Players = std::max(2, client::BattleMatchData::PlayerCount);
         options.Seed = Room.Seed;
-        m_setUp = std::make_unique<tools::LocalBattle>(options);
-        std::unique_ptr<FrameContextUser> context = m_setUp->MakeContext(1);
+        m_setup = std::make_unique<tools::LocalBattle>(options);
+        std::unique_ptr<FrameContextUser> context = m_setup->MakeContext(1);
         context->IsLocal = false;
-        LockstepSessionConfig config = m_setUp->Context().Config().Session;
+        LockstepSessionConfig config = m_setup->Context().Config().Session;
         config.PlayerCount = Frame::MaxPlayers;
         m_game = std::make_unique<SimGame>(std::move(context), [](FrameSharedContext& c) {
             return std::make_unique<PlayerFrame>(static_cast<FrameContextUser&>(c));
@@ -97,7 +97,8 @@ class Battle {
         m_held.Type = m_held.ADirection == FixedVector2() ? InputType::Invalid : InputType::Attack;
         poll.SetInput(m_held.ToByteArray(), TickInputFlags::Repeatable);
     }
-    // Once a second until the match has begun: join data, the player list, the end of waiting.
+    // Once a second until the match has begun, sends what the session needs next: join data, the player list, the end
+    // of matching.
     void Act(PlayerSlot self) {
         Frame& frame = Verified();
         if (frame.GameStatus() == GameStatus::Gaming && m_random() % 10 == 0) {
@@ -105,8 +106,8 @@ class Battle {
             attack.Direction = Direction();
             m_game->SendCommand(attack);
         }
-        if (frame.Number() < m_askedAt + 30) return;
-        m_askedAt = frame.Number();
+        if (frame.Number() < m_sentAt + 30) return;
+        m_sentAt = frame.Number();
         if (!frame.PlayerData().contains(self.Index())) {
             RuntimePlayer data;
             data.UserId = client::GameData::UserId();
@@ -123,11 +124,11 @@ class Battle {
         }
     }
 
-    std::unique_ptr<tools::LocalBattle> m_setUp;
+    std::unique_ptr<tools::LocalBattle> m_setup;
     std::unique_ptr<SimGame> m_game;
     std::mt19937 m_random{std::random_device{}()};
     Input m_held;
-    int m_askedAt = -30;
+    int m_sentAt = -30;
 };
 
 struct SignedIn {
@@ -139,8 +140,8 @@ struct SignedIn {
 class Player {
   public:
     Player(std::string server, const std::string& name, std::string queue, int version) : m_queue(std::move(queue)) {
-        for (int tries = 1; !SignIn(server, name); ++tries) { // many come at once
-            if (tries == 20) throw common::InvalidOperationError("sign-in: " + m_me.Message);
+        for (int tries = 1; !SignIn(server, name); ++tries) { // many players may sign up at the same time
+            if (tries == 20) throw common::InvalidOperationError("sign-in: " + m_account.Message);
             std::this_thread::sleep_for(std::chrono::seconds(1));
         }
         client::MatchQueueConfig queues = client::MatchQueueConfig::Instance();
@@ -151,41 +152,41 @@ class Player {
         client::MatchQueueConfig::SetInstance(queues);
         client::ServerUtils::SetUnlockNodes("");
         engine::Credentials::SetStore(nullptr);
-        client::GameData::UpdateToken("", m_me.AccessToken, false);
-        client::GameData::SetUserId(m_me.PlayerId);
+        client::GameData::UpdateToken("", m_account.AccessToken, false);
+        client::GameData::SetUserId(m_account.PlayerId);
         client::BaseConfig::Instance().version = version;
         client::NetHost& host = client::Host();
-        host.Token = [this] { return m_me.AccessToken; };
+        host.Token = [this] { return m_account.AccessToken; };
         host.EnterRoom = [this] { m_enters = true; };
         host.OnNetWorkError = [this] {
-            Tell("LOST");
+            PrintLine("LOST");
             m_battle = nullptr;
             client::BattleMatchData::InitRoomData(); // as the lobby does
             m_isFree = true;
         };
         client::BattleResultData::GetFrameVerified = [this] { return m_battle ? &m_battle->Verified() : nullptr; };
-        client::MatchUtils::JoinTimeout = INT32_MAX; // the client looks for a session that it has made itself
+        client::MatchUtils::JoinTimeout = INT32_MAX; // the client would time out without a session of its own making
         client::MatchUtils::InitMatchUtils();
         on("OnMatchFound", [] {
-            Tell("FOUND");
+            PrintLine("FOUND");
             client::MatchUtils::Connect(client::BattleMatchData::Ip, client::BattleMatchData::Port);
         });
         on("OnMatchTimeout", [this] {
-            Tell("TIMEOUT");
+            PrintLine("TIMEOUT");
             m_isFree = true;
         });
         client::ServerUtils::UpdateServerInfoAsync({}, {});
     }
     ~Player() { client::GameEvent::UnRegAllEvent(this); }
 
-    // One frame; false: all battles are played.
+    // Runs one frame; false: all battles are played.
     bool Step(int64_t microseconds, int battles) {
         common::MainThread::Pump();
         engine::Scene::Step(float(microseconds) / 1e6f);
         if (m_enters) {
             m_enters = false;
             m_battle = std::make_unique<Battle>();
-            Tell("JOINED %s", Room.RoomId.c_str());
+            PrintLine("JOINED %s", Room.RoomId.c_str());
         }
         if (std::exchange(m_ends, false)) m_battle = nullptr;
         if (m_battle) {
@@ -206,15 +207,15 @@ class Player {
         client::GameEvent::RegEvent(event, this, [call = std::move(call)](const auto&) { call(); });
     }
     bool SignIn(const std::string& server, const std::string& name) try {
-        for (const char* isLogin : {"true", "false"}) { // who comes back finds his account
+        for (const char* isLogin : {"true", "false"}) { // log in first; without an account, sign up
             engine::WebCall call =
                 engine::SendWeb({.Url = server + "/auth/password",
                                  .Method = "POST",
                                  .Body = common::Format(R"({{"isLogin":{0},"username":"{1}","password":"my secret"}})",
                                                         isLogin, name)});
-            m_me = common::FromJson<SignedIn>(call.Wait().Body);
-            if (m_me.PlayerId == 0) continue;
-            Tell("SIGNED IN %d", m_me.PlayerId);
+            m_account = common::FromJson<SignedIn>(call.Wait().Body);
+            if (m_account.PlayerId == 0) continue;
+            PrintLine("SIGNED IN %d", m_account.PlayerId);
             return true;
         }
         return false;
@@ -225,16 +226,16 @@ class Player {
         auto check = client::MatchUtils::CheckRoomAsync();
         auto room = co_await check;
         if (room) {
-            Tell("BACK");
+            PrintLine("BACK");
             client::MatchUtils::Connect(room->ServerIp, room->ServerPort);
             co_return;
         }
         client::MatchUtils::SetQueueName(m_queue);
-        std::vector<wire::MatchPlayer> players{{m_me.PlayerId, {}}};
+        std::vector<wire::MatchPlayer> players{{m_account.PlayerId, {}}};
         client::MatchUtils::SetPlayers(players);
         client::MatchUtils::Match([this](bool ok, const std::string& text) {
             if (ok) return;
-            Tell("REFUSED %s", text.c_str());
+            PrintLine("REFUSED %s", text.c_str());
             m_isFree = true;
         });
     }
@@ -248,11 +249,12 @@ class Player {
         m_leaves = true;
         client::MatchUtils::LeaveMatch([this](bool ok) {
             m_leaves = false;
-            if (!ok) return Tell("STAYS");
+            if (!ok) return PrintLine("STAYS");
             const wire::SettlePlayerPacket& packet = client::BattleResultData::SettlementPacket;
-            Tell("SETTLED %s stars %d score %d gold %d", Room.RoomId.c_str(), packet.Stars, packet.Score, packet.Gold);
-            Tell("RESULT %s %s", Room.RoomId.c_str(),
-                 common::ToJson(client::BattleResultData::GameResult.Players).c_str());
+            PrintLine("SETTLED %s stars %d score %d gold %d", Room.RoomId.c_str(), packet.Stars, packet.Score,
+                      packet.Gold);
+            PrintLine("RESULT %s %s", Room.RoomId.c_str(),
+                      common::ToJson(client::BattleResultData::GameResult.Players).c_str());
             ++m_played;
             m_isFree = true;
             m_ends = true;
@@ -260,7 +262,7 @@ class Player {
     }
 
     std::string m_queue;
-    SignedIn m_me;
+    SignedIn m_account;
     std::unique_ptr<Battle> m_battle;
     bool m_enters = false, m_leaves = false, m_isFree = true, m_ends = false;
     int m_played = 0;
@@ -269,7 +271,7 @@ class Player {
 
 int Run(int count, char** texts) {
     if (count < 3) throw common::ArgumentError("online_player SERVER NAME [QUEUE [BATTLES [VERSION]]]");
-    // Each player remembers things for himself, and only for this run.
+    // Each player has settings of its own, only for this run.
     const std::string settings = std::filesystem::temp_directory_path() / ("online_player_" + std::to_string(getpid()));
     struct Remover {
         std::string File;
@@ -289,7 +291,7 @@ int Run(int count, char** texts) {
         if (!player.Step(std::chrono::duration_cast<std::chrono::microseconds>(now - last).count(), battles)) break;
         last = now;
     }
-    Tell("END errors %lld", (long long)common::SimLog::ErrorCount());
+    PrintLine("END errors %lld", (long long)common::SimLog::ErrorCount());
     return 0;
 }
 
@@ -299,7 +301,7 @@ int main(int count, char** texts) {
     try {
         return Run(count, texts);
     } catch (const std::exception& error) {
-        Tell("FAILED %s", error.what());
+        PrintLine("FAILED %s", error.what());
         return 1;
     }
 }

@@ -5,7 +5,8 @@
 
 namespace tests {
 
-// As after a restart of a server that has just begun.
+// Stores and reloads the accounts like a restart of the server. Needs all changes since their creation, so
+// NextChanges() must not have been called before.
 inline void Restart(server::Accounts& accounts) {
     server::Accounts::Stored stored;
     for (const auto& [row, text] : accounts.NextChanges())

@@ -1,9 +1,8 @@
-// The whole client without a window: all screens, the battle's views and the controls, used by fingers on the glass. It
-// signs in by name, plays battles one after the other and tells on its output what happens, a line each, as
-// online_player does.
+// The whole client without a window: all screens, the battle's views and the controls, driven by touch events. It signs
+// in by name, plays battles one after the other and prints what happens, one line per event, as online_player does.
 //     whole_client http://127.0.0.1:8100 NAME [QUEUE [BATTLES [SECONDS]]]
-// After so many seconds of fight it gives up by the settings' button; 0: it plays to the end. With 0 battles it follows
-// the orders on its input, a line each: see Orders.
+// After SECONDS of fight it gives up through the settings; 0: never. With 0 BATTLES it follows orders from its input,
+// one per line: see Orders.
 #include <poll.h>
 #include <signal.h>
 
@@ -34,16 +33,16 @@
 #include "sim/model/frame.h"
 #include "tests/client/client_pages.h"
 #include "tests/client/headless_client.h"
-#include "tests/server/tell.h"
+#include "tests/server/print_line.h"
 #include "tools/pictures/fingers.h"
 
 namespace client {
 namespace {
 
-using tests::Tell;
+using tests::PrintLine;
 
-// The game hangs for so many ms, whatever it does just now. Its other threads go on.
 volatile sig_atomic_t s_hasHung = 0;
+// Signal handler: blocks the main thread for some ms. Other threads continue.
 void Hang(int, siginfo_t* order, void*) {
     timespec left{order->si_value.sival_int / 1000, order->si_value.sival_int % 1000 * 1'000'000};
     while (nanosleep(&left, &left) != 0) {
@@ -51,54 +50,55 @@ void Hang(int, siginfo_t* order, void*) {
     s_hasHung = 1;
 }
 
-class Visitor : HeadlessClient {
+class TestClient : HeadlessClient {
   public:
-    Visitor(const std::string& server, const std::string& settings) : HeadlessClient(server, settings) {
+    TestClient(const std::string& server, const std::string& settings) : HeadlessClient(server, settings) {
         ConnectScreens();
-        UIManager::Instance().LoadCommon(); // the boxes that ask
+        UIManager::Instance().LoadCommon(); // dialogs
         DuvSceneManager::BattleLeft.Add([this] { m_awaitsResult = true; }, this);
     }
-    ~Visitor() {
+    ~TestClient() {
         DuvSceneManager::BattleLeft.RemoveOwner(this);
-        lockstep::SessionRunner::ShutdownAll(true); // while its connection is still there
+        lockstep::SessionRunner::ShutdownAll(true); // while the connection still exists
     }
 
-    void TellProblems() {
+    void PrintProblems() {
         std::istringstream lines(Problems);
         for (std::string line; std::getline(lines, line);)
-            if (line.find("_Warn=") == line.npos) Tell("PROBLEM %s", line.c_str());
+            if (line.find("_Warn=") == line.npos) PrintLine("PROBLEM %s", line.c_str());
     }
 
     void SignIn(const std::string& name) {
         Expect(60, "login screen", [&] { return IsWaiting(); });
         Write("Name", name.c_str());
         Write("Password", "my secret");
-        for (const char* way : {"SignIn", "SignUp"}) { // who comes back finds his account
-            Press(way);
+        for (const char* button : {"SignIn", "SignUp"}) { // log in first; without an account, sign up
+            Press(button);
             Expect(30, "answer to the sign-in", [&] { return IsInLobby() || IsWaiting(); });
             if (IsInLobby()) break;
         }
         Expect(30, "lobby", [&] { return IsInBattle() || IsFree("Play"); });
-        Tell("SIGNED IN %d", GameData::UserId());
+        PrintLine("SIGNED IN %d", GameData::UserId());
     }
 
     void Play(const std::string& queue, int seconds) {
-        Wait(1000); // a battle that still runs is entered by itself
+        Wait(1000); // a running battle is joined automatically
         if (!IsInBattle() && !MatchUtils::InGaming) {
             MatchUtils::SetModeByQueueName(queue);
             Press("Play");
         } else {
-            Tell("BACK");
+            PrintLine("BACK");
         }
         Battle(seconds);
     }
 
-    // What friends do with each other in the lobby, by its buttons. Each order waits until it can be followed.
-    void Follow(const std::string& queue) {
+    // Follows orders from the input: what friends do in the lobby, by its buttons. Each order waits until it is
+    // possible.
+    void FollowOrders(const std::string& queue) {
         MatchUtils::SetModeByQueueName(queue);
-        if (IsFree("SkipGuide")) Press("SkipGuide"); // before that he has no places for friends
+        if (IsFree("SkipGuide")) Press("SkipGuide"); // until then there are no slots for friends
         for (std::string line; line != "end";) {
-            Expect(300, "order", [&] { return TellTeam(), ReadOrder(line); });
+            Expect(300, "order", [&] { return PrintTeam(), ReadOrder(line); });
             const size_t end = std::min(line.find(' '), line.size());
             const auto order = std::ranges::find(Orders, std::string_view(line).substr(0, end), &Order::Name);
             if (order != std::end(Orders)) (this->*order->Do)(line.substr(std::min(end + 1, line.size())));
@@ -108,7 +108,7 @@ class Visitor : HeadlessClient {
   private:
     struct Order {
         std::string_view Name;
-        void (Visitor::*Do)(const std::string& rest); // of its line
+        void (TestClient::*Do)(const std::string& rest); // rest: the line after the order's name
     };
     static const Order Orders[10];
 
@@ -139,13 +139,14 @@ class Visitor : HeadlessClient {
         PressText("Remove from the team");
         PressText("Remove");
     }
-    void PressText(const std::string& text) { // what a button says
+    void PressText(const std::string& text) { // the button with this text
         Expect(20, text.c_str(), [&] { return tests::Press(text); });
     }
-    void FightTogether(const std::string& seconds) { // the host begins it, the others are taken along
-        double pressed = 0;                          // whoever was away has to press again
+    // The host starts the search, the others get ready.
+    void FightTogether(const std::string& seconds) {
+        double pressed = 0; // a player who was disconnected has to press again
         Expect(600, "battle with friends", [&] {
-            TellTeam();
+            PrintTeam();
             const double now = engine::Time::Now();
             if (IsInBattle() || now - pressed < 1 || !Node("Play") || !IsFree("Play") || !LobbyTeamUtils::InRoom())
                 return IsInBattle();
@@ -171,9 +172,9 @@ class Visitor : HeadlessClient {
         Press("Send");
         Press("Back");
     }
-    void PressWords(const std::string& words) { // of somebody else
+    void PressMessage(const std::string& words) { // presses another player's chat message
         OpenChat("World");
-        Press("World"); // where all can read it
+        Press("World"); // the chat to all
         engine::Button* said = nullptr;
         Expect(20, "words of a friend", [&] {
             if (!Node("List")) return false;
@@ -184,13 +185,13 @@ class Visitor : HeadlessClient {
         said->Click();
     }
     void Befriend(const std::string& words) {
-        PressWords(words);
+        PressMessage(words);
         Expect(20, "question", [] { return tests::Press("Ask to be friends"); });
         Expect(20, "friend", [] { return tests::FindText("Cleo is your friend now") != nullptr; });
         Press("Back");
     }
     void Invite(const std::string& words) {
-        PressWords(words);
+        PressMessage(words);
         Expect(20, "team", [] { return LobbyTeamUtils::InRoom(); });
         Press("Back");
     }
@@ -198,25 +199,25 @@ class Visitor : HeadlessClient {
     void Battle(int seconds) {
         Expect(120, "battle", [&] { return IsInBattle() && Verified(); });
         for (const MatchPlayerPacket& player : BattleMatchData::Room.Players)
-            if (player.Id == GameData::UserId()) Tell("SIDE %d", player.TeamId);
-        Tell("JOINED %s", BattleMatchData::Room.RoomId.c_str());
+            if (player.Id == GameData::UserId()) PrintLine("SIDE %d", player.TeamId);
+        PrintLine("JOINED %s", BattleMatchData::Room.RoomId.c_str());
         Expect(90, "fight", [&] { return Verified() && Verified()->GameStatus() == sim::GameStatus::Gaming; });
         Fight(seconds);
-        // Before the result comes, the lobby looks free for a moment.
+        // Until the result comes, the lobby seems free for a moment.
         const bool hasResult = std::exchange(m_awaitsResult, false);
         Expect(60, "result", [&] { return hasResult ? Node("ResultView") != nullptr : IsFree("Play"); });
         const SettlePlayerPacket& packet = BattleResultData::SettlementPacket;
         if (packet.UserId == GameData::UserId())
-            Tell("SETTLED %s stars %d score %d gold %d", BattleMatchData::Room.RoomId.c_str(), packet.Stars,
-                 packet.Score, packet.Gold);
+            PrintLine("SETTLED %s stars %d score %d gold %d", BattleMatchData::Room.RoomId.c_str(), packet.Stars,
+                      packet.Score, packet.Gold);
         if (Node("ResultView")) {
-            Wait(6000); // all its displays have come
+            Wait(6000); // until all animations of the result have ended
             Press(Node("ToChest")->IsActive() ? "ToChest" : "ToLobby");
             Until([&] { return Node("ResultView") == nullptr; });
             if (Node("ChestView")) Press("Back");
         }
         Expect(60, "lobby after the battle", [&] { return IsFree("Play"); });
-        Tell("LOBBY");
+        PrintLine("LOBBY");
     }
     static bool ReadOrder(std::string& line) {
         line.clear();
@@ -226,7 +227,7 @@ class Visitor : HeadlessClient {
         while (read(STDIN_FILENO, &letter, 1) == 1 && letter != '\n') line += letter;
         return !line.empty();
     }
-    void TellTeam() { // when it has changed
+    void PrintTeam() { // only when it has changed
         const LobbyRoomPacket& room = LobbyTeamUtils::Instance().RoomData();
         std::string now = "nobody";
         if (LobbyTeamUtils::InRoom()) {
@@ -234,16 +235,16 @@ class Visitor : HeadlessClient {
             for (const LobbyPlayerPacket& player : room.Players)
                 now += (LobbyTeamUtils::IsReady(player.State) ? " +" : " -") + player.Nickname;
         }
-        if (now != std::exchange(m_team, now)) Tell("TEAM %s", now.c_str());
+        if (now != std::exchange(m_team, now)) PrintLine("TEAM %s", now.c_str());
         const int stars = GameData::TotalStars;
-        if (stars != std::exchange(m_stars, stars)) Tell("STARS %d", stars);
+        if (stars != std::exchange(m_stars, stars)) PrintLine("STARS %d", stars);
     }
     void Click(const char* button) {
         Expect(30, button,
                [&] { return Node(button) && Node(button)->Get<engine::Button>()->IsLive() && IsFree(button); });
         Press(button);
     }
-    static engine::Object* Find(const char* name, bool isField) { // on the windows above the pages, too
+    static engine::Object* Find(const char* name, bool isField) { // also in windows above the pages
         for (engine::Object* object : UIManager::Instance().MainUINode()->AllObjects())
             if (object->Name == name &&
                 (isField ? object->Get<engine::InputField>() != nullptr
@@ -257,8 +258,8 @@ class Visitor : HeadlessClient {
     void Expect(int seconds, const char* what, const std::function<bool()>& test) {
         if (Until(
                 [&] {
-                    TellSum();
-                    ReadBox();
+                    PrintChecksum();
+                    ConfirmDialog();
                     return test();
                 },
                 seconds * 1000))
@@ -266,71 +267,73 @@ class Visitor : HeadlessClient {
         throw common::InvalidOperationError(std::string("no ") + what + "\n" +
                                             Log.substr(Log.size() - std::min<size_t>(Log.size(), 2000)));
     }
-    static void ReadBox() { // a lost connection comes back by itself; all else has to be confirmed
+    static void ConfirmDialog() { // confirms dialogs, except those of a lost connection, which close on their own
         UIDialog& box = *UINetWorkLoading::Instance().dialogPage;
         if (!box.Owner().IsActive() || MatchWay::Step() == MatchStep::ComingBack) return;
-        if (box.Asks("Match_ComesBack") || box.Asks("Match_NoNetwork")) return; // it closes
-        Tell("BOX %s", box.contentText->textKey.c_str());
+        if (box.Asks("Match_ComesBack") || box.Asks("Match_NoNetwork")) return; // these close on their own
+        PrintLine("BOX %s", box.contentText->textKey.c_str());
         box.OnClickOkBtn();
     }
-    void TellSum() {
+    void PrintChecksum() {
         sim::Frame* frame = Verified();
-        const int tick = frame ? frame->Number() / 30 * 30 : 0; // the frame keeps that one's: a busy machine skips some
-        if (tick == 0 || tick == m_told) return;
-        m_told = tick;
-        Tell("SUM %s %d %llu", BattleMatchData::Room.RoomId.c_str(), tick,
-             (unsigned long long)frame->Global()->HashCode);
+        // The frame keeps the latest checksum: a busy machine may skip the tick itself.
+        const int tick = frame ? frame->Number() / 30 * 30 : 0;
+        if (tick == 0 || tick == m_printedTick) return;
+        m_printedTick = tick;
+        PrintLine("SUM %s %d %llu", BattleMatchData::Room.RoomId.c_str(), tick,
+                  (unsigned long long)frame->Global()->HashCode);
     }
 
-    glm::vec2 Anywhere() { return glm::vec2(int(m_random() % 161) - 80, int(m_random() % 161) - 80); }
+    glm::vec2 RandomOffset() { return glm::vec2(int(m_random() % 161) - 80, int(m_random() % 161) - 80); }
     static bool IsOver() {
         return UIWatchControl::IsShow || UIRewardWatchControl::IsShow || UIVersusWatchControl::IsShow;
     }
 
-    static constexpr glm::vec2 Move{187, 562}, Attack{1136, 580}; // the sticks
+    static constexpr glm::vec2 Move{187, 562}, Attack{1136, 580}; // the sticks' positions on the screen
 
-    // The seconds until all know that he runs; 0: he fights no more. While nothing happens he pushes the stick anew.
-    double AnswersAfter(int way) {
+    // Returns the seconds from pushing the stick until the verified frame shows the hero running; 0: the fight is over.
+    // Pushes the stick again while nothing happens.
+    double InputDelay(int direction) {
         const auto begun = std::chrono::steady_clock::now();
         auto fights = [] { return !IsOver() && IsInBattle() && !VorlanTools::GetVorlanGame()->LocalPlayers().empty(); };
         auto runs = [&] {
             const int self = VorlanTools::GetVorlanGame()->LocalPlayers()[0].Index();
-            return Verified()->GetPlayerInput(self)->MDirection.X * way > lockstep::FixedNum(99) / 100;
+            return Verified()->GetPlayerInput(self)->MDirection.X * direction > lockstep::FixedNum(99) / 100;
         };
-        tools::Touch(SDL_FINGERUP, 1, Move); // it may have come down on something that lay over the stick
+        tools::Touch(SDL_FINGERUP, 1, Move); // the touch may have started on something above the stick
         for (bool isDone = false; !isDone; tools::Touch(SDL_FINGERUP, 1, Move)) {
             tools::Touch(SDL_FINGERDOWN, 1, Move);
-            tools::Touch(SDL_FINGERMOTION, 1, Move + glm::vec2(way * 80, 0));
+            tools::Touch(SDL_FINGERMOTION, 1, Move + glm::vec2(direction * 80, 0));
             isDone = Until([&] { return !fights() || runs(); }, 1000);
         }
         return fights() ? std::chrono::duration<double>(std::chrono::steady_clock::now() - begun).count() : 0;
     }
-    void TellAnswers() { // just after a hang, and some time later
-        const double after = AnswersAfter(-1);
+    void PrintDelays() { // measured just after a hang, and again later
+        const double after = InputDelay(-1);
         Wait(2000);
-        const double usual = AnswersAfter(1);
-        if (after != 0 && usual != 0) Tell("ANSWERS %.2f %.2f", after, usual);
+        const double usual = InputDelay(1);
+        if (after != 0 && usual != 0) PrintLine("ANSWERS %.2f %.2f", after, usual);
     }
 
     void Fight(int seconds) {
         double fought = 0;
         bool hasBegun = false;
         for (int step = 0; !IsOver() && IsInBattle(); ++step) {
-            // Over the beginning of the fight the map, which lies over the sticks, is only just closing.
-            if (std::exchange(s_hasHung, 0) && hasBegun) TellAnswers();
+            // When the fight begins, the map still covers the sticks for a moment.
+            if (std::exchange(s_hasHung, 0) && hasBegun) PrintDelays();
             hasBegun = Verified()->GameStatus() == sim::GameStatus::Gaming;
-            tools::Touch(step % 4 == 0 ? SDL_FINGERDOWN : SDL_FINGERMOTION, 1, Move + Anywhere());
+            tools::Touch(step % 4 == 0 ? SDL_FINGERDOWN : SDL_FINGERMOTION, 1, Move + RandomOffset());
             tools::Touch(SDL_FINGERDOWN, 2, Attack);
-            if (step % 3 == 0) tools::Touch(SDL_FINGERMOTION, 2, Attack + Anywhere());
-            Until([&] { return TellSum(), IsOver(); }, 400);
+            if (step % 3 == 0) tools::Touch(SDL_FINGERMOTION, 2, Attack + RandomOffset());
+            Until([&] { return PrintChecksum(), IsOver(); }, 400);
             tools::Touch(SDL_FINGERUP, 2, Attack);
             if (step % 4 == 3) tools::Touch(SDL_FINGERUP, 1, Move);
-            Until([&] { return TellSum(), IsOver(); }, 100);
+            Until([&] { return PrintChecksum(), IsOver(); }, 100);
             fought += 0.5;
-            ReadBox();
+            ConfirmDialog();
             if (seconds == 0 || fought < seconds || MatchWay::Step() == MatchStep::ComingBack) continue;
-            fought -= 5; // if it is lost on its way, he tries again
-            Tell("GIVES UP");
+            fought -= 5; // tries again after 5 s, as the request may get lost
+            PrintLine("GIVES UP");
             UISet::Show();
             Wait(500);
             auto* root = engine::Scene::Find("MainUINode");
@@ -340,37 +343,37 @@ class Visitor : HeadlessClient {
                 dialog->OnClickOkBtn();
             Until([] { return IsOver() || !IsInBattle(); }, 4000);
         }
-        Tell("OVER rank %d", BattleResultData::TeamRank);
-        if (seconds != 0) Wait(4000); // one's place is told
+        PrintLine("OVER rank %d", BattleResultData::TeamRank);
+        if (seconds != 0) Wait(4000); // the player's place is shown
         if (IsInBattle()) GameEvent::DispatchEvent("UIWatchControl_ToLobby");
         Expect(60, "lobby", [] { return !IsInBattle(); });
     }
 
     std::mt19937 m_random{std::random_device{}()};
-    int m_told = -1, m_stars = -1;
+    int m_printedTick = -1, m_stars = -1;
     std::string m_team = "nobody";
-    bool m_awaitsResult = false; // the lobby opens with one
+    bool m_awaitsResult = false; // the lobby opens with the result
 };
 
-const Visitor::Order Visitor::Orders[] = {
-    {"create", &Visitor::CreateTeam}, {"join", &Visitor::JoinTeam}, // by the team's code
-    {"leave", &Visitor::LeaveTeam},   {"kick", &Visitor::Kick},
-    {"say", &Visitor::Say},           {"befriend", &Visitor::Befriend}, // whoever has said that
-    {"invite", &Visitor::Invite},     {"press", &Visitor::PressText},
-    {"ready", &Visitor::GetReady},    {"fight", &Visitor::FightTogether}, // for so many seconds
+const TestClient::Order TestClient::Orders[] = {
+    {"create", &TestClient::CreateTeam}, {"join", &TestClient::JoinTeam}, // by the team's number
+    {"leave", &TestClient::LeaveTeam},   {"kick", &TestClient::Kick},
+    {"say", &TestClient::Say},           {"befriend", &TestClient::Befriend}, // the sender of this chat message
+    {"invite", &TestClient::Invite},     {"press", &TestClient::PressText},
+    {"ready", &TestClient::GetReady},    {"fight", &TestClient::FightTogether}, // for this number of seconds
 };
 
 int Run(int count, char** texts) {
     if (count < 3) throw common::ArgumentError("whole_client SERVER NAME [QUEUE [BATTLES [SECONDS]]]");
     const std::string settings = std::filesystem::temp_directory_path() / ("whole_client_" + std::to_string(getpid()));
     {
-        Visitor visitor(texts[1], settings);
-        visitor.SignIn(texts[2]);
-        if (count > 4 && std::atoi(texts[4]) == 0) visitor.Follow(texts[3]);
+        TestClient player(texts[1], settings);
+        player.SignIn(texts[2]);
+        if (count > 4 && std::atoi(texts[4]) == 0) player.FollowOrders(texts[3]);
         for (int battles = count > 4 ? std::atoi(texts[4]) : 1; battles > 0; --battles)
-            visitor.Play(count > 3 ? texts[3] : "battle_royale_single", count > 5 ? std::atoi(texts[5]) : 0);
-        if (common::SimLog::ErrorCount() > 0) visitor.TellProblems();
-        Tell("END errors %lld", (long long)common::SimLog::ErrorCount());
+            player.Play(count > 3 ? texts[3] : "battle_royale_single", count > 5 ? std::atoi(texts[5]) : 0);
+        if (common::SimLog::ErrorCount() > 0) player.PrintProblems();
+        PrintLine("END errors %lld", (long long)common::SimLog::ErrorCount());
     }
     std::filesystem::remove(settings);
     return 0;
@@ -386,7 +389,7 @@ int main(int count, char** texts) {
     try {
         return client::Run(count, texts);
     } catch (const std::exception& error) {
-        tests::Tell("FAILED %s", error.what());
+        tests::PrintLine("FAILED %s", error.what());
         return 1;
     }
 }

@@ -4,8 +4,8 @@
 
 namespace tests {
 
-// A line for whoever started this program: see OnlinePlayer.
-__attribute__((format(printf, 1, 2))) inline void Tell(const char* text, ...) {
+// Prints a line for the parent process, see OnlinePlayer.
+__attribute__((format(printf, 1, 2))) inline void PrintLine(const char* text, ...) {
     std::va_list list;
     va_start(list, text);
     std::vprintf(text, list);

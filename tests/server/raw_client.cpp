@@ -1,4 +1,4 @@
-#include "tests/server/stranger.h"
+#include "tests/server/raw_client.h"
 
 #include <httplib.h>
 
@@ -24,7 +24,7 @@ struct SignedIn {
     std::string AccessToken, SessionToken;
     RECORD(SignedIn, 0, PlayerId, AccessToken, SessionToken)
 };
-std::string Field(const std::string& json, const std::string& name) { // a text or number, the first of that name
+std::string Field(const std::string& json, const std::string& name) { // the value of the first field with this name
     const size_t at = json.find("\"" + name + "\":");
     if (at == std::string::npos) return "";
     const size_t start = json.find_first_not_of(": \"", at + name.size() + 2);
@@ -32,7 +32,7 @@ std::string Field(const std::string& json, const std::string& name) { // a text 
 }
 } // namespace
 
-Stranger::Stranger(int port, std::string address, const std::string& name)
+RawClient::RawClient(int port, std::string address, const std::string& name)
     : m_port(port), m_endpoint({.Address = std::move(address)}) {
     const auto user = common::FromJson<SignedIn>(
         name.empty()
@@ -41,7 +41,7 @@ Stranger::Stranger(int port, std::string address, const std::string& name)
     Id = user.PlayerId, Token = user.AccessToken, Session = user.SessionToken;
 }
 
-std::string Stranger::Post(const std::string& path, const std::string& body) const {
+std::string RawClient::Post(const std::string& path, const std::string& body) const {
     httplib::Client http("127.0.0.1", m_port);
     http.set_read_timeout(60); // on a busy machine an answer takes its time
     auto answer = http.Post(path.c_str(), {{"user-token", Token}, {"Authorization", "Bearer " + Token}}, body,
@@ -49,11 +49,11 @@ std::string Stranger::Post(const std::string& path, const std::string& body) con
     return answer ? answer->body : "";
 }
 
-void Stranger::SendBytes(const wire::Bytes& bytes, bool isReliable) {
+void RawClient::SendBytes(const wire::Bytes& bytes, bool isReliable) {
     m_endpoint.Send(Peer, bytes, isReliable ? wire::UdpDelivery::ReliableOrdered : wire::UdpDelivery::Unreliable);
 }
 
-void Stranger::Serve() {
+void RawClient::Serve() {
     for (wire::UdpEvent event; m_endpoint.Poll(event);) {
         if (event.What == wire::UdpEvent::Kind::Connected) Peer = event.Peer;
         if (event.What == wire::UdpEvent::Kind::Disconnected && event.Peer == m_newest) Peer = 0, ++Connections;
@@ -61,9 +61,9 @@ void Stranger::Serve() {
     }
 }
 
-void Stranger::Take(const wire::Bytes& data) {
+void RawClient::Take(const wire::Bytes& data) {
     Received += data.size();
-    if (m_service != Matches) return Told.push_back(data);
+    if (m_service != Matches) return LobbyPackets.push_back(data);
     PacketReader reader(data);
     MatchPacketType type{};
     reader.Get(type);
@@ -75,7 +75,7 @@ void Stranger::Take(const wire::Bytes& data) {
     TakeSession(packet);
 }
 
-void Stranger::TakeSession(const GameEventPacket& packet) {
+void RawClient::TakeSession(const GameEventPacket& packet) {
     switch (SessionMessage(packet.EventCode)) {
     case SessionMessage::Start: {
         const auto start = DecodeMessage<StartMessage>(packet.Data);
@@ -87,7 +87,7 @@ void Stranger::TakeSession(const GameEventPacket& packet) {
         const auto ticks = DecodeMessage<TicksMessage>(packet.Data);
         Tick = std::max(Tick, ticks.Newest);
         for (const auto& players : ticks.Ticks)
-            if (Slot >= 0 && !players.at(size_t(Slot)).Data.empty()) ++SpokenFor;
+            if (Slot >= 0 && !players.at(size_t(Slot)).Data.empty()) ++ForgedCommands;
         return;
     }
     case SessionMessage::Snapshot:
@@ -101,7 +101,7 @@ void Stranger::TakeSession(const GameEventPacket& packet) {
     }
 }
 
-bool Stranger::Until(const std::function<bool()>& test, int milliseconds) {
+bool RawClient::Until(const std::function<bool()>& test, int milliseconds) {
     const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(milliseconds);
     while (std::chrono::steady_clock::now() < end) {
         Serve();
@@ -111,7 +111,7 @@ bool Stranger::Until(const std::function<bool()>& test, int milliseconds) {
     return false;
 }
 
-bool Stranger::Connect(Service service) {
+bool RawClient::Connect(Service service) {
     Peer = 0;
     m_service = service;
     m_newest = m_endpoint.Connect("127.0.0.1", m_port + service, Token);
@@ -119,18 +119,18 @@ bool Stranger::Connect(Service service) {
     return Until([&] { return Peer != 0 || Connections > lost; }) && Peer != 0;
 }
 
-void Stranger::Search(int version, const std::string& queue, const std::vector<int32_t>& mates) {
-    std::string people = R"({"id":)" + std::to_string(Id) + "}";
-    for (const int32_t mate : mates) people += R"(,{"id":)" + std::to_string(mate) + "}";
-    m_ticket = Field(Post("/match/ticket/create", R"({"QueueName":")" + queue + R"(","Players":[)" + people +
+void RawClient::Search(int version, const std::string& queue, const std::vector<int32_t>& mates) {
+    std::string clients = R"({"id":)" + std::to_string(Id) + "}";
+    for (const int32_t mate : mates) clients += R"(,{"id":)" + std::to_string(mate) + "}";
+    m_ticket = Field(Post("/match/ticket/create", R"({"QueueName":")" + queue + R"(","Players":[)" + clients +
                                                       R"(],"Param":{"version":)" + std::to_string(version) + "}}"),
                      "TicketId");
 }
 
-bool Stranger::IsFound() const { return Field(Post("/match/ticket/" + m_ticket + "/get", ""), "State") == "5"; }
+bool RawClient::HasMatch() const { return Field(Post("/match/ticket/" + m_ticket + "/get", ""), "State") == "5"; }
 
-bool Stranger::Follow(const std::string& map) {
-    if (!m_ticket.empty() && !Until([&] { return IsFound(); })) return false;
+bool RawClient::JoinMatch(const std::string& map) {
+    if (!m_ticket.empty() && !Until([&] { return HasMatch(); })) return false;
     m_map = map;
     if (!Connect(Matches)) return false;
     Send(MatchPacketType::JoinRoom, Match::JoinRoomReqPacket());
@@ -139,19 +139,19 @@ bool Stranger::Follow(const std::string& map) {
     return Until([&] { return Slot >= 0; });
 }
 
-bool Stranger::Enter(const std::vector<Stranger*>& people, const std::string& queue, const std::string& map) {
-    static int s_version = 5000; // nobody else looks with it
+bool RawClient::Enter(const std::vector<RawClient*>& clients, const std::string& queue, const std::string& map) {
+    static int s_version = 5000; // used by no other test
     ++s_version;
-    for (Stranger* each : people) each->Search(s_version, queue);
-    people.front()->m_server->Admin(R"({"Act": "fill"})"); // none is too late for the others
-    for (Stranger* each : people)
-        if (!each->Follow(map)) return false;
-    return std::ranges::all_of(people, [](Stranger* each) {
+    for (RawClient* each : clients) each->Search(s_version, queue);
+    clients.front()->m_server->Admin(R"({"Act": "fill"})"); // starts before any client's time is up
+    for (RawClient* each : clients)
+        if (!each->JoinMatch(map)) return false;
+    return std::ranges::all_of(clients, [](RawClient* each) {
         return each->Until([&] { return each->Room.State == MatchRoomState::Playing; });
     });
 }
 
-void Stranger::Join(int32_t tick) {
+void RawClient::Join(int32_t tick) {
     sim::RuntimeConfig config;
     config.Seed = Room.Seed;
     config.Map = AssetRef<SimMap>(AssetIdOf(sim::MapAssetPath(m_map)));
@@ -161,22 +161,22 @@ void Stranger::Join(int32_t tick) {
     Say(join);
 }
 
-bool Stranger::GiveUp() {
+bool RawClient::GiveUp() {
     BattleResult result{false, Room.RoomId, Tick, {}};
     for (const MatchPlayerPacket& player : Room.Players) {
-        BattlePlayerResult& told = result.Players.emplace_back();
-        told.Id = player.Id, told.TeamId = player.TeamId;
-        if (player.Id == Id) told.SelfRank = told.TeamRank = int32_t(Room.Players.size());
+        BattlePlayerResult& entry = result.Players.emplace_back();
+        entry.Id = player.Id, entry.TeamId = player.TeamId;
+        if (player.Id == Id) entry.SelfRank = entry.TeamRank = int32_t(Room.Players.size());
     }
     Send(MatchPacketType::SyncResult, result);
     Send(MatchPacketType::LeaveRoom, Match::LeaveRoomReqPacket());
     return Until([&] { return !Rewards.empty(); });
 }
 
-void Stranger::SayTick(PlayerTickInput input) {
-    if (std::exchange(m_said, Tick) == Tick && input.Data.empty()) return; // no game says more
+void RawClient::SayTick(PlayerTickInput input) {
+    if (std::exchange(m_sentTick, Tick) == Tick && input.Data.empty()) return; // like the game, at most one per tick
     InputMessage message;
-    message.Acknowledged = LacksAll ? 1 : Tick;
+    message.Acknowledged = HasLostState ? 1 : Tick;
     message.Newest = Tick;
     message.First = Tick + 3;
     message.Players.push_back({uint8_t(Slot), {std::move(input)}});

@@ -1,4 +1,4 @@
-#include "tests/server/rascal.h"
+#include "tests/server/fuzzing_client.h"
 
 #include <algorithm>
 #include <climits>
@@ -13,55 +13,56 @@ namespace tests {
 using namespace lockstep;
 using namespace wire;
 
-Rascal::Rascal(server::GameServer& server, uint32_t seed) : InBattle(server), Elsewhere(server), m_random(seed) {
+FuzzingClient::FuzzingClient(server::GameServer& server, uint32_t seed)
+    : InBattle(server), InLobby(server), m_random(seed) {
     m_factories.Add(std::make_unique<SimDebugCommand>());
     m_factories.Add(std::make_unique<GroupedCommand>(&m_factories));
     sim::CommandFactorySetup::AddCommandFactoriesUser(m_factories);
 }
 
-void Rascal::Act() {
-    InBattle.Serve(), Elsewhere.Serve();
-    if (InBattle.Peer == 0 || m_random() % 500 == 0) { // from another device, too
-        InBattle.Connect(Stranger::Matches);
+void FuzzingClient::Step() {
+    InBattle.Serve(), InLobby.Serve();
+    if (InBattle.Peer == 0 || m_random() % 500 == 0) { // sometimes as from another device
+        InBattle.Connect(RawClient::Matches);
         InBattle.Send(MatchPacketType::JoinRoom, Match::JoinRoomReqPacket());
         InBattle.Join();
     }
-    if (Elsewhere.Peer == 0) Elsewhere.Connect(Stranger::Teams);
-    for (int i = 0; i < 10; ++i) SpeakInBattle();
-    SpeakInTeams();
-    if (m_random() % 4 == 0) AskServer();
+    if (InLobby.Peer == 0) InLobby.Connect(RawClient::Teams);
+    for (int i = 0; i < 10; ++i) SendToBattle();
+    SendToLobby();
+    if (m_random() % 4 == 0) CallApi();
 }
 
-int32_t Rascal::Number() {
+int32_t FuzzingClient::RandomNumber() {
     const int32_t near[] = {0, 1, -1, InBattle.Tick, InBattle.Tick + int32_t(m_random() % 200), INT32_MAX, INT32_MIN};
     return near[m_random() % std::size(near)];
 }
 
-wire::Bytes Rascal::Some(size_t most) {
+wire::Bytes FuzzingClient::RandomBytes(size_t most) {
     wire::Bytes bytes(m_random() % (most + 1));
     for (std::byte& each : bytes) each = std::byte(m_random());
     return bytes;
 }
 
-wire::Bytes Rascal::Command() {
+wire::Bytes FuzzingClient::RandomCommand() {
     const auto command = m_factories[1 + int(m_random() % uint32_t(m_factories.Count()))].Create();
     CommandBase* const list[] = {command.get()};
     wire::Bytes bytes = m_factories.Encode(list);
-    constexpr size_t Head = 4; // its number
+    constexpr size_t Head = 4; // bytes of the command's id
     for (uint32_t i = m_random() % 4; i > 0 && bytes.size() > Head; --i)
         bytes[Head + m_random() % (bytes.size() - Head)] = std::byte(m_random());
     return bytes;
 }
 
 template <class M>
-void Rascal::Say(M message) {
+void FuzzingClient::SendDamaged(M message) {
     wire::Bytes bytes;
     try {
         bytes = EncodeMessage(message);
-    } catch (const common::Error&) { // it can't even be written
-        bytes = Some(200);
+    } catch (const common::Error&) { // the message can't be encoded
+        bytes = RandomBytes(200);
     }
-    if (m_random() % 4 == 0 && bytes.size() > 4) { // damaged where the hash doesn't tell
+    if (m_random() % 4 == 0 && bytes.size() > 4) { // damaged, with a matching hash
         bytes.resize(bytes.size() - 4);
         if (!bytes.empty()) bytes[m_random() % bytes.size()] ^= std::byte(1 << m_random() % 8);
         bytes = SealMessage(bytes);
@@ -69,72 +70,75 @@ void Rascal::Say(M message) {
     InBattle.Send(MatchPacketType::GameEvent, GameEventPacket{uint8_t(M::Code), bytes, {}}, bytes.size() > 1300);
 }
 
-void Rascal::SpeakInBattle() {
+void FuzzingClient::SendToBattle() {
     const int32_t tick = InBattle.Tick;
     switch (m_random() % 8) {
     case 0:
-        return Say(JoinMessage{SessionProtocolVersion, uint8_t(m_random() % 3), uint8_t(m_random()), Number(),
-                               SessionSetup{22, 30, 30, Some(30)}});
+        return SendDamaged(JoinMessage{SessionProtocolVersion, uint8_t(m_random() % 3), uint8_t(m_random()),
+                                       RandomNumber(), SessionSetup{22, 30, 30, RandomBytes(30)}});
     case 1:
-        return InBattle.Join(std::clamp(Number(), 0, tick));
+        return InBattle.Join(std::clamp(RandomNumber(), 0, tick));
     case 2:
-        return Say(ChecksumMessage{tick / 30 * 30, m_random()});
+        return SendDamaged(ChecksumMessage{tick / 30 * 30, m_random()});
     case 3:
-        return Say(SnapshotMessage{InBattle.Wanted.empty() ? 1 : InBattle.Wanted.back().Transfer,
-                                   int32_t(m_random() % 3000), int32_t(m_random() % 2 * 960), Some(960)});
+        return SendDamaged(SnapshotMessage{InBattle.Wanted.empty() ? 1 : InBattle.Wanted.back().Transfer,
+                                           int32_t(m_random() % 3000), int32_t(m_random() % 2 * 960),
+                                           RandomBytes(960)});
     case 4: {
         BattleResult result{m_random() % 2 == 0, InBattle.Room.RoomId, tick - int32_t(m_random() % 60), {}};
         for (const MatchPlayerPacket& player : InBattle.Room.Players) {
-            BattlePlayerResult& told = result.Players.emplace_back();
-            told.Id = player.Id, told.TeamId = player.TeamId, told.KillNum = Number(), told.SelfRank = 21;
+            BattlePlayerResult& entry = result.Players.emplace_back();
+            entry.Id = player.Id, entry.TeamId = player.TeamId, entry.KillNum = RandomNumber(), entry.SelfRank = 21;
         }
         return InBattle.Send(MatchPacketType::SyncResult, result);
     }
     case 5:
-        return InBattle.SendBytes(Some(300), m_random() % 2 == 0);
+        return InBattle.SendBytes(RandomBytes(300), m_random() % 2 == 0);
     default:
-        InputMessage message{uint8_t(m_random() % 3), std::clamp(Number(), 0, tick), tick, tick + 1, {}};
-        PlayerTickInput input{TickInputFlags(m_random() % 16), Some(60), Some(m_random() % 20 ? 60 : 8000)};
-        if (m_random() % 2 == 0) input = {TickInputFlags::Command, sim::Input().ToByteArray(), Command()};
+        InputMessage message{uint8_t(m_random() % 3), std::clamp(RandomNumber(), 0, tick), tick, tick + 1, {}};
+        PlayerTickInput input{TickInputFlags(m_random() % 16), RandomBytes(60),
+                              RandomBytes(m_random() % 20 ? 60 : 8000)};
+        if (m_random() % 2 == 0) input = {TickInputFlags::Command, sim::Input().ToByteArray(), RandomCommand()};
         const auto players = int32_t(InBattle.Room.Players.size());
         if (m_random() % 50 == 0) input = {{}, {}, sim::RuntimePlayer::ToByteArray({InBattle.Id, 0, 1, players})};
-        const uint8_t slot = m_random() % 8 ? uint8_t(InBattle.Slot) : uint8_t(m_random() % 22); // another's
+        // Sometimes another player's.
+        const uint8_t slot = m_random() % 8 ? uint8_t(InBattle.Slot) : uint8_t(m_random() % 22);
         message.Players.push_back({slot, {m_random() % 5 + 1, input}});
-        return Say(message);
+        return SendDamaged(message);
     }
 }
 
-void Rascal::SpeakInTeams() {
-    const std::string custom = Text();
+void FuzzingClient::SendToLobby() {
+    const std::string custom = RandomText();
     const auto state = m_random() % 4;
     switch (m_random() % 7) {
     case 0:
-        return Elsewhere.Send(LobbyPacketType::OpCreateRoom,
-                              CreateRoomReqPacket{"Room", "battle_royale_team", Number(), true, 0, custom, 1});
+        return InLobby.Send(LobbyPacketType::OpCreateRoom,
+                            CreateRoomReqPacket{"Room", "battle_royale_team", RandomNumber(), true, 0, custom, 1});
     case 1:
-        return Elsewhere.Send(LobbyPacketType::OpJoinRoom, Lobby::JoinRoomReqPacket{Number(), custom, 1});
+        return InLobby.Send(LobbyPacketType::OpJoinRoom, Lobby::JoinRoomReqPacket{RandomNumber(), custom, 1});
     case 2:
-        return Elsewhere.Send(LobbyPacketType::OpUpdateRoom,
-                              UpdateRoomReqPacket{LobbyRoomState(state), true, Number(), custom});
+        return InLobby.Send(LobbyPacketType::OpUpdateRoom,
+                            UpdateRoomReqPacket{LobbyRoomState(state), true, RandomNumber(), custom});
     case 3:
-        return Elsewhere.Send(LobbyPacketType::OpUpdatePlayer,
-                              UpdatePlayerReqPacket{LobbyPlayerState(state), Number(), Number(), custom});
+        return InLobby.Send(LobbyPacketType::OpUpdatePlayer,
+                            UpdatePlayerReqPacket{LobbyPlayerState(state), RandomNumber(), RandomNumber(), custom});
     case 4:
-        return Elsewhere.Send(LobbyPacketType::OpChat, ChatReqPacket{ChatMsgChannel(state), Number(), custom});
+        return InLobby.Send(LobbyPacketType::OpChat, ChatReqPacket{ChatMsgChannel(state), RandomNumber(), custom});
     case 5:
-        return Elsewhere.Send(LobbyPacketType::OpKickOut, KickOutReqPacket{Number()});
+        return InLobby.Send(LobbyPacketType::OpKickOut, KickOutReqPacket{RandomNumber()});
     default:
-        return Elsewhere.SendBytes(Some(100));
+        return InLobby.SendBytes(RandomBytes(100));
     }
 }
 
-std::string Rascal::Text() {
+std::string FuzzingClient::RandomText() {
     const std::string texts[] = {"{}", "", "no data", R"({"ip":"1.2.3.4","port":5})", std::string(3000, '[')};
     return texts[m_random() % std::size(texts)];
 }
 
-// Over HTTP, in the name of his second account: also for a battle of his own.
-void Rascal::AskServer() {
+// An HTTP request of the second account, sometimes for a battle of its own.
+void FuzzingClient::CallApi() {
     static constexpr const char* Paths[] = {
         "/auth/name",
         "/auth/password",
@@ -164,20 +168,20 @@ void Rascal::AskServer() {
     static constexpr const char* Names[] = {"userId",  "userIds",  "name",         "userName", "username", "password",
                                             "isLogin", "avatarId", "refreshToken", "id",       "level",    "chestId",
                                             "kind",    "icon",     "skinId",       "roomId",   "guideStep"};
-    if (m_random() % 4 == 0) { // his sticks and buttons in two battles at the same time
+    if (m_random() % 4 == 0) { // one client in two battles at the same time
         const std::string queue = m_random() % 2 ? "fruit_team" : "battle_royale_single";
-        Elsewhere.Search(int(m_random() % 3), queue);
+        InLobby.Search(int(m_random() % 3), queue);
         return;
     }
     std::string body = "{";
     const size_t first = m_random();
     for (size_t i = 0; i < 6; ++i) {
-        const std::string number = std::to_string(Number());
+        const std::string number = std::to_string(RandomNumber());
         const std::string values[] = {number, "[" + number + "," + number + "]", "\"Ann\"", "\"\\u0000\"", "null"};
         body += (i ? ",\"" : "\"") + std::string(Names[(first + i) % std::size(Names)]) +
                 "\":" + values[m_random() % std::size(values)];
     }
-    Elsewhere.Post(Paths[m_random() % std::size(Paths)], m_random() % 8 ? body + "}" : Text());
+    InLobby.Post(Paths[m_random() % std::size(Paths)], m_random() % 8 ? body + "}" : RandomText());
 }
 
 } // namespace tests
