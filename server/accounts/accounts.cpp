@@ -168,38 +168,38 @@ Account* Accounts::Find(int32_t user) {
     auto found = m_accounts.find(user);
     return found == m_accounts.end() ? nullptr : found->second.get();
 }
-void Accounts::AskToBeFriends(int32_t user, Account& whom) {
-    std::vector<int32_t>& requests = whom.FriendRequests;
-    const bool hasAsked = std::ranges::count(requests, user) + std::ranges::count(whom.Data.Friends, user) > 0;
-    if (hasAsked || user == whom.Data.UserId) return;
-    Touch(whom.Data.UserId);
+void Accounts::AskToBeFriends(int32_t user, Account& account) {
+    std::vector<int32_t>& requests = account.FriendRequests;
+    const bool hasAsked = std::ranges::count(requests, user) + std::ranges::count(account.Data.Friends, user) > 0;
+    if (hasAsked || user == account.Data.UserId) return;
+    Touch(account.Data.UserId);
     requests.push_back(user);
     if (requests.size() <= MaxFriends) return;
-    auto isStranger = [&whom](int32_t each) { return std::ranges::count(whom.Data.Met, each) == 0; };
+    auto isStranger = [&account](int32_t each) { return std::ranges::count(account.Data.Met, each) == 0; };
     const auto stranger = std::ranges::find_if(requests, isStranger); // the oldest from a player not met in battle
     requests.erase(stranger == requests.end() ? requests.begin() : stranger);
 }
-bool Accounts::BecomeFriends(Account& who, int32_t other) {
-    if (std::ranges::count(who.Data.Friends, other) > 0) return true;
+bool Accounts::BecomeFriends(Account& account, int32_t other) {
+    if (std::ranges::count(account.Data.Friends, other) > 0) return true;
     Account* friendly = Find(other);
-    if (!friendly || std::erase(who.FriendRequests, other) == 0) return false;
+    if (!friendly || std::erase(account.FriendRequests, other) == 0) return false;
     Touch(other);
-    std::vector<int32_t>&his = who.Data.Friends, &others = friendly->Data.Friends;
-    if (his.size() >= MaxFriends || others.size() >= MaxFriends) return false;
-    his.push_back(other);
-    others.push_back(who.Data.UserId);
-    std::erase(friendly->FriendRequests, who.Data.UserId); // they may have sent requests to each other
+    std::vector<int32_t>&ownFriends = account.Data.Friends, &otherFriends = friendly->Data.Friends;
+    if (ownFriends.size() >= MaxFriends || otherFriends.size() >= MaxFriends) return false;
+    ownFriends.push_back(other);
+    otherFriends.push_back(account.Data.UserId);
+    std::erase(friendly->FriendRequests, account.Data.UserId); // they may have sent requests to each other
     return true;
 }
-void Accounts::Meet(Account& who, int32_t other) {
-    std::vector<int32_t>& met = who.Data.Met;
+void Accounts::Meet(Account& account, int32_t other) {
+    std::vector<int32_t>& met = account.Data.Met;
     std::erase(met, other);
     met.insert(met.begin(), other);
     if (met.size() > Profile::MaxMet) met.pop_back();
 }
-void Accounts::PartFriends(Account& who, int32_t other) {
-    std::erase(who.Data.Friends, other);
-    if (Account* friendly = Find(other)) std::erase(friendly->Data.Friends, who.Data.UserId);
+void Accounts::PartFriends(Account& account, int32_t other) {
+    std::erase(account.Data.Friends, other);
+    if (Account* friendly = Find(other)) std::erase(friendly->Data.Friends, account.Data.UserId);
     Touch(other);
 }
 void Accounts::Remove(int32_t user) {

@@ -152,14 +152,14 @@ class Accounts {
     // Password hashing is slow on purpose. The caller does it between SaltOf and WithPassword, outside the main thread.
     std::string SaltOf(const std::string& name) const; // a new random one for an unknown name
     // Failed attempts are limited per name and origin: per phone if the player has signed in there before, else per
-    // address. So nobody can lock a player out from elsewhere.
+    // address. So failures elsewhere never lock a player out.
     struct Origin {
-        std::string Address, Phone; // Phone: the secret that its game has stored
+        std::string Address, Phone; // Phone: a secret stored by the game on the phone
     };
     bool MayTry(const std::string& name, const Origin& from) const; // checked both before and after hashing
     SignedIn WithPassword(bool isLogin, const std::string& name, const std::string& salt, const std::string& hash,
                           const Origin& from = {});
-    // Users with this name: the one who matches exactly, else all whose names look the same (see LookOf). After a
+    // Users with this name: an exact match, else all names that look the same (see LookOf). After a
     // rename the old login name still leads to the account, and stays reserved.
     std::vector<int32_t> Called(const std::string& name) const;
     bool IsTaken(const std::string& name, int32_t user) const; // by another user
@@ -185,22 +185,22 @@ class Accounts {
     std::string NewAccessToken(const Account& account, const std::string& signIn = {});
 
     Account* Find(int32_t user);
-    void AskToBeFriends(int32_t user, Account& whom);
-    bool BecomeFriends(Account& who, int32_t other); // false: there is no request, or a friend list is full
-    void PartFriends(Account& who, int32_t other);
-    static void Meet(Account& who, int32_t other); // records that they were in the same battle
+    void AskToBeFriends(int32_t user, Account& account);
+    bool BecomeFriends(Account& account, int32_t other); // false: there is no request, or a friend list is full
+    void PartFriends(Account& account, int32_t other);
+    static void Meet(Account& account, int32_t other); // records that they were in the same battle
     void Remove(int32_t user);
     // Finds inactive accounts to delete, among those that have never fought, once there are more than Spare accounts.
     // Each call looks at the next `looksAt` accounts.
     size_t Spare = 50'000;
     std::vector<int32_t> NextForgotten(size_t looksAt);
     // False: already in a squad, an invalid or taken name, or an unknown icon.
-    bool FoundSquad(Account& who, const std::string& name, int32_t icon);
-    bool JoinSquad(Account& who, int32_t id);
-    void LeaveSquad(Account& who);
+    bool FoundSquad(Account& account, const std::string& name, int32_t icon);
+    bool JoinSquad(Account& account, int32_t id);
+    void LeaveSquad(Account& account);
     const std::map<int32_t, Squad>& Squads() const { return m_squads; }
     // The player's own squad; without one, those of friends, then others, if they have free places.
-    std::vector<const Squad*> SquadsFor(const Account& who);
+    std::vector<const Squad*> SquadsFor(const Account& account);
     struct Login {
         int32_t User = 0;
         std::string Salt, Hash;

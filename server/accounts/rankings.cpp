@@ -14,12 +14,12 @@ void Rankings::Read(const Accounts& accounts) {
         for (const auto& [list, score] : account->Scores) Change(*account, list, 0);
 }
 
-void Rankings::Change(const Account& who, const std::string& list, int32_t before) {
-    if (who.TaskDay < m_day) return;
-    if (who.TaskDay > m_day) m_lists.clear(), m_shown.clear(), m_day = who.TaskDay;
+void Rankings::Change(const Account& account, const std::string& list, int32_t before) {
+    if (account.TaskDay < m_day) return;
+    if (account.TaskDay > m_day) m_lists.clear(), m_shown.clear(), m_day = account.TaskDay;
     Scores& scores = m_lists[list];
-    scores.erase({before, who.Data.UserId});
-    scores.insert({who.Scores.at(list), who.Data.UserId});
+    scores.erase({before, account.Data.UserId});
+    scores.insert({account.Scores.at(list), account.Data.UserId});
     if (scores.size() > MostRanked) scores.erase(std::prev(scores.end()));
 }
 

@@ -16,7 +16,7 @@ class Rankings {
   public:
     void Read(const Accounts& accounts); // at the server's start
     // Updates a player's place after their score in that list has changed.
-    void Change(const Account& who, const std::string& list, int32_t before);
+    void Change(const Account& account, const std::string& list, int32_t before);
     // Only players whose battles have all been verified (isProved).
     std::vector<const Account*> Best(Accounts& accounts, const std::string& list, int64_t day,
                                      const std::function<bool(int32_t)>& isProved);

@@ -9,23 +9,23 @@ namespace server {
 static constexpr size_t MaxAnswers = 8;                 // per player
 static constexpr size_t MaxNumber = 64, MaxText = 4096; // of each
 
-HttpAnswer AnswerOnce(Accounts& accounts, Account& who, const HttpRequest& request,
+HttpAnswer AnswerOnce(Accounts& accounts, Account& account, const HttpRequest& request,
                       const std::function<HttpAnswer()>& answer) {
     const std::string number = request.Header("Idempotency-Key");
     if (number.empty()) return answer();
-    if (number.size() > MaxNumber) throw common::DataError("its number is too long");
+    if (number.size() > MaxNumber) throw common::DataError("the idempotency key is too long");
     const std::string asked = HashOf(request.Path + "\n" + request.Body).substr(0, 16);
-    auto known = std::ranges::find(who.Answers, number, &GivenAnswer::Number);
-    if (known != who.Answers.end()) {
+    auto known = std::ranges::find(account.Answers, number, &GivenAnswer::Number);
+    if (known != account.Answers.end()) {
         if (known->Asked != asked) return Fail(409);
         // The first answer's change may not be stored yet: this answer waits for it, too.
-        accounts.Touch(who.Data.UserId);
-        return {200, known->Before + (known->HasProfile ? common::ToJson(who.Data) : "") + known->Behind};
+        accounts.Touch(account.Data.UserId);
+        return {200, known->Before + (known->HasProfile ? common::ToJson(account.Data) : "") + known->Behind};
     }
     if (!request.Header("Only-Answered").empty()) return Fail(404);
 
-    const int32_t user = who.Data.UserId;
-    const std::string before = common::ToJson(who.Data);
+    const int32_t user = account.Data.UserId;
+    const std::string before = common::ToJson(account.Data);
     HttpAnswer given = answer();
     const Account* now = accounts.Find(user); // the call may have deleted the account
     if (!now || given.Http != 200) return given;
@@ -35,8 +35,8 @@ HttpAnswer AnswerOnce(Accounts& accounts, Account& who, const HttpRequest& reque
     if (const size_t at = given.Body.find(profile); at != std::string::npos)
         kept = {number, asked, given.Body.substr(0, at), given.Body.substr(at + profile.size()), true};
     if (kept.Before.size() + kept.Behind.size() > MaxText) return given;
-    if (who.Answers.size() >= MaxAnswers) who.Answers.erase(who.Answers.begin());
-    who.Answers.push_back(std::move(kept));
+    if (account.Answers.size() >= MaxAnswers) account.Answers.erase(account.Answers.begin());
+    account.Answers.push_back(std::move(kept));
     return given;
 }
 

@@ -149,19 +149,20 @@ HttpService::Answer HttpService::Handle(const HttpRequest& request, const std::s
     std::string token = request.Header(access == Access::Player ? "user-token" : "Authorization");
     if (access == Access::Backend) token = token.starts_with("Bearer ") ? token.substr(7) : "";
     std::string signIn;
-    Account* who = access == Access::Anybody ? nullptr : m_services.Accounts.ByToken(token, &signIn);
-    const int32_t user = who ? who->Data.UserId : 0;
+    Account* account = access == Access::Anybody ? nullptr : m_services.Accounts.ByToken(token, &signIn);
+    const int32_t user = account ? account->Data.UserId : 0;
     if (!rule) {
         rule = m_services.Faults.Take(request.Path, user);
         if (rule && rule->Do == "delay") return {}; // run again after the delay
     }
     if (rule && rule->Do == "refuse") return Fail(rule->Code, rule->Text, rule->Http);
-    if (access != Access::Anybody && !who) return Fail(401, "You are not signed in.", 401);
-    if (who) Remember(user, {HashOf(token), signIn});
+    if (access != Access::Anybody && !account) return Fail(401, "You are not signed in.", 401);
+    if (account) Remember(user, {HashOf(token), signIn});
     const bool isChange = access == Access::Backend;
-    Call call{request, parts, who, m_services.Options};
+    Call call{request, parts, account, m_services.Options};
     auto run = [&] { return route.Run(call); };
-    Answer answer = who && request.Method == "POST" ? AnswerOnce(m_services.Accounts, *who, request, run) : run();
+    Answer answer =
+        account && request.Method == "POST" ? AnswerOnce(m_services.Accounts, *account, request, run) : run();
     if (isChange) m_services.Accounts.Touch(user);
     answer.Change = m_services.Note();
     return answer;

@@ -83,7 +83,7 @@ class HttpService {
     void Remember(int32_t user, const std::vector<std::string>& hashes);
     RateLimiter& LimiterOf(const HttpRequest& request);
     void Forget(int32_t user); // after the account was deleted
-    Answer Welcome(const Accounts::SignedIn& who);
+    Answer Welcome(const Accounts::SignedIn& in);
     static std::string TokenOf(const HttpRequest& request);
     static std::string SecretOf(const HttpRequest& request);
     bool MayCreateAccount(const HttpRequest& request); // rate limit for new accounts

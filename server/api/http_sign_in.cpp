@@ -132,7 +132,9 @@ void HttpService::AddAccount() {
         if (access.empty()) return Fail(401, "Please sign in again.", 401);
         return Ok(RenewalAnswer{access, refresh});
     });
-    auto privacy = [](const Account& who) { return Ok(Privacy{who.AllowFriendRequests, who.AllowTeamInvitations}); };
+    auto privacy = [](const Account& account) {
+        return Ok(Privacy{account.AllowFriendRequests, account.AllowTeamInvitations});
+    };
     On("GET", Client + "account/privacy", Access::Backend, [=](Call& call) { return privacy(*call.Who); });
     On("POST", Client + "account/privacy", Access::Backend, [=](Call& call) {
         auto wanted = call.Body<Privacy>();

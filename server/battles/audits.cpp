@@ -73,15 +73,15 @@ void Audits::Judge(Services& services, const MatchRoom& room, const Referee::Ver
 void Audits::PayDeferred(Services& services, const MatchRoom& room, const Referee::Verdict* verdict) {
     auto owed = m_deferred.extract(&room);
     if (!owed) return;
-    for (Deferred& debt : owed.mapped()) {
-        Account* account = services.Accounts.Find(debt.User);
-        std::optional<Results> results = Truth(debt.Owed, debt.User, verdict);
+    for (Deferred& entry : owed.mapped()) {
+        Account* account = services.Accounts.Find(entry.User);
+        std::optional<Results> results = Truth(entry.Owed, entry.User, verdict);
         if (!results) {
-            m_deferred[&room].push_back(std::move(debt));
+            m_deferred[&room].push_back(std::move(entry));
         } else if (account) {
-            debt.Owed.Counted = std::move(*results);
-            debt.Owed.Room = nullptr, debt.Owed.IsOwed = false;
-            Pay(services, *account, std::move(debt.Owed), debt.Paid);
+            entry.Owed.Counted = std::move(*results);
+            entry.Owed.Room = nullptr, entry.Owed.IsOwed = false;
+            Pay(services, *account, std::move(entry.Owed), entry.Paid);
         }
     }
 }

@@ -23,17 +23,18 @@ void MatchRoom::Pay(int32_t user, Member& member) {
     if (member.IsPaid || !member.Came || !account || !Player(user)) return; // no Player: a bot took the place
     member.IsPaid = true;
     const int32_t first = m_relay.Begins().Tick, now = m_relay.Tick();
-    const BattleResult told = member.Result && now > first ? *member.Result : BattleResult();
-    const bool hasLeft = member.Left && !told.IsEnd && IsRunning();
-    Audits::Payment payment{{&m_mode, ByPlayer(told), member.SuitableBots}, nullptr, 0, hasLeft || told.IsEnd};
+    const BattleResult reported = member.Result && now > first ? *member.Result : BattleResult();
+    const bool hasLeft = member.Left && !reported.IsEnd && IsRunning();
+    Audits::Payment payment{{&m_mode, ByPlayer(reported), member.SuitableBots}, nullptr, 0, hasLeft || reported.IsEnd};
     Place(m_mode, payment.Counted, user, hasLeft);
     for (const auto& [id, other] : m_members)
         if (id != user) Accounts::Meet(*account, id);
     if (m_services.HasReferee() && now > first) {
         // A disconnected client can't report how the battle ended for its player: the referee's result counts. Results
         // from before the start of the history can't be verified.
-        const bool tells = told.IsEnd || (member.Connection >= 0 && IsRunning());
-        payment.Room = this, payment.Tick = tells && told.Tick > first ? told.Tick : now, payment.IsOwed = !tells;
+        const bool isComplete = reported.IsEnd || (member.Connection >= 0 && IsRunning());
+        payment.Room = this, payment.Tick = isComplete && reported.Tick > first ? reported.Tick : now,
+        payment.IsOwed = !isComplete;
     }
     m_services.Audits->Pay(m_services, *account, std::move(payment), [this, user, &member](SettlePlayerPacket packet) {
         if (auto wanted = m_services.NextSettlement.extract(user))
@@ -76,12 +77,12 @@ std::function<Block()> MatchRoom::HistoryTo(int32_t tick) {
             const std::set<int32_t> wanted = tick != 0 ? std::set{tick} : m_services.Audits->Ticks(*this);
             if (wanted.empty() || *wanted.begin() <= begins.Tick) return part;
             tick = *wanted.rbegin();
-            const bool goesOn = m_verdict && m_verdict->Tick() < *wanted.begin(); // continue from the last verdict
-            next = (goesOn ? m_verdict->Tick() : begins.Tick) + 1;
+            const bool isContinued = m_verdict && m_verdict->Tick() < *wanted.begin(); // from the last verdict on
+            next = (isContinued ? m_verdict->Tick() : begins.Tick) + 1;
             const std::vector<int32_t> ticks(wanted.begin(), wanted.end());
             AddBlock(part, BytesOf(m_mode.MapName));
             AddBlock(part, SetupOf(m_mode, m_packet.Seed));
-            AddBlock(part, goesOn ? m_verdict->Snapshot : begins.Snapshot);
+            AddBlock(part, isContinued ? m_verdict->Snapshot : begins.Snapshot);
             AddBlock(part, std::as_bytes(std::span(ticks)));
         }
         for (; next <= tick && part.size() < PartSize; ++next)

@@ -37,9 +37,10 @@ std::optional<std::string> Matchmaking::Create(int32_t user, const wire::TicketC
     for (const int64_t each : people) {
         Leave(int32_t(each)); // a player has only one ticket
         m_ticketOf[each] = &ticket;
-        const auto told = std::ranges::find(request.Players, each, &MatchPlayer::Id);
-        const bool isTold = told != request.Players.end() && told->CustomData.value_or("").size() <= MostCustomData;
-        ticket.Players.push_back({each, isTold ? told->CustomData : std::nullopt});
+        const auto requested = std::ranges::find(request.Players, each, &MatchPlayer::Id);
+        const bool hasData =
+            requested != request.Players.end() && requested->CustomData.value_or("").size() <= MostCustomData;
+        ticket.Players.push_back({each, hasData ? requested->CustomData : std::nullopt});
     }
     m_services.Matches->GiveUp(user); // a new search gives up the place in a running battle
     ticket.Mode = mode;

@@ -191,7 +191,7 @@ std::vector<OwnedItem> OpenChest(Services& services, Profile& profile, int32_t c
         if (item != 0)
             items.push_back({item, isMoney ? counts[i] : 1});
         else if (tables.MoneyList.size() > 1)
-            items.push_back({tables.MoneyList[1], 10}); // more diamonds for players who own everything
+            items.push_back({tables.MoneyList[1], 10}); // more diamonds for players account own everything
     }
     constexpr size_t Cards = 5;
     if (items.size() < Cards && !tables.Chests.empty() && services.Draw(1, 8) == 1)
@@ -220,14 +220,14 @@ const char* RaiseLevel(const ServerTables& tables, Profile& profile, int32_t to)
     return nullptr;
 }
 
-const char* FoundSquad(Services& services, Account& who, const std::string& name, int32_t icon) {
+const char* FoundSquad(Services& services, Account& account, const std::string& name, int32_t icon) {
     const ServerTables& tables = services.Tables;
     auto currency = std::ranges::find(tables.CostAssetList, tables.CostType, &CurrencyRow::Type);
     if (!tables.OpenSquad || currency == tables.CostAssetList.end()) return "There are no squads.";
-    Profile before = who.Data;
-    if (!Pay(tables, who.Data, currency->Id, tables.CostValue)) return "You don't have enough coins.";
-    if (services.Accounts.FoundSquad(who, name, icon)) return nullptr;
-    who.Data = std::move(before);
+    Profile before = account.Data;
+    if (!Pay(tables, account.Data, currency->Id, tables.CostValue)) return "You don't have enough coins.";
+    if (services.Accounts.FoundSquad(account, name, icon)) return nullptr;
+    account.Data = std::move(before);
     return "This name can't be taken.";
 }
 

@@ -53,21 +53,21 @@ class Interrupted : public testing::Test {
     }
 
     // Interrupts one of them in a random way, and waits until it is over.
-    void Interrupt(OnlinePlayer& whose) {
-        const std::string user = whose.Said("SIGNED IN");
+    void Interrupt(OnlinePlayer& player) {
+        const std::string user = player.Said("SIGNED IN");
         auto cut = [&](const char* where) {
             m_crowd.Server.Admin(std::string(R"({"Act": "cut", "Where": ")") + where + R"(", "User": )" + user + "}");
         };
         const int ms = Draw(200, 12'000);
         switch (Setting("INTERRUPTED_BY", Draw(0, 4))) {
         case 0:
-            m_log += ", the battle's connection of " + whose.Name;
+            m_log += ", the battle's connection of " + player.Name;
             return cut("match");
         case 1:
-            m_log += ", the team's connection of " + whose.Name;
+            m_log += ", the team's connection of " + player.Name;
             return cut("team");
         case 2:
-            m_log += ", the network of " + whose.Name + " for " + std::to_string(ms) + " ms";
+            m_log += ", the network of " + player.Name + " for " + std::to_string(ms) + " ms";
             for (const auto& [what, how] : {std::pair("/", "cut"), {"match key", "silence"}, {"team key", "silence"}})
                 m_crowd.Server.Admin(std::string(R"({"On": ")") + what + R"(", "Do": ")" + how +
                                      R"(", "Times": 0, "User": )" + user + "}");
@@ -77,15 +77,15 @@ class Interrupted : public testing::Test {
             return m_crowd.Server.Admin(R"({"Act": "clear"})");
         case 3: {
             const int hangs = std::clamp(ms, 1000, 10'000);
-            m_log += ", the game of " + whose.Name + " for " + std::to_string(hangs) + " ms";
-            whose.Hang(hangs);
+            m_log += ", the game of " + player.Name + " for " + std::to_string(hangs) + " ms";
+            player.Hang(hangs);
             return Wait(hangs);
         }
         default:
-            m_log += ", the phone of " + whose.Name + " for " + std::to_string(ms) + " ms";
-            whose.Stop();
+            m_log += ", the phone of " + player.Name + " for " + std::to_string(ms) + " ms";
+            player.Stop();
             Wait(ms);
-            return whose.GoOn();
+            return player.GoOn();
         }
     }
 

@@ -69,9 +69,9 @@ class Killed : public testing::Test {
             if (!each->JoinMatch()) return;
         if (ann.GiveUp()) Confirmed("reward", ann, R"("met":[)" + std::to_string(ben.Id) + "]");
     }
-    void Confirmed(const char* what, const RawClient& whose, const std::string& text) {
+    void Confirmed(const char* what, const RawClient& client, const std::string& text) {
         const std::lock_guard lock(m_lock);
-        m_confirmed.push_back({what, whose.Token, text});
+        m_confirmed.push_back({what, client.Token, text});
     }
 
     struct Change {

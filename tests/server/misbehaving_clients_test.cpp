@@ -43,9 +43,9 @@ class MisbehavingClients : public testing::Test {
         : Server({.BotsFrom = 300'000, .FillAfter = 600'000, .StartAfter = 600'000, .History = history}) {
         Server.Start();
     }
-    static bool HasWholeSnapshot(const RawClient& who) {
-        return !who.Pieces.empty() &&
-               who.Pieces.back().Offset + int(who.Pieces.back().Data.size()) == who.Pieces.back().Total;
+    static bool HasWholeSnapshot(const RawClient& client) {
+        return !client.Pieces.empty() &&
+               client.Pieces.back().Offset + int(client.Pieces.back().Data.size()) == client.Pieces.back().Total;
     }
     int HistoryBegins() { // the first tick in the history of the only battle
         const std::string state = Server.State();
@@ -466,12 +466,12 @@ TEST(FullServer, KeepsPlacesForOtherAddresses) {
 
 // The latest packet of this type from the lobby's port; without one, the given default.
 template <class P>
-P Last(const RawClient& who, LobbyPacketType type, P packet) {
-    for (const wire::Bytes& each : who.LobbyPackets) {
+P Last(const RawClient& client, LobbyPacketType type, P packet) {
+    for (const wire::Bytes& each : client.LobbyPackets) {
         PacketReader reader(each);
-        LobbyPacketType its{};
-        reader.Get(its);
-        if (its == type) reader.Get(packet);
+        LobbyPacketType packetType{};
+        reader.Get(packetType);
+        if (packetType == type) reader.Get(packet);
     }
     return packet;
 }
@@ -490,31 +490,31 @@ TEST_F(MisbehavingClients, CantFloodOthersByTeamChanges) {
     auto make = [&](const char* address) {
         int32_t room = 0;
         for (int i = 0; i < 3; ++i) {
-            RawClient& who = *crowd.emplace_back(std::make_unique<RawClient>(Server, address));
-            ASSERT_TRUE(who.Connect(RawClient::Teams));
-            if (i == 0) room = MakeTeam(who, false);
-            who.Send(LobbyPacketType::OpJoinRoom, Lobby::JoinRoomReqPacket{room, "", 1});
+            RawClient& client = *crowd.emplace_back(std::make_unique<RawClient>(Server, address));
+            ASSERT_TRUE(client.Connect(RawClient::Teams));
+            if (i == 0) room = MakeTeam(client, false);
+            client.Send(LobbyPacketType::OpJoinRoom, Lobby::JoinRoomReqPacket{room, "", 1});
         }
     };
     make("127.0.0.3");
     RawClient &host = *crowd[0], &member = *crowd[2];
     for (int i = 0; i < 20; ++i) make("127.0.0.2");
-    auto change = [](RawClient& who, int32_t stars, size_t bytes) {
+    auto change = [](RawClient& client, int32_t stars, size_t bytes) {
         const std::string data = "{\"a\":\"" + std::string(bytes, 'a') + "\"}";
-        who.Send(LobbyPacketType::OpUpdateRoom, UpdateRoomReqPacket{LobbyRoomState::Waiting, false, stars, data});
+        client.Send(LobbyPacketType::OpUpdateRoom, UpdateRoomReqPacket{LobbyRoomState::Waiting, false, stars, data});
     };
     for (auto& each : crowd) each->Serve(), each->Received = 0;
-    int hears = 0;
+    int inTime = 0;
     for (int turn = 1; turn <= 40; ++turn) {
         for (size_t i = 3; i < crowd.size(); i += 3) change(*crowd[i], turn, 2000);
         if (turn % 10 == 0) change(host, turn, 0);
         member.Until([] { return false; }, 50);
         for (auto& each : crowd) each->Serve();
-        hears += turn % 10 == 9 && Last(member, LobbyPacketType::UpdateRoom, LobbyRoomPacket()).ReqStars == turn - 9;
+        inTime += turn % 10 == 9 && Last(member, LobbyPacketType::UpdateRoom, LobbyRoomPacket()).ReqStars == turn - 9;
     }
     size_t received = 0;
     for (auto& each : crowd) received += each->Received;
-    EXPECT_EQ(hears, 4) << "rare changes are sent in time";
+    EXPECT_EQ(inTime, 4) << "rare changes are sent in time";
     EXPECT_LT(received, 4'000'000u) << "unlimited it would be ten million bytes";
 }
 
@@ -563,8 +563,9 @@ TEST_F(MisbehavingClients, CantKeepTheTeamFromItsBattle) {
                   std::string(1000, 'a') + "\"}";
         each->Until([] { return false; }, 300);
     }
-    auto isNow = [](RawClient& who, LobbyRoomState state) {
-        return who.Until([&] { return Last(who, LobbyPacketType::UpdateRoom, LobbyRoomPacket()).State == state; });
+    auto isNow = [](RawClient& client, LobbyRoomState state) {
+        return client.Until(
+            [&] { return Last(client, LobbyPacketType::UpdateRoom, LobbyRoomPacket()).State == state; });
     };
     const UpdateRoomReqPacket search{LobbyRoomState::Matching, true, 0, ""};
     host.Send(LobbyPacketType::OpUpdateRoom, search);
@@ -593,8 +594,8 @@ TEST_F(MisbehavingClients, CantKeepTheTeamFromItsBattle) {
     EXPECT_TRUE(host.JoinMatch()) << "disconnected when the battle began";
 }
 
-// A host whose client has restarted returns to its battle: nobody may join the team meanwhile and wait. A member who
-// isn't in that battle doesn't keep the team open either.
+// When the host's restarted client returns to the battle, the team is playing again: others mustn't join it and wait.
+// That holds although one member isn't in the battle.
 TEST_F(ReconnectingClients, ReturnToTheTeamsBattleAsHost) {
     RawClient host(Server), late(Server);
     ASSERT_TRUE(host.Connect(RawClient::Teams) && late.Connect(RawClient::Teams));
@@ -620,13 +621,14 @@ TEST_F(MisbehavingClients, CantEnterPrivateTeams) {
     RawClient host(Server), cheater(Server, "127.0.0.5");
     ASSERT_TRUE(host.Connect(RawClient::Teams) && cheater.Connect(RawClient::Teams));
     const int32_t room = MakeTeam(host, false);
-    auto enter = [&](RawClient& who, int32_t code = 0) {
-        who.LobbyPackets.clear();
-        who.Send(LobbyPacketType::OpJoinRoom, Lobby::JoinRoomReqPacket{code ? code : room, "", 1});
-        EXPECT_TRUE(who.Until([&] {
-            return !who.LobbyPackets.empty() && who.LobbyPackets.back().at(0) == std::byte(LobbyPacketType::OpJoinRoom);
+    auto enter = [&](RawClient& client, int32_t code = 0) {
+        client.LobbyPackets.clear();
+        client.Send(LobbyPacketType::OpJoinRoom, Lobby::JoinRoomReqPacket{code ? code : room, "", 1});
+        EXPECT_TRUE(client.Until([&] {
+            return !client.LobbyPackets.empty() &&
+                   client.LobbyPackets.back().at(0) == std::byte(LobbyPacketType::OpJoinRoom);
         }));
-        return Last(who, LobbyPacketType::OpJoinRoom, Lobby::JoinRoomRetPacket()).Code;
+        return Last(client, LobbyPacketType::OpJoinRoom, Lobby::JoinRoomRetPacket()).Code;
     };
     ASSERT_EQ(enter(host), Lobby::JoinRoomRetCode::Success);
     const std::string id = std::to_string(room);
@@ -636,9 +638,9 @@ TEST_F(MisbehavingClients, CantEnterPrivateTeams) {
     host.Until([] { return false; }, 300);
     EXPECT_EQ(enter(cheater), Lobby::JoinRoomRetCode::RoomNotFound);
     EXPECT_NE(cheater.Post("/room/get", "{\"RoomId\":" + id + "}").find("Join room failed"), std::string::npos);
-    auto invite = [&](const RawClient& whom) {
+    auto invite = [&](const RawClient& guest) {
         const std::string words = common::ToJson(ChatContent::Create(ChatContentType::Invite, id));
-        host.Send(LobbyPacketType::OpChat, ChatReqPacket{ChatMsgChannel::Private, whom.Id, words});
+        host.Send(LobbyPacketType::OpChat, ChatReqPacket{ChatMsgChannel::Private, guest.Id, words});
         host.Until([] { return false; }, 300);
     };
     invite(cheater);
@@ -685,14 +687,15 @@ TEST_F(MisbehavingClients, CantManageOthersSquads) {
     RawClient ann(Server), eve(Server);
     Server.Admin(R"({"Act": "give", "Items": [1, 5000], "User": )" + std::to_string(ann.Id) + "}");
     ann.Post("/v1/client/squad/found", R"({"name": "Gulls ", "icon": 1})");
-    auto act = [](const RawClient& who, const char* what, const std::string& with) {
-        return who.Post(std::string("/v1/client/squad/") + what, with).find(R"("success":true)") != std::string::npos;
+    auto act = [](const RawClient& client, const char* what, const std::string& with) {
+        return client.Post(std::string("/v1/client/squad/") + what, with).find(R"("success":true)") !=
+               std::string::npos;
     };
-    const std::string gulls = R"({"id": 1})", her = R"({"userId": )" + std::to_string(eve.Id) + "}";
-    EXPECT_TRUE(act(eve, "join", gulls)) << "before her first battle";
-    EXPECT_FALSE(act(eve, "remove", her));
-    EXPECT_TRUE(act(ann, "remove", her) && act(ann, "remove", her)) << "a repeated request succeeds, too";
-    EXPECT_FALSE(act(eve, "join", gulls)) << "removed members can't return";
+    const std::string squad = R"({"id": 1})", member = R"({"userId": )" + std::to_string(eve.Id) + "}";
+    EXPECT_TRUE(act(eve, "join", squad)) << "possible before the first battle";
+    EXPECT_FALSE(act(eve, "remove", member));
+    EXPECT_TRUE(act(ann, "remove", member) && act(ann, "remove", member)) << "a repeated request succeeds, too";
+    EXPECT_FALSE(act(eve, "join", squad)) << "removed members can't return";
 }
 
 // Other clients look these ids up in their tables.
@@ -774,7 +777,7 @@ TEST_F(MisbehavingClients, CantTakeOthersNames) {
 class FuzzingClients : public MisbehavingClients {
   protected:
     void Battle(double seconds, uint32_t seed);
-    void CheckHonest(const RawClient& who, int tick, double time);
+    void CheckHonest(const RawClient& client, int tick, double time);
 };
 
 void FuzzingClients::Battle(double seconds, uint32_t seed) {
@@ -816,14 +819,14 @@ void FuzzingClients::Battle(double seconds, uint32_t seed) {
     CheckHonest(elsewhere, ticks[1], time);
 }
 
-void FuzzingClients::CheckHonest(const RawClient& who, int tick, double time) {
-    EXPECT_EQ(who.Connections, 0);
-    EXPECT_GT(who.Tick - tick, int(time * 30 * 0.9)) << "the battle goes on in time";
-    EXPECT_LT(double(who.Received) / time, 30'000.) << "bytes a second";
-    EXPECT_LT(double(who.Wanted.size()), 12 + time / 5) << "requests for snapshots";
-    EXPECT_EQ(who.Room.State, MatchRoomState::Playing);
-    EXPECT_TRUE(who.Rewards.empty() && who.Mismatches.empty());
-    EXPECT_EQ(who.ForgedCommands, 0) << "forged commands";
+void FuzzingClients::CheckHonest(const RawClient& client, int tick, double time) {
+    EXPECT_EQ(client.Connections, 0);
+    EXPECT_GT(client.Tick - tick, int(time * 30 * 0.9)) << "the battle goes on in time";
+    EXPECT_LT(double(client.Received) / time, 30'000.) << "bytes a second";
+    EXPECT_LT(double(client.Wanted.size()), 12 + time / 5) << "requests for snapshots";
+    EXPECT_EQ(client.Room.State, MatchRoomState::Playing);
+    EXPECT_TRUE(client.Rewards.empty() && client.Mismatches.empty());
+    EXPECT_EQ(client.ForgedCommands, 0) << "forged commands";
 }
 
 TEST_F(FuzzingClients, DontDisturbBattles) {

@@ -157,15 +157,15 @@ TEST(Online, TwoWholeClientsPlayTheSameBattle) {
     EXPECT_EQ(sums.Different, 0);
 }
 
-// Three whole clients form a team, by its code and by an invitation. The host leaves and another member takes over,
-// removes the old host and lets them in again; then they play on the same side.
+// Three whole clients form a team, by its code and by an invitation. The host leaves and returns as a member, while
+// another one is host. They play on the same side; then the new host removes the old one.
 TEST(Online, WholeClientsPlayAsATeam) {
     Crowd crowd({.BotsFrom = 0, .FillAfter = 300});
     for (const char* name : {"Ann", "Ben", "Cleo"}) crowd.AddWholeClient(name, "battle_royale_team", 0, 0);
     OnlinePlayer &ann = *crowd.Players[0], &ben = *crowd.Players[1], &cleo = *crowd.Players[2];
     ASSERT_TRUE(crowd.All("SIGNED IN", 120)) << crowd.LastWords();
-    auto sees = [&](OnlinePlayer& who, const std::string& team) { // the end of the team's latest list of members
-        return crowd.Until([&] { return who.Said("TEAM").ends_with(team + " "); }, 60);
+    auto sees = [&](OnlinePlayer& player, const std::string& team) { // the end of the team's latest list of members
+        return crowd.Until([&] { return player.Said("TEAM").ends_with(team + " "); }, 60);
     };
     auto hostIs = [&](OnlinePlayer& host) {
         return crowd.Until([&] { return ben.Said("TEAM").find(" host" + host.Said("SIGNED IN")) != std::string::npos; },

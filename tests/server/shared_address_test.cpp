@@ -21,8 +21,8 @@ using namespace wire;
 
 constexpr int TeamSize = 3, Version = 1;
 
-void Expect(bool is, const std::string& what) {
-    if (!is) throw common::InvalidOperationError("no " + what);
+void Expect(bool isTrue, const std::string& what) {
+    if (!isTrue) throw common::InvalidOperationError("no " + what);
 }
 
 class NewPlayer {
@@ -56,11 +56,11 @@ class NewPlayer {
             Write(std::atoi(&found[at + 9]), ChatContentType::FriendApply);
         }
         for (int i = 0; i < Friends; ++i) {
-            const int32_t who = Next(ChatContentType::FriendApply).SenderId;
+            const int32_t sender = Next(ChatContentType::FriendApply).SenderId;
             const std::string answer =
-                m_client->Post("/v1/client/friend/accept", R"({"userId":)" + std::to_string(who) + "}");
+                m_client->Post("/v1/client/friend/accept", R"({"userId":)" + std::to_string(sender) + "}");
             Expect(answer.find(Name()) != std::string::npos, "friendship");
-            Write(who, ChatContentType::FriendApplyResult);
+            Write(sender, ChatContentType::FriendApplyResult);
         }
         for (int i = 0; i < Friends; ++i) Next(ChatContentType::FriendApplyResult);
     }
@@ -133,9 +133,9 @@ class NewPlayer {
     bool Last(LobbyPacketType type, Packet& packet) {
         for (size_t i = m_client->LobbyPackets.size(); i > 0; --i) {
             PacketReader reader(m_client->LobbyPackets[i - 1]);
-            LobbyPacketType its{};
-            reader.Get(its);
-            if (its == type) return reader.Get(packet), true;
+            LobbyPacketType packetType{};
+            reader.Get(packetType);
+            if (packetType == type) return reader.Get(packet), true;
         }
         return false;
     }
