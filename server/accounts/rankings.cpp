@@ -24,7 +24,7 @@ void Rankings::Change(const Account& account, const std::string& list, int32_t b
 }
 
 std::vector<const Account*> Rankings::Best(Accounts& accounts, const std::string& list, int64_t day,
-                                           const std::function<bool(int32_t)>& isProved) {
+                                           const std::function<bool(int32_t)>& isVerified) {
     std::vector<const Account*> best;
     auto scores = m_lists.find(list);
     if (day != m_day || scores == m_lists.end()) return best;
@@ -40,7 +40,7 @@ std::vector<const Account*> Rankings::Best(Accounts& accounts, const std::string
         shown = {now + ShownFor, {}};
         for (auto next = all.begin(); next != all.end() && next->first > 0 && shown.Users.size() < MostShown;) {
             const bool isCurrent = scoreOf(next->second).second == next->first;
-            if (isCurrent && isProved(next->second)) shown.Users.push_back(next->second);
+            if (isCurrent && isVerified(next->second)) shown.Users.push_back(next->second);
             next = isCurrent ? std::next(next) : all.erase(next); // the account is gone, or the score was taken back
         }
     }

@@ -17,9 +17,9 @@ class Rankings {
     void Read(const Accounts& accounts); // at the server's start
     // Updates a player's place after their score in that list has changed.
     void Change(const Account& account, const std::string& list, int32_t before);
-    // Only players whose battles have all been verified (isProved).
+    // Only players whose battles have all been verified (isVerified).
     std::vector<const Account*> Best(Accounts& accounts, const std::string& list, int64_t day,
-                                     const std::function<bool(int32_t)>& isProved);
+                                     const std::function<bool(int32_t)>& isVerified);
 
   private:
     using Scores = std::set<std::pair<int32_t, int32_t>, std::greater<>>; // score, user id

@@ -6,8 +6,8 @@
 
 namespace server {
 
-static constexpr size_t MaxAnswers = 8;                 // per player
-static constexpr size_t MaxNumber = 64, MaxText = 4096; // of each
+static constexpr size_t MaxAnswers = 8;                 // stored per player
+static constexpr size_t MaxNumber = 64, MaxText = 4096; // bytes of an idempotency key, of a stored answer
 
 HttpAnswer AnswerOnce(Accounts& accounts, Account& account, const HttpRequest& request,
                       const std::function<HttpAnswer()>& answer) {

@@ -94,7 +94,7 @@ RateLimiter& HttpService::LimiterOf(const HttpRequest& request) {
 
 // A small request may have a large answer, which takes the bandwidth that battles need.
 void HttpService::OnSent(const HttpRequest& request, size_t bytes) {
-    constexpr size_t Usual = 2000; // bytes
+    constexpr size_t Usual = 2000; // bytes of an answer that costs one request
     if (bytes > Usual && !m_services.Options.IsFree(request.Address))
         LimiterOf(request).Owe(request.Whose, double(bytes) / Usual, ServerClock::Steady());
 }

@@ -42,7 +42,7 @@ class BattleGroup {
     std::vector<Seat> Deal(); // assigns all places; call it once
 
   private:
-    int FindTeam(int people) const; // a team with so many free places; -1: none
+    int FindTeam(int people) const; // a team with this many free places; -1: none
     void Assign(const wire::MatchPlayer& player, int team);
     const GameMode& m_mode;
     std::vector<int> m_used; // taken places by team

@@ -27,7 +27,7 @@ class MatchRoom {
     // all rooms are sent in each turn; all at once could overload a slow line.
     static constexpr int TurnsPerTick = 3;
     static constexpr int64_t TurnTime = TickTime / TurnsPerTick + 1;
-    static constexpr int32_t BotsOfHero = 1'000'000; // A bot's id is its hero's id times this, plus a number.
+    static constexpr int32_t BotsOfHero = 1'000'000; // a bot's id is its hero's id times this, plus a number
 
     MatchRoom(Services& services, MatchRooms& port, const GameMode& mode, const std::vector<Seat>& seats);
     ~MatchRoom();
@@ -73,7 +73,7 @@ class MatchRoom {
         std::optional<wire::SettlePlayerPacket> Settlement; // once paid
         std::string Address;                                // the latest one
     };
-    void Change(); // of the player list
+    void Change(); // marks the player list as changed
     wire::MatchPlayerPacket* Player(int32_t user);
     std::array<int32_t, 2> SetBotStrength(const std::vector<Seat>& seats); // returns what suits each side's players
     void MakeBot(wire::MatchPlayerPacket& player);

@@ -29,7 +29,7 @@ bool Allows(const Account& receiver, ChatContentType type) {
 } // namespace
 
 ChatRetCode TeamRooms::TellAll(const ChatMsgPacket& message) {
-    constexpr size_t Wrapping = 50; // bytes
+    constexpr size_t Wrapping = 50; // bytes that a packet adds to each message
     const int64_t now = ServerClock::Steady();
     // Limited per user, so that one player can't fill the chat page, and in total, to limit the bandwidth.
     if (!m_services.Options.NoLimits &&

@@ -182,7 +182,7 @@ std::vector<OwnedItem> OpenChest(Services& services, Profile& profile, int32_t c
     std::vector<OwnedItem> items;
     for (size_t i = 0; i < chest.RateTexts.size(); ++i) {
         if (services.Draw(1, 100) > std::atoi(chest.RateTexts[i].c_str())) continue;
-        const int32_t money[] = {0, 2, 1, 4}; // coins, energy, diamonds, cores as prizes number them
+        const int32_t money[] = {0, 2, 1, 4}; // indexes in MoneyList of coins, energy, diamonds and cores
         const int32_t counts[] = {between(chest.CoinStr), between(chest.ExpStr), services.Draw(3, 8),
                                   services.Draw(1, 2)};
         const bool isMoney = i < std::size(money);

@@ -47,12 +47,12 @@ class Crowd {
     explicit Crowd(server::ServerOptions options);
 
     OnlinePlayer& Add(const std::string& name, const std::string& queue, int battles = 1, int version = 1);
-    // The whole game with all screens. It gives up each battle after so many seconds of fight; 0: never.
+    // The whole game with all screens. It gives up each battle after this many seconds of fight; 0: never.
     OnlinePlayer& AddWholeClient(const std::string& name, const std::string& queue, int battles, int seconds);
     // Reads the players' lines until the test holds.
     bool Until(const std::function<bool()>& test, int seconds);
     bool All(const std::string& word, int seconds); // every player has a line that begins with this word
-    bool Search(size_t count);                      // waits until so many players have a ticket
+    bool Search(size_t count);                      // waits until this many players have a ticket
 
     // Compares the checksums of all players, by room and tick.
     struct Sums {
