@@ -19,10 +19,10 @@ using namespace lockstep;
 using namespace wire;
 
 namespace {
-struct SignedIn {
+struct SignUpAnswer {
     int32_t PlayerId = 0;
     std::string AccessToken, SessionToken;
-    RECORD(SignedIn, 0, PlayerId, AccessToken, SessionToken)
+    RECORD(SignUpAnswer, 0, PlayerId, AccessToken, SessionToken)
 };
 std::string Field(const std::string& json, const std::string& name) { // the value of the first field with this name
     const size_t at = json.find("\"" + name + "\":");
@@ -34,7 +34,7 @@ std::string Field(const std::string& json, const std::string& name) { // the val
 
 RawClient::RawClient(int port, std::string address, const std::string& name)
     : m_port(port), m_endpoint({.Address = std::move(address)}) {
-    const auto user = common::FromJson<SignedIn>(
+    const auto user = common::FromJson<SignUpAnswer>(
         name.empty()
             ? Post("/auth/anonymous", "{}")
             : Post("/auth/password", R"({"isLogin":false,"username":")" + name + R"(","password":"my secret"})"));
