@@ -6,6 +6,8 @@
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/entity_view_pool.h"
 #include "client/bridge/local_command.h"
+#include "client/bridge/near_foes.h"
+#include "client/bridge/numbers.h"
 #include "client/bridge/own_hero.h"
 #include "client/bridge/panels.h"
 #include "client/bridge/vorlan_tools.h"
@@ -16,8 +18,11 @@
 #include "engine/app/application.h"
 #include "engine/app/input.h"
 #include "engine/render/camera.h"
+#include "engine/ui/canvas.h"
 #include "engine/ui/input_field.h"
+#include "engine/ui/pointer.h"
 #include "sim/actors/prop_utils.h"
+#include "sim/model/components.h"
 #include "sim/model/frame.h"
 
 namespace client {
@@ -49,13 +54,31 @@ static void PushToMouse(Joystick& stick) {
     stick.DragTo(MouseOutside, stick.downPos + push * stick.movableRadius * NearlyAll);
 }
 
+// Controls don't shield the foe behind them: a click there passes, as each has a key that does the same.
+static bool IsForFoe(const engine::Press& press) {
+    constexpr float Body = 1.5f; // units
+    const glm::vec2 at =
+        glm::vec2(press.At.x, 1 - press.At.y) * glm::vec2(engine::Screen::Width(), engine::Screen::Height());
+    const engine::Object* control = engine::Pointers::At(at);
+    if (!control || !control->GetAbove<UIInputControl>()) return false;
+    const glm::vec2 way = PointedWay();
+    lockstep::EntityHandle foe;
+    NearFoes::GetNearestInCamera3(way, 2 * Body, glm::length(way) + Body, foe);
+    sim::Frame& frame = *VorlanTools::GetFrameVerified();
+    const auto *own = frame.TryGet<lockstep::Pose3D>(CameraFollow::Self()), *pose = frame.TryGet<lockstep::Pose3D>(foe);
+    return own && pose && glm::distance(ToScene((pose->Position - own->Position).XZ()), way) < Body;
+}
+
 static void Aim() {
     UIAttackControl* control = UIAttackControl::Instance.Get();
     if (!control || !control->joystick || !control->joystick->IsLive()) return;
     Joystick& stick = *control->joystick;
     for (const engine::Press& press : engine::Input::Presses()) {
         if (press.Finger != engine::MouseFinger) continue;
-        if (press.Phase == engine::PressPhase::Began && !press.Taken) {
+        const bool begins = press.Phase == engine::PressPhase::Began;
+        const bool passes = begins && press.Taken && IsForFoe(press);
+        if (passes) engine::Pointers::Cancel(engine::Pointer::Mouse);
+        if (begins && (!press.Taken || passes)) {
             stick.Press(MouseOutside, stick.originPosition);
             PushToMouse(stick); // a click may be over within the frame
         }

@@ -584,6 +584,28 @@ TEST_F(Touches, NothingSticksWhenTheMouseIsLetGo) {
         }
 }
 
+TEST_F(Touches, AClickOnAControlGoesToTheFoeBehindIt) {
+    engine::Input::PlayBy(false);
+    Play(2);
+    lockstep::EntityHandle foe;
+    for (auto [entity, avatar] : Frame().All<sim::Avatar>())
+        if (entity != self) foe = entity;
+    const vec2 at = PlaceOf({0, 0, 0, "AbilityStick"});
+    Mouse(SDL_MOUSEMOTION, at);
+    const auto* ability = engine::Scene::Find("AbilityStick")->Get<Joystick>();
+    for (const bool isBehind : {false, true}) {
+        const vec2 way = PointedWay() * (isBehind ? 1.f : -0.5f);
+        Frame().Get<lockstep::Pose3D>(foe).Position =
+            Frame().Get<lockstep::Pose3D>(self).Position + ToSim(glm::vec3(way.x, 0, way.y));
+        Play(3);
+        Mouse(SDL_MOUSEBUTTONDOWN, at);
+        EXPECT_EQ(UIAttackControl::Instance->joystick->IsDown(), isBehind);
+        EXPECT_EQ(ability->IsDown(), !isBehind);
+        Mouse(SDL_MOUSEBUTTONUP, at);
+        Play(60);
+    }
+}
+
 // The sticks are for thumbs: where they were, the mouse aims and fires as anywhere else. The first touch has them back,
 // but for one that means a button which it saw elsewhere.
 TEST_F(Touches, TheSticksAreThereForFingersAlone) {
