@@ -39,8 +39,8 @@ using common::Format, engine::Object, engine::Ref;
 COMPONENT(UIWatchChampionItem, engine::Component, nameText, head)
 COMPONENT(UIWatchControl, engine::Component, btnNode, defeatedNode, failNode, failWatchNode, championNode, winNode,
           watchNameText, lobbyBaseTexts, lobbyTexts, defeatNameText, failRankText, rankText, rank2Text, championItems,
-          nextNode, delayShowFailTime, delayWatchTeamTime, delayWatchChampionTime, delayBackLobbyTime, OnWatchClick,
-          OnLobbyClick)
+          crewNode, outNode, nextNodes, delayShowFailTime, delayWatchTeamTime, delayWatchChampionTime,
+          delayBackLobbyTime, OnWatchClick, OnLobbyClick)
 
 static auto& s_dict = common::PerBattle<std::map<int32_t, Constants::PlayerValues>>(); // the players' profiles
 
@@ -203,9 +203,19 @@ void UIWatchControl::OnFrame() {
     }
     // Online, the own death may be known a moment before who caused it.
     if (defeatedNode->IsActive() && !defeatNameText->Owner().IsActive()) UpdateBeingKill();
-    SetShown(nextNode, m_delayTime2 <= 0); // once the battle is over, its result stays
+    UpdateButtons();
     const RoomData* watched = RoomData::GetData(CameraFollow::Followed());
     if (watched && watched->Name != watchNameText->textKey) watchNameText->SetTextKey(watched->Name);
+}
+
+void UIWatchControl::UpdateButtons() {
+    const bool isOver = m_delayTime2 > 0; // its result stays
+    // Who leaves before the crew is out keeps the place of their own death.
+    const bool crewFights = !isOver && BattleResultData::Rank != 0 && BattleResultData::TeamRank == 0;
+    SetShown(crewNode, crewFights);
+    SetShown(outNode, !crewFights);
+    const bool hasNext = !isOver && (!btnNode->IsActive() || CameraFollow::CanWatchList.size() > 1);
+    for (const auto& node : nextNodes) SetShown(node, hasNext);
 }
 
 // --- Out of it

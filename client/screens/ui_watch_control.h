@@ -45,7 +45,8 @@ class UIWatchControl : public engine::Component, public BattlePanel<UIWatchContr
     static void LeaveBattle(std::function<void(bool)> continuation);
 
     engine::Ref<engine::Object> btnNode, defeatedNode, failNode, failWatchNode, championNode, winNode;
-    engine::Ref<engine::Object> nextNode; // the button that watches the next one
+    engine::Ref<engine::Object> crewNode, outNode;      // the buttons while the own crew fights on, and afterwards
+    std::vector<engine::Ref<engine::Object>> nextNodes; // in both: watches the next player
     engine::Ref<DuvText> watchNameText, defeatNameText;
     std::vector<engine::Ref<DuvText>> lobbyBaseTexts, lobbyTexts;
     engine::Ref<engine::Text> failRankText, rankText, rank2Text;
@@ -71,6 +72,7 @@ class UIWatchControl : public engine::Component, public BattlePanel<UIWatchContr
     void ChampionStep();
     void UpdateBeingKill();
     void UpdateChampions();
+    void UpdateButtons();
     void (UIWatchControl::*m_nextAc)() = nullptr;
     float m_delayTime1 = 0, m_delayTime2 = 0;
     int m_lastTime = -1;

@@ -94,6 +94,22 @@ TEST_F(HudGuideTipTest, TellsNobodyWhatAClosedCrateHolds) {
     }
 }
 
+// Alone, whoever falls is out at once.
+TEST_F(ModeTest, WhoeverIsKnockedDownIsToldToCrawlToAFriend) {
+    constexpr int32_t Fallen = 5;
+    for (const int mode : {1, 2}) {
+        Begin(mode);
+        auto* tips = engine::Scene::Find("GuideTip")->Get<UIGuideTipView>();
+        const int32_t minShowTime = std::exchange(tips->minShowTime, 0);
+        Strike(self);
+        bool isTold = false;
+        for (int i = 0; i < 20; ++i, Play(1)) isTold |= tips->CurrentId() == Fallen;
+        EXPECT_EQ(isTold, mode == 2);
+        tips->minShowTime = minShowTime;
+        battle.reset();
+    }
+}
+
 TEST_F(HudGuideTipTest, WarnsAtTheInnerSideOfTheCirclesEdge) {
     const lockstep::EntityHandle entity = Frame().Global()->PoisonCircleEntity;
     auto& circle = Frame().Get<sim::PoisonCircle>(entity);

@@ -1,5 +1,6 @@
 #include <map>
 
+#include "client/bridge/camera_follow.h"
 #include "client/bridge/room_data.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/screens/ui_reward_watch_control.h"
@@ -40,6 +41,33 @@ TEST_F(BattleTest, WhoeverFallsReadsWhoItWas) {
         Play(1);
         EXPECT_EQ(UIWatchControl::Find()->defeatNameText->Owner().IsActive(), killer == foe);
     }
+}
+
+// Whoever leaves earlier loses the crew's place, so the button that Enter presses doesn't do it.
+TEST_F(ModeTest, TheMainButtonStaysWithACrewThatFightsOn) {
+    Begin(2);
+    std::vector<lockstep::EntityHandle> mates;
+    for (auto [entity, avatar] : Frame().All<sim::Avatar>())
+        if (entity != self && CameraFollow::IsFlag(sim::SquadUtils::Flag(Frame(), entity), true))
+            mates.push_back(entity);
+    ASSERT_EQ(mates.size(), 2u);
+    const auto mainButton = [] {
+        const auto* key =
+            UIWatchControl::Find()->Owner().GetBelow(*engine::FindClass("EnterKey"), engine::Which::Active);
+        return key ? key->Owner().Name : "";
+    };
+    Defeat(self);
+    Play(150);
+    ASSERT_TRUE(UIWatchControl::IsShow);
+    EXPECT_EQ(mainButton(), "NextOfCrew");
+    Defeat(mates[0]);
+    Play(30);
+    UIWatchControl::Find()->OnWatchClick();
+    Play(2);
+    EXPECT_EQ(mainButton(), "") << "there is no other to watch";
+    Defeat(mates[1]);
+    Play(5);
+    EXPECT_EQ(mainButton(), "Lobby");
 }
 
 TEST_F(ModeTest, ABountysEndNamesWhomItShows) {
