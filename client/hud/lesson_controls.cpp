@@ -2,6 +2,7 @@
 #include "client/framework/engine_object_extend.h"
 #include "client/hud/ui_newbie_control.h"
 #include "client/input/ui_attack_control.h"
+#include "client/input/ui_blood_bottle_control.h"
 #include "client/net/battle_newbie_data.h"
 
 // Which controls a challenge has shown by now, and which of them are pointed at.
@@ -50,7 +51,8 @@ void UINewbieControl::ShowTips() {
     SetShown(switchTipNode, lives && IsShowSwitchTip() && hasOther);
     SetShown(abilityTipNode, lives && IsShowAbilityTip());
     SetShown(tacTipNode, lives && IsShowTacTip());
-    SetShown(bloodBottleTipNode, lives && IsShowBloodBottleTip());
+    const UIBloodBottleControl* bottle = UIBloodBottleControl::Instance.Get();
+    SetShown(bloodBottleTipNode, lives && IsShowBloodBottleTip() && bottle && bottle->CanDrink());
 }
 
 } // namespace client

@@ -24,6 +24,7 @@ class UIBloodBottleControl : public SimViewCallbacks {
     int useInterval = 30; // ticks
 
     void OnClickBloodBottleBtn();
+    bool CanDrink() const { return m_canDrink; }
 
     void OnAwake() override;
     void OnDestroy() override;
@@ -31,6 +32,7 @@ class UIBloodBottleControl : public SimViewCallbacks {
 
   private:
     int m_bloodBottleVal = -1;
+    bool m_canDrink = false;
 };
 
 } // namespace client
