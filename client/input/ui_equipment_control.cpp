@@ -26,7 +26,7 @@ namespace client {
 using lockstep::EntityHandle;
 using sim::CombatState;
 
-COMPONENT(UIEquipmentControl, SimViewCallbacks, weaponCanvas, upgradeTime, weapon1, weapon2, weapon1GaNode,
+COMPONENT(UIEquipmentControl, SimViewCallbacks, weaponCanvas, upgradeTime, weapon0, weapon1, weapon2, weapon1GaNode,
           weapon2GaNode, bulletBagNode, outPeculiarBtnNode, bulletBagText, bulletBagChangeText, bulletBagChangeColor1,
           bulletBagChangeColor2, canvasGroups, canvasAlpha, OnClickOutPeculiarBtn)
 
@@ -43,8 +43,8 @@ void UIEquipmentControl::OnAwake() {
         if (!frame || e.Entity != CameraFollow::Followed() || !frame->Exists(e.Entity)) return;
         const auto* hands = frame->TryGet<sim::WeaponContainer>(e.Entity);
         if (!hands) return;
-        if (hands->CurIndex == 0) return; // what he came with has no slot
-        if (WeaponItemView* slot = SlotOf(hands->CurIndex == 1 ? weapon1 : weapon2)) slot->PlaySwitchAn();
+        const Ref<Object>& drawn = hands->CurIndex == 0 ? weapon0 : hands->CurIndex == 1 ? weapon1 : weapon2;
+        if (WeaponItemView* slot = SlotOf(drawn)) slot->PlaySwitchAn();
     });
 }
 void UIEquipmentControl::OnEnable() {
@@ -95,6 +95,8 @@ void UIEquipmentControl::OnUpdateView(sim::Frame& frame) {
     MarkInHand(*OwnHero::FrameOfButtons(), entity);
     const auto* extra = frame.TryGet<sim::ExtraWeaponContainer>(entity);
     const bool isBorrowed = extra && extra->IsExtra; // it can't be put away
+    SetShown(weapon0, hands->Default.ConsumeBulletNum >= 1 && !isBorrowed && BattleNewbieData::IsShowWeapon());
+    if (WeaponItemView* slot = SlotOf(weapon0)) slot->UpdateItem(frame, entity, 0, m_inHand);
     if (WeaponItemView* slot = SlotOf(weapon1)) slot->UpdateItem(frame, entity, 1, m_inHand);
     if (WeaponItemView* slot = SlotOf(weapon2)) slot->UpdateItem(frame, entity, 2, m_inHand);
     SetShown(bulletBagNode, BattleNewbieData::IsShowWeapon());

@@ -17,14 +17,15 @@ namespace client {
 
 // What the panel asks of a weapon slot; the slot's component also derives from this.
 struct WeaponItemView {
-    virtual void UpdateItem(sim::Frame& frame, lockstep::EntityHandle entity, int index, int inHand) = 0; // 1 or 2
+    virtual void UpdateItem(sim::Frame& frame, lockstep::EntityHandle entity, int index, int inHand) = 0; // 0 to 2
     virtual void PlaySwitchAn() = 0;
 
   protected:
     ~WeaponItemView() = default;
 };
 
-// Both weapon slots, the bullet bag with what it gains and loses, and the button that ends a special state.
+// The hero's own gun and both weapon slots, the bullet bag with what it gains and loses, and the button that ends a
+// special state.
 class UIEquipmentControl : public SimViewCallbacks {
   public:
     static inline Ref<UIEquipmentControl> Instance;
@@ -34,6 +35,7 @@ class UIEquipmentControl : public SimViewCallbacks {
     float upgradeTime = 3;       // seconds between two upgrades of weapons, for both slots together
     int64_t lastUpgradeTime = 0; // as PassedTime
     Ref<Object> weapon1, weapon2, weapon1GaNode, weapon2GaNode; // the slots, and what holds them
+    Ref<Object> weapon0;                                        // the hero's own gun; hidden for fists
     Ref<Object> bulletBagNode, outPeculiarBtnNode;
     Ref<engine::Text> bulletBagText, bulletBagChangeText;
     engine::Color bulletBagChangeColor1, bulletBagChangeColor2; // a gain, a loss

@@ -90,8 +90,9 @@ void DisplayCheck::CheckWeapons(sim::Frame& frame) {
     const UIEquipmentControl* panel = UIEquipmentControl::Instance.Get();
     const auto* hands = frame.TryGet<sim::WeaponContainer>(followed);
     if (!panel || !hands) return;
-    for (int index : {1, 2}) {
-        const auto* slot = (index == 1 ? panel->weapon1 : panel->weapon2)->Get<UIWeaponItem>();
+    const Ref<Object>* slots[] = {&panel->weapon0, &panel->weapon1, &panel->weapon2};
+    for (int index : {0, 1, 2}) {
+        const auto* slot = (*slots[index])->Get<UIWeaponItem>();
         if (!slot->Owner().IsActiveInScene()) continue;
         const sim::WeaponInst& weapon = sim::WeaponUtils::Weapon(frame, followed, index);
         EXPECT_EQ(slot->iconImg->Owner().IsActive(), !weapon.IsNull());

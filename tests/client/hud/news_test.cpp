@@ -99,6 +99,19 @@ TEST_F(NewsTest, ASlotSaysWhenFewBulletsAreLeft) {
     EXPECT_FALSE(slot->nameText->Owner().IsActive()) << "the gun is gone";
 }
 
+TEST_F(NewsTest, ThePistolShowsItsClipAndCanBeTakenOutAgain) {
+    const auto* pistol = UIEquipmentControl::Instance->weapon0->Get<UIWeaponItem>();
+    EXPECT_TRUE(pistol->markImg->IsActiveInScene());
+    EXPECT_TRUE(pistol->numText->text.ends_with(">12")) << pistol->numText->text;
+    sim::KnapsackUtils::AddProp(Frame(), self, 14001, -1, 0, false);
+    Play(2);
+    EXPECT_FALSE(pistol->markImg->IsActive());
+    pistol->Owner().Get<engine::Button>()->Click();
+    Play(40);
+    EXPECT_TRUE(pistol->markImg->IsActive());
+    EXPECT_EQ(sim::WeaponUtils::Weapon(Frame(), self).WeaponId, 12001);
+}
+
 TEST_F(NewsTest, TwoFoundGunsCanBeChanged) {
     const auto inHand = [this] { return sim::WeaponUtils::Weapon(Frame(), self).WeaponId; };
     const Object& change = *UIAttackControl::Instance->switchBtn;
