@@ -28,6 +28,7 @@ class SignalItem : public Component {
     glm::vec2 ePoint{0}; // where its source is: in the world, a loot box on the panel
 
     void SetPoint(glm::vec2 point) { ePoint = point; }
+    glm::vec2 Target() const { return m_targetLocalPosition; }
     void UpdateArrow(bool show);
     void UpdateData(bool isInit, glm::vec2 target, float angle); // isInit: it jumps there
     void OnFrame() override;

@@ -1,8 +1,14 @@
+#include <algorithm>
+#include <cmath>
+#include <glm/trigonometric.hpp>
+
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/numbers.h"
 #include "client/bridge/room_data.h"
 #include "client/framework/engine_object_extend.h"
 #include "client/hud/ui_signal_control.h"
+#include "engine/ui/pointer.h"
+#include "engine/ui/rectangle.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
 #include "sim/tables/birth_config.h"
@@ -27,6 +33,7 @@ void UISignalControl::UpdateAvatars(sim::Frame& frame) {
 
     m_isEnemyInView = false;
     m_enemyCount = m_bountyCount = 0;
+    m_taken.clear();
     for (const PlayerPointData& player : RoomData::Teams()) UpdateFoot(frame, player);
     for (const PlayerPointData& player : RoomData::Enemies()) UpdateFoot(frame, player);
     for (size_t i = m_feet.size(); i-- > 0;) {
@@ -77,12 +84,50 @@ void UISignalControl::UpdateFoot(sim::Frame& frame, const PlayerPointData& playe
     PlaceFoot(*foot, isNew);
 }
 
+// --- Their signs
+
+// Nothing that is pressed lies over the place, and no other sign of a team-mate.
+bool UISignalControl::IsClear(vec2 place) const {
+    constexpr float Apart = 54, Reach = 18, Control = 220; // larger ones are regions in which a thumb may land
+    const auto isApart = [&](vec2 other) { return glm::distance(other, place) >= Apart; };
+    if (!std::ranges::all_of(m_taken, isApart)) return false;
+    for (const vec2 off : {vec2(-Reach, -Reach), vec2(-Reach, Reach), vec2(Reach, -Reach), vec2(Reach, Reach)}) {
+        const Object* over = engine::Pointers::At(engine::LocalToScreen(Owner(), place + off));
+        if (over && engine::SizeOf(*over).x < Control) return false;
+    }
+    return true;
+}
+
+// At the border, as near to the way there as a clear place allows.
+vec2 UISignalControl::PlaceMate(vec2 at, const SignalItem& item, bool isNew) {
+    constexpr float Step = 2.5f, Most = 45, Far = 10000; // degrees, units
+    const vec2 middle = CameraFollow::Moffset, plain = Limit(at, item.width);
+    const float way = Marks::Angle(plain - middle);
+    const auto turned = [&](float degrees) {
+        const float angle = glm::radians(way + degrees);
+        return Limit(middle + vec2(std::cos(angle), std::sin(angle)) * Far, item.width);
+    };
+    vec2 place = plain;
+    if (!IsClear(place)) {
+        const float before = std::remainder(Marks::Angle(item.Target() - middle) - way, 360.f);
+        place = turned(before); // crowded ones would change places all the time
+        if (isNew || std::abs(before) > Most || !IsClear(place)) {
+            float degrees = Step;
+            while (degrees < Most && !IsClear(place = turned(degrees)))
+                degrees = degrees > 0 ? -degrees : Step - degrees;
+        }
+    }
+    m_taken.push_back(place);
+    return place;
+}
+
 void UISignalControl::PlaceFoot(Foot& foot, bool isNew) {
     const vec2 ground = GroundOf(*RoomData::GetData(foot.Entity));
     foot.Item->SetPoint(ground, foot.Entity);
     vec2 at = GetPos(ground), way = at;
     foot.Item->Owner().SetActive(true);
-    if (!foot.IsTeam && footRadius > 0) {
+    if (foot.IsTeam) return foot.Item->UpdateData(isNew, PlaceMate(at, *foot.Item, isNew), Marks::Angle(way));
+    if (footRadius > 0) {
         const RoomData* followed = RoomData::MainData();
         const vec2 own = followed ? GetPos(GroundOf(*followed)) : vec2(0);
         way = at - own;

@@ -77,6 +77,8 @@ class UISignalControl : public Component, public BattlePanel<UISignalControl> {
     void UpdateAvatars(sim::Frame& frame);
     void UpdateFoot(sim::Frame& frame, const PlayerPointData& player);
     void PlaceFoot(Foot& foot, bool isNew);
+    glm::vec2 PlaceMate(glm::vec2 at, const SignalItem& item, bool isNew);
+    bool IsClear(glm::vec2 place) const;
     Foot* FindFoot(lockstep::EntityHandle entity);
     void RemoveFoot(lockstep::EntityHandle entity);
     void Recycle(const Foot& foot);
@@ -91,6 +93,7 @@ class UISignalControl : public Component, public BattlePanel<UISignalControl> {
     std::vector<Foot> m_feet;
     std::unique_ptr<Marks::Pool> m_gunPool, m_shotPool, m_footPool, m_teamFootPool;
     int m_enemyCount = 0, m_bountyCount = 0; // of this frame
+    std::vector<glm::vec2> m_taken;          // by signs of team-mates, in this frame
     bool m_isEnemyInView = false;
     glm::vec3 m_boxV3{0};
 };

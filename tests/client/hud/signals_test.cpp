@@ -1,4 +1,6 @@
 #include <cmath>
+#include <glm/trigonometric.hpp>
+#include <map>
 
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/numbers.h"
@@ -11,6 +13,7 @@
 #include "client/setup/offline_battle_scene.h"
 #include "engine/scene/scene.h"
 #include "engine/ui/layout.h"
+#include "engine/ui/pointer.h"
 #include "engine/ui/rectangle.h"
 #include "sim/match/frame_extensions_props.h"
 #include "sim/model/components.h"
@@ -92,6 +95,69 @@ TEST_F(HudTest, BothMapsShowFruitAndBaskets) {
     for (int i = 0; i < 900 && VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming; ++i) app.Frame(0.1);
     app.Frame(0.1);
     EXPECT_EQ(Shown(engine::Scene::Find("Goals")), 5);
+}
+
+TEST_F(HudTest, MatesTogetherHaveASignEach) {
+    app.Frame(0);
+    OfflineBattleScene battle({.Map = "Orchard", .Players = 10});
+    for (int i = 0; i < 900 && VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming; ++i) app.Frame(0.1);
+    sim::Frame& frame = *VorlanTools::GetFrameVerified();
+    const lockstep::EntityHandle self = CameraFollow::Self();
+    const auto* panel = engine::Scene::Find("Signals")->Get<UISignalControl>();
+    const auto far = frame.Get<lockstep::Pose3D>(self).Position + lockstep::FixedVector3(40, 0, 3);
+    for (auto [entity, avatar] : frame.All<sim::Avatar>())
+        if (entity != self) frame.Get<lockstep::Pose3D>(entity).Position = far;
+    app.Frame(0.1);
+    std::vector<glm::vec2> places;
+    for (const auto* mate : panel->teamFootTran->AllBelow<UITeamFootItem>())
+        places.push_back(mate->Owner().Get<UIFootItem>()->Target());
+    EXPECT_EQ(places.size(), 4u);
+    for (size_t i = 0; i < places.size(); ++i)
+        for (size_t j = 0; j < i; ++j) EXPECT_GT(glm::distance(places[i], places[j]), 46) << i << " and " << j;
+
+    // While they mill about, their signs don't change places all the time.
+    int jumps = 0;
+    std::map<const UIFootItem*, glm::vec2> before;
+    for (int i = 0; i < 300; ++i) {
+        float turn = 0.02f * float(i);
+        for (auto [entity, avatar] : frame.All<sim::Avatar>())
+            if (entity != self)
+                frame.Get<lockstep::Pose3D>(entity).Position = far + ToSim(glm::vec3(0, 0, 3 * std::sin(turn++)));
+        app.Frame(1 / 30.);
+        for (const auto* mate : panel->teamFootTran->AllBelow<UITeamFootItem>()) {
+            const auto* sign = mate->Owner().Get<UIFootItem>();
+            const auto [known, isNew] = before.try_emplace(sign, sign->Target());
+            jumps += glm::distance(std::exchange(known->second, sign->Target()), sign->Target()) > 60;
+        }
+    }
+    EXPECT_LT(jumps, 60);
+}
+
+// Their signs lie below the controls and the map.
+TEST_F(HudTest, NoControlLiesOverAMatesSign) {
+    app.Frame(0);
+    OfflineBattleScene battle({.Players = 0, .Mode = 2});
+    while (VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming) app.Frame(0.1);
+    sim::Frame& frame = *VorlanTools::GetFrameVerified();
+    const lockstep::EntityHandle self = CameraFollow::Self();
+    const auto own = frame.Get<lockstep::Pose3D>(self).Position;
+    const auto* panel = engine::Scene::Find("Signals")->Get<UISignalControl>();
+    int signs = 0;
+    for (int angle = 0; angle < 360; angle += 10) {
+        const float turn = glm::radians(float(angle));
+        for (auto [entity, avatar] : frame.All<sim::Avatar>())
+            if (entity != self && CameraFollow::IsFlag(sim::SquadUtils::Flag(frame, entity), true))
+                frame.Get<lockstep::Pose3D>(entity).Position =
+                    own + ToSim(glm::vec3(std::cos(turn), 0, std::sin(turn)) * 40.f);
+        for (int i = 0; i < 3; ++i) app.Frame(1e-4); // without a tick
+        for (const auto* mate : panel->teamFootTran->AllBelow<UITeamFootItem>()) {
+            const glm::vec2 at = mate->Owner().Get<UIFootItem>()->Target();
+            const engine::Object* over = engine::Pointers::At(engine::LocalToScreen(panel->Owner(), at));
+            EXPECT_EQ(over ? over->Name : "", "") << angle;
+            ++signs;
+        }
+    }
+    EXPECT_GT(signs, 36);
 }
 
 } // namespace client
