@@ -12,7 +12,6 @@
 #include <vector>
 
 #include "client/setup/offline_battle_scene.h"
-#include "client/widgets/widget_sheet.h"
 #include "common/json.h"
 #include "engine/app/application.h"
 #include "engine/render/picture.h"
@@ -74,13 +73,6 @@ void DrawInto(const std::string& folder) {
     setenv("SDL_VIDEODRIVER", "offscreen", 0);
     setenv("SDL_AUDIODRIVER", "dummy", 0);
     std::filesystem::create_directories(folder);
-}
-
-int TakeWidgetPictures(const std::string& folder) {
-    DrawInto(folder);
-    engine::Application app({.Title = "Widgets", .Width = 1600, .Height = 720, .Samples = 1});
-    client::DrawWidgetSheet(folder);
-    return 0;
 }
 
 int TakePictures(const std::string& folder) {

@@ -1,5 +1,3 @@
-#include "client/widgets/widget_sheet.h"
-
 #include <SDL.h>
 
 #include <array>
@@ -43,7 +41,9 @@
 #include "engine/render/picture.h"
 #include "engine/scene/template.h"
 #include "engine/ui/button.h"
+#include "tools/pictures/pictures.h"
 
+// All widgets in each of their states, in several shapes of screen and languages.
 namespace client {
 namespace {
 
@@ -204,8 +204,7 @@ std::vector<Page> Pages() {
 
 } // namespace
 
-void DrawWidgetSheet(const std::string& folder) {
-    engine::Application& app = *engine::Application::Current();
+static void DrawWidgetSheet(engine::Application& app, const std::string& folder) {
     auto run = [&app](int frames) {
         app.DrawsPixels = false; // skips rendering until the images are saved
         for (int i = 0; i < frames; ++i) app.Frame(0.06);
@@ -244,3 +243,10 @@ void DrawWidgetSheet(const std::string& folder) {
 }
 
 } // namespace client
+
+int tools::TakeWidgetPictures(const std::string& folder) {
+    DrawInto(folder);
+    engine::Application app({.Title = "Widgets", .Width = 1600, .Height = 720, .Samples = 1});
+    client::DrawWidgetSheet(app, folder);
+    return 0;
+}
