@@ -6,6 +6,7 @@
 #include "client/tables/battle_asset_config.h"
 #include "client/tables/effect_asset_config.h"
 #include "client/tables/prop_asset_config.h"
+#include "client/tables/prop_skin_asset_config.h"
 #include "common/log.h"
 #include "common/pools/leased_pool.h"
 #include "engine/animation/animator_controller.h"
@@ -119,7 +120,10 @@ void PreloadController::PreloadViews() {
           "Packages/Prefabs/UI/Game/Info/PropBoxInfo"})
         warm(path);
     for (const AssetGameModel& kind : BattleAssetConfig::Instance().NpcModels) warm(kind.model.Path);
-    engine::FindClip("Animations/Effects|Turns"); // and all others of that file
+    for (const PropSkinAssetData& skin : PropSkinAssetConfig::Instance().propSkins) warm(skin.handModel.Path);
+    for (const char* clip : {"Animations/Effects|Turns", "UI/HudClips|Hurt"})
+        engine::FindClip(clip); // and all others of that file
+    engine::FindController("Animations/Hero|Hero");
     engine::TryLoad<engine::Material>("Prefabs/Battle/HealthPoint");
 }
 
