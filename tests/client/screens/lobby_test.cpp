@@ -43,6 +43,7 @@ class LobbyTest : public LobbyClient {
 TEST_F(LobbyTest, ShowsThePlayerAndLeadsToEveryPage) {
     EXPECT_EQ(TextOf("HeroName"), "Hedda");
     EXPECT_FALSE(TextOf("ModeName").empty());
+    EXPECT_TRUE(GameData::BattleOpenPoisonTip) << "already in the first battle";
     EXPECT_EQ(Problems, "");
     Draw("03-lobby");
 
