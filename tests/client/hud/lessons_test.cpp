@@ -15,7 +15,6 @@
 #include "engine/ui/rectangle.h"
 #include "engine/ui/text.h"
 #include "lockstep/session/dispatcher.h"
-#include "sim/combat/combat_utils_harm.h"
 #include "sim/combat/weapon_utils.h"
 #include "sim/graphs/sd_events.h"
 #include "sim/graphs/sd_graph_config.h"
@@ -211,25 +210,20 @@ TEST_F(HudReloadLessonTest, WhoHasFiredMuchIsShownHowToReload) {
     for (int i = 0; i < 5; ++i) app.Frame(0.1);
     EXPECT_FALSE(IsShown());
 }
-TEST_F(HudReloadLessonTest, TheFirstWoundShowsHowToHeal) {
-    constexpr int32_t Shoot = 3, Heal = 4;
+TEST_F(HudReloadLessonTest, AFightThatHurtsShowsHowToHeal) {
+    constexpr int32_t Heal = 4;
     sim::Frame& frame = *VorlanTools::GetFrameVerified();
-    const auto play = [&] {
-        for (int i = 0; i < 10; ++i) app.Frame(0.04);
-    };
     const auto isPointedAt = [&] { return lessons->bloodBottleTipNode->IsActive(); };
     for (const char* key : {"Health", "Bottle"}) lessons->OnNewbieEvent(sim::SdGraphConfig::GetNewbieKey(key), true);
-    sim::OnNewbieTipClickEvent::ExecuteEvent(frame, self, Shoot); // gives the brew
-    play();
-    EXPECT_FALSE(isPointedAt());
-    frame.Get<sim::Damageable>(self).InvincibleTime = 0;
-    sim::CombatUtils::ReceiveDamage(frame, self, {sim::HarmSource::Weapon, 300, false, {}, self}, 0, 0, true);
-    play();
+    frame.Get<sim::ReplenishBlood>(self).BloodVolume = 500;
+    Fight(12, 0);
+    EXPECT_FALSE(isPointedAt()) << "unhurt, nobody can drink";
+    frame.Get<sim::Damageable>(self).ReplyHealth = 0;
+    Fight(12, 0);
     EXPECT_TRUE(isPointedAt());
     EXPECT_EQ(BattleNewbieData::DefaultTxtId, Heal);
-    UINewbieTextControl::Instance->Close();
     LocalCommand::SendCommandReplenishBlood();
-    play();
+    Keep(12, 0, 10);
     EXPECT_FALSE(isPointedAt());
 }
 TEST_F(HudReloadLessonTest, WhoReloadsNeedsNoWordsAboutIt) {
