@@ -210,7 +210,7 @@ void UIWatchControl::OnFrame() {
 
 void UIWatchControl::UpdateButtons() {
     const bool isOver = m_delayTime2 > 0; // its result stays
-    // Who leaves before the crew is out keeps the place of their own death.
+    // Players who leave before their crew is out keep the place of their own death.
     const bool crewFights = !isOver && BattleResultData::Rank != 0 && BattleResultData::TeamRank == 0;
     SetShown(crewNode, crewFights);
     SetShown(outNode, !crewFights);
