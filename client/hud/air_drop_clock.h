@@ -4,7 +4,7 @@
 #include "client/effects/audio_source_info.h"
 #include "engine/scene/component.h"
 
-// Counts down to the next boss, as the map forecasts him.
+// Shows the countdown to the next elite NPC.
 namespace engine {
 struct Image;
 struct Text;
@@ -21,9 +21,9 @@ class AirDropClock : public Component {
     Ref<engine::Text> airdropText;
     Ref<engine::Image> airdropImage;
     Ref<engine::Animation> airDropAn;
-    std::vector<int32_t> needPlayAirDropAn; // seconds left
+    std::vector<int32_t> needPlayAirDropAn; // remaining seconds at which airDropAn plays
 
-    void UpdateAirDropTip(int32_t ticks); // until he comes
+    void UpdateAirDropTip(int32_t ticks); // ticks until the NPC spawns
 
   private:
     int32_t m_lastNum = -1;

@@ -37,7 +37,7 @@ void CountDown::Update() {
     const float left = float(m_end - frame->Number()) / float(sim::PrototypeConfig::UpdateFPS());
     const float second = std::ceil(left);
     m_text->text = GetNumStr(int32_t(second));
-    constexpr float Large = 1.5f; // as each second begins
+    constexpr float Large = 1.5f; // text scale at the beginning of each second
     if (m_pulses) m_text->Owner().Scale = glm::vec3(glm::mix(Large, 1.f, Eased(engine::Ease::OutCubic, second - left)));
 }
 

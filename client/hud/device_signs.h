@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/scene/component.h"
 
-// What the display tells of the player's device. Challenges, which need no network, show none of it.
+// Signs for the state of the player's device: network latency and battery. Challenges need no network and hide them.
 namespace engine {
 struct Image;
 struct Text;
@@ -12,12 +12,12 @@ using namespace engine;
 
 class ConnectionSign : public Component {
   public:
-    Ref<Object> wifiNode, wifi1Node, wifi2Node, wifi3Node; // good, middling, bad
+    Ref<Object> wifiNode, wifi1Node, wifi2Node, wifi3Node; // low, medium and high latency
     Ref<engine::Text> wifiText;
-    int32_t wifiMin = 100, wifiMax = 500;         // milliseconds
-    float wifiInterval = 3;                       // seconds between two looks
-    Ref<Object> networkTipNode;                   // the battle lags
-    int32_t normalLag = 200, chaseFrameLag = 200; // chaseFrameLag: while it catches up
+    int32_t wifiMin = 100, wifiMax = 500;         // ms; a ping below wifiMin is good, above wifiMax bad
+    float wifiInterval = 3;                       // seconds between two updates
+    Ref<Object> networkTipNode;                   // shows while the latency is too high for the battle
+    int32_t normalLag = 200, chaseFrameLag = 200; // ms; chaseFrameLag applies while the session stalls
 
     void OnFrame() override;
 
@@ -27,10 +27,10 @@ class ConnectionSign : public Component {
 
 class BatterySign : public Component {
   public:
-    Ref<Object> batteryNode, battery1Node, battery2Node; // low, normal
+    Ref<Object> batteryNode, battery1Node, battery2Node; // battery1Node: low, battery2Node: normal
     Ref<engine::Image> battery1Img, battery2Img;
     float batteryInterval = 30, battery1Top = 0.5f;
-    float testBatteryValue = -1; // for devices that don't know theirs
+    float testBatteryValue = -1; // shown if the device doesn't report its battery level; below 0: nothing
 
     static float BatteryLevel(); // 0 to 1; below 0: unknown
     void OnFrame() override;

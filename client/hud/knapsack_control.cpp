@@ -47,7 +47,7 @@ static void ShowSprite(engine::Image& image, const SpriteAsset& sprite) {
     SetSprite(image, ResManager::Instance().LoadAssetSync(sprite));
 }
 
-// --- A thing in the backpack
+// --- Items
 
 void KnapsackItem::ShowProp(const AssetPropData& data) {
     icon->SetEnabled(true);
@@ -131,7 +131,7 @@ void KnapsackPropItem::Discard() {
     KnapsackControl::Instance->DiscardAction(true);
 }
 
-// --- About one of them
+// --- Description of an item
 
 void KnapsackDetail::UpdatePanel(int32_t propId, int32_t slot, int32_t value) {
     m_propId = propId;
@@ -158,7 +158,7 @@ void KnapsackDetail::OnClickDiscard() {
     panel->DiscardAction(true);
 }
 
-// --- How many
+// --- Amount to discard
 
 void KnapsackDiscard::UpdatePanel(int32_t propId, int32_t maximum) {
     m_propId = propId;
@@ -236,11 +236,11 @@ void KnapsackControl::UpdateDrag(PropType kind) {
     (isWeapon ? weaponTran : propTran)->SetSiblingIndex(3);
 }
 
-// --- Its button
+// --- The button
 
 void KnapsackButton::OnClick() {
     if (KnapsackControl::Instance) return KnapsackControl::Instance->OnClickCancelKnapsack();
-    UIMap::Hide(); // both need the same place
+    UIMap::Hide(); // the map and the backpack overlap
     KnapsackControl::Open();
 }
 void KnapsackButton::OnUpdateView(sim::Frame& frame) {

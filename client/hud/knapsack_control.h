@@ -9,8 +9,8 @@
 #include "lockstep/frame/handles.h"
 #include "sim/model/prop_type.h"
 
-// What the own player carries. A tap tells about a thing; pulled out to the left it is thrown away, as it is by the
-// button below its description. Of several the player chooses how many.
+// The backpack with the player's weapons and items. A tap on an item shows its description. Dragging an item to the
+// left, or the button below the description, discards it. For stacked items the player chooses the amount.
 namespace engine {
 struct Button;
 struct Image;
@@ -31,12 +31,12 @@ class KnapsackItem : public engine::Component, public engine::Pressable, public 
   public:
     Ref<engine::Image> bgImg, markImage, icon;
     Ref<DuvText> nameText;
-    Ref<Object> dragNode; // follows the finger
+    Ref<Object> dragNode; // moves with the finger
 
     void OnClick();
     void OnPointerDown(engine::Pointer& pointer) override;
     void OnPointerUp(engine::Pointer& pointer) override;
-    void OnPointerCancel(engine::Pointer&) override { EndDrag(); } // a call comes in: nobody wanted to drop it
+    void OnPointerCancel(engine::Pointer&) override { EndDrag(); } // cancelled by the system: discards nothing
     void OnDrag(engine::Pointer& pointer) override;
     void OnEnable() override { EndDrag(); }
     void OnDisable() override { EndDrag(); }
@@ -49,12 +49,12 @@ class KnapsackItem : public engine::Component, public engine::Pressable, public 
     virtual void Discard() {}
     void ShowProp(const AssetPropData& data);
 
-    static constexpr float OutAt = 200; // units to the left
+    static constexpr float OutAt = 200; // UI units that an item must be dragged to the left to be discarded
     int32_t m_propId = -1, m_value = -1;
 
   private:
     void EndDrag();
-    glm::vec2 m_offset{0}; // where the finger went down
+    glm::vec2 m_offset{0}; // position of the press, relative to the item
     bool m_isDrag = false;
 };
 
@@ -119,11 +119,11 @@ class KnapsackDiscard : public engine::Component {
 class KnapsackControl : public SimViewCallbacks, public BattlePanel<KnapsackControl> {
   public:
     static constexpr const char *Path = "Assets/Packages/Prefabs/UI/Game/KnapsackNode.prefab", *Layer = "UIGame45";
-    static inline Ref<KnapsackControl> Instance; // while it shows
-    static void Show() {}                        // only the player opens it
+    static inline Ref<KnapsackControl> Instance; // null while the panel is closed
+    static void Show() {}                        // does nothing: only the player opens the backpack
     static void Open() { BattlePanel::Show(); }
 
-    std::vector<Ref<KnapsackWeaponItem>> weaponItems; // by slot
+    std::vector<Ref<KnapsackWeaponItem>> weaponItems; // by weapon slot
     std::vector<Ref<KnapsackPropItem>> propItems;
     Ref<KnapsackDetail> knapsackDetail;
     Ref<KnapsackDiscard> knapsackDiscard;
@@ -141,10 +141,10 @@ class KnapsackControl : public SimViewCallbacks, public BattlePanel<KnapsackCont
     void OnLateFrame() override;
 
   private:
-    float m_tempTime = 1; // since the last look
+    float m_tempTime = 1; // seconds since the last update
 };
 
-// The bag that opens it. It shows while the player sees his own hero.
+// The button that opens and closes the backpack. It shows while the camera follows the player's own hero.
 class KnapsackButton : public SimViewCallbacks {
   public:
     Ref<Object> node;

@@ -5,7 +5,7 @@
 #include "client/input/ui_blood_bottle_control.h"
 #include "client/net/battle_newbie_data.h"
 
-// Which controls a challenge has shown by now, and which of them are pointed at.
+// Shows the controls that a challenge has enabled so far, and the tips that point at them.
 namespace client {
 
 bool UINewbieControl::Switch(const std::string& key, bool isOpen) {
@@ -47,7 +47,7 @@ void UINewbieControl::ShowTips() {
     const UIAttackControl* attack = UIAttackControl::Instance.Get();
     SetShown(reloadTipNode, lives && IsShowReloadTip() && attack && attack->CanReload());
     SetShown(attackTipNode, lives && IsShowAttackTip());
-    const bool hasOther = attack && attack->switchBtn && attack->switchBtn->IsActive(); // weapon
+    const bool hasOther = attack && attack->switchBtn && attack->switchBtn->IsActive(); // a second weapon
     SetShown(switchTipNode, lives && IsShowSwitchTip() && hasOther);
     SetShown(abilityTipNode, lives && IsShowAbilityTip());
     SetShown(tacTipNode, lives && IsShowTacTip());

@@ -22,14 +22,14 @@
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
 
-// What a challenge tells: what it is about, one text after the other, a film, and the task in a few words.
+// The texts of a challenge: its introduction, one text box after the other, a demo animation, and the current task.
 namespace client {
 
 // --- The task
 
 void UINewbieControl::ShowProgress(int32_t cur, int32_t total) {
     m_steps.Show(cur, total);
-    // Arrows on the ground lead to the next guns; who is in the last lesson has one, and would follow them for nothing.
+    // The arrows on the ground lead to the next guns. In the last lesson the player already has one.
     if (Object* guides = engine::Scene::Find("Guides"); guides && cur + 1 >= total) guides->SetActive(false);
 }
 void UINewbieControl::UpdateProgressText(int32_t textId, int32_t mainId, int32_t param1, int32_t param2) {
@@ -56,7 +56,8 @@ void UINewbieControl::OnNewbieTxtEvent(int32_t textId) {
     m_nextText = textId;
     ShowNextText();
 }
-void UINewbieControl::ShowNextText() { // one thing after the other
+// Waits until the battle is loaded and the player has closed the introduction.
+void UINewbieControl::ShowNextText() {
     const bool isLoading = !tipText->targetOverrideSorting;
     if (!m_nextText || isLoading || (mask && mask->IsActive())) return;
     const int32_t text = *std::exchange(m_nextText, {});
@@ -67,7 +68,7 @@ void UINewbieControl::OnNewbieTxt2Event(int32_t textId) {
     if (textId > 0) tip2TextNode->SetTextKey(NewbieAssetConfig::Instance().GetTargetData(textId).txt2Key);
 }
 
-// The monster that came there, which may have run on since; none: nobody did.
+// The NPC nearest to a place, as one that spawned there may have moved since. A null handle if none is near.
 static lockstep::EntityHandle MonsterAt(glm::vec3 place) {
     lockstep::EntityHandle found;
     float distance = 8;
@@ -80,8 +81,8 @@ static lockstep::EntityHandle MonsterAt(glm::vec3 place) {
     return found;
 }
 void UINewbieControl::OnHighLightWorldPos(lockstep::FixedVector3 pos, int32_t textKey) {
-    constexpr float Birth = 0.7f;  // seconds until what comes there is seen; then the battle waits
-    constexpr float Middle = 0.7f; // of its body, over the ground
+    constexpr float Birth = 0.7f;  // seconds until a newly spawned NPC is visible
+    constexpr float Middle = 0.7f; // height of the middle of its body above the ground
     engine::CallLater(*this, Birth, [place = ToScene(pos), textKey] {
         const lockstep::EntityHandle monster = MonsterAt(place);
         UINewbieTextControl::ShowAt(
@@ -93,9 +94,10 @@ void UINewbieControl::OnHighLightWorldPos(lockstep::FixedVector3 pos, int32_t te
     });
 }
 
-// --- The film, and what the challenge is about
+// --- Demo animation and introduction
 
-void UINewbieControl::ShowFilm(bool isOpen) { // of a thumb: who has a mouse needs none
+// The animation explains the touch controls, so mouse players skip it.
+void UINewbieControl::ShowFilm(bool isOpen) {
     if (isOpen && !engine::Input::IsByTouch()) return LocalCommand::SendGameEventCommand(ShowDemoKey, true);
     SetShown(demoNode, isOpen);
 }

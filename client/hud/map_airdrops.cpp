@@ -72,7 +72,7 @@ void UIMiniAirdropControl::OnUpdateView(sim::Frame& frame) {
 
 void UIMiniAirdropControl::Forecast(sim::Frame& frame) {
     const int32_t start = frame.Global()->GameStartTick;
-    if (!m_isListed || m_startTick != start) { // the panel outlives a battle
+    if (!m_isListed || m_startTick != start) { // the panel is kept between battles
         const auto spawns = frame.Resolve(frame.Global()->NpcSpawnList);
         m_SpawnList.clear();
         m_isListed = !spawns.Empty();
@@ -83,7 +83,7 @@ void UIMiniAirdropControl::Forecast(sim::Frame& frame) {
     }
     if (m_SpawnList.empty()) return;
     const int32_t rest = m_SpawnList.front() + start - frame.Number();
-    if (rest < forecastTime) UpdateAirDropTip(rest); // below 0 as well: a slow frame may miss the end
+    if (rest < forecastTime) UpdateAirDropTip(rest); // also below 0, in case a slow frame skips the last ticks
     if (rest < 1) m_SpawnList.erase(m_SpawnList.begin());
 }
 

@@ -7,7 +7,7 @@
 #include "client/framework/hook.h"
 #include "client/widgets/marks.h"
 
-// The strong monsters on the maps. An icon stays where its monster was seen last, until the map is closed.
+// The elite NPCs on the maps. Each icon keeps its NPC's last position until the map is closed.
 namespace sim {
 class Frame;
 struct GNpcSpawn;
@@ -16,7 +16,7 @@ namespace client {
 
 class UIMapAirdropControl : public SimViewCallbacks {
   public:
-    Ref<Object> airdropRect; // to be copied
+    Ref<Object> airdropRect; // template of the icons
 
     void OnAwake() override;
     void OnEnable() override;
@@ -25,9 +25,9 @@ class UIMapAirdropControl : public SimViewCallbacks {
 
   protected:
     struct AirDropInfo {
-        int32_t Key; // the monster's entity index
+        int32_t Key; // the NPC's entity index
         Ref<Object> Rect;
-        glm::vec2 ExpectPos; // where it would stand on an endless map
+        glm::vec2 ExpectPos; // position on the map before it is clamped to the visible part
     };
     virtual const char* NameFormat() const { return "[Airdrop__{0}]"; }
     virtual glm::vec2 ToMap(glm::vec2 world) const;
@@ -39,11 +39,11 @@ class UIMapAirdropControl : public SimViewCallbacks {
     std::unique_ptr<Marks::Pool> m_airdropPool;
 };
 
-// On the minimap; it also tells when the next one is about to come.
+// The minimap's version. It also announces the next elite NPC.
 class UIMiniAirdropControl : public UIMapAirdropControl {
   public:
-    int32_t forecastTime = 300;                               // ticks
-    static inline Hook<void(int32_t ticks)> UpdateAirDropTip; // of the info bar
+    int32_t forecastTime = 300;                               // ticks before a spawn at which its countdown starts
+    static inline Hook<void(int32_t ticks)> UpdateAirDropTip; // shows the countdown, in the info panel
 
     void OnUpdateView(sim::Frame& frame) override;
 
@@ -54,9 +54,9 @@ class UIMiniAirdropControl : public UIMapAirdropControl {
 
   private:
     void Forecast(sim::Frame& frame);
-    std::vector<int32_t> m_SpawnList; // ticks after the start, the next one first
+    std::vector<int32_t> m_SpawnList; // spawn times, in ticks after the battle's start; the next one first
     bool m_isListed = false;
-    int32_t m_startTick = 0; // of the battle that the list is for
+    int32_t m_startTick = 0; // start tick of the battle that m_SpawnList belongs to
 };
 
 } // namespace client

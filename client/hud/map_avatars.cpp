@@ -168,7 +168,7 @@ void UIMiniAvatarControl::Clamp(Object& mark, Kind kind) const {
                                                              : kind == Kind::Enemy ? EnemyInset
                                                                                    : -1);
     const float fromMiddle = glm::distance(at, vec2(UIMiniMap::CenterPoint));
-    // Who is beyond the rim only shows where he is: many may stand side by side there.
+    // Enemies beyond the rim get a smaller icon, as many may be side by side there.
     if (kind == Kind::Enemy) mark.Scale = vec3(fromMiddle > UIMiniMap::LimitLength / 2 - EnemyInset - 0.5f ? 0.55f : 1);
     if (kind != Kind::Mark) return;
     const bool isAtRim = fromMiddle > UIMiniMap::LimitLength / 2 - markDiff;

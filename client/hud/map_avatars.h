@@ -9,7 +9,8 @@
 #include "engine/ui/graphic.h"
 #include "lockstep/frame/handles.h"
 
-// The players on the maps: the followed one's squad with its marks and calls, and the enemies that it has spotted.
+// The players on the maps: the followed player's squad with its map marks and voice commands, and the enemies that it
+// has spotted.
 namespace sim {
 class Frame;
 struct SquadFlag;
@@ -21,14 +22,14 @@ namespace client {
 
 struct RoomData;
 
-// On the big map. Before the battle it shows only what the squad has marked.
+// The big map's version. Before the battle it shows only the squad's map marks.
 class UIMapAvatarControl : public SimViewCallbacks {
   public:
-    // One for each place in the squad.
+    // One icon for each squad member.
     std::vector<Ref<Object>> iconsRect, deathsRect, marksRect, helpsRect, warnsRect, ressRect;
-    Ref<Object> enemyRect, enemyParent; // to be copied, and where the copies stand
-    Ref<engine::Image> markLine;        // from the followed player to his mark
-    float markDiff = 12;                // marks that near to the minimap's rim point outwards
+    Ref<Object> enemyRect, enemyParent; // template of the enemy icons, and their parent
+    Ref<engine::Image> markLine;        // line from the followed player to their map mark
+    float markDiff = 12;                // marks within this distance of the minimap's rim point outwards
     float markLength = 6, markInterval = 6;
     engine::Color markColor{255, 255, 255, 255};
 
@@ -40,7 +41,7 @@ class UIMapAvatarControl : public SimViewCallbacks {
   protected:
     enum class Kind { Member, Mark, Cue, Enemy };
     virtual size_t ParkedEnemies() const { return 21; }
-    virtual bool ShowsPlayers(sim::Frame& frame) const; // not only marks
+    virtual bool ShowsPlayers(sim::Frame& frame) const; // false: only map marks are shown
     virtual bool ShowsLine(sim::Frame& frame) const;
     virtual glm::vec2 ToMap(glm::vec2 world) const;
     virtual void SetSelfPoint(glm::vec2 point) const;
@@ -61,12 +62,12 @@ class UIMapAvatarControl : public SimViewCallbacks {
         Ref<Object> Icon;
         bool IsSeen;
     };
-    std::vector<Enemy> EnemyDict; // a handful
+    std::vector<Enemy> EnemyDict; // few entries: searched one by one
     std::unique_ptr<Marks::Pool> m_enemyPool;
     engine::MaterialPtr m_mDottedLine;
 };
 
-// On the minimap. What lies outside stands at its rim.
+// The minimap's version. Icons outside its area are moved to its rim.
 class UIMiniAvatarControl : public UIMapAvatarControl {
   protected:
     size_t ParkedEnemies() const override { return 40; }

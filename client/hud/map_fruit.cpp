@@ -34,7 +34,7 @@ void UIMapFruitControl::OnUpdateView(sim::Frame& frame) {
         SetSprite(show(entity), ResManager::Instance().LoadAssetSync(FruitAssetConfig::GetAssetByID(bush->FruitID)));
     for (auto [entity, basket] : frame.All<sim::VersusSettle>()) {
         engine::Image& icon = show(entity);
-        icon.sprite = basket->AreaId == 0 ? "BasketBlue" : "BasketRed"; // as their flags
+        icon.sprite = basket->AreaId == 0 ? "BasketBlue" : "BasketRed"; // the colours of the teams' flags
         icon.OverrideSprite.clear();
     }
     for (; m_marks.size() > count; m_marks.pop_back()) m_pool->Recycle(*m_marks.back());

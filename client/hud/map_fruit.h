@@ -6,12 +6,12 @@
 #include "client/bridge/sim_view_callbacks.h"
 #include "client/widgets/marks.h"
 
-// Where fruit grows and where it is brought, on the maps of the fruit fight.
+// The places where fruit grows and where it is delivered, on the maps of the fruit fight mode.
 namespace client {
 
 class UIMapFruitControl : public SimViewCallbacks {
   public:
-    Ref<Object> placeRect; // to be copied; its child shows what it is
+    Ref<Object> placeRect; // template of the icons; its first child shows the fruit or the basket
 
     void OnAwake() override;
     void OnUpdateView(sim::Frame& frame) override;

@@ -21,8 +21,8 @@ using engine::Property, engine::PropertyId, glm::vec2, glm::vec4;
 
 namespace {
 
-// Circles are told in parts of the map's edge, from its middle: x, y and radius. _ScaleOffset: what part of the map the
-// image shows.
+// Circles are given as x, y and radius, relative to the map's centre and in fractions of its edge length. _ScaleOffset
+// selects the part of the map that the image shows.
 constexpr const char* MapText = R"(
 uniform sampler2D _MapTex;
 uniform vec4 _UVRect, _ScaleOffset, _PoisonPointRadius, _NextSafePointRadius, _NextSafePointRadius2;
@@ -127,7 +127,7 @@ void ShowSafeLine(engine::Object& line, vec2 from, vec2 to, float toEdge) {
     length -= std::fmod(length, 5.f);
     SetShown(&line, length > 0);
     if (length <= 0) return;
-    line.Rect->Pivot = vec2(0.5f, 0); // it begins at the player
+    line.Rect->Pivot = vec2(0.5f, 0); // the line starts at the player
     line.Rect->Position = from;
     line.Rect->SizeDelta.y = length;
     Marks::Turn(line, Marks::Angle(to - from) - 90);

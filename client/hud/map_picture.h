@@ -5,8 +5,8 @@
 #include "engine/ui/graphic.h"
 #include "lockstep/frame/handles.h"
 
-// What the big map and the minimap draw alike: the map's picture with the poison and the next safe zone on it, and the
-// way into that zone.
+// Drawing functions shared by the big map and the minimap: the map's picture with the poison circle and the next safe
+// zone, and the line that leads into that zone.
 namespace sim {
 class Frame;
 struct PoisonCircle;
@@ -16,26 +16,27 @@ struct Image;
 }
 namespace client::MapPicture {
 
-// A material of its own for the image; it shows the image's sprite.
+// NewMaterial copies a material, so that an image can have its own values. SetSprite makes it draw the image's sprite.
 engine::MaterialPtr NewMaterial(const char* path);
 void SetSprite(engine::Material& material, engine::Image& image);
-// The length: of the map's edge in the world. Nothing while the frame has no circle.
+// length: the edge length of the map in world units. Does nothing if the frame has no poison circle.
 void SetCircles(engine::Material& material, sim::Frame& frame, float length);
 
-const sim::PoisonCircle* CircleOf(sim::Frame& frame); // null: none
-float NextRadius(const sim::PoisonCircle& circle);    // of the safe zone after this stage; 0: there is none
+const sim::PoisonCircle* CircleOf(sim::Frame& frame); // null: the battle has none
+float NextRadius(const sim::PoisonCircle& circle); // radius of the safe zone after the current stage; 0: there is none
 bool IsCircleThere(sim::Frame& frame, const sim::PoisonCircle& circle);
 
-// Whether the followed player has a way to go, from where and how far it is to the zone's edge, in the world.
+// The way of the followed player into the next safe zone, in world units. ToEdge is the distance to the zone's edge.
+// FindSafeWay returns false without a poison circle, or if the player is dead.
 struct SafeWay {
     glm::vec2 From, Middle;
     float ToEdge;
 };
 bool FindSafeWay(sim::Frame& frame, SafeWay& way);
-// Both ends on the map; the line grows in steps of 5.
+// Draws a line from the player towards the safe zone, in map coordinates. Its length changes in steps of 5.
 void ShowSafeLine(engine::Object& line, glm::vec2 from, glm::vec2 to, float toEdge);
 
-// A dotted line from a to b. It lies along its own x axis.
+// Draws a dotted line from a to b, along the image's x axis.
 struct Dots {
     float Length, Interval;
     engine::Color Color;

@@ -27,7 +27,7 @@ common::ObjectPool<NpcInfo::Item>& NpcInfo::Pool() {
 }
 NpcInfo::Item NpcInfo::Get() {
     Item info = Pool().Get(0);
-    if (!info) info = Make(); // the scene of a parked one has gone
+    if (!info) info = Make(); // the pooled one was destroyed with its scene
     if (info) SetShown(info, true);
     return info;
 }

@@ -2,7 +2,8 @@
 #include "client/hud/ui_var_widgets.h"
 #include "common/pools/object_pool.h"
 
-// The panel over a monster: health, and a mark for elite ones. Views take one while their monster is in the picture.
+// The panel over an NPC: its health, and a mark for elite ones. NPC views take a panel from the pool while the NPC is
+// on the screen.
 namespace sim {
 class Frame;
 }
@@ -15,11 +16,10 @@ class NpcInfo : public engine::Component {
     static constexpr const char* Path = "Assets/Packages/Prefabs/UI/Game/Info/NpcInfo.prefab";
     using Item = Ref<NpcInfo>;
     static common::ObjectPool<Item>& Pool();
-    static Item Get();               // none: there is no interface
-    static void Recycle(Item& info); // forgets it, too
+    static Item Get();               // null: no UI is loaded
+    static void Recycle(Item& info); // also clears the reference
 
-    // Of the template.
-    Ref<Object> node, elite, assistNode; // all of it, the mark, and what shows while the player's aim is drawn to it
+    Ref<Object> node, elite, assistNode; // whole panel; elite mark; sign that aim assist targets the NPC
     Ref<UIHealthView> healthView;
     float eliteScale = 1.5f;
 

@@ -9,12 +9,12 @@
 
 namespace client {
 
-// What is said to the player. Each line is switched on and off by whoever says it; of those that are on only the first
-// one shows. Who looks at the whole map sees none.
+// The battle's message lines. The code behind each message activates its line; only the first active line is visible.
+// All are hidden while the big map is open.
 class SaidLines : public engine::Component {
   public:
     Ref<engine::Group> lines;
-    float lessonsHeight = 136; // a challenge's steps have the place above them
+    float lessonsHeight = 136; // units by which the lines move down in challenges, whose step bar is above them
 
     void OnAwake() override { m_place = Owner().Rect->Position; }
     void OnEnable() override {
@@ -28,7 +28,8 @@ class SaidLines : public engine::Component {
 };
 COMPONENT(SaidLines, engine::Component, lines, lessonsHeight)
 
-static bool SaysSomething(const Object& line) { // one that only holds others is always on
+// A line that only groups others is always active: its children decide.
+static bool SaysSomething(const Object& line) {
     return line.IsActive() && (line.Children().empty() ||
                                std::ranges::any_of(line.Children(), [](Object* part) { return part->IsActive(); }));
 }
@@ -37,7 +38,8 @@ void SaidLines::OnFrame() {
     lines->alpha = UIMap::IsOpen() ? 0 : 1;
     bool isFirst = true;
     for (Object* line : lines->Owner().Children()) {
-        const bool isShown = isFirst && SaysSomething(*line); // what comes on later in this frame waits for the next
+        // Lines activated later in this frame show in the next one.
+        const bool isShown = isFirst && SaysSomething(*line);
         GetOrAddComponent<engine::Group>(*line).alpha = isShown;
         GetOrAddComponent<engine::LayoutItem>(*line).ignore = !isShown;
         isFirst &= !isShown;

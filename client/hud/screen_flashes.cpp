@@ -15,8 +15,8 @@ namespace client {
 
 using namespace engine;
 
-// What flashes over the whole picture: that the player is hit, and the colours that the simulation asks for. Both are
-// heard while the display is hidden, too.
+// Full-screen flashes: when the player is hit, and colours that the simulation requests. The events are received while
+// the display is hidden, too.
 class ScreenFlashes : public Component {
   public:
     Ref<engine::Image> splashScreenImage;

@@ -37,7 +37,7 @@ COMPONENT(ShootTextController, SimViewCallbacks, m_ShootInterval, m_LifeTime, m_
           m_ScaleCurve, m_AlphaCurve, m_ExtraPosCurve, m_ExtraScaleCurve, m_ExtraAlphaCurve, m_CacheDamageInterval,
           m_DelayTime)
 
-// --- One number
+// --- A number
 
 void ShootText::OnAwake() {
     m_Text = Owner().GetBelow<engine::Text>(engine::Which::All);
@@ -52,11 +52,11 @@ void ShootText::SetAlpha(float alpha) {
     if (m_CanvasGroup) m_CanvasGroup->alpha = alpha;
 }
 
-// --- What all controllers share
+// --- Pools shared by all controllers
 
 static constexpr int MostParkedTexts = 64;
 
-static Object& Caches() { // idle numbers stand below it
+static Object& Caches() { // parent of the unused numbers
     static Ref<Object> root;
     if (!root) {
         root = &engine::NewObject("ShootTextCaches");
@@ -90,14 +90,14 @@ static void Return(std::unique_ptr<ShootTextInfo> info) {
     Infos().Recycle(std::move(info));
 }
 
-static const char* ColorOf(RecoverType type, bool isDecrease, bool isExtra) { // null: it shows no number
+static const char* ColorOf(RecoverType type, bool isDecrease, bool isExtra) { // null: the change shows no number
     if (type == RecoverType::Armor || type == RecoverType::BaseArmor) return "#00BAFF";
     if (!isDecrease) return type == RecoverType::Health || type == RecoverType::ReplyHealth ? "#00FF18" : nullptr;
     if (type == RecoverType::Health) return isExtra ? "#FFC000" : "#FFFFFF";
     return type == RecoverType::FallHealth ? "#FFFFFF" : nullptr;
 }
 
-// --- Whose numbers
+// --- The watched entity
 
 EntityViewBase* ShootTextController::EntityView() const { return m_EntityView.Get(); }
 void ShootTextController::SetEntityView(EntityViewBase* view) {
@@ -128,9 +128,9 @@ void ShootTextController::OnDisable() {
     SimViewCallbacks::OnDisable();
 }
 
-// --- From a change to a number
+// --- Creating numbers from health and armour changes
 
-// Nothing may tell where somebody hides.
+// Numbers must not reveal where a hidden character is.
 static bool IsUnseen(lockstep::EntityHandle entity) {
     const RoomData* data = RoomData::GetData(entity);
     return data && ((data->IsDisguise && CameraFollow::IsFollow(entity)) || data->State == sim::CombatState::Death ||
@@ -190,7 +190,7 @@ void ShootTextController::CreateShootText(std::string content, Object* targetTra
     m_WaitShootTextInfos.push_back(std::move(info));
 }
 
-// --- On the screen
+// --- Animation
 
 void ShootTextController::OnLateFrame() {
     UpdateShootText();

@@ -11,8 +11,8 @@
 #include "engine/reflect/color.h"
 #include "lockstep/frame/handles.h"
 
-// The numbers that rise over a character who loses or gains health or armour. The controller stands in the panel over
-// him, which tells it whose changes to show:
+// The numbers that rise over a character whose health or armour changes. The controller is part of the panel over the
+// character, which sets the character's view:
 //     if (shootText) shootText->SetEntityView(&view);
 namespace engine {
 struct Group;
@@ -29,9 +29,9 @@ class ShootText;
 
 enum class ShootTextType : int32_t { Damage, Hit };
 
-struct ShootTextInfo { // one number
+struct ShootTextInfo { // one rising number
     std::string Content;
-    Ref<Object> Transform; // below which it shows
+    Ref<Object> Transform; // parent of the number
     engine::Color Color;
     glm::vec2 Dir{0}, Offset{0};
     float Delay = 0;
@@ -45,7 +45,7 @@ struct ShootTextInfo { // one number
 
 class ShootText : public engine::Component {
   public:
-    Ref<Object> m_Extra; // only beside extra damage
+    Ref<Object> m_Extra; // shown only for extra damage
     void OnAwake() override;
     void SetInfo(const ShootTextInfo& info);
     void SetAlpha(float alpha);
@@ -57,21 +57,21 @@ class ShootText : public engine::Component {
 
 class ShootTextController : public SimViewCallbacks {
   public:
-    static constexpr int LateOrder = 20; // when the panels stand
+    static constexpr int LateOrder = 20; // after the panels are placed
     static constexpr const char* Path = "Prefabs/ShootText/ShootText";
 
     float m_ShootInterval = 0.05f; // seconds between two numbers
     float m_LifeTime = 1, m_ExtraLifeTime = 1;
     glm::vec2 m_Offset{0, -100}, m_CureOffset{0, -100}, m_ExtraOffset{0};
     glm::vec2 m_PositionRandom{50, 30}, m_ExtraPositionRandom{50, 30};
-    glm::vec2 m_InitialVelocity{100, 100}, m_VelocityRandom{50, 50}; // how far it rises: y
+    glm::vec2 m_InitialVelocity{100, 100}, m_VelocityRandom{50, 50}; // y: height that the number rises
     engine::Curve m_PosCurve = Even, m_ScaleCurve = Even, m_AlphaCurve = Even;
     engine::Curve m_ExtraPosCurve = Even, m_ExtraScaleCurve = Even, m_ExtraAlphaCurve = Even;
-    float m_CacheDamageInterval = 0; // changes from one source within it add up
+    float m_CacheDamageInterval = 0; // seconds during which changes from the same source are summed
     float m_DelayTime = 0;
 
     EntityViewBase* EntityView() const;
-    void SetEntityView(EntityViewBase* view); // hides the numbers of the one before
+    void SetEntityView(EntityViewBase* view); // also hides the numbers of the previous one
     void HideAllText();
     static std::string GenerateBattleNum(int32_t value, engine::Color color);
     void CreateShootText(std::string content, Object* targetTransform, const engine::Color* color, glm::vec3 worldPos,

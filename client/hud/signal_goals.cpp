@@ -14,7 +14,7 @@
 #include "sim/model/frame.h"
 #include "sim/tables/poison_circle_config.h"
 
-// Where the signal panel leads the player: to the next loot box, out of the poison.
+// The signal panel's guides: to the nearest loot box, and out of the poison.
 namespace client {
 
 using glm::vec2, glm::vec3, lockstep::EntityHandle;
@@ -46,7 +46,7 @@ void UISignalControl::UpdateBox(sim::Frame& frame) {
     BoxInstId = found;
 }
 
-// Around the own hero, or over the box once it is that close.
+// The sign is on a circle around the player's hero, or over the box once that is closer.
 void UISignalControl::PlaceBox(vec2 own, bool isNew) {
     const vec2 box = GetPos(m_boxV3), way = box - own;
     const vec2 place = own + Marks::Unit(way) * std::min(glm::length(way), boxRadius);
@@ -54,7 +54,8 @@ void UISignalControl::PlaceBox(vec2 own, bool isNew) {
     boxItem->UpdateData(isNew, Limit(place + boxOffset, boxItem->width), Marks::Angle(way));
 }
 
-// The nearest closed box that is and stays outside the poison; of equally near ones the last.
+// Finds the nearest closed box in the safe zone: the current one, or the next one while the circle shrinks. Of equally
+// near boxes the last one. distance: in, the maximum; out, that of the box.
 int32_t UISignalControl::FindBox(sim::Frame& frame, vec2 from, float& distance) {
     const sim::PoisonCircle* circle = MapPicture::CircleOf(frame);
     if (!circle) return 0;
@@ -65,7 +66,7 @@ int32_t UISignalControl::FindBox(sim::Frame& frame, vec2 from, float& distance) 
         if (box.CanPick) continue;
         const vec2 at = ToScene(box.Vector2);
         const float away = glm::distance(at, from);
-        if (away > distance) continue; // the cheap test first: there may be hundreds
+        if (away > distance) continue; // cheap test first: there may be hundreds of boxes
         const lockstep::FixedNum fromMiddle = lockstep::Distance(box.Vector2, middle);
         if (circle->InShrink ? !stage || fromMiddle >= stage->MinRadius : fromMiddle > circle->CurrRadius) continue;
         distance = away;
@@ -95,7 +96,7 @@ void UISignalControl::UpdatePoison(sim::Frame& frame) {
     }
     constexpr float OverGround = 0.01f;
     PathArrowController::SetTargetPoint(target ? vec3(ToFloat(target->X), OverGround, ToFloat(target->Y)) : vec3(0));
-    SetShown(poisonItem, false); // the arrows on the ground do
+    SetShown(poisonItem, false); // the arrows on the ground show the way
 }
 
 } // namespace client

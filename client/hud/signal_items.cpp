@@ -38,7 +38,7 @@ COMPONENT(UIBoxItem, SignalItem)
 COMPONENT(UIPoisonItem, SignalItem, numText)
 COMPONENT(UIAirdropItem, SignalItem)
 
-// Arrows are drawn pointing up and to the right.
+// The arrow's image points up and to the right, at 45 degrees.
 static void Point(const Ref<Object>& arrow, float angle) {
     if (arrow) Marks::Turn(*arrow, angle - 45);
 }

@@ -7,8 +7,8 @@
 #include "engine/scene/object.h"
 #include "lockstep/frame/handles.h"
 
-// The small signs of the signal panel. Each glides to where its source is seen, or to the edge of the screen, and an
-// arrow on it points there.
+// The signs of the signal panel. Each moves to its source's position on the screen, or to the screen's edge with an
+// arrow that points at the source.
 namespace engine {
 struct Image;
 class Animation;
@@ -23,27 +23,27 @@ class UIColorItem;
 
 class SignalItem : public Component {
   public:
-    float width = 0; // how far from the edge it stays
+    float width = 0; // distance that the sign keeps from the screen's edge
     Ref<Object> arrowTrans;
-    glm::vec2 ePoint{0}; // where its source is: in the world, a loot box on the panel
+    glm::vec2 ePoint{0}; // position of the source on the ground; for a loot box, on the panel
 
     void SetPoint(glm::vec2 point) { ePoint = point; }
     glm::vec2 Target() const { return m_targetLocalPosition; }
     void UpdateArrow(bool show);
-    void UpdateData(bool isInit, glm::vec2 target, float angle); // isInit: it jumps there
+    void UpdateData(bool isInit, glm::vec2 target, float angle); // isInit: moves there without animation
     void OnFrame() override;
 
   protected:
     glm::vec2 m_targetLocalPosition{0};
 };
 
-// Somebody shoots out there; on the screen and on the minimap.
+// A shot by a player who is out of sight. Used on the screen and on the minimap.
 class UIShotItem : public SignalItem {
   public:
     using Callback = std::function<void(UIShotItem& item)>;
     float showTime = 2;
 
-    // The arrow points that way. The callback removes the item at its end.
+    // way: the direction of the arrow. The callback is called after showTime and removes the item.
     void UpdateData(glm::vec2 target, glm::vec2 way, Callback callback = {});
     void OnEnable() override { m_tempTime = showTime; }
     void OnFrame() override;
@@ -53,14 +53,14 @@ class UIShotItem : public SignalItem {
     float m_tempTime = 0;
 };
 
-// A gun is heard; stays while it is, and its owner can't be seen.
+// A gun sound. It shows while the gun is heard and its owner can't be seen.
 class UIGunSoundItem : public Component {
   public:
     using Callback = std::function<void(UIGunSoundItem& item)>;
     Ref<Object> arrowTrans;
-    Ref<engine::Animation> killAn; // with each new sound
-    glm::vec3 v3{0};               // from the sound to what it points at
-    float correctRadius = 0;       // units of the world by which far sounds come nearer
+    Ref<engine::Animation> killAn; // played with each new sound
+    glm::vec3 v3{0};               // offset from the sound to the point that the sign shows
+    float correctRadius = 0;       // world units by which distant sounds are moved closer to the player
     float correctLeft = -0.5f, correctUp = -1.4f;
     float radio = 10, uiCorrectRadius = 100;
     lockstep::EntityHandle Entity;
@@ -76,7 +76,7 @@ class UIGunSoundItem : public Component {
     bool m_isCorrected = false;
 };
 
-// A team-mate who is out of sight, in his colour.
+// The icon of a team-mate who is out of sight, in their colour.
 class UITeamFootItem : public Component {
   public:
     Ref<engine::Image> icon;
@@ -91,10 +91,10 @@ class UITeamFootItem : public Component {
     lockstep::EntityHandle m_entityRef;
 };
 
-// Steps of somebody who is out of sight.
+// The footsteps of a player who is out of sight.
 class UIFootItem : public SignalItem {
   public:
-    Ref<Object> arrow1Node, arrow2Node; // ordinary, and with a bounty on the head
+    Ref<Object> arrow1Node, arrow2Node; // arrow1Node: ordinary players, arrow2Node: players with a bounty
     lockstep::EntityHandle EntityRef;
 
     void SetPoint(glm::vec2 point, lockstep::EntityHandle entity);
@@ -102,7 +102,7 @@ class UIFootItem : public SignalItem {
     void OnFrame() override;
 };
 
-// The next loot box.
+// The nearest loot box.
 class UIBoxItem : public SignalItem {};
 
 class UIPoisonItem : public SignalItem {

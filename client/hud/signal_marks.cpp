@@ -13,7 +13,7 @@
 #include "sim/model/frame.h"
 #include "sim/tables/birth_config.h"
 
-// Players out of sight, whom the signal panel finds anew in every frame.
+// The signs of players who are out of sight. They are updated in each frame.
 namespace client {
 
 using glm::vec2, glm::vec3, lockstep::EntityHandle;
@@ -72,7 +72,7 @@ void UISignalControl::UpdateFoot(sim::Frame& frame, const PlayerPointData& playe
         ++m_enemyCount;
     }
     Foot* foot = FindFoot(entity);
-    if (foot && foot->IsTeam != isTeam) { // he has changed sides
+    if (foot && foot->IsTeam != isTeam) { // the player changed teams: the sign needs the other pool
         RemoveFoot(entity);
         foot = nullptr;
     }

@@ -23,7 +23,7 @@
 #include "sim/model/frame.h"
 #include "sim/tables/weapon_config.h"
 
-// The signal panel itself, and what is heard.
+// The signal panel itself, and its signs of shots and gun sounds.
 namespace client {
 
 using glm::vec2, glm::vec3, lockstep::SimEventDispatcher::Subscribe;
@@ -37,7 +37,7 @@ COMPONENT(UISignalControl, Component, showNode, h, gunTran, gunItem, shotTran, s
 
 void UISignalControl::Hide() {
     if (!Find() || !Find()->Owner().IsActive()) return;
-    PathArrowController::SetTargetPoint(vec3(0)); // who has died needs no way out
+    PathArrowController::SetTargetPoint(vec3(0)); // hides the arrows that lead out of the poison
     BattlePanel::Hide();
 }
 

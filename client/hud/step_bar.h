@@ -6,7 +6,8 @@
 
 namespace client {
 
-// The steps of a challenge: edges in reverse order, then the steps, as its template has them.
+// The progress bar of a challenge's steps. Its template holds the edges between the steps in reverse order, then the
+// steps.
 class StepBar {
   public:
     static constexpr const char *EdgeGreen = "ProgressEdgeGreen", *EdgeDark = "ProgressEdgeDark",
@@ -15,11 +16,11 @@ class StepBar {
 
     void Set(engine::Object& bar, engine::Object& around) { m_bar = &bar, m_around = &around; }
     void Show(int32_t cur, int32_t total);
-    void FitWidth();               // of what is around it
-    void Update(bool isOwnerDead); // in each frame; a dead player reads of his defeat there
+    void FitWidth();               // fits the surrounding box to the steps
+    void Update(bool isOwnerDead); // call it in each frame; a dead player sees the defeat text instead
 
   private:
-    bool MakeRoomFor(int32_t total); // false: in the next frame, once the steps that are too many have gone
+    bool MakeRoomFor(int32_t total); // false: there are surplus steps, which are gone in the next frame
     void Draw(int32_t cur, int32_t total);
 
     struct Steps {
@@ -27,7 +28,7 @@ class StepBar {
     };
     engine::Ref<engine::Object> m_bar, m_around;
     std::optional<Steps> m_next;
-    bool m_isHidden = false; // while the player lies dead
+    bool m_isHidden = false; // because the player is dead
 };
 
 } // namespace client

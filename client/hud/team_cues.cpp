@@ -15,18 +15,19 @@ namespace client {
 
 using namespace engine;
 
-// Three buttons, each of which tells the team one thing, and then has to wait.
+// The buttons of the three voice commands to the team, each with a cooldown.
 class TeamCues : public Component {
   public:
     Ref<engine::Button> helpBtn, warnBtn, resBtn;
     Ref<engine::Image> helpImg, warnImg, resImg;
 
-    void OnClickEmoteBtn(int32_t type); // 0 help, 1 warning, 2 things to take
+    void OnClickEmoteBtn(int32_t type); // 0: help, 1: warning, 2: items to pick up
     void OnFrame() override;
 };
 COMPONENT(TeamCues, Component, helpBtn, warnBtn, resBtn, helpImg, warnImg, resImg, OnClickEmoteBtn)
 
-static int32_t CueTick(int32_t type) { // until it can be sent again; -1: never
+// Ticks since the command was sent, until its cooldown ends; 0: it can be sent; -1: there is no hero.
+static int32_t CueTick(int32_t type) {
     sim::Frame* frame = VorlanTools::GetFrameVerified();
     const lockstep::EntityHandle self = CameraFollow::Self();
     return frame && frame->Exists(self) ? sim::CommandCue::GetTick(*frame, self, type) : -1;

@@ -41,7 +41,7 @@ void UIBuffIconItem::UpdateIcon(const sim::Frame& frame, const sim::BuffInst& bu
 void UIBuffIconItem::OnLongPressEvent() { SetShown(descriptionNone, true); }
 void UIBuffIconItem::OnReleaseEvent(bool, bool) { SetShown(descriptionNone, false); }
 
-// --- All of them
+// --- All icons
 
 void UIBuffIconControl::OnAwake() { SetShown(buffItem, false); }
 
@@ -88,7 +88,7 @@ void UIBuffIconControl::UpdateItems(sim::Frame& frame, lockstep::EntityHandle en
     PlaceItems();
 }
 
-// Rows of seven, each above the one before.
+// Arranges the icons in rows of seven, from bottom to top.
 void UIBuffIconControl::PlaceItems() {
     constexpr size_t InRow = 7;
     constexpr float Step = 50;

@@ -8,7 +8,7 @@
 #include "engine/scene/object.h"
 #include "lockstep/frame/handles.h"
 
-// What works on the followed player: an icon for each, with the time left. Held down, it explains itself.
+// The icons of the followed player's buffs, with the time left. A long press shows a buff's description.
 namespace engine {
 struct Image;
 struct Text;
@@ -41,7 +41,7 @@ class UIBuffIconItem : public engine::Component {
 
 class UIBuffIconControl : public SimViewCallbacks {
   public:
-    Ref<Object> itemContent, buffItem; // to be copied
+    Ref<Object> itemContent, buffItem; // parent of the icons, and their template
 
     void OnAwake() override;
     void OnUpdateView(sim::Frame& frame) override;
@@ -54,7 +54,7 @@ class UIBuffIconControl : public SimViewCallbacks {
     void RecycleItem(Item item);
     void PlaceItems();
 
-    std::map<int32_t, Item> m_items;                  // by the buff's instance
+    std::map<int32_t, Item> m_items;                  // by the buff's instance id
     std::map<int32_t, std::unique_ptr<Pool>> m_pools; // by buff id
     std::vector<int32_t> m_seen;
     std::vector<Item> m_order;

@@ -26,7 +26,7 @@ namespace client {
 COMPONENT(UIDamageableInfo, engine::Component, healthNode, healthFillImage, healthText, armorNode, armorFillImage,
           armorText, timeProgressItem)
 
-// The bar's marks: one for each hundred, wider ones for large amounts.
+// Draws the marks of the health bar: one per 100 health, or one per 500 if the total is above 2000.
 static const engine::PropertyId TotalHPID = engine::Property("_TotalHP");
 [[maybe_unused]] static const bool s_hasShader = engine::AddInterfaceShader("UI/HealthPoint", {TotalHPID}, R"(
 uniform float _TotalHP;
@@ -47,7 +47,7 @@ common::ObjectPool<UIDamageableInfo::Item>& UIDamageableInfo::InfoPool() {
 }
 UIDamageableInfo::Item UIDamageableInfo::GetInfo() {
     Item info = InfoPool().Get(0);
-    return info ? info : CreateInfo(); // the scene of a parked one has gone
+    return info ? info : CreateInfo(); // the pooled one was destroyed with its scene
 }
 UIDamageableInfo::Item UIDamageableInfo::CreateInfo() {
     Object* made = ObjectTools::AddUIGameObject(Path, "UIGame/UIGameInfo50");
@@ -75,7 +75,7 @@ void UIDamageableInfo::InitInfo(EntityViewBase& view, bool showHealth, bool show
     _showHealth = showHealth;
     if (auto* numbers = Owner().GetBelow<ShootTextController>(engine::Which::All))
         numbers->SetEntityView(showShootText ? &view : nullptr);
-    _healthVal = _healthTopVal = _armorVal = m_armorTopVal = -1; // another object's
+    _healthVal = _healthTopVal = _armorVal = m_armorTopVal = -1; // forgets the values of the previous entity
 }
 
 void UIDamageableInfo::UpdateInfo(sim::Frame& frame, lockstep::EntityHandle entity) {

@@ -5,7 +5,7 @@
 #include "common/pools/object_pool.h"
 #include "engine/render/material.h"
 
-// Health and armour over things that can break. A thing needs only this beside its view:
+// Health and armour bars over destructible objects. An object needs only this component beside its view:
 //     "UIDamageableView": {"offset": [0, 1.6, 0]}
 namespace engine {
 struct Image;
@@ -25,7 +25,7 @@ class UIDamageableInfo : public engine::Component {
     static Item GetInfo();
     static Item CreateInfo();
     static void DestroyInfo(Item info);
-    static void RecycleInfo(Item& info); // forgets it, too
+    static void RecycleInfo(Item& info); // also clears the reference
 
     Ref<Object> healthNode, armorNode;
     Ref<engine::Image> healthFillImage, armorFillImage;
@@ -35,7 +35,7 @@ class UIDamageableInfo : public engine::Component {
     void InitInfo(EntityViewBase& view, bool showHealth, bool showShootText);
     void UpdateInfo(sim::Frame& frame, lockstep::EntityHandle entity);
     void UpdatePos(glm::vec3 position, glm::vec3 offset, float correctLeft, float correctUp);
-    EntityViewBase* View() const; // over whose object it is
+    EntityViewBase* View() const; // the view whose entity the panel shows
 
     void OnAwake() override;
     void OnLateFrame() override;

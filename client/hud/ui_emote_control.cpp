@@ -51,7 +51,7 @@ void UIEmoteControl::OnAwake() {
     joystick->onTouchMove.Add([this](vec2 thumb, vec2, bool isCancel, bool) { OnTouchMove(thumb, isCancel); }, this);
     joystick->onTouchEnd.Add([this](vec2, vec2, bool isCancel) { OnTouchEnd(isCancel); }, this);
     joystick->onClick.Add([this](vec2, vec2, bool) { Reset(); }, this);
-    joystick->onReset.Add([this](vec2) { Reset(); }, this); // also when a press is taken away
+    joystick->onReset.Add([this](vec2) { Reset(); }, this); // also raised when the system cancels a press
     cancelNode->Rect->Position = joystick->cancelPoint;
     Reset();
     Wait();
@@ -93,7 +93,7 @@ void UIEmoteControl::Reset() {
     SetShown(thumbNode, true);
 }
 
-// The sector below the thumb lights up, and that one is sent.
+// Highlights and selects the sector that the thumb points at.
 void UIEmoteControl::Choose(vec2 thumb) {
     const vec2 way = Marks::Unit(thumb);
     const float angle = way == vec2(0) ? 0 : glm::degrees(std::atan2(-way.x, way.y));
@@ -102,7 +102,7 @@ void UIEmoteControl::Choose(vec2 thumb) {
         if (item->UpdateAngle(angle) && m_chosen == 0) m_chosen = item->Id();
 }
 void UIEmoteControl::SendChosen() {
-    if (m_chosen <= 0) return; // there may be fewer emotes than places
+    if (m_chosen <= 0) return; // there may be fewer emotes than sectors
     const EmoteAssetData& emote = EmoteAssetConfig::GetEmote(m_chosen);
     LocalCommand::SendMsgCommand(emote.type, emote.value, "");
     Wait();
@@ -118,10 +118,10 @@ void UIEmoteControl::OnLateFrame() {
     if (VorlanTools::GetFrameVerified()) {
         const RoomData* data = RoomData::GetData(CameraFollow::Followed());
         const bool isBusy = data && IsFighting(data->State);
-        const bool isCovered = UIMap::IsOpen(); // by the whole map
+        const bool isCovered = UIMap::IsOpen(); // by the big map
         const bool isHidden = isCovered || RoomData::IsSelfDead();
         Marks::FadeTo(canvasGroup, isHidden ? 0 : isBusy ? canvasAlpha : 1);
-        if (isCovered) canvasGroup->alpha = 0; // at once, or it would lie over the map
+        if (isCovered) canvasGroup->alpha = 0; // without fading, as the wheel would be drawn over the map
         canvasGroup->blocksRaycasts = !isHidden;
     }
     if (m_limitTime <= 0) return;

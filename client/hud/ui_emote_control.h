@@ -3,7 +3,8 @@
 
 #include "engine/scene/object.h"
 
-// The wheel of emotes: a press opens it, a drag chooses, the release says it to everybody. Then it waits a while.
+// The emote wheel: a press opens it, a drag selects an emote, and the release sends it to all players. A cooldown
+// follows.
 namespace engine {
 struct Group;
 struct Image;
@@ -15,12 +16,12 @@ class Joystick;
 
 class UIEmoteItem : public engine::Component { // one sector
   public:
-    Ref<Object> bg1Node, bg2Node, lockNode; // plain, chosen
+    Ref<Object> bg1Node, bg2Node, lockNode; // bg1Node: not selected, bg2Node: selected
     Ref<engine::Image> iconImg;
-    float startAngle = 0, endAngle = 0; // degrees, counter-clockwise from above
+    float startAngle = 0, endAngle = 0; // degrees, counter-clockwise from the top
 
     void InitItem(int32_t id);
-    bool UpdateAngle(float angle); // whether it is the chosen one
+    bool UpdateAngle(float angle); // returns whether the angle selects this sector
     int32_t Id() const { return m_id; }
 
   private:
@@ -34,7 +35,7 @@ class UIEmoteControl : public engine::Component {
     Ref<Object> backNode, thumbNode, cancelNode;
     Ref<engine::Image> progressImg;
     Ref<engine::Group> canvasGroup;
-    float limitTime = 3; // seconds between two
+    float limitTime = 3; // seconds between two emotes
     float canvasAlpha = 0.7f;
 
     void OnAwake() override;
@@ -47,12 +48,12 @@ class UIEmoteControl : public engine::Component {
     void OnTouchMove(vec2 thumb, bool isCancel);
     void OnTouchEnd(bool isCancel);
     void Reset();
-    void Choose(vec2 thumb); // from the wheel's middle
+    void Choose(vec2 thumb); // thumb: relative to the wheel's centre
     void SendChosen();
     void Wait();
 
-    int32_t m_chosen = 0;  // 0: none
-    float m_limitTime = 0; // left
+    int32_t m_chosen = 0;  // emote id; 0: none
+    float m_limitTime = 0; // seconds of the cooldown left
 };
 
 } // namespace client

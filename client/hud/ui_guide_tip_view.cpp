@@ -45,7 +45,8 @@ void UIGuideTipView::OnAwake() {
     GameEvent::RegEvent("GuideTip", this,
                         [this](const GameEvent::Args& args) { OnGuideTipEvent(args.at(0).As<int32_t>()); });
     GameEvent::RegEvent("GunSoundTip", this, [this](const GameEvent::Args&) {
-        if (gunSoundTipId != 0 && BattleMatchData::MapData().HasMin()) Raise(gunSoundTipId); // it speaks of the map
+        // The hint refers to the minimap.
+        if (gunSoundTipId != 0 && BattleMatchData::MapData().HasMin()) Raise(gunSoundTipId);
     });
     Subscribe<sim::EventOnTip>(this, [this](sim::EventOnTip& e) {
         if (e.Entity == CameraFollow::Self()) OnGuideTipEvent(e.tipId);
@@ -66,9 +67,9 @@ void UIGuideTipView::OnEnable() {
     SetShown(textNode, false);
 }
 
-// --- One after the other
+// --- The queue
 
-// In this battle. What is news has no limit.
+// Whether the hint has reached its limit in this battle. A maxValue of 0 means no limit.
 bool UIGuideTipView::IsUsedUp(int32_t id) const {
     const int32_t most = BattleAssetConfig::GetTipData(id).maxValue;
     const auto shown = m_maxDict.find(id);
@@ -98,13 +99,13 @@ void UIGuideTipView::ShowNext() {
     m_cacheIds.erase(m_cacheIds.begin());
     m_currentStartTime = TimeUtils::PassedTime();
     ++m_maxDict[m_currentId];
-    SetShown(textNode, false); // its animation begins anew
+    SetShown(textNode, false); // restarts its animation
     SetShown(node, true);
     SetShown(textNode, true);
     text->SetTextKey(BattleAssetConfig::GetTipData(m_currentId).key);
 }
 
-// --- What it sees itself
+// --- Checks of the hero's surroundings
 
 UIGuideTipView::Check UIGuideTipView::CanCheck(int32_t id) const {
     if (!m_cacheIds.empty() || id == 0 || id == m_currentId || IsUsedUp(id) ||
@@ -122,7 +123,7 @@ std::optional<UIGuideTipView::Scene> UIGuideTipView::Look() const {
     return Scene{*frame, *data};
 }
 void UIGuideTipView::RunChecks() {
-    if (sim::BirthConfig::GameModel1 == sim::GameModel::Challenge) return; // its lessons say what counts
+    if (sim::BirthConfig::GameModel1 == sim::GameModel::Challenge) return; // challenges have texts of their own
     const struct {
         int32_t Id;
         bool (UIGuideTipView::*IsDue)(const Scene&) const;
@@ -178,7 +179,7 @@ bool UIGuideTipView::LiesNear(const Scene& scene, PropType type, float distance)
         for (auto&& [key, node] : nodes) {
             if (node.NodeId == 0 || Distance(scene.Self, ToScene(node.Vector2)) > distance) continue;
             const sim::PropBox* box = sim::FrameExtensions::GetPropBox(scene.Frame, node.PropBoxInstId);
-            if (node.PropBoxInstId != 0 && !(box && box->CanPick)) continue; // nobody sees into a closed crate
+            if (node.PropBoxInstId != 0 && !(box && box->CanPick)) continue; // the content of closed boxes is hidden
             for (const sim::PropInst& prop : scene.Frame.Resolve(node.Props))
                 if (const sim::PropData* data = sim::PropConfig::TryGet(prop.PropId); data && data->PropType == type)
                     return true;
@@ -187,7 +188,7 @@ bool UIGuideTipView::LiesNear(const Scene& scene, PropType type, float distance)
 }
 
 void UIGuideTipView::CheckSquads(const lockstep::SimGame& game) {
-    if (sim::BirthConfig::GameModel1 != sim::GameModel::Battle) return; // elsewhere nobody is out for good
+    if (sim::BirthConfig::GameModel1 != sim::GameModel::Battle) return; // in other modes players respawn
     const int32_t count = sim::SquadFlagSystem::SurvivalTeamCount(VorlanTools::FrameOf(game));
     if (count == m_lastTeamNum) return;
     m_lastTeamNum = count;

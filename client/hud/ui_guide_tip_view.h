@@ -8,8 +8,8 @@
 #include "lockstep/math/vector.h"
 #include "sim/model/prop_type.h"
 
-// Short hints, one at a time: from the battle's graphs, from other panels ("GuideTip" with the hint's id), and from
-// what it sees itself around the own hero. An id of 0 switches a hint off.
+// Short hints, one at a time. They come from the battle's graphs, from other panels (event "GuideTip" with the hint's
+// id), and from checks of what is near the player's hero. An id of 0 disables a hint.
 namespace lockstep {
 class SimGame;
 }
@@ -23,22 +23,22 @@ struct RoomData;
 
 class UIGuideTipView : public engine::Component {
   public:
-    int32_t minShowTime = 3000, maxShowTime = 10000; // ms: while another waits; while none does
-    int32_t maxCount = 1;                            // that may wait
+    int32_t minShowTime = 3000, maxShowTime = 10000; // ms that a hint shows if another one is queued, and if none is
+    int32_t maxCount = 1;                            // maximum number of queued hints
     engine::Ref<engine::Object> node, textNode;
     engine::Ref<DuvText> text;
     int32_t pickWeaponTipId = 0; // a better weapon is within reach
-    int32_t weaponTipId = 0;     // no weapon, and one lies near
+    int32_t weaponTipId = 0;     // the player has no weapon, and one is near
     float weaponTipDistance = 3;
-    int32_t bloodTipId = 0; // nothing to heal with, and it lies near
+    int32_t bloodTipId = 0; // the player has nothing to heal with, and a refill is near
     float bloodTipDistance = 3;
     int32_t gunSoundTipId = 0;
-    int32_t poisonTipId = 0; // near the circle's edge
+    int32_t poisonTipId = 0; // the player is near the edge of the poison circle
     float poisonTipDistance = 5;
-    int32_t team1TipId = 0, team5TipId = 0; // so many other squads are left
+    int32_t team1TipId = 0, team5TipId = 0; // 1 or 5 other squads are left
 
     void OnGuideTipEvent(int32_t id);
-    int32_t CurrentId() const { return m_currentId; } // 0: none shows
+    int32_t CurrentId() const { return m_currentId; } // 0: no hint is shown
 
     void OnAwake() override;
     void OnEnable() override;
@@ -50,7 +50,7 @@ class UIGuideTipView : public engine::Component {
         sim::Frame& Frame;
         const RoomData& Self;
     };
-    enum class Check { Goes, Handled, Open }; // on to the next one; no more; look
+    enum class Check { Goes, Handled, Open }; // skip this hint; skip all; evaluate its condition
     Check CanCheck(int32_t id) const;
     bool IsUsedUp(int32_t id) const;
     std::optional<Scene> Look() const;
@@ -63,8 +63,8 @@ class UIGuideTipView : public engine::Component {
     void CheckSquads(const lockstep::SimGame& game);
     void ShowNext();
 
-    std::vector<int32_t> m_cacheIds; // the oldest first
-    std::map<int32_t, int32_t> m_maxDict;
+    std::vector<int32_t> m_cacheIds;      // queued hints, the oldest first
+    std::map<int32_t, int32_t> m_maxDict; // how often each hint was shown in this battle
     int32_t m_currentId = 0;
     int64_t m_currentStartTime = 0;
     int32_t m_lastTeamNum = 22;

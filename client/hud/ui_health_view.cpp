@@ -30,17 +30,18 @@ COMPONENT(UIHealthView, Component, amountRadio, lowHealthEffectValue, healthBar,
           lowHealthEffectNode, showHarmView)
 COMPONENT(UIFallHealthView, Component, healthMaxWidth, amountRadio, healthBar)
 
-constexpr float PointsHealth = 1600; // for which the marks of a bar are drawn
+constexpr float PointsHealth = 1600; // total health for which UIHealthPoint's scale is 1
 
 static void Ease(float& value, float target, float rate) {
     value += (target - value) * std::clamp(Time::Delta() * rate, 0.f, 1.f);
 }
-static sim::Frame* FrameOf(lockstep::EntityHandle entity) { // null: it is gone
+static sim::Frame* FrameOf(lockstep::EntityHandle entity) { // null: the entity is gone
     sim::Frame* frame = VorlanTools::GetFrameVerified();
     return frame && frame->Exists(entity) ? frame : nullptr;
 }
 
-// As many as the widget beside the bar says; painted here, since a material for each bar would be a draw for each.
+// The number of marks depends on the UIHealthPoint of the bar. They are drawn here, as a material for each bar would
+// cost a draw call for each bar.
 void HealthMarks::Draw(DrawState& state) {
     const auto* points = Owner().GetAbove<UIHealthPoint>();
     const float total = points ? points->m_ScaleAmount * PointsHealth : 0;
@@ -53,14 +54,14 @@ void HealthMarks::Draw(DrawState& state) {
         state.Paint.Draw(white, at, {width, size.y}, paint, state.Alpha, state.Mask);
     };
     for (float health = step; health < total - 1; health += step) mark(health / total, 1.5f, color);
-    // Between health and its reserve, which shine alike: only what is lost is dark.
+    // Marks the end of the health, as the regenerating health behind it has the same colour.
     if (const auto* bar = Owner().GetAbove<UIHealthView>())
         if (const float share = bar->healthBar->fillAmount; share > 0 && share < bar->replyHealthBar->fillAmount)
             mark(share, notch, notchColor);
     state.Paint.Lean = 0;
 }
 
-// --- One blow
+// --- Loss by a single hit
 
 void UIHealthShowHarmView::ShowHarmBar(float targetValue, float value, float total) {
     if (total <= 0) return;
@@ -175,7 +176,7 @@ void UIHealthView::HideAllHarmBar() {
         if (_showHarmViews[i]) _showHarmViews[i]->HideHarmBar();
 }
 
-// --- Downed
+// --- Knocked down
 
 void UIFallHealthView::InitEntity(lockstep::EntityHandle entity, bool force) {
     if (!force && m_entity == entity) return;

@@ -5,7 +5,7 @@
 #include "engine/ui/graphic.h"
 #include "lockstep/frame/handles.h"
 
-// The health of what stands in the battle. Whoever shows a bar only tells it whose health it is; the bar reads the rest
+// The health bars of everything that has health in the battle. A panel only sets the entity; the bar reads its values
 // in each frame.
 namespace engine {
 struct Image;
@@ -17,22 +17,22 @@ namespace client {
 using namespace engine;
 class UIHealthPoint;
 
-// The marks of a health bar, one for each so much health.
+// The marks of a health bar: one for each `step` of health.
 struct HealthMarks : Graphic {
     float step = 250, skew = 0.3f, notch = 3;
     Color color, notchColor;
     void Draw(DrawState& state) override;
 };
 
-// What one blow took away, for a moment, where the bar ends now.
+// Shows the health lost by a single hit for a moment, next to the current end of the bar.
 class UIHealthShowHarmView : public Component {
   public:
-    float harmBarLength = 134; // of a full bar
+    float harmBarLength = 134; // length of a full bar
     float showHarmBarMaxLength = 100, showHarmBarMinLength = 20;
     Ref<engine::Animation> showHarmBarAn;
     Ref<Object> showHarmBarImg;
 
-    void InitAc(std::function<void()> callback) { m_callback = std::move(callback); } // when it has gone
+    void InitAc(std::function<void()> callback) { m_callback = std::move(callback); } // called after its animation
     void ShowHarmBar(float targetValue, float value, float total);
     void HideHarmBar();
 
@@ -41,16 +41,17 @@ class UIHealthShowHarmView : public Component {
     bool m_isShown = false;
 };
 
-// Health, then the reserve that grows back, then armour, in one bar. Behind them what was lost shrinks after them.
+// Health, regenerating health and armour in one bar. A second bar behind it shows recent losses and shrinks to the
+// current value.
 class UIHealthView : public Component {
   public:
     float amountRadio = 15;            // how fast the bar follows
-    float lowHealthEffectValue = 0.3f; // share of all below which it alarms
+    float lowHealthEffectValue = 0.3f; // share of the total below which lowHealthEffectNode shows
     Ref<Image> healthBar, replyHealthBar, baseArmorBar, harmBar;
     Ref<Object> lowHealthEffectNode;
-    Ref<UIHealthShowHarmView> showHarmView; // to be copied
+    Ref<UIHealthShowHarmView> showHarmView; // template
 
-    void InitEntity(lockstep::EntityHandle entity, bool force); // force: at once to its values
+    void InitEntity(lockstep::EntityHandle entity, bool force); // force: shows the current values at once
     void ChangeHealthImg(const Sprite* sprite);
 
     void OnEnable() override { m_entity = {}; }
@@ -61,7 +62,7 @@ class UIHealthView : public Component {
         float Health = 0, Reply = 0, Armor = 0;
         float Sum() const { return Health + Reply + Armor; }
     };
-    bool UpdateTargetValue(); // false: it is gone
+    bool UpdateTargetValue(); // false: the entity is gone
     void Follow();
     void Draw();
     void ShowHarmBar(float before);
@@ -75,7 +76,7 @@ class UIHealthView : public Component {
     std::vector<Ref<UIHealthShowHarmView>> _showHarmViews, _hideHarmViews;
 };
 
-// What keeps a downed player alive.
+// The health bar of a knocked-down player.
 class UIFallHealthView : public Component {
   public:
     float healthMaxWidth = 128, amountRadio = 3;

@@ -57,11 +57,11 @@ void UIInfoControl::OnDestroy() {
 void UIInfoControl::OnEnable() {
     SimViewCallbacks::OnEnable();
     UpdateAirDropTip(0);
-    ShowTip(0); // of the last battle
+    ShowTip(0); // hides the tip of the last battle
     UpdateMap();
 }
 
-// --- What happens. It is heard while the display is hidden, too.
+// --- Simulation events. They are received while the panel is hidden, too.
 
 void UIInfoControl::Listen() {
     using lockstep::SimEventDispatcher::Subscribe;
@@ -73,7 +73,7 @@ void UIInfoControl::Listen() {
         if (e.Entity == CameraFollow::Self()) ShowTip(e.TxtId);
     });
 }
-void UIInfoControl::OnGameResync(SimGame&) { ShowTip(0); } // its end may be among what nobody hears any more
+void UIInfoControl::OnGameResync(SimGame&) { ShowTip(0); } // the event that ends the tip may be among the skipped ones
 void UIInfoControl::ShowTip(int32_t textId) {
     SetShown(tip, textId > 0);
     if (textId > 0) tip->SetTextKey(NewbieAssetConfig::Instance().GetTargetData(textId).txt2Key);
@@ -83,7 +83,7 @@ void UIInfoControl::ShowTip(int32_t textId) {
 
 void UIInfoControl::OnUpdateView(sim::Frame& frame) {
     UpdateShowNode(frame);
-    if (BattleResultData::IsEnd) UpdateAirDropTip(0); // nobody counts on
+    if (BattleResultData::IsEnd) UpdateAirDropTip(0); // hides the countdown, which isn't updated any more
     UpdateRank();
     UpdateEffect(frame);
     SetShown(teamEmoteNode, CameraFollow::IsFollowSelf() && frame.GameStatus() == sim::GameStatus::Gaming &&

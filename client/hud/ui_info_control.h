@@ -5,8 +5,8 @@
 #include "client/framework/battle_panel.h"
 #include "client/hud/ui_var_widgets.h"
 
-// The battle's display beside heroes and controls. It holds the map and the mode's boards; the other things that it
-// shows are components of their own on the same object.
+// The battle's info panel. It holds the minimap and the boards of the game modes; its other parts are separate
+// components on the same object.
 namespace engine {
 struct Text;
 } // namespace engine
@@ -23,20 +23,20 @@ class UIInfoControl : public SimViewCallbacks, public BattlePanel<UIInfoControl>
     static constexpr const char *Path = "Assets/Packages/Prefabs/UI/Game/InfoNode.prefab", *Layer = "UIGame45";
     static inline Ref<UIInfoControl> Instance;
 
-    Ref<Object> showNode; // after the start's waiting screens
+    Ref<Object> showNode; // hidden during the waiting screens at the start
     Ref<UIRewardInfoControl> rewardInfoControl;
     Ref<UIVersusInfo> versusInfo;
     Ref<DuvText> tip;
 
-    Ref<Object> rankNode; // of the watched player's side
+    Ref<Object> rankNode; // rank of the watched player's team
     Ref<engine::Text> rankText, rank2Text;
 
     Ref<UINodeItem> effItems;
-    std::string effKeyName; // of a state graph's variable
+    std::string effKeyName; // name of the state graph variable that effItems shows
 
     Ref<Object> teamEmoteNode, mapNode;
 
-    void UpdateAirDropTip(int32_t ticks); // until the next one
+    void UpdateAirDropTip(int32_t ticks); // ticks until the next elite NPC spawns
     void OnClickSetting();
 
     void OnAwake() override;

@@ -23,7 +23,7 @@ COMPONENT(UIKdaBillboardItem, UIKdaBillBoardBase, killNameText, weaponImage, kil
 COMPONENT(UIKdaBillboardPoisonItem, UIKdaBillBoardBase)
 COMPONENT(UIKdaBillboard, engine::Component, itemMaxCount, minShowTime, showTime, itemContent, item, poisonItem)
 
-// --- One notice
+// --- An entry
 
 void UIKdaBillBoardBase::Begin(sim::Frame& frame, const KdaNews& news, float showTime, float minShowTime, Call remove,
                                Call reachMin) {
@@ -45,7 +45,7 @@ void UIKdaBillBoardBase::OnFrame() {
         isReachMin = true;
         m_reachMin(*this);
     }
-    if (m_showTime > 0 || !Owner().IsActive()) return; // others may have taken its place
+    if (m_showTime > 0 || !Owner().IsActive()) return; // m_reachMin may have replaced this entry
     m_showTime = -1;
     m_remove(*this);
 }
@@ -70,7 +70,7 @@ void UIKdaBillboardItem::InitData(sim::Frame& frame, const KdaNews& news) {
     ShowName(*killNameText, frame, news.Killer);
 }
 
-// --- All of them
+// --- The feed
 
 void UIKdaBillboard::OnAwake() {
     constexpr int Most = 21;
@@ -93,7 +93,7 @@ void UIKdaBillboard::OnKdaBillboardEvent(sim::EventKdaBillboard& e) {
         LoggerManager::UInfo("show kda board: ", e.Killer.Index, e.Victim.Index, int(e.HarmSource), bool(e.IsFall));
     sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame || !frame->Exists(e.Killer)) return;
-    if (e.IsFall && frame->TeamPlayerNum() == 1) return; // nobody can help him up: he is out at once
+    if (e.IsFall && frame->TeamPlayerNum() == 1) return; // solo players can't be revived: they die at once
     m_billboards.push_back({e.Killer, e.Victim, e.HarmSource, bool(e.IsFall)});
     ShowKadItem();
 }
@@ -107,7 +107,8 @@ void UIKdaBillboard::ShowKadItem() {
     const KdaNews news = m_billboards.front();
     m_billboards.pop_front();
     const bool isPoison = frame->Has<sim::PoisonCircle>(news.Killer) || frame->Has<sim::Npc>(news.Killer);
-    if (!isPoison && !frame->Has<sim::Avatar>(news.Killer)) return ShowKadItem(); // he is gone: the next one
+    // The killer's entity is gone: skip this kill.
+    if (!isPoison && !frame->Has<sim::Avatar>(news.Killer)) return ShowKadItem();
     Object& made = (isPoison ? m_poisonPool : m_itemPool)->Take();
     auto* notice = made.Get<UIKdaBillBoardBase>();
     notice->Begin(

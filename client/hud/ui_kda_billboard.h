@@ -8,7 +8,7 @@
 #include "lockstep/frame/handles.h"
 #include "sim/model/harm_source.h"
 
-// The kill feed: who has taken out whom, two at a time; the others wait.
+// The kill feed. It shows up to two kills at a time and queues the others.
 namespace engine {
 struct Image;
 struct Text;
@@ -24,7 +24,7 @@ using engine::Object, engine::Ref;
 struct KdaNews {
     lockstep::EntityHandle Killer, Victim;
     sim::HarmSource HarmSource{};
-    bool IsFall = false; // knocked down, not out
+    bool IsFall = false; // knocked down, not killed
 };
 
 class UIKdaBillBoardBase : public engine::Component {
@@ -42,14 +42,14 @@ class UIKdaBillBoardBase : public engine::Component {
 
   private:
     Call m_remove, m_reachMin;
-    float m_showTime = -1, m_minShowTime = 0; // left
+    float m_showTime = -1, m_minShowTime = 0; // seconds left
 };
 
-class UIKdaBillboardItem : public UIKdaBillBoardBase { // by a player
+class UIKdaBillboardItem : public UIKdaBillBoardBase { // a kill by a player
   public:
     Ref<engine::Text> killNameText;
     Ref<engine::Image> weaponImage;
-    Ref<Object> killTypeNode, fallTypeNode; // without a weapon
+    Ref<Object> killTypeNode, fallTypeNode; // shown for kills without a weapon
 
     void InitData(sim::Frame& frame, const KdaNews& news);
 
@@ -57,7 +57,7 @@ class UIKdaBillboardItem : public UIKdaBillBoardBase { // by a player
     int32_t m_lastWeaponId = -1;
 };
 
-class UIKdaBillboardPoisonItem : public UIKdaBillBoardBase { // by the poison or a monster
+class UIKdaBillboardPoisonItem : public UIKdaBillBoardBase { // a kill by the poison or an NPC
   public:
     void OnAwake() override { isPoison = true; }
 };
@@ -65,7 +65,7 @@ class UIKdaBillboardPoisonItem : public UIKdaBillBoardBase { // by the poison or
 class UIKdaBillboard : public engine::Component {
   public:
     int32_t itemMaxCount = 2;
-    float minShowTime = 1, showTime = 10; // seconds before others may take its place, and at most
+    float minShowTime = 1, showTime = 10; // seconds before newer entries may replace an entry, and at most
     Ref<Object> itemContent, item, poisonItem;
 
     void OnKdaBillboardEvent(sim::EventKdaBillboard& e);
@@ -78,8 +78,8 @@ class UIKdaBillboard : public engine::Component {
     void ShowKadItem();
     void RemoveNode(UIKdaBillBoardBase& notice);
 
-    std::vector<Ref<UIKdaBillBoardBase>> m_itemList; // the oldest first
-    std::deque<KdaNews> m_billboards;
+    std::vector<Ref<UIKdaBillBoardBase>> m_itemList; // shown entries, the oldest first
+    std::deque<KdaNews> m_billboards;                // queued kills
     std::unique_ptr<Marks::Pool> m_itemPool, m_poisonPool;
 };
 

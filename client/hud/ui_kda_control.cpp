@@ -38,10 +38,10 @@ static vec3 OnGround(const RoomData& data) {
     return {lockstep::ToFloat(data.Point.X), 0, lockstep::ToFloat(data.Point.Z)};
 }
 
-// --- The mark
+// --- The sign
 
 void UIKdaItem::UpdateData(bool isInit, vec3 point, int32_t num) {
-    SetShown(&Owner(), false); // it may be about to go
+    SetShown(&Owner(), false); // stops its closing animation
     SetShown(&Owner(), true);
     m_targetPoint = point + v3;
     if (const RoomData* own = RoomData::GetData(-1)) {

@@ -4,7 +4,7 @@
 
 #include "client/framework/battle_panel.h"
 
-// The player's own kills: a mark with their number over who has just gone down.
+// Marks the player's own kills: a sign with their number over the last victim.
 namespace engine {
 class Animation;
 struct Text;
@@ -21,7 +21,7 @@ class UIKdaItem : public engine::Component {
   public:
     Ref<engine::Animation> killAn;
     Ref<engine::Text> numText;
-    vec3 v3{0, 2, 0}; // above the ground
+    vec3 v3{0, 2, 0}; // offset from the victim's position on the ground
     float correctRadius = 2, correctLeft = -0.5f, correctUp = -1.4f;
     float showKillTime = 3, radio = 10, uiCorrectRadius = 100;
 
@@ -37,7 +37,7 @@ class UIKdaItem : public engine::Component {
 class UIKdaControl : public engine::Component, public BattlePanel<UIKdaControl> {
   public:
     static constexpr const char *Path = "Assets/Packages/Prefabs/UI/Game/KillNode.prefab", *Layer = "UIGame30";
-    static void Show(); // above the layer's other panels
+    static void Show(); // as the topmost panel of its layer
 
     Ref<Object> showNode, fallNode;
     Ref<UIKdaItem> kdaItem;
@@ -54,7 +54,7 @@ class UIKdaControl : public engine::Component, public BattlePanel<UIKdaControl> 
   private:
     void UpdateShowNode();
     void HideFallNode();
-    float m_showFallTime = 0; // left
+    float m_showFallTime = 0; // seconds left
 };
 
 } // namespace client

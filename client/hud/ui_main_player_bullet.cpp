@@ -1,5 +1,5 @@
-// The weapon's marker of the followed player's panel: bullets, reloading, and a hint when few are left. It rests beside
-// the hero and goes along his aim while he aims.
+// The weapon marker of the followed player's panel: bullets, reload progress, and a hint when few bullets are left. It
+// is beside the hero, or in the aim direction while the player aims.
 #include <algorithm>
 #include <cmath>
 
@@ -33,7 +33,7 @@ using sim::CombatState;
 
 static bool IsArmed(CombatState state) { return state >= CombatState::Idle && state <= CombatState::Reload; }
 
-// Zero: the player doesn't aim.
+// Zero if the player doesn't aim.
 FixedVector2 UIMainPlayerInfo::AimDirection(sim::Frame& frame, EntityHandle entity) const {
     const UIAttackControl* control = UIAttackControl::Instance.Get();
     if (!control || !control->IsDown()) return {};
@@ -71,7 +71,7 @@ void UIMainPlayerInfo::UpdateBullet(sim::Frame& frame) {
 }
 
 UIMainPlayerInfo::BulletMark UIMainPlayerInfo::ChooseBulletMark(sim::Frame& frame) {
-    constexpr int32_t ShownAfterFull = 6; // ticks
+    constexpr int32_t ShownAfterFull = 6; // ticks that the marker still shows with a full clip
     const sim::WeaponInst& weapon = sim::WeaponUtils::Weapon(frame, m_entity);
     const auto* fsm = frame.TryGet<sim::CombatFsm>(m_entity);
     const sim::WeaponData* data = sim::WeaponConfig::HasWeaponData(weapon.WeaponId);

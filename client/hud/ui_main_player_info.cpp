@@ -39,7 +39,7 @@ COMPONENT(UIMainPlayerInfo, UIPlayerInfo, armorTipShowTime, fruitMaxDuration, fr
 [[maybe_unused]] static const bool s_isPlayerInfoKnown =
     Panels::Add(Panels::MainPlayer, &UIMainPlayerInfo::Show, &UIMainPlayerInfo::Hide);
 
-// --- The one panel
+// --- The panel
 
 void UIMainPlayerInfo::Init(EntityViewBase& view) {
     if (!Instance) Show();
@@ -67,7 +67,7 @@ void UIMainPlayerInfo::OnEnable() {
     Listen();
 }
 
-// --- What happens to the player
+// --- Simulation events
 
 void UIMainPlayerInfo::Listen() {
     using lockstep::SimEventDispatcher::Subscribe;
@@ -105,7 +105,7 @@ void UIMainPlayerInfo::Listen() {
     });
 }
 
-// No room for another fruit.
+// Flashes the fruit counts, as there is no room for another fruit.
 void UIMainPlayerInfo::FlashFruit() {
     if (m_fruitTween.IsAlive() || !versusStock) return;
     const std::vector<engine::Text*> texts = versusStock->AllBelow<engine::Text>();
@@ -185,7 +185,7 @@ void UIMainPlayerInfo::OnLateFrame() {
     UpdateBulletNum();
 }
 
-// It glides after small steps and jumps with large ones.
+// Moves smoothly over short distances and jumps over long ones.
 void UIMainPlayerInfo::UpdatePos(glm::vec3 position, float height) {
     constexpr float Near = 40, Rate = 4;
     m_at = position;

@@ -5,8 +5,8 @@
 #include "engine/animation/tween.h"
 #include "lockstep/math/vector.h"
 
-// The panel over the followed player: the own hero, or whoever is watched. There is one; the view of that hero binds it
-// and tells it where to float:
+// The panel over the followed player: the player's own hero or a watched one. There is only one. The hero's view binds
+// it and sets its position:
 //     UIMainPlayerInfo::Init(*entityView);      UIMainPlayerInfo::Instance->UpdatePos(position, height);
 namespace client {
 
@@ -15,24 +15,25 @@ class UIMainPlayerInfo : public UIPlayerInfo, public BattlePanel<UIMainPlayerInf
     static constexpr const char *Path = "Assets/Packages/Prefabs/UI/Game/Info/MainPlayerInfo.prefab",
                                 *Layer = UIPlayerInfo::Layer;
     static inline Ref<UIMainPlayerInfo> Instance;
-    static void Init(EntityViewBase& view); // of the followed player, at every view update
-    // At each view update while it shows: whose it is.
+    static void Init(EntityViewBase& view); // called by the followed player's view at each view update
+    // Raised at each view update while the panel shows, with the followed entity.
     static inline common::Event<sim::Frame&, lockstep::EntityHandle> OnShown;
 
     float armorTipShowTime = 4;                              // seconds
-    float fruitMaxDuration = 0.4f, fruitMaxInterval = 0.05f; // of the flash when a fruit doesn't fit
+    float fruitMaxDuration = 0.4f, fruitMaxInterval = 0.05f; // seconds; flash of the fruit counts if no more fruit fits
     Ref<engine::Animation> reloadAn;
     Ref<Object> battleNode, armorTipNode;
 
-    // The marker of the weapon: beside the hero, or where he aims.
-    float bulletAmountRadio = 30, bulletRangeRatio = 10;                               // how fast it fills and moves
-    float showReloadTipRatioWithBattle = 0.5f, showReloadTipRatioWithOutBattle = 0.5f; // of the clip
-    float bulletPosRadio = 0.5f;                                                       // of the range
+    // The weapon marker: beside the hero, or in the aim direction.
+    float bulletAmountRadio = 30, bulletRangeRatio = 10; // how fast the marker fills and moves
+    // Share of the clip below which the reload hint shows.
+    float showReloadTipRatioWithBattle = 0.5f, showReloadTipRatioWithOutBattle = 0.5f;
+    float bulletPosRadio = 0.5f; // distance along the aim, as a share of the weapon's range
     float bulletPosY = 1.5f;
     glm::vec3 bulletBasePos{85, -85, 0};
-    glm::vec2 bulletBeside{0}; // from there on the screen, so that whom he aims at stays in sight
+    glm::vec2 bulletBeside{0}; // offset on the screen, so that the marker doesn't cover the target
     glm::vec2 bulletExtraOffset{0};
-    bool bulletUseRay = true; // not beyond the first enemy
+    bool bulletUseRay = true; // limits the distance to the first enemy in the aim direction
     Ref<Object> bulletNode, bulletValNode, bulletTipNode;
     Ref<engine::Text> bulletValText;
     Ref<engine::Image> bulletValImg;
@@ -48,28 +49,28 @@ class UIMainPlayerInfo : public UIPlayerInfo, public BattlePanel<UIMainPlayerInf
 
   private:
     void Listen();
-    void UpdateArmor(const sim::Frame& frame); // tells when the last of it has gone
+    void UpdateArmor(const sim::Frame& frame); // shows a tip when the armour is used up
     void UpdateStatus(sim::Frame& frame, const sim::CombatFsm& fsm);
     void FlashFruit();
 
     // ui_main_player_bullet.cpp
     struct BulletMark {
         bool ShowsNode = false, ShowsValue = false;
-        float Replenish = 0; // bullets, with a fraction
+        float Replenish = 0; // bullets after the next refill step, with a fraction
     };
     void UpdateBullet(sim::Frame& frame);
     BulletMark ChooseBulletMark(sim::Frame& frame);
-    bool UpdateBullet(); // places it; true: it did
+    bool UpdateBullet(); // places the marker; false: it is hidden
     void UpdateBulletNum();
     void RestBullet();
     void PutBullet(glm::vec2 at);
     lockstep::FixedVector2 AimDirection(sim::Frame& frame, lockstep::EntityHandle entity) const;
-    int32_t m_bulletNum = -1; // as last shown; -1: none
+    int32_t m_bulletNum = -1; // as displayed; -1: none
     float m_bulletFill = 1;
-    float m_distance = 0, m_lastDistance = 0; // of the marker along the aim
+    float m_distance = 0, m_lastDistance = 0; // of the marker from the hero, along the aim
 
     int32_t m_armor = 0;
-    float m_armorTipTime = 0; // left
+    float m_armorTipTime = 0; // seconds left
     engine::Tween m_fruitTween;
 };
 

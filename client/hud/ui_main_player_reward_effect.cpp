@@ -9,11 +9,12 @@
 
 namespace client {
 
-// Celebrates each point that the player wins in the reward mode; more points at once, more of it.
+// Plays an effect whenever the player wins points in the reward mode.
 class UIMainPlayerRewardEffect : public engine::Component {
   public:
     engine::Ref<engine::Animation> killAnimation;
-    std::vector<engine::Ref<engine::Object>> items; // each plays whenever it is shown
+    // Effects for 1, 2, ... points won at once; each plays when it is activated.
+    std::vector<engine::Ref<engine::Object>> items;
 
     void OnEnable() override {
         m_score = -1;

@@ -44,11 +44,12 @@ void UIMap::Hide() {
 void UIMap::OnAwake() { mapImage->Material = MapPicture::NewMaterial("Prefabs/Battle/BigMap"); }
 void UIMap::OnEnable() {
     SimViewCallbacks::OnEnable();
-    Instance = this; // a challenge has one of its own
+    Instance = this; // set here, as challenges have a map panel of their own
     LimitLength = engine::SizeOf(*mapTrans).x;
     m_mapMaterial = mapImage->Material;
     if (m_mapMaterial) MapPicture::SetSprite(*m_mapMaterial, *mapImage);
-    if (sim::Frame* frame = VorlanTools::GetFrameVerified()) OnUpdateView(*frame); // else all of it is poison at first
+    // Otherwise the whole map would show as poison at first.
+    if (sim::Frame* frame = VorlanTools::GetFrameVerified()) OnUpdateView(*frame);
 }
 
 void UIMap::OnUpdateView(sim::Frame& frame) {

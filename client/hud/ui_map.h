@@ -8,14 +8,14 @@
 #include "engine/ui/graphic.h"
 #include "engine/ui/pointer.h"
 
-// The whole map, opened by a tap on the minimap. A tap on it marks a place for the own squad.
+// The big map, opened by a tap on the minimap. A tap on it sets a map mark for the player's squad.
 //     UIMap::Show();
 namespace engine {
 struct Image;
 }
 namespace client {
 
-// Takes the taps on the map's picture.
+// Handles taps on the map's picture.
 class UIMapImgNode : public Component, public engine::Pressable {
   public:
     float mapScale = 1;
@@ -24,22 +24,22 @@ class UIMapImgNode : public Component, public engine::Pressable {
 
 class UIMap : public SimViewCallbacks, public BattlePanel<UIMap> {
   public:
-    static std::string Path(); // the battle's map says it
+    static std::string Path(); // from the table of the battle's map
     static constexpr const char* Layer = "UIGame32";
     static void Show();
     static void Hide();
-    static bool IsOpen() { return Instance && Instance->IsLive(); } // nothing lies over it
-    // From the world to the map, in units from its middle.
+    static bool IsOpen() { return Instance && Instance->IsLive(); } // open, it covers all other panels
+    // Converts world coordinates to map coordinates, relative to the map's centre.
     static glm::vec2 GetLocalPosition(float x, float z) { return glm::vec2(x, z) * MapScale; }
     static float GetLocalDistance(float distance) { return distance * MapScale; }
-    // One outside the frame goes back to its edge, on the way to the followed player.
+    // Moves an icon outside the visible frame to the frame's edge, towards the followed player.
     static void UpdateViewLocalPosition(Object& view);
 
-    static inline auto& LimitLength = common::PerBattle<float>(618); // the frame's side
-    static inline auto& MapLength = common::PerBattle<float>(618);   // sides of the frame and of what moves in it
+    static inline auto& LimitLength = common::PerBattle<float>(618); // side length of the visible frame
+    static inline auto& MapLength = common::PerBattle<float>(618);   // side length of the whole map
     static inline auto& MapPosition = common::PerBattle<glm::vec2>();
-    static inline auto& MapScale = common::PerBattle<float>(1);     // units for each one of the world
-    static inline auto& SelfPoint = common::PerBattle<glm::vec3>(); // where the followed player is on it
+    static inline auto& MapScale = common::PerBattle<float>(1);     // map units per world unit
+    static inline auto& SelfPoint = common::PerBattle<glm::vec3>(); // the followed player's position on the map
     static inline Ref<UIMap> Instance;
 
     Ref<engine::Image> mapImage;
@@ -53,7 +53,7 @@ class UIMap : public SimViewCallbacks, public BattlePanel<UIMap> {
 
   private:
     engine::MaterialPtr m_mapMaterial;
-    int64_t m_hideTick = 0; // ms
+    int64_t m_hideTick = 0; // ms; time of the last tap on the close button
 };
 
 } // namespace client

@@ -66,7 +66,8 @@ void UIMiniMap::OnUpdateView(sim::Frame& frame) {
             SetSprite(*mapImage, LobbyAssetConfig::GetSprite(map.sprite));
             m_mapMaterial = mapImage->Material;
         }
-        if (m_mapMaterial) MapPicture::SetSprite(*m_mapMaterial, *mapImage); // the map may be drawn after this began
+        // Set in each update, as the map's picture may be drawn after this panel has opened.
+        if (m_mapMaterial) MapPicture::SetSprite(*m_mapMaterial, *mapImage);
         Follow();
         static const engine::PropertyId scaleOffset = engine::Property("_ScaleOffset");
         const vec2 part(1 / s_nowScale), shift = -vec2(MapPosition) / MapLength;

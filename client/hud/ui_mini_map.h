@@ -7,7 +7,7 @@
 #include "engine/ui/graphic.h"
 #include "engine/ui/pointer.h"
 
-// The round map in the corner. It follows the watched player until the map's edge comes into sight.
+// The round minimap. It is centred on the followed player, but doesn't move beyond the map's edges.
 namespace engine {
 struct Image;
 struct Group;
@@ -19,28 +19,28 @@ namespace client {
 
 class UIMiniMap : public SimViewCallbacks {
   public:
-    // From the world to the map's content, in units from its middle.
+    // Converts world coordinates to map coordinates, relative to the map's centre.
     static glm::vec2 GetLocalPosition(float x, float z) { return glm::vec2(x, z) * MapScale; }
     static float GetLocalDistance(float distance) { return distance * MapScale; }
-    // What lies outside the window, made smaller by the inset, comes to its rim.
+    // Moves a point outside the round window to its rim. inset: reduces the window's radius.
     static glm::vec2 GetPos(glm::vec2 point, float inset);
-    // The same for a mark, which is moved there. Inset below 0: half the mark's larger side.
+    // The same for an icon, which is moved there. w: the inset; below 0: half the icon's larger side.
     static glm::vec2 UpdateViewLocalPosition(Object& view, float w);
     static glm::vec2 UpdateViewLocalPosition(glm::vec2 sizeDelta, glm::vec2 localPos, float w);
 
-    static inline auto& LimitLength = common::PerBattle<float>(183);  // the window's diameter
-    static inline auto& CenterPoint = common::PerBattle<glm::vec3>(); // what lies below its middle
+    static inline auto& LimitLength = common::PerBattle<float>(183);  // diameter of the window
+    static inline auto& CenterPoint = common::PerBattle<glm::vec3>(); // map position at the window's centre
     static inline auto& MapLength = common::PerBattle<float>(183);
     static inline auto& MapPosition = common::PerBattle<glm::vec3>();
-    static inline auto& MapScale = common::PerBattle<float>(1);     // units for each one of the world
-    static inline auto& SelfPoint = common::PerBattle<glm::vec3>(); // where the followed player is on it
+    static inline auto& MapScale = common::PerBattle<float>(1);     // map units per world unit
+    static inline auto& SelfPoint = common::PerBattle<glm::vec3>(); // the followed player's position on the map
     static inline Ref<UIMiniMap> Instance;
 
-    float mapScale = 1; // how much larger than the window the whole map is
+    float mapScale = 1; // size of the whole map relative to the window
     Ref<engine::Image> mapImage;
     Ref<Object> mapTrans, safeLine;
     std::vector<Ref<engine::Group>> canvasGroups;
-    float canvasAlpha = 1; // while the followed player fights
+    float canvasAlpha = 1; // opacity while the followed player fights
     Ref<Object> mapTipNode;
     float mapTipShowTime = 10;
 

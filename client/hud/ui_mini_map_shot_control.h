@@ -8,11 +8,11 @@
 
 namespace client {
 
-// Shots on the minimap.
+// The signs of shots on the minimap.
 class UIMiniMapShotControl : public SimViewCallbacks {
   public:
     static inline Ref<UIMiniMapShotControl> Instance;
-    Ref<Object> shotItem; // to be copied
+    Ref<Object> shotItem; // template of the signs
 
     void ShowShot(float x, float z);
     void OnAwake() override;

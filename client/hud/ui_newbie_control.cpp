@@ -49,7 +49,7 @@ static void LogTutorial(const char* event) {
     AnalyticsManager::LogAttributionEvent(event, {{"tutorial_id", std::to_string(sim::ChallengeConfig::LevelId)}});
 }
 
-// --- Its life
+// --- Life cycle
 
 void UINewbieControl::OnAwake() {
     UINewbieTextControl::Instance = tipText;
@@ -109,7 +109,7 @@ void UINewbieControl::OnFrame() {
     EndToMain();
 }
 
-// --- What the graphs say
+// --- Events of the challenge's graphs
 
 void UINewbieControl::OnNewbieEvent(int32_t keyIndex, bool isOpen) {
     if (keyIndex < 1) return;
@@ -140,8 +140,8 @@ void UINewbieControl::LogNewbieLog(const std::string& name) { BattleLogData::Sen
 
 engine::ComponentTask<> UINewbieControl::OnFinishChallenge(bool result) {
     if (result) finishText->SetTextKey("Newbie_Won");
-    if (result && sim::BirthConfig::IsChallenge()) { // for everybody, not only for whoever follows the lobby's guide
-        constexpr int32_t Patience = 500, Step = 20; // ms; a silent server doesn't hold the player
+    if (result && sim::BirthConfig::IsChallenge()) { // for all players, not only in the lobby's tutorial
+        constexpr int32_t Patience = 500, Step = 20; // ms; the player doesn't wait longer for the server
         const common::Task<std::string> prize = HttpManager::Instance().PostRequest(
             common::Format("challenge/collection/{0}", *sim::ChallengeConfig::LevelId), "", false);
         for (int32_t waited = 0; waited < Patience && !prize.IsDone(); waited += Step) co_await common::Delay(Step);

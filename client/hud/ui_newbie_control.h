@@ -8,8 +8,8 @@
 #include "engine/scene/component_task.h"
 #include "lockstep/math/vector.h"
 
-// The lessons of a challenge. Its graphs say which controls there are, what points at them, what is to be done and how
-// far it has come; at the end it leads back to the lobby.
+// The tutorial panel of a challenge. The challenge's graphs enable controls, point at them, and set the task and its
+// progress. At the end the panel returns to the lobby.
 namespace engine {
 struct Image;
 struct RawImage;
@@ -24,11 +24,11 @@ using engine::Object, engine::Ref;
 class UINewbieControl : public engine::Component, public BattlePanel<UINewbieControl> {
   public:
     static constexpr const char *Path = "Assets/Packages/Prefabs/UI/Game/NewbieNode.prefab", *Layer = "UIGame38";
-    static void Show(); // in the challenge mode
+    static void Show(); // only in the challenge mode
     static void Hide();
-    static void Init(); // no control and no tip
+    static void Init(); // disables all controls and tips
 
-    // What the graphs call things.
+    // The keys by which the graphs name the controls and tips.
     std::string moveKey = "移动摇杆", moveTipKey = "移动摇杆提示", reloadKey = "换弹按钮",
                 reloadTipKey = "换弹按钮提示", attackKey = "攻击摇杆", attackTipKey = "攻击摇杆提示",
                 switchKey = "换枪按钮", switchTipKey = "换枪按钮提示", abilityKey = "技能摇杆",
@@ -38,25 +38,25 @@ class UINewbieControl : public engine::Component, public BattlePanel<UINewbieCon
                 progressFxKey = "进度特效", poisonCircleKey = "毒圈提示", jumpMapShowKey = "跳伞地图显示",
                 jumpMapClickKey = "挑战跳伞点击", ShowDemoKey = "手机显示", progressUpdateKey = "更新进度";
 
-    Ref<Object> tip2Node; // a second line
+    Ref<Object> tip2Node; // a second text line
     Ref<DuvText> tip2TextNode;
-    Ref<Object> demoNode; // a short film
+    Ref<Object> demoNode; // a demo animation
     Ref<UINewbieTextControl> tipText;
-    Ref<Object> progress, progressRect; // the steps; around them and their words
+    Ref<Object> progress, progressRect; // step bar; box around the bar and its texts
     Ref<DuvText> progressText1, progressText3;
     Ref<engine::Text> progressText2;
     Ref<Object> check, progressTextFx;
-    Ref<engine::Text> title, desc, win, lose; // about the challenge
+    Ref<engine::Text> title, desc, win, lose; // introduction of the challenge
     Ref<engine::Image> img;
-    Ref<Object> mask; // behind them
+    Ref<Object> mask; // background of the introduction
     Ref<engine::Text> countDown;
-    Ref<Object> birthNode; // the map with the starting places
+    Ref<Object> birthNode; // map with the starting places
     Ref<Object> moveTipNode, reloadTipNode, attackTipNode, switchTipNode, abilityTipNode, tacTipNode,
         bloodBottleTipNode;
     Ref<Object> finishNode;
     Ref<DuvText> finishText;
-    std::string newbieLogText; // empty: no log
-    float delayTime = 1;       // seconds from the end to the lobby
+    std::string newbieLogText; // empty: OnNewbieLogEvent sends nothing
+    float delayTime = 1;       // seconds from the end of the challenge to the lobby
 
     void OnDemoClick();
     void OnMaskClick();
@@ -72,7 +72,7 @@ class UINewbieControl : public engine::Component, public BattlePanel<UINewbieCon
     void OnNewbieLogEvent(int32_t val);
     void ShowProgress(int32_t cur, int32_t total);
     void UpdateProgressText(int32_t textId, int32_t mainId, int32_t param1, int32_t param2);
-    void OnNewBieCountDownEvent(int32_t time, bool animation); // ticks
+    void OnNewBieCountDownEvent(int32_t time, bool animation); // time: ticks
     void OnHighLightWorldPos(lockstep::FixedVector3 pos, int32_t textKey);
     engine::ComponentTask<> OnFinishChallenge(bool result);
 
@@ -94,8 +94,8 @@ class UINewbieControl : public engine::Component, public BattlePanel<UINewbieCon
 
     StepBar m_steps;
     CountDown m_countDown;
-    std::optional<int32_t> m_nextText; // waits until the player has read what the challenge is about
-    float m_delayTime = 0;             // until the lobby; 0: not on the way
+    std::optional<int32_t> m_nextText; // shown when the player has closed the introduction
+    float m_delayTime = 0;             // seconds until the return to the lobby; 0: the challenge goes on
 };
 
 } // namespace client

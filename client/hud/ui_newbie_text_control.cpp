@@ -52,7 +52,7 @@ void UINewbieTextControl::OnMaskClick() {
     if (m_enableMaskClick) Close();
 }
 
-// --- Its life
+// --- Life cycle
 
 void UINewbieTextControl::OnAwake() {
     Instance = this;
@@ -71,12 +71,13 @@ void UINewbieTextControl::OnFrame() {
     if (m_canvas) m_canvas->overrideSorting = targetOverrideSorting;
     m_showTime += engine::Time::Delta();
     FollowPlace();
-    if (m_isContinueShown || !CanClose() || !m_enableMaskClick) return; // else only the right place goes on
+    // Without mask clicks only a tap on the highlight closes the box.
+    if (m_isContinueShown || !CanClose() || !m_enableMaskClick) return;
     m_isContinueShown = true;
     SetShown(continueTip, true);
 }
 
-// --- Where to look
+// --- Highlights
 
 void UINewbieTextControl::Begin(bool hasHighlight, bool hasHand, bool blocks) {
     PutBack();
@@ -86,14 +87,15 @@ void UINewbieTextControl::Begin(bool hasHighlight, bool hasHand, bool blocks) {
     highLight->Owner().Get<engine::Group>()->blocksRaycasts = blocks;
 }
 void UINewbieTextControl::Lift(Object& target, Keep keep) {
-    if (Owner().IsBelow(target)) return; // it stands on it already
+    if (Owner().IsBelow(target)) return; // the box itself is part of the target
     m_target = &target;
     m_parent = target.Parent();
     m_index = target.SiblingIndex();
     target.SetParent(tmp.Get(), keep);
 }
 void UINewbieTextControl::FollowPlace() {
-    constexpr float Higher = 270; // above the hero, when what is pointed at stands below him
+    // Units that the box moves up if the highlighted place is in the lower half of the screen.
+    constexpr float Higher = 270;
     if (!m_place) return;
     const auto point = UIViewTools::WordToViewPoint(m_place());
     if (!point) return;
@@ -149,7 +151,7 @@ void UINewbieTextControl::ShowAt(Object& target, int32_t id, std::function<void(
     box.mask->onClick.Handlers.Add(
         [&box, callback = std::move(callback)] {
             if (!box.CanClose()) return;
-            const std::function<void()> call = callback; // outlives its handler
+            const std::function<void()> call = callback; // a copy, as PutBack removes this handler
             box.PutBack();
             if (call) call();
         },
@@ -161,7 +163,7 @@ void UINewbieTextControl::ShowAt(engine::Button& target, int32_t id, bool maskCl
     UINewbieTextControl& box = *Instance;
     box.Begin(true, true, true);
     const glm::vec2 place = MiddleOf(target.Owner());
-    box.Lift(target.Owner(), Keep::World); // in the shade it would look as if it couldn't be pressed
+    box.Lift(target.Owner(), Keep::World); // below the mask the button would look disabled
     box.EnableMaskClick(maskClick);
     engine::SetCanvasPosition(box.highLight->Owner(), place);
     box.highLight->onClick.Handlers.Add(
@@ -169,7 +171,8 @@ void UINewbieTextControl::ShowAt(engine::Button& target, int32_t id, bool maskCl
             if (!box.CanClose()) return;
             const Ref<engine::Button> pressed = button;
             box.Close();
-            if (pressed) engine::CallLater(*pressed, 0, [pressed] { pressed->Click(); }); // once it stands in its place
+            // Only after the button has been put back.
+            if (pressed) engine::CallLater(*pressed, 0, [pressed] { pressed->Click(); });
         },
         &box);
     box.UpdateNewBieTxt(id, false);
@@ -184,7 +187,7 @@ void UINewbieTextControl::ShowAt(Object& target, int32_t id, std::function<void(
     engine::SetCanvasPosition(box.highLight->Owner(), place);
     box.highLight->onPointerDownAction = [&box, callback = std::move(callback)](engine::Pointer&) {
         if (!box.CanClose()) return;
-        const std::function<void()> call = callback; // this handler goes
+        const std::function<void()> call = callback; // a copy, as PutBack removes this handler
         UINewbieTextControl& self = box;
         self.PutBack();
         if (call) call();

@@ -4,8 +4,8 @@
 
 #include "engine/scene/object.h"
 
-// What a lesson says, over all else until the player has read it. It can show where to look or press. The battle's
-// graphs hear which text was put away.
+// The text box of the lessons. It is above all other panels until the player closes it, and can highlight a place or a
+// button. Closing it sends the text's id to the battle's graphs.
 namespace engine {
 struct Button;
 struct Canvas;
@@ -24,25 +24,25 @@ class UINewbieTextControl : public engine::Component {
     Ref<DuvText> title, text;
     Ref<Object> bg;
     Ref<engine::Animation> tipAni;
-    Ref<Object> tmp; // holds what shall show above the mask
+    Ref<Object> tmp; // parent of objects that show above the mask
     Ref<Object> highLightHand;
     Ref<ButtonEx> highLight;
     Ref<Object> continueTip;
     Ref<engine::Button> mask;
-    float delayTime = 1.2f; // seconds in which it can't be put away
+    float delayTime = 1.2f; // seconds before the box can be closed
     bool targetOverrideSorting = false;
 
-    void UpdateNewBieTxt(int32_t index, bool needPause); // below 1: it goes
+    void UpdateNewBieTxt(int32_t index, bool needPause); // index below 1: hides the box
     void EnableMaskClick(bool isEnabled);
     void Close();
     void OnMaskClick();
 
-    // Over something in the world, wherever it goes; over a part of the display; over a button, which a press then
-    // presses.
+    // Show a text and highlight a position in the world, which may move; a UI object; or a button, which a tap on the
+    // highlight presses.
     static void ShowAt(std::function<glm::vec3()> place, int32_t id);
     static void ShowAt(Object& target, int32_t id, std::function<void()> callback, bool highlight);
     static void ShowAt(engine::Button& target, int32_t id, bool maskClick);
-    static void ShowAt(Object& target, int32_t id, std::function<void()> callback); // the battle waits
+    static void ShowAt(Object& target, int32_t id, std::function<void()> callback); // pauses the battle
 
     void OnAwake() override;
     void OnEnable() override;
@@ -55,13 +55,13 @@ class UINewbieTextControl : public engine::Component {
     void Lift(Object& target, engine::Keep keep);
     void FollowPlace();
     void Raise(float units);
-    void PutBack(); // what was lifted, and nobody listens to presses any more
+    void PutBack(); // returns the lifted object to its parent, and removes the click handlers
     bool CanClose() const { return m_showTime >= delayTime; }
 
     float m_showTime = 0;
     bool m_enableMaskClick = false, m_isContinueShown = false;
-    std::function<glm::vec3()> m_place; // in the world; empty: it points at nothing there
-    float m_raised = 0;                 // the box, over its usual place
+    std::function<glm::vec3()> m_place; // highlighted position in the world; empty: none
+    float m_raised = 0;                 // units by which the box is moved up
     Ref<Object> m_target, m_parent;
     int m_index = 0;
     Ref<engine::Canvas> m_canvas;

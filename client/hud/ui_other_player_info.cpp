@@ -36,11 +36,11 @@ common::ObjectPool<UIOtherPlayerInfo::Item>& UIOtherPlayerInfo::InfoPool() {
 }
 UIOtherPlayerInfo::Item UIOtherPlayerInfo::GetInfo() {
     Item info = InfoPool().Get(0);
-    return info ? info : CreateInfo(); // the scene of a parked one has gone
+    return info ? info : CreateInfo(); // the pooled one was destroyed with its scene
 }
 UIOtherPlayerInfo::Item UIOtherPlayerInfo::CreateInfo() {
     Object* made = ObjectTools::AddUIGameObject(Path, Layer);
-    if (made) made->SetSiblingIndex(0); // below the own one
+    if (made) made->SetSiblingIndex(0); // below the followed player's panel
     return made ? made->Get<UIOtherPlayerInfo>() : nullptr;
 }
 void UIOtherPlayerInfo::DestroyInfo(Item info) {
@@ -62,7 +62,7 @@ void UIOtherPlayerInfo::Init(EntityViewBase& view) {
     ShowNumbers();
 }
 
-// --- What happens to the player
+// --- Simulation events
 
 void UIOtherPlayerInfo::OnEnable() {
     UIPlayerInfo::OnEnable();
@@ -100,7 +100,7 @@ void UIOtherPlayerInfo::UpdatePos(glm::vec3 position, float height) {
     PointOf(Owner().Rect->Position);
 }
 
-// Nothing may tell where somebody hides.
+// The panel must not reveal where a hidden player is.
 bool UIOtherPlayerInfo::IsBodyShown(const sim::Frame& frame, const RoomData* data) const {
     return UIPlayerInfo::IsBodyShown(frame) && (!data || data->IsSeen());
 }

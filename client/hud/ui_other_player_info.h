@@ -2,7 +2,7 @@
 #include "client/hud/ui_player_info.h"
 #include "common/pools/object_pool.h"
 
-// The panels over all other players in sight. Their views take them from a pool and give them back:
+// The panels over all other players on the screen. Player views take them from a pool and return them:
 //     if (!m_info) { m_info = UIOtherPlayerInfo::GetInfo(); m_info->Init(*entityView); }
 //     m_info->UpdatePos(position, height);      m_info->UpdateData();
 namespace engine {
@@ -18,10 +18,10 @@ class UIOtherPlayerInfo : public UIPlayerInfo {
     static Item GetInfo();
     static Item CreateInfo();
     static void DestroyInfo(Item info);
-    static void RecycleInfo(Item& info); // forgets it, too
+    static void RecycleInfo(Item& info); // also clears the reference
 
-    Ref<Object> assistNode, aimNode;     // the followed player's shots find him; would hit him
-    engine::Color teamColor, enemyColor; // of the name
+    Ref<Object> assistNode, aimNode;     // aim assist targets the player; a shot would hit them
+    engine::Color teamColor, enemyColor; // colours of the name
 
     void Init(EntityViewBase& view);
     void UpdatePos(glm::vec3 position, float height);

@@ -46,7 +46,7 @@ COMPONENT(UIPickPropControl, SimViewCallbacks, pickNode, pickTipNode, nodeCanvas
 [[maybe_unused]] static const bool s_isPickPropKnown =
     Panels::Add(Panels::PickProp, &UIPickPropControl::Show, &UIPickPropControl::Hide);
 
-// --- One thing
+// --- An item
 
 void UIPickItem::InitData(EntityHandle player, const sim::AutoPickPropData& data, bool canPick) {
     SetShown(&Owner(), true);
@@ -172,7 +172,7 @@ void UIPickPropControl::Layout(bool isBusy) {
     const bool isOneRow = TotalCount() <= 4;
     Marks::FadeTo(nodeCanvasGroup, isBusy ? canvasAlpha : 1);
     engine::Rect& list = *scrollRectEx->Owner().Rect;
-    // As large as what lies there: beside it, the thumb finds the stick.
+    // Not larger than its content, so that the thumb reaches the stick beside the list.
     list.SizeDelta = {Width * float(std::min(4, TotalCount())), isOneRow ? Height : 2 * Height};
     list.Position.y = isOneRow ? Height / 2 : 0;
     sreImgRect->Rect->SizeDelta.x = list.SizeDelta.x;

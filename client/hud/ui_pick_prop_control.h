@@ -7,7 +7,8 @@
 #include "lockstep/frame/handles.h"
 #include "sim/actors/prop_utils.h"
 
-// What lies within the own player's reach, in rows of four: first what he can take, then what he can't. A tap takes it.
+// The items within the player's reach, in rows of four: first those that the player can pick up, then the others. A tap
+// picks an item up.
 namespace engine {
 struct Button;
 struct Group;
@@ -29,7 +30,7 @@ class UIPickItem : public engine::Component {
     Ref<Object> pickNode;
     Ref<engine::Image> xImg, progressImg;
     Ref<engine::Group> canvasGroup;
-    Ref<ImageEffect> imageEffect; // shown instead of the progress; may be missing
+    Ref<ImageEffect> imageEffect; // replaces the progress image; may be null
 
     void InitData(lockstep::EntityHandle player, const sim::AutoPickPropData& data, bool canPick);
     void UpdateData(lockstep::EntityHandle player);
@@ -42,7 +43,7 @@ class UIPickItem : public engine::Component {
 
     lockstep::EntityHandle m_player;
     sim::AutoPickPropData m_data;
-    int32_t m_propId = 0, m_val = -1; // last drawn
+    int32_t m_propId = 0, m_val = -1; // as displayed
 };
 
 class UIPickPropControl : public SimViewCallbacks, public BattlePanel<UIPickPropControl> {
@@ -55,9 +56,9 @@ class UIPickPropControl : public SimViewCallbacks, public BattlePanel<UIPickProp
 
     Ref<Object> pickNode, pickTipNode;
     Ref<engine::Group> nodeCanvasGroup;
-    float canvasAlpha = 0.3f; // while the player aims, attacks or throws
+    float canvasAlpha = 0.3f; // opacity while the player aims, attacks or throws
     Ref<ScrollRectEx> scrollRectEx;
-    Ref<Object> sreImgRect; // behind the list
+    Ref<Object> sreImgRect; // background of the list
 
     int32_t GetItemCount() const { return (TotalCount() + 3) / 4; } // rows
     void PickProp(int32_t nodeId, int32_t instId);
@@ -75,7 +76,7 @@ class UIPickPropControl : public SimViewCallbacks, public BattlePanel<UIPickProp
     void Layout(bool isBusy);
     void ShowList(bool isShown, bool hasTip);
     void Reset();
-    float m_tempTime = 1; // since the last look
+    float m_tempTime = 1; // seconds since the last update
 };
 
 } // namespace client

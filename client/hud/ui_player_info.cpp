@@ -71,7 +71,7 @@ bool UIPlayerInfo::PointOf(glm::vec2& point) const {
     return at.has_value();
 }
 
-// --- What it shows
+// --- Contents
 
 void UIPlayerInfo::UpdateHero(const sim::Avatar& avatar) {
     if (avatar.AvatarId == m_avatarId) return;
@@ -107,7 +107,7 @@ void UIPlayerInfo::UpdateScores(sim::Frame& frame) {
             rewardScoreText->text = std::to_string(m_score = kda->CurrData.RewardScore);
     if (versusStock && versusStock->IsActive()) UpdateStock(frame);
 }
-// The fruit that he carries: a picture and a number for each kind.
+// The fruit that the player carries: an icon and a number for each kind.
 void UIPlayerInfo::UpdateStock(sim::Frame& frame) {
     const std::vector<int32_t>& fruits = sim::VersusGameConfig::FruitIDList;
     while (versusStock->Children().size() < fruits.size()) Instantiate(*versusStockPrefab, versusStock.Get());
@@ -151,7 +151,7 @@ void UIPlayerInfo::PlayInjured() {
 }
 
 void UIPlayerInfo::ShowEmote(int32_t id) {
-    if (!EmoteAssetConfig::HasEmote(id)) return; // an altered game has sent it
+    if (!EmoteAssetConfig::HasEmote(id)) return; // invalid id, sent by a modified client
     const EmoteAssetData& emote = EmoteAssetConfig::GetEmote(id);
     SetShown(emoteImg, true);
     if (auto* animation = emoteImg->Owner().Get<engine::Animation>()) {

@@ -5,8 +5,8 @@
 #include "client/hud/ui_var_widgets.h"
 #include "lockstep/frame/handles.h"
 
-// What the panels over all players have: name, health, marks of what the player does, emotes. The followed player's is
-// in ui_main_player_info.h, everybody else's in ui_other_player_info.h.
+// The common parts of the panels over players: name, health, signs of the player's state, emotes. The followed player's
+// panel is in ui_main_player_info.h, those of all others in ui_other_player_info.h.
 namespace engine {
 struct Image;
 struct Text;
@@ -31,9 +31,9 @@ class UIPlayerInfo : public SimViewCallbacks {
     float showEmoteTime = 3; // seconds
     int32_t delayHideTick = 10;
     float foundDis = 5;
-    Ref<Object> showNode;   // all of it
-    Ref<Object> node;       // what goes some ticks after the player's death
-    Ref<Object> offsetRect; // as high as the hero is tall
+    Ref<Object> showNode;   // the whole panel
+    Ref<Object> node;       // hidden delayHideTick ticks after the player's death
+    Ref<Object> offsetRect; // moved up by the hero's height
     Ref<engine::Text> nameText;
     Ref<UIHealthView> healthView;
     Ref<UIFallHealthView> fallHealthView;
@@ -42,22 +42,22 @@ class UIPlayerInfo : public SimViewCallbacks {
     Ref<engine::Animation> injuredAn;
     Ref<Object> reloadNode, switchNode;
     Ref<engine::Image> reloadProgressImg;
-    Ref<Object> eyes, eye1Node, eye2Node; // hides, and nobody sees him; somebody does
+    Ref<Object> eyes, eye1Node, eye2Node; // eye1Node: hidden from enemies, eye2Node: hiding, but seen
     Ref<Object> rewardScore, versusStock, versusStockPrefab;
     Ref<engine::Text> rewardScoreText;
-    Ref<Object> find1002Node; // somebody whom all can see is near
+    Ref<Object> find1002Node; // an enemy who is revealed to all is near
 
-    EntityViewBase* View() const; // over which it is
+    EntityViewBase* View() const; // the view whose entity the panel shows
     void OnAwake() override;
     void OnEnable() override;
     void OnDisable() override;
 
-    // The start's waiting screens have the picture for themselves.
+    // True during the waiting screens at the start, which hide the panels.
     static bool IsWaiting(const sim::Frame& frame);
 
   protected:
     static constexpr const char* Layer = "UIGame/UIGameInfo50";
-    void ShowNumbers(); // of what happens to the view's entity
+    void ShowNumbers(); // shows the damage numbers of the view's entity
     void UpdateHero(const sim::Avatar& avatar);
     void UpdateName(const std::string& name);
     void UpdateHealth(sim::Frame& frame, const sim::CombatFsm& fsm);
@@ -72,14 +72,14 @@ class UIPlayerInfo : public SimViewCallbacks {
     bool IsBodyShown(const sim::Frame& frame) const {
         return m_hideTick == 0 || NumberOf(frame) - m_hideTick < delayHideTick;
     }
-    // The middle of the panel on the canvas, from the view's place.
+    // The panel's position on the canvas. False if there is no camera.
     bool PointOf(glm::vec2& point) const;
 
     Ref<EntityViewBase> m_view;
     Ref<ShootTextController> m_shootText;
     lockstep::EntityHandle m_entity;
-    int32_t m_hideTick = 0; // 0: none
-    glm::vec3 m_at{0};      // of the view
+    int32_t m_hideTick = 0; // tick of the player's death or of the battle's end; 0: none
+    glm::vec3 m_at{0};      // position of the view
     float m_height = 0;
     EntityWidgets m_widgets;
 
@@ -90,9 +90,9 @@ class UIPlayerInfo : public SimViewCallbacks {
     int32_t m_avatarId = 0;
     std::string m_name;
     int32_t m_score = -1;
-    std::vector<int32_t> m_fruits; // whose pictures the stock shows
+    std::vector<int32_t> m_fruits; // fruit ids of the icons
     std::vector<int32_t> m_counts;
-    float m_emoteTime = 0; // left
+    float m_emoteTime = 0; // seconds left
 };
 
 } // namespace client

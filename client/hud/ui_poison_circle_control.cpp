@@ -36,7 +36,7 @@ static void ShowWithSound(const Ref<Object>& node, const Ref<AudioSourceInfo>& s
 }
 
 void UIPoisonCircleControl::OnUpdateView(sim::Frame& frame) {
-    if (LoggerManager::OpenTest && engine::Input::IsHeld(engine::Key::O)) // testers look at the clock as it stands
+    if (LoggerManager::OpenTest && engine::Input::IsHeld(engine::Key::O)) // testers hold O to look at the number
         return ShowWithSound(timeNode, timeAudio);
     if (BattleResultData::IsEnd) {
         for (const auto* node : {&timeNode, &tipNode, &warnNode, &timeTipNode, &sliderTipNode}) SetShown(*node, false);
@@ -65,7 +65,8 @@ UIPoisonCircleControl::Stage UIPoisonCircleControl::StageOf(const sim::Frame& fr
     if (waits > 0) return {waits, circle.StartShrinkTime - circle.CreateTime, true};
     const float way = ToFloat(circle.MaxRadius - data->MinRadius), rest = ToFloat(circle.CurrRadius - data->MinRadius);
     if (way <= 0) return {};
-    return {int(std::lround(float(data->ShrinkTime) * rest / way)), data->ShrinkTime, false}; // it may have paused
+    // Calculated from the radius, as the shrinking may have paused.
+    return {int(std::lround(float(data->ShrinkTime) * rest / way)), data->ShrinkTime, false};
 }
 
 void UIPoisonCircleControl::ShowClock(Stage stage) {

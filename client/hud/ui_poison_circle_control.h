@@ -5,7 +5,8 @@
 #include "client/bridge/sim_view_callbacks.h"
 #include "common/lasting.h"
 
-// How long the poison circle waits and shrinks: a bar, the time, and a large number in the last seconds.
+// The clock of the poison circle: a bar and the time until it shrinks or has shrunk, and a large number for the last
+// seconds before it shrinks.
 namespace engine {
 struct Image;
 struct Text;
@@ -24,7 +25,7 @@ class UIPoisonCircleControl : public SimViewCallbacks {
     static inline Ref<UIPoisonCircleControl> Instance;
     static inline auto& ProgressTime = common::PerBattle<std::string>("00:00");
 
-    Ref<Object> sliderNode; // all of the clock
+    Ref<Object> sliderNode; // the whole clock
     Ref<Object> fillNode, waitNode, shrinkNode;
     Ref<engine::Image> waitFillImg, shrinkFill1Img;
     float maxFillValue = 1;
@@ -35,23 +36,24 @@ class UIPoisonCircleControl : public SimViewCallbacks {
     Ref<engine::Text> timeText;
     Ref<AudioSourceInfo> timeAudio;
     Ref<engine::Animation> timeAn;
-    std::vector<int32_t> timeAns; // the seconds at which it plays
+    std::vector<int32_t> timeAns; // remaining seconds at which timeAn plays
 
-    // What is said of it.
-    Ref<Object> tipNode; // with the first circle
+    // Tips and warnings.
+    Ref<Object> tipNode; // shown with the first circle
     Ref<Object> warnNode;
     Ref<AudioSourceInfo> warnAudio;
     Ref<engine::Animation> warnAn;
-    Ref<Object> timeTipNode, sliderTipNode; // for beginners
+    Ref<Object> timeTipNode, sliderTipNode; // tips for beginners
 
-    int32_t showTimer1 = 10, showTimer2 = 3; // seconds before it shrinks: number, warning
-    int32_t showTimer3 = 10;                 // seconds that the first circle's tip shows
+    int32_t showTimer1 = 10, showTimer2 = 3; // seconds before the circle shrinks: number, warning
+    int32_t showTimer3 = 10;                 // seconds that the tip of the first circle shows
 
     void OnAwake() override { Instance = this; }
     void OnUpdateView(sim::Frame& frame) override;
 
   private:
-    struct Stage { // ticks that are left of waiting, or of shrinking, and how many there were
+    // The circle's current phase, waiting or shrinking: its duration and what is left of it, in ticks.
+    struct Stage {
         int Left = 0, Whole = 0;
         bool IsWaiting = false;
     };

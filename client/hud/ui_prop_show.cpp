@@ -38,7 +38,7 @@ void UIPropShowItem::OnFrame() {
 
 void UIPropShow::OnAwake() {
     constexpr int Most = 15;
-    UIManager::Instance().SetAnchorsOffset(itemContent.Get(), true, 0.01f); // clear of the notch
+    UIManager::Instance().SetAnchorsOffset(itemContent.Get(), true, 0.01f); // avoids the screen's notch
     SetShown(propItem, false);
     SetShown(weaponItem, false);
     m_propPool = std::make_unique<Marks::Pool>(propItem, itemContent.Get(), Most);
@@ -50,7 +50,7 @@ void UIPropShow::OnEnable() {
 }
 void UIPropShow::OnDisable() {
     lockstep::SimEventDispatcher::UnsubscribeAll(this);
-    while (!m_itemList.empty()) RemoveNode(*m_itemList[0]); // the next battle begins with none
+    while (!m_itemList.empty()) RemoveNode(*m_itemList[0]); // the next battle starts with an empty list
 }
 
 void UIPropShow::OnSelectProp(sim::EventSelectProp& e) {
@@ -60,7 +60,7 @@ void UIPropShow::OnSelectProp(sim::EventSelectProp& e) {
     if (int32_t(m_itemList.size()) >= itemMaxCount) RemoveNode(*m_itemList[0]);
     const bool isWeapon = sim::PropConfig::GetPropDataById(e.PropId).PropType == sim::PropType::Weapon;
     Object& made = (isWeapon ? m_weaponPool : m_propPool)->Take();
-    made.SetSiblingIndex(1 << 20); // the newest last
+    made.SetSiblingIndex(1 << 20); // the newest at the end
     auto* item = made.Get<UIPropShowItem>();
     item->InitData(
         data, [this](UIPropShowItem& old) { RemoveNode(old); }, showTime, isWeapon);

@@ -5,7 +5,7 @@
 
 #include "client/widgets/marks.h"
 
-// What the player has just picked up, for some seconds.
+// The items that the player has just picked up, each for some seconds.
 namespace engine {
 struct Image;
 }
@@ -20,7 +20,7 @@ struct AssetPropData;
 
 class UIPropShowItem : public engine::Component {
   public:
-    engine::Ref<UINodeItem> bgItem; // by quality
+    engine::Ref<UINodeItem> bgItem; // background by quality
     engine::Ref<engine::Image> iconImg;
     engine::Ref<DuvText> descText;
     bool isWeapon = false;

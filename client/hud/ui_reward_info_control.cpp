@@ -45,7 +45,7 @@ void RewardScoreItem::init(const std::string& playerName) { name->text = playerN
 void RewardScoreItem::SetColor(engine::Color color) { name->color = color; }
 void RewardScoreItem::OnEnable() { SetShown(scoreEffect, false); }
 
-// Whoever climbs passes over the others; the rows are solid, so that only his words can be read.
+// A rising row is drawn above the others. Rows are opaque, so that only the upper text can be read while they overlap.
 void RewardScoreItem::MoveTo(vec2 place, float seconds, bool isNew) {
     tween.Kill();
     if (isNew || place.y > Place.y) Owner().SetSiblingIndex(1 << 20);
@@ -98,7 +98,7 @@ void UIRewardInfoControl::OnEnable() {
     scoreDict.clear();
     StopAlarm(m_endGameTween1);
     StopAlarm(m_endGameTween2);
-    SetShown(RewardTime, true); // the last battle's end has hidden it
+    SetShown(RewardTime, true); // it was hidden at the end of the last battle
     SetShown(endCountingText, false);
 }
 
@@ -114,7 +114,7 @@ void UIRewardInfoControl::UpdateRewardInfo(sim::Frame& frame) {
     SetShown(countDown, isReward);
     SetShown(timePlace, isReward && RewardTime->IsActive());
     const auto* info = isReward ? frame.TryGet<sim::RewardInfo>(frame.Global()->PoisonCircleEntity) : nullptr;
-    if (!info || scoreBoardItemPos.empty()) return; // the display isn't there yet as somebody comes back
+    if (!info || scoreBoardItemPos.empty()) return; // a rejoining player may get updates before OnAwake
     if (info->TargetScore != m_target) targetScore->text = std::to_string(m_target = info->TargetScore);
     UpdateTime(frame);
     UpdateBoard(frame);
@@ -131,9 +131,10 @@ void UIRewardInfoControl::UpdateTime(sim::Frame& frame) {
         endCountingText->text = GetNumStr(left);
     }
     const bool isGaming = frame.GameStatus() == sim::GameStatus::Gaming;
-    if (!isGaming) SetShown(m_lastKillBG, false); // the winner stands there
+    if (!isGaming) SetShown(m_lastKillBG, false); // the winner is shown in its place
     SetShown(endCountingText, isGaming && left > 0 && left <= 10);
-    if (frame.GameStatus() == sim::GameStatus::End && !m_endGameTween2.empty()) { // somebody has won early
+    // A player has won before the time was up.
+    if (frame.GameStatus() == sim::GameStatus::End && !m_endGameTween2.empty()) {
         StopAlarm(m_endGameTween1);
         StopAlarm(m_endGameTween2);
     }
@@ -167,7 +168,7 @@ RewardScoreItem* UIRewardInfoControl::RowOf(lockstep::EntityHandle entity, int32
             if (row.Item.Get() == item) return false;
         return item != nullptr;
     };
-    // The row of his rank; before the ranks are known, any.
+    // Prefers the row of the player's rank; before the ranks are known, any free row will do.
     const auto rows = scoreBoard->Children();
     for (size_t i = 0; i < rows.size(); ++i) {
         auto* item = rows[(size_t(std::max(rank, 0)) + i) % rows.size()]->Get<RewardScoreItem>();
@@ -190,12 +191,12 @@ void UIRewardInfoControl::UpdateBoard(sim::Frame& frame) {
     const auto& info = frame.Get<sim::RewardInfo>(frame.Global()->PoisonCircleEntity);
     const std::vector<sim::RewardScore>& steps = *sim::RewardGameConfig::RewardGameScore;
     const int32_t boostGap = steps.empty() ? INT32_MAX : steps.front().DeltaScore;
-    // With more players than rows the first are shown, and the own one in any case.
-    constexpr float OwnRoom = 8;      // the own row is larger
-    constexpr int32_t AbovePicks = 3; // what he can take lies over the others
+    // If there are more players than rows, the best ones are shown, and always the player's own row.
+    constexpr float OwnRoom = 8;      // extra height of the player's own row
+    constexpr int32_t AbovePicks = 3; // rows that aren't covered by the list of items to pick up
     const auto all = int32_t(scoreBoardItemPos.size());
     const int32_t last = (UIPickPropControl::IsOpen() ? std::min(all, AbovePicks) : all) - 1;
-    // On low screens a thumb needs the place below it for the stick.
+    // On low touch screens the thumb needs the space below the board for the stick.
     const bool isTight = last >= AbovePicks && engine::Input::IsByTouch() && engine::Screen::Size().y < 800;
     scoreBoard->Scale = vec3(isTight ? 1 : m_boardScale);
     scoreBoard->Rect->SizeDelta.y =
@@ -217,7 +218,8 @@ void UIRewardInfoControl::UpdateBoard(sim::Frame& frame) {
         const int32_t index = std::clamp(rank, 0, last);
         RewardScoreItem* row = isShown(entity, rank) ? RowOf(entity, index) : nullptr;
         if (!row) continue;
-        if (const RoomData* data = RoomData::GetData(entity)) row->init(data->Name); // it may come later than he does
+        // The name may arrive after the player's entity.
+        if (const RoomData* data = RoomData::GetData(entity)) row->init(data->Name);
         const bool isBoost = info.FirstScore - points >= boostGap;
         row->RewardScoreItemUpdate(points, isBoost, rank, isSelf, points == info.TargetScore - 1);
         vec2 place = scoreBoardItemPos[size_t(index)];

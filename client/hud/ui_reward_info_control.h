@@ -8,7 +8,7 @@
 #include "engine/scene/object.h"
 #include "lockstep/frame/handles.h"
 
-// The reward mode's part of the info bar: target, time, the board of all players, and what is at stake.
+// The reward mode's part of the info panel: target score, time left, the scoreboard of all players, and notices.
 namespace engine {
 struct Image;
 struct Text;
@@ -28,23 +28,23 @@ class RewardScoreItem : public Component {
 
     Ref<Text> name, score;
     Ref<Image> rankImg, star;
-    Ref<Object> boost;       // he may catch up
-    Ref<Object> scoreEffect; // one more point wins
+    Ref<Object> boost;       // kills give extra points, as the player is far behind
+    Ref<Object> scoreEffect; // shown when one more point wins
 
     void init(const std::string& playerName);
     void SetColor(engine::Color color);
-    // True: the rank has changed.
+    // Returns whether the rank has changed.
     bool RewardScoreItemUpdate(int32_t points, bool isBoost, int32_t rank, bool isSelf, bool isWinning);
     void OnEnable() override;
-    void OnDisable() override { m_isSelf = m_index = -1; } // the next one is another player's
+    void OnDisable() override { m_isSelf = m_index = -1; } // the row may be reused for another player
 
-    void MoveTo(glm::vec2 place, float seconds, bool isNew); // new: it appears there
-    Tween tween;                                             // its way there
+    void MoveTo(glm::vec2 place, float seconds, bool isNew); // isNew: appears there without animation
+    Tween tween;                                             // moves the row to Place
     glm::vec2 Place{0};
 
   private:
     int32_t m_index = -1, m_score = -1;
-    int m_isSelf = -1; // not known yet
+    int m_isSelf = -1; // -1: not known yet
 };
 
 class UIRewardInfoControl : public Component {
@@ -52,7 +52,7 @@ class UIRewardInfoControl : public Component {
     Ref<Object> scoreBoard; // a row for each rank
     Ref<Text> targetScore, countDown, endCountingText;
     Ref<Object> RewardTime, RewardInfo, InBountyText;
-    Ref<Object> timePlace; // around the time, in its row; in the overtime others have it
+    Ref<Object> timePlace; // box around the time; hidden in overtime, when other content takes its place
     Ref<Image> currentRank;
     Ref<Text> lastKill;
     float lastKillShowTime = 5, bountyShowTime = 5, tweenTime = 0.5f; // seconds
@@ -64,7 +64,7 @@ class UIRewardInfoControl : public Component {
 
   private:
     struct Row {
-        uint32_t Index; // of the player's entity
+        uint32_t Index; // index of the player's entity
         Ref<RewardScoreItem> Item;
     };
     void UpdateTime(sim::Frame& frame);
@@ -72,13 +72,13 @@ class UIRewardInfoControl : public Component {
     void StopAlarm(std::vector<Tween>& alarm);
     void UpdateBoard(sim::Frame& frame);
     RewardScoreItem* RowOf(lockstep::EntityHandle entity, int32_t rank);
-    void ClearRow(lockstep::EntityHandle entity); // he isn't shown now
+    void ClearRow(lockstep::EntityHandle entity); // frees the row of a player who isn't shown
     void ShowFor(const Ref<Object>& banner, float seconds);
 
     std::vector<glm::vec2> scoreBoardItemPos;
     std::vector<Row> scoreDict;
     Ref<Object> m_lastKillBG;
-    std::vector<Tween> m_endGameTween1, m_endGameTween2; // half a minute, ten seconds
+    std::vector<Tween> m_endGameTween1, m_endGameTween2; // alarms of the last 30 and the last 10 seconds
     int32_t m_second = -1, m_target = -1;
     float m_boardScale = 1;
 };

@@ -10,8 +10,8 @@
 #include "common/lasting.h"
 #include "lockstep/math/vector.h"
 
-// What the player can't see, told at the edge of the battle's picture: shots and steps, team-mates, the next loot box,
-// the way out of the poison.
+// Signs at the screen's edge for what the player can't see: shots, footsteps, team-mates, the nearest loot box, and the
+// way out of the poison.
 //     UISignalControl::Show();
 namespace sim {
 class Frame;
@@ -28,28 +28,29 @@ class UISignalControl : public Component, public BattlePanel<UISignalControl> {
     static void Hide();
     static inline auto& Teams = common::PerBattle<std::vector<lockstep::EntityHandle>>();
     static inline auto& Others =
-        common::PerBattle<std::vector<lockstep::EntityHandle>>();    // while the own player is followed
-    static inline auto& BoxInstId = common::PerBattle<int32_t>();    // of the loot box pointed at; 0: none
-    static inline auto& BoxShowState = common::PerBattle<int32_t>(); // 0 no box, 1 close by, 2 pointed at
+        common::PerBattle<std::vector<lockstep::EntityHandle>>(); // empty unless the player's own hero is followed
+    static inline auto& BoxInstId = common::PerBattle<int32_t>(); // id of the loot box that the sign points at; 0: none
+    // 0: no box, 1: a box is near, 2: the sign points at it.
+    static inline auto& BoxShowState = common::PerBattle<int32_t>();
 
-    Ref<Object> showNode; // hidden while nobody may act yet
-    float h = 1.7f;       // of what is pointed at, over the ground
+    Ref<Object> showNode; // hidden while the players can't act yet
+    float h = 1.7f;       // height above the ground of the points that the signs refer to
     // signal_shots.cpp
     Ref<Object> gunTran, gunItem, shotTran, shotItem;
     int32_t showNum = 30;
     // signal_marks.cpp
     int32_t footMaxNum = 0; // 0: any number of enemies
     Ref<Object> footTran, footItem, teamFootTran, teamFootItem;
-    float footRadius = 100; // around the own hero, where enemies' steps are shown
+    float footRadius = 100; // radius around the player's hero at which the footsteps of enemies show
     glm::vec2 footOffset{0};
     // signal_goals.cpp
     Ref<UIBoxItem> boxItem;
     float boxMinDistance = 0, boxMaxDistance = 45;
-    float boxRadius = 100; // around the own hero, where the sign stands
+    float boxRadius = 100; // radius around the player's hero at which the sign shows
     glm::vec2 boxOffset{0};
-    int32_t maxGameTick = 4200; // then nobody needs to be led to a box any more
+    int32_t maxGameTick = 4200; // ticks after the battle's start until which the sign shows
     Ref<UIPoisonItem> poisonItem;
-    bool lineCenter = true; // the way out of the poison leads to the next zone's middle, not to its edge
+    bool lineCenter = true; // the way out of the poison leads to the next zone's centre; false: to its edge
 
     void OnAwake() override;
     void OnEnable() override;
@@ -57,7 +58,7 @@ class UISignalControl : public Component, public BattlePanel<UISignalControl> {
     void OnFrame() override;
 
   private:
-    glm::vec2 GetPos(glm::vec3 world) const; // in this panel
+    glm::vec2 GetPos(glm::vec3 world) const; // position on this panel
     glm::vec2 GetPos(glm::vec2 ground) const { return GetPos(glm::vec3(ground.x, h, ground.y)); }
     static glm::vec2 GroundOf(const RoomData& data);
     glm::vec2 Limit(glm::vec2 point, float inset) const;
@@ -92,7 +93,7 @@ class UISignalControl : public Component, public BattlePanel<UISignalControl> {
     std::vector<Ref<UIShotItem>> m_shotList;  // the oldest first
     std::vector<Foot> m_feet;
     std::unique_ptr<Marks::Pool> m_gunPool, m_shotPool, m_footPool, m_teamFootPool;
-    int m_enemyCount = 0, m_bountyCount = 0; // of this frame
+    int m_enemyCount = 0, m_bountyCount = 0; // counted anew in each frame
     std::vector<glm::vec2> m_taken;          // by signs of team-mates, in this frame
     bool m_isEnemyInView = false;
     glm::vec3 m_boxV3{0};

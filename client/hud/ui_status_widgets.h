@@ -3,7 +3,7 @@
 #include "engine/scene/object.h"
 #include "lockstep/frame/handles.h"
 
-// Small parts of the battle's display that every layout may use.
+// Small parts of the battle's display that can be used in any layout.
 namespace engine {
 struct Image;
 struct Text;
@@ -13,12 +13,12 @@ class Frame;
 }
 namespace client {
 
-struct UIOnlineView : Component { // for online battles only
+struct UIOnlineView : Component { // shows its node only in online battles
     Ref<Object> node;
     void OnEnable() override;
 };
 
-// How many still live, and how many the player has taken out.
+// The number of living players, and of the player's kills.
 class UIPlayerNumInfo : public SimViewCallbacks {
   public:
     Ref<Object> node;

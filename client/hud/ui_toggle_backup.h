@@ -9,7 +9,7 @@ namespace client {
 
 using engine::Object, engine::Ref;
 
-// A switch that shows a node of its own. Of two partners at most one is on.
+// A toggle button that shows a node while it is on. Of two linked toggles at most one is on.
 class UIToggleBackup : public engine::Component {
   public:
     Ref<Object> BackupNode;

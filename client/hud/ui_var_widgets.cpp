@@ -25,7 +25,7 @@ bool NodeVariable::Find(const std::string& name) {
     return Key > 0;
 }
 int32_t NodeVariable::Read(sim::Frame& frame, lockstep::EntityHandle entity) const {
-    return int32_t(sim::ParamUtils::GetNodeValue(frame, entity, Key).Raw >> 16); // towards minus infinity
+    return int32_t(sim::ParamUtils::GetNodeValue(frame, entity, Key).Raw >> 16); // rounded down
 }
 
 void UIVarNode::OnEnable() {

@@ -8,8 +8,7 @@
 #include "engine/scene/object.h"
 #include "lockstep/frame/handles.h"
 
-// Small parts of panels that follow one entity by themselves. A layout only names what they show; the panel around them
-// tells them whom:
+// Widgets that show values of an entity. The layout names the values; the panel around the widgets sets the entity:
 //     EntityWidgets widgets;      widgets.Collect(Owner());      widgets.SetE(entity);
 namespace engine {
 struct Image;
@@ -25,18 +24,18 @@ class EntityWidget : public SimViewCallbacks {
     void OnUpdateView(sim::Frame& frame) override;
 
   protected:
-    virtual void Refresh(sim::Frame* frame) = 0; // null: there is no such entity
+    virtual void Refresh(sim::Frame* frame) = 0; // null: the entity doesn't exist
     lockstep::EntityHandle _entityRef;
 };
 
-// A number that the entity's state graphs count, found by its name.
+// A variable of the entity's state graphs, found by its name.
 struct NodeVariable {
     int32_t Key = -1;
     bool Find(const std::string& name);
     int32_t Read(sim::Frame& frame, lockstep::EntityHandle entity) const;
 };
 
-// One of several pictures, by a number of the entity.
+// Shows one of several nodes, selected by a state graph variable.
 class UIVarNode : public EntityWidget {
   public:
     std::string keyName;
@@ -54,7 +53,7 @@ class UIVarNode : public EntityWidget {
     int32_t m_lastIndex = -1;
 };
 
-// A bar that a number of the entity fills, and another one tints.
+// A bar that is filled by one state graph variable and coloured by another.
 class UIVarImg : public EntityWidget {
   public:
     int32_t maxVal = 100;
@@ -74,7 +73,7 @@ class UIVarImg : public EntityWidget {
     int32_t m_preVal = -1, m_index = -1;
 };
 
-// What shows while the entity stands in the poison, and what while it is safe.
+// A node that shows either while the entity is in the poison or while it is safe.
 struct UIPoisonViewData {
     Ref<Object> node;
     bool inPoison = false;
@@ -88,7 +87,7 @@ class UIPoisonView : public EntityWidget {
     void Refresh(sim::Frame* frame) override;
 };
 
-// All of them below a panel.
+// All such widgets below a panel.
 class EntityWidgets {
   public:
     void Collect(const Object& panel);

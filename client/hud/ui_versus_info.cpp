@@ -48,7 +48,7 @@ constexpr engine::Color BestPrice{255, 243, 54, 255};
 void UIVersusInfo::OnEnable() {
     using lockstep::SimEventDispatcher::Subscribe;
     for (Object* slot : std::vector<Object*>(priceboard->Children().begin(), priceboard->Children().end())) {
-        slot->SetParent(nullptr); // it goes at the frame's end, but no longer counts
+        slot->SetParent(nullptr); // Destroy takes effect at the frame's end, but UpdatePrice counts the slots before
         slot->SetActive(false);
         slot->Destroy();
     }
@@ -129,7 +129,7 @@ void UIVersusInfo::UpdatePrice(sim::Frame& frame) {
     }
 }
 
-// Like a slot machine: the last one stops last.
+// Rolls the prices like a slot machine. The slots stop one after the other.
 void UIVersusInfo::RollPrices(sim::Frame& frame) {
     if (slotsAnimation) slotsAnimation->Play();
     UpdatePrice(frame);
@@ -148,7 +148,7 @@ void UIVersusInfo::RollPrices(sim::Frame& frame) {
     }
 }
 
-// --- Fruit that comes in
+// --- Delivered fruit
 
 UIVersusInfo::Side UIVersusInfo::SideOf(sim::Frame& frame, lockstep::EntityHandle entity) {
     const auto [blue, red] = sim::VersusSystem::CalcScore(frame);
@@ -162,7 +162,7 @@ void UIVersusInfo::OnSettle(sim::Frame& frame, lockstep::EntityHandle entity) {
         if (side.Score > side.Other && side.Score > sim::VersusGameConfig::TargetScore) Celebrate(side.IsRed, true);
         return;
     }
-    // From over his head to his side's bar.
+    // The icons fly from above the player's head to the score bar of their team.
     const RoomData* data = RoomData::GetData(entity);
     const auto head = data ? UIViewTools::WordToViewPoint(ToScene(data->Point) + vec3(0, 2.6f, 0)) : std::nullopt;
     const vec2 start = head.value_or(vec2(0)) - vec2(0, yOffset);

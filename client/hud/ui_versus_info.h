@@ -7,7 +7,8 @@
 #include "engine/scene/object.h"
 #include "lockstep/frame/handles.h"
 
-// The fruit mode's part of the info bar: both sides' points, what each fruit is worth, and what comes in.
+// The fruit fight's part of the info panel: both teams' scores, the price of each fruit, and effects for delivered
+// fruit.
 namespace engine {
 struct Image;
 struct Text;
@@ -23,18 +24,18 @@ class ParticleController;
 
 class UIVersusInfo : public Component {
   public:
-    Ref<Object> priceboard, pricePrefab; // a slot for each fruit
+    Ref<Object> priceboard, pricePrefab; // parent and template of the price slots, one for each fruit
     Ref<Text> targetScore, timeLeft, BlueScore, RedScore;
     Ref<Image> BlueProgress, RedProgress;
-    Ref<Object> blueProgressHead, redProgressHead; // where fruit flies to
-    Ref<Object> blueFx, redFx;                     // as long as the bars
+    Ref<Object> blueProgressHead, redProgressHead; // targets of the flying fruit icons
+    Ref<Object> blueFx, redFx;                     // scaled to the length of the score bars
     float fxBaseScale = 184;
     Ref<ParticleController> blueBlast, blueFull, redBlast, redFull;
     Ref<Object> progressHeadEffectBlue, progressHeadEffectRed;
-    Ref<Object> blueOwn, redOwn; // marks the player's side
+    Ref<Object> blueOwn, redOwn; // marks of the player's team
     Ref<engine::Animation> slotsAnimation;
     Ref<Text> countDown;
-    int32_t raNum = 3; // pieces that fly
+    int32_t raNum = 3; // number of flying fruit icons
     std::string raName = "水果条带";
     float yOffset = 2;
 

@@ -60,7 +60,7 @@ void UIWeaponItem::ShowEmpty() {
     constexpr int32_t EmptyNode = 4;
     node->SetNode(EmptyNode);
     SetShown(iconImg, false);
-    SetShown(nameText, false); // of the weapon that was there
+    SetShown(nameText, false); // name of the previous weapon
     SetShown(bulletNode, false);
     SetMark(false, 1);
 }
@@ -85,7 +85,7 @@ void UIWeaponItem::ShowBullets(sim::Frame& frame) {
     if (!usesBullets) {
         if (m_isRed) iconImg->color = {};
         m_isRed = false;
-        m_bulletNum = m_maxBulletNum = -1; // the next gun says anew whether it is low
+        m_bulletNum = m_maxBulletNum = -1; // the next weapon is checked anew for few bullets
         m_bulletTargetFillAmount = 0;
         return;
     }
@@ -99,7 +99,7 @@ void UIWeaponItem::ShowBullets(sim::Frame& frame) {
         m_isRed = isRed;
     }
     if (m_maxBulletNum <= 0) return;
-    // A clip at rest shows what it will hold after its next step of refilling.
+    // While the clip refills, the bar shows its content after the next refill step.
     const auto* fsm = frame.TryGet<sim::CombatFsm>(m_entity);
     const bool isAtRest =
         fsm && !IsShooting(fsm->State) && fsm->State != CombatState::Reload && m_bulletNum != m_maxBulletNum;
@@ -124,7 +124,7 @@ sim::Frame* UIWeaponItem::ActiveFrame() const {
 void UIWeaponItem::OnClick() {
     if (ActiveFrame()) OwnHero::TakeInHand(m_index);
 }
-// Only with free hands: a tap while one aims, shoots or reloads does nothing.
+// Only in the idle state: taps while the character aims, shoots or reloads are ignored.
 void UIWeaponItem::OnClickUpgradeBtn() {
     sim::Frame* frame = ActiveFrame();
     const auto* fsm = frame ? frame->TryGet<sim::CombatFsm>(m_entity) : nullptr;

@@ -2,7 +2,7 @@
 #include "client/input/ui_equipment_control.h"
 #include "sim/model/weapon.h"
 
-// One of the two weapons that the followed player carries. A tap takes it in hand.
+// A weapon slot of the followed player. A tap switches to its weapon.
 namespace engine {
 struct Button;
 struct Image;
@@ -17,15 +17,15 @@ class UINodeItem;
 class UIWeaponItem : public engine::Component, public WeaponItemView {
   public:
     Ref<engine::Group> nodeCanvasGroup;
-    Ref<UINodeItem> node; // by level; the fifth for an empty slot
+    Ref<UINodeItem> node; // background by weapon level; the fifth one for an empty slot
     Ref<engine::Image> iconImg, bulletFillImg;
     Ref<DuvText> nameText;
     Ref<Object> markImg, bulletNode, scaleRect, upgradeBtnNode;
     Ref<engine::Text> numText, totalNumText, upgradePrice;
     Ref<ImageEffect> switchAn;
-    engine::Color tempColor{255, 0, 0, 255}; // of the icon when few bullets are left:
-    float redBulletRadio = 0.1f;             // this part of the clip
-    int32_t redBulletNum = 1;                // or that many
+    engine::Color tempColor{255, 0, 0, 255}; // icon colour when few bullets are left
+    float redBulletRadio = 0.1f;             // share of the clip that counts as few bullets
+    int32_t redBulletNum = 1;                // number of bullets that always counts as few
     float notMarkAlpha = 0.5f;
     float bulletAmountRadio = 15;
 
@@ -42,7 +42,7 @@ class UIWeaponItem : public engine::Component, public WeaponItemView {
     void ShowWeapon(sim::Frame& frame, int inHand);
     void ShowBullets(sim::Frame& frame);
     void SetMark(bool isInHand, float alpha);
-    sim::Frame* ActiveFrame() const; // null: a tap does nothing now
+    sim::Frame* ActiveFrame() const; // null: taps are ignored now
 
     Ref<engine::Button> m_button;
     int m_index = 0;

@@ -8,11 +8,12 @@ namespace client {
 
 using namespace engine;
 
-// The switches of the player's microphone and loudspeaker.
+// The buttons that switch the player's microphone and speaker for the voice chat.
 class VoiceButtons : public Component {
   public:
     Ref<DuvButton> voice1Btn, chat1Btn;
-    Ref<Object> voice1LimitNode, voice1BlackNode, chat1LimitNode, chat1BlackNode; // switched off; there is none
+    // LimitNode: switched off, BlackNode: no voice chat.
+    Ref<Object> voice1LimitNode, voice1BlackNode, chat1LimitNode, chat1BlackNode;
 
     void OnClickVoice();
     void OnClickMessage();
