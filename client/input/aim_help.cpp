@@ -26,7 +26,7 @@ static float DegreesBetween(vec2 from, vec2 to) { // signed, counter-clockwise; 
     return from.x * to.y - from.y * to.x < 0 ? -angle : angle;
 }
 
-// --- Towards an enemy
+// --- Turning to an enemy
 
 void DragAssist::Begin(vec2 at) {
     m_restsAt = at;
@@ -69,7 +69,7 @@ vec2 DragAssist::Toward(sim::Frame& frame, lockstep::EntityHandle shooter, const
     return turned;
 }
 
-// --- What was meant
+// --- Intended direction
 
 vec2 SlipGuard::Meant(vec2 newest, int kept, float meantDegrees) {
     m_directions.push_back(newest);

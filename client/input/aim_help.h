@@ -4,7 +4,7 @@
 
 #include "lockstep/frame/handles.h"
 
-// What helps a finger on the attack stick to aim.
+// Aim assistance for touch players on the attack stick.
 namespace sim {
 class Frame;
 struct WeaponData;
@@ -13,12 +13,12 @@ namespace client {
 
 class Joystick;
 
-// While the finger rests, the aim turns to an enemy near it.
+// Turns the aim to an enemy near it while the finger rests.
 class DragAssist {
   public:
-    void Begin(glm::vec2 at); // the finger
+    void Begin(glm::vec2 at); // position of the finger
     void End() { m_target = {}; }
-    // The axis with the help that it gets. The stick's base moves instead of the thumb.
+    // Returns the corrected axis. Moves the stick's base instead of the thumb, which stays under the finger.
     glm::vec2 Turn(sim::Frame& frame, lockstep::EntityHandle shooter, const sim::WeaponData* weapon, Joystick& stick,
                    glm::vec2 axis);
     lockstep::EntityHandle Target() const { return m_target; }
@@ -31,11 +31,11 @@ class DragAssist {
     lockstep::EntityHandle m_target;
 };
 
-// The direction that was meant by a shot on release: a finger slips while it lifts.
+// Finds the intended direction of a shot that fires on release, as fingers slip while they lift.
 class SlipGuard {
   public:
     void Clear() { m_directions.clear(); }
-    // kept: directions beside the newest one; turns above so many degrees are meant.
+    // kept: number of directions stored beside the newest one. Turns above meantDegrees count as intended.
     glm::vec2 Meant(glm::vec2 newest, int kept, float meantDegrees);
 
   private:

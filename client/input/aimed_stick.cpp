@@ -49,7 +49,7 @@ void AimedStick::OnEnable() {
 void AimedStick::OnDisable() {
     StickControl::OnDisable();
     if (sim::Frame* frame = VorlanTools::GetFrameVerified(); frame && Slot(*frame) >= 0 && !IsTraining(*frame))
-        TellHeld(Slot(*frame), false); // nobody else would
+        TellHeld(Slot(*frame), false); // no other code resets it
     IsDown = false;
     m_shownAim = vec2(0);
     Entity = {};
@@ -94,7 +94,7 @@ void AimedStick::OnFrame() {
     if (slot < 0 || IsTraining(*frame)) return;
     if (IsDown) {
         const vec2 aim = Axis();
-        if (glm::length(m_axis) < DeadZone) m_shownAim = aim; // the picture shows whom a release would go to
+        if (glm::length(m_axis) < DeadZone) m_shownAim = aim; // without a push the indicator shows the automatic target
         LocalInput::SetAttackAxis(slot, aim.x, aim.y);
     }
     TellHeld(slot, IsDown);

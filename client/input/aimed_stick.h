@@ -2,8 +2,8 @@
 #include "client/input/stick_control.h"
 #include "lockstep/math/vector.h"
 
-// A stick that aims one use: of the hero's ability, or of the prop that he carries. Both answer the finger alike; what
-// is used, where it would go and how it is sent, each says itself.
+// Base class of the sticks that aim the hero's ability or tactical prop. It handles the touches; the derived classes
+// define what is used, where it would go and which command is sent.
 namespace engine {
 struct Image;
 } // namespace engine
@@ -17,7 +17,7 @@ class AimedStick : public StickControl {
     float canvasAlpha = 0.7f;
 
     bool IsDown = false;
-    virtual vec2 Axis() = 0; // of a use now
+    virtual vec2 Axis() = 0; // the aim if the action were used now
 
     void OnAwake() override;
     void OnEnable() override;
@@ -27,13 +27,13 @@ class AimedStick : public StickControl {
   protected:
     explicit AimedStick(vec2& shownAim) : m_shownAim(shownAim) {}
 
-    virtual bool IsThere() const { return true; }             // there is something to use
-    virtual vec2 Aimed(vec2 axis) const = 0;                  // without its length, where that says nothing
-    virtual void FindAim(sim::Frame& frame, vec2 aim) = 0;    // where a use would go
-    virtual void Use(vec2 axis, bool isTap) = 0;              // the finger has left the stick
-    virtual void TellHeld(int slot, bool isHeld) const = 0;   // to the player's input
-    virtual void ShowCancel(bool isOn) = 0;                   // what lies around the stick while it aims
-    virtual void ShowThumbs([[maybe_unused]] bool isShown) {} // on a stick at rest
+    virtual bool IsThere() const { return true; }           // whether there is something to use
+    virtual vec2 Aimed(vec2 axis) const = 0;                // normalized if only the direction counts
+    virtual void FindAim(sim::Frame& frame, vec2 aim) = 0;  // finds the target of the action
+    virtual void Use(vec2 axis, bool isTap) = 0;            // called when the finger leaves the stick
+    virtual void TellHeld(int slot, bool isHeld) const = 0; // writes to the player's input whether the stick is held
+    virtual void ShowCancel(bool isOn) = 0;                 // the cancel area and the background, while the player aims
+    virtual void ShowThumbs([[maybe_unused]] bool isShown) {} // images of the resting thumb
 
     vec2 m_axis{0}, m_coDir{0};
     lockstep::FixedVector3 m_forward;
@@ -45,7 +45,7 @@ class AimedStick : public StickControl {
     void OnReset(vec2 origin);
     void ShowAtRest(vec2 origin);
 
-    vec2& m_shownAim; // as the indicator shows it; zero while nobody aims
+    vec2& m_shownAim; // as the indicator shows it; zero while the player doesn't aim
 };
 
 } // namespace client

@@ -117,7 +117,7 @@ void BattleIndicator::OnLateFrame() {
         Place(*frame);
         ShowSpread(*frame);
         Tint();
-        // Each line is cast once, here, when everything stands.
+        // Each shape casts its rays once per frame, after all are placed.
         for (IIndicator* shape : Shapes())
             if (Shows(shape)) shape->Cast(*frame);
         if (Shows(angle.Get())) {
@@ -131,7 +131,7 @@ void BattleIndicator::OnLateFrame() {
     ShowTeammate(*frame);
 }
 
-// --- What the player aims with
+// --- Reading the controls
 
 void BattleIndicator::ReadControl(sim::Frame& frame) {
     const EntityViewBase* view = EntityView();
@@ -170,8 +170,8 @@ void BattleIndicator::ReadWeapon(sim::Frame& frame, vec2 facing) {
     Valid = !control.IsCancel && gun.BulletNum >= sim::WeaponConfig::GetNeedBulletCount(gun);
 }
 
-// What has only a direction goes as far as it can; the rest as far as the stick is pushed.
-// Without a push it lands ahead, by a part of the way.
+// A directional action always has its full range; any other goes as far as the stick is pushed. Without a push it lands
+// ahead of the character, at the given share of the range.
 void BattleIndicator::Aim(int id, bool isDirectional, vec2 axis, vec2 facing, float ahead) {
     const bool isPushed = glm::length(axis) >= DeadZone;
     SetID(id);
@@ -180,7 +180,7 @@ void BattleIndicator::Aim(int id, bool isDirectional, vec2 axis, vec2 facing, fl
                               : facing * std::max(ahead, .01f)));
 }
 
-// --- What is shown of it
+// --- Shapes
 
 std::array<IIndicator*, 4> BattleIndicator::Shapes() const {
     return {range.Get(), m_Effect.Get(), locus.Get(), anchor.Get()};

@@ -5,8 +5,8 @@
 #include "client/input/indicator_shapes.h"
 #include "sim/tables/indicator_config.h"
 
-// Draws on the ground what the player aims at: how far it reaches, whom it hits and where it lands; and the signs
-// around the own hero: where he walks, where the next enemy is, and who can help him up.
+// Draws the player's aim on the ground: the range, the hit area and the landing point. Also draws the signs around the
+// player's hero: the move direction, the nearest enemy, and the team-mate who can revive them.
 namespace client {
 
 class ArrowController;
@@ -18,14 +18,14 @@ class BattleIndicator : public engine::Component {
     enum class Category : uint8_t { None, Weapon, Ability, Tactical };
     static constexpr const char* RootPath = "Assets/Packages/Prefabs/Models/Indicator/BattleIndicator.prefab";
     static constexpr float AnchorHeight = 0.08f;
-    static constexpr int LateOrder = 10; // when the camera and all views stand
+    static constexpr int LateOrder = 10; // after the camera and all views are placed
 
-    static BattleIndicator* Instance(); // made when it is first asked for
-    static engine::Object* Root();      // shown for as long as a battle runs
+    static BattleIndicator* Instance(); // created on the first call
+    static engine::Object* Root();      // active while a battle runs
     static void Hide();
-    static BattleIndicator* Find() { return s_instance.Get(); } // null: nobody has asked yet
+    static BattleIndicator* Find() { return s_instance.Get(); } // null: not created yet
 
-    // Stored: its parts.
+    // Set by the template: the shapes and signs.
     engine::Ref<engine::Object> universal, enemy, self, selfArrow, teammate;
     engine::Ref<ArrowController> teammateArrow;
     engine::Ref<CircleIndicator> range, circle;
@@ -36,11 +36,11 @@ class BattleIndicator : public engine::Component {
     const sim::IndicatorData& CurIndicatorData() const { return m_CurIndicatorData; }
     int ID() const { return m_ID; }
     void SetID(int id);
-    lockstep::EntityHandle Entity(); // the own one
-    EntityViewBase* EntityView();    // null: none, or no battle to be shown
+    lockstep::EntityHandle Entity(); // the player's own hero
+    EntityViewBase* EntityView();    // null: the hero has no view, or no battle is running
     vec3 Dir() const;
-    void SetDir(vec3 dir); // its length is how far the stick is pushed
-    bool Valid = false;    // the aimed action can be carried out
+    void SetDir(vec3 dir); // length: how far the stick is pushed
+    bool Valid = false;    // whether the aimed action is possible
     bool IsWeapon() const { return m_Category == Category::Weapon; }
     IIndicator* Effect() const { return m_Effect.Get(); } // the shape in use; null: none
 
@@ -58,7 +58,7 @@ class BattleIndicator : public engine::Component {
     void RefreshEffect(sim::Frame& frame);
     void RefreshModel();
     static glm::vec3 Flat(glm::vec2 way) { return {way.x, 0, way.y}; }
-    std::array<IIndicator*, 4> Shapes() const; // on the ground; null: that one isn't needed
+    std::array<IIndicator*, 4> Shapes() const; // null: the shape isn't in use
     void HideAim();
     void Place(sim::Frame& frame);
     void Tint();

@@ -1,5 +1,5 @@
-// Mouse and keys of a desk, as other hands on the controls of the touch screen: the mouse fires, keys change the weapon
-// and pick up. What else has a key says so itself (DeskKey).
+// Mouse and keyboard on desktops operate the controls of the touch screen: the mouse fires, keys switch weapons and
+// pick up items. All other keys are defined by DeskKey components.
 #include <glm/geometric.hpp>
 #include <optional>
 
@@ -42,12 +42,12 @@ glm::vec2 PointedWay() {
 
 namespace Control {
 
-constexpr int MouseOutside = -3; // the mouse, where the interface doesn't have it
+constexpr int MouseOutside = -3; // pointer id of the mouse outside the UI
 
-// --- The mouse holds the attack stick as a finger would: it is pushed to where the mouse points.
+// --- The mouse holds the attack stick and pushes it in the direction that the mouse points to.
 
 static void PushToMouse(Joystick& stick) {
-    constexpr float OnHimself = 0.05f, NearlyAll = 0.99f; // beyond its radius the stick's base would follow
+    constexpr float OnHimself = 0.05f, NearlyAll = 0.99f; // NearlyAll: beyond the radius the stick's base would follow
     const glm::vec2 way = PointedWay();
     if (!stick.IsHeldBy(MouseOutside)) return;
     const glm::vec2 push = glm::length(way) < OnHimself ? glm::vec2(0) : glm::normalize(way);
@@ -80,7 +80,7 @@ static void Aim() {
         if (passes) engine::Pointers::Cancel(engine::Pointer::Mouse);
         if (begins && (!press.Taken || passes)) {
             stick.Press(MouseOutside, stick.originPosition);
-            PushToMouse(stick); // a click may be over within the frame
+            PushToMouse(stick); // a click may begin and end within this frame
         }
         if (press.Phase == engine::PressPhase::Ended) stick.Release(MouseOutside);
         if (press.Phase == engine::PressPhase::Cancelled && stick.IsHeldBy(MouseOutside)) stick.LetGo();
@@ -90,7 +90,7 @@ static void Aim() {
 
 // --- Keys
 
-// What the list of things within reach shows first, also while he runs and the list is hidden.
+// Picks up the first item within reach, also while the character runs and the list of items is hidden.
 static void PickUp() {
     sim::Frame& frame = *VorlanTools::GetFrameVerified();
     std::vector<sim::AutoPickPropData> inReach;
@@ -103,15 +103,16 @@ static void Update() {
     using engine::Input::WasPressed, engine::Key;
     Aim();
     DeskKey::Step();
-    if (engine::Keyboard::Focus()) return; // he writes
+    if (engine::Keyboard::Focus()) return; // the player is typing
     if (WasPressed(Key::Digit1)) OwnHero::TakeInHand(1);
     if (WasPressed(Key::Digit2)) OwnHero::TakeInHand(2);
     if (WasPressed(Key::E)) PickUp();
 }
 
-// --- The controls of the touch screen, and a desk's beside them
+// --- Showing and hiding the touch controls, with mouse and keys
 
-// Shown anew whenever the hero does something else; a new handler would miss the presses of the frame under way.
+// The panel is shown again whenever the hero's state changes. The handler is kept, as a new one would miss the presses
+// of the current frame.
 static auto& s_advance = common::PerGame<std::optional<common::Connection>>();
 static void Show() {
     UIInputControl::Show();

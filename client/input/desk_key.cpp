@@ -18,7 +18,7 @@ using engine::Input::WasPressed, engine::Key;
 
 COMPONENT(DeskKey, engine::Component, key, isHeard, place)
 
-constexpr int KeyFinger = -100; // and below: none that the glass or the mouse has
+constexpr int KeyFinger = -100; // first pointer id of the keys, counting down; touches and the mouse have others
 
 Key DeskKey::Code() const {
     const char letter = key.empty() ? 'A' : key[0];
@@ -27,8 +27,8 @@ Key DeskKey::Code() const {
 }
 
 void DeskKey::Step() {
-    if (engine::Keyboard::Focus()) return;       // he writes
-    const std::vector<DeskKey*> shown = s_shown; // a press may open and close others
+    if (engine::Keyboard::Focus()) return;       // the player is typing
+    const std::vector<DeskKey*> shown = s_shown; // a copy, as a press may enable and disable others
     for (DeskKey* each : shown)
         if (each->isHeard && std::ranges::count(s_shown, each) && WasPressed(each->Code()) &&
             !each->Owner().Get<Joystick>())
@@ -60,12 +60,12 @@ void DeskKey::Hold() {
     if (!stick->IsHeldBy(finger)) return;
     const float reach = control ? control->Reach() : 0;
     glm::vec2 way = PointedWay() - m_from;
-    constexpr float Still = 0.5f; // a hand on the mouse
+    constexpr float Still = 0.5f; // world units; smaller mouse movements are ignored
     if (!control && glm::length(way) < Still) way = glm::vec2(0);
     way = reach > 0 ? way / std::max(reach, glm::length(way)) : Normalized(way);
     stick->DragTo(finger, stick->downPos + way * stick->movableRadius * 0.99f);
     if (engine::Input::WasReleased(Code())) return stick->Release(finger);
-    if (!engine::Input::IsHeld(Code())) stick->LetGo(); // the window has lost the keys
+    if (!engine::Input::IsHeld(Code())) stick->LetGo(); // the window has lost the keyboard focus
 }
 
 } // namespace client

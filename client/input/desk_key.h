@@ -5,17 +5,17 @@
 #include "engine/app/input.h"
 #include "engine/scene/object.h"
 
-// Beside a button or a stick: on a desk this key works it as a finger would.
+// Assigns a key to the button or stick beside it, for desktop players.
 //     "DeskKey": {"key": "Q"}
-// A key that is held holds the stick, which the mouse points; when it is let go, so is the stick. Each key shows on its
-// control, but for who plays by touch.
+// The key presses the button, or holds the stick, which then follows the mouse until the key is released. It is
+// displayed on the control, except to touch players.
 namespace client {
 
 class DeskKey : public engine::Component {
   public:
     std::string key;     // a letter or a digit
-    bool isHeard = true; // false: it only shows, somebody else hears it
-    glm::vec2 place{0};  // of the sign, from the control's lower left corner
+    bool isHeard = true; // false: only displayed, other code handles the key
+    glm::vec2 place{0};  // position of the displayed key, from the control's lower left corner
 
     static void Step(); // once a frame
 
@@ -28,10 +28,10 @@ class DeskKey : public engine::Component {
     void Hold();
     static inline std::vector<DeskKey*> s_shown;
     engine::Ref<engine::Object> m_sign;
-    glm::vec2 m_from{0}; // where the mouse pointed, for a stick that aims at nothing
+    glm::vec2 m_from{0}; // where the mouse pointed at the press; for sticks that follow the mouse's movement
 };
 
-// From the own hero to where the mouse points, in units, at the height of his gun.
+// The vector from the player's hero to the point under the mouse, in world units, at the height of the hero's gun.
 glm::vec2 PointedWay();
 
 } // namespace client

@@ -28,7 +28,7 @@ glm::vec3 IIndicator::GetDir(float radians) { return {std::cos(radians), 0, std:
 bool IIndicator::IsObstacle(sim::Frame& frame, EntityHandle entity, bool isPenetrateWall, bool isPenetrate,
                             ObstacleType& type) {
     type = ObstacleType::Wall;
-    if (!frame.Exists(entity)) return true; // of the map
+    if (!frame.Exists(entity)) return true; // the map's geometry
     if (frame.Has<sim::Bullet>(entity)) return false;
     const auto* fsm = frame.TryGet<sim::CombatFsm>(entity);
     if (fsm && fsm->State == sim::CombatState::Death) return false;

@@ -38,7 +38,7 @@ COMPONENT(AngleIndicator, engine::Component, mark, most, Distance)
 
 namespace {
 
-// What the followed character's shots pass through. Whatever else is aimed passes through nothing.
+// What the followed character's shots pass through. Abilities and tactical props pass through nothing.
 struct Penetration {
     bool Walls = false, Players = false;
     Penetration(sim::Frame& frame, EntityHandle shooter) {
@@ -55,28 +55,29 @@ bool Stops(sim::Frame& frame, const HitRecord3D& hit, const Penetration& through
     type = ObstacleType::Default;
     if (hit.StaticIndex >= 0 && !sim::StaticColliderConfig::IsResist(hit.StaticIndex))
         return false; // shots fly over it
-    // Zones and the like are met by the lines, too, and stop nobody.
+    // Rays also hit zones and other triggers, which don't stop shots.
     const int flag = sim::SquadUtils::Flag(frame, CameraFollow::Followed());
     if (frame.Exists(hit.Entity) && sim::ObstructionOf(frame, hit.Entity, flag, type) == sim::Obstruction::None)
         return false;
     return IIndicator::IsObstacle(frame, hit.Entity, through.Walls, through.Players, type);
 }
 
-bool MayBeTold(sim::Frame& frame, EntityHandle entity) {
+bool IsVisibleCharacter(sim::Frame& frame, EntityHandle entity) {
     const auto* obstacle = frame.TryGet<sim::Obstacle>(entity);
     if (!obstacle || (obstacle->type != ObstacleType::Role && obstacle->type != ObstacleType::Npc)) return false;
-    const RoomData* data = RoomData::GetData(entity); // a ring under somebody hidden would give him away
+    const RoomData* data = RoomData::GetData(entity); // a mark would reveal a hidden player
     return !data || !data->IsHidden();
 }
 
-// Nothing happens to friends in the circle, so no sign says so.
+// Area effects don't harm team-mates, so these aren't marked.
 bool IsMarked(sim::Frame& frame, EntityHandle entity) {
-    return MayBeTold(frame, entity) && !CameraFollow::IsFlag(sim::SquadUtils::Flag(frame, entity), false);
+    return IsVisibleCharacter(frame, entity) && !CameraFollow::IsFlag(sim::SquadUtils::Flag(frame, entity), false);
 }
 
 constexpr float Behind = 0.4f;
 
-vec3 OnGround(const engine::Object& shape, vec3 point) { // pictures lie at the feet of who aims
+// Shapes are drawn at the height of the aiming character's feet.
+vec3 OnGround(const engine::Object& shape, vec3 point) {
     return {point.x, (shape.Parent() ? shape.Parent()->WorldPosition().y : 0) + 0.06f, point.z};
 }
 
@@ -147,10 +148,10 @@ void CircleIndicator::FindTargets(sim::Frame& frame) {
     }
 }
 
-// One part for each two rays, as long as the shorter one.
+// Draws one sector between each pair of neighbouring rays, as long as the shorter one.
 void CircleIndicator::Draw() {
     if (!mark) return;
-    const bool isWhole = Angle >= 360 && m_reaches.size() < 2; // nothing cuts into it
+    const bool isWhole = Angle >= 360 && m_reaches.size() < 2; // no rays limit the circle
     const size_t rays = m_reaches.size();
     const size_t count = isWhole ? 1 : rays > 1 ? rays - 1 : size_t(std::ceil(Angle / 60));
     if (m_parts.empty()) m_parts.push_back(mark);
@@ -218,16 +219,16 @@ vec3 RectIndicator::CalcEndPos(sim::Frame& frame, vec3 start, float length) {
     const int flag = sim::SquadUtils::Flag(frame, viewer);
     vec3 end = start + Dir() * length;
     sim::HitListLease hits(frame);
-    // Bullets look a little behind themselves, too: whoever stands at the muzzle is hit.
+    // Like bullets, the ray starts a little behind the muzzle, to hit characters right in front of the shooter.
     frame.Context().Physics().LineCast(frame, ToSim(start - Dir() * Behind), ToSim(end), *hits);
     bool isStopped = false;
     for (const HitRecord3D& hit : *hits) {
-        if (hit.Entity == viewer) continue; // who shoots stands in nobody's way
+        if (hit.Entity == viewer) continue; // the shooter doesn't stop their own shots
         ObstacleType type;
         const bool stops = Stops(frame, hit, through, type);
         if (stops && !isStopped) end = ToScene(hit.Point), isStopped = true;
-        // Shots fly through friends and past the dead.
-        if (!stops && (!MayBeTold(frame, hit.Entity) || type == ObstacleType::Wall ||
+        // Shots pass through team-mates and dead characters.
+        if (!stops && (!IsVisibleCharacter(frame, hit.Entity) || type == ObstacleType::Wall ||
                        sim::SquadUtils::Flag(frame, hit.Entity) == flag))
             continue;
         const vec3 to = ToScene(hit.Point) - start;
@@ -238,7 +239,7 @@ vec3 RectIndicator::CalcEndPos(sim::Frame& frame, vec3 start, float length) {
     return end;
 }
 
-// The shortest of the rays decides.
+// The shortest ray determines the length.
 void RectIndicator::CastRays(sim::Frame& frame) {
     if (!frame.Exists(CameraFollow::Followed())) return;
     vec3 start = Owner().Parent()->ToWorld(Offset);

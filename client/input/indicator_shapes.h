@@ -8,11 +8,11 @@ struct LineRenderer;
 } // namespace engine
 namespace client {
 
-// A circle, or a sector whose rays end at what stops them.
+// A circle, or a sector whose rays end at obstacles.
 class CircleIndicator : public IIndicator {
   public:
-    engine::Ref<engine::GroundMark> mark; // what each part is drawn with
-    float body = 0.35f;                   // how much of the ground it covers
+    engine::Ref<engine::GroundMark> mark; // template of the drawn parts
+    float body = 0.35f;                   // opacity of the area
     void Cast(sim::Frame& frame) override;
 
   private:
@@ -20,34 +20,34 @@ class CircleIndicator : public IIndicator {
     void FindTargets(sim::Frame& frame);
     void Draw();
     static constexpr size_t MaxRays = 256;
-    std::vector<float> m_reaches; // of each ray; the radius: nothing stops it
+    std::vector<float> m_reaches; // length of each ray; the radius if no obstacle stops it
     std::vector<engine::Ref<engine::GroundMark>> m_parts;
 };
 
-// A strip along the aim, as long as the way is free.
+// A strip along the aim, up to the first obstacle.
 class RectIndicator : public IIndicator {
   public:
     engine::Ref<engine::GroundMark> mark;
-    float RayWidth = 0.5f; // between the outer rays; 0: as wide as the picture
-    float Length = 5;      // found by the last cast
+    float RayWidth = 0.5f; // distance between the outer rays; 0: the drawn width
+    float Length = 5;      // up to the first obstacle, as found by the last Cast
     void Cast(sim::Frame& frame) override;
 
   private:
     struct HitInfo {
         sim::ObstacleType Type{};
-        lockstep::EntityHandle Entity; // none: the map
+        lockstep::EntityHandle Entity; // null handle: the map
         float Distance = 0;            // squared, from the ray's start
     };
     void CastRays(sim::Frame& frame);
     void FindTargets(sim::Frame& frame);
     vec3 CalcEndPos(sim::Frame& frame, vec3 start, float length);
-    static int FindInsertIndex(const std::vector<HitInfo>& list, const HitInfo& hit); // -1: it is in
+    static int FindInsertIndex(const std::vector<HitInfo>& list, const HitInfo& hit); // -1: already in the list
     void Draw(vec3 start);
-    int m_ownShape = -1; // of the template's mark; -1: not asked yet
+    int m_ownShape = -1; // shape of the template's mark; -1: not read yet
     std::vector<HitInfo> m_hits;
 };
 
-// The way that something thrown takes through the air.
+// The trajectory of a throw.
 class LocusIndicator : public IIndicator {
   public:
     engine::Ref<engine::LineRenderer> line;
@@ -56,7 +56,7 @@ class LocusIndicator : public IIndicator {
     void Cast(sim::Frame& frame) override;
 };
 
-// How far shots may stray now, and at most.
+// The current and the maximum spread of the shots.
 class AngleIndicator : public IIndicator {
   public:
     engine::Ref<engine::GroundMark> mark, most;

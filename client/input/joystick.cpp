@@ -29,7 +29,8 @@ void Joystick::UpdateAxis() {
 }
 
 void Joystick::Press(int pointer, vec2 at) {
-    if (goesOn && m_isDown && maxDistance < moveThreshold) LetGo(); // one that only lies there gives way
+    // A new press replaces a finger that only rests on the stick.
+    if (goesOn && m_isDown && maxDistance < moveThreshold) LetGo();
     if (m_isDown || !Accept(pointer)) return;
     shieldDrag = false;
     maxDistance = 0;
@@ -82,7 +83,7 @@ void Joystick::LetGo() {
     onReset.Raise(originPosition);
 }
 
-// A call comes in, or the window loses the focus: nobody wanted to shoot.
+// A press that is interrupted, by a phone call or because the window loses the focus, must not fire.
 void Joystick::OnPointerCancel(engine::Pointer& pointer) {
     if (m_isDown && pointer.Id == m_lastPointId) LetGo();
 }

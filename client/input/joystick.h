@@ -4,51 +4,52 @@
 #include "common/event.h"
 #include "engine/ui/pointer.h"
 
-// A stick on the screen: turns a finger on its rectangle into a direction. It knows nothing of the battle; controls
-// listen to its events and decide what a press, a drag or a release means. Positions are in its own units, from its
-// pivot.
+// An on-screen joystick, which turns touches on its rectangle into a direction. It doesn't depend on the battle:
+// controls listen to its events and decide what a press, a drag or a release does. Positions are in UI units, relative
+// to its pivot.
 namespace client {
 
 class Joystick : public engine::Component, public engine::Pressable, public engine::Draggable {
   public:
     using vec2 = glm::vec2;
 
-    // Stored.
+    // Set by the template.
     bool limitDrag = false;  // a plain button: every release is a click
-    vec2 originPosition{0};  // where it rests
-    float movableRadius = 2; // how far the thumb travels
-    float moveThreshold = 1; // travel before it points anywhere
-    bool canCancel = true;   // a release in the zone below is called off
+    vec2 originPosition{0};  // resting position of the thumb
+    float movableRadius = 2; // distance that the thumb can move
+    float moveThreshold = 1; // distance below which the axis is zero
+    bool canCancel = true;   // a release within cancelRadius around cancelPoint cancels the action
     vec2 cancelPoint{0};
     float cancelRadius = 30;
-    bool openDragOut = false; // the middle follows a finger that goes too far
+    bool openDragOut = false; // the centre follows a finger that leaves the radius
     bool onlyOneTouch = true;
-    bool openUpdateDrag = false; // while held, the move is told in every frame
+    bool openUpdateDrag = false; // raises onTouchMove in every frame while held
     bool shieldDrag = false;     // drags are ignored until the next press
-    bool goesOn = false;         // shown below a finger that lay there before, it follows it
+    bool goesOn = false;         // follows a finger that was already down when the stick was shown
 
     common::Event<vec2> onUpdateDownPos;
-    common::Event<vec2, vec2> onTouchBegin;              // where, axis
-    common::Event<vec2, vec2, bool, bool> onTouchMove;   // thumb, axis, is called off, a finger has moved
-    common::Event<vec2, vec2, bool> onTouchEnd, onClick; // resting place, axis, is called off
-    common::Event<vec2> onReset;                         // resting place
+    common::Event<vec2, vec2> onTouchBegin; // position, axis
+    // Thumb position, axis, whether cancelled, whether the finger moved.
+    common::Event<vec2, vec2, bool, bool> onTouchMove;
+    common::Event<vec2, vec2, bool> onTouchEnd, onClick; // resting position, axis, whether cancelled
+    common::Event<vec2> onReset;                         // resting position
 
     bool IsDown() const { return m_isDown; }
     vec2 Axis() const { return m_axis; }
     bool IsCancel() const;
     bool IsHeldBy(int pointer) const { return m_isDown && m_lastPointId == pointer; }
-    // By a key, or by the mouse out on the battlefield: nobody's thumb is on the stick.
+    // Held by a key, or by the mouse outside the UI, rather than by a press on the stick.
     bool IsHeldFromAfar() const { return m_isDown && m_lastPointId < engine::Pointer::None; }
 
-    // Fingers come here, and the mouse and keys of a desk, each under a number of its own.
+    // Called for touches, and for the mouse and keys on desktops, each with its own pointer id.
     void Press(int pointer, vec2 at);
     void DragTo(int pointer, vec2 at);
     void Release(int pointer);
-    void LetGo(); // nothing comes of the press
+    void LetGo(); // cancels the press
 
     vec2 downPos{0}, lastPosition{0}, currStartPos{0};
     float maxDistance = 0;
-    int64_t lastDragTime = 0; // 0: not held
+    int64_t lastDragTime = 0; // ms; 0: not held
 
     void OnPointerDown(engine::Pointer& pointer) override { Press(pointer.Id, pointer.In(Owner())); }
     void OnDrag(engine::Pointer& pointer) override { DragTo(pointer.Id, pointer.In(Owner())); }

@@ -1,4 +1,4 @@
-// The signs around the own hero: where the next enemy is, where he walks, and who can help him up.
+// The signs around the player's hero: the nearest enemy, the move direction, and the team-mate who can revive them.
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/entity_view_base.h"
 #include "client/bridge/entity_view_pool.h"
@@ -20,7 +20,7 @@ namespace client {
 using glm::vec2, glm::vec3, lockstep::EntityHandle;
 
 void BattleIndicator::ShowEnemy(sim::Frame& frame) {
-    // That of somebody else is shown around him.
+    // For a watched player, PlayerIndicator shows it.
     const vec2 way = CameraFollow::IsFollowSelf() ? NearFoes::GetNearEnemyDirection(frame) : vec2(0);
     SetShown(enemy, glm::length(way) > 0);
     if (!enemy || !enemy->IsActive()) return;

@@ -57,7 +57,7 @@ void PlayerIndicator::UpdateEnemyIndicator(sim::Frame& frame) {
     SetShown(m_enemyIndicator, glm::length(way) > 0);
     if (glm::length(way) <= 0) return;
     const float yaw = way.x == 0 ? (way.y < 0 ? 180.f : 0.f) : glm::degrees(std::atan2(way.x, way.y));
-    m_enemyIndicator->SetForward({way.x, 0, way.y}); // of the world, however the fighter looks
+    m_enemyIndicator->SetForward({way.x, 0, way.y}); // in the world, independent of the character's direction
     if (engine::Object* sign = m_enemyIndicator->Find("GameObject"))
         sign->Position = {0, 0, yaw >= -90 && yaw < 90 ? (90 - std::abs(yaw)) / 90 : 0};
 }

@@ -1,8 +1,8 @@
 #pragma once
 #include "client/input/indicator_shapes.h"
 
-// What shows around a fighter whom the player watches: how far his shots may stray now, and where the next enemy is
-// that the picture doesn't show. The own hero has the BattleIndicator for that.
+// The signs around a watched player: the current spread of their shots, and the direction of the nearest enemy who is
+// off the screen. The player's own hero has the BattleIndicator instead.
 namespace sim {
 struct WeaponContainer;
 struct WeaponData;
@@ -14,11 +14,11 @@ class PlayerIndicator : public engine::Component {
     static constexpr const char *AnglePath = "Assets/Packages/Prefabs/Models/Indicator/AngleIndicator.prefab",
                                 *EnemyPath = "Assets/Packages/Prefabs/Models/Indicator/EnemyIndicator.prefab";
 
-    // Once a frame, by each fighter's view.
+    // Called once per frame by the view of each character.
     static void Show(sim::Frame& frame, engine::Object& view, lockstep::EntityHandle entity);
 
     void InitEntity(lockstep::EntityHandle entity) { m_entityRef = entity; }
-    void InitAllIndicators(); // both, hidden
+    void InitAllIndicators(); // creates both signs, hidden
     void UpdateEnemyIndicator(sim::Frame& frame);
     void UpdateWeaponAttackOffsetAngle(const sim::WeaponContainer& hands, const sim::WeaponData& data,
                                        lockstep::FixedNum range, bool isShow, bool isCancel);

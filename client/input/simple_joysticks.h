@@ -2,14 +2,14 @@
 #include "common/event.h"
 #include "engine/ui/pointer.h"
 
-// Sticks with simpler rules than Joystick's, for layouts that want them. Places are in their own units.
+// Joysticks with simpler rules than Joystick, for layouts that need them. Positions are in UI units.
 namespace engine {
 class Animation;
 }
 namespace client {
 using engine::Object, engine::Ref, engine::Pointer;
 
-// What they share: a thumb that goes with the finger, and a press that ends at rest.
+// The base class: the thumb follows the finger and returns to its resting position after the press.
 class SimpleJoystick : public engine::Component, public engine::Pressable, public engine::Draggable {
   public:
     using vec2 = glm::vec2;
@@ -21,22 +21,22 @@ class SimpleJoystick : public engine::Component, public engine::Pressable, publi
     void OnDisable() override { OnEnable(); }
 
   protected:
-    vec2 Towards(vec2 at, vec2 middle); // the axis; the thumb goes there
-    void PlaceAt(vec2 at);              // background and thumb
+    vec2 Towards(vec2 at, vec2 middle); // returns the axis and moves the thumb
+    void PlaceAt(vec2 at);              // moves background and thumb
     void Rest();
     void SetAlpha(float alpha);
     vec2 m_originPosition{0}, m_downPos{0};
     float m_movableRadius = 1;
-    float m_moveDistance = 0; // since the press, in radii
+    float m_moveDistance = 0; // since the press, in multiples of the radius
 };
 
-// Aims; let go over the cancel area, nothing comes of it.
+// Aims. Releasing it over the cancel area cancels the action.
 class AttackJoystick : public SimpleJoystick {
   public:
     Ref<Object> cancelTran;
     float moveThreshold = 0;
     common::Event<vec2> onTouchBegin, onTouchMove;
-    common::Event<vec2, bool> onTouchEnd; // axis, called off
+    common::Event<vec2, bool> onTouchEnd; // axis, whether cancelled
     void OnAwake() override;
     void OnEnable() override;
     void OnPointerDown(Pointer& pointer) override;
@@ -48,12 +48,12 @@ class AttackJoystick : public SimpleJoystick {
     void Update(vec2 at);
 };
 
-// Measured from where it rests; may be fixed, and then tells whether it was left.
+// Measures from its resting position. If dragging is disabled, it reports whether the release was outside the thumb.
 class GeneralJoystick : public SimpleJoystick {
   public:
     float moveThreshold = 0;
     common::Event<vec2> onTouchBegin, onTouchMove;
-    common::Event<vec2, bool> onTouchEnd; // axis, released outside
+    common::Event<vec2, bool> onTouchEnd; // axis, whether released outside
     void SetDragState(bool canDrag) { m_canDrag = canDrag; }
     void OnAwake() override;
     void OnEnable() override;
@@ -67,10 +67,10 @@ class GeneralJoystick : public SimpleJoystick {
     bool m_canDrag = true;
 };
 
-// Begins wherever it is pressed.
+// Its centre is where it is pressed.
 class MovableJoystick : public SimpleJoystick {
   public:
-    common::Event<vec2> onTouchBegin, onTouchMove, onTouchEnd; // axis; place; place
+    common::Event<vec2> onTouchBegin, onTouchMove, onTouchEnd; // with the axis; with the position; with the position
     void OnAwake() override;
     void OnEnable() override;
     void OnPointerDown(Pointer& pointer) override;

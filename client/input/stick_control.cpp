@@ -57,7 +57,8 @@ void StickControl::PlaceAt(vec2 at) {
     PlaceThumb(at);
 }
 void StickControl::PlaceThumb(vec2 at) {
-    constexpr float Leans = 0.2f; // then it stays on its own button
+    // Share of the thumb's movement while a key or the mouse holds the stick, so that it stays on its button.
+    constexpr float Leans = 0.2f;
     if (joystick && joystick->IsHeldFromAfar()) at = glm::mix(joystick->originPosition, at, Leans);
     if (thumbTran) engine::SetLocalPosition(*thumbTran, at);
 }

@@ -76,7 +76,7 @@ void UIAbilityControl::SetJoystickRadius(float radius) {
 void UIAbilityControl::FindAim(sim::Frame& frame, vec2 aim) {
     const lockstep::EntityHandle own = CameraFollow::Self();
     if (m_abilityId == 0 || !frame.Exists(own)) return;
-    if (m_abilityData.IndicatorID <= 0) { // nothing to aim: it can always be cast
+    if (m_abilityData.IndicatorID <= 0) { // no aim is needed: the ability can always be cast
         m_canUse = true;
         m_axis = aim;
         return;
@@ -136,12 +136,12 @@ void UIAbilityControl::Spell() {
 
 void UIAbilityControl::OnFrame() {
     AimedStick::OnFrame();
-    // While the character walks, the same aim leads elsewhere.
+    // While the character moves, the target of the same aim changes, so it is updated in every frame.
     const int own = IsDown ? CameraFollow::GetEntityInput(true) : -1;
     if (own >= 0) joystick->openUpdateDrag = glm::length(LocalInput::GetMoveAxis(own)) > 0;
 }
 
-// --- What it shows
+// --- Display
 
 void UIAbilityControl::TakeAbility(int id) {
     m_abilityId = id;
@@ -199,7 +199,7 @@ void UIAbilityControl::OnUpdateView(sim::Frame&) {
     sim::Frame* frame = OwnHero::FrameOfButtons();
     const lockstep::EntityHandle entity = CameraFollow::Followed();
     const auto* ability = frame ? frame->TryGet<sim::AbilityContainer>(entity) : nullptr;
-    // A guessed death would take the stick out of the hand.
+    // From the verified frame: a wrongly predicted death would hide the stick while it is held.
     const auto* fsm = ability ? VorlanTools::GetFrameVerified()->TryGet<sim::CombatFsm>(entity) : nullptr;
     const bool isShown = fsm && ability->Id != 0 && fsm->State != CombatState::Death;
     if (joystick->Owner().IsActive() != isShown) joystick->Owner().SetActive(isShown);

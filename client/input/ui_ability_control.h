@@ -15,13 +15,12 @@ namespace client {
 
 class ImageEffect;
 
-// The stick that aims and casts the hero's ability, with its wait and charges.
+// The stick that aims and casts the hero's ability, with its cooldown and charges.
 class UIAbilityControl : public AimedStick {
   public:
     UIAbilityControl() : AimedStick(JoystickAxis) {}
     static inline Ref<UIAbilityControl> Instance;
-    static inline auto& JoystickAxis =
-        common::PerBattle<vec2>(); // the aim as the indicator shows it; zero while nobody aims
+    static inline auto& JoystickAxis = common::PerBattle<vec2>(); // aim shown by the indicator; zero while not aiming
 
     Ref<Object> layerNode, layerBgImg, maxLayerBgImg;
     Ref<engine::Image> cdImg, cd2Img, layerImg, thumb1Img, thumb2Img;
@@ -49,13 +48,13 @@ class UIAbilityControl : public AimedStick {
     void ShowCancel(bool isOn) override;
     void ShowThumbs(bool isShown) override;
     void TakeAbility(int id);
-    float Range() const; // as far as it reaches now
+    float Range() const; // current range in world units
     void UpdateCooldown(sim::Frame& frame, const sim::AbilityContainer& ability, lockstep::EntityHandle entity);
 
     bool m_cdLimit = false, m_layerLimit = false, m_isDisabledIcon = false;
     int m_abilityId = 0, m_lastLayer = -1, m_curLayer = -1;
     float m_lastJd = 1;
-    sim::AbilityData m_abilityData; // copies: this outlives a battle's tables
+    sim::AbilityData m_abilityData; // copies, as this panel outlives the battle's tables
     sim::IndicatorData m_indicatorData;
 };
 

@@ -105,7 +105,7 @@ void UIAttackControl::OnTouchMove(vec2 thumb, vec2 axis, bool isCancel) {
 }
 
 void UIAttackControl::Lift(vec2 origin, bool isCancel) {
-    // Quick fingers are down for less than a tick: one tick hears of them all the same.
+    // A tap may be shorter than a tick: the press lasts until one tick has read it.
     if (sim::Frame* frame = VorlanTools::GetFrameVerified();
         frame && frame->Exists(Entity) && !isCancel && !IsSingle(*frame)) {
         if (m_toldTick < 0) WriteInput(*frame);
@@ -143,7 +143,7 @@ void UIAttackControl::OnReset(vec2 origin) {
 void UIAttackControl::ShowCancel(bool isOn) {
     const bool isByThumb = !joystick->IsHeldFromAfar();
     SetShown(back2Node, isOn && isByThumb);
-    // A weapon that fires while it is held has nothing to call off.
+    // Weapons that fire while held can't be cancelled.
     sim::Frame* frame = isOn ? VorlanTools::GetFrameVerified() : nullptr;
     const sim::WeaponData* data = frame ? InHand(*frame, CameraFollow::Self()) : nullptr;
     const bool canCancel = data && data->OptType != sim::WeaponOptType::Continuation;
@@ -184,7 +184,7 @@ bool UIAttackControl::IsPenetrateWall() {
     return (data && data->IsPenetrateWall) || sim::ParamUtils::GetWallPenetrateBullet(*frame, own) > 0;
 }
 
-// Held without a drag it fires at the nearest enemy in view.
+// Held without a drag, the weapon fires at the nearest enemy on the screen.
 vec2 UIAttackControl::CorrectAxis(sim::Frame& frame) const {
     if (!joystick->IsDown()) return vec2(0);
     const vec2 axis = ToScene(GetAxis());

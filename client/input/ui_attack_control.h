@@ -18,11 +18,11 @@ class UIAttackControl : public WeaponButtons {
     Ref<Object> cancelNode, back2Node;
     Ref<engine::Animation> an;
     bool singleDownInAim = true;  // held without a drag, a single-shot weapon aims where the character looks
-    int singleCorrectNum = 2;     // samples kept, beside the newest, against a slip while the finger lifts
-    float singleCorrectAngle = 5; // degrees; more is a turn that was meant
+    int singleCorrectNum = 2;     // earlier samples that are checked for a slip while the finger lifts
+    float singleCorrectAngle = 5; // degrees; larger turns count as intended
 
     bool IsDown() const { return m_isDown; }
-    bool IsCancel = true;                   // the finger is where a release fires nothing
+    bool IsCancel = true;                   // whether a release would fire nothing
     lockstep::FixedVector2 GetAxis() const; // unit length, or zero
     vec2 IndicatorDirection() const;
     static bool IsPenetrateWall();
@@ -40,7 +40,7 @@ class UIAttackControl : public WeaponButtons {
     void OnTouchEnd(vec2 origin, bool isCancel);
     void OnClickJoystick(vec2 origin, vec2 axis, bool isCancel);
     void OnReset(vec2 origin);
-    void Lift(vec2 origin, bool isCancel); // what both ends begin with
+    void Lift(vec2 origin, bool isCancel); // common part of OnTouchEnd and OnClickJoystick
     void WriteInput(sim::Frame& frame);
     vec2 CorrectAxis(sim::Frame& frame) const;
     void SingleAttack(sim::Frame& frame);
@@ -51,8 +51,8 @@ class UIAttackControl : public WeaponButtons {
     vec2 m_joystickAxis{0};
     DragAssist m_dragAssist;
     SlipGuard m_slipGuard;
-    int m_toldTick = -1;  // the latest tick when this press was first told to the simulation; -1: it wasn't yet
-    bool m_isTap = false; // let go, but no tick has heard of the press yet
+    int m_toldTick = -1;  // LocalInput::InputFrame when the press was first written to the input; -1: not yet
+    bool m_isTap = false; // released, but not yet read by a tick
     bool m_isDown = false;
 };
 

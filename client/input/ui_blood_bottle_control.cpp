@@ -71,7 +71,7 @@ void UIBloodBottleControl::OnUpdateView(sim::Frame& frame) {
     const RoomData* data = RoomData::GetData(entity);
     const bool isAiming = data && IsShooting(data->State);
     m_canDrink = wait <= 0 && !isAiming;
-    SetAlpha(canvasGroup, !fsm ? 0 : isAiming || wait > 0 ? 0.3f : 1); // who watches others has no bottle, nor its key
+    SetAlpha(canvasGroup, !fsm ? 0 : isAiming || wait > 0 ? 0.3f : 1); // spectators see neither the bottle nor its key
 }
 
 void UIBloodBottleControl::OnClickBloodBottleBtn() {

@@ -11,17 +11,17 @@ namespace client {
 
 class ImageEffect;
 
-// The heal button: what is left in the bottle, and the wait between two sips.
+// The heal button, with the bottle's content and the cooldown between two uses.
 class UIBloodBottleControl : public SimViewCallbacks {
   public:
     static inline Ref<UIBloodBottleControl> Instance;
-    Ref<Object> bottleNode, cancelNode; // its face, and that while the character heals
+    Ref<Object> bottleNode, cancelNode; // normal content of the button; content while the character heals
     Ref<engine::Image> bloodBottleImg, bloodBottleProgressImg, cancelImg;
     Ref<engine::Text> bloodBottleValText, cancelText;
-    engine::Color textColor1{255, 0, 0, 255}, textColor2{255, 255, 255, 255}; // of 0, of more
+    engine::Color textColor1{255, 0, 0, 255}, textColor2{255, 255, 255, 255}; // for an empty bottle; for any other
     Ref<ImageEffect> an;
     Ref<engine::Group> canvasGroup;
-    int useInterval = 30; // ticks
+    int useInterval = 30; // ticks between two uses
 
     void OnClickBloodBottleBtn();
     bool CanDrink() const { return m_canDrink; }

@@ -50,7 +50,8 @@ void UIEquipmentControl::OnAwake() {
 void UIEquipmentControl::OnEnable() {
     SimViewCallbacks::OnEnable();
     SetWeaponLayer(false);
-    if (sim::Frame* frame = VorlanTools::GetFrameVerified()) OnUpdateView(*frame); // else all are empty at first
+    // Otherwise all slots would be empty at first.
+    if (sim::Frame* frame = VorlanTools::GetFrameVerified()) OnUpdateView(*frame);
 }
 void UIEquipmentControl::OnDestroy() {
     lockstep::SimEventDispatcher::UnsubscribeAll(&m_tempTime);
@@ -76,8 +77,8 @@ void UIEquipmentControl::OnLateFrame() {
     if (m_tempTime > 0 && (m_tempTime -= engine::Time::Delta()) <= 0) ShowBulletBagChange(0);
 }
 
-// One that was marked too early, as the command came too late at the server, stays so while he is still about to draw
-// it.
+// Marks the weapon in hand. If the switch command was late at the server, the mark of the prediction stays while the
+// character is still switching to that weapon.
 void UIEquipmentControl::MarkInHand(sim::Frame& frame, EntityHandle entity) {
     const auto* hands = frame.TryGet<sim::WeaponContainer>(entity);
     const auto* fsm = frame.TryGet<sim::CombatFsm>(entity);
@@ -91,10 +92,11 @@ void UIEquipmentControl::OnUpdateView(sim::Frame& frame) {
     if (!frame.Exists(entity)) return;
     const auto* hands = frame.TryGet<sim::WeaponContainer>(entity);
     if (!hands) return;
-    // The gun that he has asked for is marked at once. Its bullets aren't foreseen: a held gun fires on in a guess.
+    // The mark comes from the prediction, so that it follows a tap at once. The bullets don't, as a prediction
+    // continues to fire a held gun.
     MarkInHand(*OwnHero::FrameOfButtons(), entity);
     const auto* extra = frame.TryGet<sim::ExtraWeaponContainer>(entity);
-    const bool isBorrowed = extra && extra->IsExtra; // it can't be put away
+    const bool isBorrowed = extra && extra->IsExtra; // a temporary weapon, which can't be put away
     SetShown(weapon0, hands->Default.ConsumeBulletNum >= 1 && !isBorrowed && BattleNewbieData::IsShowWeapon());
     if (WeaponItemView* slot = SlotOf(weapon0)) slot->UpdateItem(frame, entity, 0, m_inHand);
     if (WeaponItemView* slot = SlotOf(weapon1)) slot->UpdateItem(frame, entity, 1, m_inHand);

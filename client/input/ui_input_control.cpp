@@ -68,7 +68,7 @@ void UIInputControl::OnDestroy() {
 void UIInputControl::OnEnable() {
     SimViewCallbacks::OnEnable();
     SimEventDispatcher::Subscribe<sim::EventBulletEvent>(&m_hitShowNum, [this](sim::EventBulletEvent& e) {
-        constexpr int Uncounted = 21701; // a kind of weapon
+        constexpr int Uncounted = 21701; // weapon id without its last digit
         if (!e.IsAdd && e.Other && CameraFollow::IsSelf(e.Initiator) && CameraFollow::IsFollow(e.Initiator) &&
             e.Bullet.WeaponId / 10 != Uncounted)
             CountHit();
@@ -102,9 +102,9 @@ void UIInputControl::OnFrame() {
     if (hitText) hitText->text = "0";
 }
 
-// --- Commands that came too early
+// --- Cached commands, which came too early
 
-// Sent once: a prediction that turns out otherwise may ask for it twice.
+// Removes the command from the cache, as a corrected prediction may request it again.
 template <class Command>
 static std::optional<Command> TakeCache(sim::Frame& frame, int number) {
     const Command* kept = Command::HasCache(frame, number);
@@ -130,7 +130,7 @@ void UIInputControl::UseCacheCommand(EntityHandle entity, int number) {
         LocalCommand::SendTacCommand(use->Direction);
 }
 
-// --- What shows
+// --- Visibility of the controls
 
 void UIInputControl::OnUpdateView(sim::Frame& frame) {
     using namespace BattleNewbieData;

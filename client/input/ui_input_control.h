@@ -6,8 +6,8 @@
 #include "lockstep/math/vector.h"
 #include "sim/model/input.h"
 
-// The layer of all controls of the battle: which of them show now, hits counted for the player, and commands that came
-// too early and are sent again.
+// The panel with all controls of the battle. It shows and hides them, counts the player's hits, and resends cached
+// commands that came too early.
 namespace engine {
 struct Text;
 }
@@ -20,7 +20,7 @@ struct IndicatorExtraData {
     bool IsCancel = false, CanUse = false;
     lockstep::FixedVector3 Forward;
 };
-struct UIInputJoystickData { // what the player aims with now
+struct UIInputJoystickData { // state of the stick that the player aims with
     bool IsStart = false, IsCancel = false, CanUse = false;
     int MarkIndex = 0;
     lockstep::FixedVector3 Forward;
@@ -35,12 +35,12 @@ class UIInputControl : public SimViewCallbacks, public BattlePanel<UIInputContro
     static inline Ref<UIInputControl> Instance;
     static inline auto& IndicatorData = common::PerBattle<IndicatorExtraData>();
 
-    // Where the controls on the screen aim now; zero without them.
+    // The current aim of the attack, throw and ability sticks; zero if there is none.
     static glm::vec2 GetMainAttackAxis();
     static glm::vec2 GetMainThrowAxis();
     static glm::vec2 GetMainSpellAxis();
 
-    Ref<Object> moveShowNode, showNode; // all, by the battle's phase
+    Ref<Object> moveShowNode, showNode; // parents of all controls, shown depending on the battle's phase
     Ref<Object> moveNode, attackNode, abilityNode, propNode, emoteNode, bloodBottleNode, buffNode, equipmentNode;
     Ref<Object> hitNode;
     Ref<engine::Text> hitText;
@@ -59,7 +59,7 @@ class UIInputControl : public SimViewCallbacks, public BattlePanel<UIInputContro
   private:
     void CountHit();
     static void UseCacheCommand(lockstep::EntityHandle entity, int number);
-    float m_hitShowTime = 0; // left
+    float m_hitShowTime = 0; // seconds left
     int m_hitShowNum = 0;
 };
 

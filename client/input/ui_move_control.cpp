@@ -40,7 +40,7 @@ void UIMoveControl::OnAwake() {
         this);
     joystick->onTouchEnd.Add([this](vec2 origin, vec2, bool) { End(origin); }, this);
     joystick->onClick.Add([this](vec2 origin, vec2, bool) { End(origin); }, this);
-    // A press that the system took away ends without either of them.
+    // A press that the system cancels raises only this event.
     joystick->onReset.Add([this](vec2 origin) { m_targetPos = origin, PlaceAt(origin), Hold(false, vec2(0)); }, this);
 }
 void UIMoveControl::OnDestroy() {
@@ -68,7 +68,7 @@ void UIMoveControl::OnEnable() {
 }
 void UIMoveControl::OnDisable() {
     StickControl::OnDisable();
-    // Nobody writes the direction any more: without this the character would run on.
+    // The direction isn't written any more: without this the character would keep running.
     if (sim::Frame* frame = VorlanTools::GetFrameVerified(); frame && Slot(*frame) >= 0 && !IsTraining(*frame))
         LocalInput::SetMoveAxis(Slot(*frame), 0, 0);
     Entity = {};
@@ -95,7 +95,8 @@ vec2 UIMoveControl::TestMoveAxis() {
     return w ? vec2(0, 1) : s ? vec2(0, -1) : a ? vec2(-1, 0) : d ? vec2(1, 0) : vec2(0);
 }
 
-// Before the fight, beneath the loading screen or what follows it: he would begin beside somebody.
+// Before the fight, while the start map or the line-up covers the character: players who move unseen could start next
+// to an enemy.
 static bool IsBlind(sim::Frame& frame) {
     using namespace sim::FrameExtensions;
     return InBanInteracting(frame) ? BattleState::IsCovered : BeforeFight(frame);

@@ -11,12 +11,12 @@ class UIMoveControl : public StickControl {
   public:
     static inline Ref<UIMoveControl> Instance;
 
-    Ref<Object> back2Node; // shown while it rests
+    Ref<Object> back2Node; // shown while the stick rests
     Ref<engine::Animation> an;
 
     bool IsDown() const { return m_isDown; }
-    vec2 Axis() const;          // always full speed, or zero
-    static vec2 TestMoveAxis(); // the keys' where the stick rests
+    vec2 Axis() const;          // unit length, or zero
+    static vec2 TestMoveAxis(); // the stick's axis, or that of the keys while the stick rests
 
     void OnAwake() override;
     void OnEnable() override;

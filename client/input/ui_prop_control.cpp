@@ -31,7 +31,8 @@ using sim::CombatState;
 COMPONENT(UIPropControl, AimedStick, valNode, defaultIconImg, progressImg, numText, an)
 
 const sim::TacticalPropData& UIPropControl::Data() const { return sim::TacticalPropConfig::GetData(propId); }
-float UIPropControl::Reach() const { // of this hero: what he wears may let him throw farther
+// The hero's own throwing distance, which equipment may extend.
+float UIPropControl::Reach() const {
     const sim::Frame* frame = VorlanTools::GetFrameVerified();
     const auto* bag = frame ? frame->TryGet<sim::Knapsack>(Entity) : nullptr;
     return bag && propId > 0 ? ToFloat(bag->ThrowDistance) : 0;
@@ -85,7 +86,7 @@ void UIPropControl::ShowCancel(bool isOn) {
     const lockstep::EntityHandle own = CameraFollow::Self();
     const auto* bag = frame ? frame->TryGet<sim::Knapsack>(own) : nullptr;
     const bool isThrown = bag && bag->ThrowDistance != 0;
-    joystick->limitDrag = bag && !isThrown; // a plain button
+    joystick->limitDrag = bag && !isThrown; // works as a plain button
     const bool isByThumb = !joystick->IsHeldFromAfar();
     SetShown(cancelNode, bag && isByThumb);
     SetShown(backgroundImg, isThrown && isByThumb);
@@ -111,14 +112,14 @@ void UIPropControl::ThrowingProp() {
         LocalCommand::SendTacCommand(ToSim(axis));
 }
 
-// --- What it shows
+// --- Display
 
 void UIPropControl::OnUpdateView(sim::Frame&) {
     sim::Frame* frame = OwnHero::FrameOfButtons();
     const lockstep::EntityHandle entity = CameraFollow::Followed();
     if (!frame || !frame->Exists(entity)) return;
     UpdateProp(*frame, entity);
-    // While the character walks, the same aim leads elsewhere.
+    // While the character moves, the target of the same aim changes, so it is updated in every frame.
     const int slot = CameraFollow::GetEntityInput(false);
     if (slot >= 0) joystick->openUpdateDrag = glm::length(LocalInput::GetMoveAxis(slot)) > 0;
 }
@@ -144,8 +145,8 @@ void UIPropControl::UpdateProp(sim::Frame& frame, lockstep::EntityHandle entity)
     const auto* bag = frame.TryGet<sim::Knapsack>(entity);
     if (!bag) return;
     propId = bag->TacId;
-    const auto* fsm =
-        VorlanTools::GetFrameVerified()->TryGet<sim::CombatFsm>(entity); // a guess would take the stick away
+    // From the verified frame: a wrongly predicted death would hide the stick while it is held.
+    const auto* fsm = VorlanTools::GetFrameVerified()->TryGet<sim::CombatFsm>(entity);
     const bool isShown = frame.GameStatus() == sim::GameStatus::Gaming && fsm && fsm->State != CombatState::Death;
     if (joystick->Owner().IsActive() != isShown) joystick->Owner().SetActive(isShown);
     if (!isShown) {

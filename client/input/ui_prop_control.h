@@ -13,21 +13,20 @@ namespace client {
 
 class ImageEffect;
 
-// The stick that aims and uses the tactical prop: what it is, how often it can still be used, and the wait between.
+// The stick that aims and uses the tactical prop, with the prop's icon, remaining uses and cooldown.
 class UIPropControl : public AimedStick {
   public:
     UIPropControl() : AimedStick(JoystickAxis) {}
     static inline Ref<UIPropControl> Instance;
-    static inline auto& JoystickAxis =
-        common::PerBattle<vec2>(); // the aim as the indicator shows it; zero while nobody aims
+    static inline auto& JoystickAxis = common::PerBattle<vec2>(); // aim shown by the indicator; zero while not aiming
 
     Ref<Object> valNode;
     Ref<engine::Image> defaultIconImg, progressImg;
     Ref<engine::Text> numText;
     Ref<ImageEffect> an;
 
-    int propId = 0;       // in the followed character's hand; 0: none
-    vec2 Axis() override; // checks the aim anew
+    int propId = 0;       // held by the followed character; 0: none
+    vec2 Axis() override; // also updates the target
     void ThrowingProp();
     float Reach() const override;
 
@@ -45,7 +44,8 @@ class UIPropControl : public AimedStick {
     void ShowCancel(bool isOn) override;
     vec2 CheckCondition(sim::Frame& frame, lockstep::EntityHandle entity, vec2 aim);
     void UpdateProp(sim::Frame& frame, lockstep::EntityHandle entity);
-    bool UpdateCooldown(sim::Frame& frame, lockstep::EntityHandle entity, int need); // true: it can be used
+    // Returns whether the prop can be used.
+    bool UpdateCooldown(sim::Frame& frame, lockstep::EntityHandle entity, int need);
     const sim::TacticalPropData& Data() const;
 
     int m_lastPropId = -1, m_curPropCount = -1;

@@ -40,7 +40,7 @@ void WeaponButtons::OnDestroy() {
     lockstep::SimEventDispatcher::UnsubscribeAll(this);
 }
 
-// --- What they show
+// --- Display
 
 void WeaponButtons::UpdateButtons(sim::Frame& frame) {
     const RoomData* data = frame.Exists(Entity) ? RoomData::GetData(Entity) : nullptr;
@@ -63,7 +63,7 @@ void WeaponButtons::Dim(bool isDimmed) {
 
 void WeaponButtons::CheckWeapon(sim::Frame& frame, const sim::WeaponContainer& hands) {
     const auto* extra = frame.TryGet<sim::ExtraWeaponContainer>(Entity);
-    const bool isBorrowed = extra && extra->IsExtra; // it can be neither filled nor put away
+    const bool isBorrowed = extra && extra->IsExtra; // a temporary weapon, which can't be reloaded or put away
     const auto* bag = frame.TryGet<sim::Knapsack>(Entity);
     const sim::WeaponInst& gun = sim::WeaponUtils::Weapon(hands);
     const bool hasSpare = (bag ? bag->BulletBagVal : 0) >= sim::WeaponConfig::GetData(gun.WeaponId).ConsumeBulletBag;
@@ -81,14 +81,14 @@ void WeaponButtons::UpdateReload(bool isAiming) {
     SetShown(tipReloadNode, needsTip);
     if (needsTip) SetShown(textTipReloadNode, CameraFollow::OpenNewbieTip());
     SetShown(reloadBlackImg, !m_canReload);
-    SetAlpha(canvasGroup, m_canReload && !isAiming ? 1 : 0.3f); // whether it offers to reload
+    SetAlpha(canvasGroup, m_canReload && !isAiming ? 1 : 0.3f);
 }
 
 void WeaponButtons::UpdateSwitchIcon(sim::Frame& frame, lockstep::EntityHandle entity) {
     const auto* hands = frame.TryGet<sim::WeaponContainer>(entity);
     if (!hands) return;
     const int next = sim::WeaponUtils::GetSwitchIndex(frame, entity, -1);
-    const int slot = next == hands->CurIndex ? 0 : next; // the one in hand is put away
+    const int slot = next == hands->CurIndex ? 0 : next; // switching to the weapon in hand puts it away
     const int id = sim::WeaponUtils::Weapon(*hands, slot).WeaponId;
     if (id == m_switchWeaponId) return;
     m_switchWeaponId = id;
@@ -96,7 +96,7 @@ void WeaponButtons::UpdateSwitchIcon(sim::Frame& frame, lockstep::EntityHandle e
         switchWeaponImg->sprite = PropAssetConfig::GetAssetPropData(id).equipmentIconSprite.Path;
 }
 
-// --- What they do
+// --- Actions
 
 void WeaponButtons::OnClickReloadBullet() {
     sim::Frame* frame = VorlanTools::GetFrameVerified();

@@ -4,8 +4,8 @@
 #include "client/input/stick_control.h"
 #include "common/lasting.h"
 
-// The buttons beside the attack stick: one reloads the weapon in hand, the other brings out the next one and shows
-// which that is.
+// The buttons beside the attack stick: one reloads the weapon in hand, the other switches to the next weapon and shows
+// its icon.
 namespace engine {
 struct Button;
 struct Image;
@@ -17,7 +17,7 @@ namespace client {
 
 class WeaponButtons : public StickControl {
   public:
-    // The panel over the hero tells; then the reload button stands out.
+    // Set by the panel over the hero; highlights the reload button.
     static inline auto& IsShortOfBullets = common::PerBattle<bool>();
 
     Ref<engine::Button> reloadBtn;
@@ -26,7 +26,7 @@ class WeaponButtons : public StickControl {
     Ref<engine::Group> canvasGroup;
     std::vector<Ref<engine::Group>> switchCanvasGroups; // dimmed while the player aims
     float canvasAlpha = 0.7f;
-    float switchTime = 1; // seconds between two switches
+    float switchTime = 1; // seconds between two weapon switches
 
     bool CanReload() const { return m_canReload; } // the gun in hand isn't full, and the bag isn't empty
     void OnClickReloadBullet();
@@ -45,7 +45,7 @@ class WeaponButtons : public StickControl {
     void UpdateSwitchIcon(sim::Frame& frame, lockstep::EntityHandle entity);
 
     bool m_hasClip = false, m_canReload = false, m_canSwitch = false, m_isDimmed = false;
-    int m_switchWeaponId = 0; // shown
+    int m_switchWeaponId = 0; // weapon whose icon is shown
     int64_t m_lastSwitchTime = 0;
 };
 
