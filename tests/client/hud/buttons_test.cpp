@@ -15,7 +15,7 @@
 
 namespace client {
 
-// From the start to the watching after death, in each mode and on each shape of screen.
+// Plays each mode from the start until the player has died and watches others.
 struct EveryMode : HudTest {
     void Play(float seconds) {
         for (int i = 0; i < int(seconds * 30); ++i) {
@@ -24,7 +24,7 @@ struct EveryMode : HudTest {
             app.Frame(1 / 30.);
         }
     }
-    static std::string SharedKeys() { // what one key would press at once
+    static std::string SharedKeys() { // controls that have the same key
         std::map<std::string, std::string> controls;
         std::string shared;
         for (const auto* key : engine::Scene::Find("MainUINode")->AllBelow<DeskKey>()) {
@@ -35,7 +35,7 @@ struct EveryMode : HudTest {
         return shared;
     }
     void Look(const char* when) {
-        Play(0.7f); // what opens has opened
+        Play(0.7f); // until opening animations have ended
         EXPECT_EQ(CoveredButtons(), "") << when;
     }
     void PutThingsInReach(sim::Frame& frame) {
@@ -47,20 +47,20 @@ struct EveryMode : HudTest {
     void Fall(sim::Frame& frame) {
         const lockstep::EntityHandle self = CameraFollow::Self();
         m_isSafe = false;
-        for (int i = 0; i < 2; ++i) { // who has mates is downed first
+        for (int i = 0; i < 2; ++i) { // players with team-mates are knocked down first
             auto& body = frame.Get<sim::Damageable>(self);
             body.InvincibleTime = 0;
             for (auto [entity, avatar] : frame.All<sim::Avatar>())
                 if (entity != self)
                     sim::CombatUtils::ReceiveDamage(frame, self, {sim::HarmSource::Weapon, 99999, false, {}, entity}, 0,
                                                     0, true);
-            Look("downed or dead");
+            Look("knocked down or dead");
         }
     }
     bool m_isSafe = true;
 };
 
-TEST_F(EveryMode, AFingerReachesEveryButton) {
+TEST_F(EveryMode, NoButtonIsCovered) {
     std::vector<OfflineBattleOptions> battles{{.Map = "Yard", .Players = 1}};
     for (const GameModeData& mode : GameModeAssetConfig::Instance().modes)
         battles.push_back({.Players = 0, .Mode = mode.id});
@@ -69,17 +69,17 @@ TEST_F(EveryMode, AFingerReachesEveryButton) {
         m_isSafe = true;
         app.Frame(0);
         OfflineBattleScene battle(each);
-        Look("the battle loads");
+        Look("while the battle loads");
         for (int i = 0; i < 20 && VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming; ++i) {
             Play(2);
-            if (i % 4 == 0) Look("before it begins");
+            if (i % 4 == 0) Look("before the fight");
         }
         ASSERT_EQ(VorlanTools::GetFrame()->GameStatus(), sim::GameStatus::Gaming);
         Play(5);
-        ASSERT_TRUE(engine::Scene::Find("InputNode")) << "a battle without controls; why stands above";
-        Look("at its start");
+        ASSERT_TRUE(engine::Scene::Find("InputNode")) << "the battle has no controls; see the log above";
+        Look("at the start");
         PutThingsInReach(*VorlanTools::GetFrame());
-        Look("beside things to take");
+        Look("with items in reach");
         EXPECT_EQ(SharedKeys(), "");
         KnapsackControl::Open();
         Look("with the backpack");

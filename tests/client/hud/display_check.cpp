@@ -67,7 +67,7 @@ void DisplayCheck::CheckOwn() {
     const EntityHandle followed = CameraFollow::Followed();
     const UIMainPlayerInfo* panel = UIMainPlayerInfo::Instance.Get();
     const RoomData* data = RoomData::GetData(followed);
-    const sim::Frame& verified = *VorlanTools::GetFrameVerified(); // bars show no guesses
+    const sim::Frame& verified = *VorlanTools::GetFrameVerified(); // bars don't show predicted values
     const auto* health = verified.Exists(followed) ? verified.TryGet<sim::Damageable>(followed) : nullptr;
     if (!panel || !Shows(panel->node) || !data || !health) return;
     EXPECT_EQ(panel->nameText->text, Plain(data->Name));
@@ -137,14 +137,14 @@ void DisplayCheck::CheckReward(sim::Frame& frame) {
         EXPECT_EQ(panel->countDown->text, TimeLeft(frame, sim::RewardGameConfig::GameDuration));
         ++Times;
     }
-    if (!Shows(panel->scoreBoard)) return; // what lies in reach has its place
+    if (!Shows(panel->scoreBoard)) return; // hidden while the list of items to pick up takes its place
     std::vector<RewardScoreItem*> rows = panel->scoreBoard->AllBelow<RewardScoreItem>();
     for (auto [entity, kda] : frame.All<sim::KdaRecord>()) {
         const RoomData* data = RoomData::GetData(entity);
         if (!data || !frame.Has<sim::Avatar>(entity)) continue;
         auto row = std::ranges::find_if(rows, [&](auto* each) { return each->name->text == data->Name; });
         if (row == rows.end()) {
-            constexpr int32_t AlwaysThere = 2; // and the own one
+            constexpr int32_t AlwaysThere = 2; // rows that are always shown, besides the player's own
             EXPECT_TRUE(kda->CurrData.RewardRank >= AlwaysThere && !CameraFollow::IsSelf(entity)) << data->Name;
             continue;
         }
@@ -176,7 +176,7 @@ void DisplayCheck::CheckVersus(sim::Frame& frame) {
                   std::to_string(price ? *price : 0));
         ++Prices;
     }
-    // What the followed player carries.
+    // The fruit that the followed player carries.
     const UIMainPlayerInfo* own = UIMainPlayerInfo::Instance.Get();
     const auto* bag = frame.TryGet<sim::Knapsack>(CameraFollow::Followed());
     if (!own || !bag || !Shows(own->versusStock)) return;
@@ -190,10 +190,10 @@ void DisplayCheck::CheckVersus(sim::Frame& frame) {
     }
 }
 
-// Panels and signs stand on the side of the screen where their players are, marks on that side of the map.
+// Panels and signs must be on the same side of the screen as their players, and icons on that side of the map.
 void DisplayCheck::CheckSides(sim::Frame& frame) {
-    constexpr float Late = 3;  // so far somebody may run until the map shows it, when the game has hung
-    constexpr float Clear = 7; // so far away that nothing glides over from the other side any more
+    constexpr float Late = 3;  // world units that a player may move before the map shows it, after a slow frame
+    constexpr float Clear = 7; // world units; signs of nearer players may still be moving over from the other side
     const EntityHandle followed = CameraFollow::Followed();
     const UIMainPlayerInfo* own = UIMainPlayerInfo::Instance.Get();
     const auto* pose = frame.TryGet<lockstep::Pose3D>(followed);
@@ -226,7 +226,7 @@ void DisplayCheck::CheckSides(sim::Frame& frame) {
             continue;
         const vec2 way = GroundOf(frame, entity) * UIMiniMap::MapScale - center;
         if (glm::length(way) < 20) continue;
-        float aside = FLT_MAX; // of the nearest mark's direction
+        float aside = FLT_MAX; // distance of the player's position from the direction of the nearest icon
         for (const Object* icon : marks->enemyParent->Children()) {
             const vec2 shown = icon->Rect->Position - center;
             if (icon->IsActive() && glm::dot(shown, way) > 0)

@@ -4,8 +4,8 @@
 
 #include "lockstep/frame/handles.h"
 
-// Compares what stands in the battle's display with what the frame says. Look after a frame, as often as you like; the
-// numbers tell how much there was to compare.
+// Checks that the battle's display matches the simulation's frame. Call Look after any rendered frame; the counters
+// tell how many values were compared.
 namespace sim {
 class Frame;
 }
@@ -26,7 +26,8 @@ class DisplayCheck {
     void CheckSides(sim::Frame& frame);
 
     lockstep::EntityHandle m_followed;
-    std::array<int32_t, 6> m_health{}; // at the last look: bars follow it slowly
+    // The values at the last Look. Bars follow slowly, so they are only checked if these are unchanged.
+    std::array<int32_t, 6> m_health{};
 };
 
 } // namespace client

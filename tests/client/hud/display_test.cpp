@@ -20,8 +20,8 @@
 
 namespace client {
 
-// One battle after another in the same game, in every mode, whomever the player watches.
-TEST_F(HudTest, TheDisplaySaysWhatTheFrameSays) {
+// Several battles of all modes in one process, while the player fights and while they watch others.
+TEST_F(HudTest, TheDisplayMatchesTheFrame) {
     DisplayCheck check;
     const struct {
         const char* Map;
@@ -30,13 +30,13 @@ TEST_F(HudTest, TheDisplaySaysWhatTheFrameSays) {
         {"Harbour", 22, 80}, {"Quarry", 12, 60}, {"Orchard", 10, 60}, {"Quarry", 12, 40}, {"Harbour", 22, 40}};
     for (const auto& each : battles) {
         SCOPED_TRACE(each.Map);
-        app.Frame(0); // what the last battle has left goes
+        app.Frame(0); // deletes the last battle's objects
         OfflineBattleScene battle({.Map = each.Map, .Players = each.Players, .Seed = 5, .Steered = false});
         for (int i = 0; i < 30 * each.Seconds && !HasFailure(); ++i) {
             app.Frame(1 / 30.);
             if (i % 10 == 0) check.Look();
             sim::Frame& frame = *VorlanTools::GetFrameVerified();
-            if (i == 15 * each.Seconds) // he falls, and watches others
+            if (i == 15 * each.Seconds) // the player dies and watches others
                 if (auto* own = frame.TryGet<sim::Damageable>(CameraFollow::Self())) own->Health = own->ReplyHealth = 0;
             if (i % 150 == 0 && UIWatchControl::IsShow)
                 engine::Scene::Find("MainUINode")->GetBelow<UIWatchControl>()->OnWatchClick();
@@ -48,7 +48,7 @@ TEST_F(HudTest, TheDisplaySaysWhatTheFrameSays) {
     EXPECT_GT(check.Ranks, 0);
 }
 
-// A person in an online battle: his game guesses ahead, and shows what all agree on.
+// A player in an online battle, whose client predicts, but displays the verified state.
 struct OnlineDisplayTest : RunningClient {
     OnlineDisplayTest() : RunningClient({.AdminKey = "k", .BotsFrom = 0, .FillAfter = 300, .StartAfter = 1500}) {}
     void SetUp() override { ConnectScreens(); }
@@ -63,7 +63,8 @@ struct OnlineDisplayTest : RunningClient {
         Until(
             [&] {
                 if (++frames < 30 || frames % 10 == 0) check.Look();
-                if (frames % 60 == 0 && UIMoveControl::Instance) { // he turns while the game hangs: that comes too late
+                // Turns during a slow frame, so that the input is late.
+                if (frames % 60 == 0 && UIMoveControl::Instance) {
                     Joystick& stick = *UIMoveControl::Instance->joystick;
                     if (!stick.IsDown()) stick.Press(1, stick.originPosition);
                     stick.DragTo(1, stick.originPosition + glm::vec2(frames % 120 ? 80 : -80, 0));
@@ -75,7 +76,7 @@ struct OnlineDisplayTest : RunningClient {
     }
 };
 
-TEST_F(OnlineDisplayTest, SaysTheSameOfPredictionsAndAfterAReturn) {
+TEST_F(OnlineDisplayTest, MatchesTheVerifiedFrameAlsoAfterARejoin) {
     ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
     Press("Guest");
     ASSERT_TRUE(Until([&] { return Node("Play") && Node("Play")->Get<engine::Button>()->interactable; })) << Log;
@@ -85,16 +86,18 @@ TEST_F(OnlineDisplayTest, SaysTheSameOfPredictionsAndAfterAReturn) {
     Watch(check, 6000);
     EXPECT_GT(check.Health, 10);
 
-    // The connection breaks, and he doesn't wait for it. The lobby leads back into the battle by itself.
+    // The connection is lost, and the player leaves. The lobby rejoins the battle by itself.
     const int32_t tick = VorlanTools::GetFrameVerified()->Number();
     Server.Admin(R"({"On": "/match/room/check", "Do": "cut", "Times": 0})");
     MatchManager::Network().Disconnect(0);
     const auto content = &MultilingualAssetConfig::GetContentByKey;
     ASSERT_TRUE(Until([&] { return tests::FindText(content("Match_ComesBack")); })) << Log;
     Server.Admin(R"({"Act": "clear"})");
-    UINetWorkLoading::Instance().dialogPage->OnClickOkBtn(); // the fallen have another button for the lobby below it
+    // Called directly, as dead players have another button for the lobby below it.
+    UINetWorkLoading::Instance().dialogPage->OnClickOkBtn();
     ASSERT_TRUE(Until([&] { return !VorlanTools::GetFrame(); })) << Log;
-    auto isBack = [&] { // or has died
+    // Whether the player is back in the battle, alive or dead.
+    auto isBack = [&] {
         const sim::Frame* frame = VorlanTools::GetFrameVerified();
         return frame && frame->Number() > tick && !LoadController::Instance().IsLoading() &&
                (IsFighting() || UIWatchControl::IsShow);

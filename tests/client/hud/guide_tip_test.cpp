@@ -24,24 +24,24 @@ struct HudGuideTipTest : HudTest {
         NextBattle();
     }
     void TearDown() override {
-        tips->minShowTime = minShowTime; // the display stays for the next battle
+        tips->minShowTime = minShowTime; // the panel is kept for the next battle
         tips->maxShowTime = maxShowTime;
         battle.reset();
         HudTest::TearDown();
     }
-    void NextBattle() const { // what has shown in this one is forgotten
+    void NextBattle() const { // resets the counters of shown hints
         tips->SetEnabled(false);
         tips->SetEnabled(true);
     }
     static sim::Frame& Frame() { return *VorlanTools::GetFrame(); }
-    int32_t After(int32_t id) { // what shows once that has been asked for
+    int32_t After(int32_t id) { // requests a hint and returns the one that shows then
         GameEvent::DispatchEvent("GuideTip", {id});
         app.Frame(0);
         return tips->CurrentId();
     }
     std::unique_ptr<OfflineBattleScene> battle;
     UIGuideTipView* tips = nullptr;
-    int32_t firstHint = 0; // of the battle itself
+    int32_t firstHint = 0; // the hint that the battle shows by itself
     int32_t minShowTime = 0, maxShowTime = 0;
 };
 
@@ -49,8 +49,8 @@ TEST_F(HudGuideTipTest, HintsShowOneAfterTheOtherAndNotTooOften) {
     constexpr int32_t Crates = 1;
     EXPECT_EQ(firstHint, Crates);
     EXPECT_EQ(After(1), 1);
-    EXPECT_EQ(After(2), 1); // the first shall be read
-    EXPECT_EQ(After(4), 1); // there is no room for a third
+    EXPECT_EQ(After(2), 1); // the first one keeps its minimum time
+    EXPECT_EQ(After(4), 1); // the queue is full
     tips->minShowTime = 0;
     app.Frame(0);
     EXPECT_EQ(tips->CurrentId(), 2);
@@ -58,7 +58,7 @@ TEST_F(HudGuideTipTest, HintsShowOneAfterTheOtherAndNotTooOften) {
     app.Frame(0);
     EXPECT_EQ(tips->CurrentId(), 0);
     EXPECT_FALSE(tips->node->IsActive());
-    for (int i = 0; i < 3; ++i) { // 3 is its limit, which one more may pass
+    for (int i = 0; i < 3; ++i) { // its limit is 3, and one more is allowed
         EXPECT_EQ(After(1), 1);
         app.Frame(0);
     }
@@ -66,7 +66,7 @@ TEST_F(HudGuideTipTest, HintsShowOneAfterTheOtherAndNotTooOften) {
 }
 
 TEST_F(HudGuideTipTest, EveryBattleHasItsHints) {
-    constexpr int32_t Bush = 2, SixTeams = 10; // one more than once, and without a limit
+    constexpr int32_t Bush = 2, SixTeams = 10; // limit of 1, which one more may exceed; no limit
     for (int battle = 1; battle <= 5; ++battle, NextBattle())
         for (const int32_t id : {Bush, SixTeams})
             for (int time = 1; time <= 4; ++time) {
@@ -89,7 +89,7 @@ TEST_F(HudGuideTipTest, TellsNobodyWhatAClosedCrateHolds) {
     AddPropBox(Frame(), (*GetAllPropBox(Frame()).begin()).Value.Id, Crate, place.XZ(), inside, 0);
     for (const bool isOpen : {false, true}) {
         GetPropBox(Frame(), Crate)->CanPick = isOpen;
-        for (int i = 0; i < 3; ++i) app.Frame(1e-4); // without a tick
+        for (int i = 0; i < 3; ++i) app.Frame(1e-4); // too short for a tick
         EXPECT_EQ(tips->CurrentId() == Gun, isOpen);
     }
 }

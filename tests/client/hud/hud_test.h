@@ -16,19 +16,19 @@
 
 namespace client {
 
-// Battles without a picture, one after another in the same game.
+// Battles without rendering, one after another in the same application.
 struct HudTest : testing::Test {
     static void SetUpTestSuite() {
         common::SetContentFolder(SourceContentFolder);
         App = std::make_unique<engine::Application>(engine::ApplicationOptions{.Headless = true});
     }
     static void TearDownTestSuite() { App.reset(); }
-    void TearDown() override { App->Frame(0); } // what the battle has left goes
+    void TearDown() override { App->Frame(0); } // deletes the battle's objects
     static inline std::unique_ptr<engine::Application> App;
     engine::Application& app = *App;
 };
 
-// The same with a battle of six that has just begun.
+// A battle of six players that has just begun.
 struct BattleTest : HudTest {
     void SetUp() override { Begin({.Players = 6}); }
     void Begin(const OfflineBattleOptions& options) {
@@ -49,11 +49,11 @@ struct BattleTest : HudTest {
     lockstep::EntityHandle self;
 };
 
-// The same in one of the lobby's modes.
+// A battle in one of the lobby's modes.
 struct ModeTest : BattleTest {
     void SetUp() override {}
     void Begin(int mode) { BattleTest::Begin({.Players = 0, .Mode = mode}); }
-    // Also who has been knocked down already.
+    // Kills the victim, who may be knocked down first.
     void Defeat(lockstep::EntityHandle victim) {
         for (int blow = 0; blow < 2; ++blow) Strike(victim);
     }

@@ -34,7 +34,7 @@ struct HudKnapsackTest : HudTest {
         HudTest::TearDown();
     }
     static sim::Knapsack& Bag() { return VorlanTools::GetFrame()->Get<sim::Knapsack>(CameraFollow::Self()); }
-    void Pull(KnapsackItem& item, float left) { // with a finger
+    void Pull(KnapsackItem& item, float left) { // drags it with a finger
         const glm::vec2 from = engine::LocalToScreen(item.Owner(), {0, 0});
         const glm::vec2 to = engine::LocalToScreen(item.Owner(), {-left, 0});
         engine::Pointers::Down(0, from);
@@ -42,7 +42,7 @@ struct HudKnapsackTest : HudTest {
         engine::Pointers::Move(0, to);
         engine::Pointers::Up(0, to);
     }
-    static void GoTo(int32_t propId) { // where it lies
+    static void GoTo(int32_t propId) { // moves the player to the item
         sim::Frame& frame = *VorlanTools::GetFrame();
         for (const auto& stored : sim::FrameExtensions::AllPropNode(frame))
             for (auto [id, node] : stored)
@@ -54,13 +54,13 @@ struct HudKnapsackTest : HudTest {
     KnapsackControl* panel = nullptr;
 };
 
-TEST_F(HudKnapsackTest, ATapTellsAboutAThingAndASecondOneEndsThat) {
+TEST_F(HudKnapsackTest, ATapTogglesTheDescriptionOfAnItem) {
     KnapsackItem& bullets = *panel->propItems[1];
     Object& detail = panel->knapsackDetail->Owner();
     Pull(bullets, 0);
     EXPECT_TRUE(detail.IsActive());
     EXPECT_TRUE(bullets.markImage->Owner().IsActive());
-    panel->knapsackDetail->OnClickDiscard(); // of several: how many?
+    panel->knapsackDetail->OnClickDiscard(); // opens the choice of the amount
     EXPECT_TRUE(panel->knapsackDiscard->Owner().IsActive());
     panel->knapsackDiscard->OnCancel();
     EXPECT_TRUE(detail.IsActive());
@@ -69,7 +69,7 @@ TEST_F(HudKnapsackTest, ATapTellsAboutAThingAndASecondOneEndsThat) {
     EXPECT_FALSE(bullets.markImage->Owner().IsActive());
 }
 
-TEST_F(HudKnapsackTest, EachKindSaysHowManyThereAreAndHowManyFit) {
+TEST_F(HudKnapsackTest, ItemsShowTheirAmountAndLimit) {
     const struct {
         int32_t Bombs, Bullets, Throws;
         std::array<const char*, 3> Texts; // null: the item is hidden
@@ -89,8 +89,8 @@ TEST_F(HudKnapsackTest, EachKindSaysHowManyThereAreAndHowManyFit) {
     }
 }
 
-// So a friend can have them.
-TEST_F(HudKnapsackTest, ThrowsCanBePutDown) {
+// Team-mates can then pick them up.
+TEST_F(HudKnapsackTest, ThrowChargesCanBeDiscarded) {
     Bag().TacVal = 3;
     for (int i = 0; i < 5; ++i) app.Frame(0.1);
     Pull(*panel->propItems[2], 0);
@@ -102,7 +102,7 @@ TEST_F(HudKnapsackTest, ThrowsCanBePutDown) {
     EXPECT_EQ(Bag().TacVal, 1);
 }
 
-TEST_F(HudKnapsackTest, OnlyWhatIsPulledOutFarEnoughIsDropped) {
+TEST_F(HudKnapsackTest, OnlyALongDragDiscardsAnItem) {
     KnapsackItem& bullets = *panel->propItems[1];
     KnapsackDiscard& amount = *panel->knapsackDiscard;
     Pull(bullets, 150);
@@ -119,7 +119,7 @@ TEST_F(HudKnapsackTest, OnlyWhatIsPulledOutFarEnoughIsDropped) {
     EXPECT_FALSE(amount.Owner().IsActive());
 }
 
-TEST_F(HudKnapsackTest, WhatWasPutDownCanBePickedUpAgain) {
+TEST_F(HudKnapsackTest, DiscardedItemsCanBePickedUpAgain) {
     KnapsackItem& bomb = *panel->propItems[0];
     const int32_t kind = Bag().TacId;
     ASSERT_GT(kind, 0);
@@ -129,7 +129,7 @@ TEST_F(HudKnapsackTest, WhatWasPutDownCanBePickedUpAgain) {
     KnapsackControl::Instance->OnClickCancelKnapsack();
     GoTo(kind);
     for (int i = 0; i < 20; ++i) app.Frame(0.1);
-    EXPECT_EQ(Bag().TacId, 0); // only when he asks for it
+    EXPECT_EQ(Bag().TacId, 0); // not picked up automatically
     ASSERT_EQ(UIPickPropControl::PickList.size(), 1u);
     const auto* place = UIPickPropControl::Find()->Owner().GetBelow<UIPickItem>();
     ASSERT_NE(place, nullptr);

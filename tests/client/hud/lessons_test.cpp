@@ -39,7 +39,8 @@ struct HudLessonsTest : HudTest {
         sim::BirthConfig::GameModel1 = mode;
         HudTest::TearDown();
     }
-    std::string Steps() const { // G done, Y now, D later, with a + where a check mark shows; then the edges
+    // G: done, Y: current, D: later, +: with a check mark. After the space the edges between the steps.
+    std::string Steps() const {
         std::string nodes, edges;
         const auto children = lessons->progress->Children();
         const size_t total = (children.size() + 1) / 2;
@@ -68,7 +69,7 @@ TEST_F(HudLessonsTest, GraphsSwitchControlsAndTheirHints) {
         app.Frame(0);
     };
     send("Move hint", true);
-    EXPECT_FALSE(lessons->moveTipNode->IsActive()); // there is nothing yet to point at
+    EXPECT_FALSE(lessons->moveTipNode->IsActive()); // its control isn't shown yet
     send("Move", true);
     EXPECT_TRUE(BattleNewbieData::IsShowMove());
     EXPECT_TRUE(lessons->moveTipNode->IsActive());
@@ -102,11 +103,11 @@ TEST_F(HudLessonsTest, ArrowsLeadToGunsOnlyWhileOneIsLookedFor) {
 }
 
 TEST_F(HudLessonsTest, ATextStaysUntilItCanHaveBeenRead) {
-    lessons->OnNewbieTxtEvent(2); // a slow machine still loads
+    lessons->OnNewbieTxtEvent(2); // while the battle still loads, as on a slow device
     UINewbieTextControl& box = *UINewbieTextControl::Instance;
     EXPECT_FALSE(box.Owner().IsActive());
     GameEvent::DispatchEvent("HideUILoadGame");
-    EXPECT_NE(lessons->mask->IsActive(), box.Owner().IsActive()); // what the challenge is about comes first
+    EXPECT_NE(lessons->mask->IsActive(), box.Owner().IsActive()); // the introduction is shown first
     lessons->OnMaskClick();
     ASSERT_TRUE(box.Owner().IsActive());
     app.Frame(1);
@@ -120,7 +121,7 @@ TEST_F(HudLessonsTest, ATextStaysUntilItCanHaveBeenRead) {
     EXPECT_EQ(BattleNewbieData::DefaultTxtId, 2);
 }
 
-// What is pointed at comes back to its place, and the battle goes on.
+// The highlighted object returns to its parent, and the battle continues.
 TEST_F(HudLessonsTest, TheBattleWaitsUntilTheRightThingIsPressed) {
     Object& target = *lessons->moveTipNode;
     Object* parent = target.Parent();
@@ -135,7 +136,7 @@ TEST_F(HudLessonsTest, TheBattleWaitsUntilTheRightThingIsPressed) {
     const std::string left = lessons->countDown->text;
     for (int i = 0; i < 20; ++i) app.Frame(0.1);
     EXPECT_EQ(VorlanTools::GetFrame()->Number(), tick);
-    EXPECT_EQ(lessons->countDown->text, left); // nor does its clock run on
+    EXPECT_EQ(lessons->countDown->text, left); // the countdown is paused, too
     box.mask->Click();
     EXPECT_TRUE(box.Owner().IsActive());
     engine::Pointer finger;
@@ -165,7 +166,7 @@ TEST_F(HudLessonsTest, TheClockStartsOnceTheFirstWordsAreRead) {
     EXPECT_EQ(lessons->countDown->text, GetNumStr(300));
 }
 
-// After a fight, and only if he can do it and doesn't already.
+// The reload lesson comes after a fight, and only if the player can reload and isn't reloading already.
 struct HudReloadLessonTest : HudLessonsTest {
     void SetUp() override {
         HudLessonsTest::SetUp();
@@ -179,7 +180,8 @@ struct HudReloadLessonTest : HudLessonsTest {
         lessons->OnNewbieEvent(sim::SdGraphConfig::GetNewbieKey("Reload"), true);
         frame.SetChallengeState(3);
     }
-    void Fight(int32_t left, int32_t spare) { // a third one would be the last
+    // Kills once; the third kill would end the challenge.
+    void Fight(int32_t left, int32_t spare) {
         sim::SdKillEvent::ExecuteEvent(*VorlanTools::GetFrameVerified(), self, self);
         Keep(left, spare, 30);
     }
@@ -189,7 +191,7 @@ struct HudReloadLessonTest : HudLessonsTest {
         hands.CurIndex = 1;
         for (int i = 0; i < ticks; ++i) {
             sim::WeaponUtils::Slot(hands, hands.CurIndex)->BulletNum = left;
-            frame.Get<sim::Knapsack>(self).BulletBagVal = spare; // the yard gives more
+            frame.Get<sim::Knapsack>(self).BulletBagVal = spare; // undoes the refills of the map
             app.Frame(0.04);
         }
     }
@@ -202,7 +204,7 @@ TEST_F(HudReloadLessonTest, WhoHasFiredMuchIsShownHowToReload) {
     EXPECT_FALSE(IsTold() || IsShown());
     Fight(1, 900);
     EXPECT_TRUE(IsTold() && IsShown());
-    Keep(sim::WeaponUtils::Weapon(*VorlanTools::GetFrameVerified(), self).ClipSize, 900, 3); // another gun
+    Keep(sim::WeaponUtils::Weapon(*VorlanTools::GetFrameVerified(), self).ClipSize, 900, 3); // a full clip
     EXPECT_FALSE(IsShown());
     Keep(1, 900, 3);
     EXPECT_TRUE(IsShown());
@@ -227,7 +229,7 @@ TEST_F(HudReloadLessonTest, AFightThatHurtsShowsHowToHeal) {
     EXPECT_FALSE(isPointedAt());
 }
 TEST_F(HudReloadLessonTest, WhoReloadsNeedsNoWordsAboutIt) {
-    Fight(0, 900); // an empty gun does it by itself
+    Fight(0, 900); // an empty gun reloads automatically
     EXPECT_FALSE(IsTold() || IsShown());
 }
 

@@ -39,8 +39,8 @@ namespace client {
 
 using glm::vec2;
 
-// What lies outside a map comes to its edge, seen from the right place.
-TEST_F(HudTest, MarksOutsideComeToTheMapsEdge) {
+// Icons outside a map are moved to its edge: on the minimap towards its centre, on the big map towards the player.
+TEST_F(HudTest, IconsOutsideAreMovedToTheMapsEdge) {
     UIMiniMap::LimitLength = 200;
     UIMiniMap::CenterPoint = {50, 0, 0};
     const vec2 far = UIMiniMap::GetPos({350, 400}, 10);
@@ -86,11 +86,11 @@ static void CheckCircle(sim::Frame& frame) {
     if (waits > 0)
         EXPECT_EQ(panel.progressText->text, text);
     else
-        EXPECT_LE(panel.progressText->text, text); // a pump may have stopped it half way
+        EXPECT_LE(panel.progressText->text, text); // a pump may have paused the shrinking
 }
 
-// A pump makes the poison wait: clock, number and ring stand still with it, and go on together.
-TEST_F(BattleTest, TheClockWaitsWithThePoison) {
+// A pump makes the poison circle wait. The clock and the circle's view pause and continue with it.
+TEST_F(BattleTest, TheClockPausesWithThePoisonCircle) {
     const UIPoisonCircleControl& panel = *UIPoisonCircleControl::Instance;
     const lockstep::EntityHandle entity = Frame().Global()->PoisonCircleEntity;
     const auto& circle = Frame().Get<sim::PoisonCircle>(entity);
@@ -100,7 +100,7 @@ TEST_F(BattleTest, TheClockWaitsWithThePoison) {
     EXPECT_EQ(now(), "00:00 waits");
     Play(15 + 300);
     EXPECT_EQ(now(), "00:19 shrinks");
-    sim::StateDevSystem::AddStateDev(*VorlanTools::GetFrameVerified(), entity, 422, 5); // the boat yard's
+    sim::StateDevSystem::AddStateDev(*VorlanTools::GetFrameVerified(), entity, 422, 5); // the pump of the boat yard
     const lockstep::FixedNum radius = circle.CurrRadius;
     Play(10);
     EXPECT_EQ(now(), "00:29 waits");
@@ -125,7 +125,7 @@ static void CheckMarks(sim::Frame& frame, const UIMapAvatarControl& marks) {
     EXPECT_EQ(ShownChildren(*marks.enemyParent), seen);
 }
 
-// Each player of a side has a mark of his own.
+// Each player of the team has an icon of their own.
 static void CheckSide(sim::Frame& frame, const UIMapAvatarControl& marks) {
     int players = 0, shown = 0;
     for (auto [entity, squad] : frame.All<sim::SquadFlag>()) players += CameraFollow::IsFlag(squad->Flag, false);
@@ -134,11 +134,11 @@ static void CheckSide(sim::Frame& frame, const UIMapAvatarControl& marks) {
     EXPECT_EQ(shown, players);
 }
 
-// In several battles of one process, and whomever the player watches.
-TEST_F(HudTest, MapsSayWhatTheFrameSays) {
+// Several battles in one process, while the player fights and while they watch others.
+TEST_F(HudTest, MapsMatchTheFrame) {
     int enemies = 0;
     for (int round = 0; round < 3; ++round) {
-        app.Frame(0); // what the last battle has left goes
+        app.Frame(0); // deletes the last battle's objects
         OfflineBattleScene battle({.Players = 22, .Seed = 3 + round, .Steered = false});
         for (int i = 0; i < 30 * 100; ++i) {
             app.Frame(1 / 30.);
@@ -158,7 +158,7 @@ TEST_F(HudTest, MapsSayWhatTheFrameSays) {
             ASSERT_TRUE(marks);
             CheckMarks(frame, *marks);
             enemies += ShownChildren(*marks->enemyParent);
-            if (frame.GameStatus() != sim::GameStatus::Gaming) continue; // nobody sees them while a battle begins
+            if (frame.GameStatus() != sim::GameStatus::Gaming) continue; // the icons are hidden while a battle begins
             if (const RoomData* data = RoomData::GetData(CameraFollow::Followed())) {
                 const glm::vec3 at = ToScene(data->Point);
                 EXPECT_NEAR(UIMiniMap::SelfPoint.x, at.x * UIMiniMap::MapScale, 0.01f);
@@ -170,16 +170,16 @@ TEST_F(HudTest, MapsSayWhatTheFrameSays) {
     app.Frame(0);
 }
 
-TEST_F(HudTest, ModeBoardsSayWhatTheFrameSays) {
+TEST_F(HudTest, ModeBoardsMatchTheFrame) {
     int dealt = 0;
     for (const char* map : {"Quarry", "Orchard", "Harbour"}) {
-        app.Frame(0); // what the last battle has left goes
+        app.Frame(0); // deletes the last battle's objects
         OfflineBattleScene battle({.Map = map, .Players = 10, .Steered = false});
         engine::Object& boards = *UIInfoControl::Instance->Owner().FindBelow("ModeBoards");
         auto& reward = *boards.GetBelow<UIRewardInfoControl>(engine::Which::All);
         auto& versus = *boards.GetBelow<UIVersusInfo>(engine::Which::All);
         for (int i = 0; i < 30 * 60; ++i) {
-            const bool hasPicks = UIPickPropControl::IsOpen(); // they lie over the board's lower rows
+            const bool hasPicks = UIPickPropControl::IsOpen(); // the list of items covers the board's lower rows
             app.Frame(1 / 30.);
             if (i % 10 || HasFailure()) continue;
             sim::Frame& frame = *VorlanTools::GetFrame();
@@ -191,7 +191,7 @@ TEST_F(HudTest, ModeBoardsSayWhatTheFrameSays) {
                 EXPECT_EQ(versus.RedScore->text, std::to_string(scores.Odd));
                 if (frame.GameStatus() == sim::GameStatus::Gaming)
                     CheckSide(frame, *UIMiniMap::Instance->Owner().GetBelow<UIMiniAvatarControl>());
-                // While new prices are dealt, they roll and nobody picks.
+                // While the prices change, they are animated, and no fruit can be picked.
                 const bool rolls = versus.priceboard->GetBelow<UiFruitPriceItem>()->container->IsActive();
                 dealt += rolls;
                 for (auto [entity, bag] : frame.All<sim::Knapsack>())
@@ -209,12 +209,12 @@ TEST_F(HudTest, ModeBoardsSayWhatTheFrameSays) {
             EXPECT_EQ(shown, sum);
         }
     }
-    EXPECT_GT(dealt, 10); // for some seconds
+    EXPECT_GT(dealt, 10); // the animation lasts some seconds
     app.Frame(0);
 }
 
-// Whoever comes into a battle that is about to begin sees no board at first.
-TEST_F(HudTest, TheBoardWaitsUntilItIsShown) {
+// A player who joins shortly before the fight gets updates before the board is active.
+TEST_F(HudTest, TheInactiveBoardIgnoresUpdates) {
     OfflineBattleScene battle({.Map = "Quarry", .Players = 10, .Steered = false});
     while (VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming) app.Frame(1 / 30.);
     engine::Object& above = engine::NewObject("Above", &engine::Canvas::Main->Owner());
@@ -225,8 +225,8 @@ TEST_F(HudTest, TheBoardWaitsUntilItIsShown) {
     EXPECT_TRUE(reward.scoreBoard->AllBelow<RewardScoreItem>().empty());
 }
 
-// Also on a slow machine, whose frames pass slower than the battle.
-TEST_F(HudTest, TheLastSecondsAreThoseOfTheClock) {
+// Even at a low frame rate, with several ticks for each frame.
+TEST_F(HudTest, TheFinalCountdownMatchesTheClock) {
     OfflineBattleScene battle({.Map = "Quarry", .Players = 10, .Steered = false});
     auto& reward = *UIInfoControl::Instance->Owner().GetBelow<UIRewardInfoControl>(engine::Which::All);
     while (VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming) app.Frame(1 / 30.);
@@ -246,13 +246,13 @@ TEST_F(HudTest, TheLastSecondsAreThoseOfTheClock) {
     sim::RewardGameConfig::GameDuration = duration;
 }
 
-// With more players than rows, none lies over another. Those that change places hide each other's words.
-TEST_F(HudTest, TheBoardShowsTheFirstAndOneself) {
+// With more players than rows, no rows overlap at rest. Those that change places are opaque.
+TEST_F(HudTest, TheBoardShowsTheBestPlayersAndTheOwnOne) {
     OfflineBattleScene battle({.Map = "Quarry", .Players = 22, .Steered = false});
     auto& reward = *UIInfoControl::Instance->Owner().GetBelow<UIRewardInfoControl>(engine::Which::All);
     int settled = 0, crossings = 0;
     for (int i = 0; i < 30 * 60; ++i) {
-        const bool hasPicks = UIPickPropControl::IsOpen(); // they lie over the lower rows
+        const bool hasPicks = UIPickPropControl::IsOpen(); // the list of items covers the lower rows
         app.Frame(1 / 30.);
         const auto drawn = reward.scoreBoard->AllBelow<RewardScoreItem>(); // the last one on top
         for (size_t k = 0; k < drawn.size(); ++k)

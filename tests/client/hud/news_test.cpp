@@ -34,7 +34,7 @@ static size_t ShownBelow(const Object& parent) {
 
 TEST_F(NewsTest, AThirdKillWaitsUntilTheOldestHasBeenSeen) {
     auto* feed = engine::Scene::Find("KillNews")->Get<UIKdaBillboard>();
-    feed->SetEnabled(false); // what the battle itself has told goes
+    feed->SetEnabled(false); // removes the battle's own entries
     feed->SetEnabled(true);
     std::vector<lockstep::EntityHandle> others;
     for (auto [entity, avatar] : Frame().All<sim::Avatar>())
@@ -57,13 +57,13 @@ TEST_F(NewsTest, AThirdKillWaitsUntilTheOldestHasBeenSeen) {
         }
 }
 
-// In a crew he may be helped up; in the fruit fight he is out at once, and both is told.
+// In the crew mode the player is only knocked down; in the fruit fight they also die at once. The feed shows both.
 TEST_F(ModeTest, AKnockDownAndADeathAreTold) {
     for (const int mode : {2, 4}) {
         SCOPED_TRACE(mode);
         Begin(mode);
         auto* feed = engine::Scene::Find("KillNews")->Get<UIKdaBillboard>();
-        feed->SetEnabled(false); // what the battle itself has told goes
+        feed->SetEnabled(false); // removes the battle's own entries
         feed->SetEnabled(true);
         Strike(self);
         int outs = 0, falls = 0;
@@ -127,7 +127,7 @@ TEST_F(NewsTest, TwoFoundGunsCanBeChanged) {
     EXPECT_EQ(inHand(), 13001);
 }
 
-// It costs bullets, and a sign over the own head tells of it.
+// An upgrade costs bullets, and a sign over the hero confirms it.
 TEST_F(NewsTest, TheButtonOnAGunMakesItABetterOne) {
     sim::KnapsackUtils::AddProp(Frame(), self, 14001, -1, 0, false);
     const auto* slot = UIEquipmentControl::Instance->weapon1->Get<UIWeaponItem>();
@@ -147,7 +147,7 @@ TEST_F(NewsTest, TheButtonOnAGunMakesItABetterOne) {
     const Object* sign = engine::Scene::Find("Better gun");
     ASSERT_TRUE(sign);
     EXPECT_EQ(sign->Parent(), engine::Scene::Find("UIGameInfo50"));
-    EXPECT_GT(sign->Rect->Position.y, 0); // over the hero, who stands in the middle
+    EXPECT_GT(sign->Rect->Position.y, 0); // above the hero, who is in the middle of the screen
     Play(40);
     EXPECT_FALSE(sign->IsActiveInScene());
 }

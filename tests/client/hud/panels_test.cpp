@@ -46,14 +46,15 @@ namespace client {
 using lockstep::EntityHandle;
 using sim::CombatState, sim::GameStatus;
 
-// A battle in which nothing happens by itself between two frames, so that a test can change what the display reads.
+// Look renders a frame without a tick, so that a test can change the state that the display reads.
 struct PanelTest : BattleTest {
-    void Look(double seconds = 1e-4) { app.Frame(seconds); } // without a tick
+    void Look(double seconds = 1e-4) { app.Frame(seconds); } // too short for a tick
 };
 
 static bool IsShown(const Ref<Object>& object) { return object && object->IsActive(); }
 
-TEST_F(PanelTest, TheNextBattleBeginsWithPanelsOfItsOwn) { // else its first frame shows the last one's gun and bullets
+// Otherwise the first frame would show the weapon and bullets of the last battle.
+TEST_F(PanelTest, PanelsAreCreatedAnewForEachBattle) {
     const std::vector<Ref<Object>> panels = {&UIInfoControl::Instance->Owner(), &UIMainPlayerInfo::Instance->Owner(),
                                              &UIInputControl::Instance->Owner()};
     battle.reset();
@@ -61,8 +62,8 @@ TEST_F(PanelTest, TheNextBattleBeginsWithPanelsOfItsOwn) { // else its first fra
     for (size_t i = 0; i < panels.size(); ++i) EXPECT_FALSE(panels[i]) << i;
 }
 
-// An online battle may have shown him its end by mistake, until he gets the right state.
-TEST_F(PanelTest, WhoHasWronglyLostPlaysOn) {
+// An online client may have shown a wrong end of the battle, until it receives a correct snapshot.
+TEST_F(PanelTest, ASnapshotCanRevertTheEndOfABattle) {
     lockstep::SimGame& game = *lockstep::SessionRunner::Default()->Game();
     const std::vector<std::byte> right = game.TakeSnapshot(0);
     std::vector<EntityHandle> losers;
@@ -81,8 +82,8 @@ TEST_F(PanelTest, WhoHasWronglyLostPlaysOn) {
     EXPECT_FALSE(UIWatchControl::IsShow);
 }
 
-// His game has begun anew: the first that it sees is that he is out.
-TEST_F(PanelTest, WhoComesBackFallenSeesHisPlace) {
+// The client was restarted: in its first frame the player is already dead.
+TEST_F(PanelTest, DeadPlayersWhoRejoinGetTheWatchPanel) {
     auto& health = VorlanTools::GetFrameVerified()->Get<sim::Damageable>(self);
     health.Health = health.ReplyHealth = 0;
     Play(10);
@@ -98,7 +99,7 @@ TEST_F(PanelTest, WhoComesBackFallenSeesHisPlace) {
     EXPECT_TRUE(UIWatchControl::IsShow);
 }
 
-TEST_F(PanelTest, HealthFallsAtOnceAndWhatWasLostFollows) {
+TEST_F(PanelTest, HealthDropsAtOnceAndTheLossShrinksSlowly) {
     UIHealthView& bar = *UIMainPlayerInfo::Instance->healthView;
     auto& health = Frame().Get<sim::Damageable>(self);
     health = {};
@@ -113,17 +114,17 @@ TEST_F(PanelTest, HealthFallsAtOnceAndWhatWasLostFollows) {
     std::vector<UIHealthShowHarmView*> blows = bar.Owner().AllBelow<UIHealthShowHarmView>();
     ASSERT_EQ(blows.size(), 1u);
     EXPECT_NEAR(blows[0]->Owner().Rect->Position.x, blows[0]->harmBarLength * 0.6f, 0.01f);
-    Look(); // the same loss makes no second one
+    Look(); // the same loss isn't shown twice
     EXPECT_EQ(bar.Owner().AllBelow<UIHealthShowHarmView>().size(), 1u);
 
     Play(30);
     EXPECT_NEAR(bar.harmBar->fillAmount, 0.6f, 0.01f);
-    health.Health = 900; // healing eases up
+    health.Health = 900; // healing is animated
     Look(0.01);
     EXPECT_GT(bar.healthBar->fillAmount, 0.6f);
     EXPECT_LT(bar.healthBar->fillAmount, 0.8f);
 
-    health.Armor = 300, health.MaxArmor = 300; // more than fits beside the health: the bar holds it all
+    health.Armor = 300, health.MaxArmor = 300; // more than the maximum health: the bar is rescaled
     bar.InitEntity(self, true);
     EXPECT_EQ(bar.Owner().AllBelow<UIHealthShowHarmView>().size(), 0u);
     EXPECT_FLOAT_EQ(bar.healthBar->fillAmount, 900 / 1300.f);
@@ -135,14 +136,14 @@ TEST_F(PanelTest, HealthFallsAtOnceAndWhatWasLostFollows) {
     bar.InitEntity(self, true);
     Look();
     EXPECT_TRUE(IsShown(bar.lowHealthEffectNode));
-    EXPECT_TRUE(IsShown(UIMainPlayerInfo::Instance->armorTipNode)) << "the last of it has gone";
+    EXPECT_TRUE(IsShown(UIMainPlayerInfo::Instance->armorTipNode)) << "the armour is used up";
 }
 
 TEST_F(PanelTest, AnEmoteShowsOverItsSenderForAWhile) {
     UIMainPlayerInfo& panel = *UIMainPlayerInfo::Instance;
     auto* wheel = engine::Scene::Find("Emote")->Get<UIEmoteControl>();
     ASSERT_TRUE(wheel);
-    Play(100); // the first one waits, too
+    Play(100); // the cooldown also applies at the start
     auto drag = [&](glm::vec2 to) {
         wheel->joystick->Press(1, {0, 0});
         wheel->joystick->DragTo(1, to / 2.f);
@@ -150,7 +151,7 @@ TEST_F(PanelTest, AnEmoteShowsOverItsSenderForAWhile) {
         wheel->joystick->Release(1);
         Play(6);
     };
-    drag({10, 10}); // back in the middle: called off
+    drag({10, 10}); // released in the middle: cancelled
     EXPECT_FALSE(panel.emoteImg->Owner().IsActive());
     EXPECT_TRUE(wheel->joystick->IsEnabled());
     drag({-70, 20}); // to the left
@@ -163,7 +164,7 @@ TEST_F(PanelTest, AnEmoteShowsOverItsSenderForAWhile) {
     EXPECT_TRUE(wheel->joystick->IsEnabled());
 }
 
-TEST_F(PanelTest, AMonstersWarningEndsThoughNoFrameShowedItsEnd) {
+TEST_F(PanelTest, TheBossCountdownEndsAlsoAfterASkippedSecond) {
     const auto& warning = UIInfoControl::Instance->Owner().Get<AirDropClock>()->airDropNode;
     sim::Frame& frame = Frame();
     const auto spawns = frame.Resolve(frame.Global()->NpcSpawnList);
@@ -175,13 +176,13 @@ TEST_F(PanelTest, AMonstersWarningEndsThoughNoFrameShowedItsEnd) {
     Look();
     Look();
     EXPECT_TRUE(IsShown(warning));
-    frame.Global()->GameStartTick -= 30; // a second that no frame has shown
+    frame.Global()->GameStartTick -= 30; // skips the last second
     Look();
     Look();
     EXPECT_FALSE(IsShown(warning));
 }
 
-TEST_F(PanelTest, TheInfoBarTellsWhatComes) {
+TEST_F(PanelTest, TheInfoPanelShowsTheBossCountdownAndSplashes) {
     UIInfoControl& info = *UIInfoControl::Instance;
     const AirDropClock& clock = *info.Owner().Get<AirDropClock>();
     const struct {
@@ -194,7 +195,7 @@ TEST_F(PanelTest, TheInfoBarTellsWhatComes) {
         EXPECT_EQ(IsShown(clock.airDropNode), each.IsShown) << each.Ticks;
         EXPECT_EQ(clock.airdropText->text, each.Text) << each.Ticks;
     }
-    // A splash lasts as long as its ticks say, and fades.
+    // A splash fades out over its duration, which is given in ticks.
     sim::EventSplashScreen splash;
     splash.Entity = self, splash.Duration = 30, splash.Alpha = 1;
     lockstep::SimEventDispatcher::Deliver(splash);
@@ -206,8 +207,8 @@ TEST_F(PanelTest, TheInfoBarTellsWhatComes) {
     EXPECT_FALSE(image.Owner().IsActive());
 }
 
-// What a layout shows by a number of the entity, without any code.
-TEST_F(PanelTest, PicturesAndBarsFollowTheNumbersOfAnEntity) {
+// Widgets of a layout that show a state graph variable.
+TEST_F(PanelTest, PicturesAndBarsFollowGraphVariables) {
     const std::unique_ptr<engine::Object> original(&engine::ReadTemplate(R"({"Name": "Panel", "Children": [
         {"Name": "Level", "UIVarNode": {"keyName": "Fury", "nodes": ["#N0", "#N1", "#N2"]}, "Children": [{"Name": "N0"}, {"Name": "N1"}, {"Name": "N2"}]},
         {"Name": "Bar", "UIVarImg": {"keyName": "Fury", "maxVal": 4, "node": "#Fill", "fillImg": "#Fill"}, "Children": [{"Name": "Fill", "Rect": ["Center", 0, 0, 9, 9], "Image": "White"}]}]})",
@@ -236,7 +237,7 @@ TEST_F(PanelTest, PicturesAndBarsFollowTheNumbersOfAnEntity) {
     panel.Destroy();
 }
 
-TEST_F(PanelTest, EachBuffHasItsIconAsLongAsItWorks) {
+TEST_F(PanelTest, EachActiveBuffHasAnIcon) {
     const engine::Object& content = *engine::Scene::Find("BuffContent");
     for (int32_t buff : {203, 204}) sim::BuffMainSystem::AddBuff(Frame(), self, self, buff, 30);
     Play(2);
@@ -246,15 +247,15 @@ TEST_F(PanelTest, EachBuffHasItsIconAsLongAsItWorks) {
     EXPECT_LT(icons[0]->timeImg->fillAmount, 1);
     Play(40);
     EXPECT_EQ(content.AllBelow<UIBuffIconItem>().size(), 0u);
-    sim::BuffMainSystem::AddBuff(Frame(), self, self, 203, 30); // a used one, as good as new
+    sim::BuffMainSystem::AddBuff(Frame(), self, self, 203, 30); // reuses a pooled icon
     Play(2);
     icons = content.AllBelow<UIBuffIconItem>();
     ASSERT_EQ(icons.size(), 1u);
     EXPECT_TRUE(icons[0]->timeNode->IsActive());
 }
 
-// Whoever hides, or is out of sight, has no panel that gives him away; all others have one with their name.
-TEST_F(HudTest, PanelsOverOthersGiveNobodyAway) {
+// Players who hide or are out of sight have no panel; all others have one with their name.
+TEST_F(HudTest, PanelsDontRevealHiddenPlayers) {
     OfflineBattleScene battle({.Players = 22, .Seed = 7, .Steered = false});
     int shown = 0, hidden = 0;
     for (int i = 0; i < 30 * 100 && !HasFailure(); ++i) {
@@ -265,7 +266,7 @@ TEST_F(HudTest, PanelsOverOthersGiveNobodyAway) {
         const Object* layer = engine::Scene::Find("UIGameInfo50");
         for (auto* panel : layer->AllBelow<UIOtherPlayerInfo>()) {
             ASSERT_TRUE(panel->View());
-            EXPECT_TRUE(panels.emplace(panel->View()->EntityHandle, panel).second); // one for each
+            EXPECT_TRUE(panels.emplace(panel->View()->EntityHandle, panel).second); // one panel for each player
         }
         EXPECT_FALSE(panels.contains(CameraFollow::Followed()));
         for (auto [entity, avatar] : frame.All<sim::Avatar>()) {
@@ -288,8 +289,8 @@ TEST_F(HudTest, PanelsOverOthersGiveNobodyAway) {
     EXPECT_GT(hidden, 20);
 }
 
-// Whoever stands still beside somebody else is soon hit.
-TEST_F(BattleTest, WoundsAreFelt) {
+// The bots are moved next to the player, who is soon hit.
+TEST_F(BattleTest, HitsVibrateTheDevice) {
     struct Felt : engine::Device::Vibration {
         std::string& Log;
         explicit Felt(std::string& log) : Log(log) {}

@@ -19,7 +19,7 @@ namespace client {
 using lockstep::EntityHandle;
 using sim::RecoverType;
 
-// Between two looks no time passes in the battle: only what a test raises makes numbers.
+// The frames are too short for a tick, so that only the test's events create numbers.
 struct ShootTextTest : BattleTest {
     void SetUp() override {
         BattleTest::SetUp();
@@ -37,7 +37,7 @@ struct ShootTextTest : BattleTest {
         e.Source = source, e.Target = target, e.Type = type, e.Val = value, e.IsExtra = isExtra, e.HarmSource = harm;
         lockstep::SimEventDispatcher::Deliver(e);
     }
-    std::vector<std::string> Shown(int frames = 2) { // summed in the first, shown in the second
+    std::vector<std::string> Shown(int frames = 2) { // summed in the first frame, shown in the second
         for (int i = 0; i < frames; ++i) app.Frame(1e-4);
         std::vector<std::string> texts;
         for (ShootText* each : numbers->Owner().AllBelow<ShootText>())
@@ -49,28 +49,28 @@ struct ShootTextTest : BattleTest {
     EntityHandle foe, third;
 };
 
-TEST_F(ShootTextTest, HitsFromOneAttackerAddUpAndExtraDamageStandsApart) {
+TEST_F(ShootTextTest, HitsOfOneAttackerAreSummedApartFromExtraDamage) {
     Change(foe, self, RecoverType::Health, -30);
     Change(foe, self, RecoverType::Health, -10, true);
     Change(foe, self, RecoverType::Health, -45);
     EXPECT_EQ(Shown(), (Texts{"<sprite=7 color=#FFFFFF><sprite=5 color=#FFFFFF>",
                               "<sprite=1 color=#FFC000><sprite=0 color=#FFC000>"}));
 
-    numbers->m_LifeTime = numbers->m_ExtraLifeTime = 1e-3f; // of later ones
+    numbers->m_LifeTime = numbers->m_ExtraLifeTime = 1e-3f; // for the numbers created from here on
     Change(self, self, RecoverType::ReplyHealth, 8);
     EXPECT_EQ(Shown().back(), "<sprite=8 color=#00FF18>");
     numbers->SetEntityView(numbers->EntityView());
     EXPECT_TRUE(Shown(0).empty());
     Change(self, self, RecoverType::BaseArmor, -9);
     EXPECT_EQ(Shown(), Texts{"<sprite=9 color=#00BAFF>"});
-    EXPECT_TRUE(Shown(15).empty()); // its time is over
+    EXPECT_TRUE(Shown(15).empty()); // its lifetime is over
 }
 
-TEST_F(ShootTextTest, OnlyWhatConcernsThePlayerMakesNumbers) {
+TEST_F(ShootTextTest, OnlyChangesOfThePlayersOwnHealthMakeNumbers) {
     Change(foe, self, RecoverType::Health, 0);
     Change(foe, self, RecoverType::Health, -5, false, sim::HarmSource::Base);
     Change(self, self, RecoverType::Vigor, -5);
-    Change(self, foe, RecoverType::Health, -5); // over the other's head
+    Change(self, foe, RecoverType::Health, -5); // belongs to the panel over that player
     EXPECT_TRUE(Shown().empty());
 
     numbers->SetEntityView(nullptr);

@@ -29,7 +29,7 @@ static int Shown(const Ref<Object>& parent) {
     return shown;
 }
 
-// Two others meet some way off, and fight.
+// Moves two other players next to each other, away from the player's hero, so that they fight.
 static void LetOthersMeet(sim::Frame& frame) {
     const lockstep::EntityHandle self = CameraFollow::Self();
     int place = 0;
@@ -39,7 +39,7 @@ static void LetOthersMeet(sim::Frame& frame) {
                                              sim::TransformUtils::Position(frame, self) + ToSim({place++ * 3, 0, -15}));
 }
 
-// No sign for what is seen, none beyond the limits, none outside the screen, none left after the panel was hidden.
+// The signs don't exceed their maximum numbers, stay on the screen, and are gone when the panel is hidden.
 TEST_F(HudTest, SignalsTellOnlyWhatCannotBeSeen) {
     GameData::BattleOpenNewbieTip = true;
     int feet = 0, shots = 0, boxes = 0, guns = 0;
@@ -47,7 +47,7 @@ TEST_F(HudTest, SignalsTellOnlyWhatCannotBeSeen) {
         app.Frame(0);
         OfflineBattleScene battle({.Players = 22, .Seed = 1 + round, .Steered = false});
         UISignalControl* panel = nullptr;
-        Sight::SetAutoScout(round % 2 == 1); // everybody's steps are heard
+        Sight::SetAutoScout(round % 2 == 1); // in every other battle the footsteps of all players are heard
         for (int i = 0; i < 30 * 90; ++i) {
             app.Frame(1 / 30.);
             const Object* signals = engine::Scene::Find("Signals");

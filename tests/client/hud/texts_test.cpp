@@ -10,7 +10,7 @@
 #include "engine/app/input.h"
 #include "tests/engine/ui/ui_test.h"
 
-// All that the battle's display says, in every language that the game offers.
+// All texts of the battle's display must fit, in every language of the game.
 namespace client {
 
 using namespace engine;
@@ -32,7 +32,7 @@ struct HudTextsTest : InterfaceTest {
         const std::string what = BaseConfig::languageKey() + " " + place + ": \"" + text.text + "\"";
         const vec2 size = SizeOf(text.Owner());
         EXPECT_GE(text.DrawnSize(), LeastSize) << what;
-        if (!text.wrap && size.x > 0) { // drawn smaller, but never cut
+        if (!text.wrap && size.x > 0) { // may be scaled down, but not cut off
             EXPECT_LE(text.PreferredWidth() * (text.fit ? LeastSize / text.size : 1), size.x + 1) << what;
         }
         for (const vec2 corner : CornersOf(text.Owner())) {
@@ -55,12 +55,12 @@ TEST_F(HudTextsTest, AllFitInEveryLanguage) {
     ASSERT_GT(tips.size(), 5u);
 
     int checked = 0;
-    Root->SetActive(false); // none of their code runs
+    Root->SetActive(false); // keeps the components' code from running
     const std::filesystem::path folder = std::filesystem::path(SourceContentFolder) / "Packages/Prefabs/UI/Game";
     for (const auto& file : std::filesystem::directory_iterator(folder)) {
         if (file.path().extension() != ".json") continue;
         const std::string name = file.path().stem();
-        if (name == "EmoteWheel" || name == "BuffIcons") continue; // parts of others
+        if (name == "EmoteWheel" || name == "BuffIcons") continue; // parts of other panels
         Panel = &Instantiate(Template("Packages/Prefabs/UI/Game/" + name), Root.Get());
         for (const AssetOpenLanguageData& language : BaseConfig::OpenLanguages()) {
             BaseConfig::SetLanguageKey(language.languageKey);

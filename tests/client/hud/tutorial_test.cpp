@@ -34,13 +34,13 @@ namespace client {
 
 using glm::vec2;
 
-// Somebody who has never played. He reads what is said, and uses only the controls that show.
+// Simulates a new player, who follows the texts and uses only the controls that are shown.
 class Beginner {
   public:
-    bool HasReadAll = false;  // what the challenge is about
-    bool HasSeenRing = false; // on a crab
-    bool IsHasty = false;     // walks on for some seconds before he puts away what he has read
-    int BrewForCrab = 0;      // what he had to drink when he saw it
+    bool HasReadAll = false;  // has closed the introduction
+    bool HasSeenRing = false; // a text has highlighted an NPC
+    bool IsHasty = false;     // keeps walking for some seconds before closing a text
+    int BottleAtRing = 0;     // content of the heal bottle when HasSeenRing was set
     void Play() {
         sim::Frame* frame = VorlanTools::GetFrame();
         const lockstep::EntityHandle self = CameraFollow::Self();
@@ -54,7 +54,7 @@ class Beginner {
         if (UINewbieTextControl* box = UINewbieTextControl::Instance.Get(); box && box->Owner().IsActive()) {
             if (!HasSeenRing && box->highLight->Owner().IsActive() && IsOnMonster(box->highLight->Owner())) {
                 HasSeenRing = true;
-                BrewForCrab = frame->Get<sim::ReplenishBlood>(self).BloodVolume;
+                BottleAtRing = frame->Get<sim::ReplenishBlood>(self).BloodVolume;
             }
             if (IsHasty && frame->ChallengeState() == 3 && !HasSeenRing && ++m_walkedOn < 150) {
                 m_frame = frame;
@@ -87,7 +87,7 @@ class Beginner {
                     return true;
         return false;
     }
-    static void Tap(const engine::Object& ring) { // whatever lies there
+    static void Tap(const engine::Object& ring) { // presses whatever is there
         constexpr int Thumb = 3;
         const vec2 at = engine::LocalToScreen(ring, vec2(0));
         engine::Pointers::Down(Thumb, at);
@@ -135,15 +135,15 @@ class Beginner {
         const bool isHeld = m_frame->Number() % 15 != 0; // some guns fire when the finger lifts
         Push(attack, 2, isNear && isHeld ? glm::normalize(foe - m_at) : vec2(0));
         if (isNear) return Push(*UIMoveControl::Instance->joystick, 1, vec2(0));
-        Walk(foe.x < 500 ? foe : vec2(m_frame->Number() / 300 % 2 ? 15 : -15, -8)); // looks for one
+        Walk(foe.x < 500 ? foe : vec2(m_frame->Number() / 300 % 2 ? 15 : -15, -8)); // searches for an NPC
     }
     sim::Frame* m_frame = nullptr;
     vec2 m_at{0};
     int m_walkedOn = 0; // ticks
 };
 
-// Who does what the lessons say wins; who does nothing at all gets out again.
-TEST_F(HudTest, TheLessonsEndWithAWonFight) {
+// A player who follows the lessons wins; one who does nothing loses in the end.
+TEST_F(HudTest, FollowingTheLessonsWinsTheChallenge) {
     enum { Idle, Eager, Hasty };
     for (const int who : {Eager, Hasty, Idle}) {
         SCOPED_TRACE(who);
@@ -168,10 +168,10 @@ TEST_F(HudTest, TheLessonsEndWithAWonFight) {
         EXPECT_EQ(*result, isEager) << states;
         EXPECT_EQ(beginner.HasReadAll, isEager);
         EXPECT_EQ(beginner.HasSeenRing, isEager);
-        EXPECT_EQ(beginner.BrewForCrab > 0, isEager);
+        EXPECT_EQ(beginner.BottleAtRing > 0, isEager);
         const UINewbieControl* lessons = UINewbieControl::Find();
         ASSERT_TRUE(lessons);
-        for (int i = 0; i < 200 && !lessons->finishNode->IsActive(); ++i) { // the backend may be asked first
+        for (int i = 0; i < 200 && !lessons->finishNode->IsActive(); ++i) { // the client may wait for the server first
             std::this_thread::sleep_for(std::chrono::milliseconds(10));
             app.Frame(0.001);
         }
@@ -180,8 +180,8 @@ TEST_F(HudTest, TheLessonsEndWithAWonFight) {
     app.Frame(0);
 }
 
-// Who falls in a lesson comes back and goes on; who gives up has lost at once.
-TEST_F(HudTest, OnlyWhoGivesUpTheLessonsIsOut) {
+// A player who dies in a lesson respawns and continues; one who surrenders loses at once.
+TEST_F(HudTest, OnlySurrenderEndsTheChallenge) {
     for (const bool givesUp : {false, true}) {
         SCOPED_TRACE(givesUp);
         app.Frame(0);
