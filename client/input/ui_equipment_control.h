@@ -25,7 +25,8 @@ struct WeaponItemView {
     ~WeaponItemView() = default;
 };
 
-// The hero's own gun, both weapon slots, the bullet bag with its gains and losses, and the button that ends a special state.
+// The hero's own gun, both weapon slots, the bullet bag with its gains and losses, and the button that ends a special
+// state.
 class UIEquipmentControl : public SimViewCallbacks {
   public:
     static inline Ref<UIEquipmentControl> Instance;
