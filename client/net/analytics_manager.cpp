@@ -68,7 +68,7 @@ void AttributionStart::OnStart() {
     AnalyticsManager::LogAttributionEvent("Start", {{"version", engine::Device::AppVersion()}});
 }
 
-// --- Push messages
+// --- Push notifications
 
 namespace PushUtils {
 
@@ -78,7 +78,7 @@ struct FcmRegisterRequest {
     RECORD(FcmRegisterRequest, 0, Token, Title, Body, Delay)
 };
 
-static auto& s_pushUrl = common::PerGame<std::string>(); // until it is set, the game server's
+static auto& s_pushUrl = common::PerGame<std::string>(); // empty: the game server's URL
 static std::string UrlOf(const char* path) { return (s_pushUrl.empty() ? GameSetting::ServerUrl() : s_pushUrl) + path; }
 
 void InitPushUrl(const std::string& url) { s_pushUrl = url; }

@@ -12,12 +12,12 @@
 
 namespace client {
 
-// What the game's makers learn about how it is played.
+// Sends analytics events about how the game is used.
 namespace AnalyticsManager {
 
-void LuaLogEvent(const std::string& eventName, const std::string& json); // "": without parameters
+void LuaLogEvent(const std::string& eventName, const std::string& json); // json "": no parameters
 inline void LogEvent(const std::string& eventName) { LuaLogEvent(eventName, ""); }
-template <class T> // any record: its members become the parameters
+template <class T> // a record, whose members become the event's parameters
 void LogEvent(const std::string& eventName, const T& args) {
     LuaLogEvent(eventName, common::ToJson(args));
 }
@@ -31,13 +31,13 @@ void GetBox(int32_t boxId);
 
 } // namespace AnalyticsManager
 
-// The same for scripts and for events of the interface.
+// Analytics events for scripts and for events of the user interface.
 class AnalyticsController : public engine::Component {
   public:
     static void LogEvent(const std::string& eventName, const std::string& args);
     void Log(const std::string& eventName) { LogEvent(eventName, ""); }
     void SetArgs(std::vector<common::Value> pars) { m_pars = std::move(pars); }
-    void LogArgs(const std::string& format); // "Level_{0}"
+    void LogArgs(const std::string& format); // an event name with the arguments of SetArgs: "Level_{0}"
 
   private:
     std::vector<common::Value> m_pars;
@@ -45,7 +45,7 @@ class AnalyticsController : public engine::Component {
 
 enum class AnalyticsShowType : uint8_t { Awake, Enable };
 ENUM_NAMES(AnalyticsShowType, Awake, Enable)
-class AnalyticsShowController : public engine::Component { // tells that a screen was shown
+class AnalyticsShowController : public engine::Component { // sends an event when a screen is shown
   public:
     std::string eventName;
     AnalyticsShowType type = AnalyticsShowType::Awake;
@@ -60,13 +60,13 @@ class AnalyticsShowController : public engine::Component { // tells that a scree
     float m_delayTime = 0;
 };
 
-// In the first scene: tells the attribution service of this start, and of the very first one on this device.
+// In the first scene: reports each start of the game to the attribution service, and the first one on this device.
 class AttributionStart : public engine::Component {
   public:
     void OnStart() override;
 };
 
-// Messages to a device whose player is away.
+// Push notifications to the device.
 namespace PushUtils {
 
 void InitPushUrl(const std::string& url);

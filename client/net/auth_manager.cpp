@@ -27,7 +27,7 @@ std::shared_ptr<AuthManager> AuthManager::Create() { return std::make_shared<Aut
 
 AuthManager::AuthManager() : m_playerId(engine::Settings::GetText(PlayerIdKey)) {
     if (m_playerId.empty()) m_playerId = NewGuid();
-    // A handler's callback may drop the last one who holds this object.
+    // The shared_ptr keeps this object alive while a callback releases the last reference to it.
     Service().SignedIn.Add([this] { std::shared_ptr(shared_from_this())->OnSignedIn(); }, this);
     Service().SignInFailed.Add(
         [this](const std::string& message) { std::shared_ptr(shared_from_this())->OnSignInFailed(message); }, this);
@@ -41,9 +41,9 @@ AuthManager::~AuthManager() {
     Service().Expired.RemoveOwner(this);
 }
 
-// --- The ways in
+// --- Signing in
 
-// Holds the object until the service has answered.
+// Keeps the object alive until the service has answered.
 static Task<> Finish(std::shared_ptr<AuthManager>, Task<> signIn) {
     try {
         co_await signIn;
@@ -108,7 +108,7 @@ void AuthManager::Leave() {
     SignedOut(!isGuest);
 }
 
-static Task<> TellName(std::string name) {
+static Task<> SendName(std::string name) {
     try {
         co_await Service().UpdatePlayerName(std::move(name));
     } catch (const common::Error& error) {
@@ -116,10 +116,10 @@ static Task<> TellName(std::string name) {
     }
 }
 void AuthManager::UpdatePlayerName(const std::string& name) {
-    if (Service().IsSignedIn() && !name.empty()) TellName(name);
+    if (Service().IsSignedIn() && !name.empty()) SendName(name);
 }
 
-// --- What the service tells. Tokens are neither kept nor logged here.
+// --- Events of the account service. Tokens must be neither stored nor logged here.
 
 void AuthManager::OnSignedIn() {
     LoggerManager::UInfo("Player signed in to Vesko Services");

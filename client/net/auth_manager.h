@@ -7,8 +7,8 @@
 
 namespace client {
 
-// Signs the player in and tells the scripts how it went: with the access token, or with a message. Each object hears of
-// every sign-in, and stays until its own has ended.
+// Signs the player in. The callbacks get the access token, or an error message. Each object receives the events of
+// every sign-in, and lives until its own has ended.
 //     AuthManager::Create()->SignInWithGuest(onSignedIn, onSignInFailed);
 class AuthManager : public std::enable_shared_from_this<AuthManager> {
   public:
@@ -19,24 +19,24 @@ class AuthManager : public std::enable_shared_from_this<AuthManager> {
     AuthManager(const AuthManager&) = delete;
     ~AuthManager();
 
-    const std::string& PlayerId() const { return m_playerId; } // a placeholder before the first sign-in
+    const std::string& PlayerId() const { return m_playerId; } // a random id before the first sign-in
     void SetPlayerId(std::string id) { m_playerId = std::move(id); }
 
     void SignInCachedUserAsync(TextCallback onSignedIn, TextCallback onSignInFailed);
     void SignInWithGuest(TextCallback onSignedIn, TextCallback onSignInFailed);
     void SignInWithUsernamePassword(bool isLogin, const std::string& username, const std::string& password,
-                                    TextCallback onSignedIn, TextCallback onSignInFailed); // else it signs up
+                                    TextCallback onSignedIn, TextCallback onSignInFailed); // isLogin false: signs up
     void SignInWithGoogle(TextCallback onSignedIn, TextCallback onSignInFailed);
     void SignInWithApple(TextCallback onSignedIn, TextCallback onSignInFailed);
-    void SignInWithFacebook(TextCallback, TextCallback) {} // isn't offered
+    void SignInWithFacebook(TextCallback, TextCallback) {} // not supported
     static void InitFaceBook() {}
 
-    // Only who is signed in. The service's kept session stays unless `clearCredentials`.
+    // Ends the current sign-in. The stored session token stays unless `clearCredentials`.
     static void SignedOut(bool clearCredentials);
-    // The player leaves: nothing stays that would sign in the next one as him, but for a guest's session. That is the
-    // only way back to his account.
+    // Logs the player out: deletes the stored session, so that the next player on this device isn't signed in as this
+    // one. A guest's session is kept, as it is the only way back to the guest account.
     static void Leave();
-    static void UpdatePlayerName(const std::string& name); // at the service; lets nobody wait
+    static void UpdatePlayerName(const std::string& name); // stored by the account service in the background
 
   private:
     void OnSignedIn();

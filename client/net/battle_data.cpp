@@ -7,7 +7,7 @@
 #include "client/tables/avatar_asset_config.h"
 #include "client/tables/skin_asset_config.h"
 
-// Offline battles: their set-up and the ways into them.
+// Sets up offline battles and starts them.
 namespace client {
 namespace BattleData {
 

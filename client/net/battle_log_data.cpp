@@ -22,7 +22,7 @@ int64_t Now() {
 }
 
 template <class... Axis>
-std::string PointText(Axis... axes) { // "(1.00, 2.50)", whatever the device's language
+std::string PointText(Axis... axes) { // "(1.00, 2.50)", independent of the locale
     std::string text;
     auto add = [&text](sim::FixedNum axis) {
         int64_t hundredths = int64_t(axis.Raw) * 100;

@@ -9,7 +9,7 @@ namespace sim {
 class Frame;
 }
 
-// The battle's analytics events: their names, and their figures by name.
+// Analytics events of battles.
 namespace client::BattleLogData {
 
 using sim::FixedVector2;
@@ -25,15 +25,15 @@ void SendCauseHarmLog(HarmSource source, int32_t val, int32_t weaponId, FixedVec
 void SenMatchStart();
 void SenMatchSuccess();
 void LoadMap(const std::string& map);
-void LoadMapSuccess(const std::string& map, int64_t time); // ms
-void Dead(int32_t time);                                   // ticks
-void Leave(int32_t rank);                                  // only the first ten are told
+void LoadMapSuccess(const std::string& map, int64_t time); // time in ms
+void Dead(int32_t time);                                   // time in ticks
+void Leave(int32_t rank);                                  // sent only for ranks 1 to 10
 void BattleLatency(int32_t ping);
 void TotalHarm(int32_t val);
 void LogEvent(const std::string& eventName, const std::string& json);
 void SendNewbieLog(const std::string& key, const std::string& json);
 
-// Kept for their callers; nothing is sent.
+// These send nothing; they exist for their callers.
 inline void UpdateStartJoinMatchLogTime(bool /*isReset*/) {}
 inline void SendJoinMatchLog() {}
 inline void SenLeaveMatchLog() {}

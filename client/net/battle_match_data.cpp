@@ -44,7 +44,7 @@ void InitRoomData() { common::End(common::Life::Battle); }
 bool SetMatchData(const std::string&) {
     if (!ModeData.IsNull() && ModeData.queueName == Room.QueueName) return true;
     GameModeData mode = GameModeAssetConfig::GetModeDataByQueueName(Room.QueueName);
-    if (mode.IsNull()) { // nothing to load: the room can't be entered
+    if (mode.IsNull()) { // there is no map to load, so the room can't be entered
         common::SimLog::Error("No game mode has the queue {0}", Room.QueueName);
         return false;
     }
@@ -73,7 +73,7 @@ std::vector<lockstep::AssetId> Ids(const std::optional<std::vector<T>>& numbers)
     return ids;
 }
 
-// Fills the list of an offline battle: user ids and team flags go up by themselves.
+// Builds the player list of an offline battle, with ascending user ids and team numbers.
 struct LocalList {
     int32_t NextUser = GameData::UserId();
     int32_t Flag = 1000;
@@ -109,7 +109,7 @@ struct LocalList {
     static void AddPlans(int32_t user, const PlayerCustomData& data) {
         SAIDataDict[user] = {Ids(data.GOAPRootGUIDs), Ids(data.GOAPBbiGUIDs)};
     }
-    static std::string FreeName() { // that nobody has yet, as long as there are some
+    static std::string FreeName() { // a random name that no other player has, unless 50 tries find none
         auto isTaken = [](const std::string& name) {
             return std::ranges::any_of(LocalNameDict, [&](const auto& each) { return each.second == name; });
         };

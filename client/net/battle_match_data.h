@@ -21,13 +21,13 @@ using namespace wire;
 
 struct MapAssetData;
 
-struct LocalPlayData { // one more player of an offline battle
+struct LocalPlayData { // a player of an offline battle
     int32_t roleId = 1001;
     int32_t skinId = 100101;
     int32_t level = 1;
     std::string equips;
-    int32_t flag = 0;     // the team's; 0: the next free one
-    sim::FixedVector3 v3; // where it starts
+    int32_t flag = 0;     // the team's number; 0: the next free one
+    sim::FixedVector3 v3; // start position
     sim::BotType botType{};
     int32_t botStrength = 0;
     std::string cultivateIds;
@@ -36,13 +36,13 @@ struct LocalPlayData { // one more player of an offline battle
     std::string propSkinIds;
     PlayerCustomData customData;
 };
-struct LocalRobotData { // what robots are drawn from
+struct LocalRobotData { // an entry of the pool from which bots are chosen at random
     int32_t roleId = 1001;
     int32_t skinId = 100101;
     int32_t level = 1;
     PlayerCustomData customData;
 };
-// Who fights whom, and where: of the online room from its packets, or of an offline battle.
+// The players, mode and map of the current battle: from the packets of the online room, or from an offline set-up.
 namespace BattleMatchData {
 
 inline auto& Room = common::PerBattle<MatchRoomPacket>();
@@ -50,10 +50,12 @@ inline auto& Time = common::PerBattle<int64_t>();
 inline auto& RoomId = common::PerBattle<std::string>(); // empty: the battle is offline
 inline auto& RoomState = common::PerBattle<MatchRoomState>();
 inline auto& MainUserId = common::PerBattle<int32_t>();
-inline auto& Players = common::PerBattle<std::vector<sim::PlayerData>>(); // of the online room: people, then robots
+// of the online room: human players, then bots
+inline auto& Players = common::PerBattle<std::vector<sim::PlayerData>>();
 inline auto& Robots = common::PerBattle<std::vector<sim::PlayerData>>();
+// Names by user id: of the online room, and of an offline battle.
 inline auto& NameDict = common::PerBattle<std::map<int32_t, std::string>>();
-inline auto& LocalNameDict = common::PerBattle<std::map<int32_t, std::string>>(); // by user id, online and offline
+inline auto& LocalNameDict = common::PerBattle<std::map<int32_t, std::string>>();
 inline auto& SAIDataDict = common::PerBattle<std::map<int32_t, sim::AIData>>();
 inline auto& TargetModelId = common::PerBattle<int32_t>();
 inline auto& MapName = common::PerBattle<std::string>();
@@ -61,7 +63,7 @@ inline auto& MapGuid = common::PerBattle<lockstep::AssetId>();
 inline auto& PlayerCount = common::PerBattle<int32_t>(21);
 inline auto& TeamSize = common::PerBattle<int32_t>(1);
 inline auto& ModeData = common::PerBattle<GameModeData>();
-inline auto& LastModeData = common::PerPlayer<GameModeData>(); // the last one outlives the room, for the result screens
+inline auto& LastModeData = common::PerPlayer<GameModeData>(); // kept after the battle, for the result screens
 inline auto& Ip = common::PerBattle<std::string>();            // of the match server
 inline auto& Port = common::PerBattle<int32_t>();
 inline auto& RobotWeights = common::PerBattle<std::string>();
@@ -70,28 +72,29 @@ inline auto& LocalPlayers = common::PerBattle<std::vector<sim::PlayerData>>();
 inline const std::map<int32_t, sim::AIData>& AIDataDict() { return SAIDataDict; }
 inline bool IsLocal() { return RoomId.empty(); }
 
-// True for a room that is new: it is to be entered.
+// True: the room is new and its mode is known, so the client has to enter it.
 bool UpdateRoom(const MatchRoomPacket& packet);
 void InitRoomData();
-// The mode of the room's queue; false when there is none.
+// Sets the mode and map by the room's queue. False: no mode has this queue.
 bool SetMatchData(const std::string& queueName);
 void InitMapData(const std::string& mapName, int32_t teamSize, int32_t playerCount);
 void SetLocalPlayers(const std::vector<LocalPlayData>& players, int32_t robotNum,
                      const std::vector<LocalRobotData>& robotPools);
 void GetPlayers(std::vector<sim::PlayerData>& list);
-bool IsMain(int64_t id);             // 0: the own user
-std::string GetName(int32_t userId); // 0: the own user
+bool IsMain(int64_t id);             // 0: the local user
+std::string GetName(int32_t userId); // 0: the local user
 lockstep::NetRoom CreateRoom(const std::string& roomName);
-const MapAssetData& MapData(); // how the display shows this battle's map
+const MapAssetData& MapData(); // display settings of this battle's map
 
 } // namespace BattleMatchData
 
 // The set-up of an offline battle.
 namespace BattleData {
 
-inline auto& InGaming = common::PerBattle<bool>(); // from the first room packet on
+inline auto& InGaming = common::PerBattle<bool>(); // set by the first room packet
 inline auto& BackLobbyData = common::PerPlayer<common::Value>(
-    std::make_shared<LobbyOptions>(LobbyOptions{"Result", 0, 0})); // a LobbyOptions, or what the scripts gave
+    // how the lobby opens after the battle: a LobbyOptions, or a value from scripts
+    std::make_shared<LobbyOptions>(LobbyOptions{"Result", 0, 0}));
 inline auto& IsLocal = common::PerBattle<bool>();
 inline auto& LocalType = common::PerBattle<int32_t>();
 inline auto& LocalAvatarId = common::PerBattle<int32_t>();
@@ -111,8 +114,8 @@ void ResetLocal();
 
 } // namespace BattleData
 
-// The ways into an offline battle. Each returns once the map is being loaded. Without options the lobby opens with the
-// hero page.
+// These start an offline battle, and return once the map is loading. backLobbyData is how the lobby opens afterwards;
+// empty: on the hero page.
 namespace BattleChallengeData {
 constexpr const char* PATH = "DB/Combat/Variable/";
 bool JoinChallengeRoom(const std::string& mapName, const common::Value& backLobbyData);

@@ -4,10 +4,11 @@
 #include "client/net/battle_match_data.h"
 #include "common/lasting.h"
 
-// The tutorial shows the controls and their tips one by one; elsewhere every control is there and no tip is.
+// The tutorial shows the controls and their tips one by one. In all other battles every control is visible, without
+// tips.
 namespace client::BattleNewbieData {
 
-// The tutorial's overlay switches them by number.
+// The numbers by which the tutorial's overlay shows controls and tips.
 enum Switch : int32_t {
     ShowMove,
     ShowMoveTip,
@@ -47,7 +48,7 @@ bool IsShowWeapon();
 bool IsShowBloodBottle();
 bool IsShowShowPick();
 
-// Whether its tip is: never without the control.
+// Whether a control's tip is shown. A hidden control has no tip.
 bool IsShowMoveTip();
 bool IsShowHealthTip();
 bool IsShowAttackTip();
@@ -58,7 +59,7 @@ bool IsShowReloadTip();
 bool IsShowBloodBottleTip();
 bool IsShowShowPickTip();
 
-// An offline battle against robots; without pools they are drawn from all heroes.
+// Starts an offline battle against bots; without pools their heroes are chosen from all heroes.
 void JoinNewbieRoom(const std::string& mapName, int32_t avatarId, int32_t skinId, int32_t level, int32_t teamNum,
                     int32_t robotNum, const std::vector<LocalRobotData>& robotPools, const common::Value& backData);
 

@@ -17,45 +17,46 @@ namespace client {
 
 using namespace wire;
 
-struct HeadShotData { // a player's head picture and its frame
+struct HeadShotData { // a player's avatar picture and its frame
     int32_t IconId = 0;
     int32_t FrameId = 0;
 };
-// How a battle went for the own player; the backend gets it once.
+// Statistics of a battle for the local player, sent to the backend once.
 struct LogGameData {
     std::string roomId;
     int32_t userId = 0;
     int32_t skillCastCount = 0;
-    std::map<int32_t, int32_t> weaponKillMap, weaponHitMap, weaponAttackMap, weaponHramMap; // by weapon
+    std::map<int32_t, int32_t> weaponKillMap, weaponHitMap, weaponAttackMap, weaponHramMap; // by weapon id
     int32_t mainHandWeaponId = 0, offHandWeaponId = 0;
     RECORD(LogGameData, 0, roomId, userId, skillCastCount, weaponKillMap, weaponHitMap, weaponAttackMap, weaponHramMap,
            mainHandWeaponId, offHandWeaponId)
 };
 
-// The client's copy of the battle's result, and what the server gave for it.
+// The client's copy of the battle's result, and the rewards that the server gave for it.
 namespace BattleResultData {
 
-inline auto& SelfFlag = common::PerPlayer<int32_t>(); // the own team's
+inline auto& SelfFlag = common::PerPlayer<int32_t>(); // the local player's team
 inline auto& IsEnd = common::PerBattle<bool>();
-inline auto& TeamRank = common::PerBattle<int32_t>(); // of the own team; 0: none yet
-inline auto& Rank = common::PerBattle<int32_t>();     // the player's own
+inline auto& TeamRank = common::PerBattle<int32_t>(); // of the local player's team; 0: not ranked yet
+inline auto& Rank = common::PerBattle<int32_t>();     // the local player's
 inline auto& SurviveTeamCount = common::PerBattle<int32_t>();
 inline auto& TotalTeamCount = common::PerBattle<int32_t>();
-inline auto& GameResult = common::PerPlayer<BattleResult>();                            // as the match server gets it
-inline std::vector<BattlePlayerResult>& TempPlayerList() { return GameResult.Players; } // of the last build
+inline auto& GameResult = common::PerPlayer<BattleResult>();                            // as sent to the match server
+inline std::vector<BattlePlayerResult>& TempPlayerList() { return GameResult.Players; } // of the last UpdateResult
 inline auto& SelfResult = common::PerPlayer<BattlePlayerResult>();
 inline auto& HeadShotDict = common::PerPlayer<std::map<int32_t, HeadShotData>>(); // by user id
 inline auto& LogData = common::PerPlayer<LogGameData>();
 inline auto& SettlementPacket = common::PerPlayer<SettlePlayerPacket>();
 inline auto& HasSettlement = common::PerBattle<bool>();
 
-// Filled in by whoever has them: the frame that all agree on, names as the screen shows them.
+// Hooks for the verified frame and for players' names as displayed.
 extern Hook<sim::Frame*()> GetFrameVerified;
 extern Hook<std::string(int32_t userId)> GetNickName;
 
-void UpdateResult(int32_t endType); // 0: whether it is over, the frame says; 1: it is; 2: it isn't
+// endType 0: the frame decides whether the battle has ended; 1: it has; 2: it hasn't
+void UpdateResult(int32_t endType);
 void SetLogData(sim::Frame& f, lockstep::EntityHandle entity);
-void UpdateLogData(sim::Frame& f, lockstep::EntityHandle entity); // changes nothing
+void UpdateLogData(sim::Frame& f, lockstep::EntityHandle entity); // does nothing
 std::vector<BattlePlayerResult> GetTeamResults();
 std::vector<BattlePlayerResult> GetNo1();
 void SyncSettlement(const SettlePlayerPacket& packet);

@@ -1,4 +1,4 @@
-// The platform's services on a desktop: the game server plays them. See its paths /auth, /analytics and /report.
+// The platform's services on desktops, provided by the game server under /auth, /analytics and /report.
 #include <pwd.h>
 #include <unistd.h>
 
@@ -42,7 +42,7 @@ struct Refusal {
     RECORD(Refusal, 0, message)
 };
 struct Session {
-    common::JsonText playerId; // a number or a text
+    common::JsonText playerId; // a number or a string
     std::string accessToken, sessionToken;
     bool isNew = false;
     RECORD(Session, 0, playerId, accessToken, sessionToken, isNew)
@@ -56,7 +56,7 @@ class DesktopAuth : public AuthService {
         if (GameSetting::ServerUrl().empty()) throw RequestFailedError("No server is named.");
         engine::WebCall call =
             engine::SendWeb({.Url = GameSetting::ServerUrl() + "/lobby/server/info/get", .Timeout = 10'000});
-        WebReply reply = co_await call; // whatever it says: somebody is there
+        WebReply reply = co_await call; // any HTTP status proves that the server can be reached
         if (reply.Status == 0) throw RequestFailedError(reply.ErrorText);
         m_isInitialized = true;
     }
@@ -74,18 +74,18 @@ class DesktopAuth : public AuthService {
     void SignOut(bool clearCredentials) override {
         m_session = {};
         if (clearCredentials) {
-            m_signOut = TellSignOut(false);
+            m_signOut = SendSignOut(false);
             engine::Credentials::Delete(SessionKey());
         }
         SignedOut.Raise();
     }
-    void EndTokens() override { m_signOut = TellSignOut(true); }
+    void EndTokens() override { m_signOut = SendSignOut(true); }
 
     Task<> SignInAnonymously() override {
         JsonWriter body(true);
         body.Object().Name("sessionToken");
         std::string kept = engine::Credentials::Get(SessionKey());
-        if (kept.empty()) { // whoever had a name is gone: the guest of before returns
+        if (kept.empty()) { // no stored session: return to the guest account that was used here before
             kept = engine::Credentials::Get(GuestKey());
             engine::Settings::SetInt(HasLoginKey(), 0);
         }
@@ -112,7 +112,8 @@ class DesktopAuth : public AuthService {
   private:
     static std::string SessionKey() { return GameSetting::ServerKey("Auth-Session-Token"); }
     static std::string GuestKey() { return GameSetting::ServerKey("Auth-Guest-Token"); }
-    // By it the server knows the phone again: others' wrong passwords don't count here. It opens nothing.
+    // Identifies this device to the server's rate limit for passwords, so that wrong passwords from other devices don't
+    // lock out this player. It grants no access.
     static std::string ThisPhone() {
         const std::string key = GameSetting::ServerKey("Auth-Phone");
         std::string secret = engine::Settings::GetText(key);
@@ -122,8 +123,8 @@ class DesktopAuth : public AuthService {
         engine::Settings::SetText(key, secret);
         return secret;
     }
-    // The next sign-in waits for the answer: overtaken, this would end that one's tokens.
-    static Task<> TellSignOut(bool stays) {
+    // The next sign-in waits for this request: if the server received it afterwards, it would end the new tokens.
+    static Task<> SendSignOut(bool stays) {
         const std::string kept = engine::Credentials::Get(SessionKey());
         if (kept.empty()) co_return;
         JsonWriter body(true);
@@ -143,12 +144,12 @@ class DesktopAuth : public AuthService {
         return SignIn("/auth/platform", body.Object().Name("kind").Value(kind).Name("code").Value(code).End().Text());
     }
 
-    // What the player reads on the login screen.
+    // The error text on the login screen.
     static std::string ProblemOf(const WebReply& reply) {
         if (reply.Status == 0) return "The server can't be reached. Please try again.";
         try {
             if (auto refusal = common::FromJson<Refusal>(reply.Body); !refusal.message.empty()) return refusal.message;
-        } catch (const common::DataError&) { // it isn't ours
+        } catch (const common::DataError&) { // not an error of the game server
         }
         return "The server gives no sound answer. Please try again later.";
     }
@@ -161,7 +162,7 @@ class DesktopAuth : public AuthService {
         if (reply.IsSuccess()) {
             try {
                 session = common::FromJson<Session>(reply.Body);
-            } catch (const common::DataError&) { // as if it were empty
+            } catch (const common::DataError&) { // handled like an empty reply
             }
         }
         if (session.accessToken.empty() || session.sessionToken.empty()) {
@@ -170,7 +171,8 @@ class DesktopAuth : public AuthService {
             if (reply.Status == 400 || reply.Status == 401) throw AuthenticationError(problem);
             throw RequestFailedError(problem);
         }
-        if (path == "/auth/anonymous" && session.isNew && !IsGuest()) { // he has a name, and isn't a new player
+        // the server didn't know the session of a named account, and created a guest
+        if (path == "/auth/anonymous" && session.isNew && !IsGuest()) {
             engine::Credentials::Delete(SessionKey());
             const std::string problem = "Please sign in again.";
             SignInFailed.Raise(problem);
@@ -178,8 +180,8 @@ class DesktopAuth : public AuthService {
         }
         if (const std::string guest = engine::Credentials::Get(SessionKey());
             path != "/auth/anonymous" && IsGuest() && !guest.empty())
-            engine::Credentials::SetForGuest(GuestKey(), guest); // he has no other way back
-        if (path != "/auth/anonymous" || session.isNew)          // else it is resumed
+            engine::Credentials::SetForGuest(GuestKey(), guest); // the only way back to the guest account
+        if (path != "/auth/anonymous" || session.isNew)          // otherwise a session of either kind was resumed
             engine::Settings::SetInt(HasLoginKey(), path != "/auth/anonymous");
         m_session = std::move(session);
         const auto keep = IsGuest() ? &engine::Credentials::SetForGuest : &engine::Credentials::Set;
@@ -187,8 +189,8 @@ class DesktopAuth : public AuthService {
         SignedIn.Raise();
     }
 
-    Session m_session;               // without its session token, which only the protected storage keeps
-    std::optional<Task<>> m_signOut; // the last one
+    Session m_session;               // without the session token, which is only in the protected storage
+    std::optional<Task<>> m_signOut; // the last sign-out request
     bool m_isInitialized = false;
 };
 
@@ -197,14 +199,14 @@ class DesktopAuth : public AuthService {
 std::string CrashFile() { return engine::Device::DataFolder() + "/crash.txt"; }
 std::terminate_handler s_lastHandler = nullptr;
 
-// The program ends with an error that nobody caught: it is sent at the next start.
+// Terminate handler: writes the uncaught error to a file, which the next start sends.
 [[noreturn]] void KeepCrash() {
     std::string problem = "unknown";
     try {
         if (std::exception_ptr error = std::current_exception()) std::rethrow_exception(error);
     } catch (const std::exception& error) {
         problem = error.what();
-    } catch (...) { // it has no text
+    } catch (...) { // not a std::exception
     }
     std::ofstream(CrashFile()) << problem << "\n" << common::SimLog::CallStack();
     if (s_lastHandler) s_lastHandler();
@@ -217,7 +219,7 @@ class DesktopApp : public AppServices {
         co_return GameSetting::ServerUrl().empty() ? DependencyStatus::Missing : DependencyStatus::Available;
     }
     Task<> FixDependencies() override {
-        throw RequestFailedError("Without a server there is nobody to tell.");
+        throw RequestFailedError("There is no server for analytics and crash reports.");
         co_return;
     }
     void CreateApp() override { SendLastCrash(); }
@@ -244,7 +246,7 @@ class DesktopApp : public AppServices {
         std::string body = JsonWriter(true).Object().Name("crash").Value(text->substr(0, 4000)).End().Text();
         engine::WebCall call = Post("/report", body);
         WebReply reply = co_await call;
-        std::error_code ignored; // then it is sent again
+        std::error_code ignored; // a file that stays is sent again at the next start
         if (reply.IsSuccess()) std::filesystem::remove(CrashFile(), ignored);
     }
 };
@@ -259,12 +261,13 @@ class DesktopAttribution : public AttributionService {
     }
 };
 
-// --- The platform's own sign-in: who uses the computer. The server accepts that name only if it was told to.
+// --- The platform's own sign-in: the user name in the operating system. The server accepts it only if configured to.
 
 std::string SystemUser() {
     for (const char* name : {"USER", "USERNAME"})
         if (const char* value = std::getenv(name)) return value;
-    const passwd* entry = getpwuid(getuid()); // who began without a login, as a service does, has no such variable
+    // the variables are missing in processes without a login, such as services
+    const passwd* entry = getpwuid(getuid());
     return entry && entry->pw_name ? entry->pw_name : "";
 }
 
@@ -302,7 +305,7 @@ PlatformServices MakeDesktopServices() {
             [] { return std::make_unique<DesktopIdSignIn>(); }, std::make_unique<DesktopAttribution>()};
 }
 
-PlatformServices& Services() { // who is signed in ends with the game
+PlatformServices& Services() { // PerGame: a sign-in ends with the game
     struct Desktop : PlatformServices {
         Desktop() : PlatformServices(MakeDesktopServices()) {}
     };

@@ -23,7 +23,7 @@ using engine::WebRequest;
 
 namespace {
 
-// The answer in the client's own form. The data are JSON already.
+// The answer envelope as JSON text; `data` is JSON already.
 std::string AnswerText(bool success, std::string_view data, const std::string* message) {
     common::JsonWriter json(true);
     json.Object().Name("Success").Value(success).Name("Status").Value(0).Name("Data").Literal(data).Name("Message");
@@ -76,7 +76,7 @@ constexpr StatusName StatusNames[] = {
     {505, "HttpVersionNotSupported", "HTTP Version Not Supported"},
 };
 
-std::string TellStatus(const WebReply& reply) { // "NotFound-Not Found"
+std::string StatusText(const WebReply& reply) { // "NotFound-Not Found"
     const auto* known = std::ranges::find(StatusNames, reply.Status, &StatusName::Status);
     bool isKnown = known != std::end(StatusNames);
     std::string name = isKnown ? known->Name : std::to_string(reply.Status);
@@ -88,30 +88,31 @@ bool IsEnvelope(const std::string& body) {
                                [&](const char* word) { return body.find(word) != body.npos; });
 }
 
-// The backend has spoken. All else is a lost answer, a hotel's page among it.
+// Whether the backend sent this reply. All others count as lost, such as the login page of a public Wi-Fi.
 bool IsAnswer(const WebReply& reply) { return reply.Error == WebError::None && IsEnvelope(reply.Body); }
-bool IsTooEarly(const WebReply& reply) { return IsAnswer(reply) && reply.Status == 503; } // nothing has been done yet
+// the backend hasn't processed the request yet
+bool IsTooEarly(const WebReply& reply) { return IsAnswer(reply) && reply.Status == 503; }
 
 void Log(const std::string& url, const std::string& text) { LoggerManager::UError(url, text); }
 
-std::string ReadFailure(const std::string& url, const WebReply& reply) { // no answer came
+std::string ReadFailure(const std::string& url, const WebReply& reply) { // the result when no reply arrived
     Log(url, reply.ErrorText);
     return Failure(reply.Error == WebError::TimedOut ? HttpManager::GetTimeoutMessage(url, reply.ErrorText)
                                                      : "Unknown exception: " + reply.ErrorText);
 }
 
-std::string ReadAnswer(const std::string& url, const WebReply& reply) { // of the backend
+std::string ReadAnswer(const std::string& url, const WebReply& reply) { // the result of a backend call
     if (reply.Error != WebError::None) return ReadFailure(url, reply);
     if (reply.IsSuccess()) return reply.Body.empty() ? Failure("Request result is empty!") : reply.Body;
-    std::string result = IsEnvelope(reply.Body) ? reply.Body : Failure(TellStatus(reply));
+    std::string result = IsEnvelope(reply.Body) ? reply.Body : Failure(StatusText(reply));
     Log(url, result);
     return result;
 }
 
-std::string ReadOther(const std::string& url, const WebReply& reply) { // of any other server
+std::string ReadOther(const std::string& url, const WebReply& reply) { // the result of a call to any other server
     if (reply.Error != WebError::None) return ReadFailure(url, reply);
     if (!reply.IsSuccess()) {
-        std::string result = Failure(TellStatus(reply));
+        std::string result = Failure(StatusText(reply));
         Log(url, result);
         return result;
     }
@@ -124,7 +125,7 @@ std::string ReadOther(const std::string& url, const WebReply& reply) { // of any
     }
 }
 
-struct Counted { // for as long as a request is under way
+struct Counted { // counts a request in RequestCount while it is pending
     explicit Counted(bool isSilence) : Counts(!isSilence) {
         if (Counts) HttpManager::Instance().AddRequest(1);
     }
@@ -135,7 +136,7 @@ struct Counted { // for as long as a request is under way
     bool Counts;
 };
 
-// As relative references are resolved.
+// Resolves a relative URL reference.
 std::string Resolve(const std::string& base, const std::string& path) {
     size_t host = base.find("://");
     size_t root = host == base.npos ? base.npos : base.find('/', host + 3);
@@ -145,9 +146,10 @@ std::string Resolve(const std::string& base, const std::string& path) {
 
 Task<std::string> Given(std::string text) { co_return text; }
 
-// Until an answer comes, or for as long as a player waits: a phone that changes its network loses some.
+// Retries a request until the backend answers, for up to 10 s: a phone that changes networks loses replies.
 Task<WebReply> AskUntilAnswered(WebRequest request) {
-    constexpr int32_t FirstTry = 5000, Patience = 10'000; // a connection that is gone says nothing of it
+    // ms; the first timeout is short, as a dead connection reports no error
+    constexpr int32_t FirstTry = 5000, Patience = 10'000;
     using namespace std::chrono;
     const auto begin = steady_clock::now();
     const int32_t limit = request.Timeout;
@@ -163,24 +165,25 @@ Task<WebReply> AskUntilAnswered(WebRequest request) {
     }
 }
 
-// What has been asked for in vain: the server may have done it. Whoever asks the same again does so under its number.
+// POST requests without an answer. The server may have processed them, so the same request is sent again with the same
+// idempotency key.
 struct OpenCall {
-    std::string Path, Body, Number;
+    std::string Path, Body, IdempotencyKey;
 };
 std::vector<OpenCall>& OpenCalls() {
     static auto& calls = common::PerPlayer<std::vector<OpenCall>>();
     return calls;
 }
-std::string TakeNumber(const std::string& path, const std::string& body) {
+std::string TakeIdempotencyKey(const std::string& path, const std::string& body) {
     std::vector<OpenCall>& calls = OpenCalls();
     auto open = std::ranges::find_if(calls, [&](const auto& each) { return each.Path == path && each.Body == body; });
     if (open == calls.end()) {
         std::random_device random;
         return std::to_string(uint64_t(random()) << 32 | random());
     }
-    std::string number = std::move(open->Number);
+    std::string key = std::move(open->IdempotencyKey);
     calls.erase(open);
-    return number;
+    return key;
 }
 
 } // namespace
@@ -193,7 +196,8 @@ void HttpManager::SetBaseUrl(const std::string& url) {
 
 [[maybe_unused]] static const common::Connection s_applied = GameAssetConfig::Applied.Add([](const GameAssetConfig&) {
     const AssetApiData& profile = GameAssetConfig::apiData();
-    const std::string& started = GameSetting::ServerUrl(); // the game was started for that server
+    // given when the game was started; overrides the profile's URL
+    const std::string& started = GameSetting::ServerUrl();
     const std::string& url = started.empty() ? profile.url : started;
     HttpManager& http = HttpManager::Instance();
     if (!url.empty()) http.SetBaseUrl(url);
@@ -241,14 +245,14 @@ WebCall HttpManager::SendGet(const std::string& path, const std::string& queryJs
     url = request.Url = ParseUrlParams(request.Url, queryJson);
     return engine::SendWeb(std::move(request));
 }
-static void Fill(WebRequest& post, const std::string& bodyJson, const std::string& number) {
+static void Fill(WebRequest& post, const std::string& bodyJson, const std::string& key) {
     post.Headers.emplace_back("Content-Type", "application/json");
-    post.Headers.emplace_back("Idempotency-Key", number);
+    post.Headers.emplace_back("Idempotency-Key", key);
     post.Body = bodyJson;
 }
 WebCall HttpManager::SendPost(const std::string& path, const std::string& bodyJson, std::string& url) const {
     WebRequest request = Prepare("POST", path);
-    Fill(request, bodyJson, TakeNumber(path, bodyJson));
+    Fill(request, bodyJson, TakeIdempotencyKey(path, bodyJson));
     url = request.Url;
     return engine::SendWeb(std::move(request));
 }
@@ -262,17 +266,19 @@ Task<std::string> HttpManager::GetAsyncByTask(std::string path, std::string quer
     co_return ReadAnswer(request.Url, reply);
 }
 
-// Once the server can be reached again it tells whether it has done what was asked for in vain; scripts hear of it as
-// "Late_Answer", with the path and the answer. Nothing is done now that the player may no longer want.
-static Task<> AskWhatBecameOf(WebRequest request, OpenCall call) {
-    auto isIt = [&](const OpenCall& each) { return each.Number == call.Number; };
+// Asks the backend, once it can be reached again, whether it has processed a request that got no answer. Scripts get
+// the result as the event "Late_Answer", with the path and the answer. The header Only-Answered keeps the backend from
+// processing the request now, when the player may no longer want it.
+static Task<> FetchLateAnswer(WebRequest request, OpenCall call) {
+    auto isIt = [&](const OpenCall& each) { return each.IdempotencyKey == call.IdempotencyKey; };
     request.Headers.emplace_back("Only-Answered", "1");
     for (int32_t pause = 1000;; pause = std::min(2 * pause, 5000)) {
         Task<> wait = common::Delay(pause);
         co_await wait;
-        if (std::ranges::none_of(OpenCalls(), isIt)) co_return; // he has asked again, or signed out
+        if (std::ranges::none_of(OpenCalls(), isIt)) co_return; // the player repeated the request, or signed out
         for (auto& [name, value] : request.Headers)
-            if (name == "Authorization") value = "Bearer " + HttpManager::Instance().Token(); // a newer one
+            // it may have been renewed
+            if (name == "Authorization") value = "Bearer " + HttpManager::Instance().Token();
         WebCall sent = engine::SendWeb(request);
         WebReply reply = co_await sent;
         if (!IsAnswer(reply) || reply.Status == 401) continue;
@@ -282,18 +288,18 @@ static Task<> AskWhatBecameOf(WebRequest request, OpenCall call) {
 }
 Task<std::string> HttpManager::PostAsyncByTask(std::string path, std::string bodyJson, bool isSilence) {
     Counted counted(isSilence);
-    const OpenCall call{path, bodyJson, TakeNumber(path, bodyJson)};
+    const OpenCall call{path, bodyJson, TakeIdempotencyKey(path, bodyJson)};
     WebRequest request = Prepare("POST", path);
-    Fill(request, bodyJson, call.Number);
+    Fill(request, bodyJson, call.IdempotencyKey);
     Task<WebReply> answer = AskUntilAnswered(request);
     WebReply reply = co_await answer;
     const bool isLost = !IsAnswer(reply);
     if (!m_token.empty() && (isLost || reply.Status == 401)) {
-        constexpr size_t MaxOpen = 8; // who has no network for hours may still ask for much
+        constexpr size_t MaxOpen = 8; // limits the list while there is no network
         if (OpenCalls().size() == MaxOpen) OpenCalls().erase(OpenCalls().begin());
         OpenCalls().push_back(call);
     }
-    if (isLost) AskWhatBecameOf(request, call);
+    if (isLost) FetchLateAnswer(request, call);
     co_return ReadAnswer(request.Url, reply);
 }
 
@@ -308,7 +314,7 @@ Task<std::string> HttpManager::OtherGetAsyncByTask(std::string url, std::string 
     co_return ReadOther(asked, reply);
 }
 
-// Holds up the frame until the answer is there.
+// Blocks the frame until the answer has arrived.
 template <class Send>
 Task<std::string> HttpManager::Now(bool isSilence, const Callback& cb, Send send) {
     std::string url, answer;

@@ -11,33 +11,33 @@
 
 namespace client {
 
-// Calls of the game backend. Each ends in JSON text with Success, Status, Data and Message, whatever went wrong on the
-// way; only a query that is no JSON object of plain values makes the task fail.
+// Calls the game backend. Each call returns JSON text with Success, Status, Data and Message, also for network errors.
+// The task fails only if the query isn't a JSON object of plain values.
 //     std::string answer = co_await HttpManager::Instance().PostAsyncByTask("account/privacy", body, true);
 class HttpManager : public Framework::Singleton<HttpManager> {
   public:
     using Callback = std::function<void(const std::string&)>;
 
     const std::string& BaseUrl() const { return m_baseUrl; } // "https://host/"; ends in "/"
-    void SetBaseUrl(const std::string& url);                 // FormatError: no absolute address
-    const std::string& Token() const { return m_token; }     // the player's, for access
+    void SetBaseUrl(const std::string& url);                 // throws FormatError unless the URL is absolute
+    const std::string& Token() const { return m_token; }     // the player's access token
     void SetToken(std::string token) { m_token = std::move(token); }
     std::string ApiVersion;
     int32_t Timeout = 20; // s
 
-    // Calls that the player waits for; while there are any, the message layer shows it. Whoever does something else
-    // that takes long raises and lowers it, too: never below 0.
+    // Pending calls that the player waits for; above 0 the message layer shows a loading indicator. Other long
+    // operations count themselves with AddRequest. Never below 0.
     int32_t RequestCount() const { return m_requestCount; }
     void SetRequestCount(int32_t count);
     void AddRequest(int32_t change);
 
-    // A silent one isn't counted.
+    // isSilence: the call isn't counted in RequestCount.
     common::Task<std::string> GetAsyncByTask(std::string url, std::string queryJson, bool isSilence);
     common::Task<std::string> PostAsyncByTask(std::string url, std::string bodyJson, bool isSilence);
-    // Any address; its JSON becomes the Data of the answer. Timeout in s, 0: as usual.
+    // Calls any URL; its JSON becomes the answer's Data. timeout in s; 0: Timeout.
     common::Task<std::string> OtherGetAsyncByTask(std::string url, std::string queryJson, bool isSilence,
                                                   int32_t timeout = 0);
-    // With a callback they hold up the caller until the answer is there.
+    // With a callback these block until the answer has arrived.
     common::Task<std::string> GetRequest(std::string url, std::string queryJson, bool isSilence, Callback cb = {});
     common::Task<std::string> PostRequest(std::string url, std::string bodyJson, bool isSilence, Callback cb = {});
 

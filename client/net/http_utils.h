@@ -8,8 +8,8 @@
 #include "engine/net/web.h"
 #include "wire/service_records.h"
 
-// Calls of the matchmaking and lobby services: JSON over HTTP, stamped with the client's version and the player's
-// token. A failure on the way comes back as a failure envelope; no envelope at all means an empty answer.
+// Calls of the matchmaking and lobby services: JSON over HTTP with the client's version and the player's token. Errors
+// are returned as a failure envelope; nullopt: the answer was empty.
 namespace client::HttpUtils {
 
 using namespace wire;
@@ -17,7 +17,7 @@ using namespace wire;
 using Pairs = engine::WebHeaders;
 constexpr int32_t Timeout = 15'000; // ms
 
-// A request under way; FormatError for a header that can't be sent.
+// Sends a request. Throws FormatError if a header is invalid.
 engine::WebCall Send(const std::string& method, const std::string& url, const Pairs& headers,
                      const std::optional<std::string>& json, int32_t timeout = Timeout);
 std::string AddQuery(const std::string& url, const Pairs& query); // "a b" becomes "a+b"
@@ -45,7 +45,7 @@ common::Task<std::optional<CommonResult<T>>> GetAsync(std::string url, Pairs hea
     engine::WebReply reply = co_await call;
     co_return ReadAnswer<T>("GetAsync", url, reply);
 }
-// The body is a record's JSON, or none.
+// body: the JSON of a record, or none.
 template <class T>
 common::Task<std::optional<CommonResult<T>>> PostAsync(std::string url, std::optional<std::string> body = {},
                                                        Pairs headers = {}, Pairs query = {},

@@ -8,8 +8,8 @@ namespace client {
 
 using namespace wire;
 
-// The connection to the lobby server, which keeps the team rooms. It holds the player's room as it came last, and tells
-// the client's global events everything that arrives; it decides nothing.
+// The connection to the lobby server, which hosts the team rooms. Keeps the latest state of the player's room, and
+// dispatches every received packet as a global event.
 class LobbyNetwork {
   public:
     LobbyNetwork();
@@ -21,9 +21,9 @@ class LobbyNetwork {
     const LobbyRoomPacket& RoomData() const { return m_roomData; }
     int32_t GetNetworkDelayTime() const { return IsConnected() ? m_ping : 6000; } // ms
 
-    void Connect(const std::string& ip, int port, const std::string& token); // ends the try before
-    void Disconnect();                                                       // told later
-    void Service();                                                          // everything that has come is told in here
+    void Connect(const std::string& ip, int port, const std::string& token); // closes an earlier connection
+    void Disconnect();                                                       // "Lobby_Disconnected" follows later
+    void Service(); // dispatches received events; called each frame
     void Dispose();
 
     // Requests. Without a connection they throw "Lobby server not connected".
@@ -41,7 +41,7 @@ class LobbyNetwork {
     void Request(LobbyPacketType type, const P& packet, const char* log);
     void On(const UdpEvent& event);
     void OnDisconnected();
-    void ForgetRequests(); // nobody will answer them any more
+    void ForgetRequests(); // pending requests get no answer once the connection has ended
     void OnReceived(const Bytes& message);
     void OnUpdatePlayer(const LobbyPlayerPacket& player);
     template <class Code>
@@ -50,7 +50,7 @@ class LobbyNetwork {
     std::unique_ptr<UdpEndpoint> m_endpoint;
     int m_serverPeer = 0, m_pendingPeer = 0; // 0: none
     int m_ping = 0;
-    int m_waiting = 0; // requests without an answer
+    int m_waiting = 0; // pending requests
     LobbyRoomPacket m_roomData;
 };
 

@@ -25,7 +25,7 @@ template <class T, class Body>
 common::Task<Result<T>> Post(const char* path, const Body& body) {
     return HttpUtils::PostAsync<T>(LobbyUrl() + path, common::ToJson(body));
 }
-// The one record of a list that was asked for it.
+// The first record of a list answer.
 template <class T>
 common::Task<Result<T>> First(common::Task<Result<std::vector<T>>> call) {
     Result<std::vector<T>> list = co_await call;
@@ -46,13 +46,13 @@ common::Task<Result<ServerInfo>> LobbyService::GetServerInfoAsync(MatchServerDat
 common::Task<Result<CheckRoomResponse>> LobbyService::CheckRoomAsync() {
     if (!ServerUtils::Info) co_return std::nullopt;
     LoggerManager::UInfo("CheckRoom, url: " + LobbyUrl());
-    constexpr int32_t Timeout = 5000; // it is asked again
+    constexpr int32_t Timeout = 5000; // ms; short, as callers repeat the check
     constexpr int32_t SignedOut = 401;
     for (bool isRenewed = false;; isRenewed = true) {
         auto post = HttpUtils::PostAsync<CheckRoomResponse>(LobbyUrl() + "/room/check", {}, {}, {}, Timeout);
         auto answer = co_await post;
         if (isRenewed || !answer || answer->Status != SignedOut || !Host().RenewSignIn) co_return answer;
-        common::Task<bool> renew = Host().RenewSignIn(); // he may only have slept for long
+        common::Task<bool> renew = Host().RenewSignIn(); // the token may have expired while the device was asleep
         if (!co_await renew) co_return answer;
     }
 }

@@ -9,8 +9,8 @@ namespace client {
 
 using namespace wire;
 
-// What the lobby server answers over HTTP: where its services are, who recruits, the chat, who is online. Each call
-// ends with the service's envelope, and hands it to the callback first where there is one.
+// HTTP calls of the lobby server: service addresses, recruiting rooms, chat, online states. Each returns the service's
+// envelope, after passing it to the callback, if any.
 class LobbyService {
   public:
     template <class T>
@@ -18,7 +18,7 @@ class LobbyService {
     template <class T>
     using Callback = std::function<void(const Result<T>&)>;
 
-    common::Task<Result<ServerInfo>> GetServerInfoAsync(MatchServerData tempNode); // the empty one: the chosen node's
+    common::Task<Result<ServerInfo>> GetServerInfoAsync(MatchServerData tempNode); // empty: the selected node
     common::Task<Result<CheckRoomResponse>> CheckRoomAsync(); // the team room that the player still belongs to
     common::Task<Result<GetRoomResponse>> GetRoomAsync(GetRoomRequest request);
     common::Task<Result<LobbyRoom>> GetRecruitDataAsync(std::string roomId, Callback<LobbyRoom> cb = {});
@@ -27,7 +27,7 @@ class LobbyService {
     common::Task<Result<std::vector<LobbyRoom>>> RefreshRecruitListAsync(std::vector<std::string> roomIds,
                                                                          Callback<std::vector<LobbyRoom>> cb = {});
     common::Task<Result<std::vector<ChatMessage>>> GetChatHistoryAsync(Callback<std::vector<ChatMessage>> cb = {});
-    // Users that were asked for before come from memory.
+    // Known users are served from a cache.
     common::Task<Result<std::vector<ChatUserData>>> GetChatUsersAsync(std::vector<int32_t> userIds,
                                                                       Callback<std::vector<ChatUserData>> cb = {});
     common::Task<Result<ChatUserData>> GetChatUserAsync(int32_t userId, Callback<ChatUserData> cb = {});
@@ -41,7 +41,7 @@ class LobbyService {
 
   private:
     std::shared_ptr<std::map<int32_t, ChatUserData>> m_chatUserCache =
-        std::make_shared<std::map<int32_t, ChatUserData>>(); // calls under way hold it, too
+        std::make_shared<std::map<int32_t, ChatUserData>>(); // shared with pending calls
 };
 
 } // namespace client

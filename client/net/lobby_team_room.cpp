@@ -1,4 +1,4 @@
-// The team's room while the player is in it: its state, its members, and the data that they share.
+// The team room while the player is in it: room state, members and their shared data.
 #include <algorithm>
 
 #include "client/framework/game_data.h"
@@ -11,7 +11,7 @@
 
 namespace client {
 
-// --- Changing it
+// --- Changing the room
 
 void LobbyTeamUtils::UpdateRoom(bool recruit, int32_t state, int32_t reqStars, Callback callback,
                                 const std::optional<std::string>& customData) {
@@ -65,11 +65,11 @@ void LobbyTeamUtils::SendMessage(const ChatContent& content, int32_t channel, in
     LobbyNetwork.OpChat(wanted, wanted == ChatMsgChannel::Private ? receiverId : 0, common::ToJson(content));
 }
 
-// --- Beginning together
+// --- The host's call to get ready
 
-static constexpr const char* Called = "called"; // when, in the room's data
+static constexpr const char* Called = "called"; // key in the room's custom data: the time of the last call
 void LobbyTeamUtils::CallMembers() { SetRoomCustomData(Called, TimeUtils::NowLongTimeStamp(), true); }
-void LobbyTeamUtils::HearCall(const LobbyRoomPacket& room) {
+void LobbyTeamUtils::HandleCall(const LobbyRoomPacket& room) {
     const common::Value value = GetRoomCustomDataByKey(Called);
     const int64_t called = value.Is<int64_t>() ? value.As<int64_t>() : 0;
     const bool isNew = std::exchange(m_called, called) != called,
@@ -78,10 +78,10 @@ void LobbyTeamUtils::HearCall(const LobbyRoomPacket& room) {
         Host().TellScripts("On_Lobby_Team_Called", {});
 }
 
-// --- What its members share
+// --- Shared custom data
 
 const std::string& LobbyTeamUtils::LatestCustomData() const {
-    // Until the room comes back with what was sent, a further change belongs on top of that.
+    // Until the server confirms the data sent last, further changes are merged into those, not into the old room data.
     return m_sentCustomData ? *m_sentCustomData : RoomData().CustomData;
 }
 std::string LobbyTeamUtils::SetRoomCustomData(const std::string& keyValueJson, bool isSync) {

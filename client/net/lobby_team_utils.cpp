@@ -41,7 +41,7 @@ void LobbyTeamUtils::OnStart() {
     on("OnKick", [](Self& self, const Args&) { self.OnKickOut(Lobby::KickOutReason::Duplicated); });
     on("Lobby_RoomUpdated",
        [](Self& self, const Args& a) { self.OnRoomUpdated(*a.at(0).As<std::shared_ptr<LobbyRoomPacket>>()); });
-    on("OnMatchStep", [](Self& self, const Args&) { self.TellWhereHeIs(); });
+    on("OnMatchStep", [](Self& self, const Args&) { self.SyncPlayerState(); });
     on("Lobby_PlayerUpdated", [](Self& self, const Args&) { self.OnPlayerUpdated(); });
     on("Lobby_ChatMsg", [](Self&, const Args& a) {
         auto message = a.at(0).As<std::shared_ptr<ChatMessage>>();
@@ -70,9 +70,9 @@ void LobbyTeamUtils::OnStart() {
 void LobbyTeamUtils::OnFrame() {
     LobbyNetwork.Service();
     ServerUtils::Update();
-    constexpr int64_t Kept = 60'000; // ms, by the server
+    constexpr int64_t Kept = 60'000; // ms for which the server keeps the place of a lost player
     if (!m_isAway || TimeUtils::PassedTime() - m_lostSince < Kept) return;
-    m_isAway = false; // he needn't wait for his team any more
+    m_isAway = false; // the player's place in the room has expired
     Host().TellScripts("On_Lobby_Team_Update_Data", {});
 }
 void LobbyTeamUtils::OnDisable() {
@@ -96,7 +96,7 @@ common::Task<> LobbyTeamUtils::Connect() {
     auto answer = co_await check;
     if (!self || number != m_try) co_return;
     m_isAsking = false;
-    if (isConnect) { // the server takes another one for somebody else's
+    if (isConnect) { // a second connection would count as a login on another device
         Tell(OnConnectCallback, true, "Already connected");
         co_return;
     }
@@ -112,8 +112,8 @@ common::Task<> LobbyTeamUtils::Connect() {
         LobbyNetwork.Connect(answer->Data->ServerIp, answer->Data->ServerPort, Host().Token());
         co_return;
     }
-    EndSearch(); // his place in a room is gone
-    LosePlace();
+    EndSearch(); // the player has no room any more
+    ReportLostPlace();
     std::string address = ServerUtils::Info->LobbyConnectInfo;
     size_t colon = address.find(':');
     int port = colon == std::string::npos ? 0 : std::atoi(address.c_str() + colon + 1);
@@ -157,7 +157,7 @@ void LobbyTeamUtils::Disconnect(bool isManual, Callback tempConnectCallback) {
         m_lostRoom = 0;
     }
     if (!isConnect) {
-        LobbyNetwork.Disconnect(); // a try that is under way
+        LobbyNetwork.Disconnect(); // cancels a pending attempt
         return LoggerManager::UInfo("Already disconnected");
     }
     OnTempConnectCallback = std::move(tempConnectCallback);
@@ -165,12 +165,13 @@ void LobbyTeamUtils::Disconnect(bool isManual, Callback tempConnectCallback) {
     LobbyNetwork.Disconnect();
 }
 
-// Joining, making and leaving rooms.
+// Joining, creating and leaving rooms.
 void LobbyTeamUtils::SetMoving(bool isMoving) {
     if (std::exchange(m_isMoving, isMoving) != isMoving) Host().TellScripts("On_Lobby_Team_Update_Data", {});
 }
-// He comes back, and the others have gone on, or there is no such room any more.
-common::Task<> LobbyTeamUtils::LosePlace() {
+// After a reconnect without a room to return to: tells scripts whether the room was closed, or only the player's place
+// is gone.
+common::Task<> LobbyTeamUtils::ReportLostPlace() {
     m_isAway = false;
     const int32_t room = std::exchange(m_lostRoom, 0);
     if (room == 0) co_return;
@@ -183,7 +184,7 @@ common::Task<> LobbyTeamUtils::LosePlace() {
 }
 common::Task<> LobbyTeamUtils::JoinRoom(int32_t roomId) {
     engine::Ref<LobbyTeamUtils> self = this;
-    ++m_try; // another one would lead back to his old room
+    ++m_try; // a pending attempt would lead back to the old room
     m_isAsking = m_isAway = false;
     m_lostRoom = 0;
     SetMoving(true);
@@ -194,16 +195,17 @@ common::Task<> LobbyTeamUtils::JoinRoom(int32_t roomId) {
     if (!answer || !answer->Success || !answer->Data) {
         std::string message = answer ? answer->Message : "";
         LoggerManager::UError("Get room info failed: " + message);
-        if (!answer || answer->Status == -1) message = "Connected Error"; // what the network says is for the log
+        // shown to the player; the network error is only logged
+        if (!answer || answer->Status == -1) message = "Connected Error";
         SetMoving(false);
         Tell(OnJoinRoomCallback, false, message);
         co_return;
     }
     const GetRoomResponse& room = *answer->Data;
-    if (IsInRoom() && RoomData().Id != roomId) LeaveRoom(nullptr); // nobody is in two
+    if (IsInRoom() && RoomData().Id != roomId) LeaveRoom(nullptr); // a player can only be in one room
     m_roomToConnect = CheckRoomResponse{roomId, room.ServerIp, room.ServerPort};
     Disconnect(true, nullptr);
-    for (int tries = 0; isConnect && tries < 100; ++tries) { // the server takes two at once for two players
+    for (int tries = 0; isConnect && tries < 100; ++tries) { // two connections would count as two devices
         common::Task<> pause = common::Delay(20);
         co_await pause;
         if (!self) co_return;
@@ -218,10 +220,10 @@ void LobbyTeamUtils::SendJoinRoom(int32_t roomId) {
 void LobbyTeamUtils::OnJoinRoomOp(Lobby::JoinRoomRetCode code) {
     using Code = Lobby::JoinRoomRetCode;
     LoggerManager::UInfo(common::Format("OnJoinRoomOp: {0}", code));
-    m_lostRoom = 0, m_isAway = false; // before the lobby hears of it, or Play would stay locked
+    m_lostRoom = 0, m_isAway = false; // before the callbacks: while m_isAway the lobby keeps Play disabled
     SetMoving(false);
     if (code == Code::Success) {
-        // A host whose game was closed while he looked for a match looks for none any more.
+        // A host whose game was closed during matchmaking has no ticket any more, so the room's search ends.
         if (IsMatching2() && IsHostByUserId(0) && !MatchManager::Instance().IsMatching())
             UpdateRoomData(int32_t(LobbyRoomState::Waiting), SetRoomCustomData(common::ToJson(SharedSearch{}), false));
         return Tell(OnJoinRoomCallback, true, "Successfully");
@@ -288,12 +290,12 @@ void LobbyTeamUtils::OnOp(const char* log, const char* failure, Code code, const
     Tell(callback, code == Code::Success, ToText(code));
 }
 
-// What the server tells.
+// Events from the server.
 void LobbyTeamUtils::OnKickOut(Lobby::KickOutReason reason) {
     LoggerManager::UInfo("OnKickOut: " + ToText(reason));
     if (reason == Lobby::KickOutReason::Duplicated) {
-        if (std::exchange(GameData::IsElsewhere, true)) return; // he has read it
-        // The newer game follows his team into its battle, but knows nothing of one that he looks for alone.
+        if (std::exchange(GameData::IsElsewhere, true)) return; // the message was shown already
+        // Cancels only a ticket of this player alone, which the other device doesn't know. It does follow the team.
         MatchManager::Instance().ForgetMatch(IsInRoom());
         return Host().TellScripts("Account_Login_Elsewhere", {});
     }
@@ -314,13 +316,14 @@ void LobbyTeamUtils::OnRoomUpdated(const LobbyRoomPacket& room) {
     if (MatchUtils::ModeData().queueName != queue)
         Host().TellScripts("OnModeChange", {GameModeAssetConfig::GetModeDataByQueueName(queue).id, true});
     Host().TellScripts("On_Lobby_Team_Update_Data", {});
-    HearCall(room);
+    HandleCall(room);
     m_match.Follow(room, data);
-    TellWhereHeIs();
+    SyncPlayerState();
 }
 
-// What he has said of himself can have got lost with his connection; nobody begins a match with somebody who plays.
-void LobbyTeamUtils::TellWhereHeIs() {
+// Corrects the player's state on the server, as an update can be lost with the connection. A team can't start a match
+// while one of its members counts as playing.
+void LobbyTeamUtils::SyncPlayerState() {
     if (!IsInRoom() || RoomData().State == LobbyRoomState::Matching) return;
     const bool isToldToPlay = IsPlayerGameing(GetPlayerById(0).State);
     const bool plays = MatchWay::Step() >= MatchStep::Entering && MatchWay::Step() <= MatchStep::ComingBack;
@@ -328,10 +331,10 @@ void LobbyTeamUtils::TellWhereHeIs() {
         UpdatePlayer(int32_t(plays ? LobbyPlayerState::Playing : LobbyPlayerState::Waiting), 0, 0);
 }
 
-// Who is in no team any more doesn't wait for its match.
+// Without a room there is no team match to wait for.
 void LobbyTeamUtils::EndSearch() {
-    for (size_t i = 0; i < OnTempUpdateRoomCallback.size(); ++i) // their answers still come
-        TellOnce(OnTempUpdateRoomCallback[i], false, NoRoom);
+    // the entries stay, as their answers still arrive in order
+    for (size_t i = 0; i < OnTempUpdateRoomCallback.size(); ++i) TellOnce(OnTempUpdateRoomCallback[i], false, NoRoom);
     if (!MatchManager::Instance().IsMatching()) MatchUtils::ResetMatchTime();
 }
 

@@ -13,13 +13,13 @@ namespace client {
 
 using namespace wire;
 
-// Team rooms for the lobby's screens and scripts: connecting, rooms, members, chat. Outcomes arrive through callbacks.
+// Team rooms for the lobby's screens and scripts: connection, rooms, members, chat. Results are passed to callbacks.
 // One component for the whole run of the game.
 class LobbyTeamUtils : public Framework::UGlobalSingleton<LobbyTeamUtils> {
   public:
     using Callback = std::function<void(bool success, const std::string& message)>;
 
-    static constexpr const char* NoRoom = "Not in room"; // what a callback is told when the room has gone
+    static constexpr const char* NoRoom = "Not in room"; // message for callbacks when the player is in no room
     static bool InRoom() { return Instance().IsInRoom(); }
     static TeamRoomCustomData RoomCustomData() { return Instance().CustomData(); }
     static void UpdateRoomData(int32_t state, const std::optional<std::string>& customData);
@@ -27,19 +27,19 @@ class LobbyTeamUtils : public Framework::UGlobalSingleton<LobbyTeamUtils> {
                                            Callback callback);
     static void UpdateMatchPlayerCount(int32_t count);
     static std::string SetCustomData(const std::string& json, bool isSync);
-    inline static bool IsReward = false; // the scripts'
+    inline static bool IsReward = false; // only for scripts
 
     client::LobbyService LobbyService;
     client::LobbyNetwork LobbyNetwork;
     bool isConnect = false;
-    // They stay until they are replaced.
+    // Permanent callbacks, called for each result.
     Callback OnConnectCallback, OnCreateRoomCallback, OnJoinRoomCallback, OnLeaveRoomCallback, OnUpdateRoomCallback,
         OnUpdatePlayerCallback, OnKickOutCallback, OnChatCallback;
-    // Called once.
+    // Callbacks for the next result only.
     Callback OnTempConnectCallback, OnTempQuickCreateRoomCallback, OnTempLeaveRoomCallback;
-    std::deque<Callback> OnTempUpdateRoomCallback; // one for each change, as they are answered in turn
+    std::deque<Callback> OnTempUpdateRoomCallback; // one for each pending UpdateRoom, in order
 
-    common::Task<> Connect(); // ends the try before
+    common::Task<> Connect(); // cancels an earlier attempt
     void Disconnect(bool isManual, Callback tempConnectCallback);
     common::Task<> JoinRoom(int32_t roomId);
     void SendJoinRoom(int32_t roomId);
@@ -49,29 +49,30 @@ class LobbyTeamUtils : public Framework::UGlobalSingleton<LobbyTeamUtils> {
     void LeaveRoom(Callback tempLeaveRoomCallback);
     void KickPlayer(int32_t userId) { LobbyNetwork.OpKickOut(userId); }
     void QuickUpdateRoomMode();
-    void UpdatePlayer(int32_t state, int32_t heroId, int32_t skinId); // -1, 0, 0: as it is
-    // Only the host may. -1 and no custom data: as it is.
+    // state -1: unchanged; hero and skin 0: the selected ones
+    void UpdatePlayer(int32_t state, int32_t heroId, int32_t skinId);
+    // Only for the host. -1, or no custom data: unchanged.
     void UpdateRoom(bool recruit, int32_t state, int32_t reqStars, Callback callback,
                     const std::optional<std::string>& customData);
     void UpdateRoomRecruitInfo(bool recruiting, int32_t reqStars, Callback callback);
     void SendMessage(const ChatContent& content, int32_t channel, int32_t receiverId);
 
-    // Merges members into the room's custom data and gives the whole text; isSync sends it.
+    // Merges members into the room's custom data and returns the result; isSync also sends it.
     std::string SetRoomCustomData(const std::string& keyValueJson, bool isSync);
     std::string SetRoomCustomData(const std::string& key, const common::Value& value, bool isSync);
-    common::Value GetRoomCustomDataByKey(const std::string& key) const; // a nested one as its JSON
-    // User 0 is the player himself.
+    common::Value GetRoomCustomDataByKey(const std::string& key) const; // nested values as JSON text
+    // userId 0: the local player.
     LobbyPlayerPacket GetPlayerById(int32_t userId) const;
     TeamPlayerCustomData GetPlayerCustomData(int32_t userId) const;
     bool IsHostByUserId(int32_t userId) const;
 
     const LobbyRoomPacket& RoomData() const { return LobbyNetwork.RoomData(); }
     bool IsInRoom() const { return LobbyNetwork.InRoom(); }
-    bool IsMoving() const { return m_isMoving || m_isAway; } // on his way into a room, or out of one
+    bool IsMoving() const { return m_isMoving || m_isAway; } // entering or leaving a room, or reconnecting to one
     bool IsConnecting() const { return m_isAsking || LobbyNetwork.IsConnecting(); }
-    void CallMembers(); // the host wants to begin, and somebody isn't ready
+    void CallMembers(); // by the host: asks all members who aren't ready to get ready
     TeamRoomCustomData CustomData() const;
-    std::string PlayerCustomData() const; // the player's own, made anew
+    std::string PlayerCustomData() const; // the local player's current data, as JSON
 
     static bool IsReady(LobbyPlayerState state) { return state == LobbyPlayerState::Ready; }
     static bool IsPlayerGameing(LobbyPlayerState state) { return state == LobbyPlayerState::Playing; }
@@ -88,8 +89,8 @@ class LobbyTeamUtils : public Framework::UGlobalSingleton<LobbyTeamUtils> {
     static void Tell(const Callback& callback, bool success, const std::string& message);
     static void TellOnce(Callback& callback, bool success, const std::string& message);
     void SetMoving(bool isMoving);
-    common::Task<> LosePlace();
-    void HearCall(const LobbyRoomPacket& room);
+    common::Task<> ReportLostPlace();
+    void HandleCall(const LobbyRoomPacket& room);
     void OnConnected();
     void OnConnectedError();
     void OnDisconnected();
@@ -97,7 +98,7 @@ class LobbyTeamUtils : public Framework::UGlobalSingleton<LobbyTeamUtils> {
     void OnRoomUpdated(const LobbyRoomPacket& room);
     void EndSearch();
     void OnPlayerUpdated();
-    void TellWhereHeIs();
+    void SyncPlayerState();
     void OnCreateRoomOp(RoomCreateRetCode code, int32_t roomId);
     void OnJoinRoomOp(Lobby::JoinRoomRetCode code);
     void OnLeaveRoomOp(Lobby::LeaveRoomRetCode code);
@@ -106,17 +107,18 @@ class LobbyTeamUtils : public Framework::UGlobalSingleton<LobbyTeamUtils> {
     void OnOp(const char* log, const char* failure, Code code, const Callback& callback);
     const std::string& LatestCustomData() const;
 
-    std::optional<CheckRoomResponse> m_roomToConnect; // to join as soon as the connection stands
+    std::optional<CheckRoomResponse> m_roomToConnect; // joined once connected
     bool m_isManualDisconnect = false, m_isMoving = false;
-    int m_try = 0; // to connect: the newest one counts
+    int m_try = 0; // the newest attempt to connect; earlier ones are cancelled
     bool m_isAsking = false;
-    // The room from which a lost connection keeps him, since when, and whether his place there is still kept.
+    // After a lost connection: the room that the player was in, when it was lost, and whether the server still keeps
+    // the player's place there.
     int32_t m_lostRoom = 0;
     int64_t m_lostSince = 0; // as PassedTime
     bool m_isAway = false;
-    int32_t m_calledIn = 0; // the room whose host has called last, and when
+    int32_t m_calledIn = 0; // the room of the last update, and the time of its host's last CallMembers
     int64_t m_called = 0;
-    std::optional<std::string> m_sentCustomData; // until the room comes back with it
+    std::optional<std::string> m_sentCustomData; // not yet confirmed by the server
     TeamMatch m_match{*this};
 };
 

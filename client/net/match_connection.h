@@ -7,37 +7,38 @@
 #include "common/lasting.h"
 #include "common/task.h"
 
-// The connection to a match server, from the ask for it until it has ended. One that is lost is made again as soon as
-// the server answers; a battle's session waits meanwhile, and goes on.
+// The connection to a match server. A lost connection is restored as soon as the server answers; the battle's session
+// is paused meanwhile.
 namespace client::MatchUtils {
 
 using Callback = std::function<void(bool ok)>;
 
-inline constexpr MatchWay::Answer<bool> InGaming{
-    &MatchWay::IsTied}; // a match connection was asked for and hasn't ended
-// From the loss of the match connection for good until the player has confirmed it, and what he reads then.
+inline constexpr MatchWay::Answer<bool> InGaming{&MatchWay::IsTied}; // a match connection is being made, or exists
+// Whether the match connection is lost for good and the player hasn't confirmed the message yet; and its text.
 inline auto& NetWorkIsError = common::PerPlayer<bool>();
 inline auto& WhyLost = common::PerGame<std::string>("Match Network IS ERROR");
-// The match server has taken the connection, but no battle came: the player isn't taken there again by himself.
+// The match server accepted the connection, but no battle started: the client doesn't rejoin this room by itself.
 inline auto& LeavesSilentRoom = common::PerPlayer<bool>();
-// He has asked to leave his battle, and no answer came: he isn't taken there again at all.
+// A request to leave the battle got no answer: the client never rejoins it.
 inline auto& HasLeftRoom = common::PerPlayer<bool>();
 
-void ListenToConnection();                         // once, before the first one
-bool Connect(const std::string& ip, int32_t port); // false: no such address
-// Told when the connection has ended, or at a refusal. Without answer and settlement in time it counts as lost.
+void ListenToConnection();                         // call it once, before the first Connect
+bool Connect(const std::string& ip, int32_t port); // false: the address is empty
+// The callback is called when the connection has ended, or when the server refuses. If the answer or the settlement
+// doesn't arrive within LeaveTimeout, the connection is closed as lost.
 void LeaveMatch(Callback callback);
-// Until the connection can be used again; at once when there is none.
+// Completes when the connection has ended; at once when there is none.
 common::Task<> ConnectionEnd();
-void ForgetConnection(); // it has gone without a word
-void EndConnection();    // however far it is; none: nothing
-// ms: for an answer to leaving, for the room, and from there until the battle moves; between two tries to come back.
+void ForgetConnection(); // for a connection whose end raises no event
+void EndConnection();    // in any state; does nothing without a connection
+// In ms: timeouts for the answer to a leave request, for the first room packet, and from there until the battle's
+// second tick; and the pause between two attempts to reconnect.
 inline auto& LeaveTimeout = common::PerGame<int32_t>(15'000);
 inline auto& JoinTimeout = common::PerGame<int32_t>(15'000);
 inline auto& BeginTimeout = common::PerGame<int32_t>(45'000);
 inline auto& ReturnPause = common::PerGame<int32_t>(1000);
-void GiveUp(const char* why); // the player reads it
-void RefuseRoom();            // one whose mode this client doesn't have: out of it, and Play works again
+void GiveUp(const char* why); // ends the connection; `why` is shown to the player
+void RefuseRoom();            // leaves a room whose mode this client doesn't have
 void TestStart();
 void SendResult(const BattleResult& result);
 void Disconnect();

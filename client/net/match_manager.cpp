@@ -65,7 +65,7 @@ void MatchManager::OnAwake() {
         auto code = args.at(0).As<Match::JoinRoomRetCode>();
         LoggerManager::UInfo("Joined room:", code);
         if (code == Match::JoinRoomRetCode::Success) return;
-        if (MatchWay::Step() == MatchStep::ComingBack) return m_network->Cut(); // it will soon be known why
+        if (MatchWay::Step() == MatchStep::ComingBack) return m_network->Cut(); // the next room check tells why
         GameEvent::DispatchEvent("ClientDisconnected");
         GameEvent::DispatchEvent("OnMatchTimeout");
     });
@@ -81,7 +81,7 @@ void MatchManager::OnAwake() {
     on("Match_SyncRoom", [](const Args& args) {
         auto room = args.at(0).As<std::shared_ptr<MatchRoomPacket>>();
         LoggerManager::UInfo("Sync room:", room->RoomId, room->Time);
-        if (MatchWay::IsInRoom() && BattleMatchData::RoomId != room->RoomId) // the old one has ended without him
+        if (MatchWay::IsInRoom() && BattleMatchData::RoomId != room->RoomId) // the old battle has ended meanwhile
             return MatchUtils::GiveUp("Match_Over");
         if (BattleMatchData::UpdateRoom(*room)) Host().EnterRoom();
         if (BattleMatchData::ModeData.queueName != room->QueueName) MatchUtils::RefuseRoom();
@@ -98,12 +98,12 @@ void MatchManager::OnAwake() {
 }
 
 void MatchManager::OnFrame() {
-    // What the connection brings reaches its handlers before the battle goes on.
+    // Received messages are handled before the battle advances.
     m_network->Service();
     ServerUtils::Update();
     lockstep::SessionRunner* runner = lockstep::SessionRunner::Default();
     if (!runner || runner->IsLocal()) return;
-    if (runner->Game()->Session()->IsRefused() && MatchUtils::InGaming) { // none of the server's version is
+    if (runner->Game()->Session()->IsRefused() && MatchUtils::InGaming) { // the server runs another version
         MatchUtils::LeavesSilentRoom = true;
         return MatchUtils::GiveUp("Match_Version");
     }
@@ -113,8 +113,8 @@ void MatchManager::OnFrame() {
 void MatchManager::OnDestroy() {
     m_matchService->Dispose();
     m_network->Dispose();
-    lockstep::SessionRunner::ShutdownAll(true); // it speaks through that connection
-    MatchUtils::ForgetConnection();             // of one that has gone, nobody will tell the end
+    lockstep::SessionRunner::ShutdownAll(true); // sessions send through the match connection
+    MatchUtils::ForgetConnection();             // a disposed network raises no disconnect event
     GameEvent::UnRegAllEvent(this);
     ServerUtils::Dispose();
 }

@@ -5,19 +5,19 @@
 
 namespace client {
 
-// Carries the player from a matchmaking request into a running online battle and back: it owns the ticket and the match
-// connection, advances both and the battle once a frame, and answers their events. One component for the whole run.
+// Takes the player from matchmaking into an online battle and back. Owns the ticket and the match connection, advances
+// them and the battle's session each frame, and handles their events. One component for the whole run.
 class MatchManager : public engine::Component {
   public:
     static constexpr const char* Path = "Assets/Packages/Prefabs/Match/ClientMatchManager.prefab";
     static MatchManager& Instance();
-    static MatchNetwork& Network(); // of the one manager, which is made where there is none
+    static MatchNetwork& Network(); // creates the manager if there is none
 
     bool IsMatching() const { return m_matchService->IsMatching(); }
     const std::string& TicketId() const { return m_matchService->TicketId; }
     bool IsInMatch() const; // a battle room is running, or the connection is up
     bool IsRejoining = false;
-    // To come back with; nothing fills it yet.
+    // A snapshot to rejoin with; never filled yet.
     std::vector<std::byte> FrameSnapshot() const;
     int32_t FrameSnapshotNumber() const;
 
@@ -25,7 +25,7 @@ class MatchManager : public engine::Component {
     common::Task<std::optional<RoomCheckResponse>> CheckRoomAsync(int64_t userId);
     common::Task<bool> CancelMatchAsync();
     common::Task<bool> CompleteMatchAsync();
-    // Nobody is here any more for whom it was looked for.
+    // Ends matchmaking at once. staysOnTicket: the player stays on the ticket, as a team's member.
     void ForgetMatch(bool staysOnTicket = false) { m_matchService->Dispose(staysOnTicket); }
 
     void OnAwake() override;
@@ -39,7 +39,7 @@ class MatchManager : public engine::Component {
     std::unique_ptr<MatchNetwork> m_network;
     std::vector<std::byte> m_frameSnapshot;
     int32_t m_frameSnapshotNumber = 0;
-    float m_frameSnapshotTimeout = 0; // s since the start
+    float m_frameSnapshotTimeout = 0; // until when the snapshot is valid, in s since the start
 };
 
 } // namespace client

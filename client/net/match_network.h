@@ -9,8 +9,8 @@ namespace client {
 
 using namespace wire;
 
-// The connection to the match server. It joins the room as soon as it stands, tells the client's global events what
-// comes in, and carries the battle's session.
+// The connection to the match server. Joins the room once connected, dispatches received packets as global events, and
+// carries the messages of the battle's session.
 class MatchNetwork final : public lockstep::SessionNetworkClient {
   public:
     MatchNetwork();
@@ -18,11 +18,11 @@ class MatchNetwork final : public lockstep::SessionNetworkClient {
 
     void Connect(const std::string& ip, int port, const std::string& token);
     // Without a connection these throw "Match server not connected".
-    void Disconnect(int cause) override; // the end is told later
-    void Cut();                          // at once, without a word to anybody
+    void Disconnect(int cause) override; // "Match_Disconnected" follows later
+    void Cut();                          // at once, without an event
     void OpRttTest();
     void OpJoinRoom();
-    void SendGameStart(); // for tests: ends the waiting for others
+    void SendGameStart(); // for tests: starts the battle without waiting for other players
     void SendResult(const BattleResult& result);
     void Dispose();
 
@@ -40,7 +40,7 @@ class MatchNetwork final : public lockstep::SessionNetworkClient {
     lockstep::NetPlayer* LocalPlayer() override { return &m_localPlayer; }
     int64_t TotalPacketBytesIn() const override;
     int64_t TotalPacketBytesOut() const override;
-    void Service() override; // everything that has come is told in here
+    void Service() override; // dispatches received events; called each frame
     bool OpRaiseEvent(uint8_t eventCode, const std::vector<std::byte>& content,
                       const lockstep::EventRaiseOptions& options, const lockstep::NetSendOptions& sendOptions) override;
     bool OpLeaveRoom(bool becomeInactive, bool sendAuthCookie) override;
@@ -58,14 +58,14 @@ class MatchNetwork final : public lockstep::SessionNetworkClient {
     void Send(T type, const P& packet, UdpDelivery delivery = UdpDelivery::ReliableOrdered);
 
     std::unique_ptr<UdpEndpoint> m_endpoint;
-    int m_pendingPeer = 0; // being connected
-    int m_serverPeer = 0;  // 0: none
+    int m_pendingPeer = 0; // connecting; 0: none
+    int m_serverPeer = 0;  // connected; 0: none
     int64_t m_rttTimer = 0;
     int m_lastRtt = 0;
     lockstep::NetClientState m_state = lockstep::NetClientState::PeerCreated;
     int m_roundTripTime = 200;
     int m_roundTripTimeVariance = 10;
-    UdpTraffic m_trafficFrom; // where counting began
+    UdpTraffic m_trafficFrom; // totals at the last TrafficStatsReset
     std::map<int, EventHandler> m_eventReceived;
     int m_lastHandler = 0;
     lockstep::NetRoom m_currentRoom;

@@ -14,15 +14,16 @@ namespace client {
 
 // ms
 static constexpr int32_t PollInterval = 500, PollTimeout = 4000;
-static constexpr int64_t ToldSilence = 5000;    // the service deals nobody into a battle who hasn't asked for so long,
-static constexpr int64_t MostSilence = 300'000; // nobody waits for longer
+// without an answer, until "Match_Silence"; the service matches no ticket that wasn't polled for so long
+static constexpr int64_t ToldSilence = 5000;
+static constexpr int64_t MostSilence = 300'000; // without an answer, until polling gives up
 
-// The service's answer, and whether there is one with a payload.
+// The service's answer; successful only with a payload.
 template <class T>
 struct Answer {
     bool Success = false;
     T Data{};
-    int32_t Status = -1; // and nobody has answered
+    int32_t Status = -1; // -1: no answer
     std::string Message;
 
     explicit Answer(const std::optional<CommonResult<T>>& envelope) {
@@ -34,7 +35,7 @@ struct Answer {
     }
 };
 
-// Another player may have named the ticket.
+// The id may come from another player, so it must be escaped.
 static std::string TicketUrl(const std::string& id, const char* call) {
     return ServerUtils::Info->MatchUrl + "/match/ticket/" + engine::EscapeUrl(id) + call;
 }
@@ -75,7 +76,7 @@ common::Task<> MatchService::StartMatchAsync(MatchData data, StartCallback callb
     }
     m_isMatching = true;
     const int search = ++m_search;
-    if (auto before = m_creation) { // of a search that was cancelled: its ticket must not be the last one
+    if (auto before = m_creation) { // a cancelled search: its ticket must not be created after the new one
         common::Task<> answer = before->GetTask();
         co_await answer;
     }
@@ -98,11 +99,11 @@ common::Task<> MatchService::StartMatchAsync(MatchData data, StartCallback callb
     m_creation.reset();
     creation->SetResult();
     Answer<TicketCreateResponse> answer(envelope);
-    if (search != m_search) { // cancelled meanwhile: nobody waits for it any more
+    if (search != m_search) { // cancelled meanwhile: delete the ticket
         if (answer.Success && ServerUtils::Info) Withdraw(answer.Data.TicketId, m_isMatching ? 0 : m_search);
         co_return;
     }
-    if (!answer.Success) End(); // or every later start would be refused
+    if (!answer.Success) End(); // otherwise every later start would be refused
     if (problem) std::rethrow_exception(problem);
     if (!answer.Success) {
         LoggerManager::UInfo(common::Format("CreateTicket failed: {0} - {1}", answer.Status, answer.Message));
@@ -146,13 +147,13 @@ common::Task<bool> MatchService::CheckTicketStatus() {
     if (answer.Status == -1 && silence < MostSilence) {
         if (silence > ToldSilence && !std::exchange(m_isSilent, true))
             GameEvent::DispatchEvent("Match_Silence", {true});
-        co_return true; // a phone that changes networks loses answers
+        co_return true; // polling continues: a phone that changes networks loses answers
     }
     LoggerManager::UInfo(common::Format("GetTicket failed: {0} - {1}", answer.Status, answer.Message));
     End();
     if (answer.Status == -1)
         GameEvent::DispatchEvent("Match_Timeout", {std::string(Unreachable)});
-    else if (silence > ToldSilence && silence < MostSilence) // he was away for so long that his ticket is gone
+    else if (silence > ToldSilence && silence < MostSilence) // the ticket expired while the device was away
         GameEvent::DispatchEvent("Match_Forgotten");
     else
         GameEvent::DispatchEvent("Match_Timeout");
@@ -206,12 +207,12 @@ common::Task<bool> MatchService::CancelMatchAsync() {
     const std::string ticket = TicketId;
     End();
     const int search = ++m_search;
-    if (!ticket.empty()) Withdraw(ticket, search); // else as soon as there is one
+    if (!ticket.empty()) Withdraw(ticket, search); // otherwise StartMatchAsync deletes it once it is created
     co_return true;
 }
 common::Task<> MatchService::Withdraw(std::string id, int search) {
     auto self = shared_from_this();
-    const std::string remove = TicketUrl(id, "/delete"); // the game may be ending
+    const std::string remove = TicketUrl(id, "/delete"); // built now, as ServerUtils::Info may be gone after the await
     auto get = HttpUtils::PostAsync<TicketGetResponse>(TicketUrl(id, "/get"));
     auto state = co_await get;
     Answer<TicketGetResponse> answer(state);
@@ -232,7 +233,7 @@ common::Task<> MatchService::Withdraw(std::string id, int search) {
 }
 
 common::Task<RoomCheck> MatchService::AskForRoom(int32_t timeout) {
-    constexpr int32_t SignedOut = 401; // no battle would ever begin
+    constexpr int32_t SignedOut = 401; // the token is refused: no battle would start
     RoomCheck check;
     for (const bool isRenewed : {false, true}) {
         if (!ServerUtils::Info) break;
@@ -247,12 +248,13 @@ common::Task<RoomCheck> MatchService::AskForRoom(int32_t timeout) {
         if (!envelope || envelope->Success) break;
         LoggerManager::UError(common::Format("CheckRoom failed: {0} - {1}", envelope->Status, envelope->Message));
         if (envelope->Status != SignedOut) break;
-        if (!isRenewed && Host().RenewSignIn) { // he may only have slept for long
+        if (!isRenewed && Host().RenewSignIn) { // the token may have expired while the device was asleep
             common::Task<bool> renew = Host().RenewSignIn();
             if (co_await renew) continue;
         }
         check.IsSignedOut = true;
-        Host().AskToLogInAgain("Please sign in again."); // nobody knows why: a new server may not know him
+        // the reason is unknown: a reset server may not know the account
+        Host().AskToLogInAgain("Please sign in again.");
         break;
     }
     co_return check;
@@ -264,7 +266,7 @@ common::Task<std::optional<RoomCheckResponse>> MatchService::CheckRoomAsync() {
 }
 
 void MatchService::Dispose(bool staysOnTicket) {
-    // In one request, as the game may be ending; whoever else is on the ticket stays on it.
+    // A single request, as the game may be ending. Other players stay on the ticket.
     if (m_isMatching && !staysOnTicket && !TicketId.empty())
         HttpUtils::PostAsync<TicketDeleteResponse>(TicketUrl(TicketId, "/leave"));
     m_isMatching = false;

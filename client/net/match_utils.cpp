@@ -59,7 +59,7 @@ void ResetMatchTime() {
 }
 
 void InitMatchUtils() {
-    MatchManager::Instance(); // its frames also measure the nodes
+    MatchManager::Instance(); // its frames also measure the latency of the server nodes
     if (g_isInit) return;
     g_isInit = true;
     BattleMatchData::InitRoomData();

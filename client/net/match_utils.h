@@ -9,13 +9,13 @@
 #include "client/tables/match_queue_config.h"
 #include "common/lasting.h"
 
-// Matchmaking for scripts and screens: the chosen mode and the request. The way into the battle and out of it is
-// match_connection.h.
+// Matchmaking for scripts and screens: the selected mode and the request. match_connection.h has the connection to the
+// battle.
 namespace client::MatchUtils {
 
 inline constexpr MatchWay::Answer<int64_t> StartMatchTime{&MatchWay::SearchedSince},
     SuccessMatchTime{&MatchWay::FoundAt};
-inline auto& QueueName = common::PerPlayer<std::string>("battle_royale_single"); // the chosen mode's
+inline auto& QueueName = common::PerPlayer<std::string>("battle_royale_single"); // of the selected mode
 inline auto& ModeId = common::PerPlayer<int32_t>();
 inline auto& MatchData = common::PerPlayer<client::MatchData>(); // the request
 
@@ -24,7 +24,7 @@ GameModeData ModeData();
 bool IsReward();
 void SetModeByQueueName(const std::string& queueName);
 void SetModeById(int32_t id);
-void SetQueueName(const std::string& queueName); // of the request alone
+void SetQueueName(const std::string& queueName); // only of the request, not of the selected mode
 void SetPlayers(std::vector<MatchPlayer> players);
 
 void UpdateStartMatchTime(int64_t time); // -1: none, 0: now
@@ -32,7 +32,7 @@ void UpdateSuccessMatchTime(bool isReset);
 void ResetMatchTime();
 
 void InitMatchUtils();
-common::Task<RoomCheck> AskForRoom(int32_t timeout); // in ms; whether there is a match room to come back to
+common::Task<RoomCheck> AskForRoom(int32_t timeout); // timeout in ms; whether there is a match room to rejoin
 common::Task<std::optional<RoomCheckResponse>> CheckRoomAsync();
 common::Task<> Match(MatchService::StartCallback callback);
 common::Task<> CancelMatch(Callback callback);

@@ -17,7 +17,7 @@ struct Way {
 auto& g_way = common::PerGame<Way>();
 auto& g_isInRoom = common::PerBattle<bool>();
 
-// Who signs out searches no more. A connection of his still ends, and the next player has to wait for that.
+// Signing out ends the search. An open match connection still has to be closed, which the next player waits for.
 [[maybe_unused]] const bool g_endsWithPlayer = [] {
     common::OnEnd(common::Life::Player, [] { g_way = {IsTied() ? MatchStep::Leaving : MatchStep::Idle, 0, 0}; });
     return true;

@@ -3,41 +3,40 @@
 
 #include "common/enum_names.h"
 
-// How far the player is on his way from the lobby into an online battle, and back. Only this place knows it: the names
-// under which screens and scripts ask for a part of it (MatchUtils::StartMatchTime, VorlanConstants::InGame, ...) are
-// answered from here. For the main thread.
+// The player's state on the way from the lobby into an online battle and back, as one state machine. Other names for
+// parts of this state (MatchUtils::StartMatchTime, VorlanConstants::InGame, ...) read it from here. Main thread only.
 namespace client {
 
 enum class MatchStep : uint8_t {
-    Idle,       // nothing is under way
-    Arriving,   // he is free to press Play; meanwhile the server is asked whether he still has a battle
-    Asking,     // he wants to play, and the server hasn't answered yet
-    Searching,  // a match is looked for: for him, or for his team by its host
-    Found,      // there is one
-    Connecting, // to its server
-    Entering,   // its room is known: the map loads, and the battle runs
-    ComingBack, // its connection is lost, and is made again
-    Leaving     // the connection ends
+    Idle,       // no match and no search
+    Arriving,   // asking the server for a running battle to rejoin; Play stays enabled
+    Asking,     // match requested, no answer yet
+    Searching,  // matchmaking runs, started by the player or the team's host
+    Found,      // a match was found
+    Connecting, // connecting to the match server
+    Entering,   // in the room: the map loads, then the battle runs
+    ComingBack, // the connection was lost and is being restored
+    Leaving     // the connection is being closed
 };
 ENUM_NAMES(MatchStep, Idle, Arriving, Asking, Searching, Found, Connecting, Entering, ComingBack, Leaving)
 
 namespace MatchWay {
 
 MatchStep Step();
-// All are told by the event "OnMatchStep".
+// Changes the step, and raises "OnMatchStep".
 void Go(MatchStep step);
-inline bool IsFree() { return Step() <= MatchStep::Arriving; } // to begin something else
-bool IsTied();                                                 // to a match server: a connection was asked for
-bool IsInRoom(); // a battle's, from the moment it is entered until the lobby opens
+inline bool IsFree() { return Step() <= MatchStep::Arriving; } // another match can be started
+bool IsTied();                                                 // a match connection is being made, or exists
+bool IsInRoom(); // in a battle room, from entering it until the lobby opens
 void EnterRoom();
 
-// When the search began and when it found a match, in ms since 1970; 0: it hasn't.
+// When matchmaking began and when it found a match, in ms since 1970; 0: not yet.
 int64_t SearchedSince();
 int64_t FoundAt();
-void SearchSince(int64_t time); // 0: nobody searches any more
-void FindAt(int64_t time);      // 0: it isn't found yet
+void SearchSince(int64_t time); // 0: matchmaking has ended
+void FindAt(int64_t time);      // 0: no match
 
-// An answer of this place under a name of its own, which reads like a value.
+// A read-only value that is computed by a function: an alias for a part of the state.
 template <class T>
 class Answer {
   public:

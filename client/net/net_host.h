@@ -12,15 +12,15 @@ namespace client {
 
 struct LocalPlayData;
 
-// What matchmaking, team rooms and the match connection take from the rest of the client.
+// Hooks through which the network code uses the rest of the client.
 struct NetHost {
-    // For access over HTTP. It lies in the protected storage, which may ask the player for a password: what is sent
-    // before the start has come to the accounts goes without.
+    // The access token for HTTP calls. It is in the protected storage, which may ask the player for a password:
+    // requests before the accounts are initialized are sent without it.
     Hook<std::string()> Token;
     // Settings.
     Hook<bool()> WantsBots;
-    Hook<int()> AndroidLevel;                                               // of the system; 0: it is another one
-    std::function<bool(const std::string& permission)> IsPermissionGranted; // none: nobody has to ask
+    Hook<int()> AndroidLevel;                                               // Android's API level; 0: another system
+    std::function<bool(const std::string& permission)> IsPermissionGranted; // unset: no permission is needed
     std::function<common::Task<>(const std::string& permission)> AskForPermission;
     std::function<common::Task<std::string>(const std::string& path, const std::string& json)> PostToBackend;
     // Scripts.
@@ -28,17 +28,17 @@ struct NetHost {
     // Screens and the battle flow.
     Hook<void(int32_t players)> ShowMatchPlayerCount;
     Hook<bool()> InGame;    // in an online battle room
-    Hook<void()> EnterRoom; // for the room that BattleMatchData holds
+    Hook<void()> EnterRoom; // enters the room in BattleMatchData
     Hook<void()> ShowLoading;
-    Hook<void(const std::string& map)> SetMap; // whose scene is loaded next
+    Hook<void(const std::string& map)> SetMap; // the map to load next
     Hook<void()> LoadMap;
-    Hook<void()> InitLobby;                     // forgets the last battle
-    Hook<void(int32_t players)> EnterLocalRoom; // the next room that is entered is an offline game
-    Hook<std::string()> RandomName;             // for a robot
+    Hook<void()> InitLobby;                     // resets the data of the last battle
+    Hook<void(int32_t players)> EnterLocalRoom; // makes the next room an offline battle
+    Hook<std::string()> RandomName;             // for a bot
     Hook<std::vector<LocalPlayData>(const std::string& map)> ChallengePlayers;
     Hook<void()> OnNetWorkError;
-    std::function<common::Task<bool>()> RenewSignIn;    // true: its token is good again; none: nobody can
-    Hook<void(const std::string& why)> AskToLogInAgain; // the player reads it
+    std::function<common::Task<bool>()> RenewSignIn;    // true: the token is valid again; unset: not possible
+    Hook<void(const std::string& why)> AskToLogInAgain; // `why` is shown to the player
 };
 NetHost& Host();
 

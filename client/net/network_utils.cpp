@@ -13,7 +13,7 @@ PacketWriter& Writer() {
 }
 
 void SendBytes(UdpEndpoint& endpoint, int peer, const Bytes& message, UdpDelivery delivery) {
-    // Player lists and results are long, and asked to go reliably: that needs no word.
+    // Long reliable messages, such as player lists and results, are expected: no warning.
     if (delivery == UdpDelivery::Unreliable && message.size() > UdpEndpoint::MaxUnreliable) {
         if (LoggerManager::IsOpenUWarm)
             LoggerManager::UWarn(common::Format("method: {0}, Msg too long: {1}/{2}", EnumText(delivery),

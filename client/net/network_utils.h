@@ -6,16 +6,16 @@
 #include "wire/packet.h"
 #include "wire/udp.h"
 
-// What the match connection and the team rooms share.
+// Sends packets, for the match and lobby connections.
 namespace client::NetworkUtils {
 
 using namespace wire;
 
-inline auto& RequestCounter = common::PerGame<int32_t>(); // requests to the team rooms that wait for their answer
+inline auto& RequestCounter = common::PerGame<int32_t>(); // pending requests to the lobby server
 void IncRequestCounter();
 void DecRequestCounter(); // never below 0
 
-// Written anew with each packet: the next one takes its place.
+// A shared buffer, overwritten by the next packet.
 PacketWriter& Writer();
 template <class P>
 PacketWriter& WritePacket(uint8_t type, const P& packet) {
@@ -25,7 +25,7 @@ PacketWriter& WritePacket(uint8_t type, const P& packet) {
     return Writer();
 }
 
-// Sends what doesn't fit into one datagram reliably, in pieces.
+// Unreliable messages that don't fit into one datagram are sent reliably, in fragments.
 void SendBytes(UdpEndpoint& endpoint, int peer, const Bytes& message, UdpDelivery delivery);
 template <class T, class P>
 void SendTo(UdpEndpoint& endpoint, int peer, T type, const P& packet, UdpDelivery delivery) {

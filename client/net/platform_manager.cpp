@@ -91,7 +91,7 @@ void PlatformManager::InitAppServicesCompleted() {
 
 static Task<> AskForPushToken() {
     AppServices& app = *Services().App;
-    app.TokenReceived.RemoveOwner(&PlatformManager::PushToken); // each new one is heard of once
+    app.TokenReceived.RemoveOwner(&PlatformManager::PushToken); // prevents a second handler
     app.TokenReceived.Add(
         [](const std::string& token) {
             PlatformManager::PushToken = token;
@@ -129,7 +129,7 @@ static std::vector<AnalyticsParameter> ObjectToParameterArray(const char* platfo
     for (const common::JsonValue& each : document.Root().AsObject()) {
         using Kind = common::JsonValue::Kind;
         std::string name(each.Name());
-        if (each.GetKind() == Kind::Null) continue; // nothing to tell
+        if (each.GetKind() == Kind::Null) continue; // null values are omitted
         if (each.GetKind() == Kind::Text) {
             parameters.push_back({name, std::string(each.Text())});
         } else if (each.GetKind() == Kind::Number && each.Text().find_first_of(".eE") == std::string_view::npos) {

@@ -22,7 +22,7 @@ class IPlatformBridge {
     using Callback = std::function<void(const LoginResult&)>;
     virtual ~IPlatformBridge() = default;
     virtual void Login(Callback callback) = 0;
-    virtual void LogEvent(const std::string& eventName, const std::string& json) = 0; // empty: no parameters
+    virtual void LogEvent(const std::string& eventName, const std::string& json) = 0; // json empty: no parameters
     virtual void Update() = 0;                                                        // each frame
 };
 class AndroidBridgeImpl : public IPlatformBridge {
@@ -39,10 +39,10 @@ class IOSBridgeImpl : public IPlatformBridge {
     void Update() override;
 
   private:
-    std::shared_ptr<IdSignIn> m_appleSignInManager; // while a log-in runs
+    std::shared_ptr<IdSignIn> m_appleSignInManager; // set while a login is pending
 };
 
-// The door to the device's platform and the services that come with it.
+// Access to the device's platform and its services.
 class PlatformManager : public engine::Component {
   public:
     static PlatformManager& Instance();
@@ -50,11 +50,11 @@ class PlatformManager : public engine::Component {
     bool isEditor = false, isAndroid = false, isIOS = false;
 
     static common::Task<> InitAppServices(); // never fails
-    static void InitCrashReports();          // the same without a task
+    static void InitCrashReports();          // like InitAppServices, but without a task
     static void InitAppServicesCompleted();
     static void InitPushToken();
-    static void TestCrashReports();             // throws now and then, for the crash reports
-    static common::Task<> InitOnlineServices(); // accounts and what hangs on them. RequestFailedError
+    static void TestCrashReports();             // throws at intervals, to test crash reports
+    static common::Task<> InitOnlineServices(); // accounts; throws RequestFailedError
     static bool AreOnlineServicesInitialized();
     static void InitGameServices() { AndroidBridgeImpl::InitGameServices(); }
 

@@ -12,15 +12,14 @@
 #include "common/event.h"
 #include "common/task.h"
 
-// What a platform brings along: each kind of service is a small interface. The desktop's talk to the game server, and
-// say so when it can't be reached.
+// The services that a platform provides, each behind a small interface. The desktop's use the game server.
 namespace client {
 
-// The cloud's accounts. Every sign-in raises SignedIn or SignInFailed before its task ends.
-struct AuthenticationError : common::Error { // the account service refuses
+// Accounts. Every sign-in raises SignedIn or SignInFailed before its task ends.
+struct AuthenticationError : common::Error { // refused by the account service
     using Error::Error;
 };
-struct RequestFailedError : common::Error { // no sound answer
+struct RequestFailedError : common::Error { // no valid answer
     using Error::Error;
 };
 struct AuthService {
@@ -28,17 +27,17 @@ struct AuthService {
     common::Event<const std::string&> SignInFailed; // a message for the player
 
     virtual ~AuthService() = default;
-    virtual common::Task<> Initialize() = 0; // the online services as a whole. RequestFailedError
+    virtual common::Task<> Initialize() = 0; // throws RequestFailedError if the server can't be reached
     virtual bool IsInitialized() const = 0;
     virtual bool IsSignedIn() const = 0;
     virtual bool SessionTokenExists() const = 0;
-    virtual bool IsGuest() const = 0; // the kept session is the only way to his account
+    virtual bool IsGuest() const = 0; // has no login name: the stored session is the only way to the account
     virtual std::string PlayerId() const = 0;
     virtual std::string AccessToken() const = 0;
 
     virtual void SignOut(bool clearCredentials) = 0;
-    virtual void EndTokens() {}                     // of this sign-in; the kept session may bring new ones
-    virtual common::Task<> SignInAnonymously() = 0; // resumes the kept session, if there is one
+    virtual void EndTokens() {}                     // of this sign-in; the stored session stays valid
+    virtual common::Task<> SignInAnonymously() = 0; // resumes the stored session, if there is one
     virtual common::Task<> SignInWithUsernamePassword(std::string username, std::string password) = 0;
     virtual common::Task<> SignUpWithUsernamePassword(std::string username, std::string password) = 0;
     virtual common::Task<> SignInWithGameServices(std::string accessCode) = 0;
@@ -61,7 +60,7 @@ enum class DependencyStatus : uint8_t {
     Other
 };
 ENUM_NAMES(DependencyStatus, Available, Disabled, Invalid, Missing, Permission, UpdateRequired, Updating, Other)
-struct AppServices { // analytics, crash reports, push messages
+struct AppServices { // analytics, crash reports, push notifications
     common::Event<const std::string&> TokenReceived;
 
     virtual ~AppServices() = default;
@@ -70,12 +69,12 @@ struct AppServices { // analytics, crash reports, push messages
     virtual void CreateApp() = 0;
     virtual void ReportUncaughtErrors(bool areFatal) = 0;
     virtual void LogEvent(const std::string& name, const std::vector<AnalyticsParameter>& parameters) = 0;
-    virtual common::Task<std::string> GetPushToken() = 0; // empty: this device gets no push messages
+    virtual common::Task<std::string> GetPushToken() = 0; // empty: no push notifications on this device
 };
 
 enum class GameSignInStatus : uint8_t { Success, InternalError, Canceled };
 ENUM_NAMES(GameSignInStatus, Success, InternalError, Canceled)
-struct GameServices { // the players' own accounts at the platform
+struct GameServices { // the players' accounts on the platform
     virtual ~GameServices() = default;
     virtual void Activate(bool debugLog) = 0;
     virtual bool IsAuthenticated() const = 0;
@@ -83,7 +82,7 @@ struct GameServices { // the players' own accounts at the platform
     virtual void RequestServerSideAccess(bool forceRefreshToken, std::function<void(const std::string&)> done) = 0;
 };
 
-struct IdSignIn { // by the platform's id, one log-in for each object
+struct IdSignIn { // sign-in with the platform's id; one login for each object
     enum Options { FullName = 1, Email = 2 };
     struct Credential {
         bool IsId = false;
@@ -95,7 +94,7 @@ struct IdSignIn { // by the platform's id, one log-in for each object
     virtual void Update() = 0; // each frame
 };
 
-struct AttributionService { // which advertisement led here
+struct AttributionService { // advertising attribution: which advertisement led to an installation
     virtual ~AttributionService() = default;
     virtual void SendEvent(const std::string& name, const std::map<std::string, std::string>& values) = 0;
 };
@@ -107,7 +106,7 @@ struct PlatformServices {
     std::function<std::unique_ptr<IdSignIn>()> MakeIdSignIn;
     std::unique_ptr<AttributionService> Attribution;
 };
-PlatformServices& Services(); // the desktop's, until a platform or a test brings others
+PlatformServices& Services(); // the desktop's, unless a platform or a test sets others
 PlatformServices MakeDesktopServices();
 
 } // namespace client

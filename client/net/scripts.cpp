@@ -1,4 +1,4 @@
-// What scripts may use of matches and team rooms.
+// Script bindings of matchmaking and team rooms.
 #include "client/framework/lua_manager.h"
 #include "client/net/lobby_team_utils.h"
 #include "client/net/match_utils.h"
@@ -10,7 +10,7 @@ namespace client {
 
 using engine::ScriptValue;
 
-// A record that holds what only JSON tells: as a table.
+// Converts a record into a script table, by way of its JSON.
 template <class T>
 static ScriptValue AsTable(const T& record) {
     return LuaManager::Instance().LuaEnv()->Run("return JSONNode.Parse").at(0)(common::ToJson(record)).at(0);
@@ -21,14 +21,14 @@ static T FromTable(const ScriptValue& table) {
     return common::FromJson<T>(toText(table).at(0).As<std::string>());
 }
 
-// A battle to come back to: none, or where it is.
+// The address of the battle to rejoin; nil: none.
 static common::Task<ScriptValue> CheckRoom() {
     auto check = MatchUtils::CheckRoomAsync();
     const auto room = co_await check;
     co_return room ? AsTable(*room) : ScriptValue();
 }
 
-struct ScriptRequest { // what is asked of matchmaking
+struct ScriptRequest { // a matchmaking request
     std::vector<MatchPlayer> Players;
     std::string QueueName;
     int32_t Version = 0;
@@ -54,7 +54,7 @@ SCRIPT_NAMESPACE(MatchUtils)
     .Property("StartMatchTime", &MatchWay::SearchedSince)
     .Property("SuccessMatchTime", &MatchWay::FoundAt)
     .Property("InGaming", &MatchWay::IsTied)
-    .Property("IsFree", &MatchWay::IsFree) // to begin something; told by "OnMatchStep"
+    .Property("IsFree", &MatchWay::IsFree) // another match can be started; "OnMatchStep" reports changes
     .Functions(SCRIPT_MEMBERS(MatchUtils, SetModeById, SetModeByQueueName, SetQueueName, UpdateStartMatchTime,
                               UpdateSuccessMatchTime, ResetMatchTime, InitMatchUtils, Match, CancelMatch, CompleteMatch,
                               Connect, LeaveMatch, TestStart, Disconnect))
@@ -69,20 +69,20 @@ static ScriptValue CustomData(LobbyTeamUtils& team) { return AsTable(team.Custom
 static std::string SetRoomCustomData(LobbyTeamUtils& team, const std::string& changes, bool isSync) {
     return team.SetRoomCustomData(changes, isSync);
 }
-// Empty: its host has written none, or nothing that can be read.
+// The queue in a room's custom data. Empty: there is none, or the data are invalid.
 static std::string QueueOf(LobbyTeamUtils&, const std::string& roomData) {
     return TeamSharedData::Read<SharedMode>(roomData).matchQueueKey;
 }
 static void SendMessage(LobbyTeamUtils& team, const ChatContent& content, int32_t channel, int32_t receiver) {
     team.SendMessage(content, channel, receiver);
 }
-// The oldest first; none when the service doesn't answer.
+// The oldest message first; an empty list when the service doesn't answer.
 static void GetChatHistory(LobbyService& service, std::function<void(std::vector<ChatMessage>)> callback) {
     service.GetChatHistoryAsync([callback = std::move(callback)](const auto& result) {
         callback(result && result->Data ? *result->Data : std::vector<ChatMessage>());
     });
 }
-// Scripts get the data; an empty list or record when there is none.
+// Passes only the answer's data to scripts; an empty list or record when there are none.
 template <auto Call>
 struct DataOf;
 template <class T, class Asked,

@@ -32,7 +32,8 @@ void LatencyTestClient::Service() {
         if (datagram.Data.size() < sizeof sent) continue;
         std::memcpy(&sent, datagram.Data.data(), sizeof sent);
         const int64_t passed = TimeUtils::NowLongTimeStamp() - sent;
-        OnRttUpdate.Raise(datagram.Address, int32_t(passed - datagram.Waited)); // without what a slow frame adds
+        // without the time that the answer waited for a frame
+        OnRttUpdate.Raise(datagram.Address, int32_t(passed - datagram.Waited));
     }
 }
 
@@ -40,17 +41,18 @@ namespace ServerUtils {
 
 namespace {
 
-constexpr float RTTInterval = 0.2f; // s between two rounds
+constexpr float RTTInterval = 0.2f; // s between two measuring rounds
 
 auto& g_openNodeNames = common::PerGame<std::vector<std::string>>();
-auto& g_allNodes = common::PerGame<std::optional<std::vector<MatchServerData>>>(); // those of them that the table has
+// the available nodes, from the table
+auto& g_allNodes = common::PerGame<std::optional<std::vector<MatchServerData>>>();
 auto& g_rttTotalCount = common::PerGame<int32_t>(3);
-auto& g_rttCurrentCount = common::PerGame<int32_t>(); // rounds
+auto& g_rttCurrentCount = common::PerGame<int32_t>(); // measuring rounds so far
 auto& g_currTime = common::PerGame<float>();
 
-constexpr int32_t Silent = 999;                                // ms, of a node that doesn't answer
+constexpr int32_t Silent = 999;                                // ms, as the latency of a node that doesn't answer
 auto& g_heard = common::PerGame<std::map<int32_t, int64_t>>(); // when a node last answered, as PassedTime
-auto& g_listens = common::PerGame<bool>();                     // to the answers, until all is given back
+auto& g_listens = common::PerGame<bool>();                     // whether OnRttUpdateEvent is registered
 void OnRttUpdateEvent(const std::string& ip, int32_t rtt) {
     auto found = std::ranges::find(AllNodes(), ip, &MatchServerData::queryIp);
     if (found == AllNodes().end()) return;

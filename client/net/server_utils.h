@@ -15,7 +15,7 @@ namespace client {
 
 using namespace wire;
 
-// Sends echo requests and tells how long the answers took.
+// Measures round-trip times with echo requests.
 class LatencyTestClient {
   public:
     common::Event<const std::string&, int32_t> OnRttUpdate; // the answer's address, and the round trip in ms
@@ -25,37 +25,39 @@ class LatencyTestClient {
     void Dispose() { m_socket.reset(); }
 
   private:
-    std::optional<UdpSocket> m_socket; // from the first request on
+    std::optional<UdpSocket> m_socket; // created by the first request
 };
 
-// The server nodes: which are open to the player, how far away each is, and where the chosen one has its services.
+// The server nodes: which are available to the player, their latencies, and the service addresses of the selected one.
 namespace ServerUtils {
 
 constexpr const char* PreviousNodeKey = "ServerUtils_PreviousNode_Id";
 
-inline auto& BestNode = common::PerGame<MatchServerData>();                 // of the last check
-inline auto& ActiveNodes = common::PerGame<std::vector<MatchServerData>>(); // those that answered, the nearest first
-inline auto& Info = common::PerGame<std::optional<ServerInfo>>();           // of the chosen node; none: not known yet
+inline auto& BestNode = common::PerGame<MatchServerData>(); // the nearest node of the last check
+// the nodes that answered, the nearest first
+inline auto& ActiveNodes = common::PerGame<std::vector<MatchServerData>>();
+inline auto& Info = common::PerGame<std::optional<ServerInfo>>(); // addresses of the selected node; none: not known yet
 
-void SetUnlockNodes(const std::string& nodes); // "one,two"; empty: as the table has it
+void SetUnlockNodes(const std::string& nodes); // names, as "one,two"; empty: the table's default
 bool HadUnlockNode();
-const std::vector<MatchServerData>& AllNodes(); // the open ones
-MatchServerData GetNodeById(int32_t id);        // among the active ones; the empty one on a miss
+const std::vector<MatchServerData>& AllNodes(); // those that are available to the player
+MatchServerData GetNodeById(int32_t id);        // among the active ones; an empty record if there is none
 MatchServerData GetNodeByName(const std::string& name);
 bool IsNodeActive(int32_t id);
 bool IsNodeActive(const std::string& name);
 
-// The node that the player chose is remembered. One that isn't open any more is replaced by the first that is.
+// The player's selection is stored. If its node isn't available any more, the first available one replaces it.
 std::string NodeName();
 void SetNodeName(const std::string& name);
-std::string PreviousNodeName(); // as it is remembered
+std::string PreviousNodeName(); // as stored
 MatchServerData Node();
 bool NeedChangeNode();
 
 using Callback = std::function<void(bool ok)>;
 void Update(); // every frame
 common::Task<> TestBestNodeAsync(int32_t totalCount);
-// Measures, picks the best node and asks for its addresses. Without any node the task fails, after the callback.
+// Measures latencies, picks the best node and requests its addresses. Without any node the task fails, after the
+// callback.
 common::Task<> CheckBastNodeAsync(Callback callback, int32_t totalCount);
 common::Task<> UpdateServerInfoAsync(Callback callback, std::optional<MatchServerData> tempNode);
 void Dispose();

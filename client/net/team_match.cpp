@@ -10,10 +10,10 @@
 
 namespace client {
 
-// Where the team plays, only the own server says: whoever hosts a room could name any machine, and there the player's
-// key would be shown.
-static engine::ComponentTask<> Join(LobbyTeamUtils&) { // as long as the lobby is there
-    constexpr int Tries = 5;                           // the server may not have them all yet
+// The battle's address comes from the server, not from the room's data: a host could name any machine there, which
+// would receive the players' tokens.
+static engine::ComponentTask<> Join(LobbyTeamUtils&) { // cancelled with the component
+    constexpr int Tries = 5;                           // the server may not know the battle yet
     if (MatchWay::IsTied()) co_return;
     MatchWay::Go(MatchStep::Asking);
     for (int i = 0; i < Tries;) {
@@ -33,17 +33,17 @@ static engine::ComponentTask<> Join(LobbyTeamUtils&) { // as long as the lobby i
         i += match.IsAnswered;
         co_await common::Delay(1000);
     }
-    GameEvent::DispatchEvent("OnMatchTimeout", {common::Value(true)}); // they play without him
+    GameEvent::DispatchEvent("OnMatchTimeout", {common::Value(true)}); // the team plays without this player
 }
 
 void TeamMatch::Follow(const LobbyRoomPacket& room, const TeamRoomCustomData& data) {
     const bool isHost = m_team.IsHostByUserId(0), plays = room.State == LobbyRoomState::Playing;
-    // Only when the room turns to playing: who is back early must not be pulled into the old battle.
+    // Only when the room changes to Playing: a member who returns early must not be pulled into the old battle again.
     const bool wasWaiting = m_lastRoom == room.Id && m_lastState != LobbyRoomState::Playing;
     m_lastRoom = room.Id;
     m_lastState = room.State;
     if (plays && wasWaiting && !isHost) Join(m_team);
-    // The host's own search is about to say where; free for a moment, he would tell all that he doesn't play.
+    // The host's own ticket is about to report the match. A reset now would tell the team that the host isn't playing.
     const bool isFound = plays && isHost && MatchManager::Instance().IsMatching();
     if (room.State == LobbyRoomState::Matching)
         MatchUtils::UpdateStartMatchTime(data.startMatchTime);
@@ -53,7 +53,7 @@ void TeamMatch::Follow(const LobbyRoomPacket& room, const TeamRoomCustomData& da
     TakeTicketOver(room, data);
 }
 
-// The member who held the ticket is no longer host: the new one looks after it.
+// When the host who owned the ticket has left, the new host takes it over.
 void TeamMatch::TakeTicketOver(const LobbyRoomPacket& room, const TeamRoomCustomData& data) {
     const std::string ticket = data.matchTicketId.value_or("");
     if (room.State != LobbyRoomState::Matching || !m_team.IsHostByUserId(0) || data.matchSenderId == 0 ||

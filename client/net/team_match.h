@@ -2,8 +2,8 @@
 #include "wire/lobby_packets.h"
 #include "wire/team_shared_data.h"
 
-// How a team room's members come into one match: its host searches for all, the room tells the others how far that is,
-// and their own server where the battle is.
+// Brings the members of a team room into one match: the host runs matchmaking, the room's data show its progress, and
+// each member gets the battle's address from the server.
 namespace client {
 
 using namespace wire;
@@ -13,13 +13,13 @@ class LobbyTeamUtils;
 class TeamMatch {
   public:
     explicit TeamMatch(LobbyTeamUtils& team) : m_team(team) {}
-    void Follow(const LobbyRoomPacket& room, const TeamRoomCustomData& data); // whenever the room has changed
+    void Follow(const LobbyRoomPacket& room, const TeamRoomCustomData& data); // called after each change of the room
 
   private:
     void TakeTicketOver(const LobbyRoomPacket& room, const TeamRoomCustomData& data);
 
     LobbyTeamUtils& m_team;
-    int32_t m_lastRoom = 0; // that was followed, and its state
+    int32_t m_lastRoom = 0; // the room and its state at the last call
     LobbyRoomState m_lastState{};
 };
 

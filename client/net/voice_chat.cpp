@@ -31,7 +31,7 @@ engine::Ref<VoiceChatControl> g_instance;
 auto& g_currTeamName = common::PerPlayer<std::string>();
 
 std::string OwnName() { return std::to_string(GameData::UserId()); }
-// Errors that don't keep anybody from talking.
+// Error codes that don't affect the conversation.
 bool IsHarmless(const std::exception& error) {
     std::string text = error.what();
     for (const char* number : {"5031", "20124", "10028"})
@@ -118,7 +118,7 @@ void VoiceChatControl::OnRemoved(const std::shared_ptr<VoiceParticipant>& partic
     GameEvent::DispatchEvent("OnParticipantChange");
 }
 
-// Only phones ask for permissions, and only Android by their names.
+// Only phones ask for permissions, and only Android does so by name.
 bool VoiceChatControl::IsAndroid12AndUp() { return Host().AndroidLevel() > 30; }
 std::string VoiceChatControl::GetBluetoothConnectPermissionCode() {
     return IsAndroid12AndUp() ? "android.permission.BLUETOOTH_CONNECT" : "";
@@ -226,7 +226,7 @@ void VoiceChatControl::SetSpeakerMute(bool isMute) { m_service->SetOutput({m_ser
 
 namespace VoiceChatUtil {
 
-static auto& g_shields = common::PerPlayer<std::vector<int32_t>>(); // whom the player has blocked
+static auto& g_shields = common::PerPlayer<std::vector<int32_t>>(); // ids of the blocked players
 
 bool OpenLobbyVoice() { return GameSetting::UsingVoice; }
 bool OpenGameVoice() { return GameSetting::UsingVoice && !BattleData::IsLocal && BattleMatchData::TeamSize > 1; }
@@ -245,7 +245,8 @@ static common::Task<> Switch(std::string teamName) {
     common::Task<bool> change = VoiceChatControl::Instance().SwitchRoom(teamName);
     bool ok = co_await change;
     if (!ok || !InRoom()) co_return;
-    engine::Settings::SetInt("OpenEar", Settings.OpenEar = Settings.OnJoinOpenEar); // the buttons show it, too
+    // stored, as the buttons read it from there
+    engine::Settings::SetInt("OpenEar", Settings.OpenEar = Settings.OnJoinOpenEar);
     engine::Settings::SetInt("OpenMic", Settings.OpenMic = Settings.OnJoinOpenMic);
     MuteMic();
     MuteEar();

@@ -7,7 +7,7 @@
 
 namespace client {
 
-// The player's voice channel: one component, made when it is first needed and gone with the logout.
+// The player's voice channel. One component, created on first use and destroyed at logout.
 class VoiceChatControl : public engine::Component {
   public:
     static constexpr int MinVolume = -50, MaxVolume = 10;
@@ -15,7 +15,7 @@ class VoiceChatControl : public engine::Component {
     static VoiceChatControl& Instance();
     static void UnInit();
     static const VoiceService::Participants* Participants(); // of the current channel; null: there is none
-    static const std::string& CurrTeamName();                // the channel's; empty: none
+    static const std::string& CurrTeamName();                // name of the current channel; empty: none
     static void SetCurrTeamName(const std::string& name);
 
     static common::Task<> AskForPermissions();
@@ -30,7 +30,7 @@ class VoiceChatControl : public engine::Component {
     bool PlayerInRoom(const std::string& userName) const;
     void MutePlayer(const std::string& playerName, bool isMute);
 
-    float MicVolume() const; // 0 to 1, as the next
+    float MicVolume() const; // volumes are 0 to 1
     void SetMicVolume(float volume);
     float SpeakerVolume() const;
     void SetSpeakerVolume(float volume);
@@ -51,31 +51,32 @@ class VoiceChatControl : public engine::Component {
     std::optional<common::Task<>> m_leaving;
 };
 
-// Voice as the player has set it.
+// The player's voice settings.
 struct VoiceSettings {
     bool OpenMic = false, OpenEar = false;
     bool OnJoinOpenMic = false, OnJoinOpenEar = true;
     float MicVolume = 1, EarVolume = 1;
 };
 
-// Voice for the screens. With voice switched off it does nothing.
+// Voice chat for screens. Does nothing while voice is switched off.
 namespace VoiceChatUtil {
 
-inline auto& Settings = common::PerGame<VoiceSettings>(); // the settings screen writes them
+inline auto& Settings = common::PerGame<VoiceSettings>(); // written by the settings screen
 
 bool OpenLobbyVoice();
 bool OpenGameVoice();        // in online battles of teams
 std::string LobbyTeamName(); // of the team room's channel; empty: none
 bool InRoom();
 
-void Init();                                                                // nobody is blocked any more
-void SwitchTeam(const std::string& teamName, std::function<void(bool)> ac); // called with false when nothing starts
+void Init(); // unblocks all players
+// ac(false): voice is off, or there is no name
+void SwitchTeam(const std::string& teamName, std::function<void(bool)> ac);
 void LeaveTeam(const std::string& teamName, std::function<void(bool)> ac);
 void SetMicValue(float value);
 void SetEarValue(float value);
 void MuteMic(); // applies OpenMic
 void MuteEar();
-void ShieldOther(int32_t userId); // blocks him, or no longer
+void ShieldOther(int32_t userId); // blocks or unblocks a player
 bool CheckShield(int32_t userId);
 bool OtherInRoom(int32_t userId);
 

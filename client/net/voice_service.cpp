@@ -13,7 +13,7 @@ namespace client {
 using namespace wire;
 namespace {
 
-// Stands in where no service is there: nobody can be heard.
+// The stand-in without a voice service: it can't log in.
 class SilentVoice final : public VoiceService {
   public:
     bool IsLoggedIn() const override { return false; }

@@ -17,22 +17,22 @@ class VoiceParticipant {
     std::string ChannelName;
     bool SpeechDetected = false;
     common::Event<> SpeechDetectedChanged;
-    virtual void MuteLocally() = 0; // for this client alone
+    virtual void MuteLocally() = 0; // only for this client
     virtual void UnmuteLocally() = 0;
 };
 
 class VoiceTokenProvider;
 
-// A service that carries speech. The game works without one: whoever brings one sets it.
+// A voice chat service. The game works without one; a platform that has one sets Instance().
 class VoiceService {
   public:
     virtual ~VoiceService() = default;
-    virtual common::Task<> Initialize(std::shared_ptr<VoiceTokenProvider> tokens); // before anything else
+    virtual common::Task<> Initialize(std::shared_ptr<VoiceTokenProvider> tokens); // called first
     virtual bool IsLoggedIn() const = 0;
-    // Their errors carry a message; a call at the wrong moment ends in an InvalidOperationError.
+    // Errors carry a message; a call in the wrong state ends in an InvalidOperationError.
     virtual common::Task<> Login(const std::string& displayName) = 0;
     virtual common::Task<> Logout() = 0;
-    virtual common::Task<> JoinGroupChannel(const std::string& name) = 0; // for speech alone
+    virtual common::Task<> JoinGroupChannel(const std::string& name) = 0; // audio only
     virtual common::Task<> LeaveAllChannels() = 0;
 
     using Participants = std::vector<std::shared_ptr<VoiceParticipant>>;
@@ -49,10 +49,10 @@ class VoiceService {
     common::Event<std::shared_ptr<VoiceParticipant>> ParticipantAdded, ParticipantRemoved;
     common::Event<> ConnectionFailedToRecover;
 
-    static std::shared_ptr<VoiceService>& Instance(); // never null: silent until somebody sets another
+    static std::shared_ptr<VoiceService>& Instance(); // never null: a silent stand-in by default
 };
 
-// Asks the backend for the tokens that a service wants.
+// Requests tokens for the voice service from the backend.
 class VoiceTokenProvider {
   public:
     common::Task<std::string> GetTokenAsync(std::string issuer, std::optional<double> expiration, // s
