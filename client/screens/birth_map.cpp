@@ -141,7 +141,7 @@ void UIBirthControl::PlaceMarkers(sim::Frame& frame) {
     selfItem->SetSiblingIndex(1 << 20);
 }
 
-// From above down to the hero.
+// Moves the camera from above down to the hero.
 void UIBirthControl::PlayMoveAnimation(std::function<void()> callback) {
     if (!CameraFollow::Instance || !CameraAnimation::Instance) return;
     auto end = [follow = CameraFollow::Instance] { return follow ? follow->PlaceOverSelf() : glm::vec3(0); };
@@ -153,7 +153,7 @@ void UIBirthControl::PlayMoveAnimation(std::function<void()> callback) {
                                       });
 }
 
-// --- Small ones
+// --- Small components
 
 void UIBirthItem::Show(bool single, bool team) {
     SetShown(singleNode, single);

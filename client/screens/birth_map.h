@@ -17,22 +17,22 @@ class Frame;
 }
 namespace client {
 
-// While players come, and until the camera has come down to the hero.
+// Shown while players join, and until the camera has reached the hero.
 class UIBirthInfoControl : public SimViewCallbacks, public BattlePanel<UIBirthInfoControl> {
   public:
     static constexpr const char *Path = "Assets/Packages/Prefabs/UI/Game/Map/BirthInfoNode.prefab", *Layer = "UIGame30";
     static void Show();
     static void Hide();
-    static void UpdateNode(); // the topmost of its layer
+    static void UpdateNode(); // moves the panel to the front of its layer
     engine::Ref<engine::Object> matchNode;
     void OnEnable() override;
     void OnUpdateView(sim::Frame& frame) override;
 };
 
-// The map with everybody's starting place; the own one has the hero's picture.
+// The map with all starting places; the local player's shows the hero's picture.
 class UIBirthControl : public SimViewCallbacks, public BattlePanel<UIBirthControl> {
   public:
-    static std::string Path(); // the battle's map says it; empty: it has none
+    static std::string Path(); // from the battle's map; empty: the map has no such panel
     static constexpr const char* Layer = "UIGame30";
     static void Show();
     static void Hide();
@@ -40,7 +40,7 @@ class UIBirthControl : public SimViewCallbacks, public BattlePanel<UIBirthContro
     engine::Ref<engine::Object> node, otherItem, selfItem;
     engine::Ref<engine::Image> mapImage, icon;
     int32_t showMapTick = 150;
-    glm::vec3 startOffset{0}; // where the camera's flight begins, seen from its usual place
+    glm::vec3 startOffset{0}; // start of the camera's flight, relative to its end
     float moveTime = 3;       // seconds
     int32_t curveXIndex = 0, curveYIndex = 0, curveZIndex = 0;
 
@@ -55,18 +55,19 @@ class UIBirthControl : public SimViewCallbacks, public BattlePanel<UIBirthContro
     std::vector<engine::Ref<engine::Object>> m_otherItems;
 };
 
-struct UIBirthItem : SimViewCallbacks { // one form for the lonely, one for teams
+struct UIBirthItem : SimViewCallbacks { // shows one node in solo battles, the other in team battles
     engine::Ref<engine::Object> singleNode, teamNode;
     void Show(bool single, bool team);
     void OnEnable() override;
     void OnDisable() override;
     void OnUpdateView(sim::Frame& frame) override;
 };
-struct BirthPoint : engine::Component { // for whoever makes a map: marks of a scene as starting places
+struct BirthPoint : engine::Component { // map editing: collects markers of a scene as starting places
     glm::vec2 uiV2{0};
-    void UpdatePoints(std::vector<lockstep::FixedVector2>& list) const; // those below it; without any, its own
+    // the markers below it; without any, its own position
+    void UpdatePoints(std::vector<lockstep::FixedVector2>& list) const;
 };
-struct UIBanTime : engine::Component { // whole seconds until the fight
+struct UIBanTime : engine::Component { // countdown to the fight, in whole seconds
     engine::Ref<engine::Object> node;
     engine::Ref<engine::Text> timeText;
     void OnFrame() override;

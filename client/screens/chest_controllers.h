@@ -6,7 +6,7 @@
 #include "engine/scene/object.h"
 #include "engine/ui/graphic.h"
 
-// The lobby's chest: how it stands and opens. The scripts lead through it and read their timings here.
+// The lobby's chest: positions, timings and opening. The scripts run the sequence, and read the timings from here.
 namespace engine {
 class Animator;
 struct Sprite;
@@ -15,7 +15,7 @@ namespace client {
 
 using ChestEffect = engine::Asset<engine::Object>;
 
-struct ChestTempData { // a moment of the scene
+struct ChestTempData { // camera, background and chest at one moment
     glm::vec3 cameraPosition{0}, cameraAngles{0};
     float fieldOfView = 0;
     glm::vec3 bgPosition{0}, bgAngles{0}, bgScale{0};
@@ -77,13 +77,13 @@ class ChestController : public engine::Component {
     void OnDestroy() override;
 };
 
-// The chest itself.
+// The chest's animation and effects.
 class ChestOpenController : public engine::Component {
   public:
-    ChestEffect boxEff, boxRareEff; // none: the table's
+    ChestEffect boxEff, boxRareEff; // empty: those of ChestAssetConfig
     engine::Ref<engine::Object> effTransform;
     engine::Ref<engine::Animator> animator;
-    std::vector<engine::Ref<engine::Object>> boxNodes; // of the closed box
+    std::vector<engine::Ref<engine::Object>> boxNodes; // parts of the closed box
 
     void PlayEff(bool isRare);
     void ResetEff();
@@ -99,7 +99,7 @@ class ChestOpenController : public engine::Component {
     engine::Ref<engine::Object> m_boxEffObj, m_boxRareEffObj;
 };
 
-// Where camera and hero stand while a chest is opened.
+// Positions of camera and hero while a chest is opened.
 struct ChestOpenUIConfig : engine::Component {
     glm::vec3 chestCameraPosition{0, 0.828f, -1.566f}, chestCameraAngles{25, 0, 0};
     float chestCameraFieldOfView = 20;

@@ -68,12 +68,12 @@ void ToLogin() {
     UISet::Hide();
     engine::Credentials::Delete("Local_Refresh_Token");
     LostBattle::ResetGame();
-    MatchUtils::EndConnection();                   // else whoever signs in next could enter no battle
-    GameLoadUtils::SetMapData(GameLoadUtils::Map); // the battle that was on its way doesn't come any more
+    MatchUtils::EndConnection();                   // otherwise the next player couldn't enter a battle
+    GameLoadUtils::SetMapData(GameLoadUtils::Map); // cancels the loading of a battle
     MatchManager::Instance().ForgetMatch();
     LobbyTeamUtils::Instance().Disconnect(true, nullptr);
     UIMessageController::Instance().CloseAllMessageBox();
-    LuaManager::Instance().DispatchLuaEvent("Fcm_Clear"); // who he was is still known
+    LuaManager::Instance().DispatchLuaEvent("Fcm_Clear"); // while the player's token is still set
     HttpManager::Instance().SetToken("");
     HttpManager::Instance().SetRequestCount(0);
     common::End(common::Life::Player);
@@ -83,7 +83,7 @@ void ToLogin() {
 }
 void Logout() {
     ToLogin();
-    GameData::ClearTokens(); // nothing that signs in stays on the device
+    GameData::ClearTokens(); // the next player must not be signed in with a stored token
     AuthManager::Leave();
 }
 
@@ -93,7 +93,7 @@ static void LogHttp(const std::string& line) {
     if (GameAssetConfig::IsOpenHttpLog) common::SimLog::Info("{0}", line);
 }
 
-// The data of a successful answer; null: none. They live as long as the document.
+// The data of a successful answer, which live as long as the document; null: none.
 static const common::JsonValue* DataOf(std::optional<common::JsonDocument>& document, const std::string& answer) {
     if (answer.empty()) return nullptr;
     document = common::JsonDocument::Parse(answer, "answer");
@@ -113,7 +113,7 @@ static common::Value ToPlain(const common::JsonValue& json) {
                                                                           : common::Value(json.AsDouble());
     case Kind::Text:
         return std::string(json.Text());
-    default: // what is nested goes on as its text
+    default: // nested values stay JSON text
         return common::ToCompactText(json);
     }
 }
@@ -171,9 +171,9 @@ static std::string Privacy() {
     body.Name("allowTeamInvitations").Value(!PlayerSettings::BlockTeam()).End();
     return body.Text();
 }
-// One at a time: what is lost on the way is sent again, and would come behind the next.
+// One request at a time: a lost one is repeated, and could otherwise overwrite a later change.
 static Task<> SendPrivacy() {
-    static auto& s_sent = common::PerGame<std::string>(); // as long as it is under way
+    static auto& s_sent = common::PerGame<std::string>(); // the pending request; empty: none
     if (!s_sent.empty()) co_return;
     while (s_sent != Privacy()) {
         s_sent = Privacy();
@@ -193,6 +193,6 @@ SCRIPT_NAMESPACE(Constants)
     .Property("InGameScene", &DuvSceneManager::InGameScene)
     .Function("GetNumStr", &GetNumStr)
     .Functions(SCRIPT_MEMBERS(Constants, GetRatio, ByteToMbOrKb, SetAccountPrivacy, ToLogin, Logout, GetAccountPrivacy,
-                              GetPlayerData)); // by user id, what the backend tells of each
+                              GetPlayerData)); // GetPlayerData: the backend's values, by user id
 
 } // namespace client

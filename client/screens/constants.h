@@ -11,23 +11,23 @@
 
 namespace client {
 
-// What several screens and the scripts share about the session.
+// Functions for several screens and the scripts.
 namespace Constants {
 
-int32_t MaxCount();                       // of players shown
-std::string GetRatio(float num);          // kept in tenths: 25 is "2.5"
+int32_t MaxCount();                       // maximum number of players to show
+std::string GetRatio(float num);          // num in tenths: 25 gives "2.5"
 std::string ByteToMbOrKb(uint64_t bytes); // "512K", "1.5M"
 bool IsShowFPS();
 void SetIsShowFPS(bool isShown);
 
-common::Task<> OnNetWorkError(); // the match connection is lost: tells the player and leads on
-void InitLobby();                // forgets the last battle
-void ToLogin();                  // where whoever hasn't logged out is signed in again by what is kept
+common::Task<> OnNetWorkError(); // for a lost match connection: shows why, then opens the lobby
+void InitLobby();                // resets the data of the last battle
+void ToLogin();                  // opens the login screen, which signs in again with a stored session
 void Logout();
 
 using PlayerValues = common::OrderedMap<std::string, common::Value>;
 common::Task<std::map<int32_t, PlayerValues>> GetPlayerData(std::vector<int32_t> userIds);
-// These let nobody wait and never fail.
+// These run in the background and never fail.
 void PostLogData(const LogGameData& record);
 void GetAccountPrivacy();
 void SetAccountPrivacy();

@@ -6,7 +6,7 @@
 
 namespace client {
 
-// A picture file that fills its rectangle without being squeezed: what doesn't fit is cut off on both sides.
+// A picture that fills its rectangle and keeps its aspect ratio; the excess is cropped on both sides.
 struct CoverImage : engine::RawImage {
     std::string file; // "Prefabs/UI/Welcome.png"
 
@@ -14,7 +14,7 @@ struct CoverImage : engine::RawImage {
         m_loaded = engine::StartLoad<engine::Texture>(file);
         m_loaded.Wait();
         const engine::Texture* picture = m_loaded.Get<engine::Texture>();
-        // It lives as long as this holds its load.
+        // No deleter: m_loaded keeps the texture alive.
         Texture = engine::TexturePtr(const_cast<engine::Texture*>(picture), [](engine::Texture*) {});
     }
     void OnDestroy() override {
@@ -24,7 +24,7 @@ struct CoverImage : engine::RawImage {
     void Draw(engine::DrawState& state) override {
         if (!Texture || Area().Size.x <= 0 || Area().Size.y <= 0) return;
         float wide = Area().Size.x / Area().Size.y * float(Texture->Height()) / float(Texture->Width());
-        glm::vec2 part = wide > 1 ? glm::vec2(1, 1 / wide) : glm::vec2(wide, 1); // of the picture
+        glm::vec2 part = wide > 1 ? glm::vec2(1, 1 / wide) : glm::vec2(wide, 1); // the visible part of the picture
         uv = {(1 - part.x) / 2, (1 - part.y) / 2, (1 + part.x) / 2, (1 + part.y) / 2};
         RawImage::Draw(state);
     }

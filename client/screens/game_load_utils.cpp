@@ -17,7 +17,7 @@
 namespace client::GameLoadUtils {
 
 static auto& s_load = common::PerGame<std::shared_ptr<engine::SceneLoad>>();
-static int s_run = 0; // each SetMapData ends what was before
+static int s_run = 0; // increased by SetMapData, which cancels earlier loads
 static auto& s_isStarted = common::PerGame<bool>();
 static auto& s_mapCanOpen = common::PerGame<bool>();
 
@@ -40,11 +40,11 @@ static common::Routine Load(int run) {
     int64_t begin = TimeUtils::PassedTime();
     BattleLogData::LoadMap(Map);
     PreloadController::Instance().PreloadAll();
-    MapPreparation::Begin(sim::MapAssetPath(Map).substr(5)); // behind "Maps/"
+    MapPreparation::Begin(sim::MapAssetPath(Map).substr(5)); // without "Maps/"
     while (MapPreparation::Step(engine::Time::ForLoading()) ||
            (!load->IsDone() && !(load->Progress() >= SceneLoadProgress && s_mapCanOpen))) {
         co_await common::Frames();
-        if (run != s_run) co_return; // another battle, or none: this one never opens
+        if (run != s_run) co_return; // cancelled: this scene never opens
     }
     load->AllowActivation = true;
     if (!load->HasFailed()) BattleLogData::LoadMapSuccess(Map, TimeUtils::PassedTime() - begin);

@@ -30,7 +30,7 @@ static constexpr const char* DetailNames[] = {"Low", "High"};
 static constexpr const char* MSAANames[] = {"Off", "2x", "4x", "8x"};
 static constexpr int MSAALevels[] = {1, 2, 4, 8};
 static constexpr int AveragedFrames = 60, UICameraIndex = 1;
-static constexpr const char* OwnLayer = "UITest"; // where this stands itself
+static constexpr const char* OwnLayer = "UITest"; // the layer of this overlay
 
 template <size_t N>
 static int Wrapped(int level, const char* const (&)[N]) {
@@ -39,7 +39,7 @@ static int Wrapped(int level, const char* const (&)[N]) {
 
 // --- Switches
 
-static Object* UICameraObject() { // beside the main camera
+static Object* UICameraObject() { // a sibling of the main camera
     const Camera* main = GraphicsController::Instance().MainCamera();
     const Object* rig = main ? main->Owner().Parent() : nullptr;
     return rig && rig->Children().size() > UICameraIndex ? rig->Children()[UICameraIndex] : nullptr;
@@ -106,7 +106,7 @@ void GUIInfo::SetFovBlindSpot(bool enable) {
     GraphicsController::Instance().SetEnableFov(enable);
 }
 
-// --- Figures
+// --- Measurements
 
 void GUIInfo::Measure(float seconds, float lag) {
     if (m_FrameCount >= AveragedFrames) {
@@ -128,13 +128,13 @@ std::string GUIInfo::FpsStr() { return common::Format("{0:F2}", m_Fps); }
 std::string GUIInfo::PingStr() { return std::to_string(VorlanConstants::Ping()); }
 std::string GUIInfo::LagStr() { return common::Format("{0:F0}", m_Lag); }
 
-// --- What it shows
+// --- Drawing
 
 namespace {
 
 constexpr float Space = 10, Height = 44, ValueWidth = 120;
 
-// From left to right, in the interface's units. A width of 0 fits the text.
+// Places elements from left to right, in units of the user interface. A width of 0 fits the text.
 struct Row {
     float Y, X = 30;
     void Label(std::string_view text, float width = 0) {

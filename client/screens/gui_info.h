@@ -4,22 +4,22 @@
 #include "client/framework/singleton.h"
 #include "common/lasting.h"
 
-// For testers: version, frame rate and delays on the screen, with the switches of how the game draws. The settings of a
-// server (openGuiData) ask for it.
+// A debug overlay for testers: version, frame rate, latencies and rendering switches. openGuiData in a server's
+// settings enables it.
 namespace client {
 
 class GUIInfo : public Framework::UGlobalSingleton<GUIInfo> {
   public:
-    void InitInfo(); // takes over how things are now
+    void InitInfo(); // reads the current settings
 
-    bool isShow = false; // the rows; the button that shows them is always there
+    bool isShow = false; // whether the rows are shown; their button always is
     bool ShowCamera() const { return m_ShowCamera; }
-    void SetShowCamera(bool shows); // the whole interface but this
+    void SetShowCamera(bool shows); // false hides the user interface except for this overlay
     bool ShowOverdraw() const { return m_ShowOverdraw; }
     void SetShowOverdraw(bool shows);
-    int Quality() const { return m_QualityLevel; } // 0 to 4; beyond the last comes the first, as with all of these
+    int Quality() const { return m_QualityLevel; } // 0 to 4; like all levels here it wraps around
     void SetQuality(int level);
-    void NextQuality(); // as its button does: automatic lies between the best and the plainest
+    void NextQuality(); // for the button: automatic comes between the best and the lowest level
     int Detail() const { return m_DetailLevel; }
     void SetDetail(int level);
     int MSAA() const { return m_MSAALevel; }
@@ -28,12 +28,12 @@ class GUIInfo : public Framework::UGlobalSingleton<GUIInfo> {
     void SetFovBlindSpot(bool enable);
 
     static float Fps() { return m_Fps; }
-    static float Lag() { return m_Lag; } // from an input to what it shows, in milliseconds
+    static float Lag() { return m_Lag; } // from an input until it is visible, in ms
     static std::string FpsStr();
     static std::string PingStr();
     static std::string LagStr();
 
-    void Measure(float seconds, float lag); // a frame
+    void Measure(float seconds, float lag); // called once a frame
     void OnFrame() override;
 
   private:

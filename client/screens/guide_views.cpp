@@ -26,17 +26,16 @@ static std::vector<std::string> StepsIn(const std::string& text) {
     return text.empty() ? std::vector<std::string>() : common::Split(text, '|');
 }
 
-// --- By steps
+// --- Visibility by step
 
 static std::vector<Ref<UIGuideShowView>> s_allShow;
 static std::vector<Ref<UIGuideHideView>> s_allHide;
-// The table tells nobody but these.
 static const common::Connection s_stepDone = GuideAssetConfig::StepDone.Add([] {
     UIGuideShowView::CheckAllShow();
     UIGuideHideView::CheckAllHide();
 });
 
-// The newest first; what a view does may take others away.
+// The newest first; a check may destroy other views.
 template <class View>
 static void CheckAll(std::vector<Ref<View>>& all, void (View::*check)()) {
     for (size_t i = all.size(); i-- > 0;)
@@ -90,7 +89,7 @@ static UIGuideTargetNodeView* TargetsOf(const UIGuideDialogueData& data) {
 }
 
 void UIGuideDialogueView::Init() {
-    HideInit(); // what it still holds of the screen goes back first
+    HideInit(); // puts back the elements that are still raised
     if (!nodes.empty()) m_time = std::max(nodes[0].delayTime, 0.1f);
 }
 void UIGuideDialogueView::HideInit() {
@@ -123,7 +122,7 @@ void UIGuideDialogueView::HideCurr() {
     const UIGuideDialogueData& data = nodes[m_index];
     if (!data.node || !data.node->IsActive()) return;
     if (auto* lifted = TargetsOf(data))
-        lifted->HideNode(); // which hides itself a moment later
+        lifted->HideNode(); // hides its object a moment later
     else
         data.node->SetActive(false);
 }
@@ -147,7 +146,7 @@ void UIGuideDialogueView::OnClickEnd() {
 }
 void UIGuideDialogueView::OnClickAvatarUpgrade() { GameEvent::DispatchEvent("AvatarUpgrade"); }
 
-// --- What stands above the mask
+// --- Elements above the mask
 
 void UIGuideTargetNodeView::OnEnable() {
     for (const auto& node : _otherNodes) SetShown(node, true);
@@ -158,7 +157,7 @@ void UIGuideTargetNodeView::ShowNode() {
     for (const auto& node : _otherNodes) SetShown(node, true);
 }
 void UIGuideTargetNodeView::HideNode() {
-    m_showTime = 0; // what wasn't lifted yet stays where it is
+    m_showTime = 0; // cancels a pending Get
     m_hideTime = std::max(delayBackTime, 0.1f);
     for (const auto& node : _otherNodes) SetShown(node, false);
     Back();
@@ -203,7 +202,8 @@ void UIGuideTargetNodeView::OnClickTargetBtn(engine::Button&, GuideTargetData& t
 void UIGuideTargetNodeView::Back() {
     for (Hooked& hooked : std::exchange(m_hooked, {})) hooked.Click.Disconnect();
     std::vector<Lifted> all = std::exchange(m_lifted, {});
-    for (auto lifted = all.rbegin(); lifted != all.rend(); ++lifted) { // siblings find their old order
+    // in reverse order, which restores the order of siblings
+    for (auto lifted = all.rbegin(); lifted != all.rend(); ++lifted) {
         if (!lifted->What || !lifted->Parent) continue;
         lifted->What->SetParent(lifted->Parent.Get());
         lifted->What->SetSiblingIndex(lifted->Index);

@@ -7,8 +7,7 @@
 #include "engine/scene/object.h"
 #include "engine/scene/ui_event.h"
 
-// What the lobby's guide for new players does to the lobby. Which step is due, GuideAssetConfig knows; the views
-// follow.
+// Views of the lobby's guide for new players. GuideAssetConfig decides which step is current; the views follow it.
 namespace engine {
 struct Button;
 }
@@ -16,7 +15,7 @@ namespace client {
 
 class UIGuideDialogueView;
 
-// Shows its object only during these steps; none are named: as long as the guide runs.
+// Shows its object only during the listed steps; without a list, as long as the guide runs.
 class UIGuideShowView : public engine::Component {
   public:
     std::string showString; // "Play|Hero"
@@ -32,7 +31,7 @@ class UIGuideShowView : public engine::Component {
     std::vector<std::string> m_showList;
 };
 
-// Hides its object during these steps; none are named: as long as the guide runs.
+// Hides its object during the listed steps; without a list, as long as the guide runs.
 class UIGuideHideView : public engine::Component {
   public:
     std::string hideString;
@@ -47,22 +46,22 @@ class UIGuideHideView : public engine::Component {
     std::vector<std::string> m_hideList;
 };
 
-struct GuideTargetData { // something of the screen that stands above the mask for a while
+struct GuideTargetData { // an element of the screen that is raised above the mask for a while
     engine::Ref<engine::Object> parent;
-    std::string name;                   // below the parent
-    engine::Ref<engine::Object> target; // wins over the name
+    std::string name;                   // of an object below the parent
+    engine::Ref<engine::Object> target; // used instead of the name
     int32_t index = 0;
     engine::Ref<engine::Button> btn;
     std::string btnName;
-    engine::UIEvent<> onClick; // of that button, beside what it does anyway
-    bool clearClick = false;   // the button does nothing else any more
+    engine::UIEvent<> onClick; // called in addition to the button's own handlers
+    bool clearClick = false;   // removes the button's own handlers
     RECORD(GuideTargetData, 0, parent, name, target, index, btn, btnName, onClick, clearClick)
 };
 
-// Lifts parts of the screen above the mask, and puts them back.
+// Raises elements of the screen above the mask, and puts them back.
 class UIGuideTargetNodeView : public engine::Component {
   public:
-    std::vector<engine::Ref<engine::Object>> _otherNodes; // come and go with it
+    std::vector<engine::Ref<engine::Object>> _otherNodes; // shown and hidden with this one
     std::vector<GuideTargetData> targets;
     float delayGetTime = 0.3f, delayBackTime = 0.1f; // seconds
 
@@ -97,11 +96,11 @@ struct UIGuideDialogueData {
     RECORD(UIGuideDialogueData, 0, node, delayTime)
 };
 
-// Sentences one after the other, over a dark mask.
+// Shows the guide's sentences one after the other, over a dark mask.
 class UIGuideDialogueView : public engine::Component {
   public:
     bool nextIsEnd = false,
-         lastShowIsEnd = false; // when it is over: at a press on the last one, or as soon as that shows
+         lastShowIsEnd = false; // the guide's step ends with a press on the last sentence, or as soon as that is shown
     engine::Ref<engine::Object> blackNode;
     std::vector<UIGuideDialogueData> nodes;
 
@@ -121,7 +120,7 @@ class UIGuideDialogueView : public engine::Component {
     bool m_isEnd = false;
 };
 
-// Stands where something else stands.
+// Moves its object to the position of another one.
 class UIGuideFindPointView : public engine::Component {
   public:
     engine::Ref<engine::Object> target, targetParent;

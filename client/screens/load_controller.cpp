@@ -48,7 +48,7 @@ LoadController& LoadController::Instance() {
     if (!s_loadController) {
         Object* screen = ObjectTools::AddUIGameObject(Path, Layer, true);
         if (!screen) throw common::KeyNotFoundError(Path);
-        screen->SetSiblingIndex(0); // below what else shows there
+        screen->SetSiblingIndex(0); // behind the other elements of its layer
         s_loadController = screen->GetBelow<LoadController>(engine::Which::All);
     }
     return *s_loadController;
@@ -67,11 +67,11 @@ static bool IsSearching() { return MatchWay::Step() == MatchStep::Searching; }
 void LoadController::OnFrame() {
     const bool isSearching = IsSearching();
     matchView->Show(isSearching);
-    if (isSearching) ShowLoad(false); // a ticket that runs comes before any battle
+    if (isSearching) ShowLoad(false); // matchmaking takes precedence
     isSearching || m_loadIsShow ? Open() : Close();
 }
 void LoadController::Open() {
-    if (DuvNode::InDisabling(node.Get())) node->SetActive(false); // or it would go on to fade
+    if (DuvNode::InDisabling(node.Get())) node->SetActive(false); // ends a running fade-out
     SetShown(node, true);
     ruleView->Init();
     ShowTitle();
@@ -83,7 +83,7 @@ void LoadController::Close() {
     });
 }
 
-// Which of the map's modes an offline battle is, it doesn't tell: it is called as in the list of challenges.
+// The title of an offline battle, named as in the list of challenges. Such a battle knows its map, but not its mode.
 static const char* OfflineTitle(const GameModeData& mode) {
     if (BattleTrainData::IsTrain) return "Lobby_Training";
     const bool isChallenge = mode.IsNull() && !ChallengeAssetConfig::Players(BattleMatchData::MapName).empty();

@@ -11,7 +11,7 @@ class DuvText;
 class UIMatchView;
 class UIRuleView;
 
-// The face while a battle is being entered.
+// Shown while a battle is being entered.
 class UILoadView : public SimViewCallbacks {
   public:
     engine::Ref<engine::Text> testText;
@@ -22,21 +22,21 @@ class UILoadView : public SimViewCallbacks {
     void Clear();
 };
 
-// One screen from the start of matchmaking to the first seconds of a battle.
+// The loading screen, from the start of matchmaking to the first seconds of a battle.
 class LoadController : public engine::Component {
   public:
     static constexpr const char *Path = "Assets/Packages/Prefabs/UI/Load/LoadNode.prefab", *Layer = "UILoadGame";
-    static LoadController& Instance(); // made at first need; survives the change of scenes
+    static LoadController& Instance(); // created on first use; kept when scenes change
     static void Init() { LoadGame(false); }
     static void LoadGame(bool isShow);
-    static int32_t MatchPlayerCount(); // found so far, the player among them
+    static int32_t MatchPlayerCount(); // players found by matchmaking so far, including this one
     static void SetMatchPlayerCount(int32_t count);
 
     engine::Ref<engine::Object> node;
     engine::Ref<UIRuleView> ruleView;
     engine::Ref<UIMatchView> matchView;
     engine::Ref<UILoadView> loadView;
-    engine::Ref<DuvText> modeText, mapText; // where it goes
+    engine::Ref<DuvText> modeText, mapText; // names of the battle's mode and map
 
     void ShowLoad(bool isShow);
     bool IsLoading() const { return m_loadIsShow; }

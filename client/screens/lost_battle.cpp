@@ -32,7 +32,7 @@ bool HasNetwork() { return engine::Device::IsOnline() || GameSetting::ServerUrl(
 
 // Looks for a match room that the player still holds. False: there is no lobby.
 static bool CheckOldRoom() {
-    // Whatever was under way ends, and Play works again.
+    // Cancels a pending match request, and enables Play again.
     if (UILobbyControl::Instance) UILobbyControl::Instance->OnMatchTimeout({common::Value(true)});
     return bool(UILobbyControl::Instance);
 }
@@ -48,7 +48,7 @@ static void Leave() {
         Constants::ToLogin();
 }
 
-// Who comes back at once needn't read of it. Nobody has to wait for it, either.
+// Shows a message if reconnecting takes longer than a moment. Its button leaves the battle.
 common::Task<> ComingBack() {
     static auto& s_shown = common::PerGame<std::string>();
     auto comesBack = [] { return MatchWay::Step() == MatchStep::ComingBack; };
@@ -67,7 +67,7 @@ common::Task<> Constants::OnNetWorkError() {
     MatchUtils::NetWorkIsError = true;
     VorlanConstants::ResetClient();
     if (DuvSceneManager::Instance().CurrentSceneName() != "Lobby" && !DuvSceneManager::InGameScene()) {
-        MatchUtils::NetWorkIsError = false; // nobody is asked to confirm it, and the next battle must begin
+        MatchUtils::NetWorkIsError = false; // no message to confirm here, and it would block the next battle
         co_return;
     }
     GameLoadUtils::OpenScene(true);

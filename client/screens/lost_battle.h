@@ -1,11 +1,11 @@
 #pragma once
 #include "common/task.h"
 
-// What the player sees of a battle whose connection is lost, and the way out of it.
+// What the player sees when the connection to a battle is lost.
 namespace client::LostBattle {
 
-void ResetGame();            // ends the session, and all that it showed
-bool HasNetwork();           // false: no way leads to the server
-common::Task<> ComingBack(); // whenever the way into a battle goes on: says so while the connection is made again
+void ResetGame();            // ends the session and hides its overlays
+bool HasNetwork();           // false: the device is offline, and the server runs elsewhere
+common::Task<> ComingBack(); // called on every match step: shows or hides the message about reconnecting
 
 } // namespace client::LostBattle

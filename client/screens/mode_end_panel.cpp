@@ -17,7 +17,7 @@ COMPONENT(ModeEndPanel, engine::Component, winNode, loseNode, finishShowTime, On
 
 void ModeEndPanel::ComeForward() {
     Owner().SetSiblingIndex(std::numeric_limits<int>::max());
-    UIWatchControl::Show(); // so that it is there, hidden
+    UIWatchControl::Show(); // creates the panel, which handles leaving the battle
     UIWatchControl::Hide();
     for (auto* panel : {&Panels::Knapsack, &Panels::Map, &Panels::PickProp, &Panels::Signal}) panel->Hide();
 }

@@ -2,22 +2,22 @@
 #include "client/framework/battle_panel.h"
 #include "common/value.h"
 
-// The end of a mode with scores: first whether one has won, then everybody's figures, then the lobby.
+// The end of a mode with scores: first whether the player has won, then everyone's points, then the lobby.
 namespace client {
 
 class ModeEndPanel : public engine::Component {
   public:
     engine::Ref<engine::Object> winNode, loseNode;
-    float finishShowTime = 5; // seconds of the message
+    float finishShowTime = 5; // seconds that the message is shown
     void OnLobbyClick();
     void OnNextClick() { OnLobbyClick(); }
     void OnFrame() override;
-    void OnDisable() override { m_left = 0; } // nothing follows on what was put away
+    void OnDisable() override { m_left = 0; } // a hidden panel shows no results later
 
   protected:
-    void ComeForward(); // and the fight's own panels go
+    void ComeForward(); // to the front; hides the battle's panels
     void ShowMessage(const engine::Ref<engine::Object>& message);
-    virtual void ShowResults() = 0; // when the message has had its time
+    virtual void ShowResults() = 0; // called when the time of the message is over
     virtual common::Value LobbyOptionsAfter() const = 0;
 
   private:
@@ -25,10 +25,10 @@ class ModeEndPanel : public engine::Component {
     float m_left = 0;
 };
 
-// Of one mode:
+// The base class for the end panel of one mode:
 //     class UIVersusWatchControl : public ModeEnd<UIVersusWatchControl> {
 //         static constexpr const char* Path = "Assets/Packages/Prefabs/UI/Game/Map/VersusWatchNode.prefab";
-//         void UpdateEnd(); // shows whether one has won
+//         void UpdateEnd(); // shows whether the player has won
 //     };
 template <class Panel>
 class ModeEnd : public ModeEndPanel, public BattlePanel<Panel> {

@@ -63,7 +63,7 @@ void UIWaitControl::OnUpdateView(sim::Frame& frame) {
     }
 }
 
-// --- The camera, far from the hero
+// --- The camera, while it is far from the hero
 
 static void SeeFar() {
     constexpr float Far = 1000;
@@ -76,7 +76,7 @@ static void HoldCamera(glm::vec3 at) {
     CameraFollow::NeedUpdate = false;
     SeeFar();
 }
-// Down to the own hero; however it ends, the follow camera and the bars come back.
+// Moves the camera down to the player's hero; afterwards the follow camera and the bars are back, however it ends.
 static void Fly(glm::vec3 start, float seconds, int x, int y, int z, std::function<void()> done) {
     CameraFollow::NeedUpdate = true;
     if (!CameraFollow::Instance || !CameraAnimation::Instance) return;
@@ -91,14 +91,14 @@ static void Fly(glm::vec3 start, float seconds, int x, int y, int z, std::functi
     });
 }
 static void GiveCameraBack() {
-    if (CameraAnimation::Instance) CameraAnimation::Instance->Stop(); // for whoever came late it goes on
+    if (CameraAnimation::Instance) CameraAnimation::Instance->Stop(); // it may still run for a player who joined late
     BattleState::IsCovered = false;
     CameraFollow::NeedUpdate = true;
     if (engine::Camera* camera = WorldCamera.Get()) camera->farClip = MainCameraControl::FarClipPlane;
     BattleState::BarsShow = true;
 }
 
-// --- Reward
+// --- Bounty battles
 
 void UIRewardLoadControl::Show() {
     if (BirthConfig::GameModel1 == GameModel::Reward) BattlePanel::Show();
@@ -129,7 +129,7 @@ void UIRewardLoadControl::FillCards(sim::Frame& frame) {
     constexpr size_t RowLength = 4;
     size_t count = 0;
     for (auto [entity, player] : frame.All<sim::Avatar>()) {
-        if (count == avatarItems.size()) break; // as many as there are cards
+        if (count == avatarItems.size()) break; // there are no more cards
         RewardLoadAvatarItem& card = *avatarItems[count++];
         const RoomData* data = RoomData::GetData(entity);
         card.setInfo(player->AvatarId, data ? data->Name : "", CameraFollow::IsSelf(entity));
@@ -172,7 +172,7 @@ void UIRewardLoadControl::OnUpdateView(sim::Frame& frame) {
     if (!moveNode->IsActive() && !startNode->IsActive()) startNode->SetActive(true);
 }
 
-// --- Versus
+// --- Fruit fights
 
 void UIVersusLoad::Hide() {
     if (!Find() || !Find()->Owner().IsActive()) return;
@@ -196,7 +196,7 @@ void UIVersusLoad::OnEnable() {
 
 std::vector<lockstep::EntityHandle> PeopleOfSide(sim::Frame& frame, bool isRed) {
     struct Person {
-        std::pair<int32_t, int32_t> Place; // of his team, and in it
+        std::pair<int32_t, int32_t> Place; // number of the team, index in the team
         lockstep::EntityHandle Entity;
     };
     std::vector<Person> people;
@@ -238,7 +238,7 @@ void UIVersusLoad::OnUpdateView(sim::Frame& frame) {
     Fly(Side(frame), time, curveXIndex, curveYIndex, curveZIndex, {});
 }
 
-// --- Coming back
+// --- Respawn
 
 void RewardRebirthInfo::Show() {
     if (BirthConfig::GameModel1 == GameModel::Reward) BattlePanel::Show();

@@ -7,7 +7,7 @@
 #include "engine/scene/object.h"
 #include "lockstep/frame/handles.h"
 
-// What each mode shows before its fight: the starting places, everybody's cards, or the two line-ups.
+// What each mode shows before the fight: the starting places, the players' cards, or the two line-ups.
 namespace engine {
 struct Image;
 struct Text;
@@ -17,7 +17,7 @@ class Frame;
 } // namespace sim
 namespace client {
 
-struct UIWaitControl : SimViewCallbacks { // chooses
+struct UIWaitControl : SimViewCallbacks { // shows the panel of the current mode
     void OnUpdateView(sim::Frame& frame) override;
 };
 
@@ -59,7 +59,7 @@ struct VersusLoadItem : engine::Component {
     void UpdateInfo(int32_t heroId, const std::string& playerName);
 };
 
-// In fruit battles several teams may fight on one side: its people, team after team.
+// The players on one side of a fruit fight, team after team, as a side may have several teams.
 std::vector<lockstep::EntityHandle> PeopleOfSide(sim::Frame& frame, bool isRed);
 
 class UIVersusLoad : public SimViewCallbacks, public BattlePanel<UIVersusLoad> {
@@ -68,9 +68,10 @@ class UIVersusLoad : public SimViewCallbacks, public BattlePanel<UIVersusLoad> {
                                 *Layer = "UIGame30";
     static void Hide();
 
-    engine::Ref<engine::Object> blueTeam, redTeam, node, startNode; // the line-ups, then what it is about
+    // node: the line-ups; startNode: the goal of the mode
+    engine::Ref<engine::Object> blueTeam, redTeam, node, startNode;
     glm::vec3 blueTeamPos{0}, redTeamPos{0};
-    float nodeShowTime = 4, time = 6; // seconds: of the line-ups, of the flight
+    float nodeShowTime = 4, time = 6; // seconds for the line-ups, and for the camera's flight
     int32_t curveXIndex = 0, curveYIndex = 0, curveZIndex = 0;
 
     void OnEnable() override;
@@ -82,11 +83,11 @@ class UIVersusLoad : public SimViewCallbacks, public BattlePanel<UIVersusLoad> {
 };
 
 class RewardRebirthInfo : public SimViewCallbacks,
-                          public BattlePanel<RewardRebirthInfo> { // seconds until the own hero is back
+                          public BattlePanel<RewardRebirthInfo> { // counts the seconds until the player's hero respawns
   public:
     static constexpr const char *Path = "Assets/Packages/Prefabs/UI/Game/Map/RewardRebirthNode.prefab",
                                 *Layer = "UIGame30";
-    static void Show(); // only in bounty and fruit battles
+    static void Show(); // only in bounty battles
     engine::Ref<engine::Text> text;
     void OnUpdateView(sim::Frame& frame) override;
 

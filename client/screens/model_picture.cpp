@@ -14,7 +14,7 @@
 
 namespace client {
 
-// The model of the player's own hero in the skin that he wears, with a gun; or of one of those after him in the table.
+// The model of the player's hero in the selected skin, with a gun; or of the hero that many rows later in the table.
 static std::string ArmedHero(int after) {
     const auto& heroes = AvatarAssetConfig::Instance().avatars;
     const auto own = std::ranges::find(heroes, GameData::AvatarId(), &AssetAvatarData::id);
@@ -26,12 +26,12 @@ static std::string ArmedHero(int after) {
     return body ? body->model + ", armed" : std::string();
 }
 
-// A model drawn as a still picture, for screens where nothing moves it. Those of one screen come in one frame after the
-// other: each takes as long as many frames.
+// A model drawn once as a still picture, for screens without animation. Drawing takes as long as several frames, so
+// only one picture is drawn per frame.
 struct ModelPicture : engine::RawImage {
     std::string model;
-    int hero = -1;   // instead of the model: 0 the player's own, 1 and on those after him in the table
-    float yaw = 200; // degrees; 180 looks at the player
+    int hero = -1;   // replaces `model` unless -1: 0 is the player's hero, 1 the next one in the table
+    float yaw = 200; // degrees; 180 faces the viewer
 
     void OnEnable() override {
         const std::string wanted = hero < 0 ? model : ArmedHero(hero);
@@ -40,7 +40,7 @@ struct ModelPicture : engine::RawImage {
         m_drawn = wanted;
     }
     void OnFrame() override {
-        static auto& last = common::PerGame<int>(-1); // frame in which one was drawn
+        static auto& last = common::PerGame<int>(-1); // frame of the last drawing
         engine::Pipeline* pipeline = engine::Pipeline::Main;
         if (Texture || m_drawn.empty() || !pipeline || last == engine::Time::Frame()) return;
         last = engine::Time::Frame();

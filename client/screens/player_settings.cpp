@@ -47,9 +47,9 @@ void PlayerSettings::SetOpenMusic(bool isOn) {
     ApplyMusic();
 }
 
-// --- Voices
+// --- Voice chat
 
-static void TellVoice() { // it reads its own copy
+static void SyncVoiceSettings() { // voice chat has a copy of the settings
     using namespace PlayerSettings;
     VoiceChatUtil::Settings = {OpenMic(), OpenEar(), OnJoinOpenMic(), OnJoinOpenEar(), MicVolume(), EarVolume()};
 }
@@ -61,34 +61,34 @@ bool PlayerSettings::OnJoinOpenMic() { return IsOn("OnJoinOpenMic"); }
 bool PlayerSettings::OnJoinOpenEar() { return IsOn("OnJoinOpenEar"); }
 void PlayerSettings::SetMicVolume(float volume) {
     SetFloat("MicVolume", volume);
-    TellVoice();
+    SyncVoiceSettings();
     VoiceChatUtil::SetMicValue(volume);
 }
 void PlayerSettings::SetEarVolume(float volume) {
     SetFloat("EarVolume", volume);
-    TellVoice();
+    SyncVoiceSettings();
     VoiceChatUtil::SetEarValue(volume);
 }
 void PlayerSettings::SetOpenMic(bool isOn) {
     SetInt("OpenMic", isOn);
-    TellVoice();
+    SyncVoiceSettings();
     VoiceChatUtil::MuteMic();
 }
 void PlayerSettings::SetOpenEar(bool isOn) {
     SetInt("OpenEar", isOn);
-    TellVoice();
+    SyncVoiceSettings();
     VoiceChatUtil::MuteEar();
 }
 void PlayerSettings::SetOnJoinOpenMic(bool isOn) {
     SetInt("OnJoinOpenMic", isOn);
-    TellVoice();
+    SyncVoiceSettings();
 }
 void PlayerSettings::SetOnJoinOpenEar(bool isOn) {
     SetInt("OnJoinOpenEar", isOn);
-    TellVoice();
+    SyncVoiceSettings();
 }
 
-// --- Device and picture
+// --- Device and graphics
 
 static void ApplyFrameRate() {
     if (auto* application = engine::Application::Current())
@@ -113,7 +113,7 @@ void PlayerSettings::SetVisualsType(int32_t type) {
     ApplyVisuals();
 }
 
-// --- Other people, and tests
+// --- Privacy and testing
 
 bool PlayerSettings::BlockFriend() { return IsOn("BlockFriend", false); }
 bool PlayerSettings::BlockTeam() { return IsOn("BlockTeam", false); }
@@ -129,7 +129,7 @@ void PlayerSettings::SetOpenTest(bool isOn) {
 }
 
 void PlayerSettings::InitData() {
-    TellVoice();
+    SyncVoiceSettings();
     ApplySound();
     ApplyMusic();
     HandheldManager::OpenHandheld = OpenHandled();

@@ -1,14 +1,14 @@
 #pragma once
 #include <cstdint>
 
-// What the player has chosen on the settings' screen, kept on his device. Whoever sets a value also applies it,
-// but vibration: that counts when the settings are applied next, as each time their screen opens.
+// The player's settings, stored on the device. Each setter also applies its value, except for vibration: InitData
+// applies that, as each time the settings screen opens.
 //     if (PlayerSettings::OpenHandled()) ...
 namespace client::PlayerSettings {
 
 void InitData(); // applies what is stored
 
-// How loud, 0 to 1, and whether at all. "Mic" is the own voice, "Ear" those of the others.
+// Volumes (0 to 1) and switches. "Mic" is the player's own voice, "Ear" the voices of others.
 float SoundVolume();
 float MusicVolume();
 float MicVolume();
@@ -25,7 +25,7 @@ void SetOpenSound(bool isOn);
 void SetOpenMusic(bool isOn);
 void SetOpenMic(bool isOn);
 void SetOpenEar(bool isOn);
-bool OnJoinOpenMic(); // what they are when a voice channel is joined
+bool OnJoinOpenMic(); // initial states in a newly joined voice channel
 bool OnJoinOpenEar();
 void SetOnJoinOpenMic(bool isOn);
 void SetOnJoinOpenEar(bool isOn);
@@ -34,15 +34,15 @@ bool OpenHandled(); // vibration
 void SetOpenHandled(bool isOn);
 bool Is30Frame();
 void SetIs30Frame(bool isOn);
-int32_t VisualsType(); // 0: as it goes, 1 to 4: from the plainest to the best picture
+int32_t VisualsType(); // picture quality: 0 automatic, 1 (lowest) to 4 (highest)
 void SetVisualsType(int32_t type);
 
-bool BlockFriend(); // nobody may ask for friendship, or into a team
+bool BlockFriend(); // refuses friend requests; BlockTeam: invitations into teams
 bool BlockTeam();
 void SetBlockFriend(bool isOn);
 void SetBlockTeam(bool isOn);
 
-// Only where the server lets one test. The other switch for testers is LoggerManager::OpenTest.
+// Only on servers that allow testing. The other switch for testers is LoggerManager::OpenTest.
 bool OpenBot();
 void SetOpenBot(bool isOn);
 void SetOpenTest(bool isOn);

@@ -82,7 +82,7 @@ void UIResultControl::LoadRank() {
         if (tasks) tasks->Play();
     };
     passControl->SetCallback(showTasks);
-    if (m_settlementPacket.PassExp == 0) showTasks(); // that display doesn't come
+    if (m_settlementPacket.PassExp == 0) showTasks(); // scripts don't show passControl then, so it never calls back
     LuaManager::Instance().DispatchLuaEvent("Lobby_Open_Result_View", s_isGuide, m_settlementPacket.Stars,
                                             m_settlementPacket.MasteryExp, m_settlementPacket.PassExp);
 }

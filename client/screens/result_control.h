@@ -24,7 +24,7 @@ class UIResultAnimationPass;
 class UIResultAnimationRank;
 class UIResultAnimationTask;
 
-// One of the team's heroes, with his name.
+// One hero of the team, with the player's name.
 class UIResultRoleItem : public engine::Component {
   public:
     engine::Ref<DragModelControl> dragModelControl;
@@ -32,22 +32,22 @@ class UIResultRoleItem : public engine::Component {
     engine::Ref<engine::Text> nameText;
     engine::Ref<engine::Object> podium;
 
-    void SetRoleModelNode(engine::Object& node); // his place among the models
+    void SetRoleModelNode(engine::Object& node); // the hero's place in the model scene
     void InitItem(const BattlePlayerResult& data);
     void OnClickAddFriendBtn() {}
     void OnClickLikeBtn() {}
 };
 
-// The team side by side, the player in the middle.
+// The team's heroes side by side, the local player's in the middle.
 class UIResultRoleControl : public engine::Component {
   public:
     static constexpr const char* ModelPath =
         "Assets/Packages/Prefabs/UI/Lobby/ModelView/LobbyResultHeroModelView.prefab";
     int32_t teamSize = 1;
-    glm::vec2 besideOne{0}, besideTeam{0}; // taken by other things on the left and on the right
+    glm::vec2 besideOne{0}, besideTeam{0}; // widths on the left and right that other elements need
     engine::Ref<UIResultRoleItem> leftRoleItem2, leftRoleItem, selfRoleItem, rightRoleItem, rightRoleItem2;
 
-    void InitData(int32_t tempCount); // so many stand-ins when there is no result
+    void InitData(int32_t tempCount); // tempCount: number of placeholder heroes if there is no result
     void InitModelNode();
     void UpdateTeam(const std::vector<BattlePlayerResult>& items);
     void OnDestroy() override;
@@ -58,11 +58,11 @@ class UIResultRoleControl : public engine::Component {
     std::vector<BattlePlayerResult> m_roles;
 };
 
-// One player's figures. Its columns are those that the header shows.
+// One player's row in the statistics, with the columns that the header shows.
 class UIResultStatisticsItem : public engine::Component {
   public:
-    engine::Ref<engine::Image> card; // behind the row: the own one is framed
-    engine::Ref<engine::Image> face; // the hero's
+    engine::Ref<engine::Image> card; // background; the local player's row has a frame
+    engine::Ref<engine::Image> face; // the hero's picture
     engine::Ref<DuvText> playerText;
     engine::Ref<engine::Text> killText, harmText, liveTimeText, treatText, scoreText, fruitScoreText, sufferHarmText;
     engine::Color selfColor, otherColor;
@@ -75,7 +75,7 @@ class UIResultStatisticsItem : public engine::Component {
     void InitScore(const BattlePlayerResult& data);
 };
 
-struct StatisticsData { // a mode's columns
+struct StatisticsData { // the columns of one mode
     std::string name;
     std::vector<engine::Ref<engine::Object>> headers;
     RECORD(StatisticsData, 0, name, headers)
@@ -84,7 +84,7 @@ class UIResultStatisticsControl : public engine::Component {
   public:
     engine::Ref<engine::Object> content;
     engine::Ref<UIResultStatisticsItem> item;
-    std::vector<StatisticsData> statisticsData; // the first one for modes that have none
+    std::vector<StatisticsData> statisticsData; // the first one also serves modes without an entry
     engine::Ref<engine::Object> header, container;
 
     void InitData();
@@ -92,12 +92,12 @@ class UIResultStatisticsControl : public engine::Component {
     void OnEnable() override { InitData(); }
 };
 
-// How the last battle went, and what it brought. The lobby's scripts open it, hear of it by "Lobby_Open_Result_View"
-// and "Lobby_Close_Result_View", and close it.
+// The screen with the result and the rewards of the last battle. The lobby's scripts open and close it; they get the
+// events "Lobby_Open_Result_View" and "Lobby_Close_Result_View".
 class UIResultControl : public engine::Component {
   public:
     static inline engine::Ref<UIResultControl> Instance;
-    static void SetGuide() { s_isGuide = true; } // the next one shows the guide's figures
+    static void SetGuide() { s_isGuide = true; } // the next result shows the guide's example values
 
     engine::Ref<engine::Object> resultStatisticsNode, statisticsBtn, lobbyBtn, openChestBtn;
     engine::Ref<UIResultRoleControl> roleControl;

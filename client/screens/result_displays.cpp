@@ -27,7 +27,7 @@ COMPONENT(UIResultAnimationPass, engine::Component, isPass, node, bgNode, passTe
 COMPONENT(UIResultAnimationMastery, engine::Component, node, masteryAnimationTime, masteryLevelText, masteryLevelIcon,
           masteryProgressImage, masteryProgressText, masteryMaxText, fillNode, masteryAddText)
 
-// --- The place
+// --- Rank
 
 void UIResultAnimationRank::InitData(int32_t rank, int32_t stars) {
     m_rank = rank;
@@ -44,7 +44,7 @@ void UIResultAnimationRank::InitRank() {
     const bool isVersus = sim::BirthConfig::GameModel1 == sim::GameModel::Versus;
     SetShown(rankNo1, hasWon);
     if (rankText) rankText->SetArgs({m_rank});
-    SetShown(rankText, hasWon); // else it is the title
+    SetShown(rankText, hasWon); // lost battles have other titles
     SetShown(rankOtherNode, !hasWon && !isVersus);
     if (!hasWon && isVersus) {
         SetShown(rankDefeat, m_rank != 2);
@@ -73,7 +73,7 @@ void UIResultAnimationRank::OnFrame() {
     if (auto callback = std::exchange(m_callback, {})) callback();
 }
 
-// --- Chest and season
+// --- Chest and season pass
 
 void UIResultAnimationPass::OnEnable() {
     InitData(m_passExp);
@@ -176,7 +176,7 @@ void UIResultAnimationMastery::PlayWithin(int32_t level) {
 
 static const engine::NamedSound LevelReached("Level");
 
-// First to the end of the level, then on in the next one; each takes as long as its way is.
+// First to the end of the level, then on in the next one; the time is split in proportion.
 void UIResultAnimationMastery::PlayUp(int32_t level, int32_t newLevel) {
     const int32_t from = m_masteryScore, to = from + m_val;
     const int32_t low = LobbyAssetConfig::GetLevelScore(level), next = LobbyAssetConfig::GetLevelScore(level + 1);

@@ -5,8 +5,7 @@
 
 #include "engine/scene/object.h"
 
-// The parts of the result screen that count up what the battle brought. The last two play whenever their object is
-// shown.
+// Parts of the result screen that animate the rewards of a battle. The last two play whenever their object is enabled.
 namespace engine {
 struct Image;
 struct Text;
@@ -16,7 +15,7 @@ namespace client {
 class DuvText;
 class UINodeItem;
 
-// The place, and its stars.
+// The team's rank, and the stars for it.
 class UIResultAnimationRank : public engine::Component {
   public:
     engine::Ref<DuvText> rankText;
@@ -41,10 +40,10 @@ class UIResultAnimationRank : public engine::Component {
 // Stars towards the chest, or experience of the season's pass.
 class UIResultAnimationPass : public engine::Component {
   public:
-    bool isPass = false; // the season's
+    bool isPass = false; // true: the season's pass; false: the chest
     engine::Ref<engine::Object> node, bgNode, passTextNode;
     engine::Ref<DuvText> addText;
-    engine::Ref<engine::Object> expNode; // there was nothing to gain
+    engine::Ref<engine::Object> expNode; // shown when there was nothing to gain
 
     void InitData(int32_t passExp);
     void Play(std::function<void()> callback);
@@ -56,7 +55,7 @@ class UIResultAnimationPass : public engine::Component {
     std::function<void()> m_callback;
 };
 
-// The hero's mastery, from what it was to what it is, across a level if need be.
+// The hero's mastery, animated from its score before the battle to the new one, also across a level.
 class UIResultAnimationMastery : public engine::Component {
   public:
     engine::Ref<engine::Object> node;
@@ -65,17 +64,18 @@ class UIResultAnimationMastery : public engine::Component {
     engine::Ref<UINodeItem> masteryLevelIcon; // six badges
     engine::Ref<engine::Image> masteryProgressImage;
     engine::Ref<engine::Text> masteryProgressText, masteryMaxText;
-    engine::Ref<engine::Object> fillNode; // of the progress
+    engine::Ref<engine::Object> fillNode; // of the progress bar
     engine::Ref<DuvText> masteryAddText;
 
     void InitData(int32_t val);
-    void UpdateLevelData(int32_t score, bool isAdd); // negative: the score after the battle; not isAdd: the level below
+    // score < 0: the one after the battle; isAdd false: shows the level below
+    void UpdateLevelData(int32_t score, bool isAdd);
     void Play(std::function<void()> callback);
     void SetCallback(std::function<void()> callback) { m_callback = std::move(callback); }
     void OnEnable() override;
 
   private:
-    struct Phase { // numbers and fill that run for a time
+    struct Phase { // an animation of the number and the bar, for Time seconds
         float From, To;
         int32_t CountFrom, CountTo;
         float Time;

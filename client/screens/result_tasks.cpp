@@ -74,7 +74,7 @@ void UIResultTaskItem::Hide() {
     });
 }
 
-// --- All of them
+// --- The list
 
 void UIResultAnimationTask::InitTask() {
     if (m_taskNode || taskItems.empty()) return;
@@ -100,7 +100,7 @@ void UIResultAnimationTask::InitData(const SettlePlayerPacket& packet) {
         const int32_t total = std::max(TaskAssetConfig::GetData(task.Id).totalValue, 1);
         return std::min(float(task.Progress + GetTaskChangeValueById(task.Id)) / float(total), 1.f);
     };
-    // What has come on: what is done first, then what is nearest to its end.
+    // Only tasks with progress: completed ones first, then by the part that is done.
     std::erase_if(m_taskDataList, [this](const ResultTaskData& task) { return GetTaskChangeValueById(task.Id) < 1; });
     std::ranges::stable_sort(m_taskDataList, std::greater(), share);
     if (m_taskDataList.size() > Most) m_taskDataList.resize(Most);
@@ -112,7 +112,7 @@ engine::ComponentTask<> UIResultAnimationTask::Play() {
     if (!m_hasData || taskItems.empty()) co_return;
     LoggerManager::UWarn("11--->: 播放任务动画: ", m_taskDataList.size());
     const auto* animation = taskItems[0]->animationController->Owner().Get<engine::Animation>();
-    const engine::AnimationClip* clip = // that it opens with
+    const engine::AnimationClip* clip = // the opening animation
         animation && !animation->clip.Path.empty() ? engine::TryLoad<engine::AnimationClip>(animation->clip.Path)
                                                    : nullptr;
     const int32_t step = clip ? int32_t(clip->length * 1000) : 0;

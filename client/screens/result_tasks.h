@@ -18,7 +18,7 @@ using namespace wire;
 class AnimationController;
 class DuvText;
 
-// One task of the result screen: its bar rolls from how far it was to how far it is.
+// One task on the result screen. Its bar moves from the progress before the battle to the new one.
 class UIResultTaskItem : public engine::Component {
   public:
     static constexpr float FullWidth = 276;
@@ -26,12 +26,13 @@ class UIResultTaskItem : public engine::Component {
     engine::Ref<engine::Image> taskIcon;
     engine::Ref<DuvText> taskDescribeText;
     engine::Ref<engine::Text> taskProgressText;
-    engine::Ref<engine::Image> taskProgressWhiteImage; // runs ahead
+    engine::Ref<engine::Image> taskProgressWhiteImage; // moves first
     engine::Ref<engine::Object> taskProgressImage;
     engine::Ref<engine::Object> doneBg, doneProgress, doneHook;
-    float taskRollingTime = 0.2f; // seconds of each of the two
+    float taskRollingTime = 0.2f; // seconds for each of the two bars
 
-    engine::ComponentTask<> Show(ResultTaskData taskData, int32_t changeValue, int32_t waitTime); // ms until it rolls
+    // waitTime: ms before the bars move
+    engine::ComponentTask<> Show(ResultTaskData taskData, int32_t changeValue, int32_t waitTime);
     void Hide();
     void UpdateDoneUI();
     void OnFrame() override;
@@ -43,11 +44,11 @@ class UIResultTaskItem : public engine::Component {
     int32_t m_taskProgress = 0, m_taskMaxProgress = 0, m_taskChangeProgress = 0;
 };
 
-// Up to three tasks that the battle has brought on, one after the other.
+// Up to three tasks that progressed in the battle, shown one after the other.
 class UIResultAnimationTask : public engine::Component {
   public:
     std::vector<engine::Ref<UIResultTaskItem>> taskItems;
-    float taskShowTime = 120; // seconds that the whole list stays
+    float taskShowTime = 120; // seconds that the list is shown
     engine::Ref<engine::Animation> buttonAnimation;
 
     void InitData(const SettlePlayerPacket& packet);

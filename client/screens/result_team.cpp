@@ -1,4 +1,4 @@
-// The team on the result screen: its heroes, and the table of their figures.
+// The team on the result screen: its heroes and statistics.
 #include <algorithm>
 #include <cmath>
 
@@ -114,7 +114,7 @@ void UIResultRoleControl::UpdateTeam(const std::vector<BattlePlayerResult>& item
     FitIn();
 }
 
-// Those who are there stand in the middle of the room that is left, smaller if need be.
+// Centers the visible heroes in the free width, scaled down if necessary.
 void UIResultRoleControl::FitIn() {
     float from = 0, to = 0;
     int heroes = 0;
@@ -133,7 +133,7 @@ void UIResultRoleControl::FitIn() {
     Owner().Rect->Position.x = (beside.x - beside.y) / 2 - (from + to) / 2 * scale;
 }
 
-// --- Figures
+// --- Statistics
 
 void UIResultStatisticsControl::InitData() {
     for (Object* column : header->Children()) column->SetActive(false);
@@ -172,7 +172,7 @@ void UIResultStatisticsItem::InitItem(const BattlePlayerResult& data, const std:
     InitName(data);
     ShowFigures(data);
 }
-// Who leaves before his crew is out: the others have neither a time nor a place yet.
+// The player left before the team was out: team-mates who still fight have neither a time nor a rank.
 static bool StillFights(const BattlePlayerResult& data) { return data.SurviveTime == 0 && data.SelfRank == 0; }
 
 void UIResultStatisticsItem::ShowFigures(const BattlePlayerResult& data) {

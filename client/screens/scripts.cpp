@@ -1,4 +1,4 @@
-// What scripts call of the screens, and the battles that they start.
+// Script bindings of the screens, and of the battles that scripts start.
 #include "client/bridge/stored_players.h"
 #include "client/bridge/world_camera.h"
 #include "client/framework/logger_manager.h"
@@ -16,7 +16,7 @@ namespace client {
 static UILobbyControl* LiveLobby() { return UILobbyControl::Instance.Get(); }
 SCRIPT_TYPE(UILobbyControl).Property("Instance", &LiveLobby);
 
-// The settings, too: UISet.MusicVolume = 0.5
+// UISet also has the settings: UISet.MusicVolume = 0.5
 static void UpdateMic(bool change) { PlayerSettings::SetOpenMic(PlayerSettings::OpenMic() != change); }
 static void UpdateEar(bool change) { PlayerSettings::SetOpenEar(PlayerSettings::OpenEar() != change); }
 static bool OpenTest() { return LoggerManager::OpenTest; }
@@ -52,8 +52,8 @@ SCRIPT_TYPE(UIGuideShowView).Functions(SCRIPT_MEMBERS(UIGuideShowView, CheckAllS
 SCRIPT_TYPE(UIGuideHideView).Functions(SCRIPT_MEMBERS(UIGuideHideView, CheckAllHide));
 SCRIPT_TYPE(UIResultControl).Functions(SCRIPT_MEMBERS(UIResultControl, SetGuide));
 
-SCRIPT_RECORD(LobbyOptions); // what the scene "Lobby" was loaded with
-// Without options the lobby comes back with the hero page.
+SCRIPT_RECORD(LobbyOptions); // the options with which the scene "Lobby" was loaded
+// options: how the lobby opens after the battle; nil: on its main page.
 static void JoinNewbieRoom(const std::string& map, int32_t hero, int32_t skin, int32_t level, int32_t teamSize,
                            int32_t robots, const std::vector<StoredRobot>& robotPools, common::Value options) {
     std::vector<LocalRobotData> pools;

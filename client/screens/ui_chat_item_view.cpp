@@ -16,7 +16,7 @@ using glm::vec2;
 COMPONENT(UIChatItemView, engine::Component, headImg, nameText, emojiImg, msgText, defaultMsgWidth, BindData, Height)
 SCRIPT_RECORD(ChatMessage);
 
-// At the left edge, or mirrored at the right one.
+// Places a part at the left edge, or mirrored at the right one.
 static void Place(engine::Component& part, bool isRight, float anchorY, float pivotY, vec2 position) {
     engine::Rect& rect = *part.Owner().Rect;
     const float side = isRight ? 1 : 0;
@@ -36,14 +36,14 @@ void UIChatItemView::BindData(ChatMessage data, bool isSelf) {
     SetShown(emojiImg, !isText);
     SetShown(msgText, isText);
     if (!isText) return;
-    // As many letters as one can write here: others' games may say more, which would take long to lay out.
+    // The length that this client can send: other clients may send more, which would take long to lay out.
     constexpr int MostLetters = 120;
     const std::string words = data.ContentValue();
     size_t end = 0;
     for (int i = 0; i < MostLetters && end < words.size(); ++i) engine::NextLetter(words, end);
     msgText->text = words.substr(0, end);
     const auto widest = float(defaultMsgWidth);
-    const float width = std::min(msgText->PreferredSize(widest).x, widest); // whatever the row said before
+    const float width = std::min(msgText->PreferredSize(widest).x, widest); // rows are reused for other messages
     msgText->Owner().Rect->SizeDelta = {width, msgText->PreferredHeight(width)};
 }
 

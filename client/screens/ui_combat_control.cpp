@@ -90,7 +90,7 @@ void UICombatControl::OnStart() {
 
 void UICombatControl::Remove() {
     if (!Instance) return;
-    Instance->Owner().SetActive(false); // it has no last frame without the battle
+    Instance->Owner().SetActive(false); // the battle is gone, so there must be no further frame
     Instance->Owner().Destroy();
 }
 
@@ -100,7 +100,7 @@ void UICombatControl::OnDestroy() {
     if (Instance != this) return;
     for (auto hide : {&PropBoxControl::Hide, &PropNodeControl::Hide, &SmokeGrassControl::Hide, &CastingControl::Hide})
         hide();
-    HidePanels(); // they outlive the scene, and not every battle ends by its end panel
+    HidePanels(); // panels outlive the scene, and not every battle ends with its end panel
     BattleIndicator::Hide();
     Instance = nullptr;
 }
@@ -116,12 +116,12 @@ void UICombatControl::OnGameResync(SimGame& game) {
     SimLog::Info("OnGameResync: {0}", StartTick);
     VorlanConstants::SyncInput(game, "OnGameResync");
     auto* frame = static_cast<sim::Frame*>(game.VerifiedFrame());
-    UIWatchControl::UpdateHead(frame); // the match's end may be long past
+    UIWatchControl::UpdateHead(frame); // the event of the match's end may have been missed
     CheckEnd(*frame);
     if (CameraFollow::IsFollowSelf() || sim::BirthConfig::GameModel1 == sim::GameModel::Reward) return;
     const auto* watched = frame->TryGet<sim::CombatFsm>(CameraFollow::Followed());
     if (watched && watched->State == sim::CombatState::Death && !sim::FrameExtensions::InEnd(*frame))
-        CameraFollow::FindNextFollow({}); // nobody has heard that he fell
+        CameraFollow::FindNextFollow({}); // the event of the watched player's death was missed
 }
 
 void UICombatControl::OnUpdateResult(bool isEnd) {
@@ -134,10 +134,10 @@ void UICombatControl::OnUpdateResult(bool isEnd) {
     SimLog::Info("同步结算消息 222{0}", ToText(result));
     try {
         MatchUtils::SendResult(result);
-    } catch (const std::exception& error) { // the next one is sent again; the record goes its own way
+    } catch (const std::exception& error) { // the next result is sent again; the log data below go over HTTP
         SimLog::Warn("{0}", error.what());
     }
-    // In bounty and fruit fights everybody has a place from the beginning; it is final when they end.
+    // In bounty and fruit fights all players have a rank from the start, which is final at the end.
     const sim::GameModel model = sim::BirthConfig::GameModel1;
     if (!isEnd && (model == sim::GameModel::Reward || model == sim::GameModel::Versus)) return;
     if (BattleResultData::TeamRank == 0 || std::exchange(m_isSendLogData, true)) return;
@@ -193,7 +193,7 @@ void UICombatControl::CheckLoadingScreen() {
     if (!frame) return;
     const int32_t began = frame->Global()->GameBanInteractTick;
     if (began < 1 || frame->Number() - began <= delayHideLoadTick) return;
-    // Who returns to a running battle doesn't see it hurry to the present.
+    // A player who rejoins a battle mustn't see the session catch up.
     const SessionRunner* runner = SessionRunner::Default();
     const SimGame* game = VorlanTools::GetVorlanGame();
     const bool hurries = game && game->Session() && game->Session()->CatchingUp;

@@ -16,26 +16,27 @@ namespace client {
 
 class AudioSourceInfo;
 
-struct GMTestData { // a tester's button
+struct GMTestData { // a button for testers
     std::string gmText, gmCommandText;
     RECORD(GMTestData, 0, gmText, gmCommandText)
 };
 
-// The root of a battle, one in its scene: starts the session, decides when loading is over, sends the results, and
-// shows and hides the display's panels as the player lives, dies and wins.
+// The root of a battle's scene: starts the session, decides when loading is finished, sends the results, and shows and
+// hides panels as the player lives, dies and wins.
 class UICombatControl : public SimViewCallbacks {
   public:
     static inline engine::Ref<UICombatControl> Instance;
-    static inline auto& NeedLoadFinish = common::PerBattle<bool>(); // the own character has just become known
-    static void Remove();                                           // the battle's scene is over
+    // the local player's character has just become known
+    static inline auto& NeedLoadFinish = common::PerBattle<bool>();
+    static void Remove(); // called when the battle's scene ends
 
-    // Stored.
-    int32_t delayHideLoadTick = 15; // after the ban phase has begun
+    // Stored fields.
+    int32_t delayHideLoadTick = 15; // ticks after the start of the ban phase
     std::vector<GMTestData> otherGmList;
     float otherGmScale = 1;
-    glm::vec2 gmRect{80, 30}; // of a tester's button, on a screen of 1280 x 720
+    glm::vec2 gmRect{80, 30}; // size of a tester's button, on a screen of 1280 x 720
 
-    int32_t StartTick = 0; // of the last resync
+    int32_t StartTick = 0; // tick of the last resync
     bool isSelfEnd() const { return m_isSelfEnd; }
     bool IsLoadEnd() const { return m_isLoadEnd; }
 
@@ -57,7 +58,7 @@ class UICombatControl : public SimViewCallbacks {
     void CheckLoadingScreen();
     void ShowTests();
     // ui_combat_panels.cpp
-    static void HidePanels(); // all that a battle may have shown
+    static void HidePanels(); // all panels that a battle may have shown
     void ShowStartSet();
     void ShowAliveSet();
     void ShowDeadView();
@@ -65,11 +66,11 @@ class UICombatControl : public SimViewCallbacks {
     void OnAvatarKill(lockstep::EntityHandle victim);
     void OnGameEnd();
     void OnMatchEnd();
-    void CheckEnd(sim::Frame& frame); // which a wrong state may have told of
+    void CheckEnd(sim::Frame& frame); // takes back an end that came from a wrong state
 
     bool m_isSelfEnd = false, m_isEnd = false, m_challengeChecked = false, m_isLoadEnd = false, m_isInit = false;
     bool m_isSendLogData = false;
-    std::optional<sim::CombatState> m_state; // the own character's, as last seen; none: he counts as fallen
+    std::optional<sim::CombatState> m_state; // of the local player's character, as last seen; none: treated as dead
     int64_t m_initTime = 0;                  // as PassedTime
     float m_checkRoomTime = 0, m_checkVoiceTime = 0;
     std::string m_lastTeamName;

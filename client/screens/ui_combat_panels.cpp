@@ -1,4 +1,4 @@
-// Which panels of the display show, as the player lives, dies, watches and wins.
+// Decides which battle panels are shown as the player lives, dies, watches and wins.
 #include "client/bridge/battle_state.h"
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/panels.h"
@@ -34,9 +34,9 @@ namespace client {
 using sim::CombatState, sim::GameModel;
 
 static GameModel Mode() { return sim::BirthConfig::GameModel1; }
-static bool ComesBack() { return Mode() == GameModel::Reward || Mode() == GameModel::Versus; } // who dies
+static bool ComesBack() { return Mode() == GameModel::Reward || Mode() == GameModel::Versus; } // players respawn
 
-// The next battle makes its own, whose first frame shows nothing of this one's gun, bullets and skill.
+// The next battle creates new ones, so that its first frame doesn't show this one's gun, bullets and skill.
 struct ShownPanels {
     template <class Panel>
     static void Remove(engine::Ref<Panel>& panel) {
@@ -75,11 +75,11 @@ void UICombatControl::HidePanels() {
 
 void UICombatControl::ShowStartSet() {
     HidePanels();
-    UIWatchControl::Show(); // hidden again below; from now on it hears who wants to leave
+    UIWatchControl::Show(); // creates the panel, which handles leaving the battle; hidden again below
     for (auto show : {&PropBoxControl::Show, &PropNodeControl::Show, &SmokeGrassControl::Show, &CastingControl::Show})
         show();
     ShowAliveSet();
-    m_state.reset(); // if he has fallen, the next update shows it
+    m_state.reset(); // the next update shows the panels for the current state
     Panels::Kda.Show();
 }
 
@@ -89,7 +89,7 @@ void UICombatControl::ShowAliveSet() {
     HideAll({&Panels::Map, &Panels::Knapsack});
     Panels::PickProp.Show();
     Panels::Signal.Show();
-    HideEndings(); // who comes back dies anew, and then it has to open again
+    HideEndings(); // after a respawn they have to open anew at the next death
 }
 
 void UICombatControl::OnUpdateView(sim::Frame& frame) {
@@ -97,12 +97,12 @@ void UICombatControl::OnUpdateView(sim::Frame& frame) {
     if (!std::exchange(m_challengeChecked, true) && Mode() == GameModel::Challenge) Panels::Newbie.Show();
     const RoomData* data = RoomData::GetData(CameraFollow::Self());
     if (sim::FrameExtensions::InEnd(frame)) {
-        if (data && !m_isEnd) OnGameEnd(); // it came while he was away
+        if (data && !m_isEnd) OnGameEnd(); // the event was missed while disconnected
         return;
     }
     if (data && data->State == m_state) return;
     if (data) {
-        if (!m_state) HideEndings(); // what shows was made before he was known
+        if (!m_state) HideEndings(); // these were opened before the player's state was known
         m_state = data->State;
     }
     if (m_state.value_or(CombatState::Death) != CombatState::Death) return ShowAliveSet();
@@ -125,7 +125,7 @@ void UICombatControl::OnBegin() {
 
 void UICombatControl::OnAvatarKill(lockstep::EntityHandle victim) {
     if (CameraFollow::IsSelf(victim)) {
-        if (!ComesBack()) UISet::ForgetLeaving(); // who is out can leave without a question
+        if (!ComesBack()) UISet::ForgetLeaving(); // players who are out can leave without a question
         RewardRebirthInfo::Show();
     }
     if (Mode() == GameModel::Versus) return;
@@ -147,7 +147,7 @@ void UICombatControl::OnAvatarKill(lockstep::EntityHandle victim) {
 
 void UICombatControl::OnGameEnd() {
     UISet::ForgetLeaving();
-    UISet::Hide(); // the result shows below
+    UISet::Hide(); // it would cover the result
     BattleIndicator::Hide();
     BattleResultData::UpdateResult(0);
     m_isSelfEnd = m_isEnd = BattleState::IsSelfEnd = true;
@@ -167,7 +167,7 @@ void UICombatControl::OnGameEnd() {
 void UICombatControl::CheckEnd(sim::Frame& frame) {
     if (!m_isEnd || sim::FrameExtensions::InEnd(frame)) return;
     m_isSelfEnd = m_isEnd = BattleState::IsSelfEnd = false;
-    m_state.reset(); // the next update shows what suits him
+    m_state.reset(); // the next update shows the panels for the current state
     Panels::Kda.Show();
 }
 

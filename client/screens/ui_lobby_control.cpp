@@ -52,9 +52,10 @@ void UILobbyControl::OnAwake() {
 void UILobbyControl::OnStart() { GraphicsController::Instance().EnablePostProcessing = true; }
 void UILobbyControl::OnEnable() {
     GameData::BattleOpenPoisonTip = false;
-    // The team sees him back; before that held room, or it would think him here while he fights on.
+    // Tells the team that the player is back. This has to come before rejoining a battle, or the team would see the
+    // player in the lobby during the battle.
     if (LobbyTeamUtils::InRoom()) LobbyTeamUtils::Instance().UpdatePlayer(int32_t(LobbyPlayerState::Waiting), 0, 0);
-    OnMatchTimeout({common::Value(true)}); // whatever was half done; and looks for a held room
+    OnMatchTimeout({common::Value(true)}); // cancels a pending match request, and looks for a room to rejoin
     UIClickSpawner::SetOpenClick(true);
 }
 void UILobbyControl::OnDestroy() {
@@ -66,13 +67,13 @@ void UILobbyControl::OnDestroy() {
 
 void UILobbyControl::OnClickPlayBtn() {
     if (!MatchWay::IsFree()) return;
-    MatchUtils::LeavesSilentRoom = false; // he wants to try it again
+    MatchUtils::LeavesSilentRoom = false; // Play also rejoins a room whose server was silent
     BattleLogData::UpdateStartJoinMatchLogTime(false);
     CheckOldRoom(false, true);
 }
 
 engine::ComponentTask<> UILobbyControl::CheckOldRoom(bool withoutMatch, bool isLoading) {
-    struct Waiting { // the player sees that something is under way
+    struct Waiting { // shows the loading indicator
         Waiting() { Count(1); }
         ~Waiting() { Count(-1); }
         static void Count(int32_t more) {
@@ -80,12 +81,12 @@ engine::ComponentTask<> UILobbyControl::CheckOldRoom(bool withoutMatch, bool isL
             http.SetRequestCount(http.RequestCount() + more);
         }
     };
-    constexpr int64_t Patience = 5000; // ms, of somebody who has pressed Play
+    constexpr int64_t Patience = 5000; // ms until Play reports that the server can't be reached
     const int number = ++m_check;
     std::optional<Waiting> waiting;
     if (isLoading) waiting.emplace();
     if (!MatchWay::IsTied()) MatchWay::Go(withoutMatch ? MatchStep::Arriving : MatchStep::Asking);
-    // A connection that ends can't be used again, and no match begins beside it.
+    // A connection that is being closed can't be reused, and no match may start beside it.
     co_await MatchUtils::ConnectionEnd();
     if (number != m_check) co_return;
     if (MatchWay::IsFree()) MatchWay::Go(withoutMatch ? MatchStep::Arriving : MatchStep::Asking);
@@ -95,14 +96,14 @@ engine::ComponentTask<> UILobbyControl::CheckOldRoom(bool withoutMatch, bool isL
          timeout = std::min(timeout * 2, HttpUtils::Timeout)) {
         try {
             check = co_await MatchUtils::AskForRoom(timeout);
-        } catch (const common::Error& error) { // nobody could be asked
+        } catch (const common::Error& error) { // no server is known
             SimLog::Info("{0}", error.what());
             check.IsAnswered = true;
         }
         if (number != m_check) co_return;
         if (check.IsAnswered) break;
         if (!withoutMatch && TimeUtils::PassedTime() - begun > Patience) {
-            withoutMatch = true; // it is still asked whether he has a battle
+            withoutMatch = true; // it only goes on asking for a battle to rejoin
             waiting.reset();
             MatchWay::Go(MatchStep::Arriving);
             UIDialogController::Instance().ShowTip(MatchService::Unreachable, 0);
@@ -124,17 +125,17 @@ engine::ComponentTask<> UILobbyControl::CheckOldRoom(bool withoutMatch, bool isL
         PreStartMatch();
         co_return;
     }
-    if (MatchWay::Step() == (withoutMatch ? MatchStep::Arriving : MatchStep::Asking)) // else his team searches by now
-        MatchWay::Go(MatchStep::Idle);
+    // otherwise the team's search has started meanwhile
+    if (MatchWay::Step() == (withoutMatch ? MatchStep::Arriving : MatchStep::Asking)) MatchWay::Go(MatchStep::Idle);
     if (!withoutMatch)
-        GameEvent::DispatchEvent("MatchLobby-Type", {common::Value("0")}); // he is asked to sign in again
+        GameEvent::DispatchEvent("MatchLobby-Type", {common::Value("0")}); // the player is asked to sign in again
 }
 
 void UILobbyControl::PreStartMatch() {
     if (!LobbyTeamUtils::InRoom()) return StartMatch(false);
     LobbyTeamUtils::UpdateRoomDataWithCallBack(
         int32_t(LobbyRoomState::Matching), std::nullopt, [](bool success, const std::string& message) {
-            const bool isAlone = message == LobbyTeamUtils::NoRoom; // he has just left it
+            const bool isAlone = message == LobbyTeamUtils::NoRoom; // the player has just left the room
             if (success || isAlone) {
                 if (Instance) Instance->StartMatch(success);
                 return;
@@ -149,7 +150,7 @@ void UILobbyControl::PreStartMatch() {
 void UILobbyControl::StartMatch(bool isInRoom) {
     try {
         Search(isInRoom);
-    } catch (const common::Error& error) { // nobody would search, and the player would wait
+    } catch (const common::Error& error) { // otherwise the player would wait for a search that never started
         SimLog::Error("{0}", error.what());
         OnMatchTimeout();
     }
@@ -184,7 +185,7 @@ void UILobbyControl::Search(bool isInRoom) {
 }
 
 std::vector<MatchPlayer> UILobbyControl::TeamPlayersToMatchPlayers(const std::vector<LobbyPlayerPacket>& players) {
-    constexpr size_t Most = 256; // bytes: somebody's own may be so long that the server refuses them all
+    constexpr size_t Most = 256; // bytes; with longer data of one member the server would refuse the whole ticket
     std::vector<MatchPlayer> result;
     for (const LobbyPlayerPacket& player : players) {
         std::string data = common::ToJson(LobbyTeamUtils::Instance().GetPlayerCustomData(player.Id).battleData);
@@ -194,25 +195,25 @@ std::vector<MatchPlayer> UILobbyControl::TeamPlayersToMatchPlayers(const std::ve
     return result;
 }
 
-// Tells the team how far the match is. Of all members only the host's word is sent.
+// Shares the state of the search with the team. Only the host's changes are sent.
 void UILobbyControl::ShareMatch(LobbyRoomState state, const std::string& ticket, int32_t sender, int64_t startTime) {
     const SharedSearch search{startTime, ticket, sender, 0};
     LobbyTeamUtils::UpdateRoomData(int32_t(state), LobbyTeamUtils::SetCustomData(common::ToJson(search), false));
 }
 
 void UILobbyControl::OnMatchFound() {
-    if (BattleData::IsLocal) return; // he has just begun one alone: he is asked to come when he is back
+    if (BattleData::IsLocal) return; // the player has started an offline battle, and can rejoin the match afterwards
     BattleLogData::SenMatchSuccess();
     SimLog::Info("匹配请求成功等待加入房间");
     if (MatchUtils::InGaming) SimLog::Info("已经在房间中");
     const std::string ip = BattleMatchData::Ip;
     const int32_t port = BattleMatchData::Port;
     MatchUtils::UpdateSuccessMatchTime(false);
-    UISet::Hide(); // what he had opened in the lobby would lie over the battle
+    UISet::Hide(); // open settings would cover the battle
     UIMatchJoinLobby::Hide();
     LoadController::LoadGame(true);
     const int64_t startTime = MatchUtils::StartMatchTime;
-    if (!MatchUtils::Connect(ip, port)) return OnMatchTimeout(); // nowhere to go
+    if (!MatchUtils::Connect(ip, port)) return OnMatchTimeout(); // there is no address
     if (!LobbyTeamUtils::InRoom()) return;
     LobbyTeamUtils::SetCustomData(common::ToJson(SharedAddress{ip, port}), true);
     ShareMatch(LobbyRoomState::Playing, "", 0, startTime);
@@ -232,7 +233,7 @@ void UILobbyControl::OnMatchTimeout(const GameEvent::Args& args) {
     CheckOldRoom(true, false);
 }
 
-// --- What else the lobby opens
+// --- Other parts of the lobby
 
 void UILobbyControl::OnClickMoreBtn() { UISet::Show(); }
 void UILobbyControl::OnClickJoinTeamBtn() { UIMatchJoinLobby::Show(); }

@@ -12,29 +12,31 @@ namespace client {
 
 using namespace wire;
 
-// The way from the lobby's Play button into a match: alone or with the whole team room, and back into a match that the
-// player still belongs to. It stands in the lobby's scene; what the lobby shows meanwhile is up to the scripts.
+// Takes the player from the lobby's Play button into a match, alone or with the team room, and back into a match that
+// still runs. It belongs to the lobby's scene; scripts decide what the lobby shows meanwhile.
 class UILobbyControl : public engine::Component {
   public:
     static inline engine::Ref<UILobbyControl> Instance;
 
     void OnClickPlayBtn();
-    void OnClickMoreBtn();     // the settings
-    void OnClickJoinTeamBtn(); // the field for a team's code
+    void OnClickMoreBtn();     // opens the settings
+    void OnClickJoinTeamBtn(); // opens the dialog for a team's code
 
-    // Asks until there is an answer. A held room is entered at once; without one a match is looked for, or nothing.
+    // Asks the server, until it answers, for a match room to rejoin, and enters it. Without one, matchmaking starts
+    // unless withoutMatch is set.
     engine::ComponentTask<> CheckOldRoom(bool withoutMatch, bool isLoading);
     void PreStartMatch();
     void StartMatch(bool isInRoom);
     void OnMatchFound();
-    void OnMatchTimeout(const GameEvent::Args& args = {}); // [true]: without a word to the player; a text: he reads it
+    void OnMatchTimeout(const GameEvent::Args& args = {}); // [true]: no message; [text]: the message for the player
     static std::vector<MatchPlayer> TeamPlayersToMatchPlayers(const std::vector<LobbyPlayerPacket>& players);
 
     // For testers.
     void OnClickTestChestOpen();
     void OnClickTestChestOpen2();
     void OnClickTestEnterResult();
-    void OnClickTestBtn(std::string keyName); // the scripts' event of that name; "0" to "5" also open a box
+    // dispatches the scripts' event of that name; "0" to "5" also open a message box
+    void OnClickTestBtn(std::string keyName);
     void OnClickTestBtn2(std::string languageKey);
 
     void OnAwake() override;
@@ -48,7 +50,7 @@ class UILobbyControl : public engine::Component {
     void CheckLobbyVoice();
     void Search(bool isInRoom);
     void ShareMatch(LobbyRoomState state, const std::string& ticket, int32_t sender, int64_t startTime);
-    int m_check = 0;            // the newest one counts
+    int m_check = 0;            // number of the newest CheckOldRoom; earlier ones end
     float m_checkVoiceTime = 0; // seconds
 };
 

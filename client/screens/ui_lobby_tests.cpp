@@ -1,4 +1,4 @@
-// What testers can press in the lobby: chests and a result without a battle, message boxes, languages.
+// Buttons for testers in the lobby: chests and a result without a battle, message boxes, languages.
 #include "client/framework/debug_gui.h"
 #include "client/framework/lua_manager.h"
 #include "client/screens/ui_lobby_control.h"

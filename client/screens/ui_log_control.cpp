@@ -21,7 +21,7 @@ using sim::FixedVector3, sim::HarmSource;
 
 COMPONENT(UILogControl, SimViewCallbacks, movePointInterval, movePointType)
 
-// The own hero's record, where the frame has the hero; null: none.
+// The record of the local player's character, if the frame has one; null: none.
 static const RoomData* SelfIn(const sim::Frame* frame) {
     const EntityHandle self = CameraFollow::Self();
     return frame && frame->Exists(self) ? RoomData::GetData(self) : nullptr;

@@ -10,14 +10,14 @@ namespace client {
 
 struct RoomData;
 
-// Tells analytics what the own hero does in an offline battle, and how good the connection is. It goes when the battle
-// is online.
+// Sends analytics events about the player's actions in an offline battle, and about latency. Removes itself in online
+// battles.
 class UILogControl : public SimViewCallbacks {
   public:
     static inline engine::Ref<UILogControl> Instance;
 
-    float movePointInterval = 2; // seconds between two places on the own way
-    int32_t movePointType = 0;   // 0: the way isn't told
+    float movePointInterval = 2; // seconds between two logged positions
+    int32_t movePointType = 0;   // 0: positions aren't logged
 
     void OnAwake() override;
     void OnFrame() override;

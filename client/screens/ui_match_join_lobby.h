@@ -8,7 +8,7 @@ struct InputField;
 }
 namespace client {
 
-// Where the player writes a team's code to join it. A code that he has just copied stands there already.
+// The dialog to join a team by its code. A code in the clipboard is filled in.
 class UIMatchJoinLobby : public engine::Component {
   public:
     static constexpr const char* LobbyTeamAssetPath = "Assets/Packages/Prefabs/UI/Lobby/LobbyMainJoinTeam.prefab";
@@ -16,7 +16,7 @@ class UIMatchJoinLobby : public engine::Component {
     static void Hide();
 
     engine::Ref<engine::InputField> teamCodeInputText;
-    engine::Ref<engine::Object> inputTipNode; // shows that it isn't a code
+    engine::Ref<engine::Object> inputTipNode; // shown when the input isn't a code
 
     void OnPaste();
     void OnTeamCodeChange() { HideTip(); }

@@ -21,7 +21,7 @@ COMPONENT(UIMatchView, engine::Component, numText, timeText, cancelNode, showNum
 
 void UIMatchView::Show(bool isShow) {
     if (Owner().IsActive() == isShow) return;
-    m_showTime = TimeUtils::PassedTime(); // the screen around it may open only later
+    m_showTime = TimeUtils::PassedTime(); // OnEnable sets it again if the screen around it opens later
     Owner().SetActive(isShow);
     if (isShow) Refresh();
 }
@@ -58,7 +58,7 @@ void UIMatchView::OnCancelBtn() {
     auto end = [](bool ok) {
         if (ok) GameEvent::DispatchEvent("OnMatchTimeout", {common::Value(true)});
     };
-    if (!MatchManager::Instance().IsMatching()) return end(true); // nobody searches
+    if (!MatchManager::Instance().IsMatching()) return end(true); // there is no ticket to cancel
     MatchUtils::CancelMatch(end);
 }
 

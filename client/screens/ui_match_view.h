@@ -10,13 +10,13 @@ namespace client {
 
 class DuvText;
 
-// The face of the wait while a ticket runs: for how long, and how many players there are.
+// Shown during matchmaking: the time and the number of players.
 class UIMatchView : public engine::Component {
   public:
     engine::Ref<DuvText> numText;
     engine::Ref<engine::Text> timeText;
     engine::Ref<engine::Object> cancelNode;
-    int64_t showNumMs = 4000; // for so long the number of players stays away
+    int64_t showNumMs = 4000; // ms until the number of players is shown
 
     void Show(bool isShow);
     void OnCancelBtn();

@@ -43,7 +43,7 @@ void UIRewardWatchControl::UpdateEnd() {
     if (!kda) return;
     const int32_t rank = kda->CurrData.RewardRank;
     if (rank == 0) return ShowMessage(winNode);
-    for (auto [entity, other] : frame->All<sim::KdaRecord>()) // the camera stands over him
+    for (auto [entity, other] : frame->All<sim::KdaRecord>()) // the winner, whom the camera shows
         if (const RoomData* data = RoomData::GetData(entity); data && other->CurrData.RewardRank == 0)
             winnerName->text = data->Name;
     lostText->text =
@@ -59,7 +59,7 @@ void UIRewardWatchControl::UpdateResults() {
     sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame) return;
     const auto rows = rewardResultList->Children();
-    constexpr int32_t FewPlayers = 14; // whose rows can be taller
+    constexpr int32_t FewPlayers = 14; // up to here the rows are taller
     if (auto* grid = rewardResultList->Get<engine::Grid>())
         grid->cellSize.y = CountPlayers(*frame) > FewPlayers ? 42 : 56;
     for (auto [entity, kda] : frame->All<sim::KdaRecord>()) {

@@ -1,7 +1,7 @@
 #pragma once
 #include "client/screens/mode_end_panel.h"
 
-// The end of the bounty mode: one's place, then everybody's points.
+// The end panel of the bounty mode: the player's rank, then everyone's points.
 namespace engine {
 struct Image;
 struct Text;

@@ -17,13 +17,13 @@ using engine::Object;
 
 COMPONENT(UIRuleView, engine::Component, node, tab, text)
 
-// The mode that is played online. Of a battle that the player comes back to, only the server knows it.
+// The mode of the online match. For a battle that the player rejoins, only the server knows it.
 static GameModeData OnlineMode() {
     const bool comesBack = MatchWay::IsTied() && MatchWay::SearchedSince() == 0 && !LobbyTeamUtils::InRoom();
     return comesBack || !BattleMatchData::ModeData.IsNull() ? BattleMatchData::ModeData : MatchUtils::ModeData();
 }
 
-// Offline it is the map's; training and lessons have none.
+// Offline it is the map's mode; training and tutorial have none.
 GameModeData EnteredMode() {
     if (!BattleData::IsLocal) return OnlineMode();
     const auto& modes = GameModeAssetConfig::Models();
@@ -34,7 +34,7 @@ GameModeData EnteredMode() {
 void UIRuleView::Init() {
     const GameModeData mode = EnteredMode();
     if (mode.ruleId == 0) {
-        m_mode = 0; // the next one shows its rules again
+        m_mode = 0; // the rules are shown again for the next mode
         text->SetTextKey("");
         return SetShown(node, false);
     }

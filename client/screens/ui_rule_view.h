@@ -7,16 +7,16 @@ namespace client {
 class DuvText;
 class UITabControl;
 
-GameModeData EnteredMode(); // or the one that a match is looked for; none: training and lessons
+GameModeData EnteredMode(); // for the battle or the search; an empty record: training and tutorial
 
-// The rules of the mode, one after the other.
+// Shows the rules of the mode one after the other.
 class UIRuleView : public engine::Component {
   public:
     engine::Ref<engine::Object> node;
     engine::Ref<UITabControl> tab;
     engine::Ref<DuvText> text;
 
-    void Init(); // costs nothing while the mode stays the same
+    void Init(); // returns at once while the mode stays the same
 
   private:
     void Fill(int32_t index, engine::Object& item) const;

@@ -69,7 +69,7 @@ void UISet::OnDestroy() {
 }
 
 void UISet::Close() {
-    if (s_settings == this) s_settings = nullptr; // who asks for it now gets a new one
+    if (s_settings == this) s_settings = nullptr; // Show creates a new screen while this one fades out
     engine::Ref<Object> screen = &Owner();
     auto remove = [screen] {
         if (screen) screen->Destroy();
@@ -91,7 +91,7 @@ void UISet::OnFrame() {
         engine::Settings::Clear();
 }
 
-// --- Marks
+// --- Selected options
 
 void UISet::UpdateMarks() {
     const AssetApiData& server = GameAssetConfig::apiData();
@@ -131,7 +131,7 @@ void UISet::OnClickBotBtn() {
     GameEvent::DispatchEvent("Reporter_Test");
 }
 
-// --- Ways on
+// --- Region and links
 
 void UISet::UpdateRegion() {
     const MatchServerData node = ServerUtils::Node();

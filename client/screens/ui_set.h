@@ -13,15 +13,15 @@ class DuvText;
 class OfButton;
 class UINodeItem;
 
-// The settings' screen. What it sets stands in player_settings.h; volumes and languages are parts of their own.
+// The settings screen. player_settings.h stores the values; volumes and languages have components of their own.
 class UISet : public engine::Component {
   public:
     static constexpr const char* Path = "Assets/Packages/Prefabs/UI/SetNode.prefab";
     static void Show();
     static void Hide();
-    static void ForgetLeaving(); // takes back what was asked of who wanted to leave the battle
+    static void ForgetLeaving(); // closes the question whether to leave the battle
 
-    // Stored.
+    // Stored fields.
     engine::Ref<OfButton> joinOpenMicBtn, joinOpenEarBtn, handledBtn, frameBtn;
     std::vector<engine::Ref<engine::Object>> visualsSelectNodes; // by PlayerSettings::VisualsType
     engine::Ref<engine::Object> friendSelectNode, temSelectNode, testNode, botNode, testSelectNode, botSelectNode,

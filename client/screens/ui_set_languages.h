@@ -13,14 +13,14 @@ namespace client {
 
 class DuvText;
 
-// One language of the chooser.
+// One language of the list.
 class UISetLanguageItem : public engine::Component {
   public:
     engine::Ref<engine::Button> btn;
     engine::Ref<engine::Object> selectNode;
     engine::Ref<DuvText> text, text2;
 
-    void Init(const AssetOpenLanguageData& data, std::function<void(const std::string&)> action); // none: hidden
+    void Init(const AssetOpenLanguageData& data, std::function<void(const std::string&)> action); // empty data: hidden
     void Mark(const std::string& key);
     void OnClick();
 
@@ -29,7 +29,7 @@ class UISetLanguageItem : public engine::Component {
     std::function<void(const std::string&)> m_action;
 };
 
-// The button that names the player's language, and the chooser that it opens.
+// The button with the current language, and the list that it opens.
 class UISetLanguages : public engine::Component {
   public:
     engine::Ref<DuvText> languageText;
@@ -45,7 +45,7 @@ class UISetLanguages : public engine::Component {
   private:
     void ShowName();
     std::vector<engine::Ref<UISetLanguageItem>> m_languageItems;
-    std::string m_curLanguageKey; // marked, and taken by Apply
+    std::string m_curLanguageKey; // selected in the list; Apply sets it
 };
 
 } // namespace client

@@ -1,4 +1,4 @@
-// The ways out that the settings offer: of the account, and of a battle.
+// Leaving from the settings screen: signing out, deleting the account, and leaving a battle.
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/local_command.h"
 #include "client/bridge/vorlan_constants.h"
@@ -46,7 +46,7 @@ static common::Task<> DeleteAccountNow() {
     bool isGone = false;
     try {
         isGone = common::FromJson<Deletion>(text).Success;
-    } catch (const common::Error&) { // no answer that one could read: the account is still there
+    } catch (const common::Error&) { // without a valid answer the account still exists
     }
     if (isGone) Constants::Logout();
     UIMessageController::Instance().ShowToastBox(isGone ? "Delete account successfully" : "Delete account failed", 2);
@@ -60,7 +60,7 @@ void UISet::OnDeleteAccount() {
          .ConfirmCb = [] { DeleteAccountNow(); }});
 }
 
-// --- Out of a battle
+// --- Leaving a battle
 
 static constexpr const char *GiveUp = "Set_Popup_Quit", *ExitMatching = "Set_Popup_ExitMatching";
 void UISet::ForgetLeaving() {
@@ -68,10 +68,11 @@ void UISet::ForgetLeaving() {
 }
 static void Tip(const char* key) { UIDialogController::Instance().dialogTip->ShowText(key, 0); }
 
-// Asks until the battle has let the player go: a wish may come too late for its tick, and nobody hears the dead until
-// they are back. Where the battle goes on without him, he is taken to the lobby then; elsewhere its own end follows.
-static common::Routine LeaveWhenLetGo(bool goesToLobby) {
-    static auto& isUnderWay = common::PerGame<bool>(); // who asks twice leaves once
+// Repeats the surrender command until the battle has accepted it: a command may come too late for its tick, and those
+// of dead players are ignored until they respawn. In modes that go on without the player the lobby opens then; in
+// others the end of the battle follows.
+static common::Routine SurrenderUntilAccepted(bool goesToLobby) {
+    static auto& isUnderWay = common::PerGame<bool>(); // a second request changes nothing
     if (isUnderWay) co_return;
     struct Way {
         Way() { isUnderWay = true; }
@@ -93,9 +94,10 @@ static common::Routine LeaveWhenLetGo(bool goesToLobby) {
 void UISet::Surrender() {
     Ask(GiveUp, [] {
         const sim::GameModel mode = sim::BirthConfig::GameModel1;
-        if (mode == sim::GameModel::Challenge) return LocalCommand::SendCommandSurrender(); // it has its own end
+        // challenges have their own end
+        if (mode == sim::GameModel::Challenge) return LocalCommand::SendCommandSurrender();
         const bool goesToLobby = mode == sim::GameModel::Versus || mode == sim::GameModel::Reward;
-        engine::StartRoutine(UIDialogController::Instance(), LeaveWhenLetGo(goesToLobby));
+        engine::StartRoutine(UIDialogController::Instance(), SurrenderUntilAccepted(goesToLobby));
     });
 }
 
@@ -124,7 +126,7 @@ void UISet::OnLeaveRoom() {
     case sim::GameStatus::BanInteracting:
         return Tip("Set_Popup_QuitTips");
     case sim::GameStatus::Gaming: {
-        if (!CameraFollow::IsFollowSelf() || UIWatchControl::IsShow) // nobody gives up twice
+        if (!CameraFollow::IsFollowSelf() || UIWatchControl::IsShow) // already out, so there is nothing to surrender
             return GameEvent::DispatchEvent("UIWatchControl_ToLobby");
         const auto* avatar = frame->TryGet<sim::Avatar>(CameraFollow::Self());
         if (avatar && frame->Number() >= avatar->ForbiddenSurrenderTick) return Surrender();

@@ -13,7 +13,7 @@ namespace client {
 COMPONENT(UISetVolume, engine::Component, kind, slider, fillImage, handleImage, valText, btn, sliderSprite1,
           sliderSprite2, handleSprite1, handleSprite2, OnChange)
 
-// What a kind stands for, in the order of their names.
+// The settings for each VolumeKind, in its order.
 static const struct {
     float (*Volume)();
     void (*SetVolume)(float);
@@ -43,7 +43,7 @@ void UISetVolume::OnEnable() {
 
 void UISetVolume::OnChange() {
     Kinds[int(kind)].SetVolume(slider->value);
-    if (slider->value > 0) btn->SetValue(true); // who makes it louder wants to hear it
+    if (slider->value > 0) btn->SetValue(true); // raising the volume also unmutes
     Show();
 }
 

@@ -16,7 +16,7 @@ class OfButton;
 enum class VolumeKind { Sound, Music, Mic, Ear };
 ENUM_NAMES(VolumeKind, Sound, Music, Mic, Ear)
 
-// One volume of the settings: a slider, and a switch that mutes.
+// One volume in the settings: a slider, and a switch that mutes.
 class UISetVolume : public engine::Component {
   public:
     VolumeKind kind = VolumeKind::Sound;
@@ -26,7 +26,7 @@ class UISetVolume : public engine::Component {
     engine::Ref<OfButton> btn;
     std::string sliderSprite1, sliderSprite2, handleSprite1, handleSprite2; // 1: on, 2: off
 
-    void OnChange(); // by the player's hand
+    void OnChange(); // called when the player moves the slider
     void OnAwake() override;
     void OnEnable() override;
 

@@ -54,7 +54,7 @@ void UIVersusResult::UpdateResults() {
     const int32_t ticks = frame->Global()->GameEndTick - frame->Global()->GameStartTick;
     const int32_t seconds = perSecond > 0 ? ticks / perSecond : 0;
     time->text = Format("{0:D2}:{1:D2}", seconds / 60, seconds % 60);
-    int32_t blue = 0, red = 0; // as the battle ended: what is brought later counts for nobody
+    int32_t blue = 0, red = 0; // at the end of the battle: later points don't count
     for (const bool isRed : {false, true}) {
         const auto rows = (isRed ? redTeam : blueTeam)->Children();
         const auto people = PeopleOfSide(*frame, isRed);
@@ -63,7 +63,7 @@ void UIVersusResult::UpdateResults() {
             return kda ? kda->ResultData.VersusScore : 0;
         };
         for (const lockstep::EntityHandle person : people) (isRed ? red : blue) += points(person);
-        constexpr float Fitting = 8; // rows; of more, each is smaller
+        constexpr float Fitting = 8; // rows; more are scaled down
         (isRed ? redTeam : blueTeam)->Scale =
             glm::vec3(std::min(1.f, Fitting / float(std::max<size_t>(people.size(), 1))));
         for (size_t i = 0; i < std::min(rows.size(), people.size()); ++i) {
@@ -85,8 +85,8 @@ void UIVersusResult::UpdateResults() {
     SetShown(redWinFx, red > blue);
 }
 
-// The bar and its number, to their share of the target: both rise alike until the smaller one stops. Who has won shows
-// when both stand still.
+// Animates a side's bar and number up to its share of the target score. Both bars rise at the same speed until the
+// smaller one stops. The winner is shown when both have stopped.
 void UIVersusResult::Grow(bool isBlue, int32_t points, float width, bool isLast) {
     const float share = std::min(float(points) / float(std::max(*sim::VersusGameConfig::TargetScore, 1)), 1.f);
     const float height = progressBaseHeight * share, seconds = std::max(maxAnimationTime * share, 0.01f);

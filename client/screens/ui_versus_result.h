@@ -5,7 +5,7 @@
 #include "engine/animation/curve.h"
 #include "lockstep/frame/handles.h"
 
-// Both sides' points after the fruit fight, and who made them.
+// The points of both sides after a fruit fight, and of each player.
 namespace engine {
 class Animation;
 struct Image;
@@ -26,7 +26,7 @@ class UIVersusResult : public engine::Component, public BattlePanel<UIVersusResu
   public:
     static constexpr const char *Path = "Assets/Packages/Prefabs/UI/Game/Map/VersusResultNode.prefab",
                                 *Layer = "UIGame30";
-    static void ShowEnd(); // with everybody's points
+    static void ShowEnd(); // opens the panel with the final points
 
     engine::Ref<engine::Object> blueTeam, redTeam, blueProgress, redProgress, blueWinFx, redWinFx, blueFinal, redFinal,
         statisticsControl;

@@ -1,7 +1,7 @@
 #pragma once
 #include "client/screens/mode_end_panel.h"
 
-// The end of the fruit fight: which side has won, then both sides' points.
+// The end panel of the fruit mode: which side has won, then the points of both.
 namespace client {
 
 class UIVersusResult;

@@ -44,13 +44,13 @@ COMPONENT(UIWatchControl, engine::Component, btnNode, defeatedNode, failNode, fa
 
 static auto& s_dict = common::PerBattle<std::map<int32_t, Constants::PlayerValues>>(); // the players' profiles
 
-// --- Showing it
+// --- Opening and closing
 
 void UIWatchControl::Show() {
     if (Find() && Find()->Owner().IsActive()) return;
     IsShow = true;
     BattlePanel::Show();
-    if (Find()) Find()->Owner().SetSiblingIndex(1 << 20); // the topmost
+    if (Find()) Find()->Owner().SetSiblingIndex(1 << 20); // in front of the others
     for (auto* panel : {&Panels::Knapsack, &Panels::Map, &Panels::PickProp, &Panels::Signal}) panel->Hide();
 }
 void UIWatchControl::Hide() {
@@ -76,7 +76,7 @@ void UIWatchControl::OnEnable() {
     m_nextAc = nullptr;
     m_delayTime1 = m_delayTime2 = 0;
     for (const auto& node : {defeatedNode, failNode, championNode, winNode, btnNode}) SetShown(node, false);
-    SetShown(defeatNameText, false); // of the last battle
+    SetShown(defeatNameText, false); // may still show the last battle's killer
     watchNameText->SetTextKey("Watch_WATCHING");
     m_lastTime = -1;
     for (const auto& text : lobbyTexts) SetShown(text, false);
@@ -126,7 +126,7 @@ void UIWatchControl::UpdateBeingKill() {
     const auto* kda = frame ? frame->TryGet<sim::KdaRecord>(self) : nullptr;
     if (!fsm || fsm->State != sim::CombatState::Death || !kda) return;
     const auto* link = frame->TryGet<sim::InputLink>(self);
-    if (link && link->IsLeave) return; // he gave up
+    if (link && link->IsLeave) return; // the player surrendered
     const auto* killer = frame->TryGet<sim::Avatar>(kda->Killer);
     if (killer) defeatNameText->SetTextKey("Watch_By", {BattleMatchData::GetName(killer->UserId)});
     SetShown(defeatNameText, killer != nullptr);
@@ -150,7 +150,7 @@ void UIWatchControl::UpdateEndNodes() {
     if (rank == 1) return SetShown(winNode, true);
     if (rank == 2) return After(delayWatchChampionTime, &UIWatchControl::ChampionStep);
     if (CameraFollow::IsWatchOther) return ChampionStep();
-    if (failNode->IsActive()) return; // his place is told already
+    if (failNode->IsActive()) return; // the rank is shown already
     const bool isTold = defeatedNode->IsActive();
     SetShown(defeatedNode, true);
     After(isTold ? 0.01f : delayShowFailTime, &UIWatchControl::FailStep);
@@ -201,7 +201,7 @@ void UIWatchControl::OnFrame() {
         SetShown(btnNode, false);
         if (m_delayTime2 <= 0) return BackToLobby({});
     }
-    // Online, the own death may be known a moment before who caused it.
+    // Online, the player's death may be known a moment before the killer.
     if (defeatedNode->IsActive() && !defeatNameText->Owner().IsActive()) UpdateBeingKill();
     UpdateButtons();
     const RoomData* watched = RoomData::GetData(CameraFollow::Followed());
@@ -242,14 +242,14 @@ void UIWatchControl::BackToLobby(common::Value options) {
     Hide();
     LoadController::LoadGame(false);
     LeaveBattle([options = std::move(options)](bool hasLeft) {
-        if (!hasLeft) return Show(); // another try
+        if (!hasLeft) return Show(); // the player can try again
         if (!GuideAssetConfig::IsEnd()) engine::Settings::SetInt("GuideRank", BattleResultData::TeamRank);
         VorlanConstants::LeaveRoom();
         DuvSceneManager::Instance().LoadScene("Lobby", options.IsEmpty() ? BattleData::BackLobbyData : options);
     });
 }
 
-// --- Heads
+// --- Avatar pictures
 
 common::Task<> UIWatchControl::UpdateHead(sim::Frame* frame) {
     if (!frame) frame = VorlanTools::GetFrameVerified();
@@ -259,7 +259,7 @@ common::Task<> UIWatchControl::UpdateHead(sim::Frame* frame) {
         if (avatar->UserId >= 1) users.push_back(avatar->UserId);
     if (users.empty()) co_return;
     auto players = co_await Constants::GetPlayerData(std::move(users));
-    players.merge(s_dict); // a late answer takes nobody's head away
+    players.merge(s_dict); // keeps the profiles that this answer lacks
     s_dict = std::move(players);
 }
 
@@ -277,7 +277,7 @@ UIWatchControl::HeadInfo UIWatchControl::GetHeadInfo(int32_t userId) {
     const auto found = BattleResultData::HeadShotDict.find(userId);
     if (found == BattleResultData::HeadShotDict.end()) return {};
     int32_t icon = ItemConfig::GetHeadIconItemId(found->second.IconId);
-    if (userId == GameData::UserId()) // the battle has dealt him any, as it does to robots
+    if (userId == GameData::UserId()) // the battle assigns random pictures, as for bots
         icon = GameData::AvatarItemId != 0 ? GameData::AvatarItemId : BattleResultData::SelfResult.AvatarId * 100;
     return {icon, ItemConfig::GetHeadFrameItemId(found->second.FrameId)};
 }

@@ -25,7 +25,7 @@ struct UIWatchChampionItem : engine::Component {
     engine::Ref<UIHead> head;
 };
 
-// After the own death and at the end of the battle: who it was, which place the team took, whom one watches, and the
+// Shown after the player's death and at the end of the battle: the killer, the team's rank, the watched player, and the
 // way back to the lobby.
 class UIWatchControl : public engine::Component, public BattlePanel<UIWatchControl> {
   public:
@@ -35,13 +35,13 @@ class UIWatchControl : public engine::Component, public BattlePanel<UIWatchContr
     static void Hide();
     static void ShowEnd();
     static void ShowTeamDeath(bool inWatchTeaming);
-    static common::Task<> UpdateHead(sim::Frame* frame); // asks the backend for all players' heads
+    static common::Task<> UpdateHead(sim::Frame* frame); // requests all players' avatar pictures from the backend
     struct HeadInfo {
-        int32_t Icon = 0, Frame = 0; // items
+        int32_t Icon = 0, Frame = 0; // item ids
     };
     static HeadInfo GetHeadInfo(int32_t userId);
 
-    // Leaves the match, then calls with its success. For the modes' own end panels, too.
+    // Leaves the match, then passes on whether that succeeded. The modes' own end panels use it, too.
     static void LeaveBattle(std::function<void(bool)> continuation);
 
     engine::Ref<engine::Object> btnNode, defeatedNode, failNode, failWatchNode, championNode, winNode;
@@ -51,7 +51,7 @@ class UIWatchControl : public engine::Component, public BattlePanel<UIWatchContr
     std::vector<engine::Ref<DuvText>> lobbyBaseTexts, lobbyTexts;
     engine::Ref<engine::Text> failRankText, rankText, rank2Text;
     std::vector<engine::Ref<UIWatchChampionItem>> championItems;
-    // Seconds.
+    // Delays in seconds.
     float delayShowFailTime = 3, delayWatchTeamTime = 3, delayWatchChampionTime = 2, delayBackLobbyTime = 10;
 
     void UpdateNodes(bool inWatchTeaming);
