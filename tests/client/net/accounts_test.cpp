@@ -32,10 +32,10 @@ struct Tokens {
     RECORD(Tokens, 0, AccessToken, RefreshToken, UserName, UnlockNodes, UserId)
 };
 
-class KeptAccounts : public testing::Test {
+class AccountStorage : public testing::Test {
   protected:
-    KeptAccounts() { common::SetContentFolder(TestContentFolder); }
-    ~KeptAccounts() override {
+    AccountStorage() { common::SetContentFolder(TestContentFolder); }
+    ~AccountStorage() override {
         common::SetContentFolder(SourceContentFolder);
         std::filesystem::remove_all(Folder);
     }
@@ -53,13 +53,13 @@ class KeptAccounts : public testing::Test {
         if (!token.empty()) request.Headers.push_back({"Authorization", "Bearer " + token});
         return engine::SendWeb(std::move(request)).Wait().Body;
     }
-    // The disk as it is now, which is all that a program leaves that is killed.
+    // Copies the files as they are now, as after a killed process.
     std::string CopyDisk() {
         static int s_copies = 0;
         const std::string copy = Folder + "/copy" + std::to_string(++s_copies);
         std::filesystem::create_directories(copy);
         for (const auto& each : std::filesystem::directory_iterator(Folder)) {
-            std::error_code gone; // it may be replaced just now
+            std::error_code gone; // a file may be replaced during the copy
             if (each.is_regular_file(gone)) std::filesystem::copy(each, copy / each.path().filename(), gone);
         }
         return copy;
@@ -78,7 +78,7 @@ class KeptAccounts : public testing::Test {
     const std::string File = Folder + "/accounts.db";
 };
 
-TEST_F(KeptAccounts, AreThereAfterARestart) {
+TEST_F(AccountStorage, SurvivesARestart) {
     auto server = Start();
     SignedInAs ann = ByName(*server, false, "my secret"), guest = AsGuest(*server, "");
     ASSERT_NE(ann.PlayerId, 0);
@@ -92,19 +92,19 @@ TEST_F(KeptAccounts, AreThereAfterARestart) {
     EXPECT_EQ(ByName(*server, true, "secret2").PlayerId, 0);
     EXPECT_EQ(ByName(*server, true, "my secret").PlayerId, ann.PlayerId);
     EXPECT_EQ(AsGuest(*server, guest.SessionToken).PlayerId, guest.PlayerId);
-    EXPECT_GT(AsGuest(*server, "").PlayerId, guest.PlayerId) << "no number is given twice";
-    // Who was playing on needn't sign in again.
+    EXPECT_GT(AsGuest(*server, "").PlayerId, guest.PlayerId) << "ids are never reused";
+    // Access tokens stay valid.
     EXPECT_NE(Ask(*server, "/v1/client/challenge/collection/8", "{}", ann.AccessToken).find("true"), std::string::npos);
     std::string state = server->State();
     std::erase_if(state, [](char c) { return c == ' ' || c == '\n'; });
     EXPECT_NE(state.find("\"challenges\":[7,8]"), std::string::npos) << state;
 
     for (int days = 0; days < 184; days += 23) server->Admin(R"({"Act": "skip", "Ms": 1987200000})");
-    EXPECT_TRUE(AsGuest(*server, "").IsNew); // what is too old goes when others come
+    EXPECT_TRUE(AsGuest(*server, "").IsNew); // a new sign-in deletes expired data
     EXPECT_EQ(AsGuest(*server, guest.SessionToken).PlayerId, guest.PlayerId);
 }
 
-TEST_F(KeptAccounts, ALostRenewalCanBeRepeated) {
+TEST_F(AccountStorage, RepeatsATokenRenewalWithoutAnAnswer) {
     auto server = Start();
     const SignedInAs ann = ByName(*server, false, "my secret");
     auto read = [](const std::string& text) {
@@ -114,28 +114,29 @@ TEST_F(KeptAccounts, ALostRenewalCanBeRepeated) {
         return read(Ask(*server, "/v1/client/account/refresh", R"({"refreshToken": ")" + token + "\"}"));
     };
     const std::string first = read(Ask(*server, "/v1/client/account/login", "{}", ann.AccessToken)).RefreshToken;
-    ASSERT_NE(renew(first).AccessToken, ""); // he never hears of it
+    ASSERT_NE(renew(first).AccessToken, ""); // this answer is lost
     const Tokens second = renew(first);
     ASSERT_NE(second.AccessToken, "");
     Ask(*server, "/v1/client/account/feedback", "{}", second.AccessToken);
-    EXPECT_EQ(renew(first).AccessToken, "") << "he has the new ones";
+    EXPECT_EQ(renew(first).AccessToken, "") << "the new tokens are in use";
     EXPECT_NE(renew(second.RefreshToken).AccessToken, "");
 }
 
-// Whose answer was lost asks again under the same number, perhaps another server than before.
-TEST_F(KeptAccounts, WhatIsAskedForTwiceUnderOneNumberIsDoneOnce) {
+// A client that lost an answer repeats the request with the same key, maybe after a restart of the server.
+TEST_F(AccountStorage, ProcessesEachIdempotencyKeyOnce) {
     common::SetContentFolder(SourceContentFolder);
     auto server = Start();
     const SignedInAs ann = ByName(*server, false, "my secret");
     server->Admin(R"({"Act": "give", "Items": "2,300", "User": )" + std::to_string(ann.PlayerId) + "}");
     constexpr const char *Buy = "/v1/client/store/buy", *Captains = R"({"kind": "Chest", "id": 2})";
-    auto ask = [&](const char* number, const char* path, const char* body, const engine::WebHeaders& more = {}) {
+    auto ask = [&](const char* key, const char* path, const char* body, const engine::WebHeaders& more = {}) {
         engine::WebHeaders headers = more;
-        if (*number) headers.push_back({"Idempotency-Key", number});
+        if (*key) headers.push_back({"Idempotency-Key", key});
         return Ask(*server, path, body, ann.AccessToken, headers);
     };
     const engine::WebHeaders only = {{"Only-Answered", "1"}};
-    EXPECT_NE(ask("one", Buy, Captains, only).find(R"("status":404)"), std::string::npos) << "it was never asked for";
+    EXPECT_NE(ask("one", Buy, Captains, only).find(R"("status":404)"), std::string::npos)
+        << "the request never arrived";
     const std::string once = ask("one", Buy, Captains);
     ASSERT_NE(once.find(R"("itemId":2,"count":255)"), std::string::npos) << once;
     EXPECT_EQ(ask("one", Buy, Captains), once);
@@ -153,28 +154,28 @@ TEST_F(KeptAccounts, WhatIsAskedForTwiceUnderOneNumberIsDoneOnce) {
         return at == profile.npos ? 0 : std::atoi(profile.c_str() + at + purse.size());
     };
     const int before = diamonds(ask("", "/v1/client/account/feedback", "{}"));
-    EXPECT_EQ(diamonds(ask("", Buy, Captains)), before - 45) << "without a number each one counts";
+    EXPECT_EQ(diamonds(ask("", Buy, Captains)), before - 45) << "without a key each request is processed";
 }
 
-TEST_F(KeptAccounts, AFileThatCantBeUsedIsLeftAlone) {
+TEST_F(AccountStorage, LeavesUnusableFilesUnchanged) {
     auto first = Start();
     const int32_t ann = ByName(*first, false, "my secret").PlayerId;
-    EXPECT_THROW(Start(), common::InvalidOperationError) << "it is the first one's";
+    EXPECT_THROW(Start(), common::InvalidOperationError) << "locked by the first server";
     first = nullptr;
     const std::string good = common::ReadFile(File);
     std::string newer = good, damaged = good;
-    newer[63] = 99; // its format
+    newer[63] = 99; // the format version
     std::fill(damaged.begin() + 4096, damaged.end(), 'x');
     for (const std::string& bad : {newer, damaged, std::string("not SQLite's")}) {
         std::ofstream(File) << bad;
         EXPECT_THROW(Start(), common::InvalidOperationError);
         EXPECT_EQ(common::ReadFile(File), bad);
     }
-    std::ofstream(File) << good; // a backup is put back
+    std::ofstream(File) << good; // as restored from a backup
     EXPECT_EQ(ByName(*Start(), true, "my secret").PlayerId, ann);
 }
 
-TEST_F(KeptAccounts, OutliveADamagedIndex) {
+TEST_F(AccountStorage, SurvivesADamagedIndex) {
     const SignedInAs ann = AsGuest(*Start(), "");
     const int page = SQLite::Database(File)
                          .execAndGet("SELECT rootpage FROM sqlite_schema WHERE name = 'sqlite_autoindex_Sessions_1'")
@@ -189,7 +190,7 @@ TEST_F(KeptAccounts, OutliveADamagedIndex) {
     EXPECT_EQ(AsGuest(*Start(), bob.SessionToken).PlayerId, bob.PlayerId);
 }
 
-TEST_F(KeptAccounts, OnceStoodInAJsonFile) {
+TEST_F(AccountStorage, ImportsTheFormerJsonFile) {
     std::filesystem::create_directories(Folder);
     std::ofstream(Folder + "/accounts.json")
         << R"({"LastUser": 100009, "Accounts": [{"Data": {"userId": 100007, "userName":
@@ -201,10 +202,10 @@ TEST_F(KeptAccounts, OnceStoodInAJsonFile) {
     EXPECT_EQ(AsGuest(*server, "").PlayerId, 100010);
 }
 
-TEST_F(KeptAccounts, WhatWasConfirmedOutlivesAKill) {
+TEST_F(AccountStorage, KeepsConfirmedChangesWhenKilled) {
     auto server = Start();
     const SignedInAs ann = ByName(*server, false, "my secret"), guest = AsGuest(*server, "");
-    std::string done[2] = {"\"challenges\":[", "\"challenges\":["}; // by each of them
+    std::string done[2] = {"\"challenges\":[", "\"challenges\":["}; // the completed challenges of each player
     for (int level = 1; level <= 40; ++level) {
         const std::string path = "/v1/client/challenge/collection/" + std::to_string(level);
         const std::string token = level % 2 ? ann.AccessToken : guest.AccessToken;
@@ -221,11 +222,11 @@ TEST_F(KeptAccounts, WhatWasConfirmedOutlivesAKill) {
     for (int i = 0; i < 4; ++i) {
         const SignedInAs again = ByName(*server, true, "my secret");
         auto next = Start(CopyDisk());
-        EXPECT_EQ(AsGuest(*next, again.SessionToken).PlayerId, ann.PlayerId) << "what he got opens his account";
+        EXPECT_EQ(AsGuest(*next, again.SessionToken).PlayerId, ann.PlayerId) << "a token is stored before it is sent";
         next = nullptr;
         Ask(*server, "/auth/sign-out", "{\"sessionToken\":\"" + again.SessionToken + "\"}", "");
         next = Start(CopyDisk());
-        EXPECT_NE(AsGuest(*next, again.SessionToken).PlayerId, ann.PlayerId) << "he has signed out";
+        EXPECT_NE(AsGuest(*next, again.SessionToken).PlayerId, ann.PlayerId) << "the token was signed out";
     }
 }
 

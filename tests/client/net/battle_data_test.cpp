@@ -44,7 +44,7 @@ class BattleSetUp : public testing::Test {
         GameData::SetUserName("");
         tests::UseContent(SourceContentFolder);
     }
-    static std::string Flags() { // of all players, by user id
+    static std::string Flags() { // the team numbers of all players, by user id
         std::vector<sim::PlayerData> players;
         BattleMatchData::GetPlayers(players);
         std::string text;
@@ -122,7 +122,7 @@ TEST_F(BattleSetUp, ScoresWeighEachPart) {
     EXPECT_FALSE(BattleResultData::HasSettlement);
 }
 
-TEST_F(BattleSetUp, AnalyticsGetRoughFigures) {
+TEST_F(BattleSetUp, AnalyticsValuesAreRounded) {
     auto kept = std::exchange(Services().App, std::make_unique<NotedApp>());
     std::string& logged = static_cast<NotedApp&>(*Services().App).Events;
     PlatformManager::AppServicesInited = true;
@@ -139,7 +139,7 @@ TEST_F(BattleSetUp, AnalyticsGetRoughFigures) {
     Services().App = std::move(kept);
 }
 
-TEST_F(BattleSetUp, ControlsAppearOneByOneInTheTutorialAlone) {
+TEST_F(BattleSetUp, OnlyTheTutorialHidesControls) {
     using namespace BattleNewbieData;
     InitData();
     const sim::GameModel mode = sim::BirthConfig::GameModel1;

@@ -12,12 +12,12 @@ using namespace client;
 namespace tests {
 namespace {
 
-int Many() { // more of them: DAMAGED_PACKETS=1000000
+int Many() { // packets in each test; DAMAGED_PACKETS=1000000 runs more
     const char* wanted = std::getenv("DAMAGED_PACKETS");
     return wanted ? std::atoi(wanted) : 3000;
 }
 
-// Sound packets, changed at a few places, cut or made longer.
+// Valid packets with random damage: changed bytes, truncated or extended.
 class Damage {
   public:
     template <class T, class P>
@@ -53,7 +53,7 @@ class DamagedPackets : public ServerFixture {
     }
     ~DamagedPackets() override { common::SimLog::Reset(); }
 
-    // Connects to a port of the server as somebody new, sends them all, and is still answered.
+    // Sends damaged packets to a port of the server as a new player, and checks that the server still answers.
     void Storm(int port, Damage damage, const Bytes& question) {
         wire::UdpEndpoint endpoint;
         const std::string key = SignIn().AccessToken;
@@ -64,7 +64,7 @@ class DamagedPackets : public ServerFixture {
             while (endpoint.Poll(event)) {
                 if (event.What == wire::UdpEvent::Kind::Connected)
                     endpoint.Send(peer, question, wire::UdpDelivery::ReliableOrdered);
-                if (event.What == wire::UdpEvent::Kind::Disconnected) // so a join ends that was refused
+                if (event.What == wire::UdpEvent::Kind::Disconnected) // the server has refused a damaged join
                     peer = endpoint.Connect("127.0.0.1", port, key);
                 answers += event.What == wire::UdpEvent::Kind::Received && event.Data[0] == question[0];
             }
@@ -72,7 +72,7 @@ class DamagedPackets : public ServerFixture {
         ASSERT_TRUE(Until([&] { return serve(), answers > 0; }));
         for (int i = 0; i < Many(); ++i) {
             endpoint.Send(peer, damage.Next(), wire::UdpDelivery::ReliableOrdered);
-            if (i % 1000 == 999) { // not faster than they are read
+            if (i % 1000 == 999) { // wait until the server has read them
                 answers = 0;
                 endpoint.Send(peer, question, wire::UdpDelivery::ReliableOrdered);
                 ASSERT_TRUE(Until([&] { return serve(), answers > 0; })) << i;

@@ -15,13 +15,14 @@ struct SignedIn {
     std::string AccessToken, SessionToken;
     RECORD(SignedIn, 0, PlayerId, AccessToken, SessionToken)
 };
-inline SignedIn SignInAsGuest(const std::string& server, const std::string& session = "") { // else a new one
+// without a session: a new guest
+inline SignedIn SignInAsGuest(const std::string& server, const std::string& session = "") {
     const std::string body = R"({"sessionToken":")" + session + "\"}";
     engine::WebCall call = engine::SendWeb({.Url = server + "/auth/anonymous", .Method = "POST", .Body = body});
     return common::FromJson<SignedIn>(call.Wait().Body);
 }
 
-// Somebody else in the lobby, without a client of his own.
+// Another player in the lobby, as a mere network endpoint.
 struct Friend {
     Friend(const SignedIn& user, int port) : User(user) { Endpoint.Connect("127.0.0.1", port, user.AccessToken); }
 

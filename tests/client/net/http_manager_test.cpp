@@ -44,7 +44,7 @@ class HttpManagerTest : public testing::Test {
     HttpManager& Http = HttpManager::Instance();
 };
 
-TEST_F(HttpManagerTest, EveryOutcomeIsAnAnswer) {
+TEST_F(HttpManagerTest, EveryOutcomeIsAnEnvelope) {
     const std::string file = Server->BaseUrl() + "/.well-known/client_version_conf";
     EXPECT_EQ(Wait(Http.OtherGetAsyncByTask(file, "", true)).find(R"({"Success":true,"Status":0,"Data":{"Min)"), 0u);
     Server->Admin(R"({"On": "/.well-known", "Do": "rubbish", "Times": 0})");
@@ -53,15 +53,15 @@ TEST_F(HttpManagerTest, EveryOutcomeIsAnAnswer) {
     EXPECT_EQ(Wait(Http.OtherGetAsyncByTask(file, "", true)),
               R"({"Success":true,"Status":0,"Data":null,"Message":null})");
     Server->Admin(R"({"Act": "clear"})");
-    // The backend's own refusal goes on as it is.
+    // An error of the backend is returned unchanged.
     EXPECT_NE(Wait(Http.GetAsyncByTask("account/privacy", "", true)).find(R"("success")"), std::string::npos);
     Server->Stop();
     Http.Timeout = 1;
     EXPECT_NE(Wait(Http.PostAsyncByTask("x", "{}", true)).find("Unknown exception: "), std::string::npos);
 }
 
-// However an answer is lost: the call is repeated, and does its work once. Whoever has given up hears of it later.
-TEST_F(HttpManagerTest, ALostAnswerIsAskedForAgain) {
+// However an answer is lost, the call is repeated and processed once. After a timeout scripts get the answer later.
+TEST_F(HttpManagerTest, RepeatsCallsWithoutAnAnswer) {
     const tests::SignedIn me = tests::SignInAsGuest(Server->BaseUrl());
     Http.SetToken(me.AccessToken);
     auto give = [&](const std::string& items) {
@@ -84,7 +84,7 @@ TEST_F(HttpManagerTest, ALostAnswerIsAskedForAgain) {
                       std::to_string(times) + "}");
         return Wait(Http.PostAsyncByTask("hero/upgrade", R"({"level": )" + std::to_string(++level) + "}", true));
     };
-    EXPECT_NE(comeLater(2).find(R"("heroLevel":5)"), std::string::npos) << "it was too early";
+    EXPECT_NE(comeLater(2).find(R"("heroLevel":5)"), std::string::npos) << "503 is retried";
 
     std::vector<common::Value> heard;
     Host().TellScripts = [&](const std::string& event, const std::vector<common::Value>& args) {
@@ -93,7 +93,7 @@ TEST_F(HttpManagerTest, ALostAnswerIsAskedForAgain) {
     lose("cut", 0);
     Http.Timeout = 1;
     const std::string body = R"({"level": 6})";
-    Wait(Http.PostAsyncByTask("hero/upgrade", body, true)); // a message, or half an answer
+    Wait(Http.PostAsyncByTask("hero/upgrade", body, true)); // times out
     Server->Admin(R"({"Act": "clear"})");
     for (int i = 0; i < 5000 && heard.empty(); ++i) {
         common::MainThread::Pump();
@@ -104,7 +104,7 @@ TEST_F(HttpManagerTest, ALostAnswerIsAskedForAgain) {
     EXPECT_NE(heard[1].As<std::string>().find(R"("heroLevel":6)"), std::string::npos);
 }
 
-TEST_F(HttpManagerTest, CountsWhatThePlayerWaitsFor) {
+TEST_F(HttpManagerTest, CountsPendingCalls) {
     Server->Admin(R"({"On": "/v1/client/account/privacy", "Do": "delay", "Ms": 300, "Times": 2})");
     auto loud = Http.GetAsyncByTask("account/privacy", "", false);
     auto silent = Http.GetAsyncByTask("account/privacy", "", true);
@@ -117,8 +117,8 @@ TEST_F(HttpManagerTest, CountsWhatThePlayerWaitsFor) {
     EXPECT_EQ(Http.RequestCount(), 0);
 }
 
-// Whoever writes a call finds in the server's log what is wrong with it, but no password.
-TEST_F(HttpManagerTest, AWrongRequestsReasonIsLogged) {
+// The server's log says what is wrong with a request, but contains no password.
+TEST_F(HttpManagerTest, InvalidRequestsAreLoggedWithTheReason) {
     auto logged = [&](const std::string& body) {
         LogCapture log;
         engine::SendWeb({.Url = Server->BaseUrl() + "/auth/password", .Method = "POST", .Body = body}).Wait();
@@ -130,13 +130,13 @@ TEST_F(HttpManagerTest, AWrongRequestsReasonIsLogged) {
     EXPECT_EQ(logged(R"({"password": secret1})"), "POST /auth/password: message:1: a value is missing");
 }
 
-TEST(HttpQueries, FollowTheirObject) {
+TEST(HttpQueries, AreBuiltFromAJsonObject) {
     EXPECT_EQ(HttpManager::ParseUrlParams("u", ""), "u");
     EXPECT_EQ(HttpManager::ParseUrlParams("u", "{}"), "u");
     EXPECT_EQ(HttpManager::ParseUrlParams("u", R"({"a": "x y", "b": 2, "c": true})"), "u?a=x%20y&b=2&c=true");
 }
 
-TEST(Constants, TellNumbersAsPlayersReadThem) {
+TEST(Constants, FormatNumbersForPlayers) {
     EXPECT_EQ(GetNumStr(7) + GetNumStr(42), "<sprite=7><sprite=4><sprite=2>");
     EXPECT_EQ(GetNumStr(300), "<sprite=3><sprite=0><sprite=0>");
     EXPECT_EQ(Constants::ByteToMbOrKb(1048576) + " " + Constants::ByteToMbOrKb(1572864), "1024K 1.5M");

@@ -26,7 +26,7 @@ TEST(HttpUtils, ReadsEveryKindOfAnswer) {
              Case{"", engine::WebError::TimedOut, true, false, -1, "too late"},
          }) {
         engine::WebReply reply;
-        reply.Status = 500; // doesn't matter
+        reply.Status = 500; // ignored
         reply.Body = c.Body;
         reply.Error = c.Error;
         reply.ErrorText = c.Error == None ? "" : "too late";
@@ -39,11 +39,11 @@ TEST(HttpUtils, ReadsEveryKindOfAnswer) {
     }
 }
 
-TEST(HttpUtils, WritesQueriesAsFormsDo) {
+TEST(HttpUtils, EncodesQueriesLikeForms) {
     EXPECT_EQ(HttpUtils::AddQuery("u", {{"a b", "1&2"}, {"c", ""}}), "u?a+b=1%262&c=");
 }
 
-TEST(ChatMessages, KeepWhatIsNoContent) {
+TEST(ChatMessages, KeepUnknownContentAsText) {
     struct Case {
         std::string Content;
         ChatContentType Type;

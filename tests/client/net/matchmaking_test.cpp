@@ -44,7 +44,7 @@ class Matchmaking : public ServerFixture {
     }
 };
 
-TEST_F(Matchmaking, LeadsIntoARoomAndOutWithASettlement) {
+TEST_F(Matchmaking, JoinsARoomAndLeavesWithASettlement) {
     Join();
     EXPECT_EQ(BattleMatchData::Players.size(), 4u);
     EXPECT_EQ(BattleMatchData::Players[0].UserId, Me.PlayerId);
@@ -55,7 +55,7 @@ TEST_F(Matchmaking, LeadsIntoARoomAndOutWithASettlement) {
 
     Server->Admin(R"({"Act": "start"})");
     ASSERT_TRUE(Until([] { return BattleMatchData::RoomState == MatchRoomState::Playing; }));
-    EXPECT_FALSE(Leave()) << "the battle isn't over for him";
+    EXPECT_FALSE(Leave()) << "the player is still fighting";
     BattleResult result{false, BattleMatchData::RoomId, 1, {}};
     BattlePlayerResult& own = result.Players.emplace_back();
     own.Id = Me.PlayerId;
@@ -67,23 +67,23 @@ TEST_F(Matchmaking, LeadsIntoARoomAndOutWithASettlement) {
     EXPECT_TRUE(BattleResultData::HasSettlement);
     const SettlePlayerPacket& settlement = BattleResultData::SettlementPacket;
     EXPECT_EQ(settlement.UserId, Me.PlayerId);
-    EXPECT_EQ(settlement.Stars + settlement.Score + settlement.Gold, 0) << "nobody wins within a tick";
-    EXPECT_TRUE(settlement.MissionChangeData.empty()) << "nor fights a battle";
+    EXPECT_EQ(settlement.Stars + settlement.Score + settlement.Gold, 0) << "a battle of one tick gives no rewards";
+    EXPECT_TRUE(settlement.MissionChangeData.empty()) << "nor mission progress";
     EXPECT_EQ(Heard.find("NetworkError"), std::string::npos);
     EXPECT_FALSE(Wait(MatchUtils::CheckRoomAsync()));
 }
 
-TEST_F(Matchmaking, WhoseLoginHasEndedIsAskedToLogInAgain) {
+TEST_F(Matchmaking, AnInvalidTokenAsksForANewLogin) {
     int asked = 0;
     Host().AskToLogInAgain = [&asked](const std::string&) { ++asked; };
     EXPECT_FALSE(Wait(MatchUtils::CheckRoomAsync()));
     EXPECT_EQ(asked, 0);
-    Me.AccessToken = "of a server that has forgotten him";
+    Me.AccessToken = "unknown to the server";
     EXPECT_FALSE(Wait(MatchUtils::CheckRoomAsync()));
     EXPECT_EQ(asked, 1);
 }
 
-TEST_F(Matchmaking, WhoGivesUpWinsNothing) {
+TEST_F(Matchmaking, AbandonedBattlesGiveNoRewards) {
     Join();
     Server->Admin(R"({"Act": "start"})");
     ASSERT_TRUE(Until([] { return BattleMatchData::RoomState == MatchRoomState::Playing; }));
@@ -101,7 +101,7 @@ TEST_F(Matchmaking, WhoGivesUpWinsNothing) {
     EXPECT_EQ(Server->State().find("\"totalStars\": 3"), std::string::npos);
 }
 
-TEST_F(Matchmaking, NobodyWaitsForWhoHasGone) {
+TEST_F(Matchmaking, TicketsWithoutPollingAreNotMatched) {
     const SignedIn other = SignIn();
     auto post = [&](const std::string& path, const std::string& body) {
         return engine::SendWeb({.Url = Server->BaseUrl() + path,
@@ -115,12 +115,12 @@ TEST_F(Matchmaking, NobodyWaitsForWhoHasGone) {
         "/match/ticket/create", R"({"QueueName": "battle_royale_single", "Players": [{"id": )" +
                                     std::to_string(other.PlayerId) + R"(}], "Param": {"bot": false, "version": 5}})");
     ASSERT_NE(answer.find("TicketId"), std::string::npos) << answer;
-    Until([] { return false; }, 2500); // his game has been closed
+    Until([] { return false; }, 2500); // the other player's client has stopped polling
     Find();
     EXPECT_EQ(post("/match/room/check", "{}").find("ServerIp"), std::string::npos);
 }
 
-TEST_F(Matchmaking, CanBeCancelledAndEndedEarly) {
+TEST_F(Matchmaking, CanBeCancelledAndCompletedEarly) {
     std::optional<bool> done;
     auto tell = [&](bool ok) { done = ok; };
     MatchUtils::CancelMatch(tell);
@@ -144,10 +144,10 @@ TEST_F(Matchmaking, CanBeCancelledAndEndedEarly) {
     EXPECT_EQ(done, true);
 }
 
-// Whatever breaks on the way, the next match can be found.
-TEST_F(Matchmaking, SurvivesEveryFailure) {
+// After every failure the next match can be found.
+TEST_F(Matchmaking, RecoversFromEveryFailure) {
     for (const auto& [how, isFound] : {std::pair(R"("refuse", "Text": "no")", false),
-                                       {R"("rubbish")", true}, // which may happen once
+                                       {R"("rubbish")", true}, // a single failure is retried
                                        {R"("empty")", true},
                                        {R"("cut")", true}}) {
         Server->Admin(std::string(R"({"On": "/match/ticket/create", "Do": )") + how + "}");
@@ -162,7 +162,7 @@ TEST_F(Matchmaking, SurvivesEveryFailure) {
         const char *Rule, *Heard;
     };
     for (const Case& c : {
-             Case{R"({"On": "match key", "Do": "refuse"})", "EnterRoom"}, // by himself
+             Case{R"({"On": "match key", "Do": "refuse"})", "EnterRoom"}, // reconnects automatically
              Case{R"({"On": "match 1", "Do": "refuse", "Code": 2})", "OnMatchTimeout"},
              Case{R"({"On": "match 1", "Do": "cut"})", "EnterRoom"},
              Case{R"({"On": "match 3", "Do": "cut"})", "EnterRoom"},
@@ -181,7 +181,7 @@ TEST_F(Matchmaking, SurvivesEveryFailure) {
     EXPECT_FALSE(Leave());
     MatchUtils::LeaveTimeout = 300;
     Server->Admin(R"([{"Act": "start"}, {"Act": "end"}, {"On": "match 7", "Do": "silence"}])");
-    EXPECT_FALSE(Leave()) << "the settlement never comes";
+    EXPECT_FALSE(Leave()) << "no settlement arrives";
     MatchUtils::LeaveTimeout = 15'000;
     EXPECT_TRUE(Hears("NetworkError"));
 
@@ -190,12 +190,12 @@ TEST_F(Matchmaking, SurvivesEveryFailure) {
     EXPECT_TRUE(Hears("OnMatchDisconnected"));
     EXPECT_EQ(Heard.find("NetworkError"), std::string::npos) << "a kick is no lost connection";
     BattleMatchData::InitRoomData();
-    EXPECT_TRUE(Wait(MatchUtils::CheckRoomAsync())) << "his place is kept";
+    EXPECT_TRUE(Wait(MatchUtils::CheckRoomAsync())) << "the player can rejoin";
 }
 
-// The connection is lost in the battle, and nobody answers for a while: the room is the same, and nobody has to press
-// anything. If the battle ends meanwhile, he hears so.
-TEST_F(Matchmaking, WhoIsCutOffComesBackByHimself) {
+// The connection is lost in battle, and the server doesn't answer for a while: the client rejoins the same room by
+// itself. If the battle ends meanwhile, the player is told so.
+TEST_F(Matchmaking, ReconnectsAfterALostConnection) {
     Join();
     MatchUtils::ReturnPause = 100;
     Server->Admin(R"({"Act": "start"})");
@@ -208,7 +208,7 @@ TEST_F(Matchmaking, WhoIsCutOffComesBackByHimself) {
     cut();
     EXPECT_TRUE(Until([] { return MatchWay::Step() != MatchStep::ComingBack; }));
     EXPECT_TRUE(MatchManager::Network().IsConnected());
-    EXPECT_FALSE(Hears("EnterRoom", 100)) << "he was in it";
+    EXPECT_FALSE(Hears("EnterRoom", 100)) << "it is the same room";
     EXPECT_EQ(Heard.find("NetworkError"), std::string::npos);
     MatchWay::EnterRoom();
     cut();
@@ -219,9 +219,9 @@ TEST_F(Matchmaking, WhoIsCutOffComesBackByHimself) {
     MatchUtils::ReturnPause = 1000;
 }
 
-TEST_F(Matchmaking, NodesAreMeasuredAndChosen) {
+TEST_F(Matchmaking, PicksTheNearestNode) {
     ServerUtils::Info.reset();
-    MatchServerData gone; // it has answered before
+    MatchServerData gone; // it answered an earlier measurement
     gone.id = 99, gone.name = "Gone";
     ServerUtils::ActiveNodes = {gone};
     std::optional<bool> ok;

@@ -22,13 +22,13 @@
 #include "tests/client/use_content.h"
 #include "tests/content_folder.h"
 
-// A server of our own, and the client's frames in front of it.
+// A test with a game server of its own, and a client that runs frame by frame.
 namespace tests {
 
 class ServerFixture : public testing::Test {
   protected:
     explicit ServerFixture(server::ServerOptions options = {}) {
-        engine::Scene::Quit(); // what others have left would look for its texts
+        engine::Scene::Quit(); // objects of earlier tests would look for texts that this content lacks
         client::BaseConfig::Instance().version = 5;
         UseContent(TestContentFolder);
         Server = std::make_unique<server::GameServer>(options);
@@ -60,15 +60,15 @@ class ServerFixture : public testing::Test {
         client::GameData::SetUserId(0);
         client::GameData::IsElsewhere = false;
         client::GameEvent::ToScripts = nullptr;
-        client::MatchWay::Go(client::MatchStep::Idle); // nobody leads him into a battle that was found
-        client::MatchUtils::ModeId = 0;                // this content's modes
+        client::MatchWay::Go(client::MatchStep::Idle); // otherwise the client would enter a match that was found
+        client::MatchUtils::ModeId = 0;                // ids differ between the test content and the game's
         client::MatchUtils::QueueName = "battle_royale_single";
         UseContent(SourceContentFolder);
         client::BaseConfig::Reload();
     }
 
     SignedIn SignIn() { return SignInAsGuest(Server->BaseUrl()); }
-    // Frames pass until the test holds.
+    // Runs frames until the condition holds; false: timeout.
     bool Until(const std::function<bool()>& test, int milliseconds = 5000) {
         for (int i = 0; i < milliseconds / 4; ++i) {
             common::MainThread::Pump();
@@ -83,7 +83,8 @@ class ServerFixture : public testing::Test {
         EXPECT_TRUE(Until([&] { return task.IsDone(); }));
         return task.Result();
     }
-    bool Hears(const std::string& event, int milliseconds = 5000) { // once; what came before it is forgotten
+    // waits for an event, and removes it and all earlier ones
+    bool Hears(const std::string& event, int milliseconds = 5000) {
         return Until(
             [&] {
                 size_t at = Heard.find(event + " ");

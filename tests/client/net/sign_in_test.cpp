@@ -11,7 +11,7 @@ namespace client {
 
 using SignInTest = RunningClient;
 
-TEST_F(SignInTest, AGuestEntersTheLobbyAndReturnsByHimself) {
+TEST_F(SignInTest, GuestsAreSignedInAgainAtTheNextStart) {
     ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
     Draw("02-login");
     Press("Guest");
@@ -30,13 +30,13 @@ TEST_F(SignInTest, AGuestEntersTheLobbyAndReturnsByHimself) {
 
     Constants::Logout();
     ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
-    EXPECT_FALSE(Within([&] { return !IsWaiting(); }, 300)) << "who has logged out isn't signed in again";
+    EXPECT_FALSE(Within([&] { return !IsWaiting(); }, 300)) << "signed in again after a logout";
     EXPECT_EQ(GameData::UserToken() + GameData::AccessToken() + HttpManager::Instance().Token(), "");
     engine::Credentials::Save();
     for (const auto& [key, secret] : secrets) EXPECT_EQ(Log.find(secret), Log.npos) << key << " was logged";
 }
 
-TEST_F(SignInTest, WhoIsBackBeforeTheServerHasHeardOfHisLeavingStaysIn) {
+TEST_F(SignInTest, ADelayedSignOutKeepsTheNextSession) {
     ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
     Press("Guest");
     ASSERT_TRUE(Until([&] { return IsInLobby(); })) << Message() << Log;
@@ -51,8 +51,8 @@ TEST_F(SignInTest, WhoIsBackBeforeTheServerHasHeardOfHisLeavingStaysIn) {
     EXPECT_EQ(engine::SendWeb(profile).Wait().Status, 200);
 }
 
-// Then only what a guest must not lose outlives the program.
-TEST_F(SignInTest, WithoutAKeyringAGuestReturnsAllTheSame) {
+// Without a keyring only a guest's session token is stored.
+TEST_F(SignInTest, GuestSessionsAreStoredWithoutAKeyring) {
     struct ForGuests : Vault {
         void Set(const std::string& key, const std::string&) override { Delete(key); }
         void SetForGuest(const std::string& key, const std::string& secret) override { Vault::Set(key, secret); }
@@ -79,15 +79,15 @@ TEST_F(SignInTest, WithoutAKeyringAGuestReturnsAllTheSame) {
     Press("SignUp");
     ASSERT_TRUE(Until([&] { return IsInLobby(); })) << Message() << Log;
     restart();
-    EXPECT_TRUE(IsWaiting()) << "he has a name to sign in with";
+    EXPECT_TRUE(IsWaiting()) << "named players can log in";
     engine::Credentials::Save();
     EXPECT_EQ(std::ranges::count_if(s_secrets, [](const auto& each) { return !each.second.empty(); }), 1);
     Press("Guest");
     ASSERT_TRUE(Until([&] { return IsInLobby(); })) << Message() << Log;
-    EXPECT_EQ(GameData::UserId(), user) << "the guest has lost what he had won";
+    EXPECT_EQ(GameData::UserId(), user) << "the guest account is lost";
 }
 
-TEST_F(SignInTest, MessagesToADeviceAreForWhoeverIsSignedIn) {
+TEST_F(SignInTest, PushNotificationsFollowTheSignedInPlayer) {
     PlatformManager::PushToken = "device";
     LuaManager::Instance().LuaEnv()->Run(R"(
         PushUtils = { Register = function(token) told = token end, Clear = function() told = GameData.AccessToken end })");
@@ -98,12 +98,12 @@ TEST_F(SignInTest, MessagesToADeviceAreForWhoeverIsSignedIn) {
     EXPECT_EQ(told(), "device");
     const std::string token = GameData::AccessToken();
     Constants::Logout();
-    EXPECT_EQ(told(), token) << "the server must know whose messages end";
+    EXPECT_EQ(told(), token) << "the server must know whose notifications end";
     PlatformManager::PushToken.clear();
 }
 
-// Only so many devices stay signed in.
-TEST_F(SignInTest, WhoHasANameIsAskedForItWhenHisSessionHasEnded) {
+// The number of sessions for an account is limited.
+TEST_F(SignInTest, NamedPlayersLogInAgainWhenTheirSessionEnds) {
     ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
     Write("Name", "Ash");
     Write("Password", "red hunter");
@@ -125,8 +125,8 @@ TEST_F(SignInTest, WhoHasANameIsAskedForItWhenHisSessionHasEnded) {
     EXPECT_EQ(GameData::UserId(), user);
 }
 
-// The other one may share the computer, and all that is kept there.
-TEST_F(SignInTest, TheAccountComesBackFromANewerGameWithoutItsPassword) {
+// Both games may run on one computer, and share the stored session.
+TEST_F(SignInTest, TheAccountReturnsFromANewerDeviceWithoutAPassword) {
     ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
     Write("Name", "Ash");
     Write("Password", "red hunter");
@@ -137,12 +137,12 @@ TEST_F(SignInTest, TheAccountComesBackFromANewerGameWithoutItsPassword) {
     tests::Friend other(tests::SignInAsGuest(Server.BaseUrl(), session), Server.Port() + 2);
     ASSERT_TRUE(Until([&] { return other.Serve(), GameData::IsElsewhere; })) << Log;
     ASSERT_TRUE(Until([] { return tests::Press("Play here"); })) << Log;
-    EXPECT_TRUE(Until([&] { return other.Serve(), !other.Types.empty(); })) << "now that one is told" << Log;
+    EXPECT_TRUE(Until([&] { return other.Serve(), !other.Types.empty(); })) << "the other game is told" << Log;
     EXPECT_TRUE(Until([&] { return IsInLobby() && LobbyTeamUtils::Instance().isConnect; })) << Log;
     EXPECT_EQ(GameData::UserId(), user);
 }
 
-TEST_F(SignInTest, EachServerHasAccountsOfItsOwn) {
+TEST_F(SignInTest, EachServerHasItsOwnAccounts) {
     StartedServer friends({});
     auto enter = [&](const std::string& server, bool isOwn) {
         HttpManager::Instance().SetToken("");
@@ -160,21 +160,22 @@ TEST_F(SignInTest, EachServerHasAccountsOfItsOwn) {
     EXPECT_STREQ(enter(Server.BaseUrl(), true), "new");
     const int32_t user = GameData::UserId();
     EXPECT_STREQ(enter(friends.Server.BaseUrl(), false), "new");
-    EXPECT_STREQ(enter("http://localhost" + port, true), "known") << "its address may have changed, and be a name";
+    EXPECT_STREQ(enter("http://localhost" + port, true), "known") << "the own server's address may change";
     EXPECT_EQ(GameData::UserId(), user);
     EXPECT_STREQ(enter(friends.Server.BaseUrl(), false), "known");
 }
 
-TEST_F(SignInTest, WhatTheNetworkSaysIsNotForPlayers) {
+TEST_F(SignInTest, NetworkErrorsShowAPlainMessage) {
     ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
     for (const char* path : {"/v1/client/account/login", "/v1/client/lobby/profile"}) {
         SCOPED_TRACE(path);
         Server.Admin(std::string(R"({"On": ")") + path + R"(", "Do": "cut", "Times": 0})");
-        for (int i = 0; i < 2 && IsWaiting(); ++i) { // while it makes its music, a slow program asks for too long
+        // the game generates its music now, and in a slow build the request may time out
+        for (int i = 0; i < 2 && IsWaiting(); ++i) {
             Press("Guest");
             ASSERT_TRUE(Until([&] { return IsWaiting() || Node("Slow")->IsActiveInScene(); })) << Log;
         }
-        EXPECT_FALSE(IsWaiting()) << "a phone that changes its network loses some, and he reads why he waits";
+        EXPECT_FALSE(IsWaiting()) << "lost answers are retried, and the player is told";
         Draw("02b-login-waits");
         ASSERT_TRUE(Until([&] { return IsWaiting() && !Message().empty(); }, 20'000)) << Log;
         EXPECT_EQ(Message(), "The server can't be reached. Please try again.");
@@ -182,7 +183,7 @@ TEST_F(SignInTest, WhatTheNetworkSaysIsNotForPlayers) {
     }
 }
 
-TEST_F(SignInTest, ARefusalSaysWhyAndKeepsWhatWasWritten) {
+TEST_F(SignInTest, ARefusedLoginKeepsTheInput) {
     ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
     Write("Name", "Ash");
     Write("Password", "red hunter");
@@ -199,14 +200,14 @@ TEST_F(SignInTest, ARefusalSaysWhyAndKeepsWhatWasWritten) {
     Constants::Logout();
     ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
     engine::Credentials::Save();
-    EXPECT_TRUE(s_secrets.empty()) << "nobody else may enter as him";
+    EXPECT_TRUE(s_secrets.empty()) << "the next player would be signed in as this one";
     Press("Guest");
     ASSERT_TRUE(Until([&] { return IsInLobby(); })) << Log;
     EXPECT_NE(GameData::UserId(), user);
     EXPECT_EQ(Log.find("red hunter"), Log.npos) << "a password was logged";
 }
 
-TEST_F(SignInTest, WithoutAServerThePlayerHearsOfItAndMayTryAgain) {
+TEST_F(SignInTest, AnUnreachableServerIsReported) {
     ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
     Server.Admin(R"({"On": "/v1/client/account/login", "Do": "refuse", "Text": "We are full tonight.", "Times": 1})");
     Press("Guest");
@@ -219,7 +220,7 @@ TEST_F(SignInTest, WithoutAServerThePlayerHearsOfItAndMayTryAgain) {
     EXPECT_EQ(Message(), "The server can't be reached. Please try again.");
 }
 
-TEST_F(SignInTest, WithoutANearServerThePlayerTriesAgainInPlace) {
+TEST_F(SignInTest, AFailedNodeCheckCanBeRetried) {
     ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
     UIManager::Instance().LoadCommon();
     Server.Admin(

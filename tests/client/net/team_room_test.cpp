@@ -49,12 +49,12 @@ class TeamRoom : public ServerFixture {
         return std::atoi(id.c_str());
     }
 
-    // A battle of these, for whom one of them asks.
+    // Starts a battle of these players, with a ticket made by one of them.
     void FindMatch(const SignedIn& asks, const std::vector<int32_t>& players) {
         TicketCreateRequest request;
         request.QueueName = "team";
         for (int32_t id : players) request.Players.push_back({id, {}});
-        request.Param = {true, BaseConfig::Version()}; // at once
+        request.Param = {true, BaseConfig::Version()}; // with bots, at once
         const std::string answer = Post(asks, "/match/ticket/create", common::ToJson(request));
         EXPECT_NE(answer.find("TicketId"), std::string::npos) << answer;
         EXPECT_TRUE(Until([&] { return Post(asks, "/match/room/check", "").find("ServerPort") != std::string::npos; }));
@@ -73,7 +73,7 @@ class TeamRoom : public ServerFixture {
     std::vector<std::unique_ptr<Friend>> Friends;
 };
 
-TEST_F(TeamRoom, FriendsQueueTogetherAndTheTicketOutlivesItsHost) {
+TEST_F(TeamRoom, ATeamQueuesAndItsNewHostTakesTheTicketOver) {
     int32_t room = Create();
     ASSERT_GE(room, 100000);
     EXPECT_TRUE(Team.IsHostByUserId(0));
@@ -97,11 +97,11 @@ TEST_F(TeamRoom, FriendsQueueTogetherAndTheTicketOutlivesItsHost) {
     EXPECT_EQ(Team.CustomData().matchTicketId, "t");
     EXPECT_EQ(Team.GetRoomCustomDataByKey("startMatchTime").As<int64_t>(), 99);
     EXPECT_EQ(MatchUtils::StartMatchTime, 99);
-    // The sender is somebody who isn't host: this host has taken the ticket over.
+    // The ticket's sender isn't the host, so the host has taken the ticket over.
     EXPECT_TRUE(Hears("Match_UpdateTicket"));
     ASSERT_TRUE(Await([&] { return Team.CustomData().matchSenderId == Me.PlayerId; }));
 
-    // Who is back from a battle first can't begin the next one without his friend.
+    // A host who returns from a battle first can't start the next one without the team-mate.
     LobbyTeamUtils::UpdateRoomDataWithCallBack(int32_t(LobbyRoomState::Playing), {}, tell);
     std::string next;
     LobbyTeamUtils::UpdateRoomDataWithCallBack(int32_t(LobbyRoomState::Matching), {},
@@ -123,7 +123,7 @@ TEST_F(TeamRoom, FriendsQueueTogetherAndTheTicketOutlivesItsHost) {
     EXPECT_FALSE(Team.IsInRoom());
 }
 
-TEST_F(TeamRoom, MembersFollowTheHostToWhereTheServerSays) {
+TEST_F(TeamRoom, MembersGetTheBattlesAddressFromTheServer) {
     Friends.push_back(std::make_unique<Friend>(SignIn(), Server->Port() + 2));
     Friend& host = *Friends.back();
     ASSERT_TRUE(Await([&] { return host.Peer != 0; }));
@@ -140,7 +140,7 @@ TEST_F(TeamRoom, MembersFollowTheHostToWhereTheServerSays) {
     Team.UpdateRoom(false, -1, -1, [this](bool, const std::string& text) { Told = text; }, {});
     EXPECT_EQ(Told, "You are not the host");
 
-    auto begin = [&] { // and name another machine, which would see the members' keys
+    auto begin = [&] { // and name another machine, which would receive the members' tokens
         for (int i = 0; i < 2; ++i)
             host.Ask(LobbyPacketType::OpUpdateRoom,
                      UpdateRoomReqPacket{LobbyRoomState::Playing, false, 0,
@@ -154,7 +154,7 @@ TEST_F(TeamRoom, MembersFollowTheHostToWhereTheServerSays) {
     early.Players = {{host.User.PlayerId, {}}, {Me.PlayerId, {}}};
     EXPECT_NE(Post(host.User, "/match/ticket/create", common::ToJson(early)).find("NotAllPlayerReady"),
               std::string::npos)
-        << "nobody is taken along who isn't ready";
+        << "members who aren't ready can't be matched";
     Team.UpdatePlayer(int32_t(LobbyPlayerState::Ready), 0, 0);
     ASSERT_TRUE(Await([&] { return LobbyTeamUtils::IsReady(Team.GetPlayerById(0).State); }));
     host.Ask(LobbyPacketType::OpUpdateRoom,
@@ -172,7 +172,7 @@ TEST_F(TeamRoom, MembersFollowTheHostToWhereTheServerSays) {
     EXPECT_TRUE(Hears("On_Player_Kick_Out"));
 }
 
-TEST_F(TeamRoom, NobodysRubbishReachesTheOthers) {
+TEST_F(TeamRoom, InvalidPlayerDataAreReadAsEmpty) {
     Friend& guest = Invite(Create());
     ASSERT_TRUE(Await([&] { return Team.RoomData().Players.size() == 2; }));
     for (const char* rubbish : {"no data", "[1]", "{\"growthLevel\": 3", "7"})
@@ -181,21 +181,22 @@ TEST_F(TeamRoom, NobodysRubbishReachesTheOthers) {
               UpdatePlayerReqPacket{LobbyPlayerState::Ready, 0, 0, R"({"growthLevel": "high", "headId": 3})"});
     ASSERT_TRUE(Await([&] { return LobbyTeamUtils::IsReady(Team.GetPlayerById(guest.User.PlayerId).State); }));
     EXPECT_EQ(Team.GetPlayerById(guest.User.PlayerId).CustomData, R"({"growthLevel": "high", "headId": 3})");
-    EXPECT_EQ(Team.GetPlayerCustomData(guest.User.PlayerId).headId, 0) << "unreadable is empty";
+    EXPECT_EQ(Team.GetPlayerCustomData(guest.User.PlayerId).headId, 0) << "invalid data are read as empty";
 }
 
-TEST_F(TeamRoom, WhoChangesHisMindAllTheTimeFloodsNobody) {
+TEST_F(TeamRoom, FrequentChangesAreThrottled) {
     Friend& guest = Invite(Create());
     ASSERT_TRUE(Await([&] { return Team.RoomData().Players.size() == 2; }));
     guest.Types.clear();
     for (int i = 1; i <= 15; ++i)
         LobbyTeamUtils::SetCustomData("{\"startMatchTime\": " + std::to_string(i) + "}", true);
-    ASSERT_TRUE(Await([&] { return guest.Room.CustomData.find("15") != std::string::npos; })) << "the last word counts";
+    ASSERT_TRUE(Await([&] { return guest.Room.CustomData.find("15") != std::string::npos; }))
+        << "the last change is sent";
     EXPECT_LT(std::ranges::count(guest.Types, LobbyPacketType::UpdateRoom), 12);
 }
 
-// He would see another battle than his friends.
-TEST_F(TeamRoom, WhoTookAnUpdateHasNoPlaceAnyMore) {
+// Players with different versions would simulate different battles.
+TEST_F(TeamRoom, AMemberWithAnotherVersionLeavesTheRoom) {
     const int32_t room = Create();
     Invite(room);
     ASSERT_TRUE(Await([&] { return Team.RoomData().Players.size() == 2; }));
@@ -208,7 +209,7 @@ TEST_F(TeamRoom, WhoTookAnUpdateHasNoPlaceAnyMore) {
     EXPECT_FALSE(Team.IsInRoom());
 }
 
-TEST_F(TeamRoom, WhoseAccountIsRemovedLeavesHisTeam) {
+TEST_F(TeamRoom, DeletedAccountsLeaveTheirTeam) {
     const int32_t room = Create();
     Friend& guest = Invite(room);
     ASSERT_TRUE(Await([&] { return Team.RoomData().Players.size() == 2; }));
@@ -216,7 +217,7 @@ TEST_F(TeamRoom, WhoseAccountIsRemovedLeavesHisTeam) {
                                                .Method = "POST",
                                                .Headers = {{"Authorization", "Bearer " + guest.User.AccessToken}},
                                                .Body = "{}"});
-    EXPECT_TRUE(Await([&] { // and what he still sends does no harm
+    EXPECT_TRUE(Await([&] { // later requests of the deleted account do no harm
         guest.Ask(LobbyPacketType::OpLeaveRoom, Lobby::LeaveRoomReqPacket());
         guest.Ask(LobbyPacketType::OpJoinRoom, Lobby::JoinRoomReqPacket{room, "{}", 5});
         return removal.IsDone() && Team.RoomData().Players.size() == 1;
@@ -245,30 +246,30 @@ TEST_F(TeamRoom, AnswersEveryFailureOnce) {
     EXPECT_TRUE(Tells("+Connected successfully")) << Told;
 }
 
-TEST_F(TeamRoom, OnASlowNetworkTwoTriesAreOneConnection) {
+TEST_F(TeamRoom, TwoAttemptsOnASlowNetworkMakeOneConnection) {
     Server->Admin(R"({"Act": "drop", "Where": "team", "User": )" + std::to_string(Me.PlayerId) + "}");
     ASSERT_TRUE(Tells("-Disconnected"));
     Server->Admin(R"({"On": "/room/check", "Do": "delay", "Ms": 400, "Skip": 1, "Times": 1})");
     Team.Connect();
     Team.Connect();
     EXPECT_TRUE(Tells("+Connected successfully"));
-    EXPECT_FALSE(Hears("Account_Login_Elsewhere", 800)) << "he would have to sign in again";
+    EXPECT_FALSE(Hears("Account_Login_Elsewhere", 800)) << "a second connection would count as another device";
 }
 
-// A phone that wakes up in a pocket ends nothing on the other one.
-TEST_F(TeamRoom, OfTwoGamesOfAPlayerTheNewerOneStays) {
+// A phone that wakes up in a pocket must not end the game on a newer device.
+TEST_F(TeamRoom, TheNewerOfTwoDevicesStaysConnected) {
     Friends.push_back(std::make_unique<Friend>(SignInAsGuest(Server->BaseUrl(), Me.SessionToken), Server->Port() + 2));
     EXPECT_TRUE(Hears("Account_Login_Elsewhere"));
     ASSERT_TRUE(Await([&] { return Friends[0]->Peer != 0 && !Team.isConnect; }));
     Team.Connect();
-    EXPECT_FALSE(Hears("Lobby_Connected", 500)) << "he has read it";
-    GameData::IsElsewhere = false; // he hasn't
+    EXPECT_FALSE(Hears("Lobby_Connected", 500)) << "no reconnect after the message";
+    GameData::IsElsewhere = false; // the device hasn't heard of the newer one yet
     Team.Connect();
     EXPECT_TRUE(Hears("Account_Login_Elsewhere"));
     EXPECT_FALSE(Until([&] { return Friends[0]->Serve(), !Friends[0]->Types.empty(); }, 500));
 }
 
-TEST_F(TeamRoom, ANewerGameOfItsHostIsInTheSearch) {
+TEST_F(TeamRoom, ANewerDeviceOfTheHostKeepsTheTicket) {
     Friend& guest = Invite(Create());
     guest.Ask(LobbyPacketType::OpUpdatePlayer, UpdatePlayerReqPacket{LobbyPlayerState::Ready, 0, 0, "{}"});
     ASSERT_TRUE(Await([&] { return LobbyTeamUtils::IsReady(Team.GetPlayerById(guest.User.PlayerId).State); }));
@@ -285,7 +286,7 @@ TEST_F(TeamRoom, ANewerGameOfItsHostIsInTheSearch) {
     EXPECT_FALSE(Until([&] { return Server->State().find("\"Players\": 2, \"State\": 1") == std::string::npos; }, 500));
 }
 
-TEST_F(TeamRoom, ALostMemberKeepsHisPlaceForAMinute) {
+TEST_F(TeamRoom, ADisconnectedMemberKeepsTheirPlaceForAMinute) {
     Friend& guest = Invite(Create());
     ASSERT_TRUE(Await([&] { return Team.RoomData().Players.size() == 2; }));
     Server->Admin(R"({"Act": "drop", "Where": "team", "User": )" + std::to_string(guest.User.PlayerId) + "}");
@@ -296,8 +297,8 @@ TEST_F(TeamRoom, ALostMemberKeepsHisPlaceForAMinute) {
     EXPECT_TRUE(Until([&] { return Team.RoomData().Players.size() < 2; }));
 }
 
-// That a battle is over gets lost with the connection: his friends would wait for him for ever.
-TEST_F(TeamRoom, WhoCameBackFromABattleUnheardPlaysNoMore) {
+// The report that a player's battle is over can be lost with the connection; the team would wait forever.
+TEST_F(TeamRoom, AReconnectCorrectsAnOutdatedPlayingState) {
     Create();
     Team.UpdatePlayer(int32_t(LobbyPlayerState::Playing), 0, 0);
     const auto isSeenToPlay = [&] { return LobbyTeamUtils::IsPlayerGameing(Team.GetPlayerById(0).State); };
@@ -308,8 +309,8 @@ TEST_F(TeamRoom, WhoCameBackFromABattleUnheardPlaysNoMore) {
     EXPECT_TRUE(Await([&] { return Team.IsInRoom() && !isSeenToPlay(); }));
 }
 
-// The host says that a battle is over. Were he away just then, nobody could ever be ready again.
-TEST_F(TeamRoom, ABattleEndsForTheTeamWhoeverIsAway) {
+// The host reports the end of a battle. If it were lost while the host is away, no member could get ready again.
+TEST_F(TeamRoom, ATeamsBattleEndsWhileTheHostIsAway) {
     Friend& guest = Invite(Create());
     auto say = [&](LobbyPlayerState state) {
         guest.Ask(LobbyPacketType::OpUpdatePlayer, UpdatePlayerReqPacket{state, 0, 0, "{}"});
@@ -326,7 +327,8 @@ TEST_F(TeamRoom, ABattleEndsForTheTeamWhoeverIsAway) {
     ASSERT_TRUE(Tells("-Disconnected"));
     ASSERT_TRUE(Await([&] { return guest.Room.HostId == guest.User.PlayerId; }));
     Team.Connect();
-    EXPECT_TRUE(Await([&] { return guest.Room.HostId == Me.PlayerId; })) << "it is his team, also while it plays";
+    EXPECT_TRUE(Await([&] { return guest.Room.HostId == Me.PlayerId; }))
+        << "the former host gets the team back, also during a battle";
     Server->Admin(R"({"Act": "drop", "Where": "team", "User": )" + std::to_string(Me.PlayerId) + "}");
     ASSERT_TRUE(Tells("-Disconnected"));
     guest.Ask(LobbyPacketType::OpUpdatePlayer, UpdatePlayerReqPacket{LobbyPlayerState::Waiting, 0, 0, "{}"});
@@ -336,7 +338,7 @@ TEST_F(TeamRoom, ABattleEndsForTheTeamWhoeverIsAway) {
     EXPECT_TRUE(say(LobbyPlayerState::Ready));
 }
 
-TEST_F(TeamRoom, AClosedGameWaitsForNoAnswer) {
+TEST_F(TeamRoom, DisposeEndsPendingRequests) {
     Team.SendMessage(ChatContent::Create(ChatContentType::Text, "hello"), -1, 0);
     EXPECT_EQ(NetworkUtils::RequestCounter, 1);
     Team.LobbyNetwork.Dispose();
@@ -351,7 +353,7 @@ TEST_F(TeamRoom, ChatReachesItsReceivers) {
     ASSERT_TRUE(Await([&] { return guest.Types.back() == LobbyPacketType::ChatMsg; }));
     Team.SendMessage(ChatContent::Create(ChatContentType::Text, "world"), 3, 0);
     EXPECT_TRUE(Hears("On_Lobby_Team_Chat_Msg"));
-    // Who doesn't want to be invited isn't. Who writes too fast is told so: nobody waits for an answer for ever.
+    // Invitations respect the receiver's privacy settings. Messages over the rate limit get an answer, too.
     engine::SendWeb({.Url = Server->BaseUrl() + "/v1/client/account/privacy",
                      .Method = "POST",
                      .Headers = {{"Authorization", "Bearer " + guest.User.AccessToken}},

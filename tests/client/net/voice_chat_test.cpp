@@ -19,7 +19,7 @@ struct Speaker final : VoiceParticipant {
     void UnmuteLocally() override { IsMuted = false; }
 };
 
-// Everybody who joins finds himself and user 7 in the channel.
+// Every channel has two participants: the player and user 7.
 struct FakeVoice final : VoiceService {
     bool In = false;
     std::exception_ptr JoinError;
@@ -87,7 +87,7 @@ TEST(VoiceChat, SwitchesMutesAndBlocks) {
     EXPECT_FALSE(service->Other->IsMuted || VoiceChatUtil::CheckShield(7));
 
     service->Calls.clear();
-    VoiceChatUtil::SwitchTeam("team", {}); // he is there
+    VoiceChatUtil::SwitchTeam("team", {}); // already joined
     EXPECT_EQ(service->Calls, "");
     service->JoinError = std::make_exception_ptr(common::InvalidOperationError("busy"));
     VoiceChatUtil::SwitchTeam("next", {});
@@ -103,7 +103,7 @@ TEST(VoiceChat, SwitchesMutesAndBlocks) {
     GameData::SetUserId(0);
 }
 
-TEST(VoiceTokens, AreAskedOfTheBackend) {
+TEST(VoiceTokens, AreRequestedFromTheBackend) {
     std::string path, body;
     Host().PostToBackend = [&](const std::string& p, const std::string& json) {
         path = p, body = json;

@@ -24,11 +24,11 @@
 #include "sim/tables/birth_config.h"
 #include "tests/client/hud/hud_test.h"
 
-// Whoever comes back into a running battle has seen nothing of what went before.
+// Players who rejoin a running battle have missed all earlier events.
 namespace client {
 
-// The flight to his hero begins when the others' is over.
-TEST_F(ModeTest, WhoComesBackAsTheFightBeginsSeesHisHero) {
+// The camera's flight to the hero begins when it has ended for the others.
+TEST_F(ModeTest, ARejoinAtTheStartOfTheFightShowsTheHero) {
     for (const int mode : {3, 4}) {
         SCOPED_TRACE(mode);
         battle.reset();
@@ -44,11 +44,11 @@ TEST_F(ModeTest, WhoComesBackAsTheFightBeginsSeesHisHero) {
     }
 }
 
-// At first the battle doesn't know yet who he is, and then he has no place.
+// At first the client doesn't know which character is the player's, and then there is no rank.
 struct Own : FollowedEntity {
     static void Is(lockstep::EntityHandle entity) { BecomeSelf(*VorlanTools::GetFrameVerified(), entity); }
 };
-TEST_F(BattleTest, WhoComesBackFallenReadsHisPlace) {
+TEST_F(BattleTest, ARejoinAfterDeathShowsTheRank) {
     auto& health = Frame().Get<sim::Damageable>(self);
     health.Health = health.ReplyHealth = 0;
     Play(10);
@@ -69,8 +69,8 @@ TEST_F(BattleTest, WhoComesBackFallenReadsHisPlace) {
     EXPECT_TRUE(UIWatchControl::Find()->defeatedNode->IsActive());
 }
 
-// Whose network was gone hears nothing of what happened meanwhile.
-TEST_F(ModeTest, WhoMissesTheEndOfAHintDoesntReadItForEver) {
+// A client without a connection misses the events in between.
+TEST_F(ModeTest, AResyncRemovesAnOutdatedHint) {
     Begin(4);
     ASSERT_TRUE(UIInfoControl::Instance->tip->Owner().IsActive());
     lockstep::SimGame& game = *lockstep::SessionRunner::Default()->Game();
@@ -80,8 +80,8 @@ TEST_F(ModeTest, WhoMissesTheEndOfAHintDoesntReadItForEver) {
     EXPECT_FALSE(UIInfoControl::Instance->tip->Owner().IsActive());
 }
 
-// What is over a head goes by what is so now.
-TEST_F(ModeTest, WhoComesBackSeesWhoHasAPriceOnHisHeadAndWhoBurnsNoMore) {
+// The effects above a character follow the current state.
+TEST_F(ModeTest, AResyncUpdatesTheEffectsOfCharacters) {
     Begin(3);
     lockstep::EntityHandle foe;
     for (auto [entity, avatar] : Frame().All<sim::Avatar>())
@@ -99,14 +99,14 @@ TEST_F(ModeTest, WhoComesBackSeesWhoHasAPriceOnHisHeadAndWhoBurnsNoMore) {
     Play(5);
     EXPECT_FALSE(effects.GetEffectObj(burning));
     EXPECT_TRUE(effects.GetEffectObj(crown));
-    EXPECT_TRUE(effects.GetEffectObj(ice)) << "he is still frozen";
+    EXPECT_TRUE(effects.GetEffectObj(ice)) << "the foe is still frozen";
     Frame().Get<sim::KdaRecord>(foe).CurrData.IsBountyTarget = false;
     Play(40);
     EXPECT_FALSE(effects.GetEffectObj(crown));
     EXPECT_FALSE(effects.GetEffectObj(ice));
 }
 
-TEST_F(ModeTest, OneHeadHasOneCrownHoweverHighItsPrice) {
+TEST_F(ModeTest, ABountyTargetHasOneCrownAtAnyScore) {
     Begin(3);
     lockstep::EntityHandle foe;
     for (auto [entity, avatar] : Frame().All<sim::Avatar>())
@@ -128,8 +128,8 @@ TEST_F(ModeTest, OneHeadHasOneCrownHoweverHighItsPrice) {
     lockstep::SimEventDispatcher::UnsubscribeAll(&crowns);
 }
 
-// Whom he watched may have fallen meanwhile.
-TEST_F(ModeTest, WhoWatchesDoesntComeBackToSomebodyWhoHasFallen) {
+// The watched player may have died meanwhile.
+TEST_F(ModeTest, AResyncStopsWatchingADeadPlayer) {
     Begin(1);
     Defeat(self);
     Play(5);
@@ -146,8 +146,8 @@ TEST_F(ModeTest, WhoWatchesDoesntComeBackToSomebodyWhoHasFallen) {
     EXPECT_NE(CameraFollow::Followed(), watched);
 }
 
-// It may have ended meanwhile.
-TEST_F(ModeTest, WhoComesBackAfterTheEndSeesIt) {
+// The battle may have ended meanwhile.
+TEST_F(ModeTest, ARejoinAfterTheEndShowsTheResult) {
     for (const int mode : {1, 3, 4}) {
         SCOPED_TRACE(mode);
         battle.reset();

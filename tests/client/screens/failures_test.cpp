@@ -30,7 +30,7 @@
 
 namespace client {
 
-// What goes wrong between Play and the result: the player hears of it, and something that he can press works.
+// Failures between Play and the result: the player gets a message, and some button works.
 class FailureTest : public LobbyClient {
   protected:
     explicit FailureTest(std::string accounts = {}) : LobbyClient(OptionsFor(std::move(accounts))) {}
@@ -45,7 +45,7 @@ class FailureTest : public LobbyClient {
         lockstep::SessionRunner::ShutdownAll(true);
     }
     static constexpr const char* Lost = "The connection to the battle is lost";
-    static bool IsAtPeace() { // nothing covers the lobby
+    static bool IsLobbyClear() { // nothing covers the lobby
         return !LoadController::Instance().IsLoading() && !LoadController::Instance().matchView->Owner().IsActive();
     }
     static sim::GameStatus Status() {
@@ -53,12 +53,12 @@ class FailureTest : public LobbyClient {
         return frame ? frame->GameStatus() : sim::GameStatus::Matching;
     }
     static bool IsFighting() {
-        // Nobody else computes this battle, so what comes before the fight needs no time.
+        // Only this client simulates the battle, so the phases before the fight can be skipped.
         using sim::BirthConfig;
         BirthConfig::WaitTime1 = BirthConfig::BanWaitTime1 = BirthConfig::BanInteractTime1 = 1;
         return Status() == sim::GameStatus::Gaming;
     }
-    // Without a press; the picture shows what he reads meanwhile.
+    // Drops the connection to the battle, which the client has to restore by itself. Saves a picture of the message.
     void LoseBattle(const char* picture = nullptr) {
         const std::string user = std::to_string(GameData::UserId());
         if (picture) Server.Admin(R"({"On": "/match/room/check", "Do": "cut", "Times": 2})");
@@ -82,13 +82,13 @@ class FailureTest : public LobbyClient {
     }
 };
 
-class LongWait : public LobbyClient {
+class MatchSearch : public LobbyClient {
   protected:
-    LongWait() : LobbyClient({.NoBots = true}) {}
+    MatchSearch() : LobbyClient({.NoBots = true}) {}
     void TearDown() override { lockstep::SessionRunner::ShutdownAll(true); }
 };
 
-TEST_F(FailureTest, WithoutAMatchTheLobbyIsBackAndPlayWorks) {
+TEST_F(FailureTest, AFailedMatchReturnsToTheLobby) {
     const struct {
         const char *Rule, *Picture, *Says;
     } cases[] = {
@@ -97,22 +97,23 @@ TEST_F(FailureTest, WithoutAMatchTheLobbyIsBackAndPlayWorks) {
         {R"({"On": "match 1", "Do": "refuse", "Code": 2, "Times": 1})", "43b-join-refused", "took too long"}};
     for (const auto& each : cases) {
         SCOPED_TRACE(each.Rule);
-        ASSERT_TRUE(Until([&] { return !Reads(each.Says); })); // of the one before
+        ASSERT_TRUE(Until([&] { return !Reads(each.Says); })); // the message of the case before
         Server.Admin(each.Rule);
-        Server.Admin(R"({"On": "/match/room/check", "Do": "refuse", "Times": 0})"); // else he is taken to his room
+        // otherwise the client would rejoin the room
+        Server.Admin(R"({"On": "/match/room/check", "Do": "refuse", "Times": 0})");
         Press("Play");
         ASSERT_TRUE(Until([&] { return Reads(each.Says); }, 20'000)) << Log;
         Draw(each.Picture);
         if (Reads(Lost)) UINetWorkLoading::Instance().dialogPage->OnClickOkBtn();
-        ASSERT_TRUE(Until([&] { return IsFree("Play") && IsAtPeace(); }, 15'000)) << Log;
+        ASSERT_TRUE(Until([&] { return IsFree("Play") && IsLobbyClear(); }, 15'000)) << Log;
         Wait(300);
-        EXPECT_TRUE(IsAtPeace());
+        EXPECT_TRUE(IsLobbyClear());
         Server.Admin(R"([{"Act": "end"}, {"Act": "clear"}])");
     }
 }
 
-// The server has a newer game: its room is left, and the next match can be found.
-TEST_F(FailureTest, ARoomOfAnUnknownModeIsLeft) {
+// The server may be newer than the client, which then leaves the room and can find the next match.
+TEST_F(FailureTest, RoomsOfUnknownModesAreLeft) {
     auto& queue =
         const_cast<GameModeData&>(GameModeAssetConfig::GetModeDataByQueueName(MatchUtils::QueueName)).queueName;
     const std::string known = queue;
@@ -122,15 +123,15 @@ TEST_F(FailureTest, ARoomOfAnUnknownModeIsLeft) {
     const bool isTold = Until([] { return Reads("took too long"); }, 20'000);
     queue = known;
     EXPECT_TRUE(isTold) << Log;
-    ASSERT_TRUE(Until([&] { return IsFree("Play") && IsAtPeace() && !MatchUtils::InGaming; }, 15'000)) << Log;
+    ASSERT_TRUE(Until([&] { return IsFree("Play") && IsLobbyClear() && !MatchUtils::InGaming; }, 15'000)) << Log;
     Wait(300);
-    EXPECT_TRUE(IsAtPeace()) << "nobody is taken back there";
+    EXPECT_TRUE(IsLobbyClear()) << "the client has rejoined the room";
     Press("Play");
     ASSERT_TRUE(Until([] { return VorlanTools::GetFrame() != nullptr; }, 30'000)) << Log;
 }
 
-// The server would make another battle of it.
-TEST_F(FailureTest, WhoseGameIsTooOldForABattleReadsSo) {
+// The server would simulate another battle.
+TEST_F(FailureTest, AnOutdatedClientShowsAMessage) {
     auto& map = const_cast<GameModeData&>(GameModeAssetConfig::GetModeDataByQueueName(MatchUtils::QueueName)).mapName;
     const std::string known = std::exchange(map, "QuarryGame");
     Press("Play");
@@ -139,13 +140,13 @@ TEST_F(FailureTest, WhoseGameIsTooOldForABattleReadsSo) {
     ASSERT_TRUE(isTold) << Log;
     Draw("44d-too-old");
     UINetWorkLoading::Instance().dialogPage->OnClickOkBtn();
-    ASSERT_TRUE(Until([&] { return IsFree("Play") && IsAtPeace(); }, 15'000)) << Log;
-    EXPECT_FALSE(Within([] { return MatchUtils::InGaming; }, 1500)) << "he is taken there again";
-    Press("Play"); // with the newer one
+    ASSERT_TRUE(Until([&] { return IsFree("Play") && IsLobbyClear(); }, 15'000)) << Log;
+    EXPECT_FALSE(Within([] { return MatchUtils::InGaming; }, 1500)) << "the client has rejoined the battle";
+    Press("Play"); // with the matching version
     EXPECT_TRUE(Until(IsFighting, 60'000)) << Log;
 }
 
-TEST_F(FailureTest, OnASlowNetworkTwoPressesAreOneMatch) {
+TEST_F(FailureTest, TwoPressesOnASlowNetworkStartOneMatch) {
     Server.Admin(R"({"On": "/match/room/check", "Do": "delay", "Ms": 300, "Times": 2})");
     for (int i = 0; i < 2; ++i) GameEvent::DispatchEvent("LobbyControl_On_Play_Click");
     Until([] { return Reads("took too long") || MatchUtils::InGaming; }, 1000);
@@ -153,7 +154,7 @@ TEST_F(FailureTest, OnASlowNetworkTwoPressesAreOneMatch) {
     EXPECT_NE(MatchUtils::StartMatchTime, 0);
 }
 
-TEST_F(FailureTest, WhoPressesPlayBeforeTheLobbyIsReadyNeedNotPressAgain) {
+TEST_F(FailureTest, PlayWorksBeforeTheLobbyIsReady) {
     Server.Admin(R"({"On": "/match/room/check", "Do": "delay", "Ms": 1500, "Times": 1})");
     Manager::Scene().LoadScene("Lobby", {});
     Wait(100);
@@ -161,20 +162,20 @@ TEST_F(FailureTest, WhoPressesPlayBeforeTheLobbyIsReadyNeedNotPressAgain) {
     Press("Play");
     EXPECT_TRUE(Until([] { return MatchUtils::StartMatchTime != 0; })) << Log;
     End(); // the game is closed meanwhile
-    EXPECT_EQ(MatchUtils::StartMatchTime, 0) << "the next one still searches";
+    EXPECT_EQ(MatchUtils::StartMatchTime, 0) << "the search outlives the game";
 }
 
-TEST_F(FailureTest, WhoLosesHisConnectionFightsOnAndARefusedLeaveCanBeRepeated) {
+TEST_F(FailureTest, TheClientReconnectsAndRepeatsARefusedLeave) {
     Press("Play");
     ASSERT_TRUE(Until(IsFighting, 60'000)) << Log;
     ASSERT_TRUE(Until([] { return CameraFollow::Self() != lockstep::EntityHandle(); })) << Log;
     const lockstep::EntityHandle self = CameraFollow::Self();
-    // He comes back over a bad network.
+    // The client reconnects over a bad network.
     Server.Admin(R"({"Act": "link", "Delay": 120, "Jitter": 40, "Loss": 5, "User": )" +
                  std::to_string(GameData::UserId()) + "}");
     ASSERT_NO_FATAL_FAILURE(LoseBattle("44b-comes-back"));
     EXPECT_EQ(CameraFollow::Self(), self) << "the same hero";
-    EXPECT_TRUE(IsFighting() && IsAtPeace());
+    EXPECT_TRUE(IsFighting() && IsLobbyClear());
     Draw("31-rejoin", 2000);
 
     ASSERT_TRUE(Until(
@@ -183,12 +184,12 @@ TEST_F(FailureTest, WhoLosesHisConnectionFightsOnAndARefusedLeaveCanBeRepeated) 
             return own && VorlanTools::GetFrame()->Number() > own->ForbiddenSurrenderTick;
         },
         30'000));
-    LocalCommand::SendCommandSurrender(); // the page in which one gives up would lead on to the result
+    LocalCommand::SendCommandSurrender(); // the settings screen would open the result afterwards
     ASSERT_TRUE(Until([&] { return UIWatchControl::IsShow; }, 20'000)) << Log;
 
-    // Who comes back dead finds the way out, and what has become of him.
+    // A dead player who reconnects sees the team's rank and the way to the lobby.
     ASSERT_NO_FATAL_FAILURE(LoseBattle());
-    EXPECT_TRUE(Until([&] { return IsFighting() && IsAtPeace() && UIWatchControl::IsShow; }, 60'000)) << Log;
+    EXPECT_TRUE(Until([&] { return IsFighting() && IsLobbyClear() && UIWatchControl::IsShow; }, 60'000)) << Log;
     EXPECT_TRUE(Until([] { return Panel<UIWatchControl>() && Panel<UIWatchControl>()->failNode->IsActive(); }));
     Draw("31b-rejoin-dead");
 
@@ -205,10 +206,10 @@ TEST_F(FailureTest, WhoLosesHisConnectionFightsOnAndARefusedLeaveCanBeRepeated) 
     ASSERT_TRUE(Until([&] { return IsFree("Play") || Reads(Lost); }, 20'000)) << Log;
     Draw("46b-no-settlement");
     if (!IsFree("Play")) UINetWorkLoading::Instance().dialogPage->OnClickOkBtn();
-    ASSERT_TRUE(Until([&] { return IsFree("Play") && IsAtPeace(); }, 20'000)) << Log;
+    ASSERT_TRUE(Until([&] { return IsFree("Play") && IsLobbyClear(); }, 20'000)) << Log;
 }
 
-TEST_F(FailureTest, WhoComesBackToABattleIsSeenThereByHisTeam) {
+TEST_F(FailureTest, TheTeamSeesAReconnectedMemberAsPlaying) {
     LuaManager::Instance().DispatchLuaEvent("OnModeChange", 2, true);
     ASSERT_TRUE(Until([] { return LobbyTeamUtils::Instance().isConnect; })) << Log;
     Press("Slot1");
@@ -216,42 +217,43 @@ TEST_F(FailureTest, WhoComesBackToABattleIsSeenThereByHisTeam) {
     Press("Play");
     ASSERT_TRUE(Until(IsFighting, 60'000)) << Log;
     Server.Admin(R"({"Act": "cut", "Where": "match", "User": )" + std::to_string(GameData::UserId()) + "}");
-    EXPECT_TRUE(Until([] { return VorlanConstants::Ping() > 600; }, 5000)) << "the display tells that nobody answers";
+    EXPECT_TRUE(Until([] { return VorlanConstants::Ping() > 600; }, 5000))
+        << "the displayed ping rises without answers";
     ASSERT_NO_FATAL_FAILURE(LoseBattle());
-    // He may also go on in the lobby, from which he is taken back as soon as somebody answers.
+    // The player may also return to the lobby, from which the client rejoins as soon as the server answers.
     Server.Admin(R"({"On": "/match/room/check", "Do": "cut", "Times": 0})");
     Server.Admin(R"({"Act": "drop", "Where": "match", "User": )" + std::to_string(GameData::UserId()) + "}");
     ASSERT_TRUE(Until([] { return Reads(Says("Match_ComesBack")); }, 15'000)) << Log;
     UINetWorkLoading::Instance().dialogPage->OnClickOkBtn();
-    ASSERT_TRUE(Until([&] { return IsFree("Play") && IsAtPeace(); }, 20'000)) << Log;
+    ASSERT_TRUE(Until([&] { return IsFree("Play") && IsLobbyClear(); }, 20'000)) << Log;
     Draw("44c-lobby-without-server");
     Server.Admin(R"({"Act": "clear"})");
-    ASSERT_TRUE(Until([&] { return IsFighting() && IsAtPeace(); }, 60'000)) << Log;
+    ASSERT_TRUE(Until([&] { return IsFighting() && IsLobbyClear(); }, 60'000)) << Log;
     EXPECT_EQ(LobbyTeamUtils::Instance().GetPlayerById(0).State, LobbyPlayerState::Playing);
 }
 
-TEST_F(FailureTest, WhoSignsOutInABattleLeavesNoConnectionToTheNextPlayer) {
+TEST_F(FailureTest, SigningOutInABattleClosesItsConnection) {
     Press("Play");
     ASSERT_TRUE(Until([&] { return Status() == sim::GameStatus::Gaming; }, 60'000)) << Log;
     Constants::Logout();
     ASSERT_TRUE(Until([&] { return IsWaiting() && !MatchUtils::InGaming; })) << Log;
-    Constants::OnNetWorkError(); // a late word of it
+    Constants::OnNetWorkError(); // a late event of the old connection
     EXPECT_FALSE(MatchUtils::NetWorkIsError) << "the next battle would never begin";
 }
 
-TEST_F(LongWait, EndsWhenANewerGameHasTheAccount) {
+TEST_F(MatchSearch, EndsWhenANewerDeviceHasTheAccount) {
     Press("Play");
     ASSERT_TRUE(Until([] { return MatchUtils::StartMatchTime != 0 && LobbyTeamUtils::Instance().isConnect; })) << Log;
     Server.Admin(R"({"Act": "kick", "Where": "team", "User": )" + std::to_string(GameData::UserId()) + "}");
     ASSERT_TRUE(Until([] { return Reads("opened elsewhere"); })) << Log;
     EXPECT_TRUE(Until([&] { return Server.State().find("battle_royale_single") == std::string::npos; }, 1500))
-        << "it would lead the account into a battle that nobody plays";
+        << "the ticket would start a battle without its player";
     ASSERT_TRUE(tests::Press("Play here"));
     EXPECT_TRUE(Until([&] { return IsFree("Play"); })) << Log;
 }
 
-// Whether the server has made the ticket or not, and whether it still answers.
-TEST_F(LongWait, EndsAtOnceWithCancel) {
+// Also before the server has created the ticket, and when it doesn't answer.
+TEST_F(MatchSearch, EndsAtOnceWithCancel) {
     const std::string silent = R"({"On": "/match/ticket/", "Do": "silence", "Skip": 1, "Times": 0})";
     for (const std::string& rule :
          {std::string(R"({"On": "/match/ticket/create", "Do": "delay", "Ms": 1200, "Times": 1})"),
@@ -261,32 +263,32 @@ TEST_F(LongWait, EndsAtOnceWithCancel) {
         Press("Play");
         Object& face = LoadController::Instance().matchView->Owner();
         ASSERT_TRUE(Until([&] { return face.IsActiveInScene(); })) << Log;
-        Wait(600); // before that it might be a second quick tap
+        Wait(600); // an earlier tap would be ignored as a double tap
         Tap(*face.FindBelow("Cancel"));
         EXPECT_TRUE(Until([&] { return IsFree("Play") && !face.IsActive(); }, 800)) << Log;
         EXPECT_FALSE(Within([] { return MatchUtils::StartMatchTime != 0 || Reads("took too long"); }, 2000)) << Log;
-        if (rule == silent) continue; // it will be told, but not soon
+        if (rule == silent) continue; // the server can only be told later
         EXPECT_EQ(Server.State().find("battle_royale_single"), std::string::npos) << "the ticket stays";
     }
     Server.Admin(R"({"Act": "clear"})");
     Press("Play");
-    EXPECT_TRUE(Until([] { return MatchUtils::StartMatchTime != 0; })) << "he can search again" << Log;
+    EXPECT_TRUE(Until([] { return MatchUtils::StartMatchTime != 0; })) << "a new search starts" << Log;
 }
 
-TEST_F(FailureTest, ASilentMatchServerLetsThePlayerGo) {
+TEST_F(FailureTest, ASilentMatchServerTimesOut) {
     MatchUtils::JoinTimeout = 500;
     Server.Admin(R"([{"On": "match 1", "Do": "silence", "Times": 0}, {"On": "match 3", "Do": "silence", "Times": 0}])");
     Press("Play");
     ASSERT_NO_FATAL_FAILURE(ConfirmError());
-    ASSERT_TRUE(Until([&] { return IsFree("Play") && IsAtPeace(); }, 15'000)) << Log;
-    EXPECT_FALSE(Within([] { return MatchUtils::InGaming; }, 1500)) << "he is taken there again";
+    ASSERT_TRUE(Until([&] { return IsFree("Play") && IsLobbyClear(); }, 15'000)) << Log;
+    EXPECT_FALSE(Within([] { return MatchUtils::InGaming; }, 1500)) << "the client has rejoined the silent room";
     Server.Admin(R"({"Act": "clear"})");
     MatchUtils::JoinTimeout = 15'000;
     Press("Play");
     EXPECT_TRUE(Until([] { return DuvSceneManager::InGameScene(); }, 30'000)) << Log;
 }
 
-TEST_F(FailureTest, AWonChallengeSaysSoToWhomNobodyAnswers) {
+TEST_F(FailureTest, AWonChallengeShowsItsEndWithoutAServer) {
     Server.Admin(R"({"On": "/v1/client/challenge", "Do": "silence", "Times": 0})");
     BattleChallengeData::JoinChallengeRoom("YardGame", {});
     ASSERT_TRUE(Until([] { return UINewbieControl::Find() && IsFighting(); }, 30'000)) << Log;
@@ -297,7 +299,7 @@ TEST_F(FailureTest, AWonChallengeSaysSoToWhomNobodyAnswers) {
     Draw("48-challenge-won-unheard");
 }
 
-TEST_F(FailureTest, RobotsNeedNoServer) {
+TEST_F(FailureTest, BattlesAgainstBotsNeedNoServer) {
     Server.Admin(R"([{"On": "/", "Do": "silence", "Times": 0}, {"Act": "drop", "Where": "team", "User": )" +
                  std::to_string(GameData::UserId()) + "}]");
     Press("Hero");
@@ -307,38 +309,39 @@ TEST_F(FailureTest, RobotsNeedNoServer) {
     EXPECT_TRUE(Until([] { return Status() != sim::GameStatus::Matching; }, 60'000)) << Log;
 }
 
-TEST_F(FailureTest, NoQuestionOfTheLobbyStandsOverABattle) {
+TEST_F(FailureTest, ABattleClosesTheLobbysDialogs) {
     std::optional<bool> answer;
     UIMessageController::Instance().LuaShowQuestionBox(
         "Settings_Logout", [&](bool isYes) { answer = isYes; }, "", "");
     UIDialogController::Instance().ShowDialog("Settings_Logout",
-                                              UIDialogController::Call([] { ADD_FAILURE() << "nobody has said so"; }));
+                                              UIDialogController::Call([] { ADD_FAILURE() << "not confirmed"; }));
     Press("Play");
     ASSERT_TRUE(Until([] { return DuvSceneManager::InGameScene(); }, 30'000)) << Log;
     EXPECT_TRUE(Until([&] { return answer == false; }, 1000));
     EXPECT_TRUE(Until([] { return !UIDialogController::Instance().dialogPage->Owner().IsActive(); }, 1000));
 }
 
-TEST_F(FailureTest, WhoSleptForLongNeedNotSignInAgain) {
-    Server.Admin(R"({"Act": "skip", "Ms": 10800000})"); // his device doesn't know of it yet
+TEST_F(FailureTest, AnExpiredTokenIsRenewed) {
+    Server.Admin(R"({"Act": "skip", "Ms": 10800000})"); // the client still uses its old token
     Press("Play");
     EXPECT_TRUE(Until([] { return MatchUtils::InGaming; }, 15'000)) << Log;
     EXPECT_FALSE(Reads("opened elsewhere"));
 }
 
-TEST_F(FailureTest, WhoMustSignInAgainReadsOnlyThat) {
+TEST_F(FailureTest, AnInvalidSessionShowsOneMessage) {
     Server.Admin(R"({"On": "/match/", "Do": "refuse", "Code": 401, "Times": 0})");
     Press("Play");
     ASSERT_TRUE(Until([] { return Reads(Says("Please sign in again.")); })) << Log;
-    EXPECT_FALSE(Reads("opened elsewhere")) << "which nobody knows";
+    EXPECT_FALSE(Reads("opened elsewhere")) << "the reason isn't known";
     EXPECT_FALSE(Within([] { return Reads("took too long"); }, 700));
     Server.Admin(R"({"Act": "clear"})");
     ASSERT_TRUE(tests::Press("OK"));
-    EXPECT_TRUE(Until([&] { return !IsInLobby(); }) && Until([&] { return IsInLobby(); })) << "by himself" << Log;
+    EXPECT_TRUE(Until([&] { return !IsInLobby(); }) && Until([&] { return IsInLobby(); }))
+        << "signed in automatically" << Log;
 }
 
-// Somebody signs in elsewhere while the player is on his way into a battle. It is still his once he is back.
-TEST_F(FailureTest, WhoIsThrownOutSignsInAgain) {
+// Another device signs in while the player enters a battle, which can be rejoined afterwards.
+TEST_F(FailureTest, PlayHereRejoinsTheBattle) {
     Press("Play");
     ASSERT_TRUE(Until([] { return MatchManager::Network().IsConnected(); }, 15'000)) << Log;
     Server.Admin(R"({"Act": "kick", "Where": "team", "User": )" + std::to_string(GameData::UserId()) + "}");
@@ -349,7 +352,7 @@ TEST_F(FailureTest, WhoIsThrownOutSignsInAgain) {
     EXPECT_FALSE(Reads("opened elsewhere"));
 }
 
-// Whoever runs the server starts it again while people fight.
+// The server is restarted during battles.
 class RestartTest : public FailureTest {
   protected:
     RestartTest() : FailureTest(File) {}
@@ -370,7 +373,7 @@ class RestartTest : public FailureTest {
     std::unique_ptr<server::GameServer> m_next;
 };
 
-TEST_F(RestartTest, PlayersReadWhatIsTrueOfTheirTeamAndTheirBattle) {
+TEST_F(RestartTest, LostTeamsAndBattlesAreReported) {
     LuaManager::Instance().DispatchLuaEvent("OnModeChange", 2, true);
     ASSERT_TRUE(Until([] { return LobbyTeamUtils::Instance().isConnect; })) << Log;
     Press("Slot1");
@@ -388,7 +391,7 @@ TEST_F(RestartTest, PlayersReadWhatIsTrueOfTheirTeamAndTheirBattle) {
     Draw("48b-battle-gone");
     EXPECT_FALSE(Reads(Says("Match_Over")));
     ASSERT_TRUE(tests::Press("OK"));
-    EXPECT_TRUE(Until([&] { return IsFree("Play") && IsAtPeace(); }, 20'000)) << Log;
+    EXPECT_TRUE(Until([&] { return IsFree("Play") && IsLobbyClear(); }, 20'000)) << Log;
 }
 
 } // namespace client

@@ -16,7 +16,7 @@
 #include "tests/client/net/friend.h"
 #include "tests/client/screens/lobby_client.h"
 
-// What a player plays for: heroes, prizes of the season, chests and his own things. He presses with a finger.
+// Heroes, season rewards, chests and the player's items, tested by touch.
 namespace client {
 
 class GoodsTest : public LobbyClient {
@@ -25,7 +25,8 @@ class GoodsTest : public LobbyClient {
         LobbyClient::SetUp();
         if (const char* language = std::getenv("PICTURE_LANGUAGE")) BaseConfig::SetLanguageKey(language);
     }
-    static glm::vec2 PlaceOf(const Object& object) { // a part of the screen, from its upper left
+    // center of an element, as fractions of the screen from its upper left corner
+    static glm::vec2 PlaceOf(const Object& object) {
         const engine::Box2 box = engine::BoxOf(object);
         const glm::vec2 at = engine::LocalToScreen(object, (box.Min + box.Max) * 0.5f);
         return {at.x / float(engine::Screen::Width()), 1 - at.y / float(engine::Screen::Height())};
@@ -37,21 +38,21 @@ class GoodsTest : public LobbyClient {
         event.tfinger.x = at.x, event.tfinger.y = at.y;
         SDL_PushEvent(&event);
     }
-    static constexpr int Settles = 500; // ms until a panel takes a tap where the last one was
+    static constexpr int Settles = 500; // ms until a panel accepts a tap where the last one was
     void Tap(const Object* object) {
         ASSERT_NE(object, nullptr) << Log;
         const glm::vec2 at = PlaceOf(*object);
         Touch(SDL_FINGERDOWN, at);
         Wait(40);
         Touch(SDL_FINGERUP, at);
-        Wait(320); // a button takes no second quick tap
+        Wait(320); // buttons ignore double taps
     }
     void Tap(const char* name) {
         ASSERT_TRUE(Until([&] { return Shows(name); })) << name << Log;
         Wait(Settles);
         Tap(Node(name));
     }
-    Object* Around(const std::string& words) { // the button that says so
+    Object* Around(const std::string& words) { // the button with these words
         for (auto* text : Any("MainUINode")->AllBelow<engine::Text>())
             if (text->IsLive() && text->text.starts_with(words))
                 if (auto* button = text->Owner().GetAbove<engine::Button>()) return &button->Owner();
@@ -67,7 +68,7 @@ class GoodsTest : public LobbyClient {
                      "}");
         Return();
     }
-    void Return() { // to the lobby, as after a battle
+    void Return() { // reloads the lobby, as after a battle
         Manager::Scene().LoadScene("Lobby", {});
         Wait(500);
         ASSERT_TRUE(Until([&] { return IsFree("Play"); })) << Log;
@@ -92,15 +93,16 @@ TEST_F(GoodsTest, CoinsBuyAHero) {
     Draw("51b-offer", 300);
     TapOn("Buy");
     ASSERT_TRUE(Until([&] { return Node("ChestView") && TextOf("ChestView/Name") == "Marit"; }))
-        << "who is new has a stage of his own" << Log;
+        << "a new hero is presented" << Log;
     Draw("51c-bought", 1500);
     Tap("Scene");
     Draw("51d-new-hero", 2500);
-    ASSERT_TRUE(Until([&] { return Node("HeroView") && Reads("She sets lobster pots"); })) << "to be chosen" << Log;
+    ASSERT_TRUE(Until([&] { return Node("HeroView") && Reads("She sets lobster pots"); }))
+        << "the new hero can be chosen" << Log;
     Tap("Back");
     ASSERT_TRUE(Until([&] { return Node("ShelfView") == nullptr && TextOf("Gold") == "100"; })) << Log;
 
-    // Who isn't his yet can be looked at, not chosen.
+    // Heroes that the player doesn't own can be looked at, but not chosen.
     Tap("Hero");
     ASSERT_TRUE(Until([&] {
         if (Node("HeroView") && TextOf("HeroView/Name") != "Osvald") Tap("HeroView/Next");
@@ -117,7 +119,7 @@ TEST_F(GoodsTest, CoinsBuyAHero) {
     ASSERT_TRUE(Until([] { return GameData::AvatarId() == 1005; })) << Log;
 }
 
-TEST_F(GoodsTest, APriceMayAskForTwoThings) {
+TEST_F(GoodsTest, APriceMayHaveTwoCurrencies) {
     const int32_t marit = StoreAssetConfig::GetHero(5)->costId;
     for (AssetStoreCostData& cost : StoreAssetConfig::Instance().costList)
         if (cost.id == marit) cost.type2 = StoreCostType::Energy, cost.value2 = 20;
@@ -139,7 +141,7 @@ TEST_F(GoodsTest, APriceMayAskForTwoThings) {
     StoreAssetConfig::Clear();
 }
 
-TEST_F(GoodsTest, APageStaysWhereItWasScrolledTo) {
+TEST_F(GoodsTest, APageKeepsItsScrollPosition) {
     Tap("Me");
     Tap("Tab3");
     Wait(500);
@@ -160,7 +162,8 @@ TEST_F(GoodsTest, APageStaysWhereItWasScrolledTo) {
 }
 
 TEST_F(GoodsTest, AChestFromTheStoreOpensAtOnceAndLeadsBackThere) {
-    Server.Admin(R"({"Act": "chest", "User": )" + std::to_string(GameData::UserId()) + "}"); // another one waits
+    // an older chest is waiting
+    Server.Admin(R"({"Act": "chest", "User": )" + std::to_string(GameData::UserId()) + "}");
     Return();
     Tap("Store");
     TapOn("Sailor's chest");
@@ -173,7 +176,7 @@ TEST_F(GoodsTest, AChestFromTheStoreOpensAtOnceAndLeadsBackThere) {
     EXPECT_TRUE(Reads("Again in")) << "one a day is free";
 }
 
-TEST_F(GoodsTest, TheResultTellsWhatEachPrizeWasFor) {
+TEST_F(GoodsTest, TheResultExplainsEachReward) {
     Server.Admin(R"({"Act": "battle", "Rank": 1, "Kills": 5, "Ms": 150000, "User": )" +
                  std::to_string(GameData::UserId()) + "}");
     auto show = [&](int team, const char* picture) {
@@ -212,7 +215,7 @@ TEST_F(GoodsTest, TheResultTellsWhatEachPrizeWasFor) {
     ASSERT_NO_FATAL_FAILURE(show(5, "55c-result-five"));
 }
 
-TEST_F(GoodsTest, WhoStoodByIsToldWhyHeGetsNoCoins) {
+TEST_F(GoodsTest, IdlePlayersReadWhyTheyGetNoCoins) {
     const std::string me = std::to_string(GameData::UserId());
     BattleResultData::SelfFlag = 1;
     BattleResultData::GameResult = {};
@@ -227,7 +230,7 @@ TEST_F(GoodsTest, WhoStoodByIsToldWhyHeGetsNoCoins) {
         Server.Admin(R"({"Act": "battle", "Rank": 9, "Kills": )" + std::to_string(hits) + R"(, "Ms": 60000, "User": )" +
                      me + "}");
     };
-    for (int i = 0; i < 10; ++i) fight(true); // in his first ones everybody is paid
+    for (int i = 0; i < 10; ++i) fight(true); // the first battles always pay
     for (const bool hasFought : {true, false}) {
         fight(hasFought);
         auto options = std::make_shared<LobbyOptions>();
@@ -256,7 +259,7 @@ TEST_F(GoodsTest, AChallengeIsPaidOnceAndOfferedOnce) {
     Draw("55f-challenges");
 }
 
-TEST_F(GoodsTest, TheSeasonIsAWayOfPrizes) {
+TEST_F(GoodsTest, SeasonLevelsCanBeBought) {
     Give("2,60");
     Server.Admin(R"({"Act": "stars", "Stars": 9, "User": )" + std::to_string(GameData::UserId()) + "}");
     Return();
@@ -276,12 +279,12 @@ TEST_F(GoodsTest, TheSeasonIsAWayOfPrizes) {
     Wait(500);
     Return();
     Draw("53c-season-done-lobby");
-    Tap("Season"); // its prizes can still be looked at
+    Tap("Season"); // its rewards can still be looked at
     ASSERT_TRUE(Until([&] { return Reads("SEASON 1, LEVEL 30"); })) << Log;
     Draw("53d-season-done", 1000);
 }
 
-TEST_F(GoodsTest, AProfileIsWhatOneHasDoneAndWears) {
+TEST_F(GoodsTest, TheProfileChangesNameLooksGearAndSquad) {
     Give("5,10,1201,1,803007,1,803008,1,1,600");
     Server.Admin(R"({"Act": "stars", "Stars": 9, "User": )" + std::to_string(GameData::UserId()) + "}");
     Return();
@@ -312,7 +315,7 @@ TEST_F(GoodsTest, AProfileIsWhatOneHasDoneAndWears) {
     EXPECT_TRUE(Reads("9/12"));
 
     Server.Admin(R"({"Act": "battle", "Rank": 9, "Kills": 1, "Ms": 60000, "User": )" +
-                 std::to_string(GameData::UserId()) + "}"); // without one nobody founds a squad
+                 std::to_string(GameData::UserId()) + "}"); // founding a squad requires a battle
     Tap("Tab1");
     TapOn("Squad");
     TapOn("Create a squad");
@@ -328,15 +331,16 @@ TEST_F(GoodsTest, AProfileIsWhatOneHasDoneAndWears) {
     Node("PickView")->FindBelow("Back")->Get<engine::Button>()->Click();
     ASSERT_TRUE(Until([&] { return !Node("PickView"); })) << Log;
     Draw("54f-in-a-squad");
-    TapOn("Night watch"); // the card that was "Squad"
+    TapOn("Night watch"); // the card that was named "Squad"
     TapOn("Leave the squad");
-    ASSERT_TRUE(Until([] { return Reads("“Night watch” ends"); })) << "he has paid for it" << Log;
+    ASSERT_TRUE(Until([] { return Reads("“Night watch” ends"); }))
+        << "leaving needs a confirmation, as founding costs coins" << Log;
     Draw("54g-leave-squad");
     TapOn("Leave");
     EXPECT_TRUE(Until([] { return Reads("Create a squad"); })) << Log;
 }
 
-TEST_F(GoodsTest, WhoWasSentOutOfASquadFindsOthers) {
+TEST_F(GoodsTest, AMemberRemovedFromASquadFindsOthers) {
     const tests::SignedIn leader = tests::SignInAsGuest(Server.BaseUrl());
     auto ask = [&](const std::string& path, const std::string& body) {
         engine::SendWeb({.Url = Server.BaseUrl() + "/v1/client/squad/" + path,
@@ -357,11 +361,11 @@ TEST_F(GoodsTest, WhoWasSentOutOfASquadFindsOthers) {
     ask("remove", R"({"userId": )" + std::to_string(GameData::UserId()) + "}");
     Node("PickView")->FindBelow("Back")->Get<engine::Button>()->Click();
     ASSERT_TRUE(Until([&] { return !Node("PickView"); })) << Log;
-    TapOn("Night watch"); // his game doesn't know yet
+    TapOn("Night watch"); // the client doesn't know of the removal yet
     ASSERT_TRUE(Until([] { return Reads("Create a squad"); })) << Log;
 
     ask("leave", "{}");
-    ask("found", R"({"name": "Day watch"})"); // has the old one's number
+    ask("found", R"({"name": "Day watch"})"); // reuses the id of the old one
     Node("PickView")->FindBelow("Back")->Get<engine::Button>()->Click();
     ASSERT_TRUE(Until([&] { return !Node("PickView"); })) << Log;
     TapOn("Squad");
@@ -369,7 +373,7 @@ TEST_F(GoodsTest, WhoWasSentOutOfASquadFindsOthers) {
     EXPECT_TRUE(Until([] { return Reads(Says("Squad_Join")); })) << Log;
 }
 
-TEST_F(GoodsTest, AnEmoteTakesAnothersPlaceInTheWheel) {
+TEST_F(GoodsTest, AnEmoteReplacesAnotherInTheWheel) {
     Give("803007,1,803008,1");
     auto scroll = [&] { // down to the emotes
         auto* list = Any("MainUINode")->GetBelow<UIScrollControl>();

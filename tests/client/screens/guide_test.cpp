@@ -22,14 +22,14 @@ class GuideTest : public LobbyClient {
         return Speaks("GuideWelcome") || Speaks("GuidePlay") || Speaks("GuideHero") || Speaks("GuideTasks") ||
                Speaks("GuideChest") || Speaks("GuideSeason");
     }
-    bool SpeaksWithStars(const char* step) { // the server, whose word comes in between, knows of none
+    bool SpeaksWithStars(const char* step) { // the server's answers reset the number of stars
         return Until([&] {
             GameData::TotalStars = 9;
             UIGuideShowView::CheckAllShow();
             return Speaks(step);
         });
     }
-    void PressLifted(const char* button) { // before, the dark covers it
+    void PressLifted(const char* button) { // waits until it is above the mask
         ASSERT_TRUE(Until([&] { return Node(button)->Parent()->Name == "Says"; })) << Log;
         Press(button);
     }
@@ -51,10 +51,10 @@ TEST_F(GuideTest, LeadsANewPlayerIntoTheFirstBattleAndThroughTheLobbyOnce) {
     Touch("GuideWelcome");
     ASSERT_TRUE(Until([&] { return Speaks("GuidePlay") && play->Parent() != home; })) << Log;
     Draw("03-guide-2-play");
-    Touch("GuidePlay"); // only the button leads on
+    Touch("GuidePlay"); // only the button continues
     EXPECT_TRUE(Speaks("GuidePlay"));
 
-    // Another page may hide all of it in the middle; nothing of the lobby goes with it.
+    // Another page may hide the guide in the middle of a step, but not the lobby's elements above the mask.
     home->SetActive(false);
     Wait(100);
     home->SetActive(true);
@@ -67,21 +67,21 @@ TEST_F(GuideTest, LeadsANewPlayerIntoTheFirstBattleAndThroughTheLobbyOnce) {
     EXPECT_EQ(play->Rect->Position, place);
     for (const char* later : {"Tasks", "Chest", "Slot1"}) EXPECT_TRUE(Shows(later)) << later;
 
-    // He learns to fight first, or says that he can.
+    // The tutorial comes first, and can be skipped.
     ASSERT_TRUE(Until([&] { return Any("SkipLesson") != nullptr; }, 20'000)) << Log;
     Any("SkipLesson")->Get<engine::Button>()->Click();
-    ASSERT_TRUE(Until([] { return MatchUtils::StartMatchTime != 0; }, 20'000)) << "it is the battle that he wanted";
+    ASSERT_TRUE(Until([] { return MatchUtils::StartMatchTime != 0; }, 20'000)) << "then the requested match starts";
     MatchUtils::CancelMatch({});
     Server.Admin(R"({"Act": "chest", "User": )" + std::to_string(GameData::UserId()) + "}");
     ComeAgain();
     EXPECT_FALSE(SpeaksAtAll());
 
-    // The first stars open the rest.
+    // The first stars unlock the other steps.
     ASSERT_TRUE(SpeaksWithStars("GuideHero")) << Log;
     Draw("03-guide-3-hero");
     PressLifted("Hero");
     ASSERT_TRUE(Until([&] { return Node("HeroView") != nullptr; })) << Log;
-    EXPECT_FALSE(SpeaksAtAll()) << "it waits for the lobby";
+    EXPECT_FALSE(SpeaksAtAll()) << "the guide waits for the lobby";
     Press("Back");
     ASSERT_TRUE(Until([&] { return Node("HeroView") == nullptr; })) << Log;
     ASSERT_TRUE(SpeaksWithStars("GuideTasks")) << Log;
@@ -100,8 +100,8 @@ TEST_F(GuideTest, LeadsANewPlayerIntoTheFirstBattleAndThroughTheLobbyOnce) {
     EXPECT_FALSE(Shows("SkipGuide"));
 }
 
-// Who has opened his chests on the way from the battle has none left in the lobby.
-TEST_F(GuideTest, LeadsToNoChestThatIsntThere) {
+// Players who open their chests right after the battle have none left in the lobby.
+TEST_F(GuideTest, SkipsTheChestStepWithoutAChest) {
     ASSERT_TRUE(Until([&] { return Speaks("GuideWelcome"); })) << Log;
     GameData::TotalStars = 9;
     for (const char* step : {"FirstBattle", "Play", "Hero", "Task"}) {
@@ -111,8 +111,8 @@ TEST_F(GuideTest, LeadsToNoChestThatIsntThere) {
     EXPECT_EQ(GuideAssetConfig::CurrType(), "Season");
 }
 
-// What the drill yard does to the battle's display and clock ends with it.
-TEST_F(GuideTest, TheDrillYardLeadsIntoABattleThatRuns) {
+// The tutorial's changes to the battle's display and clock end with it.
+TEST_F(GuideTest, TheTutorialLeadsIntoARunningBattle) {
     ASSERT_TRUE(Until([&] { return Speaks("GuideWelcome"); })) << Log;
     Touch("GuideWelcome");
     PressLifted("Play");
@@ -121,7 +121,7 @@ TEST_F(GuideTest, TheDrillYardLeadsIntoABattleThatRuns) {
         << Log;
     UINewbieControl::Find()->OnMaskClick();
     ASSERT_TRUE(Until([] { return UINewbieTextControl::Instance->Owner().IsActive(); })) << Log;
-    Any("SkipLesson")->Get<engine::Button>()->Click(); // while something is said
+    Any("SkipLesson")->Get<engine::Button>()->Click(); // during a dialogue
     ASSERT_TRUE(Until(
         [] {
             const sim::Frame* frame = VorlanTools::GetFrame();
@@ -134,7 +134,7 @@ TEST_F(GuideTest, TheDrillYardLeadsIntoABattleThatRuns) {
     EXPECT_FALSE(UINewbieControl::Find());
 }
 
-TEST_F(GuideTest, IsNeverSeenAgainByWhoSkipsIt) {
+TEST_F(GuideTest, StaysSkippedAtTheNextStart) {
     ASSERT_TRUE(Until([&] { return Speaks("GuideWelcome"); })) << Log;
     Press("SkipGuide");
     ASSERT_TRUE(Until([&] { return !SpeaksAtAll() && !Shows("SkipGuide"); })) << Log;

@@ -31,7 +31,7 @@
 
 namespace client {
 
-// A player's whole evening: lobby, match, battle, result, lobby again.
+// Whole rounds: lobby, match, battle, result, and the lobby again.
 class JourneyTest : public LobbyClient {
   protected:
     JourneyTest() : LobbyClient({.AdminKey = "k", .BotsFrom = 0, .FillAfter = 300, .StartAfter = 2000}) {}
@@ -47,7 +47,7 @@ class JourneyTest : public LobbyClient {
         }
         return false;
     }
-    static std::string BattlePanels() { // that show
+    static std::string BattlePanels() { // names of the visible ones
         std::string names;
         for (const char* layer :
              {"UIGame30", "UIGame32", "UIGame34", "UIGame35", "UIGame38", "UIGame40", "UIGame42", "UIGame45"})
@@ -61,7 +61,7 @@ class JourneyTest : public LobbyClient {
     }
 };
 
-// Offline battles run as fast as the machine can.
+// Offline battles run as fast as the machine can simulate them.
 TEST_F(JourneyTest, OfflineBattlesLeadBackToTheHeroPage) {
     const int32_t hero = GameData::AvatarId(), skin = GameData::SkinId;
     const struct {
@@ -75,7 +75,7 @@ TEST_F(JourneyTest, OfflineBattlesLeadBackToTheHeroPage) {
     for (const auto& road : roads) {
         SCOPED_TRACE(road.Name);
         CameraFollow::NeedUpdate = BattleState::BarsShow =
-            false; // as a connection leaves them that breaks in the flight
+            false; // as after a connection that was lost during the camera's flight
         road.Enter();
         ASSERT_TRUE(Quickly([&] { return Status() == sim::GameStatus::Gaming; })) << Log;
         Quickly([] { return false; }, 5);
@@ -86,9 +86,10 @@ TEST_F(JourneyTest, OfflineBattlesLeadBackToTheHeroPage) {
         int players = 0;
         for (auto [entity, avatar] : frame.All<sim::Avatar>()) players += avatar->UserId != 0;
         EXPECT_EQ(players > 1, road.HasRobots);
-        EXPECT_EQ(UIWatchControl::GetHeadInfo(GameData::UserId()).Icon, hero * 100) << "his own head, not a robot's";
+        EXPECT_EQ(UIWatchControl::GetHeadInfo(GameData::UserId()).Icon, hero * 100)
+            << "the player's own picture, not a random one";
         EXPECT_EQ(frame.Get<sim::Knapsack>(CameraFollow::Self()).NoCostTacVal, road.Name == std::string("training"))
-            << "who practises throws as often as he likes";
+            << "throwables are unlimited in training";
         GameEvent::DispatchEvent("UIWatchControl_ToLobby");
         ASSERT_TRUE(Until([&] { return Node("HeroView") != nullptr; })) << Log;
         Until([&] { return BattlePanels().empty(); }, 2000); // some close slowly
@@ -96,8 +97,8 @@ TEST_F(JourneyTest, OfflineBattlesLeadBackToTheHeroPage) {
     }
 }
 
-// In these modes the others go on without him.
-TEST_F(JourneyTest, WhoGivesUpABountyOrFruitBattleIsBackInTheLobby) {
+// In these modes the battle goes on for the others.
+TEST_F(JourneyTest, SurrenderInBountyAndFruitBattlesOpensTheLobby) {
     for (const char* map : {"Quarry", "Orchard"}) {
         SCOPED_TRACE(map);
         BattleNewbieData::JoinNewbieRoom(std::string(map) + "Game", GameData::AvatarId(), GameData::SkinId, 1, 3, 11,
@@ -109,7 +110,7 @@ TEST_F(JourneyTest, WhoGivesUpABountyOrFruitBattleIsBackInTheLobby) {
                        frame->Number() - frame->Global()->GameBanInteractTick >= ticks;
             });
         };
-        for (const int32_t ticks : {60, 180, 260, 340, 410}) { // what each mode shows before its fight
+        for (const int32_t ticks : {60, 180, 260, 340, 410}) { // the phases before the fight
             if (!std::getenv("PICTURES")) break;
             if (after(ticks)) Draw((std::string("23-") + map + std::to_string(ticks)).c_str(), 100);
         }
@@ -118,12 +119,12 @@ TEST_F(JourneyTest, WhoGivesUpABountyOrFruitBattleIsBackInTheLobby) {
                 if (Status() != sim::GameStatus::Gaming) return false;
                 const auto* own = VorlanTools::GetFrame()->TryGet<sim::Avatar>(CameraFollow::Self());
                 auto* body = VorlanTools::GetFrameVerified()->TryGet<sim::Damageable>(CameraFollow::Self());
-                if (body) body->Health = body->MaxHealth; // nobody kills him before he may give up
+                if (body) body->Health = body->MaxHealth; // the player must not die before surrendering is allowed
                 return own && VorlanTools::GetFrame()->Number() > own->ForbiddenSurrenderTick;
             },
             90))
             << Log;
-        // A fall, and back into the fight.
+        // Death and respawn.
         const bool& isShown =
             map == std::string("Quarry") ? UIRewardWatchControl::IsShow : UIVersusWatchControl::IsShow;
         EXPECT_FALSE(isShown);
@@ -137,14 +138,14 @@ TEST_F(JourneyTest, WhoGivesUpABountyOrFruitBattleIsBackInTheLobby) {
         Panel<UISet>()->OnLeaveRoom();
         EXPECT_TRUE(Until([] { return Panel<UIDialog>() != nullptr; }));
         EXPECT_TRUE(Quickly(isOut));
-        ASSERT_TRUE(Panel<UIDialog>()) << "the question waits for its answer";
-        Panel<UIDialog>()->OnClickOkBtn(); // he goes as soon as he is back
+        ASSERT_TRUE(Panel<UIDialog>()) << "the question stays open";
+        Panel<UIDialog>()->OnClickOkBtn(); // takes effect at the respawn
         ASSERT_TRUE(Until([&] { return IsInLobby() && IsFree("Play"); })) << Log;
     }
 }
 
-// Both modes with an end of their own: the word, then everybody's points, then what it has brought.
-TEST_F(JourneyTest, BountyAndFruitEndWithEverybodysPoints) {
+// Both modes with an end panel of their own: first the outcome, then everyone's points, then the rewards.
+TEST_F(JourneyTest, BountyAndFruitBattlesEndWithAllPoints) {
     const struct {
         const char *Queue, *Name;
         lockstep::PerScene<int32_t>* Duration;
@@ -159,7 +160,7 @@ TEST_F(JourneyTest, BountyAndFruitEndWithEverybodysPoints) {
         Press("Play");
         using sim::BirthConfig;
         ASSERT_TRUE(Until(
-            [&] { // nobody else computes this battle, so what comes before the fight needs no time
+            [&] { // only this client simulates the battle, so the phases before the fight can be skipped
                 BirthConfig::WaitTime1 = BirthConfig::BanWaitTime1 = BirthConfig::BanInteractTime1 = 1;
                 return Status() == sim::GameStatus::Gaming;
             },
@@ -167,10 +168,10 @@ TEST_F(JourneyTest, BountyAndFruitEndWithEverybodysPoints) {
             << Log;
         std::set<std::pair<int32_t, int32_t>> kinds;
         for (const sim::PlayerData& player : BattleMatchData::Players) kinds.insert({player.Flag, player.AvatarId});
-        EXPECT_EQ(kinds.size(), BattleMatchData::Players.size()) << "nobody looks like his team-mate";
+        EXPECT_EQ(kinds.size(), BattleMatchData::Players.size()) << "team-mates have different heroes";
         Wait(std::getenv("PICTURES") ? 20'000 : 3000);
         const bool isVersus = mode.Shows == &UIVersusWatchControl::IsShow;
-        auto bring = [&](int32_t step) { // fruit: each person a little more than the one before
+        auto bring = [&](int32_t step) { // fruit: each player scores a little more than the one before
             int32_t points = 0;
             for (auto [entity, avatar] : VorlanTools::GetFrameVerified()->All<sim::Avatar>())
                 VorlanTools::GetFrameVerified()->Get<sim::KdaRecord>(entity).CurrData.VersusScore += points += step;
@@ -184,12 +185,13 @@ TEST_F(JourneyTest, BountyAndFruitEndWithEverybodysPoints) {
             120'000))
             << int(Status());
         *mode.Duration = duration;
-        if (isVersus) bring(1); // too late
+        if (isVersus) bring(1); // after the end, so these don't count
         EXPECT_TRUE(Until([&] { return *mode.Shows; }));
         draw("-end");
         EXPECT_TRUE(Until([] { return Reads(GameData::UserName()); })) << "among the points";
         for (const sim::PlayerData& player : BattleMatchData::Players)
-            EXPECT_EQ(UIWatchControl::GetHeadInfo(player.UserId).Icon, player.AvatarId * 100) << "his own head";
+            EXPECT_EQ(UIWatchControl::GetHeadInfo(player.UserId).Icon, player.AvatarId * 100)
+                << "the player's own picture";
         draw("-points-grow");
         Wait(std::getenv("PICTURES") ? 5000 : 100);
         draw("-points");
@@ -197,7 +199,7 @@ TEST_F(JourneyTest, BountyAndFruitEndWithEverybodysPoints) {
                           ? static_cast<ModeEndPanel*>(Panel<UIRewardWatchControl>())
                           : Panel<UIVersusWatchControl>();
         ASSERT_TRUE(panel);
-        if (isVersus) { // the points also have a panel of their own
+        if (isVersus) { // the points are also a panel of their own
             ASSERT_TRUE(Until([] { return Panel<UIVersusResult>() != nullptr; })) << Log;
             const UIVersusResult& result = *Panel<UIVersusResult>();
             for (const auto& [team, score] :
@@ -221,7 +223,7 @@ TEST_F(JourneyTest, BountyAndFruitEndWithEverybodysPoints) {
         panel->OnLobbyClick();
         EXPECT_FALSE(*mode.Shows);
         ASSERT_TRUE(Until([&] { return *mode.Shows; })) << Log;
-        EXPECT_TRUE(Reads(GameData::UserName())) << "one more try, with the points";
+        EXPECT_TRUE(Reads(GameData::UserName())) << "the player can try again, and sees the points";
         panel->OnLobbyClick();
         ASSERT_TRUE(Until([&] { return Node("ResultView") != nullptr; }, 20'000)) << Log;
         Wait(std::getenv("PICTURES") ? 6000 : 100);
@@ -232,7 +234,7 @@ TEST_F(JourneyTest, BountyAndFruitEndWithEverybodysPoints) {
     MatchUtils::SetModeByQueueName("battle_royale_single");
 }
 
-// A battle begins when its players have told who they are, which they do by a clock of their own.
+// A battle starts once its players have sent their join data, which doesn't depend on the frame rate.
 TEST_F(JourneyTest, FourFramesASecondAreEnoughToEnterABattle) {
     Press("Play");
     ASSERT_TRUE(Until([&] { return VorlanTools::GetFrame() != nullptr; }, 20'000)) << Log;
@@ -243,7 +245,7 @@ TEST_F(JourneyTest, FourFramesASecondAreEnoughToEnterABattle) {
     EXPECT_NE(Status(), sim::GameStatus::Matching) << Log;
     EXPECT_TRUE(Until([] {
         return UIWatchControl::GetHeadInfo(GameData::UserId()).Icon == GameData::AvatarId() * 100;
-    })) << "his own head";
+    })) << "the player's own picture";
 }
 
 TEST_F(JourneyTest, OnlineFromPlayToTheResult) {
@@ -262,14 +264,14 @@ TEST_F(JourneyTest, OnlineFromPlayToTheResult) {
     Draw("07-battle");
     const sim::Avatar own = VorlanTools::GetFrame()->Get<sim::Avatar>(CameraFollow::Self());
     EXPECT_EQ(own.UserId, GameData::UserId());
-    // He wears what he has, and it doesn't keep the server from believing him.
+    // The player's equipment counts, and the server accepts the battle all the same.
     EXPECT_EQ(VorlanTools::GetFrame()->Resolve(own.EquipmentIds).Count(), 2);
     EXPECT_EQ(VorlanTools::GetFrame()->Get<sim::Personalize>(CameraFollow::Self()).DeathBoxSkinId, 2);
     EXPECT_EQ(VorlanTools::GetFrame()->Get<sim::Personalize>(CameraFollow::Self()).KillEffectId, 6001);
 
     ASSERT_TRUE(Until([&] { return VorlanTools::GetFrameVerified()->Number() > own.ForbiddenSurrenderTick; }, 30'000));
 
-    // Giving up: the settings ask, the battle is over for the player, and the lobby shows what it has brought.
+    // Surrender: the settings ask, the battle ends for the player, and the lobby shows the rewards.
     UISet::Show();
     Draw("32-settings-in-battle");
     Panel<UISet>()->OnLeaveRoom();
@@ -291,7 +293,7 @@ TEST_F(JourneyTest, OnlineFromPlayToTheResult) {
     EXPECT_EQ(VorlanTools::GetFrame(), nullptr);
     EXPECT_EQ(Log.find("IS ERROR"), Log.npos) << Log;
 
-    // The next one starts clean.
+    // The next battle starts with a clean state.
     Press("Play");
     ASSERT_TRUE(Until([&] { return Status() == sim::GameStatus::Gaming; }, 60'000)) << Log;
     EXPECT_FALSE(UIWatchControl::IsShow);

@@ -4,13 +4,13 @@
 namespace client {
 
 struct LobbyButtons : LobbyClient {
-    void Look(const std::string& page) { // what moves in has come to rest
+    void Look(const std::string& page) { // waits until animations have ended
         std::string covered;
         EXPECT_TRUE(Until([&] { return (covered = CoveredButtons()).empty(); }, 4000)) << page << ":\n" << covered;
     }
 };
 
-TEST_F(LobbyButtons, AFingerReachesAllOfThemOnEveryPage) {
+TEST_F(LobbyButtons, AreUncoveredOnEveryPage) {
     Look("Lobby");
     std::vector<std::string> pages;
     for (const auto* button : Node("LobbyView")->AllBelow<engine::Button>())
@@ -20,7 +20,7 @@ TEST_F(LobbyButtons, AFingerReachesAllOfThemOnEveryPage) {
         Press(page.c_str());
         Wait(600);
         Look(page);
-        End(), Begin(); // back to where it began
+        End(), Begin(); // restarts in the lobby
         ASSERT_TRUE(Until([&] { return IsFree("Play"); }, 20'000)) << Log;
     }
 }

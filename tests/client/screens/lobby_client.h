@@ -9,7 +9,7 @@
 
 namespace client {
 
-// A new player, signed in as a guest, in front of the lobby.
+// A new player, signed in as a guest, who sees the lobby.
 class LobbyClient : public RunningClient {
   protected:
     using RunningClient::RunningClient;
@@ -20,7 +20,7 @@ class LobbyClient : public RunningClient {
         Press("Guest");
         ASSERT_TRUE(Until([&] { return IsFree("Play"); }, 20'000)) << Log;
         if (SkipsGuide) Press("SkipGuide");
-        Problems.clear(); // of a client that ran before in this process
+        Problems.clear(); // left by an earlier client in this process
     }
     static std::string Says(const char* key) { return MultilingualAssetConfig::GetContentByKey(key); }
     static Object* Any(const char* name) { return engine::Scene::Find(name); }
@@ -32,13 +32,13 @@ class LobbyClient : public RunningClient {
         if (!text && node) text = node->GetBelow<engine::Text>();
         return text ? text->text : "";
     }
-    static bool Reads(const std::string& words) { // somewhere on the screen
+    static bool Reads(const std::string& words) { // whether any text on the screen contains the words
         for (auto* text : Any("MainUINode")->AllBelow<engine::Text>())
             if (text->Owner().IsActiveInScene() && text->text.find(words) != std::string::npos) return true;
         return false;
     }
-    // A finger on the glass.
-    static glm::vec2 MiddleOf(const Object& object) { // on the screen
+    // Touch input.
+    static glm::vec2 MiddleOf(const Object& object) { // in pixels
         const engine::Box2 box = engine::BoxOf(object);
         return engine::LocalToScreen(object, (box.Min + box.Max) * 0.5f);
     }

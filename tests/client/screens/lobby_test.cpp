@@ -23,7 +23,7 @@ namespace client {
 
 class LobbyTest : public LobbyClient {
   protected:
-    void OpenChest() { // by touches, until all of it shows
+    void OpenChest() { // taps until everything has been shown
         ASSERT_TRUE(Until([&] { return Node("ChestView") != nullptr; })) << Log;
         Draw("33-chest");
         for (const char* next : {"Single", "Onward"}) {
@@ -89,7 +89,7 @@ TEST_F(LobbyTest, ShowsThePlayerAndLeadsToEveryPage) {
     EXPECT_TRUE(newest->msgText->text.starts_with("Who comes along")) << "it stands beside what he writes";
     Press("Emote");
     ASSERT_TRUE(Until([&] { return Node("PickView") && Reads("Well played!"); })) << Log;
-    Wait(1000); // nobody may say more in a second
+    Wait(1000); // rate limit for chat messages
     ASSERT_TRUE(tests::Press("Well played!"));
     ASSERT_TRUE(Until([&] { return Node("PickView") == nullptr; })) << Log;
     Wait(500);
@@ -116,12 +116,13 @@ TEST_F(LobbyTest, ShowsThePlayerAndLeadsToEveryPage) {
         ASSERT_TRUE(Until([] { return !Reads(Says("Common_Tips_Cancel")); })) << Log;
     }
     Press("JoinTeam");
-    const auto isAnswered = [&] { return Reads(Says("Together_Nobody")); }; // perhaps before anybody has looked
+    // the answer may arrive before the first look
+    const auto isAnswered = [&] { return Reads(Says("Together_Nobody")); };
     ASSERT_TRUE(Until([&] { return Shows("Waits") || isAnswered(); })) << Log;
     EXPECT_TRUE(isAnswered() || Node("List")->FindBelow("Content")->AllBelow<engine::Button>().empty()) << "too early";
     ASSERT_TRUE(Until(isAnswered)) << Log;
     Draw("30-friends");
-    engine::Device::SetClipboard("Пас"); // of six bytes
+    engine::Device::SetClipboard("Пас"); // three letters, but six bytes
     EXPECT_TRUE(tests::Press(Says("Team_ByCode")));
     ASSERT_TRUE(Until([&] { return Panel<UIMatchJoinLobby>() != nullptr; })) << Log;
     EXPECT_EQ(Panel<UIMatchJoinLobby>()->teamCodeInputText->text, "") << "no code has three letters";
@@ -134,7 +135,7 @@ TEST_F(LobbyTest, SettingsCountAtOnceAndStay) {
     const std::string language = BaseConfig::languageKey();
     Press("Settings");
     ASSERT_TRUE(Until([&] { return Any("Quality0") != nullptr; }));
-    Wait(500); // it has come to rest
+    Wait(500); // after its opening animation
     const Object& sounds = *Any("Sound");
     Tap(*sounds.Find("Slider"));
     EXPECT_NEAR(PlayerSettings::SoundVolume(), 0.5f, 0.05f);
@@ -193,7 +194,7 @@ TEST_F(LobbyTest, RaisesAHeroForCoinsAndEnergy) {
     ASSERT_TRUE(Until([&] { return GameData::HeroLevel == 2; })) << Log;
     EXPECT_TRUE(Until([] { return Reads("Raise a hero to level 2  <sprite=Gem> 10"); })) << "a task's pay";
     Press("Back");
-    // 200 are gone, but it was a newcomer's first task.
+    // The upgrade cost 200 coins, but a beginner's first task paid 100.
     EXPECT_TRUE(Until([&] { return Shows("Gold") && TextOf("Gold") == "150"; })) << TextOf("Gold");
     EXPECT_EQ(Log.find("stack traceback"), Log.npos) << Log;
 }
@@ -218,7 +219,7 @@ TEST_F(LobbyTest, WhatScriptsBeginInALobbyEndsWithIt) {
     EXPECT_EQ(told("Woken"), "game ");
 }
 
-// Whom the server knows, and what the team's room holds.
+// Scripts can ask for users, and read the team room's data.
 TEST_F(LobbyTest, ScriptsAskWhoSomebodyIs) {
     auto& scripts = *LuaManager::Instance().LuaEnv();
     scripts.Run(R"(
@@ -243,14 +244,15 @@ TEST_F(LobbyTest, ABadAnswerIsNone) {
 }
 
 TEST_F(LobbyTest, AnotherDayBringsAPresent) {
-    End(); // else what the lobby still asks for might find the present before
-    Server.Admin(R"({"Act": "skip", "Ms": -86400000})"); // an earlier day is another one, too, and ends no login
+    End(); // otherwise a pending request of the lobby might fetch the present
+    // an earlier day counts as another one, too, and no session expires
+    Server.Admin(R"({"Act": "skip", "Ms": -86400000})");
     Begin();
     ASSERT_TRUE(Until([] { return Reads("Welcome back! 50"); })) << Log;
     Draw("36-present");
     EXPECT_TRUE(Until([&] { return TextOf("Gold") == "50"; })) << TextOf("Gold");
 
-    Server.Admin(R"({"Act": "skip", "Ms": -86400000})"); // while he fights
+    Server.Admin(R"({"Act": "skip", "Ms": -86400000})"); // as during a battle
     auto options = std::make_shared<LobbyOptions>();
     options->view = "Result";
     Manager::Scene().LoadScene("Lobby", common::Value(options));
@@ -267,12 +269,12 @@ TEST_F(LobbyTest, TestersSeeChestsAndResultsWithoutABattle) {
     Draw("10c-result-of-guide");
     PressKey(SDL_SCANCODE_RETURN);
     ASSERT_NO_FATAL_FAILURE(OpenChest());
-    PressEscape(); // "All yours!"
+    PressEscape(); // closes the page "All yours!"
     ASSERT_TRUE(Until([&] { return Node("ChestView") == nullptr; })) << Log;
     EXPECT_EQ(Log.find("stack traceback"), Log.npos) << Log;
 }
 
-// A battle that the server has settled: the screen counts from the figures before it, and a chest leads on.
+// A battle that the server has settled: the screen counts up from the values before it, and leads to the chest.
 TEST_F(LobbyTest, ShowsWhatABattleBroughtAndOpensItsChest) {
     const int32_t me = GameData::UserId();
     BattleResultData::SelfFlag = 1;
@@ -293,7 +295,7 @@ TEST_F(LobbyTest, ShowsWhatABattleBroughtAndOpensItsChest) {
                .PassExp = 40,
                .GainedCrateIds = {602201},
                .MissionChangeData = {{1, 1}, {2, 4}, {3, 5}}};
-    // What the lobby still asks for brings other figures: these count from its end on.
+    // Pending requests of the lobby bring other values, so these are set when it has closed.
     GameEvent::RegEvent("Lobby_Unloaded_Event", this, [](const GameEvent::Args&) {
         GameData::SetResultLuaData(
             R"({"TaskList": [{"Id": 1, "Progress": 1}, {"Id": 2, "Progress": 2}, {"Id": 3, "Progress": 2}], "MasteryScore": 20, "Stamina": 10, "SeasonLevel": 1})");
@@ -325,7 +327,7 @@ TEST_F(LobbyTest, ShowsWhatABattleBroughtAndOpensItsChest) {
     Press("ToChest");
     ASSERT_TRUE(Until([&] { return Node("ResultView") == nullptr && IsFree("Play"); })) << Log;
 
-    // This server has seen no battle: it makes a present of the chest.
+    // The server doesn't know this battle, so it is told to give the chests.
     for (int i = 0; i < 2; ++i) Server.Admin(R"({"Act": "chest", "User": )" + std::to_string(me) + "}");
     Manager::Scene().LoadScene("Lobby", {});
     ASSERT_TRUE(Until([&] { return IsFree("Play") && Node("Chest")->FindBelow("Badge")->IsActive(); })) << Log;
@@ -340,7 +342,7 @@ TEST_F(LobbyTest, ShowsWhatABattleBroughtAndOpensItsChest) {
     EXPECT_GE(opened, 2);
     ASSERT_TRUE(Until([&] { return IsFree("Play"); })) << Log;
     EXPECT_FALSE(Node("Chest")->FindBelow("Badge")->IsActive());
-    // The coins fly to the purse, and there they are counted.
+    // The displayed coins rise only when the flying ones arrive.
     const int32_t gold = UIMoneyView::GetValue(0);
     EXPECT_GT(gold, 0);
     EXPECT_LT(std::stoi(TextOf("Gold")), gold);

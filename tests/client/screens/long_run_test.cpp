@@ -21,24 +21,24 @@
 #include "lockstep/session/runner.h"
 #include "sim/model/frame.h"
 #include "tests/client/running_client.h"
-#include "tests/client/screens/restless_player.h"
+#include "tests/client/screens/random_player.h"
 #include "tests/long_runs.h"
 
-// One battle after another in the same game, from the lobby and back to it. tests/long_run plays hundreds.
+// Many battles in one process, each from the lobby and back to it. tests/long_run plays hundreds.
 namespace client {
 namespace {
 
 using tests::BytesInUse, tests::Setting;
 
-double ProcessorMs() { // of this thread
+double ProcessorMs() { // CPU time of this thread
     timespec time;
     clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
     return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
 }
 
-struct Left { // when a battle is over
+struct Usage { // resources in use after a battle
     size_t Renderers, Subscriptions, Bytes;
-    int Voices; // that still sound
+    int Voices; // that still play
 };
 
 } // namespace
@@ -48,21 +48,21 @@ class LongRun : public RunningClient {
     LongRun() : RunningClient({.AdminKey = "k", .BotsFrom = 0, .FillAfter = 300, .StartAfter = 2000}) {}
     void SetUp() override {
         ConnectScreens();
-        engine::Audio::WaitUntilMade(); // as they are before the first battle, by workers of their own
+        engine::Audio::WaitUntilMade(); // the game generates its sounds in the background before the first battle
         ASSERT_TRUE(Until([&] { return IsWaiting(); }, 60'000)) << Log;
         Press("Guest");
         ASSERT_TRUE(Until([&] { return IsFree("Play"); }, 60'000)) << Log;
     }
     void TearDown() override {
         common::SimProfiler::On = false;
-        lockstep::SessionRunner::ShutdownAll(true); // while its connection is still there
+        lockstep::SessionRunner::ShutdownAll(true); // while the match connection still exists
     }
     bool IsFree(const char* button) { return Node(button) && Node(button)->Get<engine::Button>()->interactable; }
     static bool IsInBattle() { return DuvSceneManager::Instance().CurrentSceneName().ends_with("Game"); }
     static bool IsOut() {
         return UIWatchControl::IsShow || UIRewardWatchControl::IsShow || UIVersusWatchControl::IsShow;
     }
-    static sim::GameStatus Status() { // while the loading screen stands, too early for anything
+    static sim::GameStatus Status() { // UnInit during the loading screen
         const sim::Frame* frame = VorlanTools::GetFrame();
         return frame && !LoadController::Instance().IsLoading() ? frame->GameStatus() : sim::GameStatus::UnInit;
     }
@@ -78,7 +78,7 @@ class LongRun : public RunningClient {
             BattleNewbieData::JoinNewbieRoom(map + "Game", hero, skin, 1, 1, 11, {}, back);
     }
 
-    // A frame whose own time counts, and what it was spent on if none took longer.
+    // Runs a frame and measures its CPU time; of the longest one it also keeps the most expensive part.
     void Frame() {
         common::SimProfiler::On = true;
         common::SimProfiler::Reset();
@@ -90,11 +90,11 @@ class LongRun : public RunningClient {
         Longest = spent;
         std::istringstream report(common::SimProfiler::Report()); // the most expensive first
         while (std::getline(report, Cause) && std::atof(Cause.c_str()) > spent * 1000) {
-        } // longer than the whole frame: others had the processor meanwhile
+        } // above the frame's own time: the thread was suspended meanwhile
     }
-    // The battle is played until somebody has won, or for so many seconds; then the player gives up or just leaves.
-    // Returns the number of frames.
-    int Fight(RestlessPlayer& player, int seconds, bool givesUp) {
+    // Plays until the battle has ended or the time is up; then the player surrenders or just leaves. Returns the number
+    // of frames.
+    int Fight(RandomPlayer& player, int seconds, bool givesUp) {
         Longest = 0;
         int frames = 0, ended = 0;
         for (; IsInBattle() || frames < 30; ++frames) {
@@ -111,13 +111,13 @@ class LongRun : public RunningClient {
         return frames;
     }
 
-    Left LookAround() { // in the lobby
+    Usage MeasureUsage() { // checks that the lobby has cleaned up
         EXPECT_FALSE(EntityViewUpdaterPool::Instance());
         EXPECT_TRUE(PlayerView::Views.empty());
         EXPECT_FALSE(VorlanTools::GetFrame());
         std::istringstream lines(Problems);
         for (std::string line; std::getline(lines, line);)
-            EXPECT_TRUE(line.find("Warn==>") != line.npos) << line; // the game's own talk
+            EXPECT_TRUE(line.find("Warn==>") != line.npos) << line; // the game's own warnings
         for (std::string* text : {&Log, &Problems}) std::string().swap(*text);
         return {engine::Renderer::Live.size(), lockstep::SimEventDispatcher::SubscriptionCount(), BytesInUse(),
                 engine::Audio::VoiceCount()};
@@ -127,48 +127,49 @@ class LongRun : public RunningClient {
     std::string Cause;
 };
 
-TEST_F(LongRun, BattlesInARowLeaveNothingBehind) {
+TEST_F(LongRun, BattlesInARowLeakNothing) {
     const int count = Setting("BATTLES", 5);
     constexpr const char* Maps[] = {"Harbour", "Quarry", "Orchard", "Yard", "Drill"};
     std::mt19937 random{uint32_t(Setting("BATTLES_SEED", 1))};
-    const int warmUp = std::max(5, count / 2); // pools and tables have their size by then
-    Left before{};
+    const int warmUp = std::max(5, count / 2); // pools and tables have grown to their size by then
+    Usage before{};
     for (int i = 0; i < count && !HasFailure(); ++i) {
         const char* map = Maps[i % 5];
         SCOPED_TRACE(map);
-        const bool hasEnd = i % 3 == 0 && map != Maps[4]; // one trains as long as one likes
+        const bool hasEnd = i % 3 == 0 && map != Maps[4]; // training has no end
         const int seconds = count <= 5 ? 40 : hasEnd ? 900 : 20 + int(random() % 100);
         const bool givesUp = random() % 2;
-        RestlessPlayer player(random());
+        RandomPlayer player(random());
         std::printf("%3d %-8s", i + 1, map);
-        std::fflush(stdout); // names the one that crashes or hangs
+        std::fflush(stdout); // names the battle that crashes or hangs
         Enter(map);
         ASSERT_TRUE(Until([] { return IsInBattle(); }, 60'000)) << Log; // the map is built over some frames
         const int frames = Fight(player, seconds, givesUp);
         if (IsInBattle()) player.Leave();
         ASSERT_TRUE(Until([&] { return Node("HeroView") || IsFree("Play"); }, 60'000)) << Log;
         Wait(200); // some panels close slowly
-        const Left now = LookAround();
-        std::printf("%6d frames, %zu pictures, %zu listeners, %d voices and %zu KB left; longest frame %.1f ms: %s\n",
-                    frames, now.Renderers, now.Subscriptions, now.Voices, now.Bytes / 1024, Longest, Cause.c_str());
-        EXPECT_LT(now.Voices, 16) << "at 64 nothing more is heard";
+        const Usage now = MeasureUsage();
+        std::printf(
+            "%6d frames, %zu renderers, %zu subscriptions, %d voices and %zu KB left; longest frame %.1f ms: %s\n",
+            frames, now.Renderers, now.Subscriptions, now.Voices, now.Bytes / 1024, Longest, Cause.c_str());
+        EXPECT_LT(now.Voices, 16) << "at 64 no further sound can play";
 #ifndef __SANITIZE_ADDRESS__
         EXPECT_LT(Longest, 33) << Cause;
 #endif
-        if (i <= warmUp) { // what some maps need others don't
+        if (i <= warmUp) { // maps need different amounts, so the highest counts
             before.Renderers = std::max(before.Renderers, now.Renderers);
             before.Subscriptions = std::max(before.Subscriptions, now.Subscriptions);
             before.Bytes = std::max(before.Bytes, now.Bytes);
             continue;
         }
-        EXPECT_LE(now.Renderers, before.Renderers + 3) << "the lobby's hero may still reach for his gun";
+        EXPECT_LE(now.Renderers, before.Renderers + 3) << "the gun of the lobby's hero may still be missing";
         EXPECT_LE(now.Subscriptions, before.Subscriptions + 20);
         EXPECT_LT(now.Bytes, before.Bytes + (2 << 20)) << "a leak";
     }
 }
 
-// Against bots of a server, by the clock.
-TEST_F(LongRun, OnlineBattlesInARowLeaveNothingBehind) {
+// Against a server's bots, in real time.
+TEST_F(LongRun, OnlineBattlesInARowLeakNothing) {
     const int count = Setting("ONLINE_BATTLES", 1);
     constexpr const char* Queues[] = {"battle_royale_single", "reward_single", "fruit_team", "battle_royale_team"};
     std::mt19937 random{uint32_t(Setting("BATTLES_SEED", 1))};
@@ -177,33 +178,33 @@ TEST_F(LongRun, OnlineBattlesInARowLeaveNothingBehind) {
         SCOPED_TRACE(queue);
         std::printf("%3d %s", i + 1, queue);
         std::fflush(stdout);
-        RestlessPlayer player(random());
+        RandomPlayer player(random());
         MatchUtils::SetModeByQueueName(queue);
         Press("Play");
         ASSERT_TRUE(Until([&] { return Status() == sim::GameStatus::Gaming; }, 60'000)) << Log;
-        auto act = [&](int milliseconds, void (RestlessPlayer::*what)()) {
+        auto act = [&](int milliseconds, void (RandomPlayer::*what)()) {
             int frames = 0;
             return Until(
                 [&] {
                     if (++frames % 40 == 0) (player.*what)();
-                    return !IsInBattle() || (what == &RestlessPlayer::GiveUp && IsOut());
+                    return !IsInBattle() || (what == &RandomPlayer::GiveUp && IsOut());
                 },
                 milliseconds);
         };
-        act(count == 1 ? 5000 : 10'000 + int(random() % 40'000), &RestlessPlayer::Act);
-        ASSERT_TRUE(act(30'000, &RestlessPlayer::GiveUp)) << Log;
-        act(3000, &RestlessPlayer::Act);
+        act(count == 1 ? 5000 : 10'000 + int(random() % 40'000), &RandomPlayer::Act);
+        ASSERT_TRUE(act(30'000, &RandomPlayer::GiveUp)) << Log;
+        act(3000, &RandomPlayer::Act);
         if (IsInBattle()) player.Leave();
         ASSERT_TRUE(Until([&] { return Node("ResultView") || IsFree("Play"); }, 40'000)) << Log;
         if (Node("ResultView")) {
-            Wait(6000); // all its displays have come
+            Wait(6000); // until all its animations have ended
             Press(Node("ToChest")->IsActive() ? "ToChest" : "ToLobby");
             Until([&] { return Node("ResultView") == nullptr; });
             if (Node("ChestView")) Press("Back");
         }
         ASSERT_TRUE(Until([&] { return IsFree("Play"); }, 30'000)) << Log;
-        const Left now = LookAround();
-        std::printf(": %zu pictures, %zu listeners and %zu KB left\n", now.Renderers, now.Subscriptions,
+        const Usage now = MeasureUsage();
+        std::printf(": %zu renderers, %zu subscriptions and %zu KB left\n", now.Renderers, now.Subscriptions,
                     now.Bytes / 1024);
     }
 }

@@ -13,11 +13,11 @@ namespace client {
 
 using glm::vec2;
 
-// Somebody who taps all over the lobby while the network does what it likes. Each time he ends in a lobby from which
-// Play leads into a battle. LOBBY_VISITS=200 lets him come as often, FIRST_VISIT=17 begins with that one.
-class RestlessVisitor : public LobbyClient {
+// Monkey test of the lobby: taps at random while responses are late, duplicated, damaged or lost. After each visit the
+// lobby must still lead into a battle. LOBBY_VISITS=200 sets the number of visits, FIRST_VISIT=17 the first one.
+class RandomLobbyTaps : public LobbyClient {
   protected:
-    RestlessVisitor() : LobbyClient({.AdminKey = "k", .BotsFrom = 0, .FillAfter = 300, .StartAfter = 2500}) {}
+    RandomLobbyTaps() : LobbyClient({.AdminKey = "k", .BotsFrom = 0, .FillAfter = 300, .StartAfter = 2500}) {}
     void TearDown() override { lockstep::SessionRunner::ShutdownAll(true); }
 
     static int FromEnvironment(const char* name, int usual) {
@@ -26,13 +26,13 @@ class RestlessVisitor : public LobbyClient {
     }
     int Pick(int count) { return int(m_random() % uint32_t(count)); }
 
-    // --- Fingers
+    // --- Taps
 
     static bool IsWithin(const Object* object, const Object& owner) {
         while (object && object != &owner) object = object->Parent();
         return object != nullptr;
     }
-    // That a finger would meet at their middle.
+    // The buttons that a tap on their center would reach.
     static std::vector<engine::Button*> Buttons() {
         std::vector<engine::Button*> found;
         for (auto* button : Any("MainUINode")->AllBelow<engine::Button>()) {
@@ -62,7 +62,7 @@ class RestlessVisitor : public LobbyClient {
 
     // --- The network
 
-    void BreakSomething() { // the next one or two answers of some kind
+    void BreakSomething() { // damages the next one or two responses to a random request
         static const char* const paths[] = {
             "/v1/client/",       "/v1/client/lobby/profile", "/v1/client/store",  "/v1/client/chest",
             "/v1/client/friend", "/v1/client/account",       "/match/room/check", "/match/ticket"};
@@ -76,12 +76,12 @@ class RestlessVisitor : public LobbyClient {
                      R"(, "Times": )" + std::to_string(1 + Pick(2)) + "}");
     }
 
-    // --- The way home
+    // --- Back to the lobby
 
     static bool IsInBattle() { return DuvSceneManager::InGameScene(); }
     void LeaveBattle() {
         m_taps += "(battle) ";
-        Wait(500); // it may only have begun to load
+        Wait(500); // the battle may still be loading
         if (BattleData::IsLocal) return GameEvent::DispatchEvent("UIWatchControl_ToLobby");
         Server.Admin(R"({"Act": "end"})"); // and the connection breaks
         if (MatchManager::Network().IsConnected())
@@ -96,7 +96,7 @@ class RestlessVisitor : public LobbyClient {
                 if (button->Owner().Name == name) return button;
         return nullptr;
     }
-    // By what any player would press. False: nothing leads there.
+    // Taps the buttons that any player would use to get back. False: none leads to the lobby.
     bool GoHome() {
         return Until(
             [&] {
@@ -124,13 +124,13 @@ class RestlessVisitor : public LobbyClient {
         Server.Admin(R"({"Act": "clear"})");
         m_taps += "\nhome: ";
         auto play = [&] {
-            Wait(600); // where he has just pressed Cancel, it would be taken for a second quick tap
+            Wait(600); // otherwise Play could be ignored as a double tap, where Cancel was just pressed
             const auto* button = Reach({"Play"});
             return button && (Tap(*button), Until(IsInBattle, 30'000));
         };
         ASSERT_TRUE(GoHome()) << m_taps << "\n" << Log;
         if (!play()) {
-            // A page that he has asked for before may have come only now, or the news that he has given up his account.
+            // A page that was requested earlier may have opened only now, or the message that the account was deleted.
             ASSERT_FALSE(Reach({"Play"})) << m_taps << "\n" << Log;
             ASSERT_TRUE(GoHome()) << m_taps << "\n" << Log;
             ASSERT_TRUE(play()) << m_taps << "\n" << Log;
@@ -139,10 +139,10 @@ class RestlessVisitor : public LobbyClient {
     }
 
     std::mt19937 m_random;
-    std::string m_taps; // what he has done, for whoever looks into a failure
+    std::string m_taps; // all taps and faults, for the analysis of failures
 };
 
-TEST_F(RestlessVisitor, AlwaysEndsInALobbyThatWorks) {
+TEST_F(RandomLobbyTaps, LeaveAWorkingLobby) {
     const int first = FromEnvironment("FIRST_VISIT", 1), visits = FromEnvironment("LOBBY_VISITS", 3);
     for (int visit = first; visit < first + visits && !HasFailure(); ++visit) {
         Log.clear();

@@ -1,4 +1,4 @@
-#include "tests/client/screens/restless_player.h"
+#include "tests/client/screens/random_player.h"
 
 #include "client/framework/game_event.h"
 #include "client/hud/knapsack_control.h"
@@ -18,12 +18,12 @@ namespace client {
 using glm::vec2;
 
 template <class T>
-static T* Panel() { // that shows
+static T* Panel() { // the active one
     engine::Object* root = engine::Scene::Find("MainUINode");
     return root ? root->GetBelow<T>(engine::Which::Active) : nullptr;
 }
 
-void RestlessPlayer::Act() {
+void RandomPlayer::Act() {
     constexpr vec2 Move{187, 562}, Attack{1136, 580}, Throw{1010, 640};
     auto around = [this](vec2 middle) { return middle + vec2(Any(161) - 80, Any(161) - 80); };
     switch (Any(12)) {
@@ -41,7 +41,7 @@ void RestlessPlayer::Act() {
     case 5:
         return tools::Touch(SDL_FINGERUP, 3, Throw);
     case 6:
-        if (Panel<UISet>() || Panel<UIDialog>()) return; // nobody signs out by mistake
+        if (Panel<UISet>() || Panel<UIDialog>()) return; // a random tap could sign out
         {
             const vec2 at(Any(1280), Any(720));
             tools::Touch(SDL_FINGERDOWN, 4, at);
@@ -55,7 +55,7 @@ void RestlessPlayer::Act() {
     }
 }
 
-void RestlessPlayer::OpenSomething() {
+void RandomPlayer::OpenSomething() {
     if (auto* settings = Panel<UISet>()) return settings->OnClickClose();
     if (auto* map = Panel<UIMap>(); map && Any(2)) return map->OnClickCancel();
     if (UIWatchControl::IsShow && Any(2))
@@ -77,13 +77,13 @@ void RestlessPlayer::OpenSomething() {
     }
 }
 
-void RestlessPlayer::GiveUp() {
+void RandomPlayer::GiveUp() {
     if (auto* dialog = Panel<UIDialog>()) return dialog->OnClickOkBtn();
     if (auto* settings = Panel<UISet>()) return settings->OnLeaveRoom();
     UISet::Show();
 }
 
-void RestlessPlayer::Leave() {
+void RandomPlayer::Leave() {
     LetGo();
     if (auto* end = Panel<UIRewardWatchControl>()) return end->OnLobbyClick();
     if (auto* end = Panel<UIVersusWatchControl>()) return end->OnLobbyClick();
@@ -91,7 +91,7 @@ void RestlessPlayer::Leave() {
     GameEvent::DispatchEvent("UIWatchControl_ToLobby");
 }
 
-void RestlessPlayer::LetGo() {
+void RandomPlayer::LetGo() {
     for (int finger = 1; finger <= 4; ++finger) tools::Touch(SDL_FINGERUP, finger, {640, 360});
 }
 

@@ -4,20 +4,20 @@
 
 namespace client {
 
-// Somebody in a battle who never sits still: he walks, shoots and throws by fingers on the glass, opens the bag, the
-// map, the settings and the emotes, taps anywhere, watches others once he is out, and gives up if he is to.
+// A player who acts at random in battles (monkey test): moves, shoots and throws by touch, opens the backpack, the map,
+// the settings and the emotes, taps anywhere, watches others after death, and surrenders on request.
 //     if (++frame % 10 == 0) player.Act();
-class RestlessPlayer {
+class RandomPlayer {
   public:
-    explicit RestlessPlayer(uint32_t seed) : m_random(seed) {}
+    explicit RandomPlayer(uint32_t seed) : m_random(seed) {}
     void Act();
-    void GiveUp(); // by the settings; call it until the battle is over for him
+    void GiveUp(); // through the settings; call it until the battle is over for the player
     void Leave();  // by the buttons that lead to the lobby
 
   private:
     int Any(int count) { return int(m_random() % uint32_t(count)); }
     void OpenSomething();
-    static void LetGo(); // all fingers
+    static void LetGo(); // releases all touches
     std::mt19937 m_random;
 };
 

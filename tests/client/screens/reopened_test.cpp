@@ -21,7 +21,7 @@
 
 namespace client {
 
-// The game is closed at some moment and opened again in the same process, as phones do: it has to be as new.
+// The game is closed at various moments and opened again in the same process, as phones do: no state may be left.
 class ReopenedGame : public LobbyClient {
   protected:
     ReopenedGame() : LobbyClient({.AdminKey = "k", .BotsFrom = 0, .FillAfter = 300, .StartAfter = 2000}) {}
@@ -29,7 +29,7 @@ class ReopenedGame : public LobbyClient {
         const sim::Frame* frame = VorlanTools::GetFrame();
         return frame && frame->GameStatus() == sim::GameStatus::Gaming;
     }
-    // Closes it first. The device remembers nobody, so that he has to sign in again.
+    // Closes the game, and clears what the device has stored, so that the player has to sign in again.
     void Reopen() {
         End();
         engine::Settings::Clear();
@@ -44,7 +44,7 @@ class ReopenedGame : public LobbyClient {
         EXPECT_TRUE(CameraFollow::TeamList.empty());
         EXPECT_EQ(MatchUtils::StartMatchTime, 0);
         ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
-        Wait(700); // what the last game asked for is answered now
+        Wait(700); // pending requests of the last game are answered now
         EXPECT_TRUE(IsWaiting()) << Log;
         EXPECT_EQ(GameData::UserId(), 0);
         EXPECT_EQ(HttpManager::Instance().Token(), "");
@@ -53,7 +53,7 @@ class ReopenedGame : public LobbyClient {
     }
 };
 
-TEST_F(ReopenedGame, IsAsNewWheneverItWasClosed) {
+TEST_F(ReopenedGame, StartsCleanWheneverItWasClosed) {
     const auto slowly = [&](const char* what) {
         Server.Admin(R"({"On": ")" + std::string(what) + R"(", "Do": "delay", "Ms": 500, "Times": 3})");
     };
@@ -95,16 +95,17 @@ TEST_F(ReopenedGame, IsAsNewWheneverItWasClosed) {
         {"the result",
          [&] {
              if (!fight()) return false;
-             const auto givesUp = [] { // not in the first seconds of a fight
+             const auto givesUp = [] { // surrendering is refused in the first seconds of a fight
                  UISet::Show();
                  Panel<UISet>()->OnLeaveRoom();
                  auto* question = Panel<UIDialog>();
                  if (question) question->OnClickOkBtn();
-                 return question || UIWatchControl::IsShow; // or he has fallen
+                 return question || UIWatchControl::IsShow; // or the player has died
              };
              if (!Until(givesUp, 60'000)) return false;
              using Clock = std::chrono::steady_clock;
-             std::optional<Clock::time_point> reads; // his place; no thumb is quicker than this
+             // when the rank was shown; players take at least a second to continue
+             std::optional<Clock::time_point> reads;
              bool goesOn = false;
              return Until(
                  [&] {
@@ -134,8 +135,8 @@ TEST_F(ReopenedGame, IsAsNewWheneverItWasClosed) {
     EXPECT_EQ(Problems, "");
 }
 
-// The tables are those of the last game, which applied its settings when they came.
-TEST_F(ReopenedGame, KnowsWhatThePlayerHasSet) {
+// The tables are still loaded from the last game, so their event that applies the settings doesn't come again.
+TEST_F(ReopenedGame, AppliesThePlayersSettings) {
     PlayerSettings::SetOpenHandled(false);
     Begin();
     bool isKnown = false;

@@ -13,7 +13,7 @@ namespace client {
 
 struct ResultTest : WidgetTest {};
 
-TEST_F(ResultTest, ATaskTellsAllThatWasDoneEvenBeyondItsEnd) {
+TEST_F(ResultTest, ATaskShowsProgressBeyondItsGoal) {
     constexpr int32_t TopThreeTenTimes = 11;
     auto& task = *Add(R"({"Template": "UI/Lobby|ResultTask"})").Get<UIResultTaskItem>();
     auto done = [&] { return task.taskProgressText->text; };
@@ -22,11 +22,11 @@ TEST_F(ResultTest, ATaskTellsAllThatWasDoneEvenBeyondItsEnd) {
     EXPECT_FALSE(task.doneHook->IsActive());
     Wait(0.5f);
     EXPECT_EQ(done(), "12/10");
-    EXPECT_FLOAT_EQ(engine::SizeOf(*task.taskProgressImage).x, 331.2f) << "its frame cuts it";
+    EXPECT_FLOAT_EQ(engine::SizeOf(*task.taskProgressImage).x, 331.2f) << "clipped by its frame";
     EXPECT_TRUE(task.doneHook->IsActive());
 }
 
-TEST_F(ResultTest, EveryTasksWordsStayOffTheEdgeOfTheirBox) {
+TEST_F(ResultTest, TaskTextsFitTheirCardInEveryLanguage) {
     Object& card = Add(R"({"Template": "UI/Lobby|ResultTask"})");
     card.SetActive(true);
     DuvText& words = *card.Get<UIResultTaskItem>()->taskDescribeText;
@@ -44,7 +44,7 @@ TEST_F(ResultTest, EveryTasksWordsStayOffTheEdgeOfTheirBox) {
     BaseConfig::SetLanguageKey(before);
 }
 
-// The number beside "/most" is always one of the level shown, on the way up and down across a level.
+// The number before "/maximum" always belongs to the level shown, also while the score crosses a level.
 TEST_F(ResultTest, MasteryCountsWithinItsLevel) {
     const auto& view = engine::Load<Object>("Assets/Packages/Prefabs/UI/Lobby/ResultView.prefab");
     Object& shown = engine::Instantiate(*view.FindBelow("Mastery"), Root.Get());

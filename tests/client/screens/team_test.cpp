@@ -12,7 +12,7 @@
 
 namespace client {
 
-// A team room as its host and as its guest see it.
+// Team rooms, as their host and as a member see them.
 class TeamTest : public LobbyClient {
   protected:
     using Friend = tests::Friend;
@@ -35,7 +35,7 @@ class TeamTest : public LobbyClient {
         EXPECT_TRUE(Await([&] { return made.Peer != 0; }));
         return made;
     }
-    Friend& MeetHost(int32_t& room) { // of a room for fruit fights that is open to all
+    Friend& MeetHost(int32_t& room) { // of a public room for fruit fights
         Friend& host = Meet();
         host.Ask(LobbyPacketType::OpCreateRoom,
                  CreateRoomReqPacket{"Room", "fruit_team", 3, true, 0, R"({"matchQueueKey":"fruit_team"})",
@@ -48,7 +48,7 @@ class TeamTest : public LobbyClient {
         host.Ask(LobbyPacketType::OpJoinRoom, Lobby::JoinRoomReqPacket{room, "{}", BaseConfig::Version()});
         return host;
     }
-    void Enter(Friend& host, int32_t room) { // from a team of his own, which he leaves for the host's
+    void Enter(Friend& host, int32_t room) { // from a team of the player's own, which the client leaves
         Choose(2);
         Press("Slot1");
         EXPECT_TRUE(Await([&] { return Team().IsInRoom() && Team().RoomData().Id != room; })) << Log;
@@ -56,7 +56,7 @@ class TeamTest : public LobbyClient {
         EXPECT_TRUE(Await([&] { return host.Room.Players.size() == 2 && TextOf("Play") == Says("Team_Ready"); }))
             << Log;
     }
-    Friend& SearchWithHost(const std::string& moreData) { // who only says that they do
+    Friend& SearchWithHost(const std::string& moreData) { // the host reports a search, but has no ticket
         int32_t room = 0;
         Friend& host = MeetHost(room);
         Team().JoinRoom(room);
@@ -86,11 +86,11 @@ class TeamTest : public LobbyClient {
     std::vector<std::unique_ptr<Friend>> Friends;
 };
 
-TEST_F(TeamTest, TheHostPlaysOnceAllAreReady) {
+TEST_F(TeamTest, TheHostCanStartOnceAllAreReady) {
     Choose(1);
     Press("Slot1");
     EXPECT_TRUE(Until([] { return Reads("everybody plays alone"); })) << Log;
-    EXPECT_TRUE(Until([] { return tests::Press("Crew of three"); })) << "what he can play with others";
+    EXPECT_TRUE(Until([] { return tests::Press("Crew of three"); })) << "the list offers the modes for teams";
     ASSERT_TRUE(Until([] { return Team().IsInRoom(); })) << Log;
     for (int32_t hero : {1002, 1003}) {
         Friend& guest = Meet();
@@ -101,14 +101,14 @@ TEST_F(TeamTest, TheHostPlaysOnceAllAreReady) {
     }
     Draw("29-team");
 
-    Press("Open"); // to others than friends
+    Press("Open"); // makes the room public
     ASSERT_TRUE(Await([] { return Reads(Says("Team_OpenToAll")); })) << Log;
     EXPECT_TRUE(tests::Press(Says("Team_OpenToAll")));
     ASSERT_TRUE(Await([] { return Team().RoomData().Recruiting; })) << Log;
 
     Press("Play");
     ASSERT_TRUE(Await([] { return Reads(Says("NotAllPlayerReady")); })) << Log;
-    EXPECT_TRUE(Until([&] { return IsFree("Play"); }, 1000)) << "he needn't wait for the next try";
+    EXPECT_TRUE(Until([&] { return IsFree("Play"); }, 1000)) << "Play is enabled again at once";
     Draw("29b-not-ready");
     EXPECT_TRUE(tests::Press(Says("Common_Tips_Confirm")));
     Change(*Friends.back(), LobbyPlayerState::Ready, 1003);
@@ -118,8 +118,8 @@ TEST_F(TeamTest, TheHostPlaysOnceAllAreReady) {
     Draw("29c-team-matching");
 }
 
-// Whoever tried "Invite" and stays alone can play alone again; with others, the list says what to do first.
-TEST_F(TeamTest, ATeamOfOneTakesNoModeAway) {
+// A host who is still alone can choose a single-player mode again; with members, the list says to leave first.
+TEST_F(TeamTest, ATeamOfOneCanChooseSinglePlayerModes) {
     ChooseMode("Mode_Team");
     Press("Slot1");
     ASSERT_TRUE(Await([] { return Team().IsInRoom(); })) << Log;
@@ -141,7 +141,7 @@ TEST_F(TeamTest, ATeamOfOneTakesNoModeAway) {
     EXPECT_TRUE(Team().IsInRoom());
 }
 
-TEST_F(TeamTest, ARoomHoldsATeamOfItsMode) {
+TEST_F(TeamTest, ARoomsSizeFollowsItsMode) {
     const auto meet = [&] {
         const size_t before = Team().RoomData().Players.size();
         Meet().Ask(LobbyPacketType::OpJoinRoom,
@@ -168,7 +168,7 @@ TEST_F(TeamTest, ARoomHoldsATeamOfItsMode) {
     EXPECT_EQ(Team().RoomData().Players.size(), 5u);
 }
 
-// Somebody is asked by his name, without a team, a code or a word in the chat.
+// A friend request by name needs no team, code or chat message.
 TEST_F(TeamTest, FriendsAreFoundByTheirNames) {
     Friend& other = Meet();
     const size_t heard = other.Types.size();
@@ -183,7 +183,7 @@ TEST_F(TeamTest, FriendsAreFoundByTheirNames) {
     EXPECT_TRUE(Await([&] { return other.Types.size() > heard; })) << Log;
     EXPECT_FALSE(Reads(Says("Friend_Online")));
 
-    // He stands in the list as soon as he agrees.
+    // Accepted friends appear in the list at once.
     engine::SendWeb({.Url = Server.BaseUrl() + "/v1/client/friend/accept",
                      .Method = "POST",
                      .Headers = {{"Authorization", "Bearer " + other.User.AccessToken}},
@@ -195,7 +195,7 @@ TEST_F(TeamTest, FriendsAreFoundByTheirNames) {
     EXPECT_TRUE(Await([] { return Reads(Says("Friend_Online")); })) << Log;
 }
 
-TEST_F(TeamTest, AGuestComesByTheCodeAndPlaysWhatTheHostChose) {
+TEST_F(TeamTest, AMemberJoinsByCodeAndGetsTheHostsMode) {
     Team().JoinRoom(1);
     EXPECT_TRUE(Until([] { return Reads("This team is gone"); })) << Log;
     Draw("30b-no-such-team");
@@ -210,21 +210,21 @@ TEST_F(TeamTest, AGuestComesByTheCodeAndPlaysWhatTheHostChose) {
     Draw("30c-invited");
     EXPECT_TRUE(tests::Press(Says("Common_Tips_Cancel")));
 
-    Friend& odd = Meet(); // writes beside his team what no game can read
+    Friend& odd = Meet(); // has a room with invalid custom data
     odd.Ask(LobbyPacketType::OpCreateRoom,
             CreateRoomReqPacket{"Odd", "fruit_team", 3, true, 0, R"({"matchQueueKey":{}})", BaseConfig::Version()});
     ASSERT_TRUE(Await([&] { return !odd.Types.empty(); }));
     Press("JoinTeam");
-    ASSERT_TRUE(Await([] { return Reads("1 of 5"); })) << "his room is open to all" << Log;
+    ASSERT_TRUE(Await([] { return Reads("1 of 5"); })) << "the host's room is public" << Log;
     Draw("30d-open-teams");
     EXPECT_TRUE(tests::Press(Says("Team_ByCode")));
     ASSERT_TRUE(Await([&] { return Panel<UIMatchJoinLobby>() != nullptr; })) << Log;
     auto* panel = Panel<UIMatchJoinLobby>();
     const auto fields = panel->Owner().AllBelow<engine::InputField>();
-    ASSERT_EQ(fields.size(), 1u) << "one would take the keys, another be read";
-    fields[0]->SetText(std::to_string(room) + " "); // as keyboards leave it
+    ASSERT_EQ(fields.size(), 1u) << "with two, the input might go into the wrong one";
+    fields[0]->SetText(std::to_string(room) + " "); // keyboards may add a space
     panel->OnClickJoinLobby();
-    EXPECT_FALSE(IsFree("Play")) << "he would play alone, while the others wait for him";
+    EXPECT_FALSE(IsFree("Play")) << "Play would start a match without the team";
     ASSERT_TRUE(Await([&] { return Team().IsInRoom() && host.Room.Players.size() == 2; })) << Log;
     EXPECT_TRUE(Await([&] { return TextOf("ModeName") == Says("Mode_Fruit"); })) << TextOf("ModeName");
     EXPECT_EQ(MatchUtils::ModeData().queueName, "fruit_team");
@@ -232,13 +232,13 @@ TEST_F(TeamTest, AGuestComesByTheCodeAndPlaysWhatTheHostChose) {
     EXPECT_EQ(TextOf("Play"), Says("Team_Ready"));
     host.Ask(LobbyPacketType::OpUpdateRoom,
              UpdateRoomReqPacket{LobbyRoomState::Waiting, false, 0, R"({"matchQueueKey":"fruit_team","called":7})"});
-    EXPECT_TRUE(Await([] { return Reads(Says("Team_Calls")); })) << "the host waits for him" << Log;
+    EXPECT_TRUE(Await([] { return Reads(Says("Team_Calls")); })) << "the host has called" << Log;
     Draw("29c-called");
     Press("Play");
     ASSERT_TRUE(Await([&] { return TextOf("Play") == Says("Team_NotReady"); })) << Log;
     Draw("29d-guest");
 
-    // Back from the battle before the host.
+    // The member is back from the battle before the host.
     host.Ask(LobbyPacketType::OpUpdateRoom,
              UpdateRoomReqPacket{LobbyRoomState::Playing, false, 0, R"({"matchQueueKey":"fruit_team"})"});
     host.Ask(LobbyPacketType::OpUpdatePlayer, UpdatePlayerReqPacket{LobbyPlayerState::Playing, 1002, 100201, "{}"});
@@ -247,7 +247,7 @@ TEST_F(TeamTest, AGuestComesByTheCodeAndPlaysWhatTheHostChose) {
     EXPECT_TRUE(Await([] { return Reads(Says("Team_InBattle")); })) << Log;
     Draw("29e-host-in-battle");
 
-    // Nobody waits in a battle for who isn't here.
+    // Members who lose their connection aren't ready any more, so that no battle waits for them.
     Friend& third = Meet();
     host.Ask(LobbyPacketType::OpUpdateRoom,
              UpdateRoomReqPacket{LobbyRoomState::Waiting, false, 0, R"({"matchQueueKey":"fruit_team"})"});
@@ -261,7 +261,7 @@ TEST_F(TeamTest, AGuestComesByTheCodeAndPlaysWhatTheHostChose) {
     Draw("29f-away");
 }
 
-TEST_F(TeamTest, WhoGoesBackFromAListAsksNobody) {
+TEST_F(TeamTest, ClosingAListInvitesNobody) {
     Choose(2);
     Friend& other = Meet();
     other.Ask(LobbyPacketType::OpChat,
@@ -272,11 +272,10 @@ TEST_F(TeamTest, WhoGoesBackFromAListAsksNobody) {
     EXPECT_TRUE(tests::Press("Ahoy"));
     ASSERT_TRUE(Await([] { return Reads(Says("Friend_Invite")); })) << Log;
     Node("PickView")->FindBelow("Back")->Get<engine::Button>()->Click();
-    EXPECT_FALSE(Within([] { return Team().IsInRoom(); }, 1000)) << "a team to ask him into";
+    EXPECT_FALSE(Within([] { return Team().IsInRoom(); }, 1000)) << "a team was created to invite somebody";
 }
 
-// What he sees follows at once, whoever has ended it.
-TEST_F(TeamTest, AFriendIsInvitedByHisNameAndHeardFromAfar) {
+TEST_F(TeamTest, FriendsAreInvitedByNameAndTheirMessagesMarked) {
     Choose(2);
     Friend& other = Meet();
     const std::string name = "Player" + std::to_string(other.User.PlayerId);
@@ -301,7 +300,7 @@ TEST_F(TeamTest, AFriendIsInvitedByHisNameAndHeardFromAfar) {
     ASSERT_TRUE(Await([&] { return std::ranges::count(other.Types, LobbyPacketType::ChatMsg) == 2; })) << Log;
     EXPECT_TRUE(Await([] { return Reads(Says("Team_InviteSent")); })) << Log;
     Draw("29g-invited");
-    ASSERT_TRUE(Node("PickView")) << "there may be others";
+    ASSERT_TRUE(Node("PickView")) << "it stays open for further invitations";
     Node("PickView")->FindBelow("Back")->Get<engine::Button>()->Click();
 
     other.Ask(LobbyPacketType::OpJoinRoom, Lobby::JoinRoomReqPacket{Team().RoomData().Id, "{}", BaseConfig::Version()});
@@ -313,7 +312,7 @@ TEST_F(TeamTest, AFriendIsInvitedByHisNameAndHeardFromAfar) {
     Press("Chat");
     EXPECT_TRUE(Await([&] { return Reads("Ahoy") && !badge.IsActive(); })) << Log;
 
-    // Who has parted with him, which his game doesn't know yet, may think better of it.
+    // A former friend, whose leaving the client doesn't know of yet, may ask again.
     engine::SendWeb({.Url = Server.BaseUrl() + "/v1/client/friend/remove",
                      .Method = "POST",
                      .Headers = {{"Authorization", "Bearer " + other.User.AccessToken}},
@@ -323,7 +322,7 @@ TEST_F(TeamTest, AFriendIsInvitedByHisNameAndHeardFromAfar) {
     EXPECT_TRUE(Await([&] { return Reads(name + " wants"); })) << Log;
 }
 
-TEST_F(TeamTest, WhatWasSaidBeforeHeCameStandsAboveWhatHeHasHeard) {
+TEST_F(TeamTest, ChatHistoryStandsAboveNewMessages) {
     Friend& other = Meet();
     auto say = [&](const std::string& words) {
         const auto heard = std::ranges::count(other.Types, LobbyPacketType::ChatMsg);
@@ -346,20 +345,20 @@ TEST_F(TeamTest, WhatWasSaidBeforeHeCameStandsAboveWhatHeHasHeard) {
     EXPECT_EQ(said, "Ahoy Land ");
 }
 
-TEST_F(TeamTest, AllWhoWantToBeFriendsAreHeardOneAfterTheOther) {
+TEST_F(TeamTest, FriendRequestsAreShownOneAfterTheOther) {
     for (int i = 0; i < 2; ++i) Meet();
     for (const auto& each : Friends)
         each->Ask(LobbyPacketType::OpChat,
                   ChatReqPacket{ChatMsgChannel::Private, GameData::UserId(),
                                 common::ToJson(ChatContent::Create(ChatContentType::FriendApply, ""))});
     EXPECT_TRUE(Await([&] {
-        tests::Press(Says("Friend_Accept")); // whoever of them was quicker
+        tests::Press(Says("Friend_Accept")); // in the order of their arrival
         return std::ranges::all_of(
             Friends, [](const auto& each) { return std::ranges::count(each->Types, LobbyPacketType::ChatMsg) == 1; });
     })) << Log;
 }
 
-TEST_F(TeamTest, WhoeverIsRefusedKeepsNobodyElseOut) {
+TEST_F(TeamTest, ARefusedFriendRequestDoesntBlockOthers) {
     for (int i = 0; i < 6; ++i) Meet();
     int asked = 0;
     for (const auto& each : Friends) {
@@ -374,22 +373,22 @@ TEST_F(TeamTest, WhoeverIsRefusedKeepsNobodyElseOut) {
     EXPECT_EQ(asked, 6);
 }
 
-TEST_F(TeamTest, WhoIsInNoTeamAnyMorePlaysAlone) {
+TEST_F(TeamTest, AfterLosingTheTeamThePlayerPlaysAlone) {
     int32_t room = 0;
     Friend& host = MeetHost(room);
     Enter(host, room);
     Server.Admin(R"([{"Act": "skip", "Ms": 10800000}, {"Act": "drop", "Where": "team", "User": )" +
-                 std::to_string(GameData::UserId()) + "}]"); // he has slept for three hours
+                 std::to_string(GameData::UserId()) + "}]"); // the device was asleep for three hours
     EXPECT_TRUE(Await([&] { return IsAlone(); })) << Log;
-    EXPECT_TRUE(Until([] { return Team().IsInRoom(); }, 10'000)) << "he comes back by himself" << Log;
+    EXPECT_TRUE(Until([] { return Team().IsInRoom(); }, 10'000)) << "the client rejoins by itself" << Log;
     Server.Admin(R"([{"Act": "skip", "Ms": 61000}, {"Act": "drop", "Where": "team", "User": )" +
                  std::to_string(GameData::UserId()) + R"(}, {"Act": "skip", "Ms": 61000}])");
     EXPECT_TRUE(Await([] { return Reads(Says("Team_PlaceGone")); })) << Log;
     EXPECT_TRUE(Await([&] { return IsAlone() && IsFree("Play"); })) << Log;
 }
 
-// A tap on a mate tells who he is, and what can be done with him.
-TEST_F(TeamTest, AHostIsAskedBeforeHeSendsAMateAway) {
+// A tap on a team-mate shows who it is, and what can be done.
+TEST_F(TeamTest, RemovingAMemberNeedsAConfirmation) {
     Choose(2);
     Press("Slot1");
     ASSERT_TRUE(Await([] { return Team().IsInRoom(); })) << Log;
@@ -411,7 +410,7 @@ TEST_F(TeamTest, AHostIsAskedBeforeHeSendsAMateAway) {
     EXPECT_TRUE(Await([] { return Team().RoomData().Players.size() == 1; })) << Log;
 }
 
-TEST_F(TeamTest, WhoStandsInForTheHostReadsThatHeSendsNobodyAway) {
+TEST_F(TeamTest, ATemporaryHostCantRemoveMembers) {
     int32_t room = 0;
     Friend& host = MeetHost(room);
     Team().JoinRoom(room);
@@ -429,7 +428,7 @@ TEST_F(TeamTest, WhoStandsInForTheHostReadsThatHeSendsNobodyAway) {
     EXPECT_TRUE(Await([] { return Reads(Says("You are not the host")); })) << Log;
 }
 
-TEST_F(TeamTest, WhoIsSentAwayStaysAway) {
+TEST_F(TeamTest, RemovedMembersCantRejoin) {
     int32_t room = 0;
     Friend& host = MeetHost(room);
     Enter(host, room);
@@ -440,7 +439,7 @@ TEST_F(TeamTest, WhoIsSentAwayStaysAway) {
     EXPECT_TRUE(IsAlone());
 }
 
-TEST_F(TeamTest, NobodyLeavesHisTeamForOneThatPlays) {
+TEST_F(TeamTest, JoiningAPlayingTeamKeepsThePresentOne) {
     int32_t room = 0;
     Friend& host = MeetHost(room);
     Choose(2);
@@ -456,24 +455,24 @@ TEST_F(TeamTest, NobodyLeavesHisTeamForOneThatPlays) {
     EXPECT_TRUE(IsFree("Play"));
 }
 
-TEST_F(TeamTest, WhoIsBackInHisTeamCanPressPlay) {
+TEST_F(TeamTest, PlayIsEnabledAfterAReconnect) {
     int32_t room = 0;
     MeetHost(room);
     Team().JoinRoom(room);
     ASSERT_TRUE(Await([&] { return Team().IsInRoom() && IsFree("Play"); })) << Log;
     Server.Admin(R"({"Act": "cut", "Where": "team", "User": )" + std::to_string(GameData::UserId()) + "}");
     ASSERT_TRUE(Await([&] { return !Team().IsInRoom() && !IsFree("Play"); })) << Log;
-    EXPECT_TRUE(Await([&] { return Team().IsInRoom() && IsFree("Play"); })) << "nobody else does anything" << Log;
+    EXPECT_TRUE(Await([&] { return Team().IsInRoom() && IsFree("Play"); })) << "without a change by others" << Log;
 }
 
-TEST_F(TeamTest, ASearchWithoutABattleEnds) { // only the host could cancel it
+TEST_F(TeamTest, ASearchWithoutABattleTimesOut) { // only the host could cancel it
     SearchWithHost("");
     Server.Admin(R"({"Act": "skip", "Ms": 50000})");
     EXPECT_TRUE(Await([&] { return !IsSearching() && TextOf("Play") == Says("Team_Ready"); })) << Log;
 }
 
-TEST_F(TeamTest, ASearchWhoseHostGoesIsOver) {
-    // He had no ticket yet, or has written down what is none.
+TEST_F(TeamTest, ASearchEndsWhenItsHostLeaves) {
+    // The host had no ticket yet, or has shared an invalid one.
     for (const std::string ticket : {"", R"(,"matchTicketId":"x y","matchSenderId":1)"}) {
         SCOPED_TRACE(ticket);
         Friend& host = SearchWithHost(ticket);
@@ -483,7 +482,7 @@ TEST_F(TeamTest, ASearchWhoseHostGoesIsOver) {
         ASSERT_TRUE(Await([] { return !Team().IsInRoom(); }));
     }
 
-    // Who looks for a match alone isn't asked into a team.
+    // Invitations and friend requests wait while the player searches for a match.
     Friend& host = *Friends.back();
     Press("Play");
     ASSERT_TRUE(Await(IsSearching)) << Log;
@@ -495,14 +494,13 @@ TEST_F(TeamTest, ASearchWhoseHostGoesIsOver) {
                            common::ToJson(ChatContent::Create(ChatContentType::FriendApply, ""))});
     EXPECT_FALSE(Within([] { return Reads("invites you") || Reads("wants to be"); }, 1000));
     Tap(*LoadController::Instance().matchView->Owner().FindBelow("Cancel"));
-    // The search's own Cancel goes first.
-    EXPECT_TRUE(Until([] { return !IsSearching() && Reads("invites you"); })) << "they are heard afterwards" << Log;
+    EXPECT_TRUE(Until([] { return !IsSearching() && Reads("invites you"); })) << "shown after the search" << Log;
     EXPECT_TRUE(tests::Press(Says("Common_Tips_Cancel")));
     EXPECT_TRUE(Until([] { return Reads("wants to be"); })) << Log;
 }
 
-// Who closes the game leaves the search; who looked with him goes on, and bots take the empty place.
-TEST_F(TeamTest, AClosedGameTakesOnlyItsPlayerOutOfTheSearch) {
+// Closing the game removes only its player from the ticket. The others search on, and bots take the free place.
+TEST_F(TeamTest, AClosedGameRemovesOnlyItsPlayerFromTheTicket) {
     auto tickets = [&] {
         const std::string state = Server.State();
         const size_t at = state.find("\"Tickets\"");
@@ -538,8 +536,8 @@ TEST_F(TeamTest, AClosedGameTakesOnlyItsPlayerOutOfTheSearch) {
     }
 }
 
-// His game was closed and has taken an update: his team has no place for him any more, as the lobby tells.
-TEST_F(TeamTest, WhoNoLongerFitsReadsWhy) {
+// The game was updated while it was closed: the player loses the place in the team, and is told why.
+TEST_F(TeamTest, ANewVersionLosesItsPlaceInTheTeamWithAMessage) {
     int32_t room = 0;
     Friend& host = MeetHost(room);
     Team().JoinRoom(room);

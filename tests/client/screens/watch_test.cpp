@@ -19,7 +19,7 @@
 
 namespace client {
 
-// Poison and monsters have no name.
+// Poison and NPCs have no name to show.
 TEST_F(BattleTest, WhoeverFallsReadsWhoItWas) {
     sim::Frame& frame = *VorlanTools::GetFrameVerified();
     lockstep::EntityHandle poison, monster, foe;
@@ -94,7 +94,7 @@ TEST_F(ModeTest, ABountysEndNamesWhomItShows) {
 TEST_F(ModeTest, FruitsBarsRiseAlikeUntilTheSmallerOneStops) {
     Begin(4);
     const int32_t target = std::exchange(*sim::VersusGameConfig::TargetScore, 60);
-    for (auto [entity, kda] : Frame().All<sim::KdaRecord>()) // five each
+    for (auto [entity, kda] : Frame().All<sim::KdaRecord>()) // five players on each side
         kda->ResultData.VersusScore = sim::SquadUtils::Flag(Frame(), entity) % 2 ? 8 : 18;
     UIVersusResult::ShowEnd();
     const auto& panel = *UIVersusResult::Find();
@@ -117,11 +117,12 @@ TEST_F(ModeTest, FruitsBarsRiseAlikeUntilTheSmallerOneStops) {
 
 TEST_F(ModeTest, FruitsRowsStandAsTheCrewDoes) {
     Begin(4);
-    std::map<int32_t, std::string> crew; // by place
+    std::map<int32_t, std::string> crew; // by index in the team
     for (auto [entity, squad] : Frame().All<sim::SquadFlag>()) {
         if (squad->Flag % 2) continue;
         crew[squad->Index] = RoomData::GetData(entity)->Name;
-        Frame().Get<sim::KdaRecord>(entity).ResultData.VersusScore = squad->Index; // the last has most
+        // the last player has the most points
+        Frame().Get<sim::KdaRecord>(entity).ResultData.VersusScore = squad->Index;
     }
     UIVersusResult::ShowEnd();
     auto row = crew.begin();
