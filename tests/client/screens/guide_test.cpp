@@ -54,7 +54,7 @@ TEST_F(GuideTest, LeadsANewPlayerIntoTheFirstBattleAndThroughTheLobbyOnce) {
     Touch("GuidePlay"); // only the button continues
     EXPECT_TRUE(Speaks("GuidePlay"));
 
-    // Another page may hide the guide in the middle of a step, but not the lobby's elements above the mask.
+    // Another page may cover the lobby during a step; afterwards the button is above the mask again.
     home->SetActive(false);
     Wait(100);
     home->SetActive(true);

@@ -38,7 +38,7 @@ double ProcessorMs() { // CPU time of this thread
 
 struct Usage { // resources in use after a battle
     size_t Renderers, Subscriptions, Bytes;
-    int Voices; // that still play
+    int Voices; // sounds that still play
 };
 
 } // namespace
