@@ -70,9 +70,9 @@ void SetNewerFiles(std::shared_ptr<const NewerFiles> files) {
     g_newerFiles = std::move(files);
     ++g_newerFilesState;
 }
-bool HasNewerFiles() {
+std::shared_ptr<const NewerFiles> GetNewerFiles() {
     std::lock_guard lock(g_newerFilesLock);
-    return g_newerFiles && !g_newerFiles->empty();
+    return g_newerFiles;
 }
 int NewerFilesState() { return g_newerFilesState; }
 void SetContentFolder(std::string folder) { Folder() = &Kept(std::move(folder)); }

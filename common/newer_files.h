@@ -9,7 +9,7 @@ namespace common {
 
 using NewerFiles = std::unordered_map<std::string, std::string>;
 void SetNewerFiles(std::shared_ptr<const NewerFiles> files); // null: none
-bool HasNewerFiles();
+std::shared_ptr<const NewerFiles> GetNewerFiles();           // null: none
 int NewerFilesState(); // changes with each SetNewerFiles, so that caches can be invalidated
 
 } // namespace common

@@ -8,9 +8,12 @@
 #include <csignal>
 #include <cstdio>
 #include <cstring>
+#include <memory>
+#include <span>
 
 #include "common/json_record.h"
 #include "common/log.h"
+#include "common/newer_files.h"
 #include "lockstep/session/replay.h"
 #include "server/base/blocks.h"
 #include "sim/model/frame.h"
@@ -23,12 +26,17 @@ using namespace lockstep;
 
 constexpr rlim_t MostSeconds = 30; // of a processor
 
-// In: the map's name, the runtime config, a snapshot to go on from or nothing, the numbers of the ticks whose results
-// are wanted, the ticks. Out: the checksum, the frame, these results.
-server::Block Judge(const std::vector<server::Block>& battle) {
-    if (battle.size() < 4) throw common::DataError("no battle");
+std::string TextOf(const server::Block& block) { return {reinterpret_cast<const char*>(block.data()), block.size()}; }
+
+// In: the downloaded files, the map's name, the runtime config, a snapshot to go on from or nothing, the numbers of the
+// ticks whose results are wanted, the ticks. Out: the checksum, the frame, these results.
+server::Block Judge(std::span<const server::Block> battle) {
+    if (battle.size() < 5) throw common::DataError("no battle");
+    const auto newer = common::FromJson<common::NewerFiles>(TextOf(battle[0]));
+    common::SetNewerFiles(std::make_shared<const common::NewerFiles>(newer));
+    battle = battle.subspan(1);
     SessionStartParameters parameters;
-    parameters.MapName.assign(reinterpret_cast<const char*>(battle[0].data()), battle[0].size());
+    parameters.MapName = TextOf(battle[0]);
     parameters.RuntimeConfig = battle[1];
     sim::UseBattleRules(parameters);
     const auto context = parameters.MakeContext(parameters);
@@ -43,7 +51,7 @@ server::Block Judge(const std::vector<server::Block>& battle) {
     std::memcpy(wanted.data(), battle[3].data(), wanted.size() * sizeof(int32_t));
     uint64_t checksum = 0;
     server::Block results;
-    auto ticks = std::span(battle).subspan(4);
+    auto ticks = battle.subspan(4);
     for (const int32_t tick : wanted) {
         const size_t count = std::min(ticks.size(), size_t(std::max(0, tick - frame.Number())));
         const uint64_t last = Replay(frame, ticks.first(count));

@@ -81,6 +81,11 @@ void Referee::ChooseNext() {
     const std::string place = first(*next);
     m_look = {std::move(*next), place, ServerClock::Steady(), 0, in, out};
     m_questions.erase(next);
+    // The referee process reads the content folder, and can't know which of its files a download has replaced.
+    const auto newer = common::GetNewerFiles();
+    Block files;
+    AddBlock(files, BytesOf(common::ToJson(newer ? *newer : common::NewerFiles())));
+    (void)!write(in, files.data(), files.size());
 }
 
 void Referee::Begin() {
@@ -112,15 +117,14 @@ uint64_t Referee::Rules() const {
     for (const auto& file : fs::recursive_directory_iterator(common::ContentFolder(), all)) dates += date(file);
     return dates;
 }
-// An update lies in the folder while the server still runs with what it has read, or it was downloaded, where he never
-// sees it. By other rules honest people would lose what they have.
+// After an update the referee process would read newer rules than the clients have, and honest results would differ.
 void Referee::CheckRules() const {
-    if (common::HasNewerFiles() || Rules() != m_rules)
-        throw common::InvalidOperationError("The referee has other rules than the battle: there was an update.");
+    if (Rules() != m_rules)
+        throw common::InvalidOperationError("Battles can't be verified after an update until the server is restarted.");
 }
 
 Referee::Verdict Referee::Read() const {
-    CheckRules(); // again: they may have changed while he read them
+    CheckRules(); // again: they may have changed while the process read them
     std::vector<Block> blocks = ReadBlocks(m_look->Out);
     Verdict verdict;
     if (blocks.size() < 3 || blocks[0].size() != sizeof verdict.Checksum)

@@ -49,15 +49,14 @@ class Referee {
         int Process = 0, In = -1, Out = -1; // none yet: he is being told of it
     };
     void ChooseNext();
-    void Begin();         // or the next part of what he has to know first
-    Verdict Read() const; // DataError: there is none
-    // A sum of the dates of all that he judges by: another one once any of it has changed.
-    uint64_t Rules() const;
-    void CheckRules() const; // InvalidOperationError: whoever played had others
+    void Begin();            // or the next part of what he has to know first
+    Verdict Read() const;    // DataError: there is none
+    uint64_t Rules() const;  // checksum of the modification times of the program and the content
+    void CheckRules() const; // InvalidOperationError: they have changed since the server started
     void Stop();
 
     std::string m_program;            // empty: none
-    const uint64_t m_rules;           // as the server began
+    const uint64_t m_rules;           // at the start
     std::deque<Question> m_questions; // that wait
     std::optional<Look> m_look;
     FairShare<std::string> m_turns; // of places, by microseconds

@@ -6,9 +6,12 @@
 #include <filesystem>
 #include <fstream>
 #include <set>
+#include <span>
 #include <thread>
 
 #include "common/content.h"
+#include "common/newer_files.h"
+#include "lockstep/assets/asset.h"
 #include "server/accounts/passwords.h"
 #include "server/battles/matchmaking.h"
 #include "server/battles/referee.h"
@@ -19,7 +22,9 @@
 #include "server/prizes/settlement.h"
 #include "sim/commands/all.h"
 #include "sim/model/command_setup.h"
+#include "sim/model/runtime_config.h"
 #include "sim/model/runtime_player.h"
+#include "sim/setup/map_path.h"
 #include "tests/client/net/friend.h"
 #include "tests/content_folder.h"
 #include "tests/server/restart.h"
@@ -259,6 +264,35 @@ TEST(TheReferee, HasTimeForWhoSeldomNeedsHim) {
     EXPECT_EQ(finish(), "c" + std::string(16, 'b'));
     for (char name : {'x', 'y', 'z'}) ask(name, 3);
     EXPECT_EQ(finish(), "xyz") << "the others are looked at all the same";
+}
+
+// On a server of one's own the game may have downloads of another server.
+TEST(TheReferee, ReadsDownloadedRules) {
+    common::SetContentFolder(SourceContentFolder);
+    const auto verifies = [] {
+        Referee referee("");
+        bool isVerified = false, isAsked = false;
+        auto battle = [&isAsked] {
+            Block blocks;
+            if (std::exchange(isAsked, true)) return blocks;
+            const int32_t tick = 0;
+            sim::RuntimeConfig config;
+            config.Map = lockstep::AssetRef<lockstep::SimMap>(lockstep::AssetIdOf(sim::MapAssetPath("Harbour")));
+            AddBlock(blocks, BytesOf(std::string("Harbour")));
+            AddBlock(blocks, sim::RuntimeConfig::ToByteArray(config));
+            AddBlock(blocks, {});
+            AddBlock(blocks, std::as_bytes(std::span(&tick, 1)));
+            return blocks;
+        };
+        EXPECT_TRUE(referee.Ask({&referee, {}, battle, [&](const auto* verdict) { isVerified = verdict; }}));
+        while (!referee.IsIdle()) referee.Advance();
+        return isVerified;
+    };
+    EXPECT_TRUE(verifies());
+    common::SetNewerFiles(std::make_shared<common::NewerFiles>(
+        common::NewerFiles{{"DB/Combat/Invariant/AvatarConfig.json", "/dev/null"}}));
+    EXPECT_FALSE(verifies());
+    common::SetNewerFiles(nullptr);
 }
 
 // Who is alive when he goes has the place that he would have if he fell; where everybody comes back, who goes has lost.
