@@ -29,7 +29,7 @@ MatchRoom* MatchRooms::RoomOf(int32_t user) {
 MatchRoom* MatchRooms::RoomOf(int32_t user, int32_t version) {
     MatchRoom* room = RoomOf(user);
     if (!room || room->Version == 0 || version == 0 || room->Version == version) return room;
-    if (!IsHere(user)) GiveUp(user); // else he plays, and another game of his has woken up elsewhere
+    if (version > room->Version) GiveUp(user); // an older client may only have woken up while the newer one plays
     return nullptr;
 }
 // Nobody comes to it any more.

@@ -17,8 +17,8 @@ class MatchRooms final : public UserPort {
 
     void Open(const GameMode& mode, const std::vector<Seat>& seats, int32_t version = 0); // the game's; 0: any
     MatchRoom* RoomOf(int32_t user); // that he may come back to; null: none
-    // The same for somebody with this version. With another than the others' he would see another battle, and has no
-    // place any more.
+    // The same for a client of this version: null if the battle has another one, in which it would go otherwise. After
+    // an update the place is given up.
     MatchRoom* RoomOf(int32_t user, int32_t version);
     void GiveUp(int32_t user); // he is in no battle any more
     void Advance();

@@ -254,6 +254,17 @@ TEST_F(Crowds, WhoLeavesTwiceIsGoneOnce) {
     EXPECT_EQ(All.Matches->RoomOf(bob), &room);
 }
 
+// On an older phone that wakes up the game is older than in the battle.
+TEST_F(Crowds, OnlyANewerClientGivesUpThePlace) {
+    const int32_t ann = Guest().Who->Data.UserId;
+    All.Matches->Open(All.Tables.Modes.front(), {{ann, 0, {}}}, 5);
+    EXPECT_NE(All.Matches->RoomOf(ann, 5), nullptr);
+    EXPECT_EQ(All.Matches->RoomOf(ann, 4), nullptr);
+    EXPECT_NE(All.Matches->RoomOf(ann), nullptr);
+    EXPECT_EQ(All.Matches->RoomOf(ann, 6), nullptr);
+    EXPECT_EQ(All.Matches->RoomOf(ann), nullptr);
+}
+
 TEST_F(Crowds, BattlesThatNeedTooMuchMemoryEnd) {
     const int32_t ann = Guest().Who->Data.UserId;
     All.Matches->Open(All.Tables.Modes.front(), {{ann, 0, {}}});
