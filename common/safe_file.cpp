@@ -173,9 +173,9 @@ void SafeFile::Wait() {
     m_changed.wait(lock, [this] { return !m_isWanted && !m_isBusy; });
 }
 
-bool SafeFile::IsWritten() {
+bool SafeFile::IsIdle() {
     std::lock_guard lock(m_lock);
-    return m_isWritten && !m_isWanted && !m_isBusy;
+    return !m_isWanted && !m_isBusy;
 }
 
 void SafeFile::Work() {
@@ -187,9 +187,8 @@ void SafeFile::Work() {
         m_isBusy = true;
         std::string file = m_file, text = std::move(m_text);
         lock.unlock();
-        const bool isWritten = WriteNow(file, text);
+        WriteNow(file, text); // what can't be written stays readable by Read
         lock.lock();
-        m_isWritten = isWritten;
         m_isBusy = false;
         m_changed.notify_all();
     }

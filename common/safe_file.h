@@ -15,7 +15,7 @@ class SafeFile {
     ~SafeFile(); // waits until all is written
     void Write(const std::string& file, std::string text);
     void Wait();
-    bool IsWritten(); // whether the last text was written; true if there was none
+    bool IsIdle(); // nothing is left to write
 
     static std::string Read(const std::string& file); // empty: no file
     static void Keep(const std::string& file);        // renames an unreadable file to FILE.damaged
@@ -38,7 +38,7 @@ class SafeFile {
     std::condition_variable m_changed;
     std::thread m_worker; // started by the first Write
     std::string m_file, m_text;
-    bool m_isWanted = false, m_isBusy = false, m_isEnding = false, m_isWritten = true;
+    bool m_isWanted = false, m_isBusy = false, m_isEnding = false;
 };
 
 } // namespace common

@@ -29,7 +29,7 @@ struct Store {
     Texts ReadFile();
     // Another instance of the game may have written the file, so only values changed by this one are merged into it.
     Texts& ToKeep() {
-        if (Writer.IsWritten()) Kept = ReadFile();
+        if (Writer.IsIdle()) Kept = ReadFile();
         return Kept;
     }
     void Write();
