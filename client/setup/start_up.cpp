@@ -77,14 +77,16 @@ static void TellStuckDevice(bool isFull) {
     static auto& isTold = common::PerGame<bool>();
     if (DuvSceneManager::InGameScene()) return common::MainThread::Post([isFull] { TellStuckDevice(isFull); }, 5000);
     if (std::exchange(isTold, true)) return;
-    UIMessageController::Instance().ShowMessageBox({.Message = isFull ? "Device_Full" : "Device_Locked",
-                                                    .Force = true,
-                                                    .Args = {engine::Device::DataFolder()},
-                                                    .ConfirmText = "Retry",
-                                                    .ConfirmCb = [] {
-                                                        isTold = false;
-                                                        common::SafeFile::WriteWaiting();
-                                                    }});
+    UIMessageController::Instance().ShowQuestionBox({.Message = isFull ? "Device_Full" : "Device_Locked",
+                                                     .Force = true,
+                                                     .Args = {engine::Device::DataFolder()},
+                                                     .ConfirmText = "Retry",
+                                                     .ConfirmCb =
+                                                         [] {
+                                                             isTold = false;
+                                                             common::SafeFile::WriteWaiting();
+                                                         },
+                                                     .CancelText = "Device_PlayOn"}); // not told again
 }
 
 Task<> StartUp::RuntimeInit() {
