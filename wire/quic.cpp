@@ -58,6 +58,15 @@ static ngtcp2_path Path(sockaddr_in& own, const sockaddr_in& other) {
 static const sockaddr_in& Remote(const ngtcp2_path_storage& path) {
     return *reinterpret_cast<const sockaddr_in*>(path.path.remote.addr);
 }
+PresharedKey::PresharedKey(std::string_view token) {
+    constexpr std::string_view purpose = "QUIC pre-shared key";
+    uint8_t hash[32];
+    Check(gnutls_hash_fast(GNUTLS_DIG_SHA256, token.data(), token.size(), hash));
+    for (const uint8_t each : hash) Identity += {"0123456789abcdef"[each >> 4], "0123456789abcdef"[each & 15]};
+    Check(gnutls_hmac_fast(GNUTLS_MAC_SHA256, token.data(), token.size(), purpose.data(), purpose.size(), hash));
+    Secret.assign(std::begin(hash), std::end(hash));
+}
+
 
 static ngtcp2_settings Settings(QuicTime now) {
     ngtcp2_settings settings;
@@ -115,10 +124,10 @@ struct QuicConnection::Callbacks {
         Self(data).m_port->ById.erase(IdText(*id));
         return 0;
     }
-    static int FindSecret(gnutls_session_t session, const gnutls_datum_t* name, gnutls_datum_t* secret) {
+    static int FindSecret(gnutls_session_t session, const gnutls_datum_t* identity, gnutls_datum_t* secret) {
         QuicConnection& self = Self(static_cast<ngtcp2_crypto_conn_ref*>(gnutls_session_get_ptr(session))->user_data);
-        self.m_name.assign(reinterpret_cast<const char*>(name->data), name->size);
-        const std::string found = self.m_port->Secrets(self.m_name);
+        self.m_identity.assign(reinterpret_cast<const char*>(identity->data), identity->size);
+        const std::string found = self.m_port->Secrets(self.m_identity);
         if (found.empty()) return -1;
         secret->data = static_cast<unsigned char*>(gnutls_malloc(found.size()));
         if (!secret->data) return -1;
@@ -183,10 +192,8 @@ Bytes QuicPort::Retry(const sockaddr_in& from, Datagram call, QuicTime now) cons
 QuicConnection::QuicConnection(QuicPort* port, const sockaddr_in& other, QuicTime now)
     : m_port(port), m_address(other), m_heard(now) {}
 
-QuicConnection::QuicConnection(const sockaddr_in& server, const std::string& name, const std::string& secret,
-                               QuicTime now)
+QuicConnection::QuicConnection(const sockaddr_in& server, const PresharedKey& key, QuicTime now)
     : QuicConnection(nullptr, server, now) {
-    m_name = name;
     const ngtcp2_cid his = RandomId(), own{}; // empty: the socket is for this connection alone
     const ngtcp2_path path = Path(m_own, server);
     const ngtcp2_callbacks callbacks = Callbacks::All();
@@ -198,9 +205,9 @@ QuicConnection::QuicConnection(const sockaddr_in& server, const std::string& nam
     auto datum = [](const std::string& text) {
         return gnutls_datum_t{reinterpret_cast<unsigned char*>(const_cast<char*>(text.data())), unsigned(text.size())};
     };
-    const gnutls_datum_t user = datum(name), key = datum(secret);
+    const gnutls_datum_t identity = datum(key.Identity), secret = datum(key.Secret);
     Check(gnutls_psk_allocate_client_credentials(&m_credentials));
-    Check(gnutls_psk_set_client_credentials2(m_credentials, &user, &key, GNUTLS_PSK_KEY_RAW));
+    Check(gnutls_psk_set_client_credentials2(m_credentials, &identity, &secret, GNUTLS_PSK_KEY_RAW));
     Check(gnutls_credentials_set(m_session, GNUTLS_CRD_PSK, m_credentials));
     Check(ngtcp2_crypto_gnutls_configure_client_session(m_session));
 }

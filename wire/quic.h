@@ -10,6 +10,7 @@
 #include <functional>
 #include <span>
 #include <string>
+#include <string_view>
 #include <unordered_map>
 #include <vector>
 
@@ -26,9 +27,16 @@ using Datagram = std::span<const uint8_t>;
 using QuicTime = uint64_t; // ns
 class QuicConnection;
 
+// What a client and the server make of an access token for the TLS handshake. The identity goes over the wire. The
+// secret can't be computed from it, nor from the token's hash.
+struct PresharedKey {
+    explicit PresharedKey(std::string_view token);
+    std::string Identity, Secret;
+};
+
 // What the connections on a server's socket share.
 struct QuicPort {
-    using SecretOf = std::function<std::string(const std::string& name)>; // of a key; empty: there is none
+    using SecretOf = std::function<std::string(const std::string& identity)>; // empty: unknown
     explicit QuicPort(SecretOf secretOf);
     ~QuicPort();
     QuicPort(const QuicPort&) = delete;
@@ -50,7 +58,7 @@ class QuicConnection {
     static constexpr size_t MaxDatagram = NGTCP2_MAX_UDP_PAYLOAD_SIZE;              // passes every network
     static constexpr size_t MaxUnreliable = MaxDatagram - 32, MaxReliable = 70'000; // bytes of a message
 
-    QuicConnection(const sockaddr_in& server, const std::string& name, const std::string& secret, QuicTime now);
+    QuicConnection(const sockaddr_in& server, const PresharedKey& key, QuicTime now);
     QuicConnection(QuicPort& port, const sockaddr_in& client, Datagram call, QuicTime now); // DataError: it is no call
     ~QuicConnection();
     QuicConnection(const QuicConnection&) = delete;
@@ -76,8 +84,8 @@ class QuicConnection {
     bool IsWaiting() const { return m_next < m_sent.size() || !m_datagrams.empty(); } // to transmit more
     size_t Unacknowledged() const { return m_unacknowledged; } // bytes of reliable messages, sent or waiting
     int RoundTrip() const;                                     // ms, smoothed; below 0: not measured yet
-    const std::string& KeyName() const { return m_name; }
-    const sockaddr_in& Address() const { return m_address; } // where it began
+    const std::string& Identity() const { return m_identity; } // of a client, once the handshake is complete
+    const sockaddr_in& Address() const { return m_address; }   // where it began
 
   private:
     friend QuicPort;
@@ -94,7 +102,8 @@ class QuicConnection {
     QuicPort* const m_port; // null: a client's
     const sockaddr_in m_address;
     sockaddr_in m_own{.sin_family = AF_INET, .sin_port = 0, .sin_addr = {}, .sin_zero = {}}; // for the library
-    std::string m_name;
+    std::string m_identity;
+    std::vector<std::string> m_ids; // under which a server's connection is found
     ngtcp2_conn* m_conn = nullptr;
     gnutls_session_int* m_session = nullptr;
     gnutls_psk_client_credentials_st* m_credentials = nullptr;

@@ -1,8 +1,6 @@
 #include "wire/udp.h"
 
 #include <arpa/inet.h>
-#include <gnutls/crypto.h>
-#include <gnutls/gnutls.h>
 #include <netdb.h>
 #include <poll.h>
 #include <sys/eventfd.h>
@@ -69,14 +67,6 @@ static int OpenSocket(const std::string& address, int port, int* given) {
     return -1;
 }
 
-UdpKey::UdpKey(std::string_view key) {
-    unsigned char hash[32];
-    gnutls_hash_fast(GNUTLS_DIG_SHA256, key.data(), key.size(), hash);
-    std::string text;
-    for (const unsigned char each : hash) text += {"0123456789abcdef"[each >> 4], "0123456789abcdef"[each & 15]};
-    Name = text.substr(0, text.size() / 2), Secret = text.substr(text.size() / 2);
-}
-
 UdpEndpoint::UdpEndpoint(Options options) : m_options(std::move(options)), m_connections(m_options.SecretOf) {
     if (m_options.SecretOf) {
         m_socket = OpenSocket(m_options.Address, m_options.Port, &m_port);
@@ -126,9 +116,9 @@ void UdpEndpoint::Release() {
     (void)!write(m_wake, &one, sizeof one);
 }
 
-int UdpEndpoint::Connect(std::string address, int port, const std::string& key) {
+int UdpEndpoint::Connect(std::string address, int port, const std::string& token) {
     int number = ++m_lastPeer;
-    Push({.What = Order::Kind::Connect, .Peer = number, .Text = key, .Address = std::move(address), .Port = port});
+    Push({.What = Order::Kind::Connect, .Peer = number, .Text = token, .Address = std::move(address), .Port = port});
     return number;
 }
 void UdpEndpoint::Answer(int peer, UdpReason refusal) { Push({Order::Kind::Answer, peer, refusal}); }
@@ -210,10 +200,9 @@ void UdpEndpoint::Open(Order& order) {
         Raise({.What = UdpEvent::Kind::Error, .Peer = order.Peer, .Text = problem});
         return Raise({.What = UdpEvent::Kind::Disconnected, .Peer = order.Peer});
     }
-    const UdpKey key(order.Text);
     m_peers[order.Peer] = {
         .Number = order.Peer,
-        .Connection = std::make_unique<QuicConnection>(server, key.Name, key.Secret, Now()),
+        .Connection = std::make_unique<QuicConnection>(server, PresharedKey(order.Text), Now()),
         .Socket = socket,
     };
 }
@@ -298,17 +287,18 @@ void UdpEndpoint::Accept(const sockaddr_in& from, Datagram call, QuicTime now) t
 
 void UdpEndpoint::Receive(Peer& peer, const sockaddr_in& from, Datagram datagram, QuicTime now) {
     QuicConnection& connection = *peer.Connection;
+    const bool wasOpen = connection.IsOpen();
     connection.Receive(from, datagram, now);
+    if (!peer.IsServer() && connection.IsOpen() && !wasOpen) --m_handshakes;
     const bool isUrgent = peer.State != Peer::Phase::Open || connection.IsWaiting() || connection.IsOver() ||
                           ++peer.Unanswered >= MostUnanswered;
     peer.Due = isUrgent ? 0 : std::min(peer.Due, now + Patience);
     if (connection.IsOpen() && !peer.IsServer() && peer.State == Peer::Phase::Opening) {
         peer.State = Peer::Phase::AwaitsAnswer;
-        --m_handshakes;
         Raise({.What = UdpEvent::Kind::Key,
                .Peer = peer.Number,
                .Address = connection.Address().sin_addr.s_addr,
-               .Text = connection.KeyName()});
+               .Text = connection.Identity()});
     }
     for (QuicConnection::Message& message : connection.Received) OnMessage(peer, std::move(message));
     connection.Received.clear();

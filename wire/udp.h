@@ -30,7 +30,7 @@ enum class UdpReason : int32_t { None, WrongKey, Full, TooLate, Left };
 
 struct UdpEvent {
     enum class Kind : uint8_t {
-        Key,          // a client has proved that he knows the key with the name in Text: Answer him
+        Key,          // a client has proved that it has the token whose hash is in Text: Answer it
         Connected,    // the key was taken
         Disconnected, // also after a connection that never stood
         Error,        // of the network itself, as Text; Disconnected follows
@@ -48,13 +48,6 @@ struct UdpEvent {
 
 struct UdpTraffic {
     int64_t BytesIn = 0, BytesOut = 0, PacketsIn = 0, PacketsOut = 0; // datagrams, without IP and UDP heads
-};
-
-// A key is never sent: both sides make these from its hash. The first goes over the wire, the second proves that one
-// knows the key.
-struct UdpKey {
-    explicit UdpKey(std::string_view key);
-    std::string Name, Secret;
 };
 
 // The connections of a client, or of a server on its port. A thread of its own keeps them alive, however long the
@@ -76,7 +69,7 @@ class UdpEndpoint {
     int Port() const { return m_port; } // 0: it has none, as a client
     // Gives the connection's number at once; how it goes is told by events. An earlier connection that is closing is
     // always reported as Disconnected before a later one as Connected.
-    int Connect(std::string address, int port, const std::string& key);
+    int Connect(std::string address, int port, const std::string& token);
     void Answer(int peer, UdpReason refusal); // to a Key; None lets him in
     void Send(int peer, Bytes message, UdpDelivery delivery);
     void Disconnect(int peer, UdpReason reason = UdpReason::Left); // once all that was sent before has arrived
@@ -103,7 +96,7 @@ class UdpEndpoint {
         UdpReason Reason = UdpReason::None;
         UdpDelivery Delivery = UdpDelivery::ReliableOrdered;
         Bytes Data = {};
-        std::string Text = {}; // key
+        std::string Text = {}; // token
         std::string Address = {};
         int Port = 0;
     };

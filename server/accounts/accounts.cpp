@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "wire/quic.h"
+
 namespace server {
 namespace {
 
@@ -47,6 +49,7 @@ std::string Accounts::Give(TokenBook& book, int64_t life, Token token) {
     const int32_t user = token.User;
     std::string gone;
     const std::string text = book.Give(m_clock.Now(), life, std::move(token), Most, &gone);
+    if (&book == &m_access) FindAccess(text);
     // Tokens of a discarded session couldn't be revoked by signing out any more.
     if (&book == &m_sessions && !gone.empty())
         for (TokenBook* tokens : {&m_access, &m_refresh}) tokens->EndSignIn(user, gone);
@@ -134,21 +137,28 @@ std::string Accounts::NewAccessToken(const Account& account, const std::string& 
     m_lastSignIn = std::max(ServerClock::Unix(), m_lastSignIn + 1); // increases even if the system clock was set back
     return Give(m_access, AccessLife, {.User = account.Data.UserId, .SignIn = signIn, .Since = m_lastSignIn});
 }
-Account* Accounts::ByToken(std::string_view accessToken, std::string* signIn) {
+// The secret needs the token itself. After a restart that comes with the client's next HTTP request, which it makes
+// before it connects again.
+Token* Accounts::FindAccess(std::string_view accessToken) {
     Token* found = m_access.Find(HashOf(accessToken), m_clock.Now());
+    if (found && found->Secret.empty()) found->Secret = wire::PresharedKey(accessToken).Secret;
+    return found;
+}
+Account* Accounts::ByToken(std::string_view accessToken, std::string* signIn) {
+    Token* found = FindAccess(accessToken);
     if (!found) return nullptr;
     Use(*found);
     if (signIn) *signIn = found->SignIn;
     return Find(found->User);
 }
-const Token* Accounts::ByName(std::string_view name) {
-    Token* found = m_access.Find(m_access.HashFrom(name), m_clock.Now());
+const Token* Accounts::ByIdentity(const std::string& identity) {
+    Token* found = m_access.Find(identity, m_clock.Now());
     if (found) Use(*found);
     return found;
 }
-std::string Accounts::SecretOf(std::string_view name) {
-    const std::string hash = m_access.HashFrom(name);
-    return m_access.Find(hash, m_clock.Now()) ? hash.substr(name.size()) : "";
+std::string Accounts::SecretOf(const std::string& identity) {
+    const Token* found = m_access.Find(identity, m_clock.Now());
+    return found ? found->Secret : "";
 }
 std::string Accounts::NewRefreshToken(std::string_view accessToken) {
     const Token* found = m_access.Find(HashOf(accessToken), m_clock.Now());

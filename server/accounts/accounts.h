@@ -172,10 +172,9 @@ class Accounts {
     Token EndSession(const std::string& sessionToken, bool stays = false);
 
     Account* ByToken(std::string_view accessToken, std::string* signIn = nullptr); // null: unknown or expired
-    // Access tokens aren't sent over UDP. Client and server prove that they know one by a name and a secret, the two
-    // halves of its hash.
-    const Token* ByName(std::string_view name);                // null: unknown or expired
-    std::string SecretOf(std::string_view name);               // empty: unknown or expired
+    // Over UDP an access token is proved by its pre-shared key, whose identity is the token's hash.
+    const Token* ByIdentity(const std::string& identity); // null: unknown or expired
+    std::string SecretOf(const std::string& identity);    // empty: the same, or no HTTP request came since the restart
     std::string NewRefreshToken(std::string_view accessToken); // empty: not signed in any more
     struct Keys {
         std::string AccessToken, RefreshToken; // empty: not signed in any more
@@ -227,6 +226,7 @@ class Accounts {
   private:
     std::string AttemptKey(const std::string& name, const Origin& from) const; // key for counting failed sign-ins
     void KeepPhone(const std::string& name, const std::string& phone);
+    Token* FindAccess(std::string_view accessToken);
     void Use(Token& token);
     Account& Create(std::string name);
     void AddName(const Account& account);

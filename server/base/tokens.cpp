@@ -58,13 +58,6 @@ Token* TokenBook::Find(const std::string& hash, int64_t now) {
     return nullptr;
 }
 
-std::string TokenBook::HashFrom(std::string_view half) const {
-    const auto found = m_all.lower_bound(std::string(half));
-    const bool isHalf =
-        found != m_all.end() && half.size() * 2 == found->first.size() && found->first.starts_with(half);
-    return isHalf ? found->first : "";
-}
-
 void TokenBook::Erase(const std::string& hash) {
     auto found = m_all.find(hash);
     if (found == m_all.end()) return;

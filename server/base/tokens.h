@@ -16,6 +16,7 @@ struct Token {
     std::string SignIn = {};   // the session token's hash with which he came; empty: from before that was kept
     int64_t Since = 0;         // when he came with it, in ms since 1970
     std::string Phone = {};    // of a session: where he typed his password, as a hash of that phone's secret
+    std::string Secret = {};   // of an access token: proves it over UDP, and is never stored; empty: not known yet
     RECORD(Token, 0, User, Until, Replaces, SignIn, Since, Phone)
 };
 // By the token's hash: finding one tells nothing about those that nearly fit, and nobody can read them here.
@@ -33,7 +34,6 @@ class TokenBook {
     // password at each start. Its hash is told.
     std::string Give(int64_t now, int64_t life, Token token, size_t most, std::string* gone = nullptr);
     Token* Find(const std::string& hash, int64_t now); // null: unknown or too old
-    std::string HashFrom(std::string_view half) const; // whose first half this is; empty: none
     void Erase(const std::string& hash);
     void Forget(int32_t user); // all of his
     void EndSignIn(int32_t user, const std::string& signIn);

@@ -19,7 +19,7 @@ UserPort::UserPort(Services& services, std::string name, int port, size_t mostUn
       m_name(std::move(name)),
       m_endpoint({.Address = services.Options.Address,
                   .Port = port,
-                  .SecretOf = [&services](auto& name) { return services.Accounts.SecretOf(name); },
+                  .SecretOf = [&services](auto& identity) { return services.Accounts.SecretOf(identity); },
                   .MostUnacknowledged = mostUnacknowledged,
                   .HasThread = false}),
       m_part(part) {}
@@ -102,8 +102,8 @@ bool UserPort::HasRoomFor(uint32_t address) const {
     return int(m_callers.size()) < people && neighbours < std::max(Some, people / 2);
 }
 
-void UserPort::OnKey(int peer, const std::string& name, uint32_t address) {
-    const Token* found = m_services.Accounts.ByName(name);
+void UserPort::OnKey(int peer, const std::string& identity, uint32_t address) {
+    const Token* found = m_services.Accounts.ByIdentity(identity);
     const Token token = found ? *found : Token();
     const int32_t user = token.User;
     if (auto rule = m_services.Faults.Take(m_name + " key", user)) {

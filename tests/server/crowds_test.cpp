@@ -77,6 +77,16 @@ TEST_F(Crowds, EverybodyHasTokensOfHisOwn) {
     EXPECT_EQ(All.Accounts.ByToken(his.back()), nullptr);
 }
 
+TEST_F(Crowds, AStoredTokenOpensNoUdpConnection) {
+    const std::string token = Guest().AccessToken;
+    const wire::PresharedKey key(token);
+    EXPECT_EQ(All.Accounts.SecretOf(key.Identity), key.Secret);
+    Restart(All.Accounts);
+    EXPECT_EQ(All.Accounts.SecretOf(key.Identity), "");
+    ASSERT_NE(All.Accounts.ByToken(token), nullptr) << "the client's next HTTP request";
+    EXPECT_EQ(All.Accounts.SecretOf(key.Identity), key.Secret);
+}
+
 TEST_F(Crowds, WhoseSessionWasPushedOutHasNoKeysThereEither) {
     const auto isRenewed = [&](const char* name, int signInsSince) {
         const auto borrowed = All.Accounts.WithPlatform("games", name); // on somebody's device

@@ -58,15 +58,15 @@ extern "C" int ngtcp2_crypto_encrypt_cb(uint8_t* out, const ngtcp2_crypto_aead* 
 
 // The library ends the process where it holds something for impossible.
 TEST(Quic, NobodyEndsTheServer) {
-    const std::string secret(32, 'x');
-    QuicPort port([&](auto&) { return secret; });
+    const PresharedKey key("key");
+    QuicPort port([&](auto&) { return key.Secret; });
     sockaddr_in address{.sin_family = AF_INET, .sin_port = 1, .sin_addr = {}, .sin_zero = {}};
     const sockaddr_in to = address;
     int opened = 0;
     for (QuicTime life = 1; life <= 500; ++life) {
         QuicTime now = life * 1'000'000'000'000;
         g_rogue.Random.seed(unsigned(life));
-        QuicConnection client(to, "name", secret, now);
+        QuicConnection client(to, key, now);
         std::unique_ptr<QuicConnection> server;
         for (int turn = 0; turn < 100 && !client.IsOver() && !(server && server->IsOver()); ++turn) {
             now += g_rogue.Draw(40) * 1'000'000;

@@ -34,9 +34,9 @@ Bytes ToBytes(std::string_view text) {
     return {from, from + text.size()};
 }
 
-std::string SecretOf(const std::string& name) { // anybody's key but "nobody"
+std::string SecretOf(const std::string& identity) { // anybody's key but "nobody"
     for (const char* key : {"secret", "wrong", "a", "b", "x", "k", "key", "y"})
-        if (const UdpKey each(key); each.Name == name) return each.Secret;
+        if (const PresharedKey each(key); each.Identity == identity) return each.Secret;
     return {};
 }
 
@@ -89,7 +89,7 @@ struct Udp : testing::TestWithParam<bool> {
 
 TEST_P(Udp, CarriesMessagesOfAnySizeInOrder) {
     int out = Join("secret");
-    EXPECT_EQ(Server.Last().Text, UdpKey("secret").Name);
+    EXPECT_EQ(Server.Last().Text, PresharedKey("secret").Identity);
     int in = Server.Last().Peer;
     ServerPort.Answer(in, UdpReason::None);
     ASSERT_TRUE(Sees(Client, "C"));
@@ -134,7 +134,7 @@ TEST_P(Udp, TheOldConnectionIsReportedBeforeTheNewOne) {
     ASSERT_TRUE(Await([&] {
         Server.Poll();
         for (const UdpEvent& event : Server.Events)
-            if (event.Text == UdpKey("b").Name) in = event.Peer;
+            if (event.Text == PresharedKey("b").Identity) in = event.Peer;
         return in != 0;
     }));
     ServerPort.Answer(in, UdpReason::None);
@@ -308,11 +308,11 @@ TEST_P(Udp, StrangersTakeNoPlace) {
 
 // Calls in others' names leave handshakes that nobody ends. Then clients prove their addresses before they get one.
 TEST_P(Udp, ForgedCallsKeepNobodyOut) {
-    const UdpKey key("x");
+    const PresharedKey key("x");
     const sockaddr_in to{.sin_family = AF_INET, .sin_port = htons(1), .sin_addr = {}, .sin_zero = {}};
     for (int i = 0; i < 1000; ++i) {
         UdpSocket forged("127.1." + std::to_string(i / 200) + "." + std::to_string(i % 200 + 1));
-        QuicConnection call(to, key.Name, key.Secret, 1);
+        QuicConnection call(to, key, 1);
         call.Transmit(1, [&](auto&, Datagram datagram) {
             const auto* from = reinterpret_cast<const std::byte*>(datagram.data());
             forged.Send("127.0.0.1", ServerPort.Port(), {from, from + datagram.size()});
