@@ -18,7 +18,6 @@ static constexpr ngtcp2_duration TokenLife = 10 * NGTCP2_SECONDS;
 static constexpr ngtcp2_duration AckDelay = 50 * NGTCP2_MILLISECONDS; // acknowledgements go with the next messages
 static constexpr size_t AckThreshold = 10;                            // packets that are acknowledged at once
 static constexpr uint64_t Window = 256 * 1024; // bytes that the other side may send before we have read them
-static constexpr size_t MostDatagrams = 64;    // that wait for congestion control; then the oldest are dropped
 static constexpr size_t IdSize = 8;
 
 static void FillRandom(uint8_t* data, size_t size, const ngtcp2_rand_ctx* = nullptr) {
@@ -274,11 +273,8 @@ int QuicConnection::RoundTrip() const {
     return stat.first_rtt_sample_ts == UINT64_MAX ? -1 : int(stat.smoothed_rtt / NGTCP2_MILLISECONDS);
 }
 
-void QuicConnection::Send(Bytes message, bool isReliable) {
-    if (!isReliable) {
-        if (m_datagrams.size() >= MostDatagrams) m_datagrams.pop_front();
-        return m_datagrams.push_back(std::move(message));
-    }
+void QuicConnection::Send(Bytes message, bool isReliable, QuicTime now) {
+    if (!isReliable) return m_datagrams.push_back({std::move(message), now});
     const uint32_t size = htonl(uint32_t(message.size())); // stands before each message in the stream
     const auto* head = reinterpret_cast<const std::byte*>(&size);
     message.insert(message.begin(), head, head + sizeof size);
@@ -295,6 +291,7 @@ void QuicConnection::OnStream(Datagram data) {
         size = ntohl(size);
         if (size > MaxReliable) return void(m_isOver = true);
         if (m_incomplete.size() - at < sizeof size + size) break;
+        if (size == 0) continue; // see Transmit
         const auto begin = m_incomplete.begin() + ptrdiff_t(at + sizeof size);
         Received.push_back({Bytes(begin, begin + size), true});
     }
@@ -338,7 +335,7 @@ void QuicConnection::Receive(const sockaddr_in& from, Datagram datagram, QuicTim
 // call is allowed before the packet is complete.
 ngtcp2_ssize QuicConnection::WriteDatagram(ngtcp2_path* path, std::span<uint8_t> out, QuicTime now) {
     int isTaken = 0;
-    const Bytes& next = m_datagrams.front();
+    const Bytes& next = m_datagrams.front().Data;
     const ngtcp2_vec data{reinterpret_cast<uint8_t*>(const_cast<std::byte*>(next.data())), next.size()};
     const ngtcp2_ssize size =
         ngtcp2_conn_writev_datagram(m_conn, path, nullptr, out.data(), out.size(), &isTaken,
@@ -347,16 +344,16 @@ ngtcp2_ssize QuicConnection::WriteDatagram(ngtcp2_path* path, std::span<uint8_t>
     if (isTaken || isUnwanted) m_datagrams.pop_front();
     return isUnwanted ? NGTCP2_ERR_WRITE_MORE : size;
 }
-ngtcp2_ssize QuicConnection::WriteStream(ngtcp2_path* path, std::span<uint8_t> out, QuicTime now) {
+ngtcp2_ssize QuicConnection::WriteStream(ngtcp2_path* path, std::span<uint8_t> out, QuicTime now, bool hasMore) {
     ngtcp2_vec data[16];
     size_t count = 0, offset = m_offset;
     for (size_t i = m_next; !m_isBlocked && i < m_sent.size() && count < std::size(data); ++i, offset = 0)
         data[count++] = {reinterpret_cast<uint8_t*>(m_sent[i].data()) + offset, m_sent[i].size() - offset};
     ngtcp2_ssize taken = 0;
     const bool hasData = count > 0;
-    const ngtcp2_ssize size =
-        ngtcp2_conn_writev_stream(m_conn, path, nullptr, out.data(), out.size(), &taken, NGTCP2_WRITE_STREAM_FLAG_NONE,
-                                  hasData ? m_stream : -1, data, count, now);
+    const uint32_t flags = hasMore ? NGTCP2_WRITE_STREAM_FLAG_MORE : NGTCP2_WRITE_STREAM_FLAG_NONE;
+    const ngtcp2_ssize size = ngtcp2_conn_writev_stream(m_conn, path, nullptr, out.data(), out.size(), &taken, flags,
+                                                        hasData ? m_stream : -1, data, count, now);
     for (m_offset += size_t(std::max<ngtcp2_ssize>(taken, 0));
          m_next < m_sent.size() && m_offset >= m_sent[m_next].size();)
         m_offset -= m_sent[m_next++].size();
@@ -369,13 +366,20 @@ ngtcp2_ssize QuicConnection::WriteStream(ngtcp2_path* path, std::span<uint8_t> o
 void QuicConnection::Transmit(QuicTime now, const Sender& send) {
     if (!m_isOver && Due() <= now)
         if (const int error = ngtcp2_conn_handle_expiry(m_conn, now); error != 0) Fail(error);
+    while (!m_datagrams.empty() && now > m_datagrams.front().Since + MaxWait) m_datagrams.pop_front();
+    // Datagrams alone arm no probe timeout in ngtcp2: once a whole congestion window of them is lost, nothing would
+    // ever be sent again. So some of the stream, if only an empty message, is always in flight with them.
+    bool armsTimeout = m_isOpen && !m_datagrams.empty() && m_next == 0 && m_offset == 0;
+    if (armsTimeout && m_sent.empty()) Send({}, true, now);
     m_isBlocked = !m_isOpen;
     uint8_t out[MaxDatagram];
     ngtcp2_path_storage to;
     ngtcp2_path_storage_zero(&to);
     while (!m_isOver) {
         const bool isDatagram = m_isOpen && !m_datagrams.empty(), isLast = m_isOpen && !IsWaiting();
-        const ngtcp2_ssize size = isDatagram ? WriteDatagram(&to.path, out, now) : WriteStream(&to.path, out, now);
+        const ngtcp2_ssize size = isDatagram && !armsTimeout ? WriteDatagram(&to.path, out, now)
+                                                             : WriteStream(&to.path, out, now, isDatagram);
+        armsTimeout = false;
         if (size == NGTCP2_ERR_WRITE_MORE) continue;
         if (size == 0) return;
         // A client's new address didn't answer in time. For the library his next packet comes by another way, so it

@@ -69,7 +69,9 @@ class QuicConnection {
     void Close(uint32_t reason, QuicTime now, const Sender& send);
     QuicTime Due() const { return ngtcp2_conn_get_expiry(m_conn); } // when to call Transmit at the latest
 
-    void Send(Bytes message, bool isReliable);
+    // An unreliable message that congestion control holds back for longer than MaxWait is dropped.
+    void Send(Bytes message, bool isReliable, QuicTime now);
+    static constexpr QuicTime MaxWait = 200 * NGTCP2_MILLISECONDS;
     struct Message {
         Bytes Data;
         bool IsReliable;
@@ -97,7 +99,7 @@ class QuicConnection {
     void OnStream(Datagram data);
     void OnAcknowledged(uint64_t size);
     ngtcp2_ssize WriteDatagram(ngtcp2_path* path, std::span<uint8_t> out, QuicTime now);
-    ngtcp2_ssize WriteStream(ngtcp2_path* path, std::span<uint8_t> out, QuicTime now);
+    ngtcp2_ssize WriteStream(ngtcp2_path* path, std::span<uint8_t> out, QuicTime now, bool hasMore);
 
     QuicPort* const m_port; // null: a client's
     const sockaddr_in m_address;
@@ -113,7 +115,11 @@ class QuicConnection {
     uint32_t m_reason = 0;
     QuicTime m_heard; // of the other side
 
-    std::deque<Bytes> m_datagrams;   // to be sent
+    struct Unsent {
+        Bytes Data;
+        QuicTime Since;
+    };
+    std::deque<Unsent> m_datagrams;  // unreliable messages
     int64_t m_stream = -1;           // to the other side
     bool m_isBlocked = false;        // by flow control, for this time
     std::deque<Bytes> m_sent;        // reliable messages until they are acknowledged

@@ -218,12 +218,12 @@ void UdpEndpoint::Apply(Order& order) {
         if (peer.State != Peer::Phase::AwaitsAnswer) return;
         if (order.Reason != UdpReason::None) return BeginToClose(peer, order.Reason);
         peer.State = Peer::Phase::Open;
-        return peer.Connection->Send({std::byte(1)}, true);
+        return peer.Connection->Send({std::byte(1)}, true, Now());
     case Order::Kind::Send:
         if (order.Data.size() > MaxReliable)
             return common::SimLog::Error("A message of {0} bytes is too long to be sent.", order.Data.size());
         if (peer.State == Peer::Phase::Open)
-            peer.Connection->Send(std::move(order.Data), order.Delivery == UdpDelivery::ReliableOrdered);
+            peer.Connection->Send(std::move(order.Data), order.Delivery == UdpDelivery::ReliableOrdered, Now());
         return;
     case Order::Kind::Disconnect:
         return BeginToClose(peer, order.Reason);

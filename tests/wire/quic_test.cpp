@@ -3,8 +3,12 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cstring>
+#include <deque>
 #include <memory>
 #include <random>
+#include <utility>
+#include <vector>
 
 using namespace wire;
 
@@ -56,37 +60,110 @@ extern "C" int ngtcp2_crypto_encrypt_cb(uint8_t* out, const ngtcp2_crypto_aead* 
                : NGTCP2_ERR_CALLBACK_FAILURE;
 }
 
-// The library ends the process where it holds something for impossible.
-TEST(Quic, NobodyEndsTheServer) {
-    const PresharedKey key("key");
-    QuicPort port([&](auto&) { return key.Secret; });
-    sockaddr_in address{.sin_family = AF_INET, .sin_port = 1, .sin_addr = {}, .sin_zero = {}};
-    const sockaddr_in to = address;
+// A client and a server without sockets, in simulated time.
+struct Connections {
+    const PresharedKey Key{"token"};
+    QuicPort Port{[this](const std::string& identity) { return identity == Key.Identity ? Key.Secret : ""; }};
+    const sockaddr_in ServerAddress{.sin_family = AF_INET, .sin_port = 1, .sin_addr = {}, .sin_zero = {}};
+    sockaddr_in ClientAddress = ServerAddress;
+    QuicTime Now, Delay = 0; // Delay: of each datagram
+    QuicConnection Client;
+    std::unique_ptr<QuicConnection> Server;
+    struct Sent {
+        QuicTime Due;
+        bool IsToServer;
+        std::vector<uint8_t> Data;
+    };
+    std::deque<Sent> OnTheWay;
+
+    explicit Connections(QuicTime now = 1) : Connections(now, Key) {}
+    Connections(QuicTime now, const PresharedKey& key) : Now(now), Client(ServerAddress, key, now) {}
+
+    bool AreOpen() const { return Client.IsOpen() && Server && Server->IsOpen(); }
+    bool AreOver() const { return Client.IsOver() || (Server && Server->IsOver()); }
+    void TransmitClient() { Client.Transmit(Now, Sender(true)), Deliver(); }
+    void TransmitServer() {
+        if (!Server) return;
+        Server->Transmit(Now, Sender(false));
+        if (Server->IsOver()) Server->Close(0, Now, Sender(false));
+        Deliver();
+    }
+
+  private:
+    QuicConnection::Sender Sender(bool isToServer) {
+        return [this, isToServer](auto&, Datagram datagram) {
+            OnTheWay.push_back({Now + Delay, isToServer, {datagram.begin(), datagram.end()}});
+        };
+    }
+    void Deliver() {
+        for (; !OnTheWay.empty() && OnTheWay.front().Due <= Now; OnTheWay.pop_front()) {
+            const Sent& next = OnTheWay.front();
+            if (!next.IsToServer)
+                Client.Receive(ServerAddress, next.Data, Now);
+            else if (Server)
+                Server->Receive(ClientAddress, next.Data, Now);
+            else
+                Server = std::make_unique<QuicConnection>(Port, ClientAddress, next.Data, Now);
+        }
+    }
+};
+
+// The library aborts the process where an assertion fails.
+TEST(Quic, AMalformedFrameDoesntEndTheServer) {
     int opened = 0;
     for (QuicTime life = 1; life <= 500; ++life) {
-        QuicTime now = life * 1'000'000'000'000;
         g_rogue.Random.seed(unsigned(life));
-        QuicConnection client(to, key, now);
-        std::unique_ptr<QuicConnection> server;
-        for (int turn = 0; turn < 100 && !client.IsOver() && !(server && server->IsOver()); ++turn) {
-            now += g_rogue.Draw(40) * 1'000'000;
-            g_rogue.IsWriting = server && server->IsOpen() && turn > 10;
-            if (g_rogue.IsWriting && g_rogue.Draw(5) == 0) address.sin_port = g_rogue.Draw(3); // he goes to and fro
-            if (client.IsOpen()) client.Send(Bytes(500), false);
-            client.Transmit(now, [&](auto&, Datagram call) {
-                if (!server)
-                    server = std::make_unique<QuicConnection>(port, address, call, now);
-                else
-                    server->Receive(address, call, now);
-            });
+        Connections both(life * 1'000'000'000'000);
+        for (int turn = 0; turn < 100 && !both.AreOver(); ++turn) {
+            both.Now += g_rogue.Draw(40) * 1'000'000;
+            g_rogue.IsWriting = both.Server && both.Server->IsOpen() && turn > 10;
+            if (g_rogue.IsWriting && g_rogue.Draw(5) == 0) both.ClientAddress.sin_port = g_rogue.Draw(3);
+            if (both.Client.IsOpen()) both.Client.Send(Bytes(500), false, both.Now);
+            both.TransmitClient();
             g_rogue.IsWriting = false;
-            if (!server) continue;
-            if (server->IsOpen()) server->Send(Bytes(100), false), server->Send(Bytes(100), true);
-            server->Transmit(now, [&](auto&, Datagram datagram) { client.Receive(to, datagram, now); });
+            if (both.AreOpen())
+                both.Server->Send(Bytes(100), false, both.Now), both.Server->Send(Bytes(100), true, both.Now);
+            both.TransmitServer();
         }
-        opened += server && server->IsOpen();
-        if (server) server->Close(0, now, [](auto&, auto) {});
+        opened += both.Server && both.Server->IsOpen();
+        both.Server.reset();
+        EXPECT_TRUE(both.Port.ById.empty());
     }
     EXPECT_EQ(opened, 500);
-    EXPECT_TRUE(port.ById.empty());
+}
+
+TEST(Quic, AKnownIdentityWithoutItsSecretIsRefused) {
+    PresharedKey forged("another token");
+    forged.Identity = PresharedKey("token").Identity;
+    Connections both(1, forged);
+    for (int turn = 0; turn < 10; ++turn) both.TransmitClient(), both.TransmitServer();
+    EXPECT_TRUE(both.Client.IsRefused());
+    EXPECT_FALSE(both.Server->IsOpen());
+}
+
+// An outage fills the congestion window with lost packets.
+TEST(Quic, OutagesEndNoConnectionAndDelayNoUnreliableMessage) {
+    constexpr QuicTime Tick = 10'000'000, Second = 100 * Tick;
+    std::minstd_rand random;
+    Connections both;
+    both.Delay = 3 * Tick;
+    QuicTime latest = 0;
+    for (int tick = 0; tick < 60'000; ++tick) {
+        both.Now += Tick;
+        if (both.AreOpen() && tick % 3 == 0) {
+            Bytes message(200);
+            std::memcpy(message.data(), &both.Now, sizeof both.Now);
+            both.Server->Send(message, false, both.Now);
+            both.Client.Send(Bytes(50), false, both.Now);
+        }
+        both.TransmitClient(), both.TransmitServer();
+        if (both.Now / Second % 12 >= 9 || random() % 50 == 0) both.OnTheWay.clear();
+        for (const auto& message : std::exchange(both.Client.Received, {})) {
+            QuicTime sent;
+            std::memcpy(&sent, message.Data.data(), sizeof sent);
+            latest = std::max(latest, both.Now - sent);
+        }
+    }
+    EXPECT_FALSE(both.AreOver());
+    EXPECT_LE(latest, QuicConnection::MaxWait + both.Delay);
 }
