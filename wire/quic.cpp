@@ -11,6 +11,15 @@
 
 #include "common/errors.h"
 
+#if NGTCP2_VERSION_NUM < 0x010000 // Debian 12 has 0.12, with older names
+#define ngtcp2_ccerr ngtcp2_connection_close_error
+#define ngtcp2_ccerr_set_application_error ngtcp2_connection_close_error_set_application_error
+#define ngtcp2_ccerr_set_tls_alert ngtcp2_connection_close_error_set_transport_error_tls_alert
+#define NGTCP2_CCERR_TYPE_APPLICATION NGTCP2_CONNECTION_CLOSE_ERROR_CODE_TYPE_APPLICATION
+#define ngtcp2_conn_info ngtcp2_conn_stat
+#define ngtcp2_conn_get_conn_info ngtcp2_conn_get_conn_stat
+#endif
+
 namespace wire {
 
 static constexpr ngtcp2_duration IdleTimeout = 5 * NGTCP2_SECONDS, KeepAlive = NGTCP2_SECONDS;
@@ -49,14 +58,6 @@ static Bytes ToBytes(Datagram data) {
     return {bytes.begin(), bytes.end()};
 }
 
-static ngtcp2_path Path(sockaddr_in& own, const sockaddr_in& other) {
-    return {{reinterpret_cast<sockaddr*>(&own), sizeof own},
-            {reinterpret_cast<sockaddr*>(const_cast<sockaddr_in*>(&other)), sizeof other},
-            nullptr};
-}
-static const sockaddr_in& Remote(const ngtcp2_path_storage& path) {
-    return *reinterpret_cast<const sockaddr_in*>(path.path.remote.addr);
-}
 PresharedKey::PresharedKey(std::string_view token) {
     constexpr std::string_view purpose = "QUIC pre-shared key";
     uint8_t hash[32];
@@ -66,6 +67,29 @@ PresharedKey::PresharedKey(std::string_view token) {
     Secret.assign(std::begin(hash), std::end(hash));
 }
 
+static ngtcp2_path Path(sockaddr_in& own, const sockaddr_in& other) {
+    return {{reinterpret_cast<sockaddr*>(&own), sizeof own},
+            {reinterpret_cast<sockaddr*>(const_cast<sockaddr_in*>(&other)), sizeof other},
+            nullptr};
+}
+static const sockaddr_in& Remote(const ngtcp2_path_storage& path) {
+    return *reinterpret_cast<const sockaddr_in*>(path.path.remote.addr);
+}
+
+static std::span<const uint8_t> TokenOf(const ngtcp2_pkt_hd& head) {
+#if NGTCP2_VERSION_NUM < 0x010000
+    return {head.token.base, head.token.len};
+#else
+    return {head.token, head.tokenlen};
+#endif
+}
+// Whether a datagram opens a connection, as its first packet says.
+static bool ReadInitial(Datagram datagram, ngtcp2_pkt_hd& head) {
+    // A client's own connection ID stays empty, else it could replace it: retiring one twice ends the process (an
+    // assertion of ngtcp2 before 1.4).
+    return ngtcp2_accept(&head, datagram.data(), datagram.size()) == 0 && head.version == NGTCP2_PROTO_VER_V1 &&
+           head.scid.datalen == 0;
+}
 
 static ngtcp2_settings Settings(QuicTime now) {
     ngtcp2_settings settings;
@@ -121,6 +145,7 @@ struct QuicConnection::Callbacks {
     }
     static int RemoveId(ngtcp2_conn*, const ngtcp2_cid* id, void* data) {
         Self(data).m_port->ById.erase(IdText(*id));
+        std::erase(Self(data).m_ids, IdText(*id));
         return 0;
     }
     static int FindSecret(gnutls_session_t session, const gnutls_datum_t* identity, gnutls_datum_t* secret) {
@@ -175,7 +200,7 @@ QuicConnection* QuicPort::Find(Datagram datagram) const {
 
 Bytes QuicPort::Retry(const sockaddr_in& from, Datagram call, QuicTime now) const {
     ngtcp2_pkt_hd head;
-    if (ngtcp2_accept(&head, call.data(), call.size()) != 0 || head.token.len > 0) return {};
+    if (!ReadInitial(call, head) || !TokenOf(head).empty()) return {};
     const ngtcp2_cid id = RandomId();
     uint8_t token[NGTCP2_CRYPTO_MAX_RETRY_TOKENLEN], out[QuicConnection::MaxDatagram];
     const auto* address = reinterpret_cast<const sockaddr*>(&from);
@@ -214,23 +239,25 @@ QuicConnection::QuicConnection(const sockaddr_in& server, const PresharedKey& ke
 QuicConnection::QuicConnection(QuicPort& port, const sockaddr_in& client, Datagram call, QuicTime now)
     : QuicConnection(&port, client, now) {
     ngtcp2_pkt_hd head;
-    // A client's own ID stays empty, else he could replace it: whoever retires one twice ends the process (an assertion
-    // of ngtcp2 before 1.4).
-    if (ngtcp2_accept(&head, call.data(), call.size()) != 0 || head.scid.datalen > 0)
-        throw common::DataError("This is no call.");
+    if (!ReadInitial(call, head)) throw common::DataError("This is no call.");
     const ngtcp2_cid own = RandomId();
     const ngtcp2_path path = Path(m_own, client);
     const ngtcp2_callbacks callbacks = Callbacks::All();
     ngtcp2_settings settings = Settings(now);
     ngtcp2_transport_params parameters = Parameters();
     parameters.original_dcid = head.dcid;
-    if (head.token.len > 0) {
+#if NGTCP2_VERSION_NUM >= 0x010000
+    parameters.original_dcid_present = 1;
+    settings.token = head.token, settings.tokenlen = head.tokenlen;
+#else
+    settings.token = head.token;
+#endif
+    if (const auto token = TokenOf(head); !token.empty()) {
         const auto* address = reinterpret_cast<const sockaddr*>(&client);
-        if (ngtcp2_crypto_verify_retry_token(&parameters.original_dcid, head.token.base, head.token.len,
+        if (ngtcp2_crypto_verify_retry_token(&parameters.original_dcid, token.data(), token.size(),
                                              port.TokenKey.data(), port.TokenKey.size(), head.version, address,
                                              sizeof client, &head.dcid, TokenLife, now) != 0)
             throw common::DataError("The token isn't his.");
-        settings.token = head.token;
         parameters.retry_scid = head.dcid;
         parameters.retry_scid_present = 1;
     }
@@ -254,23 +281,21 @@ void QuicConnection::Secure(unsigned flags) {
 }
 
 QuicConnection::~QuicConnection() {
-    if (m_port && m_conn) {
-        std::vector<ngtcp2_cid> ids(ngtcp2_conn_get_num_scid(m_conn));
-        ngtcp2_conn_get_scid(m_conn, ids.data());
-        ids.push_back(*ngtcp2_conn_get_client_initial_dcid(m_conn));
-        for (const ngtcp2_cid& id : ids) m_port->ById.erase(IdText(id));
-    }
+    for (const std::string& id : m_ids) m_port->ById.erase(id);
     ngtcp2_conn_del(m_conn);
     if (m_session) gnutls_deinit(m_session);
     if (m_credentials) gnutls_psk_free_client_credentials(m_credentials);
 }
 
-void QuicConnection::AddId(const ngtcp2_cid& id) { m_port->ById[IdText(id)] = this; }
+void QuicConnection::AddId(const ngtcp2_cid& id) {
+    m_ids.push_back(IdText(id));
+    m_port->ById[m_ids.back()] = this;
+}
 
 int QuicConnection::RoundTrip() const {
-    ngtcp2_conn_stat stat;
-    ngtcp2_conn_get_conn_stat(m_conn, &stat);
-    return stat.first_rtt_sample_ts == UINT64_MAX ? -1 : int(stat.smoothed_rtt / NGTCP2_MILLISECONDS);
+    ngtcp2_conn_info info;
+    ngtcp2_conn_get_conn_info(m_conn, &info);
+    return info.min_rtt == UINT64_MAX ? -1 : int(info.smoothed_rtt / NGTCP2_MILLISECONDS);
 }
 
 void QuicConnection::Send(Bytes message, bool isReliable, QuicTime now) {
@@ -312,10 +337,14 @@ void QuicConnection::Fail(int error) {
     m_isOver = true;
     m_error = error;
     if (error != NGTCP2_ERR_DRAINING) return;
-    ngtcp2_connection_close_error end;
+#if NGTCP2_VERSION_NUM < 0x010000
+    ngtcp2_ccerr end;
     ngtcp2_conn_get_connection_close_error(m_conn, &end);
+#else
+    const ngtcp2_ccerr& end = *ngtcp2_conn_get_ccerr(m_conn);
+#endif
     const bool isFromTls = (end.error_code & ~uint64_t(0xff)) == NGTCP2_CRYPTO_ERROR;
-    if (end.type == NGTCP2_CONNECTION_CLOSE_ERROR_CODE_TYPE_APPLICATION)
+    if (end.type == NGTCP2_CCERR_TYPE_APPLICATION)
         m_reason = uint32_t(end.error_code);
     else
         m_isRefused = isFromTls && !m_isOpen;
@@ -393,12 +422,11 @@ void QuicConnection::Transmit(QuicTime now, const Sender& send) {
 
 void QuicConnection::Close(uint32_t reason, QuicTime now, const Sender& send) {
     m_isOver = true;
-    ngtcp2_connection_close_error end;
+    ngtcp2_ccerr end;
     if (m_error == NGTCP2_ERR_CRYPTO)
-        ngtcp2_connection_close_error_set_transport_error_tls_alert(&end, ngtcp2_conn_get_tls_alert(m_conn), nullptr,
-                                                                    0);
+        ngtcp2_ccerr_set_tls_alert(&end, ngtcp2_conn_get_tls_alert(m_conn), nullptr, 0);
     else if (m_error == 0 && m_isOpen)
-        ngtcp2_connection_close_error_set_application_error(&end, reason, nullptr, 0);
+        ngtcp2_ccerr_set_application_error(&end, reason, nullptr, 0);
     else
         return; // nobody is there, or he breaks the protocol
     uint8_t out[MaxDatagram];
