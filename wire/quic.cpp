@@ -24,15 +24,15 @@ namespace wire {
 
 static constexpr ngtcp2_duration IdleTimeout = 5 * NGTCP2_SECONDS, KeepAlive = NGTCP2_SECONDS;
 static constexpr ngtcp2_duration TokenLife = 10 * NGTCP2_SECONDS;
-static constexpr ngtcp2_duration AckDelay = 50 * NGTCP2_MILLISECONDS; // acknowledgements go with the next messages
-static constexpr size_t AckThreshold = 10;                            // packets that are acknowledged at once
-static constexpr uint64_t Window = 256 * 1024; // bytes that the other side may send before we have read them
+static constexpr ngtcp2_duration AckDelay = 50 * NGTCP2_MILLISECONDS; // longer than a tick: ACKs share its packet
+static constexpr size_t AckThreshold = 10;                            // received packets that trigger an ACK earlier
+static constexpr uint64_t FlowWindow = 256 * 1024;                    // bytes, of the stream and the connection
 static constexpr size_t IdSize = 8;
 
 static void FillRandom(uint8_t* data, size_t size, const ngtcp2_rand_ctx* = nullptr) {
     gnutls_rnd(GNUTLS_RND_NONCE, data, size);
 }
-static void Check(int result) { // of what fails only without memory
+static void Check(int result) { // for calls that fail only when memory runs out
     if (result != 0) throw std::bad_alloc();
 }
 static gnutls_priority_t Priorities() {
@@ -83,10 +83,10 @@ static std::span<const uint8_t> TokenOf(const ngtcp2_pkt_hd& head) {
     return {head.token, head.tokenlen};
 #endif
 }
-// Whether a datagram opens a connection, as its first packet says.
+// False: no Initial packet of this protocol.
 static bool ReadInitial(Datagram datagram, ngtcp2_pkt_hd& head) {
-    // A client's own connection ID stays empty, else it could replace it: retiring one twice ends the process (an
-    // assertion of ngtcp2 before 1.4).
+    // Clients have a zero-length connection ID. One that could replace its ID could retire it twice, which ends the
+    // process by an assertion of ngtcp2 before 1.4.
     return ngtcp2_accept(&head, datagram.data(), datagram.size()) == 0 && head.version == NGTCP2_PROTO_VER_V1 &&
            head.scid.datalen == 0;
 }
@@ -97,11 +97,11 @@ static ngtcp2_settings Settings(QuicTime now) {
     settings.initial_ts = now;
     settings.initial_rtt = 100 * NGTCP2_MILLISECONDS;
     settings.handshake_timeout = IdleTimeout;
-    // The others take each lost packet for congestion, and mobile networks always lose some.
+    // CUBIC and Reno take each lost packet for congestion, and mobile networks always lose some.
     settings.cc_algo = NGTCP2_CC_ALGO_BBR;
     settings.ack_thresh = AckThreshold;
-    // This leaves nothing to probe for. With no_pmtud, too, an assertion of the library's would end the process when a
-    // client returns to his former address.
+    // Leaves path MTU discovery nothing to probe. Turning it off by no_pmtud instead fails an assertion of ngtcp2 0.12
+    // when a client migrates back to a former address.
     settings.max_tx_udp_payload_size = QuicConnection::MaxDatagram;
     return settings;
 }
@@ -109,7 +109,7 @@ static ngtcp2_transport_params Parameters() {
     ngtcp2_transport_params parameters;
     ngtcp2_transport_params_default(&parameters);
     parameters.initial_max_streams_uni = 1;
-    parameters.initial_max_stream_data_uni = parameters.initial_max_data = Window;
+    parameters.initial_max_stream_data_uni = parameters.initial_max_data = FlowWindow;
     parameters.max_idle_timeout = IdleTimeout;
     parameters.max_ack_delay = AckDelay;
     parameters.max_datagram_frame_size = QuicConnection::MaxDatagram;
@@ -139,19 +139,19 @@ struct QuicConnection::Callbacks {
         return 0;
     }
     static int NewId(ngtcp2_conn*, ngtcp2_cid* id, uint8_t* resetToken, size_t, void* data) {
-        FillRandom(resetToken, NGTCP2_STATELESS_RESET_TOKENLEN); // resets aren't used
+        FillRandom(resetToken, NGTCP2_STATELESS_RESET_TOKENLEN); // stateless resets aren't sent
         Self(data).AddId(*id = RandomId());
         return 0;
     }
     static int RemoveId(ngtcp2_conn*, const ngtcp2_cid* id, void* data) {
-        Self(data).m_port->ById.erase(IdText(*id));
+        Self(data).m_listener->Connections.erase(IdText(*id));
         std::erase(Self(data).m_ids, IdText(*id));
         return 0;
     }
     static int FindSecret(gnutls_session_t session, const gnutls_datum_t* identity, gnutls_datum_t* secret) {
         QuicConnection& self = Self(static_cast<ngtcp2_crypto_conn_ref*>(gnutls_session_get_ptr(session))->user_data);
         self.m_identity.assign(reinterpret_cast<const char*>(identity->data), identity->size);
-        const std::string found = self.m_port->Secrets(self.m_identity);
+        const std::string found = self.m_listener->Secrets(self.m_identity);
         if (found.empty()) return -1;
         secret->data = static_cast<unsigned char*>(gnutls_malloc(found.size()));
         if (!secret->data) return -1;
@@ -183,48 +183,48 @@ struct QuicConnection::Callbacks {
     }
 };
 
-QuicPort::QuicPort(SecretOf secretOf) : Secrets(std::move(secretOf)) {
-    FillRandom(TokenKey.data(), TokenKey.size());
+QuicListener::QuicListener(SecretOf secretOf) : Secrets(std::move(secretOf)) {
+    FillRandom(RetrySecret.data(), RetrySecret.size());
     Check(gnutls_psk_allocate_server_credentials(&Credentials));
     gnutls_psk_set_server_credentials_function2(Credentials, QuicConnection::Callbacks::FindSecret);
 }
-QuicPort::~QuicPort() { gnutls_psk_free_server_credentials(Credentials); }
+QuicListener::~QuicListener() { gnutls_psk_free_server_credentials(Credentials); }
 
-QuicConnection* QuicPort::Find(Datagram datagram) const {
+QuicConnection* QuicListener::Find(Datagram datagram) const {
     ngtcp2_version_cid head;
     if (datagram.empty() || ngtcp2_pkt_decode_version_cid(&head, datagram.data(), datagram.size(), IdSize) != 0)
         return nullptr;
-    const auto found = ById.find({reinterpret_cast<const char*>(head.dcid), head.dcidlen});
-    return found == ById.end() ? nullptr : found->second;
+    const auto found = Connections.find({reinterpret_cast<const char*>(head.dcid), head.dcidlen});
+    return found == Connections.end() ? nullptr : found->second;
 }
 
-Bytes QuicPort::Retry(const sockaddr_in& from, Datagram call, QuicTime now) const {
+Bytes QuicListener::Retry(const sockaddr_in& from, Datagram initial, QuicTime now) const {
     ngtcp2_pkt_hd head;
-    if (!ReadInitial(call, head) || !TokenOf(head).empty()) return {};
+    if (!ReadInitial(initial, head) || !TokenOf(head).empty()) return {};
     const ngtcp2_cid id = RandomId();
     uint8_t token[NGTCP2_CRYPTO_MAX_RETRY_TOKENLEN], out[QuicConnection::MaxDatagram];
     const auto* address = reinterpret_cast<const sockaddr*>(&from);
     const ngtcp2_ssize tokenSize = ngtcp2_crypto_generate_retry_token(
-        token, TokenKey.data(), TokenKey.size(), head.version, address, sizeof from, &id, &head.dcid, now);
+        token, RetrySecret.data(), RetrySecret.size(), head.version, address, sizeof from, &id, &head.dcid, now);
     if (tokenSize < 0) return {};
     const ngtcp2_ssize size =
         ngtcp2_crypto_write_retry(out, sizeof out, head.version, &head.scid, &id, &head.dcid, token, size_t(tokenSize));
     return size < 0 ? Bytes() : ToBytes({out, size_t(size)});
 }
 
-// The others go on from here, so that whatever they throw, the destructor takes back what there is.
-QuicConnection::QuicConnection(QuicPort* port, const sockaddr_in& other, QuicTime now)
-    : m_port(port), m_address(other), m_heard(now) {}
+// The other constructors delegate to this one, so that the destructor runs even if they throw.
+QuicConnection::QuicConnection(QuicListener* listener, const sockaddr_in& other, QuicTime now)
+    : m_listener(listener), m_address(other), m_lastReceived(now) {}
 
 QuicConnection::QuicConnection(const sockaddr_in& server, const PresharedKey& key, QuicTime now)
     : QuicConnection(nullptr, server, now) {
-    const ngtcp2_cid his = RandomId(), own{}; // empty: the socket is for this connection alone
-    const ngtcp2_path path = Path(m_own, server);
+    const ngtcp2_cid initial = RandomId(), own{}; // zero-length: the socket has no other connection
+    const ngtcp2_path path = Path(m_local, server);
     const ngtcp2_callbacks callbacks = Callbacks::All();
     const ngtcp2_settings settings = Settings(now);
     const ngtcp2_transport_params parameters = Parameters();
-    Check(ngtcp2_conn_client_new(&m_conn, &his, &own, &path, NGTCP2_PROTO_VER_V1, &callbacks, &settings, &parameters,
-                                 nullptr, this));
+    Check(ngtcp2_conn_client_new(&m_conn, &initial, &own, &path, NGTCP2_PROTO_VER_V1, &callbacks, &settings,
+                                 &parameters, nullptr, this));
     Secure(GNUTLS_CLIENT);
     auto datum = [](const std::string& text) {
         return gnutls_datum_t{reinterpret_cast<unsigned char*>(const_cast<char*>(text.data())), unsigned(text.size())};
@@ -236,12 +236,12 @@ QuicConnection::QuicConnection(const sockaddr_in& server, const PresharedKey& ke
     Check(ngtcp2_crypto_gnutls_configure_client_session(m_session));
 }
 
-QuicConnection::QuicConnection(QuicPort& port, const sockaddr_in& client, Datagram call, QuicTime now)
-    : QuicConnection(&port, client, now) {
+QuicConnection::QuicConnection(QuicListener& listener, const sockaddr_in& client, Datagram initial, QuicTime now)
+    : QuicConnection(&listener, client, now) {
     ngtcp2_pkt_hd head;
-    if (!ReadInitial(call, head)) throw common::DataError("This is no call.");
+    if (!ReadInitial(initial, head)) throw common::DataError("This is no Initial packet.");
     const ngtcp2_cid own = RandomId();
-    const ngtcp2_path path = Path(m_own, client);
+    const ngtcp2_path path = Path(m_local, client);
     const ngtcp2_callbacks callbacks = Callbacks::All();
     ngtcp2_settings settings = Settings(now);
     ngtcp2_transport_params parameters = Parameters();
@@ -255,9 +255,9 @@ QuicConnection::QuicConnection(QuicPort& port, const sockaddr_in& client, Datagr
     if (const auto token = TokenOf(head); !token.empty()) {
         const auto* address = reinterpret_cast<const sockaddr*>(&client);
         if (ngtcp2_crypto_verify_retry_token(&parameters.original_dcid, token.data(), token.size(),
-                                             port.TokenKey.data(), port.TokenKey.size(), head.version, address,
-                                             sizeof client, &head.dcid, TokenLife, now) != 0)
-            throw common::DataError("The token isn't his.");
+                                             listener.RetrySecret.data(), listener.RetrySecret.size(), head.version,
+                                             address, sizeof client, &head.dcid, TokenLife, now) != 0)
+            throw common::DataError("The Retry token is invalid.");
         parameters.retry_scid = head.dcid;
         parameters.retry_scid_present = 1;
     }
@@ -265,9 +265,9 @@ QuicConnection::QuicConnection(QuicPort& port, const sockaddr_in& client, Datagr
                                  nullptr, this));
     AddId(own);
     Secure(GNUTLS_SERVER);
-    Check(gnutls_credentials_set(m_session, GNUTLS_CRD_PSK, port.Credentials));
+    Check(gnutls_credentials_set(m_session, GNUTLS_CRD_PSK, listener.Credentials));
     Check(ngtcp2_crypto_gnutls_configure_server_session(m_session));
-    Receive(client, call, now);
+    Receive(client, initial, now);
     if (!m_isOver) AddId(*ngtcp2_conn_get_client_initial_dcid(m_conn));
 }
 
@@ -277,11 +277,12 @@ void QuicConnection::Secure(unsigned flags) {
     gnutls_session_set_ptr(m_session, &m_self);
     Check(gnutls_priority_set(m_session, Priorities()));
     ngtcp2_conn_set_tls_native_handle(m_conn, m_session);
-    if (flags == GNUTLS_CLIENT) ngtcp2_conn_set_keep_alive_timeout(m_conn, KeepAlive); // the answers keep the server's
+    if (flags == GNUTLS_CLIENT)
+        ngtcp2_conn_set_keep_alive_timeout(m_conn, KeepAlive); // its ACKs keep the server's side alive
 }
 
 QuicConnection::~QuicConnection() {
-    for (const std::string& id : m_ids) m_port->ById.erase(id);
+    for (const std::string& id : m_ids) m_listener->Connections.erase(id);
     ngtcp2_conn_del(m_conn);
     if (m_session) gnutls_deinit(m_session);
     if (m_credentials) gnutls_psk_free_client_credentials(m_credentials);
@@ -289,7 +290,7 @@ QuicConnection::~QuicConnection() {
 
 void QuicConnection::AddId(const ngtcp2_cid& id) {
     m_ids.push_back(IdText(id));
-    m_port->ById[m_ids.back()] = this;
+    m_listener->Connections[m_ids.back()] = this;
 }
 
 int QuicConnection::RoundTrip() const {
@@ -300,11 +301,11 @@ int QuicConnection::RoundTrip() const {
 
 void QuicConnection::Send(Bytes message, bool isReliable, QuicTime now) {
     if (!isReliable) return m_datagrams.push_back({std::move(message), now});
-    const uint32_t size = htonl(uint32_t(message.size())); // stands before each message in the stream
+    const uint32_t size = htonl(uint32_t(message.size())); // precedes each message in the stream
     const auto* head = reinterpret_cast<const std::byte*>(&size);
     message.insert(message.begin(), head, head + sizeof size);
     m_unacknowledged += message.size();
-    m_sent.push_back(std::move(message));
+    m_reliable.push_back(std::move(message));
 }
 
 void QuicConnection::OnStream(Datagram data) {
@@ -316,7 +317,7 @@ void QuicConnection::OnStream(Datagram data) {
         size = ntohl(size);
         if (size > MaxReliable) return void(m_isOver = true);
         if (m_incomplete.size() - at < sizeof size + size) break;
-        if (size == 0) continue; // see Transmit
+        if (size == 0) continue; // only armed the probe timeout
         const auto begin = m_incomplete.begin() + ptrdiff_t(at + sizeof size);
         Received.push_back({Bytes(begin, begin + size), true});
     }
@@ -325,10 +326,10 @@ void QuicConnection::OnStream(Datagram data) {
 
 void QuicConnection::OnAcknowledged(uint64_t size) {
     m_acknowledged += size;
-    while (!m_sent.empty() && m_acknowledged >= m_sent.front().size()) {
-        m_acknowledged -= m_sent.front().size();
-        m_unacknowledged -= m_sent.front().size();
-        m_sent.pop_front();
+    while (!m_reliable.empty() && m_acknowledged >= m_reliable.front().size()) {
+        m_acknowledged -= m_reliable.front().size();
+        m_unacknowledged -= m_reliable.front().size();
+        m_reliable.pop_front();
         --m_next;
     }
 }
@@ -352,16 +353,16 @@ void QuicConnection::Fail(int error) {
 
 void QuicConnection::Receive(const sockaddr_in& from, Datagram datagram, QuicTime now) {
     if (m_isOver || datagram.empty()) return;
-    // After a long sleep old datagrams still lie here, but the other side has given up.
-    if (now - std::exchange(m_heard, now) >= IdleTimeout) return Fail(NGTCP2_ERR_IDLE_CLOSE);
-    const ngtcp2_path path = Path(m_own, from);
+    // After the device slept, old datagrams are still in the socket, but the peer's idle timeout has passed.
+    if (now - std::exchange(m_lastReceived, now) >= IdleTimeout) return Fail(NGTCP2_ERR_IDLE_CLOSE);
+    const ngtcp2_path path = Path(m_local, from);
     const ngtcp2_pkt_info info{};
     const int error = ngtcp2_conn_read_pkt(m_conn, &path, &info, datagram.data(), datagram.size(), now);
     if (error != 0) Fail(error);
 }
 
-// NGTCP2_ERR_WRITE_MORE: the packet has room for more. What the other side doesn't take is left out of it, as no other
-// call is allowed before the packet is complete.
+// Both return NGTCP2_ERR_WRITE_MORE if the packet has room left, also when the peer refuses the data: until the packet
+// is complete ngtcp2 allows no other call.
 ngtcp2_ssize QuicConnection::WriteDatagram(ngtcp2_path* path, std::span<uint8_t> out, QuicTime now) {
     int isTaken = 0;
     const Bytes& next = m_datagrams.front().Data;
@@ -376,16 +377,16 @@ ngtcp2_ssize QuicConnection::WriteDatagram(ngtcp2_path* path, std::span<uint8_t>
 ngtcp2_ssize QuicConnection::WriteStream(ngtcp2_path* path, std::span<uint8_t> out, QuicTime now, bool hasMore) {
     ngtcp2_vec data[16];
     size_t count = 0, offset = m_offset;
-    for (size_t i = m_next; !m_isBlocked && i < m_sent.size() && count < std::size(data); ++i, offset = 0)
-        data[count++] = {reinterpret_cast<uint8_t*>(m_sent[i].data()) + offset, m_sent[i].size() - offset};
+    for (size_t i = m_next; !m_isBlocked && i < m_reliable.size() && count < std::size(data); ++i, offset = 0)
+        data[count++] = {reinterpret_cast<uint8_t*>(m_reliable[i].data()) + offset, m_reliable[i].size() - offset};
     ngtcp2_ssize taken = 0;
     const bool hasData = count > 0;
     const uint32_t flags = hasMore ? NGTCP2_WRITE_STREAM_FLAG_MORE : NGTCP2_WRITE_STREAM_FLAG_NONE;
     const ngtcp2_ssize size = ngtcp2_conn_writev_stream(m_conn, path, nullptr, out.data(), out.size(), &taken, flags,
                                                         hasData ? m_stream : -1, data, count, now);
     for (m_offset += size_t(std::max<ngtcp2_ssize>(taken, 0));
-         m_next < m_sent.size() && m_offset >= m_sent[m_next].size();)
-        m_offset -= m_sent[m_next++].size();
+         m_next < m_reliable.size() && m_offset >= m_reliable[m_next].size();)
+        m_offset -= m_reliable[m_next++].size();
     const bool isUnwanted = size == NGTCP2_ERR_STREAM_DATA_BLOCKED || size == NGTCP2_ERR_STREAM_SHUT_WR ||
                             size == NGTCP2_ERR_STREAM_NOT_FOUND;
     m_isBlocked |= isUnwanted;
@@ -396,24 +397,23 @@ void QuicConnection::Transmit(QuicTime now, const Sender& send) {
     if (!m_isOver && Due() <= now)
         if (const int error = ngtcp2_conn_handle_expiry(m_conn, now); error != 0) Fail(error);
     while (!m_datagrams.empty() && now > m_datagrams.front().Since + MaxWait) m_datagrams.pop_front();
-    // Datagrams alone arm no probe timeout in ngtcp2: once a whole congestion window of them is lost, nothing would
-    // ever be sent again. So some of the stream, if only an empty message, is always in flight with them.
+    // DATAGRAM frames alone don't arm ngtcp2's probe timeout: if a whole congestion window of them got lost, nothing
+    // would ever be sent again. So stream data, if only an empty message, is always in flight with them.
     bool armsTimeout = m_isOpen && !m_datagrams.empty() && m_next == 0 && m_offset == 0;
-    if (armsTimeout && m_sent.empty()) Send({}, true, now);
+    if (armsTimeout && m_reliable.empty()) Send({}, true, now);
     m_isBlocked = !m_isOpen;
     uint8_t out[MaxDatagram];
     ngtcp2_path_storage to;
     ngtcp2_path_storage_zero(&to);
     while (!m_isOver) {
-        const bool isDatagram = m_isOpen && !m_datagrams.empty(), isLast = m_isOpen && !IsWaiting();
+        const bool isDatagram = m_isOpen && !m_datagrams.empty(), isLast = m_isOpen && !HasUnsent();
         const ngtcp2_ssize size = isDatagram && !armsTimeout ? WriteDatagram(&to.path, out, now)
                                                              : WriteStream(&to.path, out, now, isDatagram);
         armsTimeout = false;
         if (size == NGTCP2_ERR_WRITE_MORE) continue;
         if (size == 0) return;
-        // A client's new address didn't answer in time. For the library his next packet comes by another way, so it
-        // asks again.
-        if (size == NGTCP2_ERR_NO_VIABLE_PATH) return void(++m_own.sin_port);
+        // Path validation of a migrated client timed out. With another local port its next packet starts a new one.
+        if (size == NGTCP2_ERR_NO_VIABLE_PATH) return void(++m_local.sin_port);
         if (size < 0) return Fail(int(size));
         send(Remote(to), {out, size_t(size)});
         if (isLast && size_t(size) < MaxDatagram) return;
@@ -428,12 +428,12 @@ void QuicConnection::Close(uint32_t reason, QuicTime now, const Sender& send) {
     else if (m_error == 0 && m_isOpen)
         ngtcp2_ccerr_set_application_error(&end, reason, nullptr, 0);
     else
-        return; // nobody is there, or he breaks the protocol
+        return; // the peer is gone or violates the protocol
     uint8_t out[MaxDatagram];
     ngtcp2_path_storage to;
     ngtcp2_path_storage_zero(&to);
     const ngtcp2_ssize size = ngtcp2_conn_write_connection_close(m_conn, &to.path, nullptr, out, sizeof out, &end, now);
-    constexpr int Copies = 3; // nobody will be here to repeat it
+    constexpr int Copies = 3; // it isn't retransmitted
     for (int i = 0; i < Copies && size > 0; ++i) send(Remote(to), {out, size_t(size)});
 }
 

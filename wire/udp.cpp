@@ -19,17 +19,17 @@
 
 namespace wire {
 
-static constexpr int Buffer = 4'000'000;             // bytes of the socket's: what comes between two turns
-static constexpr QuicTime LongestRead = 15'000'000;  // ns: then others' datagrams are answered first
-static constexpr QuicTime Patience = 45'000'000;     // ns: acknowledgements go with the next tick's messages
-static constexpr size_t AtOnce = 32;                 // datagrams: a call of the system costs more than one of these
-static constexpr int MostUnanswered = 10;            // packets that wait for these: somebody sends a lot
-static constexpr QuicTime Second = 1'000'000'000;    // ns
-static constexpr QuicTime ClosingTime = 10 * Second; // for what was sent before to be acknowledged
-static constexpr size_t MostHandshakes = 500;        // at once; then clients have to prove their addresses first
-static constexpr int GoodbyeTime = 300;              // ms that the end of an endpoint may take
+static constexpr int SocketBuffer = 4'000'000;           // bytes: all that arrives between two calls of Serve
+static constexpr QuicTime MaxReadTime = 15'000'000;      // ns: a flood must not keep the endpoint from transmitting
+static constexpr QuicTime MaxTransmitDelay = 45'000'000; // ns: longer than a tick, so that ACKs share its packet
+static constexpr size_t BatchSize = 32;                  // datagrams per system call
+static constexpr int MaxUnanswered = 10;                 // received datagrams that end MaxTransmitDelay early
+static constexpr QuicTime Second = 1'000'000'000;        // ns
+static constexpr QuicTime ClosingTime = 10 * Second;     // for reliable messages to be acknowledged before the close
+static constexpr size_t MaxHandshakes = 500;             // incomplete ones; beyond, clients get a Retry
+static constexpr int ShutdownTime = 300;                 // ms
 
-// It goes on while the device sleeps, and nobody sets it.
+// Goes on while the device sleeps, and isn't adjusted.
 static QuicTime Now() {
     timespec now{};
     clock_gettime(CLOCK_BOOTTIME, &now);
@@ -49,7 +49,7 @@ static bool FindAddress(const std::string& name, in_addr* out) {
     return true;
 }
 
-// A socket that never waits; below 0: the port is taken.
+// Non-blocking; below 0: errno tells why not.
 static int OpenSocket(const std::string& address, int port, int* given) {
     const int out = socket(AF_INET, SOCK_DGRAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
     sockaddr_in own{};
@@ -67,12 +67,13 @@ static int OpenSocket(const std::string& address, int port, int* given) {
     return -1;
 }
 
-UdpEndpoint::UdpEndpoint(Options options) : m_options(std::move(options)), m_connections(m_options.SecretOf) {
+UdpEndpoint::UdpEndpoint(Options options) : m_options(std::move(options)), m_listener(m_options.SecretOf) {
     if (m_options.SecretOf) {
         m_socket = OpenSocket(m_options.Address, m_options.Port, &m_port);
         if (m_socket < 0)
             throw common::InvalidOperationError("The UDP port " + std::to_string(m_options.Port) + " is taken.");
-        for (const int kind : {SO_RCVBUF, SO_SNDBUF}) setsockopt(m_socket, SOL_SOCKET, kind, &Buffer, sizeof Buffer);
+        for (const int kind : {SO_RCVBUF, SO_SNDBUF})
+            setsockopt(m_socket, SOL_SOCKET, kind, &SocketBuffer, sizeof SocketBuffer);
     }
     if (!m_options.HasThread) return;
     m_wake = eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC);
@@ -87,28 +88,28 @@ UdpEndpoint::~UdpEndpoint() {
         m_thread.join();
         close(m_wake);
     } else {
-        SayGoodbye();
+        CloseAll();
     }
     while (!m_peers.empty()) Erase(m_peers.begin());
     if (m_socket >= 0) close(m_socket);
 }
 
-void UdpEndpoint::Push(Order order) {
-    m_gathered.push_back(std::move(order));
+void UdpEndpoint::Push(Command command) {
+    m_gathered.push_back(std::move(command));
     if (!m_isGathering) Release();
 }
 void UdpEndpoint::Release() {
     m_isGathering = false;
     if (m_gathered.empty()) return;
     if (!m_options.HasThread) {
-        for (Order& order : m_gathered) Apply(order);
+        for (Command& command : m_gathered) Apply(command);
         m_gathered.clear();
         return TransmitAll();
     }
     {
         std::lock_guard lock(m_mutex);
-        const bool isAwake = !m_orders.empty();
-        std::ranges::move(m_gathered, std::back_inserter(m_orders));
+        const bool isAwake = !m_commands.empty();
+        std::ranges::move(m_gathered, std::back_inserter(m_commands));
         m_gathered.clear();
         if (isAwake) return;
     }
@@ -118,18 +119,18 @@ void UdpEndpoint::Release() {
 
 int UdpEndpoint::Connect(std::string address, int port, const std::string& token) {
     int number = ++m_lastPeer;
-    Push({.What = Order::Kind::Connect, .Peer = number, .Text = token, .Address = std::move(address), .Port = port});
+    Push({.What = Command::Kind::Connect, .Peer = number, .Text = token, .Address = std::move(address), .Port = port});
     return number;
 }
-void UdpEndpoint::Answer(int peer, UdpReason refusal) { Push({Order::Kind::Answer, peer, refusal}); }
-void UdpEndpoint::Disconnect(int peer, UdpReason reason) { Push({Order::Kind::Disconnect, peer, reason}); }
-void UdpEndpoint::Cut(int peer) { Push({Order::Kind::Cut, peer}); }
+void UdpEndpoint::Answer(int peer, UdpReason refusal) { Push({Command::Kind::Answer, peer, refusal}); }
+void UdpEndpoint::Disconnect(int peer, UdpReason reason) { Push({Command::Kind::Disconnect, peer, reason}); }
+void UdpEndpoint::Cut(int peer) { Push({Command::Kind::Cut, peer}); }
 void UdpEndpoint::Send(int peer, Bytes message, UdpDelivery delivery) {
-    Push({Order::Kind::Send, peer, UdpReason::None, delivery, std::move(message)});
+    Push({Command::Kind::Send, peer, UdpReason::None, delivery, std::move(message)});
 }
 
 void UdpEndpoint::Serve() {
-    if (!m_options.HasThread) Turn();
+    if (!m_options.HasThread) ServeOnce();
 }
 bool UdpEndpoint::Poll(UdpEvent& event) {
     if (m_arrived.empty()) {
@@ -150,35 +151,35 @@ void UdpEndpoint::Raise(UdpEvent event) {
     m_events.push_back(std::move(event));
 }
 
-// From here on all runs on the endpoint's own thread, where it has one.
+// From here on everything runs on the endpoint's thread, if it has one.
 void UdpEndpoint::Run() {
     std::vector<pollfd> sockets;
     while (!m_ends) {
-        sockets = {{m_wake, POLLIN, 0}, {m_socket, POLLIN, 0}}; // poll passes over those below 0
+        sockets = {{m_wake, POLLIN, 0}, {m_socket, POLLIN, 0}}; // poll ignores negative ones
         for (const auto& [number, peer] : m_peers) sockets.push_back({peer.Socket, POLLIN, 0});
         const QuicTime now = Now();
         poll(sockets.data(), sockets.size(), m_due <= now ? 0 : int((m_due - now) / 1'000'000) + 1);
         uint64_t count;
         if (sockets[0].revents) (void)!read(m_wake, &count, sizeof count);
-        Turn();
+        ServeOnce();
     }
-    SayGoodbye();
+    CloseAll();
 }
-void UdpEndpoint::Turn() {
-    std::vector<Order> orders;
+void UdpEndpoint::ServeOnce() {
+    std::vector<Command> commands;
     {
         std::lock_guard lock(m_mutex);
-        orders.swap(m_orders);
+        commands.swap(m_commands);
         m_traffic = m_counted;
     }
-    for (Order& order : orders) Apply(order);
+    for (Command& command : commands) Apply(command);
     ReceiveAll();
     TransmitAll();
 }
-void UdpEndpoint::SayGoodbye() {
-    Turn();
+void UdpEndpoint::CloseAll() {
+    ServeOnce();
     for (auto& [number, peer] : m_peers) BeginToClose(peer, UdpReason::Left);
-    for (int waited = 0; TransmitAll(), waited < GoodbyeTime && !m_peers.empty(); waited += 10) {
+    for (int waited = 0; TransmitAll(), waited < ShutdownTime && !m_peers.empty(); waited += 10) {
         poll(nullptr, 0, 10);
         ReceiveAll();
     }
@@ -188,55 +189,55 @@ void UdpEndpoint::BeginToClose(Peer& peer, UdpReason reason) {
     peer.State = Peer::Phase::Closing, peer.Reason = reason, peer.End = Now() + ClosingTime, peer.Due = 0;
 }
 
-void UdpEndpoint::Open(Order& order) {
+void UdpEndpoint::Open(Command& command) {
     sockaddr_in server{};
     server.sin_family = AF_INET;
-    server.sin_port = htons(uint16_t(order.Port));
-    const bool isKnown = FindAddress(order.Address, &server.sin_addr);
+    server.sin_port = htons(uint16_t(command.Port));
+    const bool isKnown = FindAddress(command.Address, &server.sin_addr);
     int port = 0;
     const int socket = isKnown ? OpenSocket(m_options.Address, 0, &port) : -1;
     if (socket < 0) {
         const std::string problem = isKnown ? std::strerror(errno) : "HostNotFound";
-        Raise({.What = UdpEvent::Kind::Error, .Peer = order.Peer, .Text = problem});
-        return Raise({.What = UdpEvent::Kind::Disconnected, .Peer = order.Peer});
+        Raise({.What = UdpEvent::Kind::Error, .Peer = command.Peer, .Text = problem});
+        return Raise({.What = UdpEvent::Kind::Disconnected, .Peer = command.Peer});
     }
-    m_peers[order.Peer] = {
-        .Number = order.Peer,
-        .Connection = std::make_unique<QuicConnection>(server, PresharedKey(order.Text), Now()),
+    m_peers[command.Peer] = {
+        .Number = command.Peer,
+        .Connection = std::make_unique<QuicConnection>(server, PresharedKey(command.Text), Now()),
         .Socket = socket,
     };
 }
 
-void UdpEndpoint::Apply(Order& order) {
-    if (order.What == Order::Kind::Connect) return Open(order);
-    const auto found = m_peers.find(order.Peer);
+void UdpEndpoint::Apply(Command& command) {
+    if (command.What == Command::Kind::Connect) return Open(command);
+    const auto found = m_peers.find(command.Peer);
     if (found == m_peers.end()) return;
     Peer& peer = found->second;
     peer.Due = 0;
-    switch (order.What) {
-    case Order::Kind::Answer:
+    switch (command.What) {
+    case Command::Kind::Answer:
         if (peer.State != Peer::Phase::AwaitsAnswer) return;
-        if (order.Reason != UdpReason::None) return BeginToClose(peer, order.Reason);
+        if (command.Reason != UdpReason::None) return BeginToClose(peer, command.Reason);
         peer.State = Peer::Phase::Open;
         return peer.Connection->Send({std::byte(1)}, true, Now());
-    case Order::Kind::Send:
-        if (order.Data.size() > MaxReliable)
-            return common::SimLog::Error("A message of {0} bytes is too long to be sent.", order.Data.size());
+    case Command::Kind::Send:
+        if (command.Data.size() > MaxReliable)
+            return common::SimLog::Error("A message of {0} bytes is too long to be sent.", command.Data.size());
         if (peer.State == Peer::Phase::Open)
-            peer.Connection->Send(std::move(order.Data), order.Delivery == UdpDelivery::ReliableOrdered, Now());
+            peer.Connection->Send(std::move(command.Data), command.Delivery == UdpDelivery::ReliableOrdered, Now());
         return;
-    case Order::Kind::Disconnect:
-        return BeginToClose(peer, order.Reason);
+    case Command::Kind::Disconnect:
+        return BeginToClose(peer, command.Reason);
     default:
         Erase(found);
-        Raise({.What = UdpEvent::Kind::Disconnected, .Peer = order.Peer});
+        Raise({.What = UdpEvent::Kind::Disconnected, .Peer = command.Peer});
     }
 }
 
 void UdpEndpoint::ReceiveAll() {
     if (m_socket >= 0)
         ReceiveFrom(m_socket, [this](const sockaddr_in& from, Datagram datagram, QuicTime now) {
-            if (const QuicConnection* known = m_connections.Find(datagram))
+            if (const QuicConnection* known = m_listener.Find(datagram))
                 Receive(*static_cast<Peer*>(known->Owner), from, datagram, now);
             else
                 Accept(from, datagram, now);
@@ -250,39 +251,39 @@ void UdpEndpoint::ReceiveAll() {
 
 template <class T>
 void UdpEndpoint::ReceiveFrom(int socket, T take) {
-    uint8_t data[AtOnce][2048];
-    sockaddr_in from[AtOnce];
-    iovec parts[AtOnce];
-    mmsghdr datagrams[AtOnce] = {};
-    for (size_t i = 0; i < AtOnce; ++i)
+    uint8_t data[BatchSize][2048];
+    sockaddr_in from[BatchSize];
+    iovec parts[BatchSize];
+    mmsghdr datagrams[BatchSize] = {};
+    for (size_t i = 0; i < BatchSize; ++i)
         parts[i] = {data[i], sizeof data[i]}, datagrams[i].msg_hdr = Head(from[i], parts[i]);
     const QuicTime begun = Now();
-    for (QuicTime now = begun; now - begun < LongestRead; now = Now()) {
-        const int got = recvmmsg(socket, datagrams, AtOnce, 0, nullptr);
+    for (QuicTime now = begun; now - begun < MaxReadTime; now = Now()) {
+        const int got = recvmmsg(socket, datagrams, BatchSize, 0, nullptr);
         for (int i = 0; i < got; ++i) {
             m_counted.BytesIn += datagrams[i].msg_len, ++m_counted.PacketsIn;
             take(from[i], {data[i], datagrams[i].msg_len}, now);
         }
-        if (got < int(AtOnce)) return;
+        if (got < int(BatchSize)) return;
     }
 }
 
-void UdpEndpoint::Accept(const sockaddr_in& from, Datagram call, QuicTime now) try {
+void UdpEndpoint::Accept(const sockaddr_in& from, Datagram initial, QuicTime now) try {
     auto send = [this](auto& to, auto datagram) { Gather(to, datagram); };
-    const bool isFull = m_handshakes >= MostHandshakes;
+    const bool isFull = m_handshakes >= MaxHandshakes;
     if (isFull)
-        if (const Bytes retry = m_connections.Retry(from, call, now); !retry.empty())
+        if (const Bytes retry = m_listener.Retry(from, initial, now); !retry.empty())
             return send(from, Datagram(reinterpret_cast<const uint8_t*>(retry.data()), retry.size()));
-    auto client = std::make_unique<QuicConnection>(m_connections, from, call, now);
+    auto client = std::make_unique<QuicConnection>(m_listener, from, initial, now);
     if (client->IsOver()) return client->Close(0, now, send);
-    if (isFull) // the oldest makes room: whoever it was won't answer any more
+    if (isFull) // the oldest handshake is the least likely to complete
         Erase(std::ranges::find_if(
             m_peers, [](const auto& each) { return !each.second.IsServer() && !each.second.Connection->IsOpen(); }));
     const int number = ++m_lastPeer;
     Peer& peer = m_peers[number] = {.Number = number, .Connection = std::move(client)};
     peer.Connection->Owner = &peer;
     ++m_handshakes;
-} catch (const common::DataError&) { // anybody can send anything
+} catch (const common::DataError&) { // not from a client of ours
 }
 
 void UdpEndpoint::Receive(Peer& peer, const sockaddr_in& from, Datagram datagram, QuicTime now) {
@@ -290,12 +291,12 @@ void UdpEndpoint::Receive(Peer& peer, const sockaddr_in& from, Datagram datagram
     const bool wasOpen = connection.IsOpen();
     connection.Receive(from, datagram, now);
     if (!peer.IsServer() && connection.IsOpen() && !wasOpen) --m_handshakes;
-    const bool isUrgent = peer.State != Peer::Phase::Open || connection.IsWaiting() || connection.IsOver() ||
-                          ++peer.Unanswered >= MostUnanswered;
-    peer.Due = isUrgent ? 0 : std::min(peer.Due, now + Patience);
+    const bool isUrgent = peer.State != Peer::Phase::Open || connection.HasUnsent() || connection.IsOver() ||
+                          ++peer.Unanswered >= MaxUnanswered;
+    peer.Due = isUrgent ? 0 : std::min(peer.Due, now + MaxTransmitDelay);
     if (connection.IsOpen() && !peer.IsServer() && peer.State == Peer::Phase::Opening) {
         peer.State = Peer::Phase::AwaitsAnswer;
-        Raise({.What = UdpEvent::Kind::Key,
+        Raise({.What = UdpEvent::Kind::Handshake,
                .Peer = peer.Number,
                .Address = connection.Address().sin_addr.s_addr,
                .Text = connection.Identity()});
@@ -306,7 +307,7 @@ void UdpEndpoint::Receive(Peer& peer, const sockaddr_in& from, Datagram datagram
 
 void UdpEndpoint::OnMessage(Peer& peer, QuicConnection::Message message) {
     if (peer.IsServer() && peer.State == Peer::Phase::Opening) {
-        if (!message.IsReliable) return; // it has overtaken the answer to the key
+        if (!message.IsReliable) return; // it has overtaken the server's acceptance
         peer.State = Peer::Phase::Open;
         for (auto each = m_peers.begin(); each != m_peers.end();) {
             if (each->second.State != Peer::Phase::Closing) {
@@ -336,17 +337,17 @@ QuicConnection::Sender UdpEndpoint::To(const Peer& peer) {
 }
 void UdpEndpoint::Gather(const sockaddr_in& to, Datagram datagram) {
     m_out.push_back({to, {datagram.begin(), datagram.end()}});
-    if (m_out.size() == AtOnce) SendGathered();
+    if (m_out.size() == BatchSize) SendGathered();
 }
 void UdpEndpoint::SendGathered() {
-    iovec parts[AtOnce];
-    mmsghdr datagrams[AtOnce] = {};
+    iovec parts[BatchSize];
+    mmsghdr datagrams[BatchSize] = {};
     for (size_t i = 0; i < m_out.size(); ++i) {
         auto& [to, data] = m_out[i];
         parts[i] = {data.data(), data.size()}, datagrams[i].msg_hdr = Head(to, parts[i]);
         m_counted.BytesOut += int64_t(data.size()), ++m_counted.PacketsOut;
     }
-    for (size_t sent = 0; sent < m_out.size();) // one that can't be sent is lost
+    for (size_t sent = 0; sent < m_out.size();) // a datagram that can't be sent is lost
         sent += size_t(std::max(1, sendmmsg(m_socket, datagrams + sent, unsigned(m_out.size() - sent), 0)));
     m_out.clear();
 }
@@ -355,12 +356,12 @@ bool UdpEndpoint::Transmit(Peer& peer, QuicTime now) {
     QuicConnection& connection = *peer.Connection;
     m_error = 0;
     connection.Transmit(now, To(peer));
-    peer.Due = std::max(connection.Due(), now) + Patience, peer.Unanswered = 0;
+    peer.Due = std::max(connection.Due(), now) + MaxTransmitDelay, peer.Unanswered = 0;
     const bool isDone = peer.State == Peer::Phase::Closing &&
                         (connection.Unacknowledged() == 0 || !connection.IsOpen() || now >= peer.End);
     if (connection.IsOver() || isDone) return false;
     if (!peer.IsServer()) return connection.Unacknowledged() <= m_options.MostUnacknowledged;
-    // Without a way to the server: what stands may recover, a new connection won't.
+    // No route to the server: an open connection may recover, a new one is given up.
     if (m_error != 0 && m_error != EAGAIN && peer.State == Peer::Phase::Opening) {
         Raise({.What = UdpEvent::Kind::Error, .Peer = peer.Number, .Text = std::strerror(m_error)});
         return false;
@@ -383,7 +384,7 @@ void UdpEndpoint::TransmitAll() {
         }
         QuicConnection& connection = *peer.Connection;
         connection.Close(uint32_t(peer.Reason), now, To(peer));
-        if (peer.IsServer() || connection.IsOpen()) // else nobody has heard of it
+        if (peer.IsServer() || connection.IsOpen()) // else no event has named it
             Raise({.What = UdpEvent::Kind::Disconnected,
                    .Peer = number,
                    .Reason = connection.IsRefused() ? UdpReason::WrongKey : UdpReason(connection.Reason())});
@@ -425,7 +426,6 @@ bool UdpSocket::Send(const std::string& address, int port, const Bytes& data) {
     return sent == ssize_t(data.size());
 }
 
-// Since the system took it from the network.
 static int MillisecondsSinceArrival(msghdr& message) {
     for (cmsghdr* each = CMSG_FIRSTHDR(&message); each; each = CMSG_NXTHDR(&message, each)) {
         if (each->cmsg_level != SOL_SOCKET || each->cmsg_type != SCM_TIMESTAMP) continue;

@@ -31,8 +31,8 @@ void UserPort::Serve() {
     m_turnTime = std::clamp((begun - std::exchange(m_turn, begun)) / m_part, LeastTurn, LongestTurn);
     UdpEvent event;
     while (m_endpoint.Poll(event)) {
-        if (event.What == UdpEvent::Kind::Key) {
-            OnKey(event.Peer, event.Text, event.Address);
+        if (event.What == UdpEvent::Kind::Handshake) {
+            OnHandshake(event.Peer, event.Text, event.Address);
         } else if (event.What == UdpEvent::Kind::Disconnected) {
             OnGone(event.Peer);
         } else if (event.What == UdpEvent::Kind::Received) {
@@ -102,7 +102,7 @@ bool UserPort::HasRoomFor(uint32_t address) const {
     return int(m_callers.size()) < people && neighbours < std::max(Some, people / 2);
 }
 
-void UserPort::OnKey(int peer, const std::string& identity, uint32_t address) {
+void UserPort::OnHandshake(int peer, const std::string& identity, uint32_t address) {
     const Token* found = m_services.Accounts.ByIdentity(identity);
     const Token token = found ? *found : Token();
     const int32_t user = token.User;

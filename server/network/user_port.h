@@ -109,7 +109,7 @@ class UserPort {
         std::function<void()> Run;
         int64_t Change = 0; // that is on the disk first
     };
-    void OnKey(int peer, const std::string& identity, uint32_t address);
+    void OnHandshake(int peer, const std::string& identity, uint32_t address);
     bool HasRoomFor(uint32_t address) const;
     void OnGone(int peer);
     void Hear(int32_t user, UdpEvent event);

@@ -12,7 +12,7 @@
 
 using namespace wire;
 
-// What the packets of one who holds a key say instead of what they should.
+// Writes random frames, in place of what the packets of an authenticated client should contain.
 static struct {
     std::minstd_rand Random;
     bool IsWriting = false;
@@ -28,7 +28,7 @@ static struct {
         const auto& [type, numbers, rest] = Kinds[Draw(std::size(Kinds))];
         Bytes out{std::byte(type)};
         for (int i = 0; i < numbers; ++i) out.push_back(std::byte(Draw(Draw(4) ? 6 : 64)));
-        if (type == 0x18) std::sort(out.rbegin(), out.rend() - 1); // IDs are retired up to their own number
+        if (type == 0x18) std::sort(out.rbegin(), out.rend() - 1); // Retire Prior To isn't above Sequence Number
         const std::byte same = out[numbers > 0 ? 1 : 0];
         if (rest > 0) out.push_back(std::byte(rest == 1 ? 0 : 8)); // a length
         if (rest > 1) out.resize(out.size() + rest - 1, same);
@@ -45,7 +45,7 @@ static struct {
     }
 } g_rogue;
 
-// In the place of the library's own.
+// Replaces the library's.
 extern "C" int ngtcp2_crypto_encrypt_cb(uint8_t* out, const ngtcp2_crypto_aead* aead,
                                         const ngtcp2_crypto_aead_ctx* context, const uint8_t* text, size_t size,
                                         const uint8_t* nonce, size_t nonceSize, const uint8_t* head, size_t headSize) {
@@ -63,10 +63,10 @@ extern "C" int ngtcp2_crypto_encrypt_cb(uint8_t* out, const ngtcp2_crypto_aead* 
 // A client and a server without sockets, in simulated time.
 struct Connections {
     const PresharedKey Key{"token"};
-    QuicPort Port{[this](const std::string& identity) { return identity == Key.Identity ? Key.Secret : ""; }};
+    QuicListener Port{[this](const std::string& identity) { return identity == Key.Identity ? Key.Secret : ""; }};
     const sockaddr_in ServerAddress{.sin_family = AF_INET, .sin_port = 1, .sin_addr = {}, .sin_zero = {}};
     sockaddr_in ClientAddress = ServerAddress;
-    QuicTime Now, Delay = 0; // Delay: of each datagram
+    QuicTime Now, Delay = 0; // Delay: of each datagram, one way
     QuicConnection Client;
     std::unique_ptr<QuicConnection> Server;
     struct Sent {
@@ -127,7 +127,7 @@ TEST(Quic, AMalformedFrameDoesntEndTheServer) {
         }
         opened += both.Server && both.Server->IsOpen();
         both.Server.reset();
-        EXPECT_TRUE(both.Port.ById.empty());
+        EXPECT_TRUE(both.Port.Connections.empty());
     }
     EXPECT_EQ(opened, 500);
 }

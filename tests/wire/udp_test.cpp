@@ -18,12 +18,12 @@
 using namespace wire;
 using Kind = UdpEvent::Kind;
 
-// The time of day, which a test may correct for all libraries.
-static std::atomic<int> g_corrected = 0; // seconds
+// Replaces the C library's, so that a test can adjust the wall clock for all libraries.
+static std::atomic<int> g_adjustment = 0; // seconds
 int gettimeofday(timeval* time, void*) noexcept {
     timespec now{};
     clock_gettime(CLOCK_REALTIME, &now);
-    *time = {now.tv_sec + g_corrected, now.tv_nsec / 1000};
+    *time = {now.tv_sec + g_adjustment, now.tv_nsec / 1000};
     return 0;
 }
 
@@ -34,13 +34,13 @@ Bytes ToBytes(std::string_view text) {
     return {from, from + text.size()};
 }
 
-std::string SecretOf(const std::string& identity) { // anybody's key but "nobody"
+std::string SecretOf(const std::string& identity) { // of these tokens
     for (const char* key : {"secret", "wrong", "a", "b", "x", "k", "key", "y"})
         if (const PresharedKey each(key); each.Identity == identity) return each.Secret;
     return {};
 }
 
-// What happened at one endpoint, one letter an event: K(ey) C(onnected) D(isconnected) E(rror) R(eceived).
+// An endpoint's events, one letter each: H(andshake) C(onnected) D(isconnected) E(rror) R(eceived).
 struct Log {
     UdpEndpoint& Endpoint;
     std::string Letters = {};
@@ -51,13 +51,13 @@ struct Log {
         UdpEvent event;
         while (Endpoint.Poll(event)) {
             if (event.What == Kind::Latency) continue;
-            Letters += "KCDER"[int(event.What)];
+            Letters += "HCDER"[int(event.What)];
             Events.push_back(event);
         }
     }
     const UdpEvent& Last() const { return Events.back(); }
 };
-bool Await(const std::function<bool()>& test, int milliseconds = 30'000) { // a busy machine loses calls
+bool Await(const std::function<bool()>& test, int milliseconds = 30'000) { // a busy machine drops datagrams
     for (int i = 0; i < milliseconds; ++i) {
         if (test()) return true;
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
@@ -65,7 +65,7 @@ bool Await(const std::function<bool()>& test, int milliseconds = 30'000) { // a 
     return false;
 }
 
-// With a server's port that has a thread of its own, and with one that is served.
+// With a server that has a thread, and with one that the test serves.
 struct Udp : testing::TestWithParam<bool> {
     UdpEndpoint ServerPort{{.Address = "127.0.0.1", .SecretOf = SecretOf, .HasThread = GetParam()}}, ClientPort;
     Log Server{ServerPort}, Client{ClientPort};
@@ -81,13 +81,13 @@ struct Udp : testing::TestWithParam<bool> {
         int peer = ClientPort.Connect("127.0.0.1", ServerPort.Port(), key);
         EXPECT_TRUE(Await([&] {
             Server.Poll();
-            return !Server.Events.empty() && Server.Last().What == Kind::Key;
+            return !Server.Events.empty() && Server.Last().What == Kind::Handshake;
         }));
         return peer;
     }
 };
 
-TEST_P(Udp, CarriesMessagesOfAnySizeInOrder) {
+TEST_P(Udp, DeliversMessagesOfAnySizeInOrder) {
     int out = Join("secret");
     EXPECT_EQ(Server.Last().Text, PresharedKey("secret").Identity);
     int in = Server.Last().Peer;
@@ -100,7 +100,7 @@ TEST_P(Udp, CarriesMessagesOfAnySizeInOrder) {
         for (size_t size : {1, 1000, 69'000, 3})
             ClientPort.Send(out, Bytes(size, std::byte(size)), UdpDelivery::ReliableOrdered);
     }
-    ASSERT_TRUE(Sees(Server, "KRRRR"));
+    ASSERT_TRUE(Sees(Server, "HRRRR"));
     for (int i = 0; size_t size : {1, 1000, 69'000, 3})
         EXPECT_EQ(Server.Events[++i].Data, Bytes(size, std::byte(size)));
     ServerPort.Send(in, ToBytes("back"), UdpDelivery::Unreliable);
@@ -115,19 +115,19 @@ TEST_P(Udp, CarriesMessagesOfAnySizeInOrder) {
     EXPECT_EQ(Client.Last().Reason, UdpReason::Left);
 }
 
-TEST_P(Udp, ARefusedKeyIsToldWithItsReason) {
+TEST_P(Udp, ARefusalCarriesItsReason) {
     Join("wrong");
     ServerPort.Answer(Server.Last().Peer, UdpReason::WrongKey);
     ASSERT_TRUE(Sees(Client, "D"));
     EXPECT_EQ(Client.Last().Reason, UdpReason::WrongKey);
-    ASSERT_TRUE(Sees(Server, "KD"));
+    ASSERT_TRUE(Sees(Server, "HD"));
 }
 
-TEST_P(Udp, TheOldConnectionIsReportedBeforeTheNewOne) {
+TEST_P(Udp, AClosingConnectionIsReportedBeforeANewOne) {
     int old = Join("a");
     ServerPort.Answer(Server.Last().Peer, UdpReason::None);
     ASSERT_TRUE(Sees(Client, "C"));
-    ClientPort.Send(old, Bytes(60'000), UdpDelivery::ReliableOrdered); // it takes its time to go
+    ClientPort.Send(old, Bytes(60'000), UdpDelivery::ReliableOrdered); // its close has to wait
     ClientPort.Disconnect(old);
     int next = ClientPort.Connect("127.0.0.1", ServerPort.Port(), "b");
     int in = 0;
@@ -143,7 +143,7 @@ TEST_P(Udp, TheOldConnectionIsReportedBeforeTheNewOne) {
     EXPECT_EQ(Client.Last().Peer, next);
 }
 
-TEST_P(Udp, WhatIsGivenUpOrCutEndsOnceAtBothSides) {
+TEST_P(Udp, AnAbandonedAttemptIsReportedOnce) {
     ClientPort.Disconnect(ClientPort.Connect("127.0.0.1", ServerPort.Port(), "x"));
     ASSERT_TRUE(Sees(Client, "D"));
     EXPECT_TRUE(Server.Letters.empty());
@@ -152,43 +152,43 @@ TEST_P(Udp, WhatIsGivenUpOrCutEndsOnceAtBothSides) {
     ASSERT_TRUE(Sees(Client, "DED"));
 }
 
-TEST_P(Udp, AnEndpointThatGoesTellsTheOthers) {
+TEST_P(Udp, ADestroyedEndpointClosesItsConnections) {
     auto guest = std::make_unique<UdpEndpoint>();
     guest->Connect("127.0.0.1", ServerPort.Port(), "x");
-    ASSERT_TRUE(Sees(Server, "K"));
+    ASSERT_TRUE(Sees(Server, "H"));
     ServerPort.Answer(Server.Last().Peer, UdpReason::None);
     UdpEvent event;
     ASSERT_TRUE(Await([&] { return ServerPort.Serve(), guest->Poll(event) && event.What == Kind::Connected; }));
     guest.reset();
-    EXPECT_TRUE(Sees(Server, "KD"));
+    EXPECT_TRUE(Sees(Server, "HD"));
     EXPECT_THROW(UdpEndpoint({.Address = "127.0.0.1", .Port = ServerPort.Port(), .SecretOf = SecretOf}),
                  common::InvalidOperationError);
 }
 
-TEST_P(Udp, ACorrectedClockEndsNoConnection) {
+TEST_P(Udp, AnAdjustedClockEndsNoConnection) {
     const int out = Join("k");
     ServerPort.Answer(Server.Last().Peer, UdpReason::None);
     ASSERT_TRUE(Sees(Client, "C"));
     for (const int seconds : {-1, 20, 4000}) {
-        g_corrected += seconds;
+        g_adjustment += seconds;
         ClientPort.Send(out, ToBytes("x"), UdpDelivery::ReliableOrdered);
         Await([&] { return Server.Poll(), Client.Poll(), false; }, 200);
     }
-    g_corrected = 0;
+    g_adjustment = 0;
     EXPECT_EQ(Client.Letters, "C");
     EXPECT_EQ(Server.Letters.find_first_of("DE"), std::string::npos) << Server.Letters;
 }
 
-// The server says on for a while, as it doesn't know yet.
-TEST_P(Udp, NothingOfALostConnectionComesIntoALaterOne) {
+// The server goes on sending until its idle timeout.
+TEST_P(Udp, LatePacketsDontReachALaterConnection) {
     for (int i = 0; i < 12; ++i) {
         const int out = ClientPort.Connect("127.0.0.1", ServerPort.Port(), "key");
         ASSERT_TRUE(Await([&] {
             Server.Poll(), Client.Poll();
-            return std::ranges::count(Server.Letters, 'K') == i + 1;
+            return std::ranges::count(Server.Letters, 'H') == i + 1;
         }));
         const int in =
-            std::ranges::find(Server.Events.rbegin(), Server.Events.rend(), Kind::Key, &UdpEvent::What)->Peer;
+            std::ranges::find(Server.Events.rbegin(), Server.Events.rend(), Kind::Handshake, &UdpEvent::What)->Peer;
         ServerPort.Answer(in, UdpReason::None);
         ASSERT_TRUE(Await([&] {
             Server.Poll(), Client.Poll();
@@ -202,12 +202,12 @@ TEST_P(Udp, NothingOfALostConnectionComesIntoALaterOne) {
     }
 }
 
-TEST_P(Udp, WhatMeansNothingHidesNobody) {
+TEST_P(Udp, InvalidDatagramsDelayNobody) {
     const int out = Join("x");
     ServerPort.Answer(Server.Last().Peer, UdpReason::None);
     ASSERT_TRUE(Sees(Client, "C"));
     UdpSocket stranger("127.0.0.1");
-    std::string letters = "K";
+    std::string letters = "H";
     for (size_t size : {0, 1, 5000}) {
         for (int i = 0; i < 30; ++i) stranger.Send("127.0.0.1", ServerPort.Port(), Bytes(size));
         const int64_t before = ClientPort.Traffic().PacketsOut;
@@ -219,8 +219,8 @@ TEST_P(Udp, WhatMeansNothingHidesNobody) {
     }
 }
 
-TEST_P(Udp, ADeadServerIsNoticedInSixSeconds) {
-    if (!GetParam()) return; // it is dead all the same
+TEST_P(Udp, ADeadServerIsNoticedByTheIdleTimeout) {
+    if (!GetParam()) return; // makes no difference to a dead server
     Join("x");
     ServerPort.Answer(Server.Last().Peer, UdpReason::None);
     ASSERT_TRUE(Sees(Client, "C"));
@@ -230,7 +230,7 @@ TEST_P(Udp, ADeadServerIsNoticedInSixSeconds) {
     EXPECT_GT(std::chrono::steady_clock::now() - before, std::chrono::seconds(2));
 }
 
-TEST_P(Udp, WhatSomebodyTakesSlowlyWaitsForHim) {
+TEST_P(Udp, ACloseWaitsForAllReliableMessages) {
     Join("x");
     const int in = Server.Last().Peer;
     ServerPort.Answer(in, UdpReason::None);
@@ -240,13 +240,13 @@ TEST_P(Udp, WhatSomebodyTakesSlowlyWaitsForHim) {
     for (size_t i = 0; i < 1000; ++i) ASSERT_EQ(Client.Events[i + 1].Data[0], std::byte(i));
 }
 
-// Between two: what passes can be read and held here, and the port towards the server can change.
-struct Way {
+// Relays and records datagrams. A new socket towards the server gives the client another address.
+struct Relay {
     int Server, Client = 0;
     UdpSocket Near{"127.0.0.1"};
     std::array<std::unique_ptr<UdpSocket>, 2> Far = {std::make_unique<UdpSocket>("127.0.0.1"), nullptr};
     std::string Passed = {};
-    void Carry() {
+    void Forward() {
         for (UdpSocket::Datagram each; Near.Receive(each); Client = each.Port) Pass(*Far[0], Server, each.Data);
         for (auto& far : Far)
             for (UdpSocket::Datagram each; far && far->Receive(each);) Pass(Near, Client, each.Data);
@@ -257,40 +257,42 @@ struct Way {
     }
 };
 
-// As a phone that leaves the house, or a router that forgets whose port was whose. At the door it goes to and fro.
-TEST_P(Udp, FollowsWhoeverGoesOnByAnotherAddress) {
-    Way way{ServerPort.Port()};
+// As a phone does that changes networks, or a router that forgets a mapping. Some changes lead back to a former
+// address.
+TEST_P(Udp, AConnectionSurvivesAChangeOfAddress) {
+    Relay relay{ServerPort.Port()};
     auto see = [&](Log& log, const std::string& letters) {
-        return Await([&] { return way.Carry(), Server.Poll(), Client.Poll(), log.Letters == letters; });
+        return Await([&] { return relay.Forward(), Server.Poll(), Client.Poll(), log.Letters == letters; });
     };
-    const int out = ClientPort.Connect("127.0.0.1", way.Near.Port(), "secret");
-    ASSERT_TRUE(see(Server, "K"));
+    const int out = ClientPort.Connect("127.0.0.1", relay.Near.Port(), "secret");
+    ASSERT_TRUE(see(Server, "H"));
     const int in = Server.Last().Peer;
     ServerPort.Answer(in, UdpReason::None);
     ASSERT_TRUE(see(Client, "C"));
-    std::string heard = "K", answered = "C";
+    std::string heard = "H", answered = "C";
     for (int i = 0; i < 6; ++i) {
-        std::swap(way.Far[0], way.Far[1]);
-        if (!way.Far[0] || i > 3) way.Far[0] = std::make_unique<UdpSocket>("127.0.0.1");
-        ClientPort.Send(out, ToBytes("words that nobody else reads"), UdpDelivery::ReliableOrdered);
+        std::swap(relay.Far[0], relay.Far[1]);
+        if (!relay.Far[0] || i > 3) relay.Far[0] = std::make_unique<UdpSocket>("127.0.0.1");
+        ClientPort.Send(out, ToBytes("a confidential message"), UdpDelivery::ReliableOrdered);
         ASSERT_TRUE(see(Server, heard += 'R'));
         if (i < 3) continue;
         ServerPort.Send(in, ToBytes("an answer"), UdpDelivery::Unreliable);
         ASSERT_TRUE(see(Client, answered += 'R')) << "after " << i << " changes";
     }
-    for (const char* secret : {"secret", "words", "answer"}) EXPECT_EQ(way.Passed.find(secret), std::string::npos);
+    for (const char* secret : {"secret", "confidential", "answer"})
+        EXPECT_EQ(relay.Passed.find(secret), std::string::npos);
 }
 
-TEST_P(Udp, NothingComesBeforeTheAnswerToTheKey) {
-    Way way{ServerPort.Port()};
-    auto serve = [&] { return way.Carry(), Server.Poll(), Client.Poll(), false; };
-    ClientPort.Connect("127.0.0.1", way.Near.Port(), "secret");
+TEST_P(Udp, NoMessageOvertakesTheAcceptance) {
+    Relay relay{ServerPort.Port()};
+    auto serve = [&] { return relay.Forward(), Server.Poll(), Client.Poll(), false; };
+    ClientPort.Connect("127.0.0.1", relay.Near.Port(), "secret");
     Await(serve, 200);
-    ASSERT_EQ(Server.Letters, "K");
+    ASSERT_EQ(Server.Letters, "H");
     const int in = Server.Last().Peer;
     ServerPort.Answer(in, UdpReason::None);
     UdpSocket::Datagram lost;
-    ASSERT_TRUE(Await([&] { return way.Far[0]->Receive(lost); }));
+    ASSERT_TRUE(Await([&] { return relay.Far[0]->Receive(lost); }));
     ServerPort.Send(in, ToBytes("early"), UdpDelivery::Unreliable);
     ServerPort.Send(in, ToBytes("later"), UdpDelivery::ReliableOrdered);
     ASSERT_TRUE(Await([&] { return serve() || Client.Letters.size() > 1; }));
@@ -298,7 +300,7 @@ TEST_P(Udp, NothingComesBeforeTheAnswerToTheKey) {
     EXPECT_EQ(Client.Last().Data, ToBytes("later"));
 }
 
-TEST_P(Udp, StrangersTakeNoPlace) {
+TEST_P(Udp, UnknownIdentitiesHoldNoHandshake) {
     for (int i = 0; i < 300; ++i) ClientPort.Connect("127.0.0.1", ServerPort.Port(), "nobody's");
     ASSERT_TRUE(Sees(Client, std::string(300, 'D')));
     EXPECT_EQ(Client.Last().Reason, UdpReason::WrongKey);
@@ -306,8 +308,8 @@ TEST_P(Udp, StrangersTakeNoPlace) {
     Join("x");
 }
 
-// Calls in others' names leave handshakes that nobody ends. Then clients prove their addresses before they get one.
-TEST_P(Udp, ForgedCallsKeepNobodyOut) {
+// Initial packets with spoofed addresses leave incomplete handshakes; the server then validates addresses by a Retry.
+TEST_P(Udp, SpoofedInitialPacketsKeepNoClientOut) {
     const PresharedKey key("x");
     const sockaddr_in to{.sin_family = AF_INET, .sin_port = htons(1), .sin_addr = {}, .sin_zero = {}};
     for (int i = 0; i < 1000; ++i) {
@@ -320,7 +322,7 @@ TEST_P(Udp, ForgedCallsKeepNobodyOut) {
         if (i % 100 == 0) Server.Poll();
     }
     Join("x");
-    EXPECT_EQ(Server.Letters, "K");
+    EXPECT_EQ(Server.Letters, "H");
 }
 
 INSTANTIATE_TEST_SUITE_P(, Udp, testing::Bool(),
@@ -329,14 +331,14 @@ INSTANTIATE_TEST_SUITE_P(, Udp, testing::Bool(),
 TEST(UdpDatagrams, ComeWithTheirSender) {
     UdpSocket one("127.0.0.1"), other("127.0.0.1");
     auto wait = [] { std::this_thread::sleep_for(std::chrono::milliseconds(50)); };
-    wait(); // the system begins to note arrivals a moment after somebody first wants them
+    wait(); // the kernel enables timestamps with a delay
     ASSERT_TRUE(one.Send("127.0.0.1", other.Port(), ToBytes("8 bytes!")));
     wait();
     UdpSocket::Datagram datagram;
     ASSERT_TRUE(Await([&] { return other.Receive(datagram); }));
     EXPECT_EQ(datagram.Address, "127.0.0.1");
     EXPECT_EQ(datagram.Port, one.Port());
-    EXPECT_GE(datagram.Waited, 49) << "the way took no time";
+    EXPECT_GE(datagram.Waited, 49) << "the transit took no time";
     EXPECT_EQ(datagram.Data, ToBytes("8 bytes!"));
     EXPECT_FALSE(other.Receive(datagram));
     EXPECT_FALSE(one.Send("not an address", 1, {}));

@@ -110,7 +110,7 @@ TEST_F(DamagedPackets, DontHarmTheClient) {
     auto accept = [&] {
         wire::UdpEvent event;
         while (fake.Poll(event))
-            if (event.What == wire::UdpEvent::Kind::Key) fake.Answer(peer = event.Peer, wire::UdpReason::None);
+            if (event.What == wire::UdpEvent::Kind::Handshake) fake.Answer(peer = event.Peer, wire::UdpReason::None);
     };
     auto storm = [&](auto& network, Damage damage) {
         network.Connect("127.0.0.1", fake.Port(), "key");
