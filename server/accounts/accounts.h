@@ -174,7 +174,7 @@ class Accounts {
     Account* ByToken(std::string_view accessToken, std::string* signIn = nullptr); // null: unknown or expired
     // Over UDP an access token is proved by its pre-shared key, whose identity is the token's hash.
     const Token* ByIdentity(const std::string& identity); // null: unknown or expired
-    std::string SecretOf(const std::string& identity);    // empty: the same, or no HTTP request came since the restart
+    std::string SecretOf(const std::string& identity);    // empty: the same, or no HTTP request used it since a restart
     std::string NewRefreshToken(std::string_view accessToken); // empty: not signed in any more
     struct Keys {
         std::string AccessToken, RefreshToken; // empty: not signed in any more

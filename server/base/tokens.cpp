@@ -10,7 +10,7 @@
 
 namespace server {
 
-static constexpr int SweptAtOnce = 4; // more than are given meanwhile
+static constexpr int SweptAtOnce = 4; // tokens per issued one
 
 std::string Hex(const unsigned char* data, size_t size) {
     std::string out;
@@ -88,7 +88,7 @@ void TokenBook::Set(Tokens all) {
     for (const auto& [hash, token] : m_all) m_byUser[token.User].push_back(hash);
 }
 
-// The old ones of people who don't come any more go, a few at a time.
+// Removes expired tokens, a few at a time.
 void TokenBook::SweepOn(int64_t now) {
     if (m_areLasting) return;
     for (int i = 0; i < SweptAtOnce && !m_all.empty(); ++i) {

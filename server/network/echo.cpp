@@ -7,7 +7,7 @@
 
 namespace server {
 
-static constexpr size_t MostWaiting = 500; // of those that tests want answered late, or not
+static constexpr size_t MostWaiting = 500; // datagrams that a test delays or drops
 
 Echo::Echo(Services& services, int port) : m_services(services) {
     m_nodes.emplace_back(new Node{wire::UdpSocket(services.Options.Address, port)});
@@ -22,12 +22,12 @@ Echo::~Echo() {
 
 void Echo::Answer(Node& node, const wire::UdpSocket::Datagram& question) {
     wire::Bytes answer = question.Data;
-    answer.push_back({}); // so that it is no request: another server's echo would answer it, and so on for ever
+    answer.push_back({}); // 9 bytes, or two echoes with spoofed addresses would answer each other for ever
     node.Socket.Send(question.Address, question.Port, answer);
 }
 
 void Echo::Read() {
-    (void)!nice(5); // this thread alone: battles go first
+    (void)!nice(5); // of this thread only: battles have priority
     wire::UdpSocket::Datagram datagram;
     while (!m_ends) {
         bool isIdle = true;

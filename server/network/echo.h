@@ -12,7 +12,7 @@
 
 namespace server {
 
-// Sends every datagram of 8 bytes back, with another byte behind them: the game measures by it how far away a node is.
+// Answers each datagram of 8 bytes with the same and one byte more: clients measure a node's round trip by it.
 class Echo {
   public:
     Echo(Services& services, int port);
@@ -36,10 +36,9 @@ class Echo {
 
     Services& m_services;
     std::vector<std::unique_ptr<Node>> m_nodes;
-    std::mutex m_lock; // for what came
+    std::mutex m_lock; // for Came
     std::atomic<bool> m_ends = false, m_hasFaults = true;
-    // The system keeps only some hundred datagrams, which a stranger sends in a moment: others' would get lost. So most
-    // are answered as they come.
+    // Answers most datagrams at once: the socket's buffer holds only some hundred, so a flood would drop the others'.
     std::thread m_reader;
 };
 

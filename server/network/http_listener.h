@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <deque>
 #include <functional>
+#include <map>
 #include <mutex>
 #include <optional>
 #include <random>
@@ -20,86 +21,84 @@ struct MHD_Daemon;
 
 namespace server {
 
-// A request that has wholly arrived.
+// A completely received request.
 struct HttpRequest {
     std::string Method, Path, Body;
-    std::string Address; // from where it came
-    std::string Whose;   // he waits behind himself alone: that address, or a player who is known
+    std::string Address; // of the client
+    std::string Whose;   // owner of its queue: that address, or a hash that names a known player
     MHD_Connection* Connection = nullptr;
 
-    std::string Header(const char* name) const; // letter case doesn't matter; empty: not there
-    std::string Query(const char* name) const;  // of what stands behind the path's question mark
+    std::string Header(const char* name) const; // case-insensitive name; empty: absent
+    std::string Query(const char* name) const;  // argument of the URL; empty: absent
 };
 
 struct HttpAnswer {
     int Http = 200;
     std::string Body = {};
     std::string Type = "application/json";
-    std::string File = {}; // goes in the place of body and type, without being read into memory
-    enum class End { Whole, Closed, Cut } How = End::Whole; // Cut: after half of the body
-    int64_t Change = 0;                                     // that he confirms: it leaves when that is on the disk
-    std::function<HttpAnswer()> Work = {};                  // which takes long, and finds the answer
+    std::string File = {};                                  // sent in place of Body, without reading it into memory
+    enum class End { Whole, Closed, Cut } How = End::Whole; // Closed: then the connection; Cut: amid the body
+    int64_t Change = 0;                    // account change that must be on the disk before this is sent; 0: none
+    std::function<HttpAnswer()> Work = {}; // runs long, and returns the answer
 };
 
-// Answers HTTP. One thread serves all connections and gives the others only requests that have wholly arrived: who
-// sends slowly, or takes his answer slowly, holds up nobody.
+// HTTP server. One thread does the I/O of all connections, and worker threads get only completely received requests: a
+// slow client holds up nobody else.
 class HttpListener {
   public:
-    using Quick = std::function<std::optional<HttpAnswer>(HttpRequest&)>; // at once; nothing: the other one does
-    using Handler = std::function<HttpAnswer(const HttpRequest&)>;        // may take its time; it throws nothing
-    using Sent = std::function<void(const HttpRequest&, size_t bytes)>;   // on the same thread as Quick
+    using Quick = std::function<std::optional<HttpAnswer>(HttpRequest&)>; // on the I/O thread; nullopt: Handler does
+    using Handler = std::function<HttpAnswer(const HttpRequest&)>;        // on a worker thread; never throws
+    using Sent = std::function<void(const HttpRequest&, size_t bytes)>;   // on the I/O thread
     HttpListener(size_t threads, Quick quick, Handler handler, Sent sent);
     ~HttpListener();
-    // 0: any port; false: errno tells why not. Behind a proxy all come from this machine, and it tells whose a request
-    // is.
+    // Port 0: any. False: errno tells why not. Behind a proxy the client's address is that of X-Forwarded-For.
     bool Bind(const std::string& address, int port, bool isBehindProxy = false);
     int Port() const;
     void Start();
-    void OnKept(int64_t change); // all up to this one are on the disk
-    void End();                  // nobody is being answered afterwards
+    void OnKept(int64_t change); // all changes up to this one are on the disk
+    void End();                  // after all pending answers
 
   private:
-    struct Caller;
-    struct Library; // what it calls
+    struct Client;
+    struct Library; // callbacks of libmicrohttpd
 
-    void Serve();        // the connections
-    void AnswerOthers(); // in each of the other threads
-    void Resume(Caller& caller);
-    void Come(Caller& caller);
-    void Go(Caller& caller);
-    void Give(Caller& caller, int64_t time); // microseconds until he is sent away
-    void SendAway(Caller& caller);
-    bool Take(Caller& caller, std::string_view part, bool isHead); // false: he is sent away
+    void Serve(); // I/O thread
+    void Work();  // worker thread
+    void Resume(Client& client);
+    void OnConnected(Client& client);
+    void OnClosed(Client& client);
+    void SetTimeout(Client& client, int64_t time); // microseconds until it is disconnected
+    void Disconnect(Client& client);
+    bool OnData(Client& client, std::string_view part, bool isHead); // false: disconnect
 
     const Quick m_quick;
     const Handler m_handler;
     const Sent m_sent;
     const size_t m_count;
-    const int m_socket; // on which they come
-    const int m_bell;   // wakes the one thread when another has an answer, or all have ended
+    const int m_socket;    // listening
+    const int m_wakeEvent; // eventfd: an answer is ready, or the workers have ended
     MHD_Daemon* m_daemon = nullptr;
     bool m_isBehindProxy = false;
-    size_t m_most = 0, m_mostAtOnce = 0;                             // connections, and those that come in a turn
-    std::unordered_map<std::string, std::vector<Caller*>> m_callers; // by address; like the next for the one thread
-    std::set<std::pair<int64_t, Caller*>> m_order;                   // by when their time ends
-    std::minstd_rand m_lot{std::random_device{}()};
+    size_t m_maxConnections = 0, m_maxAccepted = 0;                  // connections in all, and per poll
+    std::unordered_map<std::string, std::vector<Client*>> m_clients; // by address; this and the next: I/O thread only
+    std::set<std::pair<int64_t, Client*>> m_timeouts;                // sorted by Until
+    std::minstd_rand m_random{std::random_device{}()};
     std::thread m_thread;
 
     std::mutex m_lock;
-    std::condition_variable m_wake;
-    // Who wait for an answer, by whose they are: each line has its turn, and only some of the threads, so that a long
-    // one holds up only its owner.
-    struct Line {
-        std::deque<Caller*> Waiting;
-        int Served = 0; // at this moment
+    std::condition_variable m_changed;
+    // Requests by owner. Queues take turns, and each gets only some of the workers: a long one delays only its owner.
+    struct Queue {
+        std::deque<Client*> Waiting;
+        int Served = 0; // requests at workers
     };
-    std::unordered_map<std::string, Line> m_lines;
-    std::deque<std::string> m_turns;             // of those who wait and may have another thread
-    std::multimap<int64_t, Caller*> m_confirmed; // by the change that isn't on the disk yet
-    int64_t m_kept = 0;                          // the last one that is
+    std::unordered_map<std::string, Queue> m_queues;
+    std::deque<std::string> m_ready;               // owners of queues that may get another worker
+    std::multimap<int64_t, Client*> m_uncommitted; // answered, by the change that has to be on the disk first
+    int64_t m_kept = 0;                            // last change on the disk
     bool m_ends = false;
-    std::vector<std::thread> m_others;
-    std::atomic<bool> m_isDone = false; // they have answered all that came before the end
+    std::vector<std::thread> m_workers;
+    std::atomic<bool> m_isDone = false; // all workers have ended
 };
 
 } // namespace server

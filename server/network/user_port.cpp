@@ -11,8 +11,8 @@ namespace server {
 
 using wire::UdpReason;
 
-static constexpr int64_t LeastTurn = 1000, LongestTurn = 15'000; // microseconds that a port hears at once
-static constexpr size_t Wrapping = 100;                          // bytes, of a message that waits
+static constexpr int64_t LeastTurn = 1000, LongestTurn = 15'000; // microseconds for packets per Serve
+static constexpr size_t Wrapping = 100;                          // bytes of overhead per message in m_late
 
 UserPort::UserPort(Services& services, std::string name, int port, size_t mostUnacknowledged, int64_t part)
     : m_services(services),
@@ -55,19 +55,20 @@ void UserPort::Hear(int32_t user, UdpEvent event) {
     if (delay == 0) OnReceived(user, std::move(event.Data));
     if (delay > 0) Later(delay, event.Peer, [this, user, data = event.Data] { OnReceived(user, data); });
 }
-// All others, and the battles, would wait behind whoever says things that take long. So once a turn takes long, whoever
-// has had least of its time comes next, with one message.
+// Packets that take long to handle must not delay other users or battles. So beyond half of the time they are queued,
+// and the user who has used the least of it is next, with one message.
 void UserPort::HearInTurn(int32_t user, UdpEvent event) {
     if (m_late.empty() && ServerClock::Steady() - m_turn < m_turnTime / 2) return Hear(user, std::move(event));
-    const size_t mostLate = m_services.HasReferee() ? 50'000 : 5'000'000; // bytes: a battle's state has more
+    // Bytes per user. Without a referee clients upload battles' states, which are larger.
+    const size_t mostLate = m_services.HasReferee() ? 50'000 : 5'000'000;
     Late& late = m_late[user];
     if (late.Bytes >= mostLate) return;
     late.Bytes += event.Data.size() + Wrapping;
     late.Events.push_back(std::move(event));
 }
 void UserPort::HearLate() {
-    constexpr int64_t Longest = 20, BytesEach = 5; // microseconds: the system may have interrupted a message,
-    constexpr int AtLeast = 50;                    // or the whole turn
+    constexpr int64_t Longest = 20, BytesEach = 5; // microseconds charged at most: the thread may have been preempted
+    constexpr int AtLeast = 50;                    // messages per Serve, however long they take
     for (int heard = 0; !m_late.empty();) {
         std::vector<std::pair<int64_t, int32_t>> turns;
         for (const auto& [user, late] : m_late) turns.emplace_back(m_turns.Of(user), user);
@@ -92,8 +93,8 @@ std::string UserPort::AddressOf(int32_t user) const {
     const auto caller = m_callers.find(user);
     return caller == m_callers.end() ? "" : inet_ntop(AF_INET, &caller->second.Address, text, sizeof text);
 }
-// Schools and phone networks share an address, as do the guests of a single person: half of all places are for others,
-// but where only some friends play.
+// Schools and mobile networks share an address, but so do guest accounts of one person. Half of all places are kept for
+// other addresses, except on a small server.
 bool UserPort::HasRoomFor(uint32_t address) const {
     constexpr int Some = 100;
     const int people = m_services.Options.People;
@@ -115,11 +116,12 @@ void UserPort::OnHandshake(int peer, const std::string& identity, uint32_t addre
     if (!IsHere(user) && !HasRoomFor(address)) return m_endpoint.Answer(peer, UdpReason::Full);
     m_endpoint.Answer(peer, UdpReason::None);
     const auto here = m_callers.find(user);
-    if (here != m_callers.end() && token.Since < here->second.Since) { // an older game of his has woken up
+    if (here != m_callers.end() &&
+        token.Since < here->second.Since) { // an older game of this user, which was suspended
         m_endpoint.Send(peer, {std::byte(0), std::byte(1)}, UdpDelivery::ReliableOrdered);
         return m_endpoint.Disconnect(peer);
     }
-    if (here != m_callers.end()) { // he has connected elsewhere
+    if (here != m_callers.end()) { // replaced by a newer game
         Kick(user, 1);
         Drop(user);
     }
@@ -159,7 +161,7 @@ void UserPort::Handle(int32_t user, const Bytes& data) {
     try {
         wire::PacketReader fields(std::span<const std::byte>(data).subspan(1));
         OnPacket(user, uint8_t(data[0]), fields);
-    } catch (const std::exception& error) { // whatever it is, it is his
+    } catch (const std::exception& error) { // a fault in one packet affects only its sender
         m_log.Warn("A {0} packet of type {1} from user {2} is dropped: {3}", m_name, int(data[0]), user, error.what());
     }
 }
@@ -207,7 +209,8 @@ void UserPort::Push(int32_t user, Bytes message, UdpDelivery delivery) {
     if (message.size() > wire::UdpEndpoint::MaxUnreliable) delivery = UdpDelivery::ReliableOrdered;
     if (!m_services.Options.NoLimits &&
         !m_sent.Take(std::to_string(user), double(message.size()), ServerClock::Steady()))
-        return delivery == UdpDelivery::ReliableOrdered ? DropAfter(user, 0) : void(); // he can't miss any of these
+        return delivery == UdpDelivery::ReliableOrdered ? DropAfter(user, 0)
+                                                        : void(); // the client would miss a reliable message
     int64_t delay = DelayOf(user, delivery, found->second.LastOut);
     if (delay == 0) m_endpoint.Send(peer, std::move(message), delivery);
     if (delay > 0) Later(delay, peer, [this, peer, message, delivery] { m_endpoint.Send(peer, message, delivery); });
