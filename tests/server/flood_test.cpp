@@ -72,10 +72,10 @@ class Flood {
         m_socket.Send("127.0.0.1", m_port + 1 + int(Draw() % 3), bytes);
         ++Datagrams;
     }
-    // Who is let in without a key?
+    // Handshakes with an unknown identity.
     void Knock() {
         const sockaddr_in to = To(m_port + 2 + int(Draw() % 2));
-        wire::QuicConnection call(to, "nobody", "nothing", 1);
+        wire::QuicConnection call(to, wire::PresharedKey("unknown"), 1);
         call.Transmit(1, [&](auto&, wire::Datagram datagram) {
             const auto* from = reinterpret_cast<const std::byte*>(datagram.data());
             m_keyless.Send("127.0.0.1", ntohs(to.sin_port), {from, from + datagram.size()});
