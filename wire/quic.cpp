@@ -100,9 +100,10 @@ static ngtcp2_settings Settings(QuicTime now) {
     // CUBIC and Reno take each lost packet for congestion, and mobile networks always lose some.
     settings.cc_algo = NGTCP2_CC_ALGO_BBR;
     settings.ack_thresh = AckThreshold;
-    // Leaves path MTU discovery nothing to probe. Turning it off by no_pmtud instead fails an assertion of ngtcp2 0.12
-    // when a client migrates back to a former address.
-    settings.max_tx_udp_payload_size = QuicConnection::MaxDatagram;
+    // Packets stay below MaxDatagram, but this scales the minimal congestion window: 12,000 bytes in place of 2,400.
+    // Two lost PATH_RESPONSE packets would fill that, and as they arm no probe timeout, nothing could be sent any more.
+    settings.max_tx_udp_payload_size = 5 * QuicConnection::MaxDatagram;
+    settings.no_tx_udp_payload_size_shaping = 1; // else ngtcp2 1.x ignores it
     return settings;
 }
 static ngtcp2_transport_params Parameters() {
@@ -113,6 +114,9 @@ static ngtcp2_transport_params Parameters() {
     parameters.max_idle_timeout = IdleTimeout;
     parameters.max_ack_delay = AckDelay;
     parameters.max_datagram_frame_size = QuicConnection::MaxDatagram;
+    // Leaves path MTU discovery nothing to probe. Turning it off by no_pmtud instead fails an assertion of ngtcp2 0.12
+    // when a client migrates back to a former address.
+    parameters.max_udp_payload_size = QuicConnection::MaxDatagram;
     return parameters;
 }
 

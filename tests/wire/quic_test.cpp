@@ -75,6 +75,8 @@ struct Connections {
         std::vector<uint8_t> Data;
     };
     std::deque<Sent> OnTheWay;
+    std::minstd_rand Random;
+    unsigned Loss = 0; // percent
 
     explicit Connections(QuicTime now = 1) : Connections(now, Key) {}
     Connections(QuicTime now, const PresharedKey& key) : Now(now), Client(ServerAddress, key, now) {}
@@ -91,7 +93,9 @@ struct Connections {
 
   private:
     QuicConnection::Sender Sender(bool isToServer) {
-        return [this, isToServer](auto&, Datagram datagram) {
+        return [this, isToServer](auto& to, Datagram datagram) {
+            const bool isStale = !isToServer && to.sin_port != ClientAddress.sin_port; // the client has moved
+            if (isStale || Random() % 100 < Loss) return;
             OnTheWay.push_back({Now + Delay, isToServer, {datagram.begin(), datagram.end()}});
         };
     }
@@ -142,28 +146,44 @@ TEST(Quic, AKnownIdentityWithoutItsSecretIsRefused) {
 }
 
 // An outage fills the congestion window with lost packets.
-TEST(Quic, OutagesEndNoConnectionAndDelayNoUnreliableMessage) {
+TEST(Quic, UnreliableMessagesResumeAfterAnOutageWithoutDelay) {
     constexpr QuicTime Tick = 10'000'000, Second = 100 * Tick;
-    std::minstd_rand random;
     Connections both;
     both.Delay = 3 * Tick;
-    QuicTime latest = 0;
+    QuicTime latest = 0, last = 0, longestGap = 0;
     for (int tick = 0; tick < 60'000; ++tick) {
         both.Now += Tick;
+        both.Loss = both.Now / Second % 12 < 9 ? 2 : 100;
         if (both.AreOpen() && tick % 3 == 0) {
-            Bytes message(200);
+            Bytes message(1000);
             std::memcpy(message.data(), &both.Now, sizeof both.Now);
             both.Server->Send(message, false, both.Now);
             both.Client.Send(Bytes(50), false, both.Now);
         }
         both.TransmitClient(), both.TransmitServer();
-        if (both.Now / Second % 12 >= 9 || random() % 50 == 0) both.OnTheWay.clear();
         for (const auto& message : std::exchange(both.Client.Received, {})) {
             QuicTime sent;
             std::memcpy(&sent, message.Data.data(), sizeof sent);
             latest = std::max(latest, both.Now - sent);
+            longestGap = std::max(longestGap, both.Now - std::exchange(last, both.Now));
         }
     }
-    EXPECT_FALSE(both.AreOver());
+    EXPECT_LT(std::max(longestGap, both.Now - last), 6 * Second);
     EXPECT_LE(latest, QuicConnection::MaxWait + both.Delay);
+}
+
+// Lost packets of the path validation fill the congestion window, too.
+TEST(Quic, MigrationsWithPacketLossEndNoConnection) {
+    Connections both;
+    both.Loss = 10;
+    QuicTime heard = 0;
+    for (int tick = 0; tick < 60'000; ++tick) { // of a battle, in which a client without news says nothing
+        both.Now += 33'000'000;
+        if (tick % 120 == 0) ++both.ClientAddress.sin_port;
+        if (both.AreOpen()) both.Server->Send(Bytes(50), false, both.Now);
+        if (tick % 8 == 0 && both.Now - heard < 300'000'000) both.Client.Send(Bytes(50), false, both.Now);
+        both.TransmitClient(), both.TransmitServer();
+        if (!std::exchange(both.Client.Received, {}).empty()) heard = both.Now;
+    }
+    EXPECT_FALSE(both.AreOver());
 }
