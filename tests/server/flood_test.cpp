@@ -13,7 +13,7 @@
 #include "tests/server/stranger.h"
 #include "wire/lobby_packets.h"
 
-// One machine sends to every port of the server as much as it can.
+// Sends as much as possible to all ports of the server, from one address.
 namespace tests {
 namespace {
 
@@ -35,7 +35,7 @@ class Flood {
         }
         for (auto flood : {&Flood::Call, &Flood::Throw, &Flood::Knock, &Flood::Talk})
             m_threads.emplace_back([this, flood] {
-                (void)!nice(19); // its processors are its own
+                (void)!nice(19); // an attacker has its own processors
                 while (!m_ends) (this->*flood)();
             });
     }
@@ -47,12 +47,12 @@ class Flood {
     std::atomic<int64_t> Calls = 0, Datagrams = 0, Messages = 0;
 
   private:
-    // Connections over HTTP: some are silent, some don't come to the end of their words, the others sign in.
+    // HTTP connections: some stay silent, some send half a request, the others sign in.
     void Call() {
         constexpr size_t Most = 3000;
         const std::string signsIn = "POST /auth/anonymous HTTP/1.1\r\nHost: here\r\nContent-Length: 2\r\n\r\n{}";
         if (m_calls.size() == Most) {
-            const linger none{1, 0}; // else the system runs out of ports for him
+            const linger none{1, 0}; // reset: else TIME_WAIT uses up the ports
             setsockopt(m_calls.front(), SOL_SOCKET, SO_LINGER, &none, sizeof none);
             close(m_calls.front()), m_calls.pop_front();
         }
@@ -65,7 +65,7 @@ class Flood {
         const size_t part = ++Calls % 3 * signsIn.size() / 2;
         (void)!send(m_calls.back(), signsIn.data(), part, MSG_NOSIGNAL | MSG_DONTWAIT);
     }
-    // Anything, to the ports for UDP.
+    // Random datagrams to the UDP ports.
     void Throw() {
         wire::Bytes bytes(Draw() % 3 ? 8 : Draw() % 1400);
         for (std::byte& each : bytes) each = std::byte(Draw());
@@ -81,7 +81,7 @@ class Flood {
             m_keyless.Send("127.0.0.1", ntohs(to.sin_port), {from, from + datagram.size()});
         });
     }
-    // His guests never stop, and come back when the server has had enough of them.
+    // Signed-in guests who send without a pause, and reconnect when the server disconnects them.
     void Talk() {
         for (size_t i = 0; i < m_guests.size(); ++i) {
             Stranger& each = *m_guests[i];
@@ -110,14 +110,14 @@ class Flood {
 };
 
 struct Life {
-    double Ticks = 0, Gap = 0; // a second; seconds
+    double Ticks = 0, Gap = 0; // per second; the longest in seconds
     int Newcomers = 0;
-    double SignIn = 0; // seconds, the longest one
+    double SignIn = 0; // seconds, the longest
 };
 using Clock = std::chrono::steady_clock;
 double Since(Clock::time_point then) { return std::chrono::duration<double>(Clock::now() - then).count(); }
 
-// People fight, and others come.
+// Some players fight a battle while others sign in.
 Life Live(server::GameServer& server, std::vector<Stranger*>& people, double seconds) {
     Life life;
     std::atomic<bool> ends = false;
@@ -145,7 +145,7 @@ Life Live(server::GameServer& server, std::vector<Stranger*>& people, double sec
     return life;
 }
 
-// FLOOD=60: for so many seconds.
+// Environment: FLOOD=60 sets the duration in seconds.
 TEST(Flooded, ServerServesTheOthers) {
     server::GameServer server({.IsFreeHere = false, .StartAfter = 600'000});
     server.Start();
@@ -155,7 +155,7 @@ TEST(Flooded, ServerServesTheOthers) {
     ASSERT_TRUE(Stranger::Enter(people));
     const Life quiet = Live(server, people, 5);
     Flood flood(server);
-    Live(server, people, 1); // what has waited meanwhile
+    Live(server, people, 1); // lets the server catch up
     const Life loud = Live(server, people, Setting("FLOOD", 8));
     for (const Life* each : {&quiet, &loud})
         std::printf("%.1f ticks a second, the longest gap %.0f ms; %d newcomers, the last one in after %.2f s\n",
