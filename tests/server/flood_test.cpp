@@ -10,7 +10,7 @@
 #include <thread>
 
 #include "tests/long_runs.h"
-#include "tests/server/stranger.h"
+#include "tests/server/raw_client.h"
 #include "wire/lobby_packets.h"
 
 // Sends as much as possible to all ports of the server, from one address.
@@ -30,7 +30,7 @@ class Flood {
   public:
     explicit Flood(server::GameServer& server) : m_port(server.Port()) {
         for (int i = 0; i < 20; ++i) {
-            m_guests.push_back(std::make_unique<Stranger>(server, Own));
+            m_guests.push_back(std::make_unique<RawClient>(server, Own));
             m_guests.back()->Patience = 300;
         }
         for (auto flood : {&Flood::Call, &Flood::Throw, &Flood::Knock, &Flood::Talk})
@@ -84,9 +84,9 @@ class Flood {
     // Signed-in guests who send without a pause, and reconnect when the server disconnects them.
     void Talk() {
         for (size_t i = 0; i < m_guests.size(); ++i) {
-            Stranger& each = *m_guests[i];
+            RawClient& each = *m_guests[i];
             each.Serve();
-            if (each.Peer == 0) each.Connect(i % 2 ? Stranger::Teams : Stranger::Matches);
+            if (each.Peer == 0) each.Connect(i % 2 ? RawClient::Teams : RawClient::Matches);
             if (i % 2)
                 each.Send(LobbyPacketType::OpChat, ChatReqPacket{ChatMsgChannel::PublicWorld, 0, "Buy!"});
             else
@@ -101,7 +101,7 @@ class Flood {
     }
 
     const int m_port;
-    std::vector<std::unique_ptr<Stranger>> m_guests;
+    std::vector<std::unique_ptr<RawClient>> m_guests;
     std::deque<int> m_calls;
     wire::UdpSocket m_socket{Own};
     wire::UdpSocket m_keyless{Own};
@@ -118,14 +118,14 @@ using Clock = std::chrono::steady_clock;
 double Since(Clock::time_point then) { return std::chrono::duration<double>(Clock::now() - then).count(); }
 
 // Some players fight a battle while others sign in.
-Life Live(server::GameServer& server, std::vector<Stranger*>& people, double seconds) {
+Life Live(server::GameServer& server, std::vector<RawClient*>& people, double seconds) {
     Life life;
     std::atomic<bool> ends = false;
     std::thread newcomers([&] {
         for (; !ends; std::this_thread::sleep_for(std::chrono::milliseconds(300))) {
             const auto begun = Clock::now();
-            Stranger newcomer(server, "127.0.0.3");
-            EXPECT_TRUE(newcomer.Id != 0 && newcomer.Connect(Stranger::Teams));
+            RawClient newcomer(server, "127.0.0.3");
+            EXPECT_TRUE(newcomer.Id != 0 && newcomer.Connect(RawClient::Teams));
             ++life.Newcomers;
             life.SignIn = std::max(life.SignIn, Since(begun));
         }
@@ -134,7 +134,7 @@ Life Live(server::GameServer& server, std::vector<Stranger*>& people, double sec
     const int first = people.front()->Tick;
     auto last = begun;
     for (int tick = first; Since(begun) < seconds; std::this_thread::sleep_for(std::chrono::milliseconds(5))) {
-        for (Stranger* each : people) each->Serve(), each->SayTick({lockstep::TickInputFlags::Repeatable, {}, {}});
+        for (RawClient* each : people) each->Serve(), each->SayTick({lockstep::TickInputFlags::Repeatable, {}, {}});
         if (std::exchange(tick, people.front()->Tick) == tick) continue;
         life.Gap = std::max(life.Gap, Since(last));
         last = Clock::now();
@@ -149,10 +149,10 @@ Life Live(server::GameServer& server, std::vector<Stranger*>& people, double sec
 TEST(Flooded, ServerServesTheOthers) {
     server::GameServer server({.IsFreeHere = false, .StartAfter = 600'000});
     server.Start();
-    std::vector<std::unique_ptr<Stranger>> all;
-    std::vector<Stranger*> people;
-    for (int i = 0; i < 6; ++i) people.push_back(all.emplace_back(std::make_unique<Stranger>(server)).get());
-    ASSERT_TRUE(Stranger::Enter(people));
+    std::vector<std::unique_ptr<RawClient>> all;
+    std::vector<RawClient*> people;
+    for (int i = 0; i < 6; ++i) people.push_back(all.emplace_back(std::make_unique<RawClient>(server)).get());
+    ASSERT_TRUE(RawClient::Enter(people));
     const Life quiet = Live(server, people, 5);
     Flood flood(server);
     Live(server, people, 1); // lets the server catch up
@@ -164,7 +164,7 @@ TEST(Flooded, ServerServesTheOthers) {
                 long(flood.Datagrams), long(flood.Messages));
     EXPECT_GT(loud.Ticks, quiet.Ticks * 0.95);
     EXPECT_GT(loud.Newcomers, 0);
-    for (Stranger* each : people) EXPECT_EQ(each->Connections, 0);
+    for (RawClient* each : people) EXPECT_EQ(each->Connections, 0);
 }
 
 } // namespace

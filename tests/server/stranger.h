@@ -1,8 +1,0 @@
-#pragma once
-#include "tests/server/raw_client.h"
-
-namespace tests {
-
-using Stranger = RawClient; // the old name, which flood_test.cpp still uses
-
-} // namespace tests
