@@ -27,7 +27,8 @@ void LobbyNetwork::ForgetRequests() {
 void LobbyNetwork::Connect(const std::string& ip, int port, const std::string& token) {
     LoggerManager::UInfo("Lobby, Starting networkClient", ip, port);
     if (!m_endpoint) return;
-    for (const int peer : {m_serverPeer, m_pendingPeer}) // two connections at once look like two devices to the server
+    // two connections of a player would count as a login on another device
+    for (const int peer : {m_serverPeer, m_pendingPeer})
         if (peer != 0) m_endpoint->Cut(peer);
     if (m_serverPeer != 0) OnDisconnected();
     m_pendingPeer = m_endpoint->Connect(ip, port, token);
@@ -78,7 +79,7 @@ void LobbyNetwork::OpChat(ChatMsgChannel channel, int32_t receiverId, const std:
 void LobbyNetwork::Service() {
     UdpEvent event;
     while (m_endpoint && m_endpoint->Poll(event)) {
-        try { // a failed handler must not stop the other events
+        try { // an exception in one event must not block the others
             On(event);
         } catch (const std::exception& error) {
             common::SimLog::Error("Lobby, a network event failed: {0}", error.what());
@@ -87,7 +88,7 @@ void LobbyNetwork::Service() {
 }
 
 void LobbyNetwork::On(const UdpEvent& event) {
-    // Ignores earlier connections.
+    // Events of earlier connections are ignored.
     const bool isOld = event.Peer != 0 && event.Peer != m_serverPeer && event.Peer != m_pendingPeer;
     if (isOld && event.What != UdpEvent::Kind::Error) return;
     switch (event.What) {
@@ -116,7 +117,7 @@ void LobbyNetwork::OnDisconnected() {
     m_serverPeer = m_pendingPeer = 0;
     ForgetRequests();
     try {
-        GameEvent::DispatchEvent("Lobby_Disconnected"); // its handlers still need the room
+        GameEvent::DispatchEvent("Lobby_Disconnected"); // handlers still need the room
     } catch (...) {
         m_roomData.Id = 0;
         throw;
@@ -130,7 +131,7 @@ void LobbyNetwork::OnAnswer(const char* event, const char* failure, Code code, C
     GameEvent::DispatchEvent(event, {code});
 }
 
-// In other packets a negative count is an empty list, but a team always has members.
+// Other lists are read as empty if their count is negative; for a room's members that is an error.
 static LobbyRoomPacket ReadRoom(PacketReader& reader) {
     LobbyRoomPacket room;
     common::ForEachField(room, [&reader]<class T>(std::string_view, T& field) {
@@ -159,7 +160,8 @@ void LobbyNetwork::OnReceived(const Bytes& message) {
         LoggerManager::UInfo("Lobby, Receive kick out");
         auto reason = read(Lobby::KickOutPacket()).Reason;
         if (LoggerManager::IsOpenUInfo) LoggerManager::UInfo("Kick out reason: " + ToText(reason));
-        if (reason != Lobby::KickOutReason::Duplicated) m_roomData.Id = 0; // else a newer game of the player is in it
+        // Duplicated: still in the room, on another device
+        if (reason != Lobby::KickOutReason::Duplicated) m_roomData.Id = 0;
         return GameEvent::DispatchEvent("Lobby_KickOut", {reason});
     }
     case LobbyPacketType::UpdateRoom:

@@ -8,8 +8,8 @@ namespace client {
 
 using namespace wire;
 
-// The connection to the lobby server, which keeps the team rooms. Stores the last received state of the player's room,
-// and dispatches received packets as global events.
+// The connection to the lobby server, which hosts the team rooms. Keeps the latest state of the player's room, and
+// dispatches every received packet as a global event.
 class LobbyNetwork {
   public:
     LobbyNetwork();
@@ -21,9 +21,9 @@ class LobbyNetwork {
     const LobbyRoomPacket& RoomData() const { return m_roomData; }
     int32_t GetNetworkDelayTime() const { return IsConnected() ? m_ping : 6000; } // ms
 
-    void Connect(const std::string& ip, int port, const std::string& token); // replaces an earlier connection
-    void Disconnect();                                                       // Lobby_Disconnected follows
-    void Service();                                                          // dispatches everything received
+    void Connect(const std::string& ip, int port, const std::string& token); // closes an earlier connection
+    void Disconnect();                                                       // "Lobby_Disconnected" follows later
+    void Service(); // dispatches received events; called each frame
     void Dispose();
 
     // Requests. Without a connection they throw "Lobby server not connected".
@@ -41,14 +41,14 @@ class LobbyNetwork {
     void Request(LobbyPacketType type, const P& packet, const char* log);
     void On(const UdpEvent& event);
     void OnDisconnected();
-    void ForgetRequests(); // for which no response will come
+    void ForgetRequests(); // pending requests get no answer once the connection has ended
     void OnReceived(const Bytes& message);
     void OnUpdatePlayer(const LobbyPlayerPacket& player);
     template <class Code>
     void OnAnswer(const char* event, const char* failure, Code code, Code success = Code::Success);
 
     std::unique_ptr<UdpEndpoint> m_endpoint;
-    int m_serverPeer = 0, m_pendingPeer = 0; // of the open connection, and of one being opened; 0: none
+    int m_serverPeer = 0, m_pendingPeer = 0; // 0: none
     int m_ping = 0;
     int m_waiting = 0; // pending requests
     LobbyRoomPacket m_roomData;

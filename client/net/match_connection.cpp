@@ -17,14 +17,15 @@ namespace client::MatchUtils {
 
 namespace {
 
+// State of the match connection, from Connect until it has ended.
 struct Connection {
-    bool HasLeft = false, HasSettle = false; // the server confirmed leaving; the settlement arrived
-    bool IsUnwanted = false;                 // closed by the client
-    bool IsSilent = false;                   // the server stopped responding: reconnecting wouldn't help
+    bool HasLeft = false, HasSettle = false; // the server confirmed the leave request; the settlement arrived
+    bool IsUnwanted = false;                 // closed by this client
+    bool IsSilent = false;                   // connected, but the server sends nothing: no reconnect
     Callback LeaveCall;
 };
 auto& g_connection = common::PerGame<Connection>();
-int g_connections = 0, g_leaves = 0; // counters: a waiting coroutine sees whether it is outdated
+int g_connections = 0, g_leaves = 0; // numbers of the newest connection and leave request
 auto& g_waitForEnd = common::PerGame<std::vector<common::TaskSource<>>>();
 
 void CallLeave(bool ok) {
@@ -42,7 +43,7 @@ void End() {
     TellEnd();
 }
 
-// Closes a connection whose server accepts it, but never starts the battle.
+// Timeout for a server that accepts the connection, but sends no room or starts no battle.
 common::Task<> EndSilence(int number) {
     auto isOver = [number] { return number != g_connections || !InGaming; };
     auto hasBegun = [] {
@@ -58,7 +59,7 @@ common::Task<> EndSilence(int number) {
     MatchManager::Network().Disconnect(0);
 }
 
-// One attempt to reconnect; true: the room is joined.
+// One attempt to reconnect. True: the player is back in the room.
 common::Task<bool> Reach(RoomCheckResponse room, std::function<bool()> isOver) {
     constexpr int Pause = 50, Patience = 8000; // ms
     MatchNetwork& network = MatchManager::Network();
@@ -74,7 +75,7 @@ common::Task<bool> Reach(RoomCheckResponse room, std::function<bool()> isOver) {
     co_return false;
 }
 
-// Repeats what may not have reached the server before the connection was lost.
+// Resends messages that may have been lost with the connection.
 void SayAgain() {
     const BattleResult& result = BattleResultData::GameResult;
     if (!result.IsNull() && result.RoomId == BattleMatchData::RoomId) SendResult(result);
@@ -82,20 +83,20 @@ void SayAgain() {
 }
 
 common::Task<> ComeBack() {
-    constexpr int MostRefusals = 4; // although the server reports the battle as running
+    constexpr int MostRefusals = 4; // failed reconnects while the server reports the battle as running
     const MatchStep before = MatchWay::Step();
     const int number = ++g_connections;
     g_connection = {.LeaveCall = std::move(g_connection.LeaveCall)};
     auto isOver = [number] { return number != g_connections || MatchWay::Step() != MatchStep::ComingBack; };
     MatchWay::Go(MatchStep::ComingBack);
-    int32_t patience = 3000; // ms, for a response; grows with each attempt
+    int32_t patience = 3000; // ms; doubled with each attempt, for slow networks
     for (int refusals = 0; refusals < MostRefusals;) {
         common::Task<RoomCheck> ask = MatchService::AskForRoom(patience);
         const RoomCheck check = co_await ask;
         if (isOver()) co_return;
         patience = std::min(patience * 2, HttpUtils::Timeout);
         if (check.IsAnswered && !check.Room) {
-            // No message of a lost connection if the player left, or has to sign in again.
+            // No error message for players who wanted to leave, or who are asked to sign in again.
             g_connection.IsUnwanted = check.IsSignedOut || g_connection.LeaveCall;
             if (!MatchWay::IsInRoom()) break;
             common::Task<> look = ServerUtils::UpdateServerInfoAsync({}, {});
@@ -105,13 +106,14 @@ common::Task<> ComeBack() {
             WhyLost = isGone ? "Match_Gone" : "Match_Over";
             break;
         }
-        if (!check.IsAnswered) GameEvent::DispatchEvent("OnMatchStep"); // the device may be offline
+        // lets screens check whether the device is offline
+        if (!check.IsAnswered) GameEvent::DispatchEvent("OnMatchStep");
         if (check.Room) {
             common::Task<bool> reach = Reach(*check.Room, isOver);
             const bool isBack = co_await reach;
             if (number != g_connections) co_return;
             if (isBack) {
-                if (!isOver()) MatchWay::Go(before); // else the room was entered meanwhile
+                if (!isOver()) MatchWay::Go(before); // otherwise the room packet has set it already
                 EndSilence(number);
                 SayAgain();
                 co_return;
@@ -126,7 +128,7 @@ common::Task<> ComeBack() {
 }
 
 void OnMatchDisconnected() {
-    if (!InGaming || MatchWay::Step() == MatchStep::ComingBack) return; // ComeBack notices it
+    if (!InGaming || MatchWay::Step() == MatchStep::ComingBack) return; // ComeBack detects a failed attempt itself
     WhyLost = "Match Network IS ERROR";
     g_connection.IsUnwanted || g_connection.IsSilent ? End() : void(ComeBack());
 }
@@ -144,7 +146,7 @@ void OnSyncSettle() {
 } // namespace
 
 void ListenToConnection() {
-    static const char owner = 0; // outlives the match managers
+    static const char owner = 0; // static: outlives the match managers
     using Args = GameEvent::Args;
     GameEvent::RegEvent("OnMatchDisconnected", &owner, [](const Args&) { OnMatchDisconnected(); });
     GameEvent::RegEvent("OnMatchLeft", &owner,
@@ -158,7 +160,7 @@ common::Task<> ConnectionEnd() {
     while (InGaming) {
         common::Task<> end = g_waitForEnd.emplace_back().GetTask();
         co_await end;
-        co_await common::Delay(1); // lets the other handlers run first
+        co_await common::Delay(1); // other handlers of the disconnect run first
     }
 }
 void ForgetConnection() {
@@ -170,7 +172,7 @@ void ForgetConnection() {
 void EndConnection() {
     if (!InGaming) return;
     HasLeftRoom = bool(g_connection.LeaveCall);
-    if (MatchManager::Network().IsIdle()) return ForgetConnection(); // no event will report its end
+    if (MatchManager::Network().IsIdle()) return ForgetConnection(); // no disconnect event will follow
     ++g_connections;
     if (MatchManager::Network().State() != lockstep::NetClientState::Disconnected) Disconnect();
 }
@@ -203,7 +205,7 @@ void LeaveMatch(Callback callback) {
     EndLeaveInTime(++g_leaves);
     MatchNetwork& network = MatchManager::Network();
     network.OpLeaveRoom(false, false);
-    if (!network.IsConnected()) CallLeave(false); // nothing was sent, so no response will come
+    if (!network.IsConnected()) CallLeave(false); // nothing was sent, so no answer will come
 }
 void GiveUp(const char* why) {
     WhyLost = why;
@@ -215,7 +217,7 @@ void RefuseRoom() {
     if (g_connection.LeaveCall) return; // already leaving
     LeaveMatch([](bool hasLeft) {
         if (hasLeft) return GameEvent::DispatchEvent("OnMatchTimeout");
-        // The server keeps the player's place, and the lobby asks before it rejoins.
+        // The server keeps the player's place; the lobby asks the player before it rejoins.
         if (MatchManager::Network().IsConnected()) MatchManager::Network().Disconnect(0);
     });
 }

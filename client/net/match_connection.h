@@ -7,37 +7,37 @@
 #include "common/lasting.h"
 #include "common/task.h"
 
-// The connection to a match server. When it is lost, the client reconnects as soon as the server answers; a battle's
-// session is paused meanwhile.
+// The connection to a match server. A lost connection is restored as soon as the server answers; the battle's session
+// is paused meanwhile.
 namespace client::MatchUtils {
 
 using Callback = std::function<void(bool ok)>;
 
-inline constexpr MatchWay::Answer<bool> InGaming{&MatchWay::IsTied}; // connecting, connected or closing
-// Set when the client gives up reconnecting, until the player confirms the message in WhyLost.
+inline constexpr MatchWay::Answer<bool> InGaming{&MatchWay::IsTied}; // a match connection is being made, or exists
+// Whether the match connection is lost for good and the player hasn't confirmed the message yet; and its text.
 inline auto& NetWorkIsError = common::PerPlayer<bool>();
 inline auto& WhyLost = common::PerGame<std::string>("Match Network IS ERROR");
-// The match server accepted the connection, but no battle began: the client doesn't rejoin it automatically.
+// The match server accepted the connection, but no battle started: the client doesn't rejoin this room by itself.
 inline auto& LeavesSilentRoom = common::PerPlayer<bool>();
-// The player asked to leave the battle, and got no answer: the client doesn't rejoin it at all.
+// A request to leave the battle got no answer: the client never rejoins it.
 inline auto& HasLeftRoom = common::PerPlayer<bool>();
 
-void ListenToConnection();                         // once, before the first connection
-bool Connect(const std::string& ip, int32_t port); // false: no address
-// The callback runs when the connection has ended, or at a refusal. Without response and settlement in time the
-// connection counts as lost.
+void ListenToConnection();                         // call it once, before the first Connect
+bool Connect(const std::string& ip, int32_t port); // false: the address is empty
+// The callback is called when the connection has ended, or when the server refuses. If the answer or the settlement
+// doesn't arrive within LeaveTimeout, the connection is closed as lost.
 void LeaveMatch(Callback callback);
-// Completes when there is no connection any more.
+// Completes when the connection has ended; at once when there is none.
 common::Task<> ConnectionEnd();
-void ForgetConnection(); // for one whose end no event will report
-void EndConnection();    // in any state; without one: does nothing
-// Timeouts in ms: for the response to leaving; for joining the room; from there until the battle runs. The last one:
-// the pause between attempts to reconnect.
+void ForgetConnection(); // for a connection whose end raises no event
+void EndConnection();    // in any state; does nothing without a connection
+// In ms: timeouts for the answer to a leave request, for the first room packet, and from there until the battle's
+// second tick; and the pause between two attempts to reconnect.
 inline auto& LeaveTimeout = common::PerGame<int32_t>(15'000);
 inline auto& JoinTimeout = common::PerGame<int32_t>(15'000);
 inline auto& BeginTimeout = common::PerGame<int32_t>(45'000);
 inline auto& ReturnPause = common::PerGame<int32_t>(1000);
-void GiveUp(const char* why); // shown to the player
+void GiveUp(const char* why); // ends the connection; `why` is shown to the player
 void RefuseRoom();            // leaves a room whose mode this client doesn't have
 void TestStart();
 void SendResult(const BattleResult& result);

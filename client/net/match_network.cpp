@@ -35,13 +35,13 @@ MatchNetwork::MatchNetwork()
 MatchNetwork::~MatchNetwork() = default;
 void MatchNetwork::Dispose() {
     m_endpoint.reset();
-    m_serverPeer = 0; // m_state stays: the player may rejoin the room
+    m_serverPeer = 0; // the player stays in the room, and may rejoin
 }
 
 void MatchNetwork::Connect(const std::string& ip, int port, const std::string& token) {
     LoggerManager::UInfo("Match, Starting networkClient", ip, port);
     if (!m_endpoint) return;
-    Cut(); // two connections at once look like two devices to the server
+    Cut(); // two connections of a player would count as a login on another device
     m_pendingPeer = m_endpoint->Connect(ip, port, token);
     m_state = NetClientState::ConnectingToGameServer;
 }
@@ -51,7 +51,7 @@ void MatchNetwork::Send(T type, const P& packet, UdpDelivery delivery) {
     if (m_serverPeer == 0) throw NotConnected();
     NetworkUtils::SendTo(*m_endpoint, m_serverPeer, type, packet, delivery);
 }
-void MatchNetwork::Disconnect(int) { // also while connecting
+void MatchNetwork::Disconnect(int) { // also cancels a pending connection
     const int peer = m_serverPeer != 0 ? m_serverPeer : m_pendingPeer;
     if (peer == 0 || !m_endpoint) throw NotConnected();
     LoggerManager::UInfo("Disconnecting from match server");
@@ -88,7 +88,7 @@ bool MatchNetwork::OpRaiseEvent(uint8_t eventCode, const std::vector<std::byte>&
                                 const lockstep::EventRaiseOptions& options,
                                 const lockstep::NetSendOptions& sendOptions) {
     if (m_serverPeer == 0) return false;
-    if (content.size() > MaxPacketCount) { // the packet's length field couldn't hold it
+    if (content.size() > MaxPacketCount) { // too long for an array in a packet: the server couldn't read it
         common::SimLog::Error("Data.Length > {0}", MaxPacketCount);
         return false;
     }
@@ -107,7 +107,7 @@ bool MatchNetwork::OpLeaveRoom(bool, bool) {
 void MatchNetwork::Service() {
     UdpEvent event;
     while (m_endpoint && m_endpoint->Poll(event)) {
-        try { // a failed handler must not stop the other events
+        try { // an exception in one event must not block the others
             On(event);
         } catch (const std::exception& error) {
             common::SimLog::Error("Match, a network event failed: {0}", error.what());
@@ -126,7 +126,7 @@ void MatchNetwork::On(const UdpEvent& event) {
         return OnPeerDisconnected(event.Peer);
     case UdpEvent::Kind::Error:
         return common::SimLog::Error("Match, NetworkError: {0}", event.Text);
-    case UdpEvent::Kind::Received: // ignores earlier connections
+    case UdpEvent::Kind::Received: // packets of earlier connections are ignored
         return event.Peer == m_serverPeer ? OnNetworkReceive(event.Data) : void();
     case UdpEvent::Kind::Latency:
         return OnNetworkLatencyUpdate(event.Milliseconds);
@@ -146,7 +146,7 @@ void MatchNetwork::OnPeerConnected(int peer) {
 }
 void MatchNetwork::OnPeerDisconnected(int peer) {
     LoggerManager::UInfo("Match server disconnected");
-    // Ignores earlier connections. A failed attempt counts, too: nothing else reports it.
+    // A failed attempt is reported, too, as no other event does. Events of earlier connections are ignored.
     if (peer != m_serverPeer && peer != m_pendingPeer) return;
     m_serverPeer = m_pendingPeer = 0;
     m_state = NetClientState::Disconnected;
@@ -154,7 +154,8 @@ void MatchNetwork::OnPeerDisconnected(int peer) {
 }
 
 void MatchNetwork::OnNetworkReceive(const Bytes& message) {
-    if (m_state == NetClientState::Disconnected) return; // else a late packet would lead back into the room
+    // a late packet would put a player who has left back into the room
+    if (m_state == NetClientState::Disconnected) return;
     PacketReader reader(message);
     MatchPacketType type{};
     reader.Get(type);
@@ -181,7 +182,7 @@ void MatchNetwork::OnNetworkReceive(const Bytes& message) {
     }
     case MatchPacketType::GameEvent: {
         auto packet = read(GameEventPacket());
-        auto handlers = m_eventReceived; // a handler may add or remove others
+        auto handlers = m_eventReceived; // a copy, as handlers may be added or removed meanwhile
         for (auto& [number, handler] : handlers) handler({packet.EventCode, &packet.Data});
         return;
     }

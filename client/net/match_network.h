@@ -10,7 +10,7 @@ namespace client {
 using namespace wire;
 
 // The connection to the match server. Joins the room once connected, dispatches received packets as global events, and
-// transports the battle's session.
+// carries the messages of the battle's session.
 class MatchNetwork final : public lockstep::SessionNetworkClient {
   public:
     MatchNetwork();
@@ -18,11 +18,11 @@ class MatchNetwork final : public lockstep::SessionNetworkClient {
 
     void Connect(const std::string& ip, int port, const std::string& token);
     // Without a connection these throw "Match server not connected".
-    void Disconnect(int cause) override; // Match_Disconnected follows
-    void Cut();                          // at once, without notifying the server or dispatching an event
+    void Disconnect(int cause) override; // "Match_Disconnected" follows later
+    void Cut();                          // at once, without an event
     void OpRttTest();
     void OpJoinRoom();
-    void SendGameStart(); // for tests: starts without waiting for other players
+    void SendGameStart(); // for tests: starts the battle without waiting for other players
     void SendResult(const BattleResult& result);
     void Dispose();
 
@@ -40,7 +40,7 @@ class MatchNetwork final : public lockstep::SessionNetworkClient {
     lockstep::NetPlayer* LocalPlayer() override { return &m_localPlayer; }
     int64_t TotalPacketBytesIn() const override;
     int64_t TotalPacketBytesOut() const override;
-    void Service() override; // dispatches everything received
+    void Service() override; // dispatches received events; called each frame
     bool OpRaiseEvent(uint8_t eventCode, const std::vector<std::byte>& content,
                       const lockstep::EventRaiseOptions& options, const lockstep::NetSendOptions& sendOptions) override;
     bool OpLeaveRoom(bool becomeInactive, bool sendAuthCookie) override;
@@ -58,21 +58,21 @@ class MatchNetwork final : public lockstep::SessionNetworkClient {
     void Send(T type, const P& packet, UdpDelivery delivery = UdpDelivery::ReliableOrdered);
 
     std::unique_ptr<UdpEndpoint> m_endpoint;
-    int m_pendingPeer = 0; // of a connection being opened; 0: none
-    int m_serverPeer = 0;  // of the open connection; 0: none
+    int m_pendingPeer = 0; // connecting; 0: none
+    int m_serverPeer = 0;  // connected; 0: none
     int64_t m_rttTimer = 0;
     int m_lastRtt = 0;
     lockstep::NetClientState m_state = lockstep::NetClientState::PeerCreated;
     int m_roundTripTime = 200;
     int m_roundTripTimeVariance = 10;
-    UdpTraffic m_trafficFrom; // at the last TrafficStatsReset
+    UdpTraffic m_trafficFrom; // totals at the last TrafficStatsReset
     std::map<int, EventHandler> m_eventReceived;
     int m_lastHandler = 0;
     lockstep::NetRoom m_currentRoom;
     lockstep::NetPlayer m_localPlayer;
 };
 
-// Transports an online session's messages over the match connection.
+// Carries the messages of one online session over the match connection.
 class MatchCommunicator final : public lockstep::SessionCommunicator {
   public:
     explicit MatchCommunicator(lockstep::SessionNetworkClient& networkClient);

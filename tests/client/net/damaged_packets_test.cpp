@@ -105,7 +105,8 @@ TEST_F(DamagedPackets, DontHarmTheServer) {
 }
 
 TEST_F(DamagedPackets, DontHarmTheClient) {
-    wire::UdpEndpoint fake({.Address = "127.0.0.1", .SecretOf = [](auto&) { return wire::PresharedKey("key").Secret; }});
+    wire::UdpEndpoint fake(
+        {.Address = "127.0.0.1", .SecretOf = [](auto&) { return wire::PresharedKey("key").Secret; }});
     int peer = 0;
     auto accept = [&] {
         wire::UdpEvent event;
