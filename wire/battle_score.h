@@ -6,7 +6,8 @@
 
 #include "common/record.h"
 
-// What a battle is worth. The server pays by it, and the result screen counts by it.
+// The score of a battle and the change of mastery, computed alike by the server, which pays the rewards, and by the
+// client's result screen.
 namespace wire {
 
 struct ModelBattleMasteryData {
@@ -19,8 +20,8 @@ struct ModelBattleData {
     float killFactor = 0;
     float timeFactor = 0;                            // per second
     std::vector<int32_t> rankScore;                  // from rank 1 on
-    int32_t minMasteryValue = 0;                     // at or below it nobody loses mastery
-    std::vector<ModelBattleMasteryData> masteryList; // bands, the lowest first
+    int32_t minMasteryValue = 0;                     // players with this mastery or less lose none
+    std::vector<ModelBattleMasteryData> masteryList; // by score, ascending
     RECORD(ModelBattleData, 0, notes, id, killFactor, timeFactor, rankScore, minMasteryValue, masteryList)
     bool IsNull() const { return id == 0; }
 

@@ -2,7 +2,7 @@
 #include "common/enum_names.h"
 #include "wire/packet.h"
 
-// What the client and the team rooms tell each other. A request is answered by a packet of the same type.
+// Packets between client and team rooms, for rooms and chat. The response to a request has the same type.
 namespace wire {
 
 enum class LobbyPacketType : uint8_t {

@@ -2,7 +2,7 @@
 #include "common/enum_names.h"
 #include "wire/packet.h"
 
-// What the client and a match room tell each other.
+// Packets between client and match room: joining, the battle's session, results and rewards.
 namespace wire {
 
 enum class MatchPacketType : uint8_t {
@@ -26,7 +26,7 @@ ENUM_NAMES(MatchRoomState, Matching, Playing, Finished, Destroying, Destroyed)
 
 // The team rooms have packets and codes of the same names.
 namespace Match {
-enum class KickOutReason : uint8_t { Duplicated = 1 }; // the same account has connected elsewhere
+enum class KickOutReason : uint8_t { Duplicated = 1 }; // the account has a newer connection
 ENUM_NAMES(KickOutReason, Duplicated)
 enum class JoinRoomRetCode : uint8_t { Success, PlayerNotFound, RoomNotFound };
 ENUM_NAMES(JoinRoomRetCode, Success, PlayerNotFound, RoomNotFound)
@@ -61,15 +61,15 @@ struct StartGameRetPacket {
     PACKET(StartGameRetPacket, Code)
 };
 struct RttTestPacket {
-    int64_t Ticks = 0; // of 100 ns since the year 1, by the sender's clock
+    int64_t Ticks = 0; // the sender's clock: units of 100 ns since the year 1
     PACKET(RttTestPacket, Ticks)
 };
 
-// One message of the battle's session.
+// A message of the lockstep session (lockstep/session/protocol.h).
 struct GameEventPacket {
-    uint8_t EventCode = 0;
+    uint8_t EventCode = 0; // lockstep::SessionMessage
     Bytes Data;
-    std::vector<int32_t> Targets; // empty: nobody in particular
+    std::vector<int32_t> Targets; // unused: the relay chooses the receivers
     PACKET(GameEventPacket, EventCode, Data, Targets)
 };
 
@@ -97,7 +97,7 @@ struct MatchRoomPacket {
     std::string RoomId;
     std::string QueueName;
     MatchRoomState State{};
-    int64_t Time = 0; // higher with each change of the players
+    int64_t Time = 0; // increases with each change of the players
     int32_t Seed = 0;
     int32_t MaxPlayers = 0;
     std::string BotWeights;
@@ -164,7 +164,7 @@ struct SettlePlayerPacket {
     int32_t CrateExp = 0;
     std::vector<int32_t> GainedCrateIds;
     std::vector<MissionChangePacket> MissionChangeData;
-    int32_t MasteryExp = 0; // doesn't travel: the result screen fills it
+    int32_t MasteryExp = 0; // not sent: the result screen computes it
     PACKET(SettlePlayerPacket, UserId, Score, Stars, Gold, PassExp, CrateExp, GainedCrateIds, MissionChangeData)
 };
 struct SettleRoomPacket {
@@ -180,7 +180,7 @@ std::string ToText(const BattleResult& result);
 std::string ToText(const MatchPlayerPacket& player);
 std::string ToText(const MatchRoomPacket& room);
 
-// Why a match connection ended. Nothing sets a code yet, so its events carry 0.
+// Why a match connection ended. No code is set yet, so events have 0.
 namespace MatchConnectStatus {
 constexpr int32_t Undefined = 0, Success = 1, ServerFull = 2, DuplicatedLogin = 3, UserRequestedDisconnect = 4,
                   GenericDisconnect = 5, Timeout = 6;

@@ -10,9 +10,9 @@
 #include "common/errors.h"
 #include "common/record.h"
 
-// What travels between client and servers: a type byte, then the fields of one record in the order of its PACKET line,
-// without anything between them. Numbers are little-endian; a text has its length + 1 in front (0: empty), an array of
-// bytes or numbers a count of two bytes, a list of records one of four.
+// Serialization of packets between client and server: a type byte, then the fields of one record in the order of its
+// PACKET line, without padding. Numbers are little-endian. Texts start with their length + 1 (0: empty) and arrays of
+// bytes or numbers with their count, both in two bytes; lists of records with a count in four.
 namespace wire {
 
 using Bytes = std::vector<std::byte>;
@@ -43,8 +43,7 @@ class PacketWriter {
     void Put(const R& record) {
         common::ForEachField(record, [&](std::string_view, const auto& field) { Put(field); });
     }
-    // The writer can be used again afterwards, with the memory it has.
-    void Reset() { m_out.clear(); }
+    void Reset() { m_out.clear(); } // keeps the memory
     const Bytes& Data() const { return m_out; }
 
   private:
@@ -56,7 +55,7 @@ class PacketWriter {
     Bytes m_out;
 };
 
-// DataError when the packet ends too early or announces more than it brings. Bytes behind the last field don't matter.
+// Throws DataError if the packet is shorter than its fields or counts say. Bytes after the last field are ignored.
 class PacketReader {
   public:
     explicit PacketReader(std::span<const std::byte> in) : m_in(in) {}

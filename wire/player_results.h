@@ -7,8 +7,9 @@ class Frame;
 }
 namespace wire {
 
-// How a player fares by a battle's frame, as his game reports it and the server checks it. The name is the screen's.
+// A player's result so far, from a frame of the battle. Clients report it, and the referee computes the same to verify
+// it. Without the player's name, which the result screen fills in.
 BattlePlayerResult PlayerResultOf(sim::Frame& frame, lockstep::EntityHandle player);
-BattleResult BattleResultOf(sim::Frame& frame); // of all, without a room
+BattleResult BattleResultOf(sim::Frame& frame); // of all players; RoomId stays empty
 
 } // namespace wire

@@ -19,7 +19,7 @@ std::vector<sim::PlayerData> RoomPlayers(const MatchRoomPacket& room, int32_t te
         player.PropSkinIds = packet.PropSkinIds;
         std::ranges::replace(player.PropSkinIds, ':', ',');
         player.Bot = packet.Art ? sim::BotType::GOAP : sim::BotType::None;
-        player.Flag = teamSize == 1 ? packet.Id : packet.TeamId + 1000; // alone, everybody is his own team
+        player.Flag = teamSize == 1 ? packet.Id : packet.TeamId + 1000; // single players: a team each
     }
     std::ranges::stable_partition(players,
                                   [](const sim::PlayerData& player) { return player.Bot == sim::BotType::None; });

@@ -7,7 +7,7 @@
 
 namespace wire {
 
-// The players of a match room as the simulation takes them: people in the packet's order, then robots.
+// Converts the players of a match room for the simulation: humans in the packet's order, then bots.
 std::vector<sim::PlayerData> RoomPlayers(const MatchRoomPacket& room, int32_t teamSize);
 
 } // namespace wire

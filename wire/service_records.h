@@ -7,15 +7,15 @@
 #include "common/json_record.h"
 #include "wire/lobby_packets.h"
 
-// What the matchmaking and lobby services are asked and answer over HTTP, as JSON.
+// Requests and responses of the matchmaking and lobby services: JSON over HTTP.
 namespace wire {
 
-// The envelope of every answer.
+// The envelope of every response.
 template <class T>
 struct CommonResult {
     bool Success = false;
     int32_t Status = 0;
-    std::optional<T> Data; // the payload of a success that has one
+    std::optional<T> Data; // payload; some successful responses have none
     std::string Message;
     RECORD(CommonResult, 0, Success, Status, Data, Message)
     static std::string JsonName(std::string_view field) { return common::LowerFirst(field); }
@@ -25,7 +25,7 @@ struct CommonResult {
     static CommonResult Fail(std::string message) { return Fail(-1, std::move(message)); }
 };
 
-// Members named as the fields, but for a small first letter.
+// JSON members have the fields' names, with a lower-case first letter.
 #define SERVICE_RECORD(Type, ...) \
     RECORD(Type, 0, __VA_ARGS__)  \
     static std::string JsonName(std::string_view field) { return common::LowerFirst(field); }
@@ -35,7 +35,7 @@ struct ServerInfo {
     std::string MatchUrl;
     std::string LobbyUrl;
     std::string LobbyConnectInfo; // "address:port" of the team rooms
-    int64_t Since = 0; // when its server has started, in ms since 1970: no battle of before is there any more
+    int64_t Since = 0;            // start of the server in ms since 1970; earlier battles are lost
     RECORD(ServerInfo, 0, MatchUrl, LobbyUrl, LobbyConnectInfo, Since)
 };
 
@@ -49,7 +49,7 @@ struct MatchPlayer {
     SERVICE_RECORD(MatchPlayer, Id, CustomData)
 };
 struct MatchParam {
-    bool Bot = false; // bots at once
+    bool Bot = false; // start at once, with bots
     int32_t Version = 0;
     SERVICE_RECORD(MatchParam, Bot, Version)
 };
@@ -78,7 +78,7 @@ struct TicketDeleteResponse {
     std::string TicketId;
     RECORD(TicketDeleteResponse, 0, TicketId)
 };
-struct RoomCheckResponse { // the match room that the player still has a place in
+struct RoomCheckResponse { // the match room that the player can return to
     std::string ServerIp;
     int32_t ServerPort = 0;
     RECORD(RoomCheckResponse, 0, ServerIp, ServerPort)
@@ -112,7 +112,7 @@ struct RecruitFilterRequest {
     int32_t Stars = 0;
     RECORD(RecruitFilterRequest, 0, Count, QueueName, Stars)
 };
-struct LobbyRoom { // as the recruiting lists show it
+struct LobbyRoom { // for the list of recruiting rooms
     int32_t Id = 0;
     std::string Name;
     std::string QueueName;
@@ -142,7 +142,7 @@ ENUM_NAMES(ChatContentType, Unknown, Text, Emoji, Voice, Invite, TeamApply, Team
            FriendApplyResult)
 struct ChatContent {
     ChatContentType ContentType{};
-    std::string ContentValue; // as the type has it
+    std::string ContentValue; // its format depends on the type
     SERVICE_RECORD(ChatContent, ContentType, ContentValue)
 
     static ChatContent Create(ChatContentType type, std::string value) { return {type, std::move(value)}; }
@@ -152,12 +152,12 @@ struct ChatContent {
 struct ChatMessage {
     ChatMsgChannel Channel{};
     int32_t SenderId = 0;
-    int32_t ReceiverId = 0; // of a private message
+    int32_t ReceiverId = 0; // only of private messages
     std::string Content;    // a ChatContent's JSON
     int64_t SendTime = 0;   // ms since 1970
     SERVICE_RECORD(ChatMessage, Channel, SenderId, ReceiverId, Content, SendTime)
 
-    // Of the content; a text that isn't one counts as Unknown with the text itself as value.
+    // Of Content. If that is no JSON object, the type is Unknown and the value is the text itself.
     ChatContentType ContentType() const { return Parsed().ContentType; }
     std::string ContentValue() const { return Parsed().ContentValue; }
 

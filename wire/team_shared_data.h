@@ -7,24 +7,24 @@
 #include "common/json_record.h"
 #include "common/value.h"
 
-// What the members of a team room write for each other: as JSON beside the room, and beside each member. Other clients
-// write it too, so what can't be read is empty and holds nobody up.
+// Custom data that the members of a team room share: JSON in CustomData of the room and of each member. The server
+// reads only the mode. Invalid JSON from another client is read as empty data.
 namespace wire {
 
-// Beside the room, while it queues: written by the host, read by all.
+// Of the room: written by the host, for matchmaking.
 struct TeamRoomCustomData {
-    std::optional<std::string> matchQueueKey; // the queue
+    std::optional<std::string> matchQueueKey;
     bool isReward = false;
-    std::optional<std::string> ip; // of the host's match server; members ask their own where it is
+    std::optional<std::string> ip; // of the host's match server; members get it from the server instead
     int32_t port = 0;
     int64_t startMatchTime = 0; // ms
     std::optional<std::string> matchTicketId;
-    int32_t matchSenderId = 0; // who holds the ticket
-    int32_t playerCount = 0;   // found so far
+    int32_t matchSenderId = 0; // the player with the ticket
+    int32_t playerCount = 0;   // players found so far
     RECORD(TeamRoomCustomData, 0, matchQueueKey, isReward, ip, port, startMatchTime, matchTicketId, matchSenderId,
            playerCount)
 };
-// The parts of it that change together.
+// Groups of its members that change together.
 struct SharedMode {
     std::string matchQueueKey;
     bool isReward = false;
@@ -42,13 +42,13 @@ struct SharedAddress {
     RECORD(SharedAddress, 0, ip, port)
 };
 
-// How a bot plays, where it isn't as its hero always does.
+// Overrides a bot's default planner and graphs.
 struct PlayerCustomData {
     std::optional<std::string> graphId;
     std::optional<std::vector<uint64_t>> GOAPRootGUIDs, GOAPBbiGUIDs;
     RECORD(PlayerCustomData, 0, graphId, GOAPRootGUIDs, GOAPBbiGUIDs)
 };
-// Beside a member.
+// Of a member.
 struct TeamPlayerCustomData {
     int32_t headId = 0;
     int32_t growthLevel = 0;
@@ -67,12 +67,12 @@ T Read(const std::string& json) {
     }
     return {};
 }
-common::Value ReadMember(const std::string& json, const std::string& key); // a nested one as its JSON
+common::Value ReadMember(const std::string& json, const std::string& key); // objects and arrays as JSON text
 
-constexpr size_t MostBytes = 2048; // of a team, and of a member
+constexpr size_t MostBytes = 2048; // of the merged JSON, for a room or a member
 
-// The members of one JSON object over those of another, in their order. Whatever makes that too long for others to hear
-// goes, what no game of this kind has written first.
+// Merges the members of a JSON object into another one, whose order is kept. If the result is longer than MostBytes, of
+// `target` only SharedMode is kept, then nothing.
 std::string Merge(const std::string& target, const std::string& changes);
 std::string Merge(const std::string& target, const std::string& key, const common::Value& value);
 
