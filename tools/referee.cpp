@@ -1,5 +1,5 @@
-// Simulates an online battle as far as it has come, for the server, which starts this program beside itself and hands
-// it the battle; see server/battles/referee.h.
+// Simulates an online battle from its history, to verify the results that clients report. The server starts this
+// program for each battle; see server/battles/referee.h.
 #include <sys/prctl.h>
 #include <sys/resource.h>
 #include <unistd.h>
@@ -24,14 +24,15 @@ namespace {
 
 using namespace lockstep;
 
-constexpr rlim_t MostSeconds = 30; // of a processor
+constexpr rlim_t MostSeconds = 30; // of processor time
 
 std::string TextOf(const server::Block& block) { return {reinterpret_cast<const char*>(block.data()), block.size()}; }
 
-// In: the downloaded files, the map's name, the runtime config, a snapshot to go on from or nothing, the numbers of the
-// ticks whose results are wanted, the ticks. Out: the checksum, the frame, these results.
+// Input blocks: the list of downloaded files, the map's name, the runtime config, a snapshot to start from (may be
+// empty), the numbers of the ticks whose results are requested, then each tick. Output blocks: the checksum and the
+// snapshot of the last tick, then the requested results.
 server::Block Judge(std::span<const server::Block> battle) {
-    if (battle.size() < 5) throw common::DataError("no battle");
+    if (battle.size() < 5) throw common::DataError("the battle's data is incomplete");
     const auto newer = common::FromJson<common::NewerFiles>(TextOf(battle[0]));
     common::SetNewerFiles(std::make_shared<const common::NewerFiles>(newer));
     battle = battle.subspan(1);
@@ -55,7 +56,7 @@ server::Block Judge(std::span<const server::Block> battle) {
     for (const int32_t tick : wanted) {
         const size_t count = std::min(ticks.size(), size_t(std::max(0, tick - frame.Number())));
         const uint64_t last = Replay(frame, ticks.first(count));
-        if (last != 0) checksum = last; // else none of them has one
+        if (last != 0) checksum = last; // 0: none of these ticks has a checksum
         ticks = ticks.subspan(count);
         wire::BattleResult result = wire::BattleResultOf(frame);
         result.Tick = frame.Number();
@@ -71,12 +72,13 @@ server::Block Judge(std::span<const server::Block> battle) {
 } // namespace
 
 int main() {
-    // Whoever ends the server so may end all that it has started. It still needs the verdict then.
+    // These signals may reach the server's whole process group, but the server needs the verdict to pay the last
+    // rewards.
     for (int signal : {SIGINT, SIGTERM, SIGHUP}) std::signal(signal, SIG_IGN);
     prctl(PR_SET_PDEATHSIG, SIGKILL);
     const rlimit limit{MostSeconds, MostSeconds};
     setrlimit(RLIMIT_CPU, &limit);
-    (void)!nice(10); // battles come first
+    (void)!nice(10); // running battles have priority
     common::SimLog::Init({}, {}, {}, {});
     try {
         const server::Block answer = Judge(server::ReadBlocks(STDIN_FILENO));

@@ -20,12 +20,14 @@
 
 namespace server {
 
-static constexpr int Format = 1, UsesWal = 2;
+static constexpr int Format = 1;  // of the tables, as PRAGMA user_version
+static constexpr int UsesWal = 2; // SQLite's file format version for write-ahead logs
 static constexpr const char* Tables[] = {"Accounts", "Squads", "Logins", "Platforms", "Access", "Refresh", "Sessions"};
 
 AccountFile::Claim::Claim(const std::string& file) : File(open(file.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600)) {
     if (File < 0) throw common::InvalidOperationError(std::strerror(errno));
-    for (int tries = 20; flock(File, LOCK_EX | LOCK_NB) != 0; --tries) { // one that has just ended may still be writing
+    for (int tries = 20; flock(File, LOCK_EX | LOCK_NB) != 0;
+         --tries) { // a server that is shutting down may still write
         if (tries == 0) {
             close(File);
             throw common::InvalidOperationError("another server has it");
@@ -38,7 +40,7 @@ AccountFile::Claim::~Claim() { close(File); }
 AccountFile::AccountFile(const std::string& file, Accounts& accounts, std::function<void(int64_t)> onKept) try
     : m_claim(file), m_data(file, SQLite::OPEN_READWRITE, 5000), m_onKept(std::move(onKept)) {
     accounts.Take(Read());
-    // Now that it is good. Without room it stays as it is, which is only slower.
+    // Only now that the file is known to be good. On a full disk the journal mode can't change, which only costs speed.
     if (const int problem = m_data.tryExec("PRAGMA journal_mode = WAL"); problem != SQLITE_OK && problem != SQLITE_FULL)
         throw SQLite::Exception(m_data.getHandle(), problem);
     m_data.exec("PRAGMA synchronous = FULL");
@@ -53,15 +55,15 @@ AccountFile::~AccountFile() {
     }
     m_added.notify_one();
     m_thread.join();
-    m_data.tryExec("PRAGMA journal_mode = DELETE"); // one file has all
+    m_data.tryExec("PRAGMA journal_mode = DELETE"); // leaves a single file, without -wal
 }
 
 Accounts::Stored AccountFile::Read() {
-    // Its last changes stand there, and would spoil a backup that has been put in the file's place.
+    // The write-ahead log of a killed server. If a backup has replaced the file, the log would corrupt it.
     const std::string late = m_data.getFilename() + "-wal";
     if (std::filesystem::exists(late) && m_data.getHeaderInfo().fileFormatWriteVersion != UsesWal)
         throw common::DataError(late + " belongs to another file, and is in the way");
-    SQLite::Transaction reading(m_data, SQLite::TransactionBehavior::IMMEDIATE); // fails if it can't be written
+    SQLite::Transaction reading(m_data, SQLite::TransactionBehavior::IMMEDIATE); // fails if the file is read-only
     const int format = m_data.execAndGet("PRAGMA user_version").getInt();
     if (format > Format) throw common::DataError("they are from a newer server");
     if (format == 0) Begin();
@@ -69,7 +71,7 @@ Accounts::Stored AccountFile::Read() {
     for (const std::string table : Tables)
         for (SQLite::Statement row(m_data, "SELECT id, json FROM " + table); row.executeStep();)
             stored.Put(table, row.getColumn(0), row.getColumn(1));
-    // Reading needs no index, but writing does. A damaged one is made anew of the rows.
+    // A damaged index doesn't affect reading, but it would affect writing. It can be rebuilt from the rows.
     auto isSound = [this] { return m_data.execAndGet("PRAGMA quick_check(1)").getString() == "ok"; };
     if (!isSound()) {
         m_data.exec("REINDEX");
@@ -81,11 +83,11 @@ Accounts::Stored AccountFile::Read() {
 }
 void AccountFile::Begin() {
     m_data.exec("PRAGMA user_version = " + std::to_string(Format));
-    for (const std::string table : Tables) { // no account's number is given twice
+    for (const std::string table : Tables) { // AUTOINCREMENT: ids of deleted accounts aren't reused
         const char* id = table == "Accounts" ? "INTEGER PRIMARY KEY AUTOINCREMENT" : "TEXT PRIMARY KEY";
         m_data.exec("CREATE TABLE " + table + "(id " + id + ", json TEXT NOT NULL)");
     }
-    // Until then all stood in a JSON file.
+    // Older servers stored everything in one JSON file.
     const std::string old =
         common::SafeFile::Read(std::filesystem::path(m_data.getFilename()).replace_extension("json"));
     if (old.empty()) return;
@@ -105,13 +107,13 @@ void AccountFile::Begin() {
 int64_t AccountFile::Add(Accounts::Rows changes) {
     std::lock_guard lock(m_lock);
     for (auto& [row, text] : changes) m_changes[row] = std::move(text);
-    if (m_fails) return 0; // nobody waits for a disk without room
+    if (m_fails) return 0;
     m_added.notify_one();
     return ++m_last;
 }
 
 void AccountFile::Work() {
-    Accounts::Rows all; // that aren't written yet: it is tried again each second
+    Accounts::Rows all; // not written yet; a failed write is repeated each second
     for (std::unique_lock lock(m_lock);;) {
         m_added.wait_for(lock, std::chrono::seconds(1), [this] { return m_ends || (!m_changes.empty() && !m_fails); });
         const bool ends = m_ends;
@@ -142,11 +144,11 @@ bool AccountFile::Write(const Accounts::Rows& changes) {
         writing.commit();
     } catch (const std::exception& error) {
         if (!m_fails.exchange(true))
-            common::SimLog::Error("{0} can't be written, so what players win may be lost: {1}", m_data.getFilename(),
+            common::SimLog::Error("{0} can't be written, so changes of accounts may be lost: {1}", m_data.getFilename(),
                                   std::string(error.what()));
         return false;
     }
-    if (m_fails.exchange(false)) common::SimLog::Warn("{0} has all again", m_data.getFilename());
+    if (m_fails.exchange(false)) common::SimLog::Warn("{0} is complete again", m_data.getFilename());
     return true;
 }
 

@@ -13,27 +13,28 @@
 
 namespace server {
 
-// Keeps the accounts while the server is off, in an SQLite database: a row for each account, squad, sign-in and token.
-// A thread writes down what has changed, all that has come meanwhile at once, so nobody waits for the disk himself.
+// Stores the accounts in an SQLite database: a row for each account, squad, sign-in and token. A thread of its own
+// writes the changes, all that have accumulated in one transaction, so the main thread never waits for the disk.
 class AccountFile {
   public:
-    // Reads it. InvalidOperationError: another server has it, it can't be read or written, or it is damaged; it stays
-    // as it was. onKept is told, by the thread, which changes have come to the disk.
+    // Loads the accounts. InvalidOperationError: the file is locked by another server, damaged, or can't be read or
+    // written; it isn't changed then. The thread calls onKept with m_kept whenever that rises.
     AccountFile(const std::string& file, Accounts& accounts, std::function<void(int64_t)> onKept);
-    ~AccountFile(); // when all is written
+    ~AccountFile(); // writes all changes first
     AccountFile(const AccountFile&) = delete;
 
-    int64_t Add(Accounts::Rows changes); // their number; 0: they can't be written just now
+    // Returns the number of the change, for IsKept; 0: the disk can't be written now, so there is nothing to wait for.
+    int64_t Add(Accounts::Rows changes);
     bool IsKept(int64_t change) const { return change <= m_kept; }
 
   private:
-    struct Claim { // only of servers: others may read it meanwhile, for a backup
+    struct Claim { // locks the file against other servers; backup programs can still read it
         explicit Claim(const std::string& file);
         ~Claim();
         const int File;
     };
     Accounts::Stored Read();
-    void Begin(); // a new one
+    void Begin(); // creates the tables of a new file
     void Work();
     bool Write(const Accounts::Rows& changes);
 
@@ -42,11 +43,12 @@ class AccountFile {
     const std::function<void(int64_t)> m_onKept;
     std::mutex m_lock;
     std::condition_variable m_added;
-    Accounts::Rows m_changes; // that the thread hasn't taken yet
+    Accounts::Rows m_changes; // not taken by the thread yet
     bool m_ends = false;
-    int64_t m_last = 0;
-    std::atomic<int64_t> m_kept = 0;
-    std::atomic<bool> m_fails = false;
+    int64_t m_last = 0; // number of the last change
+    std::atomic<int64_t> m_kept =
+        0; // last change on the disk; while writing fails also later ones, so that nothing waits
+    std::atomic<bool> m_fails = false; // the last write failed
     std::thread m_thread;
 };
 

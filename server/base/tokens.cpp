@@ -10,7 +10,7 @@
 
 namespace server {
 
-static constexpr int SweptAtOnce = 4; // tokens per issued one
+static constexpr int SweptAtOnce = 4; // tokens checked for expiry whenever one is issued
 
 std::string Hex(const unsigned char* data, size_t size) {
     std::string out;
@@ -27,15 +27,16 @@ std::string HashOf(std::string_view token) {
 }
 std::string RandomToken() {
     unsigned char bytes[16];
-    if (RAND_bytes(bytes, sizeof bytes) != 1) throw common::InvalidOperationError("The system gives no random bytes.");
+    if (RAND_bytes(bytes, sizeof bytes) != 1)
+        throw common::InvalidOperationError("The system's random generator failed.");
     return Hex(bytes, sizeof bytes);
 }
 
 std::string TokenBook::Give(int64_t now, int64_t life, Token token, size_t most, std::string* gone) {
     SweepOn(now);
-    const std::vector<std::string>& his = m_byUser[token.User];
-    if (his.size() >= most) {
-        const std::string oldest = *std::ranges::min_element(his, {}, [&](const std::string& hash) {
+    const std::vector<std::string>& hashes = m_byUser[token.User];
+    if (hashes.size() >= most) {
+        const std::string oldest = *std::ranges::min_element(hashes, {}, [&](const std::string& hash) {
             const Token& each = m_all.at(hash);
             return std::pair(token.Phone.empty() || each.Phone != token.Phone, each.Until);
         });
@@ -69,17 +70,17 @@ void TokenBook::Erase(const std::string& hash) {
 }
 
 void TokenBook::Forget(int32_t user) {
-    auto his = m_byUser.extract(user);
-    if (!his) return;
-    for (const std::string& hash : his.mapped()) m_all.erase(hash);
-    std::ranges::move(his.mapped(), std::back_inserter(Changed));
+    auto hashes = m_byUser.extract(user);
+    if (!hashes) return;
+    for (const std::string& hash : hashes.mapped()) m_all.erase(hash);
+    std::ranges::move(hashes.mapped(), std::back_inserter(Changed));
 }
 
 void TokenBook::EndSignIn(int32_t user, const std::string& signIn) {
-    auto his = m_byUser.find(user);
-    if (his == m_byUser.end()) return;
-    for (const std::string& hash : std::vector(his->second))
-        if (const std::string& came = m_all.at(hash).SignIn; came == signIn || came.empty()) Erase(hash);
+    auto hashes = m_byUser.find(user);
+    if (hashes == m_byUser.end()) return;
+    for (const std::string& hash : std::vector(hashes->second))
+        if (const std::string& from = m_all.at(hash).SignIn; from == signIn || from.empty()) Erase(hash);
 }
 
 void TokenBook::Set(Tokens all) {

@@ -11,15 +11,15 @@ namespace server {
 
 struct Token {
     int32_t User = 0;
-    int64_t Until = 0;
+    int64_t Until = 0;         // expiry, ms since 1970
     std::string Replaces = {}; // hash of the refresh token that ends with the first use of this one
     std::string SignIn = {};   // hash of the session token it came from; empty: issued by an old version
     int64_t Since = 0;         // time of that sign-in, ms since 1970
-    std::string Phone = {};    // of a session: hash of the secret of the device where the password was typed
-    std::string Secret = {};   // of an access token: of its pre-shared key, never stored; empty: not known yet
+    std::string Phone = {};    // of a session: hash of the device's secret, if the user signed in there by password
+    std::string Secret = {};   // of an access token: secret of its pre-shared key, never stored; empty: not known yet
     RECORD(Token, 0, User, Until, Replaces, SignIn, Since, Phone)
 };
-// By the token's hash: the tokens themselves are never stored, and a look-up's duration tells nothing about them.
+// By hash: the tokens themselves are never stored, and the duration of a look-up reveals nothing about them.
 using Tokens = std::map<std::string, Token>;
 
 std::string RandomToken(); // 128 random bits in hex
@@ -29,14 +29,15 @@ std::string Hex(const unsigned char* data, size_t size);
 // All tokens of one kind. Its operations don't slow down with the number of users.
 class TokenBook {
   public:
-    explicit TokenBook(bool areLasting = false) : m_areLasting(areLasting) {} // lasting: they never expire
-    // Issues a new token for token.User. Beyond `most` the user's oldest is revoked, one of the same device first,
-    // which may sign in by password at each start; `gone` gets its hash.
+    explicit TokenBook(bool areLasting = false) : m_areLasting(areLasting) {} // areLasting: they never expire
+    // Issues a new token for token.User, and returns it. If the user has `most` already, the oldest one is revoked, and
+    // `gone` gets its hash. Those of the same device go first: a device that signs in by password at each start must
+    // not end the sessions of others.
     std::string Give(int64_t now, int64_t life, Token token, size_t most, std::string* gone = nullptr);
     Token* Find(const std::string& hash, int64_t now); // null: unknown or expired
     void Erase(const std::string& hash);
-    void Forget(int32_t user); // all of a user
-    void EndSignIn(int32_t user, const std::string& signIn);
+    void Forget(int32_t user);                               // revokes all tokens of a user
+    void EndSignIn(int32_t user, const std::string& signIn); // revokes those that came from this session token
     const Tokens& All() const { return m_all; }
     void Set(Tokens all);
     std::vector<std::string> Changed; // hashes of issued and revoked tokens, to be stored
@@ -47,7 +48,7 @@ class TokenBook {
     const bool m_areLasting;
     Tokens m_all;
     std::map<int32_t, std::vector<std::string>> m_byUser; // no hash map: rehashing would stall the server
-    std::string m_swept;                                  // hash of the last one that SweepOn checked
+    std::string m_swept;                                  // hash that SweepOn checked last
 };
 
 } // namespace server

@@ -12,8 +12,8 @@ using namespace wire;
 
 namespace {
 
-constexpr int MaxErrors = 100; // end a room
-constexpr int OldTicks = 4000; // that all rooms may put together in a turn, or free: a few ms
+constexpr int MaxErrors = 100; // exceptions after which a room is closed
+constexpr int OldTicks = 4000; // that all rooms encode, or free, per Advance: a few ms
 
 } // namespace
 
@@ -29,10 +29,10 @@ MatchRoom* MatchRooms::RoomOf(int32_t user) {
 MatchRoom* MatchRooms::RoomOf(int32_t user, int32_t version) {
     MatchRoom* room = RoomOf(user);
     if (!room || room->Version == 0 || version == 0 || room->Version == version) return room;
-    if (version > room->Version) GiveUp(user); // an older client may only have woken up while the newer one plays
+    if (version > room->Version) GiveUp(user); // an older one may run on another device, beside the client that plays
     return nullptr;
 }
-// Nobody comes to it any more.
+// Ends all connections to the room; no player can join it any more.
 void MatchRooms::Close(MatchRoom& room, bool isBroken) {
     room.Close();
     std::vector<int32_t> users;
@@ -40,7 +40,7 @@ void MatchRooms::Close(MatchRoom& room, bool isBroken) {
         if (entered == &room) users.push_back(user);
     for (int32_t user : users) {
         m_entered.erase(user);
-        if (isBroken) Drop(user); // he may look for another
+        if (isBroken) Drop(user); // the client can search for another battle
     }
     for (int32_t user : room.Invited())
         if (const auto invited = m_invited.find(user); invited != m_invited.end() && invited->second == &room)
@@ -58,15 +58,15 @@ MatchRoom* MatchRooms::Entered(int32_t user) {
 }
 
 void MatchRooms::Advance() {
-    const auto together = Gather();               // a tick goes out to many
-    const int64_t steady = ServerClock::Steady(); // reading it for each room would cost as much as much else
+    const auto batch = Gather();                  // fewer system calls
+    const int64_t steady = ServerClock::Steady(); // read once, as it is slow
     m_oldTicks = 0;
-    const size_t first = m_services.Random(); // another one each time, so that the time for old ticks is everybody's
+    const size_t first = m_services.Random(); // random, so that each room gets a share of the time for old ticks
     for (size_t i = 0; i < m_rooms.size(); ++i) {
         const auto& room = m_rooms[(first + i) % m_rooms.size()];
         try {
             room->Advance(steady);
-        } catch (const std::exception& error) { // it has been dropped, and the others go on
+        } catch (const std::exception& error) { // an error in one room must not end the others
             if (++room->Errors <= 3) common::SimLog::Exception(error);
         }
     }
@@ -82,7 +82,7 @@ void MatchRooms::Advance() {
             ++i;
         }
     }
-    int ticks = 0; // that go in this turn: many thousands would hold up all battles
+    int ticks = 0; // freed in this call: too many would delay all battles
     std::erase_if(m_ended, [&ticks](const auto& room) {
         if (ticks > OldTicks || (room->Errors < MaxErrors && room->IsLookedInto())) return false;
         ticks += int(room->Relay().History().size());
@@ -90,21 +90,21 @@ void MatchRooms::Advance() {
     });
 }
 
-// Some hundred battles of people who play need a quarter of that. Altered games could fill it with what they say: the
-// battle ends whose people have said most, each.
+// Hundreds of normal battles need a quarter of AllHistories, but altered clients can send more data. Above the limit
+// the battle with the most bytes per player ends.
 void MatchRooms::EndGreediest() {
     size_t all = 0, most = 0;
     MatchRoom* greediest = nullptr;
     for (const auto* rooms : {&m_rooms, &m_ended})
         for (const auto& room : *rooms) {
             const size_t size = room->Relay().HistorySize(),
-                         ofEach = size / std::max<size_t>(1, room->Invited().size());
+                         perPlayer = size / std::max<size_t>(1, room->Invited().size());
             all += size;
-            if (ofEach >= most) most = ofEach, greediest = room.get();
+            if (perPlayer >= most) most = perPlayer, greediest = room.get();
         }
     m_isShortOfMemory = all > m_services.Options.AllHistories / 2;
     if (all < m_services.Options.AllHistories || !greediest) return;
-    common::SimLog::Warn("The battles' ticks need {0} bytes: one battle ends.", all);
+    common::SimLog::Warn("The battles' histories use {0} bytes, so one battle is ended.", all);
     greediest->Errors = MaxErrors;
 }
 
@@ -142,7 +142,7 @@ void MatchRooms::OnPacket(int32_t user, uint8_t type, PacketReader& fields) {
     case MatchPacketType::JoinRoom: {
         const MatchRoom* before = std::exchange(room, RoomOf(user));
         auto code = Match::JoinRoomRetCode::Success;
-        if (!room || !room->Join(user)) { // he has left it, or there is none any more
+        if (!room || !room->Join(user)) { // the user has left the room, or it is closed
             code = m_invited.contains(user) ? Match::JoinRoomRetCode::PlayerNotFound
                                             : Match::JoinRoomRetCode::RoomNotFound;
             Answer(user, MatchPacketType::JoinRoom, Match::JoinRoomRetPacket{code});
@@ -151,7 +151,7 @@ void MatchRooms::OnPacket(int32_t user, uint8_t type, PacketReader& fields) {
         if (before && before != room) OnClosed(user);
         m_entered[user] = room;
         Answer(user, MatchPacketType::JoinRoom, Match::JoinRoomRetPacket{code});
-        return room == before ? void() : room->Welcome(user); // he may say it as often as he likes
+        return room == before ? void() : room->Welcome(user); // clients may repeat the request
     }
     case MatchPacketType::GameEvent: {
         auto packet = read(GameEventPacket());
@@ -173,7 +173,7 @@ void MatchRooms::OnPacket(int32_t user, uint8_t type, PacketReader& fields) {
     case MatchPacketType::RttTest:
         return;
     default:
-        throw common::DataError("no player sends this type");
+        throw common::DataError("clients don't send this type");
     }
 }
 

@@ -9,38 +9,39 @@
 
 namespace server {
 
-// All battles, and the port on which players come to them.
+// All match rooms, and the UDP port for their players.
 class MatchRooms final : public UserPort {
   public:
     MatchRooms(Services& services, int port)
-        : UserPort(services, "match", port, 5'000'000, 2) {} // a battle's whole state
+        : UserPort(services, "match", port, 5'000'000, 2) {} // 5 MB: a snapshot of a whole battle
 
-    void Open(const GameMode& mode, const std::vector<Seat>& seats, int32_t version = 0); // the game's; 0: any
-    MatchRoom* RoomOf(int32_t user); // that he may come back to; null: none
-    // The same for a client of this version: null if the battle has another one, in which it would go otherwise. After
-    // an update the place is given up.
+    void Open(const GameMode& mode, const std::vector<Seat>& seats, int32_t version = 0); // of the clients; 0: any
+    MatchRoom* RoomOf(int32_t user); // the room that the user can join or return to; null: none
+    // The same for a client of this version; null if the battle has another one, as the client would simulate it
+    // differently. If the client is newer, the user's place is given up.
     MatchRoom* RoomOf(int32_t user, int32_t version);
-    void GiveUp(int32_t user); // he is in no battle any more
+    void GiveUp(int32_t user); // removes the user from their battle
     void Advance();
     int64_t Pause() const; // microseconds until the rooms want to be advanced again
     void Clear();
-    bool HasTimeFor(int oldTicks); // that a room has put together now; false: no more
+    // For RelayOptions::HasTime: limits how many old ticks all rooms together encode per Advance.
+    bool HasTimeFor(int oldTicks);
     bool IsShortOfMemory() const { return m_isShortOfMemory; }
-    void OnClosed(int32_t user) override; // he isn't in the room any more that he had joined
+    void OnClosed(int32_t user) override;
     const std::vector<std::unique_ptr<MatchRoom>>& All() const { return m_rooms; }
 
   private:
     void OnPacket(int32_t user, uint8_t type, wire::PacketReader& fields) override;
     MatchRoom* Entered(int32_t user);
     void Close(MatchRoom& room, bool isBroken);
-    void EndGreediest(); // when all together need too much memory
+    void EndGreediest(); // limits the memory for the battles' histories
 
     std::vector<std::unique_ptr<MatchRoom>> m_rooms;
-    std::vector<std::unique_ptr<MatchRoom>> m_ended;   // the referee may still look into them
-    std::unordered_map<int32_t, MatchRoom*> m_invited; // each user's last one
-    std::map<int32_t, MatchRoom*> m_entered;           // where each connection has joined
-    int m_oldTicks = 0;                                // put together in this turn
-    bool m_isShortOfMemory = false;                    // for the battles' ticks
+    std::vector<std::unique_ptr<MatchRoom>> m_ended;   // kept while the referee may need their history
+    std::unordered_map<int32_t, MatchRoom*> m_invited; // by user: the latest room with a place for them
+    std::map<int32_t, MatchRoom*> m_entered;           // by user: the room that the connection has joined
+    int m_oldTicks = 0;                                // encoded since the start of Advance
+    bool m_isShortOfMemory = false;                    // the histories use half of their limit
 };
 
 } // namespace server

@@ -20,11 +20,11 @@
 
 namespace server {
 
-static constexpr size_t MostQuestions = 2000;
-// Microseconds; he ends by himself when he has had his share of the processor. On a busy machine that takes long.
+static constexpr size_t MostQuestions = 2000; // in the queue
+// Timeout in microseconds. The process also limits its processor time, but on a busy machine it may get little of it.
 static constexpr int64_t Longest = 300'000'000;
 
-// Beside the program that runs, or where its folder lies.
+// In the folder of the running program, or in the one above.
 static std::string FindProgram() {
     std::error_code none;
     const auto folder = std::filesystem::read_symlink("/proc/self/exe", none).parent_path();
@@ -48,29 +48,29 @@ bool Referee::Ask(Question question) {
 
 void Referee::Forget(const void* asks) {
     std::erase_if(m_questions, [asks](const Question& each) { return each.Asks == asks; });
-    if (m_look && m_look->Asked.Asks == asks) Stop();
+    if (m_job && m_job->Asked.Asks == asks) Stop();
 }
 
 void Referee::Advance() {
-    if (!m_look) return m_questions.empty() ? void() : ChooseNext();
+    if (!m_job) return m_questions.empty() ? void() : ChooseNext();
     std::optional<Verdict> verdict;
     try {
-        if (m_look->Process == 0) return Begin();
-        const bool hasEnded = waitpid(m_look->Process, nullptr, WNOHANG) != 0;
-        if (!hasEnded && ServerClock::Steady() - m_look->Begun < Longest) return;
-        if (hasEnded) m_look->Process = 0;
+        if (m_job->Process == 0) return Begin();
+        const bool hasEnded = waitpid(m_job->Process, nullptr, WNOHANG) != 0;
+        if (!hasEnded && ServerClock::Steady() - m_job->Begun < Longest) return;
+        if (hasEnded) m_job->Process = 0;
         verdict = Read();
-    } catch (const std::exception& error) { // the next battle is none the worse for it
+    } catch (const std::exception& error) { // only this battle stays without a verdict
         common::SimLog::Exception(error);
     }
-    const auto tell = std::move(m_look->Asked.Tell);
-    Stop(); // whoever is told may ask for more
+    const auto tell = std::move(m_job->Asked.Tell);
+    Stop(); // first, as the callback may call Ask or Forget
     tell(verdict ? &*verdict : nullptr);
 }
 
 void Referee::ChooseNext() {
     const int in = memfd_create("battle", MFD_CLOEXEC), out = memfd_create("verdict", MFD_CLOEXEC);
-    if (in < 0 || out < 0) { // others have all files just now
+    if (in < 0 || out < 0) { // out of file descriptors: tried again later
         for (int file : {in, out})
             if (file >= 0) close(file);
         return;
@@ -79,7 +79,7 @@ void Referee::ChooseNext() {
     auto first = [&](const Question& each) { return *std::ranges::min_element(each.Places, {}, turnOf); };
     const auto next = std::ranges::min_element(m_questions, {}, [&](const auto& each) { return turnOf(first(each)); });
     const std::string place = first(*next);
-    m_look = {std::move(*next), place, ServerClock::Steady(), 0, in, out};
+    m_job = {std::move(*next), place, ServerClock::Steady(), 0, in, out};
     m_questions.erase(next);
     // The referee process reads the content folder, and can't know which of its files a download has replaced.
     const auto newer = common::GetNewerFiles();
@@ -89,21 +89,21 @@ void Referee::ChooseNext() {
 }
 
 void Referee::Begin() {
-    const Block part = m_look->Asked.Battle();
-    if (!part.empty()) return void(!write(m_look->In, part.data(), part.size())); // the next one next time
+    const Block part = m_job->Asked.Battle();
+    if (!part.empty()) return void(!write(m_job->In, part.data(), part.size()));
     CheckRules();
     posix_spawn_file_actions_t files;
     posix_spawn_file_actions_init(&files);
-    posix_spawn_file_actions_adddup2(&files, m_look->In, STDIN_FILENO);
-    posix_spawn_file_actions_adddup2(&files, m_look->Out, STDOUT_FILENO);
+    posix_spawn_file_actions_adddup2(&files, m_job->In, STDIN_FILENO);
+    posix_spawn_file_actions_adddup2(&files, m_job->Out, STDOUT_FILENO);
     const std::string content = "CONTENT_DIR=" + common::ContentFolder();
     const char *arguments[] = {m_program.c_str(), nullptr}, *variables[] = {content.c_str(), nullptr};
     int process = 0;
     const int problem = posix_spawn(&process, m_program.c_str(), &files, nullptr, const_cast<char**>(arguments),
                                     const_cast<char**>(variables));
     posix_spawn_file_actions_destroy(&files);
-    if (problem != 0) throw common::InvalidOperationError("The referee doesn't start.");
-    m_look->Process = process;
+    if (problem != 0) throw common::InvalidOperationError("The referee process can't be started.");
+    m_job->Process = process;
 }
 
 uint64_t Referee::Rules() const {
@@ -124,11 +124,11 @@ void Referee::CheckRules() const {
 }
 
 Referee::Verdict Referee::Read() const {
-    CheckRules(); // again: they may have changed while the process read them
-    std::vector<Block> blocks = ReadBlocks(m_look->Out);
+    CheckRules(); // again: files may have changed while the process read them
+    std::vector<Block> blocks = ReadBlocks(m_job->Out);
     Verdict verdict;
     if (blocks.size() < 3 || blocks[0].size() != sizeof verdict.Checksum)
-        throw common::DataError("The referee can't tell what has happened in a battle.");
+        throw common::DataError("The referee failed to simulate a battle.");
     std::memcpy(&verdict.Checksum, blocks[0].data(), sizeof verdict.Checksum);
     verdict.Snapshot = std::move(blocks[1]);
     for (size_t i = 2; i < blocks.size(); ++i)
@@ -138,15 +138,15 @@ Referee::Verdict Referee::Read() const {
 }
 
 void Referee::Stop() {
-    if (!m_look) return;
-    if (m_look->Process != 0) {
-        kill(m_look->Process, SIGKILL);
-        waitpid(m_look->Process, nullptr, 0);
+    if (!m_job) return;
+    if (m_job->Process != 0) {
+        kill(m_job->Process, SIGKILL);
+        waitpid(m_job->Process, nullptr, 0);
     }
-    for (int file : {m_look->In, m_look->Out})
+    for (int file : {m_job->In, m_job->Out})
         if (file >= 0) close(file);
-    m_turns.Take(m_look->Place, ServerClock::Steady() - m_look->Begun);
-    m_look.reset();
+    m_turns.Take(m_job->Place, ServerClock::Steady() - m_job->Begun);
+    m_job.reset();
 }
 
 } // namespace server

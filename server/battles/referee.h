@@ -12,54 +12,55 @@
 
 namespace server {
 
-// Knows what has really happened in a battle: he simulates it. He is a program of his own (tools/referee.cpp), which
-// can be stopped at any time, and looks at one battle at a time, in time that nobody else needs, and not for ever.
+// Verifies battles by simulating them from their history, in a process of its own (tools/referee.cpp) with low priority
+// and limited time. Simulates one battle at a time; the others wait in a queue with fair scheduling.
 class Referee {
   public:
     struct Verdict {
         uint64_t Checksum = 0;
         Block Snapshot;
-        std::vector<wire::BattleResult> Results; // of all ticks that were asked about; the rest is of the last one
+        std::vector<wire::BattleResult> Results; // at each requested tick; checksum and snapshot are of the last one
         int Tick() const { return Results.back().Tick; }
         bool IsEnd() const { return Results.back().IsEnd; }
     };
     struct Question {
-        const void* Asks = nullptr;   // for Forget
-        std::set<std::string> Places; // from where the battle's people are: who has had least of his time comes next
-        // As the program reads it, when its turn comes: part after part, and nothing at the end. All at once would hold
-        // up the battles.
+        const void* Asks = nullptr;   // the caller, for Forget
+        std::set<std::string> Places; // the players' addresses, for fair scheduling
+        // Returns the battle in the referee's format, block by block, and an empty one at the end. One block per
+        // Advance is encoded, as all at once would delay the running battles.
         std::function<Block()> Battle;
-        std::function<void(const Verdict*)> Tell; // null: he can't say
+        std::function<void(const Verdict*)> Tell; // called with the verdict; null: the simulation failed
     };
 
     explicit Referee(std::string program);
     ~Referee();
 
     bool IsThere() const { return !m_program.empty(); }
-    bool IsIdle() const { return m_questions.empty() && !m_look; }
-    bool Ask(Question question); // false: he isn't, or has too much to do
-    void Forget(const void* asks);
-    void Advance(); // often
+    bool IsIdle() const { return m_questions.empty() && !m_job; }
+    bool Ask(Question question);   // false: there is no referee, or its queue is full
+    void Forget(const void* asks); // cancels the questions of this caller
+    void Advance();                // call it every few ms
 
   private:
-    struct Look { // at a battle
+    struct Job { // the current simulation
         Question Asked;
-        std::string Place; // whose turn it is
-        int64_t Begun = 0;
-        int Process = 0, In = -1, Out = -1; // none yet: he is being told of it
+        std::string Place;     // the address that its time is charged to
+        int64_t Begun = 0;     // microseconds
+        int Process = 0;       // 0: not started yet, as the battle is still being written to In
+        int In = -1, Out = -1; // files for the process's standard input and output
     };
     void ChooseNext();
-    void Begin();            // or the next part of what he has to know first
-    Verdict Read() const;    // DataError: there is none
+    void Begin();            // writes the next block of the battle, and after the last one starts the process
+    Verdict Read() const;    // DataError: the process wrote none
     uint64_t Rules() const;  // checksum of the modification times of the program and the content
     void CheckRules() const; // InvalidOperationError: they have changed since the server started
     void Stop();
 
-    std::string m_program;            // empty: none
-    const uint64_t m_rules;           // at the start
-    std::deque<Question> m_questions; // that wait
-    std::optional<Look> m_look;
-    FairShare<std::string> m_turns; // of places, by microseconds
+    std::string m_program;            // empty: no verification
+    const uint64_t m_rules;           // Rules() when the server started
+    std::deque<Question> m_questions; // waiting
+    std::optional<Job> m_job;
+    FairShare<std::string> m_turns; // addresses by used microseconds
 };
 
 } // namespace server

@@ -31,7 +31,7 @@ struct Figures {
     long Triangles = 0;
 
     void Note(const engine::Application& app) {
-        // The simulation's ticks are counted apart; they are nearly all of what happens in Advance.
+        // Without the simulation, which takes nearly all of Advance and is measured by other benchmarks.
         const engine::FrameTimes& times = app.Times();
         Frame.push_back(times.WithoutDriver() - times.Advance);
         Interface.push_back(times.Interface);
@@ -66,7 +66,7 @@ void Save(engine::Application& app, const std::filesystem::path& file) {
     picture.Pixels = app.Picture();
     engine::SavePicture(file.string(), picture);
     std::printf("%s\n", file.c_str());
-    std::fflush(stdout); // the next one may take a while
+    std::fflush(stdout); // shows progress, as the next picture may take a while
 }
 
 void DrawInto(const std::string& folder) {
@@ -91,7 +91,7 @@ int TakePictures(const std::string& folder) {
     figures.LoadMs = Seconds(load) * 1000;
     client::OfflineBattleScene& battle = *scene;
 
-    // Only frames of which a picture may be taken are drawn; the time between them passes without the driver.
+    // Only frames that may be saved are rendered.
     struct Moment {
         double From; // seconds since the start
         bool Fighting;
@@ -102,16 +102,16 @@ int TakePictures(const std::string& folder) {
                               {20, true, "battle-3-fight"},
                               {30, true, "battle-4-later"},
                               {90, false, "battle-5-end"}};
-    SDL_Event mouse{}; // out of the hero's way
+    SDL_Event mouse{}; // keeps the mouse pointer away from the hero
     mouse.type = SDL_MOUSEMOTION;
     mouse.motion.x = 760, mouse.motion.y = 250;
     SDL_PushEvent(&mouse);
     double now = 0;
     double last = -10;
     for (Moment moment : moments) {
-        moment.From = std::max(moment.From, last + 10); // another scene each time
+        moment.From = std::max(moment.From, last + 10); // so that the pictures differ
         for (bool due = false; !due; now += FrameSeconds) {
-            const double late = moment.From + 30; // nobody fights for ever
+            const double late = moment.From + 30; // timeout: there may be no fight
             app.DrawsPixels = now > moment.From - 4 * FrameSeconds && (battle.IsFighting() || !moment.Fighting);
             app.Frame(FrameSeconds);
             if (now > 10) figures.Note(app);

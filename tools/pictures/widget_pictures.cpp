@@ -43,7 +43,7 @@
 #include "engine/ui/button.h"
 #include "tools/pictures/pictures.h"
 
-// All widgets in each of their states, in several shapes of screen and languages.
+// Pictures of all widgets in each of their states, by aspect ratio and language.
 namespace client {
 namespace {
 
@@ -112,7 +112,7 @@ void FillLists(Object& page) {
     carousel.SetCount(5, 1);
 }
 
-engine::Ref<Object> s_stage; // the 3D scene of the hero; it isn't part of the page
+engine::Ref<Object> s_stage; // the hero's 3D scene, destroyed separately as it isn't part of the page
 
 void FillMotion(Object& page) {
     auto at = [&page](const char* name) { return glm::vec3(engine::CanvasPosition(*page.FindBelow(name)), 0); };
@@ -143,7 +143,7 @@ void ShowLog(bool isShown) { // as testers see it
     Console::Write(Level::Warn, "This is a warning of the sheet");
     Console::Write(Level::Error,
                    "This is an error of the sheet. It is so long that it doesn't fit into one line of the "
-                   "log, not even on the widest screen on which somebody reads it during a battle");
+                   "log, not even on the widest screen on which testers read it during a battle");
 }
 
 struct Page {
