@@ -26,7 +26,7 @@ void AudioManager::Init() {
     SetSoundVolume(engine::Settings::GetInt("OpenSound", 1) * engine::Settings::GetFloat("SoundVolume", 1));
 }
 
-// The player's volumes hold for whole groups, so also for what plays without a record.
+// The volumes apply to whole mixer groups, so also to sounds without an AudioSourceInfo.
 void AudioManager::SetMusicVolume(float volume) {
     m_MusicVolume = volume;
     engine::Audio::SetVolume(MusicPlayer::Group, volume);
@@ -69,7 +69,7 @@ int32_t AudioManager::PlaySound(AudioSourceInfo& asInfo, PlayEnd cb) {
     source->Owner().SetActive(true);
     asInfo.m_Voice = source;
     m_playing.emplace_back(&asInfo);
-    if (!clip) return 0; // the next frame ends it
+    if (!clip) return 0; // OnLateFrame ends it
     asInfo.Configure(*source);
     source->isOwn = isOwn;
     source->SetClip(clip);
@@ -94,7 +94,8 @@ void AudioManager::StopSound(AudioSourceInfo& asInfo) {
     asInfo.TellEnd();
 }
 
-// Voices stand below the player, so that hiding an object doesn't cut off its sound, and follow their objects.
+// Audio sources are children of the manager, so that hiding an object doesn't cut off its sound. Those with a position
+// follow their objects.
 void AudioManager::OnLateFrame() {
     std::vector<engine::Ref<AudioSourceInfo>> ended;
     std::erase_if(m_playing, [](const auto& info) { return !info || !info->m_Voice; });

@@ -5,7 +5,7 @@
 #include "client/effects/music_player.h"
 #include "client/framework/singleton.h"
 
-// Plays the sounds and the music that AudioSourceInfo components define, with one voice for each.
+// Plays the sounds and the music that AudioSourceInfo components define, each on an audio source from a pool.
 //     AudioManager::Instance().PlaySound(weapon.Shot);
 namespace client {
 
@@ -17,8 +17,8 @@ class AudioManager : public UGlobalSingleton<AudioManager> {
     float SoundVolume() const { return m_SoundVolume; }
     void SetSoundVolume(float volume);
 
-    // Calls back when the sound ends. Returns 1 if the sound isn't meant for the followed player: then it ends
-    // immediately.
+    // Calls cb when the sound ends. Returns 1 if the sound isn't played, as only the player of its entity hears it; cb
+    // is called at once then.
     int32_t PlaySound(AudioSourceInfo& asInfo, PlayEnd cb = {});
     void PlaySound(const std::string& path); // without a position
     void StopSound(AudioSourceInfo& asInfo);
@@ -33,7 +33,7 @@ class AudioManager : public UGlobalSingleton<AudioManager> {
     void OnLateFrame() override;
 
   private:
-    static constexpr size_t AsPoolCount = 128; // most idle sources that are kept for reuse
+    static constexpr size_t AsPoolCount = 128; // maximum number of idle sources in the pool
     static constexpr const char* s_AudioObjPath = "Prefabs/Audio/Audio";
     engine::AudioSource* TakeSource();
 
@@ -41,7 +41,7 @@ class AudioManager : public UGlobalSingleton<AudioManager> {
     float m_MusicVolume = 1, m_SoundVolume = 1;
     const engine::Object* s_AudioObjPrefab = nullptr;
     std::vector<engine::Ref<engine::AudioSource>> m_ASPool;
-    std::vector<engine::Ref<AudioSourceInfo>> m_playing; // each holds its voice
+    std::vector<engine::Ref<AudioSourceInfo>> m_playing; // those with an audio source
 };
 
 } // namespace client

@@ -48,7 +48,7 @@ void AudioSourceInfo::OnStart() {
     if (m_PlayOnAwake && !m_PlayOnShow) PlayItself();
 }
 void AudioSourceInfo::OnEnable() {
-    m_AudioSource = nullptr; // a pooled model belongs to another entity by now
+    m_AudioSource = nullptr; // a pooled model may belong to another entity now
     if (m_PlayOnShow) PlayItself();
 }
 void AudioSourceInfo::OnDestroy() {

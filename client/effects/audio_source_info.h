@@ -5,7 +5,7 @@
 #include "common/enum_names.h"
 #include "engine/audio/audio_source.h"
 
-// One sound of an object: which clip, how loud, who hears it, and when it plays by itself.
+// A sound of an object: its clip, volume, range and listeners, and whether it plays automatically.
 //     "AudioSourceInfo": {"m_AudioClip": "Shotgun", "m_SpatialBlend": 1, "m_PlayOnShow": true}
 namespace client {
 
@@ -20,25 +20,27 @@ using PlayEnd = std::function<void()>;
 
 class AudioSourceInfo : public engine::Component {
   public:
-    // Stored.
+    // Set by templates.
     AudioType m_AudioType = AudioType::Sound;
     AudioPlayFlags m_AudioPlayFlags = AudioPlayFlags::All; // Self: only while the camera follows its entity
     engine::Asset<engine::SoundClip> m_AudioClip;
     float m_AudioVolume = 1;
-    bool m_PlayOnAwake = false, m_PlayOnShow = false, m_Loop = false; // once at the start, or whenever it is shown
-    float m_SpatialBlend = 0;                                         // 0: everywhere, 1: from its object's place
+    bool m_PlayOnAwake = false; // plays once, when the object is created
+    bool m_PlayOnShow = false;  // plays whenever the object is shown
+    bool m_Loop = false;
+    float m_SpatialBlend = 0; // 0: the same everywhere, 1: from the object's position
     engine::Rolloff m_RolloffMode = engine::Rolloff::Logarithmic;
     engine::Curve m_RolloffCure = engine::Curve::EaseInOut(0, 1, 1, 0);
     float m_MinDistance = 10, m_MaxDistance = 500;
 
-    client::PlayEnd PlayEnd; // of the sound that plays now
+    client::PlayEnd PlayEnd; // called when the current sound ends
     bool IsPlaying = false;
-    engine::SoundRef audioClip; // once it is loaded
+    engine::SoundRef audioClip; // null: not loaded yet
     void SetAudioClip(engine::SoundRef ac, float volume);
     engine::SoundRef LoadClip(); // null: none
     void Configure(engine::AudioSource& source) const;
-    void TellEnd();                // of its sound
-    EntityViewBase* AudioSource(); // the view that it belongs to; null: none
+    void TellEnd();                // calls PlayEnd
+    EntityViewBase* AudioSource(); // the entity view that the object is part of; null: none
     void SetAudioSource(EntityViewBase* view);
 
     void OnStart() override;
@@ -49,8 +51,8 @@ class AudioSourceInfo : public engine::Component {
     friend class AudioManager;
     void PlayItself();
     engine::Ref<engine::Component> m_AudioSource;
-    engine::Ref<engine::AudioSource> m_Voice; // that plays it now
-    double m_end = 0;                         // of its clip: it plays until then, also unheard
+    engine::Ref<engine::AudioSource> m_Voice; // plays the current sound; null: none
+    double m_end = 0;                         // time when the clip ends, even if the mixer doesn't play it
 };
 
 } // namespace client

@@ -35,7 +35,7 @@ static constexpr const char* SdGraphConfigAssetPath = "DB/Combat/Invariant/SdGra
 static constexpr const char* AvatarConfigAssetPath = "DB/Combat/Invariant/AvatarConfig";
 static constexpr const char* NpcConfigAssetPath = "DB/Combat/Invariant/NpcConfig";
 
-// An effect, how many of it, then pairs of a skin and how many of that. 4 where nothing is said.
+// Rows of an effect and its number of instances, then pairs of a skin and its number. Missing numbers are UsualCount.
 static const std::vector<std::vector<int32_t>> PreloadEffectArray = {
     {1001, 12}, {1013, 12}, {7001, 4}, {7002, 12}, {7003, 12}, {7004, 8}, {7005, 4}, {9110, 8}, {9111, 8}};
 static constexpr int32_t UsualCount = 4;
@@ -57,7 +57,7 @@ void PreloadController::PreloadAll() {
           &PreloadController::PreloadSdGraphs, &PreloadController::PreloadAIAssetSync})
         try {
             (this->*step)();
-        } catch (const std::exception& error) { // a battle also starts without it
+        } catch (const std::exception& error) { // preloading is optional
             common::SimLog::Exception(error);
         }
 }
@@ -81,7 +81,7 @@ void PreloadController::PreloadEffect() {
         for (size_t i = 2; i < row.size(); i += 2)
             request(row[0], row[i], i + 1 < row.size() ? row[i + 1] : UsualCount);
     }
-    // The others may come at any time: then nothing has to be read.
+    // Loads the templates of all other effects, without instances.
     for (const EffectAssetData& each : EffectAssetConfig::Instance().effects)
         if (!each.NoModel()) EffectInstPools::GetEffectPrefabAsync(each);
     Info("Preload Effect {0} asset cost {1} ms", requests, MillisecondsSince(start));
@@ -105,7 +105,7 @@ void PreloadController::PreloadBullet() {
     Info("Preload Bullet {0} asset cost {1} ms", count, MillisecondsSince(start));
 }
 
-// What a battle first shows when it has long begun.
+// Templates and animations that first appear during a battle.
 void PreloadController::PreloadViews() {
     const auto warm = [](const std::string& path) {
         const engine::Object* read = engine::TryLoad<engine::Object>(path);
@@ -122,21 +122,21 @@ void PreloadController::PreloadViews() {
     for (const AssetGameModel& kind : BattleAssetConfig::Instance().NpcModels) warm(kind.model.Path);
     for (const PropSkinAssetData& skin : PropSkinAssetConfig::Instance().propSkins) warm(skin.handModel.Path);
     for (const char* clip : {"Animations/Effects|Turns", "UI/HudClips|Hurt"})
-        engine::FindClip(clip); // and all others of that file
+        engine::FindClip(clip); // loads all clips of that file
     engine::FindController("Animations/Hero|Hero");
     engine::TryLoad<engine::Material>("Prefabs/Battle/HealthPoint");
 }
 
-// --- Graphs and bots. Their files are read here, on the thread that runs the battles.
+// --- Graphs and bots. Their files are loaded here, on the main thread; only copying graphs has a thread of its own.
 
 template <class T>
 static const T* LoadTable(const char* path) {
-    lockstep::ComponentRegistry::Initialize(&sim::RegisterComponents); // templates name them
+    lockstep::ComponentRegistry::Initialize(&sim::RegisterComponents); // needed to load entity templates
     return sim::SharedAssets()->Find<T>(path);
 }
 
 void PreloadController::PreloadSdGraphs() {
-    if (sim::SdGraphConfig::Count > 0 || SubThread.joinable()) return; // somebody has loaded them
+    if (sim::SdGraphConfig::Count > 0 || SubThread.joinable()) return; // loaded already
     const auto* table = LoadTable<sim::SdGraphConfig>(SdGraphConfigAssetPath);
     std::vector<const sim::SdGraph*> graphs;
     if (table)
@@ -147,7 +147,7 @@ void PreloadController::PreloadSdGraphs() {
         int32_t copies = 0;
         for (const sim::SdGraph* graph : graphs) try {
                 copies += sim::StateDevSystem::PreloadSdGraph(*graph);
-            } catch (const std::exception& error) { // the battle that needs it tells more
+            } catch (const std::exception& error) { // the battle tries again and reports the error
                 common::SimLog::Exception(error);
             }
         Info("Preload SdGraph [{0}]{1} asset cost {2} ms", graphs.size(), copies, MillisecondsSince(start));
@@ -203,7 +203,7 @@ static size_t ChildrenOf(const engine::Object* object, size_t others = 0) {
     size_t count = object ? object->Children().size() : 0;
     return count > others ? count - others : 0;
 }
-static size_t ChildrenOf(std::string_view className) { // of the one view of that class, but for its template
+static size_t ChildrenOf(std::string_view className) { // of the only view of that class, without its template
     const engine::ClassInfo* type = engine::FindClass(className);
     engine::Component* view = type ? engine::Scene::Find(*type) : nullptr;
     return ChildrenOf(view ? &view->Owner() : nullptr, 1);

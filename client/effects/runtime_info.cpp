@@ -21,7 +21,7 @@ namespace client {
 
 COMPONENT(RuntimeInfo, engine::Component)
 
-static engine::Ref<RuntimeInfo> s_running; // null: nobody has started it
+static engine::Ref<RuntimeInfo> s_running; // null: not started
 
 void RuntimeInfo::Start() { RuntimeInfo::Instance().OnFrame(); }
 bool RuntimeInfo::ShowsFrameRate() { return s_running && s_running->IsShowFPS; }
@@ -30,7 +30,7 @@ void RuntimeInfo::SetShowsFrameRate(bool isShown) {
 }
 void RuntimeInfo::SetIsInGame(bool isInGame) {
     if (!s_running || s_running->_isInGame == isInGame) return;
-    s_running->Optimize(); // the scale follows with the next change of the level
+    s_running->Optimize(); // the render scale changes with the next change of the level
     s_running->_isInGame = isInGame;
 }
 
@@ -73,7 +73,8 @@ void RuntimeInfo::Optimize() {
     DynamicRenderScale(level);
 }
 
-// The levels' bounds are those of 60 frames a second. Who asks for fewer, or rests in the lobby, isn't slow for that.
+// The levels' bounds are for 60 frames per second. They are scaled down when the target frame rate is lower, as in an
+// idle lobby, so that this doesn't count as slow.
 static float WantedPart() {
     constexpr int Usual = 60;
     const auto* application = engine::Application::Current();
@@ -85,7 +86,8 @@ static float WantedPart() {
 int RuntimeInfo::CalcDynamicOptimizeLevel() {
     const DynamicOptimizeRange& range = DynamicOptimizeRanges[size_t(OptimizeLevel)];
     const float wanted = WantedPart();
-    if (std::exchange(m_WantedPart, wanted) != wanted) m_DynamicIgnoreCount = DynamicIgnoreThreshold; // measure anew
+    if (std::exchange(m_WantedPart, wanted) != wanted)
+        m_DynamicIgnoreCount = DynamicIgnoreThreshold; // wait for new measurements
     if (m_Average > float(range.Max) * wanted) {
         m_DynamicIncreaseCount = std::max(m_DynamicIncreaseCount - 1, 0);
         m_DynamicReduceCount = DynamicReduceThreshold;
@@ -144,7 +146,7 @@ void RuntimeInfo::DynamicTargetFPS(int level) {
         application->TargetFrameRate = DynamicOptimizeRanges[size_t(level < 0 ? OptimizeLevelLast : level)].FPS;
 }
 
-// Whatever has switched both cameras off: a black screen helps nobody.
+// Prevents a black screen, if an error has left both cameras disabled.
 void RuntimeInfo::CheckCameras() {
     GraphicsController& graphics = GraphicsController::Instance();
     const engine::Camera *main = graphics.MainCamera(), *ui = graphics.UICamera();

@@ -49,7 +49,7 @@ class RuntimeInfo : public UGlobalSingleton<RuntimeInfo> {
     bool IsInGame() const { return _isInGame; }
     void Measure(float seconds);        // adds a frame's duration
     void Optimize();                    // changes the quality by one step
-    void DynamicRenderScale(int level); // below 0: the one applied last
+    void DynamicRenderScale(int level); // applies a level; below 0: the last one again
     void DynamicTargetFPS(int level);
     void OnTestToggleChanged(bool isShown);
 
@@ -66,13 +66,13 @@ class RuntimeInfo : public UGlobalSingleton<RuntimeInfo> {
     std::array<float, 10> m_FPSCache{};
     size_t m_FPSCacheIndex = 0;
     int m_FrameCount = 0;
-    float m_WantedPart = 1;
+    float m_WantedPart = 1; // of 60 frames per second
     float m_FrameTime = 0.00001f, m_Fps = 0, m_Average = 0;
     bool _isInGame = false;
     std::shared_ptr<RuntimeInfoView> m_RuntimeInfoView;
 };
 
-// The performance figures at the edge of the screen.
+// Shows frame rate and render scale at the edge of the screen.
 class RuntimeInfoView : public UICsView {
   public:
     std::string AssetPath() const override { return "Prefabs/UI/RuntimeInfo"; }

@@ -8,13 +8,13 @@
 
 namespace tests {
 
-// The client's tables are read again, as after an update: a test had others.
+// Makes the client reload its tables, as after an update. For tests after one that used other tables.
 inline void ForgetTables() { client::ConfigManager::HotUpdateDoneClearConfig(); }
 
-// Another content for the client, with its own tables and templates.
+// Switches the client to another content folder.
 inline void UseContent(const std::string& folder) {
     common::SetContentFolder(folder);
-    common::SetNewerFiles(nullptr); // also renews what is kept apart from templates, as animations
+    common::SetNewerFiles(nullptr); // also clears other caches, such as that of animations
     engine::ForgetTemplates();
     ForgetTables();
 }

@@ -21,7 +21,7 @@
 
 using namespace server;
 
-// What the server does for one of many leaves the others as they are.
+// Tests the services without network: accounts, tokens, matchmaking and match rooms with many users.
 namespace tests {
 namespace {
 
@@ -46,7 +46,7 @@ class Crowds : public testing::Test {
         std::string problem;
         return All.Tickets->Create(user, request, &problem).value_or(problem);
     }
-    struct TeamsPort : UserPort { // what is said to it needs no network
+    struct TeamsPort : UserPort { // accesses the protected handler of packets
         static auto Hear() { return &TeamsPort::OnPacket; }
     };
     void Say(int32_t user, wire::LobbyPacketType type, const auto& packet) {
@@ -59,22 +59,22 @@ class Crowds : public testing::Test {
     Services All{{.NoBots = true}, Load()};
 };
 
-TEST_F(Crowds, EverybodyHasTokensOfHisOwn) {
+TEST_F(Crowds, ExcessTokensRevokeOnlyTheSameUsers) {
     auto ann = Guest(), bob = Guest();
     bob.Who->Fights = 1;
-    std::vector<std::string> his;
-    for (int i = 0; i < 8; ++i) his.push_back(All.Accounts.NewAccessToken(*bob.Who));
-    EXPECT_EQ(All.Accounts.ByToken(bob.AccessToken), nullptr) << "the oldest of too many ends";
-    EXPECT_EQ(All.Accounts.ByToken(his.front()), bob.Who);
+    std::vector<std::string> bobs;
+    for (int i = 0; i < 8; ++i) bobs.push_back(All.Accounts.NewAccessToken(*bob.Who));
+    EXPECT_EQ(All.Accounts.ByToken(bob.AccessToken), nullptr) << "the oldest is revoked";
+    EXPECT_EQ(All.Accounts.ByToken(bobs.front()), bob.Who);
     EXPECT_EQ(All.Accounts.ByToken(ann.AccessToken), ann.Who);
     Restart(All.Accounts);
-    EXPECT_NE(All.Accounts.ByToken(his.front()), nullptr);
+    EXPECT_NE(All.Accounts.ByToken(bobs.front()), nullptr);
     const int32_t user = All.Accounts.ByToken(ann.AccessToken)->Data.UserId;
     All.Accounts.Remove(user);
     EXPECT_EQ(All.Accounts.ByToken(ann.AccessToken), nullptr);
     EXPECT_TRUE(All.Accounts.Resume(ann.SessionToken).IsNew);
     All.Clock.Skipped += 3 * 3'600'000;
-    EXPECT_EQ(All.Accounts.ByToken(his.back()), nullptr);
+    EXPECT_EQ(All.Accounts.ByToken(bobs.back()), nullptr);
 }
 
 TEST_F(Crowds, AStoredTokenOpensNoUdpConnection) {
@@ -87,18 +87,19 @@ TEST_F(Crowds, AStoredTokenOpensNoUdpConnection) {
     EXPECT_EQ(All.Accounts.SecretOf(key.Identity), key.Secret);
 }
 
-TEST_F(Crowds, WhoseSessionWasPushedOutHasNoKeysThereEither) {
+// Otherwise the user couldn't sign out on that device any more.
+TEST_F(Crowds, ARevokedSessionRevokesItsRefreshTokens) {
     const auto isRenewed = [&](const char* name, int signInsSince) {
-        const auto borrowed = All.Accounts.WithPlatform("games", name); // on somebody's device
+        const auto borrowed = All.Accounts.WithPlatform("games", name); // on another person's device
         const std::string refresh = All.Accounts.NewRefreshToken(borrowed.AccessToken);
         for (; signInsSince > 0; --signInsSince) All.Accounts.WithPlatform("games", name);
         return !All.Accounts.Renew(refresh).AccessToken.empty();
     };
     EXPECT_TRUE(isRenewed("Ann", 7));
-    EXPECT_FALSE(isRenewed("Bob", 8)) << "he couldn't sign out there any more";
+    EXPECT_FALSE(isRenewed("Bob", 8)) << "the eighth sign-in revokes the first session";
 }
 
-TEST_F(Crowds, APhoneThatAsksForThePasswordAtEachStartSignsNobodyOutElsewhere) {
+TEST_F(Crowds, RepeatedSignInsOnADeviceKeepOtherSessions) {
     const auto signIn = [&](bool isLogin, char phone) {
         return All.Accounts.WithPassword(isLogin, "Ann", "salt", "hash", {"", std::string(32, phone)}).SessionToken;
     };
@@ -107,7 +108,7 @@ TEST_F(Crowds, APhoneThatAsksForThePasswordAtEachStartSignsNobodyOutElsewhere) {
     EXPECT_TRUE(All.Accounts.IsKnown(tablet));
 }
 
-TEST_F(Crowds, WhoHasGoneIsNobodysFriendAfterARestart) {
+TEST_F(Crowds, DeletedAccountsArentFriendsAfterARestart) {
     const int32_t ann = Guest().Who->Data.UserId, bob = Guest().Who->Data.UserId;
     All.Accounts.Find(ann)->Data.Friends = {bob};
     All.Accounts.Find(bob)->Data.Friends = {ann};
@@ -115,13 +116,13 @@ TEST_F(Crowds, WhoHasGoneIsNobodysFriendAfterARestart) {
     All.Accounts.Remove(ann);
     EXPECT_TRUE(All.Accounts.Find(bob)->Data.Friends.empty());
     Accounts::Stored stored;
-    for (const auto& [row, text] : All.Accounts.NextChanges()) all.erase(row); // only she is written
+    for (const auto& [row, text] : All.Accounts.NextChanges()) all.erase(row); // only Ann's account is written
     for (const auto& [row, text] : all) stored.Put(row.first, row.second, text);
     All.Accounts.Take(std::move(stored));
     EXPECT_TRUE(All.Accounts.Find(bob)->Data.Friends.empty());
 }
 
-TEST_F(Crowds, ANameIsFreeAsSoonAsNobodyHasIt) {
+TEST_F(Crowds, ANameIsFreeOnceItIsUnused) {
     auto ann = Guest(), bob = Guest();
     const int32_t user = ann.Who->Data.UserId;
     All.Accounts.Rename(*ann.Who, "Ann");
@@ -134,7 +135,7 @@ TEST_F(Crowds, ANameIsFreeAsSoonAsNobodyHasIt) {
     EXPECT_FALSE(All.Accounts.IsTaken("Anna", 0));
 }
 
-TEST_F(Crowds, NamesAreTakenAsTheyAreMeant) {
+TEST_F(Crowds, NamesThatLookAlikeAreEqual) {
     auto ann = Guest(), bob = Guest();
     All.Accounts.Rename(*ann.Who, "Anna 7");
     const int32_t user = bob.Who->Data.UserId;
@@ -142,9 +143,9 @@ TEST_F(Crowds, NamesAreTakenAsTheyAreMeant) {
         EXPECT_TRUE(All.Accounts.IsTaken(name, user)) << name;
     for (const char* name : {"Anna 8", "\u00C4nna 7", "\u0410\u043D\u043D\u0430 7"})
         EXPECT_FALSE(All.Accounts.IsTaken(name, user)) << name;
-    EXPECT_EQ(All.Accounts.Rename(*ann.Who, "ANNA 7"), nullptr) << "it is hers";
+    EXPECT_EQ(All.Accounts.Rename(*ann.Who, "ANNA 7"), nullptr) << "Ann may change the case of her own name";
     EXPECT_EQ(All.Accounts.Rename(*bob.Who, GuestName(user + 1)), nullptr);
-    EXPECT_EQ(Guest().Who->Data.UserId, user + 2) << "or his friends would find Bob";
+    EXPECT_EQ(Guest().Who->Data.UserId, user + 2) << "an id is skipped if its default name is taken";
     EXPECT_EQ(Tidy(" \u3000Ann\t\u00A0 Bee\uFEFF\n"), "Ann Bee");
     const std::string good[] = {"a",
                                 "Anna :>",
@@ -170,8 +171,8 @@ TEST_F(Crowds, NamesAreTakenAsTheyAreMeant) {
     for (const std::string& name : bad) EXPECT_FALSE(IsGoodName(Tidy(name))) << name;
 }
 
-// Nobody could come, and guests have nothing but their session.
-TEST_F(Crowds, ATimeWithoutAServerEndsNoSession) {
+// Players can't renew their sessions then, and a guest without one loses the account.
+TEST_F(Crowds, SessionsDontExpireWhileTheServerIsOff) {
     const auto ann = Guest(), bob = Guest();
     Accounts::Rows kept;
     for (const int64_t daysOff : {200, 0}) {
@@ -188,17 +189,17 @@ TEST_F(Crowds, ATimeWithoutAServerEndsNoSession) {
         All.Accounts.Take(std::move(stored));
         EXPECT_FALSE(All.Accounts.Resume(ann.SessionToken).IsNew);
     }
-    EXPECT_FALSE(All.Accounts.Resume(bob.SessionToken).IsNew) << "he was away a day longer";
+    EXPECT_FALSE(All.Accounts.Resume(bob.SessionToken).IsNew) << "bob returns only after the second restart";
 }
 
-TEST_F(Crowds, WhoCameFirstPlaysFirst) {
+TEST_F(Crowds, MatchesAreFilledInOrderOfWaitingTime) {
     std::vector<int32_t> users;
     std::vector<std::string> tickets;
     for (int i = 0; i < 42; ++i) {
         users.push_back(Guest().Who->Data.UserId);
         tickets.push_back(Search(users.back()));
     }
-    All.Tickets->Leave(users[0], tickets[1]); // an older search's, which he has left long ago
+    All.Tickets->Leave(users[0], tickets[1]); // the ticket of another search: no effect
     All.Tickets->Leave(users[1]);
     EXPECT_TRUE(All.Tickets->Delete(users[2], tickets[2]));
     EXPECT_FALSE(All.Tickets->IsWaiting(users[1]) || All.Tickets->IsWaiting(users[2]));
@@ -218,7 +219,7 @@ TEST_F(Crowds, WhoCameFirstPlaysFirst) {
     EXPECT_EQ(All.Matches->RoomOf(users[3]), first);
 }
 
-TEST_F(Crowds, NobodyWaitsInABattleForWhoIsSilent) {
+TEST_F(Crowds, TicketsThatArentPolledArentMatched) {
     All.Options.TicketSilence = 50;
     std::vector<int32_t> users;
     std::vector<std::string> tickets;
@@ -235,8 +236,8 @@ TEST_F(Crowds, NobodyWaitsInABattleForWhoIsSilent) {
     EXPECT_TRUE(All.Tickets->IsWaiting(users[0]));
 }
 
-// As long as nobody has looked into what they say, and afterwards.
-TEST_F(Crowds, LiarsPushNobodyOutOfTheDaysList) {
+// Neither while the results are unverified nor after they have been corrected.
+TEST_F(Crowds, FalseResultsDontDisplaceOthersInTheRanking) {
     auto score = [this](Account& who, int32_t points) {
         const int32_t before = std::exchange(who.Scores["single"], points);
         All.Rankings.Change(who, "single", before);
@@ -250,11 +251,11 @@ TEST_F(Crowds, LiarsPushNobodyOutOfTheDaysList) {
     };
     EXPECT_EQ(best([&](int32_t user) { return user == ann.Data.UserId; }), std::vector<const Account*>{&ann});
     for (Account* each : liars) score(*each, 0);
-    std::this_thread::sleep_for(std::chrono::milliseconds(1100)); // as long as a list is shown
+    std::this_thread::sleep_for(std::chrono::milliseconds(1100)); // the list is cached for a second
     EXPECT_EQ(best([](int32_t) { return true; }), std::vector<const Account*>{&ann});
 }
 
-TEST_F(Crowds, WhoLeavesTwiceIsGoneOnce) {
+TEST_F(Crowds, LeavingABattleTwiceHasNoFurtherEffect) {
     const int32_t ann = Guest().Who->Data.UserId, bob = Guest().Who->Data.UserId;
     All.Matches->Open(All.Tables.Modes.front(), {{ann, 0, {}}, {bob, 1, {}}});
     MatchRoom& room = *All.Matches->RoomOf(ann);
@@ -264,7 +265,7 @@ TEST_F(Crowds, WhoLeavesTwiceIsGoneOnce) {
     EXPECT_EQ(All.Matches->RoomOf(bob), &room);
 }
 
-// On an older phone that wakes up the game is older than in the battle.
+// An older one may run on another device of the user, while the newer one plays.
 TEST_F(Crowds, OnlyANewerClientGivesUpThePlace) {
     const int32_t ann = Guest().Who->Data.UserId;
     All.Matches->Open(All.Tables.Modes.front(), {{ann, 0, {}}}, 5);
@@ -292,7 +293,7 @@ TEST_F(Crowds, BattlesThatNeedTooMuchMemoryEnd) {
     EXPECT_EQ(All.Matches->RoomOf(ann), nullptr);
 }
 
-TEST_F(Crowds, BattlesThatNobodyEntersLeaveNothing) {
+TEST_F(Crowds, BattlesWithoutPlayersFreeTheirMemory) {
     All.Options.RoomKeep = 0;
     std::vector<int32_t> users;
     for (int i = 0; i < 1000; ++i) users.push_back(Guest().Who->Data.UserId);
@@ -306,7 +307,7 @@ TEST_F(Crowds, BattlesThatNobodyEntersLeaveNothing) {
     EXPECT_LT(mallinfo2().uordblks, before + (full - before) / 10);
 }
 
-// Battles whose ticks fill the memory.
+// Battles whose history exceeds the memory limit.
 class FullMemory : public Crowds {
   protected:
     int32_t Player() { return Guest().Who->Data.UserId; }
@@ -340,8 +341,8 @@ class FullMemory : public Crowds {
     }
 };
 
-// One that nobody is in any more still is that of all who came.
-TEST_F(FullMemory, TheBattleOfOneEndsBeforeThatOfFour) {
+// Players who have disconnected count, too.
+TEST_F(FullMemory, TheBattleWithTheMostBytesPerPlayerEnds) {
     const std::vector four{Player(), Player(), Player(), Player()};
     const int32_t alone = Player();
     MatchRoom& room = Fight(four);
@@ -353,8 +354,8 @@ TEST_F(FullMemory, TheBattleOfOneEndsBeforeThatOfFour) {
     EXPECT_NE(All.Matches->RoomOf(four.front()), nullptr);
 }
 
-// Of people who aren't there, each time others, and with long names of those who are.
-TEST_F(FullMemory, WhatSomebodySaysOfABattleAgainAndAgainIsKeptOnce) {
+// With long names, and every other time with unknown players.
+TEST_F(FullMemory, RepeatedResultReportsDontFillTheMemory) {
     const int32_t evil = Player();
     MatchRoom& room = Fight({evil});
     const size_t before = mallinfo2().uordblks;
@@ -371,8 +372,8 @@ TEST_F(FullMemory, WhatSomebodySaysOfABattleAgainAndAgainIsKeptOnce) {
     EXPECT_LT(mallinfo2().uordblks, before + 100'000);
 }
 
-// His friends know that he comes, and keep his place.
-TEST_F(FullMemory, WhoNeverCameHasLostNothing) {
+// Friends from the same team keep their place in a battle that has begun.
+TEST_F(FullMemory, AbsentFriendsKeepTheirPlaceButGetNoResult) {
     const int32_t ann = Player(), bob = Player();
     Say(ann, wire::LobbyPacketType::OpCreateRoom, wire::CreateRoomReqPacket{"Ann", "team", 3, false, 0, "", 0});
     const wire::Lobby::JoinRoomReqPacket team{All.Teams->All().front()->Id, "", 0};
@@ -383,14 +384,14 @@ TEST_F(FullMemory, WhoNeverCameHasLostNothing) {
     room.Finish();
     room.OnClosed(ann);
     EXPECT_EQ(All.Accounts.Find(ann)->Data.Met, std::vector{bob});
-    EXPECT_TRUE(All.Accounts.Find(bob)->Data.Met.empty()) << "he was in no battle";
+    EXPECT_TRUE(All.Accounts.Find(bob)->Data.Met.empty()) << "Bob never joined the battle";
 }
 
-TEST_F(Crowds, WhoDoesntWaitTakesNobodyAlong) {
+TEST_F(Crowds, StartingAtOnceWithBotsMatchesNoOthers) {
     const int32_t ann = Guest().Who->Data.UserId, bob = Guest().Who->Data.UserId, cem = Guest().Who->Data.UserId;
     const std::string anns = Search(ann), bobs = Search(bob);
     Search(cem);
-    EXPECT_FALSE(All.Tickets->Complete(bob, anns)) << "it isn't his";
+    EXPECT_FALSE(All.Tickets->Complete(bob, anns)) << "another user's ticket";
     EXPECT_TRUE(All.Tickets->Complete(bob, bobs));
     while (!All.Matches->RoomOf(bob)) {
         All.Tickets->Advance();
@@ -400,23 +401,23 @@ TEST_F(Crowds, WhoDoesntWaitTakesNobodyAlong) {
     EXPECT_TRUE(All.Tickets->IsWaiting(ann) && All.Tickets->IsWaiting(cem));
 }
 
-TEST_F(Crowds, WhoWaitsIsAnsweredWithoutTheOthers) {
+TEST_F(Crowds, TheTicketCacheAnswersOnlyItsOwner) {
     auto ann = Guest(), bob = Guest();
     const std::string ticket = Search(ann.Who->Data.UserId);
     const auto told = All.Tickets->All().at(ticket).Told;
     All.TicketStates.Add(ann.AccessToken, told);
     auto count = [&](const std::string& token) {
-        told->Asked = 0; // long ago
+        told->Asked = 0; // the time of the last request: long ago
         return All.TicketStates.Count(token, ticket);
     };
     EXPECT_EQ(count(ann.AccessToken), 1);
-    EXPECT_EQ(All.TicketStates.Count(ann.AccessToken, ticket), std::nullopt) << "too often: the usual limits hold";
+    EXPECT_EQ(All.TicketStates.Count(ann.AccessToken, ticket), std::nullopt) << "too frequent: a cache miss";
     EXPECT_EQ(count(bob.AccessToken), std::nullopt);
     All.Tickets->Leave(ann.Who->Data.UserId);
     EXPECT_EQ(count(ann.AccessToken), std::nullopt);
 }
 
-TEST_F(Crowds, GuestsWhoNeverPlayedAreForgotten) {
+TEST_F(Crowds, UnusedGuestAccountsAreDeleted) {
     auto user = [this] { return Guest().Who->Data.UserId; };
     const int32_t guest = user(), player = user(), friendly = user(), searching = user();
     const int32_t named = All.Accounts.WithPassword(false, "Ann", "salt", "hash").Who->Data.UserId;
@@ -432,14 +433,14 @@ TEST_F(Crowds, GuestsWhoNeverPlayedAreForgotten) {
     All.Matches->Open(All.Tables.Modes.front(), {{searching, 0, {}}});
     All.Clock.Skipped += 3 * 3'600'000;
     pass();
-    EXPECT_NE(All.Accounts.Find(guest), nullptr) << "there is room for who only slept";
+    EXPECT_NE(All.Accounts.Find(guest), nullptr) << "kept while there are spare accounts";
     All.Accounts.Spare = 3;
     pass();
     EXPECT_EQ(All.Accounts.Find(guest), nullptr);
     for (int32_t kept : {player, friendly, searching, named}) EXPECT_NE(All.Accounts.Find(kept), nullptr) << kept;
     All.Clock.Skipped += 8 * 24 * 3'600'000;
     pass();
-    EXPECT_EQ(All.Accounts.Find(friendly), nullptr) << "friends are soon found: that is no battle";
+    EXPECT_EQ(All.Accounts.Find(friendly), nullptr) << "friends protect an account less long than battles";
     EXPECT_NE(All.Accounts.Find(named), nullptr);
     All.Accounts.Spare = 1;
     All.Clock.Skipped += 30ll * 24 * 3'600'000;

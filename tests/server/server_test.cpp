@@ -37,7 +37,7 @@ using namespace server;
 namespace tests {
 namespace {
 
-// The team of each ticket's people; "-": there is no room for them.
+// The team of each ticket's players, as "0 1"; "-": the battle is full.
 std::string Deal(int teamSize, int count, bool hasSides, const std::vector<int>& sizes) {
     GameMode mode;
     mode.TeamSize = teamSize;
@@ -69,12 +69,12 @@ std::string Deal(int teamSize, int count, bool hasSides, const std::vector<int>&
 
 TEST(Matchmaker, KeepsFriendsTogether) {
     EXPECT_EQ(Deal(1, 4, false, {1, 1}), "0 1");
-    EXPECT_EQ(Deal(3, 6, false, {1, 3, 2}), "1 0 1");      // who is alone fills up
-    EXPECT_EQ(Deal(5, 10, true, {3, 1, 2}), "0 1 1");      // as many people on both sides
-    EXPECT_EQ(Deal(3, 6, false, {2, 2, 2, 1}), "0 1 - 0"); // else some wait for the next battle
+    EXPECT_EQ(Deal(3, 6, false, {1, 3, 2}), "1 0 1");      // single players fill the teams up
+    EXPECT_EQ(Deal(5, 10, true, {3, 1, 2}), "0 1 1");      // humans are spread evenly over the sides
+    EXPECT_EQ(Deal(3, 6, false, {2, 2, 2, 1}), "0 1 - 0"); // no team has two places left: the ticket waits
 }
 
-TEST(SignIn, WrongPasswordsOfOthersKeepNobodyOut) {
+TEST(SignIn, WrongPasswordsFromElsewhereDontLockAUserOut) {
     common::SetContentFolder(TestContentFolder);
     Services services({}, ServerTables::Load());
     common::SetContentFolder(SourceContentFolder);
@@ -86,18 +86,18 @@ TEST(SignIn, WrongPasswordsOfOthersKeepNobodyOut) {
     EXPECT_TRUE(signIn(false, "right", "1.1.1.1", phone));
     for (int i = 0; i < 1000; ++i) EXPECT_FALSE(signIn(true, "wrong", "2.2.2.2", "", "Bob " + std::to_string(i)));
     for (int i = 0; i < 9; ++i) EXPECT_FALSE(signIn(true, "wrong", "2.2.2.2"));
-    EXPECT_TRUE(signIn(true, "right", "2.2.2.2")) << "a thousand others there know their passwords no better";
-    EXPECT_FALSE(signIn(true, "wrong", "2.2.2.2") || signIn(true, "right", "2.2.2.2")) << "who guesses has to wait";
+    EXPECT_TRUE(signIn(true, "right", "2.2.2.2")) << "wrong passwords for other names don't count";
+    EXPECT_FALSE(signIn(true, "wrong", "2.2.2.2") || signIn(true, "right", "2.2.2.2")) << "rate limited";
     EXPECT_TRUE(signIn(true, "right", "1.1.1.1"));
-    EXPECT_TRUE(signIn(true, "right", "2.2.2.2", phone)) << "on his own phone nobody else's guesses count,";
+    EXPECT_TRUE(signIn(true, "right", "2.2.2.2", phone)) << "a known device has a limit of its own";
     for (int i = 0; i < 10; ++i) EXPECT_FALSE(signIn(true, "wrong", "3.3.3.3", phone));
-    EXPECT_FALSE(signIn(true, "right", "3.3.3.3", phone)) << "but those made on it do";
+    EXPECT_FALSE(signIn(true, "right", "3.3.3.3", phone)) << "which counts wrong passwords on it";
     EXPECT_FALSE(signIn(true, "right", "2.2.2.2", other));
     services.Clock.Skipped += 60'000;
     EXPECT_TRUE(signIn(true, "right", "2.2.2.2"));
 }
 
-// By a name and a password. The player's number; 0: he isn't in.
+// Signs in by password and returns the player's id; 0: refused.
 int32_t SignIn(httplib::Client& http, bool isLogin, const std::string& name, const std::string& password,
                const char* from = "") {
     const std::string body = std::string(R"({"isLogin":)") + (isLogin ? "true" : "false") + R"(,"username":")" + name +
@@ -106,8 +106,8 @@ int32_t SignIn(httplib::Client& http, bool isLogin, const std::string& name, con
     return answer->status == 200 ? common::FromJson<tests::SignedIn>(answer->body).PlayerId : 0;
 }
 
-// All requests come from the proxy's address. What somebody says of his own doesn't count.
-TEST(SignIn, AProxyTellsWhoAsks) {
+// Only the last address in X-Forwarded-For is the proxy's; the client may have sent the others.
+TEST(SignIn, BehindAProxyLimitsApplyPerClientAddress) {
     GameServer server({.IsBehindProxy = true, .IsFreeHere = false});
     server.Start();
     httplib::Client http("127.0.0.1", server.Port());
@@ -118,14 +118,14 @@ TEST(SignIn, AProxyTellsWhoAsks) {
     for (int i = 0; i < 2; ++i)
         for (const char* from : {"2.2.2.2", "1.1.1.1, 2.2.2.2", "3.3.3.3,2.2.2.2", "2.2.2.2", "::ffff:2.2.2.2"})
             EXPECT_FALSE(signIn(true, "wrongone", from));
-    EXPECT_FALSE(signIn(true, "right one", "1.1.1.1, 2.2.2.2")) << "who guesses has to wait";
+    EXPECT_FALSE(signIn(true, "right one", "1.1.1.1, 2.2.2.2")) << "rate limited";
     EXPECT_TRUE(signIn(true, "right one", "2.2.2.2, 1.1.1.1"));
     auto info = http.Get("/lobby/server/info/get", {{"Host", "play.example"}});
     EXPECT_NE(info->body.find("https://play.example"), std::string::npos) << info->body;
 }
 
-// Phones write spaces behind the words that they suggest, and capitals at their beginning.
-TEST(SignIn, TakesNamesAsPhonesWriteThem) {
+// Phone keyboards append spaces to suggested words, and capitalize them.
+TEST(SignIn, IgnoresCaseAndSurroundingSpacesOfNames) {
     GameServer server(ServerOptions{});
     server.Start();
     httplib::Client http("127.0.0.1", server.Port());
@@ -139,10 +139,11 @@ TEST(SignIn, TakesNamesAsPhonesWriteThem) {
     const std::string token = common::FromJson<tests::SignedIn>(answer).AccessToken;
     EXPECT_EQ(http.Post("/auth/name", {{"user-token", token}}, R"({"name":"Annika "})", "")->status, 200);
     for (const char* name : {"Ann", "annika"}) EXPECT_EQ(SignIn(http, true, name, "catlover9"), ann) << name;
-    EXPECT_EQ(SignIn(http, false, "Ann", "catlover9"), 0) << "both are hers";
+    EXPECT_EQ(SignIn(http, false, "Ann", "catlover9"), 0)
+        << "both the sign-in name and the new name belong to this account";
 }
 
-TEST(SignIn, TakesThePasswordsThatPeopleThinkUp) {
+TEST(SignIn, RefusesOnlyShortAndCommonPasswords) {
     for (const char* good : {"catlover9", "mamapapa", "15.03.1998", "m4rkus", "солнце", "my secret", "Hallo123"})
         EXPECT_TRUE(IsGoodPassword(good)) << good;
     EXPECT_TRUE(IsGoodPassword(std::string(64, 'x')));
@@ -151,8 +152,8 @@ TEST(SignIn, TakesThePasswordsThatPeopleThinkUp) {
     EXPECT_FALSE(IsGoodPassword(std::string(65, 'x')));
 }
 
-// Thousands may share an address: who floods the server from there doesn't take it from those who play.
-TEST(SignIn, PlayersAreServedBesideAFlood) {
+// Thousands of players may share an address with a client that floods the server.
+TEST(SignIn, AFloodDoesntBlockPlayersAtTheSameAddress) {
     GameServer server({.IsBehindProxy = true, .IsFreeHere = false});
     server.Start();
     httplib::Client http("127.0.0.1", server.Port());
@@ -170,8 +171,8 @@ TEST(SignIn, PlayersAreServedBesideAFlood) {
     for (const tests::SignedIn& each : {player, guest}) EXPECT_EQ(ask(each.AccessToken), 200);
     while (http.Post("/auth/nothing", "", "text/plain")->status != 429) {
     }
-    int refused = 0;                               // somebody who isn't known, and may be the one who floods
-    for (int i = 0; i < 50 && refused == 0; ++i) { // some of the allowance comes back all the time
+    int refused = 0;                               // requests with an unknown token, which share the flood's limit
+    for (int i = 0; i < 50 && refused == 0; ++i) { // repeated, as the limit refills all the time
         while (http.Get("/nothing")->status != 429) {
         }
         refused += ask("unknown") == 429;
@@ -185,11 +186,12 @@ TEST(SignIn, PlayersAreServedBesideAFlood) {
     };
     EXPECT_EQ(comeAgain(player.SessionToken), 200);
     EXPECT_EQ(comeAgain(guest.SessionToken), 200);
-    for (refused = 0; refused < 50 && comeAgain("unknown") != 429;) ++refused; // some of it comes back all the time
-    EXPECT_LT(refused, 50);
+    int tries = 0;
+    while (tries < 50 && comeAgain("unknown") != 429) ++tries; // repeated, as the limit refills all the time
+    EXPECT_LT(tries, 50);
 }
 
-TEST(SessionCheck, KnowsWhatNoPlayerSends) {
+TEST(SessionCheck, RejectsForgedCommandsAndJoinData) {
     using namespace lockstep;
     GameMode mode;
     mode.TeamSize = 2, mode.PlayerCount = 21;
@@ -211,7 +213,7 @@ TEST(SessionCheck, KnowsWhatNoPlayerSends) {
     sim::CommandMsg emote;
     EXPECT_TRUE(isHonest(attack) && isHonest(emote));
     emote.Type = 1, emote.Value = 8009;
-    EXPECT_FALSE(isHonest(emote)) << "an effect that shakes everybody";
+    EXPECT_FALSE(isHonest(emote)) << "an effect that shakes all players' cameras";
     for (CommandBase* each : std::initializer_list<CommandBase*>{&rebirth, &test, &end, &players})
         EXPECT_FALSE(isHonest(*each)) << each->TypeId();
     const wire::MatchRoomPacket room;
@@ -219,15 +221,15 @@ TEST(SessionCheck, KnowsWhatNoPlayerSends) {
     players.TimeStamp = room.Time;
     sim::PlayerData::Encode(wire::RoomPlayers(room, mode.TeamSize), players.Data);
     EXPECT_TRUE(isHonest(players));
-    wire::MatchRoomPacket last = room; // somebody hasn't come
+    wire::MatchRoomPacket last = room; // as after removing a player who hasn't joined
     last.Time = room.Time + 1;
     check.Sent(last);
     check.IsPlaying = true;
     end.TimeStamp = room.Time;
-    EXPECT_FALSE(isHonest(end)) << "he would still stand there";
+    EXPECT_FALSE(isHonest(end)) << "an outdated list of players";
     end.TimeStamp = last.Time;
     EXPECT_TRUE(isHonest(end));
-    for (int i = 0; i < 1000; ++i) // one that finds no room in a tick comes again and again
+    for (int i = 0; i < 1000; ++i) // clients repeat a command until a tick has room for it
         ASSERT_TRUE(isHonest(players));
 
     auto joins = [&](sim::RuntimePlayer data, size_t tail) {
@@ -239,8 +241,8 @@ TEST(SessionCheck, KnowsWhatNoPlayerSends) {
     EXPECT_FALSE(joins({7, 0, 2, 21}, 1) || joins({8, 0, 2, 21}, 0) || joins({7, 7, 2, 21}, 0));
 }
 
-TEST(TheReferee, HasTimeForWhoSeldomNeedsHim) {
-    Referee referee("/bin/false"); // who never knows anything
+TEST(TheReferee, SchedulesFairlyByAddress) {
+    Referee referee("/bin/false"); // every verification fails
     std::string order;
     auto ask = [&](char name, int person) {
         auto tell = [&order, name](const Referee::Verdict* verdict) {
@@ -263,10 +265,10 @@ TEST(TheReferee, HasTimeForWhoSeldomNeedsHim) {
     ask('c', 2);
     EXPECT_EQ(finish(), "c" + std::string(16, 'b'));
     for (char name : {'x', 'y', 'z'}) ask(name, 3);
-    EXPECT_EQ(finish(), "xyz") << "the others are looked at all the same";
+    EXPECT_EQ(finish(), "xyz") << "an exception for one battle doesn't affect the others";
 }
 
-// On a server of one's own the game may have downloads of another server.
+// A player's local server uses the client's content, which may include files downloaded from another server.
 TEST(TheReferee, ReadsDownloadedRules) {
     common::SetContentFolder(SourceContentFolder);
     const auto verifies = [] {
@@ -295,8 +297,8 @@ TEST(TheReferee, ReadsDownloadedRules) {
     common::SetNewerFiles(nullptr);
 }
 
-// Who is alive when he goes has the place that he would have if he fell; where everybody comes back, who goes has lost.
-TEST(Settlement, EverybodyHasAPlace) {
+// Players who leave alive get the rank that they would have if they fell then; in modes with respawns the last one.
+TEST(Settlement, PlayersWhoLeaveEarlyGetARank) {
     GameMode life, bounty;
     life.ModuleType = "Season", bounty.ModuleType = "Reward", bounty.PlayerCount = 12;
     auto placeOf = [](const GameMode& mode, int32_t rank, bool hasLeft) {
@@ -310,7 +312,7 @@ TEST(Settlement, EverybodyHasAPlace) {
     EXPECT_EQ(placeOf(life, 0, false), 5);
     EXPECT_EQ(placeOf(life, 9, true), 9);
     EXPECT_EQ(placeOf(bounty, 1, true), 12);
-    EXPECT_EQ(placeOf(bounty, 1, false), 1) << "his connection was lost";
+    EXPECT_EQ(placeOf(bounty, 1, false), 1) << "a lost connection isn't leaving";
 }
 
 TEST(Settlement, FillsChestsAndTasks) {
@@ -334,10 +336,11 @@ TEST(Settlement, FillsChestsAndTasks) {
     EXPECT_EQ(second.MissionChangeData[1].ChangeValue, 1) << "a task of 3 with 2 done";
     EXPECT_EQ(account.Data.Gold, first.Gold + second.Gold);
     account.Data.Chests.assign(50, 7);
-    EXPECT_FALSE(Settle(services, {&mode, results}, account).GainedCrateIds.empty()) << "he needn't open them at once";
+    EXPECT_FALSE(Settle(services, {&mode, results}, account).GainedCrateIds.empty())
+        << "the number of unopened chests isn't limited";
 }
 
-// With the game's own tables.
+// Uses the game's own tables.
 class Prizes : public testing::Test {
   protected:
     Prizes() { BeginDay(All, Who); }
@@ -358,14 +361,14 @@ class Prizes : public testing::Test {
 
 TEST_F(Prizes, ATaskPaysOnceADay) {
     std::map<int32_t, BattlePlayerResult> results;
-    results[Me.UserId].SelfRank = 99; // the battle itself brings next to nothing
+    results[Me.UserId].SelfRank = 99; // the last rank pays almost nothing
     const GameMode& mode = *All.Tables.ModeOf("battle_royale_single");
-    auto battles = [&](int count) { // all that they bring besides their own coins
+    auto battles = [&](int count) { // the coins of tasks, without those of the battles
         int32_t gold = -Me.Gold;
         for (; count > 0; --count) gold -= Settle(All, {&mode, results}, Who).Gold;
         return gold + Me.Gold;
     };
-    EXPECT_EQ(battles(1), 300) << "the first one is a task of its own, and a stage";
+    EXPECT_EQ(battles(1), 300) << "the first battle completes a task and a stage";
     EXPECT_EQ(battles(1), 0);
     EXPECT_EQ(Me.Result.TaskList[0].Progress, 2);
     EXPECT_EQ(battles(1), 100) << "three battles played";
@@ -376,29 +379,29 @@ TEST_F(Prizes, ATaskPaysOnceADay) {
     EXPECT_EQ(Me.Result.TaskList[0].Progress, 0);
 }
 
-TEST_F(Prizes, EachDayHasOtherTasksAndOnceMoreForWhoeverHasDoneThem) {
+TEST_F(Prizes, CompletedDailyTasksAreReplacedOnceADay) {
     const Deeds all{{"Task_Play", 3}, {"Task_Kill", 5}, {"Task_Loot", 15}, {"Task_Heal", 600}};
     const Deeds other{{"Task_Harm", 5000}, {"Task_Pistol", 500}, {"Task_Throw", 5}, {"Task_Live", 600}};
     Count(All.Tables, Me, {all[0], all[1], all[2]});
-    EXPECT_FALSE(RefreshDailyTasks(All.Tables, Me)) << "one is left";
+    EXPECT_FALSE(RefreshDailyTasks(All.Tables, Me)) << "one task isn't completed";
     Count(All.Tables, Me, all);
     EXPECT_TRUE(RefreshDailyTasks(All.Tables, Me));
     const int32_t gold = Me.Gold;
     Count(All.Tables, Me, all);
-    EXPECT_EQ(Me.Gold, gold) << "they are others";
+    EXPECT_EQ(Me.Gold, gold) << "these tasks have been replaced";
     Count(All.Tables, Me, other);
     EXPECT_GT(Me.Gold, gold);
-    EXPECT_FALSE(RefreshDailyTasks(All.Tables, Me)) << "but not for ever";
+    EXPECT_FALSE(RefreshDailyTasks(All.Tables, Me)) << "only once a day";
     All.Clock.Skipped += 24 * 3'600'000;
     BeginDay(All, Who);
     Count(All.Tables, Me, all);
     ServerTables strict = All.Tables;
     strict.DailyCanRefresh = false;
-    EXPECT_FALSE(RefreshDailyTasks(strict, Me)) << "the table decides";
+    EXPECT_FALSE(RefreshDailyTasks(strict, Me)) << "switched off in the table";
     EXPECT_TRUE(RefreshDailyTasks(All.Tables, Me));
 }
 
-// What counts is said by the task's text; achievements count on for ever, and tasks pay by their number, too.
+// The key of a task's text tells what counts. Achievements are never reset.
 TEST_F(Prizes, DeedsCountForTasksAndAchievements) {
     BattlePlayerResult own;
     own.KillNum = 4, own.PickNum = 7, own.Cure = 250, own.WeaponHarm.W5Val = 30, own.KillEliteNpcNum = 1;
@@ -411,24 +414,24 @@ TEST_F(Prizes, DeedsCountForTasksAndAchievements) {
     };
     Count(All.Tables, Me, DeedsOf(alone, own, 1));
     Count(All.Tables, Me, DeedsOf(fruit, own, 2));
-    EXPECT_EQ(progress(2), 5) << "no more than it asks for";
-    EXPECT_EQ(progress(3), 14) << "fruit, too";
+    EXPECT_EQ(progress(2), 5) << "limited to the task's number";
+    EXPECT_EQ(progress(3), 14) << "fruit counts as loot";
     EXPECT_EQ(progress(31), 7);
     EXPECT_EQ(progress(4), 500);
     EXPECT_EQ(progress(11), 1);
-    EXPECT_EQ(progress(13), 1) << "one of them in a team";
+    EXPECT_EQ(progress(13), 1) << "one of the two battles was in a team";
     EXPECT_EQ(Me.Achievements[0].Progress, 8);
     const int32_t gold = Me.Gold;
     Count(All.Tables, Me, {{"Achievement_Kills", 42}});
-    EXPECT_EQ(Me.Gold, gold + 100) << "40 points, and the first prize is for 30";
+    EXPECT_EQ(Me.Gold, gold + 100) << "40 achievement points; the first reward needs 30";
 
     EXPECT_EQ(FirstBattleOf(Me, 1002)[1].second, 0);
-    EXPECT_EQ(FirstBattleOf(Me, 1003)[1].second, 1) << "a second hero";
+    EXPECT_EQ(FirstBattleOf(Me, 1003)[1].second, 1) << "the first battle with a second hero";
     EXPECT_TRUE(FirstBattleOf(Me, 1003).empty());
 
-    Me.Result.TaskList.pop_back(); // a table that has grown since
+    Me.Result.TaskList.pop_back(); // as if the table had fewer tasks before
     RenewTasks(All.Tables, Me, "Daily");
-    EXPECT_EQ(progress(2), -1) << "the next day has others";
+    EXPECT_EQ(progress(2), -1) << "the next day has other tasks";
     EXPECT_EQ(progress(5), 0);
     EXPECT_EQ(progress(11), 1);
     EXPECT_EQ(progress(31), 0);
@@ -440,34 +443,34 @@ TEST_F(Prizes, LevelsOfTheSeasonBringTheirPrizes) {
     AddSeasonExp(All.Tables, Me, 102);
     EXPECT_EQ(Me.Result.SeasonLevel, 3);
     EXPECT_EQ(Me.SeasonExp, 1);
-    EXPECT_EQ(CountOf(Energy), 20) << "the second level's";
+    EXPECT_EQ(CountOf(Energy), 20) << "the reward of the second level";
     EXPECT_TRUE(AddSeasonExp(All.Tables, Me, 1'000'000));
     EXPECT_EQ(Me.Result.SeasonLevel, All.Tables.LevelList.back().Level);
     EXPECT_EQ(Me.SeasonExp, All.Tables.LevelList.back().TopExp);
-    EXPECT_FALSE(AddSeasonExp(All.Tables, Me, 100)) << "nothing is left to reach, and the result says so";
+    EXPECT_FALSE(AddSeasonExp(All.Tables, Me, 100)) << "the last level is reached";
     EXPECT_FALSE(Me.Chests.empty());
 }
 
 TEST_F(Prizes, ThePassBringsASecondPrizeForEachLevel) {
     constexpr int32_t Diamonds = 2, Pass = 6;
     AddSeasonExp(All.Tables, Me, 100);
-    EXPECT_FALSE(BuySeasonLevels(All.Tables, Me, 3)) << "he has no diamonds";
+    EXPECT_FALSE(BuySeasonLevels(All.Tables, Me, 3)) << "no diamonds";
     const int32_t gold = Me.Gold;
     Give(All.Tables, Me, Pass, 1);
-    EXPECT_EQ(Me.Gold, gold + 100) << "the first level's";
-    EXPECT_EQ(CountOf(4), 5) << "the second level's";
+    EXPECT_EQ(Me.Gold, gold + 100) << "the pass's reward for the first level";
+    EXPECT_EQ(CountOf(4), 5) << "the pass's reward for the second level";
     Give(All.Tables, Me, Diamonds, 10);
-    EXPECT_FALSE(BuySeasonLevels(All.Tables, Me, 4)) << "they are too dear together";
-    EXPECT_FALSE(BuySeasonLevels(All.Tables, Me, 2)) << "he is there";
+    EXPECT_FALSE(BuySeasonLevels(All.Tables, Me, 4)) << "10 diamonds are too few for two levels";
+    EXPECT_FALSE(BuySeasonLevels(All.Tables, Me, 2)) << "this level is reached already";
     EXPECT_TRUE(BuySeasonLevels(All.Tables, Me, 3));
     EXPECT_EQ(Me.Result.SeasonLevel, 3);
-    EXPECT_EQ(CountOf(Diamonds), 5 + 10) << "both prizes of the third level";
-    Me.Season = 0; // an account from before there were others
+    EXPECT_EQ(CountOf(Diamonds), 5 + 10) << "both rewards of the third level";
+    Me.Season = 0; // stored before seasons were numbered
     Me.Result.TaskList.resize(3);
     BeginDay(All, Who);
     EXPECT_EQ(Me.Result.SeasonLevel, 3);
-    EXPECT_EQ(Me.Result.TaskList.size(), All.Tables.Tasks.size() - 4) << "half of the daily ones";
-    Me.Season = 99; // another one has begun
+    EXPECT_EQ(Me.Result.TaskList.size(), All.Tables.Tasks.size() - 4) << "only half of the daily tasks are active";
+    Me.Season = 99; // not the current one
     BeginDay(All, Who);
     EXPECT_EQ(Me.Result.SeasonLevel, 1);
     EXPECT_EQ(CountOf(Pass), 0);
@@ -479,12 +482,12 @@ TEST_F(Prizes, SquadsOutliveTheirFounders) {
     Give(All.Tables, Me, 1, 1000);
     EXPECT_STREQ(FoundSquad(All, Who, "a|b", 1), "This name can't be taken.");
     for (int32_t unknown : {-1, int32_t(All.Tables.SquadIcons.size())})
-        EXPECT_NE(FoundSquad(All, Who, "Gulls", unknown), nullptr) << "nobody's game has a picture for it";
+        EXPECT_NE(FoundSquad(All, Who, "Gulls", unknown), nullptr) << "an icon that the client doesn't have";
     EXPECT_EQ(Me.Gold, 1000);
     EXPECT_EQ(FoundSquad(All, Who, "Gulls", 1), nullptr);
     EXPECT_EQ(Me.Gold, 500);
     EXPECT_TRUE(All.Accounts.JoinSquad(friendly, Me.SquadId));
-    EXPECT_FALSE(All.Accounts.JoinSquad(friendly, Me.SquadId)) << "he is in one";
+    EXPECT_FALSE(All.Accounts.JoinSquad(friendly, Me.SquadId)) << "already a member";
     Restart(All.Accounts);
     const Squad& squad = All.Accounts.Squads().begin()->second;
     EXPECT_EQ(squad.Members.size(), 2u);
@@ -495,7 +498,7 @@ TEST_F(Prizes, SquadsOutliveTheirFounders) {
     EXPECT_TRUE(All.Accounts.Squads().empty());
 }
 
-TEST_F(Prizes, SquadsAreShownThatOneCanJoin) {
+TEST_F(Prizes, ListsSquadsThatThePlayerCanJoin) {
     std::vector<Account*> founders;
     for (int i = 0; i < 70; ++i) {
         founders.push_back(All.Accounts.Resume("").Who);
@@ -506,22 +509,22 @@ TEST_F(Prizes, SquadsAreShownThatOneCanJoin) {
     EXPECT_EQ(first(), "Gulls 69");
     while (All.Accounts.JoinSquad(*All.Accounts.Resume("").Who, founders.back()->Data.SquadId)) {
     }
-    EXPECT_EQ(first(), "Gulls 68") << "the other one is full";
+    EXPECT_EQ(first(), "Gulls 68") << "full squads aren't listed";
     Who.FriendRequests.push_back(founders[0]->Data.UserId);
     ASSERT_TRUE(All.Accounts.BecomeFriends(Who, founders[0]->Data.UserId));
-    EXPECT_EQ(first(), "Gulls 0") << "a friend's";
+    EXPECT_EQ(first(), "Gulls 0") << "squads of friends come first";
     ASSERT_TRUE(All.Accounts.JoinSquad(Who, founders[5]->Data.SquadId));
     EXPECT_EQ(All.Accounts.SquadsFor(Who).size(), 1u);
     EXPECT_EQ(first(), "Gulls 5");
 }
 
-TEST_F(Prizes, AWonChallengePaysOnce) {
+TEST_F(Prizes, OnlyTheFirstWonChallengePays) {
     for (int level : {1, 1, 2, 77}) WinChallenge(All.Tables, Me, level);
     EXPECT_EQ(Me.Gold, 200);
     EXPECT_EQ(Me.Challenges.size(), 3u);
 }
 
-TEST_F(Prizes, EquipmentGrowsWithCores) {
+TEST_F(Prizes, CoresUpgradeEquipment) {
     constexpr int32_t Cores = 5, Coat = 1;
     EXPECT_FALSE(ImproveEquipment(All.Tables, Me, Coat));
     Give(All.Tables, Me, Cores, 100);
@@ -532,7 +535,7 @@ TEST_F(Prizes, EquipmentGrowsWithCores) {
     EXPECT_EQ(WornEquipment(Me), "1,2");
 }
 
-TEST_F(Prizes, ADearerChestHoldsMore) {
+TEST_F(Prizes, MoreExpensiveChestsHoldMore) {
     for (int i = 0; i < 20; ++i) {
         Me.Chests.clear();
         const auto cheap = OpenChest(All, Me, 602201), dear = OpenChest(All, Me, 602203);
@@ -541,10 +544,10 @@ TEST_F(Prizes, ADearerChestHoldsMore) {
         EXPECT_GE(dear[0].Count, 600);
         EXPECT_GE(dear.size(), 4u);
     }
-    EXPECT_EQ(CountOf(6), 0) << "nobody finds a pass";
+    EXPECT_EQ(CountOf(6), 0) << "chests never hold a pass";
 }
 
-TEST_F(Prizes, MasteryBringsEachGiftOnce) {
+TEST_F(Prizes, MasteryLevelsAreRewardedOnce) {
     const MasteryRow& second = All.Tables.MasteryList[1];
     AddMastery(All.Tables, Me, second.Score);
     EXPECT_EQ(Me.MasteryLevel, second.Id);
@@ -555,7 +558,7 @@ TEST_F(Prizes, MasteryBringsEachGiftOnce) {
     EXPECT_EQ(common::ToJson(Me.Items) + std::to_string(Me.Gold), had);
 }
 
-TEST_F(Prizes, AHeroRisesForCoinsAndEnergy) {
+TEST_F(Prizes, AHeroLevelCostsCoinsAndEnergy) {
     Give(All.Tables, Me, 1, 199);
     EXPECT_STREQ(RaiseLevel(All.Tables, Me, 2), "You don't have enough coins.");
     Give(All.Tables, Me, 1, 1);
@@ -565,43 +568,43 @@ TEST_F(Prizes, AHeroRisesForCoinsAndEnergy) {
     EXPECT_EQ(Me.HeroLevel, 2);
     EXPECT_EQ(Me.Gold + CountOf(Energy), 0);
     GiveAll(All.Tables, Me, {1, 9000, 3, 900});
-    EXPECT_STREQ(RaiseLevel(All.Tables, Me, 2), "You have this level already.") << "a second tap on the same button";
+    EXPECT_STREQ(RaiseLevel(All.Tables, Me, 2), "You have this level already.") << "a double tap on the button";
     EXPECT_EQ(Me.Gold, 9000);
     Me.HeroLevel = 1000;
     EXPECT_STREQ(RaiseLevel(All.Tables, Me, 1001), "There is no higher level.");
 }
 
-TEST_F(Prizes, TheStoreTakesItsPriceAndKeepsItsLimits) {
+TEST_F(Prizes, TheStoreChecksPricesAndLimits) {
     constexpr int32_t Diamonds = 2, ChestId = 602202, GildedRifle = 1401;
     auto buy = [&](const char* kind, int32_t id) { return Buy(All.Tables, Me, kind, id); };
     BeginDay(All, Who);
     EXPECT_TRUE(buy("Chest", 1)) << "free";
     EXPECT_FALSE(buy("Chest", 1)) << "once a day";
-    EXPECT_FALSE(buy("WeaponSkin", 1)) << "he has no diamonds";
+    EXPECT_FALSE(buy("WeaponSkin", 1)) << "no diamonds";
     Give(All.Tables, Me, Diamonds, 500);
     EXPECT_TRUE(buy("WeaponSkin", 1));
     EXPECT_EQ(CountOf(Diamonds), 420);
-    EXPECT_FALSE(buy("WeaponSkin", 1)) << "he has it";
+    EXPECT_FALSE(buy("WeaponSkin", 1)) << "owned already";
     EXPECT_TRUE(buy("Pack", 1));
     EXPECT_EQ(CountOf(Diamonds), 330);
     EXPECT_EQ(Me.Gold, 2000);
     EXPECT_EQ(CountOf(Energy), 100);
     EXPECT_EQ(Me.Chests.back(), ChestId);
     Give(All.Tables, Me, GildedRifle, 1);
-    EXPECT_FALSE(buy("Pack", 2)) << "he has the rifle in it";
+    EXPECT_FALSE(buy("Pack", 2)) << "the rifle in it is owned already";
     EXPECT_TRUE(buy("Resource", 2));
-    EXPECT_EQ(Me.Gold, 5300) << "with its bonus";
-    EXPECT_FALSE(buy("Hero", 1) || buy("Pack", 99)) << "the first hero is everybody's";
+    EXPECT_EQ(Me.Gold, 5300) << "with the offer's bonus";
+    EXPECT_FALSE(buy("Hero", 1) || buy("Pack", 99)) << "the first hero belongs to all players";
     BeginDay(All, Who);
     EXPECT_EQ(Me.Gift, 0);
     All.Clock.Skipped += 24 * 3'600'000;
     BeginDay(All, Who);
-    EXPECT_EQ(Me.Gift, All.Tables.SevenList[0]) << "he came back";
+    EXPECT_EQ(Me.Gift, All.Tables.SevenList[0]) << "the first daily gift";
     EXPECT_TRUE(buy("Chest", 1));
     All.Clock.Skipped += 24 * 3'600'000;
     BeginDay(All, Who);
     EXPECT_EQ(Me.Gift, All.Tables.SevenList[1]);
-    EXPECT_EQ(Me.Gold, 5350) << "yesterday's, for which his game hasn't asked";
+    EXPECT_EQ(Me.Gold, 5350) << "yesterday's gift, which the client hasn't requested";
 }
 
 TEST_F(Prizes, APriceInTwoCurrenciesIsPaidWhole) {
@@ -613,7 +616,7 @@ TEST_F(Prizes, APriceInTwoCurrenciesIsPaidWhole) {
     Give(tables, Me, 1, price->Value1);
     Give(tables, Me, Diamonds, 19);
     EXPECT_FALSE(Buy(tables, Me, "Hero", Shelf));
-    EXPECT_EQ(Me.Gold, price->Value1) << "he keeps what he has";
+    EXPECT_EQ(Me.Gold, price->Value1) << "nothing is spent";
     Give(tables, Me, Diamonds, 1);
     EXPECT_TRUE(Buy(tables, Me, "Hero", Shelf));
     EXPECT_EQ(Me.Gold + CountOf(Diamonds), 0);
@@ -626,21 +629,21 @@ TEST_F(Prizes, HeroesAreBoughtWithCoins) {
     EXPECT_FALSE(OwnsHero(All.Tables, Me, Marit, Marit * 100 + 1));
     EXPECT_FALSE(Buy(All.Tables, Me, "Hero", Shelf));
     Give(All.Tables, Me, 1, 5000);
-    EXPECT_FALSE(Buy(All.Tables, Me, "HeroSkin", Shelf)) << "whom would it fit?";
+    EXPECT_FALSE(Buy(All.Tables, Me, "HeroSkin", Shelf)) << "a skin without its hero";
     EXPECT_TRUE(Buy(All.Tables, Me, "Hero", Shelf) && Buy(All.Tables, Me, "HeroSkin", Shelf));
-    EXPECT_FALSE(Buy(All.Tables, Me, "Hero", Shelf)) << "he has her";
+    EXPECT_FALSE(Buy(All.Tables, Me, "Hero", Shelf)) << "owned already";
     EXPECT_TRUE(OwnsHero(All.Tables, Me, Marit, Marit * 100 + 2));
     EXPECT_EQ(Me.Gold, 5000 - 1500 - 800);
 
-    Account& old = *All.Accounts.Resume("").Who; // from when all heroes were free
+    Account& old = *All.Accounts.Resume("").Who; // an account from when all heroes were free
     old.Data.BuysHeroes = false;
     const int32_t user = old.Data.UserId;
     Restart(All.Accounts);
-    EXPECT_TRUE(Owns(All.Tables, All.Accounts.Find(user)->Data, MaritsItem)) << "nobody loses what he could choose";
+    EXPECT_TRUE(Owns(All.Tables, All.Accounts.Find(user)->Data, MaritsItem)) << "older accounts keep all heroes";
 }
 
-// The result screen shows what for; an evening of battles pays a hero.
-TEST_F(Prizes, ABattleTellsWhatItPaidFor) {
+// Twenty average battles must pay for a hero.
+TEST_F(Prizes, EachRewardOfABattleHasAReason) {
     std::map<int32_t, BattlePlayerResult> results;
     for (int i = 0; i < 20; ++i) results[i].TeamId = i + 1;
     BattlePlayerResult& own = results[Me.UserId];
@@ -653,7 +656,7 @@ TEST_F(Prizes, ABattleTellsWhatItPaidFor) {
         ++reasons[prize.Why];
         if (prize.ItemId == 1) coins += prize.Count;
     }
-    EXPECT_EQ(coins, Me.Gold) << "no coin comes in silence";
+    EXPECT_EQ(coins, Me.Gold) << "each coin has a reason";
     for (const char* reason : {"Battle", "Task", "Stage", "Achievement", "Stars"})
         EXPECT_GT(reasons[reason], 0) << reason;
     EXPECT_FALSE(won.GainedCrateIds.empty()) << "the first victory brings a chest";
@@ -662,14 +665,14 @@ TEST_F(Prizes, ABattleTellsWhatItPaidFor) {
     const int32_t usual = Settle(All, {&mode, results}, Who).Gold;
     EXPECT_GT(usual * 20, 1500) << "the next hero";
     own.KillNum = 0;
-    EXPECT_EQ(Settle(All, {&mode, results}, Who).Gold, 0) << "he has only stood by";
-    EXPECT_EQ(std::ranges::count(Me.Won, "Idle", &Prize::Why), 1) << "and is told so";
+    EXPECT_EQ(Settle(All, {&mode, results}, Who).Gold, 0) << "an idle player";
+    EXPECT_EQ(std::ranges::count(Me.Won, "Idle", &Prize::Why), 1) << "the client shows why";
     own.PickNum = 1;
-    EXPECT_GT(Settle(All, {&mode, results}, Who).Gold, usual / 2) << "who hides has fought";
+    EXPECT_GT(Settle(All, {&mode, results}, Who).Gold, usual / 2) << "looting counts as playing";
     EXPECT_LE(reasons["Battle"], 1);
 }
 
-TEST_F(Prizes, ChestsInChestsComeToAnEnd) { // also for someone who has all the rest
+TEST_F(Prizes, ChestsSeldomHoldChests) { // not even if the player owns all other items
     for (const ItemRow& item : All.Tables.Items)
         if (item.IsOneOfAKind()) Give(All.Tables, Me, item.Id, 1);
     int found = 0;
@@ -680,18 +683,18 @@ TEST_F(Prizes, ChestsInChestsComeToAnEnd) { // also for someone who has all the 
     }
     EXPECT_GT(found, 0);
     EXPECT_LT(found, 200);
-    EXPECT_EQ(OpenChest(All, Me, 602203).size(), 5u) << "as many things as the store has promised";
+    EXPECT_EQ(OpenChest(All, Me, 602203).size(), 5u) << "as many items as the store shows";
 }
 
-TEST_F(Prizes, AWonSkinGoesToTheBattle) {
+TEST_F(Prizes, OwnedWeaponSkinsAreUsedInBattles) {
     EXPECT_EQ(WeaponSkins(All.Tables, Me), "");
     EXPECT_TRUE(Owns(All.Tables, Me, 100300)) << "one of the first heroes";
     EXPECT_FALSE(Owns(All.Tables, Me, GildedPistol));
     Give(All.Tables, Me, GildedPistol, 1);
     EXPECT_EQ(WeaponSkins(All.Tables, Me), "1200,1201");
     EXPECT_TRUE(ChooseWeaponSkin(All.Tables, Me, 1200));
-    EXPECT_EQ(WeaponSkins(All.Tables, Me), "") << "he likes it plain";
-    EXPECT_FALSE(ChooseWeaponSkin(All.Tables, Me, 1301)) << "somebody else's";
+    EXPECT_EQ(WeaponSkins(All.Tables, Me), "") << "the default look is selected";
+    EXPECT_FALSE(ChooseWeaponSkin(All.Tables, Me, 1301)) << "not owned";
     EXPECT_TRUE(ChooseWeaponSkin(All.Tables, Me, GildedPistol));
     EXPECT_EQ(WeaponSkins(All.Tables, Me), "1200,1201");
 }

@@ -27,8 +27,8 @@ class Drawing : public testing::Test {
     engine::Application m_app{{.Title = "Drawing", .Headless = true}};
 };
 
-// A level holds for a thousand frames, then twenty quick or ten slow ones move it by one step.
-TEST_F(Drawing, FollowsTheFrameRate) {
+// A quality level stays for at least a thousand frames. Then twenty fast or ten slow ones change it by one step.
+TEST_F(Drawing, QualityFollowsTheFrameRate) {
     RuntimeInfo& info = RuntimeInfo::Instance();
     GraphicsController& graphics = GraphicsController::Instance();
     graphics.AutoOptimize = false;
@@ -45,7 +45,7 @@ TEST_F(Drawing, FollowsTheFrameRate) {
     EXPECT_EQ(info.OptimizeLevel * 10 + info.OptimizeType, 30);
     play(1001, 1 / 61.f);
     EXPECT_EQ(info.OptimizeLevel * 10 + info.OptimizeType, 41);
-    EXPECT_FLOAT_EQ(graphics.RenderScale(), 0.85f) << "only the step of the scale applies it";
+    EXPECT_FLOAT_EQ(graphics.RenderScale(), 0.85f) << "only the render scale's step applies it";
     play(1001, 1 / 61.f);
     EXPECT_EQ(info.OptimizeLevel * 10 + info.OptimizeType, 40);
     EXPECT_FLOAT_EQ(graphics.RenderScale(), 1);
@@ -54,19 +54,18 @@ TEST_F(Drawing, FollowsTheFrameRate) {
     EXPECT_FLOAT_EQ(graphics.RenderScale(), 0.6f);
     EXPECT_FALSE(graphics.EnableOutline || graphics.EnableSketch);
 
-    m_app.TargetFrameRate = 30; // who asks for no more gets the best picture, too
+    m_app.TargetFrameRate = 30; // a low target isn't a low frame rate
     play(20000, 1 / 30.f);
     EXPECT_EQ(info.OptimizeLevel, RuntimeInfo::OptimizeLevelMax);
     RuntimeInfo::SetIsInGame(true);
-    EXPECT_FLOAT_EQ(graphics.RenderScale(), 1) << "the battle's scale comes with the next level";
-    play(2500, 1 / 20.f); // slow even for that
+    EXPECT_FLOAT_EQ(graphics.RenderScale(), 1) << "the battle's render scale is applied with the next level";
+    play(2500, 1 / 20.f); // below the target
     EXPECT_EQ(info.OptimizeLevel, 3);
     EXPECT_FLOAT_EQ(graphics.RenderScale(), 0.75f);
     RuntimeInfo::SetIsInGame(false);
 }
 
-// The switches choose the passes, and the ring on the ground is the simulation's.
-TEST_F(Drawing, PaintsTheBattleAsTheSwitchesSay) {
+TEST_F(Drawing, SettingsSelectTheRenderPasses) {
     OfflineBattleScene battle({.Steered = false});
     auto draw = [&](int frames = 1) {
         for (int i = 0; i < frames; ++i) m_app.Frame(1 / 30.);
@@ -87,8 +86,7 @@ TEST_F(Drawing, PaintsTheBattleAsTheSwitchesSay) {
     EXPECT_FALSE(has(draw(), "moving"));
 }
 
-// Shadows are seen from the rig enabled last, until none is left.
-TEST_F(Drawing, FollowsTheShadowRig) {
+TEST_F(Drawing, TheLastEnabledRigCastsTheShadows) {
     engine::Object* rigs[2];
     for (engine::Object*& rig : rigs) {
         rig = &engine::NewObject("Rig");

@@ -144,7 +144,7 @@ void DisplayCheck::CheckReward(sim::Frame& frame) {
         if (!data || !frame.Has<sim::Avatar>(entity)) continue;
         auto row = std::ranges::find_if(rows, [&](auto* each) { return each->name->text == data->Name; });
         if (row == rows.end()) {
-            constexpr int32_t AlwaysThere = 2; // rows that are always shown, besides the player's own
+            constexpr int32_t AlwaysThere = 2; // ranks that are always listed, besides the player's own
             EXPECT_TRUE(kda->CurrData.RewardRank >= AlwaysThere && !CameraFollow::IsSelf(entity)) << data->Name;
             continue;
         }

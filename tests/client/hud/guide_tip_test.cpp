@@ -65,7 +65,7 @@ TEST_F(HudGuideTipTest, HintsShowOneAfterTheOtherAndNotTooOften) {
     EXPECT_EQ(After(1), 0);
 }
 
-TEST_F(HudGuideTipTest, EveryBattleHasItsHints) {
+TEST_F(HudGuideTipTest, HintLimitsApplyPerBattle) {
     constexpr int32_t Bush = 2, SixTeams = 10; // limit of 1, which one more may exceed; no limit
     for (int battle = 1; battle <= 5; ++battle, NextBattle())
         for (const int32_t id : {Bush, SixTeams})
@@ -77,7 +77,7 @@ TEST_F(HudGuideTipTest, EveryBattleHasItsHints) {
             }
 }
 
-TEST_F(HudGuideTipTest, TellsNobodyWhatAClosedCrateHolds) {
+TEST_F(HudGuideTipTest, HintsDontRevealWhatAClosedCrateHolds) {
     using namespace sim::FrameExtensions;
     constexpr int32_t Gun = 7, Shotgun = 14001, Crate = 9001;
     tips->minShowTime = 0;
@@ -94,8 +94,8 @@ TEST_F(HudGuideTipTest, TellsNobodyWhatAClosedCrateHolds) {
     }
 }
 
-// Alone, whoever falls is out at once.
-TEST_F(ModeTest, WhoeverIsKnockedDownIsToldToCrawlToAFriend) {
+// Only in modes with teams; single players aren't knocked down but defeated at once.
+TEST_F(ModeTest, AKnockDownShowsTheHintToCrawlToAFriend) {
     constexpr int32_t Fallen = 5;
     for (const int mode : {1, 2}) {
         Begin(mode);
@@ -110,7 +110,7 @@ TEST_F(ModeTest, WhoeverIsKnockedDownIsToldToCrawlToAFriend) {
     }
 }
 
-TEST_F(HudGuideTipTest, WarnsAtTheInnerSideOfTheCirclesEdge) {
+TEST_F(HudGuideTipTest, WarnsOfThePoisonJustInsideTheCircle) {
     const lockstep::EntityHandle entity = Frame().Global()->PoisonCircleEntity;
     auto& circle = Frame().Get<sim::PoisonCircle>(entity);
     auto& center = Frame().Get<lockstep::Pose3D>(entity).Position;

@@ -93,7 +93,7 @@ TEST_F(HudLessonsTest, StepsGrowAndShrink) {
     EXPECT_EQ(Steps(), "G+G+Y GG");
 }
 
-TEST_F(HudLessonsTest, ArrowsLeadToGunsOnlyWhileOneIsLookedFor) {
+TEST_F(HudLessonsTest, ArrowsLeadToGunsOnlyDuringThatStep) {
     const engine::Ref<Object> arrows = engine::Scene::Find("Guides");
     ASSERT_TRUE(arrows);
     lessons->ShowProgress(1, 3);
@@ -102,7 +102,7 @@ TEST_F(HudLessonsTest, ArrowsLeadToGunsOnlyWhileOneIsLookedFor) {
     EXPECT_FALSE(arrows->IsActive());
 }
 
-TEST_F(HudLessonsTest, ATextStaysUntilItCanHaveBeenRead) {
+TEST_F(HudLessonsTest, ATextHasAMinimumTime) {
     lessons->OnNewbieTxtEvent(2); // while the battle still loads, as on a slow device
     UINewbieTextControl& box = *UINewbieTextControl::Instance;
     EXPECT_FALSE(box.Owner().IsActive());
@@ -122,7 +122,7 @@ TEST_F(HudLessonsTest, ATextStaysUntilItCanHaveBeenRead) {
 }
 
 // The highlighted object returns to its parent, and the battle continues.
-TEST_F(HudLessonsTest, TheBattleWaitsUntilTheRightThingIsPressed) {
+TEST_F(HudLessonsTest, TheBattlePausesUntilTheHighlightedControlIsPressed) {
     Object& target = *lessons->moveTipNode;
     Object* parent = target.Parent();
     const int index = target.SiblingIndex();
@@ -150,7 +150,7 @@ TEST_F(HudLessonsTest, TheBattleWaitsUntilTheRightThingIsPressed) {
     EXPECT_NE(lessons->countDown->text, left);
 }
 
-TEST_F(HudLessonsTest, TheClockStartsOnceTheFirstWordsAreRead) {
+TEST_F(HudLessonsTest, TheCountdownStartsAfterTheFirstTexts) {
     for (int i = 0; i < 100; ++i) app.Frame(0.1);
     const engine::Object &clock = lessons->countDown->Owner(), &words = UINewbieTextControl::Instance->Owner();
     EXPECT_TRUE(lessons->mask->IsActive());
@@ -199,7 +199,7 @@ struct HudReloadLessonTest : HudLessonsTest {
     bool IsShown() const { return lessons->reloadTipNode->IsActive(); }
     lockstep::EntityHandle self;
 };
-TEST_F(HudReloadLessonTest, WhoHasFiredMuchIsShownHowToReload) {
+TEST_F(HudReloadLessonTest, ANearlyEmptyClipShowsHowToReload) {
     Fight(1, 0);
     EXPECT_FALSE(IsTold() || IsShown());
     Fight(1, 900);
@@ -219,7 +219,7 @@ TEST_F(HudReloadLessonTest, AFightThatHurtsShowsHowToHeal) {
     for (const char* key : {"Health", "Bottle"}) lessons->OnNewbieEvent(sim::SdGraphConfig::GetNewbieKey(key), true);
     frame.Get<sim::ReplenishBlood>(self).BloodVolume = 500;
     Fight(12, 0);
-    EXPECT_FALSE(isPointedAt()) << "unhurt, nobody can drink";
+    EXPECT_FALSE(isPointedAt()) << "healing is impossible at full health";
     frame.Get<sim::Damageable>(self).ReplyHealth = 0;
     Fight(12, 0);
     EXPECT_TRUE(isPointedAt());
@@ -228,7 +228,7 @@ TEST_F(HudReloadLessonTest, AFightThatHurtsShowsHowToHeal) {
     Keep(12, 0, 10);
     EXPECT_FALSE(isPointedAt());
 }
-TEST_F(HudReloadLessonTest, WhoReloadsNeedsNoWordsAboutIt) {
+TEST_F(HudReloadLessonTest, ReloadingPlayersGetNoLesson) {
     Fight(0, 900); // an empty gun reloads automatically
     EXPECT_FALSE(IsTold() || IsShown());
 }

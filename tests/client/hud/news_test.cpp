@@ -32,7 +32,7 @@ static size_t ShownBelow(const Object& parent) {
     return count;
 }
 
-TEST_F(NewsTest, AThirdKillWaitsUntilTheOldestHasBeenSeen) {
+TEST_F(NewsTest, AThirdKillIsQueuedUntilTheOldestEntryEnds) {
     auto* feed = engine::Scene::Find("KillNews")->Get<UIKdaBillboard>();
     feed->SetEnabled(false); // removes the battle's own entries
     feed->SetEnabled(true);
@@ -58,7 +58,7 @@ TEST_F(NewsTest, AThirdKillWaitsUntilTheOldestHasBeenSeen) {
 }
 
 // In the crew mode the player is only knocked down; in the fruit fight they also die at once. The feed shows both.
-TEST_F(ModeTest, AKnockDownAndADeathAreTold) {
+TEST_F(ModeTest, TheFeedShowsKnockDownsAndDeaths) {
     for (const int mode : {2, 4}) {
         SCOPED_TRACE(mode);
         Begin(mode);
@@ -78,7 +78,7 @@ TEST_F(ModeTest, AKnockDownAndADeathAreTold) {
     }
 }
 
-TEST_F(NewsTest, ASlotSaysWhenFewBulletsAreLeft) {
+TEST_F(NewsTest, AWeaponSlotHighlightsLowAmmunition) {
     sim::KnapsackUtils::AddProp(Frame(), self, 14001, -1, 0, false);
     auto* slot = UIEquipmentControl::Instance->weapon1->Get<UIWeaponItem>();
     auto& hands = Frame().Get<sim::WeaponContainer>(self);
@@ -99,7 +99,7 @@ TEST_F(NewsTest, ASlotSaysWhenFewBulletsAreLeft) {
     EXPECT_FALSE(slot->nameText->Owner().IsActive()) << "the gun is gone";
 }
 
-TEST_F(NewsTest, ThePistolShowsItsClipAndCanBeTakenOutAgain) {
+TEST_F(NewsTest, ThePistolsSlotShowsItsClipAndSelectsIt) {
     const auto* pistol = UIEquipmentControl::Instance->weapon0->Get<UIWeaponItem>();
     EXPECT_TRUE(pistol->markImg->IsActiveInScene());
     EXPECT_TRUE(pistol->numText->text.ends_with(">12")) << pistol->numText->text;
@@ -112,13 +112,13 @@ TEST_F(NewsTest, ThePistolShowsItsClipAndCanBeTakenOutAgain) {
     EXPECT_EQ(sim::WeaponUtils::Weapon(Frame(), self).WeaponId, 12001);
 }
 
-TEST_F(NewsTest, TwoFoundGunsCanBeChanged) {
+TEST_F(NewsTest, TheSwitchButtonNeedsTwoFoundGuns) {
     const auto inHand = [this] { return sim::WeaponUtils::Weapon(Frame(), self).WeaponId; };
     const Object& change = *UIAttackControl::Instance->switchBtn;
     sim::KnapsackUtils::AddProp(Frame(), self, 14001, -1, 0, false);
     Play(2);
     EXPECT_EQ(inHand(), 14001);
-    EXPECT_FALSE(change.IsActive()) << "there is no other";
+    EXPECT_FALSE(change.IsActive()) << "there is no second gun";
     sim::KnapsackUtils::AddProp(Frame(), self, 13001, -1, 0, false);
     Play(2);
     ASSERT_TRUE(change.IsActive());
@@ -128,7 +128,7 @@ TEST_F(NewsTest, TwoFoundGunsCanBeChanged) {
 }
 
 // An upgrade costs bullets, and a sign over the hero confirms it.
-TEST_F(NewsTest, TheButtonOnAGunMakesItABetterOne) {
+TEST_F(NewsTest, TheButtonOnAGunUpgradesIt) {
     sim::KnapsackUtils::AddProp(Frame(), self, 14001, -1, 0, false);
     const auto* slot = UIEquipmentControl::Instance->weapon1->Get<UIWeaponItem>();
     const auto gun = [&] { return Frame().Get<sim::WeaponContainer>(self).First.WeaponId; };
@@ -152,7 +152,7 @@ TEST_F(NewsTest, TheButtonOnAGunMakesItABetterOne) {
     EXPECT_FALSE(sign->IsActiveInScene());
 }
 
-TEST_F(NewsTest, WhatLiesInReachStandsInRowsOfFour) {
+TEST_F(NewsTest, ItemsWithinReachAreListedInRowsOfFour) {
     const auto at = Frame().Get<lockstep::Pose3D>(self).Position;
     std::vector<sim::PropInst> props;
     for (int32_t i = 0; i < 6; ++i) props.push_back({.InstId = 9000 + i, .PropId = 14001 + i % 3, .Value = 20});
@@ -165,7 +165,7 @@ TEST_F(NewsTest, WhatLiesInReachStandsInRowsOfFour) {
     EXPECT_EQ(panel->GetItemCount(), (UIPickPropControl::TotalCount() + 3) / 4);
 }
 
-TEST_F(NewsTest, PickedThingsStandAtTheRightEdgeWhereverTheNotchIs) {
+TEST_F(NewsTest, PickedItemsShowAtTheRightEdgeDespiteANotch) {
     for (const float notch : {0.f, 120.f}) {
         engine::Screen::SetSafeArea(notch, 0, 1280 - notch, 720);
         Object& feed =

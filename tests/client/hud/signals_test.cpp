@@ -40,7 +40,7 @@ static void LetOthersMeet(sim::Frame& frame) {
 }
 
 // The signs don't exceed their maximum numbers, stay on the screen, and are gone when the panel is hidden.
-TEST_F(HudTest, SignalsTellOnlyWhatCannotBeSeen) {
+TEST_F(HudTest, SignalsStayWithinTheirLimitsAndTheScreen) {
     GameData::BattleOpenNewbieTip = true;
     int feet = 0, shots = 0, boxes = 0, guns = 0;
     for (int round = 0; round < 4; ++round) {
@@ -97,7 +97,7 @@ TEST_F(HudTest, BothMapsShowFruitAndBaskets) {
     EXPECT_EQ(Shown(engine::Scene::Find("Goals")), 5);
 }
 
-TEST_F(HudTest, MatesTogetherHaveASignEach) {
+TEST_F(HudTest, SignsOfNeighbouringTeamMatesDontOverlap) {
     app.Frame(0);
     OfflineBattleScene battle({.Map = "Orchard", .Players = 10});
     for (int i = 0; i < 900 && VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming; ++i) app.Frame(0.1);
@@ -115,7 +115,7 @@ TEST_F(HudTest, MatesTogetherHaveASignEach) {
     for (size_t i = 0; i < places.size(); ++i)
         for (size_t j = 0; j < i; ++j) EXPECT_GT(glm::distance(places[i], places[j]), 46) << i << " and " << j;
 
-    // While they mill about, their signs don't change places all the time.
+    // While the team-mates move among each other, their signs rarely swap places.
     int jumps = 0;
     std::map<const UIFootItem*, glm::vec2> before;
     for (int i = 0; i < 300; ++i) {
@@ -133,8 +133,7 @@ TEST_F(HudTest, MatesTogetherHaveASignEach) {
     EXPECT_LT(jumps, 60);
 }
 
-// Their signs lie below the controls and the map.
-TEST_F(HudTest, NoControlLiesOverAMatesSign) {
+TEST_F(HudTest, ControlsDontCoverTheSignsOfTeamMates) {
     app.Frame(0);
     OfflineBattleScene battle({.Players = 0, .Mode = 2});
     while (VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming) app.Frame(0.1);

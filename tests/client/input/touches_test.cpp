@@ -30,28 +30,28 @@
 #include "tests/client/hud/hud_test.h"
 #include "tools/pictures/fingers.h"
 
-// Touches as the window tells them, played on a battle.
+// Tests the controls in a battle by touch, mouse and keyboard events of the window.
 namespace client {
 using glm::vec2;
 
 struct RecordedTouch {
-    int Frames; // since the one before
+    int Frames; // to wait before it
     uint32_t What;
     int Finger;
-    const char* On; // which part of the display
-    vec2 Off{0};    // from its middle, in units, y down
+    const char* On; // name of the control
+    vec2 Off{0};    // from the control's center, in pixels of a 1280 pixels wide screen, y down
 };
 constexpr uint32_t Down = SDL_FINGERDOWN, Drag = SDL_FINGERMOTION, Up = SDL_FINGERUP;
 
 class Touches : public BattleTest {
   protected:
     void SetUp() override {
-        engine::Settings::Clear(); // nobody has read any advice yet
+        engine::Settings::Clear(); // a new player, to whom hints are shown
         engine::Input::PlayBy(true);
         BattleTest::SetUp();
         slot = CameraFollow::GetEntityInput(true);
         for (auto [entity, agent] : Frame().All<sim::AIAgent>())
-            if (entity != self) agent->AIType = sim::AvatarAIType::Training; // nobody disturbs him
+            if (entity != self) agent->AIType = sim::AvatarAIType::Training; // bots don't attack
         common::SimLog::Init(
             [this](std::string_view line) {
                 const size_t at = line.find("Send ");
@@ -82,7 +82,7 @@ class Touches : public BattleTest {
         }
         Play(2);
     }
-    void Hold(const char* stick) { // with the other thumb on the move stick
+    void Hold(const char* stick) { // drags this stick and the move stick, and keeps both fingers down
         Replay({{0, Down, 1, "Move"},
                 {1, Drag, 1, "Move", {30, 5}},
                 {1, Drag, 1, "Move", {60, 5}},
@@ -124,12 +124,12 @@ class Touches : public BattleTest {
     std::string sent;
 };
 
-TEST_F(Touches, PlayABattle) {
+TEST_F(Touches, ControlsMoveShootReloadThrowAndHeal) {
     auto& hands = Frame().Get<sim::WeaponContainer>(self);
     const auto& bag = Frame().Get<sim::Knapsack>(self);
     const auto place = [this] { return ToScene(Frame().Get<lockstep::Pose3D>(self).Position.XZ()); };
 
-    // One thumb walks, the other shoots.
+    // One thumb moves the hero, the other shoots.
     vec2 from = place();
     const int bullets = sim::WeaponUtils::Weapon(hands).BulletNum;
     Replay({{0, Down, 1, "Move"},
@@ -146,7 +146,7 @@ TEST_F(Touches, PlayABattle) {
     ExpectAtRest("both thumbs are up");
     EXPECT_GT(glm::distance(place(), from), 1);
     EXPECT_LT(sim::WeaponUtils::Weapon(hands).BulletNum, bullets);
-    EXPECT_EQ(Sent(), "") << "a weapon that fires while it is held needs no command";
+    EXPECT_EQ(Sent(), "") << "firing continuously is input, not a command";
 
     // A tap shorter than a tick fires once.
     Play(60);
@@ -186,7 +186,7 @@ TEST_F(Touches, PlayABattle) {
     EXPECT_EQ(Frame().Get<sim::CombatFsm>(self).State, sim::CombatState::ReplenishBlood);
     Play(200);
 
-    // A rifle lies there: taken, in hand at once, and changed for the next gun.
+    // Picks up a rifle, which is in hand at once, then switches to another gun.
     const auto at = Frame().Get<lockstep::Pose3D>(self).Position;
     sim::FrameExtensions::AddPropNode(Frame(), at.XZ(), sim::PropInst{.InstId = 9000, .PropId = 14001, .Value = 20});
     Play(30);
@@ -205,8 +205,8 @@ TEST_F(Touches, PlayABattle) {
     EXPECT_NE(hands.CurIndex, before);
 }
 
-// What goes into a free place comes by itself; a better weapon is tapped, wherever the thumbs rest otherwise.
-TEST_F(Touches, TakeAWeaponThatLiesWithinReach) {
+// Without a free slot a weapon isn't picked up automatically.
+TEST_F(Touches, ATapPicksUpAWeapon) {
     const auto& hands = Frame().Get<sim::WeaponContainer>(self);
     for (const int gun : {14001, 15001}) sim::KnapsackUtils::AddProp(Frame(), self, gun, 20, 0, false);
     const auto at = Frame().Get<lockstep::Pose3D>(self).Position;
@@ -218,8 +218,8 @@ TEST_F(Touches, TakeAWeaponThatLiesWithinReach) {
     EXPECT_TRUE(hands.First.WeaponId == 13003 || hands.Second.WeaponId == 13003);
 }
 
-// The second tap of a nervous thumb would meet the cross that calls the healing off.
-TEST_F(Touches, TwoQuickTapsHealLikeOne) {
+// Healing turns the button into one that cancels it, so a double tap must not reach that.
+TEST_F(Touches, ADoubleTapDoesntCancelHealing) {
     auto& health = Frame().Get<sim::Damageable>(self);
     health.Health = health.MaxHealth / 3;
     Frame().Get<sim::ReplenishBlood>(self).BloodVolume = 400;
@@ -228,11 +228,11 @@ TEST_F(Touches, TwoQuickTapsHealLikeOne) {
     EXPECT_EQ(Frame().Get<sim::CombatFsm>(self).State, sim::CombatState::ReplenishBlood);
     EXPECT_EQ(Sent(), "Send ReplenishBlood command\n");
     Replay({{10, Down, 1, "Bottle"}, {1, Up, 1, "Bottle"}});
-    EXPECT_EQ(Sent(), "Send ReplenishBlood command\n") << "a later one calls it off";
+    EXPECT_EQ(Sent(), "Send ReplenishBlood command\n") << "a later tap cancels it";
 }
 
-// Who is bitten from the right needn't aim: a tap on Fire means the nearest foe. Whoever drags knows better.
-TEST_F(Touches, ATapOnFireAimsAtTheNearestFoe) {
+// A drag aims where the finger points instead.
+TEST_F(Touches, ATapOnFireAimsAtTheNearestEnemy) {
     const lockstep::FixedVector3 own = Frame().Get<lockstep::Pose3D>(self).Position;
     lockstep::EntityHandle foe;
     for (auto [entity, avatar] : Frame().All<sim::Avatar>())
@@ -254,11 +254,11 @@ TEST_F(Touches, ATapOnFireAimsAtTheNearestFoe) {
 
     lockstep::FixedVector3 beside = own + ToSim(glm::vec3(-2, 0, 0));
     ASSERT_TRUE(sim::NpcConfig::CreateNpc(Frame(), 1, 4, 900, -1, &beside, {}, -1, 0));
-    EXPECT_LT(aim({4, 0}, vec2(0)).x, -0.8f) << "a monster is nearer";
+    EXPECT_LT(aim({4, 0}, vec2(0)).x, -0.8f) << "the monster is nearer";
 }
 
-// On a desk every control has a key, which works it as a finger does and shows on it.
-TEST_F(Touches, KeysWorkTheControlsOnWhichTheyStand) {
+// Controls show their keys while the player uses a keyboard.
+TEST_F(Touches, KeysTriggerTheControlsThatShowThem) {
     const auto turn = [](uint32_t what, SDL_Scancode key) {
         SDL_Event event{};
         event.type = what;
@@ -291,11 +291,11 @@ TEST_F(Touches, KeysWorkTheControlsOnWhichTheyStand) {
         EXPECT_EQ(UIMap::Instance && UIMap::Instance->IsLive(), isOpen);
     }
     Replay({{0, Down, 1, "Move"}, {2, Up, 1, "Move"}});
-    EXPECT_FALSE(sign("Bottle")->IsActive()) << "fingers need no keys";
+    EXPECT_FALSE(sign("Bottle")->IsActive()) << "hidden after a touch";
 }
 
-// On a slow machine the first shot falls into the very frame in which the button is let go.
-TEST_F(Touches, AShortClickEndsInSlowFramesToo) {
+// At a low frame rate the first shot may come in the frame in which the button is released.
+TEST_F(Touches, AShortClickEndsAtLowFrameRates) {
     Mouse(SDL_MOUSEMOTION, {900, 250});
     for (int click = 0; click < 4; ++click) {
         Mouse(SDL_MOUSEBUTTONDOWN, {900, 250}, 1, 0.12);
@@ -305,7 +305,7 @@ TEST_F(Touches, AShortClickEndsInSlowFramesToo) {
     }
 }
 
-// A jar thrown by key comes down where the mouse points, also for who wears what lets him throw farther.
+// Also with a modifier that increases the throwing range.
 TEST_F(Touches, AThrowLandsWhereTheMousePoints) {
     sim::KnapsackUtils::AddProp(Frame(), self, 23001, 1, 0, false);
     for (const bool isFar : {false, true}) {
@@ -326,8 +326,8 @@ TEST_F(Touches, AThrowLandsWhereTheMousePoints) {
     }
 }
 
-// A shot while the rifle is still on its way up is fired when it is there; a gun tapped during a throw comes after it.
-TEST_F(Touches, WhatComesTooEarlyIsDoneInTime) {
+// A shot during a weapon switch is fired after it; a switch during a throw follows the throw.
+TEST_F(Touches, EarlyCommandsAreBuffered) {
     for (const int gun : {14001, 16001}) sim::KnapsackUtils::AddProp(Frame(), self, gun, 4, 0, false);
     const auto& hands = Frame().Get<sim::WeaponContainer>(self);
     LocalCommand::SendSwitchCommand(-1);
@@ -348,16 +348,15 @@ TEST_F(Touches, WhatComesTooEarlyIsDoneInTime) {
     EXPECT_EQ(Frame().Get<sim::CombatFsm>(self).State, sim::CombatState::Throwing);
     LocalCommand::SendSwitchCommand(0);
     Play(60);
-    EXPECT_EQ(hands.CurIndex, 0) << "the pistol, not the next gun";
+    EXPECT_EQ(hands.CurIndex, 0) << "the selected pistol, not the next gun";
 
     TapKey(SDL_SCANCODE_1);
     TapKey(SDL_SCANCODE_2);
     Play(60);
-    EXPECT_EQ(hands.CurIndex, 2) << "the first one was still being drawn";
+    EXPECT_EQ(hands.CurIndex, 2) << "pressed while the first one was being drawn";
 }
 
-// What came too early in one battle isn't made up for in the next.
-TEST_F(Touches, AShotKeptForLaterEndsWithItsBattle) {
+TEST_F(Touches, ABufferedShotEndsWithItsBattle) {
     Play(60);
     sim::CommandAttack::SetCache(Frame(), sim::CommandAttack());
     ASSERT_TRUE(sim::CommandAttack::HasCache(Frame(), 15));
@@ -366,8 +365,8 @@ TEST_F(Touches, AShotKeptForLaterEndsWithItsBattle) {
     EXPECT_FALSE(sim::CommandAttack::HasCache(Frame(), 15));
 }
 
-// What lies on the map to be used: a costume that a button takes off, and a gun for who stays until it is up.
-TEST_F(Touches, UseWhatTheMapHas) {
+// A costume, which a button takes off, and a gun for players who wait beside it.
+TEST_F(Touches, InteractiveObjectsGiveACostumeAndAGun) {
     const auto standBy = [this](int machine) {
         Frame().Get<lockstep::Pose3D>(self).Position = sim::InteractionConfig::GetMachineData(machine).point;
     };
@@ -382,7 +381,7 @@ TEST_F(Touches, UseWhatTheMapHas) {
     ASSERT_TRUE(RoomData::GetData(self)->IsDisguise);
     EXPECT_TRUE(PlayerView::GetView(self)->Model()->personalizeNode->IsActiveInScene());
     ASSERT_TRUE(isShown("OutState"));
-    LocalCommand::SendSwitchCommand(1); // he had his pistol up
+    LocalCommand::SendSwitchCommand(1); // from the pistol to the rifle
     Play(40);
     ASSERT_TRUE(RoomData::GetData(self)->IsDisguise);
     ASSERT_EQ(Frame().Get<sim::WeaponContainer>(self).CurIndex, 1);
@@ -393,9 +392,9 @@ TEST_F(Touches, UseWhatTheMapHas) {
     constexpr int Arms = 1;
     EXPECT_NE(PlayerView::GetView(self)->PlayerAcUpdater()->animator->State(Arms).Name,
               engine::IdOfParameter("SwitchIn"))
-        << "he took the gun in the costume already";
+        << "the gun was switched in the costume, so its animation doesn't play now";
 
-    // Any blow takes it off, the poison doesn't.
+    // Any damage but that of the poison takes the costume off.
     sim::StateDevSystem::AddStateDev(Frame(), self, 423, 450);
     sim::HarmInfo harm;
     harm.Val = 10;
@@ -423,11 +422,11 @@ TEST_F(Touches, UseWhatTheMapHas) {
     EXPECT_EQ(sim::WeaponUtils::Weapon(hands).WeaponId, own);
 }
 
-TEST_F(Touches, AimingGivesNobodyAwayWhoWearsACostume) {
+TEST_F(Touches, AimingDoesntMarkPlayersInCostumes) {
     lockstep::EntityHandle foe;
     for (auto [entity, agent] : Frame().All<sim::AIAgent>())
         if (entity != self && !foe) foe = entity;
-    const auto aim = [&] { // at him, for a moment
+    const auto aim = [&] { // at the foe; returns whether they are marked as the target
         Replay({{0, Down, 1, "AttackStick"},
                 {1, Drag, 1, "AttackStick", {0, -40}},
                 {1, Drag, 1, "AttackStick", {0, -80}}});
@@ -448,7 +447,7 @@ TEST_F(Touches, AimingGivesNobodyAwayWhoWearsACostume) {
     EXPECT_FALSE(aim());
 }
 
-TEST_F(Touches, BlowsCountAsHits) {
+TEST_F(Touches, MeleeAttacksShowHits) {
     Frame().Get<sim::WeaponContainer>(self).Default = {};
     sim::KnapsackUtils::AddProp(Frame(), self, 11001, 0, 0, false); // fists
     Play(40);
@@ -462,8 +461,8 @@ TEST_F(Touches, BlowsCountAsHits) {
     Replay({{0, Up, 1, "AttackStick"}});
 }
 
-// Whatever takes the finger away, nothing goes on by itself, and nothing is fired, cast or thrown.
-TEST_F(Touches, NothingSticksWhenADragIsCutShort) {
+// After an interrupted drag all input ends, and no command is sent.
+TEST_F(Touches, AnInterruptedDragReleasesTheSticks) {
     auto lift = [this] { Replay({{1, Up, 1, "Move"}, {0, Up, 2, "Move"}}); };
     for (const char* stick : {"AttackStick", "PropStick", "AbilityStick"}) {
         Hold(stick);
@@ -490,21 +489,21 @@ TEST_F(Touches, NothingSticksWhenADragIsCutShort) {
 
         Play(30);
     }
-    // A panel opens under the fingers: who lifts them there stops.
+    // A panel opens under the fingers, so they are lifted over it.
     Hold("AttackStick");
     Replay({{1, Down, 3, "Bag"}, {1, Up, 3, "Bag"}, {10, Up, 1, "Move"}, {0, Up, 2, "AttackStick"}});
     ExpectAtRest("the bag is open");
 }
 
-// Who is defeated leaves his thumb where it is, and runs on as soon as he is back.
-TEST_F(Touches, TheThumbThatRunsGoesOnAfterADefeat) {
+// A thumb that stays on the move stick steers again after the respawn.
+TEST_F(Touches, ARestingThumbStillSteersAfterARespawn) {
     Replay({{0, Down, 1, "Move"}, {1, Drag, 1, "Move", {60, 0}}});
     const vec2 before = LocalInput::GetMoveAxis(slot);
     EXPECT_NE(before, vec2(0));
     sim::CombatState& state = Frame().Get<sim::CombatFsm>(self).State;
     const sim::CombatState lives = std::exchange(state, sim::CombatState::Death);
-    for (int i = 0; i < 3; ++i) app.Frame(1e-4); // without a tick, which would see that he lives
-    ExpectAtRest("the stick has gone");
+    for (int i = 0; i < 3; ++i) app.Frame(1e-4); // too short for a tick, which would reset the state
+    ExpectAtRest("the stick is hidden");
     state = lives;
     Play(3);
     EXPECT_EQ(LocalInput::GetMoveAxis(slot), before);
@@ -514,30 +513,30 @@ TEST_F(Touches, TheThumbThatRunsGoesOnAfterADefeat) {
     ExpectAtRest("the thumb is lifted");
 }
 
-// It has lain there since the battle was loading.
-TEST_F(Touches, AThumbThatCameBeforeTheStickSteersIt) {
+// As when the thumb touches the screen while the battle loads.
+TEST_F(Touches, AThumbThatWasDownBeforeTheStickAppearedSteers) {
     engine::Object& page =
         engine::ReadTemplate(R"({"Rect": ["Fill", 0, 0, 0, 0], "Image": {"raycastTarget": true}})", "");
     page.SetParent(engine::Scene::Find("InputNode")->Parent());
     Replay({{1, Down, 1, "Move", {20, 20}}, {1, Drag, 1, "Move", {60, 20}}});
-    ExpectAtRest("the page lies over the stick");
+    ExpectAtRest("a page covers the stick");
     page.Destroy();
     Play(3);
-    ExpectAtRest("the thumb only lies there");
+    ExpectAtRest("the thumb hasn't moved yet");
     Replay({{0, Drag, 1, "Move", {0, 20}}});
     EXPECT_LT(LocalInput::GetMoveAxis(slot).x, -0.9f);
     Replay({{0, Up, 1, "Move"}});
     ExpectAtRest("the thumb is lifted");
     Replay({{1, Down, 1, "Move", {-60, 0}}, {9, Down, 2, "Move"}, {1, Drag, 2, "Move", {60, 0}}});
-    EXPECT_GT(LocalInput::GetMoveAxis(slot).x, 0.9f) << "a hand at the edge holds nothing";
+    EXPECT_GT(LocalInput::GetMoveAxis(slot).x, 0.9f) << "a resting touch at the edge doesn't block the stick";
     Replay({{0, Drag, 1, "Move", {-90, 0}}, {0, Up, 1, "Move"}});
-    EXPECT_GT(LocalInput::GetMoveAxis(slot).x, 0.9f) << "nor does it end anything";
+    EXPECT_GT(LocalInput::GetMoveAxis(slot).x, 0.9f) << "nor does lifting it release the stick";
     Replay({{0, Up, 2, "Move"}});
     ExpectAtRest("the second thumb is lifted");
 }
 
-// Before the fight a key that is held moves him for the last three seconds: until then a map lies over the battle.
-TEST_F(HudTest, NobodyRunsBeforeHeSeesHimself) {
+// Until three seconds before the fight a map covers the battle.
+TEST_F(HudTest, HeroesMoveOnlyOnceTheyAreVisible) {
     OfflineBattleScene battle({.Players = 2});
     SDL_Event key{};
     key.key.keysym.scancode = SDL_SCANCODE_D;
@@ -554,12 +553,11 @@ TEST_F(HudTest, NobodyRunsBeforeHeSeesHimself) {
     EXPECT_NEAR(frames, 90, 5);
 }
 
-// The mouse fires wherever it points, until its button is let go: wherever that is, and whatever has happened since.
-TEST_F(Touches, NothingSticksWhenTheMouseIsLetGo) {
+TEST_F(Touches, ReleasingTheMouseButtonAnywhereEndsFiring) {
     const vec2 ground(700, 250), outside(-80, 900), stick = PlaceOf({0, Down, 1, "AttackStick"});
     const struct {
         const char* What;
-        vec2 To; // where it is let go
+        vec2 To; // where the button is released
         std::function<void()> Meanwhile = [] {};
     } cases[] = {{"nothing", ground},
                  {"out of the window", outside},
@@ -584,7 +582,7 @@ TEST_F(Touches, NothingSticksWhenTheMouseIsLetGo) {
         }
 }
 
-TEST_F(Touches, AClickOnAControlGoesToTheFoeBehindIt) {
+TEST_F(Touches, AClickOnAControlShootsAtAnEnemyBehindIt) {
     engine::Input::PlayBy(false);
     Play(2);
     lockstep::EntityHandle foe;
@@ -606,9 +604,9 @@ TEST_F(Touches, AClickOnAControlGoesToTheFoeBehindIt) {
     }
 }
 
-// The sticks are for thumbs: where they were, the mouse aims and fires as anywhere else. The first touch has them back,
-// but for one that means a button which it saw elsewhere.
-TEST_F(Touches, TheSticksAreThereForFingersAlone) {
+// The sticks are hidden from mouse players, whose clicks there fire as anywhere else. The first touch brings them back
+// and steers. That also moves the buttons, but this touch still works the button where it was.
+TEST_F(Touches, TheSticksShowOnlyForTouch) {
     const vec2 walks(187, 562), fires(1136, 580);
     for (const vec2 at : {vec2(700, 250), walks, fires}) {
         Mouse(SDL_MOUSEMOTION, at);
@@ -640,7 +638,7 @@ TEST_F(Touches, TheSticksAreThereForFingersAlone) {
 }
 
 class DyingHero : public Touches, public testing::WithParamInterface<const char*> {};
-TEST_P(DyingHero, StopsWhateverHeWasDoing) {
+TEST_P(DyingHero, ReleasesTheSticks) {
     Hold(GetParam());
     sim::HarmInfo harm;
     harm.Val = 100000, harm.SourceEntity = self;

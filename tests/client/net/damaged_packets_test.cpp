@@ -12,7 +12,7 @@ using namespace client;
 namespace tests {
 namespace {
 
-int Many() { // packets in each test; DAMAGED_PACKETS=1000000 runs more
+int Many() { // number of packets in each test; the variable DAMAGED_PACKETS overrides it
     const char* wanted = std::getenv("DAMAGED_PACKETS");
     return wanted ? std::atoi(wanted) : 3000;
 }
@@ -72,7 +72,7 @@ class DamagedPackets : public ServerFixture {
         ASSERT_TRUE(Until([&] { return serve(), answers > 0; }));
         for (int i = 0; i < Many(); ++i) {
             endpoint.Send(peer, damage.Next(), wire::UdpDelivery::ReliableOrdered);
-            if (i % 1000 == 999) { // wait until the server has read them
+            if (i % 1000 == 999) { // waits until the server has read them
                 answers = 0;
                 endpoint.Send(peer, question, wire::UdpDelivery::ReliableOrdered);
                 ASSERT_TRUE(Until([&] { return serve(), answers > 0; })) << i;

@@ -23,7 +23,7 @@ namespace client {
 
 class LobbyTest : public LobbyClient {
   protected:
-    void OpenChest() { // taps until everything has been shown
+    void OpenChest() { // taps until all items have been shown
         ASSERT_TRUE(Until([&] { return Node("ChestView") != nullptr; })) << Log;
         Draw("33-chest");
         for (const char* next : {"Single", "Onward"}) {
@@ -33,7 +33,7 @@ class LobbyTest : public LobbyClient {
             };
             ASSERT_TRUE(Until(touch, 20'000)) << Log;
             Draw((std::string("33-chest-") + next).c_str());
-            ASSERT_TRUE(Until([&] { return !Shows("Single"); })) << "it goes on by itself";
+            ASSERT_TRUE(Until([&] { return !Shows("Single"); })) << "continues without a tap";
             Draw((std::string("33-chest-") + next + "-later").c_str(), 1000);
         }
         EXPECT_TRUE(Shows("Card2"));
@@ -62,7 +62,7 @@ TEST_F(LobbyTest, ShowsThePlayerAndLeadsToEveryPage) {
     Press("Mode");
     ASSERT_TRUE(Until([&] { return Node("PickView") != nullptr; })) << Log;
     Draw("03d-modes");
-    EXPECT_FALSE(Shows("Slot2")) << "nobody else fits in";
+    EXPECT_FALSE(Shows("Slot2")) << "a mode for single players";
     EXPECT_TRUE(Until([] { return tests::Press("Crew of three"); }));
     ASSERT_TRUE(Until([&] { return Node("PickView") == nullptr; })) << Log;
     EXPECT_TRUE(Shows("Slot2"));
@@ -71,7 +71,7 @@ TEST_F(LobbyTest, ShowsThePlayerAndLeadsToEveryPage) {
     ASSERT_TRUE(Until([&] { return IsFree("Play") && Shows("Slot4"); })) << Log;
     Draw("03e-five-places");
     const auto left = [&](const char* seat) { return MiddleOf(*Node(seat)).x < MiddleOf(*Node("Stand")).x; };
-    EXPECT_EQ(left("Slot1") + left("Slot2") + left("Slot3") + left("Slot4"), 2) << "as many on either side of him";
+    EXPECT_EQ(left("Slot1") + left("Slot2") + left("Slot3") + left("Slot4"), 2) << "two on each side of the player";
 
     Press("Chat");
     ASSERT_TRUE(Until([&] { return Node("Words") != nullptr; })) << Log;
@@ -86,7 +86,8 @@ TEST_F(LobbyTest, ShowsThePlayerAndLeadsToEveryPage) {
     }
     const std::vector<UIChatItemView*> lines = Node("List")->AllBelow<UIChatItemView>();
     const auto newest = std::ranges::min(lines, {}, [](auto* line) { return MiddleOf(line->Owner()).y; });
-    EXPECT_TRUE(newest->msgText->text.starts_with("Who comes along")) << "it stands beside what he writes";
+    EXPECT_TRUE(newest->msgText->text.starts_with("Who comes along"))
+        << "the newest message is next to the input field";
     Press("Emote");
     ASSERT_TRUE(Until([&] { return Node("PickView") && Reads("Well played!"); })) << Log;
     Wait(1000); // rate limit for chat messages
@@ -107,7 +108,7 @@ TEST_F(LobbyTest, ShowsThePlayerAndLeadsToEveryPage) {
     Press("Send");
     ASSERT_TRUE(Until([&] { return Node("FeedbackView") == nullptr; })) << Log;
     Press("Settings");
-    EXPECT_FALSE(Panel<UISet>()->feedGemNode->IsActive()) << "it leads to the first one";
+    EXPECT_FALSE(Panel<UISet>()->feedGemNode->IsActive()) << "shown until the first feedback";
     for (auto way : {&UISet::OnLogOut, &UISet::OnDeleteAccount}) { // the second closes the settings
         (Panel<UISet>()->*way)();
         ASSERT_TRUE(Until([] { return Reads(Says("Common_Tips_Cancel")); })) << Log;
@@ -119,19 +120,20 @@ TEST_F(LobbyTest, ShowsThePlayerAndLeadsToEveryPage) {
     // the answer may arrive before the first look
     const auto isAnswered = [&] { return Reads(Says("Together_Nobody")); };
     ASSERT_TRUE(Until([&] { return Shows("Waits") || isAnswered(); })) << Log;
-    EXPECT_TRUE(isAnswered() || Node("List")->FindBelow("Content")->AllBelow<engine::Button>().empty()) << "too early";
+    EXPECT_TRUE(isAnswered() || Node("List")->FindBelow("Content")->AllBelow<engine::Button>().empty())
+        << "listed before the response";
     ASSERT_TRUE(Until(isAnswered)) << Log;
     Draw("30-friends");
     engine::Device::SetClipboard("Пас"); // three letters, but six bytes
     EXPECT_TRUE(tests::Press(Says("Team_ByCode")));
     ASSERT_TRUE(Until([&] { return Panel<UIMatchJoinLobby>() != nullptr; })) << Log;
-    EXPECT_EQ(Panel<UIMatchJoinLobby>()->teamCodeInputText->text, "") << "no code has three letters";
+    EXPECT_EQ(Panel<UIMatchJoinLobby>()->teamCodeInputText->text, "") << "three letters are no team code";
     Draw("30-join-team");
     UIMatchJoinLobby::Hide();
     EXPECT_EQ(Problems, "");
 }
 
-TEST_F(LobbyTest, SettingsCountAtOnceAndStay) {
+TEST_F(LobbyTest, SettingsApplyAtOnceAndAreSaved) {
     const std::string language = BaseConfig::languageKey();
     Press("Settings");
     ASSERT_TRUE(Until([&] { return Any("Quality0") != nullptr; }));
@@ -145,7 +147,7 @@ TEST_F(LobbyTest, SettingsCountAtOnceAndStay) {
     EXPECT_TRUE(GraphicsController::Instance().AutoOptimize);
     Tap(*Any("Vibration"));
     EXPECT_FALSE(PlayerSettings::OpenHandled());
-    EXPECT_TRUE(HandheldManager::OpenHandheld) << "until the screen opens again";
+    EXPECT_TRUE(HandheldManager::OpenHandheld) << "applied when the settings open again";
 
     const auto openLanguages = [&] {
         Tap(*Any("Language"));
@@ -156,7 +158,7 @@ TEST_F(LobbyTest, SettingsCountAtOnceAndStay) {
     Draw("31-languages");
     PressEscape();
     EXPECT_TRUE(Until([&] { return !Any("Languages"); }));
-    ASSERT_TRUE(Any("Quality0")) << "one step back";
+    ASSERT_TRUE(Any("Quality0")) << "Escape closes only the list of languages";
     ASSERT_NO_FATAL_FAILURE(openLanguages());
     Tap(tests::FindText("Español")->Owner());
     Tap(*Any("Apply"));
@@ -175,11 +177,11 @@ TEST_F(LobbyTest, SettingsCountAtOnceAndStay) {
     EXPECT_EQ(Problems, "");
 }
 
-TEST_F(LobbyTest, RaisesAHeroForCoinsAndEnergy) {
+TEST_F(LobbyTest, UpgradesAHeroForCoinsAndEnergy) {
     Press("Hero");
     ASSERT_TRUE(Until([&] { return IsFree("Upgrade"); })) << Log;
     Press("Upgrade");
-    ASSERT_TRUE(Until([&] { return Reads("enough coins"); })) << "he has none";
+    ASSERT_TRUE(Until([&] { return Reads("enough coins"); })) << "a new player has none";
     EXPECT_EQ(GameData::HeroLevel, 1);
 
     Server.Admin(R"({"Act": "give", "Items": "1,250,3,15", "User": )" + std::to_string(GameData::UserId()) + "}");
@@ -192,14 +194,14 @@ TEST_F(LobbyTest, RaisesAHeroForCoinsAndEnergy) {
     Draw("03f-upgrade");
     Press("Upgrade");
     ASSERT_TRUE(Until([&] { return GameData::HeroLevel == 2; })) << Log;
-    EXPECT_TRUE(Until([] { return Reads("Raise a hero to level 2  <sprite=Gem> 10"); })) << "a task's pay";
+    EXPECT_TRUE(Until([] { return Reads("Raise a hero to level 2  <sprite=Gem> 10"); })) << "the reward of a task";
     Press("Back");
     // The upgrade cost 200 coins, but a beginner's first task paid 100.
     EXPECT_TRUE(Until([&] { return Shows("Gold") && TextOf("Gold") == "150"; })) << TextOf("Gold");
     EXPECT_EQ(Log.find("stack traceback"), Log.npos) << Log;
 }
 
-TEST_F(LobbyTest, WhatScriptsBeginInALobbyEndsWithIt) {
+TEST_F(LobbyTest, ScriptTasksOfALobbyEndWithIt) {
     auto& scripts = *LuaManager::Instance().LuaEnv();
     scripts.Run(R"(
         local Event = require "Event"
@@ -220,7 +222,7 @@ TEST_F(LobbyTest, WhatScriptsBeginInALobbyEndsWithIt) {
 }
 
 // Scripts can ask for users, and read the team room's data.
-TEST_F(LobbyTest, ScriptsAskWhoSomebodyIs) {
+TEST_F(LobbyTest, ScriptsCanLookUpUsers) {
     auto& scripts = *LuaManager::Instance().LuaEnv();
     scripts.Run(R"(
         local team, own = Manager.LobbyTeamUtils, GameData.UserId
@@ -232,7 +234,7 @@ TEST_F(LobbyTest, ScriptsAskWhoSomebodyIs) {
     EXPECT_TRUE(Until([&] { return has("1") && has(GameData::UserName()); })) << told();
 }
 
-TEST_F(LobbyTest, ABadAnswerIsNone) {
+TEST_F(LobbyTest, InvalidResponsesDontBreakTheLobby) {
     for (const char* how : {R"("rubbish")", R"("rubbish", "Text": "null")", R"("rubbish", "Text": "[]")",
                             R"("rubbish", "Text": "{\"success\": true, \"data\": {}}")", R"("empty")", R"("cut")"}) {
         Server.Admin(std::string(R"({"On": "/v1/client/lobby/profile", "Do": )") + how + "}");
@@ -243,8 +245,8 @@ TEST_F(LobbyTest, ABadAnswerIsNone) {
     EXPECT_EQ(Log.find("stack traceback"), Log.npos) << Log;
 }
 
-TEST_F(LobbyTest, AnotherDayBringsAPresent) {
-    End(); // otherwise a pending request of the lobby might fetch the present
+TEST_F(LobbyTest, ANewDayBringsAGift) {
+    End(); // otherwise a pending request of the lobby might fetch the gift
     // an earlier day counts as another one, too, and no session expires
     Server.Admin(R"({"Act": "skip", "Ms": -86400000})");
     Begin();
@@ -263,7 +265,7 @@ TEST_F(LobbyTest, AnotherDayBringsAPresent) {
     EXPECT_EQ(Log.find("stack traceback"), Log.npos) << Log;
 }
 
-TEST_F(LobbyTest, TestersSeeChestsAndResultsWithoutABattle) {
+TEST_F(LobbyTest, TestersCanOpenResultsAndChestsWithoutABattle) {
     UILobbyControl::Instance->OnClickTestEnterResult();
     ASSERT_TRUE(Until([&] { return Node("ResultView") && Shows("ToChest"); })) << Log;
     Draw("10c-result-of-guide");
@@ -275,7 +277,7 @@ TEST_F(LobbyTest, TestersSeeChestsAndResultsWithoutABattle) {
 }
 
 // A battle that the server has settled: the screen counts up from the values before it, and leads to the chest.
-TEST_F(LobbyTest, ShowsWhatABattleBroughtAndOpensItsChest) {
+TEST_F(LobbyTest, ShowsABattlesRewardsAndOpensItsChest) {
     const int32_t me = GameData::UserId();
     BattleResultData::SelfFlag = 1;
     BattleResultData::GameResult = {};

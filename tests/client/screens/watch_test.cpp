@@ -20,7 +20,7 @@
 namespace client {
 
 // Poison and NPCs have no name to show.
-TEST_F(BattleTest, WhoeverFallsReadsWhoItWas) {
+TEST_F(BattleTest, ADefeatedPlayerSeesTheKillersName) {
     sim::Frame& frame = *VorlanTools::GetFrameVerified();
     lockstep::EntityHandle poison, monster, foe;
     for (auto [entity, circle] : frame.All<sim::PoisonCircle>()) poison = entity;
@@ -43,8 +43,8 @@ TEST_F(BattleTest, WhoeverFallsReadsWhoItWas) {
     }
 }
 
-// Whoever leaves earlier loses the crew's place, so the button that Enter presses doesn't do it.
-TEST_F(ModeTest, TheMainButtonStaysWithACrewThatFightsOn) {
+// Leaving before the team's defeat costs the team's rank, so Enter must not trigger it.
+TEST_F(ModeTest, EnterDoesntLeaveATeamThatStillFights) {
     Begin(2);
     std::vector<lockstep::EntityHandle> mates;
     for (auto [entity, avatar] : Frame().All<sim::Avatar>())
@@ -64,13 +64,13 @@ TEST_F(ModeTest, TheMainButtonStaysWithACrewThatFightsOn) {
     Play(30);
     UIWatchControl::Find()->OnWatchClick();
     Play(2);
-    EXPECT_EQ(mainButton(), "") << "there is no other to watch";
+    EXPECT_EQ(mainButton(), "") << "there is no other team-mate to watch";
     Defeat(mates[1]);
     Play(5);
     EXPECT_EQ(mainButton(), "Lobby");
 }
 
-TEST_F(ModeTest, ABountysEndNamesWhomItShows) {
+TEST_F(ModeTest, ABountyBattlesEndShowsAndNamesTheWinner) {
     Begin(3);
     lockstep::EntityHandle winner;
     for (auto [entity, avatar] : Frame().All<sim::Avatar>())
@@ -90,8 +90,8 @@ TEST_F(ModeTest, ABountysEndNamesWhomItShows) {
               common::Format("#<color=#00DBFF><size=98>{0}<color=#FFFFFF><size=44> / {1}", rank + 1, players));
 }
 
-// Blue has more than the target, red two thirds of it.
-TEST_F(ModeTest, FruitsBarsRiseAlikeUntilTheSmallerOneStops) {
+// Blue has more points than the target, red two thirds of it.
+TEST_F(ModeTest, FruitFightBarsRiseAtTheSameSpeed) {
     Begin(4);
     const int32_t target = std::exchange(*sim::VersusGameConfig::TargetScore, 60);
     for (auto [entity, kda] : Frame().All<sim::KdaRecord>()) // five players on each side
@@ -115,7 +115,7 @@ TEST_F(ModeTest, FruitsBarsRiseAlikeUntilTheSmallerOneStops) {
     sim::VersusGameConfig::TargetScore = target;
 }
 
-TEST_F(ModeTest, FruitsRowsStandAsTheCrewDoes) {
+TEST_F(ModeTest, FruitFightResultsAreInTheTeamsOrder) {
     Begin(4);
     std::map<int32_t, std::string> crew; // by index in the team
     for (auto [entity, squad] : Frame().All<sim::SquadFlag>()) {
