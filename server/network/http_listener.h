@@ -42,8 +42,8 @@ struct HttpAnswer {
     std::function<HttpAnswer()> Work = {}; // runs long, and returns the answer
 };
 
-// HTTP server. One thread does the I/O of all connections, and worker threads get only completely received requests: a
-// slow client holds up nobody else.
+// HTTP server. One thread does the I/O of all connections, and worker threads get only completely received requests, so
+// a slow client doesn't delay others.
 class HttpListener {
   public:
     using Quick = std::function<std::optional<HttpAnswer>(HttpRequest&)>; // on the I/O thread; nullopt: Handler does

@@ -92,8 +92,8 @@ class UserPort {
     struct Caller {
         int Peer = 0;
         uint32_t Address = 0;
-        std::string SignIn = {}; // from the access token, as the next
-        int64_t Since = 0;
+        std::string SignIn = {};               // Token::SignIn of the access token
+        int64_t Since = 0;                     // Token::Since of the access token
         std::map<uint8_t, std::string> Faults; // for the responses to pending requests, by type
         int64_t LastIn = 0, LastOut = 0;       // times of delayed reliable messages, to keep their order
     };

@@ -32,7 +32,7 @@ P Read(const Bytes& bytes) {
     return packet;
 }
 
-TEST(Packets, HaveTheBytesThatServersKnow) {
+TEST(Packets, AreEncodedInTheProtocolsFormat) {
     const std::pair<std::string, std::string> cases[] = {
         {Hex(MatchPacketType::JoinRoom, Match::JoinRoomReqPacket{}), "01"},
         {Hex(MatchPacketType::LeaveRoom, Match::LeaveRoomReqPacket{}), "02"},
@@ -60,7 +60,7 @@ TEST(Packets, HaveTheBytesThatServersKnow) {
     EXPECT_EQ(writer.Data().size(), 9 * 4 + 4 * 2 + 3u);
 }
 
-TEST(Packets, ComeBackAsTheyWere) {
+TEST(Packets, SurviveSerialization) {
     MatchRoomPacket room{"r", "q", MatchRoomState::Finished, -5, 6, 7, "1,2", {}};
     room.Players.push_back({1, "Ann", true, 2, 3, 4, "5", 6, 7, 8, 9, "10", "{}", 11, true, false});
     room.Players.push_back({12, "Bé", false, 0, 0, 0, "", 0, 0, 0, 0, "", "", 0, false, true});
@@ -74,7 +74,7 @@ TEST(Packets, ComeBackAsTheyWere) {
     EXPECT_EQ(Read<SettlePlayerPacket>(Bytes(30)).MasteryExp, 0);
 }
 
-TEST(Packets, WhatIsShorterThanItSaysIsRefused) {
+TEST(Packets, TruncatedPacketsAreRefused) {
     EXPECT_THROW(Read<Match::KickOutPacket>({}), common::DataError);
     EXPECT_THROW(Read<GameEventPacket>(FromHex("01 05 00 00")), common::DataError);
     EXPECT_THROW(Read<GameEventPacket>(FromHex("01 00 00 FF FF 00 00")), common::DataError);

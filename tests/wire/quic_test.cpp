@@ -177,7 +177,7 @@ TEST(Quic, MigrationsWithPacketLossEndNoConnection) {
     Connections both;
     both.Loss = 10;
     QuicTime heard = 0;
-    for (int tick = 0; tick < 60'000; ++tick) { // of a battle, in which a client without news says nothing
+    for (int tick = 0; tick < 60'000; ++tick) { // as in a battle, where a client sends only while it gets ticks
         both.Now += 33'000'000;
         if (tick % 120 == 0) ++both.ClientAddress.sin_port;
         if (both.AreOpen()) both.Server->Send(Bytes(50), false, both.Now);

@@ -179,7 +179,7 @@ TEST_P(Udp, AnAdjustedClockEndsNoConnection) {
     EXPECT_EQ(Server.Letters.find_first_of("DE"), std::string::npos) << Server.Letters;
 }
 
-// The server goes on sending until its idle timeout.
+// When the client disappears without a close, the server sends until its idle timeout.
 TEST_P(Udp, LatePacketsDontReachALaterConnection) {
     for (int i = 0; i < 12; ++i) {
         const int out = ClientPort.Connect("127.0.0.1", ServerPort.Port(), "key");
@@ -202,7 +202,7 @@ TEST_P(Udp, LatePacketsDontReachALaterConnection) {
     }
 }
 
-TEST_P(Udp, InvalidDatagramsDelayNobody) {
+TEST_P(Udp, InvalidDatagramsDelayNoConnection) {
     const int out = Join("x");
     ServerPort.Answer(Server.Last().Peer, UdpReason::None);
     ASSERT_TRUE(Sees(Client, "C"));
@@ -328,7 +328,7 @@ TEST_P(Udp, SpoofedInitialPacketsKeepNoClientOut) {
 INSTANTIATE_TEST_SUITE_P(, Udp, testing::Bool(),
                          [](const auto& info) { return info.param ? "WithAThread" : "Served"; });
 
-TEST(UdpDatagrams, ComeWithTheirSender) {
+TEST(UdpDatagrams, HaveTheSendersAddress) {
     UdpSocket one("127.0.0.1"), other("127.0.0.1");
     auto wait = [] { std::this_thread::sleep_for(std::chrono::milliseconds(50)); };
     wait(); // the kernel enables timestamps with a delay

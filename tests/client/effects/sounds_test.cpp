@@ -75,7 +75,7 @@ TEST(NamedSounds, AllExistAndAllArePlayed) {
         EXPECT_TRUE(played.contains(sound->Name.substr(0, sound->Name.find(',')))) << "nothing plays " << sound->Name;
 }
 
-// The tests can't hear, so they measure what a listener would notice.
+// Measurements of what a listener would notice.
 
 TEST(SoundsByEar, WeaponsSoundDifferent) {
     engine::Audio::WaitUntilMade();

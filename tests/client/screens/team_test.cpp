@@ -261,7 +261,7 @@ TEST_F(TeamTest, AMemberJoinsByCodeAndGetsTheHostsMode) {
     Draw("29f-away");
 }
 
-TEST_F(TeamTest, ClosingAListInvitesNobody) {
+TEST_F(TeamTest, ClosingAListSendsNoInvitation) {
     Choose(2);
     Friend& other = Meet();
     other.Ask(LobbyPacketType::OpChat,
@@ -272,7 +272,7 @@ TEST_F(TeamTest, ClosingAListInvitesNobody) {
     EXPECT_TRUE(tests::Press("Ahoy"));
     ASSERT_TRUE(Await([] { return Reads(Says("Friend_Invite")); })) << Log;
     Node("PickView")->FindBelow("Back")->Get<engine::Button>()->Click();
-    EXPECT_FALSE(Within([] { return Team().IsInRoom(); }, 1000)) << "a team was created to invite somebody";
+    EXPECT_FALSE(Within([] { return Team().IsInRoom(); }, 1000)) << "a team was created for an invitation";
 }
 
 TEST_F(TeamTest, FriendsAreInvitedByNameAndTheirMessagesMarked) {

@@ -46,7 +46,7 @@ struct Aimer : TableFrame {
 };
 
 // The map has a wall from (-5, 3.75) to (5, 4.25), and a zone beyond (12, 12) in which nothing may land.
-TEST(TablesAim, WhereThingsMayLand) {
+TEST(TablesAim, LandingPointsRespectWallsAndRange) {
     Aimer t;
     t.Step();
     AimResult r = t.Aim(0, {0, 1}, 10); // without conditions walls don't count
