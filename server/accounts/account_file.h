@@ -46,8 +46,8 @@ class AccountFile {
     Accounts::Rows m_changes; // not taken by the thread yet
     bool m_ends = false;
     int64_t m_last = 0; // number of the last change
-    std::atomic<int64_t> m_kept =
-        0; // last change on the disk; while writing fails also later ones, so that nothing waits
+    // Number of the last change on the disk. While writing fails it rises all the same, so that no answer is delayed.
+    std::atomic<int64_t> m_kept = 0;
     std::atomic<bool> m_fails = false; // the last write failed
     std::thread m_thread;
 };

@@ -11,7 +11,7 @@ namespace server {
 
 struct Token {
     int32_t User = 0;
-    int64_t Until = 0;         // expiry, ms since 1970
+    int64_t Until = 0;         // expiry by ServerClock::Now(); ms since 1970 where it is stored
     std::string Replaces = {}; // hash of the refresh token that ends with the first use of this one
     std::string SignIn = {};   // hash of the session token it came from; empty: issued by an old version
     int64_t Since = 0;         // time of that sign-in, ms since 1970

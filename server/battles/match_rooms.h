@@ -13,7 +13,7 @@ namespace server {
 class MatchRooms final : public UserPort {
   public:
     MatchRooms(Services& services, int port)
-        : UserPort(services, "match", port, 5'000'000, 2) {} // 5 MB: a snapshot of a whole battle
+        : UserPort(services, "match", port, 5'000'000, 2) {} // 5 MB: room for a snapshot
 
     void Open(const GameMode& mode, const std::vector<Seat>& seats, int32_t version = 0); // of the clients; 0: any
     MatchRoom* RoomOf(int32_t user); // the room that the user can join or return to; null: none
@@ -22,7 +22,7 @@ class MatchRooms final : public UserPort {
     MatchRoom* RoomOf(int32_t user, int32_t version);
     void GiveUp(int32_t user); // removes the user from their battle
     void Advance();
-    int64_t Pause() const; // microseconds until the rooms want to be advanced again
+    int64_t Pause() const; // microseconds until the next Advance is due
     void Clear();
     // For RelayOptions::HasTime: limits how many old ticks all rooms together encode per Advance.
     bool HasTimeFor(int oldTicks);

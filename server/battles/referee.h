@@ -46,7 +46,7 @@ class Referee {
         Question Asked;
         std::string Place;     // the address that its time is charged to
         int64_t Begun = 0;     // microseconds
-        int Process = 0;       // 0: not started yet, as the battle is still being written to In
+        int Process = 0;       // 0: not running
         int In = -1, Out = -1; // files for the process's standard input and output
     };
     void ChooseNext();
