@@ -7,6 +7,8 @@
 #include "client/framework/logger_manager.h"
 #include "client/hud/ui_map.h"
 #include "client/input/desk_key.h"
+#include "client/input/joystick.h"
+#include "client/input/ui_attack_control.h"
 #include "client/views/player_model.h"
 #include "client/views/player_view.h"
 #include "common/log.h"
