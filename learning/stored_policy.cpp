@@ -16,7 +16,7 @@ StoredPolicy::StoredPolicy(const std::string& path) {
     for (int i = in.TakeCount(100); i > 0; --i) {
         Layer& layer = m_layers.emplace_back();
         layer.Inputs = in.TakeCount(100000), layer.Outputs = in.TakeCount(10000);
-        if (layer.Inputs != width) in.Fail("has layers that don't fit each other");
+        if (layer.Inputs != width) in.Fail("has layers whose sizes don't match");
         width = layer.Outputs;
         in.ExpectNumbers(size_t(layer.Inputs) * size_t(width));
         std::vector<float> row(size_t(layer.Inputs));
@@ -28,7 +28,8 @@ StoredPolicy::StoredPolicy(const std::string& path) {
         layer.Biases.resize(size_t(width));
         in.TakeList(std::span(layer.Biases));
     }
-    if (width != m_spec.Continuous + m_spec.Choices() || !in.IsAtEnd()) in.Fail("doesn't give the actions it names");
+    if (width != m_spec.Continuous + m_spec.Choices() || !in.IsAtEnd())
+        in.Fail("has another number of outputs than its actions need");
 }
 
 bool StoredPolicy::Decide(const std::string& behaviour, Table& table) {

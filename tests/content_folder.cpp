@@ -6,28 +6,28 @@
 #include <cstdlib>
 #include <filesystem>
 
-// What a test program and those that it starts write goes with it: temporary files, and what the game keeps for its
-// player. Only the sounds stay for the next one, as making them takes long.
+// Gives each test program a folder for temporary files and the game's data, which the processes that it starts share.
+// It is deleted at the end. Only the cache of rendered sounds is kept for later runs, as rendering takes long.
 static const struct OwnFolders {
     std::filesystem::path Path = std::filesystem::temp_directory_path() / ("tests-" + std::to_string(getpid()));
-    std::filesystem::path Sounds; // none: those of the program that has started this one
+    std::filesystem::path Sounds; // the sound cache; empty: the parent process manages it
     pid_t Owner = getpid();
 
     OwnFolders() {
-        std::filesystem::remove_all(Path); // of a program with the same number that was ended
+        std::filesystem::remove_all(Path); // left by a killed process with the same id
         std::filesystem::create_directories(Path);
         if (!getenv("TEST_TMPDIR")) {
             const std::filesystem::path data = Path / "data" / "battle";
             std::filesystem::create_directories(data);
             Sounds = data / "sounds.bin";
-            std::filesystem::create_symlink(KEPT_SOUNDS, Sounds); // new ones take its place
+            std::filesystem::create_symlink(KEPT_SOUNDS, Sounds); // replaced by a file if the game renders new sounds
             setenv("XDG_DATA_HOME", (Path / "data").c_str(), 1);
         }
         setenv("TMPDIR", Path.c_str(), 1);
-        setenv("TEST_TMPDIR", Path.c_str(), 1); // where the test library looks
+        setenv("TEST_TMPDIR", Path.c_str(), 1); // read by GoogleTest
     }
     ~OwnFolders() {
-        if (getpid() != Owner) return; // a copy of the process
+        if (getpid() != Owner) return; // a forked child
         std::error_code ignored;
         if (!Sounds.empty() && std::filesystem::is_regular_file(std::filesystem::symlink_status(Sounds, ignored))) {
             const std::string next = KEPT_SOUNDS + std::to_string(Owner);

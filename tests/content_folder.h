@@ -2,8 +2,8 @@
 #include <string>
 #include <vector>
 
-// Where the tests' own small content lies, and the sample content. In one file, so that no other has a path compiled
-// in.
+// The folders of the tests' own small content and of the game's content. Defined in one source file, so that the others
+// contain no absolute path and their compiled objects can be cached.
 extern const std::string TestContentFolder, SourceContentFolder;
 
-std::vector<std::string> MapNames(); // of the sample content
+std::vector<std::string> MapNames(); // of the game's content

@@ -56,8 +56,9 @@ int Run(int count, char** texts) {
     server::GameServer server(options);
     server.Start();
     if (options.Address != "127.0.0.1" && !options.IsBehindProxy)
-        std::fprintf(stderr,
-                     "Passwords can be read on their way to this server; --behind-proxy is for others' players.\n");
+        std::fprintf(
+            stderr,
+            "Passwords reach this server unencrypted. On the Internet, use a reverse proxy (--behind-proxy).\n");
     std::printf("%s\n", server.BaseUrl().c_str());
     std::fflush(stdout);
     for (int signal : {SIGINT, SIGTERM}) std::signal(signal, [](int) { s_ends = 1; });

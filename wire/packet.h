@@ -34,7 +34,8 @@ class PacketWriter {
             Put(int32_t(items.size()));
             for (const T& item : items) Put(item);
         } else {
-            if (items.size() * sizeof(T) > MaxPacketCount) throw common::ArgumentError("Too much for a packet.");
+            if (items.size() * sizeof(T) > MaxPacketCount)
+                throw common::ArgumentError("A list is too long for a packet.");
             Put(uint16_t(items.size()));
             Raw(items.data(), items.size() * sizeof(T));
         }

@@ -282,7 +282,8 @@ void QuicConnection::Secure(unsigned flags) {
     Check(gnutls_priority_set(m_session, Priorities()));
     ngtcp2_conn_set_tls_native_handle(m_conn, m_session);
     if (flags == GNUTLS_CLIENT)
-        ngtcp2_conn_set_keep_alive_timeout(m_conn, KeepAlive); // its ACKs keep the server's side alive
+        // Keep-alive packets of an idle client. With their ACKs they reset the idle timeouts of both sides.
+        ngtcp2_conn_set_keep_alive_timeout(m_conn, KeepAlive);
 }
 
 QuicConnection::~QuicConnection() {

@@ -384,7 +384,8 @@ void UdpEndpoint::TransmitAll() {
         }
         QuicConnection& connection = *peer.Connection;
         connection.Close(uint32_t(peer.Reason), now, To(peer));
-        if (peer.IsServer() || connection.IsOpen()) // else no event has named it
+        // Clients whose handshake is incomplete weren't reported, so their end isn't either.
+        if (peer.IsServer() || connection.IsOpen())
             Raise({.What = UdpEvent::Kind::Disconnected,
                    .Peer = number,
                    .Reason = connection.IsRefused() ? UdpReason::WrongKey : UdpReason(connection.Reason())});

@@ -39,7 +39,7 @@ class FollowedEntity {
     static inline common::Event<sim::Frame&> OnUpdateCamera;          // the followed entity has changed
     static inline common::Event<lockstep::EntityHandle> OnSelfEntity; // the player's character was created or replaced
 
-    // Watching other players. The lists are empty until they are first needed.
+    // Spectating: watching other players. The lists are empty until they are first needed.
     using Entities = std::vector<lockstep::EntityHandle>;
     // Whether other squads may be watched once no team-mate is alive.
     static inline auto& IsWatchOther = common::PerBattle<bool>();

@@ -90,6 +90,7 @@ void Simplifier::ComputeProgressiveMesh(MeshData source) {
     m_unique.clear();
     m_kept.clear();
     Collapser mesh;
+    // Vertices at the same position are one, or seams of normals and colours would open.
     std::map<std::array<float, 3>, int> known;
     for (size_t i = 0; i < m_source.Vertices.size(); ++i) {
         const vec3 at = m_source.Vertices[i].Pos;
@@ -115,6 +116,7 @@ void Simplifier::ComputeProgressiveMesh(MeshData source) {
     mesh.Targets.resize(count);
     for (size_t i = 0; i < count; ++i) mesh.Rate(int(i));
 
+    // Collapses all vertices one by one, the cheapest first. A mesh with n vertices consists of the ranks below n.
     m_rank.assign(count, -1);
     std::vector<int32_t> into(count, -1);
     for (int rank = int(count) - 1; rank >= 0; --rank) {

@@ -25,8 +25,8 @@ struct UIWatchChampionItem : engine::Component {
     engine::Ref<UIHead> head;
 };
 
-// Shown after the player's death and at the end of the battle: the killer, the team's rank, the watched player, and the
-// way back to the lobby.
+// The panel for spectating, shown after the player's death and at the end of the battle: the killer, the team's rank,
+// the watched player, and the way back to the lobby.
 class UIWatchControl : public engine::Component, public BattlePanel<UIWatchControl> {
   public:
     static constexpr const char *Path = "Assets/Packages/Prefabs/UI/Game/WatchNode.prefab", *Layer = "UIGame30";

@@ -27,7 +27,7 @@ COMPONENT(DragModelControl, engine::Component, isCanDrag, modelRotationNode, mod
           clickMaxDis, onClick, HideModel, SetRotationNode, ShowLight, InitTime)
 
 static constexpr const char* MidParts[] = {"PAOtai00"};
-static constexpr const char* LateParts[] = {"Bone002", "Bip001", "football"}; // hidden 1.5 s later
+static constexpr const char* LateParts[] = {"Bone002", "Bip001", "football"}; // hidden 1.5 s after MidParts
 
 void DragModelControl::OnAwake() {
     m_radius = engine::SizeOf(Owner()).x / 2;

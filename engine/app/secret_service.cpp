@@ -19,7 +19,7 @@ const SecretSchema Schema = {
 
 constexpr std::chrono::seconds Patience{60}; // time for the player to unlock the keyring
 
-// The library can block for ever if a call is cancelled. So calls are never cancelled: each runs on a detached thread,
+// The library can block forever if a call is cancelled. So calls are never cancelled: each runs on a detached thread,
 // and only the wait for its result has a timeout.
 std::string Ask(std::function<std::string(GError*&)> call) {
     std::packaged_task<std::string()> task([call = std::move(call)] {
@@ -32,7 +32,8 @@ std::string Ask(std::function<std::string(GError*&)> call) {
     });
     std::future<std::string> answer = task.get_future();
     std::thread(std::move(task)).detach();
-    if (answer.wait_for(Patience) == std::future_status::timeout) throw NoKeyringError("it wasn't unlocked in time");
+    if (answer.wait_for(Patience) == std::future_status::timeout)
+        throw NoKeyringError("the keyring wasn't unlocked in time");
     return answer.get();
 }
 
@@ -50,7 +51,7 @@ struct SecretService : Credentials::Store {
                 secret_password_search_sync(&Schema, SECRET_SEARCH_NONE, nullptr, &error, "key", key.c_str(), nullptr);
             if (!locked) return "";
             g_list_free_full(locked, g_object_unref);
-            throw NoKeyringError("it stays locked");
+            throw NoKeyringError("the keyring stays locked");
         });
     }
     void Set(const std::string& key, const std::string& secret) override {

@@ -41,7 +41,7 @@ struct DrawList {
     void Clear();
 };
 
-struct Frustum {
+struct Frustum { // for frustum culling
     glm::vec4 Planes[6];
     explicit Frustum(const glm::mat4& viewProjection);
     bool Sees(glm::vec3 center, float radius) const;

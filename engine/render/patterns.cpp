@@ -30,8 +30,10 @@ std::vector<uint8_t> DetailTexture(int n) {
     for (int y = 0; y < n; ++y)
         for (int x = 0; x < n; ++x) {
             float u = float(x) / float(n), v = float(y) / float(n);
+            // Noise: four octaves of value noise.
             float soft = 0, k = .5f;
             for (int o = 0; o < 4; ++o, k *= .5f) soft += k * smooth(u * float(4 << o), v * float(4 << o), 4 << o, o);
+            // Cobbles: Worley noise. Gaps are where the two nearest cell centres are equally far away.
             float d1 = 9, d2 = 9, tone = 0;
             float cu = u * cells, cv = v * cells;
             for (int dy = -1; dy <= 1; ++dy)
@@ -45,6 +47,7 @@ std::vector<uint8_t> DetailTexture(int n) {
                     else
                         d2 = std::min(d2, d);
                 }
+            // Grass: tufts of three blades at random positions.
             float blade = 0;
             for (int dy = -1; dy <= 1; ++dy)
                 for (int dx = -1; dx <= 1; ++dx) {
@@ -57,6 +60,7 @@ std::vector<uint8_t> DetailTexture(int n) {
                         if (py > 0 && py < .5f && std::abs(px - float(b) * py * .55f) < .06f * (1 - py * 1.6f))
                             blade = 1;
                 }
+            // Planks: rows with gaps between them, and seams at an offset in each row.
             float plank = v * 16, within = plank - std::floor(plank),
                   seam = std::fmod(u * 2 + .37f * std::floor(plank), 1.f);
             float wood = within < .07f || seam < .008f

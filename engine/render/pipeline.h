@@ -17,11 +17,11 @@ struct Renderer;
 
 struct PipelineSettings {
     float RenderScale = 1; // render resolution relative to the window
-    int Samples = 4;
+    int Samples = 4;       // multisample anti-aliasing (MSAA); 1: none
     bool MainLightShadows = true;
     int ShadowMapSize = 1024;
-    float ShadowDistance = 17; // radius around the camera's target
-    int ShaderDetail = 0x7fffffff;
+    float ShadowDistance = 17;              // radius around the camera's target
+    int ShaderDetail = 0x7fffffff;          // shader level of detail (LOD); up to 100, surfaces are simplified
     bool Outlines = true, Occlusion = true; // of SceneFeature
 };
 

@@ -260,7 +260,7 @@ int Invoke(lua_State* lua) {
 
 int Construct(lua_State* lua) {
     const BoundType* type = HandleAt<TypeHandle>(lua, 1).Type;
-    if (!type || !type->Construct) throw ScriptError("scripts can't make one");
+    if (!type || !type->Construct) throw ScriptError("scripts can't create objects of this type");
     return type->Construct(lua);
 }
 

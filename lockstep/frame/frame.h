@@ -360,7 +360,7 @@ class FrameCore {
     void Deserialize(std::span<const std::byte> snapshot);
     // Called after a snapshot replaced the verified frame: the game resets caches that it keeps outside the frame.
     virtual void OnResync() {}
-    std::string DumpFrame();
+    std::string DumpFrame(); // every field as a line of text, to find the cause of a desync
     // The first field in which two frames differ, as "entity component.field: a | b"; empty: none.
     std::string FirstDifference(FrameCore& other);
 

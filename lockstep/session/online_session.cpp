@@ -91,6 +91,7 @@ class OnlineSession final : public LockstepSession {
         return std::min(m_clock.Head(), m_verified + m_config.RollbackWindow);
     }
 
+    // Local players have the inputs that were polled for the tick; all others are predicted to repeat their last one.
     const TickInputs& Predict(int tick) override {
         ASSERT(tick > m_verified && tick <= m_verified + m_config.RollbackWindow, "a tick that can't be predicted");
         TickInputs& inputs = m_predictions[size_t(tick) % m_predictions.size()];
@@ -252,6 +253,7 @@ class OnlineSession final : public LockstepSession {
             Send(SnapshotMessage{message.Transfer, 0, 0, {}}, true);
     }
 
+    // This peer has desynced.
     void OnMismatch(const MismatchMessage& message) {
         SimLog::Error("The checksum of tick {0} differs from the other peers'; a snapshot follows", message.Tick);
         m_game.KeepChecked(false); // keeps the frame of that tick, to log the difference when the snapshot arrives

@@ -23,7 +23,7 @@
 // - Start: actor number and slots, the relay's tick, whether a snapshot follows.
 // - Ticks: the newest confirmed ticks, or missing ones retransmitted; how early the peer's inputs arrive.
 // - Wanted: requests a snapshot: of the frame whose checksum was taken at a tick, or of the newest one.
-// - Mismatch: the peer's checksum at a tick is wrong; a snapshot follows.
+// - Mismatch: the peer's checksum at a tick is wrong (a desync); a snapshot follows.
 // - Refused: the peer can't take part.
 //
 // Both: Snapshot, a piece of a serialized frame, which the relay forwards.

@@ -160,7 +160,8 @@ void SessionRelay::Judged(const JudgedState* answer) {
     }
 }
 
-// Peers with a wrong checksum get the right state: the host's, or that of a peer with the right checksum.
+// Resolves a desync. Peers with a wrong checksum get the right state: the host's, or that of a peer with the right
+// checksum.
 void SessionRelay::Settle(const Dispute& dispute, uint64_t right, const std::vector<std::byte>* snapshot) {
     for (auto [voter, value] : dispute.Values) {
         if (value == right) voter->IsUnproven = false;

@@ -140,7 +140,7 @@ class SessionRelay {
     std::vector<std::string> m_users; // by connection
     std::vector<std::unique_ptr<Peer>> m_peers;
     int64_t m_now = 0, m_due = 0;
-    // Since when the next tick waits for a late input (-1: it doesn't); no tick waits until the second time.
+    // When the next tick began to wait for late inputs (-1: it doesn't wait), and until when no tick may wait again.
     int64_t m_waitingSince = -1, m_noWaitingUntil = INT64_MIN / 2;
     int m_tick = 1; // the last confirmed one; frames start on tick 1
     Beginning m_begins;

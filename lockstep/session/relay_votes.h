@@ -6,7 +6,7 @@
 
 namespace lockstep {
 
-// The checksums that the peers reported for the last few checksum ticks.
+// Detects desyncs: holds the checksums that the peers reported for the last few checksum ticks.
 class RelayVotes {
   public:
     using Values = std::map<RelayPeer*, uint64_t>; // checksums by peer

@@ -45,6 +45,8 @@ bool SessionClock::Meet(int relayTick) {
     return true;
 }
 
+// Corrects the clock once a second by the smallest lead, or at once if an input came too late. A lead of one tick more
+// than the target is left as it is.
 void SessionClock::Steer(int lead, int verified) {
     if (lead == TicksMessage::NoLead) return;
     if (m_leadsToSkip > 0) { // measured before the last correction took effect

@@ -26,11 +26,11 @@ static constexpr const char* Tables[] = {"Accounts", "Squads", "Logins", "Platfo
 
 AccountFile::Claim::Claim(const std::string& file) : File(open(file.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600)) {
     if (File < 0) throw common::InvalidOperationError(std::strerror(errno));
-    for (int tries = 20; flock(File, LOCK_EX | LOCK_NB) != 0;
-         --tries) { // a server that is shutting down may still write
+    // A server that is shutting down may still write, so the lock is tried for two seconds.
+    for (int tries = 20; flock(File, LOCK_EX | LOCK_NB) != 0; --tries) {
         if (tries == 0) {
             close(File);
-            throw common::InvalidOperationError("another server has it");
+            throw common::InvalidOperationError("another server uses it");
         }
         std::this_thread::sleep_for(std::chrono::milliseconds(100));
     }

@@ -11,7 +11,7 @@
 
 namespace server {
 
-// Today's best players in each ranking list, kept sorted.
+// The leaderboards: today's best players in each ranking list, kept sorted.
 class Rankings {
   public:
     void Read(const Accounts& accounts); // at the server's start

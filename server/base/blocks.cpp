@@ -24,10 +24,10 @@ std::vector<Block> ReadBlocks(int file) {
     std::vector<Block> blocks;
     for (std::span<const std::byte> rest = all; !rest.empty();) {
         uint32_t size = 0;
-        if (rest.size() < sizeof size) throw common::DataError("a block breaks off");
+        if (rest.size() < sizeof size) throw common::DataError("a block is truncated");
         std::memcpy(&size, rest.data(), sizeof size);
         rest = rest.subspan(sizeof size);
-        if (size > rest.size()) throw common::DataError("a block breaks off");
+        if (size > rest.size()) throw common::DataError("a block is truncated");
         blocks.emplace_back(rest.begin(), rest.begin() + size);
         rest = rest.subspan(size);
     }

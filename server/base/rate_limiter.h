@@ -7,7 +7,8 @@
 
 namespace server {
 
-// Token bucket per key: `most` at once, refilled by `perSecond`. Times are those of ServerClock::Steady().
+// Rate limit by a token bucket per key: `most` at once, refilled by `perSecond`. Times are those of
+// ServerClock::Steady().
 class RateLimiter {
   public:
     RateLimiter(double most, double perSecond) : m_most(most), m_perSecond(perSecond) {}

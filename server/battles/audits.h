@@ -13,10 +13,10 @@ namespace server {
 
 class MatchRoom;
 
-// Rewards are paid at once, by the result that the player's own client reports, and verified afterwards by the
-// referee's simulation. If the result was wrong, the account gets back its state from before the payment, and all later
-// payments are counted again. Without a verdict the payment stays. A client that has disconnected can't report how the
-// battle ended: its player is paid once, by the referee's result.
+// Anti-cheat: rewards are paid at once, by the result that the player's own client reports, and verified afterwards by
+// the referee's simulation. If the result was wrong, the account gets back its state from before the payment, and all
+// later payments are counted again. Without a verdict the payment stays. A client that has disconnected can't report
+// how the battle ended: its player is paid once, by the referee's result.
 class Audits {
   public:
     struct Payment : Fight {

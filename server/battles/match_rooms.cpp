@@ -13,7 +13,8 @@ using namespace wire;
 namespace {
 
 constexpr int MaxErrors = 100; // exceptions after which a room is closed
-constexpr int OldTicks = 4000; // that all rooms encode, or free, per Advance: a few ms
+// Ticks of the history that all rooms together encode for late peers, or free, per Advance; this takes a few ms.
+constexpr int OldTicks = 4000;
 
 } // namespace
 

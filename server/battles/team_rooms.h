@@ -65,7 +65,7 @@ class TeamRooms final : public UserPort {
     static wire::LobbyPlayerPacket* Member(Room& room, int32_t user);
     void Remove(Room& room, int32_t user, int32_t asks = 0);
     void EndSearch(Room& room);
-    // Makes the owner host, or another connected member. Ends a search that no member has a ticket for.
+    // Host migration: makes the owner host, or another connected member. Ends a search that no member has a ticket for.
     void ChooseHost(Room& room);
     // Marks changes and sends them to all members. These broadcasts are rate limited, except to `asks`, the player who
     // made the request.

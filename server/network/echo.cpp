@@ -22,7 +22,7 @@ Echo::~Echo() {
 
 void Echo::Answer(Node& node, const wire::UdpSocket::Datagram& question) {
     wire::Bytes answer = question.Data;
-    answer.push_back({}); // 9 bytes, or two echoes with spoofed addresses would answer each other for ever
+    answer.push_back({}); // 9 bytes, or two echoes with spoofed addresses would answer each other forever
     node.Socket.Send(question.Address, question.Port, answer);
 }
 

@@ -36,8 +36,10 @@ struct HttpAnswer {
     int Http = 200;
     std::string Body = {};
     std::string Type = "application/json";
-    std::string File = {};                                  // sent in place of Body, without reading it into memory
-    enum class End { Whole, Closed, Cut } How = End::Whole; // Closed: then the connection; Cut: amid the body
+    std::string File = {}; // sent in place of Body, without reading it into memory
+    // How the answer ends. For fault injection: Closed also closes the connection, Cut does so in the middle of the
+    // body.
+    enum class End { Whole, Closed, Cut } How = End::Whole;
     int64_t Change = 0;                    // account change that must be on the disk before this is sent; 0: none
     std::function<HttpAnswer()> Work = {}; // runs long, and returns the answer
 };

@@ -191,7 +191,7 @@ std::vector<OwnedItem> OpenChest(Services& services, Profile& profile, int32_t c
         if (item != 0)
             items.push_back({item, isMoney ? counts[i] : 1});
         else if (tables.MoneyList.size() > 1)
-            items.push_back({tables.MoneyList[1], 10}); // more diamonds for players account own everything
+            items.push_back({tables.MoneyList[1], 10}); // players who own all items get more diamonds
     }
     constexpr size_t Cards = 5;
     if (items.size() < Cards && !tables.Chests.empty() && services.Draw(1, 8) == 1)

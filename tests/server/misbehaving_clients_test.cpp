@@ -744,7 +744,7 @@ TEST_F(MisbehavingClients, CantMultiplyAnswersByRepeatedIds) {
     EXPECT_LT(listed.size(), 1000u);
 }
 
-// Otherwise two servers could answer each other for ever.
+// Otherwise two servers could answer each other forever.
 TEST_F(MisbehavingClients, CantMakeEchoServersAnswerEachOther) {
     wire::UdpSocket asker("127.0.0.1");
     wire::UdpSocket::Datagram echo;

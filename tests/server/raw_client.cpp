@@ -43,7 +43,7 @@ RawClient::RawClient(int port, std::string address, const std::string& name)
 
 std::string RawClient::Post(const std::string& path, const std::string& body) const {
     httplib::Client http("127.0.0.1", m_port);
-    http.set_read_timeout(60); // on a busy machine an answer takes its time
+    http.set_read_timeout(60); // seconds; a busy machine answers slowly
     auto answer = http.Post(path.c_str(), {{"user-token", Token}, {"Authorization", "Bearer " + Token}}, body,
                             "application/json");
     return answer ? answer->body : "";

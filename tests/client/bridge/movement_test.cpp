@@ -17,7 +17,7 @@ TEST(Movement, OwnCharacterRespondsAtOnceAndAllMoveEvenly) {
             ASSERT_GT(walk.Frames.size(), 900u);
             double answers = 0;
             for (double push : {1.5, 10.5, 12.5}) answers += walk.AnswerMs(push) / 3;
-            EXPECT_LE(answers, 25);                  // in the next frame
+            EXPECT_LE(answers, 25);                  // ms: in the next frame
             ownJumps += walk.Jumps(1.4, 23.9, true); // also when exhausted, and along a wall
             otherJumps += walk.Jumps(2, 23.9, false);
             EXPECT_LT(walk.Way(9.9, 10.4), 0.01f); // stands still
