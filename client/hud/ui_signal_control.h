@@ -27,8 +27,8 @@ class UISignalControl : public Component, public BattlePanel<UISignalControl> {
     static constexpr const char *Path = "Assets/Packages/Prefabs/UI/Game/SignalNode.prefab", *Layer = "UIGame34";
     static void Hide();
     static inline auto& Teams = common::PerBattle<std::vector<lockstep::EntityHandle>>();
-    static inline auto& Others =
-        common::PerBattle<std::vector<lockstep::EntityHandle>>(); // empty unless the player's own hero is followed
+    // Empty unless the player's own hero is followed.
+    static inline auto& Others = common::PerBattle<std::vector<lockstep::EntityHandle>>();
     static inline auto& BoxInstId = common::PerBattle<int32_t>(); // id of the loot box that the sign points at; 0: none
     // 0: no box, 1: a box is near, 2: the sign points at it.
     static inline auto& BoxShowState = common::PerBattle<int32_t>();

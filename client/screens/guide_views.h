@@ -99,8 +99,8 @@ struct UIGuideDialogueData {
 // Shows the guide's sentences one after the other, over a dark mask.
 class UIGuideDialogueView : public engine::Component {
   public:
-    bool nextIsEnd = false,
-         lastShowIsEnd = false; // the guide's step ends with a press on the last sentence, or as soon as that is shown
+    // The guide's step ends with a press on the last sentence, or as soon as that is shown.
+    bool nextIsEnd = false, lastShowIsEnd = false;
     engine::Ref<engine::Object> blackNode;
     std::vector<UIGuideDialogueData> nodes;
 

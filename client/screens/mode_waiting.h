@@ -82,8 +82,8 @@ class UIVersusLoad : public SimViewCallbacks, public BattlePanel<UIVersusLoad> {
     glm::vec3 Side(sim::Frame& frame) const;
 };
 
-class RewardRebirthInfo : public SimViewCallbacks,
-                          public BattlePanel<RewardRebirthInfo> { // counts the seconds until the player's hero respawns
+// Counts the seconds until the player's hero respawns.
+class RewardRebirthInfo : public SimViewCallbacks, public BattlePanel<RewardRebirthInfo> {
   public:
     static constexpr const char *Path = "Assets/Packages/Prefabs/UI/Game/Map/RewardRebirthNode.prefab",
                                 *Layer = "UIGame30";

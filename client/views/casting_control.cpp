@@ -26,8 +26,8 @@ COMPONENT(UIEntityRemoveView, engine::Component, blastAn, blastAudio, effectId)
 COMPONENT(RemoveOnPlay, engine::Component)
 
 static Ref<CastingControl> s_castingControl;
-static auto& s_castingViews =
-    common::PerGame<std::map<int32_t, Ref<UICastingInfo>>>(); // by the casting's id, which is never reused
+// By the casting's id, which is never reused.
+static auto& s_castingViews = common::PerGame<std::map<int32_t, Ref<UICastingInfo>>>();
 
 void CastingControl::Show() {
     if (!s_castingControl) ObjectTools::AddGameObject(Path, nullptr, true);

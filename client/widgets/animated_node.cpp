@@ -114,8 +114,8 @@ static int TellIsNull(lua_State* lua) {
     lua_pushboolean(lua, IsNull(lua, 1));
     return 1;
 }
-static engine::Object* FindNamed(engine::Object* object, const std::string& name,
-                                 bool recursively) { // an empty name returns the object itself
+// An empty name returns the object itself.
+static engine::Object* FindNamed(engine::Object* object, const std::string& name, bool recursively) {
     return name.empty() ? object : FindChild(object, name, recursively);
 }
 SCRIPT_NAMESPACE(EngineObjectExtend)

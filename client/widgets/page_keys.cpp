@@ -26,8 +26,8 @@ struct PageKey : engine::Component {
 
   private:
     static inline std::vector<PageKey*> s_shown;
-    static inline auto& s_frame =
-        common::PerGame<int>(-1); // frame of the last press: a button uncovered by it must not react to the same press
+    // Frame of the last press: a button uncovered by it must not react to the same press.
+    static inline auto& s_frame = common::PerGame<int>(-1);
 };
 
 // Goes back: the back button of phones, and Escape on desktops.

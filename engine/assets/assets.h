@@ -94,9 +94,9 @@ AssetHandle StartInstantiate(std::string key, Object* parent = nullptr, Keep kee
 // --- Adding a class of assets, with a static variable beside the class:
 //     static const bool IsMeshKnown = AddAssetReader<Mesh>(&ReadMesh, &MakeCube, ReadOn::AnyThread);
 enum class ReadOn { MainThread, AnyThread };
+// Throws if the asset is missing or broken.
 template <class T>
-using AssetReader =
-    std::function<std::shared_ptr<const T>(const std::string& key)>; // throws if the asset is missing or broken
+using AssetReader = std::function<std::shared_ptr<const T>(const std::string& key)>;
 template <class T>
 using AssetMaker = std::function<std::shared_ptr<const T>()>;
 template <class T>

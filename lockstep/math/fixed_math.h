@@ -18,8 +18,8 @@ FixedNum Asin(FixedNum value); // radians; FixedNum::Min() for values outside -1
 FixedNum Acos(FixedNum value);
 FixedNum Atan2(FixedNum y, FixedNum x);
 
-FixedNum Angle(FixedVector2 a,
-               FixedVector2 b); // 0..180 degrees; exactly 0 and 180 when parallel; 0 when either is zero
+// 0..180 degrees; exactly 0 and 180 when parallel; 0 when either is zero.
+FixedNum Angle(FixedVector2 a, FixedVector2 b);
 FixedNum Angle(FixedVector3 a, FixedVector3 b);
 FixedNum SignedAngle(FixedVector2 from, FixedVector2 to); // positive: counter-clockwise
 FixedVector2 Rotate(FixedVector2 v, FixedNum radians);    // positive: counter-clockwise

@@ -16,8 +16,8 @@ void SessionClock::SetRoundTrip(int milliseconds) {
 }
 
 void SessionClock::Advance(int64_t microseconds, int newest) {
-    m_roundTrip = std::min(m_measuredRoundTrip,
-                           m_roundTrip + 1); // a hitch is measured as a long round trip, until the next measurement
+    // Rises by one tick per update only, as a hitch is measured as a long round trip until the next measurement.
+    m_roundTrip = std::min(m_measuredRoundTrip, m_roundTrip + 1);
     // Corrections are applied gradually, so that the prediction neither jumps nor stops.
     int64_t correction = std::clamp(m_correction, -microseconds / 8, microseconds / 8);
     m_correction -= correction;

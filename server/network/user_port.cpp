@@ -116,8 +116,8 @@ void UserPort::OnHandshake(int peer, const std::string& identity, uint32_t addre
     if (!IsHere(user) && !HasRoomFor(address)) return m_endpoint.Answer(peer, UdpReason::Full);
     m_endpoint.Answer(peer, UdpReason::None);
     const auto here = m_callers.find(user);
-    if (here != m_callers.end() &&
-        token.Since < here->second.Since) { // an older game of this user, which was suspended
+    // An older game of this user, which was suspended.
+    if (here != m_callers.end() && token.Since < here->second.Since) {
         m_endpoint.Send(peer, {std::byte(0), std::byte(1)}, UdpDelivery::ReliableOrdered);
         return m_endpoint.Disconnect(peer);
     }

@@ -343,8 +343,8 @@ void OutExtraWeapon(Frame& frame, EntityHandle entity) {
     ExtraWeaponContainer* extra = frame.TryGet<ExtraWeaponContainer>(entity);
     if (!extra || !extra->IsExtra) return;
     if (extra->WeaponId != 0)
-        AddWeapon(frame, entity, extra->WeaponId, extra->SkinId, extra->BulletVal, false, extra->WeaponIndex,
-                  true); // isUpgrade: drawn only if the temporary weapon is in hand
+        // isUpgrade: drawn only if the temporary weapon is in hand.
+        AddWeapon(frame, entity, extra->WeaponId, extra->SkinId, extra->BulletVal, false, extra->WeaponIndex, true);
     else
         RemoveWeapon(frame, entity, extra->WeaponIndex, false);
     extra->IsExtra = false;

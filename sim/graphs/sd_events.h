@@ -80,8 +80,8 @@ SD_EVENT(SdThreatChanged, OnThreatChanged, EntityHandle entity, int32_t last, in
 
 // Harm, death and rescue.
 SD_EVENT(SdReceiveHarmEvent, ExecuteEvent, EntityHandle target, EntityHandle source, HarmInfo harmInfo)
-SD_EVENT(SdSufferHarmEvent, ExecuteEvent, EntityHandle target, EntityHandle source,
-         HarmInfo harmInfo)                                            // sent to the source
+// Sent to the source.
+SD_EVENT(SdSufferHarmEvent, ExecuteEvent, EntityHandle target, EntityHandle source, HarmInfo harmInfo)
 SD_EVENT(SdHealthChangeEvent, Execute, EntityHandle entity, int32_t t) // 0 health, 1 reply health, 2 armour
 SD_EVENT(SdBaseArmorChangeEvent, OnBaseArmorChange, EntityHandle entity)
 SD_EVENT(SdKillEvent, ExecuteEvent, EntityHandle source, EntityHandle target)

@@ -18,8 +18,8 @@ bool CheckAbilityReady(ThreadFrameView frame, EntityHandle entity);
 bool CheckAimPos(ThreadFrameView frame, EntityHandle entity, FixedVector3 position, int32_t conditionId, FixedNum range,
                  bool isThrow);
 bool CheckAbilityPos(ThreadFrameView frame, EntityHandle entity, FixedVector3 position);
-bool CheckTargetInAbilityRange(ThreadFrameView frame, EntityHandle entity, EntityHandle target,
-                               FixedNum range); // 0: the ability's AICastRange
+// range 0: the ability's AICastRange.
+bool CheckTargetInAbilityRange(ThreadFrameView frame, EntityHandle entity, EntityHandle target, FixedNum range);
 
 } // namespace AbilityEx
 } // namespace sim

@@ -61,8 +61,8 @@ class PropBoxConfig : public SimAsset {
 
     // Reads a list of id, weight, min and max.
     static void GetPropBoxRList(std::span<const int32_t> list, std::vector<PropBoxRData>& back);
-    static PropBoxRData GetPropBoxRData(std::span<const ArgumentValue> list,
-                                        int32_t id); // weight 0 if not found
+    // The weight is 0 if the id isn't found.
+    static PropBoxRData GetPropBoxRData(std::span<const ArgumentValue> list, int32_t id);
     // Draws ids until the list has `count` of them.
     static void GetPropBoxIdList(Frame& f, int32_t count, std::vector<int32_t>& ids,
                                  const std::vector<PropBoxRData>& entries);

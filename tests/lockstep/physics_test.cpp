@@ -420,8 +420,8 @@ TEST(Physics, OrderLayersAndOptions) {
 TEST(Physics, LinesBeyondTheWorldAreClipped) {
     Ground ground;
     ground.AddStatic(ColliderShape::Box, {0, 1, 10}, {}, {2, 1, 1});
-    ground.AddMover(ColliderShape::Sphere, FixedVector3::MaxValue(), {}, {},
-                    1); // outside the world, so never hit
+    // Outside the world, so never hit.
+    ground.AddMover(ColliderShape::Sphere, FixedVector3::MaxValue(), {}, {}, 1);
     EntityHandle away = ground.AddMover(ColliderShape::Sphere, {500, 1, 9}, {}, {}, 1);
     ground.Physics().Step(ground.Frame());
     HitList3D hits = ground.Cast({0, 1, -100000}, {0, 1, 100000});

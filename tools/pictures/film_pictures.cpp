@@ -57,8 +57,8 @@ void FilmBattle(Camera& camera, const std::string& map, int players, int seconds
         camera.Play(Rate);
         camera.Take(map + "-start");
     }
-    while (camera.Time < seconds * Rate && pictures < 80 &&
-           client::VorlanTools::GetFrameVerified()) { // null after the battle has returned to the lobby
+    // Without a frame the battle has returned to the lobby.
+    while (camera.Time < seconds * Rate && pictures < 80 && client::VorlanTools::GetFrameVerified()) {
         const sim::Frame& frame = *client::VorlanTools::GetFrameVerified();
         const auto* health = frame.TryGet<sim::Damageable>(client::CameraFollow::Self());
         const int now = health ? health->Health : 0;
@@ -347,8 +347,9 @@ std::vector<Scene> Scenes() {
          .Map = "Harbour",
          .Seconds = 10,
          .Foe = {0, 0, -20},
+         // Just inside the circle, where it shrinks next.
          .Prepare =
-             [](sim::Frame& frame) { // just inside the circle, where it shrinks next
+             [](sim::Frame& frame) {
                  const auto& circle = frame.Get<sim::PoisonCircle>(frame.Global()->PoisonCircleEntity);
                  const auto centre = circle.StartPosition;
                  const lockstep::FixedVector3 way(centre.X > 0 ? -1 : 1, 0, 0);

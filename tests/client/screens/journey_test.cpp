@@ -74,8 +74,8 @@ TEST_F(JourneyTest, OfflineBattlesLeadBackToTheHeroPage) {
         {"challenge", [&] { BattleChallengeData::JoinChallengeRoom("YardGame", Options()); }, false}};
     for (const auto& road : roads) {
         SCOPED_TRACE(road.Name);
-        CameraFollow::NeedUpdate = BattleState::BarsShow =
-            false; // as after a connection that was lost during the camera's flight
+        // As after a connection that was lost during the camera's flight.
+        CameraFollow::NeedUpdate = BattleState::BarsShow = false;
         road.Enter();
         ASSERT_TRUE(Quickly([&] { return Status() == sim::GameStatus::Gaming; })) << Log;
         Quickly([] { return false; }, 5);
@@ -159,8 +159,9 @@ TEST_F(JourneyTest, BountyAndFruitBattlesEndWithAllPoints) {
         MatchUtils::SetModeByQueueName(mode.Queue);
         Press("Play");
         using sim::BirthConfig;
+        // Only this client simulates the battle, so the phases before the fight can be skipped.
         ASSERT_TRUE(Until(
-            [&] { // only this client simulates the battle, so the phases before the fight can be skipped
+            [&] {
                 BirthConfig::WaitTime1 = BirthConfig::BanWaitTime1 = BirthConfig::BanInteractTime1 = 1;
                 return Status() == sim::GameStatus::Gaming;
             },
