@@ -194,7 +194,7 @@ void MatchRoom::OnSession(int32_t user, const GameEventPacket& packet) {
     m_relay.Receive(member.Connection, packet.EventCode, packet.Data);
 }
 
-// A disconnected player may still come, as the team-mates expect. No bot takes their place.
+// Players who haven't joined when the battle begins are replaced by bots, but not if team-mates of theirs are in it.
 bool MatchRoom::HasTeammates(int32_t user) const {
     const LobbyRoomPacket* team = m_services.Teams->RoomOf(user);
     return team && std::ranges::any_of(team->Players, [&](const LobbyPlayerPacket& each) {
@@ -239,7 +239,8 @@ void MatchRoom::OnResult(int32_t user, BattleResult result) {
     if (member.LeaveRequested != 0) TryLeave(user, member, false);
 }
 
-// The battle is over when all clients say so, or when some do and the referee confirms it.
+// The battle is over when all clients say so, or when some do and the referee confirms it; without a referee, when most
+// do.
 void MatchRoom::CheckEnd() {
     if (m_packet.State != MatchRoomState::Playing) return;
     int ended = 0, others = 0;
