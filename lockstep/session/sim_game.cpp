@@ -81,7 +81,7 @@ void SimGame::SimulateVerified(const TickInputs& inputs) {
         if (!m_keys.empty()) m_keys.pop_front();
 }
 
-// After a misprediction, rolls back: the prediction restarts from a copy of the verified frame.
+// A misprediction causes a rollback: the prediction restarts from a copy of the verified frame.
 void SimGame::Predict() {
     int verified = m_session->VerifiedTick(), last = m_session->PredictTo();
     bool wrong = m_session->TakeMisprediction();
