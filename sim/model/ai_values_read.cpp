@@ -27,7 +27,7 @@ bool ReadCommon(const common::JsonValue& member, Value& value) {
 }
 
 const common::JsonValue* OnlyMember(const common::JsonValue& json) {
-    if (json.AsObject().Count() > 1) json.Fail("a value needs exactly one member");
+    if (json.AsObject().Count() > 1) json.Fail("a value has more than one member");
     return json.begin();
 }
 void ReportUnknown(const common::JsonValue& member) {
