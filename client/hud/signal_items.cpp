@@ -77,6 +77,7 @@ void UIGunSoundItem::UpdateData(lockstep::EntityHandle entity, Callback callback
     lockstep::FixedVector3 sound;
     if (!frame || !frame->Exists(entity) || !sim::WeaponUtils::GetGunSoundPoint(*frame, entity, sound)) return End();
     Entity = entity;
+    const bool isNew = !Owner().IsActive();
     Owner().SetActive(true);
     vec3 at = ToScene(sound);
     at = vec3(at.x, 0, at.z) + v3;
@@ -86,7 +87,7 @@ void UIGunSoundItem::UpdateData(lockstep::EntityHandle entity, Callback callback
             at += way * (correctRadius / distance);
     }
     m_targetPoint = at;
-    Owner().Rect->Position = FindLocalPosition();
+    if (isNew) Owner().Rect->Position = FindLocalPosition(); // later shots move it gradually
     if (killAn) {
         killAn->Rewind();
         killAn->Play();
