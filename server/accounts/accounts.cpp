@@ -221,8 +221,8 @@ void Accounts::Remove(int32_t user) {
     for (int32_t other : account->Data.Friends)
         if (Account* friendly = Find(other)) std::erase(friendly->Data.Friends, user);
     for (TokenBook* tokens : {&m_access, &m_refresh, &m_sessions}) tokens->Forget(user);
-    // Their rows may stay in the file: Take() ignores those without an account.
-    m_logins.erase(account->Login), m_platforms.erase(account->Platform);
+    if (m_logins.erase(account->Login) > 0) m_touchedLogins.insert(account->Login);
+    if (m_platforms.erase(account->Platform) > 0) m_touchedPlatforms.insert(account->Platform);
     RemoveName(*account);
     m_accounts.erase(user);
     Touch(user);

@@ -122,6 +122,16 @@ TEST_F(Crowds, DeletedAccountsArentFriendsAfterARestart) {
     EXPECT_TRUE(All.Accounts.Find(bob)->Data.Friends.empty());
 }
 
+TEST_F(Crowds, ARemovedAccountLeavesNoRows) {
+    const int32_t ann = All.Accounts.WithPassword(false, "Ann", "salt", "hash", {}).Who->Data.UserId,
+                  bob = All.Accounts.WithPlatform("games", "Bob").Who->Data.UserId;
+    Accounts::Rows rows = All.Accounts.NextChanges();
+    for (const int32_t user : {ann, bob}) All.Accounts.Remove(user);
+    for (const auto& [row, text] : All.Accounts.NextChanges())
+        if (text.empty()) rows.erase(row);
+    for (const auto& [row, text] : rows) ADD_FAILURE() << row.first << " " << row.second;
+}
+
 TEST_F(Crowds, ANameIsFreeOnceItIsUnused) {
     auto ann = Guest(), bob = Guest();
     const int32_t user = ann.Who->Data.UserId;
