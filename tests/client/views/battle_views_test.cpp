@@ -19,6 +19,7 @@
 #include "engine/app/application.h"
 #include "engine/render/renderer.h"
 #include "lockstep/session/dispatcher.h"
+#include "lockstep/session/sim_game.h"
 #include "sim/combat/combat_utils_harm.h"
 #include "sim/combat/weapon_utils.h"
 #include "sim/model/components.h"
@@ -88,7 +89,8 @@ TEST(BattleViews, ShowAllCharactersAndAreDeletedAfterwards) {
                 if (i % 90 != 89) continue;
                 CheckViews();
                 const lockstep::EntityHandle own = CameraFollow::Self();
-                EXPECT_EQ(own, CameraFollow::Self());
+                EXPECT_EQ(VorlanTools::GetFrame()->Get<sim::InputLink>(own).Player,
+                          VorlanTools::GetVorlanGame()->LocalPlayers().front());
                 const auto* fsm = VorlanTools::GetFrame()->TryGet<sim::CombatFsm>(own);
                 EXPECT_TRUE(!fsm || fsm->State == sim::CombatState::Death || CameraFollow::IsFollowSelf());
             }
