@@ -18,7 +18,7 @@ test_packages=(libgtest-dev libcpp-httplib-dev)
 
 # need PACKAGE...: installs these Debian packages and build_packages, if any is missing.
 need() {
-    local missing=() options=(-y -qq --no-install-recommends -o Dpkg::Use-Pty=0)
+    local missing=() options=(-y -qq --no-install-recommends -o Dpkg::Use-Pty=0 -o DPkg::Lock::Timeout=300)
     for package in "${build_packages[@]}" "$@"; do
         dpkg-query -W -f='${Status}' "$package" 2>/dev/null | grep -q "ok installed" || missing+=("$package")
     done
@@ -28,7 +28,7 @@ need() {
         echo "This needs Debian's apt-get, and root or sudo for it. Or install them yourself and start again." >&2
         exit 1
     fi
-    as_root apt-get update -qq >&2
+    as_root apt-get update -qq >&2 || echo "Some package sources couldn't be read." >&2
     # Packages mustn't ask questions, which would wait unseen. sudo passes on neither variables nor open files, so both are
     # set behind it.
     if ! (

@@ -26,7 +26,7 @@ std::string ReadText(const std::string& path) {
 
 ProgramResult RunBattle(const std::vector<std::string>& arguments) {
     TemporaryPath out("out"), error("error");
-    std::string command = BATTLE_PROGRAM;
+    std::string command = "'" BATTLE_PROGRAM "'";
     for (const std::string& argument : arguments) command += " '" + argument + "'";
     int status = std::system((command + " >" + out.Text + " 2>" + error.Text).c_str());
     return {WIFEXITED(status) ? WEXITSTATUS(status) : 128 + WTERMSIG(status), ReadText(out.Text), ReadText(error.Text)};

@@ -14,7 +14,7 @@ namespace fs = std::filesystem;
 
 TEST(Pictures, BattleStaysWithinDrawCallLimits) {
     const fs::path folder = fs::temp_directory_path() / ("game_pictures_" + std::to_string(getpid()));
-    const int status = std::system((std::string(DRAW_PROGRAM) + " '" + folder.string() + "' >/dev/null").c_str());
+    const int status = std::system((std::string("'" DRAW_PROGRAM "' '") + folder.string() + "' >/dev/null").c_str());
     ASSERT_EQ(WEXITSTATUS(status), 0);
     int pictures = 0;
     for (const auto& file : fs::directory_iterator(folder))
@@ -43,7 +43,7 @@ static std::vector<uint8_t> Pixels(const fs::path& file) {
 // The battle and the lobby show pictures of the maps from the content, which must be redrawn when a map changes.
 TEST(Pictures, OfMapsAreUpToDate) {
     const fs::path folder = fs::temp_directory_path() / ("map_pictures_" + std::to_string(getpid()));
-    const std::string command = std::string(DRAW_PROGRAM) + " '" + folder.string() + "' maps >/dev/null";
+    const std::string command = std::string("'" DRAW_PROGRAM "' '") + folder.string() + "' maps >/dev/null";
     ASSERT_EQ(WEXITSTATUS(std::system(command.c_str())), 0);
     int maps = 0;
     for (const auto& file : fs::directory_iterator(folder)) {

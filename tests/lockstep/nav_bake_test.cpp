@@ -32,7 +32,8 @@ TEST(NavBake, ObstaclesAreCutOut) {
         ]})";
     std::string text[2];
     for (std::string& each : text) {
-        ASSERT_EQ(std::system((program.string() + " " + (folder / "Yard.json").string() + " > /dev/null").c_str()), 0);
+        ASSERT_EQ(
+            std::system(("'" + program.string() + "' " + (folder / "Yard.json").string() + " > /dev/null").c_str()), 0);
         each = common::ReadFile(folder / "YardWays.json");
     }
     fs::remove_all(folder);

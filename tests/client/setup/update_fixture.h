@@ -51,7 +51,7 @@ class UpdateFixture : public testing::Test {
     void Pack(const std::string& resources, const std::string& text, const std::string& package) {
         for (const char* file : {"News.txt", "Maps/News.txt", "Sounds/News.txt", "Graphs/News.txt"})
             std::ofstream(Content.Path("source/") + file) << text;
-        std::string command = std::string(BUNDLE_PROGRAM) + " --content " + Content.Path("source") + " " +
+        std::string command = std::string("'" BUNDLE_PROGRAM "' --content ") + Content.Path("source") + " " +
                               Content.Path("cdn") + " " + package + " --version 1.0.0 --resources " + resources +
                               " > /dev/null";
         ASSERT_EQ(std::system(command.c_str()), 0);

@@ -11,8 +11,8 @@ TEST(BundleProgram, TheGameCanInstallItsBundles) {
     TempContent content;
     std::string server = content.Path("server"), package = content.Path("package");
     auto pack = [&](const std::string& more) {
-        std::string command = std::string(BUNDLE_PROGRAM) + " --content " + common::ContentFolder() + " " + server +
-                              " " + more + " --address '{Server}' > /dev/null";
+        std::string command = std::string("'" BUNDLE_PROGRAM "' --content '") + common::ContentFolder() + "' " +
+                              server + " " + more + " --address '{Server}' > /dev/null";
         return std::system(command.c_str());
     };
     content.Write("UI/Kit.json", R"({"Name": "Old"})");
