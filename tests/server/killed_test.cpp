@@ -43,9 +43,9 @@ class Killed : public testing::Test {
     }
 
     // What two friends do. When the server stops answering, the next two start anew.
-    void PlayTwoFriends(int number) {
+    void PlayTwoFriends(int number, int patience) {
         RawClient ann(m_port, "0.0.0.0", "Ann " + std::to_string(number)), ben(m_port);
-        ann.Patience = ben.Patience = 3000;
+        ann.Patience = ben.Patience = patience;
         Confirmed("account", ann, "Ann " + std::to_string(number)), Confirmed("account", ben, std::to_string(ben.Id));
 
         const std::string hero = R"("itemId":100500)";
@@ -90,11 +90,13 @@ TEST_F(Killed, ServerKeepsConfirmedChanges) {
     ASSERT_TRUE(Start());
     std::atomic<bool> ends = false;
     std::atomic<int> last = 0;
+    // On a slow machine no pair may get its reward between two kills, so one gets it before the first.
+    while (m_confirmed.empty() || std::string_view(m_confirmed.back().What) != "reward") PlayTwoFriends(++last, 30'000);
     std::vector<std::thread> players;
     for (int i = 0; i < 8; ++i)
         players.emplace_back([&] {
             while (!ends) try {
-                    PlayTwoFriends(++last);
+                    PlayTwoFriends(++last, 3000);
                 } catch (const common::DataError&) { // no answer: the server isn't running just now
                     std::this_thread::sleep_for(std::chrono::milliseconds(50));
                 }
