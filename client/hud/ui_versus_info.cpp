@@ -85,7 +85,8 @@ void UIVersusInfo::OnUpdate(sim::Frame& frame) {
     if (target != m_target) targetScore->text = std::to_string(m_target = target);
     if (blue != m_blue) BlueScore->text = std::to_string(m_blue = blue);
     if (red != m_red) RedScore->text = std::to_string(m_red = red);
-    const int32_t end = frame.Global()->GameStartTick + sim::VersusGameConfig::GameDuration;
+    const int32_t start = frame.Global()->GameStartTick; // 0: not started yet, the clock shows the full time
+    const int32_t end = (start == 0 ? frame.Number() : start) + sim::VersusGameConfig::GameDuration;
     const int32_t left = std::max(0, (end - frame.Number()) / sim::PrototypeConfig::UpdateFPS());
     if (left != m_second) timeLeft->text = ClockText(m_second = left);
     auto share = [&](int32_t score) { return target > 0 ? float(score) / float(target) : 0; };

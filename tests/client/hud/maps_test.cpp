@@ -7,6 +7,7 @@
 #include "client/bridge/room_data.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/effects/poison_circle_view.h"
+#include "client/hud/count_down.h"
 #include "client/hud/map_avatars.h"
 #include "client/hud/ui_info_control.h"
 #include "client/hud/ui_map.h"
@@ -33,6 +34,7 @@
 #include "sim/model/frame.h"
 #include "sim/tables/poison_circle_config.h"
 #include "sim/tables/reward_game_config.h"
+#include "sim/tables/versus_game_config.h"
 #include "tests/client/hud/hud_test.h"
 
 namespace client {
@@ -189,6 +191,9 @@ TEST_F(HudTest, ModeBoardsMatchTheFrame) {
                 const auto scores = sim::VersusSystem::CalcScore(frame);
                 EXPECT_EQ(versus.BlueScore->text, std::to_string(scores.Even));
                 EXPECT_EQ(versus.RedScore->text, std::to_string(scores.Odd));
+                if (frame.Global()->GameStartTick == 0) {
+                    EXPECT_EQ(versus.timeLeft->text, ClockText(sim::VersusGameConfig::GameDuration / 30));
+                }
                 if (frame.GameStatus() == sim::GameStatus::Gaming)
                     CheckSide(frame, *UIMiniMap::Instance->Owner().GetBelow<UIMiniAvatarControl>());
                 // While the prices change, they are animated, and no fruit can be picked.
