@@ -1,5 +1,6 @@
 #include "client/framework/ui_manager.h"
 #include "client/net/lobby_team_utils.h"
+#include "client/net/match_utils.h"
 #include "client/net/platform_manager.h"
 #include "engine/net/web.h"
 #include "engine/reflect/register.h"
@@ -133,6 +134,12 @@ TEST_F(SignInTest, TheAccountReturnsFromANewerDeviceWithoutAPassword) {
     Press("SignUp");
     ASSERT_TRUE(Until([&] { return IsInLobby() && LobbyTeamUtils::Instance().isConnect; })) << Message() << Log;
     const int32_t user = GameData::UserId();
+    ASSERT_TRUE(Until([&] { return Node("Mode") != nullptr; })) << Log;
+    Press("Mode");
+    ASSERT_TRUE(Until([] { return tests::Press("Crew of three"); })) << Log;
+    ASSERT_TRUE(Until([] { return MatchUtils::ModeId != 0; })) << Log;
+    const int32_t mode = MatchUtils::ModeId;
+    Server.Admin(R"({"Act": "give", "Items": "1,250", "User": )" + std::to_string(user) + "}");
     const std::string session = engine::Credentials::Get(GameSetting::ServerKey("Auth-Session-Token"));
     tests::Friend other(tests::SignInAsGuest(Server.BaseUrl(), session), Server.Port() + 2);
     ASSERT_TRUE(Until([&] { return other.Serve(), GameData::IsElsewhere; })) << Log;
@@ -140,6 +147,9 @@ TEST_F(SignInTest, TheAccountReturnsFromANewerDeviceWithoutAPassword) {
     EXPECT_TRUE(Until([&] { return other.Serve(), !other.Types.empty(); })) << "the other game is told" << Log;
     EXPECT_TRUE(Until([&] { return IsInLobby() && LobbyTeamUtils::Instance().isConnect; })) << Log;
     EXPECT_EQ(GameData::UserId(), user);
+    EXPECT_EQ(MatchUtils::ModeId, mode);
+    ASSERT_TRUE(Until([&] { return Node("Gold") != nullptr; })) << Log;
+    EXPECT_EQ(Node("Gold")->Get<engine::Text>()->text, "250") << "animated as if just won";
 }
 
 TEST_F(SignInTest, EachServerHasItsOwnAccounts) {
