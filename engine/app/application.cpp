@@ -208,7 +208,6 @@ void Application::Data::TakeEvents(Application& app) {
         }
         if (!TakeByInterface(event)) Input::Take(event, size);
     }
-    if (Window) ShowKeyboard();
 }
 
 void Application::Frame(double seconds) {
@@ -219,6 +218,7 @@ void Application::Frame(double seconds) {
         Screen::Set(int(size.x), int(size.y));
     m_data->Rested = Input::Presses().empty() ? m_data->Rested + seconds : 0;
     for (Press& press : Input::Presses()) TellInterface(press);
+    if (m_data->Window) ShowKeyboard(); // after the presses: letters typed during this frame reach a clicked text field
     common::MainThread::Pump();
     times.Events = SecondsSince(mark);
     Scene::BeginFrame(float(seconds)); // before OnAdvance: views of the battle use this frame's time
