@@ -4,6 +4,7 @@
 #include <cmath>
 #include <filesystem>
 #include <fstream>
+#include <functional>
 #include <map>
 #include <set>
 
@@ -19,8 +20,11 @@
 #include "engine/audio/loudness.h"
 #include "engine/audio/mixer.h"
 #include "engine/audio/spectrum.h"
+#include "engine/scene/scene.h"
 #include "engine/ui/button.h"
 #include "lockstep/session/dispatcher.h"
+#include "sim/graphs/sd_events.h"
+#include "sim/match/reward_system.h"
 #include "sim/model/events.h"
 #include "sim/model/frame.h"
 #include "sim/runtime/transform_utils.h"
@@ -162,7 +166,9 @@ TEST(NamedSounds, ABattlePlaysThem) {
         app.Frame(1 / 30.);
         for (const auto& sound : engine::Audio::TakeHeard()) heard[sound.Clip.substr(0, sound.Clip.find(','))] += 1;
     }
-    for (const char* name : {"HitWall", "Death", "PickUp", "BoxOpening", "BoxOpens", "Steps", "Battle"})
+    for (const char* name :
+         {"HitWall", "HitBody", "HitTaken", "HitGiven", "Death", "PickUp", "BoxOpening", "BoxOpens", "Steps", "Throw",
+          "Barge", "Fade", "Mend", "SignalRocket", "SmokeTrick", "BattleStart", "Waiting", "Battle"})
         EXPECT_GT(heard[name], 0) << name;
     const int shots = heard["Pistol"] + heard["Rifle"] + heard["Shotgun"] + heard["SubmachineGun"] + heard["LongRifle"];
     EXPECT_GT(shots, 50);
@@ -182,40 +188,80 @@ TEST(NamedSounds, ABattlePlaysThem) {
         for (const auto& [name, count] : heard) std::printf("%5d %s\n", count, name.c_str());
 }
 
+// The sounds since the last call: their loudness, by name. Those of distant bots are left out.
+std::map<std::string, std::vector<float>> TakeLoudness() {
+    std::map<std::string, std::vector<float>> loud;
+    for (const auto& each : engine::Audio::TakeHeard())
+        if (each.Distance < 70) loud[each.Clip].push_back(each.Loudness);
+    return loud;
+}
+
 // Each event sounds once, from its place.
 TEST_F(BattleTest, HeroesAndBulletsAreHeardFromTheirPlaces) {
     std::vector<lockstep::EntityHandle> foes;
     for (auto [entity, avatar] : Frame().All<sim::Avatar>())
         if (entity != self) foes.push_back(entity);
     std::map<std::string, std::vector<float>> loud;
-    const auto listen = [&] {
-        loud.clear();
-        for (const auto& each : engine::Audio::TakeHeard()) loud[each.Clip].push_back(each.Loudness);
-    };
+    const auto listen = [&] { loud = TakeLoudness(); };
     const int32_t bullet = PropSkinAssetConfig::GetPropSkinAssetData(1200).bulletId;
     HitEffect::PreloadHitEffectAsync(bullet, 4);
-    sim::EventSelectProp pick;
-    pick.PropId = 12001;
-    sim::EventAvatarPropertyChange blow;
-    blow.Type = sim::RecoverType::BaseArmor, blow.Val = -10;
+    using lockstep::EntityHandle, lockstep::SimEventDispatcher::Deliver;
+    const struct {
+        const char* Sound;
+        std::function<void(EntityHandle)> Happens;
+    } cases[] = {{"PickUp",
+                  [](EntityHandle who) {
+                      sim::EventSelectProp pick;
+                      pick.Entity = who, pick.PropId = 12001;
+                      Deliver(pick);
+                  }},
+                 {"HitArmour",
+                  [](EntityHandle who) {
+                      sim::EventAvatarPropertyChange blow;
+                      blow.Target = who, blow.Type = sim::RecoverType::BaseArmor, blow.Val = -10;
+                      Deliver(blow);
+                  }},
+                 {"HitWall",
+                  [&](EntityHandle who) {
+                      HitEffect::Create(bullet, ToScene(Frame().Get<lockstep::Pose3D>(who).Position), true, {});
+                  }},
+                 {"Throw",
+                  [](EntityHandle who) {
+                      sim::EventTriggerThrow toss;
+                      toss.Entity = who, toss.PropId = 21001;
+                      Deliver(toss);
+                  }},
+                 {"Emote",
+                  [](EntityHandle who) {
+                      sim::EventOnMsg emote;
+                      emote.Entity = who, emote.Value = 1;
+                      Deliver(emote);
+                  }},
+                 {"PoisonTaken",
+                  [](EntityHandle who) {
+                      sim::EventEffectEvent effect;
+                      effect.Entity = who, effect.EffectInst.EffectId = 5015, effect.FollowType = 1;
+                      effect.EventType = sim::EffectEventType::Auto;
+                      Deliver(effect);
+                  }},
+                 {"Revived", [&](EntityHandle who) { sim::OnTreatedEvent::ExecuteEvent(Frame(), who, 2); }}};
     std::map<std::string, float> before;
     for (const float away : {0.f, 14.f, 60.f}) {
         SCOPED_TRACE(away);
-        const auto at = Frame().Get<lockstep::Pose3D>(self).Position + ToSim(glm::vec3(away, 0, 0));
-        pick.Entity = blow.Target = away > 0 ? foes[0] : self;
-        if (away > 0) sim::TransformUtils::SetPosition(Frame(), foes[0], at);
-        Play(10);
-        listen();
-        lockstep::SimEventDispatcher::Deliver(pick);
-        lockstep::SimEventDispatcher::Deliver(blow);
-        HitEffect::Create(bullet, ToScene(at), true, {});
-        listen();
-        for (const char* name : {"PickUp", "HitArmour", "HitWall"}) {
-            ASSERT_EQ(loud[name].size(), 1u) << name;
+        const EntityHandle who = away > 0 ? foes[0] : self;
+        for (const auto& each : cases) {
+            const auto at = Frame().Get<lockstep::Pose3D>(self).Position + ToSim(glm::vec3(away, 0, 0));
+            if (away > 0) sim::TransformUtils::SetPosition(Frame(), who, at);
+            Play(10);
+            listen();
+            each.Happens(who);
+            Play(6);
+            listen();
+            ASSERT_EQ(loud[each.Sound].size(), 1u) << each.Sound;
             if (away > 0) {
-                EXPECT_LT(loud[name][0], 0.7f * before[name]) << name;
+                EXPECT_LT(loud[each.Sound][0], 0.7f * before[each.Sound]) << each.Sound;
             }
-            before[name] = loud[name][0];
+            before[each.Sound] = loud[each.Sound][0];
         }
     }
 
@@ -245,6 +291,74 @@ TEST_F(BattleTest, HeroesAndBulletsAreHeardFromTheirPlaces) {
     Play(60);
     listen();
     EXPECT_EQ(loud["MonsterFalls"].size(), 1u);
+}
+
+// Calls for help and the loss of a team-mate only sound for the team. Single players are defeated at once.
+TEST_F(ModeTest, KnockDownsAreHeard) {
+    for (const int mode : {1, 2}) {
+        SCOPED_TRACE(mode);
+        Begin(mode);
+        lockstep::EntityHandle mate, foe;
+        for (auto [entity, squad] : Frame().All<sim::SquadFlag>())
+            if (entity != self) (squad->Flag == sim::SquadUtils::Flag(Frame(), self) ? mate : foe) = entity;
+        for (const lockstep::EntityHandle victim : {foe, mate, self}) {
+            if (!victim) continue;
+            const auto beside = Frame().Get<lockstep::Pose3D>(self).Position + ToSim(glm::vec3(3, 0, 0));
+            if (victim != self) sim::TransformUtils::SetPosition(Frame(), victim, beside);
+            Play(10);
+            TakeLoudness();
+            Strike(victim);
+            Play(10);
+            auto loud = TakeLoudness();
+            EXPECT_EQ(loud["KnockedDown"].size(), mode == 2 ? 1u : 0u);
+            EXPECT_EQ(loud["MateDown"].size(), victim == mate ? 1u : 0u);
+            if (mode == 2) Strike(victim);
+            Play(10);
+            loud = TakeLoudness();
+            EXPECT_EQ(loud["MateLost"].size(), victim == mate ? 1u : 0u);
+        }
+        battle.reset();
+    }
+}
+
+TEST_F(ModeTest, FruitIsHeardWhenItIsPickedAndDelivered) {
+    Begin(4);
+    Play(200); // picking is banned at first
+    const bool isRed = sim::SquadUtils::Flag(Frame(), self) % 2;
+    const std::pair<const char*, const char*> places[] = {{"Apple bush", "Fruit"},
+                                                          {isRed ? "Red basket" : "Blue basket", "FruitSettled"}};
+    for (const auto& [place, sound] : places) {
+        const engine::Object* there = engine::Scene::Find(place);
+        ASSERT_TRUE(there) << place;
+        TakeLoudness();
+        sim::TransformUtils::SetPosition(Frame(), self, ToSim(there->WorldPosition()));
+        Play(50);
+        EXPECT_EQ(TakeLoudness()[sound].size(), 1u) << sound;
+    }
+}
+
+TEST_F(ModeTest, ABountyIsAnnounced) {
+    Begin(3);
+    TakeLoudness();
+    Frame().Get<sim::KdaRecord>(self).CurrData.RewardScore = 4;
+    Frame().Get<sim::RewardInfo>(Frame().Global()->PoisonCircleEntity).FirstScore = 4;
+    sim::RewardSystem::CheckBounty(Frame());
+    Play(5);
+    EXPECT_EQ(TakeLoudness()["Bounty"].size(), 1u);
+}
+
+TEST_F(BattleTest, TheMusicChangesWhenThreeSquadsAreLeft) {
+    int32_t left = 6; // squads
+    TakeLoudness();
+    for (auto [entity, avatar] : Frame().All<sim::Avatar>()) {
+        if (entity == self) continue;
+        EXPECT_FALSE(TakeLoudness().contains("LastMinute")) << left;
+        Frame().Get<sim::Damageable>(entity).InvincibleTime = 0;
+        sim::CombatUtils::ReceiveDamage(Frame(), entity, {sim::HarmSource::Weapon, 99999, false, {}, self}, 0, 0, true);
+        Play(40);
+        if (--left == 3) break;
+    }
+    EXPECT_EQ(TakeLoudness()["LastMinute"].size(), 1u);
 }
 
 } // namespace
