@@ -70,16 +70,17 @@ UIPoisonCircleControl::Stage UIPoisonCircleControl::StageOf(const sim::Frame& fr
 }
 
 void UIPoisonCircleControl::ShowClock(Stage stage) {
-    SetShown(sliderNode, stage.Left > 0);
+    if (stage.Left > 0) {
+        SetShown(waitNode, stage.IsWaiting);
+        SetShown(waitFillImg, stage.IsWaiting);
+        SetShown(shrinkNode, !stage.IsWaiting);
+        SetShown(shrinkFill1Img, !stage.IsWaiting);
+        (stage.IsWaiting ? waitFillImg : shrinkFill1Img)->fillAmount =
+            maxFillValue * float(stage.Left) / float(stage.Whole);
+        ShowSecond(stage.Left / sim::PrototypeConfig::UpdateFPS());
+    }
+    SetShown(sliderNode, stage.Left > 0); // after its parts, or the previous stage's sound would play again
     SetShown(fillNode, stage.Left > 0);
-    if (stage.Left <= 0) return;
-    SetShown(waitNode, stage.IsWaiting);
-    SetShown(waitFillImg, stage.IsWaiting);
-    SetShown(shrinkNode, !stage.IsWaiting);
-    SetShown(shrinkFill1Img, !stage.IsWaiting);
-    (stage.IsWaiting ? waitFillImg : shrinkFill1Img)->fillAmount =
-        maxFillValue * float(stage.Left) / float(stage.Whole);
-    ShowSecond(stage.Left / sim::PrototypeConfig::UpdateFPS());
 }
 void UIPoisonCircleControl::ShowSecond(int second) {
     if (std::exchange(m_lastSecond, second) == second) return;

@@ -170,6 +170,7 @@ TEST(NamedSounds, ABattlePlaysThem) {
          {"HitWall", "HitBody", "HitTaken", "HitGiven", "Death", "PickUp", "BoxOpening", "BoxOpens", "Steps", "Throw",
           "Barge", "Fade", "Mend", "SignalRocket", "SmokeTrick", "BattleStart", "Waiting", "Battle"})
         EXPECT_GT(heard[name], 0) << name;
+    EXPECT_EQ(heard["CircleShrinks"], 2) << "once for each time";
     const int shots = heard["Pistol"] + heard["Rifle"] + heard["Shotgun"] + heard["SubmachineGun"] + heard["LongRifle"];
     EXPECT_GT(shots, 50);
     struct {
