@@ -123,8 +123,8 @@ void DisplayCheck::CheckNumbers(sim::Frame& frame) {
     }
 }
 
-static std::string TimeLeft(const sim::Frame& frame, int duration) {
-    const int left = std::max(0, (frame.Global()->GameStartTick + duration - frame.Number()) / 30);
+static std::string TimeLeft(const sim::Frame& frame, int start, int duration) {
+    const int left = std::max(0, (start + duration - frame.Number()) / 30);
     char text[16];
     std::snprintf(text, sizeof text, "%d:%02d", left / 60, left % 60);
     return text;
@@ -134,7 +134,8 @@ void DisplayCheck::CheckReward(sim::Frame& frame) {
     const UIRewardInfoControl* panel = info ? info->rewardInfoControl.Get() : nullptr;
     if (!panel || !panel->IsLive()) return;
     if (Shows(panel->RewardTime)) {
-        EXPECT_EQ(panel->countDown->text, TimeLeft(frame, sim::RewardGameConfig::GameDuration));
+        EXPECT_EQ(panel->countDown->text,
+                  TimeLeft(frame, frame.Global()->GameStartTick, sim::RewardGameConfig::GameDuration));
         ++Times;
     }
     if (!Shows(panel->scoreBoard)) return; // hidden while the list of items to pick up takes its place
@@ -165,7 +166,9 @@ void DisplayCheck::CheckVersus(sim::Frame& frame) {
     const UIVersusInfo* panel = info ? info->versusInfo.Get() : nullptr;
     const auto* versus = frame.TryGet<sim::VersusInfo>(frame.Global()->PoisonCircleEntity);
     if (!panel || !panel->IsLive() || !versus) return;
-    EXPECT_EQ(panel->timeLeft->text, TimeLeft(frame, sim::VersusGameConfig::GameDuration));
+    const int start = frame.Global()->GameStartTick; // 0: not started yet
+    EXPECT_EQ(panel->timeLeft->text,
+              TimeLeft(frame, start ? start : frame.Number(), sim::VersusGameConfig::GameDuration));
     const std::vector<int32_t>& fruits = sim::VersusGameConfig::FruitIDList;
     const auto slots = panel->priceboard->Children();
     ASSERT_GE(slots.size(), fruits.size());
