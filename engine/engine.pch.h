@@ -1,5 +1,5 @@
 #pragma once
-// Precompiled header of the engine and the client: widely used headers that rarely change.
+// Precompiled header of engine/ and client/: widely used headers that rarely change.
 #include <algorithm>
 #include <cmath>
 #include <functional>

@@ -1,5 +1,5 @@
 #pragma once
-// Precompiled header of lockstep/ and sim/: what nearly every file there includes and what hardly ever changes.
+// Precompiled header of the simulation and the server: widely used headers that rarely change.
 #include <algorithm>
 #include <array>
 #include <cstdint>
