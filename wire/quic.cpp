@@ -372,9 +372,10 @@ ngtcp2_ssize QuicConnection::WriteDatagram(ngtcp2_path* path, std::span<uint8_t>
     int isTaken = 0;
     const Bytes& next = m_datagrams.front().Data;
     const ngtcp2_vec data{reinterpret_cast<uint8_t*>(const_cast<std::byte*>(next.data())), next.size()};
-    const ngtcp2_ssize size =
-        ngtcp2_conn_writev_datagram(m_conn, path, nullptr, out.data(), out.size(), &isTaken,
-                                    NGTCP2_WRITE_DATAGRAM_FLAG_MORE, 0, &data, !next.empty(), now);
+    const bool hasMore = m_datagrams.size() > 1 || m_next < m_reliable.size();
+    const uint32_t flags = hasMore ? NGTCP2_WRITE_DATAGRAM_FLAG_MORE : NGTCP2_WRITE_DATAGRAM_FLAG_NONE;
+    const ngtcp2_ssize size = ngtcp2_conn_writev_datagram(m_conn, path, nullptr, out.data(), out.size(), &isTaken,
+                                                          flags, 0, &data, !next.empty(), now);
     const bool isUnwanted = size == NGTCP2_ERR_INVALID_ARGUMENT || size == NGTCP2_ERR_INVALID_STATE;
     if (isTaken || isUnwanted) m_datagrams.pop_front();
     return isUnwanted ? NGTCP2_ERR_WRITE_MORE : size;
@@ -398,31 +399,35 @@ ngtcp2_ssize QuicConnection::WriteStream(ngtcp2_path* path, std::span<uint8_t> o
     return isUnwanted ? NGTCP2_ERR_WRITE_MORE : size;
 }
 
-void QuicConnection::Transmit(QuicTime now, const Sender& send) {
+bool QuicConnection::Transmit(QuicTime now, const Sender& send) {
     if (!m_isOver && Due() <= now)
         if (const int error = ngtcp2_conn_handle_expiry(m_conn, now); error != 0) Fail(error);
     while (!m_datagrams.empty() && now > m_datagrams.front().Since + MaxWait) m_datagrams.pop_front();
     // DATAGRAM frames alone don't arm ngtcp2's probe timeout: if a whole congestion window of them got lost, nothing
-    // would ever be sent again. So stream data, if only an empty message, is always in flight with them.
-    bool armsTimeout = m_isOpen && !m_datagrams.empty() && m_next == 0 && m_offset == 0;
+    // would ever be sent again. So stream data, if only an empty message, goes with them before the window is full.
+    const bool isFilling = ngtcp2_conn_get_cwnd_left(m_conn) < 6 * MaxDatagram;
+    bool armsTimeout = m_isOpen && isFilling && !m_datagrams.empty() && m_next == 0 && m_offset == 0;
     if (armsTimeout && m_reliable.empty()) Send({}, true, now);
     m_isBlocked = !m_isOpen;
     uint8_t out[MaxDatagram];
     ngtcp2_path_storage to;
     ngtcp2_path_storage_zero(&to);
+    bool hasSent = false;
     while (!m_isOver) {
-        const bool isDatagram = m_isOpen && !m_datagrams.empty(), isLast = m_isOpen && !HasUnsent();
+        const bool isDatagram = m_isOpen && !m_datagrams.empty();
         const ngtcp2_ssize size = isDatagram && !armsTimeout ? WriteDatagram(&to.path, out, now)
                                                              : WriteStream(&to.path, out, now, isDatagram);
         armsTimeout = false;
         if (size == NGTCP2_ERR_WRITE_MORE) continue;
-        if (size == 0) return;
+        if (size == 0) break;
         // Path validation of a migrated client timed out. With another local port its next packet starts a new one.
-        if (size == NGTCP2_ERR_NO_VIABLE_PATH) return void(++m_local.sin_port);
-        if (size < 0) return Fail(int(size));
+        if (size == NGTCP2_ERR_NO_VIABLE_PATH) return ++m_local.sin_port, hasSent;
+        if (size < 0) return Fail(int(size)), hasSent;
         send(Remote(to), {out, size_t(size)});
-        if (isLast && size_t(size) < MaxDatagram) return;
+        hasSent = true;
+        if (m_isOpen && !HasUnsent() && size_t(size) < MaxDatagram) break;
     }
+    return hasSent;
 }
 
 void QuicConnection::Close(uint32_t reason, QuicTime now, const Sender& send) {

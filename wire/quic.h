@@ -68,7 +68,8 @@ class QuicConnection {
 
     using Sender = std::function<void(const sockaddr_in& to, Datagram datagram)>;
     void Receive(const sockaddr_in& from, Datagram datagram, QuicTime now);
-    void Transmit(QuicTime now, const Sender& send); // whatever is due and congestion control allows
+    // Sends whatever is due and congestion control allows; false: nothing.
+    bool Transmit(QuicTime now, const Sender& send);
     void Close(uint32_t reason, QuicTime now, const Sender& send);
     QuicTime Due() const { return ngtcp2_conn_get_expiry(m_conn); } // latest time of the next Transmit
 

@@ -95,17 +95,16 @@ UdpEndpoint::~UdpEndpoint() {
 }
 
 void UdpEndpoint::Push(Command command) {
-    m_gathered.push_back(std::move(command));
+    if (m_options.HasThread)
+        m_gathered.push_back(std::move(command));
+    else
+        Apply(command);
     if (!m_isGathering) Release();
 }
 void UdpEndpoint::Release() {
     m_isGathering = false;
+    if (!m_options.HasThread) return TransmitAll();
     if (m_gathered.empty()) return;
-    if (!m_options.HasThread) {
-        for (Command& command : m_gathered) Apply(command);
-        m_gathered.clear();
-        return TransmitAll();
-    }
     {
         std::lock_guard lock(m_mutex);
         const bool isAwake = !m_commands.empty();
@@ -186,7 +185,7 @@ void UdpEndpoint::CloseAll() {
 }
 void UdpEndpoint::BeginToClose(Peer& peer, UdpReason reason) {
     if (peer.State == Peer::Phase::Closing) return;
-    peer.State = Peer::Phase::Closing, peer.Reason = reason, peer.End = Now() + ClosingTime, peer.Due = 0;
+    peer.State = Peer::Phase::Closing, peer.Reason = reason, peer.End = Now() + ClosingTime, peer.Due = m_due = 0;
 }
 
 void UdpEndpoint::Open(Command& command) {
@@ -206,6 +205,7 @@ void UdpEndpoint::Open(Command& command) {
         .Connection = std::make_unique<QuicConnection>(server, PresharedKey(command.Text), Now()),
         .Socket = socket,
     };
+    m_due = 0;
 }
 
 void UdpEndpoint::Apply(Command& command) {
@@ -213,7 +213,7 @@ void UdpEndpoint::Apply(Command& command) {
     const auto found = m_peers.find(command.Peer);
     if (found == m_peers.end()) return;
     Peer& peer = found->second;
-    peer.Due = 0;
+    peer.Due = m_due = 0;
     switch (command.What) {
     case Command::Kind::Answer:
         if (peer.State != Peer::Phase::AwaitsAnswer) return;
@@ -282,6 +282,7 @@ void UdpEndpoint::Accept(const sockaddr_in& from, Datagram initial, QuicTime now
     const int number = ++m_lastPeer;
     Peer& peer = m_peers[number] = {.Number = number, .Connection = std::move(client)};
     peer.Connection->Owner = &peer;
+    m_due = 0;
     ++m_handshakes;
 } catch (const common::DataError&) { // not from a client of ours
 }
@@ -294,6 +295,7 @@ void UdpEndpoint::Receive(Peer& peer, const sockaddr_in& from, Datagram datagram
     const bool isUrgent = peer.State != Peer::Phase::Open || connection.HasUnsent() || connection.IsOver() ||
                           ++peer.Unanswered >= MaxUnanswered;
     peer.Due = isUrgent ? 0 : std::min(peer.Due, now + MaxTransmitDelay);
+    m_due = std::min(m_due, peer.Due);
     if (connection.IsOpen() && !peer.IsServer() && peer.State == Peer::Phase::Opening) {
         peer.State = Peer::Phase::AwaitsAnswer;
         Raise({.What = UdpEvent::Kind::Handshake,
@@ -336,16 +338,16 @@ QuicConnection::Sender UdpEndpoint::To(const Peer& peer) {
     return [this](auto& to, auto data) { Gather(to, data); };
 }
 void UdpEndpoint::Gather(const sockaddr_in& to, Datagram datagram) {
-    m_out.push_back({to, {datagram.begin(), datagram.end()}});
+    m_out.emplace_back(to, datagram);
     if (m_out.size() == BatchSize) SendGathered();
 }
 void UdpEndpoint::SendGathered() {
     iovec parts[BatchSize];
     mmsghdr datagrams[BatchSize] = {};
     for (size_t i = 0; i < m_out.size(); ++i) {
-        auto& [to, data] = m_out[i];
-        parts[i] = {data.data(), data.size()}, datagrams[i].msg_hdr = Head(to, parts[i]);
-        m_counted.BytesOut += int64_t(data.size()), ++m_counted.PacketsOut;
+        Outgoing& out = m_out[i];
+        parts[i] = {out.Data, out.Size}, datagrams[i].msg_hdr = Head(out.To, parts[i]);
+        m_counted.BytesOut += int64_t(out.Size), ++m_counted.PacketsOut;
     }
     for (size_t sent = 0; sent < m_out.size();) // a datagram that can't be sent is lost
         sent += size_t(std::max(1, sendmmsg(m_socket, datagrams + sent, unsigned(m_out.size() - sent), 0)));
@@ -355,8 +357,8 @@ void UdpEndpoint::SendGathered() {
 bool UdpEndpoint::Transmit(Peer& peer, QuicTime now) {
     QuicConnection& connection = *peer.Connection;
     m_error = 0;
-    connection.Transmit(now, To(peer));
-    peer.Due = std::max(connection.Due(), now) + MaxTransmitDelay, peer.Unanswered = 0;
+    const bool hasSent = connection.Transmit(now, To(peer));
+    peer.Due = (hasSent ? now : std::max(connection.Due(), now)) + MaxTransmitDelay, peer.Unanswered = 0;
     const bool isDone = peer.State == Peer::Phase::Closing &&
                         (connection.Unacknowledged() == 0 || !connection.IsOpen() || now >= peer.End);
     if (connection.IsOver() || isDone) return false;
@@ -374,8 +376,9 @@ bool UdpEndpoint::Transmit(Peer& peer, QuicTime now) {
 
 void UdpEndpoint::TransmitAll() {
     const QuicTime now = Now();
-    m_due = now + Second;
-    for (auto each = m_peers.begin(); each != m_peers.end();) {
+    const bool isDue = m_due <= now;
+    if (isDue) m_due = now + Second;
+    for (auto each = m_peers.begin(); isDue && each != m_peers.end();) {
         auto& [number, peer] = *each;
         if (peer.Due > now || Transmit(peer, now)) {
             m_due = std::min(m_due, peer.Due);

@@ -1,4 +1,5 @@
 #pragma once
+#include <algorithm>
 #include <atomic>
 #include <cstdint>
 #include <deque>
@@ -145,7 +146,15 @@ class UdpEndpoint {
     Peers m_peers;
     QuicTime m_due = 0;      // earliest one of all peers
     size_t m_handshakes = 0; // incomplete ones, of clients
-    std::vector<std::pair<sockaddr_in, std::vector<uint8_t>>> m_out;
+    struct Outgoing {
+        Outgoing(const sockaddr_in& to, Datagram datagram) : To(to), Size(datagram.size()) {
+            std::ranges::copy(datagram, Data);
+        }
+        sockaddr_in To;
+        size_t Size;
+        uint8_t Data[QuicConnection::MaxDatagram];
+    };
+    std::vector<Outgoing> m_out;
     int m_error = 0; // errno of the last datagram that couldn't be sent
     UdpTraffic m_counted;
     mutable std::mutex m_mutex;

@@ -290,9 +290,9 @@ size_t SentSize(std::span<const std::byte> input) {
     return (bits + 7) / 8;
 }
 
-PlayerTickInput Repeated(const PlayerTickInput& last) {
+PlayerTickInput Repeated(PlayerTickInput last) {
     if (HasFlag(last.Flags, TickInputFlags::Absent)) return {};
-    if (HasFlag(last.Flags, TickInputFlags::Repeatable)) return {TickInputFlags::Repeatable, last.Input, {}};
+    if (HasFlag(last.Flags, TickInputFlags::Repeatable)) return {TickInputFlags::Repeatable, std::move(last.Input), {}};
     return {TickInputFlags::None, {}, {}};
 }
 

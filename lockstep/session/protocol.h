@@ -200,7 +200,7 @@ M DecodeMessage(std::span<const std::byte> bytes, M message = {}) {
 size_t SentSize(std::span<const std::byte> input);
 // The input that replaces a missing one. Prediction and relay use the same rule, so a player whose input doesn't change
 // is predicted correctly.
-PlayerTickInput Repeated(const PlayerTickInput& last);
+PlayerTickInput Repeated(PlayerTickInput last);
 // Appends the sender's actor number to join data; commands have none.
 void AppendActor(PlayerTickInput& input, int32_t actor);
 

@@ -172,7 +172,7 @@ void RelayPeer::Confirmed(int tick, int stoodIn, const TickPlayers& players, siz
         if (!IsPresent)
             m_known[i] = {tick};
         else if (auto input = pending.find(tick); input != pending.end())
-            m_known[i] = {tick, Repeated(input->second)};
+            m_known[i] = {tick, Repeated(std::move(input->second))};
         pending.erase(pending.begin(), pending.upper_bound(tick));
     }
     m_recentData = m_recentData * 31 / 32;
