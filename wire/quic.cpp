@@ -404,8 +404,11 @@ bool QuicConnection::Transmit(QuicTime now, const Sender& send) {
         if (const int error = ngtcp2_conn_handle_expiry(m_conn, now); error != 0) Fail(error);
     while (!m_datagrams.empty() && now > m_datagrams.front().Since + MaxWait) m_datagrams.pop_front();
     // DATAGRAM frames alone don't arm ngtcp2's probe timeout: if a whole congestion window of them got lost, nothing
-    // would ever be sent again. So stream data, if only an empty message, goes with them before the window is full.
-    const bool isFilling = ngtcp2_conn_get_cwnd_left(m_conn) < 6 * MaxDatagram;
+    // would ever be sent again. So stream data, if only an empty message, goes with them before they fill the smallest
+    // window, to which a change of address may shrink it.
+    ngtcp2_conn_info info;
+    ngtcp2_conn_get_conn_info(m_conn, &info);
+    const bool isFilling = info.bytes_in_flight + m_datagrams.size() * MaxDatagram > 4 * MaxDatagram;
     bool armsTimeout = m_isOpen && isFilling && !m_datagrams.empty() && m_next == 0 && m_offset == 0;
     if (armsTimeout && m_reliable.empty()) Send({}, true, now);
     m_isBlocked = !m_isOpen;

@@ -145,31 +145,36 @@ TEST(Quic, AKnownIdentityWithoutItsSecretIsRefused) {
     EXPECT_FALSE(both.Server->IsOpen());
 }
 
-// An outage fills the congestion window with lost packets.
+// An outage fills the congestion window with lost packets. Behind it the client may have another address, for which the
+// window is smaller.
 TEST(Quic, UnreliableMessagesResumeAfterAnOutageWithoutDelay) {
     constexpr QuicTime Tick = 10'000'000, Second = 100 * Tick;
-    Connections both;
-    both.Delay = 3 * Tick;
-    QuicTime latest = 0, last = 0, longestGap = 0;
-    for (int tick = 0; tick < 60'000; ++tick) {
-        both.Now += Tick;
-        both.Loss = both.Now / Second % 12 < 9 ? 2 : 100;
-        if (both.AreOpen() && tick % 3 == 0) {
-            Bytes message(1000);
-            std::memcpy(message.data(), &both.Now, sizeof both.Now);
-            both.Server->Send(message, false, both.Now);
-            both.Client.Send(Bytes(50), false, both.Now);
+    for (const auto& [size, moves] : {std::pair(size_t(1000), false), std::pair(size_t(300), true)}) {
+        Connections both;
+        both.Delay = 3 * Tick;
+        QuicTime latest = 0, last = 0, longestGap = 0;
+        for (int tick = 0; tick < 60'000; ++tick) {
+            both.Now += Tick;
+            const unsigned loss = both.Now / Second % 12 < 9 ? 2 : 100;
+            if (moves && loss < std::exchange(both.Loss, loss)) ++both.ClientAddress.sin_port;
+            both.Loss = loss;
+            if (both.AreOpen() && tick % 3 == 0) {
+                Bytes message(size);
+                std::memcpy(message.data(), &both.Now, sizeof both.Now);
+                both.Server->Send(message, false, both.Now);
+                both.Client.Send(Bytes(50), false, both.Now);
+            }
+            both.TransmitClient(), both.TransmitServer();
+            for (const auto& message : std::exchange(both.Client.Received, {})) {
+                QuicTime sent;
+                std::memcpy(&sent, message.Data.data(), sizeof sent);
+                latest = std::max(latest, both.Now - sent);
+                longestGap = std::max(longestGap, both.Now - std::exchange(last, both.Now));
+            }
         }
-        both.TransmitClient(), both.TransmitServer();
-        for (const auto& message : std::exchange(both.Client.Received, {})) {
-            QuicTime sent;
-            std::memcpy(&sent, message.Data.data(), sizeof sent);
-            latest = std::max(latest, both.Now - sent);
-            longestGap = std::max(longestGap, both.Now - std::exchange(last, both.Now));
-        }
+        EXPECT_LT(std::max(longestGap, both.Now - last), 6 * Second) << size;
+        EXPECT_LE(latest, QuicConnection::MaxWait + both.Delay) << size;
     }
-    EXPECT_LT(std::max(longestGap, both.Now - last), 6 * Second);
-    EXPECT_LE(latest, QuicConnection::MaxWait + both.Delay);
 }
 
 // Lost packets of the path validation fill the congestion window, too.
