@@ -310,6 +310,7 @@ void QuicConnection::Send(Bytes message, bool isReliable, QuicTime now) {
     const auto* head = reinterpret_cast<const std::byte*>(&size);
     message.insert(message.begin(), head, head + sizeof size);
     m_unacknowledged += message.size();
+    if (m_reliable.empty()) m_lastAcknowledged = now;
     m_reliable.push_back(std::move(message));
 }
 
@@ -330,6 +331,7 @@ void QuicConnection::OnStream(Datagram data) {
 }
 
 void QuicConnection::OnAcknowledged(uint64_t size) {
+    m_lastAcknowledged = m_lastReceived;
     m_acknowledged += size;
     while (!m_reliable.empty() && m_acknowledged >= m_reliable.front().size()) {
         m_acknowledged -= m_reliable.front().size();
@@ -400,6 +402,8 @@ ngtcp2_ssize QuicConnection::WriteStream(ngtcp2_path* path, std::span<uint8_t> o
 }
 
 bool QuicConnection::Transmit(QuicTime now, const Sender& send) {
+    // After a change of address lost packets may fill the congestion window for good, while the peer's still arrive.
+    if (m_isOpen && !m_reliable.empty() && now - m_lastAcknowledged >= 2 * IdleTimeout) Fail(NGTCP2_ERR_IDLE_CLOSE);
     if (!m_isOver && Due() <= now)
         if (const int error = ngtcp2_conn_handle_expiry(m_conn, now); error != 0) Fail(error);
     while (!m_datagrams.empty() && now > m_datagrams.front().Since + MaxWait) m_datagrams.pop_front();

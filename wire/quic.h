@@ -119,6 +119,7 @@ class QuicConnection {
     int m_error = 0; // NGTCP2_ERR_...
     uint32_t m_reason = 0;
     QuicTime m_lastReceived;
+    QuicTime m_lastAcknowledged = 0; // of stream data, or when there was none to acknowledge
 
     struct Unsent {
         Bytes Data;

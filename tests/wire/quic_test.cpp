@@ -192,3 +192,26 @@ TEST(Quic, MigrationsWithPacketLossEndNoConnection) {
     }
     EXPECT_FALSE(both.AreOver());
 }
+
+// With much traffic, lost packets may fill the window of the new address for good. Then the client has to connect
+// again.
+TEST(Quic, AConnectionThatStallsIsClosed) {
+    constexpr QuicTime Tick = 33'000'000;
+    for (unsigned seed = 1; seed <= 10; ++seed) {
+        Connections both;
+        both.Random.seed(seed);
+        both.Delay = 12 * Tick;
+        QuicTime heard = 0;
+        for (int tick = 0; tick < 750 && !both.AreOver(); ++tick) {
+            both.Now += Tick;
+            both.Loss = tick > 45 && tick < 330 ? 10 : 0;
+            if (tick == 240) ++both.ClientAddress.sin_port;
+            for (int i = 0; i < 5 && both.AreOpen(); ++i)
+                both.Server->Send(Bytes(QuicConnection::MaxUnreliable), false, both.Now);
+            if (both.AreOpen()) both.Client.Send(Bytes(90), false, both.Now);
+            both.TransmitClient(), both.TransmitServer();
+            if (!std::exchange(both.Client.Received, {}).empty()) heard = both.Now;
+        }
+        EXPECT_TRUE(both.AreOver() || both.Now - heard < 30 * Tick) << seed;
+    }
+}
