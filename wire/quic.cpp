@@ -368,8 +368,8 @@ void QuicConnection::Receive(const sockaddr_in& from, Datagram datagram, QuicTim
     if (error != 0) Fail(error);
 }
 
-// Both return NGTCP2_ERR_WRITE_MORE if the packet has room left, also when the peer refuses the data: until the packet
-// is complete ngtcp2 allows no other call.
+// Both return NGTCP2_ERR_WRITE_MORE if the packet has room for more data, also when the peer refuses the data: until
+// the packet is complete ngtcp2 allows no other call.
 ngtcp2_ssize QuicConnection::WriteDatagram(ngtcp2_path* path, std::span<uint8_t> out, QuicTime now) {
     int isTaken = 0;
     const Bytes& next = m_datagrams.front().Data;
@@ -402,7 +402,8 @@ ngtcp2_ssize QuicConnection::WriteStream(ngtcp2_path* path, std::span<uint8_t> o
 }
 
 bool QuicConnection::Transmit(QuicTime now, const Sender& send) {
-    // After a change of address lost packets may fill the congestion window for good, while the peer's still arrive.
+    // After a change of address lost packets may fill the congestion window for good. As the peer's packets still
+    // arrive, the idle timeout doesn't notice.
     if (m_isOpen && !m_reliable.empty() && now - m_lastAcknowledged >= 2 * IdleTimeout) Fail(NGTCP2_ERR_IDLE_CLOSE);
     if (!m_isOver && Due() <= now)
         if (const int error = ngtcp2_conn_handle_expiry(m_conn, now); error != 0) Fail(error);
@@ -426,10 +427,12 @@ bool QuicConnection::Transmit(QuicTime now, const Sender& send) {
                                                              : WriteStream(&to.path, out, now, isDatagram);
         armsTimeout = false;
         if (size == NGTCP2_ERR_WRITE_MORE) continue;
-        if (size == 0) break;
         // Path validation of a migrated client timed out. With another local port its next packet starts a new one.
-        if (size == NGTCP2_ERR_NO_VIABLE_PATH) return ++m_local.sin_port, hasSent;
-        if (size < 0) return Fail(int(size)), hasSent;
+        if (size == NGTCP2_ERR_NO_VIABLE_PATH)
+            ++m_local.sin_port;
+        else if (size < 0)
+            Fail(int(size));
+        if (size <= 0) break;
         send(Remote(to), {out, size_t(size)});
         hasSent = true;
         if (m_isOpen && !HasUnsent() && size_t(size) < MaxDatagram) break;

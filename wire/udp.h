@@ -113,6 +113,14 @@ class UdpEndpoint {
         int RoundTrip = -1;                 // ms, last reported
         bool IsServer() const { return Socket >= 0; }
     };
+    struct Outgoing { // a datagram; needs no allocation of its own
+        Outgoing(const sockaddr_in& to, Datagram datagram) : To(to), Size(datagram.size()) {
+            std::ranges::copy(datagram, Data);
+        }
+        sockaddr_in To;
+        size_t Size;
+        uint8_t Data[QuicConnection::MaxDatagram];
+    };
     using Peers = std::map<int, Peer>;
     void Push(Command command);
     void Release();
@@ -144,18 +152,10 @@ class UdpEndpoint {
     std::deque<UdpEvent> m_arrived;  // from m_events, not polled yet
     QuicListener m_listener;         // the endpoint's thread uses this and the next ones
     Peers m_peers;
-    QuicTime m_due = 0;      // earliest one of all peers
-    size_t m_handshakes = 0; // incomplete ones, of clients
-    struct Outgoing {
-        Outgoing(const sockaddr_in& to, Datagram datagram) : To(to), Size(datagram.size()) {
-            std::ranges::copy(datagram, Data);
-        }
-        sockaddr_in To;
-        size_t Size;
-        uint8_t Data[QuicConnection::MaxDatagram];
-    };
-    std::vector<Outgoing> m_out;
-    int m_error = 0; // errno of the last datagram that couldn't be sent
+    QuicTime m_due = 0;          // earliest one of all peers
+    size_t m_handshakes = 0;     // incomplete ones, of clients
+    std::vector<Outgoing> m_out; // for the next sendmmsg
+    int m_error = 0;             // errno of the last datagram that couldn't be sent
     UdpTraffic m_counted;
     mutable std::mutex m_mutex;
     std::vector<Command> m_commands;
