@@ -131,7 +131,7 @@ struct ChatRetPacket {
     PACKET(ChatRetPacket, Code)
 };
 
-// The match rooms have packets and codes of the same names.
+// In a namespace, as the match rooms have packets and codes of the same names.
 namespace Lobby {
 enum class KickOutReason : uint8_t { Duplicated = 1, RemovedByHost = 2, RoomDestroyed = 3 };
 ENUM_NAMES(KickOutReason, Duplicated, RemovedByHost, RoomDestroyed)

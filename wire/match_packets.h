@@ -24,7 +24,7 @@ ENUM_NAMES(StartGameRetCode, Success, RoomNotFound)
 enum class MatchRoomState : uint8_t { Matching, Playing, Finished, Destroying, Destroyed };
 ENUM_NAMES(MatchRoomState, Matching, Playing, Finished, Destroying, Destroyed)
 
-// The team rooms have packets and codes of the same names.
+// In a namespace, as the team rooms have packets and codes of the same names.
 namespace Match {
 enum class KickOutReason : uint8_t { Duplicated = 1 }; // the account has a newer connection
 ENUM_NAMES(KickOutReason, Duplicated)

@@ -100,8 +100,8 @@ static ngtcp2_settings Settings(QuicTime now) {
     // CUBIC and Reno take each lost packet for congestion, and mobile networks always lose some.
     settings.cc_algo = NGTCP2_CC_ALGO_BBR;
     settings.ack_thresh = AckThreshold;
-    // Packets stay below MaxDatagram, but this scales the minimal congestion window: 12,000 bytes in place of 2,400.
-    // Two lost PATH_RESPONSE packets would fill that, and as they arm no probe timeout, nothing could be sent any more.
+    // Packets stay below MaxDatagram, but this scales the minimal congestion window, to 12,000 bytes. Two lost
+    // PATH_RESPONSE packets would fill the usual 2,400. As they arm no probe timeout, nothing more could be sent.
     settings.max_tx_udp_payload_size = 5 * QuicConnection::MaxDatagram;
     settings.no_tx_udp_payload_size_shaping = 1; // else ngtcp2 1.x ignores it
     return settings;
@@ -368,8 +368,8 @@ void QuicConnection::Receive(const sockaddr_in& from, Datagram datagram, QuicTim
     if (error != 0) Fail(error);
 }
 
-// Both return NGTCP2_ERR_WRITE_MORE if the packet has room for more data, also when the peer refuses the data: until
-// the packet is complete ngtcp2 allows no other call.
+// WriteDatagram and WriteStream return NGTCP2_ERR_WRITE_MORE if the packet has room for more data, also when the peer
+// refuses the data: until the packet is complete ngtcp2 allows no other call.
 ngtcp2_ssize QuicConnection::WriteDatagram(ngtcp2_path* path, std::span<uint8_t> out, QuicTime now) {
     int isTaken = 0;
     const Bytes& next = m_datagrams.front().Data;

@@ -107,8 +107,8 @@ class QuicConnection {
 
     QuicListener* const m_listener; // null on the client
     const sockaddr_in m_address;
-    sockaddr_in m_local{
-        .sin_family = AF_INET, .sin_port = 0, .sin_addr = {}, .sin_zero = {}}; // placeholder: ngtcp2 wants one
+    // Not the socket's real address: ngtcp2 only tells paths apart by it.
+    sockaddr_in m_local{.sin_family = AF_INET, .sin_port = 0, .sin_addr = {}, .sin_zero = {}};
     std::string m_identity;
     std::vector<std::string> m_ids; // its keys in the listener's Connections
     ngtcp2_conn* m_conn = nullptr;
@@ -130,8 +130,8 @@ class QuicConnection {
     bool m_isBlocked = false;        // the stream, by flow control, during a Transmit
     std::deque<Bytes> m_reliable;    // messages to send or unacknowledged, each with its length in front
     size_t m_unacknowledged = 0;     // bytes in m_reliable
-    uint64_t m_acknowledged = 0;     // bytes of the first one in m_reliable
-    size_t m_next = 0, m_offset = 0; // index of the first one that isn't fully sent, and its bytes that are
+    uint64_t m_acknowledged = 0;     // acknowledged bytes of m_reliable's first message
+    size_t m_next = 0, m_offset = 0; // first message in m_reliable that isn't fully sent, and its sent bytes
     Bytes m_incomplete;              // received part of a reliable message
 };
 

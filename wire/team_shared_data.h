@@ -11,7 +11,7 @@
 // reads only the mode. Invalid JSON from another client is read as empty data.
 namespace wire {
 
-// Of the room: written by the host, for matchmaking.
+// A room's custom data: written by the host, for matchmaking.
 struct TeamRoomCustomData {
     std::optional<std::string> matchQueueKey;
     bool isReward = false;
@@ -24,7 +24,7 @@ struct TeamRoomCustomData {
     RECORD(TeamRoomCustomData, 0, matchQueueKey, isReward, ip, port, startMatchTime, matchTicketId, matchSenderId,
            playerCount)
 };
-// Groups of its members that change together.
+// Members of TeamRoomCustomData that change together.
 struct SharedMode {
     std::string matchQueueKey;
     bool isReward = false;
@@ -48,7 +48,7 @@ struct PlayerCustomData {
     std::optional<std::vector<uint64_t>> GOAPRootGUIDs, GOAPBbiGUIDs;
     RECORD(PlayerCustomData, 0, graphId, GOAPRootGUIDs, GOAPBbiGUIDs)
 };
-// Of a member.
+// A member's custom data.
 struct TeamPlayerCustomData {
     int32_t headId = 0;
     int32_t growthLevel = 0;
@@ -71,8 +71,8 @@ common::Value ReadMember(const std::string& json, const std::string& key); // ob
 
 constexpr size_t MostBytes = 2048; // of the merged JSON, for a room or a member
 
-// Merges the members of a JSON object into another one, whose order is kept. If the result is longer than MostBytes, of
-// `target` only SharedMode is kept, then nothing.
+// Merges the members of a JSON object into another one, whose order is kept. If the result is longer than MostBytes,
+// only the SharedMode of `target` is kept, and if it is still too long, nothing of `target`.
 std::string Merge(const std::string& target, const std::string& changes);
 std::string Merge(const std::string& target, const std::string& key, const common::Value& value);
 

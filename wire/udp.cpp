@@ -29,7 +29,7 @@ static constexpr QuicTime ClosingTime = 10 * Second;     // for reliable message
 static constexpr size_t MaxHandshakes = 500;             // incomplete ones; beyond, clients get a Retry
 static constexpr int ShutdownTime = 300;                 // ms
 
-// Goes on while the device sleeps, and isn't adjusted.
+// Monotonic, and goes on while the device sleeps.
 static QuicTime Now() {
     timespec now{};
     clock_gettime(CLOCK_BOOTTIME, &now);

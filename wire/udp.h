@@ -59,7 +59,7 @@ class UdpEndpoint {
     struct Options {
         std::string Address = "0.0.0.0";       // local
         int Port = 0;                          // to listen on; 0: any
-        QuicListener::SecretOf SecretOf = {};  // of clients' pre-shared keys; empty: this is a client
+        QuicListener::SecretOf SecretOf = {};  // looks up clients' pre-shared keys; empty: this is a client
         size_t MostUnacknowledged = 5'000'000; // bytes; a client with more is disconnected
         bool HasThread = true;                 // false: the caller runs Serve, some hundred times a second
     };
@@ -145,22 +145,26 @@ class UdpEndpoint {
     Peers::iterator Erase(Peers::iterator peer);
 
     Options m_options;
-    int m_socket = -1, m_port = 0, m_wake = -1; // the first two: a server's; the last: an eventfd
+    int m_socket = -1, m_port = 0, m_wake = -1; // a server's socket and port; eventfd that wakes the thread
     std::atomic<int> m_lastPeer = 0;
+    // Used by the caller's thread.
     bool m_isGathering = false;
-    std::vector<Command> m_gathered; // the caller's thread uses this and the next
+    std::vector<Command> m_gathered; // for m_commands
     std::deque<UdpEvent> m_arrived;  // from m_events, not polled yet
-    QuicListener m_listener;         // the endpoint's thread uses this and the next ones
+    // Used by the endpoint's thread.
+    QuicListener m_listener;
     Peers m_peers;
-    QuicTime m_due = 0;          // earliest one of all peers
-    size_t m_handshakes = 0;     // incomplete ones, of clients
+    QuicTime m_due = 0;          // earliest Due of all peers
+    size_t m_handshakes = 0;     // incomplete handshakes of clients
     std::vector<Outgoing> m_out; // for the next sendmmsg
     int m_error = 0;             // errno of the last datagram that couldn't be sent
     UdpTraffic m_counted;
+    // Shared by both threads, guarded by m_mutex.
     mutable std::mutex m_mutex;
     std::vector<Command> m_commands;
     std::deque<UdpEvent> m_events;
     UdpTraffic m_traffic;
+
     std::atomic<bool> m_ends = false;
     std::thread m_thread;
 };

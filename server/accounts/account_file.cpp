@@ -40,7 +40,7 @@ AccountFile::Claim::~Claim() { close(File); }
 AccountFile::AccountFile(const std::string& file, Accounts& accounts, std::function<void(int64_t)> onKept) try
     : m_claim(file), m_data(file, SQLite::OPEN_READWRITE, 5000), m_onKept(std::move(onKept)) {
     accounts.Take(Read());
-    // Only now that the file is known to be good. On a full disk the journal mode can't change, which only costs speed.
+    // This changes the file, so Read checks it first. On a full disk the mode can't change, which only costs speed.
     if (const int problem = m_data.tryExec("PRAGMA journal_mode = WAL"); problem != SQLITE_OK && problem != SQLITE_FULL)
         throw SQLite::Exception(m_data.getHandle(), problem);
     m_data.exec("PRAGMA synchronous = FULL");

@@ -137,8 +137,8 @@ std::string Accounts::NewAccessToken(const Account& account, const std::string& 
     m_lastSignIn = std::max(ServerClock::Unix(), m_lastSignIn + 1); // increases even if the system clock was set back
     return Give(m_access, AccessLife, {.User = account.Data.UserId, .SignIn = signIn, .Since = m_lastSignIn});
 }
-// The secret needs the token itself. After a restart that comes with the client's next HTTP request, which it makes
-// before it connects again.
+// The secret is derived from the token itself, which isn't stored. After a restart the token comes with the client's
+// next HTTP request, which precedes any new UDP connection.
 Token* Accounts::FindAccess(std::string_view accessToken) {
     Token* found = m_access.Find(HashOf(accessToken), m_clock.Now());
     if (found && found->Secret.empty()) found->Secret = wire::PresharedKey(accessToken).Secret;

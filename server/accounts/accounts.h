@@ -117,7 +117,7 @@ struct Account {
     int32_t PassExp = 0;                   // season experience from all battles, over all seasons
     int32_t Fights = 0;                    // battles in which the player wasn't idle
     int32_t BotStrength = 100;             // strength of the bots that the player meets, see BotStrength
-    // The same for battles between two sides; below 100 the bots on the player's own side are stronger.
+    // BotStrength for battles between two sides; below 100 the bots on the player's own side are stronger.
     int32_t SideStrength = 100;
     int64_t TaskDay = 0;              // day number of the current daily tasks
     int32_t DaysBack = 0;             // counts days with a visit after the first; selects the daily gift
@@ -174,7 +174,7 @@ class Accounts {
     Account* ByToken(std::string_view accessToken, std::string* signIn = nullptr); // null: unknown or expired
     // Over UDP an access token is proved by its pre-shared key, whose identity is the token's hash.
     const Token* ByIdentity(const std::string& identity); // null: unknown or expired
-    std::string SecretOf(const std::string& identity);    // empty: the same, or no HTTP request used it since a restart
+    std::string SecretOf(const std::string& identity); // empty: unknown, expired, or not used over HTTP since a restart
     std::string NewRefreshToken(std::string_view accessToken); // empty: not signed in any more
     struct Keys {
         std::string AccessToken, RefreshToken; // empty: not signed in any more

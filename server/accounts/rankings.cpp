@@ -4,8 +4,8 @@
 
 namespace server {
 
-// The lists are much longer than what is shown: hundreds of false scores, which count until the referee has verified
-// the battles, must not push the true ones out.
+// The lists are much longer than what is shown: hundreds of false scores, which stay in them until the referee has
+// verified the battles, must not push the true ones out.
 static constexpr size_t MostRanked = 100'000, MostShown = 20;
 static constexpr int64_t ShownFor = 1'000'000; // microseconds that a list is cached
 

@@ -40,7 +40,7 @@ struct Services {
     std::shared_ptr<TeamRooms> Teams;
     std::shared_ptr<Matchmaking> Tickets;
     std::shared_ptr<MatchRooms> Matches;
-    TicketCache TicketStates;
+    TicketCache TicketStates;                       // thread-safe
     std::deque<std::string> Analytics, Completions; // the latest ones, as JSON
     std::deque<std::string> Feedback, Crashes;      // the latest ones, as JSON
     std::map<int32_t, std::string> NextSettlement;  // for tests: overrides a user's next settlement, as JSON

@@ -132,7 +132,7 @@ struct ItemRow {
     bool IsChest() const { return Type == "CHEST"; }
     bool IsPass() const { return Type == "PASS_PROOF"; } // unlocks the season's paid prizes
     bool IsOneOfAKind() const;                           // a player can own only one
-    bool IsEverybodys() const;                           // one of these that all players own from the start
+    bool IsEverybodys() const;                           // all players own it from the start
 };
 
 struct ChestRow {

@@ -13,7 +13,7 @@
 
 namespace server {
 
-static constexpr int SilenceTime = 60'000;
+static constexpr int SilenceTime = 60'000;    // ms without an answer, for the fault "silence"
 static constexpr size_t LongestSession = 256; // bytes of a request that contains only a session token
 
 // The reason without any part of the request, which may contain a password or fake log lines.

@@ -43,8 +43,8 @@ LobbyUserState StateOf(Services& services, int32_t user) {
 
 } // namespace
 
-// The open teams of a queue, or of all (""), in random order. With many teams the list is made only now and then, for
-// all clients together, and is limited.
+// The open teams of a queue, or of all (""), in random order, up to MostOfQueue. With many teams the list is cached
+// for all clients.
 const std::vector<int32_t>& HttpService::OpenTeams(const std::string& queue) {
     static const std::vector<int32_t> None;
     auto of = [&]() -> const std::vector<int32_t>& {

@@ -4,7 +4,7 @@
 
 namespace server {
 
-// The clock for timeouts and token lifetimes. Tests advance it through Skipped.
+// The clock for timeouts and token lifetimes. Tests advance it by Skipped, in ms.
 struct ServerClock {
     int64_t Skipped = 0;
     int64_t Now() const { return At(Steady()); } // ms

@@ -14,7 +14,7 @@ struct ServerOptions {
     std::string AdminKey = {}; // for the /admin calls; empty: they are off
     std::string Cdn = {};      // folder served under /cdn; empty: no updates
     std::string Accounts = {}; // database file; empty: accounts are lost when the server ends
-    // The program that simulates battles to verify them; empty: the one beside this program; "none": no verification.
+    // Simulates battles to verify them; empty: "referee" in the server's folder; "none": no verification.
     std::string Referee = {};
     struct Node {
         std::string Address; // of this machine
@@ -28,12 +28,12 @@ struct ServerOptions {
     bool IsFree(const std::string& address) const { return IsFreeHere && address == "127.0.0.1"; }
 
     static constexpr int MostPeople = 3500; // upper limit of People
-    int People = 2400; // players connected at the same time: 109 battles of 22 players, which need about one core
+    int People = 2400; // connections per UDP port: enough for 109 battles of 22 players, which need about one core
 
     // Age of a queue's oldest ticket from which its shown player count rises towards a full battle.
     int BotsFrom = 5'000;
-    int FillAfter = 10'000;     // age at which the battle starts, with bots in the free places
-    bool NoBots = false;        // only human players; tickets time out instead
+    int FillAfter = 10'000; // age of a queue's oldest ticket at which the battle starts, with bots in the free places
+    bool NoBots = false;    // only human players; tickets time out instead
     int TicketTimeout = 30'000; // age at which an unmatched ticket times out
     int TicketSilence = 5'000;  // a ticket that hasn't been polled for this long isn't matched
     // From the match until the battle starts without players who haven't joined; a third of it once one has joined.
@@ -45,7 +45,8 @@ struct ServerOptions {
 
     // Bytes of a battle's tick history from which on older ticks are replaced by a snapshot.
     int History = 3'000'000;
-    // The same for all battles together; above it the largest one ends. Total memory is up to 2.5 times as much.
+    // Bytes of all battles' tick histories together. Above it the battle with the most bytes per player ends. Total
+    // memory is up to 2.5 times as much.
     size_t AllHistories = 400'000'000;
 };
 

@@ -14,7 +14,7 @@ struct Token {
     int64_t Until = 0;         // expiry by ServerClock::Now(); ms since 1970 where it is stored
     std::string Replaces = {}; // hash of the refresh token that ends with the first use of this one
     std::string SignIn = {};   // hash of the session token it came from; empty: issued by an old version
-    int64_t Since = 0;         // time of that sign-in, ms since 1970
+    int64_t Since = 0;         // time of the sign-in, ms since 1970
     std::string Phone = {};    // of a session: hash of the device's secret, if the user signed in there by password
     std::string Secret = {};   // of an access token: secret of its pre-shared key, never stored; empty: not known yet
     RECORD(Token, 0, User, Until, Replaces, SignIn, Since, Phone)

@@ -22,7 +22,7 @@ constexpr int64_t EndAskPause = 10'000; // ms between two questions to the refer
 // Microseconds between two broadcasts of the player list, which may change all the time.
 constexpr int64_t BroadcastPause = 500'000;
 
-// Bytes of the longest encoded input that a client sends; its directions are short.
+// Bytes of the longest encoded input that a client sends: no direction is longer than Far.
 size_t LongestInput() {
     constexpr lockstep::FixedNum Far = 30'000;
     sim::Input input;

@@ -84,7 +84,7 @@ class MatchRoom {
 
     std::function<bool(int)> MakeJudge(); // the relay's access to the referee
     void AskAboutRewards();               // asks the referee about rewards that aren't verified
-    // Asks about a tick, or with 0 about those of all unverified rewards. False: the referee can't answer.
+    // Asks about a tick, or with 0 about the ticks of all unverified rewards. False: the referee can't answer.
     bool AskReferee(int32_t tick, std::function<void(const Referee::Verdict*)> tell);
     std::function<Block()> HistoryTo(int32_t tick); // in the referee's format, part by part
     void ShortenHistory();
@@ -98,7 +98,7 @@ class MatchRoom {
     std::map<int32_t, Member> m_members;
     std::vector<int32_t> m_users; // user ids by connection number
     lockstep::SessionRelay m_relay;
-    std::optional<Referee::Verdict> m_verdict; // the one of the latest tick so far
+    std::optional<Referee::Verdict> m_verdict; // of the latest verified tick
     bool m_isAsking = false;                   // a verdict about rewards is pending
     int m_shortened = -60 * TickRate;          // the tick at which ShortenHistory last asked for a snapshot
     int64_t m_endAsked = 0;               // when the referee was last asked whether the battle is over, in ms; 0: never

@@ -12,7 +12,7 @@ using namespace wire;
 
 namespace {
 
-constexpr int KeptTicks = 10 * MatchRoom::TickRate; // kept, as players may still lack or dispute them
+constexpr int KeptTicks = 10 * MatchRoom::TickRate; // latest ticks, which clients may still lack or dispute
 constexpr int ShortenPause = 60 * MatchRoom::TickRate;
 constexpr size_t PartSize = 1'000'000; // bytes passed to the referee in one turn
 

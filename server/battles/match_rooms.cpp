@@ -30,7 +30,7 @@ MatchRoom* MatchRooms::RoomOf(int32_t user) {
 MatchRoom* MatchRooms::RoomOf(int32_t user, int32_t version) {
     MatchRoom* room = RoomOf(user);
     if (!room || room->Version == 0 || version == 0 || room->Version == version) return room;
-    if (version > room->Version) GiveUp(user); // an older one may run on another device, beside the client that plays
+    if (version > room->Version) GiveUp(user); // an outdated client may run on the user's other device
     return nullptr;
 }
 // Ends all connections to the room; no player can join it any more.

@@ -17,8 +17,8 @@ class MatchRooms final : public UserPort {
 
     void Open(const GameMode& mode, const std::vector<Seat>& seats, int32_t version = 0); // of the clients; 0: any
     MatchRoom* RoomOf(int32_t user); // the room that the user can join or return to; null: none
-    // The same for a client of this version; null if the battle has another one, as the client would simulate it
-    // differently. If the client is newer, the user's place is given up.
+    // The room for a client of this version. Null if the battle has another version, as the client would simulate it
+    // differently; if the client is newer, the user's place is given up.
     MatchRoom* RoomOf(int32_t user, int32_t version);
     void GiveUp(int32_t user); // removes the user from their battle
     void Advance();

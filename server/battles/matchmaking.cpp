@@ -13,7 +13,7 @@ using wire::MatchTicketState;
 
 // In ms: between two runs, and until a silent or ended ticket is deleted.
 static constexpr int64_t FormPause = 100, Gone = 60'000;
-// ms that a ticket which needn't wait still does, so that others can join it. It costs no time, as clients poll only
+// ms that tickets with IsComplete wait for each other before they start. Players don't notice, as clients poll only
 // every half second.
 static constexpr int64_t ImpatientWait = 400;
 static constexpr size_t MostCustomData = 256; // bytes per player; all players in the battle receive it

@@ -24,7 +24,7 @@ static constexpr size_t MostQuestions = 2000; // in the queue
 // Timeout in microseconds. The process also limits its processor time, but on a busy machine it may get little of it.
 static constexpr int64_t Longest = 300'000'000;
 
-// In the folder of the running program, or in the one above.
+// Finds the referee in the folder of the running program, or in the one above. Empty: it isn't there.
 static std::string FindProgram() {
     std::error_code none;
     const auto folder = std::filesystem::read_symlink("/proc/self/exe", none).parent_path();

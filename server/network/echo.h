@@ -26,7 +26,7 @@ class Echo {
         int Delay = 0; // ms
         std::deque<wire::UdpSocket::Datagram> Came = {};
         struct Waiting {
-            int64_t Due;
+            int64_t Due; // ms
             wire::UdpSocket::Datagram Datagram;
         };
         std::vector<Waiting> Late = {};
@@ -38,7 +38,8 @@ class Echo {
     std::vector<std::unique_ptr<Node>> m_nodes;
     std::mutex m_lock; // for Came
     std::atomic<bool> m_ends = false, m_hasFaults = true;
-    // Answers most datagrams at once: the socket's buffer holds only some hundred, so a flood would drop the others'.
+    // Answers most datagrams without waiting for Serve: the socket's buffer holds only some hundred, so a flood would
+    // push out those of other clients.
     std::thread m_reader;
 };
 

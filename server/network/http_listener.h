@@ -25,7 +25,7 @@ namespace server {
 struct HttpRequest {
     std::string Method, Path, Body;
     std::string Address; // of the client
-    std::string Whose;   // owner of its queue: that address, or a hash that names a known player
+    std::string Whose;   // owner of its queue: the client's address, or the token's hash of a known player
     MHD_Connection* Connection = nullptr;
 
     std::string Header(const char* name) const; // case-insensitive name; empty: absent
@@ -41,7 +41,7 @@ struct HttpAnswer {
     // body.
     enum class End { Whole, Closed, Cut } How = End::Whole;
     int64_t Change = 0;                    // account change that must be on the disk before this is sent; 0: none
-    std::function<HttpAnswer()> Work = {}; // runs long, and returns the answer
+    std::function<HttpAnswer()> Work = {}; // slow part of the call, for the worker thread; returns the answer
 };
 
 // HTTP server. One thread does the I/O of all connections, and worker threads get only completely received requests, so
@@ -81,11 +81,13 @@ class HttpListener {
     const int m_wakeEvent; // eventfd: an answer is ready, or the workers have ended
     MHD_Daemon* m_daemon = nullptr;
     bool m_isBehindProxy = false;
-    size_t m_maxConnections = 0, m_maxAccepted = 0;                  // connections in all, and per poll
-    std::unordered_map<std::string, std::vector<Client*>> m_clients; // by address; this and the next: I/O thread only
+    size_t m_maxConnections = 0, m_maxAccepted = 0; // connections in all, and per poll
+    // Used only by the I/O thread.
+    std::unordered_map<std::string, std::vector<Client*>> m_clients; // by address
     std::set<std::pair<int64_t, Client*>> m_timeouts;                // sorted by Until
     std::minstd_rand m_random{std::random_device{}()};
-    std::thread m_thread;
+
+    std::thread m_thread; // I/O thread
 
     std::mutex m_lock;
     std::condition_variable m_changed;

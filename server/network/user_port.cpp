@@ -55,11 +55,11 @@ void UserPort::Hear(int32_t user, UdpEvent event) {
     if (delay == 0) OnReceived(user, std::move(event.Data));
     if (delay > 0) Later(delay, event.Peer, [this, user, data = event.Data] { OnReceived(user, data); });
 }
-// Packets that take long to handle must not delay other users or battles. So beyond half of the time they are queued,
-// and the user who has used the least of it is next, with one message.
+// Packets that take long to handle must not delay other users or battles. So after half of m_turnTime they are queued.
+// Then users take turns with one message each, beginning with the one who has used the least time.
 void UserPort::HearInTurn(int32_t user, UdpEvent event) {
     if (m_late.empty() && ServerClock::Steady() - m_turn < m_turnTime / 2) return Hear(user, std::move(event));
-    // Bytes per user. Without a referee clients upload battles' states, which are larger.
+    // Bytes per user. Without a referee clients upload snapshots, which are larger.
     const size_t mostLate = m_services.HasReferee() ? 50'000 : 5'000'000;
     Late& late = m_late[user];
     if (late.Bytes >= mostLate) return;
@@ -67,8 +67,9 @@ void UserPort::HearInTurn(int32_t user, UdpEvent event) {
     late.Events.push_back(std::move(event));
 }
 void UserPort::HearLate() {
-    constexpr int64_t Longest = 20, BytesEach = 5; // microseconds charged at most: the thread may have been preempted
-    constexpr int AtLeast = 50;                    // messages per Serve, however long they take
+    // At most Longest microseconds are charged, plus one for every BytesEach bytes: the thread may have been preempted.
+    constexpr int64_t Longest = 20, BytesEach = 5;
+    constexpr int AtLeast = 50; // messages per Serve, however long they take
     for (int heard = 0; !m_late.empty();) {
         std::vector<std::pair<int64_t, int32_t>> turns;
         for (const auto& [user, late] : m_late) turns.emplace_back(m_turns.Of(user), user);
@@ -116,12 +117,12 @@ void UserPort::OnHandshake(int peer, const std::string& identity, uint32_t addre
     if (!IsHere(user) && !HasRoomFor(address)) return m_endpoint.Answer(peer, UdpReason::Full);
     m_endpoint.Answer(peer, UdpReason::None);
     const auto here = m_callers.find(user);
-    // An older game of this user, which was suspended.
+    // The new connection is from a client that signed in earlier, such as one that was suspended.
     if (here != m_callers.end() && token.Since < here->second.Since) {
         m_endpoint.Send(peer, {std::byte(0), std::byte(1)}, UdpDelivery::ReliableOrdered);
         return m_endpoint.Disconnect(peer);
     }
-    if (here != m_callers.end()) { // replaced by a newer game
+    if (here != m_callers.end()) { // replaced by a client that signed in later
         Kick(user, 1);
         Drop(user);
     }

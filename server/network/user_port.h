@@ -24,8 +24,8 @@ using wire::UdpEvent;
 // older ones. Faults that tests switch on are injected here.
 class UserPort {
   public:
-    // A client with more unacknowledged bytes is disconnected. part: one in so many of the time is for handling
-    // packets; the rest of them waits, so that battles go on.
+    // mostUnacknowledged: bytes; a client with more is disconnected. part: handling packets takes at most 1/part of
+    // the time, so that battles go on; the rest are queued.
     UserPort(Services& services, std::string name, int port, size_t mostUnacknowledged, int64_t part);
     virtual ~UserPort() = default;
 
@@ -67,7 +67,7 @@ class UserPort {
     void Kick(int32_t user, uint8_t reason);
     void EndSignIn(const Token& session); // closes the connection that uses its access token
 
-    struct Wire {                                // simulated, for tests; Loss: of unreliable packets
+    struct Wire {                                // simulated network link, for tests; Loss: of unreliable packets
         int32_t Delay = 0, Jitter = 0, Loss = 0; // ms, ms, percent
     };
     void SetWire(int32_t user, Wire wire) { m_wires[user] = wire; }
@@ -95,14 +95,14 @@ class UserPort {
         std::string SignIn = {};               // Token::SignIn of the access token
         int64_t Since = 0;                     // Token::Since of the access token
         std::map<uint8_t, std::string> Faults; // for the responses to pending requests, by type
-        int64_t LastIn = 0, LastOut = 0;       // times of delayed reliable messages, to keep their order
+        int64_t LastIn = 0, LastOut = 0; // ms; due times of the latest delayed reliable messages, to keep the order
     };
     struct Late { // received, not handled yet
         std::deque<UdpEvent> Events;
         size_t Bytes = 0;
     };
     struct Waiting { // to be sent or handled later
-        int64_t Due;
+        int64_t Due; // microseconds
         int Peer;
         std::function<void()> Run;
         int64_t Change = 0; // account change that must be on the disk first

@@ -10,11 +10,11 @@ static constexpr int32_t Weakest = 1 * OneLevel, Strongest = 10 * OneLevel;
 static constexpr int32_t MostHelped = -3 * OneLevel;
 
 int32_t Between(const std::vector<const Account*>& people, bool hasSides) {
-    // The default for bots only. With stronger bots a player who joins later could hardly matter.
+    // A side without players. The other side's bots get this strength: beside stronger ones its players hardly matter.
     if (people.empty()) return (hasSides ? 3 : 5) * OneLevel;
     auto strengthOf = [hasSides](const Account* each) { return hasSides ? each->SideStrength : each->BotStrength; };
     int32_t strength = strengthOf(*std::ranges::min_element(people, {}, strengthOf));
-    // Extra help only if all friends are weak: otherwise one who never plays would win them every battle.
+    // Extra help only if all these players are weak: otherwise one idle friend would win them every battle.
     if (strength < Weakest) strength = std::min(Weakest, strengthOf(*std::ranges::max_element(people, {}, strengthOf)));
     return std::clamp(strength, hasSides ? MostHelped : Weakest, Strongest);
 }

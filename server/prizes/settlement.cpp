@@ -101,7 +101,7 @@ void TakeWon(Services& services, Account& account, Account from) {
     };
     const std::map<std::string, int32_t> scores = account.Scores;
     won(account) = won(from);
-    // It may have been founded with money that is taken back.
+    // The squad may have been founded with money that is taken back.
     if (account.Data.SquadId != from.Data.SquadId) services.Accounts.LeaveSquad(account);
     services.Accounts.Touch(account.Data.UserId);
     Rank(services, account, scores);

@@ -13,7 +13,7 @@ struct Fight {
 
 // Gives the player all rewards of a battle, updates the rankings, and returns what to show.
 wire::SettlePlayerPacket Settle(Services& services, const Fight& fight, Account& account);
-// The same for a copy of the account, without updating the rankings.
+// Settle for a copy of the account: doesn't update the rankings.
 wire::SettlePlayerPacket Reward(const Services& services, const Fight& fight, Account& account);
 
 // Replaces everything that battles, new days and purchases have changed by the other account's state.

@@ -41,7 +41,7 @@ class Crowds : public testing::Test {
     Accounts::SignedIn Guest() { return All.Accounts.Resume(""); }
     std::string Search(int32_t user) {
         wire::TicketCreateRequest request;
-        request.QueueName = "battle_royale_single"; // for four
+        request.QueueName = "battle_royale_single"; // four players in the test tables
         request.Players.push_back({user, {}});
         std::string problem;
         return All.Tickets->Create(user, request, &problem).value_or(problem);
@@ -181,7 +181,7 @@ TEST_F(Crowds, NamesThatLookAlikeAreEqual) {
     for (const std::string& name : bad) EXPECT_FALSE(IsGoodName(Tidy(name))) << name;
 }
 
-// Players can't renew their sessions then, and a guest without one loses the account.
+// Players can't renew their sessions while the server is off, and a guest without one loses the account.
 TEST_F(Crowds, SessionsDontExpireWhileTheServerIsOff) {
     const auto ann = Guest(), bob = Guest();
     Accounts::Rows kept;
@@ -246,7 +246,7 @@ TEST_F(Crowds, TicketsThatArentPolledArentMatched) {
     EXPECT_TRUE(All.Tickets->IsWaiting(users[0]));
 }
 
-// Neither while the results are unverified nor after they have been corrected.
+// Scores of unverified battles aren't shown, and corrected scores leave the list.
 TEST_F(Crowds, FalseResultsDontDisplaceOthersInTheRanking) {
     auto score = [this](Account& who, int32_t points) {
         const int32_t before = std::exchange(who.Scores["single"], points);
@@ -275,7 +275,7 @@ TEST_F(Crowds, LeavingABattleTwiceHasNoFurtherEffect) {
     EXPECT_EQ(All.Matches->RoomOf(bob), &room);
 }
 
-// An older one may run on another device of the user, while the newer one plays.
+// An outdated client may run on another device of the user, beside the one that plays.
 TEST_F(Crowds, OnlyANewerClientGivesUpThePlace) {
     const int32_t ann = Guest().Who->Data.UserId;
     All.Matches->Open(All.Tables.Modes.front(), {{ann, 0, {}}}, 5);
@@ -364,7 +364,7 @@ TEST_F(FullMemory, TheBattleWithTheMostBytesPerPlayerEnds) {
     EXPECT_NE(All.Matches->RoomOf(four.front()), nullptr);
 }
 
-// With long names, and every other time with unknown players.
+// The reports contain long names, and every other one unknown players.
 TEST_F(FullMemory, RepeatedResultReportsDontFillTheMemory) {
     const int32_t evil = Player();
     MatchRoom& room = Fight({evil});

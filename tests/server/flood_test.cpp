@@ -110,9 +110,9 @@ class Flood {
 };
 
 struct Life {
-    double Ticks = 0, Gap = 0; // per second; the longest in seconds
+    double Ticks = 0, Gap = 0; // ticks per second; longest time between two, in seconds
     int Newcomers = 0;
-    double SignIn = 0; // seconds, the longest
+    double SignIn = 0; // longest one in seconds
 };
 using Clock = std::chrono::steady_clock;
 double Since(Clock::time_point then) { return std::chrono::duration<double>(Clock::now() - then).count(); }

@@ -101,7 +101,7 @@ void FuzzingClient::SendToBattle() {
         if (m_random() % 2 == 0) input = {TickInputFlags::Command, sim::Input().ToByteArray(), RandomCommand()};
         const auto players = int32_t(InBattle.Room.Players.size());
         if (m_random() % 50 == 0) input = {{}, {}, sim::RuntimePlayer::ToByteArray({InBattle.Id, 0, 1, players})};
-        // Sometimes another player's.
+        // Sometimes another player's slot.
         const uint8_t slot = m_random() % 8 ? uint8_t(InBattle.Slot) : uint8_t(m_random() % 22);
         message.Players.push_back({slot, {m_random() % 5 + 1, input}});
         return SendDamaged(message);

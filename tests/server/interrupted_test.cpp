@@ -17,7 +17,7 @@ namespace {
 
 class Interrupted : public testing::Test {
   protected:
-    // Seconds. Only a hanging client takes so long, but a busy machine needs time for everything.
+    // Timeout in seconds. Only a client that hangs reaches it, as even a busy machine is faster.
     static constexpr int Patience = 600;
 
     Interrupted() : m_crowd({.BotsFrom = 0, .FillAfter = 2500, .StartAfter = 300'000}) {
@@ -52,7 +52,7 @@ class Interrupted : public testing::Test {
         return at != state.npos && std::atoi(&state[at + 13]) == std::atoi(player.Said("STARS").c_str());
     }
 
-    // Interrupts one of them in a random way, and waits until it is over.
+    // Interrupts this player in a random way, and waits until the interruption is over.
     void Interrupt(OnlinePlayer& player) {
         const std::string user = player.Said("SIGNED IN");
         auto cut = [&](const char* where) {

@@ -209,7 +209,7 @@ class DelayedReferee : public testing::Test {
     std::unique_ptr<RawClient> Cheater;
 };
 
-// The referee is busy for long, and the result is for a tick that proves nothing.
+// The referee answers late, and the false result is for the first tick, which can't be verified.
 TEST_F(DelayedReferee, CorrectsFalseResultsLater) {
     const auto own = std::filesystem::read_symlink("/proc/self/exe").parent_path();
     ReportFalseResult("exec " + (own.parent_path() / "referee").string());
@@ -221,7 +221,7 @@ TEST_F(DelayedReferee, CorrectsFalseResultsLater) {
     EXPECT_NE(left.find("\"gold\":0,\"chests\":[],"), std::string::npos) << left;
 }
 
-// With an update's new rules even an honest battle would have ended otherwise.
+// By an update's new rules the referee would reject honest results, too.
 TEST_F(DelayedReferee, KeepsRewardsAfterAnUpdate) {
     const auto own = std::filesystem::read_symlink("/proc/self/exe").parent_path();
     ReportFalseResult("exec " + (own.parent_path() / "referee").string());
@@ -267,7 +267,8 @@ TEST(ServerShutdown, PaysRunningBattles) {
     std::filesystem::remove_all(folder);
 }
 
-// A battle whose first ticks are deleted: the server still finds out who is wrong, and what a late client needs.
+// A snapshot replaces the battle's first ticks. The server can still decide about different checksums, and serve a
+// client that has lost its state.
 class LongBattles : public MisbehavingClients {
   protected:
     LongBattles() : MisbehavingClients(1) {}

@@ -79,7 +79,7 @@ TEST(Online, BattlesHold22Players) {
 // Cuts a client's connection at each step on the way into a battle, during it and on the way out. The client must
 // reconnect, and reach the next battle.
 TEST(Online, ClientsReconnectAtEveryStep) {
-    // Seconds. Only a hanging client takes so long, but a busy machine needs time for everything.
+    // Timeout in seconds. Only a client that hangs reaches it, as even a busy machine is faster.
     constexpr int Patience = 600;
     Crowd crowd({.BotsFrom = 0, .FillAfter = 300, .StartAfter = 2'000});
     OnlinePlayer& player = crowd.Add("Ann", "battle_royale_single", 1000);

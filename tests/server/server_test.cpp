@@ -37,7 +37,7 @@ using namespace server;
 namespace tests {
 namespace {
 
-// The team of each ticket's players, as "0 1"; "-": the battle is full.
+// The team of each ticket's players, as "0 1"; "-": the ticket doesn't fit.
 std::string Deal(int teamSize, int count, bool hasSides, const std::vector<int>& sizes) {
     GameMode mode;
     mode.TeamSize = teamSize;

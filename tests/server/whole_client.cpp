@@ -270,7 +270,7 @@ class TestClient : HeadlessClient {
     static void ConfirmDialog() { // confirms dialogs, except those of a lost connection, which close on their own
         UIDialog& box = *UINetWorkLoading::Instance().dialogPage;
         if (!box.Owner().IsActive() || MatchWay::Step() == MatchStep::ComingBack) return;
-        if (box.Asks("Match_ComesBack") || box.Asks("Match_NoNetwork")) return; // these close on their own
+        if (box.Asks("Match_ComesBack") || box.Asks("Match_NoNetwork")) return;
         PrintLine("BOX %s", box.contentText->textKey.c_str());
         box.OnClickOkBtn();
     }

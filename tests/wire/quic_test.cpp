@@ -45,7 +45,7 @@ static struct {
     }
 } g_rogue;
 
-// Replaces the library's.
+// Overrides the function of ngtcp2's crypto library, to replace frames before their encryption.
 extern "C" int ngtcp2_crypto_encrypt_cb(uint8_t* out, const ngtcp2_crypto_aead* aead,
                                         const ngtcp2_crypto_aead_ctx* context, const uint8_t* text, size_t size,
                                         const uint8_t* nonce, size_t nonceSize, const uint8_t* head, size_t headSize) {
@@ -112,7 +112,7 @@ struct Connections {
     }
 };
 
-// The library aborts the process where an assertion fails.
+// ngtcp2 aborts the process when an assertion fails.
 TEST(Quic, AMalformedFrameDoesntEndTheServer) {
     int opened = 0;
     for (QuicTime life = 1; life <= 500; ++life) {
@@ -145,8 +145,8 @@ TEST(Quic, AKnownIdentityWithoutItsSecretIsRefused) {
     EXPECT_FALSE(both.Server->IsOpen());
 }
 
-// An outage fills the congestion window with lost packets. Behind it the client may have another address, for which the
-// window is smaller.
+// An outage fills the congestion window with lost packets. Afterwards the client may have another address, for which
+// the window is smaller.
 TEST(Quic, UnreliableMessagesResumeAfterAnOutageWithoutDelay) {
     constexpr QuicTime Tick = 10'000'000, Second = 100 * Tick;
     for (const auto& [size, moves] : {std::pair(size_t(1000), false), std::pair(size_t(300), true)}) {
@@ -177,7 +177,7 @@ TEST(Quic, UnreliableMessagesResumeAfterAnOutageWithoutDelay) {
     }
 }
 
-// Lost packets of the path validation fill the congestion window, too.
+// Lost path validation packets stay in the congestion window, and must not fill it for good.
 TEST(Quic, MigrationsWithPacketLossEndNoConnection) {
     Connections both;
     both.Loss = 10;

@@ -18,7 +18,7 @@
 using namespace wire;
 using Kind = UdpEvent::Kind;
 
-// Replaces the C library's, so that a test can adjust the wall clock for all libraries.
+// Replaces the C library's gettimeofday, so that a test can adjust the wall clock for all libraries.
 static std::atomic<int> g_adjustment = 0; // seconds
 int gettimeofday(timeval* time, void*) noexcept {
     timespec now{};
@@ -34,7 +34,7 @@ Bytes ToBytes(std::string_view text) {
     return {from, from + text.size()};
 }
 
-std::string SecretOf(const std::string& identity) { // of these tokens
+std::string SecretOf(const std::string& identity) { // for the tokens that the tests use
     for (const char* key : {"secret", "wrong", "a", "b", "x", "k", "key", "y"})
         if (const PresharedKey each(key); each.Identity == identity) return each.Secret;
     return {};
@@ -257,8 +257,8 @@ struct Relay {
     }
 };
 
-// As a phone does that changes networks, or a router that forgets a mapping. Some changes lead back to a former
-// address.
+// The address changes when a phone switches networks, or a router forgets a NAT mapping. Some changes lead back to a
+// former address.
 TEST_P(Udp, AConnectionSurvivesAChangeOfAddress) {
     Relay relay{ServerPort.Port()};
     auto see = [&](Log& log, const std::string& letters) {
