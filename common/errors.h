@@ -27,7 +27,7 @@ COMMON_ERROR_KIND(OverflowError);
 COMMON_ERROR_KIND(DataError);
 #undef COMMON_ERROR_KIND
 
-// Parameter: name of the one that was out of range.
+// Parameter: the name of the argument.
 struct ArgumentOutOfRangeError : ArgumentError {
     explicit ArgumentOutOfRangeError(std::string parameter)
         : ArgumentError(parameter), Parameter(std::move(parameter)) {}

@@ -7,8 +7,8 @@
 
 namespace common {
 
-// Writes a file atomically, in a background thread. Only the newest text is written. After a crash the file has either
-// its old or its new contents, as a complete temporary file replaces it.
+// Writes a file atomically, in a background thread. Only the newest text is written, so each file needs a SafeFile of
+// its own. After a crash the file has either its old or its new contents, as a complete temporary file replaces it.
 class SafeFile {
   public:
     SafeFile() = default;

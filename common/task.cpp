@@ -125,10 +125,8 @@ void TaskState::Complete(std::exception_ptr error) {
     for (const auto& [handle, number] : waiting) {
         if (MainThread::IsCurrent())
             Wake(handle, number);
-        else
-            MainThread::Post([handle = handle, number = number] {
-                Wake(handle, number);
-            }); // clang 14 can't capture structured bindings
+        else // copies, as clang 14 can't capture structured bindings
+            MainThread::Post([handle = handle, number = number] { Wake(handle, number); });
     }
 }
 

@@ -58,10 +58,10 @@ class Value {
     Value(const T& value) : Value(ToValue(value)) {}
 
     bool IsEmpty() const { return m_data.index() == 0; }
-    template <class T>
+    template <class T> // bool, int64_t, double, std::string, Vector or Handle
     bool Is() const {
         return std::holds_alternative<T>(m_data);
-    } // T: bool, int64_t, double, std::string, Vector or Handle
+    }
     bool IsNumber() const { return Is<int64_t>() || Is<double>(); }
     bool IsList() const { return Is<std::shared_ptr<const List>>(); }
 

@@ -22,7 +22,7 @@ class DemonstrationWriter {
     void Decision(std::span<const float> seen, const Actions& actions);
     void Reward(float reward); // received since the last decision
     void End(float reward, Ending ending);
-    bool Close(); // writing failed
+    bool Close(); // false: writing failed
     int Steps() const { return m_steps; }
 
   private:

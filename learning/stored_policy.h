@@ -11,9 +11,8 @@ namespace learning {
 class StoredPolicy : public Decider {
   public:
     explicit StoredPolicy(const std::string& path); // DataError for an invalid file
-    bool Decide(const std::string& behaviour,
-                // DataError if the agents have other observations or actions.
-                Table& table) override;
+    // DataError if the agents have other observations or actions.
+    bool Decide(const std::string& behaviour, Table& table) override;
     void DecideOne(std::span<const float> seen, std::span<const uint8_t> mask, const Actions& actions);
 
     const std::string& BehaviourName() const { return m_name; }

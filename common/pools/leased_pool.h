@@ -81,7 +81,7 @@ class ObjectPoolInst : public IObjectPoolInst<P...> {
     static constexpr int32_t REF_IDLE = -1;
     static constexpr int32_t REF_USED = 0x7fffffff;
 
-    // A pool's record of an item, which callers get with it.
+    // The pool's record of an item, with its slot and lease. Callers may keep it to return the item.
     class ObjectPoolItemRef {
       public:
         ObjectPoolItemRef(int32_t instId, int32_t valid, T item,

@@ -31,7 +31,7 @@ void ValueTemplate::Read(const JsonValue& json, size_t size, Reader read) {
 
 ValueTemplate::Part& ValueTemplate::AddPart(const JsonValue& json, const void* place) {
     size_t offset = size_t(static_cast<const std::byte*>(place) - m_bytes.data());
-    if (offset >= m_bytes.size()) json.Fail("not possible here");
+    if (offset >= m_bytes.size()) json.Fail("entities and collections must be fields of a component");
     Part& part = m_parts.emplace_back();
     part.Offset = offset;
     return part;

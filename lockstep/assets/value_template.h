@@ -41,7 +41,7 @@ class ValueTemplate {
 };
 struct ValueTemplate::Part {
     size_t Offset;
-    int32_t MapEntity = 0; // index + 1, if Make is null
+    int32_t MapEntity = 0; // index + 1 of a map entity; used if Make is null
     int32_t Count = 0;
     Maker Make = nullptr;
     ValueTemplate Keys, Values;

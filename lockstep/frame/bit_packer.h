@@ -50,8 +50,8 @@ class BitPacker {
     void Serialize(AssetLink& link) { Serialize(link.Id); }
     void Serialize(std::string& text);             // 32-bit length in bytes, then UTF-8
     void Serialize(std::vector<std::byte>& bytes); // 32-bit length, then the bytes
-    // Length prefix of a list. When reading, it is checked against the bytes that are left (each element takes at least
-    // minBits), so a message can't cause an allocation larger than itself.
+    // Length prefix of a list. When reading, it is checked against the data that are left, as each element takes at
+    // least minBits: a short message can't cause a large allocation.
     int32_t Count(size_t count, size_t minBits);
 
   private:

@@ -53,7 +53,7 @@ class CommandFactories {
     const CommandBase& operator[](int number) const { return *m_factories[size_t(number - 1)]; }
 
     void Write(BitPacker& stream, CommandBase& command) const; // number, then the fields
-    // DataError for an unknown number and for exceptType.
+    // DataError for an unknown number, and for a command of exceptType (0: none).
     std::unique_ptr<CommandBase> Read(BitPacker& stream, int exceptType = 0) const;
     // All commands of a player in one tick. Decode throws DataError if any of them is invalid.
     std::vector<std::byte> Encode(std::span<CommandBase* const> commands) const;

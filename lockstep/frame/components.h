@@ -57,7 +57,7 @@ struct NavWaypoint {
 };
 
 // Idle: no target, or no path to it. Searching: the next navigation step searches for a path. Arrived: the path is
-// kept. Failed: only within the step that failed.
+// kept. Failed: the search in the current navigation step found no path.
 enum class PathState : int32_t { Idle, Searching, Following, Arrived, Failed };
 
 // Follows a path over the navigation mesh. The framework never moves the entity, but signals the direction to move in.
@@ -66,7 +66,7 @@ struct PathfinderComponent {
     int32_t Count = 0;   // waypoints of the current path
     int32_t Current = 0; // index of the next waypoint
     PathState State = PathState::Idle;
-    int32_t SearchTick = 0; // tick at which the current path was found
+    int32_t SearchTick = 0; // tick of the last search
     int32_t Mesh = 0;       // index of the map's navigation mesh
     int32_t EndFlags = 0;   // WaypointFlags of the last waypoint; 0: the path was cut off there
     AssetRef<NavAgentSettings> Agent;

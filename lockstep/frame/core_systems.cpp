@@ -8,7 +8,8 @@
 namespace lockstep {
 namespace {
 
-// Does nothing per tick: filters cull entities by the prediction area. Disabling this system turns culling off.
+// Does nothing per tick: filters cull entities by the prediction area. Disabling this system resets the area, which
+// turns culling off.
 class CullingSystem3D : public SystemBase {
   public:
     CullingSystem3D() : SystemBase("CullingSystem3D") {}

@@ -29,13 +29,13 @@ class SystemBase;
 // Settings of a session, apart from the game's own configuration.
 struct LockstepSessionConfig {
     int PlayerCount = 22;
-    int UpdateRate = 30;       // ticks per second
-    int ChecksumInterval = 30; // ticks between two checksums; 0: none
-    int RollbackWindow = 60;   // ticks by which a prediction may be ahead of the verified frame
-    int InputDelay = 2;        // ticks between polling an input and simulating it
-    int PredictionAge = 10;    // ticks after which a prediction restarts even without a misprediction; 0: never
-    bool HearsGuesses = true;  // events that aren't synced are delivered from predicted ticks, else from verified ones
-    int Threads = 1;           // for worker slices, including the simulation thread
+    int UpdateRate = 30;         // ticks per second
+    int ChecksumInterval = 30;   // ticks between two checksums; 0: none
+    int RollbackWindow = 60;     // ticks by which a prediction may be ahead of the verified frame
+    int InputDelay = 2;          // ticks between polling an input and simulating it
+    int PredictionAge = 10;      // ticks after which a prediction restarts even without a misprediction; 0: never
+    bool HearsGuesses = true;    // whether predicted ticks deliver events, except those with SimEventFlags::Synced
+    int Threads = 1;             // for worker slices, including the simulation thread
     int MinParallelMicros = 100; // microseconds; shorter work runs on the simulation thread alone
 };
 
@@ -155,7 +155,7 @@ struct CoreGlobals {
     RECORD(CoreGlobals, 401, Number, MapLoaded, Map, PlayerLastConnectionState, DeltaTime, NavMeshRegions, Rng, Systems)
 };
 
-// Join data of a player as received: the game's data, then the actor number.
+// Join data of a player. Data is as received: the game's data, then the 4 bytes of ActorId.
 struct RawPlayerData {
     int32_t ActorId = 0;
     std::vector<std::byte> Data;
@@ -329,7 +329,7 @@ class FrameCore {
 
     // Queues an event for the view.
     void AddEvent(SimEventBase* event) {
-        ASSERT(!m_context.Slices().Working, "a slice raises an event: it must push it");
+        ASSERT(!m_context.Slices().Working, "a slice raises an event, which isn't thread-safe");
         event->Tick = Number();
         m_context.Events().Raise(event);
     }

@@ -10,7 +10,7 @@ namespace lockstep {
 
 class FrameHeap {
   public:
-    static constexpr int Classes = 112; // size classes from 16 bytes to 1 GiB, four for each doubling
+    static constexpr int Classes = 112; // size classes from 16 bytes up, four for each doubling, for any 32-bit size
     struct State {
         uint32_t Used; // bytes of the arena in use or in free lists; offset 0 is never allocated
         uint32_t Live; // allocated bytes

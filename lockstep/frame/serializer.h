@@ -260,8 +260,8 @@ void ClearCollections(T& value) {
     }
 }
 
-// The hash of a record: its fields in order of their names, hash * 31 + field, wrapping. Collections count by their
-// reference.
+// The hash of a record: its fields in order of their names, hash * 31 + field, wrapping. Collections are hashed by
+// their heap offset, not their contents.
 template <class T>
 int32_t HashOf(const T& value);
 

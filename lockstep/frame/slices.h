@@ -18,7 +18,7 @@ constexpr int MaxSliceThreads = common::MaxThreads;
 
 using common::ThreadIndex; // of the calling thread; 0 outside worker slices
 
-// Moving average of the cost of an item, to decide how many threads are worth it.
+// Moving average of the cost of an item, to decide whether parallel slices are worth it.
 struct WorkCost {
     int64_t NanosPerItem = 0;
 };

@@ -12,7 +12,7 @@
 namespace lockstep {
 namespace {
 
-constexpr size_t MaxSnapshot = 20u << 20;
+constexpr size_t MaxSnapshot = 20u << 20; // bytes, uncompressed
 
 std::vector<std::byte> Pack(std::span<const std::byte> data) {
     z_stream z{};

@@ -157,7 +157,7 @@ void FrameStore::Serialize(StateSerializer& s) {
     if (s.Reading() && std::any_of(m_versions, m_versions + high * 64, [](int32_t version) { return version <= 0; }))
         throw common::DataError("an entity without a version");
     for (int t = 1; t < m_types; ++t) {
-        if (!types[t].Serialize) continue;    // a number without a type
+        if (!types[t].Serialize) continue;    // an unused type number
         uint8_t any = m_head->Counts[t] != 0; // one byte instead of a presence row: most types have no components
         s.Raw(&any, 1);
         if (!any) continue;

@@ -12,7 +12,7 @@ class FrameStore {
   public:
     static constexpr uint32_t HeapCapacity = 64u << 20;
 
-    // blockBytes: sizes of the blocks, which are copied whole and cleared at the start. See Block().
+    // blockBytes: sizes of the blocks that Block() returns, for data of their owners. They are zeroed at the start.
     FrameStore(int entityCapacity, std::span<const uint32_t> blockBytes);
     ~FrameStore();
     FrameStore(const FrameStore&) = delete;

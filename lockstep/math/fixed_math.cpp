@@ -91,7 +91,7 @@ SinCos HalfAngle(int64_t degrees) {
     if (units < 0) units += 4 * quarter;
     // Q56: the upper bits select the table entries, the lower 40 are interpolated.
     int64_t radians = units % quarter * 9595049034;
-    int64_t whole = radians >> 40, rest = (radians & ((int64_t(1) << 40) - 1)) >> 10; // 2^-46
+    int64_t whole = radians >> 40, rest = (radians & ((int64_t(1) << 40) - 1)) >> 10; // rest: Q46
     Direction d = Add(Coarse[whole >> FineBits], Fine[whole & ((1 << FineBits) - 1)]);
     int64_t sin = (d.Sin + int64_t(((Wide)d.Cos * rest) >> 46) + (int64_t(1) << 31)) >> 32;
     int64_t cos = (d.Cos - int64_t(((Wide)d.Sin * rest) >> 46) + (int64_t(1) << 31)) >> 32;

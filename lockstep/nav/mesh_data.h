@@ -22,6 +22,7 @@ inline bool InNavLimits(NavPoint p) { return p.X > -NavLimit && p.X < NavLimit &
 inline int64_t Side(NavPoint a, NavPoint b, NavPoint c) {
     return (b.X - a.X) * (c.Y - a.Y) - (b.Y - a.Y) * (c.X - a.X);
 }
+// Dot product of the vectors from a to b and from a to c.
 inline int64_t Along(NavPoint a, NavPoint b, NavPoint c) {
     return (b.X - a.X) * (c.X - a.X) + (b.Y - a.Y) * (c.Y - a.Y);
 }
@@ -66,8 +67,7 @@ struct NavMeshData {
     bool IsAllowed(int polygon, uint64_t regions) const { return regions >> Polygons[size_t(polygon)].Region & 1; }
     bool IsInside(int polygon, NavPoint p) const;
     int Find(NavPoint p, uint64_t regions) const; // the polygon at p; -1: none
-    // The nearest polygon within the distance, if island isn't -1 only on that island; -1: none. Moves p onto the
-    // polygon.
+    // The polygon nearest to p within the distance; -1: none. Moves p onto it. island: the only one to search; -1: all.
     int FindNearest(NavPoint& p, int64_t distance, uint64_t regions, int island = -1) const;
 
     struct CellRange {

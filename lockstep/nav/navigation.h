@@ -15,7 +15,7 @@ class SimMap;
 struct NavMeshData;
 
 struct NavPolygon {
-    std::vector<int32_t> Vertices; // in order around the polygon, clockwise or not
+    std::vector<int32_t> Vertices; // in order around the polygon, in either direction
     int32_t Region = 0;            // 0 to 63, the bit in NavRegionMask
 };
 
@@ -58,7 +58,7 @@ class NavAgentSettings : public SimAsset {
     void Read(const common::JsonValue& json) override;
 };
 
-// Moves the agents of all frames of a session. Holds no state between steps.
+// Guides the agents along their paths, in all frames of a session. Holds no state between steps.
 class NavEngine {
   public:
     explicit NavEngine(const SimMap* map);

@@ -94,7 +94,7 @@ bool NavigationMesh::FindRandomPoint(FixedVector3 centre, FixedNum radius, Sessi
         circle.Points[circle.Count++] = {middle.X + inner * Cosines[i] / 65536,
                                          middle.Y + inner * Cosines[(i + 12) % Corners] / 65536};
     }
-    // Less than the distance to the middle of a side.
+    // A bit less than the distance from the centre to the sides of `circle`: polygons within it needn't be clipped.
     const int64_t inside = std::max<int64_t>(reach * 64000 / 65536 - 8, 0);
     const int64_t surelyInside = inside * inside;
 
@@ -129,7 +129,7 @@ bool NavigationMesh::FindRandomPoint(FixedVector3 centre, FixedNum radius, Sessi
                 sum += area;
                 candidates.push_back({index, whole, sum});
             }
-    if (sum == 0) return true; // the circle is too small: its centre
+    if (sum == 0) return true; // the circle is too small to have an area: returns the point nearest to its centre
 
     const int64_t chosen = Share(sum, choice);
     size_t at = 0;

@@ -93,8 +93,8 @@ class PhysicsEngine3D {
                  HitList3D& hits, int layerMask = -1, QueryHitOptions options = QueryHitOptions::All);
 
     // Registers a query, to be answered in this tick's physics step, and returns its number, counting up from 0. The
-    // answers can be read by any thread until queries of the next tick are registered. Call on the simulation thread,
-    // or from one slice at a time.
+    // answers can be read by any thread until the next query is registered. Call on the simulation thread, or from one
+    // slice at a time.
     int AddLineQuery(FrameCore& frame, FixedVector3 start, FixedVector3 end, bool firstOnly = false, int layerMask = -1,
                      QueryHitOptions options = QueryHitOptions::All);
     int AddOverlapQuery(FrameCore& frame, const Shape3D& shape, FixedVector3 position, const FixedQuaternion& rotation,

@@ -61,7 +61,7 @@ void LocalInputs::Settle(const TickInputs& verified) {
 
 LocalInputs::Commands LocalInputs::CommandsAt(int tick, int verified, PlayerSlot player, size_t place) const {
     Commands commands;
-    if (tick <= m_againUntil && tick != verified + 1) return commands; // they are predicted in the first tick
+    if (tick <= m_againUntil && tick != verified + 1) return commands; // all are predicted in tick verified + 1
     for (const Again& each : m_again)
         if (tick == verified + 1 && each.Player == player)
             commands.insert(commands.end(), each.What.begin(), each.What.end());
@@ -75,7 +75,7 @@ LocalInputs::Commands LocalInputs::CommandsAt(int tick, int verified, PlayerSlot
 // The relay may still confirm the next ticks as they were sent, so their data stay in m_unsettled. Later ones are sent
 // again at once.
 bool LocalInputs::Restart(int tick) {
-    constexpr int Next = 15;
+    constexpr int Next = 15; // ticks
     for (Unsettled& each : m_unsettled) {
         if (each.Tick <= tick) continue;
         if (each.Tick > tick + Next)

@@ -39,7 +39,7 @@ class LocalInputs {
     bool SendsAgain(int verified) const { return verified < m_againUntil; }
 
     bool Restart(int tick); // continues polling after this tick; true: ticks that were already sent are polled again
-    void Forget();          // the peer has other players now
+    void Forget();          // call when the peer gets other slots
 
   private:
     // Commands or join data that were sent and whose tick isn't confirmed yet.

@@ -22,8 +22,8 @@ class OnlineSession final : public LockstepSession {
           m_timeout(int64_t(startTimeout) * 1000),
           m_clock(config),
           m_inputs(
-              // After several ticks in one update, only the last is sure to arrive in time: queued data go with it.
               game.Context().Commands(),
+              // Of several ticks in one update, only the last is sure to arrive in time: queued data go with it.
               [this](int tick, PlayerSlot player) { return Poll(tick, player, tick == PollsTo()); },
               [this](PlayerSlot player, std::vector<std::byte> data, bool command) {
                   WaitingOf(player).push_back({std::move(data), command});

@@ -14,14 +14,15 @@ constexpr int TicksPerRepair = 64;        // in one message of a retransmission
 constexpr int RepairsBeforeBackoff = 4;   // unacknowledged retransmissions before they slow down
 constexpr int PiecesPerAdvance = 16;      // pieces of the host's snapshots
 constexpr size_t MaxDataPerTick = 9'000;  // bytes of all players; the join data of a full battle take up to 6,000
-// The same while IsBrief. What one tick leaves unused, the next may use. Two ticks mostly fit into a datagram, one
-// always does.
+// Bytes of all players' data in a tick while IsBrief: on average, and at most, if earlier ticks left some unused. So
+// two ticks mostly fit into a datagram.
 constexpr size_t BriefTick = 240, MostBrief = 500;
-constexpr size_t LeastPerTick = 10; // bytes of a player's data: some commands per second
-constexpr int MaxFailedSources = 2; // then a peer gets the ticks instead of a snapshot
-constexpr int MaxTimesWrong = 10;   // then a peer's checksums are ignored
-constexpr int64_t JudgePause = 5'000'000;
-// After HostPatience without a snapshot from the host, a peer gets the ticks instead, and for HostPause only those.
+constexpr size_t LeastPerTick = 10;       // bytes of a peer's data while IsShortOfMemory: some commands per second
+constexpr int MaxFailedSources = 2;       // then a peer gets the ticks instead of a snapshot
+constexpr int MaxTimesWrong = 10;         // then a peer's checksums are ignored
+constexpr int64_t JudgePause = 5'000'000; // microseconds between two disputes that the host has to settle
+// Microseconds. After HostPatience without a snapshot from the host, a peer gets the ticks instead, and for HostPause
+// only those.
 constexpr int64_t HostPatience = 6'000'000, HostPause = 20'000'000;
 // Waiting for late inputs takes at most a twentieth of a battle's time, and at most a tenth of a second at once.
 constexpr int64_t WaitCosts = 20, Patience = WaitCosts * 100'000;
@@ -315,7 +316,7 @@ void SessionRelay::Confirm() {
     players = m_ticks.Last();
     players.resize(m_setup->PlayerCount);
     std::vector<int> stoodIn(m_peers.size());
-    // Peers with the least recent data come first, and equal ones in rotation, so that no peer starves another.
+    // Peers that sent the least data lately come first, and equal ones in rotation, so that no peer starves another.
     std::vector<std::pair<size_t, size_t>> order;
     order.reserve(m_peers.size());
     for (size_t n = 0; n < m_peers.size(); ++n)
@@ -413,7 +414,7 @@ void SessionRelay::SendTicks(Peer& peer) {
     int lead = peer.NewestInput ? std::clamp(peer.NewestInput - ClockTick(), -127, 127) : TicksMessage::NoLead;
     const int wanted = std::max({2, m_tick - Redundancy + 1, std::min(peer.Acknowledged + 1, m_tick)});
     const Newest& newest = NewestFrom(wanted);
-    // Long ticks don't fit into one datagram. The tick before is sent again on its own, as it may have been lost.
+    // Some wanted ticks didn't fit into the datagram: the last of them is sent on its own, as it may have been lost.
     if (newest.First > wanted && newest.First > m_begins.Tick + 1) {
         const std::vector<std::byte>& before = m_history[size_t(newest.First - m_begins.Tick - 2)];
         if (before.size() <= MaxDatagram) m_send(peer.Connection, TicksMessage::Code, before, false);

@@ -29,8 +29,8 @@ struct RelayOptions {
     std::optional<SessionSetup> Setup; // none: the setup of the first peer that joins
     // Validates each tick input that carries commands or join data, as the peer sent it. False drops the message.
     RelayPeer::Accept Accept = {};
-    // Whether little data is expected, as in a running battle. Then ticks are kept so short that each is sent at once,
-    // and twice. A peer may still send much data, within a rate limit.
+    // Whether little data is expected, as in a running battle. Then the data per tick are limited, so that a datagram
+    // mostly holds two ticks, and each tick is sent twice. A peer may still send much data, within a rate limit.
     std::function<bool()> IsBrief = {};
     std::function<bool()> IsShortOfMemory = {}; // lowers the peers' data allowance
     // The host's simulation of the history. Called when checksums differ or a peer needs a snapshot of a tick; the host

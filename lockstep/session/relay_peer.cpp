@@ -6,14 +6,14 @@
 namespace lockstep {
 
 static constexpr int64_t SnapshotPause = 20'000'000; // microseconds between two snapshots, or two whole histories
-static constexpr int SnapshotBurst = 4;              // number of these at once, before SnapshotPause applies
+static constexpr int SnapshotBurst = 4;              // snapshots or histories at once, before SnapshotPause applies
 // Ticks; shorter histories count as this long: packet loss is no lower in them.
 static constexpr int MinHistoryTicks = 3600;
 static constexpr int64_t ResendRate = 5000;           // bytes per second of ticks that a peer was sent before
 static constexpr size_t MinResendBytes = 20'000;      // bytes; smaller histories count as this large
 static constexpr int64_t LargeDataPause = 60'000'000; // microseconds between two ticks with much data
-// Number of such ticks at once: a peer that returned to an early tick keeps sending its join data until it has caught
-// up.
+// Ticks with much data at once, before LargeDataPause applies: a peer that returned to an early tick keeps sending its
+// join data until it has caught up.
 static constexpr int LargeDataBurst = 8;
 // Bytes of pending data per player: more can't be confirmed within MaxTicksAhead.
 static constexpr size_t MaxPendingData = MaxTickData + DataPerTick * MaxTicksAhead;
@@ -106,7 +106,7 @@ void RelayPeer::HasHadOld(int tick, Amount sent, Amount all, int64_t now) {
     m_historyLimit = std::max(m_historyLimit, now - SnapshotBurst * SnapshotPause) +
                      SnapshotPause * sent.Ticks / std::max(all.Ticks, MinHistoryTicks);
     if (tick > std::exchange(m_newestSent, std::max(m_newestSent, tick + sent.Ticks - 1))) return;
-    // In bytes, several times the usual rate of a battle; and in microseconds.
+    // PerSecond: bytes, several times the usual rate of a battle. BurstTime: microseconds.
     constexpr int64_t PerSecond = 40'000, BurstTime = 100'000;
     m_resendPace = std::max(m_resendPace, now - BurstTime) + int64_t(sent.Bytes) * 1'000'000 / PerSecond;
     auto timeFor = [](size_t bytes) { return int64_t(bytes) * 1'000'000 / ResendRate; };

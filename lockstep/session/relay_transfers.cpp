@@ -4,8 +4,8 @@
 
 namespace lockstep {
 
-static constexpr int64_t Pause = 3'000'000; // microseconds between two pieces
-// Microseconds for the whole snapshot: a source could send many tiny pieces.
+static constexpr int64_t Pause = 3'000'000; // microseconds without a piece after which a transfer has failed
+// Microseconds for the whole snapshot, as a source could send many tiny pieces.
 static constexpr int64_t Longest = 10'000'000;
 
 uint32_t RelayTransfers::Begin(RelayPeer& source, RelayPeer& target, int64_t now) {

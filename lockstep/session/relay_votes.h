@@ -11,7 +11,7 @@ class RelayVotes {
   public:
     using Values = std::map<RelayPeer*, uint64_t>; // checksums by peer
 
-    // All values of that tick; null: the tick is too old.
+    // Records a peer's checksum. Returns all checksums of the tick; null: the tick is too old.
     const Values* Add(int tick, RelayPeer& voter, uint64_t checksum);
     static bool Agree(const Values& values);
     // The checksum of more than half of `peers`, if there is one. With two peers they must agree.

@@ -27,8 +27,8 @@ void SessionClock::Advance(int64_t microseconds, int newest) {
     int limit = newest + std::max(m_config.RollbackWindow, 2 * m_config.UpdateRate);
     m_isHeld = m_head > limit;
     m_head = std::min(m_head, limit);
-    // Inputs for ticks that the relay has confirmed arrive too late, so the clock jumps ahead. Long updates fall behind
-    // and hide a jump: then the ticks that the relay will confirm until the inputs arrive count, too.
+    // Inputs for ticks that the relay has confirmed are too late, so the clock jumps ahead. After a long update a jump
+    // isn't noticeable: then the ticks that the relay will confirm until the inputs arrive count, too.
     const int passed = newest + (microseconds >= 3 * m_tickMicroseconds ? m_roundTrip : 0);
     if (m_head + m_config.InputDelay <= passed) m_head = HeadFor(newest);
 }

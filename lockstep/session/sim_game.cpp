@@ -116,9 +116,9 @@ void SimGame::DeliverEvents() {
     });
 }
 
-// A tick may be predicted several times, but each of its events is delivered once. Synced events are delivered from
-// verified ticks. So are all others unless HearsGuesses is set, except those with a FirstAnswer, which may come from a
-// prediction. Equal events of a tick that aren't synced count as one.
+// A tick may be predicted several times, but each of its events is delivered once. Synced events wait for the verified
+// tick. Others are delivered from predicted ticks if HearsGuesses is set; if not, only those with a FirstAnswer are.
+// Equal events of a tick that aren't synced count as one.
 bool SimGame::IsDue(const SimEventBase& event) {
     const bool isVerified = m_session->IsVerified(event.Tick);
     if (HasFlag(event.Flags, SimEventFlags::Synced)) return isVerified;

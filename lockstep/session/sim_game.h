@@ -68,7 +68,8 @@ class SimGame {
     void Predict();
     bool IsNew(const SimEventBase& event); // not delivered yet in its tick; records it
 
-    // Verified ticks per update. While catching up they double with each update, or slow frames would never get there.
+    // Most verified ticks per update. While catching up, the limit doubles with each update up to MostTicks, or slow
+    // devices would never catch up.
     static constexpr int FewTicks = 30, MostTicks = 240;
 
     std::unique_ptr<FrameSharedContext> m_context;
@@ -86,8 +87,7 @@ class SimGame {
     Foresight m_foresight;     // none: the systems alone make the prediction
     HeardGuesses m_guesses;
     int m_firstKeyTick = 0;
-    std::deque<std::vector<EventKey>> m_keys;
-    // Delivered events of ticks that aren't verified yet, by tick from m_firstKeyTick on.
+    std::deque<std::vector<EventKey>> m_keys; // delivered events of unverified ticks, by tick from m_firstKeyTick on
 };
 
 } // namespace lockstep

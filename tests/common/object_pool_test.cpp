@@ -57,7 +57,7 @@ TEST(ObjectPool, SupportsAsyncConstructors) {
     EXPECT_THROW(pool.GetAsync(8, 9).Result(), IndexOutOfRangeError);
 }
 
-// The threads share an index, like callers that don't pass one.
+// All threads use the same indices, like callers that don't pass one.
 TEST(ObjectPool, NeverLendsOneItemTwice) {
     IntPool pool(8, [] { return std::make_unique<int>(0); });
     std::atomic<int> clashes{0};

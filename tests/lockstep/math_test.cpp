@@ -10,7 +10,7 @@
 
 namespace lockstep {
 
-// Output of failed tests.
+// For the messages of failed assertions.
 void PrintTo(FixedNum v, std::ostream* out) { *out << ToText(v) << " [" << v.Raw << "]"; }
 void PrintTo(FixedVector2 v, std::ostream* out) { *out << ToText(v); }
 void PrintTo(FixedVector3 v, std::ostream* out) { *out << ToText(v); }
