@@ -82,7 +82,7 @@ struct AnimatorController {
 struct AnimatorStateInfo {
     ParameterId Name = 0;
     float NormalizedTime = 0; // in loops: 1.5 is the middle of the second loop
-    float Length = 0;
+    float Length = 0;         // in seconds
     bool IsLooping = false;
     bool IsName(std::string_view name) const { return Name == IdOfParameter(name); }
 };

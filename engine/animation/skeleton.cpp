@@ -34,7 +34,7 @@ void Skeleton::OnEnable() {
 }
 
 void Skeleton::Walk(float seconds) {
-    constexpr float MostSpeed = 9, StepsPerMetre = 2.6f; // units per second; a step each 1.2 m
+    constexpr float MostSpeed = 9, StepsPerMetre = 2.6f; // units per second; phase in radians: a step each 1.2 m
     vec3 way = Ground().WorldPosition() - m_last;
     m_last += way;
     if (seconds <= 0) return;

@@ -93,7 +93,7 @@ struct Application::Data {
     FrameTimes Times;
     FrameFigures Figures;
     bool Quits = false;
-    double Rested = 0; // seconds since the last touch
+    double Rested = 0; // seconds since the last press
     StillPicture Still;
 
     void OpenWindow();

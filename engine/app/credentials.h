@@ -13,7 +13,7 @@ void Set(std::string_view key, std::string_view secret);
 void SetForGuest(std::string_view key, std::string_view secret);
 void Delete(std::string_view key);
 void Save();         // blocks until everything is stored
-bool ArePermanent(); // false: only in memory
+bool ArePermanent(); // false: without storage, so everything is only in memory
 
 // The system's storage; platforms and tests provide their own. Called from one thread only. After an exception from any
 // of these functions, secrets are kept in memory only.

@@ -72,7 +72,7 @@ void Input::Take(const SDL_Event& event, glm::vec2 size) {
         size_t key = event.key.keysym.scancode;
         bool down = event.type == SDL_KEYDOWN;
         if (down && !event.key.repeat) Now.Pressed[key] = true;
-        // The keys after these are also on phones and don't mean a keyboard.
+        // Buttons of phones, such as volume and back, have higher codes and don't mean that there is a keyboard.
         if (down && key <= size_t(Key::Up)) PlayBy(false);
         if (!down) Now.Released[key] = true;
         Now.Held[key] = down;

@@ -33,10 +33,10 @@ namespace {
 
 struct Loaded {
     Bytes Asset;
-    int Files = 0;                  // version of the newer files (common::NewerFilesState) that it was read from
+    int Files = 0;                  // common::NewerFilesState() when it was read
     std::vector<Bytes> Former;      // superseded versions, which may still be in use
     int Count = 0;                  // reference count
-    std::optional<int> BrokenSince; // file version whose failure has been logged, so that it is logged once
+    std::optional<int> BrokenSince; // common::NewerFilesState() at the last logged failure, so that it is logged once
     std::vector<std::shared_ptr<AssetHandle::State>> Waiting; // loads to complete when it is read
     // False after an update, which may have fixed it.
     bool IsBroken() const { return BrokenSince == common::NewerFilesState(); }

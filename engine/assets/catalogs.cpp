@@ -26,7 +26,7 @@ using common::Trim;
 
 namespace {
 
-constexpr int WebTimeout = 60000;
+constexpr int WebTimeout = 60000; // milliseconds
 
 struct State {
     std::string DataFolder; // empty: Device::DataFolder()
@@ -77,7 +77,7 @@ std::shared_ptr<const AssetLocation> ReadBundle(const JsonValue& json) {
     options.Hash = json.At("Hash").AsText();
     options.Crc = uint32_t(json.At("Crc").AsUInt(UINT32_MAX));
     options.Size = json.At("Size").AsInt(0);
-    // Both become parts of file paths.
+    // The name and the hash become parts of file paths.
     if (options.Name.empty() || options.Name.find_first_of("/\\:.") != std::string::npos)
         json.At("Name").Fail("invalid bundle name");
     if (!IsHash(options.Hash)) json.At("Hash").Fail("expected 32 hexadecimal digits");
@@ -109,7 +109,7 @@ void ReadSettings() {
     try {
         JsonDocument document = JsonDocument::Load(file);
         const JsonValue& places = document.Root().At("m_CatalogLocations").AsList();
-        if (places.Count() < 2) places.Fail("expected the server's catalog and the one kept here");
+        if (places.Count() < 2) places.Fail("expected two locations: the server's catalog and its local copy");
         The().RemoteHash = places[0].At("m_InternalId").AsText();
         The().LocalHash = places[1].At("m_InternalId").AsText();
     } catch (const common::DataError& error) {
@@ -235,8 +235,8 @@ void Catalogs::KeepBundle(const std::string& file, const BundleOptions& options)
     common::SafeFile::Copy(file, kept);
 }
 
-// The folder of the unpacked bundle; empty: the bundle is part of the package, missing or damaged. The latter two clear
-// isSound.
+// The folder of the unpacked bundle; empty: the bundle is part of the package, missing or damaged. A missing or damaged
+// bundle also clears isSound.
 static std::string Unpacked(const AssetLocation& location, bool& isSound) {
     std::string address = Catalogs::AddressOf(location);
     if (address.starts_with(Catalogs::PackageFolder())) return "";

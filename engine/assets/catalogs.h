@@ -59,8 +59,8 @@ using Transform = std::function<std::string(const AssetLocation&)>;
 void SetTransform(Transform transform);
 std::string AddressOf(const AssetLocation& location);
 
-// Verifies and unpacks all downloaded bundles of the catalog; from then on, their assets are read from there.
-// Initialize does so, too; call it again after downloads. False: a bundle is missing or damaged.
+// Verifies and unpacks all downloaded bundles of the catalog; from then on, their assets are read from the unpacked
+// files. Initialize does so, too; call it again after downloads. False: a bundle is missing or damaged.
 bool UseDownloads();
 // Copies a downloaded bundle to CacheFolder()/NAME/HASH/__data. Throws DataError if it doesn't match its options.
 void KeepBundle(const std::string& file, const BundleOptions& options);

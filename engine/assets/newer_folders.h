@@ -4,7 +4,7 @@
 // Maps content files to their updated versions, for common::ContentFile. Private to this folder; main thread only.
 namespace engine {
 
-// All files below it, by their relative paths.
+// Maps all files below the folder by their relative paths; the prefix is put before them.
 void AddNewerFiles(const std::string& folder, const std::string& prefix = "");
 void RemoveNewerFiles(const std::string& folder);
 

@@ -76,7 +76,7 @@ std::vector<int16_t> Level(std::vector<float> samples, float loudness, bool isLo
     std::vector<float> done = samples;
     for (int round = 0; round < 4; ++round) { // repeated, since limiting reduces the loudness again
         gain *= FromDb(std::min(loudness - LoudnessOf(done), 40.f));
-        gain = std::min(gain, 4 / peak); // at most 12 dB above the limit
+        gain = std::min(gain, 4 / peak); // raises peaks to at most 12 dB above full scale
         for (size_t i = 0; i < samples.size(); ++i) done[i] = Limited(samples[i] * gain);
     }
     if (!isLoop) CutSilentEnd(done);

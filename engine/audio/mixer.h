@@ -99,8 +99,8 @@ class Mixer {
     bool m_isPaused = false;
     float m_stepBack = 0;                 // 0 to 1: reduction of other groups while an important one is playing
     float m_limit = 1, m_wantedLimit = 1; // m_wantedLimit is held until the peak has passed
-    size_t m_held = 0;
-    std::array<float, 2 * 96> m_ahead{}; // look-ahead buffer of the limiter, 2 ms
+    size_t m_held = 0;                    // remaining samples for which m_wantedLimit is held
+    std::array<float, 2 * 96> m_ahead{};  // look-ahead buffer of the limiter, 2 ms
     size_t m_aheadAt = 0;
     float m_one[2 * Block]; // a single voice, before its volume is applied
     SoundParts* m_parts = nullptr;

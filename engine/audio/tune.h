@@ -15,10 +15,10 @@ using Instruments = std::map<std::string, SoundRecipe, std::less<>>; // each rec
 class Tune {
   public:
     struct Note {
-        int Start; // in samples
-        int Sample;
-        float Left, Right;
-        bool IsWet; // with reverberation
+        int Start;         // in samples
+        int Sample;        // index for Samples()
+        float Left, Right; // volumes
+        bool IsWet;        // with reverberation
     };
 
     Tune(const common::JsonValue& value, const Instruments& instruments); // only parses; throws DataError

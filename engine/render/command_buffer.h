@@ -17,7 +17,7 @@ namespace engine {
 struct InstanceData {
     glm::vec4 Row[3]{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}}; // world matrix
     glm::vec4 Fx{0, 0, 0, -1}; // x: paint, y: dissolve progress, z: sway, w: first joint (-1: none)
-    // Alpha is the opacity, the blink's and the glow's strength, and whether the outline colour is used.
+    // Alpha of Base: opacity; of Blink and Glow: strength; of Outline: 0 for a darkened surface colour instead.
     Color Base, Blink{0, 0, 0, 0}, Glow{0, 0, 0, 0}, Outline{0, 0, 0, 0};
     static InstanceData At(const glm::mat4& place);
     glm::vec3 Apply(glm::vec3 point) const;

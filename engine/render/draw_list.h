@@ -18,8 +18,8 @@ struct DrawItem {
     uint32_t First = 0, Count = 1;
     glm::vec3 Center{0}; // of the bounding sphere, in world space
     float Radius = 0;
-    // Transparent items are sorted by Order, then render queue, then Priority, then distance; higher ones are drawn
-    // later.
+    // Transparent items are drawn in ascending Order, then render queue, then Priority, and otherwise from back to
+    // front.
     int16_t Order = 0;
     int8_t Priority = 0;
     uint8_t Layer = 0;

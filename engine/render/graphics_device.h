@@ -20,7 +20,7 @@ class GraphicsDevice {
     virtual void FreeMesh(uint32_t id) = 0;
     virtual uint32_t AddTexture(const TextureSettings& settings, const void* pixels) = 0;
     virtual void FreeTexture(uint32_t id) = 0;
-    virtual void Finish(const Texture& texture) = 0; // no more drawing into it: frees what is only needed for that
+    virtual void Finish(const Texture& texture) = 0; // ends rendering to it: frees its framebuffers
     virtual void SetPixels(const Texture& texture, const void* pixels) = 0; // only for textures created without pixels
     virtual void Compile() = 0;                     // compiles all programs in advance, to avoid stalls during a battle
     virtual void Resize(int width, int height) = 0; // size of the window in pixels

@@ -15,7 +15,7 @@ struct GroundMark : Renderer {
     // Progress from 0 to 1, from the centre (disc, sector) or the start (box, arrow), for timed warnings.
     float fill = 1;
     float angle = 60; // opening angle of a sector in degrees
-    // For clocks: number of segments of the ring; the filled part has the edge's colour and starts in the north.
+    // For clocks: number of segments of the ring; the filled part has the edge's colour and grows clockwise from Z.
     int pieces = 1;
     Color color, edgeColor;
     float height = 0.04f; // above the object, in units

@@ -23,8 +23,9 @@ extern const glm::vec3 JointPivots[JointCount];
 extern const std::string_view JointNames[JointCount];
 using JointPose = std::array<glm::mat4, JointCount>;
 
-// A procedural walk cycle: legs and arms swing in opposite directions, and the body bobs twice per step and leans
-// forward. For sideways movement, the hips turn by `hips` (radians, to the right) and the body leans that way.
+// A procedural walk cycle: legs and arms swing in opposite directions, and the body bobs once per step and leans
+// forward, or back if isBack. A phase of 2 pi is two steps. For sideways movement, the hips turn by `hips` (radians, to
+// the right) and the body leans that way.
 JointPose WalkPose(float phase, float speed, bool armed, float recoil, float hips = 0, bool isBack = false);
 JointPose RestPose();
 

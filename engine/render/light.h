@@ -4,8 +4,8 @@
 
 namespace engine {
 
-// The directional light of a scene without a map, along its object's Z axis. The latest enabled one is used; without
-// any, the map's own light applies.
+// A directional light along its object's Z axis. The last one enabled replaces the sun of the map or the default
+// daylight.
 struct Light : Component {
     engine::Color color{255, 243, 216};
     float intensity = 1;

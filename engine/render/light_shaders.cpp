@@ -34,7 +34,7 @@ vec3 Toon(vec3 color, vec3 normal, vec3 place, float rim) {
 
 // --- Atmosphere: every shader of a world object ends with Air().
 
-float FreeSight(float number) { // viewing distance of the followed player, in thirds of a degree
+float FreeSight(float number) { // viewing distance of the followed player; number: direction in thirds of a degree
     int i = int(mod(number, 1080.));
     return _BlindSpotSample[i / 4][i % 4];
 }

@@ -48,7 +48,7 @@ struct ParticleSystem : ModelRenderer {
     ParticleShape shape = ParticleShape::Model;
     bool playOnEnable = true, loop = false;
     bool worldSpace = true;             // emitted particles don't move with the object
-    float duration = 1, startDelay = 0; // of one round, in seconds
+    float duration = 1, startDelay = 0; // in seconds: of one round, before the first round
     float rate = 0;                     // particles per second
     std::vector<ParticleBurst> bursts;
     glm::vec2 lifetime{0.5f, 0.5f}, speed{1, 1}, size{0.2f, 0.2f}; // each a range of random values
@@ -57,15 +57,15 @@ struct ParticleSystem : ModelRenderer {
     std::vector<float> sizeOverLife;   // values at even intervals over the lifetime
     std::vector<engine::Color> colorOverLife;
     ParticleSource source = ParticleSource::Point;
-    float radius = 0.5f, angle = 25;
+    float radius = 0.5f, angle = 25; // of the emitter; angle: between a cone's axis and its side, in degrees
     glm::vec3 box{1};
-    float gravity = 0, drag = 0;
-    float lengthScale = 0; // above 0: stretched by the distance covered in so many seconds
+    float gravity = 0, drag = 0; // in units per second squared; exponential decay of the speed, per second
+    float lengthScale = 0;       // above 0: stretched by the distance covered in so many seconds
     int maxCount = 200;
     float simulationSpeed = 1;
     StopAction stopAction = StopAction::None;
 
-    void Play(bool withChildren = true); // starts from the beginning, unless it is playing
+    void Play(bool withChildren = true); // starts from the beginning, unless it is emitting
     void Stop(bool withChildren = true); // stops emitting; existing particles live on
     void Clear(bool withChildren = true);
     bool IsPlaying() const { return m_isPlaying; } // until the last particle has died
@@ -100,7 +100,7 @@ struct ParticleSystem : ModelRenderer {
     void End();
     bool m_isPlaying = false, m_isSending = false;
     bool m_isInPanel = false, m_waitsForLayout = false;
-    float m_time = 0, m_owed = 0;
+    float m_time = 0, m_owed = 0; // seconds since the start of the round; particles due by `rate`, as a fraction
     std::vector<InstanceData> m_instances;
 };
 

@@ -79,7 +79,7 @@ class Pipeline {
         int ShadowMapSize = 1024;
     };
     TexturePtr Draw(const Shot& shot, std::span<const DrawList* const> lists, int width, int height, int samples = 4);
-    // Renders a single model as a portrait. Head: only the upper part of a figure.
+    // Renders a single model as a portrait. Head: only the upper part of a figure. yaw: in degrees.
     enum class Portrait { Head, Whole };
     TexturePtr DrawModel(std::string_view model, Portrait part, int width, int height, float yaw = 200);
     // Builds meshes in advance, to avoid stalls.
@@ -88,7 +88,7 @@ class Pipeline {
     Picture ReadWindow(); // valid only before the frame is presented
 
     const ModelLibrary& Models() const;               // loaded on first use
-    const Mesh& GetMesh(const std::string& model);    // cached; an unknown model is replaced by a crate
+    const Mesh& GetMesh(const std::string& model);    // cached; an unknown model is replaced by a box
     int MeshVersion() const { return m_meshVersion; } // changes when references from GetMesh become invalid
     const Surroundings& Around() const { return *m_around; }
 

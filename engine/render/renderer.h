@@ -66,7 +66,7 @@ struct Renderer : Component {
 
 // Standard materials, for renderers that name no shader:
 //   Solid: characters, drawn as a silhouette where something hides them. Plain: other objects. Fading: transparent,
-//   with depth. Light: additive. Decal: flat on the ground. Smoke: soft, always on top.
+//   with depth. Light: additive. Decal: flat on the ground. Smoke: like Plain, but without a shadow.
 enum class Look : uint8_t { Solid, Plain, Fading, Light, Decal, Smoke };
 ENUM_NAMES(Look, Solid, Plain, Fading, Light, Decal, Smoke)
 const Material& MaterialOf(Look look);

@@ -40,7 +40,7 @@ struct SkyPass : RenderPass {
 // The standard passes of the 3D scene: shadows, static objects, silhouettes of hidden characters, moving objects, sky,
 // outlines, transparent objects. A feature that selects other passes derives from it.
 struct SceneFeature : RenderFeature {
-    // Render queue up to which objects are static. They are drawn first, since silhouettes need their depth.
+    // First render queue after those of static objects, which are drawn first, since silhouettes need their depth.
     static constexpr int StillTo = 2001;
     // Render queue from which characters have silhouettes over roofs, too. They are drawn after the roofs.
     static constexpr int FoundFrom = 2005;

@@ -6,7 +6,7 @@
 
 // A GPU texture, for shaders and the interface, or as a camera's render target. Reference-counted.
 //     TexturePtr picture = MakeTexture({.Width = 512, .Height = 512, .Depth = true});
-//     camera.targetTexture = picture;
+//     camera.TargetTexture = picture;
 namespace engine {
 
 enum class TextureFormat : uint8_t { Color, Vectors, ShadowMap };

@@ -23,7 +23,8 @@ float LerpAngle(float from, float to, float share);         // the shorter way r
 float AngleBetween(glm::vec3 a, glm::vec3 b);               // 0 to 180; 0 if either is zero
 float SignedAngle(glm::vec2 from, glm::vec2 to);            // counter-clockwise positive
 
-// Critically damped spring towards the target, without overshooting. The caller keeps the speed between calls.
+// Critically damped spring towards the target, without overshooting. The caller keeps the speed between calls. time:
+// approximate duration of the movement; seconds: length of this step.
 float SmoothDamp(float value, float target, float& speed, float time, float seconds);
 glm::vec3 SmoothDamp(glm::vec3 value, glm::vec3 target, glm::vec3& speed, float time, float seconds);
 

@@ -6,8 +6,8 @@
 
 namespace engine {
 
-// The parent whose placement applies. The canvas places interface objects, so a 3D object below one starts a space of
-// its own.
+// The parent that the object is placed relative to in the 3D world. Null below an interface object, since those are
+// placed on the canvas.
 static const Object* Outer(const Object& object) {
     const Object* parent = object.Parent();
     return parent && !parent->Rect ? parent : nullptr;

@@ -48,7 +48,7 @@ BoundType& BoundTypeOf(const char* tag); // creates an unnamed entry if the clas
 // Handles of objects outside the scene. An object without an owner must outlive the script.
 void PushBound(lua_State* lua, const char* tag, void* object, std::shared_ptr<void> owner);
 void* BoundAt(lua_State* lua, int index, const char* tag, std::shared_ptr<void>* owner = nullptr);
-const ClassInfo* ClassAt(lua_State* lua, int index); // from Button or "Button"; null: nil
+const ClassInfo* ClassAt(lua_State* lua, int index); // the argument is Button or "Button"; null: nil
 lua_State* Enter(const ScriptValue& function);       // pushes the function. Throws ScriptError if its script is closed.
 
 class ScriptTask { // a task of any type, for scripts

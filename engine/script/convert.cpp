@@ -310,7 +310,7 @@ common::Value PullValue(lua_State* lua, int index) {
     lua_getfield(lua, index, "n");
     int64_t count = lua_isinteger(lua, -1) ? lua_tointeger(lua, -1) : int64_t(lua_rawlen(lua, index));
     lua_pop(lua, 1);
-    // A table with string keys.
+    // A table with string keys isn't converted.
     if (count <= 0 && !IsEmptyTable(lua, index)) return std::make_shared<ScriptValue>(lua, index);
     common::Value::List list;
     for (int64_t i = 1; i <= std::min<int64_t>(count, 100000); ++i) {

@@ -21,9 +21,9 @@ struct Script::State {
     size_t Used = 0;      // memory in bytes
     size_t RestsTill = 0; // memory use at which the next garbage collection cycle starts
     int Depth = 0;        // nesting depth of calls from C++
-    double Start = 0;
-    bool IsOver = false; // the outermost call has exceeded its time limit
-    std::string Stack;   // stack trace of the last error
+    double Start = 0;     // CPU time of the thread when the outermost call began, in seconds
+    bool IsOver = false;  // the outermost call has exceeded its time limit
+    std::string Stack;    // stack trace of the last error
 
     explicit State(ScriptLimits limits) : Limits(limits) {}
     State(const State&) = delete;

@@ -16,7 +16,7 @@
 
 namespace engine {
 
-// Texture units: 0 is the atlas, 1 to 4 are a batch's pictures, 13 and 14 its masks.
+// Texture units: 0 is the atlas, 1 to 4 are a batch's pictures, from 5 on its material's textures, 13 and 14 its masks.
 static constexpr int FirstLookUnit = 5, FirstMaskUnit = 13;
 
 InterfaceDrawer::InterfaceDrawer() {

@@ -3,8 +3,8 @@
 
 namespace engine {
 
-// Clips its children to its rectangle, to rounded corners or to the shape of a picture. It also blocks presses outside
-// its rectangle.
+// Clips its children to its rectangle, to rounded corners or to the shape of a picture. Outside its rectangle, the
+// children receive no presses.
 struct Mask : Graphic {
     float radius = 0;
     std::string picture;   // a sprite with a texture; empty: only the rectangle clips

@@ -143,8 +143,8 @@ void MoveTo(Press& press, vec2 screen) {
 
 bool IsThere(const Ref<Object>& object) { return object && object->IsActiveInScene(); }
 
-// --- Accidental double taps. When a tap closes a panel, a second tap would press whatever lies below it. So near the
-// last click, a panel that has just appeared ignores presses for a moment.
+// --- Accidental double taps. When a tap closes a panel, a second tap would press whatever lies below it. A panel
+// that has just appeared therefore ignores presses near the last click for a moment.
 
 // Settles: delay before a new panel takes presses; Remembered: how long the last click matters; in seconds.
 constexpr double Settles = 0.5, Remembered = 5;
@@ -157,7 +157,7 @@ struct LastClick {
     double Since = 0;
 } s_click;
 
-// The panel that contains an object: a grandchild of the canvas, whose children are layout slots.
+// The panel that contains an object. Panels are grandchildren of the canvas: its children are layout slots.
 Object* PanelOf(Object* object) {
     Object *panel = nullptr, *place = nullptr;
     for (Object* it = object; it && !it->Get<Canvas>(); it = it->Parent()) panel = std::exchange(place, it);

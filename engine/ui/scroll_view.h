@@ -12,8 +12,8 @@ struct ScrollView : Graphic, Draggable, WheelTarget {
     bool elastic = true;     // can be pulled beyond its ends
     float elasticity = 0.1f; // seconds to spring back
     bool inertia = true;
-    float decelerationRate = 0.135f; // fraction of the speed left after a second
-    float wheelStep = 60;
+    float decelerationRate = 0.135f;        // fraction of the speed left after a second
+    float wheelStep = 60;                   // units per notch
     Ref<Object> horizontalBar, verticalBar; // scroll bar handles, in tracks as long as the view
     UIEvent<vec2> onValueChanged;           // with NormalizedPosition, on each move
 

@@ -22,8 +22,8 @@ struct Text : Graphic {
     int maxLines = 0;   // 0: unlimited; otherwise excess text is cut with an ellipsis
     float maxWidth = 0; // upper limit of its preferred width; 0: none
     float lineSpacing = 1;
-    bool tags = true; // false for text written by players
-    float outline = 0, shadow = 0;
+    bool tags = true;              // false for text written by players
+    float outline = 0, shadow = 0; // in units: width of the outline, distance of the shadow below the letters
     Color outlineColor{10, 14, 24, 255};
 
     // Size as a single line, or if it wraps, in lines of this width (0: its rectangle's width). Valid at any time.

@@ -182,7 +182,7 @@ TEST(Credentials, AreKeptInMemoryWhenTheStorageFails) {
     EXPECT_EQ(Credentials::Get("Access"), "");
 }
 
-// Guests stay logged in without a keyring; players with a name can sign in by it.
+// Guests stay logged in without a keyring; players with a name can sign in again.
 TEST(Credentials, OfGuestsPersistWithoutAKeyring) {
     for (const char* name : {"DBUS_SESSION_BUS_ADDRESS", "XDG_RUNTIME_DIR"}) unsetenv(name);
     const std::string before = Device::DataFolder(),

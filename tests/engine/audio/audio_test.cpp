@@ -269,7 +269,8 @@ TEST(Sounds, AllAreRenderedAtTheLoudnessOfTheirGroup) {
         for (float& x : samples) x /= 32768;
         EXPECT_NEAR(LoudnessOf(samples), each.Loudness, 0.3f) << each.Name;
     }
-    // All start and end in silence, stay below the limit, and are as loud as their group and recipe say.
+    // All stay below the limit and are as loud as their group and recipe say. Loops are seamless, others start and end
+    // in silence.
     const auto file = common::JsonDocument::Load(common::ContentFile("Sounds/Sounds"));
     const common::JsonValue &groups = file.Root().At("Groups"), &recipes = file.Root().At("Sounds");
     for (const SoundRef& clip : Audio::All()) {

@@ -25,14 +25,14 @@ TEST_F(PipelineTest, UsesSeparateDrawsForDifferentState) {
         const char* Lines;
     };
     const Case cases[] = {
-        {"in the queue of what is seen through, its depth first",
-         [](ModelRenderer& it) { it.OwnMaterial().RenderQueue = 3001; }, "transparent",
+        {"transparent, with a depth pre-pass", [](ModelRenderer& it) { it.OwnMaterial().RenderQueue = 3001; },
+         "transparent",
          "use depth depth less write\ndraw 44 triangles x 1\nuse lit depth less blend\ndraw 44 triangles x 1\n"},
         {"dissolving, with a program of its own",
          [](ModelRenderer& it) { it.OwnMaterial().EnableKeyword("ENABLE_DISLOVE"); }, "moving",
          "use lit depth less write\ndraw 44 triangles x 1\nuse lit, dissolving depth less write\ndraw 44 triangles x "
          "1\n"},
-        {"dissolving while its pieces fly off",
+        {"dissolving with drifting vertices",
          [](ModelRenderer& it) {
              it.OwnMaterial().EnableKeyword("ENABLE_DISLOVE");
              it.OwnMaterial().EnableKeyword("ENABLE_DISLOVE_VERTEX");
@@ -40,7 +40,7 @@ TEST_F(PipelineTest, UsesSeparateDrawsForDifferentState) {
          "moving",
          "use lit depth less write\ndraw 44 triangles x 1\nuse lit, drifting depth less write\ndraw 44 triangles x "
          "1\n"},
-        {"with a value that no instance can carry",
+        {"with a value that doesn't fit into InstanceData",
          [](ModelRenderer& it) { it.OwnMaterial().Values.Set(Property("_Wobble"), 2.f); }, "moving",
          "use lit depth less write\ndraw 44 triangles x 1\nvalues _Wobble\ndraw 44 triangles x 1\n"},
         {"with a pass switched off", [](ModelRenderer& it) { it.OwnMaterial().SetPassEnabled("ToonOutline", false); },
