@@ -126,7 +126,7 @@ int Tell(const std::string& file, const std::string& out, const Options& options
     const std::string name = in.TakeNamed();
     std::vector<float> seen(size_t(in.TakeCount(100000)));
     const learning::ActionSpec spec = in.TakeSpec();
-    Hall hall(options.Arena, 1); // its agent tells the layout of the recorded observations
+    Hall hall(options.Arena, 1); // its agent defines the layout of the recorded observations
     DUVAgent& agent = hall.Arenas[0]->Agent(0);
     if (int(seen.size()) != agent.ObservationCount() || spec != agent.Spec())
         in.Fail("was recorded by an agent with other sensors or actions");

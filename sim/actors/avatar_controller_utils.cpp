@@ -20,8 +20,8 @@ constexpr int64_t Tiny = 66; // raw fixed-point value; anything closer to 0 coun
 
 constexpr FixedNum Raw(int64_t raw) { return FixedNum::FromRaw(raw); }
 
-// Whether the vector's length isn't 0. Squares are rounded down before the root, so the smallest other length is 256
-// raw: this check also serves for any lower threshold.
+// Whether the vector's length isn't 0. Squares are rounded down, so the smallest length above 0 is 256 raw: this check
+// also serves for any lower threshold.
 bool HasLength(FixedVector2 v) { return v.SqrLength().Raw > 0; }
 bool HasLength(FixedVector3 v) { return v.SqrLength().Raw > 0; }
 

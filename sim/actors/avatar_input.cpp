@@ -11,7 +11,7 @@ namespace sim::AvatarUtils {
 static constexpr int32_t FirstBotPlayer = 20; // bots take slots from here down, slot 21 last; people's slots begin at 0
 
 int32_t GetBotPlayer(Frame& frame) {
-    // Bit masks of slots: bound to a character; of joined players who have no character yet.
+    // Bit masks of player slots. held: bound to a character; awaited: of joined players who have no character yet.
     uint64_t held = 0, awaited = 0;
     for (auto [entity, link] : frame.All<InputLink>())
         if (link->Player.IsValid()) held |= uint64_t(1) << (link->Player.Index() & 63);

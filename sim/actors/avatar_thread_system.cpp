@@ -45,8 +45,8 @@ void RecoverVigor(ThreadFrameView frame, EntityHandle entity, const Avatar& avat
     CombatUtils::ReceiveRecover(frame, entity, entity, CombatUtils::CreateRecover(frame, entity, info), false);
 }
 
-// Sums up the player's activity weight at intervals before the next NPC spawn: the higher, the likelier one spawns
-// near.
+// Sums up the weights of the player's activities at intervals before the next NPC spawn. The higher the sum, the
+// likelier an NPC spawns nearby.
 void WeighForNpcs(ThreadFrameView frame, EntityHandle entity, Avatar& avatar) {
     const int32_t interval = NpcSpawnConfig::GWeightInterval;
     auto checkPoints = frame->Resolve(frame->Global()->NpcSpawnCheckPoints);
@@ -62,7 +62,7 @@ bool IsAlive(ThreadFrameView frame, EntityHandle entity) {
     return fsm && fsm->State != CombatState::Death;
 }
 
-// Replaces a dead leader by the last living member of the squad, preferring people to bots.
+// Replaces a dead leader by the living squad member with the lowest entity index, preferring people to bots.
 void ChooseLeader(ThreadFrameView frame, Avatar& avatar, int32_t flag) {
     if (IsAlive(frame, avatar.Leader)) return;
     auto isBot = [&](EntityHandle entity) {

@@ -3,9 +3,9 @@
 
 #include "sim/model/core.h"
 
-// Visibility of characters. A character is invisible for a set time, or while in grass that hides; being manifest, for
-// a set time or until switched off, overrides both. Entities without AvatarInvisible are always visible, and these
-// functions don't affect them.
+// Visibility of characters. A character is invisible for a set time (OpenInvisible), or while in grass that hides.
+// OpenManifest reveals it in grass only, for a set time; ChangeManifest reveals it everywhere, until switched off.
+// Entities without AvatarInvisible are always visible, and these functions don't affect them.
 namespace sim::AvatarThreadSystem {
 
 bool CheckInvisible(ThreadFrameView frame, EntityHandle entity); // computed now; IsInvisible: as of the last update

@@ -19,8 +19,8 @@ namespace AvatarUtils {
 // Throws if the list can't be applied as a whole: unknown avatars or bot strengths, incomplete pairs, start positions
 // outside the world.
 void CheckPlayers(const std::vector<PlayerData>& players);
-// Creates avatars for new players, updates squads, and removes avatars that are no longer listed with everything they
-// created. Only while matching.
+// Creates avatars for new players, updates squads, and removes the avatars of players who are no longer listed,
+// together with everything that these avatars created. Only while matching.
 void UpdatePlayers(Frame& frame, const std::vector<PlayerData>& players);
 EntityHandle CreateAvatar(Frame& frame, const PlayerData& player); // returns the user's avatar if there is one already
 EntityHandle GenerateAvatarEntity(Frame& frame, BotType bot);

@@ -3,9 +3,9 @@
 
 #include "sim/model/core.h"
 
-// Running, standing still, knock-back (repel) and forced movement. A knock-back bans all actions while it lasts, a
-// forced move none; neither starts during the other. For an entity without a Movable, functions do nothing and return
-// false or 0. Simulation thread only.
+// Running, standing still, knock-back (repel) and forced movement. A knock-back bans the actions of repel_bans.h while
+// it lasts, a forced move none; neither starts during the other. For an entity without a Movable, functions do nothing
+// and return false or 0. Simulation thread only.
 namespace sim::MovementMainSystem {
 
 // Knocks the entity back along the ground. ticks 0: the table's duration; zero direction: backwards.

@@ -117,7 +117,7 @@ EntityHandle NpcConfig::CreateNpc(Frame& f, int32_t spawnId, int32_t npcId, int3
     created.Tick = f.Number();
     f.Set(entity, created);
 
-    // Add instead of Set: these hold collections, too.
+    // Add keeps the collections that the prototype brought.
     f.Add<Forbidden>(entity);
     f.Add<BuffContainer>(entity);
     f.Add<FilterContainer>(entity);

@@ -20,7 +20,7 @@ struct NpcFilter {
     sim::Npc* Npc;
 };
 
-// Both NPC systems call this once per tick, so that an object loses 2 per tick.
+// Called by both NPC systems in each tick, so StatusFrame falls by 2 per tick.
 void CountDown(SpellObj& obj) {
     if (obj.StatusFrame >= 1) --obj.StatusFrame;
 }

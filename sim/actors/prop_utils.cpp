@@ -88,7 +88,8 @@ PickTest CheckPropCanPick(ThreadFrameView frame, EntityHandle entity, const Prop
         bool wants = WantsBlood(frame, entity);
         return {wants, wants};
     }
-    // Other props are never picked up automatically: a discarded one would return to the backpack at once.
+    // Only weapons and health bottles are picked up automatically: any other discarded prop would return to the
+    // backpack at once.
     if (propData.PropType != PropType::Weapon)
         return {KnapsackUtils::CanPickVal(frame, entity, propData.Id) > 0, false};
     bool isFull = true;

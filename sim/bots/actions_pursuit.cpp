@@ -15,7 +15,7 @@
 #include "sim/tables/weapon_config.h"
 
 // AI actions of a shooting bot: pursue a target, aim, fire, and move to positions to attack from. Such a position lies
-// beside the last segment of the path to the target, so the bot first has the path found without moving.
+// beside the last segment of the path to the target, so the bot first searches this path without moving.
 namespace sim {
 
 enum class ShootType : int32_t {

@@ -45,8 +45,8 @@ AICommand AICommand::CreateAICommandTacticalPropUse(FixedVector2 direction) {
 
 namespace {
 
-// Caches the player command that is made from a bot's AICommand in the frame. It is made anew whenever the AICommand
-// differs from Source, so a rollback or another frame can't leave a stale one.
+// Cache of the player command made from a bot's AICommand, which is part of the frame. It is rebuilt whenever the
+// AICommand differs from Source, so a rollback or another frame can't leave a stale one.
 struct CachedAICommand {
     AICommand Source;
     const CommandBase* Command = nullptr; // one of the members below; null: none, or invalid

@@ -29,7 +29,7 @@ EntityHandle PersonWhoLeads(const Bot& bot) {
     return leader == bot.Self || (agent && agent->AIType == AvatarAIType::GOAP) ? EntityHandle() : leader;
 }
 
-// False for an item that the bot leaves to the person who leads it: they have no gun yet, and are nearer to it.
+// False for an item that the bot leaves to the person who leads its squad: one without a gun who is nearer to the item.
 struct CheckMayTakeThings : Asks<AIValueFunction<bool>, Board, Pose3D> {
     AIValueParam<FixedVector3> Place; // position of the item
     FixedNum LeaderRange = 15;
@@ -66,7 +66,7 @@ struct CheckTeammateValid : Asks<AIValueFunction<bool>, Board> {
     bool Ask(const Bot& bot) const override { return SquadEx::GetTeammateValidCount(bot.View, bot.OrSelf(Value)) > 0; }
 };
 
-// Both stop at the first value that decides, and throw for an entity without a blackboard.
+// Both operators short-circuit, and throw for an entity without a blackboard.
 struct OperatorAND : Asks<AIValueFunction<bool>> {
     AIValueParam<bool> ValueA = true, ValueB = true, ValueC = true, ValueD = true;
     AI_ASSET(OperatorAND, Asks, ValueA, ValueB, ValueC, ValueD)

@@ -84,7 +84,7 @@ struct GetSafeRangePos : Asks<AIConditionFunction<FixedVector3>, Board, Gate> {
 struct GetEntityRandomPos : Asks<AIConditionFunction<FixedVector3>, Started, Board, Gate> {
     AIValueParam<EntityHandle> Entity;
     AIValueParam<FixedNum> Range = FixedNum(1);
-    bool correct = false; // moves the position into the poison circle
+    bool correct = false; // moves the position out of the poison
     AI_ASSET(GetEntityRandomPos, Asks, Entity, Range, correct)
 
     FixedVector3 Ask(const Bot& bot) const override {

@@ -138,7 +138,7 @@ struct CheckReceiveHarm : Asks<AILogFunction<bool>, Board> {
     }
 };
 
-// Whether no enemy nearby can hit the bot, and it is well inside the poison circle. Also sets the planner's
+// Whether no enemy nearby can hit the bot, and the poison is more than 2 units away. Also sets the planner's
 // InSafeRange.
 struct CheckInSafeRange : Asks<AIConditionFunction<bool>, Board, Gate> {
     FixedNum Range = 10;

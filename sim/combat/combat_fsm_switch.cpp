@@ -54,7 +54,7 @@ void SwitchOut(Frame& frame, const CombatCharacter& c) {
 void SwitchWeapon(Frame& frame, const CombatCharacter& c) {
     const WeaponInst current = WeaponUtils::Weapon(*c.Weapon);
     const WeaponInst target = WeaponUtils::GetSwitchTargetWeapon(frame, c.Entity);
-    // Otherwise the target was discarded or is in hand already: the weapon in hand is drawn again.
+    // If the target was discarded or is in hand already, the weapon in hand is drawn again.
     if (!target.IsNull() && target.Index != current.Index) {
         WeaponUtils::SwitchOutWeapon(frame, c.Entity, current);
         c.Weapon->CurIndex = target.Index;

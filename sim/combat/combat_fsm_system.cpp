@@ -120,7 +120,7 @@ class System : public MainThreadFilterSystem<CombatFilter> {
 } // namespace
 
 CombatState AnyState(Frame& frame, const CombatCharacter& c) {
-    // In predicted frames a command is still on its way: cached there, the client would send it twice.
+    // Only in verified frames: a command in a predicted frame is still on its way, and the client would send it twice.
     if (c.HasCommand && frame.IsVerified()) {
         CommandAttack::CheckCache(frame, c.Entity);
         CommandTac::CheckCache(frame, c.Entity);

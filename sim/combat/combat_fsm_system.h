@@ -25,8 +25,8 @@ struct CombatFilter {
     AbilityContainer* Ability;
     InputLink* Link;
 };
-// A character during its update. HasCommand is false in most ticks, so that the states don't have to search for
-// commands.
+// A character during its update. HasCommand: whether its player or bot AI has sent any command for this tick; if not,
+// the states don't search for one.
 struct CombatCharacter : CombatFilter {
     bool HasCommand = true;
 };

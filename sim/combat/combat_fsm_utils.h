@@ -9,6 +9,6 @@ bool ChangeInBattle(Frame& frame, EntityHandle entity, bool inBattle); // return
 void CheckInBattle(Frame& frame, EntityHandle source, EntityHandle target, bool sb, bool tb);
 // Sets the time in battle; below 1: the avatar's default.
 void ChangeBattleTick(Frame& frame, EntityHandle entity, int32_t tick);
-bool IsDeath(ThreadFrameView frame, EntityHandle entity); // true only from some time after the death on
+bool IsDeath(ThreadFrameView frame, EntityHandle entity); // true from 300 ticks after the death on
 
 } // namespace sim::CombatFsmUtils

@@ -46,7 +46,7 @@ int32_t TakeArmor(Frame& frame, EntityHandle target, Damageable& d, int32_t val)
 
 int32_t TakeReplyHealth(Frame& frame, EntityHandle target, Damageable& d, int32_t val) {
     int32_t taken = std::min(val, d.ReplyHealth);
-    // Reply health must keep covering what health lacks to LockHealth.
+    // Health and reply health together must not fall below LockHealth.
     if (int32_t gap = d.LockHealth - d.Health; gap > 0 && d.ReplyHealth - taken < gap) taken = d.ReplyHealth - gap;
     if (taken < 1) return 0;
     d.ReplyHealth -= taken;

@@ -33,7 +33,8 @@ class FlightHits {
 
 enum class Obstruction { None, Target, Wall };
 // What an entity is to a projectile of team `flag`. An enabled FactorExcludeCollision lets projectiles of one or all
-// teams through. Entities that are no obstacles stop a projectile only if their FactorExcludeCollision is disabled.
+// teams through. Walls, and entities without an Obstacle, only stop a projectile if they have a disabled
+// FactorExcludeCollision.
 Obstruction ObstructionOf(ThreadFrameView frame, EntityHandle entity, int32_t flag, ObstacleType& type);
 
 } // namespace sim

@@ -40,8 +40,8 @@ bool StopsShot(ThreadFrameView f, const HitRecord3D& hit, int32_t flag) {
     return !(exclude && exclude->Enabled && (exclude->Flag == 0 || exclude->Flag == flag));
 }
 
-// Whether a shot penetrates. If it doesn't by itself, it uses up one of the shooter's charges for that, if there are
-// any.
+// Whether a shot penetrates. If its weapon doesn't always do so, it uses up one of the shooter's penetrating bullets,
+// if any are left.
 bool Penetrates(Frame& f, EntityHandle shooter, bool always, int32_t (*charges)(ThreadFrameView, EntityHandle),
                 int32_t (*change)(ThreadFrameView, EntityHandle, int32_t, bool), void (*tell)(Frame&, EntityHandle)) {
     if (always) return true;

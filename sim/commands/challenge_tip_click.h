@@ -5,7 +5,7 @@
 
 namespace sim {
 
-// The player has closed a tip of the tutorial, whose state graph continues.
+// The player has closed a tip of the tutorial, so the tutorial's state graph can continue.
 struct CommandChallengeTipClick : PlayerCommand<CommandChallengeTipClick, 27> {
     int32_t TextKey = 0;
     RECORD(CommandChallengeTipClick, ClassId, TextKey)

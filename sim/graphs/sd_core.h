@@ -190,7 +190,7 @@ class SdLink {
     void Execute(const SdContext& context) const {
         if (m_node) Run(*m_node, context);
     }
-    // Runs the node and all that follow it. Throws if that never ends.
+    // Runs the node and all that follow it. Throws if the chain exceeds the limits in sd_run.cpp.
     static void Run(SdNode& node, const SdContext& context);
 
   private:

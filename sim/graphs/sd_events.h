@@ -6,7 +6,8 @@
 
 // Events of a battle, sent to the state graphs of an entity: the first one among the parameters, unless a comment says
 // otherwise. A call runs the chains that begin with the event before it returns. For an entity without such nodes, it
-// only costs a look-up. Dead entities get no events but their rebirth. Simulation thread only.
+// only costs a look-up. From 300 ticks after its death on, a character only gets its rebirth event, events with
+// isForce, and those sent to a single graph instance, as for buffs. Simulation thread only.
 namespace sim {
 
 struct BuffInst;

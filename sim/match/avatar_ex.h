@@ -120,7 +120,7 @@ FixedVector2 PrecomputeAttackDir(ThreadFrameView frame, EntityHandle self, Entit
                                  FixedNum maxOffset, FixedNum maxRotate, FixedNum strafeSpeed, bool isShowLog);
 FixedVector2 PrecomputeAttackDir(ThreadFrameView frame, EntityHandle self, FixedVector2 selfPos, FixedVector2 targetPos,
                                  FixedVector2 targetMoveDir, FixedNum targetMoveSpeed, FixedNum bulletMoveSpeed);
-// no wall in between
+// Whether no wall blocks the line of fire from self to target.
 bool CheckHitTarget(ThreadFrameView frame, EntityHandle self, EntityHandle target, bool isShowLog);
 // The nearest enemy that the character can perceive; a null handle if there is none.
 EntityHandle GetNearestAvatar(ThreadFrameView frame, EntityHandle self, FixedNum range, DistanceType distanceType,
@@ -129,7 +129,7 @@ EntityHandle GetNearestAvatar(ThreadFrameView frame, EntityHandle self, FixedNum
 bool CheckInRectRange(FixedVector3 pos, FixedVector3 center, FixedVector3 size);
 bool CheckInRectRange(ThreadFrameView frame, EntityHandle self, EntityHandle target, FixedVector3 size, bool isShowLog);
 
-// Positions for a bot to move to. correct: keeps the position inside the poison circle.
+// Positions for a bot to move to. correct: keeps the position out of the poison.
 FixedVector3 GetNearTargetPosition(ThreadFrameView frame, EntityHandle self, EntityHandle target, FixedNum ratio,
                                    FixedNum randomRange);
 // A position beside or behind the target, relative to the sampled line. envEntity: the bot's perception of the target.

@@ -9,8 +9,9 @@
 #include "sim/runtime/entity_command_buffer_system.h"
 #include "sim/tables/interaction_config.h"
 
-// Machines start a state graph on characters that have stood next to them for a given time. The use is stored before
-// the graph starts.
+// Machines count down while a character is near, then start a state graph: on all characters that are near at that
+// time, on the nearest one, or on the poison circle. The use is stored before the graph starts, so a failing graph
+// can't repeat it.
 namespace sim {
 
 using namespace FrameExtensions;

@@ -166,7 +166,7 @@ PropNode GetNecessaryProp(ThreadFrameView frame, EntityHandle entity, FixedNum r
         auto has = [&](ECollectPropType mask) {
             return GetPropPickCount(frame, entity, &node, mask, ignoreCollecting, false) > 0;
         };
-        // Armour and cards would rank between the two, but no prop has these types.
+        // Armour and cards would rank between weapons and tactical props, but no prop has these types.
         ECollectPropType better = ECollectPropType::None;
         if (category != ECollectPropType::Weapon && has(ECollectPropType::Weapon))
             better = ECollectPropType::Weapon;

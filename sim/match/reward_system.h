@@ -3,7 +3,7 @@
 
 #include "sim/model/core.h"
 
-// The bounty mode: kills score points, and the leading players become bounty targets.
+// The reward mode: kills score points, and the leading players become bounty targets.
 namespace sim::RewardSystem {
 
 void Init(Frame& frame);

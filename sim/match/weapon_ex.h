@@ -57,7 +57,7 @@ int32_t GetWeaponConsumeBulletNum(ThreadFrameView frame, EntityHandle entity, We
 // of the current weapon; INT32_MAX without one
 int32_t GetWeaponAttackInterval(ThreadFrameView frame, EntityHandle entity);
 
-// 1: better than a carried weapon
+// 1 for a weapon worth picking up: a new kind while a slot is free, or a higher level than a carried weapon. Else 0.
 int32_t GetWeaponPickCount(ThreadFrameView frame, EntityHandle entity, const PropInst& propInst);
 bool CheckPickWeapon(ThreadFrameView frame, EntityHandle entity, const PropInst& propInst);
 

@@ -24,10 +24,10 @@ struct AvatarInteraction {
 };
 
 struct AvatarInvisible {
-    int32_t GrassEffectId = 0; // entry effect of the current grassland
-    int32_t InvisibleDuration = 0;
-    int32_t LastTick = 0; // tick at which IsInvisible last changed
-    int32_t ManifestDuration = 0;
+    int32_t GrassEffectId = 0;     // entry effect of the current grassland
+    int32_t InvisibleDuration = 0; // tick until which a state graph makes the character invisible
+    int32_t LastTick = 0;          // tick at which IsInvisible last changed
+    int32_t ManifestDuration = 0;  // tick until which grassland doesn't hide the character
     int32_t TestTick = 0;
     int32_t TestTick2 = 0; // tick of the last update
     int32_t TestTick3 = 0;

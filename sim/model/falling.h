@@ -6,7 +6,7 @@ namespace sim {
 
 // Air drops, and entities that drop props when they are removed.
 struct Falling {
-    int32_t FallingId = 0;  // id of what is dropped
+    int32_t FallingId = 0;  // resource that is dropped, id in ResourceConfig
     int32_t Number = 0;     // tick of the drop; 0 once it is scheduled
     int32_t Type = 0;       // 1: props land at random points within Range
     Bool32 OnRemoveFalling; // the drop happens on removal, at the entity's position

@@ -115,7 +115,7 @@ void Frame::SetPlayerInput(int player, std::span<const std::byte> bytes) {
 }
 
 void Frame::TakePlayerData(int, const RawPlayerData& data) {
-    // 16 bytes of header, then at least the 4 bytes of the sender's number.
+    // 16 bytes of player data, then at least the 4 bytes of the sender's actor number.
     if (data.Data.size() < 20) throw common::DataError("join data are too short");
     RuntimePlayer::FromByteArray(data.Data);
 }

@@ -46,7 +46,7 @@ struct _globals_ {
     int32_t TeamPlayerNum; // team size, 1 to 3; 0: not set
     int32_t TotalTeamCount;
     Bool32 IsPickCost;                                // picking a prop removes it from its prop node
-    FrameDictionaryRef<int32_t, int32_t> BoosterDict; // tick by booster id
+    FrameDictionaryRef<int32_t, int32_t> BoosterDict; // tick from which each booster is ready, by booster id
     FrameDictionaryRef<int32_t, Casting> CastingDict;
     FrameDictionaryRef<int32_t, DeleteFlyerData> DeleteFlyerDict;
     FrameDictionaryRef<int32_t, FallC> FallDict;      // air drops, keyed by the tick at which they are placed

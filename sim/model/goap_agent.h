@@ -91,7 +91,7 @@ struct GOAPAgent {
     int8_t CurrentActionIndex = 0;       // index in Plan; below 0: none
     int8_t LastProcessedActionIndex = 0; // the current action is running while this is below CurrentActionIndex
     int32_t ContextGuid = 0;
-    FrameListRef<FixedNum> GoalDisableTimes; // seconds until each goal of the roots is enabled again; 0: enabled
+    FrameListRef<FixedNum> GoalDisableTimes; // planner time until each goal is enabled again, in seconds; 0: enabled
     AssetRefAIConfig Config;
     std::array<AssetRefGOAPAction, 6> Plan{};
     AssetRefGOAPGoal CurrentGoal;

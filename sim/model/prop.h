@@ -5,7 +5,7 @@ namespace sim {
 
 // Props on the ground: prop nodes, the props in them, and loot boxes.
 struct PropInst {
-    // LastOwner of a remainder that its picker had no room for; not a find
+    // LastOwner of the remainder of a prop that was picked up in part, so that it isn't counted in the statistics twice
     static constexpr EntityHandle Leftover{-1, 0};
 
     int32_t InstId = 0;
@@ -13,7 +13,8 @@ struct PropInst {
     int32_t PropId = 0; // id in PropConfig
     int32_t SkinId = 0;
     int32_t Value = 0; // amount, such as bullets or volume
-    // character that dropped it, whose auto-pick ignores it; unset: a find, which counts in the statistics
+    // character that dropped the prop, and whose auto-pick ignores it; null: found on the map or in a loot box, so
+    // picking it up counts in the statistics
     EntityHandle LastOwner = {};
     RECORD(PropInst, 829, InstId, Picker, PropId, SkinId, Value, LastOwner)
 

@@ -7,9 +7,9 @@ namespace sim {
 struct Scout {
     int32_t Count = 0; // maximum number of results per scan; 0: no limit
     int32_t CreateAt = 0;
-    int32_t Duration = 0;
-    int32_t Flag = 0; // team flag of the zone
-    int32_t Id = 0;   // id in the scout table, whose values then apply; 0: the values below
+    int32_t Duration = 0; // in ticks
+    int32_t Flag = 0;     // team flag of the zone
+    int32_t Id = 0;       // id in the scout table, whose values then apply; 0: the values below
     int32_t InstId = 0;
     int32_t Interval = 0; // ticks between scans
     int32_t Key = 0;      // state-graph variable that receives the result

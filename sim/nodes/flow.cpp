@@ -97,8 +97,8 @@ struct SdBranchKeyName : SdBranch {
     bool Test(const SdContext&) override { return ValueA.Value() == ValueB; }
 };
 
-// Selects a link by the range of the value: up to Val1, up to Val2, up to Val3, above. The thresholds should be
-// ascending; otherwise all values above the first one that isn't use the last link.
+// Runs the link of the value's range, then continues with Next: Next0 up to Val1, Next1 up to Val2, Next2 up to Val3,
+// Next3 above. A threshold that isn't greater than the previous one is ignored, as are all after it.
 struct SdCheckInt : SdNode {
     SdIn<SdPortInt> Value;
     int32_t Val = 0;

@@ -41,7 +41,7 @@ struct SdChangeManifest : SdAction {
     }
 };
 
-// Disguises the target as a random model of the key.
+// Disguises the target as a random model. Key is passed to the graph events for a changed or reset model.
 struct SdChangeModel : SdAction {
     bool IsReset = false;
     SdIn<SdPortEntity> Target;
@@ -52,7 +52,7 @@ struct SdChangeModel : SdAction {
         KnapsackUtils::ChangePersonalizeModelIndex(context.F, Target.OrIfNone(context.Entity), Key, IsReset);
     }
 };
-// Disguises the target as a certain model of the key.
+// Disguises the target as the given model. Key is passed to the graph events for a changed or reset model.
 struct SdChangePersonalize : SdAction {
     std::string ModelName; // empty: removes the disguise
     SdIn<SdPortEntity> Target;

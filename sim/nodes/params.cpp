@@ -19,7 +19,7 @@ struct SdChangeAcState : SdAction {
     }
 };
 
-// Set a parameter or add to it. OutVal is the new value.
+// Defines a node that sets a parameter, or adds to it if IsAdd. OutVal is the new value.
 #define SD_PARAM(Node, Function)                                                               \
     struct Node : SdAction {                                                                   \
         int32_t Val = 0;                                                                       \
@@ -36,7 +36,7 @@ SD_PARAM(SdChangeWallPenetrateBullet, ChangeWallPenetrateBullet)
 SD_PARAM(SdChangeShapeState, ChangeShapeState)
 #undef SD_PARAM
 
-// Starts the entity's countdown; in ticks.
+// Starts the entity's countdown, of TotalVal ticks.
 struct SdSetTime : SdAction {
     int32_t TotalVal = 0;
     SdIn<SdPortInt> InputTotalVal;

@@ -116,7 +116,7 @@ struct SdCreateDeathDrop2 : SdAction {
 
 struct SdFallingProp : SdAction {
     SdIn<SdPortEntity> Target; // entity with the Falling component that performs the drop
-    SdIn<SdPortInt> Id;        // id of what is dropped
+    SdIn<SdPortInt> Id;        // resource that is dropped, id in ResourceConfig
     SdIn<SdPortV3> Position;
     SdIn<SdPortV3> EulerAngles;
     SD_NODE(SdFallingProp, SdAction, Target, Id, Position, EulerAngles)

@@ -241,7 +241,7 @@ struct SdGetCombatFsm : SdValue {
     }
 };
 
-// Ticks in the given combat state; -1 in any other state.
+// CombatFsm.Duration if the entity is in the given combat state, else -1.
 struct SdGetStateDuration : SdValue {
     SdOut<SdPortInt> Duration;
     CombatState State{};

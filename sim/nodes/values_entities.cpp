@@ -157,11 +157,11 @@ struct SdGetTacticalProp : SdValue {
     }
 };
 
-// The poison circle's entity, and whether Source is inside the circle.
+// The poison circle's entity, and whether Source is outside the current and the next circle.
 struct SdGetPoisonCircleEntity : SdValue {
     SdIn<SdPortEntity> Source;
     SdOut<SdPortEntity> Target;
-    SdOut<SdPortInt> SourceInPoisonCircle; // 1: outside the current circle, so in the poison
+    SdOut<SdPortInt> SourceInPoisonCircle; // 1: outside the current circle, where the poison is
     SdOut<SdPortInt> SourceInSafe;         // 1: outside the next circle, despite the name
     SD_NODE(SdGetPoisonCircleEntity, SdValue, Source, Target, SourceInPoisonCircle, SourceInSafe)
 

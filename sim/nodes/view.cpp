@@ -115,7 +115,8 @@ struct SdStealEffectDispatch : SdAction {
     }
 };
 
-// Play an effect or animation that the entity's model defines. An id below 1 is ignored.
+// SdTriggerEffect, SdTriggerAnimator and SdTriggerAnimation: play an effect or animation that the entity's model
+// defines. An id below 1 is ignored.
 struct SdTriggerEffect : SdAction {
     SdIn<SdPortEntity> Target;
     SdIn<SdPortInt> TriggerID;
@@ -137,7 +138,7 @@ struct SdTriggerAnimator : SdAction {
     SdIn<SdPortInt> ParamIndex;
     SdIn<SdPortFP> ParamValue;
     int32_t DefaultID = 0;
-    sim::AcPresetFlag AcPresetFlag{}; // in addition to the parameter with index ParamIndex
+    sim::AcPresetFlag AcPresetFlag{}; // if set, the view uses these preset parameters, not ParamIndex
     int32_t DefaultIndex = 0;
     int32_t DefaultValue = 0;
     SD_NODE(SdTriggerAnimator, SdAction, Target, TriggerID, ParamIndex, ParamValue, DefaultID, AcPresetFlag,
@@ -270,7 +271,7 @@ struct SdDispatchGameEvent : SdAction {
     }
 };
 
-// These notify graphs and views of attacks that a graph performs.
+// The nodes from here to SdDispatchProjectileHit notify other graphs and the view of attacks that a graph performs.
 struct SdDispatchMeleeHit : SdAction {
     int32_t WeaponId = 0;
     SdIn<SdPortInt> InputWeaponId;

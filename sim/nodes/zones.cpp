@@ -140,12 +140,12 @@ struct SdSetPoisonCircleCD : SdAction {
     }
 };
 
-// Creates an area that must stay occupied for a time.
+// Creates an area in which a character has to stay until `duration` has passed, see Casting.
 struct SdStartCasting : SdAction {
     SdIn<SdPortEntity> creator;
     SdNeeded<SdPortV3> poison; // centre of the area
     SdNeeded<SdPortFP> radius;
-    SdNeeded<SdPortInt> duration;
+    SdNeeded<SdPortInt> duration; // in ticks
     SdOut<SdPortInt> CastID;
     bool includeSelf = true, includeTeam = true, includeEnemy = true, includeFall = false;
     SD_NODE(SdStartCasting, SdAction, creator, poison, radius, duration, CastID, includeSelf, includeTeam, includeEnemy,

@@ -18,7 +18,7 @@ namespace LastSystem {
 std::unique_ptr<lockstep::SystemBase> Create();
 }
 
-// For signals of the bots' add-on; handles none yet.
+// Placeholder for handlers of component signals that bots need; has none yet.
 namespace BotAddOnSystem {
 std::unique_ptr<lockstep::SystemBase> Create();
 }

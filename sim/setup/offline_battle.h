@@ -18,7 +18,7 @@ struct BattleOptions {
     int Players = 22;
     int Team = 1;                  // players per team; a versus battle has two teams
     int People = 0;                // number of players that aren't bots; they come first
-    bool AreAgents = false;        // these players are training agents
+    bool AreAgents = false;        // the players that aren't bots are training agents
     std::vector<int> Heroes;       // hero ids of the first players; 0 or missing: assigned automatically
     bool ShuffleHeroes = false;    // assigns heroes at random, from the seed; else in turn
     std::vector<int> Levels = {5}; // bot levels, assigned to the teams in turn
@@ -27,7 +27,7 @@ struct BattleOptions {
     int MinParallelMicros = 0; // minimum work for parallel execution; 0: always use the threads
 };
 
-// Programs that control players derive from it, and add the players' actions to the inputs of each tick.
+// Programs that control players derive from this class, and add the players' actions to the inputs of each tick.
 class OfflineBattle {
   public:
     // Throws common::Error with a one-line message if options or content are invalid.

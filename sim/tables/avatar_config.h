@@ -35,10 +35,10 @@ struct AvatarData {
     std::string Name;
     int32_t DamageableId = 1;
     int32_t MoveId = 1;
-    int32_t TotalRescuedTime = 150;
+    int32_t TotalRescuedTime = 150; // ticks that a rescue takes
     std::string FallDeductHealths;
-    int32_t RescuedTime = 3;
-    int32_t ReviveTime = 0;
+    int32_t RescuedTime = 3; // number of possible rescues
+    int32_t ReviveTime = 0;  // number of possible revivals
     int32_t RescuedHealth = 90;
     FixedNum FallSpeed = FixedNum::Half();
     int32_t FallHealth = 0;

@@ -21,16 +21,17 @@ struct BirthGroupData {
     FixedVector2 Point(int32_t index) const { return Points.at(size_t(index)); }
 };
 
-// Unlike the other tables of a scene, this one is looked up by the name of the map.
+// Found by SimulationSettings::MapName; the other tables of a scene are found by the map's SceneName. So a scene can
+// have its own rules on another scene's map.
 class BirthConfig : public SimAsset {
   public:
     FixedNum Length = 246; // edge length of the map
     sim::GameModel GameModel{};
-    int32_t WaitTime = 300; // in ticks, like the other times
-    int32_t BanInteractTime = 300;
-    int32_t BanWaitTime = 100;
+    int32_t WaitTime = 300;        // in ticks
+    int32_t BanInteractTime = 300; // in ticks
+    int32_t BanWaitTime = 100;     // in ticks
     bool m_IsAITraining = false;
-    int32_t RebirthInterval = 180;
+    int32_t RebirthInterval = 180; // in ticks
     sim::RebirthType RebirthType{};
     std::vector<BirthGroupData> Groups;
     TABLE(BirthConfig, Length, GameModel, WaitTime, BanInteractTime, BanWaitTime, m_IsAITraining, RebirthInterval,

@@ -7,7 +7,7 @@ namespace sim {
 struct DamageableData {
     int32_t Id = 0;
     int32_t Health = 0;
-    int32_t BloodHealthSingleVal = 0; // health restored per step by the healing bottle
+    int32_t BloodHealthSingleVal = 0; // restored per step by the healing bottle, in per mille of the total health
     int32_t ReplyHealth = 0;
     int32_t ReplyHealthSingleVal = 0; // reply health regenerated per step, in per mille of the maximum
     int32_t BloodHealthVal = 0;       // capacity of the healing bottle, in per mille of the total health
@@ -18,9 +18,9 @@ struct DamageableData {
 
 class DamageableConfig : public SimAsset {
   public:
-    int32_t ReplyHealthInterval = 3; // in ticks, like the two below
-    int32_t ReplyHealthDelay = 60;
-    int32_t BloodHealthTime = 30;
+    int32_t ReplyHealthInterval = 3; // in ticks
+    int32_t ReplyHealthDelay = 60;   // in ticks
+    int32_t BloodHealthTime = 30;    // ticks between two steps of the healing bottle
     std::vector<DamageableData> Damageables;
     TABLE(DamageableConfig, ReplyHealthInterval, ReplyHealthDelay, BloodHealthTime, Damageables)
 

@@ -44,8 +44,8 @@ const T& GetOrFail(const TableIndex<T>& index, int32_t id, std::string_view mess
     throw common::Error(std::string(message) + std::to_string(id));
 }
 
-// Whether an edge passes above a point, for the crossing-number test. The end points' X and points on the edge are
-// excluded.
+// Whether an edge passes above a point, for the crossing-number test. False if the point is on the edge, or has the
+// same X as one of its ends.
 bool PassesAbove(FixedVector2 start, FixedVector2 end, FixedVector2 point) {
     if (!((start.X < point.X && point.X < end.X) || (end.X < point.X && point.X < start.X))) return false;
     FixedNum slope = (start.Y - end.Y) / (start.X - end.X);

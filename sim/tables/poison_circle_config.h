@@ -22,8 +22,8 @@ class PoisonCircleConfig : public SimAsset {
     FixedNum FirstCircleRadius;
     FixedNum PoisonCircleCoefficient;
     FixedVector3 CenterPosition;
-    int32_t FirstCircleDelayTime = 0; // below 0: the circle never shrinks
-    int32_t HarmInterval = 60;
+    int32_t FirstCircleDelayTime = 0; // in ticks; below 0: the circle never shrinks
+    int32_t HarmInterval = 60;        // in ticks
     int32_t GraphId = 0;
     std::vector<PoisonCircleData> PoisonCircles;
     TABLE(PoisonCircleConfig, FirstCircleRadius, PoisonCircleCoefficient, CenterPosition, FirstCircleDelayTime,

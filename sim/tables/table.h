@@ -11,7 +11,8 @@
 // Base include of the simulation's tables. A table is an asset with lists of rows. Loading it builds the index that its
 // static lookup functions use. Settings of a table are copied into static members (X1), or read through functions (X2()
 // or GetX()). After loading, tables are read-only, so every thread can use them without locks. Values of scene tables
-// are PerScene; those of all other tables belong to the process and are listed in TableStatics.
+// are PerScene; those of all other tables belong to the process and are listed in TableStatics. Integer times and
+// intervals are in ticks, unless noted otherwise.
 namespace lockstep {
 class EntityTemplate;
 class FrameCore;

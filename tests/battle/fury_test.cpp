@@ -43,7 +43,7 @@ struct FuriousHero {
     tools::LocalBattle Battle;
 };
 
-// Fury lasts five seconds from the last kill on, even if that of an earlier kill hasn't ended.
+// Fury ends five seconds after the last kill.
 TEST(Fury, EachKillRestartsIt) {
     FuriousHero hero(1001);
     EXPECT_EQ(hero.After(1), 0);

@@ -41,7 +41,7 @@ static Figures Play(tools::LocalBattle& battle) {
     while (frame.GameStatus() != GameStatus::Gaming) battle.Tick();
     const int start = frame.Number();
     const EntityHandle first = battle.AvatarOf(0);
-    std::map<int32_t, int> since; // tick at which their life began, by entity index
+    std::map<int32_t, int> since; // tick at which each character's life began, by entity index
     double place = 1;
     while (!battle.IsOver()) {
         battle.Tick();

@@ -12,7 +12,7 @@ namespace {
 
 TEST(TrainingAgent, DecidesAtItsInterval) {
     AgentSettings settings;
-    settings.DecisionsInterval = 0.045f; // steps take 0.02
+    settings.DecisionsInterval = 0.045f; // seconds; a step takes 0.02
     Fighter f(settings);
     std::string asked;
     for (int i = 0; i < 10; ++i) {

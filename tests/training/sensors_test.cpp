@@ -83,7 +83,7 @@ TEST(TrainingSensors, RaycastsAreQueriedOnceAndOnlyInTheFight) {
     EXPECT_NEAR(f.Orders->Told.SeenBy(0)[75 + 5], 1.75f, 0.01f);
 }
 
-// A character without a team, or of one that the scene doesn't know, has the score 0, and the error is logged only
+// Without a team, or in a team that the scene doesn't know, a character has the score 0. An unknown team is logged only
 // once.
 TEST(TrainingSensors, UnknownTeamsAreLoggedOnce) {
     AgentSettings settings;

@@ -32,7 +32,7 @@ class SlowWire::Communicator final : public SessionCommunicator {
 };
 
 SlowWire::SlowWire(int roundTrip) : m_roundTrip(roundTrip) {
-    client::MatchManager::Instance(); // creates it: it updates online sessions
+    client::MatchManager::Instance(); // creates the manager, which updates online sessions
     client::VorlanConstants::LocalWire = [this]() -> std::unique_ptr<SessionCommunicator> {
         m_toRelay.clear();
         m_toPlayer.clear();

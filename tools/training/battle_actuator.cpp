@@ -23,7 +23,7 @@ const learning::ActionSpec& BattleActuator::ActionSpec() {
     return spec;
 }
 
-// The sticks are held until the next decision. Attack shows the aim; commands start the attacks themselves.
+// The sticks are held until the next decision. The attack stick only aims; AgentAttack sends the attacks as commands.
 Sticks BattleActuator::BuildSticks(const Actions& actions) const {
     const int state = actions.Discrete[kd_FsmState_Index], move = actions.Discrete[kd_MoveState_Index];
     const bool aims = state == kd_FsmState_Aim;

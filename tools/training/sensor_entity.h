@@ -25,9 +25,11 @@ struct SensorEntity {
     float Ray = 0;            // part of the distance that the agent's weapon reaches (1: in range)
     float Health = 0, Armor = 0;
     Vec3 Position, Forward, Velocity;
-    float AttackRange = 0; // the agent's own: in units; others': part of the distance that they reach
+    // For the agent itself and NPCs: in units. For other characters: fraction of the distance to the agent that their
+    // weapon reaches.
+    float AttackRange = 0;
     float BulletCount = 0;
-    SensorWeapon PrimaryWeapon, SecondaryWeapon; // the one in hand, and the other one
+    SensorWeapon PrimaryWeapon, SecondaryWeapon; // current weapon, other weapon
     int32_t TacProp = 0, TacValue = 0;           // never set, so policies can't throw
 
     // Writes the first `size` of: ray, health, armour, x, z, forward x and z, velocity x and z, range, bullets, ids of

@@ -140,9 +140,9 @@ TEST_F(NpcSpawnTest, EligiblePlayersGetOneEach) {
         int32_t X, Weight;
         CombatState State;
         bool InBattle;
-    } const players[] = {{0, 10000, CombatState::Idle, false}, {5, 10000, CombatState::Idle, false}, // too near
+    } const players[] = {{0, 10000, CombatState::Idle, false}, {5, 10000, CombatState::Idle, false}, // near the first
                          {20, 0, CombatState::Idle, false},    {30, 10000, CombatState::Fall, false},
-                         {40, 10000, CombatState::Idle, true}, {200, 10000, CombatState::Idle, false}, // outside
+                         {40, 10000, CombatState::Idle, true}, {200, 10000, CombatState::Idle, false}, // in the poison
                          {60, 10000, CombatState::Idle, false}};
     for (const auto& p : players) {
         EntityHandle e = B.Character(-1, 1, {p.X, 0, 0});

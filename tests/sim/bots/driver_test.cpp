@@ -158,7 +158,7 @@ TEST_F(BotDriver, SeveralRootsShareOneBlackboard) {
     BirthConfig::GameModel1 = model;
     const AIBlackboardComponent& board = F.Get<AIBlackboardComponent>(e);
     EXPECT_EQ(F.Resolve(board.Entries).Count(), 2);
-    EXPECT_EQ(board.GetInteger(F, "A"), 2); // the second one's value equals an earlier one, and isn't set again
+    EXPECT_EQ(board.GetInteger(F, "A"), 2); // the second initializer's 1 repeats an earlier value, and isn't set again
     EXPECT_TRUE(board.GetBoolean(F, "B"));
     const GOAPAgent& planner = F.Get<GOAPAgent>(e);
     EXPECT_EQ(planner.Roots[1].Id, data.Roots[2]);

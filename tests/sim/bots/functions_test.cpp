@@ -157,7 +157,7 @@ TEST_F(BotFunctions, UseTheBotsRandomGenerator) {
     EXPECT_EQ(F.Get<QRandom>(Bot).RNG.State, state);
 }
 
-TEST_F(BotFunctions, OperatorsStopAtTheDecidingValue) {
+TEST_F(BotFunctions, OperatorsShortCircuit) {
     // The second condition is true only once in 30 ticks: evaluating it too early would use that up.
     SimAsset& gate = Load(R"("Class": "CheckFrameInterval", "Interval": 30)");
     std::string link = std::to_string(gate.Id.Value);

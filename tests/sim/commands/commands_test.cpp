@@ -79,7 +79,7 @@ TEST_F(Commands, ArriveAsTheyWereSent) {
     EXPECT_EQ(overlap2.OverlapInputList[0].Type, OverlapType::Box);
 }
 
-// A component whose square overflows would give a direction of length 0, or any other.
+// A component whose square overflows would give the direction an arbitrary length, even 0.
 TEST_F(Commands, DirectionsAreLimited) {
     for (int64_t raw : {int64_t(1) << 40, INT64_MAX, INT64_MIN, int64_t(-1) << 36}) {
         CommandAttack attack;

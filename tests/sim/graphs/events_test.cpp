@@ -168,7 +168,7 @@ TEST(SdEvents, HarmAndHits) {
          {"Success", "Next"}},
         {"SdCommonHitEvent", "", "OutTarget", hit(true, false), {"BulletHit@1", "Next@1"}},
         {"SdCommonHitEvent", "", "OutWeaponId", hit(false, true), {"OutChargeAttack=11", "MeleeHit=11", "Next=11"}},
-        // Which entity they are sent to.
+        // The entity that each event is sent to.
         {"SdReceiveHarmEvent",
          "",
          "SourceEntity",

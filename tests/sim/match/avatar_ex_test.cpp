@@ -214,7 +214,7 @@ TEST_F(AvatarExTest, WallsBlockTheLineOfFire) {
     // exactly at the edge of the range
     EXPECT_TRUE(CheckAvatarInAttackRange(F, Self, target, AttackRangeType::CurrentWeapon));
     EXPECT_FALSE(CheckAvatarInAttackRange(F, Self, target, DistanceType::Real, WeaponHoldType::Current));
-    EXPECT_FALSE(CheckHitTarget(F, F.Create(), target, false)); // the target has no position
+    EXPECT_FALSE(CheckHitTarget(F, F.Create(), target, false)); // the shooter has no position
 }
 
 TEST_F(AvatarExTest, FindsTheNearestVisibleEnemy) {

@@ -10,7 +10,7 @@
 #include "sim/tables/birth_config.h"
 #include "tests/sim/match/match_fixture.h"
 
-// State that a match stores once per frame.
+// The game's frame: match phases, globals, join data, and the order of the systems.
 namespace sim::tests {
 namespace {
 

@@ -45,7 +45,7 @@ TEST(AreaNodes, Characters) {
         {R"("Class": "SdGetNearAvatarFast", "Radius": 2, "Angle": 90, "IncludeSelf": false)" NOTE, "[ ]", nullptr,
          Crowd},
         {R"("Class": "SdGetNearAvatarFast", "InputRadius": 5, "InputAngle": 90, "IncludeSelf": false)" NOTE,
-         "1 [ fallen ]", nullptr, Crowd}, // characters for which the centre lies in the direction that "me" faces
+         "1 [ fallen ]", nullptr, Crowd}, // tests the direction towards the centre, so it finds characters behind "me"
         {R"("Class": "SdGetNearAvatarFast", "Radius": 5, "IsTeammate": false, "IncludeFall": false)" NOTE,
          "1 [ other ]", nullptr, Crowd},
         {R"("Class": "SdGetNearAvatarFast", "Radius": 5, "Flag": 0, "IsEnemy": false)" NOTE, "[ ]", nullptr, Crowd},

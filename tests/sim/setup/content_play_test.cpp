@@ -119,7 +119,7 @@ TEST(ContentPlay, AbilitiesHitAndRecharge) {
     f.Cast(0, {1, 0});
     f.Run(30);
     EXPECT_LT(f.Health(1), health) << "Barge harms enemies in its way";
-    EXPECT_GT(f.Of<Pose3D>(1).Position.X, 1) << "and pushes them";
+    EXPECT_GT(f.Of<Pose3D>(1).Position.X, 1) << "Barge pushes enemies away";
 
     FixedNum speed = f.Of<Movable>(1).MaxMoveSpeed;
     f.Cast(1, {});
@@ -165,8 +165,9 @@ TEST(ContentPlay, TrapsRopesAndTurretsAffectEnemies) {
     EXPECT_EQ(f.F.Resolve(f.Of<FilterContainer>(5).HarmFilterDict).Count(), 1) << "the shield adds a harm modifier";
 
     cast(6, 7, 30);
-    EXPECT_LT(f.Of<Pose3D>(0).Position.X, 0) << "pulled";
-    EXPECT_GT(f.Of<Pose3D>(0).Position.X, f.Of<Pose3D>(6).Position.X) << "but not past the caster";
+    EXPECT_LT(f.Of<Pose3D>(0).Position.X, 0) << "the rope pulls the target";
+    EXPECT_GT(f.Of<Pose3D>(0).Position.X, f.Of<Pose3D>(6).Position.X)
+        << "the rope doesn't pull the target past the caster";
 
     cast(7, 20, 20);
     EXPECT_GT(f.Of<Pose3D>(7).Position.X, 0);

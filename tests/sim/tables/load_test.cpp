@@ -321,7 +321,7 @@ TEST(TablesLoad, ScenesCanShareAMapWithOtherRules) {
     t.Context.Scene = nullptr;
     ConfigUtils::InitConfig(t.Frame);
     EXPECT_EQ(BirthConfig::GameModel1, GameModel::Versus);
-    EXPECT_EQ(VersusGameConfig::FruitLimit, 5); // found by the scene's name
+    EXPECT_EQ(VersusGameConfig::FruitLimit, 5); // found by the map's SceneName
     ConfigUtils::Reset();
 }
 

@@ -35,7 +35,7 @@ TEST(TablesScene, InsidePolygonsAndCircles) {
         {square, {0, 5}, false},
         {square, {10, 5}, false},
         {square, {5, -1}, false},
-        {diamond, {5, 5}, false}, // at the same height as two corners
+        {diamond, {5, 5}, false}, // has the same X as two corners
         {diamond, {fiveAndAHalf, 5}, true},
     };
     for (const auto& each : cases) {
@@ -226,7 +226,7 @@ TEST(TablesScene, NpcSpawnsAreSortedByTick) {
     EXPECT_EQ(spawns[3].Spawn, tick);
     EXPECT_EQ(spawns[3].Live, 900);
     EXPECT_EQ(spawns[0].Live, std::numeric_limits<int32_t>::max());
-    EXPECT_EQ(std::max(spawns[2].PathId, spawns[3].PathId), 0); // two NPCs share one path, so the second has none
+    EXPECT_EQ(std::max(spawns[2].PathId, spawns[3].PathId), 0); // one path for two NPCs: the second has none
     EXPECT_EQ(std::min(spawns[2].PathId, spawns[3].PathId), -1);
     EXPECT_EQ(t.Frame.Resolve(t.Frame.Global()->NpcSpawnCheckPoints).Count(), 1); // both rows drew the same tick
     EXPECT_FALSE(NpcSpawnConfig::GetNpcSpawnData(1).SpawnWeights[0].IsPicked);
