@@ -39,7 +39,7 @@ class CameraFollow : public SimViewCallbacks, public FollowedEntity {
     float rangeSpeed = 3, range2Speed = 3, gameEndSpeed = 15, filterSpeed = 15, watchSpeed = 15, generalSpeed = 15;
     Ref<AudioListener> audioListener;
     glm::vec3 angles{50, 1, 1};
-    float delayFindNextTime = 5;
+    float delayFindNextTime = 5; // s from the death of the watched character until the next one is followed
 
     void Init(Object& camera); // does nothing if the battle has a camera already
     void InitData();           // resets everything to the start of a battle

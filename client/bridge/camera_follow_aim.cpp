@@ -32,7 +32,7 @@ struct Aiming {
     const sim::Avatar& Avatar;
     FixedVector2 Facing;
 };
-using Offset = std::optional<FixedVector2>; // towards the aim; none: the aim is near enough
+using Offset = std::optional<FixedVector2>; // towards the aim; nullopt: no look-ahead
 
 FixedVector2 Scaled(FixedVector2 correct, FixedVector2 way, FixedNum length) {
     return {length * correct.X * way.X, length * correct.Y * way.Y};

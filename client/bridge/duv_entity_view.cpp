@@ -91,8 +91,8 @@ void DUVEntityView::Place(SimGame& game, bool, bool) {
     SimpleFrameUtils::EndViewMeasure(shown.Number);
 }
 
-// A new entity that moves stays at its first pose until there are enough poses to interpolate. One that never moves has
-// no pose of the newest tick.
+// Whether a new view stays at its first pose until there are enough poses to interpolate. Entities that never move
+// record no poses, and are shown at once.
 bool DUVEntityView::WaitsForPoses(SimpleFrameBuffer& ring, int tick) {
     return ring.Count > 1 || (ring.Count == 1 && ring[ring.Tail()].Number == tick);
 }

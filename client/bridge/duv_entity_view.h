@@ -20,7 +20,7 @@ class DUVEntityView : public EntityViewBase {
     float translateThreshold = 2; // longer steps are jumps, which aren't interpolated
     // Most ticks by which the player's own character is predicted; never beyond the polled inputs.
     int localSimulateFrame = 0;
-    // The player's own character faces where it walks at once, before the simulation turns it.
+    // The player's own character turns to its move direction at once, before the simulation turns it.
     bool turnsWithStick = true;
 
     static constexpr int CacheMinFrame = 2, SIMULATE_FRAME_COUNT = 20;

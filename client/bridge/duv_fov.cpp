@@ -91,7 +91,7 @@ void DuvFov::UpdateMainFov(sim::Frame& frame) {
     for (size_t i = 0; i < std::min(m_propNodes.size(), m_propFovs.size()); ++i)
         m_propLookup[m_propNodes[i]] = m_propFovs[i];
     UpdateFovObstacleList(frame);
-    // The map stays valid while the player stands still.
+    // m_polarMap stays valid while the player stands still.
     const glm::vec3 position = Owner().WorldPosition();
     if (!m_isMapDirty && glm::distance(position, m_mapFrom) < 0.001f) return;
     m_isMapDirty = false;

@@ -9,7 +9,7 @@
 #include "common/pools/leased_pool.h"
 #include "common/pools/object_pool.h"
 
-// The battle's entity views, taken from pools: none is created or destroyed during a battle.
+// Recycles the battle's entity views through object pools, since creating one may delay a frame.
 //     if (EntityViewBase* view = EntityViewUpdaterPool::ViewOf(entity)) ...
 namespace client {
 

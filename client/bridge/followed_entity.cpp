@@ -43,7 +43,7 @@ static bool IsReward() { return sim::BirthConfig::GameModel1 == sim::GameModel::
 bool FollowedEntity::IsSelf(EntityHandle entity, sim::Frame* frame) {
     if (!frame) frame = VorlanTools::GetFrameVerified();
     if (!frame || !frame->Exists(entity)) return false;
-    if (!frame->Exists(s_selfEntity)) RoomData::UpdatePlayerData(); // it may exist by now
+    if (!frame->Exists(s_selfEntity)) RoomData::UpdatePlayerData(); // sets s_selfEntity once the character exists
     return entity == s_selfEntity && frame->Exists(s_selfEntity);
 }
 

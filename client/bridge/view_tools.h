@@ -17,7 +17,7 @@ glm::vec2 GetViewPoint(const engine::Object& rect, glm::vec3 world); // relative
 // Shifts a position on the ground, the more the farther it is from the view's center: a marker high above it would
 // otherwise seem to lean away from there.
 glm::vec3 Correct(const engine::Camera& camera, glm::vec3 world, float correctLeft, float correctUp = 0);
-// Corrects the position, and converts it to units from the canvas's center. Empty: there is no camera.
+// Corrects the position, and converts it to units from the canvas's center. Nullopt: there is no camera.
 std::optional<glm::vec2> WordToViewPoint(glm::vec3 world, float correctLeft = 0, float correctUp = 0);
 
 struct LimitedPoint {

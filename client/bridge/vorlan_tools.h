@@ -21,6 +21,6 @@ sim::Frame* GetFrameVerified();
 // actions and guesses everything else, so only feedback on the player's own actions uses it.
 sim::Frame* GetFrame();
 sim::Frame& FrameOf(const lockstep::SimGame& game);              // its verified frame
-std::optional<std::vector<lockstep::EntityHandle>> GetAvatars(); // empty: there is no frame
+std::optional<std::vector<lockstep::EntityHandle>> GetAvatars(); // nullopt: there is no frame
 
 } // namespace client::VorlanTools

@@ -127,7 +127,7 @@ void WalkAhead::Note(sim::ThreadFrameView frame, EntityHandle entity, const Pose
     const bool isPushed = control == ControlType::Repel || control == ControlType::ForcedMove;
     const bool canMove = !ForbiddenSystem::CheckForbiddenAction(frame, entity, ForbiddenType::Move);
     const bool canTurn = !isDead && !ForbiddenSystem::CheckForbiddenAction(frame, entity, ForbiddenType::Rotate);
-    // The character faces where it walks unless it aims, or another direction was set.
+    // The character faces its move direction unless it aims, or another direction was set.
     const bool facesMove =
         TurnsWithStick && (source->Move == FixedVector2() || Dot(source->Move, source->Forward) > FixedNum(99) / 100);
 

@@ -16,7 +16,7 @@ namespace client {
 
 class WalkAhead {
   public:
-    bool TurnsWithStick = true; // faces where it walks at once, before the simulation turns it
+    bool TurnsWithStick = true; // turns to the move direction at once, before the simulation turns it
     bool IsLogged = false;
 
     // Writes the predicted poses of this many ticks after the frame's into the entity's ring.

@@ -23,11 +23,11 @@ class AudioSourceInfo;
 // Plays single clips by index, and the first one while idle. Paused while the model isn't visible.
 class AnimationTrigger : public Component, public IVisibility {
   public:
-    Ref<Object> root; // the model's
+    Ref<Object> root; // the model's root
     int32_t TriggerID = 0;
     Asset<AnimationClip> m_showAnimClip; // played when the model is shown
     std::vector<Asset<AnimationClip>> m_AnimationClips;
-    std::vector<Ref<AudioSourceInfo>> m_AudioSourceInfos; // one for each clip; may be none
+    std::vector<Ref<AudioSourceInfo>> m_AudioSourceInfos; // by clip; null: silent
     Asset<AnimationClip> m_SuffHarmAnimClip;              // played when the entity is damaged
     bool m_ShStopAtEnd = false;                           // holds the last pose of the damage clip
 

@@ -37,7 +37,7 @@ class BulletView : public SimViewCallbacks {
     BulletPool::ItemRef BulletItemRef;
     Ref<client::BulletTrail> BulletTrail;
 
-    EntityViewBase* EntityView() const { return m_EntityView.Get(); } // null: it moves by itself
+    EntityViewBase* EntityView() const { return m_EntityView.Get(); } // null: the bullet's entity is gone
     void SetEntityView(EntityViewBase* view);
     void CopyEntityView();
     void Init();

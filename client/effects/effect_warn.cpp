@@ -42,7 +42,7 @@ void EffectWarn::InvokeFullAmountAction() {
     if (end) end(std::exchange(m_entityRef, {}), std::exchange(m_effectInst, {}));
 }
 
-// The model that it belongs to doesn't blink while the mark is visible.
+// Prevents the entity's model from blinking while its warning mark is visible.
 void EffectWarn::OnEnable() {
     if (!Controller) Controller = Owner().GetAbove<EffectController>();
     if (Controller) Controller->BlinkPriority = 255;

@@ -69,7 +69,7 @@ void ArrowTrail::Pulse(Renderer& arrow, PropertyBlock& values, size_t index, siz
     arrow.SetPropertyBlock(values);
 }
 
-// Between two arrows the index alternates, but each of them stays hidden or visible.
+// While the player stands between two arrows, m_index alternates between them, but their visibility doesn't change.
 bool ArrowTrail::StepProgress(Renderer& arrow, const ArrowInfo& info, vec3 first, vec3 end, int last) {
     const vec3 player = m_reference->Owner().WorldPosition();
     const float beyond = glm::dot(player - info.Position, info.Vector), along = glm::dot(player - first, end - first);

@@ -84,7 +84,7 @@ void PoisonCircleView::OnFrame() {
     if ((m_nextStrike -= engine::Time::Delta()) <= 0) Strike();
 }
 
-// On the ring near the player, so that they can see it.
+// Lets lightning strike the ring near the player, where they can see it.
 void PoisonCircleView::Strike() {
     constexpr float Near = 16, Aside = 9;
     const DamageCircleSetting& setting = ToonRenderFeature::S_DamageCircleSetting;

@@ -15,7 +15,7 @@ namespace client {
 
 class PreloadController : public UGlobalSingleton<PreloadController> {
   public:
-    void PreloadAll(); // only the first call has an effect
+    void PreloadAll(); // later calls only log the cache sizes, if that is due
 
     void PreloadAIAssetSync();
     void PreloadAIAssetAsync();                // in the next frame
@@ -38,9 +38,9 @@ class PreloadController : public UGlobalSingleton<PreloadController> {
     void PreloadSdGraphs();
 
     bool _isLoaded = false;
-    float m_LastDumpTime = 0; // seconds until the next dump
+    float m_LastDumpTime = 0; // s until the cache sizes are logged again; runs only in calls of PreloadAll
     std::thread SubThread;    // copies the state graphs
-    int32_t PreloadCount = 0; // of the bots' assets
+    int32_t PreloadCount = 0; // loaded assets of bots
     std::chrono::steady_clock::time_point m_aiStart;
 };
 

@@ -21,8 +21,7 @@ class UICameraControl : public Component {
     static inline Ref<UICameraControl> Instance;
     static engine::Camera& UiCamera();
 
-    // Read by the performance figures and the automatic quality control.
-    static inline auto& IsInGame = common::PerBattle<bool>();
+    static inline auto& IsInGame = common::PerBattle<bool>(); // a battle's scene is open
     static void ToGame();
     static void ToOther();
     static void SetPerspective(bool isOn);     // sets position and field of view, too

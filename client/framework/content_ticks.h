@@ -2,8 +2,8 @@
 
 namespace client {
 
-// The tick rate for which some client content is written: it converts ticks to seconds by this, not by the simulation's
-// rate.
+// The tick rate that some client content assumes: its times and speeds are converted between ticks and seconds by this
+// rate, not by the simulation's.
 constexpr int ContentTicks = 30; // per second
 
 } // namespace client

@@ -15,7 +15,7 @@ inline auto& IsAlpha = common::PerGame<bool>();
 
 // URL of the asset server: from the version file or, on a desktop, the game server's address. Empty: no hot update.
 inline auto& ASSETS_CDN_URL = common::PerGame<std::string>();
-constexpr const char* ASSETS_CDN_URL_BUILD = "DUV.GameSetting.ASSETS_CDN_URL"; // stands for it in catalogs
+constexpr const char* ASSETS_CDN_URL_BUILD = "DUV.GameSetting.ASSETS_CDN_URL"; // placeholder for the URL in catalogs
 std::string ASSETS_VERSION_INFO_URL();
 
 std::string ASSETS_CACHE_RUNTIME_PATH(); // folder of all downloads

@@ -48,7 +48,7 @@ class LuaManager : public UGlobalSingleton<LuaManager> {
 
   private:
     std::unique_ptr<engine::Script> m_luaEnv;
-    std::map<std::string, std::string> m_luaCache; // sources by module, for ReloadModule
+    std::map<std::string, std::string> m_luaCache; // sources by module, for ReloadModule; never filled yet
     engine::ScriptValue m_init, m_update, m_quit, m_destroy, m_pause, m_dispatcher;
     bool m_isInitCompleted = false, m_isInitCalled = false;
 };

@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/scene/component.h"
 
-// Signs for the state of the player's device: network latency and battery. Challenges need no network and hide them.
+// Indicators of the network latency and the battery level. Hidden in challenges, which are played offline.
 namespace engine {
 struct Image;
 struct Text;
@@ -12,7 +12,7 @@ using namespace engine;
 
 class ConnectionSign : public Component {
   public:
-    Ref<Object> wifiNode, wifi1Node, wifi2Node, wifi3Node; // low, medium and high latency
+    Ref<Object> wifiNode, wifi1Node, wifi2Node, wifi3Node; // the whole indicator; low, medium, high latency
     Ref<engine::Text> wifiText;
     int32_t wifiMin = 100, wifiMax = 500;         // ms; a ping below wifiMin is good, above wifiMax bad
     float wifiInterval = 3;                       // seconds between two updates

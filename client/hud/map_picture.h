@@ -22,7 +22,7 @@ void SetSprite(engine::Material& material, engine::Image& image);
 // length: the edge length of the map in world units. Does nothing if the frame has no poison circle.
 void SetCircles(engine::Material& material, sim::Frame& frame, float length);
 
-const sim::PoisonCircle* CircleOf(sim::Frame& frame); // null: the battle has none
+const sim::PoisonCircle* CircleOf(sim::Frame& frame); // null: the battle has no poison circle
 float NextRadius(const sim::PoisonCircle& circle); // radius of the safe zone after the current stage; 0: there is none
 bool IsCircleThere(sim::Frame& frame, const sim::PoisonCircle& circle);
 

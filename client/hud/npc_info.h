@@ -19,7 +19,7 @@ class NpcInfo : public engine::Component {
     static Item Get();               // null: no UI is loaded
     static void Recycle(Item& info); // also clears the reference
 
-    Ref<Object> node, elite, assistNode; // whole panel; elite mark; sign that aim assist targets the NPC
+    Ref<Object> node, elite, assistNode; // whole panel; elite mark; shown while aim assist targets the NPC
     Ref<UIHealthView> healthView;
     float eliteScale = 1.5f;
 

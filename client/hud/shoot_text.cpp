@@ -56,7 +56,7 @@ void ShootText::SetAlpha(float alpha) {
 
 static constexpr int MostParkedTexts = 64;
 
-static Object& Caches() { // parent of the unused numbers
+static Object& Caches() { // parent of the pooled numbers
     static Ref<Object> root;
     if (!root) {
         root = &engine::NewObject("ShootTextCaches");

@@ -14,7 +14,7 @@
 #include "sim/model/frame.h"
 #include "sim/tables/poison_circle_config.h"
 
-// The signal panel's guides: to the nearest loot box, and out of the poison.
+// The off-screen indicator of the nearest loot box, and the arrows that lead out of the poison.
 namespace client {
 
 using glm::vec2, glm::vec3, lockstep::EntityHandle;
@@ -46,7 +46,7 @@ void UISignalControl::UpdateBox(sim::Frame& frame) {
     BoxInstId = found;
 }
 
-// The sign is on a circle around the player's hero, or over the box once that is closer.
+// Places the indicator on a circle around the player's hero, or over the box if that is closer.
 void UISignalControl::PlaceBox(vec2 own, bool isNew) {
     const vec2 box = GetPos(m_boxV3), way = box - own;
     const vec2 place = own + Marks::Unit(way) * std::min(glm::length(way), boxRadius);
@@ -54,8 +54,8 @@ void UISignalControl::PlaceBox(vec2 own, bool isNew) {
     boxItem->UpdateData(isNew, Limit(place + boxOffset, boxItem->width), Marks::Angle(way));
 }
 
-// Finds the nearest closed box in the safe zone: the current one, or the next one while the circle shrinks. Of equally
-// near boxes the last one. distance: in, the maximum; out, that of the box.
+// Finds the nearest closed box in the current safe zone, or in the next one while the circle shrinks. Takes the maximum
+// distance and replaces it with the distance of the box.
 int32_t UISignalControl::FindBox(sim::Frame& frame, vec2 from, float& distance) {
     const sim::PoisonCircle* circle = MapPicture::CircleOf(frame);
     if (!circle) return 0;
@@ -96,7 +96,7 @@ void UISignalControl::UpdatePoison(sim::Frame& frame) {
     }
     constexpr float OverGround = 0.01f;
     PathArrowController::SetTargetPoint(target ? vec3(ToFloat(target->X), OverGround, ToFloat(target->Y)) : vec3(0));
-    SetShown(poisonItem, false); // the arrows on the ground show the way
+    SetShown(poisonItem, false); // replaced by the arrows on the ground
 }
 
 } // namespace client

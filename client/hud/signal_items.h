@@ -7,8 +7,8 @@
 #include "engine/scene/object.h"
 #include "lockstep/frame/handles.h"
 
-// The signs of the signal panel. Each moves to its source's position on the screen, or to the screen's edge with an
-// arrow that points at the source.
+// The off-screen indicators. Each moves to its source's position on the screen, or to the screen's edge with an arrow
+// that points at the source.
 namespace engine {
 struct Image;
 class Animation;
@@ -23,7 +23,7 @@ class UIColorItem;
 
 class SignalItem : public Component {
   public:
-    float width = 0; // distance that the sign keeps from the screen's edge
+    float width = 0; // minimum distance from the screen's edge, in UI units
     Ref<Object> arrowTrans;
     glm::vec2 ePoint{0}; // position of the source on the ground; for a loot box, on the panel
 
@@ -41,7 +41,7 @@ class SignalItem : public Component {
 class UIShotItem : public SignalItem {
   public:
     using Callback = std::function<void(UIShotItem& item)>;
-    float showTime = 2;
+    float showTime = 2; // seconds
 
     // way: the direction of the arrow. The callback is called after showTime and removes the item.
     void UpdateData(glm::vec2 target, glm::vec2 way, Callback callback = {});
@@ -59,8 +59,8 @@ class UIGunSoundItem : public Component {
     using Callback = std::function<void(UIGunSoundItem& item)>;
     Ref<Object> arrowTrans;
     Ref<engine::Animation> killAn; // played with each new sound
-    glm::vec3 v3{0};               // offset from the sound to the point that the sign shows
-    float correctRadius = 0;       // world units by which distant sounds are moved closer to the player
+    glm::vec3 v3{0};               // offset of the indicated point from the sound's source
+    float correctRadius = 0;       // world units by which the indicated point is moved towards the player
     float correctLeft = -0.5f, correctUp = -1.4f;
     float radio = 10, uiCorrectRadius = 100;
     lockstep::EntityHandle Entity;

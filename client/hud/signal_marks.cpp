@@ -13,7 +13,7 @@
 #include "sim/model/frame.h"
 #include "sim/tables/birth_config.h"
 
-// The signs of players who are out of sight. They are updated in each frame.
+// The indicators of players who are out of sight, updated in each frame.
 namespace client {
 
 using glm::vec2, glm::vec3, lockstep::EntityHandle;
@@ -72,7 +72,7 @@ void UISignalControl::UpdateFoot(sim::Frame& frame, const PlayerPointData& playe
         ++m_enemyCount;
     }
     Foot* foot = FindFoot(entity);
-    if (foot && foot->IsTeam != isTeam) { // the player changed teams: the sign needs the other pool
+    if (foot && foot->IsTeam != isTeam) { // the player changed teams, and each kind has its own pool
         RemoveFoot(entity);
         foot = nullptr;
     }
@@ -84,11 +84,11 @@ void UISignalControl::UpdateFoot(sim::Frame& frame, const PlayerPointData& playe
     PlaceFoot(*foot, isNew);
 }
 
-// --- Their signs
+// --- Positions of the indicators
 
-// Nothing that is pressed lies over the place, and no other sign of a team-mate.
+// Whether an indicator at this position overlaps neither a control nor another team-mate's indicator.
 bool UISignalControl::IsClear(vec2 place) const {
-    constexpr float Apart = 54, Reach = 18, Control = 220; // larger ones are regions in which a thumb may land
+    constexpr float Apart = 54, Reach = 18, Control = 220; // units; wider objects are touch areas, not buttons
     const auto isApart = [&](vec2 other) { return glm::distance(other, place) >= Apart; };
     if (!std::ranges::all_of(m_taken, isApart)) return false;
     for (const vec2 off : {vec2(-Reach, -Reach), vec2(-Reach, Reach), vec2(Reach, -Reach), vec2(Reach, Reach)}) {
@@ -98,7 +98,7 @@ bool UISignalControl::IsClear(vec2 place) const {
     return true;
 }
 
-// At the border, as near to the way there as a clear place allows.
+// Returns the free position at the screen's edge that is nearest to the team-mate's direction.
 vec2 UISignalControl::PlaceMate(vec2 at, const SignalItem& item, bool isNew) {
     constexpr float Step = 2.5f, Most = 45, Far = 10000; // degrees, units
     const vec2 middle = CameraFollow::Moffset, plain = Limit(at, item.width);
@@ -110,7 +110,7 @@ vec2 UISignalControl::PlaceMate(vec2 at, const SignalItem& item, bool isNew) {
     vec2 place = plain;
     if (!IsClear(place)) {
         const float before = std::remainder(Marks::Angle(item.Target() - middle) - way, 360.f);
-        place = turned(before); // crowded ones would change places all the time
+        place = turned(before); // keeps the last direction: neighbours would keep swapping places
         if (isNew || std::abs(before) > Most || !IsClear(place)) {
             float degrees = Step;
             while (degrees < Most && !IsClear(place = turned(degrees)))

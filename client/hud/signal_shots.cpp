@@ -23,7 +23,7 @@
 #include "sim/model/frame.h"
 #include "sim/tables/weapon_config.h"
 
-// The signal panel itself, and its signs of shots and gun sounds.
+// The panel of the off-screen indicators, and those for shots and gun sounds.
 namespace client {
 
 using glm::vec2, glm::vec3, lockstep::SimEventDispatcher::Subscribe;

@@ -69,7 +69,7 @@ void UIGuideTipView::OnEnable() {
 
 // --- The queue
 
-// Whether the hint has reached its limit in this battle. A maxValue of 0 means no limit.
+// Whether the hint was shown more than maxValue times in this battle. A maxValue of 0 means no limit.
 bool UIGuideTipView::IsUsedUp(int32_t id) const {
     const int32_t most = BattleAssetConfig::GetTipData(id).maxValue;
     const auto shown = m_maxDict.find(id);

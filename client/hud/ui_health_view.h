@@ -45,7 +45,7 @@ class UIHealthShowHarmView : public Component {
 // current value.
 class UIHealthView : public Component {
   public:
-    float amountRadio = 15;            // how fast the bar follows
+    float amountRadio = 15;            // smoothing rate of the bar, per second
     float lowHealthEffectValue = 0.3f; // share of the total below which lowHealthEffectNode shows
     Ref<Image> healthBar, replyHealthBar, baseArmorBar, harmBar;
     Ref<Object> lowHealthEffectNode;

@@ -5,7 +5,7 @@
 #include "client/framework/battle_panel.h"
 #include "client/hud/ui_var_widgets.h"
 
-// The battle's info panel. It holds the minimap and the boards of the game modes; its other parts are separate
+// The battle's info panel, with the minimap and the scoreboards of the game modes. Its other parts are separate
 // components on the same object.
 namespace engine {
 struct Text;

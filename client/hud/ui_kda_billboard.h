@@ -65,7 +65,7 @@ class UIKdaBillboardPoisonItem : public UIKdaBillBoardBase { // a kill by the po
 class UIKdaBillboard : public engine::Component {
   public:
     int32_t itemMaxCount = 2;
-    float minShowTime = 1, showTime = 10; // seconds before newer entries may replace an entry, and at most
+    float minShowTime = 1, showTime = 10; // seconds that an entry shows: if others are queued, and if none are
     Ref<Object> itemContent, item, poisonItem;
 
     void OnKdaBillboardEvent(sim::EventKdaBillboard& e);

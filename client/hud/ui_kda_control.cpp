@@ -38,7 +38,7 @@ static vec3 OnGround(const RoomData& data) {
     return {lockstep::ToFloat(data.Point.X), 0, lockstep::ToFloat(data.Point.Z)};
 }
 
-// --- The sign
+// --- The kill counter
 
 void UIKdaItem::UpdateData(bool isInit, vec3 point, int32_t num) {
     SetShown(&Owner(), false); // stops its closing animation

@@ -4,7 +4,7 @@
 
 #include "client/framework/battle_panel.h"
 
-// Marks the player's own kills: a sign with their number over the last victim.
+// Shows the number of the player's kills over the last victim.
 namespace engine {
 class Animation;
 struct Text;

@@ -25,7 +25,7 @@ class UIMainPlayerInfo : public UIPlayerInfo, public BattlePanel<UIMainPlayerInf
     Ref<Object> battleNode, armorTipNode;
 
     // The weapon marker: beside the hero, or in the aim direction.
-    float bulletAmountRadio = 30, bulletRangeRatio = 10; // how fast the marker fills and moves
+    float bulletAmountRadio = 30, bulletRangeRatio = 10; // smoothing rates of its fill level and position, per second
     // Share of the clip below which the reload hint shows.
     float showReloadTipRatioWithBattle = 0.5f, showReloadTipRatioWithOutBattle = 0.5f;
     float bulletPosRadio = 0.5f; // distance along the aim, as a share of the weapon's range

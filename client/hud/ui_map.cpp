@@ -44,11 +44,11 @@ void UIMap::Hide() {
 void UIMap::OnAwake() { mapImage->Material = MapPicture::NewMaterial("Prefabs/Battle/BigMap"); }
 void UIMap::OnEnable() {
     SimViewCallbacks::OnEnable();
-    Instance = this; // set here, as challenges have a map panel of their own
+    Instance = this; // not in OnAwake: the tutorial panel contains a second map
     LimitLength = engine::SizeOf(*mapTrans).x;
     m_mapMaterial = mapImage->Material;
     if (m_mapMaterial) MapPicture::SetSprite(*m_mapMaterial, *mapImage);
-    // Otherwise the whole map would show as poison at first.
+    // Sets the poison circle, without which the whole map would be drawn as poison.
     if (sim::Frame* frame = VorlanTools::GetFrameVerified()) OnUpdateView(*frame);
 }
 

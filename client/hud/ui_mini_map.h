@@ -24,7 +24,7 @@ class UIMiniMap : public SimViewCallbacks {
     static float GetLocalDistance(float distance) { return distance * MapScale; }
     // Moves a point outside the round window to its rim. inset: reduces the window's radius.
     static glm::vec2 GetPos(glm::vec2 point, float inset);
-    // The same for an icon, which is moved there. w: the inset; below 0: half the icon's larger side.
+    // Moves an icon outside the round window to its rim. w: the inset; below 0: half the icon's larger side.
     static glm::vec2 UpdateViewLocalPosition(Object& view, float w);
     static glm::vec2 UpdateViewLocalPosition(glm::vec2 sizeDelta, glm::vec2 localPos, float w);
 

@@ -8,11 +8,11 @@
 
 namespace client {
 
-// The signs of shots on the minimap.
+// The shot indicators on the minimap.
 class UIMiniMapShotControl : public SimViewCallbacks {
   public:
     static inline Ref<UIMiniMapShotControl> Instance;
-    Ref<Object> shotItem; // template of the signs
+    Ref<Object> shotItem; // template of the indicators
 
     void ShowShot(float x, float z);
     void OnAwake() override;

@@ -50,7 +50,7 @@ class UINewbieControl : public engine::Component, public BattlePanel<UINewbieCon
     Ref<engine::Image> img;
     Ref<Object> mask; // background of the introduction
     Ref<engine::Text> countDown;
-    Ref<Object> birthNode; // map with the starting places
+    Ref<Object> birthNode; // map with the spawn points
     Ref<Object> moveTipNode, reloadTipNode, attackTipNode, switchTipNode, abilityTipNode, tacTipNode,
         bloodBottleTipNode;
     Ref<Object> finishNode;

@@ -5,8 +5,8 @@
 #include "client/hud/ui_var_widgets.h"
 #include "lockstep/frame/handles.h"
 
-// The common parts of the panels over players: name, health, signs of the player's state, emotes. The followed player's
-// panel is in ui_main_player_info.h, those of all others in ui_other_player_info.h.
+// The common parts of the panels over players: name, health, status icons, emotes. The followed player's panel is in
+// ui_main_player_info.h, those of all others in ui_other_player_info.h.
 namespace engine {
 struct Image;
 struct Text;
@@ -45,7 +45,7 @@ class UIPlayerInfo : public SimViewCallbacks {
     Ref<Object> eyes, eye1Node, eye2Node; // eye1Node: hidden from enemies, eye2Node: hiding, but seen
     Ref<Object> rewardScore, versusStock, versusStockPrefab;
     Ref<engine::Text> rewardScoreText;
-    Ref<Object> find1002Node; // an enemy who is revealed to all is near
+    Ref<Object> find1002Node; // shown if an enemy who is revealed to all players is within foundDis
 
     EntityViewBase* View() const; // the view whose entity the panel shows
     void OnAwake() override;

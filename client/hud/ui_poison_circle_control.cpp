@@ -79,7 +79,7 @@ void UIPoisonCircleControl::ShowClock(Stage stage) {
             maxFillValue * float(stage.Left) / float(stage.Whole);
         ShowSecond(stage.Left / sim::PrototypeConfig::UpdateFPS());
     }
-    SetShown(sliderNode, stage.Left > 0); // after its parts, or the previous stage's sound would play again
+    SetShown(sliderNode, stage.Left > 0); // after its parts, otherwise the last stage's sound plays again
     SetShown(fillNode, stage.Left > 0);
 }
 void UIPoisonCircleControl::ShowSecond(int second) {

@@ -10,8 +10,8 @@
 #include "common/lasting.h"
 #include "lockstep/math/vector.h"
 
-// Signs at the screen's edge for what the player can't see: shots, footsteps, team-mates, the nearest loot box, and the
-// way out of the poison.
+// Off-screen indicators, at the screen's edge: shots, footsteps, team-mates, the nearest loot box, and the way out of
+// the poison.
 //     UISignalControl::Show();
 namespace sim {
 class Frame;
@@ -29,12 +29,12 @@ class UISignalControl : public Component, public BattlePanel<UISignalControl> {
     static inline auto& Teams = common::PerBattle<std::vector<lockstep::EntityHandle>>();
     // Empty unless the player's own hero is followed.
     static inline auto& Others = common::PerBattle<std::vector<lockstep::EntityHandle>>();
-    static inline auto& BoxInstId = common::PerBattle<int32_t>(); // id of the loot box that the sign points at; 0: none
-    // 0: no box, 1: a box is near, 2: the sign points at it.
+    static inline auto& BoxInstId = common::PerBattle<int32_t>(); // id of the indicated loot box; 0: none
+    // 0: no loot box is near, 1: one is near, 2: its indicator shows.
     static inline auto& BoxShowState = common::PerBattle<int32_t>();
 
     Ref<Object> showNode; // hidden while the players can't act yet
-    float h = 1.7f;       // height above the ground of the points that the signs refer to
+    float h = 1.7f;       // height of the indicated points above the ground
     // signal_shots.cpp
     Ref<Object> gunTran, gunItem, shotTran, shotItem;
     int32_t showNum = 30;
@@ -46,9 +46,9 @@ class UISignalControl : public Component, public BattlePanel<UISignalControl> {
     // signal_goals.cpp
     Ref<UIBoxItem> boxItem;
     float boxMinDistance = 0, boxMaxDistance = 45;
-    float boxRadius = 100; // radius around the player's hero at which the sign shows
+    float boxRadius = 100; // maximum distance of the box indicator from the player's hero, in UI units
     glm::vec2 boxOffset{0};
-    int32_t maxGameTick = 4200; // ticks after the battle's start until which the sign shows
+    int32_t maxGameTick = 4200; // ticks after the waiting phase until which the box indicator shows
     Ref<UIPoisonItem> poisonItem;
     bool lineCenter = true; // the way out of the poison leads to the next zone's centre; false: to its edge
 
@@ -93,8 +93,8 @@ class UISignalControl : public Component, public BattlePanel<UISignalControl> {
     std::vector<Ref<UIShotItem>> m_shotList;  // the oldest first
     std::vector<Foot> m_feet;
     std::unique_ptr<Marks::Pool> m_gunPool, m_shotPool, m_footPool, m_teamFootPool;
-    int m_enemyCount = 0, m_bountyCount = 0; // counted anew in each frame
-    std::vector<glm::vec2> m_taken;          // by signs of team-mates, in this frame
+    int m_enemyCount = 0, m_bountyCount = 0; // reset in each frame
+    std::vector<glm::vec2> m_taken;          // positions of the team-mates' indicators in this frame
     bool m_isEnemyInView = false;
     glm::vec3 m_boxV3{0};
 };

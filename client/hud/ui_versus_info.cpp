@@ -73,7 +73,7 @@ void UIVersusInfo::OnUpdate(sim::Frame& frame) {
     const bool isVersus = sim::BirthConfig::GameModel1 == sim::GameModel::Versus;
     SetShown(&Owner(), isVersus);
     if (!isVersus) return;
-    if (frame.GameStatus() == sim::GameStatus::End) m_countDown.Stop(); // the result stands in its place
+    if (frame.GameStatus() == sim::GameStatus::End) m_countDown.Stop(); // the result is shown in its place
     m_countDown.Update();
     if (m_updatePrice) UpdatePrice(frame);
     const auto [blue, red] = sim::VersusSystem::CalcScore(frame);

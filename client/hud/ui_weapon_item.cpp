@@ -60,7 +60,7 @@ void UIWeaponItem::ShowEmpty() {
     constexpr int32_t EmptyNode = 4;
     node->SetNode(EmptyNode);
     SetShown(iconImg, false);
-    SetShown(nameText, false); // name of the previous weapon
+    SetShown(nameText, false); // still has the previous weapon's name
     SetShown(bulletNode, false);
     SetMark(false, 1);
 }
@@ -85,7 +85,7 @@ void UIWeaponItem::ShowBullets(sim::Frame& frame) {
     if (!usesBullets) {
         if (m_isRed) iconImg->color = {};
         m_isRed = false;
-        m_bulletNum = m_maxBulletNum = -1; // the next weapon is checked anew for few bullets
+        m_bulletNum = m_maxBulletNum = -1; // forces an update for the next weapon
         m_bulletTargetFillAmount = 0;
         return;
     }

@@ -54,7 +54,7 @@ static void PushToMouse(Joystick& stick) {
     stick.DragTo(MouseOutside, stick.downPos + push * stick.movableRadius * NearlyAll);
 }
 
-// Controls don't shield the foe behind them: a click there passes, as each has a key that does the same.
+// Whether a click on a control is meant for an enemy behind it: mouse players press the control by its key.
 static bool IsForFoe(const engine::Press& press) {
     constexpr float Body = 1.5f; // units
     const glm::vec2 at =

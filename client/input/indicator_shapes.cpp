@@ -69,7 +69,7 @@ bool IsVisibleCharacter(sim::Frame& frame, EntityHandle entity) {
     return !data || !data->IsHidden();
 }
 
-// Area effects don't harm team-mates, so these aren't marked.
+// Area effects don't harm team-mates, so only enemies are marked.
 bool IsMarked(sim::Frame& frame, EntityHandle entity) {
     return IsVisibleCharacter(frame, entity) && !CameraFollow::IsFlag(sim::SquadUtils::Flag(frame, entity), false);
 }

@@ -20,7 +20,7 @@ namespace client {
 using glm::vec2, glm::vec3, lockstep::EntityHandle;
 
 void BattleIndicator::ShowEnemy(sim::Frame& frame) {
-    // For a watched player, PlayerIndicator shows it.
+    // For a watched player, PlayerIndicator shows the nearest enemy.
     const vec2 way = CameraFollow::IsFollowSelf() ? NearFoes::GetNearEnemyDirection(frame) : vec2(0);
     SetShown(enemy, glm::length(way) > 0);
     if (!enemy || !enemy->IsActive()) return;

@@ -95,8 +95,8 @@ vec2 UIMoveControl::TestMoveAxis() {
     return w ? vec2(0, 1) : s ? vec2(0, -1) : a ? vec2(-1, 0) : d ? vec2(1, 0) : vec2(0);
 }
 
-// Before the fight, while the start map or the line-up covers the character: players who move unseen could start next
-// to an enemy.
+// Whether the character must stand still: before the fight, while the start map or the line-up covers it. Players who
+// move unseen could start next to an enemy.
 static bool IsBlind(sim::Frame& frame) {
     using namespace sim::FrameExtensions;
     return InBanInteracting(frame) ? BattleState::IsCovered : BeforeFight(frame);

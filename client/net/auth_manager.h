@@ -7,8 +7,8 @@
 
 namespace client {
 
-// Signs the player in. The callbacks get the access token, or an error message. Each object receives the events of
-// every sign-in, and lives until its own has ended.
+// Signs the player in. The callbacks get the access token, or an error message. Each object receives the events of all
+// sign-ins, and stays alive until the sign-in that it started has ended.
 //     AuthManager::Create()->SignInWithGuest(onSignedIn, onSignInFailed);
 class AuthManager : public std::enable_shared_from_this<AuthManager> {
   public:

@@ -28,7 +28,7 @@ void LoadMap(const std::string& map);
 void LoadMapSuccess(const std::string& map, int64_t time); // time in ms
 void Dead(int32_t time);                                   // time in ticks
 void Leave(int32_t rank);                                  // sent only for ranks 1 to 10
-void BattleLatency(int32_t ping);
+void BattleLatency(int32_t ping);                          // ping in ms
 void TotalHarm(int32_t val);
 void LogEvent(const std::string& eventName, const std::string& json);
 void SendNewbieLog(const std::string& key, const std::string& json);

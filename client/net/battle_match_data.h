@@ -46,16 +46,15 @@ struct LocalRobotData { // an entry of the pool from which bots are chosen at ra
 namespace BattleMatchData {
 
 inline auto& Room = common::PerBattle<MatchRoomPacket>();
-inline auto& Time = common::PerBattle<int64_t>();
+inline auto& Time = common::PerBattle<int64_t>();       // when the room last changed, in ms since 1970
 inline auto& RoomId = common::PerBattle<std::string>(); // empty: the battle is offline
 inline auto& RoomState = common::PerBattle<MatchRoomState>();
 inline auto& MainUserId = common::PerBattle<int32_t>();
 // of the online room: human players, then bots
 inline auto& Players = common::PerBattle<std::vector<sim::PlayerData>>();
-inline auto& Robots = common::PerBattle<std::vector<sim::PlayerData>>();
-// Names by user id: of the online room, and of an offline battle.
-inline auto& NameDict = common::PerBattle<std::map<int32_t, std::string>>();
-inline auto& LocalNameDict = common::PerBattle<std::map<int32_t, std::string>>();
+inline auto& Robots = common::PerBattle<std::vector<sim::PlayerData>>();          // only the bots of Players
+inline auto& NameDict = common::PerBattle<std::map<int32_t, std::string>>();      // online players' names by user id
+inline auto& LocalNameDict = common::PerBattle<std::map<int32_t, std::string>>(); // names in an offline battle
 inline auto& SAIDataDict = common::PerBattle<std::map<int32_t, sim::AIData>>();
 inline auto& TargetModelId = common::PerBattle<int32_t>();
 inline auto& MapName = common::PerBattle<std::string>();

@@ -59,7 +59,7 @@ bool IsShowReloadTip();
 bool IsShowBloodBottleTip();
 bool IsShowShowPickTip();
 
-// Starts an offline battle against bots; without pools their heroes are chosen from all heroes.
+// Starts an offline battle against bots; without pools their heroes come from a built-in list.
 void JoinNewbieRoom(const std::string& mapName, int32_t avatarId, int32_t skinId, int32_t level, int32_t teamNum,
                     int32_t robotNum, const std::vector<LocalRobotData>& robotPools, const common::Value& backData);
 

@@ -181,7 +181,7 @@ class DesktopAuth : public AuthService {
         if (const std::string guest = engine::Credentials::Get(SessionKey());
             path != "/auth/anonymous" && IsGuest() && !guest.empty())
             engine::Credentials::SetForGuest(GuestKey(), guest); // the only way back to the guest account
-        if (path != "/auth/anonymous" || session.isNew)          // otherwise a session of either kind was resumed
+        if (path != "/auth/anonymous" || session.isNew)          // a resumed session keeps its kind
             engine::Settings::SetInt(HasLoginKey(), path != "/auth/anonymous");
         m_session = std::move(session);
         const auto keep = IsGuest() ? &engine::Credentials::SetForGuest : &engine::Credentials::Set;

@@ -196,7 +196,7 @@ void HttpManager::SetBaseUrl(const std::string& url) {
 
 [[maybe_unused]] static const common::Connection s_applied = GameAssetConfig::Applied.Add([](const GameAssetConfig&) {
     const AssetApiData& profile = GameAssetConfig::apiData();
-    // given when the game was started; overrides the profile's URL
+    // the server from the command line overrides the profile's URL
     const std::string& started = GameSetting::ServerUrl();
     const std::string& url = started.empty() ? profile.url : started;
     HttpManager& http = HttpManager::Instance();
@@ -277,7 +277,7 @@ static Task<> FetchLateAnswer(WebRequest request, OpenCall call) {
         co_await wait;
         if (std::ranges::none_of(OpenCalls(), isIt)) co_return; // the player repeated the request, or signed out
         for (auto& [name, value] : request.Headers)
-            // it may have been renewed
+            // the access token may have been renewed
             if (name == "Authorization") value = "Bearer " + HttpManager::Instance().Token();
         WebCall sent = engine::SendWeb(request);
         WebReply reply = co_await sent;

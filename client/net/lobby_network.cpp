@@ -137,7 +137,7 @@ static LobbyRoomPacket ReadRoom(PacketReader& reader) {
     common::ForEachField(room, [&reader]<class T>(std::string_view, T& field) {
         int32_t count = 0;
         if constexpr (std::is_same_v<T, std::vector<LobbyPlayerPacket>>) PacketReader(reader).Get(count);
-        if (count < 0) throw common::DataError("A team's members can't be counted.");
+        if (count < 0) throw common::DataError("The room packet has a negative number of players.");
         reader.Get(field);
     });
     return room;

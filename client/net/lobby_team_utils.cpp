@@ -295,7 +295,8 @@ void LobbyTeamUtils::OnKickOut(Lobby::KickOutReason reason) {
     LoggerManager::UInfo("OnKickOut: " + ToText(reason));
     if (reason == Lobby::KickOutReason::Duplicated) {
         if (std::exchange(GameData::IsElsewhere, true)) return; // the message was shown already
-        // Cancels only a ticket of this player alone, which the other device doesn't know. It does follow the team.
+        // A solo ticket is cancelled, as the other device doesn't know it. A team's ticket stays: the other device
+        // follows the team room.
         MatchManager::Instance().ForgetMatch(IsInRoom());
         return Host().TellScripts("Account_Login_Elsewhere", {});
     }
@@ -331,9 +332,9 @@ void LobbyTeamUtils::SyncPlayerState() {
         UpdatePlayer(int32_t(plays ? LobbyPlayerState::Playing : LobbyPlayerState::Waiting), 0, 0);
 }
 
-// Without a room there is no team match to wait for.
+// Ends the wait for a team match when the player is in no room any more.
 void LobbyTeamUtils::EndSearch() {
-    // the entries stay, as their answers still arrive in order
+    // the emptied entries stay: the server's answers still arrive, one for each, in order
     for (size_t i = 0; i < OnTempUpdateRoomCallback.size(); ++i) TellOnce(OnTempUpdateRoomCallback[i], false, NoRoom);
     if (!MatchManager::Instance().IsMatching()) MatchUtils::ResetMatchTime();
 }

@@ -14,8 +14,9 @@ namespace client::MatchUtils {
 using Callback = std::function<void(bool ok)>;
 
 inline constexpr MatchWay::Answer<bool> InGaming{&MatchWay::IsTied}; // a match connection is being made, or exists
-// Whether the match connection is lost for good and the player hasn't confirmed the message yet; and its text.
+// The match connection is lost for good, and the player hasn't confirmed the message yet.
 inline auto& NetWorkIsError = common::PerPlayer<bool>();
+// The text of the message about a lost match connection.
 inline auto& WhyLost = common::PerGame<std::string>("Match Network IS ERROR");
 // The match server accepted the connection, but no battle started: the client doesn't rejoin this room by itself.
 inline auto& LeavesSilentRoom = common::PerPlayer<bool>();
@@ -31,12 +32,12 @@ void LeaveMatch(Callback callback);
 common::Task<> ConnectionEnd();
 void ForgetConnection(); // for a connection whose end raises no event
 void EndConnection();    // in any state; does nothing without a connection
-// In ms: timeouts for the answer to a leave request, for the first room packet, and from there until the battle's
-// second tick; and the pause between two attempts to reconnect.
-inline auto& LeaveTimeout = common::PerGame<int32_t>(15'000);
-inline auto& JoinTimeout = common::PerGame<int32_t>(15'000);
-inline auto& BeginTimeout = common::PerGame<int32_t>(45'000);
-inline auto& ReturnPause = common::PerGame<int32_t>(1000);
+
+inline auto& LeaveTimeout = common::PerGame<int32_t>(15'000); // ms for the server to complete a leave request
+inline auto& JoinTimeout = common::PerGame<int32_t>(15'000);  // ms from Connect to the first room packet
+inline auto& BeginTimeout = common::PerGame<int32_t>(45'000); // ms after JoinTimeout for the battle to start
+inline auto& ReturnPause = common::PerGame<int32_t>(1000);    // ms between two attempts to reconnect
+
 void GiveUp(const char* why); // ends the connection; `why` is shown to the player
 void RefuseRoom();            // leaves a room whose mode this client doesn't have
 void TestStart();

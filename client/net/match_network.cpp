@@ -27,7 +27,7 @@ static common::ArgumentError NotConnected() { return common::ArgumentError("Matc
 
 MatchNetwork::MatchNetwork()
     : m_endpoint(std::make_unique<UdpEndpoint>()), m_currentRoom(BattleMatchData::CreateRoom("LocalRoom")) {
-    TimePingInterval = 50'000'000;
+    TimePingInterval = 50'000'000; // 5 s, in units of 100 ns
     InRoomCallbackTargets.Client = this;
     m_currentRoom.Client = this;
     m_localPlayer.IsLocal = true;

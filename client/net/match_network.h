@@ -17,7 +17,7 @@ class MatchNetwork final : public lockstep::SessionNetworkClient {
     ~MatchNetwork() override;
 
     void Connect(const std::string& ip, int port, const std::string& token);
-    // Without a connection these throw "Match server not connected".
+    // Without a connection these throw "Match server not connected", except for Cut and Dispose.
     void Disconnect(int cause) override; // "Match_Disconnected" follows later
     void Cut();                          // at once, without an event
     void OpRttTest();

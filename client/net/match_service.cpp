@@ -12,11 +12,10 @@
 
 namespace client {
 
-// ms
-static constexpr int32_t PollInterval = 500, PollTimeout = 4000;
-// without an answer, until "Match_Silence"; the service matches no ticket that wasn't polled for so long
+static constexpr int32_t PollInterval = 500, PollTimeout = 4000; // ms
+// ms without an answer until "Match_Silence" is raised. The service matches no ticket that wasn't polled for so long.
 static constexpr int64_t ToldSilence = 5000;
-static constexpr int64_t MostSilence = 300'000; // without an answer, until polling gives up
+static constexpr int64_t MostSilence = 300'000; // ms without an answer until polling ends
 
 // The service's answer; successful only with a payload.
 template <class T>

@@ -17,7 +17,7 @@ struct Way {
 auto& g_way = common::PerGame<Way>();
 auto& g_isInRoom = common::PerBattle<bool>();
 
-// Signing out ends the search. An open match connection still has to be closed, which the next player waits for.
+// Signing out ends the search. The next player can't start a match until an open match connection is closed.
 [[maybe_unused]] const bool g_endsWithPlayer = [] {
     common::OnEnd(common::Life::Player, [] { g_way = {IsTied() ? MatchStep::Leaving : MatchStep::Idle, 0, 0}; });
     return true;

@@ -19,8 +19,8 @@ class TeamMatch {
     void TakeTicketOver(const LobbyRoomPacket& room, const TeamRoomCustomData& data);
 
     LobbyTeamUtils& m_team;
-    int32_t m_lastRoom = 0; // the room and its state at the last call
-    LobbyRoomState m_lastState{};
+    int32_t m_lastRoom = 0;       // the room's id at the last call of Follow
+    LobbyRoomState m_lastState{}; // the room's state at the last call of Follow
 };
 
 } // namespace client

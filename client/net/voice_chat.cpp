@@ -118,7 +118,7 @@ void VoiceChatControl::OnRemoved(const std::shared_ptr<VoiceParticipant>& partic
     GameEvent::DispatchEvent("OnParticipantChange");
 }
 
-// Only phones ask for permissions, and only Android does so by name.
+// Android 12 has API level 31. Since then, Bluetooth headsets need a permission of their own.
 bool VoiceChatControl::IsAndroid12AndUp() { return Host().AndroidLevel() > 30; }
 std::string VoiceChatControl::GetBluetoothConnectPermissionCode() {
     return IsAndroid12AndUp() ? "android.permission.BLUETOOTH_CONNECT" : "";

@@ -10,7 +10,7 @@ namespace client {
 // The player's voice channel. One component, created on first use and destroyed at logout.
 class VoiceChatControl : public engine::Component {
   public:
-    static constexpr int MinVolume = -50, MaxVolume = 10;
+    static constexpr int MinVolume = -50, MaxVolume = 10; // of VoiceService::AudioDevice
 
     static VoiceChatControl& Instance();
     static void UnInit();

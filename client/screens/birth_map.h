@@ -29,7 +29,7 @@ class UIBirthInfoControl : public SimViewCallbacks, public BattlePanel<UIBirthIn
     void OnUpdateView(sim::Frame& frame) override;
 };
 
-// The map with all starting places; the local player's shows the hero's picture.
+// The map with all spawn points. The local player's spawn point shows the hero's picture.
 class UIBirthControl : public SimViewCallbacks, public BattlePanel<UIBirthControl> {
   public:
     static std::string Path(); // from the battle's map; empty: the map has no such panel
@@ -62,7 +62,7 @@ struct UIBirthItem : SimViewCallbacks { // shows one node in solo battles, the o
     void OnDisable() override;
     void OnUpdateView(sim::Frame& frame) override;
 };
-struct BirthPoint : engine::Component { // map editing: collects markers of a scene as starting places
+struct BirthPoint : engine::Component { // for map editing: collects the spawn points from a scene's markers
     glm::vec2 uiV2{0};
     // the markers below it; without any, its own position
     void UpdatePoints(std::vector<lockstep::FixedVector2>& list) const;

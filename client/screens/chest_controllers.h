@@ -15,7 +15,7 @@ namespace client {
 
 using ChestEffect = engine::Asset<engine::Object>;
 
-struct ChestTempData { // camera, background and chest at one moment
+struct ChestTempData { // keyframe of camera, background and chest
     glm::vec3 cameraPosition{0}, cameraAngles{0};
     float fieldOfView = 0;
     glm::vec3 bgPosition{0}, bgAngles{0}, bgScale{0};

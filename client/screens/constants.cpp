@@ -87,13 +87,13 @@ void Logout() {
     AuthManager::Leave();
 }
 
-// --- Calls of the backend
+// --- Backend requests
 
 static void LogHttp(const std::string& line) {
     if (GameAssetConfig::IsOpenHttpLog) common::SimLog::Info("{0}", line);
 }
 
-// The data of a successful answer, which live as long as the document; null: none.
+// The field "data" of a response, valid as long as the document. Null if it is missing.
 static const common::JsonValue* DataOf(std::optional<common::JsonDocument>& document, const std::string& answer) {
     if (answer.empty()) return nullptr;
     document = common::JsonDocument::Parse(answer, "answer");

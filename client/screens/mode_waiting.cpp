@@ -76,7 +76,8 @@ static void HoldCamera(glm::vec3 at) {
     CameraFollow::NeedUpdate = false;
     SeeFar();
 }
-// Moves the camera down to the player's hero; afterwards the follow camera and the bars are back, however it ends.
+// Moves the camera down to the player's hero, then restores the far clip plane and the health bars. GiveCameraBack
+// restores them if the flight is stopped.
 static void Fly(glm::vec3 start, float seconds, int x, int y, int z, std::function<void()> done) {
     CameraFollow::NeedUpdate = true;
     if (!CameraFollow::Instance || !CameraAnimation::Instance) return;

@@ -7,7 +7,7 @@
 #include "engine/scene/object.h"
 #include "lockstep/frame/handles.h"
 
-// What each mode shows before the fight: the starting places, the players' cards, or the two line-ups.
+// What each mode shows before the fight: the spawn points, the players' cards, or the two line-ups.
 namespace engine {
 struct Image;
 struct Text;

@@ -14,7 +14,8 @@
 
 namespace client {
 
-// The model of the player's hero in the selected skin, with a gun; or of the hero that many rows later in the table.
+// The armed model of the hero `after` rows behind the player's own in the table. 0: the player's own hero, in the
+// selected skin.
 static std::string ArmedHero(int after) {
     const auto& heroes = AvatarAssetConfig::Instance().avatars;
     const auto own = std::ranges::find(heroes, GameData::AvatarId(), &AssetAvatarData::id);

@@ -1,8 +1,8 @@
 #pragma once
 #include <cstdint>
 
-// The player's settings, stored on the device. Each setter also applies its value, except for vibration: InitData
-// applies that, as each time the settings screen opens.
+// The player's settings, stored on the device. Each setter also applies its value, except SetOpenHandled: vibration
+// changes with the next InitData, which also runs when the settings screen opens.
 //     if (PlayerSettings::OpenHandled()) ...
 namespace client::PlayerSettings {
 

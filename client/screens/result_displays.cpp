@@ -176,7 +176,7 @@ void UIResultAnimationMastery::PlayWithin(int32_t level) {
 
 static const engine::NamedSound LevelReached("Level");
 
-// First to the end of the level, then on in the next one; the time is split in proportion.
+// Animates the bar to the end of the level, then from the start of the new level. Both phases have the same speed.
 void UIResultAnimationMastery::PlayUp(int32_t level, int32_t newLevel) {
     const int32_t from = m_masteryScore, to = from + m_val;
     const int32_t low = LobbyAssetConfig::GetLevelScore(level), next = LobbyAssetConfig::GetLevelScore(level + 1);
@@ -205,7 +205,7 @@ void UIResultAnimationMastery::PlayUp(int32_t level, int32_t newLevel) {
     });
 }
 
-// Down to the start of the level, then on in the one below.
+// Animates the bar down to the start of the level, then down from the end of the level below.
 void UIResultAnimationMastery::PlayDown(int32_t level) {
     const int32_t from = m_masteryScore, to = from + m_val;
     const int32_t start = LobbyAssetConfig::GetLevelScore(level), below = LobbyAssetConfig::GetLevelScore(level - 1);

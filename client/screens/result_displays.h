@@ -5,7 +5,8 @@
 
 #include "engine/scene/object.h"
 
-// Parts of the result screen that animate the rewards of a battle. The last two play whenever their object is enabled.
+// Parts of the result screen that animate the rewards of a battle. UIResultAnimationPass and UIResultAnimationMastery
+// play whenever their object is enabled.
 namespace engine {
 struct Image;
 struct Text;

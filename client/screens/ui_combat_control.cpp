@@ -137,7 +137,7 @@ void UICombatControl::OnUpdateResult(bool isEnd) {
     } catch (const std::exception& error) { // the next result is sent again; the log data below go over HTTP
         SimLog::Warn("{0}", error.what());
     }
-    // In bounty and fruit fights all players have a rank from the start, which is final at the end.
+    // Bounty and fruit fights rank all players from the start, so only the rank at the end is logged.
     const sim::GameModel model = sim::BirthConfig::GameModel1;
     if (!isEnd && (model == sim::GameModel::Reward || model == sim::GameModel::Versus)) return;
     if (BattleResultData::TeamRank == 0 || std::exchange(m_isSendLogData, true)) return;

@@ -66,7 +66,7 @@ class UICombatControl : public SimViewCallbacks {
     void OnAvatarKill(lockstep::EntityHandle victim);
     void OnGameEnd();
     void OnMatchEnd();
-    void CheckEnd(sim::Frame& frame); // takes back an end that came from a wrong state
+    void CheckEnd(sim::Frame& frame); // reverts the end of the battle if a resync has undone it
 
     bool m_isSelfEnd = false, m_isEnd = false, m_challengeChecked = false, m_isLoadEnd = false, m_isInit = false;
     bool m_isSendLogData = false;

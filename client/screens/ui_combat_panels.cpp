@@ -36,7 +36,8 @@ using sim::CombatState, sim::GameModel;
 static GameModel Mode() { return sim::BirthConfig::GameModel1; }
 static bool ComesBack() { return Mode() == GameModel::Reward || Mode() == GameModel::Versus; } // players respawn
 
-// The next battle creates new ones, so that its first frame doesn't show this one's gun, bullets and skill.
+// Destroys these panels with their battle. Otherwise the next battle's first frame would show the old weapon, bullets
+// and ability.
 struct ShownPanels {
     template <class Panel>
     static void Remove(engine::Ref<Panel>& panel) {
@@ -89,7 +90,7 @@ void UICombatControl::ShowAliveSet() {
     HideAll({&Panels::Map, &Panels::Knapsack});
     Panels::PickProp.Show();
     Panels::Signal.Show();
-    HideEndings(); // after a respawn they have to open anew at the next death
+    HideEndings(); // after a respawn; left open, they wouldn't start again at the next death
 }
 
 void UICombatControl::OnUpdateView(sim::Frame& frame) {

@@ -103,7 +103,7 @@ engine::ComponentTask<> UILobbyControl::CheckOldRoom(bool withoutMatch, bool isL
         if (number != m_check) co_return;
         if (check.IsAnswered) break;
         if (!withoutMatch && TimeUtils::PassedTime() - begun > Patience) {
-            withoutMatch = true; // it only goes on asking for a battle to rejoin
+            withoutMatch = true; // from now on it only looks for a battle to rejoin
             waiting.reset();
             MatchWay::Go(MatchStep::Arriving);
             UIDialogController::Instance().ShowTip(MatchService::Unreachable, 0);

@@ -22,8 +22,8 @@ class UILobbyControl : public engine::Component {
     void OnClickMoreBtn();     // opens the settings
     void OnClickJoinTeamBtn(); // opens the dialog for a team's code
 
-    // Asks the server, until it answers, for a match room to rejoin, and enters it. Without one, matchmaking starts
-    // unless withoutMatch is set.
+    // Asks the server for a match room to rejoin, retrying until it responds, and enters the room. If there is none,
+    // matchmaking starts unless withoutMatch is set.
     engine::ComponentTask<> CheckOldRoom(bool withoutMatch, bool isLoading);
     void PreStartMatch();
     void StartMatch(bool isInRoom);
@@ -50,7 +50,7 @@ class UILobbyControl : public engine::Component {
     void CheckLobbyVoice();
     void Search(bool isInRoom);
     void ShareMatch(LobbyRoomState state, const std::string& ticket, int32_t sender, int64_t startTime);
-    int m_check = 0;            // number of the newest CheckOldRoom; earlier ones end
+    int m_check = 0;            // number of the latest CheckOldRoom call, which cancels earlier ones
     float m_checkVoiceTime = 0; // seconds
 };
 

@@ -23,7 +23,7 @@ static GameModeData OnlineMode() {
     return comesBack || !BattleMatchData::ModeData.IsNull() ? BattleMatchData::ModeData : MatchUtils::ModeData();
 }
 
-// Offline it is the map's mode; training and tutorial have none.
+// Offline battles have the mode of their map. Training and tutorial have none.
 GameModeData EnteredMode() {
     if (!BattleData::IsLocal) return OnlineMode();
     const auto& modes = GameModeAssetConfig::Models();

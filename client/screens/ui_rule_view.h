@@ -7,7 +7,7 @@ namespace client {
 class DuvText;
 class UITabControl;
 
-GameModeData EnteredMode(); // for the battle or the search; an empty record: training and tutorial
+GameModeData EnteredMode(); // mode of the battle or the search; empty in training and tutorial
 
 // Shows the rules of the mode one after the other.
 class UIRuleView : public engine::Component {

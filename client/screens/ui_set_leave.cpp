@@ -46,7 +46,7 @@ static common::Task<> DeleteAccountNow() {
     bool isGone = false;
     try {
         isGone = common::FromJson<Deletion>(text).Success;
-    } catch (const common::Error&) { // without a valid answer the account still exists
+    } catch (const common::Error&) { // without a valid response the account still exists
     }
     if (isGone) Constants::Logout();
     UIMessageController::Instance().ShowToastBox(isGone ? "Delete account successfully" : "Delete account failed", 2);

@@ -210,7 +210,7 @@ void UIWatchControl::OnFrame() {
 
 void UIWatchControl::UpdateButtons() {
     const bool isOver = m_delayTime2 > 0; // its result stays
-    // Players who leave before their crew is out keep the place of their own death.
+    // Players who leave before their team is defeated keep the rank of their own death.
     const bool crewFights = !isOver && BattleResultData::Rank != 0 && BattleResultData::TeamRank == 0;
     SetShown(crewNode, crewFights);
     SetShown(outNode, !crewFights);
@@ -218,7 +218,7 @@ void UIWatchControl::UpdateButtons() {
     for (const auto& node : nextNodes) SetShown(node, hasNext);
 }
 
-// --- Out of it
+// --- Back to the lobby
 
 void UIWatchControl::LeaveBattle(std::function<void(bool)> continuation) {
     static constexpr const char* Reason = "正在结算...";
@@ -259,7 +259,7 @@ common::Task<> UIWatchControl::UpdateHead(sim::Frame* frame) {
         if (avatar->UserId >= 1) users.push_back(avatar->UserId);
     if (users.empty()) co_return;
     auto players = co_await Constants::GetPlayerData(std::move(users));
-    players.merge(s_dict); // keeps the profiles that this answer lacks
+    players.merge(s_dict); // keeps known profiles that are missing in the response
     s_dict = std::move(players);
 }
 

@@ -45,8 +45,8 @@ class UIWatchControl : public engine::Component, public BattlePanel<UIWatchContr
     static void LeaveBattle(std::function<void(bool)> continuation);
 
     engine::Ref<engine::Object> btnNode, defeatedNode, failNode, failWatchNode, championNode, winNode;
-    engine::Ref<engine::Object> crewNode, outNode;      // the buttons while the own crew fights on, and afterwards
-    std::vector<engine::Ref<engine::Object>> nextNodes; // in both: watches the next player
+    engine::Ref<engine::Object> crewNode, outNode;      // the buttons while the player's team fights, and afterwards
+    std::vector<engine::Ref<engine::Object>> nextNodes; // the buttons to watch the next player
     engine::Ref<DuvText> watchNameText, defeatNameText;
     std::vector<engine::Ref<DuvText>> lobbyBaseTexts, lobbyTexts;
     engine::Ref<engine::Text> failRankText, rankText, rank2Text;

@@ -46,7 +46,7 @@ namespace client {
 
 namespace {
 
-// The functions of a table that a set needs.
+// Loads and clears one table, so that tables of different types can be in one array.
 struct Table {
     void (*Load)(std::function<void()> callback);
     void (*Forget)();

@@ -183,7 +183,7 @@ Routine HotUpdateManager::GetDownloadSize(Context context) {
     context->Result->TotalSize =
         AssetCatalogEx::GetDownloadResourceLocations(context->CheckKeys, context->DownloadKeys);
     if (context->Result->TotalSize > 0) co_await DownloadAllAssets(context);
-    // New catalogs may refer to bundles that are already here.
+    // No download is needed if the new catalogs refer only to bundles on the device.
     else if (context->AreCatalogsCurrent && !Catalogs::UseDownloads())
         AskToDownloadAgain(context);
     else

@@ -91,7 +91,7 @@ SCRIPT_NAMESPACE(Manager)
 
 // --- Session
 
-// Reports the login to analytics. The account service knows whether the player is a guest.
+// Guests' tokens are stored differently, and only the account service knows whether the player is a guest.
 static void UpdateToken(const std::string& refresh, const std::string& access) {
     GameData::UpdateToken(refresh, access, Services().Auth->IsGuest());
 }

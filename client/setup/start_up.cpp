@@ -140,7 +140,7 @@ static void PlayHere() {
                                                      .CancelCb = [] { engine::Application::Current()->Quit(); }});
 }
 
-// Returns true if the player was asked, which requires that the game can start a local server.
+// Offers to play on a local server. False: the game can't start one, so no question is shown.
 static bool OfferOwnServer() {
     if (!StartUp::StartOwnServer) return false;
     const std::string& url = GameSetting::ServerUrl();

@@ -42,7 +42,7 @@ struct AssetTipData {
     std::string notes;
     int32_t id = 0;
     std::string key;
-    int32_t maxValue = 0; // how often it is shown; 0: unlimited
+    int32_t maxValue = 0; // how often it may be repeated in a battle; 0: unlimited
     RECORD(AssetTipData, 0, notes, id, key, maxValue)
 };
 

@@ -69,7 +69,7 @@ engine::Object* PropAssetConfig::GetGuiseModel(const std::string& key, engine::O
     engine::Object& node = engine::NewObject("GuiseNode");
     node.SetParent(transform, engine::Keep::World);
     engine::Object* model = GetModel(look, &node, false);
-    if (!model) { // a light without a model is no disguise
+    if (!model) { // the light alone must not be shown
         node.Destroy();
         return nullptr;
     }

@@ -27,7 +27,7 @@ class UIEntityRemoveView : public engine::Component {
     engine::Ref<AudioSourceInfo> blastAudio;
     int32_t effectId = 0;
 
-    void OnDisableMapEntity(const GameEvent::Args& args); // [the removed entity's handle]
+    void OnDisableMapEntity(const GameEvent::Args& args); // args: the removed entity's handle
     void OnEnable() override;
     void OnDisable() override;
 

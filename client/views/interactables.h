@@ -22,7 +22,7 @@ class InteractableView : public Component {
     Ref<Object> model;                                // visible while it can be used
     Ref<ParticleSystem> startParticle, blastParticle; // at the end of the cooldown; when it is used
     Ref<AudioSourceInfo> startAudio, blastAudio;
-    Ref<GroundMark> countDown; // the cooldown
+    Ref<GroundMark> countDown; // shows the cooldown
 
     void OnStart() override;
     void OnLateFrame() override;
@@ -40,7 +40,7 @@ class InteractableView : public Component {
 // Affects characters as soon as they step on it.
 class BoosterView : public InteractableView {
   public:
-    int interval = 300; // ticks
+    int interval = 300; // ticks of its cooldown
     void Update(sim::Frame& frame, bool isOnScreen) override;
 };
 
@@ -62,14 +62,14 @@ class MachineView : public InteractableView {
 // Creates a prop, and a new one some time after it was taken.
 class PropSpawnerView : public InteractableView {
   public:
-    int interval = 300; // ticks
+    int interval = 300; // ticks of its cooldown
     void Update(sim::Frame& frame, bool isOnScreen) override;
 };
 
 // Teleports the characters that wait in it.
 class TeleportView : public InteractableView {
   public:
-    int time = 300; // ticks
+    int time = 300; // ticks until it is triggered
     bool isEternal = true;
     glm::vec3 offset{0, 1.6f, 0};
     Ref<Object> canUseNode;

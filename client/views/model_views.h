@@ -56,7 +56,7 @@ class ModelNodeItem : public Component {
 class PlayerDeathView : public SimViewCallbacks {
   public:
     std::string keyName = "DeathPoint";
-    float minY = 0, maxY = 1; // random height between these, against flickering where marks overlap
+    float minY = 0, maxY = 1; // random height between these, against z-fighting of overlapping marks
     void OnUpdateView(sim::Frame& frame) override;
 
   private:

@@ -18,11 +18,12 @@ struct PropDistributeData;
 } // namespace sim
 namespace client {
 
-// Beside the effect controller of the poison circle's entity, which has the effects of the whole battle.
+// Shows props that fall from the sky. Beside the effect controller of the poison circle's entity, which has the effects
+// of the whole battle.
 struct FallingProp : EffectControllerInvoker {
     void OnEnable() override;
 };
-// Beside the effect controller of a player's character.
+// Shows props that a player's character pulls to itself. Beside the character's effect controller.
 struct StealProp : EffectControllerInvoker {
     void OnEnable() override;
 };

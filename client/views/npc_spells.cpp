@@ -66,7 +66,7 @@ void ShowAt(const Ref<Object>& part, glm::vec3 place) {
     part->SetWorldPosition(place);
     SetShown(part, true);
 }
-// Smooths the projectile's steps from tick to tick, and turns it to where it flies.
+// Smooths the projectile's movement between ticks, and turns it to its direction of flight.
 void Fly(const Ref<Object>& part, glm::vec3 place) {
     if (!part) return;
     if (!part->IsActive()) return ShowAt(part, place);

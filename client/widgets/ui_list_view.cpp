@@ -50,7 +50,7 @@ void UIListView::OnAwake() {
 }
 void UIListView::OnDestroy() { _scrolled.Disconnect(); }
 
-// Creates a label at that end of the view.
+// Creates the label for pulling the list beyond the given end.
 Ref<engine::Text> UIListView::CreateLabel(const char* name, const std::string& text, Direction side) {
     Object& object = engine::NewObject(name, &_scroll->Viewport());
     object.SetActive(false);

@@ -7,7 +7,7 @@
 
 namespace client {
 
-// A sprite that moves across its own image and everything below, which are visible only where it is: a shine effect.
+// A shine effect: its image and everything below are visible only where a moving sprite covers them.
 class UIScan : public engine::Mask {
   public:
     static constexpr const char* MaterialPath = "Assets/Packages/Shaders/UI/UI_Scan.mat";

@@ -52,7 +52,7 @@ static bool StopsAll(const Object& panel) { // whether one of its elements takes
         if (StopsAll(*child)) return true;
     return false;
 }
-// Whether the cover belongs to a page or a dialog that takes all presses, also on what is visible beside it.
+// Whether the covering element belongs to a modal page or dialog, which takes all presses on the screen.
 static bool IsPage(const Object& cover, const Object& below) {
     const Object* page = &cover;
     while (page->Parent() && !below.IsBelow(*page->Parent())) page = page->Parent();
@@ -60,7 +60,7 @@ static bool IsPage(const Object& cover, const Object& below) {
 }
 
 static void Check(const Object& object, const char* screen, std::string& found) {
-    // A button of the screen's size lies behind a page, and closes it by a press beside it.
+    // A screen-sized button lies behind a page by design: presses outside the page close it.
     if (!IsToBePressed(object) || FillsScreen(object)) return;
     const Object* top = engine::Pointers::At(engine::Screen::FromCanvas(MiddleOf(object)));
     if (top && (top == &object || top->IsBelow(object) || IsPage(*top, object))) return;

@@ -39,8 +39,8 @@ struct Vault : engine::Credentials::Store {
     void Delete(const std::string& key) override { s_secrets.erase(key); }
 };
 
-// A client without a window, in the state after the start has checked for updates, with a server. If the environment
-// variable PICTURES names a folder, Draw saves screenshots there.
+// A client without a window, connected to a server, as after the start's check for updates. If the environment variable
+// PICTURES names a folder, Draw saves screenshots there.
 class HeadlessClient {
   public:
     // `settings`: path of the file for persistent settings.
@@ -109,8 +109,8 @@ class HeadlessClient {
         }
         return false;
     }
-    // The same with a longer timeout in slow builds. Wait has no longer pauses there, since panels open and close by
-    // time.
+    // Like Within, with a longer timeout in builds with AddressSanitizer. Wait is as long as in other builds, since
+    // panels open and close by time.
     bool Until(const std::function<bool()>& test, int milliseconds = 10'000) {
 #ifdef __SANITIZE_ADDRESS__
         milliseconds *= 5;

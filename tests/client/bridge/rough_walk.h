@@ -44,7 +44,7 @@ class RoughWalk {
     // The largest distance between the drawn and the verified position of the same moment.
     float Error(double from, double to) const;
 
-    static constexpr double KnockStanding = 25, KnockRunning = 28.3;
+    static constexpr double KnockStanding = 25, KnockRunning = 28.3; // s; when the own character is knocked back
 
   private:
     struct Battle;

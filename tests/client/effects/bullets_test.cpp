@@ -73,7 +73,7 @@ TEST_F(BulletsTest, EveryShotIsVisibleAndItsObjectReturnsToThePool) {
         EXPECT_LT(Flying(), 5 * 16);
     }
     app.Frame(1 / 30.);
-    constexpr int Late = 2; // ticks: the first of its kind has to be loaded
+    constexpr int Late = 2; // ticks: the object of the first bullet of each kind has to be loaded
     EXPECT_GT(flights.size(), 300u);
     for (const auto& [entity, flight] : flights) EXPECT_GE(flight.Seen, flight.Ticks - Late) << entity;
     EXPECT_EQ(Flying(), 0);

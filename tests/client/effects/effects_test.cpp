@@ -180,7 +180,7 @@ TEST_F(HudTest, GuidesHideArrowsThatThePlayerHasPassed) {
     while (VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming) app.Frame(1 / 30.);
     const auto guides = engine::Scene::Find("Guides")->AllBelow<ScanGlowController>();
     ASSERT_EQ(guides.size(), 12u);
-    const auto stand = [&](glm::vec3 at) { // how many arrows are hidden then
+    const auto stand = [&](glm::vec3 at) { // moves the player, and returns the number of hidden arrows
         VorlanTools::GetFrameVerified()->Get<lockstep::Pose3D>(CameraFollow::Self()).Position = ToSim(at);
         for (int i = 0; i < 40; ++i) app.Frame(1 / 30.);
         return std::ranges::count_if(guides[0]->ArrowArr, [](auto& arrow) { return !arrow->Owner().IsActive(); });

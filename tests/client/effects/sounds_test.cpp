@@ -170,7 +170,7 @@ TEST(NamedSounds, ABattlePlaysThem) {
          {"HitWall", "HitBody", "HitTaken", "HitGiven", "Death", "PickUp", "BoxOpening", "BoxOpens", "Steps", "Throw",
           "Barge", "Fade", "Mend", "SignalRocket", "SmokeTrick", "BattleStart", "Waiting", "Battle"})
         EXPECT_GT(heard[name], 0) << name;
-    EXPECT_EQ(heard["CircleShrinks"], 2) << "once for each time";
+    EXPECT_EQ(heard["CircleShrinks"], 2) << "once each time";
     const int shots = heard["Pistol"] + heard["Rifle"] + heard["Shotgun"] + heard["SubmachineGun"] + heard["LongRifle"];
     EXPECT_GT(shots, 50);
     struct {
@@ -270,7 +270,7 @@ TEST_F(BattleTest, HeroesAndBulletsAreHeardFromTheirPlaces) {
     for (int i = 0; i < 300; ++i) Play(1);
     listen();
     EXPECT_GT(loud["Steps"].size(), 10u);
-    EXPECT_LT(loud["Steps"].size(), 100u) << "two steps each, one after the other";
+    EXPECT_LT(loud["Steps"].size(), 100u) << "each sound has two steps, and must not overlap the next";
 
     for (const lockstep::EntityHandle killer : {foes[1], self}) { // only the own kills have a sound
         const lockstep::EntityHandle victim = killer == self ? foes[2] : foes[0];

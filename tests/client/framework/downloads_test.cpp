@@ -57,7 +57,7 @@ struct Downloads : testing::Test {
         Restart();
         std::filesystem::remove_all(Folder);
     }
-    static void Restart() { // resets what a new process wouldn't know
+    static void Restart() { // clears the caches, as in a new process
         Downloader::ForgetCachedList();
         AssetCatalogEx::Forget();
     }

@@ -32,7 +32,7 @@ TEST(Singletons, ThereIsOneOfEach) {
     EXPECT_THROW(Plain(), SingletonException);
     PlainOfFramework::Instance();
     EXPECT_THROW(PlainOfFramework(), SingletonException);
-    // Both variants are on one object.
+    // Both variants of persistent singletons are components of one object.
     EXPECT_EQ(&Lasting::Instance(), &Lasting::Instance());
     EXPECT_EQ(Lasting::Instance().Inits, 1);
     EXPECT_EQ(&Lasting::Instance().Owner(), &LastingOfFramework::Instance().Owner());

@@ -87,7 +87,7 @@ TEST_F(VersionFiles, ANewerProgramUsesItsPackagedContent) {
     EXPECT_EQ(start("1.2.0", nullptr), "1.2.0 new hash"); // the first start
     FileUtility::SafeWriteAllText(local, "rubbish");
     VersionInfo::Forget();
-    EXPECT_EQ(VersionInfo::LocalVersion(), "1.2.0"); // a damaged one counts as missing
+    EXPECT_EQ(VersionInfo::LocalVersion(), "1.2.0"); // a damaged version file counts as missing
 }
 
 } // namespace client

@@ -193,10 +193,10 @@ void DisplayCheck::CheckVersus(sim::Frame& frame) {
     }
 }
 
-// Panels and signs must be on the same side of the screen as their players, and icons on that side of the map.
+// Panels and off-screen indicators must be on the same side of the screen as their players. So must icons on the map.
 void DisplayCheck::CheckSides(sim::Frame& frame) {
     constexpr float Late = 3;  // world units that a player may move before the map shows it, after a slow frame
-    constexpr float Clear = 7; // world units; signs of nearer players may still be moving over from the other side
+    constexpr float Clear = 7; // world units; indicators of nearer players may still be moving from the other side
     const EntityHandle followed = CameraFollow::Followed();
     const UIMainPlayerInfo* own = UIMainPlayerInfo::Instance.Get();
     const auto* pose = frame.TryGet<lockstep::Pose3D>(followed);

@@ -265,7 +265,7 @@ TEST_F(HudTest, TheFinalCountdownMatchesTheClock) {
 }
 
 // With more players than rows, no rows overlap at rest. Those that change places are opaque.
-TEST_F(HudTest, TheBoardShowsTheBestPlayersAndTheOwnOne) {
+TEST_F(HudTest, TheBoardShowsTheBestPlayersAndTheLocalOne) {
     OfflineBattleScene battle({.Map = "Quarry", .Players = 22, .Steered = false});
     auto& reward = *UIInfoControl::Instance->Owner().GetBelow<UIRewardInfoControl>(engine::Which::All);
     int settled = 0, crossings = 0;

@@ -127,7 +127,7 @@ TEST_F(NewsTest, TheSwitchButtonNeedsTwoFoundGuns) {
     EXPECT_EQ(inHand(), 13001);
 }
 
-// An upgrade costs bullets, and a sign over the hero confirms it.
+// An upgrade costs bullets, and an icon over the hero confirms it.
 TEST_F(NewsTest, TheButtonOnAGunUpgradesIt) {
     sim::KnapsackUtils::AddProp(Frame(), self, 14001, -1, 0, false);
     const auto* slot = UIEquipmentControl::Instance->weapon1->Get<UIWeaponItem>();

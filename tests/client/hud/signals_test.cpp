@@ -40,7 +40,7 @@ static void LetOthersMeet(sim::Frame& frame) {
                                              sim::TransformUtils::Position(frame, self) + ToSim({place++ * 3, 0, -15}));
 }
 
-// The signs don't exceed their maximum numbers, stay on the screen, and are gone when the panel is hidden.
+// Off-screen indicators don't exceed their maximum numbers, stay on the screen, and disappear with their panel.
 TEST_F(HudTest, SignalsStayWithinTheirLimitsAndTheScreen) {
     GameData::BattleOpenNewbieTip = true;
     int feet = 0, shots = 0, boxes = 0, guns = 0;
@@ -90,7 +90,7 @@ TEST_F(HudTest, SignalsStayWithinTheirLimitsAndTheScreen) {
     EXPECT_GT(boxes, 0);
 }
 
-TEST_F(BattleTest, FurtherShotsMoveTheSignOfAGunGradually) {
+TEST_F(BattleTest, FurtherShotsMoveAGunSoundIndicatorGradually) {
     const auto own = sim::TransformUtils::Position(Frame(), self);
     lockstep::EntityHandle foe;
     for (auto [entity, avatar] : Frame().All<sim::Avatar>())
@@ -104,7 +104,7 @@ TEST_F(BattleTest, FurtherShotsMoveTheSignOfAGunGradually) {
     const auto place = [&] {
         for (const auto* sign : UISignalControl::Find()->gunTran->AllBelow<UIGunSoundItem>())
             if (sign->Owner().IsActive() && sign->Entity == foe) return sign->Owner().Rect->Position;
-        ADD_FAILURE() << "no sign";
+        ADD_FAILURE() << "no indicator";
         return glm::vec2(0);
     };
     shoot(-15);
@@ -125,7 +125,7 @@ TEST_F(HudTest, BothMapsShowFruitAndBaskets) {
     EXPECT_EQ(Shown(engine::Scene::Find("Goals")), 5);
 }
 
-TEST_F(HudTest, SignsOfNeighbouringTeamMatesDontOverlap) {
+TEST_F(HudTest, IndicatorsOfNeighbouringTeamMatesDontOverlap) {
     app.Frame(0);
     OfflineBattleScene battle({.Map = "Orchard", .Players = 10});
     for (int i = 0; i < 900 && VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming; ++i) app.Frame(0.1);
@@ -143,7 +143,7 @@ TEST_F(HudTest, SignsOfNeighbouringTeamMatesDontOverlap) {
     for (size_t i = 0; i < places.size(); ++i)
         for (size_t j = 0; j < i; ++j) EXPECT_GT(glm::distance(places[i], places[j]), 46) << i << " and " << j;
 
-    // While the team-mates move among each other, their signs rarely swap places.
+    // While the team-mates move among each other, their indicators rarely swap places.
     int jumps = 0;
     std::map<const UIFootItem*, glm::vec2> before;
     for (int i = 0; i < 300; ++i) {
@@ -161,7 +161,7 @@ TEST_F(HudTest, SignsOfNeighbouringTeamMatesDontOverlap) {
     EXPECT_LT(jumps, 60);
 }
 
-TEST_F(HudTest, ControlsDontCoverTheSignsOfTeamMates) {
+TEST_F(HudTest, ControlsDontCoverTheIndicatorsOfTeamMates) {
     app.Frame(0);
     OfflineBattleScene battle({.Players = 0, .Mode = 2});
     while (VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming) app.Frame(0.1);

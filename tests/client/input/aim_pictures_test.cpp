@@ -54,7 +54,7 @@ class AimIndicators : public HudTest, public testing::WithParamInterface<std::st
         battle = std::make_unique<OfflineBattleScene>(OfflineBattleOptions{.Map = GetParam(), .Players = 6});
         while (Frame().GameStatus() != sim::GameStatus::Gaming) Play(1);
         Play(5);
-        BattleNewbieData::Switches.fill(true); // lessons hide some controls
+        BattleNewbieData::Switches.fill(true); // tutorials hide some controls
         self = CameraFollow::Self();
         const int flag = sim::SquadUtils::Flag(Frame(), self);
         for (auto [entity, agent] : Frame().All<sim::AIAgent>()) {

@@ -233,7 +233,7 @@ TEST_F(Touches, ADoubleTapDoesntCancelHealing) {
     EXPECT_EQ(Sent(), "Send ReplenishBlood command\n") << "a later tap cancels it";
 }
 
-// A drag aims where the finger points instead.
+// A drag aims in its own direction.
 TEST_F(Touches, ATapOnFireAimsAtTheNearestEnemy) {
     const lockstep::FixedVector3 own = Frame().Get<lockstep::Pose3D>(self).Position;
     lockstep::EntityHandle foe;
@@ -606,8 +606,8 @@ TEST_F(Touches, AClickOnAControlShootsAtAnEnemyBehindIt) {
     }
 }
 
-// The sticks are hidden from mouse players, whose clicks there fire as anywhere else. The first touch brings them back
-// and steers. That also moves the buttons, but this touch still works the button where it was.
+// The sticks are hidden from mouse players, and clicks in their place fire. The first touch shows the sticks, and is
+// applied to them. It also moves the buttons to their touch layout, but still presses the one that it has hit.
 TEST_F(Touches, TheSticksShowOnlyForTouch) {
     const vec2 walks(187, 562), fires(1136, 580);
     for (const vec2 at : {vec2(700, 250), walks, fires}) {

@@ -68,7 +68,7 @@ TEST_F(Matchmaking, JoinsARoomAndLeavesWithASettlement) {
     const SettlePlayerPacket& settlement = BattleResultData::SettlementPacket;
     EXPECT_EQ(settlement.UserId, Me.PlayerId);
     EXPECT_EQ(settlement.Stars + settlement.Score + settlement.Gold, 0) << "a battle of one tick gives no rewards";
-    EXPECT_TRUE(settlement.MissionChangeData.empty()) << "nor mission progress";
+    EXPECT_TRUE(settlement.MissionChangeData.empty()) << "a battle of one tick gives no mission progress";
     EXPECT_EQ(Heard.find("NetworkError"), std::string::npos);
     EXPECT_FALSE(Wait(MatchUtils::CheckRoomAsync()));
 }
@@ -221,7 +221,7 @@ TEST_F(Matchmaking, ReconnectsAfterALostConnection) {
 
 TEST_F(Matchmaking, PicksTheNearestNode) {
     ServerUtils::Info.reset();
-    MatchServerData gone; // it answered an earlier measurement
+    MatchServerData gone; // a node that answered only an earlier measurement
     gone.id = 99, gone.name = "Gone";
     ServerUtils::ActiveNodes = {gone};
     std::optional<bool> ok;

@@ -97,7 +97,7 @@ class ServerFixture : public testing::Test {
 
     std::unique_ptr<server::GameServer> Server;
     SignedIn Me;
-    std::string Heard;
+    std::string Heard; // names of the events for scripts, each followed by a space
 };
 
 } // namespace tests

@@ -103,7 +103,7 @@ TEST_F(SignInTest, PushNotificationsFollowTheSignedInPlayer) {
     PlatformManager::PushToken.clear();
 }
 
-// The number of sessions for an account is limited.
+// An account has a limited number of sessions: a new login ends the oldest one.
 TEST_F(SignInTest, NamedPlayersLogInAgainWhenTheirSessionEnds) {
     ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
     Write("Name", "Ash");
@@ -126,7 +126,7 @@ TEST_F(SignInTest, NamedPlayersLogInAgainWhenTheirSessionEnds) {
     EXPECT_EQ(GameData::UserId(), user);
 }
 
-// Both games may run on one computer, and share the stored session.
+// Two clients on one computer share the stored session.
 TEST_F(SignInTest, TheAccountReturnsFromANewerDeviceWithoutAPassword) {
     ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
     Write("Name", "Ash");
@@ -149,7 +149,7 @@ TEST_F(SignInTest, TheAccountReturnsFromANewerDeviceWithoutAPassword) {
     EXPECT_EQ(GameData::UserId(), user);
     EXPECT_EQ(MatchUtils::ModeId, mode);
     ASSERT_TRUE(Until([&] { return Node("Gold") != nullptr; })) << Log;
-    EXPECT_EQ(Node("Gold")->Get<engine::Text>()->text, "250") << "animated as if just won";
+    EXPECT_EQ(Node("Gold")->Get<engine::Text>()->text, "250") << "the balance is animated like a reward";
 }
 
 TEST_F(SignInTest, EachServerHasItsOwnAccounts) {
@@ -180,7 +180,7 @@ TEST_F(SignInTest, NetworkErrorsShowAPlainMessage) {
     for (const char* path : {"/v1/client/account/login", "/v1/client/lobby/profile"}) {
         SCOPED_TRACE(path);
         Server.Admin(std::string(R"({"On": ")") + path + R"(", "Do": "cut", "Times": 0})");
-        // the game generates its music now, and in a slow build the request may time out
+        // a second try, as the first may time out in a slow build while the game generates its music
         for (int i = 0; i < 2 && IsWaiting(); ++i) {
             Press("Guest");
             ASSERT_TRUE(Until([&] { return IsWaiting() || Node("Slow")->IsActiveInScene(); })) << Log;

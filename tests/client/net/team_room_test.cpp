@@ -54,7 +54,7 @@ class TeamRoom : public ServerFixture {
         TicketCreateRequest request;
         request.QueueName = "team";
         for (int32_t id : players) request.Players.push_back({id, {}});
-        request.Param = {true, BaseConfig::Version()}; // with bots, at once
+        request.Param = {true, BaseConfig::Version()}; // starts at once, with bots
         const std::string answer = Post(asks, "/match/ticket/create", common::ToJson(request));
         EXPECT_NE(answer.find("TicketId"), std::string::npos) << answer;
         EXPECT_TRUE(Until([&] { return Post(asks, "/match/room/check", "").find("ServerPort") != std::string::npos; }));
@@ -140,7 +140,7 @@ TEST_F(TeamRoom, MembersGetTheBattlesAddressFromTheServer) {
     Team.UpdateRoom(false, -1, -1, [this](bool, const std::string& text) { Told = text; }, {});
     EXPECT_EQ(Told, "You are not the host");
 
-    auto begin = [&] { // and name another machine, which would receive the members' tokens
+    auto begin = [&] { // with another machine's address, which would receive the members' tokens
         for (int i = 0; i < 2; ++i)
             host.Ask(LobbyPacketType::OpUpdateRoom,
                      UpdateRoomReqPacket{LobbyRoomState::Playing, false, 0,
@@ -256,13 +256,13 @@ TEST_F(TeamRoom, TwoAttemptsOnASlowNetworkMakeOneConnection) {
     EXPECT_FALSE(Hears("Account_Login_Elsewhere", 800)) << "a second connection would count as another device";
 }
 
-// A phone that wakes up in a pocket must not end the game on a newer device.
+// An older device that reconnects, such as a phone that wakes up, must not disconnect the newer one.
 TEST_F(TeamRoom, TheNewerOfTwoDevicesStaysConnected) {
     Friends.push_back(std::make_unique<Friend>(SignInAsGuest(Server->BaseUrl(), Me.SessionToken), Server->Port() + 2));
     EXPECT_TRUE(Hears("Account_Login_Elsewhere"));
     ASSERT_TRUE(Await([&] { return Friends[0]->Peer != 0 && !Team.isConnect; }));
     Team.Connect();
-    EXPECT_FALSE(Hears("Lobby_Connected", 500)) << "no reconnect after the message";
+    EXPECT_FALSE(Hears("Lobby_Connected", 500)) << "a replaced device doesn't reconnect";
     GameData::IsElsewhere = false; // the device hasn't heard of the newer one yet
     Team.Connect();
     EXPECT_TRUE(Hears("Account_Login_Elsewhere"));

@@ -75,7 +75,7 @@ TEST(VoiceChat, SwitchesMutesAndBlocks) {
     EXPECT_EQ(VoiceChatControl::CurrTeamName(), "team");
     EXPECT_TRUE(service->Mic.IsMuted);
     EXPECT_FALSE(service->Ear.IsMuted);
-    EXPECT_EQ(engine::Settings::GetInt("OpenMic", 1), 0) << "its button would show another state";
+    EXPECT_EQ(engine::Settings::GetInt("OpenMic", 1), 0) << "the microphone button reads this setting";
     EXPECT_EQ(service->Mic.Volume, -20);
     EXPECT_EQ(service->Ear.Volume, 10);
     VoiceChatUtil::SetMicValue(-0.1f);

@@ -27,7 +27,7 @@
 // Players who rejoin a running battle have missed all earlier events.
 namespace client {
 
-// The camera's flight to the hero begins when it has ended for the others.
+// A rejoining client starts the camera's flight to the hero when the other clients have finished it.
 TEST_F(ModeTest, ARejoinAtTheStartOfTheFightShowsTheHero) {
     for (const int mode : {3, 4}) {
         SCOPED_TRACE(mode);
@@ -44,7 +44,7 @@ TEST_F(ModeTest, ARejoinAtTheStartOfTheFightShowsTheHero) {
     }
 }
 
-// At first the client doesn't know which character is the player's, and then there is no rank.
+// Sets which character is the local player's. A rejoining client doesn't know it at first, and has no rank until then.
 struct Own : FollowedEntity {
     static void Is(lockstep::EntityHandle entity) { BecomeSelf(*VorlanTools::GetFrameVerified(), entity); }
 };

@@ -130,7 +130,7 @@ TEST_F(FailureTest, RoomsOfUnknownModesAreLeft) {
     ASSERT_TRUE(Until([] { return VorlanTools::GetFrame() != nullptr; }, 30'000)) << Log;
 }
 
-// The server would simulate another battle.
+// The client has another map for the mode, so the server would simulate a different battle.
 TEST_F(FailureTest, AnOutdatedClientShowsAMessage) {
     auto& map = const_cast<GameModeData&>(GameModeAssetConfig::GetModeDataByQueueName(MatchUtils::QueueName)).mapName;
     const std::string known = std::exchange(map, "QuarryGame");
@@ -218,9 +218,9 @@ TEST_F(FailureTest, TheTeamSeesAReconnectedMemberAsPlaying) {
     ASSERT_TRUE(Until(IsFighting, 60'000)) << Log;
     Server.Admin(R"({"Act": "cut", "Where": "match", "User": )" + std::to_string(GameData::UserId()) + "}");
     EXPECT_TRUE(Until([] { return VorlanConstants::Ping() > 600; }, 5000))
-        << "the displayed ping rises without answers";
+        << "the displayed ping rises without responses";
     ASSERT_NO_FATAL_FAILURE(LoseBattle());
-    // The player may also return to the lobby, from which the client rejoins as soon as the server answers.
+    // The player may also return to the lobby, from which the client rejoins as soon as the server responds.
     Server.Admin(R"({"On": "/match/room/check", "Do": "cut", "Times": 0})");
     Server.Admin(R"({"Act": "drop", "Where": "match", "User": )" + std::to_string(GameData::UserId()) + "}");
     ASSERT_TRUE(Until([] { return Reads(Says("Match_ComesBack")); }, 15'000)) << Log;
@@ -252,7 +252,7 @@ TEST_F(MatchSearch, EndsWhenANewerDeviceHasTheAccount) {
     EXPECT_TRUE(Until([&] { return IsFree("Play"); })) << Log;
 }
 
-// Also before the server has created the ticket, and when it doesn't answer.
+// Also before the server has created the ticket, and when it doesn't respond.
 TEST_F(MatchSearch, EndsAtOnceWithCancel) {
     const std::string silent = R"({"On": "/match/ticket/", "Do": "silence", "Skip": 1, "Times": 0})";
     for (const std::string& rule :
@@ -267,7 +267,7 @@ TEST_F(MatchSearch, EndsAtOnceWithCancel) {
         Tap(*face.FindBelow("Cancel"));
         EXPECT_TRUE(Until([&] { return IsFree("Play") && !face.IsActive(); }, 800)) << Log;
         EXPECT_FALSE(Within([] { return MatchUtils::StartMatchTime != 0 || Reads("took too long"); }, 2000)) << Log;
-        if (rule == silent) continue; // the server can only be told later
+        if (rule == silent) continue; // an unresponsive server can't delete the ticket yet
         EXPECT_EQ(Server.State().find("battle_royale_single"), std::string::npos) << "the ticket stays";
     }
     Server.Admin(R"({"Act": "clear"})");

@@ -22,7 +22,7 @@ class GuideTest : public LobbyClient {
         return Speaks("GuideWelcome") || Speaks("GuidePlay") || Speaks("GuideHero") || Speaks("GuideTasks") ||
                Speaks("GuideChest") || Speaks("GuideSeason");
     }
-    bool SpeaksWithStars(const char* step) { // the server's answers reset the number of stars
+    bool SpeaksWithStars(const char* step) { // the server's responses reset the number of stars
         return Until([&] {
             GameData::TotalStars = 9;
             UIGuideShowView::CheckAllShow();

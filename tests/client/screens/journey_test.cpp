@@ -97,7 +97,7 @@ TEST_F(JourneyTest, OfflineBattlesLeadBackToTheHeroPage) {
     }
 }
 
-// In these modes the battle goes on for the others.
+// Unlike in other modes, the battle goes on for the other players.
 TEST_F(JourneyTest, SurrenderInBountyAndFruitBattlesOpensTheLobby) {
     for (const char* map : {"Quarry", "Orchard"}) {
         SCOPED_TRACE(map);

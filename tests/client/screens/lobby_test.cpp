@@ -117,7 +117,7 @@ TEST_F(LobbyTest, ShowsThePlayerAndLeadsToEveryPage) {
         ASSERT_TRUE(Until([] { return !Reads(Says("Common_Tips_Cancel")); })) << Log;
     }
     Press("JoinTeam");
-    // the answer may arrive before the first look
+    // the response may arrive before the first check
     const auto isAnswered = [&] { return Reads(Says("Together_Nobody")); };
     ASSERT_TRUE(Until([&] { return Shows("Waits") || isAnswered(); })) << Log;
     EXPECT_TRUE(isAnswered() || Node("List")->FindBelow("Content")->AllBelow<engine::Button>().empty())
@@ -221,7 +221,7 @@ TEST_F(LobbyTest, ScriptTasksOfALobbyEndWithIt) {
     EXPECT_EQ(told("Woken"), "game ");
 }
 
-// Scripts can ask for users, and read the team room's data.
+// Scripts can also read the team room's data.
 TEST_F(LobbyTest, ScriptsCanLookUpUsers) {
     auto& scripts = *LuaManager::Instance().LuaEnv();
     scripts.Run(R"(
@@ -247,7 +247,7 @@ TEST_F(LobbyTest, InvalidResponsesDontBreakTheLobby) {
 
 TEST_F(LobbyTest, ANewDayBringsAGift) {
     End(); // otherwise a pending request of the lobby might fetch the gift
-    // an earlier day counts as another one, too, and no session expires
+    // Sets the server's clock back: any other date counts as a new day, and no session expires.
     Server.Admin(R"({"Act": "skip", "Ms": -86400000})");
     Begin();
     ASSERT_TRUE(Until([] { return Reads("Welcome back! 50"); })) << Log;
@@ -329,7 +329,7 @@ TEST_F(LobbyTest, ShowsABattlesRewardsAndOpensItsChest) {
     Press("ToChest");
     ASSERT_TRUE(Until([&] { return Node("ResultView") == nullptr && IsFree("Play"); })) << Log;
 
-    // The server doesn't know this battle, so it is told to give the chests.
+    // The server doesn't know this battle, so an admin request adds its chests.
     for (int i = 0; i < 2; ++i) Server.Admin(R"({"Act": "chest", "User": )" + std::to_string(me) + "}");
     Manager::Scene().LoadScene("Lobby", {});
     ASSERT_TRUE(Until([&] { return IsFree("Play") && Node("Chest")->FindBelow("Badge")->IsActive(); })) << Log;

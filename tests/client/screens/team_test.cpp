@@ -48,7 +48,7 @@ class TeamTest : public LobbyClient {
         host.Ask(LobbyPacketType::OpJoinRoom, Lobby::JoinRoomReqPacket{room, "{}", BaseConfig::Version()});
         return host;
     }
-    void Enter(Friend& host, int32_t room) { // from a team of the player's own, which the client leaves
+    void Enter(Friend& host, int32_t room) { // joins the room from the player's own team, which the client leaves
         Choose(2);
         Press("Slot1");
         EXPECT_TRUE(Await([&] { return Team().IsInRoom() && Team().RoomData().Id != room; })) << Log;
@@ -312,7 +312,7 @@ TEST_F(TeamTest, FriendsAreInvitedByNameAndTheirMessagesMarked) {
     Press("Chat");
     EXPECT_TRUE(Await([&] { return Reads("Ahoy") && !badge.IsActive(); })) << Log;
 
-    // A former friend, whose leaving the client doesn't know of yet, may ask again.
+    // A friend ends the friendship and requests it again before the client knows of the end.
     engine::SendWeb({.Url = Server.BaseUrl() + "/v1/client/friend/remove",
                      .Method = "POST",
                      .Headers = {{"Authorization", "Bearer " + other.User.AccessToken}},
@@ -439,7 +439,7 @@ TEST_F(TeamTest, RemovedMembersCantRejoin) {
     EXPECT_TRUE(IsAlone());
 }
 
-TEST_F(TeamTest, JoiningAPlayingTeamKeepsThePresentOne) {
+TEST_F(TeamTest, AFailedJoinKeepsTheCurrentTeam) {
     int32_t room = 0;
     Friend& host = MeetHost(room);
     Choose(2);
@@ -537,7 +537,7 @@ TEST_F(TeamTest, AClosedGameRemovesOnlyItsPlayerFromTheTicket) {
 }
 
 // The game was updated while it was closed: the player loses the place in the team, and is told why.
-TEST_F(TeamTest, ANewVersionLosesItsPlaceInTheTeamWithAMessage) {
+TEST_F(TeamTest, AnUpdatedClientLosesItsTeamWithAMessage) {
     int32_t room = 0;
     Friend& host = MeetHost(room);
     Team().JoinRoom(room);

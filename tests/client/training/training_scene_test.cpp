@@ -60,7 +60,7 @@ struct TrainingScenes : testing::Test {
             Play(1);
             player = engine::Scene::Find<DUVAgentComponent>();
         }
-        if (!player || !player->Agent()) throw std::runtime_error("no agent came");
+        if (!player || !player->Agent()) throw std::runtime_error("no agent was created");
         return *player;
     }
     const std::string Folder =
@@ -93,7 +93,7 @@ TEST_F(TrainingScenes, AStoredPolicyPlaysInTheGame) {
         held += client::LocalInput::GetMoveAxis(player.Slot()).y < -0.9f;
         gone += player.Frame()->Get<sim::Movable>(player.Entity()).Move.Y < 0;
     }
-    EXPECT_GT(held, 20) << "it turns, sector by sector";
+    EXPECT_GT(held, 20) << "the agent turns towards the policy's direction in steps";
     EXPECT_GT(gone, 20);
     EXPECT_GT(player.Agent()->GetSensor<RaycastSensor>("MoveSensor")->RayOutputs().size(), 0u);
 }
@@ -127,7 +127,7 @@ TEST_F(TrainingScenes, FruitFightsRestartWhenTimeIsUp) {
     Play(10);
     const auto* sensor = player.Agent()->GetSensor<ModeSensor>("ModeSensor");
     ASSERT_TRUE(sensor);
-    EXPECT_FLOAT_EQ(std::abs(sensor->Observations()[0]), 0.25f) << "it sees a basket";
+    EXPECT_FLOAT_EQ(std::abs(sensor->Observations()[0]), 0.25f) << "the agent observes a basket";
     sim::_globals_& globals = *player.Frame()->Global();
     TrainingScene::Instance->UpdateTeamScore(player.Agent()->TeamId(), 5);
     globals.GameStartTick -= 100000; // time is up
@@ -161,7 +161,7 @@ TEST_F(TrainingScenes, TheTrainerTestSceneRunsWithoutATrainer) {
     engine::Scene::Load("TrainerTest");
     Play(5);
     common::SimLog::Reset();
-    EXPECT_GE(std::ranges::count(lines, "TestAgent ContinuousActions->0"), 2) << "works without an answer";
+    EXPECT_GE(std::ranges::count(lines, "TestAgent ContinuousActions->0"), 2) << "agents act without a trainer";
 }
 
 TEST_F(TrainingScenes, RecordingsNeverReplaceOthers) {

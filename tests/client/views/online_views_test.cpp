@@ -120,7 +120,8 @@ TEST_F(OnlineViews, OwnActionsArePredictedAndShownOnce) {
     lockstep::SimEventDispatcher::UnsubscribeAll(&heard);
 }
 
-// The same for a weapon that fires while the stick is held, however short the tap. It stops when the finger is lifted.
+// Attacks of weapons that fire while the stick is held are predicted, too, however short the tap. They stop when the
+// finger is lifted.
 TEST_F(OnlineViews, HeldAttacksArePredictedAndShownOnce) {
     const lockstep::EntityHandle self = CameraFollow::Self();
     int heard = 0, bullets = 0, waited = 0;
