@@ -265,7 +265,8 @@ bool Clip(FixedVector3& start, FixedVector3& end, int64_t& from, int64_t& to) {
         Wide in = ((Wide(way > 0 ? -Most : Most) - a[i]->Raw) << 40) / way,
              out = ((Wide(way > 0 ? Most : -Most) - a[i]->Raw) << 40) / way;
         if (in > to || out < from) return false;
-        from = std::max(from, int64_t(in)), to = std::min(to, int64_t(out));
+        // Compared before narrowing: for a line almost parallel to the border they are far outside an int64_t.
+        from = int64_t(std::max<Wide>(from, in)), to = int64_t(std::min<Wide>(to, out));
     }
     for (int i = 0; i < 3; ++i) {
         Wide way = Wide(b[i]->Raw) - a[i]->Raw, origin = a[i]->Raw;

@@ -428,6 +428,7 @@ TEST(Physics, LinesBeyondTheWorldAreClipped) {
     ASSERT_EQ(hits.Count(), 1);
     EXPECT_NEAR(Real(hits[0].Point.Z), 9, 0.001);
     EXPECT_NEAR(Real(hits[0].CastDistance), 0.5, 0.0001);
+    EXPECT_EQ(ground.Cast({0, 1, -100000}, {FixedNum::FromRaw(1), 1, 100000}).Count(), 1) << "almost parallel to z";
     hits = ground.Cast({-700, 1, 9}, {9999, 1, 9});
     ASSERT_EQ(hits.Count(), 2);
     EXPECT_EQ(hits[1].Entity, away);
