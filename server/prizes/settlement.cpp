@@ -30,12 +30,12 @@ static void FillChest(const ServerTables& tables, Profile& profile, int32_t star
     profile.Won.push_back({"Chest", 0, tables.BattleChestId, 1});
 }
 
-// Updates the ranking lists after the account's scores have changed.
+// Updates the ranking lists after the account's scores have changed. A score that equals the one before is new on a new
+// day, whose lists are empty.
 static void Rank(Services& services, const Account& account, const std::map<std::string, int32_t>& before) {
     for (const auto& [list, score] : account.Scores) {
         auto old = before.find(list);
-        if (old == before.end() || old->second != score)
-            services.Rankings.Change(account, list, old == before.end() ? 0 : old->second);
+        services.Rankings.Change(account, list, old == before.end() ? 0 : old->second);
     }
 }
 

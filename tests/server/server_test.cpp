@@ -340,6 +340,24 @@ TEST(Settlement, FillsChestsAndTasks) {
         << "the number of unopened chests isn't limited";
 }
 
+TEST(Settlement, EachDaysFirstBattleIsRanked) {
+    Services services({}, ServerTables::Load());
+    Account& account = *services.Accounts.Resume("").Who;
+    const GameMode& mode = *services.Tables.ModeOf("battle_royale_single");
+    Results results;
+    results[account.Data.UserId].KillNum = results[account.Data.UserId].TeamRank = 1;
+    for (int day = 0; day < 2; ++day, services.Clock.Skipped += 24 * 3'600'000) {
+        Settle(services, {&mode, results}, account);
+        ASSERT_EQ(account.Scores.size(), 1u);
+        EXPECT_EQ(
+            services.Rankings
+                .Best(services.Accounts, account.Scores.begin()->first, account.TaskDay, [](int32_t) { return true; })
+                .size(),
+            1u)
+            << day;
+    }
+}
+
 // Uses the game's own tables.
 class Prizes : public testing::Test {
   protected:
