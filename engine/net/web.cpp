@@ -1,5 +1,6 @@
 #include "engine/net/web.h"
 
+#include <arpa/inet.h>
 #include <curl/curl.h>
 
 #include <algorithm>
@@ -147,10 +148,13 @@ struct WebCall::State {
         if (curl_url_set(url, CURLUPART_URL, Request.Url.c_str(), 0) == CURLUE_OK)
             curl_url_get(url, CURLUPART_HOST, &host, 0);
         std::string name = host ? host : "";
+        in_addr address{};
+        const bool isLoopback = name == "localhost" ||
+                                (inet_pton(AF_INET, name.c_str(), &address) == 1 && ntohl(address.s_addr) >> 24 == 127);
         curl_free(host);
         curl_url_cleanup(url);
         std::lock_guard lock(g_plainHostMutex);
-        return name == "localhost" || name.starts_with("127.") || (!name.empty() && IsSameText(name, g_plainHost));
+        return isLoopback || (!name.empty() && IsSameText(name, g_plainHost));
     }
 };
 

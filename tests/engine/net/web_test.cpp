@@ -106,7 +106,6 @@ TEST_F(Web, ReportsStatusAndTransportErrors) {
              Case{Url("/slow"), 100, 0, WebError::TimedOut, ""},
              Case{Url("/broken"), 0, 200, WebError::Failed, "OK"},
              Case{"http://127.0.0.1:1/", 0, 0, WebError::Failed, ""},
-             Case{"http://192.0.2.1/", 2000, 0, WebError::Failed, ""}, // plain http to another machine is refused
              Case{"file:///etc/hostname", 0, 0, WebError::Failed, ""},
              Case{"nonsense", 0, 0, WebError::Failed, ""},
          }) {
@@ -116,6 +115,13 @@ TEST_F(Web, ReportsStatusAndTransportErrors) {
         EXPECT_EQ(reply.Error, c.Error) << c.Url << " " << reply.ErrorText;
         EXPECT_EQ(reply.Reason, c.Reason) << c.Url;
         EXPECT_EQ(reply.ErrorText.empty(), c.Error == WebError::None) << c.Url;
+    }
+}
+
+TEST_F(Web, PlainHttpToOtherMachinesIsRefused) {
+    for (const char* url : {"http://192.0.2.1/", "http://127.0.0.1.example/"}) {
+        const WebCall call = SendWeb({.Url = url, .Timeout = 2000});
+        EXPECT_NE(call.Wait().ErrorText.find("rotocol"), std::string::npos) << url << " " << call.Wait().ErrorText;
     }
 }
 
