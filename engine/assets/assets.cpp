@@ -47,6 +47,9 @@ struct Loaded {
     }
     void Keep(Bytes asset, int files) { Asset = std::move(asset), Files = files; }
     void Forget() { Asset = nullptr, Former.clear(); }
+    void Release() {
+        if (Count > 0 && --Count == 0) Forget();
+    }
 };
 using Name = std::pair<std::string, AssetType*>;
 std::map<Name, Loaded>& All() {
@@ -118,7 +121,7 @@ void FinishAll(const Name& name) {
         Loaded& loaded = All()[name];
         if (loaded.Asset) ++loaded.Count;
         Finish(state, loaded.Asset);
-        if (state->IsReleased && state->Asset) Release(name.first);
+        if (state->IsReleased && state->Asset) All()[name].Release();
     }
 }
 
@@ -173,17 +176,14 @@ const void* TryLoadAsset(AssetType& type, std::string_view key) {
 void Release(std::string_view key) {
     std::string path = NameOf(EmptyAssetType<Object>(), key).first;
     auto& all = All();
-    for (auto it = all.lower_bound({path, nullptr}); it != all.end() && it->first.first == path; ++it) {
-        if (it->second.Count == 0) continue;
-        if (--it->second.Count == 0) it->second.Forget();
-        return;
-    }
+    for (auto it = all.lower_bound({path, nullptr}); it != all.end() && it->first.first == path; ++it)
+        if (it->second.Count > 0) return it->second.Release();
 }
 
 void ReleaseAsset(const void* asset) {
     auto isIt = [asset](const Bytes& each) { return each.get() == asset; };
     for (auto& [name, loaded] : All())
-        if (asset && (isIt(loaded.Asset) || std::ranges::any_of(loaded.Former, isIt))) return Release(name.first);
+        if (asset && (isIt(loaded.Asset) || std::ranges::any_of(loaded.Former, isIt))) return loaded.Release();
 }
 
 common::Event<const std::string&, const AtlasReceiver&> AtlasRequested;
@@ -272,7 +272,7 @@ void AssetHandle::Release() {
     if (!IsValid()) return;
     m_state->IsReleased = true; // a pending load is released when it completes
     if (m_state->Instance) m_state->Instance->Destroy();
-    if (m_state->IsDone && m_state->Asset) engine::Release(m_state->Key);
+    if (m_state->IsDone && m_state->Asset) All()[{m_state->Key, m_state->Type}].Release();
 }
 
 // --- Asset classes defined here

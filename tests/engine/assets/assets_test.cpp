@@ -60,6 +60,22 @@ TEST_F(Assets, AreCachedUntilTheLastRelease) {
     EXPECT_THROW(Load<Price>("Other"), common::InvalidCastError);
 }
 
+TEST_F(Assets, OneFileIsCountedApartForEachClass) {
+    const std::string old = R"({"coins": 5})", changed = R"({"coins": 6})";
+    for (bool isText : {true, false}) {
+        Content.Write("Price.json", old);
+        ForgetTemplates();
+        const auto& text = Load<TextAsset>("Price.json");
+        const auto& price = Load<Price>("Price.json");
+        Content.Write("Price.json", changed);
+        ForgetTemplates();
+        isText ? ReleaseAsset(&text) : ReleaseAsset(&price);
+        EXPECT_EQ(Load<TextAsset>("Price.json").Text, isText ? changed : old);
+        EXPECT_EQ(Load<Price>("Price.json").coins, isText ? 5 : 6);
+        for (int i = 0; i < 3; ++i) Release("Price.json");
+    }
+}
+
 TEST_F(Assets, AreReplacedByAStandInAndLoggedOnceWhenMissing) {
     int64_t errors = common::SimLog::ErrorCount();
     EXPECT_EQ(Load<Sound>("Missing.wav").Notes, "beep");
