@@ -288,8 +288,10 @@ static bool IsEmptyTable(lua_State* lua, int index) {
     return false;
 }
 
-common::Value PullValue(lua_State* lua, int index) {
+// depth: number of tables around the value.
+static common::Value PullNested(lua_State* lua, int index, int depth) {
     CheckStack(lua);
+    if (depth > 100) throw ScriptError("a table is nested too deeply, or contains itself");
     switch (lua_type(lua, index)) {
     case LUA_TNONE:
     case LUA_TNIL:
@@ -315,10 +317,11 @@ common::Value PullValue(lua_State* lua, int index) {
     common::Value::List list;
     for (int64_t i = 1; i <= std::min<int64_t>(count, 100000); ++i) {
         lua_rawgeti(lua, index, i);
-        list.push_back(PullValue(lua, lua_gettop(lua)));
+        list.push_back(PullNested(lua, lua_gettop(lua), depth + 1));
         lua_pop(lua, 1);
     }
     return list;
 }
+common::Value PullValue(lua_State* lua, int index) { return PullNested(lua, index, 0); }
 
 } // namespace engine

@@ -226,6 +226,8 @@ TEST_F(Scripts, ValuesKeepTheirIdentityAndType) {
     EXPECT_EQ(results[0].As<int>(), 4);
     EXPECT_EQ(results[2].As<std::string>(), "Sender");
     EXPECT_EQ(results[3].ToValue().AsList()[2].As<std::string>(), "three");
+    Lua.Run("endless = {} endless[1], endless[2] = endless, endless");
+    EXPECT_THROW(Lua.Global("endless").ToValue(), ScriptError);
 }
 
 TEST_F(Scripts, ReferencesFailCleanlyAfterTheScriptIsClosed) {
