@@ -53,7 +53,7 @@ struct SessionStartParameters {
     // Provided by the game: the context with its systems, and a factory for frames of it.
     std::function<std::unique_ptr<FrameSharedContext>(const SessionStartParameters&)> MakeContext;
     SimGame::FrameFactory MakeFrame;
-    // Optional, see heard_guesses.h. Without HearsGuesses, predicted ticks deliver only events with a FirstAnswer.
+    // Optional, see predicted_events.h. Without HearsGuesses, predicted ticks deliver only events with a FirstAnswer.
     lockstep::FirstAnswer FirstAnswer;
     lockstep::Foresight Foresight;
 };

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "lockstep/frame/frame.h"
-#include "lockstep/session/heard_guesses.h"
+#include "lockstep/session/predicted_events.h"
 #include "lockstep/session/session.h"
 
 // One running simulation: its frames, its session and the delivery of its events. Each tick is simulated once on the

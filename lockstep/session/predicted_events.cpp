@@ -1,4 +1,4 @@
-#include "lockstep/session/heard_guesses.h"
+#include "lockstep/session/predicted_events.h"
 
 #include <algorithm>
 #include <cstdlib>
