@@ -97,7 +97,7 @@ struct MatchRoomPacket {
     std::string RoomId;
     std::string QueueName;
     MatchRoomState State{};
-    int64_t Time = 0; // increases with each change of the players
+    int64_t Time = 0; // ms since 1970; increases with each change of the players
     int32_t Seed = 0;
     int32_t MaxPlayers = 0;
     std::string BotWeights;
@@ -126,7 +126,7 @@ struct BattlePlayerResult {
     int32_t Bear = 0;
     int32_t SkillKillNum = 0;
     int32_t TacKillNum = 0;
-    int32_t SurviveTime = 0;
+    int32_t SurviveTime = 0; // in ticks
     int32_t UseTacNum = 0;
     int32_t PickNum = 0;
     int32_t KillNpcNum = 0;

@@ -26,7 +26,8 @@ constexpr std::string_view EnumText(UdpDelivery delivery) {
     return delivery == UdpDelivery::Unreliable ? "Unreliable" : "ReliableOrdered";
 }
 
-// Why the peer closed or refused a connection.
+// Why the peer closed or refused a connection. WrongKey: unknown or expired token; Full: no room at this address; Left:
+// closed normally.
 enum class UdpReason : int32_t { None, WrongKey, Full, TooLate, Left };
 
 struct UdpEvent {

@@ -33,6 +33,7 @@ class CameraFollow : public SimViewCallbacks, public FollowedEntity {
     static inline auto& Moffset = common::PerBattle<glm::vec2>();     // X and Y of the whole offset
 
     glm::vec3 baseOffset{0, 10, -8}, extraOffset{0}, gameEndExtraOffset{0};
+    // The speeds are smoothing rates, per second.
     float jumpSpeed = 2.2f;
     int delayInCorrect = 5;       // ticks of aiming before the camera looks ahead
     float delayOutCorrect = 0.2f; // seconds after aiming before the look-ahead ends

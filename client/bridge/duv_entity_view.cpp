@@ -166,7 +166,7 @@ bool DUVEntityView::SmoothView(SimpleFrame& shown, SimpleFrameBuffer& ring, int 
     param.Debug = showDebugInfo;
     SmoothUtil::ViewRules rules;
     rules.TickSeconds = m_tickSeconds;
-    rules.HasGuesses = true;
+    rules.HasPredictions = true;
     rules.FullCount = SIMULATE_FRAME_COUNT;
     rules.FactorName = "m_InterpolationFactor";
     rules.Position = Owner().Position - m_eased.Left; // the last shown position, without the correction

@@ -1,8 +1,8 @@
 #pragma once
 #include <glm/vec3.hpp>
 
-// Smooths prediction errors: the difference between a wrongly predicted position and the right one is added to the
-// view, and fades out.
+// Reconciliation, which smooths prediction errors: the difference between a wrongly predicted position and the right
+// one is added to the view, and fades out.
 namespace sim {
 class SimpleFrameBuffer;
 }

@@ -53,13 +53,13 @@ sim::Frame& FrameOfHands(sim::Frame& verified, EntityHandle entity) {
     return *ahead;
 }
 
-uint64_t FirstAnswer(const lockstep::SimEventBase& event) {
+uint64_t FeedbackKey(const lockstep::SimEventBase& event) {
     using namespace sim;
     const auto say = [&](EntityHandle who, int32_t what) -> uint64_t {
         if (!who || who != CameraFollow::Self()) return 0;
         sim::Frame& verified = *VorlanTools::GetFrameVerified();
-        const bool isGuess = event.Tick > verified.Number();
-        return isGuess && &FrameOfHands(verified, who) == &verified ? 0 : uint64_t(event.Id) << 32 | uint32_t(what);
+        const bool isPredicted = event.Tick > verified.Number();
+        return isPredicted && &FrameOfHands(verified, who) == &verified ? 0 : uint64_t(event.Id) << 32 | uint32_t(what);
     };
     switch (event.Id) {
     case EventTriggerAttack::ID:
@@ -82,8 +82,8 @@ uint64_t FirstAnswer(const lockstep::SimEventBase& event) {
     }
 }
 
-void Foresee(lockstep::FrameCore& guess, const lockstep::TickInputs& next) {
-    auto& frame = static_cast<sim::Frame&>(guess);
+void Foresee(lockstep::FrameCore& predicted, const lockstep::TickInputs& next) {
+    auto& frame = static_cast<sim::Frame&>(predicted);
     const EntityHandle self = CameraFollow::Self();
     const auto* link = frame.TryGet<sim::InputLink>(self);
     if (!link || !link->Player.IsValid() || link->TargetAttackTick > 0 || !frame.Has<sim::CombatFsm>(self)) return;
@@ -95,6 +95,6 @@ void Foresee(lockstep::FrameCore& guess, const lockstep::TickInputs& next) {
 }
 
 [[maybe_unused]] static const bool s_isKnown =
-    (sim::FirstAnswerOfView = &FirstAnswer, sim::ForesightOfView = &Foresee, true);
+    (sim::FeedbackKeyOfView = &FeedbackKey, sim::ForesightOfView = &Foresee, true);
 
 } // namespace client::OwnHero

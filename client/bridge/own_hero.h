@@ -25,12 +25,12 @@ void TakeInHand(int32_t slot);
 // The frame that shows what a character's hands do and hold: the predicted one for the player's own character, else the
 // verified one.
 sim::Frame& FrameOfHands(sim::Frame& verified, lockstep::EntityHandle entity);
-// The feedback key of an event (see lockstep::FirstAnswer), by which the view receives it from a predicted tick. Only
+// The feedback key of an event (see lockstep::FeedbackKey), by which the view receives it from a predicted tick. Only
 // events about the player's own character have one; 0: the view receives the event when it is verified.
-uint64_t FirstAnswer(const lockstep::SimEventBase& event);
+uint64_t FeedbackKey(const lockstep::SimEventBase& event);
 
 // Predicted ticks ignore the sticks, so that no character runs ahead. This applies the player's own aim, since weapons
 // fire while the attack button is held.
-void Foresee(lockstep::FrameCore& guess, const lockstep::TickInputs& next);
+void Foresee(lockstep::FrameCore& predicted, const lockstep::TickInputs& next);
 
 } // namespace client::OwnHero

@@ -54,7 +54,7 @@ Window OldestPoses(SimpleFrameBuffer& ring, int count) {
 
 // Restarts the interpolation once if the window begins with a verified pose that its prediction didn't match, and
 // predicted poses follow.
-void LeaveWrongGuess(SimpleFrameBuffer& ring, SmoothParam& p) {
+void LeaveMisprediction(SimpleFrameBuffer& ring, SmoothParam& p) {
     SimpleFrame& head = ring[ring.Index];
     const SimpleFrame& next = ring[(ring.Index + 1) % ring.Capacity()];
     if (next.IsVerified || !head.IsVerified || head.Success) return;
@@ -76,7 +76,7 @@ bool IsStill(SimpleFrameBuffer& ring, const Window& window, bool needsVerified) 
 const char* ReasonToJump(SimpleFrameBuffer& ring, const Window& window, const SmoothParam& p, const ViewRules& rules) {
     if (window.Newest.IsHardSync) return "Tail";
     if (window.Last.IsHardSync || window.LastStep > p.HardSyncThreshold) return "End";
-    return IsStill(ring, window, rules.HasGuesses) ? "SameFrame" : nullptr;
+    return IsStill(ring, window, rules.HasPredictions) ? "SameFrame" : nullptr;
 }
 
 // Changes of SmoothParam::Factor, for the log.
@@ -174,7 +174,7 @@ bool SmoothUtil::SmoothView(SimpleFrame& out, SimpleFrameBuffer& ring, SmoothPar
     if (count <= 2) return ShowHead(out, ring, p, entity);
 
     const Window window = OldestPoses(ring, count);
-    if (rules.HasGuesses) LeaveWrongGuess(ring, p);
+    if (rules.HasPredictions) LeaveMisprediction(ring, p);
     const Pace pace = Proceed(out, ring, p, window, rules, entity);
     const int numbers = window.Last.Number - window.First.Number;
     out.Number = int(float(window.First.Number) + engine::Clamp01(p.Factor) * float(numbers));

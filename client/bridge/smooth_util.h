@@ -4,8 +4,8 @@
 #include "engine/scene/object.h"
 #include "sim/runtime/simple_frame.h"
 
-// Interpolates the poses recorded for each tick to one for each rendered frame: moves evenly through the oldest poses
-// in an entity's ring, faster when they pile up, and jumps when the entity does.
+// Interpolates the poses recorded for each tick to one for each rendered frame. The entity's ring is a jitter buffer:
+// the view moves evenly through its oldest poses, faster when they pile up, and jumps when the entity does.
 namespace client {
 
 struct SmoothParam {
@@ -29,8 +29,8 @@ bool SmoothView(sim::SimpleFrame& shown, sim::SimpleFrameBuffer& ring, const eng
 // Settings that differ for entity views.
 struct ViewRules {
     float TickSeconds = 1 / 30.f;
-    bool HasGuesses = false; // some poses may be predictions, which can turn out wrong
-    int FullCount = 20;      // with this many poses, jump to the newest
+    bool HasPredictions = false; // some poses may be predictions, which can turn out wrong
+    int FullCount = 20;          // with this many poses, jump to the newest
     const char* FactorName = "param.Factor";
     glm::vec3 Position{0}; // the object's current one
 };

@@ -35,7 +35,6 @@ std::optional<std::vector<lockstep::EntityHandle>> GetAvatars() {
 
 namespace client {
 
-// Scripts can only compare games and frames with nil.
 struct AvatarHandle {
     int32_t Index = 0, Version = 0;
     RECORD(AvatarHandle, 0, Index, Version)
@@ -47,6 +46,7 @@ static std::optional<std::vector<AvatarHandle>> GetAvatars() {
     for (lockstep::EntityHandle each : *found) avatars.push_back({each.Index, each.Version});
     return avatars;
 }
+// Scripts can only compare games and frames with nil.
 static int PushWhether(lua_State* lua, const void* thing) {
     thing ? lua_pushlightuserdata(lua, const_cast<void*>(thing)) : lua_pushnil(lua);
     return 1;

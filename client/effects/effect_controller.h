@@ -93,8 +93,9 @@ class EffectController : public SimViewCallbacks {
 
     EffectInstRef& PushEffectInstRef(EffectInstRef ref, const EffectAssetData& record);
     bool SetEffectInstRef(const EffectAssetData& record, const EffectInstRef& ref);
-    EffectInstRef GetEffectInstRef(const EffectAssetData& record, const EffectInst& inst) const;     // empty: none
-    int PopEffectInstRef(const EffectAssetData& record, const EffectInst& inst, EffectInstRef& out); // -1: none
+    EffectInstRef GetEffectInstRef(const EffectAssetData& record, const EffectInst& inst) const; // empty: none
+    // Removes it from the list, and returns its index; -1: none.
+    int PopEffectInstRef(const EffectAssetData& record, const EffectInst& inst, EffectInstRef& out);
 
     // effect_controller_states.cpp: how the whole model is drawn.
     void ShowPlayerModel(float alpha);

@@ -17,9 +17,10 @@ class EngineLuaUtils : public Framework::Singleton<EngineLuaUtils> {
   public:
     using Action = std::function<void()>;
 
-    engine::Color GetColor(const std::string& hex, std::optional<float> alpha = {}) const; // "FF8000"; FormatError
+    engine::Color GetColor(const std::string& hex,
+                           std::optional<float> alpha = {}) const; // "FF8000"; throws FormatError
     engine::Color NewColor(float r, float g, float b, float a) const;
-    std::vector<int32_t> GetIntList(const std::string& json) const; // FormatError
+    std::vector<int32_t> GetIntList(const std::string& json) const; // throws FormatError
     std::vector<std::string> GetStringList(const std::string& json) const;
     glm::vec2 GetVector2(float x, float y) const { return {x, y}; }
     glm::ivec2 GetVector2Int(int32_t x, int32_t y) const { return {x, y}; }

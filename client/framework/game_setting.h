@@ -33,7 +33,7 @@ constexpr const char* ASSETS_VERSION_INFO_LOCAL_STR = "aa/version.txt"; // in th
 constexpr const char* ASSETS_CATALOG_INFO_LOCAL_STR = "aa/catalog.json";
 constexpr const char* ASSETS_CATALOG_HASH_LOCAL_STR = "aa/catalog.hash";
 
-int UpdateFPS(); // simulation ticks per second
+int UpdateFPS(); // tick rate of the simulation, per second
 
 // The server given with "--server", which replaces those in the client's tables. Empty: none.
 const std::string& ServerUrl();                                // "http://127.0.0.1:8100"

@@ -39,8 +39,8 @@ struct ShootTextInfo { // one rising number
     bool IsExtra = false;
     glm::vec3 WorldPos{0}; // of the character when the number was made
     Ref<client::ShootText> ShootText;
-    double ShootTime = 0;
-    float LifeTime = 0;
+    double ShootTime = 0; // Time::Now() when it appeared
+    float LifeTime = 0;   // seconds
 };
 
 class ShootText : public engine::Component {

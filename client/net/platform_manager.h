@@ -59,8 +59,8 @@ class PlatformManager : public engine::Component {
     static void InitGameServices() { AndroidBridgeImpl::InitGameServices(); }
 
     static inline auto& AppServicesInited = common::PerGame<bool>();
-    static inline auto& TestCrashReportInterval = common::PerGame<int>(-1);
-    static inline auto& PushToken = common::PerGame<std::string>(); // empty: none yet
+    static inline auto& TestCrashReportInterval = common::PerGame<int>(-1); // calls until the next one throws; -1: off
+    static inline auto& PushToken = common::PerGame<std::string>();         // empty: none yet
 
     PlatformManager();
     void OnFrame() override;

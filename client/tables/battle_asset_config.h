@@ -55,7 +55,7 @@ class BattleAssetConfig : public ClientTable<BattleAssetConfig> {
     float frameTracingTimeout = 10; // seconds to wait for the session to catch up while loading
     float frameTracingProgressRatio = 0.2f;
     float grasslandAlpha = 0.2f;
-    float grasslandTime = 2;
+    float grasslandTime = 2; // seconds of the fade
     float bulletDiffValue = 37;
     float bulletDelayTime = 0.5f; // seconds during which a bullet remains at its end position
     std::vector<AssetGameModel> heads;

@@ -54,7 +54,7 @@ struct ItemData {
     int32_t annexLevel = 0;
     ItemSourceType source{};
     std::string sourceInfo;
-    int32_t singleShowTime = 0;
+    int32_t singleShowTime = 0; // seconds
     RECORD(ItemData, 0, notes, id, displayId, name, desc, isShowSingle, type, tId, level, isRare, sprites,
            showInventory, annexLevel, source, sourceInfo, singleShowTime)
     bool IsNull() const { return id == 0; }

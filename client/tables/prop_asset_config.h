@@ -39,7 +39,7 @@ struct AssetBulletData {
     std::string name;
     ModelAsset bulletEffect, hitEffect;
     ModelAsset outEffect;         // shown where a bullet ends without a hit
-    std::vector<int32_t> aimInfo; // pairs of aim time and id of the bullet to show from then on
+    std::vector<int32_t> aimInfo; // pairs: aim time in ticks, id of the bullet to show from then on
     RECORD(AssetBulletData, 0, desc, id, name, bulletEffect, hitEffect, outEffect, aimInfo)
 };
 struct AssetGuiseData { // a disguise of players

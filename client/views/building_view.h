@@ -29,8 +29,8 @@ struct BuildingColliderData { // in the building's local space
 class FadingBuilding : public Component {
   public:
     std::vector<Ref<Object>> buildingTops, buildingBottoms; // roofs; parts that are visible while the roofs are hidden
-    float animationTime = 1, targetAlpha = 0;
-    bool useGradual = false; // the roofs fade; else they disappear at once
+    float animationTime = 1, targetAlpha = 0;               // seconds of the fade; opacity at its end
+    bool useGradual = false;                                // the roofs fade; else they disappear at once
 
     bool IsHidden() const { return m_hide; }
     void UpdateDing(bool hide);

@@ -6,7 +6,7 @@
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
 
-// Text and images in the player's language, updated when the language changes.
+// Localization: text and images in the player's language, updated when the language changes.
 //     title->SetTextKey("Battle_Rank", {3, 22});      a key without a translation is shown as it is
 namespace client {
 

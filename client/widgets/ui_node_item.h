@@ -5,7 +5,7 @@
 
 namespace client {
 
-// Shows exactly one of its objects, for example by level or state.
+// Shows at most one of its objects, for example by level or state.
 class UINodeItem : public engine::Component {
   public:
     std::vector<engine::Ref<engine::Object>> nodes;

@@ -26,7 +26,7 @@ class Tween {
     Tween& From();                          // runs from the given value to the current one
     Tween& EndWith(const Referable& owner); // also ends, without callbacks, when `owner` is destroyed
     Tween& OnStart(std::function<void()> call);
-    Tween& OnUpdate(std::function<void(float elapsed)> call); // elapsed: 0 to 1 over all loops
+    Tween& OnUpdate(std::function<void(float elapsed)> call); // elapsed: 0 to 1 over all loops; if endless, over each
     Tween& OnComplete(std::function<void()> call);            // not called after Kill
     Tween& OnKill(std::function<void()> call);                // called whenever it ends, killed or completed
 

@@ -9,12 +9,13 @@ namespace engine::Voices {
 
 Mixer& GetMixer();
 bool IsInUse(); // whether any sound was played; otherwise no sounds are rendered
-// Computes volume, panning and distance for a sound at a position, relative to the listener.
+// How the volume decreases with the distance.
 struct Falloff {
     Rolloff Way = Rolloff::Logarithmic;
-    float MinDistance = 5, MaxDistance = 500;
+    float MinDistance = 5, MaxDistance = 500; // units
     const Curve* Custom = nullptr;
 };
+// Computes volume, panning and distance for a sound at a position, relative to the listener.
 VoiceSettings Place(VoiceSettings how, glm::vec3 place, const Falloff& falloff);
 // All sounds are started here, where tests can record them.
 int Start(const SoundRef& clip, std::string_view group, const VoiceSettings& how, float fromSeconds = 0,

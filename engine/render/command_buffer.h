@@ -13,7 +13,8 @@
 // tests.
 namespace engine {
 
-// Per-instance data. Everything that commonly differs between objects is here, so that they can share a draw call.
+// Data of an instance, for instancing. Everything that commonly differs between objects is here, so that they can share
+// a draw call.
 struct InstanceData {
     glm::vec4 Row[3]{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}}; // world matrix
     glm::vec4 Fx{0, 0, 0, -1}; // x: paint, y: dissolve progress, z: sway, w: first joint (-1: none)

@@ -3,7 +3,8 @@
 #include <glm/mat4x4.hpp>
 #include <string_view>
 
-// The skeleton shared by all characters. Each shape of a model follows one joint rigidly.
+// The skeleton shared by all characters. Each shape of a model follows one joint rigidly, without skinning
+// weights.
 namespace engine {
 
 enum Joint {

@@ -25,7 +25,8 @@ struct MeshData {
 class Mesh {
   public:
     explicit Mesh(const MeshData& data);
-    // low: a version with fewer triangles, for shadows and for distances from lowFrom on.
+    // low: a version with fewer triangles (a lower level of detail, LOD), for shadows and for distances from lowFrom
+    // on.
     Mesh(const MeshData& data, const MeshData& low, float lowFrom = 24);
     Mesh(const Mesh&) = delete;
     Mesh& operator=(const Mesh&) = delete;

@@ -7,7 +7,8 @@ float Delta();         // length of this frame in game time (scaled by Scale())
 float UnscaledDelta(); // length of this frame in real time
 double Now();          // game time since the start
 double UnscaledNow();  // real time since the start
-// Time budget for loading in this frame: grows with the frame's length, so that slow devices don't load for longer.
+// Seconds that loading may take in this frame: a share of the frame's length, so that low frame rates don't prolong
+// loading.
 double ForLoading();
 int Frame();   // frame counter
 float Scale(); // speed of game time: 1 is normal, 0 pauses

@@ -29,7 +29,7 @@ struct Sprite {
     bool IsIcon = false;
     TexturePtr Texture;  // only for pictures
     vec4 Uv{0, 0, 1, 1}; // part of the texture: left, bottom, right, top
-    vec4 Border{0};      // margins that don't stretch, in pixels: left, bottom, right, top
+    vec4 Border{0};      // 9-slice margins, in pixels: left, bottom, right, top
 };
 
 namespace Sprites {

@@ -29,14 +29,14 @@ class SystemBase;
 // Settings of a session, apart from the game's own configuration.
 struct LockstepSessionConfig {
     int PlayerCount = 22;
-    int UpdateRate = 30;         // ticks per second
-    int ChecksumInterval = 30;   // ticks between two checksums; 0: none
-    int RollbackWindow = 60;     // ticks by which a prediction may be ahead of the verified frame
-    int InputDelay = 2;          // ticks between polling an input and simulating it
-    int PredictionAge = 10;      // ticks after which a prediction restarts even without a misprediction; 0: never
-    bool HearsGuesses = true;    // whether predicted ticks deliver events, except those with SimEventFlags::Synced
-    int Threads = 1;             // for worker slices, including the simulation thread
-    int MinParallelMicros = 100; // microseconds; shorter work runs on the simulation thread alone
+    int UpdateRate = 30;             // tick rate, per second
+    int ChecksumInterval = 30;       // ticks between two checksums; 0: none
+    int RollbackWindow = 60;         // ticks by which a prediction may be ahead of the verified frame
+    int InputDelay = 2;              // ticks between polling an input and simulating it
+    int PredictionAge = 10;          // ticks after which a prediction restarts even without a misprediction; 0: never
+    bool DeliversPredictions = true; // whether predicted ticks deliver events, except those with SimEventFlags::Synced
+    int Threads = 1;                 // for worker slices, including the simulation thread
+    int MinParallelMicros = 100;     // microseconds; shorter work runs on the simulation thread alone
 };
 
 // The signal handlers of a system; empty: not handled.

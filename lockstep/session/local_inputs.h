@@ -13,7 +13,7 @@ class LocalInputs {
   public:
     // Polls a player's input for a tick from the view, and adds commands and join data that are queued.
     using PollInput = std::function<PlayerTickInput(int tick, PlayerSlot player)>;
-    // Queues data again that didn't reach the relay in time.
+    // Queues data for retransmission that didn't reach the relay in time.
     using GiveBack = std::function<void(PlayerSlot player, std::vector<std::byte> data, bool command)>;
 
     LocalInputs(const CommandFactories& commands, PollInput poll, GiveBack giveBack)
@@ -24,15 +24,15 @@ class LocalInputs {
     const TickInputs* At(int tick) const; // inputs by local player; null: not polled, or confirmed
     // Adds all inputs that were polled after the newest confirmed tick.
     void Write(InputMessage& message, int newest, const std::vector<PlayerSlot>& players) const;
-    // The last message was sent reliably: its inputs aren't sent again on the same connection.
+    // The last message was sent reliably: its inputs needn't be repeated on the same connection.
     void SentReliably() { m_sentReliably = m_polled; }
     void Reconnected() { m_sentReliably = 0; }
 
-    // Call with each verified tick. Data that are missing in it arrived too late: they are sent again with a later
+    // Call with each verified tick. Data that are missing in it arrived too late: they are retransmitted with a later
     // tick. The relay takes a player's data of a tick whole or not at all.
     void Settle(const TickInputs& verified);
-    // The commands of a player that a prediction applies in a tick; place: index among the local players. Commands that
-    // are sent again are predicted in the first tick after the verified one until they are confirmed, so that what they
+    // The commands of a player that a prediction applies in a tick; place: index among the local players. Retransmitted
+    // commands are predicted in the first tick after the verified one until they are confirmed, so that what they
     // started continues instead of ending and starting again.
     using Commands = std::vector<std::shared_ptr<const CommandBase>>;
     Commands CommandsAt(int tick, int verified, PlayerSlot player, size_t place) const;
@@ -63,9 +63,9 @@ class LocalInputs {
         int Until; // the tick in which they were sent
     };
     static constexpr int NotPolled = INT32_MAX; // queued, but not sent yet
-    // Commands that predictions need although m_inputs lacks them: sent before a Restart, or to be sent again.
+    // Commands that predictions need although m_inputs lacks them: sent before a Restart, or to be retransmitted.
     std::vector<Again> m_again;
-    int m_againUntil = 0; // the last tick with commands that were sent again
+    int m_againUntil = 0; // the last tick with retransmitted commands
     int m_polled = 0;
     int m_sentReliably = 0;
 };

@@ -64,8 +64,8 @@ class OnlineSession final : public LockstepSession {
         m_clock.Advance(microseconds, m_newest);
         if (m_state == State::Playing) m_inputs.PollTo(PollsTo(), m_localPlayers);
         // Also while the clock is held: a relay without messages stops its clock, and the session would never continue.
-        m_unheard += microseconds;
-        if (m_clock.Head() != head || m_unheard >= LongestSilence) SendInputs();
+        m_sendPause += microseconds;
+        if (m_clock.Head() != head || m_sendPause >= MaxSendPause) SendInputs();
         for (int i = 0; i < PiecesPerUpdate; ++i)
             if (auto piece = m_snapshots.NextPiece()) Send(std::move(*piece), true);
     }
@@ -150,7 +150,7 @@ class OnlineSession final : public LockstepSession {
     }
 
     void SendInputs() {
-        m_unheard = 0;
+        m_sendPause = 0;
         InputMessage message{m_epoch, m_contiguous, std::max(m_newestReceived, m_contiguous), 1, {}};
         m_inputs.Write(message, m_newest, m_localPlayers);
         std::vector<std::byte> bytes = EncodeMessage(message);
@@ -268,7 +268,8 @@ class OnlineSession final : public LockstepSession {
 
     static constexpr size_t ReceiveWindow = 1024; // ticks
     static constexpr int PiecesPerUpdate = 16;
-    static constexpr int64_t LongestSilence = 200'000; // microseconds
+    // Microseconds between two input messages, even while the clock is held.
+    static constexpr int64_t MaxSendPause = 200'000;
 
     std::unique_ptr<SessionCommunicator> m_communicator;
     SessionSetup m_setup;
@@ -279,7 +280,7 @@ class OnlineSession final : public LockstepSession {
     int64_t m_timeout, m_waited = 0;   // microseconds, for the relay's first answer
     int64_t m_unanswered = 0;          // microseconds since a message from the relay or the last join
     int64_t m_silence = 0;             // microseconds since a message from the relay
-    int64_t m_unheard = 0;             // microseconds since inputs were sent
+    int64_t m_sendPause = 0;           // microseconds since inputs were sent
     int32_t m_actor = 0;
 
     SessionClock m_clock;

@@ -5,25 +5,25 @@
 
 namespace lockstep {
 
-void HeardGuesses::End() {
-    std::erase_if(m_heard, [this](const Guess& guess) { return guess.Round != m_round; });
+void PredictedEvents::End() {
+    std::erase_if(m_delivered, [this](const Event& event) { return event.Round != m_round; });
 }
 
-bool HeardGuesses::IsNew(uint64_t answer, int tick) {
-    for (Guess& guess : m_heard) {
-        if (guess.Answer != answer || guess.Round == m_round || std::abs(guess.Tick - tick) > Apart) continue;
-        guess.Tick = tick, guess.Round = m_round;
+bool PredictedEvents::IsNew(uint64_t key, int tick) {
+    for (Event& event : m_delivered) {
+        if (event.Key != key || event.Round == m_round || std::abs(event.Tick - tick) > Apart) continue;
+        event.Tick = tick, event.Round = m_round;
         return false;
     }
-    m_heard.push_back({answer, tick, m_round});
+    m_delivered.push_back({key, tick, m_round});
     return true;
 }
 
-bool HeardGuesses::TakeTrue(uint64_t answer, int tick) {
+bool PredictedEvents::TakeVerified(uint64_t key, int tick) {
     const auto known = std::ranges::find_if(
-        m_heard, [&](const Guess& guess) { return guess.Answer == answer && std::abs(guess.Tick - tick) <= Apart; });
-    if (known == m_heard.end()) return false;
-    m_heard.erase(known);
+        m_delivered, [&](const Event& event) { return event.Key == key && std::abs(event.Tick - tick) <= Apart; });
+    if (known == m_delivered.end()) return false;
+    m_delivered.erase(known);
     return true;
 }
 

@@ -6,7 +6,7 @@
 namespace lockstep {
 
 namespace {
-constexpr int Redundancy = TicksWriter::Kept; // newest ticks in each message
+constexpr int Redundancy = TicksWriter::Kept; // newest ticks in each message, against packet loss
 constexpr int64_t RepairPause = 100'000;      // microseconds between two retransmissions to a peer
 constexpr int MessagesPerRepair = 16;
 constexpr size_t BytesPerRepair = 20'000; // limits the messages when ticks carry much data
@@ -21,10 +21,11 @@ constexpr size_t LeastPerTick = 10;       // bytes of a peer's data while IsShor
 constexpr int MaxFailedSources = 2;       // then a peer gets the ticks instead of a snapshot
 constexpr int MaxTimesWrong = 10;         // then a peer's checksums are ignored
 constexpr int64_t JudgePause = 5'000'000; // microseconds between two disputes that the host has to settle
-// Microseconds. After HostPatience without a snapshot from the host, a peer gets the ticks instead, and for HostPause
-// only those.
+// Microseconds. HostPatience: timeout for a snapshot from the host. The peer then gets the ticks instead, and the host
+// isn't asked again for HostPause.
 constexpr int64_t HostPatience = 6'000'000, HostPause = 20'000'000;
-// Waiting for late inputs takes at most a twentieth of a battle's time, and at most a tenth of a second at once.
+// After waiting for late inputs, the relay doesn't wait for WaitCosts times as long, so waiting takes at most a
+// twentieth of a battle's time. Patience (microseconds) is what can be saved up: enough to wait for 100 ms at once.
 constexpr int64_t WaitCosts = 20, Patience = WaitCosts * 100'000;
 } // namespace
 
@@ -422,8 +423,9 @@ void SessionRelay::SendTicks(Peer& peer) {
     std::vector<std::byte> bytes = TicksMessage::WithLead(newest.Message, int8_t(lead));
     m_send(peer.Connection, TicksMessage::Code, bytes, bytes.size() > MaxDatagram);
 
-    // Retransmission. Without acknowledgements it slows down, but always includes the tick that the peer needs next.
-    // Peers that process ticks slowly get at most twice as many as they acknowledged since the last one.
+    // Retransmission after packet loss. Without acknowledgements it slows down, but always includes the tick that the
+    // peer needs next. Peers that process ticks slowly get at most twice as many as they acknowledged since the last
+    // one.
     if (peer.Acknowledged >= peer.RepairedTo) peer.RepairsInVain = 0;
     const int backoff = std::clamp(peer.RepairsInVain - RepairsBeforeBackoff, 0, 4);
     const int64_t pause = RepairPause << std::min(backoff, 2);

@@ -17,10 +17,10 @@
 namespace lockstep {
 
 struct RelayOptions {
-    int InputGrace = 60;      // ms that a due tick waits for inputs of a peer that was in time before
+    int InputGrace = 60;      // jitter tolerance: ms that a due tick waits for inputs of a peer that was in time before
     int Distrust = 3000;      // ms without such waiting for a peer whose inputs didn't come within InputGrace
     int LetGo = 500;          // ms without a message after which a peer's inputs aren't repeated any more
-    int Silence = 2000;       // ms without a message after which a peer times out
+    int Silence = 2000;       // peer timeout: ms without a message
     int SnapshotBehind = 300; // ticks that a peer may lack before it gets a snapshot instead of them
     int ResyncPause = 3000;   // ms between two snapshots for the same peer
     int SlotsPerPeer = 1;

@@ -47,9 +47,9 @@ class RelayPeer {
     uint8_t Epoch = 0;
     int Acknowledged = 0, NewestReceived = 0, NewestInput = 0;
     int64_t Heard = 0, Repaired = 0;
-    // Retransmission: the last tick sent, how often without an acknowledgement of it, and what was acknowledged then.
-    int RepairedTo = 0, RepairsInVain = 0;
-    int RepairedFrom = 0;
+    int RepairedTo = 0;    // last tick of the latest retransmission
+    int RepairedFrom = 0;  // Acknowledged at that time
+    int RepairsInVain = 0; // retransmissions since the last acknowledgement
     bool IsPresent = true;
     bool IsOnTime = false;
     int64_t Distrusted = 0; // until then ticks don't wait for the peer's inputs
@@ -99,7 +99,7 @@ class RelayPeer {
 
     std::vector<std::map<int, PlayerTickInput>> m_pending; // by index in Slots, then tick
     std::vector<Known> m_known = std::vector<Known>(Slots.size());
-    // Rate limits: each is used up to that time (or tick), and allows more while it lies in the past.
+    // Rate limits: each is exhausted until this time in microseconds, or this tick.
     int64_t m_snapshotLimit = INT64_MIN / 2;
     int64_t m_historyLimit = INT64_MIN / 2;             // any old ticks
     int m_epochLimit = 0;                               // in ticks: new epochs

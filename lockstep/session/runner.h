@@ -53,8 +53,9 @@ struct SessionStartParameters {
     // Provided by the game: the context with its systems, and a factory for frames of it.
     std::function<std::unique_ptr<FrameSharedContext>(const SessionStartParameters&)> MakeContext;
     SimGame::FrameFactory MakeFrame;
-    // Optional, see predicted_events.h. Without HearsGuesses, predicted ticks deliver only events with a FirstAnswer.
-    lockstep::FirstAnswer FirstAnswer;
+    // Optional, see predicted_events.h. Without DeliversPredictions, predicted ticks deliver only events with a
+    // FeedbackKey.
+    lockstep::FeedbackKey FeedbackKey;
     lockstep::Foresight Foresight;
 };
 

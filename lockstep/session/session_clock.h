@@ -3,8 +3,8 @@
 
 #include "lockstep/frame/frame.h"
 
-// The clock of an online peer: the tick that its players are at. It runs ahead of the relay's by just enough for their
-// inputs to arrive in time.
+// Clock synchronization: the tick that an online peer's players are at. It runs ahead of the relay's by just enough for
+// their inputs to arrive in time despite latency and jitter.
 namespace lockstep {
 
 class SessionClock {

@@ -87,7 +87,7 @@ void SimGame::Predict() {
     bool wrong = m_session->TakeMisprediction();
     if (last <= verified) {
         m_isPredicting = false;
-        m_guesses.Clear();
+        m_predictedEvents.Clear();
         return;
     }
     int age = m_context->Config().Session.PredictionAge;
@@ -97,7 +97,7 @@ void SimGame::Predict() {
         m_predicted->CopyFrom(*m_verified);
         m_predictedFrom = verified;
         m_isPredicting = true;
-        m_guesses.Begin();
+        m_predictedEvents.Begin();
     }
     for (int tick = m_predicted->Number() + 1; tick <= last && !m_stopped; ++tick) {
         const TickInputs& inputs = m_session->Predict(tick);
@@ -105,7 +105,7 @@ void SimGame::Predict() {
         m_predicted->Simulate(inputs, true);
         DeliverEvents();
     }
-    m_guesses.End();
+    m_predictedEvents.End();
 }
 
 void SimGame::DeliverEvents() {
@@ -117,15 +117,15 @@ void SimGame::DeliverEvents() {
 }
 
 // A tick may be predicted several times, but each of its events is delivered once. Synced events wait for the verified
-// tick. Others are delivered from predicted ticks if HearsGuesses is set; if not, only those with a FirstAnswer are.
-// Equal events of a tick that aren't synced count as one.
+// tick. Others are delivered from predicted ticks if DeliversPredictions is set; if not, only those with a FeedbackKey
+// are. Equal events of a tick that aren't synced count as one.
 bool SimGame::IsDue(const SimEventBase& event) {
     const bool isVerified = m_session->IsVerified(event.Tick);
     if (HasFlag(event.Flags, SimEventFlags::Synced)) return isVerified;
-    if (m_context->Config().Session.HearsGuesses) return IsNew(event);
-    const uint64_t answer = m_firstAnswer ? m_firstAnswer(event) : 0;
-    if (!isVerified) return answer != 0 && m_guesses.IsNew(answer, event.Tick);
-    return IsNew(event) && !(answer != 0 && m_guesses.TakeTrue(answer, event.Tick));
+    if (m_context->Config().Session.DeliversPredictions) return IsNew(event);
+    const uint64_t key = m_feedbackKey ? m_feedbackKey(event) : 0;
+    if (!isVerified) return key != 0 && m_predictedEvents.IsNew(key, event.Tick);
+    return IsNew(event) && !(key != 0 && m_predictedEvents.TakeVerified(key, event.Tick));
 }
 
 void SimGame::DropEvents() { lockstep::DropEvents(m_context->Events()); }
@@ -156,7 +156,7 @@ int SimGame::LoadSnapshot(std::span<const std::byte> snapshot, int first, int la
     m_verified->CopyFrom(*loaded);
     m_verified->OnResync();
     m_isPredicting = false;
-    m_guesses.Clear();
+    m_predictedEvents.Clear();
     m_hasJumped = true;
     // Ticks after the snapshot may run a second time here. Their events are delivered again: the ones before may have
     // been wrong, and the end of the match may have been missed.

@@ -41,7 +41,7 @@ class SimGame {
     void SetPredictionArea(FixedVector3 center, FixedNum radius);
 
     // Called by the runner.
-    void SetFirstAnswer(FirstAnswer answer) { m_firstAnswer = std::move(answer); }
+    void SetFeedbackKey(FeedbackKey key) { m_feedbackKey = std::move(key); }
     void SetForesight(Foresight foresight) { m_foresight = std::move(foresight); }
     void SetSession(std::unique_ptr<LockstepSession> session) { m_session = std::move(session); }
     void Update(int64_t microseconds);
@@ -83,9 +83,9 @@ class SimGame {
     bool m_hasJumped = false;   // GameResyncCallback is due
     int m_predictedFrom = 0;    // the verified tick that the prediction was copied from
     int m_mostTicks = FewTicks;
-    FirstAnswer m_firstAnswer; // none: predicted events are delivered only with HearsGuesses
+    FeedbackKey m_feedbackKey; // none: the session's settings alone decide whether predicted events are delivered
     Foresight m_foresight;     // none: the systems alone make the prediction
-    HeardGuesses m_guesses;
+    PredictedEvents m_predictedEvents;
     int m_firstKeyTick = 0;
     std::deque<std::vector<EventKey>> m_keys; // delivered events of unverified ticks, by tick from m_firstKeyTick on
 };

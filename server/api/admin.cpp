@@ -16,7 +16,8 @@ struct Order {
     std::string Act;
     int32_t User = 0;
     std::string Where = "match";
-    int32_t Delay = 0, Jitter = 0, Loss = 0, Ms = 0, Stars = 0, Rank = 0, Kills = 0;
+    int32_t Delay = 0, Jitter = 0, Loss = 0; // simulated network: ms, ms, percent
+    int32_t Ms = 0, Stars = 0, Rank = 0, Kills = 0;
     std::string Room, Dir;
     std::vector<int32_t> Items; // item id, count, ...
     RECORD(Order, 0, Act, User, Where, Delay, Jitter, Loss, Ms, Stars, Rank, Kills, Room, Dir, Items)

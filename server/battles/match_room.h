@@ -66,7 +66,7 @@ class MatchRoom {
         bool Came = false;   // has joined the room at least once
         bool Plays = false;  // has joined the session
         bool Left = false;
-        bool IsPaid = false;        // or will be, after the referee's verdict
+        bool IsPaid = false;        // paid, or due after the referee's verdict
         int64_t LeaveRequested = 0; // time of the request to leave, in ms; 0: none
         std::optional<wire::BattleResult> Result;
         int32_t SuitableBots = 0; // bot strength that suits the player's side, see BotStrength

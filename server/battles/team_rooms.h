@@ -13,7 +13,7 @@
 
 namespace server {
 
-// Team rooms, in which friends queue for a match together, and the lobby's chat.
+// Team rooms (parties), in which friends queue for a match together, and the lobby's chat.
 class TeamRooms final : public UserPort {
   public:
     TeamRooms(Services& services, int port) : UserPort(services, "team", port, 400'000, 10) {}

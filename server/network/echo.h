@@ -12,7 +12,7 @@
 
 namespace server {
 
-// Answers each datagram of 8 bytes with the same and one byte more: clients measure a node's round trip by it.
+// Ping server: answers each datagram of 8 bytes with the same bytes and one more. Clients measure the round trip by it.
 class Echo {
   public:
     Echo(Services& services, int port);

@@ -133,7 +133,7 @@ class UserPort {
     std::unordered_map<int, int32_t> m_users; // by peer
     std::map<int32_t, Late> m_late;           // by user
     FairShare<int32_t> m_turns;               // users by handling time in microseconds, for m_late
-    const int64_t m_part;                     // see the constructor
+    const int64_t m_part;                     // handling packets takes at most 1/m_part of the time
     int64_t m_turnTime = 0;                   // microseconds for handling packets in this call of Serve
     int64_t m_turn = 0;                       // start of this call of Serve
     // Bytes to each user, far more than a game needs: small requests must not cause a flood of responses.

@@ -33,8 +33,8 @@ struct AttackTargetEx : Acts<Condition, AIAgent, Pose3D> {
     static constexpr int32_t SampleFrame = 30; // ticks between two path searches
 
     AIValueParam<EntityHandle> Target;
-    AIValueParam<FixedNum> Precision = FixedNum(50); // percent, as in AttackTarget
-    AIValueParam<FixedNum> MaxOffset = FixedNum(30), MaxRotate = FixedNum(30);
+    AIValueParam<FixedNum> Precision = FixedNum(50); // percent; at 100 every shot is aimed exactly
+    AIValueParam<FixedNum> MaxOffset = FixedNum(30), MaxRotate = FixedNum(30); // degrees
     AIValueParam<FixedNum> StrafeSpeed = FixedNum(1);
     sim::ShootType ShootType = sim::ShootType::Default;
     FixedNum Value = FixedNum::FromRaw(49152);  // distance to keep from the target, as a fraction of the attack range

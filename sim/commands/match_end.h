@@ -5,7 +5,7 @@ namespace sim {
 
 // All players have joined: the match may begin.
 struct CommandMatchEnd : PlayerCommand<CommandMatchEnd, 25> {
-    int64_t TimeStamp = 0; // the match begins with a player list of this stamp or newer; 0: any
+    int64_t TimeStamp = 0; // MatchRoomPacket::Time of the oldest player list with which the match may begin; 0: any
     RECORD(CommandMatchEnd, ClassId, TimeStamp)
 
     static void Check(Frame& frame);

@@ -92,7 +92,8 @@ FixedNum GetAvatarReplyHealthRatio(ThreadFrameView frame, EntityHandle entity);
 FixedNum GetAvatarRage(ThreadFrameView frame, EntityHandle entity);
 FixedNum GetAvatarMoveSpeed(ThreadFrameView frame, EntityHandle entity);
 bool SetMoveSpeed(ThreadFrameView frame, EntityHandle entity, FixedNum speed);
-FixedNum GetAvatarProperties(ThreadFrameView frame, EntityHandle entity, PropertyType type); // ReplyHealth: the maximum
+// The current value; for ReplyHealth the maximum.
+FixedNum GetAvatarProperties(ThreadFrameView frame, EntityHandle entity, PropertyType type);
 
 void SetGOAPState(ThreadFrameView frame, EntityHandle entity, EWorldState state, bool value);
 void ResetGOAPState(ThreadFrameView frame, EntityHandle entity, EWorldState state);

@@ -10,8 +10,10 @@ struct EnvEntity {
     Bool32 HasHit;    // an obstacle is in the way
     Bool32 InFov;     // no obstacle blocks sight
     EntityHandle Entity;
-    FixedNum Extra; // like Ray, in the opposite direction
-    FixedNum Ray;   // fraction of the distance that the querying entity's weapon reaches
+    // Fraction of the distance that the found entity's weapon reaches. For widgets the raw value is an id: of the
+    // teleporter, or of the kind of fruit.
+    FixedNum Extra;
+    FixedNum Ray; // fraction of the distance that the querying entity's weapon reaches
     RECORD(EnvEntity, 1193, Inst, HasHit, InFov, Entity, Extra, Ray)
 };
 

@@ -69,8 +69,8 @@ void UseBattleRules(SessionStartParameters& parameters) {
     // predict from every new verified tick: predicted frames have no player movement, so old ones go stale
     parameters.SessionConfig.PredictionAge = 1;
     // events of predicted frames can't be revoked once an effect was shown or a sound played
-    parameters.SessionConfig.HearsGuesses = false;
-    parameters.FirstAnswer = FirstAnswerOfView;
+    parameters.SessionConfig.DeliversPredictions = false;
+    parameters.FeedbackKey = FeedbackKeyOfView;
     parameters.Foresight = ForesightOfView;
     parameters.MakeContext = &MakeContext;
     parameters.MakeFrame = &MakeFrame;

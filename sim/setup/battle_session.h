@@ -12,7 +12,7 @@ void UseBattleRules(lockstep::SessionStartParameters& parameters);
 
 // Selects the events of predicted frames that the view receives. Set by the client; null in programs without a view,
 // such as servers.
-inline uint64_t (*FirstAnswerOfView)(const lockstep::SimEventBase&) = nullptr;
+inline uint64_t (*FeedbackKeyOfView)(const lockstep::SimEventBase&) = nullptr;
 // Predicts the player's own actions from their input, for the view. Set by the client.
 inline void (*ForesightOfView)(lockstep::FrameCore&, const lockstep::TickInputs&) = nullptr;
 

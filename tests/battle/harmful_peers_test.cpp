@@ -15,8 +15,9 @@
 #include "sim/model/input_link.h"
 #include "tools/battle/local_battle.h"
 
-// Malicious peers: snapshots, commands, join data and player lists with random damage that checksums don't reveal. Each
-// is rejected, or does no harm. tests/harmful_peers repeats this a million times in a build with sanitizers.
+// Fuzz tests of input from malicious peers: snapshots, commands, join data and player lists with random damage that
+// checksums don't reveal. Each is rejected, or does no harm. tests/harmful_peers repeats this a million times in a
+// build with sanitizers.
 namespace tests {
 namespace {
 

@@ -9,8 +9,8 @@
 #include "sim/model/input.h"
 #include "tools/battle/local_battle.h"
 
-// Players who send random inputs and commands, some of which no unmodified client sends. Every peer must process them
-// alike.
+// Fuzz test: players send random inputs and commands, some of which no unmodified client sends. Every peer must process
+// them alike.
 namespace tests {
 namespace {
 

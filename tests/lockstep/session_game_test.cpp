@@ -52,10 +52,10 @@ class ScriptedSession : public LockstepSession {
 
 class SessionGame : public testing::Test {
   protected:
-    void Begin(bool hearsGuesses) {
+    void Begin(bool deliversPredictions) {
         LockstepSessionConfig config = GameConfig();
         config.PredictionAge = 0;
-        config.HearsGuesses = hearsGuesses;
+        config.DeliversPredictions = deliversPredictions;
         Game = std::make_unique<SimGame>(MakeGameContext(config), MakeGameFrame);
         auto session = std::make_unique<ScriptedSession>(*Game);
         Session = session.get();
@@ -134,7 +134,7 @@ TEST_F(SessionGame, EventsAreDeliveredOnce) {
     EXPECT_EQ(Update(), (Events{{5, 105}, {5, 105}}));
 }
 
-TEST_F(SessionGame, PredictedEventsAreOffWithoutHearsGuesses) {
+TEST_F(SessionGame, PredictedEventsAreOffWithoutDeliversPredictions) {
     Begin(false);
     Session->Ahead = 2;
     EXPECT_EQ(Update(), Events{});
@@ -143,11 +143,11 @@ TEST_F(SessionGame, PredictedEventsAreOffWithoutHearsGuesses) {
     EXPECT_EQ(Update(), (Events{{3, 3}}));
 }
 
-// Events with a FirstAnswer are delivered when predicted and not again when verified, even if that is some ticks
+// Events with a FeedbackKey are delivered when predicted and not again when verified, even if that is some ticks
 // earlier or later.
 TEST_F(SessionGame, FirstAnswersAreDeliveredOnce) {
     Begin(false);
-    Game->SetFirstAnswer([](const SimEventBase& event) {
+    Game->SetFeedbackKey([](const SimEventBase& event) {
         const int value = static_cast<const EventStep&>(event).Value;
         return uint64_t(event.Id == EventStep::ID && value >= 5 ? value : 0);
     });

@@ -150,7 +150,7 @@ class NewPlayer {
                    Lobby::JoinRoomRetCode::Success,
                "place in the team");
     }
-    void Write(int32_t to, ChatContentType type, const std::string& value = "") { // at a pace that fingers can keep
+    void Write(int32_t to, ChatContentType type, const std::string& value = "") { // no faster than a player can type
         const ChatReqPacket message{ChatMsgChannel::Private, to, common::ToJson(ChatContent::Create(type, value))};
         const auto code = Ask(LobbyPacketType::OpChat, message, ChatRetPacket()).Code;
         Expect(code == ChatRetCode::Success, "way for " + std::string(ToText(type)) + ": " + std::to_string(int(code)));

@@ -1,5 +1,5 @@
-// The whole client without a window: all screens, the battle's views and the controls, driven by touch events. It signs
-// in by name, plays battles one after the other and prints what happens, one line per event, as online_player does.
+// The whole client, headless: all screens, the battle's views and the controls, driven by touch events. It signs in by
+// name, plays battles one after the other and prints what happens, one line per event, as online_player does.
 //     whole_client http://127.0.0.1:8100 NAME [QUEUE [BATTLES [SECONDS]]]
 // After SECONDS of fight it gives up through the settings; 0: never. With 0 BATTLES it follows orders from its input,
 // one per line: see Orders.

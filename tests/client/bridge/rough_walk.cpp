@@ -33,8 +33,9 @@ const std::vector<RoughWalk::Push> RoughWalk::Turns = {{1.5, 90}, {6, 180}, {7, 
 
 namespace {
 
-constexpr int FirstUser = 1001, Lead = 15; // ticks from the start of the fight to second 0
-constexpr double Placed = 0.3;
+constexpr int FirstUser = 1001;
+constexpr int Lead = 15;       // ticks from the start of the fight to second 0 of the walk
+constexpr double Placed = 0.3; // second at which the characters are placed
 constexpr float Speed = 4.8f;
 
 EntityHandle HeroOf(sim::Frame& frame, int user) {

@@ -27,7 +27,7 @@ static Shown Show(SimpleFrameBuffer& ring, SmoothParam& param) {
     engine::Scene::Step(1 / 30.f); // a frame as long as a tick
     SimpleFrame shown;
     SmoothUtil::ViewRules rules;
-    rules.HasGuesses = true;
+    rules.HasPredictions = true;
     const bool isShown = SmoothUtil::SmoothView(shown, ring, param, rules, {1, 1}, nullptr);
     return {isShown, shown.IsHardSync, shown.Number, ring.Count};
 }

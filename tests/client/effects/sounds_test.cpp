@@ -81,7 +81,7 @@ TEST(NamedSounds, AllExistAndAllArePlayed) {
 
 // Measurements of what a listener would notice.
 
-TEST(SoundsByEar, WeaponsSoundDifferent) {
+TEST(SoundMeasurements, WeaponsSoundDifferent) {
     engine::Audio::WaitUntilMade();
     // Each shot has three variants: for the shooter, for others, and for those far away.
     std::map<std::string, std::vector<engine::SoundRef>> kinds;
@@ -125,7 +125,7 @@ struct Recording {
     }
 };
 
-TEST(SoundsByEar, TenShootersStayClearAndTheOwnShotsAreLoudest) {
+TEST(SoundMeasurements, TenShootersStayClearAndTheOwnShotsAreLoudest) {
     engine::Application app({.Title = "Sounds", .Headless = true});
     engine::Audio::SetEars({0, 0, 0}, {1, 0, 0});
     Recording heard;

@@ -7,11 +7,11 @@
 namespace sim::tests {
 namespace {
 
-struct Snapshots : testing::Test {
-    ~Snapshots() override { SimpleFrameUtils::Reset(); }
+struct PoseBuffers : testing::Test {
+    ~PoseBuffers() override { SimpleFrameUtils::Reset(); }
 };
 
-TEST_F(Snapshots, PushResultDependsOnStoredPoses) {
+TEST_F(PoseBuffers, PushResultDependsOnStoredPoses) {
     SimpleFrameBuffer ring(20);
     EXPECT_EQ(ring.Tail(), -2); // empty: readers must check Count first
     // Consecutive pushes: tick, x, and whether the pose is verified. Then the expected result, the number of stored
@@ -56,7 +56,7 @@ TEST_F(Snapshots, PushResultDependsOnStoredPoses) {
     EXPECT_EQ(ring.Count, 5);
 }
 
-TEST_F(Snapshots, OnlyEntitiesWithViewsHaveRingBuffers) {
+TEST_F(PoseBuffers, OnlyEntitiesWithViewsHaveRingBuffers) {
     EntityHandle seen{5, 1}, unseen{6, 1};
     SimpleFrameBuffer& ring = SimpleFrameUtils::GetSimpleFrameBuffer(seen, 20);
     SimpleFrameUtils::BeginInputMeasure(30);
@@ -76,7 +76,7 @@ TEST_F(Snapshots, OnlyEntitiesWithViewsHaveRingBuffers) {
     EXPECT_EQ(&SimpleFrameUtils::GetSimpleFrameBuffer({5, 2}, 20), &ring);
 }
 
-TEST_F(Snapshots, PredictedTicksWriteNoPoses) {
+TEST_F(PoseBuffers, PredictedTicksWriteNoPoses) {
     Battle b;
     const EntityHandle hero = b.Character(0, 1);
     SimpleFrameBuffer& ring = SimpleFrameUtils::GetSimpleFrameBuffer(hero, 20);
