@@ -44,6 +44,7 @@ struct Downloads : testing::Test {
         });
         Url = "http://127.0.0.1:" + std::to_string(m_server.bind_to_any_port("127.0.0.1"));
         m_thread = std::thread([this] { m_server.listen_after_bind(); });
+        while (!m_server.is_running()) std::this_thread::yield(); // before that stop() has no effect
         GameSetting::ASSETS_CDN_URL = Url + "/cdn";
         engine::Catalogs::SetDataFolder(Folder);
         Restart();

@@ -47,6 +47,7 @@ class Web : public testing::Test {
         m_server.Put("/echo", echo);
         m_port = m_server.bind_to_any_port("127.0.0.1");
         m_thread = std::thread([this] { m_server.listen_after_bind(); });
+        while (!m_server.is_running()) std::this_thread::yield(); // before that stop() has no effect
         m_folder = std::filesystem::temp_directory_path() / ("web_test" + std::to_string(getpid()));
     }
     ~Web() override {
