@@ -16,9 +16,9 @@ struct Outline {
 
 class Grid {
   public:
-    // Each cell has five lists: all its colliders, and for each direction of entry only those that the previous cell
-    // doesn't have. So a line tests nearly all colliders only once.
-    // Direction of entry; Right: towards higher X; Up: towards higher Z.
+    // The lists of a cell. Whole: all its colliders. The others are for lines that enter the cell in that direction
+    // (Right: towards higher X, Up: towards higher Z), without the colliders that the previous cell has, too. So a line
+    // tests nearly all colliders only once.
     enum Way { Whole, Right, Left, Up, Down, Ways };
     static constexpr int Spare = 8;     // ids that may be read past the end of a list
     static constexpr int64_t Slack = 4; // Q16; outlines are enlarged by it, so that rounding loses no contact
@@ -28,7 +28,7 @@ class Grid {
 
     int Columns() const { return m_columns; }
     int Rows() const { return m_rows; }
-    int Shift() const { return m_shift; } // a cell's side is 1 << Shift
+    int Shift() const { return m_shift; } // a cell's side is 1 << Shift (Q16)
     int64_t MinX() const { return m_minX; }
     int64_t MinZ() const { return m_minZ; }
     int ColumnOf(int64_t x) const { return int(std::clamp<int64_t>((x - m_minX) >> m_shift, 0, m_columns - 1)); }

@@ -81,7 +81,7 @@ class SessionNetworkClient {
     virtual NetRoom* CurrentRoom() = 0; // null: none
     virtual NetPlayer* LocalPlayer() = 0;
 
-    int32_t TimePingInterval = 0;
+    int32_t TimePingInterval = 0; // in units of 100 ns
     bool UseByteArraySlicePoolForEvents = false;
     bool TrafficStatsEnabled = false;
     int32_t DisconnectTimeout = 0;

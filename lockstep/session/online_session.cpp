@@ -261,7 +261,7 @@ class OnlineSession final : public LockstepSession {
 
     void OnRefused(const RefusedMessage& message) {
         static constexpr const char* Reasons[] = {"", "another protocol version", "the session was set up differently",
-                                                  "no place is free", "no snapshot is available"};
+                                                  "no place is free", "this peer is ahead of the relay"};
         SimLog::Error("The session refused this peer: {0}", Reasons[int(message.Reason)]);
         m_state = State::Refused;
     }

@@ -203,7 +203,8 @@ std::vector<PlayerTickInput> TicksWriter::Add(int tick, std::vector<PlayerTickIn
 }
 
 std::vector<std::byte> TicksWriter::Message(int* first) const {
-    // Bits of the lead, Newest, First, the number of players, the end mark and the hash.
+    // Size of the message if it begins at `tick`: lead, Newest, First, number of players, a bit before each tick, the
+    // end mark, and the hash.
     auto bytesFrom = [this](int tick) {
         size_t bits = 8 + 32 + 32 + 8 + 1 + m_ticks[tick % Kept].Alone.BitsUsed() + 1;
         for (int next = tick + 1; next <= m_newest; ++next) bits += 1 + m_ticks[next % Kept].Behind.BitsUsed();

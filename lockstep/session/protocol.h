@@ -22,15 +22,15 @@
 // Relay to peer:
 // - Start: actor number and slots, the relay's tick, whether a snapshot follows.
 // - Ticks: the newest confirmed ticks, or missing ones retransmitted; how early the peer's inputs arrive.
-// - Wanted: requests a snapshot: of the frame whose checksum was taken at a tick, or of the newest one.
+// - Wanted: requests a snapshot of the verified frame, at a given checksum tick or the newest.
 // - Mismatch: the peer's checksum at a tick is wrong (a desync); a snapshot follows.
 // - Refused: the peer can't take part.
 //
 // Both: Snapshot, a piece of a serialized frame, which the relay forwards.
 //
-// Join, Start, checksums and snapshots are sent reliably. Inputs and ticks are not, unless one is larger than a
-// datagram. The relay keeps the confirmed ticks. A peer that joins late or was away gets a snapshot when it is far
-// behind, and the ticks after it; when no source has one, all ticks from its own on.
+// Input and Ticks are sent unreliably, unless one is larger than a datagram; all other messages are reliable. The relay
+// keeps the confirmed ticks. A peer that joins late or was away gets a snapshot when it is far behind, and the ticks
+// after it; when no source has one, all ticks from its own on.
 //
 // The relay identifies a peer by its connection, never by a message: a peer that reconnects gets its slots back and can
 // send inputs for no others. The relay writes the actor numbers in join data. Every message is decoded and checked
@@ -41,7 +41,7 @@ constexpr uint8_t SessionProtocolVersion = 3;
 constexpr size_t MaxDatagram = 1100; // bytes of an unreliable message
 constexpr size_t MaxTickInput = 255; // bytes of a player's input
 constexpr size_t MaxTickData = 8192; // bytes of a player's commands or join data in one tick
-constexpr size_t DataPerTick = 100;  // average bytes of a player's commands and join data per tick
+constexpr size_t DataPerTick = 100;  // rate limit of a peer's commands and join data: bytes per tick, on average
 constexpr size_t MaxSetup = 512;     // bytes of SessionSetup::Game
 constexpr int MaxTicksAhead = 120;   // by which an input may be ahead of the confirmed tick
 constexpr int MaxTicksPerMessage = 256;
@@ -91,7 +91,7 @@ struct InputMessage {
     int32_t Newest = 0;       // newest confirmed tick received; ticks between Acknowledged and it may be missing
     int32_t First = 1;
     std::vector<Player> Players = {}; // no slot twice
-    // Slots of the sender, if the reader knows them: a message with more players is refused.
+    // Decoding limit: the relay sets it to the sender's number of slots. DataError for a message with more players.
     size_t MostPlayers = MaxSessionPlayers;
     void Serialize(BitPacker& s);
 };
@@ -160,7 +160,7 @@ class TicksWriter {
 struct WantedMessage {
     static constexpr SessionMessage Code = SessionMessage::Wanted;
     uint32_t Transfer = 0;
-    int32_t Tick = 0; // whose checksum was taken; 0: the newest verified frame
+    int32_t Tick = 0; // the checksum tick whose frame is requested; 0: the newest verified frame
     void Serialize(BitPacker& s);
 };
 
@@ -172,12 +172,13 @@ struct MismatchMessage {
 
 struct RefusedMessage {
     static constexpr SessionMessage Code = SessionMessage::Refused;
+    // NoState: the peer has newer ticks than the relay.
     enum class Why : uint8_t { Version = 1, Setup = 2, Full = 3, NoState = 4 };
     Why Reason = Why::Version;
     void Serialize(BitPacker& s);
 };
 
-// Appends a hash to a message, and checks and removes it (DataError): damaged messages are dropped.
+// SealMessage appends a hash to a message. OpenMessage checks and removes it; DataError: the message is damaged.
 std::vector<std::byte> SealMessage(std::vector<std::byte> message);
 std::span<const std::byte> OpenMessage(std::span<const std::byte> sealed);
 

@@ -24,7 +24,7 @@ constexpr int64_t JudgePause = 5'000'000; // microseconds between two disputes t
 // Microseconds. HostPatience: timeout for a snapshot from the host. The peer then gets the ticks instead, and the host
 // isn't asked again for HostPause.
 constexpr int64_t HostPatience = 6'000'000, HostPause = 20'000'000;
-// After waiting for late inputs, the relay doesn't wait for WaitCosts times as long, so waiting takes at most a
+// After waiting for late inputs, the relay doesn't wait again for WaitCosts times as long, so waiting takes at most a
 // twentieth of a battle's time. Patience (microseconds) is what can be saved up: enough to wait for 100 ms at once.
 constexpr int64_t WaitCosts = 20, Patience = WaitCosts * 100'000;
 } // namespace
@@ -424,8 +424,8 @@ void SessionRelay::SendTicks(Peer& peer) {
     m_send(peer.Connection, TicksMessage::Code, bytes, bytes.size() > MaxDatagram);
 
     // Retransmission after packet loss. Without acknowledgements it slows down, but always includes the tick that the
-    // peer needs next. Peers that process ticks slowly get at most twice as many as they acknowledged since the last
-    // one.
+    // peer needs next. It covers TicksPerRepair ticks, or twice as many as the peer has acknowledged since the last
+    // retransmission if that is more: peers that process ticks slowly get fewer.
     if (peer.Acknowledged >= peer.RepairedTo) peer.RepairsInVain = 0;
     const int backoff = std::clamp(peer.RepairsInVain - RepairsBeforeBackoff, 0, 4);
     const int64_t pause = RepairPause << std::min(backoff, 2);

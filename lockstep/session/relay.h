@@ -139,7 +139,7 @@ class SessionRelay {
     std::optional<SessionSetup> m_setup;
     std::vector<std::string> m_users; // by connection
     std::vector<std::unique_ptr<Peer>> m_peers;
-    int64_t m_now = 0, m_due = 0;
+    int64_t m_now = 0, m_due = 0; // microseconds; m_due: when the next tick is due
     // When the next tick began to wait for late inputs (-1: it doesn't wait), and until when no tick may wait again.
     int64_t m_waitingSince = -1, m_noWaitingUntil = INT64_MIN / 2;
     int m_tick = 1; // the last confirmed one; frames start on tick 1
@@ -155,7 +155,7 @@ class SessionRelay {
     RelayTransfers m_transfers;
     RelayVotes m_votes;
     std::optional<Dispute> m_dispute; // that the host is simulating
-    int64_t m_nextJudge = 0;
+    int64_t m_nextJudge = 0;          // microseconds; the host isn't asked about checksums before
 };
 
 } // namespace lockstep

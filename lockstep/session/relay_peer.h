@@ -20,10 +20,10 @@ class RelayPeer {
         : User(std::move(user)), Actor(actor), Slots(std::move(slots)), m_pending(Slots.size()) {}
 
     void Join(int connection, const JoinMessage& message, int64_t now);
-    // DataError when any part of the message is invalid. Changes nothing, so call it before Take.
     struct Longest { // bytes of an input: in memory, and as encoded in a message
         size_t Input, Sent;
     };
+    // DataError when any part of the message is invalid. Changes nothing, so call it before Take.
     void Check(const InputMessage& message, int confirmed, Longest longest, const Accept& accept) const;
     void Take(InputMessage message, int confirmed);
 
@@ -45,11 +45,12 @@ class RelayPeer {
     const std::vector<uint8_t> Slots;
     int Connection = -1;
     uint8_t Epoch = 0;
-    int Acknowledged = 0, NewestReceived = 0, NewestInput = 0;
-    int64_t Heard = 0, Repaired = 0;
-    int RepairedTo = 0;    // last tick of the latest retransmission
-    int RepairedFrom = 0;  // Acknowledged at that time
-    int RepairsInVain = 0; // retransmissions since the last acknowledgement
+    int Acknowledged = 0, NewestReceived = 0; // confirmed ticks, see InputMessage
+    int NewestInput = 0;                      // newest tick that the peer has sent inputs for
+    int64_t Heard = 0, Repaired = 0;          // times of the last message and of the latest retransmission
+    int RepairedTo = 0;                       // last tick of the latest retransmission
+    int RepairedFrom = 0;                     // Acknowledged at that time
+    int RepairsInVain = 0;                    // retransmissions since the last acknowledgement
     bool IsPresent = true;
     bool IsOnTime = false;
     int64_t Distrusted = 0; // until then ticks don't wait for the peer's inputs

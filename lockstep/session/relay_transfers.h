@@ -12,7 +12,7 @@ class RelayTransfers {
         uint32_t Id = 0;
         RelayPeer* Source = nullptr; // null: the host
         RelayPeer* Target = nullptr;
-        int64_t Begun = 0, Moved = 0;
+        int64_t Begun = 0, Moved = 0; // microseconds; Moved: time of the last piece
         int Total = 0, Offset = 0;
         std::vector<std::byte> Data = {}; // the whole snapshot, if it is the host's
     };

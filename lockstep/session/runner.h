@@ -80,7 +80,7 @@ class SessionRunner : public std::enable_shared_from_this<SessionRunner> {
     bool IsLocal() const { return m_parameters.GameMode == SessionGameMode::Local; }
     // False after more than 20 updates in a row without a stall of the session.
     bool IsStalling() const { return m_smoothUpdates <= 20; }
-    // Takes effect at once, also for the session's IsPaused.
+    // Pauses or resumes the session, also in the middle of an update.
     void SetUpdateTimeMode(UpdateTimeMode mode);
     const SessionStartParameters& Parameters() const { return m_parameters; }
     const std::string& ClientId() const { return m_clientId; }

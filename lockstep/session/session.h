@@ -31,7 +31,7 @@ class LockstepSession {
     virtual bool IsPaused() const { return Paused; }
     virtual bool HasStarted() const { return true; } // online: the relay has answered
     virtual bool IsRefused() const { return false; } // the relay refused this peer, or didn't answer in time
-    // Ticks don't run at the clock's pace: the session is too far ahead of the last verified one, or is catching up.
+    // Ticks don't run at the clock's pace: the session is paused, catching up, or too far ahead of the relay.
     virtual bool IsStalling() const { return false; }
     bool IsVerified(int tick) const { return tick <= m_verified; }
     int VerifiedTick() const { return m_verified; }

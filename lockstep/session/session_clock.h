@@ -11,7 +11,7 @@ class SessionClock {
   public:
     explicit SessionClock(const LockstepSessionConfig& config);
 
-    int Head() const { return m_head; }
+    int Head() const { return m_head; }      // the clock's current tick; 0: not started
     bool IsHeld() const { return m_isHeld; } // the clock has stopped, as it is as far ahead of the relay as it may be
     // The part of the current tick that has passed, 0 to 1; 1 while held.
     double TickFraction() const { return m_isHeld ? 1 : double(m_time) / double(m_tickMicroseconds); }

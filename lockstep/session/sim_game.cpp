@@ -118,7 +118,7 @@ void SimGame::DeliverEvents() {
 
 // A tick may be predicted several times, but each of its events is delivered once. Synced events wait for the verified
 // tick. Others are delivered from predicted ticks if DeliversPredictions is set; if not, only those with a FeedbackKey
-// are. Equal events of a tick that aren't synced count as one.
+// are. Equal events of one tick count as one, unless they are synced.
 bool SimGame::IsDue(const SimEventBase& event) {
     const bool isVerified = m_session->IsVerified(event.Tick);
     if (HasFlag(event.Flags, SimEventFlags::Synced)) return isVerified;

@@ -29,8 +29,8 @@ class SimGame {
     LockstepSession* Session() const { return m_session.get(); }
     FrameSharedContext& Context() const { return *m_context; }
     const std::vector<PlayerSlot>& LocalPlayers() const { return m_session->LocalPlayers(); }
-    // The part of the current tick that has passed, 0 to 1. Online, the verified frame lags behind by a round trip:
-    // interpolate by this and the tick that was polled last.
+    // The part of the session clock's current tick that has passed, 0 to 1. Online this clock is about a round trip
+    // ahead of the verified frame, so interpolation also needs the tick that was polled last.
     double TickFraction() const { return m_session->TickFraction(); }
     FixedNum DeltaTime() const { return m_verified->DeltaTime(); } // seconds per tick
 

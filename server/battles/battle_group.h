@@ -15,9 +15,9 @@ namespace server {
 struct Ticket {
     std::vector<wire::MatchPlayer> Players;
     const GameMode* Mode = nullptr;
-    int32_t Version = 0;     // of the players' game
-    bool IsComplete = false; // matched as soon as possible, without waiting for more players
-    int64_t Created = 0, Ended = 0;
+    int32_t Version = 0;            // of the players' game
+    bool IsComplete = false;        // matched as soon as possible, without waiting for more players
+    int64_t Created = 0, Ended = 0; // ms, by ServerClock
     wire::MatchTicketState State = wire::MatchTicketState::Matching;
     // The state that polling clients get.
     std::shared_ptr<WaitingTicket> Told = {};

@@ -194,13 +194,13 @@ void MatchRoom::OnSession(int32_t user, const GameEventPacket& packet) {
     m_relay.Receive(member.Connection, packet.EventCode, packet.Data);
 }
 
-// Players who haven't joined when the battle begins are replaced by bots, but not if team-mates of theirs are in it.
 bool MatchRoom::HasTeammates(int32_t user) const {
     const LobbyRoomPacket* team = m_services.Teams->RoomOf(user);
     return team && std::ranges::any_of(team->Players, [&](const LobbyPlayerPacket& each) {
                return each.Id != user && m_members.contains(each.Id);
            });
 }
+// Players who haven't joined when the battle begins are replaced by bots, but not if team-mates of theirs are in it.
 void MatchRoom::Begin() {
     if (m_packet.State != MatchRoomState::Matching) return;
     m_packet.State = MatchRoomState::Playing;

@@ -21,10 +21,10 @@ class MatchRooms;
 // messages and pays by the results that clients report. The referee verifies these, and decides when clients disagree.
 class MatchRoom {
   public:
-    static constexpr int TickRate = 30, ChecksumInterval = 30; // ticks
+    static constexpr int TickRate = 30, ChecksumInterval = 30; // ticks per second; ticks
     static constexpr int64_t TickTime = 1'000'000 / TickRate;  // microseconds
-    // Incoming messages wait for one of these turns, as each turn costs more than its messages. The ticks of a third of
-    // all rooms are sent in each turn; all at once could overload a slow line.
+    // Runs of the server's main loop per tick. Incoming messages wait for the next run, as a run costs more than
+    // handling them. Each run sends the ticks of a third of all rooms: all at once could overload a slow line.
     static constexpr int TurnsPerTick = 3;
     static constexpr int64_t TurnTime = TickTime / TurnsPerTick + 1;
     static constexpr int32_t BotsOfHero = 1'000'000; // a bot's id is its hero's id times this, plus a number

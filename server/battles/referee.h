@@ -26,8 +26,8 @@ class Referee {
     struct Question {
         const void* Asks = nullptr;   // the caller, for Forget
         std::set<std::string> Places; // the players' addresses, for fair scheduling
-        // Returns the battle in the referee's format, block by block, and an empty one at the end. One block per
-        // Advance is encoded, as all at once would delay the running battles.
+        // Returns the next part of the battle in the referee's format; empty: there are no more. One part per Advance
+        // is encoded, as all at once would delay the running battles.
         std::function<Block()> Battle;
         std::function<void(const Verdict*)> Tell; // called with the verdict; null: the simulation failed
     };
@@ -50,7 +50,7 @@ class Referee {
         int In = -1, Out = -1; // files for the process's standard input and output
     };
     void ChooseNext();
-    void Begin();            // writes the next block of the battle, and after the last one starts the process
+    void Begin();            // writes the next part of the battle, and after the last one starts the process
     Verdict Read() const;    // DataError: the process wrote none
     uint64_t Rules() const;  // checksum of the modification times of the program and the content
     void CheckRules() const; // InvalidOperationError: they have changed since the server started

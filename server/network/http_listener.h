@@ -84,7 +84,7 @@ class HttpListener {
     size_t m_maxConnections = 0, m_maxAccepted = 0; // connections in all, and per poll
     // Used only by the I/O thread.
     std::unordered_map<std::string, std::vector<Client*>> m_clients; // by address
-    std::set<std::pair<int64_t, Client*>> m_timeouts;                // sorted by Until
+    std::set<std::pair<int64_t, Client*>> m_timeouts;                // by time in microseconds
     std::minstd_rand m_random{std::random_device{}()};
 
     std::thread m_thread; // I/O thread
