@@ -82,7 +82,7 @@ class CommandBuffer {
     void SetGlobal(PropertyId name, const glm::mat4& value) { SetGlobal(name, std::span(&value[0], 4)); }
     void SetGlobal(PropertyId name, std::span<const glm::vec4> values);
     void SetGlobal(PropertyId name, std::span<const float> values); // packed, four to a vector
-    void SetGlobal(PropertyId name, const Texture* value) { Commands.push_back(Cmd::GlobalTexture{name, value}); }
+    void SetGlobal(PropertyId name, const Texture* value) { Change(Cmd::GlobalTexture{name, value}); }
     void SetView(const glm::mat4& viewProjection);
     void Use(const ShaderPass& pass) { Use(pass.Program, pass.State); }
     void Use(int program, const PassState& state);
@@ -107,7 +107,7 @@ class CommandBuffer {
     std::vector<glm::vec4> Joints; // three rows of a matrix per joint
 
   private:
-    void Change(const Command& command) { // commands that change the render target also reset the program
+    void Change(const Command& command) { // these commands also reset the device's program
         Commands.push_back(command);
         m_isUsed = false;
     }
