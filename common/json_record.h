@@ -15,8 +15,8 @@
 // Converts records to and from JSON by their RECORD line:
 //     std::string text = ToJson(request);   auto answer = FromJson<Answer>(body);
 // Members have the names of the fields, or those from R::JsonName(field). Enumerations are written as numbers, and read
-// from numbers or names. An empty std::optional is null. Reading ignores letter case and unknown members, and leaves
-// fields unchanged whose member is missing or null.
+// from numbers or names. An empty std::optional is null. Reading ignores letter case and unknown members. Fields
+// whose member is missing or null keep their value, but null empties a std::optional.
 namespace common {
 
 // A field with any JSON value, kept as text.

@@ -25,12 +25,12 @@ class OrderedMap {
     };
     template <class Map, class T>
     class Walk;
-    // Looks up string keys by std::string_view, without allocating a string.
     template <class T>
     struct KeyTraits {
         using View = const T&;
         using Hash = std::hash<T>;
     };
+    // Looks up string keys by std::string_view, without allocating a string.
     template <std::same_as<std::string> T>
     struct KeyTraits<T> {
         using View = std::string_view;

@@ -187,7 +187,7 @@ void SafeFile::Work() {
         m_isBusy = true;
         std::string file = m_file, text = std::move(m_text);
         lock.unlock();
-        WriteNow(file, text); // what can't be written stays readable by Read
+        WriteNow(file, text); // logs a failure, and may keep the text for a retry
         lock.lock();
         m_isBusy = false;
         m_changed.notify_all();

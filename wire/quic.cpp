@@ -85,8 +85,8 @@ static std::span<const uint8_t> TokenOf(const ngtcp2_pkt_hd& head) {
 }
 // False: no Initial packet of this protocol.
 static bool ReadInitial(Datagram datagram, ngtcp2_pkt_hd& head) {
-    // Clients have a zero-length connection ID. One that could replace its ID could retire it twice, which ends the
-    // process by an assertion of ngtcp2 before 1.4.
+    // Clients have a zero-length connection ID. A client that could replace its ID could retire it twice, which ends
+    // the process by an assertion of ngtcp2 before 1.4.
     return ngtcp2_accept(&head, datagram.data(), datagram.size()) == 0 && head.version == NGTCP2_PROTO_VER_V1 &&
            head.scid.datalen == 0;
 }
@@ -453,7 +453,7 @@ void QuicConnection::Close(uint32_t reason, QuicTime now, const Sender& send) {
     ngtcp2_path_storage to;
     ngtcp2_path_storage_zero(&to);
     const ngtcp2_ssize size = ngtcp2_conn_write_connection_close(m_conn, &to.path, nullptr, out, sizeof out, &end, now);
-    constexpr int Copies = 3; // it isn't retransmitted
+    constexpr int Copies = 3; // a CONNECTION_CLOSE isn't retransmitted
     for (int i = 0; i < Copies && size > 0; ++i) send(Remote(to), {out, size_t(size)});
 }
 

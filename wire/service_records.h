@@ -182,7 +182,7 @@ struct FriendStateUpdate {
 struct UserState {
     int32_t UserId = 0;
     LobbyUserState State{};
-    int64_t OfflineTimestamp = 0;
+    int64_t OfflineTimestamp = 0; // ms since 1970
     SERVICE_RECORD(UserState, UserId, State, OfflineTimestamp)
 };
 

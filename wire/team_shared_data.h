@@ -17,14 +17,14 @@ struct TeamRoomCustomData {
     bool isReward = false;
     std::optional<std::string> ip; // of the host's match server; members get it from the server instead
     int32_t port = 0;
-    int64_t startMatchTime = 0; // ms
+    int64_t startMatchTime = 0; // ms since 1970
     std::optional<std::string> matchTicketId;
     int32_t matchSenderId = 0; // the player with the ticket
     int32_t playerCount = 0;   // players found so far
     RECORD(TeamRoomCustomData, 0, matchQueueKey, isReward, ip, port, startMatchTime, matchTicketId, matchSenderId,
            playerCount)
 };
-// Members of TeamRoomCustomData that change together.
+// SharedMode, SharedSearch and SharedAddress: members of TeamRoomCustomData that change together.
 struct SharedMode {
     std::string matchQueueKey;
     bool isReward = false;

@@ -150,7 +150,7 @@ void UdpEndpoint::Raise(UdpEvent event) {
     m_events.push_back(std::move(event));
 }
 
-// From here on everything runs on the endpoint's thread, if it has one.
+// Run and the UdpEndpoint functions below it run on the endpoint's thread, if it has one.
 void UdpEndpoint::Run() {
     std::vector<pollfd> sockets;
     while (!m_ends) {

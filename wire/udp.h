@@ -26,8 +26,8 @@ constexpr std::string_view EnumText(UdpDelivery delivery) {
     return delivery == UdpDelivery::Unreliable ? "Unreliable" : "ReliableOrdered";
 }
 
-// Why the peer closed or refused a connection. WrongKey: unknown or expired token; Full: no room at this address; Left:
-// closed normally.
+// Why the peer closed or refused a connection. WrongKey: unknown or expired token; Full: the server has no place left
+// for this client's address; TooLate: unused; Left: closed normally.
 enum class UdpReason : int32_t { None, WrongKey, Full, TooLate, Left };
 
 struct UdpEvent {
@@ -173,7 +173,7 @@ class UdpEndpoint {
 // Plain datagrams, without a connection. Sending and receiving never block.
 class UdpSocket {
   public:
-    explicit UdpSocket(const std::string& address = "0.0.0.0", int port = 0); // InvalidOperationError: it is taken
+    explicit UdpSocket(const std::string& address = "0.0.0.0", int port = 0); // InvalidOperationError: can't be opened
     ~UdpSocket();
     UdpSocket(const UdpSocket&) = delete;
 

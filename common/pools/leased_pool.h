@@ -92,7 +92,7 @@ class ObjectPoolInst : public IObjectPoolInst<P...> {
         int32_t Valid() const { return m_valid; }  // end of the lease, in GetTickCount time
         ObjectPoolItemType ItemType() const { return m_itemType; }
         bool IsIdle() const { return IsIdle(ObjectPoolUtil::GetTickCount()); }
-        void UpdateValid(int32_t valid) { m_valid = ObjectPoolUtil::GetTickCount(valid); }
+        void UpdateValid(int32_t valid) { m_valid = ObjectPoolUtil::GetTickCount(valid); } // valid: ms from now
         void SetInvalid() { // the next user of this record gets a new item
             Lookup().erase(Item);
             m_itemType = ObjectPoolItemType::Initialization;
@@ -151,7 +151,7 @@ class ObjectPoolInst : public IObjectPoolInst<P...> {
         return GetItemRef(param..., ObjectPoolItemType::Temporary, valid)->Item;
     }
     // Creates an item even if others are free. When it is returned or its lease ends, it is added to the pool if there
-    // is room.
+    // is room. valid: end of the lease, in GetTickCount time.
     ItemRef GetOutOfRangeItem(const P&... param, ObjectPoolItemType itemType = ObjectPoolItemType::Temporary,
                               int32_t valid = REF_IDLE, bool isAsync = false);
     // Like GetItemRef and GetItem, but with the asynchronous constructor. The lease starts with the call.
@@ -172,16 +172,16 @@ class ObjectPoolInst : public IObjectPoolInst<P...> {
     void RecycleItem(const T& item, ObjectPoolItemType itemType = ObjectPoolItemType::Temporary) requires(HasParam) {
         RecycleItem(item, P()..., itemType);
     }
-    // Adds an item without a slot to the pool, or disposes of it. False: it was disposed of and unknown.
+    // Adds an item without a slot to the pool, or disposes of it. False: disposed of, and it wasn't in LookupDispose.
     bool RecycleOutRangeItem(const ItemRef& itemRef, const P&... param, ObjectPoolItemType itemType);
     // Adds an item to the pool, such as a preloaded one. False: the pool is full.
     bool TryRecycleOutRangeItem(const ItemRef& itemRef);
-    // Returns the items beyond the maximum whose lease has ended. Called by every take.
+    // Recycles the temporary items beyond the maximum whose lease has ended. Called whenever an item is taken.
     static void CheckTemporaryListValid();
 
     // Disposes of all items; with ignoreValid, drops those in use without disposing of them.
     void Free(const P&... param, bool ignoreValid = false) override;
-    void Reset() { // resets everything but the items
+    void Reset() { // for the next user: keeps the items, but not m_ctor and m_dispose
         TickCount = REF_IDLE;
         m_indexs = {};
         m_ctor = nullptr;

@@ -10,7 +10,7 @@ namespace common {
 template <class T, class... P>
 class ObjectPoolThreadSafe : public ObjectPoolInst<T, P...> {
   public:
-    static ObjectPoolThreadSafe& Instance() { // call SetCtor before the first use
+    static ObjectPoolThreadSafe& Instance() { // on each thread, call SetCtor before the first use
         thread_local ObjectPoolThreadSafe pool;
         return pool;
     }

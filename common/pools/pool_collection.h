@@ -2,7 +2,7 @@
 #include "common/pools/leased_pool.h"
 
 // Lends whole pools for 16 ms each, from a registry per thread. They aren't returned: a user sets its own delegates,
-// and must not use the pool after its lease.
+// and must not use the pool after its lease. A new pool is lent without a lease, so the next user may get it at once.
 namespace common {
 
 template <class T, class... P>

@@ -8,7 +8,7 @@ namespace server {
 namespace {
 
 constexpr int64_t Hour = 3'600'000, AccessLife = 2 * Hour;
-constexpr int64_t SignInLife = 180 * 24 * Hour; // of an unused session or refresh token
+constexpr int64_t SignInLife = 180 * 24 * Hour; // of an unused refresh token; session tokens don't expire
 // Inactivity after which accounts without a battle may be deleted.
 constexpr int64_t GuestLife = 2 * Hour;        // guests without any progress
 constexpr int64_t VisitorLife = 7 * 24 * Hour; // guests with some progress

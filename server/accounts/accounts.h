@@ -189,9 +189,9 @@ class Accounts {
     void PartFriends(Account& account, int32_t other);
     static void Meet(Account& account, int32_t other); // records that they were in the same battle
     void Remove(int32_t user);
+    size_t Spare = 50'000; // number of accounts up to which none are deleted for inactivity
     // Finds inactive accounts to delete, among those that have never fought, once there are more than Spare accounts.
     // Each call looks at the next `looksAt` accounts.
-    size_t Spare = 50'000;
     std::vector<int32_t> NextForgotten(size_t looksAt);
     // False: already in a squad, an invalid or taken name, or an unknown icon.
     bool FoundSquad(Account& account, const std::string& name, int32_t icon);

@@ -24,7 +24,7 @@ class Rankings {
   private:
     using Scores = std::set<std::pair<int32_t, int32_t>, std::greater<>>; // score, user id
     struct Shown {
-        int64_t Until = 0;
+        int64_t Until = 0; // microseconds, by ServerClock::Steady()
         std::vector<int32_t> Users;
     };
     std::map<std::string, Scores> m_lists;

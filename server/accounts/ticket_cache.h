@@ -20,7 +20,7 @@ struct WaitingTicket {
     const std::string Id;
     std::atomic<bool> Waits = true;
     std::atomic<int32_t> Count;                         // of players found so far
-    std::atomic<int64_t> Asked = ServerClock::Steady(); // time of the latest request
+    std::atomic<int64_t> Asked = ServerClock::Steady(); // time of the latest request, in microseconds
     int64_t Ask(); // records a request; returns the microseconds since the one before
 };
 

@@ -69,11 +69,11 @@ class HttpService {
         Handler Run;
     };
     Answer Serve(const HttpRequest& request);
-    // On the listener's thread: rate limits, and answers that need no main thread. Every request counts, answered or
-    // not.
+    // On the listener's thread: answers ticket requests from the cache, and applies the rate limits to all others.
+    // Nothing: a worker thread calls Serve.
     std::optional<Answer> AnswerAtOnce(HttpRequest& request);
     void OnSent(const HttpRequest& request, size_t bytes);
-    // Answers a client that polls for a match from the cache; nothing: the main thread has to answer.
+    // Answers ticket requests, by which clients poll for a match, from the cache. Nothing: a cache miss.
     std::optional<Answer> AnswerFromCache(const HttpRequest& request);
     // Runs a call on the main thread. Without a fault rule it looks for one that matches; if that delays the answer, it
     // returns before doing anything else.
@@ -113,7 +113,7 @@ class HttpService {
     LastOfEach m_hashes{4}; // the ones in m_known by user; limited, as clients can get any number of tokens
     RateLimiter m_newAccounts{5000, 0.2};                    // by address
     std::map<std::string, std::vector<int32_t>> m_openTeams; // room ids by queue, as last listed
-    int64_t m_openSince = 0;                                 // when they were listed, in microseconds
+    int64_t m_openSince = 0;                                 // time at which m_openTeams was listed, in microseconds
     ThrottledLog m_log;
     HttpListener m_listener; // last, so that it is destroyed first
 };

@@ -40,8 +40,8 @@ class Link {
 
     void Send(uint8_t code, std::span<const std::byte> message, bool reliable);
     // Sends delayed datagrams that are due, and passes received messages to the handler, which may send.
-    void Service(int64_t now, const Handler& handler); // microseconds
-    int RoundTripTime() const { return int(m_roundTrip / 1000); }
+    void Service(int64_t now, const Handler& handler);            // microseconds
+    int RoundTripTime() const { return int(m_roundTrip / 1000); } // ms
     bool IsConnected() const { return m_heard >= 0 && m_now - m_heard < 6'000'000; }
 
     bool IsCut = false; // drops everything in both directions
@@ -50,7 +50,7 @@ class Link {
     enum class Kind : uint8_t { Plain, Reliable, Acknowledge, Ping, Pong };
     struct Pending {
         Bytes Datagram;
-        int64_t Sent;
+        int64_t Sent; // time of the last transmission, microseconds
     };
     void Put(Kind kind, uint64_t number, uint8_t code, std::span<const std::byte> message);
     void Transmit(Bytes datagram);
@@ -58,11 +58,12 @@ class Link {
     std::unique_ptr<Datagrams> m_end;
     Faults m_faults;
     std::mt19937 m_random;
+    // Microseconds. m_heard: when the last datagram arrived; -1: none yet.
     int64_t m_now = 0, m_heard = -1, m_pinged = -1'000'000, m_roundTrip = 50'000;
     std::multimap<int64_t, Bytes> m_onTheWay; // delayed datagrams, by the time at which they are sent
     uint64_t m_next = 1;                      // number of the next reliable message
     std::map<uint64_t, Pending> m_unacknowledged;
-    uint64_t m_expected = 1;
+    uint64_t m_expected = 1;           // number of the reliable message to receive next
     std::map<uint64_t, Bytes> m_early; // reliable messages received out of order
 };
 

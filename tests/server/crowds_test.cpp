@@ -87,7 +87,7 @@ TEST_F(Crowds, AStoredTokenOpensNoUdpConnection) {
     EXPECT_EQ(All.Accounts.SecretOf(key.Identity), key.Secret);
 }
 
-// Otherwise the user couldn't sign out on that device any more.
+// Signing out on a device revokes the refresh tokens of its session. That isn't possible once the session is unknown.
 TEST_F(Crowds, ARevokedSessionRevokesItsRefreshTokens) {
     const auto isRenewed = [&](const char* name, int signInsSince) {
         const auto borrowed = All.Accounts.WithPlatform("games", name); // on another person's device

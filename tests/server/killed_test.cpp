@@ -27,7 +27,7 @@ class Killed : public testing::Test {
     ~Killed() override { std::filesystem::remove_all(m_folder); }
 
     bool Start() {
-        // On any free port, as another server may have taken the last one.
+        // On any free port, as another server may have taken the port used before the kill.
         m_server = std::make_unique<Program>(
             SERVER_PROGRAM, std::vector<std::string>{"--port", "0", "--accounts", m_folder + "/players.db",
                                                      "--admin-key", "key", "--tests", "--until-input-ends"});

@@ -452,7 +452,7 @@ TEST_F(MisbehavingClients, CantFloodTheChatToAll) {
     EXPECT_LT(received, 5'000'000u) << "unlimited it would be nine million bytes";
 }
 
-// One address gets at most half of the places.
+// One address gets at most half of the places, but always a hundred.
 TEST(FullServer, KeepsPlacesForOtherAddresses) {
     server::GameServer server({.People = 102});
     server.Start();
@@ -699,7 +699,7 @@ TEST_F(MisbehavingClients, CantManageOthersSquads) {
     EXPECT_FALSE(act(eve, "join", squad)) << "removed members can't return";
 }
 
-// Other clients look these ids up in their tables.
+// Other clients look up the ids of a player's looks in their tables.
 TEST_F(MisbehavingClients, CantChooseUnownedLooks) {
     const RawClient eve(Server);
     auto isTaken = [&](const std::string& look) {
@@ -745,7 +745,7 @@ TEST_F(MisbehavingClients, CantMultiplyAnswersByRepeatedIds) {
     EXPECT_LT(listed.size(), 1000u);
 }
 
-// Otherwise two servers could answer each other forever.
+// A server doesn't answer an echo. Otherwise two servers could answer each other forever.
 TEST_F(MisbehavingClients, CantMakeEchoServersAnswerEachOther) {
     wire::UdpSocket asker("127.0.0.1");
     wire::UdpSocket::Datagram echo;

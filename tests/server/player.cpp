@@ -97,8 +97,8 @@ class Battle {
         m_held.Type = m_held.ADirection == FixedVector2() ? InputType::Invalid : InputType::Attack;
         poll.SetInput(m_held.ToByteArray(), TickInputFlags::Repeatable);
     }
-    // Once a second until the match has begun, sends what the session needs next: join data, the player list, the end
-    // of matching.
+    // Attacks at random during the fight. Before it, sends once a second what the session needs next: join data, the
+    // player list, the end of matching.
     void Act(PlayerSlot self) {
         Frame& frame = Verified();
         if (frame.GameStatus() == GameStatus::Gaming && m_random() % 10 == 0) {
@@ -266,7 +266,7 @@ class Player {
     std::unique_ptr<Battle> m_battle;
     bool m_enters = false, m_leaves = false, m_isFree = true, m_ends = false;
     int m_played = 0;
-    int64_t m_sinceResult = 0, m_sinceFree = 0;
+    int64_t m_sinceResult = 0, m_sinceFree = 0; // microseconds
 };
 
 int Run(int count, char** texts) {

@@ -143,7 +143,7 @@ bool RawClient::Enter(const std::vector<RawClient*>& clients, const std::string&
     static int s_version = 5000; // used by no other test
     ++s_version;
     for (RawClient* each : clients) each->Search(s_version, queue);
-    clients.front()->m_server->Admin(R"({"Act": "fill"})"); // starts before any client's time is up
+    clients.front()->m_server->Admin(R"({"Act": "fill"})"); // starts the battle before a ticket times out
     for (RawClient* each : clients)
         if (!each->JoinMatch(map)) return false;
     return std::ranges::all_of(clients, [](RawClient* each) {

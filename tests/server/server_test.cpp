@@ -660,7 +660,6 @@ TEST_F(Prizes, HeroesAreBoughtWithCoins) {
     EXPECT_TRUE(Owns(All.Tables, All.Accounts.Find(user)->Data, MaritsItem)) << "older accounts keep all heroes";
 }
 
-// Twenty average battles must pay for a hero.
 TEST_F(Prizes, EachRewardOfABattleHasAReason) {
     std::map<int32_t, BattlePlayerResult> results;
     for (int i = 0; i < 20; ++i) results[i].TeamId = i + 1;
@@ -679,6 +678,7 @@ TEST_F(Prizes, EachRewardOfABattleHasAReason) {
         EXPECT_GT(reasons[reason], 0) << reason;
     EXPECT_FALSE(won.GainedCrateIds.empty()) << "the first victory brings a chest";
 
+    // Twenty average battles must pay for a hero.
     own.SelfRank = 11, own.KillNum = 1, own.SurviveTime = 60 * 30;
     const int32_t usual = Settle(All, {&mode, results}, Who).Gold;
     EXPECT_GT(usual * 20, 1500) << "the next hero";
