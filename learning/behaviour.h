@@ -15,7 +15,7 @@ struct Table {
     std::vector<float> Seen;  // [rows][observations]
     std::vector<float> Final; // [rows][observations]: last observation of an episode that ended since the last decision
     std::vector<float> Reward; // since the last decision, or up to the end of the episode
-    std::vector<int32_t> End;  // Ending, since the last decision
+    std::vector<int32_t> End;  // how an episode ended since the last decision (Ending)
     std::vector<int32_t> Asks; // 1: the agent requests a decision
     std::vector<uint8_t> Mask; // [rows][choices]; 0: not allowed
     // Set by the decider.

@@ -34,7 +34,8 @@ class TrainerLink : public Decider {
     void Close();
 
     int m_socket;
-    std::string m_name; // the spaces that were sent last
+    // The behaviour and spaces that were sent last. They are sent again when they change.
+    std::string m_name;
     int m_rows = -1, m_observations = -1;
     ActionSpec m_spec;
     std::optional<int32_t> m_restart;

@@ -1,4 +1,4 @@
-# Sourced by ./play and ./test: installs the packages that are missing, and builds.
+# Sourced by ./play, ./test and the scripts in bench/ and tests/: installs the packages that are missing, and builds.
 set -eu
 cd "$(dirname "${BASH_SOURCE[0]}")/.."
 
@@ -29,8 +29,8 @@ need() {
         exit 1
     fi
     as_root apt-get update -qq >&2 || echo "Some package sources couldn't be read." >&2
-    # Packages mustn't ask questions, which would wait unseen. sudo passes on neither variables nor open files, so both are
-    # set behind it.
+    # Packages mustn't ask questions, which would wait unseen. sudo passes on neither variables nor open files, so both
+    # are set behind it.
     if ! (
         set -o pipefail
         as_root env DEBIAN_FRONTEND=noninteractive sh -c 'apt-get install "$@" 3>&1 > /dev/null' sh "${options[@]}" \

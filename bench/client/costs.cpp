@@ -68,7 +68,7 @@ std::map<std::string, Part, std::less<>> ReadParts() {
 }
 
 // Sums the profiler's times of the last frame by part. Nested scopes belong to the innermost component; scopes outside
-// of components are the simulation's.
+// of components aren't counted.
 std::array<double, PartCount> Share(const std::map<std::string, Part, std::less<>>& parts) {
     std::array<double, PartCount> sums{};
     const std::string report = common::SimProfiler::Report();
@@ -110,7 +110,7 @@ class Game {
     std::unique_ptr<engine::Application> m_app;
 };
 
-void Enter(const std::string& map) { // like the lobby
+void Enter(const std::string& map) { // starts a battle as the lobby does
     using namespace client;
     const int32_t hero = GameData::AvatarId(), skin = GameData::SkinId;
     if (map == "Drill")

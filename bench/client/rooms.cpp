@@ -29,8 +29,8 @@ using Clock = std::chrono::steady_clock;
 
 constexpr int Rooms = 10, Places = 22;
 
-// A client with a socket of its own, as a real one has. It is served between its ticks only: waking it up would count
-// as the server's time.
+// A client with a socket of its own, as a real one has. It polls the socket once per tick: waking a thread for each
+// packet would count as the server's time.
 class Client {
   public:
     Client(const std::string& token, int port) : m_peer(m_endpoint.Connect("127.0.0.1", port, token)) {}

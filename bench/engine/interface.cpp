@@ -11,6 +11,7 @@
 #include "tests/content_folder.h"
 
 // Benchmark: layout and drawing of the battle's HUD. Target: at most 2 copies of 1 MiB per frame, and no allocation.
+
 static std::atomic<long> s_allocations;
 [[gnu::noinline]] void* operator new(size_t size) {
     ++s_allocations;

@@ -55,11 +55,11 @@ void ValueTemplate::AddDictionary(const JsonValue& json, uint32_t* ref, size_t k
     Part& part = t_reading->AddPart(json, ref);
     part.Make = make;
     part.Count = int32_t(count);
-    // Each reader gets the whole list, so that all elements share one block of memory.
     struct List {
         ValueTemplate* Outer;
         ~List() { t_reading = Outer; }
     } scope{t_reading};
+    // Reads a member of all elements (null: the whole elements) into one template, so that they share its memory.
     auto readAll = [&](ValueTemplate& all, const char* member, size_t elementSize, Reader readOne) {
         all.m_bytes.assign(count * elementSize, std::byte());
         t_reading = &all;

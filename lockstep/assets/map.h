@@ -18,7 +18,7 @@ struct StaticCollider3D {
     FixedVector3 Rotation;    // degrees
     FixedVector3 HalfExtents; // box
     FixedNum Radius;          // sphere, capsule
-    FixedNum Height;          // capsule
+    FixedNum Height;          // capsule: from end to end
     RECORD(StaticCollider3D, 0, Name, Layer, Shape, Position, Rotation, HalfExtents, Radius, Height)
 
     int LayerIndex = 0; // set when the map is loaded

@@ -25,12 +25,13 @@ class ValueTemplate {
     void Materialize(FrameCore& frame, const TemplateContext& context, std::byte* out) const;
     size_t Size() const { return m_bytes.size(); }
 
-    // Called by the ReadValue functions below while a template is read.
+    // Called by ReadValue for entities, lists and dictionaries, which are only possible in templates: elsewhere they
+    // throw DataError.
     static void AddEntity(const JsonValue& json, EntityHandle* entity);
     static void AddList(const JsonValue& json, uint32_t* ref, size_t size, Reader read, Maker make);
     static void AddDictionary(const JsonValue& json, uint32_t* ref, size_t keySize, Reader readKey, size_t size,
                               Reader read, Maker make);
-    static bool IsReading();
+    static bool IsReading(); // whether this thread is reading a template
 
   private:
     struct Part;
@@ -40,9 +41,9 @@ class ValueTemplate {
     std::vector<Part> m_parts;
 };
 struct ValueTemplate::Part {
-    size_t Offset;
+    size_t Offset;         // in the value, bytes
     int32_t MapEntity = 0; // index + 1 of a map entity; used if Make is null
-    int32_t Count = 0;
+    int32_t Count = 0;     // elements of the collection
     Maker Make = nullptr;
     ValueTemplate Keys, Values;
 };

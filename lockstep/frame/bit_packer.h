@@ -12,8 +12,8 @@
 #include "lockstep/math/vector.h"
 
 // Writes or reads values bit by bit, lowest bit first, so byte-aligned values are plain little-endian. One call serves
-// both directions: Serialize(x) writes x or reads into it. Reading past the end throws DataError and leaves x
-// unchanged.
+// both directions: Serialize(x) writes x or reads into it. Reading past the end throws DataError, and the number, text
+// or list of bytes that was being read stays unchanged.
 namespace lockstep {
 
 class BitPacker {
@@ -28,7 +28,7 @@ class BitPacker {
     std::vector<std::byte> Take() { return std::move(m_written); }
     void Clear() { m_written.clear(), m_bit = 0; }
 
-    void Bits(uint64_t& value, int count); // 1 to 64
+    void Bits(uint64_t& value, int count); // count: 1 to 64 bits
     void Raw(void* data, size_t bytes);    // copies memory, little-endian
 
     void Serialize(bool& value) {

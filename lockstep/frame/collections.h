@@ -13,11 +13,10 @@
 // elements don't.
 namespace lockstep {
 
-// Ptr: heap offset; 0: no collection.
 template <class T>
 struct FrameListRef {
     using Element = T;
-    uint32_t Ptr = 0;
+    uint32_t Ptr = 0; // heap offset; 0: no list
     constexpr bool operator==(const FrameListRef&) const = default;
     constexpr explicit operator bool() const { return Ptr != 0; }
 };
@@ -25,7 +24,7 @@ template <class K, class V>
 struct FrameDictionaryRef {
     using Key = K;
     using Value = V;
-    uint32_t Ptr = 0;
+    uint32_t Ptr = 0; // heap offset; 0: no dictionary
     constexpr bool operator==(const FrameDictionaryRef&) const = default;
     constexpr explicit operator bool() const { return Ptr != 0; }
 };
@@ -33,8 +32,8 @@ struct FrameDictionaryRef {
 struct FrameListHeader {
     int32_t Count;
     int32_t Capacity;
-    uint32_t Items;
-    uint32_t Tag; // tells a live collection from a freed one
+    uint32_t Items; // heap offset of the elements
+    uint32_t Tag;   // LiveTag until the list is freed
     static constexpr uint32_t LiveTag = 0x4C495354;
 };
 
@@ -59,7 +58,7 @@ class FrameList {
     static_assert(std::is_trivially_copyable_v<T>);
 
   public:
-    FrameList() = default; // no collection: Count() is 0, everything else is an error
+    FrameList() = default; // no collection: reads as empty, adding throws
     FrameList(FrameHeap* heap, uint32_t ptr) : m_heap(heap), m_head(detail::HeaderAt<FrameListHeader>(heap, ptr)) {}
 
     static uint32_t Allocate(FrameHeap& heap, int capacity) {
@@ -142,8 +141,8 @@ struct FrameDictionaryHeader {
     int32_t Slots;     // used slots and free ones; the latter form a list
     int32_t Capacity;  // of entries and buckets; a power of two
     int32_t FirstFree; // first free slot; -1: none
-    uint32_t Entries;  // followed by an int32 per bucket: its first slot + 1
-    uint32_t Tag;
+    uint32_t Entries;  // heap offset of the entries, which are followed by an int32 per bucket: its first slot + 1
+    uint32_t Tag;      // LiveTag until the dictionary is freed
     static constexpr uint32_t LiveTag = 0x44494354;
 };
 
@@ -261,11 +260,13 @@ class FrameDictionary {
     // For the serializer, which keeps the order of the slots.
     FrameDictionaryHeader* Header() const { return m_head; }
     Entry* Entries() const { return m_heap->At<Entry>(m_head->Entries); }
+
     void Reserve(int capacity) {
         if (!m_head) detail::FailMissing();
         if (capacity > m_head->Capacity) Grow(PowerOf2(capacity));
     }
-    // Call after reading the slots: rebuilds the buckets. False when the free slots don't form one list.
+
+    // For the serializer, after reading the slots: rebuilds the buckets. False if the free slots don't form one list.
     bool Restore() {
         int free = 0, slot = m_head->FirstFree;
         for (; slot >= 0 && Entries()[slot].Next < -1 && free <= m_head->Slots; ++free)

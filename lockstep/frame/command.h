@@ -13,7 +13,7 @@ namespace lockstep {
 class CommandBase {
   public:
     virtual ~CommandBase() = default;
-    virtual void Serialize(BitPacker& stream) = 0; // both directions
+    virtual void Serialize(BitPacker& stream) = 0; // writes or reads the fields
     virtual int TypeId() const = 0;
     // A new command of this type: any instance serves as a factory.
     virtual std::unique_ptr<CommandBase> Create() const = 0;
@@ -36,7 +36,7 @@ const T* CommandCast(const CommandBase* command) {
     return command && command->TypeId() == T::ClassId ? static_cast<const T*>(command) : nullptr;
 }
 
-// Has no effect on the simulation; tools send it to test that commands arrive.
+// Has no effect on the simulation. For tests that commands arrive.
 class SimDebugCommand : public CommandOf<SimDebugCommand, 1001> {
   public:
     std::string Text;

@@ -81,11 +81,13 @@ struct PathfinderComponent {
         return Count >= (hasPath ? 1 : 0) && Count <= MaxWaypoints && Current >= 0 && Current < MaxWaypoints;
     }
 };
+// Games may add it to their agents. The framework doesn't use it.
 struct SteeringComponent {
     FixedVector2 Velocity;
     FixedNum MaxSpeed;
     RECORD(SteeringComponent, 353, Velocity, MaxSpeed)
 };
+// Games may add it to their agents. The framework doesn't use it.
 struct AvoidanceComponent {
     FixedNum Radius;
     int32_t Priority = 0;

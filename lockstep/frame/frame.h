@@ -34,7 +34,7 @@ struct LockstepSessionConfig {
     int RollbackWindow = 60;         // ticks by which a prediction may be ahead of the verified frame
     int InputDelay = 2;              // ticks between polling an input and simulating it
     int PredictionAge = 10;          // ticks after which a prediction restarts even without a misprediction; 0: never
-    bool DeliversPredictions = true; // whether predicted ticks deliver events, except those with SimEventFlags::Synced
+    bool DeliversPredictions = true; // predicted ticks deliver unsynced events; false: only those with a FeedbackKey
     int Threads = 1;                 // for worker slices, including the simulation thread
     int MinParallelMicros = 100;     // microseconds; shorter work runs on the simulation thread alone
 };
@@ -123,11 +123,11 @@ class FrameSharedContext {
     FixedVector3 PredictionCenter;
     FixedNum PredictionRadius;
 
-    // Handlers by component type, in system order.
     struct ComponentHandler {
         SystemBase* System;
         const SignalHandlers::Component* Handler;
     };
+    // The handlers for added and removed components of a type, in the order of the systems.
     const std::vector<ComponentHandler>& Added(int type) const { return m_added[size_t(type)]; }
     const std::vector<ComponentHandler>& Removed(int type) const { return m_removed[size_t(type)]; }
 
@@ -148,7 +148,7 @@ struct CoreGlobals {
     int32_t MapLoaded; // 1 once the map's entities were created
     AssetRef<SimMap> Map;
     BitSet22 PlayerLastConnectionState; // players that were connected in the last tick
-    FixedNum DeltaTime;
+    FixedNum DeltaTime;                 // seconds per tick
     NavRegionMask NavMeshRegions;
     SessionRandom Rng;
     BitSet1024 Systems; // enabled systems, by RuntimeIndex
@@ -244,10 +244,10 @@ class FrameCore {
         return nullptr;
     }
 
-    // All entities with T, by index, without culling: for (auto [entity, avatar] : frame.All<Avatar>()). The loop may
-    // create and destroy entities.
     template <class T>
     class Range;
+    // All entities with T, by index, without culling: for (auto [entity, avatar] : frame.All<Avatar>()). The loop may
+    // create and destroy entities.
     template <class T>
     Range<T> All() const {
         return Range<T>(m_store);
@@ -336,7 +336,7 @@ class FrameCore {
 
     // Culling: predicted frames skip entities outside the prediction area, verified frames never do.
     bool IsCulled(EntityHandle e) const;
-    // For all frames of the session; radius 0: everywhere.
+    // Applies to all frames of the session. Radius 0: everywhere.
     void SetPredictionArea(FixedVector3 center, FixedNum radius) {
         m_context.PredictionCenter = center;
         m_context.PredictionRadius = radius;
@@ -376,7 +376,7 @@ class FrameCore {
     // Decodes a player's join data; throws if they are invalid.
     virtual void TakePlayerData(int /*player*/, const RawPlayerData&) {}
     virtual void OnTickStart() {}                 // before the systems
-    virtual void OnTickEnd() {}                   // after the last one
+    virtual void OnTickEnd() {}                   // after the systems
     virtual void OnEntityCreated(EntityHandle) {} // before it has components
     std::byte* GameGlobals() const { return m_store.Block(1); }
     // The uncompressed snapshot. Tests skip the comparison of its checksum to load states that they changed.
@@ -401,13 +401,12 @@ class FrameCore {
 
     FrameSharedContext& m_context;
     mutable FrameStore m_store;
-    // Removals whose handlers are running, outermost first.
     struct Removal {
         EntityHandle Entity;
         int Type;
         bool DestroyAfter;
     };
-    std::vector<Removal> m_removals;
+    std::vector<Removal> m_removals; // whose handlers are running, outermost first
     std::shared_ptr<const PlayerDataMap> m_playerData = std::make_shared<PlayerDataMap>();
     const TickInputs* m_inputs = nullptr;
     bool m_predicted = false;

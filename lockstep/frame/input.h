@@ -29,10 +29,11 @@ struct PlayerTickInput {
 struct TickInputs {
     int32_t Tick = 0;
     std::vector<PlayerTickInput> Players;
-    // The commands in Data, decoded once; rollbacks use them again.
+    // The commands in each player's Data, decoded once; rollbacks use them again.
     std::vector<std::vector<std::shared_ptr<const CommandBase>>> Commands;
 
-    // Fills Commands. Invalid ones of a player are logged and dropped; other inputs stay.
+    // Fills Commands. If any command of a player is invalid, all that the player sent in this tick are dropped, with a
+    // warning.
     void Decode(const CommandFactories& factories);
 };
 

@@ -5,7 +5,7 @@
 namespace lockstep {
 
 std::vector<std::function<SceneValues::Value()>>& SceneValues::Declared() {
-    // Created on first use, as static PerScene objects of any file may come first.
+    // Created on first use, as static PerScene objects of other files may be initialized earlier.
     static auto& declared = *new std::vector<std::function<Value()>>;
     return declared;
 }

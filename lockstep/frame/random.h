@@ -17,7 +17,7 @@ struct SessionRandom {
     uint32_t NextBounded(uint32_t bound); // [0, bound), uniform
     // From the lower bound up to, but not including, the upper one; min may be above max. Equal bounds draw no number.
     int32_t Next(int32_t min, int32_t max);
-    FixedNum Next(FixedNum min, FixedNum max); // likewise, but always draws one number
+    FixedNum Next(FixedNum min, FixedNum max); // [min, max), or [max, min) if min is above max; always draws one number
 };
 
 } // namespace lockstep

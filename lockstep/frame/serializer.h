@@ -265,9 +265,10 @@ void ClearCollections(T& value) {
 template <class T>
 int32_t HashOf(const T& value);
 
+// Appends the line "path: value".
+void DumpLine(std::string& out, std::string_view path, std::string_view value);
 // Appends a line "Path.Field: value" for every field, including those of collections, to compare the states of two
 // peers.
-void DumpLine(std::string& out, std::string_view path, std::string_view value);
 template <class T>
 void Dump(std::string& out, const std::string& path, const T& value, FrameHeap* heap);
 

@@ -52,7 +52,7 @@ FrameStore::FrameStore(int entityCapacity, std::span<const uint32_t> blockBytes)
         at += Aligned(bytes);
     }
     if (blocks.empty()) m_headBytes = at;
-    // The tables are sized for the full capacity; the system allocates only the pages that are used.
+    // The tables are sized for the full capacity; the operating system allocates only the pages in use.
     std::vector<size_t> tables{0};
     for (int t = 1; t < m_types; ++t) {
         at = Aligned(at, 64);

@@ -5,8 +5,8 @@
 #include <string>
 
 // The simulation's number type: 64-bit fixed point with 16 fractional bits. Every operation is defined for every input
-// and gives the same bits on all platforms: sums and products wrap, products round down, quotients towards zero, and x
-// / 0 is 0.
+// and gives the same bits on all platforms: sums and products wrap, products round down, quotients round towards zero,
+// and division by zero gives 0.
 namespace lockstep {
 
 struct FixedNum {

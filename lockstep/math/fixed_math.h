@@ -2,7 +2,7 @@
 #include "lockstep/math/quaternion.h"
 #include "lockstep/math/vector.h"
 
-// Square roots, trigonometry and angles in fixed point. Angles are in degrees unless a name says radians.
+// Square roots, trigonometry and angles in fixed point. Angles are in degrees unless radians are mentioned.
 namespace lockstep::FixedMath {
 
 constexpr FixedNum Pi() { return FixedNum::FromRaw(205887); }
@@ -14,9 +14,9 @@ uint64_t SqrtRaw(uint64_t value); // integer square root, rounded down
 // Computed from tables, precise for every raw value.
 FixedNum Sin(FixedNum radians);
 FixedNum Cos(FixedNum radians);
-FixedNum Asin(FixedNum value); // radians; FixedNum::Min() for values outside -1..1
-FixedNum Acos(FixedNum value);
-FixedNum Atan2(FixedNum y, FixedNum x);
+FixedNum Asin(FixedNum value);          // radians; FixedNum::Min() for values outside -1..1
+FixedNum Acos(FixedNum value);          // radians; FixedNum::Min() for values outside -1..1
+FixedNum Atan2(FixedNum y, FixedNum x); // radians, from -Pi to Pi
 
 // 0..180 degrees; exactly 0 and 180 when parallel; 0 when either is zero.
 FixedNum Angle(FixedVector2 a, FixedVector2 b);

@@ -7,8 +7,8 @@
 // thousands. Inline for speed.
 namespace lockstep::detail {
 
-// First estimates: 2^15 / sqrt(m) with m = n / 2^64, for the middle of each interval of n's upper ten bits, from m =
-// 1/4 on.
+// First estimates for InverseRoot: 2^15 / sqrt(m) with m = n / 2^64, for the middle of each interval of n's upper ten
+// bits. The first entry is for m = 1/4.
 inline constexpr auto InverseRootStart = [] {
     std::array<uint16_t, 768> table{};
     uint64_t y = 65536;

@@ -15,6 +15,7 @@ SinCos HalfAngle(int64_t degrees);
 constexpr int64_t FullTurn = int64_t(1) << 48;
 int64_t TurnOf(int64_t y, int64_t x); // angle of (x, y): -FullTurn / 2 to FullTurn / 2; 0 for (0, 0)
 constexpr int64_t TurnToDegrees(int64_t turn) { return (turn * 360 + (int64_t(1) << 31)) >> 32; } // raw FixedNum
+// Returns the raw value of a FixedNum.
 int64_t TurnToRadians(int64_t turn);
 
 } // namespace lockstep::detail

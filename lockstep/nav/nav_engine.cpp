@@ -132,7 +132,7 @@ void NavEngine::Follow(FrameCore& frame, EntityHandle entity) {
         if (p->Current + 1 < p->Count)
             ++p->Current;
         else
-            // The path was cut off: searches for the rest.
+            // Without EndFlags the path was cut off here, so the next step searches for the rest.
             p->State = p->EndFlags ? PathState::Arrived : PathState::Searching;
         frame.Raise(&SignalHandlers::WaypointReached, entity, waypoint, flags, reset);
     }

@@ -63,8 +63,7 @@ class NavEngine {
   public:
     explicit NavEngine(const SimMap* map);
     ~NavEngine();
-    // Searches paths for agents that need one, then raises WaypointReached, SearchFailed and MoveAgent for those with a
-    // path.
+    // Searches paths for agents that need one, then raises WaypointReached, SearchFailed and MoveAgent.
     void Step(FrameCore& frame);
     int MeshIndex(const NavigationMesh* mesh) const; // index of one of the map's meshes; -1: not found
 
@@ -87,9 +86,10 @@ enum class WaypointFlags : int {
 // searched in the next navigation step.
 namespace Pathfinder {
 PathfinderComponent Create(FrameCore& frame, EntityHandle entity, const NavAgentSettings* agent);
-// Searches only if the target has changed; then the old path is dropped at once.
+// Sends the agent to a point. Does nothing if the agent is on its way there or stands there already. A new target drops
+// the old path at once.
 void SetTarget(FrameCore& frame, EntityHandle entity, FixedVector3 point, const NavigationMesh* mesh);
-void ForceRepath(FrameCore& frame, EntityHandle entity); // does nothing without a target
+void ForceRepath(FrameCore& frame, EntityHandle entity); // does nothing if the agent is idle
 void Stop(FrameCore& frame, EntityHandle entity);        // stops the agent and drops its path
 bool IsActive(const PathfinderComponent& p);             // searching or following a path
 int WaypointCount(const PathfinderComponent& p);

@@ -206,8 +206,8 @@ class Search {
         }
     }
 
-    // The point where the shortest path from p to the goal crosses a to b. If both are on the same side, one is
-    // mirrored.
+    // The point where the shortest path from p to the goal crosses the line from a to b. If p and the goal are on the
+    // same side of it, one is mirrored.
     NavPoint Crossing(NavPoint a, NavPoint b, NavPoint p) const {
         int64_t part = std::abs(Side(a, b, p)), whole = part + std::abs(Side(a, b, m_to));
         if (int spare = 33 - std::countl_zero(uint64_t(whole | 1)); spare > 0) part >>= spare, whole >>= spare;

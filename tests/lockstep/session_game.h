@@ -36,13 +36,14 @@ class CommandJump : public CommandOf<CommandJump, 7> {
     void Serialize(BitPacker& stream) override { stream.Serialize(Height); }
 };
 
-// EventStep is raised on every frame, EventJump only on verified ones.
+// Raised on predicted and verified frames.
 struct EventStep : SimEventBase {
     static constexpr int32_t ID = 0;
     int32_t Value = 0;
     EventStep() : SimEventBase(ID, SimEventFlags::Server | SimEventFlags::Client) {}
     int32_t GetHashCode() const override { return 37 * 31 + Value; }
 };
+// Raised only on verified frames.
 struct EventJump : SimEventBase {
     static constexpr int32_t ID = 1;
     int32_t Value = 0;

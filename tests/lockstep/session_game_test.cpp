@@ -258,7 +258,7 @@ TEST_F(SessionRunnerTest, LocalSessionsVerifyEveryTick) {
     EXPECT_EQ(game.VerifiedFrame()->Number(), 5);
     EXPECT_EQ(static_cast<GameFrame*>(game.VerifiedFrame())->Globals().Scores.Jumps, 2);
 
-    EXPECT_TRUE(runner->IsStalling()); // also at the start
+    EXPECT_TRUE(runner->IsStalling()); // the first updates count as a stall
     for (int i = 0; i < 20; ++i) SessionRunner::UpdateLocalRunners(0.001);
     EXPECT_FALSE(runner->IsStalling());
 }

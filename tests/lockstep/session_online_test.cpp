@@ -18,9 +18,9 @@ struct Peer {
     std::unique_ptr<SimGame> Game;
     std::mt19937 Random;
     int X = 0, Y = 0, JumpsSent = 0, Stalls = 0, Resyncs = 0, MostPredicted = 0;
-    bool Plays = true; // sends random inputs and commands
-    int StandsUntil = 0, Stood = 0;
-    int LongestStep = INT_MAX; // ms; longer updates are cut to this, as the game does after a long frame
+    bool Plays = true;              // sends random inputs and commands
+    int StandsUntil = 0, Stood = 0; // ms; time at which a hang ends, and how long it has lasted
+    int LongestStep = INT_MAX;      // ms; longer updates are cut to this, as the game does after a long frame
 
     GameFrame& Frame() { return static_cast<GameFrame&>(*Game->VerifiedFrame()); }
     std::map<int, uint64_t>& States() { return GameFrame::Done.States[&Game->Context()]; }

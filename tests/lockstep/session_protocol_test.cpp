@@ -160,7 +160,7 @@ class RelayTrust : public testing::Test {
     static PlayerTickInput Data(TickInputFlags flags) { return {flags, {}, std::vector<std::byte>(5, std::byte(9))}; }
 
     std::vector<std::string> Asked;
-    int64_t Now = 0;
+    int64_t Now = 0; // microseconds
     uint8_t SlotCount = 6;
     bool IsBrief = false; // whether the relay keeps ticks short
     bool IsBusy = false;  // whether the host refuses to encode old ticks
@@ -507,7 +507,8 @@ TEST_F(RelayTrust, HistoryForRestartingPeersIsLimited) {
     }
 }
 
-// Likewise for a peer that claims to lack the last seconds again and again, in a battle with long ticks.
+// A peer may claim again and again that it lacks the ticks of the last seconds. In a battle with long ticks these are
+// many bytes, so retransmissions to one peer are limited.
 TEST_F(RelayTrust, RepeatedTicksForOnePeerAreLimited) {
     const int eve = Join("eve"), mal = Join("mal");
     int has = 1;
@@ -601,7 +602,7 @@ TEST_F(RelayTrust, UnreliablePeersArentWaitedFor) {
     EXPECT_LT(late, 10);
 }
 
-// Several peers that are late in turn must not hold up a battle, either.
+// Several peers that are late in turn must not hold up a battle.
 TEST_F(RelayTrust, WaitingForLatePeersIsLimitedInTotal) {
     std::vector<int> peers;
     for (auto name : {"ann", "a", "b", "c", "d", "e"}) peers.push_back(Join(name));

@@ -22,8 +22,8 @@ struct ArenaOptions {
     int32_t Seed = 1;
 };
 
-// The result of an episode for an agent. Won: only its team is alive. Lost: only another team is, or no agent. Cut:
-// time ran out. In the versus mode characters respawn, and the scores decide when time runs out.
+// The result of an episode for an agent. Won: only its team is alive. Lost: only another team is alive, or no agent is.
+// Cut: time ran out. In the versus mode characters respawn, and the scores decide when time runs out.
 enum class Outcome { Won, Lost, Cut };
 
 class Arena {

@@ -33,7 +33,7 @@ static void DrawEffects(Stage& stage, const std::string& folder) {
     size_t shown = 0;
     for (size_t i = 0; i < effects.size(); ++i) {
         if (shown == 0)
-            for (int frame = 0; frame < 10; ++frame) app.Frame(1 / 30.); // the last sheet's effects end
+            for (int frame = 0; frame < 10; ++frame) app.Frame(1 / 30.); // the previous sheet's effects end
         if (effects[i].SpecialType != client::EffectSpecialType::UIFOLLOW) {
             sim::EffectInst inst;
             inst.EffectId = effects[i].Id;

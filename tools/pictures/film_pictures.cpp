@@ -298,7 +298,7 @@ std::vector<Scene> Scenes() {
              },
          .Every = 1,
          .Hero = 6},
-        {.Name = "missed", // the same ability without a target
+        {.Name = "missed", // the ability that pulls an enemy, without a target
          .Seconds = 2,
          .Foe = aside,
          .Act =

@@ -58,7 +58,7 @@ constexpr View Views[] = {{"Harbour", 22, 16, Opens::Nothing, "signals"},
                           {"Orchard", 0, 9, Opens::Nothing, "fruit-start", 4},
                           {"Harbour", 0, 24, Opens::Keys, "desk", 2}};
 
-// Enables all optional hints. Every battle resets these settings when it ends.
+// Enables all optional hints. They stay enabled in the following battles.
 void ShowAllSigns() {
     client::GameData::BattleOpenNewbieTip = client::GameData::BattleOpenPoisonTip = true;
     client::Sight::SetAutoScout(true);
@@ -109,7 +109,7 @@ void Take(const std::string& folder, const Screen& screen, const std::string& wh
     ShowAllSigns();
     for (const View& view : Views) {
         if (!which.empty() && which != view.Name) continue;
-        app.Frame(0); // destroys the objects of the last battle
+        app.Frame(0); // destroys the objects of the previous battle
         const bool isPlayed = view.Players != 1;
         client::OfflineBattleScene battle(
             {.Map = view.Map, .Players = view.Players, .Steered = !isPlayed, .Mode = view.Mode});

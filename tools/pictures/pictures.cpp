@@ -25,8 +25,8 @@ constexpr double FrameSeconds = 1.0 / 30;
 
 struct Figures {
     double StartMs = 0, LoadMs = 0;
-    std::vector<double> Frame, Interface;
-    std::vector<double> Allocations;
+    std::vector<double> Frame, Interface; // seconds of each frame, and the part of the user interface
+    std::vector<double> Allocations;      // number in each frame
     int Draws = 0, InterfaceDraws = 0;
     long Triangles = 0;
 

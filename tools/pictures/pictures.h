@@ -8,7 +8,8 @@ class Application;
 
 namespace tools {
 
-// These functions draw in software, without a display, save image files in the folder and return an exit code.
+// The Take functions draw in software, without a display, save image files in the folder and return an exit code.
+
 // A battle, and figures.json: draw calls, triangles, and frame times relative to the time to copy 1 MiB.
 int TakePictures(const std::string& folder);
 // All widgets in their states.

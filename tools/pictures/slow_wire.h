@@ -29,8 +29,8 @@ class SlowWire {
 
     std::unique_ptr<lockstep::SessionRelay> m_relay; // of the current battle
     std::deque<Message> m_toRelay, m_toPlayer;
-    int64_t m_now = 0;
-    int m_roundTrip;
+    int64_t m_now = 0; // microseconds
+    int m_roundTrip;   // ms
     int m_connection = 0;
 };
 

@@ -100,9 +100,9 @@ class BattleActuator : public learning::Actuator {
         bool CanMove = false;                                        // the last mask allowed a move sector
         bool SpellReady = false;
         int PrevState = 0, PrevAim = 0;
-        float AimTime = 0;
+        float AimTime = 0;                            // seconds for which the agent has aimed
         float ReloadInterval = 0, SwitchInterval = 0; // seconds until the next reload or switch is allowed
-        double RandomTargetTime = 0;                  // time until which the target is kept
+        double RandomTargetTime = 0;                  // Body::Now until which the target is kept
         SensorEntity Target;
     } m_memory;
 };

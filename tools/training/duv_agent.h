@@ -93,9 +93,9 @@ class DUVAgent : public learning::Agent {
     std::vector<RaycastSensor*> m_raySensors; // in the order of the raycast request
     bool m_hasAskedForRays = false;
 
-    int m_isRebirth = -1; // steps until the episode ends after a death; -1: not dead
-    float m_timeSinceDecision = 0;
-    int m_frameDecision = 0;
+    int m_isRebirth = -1;                 // steps until the episode ends after a death; -1: not dead
+    float m_timeSinceDecision = 0;        // seconds
+    int m_frameDecision = 0;              // tick of the last decision, if a trainer decides in every tick
     int m_killCount = 0, m_pickCount = 0; // kills and picked props in this episode
     int m_teamId = 0;
     bool m_isAimJudged = false; // the current shot was rewarded for its first bullet

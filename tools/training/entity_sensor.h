@@ -12,7 +12,7 @@ ENUM_NAMES(EnvInfoType, Simple, Normal, Full)
 struct EntitySensorComponent {
     std::string m_SensorName = "EntitySensor";
     int32_t m_ObservationStacks = 1;
-    int32_t m_SensorRange = 10;
+    int32_t m_SensorRange = 10; // units
     sim::EnvEntityType m_EntityType{};
     EnvInfoType m_InfoType{};
     sim::StealthType m_StealthType{};

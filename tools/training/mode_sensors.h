@@ -36,7 +36,7 @@ class PoisonCircleSensor : public BattleSensor {
     explicit PoisonCircleSensor(DUVAgent& agent) : BattleSensor(agent, "PoisonCircleSensor") {
         m_observations.assign(4, 0);
     }
-    // The values last written.
+    // The values of the last Write, in hundreds of units.
     Vec2 Position() const { return {m_written[0], m_written[1]}; }
     float Radius() const { return m_written[2]; }
     float Distance() const { return m_written[3]; }

@@ -8,7 +8,7 @@ namespace training {
 
 struct PropSensorComponent {
     int32_t m_Count = 5;  // 1 to 8
-    int32_t m_Range = 10; // 1 to 255
+    int32_t m_Range = 10; // units, 1 to 255
     RECORD(PropSensorComponent, 0, m_Count, m_Range)
 };
 

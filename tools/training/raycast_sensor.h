@@ -12,9 +12,9 @@ struct RaycastSensorComponent {
     std::string m_SensorName = "RaycastSensor";
     int32_t m_RaysPerDirection = 2; // on each side of the middle ray
     float m_MaxRayDegrees = 30;     // angle between the middle ray and the outermost ones
-    float m_RayLength = 10;
-    float m_RayHeight = 0.1f;
-    float m_RayForward = 0;
+    float m_RayLength = 10;         // units
+    float m_RayHeight = 0.1f;       // units above the character's position
+    float m_RayForward = 0;         // units from the character to the start of the rays
     RayHitType m_RayHitType{};
     RECORD(RaycastSensorComponent, 0, m_SensorName, m_RaysPerDirection, m_MaxRayDegrees, m_RayLength, m_RayHeight,
            m_RayForward, m_RayHitType)

@@ -7,7 +7,7 @@ namespace training {
 struct WidgetSensorComponent {
     std::string m_SensorName = "WidgetSensor";
     int32_t m_ObservationStacks = 1;
-    int32_t m_SensorRange = 255;
+    int32_t m_SensorRange = 255; // units
     int32_t m_SensorCount = 2;
     sim::EnvWidgetType m_WidgetType = sim::EnvWidgetType::Fruit;
     RECORD(WidgetSensorComponent, 0, m_SensorName, m_ObservationStacks, m_SensorRange, m_SensorCount, m_WidgetType)
