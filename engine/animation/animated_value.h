@@ -19,7 +19,7 @@ class AnimatedValue {
     bool IsThere() const { return bool(m_target); } // its object still exists
     bool IsOn(const Referable& target) const;       // whether it belongs to that object or component
     bool IsTurn() const { return m_place == Place::Rotation; }
-    int Count() const { return m_count; } // number of components in use, 1 to 4
+    int Count() const { return m_count; } // number of vector components in use, 1 to 4
     // Rotations are quaternions (x, y, z, w), booleans 0 or 1, and colour channels 0 to 1.
     glm::vec4 Get() const;
     void Set(glm::vec4 value) const;

@@ -17,9 +17,9 @@ COMPONENT(Animator, Component, controller, speed, isUnscaled)
 
 using glm::vec4;
 
-// A quaternion and its negative are the same rotation, so signs must match before blending.
 static glm::quat Turn(vec4 value) { return {value.w, value.x, value.y, value.z}; }
 static vec4 Value(glm::quat turn) { return {turn.x, turn.y, turn.z, turn.w}; }
+// Blends two values. A quaternion and its negative are the same rotation, so their signs must match first.
 static vec4 Between(vec4 from, vec4 to, float part, bool isTurn) {
     if (isTurn && glm::dot(from, to) < 0) to = -to;
     vec4 value = from + (to - from) * part;

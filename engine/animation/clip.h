@@ -64,7 +64,7 @@ float WrappedTime(const AnimationClip& clip, WrapMode wrap, float time);
 // Calls the events with after < time <= until, in every round of a loop. isStart includes events at exactly `after`.
 void CallEvents(Object& object, ClipRef clip, bool isLoop, float after, float until, bool isStart);
 
-// A clip's tracks resolved for one object. Missing objects and values are logged once and skipped.
+// A clip's tracks resolved for one object. Missing objects and values are logged and skipped.
 class ClipBinding {
   public:
     ClipBinding() = default;

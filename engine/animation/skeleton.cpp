@@ -58,7 +58,7 @@ void Skeleton::Walk(float seconds) {
 
 // At random intervals, so that characters don't blink in unison.
 void Skeleton::Blink(float seconds) {
-    constexpr float Closed = 0.13f, Least = 1.8f, Spread = 3;
+    constexpr float Closed = 0.13f, Least = 1.8f, Spread = 3; // in seconds
     m_untilBlink -= seconds;
     if (m_untilBlink > -Closed) return;
     m_chance = glm::fract(m_chance + 0.618f + 0.37f * (m_last.x + m_last.z));

@@ -7,7 +7,7 @@
 #include "common/event.h"
 
 // The window and the main loop. Order within a frame: window events and finished tasks; OnAdvance (network, the running
-// battle and its views); the scene's fixed and frame steps; layout, rendering, sound.
+// battle and its views); the scene's fixed and frame steps, with animation and sound; layout; rendering.
 //     Application app({.Title = "Battle"});
 //     app.OnAdvance.Add([](double seconds) { ... });
 //     app.Run();

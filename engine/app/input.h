@@ -74,13 +74,12 @@ enum class Key : uint16_t { // USB HID usage codes
     Back = 270 // the back button of phones
 };
 
-// One press from its start to its end: a finger, or the left mouse button. Positions are fractions of the window's
-// size, y down.
 enum class PressPhase : uint8_t { Began, Moved, Ended, Cancelled };
+// An event of a press, by a finger or the left mouse button.
 struct Press {
     int64_t Finger = 0; // the system's id of the finger, or MouseFinger
     PressPhase Phase = PressPhase::Began;
-    glm::vec2 At{0};
+    glm::vec2 At{0};    // fractions of the window's size, y down
     bool Taken = false; // handled by the interface
 };
 inline constexpr int64_t MouseFinger = -1;

@@ -37,7 +37,7 @@ common::Task<const T*> LoadAsync(const Asset<T>& reference) {
     return LoadAsync<T>(reference.Path);
 }
 void Release(std::string_view key);   // once for each load
-void ReleaseAsset(const void* asset); // the same, by the pointer that a load returned
+void ReleaseAsset(const void* asset); // like Release, by the pointer that a load returned
 bool IsAsset(std::string_view key);   // whether a file exists for the key
 template <class T>
 bool IsStandIn(const T& asset); // whether a load returned it in place of a missing or broken asset

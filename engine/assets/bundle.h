@@ -14,7 +14,8 @@ struct BundleFile {
     std::string Path; // relative to the content folder
     std::string Bytes;
 };
-// Deterministic: the same files always give the same bytes. Returns the size, checksum and hash for the catalog.
+// Deterministic: the same files always give the same bytes. They must be sorted by path, or IsUnpacked doesn't
+// recognize them. Returns the size, checksum and hash for the catalog.
 BundleOptions WriteBundle(const std::string& file, std::string name, const std::vector<BundleFile>& files);
 // Throws DataError and unpacks nothing if the size, checksum or hash differs from the options (0 or an empty hash: not
 // checked), or if a path would leave the folder.

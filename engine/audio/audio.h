@@ -60,14 +60,15 @@ void Pause(bool isPaused);         // pauses everything while the program is in 
 // Position of the listener; set by an AudioListener each frame.
 void SetEars(glm::vec3 place, glm::vec3 right);
 
-// For tests and tools: all sounds requested since the last call, in order. The first call starts the recording.
+// A requested sound, for tests and tools.
 struct Heard {
     std::string Clip, Group;
     float Loudness; // at the listener, 0 to 1, including all volumes
     float Pan;      // -1: left, 1: right
-    float Distance; // 0: not positional
+    float Distance; // units beyond the range of full volume
     bool IsDropped; // not played: too quiet, or too many in its group
 };
+// All sounds requested since the last call, in order. The first call starts the recording.
 std::vector<Heard> TakeHeard();
 std::vector<SoundRef> All(); // all sounds with recipes, by name
 // Records the mix into a buffer, and separately by group; only without a sound card. Null: stops.

@@ -29,7 +29,7 @@ class SoundLibrary {
     // Files that may contain rendered samples; new ones are written to the first. To be called before StartWorkers.
     void KeepIn(std::vector<std::string> files);
     void StartWorkers();
-    void Need(const SoundClip& clip); // moves it to the front of the queue
+    void Need(const SoundClip& clip); // renders it next; without workers, at once
     void MakeAll();                   // blocks until all are rendered
     std::string Made() const;         // content of the cache file, once all are rendered
 

@@ -8,7 +8,7 @@
 namespace engine::Voices {
 
 Mixer& GetMixer();
-bool IsInUse(); // whether any sound was played; otherwise no sounds are rendered
+bool IsInUse(); // whether any sound was played; until then, Audio::Step isn't called
 // How the volume decreases with the distance.
 struct Falloff {
     Rolloff Way = Rolloff::Logarithmic;

@@ -7,8 +7,8 @@
 #include "engine/render/texture.h"
 #include "engine/scene/object.h"
 
-// Looks along its object's Z axis. All live cameras are rendered, in order of `depth`; overlay cameras are rendered on
-// top of the base camera whose `stack` contains them.
+// Looks along its object's Z axis. Live base cameras are rendered in order of `depth`, each followed by the overlay
+// cameras in its `stack`.
 //     vec3 screen = Camera::Main->WorldToScreen(hero.WorldPosition());
 namespace engine {
 

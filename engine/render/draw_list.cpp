@@ -75,7 +75,7 @@ void VisibleList::Add(const DrawItem& item, const DrawList& list, const Settings
     const Material& look = *item.Look;
     if (view.IsShadow && !(look.Shader().AllTags() & Tags::Shadow)) return;
     const float depth = (view.ViewProjection * vec4(item.Center, 1)).w;
-    if (item.Count == 1 && item.Radius < depth * .004f) return; // smaller than a pixel or so
+    if (item.Count == 1 && item.Radius < depth * .004f) return; // only a few pixels wide
     const bool low = item.Geometry->Low && (view.IsShadow || depth > item.Geometry->LowFrom);
     static const KeywordBits variants = // keywords that select another program
         Keywords::Dissolve | Keyword("ENABLE_DISLOVE_VERTEX") | Keyword("ENABLE_SCAN");

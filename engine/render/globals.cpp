@@ -38,7 +38,7 @@ static const GlobalValue Values[] = {
     // Set by the battle:
     {"_PlayerPositionWS", 1},
     {"_DUV_FogColor", 1},
-    {"_DUV_FogParams", 1}, // density, falloff, height, range
+    {"_DUV_FogParams", 1}, // density, falloff, height, start distance
     {"_DamageCirclePositionWS", 1},
     {"_DamageCircleColor", 1},
     {"_DamageCircleEdgeColor", 1},

@@ -13,7 +13,7 @@ const std::string_view JointNames[JointCount] = {"Root", "Body", "Head", "ArmL",
                                                  "LegL", "LegR", "Hand", "Eyes", "Mouth"};
 
 JointPose WalkPose(float phase, float speed, bool armed, float recoil, float hips, bool isBack) {
-    // Rotates about the joint's pivot; angles per axis, Y is applied first.
+    // Rotates about the joint's pivot; angles in radians, applied about Z first, then X, then Y.
     auto turn = [](Joint joint, vec3 angles, vec3 shift = vec3(0)) {
         mat4 out = glm::translate(mat4(1), JointPivots[joint] + shift);
         out = glm::rotate(out, angles.y, vec3(0, 1, 0));

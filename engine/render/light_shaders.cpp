@@ -74,12 +74,12 @@ float Pattern() { // ordered dithering threshold of the pixel, 0 to 1
     int[16] order = int[16](0, 8, 2, 10, 12, 4, 14, 6, 3, 11, 1, 9, 15, 7, 13, 5);
     return (float(order[dot_.y * 4 + dot_.x]) + .5) / 16.;
 }
-// Cuts a hole into objects between the camera and the player's own hero. Their base stays visible.
 float FromSight(vec3 place) { // distance from the line of sight, 1 at the hole's edge
     vec3 way = _InSight.xyz - _Eye.xyz;
     float along = dot(place - _Eye.xyz, way) / dot(way, way);
     return distance(place, _Eye.xyz + way * along) / max(_InSight.w * along, .01);
 }
+// Cuts a hole into objects between the camera and the player's own hero. Their base stays visible.
 void CutOpen(vec3 place) {
     vec3 way = _InSight.xyz - _Eye.xyz;
     float before = dot(_InSight.xz - place.xz, way.xz) / max(length(way.xz), .01); // keeps walls that the hero touches

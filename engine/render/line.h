@@ -26,8 +26,8 @@ struct LineRenderer : Renderer {
 
 // A trail behind a moving object that fades with time.
 struct TrailRenderer : LineRenderer {
-    float time = 0.3f; // seconds until a point disappears
-    float minDistance = 0.1f;
+    float time = 0.3f;        // seconds until a point disappears
+    float minDistance = 0.1f; // between two points, in units
     bool emitting = true;
     void Clear();
     void OnEnable() override;

@@ -58,7 +58,7 @@ class Material {
     int RenderQueue; // from 2000: opaque; from 3000: transparent, drawn from back to front
     PropertyBlock Values;
 
-    bool HasProperty(PropertyId id) const; // whether its shader reads it
+    bool HasProperty(PropertyId id) const; // its shader reads it, or a value is set
     void EnableKeyword(std::string_view name) { KeywordMask |= Keyword(name); }
     void DisableKeyword(std::string_view name) { KeywordMask &= ~Keyword(name); }
     void SetPassEnabled(std::string_view tag, bool enabled);

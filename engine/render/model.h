@@ -38,7 +38,7 @@ class ModelLibrary {
     MeshData Build(std::string_view name, const Vars& vars, const Palette& outer, const Palette& dress) const;
     common::JsonDocument m_file;
     std::map<std::string, common::DataError, std::less<>> m_broken;
-    mutable std::set<std::string, std::less<>> m_told; // errors that are already logged
+    mutable std::set<std::string, std::less<>> m_told; // models whose error is already logged
 };
 
 } // namespace engine

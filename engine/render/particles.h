@@ -31,7 +31,7 @@ struct ParticleBurst {
 struct Particle {
     glm::vec3 Place{0}, Velocity{0};
     float StartLifetime = 1, RemainingLifetime = 1;
-    float Size = 1, Angle = 0, Spin = 0;
+    float Size = 1, Angle = 0, Spin = 0; // Angle in radians, Spin in radians per second
     Color Tint;
 };
 

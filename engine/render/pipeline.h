@@ -22,7 +22,7 @@ struct PipelineSettings {
     int ShadowMapSize = 1024;
     float ShadowDistance = 17;              // radius around the camera's target
     int ShaderDetail = 0x7fffffff;          // shader level of detail (LOD); up to 100, surfaces are simplified
-    bool Outlines = true, Occlusion = true; // of SceneFeature
+    bool Outlines = true, Occlusion = true; // Occlusion: silhouettes of hidden characters
 };
 
 // The static part of the scene: a map's geometry and light. The caller keeps it alive while it is shown.
@@ -67,7 +67,7 @@ class Pipeline {
     DrawStats Run();
     const CommandBuffer& Commands() const { return m_commands; }
 
-    // Renders a list of items immediately, outside the frame: for portraits and overview maps.
+    // The view of an image rendered outside the frame.
     struct Shot {
         glm::mat4 View{1}, Projection{1};
         glm::vec3 Eye{0}, Target{0};
@@ -78,9 +78,10 @@ class Pipeline {
         float ShadowDistance = 3; // 0: no shadows
         int ShadowMapSize = 1024;
     };
+    // Renders lists of items immediately, outside the frame: for portraits and overview maps.
     TexturePtr Draw(const Shot& shot, std::span<const DrawList* const> lists, int width, int height, int samples = 4);
-    // Renders a single model as a portrait. Head: only the upper part of a figure. yaw: in degrees.
-    enum class Portrait { Head, Whole };
+    enum class Portrait { Head, Whole }; // Head: only the upper part of a figure
+    // Renders a single model as a portrait. yaw: in degrees.
     TexturePtr DrawModel(std::string_view model, Portrait part, int width, int height, float yaw = 200);
     // Builds meshes in advance, to avoid stalls.
     void Prepare(std::span<const std::string> models);

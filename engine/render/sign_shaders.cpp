@@ -4,8 +4,8 @@
 namespace engine {
 
 const char* const MarkShapesText = R"(
-// Units, relative to the centre; half_: half of the size. Rim: distance inwards from the rim. Filled: 0 at the start
-// of the fill direction, 1 at its end.
+// A point within a shape. Rim: distance inwards from the rim. Filled: 0 at the start of the fill direction, 1 at its
+// end. The functions take its position relative to the centre (at) and half of the shape's size (half_), in units.
 struct Place { float Rim, Filled; };
 Place InRound(vec2 at, vec2 half_) {
     float away = length(at / half_);

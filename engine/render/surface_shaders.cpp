@@ -7,7 +7,7 @@ namespace engine {
 // own hero, SPARSE uses dithered transparency.
 const char* const LitText = R"(
 #ifdef SCAN
-uniform vec4 _ScanColor, _ScanParams1, _ScanParams2, _Scan_ST; // direction, sharpness, strength; position
+uniform vec4 _ScanColor, _ScanParams1, _ScanParams2, _Scan_ST; // 1: direction, sharpness, strength; 2: position
 #endif
 #ifdef DISSOLVE
 in vec2 vGoes;
@@ -29,7 +29,7 @@ vec3 Embers(vec3 color, float left) { // glowing edges around the holes
 }
 #endif
 #ifdef DRIFT
-uniform vec4 _DissolveVertexScale; // w: drift distance after which a part vanishes
+uniform vec4 _DissolveVertexScale; // w: progress of the drift at which a part vanishes
 #endif
 void main() {
 #ifdef CUT

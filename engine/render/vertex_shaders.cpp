@@ -17,7 +17,7 @@ uniform float _VertOffset[8], _AlphaClip[8]; uniform vec4 _StepColors[8];
 #endif
 #ifdef DISSOLVE
 uniform vec4 _DissolveDir; // xyz: direction, scaled by one over the model's length; w: start offset
-out vec2 vGoes; // x: order of dissolving, 0 first, 1 last, -1 random; y: drift distance
+out vec2 vGoes; // x: order of dissolving, 0 first, 1 last, -1 random; y: progress of the drift, 0 to 1
 #endif
 #ifdef DRIFT
 uniform vec4 _DissolveVertexScale; uniform float _DissolveVertexAmount, _DissolveVertexPower, _DissolveVertexOffset;

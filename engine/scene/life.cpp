@@ -177,7 +177,7 @@ void StepList::Run(const char* name, void (Component::*step)()) {
         std::stable_sort(Items.begin(), Items.end(),
                          [](Component* a, Component* b) { return a->Class().LateOrder < b->Class().LateOrder; });
     IsSorted = true;
-    size_t kept = 0, count = Items.size(); // components added by a step first run in the next frame
+    size_t kept = 0, count = Items.size(); // components added by a step first run in the next walk
     for (size_t i = 0; i < count; ++i) {
         Component* component = Items[i];
         if (!component->m_live) {

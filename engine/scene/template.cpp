@@ -99,7 +99,7 @@ void Reader::ReadMember(const JsonValue& member, Object& object) {
             if (!target) each.Fail("no such object below");
             ReadObject(each, *target);
         }
-    } else if (name == "Components") { // long form, which allows several components of one class
+    } else if (name == "Components") { // long form: each component names its "Class"
         for (const JsonValue& each : member.AsList()) ReadComponent(each, object, each.At("Class").AsText());
     } else {
         ReadComponent(member, object, name);

@@ -24,7 +24,8 @@ std::vector<std::string> TemplatesIn(std::string_view path); // the templates th
 void ForgetTemplates(); // clears the cache after files have changed. Templates already in use stay valid.
 Object& ReadTemplate(std::string text, std::string_view file); // owned by the caller
 
-// Reads a data asset: any record with a RECORD line (include engine/reflect/register.h), in the same format.
+// Reads a data asset into any record with a RECORD line (include engine/reflect/register.h). Its fields are written
+// like those of a component.
 //     auto config = ReadData<BirthConfig>("DB/BirthConfig");
 // Throws InvalidCastError if the file's "Class" is another one.
 void ReadData(std::string_view path, const Kind& kind, std::string_view className, void* value);

@@ -386,7 +386,7 @@ class ScriptType {
         m_type->Members[std::move(name)].Get = detail::MakeCall<T>(getter, 2);
         return *this;
     }
-    template <class Get, class Set> // a static setter takes the assigned value, too
+    template <class Get, class Set> // the setter's last parameter is the assigned value
     ScriptType& Property(std::string name, Get getter, Set setter) {
         BoundMember& member = m_type->Members[std::move(name)];
         member.Get = detail::MakeCall<T>(getter, 2);

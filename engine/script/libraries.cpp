@@ -6,7 +6,8 @@ namespace engine {
 
 namespace {
 
-// Like pcall, but a script can't catch the error that stops it.
+// Returns the results of pcall or xpcall, also after a yield. A script can't catch the error that stops it: it is
+// raised again. below: number of stack values below the results.
 int AfterCall(lua_State* lua, int status, lua_KContext below) {
     if (status == LUA_OK || status == LUA_YIELD) return lua_gettop(lua) - int(below);
     if (Script::IsOver(lua)) return lua_error(lua);
@@ -73,7 +74,8 @@ int Loop(lua_State* lua) {
     if (lua_istable(lua, 1)) luaL_argcheck(lua, luaL_len(lua, 1) <= lua_Integer(Longest), 1, "too long");
     return lua_tocfunction(lua, lua_upvalueindex(1))(lua);
 }
-// The library table is on top of the stack.
+// Replaces a library function by Loop. first, last: the arguments that determine its length. The library table is on
+// top of the stack.
 void WrapLoop(lua_State* lua, const char* name, int first = 1, int last = 0) {
     lua_getfield(lua, -1, name);
     lua_pushinteger(lua, first);

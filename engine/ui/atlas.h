@@ -13,7 +13,7 @@ class Atlas {
     static constexpr int Width = 1024;
     static constexpr uint32_t Idle = 1200; // frames without use after which a shape may be evicted
 
-    // To be called before each use of a shape in a frame. False: the shape is empty.
+    // To be called before each use of a shape in a frame. False: the shape is empty, or the atlas is full.
     bool Use(Shape& shape) {
         shape.LastUsed = m_frame;
         return shape.InAtlas || (!shape.IsEmpty && Add(shape));
@@ -23,11 +23,10 @@ class Atlas {
     int Height() const { return m_height; }
     const std::vector<uint8_t>& Texels() const { return m_texels; }
     size_t ShapeCount() const;
-    // The rows changed since the last call, for upload to the GPU.
-    struct Rows {
+    struct Rows { // a range of texel rows; End is exclusive
         int First = 0, End = 0;
     };
-    Rows TakeChanges();
+    Rows TakeChanges(); // the rows changed since the last call, for upload to the GPU
 
   private:
     struct Item {

@@ -22,7 +22,7 @@ struct Button : Graphic, Pressable {
 
     bool IsInteractable() const; // false also if a Group above isn't interactable
     bool IsDown() const { return m_isDown; }
-    virtual void Click() { onClick.Raise(); } // has the same effect as a press
+    virtual void Click() { onClick.Raise(); } // called after a press; other code can call it, too
 
     void Adapt() override;
     void Enter(DrawState& state) override;

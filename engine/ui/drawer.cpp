@@ -94,7 +94,7 @@ InterfaceDrawer::Program InterfaceDrawer::Build(const char* name, const char* lo
         if (text[0] == 'u') continue; // built-in uniforms
         if (char* bracket = std::strchr(text, '[')) *bracket = 0;
         Program::Value value{glGetUniformLocation(id, text), Property(text), int(type), -1, 0};
-        if (text[0] != '_') value.Keyword = Keyword(text); // 1 while the keyword is enabled
+        if (text[0] != '_') value.Keyword = Keyword(text); // the uniform is 1 while this keyword is enabled
         if (type == GL_SAMPLER_2D) glUniform1i(value.Place, value.Unit = unit++);
         program.Values.push_back(value);
     }

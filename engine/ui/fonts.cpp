@@ -141,8 +141,8 @@ struct Layouter {
     std::vector<float>& Sizes;
     uint32_t LineStart = 0;
     uint32_t BreakAt = 0; // index of the first glyph after the latest line break opportunity
-    float BreakX = 0;     // its x position
-    float BreakWidth = 0; // the line's width up to it, without trailing space
+    float BreakX = 0;     // x position of the break opportunity
+    float BreakWidth = 0; // the line's width up to the break opportunity, without trailing space
     bool IsAfterIcon = false;
 
     float LineHeight() const { return Style.Size * LineShare * Style.LineSpacing; }

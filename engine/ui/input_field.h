@@ -51,7 +51,7 @@ struct InputField : Graphic, Pressable, Draggable {
     double m_blinkFrom = 0;
 };
 
-// Keyboard input for the focused field, passed on from the window's events.
+// Keys and key combinations that edit text.
 enum class EditKey : uint8_t {
     Left,
     Right,
@@ -69,6 +69,7 @@ enum class EditKey : uint8_t {
     Cut,
     Paste
 };
+// Keyboard input for the focused field, passed on from the window's events.
 namespace Keyboard {
 InputField* Focus(); // null: no field has the focus, and keys belong to the game
 void Type(std::string_view utf8);

@@ -39,7 +39,7 @@ class Painter {
                      float alpha, const Clip& clip, float amount = 1, Fill method = Fill::All);
     void DrawPicture(std::string_view name, vec4 uv, float radius, const Frame2& at, vec2 size, Color tint, float alpha,
                      const Clip& clip);
-    // size: scale of the letter's outline. grow: draws an outline of that width instead of the letter.
+    // size: scale of the letter. grow: width of an outline to draw instead of the letter; 0: the letter itself.
     void DrawLetter(Shape& shape, const Frame2& at, vec2 base, float size, float grow, Color top, Color bottom,
                     const Clip& clip);
 

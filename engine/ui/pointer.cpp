@@ -114,7 +114,7 @@ struct Press {
     bool IsDown = false; // the interface handles this press
     Ref<Object> Hovered;
     bool GoesOn = false; // Draggable::GoesOn: keeps the finger while the dragged object is inactive
-    Ref<Object> Lost;    // that object, while it is inactive
+    Ref<Object> Lost;    // the dragged object, while it is inactive
 };
 auto& s_presses = common::PerGame<std::vector<Press>>(); // one per finger seen so far, and the mouse
 
@@ -154,7 +154,7 @@ struct LastClick {
     vec2 At{0};
     double Time = 0;
     Ref<Object> Root, Panel; // the interface of the click, and the panel now at that position
-    double Since = 0;
+    double Since = 0;        // Time::UnscaledNow() when the panel appeared there
 } s_click;
 
 // The panel that contains an object. Panels are grandchildren of the canvas: its children are layout slots.
@@ -237,7 +237,7 @@ bool Pointers::Down(int id, vec2 screen, int button) {
     press.IsDown = true;
     press.Data.Dragged = FindTaker<Draggable>(over);
     press.GoesOn = GoesOn(press.Data.Dragged.Get());
-    // Only delays buttons: dragged controls such as sticks react at once.
+    // Only buttons ignore such a press: dragged controls such as sticks react at once.
     if (taker != press.Data.Dragged.Get() && IsMeantForAnother(screen)) taker = nullptr;
     press.Data.Pressed = taker;
     Hover(press, over);

@@ -18,7 +18,8 @@ struct Clip { // the visible area
     int Picture = 0; // number of a mask from Painter::AddMask; 0: none
     bool Contains(vec2 point) const;
 };
-Clip Intersect(const Clip& outer, const Clip& inner); // the rounded corners and the picture are those of the inner one
+// The rounded corners and the picture are those of the inner clip. If that has no picture, the outer one applies.
+Clip Intersect(const Clip& outer, const Clip& inner);
 
 // Direction in which a partly filled image grows.
 enum class Fill : uint8_t { All, Right, Up, Clock, Left, Down, CounterClock };

@@ -25,7 +25,7 @@ inline size_t LetterCount(std::string_view text) {
     return count;
 }
 
-// Offset of the letter before this one.
+// Offset of the letter that ends at this offset; 0 at the start of the text.
 inline size_t BeforeLetter(std::string_view text, size_t at) {
     if (at == 0) return 0;
     do --at;

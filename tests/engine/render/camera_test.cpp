@@ -52,7 +52,8 @@ TEST_F(CameraTest, FindsTheGroundUnderThePointer) {
     EXPECT_FALSE(Eye->ScreenToRay({640, 360}).AtHeight(20)) << "the camera looks down";
 }
 
-// Cameras with target textures first, then by depth. Overlay cameras keep the image and only clear the depth.
+// Cameras with target textures render first, the others by depth. Overlay cameras keep the image and only clear the
+// depth.
 TEST_F(CameraTest, CamerasRenderInOrder) {
     Camera &portrait = Make("Portrait").Add<Camera>(), &over = Make("Over").Add<Camera>();
     portrait.TargetTexture = MakeTexture({.Width = 64, .Height = 32, .Depth = true});

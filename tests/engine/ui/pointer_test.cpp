@@ -118,7 +118,7 @@ TEST_F(PointerTest, AQuickSecondTapDoesNotReachTheUncoveredPanel) {
     for (int i = 0; i < 40; ++i) Step();
     EXPECT_EQ(tap(0), "Play.down0 Play.up0 Play.click0 ");
 
-    // The same if another panel was open in between.
+    // A tap is also ignored when another panel was open between the two taps.
     Add(R"({"Name": "Place", "Rect": ["Fill", 0, 0, 0, 0], "Children": [
         {"Name": "Waiting", "Rect": ["Fill", 0, 0, 0, 0], "Image": {"raycastTarget": true}}]})");
     for (int i = 0; i < 100; ++i) Step();
