@@ -20,6 +20,7 @@ struct AvatarControllerMovement {
 
 namespace AvatarControllerUtils {
 
+// About 0.001 units. Lower penetrations and components of a movement count as 0.
 constexpr FixedNum MoveThreshold = FixedNum::FromRaw(65);
 
 // Moves the character for a whole tick and returns the displacement; position receives the end point. The velocity is

@@ -28,7 +28,7 @@ struct AvatarParts {
     AvatarInvisible* Invisible;
 };
 
-constexpr FixedNum MarkReached = 5;
+constexpr FixedNum MarkReached = 5;  // distance at which the player's map mark disappears
 constexpr int32_t VigorInterval = 4; // ticks; vigour recovers when more have passed since the last time
 
 void RecoverVigor(ThreadFrameView frame, EntityHandle entity, const Avatar& avatar) {

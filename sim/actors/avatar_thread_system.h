@@ -8,8 +8,8 @@
 // Entities without AvatarInvisible are always visible, and these functions don't affect them.
 namespace sim::AvatarThreadSystem {
 
-bool CheckInvisible(ThreadFrameView frame, EntityHandle entity); // computed now; IsInvisible: as of the last update
-bool IsInvisible(ThreadFrameView frame, EntityHandle entity);
+bool CheckInvisible(ThreadFrameView frame, EntityHandle entity); // computed now
+bool IsInvisible(ThreadFrameView frame, EntityHandle entity);    // as of the last update
 void OpenInvisible(ThreadFrameView frame, EntityHandle entity, int32_t ticks);
 void CloseInvisible(ThreadFrameView frame, EntityHandle entity);
 void OpenManifest(ThreadFrameView frame, EntityHandle entity, int32_t ticks);

@@ -3,7 +3,7 @@
 
 #include "sim/model/core.h"
 
-// Drops props around an entity, at a set tick or when the entity is removed.
+// Drops props around an entity, when its Falling component requests it or when the entity is removed.
 namespace sim {
 
 struct Falling;

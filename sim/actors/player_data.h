@@ -27,7 +27,8 @@ struct PlayerData {
 
     bool operator==(const PlayerData&) const = default;
 
-    static void Encode(const PlayerData& player, std::string& text); // both append to text
+    // Both append to text.
+    static void Encode(const PlayerData& player, std::string& text);
     static void Encode(const std::vector<PlayerData>& players, std::string& text);
     // Both throw FormatError for invalid text, and leave players unchanged then.
     static PlayerData Decode(std::string_view text);

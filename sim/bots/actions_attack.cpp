@@ -37,7 +37,7 @@ struct AimTarget : Acts<Condition, AIAgent, Pose3D> {
 };
 
 struct AttackTarget : Acts<Condition, AIAgent, Avatar> {
-    AIValueParam<FixedNum> Precision = FixedNum(50);                           // percent; at 100 every shot hits
+    AIValueParam<FixedNum> Precision = FixedNum(50); // percent; at 100 every shot is aimed exactly
     AIValueParam<FixedNum> MaxOffset = FixedNum(30), MaxRotate = FixedNum(30); // degrees
     AIValueParam<FixedNum> StrafeSpeed = FixedNum(1);
     AIValueParam<EntityHandle> Target;

@@ -43,7 +43,7 @@ struct IgnoreEntity : Acts<Condition, AIAgent> {
 struct CollectProp : Acts<Condition> {
     ECollectPropType PropType = ECollectPropType::All;
     bool IgnoreCollecting = false;
-    AIBlackboardValueKey IdleFrameCountKey; // unused, but still set in content
+    AIBlackboardValueKey IdleFrameCountKey; // not used
     AI_ACTION(CollectProp, PropType, IgnoreCollecting, IdleFrameCountKey)
 
     void Act(const Bot& bot) const override {

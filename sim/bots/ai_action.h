@@ -16,7 +16,7 @@ class AIAction : public AIAsset {
     virtual void Update(ThreadFrameView, EntityHandle, AIContext&) const {}
     // Index to jump to in the list. AIActionList::Run continues after it, GOAPStepAction with it.
     virtual int32_t NextAction(ThreadFrameView, EntityHandle) const { return NEXT_ACTION_DEFAULT; }
-    // Resolves every parameter once, before the action is used.
+    // Resolves all parameters and discards the values, as a test.
     void Init(ThreadFrameView frame, EntityHandle entity, AIContext& context) const;
 };
 

@@ -37,7 +37,8 @@ int32_t GetGameModeOffset(GameModel model); // index of the mode's group of root
 // A character with several roots uses the first root's blackboard for all. This adds the entries of the other
 // blackboards to it, once, while the character's table is loaded.
 void MergeBlackboards(AssetRegistry& assets, const IAIData& data);
-// The source's entries and initial values, plus those that only the destination has.
+// The source's entries and initial values, plus those that only the destination has. If both set an entry to different
+// initial values, the destination's applies.
 AIBlackboardInitializer MergeBlackboardInitAsset(Frame& frame, const AIBlackboardInitializer& source,
                                                  const AIBlackboardInitializer& destination);
 // The source's goals and actions, plus those that only the destination has.

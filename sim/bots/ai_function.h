@@ -3,7 +3,8 @@
 #include "sim/model/log_utils.h"
 
 // AI functions compute a value for one bot: a condition, number, target or position. They run in the worker slice that
-// updates the bot, write only to that bot's components, and don't throw if something is missing.
+// updates the bot, write only to that bot's components, and return a default value if a component is missing, except
+// for OperatorAND and OperatorOR, which throw.
 namespace sim {
 
 class AIFunction : public AIAsset {
@@ -30,7 +31,8 @@ class AILogFunction : public AIValueFunction<T> {
     bool IsShowLog() const { return ShowLog && LogUtils::EnableAIInfo(); }
 };
 
-// Computes only if ExecuteFunction is true, and returns a default value otherwise. Derived functions have to test it.
+// A function that can be switched off: it returns a default value if ExecuteFunction is false. Derived functions have
+// to test that themselves, usually by the requirement Gate; those that don't are never off.
 template <class T>
 class AIConditionFunction : public AILogFunction<T> {
   public:

@@ -28,10 +28,12 @@ extern std::unordered_map<AssetId, const SimAsset*> AssetObjectCache;
 // Roots found by PreloadAIAssetsAsync, to be passed to AssetResourceAsyncDone.
 extern std::vector<AssetLoadHandle> AssetResourceAsyncList;
 
-// These add the number of assets visited to count. An asset that several others use counts each time.
+// Preloads the planner roots of all avatars and NPCs. Adds the results of CacheGOAPAsset to count.
 void PreloadAIAssetsSync(const AssetRegistry& assets, const AvatarConfig& avatars, const NpcConfig& npcs,
                          int32_t& count);
+// Only collects the roots in AssetResourceAsyncList.
 void PreloadAIAssetsAsync(const AssetRegistry& assets, const AvatarConfig& avatars, const NpcConfig& npcs);
+// Preloads one root, and adds the result of CacheGOAPAsset to count.
 void AssetResourceAsyncDone(const AssetRegistry& assets, const AssetLoadHandle& handle, int32_t& count);
 
 // Preloads one table row per step, to spread the work over several rendered frames.
@@ -49,16 +51,16 @@ class PreloadAIAssetsCoroutine {
     size_t m_next = 0;
 };
 
-// Return how many assets each refers to; goals and actions themselves don't count.
+// Add an asset, and all that it refers to, to AssetObjectCache. Return their number: an asset that several others
+// use counts each time, the planner's goals and actions don't count.
 int32_t CacheGOAPAsset(const AssetRegistry& assets, const GOAPRoot& root);
 int32_t CacheGOAPDefaultGoal(const AssetRegistry& assets, const GOAPDefaultGoal& goal);
 int32_t CacheGOAPDefaultAction(const AssetRegistry& assets, const GOAPDefaultAction& action);
 int32_t CacheAIAction(const AssetRegistry& assets, const AIAction& action);
 int32_t CacheFunctionAsset(const AssetRegistry& assets, AssetId id);
 
-// The same for the assets of a frame. InitAIAssets counts those of all avatars. Here goals and actions themselves
-// count, too, and AssetObjectCache isn't changed.
-int32_t InitAIAssets(Frame& frame);
+int32_t InitAIAssets(Frame& frame); // number of assets that the planner roots of all avatars use
+// Return the number of assets that an asset of the frame refers to, itself included. AssetObjectCache isn't changed.
 int32_t CacheGOAPAsset(Frame& frame, const GOAPRoot& root);
 int32_t CacheGOAPDefaultGoal(Frame& frame, const GOAPDefaultGoal& goal);
 int32_t CacheGOAPDefaultAction(Frame& frame, const GOAPDefaultAction& action);

@@ -29,7 +29,8 @@ EntityHandle PersonWhoLeads(const Bot& bot) {
     return leader == bot.Self || (agent && agent->AIType == AvatarAIType::GOAP) ? EntityHandle() : leader;
 }
 
-// False for an item that the bot leaves to the person who leads its squad: one without a gun who is nearer to the item.
+// False if the bot should leave an item to the person who leads its squad: they have no gun, and are nearer to the item
+// than the bot and within LeaderRange of it.
 struct CheckMayTakeThings : Asks<AIValueFunction<bool>, Board, Pose3D> {
     AIValueParam<FixedVector3> Place; // position of the item
     FixedNum LeaderRange = 15;

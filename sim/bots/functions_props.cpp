@@ -99,7 +99,6 @@ struct CheckPropIsCollecting : Asks<AIConditionFunction<bool>, Board, Gate, GOAP
     }
 };
 
-// Functions for the backpack.
 struct GetKnapsackPropCount : Asks<AIValueFunction<int32_t>> {
     sim::PropType PropType = sim::PropType::Weapon;
     AI_ASSET(GetKnapsackPropCount, Asks, PropType)
@@ -121,7 +120,6 @@ struct CheckTacticalPos : Asks<AIConditionFunction<bool>, Board, Gate> {
     bool Ask(const Bot& bot) const override { return KnapsackEx::CheckTacticalPos(bot.View, bot.Self, bot(Value)); }
 };
 
-// Functions for weapons.
 struct CheckWeaponId : Asks<AIValueFunction<bool>, Board, GOAPAgent> {
     AIValueParam<EntityHandle> Target;
     AIValueParam<std::string> WeaponId;

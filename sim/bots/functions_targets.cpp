@@ -8,7 +8,7 @@
 #include "sim/model/kda.h"
 #include "sim/model/log_utils.h"
 
-// AI functions to find targets, and to check whether the bot can reach and hit them.
+// AI functions to find targets, and to check whether the bot can reach and hit them with its weapon or ability.
 namespace sim {
 namespace {
 
@@ -197,7 +197,6 @@ struct CalcDistanceToTarget : Asks<AIConditionFunction<FixedNum>, Board, Gate> {
     FixedNum Default(const Bot&) const override { return FixedNum::Max(); }
 };
 
-// Functions for abilities.
 struct CheckAbilityReady : Asks<AIConditionFunction<bool>, Board, Gate> {
     AIValueParam<EntityHandle> Value;
     AI_ASSET(CheckAbilityReady, Asks, Value)

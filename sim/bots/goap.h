@@ -69,7 +69,7 @@ class GOAPDefaultGoal : public GOAPGoal {
   public:
     AIValueParam<bool> Validation = true;
     AIValueParam<FixedNum> Relevancy = FixedNum(1);
-    AIValueParam<FixedNum> DisableTime;
+    AIValueParam<FixedNum> DisableTime; // for which it can't be chosen again, in seconds as counted by GOAPManager
     AIActionList OnInitPlanningLinks, OnActivateLinks, OnDeactivateLinks;
     AIValueParam<bool> IsFinished;
     AI_ASSET(GOAPDefaultGoal, GOAPGoal, Validation, Relevancy, DisableTime, OnInitPlanningLinks, OnActivateLinks,
@@ -177,7 +177,7 @@ class GOAPStepAction : public GOAPDefaultAction {
 class GOAPRoot : public AIAsset {
   public:
     std::string Label;
-    FixedNum InterruptionCheckInterval = FixedNum::Half();
+    FixedNum InterruptionCheckInterval = FixedNum::Half(); // not used by the planner
     std::vector<AssetRefGOAPGoal> GoalRefs;
     std::vector<AssetRefGOAPAction> ActionRefs;
     AI_ASSET(GOAPRoot, AIAsset, Label, InterruptionCheckInterval, GoalRefs, ActionRefs)

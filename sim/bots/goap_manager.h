@@ -4,8 +4,8 @@
 #include "sim/bots/goap.h"
 
 // Updates the planner of one bot: ends or replaces its goal, searches a plan, and runs the plan's actions. Times are in
-// seconds, and advance by the deltaTime passed to Update. The driver passes one tick's duration in every third tick, so
-// a goal disabled for 0.5 seconds stays so for 1.5 seconds of the battle.
+// seconds, and advance by the deltaTime passed to Update. AICoreSystem passes one tick's duration in every third tick,
+// so a goal disabled for 0.5 seconds stays so for 1.5 seconds of the battle.
 namespace sim::GOAPManager {
 
 constexpr int32_t MaxPlanSize = 6;

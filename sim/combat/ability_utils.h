@@ -16,7 +16,7 @@ void ChangeAbility(Frame& frame, EntityHandle entity, int32_t abilityId, bool en
 int32_t GetCd(int32_t maxLayer, int32_t cd);                      // ticks from one cast to the next
 int32_t GetAbilityCd(ThreadFrameView frame, EntityHandle entity); // GetCd of the entity's ability
 void SignSpellStartTick(Frame& frame, EntityHandle entity);
-void SignSpellStartCoolDownTick(Frame& frame, EntityHandle entity, int32_t val); // begins in val ticks
+void SignSpellStartCoolDownTick(Frame& frame, EntityHandle entity, int32_t val); // starts the cooldown in val ticks
 void ChangeStartCoolDownTick(Frame& frame, EntityHandle entity, int32_t val);    // shortens the cooldown by val ticks
 
 void ChangeLayerTick(Frame& frame, EntityHandle entity, int32_t val); // recharges the next layer val ticks earlier

@@ -10,7 +10,8 @@ struct BulletRequest; // sim/combat/weapon_shots.h
 namespace BulletMainSystem {
 
 void GenerateBullet(Frame& frame, const BulletRequest& request); // for state graphs; request.BulletId must be set
-// Queues the request at the shooter, since worker slices can't create entities. Ignored if one is queued already.
+// Only stores the request in the shooter's CreateBulletContainer, unless that holds one already: no system creates the
+// bullet yet.
 void GenerateBullet(ThreadFrameView frame, const BulletRequest& request);
 std::unique_ptr<lockstep::SystemBase> Create();
 

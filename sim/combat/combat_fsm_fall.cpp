@@ -25,8 +25,8 @@
 namespace sim {
 namespace {
 
-constexpr int32_t BleedInterval = 30; // ticks between two losses of fall health
-enum Treated { TreatStarted, TreatBroken, TreatDone };
+constexpr int32_t BleedInterval = 30;                  // ticks between two losses of fall health
+enum Treated { TreatStarted, TreatBroken, TreatDone }; // values of OnTreatedEvent
 
 bool IsUp(const CombatFsm* fsm) { return fsm && fsm->State != CombatState::Fall && fsm->State != CombatState::Death; }
 

@@ -12,9 +12,9 @@ namespace CombatFsmPick {
 bool CheckCanPickThisProp(ThreadFrameView frame, EntityHandle entity, int32_t nodeId, int32_t instId, int32_t& propId);
 bool CheckCanPickThisProp(ThreadFrameView frame, EntityHandle entity, int32_t nodeId, int32_t instId);
 PropInst GetTempPropInst(ThreadFrameView frame, EntityHandle entity, int32_t nodeId, int32_t instId); // all 0: none
-// Points into the node's list, until that changes. Null: not in reach.
+// Valid until the node's list of props changes. Null: gone or out of reach.
 PropInst* GetPropInst(Frame& frame, EntityHandle entity, int32_t nodeId, int32_t instId);
-// Returns the prop id; 0: the prop is gone.
+// Returns the prop id; 0: gone or out of reach.
 int32_t PickProp(Frame& frame, EntityHandle entity, int32_t nodeId, int32_t instId);
 void RemovePropInst(Frame& frame, int32_t nodeId, int32_t instId);
 void CheckRemoveNode(Frame& frame, int32_t nodeId); // removes used-up props, and the node if it is empty

@@ -13,8 +13,8 @@ struct WeaponInst;
 namespace CombatFsmIdle {
 CombatState Deal(Frame& frame, const CombatCharacter& c);
 CombatState CheckAndInIdle(Frame& frame, const CombatCharacter& c);
-// Enters the first of the states whose check passes.
 enum class FollowUp { Aim, Attack, Reload, ReloadByCommand, Throwing, Switch, ReplenishBlood };
+// Enters the first of the states whose check passes. Returns false if none does.
 bool Follow(Frame& frame, const CombatCharacter& c, std::initializer_list<FollowUp> states, CombatState& entered);
 } // namespace CombatFsmIdle
 
@@ -49,7 +49,7 @@ CombatState Deal(Frame& frame, const CombatCharacter& c);
 namespace ComBatFsmSwitch {
 bool CanSwitchWeapon(Frame& frame, EntityHandle entity);
 bool CheckAndSwitchWeapon(Frame& frame, const CombatCharacter& c); // stores the slot that the command requests
-bool CheckInSwitchWeapon(Frame& frame, const CombatCharacter& c);  // only while drawing the new weapon
+bool CheckInSwitchWeapon(Frame& frame, const CombatCharacter& c);  // CheckAndSwitchWeapon, but only while drawing one
 CombatState ChangeToSwitch(Frame& frame, const CombatCharacter& c);
 void SwitchOut(Frame& frame, const CombatCharacter& c);
 void SwitchWeapon(Frame& frame, const CombatCharacter& c);
@@ -62,7 +62,7 @@ bool CheckInThrowing(Frame& frame, const CombatCharacter& c);
 CombatState ToThrowing(Frame& frame, const CombatCharacter& c);
 CombatState Deal(Frame& frame, const CombatCharacter& c);
 CombatState LeaveThrowing(Frame& frame, const CombatCharacter& c);
-CombatState ToTacState(Frame& frame, const CombatCharacter& c); // uses a tactical prop, from any state
+CombatState ToTacState(Frame& frame, const CombatCharacter& c); // uses a tactical prop, unless downed or dead
 } // namespace CombatFsmThrowing
 
 // Healing from the health bottle.

@@ -14,10 +14,9 @@
 namespace sim {
 namespace {
 
-// Squared lengths and lengths below these count as 0.
-constexpr FixedNum TinySquare = FixedNum::FromRaw(64);
-constexpr FixedNum Tiny = FixedNum::FromRaw(66);
-constexpr FixedNum NearStartSquare = FixedNum::FromRaw(3275);
+constexpr FixedNum TinySquare = FixedNum::FromRaw(64); // squared length up to which an aim means the caster's place
+constexpr FixedNum Tiny = FixedNum::FromRaw(66);       // lengths and squared lengths below this count as 0
+constexpr FixedNum NearStartSquare = FixedNum::FromRaw(3275); // squared distance to a ray's start where its search ends
 
 template <class Exclude>
 bool IsExcluded(ThreadFrameView f, EntityHandle entity, int32_t flag) {

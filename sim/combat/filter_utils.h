@@ -25,10 +25,10 @@ void ChangePickCostFilter(Frame& frame, FilterContainer& container, int32_t id, 
 void ChangeAvatarFilter(Frame& frame, EntityHandle entity, FilterContainer& container, int32_t id, bool isAdd);
 void ChangeWeaponFilter(Frame& frame, EntityHandle entity, FilterContainer& container, int32_t id, bool isAdd);
 
-// Recompute properties: the one that modifier id changes, or all.
+// Recompute the property that modifier id changes.
 void UpdateAvatarWithChangeFilter(ThreadFrameView frame, EntityHandle entity, int32_t id);
 void UpdateWeaponsWithChangeFilter(ThreadFrameView frame, EntityHandle entity, int32_t id);
-void UpdateWeaponWithFilter(ThreadFrameView frame, EntityHandle entity, WeaponInst& weapon); // all of a new weapon
+void UpdateWeaponWithFilter(ThreadFrameView frame, EntityHandle entity, WeaponInst& weapon); // all properties
 void UpdateWeaponAllFilter(ThreadFrameView frame, EntityHandle entity); // all properties of the weapons in all slots
 
 int32_t GetMaxBloodBottleVal(ThreadFrameView frame, EntityHandle entity); // 0 without a bottle

@@ -24,8 +24,8 @@ using WeaponMap = FrameDictionaryRef<int32_t, int32_t>;
 constexpr WeaponMap KdaRecord::*WeaponMaps[] = {&KdaRecord::WeaponAttackMap, &KdaRecord::WeaponHarmMap,
                                                 &KdaRecord::WeaponHitMap, &KdaRecord::WeaponKillMap};
 
-// Counters of each class of weapon, indexed by WeaponHarmType.
 using Counter = int32_t KdaRecordData::*;
+// Counters of harm and kills for each class of weapon, indexed by WeaponHarmType.
 constexpr Counter HarmByWeapon[] = {nullptr,
                                     &KdaRecordData::Weapon1HarmVal,
                                     &KdaRecordData::Weapon2HarmVal,

@@ -35,6 +35,7 @@ void UpdateTacUse(ThreadFrameView frame, EntityHandle entity);
 void UpdatePickCount(ThreadFrameView frame, EntityHandle entity);
 void UpdateJumpData(ThreadFrameView frame, EntityHandle entity, int32_t id);
 
+// Sets the character's rank, and with isSquadDead that of its whole squad. The character must have a KdaRecord.
 void UpdateTeamRank(ThreadFrameView frame, EntityHandle entity, int32_t rank, bool isSquadDead);
 void GameEnd(Frame& frame); // gives the survivors rank 1
 // Scores and ranks of the reward mode. UpdateRewardRank ends the match if only one player hasn't left.

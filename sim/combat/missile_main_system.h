@@ -13,19 +13,19 @@ struct MissileRequest {
     FixedNum Radius;
     FixedNum Distance;          // search range for targets
     int32_t InvincibleTime = 0; // ticks before it begins to steer
-    FixedNum InitialSpeed;      // speeds are distances per tick
-    FixedNum Acc;
-    FixedNum MaxSpeed;
-    int32_t Lifetime = 0;
-    int32_t Interval = 0; // ticks between two changes of direction
-    FixedNum Angle;       // largest change of direction, in degrees
+    FixedNum InitialSpeed;      // distance per tick
+    FixedNum Acc;               // added to the speed per tick
+    FixedNum MaxSpeed;          // distance per tick
+    int32_t Lifetime = 0;       // ticks
+    int32_t Interval = 0;       // ticks between two changes of direction
+    FixedNum Angle;             // largest change of direction, in degrees
     bool AutoFindTarget = false;
     bool WallPenetrate = false;
     int32_t ModelId = 0;
     int32_t Health = 0;
     int32_t Armor = 0;
-    int32_t FindTargetDelayTick = 0;
-    int32_t GraphId = 0; // 0: none
+    int32_t FindTargetDelayTick = 0; // ticks until it first searches a target
+    int32_t GraphId = 0;             // 0: none
 };
 
 namespace MissileMainSystem {

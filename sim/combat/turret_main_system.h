@@ -10,7 +10,7 @@ struct TurretRequest {
     int32_t StartTime = 0; // ticks until it becomes active
     sim::HarmInfo HarmInfo{};
     FixedNum ExploderDistance; // from its owner, beyond which it is removed
-    int32_t Lifetime = 0;
+    int32_t Lifetime = 0;      // ticks
     int32_t Health = 0;
     int32_t Armor = 0;
     FixedVector3 Point;

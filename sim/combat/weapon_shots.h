@@ -10,7 +10,7 @@ struct BulletRequest {
     int32_t WeaponId = 0;
     int32_t BulletId = 0; // skin; 0: the weapon's own, not allowed with IsNodeCreate
     int32_t Index = 0;    // slot of the weapon
-    FixedNum Speed;
+    FixedNum Speed;       // distance per tick
     FixedNum Width;
     FixedNum RepelForce;
     sim::HarmInfo HarmInfo{};

@@ -16,7 +16,7 @@ struct CachedCommand {
     static void InitCache(EntityHandle entity);                   // clears it if it belongs to the entity
     static const Command* HasCache(Frame& frame, int32_t window); // window: maximum age in ticks; null if older
 };
-void InitCachedCommands(EntityHandle entity); // clears all three if they belong to the entity
-void ResetCachedCommands();                   // clears all three, and the followed entity
+void InitCachedCommands(EntityHandle entity); // clears the kept command if it belongs to the entity
+void ResetCachedCommands();                   // clears the kept command and the followed entity
 
 } // namespace sim

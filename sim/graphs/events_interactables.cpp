@@ -23,7 +23,7 @@ struct OnScoutTargetsEvent : SdEvent {
     SD_NODE(OnScoutTargetsEvent, SdEvent, KeyName, Entities, V3)
 };
 
-// The only event that doesn't continue with Next.
+// Continues with Finish or Interrupt, never with Next.
 struct SdOnCastingEnd : SdEvent {
     SdLink Finish, Interrupt;
     SdOut<SdPortInt> ID;

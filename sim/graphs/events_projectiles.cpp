@@ -106,9 +106,9 @@ struct OnSdUseTacEvent : SdEvent {
 };
 
 struct SdTacLandingEvent : SdEvent {
-    int32_t EffectTime = 10;
-    int32_t AttackDelay = 10;
-    int32_t AttackInterval = 30;
+    int32_t EffectTime = 10;     // ticks from the landing to Effect
+    int32_t AttackDelay = 10;    // ticks from the landing to the first Attack
+    int32_t AttackInterval = 30; // ticks
     SdLink Effect, Attack;
     SdOut<SdPortInt> CreateTime, LandingTime;
     SdOut<SdPortEntity> Initiator;
@@ -133,7 +133,7 @@ struct SdTacBlastEvent : SdEvent {
 };
 
 struct SdTurretUpdateEvent : SdEvent {
-    int32_t AttackInterval = 0;
+    int32_t AttackInterval = 0; // ticks
     SdOut<SdPortEntity> Initiator;
     SdOut<SdPortObj<sim::HarmInfo>> HarmInfo;
     SdLink Attack;

@@ -84,11 +84,11 @@ class SdGraph : public SimAsset {
 
     const SdNodes& Nodes() const { return *m_nodes; } // as read; never run
 
-    // The event nodes, in file order. Available once the graph table is loaded.
-    struct Listener {
+    struct Listener { // an event node
         int32_t EventKey;
-        int32_t Node;
+        int32_t Node; // index in Nodes()
     };
+    // The event nodes, in file order. Available once the graph table is loaded.
     std::span<const Listener> Listeners() const;
 
     // The compact form of a file's "Nodes", for "Buffer".

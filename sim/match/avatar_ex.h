@@ -92,7 +92,7 @@ FixedNum GetAvatarReplyHealthRatio(ThreadFrameView frame, EntityHandle entity);
 FixedNum GetAvatarRage(ThreadFrameView frame, EntityHandle entity);
 FixedNum GetAvatarMoveSpeed(ThreadFrameView frame, EntityHandle entity);
 bool SetMoveSpeed(ThreadFrameView frame, EntityHandle entity, FixedNum speed);
-// The current value; for ReplyHealth the maximum.
+// The current value; for ReplyHealth the maximum. 0 for Armor, ArmorRatio and Rage.
 FixedNum GetAvatarProperties(ThreadFrameView frame, EntityHandle entity, PropertyType type);
 
 void SetGOAPState(ThreadFrameView frame, EntityHandle entity, EWorldState state, bool value);
@@ -101,9 +101,10 @@ bool HasBuff(ThreadFrameView frame, EntityHandle entity, int32_t buffId);
 
 bool CheckCastSpell(ThreadFrameView frame, EntityHandle self); // whether a bot can cast its ability now
 FixedNum GetAvatarAttackRange(ThreadFrameView frame, EntityHandle entity, AttackRangeType attackRangeType);
-// The first overload includes the exact edge of the range, the second doesn't. NPCs have their own range.
+// Includes the exact edge of the range.
 bool CheckAvatarInAttackRange(ThreadFrameView frame, EntityHandle self, EntityHandle target,
                               AttackRangeType attackRangeType);
+// Excludes the exact edge of the range. For an NPC, its own range applies instead of a weapon's.
 bool CheckAvatarInAttackRange(ThreadFrameView frame, EntityHandle self, EntityHandle target, DistanceType distanceType,
                               WeaponHoldType holdType);
 bool CheckTargetCanAttack(ThreadFrameView frame, EntityHandle self, EntityHandle target, DistanceType distanceType,

@@ -21,11 +21,12 @@ EnvWidgetType GetEnvWidgetType(int32_t queryId);
 // Requests a query. Returns false if it is already pending or the entity has no perception.
 bool AddEnvWidgetQuery(ThreadFrameView frame, EntityHandle entity, int32_t queryId, EntityHandle target);
 
-// Fill a query result, or try to insert one widget into one slot. Slot results: 1: not inserted, try the next slot; 0:
-// inserted, the previous content moves to the next slot; -1: inserted, done.
+// Fill a query result with the nearest widgets in range.
 void PaddingEnvWidgetInfo(ThreadFrameView frame, EnvWidgetInfo& info, FixedNum range, EnvWidgetType type);
 void PaddingEnvWidgetInfoWithTeleport(ThreadFrameView frame, EnvWidgetInfo& info, FixedNum range);
 void PaddingEnvWidgetInfoWithFruit(ThreadFrameView frame, EnvWidgetInfo& info, FixedNum range);
+// Try to insert one widget into one slot. Return 1: not inserted, try the next slot; 0: inserted, the previous content
+// moves to the next slot; -1: inserted, done.
 int8_t PaddingEnvWidgetInfoWithTeleport(ThreadFrameView frame, EntityHandle source, EnvEntity& envEntity,
                                         const TeleportData& teleport);
 int8_t PaddingEnvWidgetInfoWithFruit(ThreadFrameView frame, EntityHandle source, EnvEntity& envEntity,

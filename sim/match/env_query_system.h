@@ -19,8 +19,8 @@ namespace EnvQuerySystem {
 
 std::unique_ptr<lockstep::SystemBase> Create();
 
-constexpr int32_t EnvEntityMask = 0xFF; // byte masks of a query id
-constexpr int32_t EnvRangeMask = 0xFF00;
+constexpr int32_t EnvEntityMask = 0xFF;  // byte of a query id that holds the entity's index
+constexpr int32_t EnvRangeMask = 0xFF00; // byte of a query id that holds the range
 int32_t GenEnvQueryId(EntityHandle entity, int32_t range, int32_t third, int32_t fourth); // packs the low byte of each
 int32_t GetEnvQueryRange(int32_t queryId);
 
@@ -29,6 +29,7 @@ bool AddEnvEntityQuery(ThreadFrameView frame, EntityHandle entity, const Command
 bool AddEnvPropQuery(ThreadFrameView frame, EntityHandle entity, const CommandEnvProp& command);
 bool AddEnvWidgetQuery(ThreadFrameView frame, EntityHandle entity, const CommandEnvWidget& command);
 void AddFovObstacleQuery(ThreadFrameView frame, EntityHandle entity, const CommandFovObstacle& command);
+// Requests the query, or repeats it if it is known. Returns false if the entity has no perception.
 bool AddFovObstacleQuery(ThreadFrameView frame, EntityHandle entity, int32_t queryId);
 
 void UpdateEnvProp(ThreadFrameView frame, EntityHandle entity);   // answers pending prop queries

@@ -39,7 +39,8 @@ int32_t AddCasting(Frame& frame, Casting casting); // returns the new id
 int32_t AddScout(Frame& frame, EntityHandle source, int32_t id, std::string_view keyName, bool isTeam, int32_t flag,
                  int32_t duration, int32_t interval, FixedNum radius, bool includeInvisible, int32_t count,
                  FixedVector3 point, bool isFollowSource);
-// Adds the characters inside any of the circles, nearest to the centre first. Returns whether there are any.
+// Adds the characters within the radius of any of the points, nearest to the centre first. Returns whether there are
+// any.
 bool CheckScout(Frame& frame, FixedVector3 center, std::span<const FixedVector3> points, FixedNum radius, int32_t flag,
                 bool isTeam, bool includeInvisible, std::vector<EntityHandle>& list);
 void PushScoutEntities(ThreadFrameView frame, FixedNum centerX, FixedNum centerZ, std::vector<EntityHandle>& list,

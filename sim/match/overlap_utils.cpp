@@ -14,7 +14,7 @@
 namespace sim::OverlapUtils {
 namespace {
 
-constexpr FixedNum FullCircle = FixedNum::FromRaw(23592960);
+constexpr FixedNum FullCircle = FixedNum::FromRaw(23592960); // 360 degrees
 
 bool IsObstructing(ThreadFrameView frame, int32_t flag, EntityHandle entity, bool isPenetrate) {
     const FactorExcludeCollision* exclude = frame->TryGet<FactorExcludeCollision>(entity);

@@ -22,7 +22,7 @@ FixedNum GetPoisonCircleRadius(ThreadFrameView frame);  // FixedNum::Max(): no c
 // Distance to the edge; below 0: outside. FixedNum::Max() if unknown.
 FixedNum GetPoisonCircleDistance(ThreadFrameView frame, EntityHandle entity, bool isShowLog = false);
 FixedNum GetPoisonCircleDistance(ThreadFrameView frame, FixedVector3 position);
-bool CheckPositionInSafeArea(ThreadFrameView frame, FixedVector3 position);
+bool CheckPositionInSafeArea(ThreadFrameView frame, FixedVector3 position); // inside the current circle
 
 // The safe area is the circle at the end of the current stage.
 FixedVector3 GetSafeAreaCenter(ThreadFrameView frame);

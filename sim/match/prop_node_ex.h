@@ -13,7 +13,7 @@ namespace sim::PropNodeEx {
 
 PropNode GetNearestProp(ThreadFrameView frame, EntityHandle entity, FixedNum range, ECollectPropType mask,
                         bool randomProp, bool ignoreCollecting, bool isShowLog);
-// ignore: skips boxes within this distance of the nearest player.
+// ignore: skips boxes within this distance of the nearest enemy.
 PropNode GetNearestPropBox(ThreadFrameView frame, EntityHandle entity, FixedNum range, FixedNum ignore,
                            PropBoxState state, bool randomProp, bool isShowLog);
 // The nearest weapon; if there is none, the nearest tactical prop, then any prop.

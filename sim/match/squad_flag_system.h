@@ -11,7 +11,7 @@ namespace sim::SquadFlagSystem {
 void GetTeams(ThreadFrameView frame, EntityHandle entity, std::vector<EntityHandle>& list, bool includeSelf = false);
 void GetTeams(ThreadFrameView frame, int32_t flag, std::vector<EntityHandle>& list);
 int32_t IdleValue(ThreadFrameView frame, EntityHandle entity); // number of standing teammates
-bool IsSquadDead(ThreadFrameView frame, EntityHandle entity);  // no member is standing
+bool IsSquadDead(ThreadFrameView frame, EntityHandle entity);  // no teammate of the entity is standing
 int32_t SurvivalTeamCount(ThreadFrameView frame);              // number of squads with a standing member
 int32_t UpdateSurvivalTeamCount(Frame& frame);                 // stores the count in the frame
 

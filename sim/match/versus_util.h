@@ -17,7 +17,7 @@ ENUM_NAMES(FruitPriceType, High, Middle, Low, Random)
 
 namespace VersusUtil {
 
-VersusSettleData GetVersusSettleData(ThreadFrameView frame, int32_t areaId); // 0 or 1
+VersusSettleData GetVersusSettleData(ThreadFrameView frame, int32_t areaId); // areaId: 0 or 1
 // In descending order of price; empty before the first phase.
 std::span<const FruitGeneratorWeight> FruitGenerators(ThreadFrameView frame);
 FruitRanking RankFruitGenerators(ThreadFrameView frame); // by current prices; doesn't store the result

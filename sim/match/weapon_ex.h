@@ -36,17 +36,17 @@ SIM_FLAGS(WeaponTypeFlag)
 
 namespace WeaponEx {
 
-// empty: no weapon
+// Return an empty instance if there is no weapon.
 const WeaponInst& GetWeaponInst(ThreadFrameView frame, EntityHandle entity, WeaponHoldType holdType);
 const WeaponInst& GetCanSwitchWeapon(ThreadFrameView frame, EntityHandle entity);
 int32_t GetWeaponCount(ThreadFrameView frame, EntityHandle entity); // excludes the default weapon
 const WeaponData* GetWeaponData(ThreadFrameView frame, EntityHandle entity, WeaponHoldType hold); // null: no weapon
 
-// Properties of the weapon in that position; 0 without a weapon, unless stated otherwise.
+// Properties of the weapon that `hold` selects; 0 or false without a weapon, unless stated otherwise.
 bool CheckWeaponId(ThreadFrameView frame, EntityHandle entity, WeaponHoldType hold, int32_t weaponId);
 bool CheckWeaponOptType(ThreadFrameView frame, EntityHandle target, WeaponTypeFlag weaponOptType, WeaponHoldType hold);
 WeaponType GetWeaponType(ThreadFrameView frame, EntityHandle entity, WeaponHoldType hold); // None without a weapon
-// Single without a weapon
+// returns Single without a weapon
 WeaponOptType GetWeaponOptType(ThreadFrameView frame, EntityHandle entity, WeaponHoldType hold);
 // includes the range added by aiming
 FixedNum GetWeaponAttackRange(ThreadFrameView frame, EntityHandle entity, WeaponHoldType hold);
@@ -54,7 +54,7 @@ FixedNum GetWeaponRange(ThreadFrameView frame, EntityHandle entity, WeaponHoldTy
 int32_t GetWeaponClipSize(ThreadFrameView frame, EntityHandle entity, WeaponHoldType hold);
 int32_t GetWeaponBulletCount(ThreadFrameView frame, EntityHandle entity, WeaponHoldType hold);
 int32_t GetWeaponConsumeBulletNum(ThreadFrameView frame, EntityHandle entity, WeaponHoldType hold);
-// of the current weapon; INT32_MAX without one
+// in ticks, for the current weapon; INT32_MAX without one
 int32_t GetWeaponAttackInterval(ThreadFrameView frame, EntityHandle entity);
 
 // 1 for a weapon worth picking up: a new kind while a slot is free, or a higher level than a carried weapon. Else 0.

@@ -29,7 +29,6 @@ struct AIBlackboardValueKey {
 };
 void ReadValue(const common::JsonValue& json, AIBlackboardValueKey& value);
 
-// A bot's blackboard: named values, keyed by the 32-bit hash of the name.
 struct BlackboardEntry {
     FrameListRef<AssetRefBTDecorator> ReactiveDecorators; // used by behaviour trees only
     BlackboardValue Value;
@@ -40,6 +39,7 @@ struct BlackboardEntry {
     void TriggerDecorators(BTParams& params) const;
 };
 
+// A bot's blackboard: named values, keyed by the 32-bit hash of the name.
 struct AIBlackboardComponent {
     int32_t GameEventKey = 0; // event for the entity's state graphs, raised once; below 1: none
     FrameDictionaryRef<int32_t, BlackboardEntry> Entries;
@@ -53,7 +53,7 @@ struct AIBlackboardComponent {
     using Key = AIBlackboardValueKey;
     bool HasEntry(ThreadFrameView frame, const Key& key) const;
     BlackboardEntry* GetBlackboardEntry(ThreadFrameView frame, const Key& key) const; // null: not declared
-    // without an active member if not declared
+    // Returns a value without an active member if the key isn't declared.
     BlackboardValue GetBlackboardValue(ThreadFrameView frame, const Key& key) const;
     // These return zero if the entry holds another type or isn't declared.
     bool GetBoolean(ThreadFrameView frame, const Key& key) const;

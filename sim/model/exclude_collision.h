@@ -3,15 +3,16 @@
 
 namespace sim {
 
-// Excludes an entity from collisions with all characters (Flag 0) or with one team (Flag).
-struct AvatarExcludeCollision { // other characters can walk through the entity
-    int32_t Flag = 0;
+// Characters can walk through the entity.
+struct AvatarExcludeCollision {
+    int32_t Flag = 0; // team that this applies to; 0: all characters
     Bool32 Enabled;
     RECORD(AvatarExcludeCollision, 797, Flag, Enabled)
 };
 
-struct FactorExcludeCollision { // hits and area queries ignore the entity
-    int32_t Flag = 0;
+// Hits and area queries ignore the entity.
+struct FactorExcludeCollision {
+    int32_t Flag = 0; // team whose hits and queries ignore it; 0: all
     Bool32 Enabled;
     RECORD(FactorExcludeCollision, 809, Flag, Enabled)
 };

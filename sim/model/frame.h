@@ -103,7 +103,7 @@ class Frame : public FrameCore {
     void ResetSceneEnv(); // before a new training episode
     void InitSceneEnv();
 
-    // Releases what the pools in PoolInsts hold for this frame, in their order.
+    // Calls Free on each pool in PoolInsts. No effect so far: all their items are on the frame's heap.
     void FreePoolInsts(bool ignoreValid = true);
     // Compares by priority: below 0 if `a` comes first. PoolInsts itself keeps the order of registration.
     static int32_t SortPoolInsts(const FramePool& a, const FramePool& b);

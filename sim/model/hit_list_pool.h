@@ -14,9 +14,9 @@ class HitListPools {
     explicit HitListPools(int threads) : m_threads(size_t(threads)) {}
     ~HitListPools();
 
-    // Returns an empty list. If all ten are leased, it allocates another one, which is freed when it is returned.
+    // Returns an empty list. If all ten are leased, it allocates another one, which GiveBack frees.
     HitList3D* Take(int thread);
-    // Returns the list that was taken last.
+    // Ends the lease of the list that was taken last.
     void GiveBack(int thread);
     int Taken(int thread) const { return m_threads[size_t(thread)].Taken; }
 

@@ -30,7 +30,7 @@ struct KdaRecordData {
     int32_t Rank = 0;       // rank of the squad
     int32_t RewardRank = 0; // starts at 0
     int32_t RewardScore = 0;
-    int32_t SurvivalTime = 0; // ticks since the fight began
+    int32_t SurvivalTime = 0; // ticks from the start of the fight to the death; in the reward and versus modes, to now
     int32_t TacHarmVal = 0;   // harm dealt by tactical props
     int32_t TacKillNum = 0;
     int32_t TacUseNum = 0;

@@ -7,7 +7,6 @@ namespace sim {
 enum class SpellStatus : uint8_t { Pause, Notice, Running, Effect, Finish };
 ENUM_NAMES(SpellStatus, Pause, Notice, Running, Effect, Finish)
 
-// Active spells of an elite NPC.
 struct SpellParam {
     int32_t EffectTimes = 0; // effect phases left
     EntityHandle Target;
@@ -21,13 +20,14 @@ struct SpellObj {
     SpellStatus Status{};
     int32_t InstId = 0; // instance id from the NPC's EffectContainer
     int32_t SpellId = 0;
-    int32_t StatusFrame = 0; // ticks left in the current phase
+    int32_t StatusFrame = 0; // half ticks left in the current phase: both NPC systems count it down
     FixedVector3 Direction;
     FixedVector3 Position;
     SpellParam Param;
     RECORD(SpellObj, 677, Status, InstId, SpellId, StatusFrame, Direction, Position, Param)
 };
 
+// Active spells of an elite NPC.
 struct SpellInfo {
     int32_t Count = 0; // used slots, counted from index 0; a finished spell is swapped with the last one
     std::array<SpellObj, 8> SpellObjs{};

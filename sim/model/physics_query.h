@@ -7,7 +7,7 @@ namespace sim {
 enum class OverlapType : uint8_t { Sphere, Box };
 ENUM_NAMES(OverlapType, Sphere, Box)
 
-// Physics queries that an entity requests. A key identifies a query and stays the same from tick to tick.
+// A search for entities in a sphere.
 struct EnvEntityQuery {
     Bool32 Raycast;      // cast a ray to each entity found
     EntityHandle Target; // the sphere is placed relative to its pose
@@ -45,6 +45,7 @@ struct OverlapQueryInfo {
     RECORD(OverlapQueryInfo, 1181, Type, Inst, Forward, Height, Radius, Range)
 };
 
+// Physics queries that an entity requests. A key identifies a query and stays the same from tick to tick.
 struct PhysicsQuery {
     FrameDictionaryRef<int32_t, EnvEntityQuery> EnvEntityQueryDict; // cleared once the queries are submitted
     FrameDictionaryRef<int32_t, EnvPropQueryInfo> EnvPropQueryDict;

@@ -18,11 +18,12 @@ using RandomWeight = RandomWeightOf<int32_t>;
 
 namespace RandomWeightUtil {
 
-// Chooses an entry by weight, with one draw from the entity's generator. Without an entity it draws from the frame's
-// generator (simulation thread only). If the weights sum to less than 1, it draws nothing and returns `none`. With
-// `independent`, entries that were already picked can be chosen again.
+// Draws a number from 0 to total - 1 from the entity's generator, or from the frame's if the entity is null (simulation
+// thread only).
 int Draw(ThreadFrameView frame, EntityHandle entity, int32_t total);
 
+// Chooses an entry by weight, with one call of Draw. If the weights sum to less than 1, it draws nothing and returns
+// `none`. With `independent`, entries that were already picked can be chosen again.
 template <class T>
 T GetRandomWeightValue(ThreadFrameView frame, EntityHandle entity, std::span<RandomWeightOf<T>> weights,
                        bool independent, T none = {}) {

@@ -10,7 +10,7 @@ ENUM_NAMES(ShakeType, Random, TopBottom, LeftRight)
 // Parameters of a camera shake.
 struct ShakeInfo {
     sim::ShakeType ShakeType{};
-    FixedNum ShakeTime;
+    FixedNum ShakeTime; // in seconds
     FixedNum ShakeAmount;
     FixedNum ShakeSpeed;
     RECORD(ShakeInfo, 1301, ShakeType, ShakeTime, ShakeAmount, ShakeSpeed)

@@ -230,7 +230,7 @@ struct SdGetNearFoes : SdNearSector {
     }
 };
 
-// Type 0: damageable objects except characters; 1: characters; else everything that isn't dead.
+// Type 0: damageable objects except characters; 1: characters; else both, if they aren't dead.
 std::optional<int32_t> TeamOfDamageable(const SdContext& context, EntityHandle entity, int32_t type) {
     bool isAvatar = context.F.Has<Avatar>(entity), isDamageable = context.F.Has<Damageable>(entity);
     bool isWanted = type == 1   ? isAvatar

@@ -323,7 +323,7 @@ struct SdSequence : SdNode {
 // StartTime.
 struct SdDelayIntervalExecute : SdNode {
     int32_t DelayTime = 0;
-    int32_t IntervalTime = 30; // 0: runs Deal only once
+    int32_t IntervalTime = 30; // ticks; 0: runs Deal only once
     int32_t ExecuteNum = 0;    // maximum number of runs; 0: unlimited
     SdIn<SdPortInt> StartTime; // 0: the tick at which the graph started
     SdIn<SdPortInt> InputDelayTime, InputIntervalTime;
@@ -362,12 +362,14 @@ struct SdTest : SdNode {
     SD_NODE(SdTest, SdNode, longField, stringField, layerMaskField)
 };
 
-// These two nodes have no effect; existing graphs contain them.
+// Has no effect; existing graphs contain it.
 struct SdRectCollision : SdAction {
     FixedNum Width = 1, Length = 1;
     SdOut<SdPortList> HitObjs;
     SD_NODE(SdRectCollision, SdAction, Width, Length, HitObjs)
 };
+
+// Has no effect; existing graphs contain it.
 struct SdThreadSafeTestAction : SdAction {
     SD_NODE(SdThreadSafeTestAction, SdAction)
 };

@@ -101,7 +101,7 @@ struct SdKillTarget : SdAction {
     }
 };
 
-// Sets the current health. Health 0 and negative ReplyHealth: unchanged.
+// Sets the current health. Health below 1 and negative ReplyHealth: unchanged.
 struct SdSetDamage : SdAction {
     int32_t Health = 0;
     int32_t ReplyHealth = 0;

@@ -36,7 +36,7 @@ struct SdAddVelocity : SdAction {
 };
 
 struct SdAvatarFastMove : SdAction {
-    FixedNum Speed;
+    FixedNum Speed;                // distance per second
     int32_t Time = 0;              // duration in ticks
     bool IsLimitDirection = false; // false: the stick controls the direction
     SdIn<SdPortFP> SpeedPort;

@@ -29,7 +29,7 @@ struct SdCreateMissile : SdAction {
     FixedNum Distance = 5; // range of the target search
     SdIn<SdPortEntity> Source;
     SdNeeded<SdPortInt> Heath;
-    SdIn<SdPortInt> InvincibleTime; // in ticks
+    SdIn<SdPortInt> InvincibleTime; // ticks before it begins to steer
     SdIn<SdPortV2> Direction;       // default: the direction that the source faces
     SdNeeded<SdPortObj<sim::HarmInfo>> HarmInfo;
     SdIn<SdPortV3> LaunchPoint;               // in the source's local space
@@ -38,7 +38,7 @@ struct SdCreateMissile : SdAction {
     FixedNum Acc = FixedNum::Half();
     int32_t Lifetime = 90; // in ticks
     int32_t Interval = 3;  // ticks between steering steps
-    FixedNum Angle = 3;
+    FixedNum Angle = 3;    // largest turn per steering step, in degrees
     bool AutoFindTarget = false;
     bool WallPenetrate = false;
     SdIn<SdPortInt> InputFindTargetDelayTick;
@@ -127,7 +127,7 @@ struct SdCreateBullet : SdAction {
     SdIn<SdPortEntity> Source;     // entity from which the bullet is fired
     SdIn<SdPortEntity> Target;     // takes precedence over Direction
     SdIn<SdPortV3> LaunchPoint;    // in the source's local space
-    SdIn<SdPortFP> BulletSpeed;
+    SdIn<SdPortFP> BulletSpeed;    // distance per tick
     SdIn<SdPortFP> BulletWidth;
     SdIn<SdPortFP> BulletRange;
     SdIn<SdPortInt> RayNum;

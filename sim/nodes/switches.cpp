@@ -39,7 +39,7 @@ SD_SWITCH(SdChangeCanRunning, CanRunning, true, Movable, CanInRunning)
 SD_SWITCH(SdChangeCanRunning2, CanRunning2, true, Movable, CanInRunning2)
 #undef SD_SWITCH
 
-// Applies to the whole match.
+// Sets whether picking up a prop removes it from the map, for the whole match.
 struct SdChangePickCost : SdAction {
     bool IsPickCost = true;
     SD_NODE(SdChangePickCost, SdAction, IsPickCost)

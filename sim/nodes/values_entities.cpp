@@ -133,7 +133,7 @@ struct SdGetTurret : SdValue {
     }
 };
 
-// For turrets and tactical props. On other entities, the outputs keep their values.
+// Who placed the turret that runs the graph. On other entities, the output keeps its value.
 struct SdGetTurretInitiator : SdValue {
     SdOut<SdPortEntity> Initiator;
     SD_NODE(SdGetTurretInitiator, SdValue, Initiator)
@@ -143,6 +143,7 @@ struct SdGetTurretInitiator : SdValue {
     }
 };
 
+// Data of the thrown prop that runs the graph. On other entities, the outputs keep their values.
 struct SdGetTacticalProp : SdValue {
     SdOut<SdPortInt> CreateTime, LandingTime;
     SdOut<SdPortEntity> Initiator;

@@ -70,7 +70,7 @@ struct SdEffectDispatch : SdAction {
 struct SdEffectWarn : SdAction {
     int32_t DefaultEffectId = 8999;
     FixedVector3 DefaultScale = FixedVector3::One();
-    FixedNum DefaultTime = 5;
+    FixedNum DefaultTime = 5; // seconds
     SdIn<SdPortInt> EffectId;
     SdIn<SdPortV3> Position; // if not wired, nothing is shown
     SdIn<SdPortV3> Scale;
@@ -115,8 +115,7 @@ struct SdStealEffectDispatch : SdAction {
     }
 };
 
-// SdTriggerEffect, SdTriggerAnimator and SdTriggerAnimation: play an effect or animation that the entity's model
-// defines. An id below 1 is ignored.
+// Plays or stops the effects of the entity's model with this trigger id. An id below 1 is ignored.
 struct SdTriggerEffect : SdAction {
     SdIn<SdPortEntity> Target;
     SdIn<SdPortInt> TriggerID;
@@ -132,6 +131,7 @@ struct SdTriggerEffect : SdAction {
     }
 };
 
+// Sets a parameter of the animators of the entity's model with this trigger id. An id below 1 is ignored.
 struct SdTriggerAnimator : SdAction {
     SdIn<SdPortEntity> Target;
     SdIn<SdPortInt> TriggerID;
@@ -153,6 +153,7 @@ struct SdTriggerAnimator : SdAction {
     }
 };
 
+// Plays a clip of the animations of the entity's model with this trigger id. An id below 1 is ignored.
 struct SdTriggerAnimation : SdAction {
     SdIn<SdPortEntity> Target;
     SdIn<SdPortInt> TriggerID;
@@ -191,7 +192,7 @@ struct SdTriggerVibration : SdAction {
     sim::VibrateParam VibrateParam{};
     sim::VibrateType VibrateType = sim::VibrateType::Simple;
     FixedNum Intensity, Sharpness; // 0 to 1
-    FixedNum Duration;
+    FixedNum Duration;             // ignored by the client
     SD_NODE(SdTriggerVibration, SdAction, VibrateParam, VibrateType, Intensity, Sharpness, Duration)
 
     void Do(const SdContext& context) override {
@@ -207,7 +208,7 @@ struct SdTriggerCameraShake : SdAction {
     sim::ShakeReceiver ShakeReceiver = sim::ShakeReceiver::Self;
     FixedNum ShakeRange = 10;
     sim::ShakeType ShakeType{};
-    FixedNum ShakeTime = FixedNum::Half();
+    FixedNum ShakeTime = FixedNum::Half(); // seconds
     FixedNum ShakeAmount = 1;
     FixedNum ShakeSpeed;
     SD_NODE(SdTriggerCameraShake, SdAction, ShakePos, InputShakePos, ShakeReceiver, ShakeRange, ShakeType, ShakeTime,
@@ -225,7 +226,7 @@ struct SdTriggerCameraShake : SdAction {
 struct SdSplashScreen : SdAction {
     FixedVector3 Color = FixedVector3::One(); // red, green and blue
     SdIn<SdPortV3> InputColor;
-    int32_t Duration = 3;
+    int32_t Duration = 3; // ticks
     SdIn<SdPortInt> InputDuration;
     FixedNum A = FixedNum::Half() / 2; // alpha
     SdIn<SdPortFP> InputA;
@@ -271,7 +272,7 @@ struct SdDispatchGameEvent : SdAction {
     }
 };
 
-// The nodes from here to SdDispatchProjectileHit notify other graphs and the view of attacks that a graph performs.
+// Triggers the events of a melee hit, in the graphs of Source and Target, for a hit that this graph performs.
 struct SdDispatchMeleeHit : SdAction {
     int32_t WeaponId = 0;
     SdIn<SdPortInt> InputWeaponId;
@@ -290,6 +291,7 @@ struct SdDispatchMeleeHit : SdAction {
     }
 };
 
+// Triggers SdOnMeleeAttackEvent, for a melee attack that this graph performs.
 struct SdDispatchOnMeleeAttack : SdAction {
     SdNeeded<SdPortInt> WeaponId;
     SdIn<SdPortBool> IsChargeAttack;
@@ -305,6 +307,7 @@ struct SdDispatchOnMeleeAttack : SdAction {
     }
 };
 
+// Tells the view that Source attacks Target, as for the arc of an electric weapon.
 struct SdDispatchOtherAttack : SdAction {
     SdIn<SdPortEntity> Source, Target;
     SD_NODE(SdDispatchOtherAttack, SdAction, Source, Target)
@@ -315,6 +318,7 @@ struct SdDispatchOtherAttack : SdAction {
     }
 };
 
+// Triggers the events of a bullet hit, in the graphs of shooter and target, for a hit that this graph performs.
 struct SdDispatchProjectileHit : SdAction {
     SdIn<SdPortEntity> Bullet, Source, Target;
     SD_NODE(SdDispatchProjectileHit, SdAction, Bullet, Source, Target)

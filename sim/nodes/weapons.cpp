@@ -63,9 +63,9 @@ struct SdChangeWeaponNodeType : SdAction {
     }
 };
 
-// Makes the client repeat the player's recent commands.
+// Makes the client send the player's last attack, switch or throw command again if it hasn't been accepted.
 struct SdUseCacheCommand : SdAction {
-    int32_t num = 5;
+    int32_t num = 5; // maximum age of the command, in ticks
     SD_NODE(SdUseCacheCommand, SdAction, num)
 
     void Do(const SdContext& context) override {

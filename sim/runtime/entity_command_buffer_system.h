@@ -9,7 +9,8 @@
 // the tick, and raised near its end on the simulation thread, in the order of the pushes. The buffer is empty between
 // ticks.
 //     EntityCommandBufferSystem::PushEvent<EventTriggerSwitch>(frame, entity, weaponId);
-// Every event type can be pushed: first the entity that it concerns, then the rest of its payload.
+// The entity that the event concerns comes first, then the rest of the payload. Event types whose payload doesn't begin
+// with an entity need a specialization of Pushed.
 namespace sim::EntityCommandBufferSystem {
 
 template <class Event>

@@ -70,8 +70,8 @@ class Stopwatch {
   private:
     static int64_t Now();
 
-    int64_t m_start = 0; // 0: stopped
-    int64_t m_elapsed = 0;
+    int64_t m_start = 0;   // in microseconds; 0: stopped
+    int64_t m_elapsed = 0; // in microseconds, up to the last Stop
 };
 
 // Access to the ring buffers, and measurement of the latency from an input to its first effect.
@@ -79,7 +79,8 @@ namespace SimpleFrameUtils {
 
 // Creates the ring buffer if needed. Only views may call it, between ticks.
 SimpleFrameBuffer& GetSimpleFrameBuffer(EntityHandle entity, int count);
-// Does nothing for entities without a view, which have no ring buffer.
+// Stores nothing for entities without a view, which have no ring buffer. Also ends the measurement of the input
+// latency.
 void InsertSimpleFrame(EntityHandle entity, const SimpleFrame& frame, bool isShowFrame = false);
 // Stores the entity's pose of this tick, on verified frames only. A predicted frame ignores the players' input, so its
 // pose would be worse than the view's own prediction.

@@ -6,8 +6,8 @@
 // Session parameters that all sessions of this game share, online and offline: systems, tables and frames.
 namespace sim {
 
-// Completes the parameters of a session. It uses the seed and map of their RuntimeConfig; the map name may have the
-// suffix of a scene ("HarbourGame" uses the map Harbour).
+// Completes the parameters of a session. It uses the seed in their RuntimeConfig, and their MapName, which may
+// have the suffix of a scene ("HarbourGame" uses the map Harbour).
 void UseBattleRules(lockstep::SessionStartParameters& parameters);
 
 // Selects the events of predicted frames that the view receives. Set by the client; null in programs without a view,

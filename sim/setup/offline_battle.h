@@ -51,7 +51,7 @@ class OfflineBattle {
     int LevelOf(int32_t userId) const;
 
     // Fills the next tick's inputs with the messages that start the match. Call SetInput and AddCommand afterwards,
-    // then Decode.
+    // then TickInputs::Decode.
     void FillInputs(TickInputs& inputs) const;
     void SetInput(TickInputs& inputs, int player, const Input& input) const;
     // Returns false if the tick is full or carries the player's join data: add the command to the next tick.

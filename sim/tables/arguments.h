@@ -24,7 +24,7 @@ std::vector<int32_t> ParseIntArguments(std::string_view data, const std::vector<
 void ParseIntArguments(std::string_view data, std::vector<int32_t>* list); // appends
 // A group of two or three numbers in parentheses is a vector. Groups of any other size are ignored.
 std::vector<ArgumentValue> ParseArguments(std::string_view data);
-// Overwrites the first entries, as many as the text has. Items that aren't numbers become 0.
+// Overwrites the first entries of ids with the items of the text. Items that aren't numbers become 0.
 void ParseAssetGuidArguments(std::string_view data, std::span<AssetId> ids);
 // Appends. Instantiated for float, int32_t, int64_t and std::string.
 template <class T>

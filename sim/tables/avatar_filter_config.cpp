@@ -22,8 +22,8 @@ namespace {
 
 using Type = AvatarPropertyType;
 
-// Copies of the table's rows, since tests and tools can add modifiers at run time.
 bool s_loaded = false;
+// Copies of the table's rows, and modifiers added by AddFilter.
 std::unordered_map<int32_t, AvatarFilter> s_avatarFilterDb;
 TableStatics s_avatarFilterStatics(s_loaded, s_avatarFilterDb);
 

@@ -5,8 +5,8 @@
 namespace sim {
 namespace {
 
-// Rows by avatar id, in table order.
 std::shared_ptr<const AvatarLevelConfig> s_avatarLevelTable;
+// Rows by avatar id, in table order.
 std::unordered_map<int32_t, std::vector<const AvatarLevelData*>> s_avatarLevelDict;
 TableStatics s_avatarLevelStatics(s_avatarLevelTable, s_avatarLevelDict);
 

@@ -59,7 +59,7 @@ void InteractionConfig::Read(const common::JsonValue& json) {
     ReadValue(json, *this);
     for (const char* list :
          {"CircularGrasslands", "PolygonGrasslands", "Teleporters", "Boosters", "Machines", "Constraints", "Scouts"})
-        json.At(list); // every list is required, even if empty
+        json.At(list); // these lists are required, even if empty
 }
 
 void InteractionConfig::InitConfig(FrameCore& f) {

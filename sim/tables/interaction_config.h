@@ -163,10 +163,11 @@ class InteractionConfig : public SimAsset {
 
     // whether the point is inside the polygon
     static bool CheckIn(std::span<const FixedVector2> corners, FixedVector2 point);
-    // like CheckIn, from the polygon's edges
+    // whether the point is inside the polygon with these edges
     static bool IntersectionIsSingular(std::span<const LineData> lines, FixedVector2 point);
+    // number of edges that pass above the point, towards +Z
     static int32_t GetIntersectionWithLines(std::span<const LineData> lines, FixedVector2 point);
-    // points on the edge are inside
+    // whether the point is inside the circle or on its edge
     static bool CheckCircularIn(FixedVector2 center, FixedVector2 point, FixedNum distance);
 };
 

@@ -16,6 +16,7 @@ struct Obstacle;
 struct Patrol;
 struct StateDevContainer;
 
+// EffectFrame, NoticeFrame and RunningFrame are in half ticks: both NPC systems count them down.
 struct NpcSpell {
     int32_t SpellId = 0, EffectId = 0, EffectFrame = 0, EffectTimes = 0, NoticeFrame = 0, NoticeEffect = 0,
             RunningFrame = 0, RunningEffect = 0, LiveFrame = 0;
@@ -116,7 +117,7 @@ class NpcConfig : public SimAsset {
     // Create the components of an NPC.
     static Npc CreateNpcData(const NpcData& data, int32_t spawnId, FixedVector3 pos, int32_t live);
     static NpcElite CreateNpcElite();
-    // also registers the NPC with the planner
+    // also gives the NPC its planner, blackboard and path finder
     static AIAgent CreateAvatarAI(Frame& f, EntityHandle entity, const NpcData& data);
     static Damageable CreateDamageable(const NpcData& data);
     static Movable CreateMovable(const NpcData& data);

@@ -64,7 +64,7 @@ struct WeaponData {
     FixedNum ExtraAngle = 50;          // maximum angle added by aiming
     int32_t IndicatorID = 1;
     sim::ShakeType ShakeType{};
-    FixedNum ShakeTime = FixedNum::Half();
+    FixedNum ShakeTime = FixedNum::Half(); // in seconds
     FixedNum ShakeAmount = 1;
     FixedNum ShakeSpeed = 1;
     std::vector<int32_t> ShakeTicks{0}; // never empty
@@ -79,7 +79,7 @@ struct WeaponData {
     FixedVector2 RangeCorrectV2;
     int32_t ConsumeBulletBag = 1;
     FixedNum autoAimThreshold = 3;
-    FixedNum autoAimDelay = 1;
+    FixedNum autoAimDelay = 1; // in ticks
     FixedNum autoAimSpeed = FixedNum::FromRaw(655);
     FixedNum autoAimDegree = 30;
     FixedNum autoAimWidth;

@@ -21,7 +21,7 @@ class Beginner {
     sim::Frame& m_frame;
     const uint32_t m_seed;
     sim::EntityHandle m_self, m_foe;
-    int m_seenAt = -1000;
+    int m_seenAt = -1000;                   // last tick with an enemy in sight
     std::optional<SimulatedPerson> m_hands; // created anew for each enemy
 };
 

@@ -9,7 +9,7 @@
 namespace tests {
 
 struct Figures {
-    std::vector<double> Seconds, Lives;              // duration of battles; of lives, until each death
+    std::vector<double> Seconds, Lives;              // length of each battle, and of each life until a death
     std::vector<double> AtFirstMove, AfterFirstMove; // fraction alive when the circle first begins to move, and stops
     std::vector<double> Places;                      // final places of the first player
     // Points of the first player's side and the other one, in modes with two sides.
@@ -30,7 +30,8 @@ struct Kind {
     bool HasBeginner = false;      // simulates a beginner as the first player
 };
 Figures PlayOne(int seed, const Kind& kind);
-Figures Sum(int count, const std::function<Figures(int)>& play); // with seeds from 1 on, JOBS at a time
+// Plays with the seeds 1 to count. The environment variable JOBS sets the number of threads.
+Figures Sum(int count, const std::function<Figures(int)>& play);
 Figures PlayMany(int count, const Kind& kind);
 
 } // namespace tests

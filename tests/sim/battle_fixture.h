@@ -89,7 +89,7 @@ class Battle {
         }
     }
 
-    // The events of this type raised since the last call for it.
+    // The events of this type raised since the last call for the same type.
     template <class Event>
     std::vector<const Event*> Raised() {
         for (SimEventBase* e = Context.Events().TakeAll(); e; e = e->Next) m_events[e->Id].push_back(e);

@@ -65,7 +65,7 @@ TEST_F(NpcTest, SpellsFlyAndRepeatTheirEffect) {
     B.Frame.Get<NpcElite>(Bear).SpellInfo.Count = 1;
     const SpellObj& obj = Elite().SpellInfo.SpellObjs[0];
     EXPECT_EQ(obj.Status, SpellStatus::Notice);
-    B.Run(15); // 30 ticks, counted down twice per tick
+    B.Run(15); // NoticeFrame is 30, and counted down twice per tick
     EXPECT_EQ(obj.Status, SpellStatus::Notice);
     B.Run();
     EXPECT_EQ(obj.Status, SpellStatus::Running);

@@ -208,7 +208,7 @@ TEST_F(BotDriver, EntriesTriggerTheirDecorators) {
         Notes().GetBlackboardEntry(F, "Count")->TriggerDecorators(tree);
         return tree.Heard;
     };
-    EXPECT_EQ(heard(), "12"); // the second one aborts, which ends it
+    EXPECT_EQ(heard(), "12"); // the second decorator aborts, so the third isn't notified
     Notes().UnregisterReactiveDecorator(F, "Count", *all[1]);
     EXPECT_EQ(heard(), "13");
 }

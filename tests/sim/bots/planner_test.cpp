@@ -102,7 +102,7 @@ TEST_F(BotPlans, LeadFromTheStartToTheTargetState) {
     // The plan with the lowest total cost is chosen, not the shortest one.
     EXPECT_EQ(Plan(none, True(2), {{"a", none, True(1)}, {"b", True(1), True(2)}, {"c", none, True(2), 3}}), "ab");
     EXPECT_EQ(Plan(none, True(2), {{"a", none, True(1), 3}, {"b", True(1), True(2)}, {"c", none, True(2), 3}}), "c");
-    // Of actions with equal cost, the one listed later.
+    // Of actions with equal cost, the one listed later is chosen.
     EXPECT_EQ(Plan(none, True(1), {{"a", none, True(1)}, {"b", none, True(1)}}), "b");
     // Actions that are invalid, or whose cost isn't above 0 or is Max, aren't used.
     EXPECT_EQ(Plan(none, True(1), {{"a", none, True(1), 5}, {"b", none, True(1), 0}, {"c", none, True(1), -1}}), "a");

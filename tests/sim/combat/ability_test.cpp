@@ -17,8 +17,8 @@ namespace {
 using namespace AbilityUtils;
 using Texts = std::vector<std::string>;
 
-// Ability 1 of the table has a cooldown of 60 ticks and acts for 5 ticks, between 2 before and 3 after; ability 2 has
-// two layers.
+// Ability 1 of the table has a cooldown of 60 ticks. A cast waits for 2 ticks, acts for 5 and ends after 3 more.
+// Ability 2 has two layers.
 struct AbilityBattle : Battle {
     EntityHandle Hero;
     AbilityContainer& Ability;

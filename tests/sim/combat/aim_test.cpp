@@ -131,7 +131,7 @@ TEST(TablesAim, AimsAheadOfMovingTargets) {
     EXPECT_EQ(aim({1, 0}, 0), (FixedVector2{0, 1}));
     EXPECT_EQ(aim({0, 1}, 5), (FixedVector2{0, 1}));
     EXPECT_EQ(aim({0, -1}, 5), (FixedVector2{0, 1}));
-    FixedVector2 right = aim({1, 0}, 15); // 15 against 30 a second: 30 degrees ahead
+    FixedVector2 right = aim({1, 0}, 15); // the target moves at 15 and the shot at 30 units per second
     EXPECT_TRUE(Near(right.X, 0.5) && Near(right.Y, 0.866)) << ToText(right);
     EXPECT_TRUE(Near(aim({-1, 0}, 15).X, -0.5));
     EXPECT_EQ(aim({1, 0}, 40), (FixedVector2{0, 1})); // faster than the shot

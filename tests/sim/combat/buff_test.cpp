@@ -125,7 +125,7 @@ TEST(Buffs, LoseLayers) {
 TEST(Buffs, AreRemovedByTagAndLevel) {
     const struct {
         SdBranchOp Op;
-        std::vector<int32_t> Marked; // levels removed of 1, 2 and 3 by a comparison with 2
+        std::vector<int32_t> Marked; // those of the levels 1, 2 and 3 that a comparison with 2 removes
     } cases[] = {{SdBranchOp::E, {1, 3}}, {SdBranchOp::LT, {1, 2}}, {SdBranchOp::GT, {2, 3}},  {SdBranchOp::LTE, {1}},
                  {SdBranchOp::GTE, {3}},  {SdBranchOp::NOE, {2}},   {SdBranchOp(6), {1, 2, 3}}};
     for (const auto& c : cases) {

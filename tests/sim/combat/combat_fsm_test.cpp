@@ -100,7 +100,7 @@ TEST(CombatFsm, ReloadsInTheBackground) {
     EXPECT_EQ(weapon.BulletNum, 30);
     EXPECT_EQ(f.Frame.Get<Knapsack>(e).BulletBagVal, 1);
 
-    weapon.BulletNum = 10; // attacking interrupts it
+    weapon.BulletNum = 10; // attacking interrupts a reload
     weapon.ReloadTime = 60;
     f.Send<CommandReload>(0);
     f.Run(2);
@@ -123,7 +123,7 @@ TEST(CombatFsm, SwitchesInTwoPhasesToExistingWeapons) {
         f.Send<CommandSwitch>(0).Index = index;
         EXPECT_EQ(f.Watch(e, 3), States()) << index;
     }
-    weapons.LastIndex = 2; // discarded meanwhile
+    weapons.LastIndex = 2; // the weapon in slot 2 has been discarded
     f.Send<CommandSwitch>(0).Index = -1;
     f.Run(6);
     EXPECT_EQ(weapons.CurIndex, 1);

@@ -23,7 +23,7 @@ TEST(CombatUtils, RotatesPointsAndDirections) {
     EXPECT_TRUE(Near(FromXZ(right), {1, 0, 0}));
     EXPECT_EQ(GetDirection(0, {3, 4}), (FixedVector2{3, 4}));
 
-    EXPECT_TRUE(Near(GetPoint({0, 0, 1}, {90, 90, 0}), {0, -1, 0})); // about X first, so that Y changes nothing
+    EXPECT_TRUE(Near(GetPoint({0, 0, 1}, {90, 90, 0}), {0, -1, 0})); // rotates about X first, so that Y changes nothing
     EXPECT_TRUE(Near(RotateRound({2, 0, 1}, 90, {1, 0, 1}), {1, 0, 0}));
     EXPECT_EQ(TransformPointWithDir({1, 2, 3}, {5, 5, 5}, {}), (FixedVector3{1, 2, 3}));
     FixedVector3 world = TransformPoint({4, 0, 4}, {1, 0, 2}, {0, 30, 0});

@@ -181,7 +181,7 @@ TEST(Bullets, StopAtTheTargetBeforeTheWall) {
     ASSERT_EQ(told.size(), 1u);
     EXPECT_EQ(told[0]->Other, target);
     EXPECT_FALSE(told[0]->Bullet.HitWall);
-    EXPECT_TRUE(Near(told[0]->Position.Z, FixedNum::FromRaw(170394))); // 3 less its radius
+    EXPECT_TRUE(Near(told[0]->Position.Z, FixedNum::FromRaw(170394))); // 3, less the target's radius
 }
 
 // The muzzle is ahead of the body: close to a wall, it can be inside the wall or behind it.

@@ -27,7 +27,7 @@ namespace {
 
 using namespace AvatarEx;
 
-// A map with a wall in front of Z = 5, whose walkable area ends at X = 12.
+// A map with a wall at Z = 5, whose walkable area ends at X = 12.
 struct Yard {
     AssetRegistry Assets;
     SimMap Map = BoxMap({{0, 5, 3, 0.5}});

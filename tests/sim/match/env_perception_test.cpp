@@ -26,7 +26,7 @@ namespace {
 using namespace CommonEx;
 using namespace EnvInfoSystem;
 
-// A bush in front of X = -4 and a wall in front of Z = 5. The observer stands at the origin, with a weapon range of 16.
+// A bush at X = -4 and a wall at Z = 5. The observer stands at the origin, with a weapon range of 16.
 const SimMap& BushAndWall() {
     static const SimMap map = [] {
         SimMap m = BoxMap({{-4, 0, 0.5, 3}, {0, 5, 3, 0.5}});
