@@ -7,7 +7,8 @@ namespace client::BattleState {
 inline auto& IsThere = common::PerBattle<bool>();   // a battle's scene is loaded
 inline auto& IsLoadEnd = common::PerBattle<bool>(); // the loading screen is closed
 inline auto& IsSelfEnd = common::PerBattle<bool>(); // the player's own battle is over
-// Whether panels above characters are visible: they are hidden while the camera flies.
+// Whether panels above characters are visible: not during the line-up, nor while the camera flies to the player's
+// character.
 inline auto& BarsShow = common::PerBattle<bool>(true);
 inline auto& IsCovered = common::PerBattle<bool>(); // the start map or the line-up covers the player's character
 

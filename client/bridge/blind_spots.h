@@ -12,7 +12,8 @@ namespace client {
 
 struct BlindSpotBox {
     glm::vec2 SampleMin{0}, SampleMax{0}; // the outermost points by angle, seen from the viewer
-    glm::vec2 NormalMin{0}, NormalMax{0}; // NormalMin: the near outline's corner between the outermost points
+    // The other two corners. NormalMin: the nearer one; if the viewer faces one side, the one behind SampleMin.
+    glm::vec2 NormalMin{0}, NormalMax{0};
 };
 struct BlindSpotCylinder {
     glm::vec2 SampleMin{0}, SampleMax{0}, Center{0};

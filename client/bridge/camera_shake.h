@@ -19,7 +19,7 @@ class CameraShake : public Component {
     glm::vec3 ShakeOffset() const { return m_offset; }
 
     sim::ShakeType type = sim::ShakeType::Random;
-    float time = 0.5f, amount = 1;
+    float time = 0.5f, amount = 1; // seconds; distance in units
 
     void OnEnable() override;
     void OnDisable() override;

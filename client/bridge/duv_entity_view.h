@@ -18,7 +18,7 @@ class DUVEntityView : public EntityViewBase {
     float threshold = 2;          // poses beyond the window before playback speeds up
     float acceleration = 50;      // speed-up for each further pose, in thousandths
     float translateThreshold = 2; // longer steps are jumps, which aren't interpolated
-    // Most ticks by which the player's own character is predicted; never beyond the polled inputs.
+    // Most ticks by which the player's own character is predicted; at most two of them have no polled input yet.
     int localSimulateFrame = 0;
     // The player's own character turns to its move direction at once, before the simulation turns it.
     bool turnsWithStick = true;

@@ -24,7 +24,7 @@ void EasedCorrection::Note(SimpleFrameBuffer& ring, const SmoothUtil::ShownBetwe
     if (glm::length(Left) > 10) Left = {};
 }
 
-// A small error fades so slowly that it looks like running.
+// Small errors fade slowly enough to look like a part of the run instead of a jump.
 void EasedCorrection::Fade(float seconds) {
     constexpr float Least = 1, Rate = 8; // units per second; fraction of the error per second
     const float far = glm::length(Left), step = std::max(Least, Rate * far) * seconds;

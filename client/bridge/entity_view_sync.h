@@ -40,7 +40,8 @@ class EntityViewSync : public SimViewCallbacks {
     int ViewOrder() const override { return SyncOrder; }
 
   protected:
-    // Overridden by the view pool. A new view is bound to its entity only after CreateView.
+    // Overridden by the view pool. The caller sets the new view's EntityHandle and Asset. An override that activates
+    // the view sets EntityHandle before, since OnEnable of its components may read it.
     virtual EntityViewBase& CreateView(FrameCore& frame, lockstep::EntityHandle entity, const ViewTemplateAsset& asset,
                                        std::optional<glm::vec3> position, std::optional<glm::quat> rotation);
     virtual void DestroyView(FrameCore& frame, EntityViewBase& view);

@@ -39,14 +39,14 @@ class FollowedEntity {
     static inline common::Event<sim::Frame&> OnUpdateCamera;          // the followed entity has changed
     static inline common::Event<lockstep::EntityHandle> OnSelfEntity; // the player's character was created or replaced
 
-    // Spectating: watching other players. The lists are empty until they are first needed.
+    // Spectating: watching other players.
     using Entities = std::vector<lockstep::EntityHandle>;
     // Whether other squads may be watched once no team-mate is alive.
     static inline auto& IsWatchOther = common::PerBattle<bool>();
-    static inline auto& TeamList = common::PerBattle<Entities>();  // allied with the followed entity
-    static inline auto& OtherList = common::PerBattle<Entities>(); // all other players
-    static inline auto& WatchedList = common::PerBattle<Entities>();
-    static inline auto& CanWatchList = common::PerBattle<Entities>();
+    static inline auto& TeamList = common::PerBattle<Entities>();     // allied with the followed entity
+    static inline auto& OtherList = common::PerBattle<Entities>();    // all other players
+    static inline auto& WatchedList = common::PerBattle<Entities>();  // already watched in the current round
+    static inline auto& CanWatchList = common::PerBattle<Entities>(); // as of the last search for a player to watch
 
   protected: // called by the camera
     static void BecomeSelf(sim::Frame& frame, lockstep::EntityHandle entity);

@@ -43,7 +43,7 @@ class InputBuffer {
 
 class LocalInput : public engine::Component {
   public:
-    static constexpr int SlotCount = 32; // other slots are ignored, and read as no input
+    static constexpr int SlotCount = 32; // setters ignore other slots, getters return defaults
     static inline engine::Ref<LocalInput> Instance;
     static inline auto& InputFrame = common::PerBattle<int>(); // tick of the latest poll
 

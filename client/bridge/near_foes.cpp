@@ -74,7 +74,7 @@ static auto& s_autoAim = common::PerGame<bool>();
 bool NearFoes::AutoAim() { return s_autoAim && CameraFollow::IsFollowSelf(); }
 void NearFoes::SetAutoAim(bool on) { s_autoAim = on; }
 
-// The nearest enemy on the screen; with the testers' switch, hidden and off-screen ones count, too.
+// The nearest enemy on the screen. With showsHidden, hidden and off-screen players count, too.
 static EntityHandle NearestFoe(sim::Frame& frame, const RoomData& own, bool showsHidden, glm::vec2& way) {
     const glm::vec2 from = ToScene(own.Point.XZ());
     EntityHandle nearest;

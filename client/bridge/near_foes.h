@@ -5,7 +5,7 @@
 #include "lockstep/frame/handles.h"
 #include "lockstep/math/vector.h"
 
-// Aim assist: finds the enemy that the player means. Directions are those from the player's character; zero: no target.
+// Aim assist: finds the enemy that the player means, and returns the direction to it. Zero: no target.
 namespace sim {
 class Frame;
 }

@@ -12,8 +12,8 @@ namespace sim {
 class Frame;
 }
 // Predicts the player's own actions for the display: a throw, an ability, another weapon or a shot shows in buttons,
-// arms, weapon and sounds before the server has confirmed it. Positions, hits and damage are shown as verified, and so
-// is everything about other players.
+// arms, weapon and sounds before the server has confirmed it. Hits and damage are shown as verified, and so is
+// everything about other players. The character's movement is predicted by WalkAhead.
 namespace client::OwnHero {
 
 // The frame from which the buttons read what the followed character can do: the predicted one for the player's own

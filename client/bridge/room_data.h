@@ -38,9 +38,10 @@ struct RoomData {
     int UserId = 0, AvatarId = 0;
     std::string Name, NickName; // as displayed; without additions
     client::InvisibleType InvisibleType = InvisibleType::None;
-    bool InScoutRange = false, IsFirstScout = false;         // in the followed squad's scout range; just entered it
-    bool InSelfScoutRange = false, IsSelfFirstScout = false; // in the followed player's range; just entered it
-    int Flag = 0;                                            // squad
+    bool InScoutRange = false, IsFirstScout = false; // in the followed squad's scout range; just entered it
+    // In the followed player's scout range while off the screen; just entered it.
+    bool InSelfScoutRange = false, IsSelfFirstScout = false;
+    int Flag = 0;                             // squad
     bool InCamera = false, InCamera2 = false; // on the screen or just outside it; on the screen, but not at its edge
     sim::CombatState State{};
     lockstep::FixedVector3 Point;
@@ -53,7 +54,8 @@ struct RoomData {
     bool BeFound = false; // an enemy sees this team-mate although it hides
     lockstep::FixedNum ViewBlockRadius;
     bool InBlindSpot = false;
-    bool ViewBlockBeFound = false; // in a blind spot, but close enough to be seen
+    // Seen in spite of obstacles: this character by the followed player, or the followed player by an enemy.
+    bool ViewBlockBeFound = false;
     bool IsDisguise = false;
     std::string PersonalizeModelName;
     int Index = 0;                                                        // within the squad

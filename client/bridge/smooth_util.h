@@ -32,7 +32,7 @@ struct ViewRules {
     bool HasPredictions = false; // some poses may be predictions, which can turn out wrong
     int FullCount = 20;          // with this many poses, jump to the newest
     const char* FactorName = "param.Factor";
-    glm::vec3 Position{0}; // the object's current one
+    glm::vec3 Position{0}; // the object's position before this update, without corrections
 };
 struct ShownBetween { // the poses around the shown moment; Part: the fraction between them
     sim::SimpleFrame From, To;

@@ -31,7 +31,7 @@ class VorlanRunnerLocal : public SimViewCallbacks {
 
   private:
     bool m_isStart = false;
-    double m_asksAgain = 0; // earliest time to send the player list again
+    double m_asksAgain = 0; // earliest time to send the player list again, in unscaled seconds
 };
 
 } // namespace client

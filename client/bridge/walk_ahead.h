@@ -21,7 +21,9 @@ class WalkAhead {
 
     // Writes the predicted poses of this many ticks after the frame's into the entity's ring.
     void Note(sim::ThreadFrameView frame, lockstep::EntityHandle entity, const lockstep::Pose3D& pose, int ticks);
-    static int TicksPolled(int verifiedTick); // number of ticks after the verified one for which input is known
+    // Number of ticks to predict after the verified one: those with polled input, and two more, for which the stick's
+    // current position is used. At least one.
+    static int TicksPolled(int verifiedTick);
 
   private:
     lockstep::FixedNum SpeedAhead(sim::ThreadFrameView frame, lockstep::EntityHandle entity,

@@ -91,14 +91,14 @@ struct AnimationEffect : Component {
     Ref<Animation> m_Animation;
 };
 
-// Restores the transforms that parts had when the object was enabled, and resets their animators.
-struct AnimatorResetParam {
+struct AnimatorResetParam { // a part that AnimatorReset resets, with its original transform
     Ref<engine::Animator> Animator;
     Ref<Object> Transform;
     RECORD(AnimatorResetParam, 0, Animator, Transform)
     glm::vec3 Position{0}, Scale{1};
     glm::quat Rotation{1, 0, 0, 0};
 };
+// Restores the transforms that parts had when the object was enabled, and resets their animators.
 struct AnimatorReset : Component {
     std::vector<AnimatorResetParam> ResetList;
     void Rebind();

@@ -16,7 +16,7 @@ struct CullInfo {
 // Deactivates objects that are far from the battle's camera or outside its view.
 class CameraCullController : public Component {
   public:
-    std::vector<float> cullDistance{20};
+    std::vector<float> cullDistance{20}; // ascending, in units; objects beyond the last one are deactivated
 
     void Init(Camera& camera);
     void UpdateCull();

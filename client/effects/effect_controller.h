@@ -44,7 +44,7 @@ class EffectController : public SimViewCallbacks {
   public:
     using EffectInst = sim::EffectInst;
 
-    // Settings of the template.
+    // Settings of the template. All times are in seconds.
     int32_t EnableEffectId = 0; // played when the controller is enabled; below 1: none
     Ref<Object> m_TopMountPoint, m_MiddleMountPoint, m_BottomMountPoint;
     std::vector<Ref<Object>> m_VisibleMountPoints; // hidden together with the model
@@ -66,14 +66,14 @@ class EffectController : public SimViewCallbacks {
     Object* GetMountPoint(const EffectAssetData& record) const;
 
     EffectPlayResult PlayEffect(Object* object, std::function<void()> onEnd = {});
-    void ShowEffect(Object* object); // hides parts tagged "Effect" if the model is nearly invisible
+    void ShowEffect(Object* object); // hides parts tagged "Effect" if the model's alpha is 0.5 or less
     void StopEffect(Object* object);
     void PlayEffectAudio(Object* object);
     void ResetEffects();
     void ResetAudios();
 
     // effect_controller_inst.cpp: effects of its entity. followType 1: attached to the mount point, else placed in the
-    // world.
+    // world. AddEffectSync and AutoEffectSync always place the effect in the world.
     void AddEffectAsync(lockstep::EntityHandle entity, const EffectInst& inst, int followType,
                         lockstep::EntityHandle target);
     common::Task<EffectInstRef> AddEffectObjAsync(lockstep::EntityHandle entity, EffectInst inst, int followType,
@@ -94,7 +94,8 @@ class EffectController : public SimViewCallbacks {
     EffectInstRef& PushEffectInstRef(EffectInstRef ref, const EffectAssetData& record);
     bool SetEffectInstRef(const EffectAssetData& record, const EffectInstRef& ref);
     EffectInstRef GetEffectInstRef(const EffectAssetData& record, const EffectInst& inst) const; // empty: none
-    // Removes it from the list, and returns its index; -1: none.
+    // Removes the effect from the list; one that is still loading is only marked, and removed once it is loaded.
+    // Returns its index; -1: none.
     int PopEffectInstRef(const EffectAssetData& record, const EffectInst& inst, EffectInstRef& out);
 
     // effect_controller_states.cpp: how the whole model is drawn.

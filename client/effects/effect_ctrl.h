@@ -38,7 +38,7 @@ class EffectCtrl : public Component {
   public:
     // Settings of the template.
     bool EnableAnim = false, Loop = false;
-    float AnimTime = 0;
+    float AnimTime = 0; // duration in s; with Loop, the speed instead
     Curve AnimCurve = Curve::EaseInOut(0, 0, 1, 1);
     Ref<Renderer> m_CtrlRenderer; // none: all renderers of the controller's model
 
@@ -72,8 +72,7 @@ class EffectCtrl : public Component {
     double m_AnimEnd = 0;
 };
 
-// Resets parts of an effect to their original state whenever it is deactivated.
-struct EffectCtrlResetParam {
+struct EffectCtrlResetParam { // a part that EffectCtrlReset resets, with its original state
     Ref<engine::Animator> Animator;
     Ref<client::EffectCtrl> EffectCtrl;
     Ref<Object> Transform;
@@ -82,6 +81,7 @@ struct EffectCtrlResetParam {
     glm::quat Rotation{1, 0, 0, 0};
     bool Enable = false;
 };
+// Resets parts of an effect to their original state whenever it is deactivated.
 struct EffectCtrlReset : Component {
     std::vector<EffectCtrlResetParam> ResetList;
     void OnAwake() override;

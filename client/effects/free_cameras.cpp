@@ -27,7 +27,7 @@ namespace {
 
 constexpr float WindowInches = 5; // assumed height of the window: drags are measured in inches
 
-// The current touches, in inches, y up.
+// A current touch, in inches, y up.
 struct Finger {
     glm::vec2 At{0}, Delta{0};
     bool HasMoved = false;

@@ -11,8 +11,8 @@ namespace client {
 class Simplifier : public engine::Component {
   public:
     void ComputeProgressiveMesh(engine::MeshData source);
-    // No result below three vertices, or before ComputeProgressiveMesh. With the source's vertex count or more, a copy
-    // of it.
+    // No result below three vertices, or before ComputeProgressiveMesh. With UniqueVertexCount() or more, a copy of the
+    // source.
     void ComputeMeshWithVertexCount(const engine::Object& object, engine::MeshData& meshOut, std::string& nameOut,
                                     int vertexCount);
     int UniqueVertexCount() const { return m_uniqueCount; }                    // -1: not computed yet

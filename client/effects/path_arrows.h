@@ -35,7 +35,7 @@ class ArrowTrail : public Component {
     void Pulse(Renderer& arrow, PropertyBlock& values, size_t index, size_t capacity) const;
     struct ArrowInfo {
         glm::vec3 Position{0}, Vector{0}; // Vector: to the next one
-        float Projection = 0;             // how far it is along the line from start to end
+        float Projection = 0;             // progress along the row: dot(Position - start, end - start)
     };
     // Moves m_index by one if the player has passed this arrow or gone back behind it, and hides or shows the arrow.
     // False: the index is unchanged.

@@ -10,7 +10,7 @@
 #include "common/routine.h"
 
 // Fills caches before a battle, so that its first shots and effects delay no frame: the pools of effects and bullets,
-// copies of the state graphs, and the bots' assets. Runs in the background.
+// copies of the state graphs, and the bots' assets. Only the graphs are copied on a thread of their own.
 namespace client {
 
 class PreloadController : public UGlobalSingleton<PreloadController> {

@@ -220,7 +220,7 @@ void Projectile::OnEntityRemove(const sim::EventBulletEvent& event) {
     m_BulletView->FinalPos = end;
     m_BulletView->BulletSpeed = ToFloat(bullet.Speed) * ContentTicks;
     const sim::Frame* frame = VorlanTools::GetFrameVerified();
-    if (!frame || !frame->Exists(m_entity)) LetGo(); // else the removal is only predicted
+    if (!frame || !frame->Exists(m_entity)) LetGo(); // else CheckEntity or OnDisable calls it later
 }
 
 void Projectile::LetGo() {

@@ -45,9 +45,10 @@ class VolumeCloud : public Component {
     std::vector<InstanceData> m_shells;
 };
 
-// Water on a flat surface, lit from behind the followed character.
+// Water on a flat surface. It reflects a light above the map's center, shifted towards the followed character.
 class ToonPlaneWater : public Component {
   public:
+    // Position of the light, in units: its height, its shift towards the character, and a further shift to the north.
     float height = 80, length = 20, offset = 20;
     glm::vec3 LightAt(glm::vec3 viewed) const;
     void OnEnable() override;

@@ -14,8 +14,8 @@ namespace client {
 
 struct DynamicOptimizeRange { // a quality level
     int Min, Max;             // average frame rates: below Min, quality is reduced; above Max, it may be raised
-    int FPS;
-    float LobbySC, GameSC; // render scales of lobby and battle
+    int FPS;                  // target frame rate
+    float LobbySC, GameSC;    // render scales of lobby and battle
     bool EnableOutline, EnableSketch, EnablePostProcessing;
 };
 enum class DynamicOptimizeType : uint8_t { TargetFPS, RenderScale };
@@ -26,6 +26,7 @@ class RuntimeInfoView;
 class RuntimeInfo : public UGlobalSingleton<RuntimeInfo> {
   public:
     static constexpr int OptimizeLevelMax = 4, FullDetailFrom = 2; // levels below FullDetailFrom use simpler shaders
+    // In frames: how long the average must be below Min, or above Max, before a change, and the pause after a change.
     static constexpr int DynamicReduceThreshold = 10, DynamicIncreaseThreshold = 20, DynamicIgnoreThreshold = 1000;
     static constexpr std::array<DynamicOptimizeRange, OptimizeLevelMax + 1> DynamicOptimizeRanges{
         {{29, 30, 30, 0.6f, 0.5f, false, false, false},

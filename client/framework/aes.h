@@ -25,5 +25,5 @@ std::string DecryptBytes(std::string_view cipherTextBytes, std::string_view pass
 } // namespace client::AES
 namespace client::Base64 {
 std::string Encode(std::string_view bytes);
-std::string Decode(std::string_view text); // FormatError
+std::string Decode(std::string_view text); // FormatError: not Base64
 } // namespace client::Base64

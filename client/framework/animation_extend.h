@@ -12,14 +12,14 @@ struct AnimationEventController : engine::Component {
     void OnEnd();
 };
 
-// Plays clips from a given time. Names that the object's Animation lacks are ignored.
+// Plays clips from a given time, in s. Names that the object's Animation lacks are ignored.
 namespace AnimationExtend {
 using Callback = std::function<void()>;
 
 void GotoAndPlay(engine::Animation& anim, std::string_view name, float time, Callback cb = {});
 void GotoAndStop(engine::Animation& anim, std::string_view name, float time, Callback cb = {}); // pauses at that time
 void Play(engine::Animation& anim, std::string_view name, float time, float speed, Callback onPlayEnd = {});
-// Replaces the object's earlier callback.
+// Calls back when the clip ends, in place of the object's earlier callback.
 void CheckAnimationEvent(engine::Animation& anim, engine::ClipState& state, Callback onPlayEnd);
 
 } // namespace AnimationExtend

@@ -13,7 +13,7 @@ namespace client::FileUtility {
 
 bool FileExists(const std::string& path);
 bool DirExists(const std::string& path);
-bool CheckFileDir(const std::string& filePath); // creates the file's folder
+bool CheckFileDir(const std::string& filePath); // creates the file's folder; throws if it can't
 // Whether the text, appended to a folder's path, stays inside that folder: "a/b.txt" does, "../b" doesn't.
 bool StaysInside(std::string_view path);
 

@@ -25,8 +25,7 @@ struct ResultLuaData {
            SeasonLevel)
 };
 
-// The signed-in player, as set by login and lobby. The tokens are stored only in the system's protected storage; the
-// key for UDP connections comes with them and grants nothing else.
+// The signed-in player, as set by login and lobby. The tokens are stored only in the system's protected storage.
 namespace GameData {
 
 constexpr const char* RefreshTokenKey = "Refresh-Token-Key";

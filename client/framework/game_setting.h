@@ -19,7 +19,7 @@ constexpr const char* ASSETS_CDN_URL_BUILD = "DUV.GameSetting.ASSETS_CDN_URL"; /
 std::string ASSETS_VERSION_INFO_URL();
 
 std::string ASSETS_CACHE_RUNTIME_PATH(); // folder of all downloads
-std::string ASSETS_CACHE_BUILD_PATH();   // the same folder, as catalogs name it
+std::string ASSETS_CACHE_BUILD_PATH();   // folder of all downloads, beginning with "{DataFolder}"
 // DEFAULT: in the package; LOCAL: in use; REMOTE: last downloaded.
 std::string ASSETS_VERSION_INFO_DEFAULT();
 std::string ASSETS_VERSION_INFO_LOCAL();

@@ -27,10 +27,10 @@ constexpr bool IsBitClear(int32_t value, int32_t index) { return GetBit(value, i
 // The realtime room that the player was in, for reconnecting. Kept in the system's protected storage.
 struct ReconnectInfo {
     std::string Room, Region, AppVersion, UserId, MasterServerAddress, AuthToken;
-    int64_t TimeoutInTicks = 0; // of 100 ns since the year 1, local time
+    int64_t TimeoutInTicks = 0; // in units of 100 ns since the year 1, UTC
     RECORD(ReconnectInfo, 0, Room, Region, AppVersion, UserId, MasterServerAddress, AuthToken, TimeoutInTicks)
 
-    int64_t Timeout() const; // a local time stamp in milliseconds
+    int64_t Timeout() const; // ms since 1970
     void SetTimeout(int64_t localMilliseconds);
     bool IsValid() const;
     std::string ToString() const; // without the token

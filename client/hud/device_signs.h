@@ -29,7 +29,7 @@ class BatterySign : public Component {
   public:
     Ref<Object> batteryNode, battery1Node, battery2Node; // battery1Node: low, battery2Node: normal
     Ref<engine::Image> battery1Img, battery2Img;
-    float batteryInterval = 30, battery1Top = 0.5f;
+    float batteryInterval = 30, battery1Top = 0.5f; // seconds between two updates; highest level that counts as low
     float testBatteryValue = -1; // shown if the device doesn't report its battery level; below 0: nothing
 
     static float BatteryLevel(); // 0 to 1; below 0: unknown

@@ -29,7 +29,7 @@ namespace client {
 
 void UINewbieControl::ShowProgress(int32_t cur, int32_t total) {
     m_steps.Show(cur, total);
-    // The arrows on the ground lead to the next guns. In the last lesson the player already has one.
+    // The arrows on the ground lead to the next guns. In the last step the player already has one.
     if (Object* guides = engine::Scene::Find("Guides"); guides && cur + 1 >= total) guides->SetActive(false);
 }
 void UINewbieControl::UpdateProgressText(int32_t textId, int32_t mainId, int32_t param1, int32_t param2) {
@@ -82,7 +82,7 @@ static lockstep::EntityHandle MonsterAt(glm::vec3 place) {
 }
 void UINewbieControl::OnHighLightWorldPos(lockstep::FixedVector3 pos, int32_t textKey) {
     constexpr float Birth = 0.7f;  // seconds until a newly spawned NPC is visible
-    constexpr float Middle = 0.7f; // height of the middle of its body above the ground
+    constexpr float Middle = 0.7f; // height of the NPC's middle above the ground, in world units
     engine::CallLater(*this, Birth, [place = ToScene(pos), textKey] {
         const lockstep::EntityHandle monster = MonsterAt(place);
         UINewbieTextControl::ShowAt(

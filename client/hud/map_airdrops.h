@@ -39,7 +39,7 @@ class UIMapAirdropControl : public SimViewCallbacks {
     std::unique_ptr<Marks::Pool> m_airdropPool;
 };
 
-// The minimap's version. It also announces the next elite NPC.
+// The elite NPCs on the minimap. Also announces the next one.
 class UIMiniAirdropControl : public UIMapAirdropControl {
   public:
     int32_t forecastTime = 300;                               // ticks before a spawn at which its countdown starts

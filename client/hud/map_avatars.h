@@ -22,15 +22,15 @@ namespace client {
 
 struct RoomData;
 
-// The big map's version. Before the battle it shows only the squad's map marks.
+// The players on the big map. Before the battle it shows only the squad's map marks.
 class UIMapAvatarControl : public SimViewCallbacks {
   public:
     // One icon for each squad member.
     std::vector<Ref<Object>> iconsRect, deathsRect, marksRect, helpsRect, warnsRect, ressRect;
-    Ref<Object> enemyRect, enemyParent; // template of the enemy icons, and their parent
-    Ref<engine::Image> markLine;        // line from the followed player to their map mark
-    float markDiff = 12;                // marks within this distance of the minimap's rim point outwards
-    float markLength = 6, markInterval = 6;
+    Ref<Object> enemyRect, enemyParent;     // template of the enemy icons, and their parent
+    Ref<engine::Image> markLine;            // line from the followed player to their map mark
+    float markDiff = 12;                    // marks within this distance of the minimap's rim point outwards
+    float markLength = 6, markInterval = 6; // length of markLine's dashes and of the gaps between them, in UI units
     engine::Color markColor{255, 255, 255, 255};
 
     void OnAwake() override;
@@ -67,7 +67,7 @@ class UIMapAvatarControl : public SimViewCallbacks {
     engine::MaterialPtr m_mDottedLine;
 };
 
-// The minimap's version. Icons outside its area are moved to its rim.
+// The players on the minimap. Icons outside its area are moved to its rim.
 class UIMiniAvatarControl : public UIMapAvatarControl {
   protected:
     size_t ParkedEnemies() const override { return 40; }

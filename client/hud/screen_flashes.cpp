@@ -21,7 +21,7 @@ class ScreenFlashes : public Component {
   public:
     Ref<engine::Image> splashScreenImage;
     Ref<Object> causeHarmNode;
-    float causeHarmDelayTime = 0.5f;
+    float causeHarmDelayTime = 0.5f; // seconds that causeHarmNode shows after a hit
 
     void OnAwake() override;
     void OnDestroy() override { lockstep::SimEventDispatcher::UnsubscribeAll(this); }

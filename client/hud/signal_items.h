@@ -61,8 +61,8 @@ class UIGunSoundItem : public Component {
     Ref<engine::Animation> killAn; // played with each new sound
     glm::vec3 v3{0};               // offset of the indicated point from the sound's source
     float correctRadius = 0;       // world units by which the indicated point is moved towards the player
-    float correctLeft = -0.5f, correctUp = -1.4f;
-    float radio = 10, uiCorrectRadius = 100;
+    float correctLeft = -0.5f, correctUp = -1.4f; // arguments of UIViewTools::Correct
+    float radio = 10, uiCorrectRadius = 100;      // smoothing rate, per second; inset from the screen's edge
     lockstep::EntityHandle Entity;
 
     void UpdateData(lockstep::EntityHandle entity, Callback callback);

@@ -110,7 +110,7 @@ vec2 UISignalControl::PlaceMate(vec2 at, const SignalItem& item, bool isNew) {
     vec2 place = plain;
     if (!IsClear(place)) {
         const float before = std::remainder(Marks::Angle(item.Target() - middle) - way, 360.f);
-        place = turned(before); // keeps the last direction: neighbours would keep swapping places
+        place = turned(before); // keeps the last direction, or neighbouring indicators would keep swapping places
         if (isNew || std::abs(before) > Most || !IsClear(place)) {
             float degrees = Step;
             while (degrees < Most && !IsClear(place = turned(degrees)))

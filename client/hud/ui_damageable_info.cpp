@@ -26,8 +26,8 @@ namespace client {
 COMPONENT(UIDamageableInfo, engine::Component, healthNode, healthFillImage, healthText, armorNode, armorFillImage,
           armorText, timeProgressItem)
 
-// Draws the marks of the health bar: one per 100 health, or one per 500 if the total is above 2000.
 static const engine::PropertyId TotalHPID = engine::Property("_TotalHP");
+// Draws the marks of the health bar: one per 100 health, or one per 500 if the total is above 2000.
 [[maybe_unused]] static const bool s_hasShader = engine::AddInterfaceShader("UI/HealthPoint", {TotalHPID}, R"(
 uniform float _TotalHP;
 vec4 Look(vec4 color, vec2 at) {

@@ -32,7 +32,8 @@ class UIHealthShowHarmView : public Component {
     Ref<engine::Animation> showHarmBarAn;
     Ref<Object> showHarmBarImg;
 
-    void InitAc(std::function<void()> callback) { m_callback = std::move(callback); } // called after its animation
+    // callback: called after the animation.
+    void InitAc(std::function<void()> callback) { m_callback = std::move(callback); }
     void ShowHarmBar(float targetValue, float value, float total);
     void HideHarmBar();
 
@@ -51,7 +52,7 @@ class UIHealthView : public Component {
     Ref<Object> lowHealthEffectNode;
     Ref<UIHealthShowHarmView> showHarmView; // template
 
-    void InitEntity(lockstep::EntityHandle entity, bool force); // force: shows the current values at once
+    void InitEntity(lockstep::EntityHandle entity, bool force); // force: resets the bar even for the same entity
     void ChangeHealthImg(const Sprite* sprite);
 
     void OnEnable() override { m_entity = {}; }

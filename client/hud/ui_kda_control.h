@@ -22,7 +22,9 @@ class UIKdaItem : public engine::Component {
     Ref<engine::Animation> killAn;
     Ref<engine::Text> numText;
     vec3 v3{0, 2, 0}; // offset from the victim's position on the ground
+    // Corrections of the position: world units towards the player, and the arguments of UIViewTools::Correct.
     float correctRadius = 2, correctLeft = -0.5f, correctUp = -1.4f;
+    // Seconds; smoothing rate, per second; inset from the screen's edge, in UI units.
     float showKillTime = 3, radio = 10, uiCorrectRadius = 100;
 
     void UpdateData(bool isInit, vec3 point, int32_t num);

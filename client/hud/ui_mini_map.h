@@ -42,7 +42,7 @@ class UIMiniMap : public SimViewCallbacks {
     std::vector<Ref<engine::Group>> canvasGroups;
     float canvasAlpha = 1; // opacity while the followed player fights
     Ref<Object> mapTipNode;
-    float mapTipShowTime = 10;
+    float mapTipShowTime = 10; // seconds
 
     void OnClickOpenBigMap();
     void OnAwake() override;

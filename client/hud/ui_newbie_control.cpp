@@ -140,7 +140,7 @@ void UINewbieControl::LogNewbieLog(const std::string& name) { BattleLogData::Sen
 
 engine::ComponentTask<> UINewbieControl::OnFinishChallenge(bool result) {
     if (result) finishText->SetTextKey("Newbie_Won");
-    if (result && sim::BirthConfig::IsChallenge()) { // for all players, not only in the lobby's tutorial
+    if (result && sim::BirthConfig::IsChallenge()) { // collects the level's prize, also outside the lobby's guide
         constexpr int32_t Patience = 500, Step = 20; // ms; the player doesn't wait longer for the server
         const common::Task<std::string> prize = HttpManager::Instance().PostRequest(
             common::Format("challenge/collection/{0}", *sim::ChallengeConfig::LevelId), "", false);

@@ -37,12 +37,14 @@ class UINewbieTextControl : public engine::Component {
     void Close();
     void OnMaskClick();
 
-    // Show a text and highlight a position in the world, which may move; a UI object; or a button, which a tap on the
-    // highlight presses.
+    // Shows a text and highlights a position in the world, which may move.
     static void ShowAt(std::function<glm::vec3()> place, int32_t id);
+    // Shows a text and raises a UI object above the mask. The callback is called by a tap anywhere.
     static void ShowAt(Object& target, int32_t id, std::function<void()> callback, bool highlight);
+    // Shows a text and highlights a button, which a tap on the highlight presses. maskClick: other taps close the box.
     static void ShowAt(engine::Button& target, int32_t id, bool maskClick);
-    static void ShowAt(Object& target, int32_t id, std::function<void()> callback); // pauses the battle
+    // Shows a text and pauses the battle until a tap on the highlighted UI object, which calls the callback.
+    static void ShowAt(Object& target, int32_t id, std::function<void()> callback);
 
     void OnAwake() override;
     void OnEnable() override;

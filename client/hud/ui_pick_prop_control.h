@@ -56,7 +56,7 @@ class UIPickPropControl : public SimViewCallbacks, public BattlePanel<UIPickProp
 
     Ref<Object> pickNode, pickTipNode;
     Ref<engine::Group> nodeCanvasGroup;
-    float canvasAlpha = 0.3f; // opacity while the player aims, attacks or throws
+    float canvasAlpha = 0.3f; // opacity while the player aims or attacks
     Ref<ScrollRectEx> scrollRectEx;
     Ref<Object> sreImgRect; // background of the list
 

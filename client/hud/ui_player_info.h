@@ -33,7 +33,7 @@ class UIPlayerInfo : public SimViewCallbacks {
     float foundDis = 5;
     Ref<Object> showNode;   // the whole panel
     Ref<Object> node;       // hidden delayHideTick ticks after the player's death
-    Ref<Object> offsetRect; // moved up by the hero's height
+    Ref<Object> offsetRect; // moved up by the hero's infoOffsetY
     Ref<engine::Text> nameText;
     Ref<UIHealthView> healthView;
     Ref<UIFallHealthView> fallHealthView;

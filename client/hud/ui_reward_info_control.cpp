@@ -191,7 +191,6 @@ void UIRewardInfoControl::UpdateBoard(sim::Frame& frame) {
     const auto& info = frame.Get<sim::RewardInfo>(frame.Global()->PoisonCircleEntity);
     const std::vector<sim::RewardScore>& steps = *sim::RewardGameConfig::RewardGameScore;
     const int32_t boostGap = steps.empty() ? INT32_MAX : steps.front().DeltaScore;
-    // If there are more players than rows, the best ones are shown, and always the player's own row.
     constexpr float OwnRoom = 8;      // extra height of the player's own row
     constexpr int32_t AbovePicks = 3; // rows that aren't covered by the list of items to pick up
     const auto all = int32_t(scoreBoardItemPos.size());
@@ -203,6 +202,7 @@ void UIRewardInfoControl::UpdateBoard(sim::Frame& frame) {
         OwnRoom - scoreBoardItemPos[size_t(last)].y + scoreBoard->Children()[0]->Rect->SizeDelta.y;
     const auto* own = frame.TryGet<sim::KdaRecord>(CameraFollow::Self());
     const int32_t ownRank = own ? own->CurrData.RewardRank : -1, ownPlace = std::min(ownRank, last);
+    // If there are more players than rows, the best ones are shown, and always the player's own row.
     auto isShown = [&](lockstep::EntityHandle entity, int32_t rank) {
         return CameraFollow::IsSelf(entity) || rank < last || (rank == last && ownRank <= last);
     };

@@ -26,26 +26,26 @@ class UISignalControl : public Component, public BattlePanel<UISignalControl> {
   public:
     static constexpr const char *Path = "Assets/Packages/Prefabs/UI/Game/SignalNode.prefab", *Layer = "UIGame34";
     static void Hide();
+    // The player's squad, and all other players. Both are empty unless the player's own hero is followed.
     static inline auto& Teams = common::PerBattle<std::vector<lockstep::EntityHandle>>();
-    // Empty unless the player's own hero is followed.
     static inline auto& Others = common::PerBattle<std::vector<lockstep::EntityHandle>>();
     static inline auto& BoxInstId = common::PerBattle<int32_t>(); // id of the indicated loot box; 0: none
     // 0: no loot box is near, 1: one is near, 2: its indicator shows.
     static inline auto& BoxShowState = common::PerBattle<int32_t>();
 
-    Ref<Object> showNode; // hidden while the players can't act yet
-    float h = 1.7f;       // height of the indicated points above the ground
+    Ref<Object> showNode; // hidden during the waiting screens at the start, and while the big map is open
+    float h = 1.7f;       // height of the indicated points above the ground, in world units
     // signal_shots.cpp
     Ref<Object> gunTran, gunItem, shotTran, shotItem;
     int32_t showNum = 30;
     // signal_marks.cpp
     int32_t footMaxNum = 0; // 0: any number of enemies
     Ref<Object> footTran, footItem, teamFootTran, teamFootItem;
-    float footRadius = 100; // radius around the player's hero at which the footsteps of enemies show
+    float footRadius = 100; // maximum distance of enemies' footstep indicators from the player's hero, in UI units
     glm::vec2 footOffset{0};
     // signal_goals.cpp
     Ref<UIBoxItem> boxItem;
-    float boxMinDistance = 0, boxMaxDistance = 45;
+    float boxMinDistance = 0, boxMaxDistance = 45; // of the indicated loot box from the player, in world units
     float boxRadius = 100; // maximum distance of the box indicator from the player's hero, in UI units
     glm::vec2 boxOffset{0};
     int32_t maxGameTick = 4200; // ticks after the waiting phase until which the box indicator shows

@@ -87,7 +87,7 @@ class UIPoisonView : public EntityWidget {
     void Refresh(sim::Frame* frame) override;
 };
 
-// All such widgets below a panel.
+// All entity widgets below a panel.
 class EntityWidgets {
   public:
     void Collect(const Object& panel);

@@ -26,8 +26,8 @@ class UIWeaponItem : public engine::Component, public WeaponItemView {
     engine::Color tempColor{255, 0, 0, 255}; // icon colour when few bullets are left
     float redBulletRadio = 0.1f;             // share of the clip that counts as few bullets
     int32_t redBulletNum = 1;                // number of bullets that always counts as few
-    float notMarkAlpha = 0.5f;
-    float bulletAmountRadio = 15;
+    float notMarkAlpha = 0.5f;               // opacity while another weapon is in hand
+    float bulletAmountRadio = 15;            // smoothing rate of the bullet bar, per second
 
     void UpdateItem(sim::Frame& frame, lockstep::EntityHandle entity, int index, int inHand) override;
     void PlaySwitchAn() override;

@@ -56,7 +56,7 @@ class LocusIndicator : public IIndicator {
     void Cast(sim::Frame& frame) override;
 };
 
-// The current and the maximum spread of the shots.
+// The current and the maximum spread of the shots: Angle and MaxAngle, in degrees to each side of the aim.
 class AngleIndicator : public IIndicator {
   public:
     engine::Ref<engine::GroundMark> mark, most;

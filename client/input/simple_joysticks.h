@@ -27,7 +27,7 @@ class SimpleJoystick : public engine::Component, public engine::Pressable, publi
     void SetAlpha(float alpha);
     vec2 m_originPosition{0}, m_downPos{0};
     float m_movableRadius = 1;
-    float m_moveDistance = 0; // since the press, in multiples of the radius
+    float m_moveDistance = 0; // since the press, in multiples of the radius; the release adds UI units
 };
 
 // Aims. Releasing it over the cancel area cancels the action.

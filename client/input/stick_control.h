@@ -21,7 +21,7 @@ class StickControl : public SimViewCallbacks {
     using vec2 = glm::vec2;
     Ref<Joystick> joystick;
     Ref<Object> backTran, thumbTran;
-    float ratio = 1; // how fast the base follows; at least 1
+    float ratio = 1; // smoothing rate at which the base follows, per second; at least 1
 
     lockstep::EntityHandle BindEntity, Entity; // the character to control once it exists; the controlled one
     void SetBindEntity(lockstep::EntityHandle entity) { BindEntity = entity; }

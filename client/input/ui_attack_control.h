@@ -17,7 +17,7 @@ class UIAttackControl : public WeaponButtons {
 
     Ref<Object> cancelNode, back2Node;
     Ref<engine::Animation> an;
-    bool singleDownInAim = true;  // held without a drag, a single-shot weapon aims where the character looks
+    bool singleDownInAim = true;  // without a drag or a visible enemy, single-shot weapons aim straight ahead
     int singleCorrectNum = 2;     // earlier samples that are checked for a slip while the finger lifts
     float singleCorrectAngle = 5; // degrees; larger turns count as intended
 

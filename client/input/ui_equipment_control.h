@@ -41,7 +41,7 @@ class UIEquipmentControl : public SimViewCallbacks {
     Ref<Object> bulletBagNode, outPeculiarBtnNode;
     Ref<engine::Text> bulletBagText, bulletBagChangeText;
     engine::Color bulletBagChangeColor1, bulletBagChangeColor2; // for a gain; for a loss
-    std::vector<Ref<engine::Group>> canvasGroups;               // fade to canvasAlpha while the character is busy
+    std::vector<Ref<engine::Group>> canvasGroups; // fade to canvasAlpha while the character aims, fires or throws
     float canvasAlpha = 0.7f;
 
     static void SetWeaponLayer(bool isShown); // isShown: draws the weapons above all other panels

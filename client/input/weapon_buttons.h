@@ -24,7 +24,7 @@ class WeaponButtons : public StickControl {
     Ref<Object> tipReloadNode, textTipReloadNode, reloadBlackImg, switchBtn;
     Ref<engine::Image> switchWeaponImg;
     Ref<engine::Group> canvasGroup;
-    std::vector<Ref<engine::Group>> switchCanvasGroups; // dimmed while the player aims
+    std::vector<Ref<engine::Group>> switchCanvasGroups; // dimmed while the character aims, fires or throws
     float canvasAlpha = 0.7f;
     float switchTime = 1; // seconds between two weapon switches
 
@@ -45,8 +45,8 @@ class WeaponButtons : public StickControl {
     void UpdateSwitchIcon(sim::Frame& frame, lockstep::EntityHandle entity);
 
     bool m_hasClip = false, m_canReload = false, m_canSwitch = false, m_isDimmed = false;
-    int m_switchWeaponId = 0; // weapon whose icon is shown
-    int64_t m_lastSwitchTime = 0;
+    int m_switchWeaponId = 0;     // weapon whose icon is shown
+    int64_t m_lastSwitchTime = 0; // ms, as TimeUtils::PassedTime
 };
 
 } // namespace client

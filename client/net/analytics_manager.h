@@ -49,7 +49,7 @@ class AnalyticsShowController : public engine::Component { // sends an event whe
   public:
     std::string eventName;
     AnalyticsShowType type = AnalyticsShowType::Awake;
-    float delayTime = 0.1f;
+    float delayTime = 0.1f; // s from showing the screen to the event; at least 0.1
 
     void OnAwake() override { Begin(AnalyticsShowType::Awake); }
     void OnEnable() override { Begin(AnalyticsShowType::Enable); }

@@ -113,15 +113,17 @@ void ResetLocal();
 
 } // namespace BattleData
 
-// These start an offline battle, and return once the map is loading. backLobbyData is how the lobby opens afterwards;
-// empty: on the hero page.
 namespace BattleChallengeData {
 constexpr const char* PATH = "DB/Combat/Variable/";
+// Starts an offline battle on a challenge's map, and returns while the map loads. backLobbyData: how the lobby opens
+// afterwards; empty: on the hero page.
 bool JoinChallengeRoom(const std::string& mapName, const common::Value& backLobbyData);
 } // namespace BattleChallengeData
 
 namespace BattleTrainData {
 inline auto& IsTrain = common::PerBattle<bool>();
+// Starts an offline training battle, and returns while the map loads. backLobbyData: how the lobby opens afterwards;
+// empty: on the hero page.
 bool JoinTrainRoom(int32_t avatarId, int32_t skinId, int32_t level, const std::string& propSkins,
                    const std::string& equipments, const common::Value& backLobbyData);
 } // namespace BattleTrainData

@@ -165,8 +165,8 @@ Task<WebReply> AskUntilAnswered(WebRequest request) {
     }
 }
 
-// POST requests without an answer. The server may have processed them, so the same request is sent again with the same
-// idempotency key.
+// A POST request without an answer. The server may have processed it, so a repetition is sent with the same idempotency
+// key.
 struct OpenCall {
     std::string Path, Body, IdempotencyKey;
 };

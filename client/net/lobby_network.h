@@ -49,8 +49,8 @@ class LobbyNetwork {
 
     std::unique_ptr<UdpEndpoint> m_endpoint;
     int m_serverPeer = 0, m_pendingPeer = 0; // 0: none
-    int m_ping = 0;
-    int m_waiting = 0; // pending requests
+    int m_ping = 0;                          // ms
+    int m_waiting = 0;                       // pending requests
     LobbyRoomPacket m_roomData;
 };
 

@@ -58,14 +58,14 @@ class MatchNetwork final : public lockstep::SessionNetworkClient {
     void Send(T type, const P& packet, UdpDelivery delivery = UdpDelivery::ReliableOrdered);
 
     std::unique_ptr<UdpEndpoint> m_endpoint;
-    int m_pendingPeer = 0; // connecting; 0: none
-    int m_serverPeer = 0;  // connected; 0: none
-    int64_t m_rttTimer = 0;
-    int m_lastRtt = 0;
+    int m_pendingPeer = 0;  // connecting; 0: none
+    int m_serverPeer = 0;   // connected; 0: none
+    int64_t m_rttTimer = 0; // when the last RttTest was sent, in units of 100 ns since the year 1
+    int m_lastRtt = 0;      // ms
     lockstep::NetClientState m_state = lockstep::NetClientState::PeerCreated;
-    int m_roundTripTime = 200;
-    int m_roundTripTimeVariance = 10;
-    UdpTraffic m_trafficFrom; // totals at the last TrafficStatsReset
+    int m_roundTripTime = 200;        // ms
+    int m_roundTripTimeVariance = 10; // ms; smaller changes of the round trip time are ignored
+    UdpTraffic m_trafficFrom;         // totals at the last TrafficStatsReset
     std::map<int, EventHandler> m_eventReceived;
     int m_lastHandler = 0;
     lockstep::NetRoom m_currentRoom;

@@ -27,7 +27,7 @@ void SetModeById(int32_t id);
 void SetQueueName(const std::string& queueName); // only of the request, not of the selected mode
 void SetPlayers(std::vector<MatchPlayer> players);
 
-void UpdateStartMatchTime(int64_t time); // -1: none, 0: now
+void UpdateStartMatchTime(int64_t time); // ms since 1970; -1: none, 0: now
 void UpdateSuccessMatchTime(bool isReset);
 void ResetMatchTime();
 

@@ -15,13 +15,13 @@
 // The services that a platform provides, each behind a small interface. The desktop's use the game server.
 namespace client {
 
-// Accounts. Every sign-in raises SignedIn or SignInFailed before its task ends.
 struct AuthenticationError : common::Error { // refused by the account service
     using Error::Error;
 };
 struct RequestFailedError : common::Error { // no valid answer
     using Error::Error;
 };
+// Accounts. Every sign-in raises SignedIn or SignInFailed before its task ends.
 struct AuthService {
     common::Event<> SignedIn, SignedOut, Expired;
     common::Event<const std::string&> SignInFailed; // a message for the player

@@ -48,7 +48,7 @@ auto& g_openNodeNames = common::PerGame<std::vector<std::string>>();
 auto& g_allNodes = common::PerGame<std::optional<std::vector<MatchServerData>>>();
 auto& g_rttTotalCount = common::PerGame<int32_t>(3);
 auto& g_rttCurrentCount = common::PerGame<int32_t>(); // measuring rounds so far
-auto& g_currTime = common::PerGame<float>();
+auto& g_currTime = common::PerGame<float>();          // s since the last measuring round
 
 constexpr int32_t Silent = 999;                                // ms, as the latency of a node that doesn't answer
 auto& g_heard = common::PerGame<std::map<int32_t, int64_t>>(); // when a node last answered, as PassedTime

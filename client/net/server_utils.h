@@ -54,10 +54,10 @@ MatchServerData Node();
 bool NeedChangeNode();
 
 using Callback = std::function<void(bool ok)>;
-void Update(); // every frame
-common::Task<> TestBestNodeAsync(int32_t totalCount);
-// Measures latencies, picks the best node and requests its addresses. Without any node the task fails, after the
-// callback.
+void Update();                                        // every frame
+common::Task<> TestBestNodeAsync(int32_t totalCount); // totalCount: measuring rounds
+// Measures latencies, sets BestNode, and requests the addresses of the selected node, or of BestNode if the selected
+// one isn't active. Without any node the task fails, after the callback.
 common::Task<> CheckBastNodeAsync(Callback callback, int32_t totalCount);
 common::Task<> UpdateServerInfoAsync(Callback callback, std::optional<MatchServerData> tempNode);
 void Dispose();

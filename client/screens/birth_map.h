@@ -39,9 +39,9 @@ class UIBirthControl : public SimViewCallbacks, public BattlePanel<UIBirthContro
 
     engine::Ref<engine::Object> node, otherItem, selfItem;
     engine::Ref<engine::Image> mapImage, icon;
-    int32_t showMapTick = 150;
-    glm::vec3 startOffset{0}; // start of the camera's flight, relative to its end
-    float moveTime = 3;       // seconds
+    int32_t showMapTick = 150; // ticks from the start of GameStatus::BanInteracting until the map closes
+    glm::vec3 startOffset{0};  // start of the camera's flight, relative to its end
+    float moveTime = 3;        // seconds
     int32_t curveXIndex = 0, curveYIndex = 0, curveZIndex = 0;
 
     void PlayMoveAnimation(std::function<void()> callback = {});
@@ -64,7 +64,7 @@ struct UIBirthItem : SimViewCallbacks { // shows one node in solo battles, the o
 };
 struct BirthPoint : engine::Component { // for map editing: collects the spawn points from a scene's markers
     glm::vec2 uiV2{0};
-    // the markers below it; without any, its own position
+    // Appends the positions of the markers below it, or its own position if there are none.
     void UpdatePoints(std::vector<lockstep::FixedVector2>& list) const;
 };
 struct UIBanTime : engine::Component { // countdown to the fight, in whole seconds

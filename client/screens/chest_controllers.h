@@ -89,8 +89,8 @@ class ChestOpenController : public engine::Component {
     void ResetEff();
     void OpenAn();
     void ResetAn();
-    void OpenBox();
-    void CloseBox();
+    void OpenBox();  // shows boxNodes
+    void CloseBox(); // hides boxNodes
     void Reset();
     void OnAwake() override;
 

@@ -27,7 +27,7 @@ void Logout();
 
 using PlayerValues = common::OrderedMap<std::string, common::Value>;
 common::Task<std::map<int32_t, PlayerValues>> GetPlayerData(std::vector<int32_t> userIds);
-// These run in the background and never fail.
+// These run in the background. Errors of the backend are ignored.
 void PostLogData(const LogGameData& record);
 void GetAccountPrivacy();
 void SetAccountPrivacy();

@@ -99,7 +99,7 @@ struct UIGuideDialogueData {
 // Shows the guide's sentences one after the other, over a dark mask.
 class UIGuideDialogueView : public engine::Component {
   public:
-    // The guide's step ends with a press on the last sentence, or as soon as that is shown.
+    // When the guide's step ends. nextIsEnd: with a press on the last sentence; lastShowIsEnd: as soon as it is shown.
     bool nextIsEnd = false, lastShowIsEnd = false;
     engine::Ref<engine::Object> blackNode;
     std::vector<UIGuideDialogueData> nodes;

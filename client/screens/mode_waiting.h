@@ -35,7 +35,7 @@ class UIRewardLoadControl : public SimViewCallbacks, public BattlePanel<UIReward
     static void Show();
     static void Hide();
 
-    int32_t showAvatarTick = 300;
+    int32_t showAvatarTick = 300; // ticks from the start of GameStatus::BanInteracting until the cards close
     engine::Ref<engine::Object> avatarNode, row1, row2, moveNode, startNode;
     std::vector<engine::Ref<RewardLoadAvatarItem>> avatarItems;
     float moveTime = 3;

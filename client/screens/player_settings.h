@@ -37,8 +37,8 @@ void SetIs30Frame(bool isOn);
 int32_t VisualsType(); // picture quality: 0 automatic, 1 (lowest) to 4 (highest)
 void SetVisualsType(int32_t type);
 
-bool BlockFriend(); // refuses friend requests; BlockTeam: invitations into teams
-bool BlockTeam();
+bool BlockFriend(); // refuses friend requests
+bool BlockTeam();   // refuses invitations into teams
 void SetBlockFriend(bool isOn);
 void SetBlockTeam(bool isOn);
 

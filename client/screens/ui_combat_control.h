@@ -26,12 +26,12 @@ struct GMTestData { // a button for testers
 class UICombatControl : public SimViewCallbacks {
   public:
     static inline engine::Ref<UICombatControl> Instance;
-    // the local player's character has just become known
+    // The local player's character is known, but loading isn't finished yet.
     static inline auto& NeedLoadFinish = common::PerBattle<bool>();
     static void Remove(); // called when the battle's scene ends
 
     // Stored fields.
-    int32_t delayHideLoadTick = 15; // ticks after the start of the ban phase
+    int32_t delayHideLoadTick = 15; // ticks in GameStatus::BanInteracting before the loading screen closes
     std::vector<GMTestData> otherGmList;
     float otherGmScale = 1;
     glm::vec2 gmRect{80, 30}; // size of a tester's button, on a screen of 1280 x 720
@@ -71,7 +71,7 @@ class UICombatControl : public SimViewCallbacks {
     bool m_isSelfEnd = false, m_isEnd = false, m_challengeChecked = false, m_isLoadEnd = false, m_isInit = false;
     bool m_isSendLogData = false;
     std::optional<sim::CombatState> m_state; // of the local player's character, as last seen; none: treated as dead
-    int64_t m_initTime = 0;                  // as PassedTime
+    int64_t m_initTime = 0;                  // when the scene was loaded, as TimeUtils::PassedTime()
     float m_checkRoomTime = 0, m_checkVoiceTime = 0;
     std::string m_lastTeamName;
     engine::Ref<AudioSourceInfo> m_bgmAudioSourceInfo;

@@ -27,7 +27,7 @@ class UIMatchView : public engine::Component {
   private:
     void Refresh();
     bool m_isHost = false;
-    int64_t m_showTime = 0; // as PassedTime
+    int64_t m_showTime = 0; // when the view was opened, as TimeUtils::PassedTime()
     int32_t m_players = -1, m_needed = -1, m_seconds = -1;
 };
 

@@ -30,11 +30,12 @@ void StartUp::ConnectNetHost() {
     host.InitLobby = &Constants::InitLobby;
     host.OnNetWorkError = [] { Constants::OnNetWorkError(); };
     static auto& s_renewals = common::PerGame<std::vector<common::TaskSource<bool>>>();
-    static const char s_owner = 0; // owner of the event handler; scripts renew the tokens
+    static const char s_owner = 0; // owner of the event handler below
     GameEvent::UnRegAllEvent(&s_owner);
     GameEvent::RegEvent("Account_Renewed", &s_owner, [](const GameEvent::Args& args) {
         for (auto& each : std::exchange(s_renewals, {})) each.SetResult(args.at(0).As<bool>());
     });
+    // The scripts renew the tokens, and report the result with "Account_Renewed".
     host.RenewSignIn = [] {
         common::Task<bool> renewal = s_renewals.emplace_back().GetTask();
         LuaManager::Instance().DispatchLuaEvent("Account_Renew");

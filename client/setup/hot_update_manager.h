@@ -42,9 +42,9 @@ class HotUpdateManager : public Framework::UGlobalSingleton<HotUpdateManager> {
     static void CompleteHotUpdate(const Context& context);
 
     // Backups of the catalog files during an update.
-    static void RestoreCacheCatalog();
-    static void ProcessCacheCatalog();
-    static void ResolveCacheCatalog();
+    static void RestoreCacheCatalog(); // puts the old files back after an interrupted update
+    static void ProcessCacheCatalog(); // makes the backups before an update
+    static void ResolveCacheCatalog(); // deletes the backups after a complete update
 
   private:
     static void ReadAnew(); // reloads data that came from outdated files

@@ -22,10 +22,10 @@ class ChallengeLevelConfig : public ClientTable<ChallengeLevelConfig> {
     RECORD(ChallengeLevelConfig, 0, levels)
     static constexpr const char* Path = "Assets/Packages/Configs/ChallengeLevelConfig.asset";
 
-    // Texts are in the current language. The last two functions return an empty record if not found.
+    // Texts are in the current language.
     std::vector<ChallengeLevelData> GetChallengeLevelData(int32_t heroId) const;
-    ChallengeLevelData GetChallengeLevelByLevelID(int32_t id) const;
-    ChallengeLevelData GetChallengeLevelByModelID(int32_t id) const;
+    ChallengeLevelData GetChallengeLevelByLevelID(int32_t id) const; // returns an empty record if not found
+    ChallengeLevelData GetChallengeLevelByModelID(int32_t id) const; // returns an empty record if not found
 };
 
 } // namespace client

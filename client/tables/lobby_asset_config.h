@@ -65,10 +65,10 @@ class LobbyAssetConfig : public ClientTable<LobbyAssetConfig> {
     float seasonMCoinRatio = 1.1f;
     std::vector<AchievementData> achievementList;
     std::vector<AchievementRateData> achievementRateList;
-    int32_t refreshRankHour = 0;             // hour in UTC
-    std::vector<int32_t> sevenList;          // rewards by day of the sign-in
-    std::string evaluateUrl, evaluateIosUrl; // pages in the app stores
-    int64_t evaluateStartTime = 0, evaluateEndTime = 1893427200;
+    int32_t refreshRankHour = 0;                                 // hour in UTC
+    std::vector<int32_t> sevenList;                              // rewards by day of the sign-in
+    std::string evaluateUrl, evaluateIosUrl;                     // pages in the app stores
+    int64_t evaluateStartTime = 0, evaluateEndTime = 1893427200; // Unix time in seconds
     int32_t evaluateGameCount = 5, evaluateRank = 3;
     int32_t evaluateShieldTime = 10800; // in seconds
     RECORD(LobbyAssetConfig, 0, masteryList, milestonesList, seasonMilestonesList, moduleList, seasonMCoinRatio,
@@ -105,6 +105,7 @@ class LobbyAssetConfig : public ClientTable<LobbyAssetConfig> {
     static std::vector<AchievementData> GetSameAchievementList(int32_t type); // throws if the type is unknown
     static const std::vector<AchievementData>& AllAchievementList();
     static const AchievementRateData& GetAchievementRateData(int32_t id); // throws if the id is unknown
+    // The first rate in the table with a total below the points.
     static const AchievementRateData& GetLastAchievementRateData(int32_t points);
     static const AchievementRateData& GetNextAchievementRateData(int32_t points);
     static const std::vector<AchievementRateData>& AllAchievementRates();

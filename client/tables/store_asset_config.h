@@ -78,7 +78,7 @@ struct AssetStoreResourceTabData : AssetStoreBaseData {
     RECORD_OF(AssetStoreBaseData, AssetStoreResourceTabData, 0, num, bonusNum, sprite, saleSprite, topNum)
 };
 struct AssetStorePackTabData : AssetStoreBaseData {
-    int64_t startTime = 0, endTime = 0;
+    int64_t startTime = 0, endTime = 0; // Unix time in seconds; 0: no end
     int32_t topNum = 0;
     std::string ratioKey, nameKey;
     std::vector<float> attachments; // triples of item id, count and size of the sprite

@@ -126,7 +126,7 @@ std::string NameIn(const T& table, const List& list) {
 
 template <class Key, class Value>
 void AddUnique(common::OrderedMap<Key, Value>& map, const Key& key, const Value& value, std::string_view field) {
-    if (map.Contains(key)) // throws ArgumentError
+    if (map.Contains(key))
         throw common::ArgumentError(common::Format("An item with the same key has already been added. Key: {0} ({1})",
                                                    common::FormatArg(key), field));
     map.Add(key, value);
@@ -171,9 +171,9 @@ const Row& FirstOrEmpty(const std::vector<Row>& rows, const Value& value, auto R
     return EmptyRow<Row>();
 }
 
-// Loads a referenced asset. Null if the reference is empty. A missing asset is replaced by a stand-in, and logged once
-// with the table's field.
+// Logs a missing asset once, with the table's field that refers to it.
 void TellMissing(const engine::AssetPath& reference);
+// Loads a referenced asset. Null if the reference is empty. A missing asset is replaced by a stand-in, and logged once.
 template <class T>
 const T* LoadNamed(const engine::Asset<T>& reference) {
     if (!reference.IsSet()) return nullptr;
@@ -187,9 +187,9 @@ engine::Object* InstantiateNamed(const ModelAsset& reference, engine::Object* pa
 // Asynchronous version. Null if the parent was destroyed in the meantime.
 common::Task<engine::Object*> InstantiateLater(ModelAsset reference, engine::Object* parent, bool stays = false);
 
-// A table of the simulation, as "DB/Combat/Invariant/AvatarConfig", shared with running battles. Throws DataError if
-// there is none.
+// The simulation's assets, shared with running battles.
 lockstep::AssetRegistry& SimAssets();
+// A table of the simulation, as "DB/Combat/Invariant/AvatarConfig". Throws DataError if there is none.
 template <class T>
 T& SimTable(const std::string& path) {
     if (T* table = SimAssets().Find<T>(path)) return *table;

@@ -52,7 +52,7 @@ class BuildingView : public FadingBuilding {
 
     int id = 0;
     BuildingColliderData inData, outData;       // area to enter; slightly larger area to leave
-    std::vector<glm::vec2> inPoints, outPoints; // the same as polygons, which are used if set; in local space
+    std::vector<glm::vec2> inPoints, outPoints; // both areas as polygons, in local space; if set, used instead
 
     // Updates the list of buildings that a player is in. Checks a tenth of all buildings per tick, or all at once.
     static void UpdateBuildings(sim::Frame& frame, lockstep::FixedVector3 target, std::vector<Ref<BuildingView>>& list,

@@ -26,7 +26,7 @@ COMPONENT(UIEntityRemoveView, engine::Component, blastAn, blastAudio, effectId)
 COMPONENT(RemoveOnPlay, engine::Component)
 
 static Ref<CastingControl> s_castingControl;
-// By the casting's id, which is never reused.
+// By the casting's id, which isn't reused within a battle.
 static auto& s_castingViews = common::PerGame<std::map<int32_t, Ref<UICastingInfo>>>();
 
 void CastingControl::Show() {

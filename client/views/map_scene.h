@@ -33,7 +33,7 @@ class MapScene : public engine::Surroundings {
     struct House {
         glm::vec3 Place;
         glm::vec2 Size; // along X and Z
-        float Yaw;      // of the roof
+        float Yaw;      // of the roof, in radians
         const engine::Mesh* Roof;
         bool IsShip = false; // Roof is a mast with sails
     };

@@ -28,7 +28,7 @@ struct StealProp : EffectControllerInvoker {
     void OnEnable() override;
 };
 
-// Base of the two effects: moves from one position to another, with a trail.
+// Base of EffectFallingProp and EffectStealProp: moves from one position to another, with a trail.
 class FlyingEffect : public Component {
   public:
     using EndAction = std::function<void(lockstep::EntityHandle, const sim::EffectInst&)>;

@@ -21,7 +21,7 @@ class EffectController;
 
 class PlayerHurtEffect : public SimViewCallbacks {
   public:
-    // Settings of the template.
+    // Settings of the template. All times are in seconds.
     Ref<Object> m_Body;                           // the part that is pushed back
     float m_OffsetVal = 0.5, m_Elasticity = 0.1f; // distance; s until it has returned
     Color m_BlinkColor{255, 255, 255}, m_ArmorColor{255, 255, 255};

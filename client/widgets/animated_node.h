@@ -13,7 +13,7 @@ class AnimatedNode : public engine::Component {
   public:
     using Call = std::function<void()>;
 
-    bool openEnable = true, openDisable = true;                   // whether to play these animations
+    bool openEnable = true, openDisable = true;                   // whether it has an opening and a closing animation
     engine::Asset<engine::AnimationClip> enableClip, disableClip; // unset: the shared clips of ResourceAssetConfig
 
     void OnAwake() override;

@@ -83,7 +83,7 @@ class AnimationEffectComponent : public engine::Component {
     // A zero vector, value 0 and progress -1 keep the stored end values.
     void PlayAnimationAndEffect(glm::vec3 endPosition, int32_t endValue, float endProgress, bool isPreview);
     void SetOnCompleteCallback(std::function<void()> action) { m_onCompleteCallback = std::move(action); }
-    void SetOnCompleteCallbackByProgressFill(std::function<void()> action); // called each time the bar is full
+    void SetOnCompleteCallbackByProgressFill(std::function<void()> action); // action: called each time the bar is full
     void SetStartTextNumber(int32_t number) { m_startTextNumber = number; }
     void SetTargetStartValue();
     void UpdateImageProgressAnimation();

@@ -10,8 +10,8 @@ namespace client {
 // Resizes a rectangle to fit a text, which can mirror another text.
 class DuvAdaptText : public engine::Component {
   public:
-    engine::Ref<engine::Text> copyText, text; // text: unset: the one on the same object
-    engine::Ref<engine::Object> rect;         // unset: the own one
+    engine::Ref<engine::Text> copyText, text; // text: the one on the same object if unset
+    engine::Ref<engine::Object> rect;         // the component's own object if unset
     bool adaptWidth = false, adaptHeight = false;
 
     void AdaptText();

@@ -11,6 +11,7 @@ namespace client {
 class AnimationEffectComponent;
 
 // Animates batches of resource icons: each icon scatters, pauses and flies to the target.
+// Times are in seconds.
 class FlyResourceController : public engine::Component {
   public:
     engine::Ref<AnimationEffectComponent> flyResourceNode; // template to instantiate; needs three move steps

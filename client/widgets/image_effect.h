@@ -22,7 +22,7 @@ class ImageEffect : public engine::Component {
     engine::Asset<engine::Material> m_Material; // unset: DefaultMaterialPath
     int32_t m_EffectType = 0;                   // combination of ImageEffectType bits
     bool m_Loop = false;
-    float m_Duration = 1;
+    float m_Duration = 1; // seconds
     float m_AlphaStart = 1, m_AlphaEnd = 1;
     engine::Color m_ScanLineColor, m_ScanCircleColor, m_ScaleFadeColor;
     engine::Asset<engine::Texture> m_ScanLineTex, m_ScanLineMask, m_ScanCircleTex, m_ScanCircleMask, m_ScaleFadeTex,

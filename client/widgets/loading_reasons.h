@@ -10,8 +10,8 @@ struct Text;
 }
 namespace client {
 
-// Base of the two loading overlays. They are visible while there is at least one reason; their content appears after a
-// delay.
+// Base of the loading overlays UILoading and UINetWorkLoading. They are visible while there is at least one reason;
+// their content appears after a delay.
 class LoadingReasons : public engine::Component {
   public:
     using Reason = std::optional<std::string>;

@@ -16,7 +16,7 @@ class RAAn : public engine::Component {
     void Play(RAAnType type, bool isForce); // isForce: restarts a clip that is already playing
     static void Play(engine::Object& target, RAAnType type, bool isForce);
     static void Restore(engine::Object& target);
-    void OnChangePlayEnd(); // animation event at the end of the clip
+    void OnChangePlayEnd(); // animation event at the end of the clip for changes
 
     void OnAwake() override;
     void OnEnable() override { Play(defaultType, true); }

@@ -14,7 +14,7 @@ class RAItem;
 class RAView : public engine::Component {
   public:
     using Call = std::function<void()>;
-    float scale1 = 1.5f, scale1Time = 0.3f; // a duration of 0 skips the pulse
+    float scale1 = 1.5f, scale1Time = 0.3f; // the duration is in seconds; 0 skips the pulse
     engine::Curve scale1EaseType = engine::Curve::Linear(0, 0, 1, 1);
     float scale2 = 1.5f, scale2Time = 0.2f;
     engine::Curve scale2EaseType = engine::Curve::Linear(0, 0, 1, 1);
@@ -38,6 +38,7 @@ class RAView : public engine::Component {
 };
 
 // The icons of one animation, copied from its first RAView, and the flicker effect at the counter.
+// Times are in seconds.
 class RAItem : public engine::Component {
   public:
     using ItemCallback = std::function<void(int32_t index, int32_t total)>;
@@ -49,7 +50,7 @@ class RAItem : public engine::Component {
     float minRadius = 75, maxRadius = 100;
     float scatterTime = 1;
     engine::Curve scatterEaseType = engine::Curve::Linear(0, 0, 1, 1);
-    bool isScatterScale = false; // they start at size 0
+    bool isScatterScale = false; // icons start at size 0
     engine::Curve scatterScaleEaseType = engine::Curve::Linear(0, 0, 1, 1);
     float minStopTime = 1, maxStopTime = 2;
     float minMoveTime = 1, maxMoveTime = 2;

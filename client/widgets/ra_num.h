@@ -53,7 +53,7 @@ class RAFill : public engine::Component {
   private:
     engine::Ref<engine::Image> m_image;
     float m_totalVal = 0, m_startVal = 0;
-    int m_callCount = 0; // number of plays whose callback is still to be called
+    int m_callCount = 0; // 1 until m_callback has been called; 0: nothing to call
     Call m_callback;
 };
 

@@ -13,7 +13,7 @@ class RawItem : public engine::Component {
   public:
     void Init();
     void SetCamera(engine::Object* target);
-    // Uses the first active RawItem in this tree. Returns its object, or null.
+    // Uses the first active RawItem in the tree of `obj`. Returns the RawItem's object, or null.
     static engine::Object* SetCamera(engine::Object* obj, engine::Object* target);
 
   private:

@@ -18,7 +18,7 @@ vec2 ScrollRectEx::PositionAt(float offset) const {
     return position;
 }
 
-// Aligns the item's top with the view's top, or its right edge with the view's right edge.
+// The scroll offset that aligns the item's top with the view's top, or its right edge with the view's right edge.
 float ScrollRectEx::TargetOf(int32_t index) {
     index = std::clamp(index, 0, m_dataCount - 1);
     EnsureItemRect(index);

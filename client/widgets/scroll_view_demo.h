@@ -15,7 +15,8 @@ class ScrollViewDemo : public engine::Component {
     engine::Ref<ScrollRectEx> mixed, sized, pages, pagesDown;
     engine::Ref<ScrollRectDotsEx> dots, dotsDown;
 
-    void AddMixed(); // called by buttons
+    // Called by buttons.
+    void AddMixed();
     void AddSized();
     void AddPage();
 

@@ -6,6 +6,7 @@
 namespace client {
 
 engine::ClipRef SharedClip(ClipAsset ResourceAssetConfig::*clip);
+// Returns the widget's own clip if it is set, otherwise the shared one.
 engine::ClipRef ChooseClip(const ClipAsset& own, ClipAsset ResourceAssetConfig::*shared);
 
 } // namespace client

@@ -27,7 +27,7 @@ class UIClickEffectItem : public engine::Component {
     float showTime = 2;                       // in seconds
     engine::Ref<engine::Object> node1, node2; // for an orthographic and a perspective camera of the interface
 
-    void Show(std::function<void()> callback); // called when the effect has ended
+    void Show(std::function<void()> callback); // callback: called when the effect has ended
     void Hide();
     void OnFrame() override;
 

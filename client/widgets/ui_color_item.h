@@ -13,7 +13,8 @@ namespace client {
 // Applies one colour of a list to its texts and images.
 class UIColorItem : public engine::Component {
   public:
-    std::vector<engine::Ref<engine::Text>> textList; // empty: the one on the same object
+    // An empty list stands for the text or image on the same object.
+    std::vector<engine::Ref<engine::Text>> textList;
     std::vector<engine::Ref<engine::Image>> imgList;
     std::vector<engine::Color> colorList;
 

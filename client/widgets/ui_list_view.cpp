@@ -23,7 +23,7 @@ COMPONENT(UIListView, engine::Component, itemTemplate, topPadding, bottomPadding
 
 // Items kept before the first visible one, so that scrolling back a little needs no updates.
 static constexpr int32_t SpareBefore = 2;
-static constexpr int32_t SpareSlots = 4;
+static constexpr int32_t SpareSlots = 4; // item objects beyond the number that fits the view
 
 void UIListView::AddOnHeight(HeightItem action) {
     OnHeight.Add([action = std::move(action)](int32_t index, int32_t& size) { size = action(index); });
@@ -108,7 +108,7 @@ int32_t UIListView::FirstVisible() const {
 // --- Item objects
 
 void UIListView::CreateViews() {
-    if (!_views.empty() || _sizes.empty()) return; // the number of objects depends on the size of the first items
+    if (!_views.empty() || _sizes.empty()) return; // the number of objects depends on the items' average size
     int32_t average = 0;
     for (int32_t size : _sizes) average += size;
     average /= int32_t(_sizes.size());

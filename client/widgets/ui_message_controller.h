@@ -47,7 +47,7 @@ class UIMessageController : public engine::Component {
     // Range of waiting time in seconds during which the indicator is visible.
     float httpLoadingPriority = 0.8f, httpLoadingTimeout = 60;
     float socketLoadingPriority = 0.3f, socketLoadingTimeout = 10;
-    float blackMaskMaxShowTime = 8;
+    float blackMaskMaxShowTime = 8; // seconds after which blocked input is released in any case
 
     void OnAwake() override;
     void OnFrame() override;

@@ -20,7 +20,7 @@ class UIScrollControl : public engine::Component {
     engine::Ref<engine::Object> lockRayCastNode; // blocks clicks while the list moves fast
     bool endsWithNewest = false;                 // for chats and logs: keeps the end of the list visible
     float tweenTime = 1;                         // seconds to scroll to an index
-    float minVelocity = 200;                     // speed from which lockRayCastNode is active
+    float minVelocity = 200;                     // speed from which lockRayCastNode is active, in units per second
     std::function<void(engine::Object*, int32_t)> OnUpdateItem;
     std::function<void()> OnUpdateMinAndMaxItem; // called when the range of visible items changes
     int32_t MinIndex = 0, MaxIndex = 0;          // range of visible items

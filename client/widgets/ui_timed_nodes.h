@@ -30,7 +30,7 @@ class UIDelayShowNode : public engine::Component {
 // Hides its object after some time.
 class UIHideItem : public engine::Component {
   public:
-    float showTime = 5;
+    float showTime = 5; // seconds
     void OnEnable() override { m_showTime = showTime; }
     void OnFrame() override;
 

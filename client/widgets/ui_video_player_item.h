@@ -23,7 +23,7 @@ class UIVideoPlayerItem : public engine::Component {
 
     void PlayUrl(const std::string& url, bool isLoop); // an empty url replays the last video
     void HideBigNode();
-    void Init(std::function<void()> ac, bool isLoop); // called when the video is ready
+    void Init(std::function<void()> ac, bool isLoop); // ac: called when the video is ready
     void Play();
     void Pause();
     void Stop();

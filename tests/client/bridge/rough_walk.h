@@ -29,14 +29,14 @@ class RoughWalk {
     std::vector<Frame> Frames;
     std::map<int, glm::vec3> Verified; // positions of the own character, by tick
 
-    // When the stick is pushed, and in which direction. The functions measure the visible response.
+    // A push of the stick.
     struct Push {
-        double Time;
-        float Yaw;
+        double Time; // s since the start
+        float Yaw;   // its direction, degrees
     };
     static const std::vector<Push> Pushes, Turns;
-    double AnswerMs(double push) const;    // until the own character moves
-    double TurnMs(const Push& push) const; // until half of the turn is done
+    double AnswerMs(double push) const;    // ms from the push until the own character moves
+    double TurnMs(const Push& push) const; // ms from the push until half of the turn is done
     // Counts steps of over 1.5 times what the speed allows, except around a hitch.
     int Jumps(double from, double to, bool isOwn) const;
     float LargestStep(double from, double to) const;

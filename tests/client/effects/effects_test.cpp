@@ -120,7 +120,7 @@ TEST_F(EffectsTest, HideWithTheirModel) {
     }
 }
 
-// A respawned character is translucent at first, but this effect must not reveal a hidden one.
+// An effect makes a respawned character translucent at first, but must not reveal a hidden one.
 TEST_F(EffectsTest, StealthEffectsNeverRevealHiddenCharacters) {
     constexpr int ComesBack = 8001; // 0.6 s long
     for (const float alpha : {1.f, 0.2f, 0.f}) {

@@ -93,7 +93,7 @@ TEST_F(OnlineDisplayTest, MatchesTheVerifiedFrameAlsoAfterARejoin) {
     const auto content = &MultilingualAssetConfig::GetContentByKey;
     ASSERT_TRUE(Until([&] { return tests::FindText(content("Match_ComesBack")); })) << Log;
     Server.Admin(R"({"Act": "clear"})");
-    // Called directly, as dead players have another button for the lobby below it.
+    // Called directly: below the dialog, dead players have another button that leads to the lobby.
     UINetWorkLoading::Instance().dialogPage->OnClickOkBtn();
     ASSERT_TRUE(Until([&] { return !VorlanTools::GetFrame(); })) << Log;
     // Whether the player is back in the battle, alive or dead.

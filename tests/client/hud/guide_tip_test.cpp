@@ -66,7 +66,7 @@ TEST_F(HudGuideTipTest, HintsShowOneAfterTheOtherAndNotTooOften) {
 }
 
 TEST_F(HudGuideTipTest, HintLimitsApplyPerBattle) {
-    constexpr int32_t Bush = 2, SixTeams = 10; // limit of 1, which one more may exceed; no limit
+    constexpr int32_t Bush = 2, SixTeams = 10; // hints: limited to 1 per battle, plus one more; unlimited
     for (int battle = 1; battle <= 5; ++battle, NextBattle())
         for (const int32_t id : {Bush, SixTeams})
             for (int time = 1; time <= 4; ++time) {
@@ -94,7 +94,7 @@ TEST_F(HudGuideTipTest, HintsDontRevealWhatAClosedCrateHolds) {
     }
 }
 
-// Only in modes with teams; single players aren't knocked down but defeated at once.
+// Only modes with teams have knock-downs: single players are defeated at once.
 TEST_F(ModeTest, AKnockDownShowsTheHintToCrawlToAFriend) {
     constexpr int32_t Fallen = 5;
     for (const int mode : {1, 2}) {

@@ -39,7 +39,8 @@ struct HudLessonsTest : HudTest {
         sim::BirthConfig::GameModel1 = mode;
         HudTest::TearDown();
     }
-    // G: done, Y: current, D: later, +: with a check mark. After the space the edges between the steps.
+    // The progress display as text. Steps: G done, Y current, D later, + with a check mark; after the space, the edges
+    // between them.
     std::string Steps() const {
         std::string nodes, edges;
         const auto children = lessons->progress->Children();

@@ -243,7 +243,7 @@ TEST_F(HudTest, TheCountdownOfNewPricesEndsWithTheBattle) {
     EXPECT_FALSE(countdown.IsActiveInScene());
 }
 
-// Even at a low frame rate, with several ticks for each frame.
+// Plays at a low frame rate, with several ticks for each frame.
 TEST_F(HudTest, TheFinalCountdownMatchesTheClock) {
     OfflineBattleScene battle({.Map = "Quarry", .Players = 10, .Steered = false});
     auto& reward = *UIInfoControl::Instance->Owner().GetBelow<UIRewardInfoControl>(engine::Which::All);

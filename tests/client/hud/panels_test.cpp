@@ -53,7 +53,7 @@ struct PanelTest : BattleTest {
 
 static bool IsShown(const Ref<Object>& object) { return object && object->IsActive(); }
 
-// Otherwise the first frame would show the weapon and bullets of the last battle.
+// A reused panel would show the weapon and bullets of the last battle in its first frame.
 TEST_F(PanelTest, PanelsAreCreatedAnewForEachBattle) {
     const std::vector<Ref<Object>> panels = {&UIInfoControl::Instance->Owner(), &UIMainPlayerInfo::Instance->Owner(),
                                              &UIInputControl::Instance->Owner()};

@@ -220,7 +220,7 @@ TEST_F(Touches, ATapPicksUpAWeapon) {
     EXPECT_TRUE(hands.First.WeaponId == 13003 || hands.Second.WeaponId == 13003);
 }
 
-// Healing turns the button into one that cancels it, so a double tap must not reach that.
+// The heal button cancels healing while it runs, so the second press of a double tap must not count.
 TEST_F(Touches, ADoubleTapDoesntCancelHealing) {
     auto& health = Frame().Get<sim::Damageable>(self);
     health.Health = health.MaxHealth / 3;
@@ -233,7 +233,7 @@ TEST_F(Touches, ADoubleTapDoesntCancelHealing) {
     EXPECT_EQ(Sent(), "Send ReplenishBlood command\n") << "a later tap cancels it";
 }
 
-// A drag aims in its own direction.
+// A tap aims at the nearest enemy, a drag in its own direction.
 TEST_F(Touches, ATapOnFireAimsAtTheNearestEnemy) {
     const lockstep::FixedVector3 own = Frame().Get<lockstep::Pose3D>(self).Position;
     lockstep::EntityHandle foe;
@@ -307,7 +307,7 @@ TEST_F(Touches, AShortClickEndsAtLowFrameRates) {
     }
 }
 
-// Also with a modifier that increases the throwing range.
+// With and without a modifier that increases the throwing range.
 TEST_F(Touches, AThrowLandsWhereTheMousePoints) {
     sim::KnapsackUtils::AddProp(Frame(), self, 23001, 1, 0, false);
     for (const bool isFar : {false, true}) {
@@ -367,7 +367,7 @@ TEST_F(Touches, ABufferedShotEndsWithItsBattle) {
     EXPECT_FALSE(sim::CommandAttack::HasCache(Frame(), 15));
 }
 
-// A costume, which a button takes off, and a gun for players who wait beside it.
+// One object gives a costume, which a button takes off; another gives a gun to players who wait beside it.
 TEST_F(Touches, InteractiveObjectsGiveACostumeAndAGun) {
     const auto standBy = [this](int machine) {
         Frame().Get<lockstep::Pose3D>(self).Position = sim::InteractionConfig::GetMachineData(machine).point;
@@ -515,7 +515,7 @@ TEST_F(Touches, ARestingThumbStillSteersAfterARespawn) {
     ExpectAtRest("the thumb is lifted");
 }
 
-// As when the thumb touches the screen while the battle loads.
+// The thumb touches the screen while the battle still loads.
 TEST_F(Touches, AThumbThatWasDownBeforeTheStickAppearedSteers) {
     engine::Object& page =
         engine::ReadTemplate(R"({"Rect": ["Fill", 0, 0, 0, 0], "Image": {"raycastTarget": true}})", "");

@@ -128,7 +128,7 @@ TEST_F(ModeTest, ABountyTargetHasOneCrownAtAnyScore) {
     lockstep::SimEventDispatcher::UnsubscribeAll(&crowns);
 }
 
-// The watched player may have died meanwhile.
+// The watched player may have died while the client was disconnected.
 TEST_F(ModeTest, AResyncStopsWatchingADeadPlayer) {
     Begin(1);
     Defeat(self);
@@ -146,7 +146,7 @@ TEST_F(ModeTest, AResyncStopsWatchingADeadPlayer) {
     EXPECT_NE(CameraFollow::Followed(), watched);
 }
 
-// The battle may have ended meanwhile.
+// The battle may have ended while the client was disconnected.
 TEST_F(ModeTest, ARejoinAfterTheEndShowsTheResult) {
     for (const int mode : {1, 3, 4}) {
         SCOPED_TRACE(mode);

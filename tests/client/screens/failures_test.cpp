@@ -252,7 +252,7 @@ TEST_F(MatchSearch, EndsWhenANewerDeviceHasTheAccount) {
     EXPECT_TRUE(Until([&] { return IsFree("Play"); })) << Log;
 }
 
-// Also before the server has created the ticket, and when it doesn't respond.
+// Cancelling works before the server has created the ticket, and when it doesn't respond.
 TEST_F(MatchSearch, EndsAtOnceWithCancel) {
     const std::string silent = R"({"On": "/match/ticket/", "Do": "silence", "Skip": 1, "Times": 0})";
     for (const std::string& rule :

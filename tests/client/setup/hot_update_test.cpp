@@ -36,7 +36,7 @@ TEST_F(HotUpdateTest, DownloadsNewContentAfterThePlayerAgrees) {
     EXPECT_EQ(News(), "new");
 }
 
-// The first screen has already cached some of them.
+// The launch screen has already cached some texts, sprites and tables.
 TEST_F(HotUpdateTest, ReloadsTextsSpritesAndTables) {
     auto read = [](const char* key) { return MultilingualAssetConfig::GetContentByKey(key); };
     ASSERT_NE(read("Lobby_Play"), "Lobby_Play");

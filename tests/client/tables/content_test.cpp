@@ -320,7 +320,7 @@ TEST_F(GameContent, CoversEverythingInTheSimulation) {
         EXPECT_GT(GameModeAssetConfig::GetScore(mode.id, 0, 0, 0, 1).first, 0)
             << "GameModeAssetConfig.scoreList.id: " << mode.id << " gives the winner no score";
         EXPECT_FALSE(MapAssetConfig::GetMap(mode.mapName).IsNull())
-            << "MapAssetConfig.maps.sceneName: there is no " << mode.mapName;
+            << "MapAssetConfig.mapAssets.mapName: there is no " << mode.mapName;
         EXPECT_NE(BaseConfig::GetMap(mode.mapName), nullptr) << "Maps: there is none for " << mode.mapName;
     }
     EXPECT_EQ(ChallengeAssetConfig::Players("YardGame").at(0).roleId, GameData::AvatarId()) << "the player's own hero";

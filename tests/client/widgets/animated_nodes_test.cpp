@@ -150,7 +150,7 @@ TEST_F(ButtonTest, WithoutAnimationClicksAreImmediateWithACooldown) {
     EXPECT_EQ(Take(), "click ");
 }
 
-// Otherwise the button would be blocked for an hour.
+// A cooldown on the wall clock would block the button for an hour.
 TEST_F(ButtonTest, TheCooldownSurvivesAClockSetBack) {
     DuvButton& button = Button(R"("withAn": false)");
     Press(button.Owner());
