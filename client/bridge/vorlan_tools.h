@@ -18,7 +18,7 @@ lockstep::SimGame* GetVorlanGame(); // null: none runs
 // ticks; what depends on a pose would show too early, or never, with a predicted frame. Null: none.
 sim::Frame* GetFrameVerified();
 // The predicted frame, some ticks ahead in online battles; offline, the verified one. It contains the player's latest
-// actions and guesses everything else, so only feedback on the player's own actions uses it.
+// actions; everything else in it may turn out wrong. So only feedback on the player's own actions uses it.
 sim::Frame* GetFrame();
 sim::Frame& FrameOf(const lockstep::SimGame& game);              // its verified frame
 std::optional<std::vector<lockstep::EntityHandle>> GetAvatars(); // nullopt: there is no frame

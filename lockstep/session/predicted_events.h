@@ -19,7 +19,7 @@ using Foresight = std::function<void(FrameCore& predicted, const TickInputs& nex
 
 // The predicted events that the view was given and that aren't verified yet. Each is delivered once, even if its tick
 // is predicted several times, if it is verified some ticks earlier or later, or if the command behind it arrived late
-// and was sent again. An event that the next prediction doesn't repeat was a misprediction and is dropped.
+// and was retransmitted. An event that the next prediction doesn't repeat was a misprediction and is dropped.
 class PredictedEvents {
   public:
     void Begin() { ++m_round; } // before a prediction starts again from the verified frame

@@ -24,8 +24,8 @@ class ScriptedSession : public LockstepSession {
     }
     int PredictTo() const override { return m_verified + Ahead; }
     const TickInputs& Predict(int tick) override {
-        const auto other = Guesses.find(tick);
-        Fill(tick, {TickInputFlags::Repeatable, InputBytes(other == Guesses.end() ? Guess : other->second), {}});
+        const auto other = Moves.find(tick);
+        Fill(tick, {TickInputFlags::Repeatable, InputBytes(other == Moves.end() ? Move : other->second), {}});
         return m_inputs;
     }
     bool TakeMisprediction() override { return std::exchange(Wrong, false); }
@@ -36,8 +36,8 @@ class ScriptedSession : public LockstepSession {
     }
 
     std::deque<PlayerTickInput> Due;
-    int Ahead = 0, Guess = 0;
-    std::map<int, int> Guesses; // predicted moves of single ticks, instead of Guess
+    int Ahead = 0, Move = 0;  // ticks to predict; the predicted move
+    std::map<int, int> Moves; // predicted moves of single ticks, instead of Move
     bool Wrong = false;
 
   private:
@@ -105,7 +105,7 @@ TEST_F(SessionGame, RollbackCostsItsTicksAndOneCopy) {
 
     GameFrame::Done = {}; // several mispredicted ticks: one rollback
     Session->Verify({2, 3, 2});
-    Session->Guess = 2;
+    Session->Move = 2;
     Session->Wrong = true;
     Update();
     EXPECT_EQ(GameFrame::Done.Verified, 3);
@@ -126,7 +126,7 @@ TEST_F(SessionGame, EventsAreDeliveredOnce) {
     Session->Verify({0}); // as predicted: only the new tick's event
     EXPECT_EQ(Update(), (Events{{5, 0}}));
     Session->Verify({3}); // tick 4 was mispredicted: the right event is delivered, too
-    Session->Guess = 3;
+    Session->Move = 3;
     Session->Wrong = true;
     EXPECT_EQ(Update(), (Events{{4, 3}, {5, 3}, {6, 3}}));
     Session->Ahead = 0;
@@ -145,32 +145,32 @@ TEST_F(SessionGame, PredictedEventsAreOffWithoutDeliversPredictions) {
 
 // Events with a FeedbackKey are delivered when predicted and not again when verified, even if that is some ticks
 // earlier or later.
-TEST_F(SessionGame, FirstAnswersAreDeliveredOnce) {
+TEST_F(SessionGame, EventsWithAFeedbackKeyAreDeliveredOnce) {
     Begin(false);
     Game->SetFeedbackKey([](const SimEventBase& event) {
         const int value = static_cast<const EventStep&>(event).Value;
         return uint64_t(event.Id == EventStep::ID && value >= 5 ? value : 0);
     });
     Session->Ahead = 3;
-    const auto guess = [&](std::map<int, int> moves) {
-        Session->Guesses = std::move(moves);
+    const auto predict = [&](std::map<int, int> moves) {
+        Session->Moves = std::move(moves);
         Session->Wrong = true;
     };
-    guess({{4, 5}, {5, 2}});
+    predict({{4, 5}, {5, 2}});
     EXPECT_EQ(Update(), (Events{{4, 5}}));
-    guess({{5, 5}}); // the same event, predicted a tick later
+    predict({{5, 5}}); // the same event, predicted a tick later
     Session->Verify({0});
     EXPECT_EQ(Update(), (Events{{3, 0}}));
-    guess({{5, 5}, {6, 5}}); // and a second event
+    predict({{5, 5}, {6, 5}}); // and a second event
     EXPECT_EQ(Update(), (Events{{6, 5}}));
-    guess({});
+    predict({});
     Session->Verify({0, 5, 5}); // both are confirmed
     EXPECT_EQ(Update(), (Events{{4, 0}}));
-    guess({{8, 6}});
+    predict({{8, 6}});
     EXPECT_EQ(Update(), (Events{{8, 6}}));
-    guess({}); // mispredicted: the next one counts as new
+    predict({}); // mispredicted: the next one counts as new
     EXPECT_EQ(Update(), Events{});
-    guess({{9, 6}});
+    predict({{9, 6}});
     EXPECT_EQ(Update(), (Events{{9, 6}}));
 }
 

@@ -175,6 +175,16 @@ TEST_F(PipelineTest, AMissingModelIsReplacedByABox) {
     EXPECT_EQ(Pass("moving"), "use lit depth less write\ndraw 44 triangles x 1\n");
 }
 
+// The device binds global textures when it sets a program, so the same program has to be set again.
+TEST(CommandBuffer, AGlobalTextureIsBoundByTheNextUse) {
+    CommandBuffer commands;
+    for (int i = 0; i < 2; ++i) commands.Use(0, {});
+    EXPECT_EQ(commands.Count().States, 1);
+    commands.SetGlobal(Property("_MainTex"), nullptr);
+    commands.Use(0, {});
+    EXPECT_EQ(commands.Count().States, 2);
+}
+
 TEST_F(PipelineTest, KeepsGlobalValuesAndKeywords) {
     const PropertyId circle = Property("_DamageCirclePositionWS"), map = Property("_BlindSpotSample");
     Drawing->SetGlobal(circle, {1, 2, 3, 4});
