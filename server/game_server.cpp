@@ -147,7 +147,7 @@ void GameServer::Admin(const std::string& order) {
 }
 std::string GameServer::State() const {
     std::string state;
-    m_parts->OnMainThread([&] { state = m_parts->Switches.State(); });
+    m_parts->OnMainThread([&] { state = m_parts->Switches.State(true); });
     return state;
 }
 

@@ -35,10 +35,12 @@ void PayBattle(Services& services, Account& account, const Order& order) {
 
 } // namespace
 
-std::string Admin::State() const {
+std::string Admin::State(bool listsUsers) const {
     common::JsonWriter out;
-    out.Object().Name("Users").List();
-    for (const auto& [id, account] : m_services.Accounts.All()) common::WriteJson(out, account->Data);
+    const auto& accounts = m_services.Accounts.All();
+    out.Object().Name("UserCount").Value(accounts.size()).Name("Users").List();
+    if (listsUsers)
+        for (const auto& [id, account] : accounts) common::WriteJson(out, account->Data);
     out.End().Name("Tickets").List();
     for (const auto& [id, ticket] : m_services.Tickets->All()) {
         out.Object(true).Name("Id").Value(id).Name("Queue").Value(ticket.Mode->QueueName);
@@ -144,7 +146,7 @@ void HttpService::AddAdmin(Admin& admin) {
             return run(call);
         };
     };
-    On("GET", "/admin", Access::Anybody, guarded([&admin](Call&) { return Answer{200, admin.State()}; }));
+    On("GET", "/admin", Access::Anybody, guarded([&admin](Call&) { return Answer{200, admin.State(false)}; }));
     On("POST", "/admin", Access::Anybody, guarded([&admin](Call& call) {
            admin.Apply(call.Request.Body);
            return Ok();
