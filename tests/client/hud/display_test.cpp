@@ -1,6 +1,7 @@
 #include <thread>
 
 #include "client/bridge/room_data.h"
+#include "client/effects/audio_source_info.h"
 #include "client/input/joystick.h"
 #include "client/input/ui_move_control.h"
 #include "client/net/match_manager.h"
@@ -107,6 +108,11 @@ TEST_F(OnlineDisplayTest, MatchesTheVerifiedFrameAlsoAfterARejoin) {
     DisplayCheck again;
     Watch(again, 4000);
     EXPECT_GT(again.Numbers, 0);
+    if (!UIWatchControl::IsShow) { // dead players see no weapons
+        EXPECT_GT(again.Clips, 0);
+    }
+    const engine::Object* music = engine::Scene::Find("Combat")->FindBelow("Fight");
+    EXPECT_TRUE(music->Get<AudioSourceInfo>()->IsPlaying) << "the music from before the start plays";
 }
 
 } // namespace client
