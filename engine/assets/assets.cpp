@@ -117,11 +117,14 @@ void ReadNow(const Name& name) {
 
 // Completes all pending loads of one asset, in order of their requests.
 void FinishAll(const Name& name) {
-    for (auto& state : std::exchange(All()[name].Waiting, {})) {
-        Loaded& loaded = All()[name];
-        if (loaded.Asset) ++loaded.Count;
-        Finish(state, loaded.Asset);
-        if (state->IsReleased && state->Asset) All()[name].Release();
+    Loaded& loaded = All()[name];
+    const auto waiting = std::exchange(loaded.Waiting, {});
+    const Bytes asset = loaded.Asset;
+    if (asset) loaded.Count += int(waiting.size()); // all at once: releasing the first must not free it for the others
+    for (const auto& state : waiting) {
+        const bool isUnwanted = state->IsReleased; // a release by one of its callbacks is counted there
+        Finish(state, asset);
+        if (isUnwanted && asset) loaded.Release();
     }
 }
 

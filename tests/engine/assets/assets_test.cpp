@@ -123,5 +123,23 @@ TEST_F(Assets, ConcurrentLoadsReadTheFileOnce) {
     late.Release();
 }
 
+TEST_F(Assets, ReleasingOneOfSeveralPendingLoadsKeepsTheAssetForTheOthers) {
+    Content.Write("Bell.wav", "");
+    AssetHandle early = StartLoad<Sound>("Bell.wav"), inCallback = StartLoad<Sound>("Bell.wav");
+    AssetHandle last = StartLoad<Sound>("Bell.wav");
+    early.Release();
+    inCallback.OnDone([&](const AssetHandle&) { inCallback.Release(); });
+    PumpUntil([&] { return last.IsDone(); });
+    EXPECT_NE(last.Get<Sound>(), nullptr);
+    const int read = SoundsRead;
+    Load<Sound>("Bell.wav");
+    EXPECT_EQ(SoundsRead, read) << "still cached";
+    Release("Bell.wav");
+    last.Release();
+    Load<Sound>("Bell.wav");
+    EXPECT_EQ(SoundsRead, read + 1) << "released by all";
+    Release("Bell.wav");
+}
+
 } // namespace
 } // namespace engine
