@@ -131,7 +131,10 @@ void UIRewardInfoControl::UpdateTime(sim::Frame& frame) {
         endCountingText->text = GetNumStr(left);
     }
     const bool isGaming = frame.GameStatus() == sim::GameStatus::Gaming;
-    if (!isGaming) SetShown(m_lastKillBG, false); // the winner is shown in its place
+    if (!isGaming) { // the result is shown in their place
+        SetShown(m_lastKillBG, false);
+        SetShown(InBountyText, false);
+    }
     SetShown(endCountingText, isGaming && left > 0 && left <= 10);
     // A player has won before the time was up.
     if (frame.GameStatus() == sim::GameStatus::End && !m_endGameTween2.empty()) {

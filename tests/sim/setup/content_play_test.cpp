@@ -44,11 +44,13 @@ namespace {
 
 // A running match with one hero of each kind, each in a team of its own. Heroes do nothing unless a test makes them.
 struct Fight : ContentFrame {
-    explicit Fight(const std::string& map) : ContentFrame(map, SystemSetup::CreateSystems()), F(*Frame) {
+    explicit Fight(const std::string& map, size_t most = 100)
+        : ContentFrame(map, SystemSetup::CreateSystems()), F(*Frame) {
         F.Start();
         Run(1);
         std::vector<PlayerData> players;
         for (int32_t id : AvatarConfig::AvatarIds()) {
+            if (players.size() == most) break;
             PlayerData player;
             player.UserId = player.Flag = int32_t(players.size()) + 1;
             player.AvatarId = id;
@@ -450,6 +452,16 @@ TEST(ContentPlay, TheChallengeCanBeFinished) {
         f.Run(100); // until the victim is revived
     }
     EXPECT_TRUE(f.IsFinished);
+}
+TEST(ContentPlay, AGunTakenDuringTheFirstStepOfTheChallengeCounts) {
+    Fight f("Yard", 1);
+    f.Put(0, 14, 14); // the arrows lead here
+    f.Run(40);
+    EXPECT_EQ(f.F.ChallengeState(), 1);
+    f.Of<InputLink>(0).TargetMoveTick = 70;
+    f.Of<InputLink>(0).TargetMoveDirection = {0, 1};
+    f.Run(110);
+    EXPECT_EQ(f.F.ChallengeState(), 3);
 }
 
 } // namespace
