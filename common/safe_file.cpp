@@ -9,6 +9,7 @@
 #include <cstring>
 #include <filesystem>
 #include <map>
+#include <shared_mutex>
 
 #include "common/file.h"
 #include "common/log.h"
@@ -19,6 +20,7 @@ namespace {
 struct Waiting { // files that couldn't be written, to be retried
     std::mutex Lock;
     std::map<std::string, std::string> Texts; // by file
+    std::shared_mutex Retry;                  // exclusive while they are retried
 };
 Waiting& AllWaiting() {
     static auto& waiting = *new Waiting; // never destroyed, as other threads may write while the program exits
@@ -97,7 +99,7 @@ static int Replace(const std::string& file, const std::string& text) { // 0, or 
     return problem;
 }
 
-bool SafeFile::WriteNow(const std::string& file, const std::string& text) {
+static bool WriteOrKeep(const std::string& file, const std::string& text) {
     if (!IsReplaceable(file)) {
         common::SimLog::Error("{0} is no file that can be replaced", file);
         return false;
@@ -115,8 +117,13 @@ bool SafeFile::WriteNow(const std::string& file, const std::string& text) {
         return true;
     }
     common::SimLog::Error("{0} can't be written: {1}", file, std::string(std::strerror(problem)));
-    TellIfStuck(problem);
+    SafeFile::TellIfStuck(problem);
     return false;
+}
+
+bool SafeFile::WriteNow(const std::string& file, const std::string& text) {
+    std::shared_lock lock(AllWaiting().Retry);
+    return WriteOrKeep(file, text);
 }
 
 int SafeFile::Place(const std::string& part, const std::string& file) {
@@ -147,12 +154,13 @@ bool SafeFile::WriteSpare(const std::string& file, const std::string& text) {
 }
 
 void SafeFile::WriteWaiting() {
+    std::unique_lock retry(AllWaiting().Retry); // or an old text could replace a newer one that is written meanwhile
     std::map<std::string, std::string> texts;
     {
         std::lock_guard lock(AllWaiting().Lock);
         texts = AllWaiting().Texts;
     }
-    for (const auto& [file, text] : texts) WriteNow(file, text);
+    for (const auto& [file, text] : texts) WriteOrKeep(file, text);
 }
 
 void SafeFile::TellIfStuck(int error) {

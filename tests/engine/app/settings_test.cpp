@@ -143,6 +143,28 @@ TEST_F(SettingsTest, AFailedWriteLeavesNoTemporaryFile) {
     EXPECT_FALSE(std::filesystem::exists(file + ".new"));
 }
 
+// Once a device can be written again, retrying an old text must not undo a newer one that is written at the same time.
+TEST_F(SettingsTest, RetriesDontReplaceNewerTexts) {
+    namespace fs = std::filesystem;
+    const std::string folder = file + ".folder", link = file + ".link", settings = link + "/settings.json";
+    fs::create_directory(folder);
+    common::SimLog::Init({}, {}, {}, {});
+    for (int round = 0; round < 100; ++round) {
+        fs::remove(link);
+        fs::create_symlink("/sys", link); // no files can be created there
+        EXPECT_FALSE(common::SafeFile::WriteNow(settings, "old"));
+        fs::remove(link);
+        fs::create_symlink(folder, link);
+        std::thread retry([] { common::SafeFile::WriteWaiting(); });
+        EXPECT_TRUE(common::SafeFile::WriteNow(settings, "new"));
+        retry.join();
+        ASSERT_EQ(common::SafeFile::Read(settings), "new") << round;
+    }
+    common::SimLog::Reset();
+    fs::remove_all(folder);
+    fs::remove(link);
+}
+
 struct TestStore : Credentials::Store {
     explicit TestStore(std::map<std::string, std::string>& kept) : Kept(kept) {}
     std::map<std::string, std::string>& Kept;
