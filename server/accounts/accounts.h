@@ -156,7 +156,8 @@ class Accounts {
     struct Origin {
         std::string Address, Phone; // Phone: a secret stored by the game on the phone
     };
-    bool MayTry(const std::string& name, const Origin& from) const; // checked both before and after hashing
+    bool MayTry(const std::string& name, const Origin& from) const;     // checked both before and after hashing
+    bool KnowsPhone(const std::string& name, const Origin& from) const; // the player has signed in there before
     SignedIn WithPassword(bool isLogin, const std::string& name, const std::string& salt, const std::string& hash,
                           const Origin& from = {});
     // Users with this name: an exact match, else all names that look the same (see LookOf). After a

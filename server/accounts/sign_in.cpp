@@ -14,11 +14,12 @@ std::string Accounts::SaltOf(const std::string& name) const {
     auto found = m_logins.find(name);
     return found == m_logins.end() ? RandomToken() : found->second.Salt;
 }
-std::string Accounts::AttemptKey(const std::string& name, const Origin& from) const {
+bool Accounts::KnowsPhone(const std::string& name, const Origin& from) const {
     auto login = m_logins.find(name);
-    const std::string phone = HashOf(from.Phone);
-    const bool isKnown = login != m_logins.end() && std::ranges::count(login->second.Phones, phone) > 0;
-    return name + " " + (isKnown ? phone : from.Address);
+    return login != m_logins.end() && std::ranges::count(login->second.Phones, HashOf(from.Phone)) > 0;
+}
+std::string Accounts::AttemptKey(const std::string& name, const Origin& from) const {
+    return name + " " + (KnowsPhone(name, from) ? HashOf(from.Phone) : from.Address);
 }
 bool Accounts::MayTry(const std::string& name, const Origin& from) const {
     return m_wrong.Has(AttemptKey(name, from), 1, m_clock.Now() * 1000);
@@ -34,7 +35,8 @@ void Accounts::KeepPhone(const std::string& name, const std::string& phone) {
 }
 Accounts::SignedIn Accounts::WithPassword(bool isLogin, const std::string& name, const std::string& salt,
                                           const std::string& hash, const Origin& from) {
-    if (!isLogin) {
+    // A sign-up repeated on the same phone signs in, as the answer to the first one may have got lost.
+    if (!isLogin && !KnowsPhone(name, from)) {
         if (IsTaken(name, 0)) return Refused(TakenName);
         Account& account = Create(name);
         account.Login = name;
@@ -48,7 +50,7 @@ Accounts::SignedIn Accounts::WithPassword(bool isLogin, const std::string& name,
     const std::string* right = found == m_logins.end() ? nullptr : &found->second.Hash;
     if (!right || hash.size() != right->size() || CRYPTO_memcmp(hash.data(), right->data(), hash.size()) != 0) {
         m_wrong.Take(AttemptKey(name, from), 1, m_clock.Now() * 1000);
-        return Refused("Wrong name or password.");
+        return Refused(isLogin ? "Wrong name or password." : TakenName);
     }
     KeepPhone(name, from.Phone);
     return Enter(*Find(found->second.User), false, from.Phone);

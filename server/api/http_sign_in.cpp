@@ -81,7 +81,7 @@ void HttpService::AddSignIn() {
         // The cheap checks come before hashing, which takes long.
         if (isLogin && !accounts.MayTry(name, from)) return Refuse(TooManyWrong, 401);
         if (!isLogin && !IsGoodName(name)) return Refuse(BadName);
-        if (!isLogin && accounts.IsTaken(name, 0)) return Refuse(TakenName);
+        if (!isLogin && accounts.IsTaken(name, 0) && !accounts.KnowsPhone(name, from)) return Refuse(TakenName);
         if (!isLogin && !IsGoodPassword(request.Password)) return Refuse(BadPassword);
         if (!isLogin && !MayCreateAccount(call.Request)) return Refuse(TooFast, 429);
         return Answer{.Work = [=, this, salt = accounts.SaltOf(name)] {

@@ -124,6 +124,24 @@ TEST(SignIn, BehindAProxyLimitsApplyPerClientAddress) {
     EXPECT_NE(info->body.find("https://play.example"), std::string::npos) << info->body;
 }
 
+// The client repeats a sign-up whose answer got lost.
+TEST(SignIn, ARepeatedSignUpReturnsTheSameAccount) {
+    GameServer server(ServerOptions{});
+    server.Start();
+    httplib::Client http("127.0.0.1", server.Port());
+    auto signUp = [&](const char* password, char phone) {
+        const std::string body = std::string(R"({"isLogin":false,"username":"Ann","password":")") + password +
+                                 R"(","phone":")" + std::string(32, phone) + "\"}";
+        auto answer = http.Post("/auth/password", body, "application/json");
+        return answer->status == 200 ? common::FromJson<tests::SignedIn>(answer->body).PlayerId : 0;
+    };
+    const int32_t ann = signUp("catlover9", 'a');
+    ASSERT_NE(ann, 0);
+    EXPECT_EQ(signUp("catlover9", 'a'), ann);
+    EXPECT_EQ(signUp("doglover9", 'a'), 0);
+    EXPECT_EQ(signUp("catlover9", 'b'), 0) << "on another phone the name is taken";
+}
+
 // Phone keyboards append spaces to suggested words, and capitalize them.
 TEST(SignIn, IgnoresCaseAndSurroundingSpacesOfNames) {
     GameServer server(ServerOptions{});
