@@ -1,6 +1,6 @@
 #include <algorithm>
+#include <map>
 #include <memory>
-#include <set>
 
 #include "server/api/http_call.h"
 #include "server/battles/audits.h"
@@ -99,19 +99,22 @@ void HttpService::AddSquads() {
         }
         return Ok(answer);
     });
-    // Pairs of squad and user: removed members can't join again.
-    auto removed = std::make_shared<std::set<std::pair<int32_t, int32_t>>>();
+    // Members can't join again for a day after they were removed. Times of removal, by squad and user.
+    constexpr int64_t Away = 24 * 60 * 60 * 1000;
+    auto removed = std::make_shared<std::map<std::pair<int32_t, int32_t>, int64_t>>();
     OnSpend("squad/found", [&, removed](Call& call) {
         const auto request = call.Body<Wish>();
         if (const char* problem = FoundSquad(m_services, *call.Who, Tidy(request.Name), request.Icon))
             return Fail(400, problem);
         const int32_t id = call.Who->Data.SquadId; // a deleted squad may have had the same id
-        std::erase_if(*removed, [id](const auto& each) { return each.first == id; });
+        std::erase_if(*removed, [id](const auto& each) { return each.first.first == id; });
         return Ok(call.Who->Data);
     });
     On("POST", Client + "squad/join", Access::Backend, [&, removed](Call& call) {
         const int32_t id = call.Body<Wish>().Id;
-        if (removed->contains({id, call.User()})) return Fail(400, "This squad has sent you away.");
+        const auto last = removed->find({id, call.User()});
+        if (last != removed->end() && m_services.Clock.Now() - last->second < Away)
+            return Fail(400, "This squad has sent you away.");
         if (!accounts.Squads().contains(id)) return Fail(400, "This squad has ended.");
         if (!accounts.JoinSquad(*call.Who, id)) return Fail(400, "This squad is full.");
         return Ok(call.Who->Data);
@@ -124,7 +127,7 @@ void HttpService::AddSquads() {
         if (Account* member = accounts.Find(user); member && member->Data.SquadId == id) {
             accounts.LeaveSquad(*member), accounts.Touch(user);
             if (removed->size() >= 100'000) removed->clear();
-            removed->insert({id, user});
+            (*removed)[{id, user}] = m_services.Clock.Now();
         }
         return Ok(call.Who->Data);
     });

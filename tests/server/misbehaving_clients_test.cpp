@@ -22,6 +22,7 @@
 #include "server/network/http_listener.h"
 #include "sim/model/input.h"
 #include "sim/model/runtime_player.h"
+#include "tests/client/net/friend.h"
 #include "tests/server/crowd.h"
 #include "tests/server/fuzzing_client.h"
 #include "tests/server/raw_client.h"
@@ -696,7 +697,11 @@ TEST_F(MisbehavingClients, CantManageOthersSquads) {
     EXPECT_TRUE(act(eve, "join", squad)) << "possible before the first battle";
     EXPECT_FALSE(act(eve, "remove", member));
     EXPECT_TRUE(act(ann, "remove", member) && act(ann, "remove", member)) << "a repeated request succeeds, too";
-    EXPECT_FALSE(act(eve, "join", squad)) << "removed members can't return";
+    EXPECT_FALSE(act(eve, "join", squad)) << "removed members can't return at once";
+    Server.Admin(R"({"Act": "skip", "Ms": 90000000})");
+    const std::string session = R"({"sessionToken":")" + eve.Session + "\"}"; // the access token has expired
+    eve.Token = common::FromJson<SignedIn>(eve.Post("/auth/anonymous", session)).AccessToken;
+    EXPECT_TRUE(act(eve, "join", squad)) << "but the next day";
 }
 
 // Other clients look up the ids of a player's looks in their tables.
