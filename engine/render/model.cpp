@@ -206,9 +206,10 @@ MeshData ModelLibrary::BuildOrBox(std::string_view name, const Vars& vars, const
     return box;
 }
 
-// dress: colours that override those of the model's own palette.
-MeshData ModelLibrary::Build(std::string_view name, const Vars& given, const Palette& outer,
-                             const Palette& dress) const {
+// dress: colours that override those of the model's own palette; depth: number of models around this one.
+MeshData ModelLibrary::Build(std::string_view name, const Vars& given, const Palette& outer, const Palette& dress,
+                             int depth) const {
+    constexpr int MaxDepth = 50; // a model that uses itself would never end
     if (const auto broken = m_broken.find(name); broken != m_broken.end()) throw broken->second;
     const JsonValue& model = m_file.Root().At(name);
     Palette palette = outer;
@@ -228,12 +229,13 @@ MeshData ModelLibrary::Build(std::string_view name, const Vars& given, const Pal
         MeshData made;
         const JsonValue* used = shape.Find("use");
         if (used) {
+            if (depth == MaxDepth) used->Fail("models are nested too deeply");
             Vars inner = vars;
             if (const JsonValue* with = shape.Find("with"))
                 for (const JsonValue& value : *with) inner[std::string(value.Name())] = numbers.Get(value);
             Palette worn = dress;
             if (const JsonValue* colors = shape.Find("colors")) worn.merge(ReadPalette(*colors));
-            made = Build(used->AsText(), inner, palette, worn);
+            made = Build(used->AsText(), inner, palette, worn, depth + 1);
         } else
             made = MakeShape(shape, numbers, low, fine);
 

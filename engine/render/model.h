@@ -27,7 +27,7 @@ class ModelLibrary {
     // Throws DataError if the model is invalid; others still work. The variable "low" = 1 builds it with half the sides
     // and without bevels, "fine" = 1 with twice the sides.
     MeshData Build(std::string_view name, const Vars& vars, const Palette& palette) const {
-        return Build(name, vars, palette, {});
+        return Build(name, vars, palette, {}, 0);
     }
     // Like Build, but an invalid model is logged and replaced by a box of the same size.
     MeshData BuildOrBox(std::string_view name, const Vars& vars, const Palette& palette) const;
@@ -35,7 +35,8 @@ class ModelLibrary {
 
   private:
     void Check(const common::JsonValue& model) const;
-    MeshData Build(std::string_view name, const Vars& vars, const Palette& outer, const Palette& dress) const;
+    MeshData Build(std::string_view name, const Vars& vars, const Palette& outer, const Palette& dress,
+                   int depth) const;
     common::JsonDocument m_file;
     std::map<std::string, common::DataError, std::less<>> m_broken;
     mutable std::set<std::string, std::less<>> m_told; // models whose error is already logged

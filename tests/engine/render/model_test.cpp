@@ -72,6 +72,7 @@ TEST(ModelLibrary, NamesFileLineAndField) {
         {R"({"A": {"Shapes": [{"at": [0, 1, 0]}]}})",
          "models.json:1: A.Shapes[0]: a shape is a box, ball, tube, limb, slab, turn or use"},
         {R"({"A": {"Shapes": [{"box": [1, 2]}]}})", "models.json:1: A.Shapes[0].box: too few numbers"},
+        {R"({"A": {"Shapes": [{"use": "A"}]}})", "models.json:1: A.Shapes[0].use: models are nested too deeply"},
     };
     for (auto& [text, error] : cases) try {
             ModelLibrary(Write("models.json", text)).Build("A", {}, {});
