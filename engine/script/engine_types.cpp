@@ -1,4 +1,5 @@
 // The engine functions available to scripts.
+#include "common/format.h"
 #include "common/log.h"
 #include "engine/app/application.h"
 #include "engine/app/device.h"
@@ -9,6 +10,7 @@
 #include "engine/scene/scene.h"
 #include "engine/script/bind.h"
 #include "engine/ui/canvas.h"
+#include "engine/ui/graphic.h"
 
 namespace engine {
 
@@ -18,6 +20,8 @@ static Component* GetBelow(Object& object, const ClassInfo* type, bool inactiveT
 }
 static Component* AddComponent(Object& object, const ClassInfo* type) {
     if (!type) throw ScriptError("expected a component class");
+    if (!object.Rect && type->IsA(ClassOf<Graphic>))
+        throw ScriptError(common::Format("only an interface object can have a {0}", type->Name));
     return &object.Add(*type);
 }
 static Object* ChildAt(Object& object, int index) { // index from 0

@@ -168,6 +168,7 @@ TEST_F(Scripts, ErrorsHaveLocationsAndCrossBothLanguages) {
         {"Scene.Find('Panel'):Get('Panel').text = {}", "test:1: expected a text, not a table"},
         {"Scene.Find('Panel'):Get('Panel').next = Scene.Find('Panel')", "test:1: expected a Panel, not a Object"},
         {"Scene.Find('Panel'):Get('Nobody')", "test:1: no component class Nobody"},
+        {"Scene.Find('Panel'):Add('Text')", "test:1: only an interface object can have a Text"},
         {"require 'nobody'", nullptr},
     };
     for (auto [code, message] : cases) {
