@@ -77,7 +77,6 @@ void UIGunSoundItem::UpdateData(lockstep::EntityHandle entity, Callback callback
     lockstep::FixedVector3 sound;
     if (!frame || !frame->Exists(entity) || !sim::WeaponUtils::GetGunSoundPoint(*frame, entity, sound)) return End();
     Entity = entity;
-    const bool isNew = !Owner().IsActive();
     Owner().SetActive(true);
     vec3 at = ToScene(sound);
     at = vec3(at.x, 0, at.z) + v3;
@@ -87,7 +86,7 @@ void UIGunSoundItem::UpdateData(lockstep::EntityHandle entity, Callback callback
             at += way * (correctRadius / distance);
     }
     m_targetPoint = at;
-    if (isNew) Owner().Rect->Position = FindLocalPosition(); // later shots move it gradually
+    Owner().Rect->Position = FindLocalPosition();
     if (killAn) {
         killAn->Rewind();
         killAn->Play();

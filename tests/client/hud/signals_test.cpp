@@ -15,7 +15,6 @@
 #include "engine/ui/layout.h"
 #include "engine/ui/pointer.h"
 #include "engine/ui/rectangle.h"
-#include "sim/combat/weapon_utils.h"
 #include "sim/match/frame_extensions_props.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
@@ -88,33 +87,6 @@ TEST_F(HudTest, SignalsStayWithinTheirLimitsAndTheScreen) {
     EXPECT_GT(shots, 0);
     EXPECT_GT(guns, 0);
     EXPECT_GT(boxes, 0);
-}
-
-TEST_F(BattleTest, FurtherShotsMoveAGunSoundIndicatorGradually) {
-    const auto own = sim::TransformUtils::Position(Frame(), self);
-    lockstep::EntityHandle foe;
-    for (auto [entity, avatar] : Frame().All<sim::Avatar>())
-        if (entity != self) foe = entity;
-    sim::TransformUtils::SetPosition(Frame(), foe, own + ToSim({0, 0, -30})); // out of sight
-    const auto shoot = [&](float x) {
-        Frame().Get<sim::WeaponContainer>(foe).GunSoundTick = 0;
-        sim::WeaponUtils::MarkGunSound(Frame(), foe, own + ToSim({x, 0, -20}));
-        Play(1);
-    };
-    const auto place = [&] {
-        for (const auto* sign : UISignalControl::Find()->gunTran->AllBelow<UIGunSoundItem>())
-            if (sign->Owner().IsActive() && sign->Entity == foe) return sign->Owner().Rect->Position;
-        ADD_FAILURE() << "no indicator";
-        return glm::vec2(0);
-    };
-    shoot(-15);
-    const glm::vec2 before = place();
-    shoot(15);
-    const glm::vec2 next = place();
-    Play(8);
-    const float way = glm::distance(place(), before);
-    EXPECT_GT(way, 200);
-    EXPECT_LT(glm::distance(next, before), way / 2);
 }
 
 TEST_F(HudTest, BothMapsShowFruitAndBaskets) {
