@@ -1,38 +1,10 @@
 #include "sim/match/frame_extensions_props.h"
 
-#include <algorithm>
-
 #include "sim/model/log_utils.h"
 #include "sim/tables/prop_config.h"
 
 namespace sim::FrameExtensions {
 namespace {
-
-// Frees a prop node on a full map: removes the oldest one dropped by the character that has dropped the most. Otherwise
-// one player's dropped props could block loot boxes and the drops of others.
-bool MakeRoom(Frame& frame) {
-    struct DroppedNodes {
-        EntityHandle Owner;
-        int32_t Count, Oldest;
-    };
-    PooledList<DroppedNodes> all;
-    for (const auto& nodes : AllPropNode(frame)) {
-        for (auto [id, node] : nodes) {
-            const FrameList<PropInst> props = frame.Resolve(node.Props);
-            if (node.PropBoxInstId != 0 || props.Empty() || props[0].IsFind()) continue;
-            const EntityHandle owner = props[0].LastOwner;
-            auto found = std::ranges::find(all, owner, &DroppedNodes::Owner);
-            if (found == all.end()) found = all.insert(found, {owner, 0, id});
-            ++found->Count;
-            found->Oldest = std::min(found->Oldest, id);
-        }
-    }
-    auto most =
-        std::ranges::max_element(all, {}, [](const DroppedNodes& each) { return std::pair(each.Count, -each.Oldest); });
-    if (most == all.end()) return false;
-    RemovePropNode(frame, *GetPropNode(frame, most->Oldest));
-    return true;
-}
 
 int32_t Store(Frame& frame, FixedVector2 point, std::span<const PropInst> props, int32_t propBoxInstId,
               std::string_view logText) {
@@ -46,7 +18,7 @@ int32_t Store(Frame& frame, FixedVector2 point, std::span<const PropInst> props,
         stored.push_back(prop);
     }
     auto hasRoom = [&](auto& dictionary) { return frame.Resolve(dictionary).Count() < MaxPropNodes; };
-    if (!hasRoom(g.PropNodeDict) && !hasRoom(g.PropNodeDict2) && !MakeRoom(frame)) return 0;
+    if (!hasRoom(g.PropNodeDict) && !hasRoom(g.PropNodeDict2)) return 0;
     auto nodes = frame.Resolve(hasRoom(g.PropNodeDict) ? g.PropNodeDict : g.PropNodeDict2);
     PropNode node{nodeId, propBoxInstId, frame.AllocateList<PropInst>(8), point};
     auto list = frame.Resolve(node.Props);

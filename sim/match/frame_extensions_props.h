@@ -13,8 +13,7 @@ constexpr int MaxPropNodes = 350; // in each of the two dictionaries
 constexpr int MaxPropBoxes = 350;
 
 void InitProp(Frame& frame);
-// Returns the id of the new node. On a full map, it replaces a node that a character has dropped; if there is none, the
-// result is 0. A prop without an instance id or skin gets one.
+// Returns the id of the new node; 0: the map is full. A prop without an instance id or skin gets one.
 int32_t AddPropNode(Frame& frame, FixedVector2 point, const PropInst& prop, int32_t propBoxInstId = 0);
 int32_t AddPropNode(Frame& frame, FixedVector2 point, std::span<const PropInst> props, int32_t propBoxInstId = 0);
 void RemovePropNode(Frame& frame, PropNode& node); // node can be the stored one; its NodeId is set to 0

@@ -84,24 +84,6 @@ TEST_F(PropsTest, StoresNodesInTwoDictionaries) {
     EXPECT_EQ(Nodes(), 0);
 }
 
-TEST_F(PropsTest, AFullMapRemovesTheOldestDroppedProps) {
-    EntityHandle litterer = B.Character(0, 1), neighbour = B.Character(1, 2);
-    for (EntityHandle each : {litterer, neighbour}) F.Get<Knapsack>(each).IsCreateSceneProp = true;
-    int32_t wild = AddPropNode(F, {}, PropInst{0, 0, 1021, 0, 9});
-    PropNodeUtils::AvatarCreateProp(F, neighbour, {0, 0, 1011, 0, 5}, {1, 0, 1});
-    const std::vector<PropInst> contents{{0, 0, 3001, 0, 5}, {0, 0, 3002, 0, 5}};
-    int32_t box = AddPropNode(F, {}, contents, 1);
-    for (PropInst& left : GetAllPropInst(F, *GetPropNode(F, box))) left.LastOwner = PropInst::Leftover;
-    for (int i = 0; i < 2000; ++i) PropNodeUtils::AvatarCreateProp(F, litterer, {0, 0, 3001, 0, 1}, {2, 0, 2});
-    EXPECT_EQ(Nodes(), 700);
-
-    for (int i = 0; i < 600; ++i) ASSERT_NE(AddPropNode(F, {}, contents, 2 + i), 0);
-    EXPECT_EQ(Nodes(), 700);
-    for (int32_t node : {wild, wild + 1, box}) EXPECT_TRUE(GetPropNode(F, node)) << node;
-    EXPECT_FALSE(GetPropNode(F, 1906)) << "the oldest go first";
-    EXPECT_TRUE(GetPropNode(F, 1907));
-}
-
 TEST_F(PropsTest, PlacesPropsOfTheMatchPhase) {
     auto place = [&] {
         PropNodeUtils::ResetProp(F);
