@@ -185,7 +185,9 @@ void UdpEndpoint::CloseAll() {
 }
 void UdpEndpoint::BeginToClose(Peer& peer, UdpReason reason) {
     if (peer.State == Peer::Phase::Closing) return;
-    peer.State = Peer::Phase::Closing, peer.Reason = reason, peer.End = Now() + ClosingTime, peer.Due = m_due = 0;
+    // One client may open any number of connections, each in place of the one before, and acknowledge nothing.
+    const QuicTime patience = m_closing++ < m_options.MostClosing ? ClosingTime : 0;
+    peer.State = Peer::Phase::Closing, peer.Reason = reason, peer.End = Now() + patience, peer.Due = m_due = 0;
 }
 
 void UdpEndpoint::Open(Command& command) {
@@ -398,6 +400,7 @@ void UdpEndpoint::TransmitAll() {
 }
 
 UdpEndpoint::Peers::iterator UdpEndpoint::Erase(Peers::iterator peer) {
+    if (peer->second.State == Peer::Phase::Closing) --m_closing;
     if (peer->second.IsServer())
         close(peer->second.Socket);
     else if (!peer->second.Connection->IsOpen())

@@ -62,6 +62,7 @@ class UdpEndpoint {
         int Port = 0;                          // to listen on; 0: any
         QuicListener::SecretOf SecretOf = {};  // looks up clients' pre-shared keys; empty: this is a client
         size_t MostUnacknowledged = 5'000'000; // bytes; a client with more is disconnected
+        size_t MostClosing = 1000;             // connections; others end without waiting for acknowledgements
         bool HasThread = true;                 // false: the caller runs Serve, some hundred times a second
     };
     UdpEndpoint() : UdpEndpoint(Options{}) {}
@@ -157,6 +158,7 @@ class UdpEndpoint {
     Peers m_peers;
     QuicTime m_due = 0;          // earliest Due of all peers
     size_t m_handshakes = 0;     // incomplete handshakes of clients
+    size_t m_closing = 0;        // connections that wait for acknowledgements before their close
     std::vector<Outgoing> m_out; // for the next sendmmsg
     int m_error = 0;             // errno of the last datagram that couldn't be sent
     UdpTraffic m_counted;

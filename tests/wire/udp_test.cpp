@@ -240,6 +240,28 @@ TEST_P(Udp, ACloseWaitsForAllReliableMessages) {
     for (size_t i = 0; i < 1000; ++i) ASSERT_EQ(Client.Events[i + 1].Data[0], std::byte(i));
 }
 
+TEST(UdpClose, WaitsForFewSilentClients) {
+    UdpEndpoint serverPort({.Address = "127.0.0.1", .SecretOf = SecretOf, .MostClosing = 2, .HasThread = false}), guest;
+    Log server{serverPort}, client{guest};
+    auto sees = [&](Log& log, char letter, int times) {
+        return Await([&] { return server.Poll(), client.Poll(), std::ranges::count(log.Letters, letter) >= times; });
+    };
+    for (int i = 1; i <= 5; ++i) {
+        const int out = guest.Connect("127.0.0.1", serverPort.Port(), "key");
+        ASSERT_TRUE(sees(server, 'H', i));
+        const int in =
+            std::ranges::find(server.Events.rbegin(), server.Events.rend(), Kind::Handshake, &UdpEvent::What)->Peer;
+        serverPort.Answer(in, UdpReason::None);
+        ASSERT_TRUE(sees(client, 'C', i));
+        guest.Cut(out);
+        ASSERT_TRUE(sees(client, 'D', i));
+        serverPort.Send(in, ToBytes("unheard"), UdpDelivery::ReliableOrdered);
+        serverPort.Disconnect(in);
+    }
+    server.Poll();
+    EXPECT_GE(std::ranges::count(server.Letters, 'D'), 3);
+}
+
 // Relays and records datagrams. A new socket towards the server gives the client another address.
 struct Relay {
     int Server, Client = 0;
