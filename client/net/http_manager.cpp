@@ -12,6 +12,7 @@
 #include "common/lasting.h"
 #include "engine/net/web.h"
 #include "engine/script/bind.h"
+#include "lockstep/session/protocol.h"
 
 namespace client {
 
@@ -235,7 +236,8 @@ std::string HttpManager::GetTimeoutMessage(std::string_view url, std::string_vie
 
 WebRequest HttpManager::Prepare(const char* method, const std::string& path) const {
     WebRequest request{.Url = Resolve(m_baseUrl, ApiVersion + "/client/" + path), .Method = method};
-    request.Headers = {{"Accept", "application/json"}};
+    request.Headers = {{"Accept", "application/json"},
+                       {"protocol-version", std::to_string(lockstep::SessionProtocolVersion)}};
     if (!m_token.empty()) request.Headers.emplace_back("Authorization", "Bearer " + m_token);
     request.Timeout = Timeout * 1000;
     return request;

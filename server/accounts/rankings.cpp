@@ -25,6 +25,12 @@ void Rankings::Change(const Account& account, const std::string& list, int32_t b
 
 std::vector<const Account*> Rankings::Best(Accounts& accounts, const std::string& list, int64_t day,
                                            const std::function<bool(int32_t)>& isVerified) {
+    if (day < m_day) { // the clock was ahead, and has been corrected
+        m_lists.clear(), m_shown.clear(), m_day = day;
+        for (const auto& [user, account] : accounts.All())
+            if (account->TaskDay == day)
+                for (const auto& [name, score] : account->Scores) Change(*account, name, 0);
+    }
     std::vector<const Account*> best;
     auto scores = m_lists.find(list);
     if (day != m_day || scores == m_lists.end()) return best;

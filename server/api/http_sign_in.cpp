@@ -1,3 +1,6 @@
+#include <cstdlib>
+
+#include "lockstep/session/protocol.h"
 #include "server/accounts/passwords.h"
 #include "server/api/http_call.h"
 #include "server/battles/match_rooms.h"
@@ -29,7 +32,8 @@ struct PlatformRequest {
 struct LoginAnswer {
     int32_t UserId = 0;
     std::string UserName, RefreshToken, UnlockNodes;
-    MESSAGE(LoginAnswer, UserId, UserName, RefreshToken, UnlockNodes)
+    int32_t Protocol = lockstep::SessionProtocolVersion;
+    MESSAGE(LoginAnswer, UserId, UserName, RefreshToken, UnlockNodes, Protocol)
 };
 struct RenewalRequest {
     std::string RefreshToken;
@@ -122,6 +126,10 @@ void HttpService::AddSignIn() {
 void HttpService::AddAccount() {
     Accounts& accounts = m_services.Accounts;
     On("POST", Client + "account/login", Access::Backend, [&](Call& call) {
+        // Such a game could open the lobby, but never a battle. The oldest ones don't send their version.
+        const int protocol = std::atoi(call.Request.Header("protocol-version").c_str());
+        if (protocol < lockstep::SessionProtocolVersion) return Fail(400, "New version available, please update!");
+        if (protocol > lockstep::SessionProtocolVersion) return Fail(400, "Login_OldServer");
         const Profile& profile = call.Who->Data;
         std::string refresh = accounts.NewRefreshToken(call.Request.Header("Authorization").substr(7));
         if (refresh.empty()) return Fail(401, "You are not signed in.", 401); // the token has just expired

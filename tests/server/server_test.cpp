@@ -376,6 +376,23 @@ TEST(Settlement, EachDaysFirstBattleIsRanked) {
     }
 }
 
+TEST(Settlement, RankingsGoOnAfterTheClockWasAhead) {
+    Services services({}, ServerTables::Load());
+    Account &ann = *services.Accounts.Resume("").Who, &ben = *services.Accounts.Resume("").Who;
+    const GameMode& mode = *services.Tables.ModeOf("battle_royale_single");
+    Results results;
+    for (const Account* each : {&ann, &ben})
+        results[each->Data.UserId].KillNum = results[each->Data.UserId].TeamRank = 1;
+    services.Clock.Skipped = 24 * 3'600'000;
+    Settle(services, {&mode, results}, ann);
+    services.Clock.Skipped = 0;
+    Settle(services, {&mode, results}, ben);
+    ASSERT_EQ(ben.Scores.size(), 1u);
+    const auto best =
+        services.Rankings.Best(services.Accounts, ben.Scores.begin()->first, ben.TaskDay, [](int32_t) { return true; });
+    EXPECT_EQ(best, std::vector<const Account*>{&ben});
+}
+
 // Uses the game's own tables.
 class Prizes : public testing::Test {
   protected:

@@ -337,7 +337,7 @@ class TestClient : HeadlessClient {
             UISet::Show();
             Wait(500);
             auto* root = engine::Scene::Find("MainUINode");
-            root->GetBelow<UISet>()->OnLeaveRoom();
+            if (auto* settings = root->GetBelow<UISet>()) settings->OnLeaveRoom(); // none: the battle has just ended
             Wait(500);
             if (auto* dialog = UIDialogController::Instance().dialogPage.Get(); dialog && dialog->IsLive())
                 dialog->OnClickOkBtn();

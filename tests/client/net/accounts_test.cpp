@@ -11,6 +11,7 @@
 #include "common/file.h"
 #include "common/json_record.h"
 #include "engine/net/web.h"
+#include "lockstep/session/protocol.h"
 #include "server/base/tokens.h"
 #include "server/game_server.h"
 #include "tests/content_folder.h"
@@ -52,6 +53,10 @@ class AccountStorage : public testing::Test {
             .Url = server.BaseUrl() + path, .Method = "POST", .Headers = more, .Body = std::move(body)};
         if (!token.empty()) request.Headers.push_back({"Authorization", "Bearer " + token});
         return engine::SendWeb(std::move(request)).Wait().Body;
+    }
+    static std::string LogIn(server::GameServer& server, const SignedInAs& player, int protocol) {
+        return Ask(server, "/v1/client/account/login", "{}", player.AccessToken,
+                   {{"protocol-version", std::to_string(protocol)}});
     }
     // Copies the files as they are now, as after a killed process.
     std::string CopyDisk() {
@@ -113,13 +118,22 @@ TEST_F(AccountStorage, RepeatsATokenRenewalWithoutAnAnswer) {
     auto renew = [&](const std::string& token) {
         return read(Ask(*server, "/v1/client/account/refresh", R"({"refreshToken": ")" + token + "\"}"));
     };
-    const std::string first = read(Ask(*server, "/v1/client/account/login", "{}", ann.AccessToken)).RefreshToken;
+    const std::string first = read(LogIn(*server, ann, lockstep::SessionProtocolVersion)).RefreshToken;
     ASSERT_NE(renew(first).AccessToken, ""); // this answer is lost
     const Tokens second = renew(first);
     ASSERT_NE(second.AccessToken, "");
     Ask(*server, "/v1/client/account/feedback", "{}", second.AccessToken);
     EXPECT_EQ(renew(first).AccessToken, "") << "the new tokens are in use";
     EXPECT_NE(renew(second.RefreshToken).AccessToken, "");
+}
+
+TEST_F(AccountStorage, TellsPlayersWhoseGameHasAnotherProtocol) {
+    auto server = Start();
+    const SignedInAs ann = ByName(*server, false, "my secret");
+    const std::string oldest = Ask(*server, "/v1/client/account/login", "{}", ann.AccessToken);
+    EXPECT_NE(oldest.find("please update"), std::string::npos) << oldest;
+    const std::string newer = LogIn(*server, ann, lockstep::SessionProtocolVersion + 1);
+    EXPECT_NE(newer.find("Login_OldServer"), std::string::npos) << newer;
 }
 
 // A client that lost an answer repeats the request with the same key, maybe after a restart of the server.
