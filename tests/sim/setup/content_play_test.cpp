@@ -9,6 +9,7 @@
 #include "sim/combat/buff_main_system.h"
 #include "sim/combat/combat_utils_harm.h"
 #include "sim/combat/weapon_utils.h"
+#include "sim/graphs/sd_events.h"
 #include "sim/match/frame_extensions_props.h"
 #include "sim/model/ability.h"
 #include "sim/model/avatar.h"
@@ -23,6 +24,7 @@
 #include "sim/model/kda.h"
 #include "sim/model/knapsack.h"
 #include "sim/model/movable.h"
+#include "sim/model/npc.h"
 #include "sim/model/param_container.h"
 #include "sim/model/personalize.h"
 #include "sim/model/prop.h"
@@ -462,6 +464,21 @@ TEST(ContentPlay, AGunTakenDuringTheFirstStepOfTheChallengeCounts) {
     f.Of<InputLink>(0).TargetMoveDirection = {0, 1};
     f.Run(110);
     EXPECT_EQ(f.F.ChallengeState(), 3);
+}
+TEST(ContentPlay, TheChallengesFirstCrabComesAtOnceAndWithinTheWalls) {
+    Fight f("Yard", 1);
+    f.F.SetChallengeState(3);
+    f.Put(0, 14, 29);
+    f.Of<Pose3D>(0).Rotation = FixedQuaternion::LookRotation({0, 0, 1}); // faces a wall
+    OnNewbieTipClickEvent::ExecuteEvent(f.F, f.Heroes[0], 3);
+    SdGameEvent::ExecuteEvent(f.F, f.Heroes[0], "Film", true);
+    f.Run(10);
+    int crabs = 0;
+    for (auto [entity, npc] : f.F.All<Npc>()) {
+        ++crabs;
+        EXPECT_LT(f.F.Get<Pose3D>(entity).Position.Z, FixedNum(30));
+    }
+    EXPECT_EQ(crabs, 1);
 }
 
 } // namespace
