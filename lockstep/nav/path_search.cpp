@@ -4,10 +4,11 @@
 #include "lockstep/nav/mesh_data.h"
 #include "lockstep/nav/navigation.h"
 
-// Any-angle search for the shortest path, directly on the polygons. A node is the cone that is visible from a root (the
-// start, or a corner where the path turned) through one edge of the mesh. Nodes are expanded best first, as in A*: the
-// polygon behind the edge splits the cone among its other edges, and a corner of an obstacle becomes a new root, which
-// sees what is hidden from the old one. Exact cross products decide which edges a cone meets; only lengths are rounded.
+// Any-angle search for the shortest path, directly on the polygons, by the Polyanya algorithm. A node is the cone
+// that is visible from a root (the start, or a corner where the path turned) through one edge of the mesh. Nodes are
+// expanded best first, as in A*: the polygon behind the edge splits the cone among its other edges, and a corner of
+// an obstacle becomes a new root, which sees what is hidden from the old one. Exact cross products decide which
+// edges a cone meets; only lengths are rounded.
 namespace lockstep {
 namespace {
 
