@@ -145,9 +145,10 @@ void TaskState::Check() {
 }
 
 Task<> Delay(int32_t milliseconds) {
-    auto source = std::make_shared<TaskSource<>>();
-    MainThread::Post([source] { source->SetResult(); }, milliseconds);
-    return source->GetTask();
+    // Not a TaskSource: a delay that is dropped when the game closes hasn't failed.
+    auto state = std::make_shared<TaskResult<void>>();
+    MainThread::Post([state] { state->Complete(); }, milliseconds);
+    return Task<>(state);
 }
 
 } // namespace common

@@ -73,8 +73,14 @@ TEST(Task, WaitingCoroutinesEndWithTheGame) {
         co_await inner(own);
         hasResumed = true;
     };
+    auto pause = [&]() -> Task<> {
+        co_await Delay(5);
+        hasResumed = true;
+    };
+    LogCapture log;
     Clock::Set(0);
     outer(held);
+    pause();
     MainThread::Post([&] { hasResumed = true; }, 5);
     MainThread::Post([&] { isRead = true; }); // work without a delay still runs, even in the next game
     End(Life::Game);
@@ -84,6 +90,7 @@ TEST(Task, WaitingCoroutinesEndWithTheGame) {
     MainThread::Pump();
     EXPECT_FALSE(hasResumed);
     EXPECT_TRUE(isRead);
+    EXPECT_TRUE(log.Errors.empty());
     Clock::Reset();
 }
 
