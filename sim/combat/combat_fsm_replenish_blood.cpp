@@ -4,6 +4,7 @@
 #include "sim/combat/combat_fsm_states.h"
 #include "sim/combat/combat_utils_harm.h"
 #include "sim/combat/input_system.h"
+#include "sim/combat/kda_record_system.h"
 #include "sim/commands/replenish_blood.h"
 #include "sim/graphs/sd_events.h"
 #include "sim/model/avatar.h"
@@ -95,7 +96,11 @@ bool ReplenishBlood(Frame& frame, EntityHandle entity) {
     int32_t health = std::clamp(d.MaxHealth - d.Health, 0, val);
     if (health > 0) Recover(frame, entity, health, RecoverType::Health);
     int32_t reply = std::clamp(d.MaxReplyHealth - d.ReplyHealth, 0, val - health);
-    if (reply > 0) Recover(frame, entity, reply, RecoverType::ReplyHealth);
+    if (reply > 0) {
+        const int32_t before = d.ReplyHealth;
+        Recover(frame, entity, reply, RecoverType::ReplyHealth);
+        KdaRecordSystem::AddTreatVal(frame, entity, d.ReplyHealth - before); // Health is counted by ReceiveRecover
+    }
     if (reply > 0 || health > 0) SdReplenishBloodEvent::ExecuteEvent(frame, entity, ReplenishBloodState::Success);
     bottle.BloodVolume -= health + reply;
     return bottle.BloodVolume != 0;

@@ -210,6 +210,7 @@ TEST(CombatFsm, HealsFromTheBottle) {
     d.MaxReplyHealth = 6000;
     ComBatFsmReplenishBlood::ReplenishBlood(f.Frame, e);
     EXPECT_EQ(std::tuple(d.Health, d.ReplyHealth, bottle.BloodVolume), std::tuple(5000, 6000, 60));
+    EXPECT_EQ(f.Frame.Get<KdaRecord>(e).CurrData.TreatVal, 140) << "both kinds of health count as healing";
 }
 
 TEST(CombatFsm, CharactersWithoutTeammatesDieAtOnce) {
