@@ -93,9 +93,9 @@ void AimedStick::OnFrame() {
     const int slot = Slot(*frame);
     if (slot < 0 || IsTraining(*frame)) return;
     if (IsDown) {
-        const vec2 aim = Axis();
-        if (glm::length(m_axis) < DeadZone) m_shownAim = aim; // without a push the indicator shows the automatic target
-        LocalInput::SetAttackAxis(slot, aim.x, aim.y);
+        if (glm::length(m_axis) < DeadZone) m_shownAim = Axis(); // the indicator shows the automatic target
+        const vec2 held = HeldAxis();
+        LocalInput::SetAttackAxis(slot, held.x, held.y);
     }
     TellHeld(slot, IsDown);
 }

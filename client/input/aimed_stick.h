@@ -17,7 +17,8 @@ class AimedStick : public StickControl {
     float canvasAlpha = 0.7f;
 
     bool IsDown = false;
-    virtual vec2 Axis() = 0; // the aim if the action were used now
+    virtual vec2 Axis() = 0;                   // the aim if the action were used now
+    virtual vec2 HeldAxis() { return Axis(); } // sent with the player's input while the stick is held
 
     void OnAwake() override;
     void OnEnable() override;

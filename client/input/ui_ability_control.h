@@ -29,6 +29,7 @@ class UIAbilityControl : public AimedStick {
     float joystickDefaultRadius = 100;
 
     vec2 Axis() override;
+    vec2 HeldAxis() override { return m_axis; } // the automatic target is only chosen when the ability is cast
     void SetJoystickRadius(float radius);
     void Spell();
     float Reach() const override;

@@ -240,8 +240,7 @@ TEST_F(TouchAimAssist, AimsAPressAtTheNearestEnemy) {
         ability.StartCoolDownTick = -10000, ability.InCoolDown = true;
         Play(10);
         hold(Ability);
-        const vec2 faces = ToScene(Frame().Get<Pose3D>(self).Forward().XZ());
-        EXPECT_GT(glm::dot(faces, vec2(-0.6f, 0.8f)), 0.9f) << id << ": the character turns while the button is held";
+        EXPECT_EQ(Frame().Get<sim::Avatar>(self).Act, lockstep::FixedVector2()) << id << ": the held stick has no push";
         tools::Touch(SDL_FINGERUP, 2, Ability);
         Play(10);
         EXPECT_GT(glm::dot(engine::Normalized(ToScene(ability.Direction)), vec2(-0.6f, 0.8f)), 0.98f) << id;
