@@ -11,7 +11,6 @@
 #include "server/accounts/account_file.h"
 #include "server/api/admin.h"
 #include "server/api/http.h"
-#include "server/battles/audits.h"
 #include "server/battles/match_rooms.h"
 #include "server/battles/team_rooms.h"
 #include "server/network/echo.h"
@@ -19,11 +18,11 @@
 namespace server {
 
 Services::Services(ServerOptions options, ServerTables tables)
-    : Options(std::move(options)),
-      Tables(std::move(tables)),
-      Referee(std::make_shared<server::Referee>(Options.Referee)),
-      Audits(std::make_shared<server::Audits>()) {}
-bool Services::HasReferee() const { return Referee->IsThere(); }
+    : Options(std::move(options)), Tables(std::move(tables)) {
+    std::vector<std::string> maps;
+    for (const GameMode& mode : Tables.Modes) maps.push_back(mode.MapName);
+    Referees = std::make_shared<RefereeProgram>(Options.Referee, std::move(maps));
+}
 void Services::Reset() {
     Faults.Rules.clear();
     Analytics.clear(), Completions.clear(), Feedback.clear(), Crashes.clear(), NextSettlement.clear();
@@ -92,12 +91,11 @@ struct GameServer::Parts {
             Try([this] { Shared.Matches->Serve(); });
             Try([this] { Shared.Teams->Advance(), Shared.Tickets->Advance(); });
             Try([this] { Shared.Matches->Advance(); });
-            Try([this] { Shared.Referee->Advance(); });
             Try([this] { Shared.ForgetGuests(), Shared.Note(); });
             Shared.Tasks.RunUntil(ServerClock::Steady() + Shared.Matches->Pause());
         }
         for (const auto& room : Shared.Matches->All()) Try([&room] { room->PayAll(); });
-        Shared.Matches->Clear(); // rewards that still wait for the referee are paid by the clients' results
+        Shared.Matches->Clear();
     }
 };
 

@@ -1,22 +1,21 @@
-// Simulates an online battle from its history, to verify the results that clients report. The server starts this
-// program for each battle; see server/battles/referee.h.
+// Simulates online battles while they are fought; see server/battles/referee.h.
 #include <sys/prctl.h>
 #include <sys/resource.h>
+#include <sys/socket.h>
+#include <sys/time.h>
 #include <unistd.h>
 
-#include <algorithm>
 #include <csignal>
 #include <cstdio>
-#include <cstring>
 #include <memory>
-#include <span>
+#include <string>
+#include <string_view>
 
-#include "common/json_record.h"
 #include "common/log.h"
 #include "common/newer_files.h"
 #include "lockstep/session/replay.h"
-#include "server/base/blocks.h"
 #include "sim/model/frame.h"
+#include "sim/model/runtime_config.h"
 #include "sim/setup/battle_session.h"
 #include "wire/player_results.h"
 
@@ -24,67 +23,96 @@ namespace {
 
 using namespace lockstep;
 
-constexpr rlim_t MostSeconds = 30; // of processor time
+constexpr int StateInterval = 300;     // ticks between two snapshots
+constexpr rlim_t MostMemory = 1 << 29; // bytes
+constexpr time_t MostSeconds = 5;      // of processor time for a message
 
-std::string TextOf(const server::Block& block) { return {reinterpret_cast<const char*>(block.data()), block.size()}; }
+struct Battle {
+    Battle(const std::string& map, std::vector<std::byte> setup) {
+        SessionStartParameters parameters;
+        parameters.MapName = map;
+        parameters.RuntimeConfig = std::move(setup);
+        sim::UseBattleRules(parameters);
+        Context = parameters.MakeContext(parameters);
+        Frame = parameters.MakeFrame(*Context);
+        Frame->Start();
+    }
+    std::unique_ptr<FrameSharedContext> Context;
+    std::unique_ptr<FrameCore> Frame;
+};
 
-// Input blocks: the list of downloaded files, the map's name, the runtime config, a snapshot to start from (may be
-// empty), the numbers of the ticks whose results are requested, then each tick. Output blocks: the checksum and the
-// snapshot of the last tick, then the requested results.
-server::Block Judge(std::span<const server::Block> battle) {
-    if (battle.size() < 5) throw common::DataError("the battle's data is incomplete");
-    const auto newer = common::FromJson<common::NewerFiles>(TextOf(battle[0]));
-    common::SetNewerFiles(std::make_shared<const common::NewerFiles>(newer));
-    battle = battle.subspan(1);
-    SessionStartParameters parameters;
-    parameters.MapName = TextOf(battle[0]);
-    parameters.RuntimeConfig = battle[1];
-    sim::UseBattleRules(parameters);
-    const auto context = parameters.MakeContext(parameters);
-    const auto made = parameters.MakeFrame(*context);
-    auto& frame = static_cast<sim::Frame&>(*made);
-    frame.Start();
-    if (!battle[2].empty()) {
-        frame.Deserialize(battle[2]);
+// Exits when the server has closed the connection.
+wire::Bytes Hear(int line) {
+    const ssize_t size = recv(line, nullptr, 0, MSG_PEEK | MSG_TRUNC);
+    if (size <= 0) _exit(0);
+    wire::Bytes message(static_cast<size_t>(size));
+    recv(line, message.data(), message.size(), 0);
+    const itimerval limit{{}, {MostSeconds, 0}};
+    setitimer(ITIMER_PROF, &limit, nullptr);
+    return message;
+}
+
+// The server's messages: the map's name, the runtime config, a snapshot to start from (a single byte: none), then each
+// tick. Later a single byte asks for the result, and if it isn't 0 for a snapshot, too. Answers: the checksum (0:
+// none), the result, and sometimes a snapshot.
+void Follow(int line) {
+    const wire::Bytes map = Hear(line);
+    const Battle battle({reinterpret_cast<const char*>(map.data()), map.size()}, Hear(line));
+    auto& frame = static_cast<sim::Frame&>(*battle.Frame);
+    if (const wire::Bytes snapshot = Hear(line); snapshot.size() > 1) {
+        frame.Deserialize(snapshot);
         frame.OnResync();
     }
-    std::vector<int32_t> wanted(battle[3].size() / sizeof(int32_t));
-    std::memcpy(wanted.data(), battle[3].data(), wanted.size() * sizeof(int32_t));
-    uint64_t checksum = 0;
-    server::Block results;
-    auto ticks = battle.subspan(4);
-    for (const int32_t tick : wanted) {
-        const size_t count = std::min(ticks.size(), size_t(std::max(0, tick - frame.Number())));
-        const uint64_t last = Replay(frame, ticks.first(count));
-        if (last != 0) checksum = last; // 0: none of these ticks has a checksum
-        ticks = ticks.subspan(count);
+    while (true) {
+        const wire::Bytes message = Hear(line);
+        const bool isQuestion = message.size() == 1;
+        const uint64_t checksum = isQuestion ? 0 : Replay(frame, message);
+        if (!isQuestion && checksum == 0) continue;
         wire::BattleResult result = wire::BattleResultOf(frame);
         result.Tick = frame.Number();
-        server::AddBlock(results, server::BytesOf(common::ToJson(result)));
+        wire::PacketWriter answer;
+        answer.Put(checksum), answer.Put(result);
+        wire::Bytes bytes = answer.Data();
+        if (isQuestion ? message[0] != std::byte(0) : result.Tick % StateInterval == 0) {
+            const wire::Bytes snapshot = frame.Serialize();
+            bytes.insert(bytes.end(), snapshot.begin(), snapshot.end());
+        }
+        if (send(line, bytes.data(), bytes.size(), MSG_NOSIGNAL) < 0) return;
     }
-    server::Block answer;
-    server::AddBlock(answer, std::as_bytes(std::span(&checksum, 1)));
-    server::AddBlock(answer, frame.Serialize());
-    answer.insert(answer.end(), results.begin(), results.end());
-    return answer;
 }
 
 } // namespace
 
-int main() {
-    // These signals may reach the server's whole process group, but the server needs the verdict to pay the last
-    // rewards.
+// Arguments: maps to load at once, and "PATH=FILE" for downloaded files that replace others. The standard input is a
+// socket that accepts battles.
+int main(int count, char** arguments) {
+    // These signals may reach the server's whole process group, but the server needs the last results.
     for (int signal : {SIGINT, SIGTERM, SIGHUP}) std::signal(signal, SIG_IGN);
+    std::signal(SIGCHLD, SIG_IGN);
     prctl(PR_SET_PDEATHSIG, SIGKILL);
-    const rlimit limit{MostSeconds, MostSeconds};
-    setrlimit(RLIMIT_CPU, &limit);
+    const rlimit limit{MostMemory, MostMemory};
+    setrlimit(RLIMIT_DATA, &limit);
     (void)!nice(10); // running battles have priority
     common::SimLog::Init({}, {}, {}, {});
     try {
-        const server::Block answer = Judge(server::ReadBlocks(STDIN_FILENO));
-        return write(STDOUT_FILENO, answer.data(), answer.size()) == ssize_t(answer.size()) ? 0 : 1;
+        common::NewerFiles newer;
+        const std::vector<std::string> words(arguments + 1, arguments + count);
+        for (const std::string& word : words)
+            if (const size_t end = word.find('='); end != word.npos) newer[word.substr(0, end)] = word.substr(end + 1);
+        common::SetNewerFiles(std::make_shared<const common::NewerFiles>(newer));
+        for (const std::string& word : words)
+            if (word.find('=') == word.npos) Battle(word, sim::RuntimeConfig::ToByteArray({}));
+        for (int line; (line = accept(STDIN_FILENO, nullptr, nullptr)) >= 0; close(line)) {
+            ucred caller{};
+            socklen_t size = sizeof caller;
+            getsockopt(line, SOL_SOCKET, SO_PEERCRED, &caller, &size);
+            if (caller.uid != getuid() || fork() != 0) continue;
+            prctl(PR_SET_PDEATHSIG, SIGKILL);
+            Follow(line);
+            return 1;
+        }
     } catch (const std::exception& error) {
         std::fprintf(stderr, "referee: %s\n", error.what());
-        return 1;
     }
+    return 1;
 }

@@ -92,6 +92,7 @@ class PacketReader {
     void Get(R& record) {
         common::ForEachField(record, [&](std::string_view, auto& field) { Get(field); });
     }
+    std::span<const std::byte> Rest() const { return m_in; }
 
   private:
     std::span<const std::byte> Take(size_t size) {

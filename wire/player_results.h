@@ -7,8 +7,8 @@ class Frame;
 }
 namespace wire {
 
-// A player's result so far, from a frame of the battle. Clients report it, and the referee computes the same to verify
-// it. Without the player's name, which the result screen fills in.
+// A player's result so far, from a frame of the battle: clients show it, and the server pays by it. Without the
+// player's name, which the result screen fills in.
 BattlePlayerResult PlayerResultOf(sim::Frame& frame, lockstep::EntityHandle player);
 BattleResult BattleResultOf(sim::Frame& frame); // of all players; RoomId stays empty
 

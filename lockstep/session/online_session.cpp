@@ -6,7 +6,6 @@
 #include "lockstep/session/network.h"
 #include "lockstep/session/session_clock.h"
 #include "lockstep/session/sim_game.h"
-#include "lockstep/session/snapshot_transfers.h"
 
 // The peer's half of the session protocol (protocol.h).
 namespace lockstep {
@@ -66,8 +65,6 @@ class OnlineSession final : public LockstepSession {
         // Also while the clock is held: a relay without messages stops its clock, and the session would never continue.
         m_sendPause += microseconds;
         if (m_clock.Head() != head || m_sendPause >= MaxSendPause) SendInputs();
-        for (int i = 0; i < PiecesPerUpdate; ++i)
-            if (auto piece = m_snapshots.NextPiece()) Send(std::move(*piece), true);
     }
 
     const TickInputs* NextVerified() override {
@@ -171,8 +168,6 @@ class OnlineSession final : public LockstepSession {
                 return OnTicks(DecodeMessage<TicksMessage>(message));
             case SessionMessage::Snapshot:
                 return OnSnapshot(DecodeMessage<SnapshotMessage>(message));
-            case SessionMessage::Wanted:
-                return OnWanted(DecodeMessage<WantedMessage>(message));
             case SessionMessage::Mismatch:
                 return OnMismatch(DecodeMessage<MismatchMessage>(message));
             case SessionMessage::Refused:
@@ -219,7 +214,7 @@ class OnlineSession final : public LockstepSession {
             slot.Players = std::move(message.Ticks[i]);
         }
         CountReceived();
-        // Without a source for a snapshot, the relay sends all ticks instead.
+        // The snapshot came before the answer to a repeated join.
         if (m_state == State::AwaitsSnapshot && m_contiguous > m_verified) m_state = State::Playing;
     }
 
@@ -227,14 +222,16 @@ class OnlineSession final : public LockstepSession {
         while (m_received[size_t(m_contiguous + 1) % ReceiveWindow].Tick == m_contiguous + 1) ++m_contiguous;
     }
 
-    void OnSnapshot(const SnapshotMessage& message) {
-        std::optional<std::vector<std::byte>> snapshot = m_snapshots.Take(message);
-        if (!snapshot) return;
+    void OnSnapshot(const SnapshotMessage& piece) {
+        if (piece.Offset == 0) m_snapshot.clear();
+        if (size_t(piece.Offset) != m_snapshot.size()) return; // the rest of one that began before a reconnection
+        m_snapshot.insert(m_snapshot.end(), piece.Data.begin(), piece.Data.end());
+        if (m_snapshot.size() < size_t(piece.Total)) return;
         m_game.KeepChecked(true);
         try {
             // The snapshot may be newer than the ticks received so far, but not by more than MaxTicksAhead. An old one
             // is fine, as the ticks after it follow.
-            m_verified = m_contiguous = m_game.LoadSnapshot(*snapshot, 1, m_newest + MaxTicksAhead);
+            m_verified = m_contiguous = m_game.LoadSnapshot(m_snapshot, 1, m_newest + MaxTicksAhead);
         } catch (const std::exception& error) {
             SimLog::Warn("A snapshot can't be loaded: {0}", error.what());
             return Join(); // requests another snapshot
@@ -246,17 +243,10 @@ class OnlineSession final : public LockstepSession {
         m_state = State::Playing;
     }
 
-    void OnWanted(const WantedMessage& message) {
-        if (m_state == State::Playing && !m_snapshots.IsBusy())
-            m_snapshots.Give(message.Transfer, m_game.TakeSnapshot(message.Tick));
-        else
-            Send(SnapshotMessage{message.Transfer, 0, 0, {}}, true);
-    }
-
     // This peer has desynced.
     void OnMismatch(const MismatchMessage& message) {
-        SimLog::Error("The checksum of tick {0} differs from the other peers'; a snapshot follows", message.Tick);
-        m_game.KeepChecked(false); // keeps the frame of that tick, to log the difference when the snapshot arrives
+        SimLog::Error("The checksum of tick {0} is wrong; a snapshot follows", message.Tick);
+        m_game.KeepChecked(false); // keeps the frame of that tick, to log the difference to the right one
     }
 
     void OnRefused(const RefusedMessage& message) {
@@ -267,7 +257,6 @@ class OnlineSession final : public LockstepSession {
     }
 
     static constexpr size_t ReceiveWindow = 1024; // ticks
-    static constexpr int PiecesPerUpdate = 16;
     // Microseconds between two input messages, even while the clock is held.
     static constexpr int64_t MaxSendPause = 200'000;
 
@@ -285,8 +274,8 @@ class OnlineSession final : public LockstepSession {
 
     SessionClock m_clock;
     LocalInputs m_inputs;
-    SnapshotTransfers m_snapshots;
-    uint8_t m_epoch = 0; // rises with each snapshot loaded and each jump back of the clock
+    std::vector<std::byte> m_snapshot; // the pieces received so far
+    uint8_t m_epoch = 0;               // rises with each snapshot loaded and each jump back of the clock
 
     std::vector<TickInputs> m_received;    // ring buffer of confirmed ticks that aren't simulated yet
     std::vector<TickInputs> m_predictions; // ring buffer of predicted inputs

@@ -157,9 +157,9 @@ void ChecksumMessage::Serialize(BitPacker& s) {
 }
 
 void SnapshotMessage::Serialize(BitPacker& s) {
-    s.Serialize(Transfer), s.Serialize(Total), s.Serialize(Offset), s.Serialize(Data);
-    Check(Total >= 0 && size_t(Total) <= MaxSnapshotBytes && Offset >= 0 && Data.size() <= SnapshotPiece);
-    Check(Total == 0 ? Data.empty() && Offset == 0 : !Data.empty() && size_t(Offset) + Data.size() <= size_t(Total));
+    s.Serialize(Total), s.Serialize(Offset), s.Serialize(Data);
+    Check(Total > 0 && size_t(Total) <= MaxSnapshotBytes && Offset >= 0);
+    Check(!Data.empty() && Data.size() <= SnapshotPiece && size_t(Offset) + Data.size() <= size_t(Total));
 }
 
 void StartMessage::Serialize(BitPacker& s) {
@@ -264,11 +264,6 @@ std::vector<std::byte> TicksMessage::Joined(std::span<const std::vector<std::byt
     std::vector<std::byte> message = joined.Take();
     std::memcpy(&message[1], &newest, sizeof newest); // the field after the lead
     return SealMessage(std::move(message));
-}
-
-void WantedMessage::Serialize(BitPacker& s) {
-    s.Serialize(Transfer), s.Serialize(Tick);
-    CheckTick(Tick, 0);
 }
 
 void MismatchMessage::Serialize(BitPacker& s) {

@@ -8,11 +8,12 @@
 
 // The protocol between the peers of an online session and their relay.
 //
-// The relay simulates nothing. It owns the clock: it confirms each tick when it is due, and every peer simulates the
-// confirmed ticks, so all frames are the same. Peers send inputs some ticks ahead. When an input is missing at its
-// tick, the relay waits for a moment, but only for peers that were in time before and weren't waited for in vain
-// lately. Then it repeats the player's newest repeatable input, until the peer times out. Commands are never repeated.
-// A peer sees in the confirmed tick whether its own data arrived, and resends them if not.
+// The relay owns the clock: it confirms each tick when it is due, and every peer simulates the confirmed ticks, so all
+// frames are the same. The relay's host may simulate them, too: then it knows the right state. Peers send inputs some
+// ticks ahead. When an input is missing at its tick, the relay waits for a moment, but only for peers that were in time
+// before and weren't waited for in vain lately. Then it repeats the player's newest repeatable input, until the peer
+// times out. Commands are never repeated. A peer sees in the confirmed tick whether its own data arrived, and resends
+// them if not.
 //
 // Peer to relay:
 // - Join: protocol version, the session's setup (the same for all peers), the last tick that the peer has.
@@ -22,22 +23,19 @@
 // Relay to peer:
 // - Start: actor number and slots, the relay's tick, whether a snapshot follows.
 // - Ticks: the newest confirmed ticks, or missing ones retransmitted; how early the peer's inputs arrive.
-// - Wanted: requests a snapshot of the verified frame, at a given checksum tick or the newest.
 // - Mismatch: the peer's checksum at a tick is wrong (a desync); a snapshot follows.
+// - Snapshot: a piece of the host's serialized frame.
 // - Refused: the peer can't take part.
 //
-// Both: Snapshot, a piece of a serialized frame, which the relay forwards.
-//
-// Input and Ticks are sent unreliably, unless one is larger than a datagram; all other messages are reliable. The relay
-// keeps the confirmed ticks. A peer that joins late or was away gets a snapshot when it is far behind, and the ticks
-// after it; when no source has one, all ticks from its own on.
+// Input and Ticks are sent unreliably, unless one is larger than a datagram; all other messages are reliable. A peer
+// that joins late or was away gets the ticks that it lacks, or a snapshot and the ticks after it when it is far behind.
 //
 // The relay identifies a peer by its connection, never by a message: a peer that reconnects gets its slots back and can
 // send inputs for no others. The relay writes the actor numbers in join data. Every message is decoded and checked
 // whole before any of it is applied.
 namespace lockstep {
 
-constexpr uint8_t SessionProtocolVersion = 3;
+constexpr uint8_t SessionProtocolVersion = 4;
 constexpr size_t MaxDatagram = 1100; // bytes of an unreliable message
 constexpr size_t MaxTickInput = 255; // bytes of a player's input
 constexpr size_t MaxTickData = 8192; // bytes of a player's commands or join data in one tick
@@ -56,7 +54,6 @@ enum class SessionMessage : uint8_t {
     Snapshot = 4,
     Start = 5,
     Ticks = 6,
-    Wanted = 7,
     Mismatch = 8,
     Refused = 9,
 };
@@ -105,8 +102,7 @@ struct ChecksumMessage {
 
 struct SnapshotMessage {
     static constexpr SessionMessage Code = SessionMessage::Snapshot;
-    uint32_t Transfer = 0;
-    int32_t Total = 0;  // bytes of the whole snapshot; 0: the peer can't provide one
+    int32_t Total = 0;  // bytes of the whole snapshot
     int32_t Offset = 0; // bytes; pieces are sent in order
     std::vector<std::byte> Data;
     void Serialize(BitPacker& s);
@@ -155,13 +151,6 @@ class TicksWriter {
     std::vector<PlayerTickInput> m_last;
     Written m_ticks[Kept]; // by tick, modulo Kept
     Written m_next;        // scratch, kept for its memory
-};
-
-struct WantedMessage {
-    static constexpr SessionMessage Code = SessionMessage::Wanted;
-    uint32_t Transfer = 0;
-    int32_t Tick = 0; // the checksum tick whose frame is requested; 0: the newest verified frame
-    void Serialize(BitPacker& s);
 };
 
 struct MismatchMessage {

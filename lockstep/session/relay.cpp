@@ -12,18 +12,15 @@ constexpr int MessagesPerRepair = 16;
 constexpr size_t BytesPerRepair = 20'000; // limits the messages when ticks carry much data
 constexpr int TicksPerRepair = 64;        // in one message of a retransmission
 constexpr int RepairsBeforeBackoff = 4;   // unacknowledged retransmissions before they slow down
-constexpr int PiecesPerAdvance = 16;      // pieces of the host's snapshots
 constexpr size_t MaxDataPerTick = 9'000;  // bytes of all players; the join data of a full battle take up to 6,000
 // Bytes of all players' data in a tick while IsBrief: on average, and at most, if earlier ticks left some unused. So
 // two ticks mostly fit into a datagram.
 constexpr size_t BriefTick = 240, MostBrief = 500;
-constexpr size_t LeastPerTick = 10;       // bytes of a peer's data while IsShortOfMemory: some commands per second
-constexpr int MaxFailedSources = 2;       // then a peer gets the ticks instead of a snapshot
-constexpr int MaxTimesWrong = 10;         // then a peer's checksums are ignored
-constexpr int64_t JudgePause = 5'000'000; // microseconds between two disputes that the host has to settle
-// Microseconds. HostPatience: timeout for a snapshot from the host. The peer then gets the ticks instead, and the host
-// isn't asked again for HostPause.
-constexpr int64_t HostPatience = 6'000'000, HostPause = 20'000'000;
+constexpr int MaxTimesWrong = 10;           // then a peer's checksums are ignored
+constexpr int KeptTicks = 300;              // before the latest state; peers that lack earlier ones get the state
+constexpr int RecentState = 60;             // ticks; the host is asked for a newer one than that
+constexpr int64_t HostPatience = 3'000'000; // microseconds; then an old state has to do
+constexpr size_t KeptChecksums = 16;        // peers may report theirs so many checksum ticks late
 // After waiting for late inputs, the relay doesn't wait again for WaitCosts times as long, so waiting takes at most a
 // twentieth of a battle's time. Patience (microseconds) is what can be saved up: enough to wait for 100 ms at once.
 constexpr int64_t WaitCosts = 20, Patience = WaitCosts * 100'000;
@@ -65,9 +62,6 @@ void SessionRelay::Receive(int connection, uint8_t code, std::span<const std::by
         case SessionMessage::Checksum:
             OnChecksum(*peer, DecodeMessage<ChecksumMessage>(message));
             break;
-        case SessionMessage::Snapshot:
-            OnSnapshot(*peer, DecodeMessage<SnapshotMessage>(message));
-            break;
         default:
             throw common::DataError("a message that only a relay sends");
         }
@@ -101,167 +95,68 @@ void SessionRelay::OnJoin(int connection, const JoinMessage& message) {
     if (message.Tick > m_tick) return Refuse(connection, RefusedMessage::Why::NoState);
     Peer* peer = Seat(m_users[size_t(connection)], message.Players);
     if (!peer) return Refuse(connection, RefusedMessage::Why::Full);
-    // The device may have restarted: transfers to it and from it are void, and another source is asked. Likewise if the
-    // peer couldn't load the snapshot that it got.
-    const Peer* lastSource = peer->AwaitsSnapshot ? peer->LastSource : nullptr;
-    if (lastSource && !m_transfers.HasTo(*peer)) ++peer->FailedSources;
     peer->Join(connection, message, m_now);
-    m_transfers.EndTo(*peer);
-    for (const auto& each : m_transfers.From(*peer)) Abandon(each);
-    bool snapshot = m_tick - message.Tick > m_options.SnapshotBehind && Renew(*peer, lastSource);
-    if (!snapshot && NeedsBeginning(*peer)) {
-        GiveBeginning(*peer);
-        snapshot = true;
-    }
-    Send(connection, StartMessage{peer->Actor, m_tick, snapshot, peer->Slots}, true);
+    Send(connection, StartMessage{peer->Actor, m_tick, LacksDeleted(*peer), peer->Slots}, true);
+    if (LacksDeleted(*peer) && HasStateFor(*peer)) SendState(*peer);
 }
 
 void SessionRelay::OnInput(Peer& peer, InputMessage message) {
     if (message.Epoch != peer.Epoch && !peer.MayGoBack(m_tick)) return; // rate limited; the peer repeats the new epoch
     peer.Check(message, m_tick, {m_options.MaxInput, m_options.MaxSentInput}, m_options.Accept);
     peer.Take(std::move(message), m_tick);
-    const bool isBehind = m_tick - peer.Acknowledged > m_options.SnapshotBehind;
-    if (!isBehind) peer.FailedSources = 0;
-    if (isBehind && !peer.AwaitsSnapshot && m_now >= peer.NextSnapshot) Renew(peer);
 }
 
 void SessionRelay::OnChecksum(Peer& peer, const ChecksumMessage& message) {
     if (message.Tick > m_tick || !m_setup->ChecksumInterval || message.Tick % m_setup->ChecksumInterval)
         throw common::DataError("a checksum of a tick without one");
-    if (peer.AwaitsSnapshot || peer.TimesWrong >= MaxTimesWrong) return;
-    const RelayVotes::Values* values = m_votes.Add(message.Tick, peer, message.Value);
-    if (!values || m_dispute) return;
-    if (RelayVotes::Agree(*values) && !peer.IsUnproven) return;
-    const Dispute dispute{message.Tick, *values};
-    if (m_options.Judge) {
-        if (m_now < m_nextJudge) return; // later checksums will differ, too
-        m_nextJudge = m_now + JudgePause;
-        m_dispute = dispute;
-        if (!m_options.Judge(message.Tick)) m_dispute.reset(); // busy: the next differing checksum asks again
-        return;
-    }
-    const auto voters = std::count_if(m_peers.begin(), m_peers.end(), [](const auto& p) {
-        return p->IsPresent && !p->AwaitsSnapshot && p->TimesWrong < MaxTimesWrong;
-    });
-    if (auto right = RelayVotes::Majority(dispute.Values, size_t(voters))) Settle(dispute, *right, nullptr);
+    peer.Checksum = message;
+    Compare(peer);
 }
 
-void SessionRelay::Judged(const JudgedState* answer) {
-    const std::optional<Dispute> dispute = std::exchange(m_dispute, std::nullopt);
-    if (!dispute) return;
-    if (answer)
-        Settle(*dispute, answer->Checksum, &answer->Snapshot);
-    else
-        m_nextJudge = m_now + JudgePause;
-    for (const auto& peer : m_peers) {
-        if (peer->HostAsked < 0) continue;
-        if (answer)
-            Give(*peer, answer->Snapshot);
-        else
-            GiveUpHost(*peer);
-    }
+void SessionRelay::Compare(Peer& peer) {
+    const auto right = m_checksums.find(peer.Checksum.Tick);
+    if (right == m_checksums.end() || right->second == peer.Checksum.Value) return;
+    if (peer.AwaitsSnapshot || peer.TimesWrong >= MaxTimesWrong || !HasStateFor(peer)) return;
+    ++peer.TimesWrong, ++Counts.Mismatches;
+    Send(peer.Connection, MismatchMessage{peer.Checksum.Tick}, true);
+    SendState(peer);
 }
 
-// Resolves a desync. Peers with a wrong checksum get the right state: the host's, or that of a peer with the right
-// checksum.
-void SessionRelay::Settle(const Dispute& dispute, uint64_t right, const std::vector<std::byte>* snapshot) {
-    for (auto [voter, value] : dispute.Values) {
-        if (value == right) voter->IsUnproven = false;
-        if (value == right || voter->AwaitsSnapshot || m_now < voter->NextSnapshot) continue;
-        ++Counts.Mismatches;
-        ++voter->TimesWrong;
-        Send(voter->Connection, MismatchMessage{dispute.Tick}, true);
-        if (snapshot) {
-            Give(*voter, *snapshot);
-        } else {
-            RequestSnapshot(*voter, dispute.Tick, nullptr, [&](const Peer& p) {
-                auto vote = dispute.Values.find(const_cast<Peer*>(&p));
-                return vote != dispute.Values.end() && vote->second == right;
-            });
-        }
-    }
+void SessionRelay::Know(int tick, uint64_t checksum) {
+    m_checksums[tick] = checksum;
+    if (m_checksums.size() > KeptChecksums) m_checksums.erase(m_checksums.begin());
+    for (const auto& peer : m_peers) Compare(*peer);
 }
 
-bool SessionRelay::Renew(Peer& target, const Peer* notFrom) {
-    if (!m_options.Judge) return RequestSnapshot(target, 0, notFrom);
-    if (m_now < std::max(target.NextSnapshot, target.NextHost)) return false;
-    target.AwaitsSnapshot = true;
-    target.HostAsked = m_now;
-    if (m_dispute) return true;
-    m_dispute = Dispute{m_tick, {}};
-    if (m_options.Judge(m_tick)) return true;
-    m_dispute.reset();
-    GiveUpHost(target);
-    return false;
+void SessionRelay::Know(TickState state) {
+    if (state.Tick <= m_state.Tick || state.Tick > m_tick) return;
+    m_state = std::move(state);
+    m_stateWanted = -1;
+    const int begins = std::max(m_begins, m_state.Tick - KeptTicks);
+    const auto end = m_history.begin() + (begins - m_begins);
+    for (auto tick = m_history.begin(); tick != end; ++tick) m_historySize -= tick->size() + sizeof *tick;
+    m_history.erase(m_history.begin(), end);
+    m_begins = begins;
+    m_old.erase(m_old.begin(), m_old.upper_bound(m_begins));
 }
 
-void SessionRelay::GiveUpHost(Peer& target) {
-    target.HostAsked = -1;
-    target.AwaitsSnapshot = false; // the peer gets the ticks instead
-    target.NextHost = m_now + HostPause;
+// Rate limited, also for peers that keep joining.
+bool SessionRelay::HasStateFor(const Peer& peer) {
+    if (m_now < peer.NextSnapshot) return false;
+    const bool isThere = !m_state.Snapshot.empty();
+    if (isThere && m_tick - m_state.Tick <= RecentState) return true;
+    if (m_stateWanted < 0) m_stateWanted = m_now;
+    return isThere && m_now - m_stateWanted > HostPatience;
 }
 
-bool SessionRelay::RequestSnapshot(Peer& target, int tick, const Peer* notFrom,
-                                   const std::function<bool(const Peer&)>& mayGive) {
-    if (target.FailedSources >= MaxFailedSources) return false;
-    // The search starts after the peer that was asked last.
-    size_t start = notFrom ? size_t(notFrom->Actor) : 0;
-    for (size_t i = 0; i < m_peers.size(); ++i) {
-        Peer& source = *m_peers[(start + i) % m_peers.size()];
-        if (&source == &target || &source == notFrom || !source.IsPresent || source.AwaitsSnapshot ||
-            m_tick - source.Acknowledged > 60)
-            continue;
-        if (mayGive && !mayGive(source)) continue;
-        if (!target.TakesSnapshot(m_now)) return false;
-        const uint32_t transfer = m_transfers.Begin(source, target, m_now);
-        target.AwaitsSnapshot = true;
-        target.LastSource = &source;
-        target.NextSnapshot = m_now + m_options.ResyncPause * 1000;
-        Send(source.Connection, WantedMessage{transfer, tick}, true);
-        return true;
-    }
-    return false;
-}
-
-void SessionRelay::Abandon(const RelayTransfers::Transfer& transfer) {
-    m_transfers.End(transfer.Id);
-    ++transfer.Target->FailedSources;
-    transfer.Target->AwaitsSnapshot = false; // without another source, the peer gets the ticks instead
-    RequestSnapshot(*transfer.Target, 0, transfer.Source);
-}
-
-void SessionRelay::OnSnapshot(Peer& peer, const SnapshotMessage& message) {
-    const RelayTransfers::Transfer* found = m_transfers.Take(peer, message, m_now);
-    if (!found) return; // the transfer was abandoned
-    const RelayTransfers::Transfer transfer = *found;
-    if (message.Total == 0) return Abandon(transfer);
-    Send(transfer.Target->Connection, message, true);
-    if (transfer.Offset < transfer.Total) return;
+void SessionRelay::SendState(Peer& peer) {
+    peer.NextSnapshot = m_now + m_options.ResyncPause * 1000;
+    peer.AwaitsSnapshot = true;
     ++Counts.Snapshots;
-    transfer.Target->IsUnproven = true;
-    m_transfers.End(transfer.Id);
-}
-
-void SessionRelay::Give(Peer& target, const std::vector<std::byte>& snapshot) {
-    m_transfers.Give(target, snapshot, m_now);
-    target.AwaitsSnapshot = true;
-    target.HostAsked = -1;
-    target.IsUnproven = false;
-    target.NextSnapshot = m_now + m_options.ResyncPause * 1000;
-}
-
-// Sends the snapshot at which the history begins. Rate limited, also for peers that keep joining.
-void SessionRelay::GiveBeginning(Peer& peer) {
-    if (m_now >= peer.NextSnapshot) Give(peer, m_begins.Snapshot);
-}
-
-void SessionRelay::SendGiven() {
-    for (int i = 0; i < PiecesPerAdvance; ++i) {
-        Peer* target = nullptr;
-        auto piece = m_transfers.NextPiece(&target);
-        if (!piece) return;
-        if (piece->Offset + int(piece->Data.size()) == piece->Total) ++Counts.Snapshots;
-        Send(target->Connection, std::move(*piece), true);
+    const std::span<const std::byte> all = m_state.Snapshot;
+    for (size_t at = 0; at < all.size(); at += SnapshotPiece) {
+        const auto piece = all.subspan(at, std::min(SnapshotPiece, all.size() - at));
+        Send(peer.Connection, SnapshotMessage{int32_t(all.size()), int32_t(at), {piece.begin(), piece.end()}}, true);
     }
 }
 
@@ -297,10 +192,6 @@ void SessionRelay::Advance(int64_t now) {
         peer->LetGo();
         peer->IsPresent = now - peer->Heard <= m_options.Silence * 1000;
     }
-    for (const auto& peer : m_peers)
-        if (peer->HostAsked >= 0 && now - peer->HostAsked > HostPatience) GiveUpHost(*peer);
-    for (const auto& transfer : m_transfers.Stuck(now)) Abandon(transfer);
-    SendGiven();
     if (std::none_of(m_peers.begin(), m_peers.end(), [](const auto& peer) { return peer->IsPresent; })) {
         // The clock stops while no peer is present. It restarts on a multiple of the tick time, so all relays of a host
         // tick together.
@@ -347,34 +238,18 @@ void SessionRelay::Confirm() {
     m_tick = tick;
     m_due += TickTime();
     m_newest.clear(), m_recent.clear();
-    const bool isShort = m_options.IsShortOfMemory && m_options.IsShortOfMemory();
     for (size_t i = 0; i < m_peers.size(); ++i) {
-        m_peers[i]->Confirmed(tick, stoodIn[i], m_ticks.Last(), isShort ? LeastPerTick : DataPerTick);
+        m_peers[i]->Confirmed(tick, stoodIn[i], m_ticks.Last());
         Counts.StoodIn += stoodIn[i];
     }
     for (const auto& peer : m_peers) SendTicks(*peer);
-}
-
-void SessionRelay::BeginAt(Beginning later) {
-    if (later.Tick <= m_begins.Tick || later.Tick > m_tick) return;
-    const auto end = m_history.begin() + (later.Tick - m_begins.Tick);
-    for (auto tick = m_history.begin(); tick != end; ++tick) m_historySize -= tick->size() + sizeof *tick;
-    m_history.erase(m_history.begin(), end);
-    m_history.shrink_to_fit();
-    m_old.erase(m_old.begin(), m_old.upper_bound(later.Tick));
-    m_begins = std::move(later);
-}
-
-void SessionRelay::End() {
-    m_newest = {}, m_recent = {}, m_old = {};
-    for (const auto& peer : m_peers) peer->End();
 }
 
 const SessionRelay::Written* SessionRelay::Write(std::map<int, Written>& to, int first, int next, Peer* lacks) {
     if (lacks && !lacks->MayLack(m_tick)) lacks = nullptr;
     if (!lacks && m_options.HasTime && !m_options.HasTime(0)) return nullptr;
     int count = 0;
-    const auto ticks = std::span(m_history).subspan(size_t(first - m_begins.Tick - 1), size_t(next - first));
+    const auto ticks = std::span(m_history).subspan(size_t(first - m_begins - 1), size_t(next - first));
     std::vector<std::byte> message = TicksMessage::Joined(ticks, &count);
     message.shrink_to_fit();
     if (lacks)
@@ -392,7 +267,7 @@ const SessionRelay::Written* SessionRelay::OldAt(int tick, int end, Peer& peer) 
         return recent != m_recent.end() ? &recent->second : Write(m_recent, tick, end, &peer);
     }
     const int begin = tick - tick % TicksPerRepair;
-    int first = std::max(begin, m_begins.Tick + 1);
+    int first = std::max(begin, m_begins + 1);
     for (auto old = m_old.lower_bound(begin); old != m_old.end() && old->first <= tick; ++old) {
         if (old->second.Next > tick) return &old->second;
         first = old->second.Next;
@@ -416,8 +291,8 @@ void SessionRelay::SendTicks(Peer& peer) {
     const int wanted = std::max({2, m_tick - Redundancy + 1, std::min(peer.Acknowledged + 1, m_tick)});
     const Newest& newest = NewestFrom(wanted);
     // Some wanted ticks didn't fit into the datagram: the last of them is sent on its own, as it may have been lost.
-    if (newest.First > wanted && newest.First > m_begins.Tick + 1) {
-        const std::vector<std::byte>& before = m_history[size_t(newest.First - m_begins.Tick - 2)];
+    if (newest.First > wanted && newest.First > m_begins + 1) {
+        const std::vector<std::byte>& before = TickAt(newest.First - 1);
         if (before.size() <= MaxDatagram) m_send(peer.Connection, TicksMessage::Code, before, false);
     }
     std::vector<std::byte> bytes = TicksMessage::WithLead(newest.Message, int8_t(lead));
@@ -430,10 +305,7 @@ void SessionRelay::SendTicks(Peer& peer) {
     const int backoff = std::clamp(peer.RepairsInVain - RepairsBeforeBackoff, 0, 4);
     const int64_t pause = RepairPause << std::min(backoff, 2);
     if (peer.NewestReceived <= peer.Acknowledged || peer.AwaitsSnapshot || m_now - peer.Repaired < pause) return;
-    if (NeedsBeginning(peer)) { // no other source had a snapshot
-        peer.Repaired = m_now;
-        return GiveBeginning(peer);
-    }
+    if (LacksDeleted(peer)) return HasStateFor(peer) ? SendState(peer) : void();
     int tick = std::max(2, peer.Acknowledged + 1);
     const int taken = peer.Acknowledged - peer.RepairedFrom;
     const int end = std::min(newest.First, tick + std::max(TicksPerRepair, 2 * taken));

@@ -9,20 +9,17 @@
 #include <vector>
 
 #include "lockstep/session/relay_peer.h"
-#include "lockstep/session/relay_transfers.h"
-#include "lockstep/session/relay_votes.h"
 
 // The relay's half of the session protocol. It uses no sockets and no clock: its host passes in messages and time, and
 // sends what the relay hands it. A server has one relay for each battle.
 namespace lockstep {
 
 struct RelayOptions {
-    int InputGrace = 60;      // jitter tolerance: ms that a due tick waits for inputs of a peer that was in time before
-    int Distrust = 3000;      // ms without such waiting for a peer whose inputs didn't come within InputGrace
-    int LetGo = 500;          // ms without a message after which a peer's inputs aren't repeated any more
-    int Silence = 2000;       // peer timeout: ms without a message
-    int SnapshotBehind = 300; // ticks that a peer may lack before it gets a snapshot instead of them
-    int ResyncPause = 3000;   // ms between two snapshots for the same peer
+    int InputGrace = 60;    // jitter tolerance: ms that a due tick waits for inputs of a peer that was in time before
+    int Distrust = 3000;    // ms without such waiting for a peer whose inputs didn't come within InputGrace
+    int LetGo = 500;        // ms without a message after which a peer's inputs aren't repeated any more
+    int Silence = 2000;     // peer timeout: ms without a message
+    int ResyncPause = 3000; // ms between two snapshots for the same peer
     int SlotsPerPeer = 1;
     size_t MaxInput = MaxTickInput;    // bytes of a player's input
     size_t MaxSentInput = SIZE_MAX;    // bytes of a player's input as encoded in a message
@@ -32,20 +29,9 @@ struct RelayOptions {
     // Whether little data is expected, as in a running battle. Then the data per tick are limited, so that a datagram
     // mostly holds two ticks, and each tick is sent twice. A peer may still send much data, within a rate limit.
     std::function<bool()> IsBrief = {};
-    std::function<bool()> IsShortOfMemory = {}; // lowers the peers' data allowance
-    // The host's simulation of the history. Called when checksums differ or a peer needs a snapshot of a tick; the host
-    // simulates up to there and calls Judged. False: busy, the relay asks again later. Without this function the
-    // majority of the checksums decides, and on a tie no peer's state is replaced.
-    std::function<bool(int tick)> Judge = {};
     // Limits the processor time for encoding old ticks, which hosts with many relays share. Called with 0 to ask for
     // permission (false: the peer gets the ticks later), then with the number of ticks encoded.
     std::function<bool(int ticks)> HasTime = {};
-};
-
-// The right state of a tick, from simulating the history.
-struct JudgedState {
-    uint64_t Checksum = 0;
-    std::vector<std::byte> Snapshot;
 };
 
 class SessionRelay {
@@ -58,22 +44,24 @@ class SessionRelay {
     // user replaces the earlier one. Closed connections needn't be reported: silent peers time out.
     int Connect(std::string user);
     void Receive(int connection, uint8_t code, std::span<const std::byte> message);
-    void Advance(int64_t now);              // microseconds since any fixed time; call it often, from the start on
-    void Judged(const JudgedState* answer); // null: the simulation failed
+    void Advance(int64_t now); // microseconds since any fixed time; call it often, from the start on
 
     int Tick() const { return m_tick; } // the last confirmed tick
-    // The confirmed ticks after Begins(), each as a message of its own.
-    const std::vector<std::vector<std::byte>>& History() const { return m_history; }
+    // A confirmed tick after State().Tick, as a message of its own.
+    const std::vector<std::byte>& TickAt(int tick) const { return m_history[size_t(tick - m_begins - 1)]; }
     size_t HistorySize() const { return m_historySize; } // bytes
-    // The start of the history: tick 1, or a snapshot of a later tick. Earlier ticks are deleted; peers that lack them
-    // get the snapshot.
-    struct Beginning {
+
+    // What the host knows if it simulates the session, too. Without it checksums aren't compared, and peers that are
+    // far behind get all ticks.
+    void Know(int tick, uint64_t checksum); // the right one of a checksum tick
+    // The state of a tick. Ticks long before it are deleted; peers that lack them get the snapshot.
+    struct TickState {
         int Tick = 1;
         std::vector<std::byte> Snapshot = {};
     };
-    const Beginning& Begins() const { return m_begins; }
-    void BeginAt(Beginning later);
-    void End(); // after the last tick: frees everything but the history
+    void Know(TickState state);
+    const TickState& State() const { return m_state; }     // the latest one
+    bool WantsState() const { return m_stateWanted >= 0; } // a peer waits for a newer one
     struct {
         int Dropped = 0;    // invalid messages
         int Mismatches = 0; // wrong checksums
@@ -92,7 +80,7 @@ class SessionRelay {
     Peer* Seat(const std::string& user, int players); // the user's peer, a new one if needed; null: no slot is free
     void OnInput(Peer& peer, InputMessage message);
     void OnChecksum(Peer& peer, const ChecksumMessage& message);
-    void OnSnapshot(Peer& peer, const SnapshotMessage& message);
+    void Compare(Peer& peer); // its latest checksum with the right one
     void Refuse(int connection, RefusedMessage::Why reason);
 
     bool IsWaitedFor(const Peer& peer, int tick) const;
@@ -112,27 +100,9 @@ class SessionRelay {
     };
     const Written* Write(std::map<int, Written>& to, int first, int next, Peer* lacks);
     const Written* OldAt(int tick, int end, Peer& peer); // null: the host has no time for it now
-    bool NeedsBeginning(const Peer& peer) const {        // the ticks that the peer lacks are deleted
-        return !m_begins.Snapshot.empty() && peer.Acknowledged < m_begins.Tick;
-    }
-
-    // Provides a snapshot for a peer that is far behind: from the host if it simulates battles, as a peer could forge a
-    // state in which all others have lost; else from another peer. False when no source is available.
-    bool Renew(Peer& target, const Peer* notFrom = nullptr);
-    void GiveUpHost(Peer& target);
-    // Requests a snapshot from another peer.
-    bool RequestSnapshot(Peer& target, int tick, const Peer* notFrom,
-                         const std::function<bool(const Peer&)>& mayGive = {});
-    void Abandon(const RelayTransfers::Transfer& transfer);          // ends a failed transfer and tries the next source
-    void Give(Peer& target, const std::vector<std::byte>& snapshot); // sends the host's snapshot
-    void GiveBeginning(Peer& peer);
-    void SendGiven(); // the next pieces of the host's snapshots
-
-    struct Dispute {
-        int Tick;
-        RelayVotes::Values Values;
-    };
-    void Settle(const Dispute& dispute, uint64_t right, const std::vector<std::byte>* snapshot);
+    bool LacksDeleted(const Peer& peer) const { return peer.Acknowledged < m_begins; }
+    bool HasStateFor(const Peer& peer); // a recent one, or the host takes long to provide it
+    void SendState(Peer& peer);
 
     RelayOptions m_options;
     Sender m_send;
@@ -143,8 +113,11 @@ class SessionRelay {
     // When the next tick began to wait for late inputs (-1: it doesn't wait), and until when no tick may wait again.
     int64_t m_waitingSince = -1, m_noWaitingUntil = INT64_MIN / 2;
     int m_tick = 1; // the last confirmed one; frames start on tick 1
-    Beginning m_begins;
-    std::vector<std::vector<std::byte>> m_history; // the ticks after m_begins
+    TickState m_state;
+    int64_t m_stateWanted = -1;                    // since when, in microseconds; -1: it isn't
+    std::map<int, uint64_t> m_checksums;           // the right ones of the latest checksum ticks
+    int m_begins = 1;                              // the tick before the first one in m_history
+    std::vector<std::vector<std::byte>> m_history; // confirmed ticks
     size_t m_briefRoom = 0; // bytes of all peers' data that fit into the next tick, while IsBrief
     size_t m_historySize = 0;
     std::vector<Newest> m_newest; // messages of the newest ticks, cleared with each tick
@@ -152,10 +125,6 @@ class SessionRelay {
     std::map<int, Written> m_old, m_recent;
     TicksWriter m_ticks;
     TickPlayers m_spare; // scratch, kept for its memory
-    RelayTransfers m_transfers;
-    RelayVotes m_votes;
-    std::optional<Dispute> m_dispute; // that the host is simulating
-    int64_t m_nextJudge = 0;          // microseconds; the host isn't asked about checksums before
 };
 
 } // namespace lockstep

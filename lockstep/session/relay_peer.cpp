@@ -5,8 +5,8 @@
 
 namespace lockstep {
 
-static constexpr int64_t SnapshotPause = 20'000'000; // microseconds between two snapshots, or two whole histories
-static constexpr int SnapshotBurst = 4;              // snapshots or histories at once, before SnapshotPause applies
+static constexpr int64_t HistoryPause = 20'000'000; // microseconds between two whole histories
+static constexpr int HistoryBurst = 4;              // histories at once, before HistoryPause applies
 // Ticks; shorter histories count as this long: packet loss is no lower in them.
 static constexpr int MinHistoryTicks = 3600;
 static constexpr int64_t ResendRate = 5000;           // bytes per second of ticks that a peer was sent before
@@ -26,7 +26,7 @@ void RelayPeer::Join(int connection, const JoinMessage& message, int64_t now) {
     Epoch = message.Epoch;
     Acknowledged = NewestReceived = message.Tick;
     m_newestSent = std::max(m_newestSent, Acknowledged);
-    AwaitsSnapshot = false, HostAsked = -1;
+    AwaitsSnapshot = false;
 }
 
 size_t RelayPeer::PlaceOf(uint8_t slot) const {
@@ -103,8 +103,8 @@ void RelayPeer::Take(InputMessage message, int confirmed) {
 }
 
 void RelayPeer::HasHadOld(int tick, Amount sent, Amount all, int64_t now) {
-    m_historyLimit = std::max(m_historyLimit, now - SnapshotBurst * SnapshotPause) +
-                     SnapshotPause * sent.Ticks / std::max(all.Ticks, MinHistoryTicks);
+    m_historyLimit = std::max(m_historyLimit, now - HistoryBurst * HistoryPause) +
+                     HistoryPause * sent.Ticks / std::max(all.Ticks, MinHistoryTicks);
     if (tick > std::exchange(m_newestSent, std::max(m_newestSent, tick + sent.Ticks - 1))) return;
     // PerSecond: bytes, several times the usual rate of a battle. BurstTime: microseconds.
     constexpr int64_t PerSecond = 40'000, BurstTime = 100'000;
@@ -120,13 +120,6 @@ void RelayPeer::HasLacked(int ticks, int now) {
 }
 void RelayPeer::HasSaidMuch(int64_t now) {
     m_largeDataLimit = std::max(m_largeDataLimit, now - LargeDataBurst * LargeDataPause) + LargeDataPause;
-}
-
-bool RelayPeer::TakesSnapshot(int64_t now) {
-    const int64_t next = std::max(m_snapshotLimit, now - SnapshotBurst * SnapshotPause) + SnapshotPause;
-    if (next > now) return false;
-    m_snapshotLimit = next;
-    return true;
 }
 
 bool RelayPeer::HasInputs(int tick) const {
@@ -165,7 +158,7 @@ int RelayPeer::Fill(int tick, size_t room, TickPlayers& players) const {
     return stoodIn;
 }
 
-void RelayPeer::Confirmed(int tick, int stoodIn, const TickPlayers& players, size_t more) {
+void RelayPeer::Confirmed(int tick, int stoodIn, const TickPlayers& players) {
     IsOnTime = stoodIn == 0;
     for (size_t i = 0; i < Slots.size(); ++i) {
         auto& pending = m_pending[i];
@@ -180,7 +173,7 @@ void RelayPeer::Confirmed(int tick, int stoodIn, const TickPlayers& players, siz
         m_allowance -= players[slot].Data.size();
         m_recentData += players[slot].Data.size();
     }
-    m_allowance = std::min(m_allowance + more, MaxTickData + sizeof(int32_t));
+    m_allowance = std::min(m_allowance + DataPerTick, MaxTickData + sizeof(int32_t));
 }
 
 void RelayPeer::LetGo() {

@@ -35,10 +35,8 @@ class RelayPeer {
     // replaced by the last known input. Data larger than `room` bytes are left out, as if they hadn't arrived. Returns
     // how many players' inputs were missing or cut.
     int Fill(int tick, size_t room, TickPlayers& players) const;
-    // Call after a tick was confirmed: drops inputs up to it, and adds `more` bytes to the peer's data allowance.
-    void Confirmed(int tick, int stoodIn, const TickPlayers& players, size_t more);
+    void Confirmed(int tick, int stoodIn, const TickPlayers& players); // drops inputs up to the tick
     void LetGo(); // a silent peer's last inputs aren't repeated any more: its players stand still
-    void End() { m_pending.assign(Slots.size(), {}); } // frees the pending inputs after the last tick
 
     const std::string User;
     const int Actor;
@@ -59,7 +57,7 @@ class RelayPeer {
     bool MayGoBack(int tick);
 
     // Rate limits for retransmitted ticks. All of them together: the whole history a few times at once, then once per
-    // SnapshotPause. Those that the peer has acknowledged or was sent before: twice the history at once, then a fixed
+    // HistoryPause. Those that the peer has acknowledged or was sent before: twice the history at once, then a fixed
     // number of bytes per second.
     bool MayHaveOld(int tick, int64_t now) const {
         return m_historyLimit <= now && (tick > m_newestSent || std::max(m_resendLimit, m_resendPace) <= now);
@@ -77,16 +75,10 @@ class RelayPeer {
     bool MaySayMuch(int64_t now) const { return m_largeDataLimit <= now; }
     void HasSaidMuch(int64_t now);
 
-    // Snapshots for this peer. Other peers' devices serialize and upload them, so they are rate limited.
-    bool TakesSnapshot(int64_t now);
-    bool AwaitsSnapshot = false;
-    // When the host was asked for a snapshot (-1: not waiting for one); earliest time to ask it again.
-    int64_t HostAsked = -1, NextHost = 0;
-    int64_t NextSnapshot = 0;              // earliest time of the next one
-    const RelayPeer* LastSource = nullptr; // the peer that was asked last
-    int FailedSources = 0;                 // how many peers failed to provide one since this peer was last up to date
-    bool IsUnproven = false;               // its state came from another peer, and no checksum has confirmed it yet
-    int TimesWrong = 0;                    // wrong checksums
+    bool AwaitsSnapshot = false; // it was sent one, and hasn't loaded it yet
+    int64_t NextSnapshot = 0;    // earliest time of the next one
+    ChecksumMessage Checksum;    // the latest one
+    int TimesWrong = 0;          // wrong checksums
 
   private:
     size_t PlaceOf(uint8_t slot) const; // index in Slots; DataError: another peer's slot
@@ -101,7 +93,6 @@ class RelayPeer {
     std::vector<std::map<int, PlayerTickInput>> m_pending; // by index in Slots, then tick
     std::vector<Known> m_known = std::vector<Known>(Slots.size());
     // Rate limits: each is exhausted until this time in microseconds, or this tick.
-    int64_t m_snapshotLimit = INT64_MIN / 2;
     int64_t m_historyLimit = INT64_MIN / 2;             // any old ticks
     int m_epochLimit = 0;                               // in ticks: new epochs
     int64_t m_resendLimit = INT64_MIN / 2;              // old ticks sent before: total

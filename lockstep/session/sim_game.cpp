@@ -72,7 +72,8 @@ void SimGame::SimulateVerified(const TickInputs& inputs) {
         uint64_t checksum = m_verified->CalculateChecksum();
         if (m_keepsChecked) {
             if (!m_checked) m_checked = m_makeFrame(*m_context);
-            m_checked->CopyFrom(*m_verified);
+            LogDifference(*m_verified);
+            if (m_checked->Number() <= inputs.Tick) m_checked->CopyFrom(*m_verified);
         }
         m_session->Checked(inputs.Tick, checksum);
     }
@@ -141,8 +142,11 @@ bool SimGame::IsNew(const SimEventBase& event) {
     return true;
 }
 
-std::vector<std::byte> SimGame::TakeSnapshot(int tick) {
-    return (m_checked && m_checked->Number() == tick ? m_checked : m_verified)->Serialize();
+// After a desync the tick that was wrong comes again, from a snapshot.
+void SimGame::LogDifference(FrameCore& right) {
+    if (!m_checked || m_checked->Number() != right.Number()) return;
+    if (std::string difference = m_checked->FirstDifference(right); !difference.empty())
+        SimLog::Error("The state of tick {0} was wrong: {1}", right.Number(), difference);
 }
 
 int SimGame::LoadSnapshot(std::span<const std::byte> snapshot, int first, int last) {
@@ -150,9 +154,7 @@ int SimGame::LoadSnapshot(std::span<const std::byte> snapshot, int first, int la
     loaded->Deserialize(snapshot);
     if (loaded->Number() < first || loaded->Number() > last)
         throw common::DataError(common::Format("its tick {0} is out of the expected range", loaded->Number()));
-    if (m_checked && m_checked->Number() == loaded->Number())
-        if (std::string difference = m_checked->FirstDifference(*loaded); !difference.empty())
-            SimLog::Error("The state of tick {0} differed from the other peers': {1}", loaded->Number(), difference);
+    LogDifference(*loaded);
     m_verified->CopyFrom(*loaded);
     m_verified->OnResync();
     m_isPredicting = false;

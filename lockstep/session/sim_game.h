@@ -48,12 +48,11 @@ class SimGame {
     void Stop() { m_stopped = true; } // no further tick runs; may be called within a tick
 
     // Called by the online session.
-    // Serializes the frame that was kept at that checksum tick, or the verified frame if it isn't kept any more.
-    std::vector<std::byte> TakeSnapshot(int tick);
-    // Replaces the verified frame by a snapshot, whose tick must be from first to last, and returns its tick. Logs the
-    // first field in which this peer's frame of the same tick differs. An exception leaves the game unchanged.
+    // Replaces the verified frame by a snapshot, whose tick must be from first to last, and returns its tick. An
+    // exception leaves the game unchanged.
     int LoadSnapshot(std::span<const std::byte> snapshot, int first = 1, int last = MaxTick);
-    // Whether to keep a copy of the verified frame at each checksum tick, for TakeSnapshot and LoadSnapshot.
+    // Whether to keep a copy of the verified frame at each checksum tick. When a snapshot leads to the same tick again,
+    // the first field that differs is logged.
     void KeepChecked(bool on) { m_keepsChecked = on; }
 
   private:
@@ -62,6 +61,7 @@ class SimGame {
         bool operator==(const EventKey&) const = default;
     };
     void SimulateVerified(const TickInputs& inputs);
+    void LogDifference(FrameCore& right);
     void DeliverEvents();
     bool IsDue(const SimEventBase& event); // whether to deliver it now; records it as delivered
     void DropEvents();

@@ -1,6 +1,5 @@
 #pragma once
 #include <cstdint>
-#include <functional>
 #include <map>
 #include <set>
 #include <string>
@@ -17,18 +16,11 @@ class Rankings {
     void Read(const Accounts& accounts); // at the server's start
     // Updates a player's place after their score in that list has changed.
     void Change(const Account& account, const std::string& list, int32_t before);
-    // Only players whose battles have all been verified (isVerified).
-    std::vector<const Account*> Best(Accounts& accounts, const std::string& list, int64_t day,
-                                     const std::function<bool(int32_t)>& isVerified);
+    std::vector<const Account*> Best(Accounts& accounts, const std::string& list, int64_t day);
 
   private:
     using Scores = std::set<std::pair<int32_t, int32_t>, std::greater<>>; // score, user id
-    struct Shown {
-        int64_t Until = 0; // microseconds, by ServerClock::Steady()
-        std::vector<int32_t> Users;
-    };
     std::map<std::string, Scores> m_lists;
-    std::map<std::string, Shown> m_shown; // cache of Best()
     int64_t m_day = 0;
 };
 

@@ -17,8 +17,7 @@
 namespace server {
 
 class AccountFile;
-class Audits;
-class Referee;
+class RefereeProgram;
 class TeamRooms;
 class Matchmaking;
 class MatchRooms;
@@ -35,11 +34,6 @@ struct Services {
     server::Accounts Accounts{Clock, Tables};
     AccountFile* Kept = nullptr; // null: accounts aren't stored
     server::Rankings Rankings;
-    std::shared_ptr<server::Referee> Referee;
-    std::shared_ptr<server::Audits> Audits;
-    std::shared_ptr<TeamRooms> Teams;
-    std::shared_ptr<Matchmaking> Tickets;
-    std::shared_ptr<MatchRooms> Matches;
     TicketCache TicketStates;                       // thread-safe
     std::deque<std::string> Analytics, Completions; // the latest ones, as JSON
     std::deque<std::string> Feedback, Crashes;      // the latest ones, as JSON
@@ -48,7 +42,6 @@ struct Services {
     std::random_device Random;
 
     void Reset(); // clears all state and fault rules
-    bool HasReferee() const;
     // Passes all account changes to the file. Returns the number of the change that must be stored before the client
     // gets an answer; 0: nothing to wait for.
     int64_t Note();
@@ -57,6 +50,12 @@ struct Services {
     common::Event<int32_t> Forgotten;
     bool IsAway(int32_t user) const; // neither in the lobby nor in a battle, and no battle expects them
     void ForgetGuests();             // deletes some inactive guest accounts; call it often
+
+    // Destroyed before the rest, as they pay the last rewards.
+    std::shared_ptr<RefereeProgram> Referees;
+    std::shared_ptr<TeamRooms> Teams;
+    std::shared_ptr<Matchmaking> Tickets;
+    std::shared_ptr<MatchRooms> Matches;
 
     int32_t Draw(int32_t low, int32_t high) { return std::uniform_int_distribution<int32_t>(low, high)(Random); }
     void Keep(std::deque<std::string>& list, std::string text) {

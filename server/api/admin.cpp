@@ -55,7 +55,7 @@ std::string Admin::State(bool listsUsers) const {
         const auto& counts = room->Relay().Counts;
         out.Name("Tick").Value(room->Relay().Tick()).Name("Dropped").Value(counts.Dropped);
         out.Name("Mismatches").Value(counts.Mismatches).Name("Snapshots").Value(counts.Snapshots);
-        out.Name("StoodIn").Value(counts.StoodIn).Name("Begins").Value(room->Relay().Begins().Tick).End();
+        out.Name("StoodIn").Value(counts.StoodIn).Name("Begins").Value(room->Relay().State().Tick).End();
     }
     out.End();
     for (const auto& [name, list] : {std::pair("Analytics", &m_services.Analytics),
@@ -66,9 +66,6 @@ std::string Admin::State(bool listsUsers) const {
         for (const std::string& text : *list) out.Literal(text);
         out.End();
     }
-    const auto& audits = m_services.Audits->Counts;
-    out.Name("Audits").Object(true).Name("True").Value(audits.True).Name("Untrue").Value(audits.Untrue);
-    out.Name("Unknown").Value(audits.Unknown).End();
     out.Name("Rules");
     common::WriteJson(out, m_services.Faults.Rules);
     return out.End().Text();

@@ -3,7 +3,6 @@
 #include <memory>
 
 #include "server/api/http_call.h"
-#include "server/battles/audits.h"
 #include "server/battles/match_room.h"
 #include "server/prizes/deeds.h"
 #include "server/prizes/prizes.h"
@@ -73,8 +72,7 @@ void HttpService::AddPeople() {
         BeginDay(m_services, *call.Who);
         const std::string list = call.Match(1);
         std::vector<Ranked> best;
-        auto isVerified = [this](int32_t user) { return !m_services.Audits->IsUnsure(user); };
-        for (const Account* each : m_services.Rankings.Best(accounts, list, call.Who->TaskDay, isVerified))
+        for (const Account* each : m_services.Rankings.Best(accounts, list, call.Who->TaskDay))
             best.push_back(RankedBy(each->Data, each->Scores.at(list)));
         return Ok(best);
     });

@@ -1,7 +1,6 @@
 #include <algorithm>
 
 #include "server/api/http_call.h"
-#include "server/battles/audits.h"
 #include "server/prizes/deeds.h"
 #include "server/prizes/prizes.h"
 
@@ -94,8 +93,7 @@ void HttpService::AddPrizes() {
         return isDone ? Ok(call.Who->Data) : Fail(400, "This can't be improved now.");
     });
     On("POST", Client + "challenge/collection/(\\d{1,9})", Access::Backend, [&](Call& call) {
-        m_services.Audits->Give(*call.Who,
-                                [&](Profile& profile) { WinChallenge(tables, profile, std::stoi(call.Match(1))); });
+        WinChallenge(tables, call.Who->Data, std::stoi(call.Match(1)));
         return Ok(call.Who->Data);
     });
     OnSpend("season/level", [&](Call& call) {
@@ -103,8 +101,7 @@ void HttpService::AddPrizes() {
         return isDone ? Ok(call.Who->Data) : Fail(400, CantBeBought);
     });
     On("POST", Client + "lobby/gift", Access::Backend, [&](Call& call) {
-        m_services.Audits->Give(*call.Who,
-                                [&](Profile& profile) { GivePrize(tables, profile, std::exchange(profile.Gift, 0)); });
+        GivePrize(tables, call.Who->Data, std::exchange(call.Who->Data.Gift, 0));
         return Ok(call.Who->Data);
     });
     OnSpend("task/refresh", [&](Call& call) { // does nothing if a new day has already renewed them

@@ -14,7 +14,7 @@ struct ServerOptions {
     std::string AdminKey = {}; // for the /admin calls; empty: they are off
     std::string Cdn = {};      // folder served under /cdn; empty: no updates
     std::string Accounts = {}; // database file; empty: accounts are lost when the server ends
-    // Simulates battles to verify them; empty: "referee" in the server's folder; "none": no verification.
+    // The program that simulates battles; empty: "referee" in the server's folder; "none": no rewards for battles.
     std::string Referee = {};
     struct Node {
         std::string Address; // of this machine
@@ -38,16 +38,10 @@ struct ServerOptions {
     int TicketSilence = 5'000;  // a ticket that hasn't been polled for this long isn't matched
     // From the match until the battle starts without players who haven't joined; a third of it once one has joined.
     int StartAfter = 30'000;
-    int LeaveWait = 2'000;   // a leave request waits this long for the result that shows the player's death
+    int LeaveWait = 2'000;   // a leave request waits this long for the player's death
     int TeamKeep = 60'000;   // a disconnected member keeps their place in the team room
     int RoomKeep = 60'000;   // an empty match room stays open
     int Longest = 1'800'000; // maximum duration of a battle
-
-    // Bytes of a battle's tick history from which on older ticks are replaced by a snapshot.
-    int History = 3'000'000;
-    // Bytes of all battles' tick histories together. Above it the battle with the most bytes per player ends. Total
-    // memory is up to 2.5 times as much.
-    size_t AllHistories = 400'000'000;
 };
 
 } // namespace server

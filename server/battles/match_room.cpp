@@ -2,10 +2,12 @@
 
 #include <algorithm>
 
+#include "common/json_record.h"
 #include "lockstep/assets/asset.h"
 #include "server/battles/match_rooms.h"
 #include "server/battles/team_rooms.h"
 #include "server/prizes/prizes.h"
+#include "server/prizes/settlement.h"
 #include "sim/model/frame.h"
 #include "sim/model/input.h"
 #include "sim/model/runtime_config.h"
@@ -18,7 +20,6 @@ using lockstep::SessionMessage;
 
 namespace {
 
-constexpr int64_t EndAskPause = 10'000; // ms between two questions to the referee whether the battle is over
 // Microseconds between two broadcasts of the player list, which may change all the time.
 constexpr int64_t BroadcastPause = 500'000;
 
@@ -63,8 +64,6 @@ MatchRoom::MatchRoom(Services& services, MatchRooms& port, const GameMode& mode,
                        return m_check.IsHonest(std::stoi(user), input);
                    },
                .IsBrief = [this] { return m_check.IsPlaying; },
-               .IsShortOfMemory = [this] { return m_port.IsShortOfMemory(); },
-               .Judge = MakeJudge(),
                .HasTime = [this](int ticks) { return m_port.HasTimeFor(ticks); }},
               [this](int number, SessionMessage code, std::span<const std::byte> message, bool isReliable) {
                   int32_t user = m_users[size_t(number)];
@@ -75,6 +74,7 @@ MatchRoom::MatchRoom(Services& services, MatchRooms& port, const GameMode& mode,
                   m_port.Send(user, MatchPacketType::GameEvent, packet,
                               isReliable ? UdpDelivery::ReliableOrdered : UdpDelivery::Unreliable);
               }),
+      m_referee(*services.Referees, m_relay, mode.MapName, SetupOf(mode, m_packet.Seed)),
       m_begun(ServerClock::Steady() / TickTime * TickTime + services.Draw(0, TurnsPerTick - 1) * TurnTime),
       m_opened(services.Clock.Now()),
       m_empty(m_opened) {
@@ -103,21 +103,9 @@ MatchRoom::MatchRoom(Services& services, MatchRooms& port, const GameMode& mode,
     }
 }
 
-// Empty without a referee; the relay then decides by majority.
-std::function<bool(int)> MatchRoom::MakeJudge() {
-    if (!m_services.HasReferee()) return {};
-    return [this](int tick) {
-        return AskReferee(tick, [this](const Referee::Verdict* verdict) {
-            if (!verdict) return m_relay.Judged(nullptr);
-            const lockstep::JudgedState state{verdict->Checksum, verdict->Snapshot};
-            m_relay.Judged(&state);
-        });
-    };
-}
-
 MatchRoom::~MatchRoom() {
-    m_services.Referee->Forget(this);
-    m_services.Audits->Judge(m_services, *this, nullptr);
+    for (auto& [user, member] : m_members)
+        if (member.IsPaid && !member.Settlement) Settle(user, member);
 }
 
 MatchPlayerPacket* MatchRoom::Player(int32_t user) {
@@ -131,13 +119,10 @@ bool MatchRoom::HasPlace(int32_t user) const {
 int MatchRoom::Present() const {
     return int(std::ranges::count_if(m_members, [](const auto& entry) { return entry.second.Connection >= 0; }));
 }
-std::set<std::string> MatchRoom::Addresses() const {
-    std::set<std::string> addresses;
-    for (const auto& [user, member] : m_members)
-        if (member.Came) addresses.insert(member.Address);
-    return addresses;
+bool MatchRoom::IsOwing() const {
+    return std::ranges::any_of(m_members,
+                               [](const auto& entry) { return entry.second.IsPaid && !entry.second.Settlement; });
 }
-bool MatchRoom::IsLookedInto() const { return !m_services.Audits->Ticks(*this).empty(); }
 bool MatchRoom::HasEnded() const {
     if (Present() > 0) return false;
     return !IsRunning() || std::ranges::all_of(m_members, [](const auto& entry) { return entry.second.Left; }) ||
@@ -172,7 +157,6 @@ bool MatchRoom::Join(int32_t user) {
         m_users[size_t(member.Connection)] = user;
     }
     member.Came = true;
-    member.Address = m_port.AddressOf(user);
     Player(user)->IsConnected = true;
     return true;
 }
@@ -225,38 +209,6 @@ void MatchRoom::Finish() {
     Tell();
 }
 
-void MatchRoom::OnResult(int32_t user, BattleResult result) {
-    if (result.RoomId != m_packet.RoomId || result.Tick > m_relay.Tick() || result.Tick < 0)
-        throw common::DataError("a result of another battle");
-    Member& member = m_members[user];
-    if (!CanBe(result)) result.Players.clear(); // ignores all of an impossible result
-    std::erase_if(result.Players, [this](const BattlePlayerResult& player) {
-        return !Player(player.Id) && !std::ranges::count(m_invited, player.Id);
-    });
-    for (BattlePlayerResult& player : result.Players) player.Name.clear(); // not needed, and may be long
-    member.Result = BattleResult(result);                                  // a copy without spare capacity
-    CheckEnd();
-    if (member.LeaveRequested != 0) TryLeave(user, member, false);
-}
-
-// The battle is over when all clients say so, or when some do and the referee confirms it; without a referee, when most
-// do.
-void MatchRoom::CheckEnd() {
-    if (m_packet.State != MatchRoomState::Playing) return;
-    int ended = 0, others = 0;
-    for (const auto& [user, member] : m_members) {
-        if (member.Left) continue;
-        ++(member.Result && member.Result->IsEnd ? ended : others);
-    }
-    if (ended == 0) return;
-    if (others == 0 || (m_verdict && m_verdict->IsEnd()) || (!m_services.HasReferee() && ended > others))
-        return Finish();
-    const int64_t now = m_services.Clock.Now();
-    if (m_endAsked != 0 && now - m_endAsked < EndAskPause) return;
-    m_endAsked = std::max<int64_t>(1, now);
-    AskReferee(m_relay.Tick(), [this](const Referee::Verdict*) { CheckEnd(); });
-}
-
 void MatchRoom::OnLeave(int32_t user) {
     Member& member = m_members[user];
     if (m_packet.State == MatchRoomState::Matching) {
@@ -265,7 +217,7 @@ void MatchRoom::OnLeave(int32_t user) {
         return m_port.OnClosed(user);
     }
     member.LeaveRequested = std::max<int64_t>(1, m_services.Clock.Now());
-    TryLeave(user, member, false);
+    member.Awaited = m_relay.Tick();
 }
 
 void MatchRoom::GiveUp(int32_t user) {
@@ -281,17 +233,18 @@ void MatchRoom::GiveUp(int32_t user) {
     m_needsBroadcast = true; // not sent at once, as all players may leave at the same time
 }
 
-void MatchRoom::TryLeave(int32_t user, Member& member, bool isLastTry) {
-    bool mayGo = member.IsPaid || m_packet.State == MatchRoomState::Finished;
-    if (member.Result) {
-        auto own = std::ranges::find(member.Result->Players, user, &BattlePlayerResult::Id);
-        mayGo |= member.Result->IsEnd || (own != member.Result->Players.end() && own->SelfRank != 0);
-    }
-    if (!mayGo && !isLastTry) return;
+void MatchRoom::TryLeave(int32_t user, Member& member) {
+    const BattleResult& result = m_referee.Result();
+    const bool isKnown = IsKnown(member);
+    const auto own = std::ranges::find(result.Players, user, &BattlePlayerResult::Id);
+    const bool isOut = own == result.Players.end() ? isKnown : own->SelfRank != 0;
+    const bool isLate = m_services.Clock.Now() - member.LeaveRequested > m_services.Options.LeaveWait;
+    const bool mayGo = isOut || result.IsEnd || !IsRunning() || member.IsPaid || (isLate && !isKnown);
+    if (!mayGo && !isLate) return;
     member.LeaveRequested = 0;
     using Code = Match::LeaveRoomRetCode;
-    Code code = mayGo ? Code::Success : member.Result ? Code::PlayerNotDead : Code::SyncDataNotFound;
-    m_port.Answer(user, MatchPacketType::LeaveRoom, Match::LeaveRoomRetPacket{code});
+    m_port.Answer(user, MatchPacketType::LeaveRoom,
+                  Match::LeaveRoomRetPacket{mayGo ? Code::Success : Code::PlayerNotDead});
     if (!mayGo) return;
     if (MatchPlayerPacket* player = Player(user)) player->IsLeft = true;
     member.Left = true;
@@ -299,6 +252,33 @@ void MatchRoom::TryLeave(int32_t user, Member& member, bool isLastTry) {
         // A repeated request: the answer may have got lost.
         return m_port.SendWon(user, MatchPacketType::Settlement, *member.Settlement);
     Pay(user, member);
+}
+
+void MatchRoom::Pay(int32_t user, Member& member) {
+    Account* account = m_services.Accounts.Find(user);
+    if (member.IsPaid || !member.Came || !account || !Player(user)) return; // no Player: a bot took the place
+    member.IsPaid = true;
+    member.HasFled = member.Left && IsRunning();
+    member.Awaited = m_relay.Tick();
+    for (const auto& [id, other] : m_members)
+        if (id != user) Accounts::Meet(*account, id);
+}
+
+void MatchRoom::PayAll() {
+    for (auto& [user, member] : m_members) Pay(user, member);
+}
+
+void MatchRoom::Settle(int32_t user, Member& member) {
+    const BattleResult& result = m_referee.Result();
+    Results results;
+    for (const BattlePlayerResult& player : result.Players) results[player.Id] = player;
+    Place(m_mode, results, user, member.HasFled && !result.IsEnd);
+    member.Settlement.emplace();
+    if (Account* account = m_services.Accounts.Find(user))
+        *member.Settlement = server::Settle(m_services, {&m_mode, std::move(results), member.SuitableBots}, *account);
+    if (auto wanted = m_services.NextSettlement.extract(user))
+        common::ReadJson(common::JsonDocument::Parse(wanted.mapped(), "settlement").Root(), *member.Settlement);
+    if (member.Left && member.Connection >= 0) m_port.SendWon(user, MatchPacketType::Settlement, *member.Settlement);
 }
 
 void MatchRoom::Advance(int64_t steady) {
@@ -315,10 +295,14 @@ void MatchRoom::Advance(int64_t steady) {
     }
     if (m_needsBroadcast && steady >= m_nextBroadcast) Tell();
     if (now - m_opened > options.Longest) Finish();
-    if (IsRunning()) ShortenHistory();
-    for (auto& [user, member] : m_members)
-        if (member.LeaveRequested != 0 && now - member.LeaveRequested > options.LeaveWait) TryLeave(user, member, true);
-    if (IsRunning() && HasEnded()) Finish();
+    const BattleResult& result = m_referee.Result();
+    m_referee.Advance(
+        std::ranges::any_of(m_members, [&result](const auto& entry) { return entry.second.Awaited > result.Tick; }));
+    if (result.IsEnd || HasEnded()) Finish();
+    for (auto& [user, member] : m_members) {
+        if (member.LeaveRequested != 0) TryLeave(user, member);
+        if (member.IsPaid && !member.Settlement && IsKnown(member)) Settle(user, member);
+    }
 }
 
 } // namespace server

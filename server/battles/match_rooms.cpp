@@ -13,8 +13,10 @@ using namespace wire;
 namespace {
 
 constexpr int MaxErrors = 100; // exceptions after which a room is closed
-// Ticks of the history that all rooms together encode for late peers, or free, per Advance; this takes a few ms.
-constexpr int OldTicks = 4000;
+// Bytes of a battle's ticks, above which it ends. With a referee they stay below a megabyte; without one, no usual
+// battle gets there.
+constexpr size_t MostHistory = 20'000'000;
+constexpr int OldTicks = 4000; // that all rooms together encode for late peers per Advance; this takes a few ms
 
 } // namespace
 
@@ -35,7 +37,6 @@ MatchRoom* MatchRooms::RoomOf(int32_t user, int32_t version) {
 }
 // Ends all connections to the room; no player can join it any more.
 void MatchRooms::Close(MatchRoom& room, bool isBroken) {
-    room.Close();
     std::vector<int32_t> users;
     for (const auto& [user, entered] : m_entered)
         if (entered == &room) users.push_back(user);
@@ -71,42 +72,16 @@ void MatchRooms::Advance() {
             if (++room->Errors <= 3) common::SimLog::Exception(error);
         }
     }
-    EndGreediest();
     for (size_t i = 0; i < m_rooms.size();) {
         MatchRoom& room = *m_rooms[i];
-        const bool isBroken = room.Errors >= MaxErrors;
-        if (isBroken || (!room.IsRunning() && room.HasEnded())) {
+        const bool isBroken = room.Errors >= MaxErrors || room.Relay().HistorySize() > MostHistory;
+        if (isBroken || (!room.IsRunning() && room.HasEnded() && !room.IsOwing())) {
             Close(room, isBroken);
-            m_ended.push_back(std::move(m_rooms[i]));
             m_rooms.erase(m_rooms.begin() + ptrdiff_t(i));
         } else {
             ++i;
         }
     }
-    int ticks = 0; // freed in this call: too many would delay all battles
-    std::erase_if(m_ended, [&ticks](const auto& room) {
-        if (ticks > OldTicks || (room->Errors < MaxErrors && room->IsLookedInto())) return false;
-        ticks += int(room->Relay().History().size());
-        return true;
-    });
-}
-
-// Hundreds of normal battles need a quarter of AllHistories, but altered clients can send more data. Above the limit
-// the battle with the most bytes per player ends.
-void MatchRooms::EndGreediest() {
-    size_t all = 0, most = 0;
-    MatchRoom* greediest = nullptr;
-    for (const auto* rooms : {&m_rooms, &m_ended})
-        for (const auto& room : *rooms) {
-            const size_t size = room->Relay().HistorySize(),
-                         perPlayer = size / std::max<size_t>(1, room->Invited().size());
-            all += size;
-            if (perPlayer >= most) most = perPlayer, greediest = room.get();
-        }
-    m_isShortOfMemory = all > m_services.Options.AllHistories / 2;
-    if (all < m_services.Options.AllHistories || !greediest) return;
-    common::SimLog::Warn("The battles' histories use {0} bytes, so one battle is ended.", all);
-    greediest->Errors = MaxErrors;
 }
 
 bool MatchRooms::HasTimeFor(int oldTicks) {
@@ -124,7 +99,6 @@ void MatchRooms::Clear() {
     m_entered.clear();
     m_invited.clear();
     m_rooms.clear();
-    m_ended.clear();
 }
 
 void MatchRooms::OnClosed(int32_t user) {
@@ -159,11 +133,8 @@ void MatchRooms::OnPacket(int32_t user, uint8_t type, PacketReader& fields) {
         if (room) room->OnSession(user, packet);
         return;
     }
-    case MatchPacketType::SyncResult: {
-        auto packet = read(BattleResult());
-        if (room) room->OnResult(user, std::move(packet));
+    case MatchPacketType::SyncResult: // only the referee's result counts
         return;
-    }
     case MatchPacketType::LeaveRoom:
         if (room) return room->OnLeave(user);
         return Answer(user, MatchPacketType::LeaveRoom,

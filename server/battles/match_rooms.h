@@ -26,7 +26,6 @@ class MatchRooms final : public UserPort {
     void Clear();
     // For RelayOptions::HasTime: limits how many old ticks all rooms together encode per Advance.
     bool HasTimeFor(int oldTicks);
-    bool IsShortOfMemory() const { return m_isShortOfMemory; }
     void OnClosed(int32_t user) override;
     const std::vector<std::unique_ptr<MatchRoom>>& All() const { return m_rooms; }
 
@@ -34,14 +33,11 @@ class MatchRooms final : public UserPort {
     void OnPacket(int32_t user, uint8_t type, wire::PacketReader& fields) override;
     MatchRoom* Entered(int32_t user);
     void Close(MatchRoom& room, bool isBroken);
-    void EndGreediest(); // limits the memory for the battles' histories
 
     std::vector<std::unique_ptr<MatchRoom>> m_rooms;
-    std::vector<std::unique_ptr<MatchRoom>> m_ended;   // kept while the referee may need their history
     std::unordered_map<int32_t, MatchRoom*> m_invited; // by user: the latest room with a place for them
     std::map<int32_t, MatchRoom*> m_entered;           // by user: the room that the connection has joined
     int m_oldTicks = 0;                                // encoded since the start of Advance
-    bool m_isShortOfMemory = false;                    // the histories use half of their limit
 };
 
 } // namespace server

@@ -1,30 +1,23 @@
 #include "server/battles/referee.h"
 
-#include <fcntl.h>
 #include <signal.h>
 #include <spawn.h>
-#include <sys/mman.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
-#include <algorithm>
-#include <cstring>
 #include <filesystem>
 #include <utility>
 
 #include "common/content.h"
-#include "common/json_record.h"
-#include "common/log.h"
 #include "common/newer_files.h"
 #include "server/base/clock.h"
 
 namespace server {
 
-static constexpr size_t MostQuestions = 2000; // in the queue
-// Timeout in microseconds. The process also limits its processor time, but on a busy machine it may get little of it.
-static constexpr int64_t Longest = 300'000'000;
+static constexpr int Tries = 5;             // processes that may fail in a row, before the battle goes on without one
+static constexpr int64_t Pause = 1'000'000; // microseconds between them
+static constexpr int Interval = 30;         // ticks passed on at once
 
-// Finds the referee in the folder of the running program, or in the one above. Empty: it isn't there.
 static std::string FindProgram() {
     std::error_code none;
     const auto folder = std::filesystem::read_symlink("/proc/self/exe", none).parent_path();
@@ -33,120 +26,104 @@ static std::string FindProgram() {
     return {};
 }
 
-Referee::Referee(std::string program)
-    : m_program(program.empty() ? FindProgram() : std::move(program)), m_rules(Rules()) {
-    if (m_program == "none") m_program.clear();
-}
-Referee::~Referee() { Stop(); }
-
-bool Referee::Ask(Question question) {
-    if (m_program.empty() || m_questions.size() >= MostQuestions) return false;
-    if (question.Places.empty()) question.Places = {""};
-    m_questions.push_back(std::move(question));
-    return true;
+RefereeProgram::RefereeProgram(std::string file, std::vector<std::string> maps)
+    : m_file(file.empty() ? FindProgram() : std::move(file)), m_maps(std::move(maps)) {
+    if (m_file == "none") m_file.clear();
 }
 
-void Referee::Forget(const void* asks) {
-    std::erase_if(m_questions, [asks](const Question& each) { return each.Asks == asks; });
-    if (m_job && m_job->Asked.Asks == asks) Stop();
-}
-
-void Referee::Advance() {
-    if (!m_job) return m_questions.empty() ? void() : ChooseNext();
-    std::optional<Verdict> verdict;
-    try {
-        if (m_job->Process == 0) return Begin();
-        const bool hasEnded = waitpid(m_job->Process, nullptr, WNOHANG) != 0;
-        if (!hasEnded && ServerClock::Steady() - m_job->Begun < Longest) return;
-        if (hasEnded) m_job->Process = 0;
-        verdict = Read();
-    } catch (const std::exception& error) { // only this battle stays without a verdict
-        common::SimLog::Exception(error);
+int RefereeProgram::Connect() {
+    for (const bool isNew : {false, true}) {
+        if (isNew) Start();
+        const int line = socket(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC | SOCK_NONBLOCK, 0);
+        if (connect(line, reinterpret_cast<const sockaddr*>(&m_address), m_size) == 0) return line;
+        close(line);
     }
-    const auto tell = std::move(m_job->Asked.Tell);
-    Stop(); // first, as the callback may call Ask or Forget
-    tell(verdict ? &*verdict : nullptr);
+    return -1;
 }
 
-void Referee::ChooseNext() {
-    const int in = memfd_create("battle", MFD_CLOEXEC), out = memfd_create("verdict", MFD_CLOEXEC);
-    if (in < 0 || out < 0) { // out of file descriptors: tried again later
-        for (int file : {in, out})
-            if (file >= 0) close(file);
-        return;
-    }
-    auto turnOf = [this](const std::string& place) { return m_turns.Of(place); };
-    auto first = [&](const Question& each) { return *std::ranges::min_element(each.Places, {}, turnOf); };
-    const auto next = std::ranges::min_element(m_questions, {}, [&](const auto& each) { return turnOf(first(each)); });
-    const std::string place = first(*next);
-    m_job = {std::move(*next), place, ServerClock::Steady(), 0, in, out};
-    m_questions.erase(next);
-    // The referee process reads the content folder, and can't know which of its files a download has replaced.
-    const auto newer = common::GetNewerFiles();
-    Block files;
-    AddBlock(files, BytesOf(common::ToJson(newer ? *newer : common::NewerFiles())));
-    (void)!write(in, files.data(), files.size());
-}
-
-void Referee::Begin() {
-    const Block part = m_job->Asked.Battle();
-    if (!part.empty()) return void(!write(m_job->In, part.data(), part.size()));
-    CheckRules();
+void RefereeProgram::Start() {
+    Stop();
+    const int door = socket(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC, 0);
+    m_size = sizeof(sa_family_t); // the system chooses a free address
+    bind(door, reinterpret_cast<const sockaddr*>(&m_address), m_size);
+    m_size = sizeof m_address;
+    getsockname(door, reinterpret_cast<sockaddr*>(&m_address), &m_size);
+    listen(door, SOMAXCONN);
     posix_spawn_file_actions_t files;
     posix_spawn_file_actions_init(&files);
-    posix_spawn_file_actions_adddup2(&files, m_job->In, STDIN_FILENO);
-    posix_spawn_file_actions_adddup2(&files, m_job->Out, STDOUT_FILENO);
-    const std::string content = "CONTENT_DIR=" + common::ContentFolder();
-    const char *arguments[] = {m_program.c_str(), nullptr}, *variables[] = {content.c_str(), nullptr};
-    int process = 0;
-    const int problem = posix_spawn(&process, m_program.c_str(), &files, nullptr, const_cast<char**>(arguments),
-                                    const_cast<char**>(variables));
+    posix_spawn_file_actions_adddup2(&files, door, STDIN_FILENO);
+    std::string content = "CONTENT_DIR=" + common::ContentFolder();
+    std::vector<std::string> words = m_maps;
+    // The program reads the content folder, and can't know which of its files a download has replaced.
+    if (const auto newer = common::GetNewerFiles())
+        for (const auto& [path, file] : *newer) words.push_back(path + "=" + file);
+    std::vector<char*> arguments{m_file.data()};
+    for (std::string& word : words) arguments.push_back(word.data());
+    arguments.push_back(nullptr);
+    char* const variables[] = {content.data(), nullptr};
+    if (posix_spawn(&m_process, m_file.c_str(), &files, nullptr, arguments.data(), variables) != 0) m_process = 0;
     posix_spawn_file_actions_destroy(&files);
-    if (problem != 0) throw common::InvalidOperationError("The referee process can't be started.");
-    m_job->Process = process;
+    close(door);
 }
 
-uint64_t Referee::Rules() const {
-    namespace fs = std::filesystem;
-    std::error_code gone;
-    auto date = [&gone](const fs::path& file) {
-        return uint64_t(fs::last_write_time(file, gone).time_since_epoch().count());
-    };
-    uint64_t dates = date(m_program);
-    const auto all = fs::directory_options::skip_permission_denied;
-    for (const auto& file : fs::recursive_directory_iterator(common::ContentFolder(), all)) dates += date(file);
-    return dates;
-}
-// After an update the referee process would read newer rules than the clients have, and honest results would differ.
-void Referee::CheckRules() const {
-    if (Rules() != m_rules)
-        throw common::InvalidOperationError("Battles can't be verified after an update until the server is restarted.");
+void RefereeProgram::Stop() {
+    if (m_process == 0) return;
+    kill(m_process, SIGKILL);
+    waitpid(std::exchange(m_process, 0), nullptr, 0);
 }
 
-Referee::Verdict Referee::Read() const {
-    CheckRules(); // again: files may have changed while the process read them
-    std::vector<Block> blocks = ReadBlocks(m_job->Out);
-    Verdict verdict;
-    if (blocks.size() < 3 || blocks[0].size() != sizeof verdict.Checksum)
-        throw common::DataError("The referee failed to simulate a battle.");
-    std::memcpy(&verdict.Checksum, blocks[0].data(), sizeof verdict.Checksum);
-    verdict.Snapshot = std::move(blocks[1]);
-    for (size_t i = 2; i < blocks.size(); ++i)
-        verdict.Results.push_back(common::FromJson<wire::BattleResult>(
-            std::string(reinterpret_cast<const char*>(blocks[i].data()), blocks[i].size())));
-    return verdict;
+Referee::Referee(RefereeProgram& program, lockstep::SessionRelay& battle, std::string map, std::vector<std::byte> setup)
+    : m_program(program),
+      m_battle(battle),
+      m_map(std::move(map)),
+      m_setup(std::move(setup)),
+      m_triesLeft(program.IsThere() ? Tries : 0) {}
+
+void Referee::Advance(bool isWanted) {
+    const std::byte question[]{std::byte(m_battle.WantsState())};
+    isWanted |= m_battle.WantsState();
+    const int now = m_battle.Tick(), last = isWanted ? now : now / Interval * Interval;
+    if (m_line < 0 && last > m_result.Tick) Start();
+    while (m_said < last && Say(m_battle.TickAt(m_said + 1))) ++m_said;
+    if (isWanted && m_said == now && m_asked < now && Say(question)) m_asked = now;
+    if (m_line >= 0 && m_result.Tick < m_said) Read();
+}
+
+void Referee::Start() {
+    const int64_t now = ServerClock::Steady();
+    if (m_triesLeft == 0 || now < m_nextTry) return;
+    --m_triesLeft, m_nextTry = now + Pause;
+    m_line = m_program.Connect();
+    const auto& [tick, snapshot] = m_battle.State();
+    m_said = tick, m_asked = 0;
+    constexpr std::byte None[1]{};
+    Say(std::as_bytes(std::span(m_map))), Say(m_setup), Say(snapshot.empty() ? None : std::span(snapshot));
 }
 
 void Referee::Stop() {
-    if (!m_job) return;
-    if (m_job->Process != 0) {
-        kill(m_job->Process, SIGKILL);
-        waitpid(m_job->Process, nullptr, 0);
+    if (m_line >= 0) close(std::exchange(m_line, -1)); // the process ends, too
+}
+
+bool Referee::Say(std::span<const std::byte> message) {
+    if (m_line >= 0 && send(m_line, message.data(), message.size(), MSG_NOSIGNAL) >= 0) return true;
+    if (errno != EAGAIN) Stop(); // the process has ended
+    return false;
+}
+
+void Referee::Read() {
+    const ssize_t size = recv(m_line, nullptr, 0, MSG_PEEK | MSG_TRUNC);
+    if (size < 0 && errno == EAGAIN) return;
+    if (size <= 0) return Stop();
+    wire::Bytes answer(static_cast<size_t>(size));
+    recv(m_line, answer.data(), answer.size(), 0);
+    wire::PacketReader fields(answer);
+    uint64_t checksum = 0;
+    fields.Get(checksum), fields.Get(m_result);
+    if (checksum != 0) m_battle.Know(m_result.Tick, checksum);
+    if (const auto state = fields.Rest(); !state.empty()) {
+        m_battle.Know({m_result.Tick, {state.begin(), state.end()}});
+        m_triesLeft = Tries;
     }
-    for (int file : {m_job->In, m_job->Out})
-        if (file >= 0) close(file);
-    m_turns.Take(m_job->Place, ServerClock::Steady() - m_job->Begun);
-    m_job.reset();
 }
 
 } // namespace server

@@ -1,66 +1,63 @@
 #pragma once
-#include <deque>
-#include <functional>
-#include <optional>
-#include <set>
+#include <sys/socket.h>
+#include <sys/un.h>
+
+#include <span>
 #include <string>
 #include <vector>
 
-#include "server/base/blocks.h"
-#include "server/base/fair_share.h"
+#include "lockstep/session/relay.h"
 #include "wire/match_packets.h"
 
 namespace server {
 
-// Verifies battles by simulating them from their history, in a process of its own (tools/referee.cpp) with low priority
-// and limited time. Simulates one battle at a time; the others wait in a queue with fair scheduling.
-class Referee {
+// Runs tools/referee.cpp, which simulates battles with low priority. It has loaded the content, and splits off a
+// process for each battle: that takes a millisecond and 2 MB, and a faulty battle can't affect others.
+class RefereeProgram {
   public:
-    struct Verdict {
-        uint64_t Checksum = 0;
-        Block Snapshot;
-        std::vector<wire::BattleResult> Results; // at each requested tick; checksum and snapshot are of the last one
-        int Tick() const { return Results.back().Tick; }
-        bool IsEnd() const { return Results.back().IsEnd; }
-    };
-    struct Question {
-        const void* Asks = nullptr;   // the caller, for Forget
-        std::set<std::string> Places; // the players' addresses, for fair scheduling
-        // Returns the next part of the battle in the referee's format; empty: there are no more. One part per Advance
-        // is encoded, as all at once would delay the running battles.
-        std::function<Block()> Battle;
-        std::function<void(const Verdict*)> Tell; // called with the verdict; null: the simulation failed
-    };
-
-    explicit Referee(std::string program);
-    ~Referee();
-
-    bool IsThere() const { return !m_program.empty(); }
-    bool IsIdle() const { return m_questions.empty() && !m_job; }
-    bool Ask(Question question);   // false: there is no referee, or its queue is full
-    void Forget(const void* asks); // cancels the questions of this caller
-    void Advance();                // call it every few ms
+    // file: empty: "referee" in the folder of the running program, or in the one above; "none": no battle is simulated.
+    RefereeProgram(std::string file, std::vector<std::string> maps);
+    ~RefereeProgram() { Stop(); }
+    bool IsThere() const { return !m_file.empty(); }
+    int Connect(); // a socket to a new process; -1: it can't be started
 
   private:
-    struct Job { // the current simulation
-        Question Asked;
-        std::string Place;     // the address that its time is charged to
-        int64_t Begun = 0;     // microseconds
-        int Process = 0;       // 0: not running
-        int In = -1, Out = -1; // files for the process's standard input and output
-    };
-    void ChooseNext();
-    void Begin();            // writes the next part of the battle, and after the last one starts the process
-    Verdict Read() const;    // DataError: the process wrote none
-    uint64_t Rules() const;  // checksum of the modification times of the program and the content
-    void CheckRules() const; // InvalidOperationError: they have changed since the server started
+    void Start();
     void Stop();
 
-    std::string m_program;            // empty: no verification
-    const uint64_t m_rules;           // Rules() when the server started
-    std::deque<Question> m_questions; // waiting
-    std::optional<Job> m_job;
-    FairShare<std::string> m_turns; // addresses by used microseconds
+    std::string m_file;                     // empty: none
+    const std::vector<std::string> m_maps;  // loaded at its start
+    int m_process = 0;                      // 0: not running
+    sockaddr_un m_address{AF_UNIX, {}};     // where it accepts battles
+    socklen_t m_size = sizeof(sa_family_t); // of m_address
+};
+
+// Simulates a battle while it is fought, and tells its relay the right checksums and states.
+class Referee {
+  public:
+    Referee(RefereeProgram& program, lockstep::SessionRelay& battle, std::string map, std::vector<std::byte> setup);
+    ~Referee() { Stop(); }
+    // Passes on the ticks: once a second, or at once if the relay wants the state or the caller the result. Call it
+    // often.
+    void Advance(bool isWanted);
+    const wire::BattleResult& Result() const { return m_result; }     // the latest one
+    bool HasFailed() const { return m_line < 0 && m_triesLeft == 0; } // there won't be a newer result
+
+  private:
+    void Start(); // from the latest state
+    void Stop();
+    bool Say(std::span<const std::byte> message); // false: the process has too much to do
+    void Read();
+
+    RefereeProgram& m_program;
+    lockstep::SessionRelay& m_battle;
+    const std::string m_map;
+    const std::vector<std::byte> m_setup;
+    int m_line = -1;                               // the socket to the process; -1: not running
+    int m_triesLeft;                               // until there is a newer state
+    int64_t m_nextTry = 0;                         // microseconds, by ServerClock::Steady()
+    int m_said = 1, m_asked = 0;                   // the last tick passed on, and the last one whose result was wanted
+    wire::BattleResult m_result{false, {}, 1, {}}; // frames start on tick 1
 };
 
 } // namespace server

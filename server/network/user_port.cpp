@@ -59,10 +59,9 @@ void UserPort::Hear(int32_t user, UdpEvent event) {
 // Then users take turns with one message each, beginning with the one who has used the least time.
 void UserPort::HearInTurn(int32_t user, UdpEvent event) {
     if (m_late.empty() && ServerClock::Steady() - m_turn < m_turnTime / 2) return Hear(user, std::move(event));
-    // Bytes per user. Without a referee clients upload snapshots, which are larger.
-    const size_t mostLate = m_services.HasReferee() ? 50'000 : 5'000'000;
+    constexpr size_t MostLate = 50'000; // bytes per user
     Late& late = m_late[user];
-    if (late.Bytes >= mostLate) return;
+    if (late.Bytes >= MostLate) return;
     late.Bytes += event.Data.size() + Wrapping;
     late.Events.push_back(std::move(event));
 }
@@ -89,11 +88,6 @@ void UserPort::HearLate() {
     }
 }
 
-std::string UserPort::AddressOf(int32_t user) const {
-    char text[INET_ADDRSTRLEN] = {};
-    const auto caller = m_callers.find(user);
-    return caller == m_callers.end() ? "" : inet_ntop(AF_INET, &caller->second.Address, text, sizeof text);
-}
 // Schools and mobile networks share an address, but so do guest accounts of one person. Half of all places are kept for
 // other addresses, except on a small server.
 bool UserPort::HasRoomFor(uint32_t address) const {

@@ -33,7 +33,6 @@ class UserPort {
     void Serve(); // handles packets, and sends delayed ones
     bool IsHere(int32_t user) const { return m_callers.contains(user); }
     size_t Count() const { return m_callers.size(); }
-    std::string AddressOf(int32_t user) const; // empty: not connected
 
     template <class T, class P>
     void Send(int32_t user, T type, const P& packet, UdpDelivery delivery = UdpDelivery::ReliableOrdered) {

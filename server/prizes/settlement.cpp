@@ -1,13 +1,37 @@
 #include "server/prizes/settlement.h"
 
 #include <algorithm>
-#include <tuple>
+#include <set>
 
 #include "server/prizes/bot_strength.h"
 #include "server/prizes/deeds.h"
 #include "server/prizes/prizes.h"
 
 namespace server {
+
+using wire::BattlePlayerResult;
+
+static int32_t TeamsIn(const Results& results) {
+    std::set<int32_t> teams;
+    for (const auto& [id, result] : results) teams.insert(result.TeamId);
+    return int32_t(teams.size());
+}
+
+static bool HasFought(const BattlePlayerResult& player) { // false: the player was idle
+    return player.KillNum > 0 || player.TotalHarmVal > 0 || player.NpcHarmVal > 0 || player.PickNum > 0 ||
+           player.Cure > 0;
+}
+
+void Place(const GameMode& mode, Results& results, int32_t user, bool hasLeft) {
+    const auto found = results.find(user);
+    if (found == results.end()) return;
+    BattlePlayerResult& own = found->second;
+    if (hasLeft && !mode.IsForOneLife()) own.TeamRank = own.SelfRank = mode.People();
+    if (own.TeamRank + own.SelfRank != 0) return;
+    Results alive = results;
+    std::erase_if(alive, [](const auto& each) { return each.second.TeamRank != 0; });
+    own.TeamRank = own.SelfRank = TeamsIn(alive);
+}
 
 static int32_t StarsOf(const GameMode& mode, int32_t rank, int32_t teams) {
     if (mode.HasSides()) return rank == 1 ? 3 : rank == 2 ? 1 : 0; // won, drawn, lost
@@ -39,7 +63,8 @@ static void Rank(Services& services, const Account& account, const std::map<std:
     }
 }
 
-wire::SettlePlayerPacket Reward(const Services& services, const Fight& fight, Account& account) {
+wire::SettlePlayerPacket Settle(Services& services, const Fight& fight, Account& account) {
+    const std::map<std::string, int32_t> scores = account.Scores;
     const ServerTables& tables = services.Tables;
     const GameMode& mode = *fight.Mode;
     Profile& profile = account.Data;
@@ -47,9 +72,10 @@ wire::SettlePlayerPacket Reward(const Services& services, const Fight& fight, Ac
     profile.Won.clear();
     wire::SettlePlayerPacket packet;
     packet.UserId = profile.UserId;
+    services.Accounts.Touch(profile.UserId);
     const auto found = fight.Counted.find(profile.UserId);
     if (found == fight.Counted.end()) return packet;
-    const wire::BattlePlayerResult& own = found->second;
+    const BattlePlayerResult& own = found->second;
     const int32_t rank = own.TeamRank != 0 ? own.TeamRank : std::max(1, own.SelfRank);
     const int32_t seconds = own.SurviveTime / 30;
     const auto [score, mastery] =
@@ -79,32 +105,8 @@ wire::SettlePlayerPacket Reward(const Services& services, const Fight& fight, Ac
     if (AddSeasonExp(tables, profile, experience)) packet.PassExp = experience;
     account.PassExp += experience;
     packet.GainedCrateIds.assign(profile.Chests.begin() + int64_t(chests), profile.Chests.end());
-    return packet;
-}
-
-wire::SettlePlayerPacket Settle(Services& services, const Fight& fight, Account& account) {
-    const std::map<std::string, int32_t> scores = account.Scores;
-    wire::SettlePlayerPacket packet = Reward(services, fight, account);
-    services.Accounts.Touch(account.Data.UserId);
     Rank(services, account, scores);
     return packet;
-}
-
-void TakeWon(Services& services, Account& account, Account from) {
-    auto won = [](Account& each) {
-        Profile& data = each.Data;
-        return std::tie(each.Scores, each.PassExp, each.Fights, each.BotStrength, each.SideStrength, each.TaskDay,
-                        each.DaysBack, data.AvatarItemId, data.FrameItemId, data.HeroLevel, data.MasteryLevel,
-                        data.TotalStars, data.AvatarId, data.SkinId, data.Gold, data.Chests, data.Items, data.Won,
-                        data.Equipments, data.WeaponSkins, data.Heroes, data.Achievements, data.Bought, data.Gift,
-                        data.Season, data.SeasonExp, data.SeasonStars, data.Result);
-    };
-    const std::map<std::string, int32_t> scores = account.Scores;
-    won(account) = won(from);
-    // The squad may have been founded with money that is taken back.
-    if (account.Data.SquadId != from.Data.SquadId) services.Accounts.LeaveSquad(account);
-    services.Accounts.Touch(account.Data.UserId);
-    Rank(services, account, scores);
 }
 
 } // namespace server

@@ -171,6 +171,10 @@ class OnlineBattle : public testing::TestWithParam<std::tuple<std::string, int>>
 
 TEST_P(OnlineBattle, PeersAgreeOnEveryTick) {
     const int64_t errors = common::SimLog::ErrorCount();
+    auto context = Battle.MakeContext(1);
+    context->IsLocal = false;
+    auto frame = std::make_unique<PeerFrame>(*context, Heard);
+    Room.Follow(std::move(context), std::move(frame));
     for (int player : {0, 1, 2}) Join(player);
     Run(22); // until the fight is in progress
     EXPECT_EQ(Peers[0]->Frame().GameStatus(), GameStatus::Gaming);

@@ -4,7 +4,6 @@
 #include <cstdlib>
 
 #include "common/log.h"
-#include "lockstep/session/replay.h"
 #include "tests/lockstep/session_game.h"
 #include "tests/relay/room.h"
 
@@ -28,8 +27,18 @@ struct Peer {
 
 class SessionOnline : public testing::Test {
   protected:
-    void SetUp() override {
+    // A new session, whose relay is told the right state as by a server.
+    void Open(RelayRoom::Wire wire = RelayRoom::Wire::Memory) {
+        Peers.clear();
         GameFrame::Done = {};
+        Time = 0;
+        Room = std::make_unique<RelayRoom>(RelayOptions(), wire);
+        auto context = MakeGameContext();
+        auto frame = MakeGameFrame(*context);
+        Room->Follow(std::move(context), std::move(frame));
+    }
+    void SetUp() override {
+        Open();
         common::SimLog::Init(
             {}, [this](std::string_view line) { Warnings.emplace_back(line); },
             [this](std::string_view line) { Errors.emplace_back(line); },
@@ -99,19 +108,6 @@ class SessionOnline : public testing::Test {
         }
     }
 
-    // Truncates the relay's history like a host that simulates it: a snapshot replaces the ticks.
-    void TruncateHistory(int tick) {
-        const SessionRelay::Beginning& begins = Room->Relay.Begins();
-        if (tick <= begins.Tick) return;
-        auto context = MakeGameContext();
-        GameFrame frame(*context);
-        frame.Start();
-        if (!begins.Snapshot.empty()) frame.Deserialize(begins.Snapshot);
-        Replay(frame, std::span(Room->Relay.History()).first(size_t(tick - begins.Tick)));
-        GameFrame::Done.States.erase(context.get());
-        Room->Relay.BeginAt({tick, frame.Serialize()});
-    }
-
     // Expects that all peers have the same state in every tick that they have verified.
     void ExpectAgreement(int fromTick, int minTick) {
         auto& first = Peers[0]->States();
@@ -127,7 +123,7 @@ class SessionOnline : public testing::Test {
         }
     }
 
-    std::unique_ptr<RelayRoom> Room = std::make_unique<RelayRoom>();
+    std::unique_ptr<RelayRoom> Room;
     std::vector<std::unique_ptr<Peer>> Peers;
     std::vector<std::map<int, uint64_t>> Left;
     std::vector<std::string> Warnings, Errors;
@@ -146,7 +142,7 @@ class SessionNetwork : public SessionOnline, public testing::WithParamInterface<
 
 TEST_P(SessionNetwork, PeersAgreeAndNoCommandIsLost) {
     const NetworkCase& c = GetParam();
-    Room = std::make_unique<RelayRoom>(RelayOptions(), c.Wire);
+    Open(c.Wire);
     for (auto name : {"ann", "bob", "cem", "dia"}) Join(name, std::string_view(name) == "dia" ? c.Worst : c.All);
     Run(20000);
     for (auto& peer : Peers) peer->Plays = false;
@@ -181,9 +177,7 @@ INSTANTIATE_TEST_SUITE_P(
 TEST_F(SessionOnline, SlowPeersCommandsAreConfirmed) {
     for (int period : {100, 300, 350, 1000}) {
         SCOPED_TRACE(period);
-        Peers.clear();
-        Room = std::make_unique<RelayRoom>();
-        Time = 0;
+        Open();
         Peer& slow = Join("ann", {40, 20, 3});
         slow.Period = period;
         slow.LongestStep = 250;
@@ -207,9 +201,7 @@ TEST_F(SessionOnline, SlowPeersCommandsAreConfirmed) {
 TEST_F(SessionOnline, LateCommandsStayPredictedUntilConfirmed) {
     for (int gap : {0, 300, 2000}) {
         SCOPED_TRACE(gap);
-        Peers.clear();
-        Room = std::make_unique<RelayRoom>();
-        Time = 0;
+        Open();
         Peer& peer = Join("ann", {60, 30, 5});
         Join("bob");
         Peers[1]->Plays = peer.Plays = false;
@@ -242,9 +234,7 @@ TEST_F(SessionOnline, LateCommandsStayPredictedUntilConfirmed) {
 TEST_F(SessionOnline, LateInputsStillReleaseTheStick) {
     for (int seed = 0; seed < 4; ++seed) {
         SCOPED_TRACE(seed);
-        Peers.clear();
-        Room = std::make_unique<RelayRoom>();
-        Time = 0;
+        Open();
         Peer &slow = Join("ann", {40, 20, 3}), &other = Join("bob");
         slow.Plays = other.Plays = false;
         slow.LongestStep = 250;
@@ -266,9 +256,7 @@ TEST_F(SessionOnline, LateInputsStillReleaseTheStick) {
 TEST_F(SessionOnline, InputsWorkRightAfterAHang) {
     for (int hang : {0, 700, 1200, 2000, 5000, 10000}) {
         SCOPED_TRACE(hang);
-        Peers.clear();
-        Room = std::make_unique<RelayRoom>();
-        Time = 0;
+        Open();
         Peer &peer = Join("ann", {60, 20, 2}), &other = Join("bob");
         peer.Plays = other.Plays = false;
         peer.LongestStep = 250;
@@ -289,7 +277,7 @@ TEST_F(SessionOnline, InputsWorkRightAfterAHang) {
 
 TEST_F(SessionOnline, LateJoinersLoadASnapshot) {
     Join("ann", {40, 20, 3}), Join("bob", {40, 20, 3});
-    Run(15000);
+    Run(25000);
     Peer& late = Join("cem", {60, 30, 5});
     Run(10000);
     EXPECT_EQ(late.Resyncs, 1);
@@ -300,7 +288,9 @@ TEST_F(SessionOnline, LateJoinersLoadASnapshot) {
     ExpectAgreement(0, 700);
 }
 
+// Without a server that simulates, too, the relay sends all ticks.
 TEST_F(SessionOnline, ALonePeerCanRejoinItsBattle) {
+    Room = std::make_unique<RelayRoom>();
     Peer& first = Join("ann", {40, 20, 3});
     Run(20000);
     int tick = Room->Relay.Tick();
@@ -322,8 +312,7 @@ TEST_F(SessionOnline, OthersContinueWhenAPeerDisconnects) {
     };
     for (Case c : {Case{1000, 0}, Case{5000, 0}, Case{30000, 1}}) {
         SCOPED_TRACE(c.Away);
-        Peers.clear();
-        Room = std::make_unique<RelayRoom>();
+        Open();
         Join("ann", {40, 20, 3}), Join("bob", {40, 20, 3});
         Peer& lost = Join("cem", {40, 20, 3});
         lost.Plays = false;
@@ -356,8 +345,7 @@ TEST_F(SessionOnline, OthersContinueWhenAPeerDisconnects) {
 TEST_F(SessionOnline, SessionsSurviveALossOfAllPeers) {
     for (int away : {3000, 30000}) {
         SCOPED_TRACE(away);
-        Peers.clear();
-        Room = std::make_unique<RelayRoom>();
+        Open();
         for (auto name : {"ann", "bob"}) Join(name, {60, 20, 5});
         Run(5000);
         for (auto name : {"ann", "bob"}) Room->SetCut(name, true);
@@ -383,55 +371,17 @@ TEST_F(SessionOnline, SessionsContinueOverANewConnection) {
     }
 }
 
-// The source of a snapshot reconnects and has lost the request: another peer provides the snapshot.
-TEST_F(SessionOnline, SnapshotRequestsSurviveTheirSource) {
-    for (auto name : {"ann", "bob"}) Join(name, {40, 20, 0});
-    Run(15000);
-    std::string asked;
-    Room->Meddle = [&](const std::string& user, bool toRelay, uint8_t code, Bytes&) {
-        if (asked.empty() && !toRelay && code == uint8_t(SessionMessage::Wanted)) asked = user;
-        return !(toRelay && code == uint8_t(SessionMessage::Snapshot) && user == asked);
-    };
-    Peer& late = Join("cem", {40, 20, 0});
-    while (asked.empty()) Run(5);
-    Room->Reconnect(asked, {40, 20, 0});
-    Run(2000);
-    EXPECT_FALSE(late.Game->Session()->IsPaused());
-    EXPECT_EQ(late.Resyncs, 1);
-    ExpectAgreement(0, Room->Relay.Tick() - 10);
-}
-
-// The relay deletes old ticks. Late joiners get a snapshot from another peer, or, if none provides one, the host's
-// snapshot and the ticks after it.
-TEST_F(SessionOnline, LateJoinersNeedNoOldTicks) {
-    for (const char* others : {"give", "don't give", "have left"}) {
-        SCOPED_TRACE(others);
-        GameFrame::Done = {};
-        Peers.clear();
-        Room = std::make_unique<RelayRoom>();
-        Time = 0;
-        for (auto name : {"ann", "bob"}) Join(name, {40, 20, 3});
-        for (int i = 0; i < 10; ++i) {
-            Run(2000);
-            TruncateHistory(Room->Relay.Tick() - 100);
-        }
-        EXPECT_LE(Room->Relay.History().size(), 100u);
-        if (others[0] == 'h')
-            while (!Peers.empty()) Leave(*Peers.front());
-        if (others[0] == 'd') {
-            Room->Meddle = [](const std::string&, bool toRelay, uint8_t code, Bytes&) {
-                return !toRelay || code != uint8_t(SessionMessage::Snapshot);
-            };
-            Run(50'000); // the host's snapshot is old by now
-        }
-        Join("cem", {40, 20, 3});
-        Join("dia", {40, 20, 3});
-        const int tick = Room->Relay.Tick();
-        Run(25000);
-        ExpectAgreement(tick, tick + 300);
-        EXPECT_EQ(Room->Relay.Counts.Mismatches, 0);
-        EXPECT_TRUE(Errors.empty()) << Errors[0];
-    }
+TEST_F(SessionOnline, AnEmptyBattleIsContinuedFromASnapshot) {
+    for (auto name : {"ann", "bob"}) Join(name, {40, 20, 3});
+    Run(60'000);
+    EXPECT_LT(Room->Relay.HistorySize(), 100'000u);
+    while (!Peers.empty()) Leave(*Peers.front());
+    for (auto name : {"cem", "dia"}) Join(name, {40, 20, 3});
+    const int tick = Room->Relay.Tick();
+    Run(5000);
+    ExpectAgreement(tick, tick + 100);
+    EXPECT_EQ(Room->Relay.Counts.Mismatches, 0);
+    EXPECT_TRUE(Errors.empty()) << Errors[0];
 }
 
 // Random short sessions in which connections break, recover and are replaced, and processes end, restart and hang, at
@@ -443,10 +393,7 @@ TEST_F(SessionOnline, EveryPeerRecoversFromDisconnects) {
         std::mt19937 random{uint32_t(seed)};
         auto faults = [&] { return Faults{int(random() % 120), int(random() % 80), int(random() % 25)}; };
         auto between = [&](int most) { return int(random() % uint32_t(most / 5)) * 5; };
-        GameFrame::Done = {};
-        Peers.clear();
-        Room = std::make_unique<RelayRoom>();
-        Time = 0;
+        Open();
         LockstepSessionConfig config = GameConfig();
         config.InputDelay = seed % 3;
         for (auto name : {"a", "b", "c", "d"}) Join(name, faults(), config);
@@ -475,7 +422,6 @@ TEST_F(SessionOnline, EveryPeerRecoversFromDisconnects) {
                 break;
             }
             Run(between(3500));
-            if (seed % 2) TruncateHistory(Room->Relay.Tick() - between(400));
         }
         for (auto& peer : Peers) Room->SetCut(peer->User, false);
         Run(15000);
@@ -489,13 +435,12 @@ TEST_F(SessionOnline, EveryPeerRecoversFromDisconnects) {
 // A snapshot or message with an impossible tick is rejected; a new snapshot is requested.
 TEST_F(SessionOnline, RejectsTicksFarFromTheConfirmedOne) {
     for (auto name : {"ann", "bob"}) Join(name, {40, 20, 0});
-    Run(15000);
+    Run(25000);
     auto context = MakeGameContext();
-    std::string liar;
+    bool hasLied = false;
     int number = 0;
-    Room->Meddle = [&](const std::string& user, bool toRelay, uint8_t code, Bytes& bytes) {
-        if (toRelay && code == uint8_t(SessionMessage::Snapshot) && (liar.empty() || user == liar)) {
-            liar = user;
+    Room->Meddle = [&](const std::string&, bool toRelay, uint8_t code, Bytes& bytes) {
+        if (code == uint8_t(SessionMessage::Snapshot) && !std::exchange(hasLied, true)) {
             auto message = DecodeMessage<SnapshotMessage>(bytes);
             EXPECT_EQ(message.Total, int32_t(message.Data.size()));
             GameFrame frame(*context);
@@ -515,44 +460,26 @@ TEST_F(SessionOnline, RejectsTicksFarFromTheConfirmedOne) {
         return true;
     };
     Peer& late = Join("cem", {40, 20, 0});
-    Run(5000);
-    EXPECT_FALSE(liar.empty());
+    Run(7000);
+    EXPECT_TRUE(hasLied);
     EXPECT_EQ(late.Resyncs, 1);
     ExpectAgreement(0, Room->Relay.Tick() - 20);
 }
 
-// A wrong bit in a frame is detected, logged and corrected. With two peers there is no majority, so the host simulates
-// the battle.
+// A wrong bit in a frame is detected, logged and corrected.
 TEST_F(SessionOnline, FramesWithWrongChecksumsAreReplaced) {
-    for (size_t players : {2, 3}) {
-        SCOPED_TRACE(players);
-        Peers.clear();
-        Errors.clear();
-        RelayOptions options;
-        auto judge = [this](int tick) {
-            auto context = MakeGameContext();
-            GameFrame frame(*context);
-            frame.Start();
-            const uint64_t checksum = Replay(frame, std::span(Room->Relay.History()).first(size_t(tick - 1)));
-            const JudgedState state{checksum, frame.Serialize()};
-            Room->Relay.Judged(&state);
-            return true;
-        };
-        if (players == 2) options.Judge = judge;
-        Room = std::make_unique<RelayRoom>(options);
-        for (size_t i = 0; i < players; ++i) Join(std::string(1, char('a' + i)), {40, 20, 3});
-        Run(5000);
-        Peer& wrong = *Peers[players - 2];
-        wrong.Frame().Globals().Scores.Jumps ^= 4096;
-        Run(5000);
-        EXPECT_EQ(wrong.Resyncs, 1);
-        EXPECT_EQ(Room->Relay.Counts.Mismatches, 1);
-        ASSERT_EQ(Errors.size(), 2u);
-        EXPECT_NE(Errors[1].find("Jumps"), std::string::npos) << Errors[1];
-        int tick = Room->Relay.Tick();
-        Run(3000);
-        ExpectAgreement(tick, tick + 60);
-    }
+    for (auto name : {"ann", "bob"}) Join(name, {40, 20, 3});
+    Run(13000);
+    Peer& wrong = *Peers[0];
+    wrong.Frame().Globals().Scores.Jumps ^= 4096;
+    Run(5000);
+    EXPECT_EQ(wrong.Resyncs, 1);
+    EXPECT_EQ(Room->Relay.Counts.Mismatches, 1);
+    ASSERT_EQ(Errors.size(), 2u);
+    EXPECT_NE(Errors[1].find("Jumps"), std::string::npos) << Errors[1];
+    int tick = Room->Relay.Tick();
+    Run(3000);
+    ExpectAgreement(tick, tick + 60);
 }
 
 // Corrupt messages count as lost.

@@ -118,23 +118,18 @@ TEST(SessionProtocol, AFullBattleFitsIntoADatagram) {
 
 class RelayTrust : public testing::Test {
   protected:
-    explicit RelayTrust(bool hasJudge = true)
-        : Relay(Options(hasJudge),
-                [this](int connection, SessionMessage code, std::span<const std::byte> message, bool) {
-                    if (code == SessionMessage::Ticks && connection == 0)
-                        Bytes += message.size(), Long += message.size() > MaxDatagram;
-                    if (code == SessionMessage::Ticks) Confirmed = DecodeMessage<TicksMessage>(message);
-                    if (code == SessionMessage::Start)
-                        Started.push_back({connection, DecodeMessage<StartMessage>(message)});
-                    if (code == SessionMessage::Wanted)
-                        Wanted.push_back({connection, DecodeMessage<WantedMessage>(message)});
-                    if (code == SessionMessage::Ticks && Confirmed.First == 2) GetsAll.insert(connection);
-                    if (code == SessionMessage::Mismatch) Wrong.insert(connection);
-                    if (code == SessionMessage::Snapshot) Pieces.push_back(DecodeMessage<SnapshotMessage>(message));
-                    Messages += code == SessionMessage::Ticks;
-                    if (code == SessionMessage::Ticks && Confirmed.First <= Whole + 1)
-                        Whole = std::max(Whole, Confirmed.First + int(Confirmed.Ticks.size()) - 1);
-                }) {}
+    RelayTrust()
+        : Relay(Options(), [this](int connection, SessionMessage code, std::span<const std::byte> message, bool) {
+              if (code == SessionMessage::Ticks && connection == 0)
+                  Bytes += message.size(), Long += message.size() > MaxDatagram;
+              if (code == SessionMessage::Ticks) Confirmed = DecodeMessage<TicksMessage>(message);
+              if (code == SessionMessage::Start) Started.push_back({connection, DecodeMessage<StartMessage>(message)});
+              if (code == SessionMessage::Mismatch) Wrong.insert(connection);
+              if (code == SessionMessage::Snapshot) Pieces.push_back(DecodeMessage<SnapshotMessage>(message));
+              Messages += code == SessionMessage::Ticks;
+              if (code == SessionMessage::Ticks && Confirmed.First <= Whole + 1)
+                  Whole = std::max(Whole, Confirmed.First + int(Confirmed.Ticks.size()) - 1);
+          }) {}
     template <class M>
     void Send(int connection, M message) {
         Relay.Receive(connection, uint8_t(M::Code), EncodeMessage(message));
@@ -144,7 +139,7 @@ class RelayTrust : public testing::Test {
         Send(connection, JoinMessage{SessionProtocolVersion, 1, 0, 1, {SlotCount, 30, 30, {}}});
         return connection;
     }
-    RelayOptions Options(bool hasJudge) {
+    RelayOptions Options() {
         RelayOptions options;
         options.Accept = [this](const std::string& user, const PlayerTickInput& input) {
             Asked.push_back(user);
@@ -152,8 +147,6 @@ class RelayTrust : public testing::Test {
         };
         options.MaxSentInput = 22;
         options.IsBrief = [this] { return IsBrief; };
-        options.IsShortOfMemory = [this] { return IsShort; };
-        if (hasJudge) options.Judge = [this](int) { return ++Disputes, HasTime; };
         options.HasTime = [this](int put) { return put > 0 || (!IsBusy && ++Repairs % 2 == 0); };
         return options;
     }
@@ -164,21 +157,15 @@ class RelayTrust : public testing::Test {
     uint8_t SlotCount = 6;
     bool IsBrief = false; // whether the relay keeps ticks short
     bool IsBusy = false;  // whether the host refuses to encode old ticks
-    bool IsShort = false; // whether the host is short of memory
     SessionRelay Relay;
     TicksMessage Confirmed;
     std::vector<std::pair<int, StartMessage>> Started;
-    std::vector<std::pair<int, WantedMessage>> Wanted;
-    std::set<int> GetsAll; // connections that were sent the ticks from the first one on
-    std::set<int> Wrong;   // connections that were sent a Mismatch
+    std::set<int> Wrong; // connections that were sent a Mismatch
     std::vector<SnapshotMessage> Pieces;
     int Messages = 0;           // number of Ticks messages
     size_t Bytes = 0, Long = 0; // of Ticks messages to the first connection; number of those larger than a datagram
     int Whole = 1;              // all ticks up to here were received (with a single peer)
-    int Disputes = 0;           // calls of the Judge option
-    bool HasTime = false;       // what the Judge option returns
     int Repairs = 0;            // calls of the HasTime option
-    std::pair<uint32_t, int32_t> Sent; // the current transfer, and its bytes sent so far
 };
 
 TEST_F(RelayTrust, PeersCanOnlySendTheirOwnInputs) {
@@ -305,10 +292,6 @@ TEST_F(RelayTrust, DataPerPeerAreLimited) {
         EXPECT_GT(arrived[0], 900 * DataPerTick - MaxTickData);
         EXPECT_LE(arrived[0], 900 * DataPerTick + MaxTickData);
     }
-    IsShort = true;
-    play(1, 50, 200);
-    EXPECT_LE(play(1, 50, 900)[0], 900 * DataPerTick / 5) << "the limit is lower when memory is short";
-    EXPECT_EQ(play(2, 10, 900)[1], 9000) << "peers with little data aren't affected";
 }
 
 // While IsBrief, no peer's data make ticks longer than a datagram or starve other peers.
@@ -372,99 +355,25 @@ TEST(RelayPeer, PendingDataAreLimited) {
     EXPECT_TRUE(peer.HasInputs(101));
 }
 
-struct RelayWithoutJudge : RelayTrust {
-    RelayWithoutJudge() : RelayTrust(false) {}
-};
-
-// Sources that send a snapshot extremely slowly don't keep a peer waiting.
-TEST_F(RelayWithoutJudge, SlowSnapshotSourcesAreAbandoned) {
-    const int ann = Join("ann"), bob = Join("bob");
-    int cem = -1;
-    auto live = [&](int seconds) { // ann and bob send one byte of a requested snapshot per second
-        for (const int64_t end = Now + seconds * 1'000'000; Now < end; Relay.Advance(Now += 33'334)) {
-            for (int each : {ann, bob}) Send(each, InputMessage{0, Relay.Tick(), Relay.Tick(), Relay.Tick() + 1, {}});
-            if (cem >= 0) Send(cem, InputMessage{0, 1, Relay.Tick(), Relay.Tick() + 1, {}});
-            if (Now / 1'000'000 == (Now + 33'334) / 1'000'000 || Wanted.empty()) continue;
-            const auto [source, wanted] = Wanted.back();
-            if (Sent.first != wanted.Transfer) Sent = {wanted.Transfer, 0};
-            Send(source, SnapshotMessage{wanted.Transfer, 1'000'000, Sent.second++, {std::byte(1)}});
-        }
-    };
-    live(15);
-    cem = Join("cem");
-    ASSERT_EQ(Wanted.size(), 1u);
-    EXPECT_FALSE(GetsAll.contains(cem));
-    live(30);
-    ASSERT_EQ(Wanted.size(), 2u) << "both sources are tried once";
-    EXPECT_NE(Wanted[0].first, Wanted[1].first);
-    EXPECT_TRUE(GetsAll.contains(cem)) << "the peer gets the ticks instead";
-}
-
-// With a host that simulates, peers never provide snapshots: they could forge a state in which all others have lost.
-TEST_F(RelayTrust, RejoiningPeersGetTheHostsSnapshot) {
-    const int ann = Join("ann");
-    int dia = -1;
-    auto play = [&](int seconds) {
-        for (const int64_t end = Now + seconds * 1'000'000; Now < end; Relay.Advance(Now += 33'334)) {
-            Send(ann, InputMessage{0, Relay.Tick(), Relay.Tick(), Relay.Tick() + 1, {}});
-            if (dia >= 0) Send(dia, InputMessage{0, 1, Relay.Tick(), Relay.Tick() + 1, {}});
-        }
-    };
-    play(15);
-    HasTime = true;
-    Join("bob");
-    Join("cem");
-    EXPECT_TRUE(Started.back().second.Snapshot);
-    play(1);
-    EXPECT_EQ(Disputes, 1) << "both peers wait for the same simulation";
-    const JudgedState state{1, std::vector<std::byte>(9, std::byte(7))};
-    Relay.Judged(&state);
-    play(1);
-    EXPECT_TRUE(Wanted.empty());
-    ASSERT_EQ(Pieces.size(), 2u);
-    EXPECT_EQ(Pieces[1].Data, state.Snapshot);
-
-    dia = Join("dia");
-    play(1);
-    EXPECT_FALSE(GetsAll.contains(dia));
-    play(10);
-    EXPECT_TRUE(GetsAll.contains(dia)) << "the host takes too long: dia gets all ticks instead";
-    EXPECT_TRUE(Wanted.empty());
-}
-
-TEST_F(RelayWithoutJudge, SnapshotRequestsOfRejoiningPeersAreLimited) {
-    const int ann = Join("ann");
-    for (int tick = 0; tick < 60 * 30; ++tick) {
-        Send(ann, InputMessage{0, Relay.Tick(), Relay.Tick(), Relay.Tick() + 1, {}});
-        if (tick > 15 * 30) Join("eve");
-        Relay.Advance(Now += 33'334);
-    }
-    EXPECT_GE(Wanted.size(), 3u);
-    EXPECT_LE(Wanted.size(), 8u) << "snapshots that ann has to provide";
-}
-
-// Only the host decides on differing checksums, however long it takes: otherwise two cheaters could replace an honest
-// peer's state.
-TEST_F(RelayTrust, ChecksumMajorityDoesntOverruleTheHost) {
+// Only the host's checksum counts: otherwise two cheaters could replace an honest peer's state.
+TEST_F(RelayTrust, OnlyPeersThatDifferFromTheHostGetItsState) {
     const int ann = Join("ann"), eve = Join("eve"), mal = Join("mal");
-    auto play = [&](int seconds) {
-        for (const int64_t end = Now + seconds * 1'000'000; Now < end; Relay.Advance(Now += 33'334))
+    auto play = [&](int seconds, bool isKnown) {
+        for (const int64_t end = Now + seconds * 1'000'000; Now < end; Relay.Advance(Now += 33'334)) {
+            const int tick = Relay.Tick();
             for (int each : {ann, eve, mal}) {
-                Send(each, InputMessage{0, Relay.Tick(), Relay.Tick(), Relay.Tick() + 1, {}});
-                if (Relay.Tick() % 30 == 0) Send(each, ChecksumMessage{Relay.Tick(), each == ann ? 1u : 666u});
+                Send(each, InputMessage{0, tick, tick, tick + 1, {}});
+                if (tick % 30 == 0) Send(each, ChecksumMessage{tick, each == ann ? 1u : 666u});
             }
+            if (isKnown && tick % 30 == 0) Relay.Know(tick, 1);
+            if (isKnown && tick % 300 == 0) Relay.Know({tick, std::vector<std::byte>(9)});
+        }
     };
-    play(12);
-    EXPECT_EQ(Disputes, 3) << "the host is asked again, but rate limited";
-    HasTime = true;
-    play(6);
-    Relay.Judged(nullptr);
-    EXPECT_TRUE(Wrong.empty() && Wanted.empty());
-    play(12);
-    const JudgedState state{1, std::vector<std::byte>(9)};
-    Relay.Judged(&state);
-    EXPECT_TRUE(Wrong.contains(eve) && !Wrong.contains(ann));
-    EXPECT_TRUE(Wanted.empty());
+    play(12, false);
+    EXPECT_TRUE(Wrong.empty());
+    play(60, true);
+    EXPECT_EQ(Wrong, (std::set{eve, mal}));
+    EXPECT_EQ(Relay.Counts.Snapshots, 2) << "none of them has loaded it";
 }
 
 // Amplification attack: a peer that acknowledges only the newest tick could otherwise receive a hundred times what it
@@ -574,11 +483,9 @@ TEST_F(RelayTrust, SnapshotsForRejoiningPeersAreLimited) {
         }
         return std::ranges::count(Pieces, 0, &SnapshotMessage::Offset);
     };
-    play(10, false);
-    Relay.BeginAt({Relay.Tick() - 10, std::vector<std::byte>(100'000)});
+    play(20, false);
+    Relay.Know({Relay.Tick(), std::vector<std::byte>(100'000)});
     EXPECT_LE(play(12, true), 5);
-    play(4, false);
-    ASSERT_FALSE(Pieces.empty());
     EXPECT_EQ(Pieces.back().Offset + int(Pieces.back().Data.size()), 100'000) << "the last snapshot is complete";
 }
 

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "lockstep/session/replay.h"
+
 namespace tests {
 
 using namespace lockstep;
@@ -76,6 +78,11 @@ void RelayRoom::Reconnect(const std::string& user, Faults faults) {
     old->Next = MakeConnection(user, faults);
 }
 
+void RelayRoom::Follow(std::unique_ptr<FrameSharedContext> context, std::unique_ptr<FrameCore> frame) {
+    m_context = std::move(context), m_frame = std::move(frame);
+    m_frame->Start();
+}
+
 void RelayRoom::Advance(int64_t microseconds) {
     Now += microseconds;
     for (size_t i = 0; i < m_connections.size(); ++i) {
@@ -86,6 +93,12 @@ void RelayRoom::Advance(int64_t microseconds) {
         });
     }
     Relay.Advance(Now);
+    while (m_frame && m_frame->Number() < Relay.Tick()) {
+        const int tick = m_frame->Number() + 1;
+        if (const uint64_t checksum = Replay(*m_frame, Relay.TickAt(tick))) Relay.Know(tick, checksum);
+        if (tick % 300 == 0) Relay.Know({tick, m_frame->Serialize()});
+    }
+    if (m_frame && Relay.WantsState()) Relay.Know({m_frame->Number(), m_frame->Serialize()});
 }
 
 } // namespace tests

@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "lockstep/frame/frame.h"
 #include "lockstep/session/network.h"
 #include "lockstep/session/relay.h"
 #include "tests/relay/link.h"
@@ -24,6 +25,8 @@ class RelayRoom {
     void Reconnect(const std::string& user, Faults faults = {});
     // Advances the clock and the relay. The tests update the peers themselves.
     void Advance(int64_t microseconds);
+    // From now on this frame follows the session and tells the relay what is right, as on a server.
+    void Follow(std::unique_ptr<lockstep::FrameSharedContext> context, std::unique_ptr<lockstep::FrameCore> frame);
     // Called for every message in both directions; may change it. False drops it.
     std::function<bool(const std::string& user, bool toRelay, uint8_t code, Bytes& message)> Meddle;
 
@@ -36,6 +39,8 @@ class RelayRoom {
     std::shared_ptr<Connection> MakeConnection(std::string user, Faults faults);
     std::shared_ptr<Connection> NewestOf(const std::string& user) const;
     Wire m_wire;
+    std::unique_ptr<lockstep::FrameSharedContext> m_context;
+    std::unique_ptr<lockstep::FrameCore> m_frame;           // null: the relay knows only the inputs
     std::vector<std::shared_ptr<Connection>> m_connections; // by connection number in the relay
 };
 

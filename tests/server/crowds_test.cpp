@@ -246,25 +246,6 @@ TEST_F(Crowds, TicketsThatArentPolledArentMatched) {
     EXPECT_TRUE(All.Tickets->IsWaiting(users[0]));
 }
 
-// Scores of unverified battles aren't shown, and corrected scores leave the list.
-TEST_F(Crowds, FalseResultsDontDisplaceOthersInTheRanking) {
-    auto score = [this](Account& who, int32_t points) {
-        const int32_t before = std::exchange(who.Scores["single"], points);
-        All.Rankings.Change(who, "single", before);
-    };
-    Account& ann = *Guest().Who;
-    score(ann, 1);
-    std::vector<Account*> liars;
-    for (int i = 0; i < 2000; ++i) score(*liars.emplace_back(Guest().Who), 500);
-    auto best = [&](const std::function<bool(int32_t)>& isProved) {
-        return All.Rankings.Best(All.Accounts, "single", ann.TaskDay, isProved);
-    };
-    EXPECT_EQ(best([&](int32_t user) { return user == ann.Data.UserId; }), std::vector<const Account*>{&ann});
-    for (Account* each : liars) score(*each, 0);
-    std::this_thread::sleep_for(std::chrono::milliseconds(1100)); // the list is cached for a second
-    EXPECT_EQ(best([](int32_t) { return true; }), std::vector<const Account*>{&ann});
-}
-
 TEST_F(Crowds, LeavingABattleTwiceHasNoFurtherEffect) {
     const int32_t ann = Guest().Who->Data.UserId, bob = Guest().Who->Data.UserId;
     All.Matches->Open(All.Tables.Modes.front(), {{ann, 0, {}}, {bob, 1, {}}});
@@ -286,23 +267,6 @@ TEST_F(Crowds, OnlyANewerClientGivesUpThePlace) {
     EXPECT_EQ(All.Matches->RoomOf(ann), nullptr);
 }
 
-TEST_F(Crowds, BattlesThatNeedTooMuchMemoryEnd) {
-    const int32_t ann = Guest().Who->Data.UserId;
-    All.Matches->Open(All.Tables.Modes.front(), {{ann, 0, {}}});
-    All.Matches->RoomOf(ann)->Join(ann);
-    auto advance = [this] {
-        for (int i = 0; i < 20; ++i) {
-            All.Matches->Advance();
-            std::this_thread::sleep_for(std::chrono::milliseconds(5));
-        }
-    };
-    advance();
-    EXPECT_NE(All.Matches->RoomOf(ann), nullptr);
-    All.Options.AllHistories = 0;
-    advance();
-    EXPECT_EQ(All.Matches->RoomOf(ann), nullptr);
-}
-
 TEST_F(Crowds, BattlesWithoutPlayersFreeTheirMemory) {
     All.Options.RoomKeep = 0;
     std::vector<int32_t> users;
@@ -317,8 +281,7 @@ TEST_F(Crowds, BattlesWithoutPlayersFreeTheirMemory) {
     EXPECT_LT(mallinfo2().uordblks, before + (full - before) / 10);
 }
 
-// Battles whose history exceeds the memory limit.
-class FullMemory : public Crowds {
+class Battles : public Crowds {
   protected:
     int32_t Player() { return Guest().Who->Data.UserId; }
     MatchRoom& Fight(const std::vector<int32_t>& users, size_t come = SIZE_MAX) {
@@ -338,52 +301,10 @@ class FullMemory : public Crowds {
         }
         return room;
     }
-    void Fill(const MatchRoom& room, size_t bytes) {
-        for (int i = 0; i < 500 && room.Relay().HistorySize() < bytes; ++i) {
-            All.Matches->Advance();
-            std::this_thread::sleep_for(std::chrono::milliseconds(10));
-        }
-        ASSERT_GE(room.Relay().HistorySize(), bytes);
-    }
-    void EndOne() {
-        All.Options.AllHistories = 1;
-        All.Matches->Advance();
-    }
 };
 
-// Players who have disconnected count, too.
-TEST_F(FullMemory, TheBattleWithTheMostBytesPerPlayerEnds) {
-    const std::vector four{Player(), Player(), Player(), Player()};
-    const int32_t alone = Player();
-    MatchRoom& room = Fight(four);
-    Fill(room, 1);
-    Fill(Fight({alone}), room.Relay().HistorySize());
-    for (const int32_t user : four) room.OnClosed(user);
-    EndOne();
-    EXPECT_EQ(All.Matches->RoomOf(alone), nullptr);
-    EXPECT_NE(All.Matches->RoomOf(four.front()), nullptr);
-}
-
-// The reports contain long names, and every other one unknown players.
-TEST_F(FullMemory, RepeatedResultReportsDontFillTheMemory) {
-    const int32_t evil = Player();
-    MatchRoom& room = Fight({evil});
-    const size_t before = mallinfo2().uordblks;
-    for (int i = 0; i < 1000; ++i) {
-        wire::BattleResult report;
-        report.RoomId = room.Packet().RoomId;
-        for (const auto& player : room.Packet().Players) {
-            auto& told = report.Players.emplace_back();
-            told.Id = i % 2 ? player.Id : 22 * i + player.Id;
-            told.Name = std::string(10'000, 'x');
-        }
-        room.OnResult(evil, std::move(report));
-    }
-    EXPECT_LT(mallinfo2().uordblks, before + 100'000);
-}
-
 // Friends from the same team keep their place in a battle that has begun.
-TEST_F(FullMemory, AbsentFriendsKeepTheirPlaceButGetNoResult) {
+TEST_F(Battles, AbsentFriendsKeepTheirPlaceButGetNoResult) {
     const int32_t ann = Player(), bob = Player();
     Say(ann, wire::LobbyPacketType::OpCreateRoom, wire::CreateRoomReqPacket{"Ann", "team", 3, false, 0, "", 0});
     const wire::Lobby::JoinRoomReqPacket team{All.Teams->All().front()->Id, "", 0};

@@ -81,9 +81,8 @@ void FuzzingClient::SendToBattle() {
     case 2:
         return SendDamaged(ChecksumMessage{tick / 30 * 30, m_random()});
     case 3:
-        return SendDamaged(SnapshotMessage{InBattle.Wanted.empty() ? 1 : InBattle.Wanted.back().Transfer,
-                                           int32_t(m_random() % 3000), int32_t(m_random() % 2 * 960),
-                                           RandomBytes(960)});
+        return SendDamaged(
+            SnapshotMessage{int32_t(m_random() % 3000), int32_t(m_random() % 2 * 960), RandomBytes(960)});
     case 4: {
         BattleResult result{m_random() % 2 == 0, InBattle.Room.RoomId, tick - int32_t(m_random() % 60), {}};
         for (const MatchPlayerPacket& player : InBattle.Room.Players) {

@@ -67,7 +67,7 @@ class Killed : public testing::Test {
         Admin(R"({"Act": "fill"})");
         for (RawClient* each : {&ann, &ben})
             if (!each->JoinMatch()) return;
-        if (ann.GiveUp()) Confirmed("reward", ann, R"("met":[)" + std::to_string(ben.Id) + "]");
+        if (ann.Leave()) Confirmed("reward", ann, R"("met":[)" + std::to_string(ben.Id) + "]");
     }
     void Confirmed(const char* what, const RawClient& client, const std::string& text) {
         const std::lock_guard lock(m_lock);

@@ -40,18 +40,12 @@ using namespace wire;
 class MisbehavingClients : public testing::Test {
   protected:
     // No battle is matched or started before the test says so, or all are there: on a busy machine clients may be late.
-    explicit MisbehavingClients(int history = server::ServerOptions().History)
-        : Server({.BotsFrom = 300'000, .FillAfter = 600'000, .StartAfter = 600'000, .History = history}) {
+    MisbehavingClients() : Server({.BotsFrom = 300'000, .FillAfter = 600'000, .StartAfter = 600'000}) {
         Server.Start();
     }
     static bool HasWholeSnapshot(const RawClient& client) {
         return !client.Pieces.empty() &&
                client.Pieces.back().Offset + int(client.Pieces.back().Data.size()) == client.Pieces.back().Total;
-    }
-    int HistoryBegins() { // the first tick in the history of the only battle
-        const std::string state = Server.State();
-        const size_t at = state.find("\"Begins\": ");
-        return at == state.npos ? 1 : std::atoi(&state[at + 10]);
     }
     server::GameServer Server;
 };
@@ -86,27 +80,23 @@ TEST_F(MisbehavingClients, CantDelayOthersBySlowRequests) {
     EXPECT_NE(late.get().find("true"), std::string::npos);
 }
 
-// Two clients report different checksums. The server simulates the battle and sends its state to those that are wrong.
+// Two clients report false checksums: the server sends them its own state.
 TEST_F(MisbehavingClients, GetTheServersStateForWrongChecksums) {
-    RawClient honest(Server), cheater(Server);
-    ASSERT_TRUE(RawClient::Enter({&honest, &cheater}));
-    std::vector<RawClient*> both{&honest, &cheater};
-    auto live = [&](const std::function<bool()>& test, int milliseconds) { // both send an empty input for every tick
-        return honest.Until(
-            [&] {
-                cheater.Serve();
-                for (RawClient* each : both) each->SayTick({TickInputFlags::Repeatable, {}, {}});
-                return test();
-            },
-            milliseconds);
-    };
-    ASSERT_TRUE(live([&] { return honest.Tick > 100; }, 8000));
-    honest.Say(ChecksumMessage{60, 1});
-    cheater.Say(ChecksumMessage{60, 2});
-    ASSERT_TRUE(live([&] { return !honest.Mismatches.empty() && !cheater.Mismatches.empty(); }, 10'000))
-        << "both are wrong";
-    EXPECT_TRUE(live([&] { return HasWholeSnapshot(honest) && HasWholeSnapshot(cheater); }, 5000))
-        << "both get the server's";
+    RawClient ann(Server), bob(Server);
+    ASSERT_TRUE(RawClient::Enter({&ann, &bob}));
+    int reported = 0;
+    EXPECT_TRUE(ann.Until(
+        [&] {
+            bob.Serve();
+            const bool isDue = ann.Tick / 30 > reported;
+            if (isDue) reported = ann.Tick / 30;
+            for (RawClient* each : {&ann, &bob}) {
+                each->SayTick({TickInputFlags::Repeatable, {}, {}});
+                if (isDue) each->Say(ChecksumMessage{30 * reported, 666});
+            }
+            return !bob.Mismatches.empty() && HasWholeSnapshot(ann) && HasWholeSnapshot(bob);
+        },
+        60'000));
 }
 
 // A result in which this client is first, with 15 kills, and the battle is over.
@@ -121,196 +111,19 @@ wire::BattleResult FalseResult(const RawClient& cheater, int tick) {
     return falseResult;
 }
 
-// A single player is paid at once by the reported result. A false one is corrected later, whatever checksums the client
-// reports.
-TEST_F(MisbehavingClients, CantKeepRewardsOfFalseResults) {
-    enum class Way { Fights, FightsWithWrongChecksums, OnlyJoins };
-    for (const Way way : {Way::Fights, Way::FightsWithWrongChecksums, Way::OnlyJoins}) {
-        SCOPED_TRACE(int(way));
-        const bool fights = way != Way::OnlyJoins;
-        RawClient cheater(Server);
-        if (fights) {
-            int reported = 0;
-            ASSERT_TRUE(RawClient::Enter({&cheater}));
-            ASSERT_TRUE(cheater.Until([&] {
-                cheater.SayTick({TickInputFlags::Repeatable, {}, {}});
-                if (way == Way::FightsWithWrongChecksums && cheater.Tick / 30 > reported)
-                    cheater.Say(ChecksumMessage{30 * (reported = cheater.Tick / 30), 666});
-                return cheater.Tick > 200;
-            }));
-        } else { // joins the battle, but not its session
-            cheater.Search(4999);
-            Server.Admin(R"({"Act": "fill"})");
-            ASSERT_TRUE(cheater.Until([&] { return cheater.HasMatch(); }));
-            ASSERT_TRUE(cheater.Connect(RawClient::Matches));
-            cheater.Send(MatchPacketType::JoinRoom, Match::JoinRoomReqPacket());
-            ASSERT_TRUE(cheater.Until([&] { return cheater.Room.Seed != 0; }));
-            Server.Admin(R"({"Act": "start"})");
-            ASSERT_TRUE(cheater.Until([&] { return cheater.Room.State == MatchRoomState::Playing; }));
-        }
-        cheater.Send(MatchPacketType::SyncResult, FalseResult(cheater, fights ? cheater.Tick - 30 : 1));
-        cheater.Send(MatchPacketType::LeaveRoom, Match::LeaveRoomReqPacket());
-        ASSERT_TRUE(cheater.Until([&] { return !cheater.Rewards.empty(); }));
-        const std::string untrue = "\"Untrue\": " + std::to_string(std::min(int(way) + 1, 2));
-        EXPECT_TRUE(cheater.Until([&] { return Server.State().find(untrue) != std::string::npos; }));
-    }
-}
-
-// Clients that all report the same false result of their battle don't keep its reward either.
-TEST_F(MisbehavingClients, CantAgreeOnFalseResults) {
-    RawClient ann(Server), ben(Server), eve(Server);
-    const std::vector<RawClient*> all{&ann, &ben, &eve};
-    ASSERT_TRUE(RawClient::Enter(all));
-    auto live = [&](const std::function<bool()>& test) {
-        return ann.Until([&] {
-            for (RawClient* each : all) each->Serve(), each->SayTick({TickInputFlags::Repeatable, {}, {}});
-            return test();
-        });
-    };
-    ASSERT_TRUE(live([&] { return ann.Tick > 200; }));
-    const wire::BattleResult falseResult = FalseResult(ann, ann.Tick - 30);
-    for (RawClient* each : all) each->Send(MatchPacketType::SyncResult, falseResult);
-    for (RawClient* each : all) each->Send(MatchPacketType::LeaveRoom, Match::LeaveRoomReqPacket());
-    EXPECT_TRUE(live([&] { return std::ranges::none_of(all, [](RawClient* each) { return each->Rewards.empty(); }); }));
-    EXPECT_TRUE(live([&] { return Server.State().find("\"Untrue\": 3") != std::string::npos; }));
-}
-
-// With a script in place of the referee, which can answer late or not at all.
-class DelayedReferee : public testing::Test {
-  protected:
-    DelayedReferee() { std::filesystem::create_directory(Folder); }
-    ~DelayedReferee() override { std::filesystem::remove_all(Folder); }
-    // The false result is paid at first, without waiting for the referee.
-    void ReportFalseResult(const std::string& whenFree) {
-        std::ofstream(Folder + "/referee") << "#!/bin/sh\nwhile [ ! -e " << Folder << "/free ]; do sleep 0.1; done\n"
-                                           << whenFree << "\n";
-        std::filesystem::permissions(Folder + "/referee", std::filesystem::perms::owner_all);
-        Server = std::make_unique<server::GameServer>(
-            server::ServerOptions{.Referee = Folder + "/referee", .BotsFrom = 0, .FillAfter = 300, .StartAfter = 2500});
-        Server->Start();
-        Cheater = std::make_unique<RawClient>(*Server);
-        ASSERT_TRUE(RawClient::Enter({Cheater.get()}));
-        ASSERT_TRUE(Cheater->Until(
-            [&] {
-                Cheater->SayTick({TickInputFlags::Repeatable, {}, {}});
-                return Cheater->Tick > 330;
-            },
-            20'000));
-        Cheater->Send(MatchPacketType::SyncResult, FalseResult(*Cheater, 1));
-        Cheater->Send(MatchPacketType::LeaveRoom, Match::LeaveRoomReqPacket());
-        ASSERT_TRUE(Cheater->Until([&] { return !Cheater->Rewards.empty(); }, 20'000));
-        EXPECT_GT(Cheater->Rewards[0].Score, 0);
-    }
-    bool Counts(const std::string& what) {
-        return Cheater->Until([&] { return Server->State().find(what) != std::string::npos; }, 60'000);
-    }
-
-    const std::string Folder = testing::TempDir() + "delayed_referee" + std::to_string(getpid());
-    std::unique_ptr<server::GameServer> Server;
-    std::unique_ptr<RawClient> Cheater;
-};
-
-// The referee answers late, and the false result is for the first tick, which can't be verified.
-TEST_F(DelayedReferee, CorrectsFalseResultsLater) {
-    const auto own = std::filesystem::read_symlink("/proc/self/exe").parent_path();
-    ReportFalseResult("exec " + (own.parent_path() / "referee").string());
-    const std::string found = Cheater->Post("/v1/client/chest/open", R"({"chestId": 602202})");
-    EXPECT_NE(found.find("\"items\":[{"), std::string::npos) << found;
-    std::ofstream(Folder + "/free") << "now";
-    EXPECT_TRUE(Counts("\"Untrue\": 1"));
-    const std::string left = Cheater->Post("/v1/client/lobby/profile", "{}");
-    EXPECT_NE(left.find("\"gold\":0,\"chests\":[],"), std::string::npos) << left;
-}
-
-// By an update's new rules the referee would reject honest results, too.
-TEST_F(DelayedReferee, KeepsRewardsAfterAnUpdate) {
-    const auto own = std::filesystem::read_symlink("/proc/self/exe").parent_path();
-    ReportFalseResult("exec " + (own.parent_path() / "referee").string());
-    std::ofstream(Folder + "/referee", std::ios::app) << "# newer";
-    std::ofstream(Folder + "/free") << "now";
-    EXPECT_TRUE(Counts("\"Unknown\": 1"));
-}
-
-// Rewards stay when the referee can't verify a battle.
-TEST_F(DelayedReferee, KeepsRewardsThatCantBeVerified) {
-    ReportFalseResult("kill -9 $$");
-    auto ask = [&](const char* path, const char* body) {
-        return Cheater->Post(std::string("/v1/client/") + path, body);
-    };
-    const std::string before = ask("store/buy", R"({"kind": "Chest", "id": 1})"); // a free chest
-    std::ofstream(Folder + "/free") << "now";
-    Cheater->Until([] { return false; }, 1000);
-    auto gold = [](const std::string& profile) { return std::stoi(profile.substr(profile.find("\"gold\":") + 7)); };
-    EXPECT_GT(gold(before), 0);
-    EXPECT_EQ(gold(ask("lobby/profile", "{}")), gold(before));
-}
-
-// When the server ends, players in a battle are paid by the results that their clients have reported so far.
-TEST(ServerShutdown, PaysRunningBattles) {
-    const std::string folder = testing::TempDir() + "ends" + std::to_string(getpid());
-    std::filesystem::create_directory(folder);
-    const server::ServerOptions options{.Accounts = folder + "/accounts.db", .BotsFrom = 0, .FillAfter = 300};
-    {
-        server::GameServer server(options);
-        server.Start();
-        RawClient ann(server);
-        ASSERT_TRUE(RawClient::Enter({&ann}));
-        ASSERT_TRUE(ann.Until([&] { return ann.Tick > 60; }));
-        wire::BattleResult result = FalseResult(ann, 50);
-        result.IsEnd = false;
-        ann.Send(MatchPacketType::SyncResult, result);
-        ann.Until([] { return false; }, 500);
-        EXPECT_NE(server.State().find("\"gold\": 0,"), std::string::npos);
-    }
-    server::GameServer server(options);
-    server.Start();
-    EXPECT_EQ(server.State().find("\"gold\": 0,"), std::string::npos);
-    std::filesystem::remove_all(folder);
-}
-
-// A snapshot replaces the battle's first ticks. The server can still decide about different checksums, and serve a
-// client that has lost its state.
-class LongBattles : public MisbehavingClients {
-  protected:
-    LongBattles() : MisbehavingClients(1) {}
-};
-TEST_F(LongBattles, ReplaceOldTicksByASnapshot) {
-    RawClient ann(Server), bob(Server);
-    ASSERT_TRUE(RawClient::Enter({&ann, &bob}));
-    auto live = [&](const std::function<bool()>& test, int milliseconds) {
-        return ann.Until(
-            [&] {
-                bob.Serve();
-                for (RawClient* each : {&ann, &bob}) each->SayTick({TickInputFlags::Repeatable, {}, {}});
-                return test();
-            },
-            milliseconds);
-    };
-    ASSERT_TRUE(live([&] { return HistoryBegins() > 1; }, 120'000));
-    const int tick = ann.Tick / 30 * 30;
-    ann.Say(ChecksumMessage{tick, 1});
-    bob.Say(ChecksumMessage{tick, 2});
-    ASSERT_TRUE(live([&] { return HasWholeSnapshot(ann) && HasWholeSnapshot(bob); }, 120'000));
-
-    live([] { return false; }, 3000); // the pause between two snapshots for a client
-    bob.Join();                       // as after a restart of the client; ann sends no snapshot
-    bob.Pieces.clear();
-    EXPECT_TRUE(live([&] { return HasWholeSnapshot(bob); }, 120'000));
-}
-
 using ReconnectingClients = MisbehavingClients;
-// The client has restarted, and no peer is left that could send the battle's state.
+// The client has restarted, and no other one is in the battle.
 TEST_F(ReconnectingClients, GetASnapshotOfAnEmptyBattle) {
     RawClient ann(Server);
     ASSERT_TRUE(RawClient::Enter({&ann}));
     ASSERT_TRUE(ann.Until(
         [&] {
             ann.SayTick({TickInputFlags::Repeatable, {}, {}});
-            return ann.Tick > 360;
+            return ann.Tick > 610;
         },
-        30'000));
+        60'000));
     Server.Admin(R"({"Act": "cut", "User": )" + std::to_string(ann.Id) + "}");
-    ASSERT_TRUE(ann.Until([&] { return HistoryBegins() > 1; }, 30'000));
+    ASSERT_TRUE(ann.Until([&] { return ann.Peer == 0; }));
     ASSERT_TRUE(ann.Connect(RawClient::Matches));
     ann.Send(MatchPacketType::JoinRoom, Match::JoinRoomReqPacket());
     ann.Join();
@@ -829,7 +642,6 @@ void FuzzingClients::CheckHonest(const RawClient& client, int tick, double time)
     EXPECT_EQ(client.Connections, 0);
     EXPECT_GT(client.Tick - tick, int(time * 30 * 0.9)) << "the battle goes on in time";
     EXPECT_LT(double(client.Received) / time, 30'000.) << "bytes a second";
-    EXPECT_LT(double(client.Wanted.size()), 12 + time / 5) << "requests for snapshots";
     EXPECT_EQ(client.Room.State, MatchRoomState::Playing);
     EXPECT_TRUE(client.Rewards.empty() && client.Mismatches.empty());
     EXPECT_EQ(client.ForgedCommands, 0) << "forged commands";
@@ -882,7 +694,7 @@ TEST(FuzzingClientsOnline, CauseNoErrorsInOtherClients) {
     EXPECT_EQ(crowd.Compare().Different, 0);
 }
 
-// Beside a real client, false results change neither the battle nor a reward.
+// Beside a real client, false results and checksums change neither the battle nor a reward.
 TEST(FalseResultsOnline, DontAffectOtherClients) {
     Crowd crowd({.NoBots = true, .TicketTimeout = 300'000});
     OnlinePlayer& ann = crowd.Add("Ann", "battle_royale_single", 1, 7);
@@ -906,18 +718,16 @@ TEST(FalseResultsOnline, DontAffectOtherClients) {
             },
             seconds);
     };
-    ASSERT_TRUE(live([&] { return ann.Count("SUM") >= 10; }, 90)) << crowd.LastWords();
+    ASSERT_TRUE(live([&] { return ann.Count("SUM") >= 15; }, 90)) << crowd.LastWords();
     EXPECT_GT(cheater.Mismatches.size(), 0u) << "the server has sent its state";
 
     cheater.Send(wire::MatchPacketType::SyncResult, FalseResult(cheater, cheater.Tick - 30));
     cheater.Send(wire::MatchPacketType::LeaveRoom, wire::Match::LeaveRoomReqPacket());
-    ASSERT_TRUE(live([&] { return !cheater.Rewards.empty(); }, 20)) << crowd.LastWords();
-    EXPECT_TRUE(live([&] { return crowd.Server.State().find("\"Untrue\": 1") != std::string::npos; }, 30));
-
-    const int sums = ann.Count("SUM");
-    EXPECT_TRUE(crowd.Until([&] { return ann.Count("SUM") > sums + 3; }, 20)) << "the honest client's battle goes on";
+    EXPECT_FALSE(live([&] { return !cheater.Rewards.empty(); }, 5)) << "the hero still fights";
     crowd.Server.Admin(R"({"Act": "end"})");
-    EXPECT_TRUE(crowd.Until([&] { return ann.HasEnded(); }, 60)) << crowd.LastWords();
+    cheater.Send(wire::MatchPacketType::LeaveRoom, wire::Match::LeaveRoomReqPacket());
+    EXPECT_TRUE(live([&] { return ann.HasEnded() && !cheater.Rewards.empty(); }, 60)) << crowd.LastWords();
+    EXPECT_EQ(cheater.Rewards.at(0).Stars + cheater.Rewards.at(0).Gold, 0);
     EXPECT_EQ(ann.Said("END"), " errors 0 ") << "the honest client's state wasn't replaced";
     EXPECT_EQ(ann.Count("SETTLED"), 1);
 }

@@ -1,10 +1,14 @@
 #include <gtest/gtest.h>
 #include <sys/resource.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <chrono>
+#include <csignal>
 #include <cstdio>
 #include <cstdlib>
+#include <filesystem>
+#include <fstream>
 #include <set>
 #include <sstream>
 
@@ -123,6 +127,43 @@ TEST(Online, ClientsReconnectAtEveryStep) {
     }
 }
 
+// Kills the processes that simulate this server's battles.
+void KillReferees() {
+    for (const auto& thread : std::filesystem::directory_iterator("/proc/self/task")) {
+        std::ifstream children(thread.path() / "children");
+        for (int child = 0; children >> child;) {
+            std::string name;
+            std::ifstream("/proc/" + std::to_string(child) + "/comm") >> name;
+            if (name == "referee") kill(child, SIGKILL);
+        }
+    }
+}
+
+// The referee is killed twice during the battle, and the server ends before the battle does.
+TEST(Online, PlayersArePaidWhateverEnds) {
+    const std::string file = testing::TempDir() + "paid" + std::to_string(getpid()) + ".db";
+    {
+        Crowd crowd({.Accounts = file, .BotsFrom = 0, .FillAfter = 300});
+        auto number = [&](const std::string& name) { // of the only battle
+            const std::string state = crowd.Server.State();
+            const size_t at = state.find("\"" + name + "\": ", state.find("\"MaxPlayers\""));
+            return at == state.npos ? 0 : std::atoi(&state[at + name.size() + 4]);
+        };
+        OnlinePlayer& player = crowd.Add("Ann", "battle_royale_single");
+        for (int times = 0; times < 2; ++times) {
+            ASSERT_TRUE(crowd.Until([&] { return number("Begins") > 1; }, 120)) << crowd.LastWords();
+            KillReferees();
+            const int tick = number("Tick");
+            ASSERT_TRUE(crowd.Until([&] { return number("Begins") > tick; }, 120)) << "nobody follows the battle";
+        }
+        ASSERT_TRUE(crowd.Until([&] { return player.Count("SUM") >= 40; }, 120)) << crowd.LastWords();
+    }
+    server::GameServer server({.Accounts = file});
+    server.Start();
+    EXPECT_EQ(server.State().find("\"gold\": 0,"), std::string::npos) << "the first battle pays 300";
+    std::filesystem::remove(file);
+}
+
 // Two whole clients play the same battle and return to the lobby. One is killed during the battle and comes back to its
 // hero.
 TEST(Online, TwoWholeClientsPlayTheSameBattle) {
@@ -147,9 +188,6 @@ TEST(Online, TwoWholeClientsPlayTheSameBattle) {
     crowd.Server.Admin(R"({"Act": "fill"})"); // the second battle, against bots only
     ASSERT_TRUE(crowd.Until([&] { return crowd.Players[0]->HasEnded(); }, 240)) << crowd.LastWords();
     EXPECT_EQ(crowd.Players[0]->Count("SETTLED"), 2);
-    auto hasLooked = [&] { return crowd.Server.State().find("\"Audits\": {\"True\": 0") == std::string::npos; };
-    EXPECT_TRUE(crowd.Until(hasLooked, 30)) << "the second battle is verified";
-    EXPECT_NE(crowd.Server.State().find("\"Untrue\": 0"), std::string::npos) << "the reported result was right";
     for (OnlinePlayer* player : {crowd.Players[0].get(), &back})
         EXPECT_EQ(player->Said("END"), " errors 0 ") << crowd.LastWords();
     Crowd::Sums sums = crowd.Compare();
@@ -220,8 +258,8 @@ double ProcessorTime() {
     return seconds(usage.ru_utime) + seconds(usage.ru_stime);
 }
 
-// Single players against bots, in each mode: the referee must confirm the results that their clients report.
-TEST(Online, HonestResultsAreConfirmed) {
+// Single players against bots, in each mode.
+TEST(Online, TheServerSimulatesLikeItsClients) {
     if (!std::getenv("ONLINE_BATTLES")) GTEST_SKIP() << "only with ONLINE_BATTLES=number";
     Crowd crowd({.BotsFrom = 0, .FillAfter = 300});
     int version = 0;
@@ -230,11 +268,8 @@ TEST(Online, HonestResultsAreConfirmed) {
     EXPECT_TRUE(crowd.Until([&] { return std::ranges::all_of(crowd.Players, &OnlinePlayer::HasEnded); }, 900));
     for (auto& player : crowd.Players) {
         EXPECT_EQ(player->Count("SETTLED"), 1) << player->Name;
-        EXPECT_EQ(player->Said("END"), " errors 0 ") << player->Name;
+        EXPECT_EQ(player->Said("END"), " errors 0 ") << player->Name << "a wrong checksum is an error";
     }
-    const std::string all = "\"Audits\": {\"True\": " + std::to_string(crowd.Players.size()) + ", \"Untrue\": 0";
-    EXPECT_TRUE(crowd.Until([&] { return crowd.Server.State().find(all) != std::string::npos; }, 600))
-        << crowd.Server.State().substr(crowd.Server.State().find("\"Audits\""), 80) << crowd.LastWords();
 }
 
 // Whole battles, twenty rooms at a time with four players each: ONLINE_BATTLES=200 takes some 40 minutes.
@@ -265,7 +300,6 @@ TEST(Online, ManyWholeBattles) {
         lost += player->Count("LOST");
     }
     EXPECT_EQ(sums.Different, 0);
-    EXPECT_NE(crowd.Server.State().find("\"Untrue\": 0"), std::string::npos) << "a reward was taken back";
     std::printf(
         "%d battles in %d rooms: %d rewards, %d connections lost, %d checksums equal, %d different; "
         "the server takes %.2f %% of a core for each room of %d people\n",

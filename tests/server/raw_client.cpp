@@ -92,8 +92,6 @@ void RawClient::TakeSession(const GameEventPacket& packet) {
     }
     case SessionMessage::Snapshot:
         return Pieces.push_back(DecodeMessage<SnapshotMessage>(packet.Data));
-    case SessionMessage::Wanted:
-        return Wanted.push_back(DecodeMessage<WantedMessage>(packet.Data));
     case SessionMessage::Mismatch:
         return Mismatches.push_back(DecodeMessage<MismatchMessage>(packet.Data));
     default:
@@ -161,14 +159,7 @@ void RawClient::Join(int32_t tick) {
     Say(join);
 }
 
-bool RawClient::GiveUp() {
-    BattleResult result{false, Room.RoomId, Tick, {}};
-    for (const MatchPlayerPacket& player : Room.Players) {
-        BattlePlayerResult& entry = result.Players.emplace_back();
-        entry.Id = player.Id, entry.TeamId = player.TeamId;
-        if (player.Id == Id) entry.SelfRank = entry.TeamRank = int32_t(Room.Players.size());
-    }
-    Send(MatchPacketType::SyncResult, result);
+bool RawClient::Leave() {
     Send(MatchPacketType::LeaveRoom, Match::LeaveRoomReqPacket());
     return Until([&] { return !Rewards.empty(); });
 }

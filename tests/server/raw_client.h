@@ -36,7 +36,7 @@ class RawClient {
     static bool Enter(const std::vector<RawClient*>& clients, const std::string& queue = "battle_royale_single",
                       const std::string& map = "Harbour");
     void Join(int32_t tick = 1);
-    bool GiveUp(); // reports its own defeat, leaves and waits for the reward
+    bool Leave(); // waits for the reward, too
     template <class M>
     void Say(M message, bool isReliable = true) { // sends a session message
         const auto bytes = lockstep::EncodeMessage(message);
@@ -66,7 +66,6 @@ class RawClient {
     std::vector<wire::Bytes> LobbyPackets; // received from the lobby's port
     wire::MatchRoomPacket Room;
     std::vector<lockstep::SnapshotMessage> Pieces; // of received snapshots
-    std::vector<lockstep::WantedMessage> Wanted;   // requests for a snapshot from this client
     std::vector<lockstep::MismatchMessage> Mismatches;
     std::vector<wire::SettlePlayerPacket> Rewards;
     int ForgedCommands = 0; // confirmed ticks with commands in this client's name, which sends none

@@ -259,59 +259,26 @@ TEST(SessionCheck, RejectsForgedCommandsAndJoinData) {
     EXPECT_FALSE(joins({7, 0, 2, 21}, 1) || joins({8, 0, 2, 21}, 0) || joins({7, 7, 2, 21}, 0));
 }
 
-TEST(TheReferee, SchedulesFairlyByAddress) {
-    Referee referee("/bin/false"); // every verification fails
-    std::string order;
-    auto ask = [&](char name, int person) {
-        auto tell = [&order, name](const Referee::Verdict* verdict) {
-            order += name;
-            if (name == 'x' || verdict) throw common::DataError("something is wrong with this battle");
-        };
-        auto battle = [name] { return name == 'y' ? throw common::DataError("and with this one") : Block(); };
-        EXPECT_TRUE(referee.Ask({&order, {std::to_string(person)}, battle, tell}));
-    };
-    auto finish = [&] {
-        while (!referee.IsIdle()) try {
-                referee.Advance();
-            } catch (const common::DataError&) {
-            }
-        return std::exchange(order, "");
-    };
-    ask('a', 1);
-    EXPECT_EQ(finish(), "a");
-    for (int i = 0; i < 16; ++i) ask('b', 1);
-    ask('c', 2);
-    EXPECT_EQ(finish(), "c" + std::string(16, 'b'));
-    for (char name : {'x', 'y', 'z'}) ask(name, 3);
-    EXPECT_EQ(finish(), "xyz") << "an exception for one battle doesn't affect the others";
-}
-
 // A player's local server uses the client's content, which may include files downloaded from another server.
 TEST(TheReferee, ReadsDownloadedRules) {
     common::SetContentFolder(SourceContentFolder);
-    const auto verifies = [] {
-        Referee referee("");
-        bool isVerified = false, isAsked = false;
-        auto battle = [&isAsked] {
-            Block blocks;
-            if (std::exchange(isAsked, true)) return blocks;
-            const int32_t tick = 0;
-            sim::RuntimeConfig config;
-            config.Map = lockstep::AssetRef<lockstep::SimMap>(lockstep::AssetIdOf(sim::MapAssetPath("Harbour")));
-            AddBlock(blocks, BytesOf(std::string("Harbour")));
-            AddBlock(blocks, sim::RuntimeConfig::ToByteArray(config));
-            AddBlock(blocks, {});
-            AddBlock(blocks, std::as_bytes(std::span(&tick, 1)));
-            return blocks;
-        };
-        EXPECT_TRUE(referee.Ask({&referee, {}, battle, [&](const auto* verdict) { isVerified = verdict; }}));
-        while (!referee.IsIdle()) referee.Advance();
-        return isVerified;
+    const auto follows = [] {
+        sim::RuntimeConfig config;
+        config.Map = lockstep::AssetRef<lockstep::SimMap>(lockstep::AssetIdOf(sim::MapAssetPath("Harbour")));
+        lockstep::JoinMessage join;
+        join.Setup = {sim::Frame::MaxPlayers, 30, 30, sim::RuntimeConfig::ToByteArray(config)};
+        lockstep::SessionRelay battle({}, [](auto&&...) {});
+        battle.Receive(battle.Connect("ann"), uint8_t(join.Code), lockstep::EncodeMessage(join));
+        for (int64_t now = 0; battle.Tick() < 30; now += 10'000) battle.Advance(now);
+        RefereeProgram program("", {"Harbour"});
+        Referee referee(program, battle, "Harbour", join.Setup.Game);
+        while (referee.Result().Tick < battle.Tick() && !referee.HasFailed()) referee.Advance(false);
+        return !referee.HasFailed();
     };
-    EXPECT_TRUE(verifies());
+    EXPECT_TRUE(follows());
     common::SetNewerFiles(std::make_shared<common::NewerFiles>(
         common::NewerFiles{{"DB/Combat/Invariant/AvatarConfig.json", "/dev/null"}}));
-    EXPECT_FALSE(verifies());
+    EXPECT_FALSE(follows());
     common::SetNewerFiles(nullptr);
 }
 
@@ -367,11 +334,7 @@ TEST(Settlement, EachDaysFirstBattleIsRanked) {
     for (int day = 0; day < 2; ++day, services.Clock.Skipped += 24 * 3'600'000) {
         Settle(services, {&mode, results}, account);
         ASSERT_EQ(account.Scores.size(), 1u);
-        EXPECT_EQ(
-            services.Rankings
-                .Best(services.Accounts, account.Scores.begin()->first, account.TaskDay, [](int32_t) { return true; })
-                .size(),
-            1u)
+        EXPECT_EQ(services.Rankings.Best(services.Accounts, account.Scores.begin()->first, account.TaskDay).size(), 1u)
             << day;
     }
 }
@@ -388,8 +351,7 @@ TEST(Settlement, RankingsGoOnAfterTheClockWasAhead) {
     services.Clock.Skipped = 0;
     Settle(services, {&mode, results}, ben);
     ASSERT_EQ(ben.Scores.size(), 1u);
-    const auto best =
-        services.Rankings.Best(services.Accounts, ben.Scores.begin()->first, ben.TaskDay, [](int32_t) { return true; });
+    const auto best = services.Rankings.Best(services.Accounts, ben.Scores.begin()->first, ben.TaskDay);
     EXPECT_EQ(best, std::vector<const Account*>{&ben});
 }
 

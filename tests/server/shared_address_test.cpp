@@ -106,7 +106,7 @@ class NewPlayer {
             return m_client->SayTick({lockstep::TickInputFlags::Repeatable, {}, {}}), m_client->Tick >= end;
         }),
                "two seconds of fight");
-        Expect(m_client->GiveUp(), "reward");
+        Expect(m_client->Leave(), "reward");
     }
     void Shop() {
         const std::string answer = m_client->Post("/v1/client/store/buy", R"({"kind":"Chest","id":1})");

@@ -65,7 +65,7 @@ TEST_F(PanelTest, PanelsAreCreatedAnewForEachBattle) {
 // An online client may have shown a wrong end of the battle, until it receives a correct snapshot.
 TEST_F(PanelTest, ASnapshotCanRevertTheEndOfABattle) {
     lockstep::SimGame& game = *lockstep::SessionRunner::Default()->Game();
-    const std::vector<std::byte> right = game.TakeSnapshot(0);
+    const std::vector<std::byte> right = game.VerifiedFrame()->Serialize();
     std::vector<EntityHandle> losers;
     for (auto [entity, avatar] : Frame().All<sim::Avatar>()) losers.push_back(entity);
     std::erase(losers, *std::ranges::find_if(losers, [&](EntityHandle each) { return each != self; }));

@@ -74,7 +74,7 @@ TEST_F(ModeTest, AResyncRemovesAnOutdatedHint) {
     Begin(4);
     ASSERT_TRUE(UIInfoControl::Instance->tip->Owner().IsActive());
     lockstep::SimGame& game = *lockstep::SessionRunner::Default()->Game();
-    const std::vector<std::byte> now = game.TakeSnapshot(0);
+    const std::vector<std::byte> now = game.VerifiedFrame()->Serialize();
     game.LoadSnapshot(now);
     Play(2);
     EXPECT_FALSE(UIInfoControl::Instance->tip->Owner().IsActive());
@@ -94,7 +94,7 @@ TEST_F(ModeTest, AResyncUpdatesTheEffectsOfCharacters) {
     Frame().Get<sim::KdaRecord>(foe).CurrData.IsBountyTarget = true;
     sim::BuffMainSystem::AddBuff(Frame(), self, foe, 211, 30);
     lockstep::SimGame& game = *lockstep::SessionRunner::Default()->Game();
-    const std::vector<std::byte> now = game.TakeSnapshot(0);
+    const std::vector<std::byte> now = game.VerifiedFrame()->Serialize();
     game.LoadSnapshot(now);
     Play(5);
     EXPECT_FALSE(effects.GetEffectObj(burning));
@@ -140,7 +140,7 @@ TEST_F(ModeTest, AResyncStopsWatchingADeadPlayer) {
     ASSERT_NE(watched, self);
     lockstep::SimGame& game = *lockstep::SessionRunner::Default()->Game();
     Frame().Get<sim::CombatFsm>(watched).State = sim::CombatState::Death;
-    const std::vector<std::byte> later = game.TakeSnapshot(0);
+    const std::vector<std::byte> later = game.VerifiedFrame()->Serialize();
     game.LoadSnapshot(later);
     Play(2);
     EXPECT_NE(CameraFollow::Followed(), watched);
@@ -153,9 +153,9 @@ TEST_F(ModeTest, ARejoinAfterTheEndShowsTheResult) {
         battle.reset();
         Begin(mode);
         lockstep::SimGame& game = *lockstep::SessionRunner::Default()->Game();
-        const std::vector<std::byte> before = game.TakeSnapshot(0);
+        const std::vector<std::byte> before = game.VerifiedFrame()->Serialize();
         Frame().GameEnd();
-        const std::vector<std::byte> ended = game.TakeSnapshot(0);
+        const std::vector<std::byte> ended = game.VerifiedFrame()->Serialize();
         game.LoadSnapshot(before);
         Play(5);
         ASSERT_FALSE(BattleState::IsSelfEnd);

@@ -35,7 +35,8 @@ class FailureTest : public LobbyClient {
   protected:
     explicit FailureTest(std::string accounts = {}) : LobbyClient(OptionsFor(std::move(accounts))) {}
     static server::ServerOptions OptionsFor(std::string accounts) {
-        server::ServerOptions options{.AdminKey = "k", .BotsFrom = 0, .FillAfter = 300, .StartAfter = 2500};
+        server::ServerOptions options{
+            .AdminKey = "k", .Referee = "none", .BotsFrom = 0, .FillAfter = 300, .StartAfter = 2500};
         options.Accounts = std::move(accounts);
         return options;
     }
@@ -53,7 +54,7 @@ class FailureTest : public LobbyClient {
         return frame ? frame->GameStatus() : sim::GameStatus::Matching;
     }
     static bool IsFighting() {
-        // Only this client simulates the battle, so the phases before the fight can be skipped.
+        // Only this client simulates the battle (Referee), so the phases before the fight can be skipped.
         using sim::BirthConfig;
         BirthConfig::WaitTime1 = BirthConfig::BanWaitTime1 = BirthConfig::BanInteractTime1 = 1;
         return Status() == sim::GameStatus::Gaming;

@@ -34,7 +34,9 @@ namespace client {
 // Whole rounds: lobby, match, battle, result, and the lobby again.
 class JourneyTest : public LobbyClient {
   protected:
-    JourneyTest() : LobbyClient({.AdminKey = "k", .BotsFrom = 0, .FillAfter = 300, .StartAfter = 2000}) {}
+    explicit JourneyTest(std::string referee = "")
+        : LobbyClient(
+              {.AdminKey = "k", .Referee = std::move(referee), .BotsFrom = 0, .FillAfter = 300, .StartAfter = 2000}) {}
     static std::shared_ptr<LobbyOptions> Options() {
         return std::make_shared<LobbyOptions>(LobbyOptions{"Hero", GameData::AvatarId(), GameData::SkinId});
     }
@@ -144,8 +146,13 @@ TEST_F(JourneyTest, SurrenderInBountyAndFruitBattlesOpensTheLobby) {
     }
 }
 
+// The client changes its rules, so the server must not simulate the battle.
+struct ShortJourneyTest : JourneyTest {
+    ShortJourneyTest() : JourneyTest("none") {}
+};
+
 // Both modes with an end panel of their own: first the outcome, then everyone's points, then the rewards.
-TEST_F(JourneyTest, BountyAndFruitBattlesEndWithAllPoints) {
+TEST_F(ShortJourneyTest, BountyAndFruitBattlesEndWithAllPoints) {
     const struct {
         const char *Queue, *Name;
         lockstep::PerScene<int32_t>* Duration;
@@ -159,7 +166,6 @@ TEST_F(JourneyTest, BountyAndFruitBattlesEndWithAllPoints) {
         MatchUtils::SetModeByQueueName(mode.Queue);
         Press("Play");
         using sim::BirthConfig;
-        // Only this client simulates the battle, so the phases before the fight can be skipped.
         ASSERT_TRUE(Until(
             [&] {
                 BirthConfig::WaitTime1 = BirthConfig::BanWaitTime1 = BirthConfig::BanInteractTime1 = 1;
