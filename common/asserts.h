@@ -3,7 +3,7 @@
 // Preconditions whose violation would corrupt data unnoticed:
 //     ASSERT(!Has(type, index), "a component is added twice");
 // A failed assertion aborts builds with ASSERTIONS (see CMakeLists.txt); release builds don't contain them. README.md
-// tells when to use an assertion and when an exception.
+// explains when to use an assertion and when an exception.
 #ifdef ASSERTIONS
 #define ASSERT(isKept, breach) ((isKept) ? void() : common::FailAssertion(__FILE__, __LINE__, breach))
 #else
@@ -16,22 +16,23 @@ namespace common {
 [[noreturn]] void FailAssertion(const char* file, int line, const char* breach); // logs the call stack and aborts
 
 // Tracks whether an operation is running, for assertions only:
-//     common::GoingOn m_isStepping;    common::While stepping(m_isStepping);    ASSERT(!m_isStepping, "...");
-struct GoingOn {
+//     common::RunningFlag m_isStepping;    common::RunningScope stepping(m_isStepping);
+//     ASSERT(!m_isStepping, "...");
+struct RunningFlag {
     int Depth = 0;
     explicit operator bool() const { return Depth > 0; }
 };
-struct While {
-    explicit While(GoingOn& what) : What(what) { ++What.Depth; }
-    ~While() { --What.Depth; }
-    GoingOn& What;
+struct RunningScope {
+    explicit RunningScope(RunningFlag& what) : What(what) { ++What.Depth; }
+    ~RunningScope() { --What.Depth; }
+    RunningFlag& What;
 };
 #else
-struct GoingOn {
+struct RunningFlag {
     explicit operator bool() const; // not defined: only assertions may call it
 };
-struct While {
-    explicit While(GoingOn&) {}
+struct RunningScope {
+    explicit RunningScope(RunningFlag&) {}
 };
 #endif
 

@@ -5,8 +5,8 @@
 #include <mutex>
 #include <set>
 
+#include "common/content_overrides.h"
 #include "common/errors.h"
-#include "common/newer_files.h"
 
 namespace common {
 
@@ -26,7 +26,7 @@ static std::atomic<const std::string*>& Folder() {
 }
 
 static std::mutex g_newerFilesLock;
-static std::shared_ptr<const NewerFiles> g_newerFiles;
+static std::shared_ptr<const ContentOverrides> g_newerFiles;
 static std::atomic<int> g_newerFilesState;
 
 const std::string& ContentFolder() { return *Folder(); }
@@ -65,16 +65,16 @@ std::string ContentFile(std::string_view path) {
     }
     return ContentFolder() + "/" + name;
 }
-void SetNewerFiles(std::shared_ptr<const NewerFiles> files) {
+void SetContentOverrides(std::shared_ptr<const ContentOverrides> files) {
     std::lock_guard lock(g_newerFilesLock);
     g_newerFiles = std::move(files);
     ++g_newerFilesState;
 }
-std::shared_ptr<const NewerFiles> GetNewerFiles() {
+std::shared_ptr<const ContentOverrides> GetContentOverrides() {
     std::lock_guard lock(g_newerFilesLock);
     return g_newerFiles;
 }
-int NewerFilesState() { return g_newerFilesState; }
+int ContentOverridesVersion() { return g_newerFilesState; }
 void SetContentFolder(std::string folder) { Folder() = &Kept(std::move(folder)); }
 
 } // namespace common

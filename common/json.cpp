@@ -356,7 +356,7 @@ JsonDocument JsonDocument::Load(const std::string& file) {
     throw DataError(file + ":0: can't be read");
 }
 
-void UseNames(JsonDocument& document) {
+void ExpandNames(JsonDocument& document) {
     const JsonValue* names = document.Root().Take("Names");
     if (!names) return;
     for (const JsonValue& each : names->AsObject())
@@ -364,7 +364,7 @@ void UseNames(JsonDocument& document) {
     JsonReader::Replace(const_cast<JsonValue&>(document.Root()), *names);
 }
 
-void WriteOutRepeats(JsonDocument& document) { JsonReader::WriteOut(document); }
+void ExpandRepeats(JsonDocument& document) { JsonReader::WriteOut(document); }
 
 static void AppendList(const JsonValue& list, std::string& text) {
     for (const JsonValue& item : list) {
@@ -471,14 +471,14 @@ std::string JsonValue::Path() const {
     }
     return path;
 }
-std::string JsonValue::Place() const {
+std::string JsonValue::Location() const {
     const JsonValue* file = this;
     while (file->m_parent) file = file->m_parent;
     std::string path = Path();
     std::string place = std::string(file == this ? "" : file->Name()) + ":" + std::to_string(m_line);
     return path.empty() ? place : place + ": " + path;
 }
-void JsonValue::Fail(std::string_view what) const { throw DataError(Place() + ": " + std::string(what)); }
+void JsonValue::Fail(std::string_view what) const { throw DataError(Location() + ": " + std::string(what)); }
 
 void JsonWriter::Next() {
     if (m_named || m_levels.empty()) {

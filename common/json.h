@@ -54,8 +54,8 @@ class JsonValue {
 
     // Throws DataError("FILE:LINE: Rows[3].Speed: what").
     [[noreturn]] void Fail(std::string_view what) const;
-    std::string Place() const; // "FILE:LINE: Rows[3].Speed"
-    std::string Path() const;  // "Rows[3].Speed"
+    std::string Location() const; // "FILE:LINE: Rows[3].Speed"
+    std::string Path() const;     // "Rows[3].Speed"
 
   private:
     friend class JsonDocument;

@@ -9,7 +9,7 @@
 namespace common {
 
 // Named constants: replaces texts like "$3 s" by the values in the file's member "Names": {"3 s": 90}.
-void UseNames(JsonDocument& document);
+void ExpandNames(JsonDocument& document);
 
 // A text, or a list converted to one: [[31001, 60], [33001, 2]] is "31001,60,33001,2". DataError for other kinds.
 std::string TextOf(const JsonValue& json);

@@ -43,7 +43,7 @@ std::string ToCompactText(const JsonValue& value) {
 
 const JsonValue* FindIgnoringCase(const JsonValue& object, std::string_view name) {
     for (const JsonValue& member : object)
-        if (IsSameText(member.Name(), name)) return &member;
+        if (EqualsIgnoringCase(member.Name(), name)) return &member;
     return nullptr;
 }
 

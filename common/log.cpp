@@ -51,7 +51,7 @@ void Write(Level level, std::string_view line) {
     if (Receiver receiver = Receivers()[size_t(level)]) receiver(line);
 }
 
-std::string Fill(std::string_view text, std::span<const FormatArg> args) {
+std::string FormatSafely(std::string_view text, std::span<const FormatArg> args) {
     try {
         if (!args.empty()) return FormatList(text, args);
     } catch (const FormatError&) { // an invalid format is logged unformatted
@@ -59,7 +59,7 @@ std::string Fill(std::string_view text, std::span<const FormatArg> args) {
     return std::string(text);
 }
 void WriteFormat(Level level, std::string_view text, std::span<const FormatArg> args) {
-    Write(level, Fill(text, args));
+    Write(level, FormatSafely(text, args));
 }
 
 int64_t ErrorCount() { return g_errors; }

@@ -24,7 +24,7 @@ int64_t ErrorCount();
 
 // Formats the text like Format, but never throws. Without arguments it is written unchanged.
 void WriteFormat(Level level, std::string_view text, std::span<const FormatArg> args);
-std::string Fill(std::string_view text, std::span<const FormatArg> args); // the text as WriteFormat writes it
+std::string FormatSafely(std::string_view text, std::span<const FormatArg> args); // the text as WriteFormat writes it
 
 template <class... Args>
 void Info(std::string_view text, const Args&... args) {

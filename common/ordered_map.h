@@ -24,7 +24,7 @@ class OrderedMap {
         V Value;
     };
     template <class Map, class T>
-    class Walk;
+    class Iterator;
     template <class T>
     struct KeyTraits {
         using View = const T&;
@@ -66,8 +66,8 @@ class OrderedMap {
     bool Empty() const { return m_count == 0; }
 
     // for (auto [key, value] : map). The loop may add and remove entries, but adding invalidates references.
-    auto begin() { return Walk<OrderedMap, V>(*this); }
-    auto begin() const { return Walk<const OrderedMap, const V>(*this); }
+    auto begin() { return Iterator<OrderedMap, V>(*this); }
+    auto begin() const { return Iterator<const OrderedMap, const V>(*this); }
     std::nullptr_t end() const { return nullptr; }
 
     V* TryGet(KeyView key) {
@@ -161,11 +161,11 @@ class OrderedMap {
     }
 
     template <class Map, class T>
-    class Walk {
+    class Iterator {
       public:
-        explicit Walk(Map& map) : m_map(map) { Skip(); }
+        explicit Iterator(Map& map) : m_map(map) { Skip(); }
         Pair<T> operator*() const { return {m_map.m_entries[m_slot].Key, m_map.m_entries[m_slot].Value}; }
-        Walk& operator++() {
+        Iterator& operator++() {
             ++m_slot;
             Skip();
             return *this;

@@ -27,9 +27,9 @@ Waiting& AllWaiting() {
     return waiting;
 }
 bool IsFull(int error) { return error == ENOSPC || error == EDQUOT; }
-bool IsStuck(int error) { return IsFull(error) || error == EACCES || error == EPERM || error == EROFS; }
-constexpr size_t MostWaiting = 1 << 20;  // bytes of a file; larger ones aren't retried
-constexpr uintmax_t SpareRoom = 8 << 20; // bytes that WriteSpare leaves free for more important files
+bool CantWrite(int error) { return IsFull(error) || error == EACCES || error == EPERM || error == EROFS; }
+constexpr size_t MaxPendingBytes = 1 << 20;  // bytes of a file; larger ones aren't retried
+constexpr uintmax_t ReservedSpace = 8 << 20; // bytes that WriteCache leaves free for more important files
 } // namespace
 
 std::string SafeFile::Read(const std::string& file) {
@@ -47,7 +47,7 @@ static bool IsReplaceable(const std::string& file) {
     return !std::filesystem::exists(status) || std::filesystem::is_regular_file(status);
 }
 
-void SafeFile::Keep(const std::string& file) {
+void SafeFile::MarkDamaged(const std::string& file) {
     if (!IsReplaceable(file)) return;
     std::error_code ignored;
     std::filesystem::rename(file, file + ".damaged", ignored);
@@ -107,7 +107,7 @@ static bool WriteOrKeep(const std::string& file, const std::string& text) {
     const int problem = Replace(file, text);
     {
         std::lock_guard lock(AllWaiting().Lock);
-        if (IsStuck(problem) && text.size() <= MostWaiting)
+        if (CantWrite(problem) && text.size() <= MaxPendingBytes)
             AllWaiting().Texts[file] = text;
         else
             AllWaiting().Texts.erase(file);
@@ -117,7 +117,7 @@ static bool WriteOrKeep(const std::string& file, const std::string& text) {
         return true;
     }
     common::SimLog::Error("{0} can't be written: {1}", file, std::string(std::strerror(problem)));
-    SafeFile::TellIfStuck(problem);
+    SafeFile::ReportWriteFailure(problem);
     return false;
 }
 
@@ -126,7 +126,7 @@ bool SafeFile::WriteNow(const std::string& file, const std::string& text) {
     return WriteOrKeep(file, text);
 }
 
-int SafeFile::Place(const std::string& part, const std::string& file) {
+int SafeFile::Commit(const std::string& part, const std::string& file) {
     if (const int problem = Sync(part)) return problem;
     if (std::rename(part.c_str(), file.c_str()) != 0) return errno;
     SyncFolderOf(file);
@@ -138,22 +138,22 @@ void SafeFile::Copy(const std::string& from, const std::string& to) {
     const std::string part = to + ".part";
     try {
         fs::copy_file(from, part, fs::copy_options::overwrite_existing);
-        if (const int problem = Place(part, to)) throw fs::filesystem_error(to, {problem, std::generic_category()});
+        if (const int problem = Commit(part, to)) throw fs::filesystem_error(to, {problem, std::generic_category()});
     } catch (const fs::filesystem_error& error) {
         std::error_code ignored;
         fs::remove(part, ignored);
-        TellIfStuck(error.code().value());
+        ReportWriteFailure(error.code().value());
         throw;
     }
 }
 
-bool SafeFile::WriteSpare(const std::string& file, const std::string& text) {
+bool SafeFile::WriteCache(const std::string& file, const std::string& text) {
     std::error_code error;
     const auto room = std::filesystem::space(std::filesystem::path(file).parent_path(), error);
-    return !error && room.available >= text.size() + SpareRoom && WriteNow(file, text);
+    return !error && room.available >= text.size() + ReservedSpace && WriteNow(file, text);
 }
 
-void SafeFile::WriteWaiting() {
+void SafeFile::RetryPending() {
     std::unique_lock retry(AllWaiting().Retry); // or an old text could replace a newer one that is written meanwhile
     std::map<std::string, std::string> texts;
     {
@@ -163,8 +163,8 @@ void SafeFile::WriteWaiting() {
     for (const auto& [file, text] : texts) WriteOrKeep(file, text);
 }
 
-void SafeFile::TellIfStuck(int error) {
-    if (auto tell = WhenStuck.load(); tell && IsStuck(error)) tell(IsFull(error));
+void SafeFile::ReportWriteFailure(int error) {
+    if (auto tell = OnWriteFailure.load(); tell && CantWrite(error)) tell(IsFull(error));
 }
 
 void SafeFile::Write(const std::string& file, std::string text) {

@@ -18,19 +18,19 @@ class SafeFile {
     bool IsIdle(); // nothing is left to write
 
     static std::string Read(const std::string& file); // empty: no file
-    static void Keep(const std::string& file);        // renames an unreadable file to FILE.damaged
+    static void MarkDamaged(const std::string& file); // renames an unreadable file to FILE.damaged
     static bool WriteNow(const std::string& file, const std::string& text); // false: failed and logged
     static void Copy(const std::string& from, const std::string& to);       // atomic; throws on failure
     // Renames a complete temporary file; 0 or an errno.
-    static int Place(const std::string& part, const std::string& file);
+    static int Commit(const std::string& part, const std::string& file);
     // For files that can be recreated: writes only if enough disk space is left for others.
-    static bool WriteSpare(const std::string& file, const std::string& text);
+    static bool WriteCache(const std::string& file, const std::string& text);
 
-    // If the disk is full or write access is missing, small files are kept in memory. WriteWaiting retries them.
-    static void WriteWaiting();
-    static inline std::atomic<void (*)(bool isFull)> WhenStuck = nullptr; // called on any thread
-    // Calls WhenStuck if the errno means a full disk or missing access; for code that writes files itself.
-    static void TellIfStuck(int error);
+    // If the disk is full or write access is missing, small files are kept in memory. RetryPending retries them.
+    static void RetryPending();
+    static inline std::atomic<void (*)(bool isFull)> OnWriteFailure = nullptr; // called on any thread
+    // Calls OnWriteFailure if the errno means a full disk or missing access; for code that writes files itself.
+    static void ReportWriteFailure(int error);
 
   private:
     void Work();

@@ -6,7 +6,7 @@
 #include <thread>
 
 #include "common/clock.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "common/log.h"
 
 namespace common {
@@ -63,7 +63,7 @@ void EndAll() {
     }
     for (const auto& [number, routine] : routines) std::coroutine_handle<>::from_address(routine).destroy();
 }
-[[maybe_unused]] const bool IsEnding = (OnEnd(Life::Game, &EndAll), true);
+[[maybe_unused]] const bool IsEnding = (OnLifetimeEnd(Lifetime::Game, &EndAll), true);
 
 } // namespace
 

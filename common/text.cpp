@@ -25,7 +25,7 @@ std::vector<std::string> Split(std::string_view text, char separator) {
     return pieces;
 }
 
-bool IsSameText(std::string_view a, std::string_view b) {
+bool EqualsIgnoringCase(std::string_view a, std::string_view b) {
     auto same = [](char x, char y) { return std::tolower(uint8_t(x)) == std::tolower(uint8_t(y)); };
     return std::ranges::equal(a, b, same);
 }

@@ -50,7 +50,7 @@ void Agent::Enable() {
         m_sensors = CreateSensors();
         m_actuators = CreateActuators();
     }
-    m_behaviour->Fit();
+    m_behaviour->ResizeTable();
     m_behaviour->m_table.End[size_t(m_row)] = 0; // clears the value of the row's previous agent
     m_reward = 0;
     m_steps = 0;
@@ -68,7 +68,7 @@ void Agent::CountStep() {
     if (++m_steps >= MaxStep && MaxStep > 0) EpisodeInterrupted();
 }
 
-void Agent::Look(std::span<float> to) {
+void Agent::WriteObservations(std::span<float> to) {
     for (auto& sensor : m_sensors) sensor->Update();
     size_t at = 0;
     for (auto& sensor : m_sensors) {
@@ -81,14 +81,14 @@ void Agent::Look(std::span<float> to) {
 // If several episodes end before the next decision, the first one gets all rewards.
 void Agent::Finish(Ending ending) {
     if (m_row < 0) return;
-    m_behaviour->Fit();
+    m_behaviour->ResizeTable();
     Table& table = m_behaviour->m_table;
     const size_t row = size_t(m_row);
     const float reward = std::exchange(m_reward, 0.0f);
     if (table.End[row] == 0) {
         table.End[row] = int32_t(ending);
         table.Reward[row] = reward;
-        Look(table.FinalOf(m_row));
+        WriteObservations(table.FinalOf(m_row));
         for (DemonstrationWriter* writer : DemonstrationWriters) writer->End(reward, ending);
     } else {
         table.Reward[row] += reward;

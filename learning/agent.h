@@ -89,7 +89,7 @@ class Agent {
   private:
     friend class Behaviour;
     void Finish(Ending ending);
-    void Look(std::span<float> to);
+    void WriteObservations(std::span<float> to);
     void Act(const Actions& chosen, bool isHeuristic);
     template <class Fn>
     void ForEachActuator(const Actions& actions, const Fn& call) { // passes each actuator its part of the actions

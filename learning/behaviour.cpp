@@ -22,7 +22,7 @@ void Table::Resize(int rows, int observations, const ActionSpec& spec) {
     Discrete.resize(count * spec.Branches.size());
 }
 
-void Behaviour::Fit() {
+void Behaviour::ResizeTable() {
     int observations = 0;
     const Agent* first = nullptr;
     for (const Agent* agent : m_agents) {
@@ -37,12 +37,12 @@ void Behaviour::Fit() {
 bool Behaviour::Step() {
     if (std::none_of(m_agents.begin(), m_agents.end(), [](const Agent* agent) { return agent && agent->m_asks; }))
         return false;
-    Fit();
+    ResizeTable();
     for (int row = 0; row < m_table.Rows; ++row) {
         Agent* agent = m_agents[size_t(row)];
         m_table.Asks[size_t(row)] = agent && agent->m_asks;
         if (!agent || !agent->m_asks) continue;
-        agent->Look(m_table.SeenBy(row));
+        agent->WriteObservations(m_table.SeenBy(row));
         // Rewards between an episode's end and the first decision of the next belong to no action, so they are dropped.
         const float reward = std::exchange(agent->m_reward, 0.0f);
         if (m_table.End[size_t(row)] == 0) m_table.Reward[size_t(row)] = reward;

@@ -57,7 +57,7 @@ class Behaviour {
 
   private:
     friend class Agent;
-    void Fit(); // resizes the table to the agents' observations and actions
+    void ResizeTable(); // to the agents' observations and actions
     std::string m_name;
     Table m_table;
     std::vector<Agent*> m_agents; // by row; null: free

@@ -24,7 +24,7 @@ class Policy(nn.Module):
         super().__init__()
         self.continuous, self.branches = continuous, list(branches)
         self.layers = mlp([observations, hidden, hidden, continuous + sum(branches)], 0.01)
-        self.spread = nn.Parameter(torch.full((continuous,), -0.7))  # log standard deviations
+        self.log_std = nn.Parameter(torch.full((continuous,), -0.7))
         self.mean, self.deviation = torch.zeros(observations), torch.ones(observations)
 
     def scaled(self, seen):
@@ -34,7 +34,7 @@ class Policy(nn.Module):
         out = self.layers(scaled)
         means, logits = out[..., :self.continuous], out[..., self.continuous:].masked_fill(~mask, -1e9)
         logs = [part.log_softmax(-1) for part in logits.split(self.branches, -1)]
-        return torch.distributions.Normal(means, self.spread.exp()), logs
+        return torch.distributions.Normal(means, self.log_std.exp()), logs
 
     def sample(self, scaled, mask):
         means, logs = self(scaled, mask)
@@ -80,16 +80,16 @@ class Running:
 
 
 class Ppo:
-    def __init__(self, env, threads=1, steps=128, epochs=3, parts=8, rate=5e-4, gamma=0.99, smooth=0.95, entropy=0.01,
-                 hidden=128, normalize=False, seed=1):
+    def __init__(self, env, threads=1, steps=128, epochs=3, minibatches=8, learning_rate=5e-4, gamma=0.99,
+                 gae_lambda=0.95, entropy_weight=0.01, hidden=128, normalize=False, seed=1):
         torch.manual_seed(seed)
-        self.env, self.threads, self.steps, self.epochs, self.parts = env, threads, steps, epochs, parts
-        self.gamma, self.smooth, self.entropy, self.normalize = gamma, smooth, entropy, normalize
+        self.env, self.threads, self.steps, self.epochs, self.minibatches = env, threads, steps, epochs, minibatches
+        self.gamma, self.gae_lambda, self.entropy_weight, self.normalize = gamma, gae_lambda, entropy_weight, normalize
         self.policy = Policy(env.observations, env.continuous, env.branches, hidden)
         self.value = mlp([env.observations, hidden, hidden, 1], 1.0)
-        self.parameters, self.rate = [*self.policy.parameters(), *self.value.parameters()], rate
+        self.parameters, self.learning_rate = [*self.policy.parameters(), *self.value.parameters()], learning_rate
         self._begin()
-        self.seen, self.returns, self.gain = Running(env.observations), Running(), np.zeros(env.agents)
+        self.seen, self.returns, self.discounted = Running(env.observations), Running(), np.zeros(env.agents)
         self.earned = np.zeros(env.agents)  # total reward of the running episodes
         self.decisions, self.updates, self.copied = 0, 0, False
         raw, info = env.reset(seed)
@@ -121,7 +121,7 @@ class Ppo:
         self._begin()
 
     def _begin(self):  # resets the optimizer's momentum
-        self.optimizer = torch.optim.Adam(self.parameters, self.rate, eps=1e-5)
+        self.optimizer = torch.optim.Adam(self.parameters, self.learning_rate, eps=1e-5)
 
     def _improve(self, loss):
         self.optimizer.zero_grad(set_to_none=True)  # parameters without a gradient stay unchanged
@@ -148,9 +148,9 @@ class Ppo:
                 self.earned += reward
                 earned += self.earned[ended].sum()
                 self.earned[ended] = 0
-                self.gain = self.gain * self.gamma + reward
-                self.returns.add(self.gain)
-                self.gain[ended] = 0
+                self.discounted = self.discounted * self.gamma + reward
+                self.returns.add(self.discounted)
+                self.discounted[ended] = 0
                 reward = reward / float(self.returns.deviation())
                 if truncated.any():  # truncated: add the estimated value of the last state
                     last = self.policy.scaled(torch.from_numpy(info["final_observation"][truncated]))
@@ -159,30 +159,32 @@ class Ppo:
                 self.now, self.mask, self.asks = self._take(raw, info)
             simulated = time.time()
             torch.set_num_threads(self.threads)
-            worth, following = self.value(seen)[..., 0], self.value(self.now)[:, 0]
-            gain, advantages = torch.zeros(N), torch.zeros(T, N)
+            # Generalized advantage estimation (GAE).
+            estimates, next_estimate = self.value(seen)[..., 0], self.value(self.now)[:, 0]
+            advantage, advantages = torch.zeros(N), torch.zeros(T, N)
             for t in reversed(range(T)):
                 on = 1 - over[t]
-                better = rewards[t] + self.gamma * following * on - worth[t] + self.gamma * self.smooth * on * gain
+                td_error = rewards[t] + self.gamma * next_estimate * on - estimates[t]
+                accumulated = td_error + self.gamma * self.gae_lambda * on * advantage
                 # Steps without a decision, of dead characters for example, count for the last decision.
-                gain = torch.where(asks[t], better, gain * on)
-                following = torch.where(asks[t], worth[t], rewards[t] / self.gamma + following * on)
-                advantages[t] = gain
+                advantage = torch.where(asks[t], accumulated, advantage * on)
+                next_estimate = torch.where(asks[t], estimates[t], rewards[t] / self.gamma + next_estimate * on)
+                advantages[t] = advantage
         rows = asks.flatten()
         flat = [x.flatten(0, 1)[rows] for x in (seen, torch.stack(masks), picks, values, old, advantages,
-                                                advantages + worth)]
+                                                advantages + estimates)]
         for _ in range(self.epochs):
-            for index in torch.randperm(len(flat[0])).split(len(flat[0]) // self.parts + 1):
+            for index in torch.randperm(len(flat[0])).split(len(flat[0]) // self.minibatches + 1):
                 s, m, p, v, before, a, r = (x[index] for x in flat)
                 means, logs = self.policy(s, m)
-                spread = -sum((log.exp() * log).sum(-1) for log in logs).mean() + means.entropy().sum(-1).mean()
+                entropy = -sum((log.exp() * log).sum(-1) for log in logs).mean() + means.entropy().sum(-1).mean()
                 a = (a - a.mean()) / (a.std() + 1e-8)
                 ratio = (self.policy.likelihood(means, logs, p, v) - before).exp()
                 loss = 0.5 * (self.value(s)[:, 0] - r).pow(2).mean()
                 if not self.copied or self.updates >= 10:  # after imitation, first train the value network
-                    loss = loss - torch.min(ratio * a, ratio.clamp(0.8, 1.2) * a).mean() - self.entropy * spread
+                    loss = loss - torch.min(ratio * a, ratio.clamp(0.8, 1.2) * a).mean() - self.entropy_weight * entropy
                 self._improve(loss)
         self.updates, self.decisions = self.updates + 1, self.decisions + int(rows.sum())
         return {"decisions": self.decisions, "episodes": int(ends), "won": won / max(ends, 1),
-                "reward": earned / max(ends, 1), "choice": float(spread),
+                "reward": earned / max(ends, 1), "choice": float(entropy),
                 "play": simulated - started, "learn": time.time() - simulated}

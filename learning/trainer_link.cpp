@@ -49,7 +49,7 @@ bool TrainerLink::Receive(void* to, size_t size) {
     return size == 0 || recv(m_socket, to, size, MSG_WAITALL) == ssize_t(size);
 }
 
-static bool IsSound(Table& table) {
+static bool IsWithinLimits(Table& table) {
     for (float& value : table.Continuous)
         if (!std::isfinite(value)) return false;
     for (int row = 0; row < table.Rows; ++row)
@@ -78,7 +78,7 @@ bool TrainerLink::Decide(const std::string& behaviour, Table& table) {
             return false;
         }
         if (answer == Act && ReceiveList(table.Continuous) && ReceiveList(table.Discrete)) {
-            if (IsSound(table)) return true;
+            if (IsWithinLimits(table)) return true;
             common::SimLog::Error("The trainer's answer contains invalid actions");
         }
     }

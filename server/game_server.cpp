@@ -29,26 +29,26 @@ void Services::Reset() {
     Matches->Clear();
     std::vector<int32_t> users;
     for (const auto& [user, account] : Accounts.All()) users.push_back(user);
-    for (int32_t user : users) Forget(user);
+    for (int32_t user : users) DeleteAccount(user);
 }
-int64_t Services::Note() {
+int64_t Services::SaveChanges() {
     auto changes = Accounts.NextChanges();
-    return Kept && !changes.empty() ? Kept->Add(std::move(changes)) : 0;
+    return Storage && !changes.empty() ? Storage->Add(std::move(changes)) : 0;
 }
-bool Services::IsKept(int64_t change) const { return !Kept || Kept->IsKept(change); }
-void Services::Forget(int32_t user) {
+bool Services::IsCommitted(int64_t change) const { return !Storage || Storage->IsCommitted(change); }
+void Services::DeleteAccount(int32_t user) {
     Tickets->Leave(user);
-    Teams->Forget(user);
+    Teams->OnAccountDeleted(user);
     Matches->Drop(user);
     Accounts.Remove(user);
-    Forgotten.Raise(user);
+    AccountDeleted.Raise(user);
 }
 bool Services::IsAway(int32_t user) const {
-    return !Teams->IsHere(user) && !Matches->IsHere(user) && !Matches->RoomOf(user);
+    return !Teams->IsConnected(user) && !Matches->IsConnected(user) && !Matches->RoomOf(user);
 }
-void Services::ForgetGuests() {
-    for (int32_t user : Accounts.NextForgotten(50))
-        if (IsAway(user)) Forget(user);
+void Services::DeleteInactiveGuests() {
+    for (int32_t user : Accounts.NextInactive(50))
+        if (IsAway(user)) DeleteAccount(user);
 }
 
 struct GameServer::Parts {
@@ -58,7 +58,7 @@ struct GameServer::Parts {
     server::Admin Switches;
     std::unique_ptr<HttpService> Http;
     std::unique_ptr<server::Echo> Echo;
-    std::unique_ptr<AccountFile> Kept;
+    std::unique_ptr<AccountFile> Storage;
     std::atomic<bool> Ends = false;
     std::thread Loop;
 
@@ -91,7 +91,7 @@ struct GameServer::Parts {
             Try([this] { Shared.Matches->Serve(); });
             Try([this] { Shared.Teams->Advance(), Shared.Tickets->Advance(); });
             Try([this] { Shared.Matches->Advance(); });
-            Try([this] { Shared.ForgetGuests(), Shared.Note(); });
+            Try([this] { Shared.DeleteInactiveGuests(), Shared.SaveChanges(); });
             Shared.Tasks.RunUntil(ServerClock::Steady() + Shared.Matches->Pause());
         }
         for (const auto& room : Shared.Matches->All()) Try([&room] { room->PayAll(); });
@@ -114,9 +114,9 @@ void GameServer::Start() {
     }
     const std::string& accounts = m_parts->Shared.Options.Accounts;
     if (!accounts.empty()) {
-        auto tell = [&http = *m_parts->Http](int64_t change) { http.OnKept(change); };
-        m_parts->Kept = std::make_unique<AccountFile>(accounts, m_parts->Shared.Accounts, tell);
-        m_parts->Shared.Kept = m_parts->Kept.get();
+        auto tell = [&http = *m_parts->Http](int64_t change) { http.OnCommitted(change); };
+        m_parts->Storage = std::make_unique<AccountFile>(accounts, m_parts->Shared.Accounts, tell);
+        m_parts->Shared.Storage = m_parts->Storage.get();
         m_parts->Shared.Rankings.Read(m_parts->Shared.Accounts);
     }
     m_parts->Http->Start();
@@ -128,9 +128,9 @@ void GameServer::Stop() {
     m_parts->Http->Stop();
     m_parts->Ends = true;
     m_parts->Loop.join();
-    m_parts->Shared.Note();
-    m_parts->Shared.Kept = nullptr;
-    m_parts->Kept.reset();
+    m_parts->Shared.SaveChanges();
+    m_parts->Shared.Storage = nullptr;
+    m_parts->Storage.reset();
     m_parts->Echo.reset(); // frees the ports for the next server
     m_parts->Shared.Teams.reset();
     m_parts->Shared.Matches.reset();

@@ -7,7 +7,7 @@
 #include <filesystem>
 
 // Gives each test program a folder for temporary files and the game's data, which the processes that it starts share.
-// It is deleted at the end. Only the cache of rendered sounds is kept for later runs, as rendering takes long.
+// It is deleted at the end. Only the cache of rendered sounds is kept for later runs, as rendering them is slow.
 static const struct OwnFolders {
     std::filesystem::path Path = std::filesystem::temp_directory_path() / ("tests-" + std::to_string(getpid()));
     std::filesystem::path Sounds; // the sound cache; empty: the parent process manages it

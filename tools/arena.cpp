@@ -137,8 +137,8 @@ int Tell(const std::string& file, const std::string& out, const Options& options
     std::vector<int32_t> discrete(spec.Branches.size()), answer(Perspective::Spec().Branches.size());
     while (!in.IsAtEnd()) {
         in.TakeList(std::span(seen)), in.TakeList(std::span(continuous)), in.TakeList(std::span(discrete));
-        perspective.Tell(seen, {}, told, {});
-        perspective.Recognise(seen, {continuous, discrete}, answer);
+        perspective.ToRelative(seen, {}, told, {});
+        perspective.FromActions(seen, {continuous, discrete}, answer);
         writer.Decision(told, {{}, answer});
         const float reward = in.Take<float>();
         const auto end = learning::Ending(in.Take<int32_t>());

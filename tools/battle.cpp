@@ -63,8 +63,8 @@ Arguments Parse(int count, char** texts) {
     return a;
 }
 
-// Errors in the content end the program, also those that the game would only log. Warnings are printed only without an
-// error.
+// Errors in the content end the program, including those that the game would only log. Warnings are printed only
+// without an error.
 std::unique_ptr<tools::LocalBattle> Prepare(const tools::BattleOptions& options) {
     std::string warnings, error;
     auto hold = [&](std::string_view line) { warnings.append(line).append("\n"); };
@@ -141,7 +141,7 @@ void Play(LocalBattle& battle, const Arguments& a, tools::BattleReport& report) 
     if (a.Rollback) rollback = std::make_unique<tools::RollbackCheck>(battle, a.Rollback);
     JoinCheck join(battle, a.Join);
     std::function<void(SimEventBase&)> hear;
-    if (!a.Json) hear = [&](SimEventBase& event) { narrator.Hear(event); };
+    if (!a.Json) hear = [&](SimEventBase& event) { narrator.OnEvent(event); };
 
     constexpr int Longest = 30 * 60 * 30; // ticks, half an hour: longer than any mode lasts
     while (!battle.IsOver() && report.Ticks < (a.Ticks ? a.Ticks : Longest)) {

@@ -115,8 +115,8 @@ void WriteSounds(const std::string& package) {
     if (!fs::exists(recipes)) return;
     engine::SoundLibrary sounds;
     sounds.Load(recipes);
-    sounds.MakeAll();
-    common::WriteFile(package + "/" + engine::MadeSoundsFile, sounds.Made());
+    sounds.RenderAll();
+    common::WriteFile(package + "/" + engine::RenderedSoundsFile, sounds.CacheContent());
 }
 
 void Run(const Options& options) {

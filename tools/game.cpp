@@ -18,8 +18,11 @@
 
 // A server for this player alone, so bots fill its battles soon. Throws if another process has the accounts file open.
 static std::unique_ptr<server::GameServer> StartServer() {
-    auto server = std::make_unique<server::GameServer>(server::ServerOptions{
-        .Accounts = engine::Device::DataFolder() + "/accounts.db", .People = 30, .BotsFrom = 2000, .FillAfter = 4000});
+    auto server = std::make_unique<server::GameServer>(
+        server::ServerOptions{.Accounts = engine::Device::DataFolder() + "/accounts.db",
+                              .MaxPlayers = 30,
+                              .BotsFrom = 2000,
+                              .FillAfter = 4000});
     server->Start();
     client::GameSetting::SetServerUrl(server->BaseUrl(), true);
     return server;

@@ -11,8 +11,8 @@
 #include <string>
 #include <string_view>
 
+#include "common/content_overrides.h"
 #include "common/log.h"
-#include "common/newer_files.h"
 #include "lockstep/session/replay.h"
 #include "sim/model/frame.h"
 #include "sim/model/runtime_config.h"
@@ -23,9 +23,9 @@ namespace {
 
 using namespace lockstep;
 
-constexpr int StateInterval = 300;     // ticks between two snapshots
-constexpr rlim_t MostMemory = 1 << 29; // bytes
-constexpr time_t MostSeconds = 5;      // of processor time for a message
+constexpr int StateInterval = 300;    // ticks between two snapshots
+constexpr rlim_t MaxMemory = 1 << 29; // bytes
+constexpr time_t MaxSeconds = 5;      // of processor time for a message
 
 struct Battle {
     Battle(const std::string& map, std::vector<std::byte> setup) {
@@ -42,12 +42,12 @@ struct Battle {
 };
 
 // Exits when the server has closed the connection.
-wire::Bytes Hear(int line) {
-    const ssize_t size = recv(line, nullptr, 0, MSG_PEEK | MSG_TRUNC);
+wire::Bytes Receive(int connection) {
+    const ssize_t size = recv(connection, nullptr, 0, MSG_PEEK | MSG_TRUNC);
     if (size <= 0) _exit(0);
     wire::Bytes message(static_cast<size_t>(size));
-    recv(line, message.data(), message.size(), 0);
-    const itimerval limit{{}, {MostSeconds, 0}};
+    recv(connection, message.data(), message.size(), 0);
+    const itimerval limit{{}, {MaxSeconds, 0}};
     setitimer(ITIMER_PROF, &limit, nullptr);
     return message;
 }
@@ -55,16 +55,16 @@ wire::Bytes Hear(int line) {
 // The server's messages: the map's name, the runtime config, a snapshot to start from (a single byte: none), then each
 // tick. Later a single byte asks for the result, and if it isn't 0 for a snapshot, too. Answers: the checksum (0:
 // none), the result, and sometimes a snapshot.
-void Follow(int line) {
-    const wire::Bytes map = Hear(line);
-    const Battle battle({reinterpret_cast<const char*>(map.data()), map.size()}, Hear(line));
+void SimulateBattle(int connection) {
+    const wire::Bytes map = Receive(connection);
+    const Battle battle({reinterpret_cast<const char*>(map.data()), map.size()}, Receive(connection));
     auto& frame = static_cast<sim::Frame&>(*battle.Frame);
-    if (const wire::Bytes snapshot = Hear(line); snapshot.size() > 1) {
+    if (const wire::Bytes snapshot = Receive(connection); snapshot.size() > 1) {
         frame.Deserialize(snapshot);
         frame.OnResync();
     }
     while (true) {
-        const wire::Bytes message = Hear(line);
+        const wire::Bytes message = Receive(connection);
         const bool isQuestion = message.size() == 1;
         const uint64_t checksum = isQuestion ? 0 : Replay(frame, message);
         if (!isQuestion && checksum == 0) continue;
@@ -77,7 +77,7 @@ void Follow(int line) {
             const wire::Bytes snapshot = frame.Serialize();
             bytes.insert(bytes.end(), snapshot.begin(), snapshot.end());
         }
-        if (send(line, bytes.data(), bytes.size(), MSG_NOSIGNAL) < 0) return;
+        if (send(connection, bytes.data(), bytes.size(), MSG_NOSIGNAL) < 0) return;
     }
 }
 
@@ -90,25 +90,25 @@ int main(int count, char** arguments) {
     for (int signal : {SIGINT, SIGTERM, SIGHUP}) std::signal(signal, SIG_IGN);
     std::signal(SIGCHLD, SIG_IGN);
     prctl(PR_SET_PDEATHSIG, SIGKILL);
-    const rlimit limit{MostMemory, MostMemory};
+    const rlimit limit{MaxMemory, MaxMemory};
     setrlimit(RLIMIT_DATA, &limit);
     (void)!nice(10); // running battles have priority
     common::SimLog::Init({}, {}, {}, {});
     try {
-        common::NewerFiles newer;
+        common::ContentOverrides newer;
         const std::vector<std::string> words(arguments + 1, arguments + count);
         for (const std::string& word : words)
             if (const size_t end = word.find('='); end != word.npos) newer[word.substr(0, end)] = word.substr(end + 1);
-        common::SetNewerFiles(std::make_shared<const common::NewerFiles>(newer));
+        common::SetContentOverrides(std::make_shared<const common::ContentOverrides>(newer));
         for (const std::string& word : words)
             if (word.find('=') == word.npos) Battle(word, sim::RuntimeConfig::ToByteArray({}));
-        for (int line; (line = accept(STDIN_FILENO, nullptr, nullptr)) >= 0; close(line)) {
+        for (int connection; (connection = accept(STDIN_FILENO, nullptr, nullptr)) >= 0; close(connection)) {
             ucred caller{};
             socklen_t size = sizeof caller;
-            getsockopt(line, SOL_SOCKET, SO_PEERCRED, &caller, &size);
+            getsockopt(connection, SOL_SOCKET, SO_PEERCRED, &caller, &size);
             if (caller.uid != getuid() || fork() != 0) continue;
             prctl(PR_SET_PDEATHSIG, SIGKILL);
-            Follow(line);
+            SimulateBattle(connection);
             return 1;
         }
     } catch (const std::exception& error) {

@@ -40,7 +40,7 @@ int Run(int count, char** texts) {
     line.Text("--address", &options.Address).Number("--port", &options.Port, 0, 65532).Text("--cdn", &options.Cdn);
     line.Text("--accounts", &options.Accounts).Text("--admin-key", &options.AdminKey);
     line.Flag("--platform-sign-in", &options.PlatformSignIn).Flag("--no-bots", &options.NoBots);
-    line.Number("--people", &options.People, 1, server::ServerOptions::MostPeople);
+    line.Number("--people", &options.MaxPlayers, 1, server::ServerOptions::MaxPlayersLimit);
     line.Flag("--behind-proxy", &options.IsBehindProxy);
     line.Flag("--tests", &options.Tests).Flag("--until-input-ends", &followsInput);
     line.Value("--content", &common::SetContentFolder);

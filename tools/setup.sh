@@ -61,7 +61,7 @@ show_packages() {
 show_progress() {
     local line done=0 all=0 left
     [ -t 2 ] || exec cat > /dev/null
-    while IFS= read -r -t 1 line || [ $? -gt 128 ]; do # updates each second, also while no step ends
+    while IFS= read -r -t 1 line || [ $? -gt 128 ]; do # updates each second, even while no step ends
         [[ $line != "-- Build files"* ]] || SECONDS=0
         if [[ $line =~ ^\[([1-9][0-9]*)/([0-9]+)\]\ [BL] ]]; then done=${BASH_REMATCH[1]} all=${BASH_REMATCH[2]}; fi
         [ $((10 * done)) -gt "$all" ] || continue # too early for an estimate

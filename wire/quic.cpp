@@ -83,7 +83,7 @@ static std::span<const uint8_t> TokenOf(const ngtcp2_pkt_hd& head) {
     return {head.token, head.tokenlen};
 #endif
 }
-// False: no Initial packet of this protocol.
+// False: it isn't an Initial packet of this protocol.
 static bool ReadInitial(Datagram datagram, ngtcp2_pkt_hd& head) {
     // Clients have a zero-length connection ID. A client that could replace its ID could retire it twice, which ends
     // the process by an assertion of ngtcp2 before 1.4.
@@ -97,7 +97,7 @@ static ngtcp2_settings Settings(QuicTime now) {
     settings.initial_ts = now;
     settings.initial_rtt = 100 * NGTCP2_MILLISECONDS;
     settings.handshake_timeout = IdleTimeout;
-    // CUBIC and Reno take each lost packet for congestion, and mobile networks always lose some.
+    // CUBIC and Reno treat each lost packet as congestion, and mobile networks always lose some.
     settings.cc_algo = NGTCP2_CC_ALGO_BBR;
     settings.ack_thresh = AckThreshold;
     // Packets stay below MaxDatagram, but this scales the minimal congestion window, to 12,000 bytes. Two lost
@@ -360,7 +360,7 @@ void QuicConnection::Fail(int error) {
 
 void QuicConnection::Receive(const sockaddr_in& from, Datagram datagram, QuicTime now) {
     if (m_isOver || datagram.empty()) return;
-    // After the device slept, old datagrams are still in the socket, but the peer's idle timeout has passed.
+    // After the device was suspended, old datagrams are still in the socket, but the peer's idle timeout has passed.
     if (now - std::exchange(m_lastReceived, now) >= IdleTimeout) return Fail(NGTCP2_ERR_IDLE_CLOSE);
     const ngtcp2_path path = Path(m_local, from);
     const ngtcp2_pkt_info info{};
@@ -368,7 +368,7 @@ void QuicConnection::Receive(const sockaddr_in& from, Datagram datagram, QuicTim
     if (error != 0) Fail(error);
 }
 
-// WriteDatagram and WriteStream return NGTCP2_ERR_WRITE_MORE if the packet has room for more data, also when the peer
+// WriteDatagram and WriteStream return NGTCP2_ERR_WRITE_MORE if the packet has room for more data, even when the peer
 // refuses the data: until the packet is complete ngtcp2 allows no other call.
 ngtcp2_ssize QuicConnection::WriteDatagram(ngtcp2_path* path, std::span<uint8_t> out, QuicTime now) {
     int isTaken = 0;

@@ -43,7 +43,7 @@ struct QuicListener {
     QuicListener(const QuicListener&) = delete;
 
     QuicConnection* Find(Datagram datagram) const; // by connection ID; null: unknown
-    // A Retry packet, by which the client has to prove its address. Empty: no Initial packet, or it has a token
+    // A Retry packet, by which the client has to prove its address. Empty: it isn't an Initial packet, or has a token
     // already.
     Bytes Retry(const sockaddr_in& from, Datagram initial, QuicTime now) const;
 
@@ -61,7 +61,7 @@ class QuicConnection {
     static constexpr size_t MaxUnreliable = MaxDatagram - 32, MaxReliable = 70'000; // bytes of a message
 
     QuicConnection(const sockaddr_in& server, const PresharedKey& key, QuicTime now);
-    // For a client's first datagram. DataError: it is no valid Initial packet.
+    // For a client's first datagram. DataError: it isn't a valid Initial packet.
     QuicConnection(QuicListener& listener, const sockaddr_in& client, Datagram initial, QuicTime now);
     ~QuicConnection();
     QuicConnection(const QuicConnection&) = delete;
@@ -119,7 +119,7 @@ class QuicConnection {
     int m_error = 0; // NGTCP2_ERR_...
     uint32_t m_reason = 0;
     QuicTime m_lastReceived;
-    QuicTime m_lastAcknowledged = 0; // of stream data, or when there was none to acknowledge
+    QuicTime m_lastAcknowledged = 0; // last ACK of stream data, or the start of the wait for one
 
     struct Unsent {
         Bytes Data;
@@ -127,7 +127,7 @@ class QuicConnection {
     };
     std::deque<Unsent> m_datagrams;  // unreliable messages to send
     int64_t m_stream = -1;           // outgoing stream ID
-    bool m_isBlocked = false;        // the stream, by flow control, during a Transmit
+    bool m_isBlocked = false;        // the stream takes no more data in this Transmit
     std::deque<Bytes> m_reliable;    // messages to send or unacknowledged, each with its length in front
     size_t m_unacknowledged = 0;     // bytes in m_reliable
     uint64_t m_acknowledged = 0;     // acknowledged bytes of m_reliable's first message

@@ -42,8 +42,8 @@ static std::string Join(const std::string& target, const std::string& changes) {
 
 std::string Merge(const std::string& target, const std::string& changes) {
     std::string merged = Join(target, changes);
-    if (merged.size() > MostBytes) merged = Join(common::ToJson(Read<SharedMode>(target)), changes);
-    return merged.size() > MostBytes ? Join("", changes) : merged;
+    if (merged.size() > MaxBytes) merged = Join(common::ToJson(Read<SharedMode>(target)), changes);
+    return merged.size() > MaxBytes ? Join("", changes) : merged;
 }
 
 std::string Merge(const std::string& target, const std::string& key, const common::Value& value) {

@@ -69,9 +69,9 @@ T Read(const std::string& json) {
 }
 common::Value ReadMember(const std::string& json, const std::string& key); // objects and arrays as JSON text
 
-constexpr size_t MostBytes = 2048; // of the merged JSON, for a room or a member
+constexpr size_t MaxBytes = 2048; // of the merged JSON, for a room or a member
 
-// Merges the members of a JSON object into another one, whose order is kept. If the result is longer than MostBytes,
+// Merges the members of a JSON object into another one, whose order is kept. If the result is longer than MaxBytes,
 // only the SharedMode of `target` is kept, and if it is still too long, nothing of `target`.
 std::string Merge(const std::string& target, const std::string& changes);
 std::string Merge(const std::string& target, const std::string& key, const common::Value& value);

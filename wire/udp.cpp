@@ -26,10 +26,10 @@ static constexpr size_t BatchSize = 32;                  // datagrams per system
 static constexpr int MaxUnanswered = 10;                 // received datagrams that end MaxTransmitDelay early
 static constexpr QuicTime Second = 1'000'000'000;        // ns
 static constexpr QuicTime ClosingTime = 10 * Second;     // for reliable messages to be acknowledged before the close
-static constexpr size_t MaxHandshakes = 500;             // incomplete ones; beyond, clients get a Retry
+static constexpr size_t MaxHandshakes = 500;             // incomplete ones; beyond that, clients get a Retry
 static constexpr int ShutdownTime = 300;                 // ms
 
-// Monotonic, and goes on while the device sleeps.
+// Monotonic, and includes the time while the device is suspended.
 static QuicTime Now() {
     timespec now{};
     clock_gettime(CLOCK_BOOTTIME, &now);
@@ -49,7 +49,7 @@ static bool FindAddress(const std::string& name, in_addr* out) {
     return true;
 }
 
-// Non-blocking; below 0: errno tells why not.
+// Non-blocking; below 0: errno says why.
 static int OpenSocket(const std::string& address, int port, int* given) {
     const int out = socket(AF_INET, SOCK_DGRAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
     sockaddr_in own{};
@@ -364,7 +364,7 @@ bool UdpEndpoint::Transmit(Peer& peer, QuicTime now) {
     const bool isDone = peer.State == Peer::Phase::Closing &&
                         (connection.Unacknowledged() == 0 || !connection.IsOpen() || now >= peer.End);
     if (connection.IsOver() || isDone) return false;
-    if (!peer.IsServer()) return connection.Unacknowledged() <= m_options.MostUnacknowledged;
+    if (!peer.IsServer()) return connection.Unacknowledged() <= m_options.MaxUnacknowledged;
     // No route to the server: an open connection may recover, a new one is given up.
     if (m_error != 0 && m_error != EAGAIN && peer.State == Peer::Phase::Opening) {
         Raise({.What = UdpEvent::Kind::Error, .Peer = peer.Number, .Text = std::strerror(m_error)});

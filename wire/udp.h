@@ -58,12 +58,12 @@ class UdpEndpoint {
   public:
     static constexpr size_t MaxUnreliable = QuicConnection::MaxUnreliable, MaxReliable = QuicConnection::MaxReliable;
     struct Options {
-        std::string Address = "0.0.0.0";       // local
-        int Port = 0;                          // to listen on; 0: any
-        QuicListener::SecretOf SecretOf = {};  // looks up clients' pre-shared keys; empty: this is a client
-        size_t MostUnacknowledged = 5'000'000; // bytes; a client with more is disconnected
-        size_t MostClosing = 1000;             // connections; others end without waiting for acknowledgements
-        bool HasThread = true;                 // false: the caller runs Serve, some hundred times a second
+        std::string Address = "0.0.0.0";      // local
+        int Port = 0;                         // to listen on; 0: any
+        QuicListener::SecretOf SecretOf = {}; // looks up clients' pre-shared keys; empty: this is a client
+        size_t MaxUnacknowledged = 5'000'000; // bytes; a client with more is disconnected
+        size_t MostClosing = 1000;            // connections; others end without waiting for acknowledgements
+        bool HasThread = true;                // false: the caller runs Serve, some hundred times a second
     };
     UdpEndpoint() : UdpEndpoint(Options{}) {}
     explicit UdpEndpoint(Options options); // InvalidOperationError: the port is taken

@@ -46,7 +46,7 @@ int main() {
     push(*UIMoveControl::Instance->joystick, {0, 1});
     push(*UIAttackControl::Instance->joystick, {.6f, .8f});
     const double shooting = tools::MedianSeconds(frame);
-    UIAttackControl::Instance->joystick->LetGo();
+    UIAttackControl::Instance->joystick->Cancel();
     push(*UIPropControl::Instance->joystick, {.6f, .7f});
     const double throwing = tools::MedianSeconds(frame);
     std::printf(

@@ -141,7 +141,7 @@ int main(int count, char** texts) {
     game.Await("Guest").Click();
     game.Await("Play");
     const double toLobby = Seconds() - start;
-    engine::Audio::WaitUntilMade();
+    engine::Audio::WaitUntilRendered();
     all = Seconds(CLOCK_PROCESS_CPUTIME_ID) - all;
 
     start = Seconds();

@@ -5,9 +5,9 @@
 
 // Measures the responsiveness of movement on networks from perfect to bad: bench_client_motion [SEED]
 // Columns, as seen on the screen:
-//     push, turn    time until the own character moves, and until half of a turn is done
-//     jumps         number of steps that are too long, of the own character and of another player's
-//     still         distance that the own character moves while its stick is released
+//     push, turn    time until the player's character moves, and until half of a turn is done
+//     jumps         number of steps that are too long, of the player's character and of another one
+//     still         distance that the player's character moves while its stick is released
 //     error         largest distance from its verified position
 //     knocked       longest step when it is knocked back
 int main(int count, char** arguments) {

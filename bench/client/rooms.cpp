@@ -109,7 +109,7 @@ double Cost(int people) {
         for (int i = 0; i < Places; ++i) {
             seats[size_t(i)].Team = i;
             if (i >= people) continue;
-            auto in = services.Accounts.Resume("");
+            auto in = services.Accounts.ResumeSession("");
             seats[size_t(i)].User = in.Who->Data.UserId;
             clients.emplace_back(in.AccessToken, rooms->Port());
         }

@@ -39,7 +39,7 @@ BENCHMARK(CopyOneMebibyte);
 
 void ListAndRecordABattle(benchmark::State& state) {
     common::SetContentFolder(TestContentFolder);
-    Pipeline pipeline(GraphicsDevice::Nothing());
+    Pipeline pipeline(GraphicsDevice::Null());
     NewObject("Camera").Add<Camera>().LookAt({0, 12.5f, -9.5f}, {0, 0, 0});
     auto place = [](int i, int row) { return glm::vec3(i % row - row / 2, 0, i / row - row / 2) * 3.f; };
     for (int i = 0; i < 322; ++i) {
@@ -55,7 +55,7 @@ void ListAndRecordABattle(benchmark::State& state) {
     const Mesh &box = pipeline.GetMesh("Box"), &ball = pipeline.GetMesh("Ball");
     static const Material look("Lit");
     for (int i = 0; i < 3000; ++i)
-        around.Still.Add(i % 3 ? box : ball, look, InstanceData::At(glm::translate(glm::mat4(1), place(i, 55))));
+        around.Static.Add(i % 3 ? box : ball, look, InstanceData::At(glm::translate(glm::mat4(1), place(i, 55))));
     auto draw = [&] {
         pipeline.Collect();
         pipeline.Record(0);

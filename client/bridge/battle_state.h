@@ -1,10 +1,10 @@
 #pragma once
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 
 // The battle's state, as its root component sets it for the views.
 namespace client::BattleState {
 
-inline auto& IsThere = common::PerBattle<bool>();   // a battle's scene is loaded
+inline auto& IsLoaded = common::PerBattle<bool>();  // the battle's scene
 inline auto& IsLoadEnd = common::PerBattle<bool>(); // the loading screen is closed
 inline auto& IsSelfEnd = common::PerBattle<bool>(); // the player's own battle is over
 // Whether panels above characters are visible: not during the line-up, nor while the camera flies to the player's

@@ -8,7 +8,7 @@
 
 namespace client::BlindSpotJobUtils {
 
-static constexpr float Most = std::numeric_limits<float>::max(), ToRadians = 0.017453292f, ToDegrees = 57.29578f;
+static constexpr float MaxFloat = std::numeric_limits<float>::max(), ToRadians = 0.017453292f, ToDegrees = 57.29578f;
 static constexpr int Segment = 16; // bins between two exactly computed depths
 static glm::vec2 Ground(glm::vec3 v) { return {v.x, v.z}; }
 
@@ -29,7 +29,7 @@ void ScheduleJob(glm::vec3 position, const std::vector<sim::QFovObstacle>& boxLi
 BlindSpotBox GenerateBlindSpotBox(glm::vec3 position, glm::vec3 center, std::span<const glm::vec3> corners) {
     const glm::vec2 ahead = Ground(center - position);
     glm::vec3 least(0), greatest(0), farthest(0), other(0);
-    float leastAngle = Most, greatestAngle = -Most, farthestWay = -Most;
+    float leastAngle = MaxFloat, greatestAngle = -MaxFloat, farthestWay = -MaxFloat;
     for (const glm::vec3& corner : corners) {
         const glm::vec2 way = Ground(corner - position);
         const float along = glm::dot(ahead, way), size = glm::length(ahead) * glm::length(way);
@@ -38,7 +38,7 @@ BlindSpotBox GenerateBlindSpotBox(glm::vec3 position, glm::vec3 center, std::spa
             if (farthest != least && farthest != greatest) other = farthest;
             farthest = corner, farthestWay = along, isFarthest = true;
         }
-        // Neither rounding errors nor a viewer at the box's center may give NaN.
+        // Neither rounding errors nor a viewer at the box's centre may give NaN.
         float angle = size > 0 ? std::acos(std::clamp(along / size, -1.f, 1.f)) : 0;
         if (ahead.x * way.y - ahead.y * way.x < 0) angle = -angle;
         const bool isGreatest = angle > greatestAngle;
@@ -61,7 +61,7 @@ BlindSpotBox GenerateBlindSpotBox(glm::vec3 position, glm::vec3 center, std::spa
 }
 
 BlindSpotCylinder UpdateBlindSpotCylinder(glm::vec2 position, glm::vec2 center, float radius) {
-    // A viewer exactly at the center has no direction to it: use any.
+    // A viewer exactly at the centre has no direction to it: use any.
     const glm::vec2 back = position == center ? glm::vec2(1, 0) : glm::normalize(position - center);
     const glm::vec2 left = glm::normalize(center + radius * glm::vec2(-back.y, back.x) - position);
     const glm::vec2 right = glm::normalize(center + radius * glm::vec2(back.y, -back.x) - position);

@@ -63,7 +63,7 @@ Offset OfShot(const Aiming& who, const sim::WeaponContainer* hands, int delay) {
         if (who.Avatar.Act.Length() == 0) return {};
     } else {
         const bool isAiming = who.Fsm.State == CombatState::Aim;
-        // The stick is near its center: the player only looks around.
+        // The stick is near its centre: the player only looks around.
         if (isAiming && CameraFollow::IsSelf(who.Entity) && CameraFollow::AimRests()) return {};
         if (AimsBriefly(who, *hands, data.OptType, delay)) return {};
     }

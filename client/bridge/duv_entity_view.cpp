@@ -25,7 +25,7 @@ COMPONENT(DUVEntityView, EntityViewBase, showOriginalInfo, showDebugInfo, cacheF
 
 void DUVEntityView::OnEnable() {
     NeedDeactive = false;
-    BeginAnew();
+    Restart();
     SimEventDispatcher::Subscribe<sim::EventTransfer>(this, [this](sim::EventTransfer& event) {
         if (event.Entity != EntityHandle || &event.Game() != VorlanTools::GetVorlanGame()) return;
         const sim::GameStatus status = VorlanTools::FrameOf(event.Game()).GameStatus();
@@ -37,14 +37,14 @@ void DUVEntityView::OnEnable() {
 }
 
 // Clears the state of the entity that was shown before.
-void DUVEntityView::BeginAnew() {
+void DUVEntityView::Restart() {
     m_placed = {};
     m_interpolationFactor = SmoothMoveSpeed = 0;
     m_lastDataNumber = m_lastSmoothCount = 0;
     m_between = {};
     m_eased = {};
     m_stands = false;
-    m_ahead = {};
+    m_prediction = {};
 }
 
 void DUVEntityView::OnDisable() {
@@ -63,12 +63,12 @@ void DUVEntityView::Place(SimGame& game, bool, bool) {
     auto* verified = static_cast<sim::Frame*>(game.VerifiedFrame());
     const Pose3D* pose = verified ? verified->TryGet<Pose3D>(EntityHandle) : nullptr;
     if (!pose) return;
-    if (m_placed && m_placed != EntityHandle) BeginAnew();
+    if (m_placed && m_placed != EntityHandle) Restart();
     if (showOriginalInfo) ShowOriginal(*pose);
     m_tickSeconds = ToFloat(game.DeltaTime());
     SimpleFrameBuffer& ring = SimpleFrameUtils::GetSimpleFrameBuffer(EntityHandle, SIMULATE_FRAME_COUNT);
     LocalSimulatePredicted(*verified, *pose);
-    m_eased.Note(ring, m_between);
+    m_eased.AddError(ring, m_between);
 
     const int frameCount = SmoothFrameCount();
     const float tolerated = threshold + float(frameCount);
@@ -83,7 +83,7 @@ void DUVEntityView::Place(SimGame& game, bool, bool) {
         m_eased.Fade(engine::Time::Delta());
         Apply(ToScene(shown.Position), ToScene(shown.Rotation), m_eased.Left, glm::quat(1, 0, 0, 0));
         m_placed = EntityHandle;
-        m_stands = IsWalkedAhead() && KeepWindow(ring, frameCount);
+        m_stands = IsPredicted() && KeepWindow(ring, frameCount);
     } else if (!m_placed && !WaitsForPoses(ring, verified->Number())) {
         Apply(ToScene(pose->Position), ToScene(pose->Rotation), glm::vec3(0), glm::quat(1, 0, 0, 0));
         if (ring.Count == 0) SimpleFrameUtils::InsertPose(*verified, EntityHandle); // the first pose of its path
@@ -97,13 +97,14 @@ bool DUVEntityView::WaitsForPoses(SimpleFrameBuffer& ring, int tick) {
     return ring.Count > 1 || (ring.Count == 1 && ring[ring.Tail()].Number == tick);
 }
 
-bool DUVEntityView::IsWalkedAhead() const { return localSimulateFrame > 0 && CameraFollow::IsSelf(EntityHandle); }
+bool DUVEntityView::IsPredicted() const { return localSimulateFrame > 0 && CameraFollow::IsSelf(EntityHandle); }
 void DUVEntityView::LocalSimulatePredicted(sim::ThreadFrameView frame, const Pose3D& pose) {
-    if (!IsWalkedAhead()) return;
-    m_ahead.TurnsWithStick = turnsWithStick;
-    m_ahead.IsLogged = showDebugInfo;
+    if (!IsPredicted()) return;
+    m_prediction.TurnsWithStick = turnsWithStick;
+    m_prediction.IsLogged = showDebugInfo;
     const int most = std::min(localSimulateFrame, SIMULATE_FRAME_COUNT - CacheMinFrame - 1);
-    m_ahead.Note(frame, EntityHandle, pose, std::min(WalkAhead::TicksPolled(frame->Number()), most));
+    m_prediction.PredictPoses(frame, EntityHandle, pose,
+                              std::min(MovementPrediction::TicksPolled(frame->Number()), most));
 }
 
 void DUVEntityView::Apply(glm::vec3 position, glm::quat rotation, glm::vec3 error, glm::quat errorRotation) {

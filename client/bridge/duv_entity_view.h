@@ -1,12 +1,12 @@
 #pragma once
 #include "client/bridge/eased_correction.h"
 #include "client/bridge/entity_view_base.h"
+#include "client/bridge/movement_prediction.h"
 #include "client/bridge/smooth_util.h"
-#include "client/bridge/walk_ahead.h"
 #include "engine/reflect/class_info.h"
 
 // The view of a moving entity: interpolates the poses that the simulation records in each tick. The player's own
-// character responds without delay: its next ticks are predicted here (WalkAhead).
+// character responds without delay: its next ticks are predicted here (MovementPrediction).
 namespace client {
 
 class DUVEntityView : public EntityViewBase {
@@ -42,10 +42,10 @@ class DUVEntityView : public EntityViewBase {
     bool SmoothView(sim::SimpleFrame& shown, sim::SimpleFrameBuffer& ring, int frameCount, float speed);
 
   private:
-    void BeginAnew();
+    void Restart();
     void JumpTo(lockstep::FixedVector3 point);
     void ShowOriginal(const lockstep::Pose3D& pose);
-    bool IsWalkedAhead() const;
+    bool IsPredicted() const;
     static bool WaitsForPoses(sim::SimpleFrameBuffer& ring, int tick);
     bool KeepWindow(sim::SimpleFrameBuffer& ring, int frameCount);
 
@@ -55,7 +55,7 @@ class DUVEntityView : public EntityViewBase {
     lockstep::EntityHandle m_placed; // the entity whose recorded poses are shown; none: too few poses yet
     SmoothUtil::ShownBetween m_between;
     EasedCorrection m_eased;
-    WalkAhead m_ahead;
+    MovementPrediction m_prediction;
     bool m_stands = false; // standing: the ring holds a window of equal poses
     Ref<Object> m_entityReal;
 };

@@ -6,7 +6,7 @@
 #include "client/bridge/blind_spots.h"
 #include "client/bridge/entity_view_base.h"
 #include "client/bridge/sim_view_callbacks.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "common/ordered_map.h"
 #include "engine/reflect/class_info.h"
 #include "sim/model/env_info.h"

@@ -12,7 +12,7 @@ using lockstep::FixedNum;
 using sim::SimpleFrame, sim::SimpleFrameBuffer;
 
 // Compares the shown moment with the same moment of the current poses: the difference is a prediction error.
-void EasedCorrection::Note(SimpleFrameBuffer& ring, const SmoothUtil::ShownBetween& shown) {
+void EasedCorrection::AddError(SimpleFrameBuffer& ring, const SmoothUtil::ShownBetween& shown) {
     const SimpleFrame &from = shown.From, &to = shown.To;
     if (from.Number <= 0) return;
     const SimpleFrame &fromNow = ring[from.Number % ring.Capacity()], &toNow = ring[to.Number % ring.Capacity()];

@@ -15,7 +15,7 @@ struct ShownBetween;
 struct EasedCorrection {
     glm::vec3 Left{0}; // the part of the error that is still visible, in units
     // Adds the prediction error of the moment that was shown last.
-    void Note(sim::SimpleFrameBuffer& ring, const SmoothUtil::ShownBetween& shown);
+    void AddError(sim::SimpleFrameBuffer& ring, const SmoothUtil::ShownBetween& shown);
     void Fade(float seconds);
 };
 

@@ -3,7 +3,7 @@
 #include "client/bridge/duv_entity_view.h"
 #include "client/bridge/duv_fov.h"
 #include "client/framework/game_event.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "common/log.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/time.h"

@@ -2,7 +2,7 @@
 #include <vector>
 
 #include "common/event.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "engine/scene/ref.h"
 #include "lockstep/frame/handles.h"
 #include "lockstep/math/vector.h"
@@ -41,7 +41,7 @@ class FollowedEntity {
 
     // Spectating: watching other players.
     using Entities = std::vector<lockstep::EntityHandle>;
-    // Whether other squads may be watched once no team-mate is alive.
+    // Whether other squads may be watched once no teammate is alive.
     static inline auto& IsWatchOther = common::PerBattle<bool>();
     static inline auto& TeamList = common::PerBattle<Entities>();     // allied with the followed entity
     static inline auto& OtherList = common::PerBattle<Entities>();    // all other players

@@ -2,7 +2,7 @@
 
 #include "client/bridge/numbers.h"
 #include "client/bridge/vorlan_tools.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/object.h"
 #include "engine/scene/scene.h"

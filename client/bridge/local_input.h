@@ -2,7 +2,7 @@
 #include <array>
 #include <glm/vec2.hpp>
 
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "engine/reflect/class_info.h"
 #include "engine/scene/component.h"
 #include "lockstep/frame/handles.h"
@@ -25,7 +25,7 @@ struct InputFrame {
     lockstep::FixedVector2 MoveDir, AttackDir;
 };
 
-// The latest polled inputs, by tick. WalkAhead predicts the player's own character with them.
+// The latest polled inputs, by tick. MovementPrediction predicts the player's own character with them.
 class InputBuffer {
   public:
     static constexpr int CacheInputCount = 30;

@@ -31,7 +31,7 @@ bool IsDown(CombatState state) {
 }
 } // namespace
 
-void TakeInHand(int32_t slot) {
+void SwitchToSlot(int32_t slot) {
     const EntityHandle self = CameraFollow::Self();
     sim::Frame* frame = FrameOfButtons();
     const auto* hands = frame ? frame->TryGet<sim::WeaponContainer>(self) : nullptr;
@@ -82,7 +82,7 @@ uint64_t FeedbackKey(const lockstep::SimEventBase& event) {
     }
 }
 
-void Foresee(lockstep::FrameCore& predicted, const lockstep::TickInputs& next) {
+void PredictAim(lockstep::FrameCore& predicted, const lockstep::TickInputs& next) {
     auto& frame = static_cast<sim::Frame&>(predicted);
     const EntityHandle self = CameraFollow::Self();
     const auto* link = frame.TryGet<sim::InputLink>(self);
@@ -95,6 +95,6 @@ void Foresee(lockstep::FrameCore& predicted, const lockstep::TickInputs& next) {
 }
 
 [[maybe_unused]] static const bool s_isKnown =
-    (sim::FeedbackKeyOfView = &FeedbackKey, sim::ForesightOfView = &Foresee, true);
+    (sim::FeedbackKeyOfView = &FeedbackKey, sim::PredictionHookOfView = &PredictAim, true);
 
 } // namespace client::OwnHero

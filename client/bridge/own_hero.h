@@ -13,7 +13,7 @@ class Frame;
 }
 // Predicts the player's own actions for the display: a throw, an ability, another weapon or a shot shows in buttons,
 // arms, weapon and sounds before the server has confirmed it. Hits and damage are shown as verified, and so is
-// everything about other players. The character's movement is predicted by WalkAhead.
+// everything about other players. The character's movement is predicted by MovementPrediction.
 namespace client::OwnHero {
 
 // The frame from which the buttons read what the followed character can do: the predicted one for the player's own
@@ -21,7 +21,7 @@ namespace client::OwnHero {
 sim::Frame* FrameOfButtons();
 // Switches to a weapon slot, unless the predicted frame has it in hand already: a repeated tap would put the weapon
 // away again.
-void TakeInHand(int32_t slot);
+void SwitchToSlot(int32_t slot);
 // The frame that shows what a character's hands do and hold: the predicted one for the player's own character, else the
 // verified one.
 sim::Frame& FrameOfHands(sim::Frame& verified, lockstep::EntityHandle entity);
@@ -31,6 +31,6 @@ uint64_t FeedbackKey(const lockstep::SimEventBase& event);
 
 // Predicted ticks ignore the sticks, so that no character runs ahead. This applies the player's own aim, since weapons
 // fire while the attack button is held.
-void Foresee(lockstep::FrameCore& predicted, const lockstep::TickInputs& next);
+void PredictAim(lockstep::FrameCore& predicted, const lockstep::TickInputs& next);
 
 } // namespace client::OwnHero

@@ -12,7 +12,7 @@
 #include "client/net/battle_match_data.h"
 #include "client/tables/game_asset_config.h"
 #include "common/format.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "sim/actors/knapsack_utils.h"
 #include "sim/match/squad_utils.h"
 #include "sim/model/ai_agent.h"

@@ -51,7 +51,7 @@ struct RoomData {
     bool InShotRange = false; // its shots are shown at the screen's edge; true in every second update at most
     int LastShotTick = 0;
     bool CanBeingScout = true;
-    bool BeFound = false; // an enemy sees this team-mate although it hides
+    bool BeFound = false; // an enemy sees this teammate although it hides
     lockstep::FixedNum ViewBlockRadius;
     bool InBlindSpot = false;
     // Seen in spite of obstacles: this character by the followed player, or the followed player by an enemy.

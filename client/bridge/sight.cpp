@@ -3,7 +3,7 @@
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/numbers.h"
 #include "client/tables/avatar_asset_config.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "sim/actors/avatar_thread_system.h"
 #include "sim/match/squad_utils.h"
 #include "sim/model/avatar.h"

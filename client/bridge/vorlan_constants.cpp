@@ -14,7 +14,7 @@
 #include "client/net/match_utils.h"
 #include "client/net/net_host.h"
 #include "common/format.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "common/log.h"
 #include "engine/scene/random.h"
 #include "lockstep/session/network.h"
@@ -41,7 +41,7 @@ void EnterRoom(std::function<void()> joinBack) {
         StartVorlanGame(0, {});
         if (joinBack) joinBack();
     };
-    MatchWay::EnterRoom();
+    MatchFlow::EnterRoom();
     Host().LoadMap();
     Host().ShowLoading();
     BattleData::BackLobbyData = std::make_shared<LobbyOptions>(LobbyOptions{"Result", 0, 0});
@@ -88,7 +88,7 @@ void StartLocalVorlanGame(int playerCount) {
     LoggerManager::InitVorlanLog();
     common::SimLog::Info("### Starting Vorlan in local debug mode ###");
     SessionStartParameters parameters = ParametersOf(engine::Random::Range(0, 99999));
-    std::unique_ptr<SessionCommunicator> wire = LocalWire ? LocalWire() : nullptr;
+    std::unique_ptr<SessionCommunicator> wire = LocalConnection ? LocalConnection() : nullptr;
     parameters.GameMode = wire ? SessionGameMode::Multiplayer : SessionGameMode::Local;
     parameters.LocalPlayerCount = playerCount;
     parameters.ReplaySettings = ReplaySnapshotSettings::Default();

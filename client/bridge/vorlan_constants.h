@@ -5,8 +5,8 @@
 #include <string_view>
 #include <vector>
 
-#include "client/net/match_way.h"
-#include "common/lasting.h"
+#include "client/net/match_flow.h"
+#include "common/lifetimes.h"
 
 // Starts and ends a battle's session. A start stays pending while the battle's scene loads; the scene's root then runs
 // it.
@@ -16,10 +16,11 @@ class SimGame;
 } // namespace lockstep
 namespace client::VorlanConstants {
 
-inline constexpr MatchWay::Answer<bool> InGame{&MatchWay::IsInRoom}; // in an online battle, until the lobby opens
+// In an online battle, until the lobby opens.
+inline constexpr MatchFlow::ComputedValue<bool> InGame{&MatchFlow::IsInRoom};
 
 // Set by tools that test battles under network conditions: offline battles then run over this connection.
-inline auto& LocalWire = common::PerGame<std::function<std::unique_ptr<lockstep::SessionCommunicator>()>>();
+inline auto& LocalConnection = common::PerGame<std::function<std::unique_ptr<lockstep::SessionCommunicator>()>>();
 
 void EnterRoom(std::function<void()> joinBack = {}); // online: loads the map and shows the loading screen
 void SetEnterLocalRoomCall(int playerCount);         // offline: sets the pending start, replacing any other

@@ -4,7 +4,7 @@
 #include "client/bridge/sim_view_callbacks.h"
 #include "client/tables/stored_player.h"
 #include "common/event.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 
 namespace client {
 

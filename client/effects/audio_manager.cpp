@@ -91,7 +91,7 @@ void AudioManager::StopSound(AudioSourceInfo& asInfo) {
         m_ASPool.emplace_back(source);
     else
         source->Owner().Destroy();
-    asInfo.TellEnd();
+    asInfo.NotifyEnd();
 }
 
 // Audio sources are children of the manager, so that hiding an object doesn't cut off its sound. Those with a position

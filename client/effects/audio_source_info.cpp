@@ -32,7 +32,7 @@ void AudioSourceInfo::Configure(engine::AudioSource& source) const {
     source.volume = m_AudioVolume;
 }
 
-void AudioSourceInfo::TellEnd() {
+void AudioSourceInfo::NotifyEnd() {
     IsPlaying = false;
     if (client::PlayEnd ended = std::exchange(PlayEnd, nullptr)) ended();
 }

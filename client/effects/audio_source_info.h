@@ -39,7 +39,7 @@ class AudioSourceInfo : public engine::Component {
     void SetAudioClip(engine::SoundRef ac, float volume);
     engine::SoundRef LoadClip(); // null: none
     void Configure(engine::AudioSource& source) const;
-    void TellEnd();                // calls PlayEnd
+    void NotifyEnd();              // calls PlayEnd
     EntityViewBase* AudioSource(); // the entity view that the object is part of; null: none
     void SetAudioSource(EntityViewBase* view);
 

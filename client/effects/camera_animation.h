@@ -12,7 +12,7 @@ namespace client {
 using namespace engine;
 class CameraFollow;
 
-// Moves the battle's camera from one position to another. CameraFollow is paused meanwhile.
+// Moves the battle's camera from one position to another. CameraFollow is paused during the flight.
 class CameraAnimation : public Component {
   public:
     static inline Ref<CameraAnimation> Instance;
@@ -28,8 +28,8 @@ class CameraAnimation : public Component {
         DoMove(
             start, [end] { return end; }, seconds, curveXIndex, curveYIndex, curveZIndex, std::move(callback));
     }
-    // The end is a function, since the target may move meanwhile. Replaces a running flight, whose callback isn't
-    // called.
+    // The end is a function, since the target may move during the flight. Replaces a running flight, whose callback
+    // isn't called.
     void DoMove(glm::vec3 start, std::function<glm::vec3()> end, float seconds, int curveXIndex, int curveYIndex,
                 int curveZIndex, std::function<void()> callback = {});
     void Stop() { m_tween.Kill(); } // leaves the camera where it is; the callback isn't called

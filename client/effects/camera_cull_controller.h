@@ -9,7 +9,7 @@ using namespace engine;
 
 struct CullInfo {
     float radius = 1.5f;
-    Ref<Object> transform; // the sphere's center, and the object that is deactivated
+    Ref<Object> transform; // the sphere's centre, and the object that is deactivated
     bool operator==(const CullInfo&) const = default;
 };
 

@@ -110,7 +110,7 @@ class EffectController : public SimViewCallbacks {
     void OnLeaveBlink();
     void OnEnterDissolve();
     void OnLeaveDissolve();
-    void SetGlow(bool enable, const Color* color = nullptr); // null: the material's own color
+    void SetGlow(bool enable, const Color* color = nullptr); // null: the material's own colour
     // Shows the entity's face on the object that it leaves behind.
     void OnEnterDeath(lockstep::EntityHandle entity, Object* effect);
     engine::TexturePtr FaceOf(lockstep::EntityHandle entity) const; // null: it has none; drawn on first use

@@ -165,7 +165,7 @@ void EffectController::End(const Showing& showing) {
     EffectInstRefArray& all = m_DictEffectInstRefs[record.Id];
     all.RemoveAt(all.IndexOf(showing.Number));
     LeaveSpecialEffect(record, showing.Entity, showing.Target, ended.Obj.Get());
-    m_fading.Take(record, ended);
+    m_fading.Add(record, ended);
 }
 
 void EffectController::AddEffectAsync(EntityHandle entity, const EffectInst& inst, int followType,

@@ -11,7 +11,7 @@
 #include "client/effects/electric_link.h"
 #include "client/tables/effect_asset_config.h"
 #include "client/tables/skin_asset_config.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "engine/assets/assets.h"
 #include "engine/render/pipeline.h"
 #include "engine/render/renderer.h"

@@ -92,7 +92,7 @@ void EffectCtrl::SetKeyword(const char* keyword, bool enable, int queue) {
         if (!m_Renderers[i]) continue;
         Material& material = m_Renderers[i]->OwnMaterial();
         enable ? material.EnableKeyword(keyword) : material.DisableKeyword(keyword);
-        // Transparent materials keep their queue, even if they became transparent meanwhile.
+        // Transparent materials keep their queue, even if they have become transparent since.
         if (queue > 0 && enable && material.RenderQueue < TransparentFrom) material.RenderQueue = queue;
         if (queue > 0 && !enable && material.RenderQueue == queue) material.RenderQueue = m_originalRenderQueues[i];
     }

@@ -3,7 +3,7 @@
 #include "client/effects/effect_ctrl.h"
 #include "client/framework/logger_manager.h"
 #include "client/tables/effect_asset_config.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "engine/assets/assets.h"
 
 namespace client {

@@ -24,7 +24,7 @@ class ElectricArcWeapon : public Component {
     glm::vec3 m_TargetPos{0}, m_OffsetPos{0};
     bool m_NoTargetRandom = false;  // without a target, it ends at a random point ahead
     float m_ElectricArcTime = 0.5f; // s from the shot to the hit
-    float m_PosCorrect = 0.5f;      // an arc's center, as a fraction of the distance
+    float m_PosCorrect = 0.5f;      // an arc's centre, as a fraction of the distance
     float m_ScaleCorrect = 0.5f;    // an arc's length per unit of distance
 
     void Fire(lockstep::EntityHandle target);

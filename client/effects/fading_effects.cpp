@@ -19,17 +19,17 @@ void FadingEffects::Show(const Fading& fading, float part) {
         mark.Shown->edgeColor = mark.EdgeColor.Faded(part);
     }
 }
-void FadingEffects::GiveBack(Fading& fading) {
+void FadingEffects::ReturnToPool(Fading& fading) {
     Show(fading, 1); // for the next use of the object
     EffectInstPools::RecycleEffectInstRef(*fading.Record, fading.Ended);
 }
 
-void FadingEffects::Take(const EffectAssetData& record, EffectInstRef ended) {
+void FadingEffects::Add(const EffectAssetData& record, EffectInstRef ended) {
     Fading fading{&record, ended, {}, FadeTime};
     if (ended.Obj && ended.Obj->IsActiveInScene())
         for (engine::GroundMark* mark : ended.Obj->AllBelow<engine::GroundMark>())
             fading.Marks.push_back({mark, mark->color, mark->edgeColor});
-    if (fading.Marks.empty()) return GiveBack(fading);
+    if (fading.Marks.empty()) return ReturnToPool(fading);
     for (engine::ParticleSystem* particles : ended.Obj->AllBelow<engine::ParticleSystem>()) particles->Stop(false);
     m_all.push_back(std::move(fading));
 }
@@ -38,13 +38,13 @@ void FadingEffects::Step(float seconds) {
     std::erase_if(m_all, [seconds](Fading& each) {
         each.Left -= seconds;
         if (each.Left > 0) Show(each, each.Left / FadeTime);
-        if (each.Left <= 0) GiveBack(each);
+        if (each.Left <= 0) ReturnToPool(each);
         return each.Left <= 0;
     });
 }
 
 void FadingEffects::Clear() {
-    for (Fading& each : m_all) GiveBack(each);
+    for (Fading& each : m_all) ReturnToPool(each);
     m_all.clear();
 }
 

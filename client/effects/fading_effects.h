@@ -10,15 +10,15 @@ namespace client {
 
 class FadingEffects {
   public:
-    static float TimeFor(const engine::Object* effect);            // s that its marks take to fade; 0: it has none
-    void Take(const EffectAssetData& record, EffectInstRef ended); // one without marks returns to its pool at once
+    static float TimeFor(const engine::Object* effect);           // s that its marks take to fade; 0: it has none
+    void Add(const EffectAssetData& record, EffectInstRef ended); // one without marks returns to its pool at once
     void Step(float seconds);
     void Clear(); // returns all to their pools at once
 
   private:
     struct Mark {
         engine::Ref<engine::GroundMark> Shown;
-        engine::Color Color, EdgeColor; // original colors
+        engine::Color Color, EdgeColor; // original colours
     };
     struct Fading {
         const EffectAssetData* Record;
@@ -27,7 +27,7 @@ class FadingEffects {
         float Left; // s until it returns to its pool
     };
     static void Show(const Fading& fading, float part);
-    static void GiveBack(Fading& fading);
+    static void ReturnToPool(Fading& fading);
     std::vector<Fading> m_all;
 };
 

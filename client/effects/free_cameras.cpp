@@ -4,7 +4,7 @@
 #include <cmath>
 #include <map>
 
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "common/log.h"
 #include "engine/app/input.h"
 #include "engine/reflect/register.h"
@@ -128,10 +128,10 @@ void CameraMove::Pan(glm::vec2 way) {
 }
 
 void CameraMove::OnLateFrame() {
-    if (!Owner().GetAbove<CameraFollow3D>()) RunOn();
+    if (!Owner().GetAbove<CameraFollow3D>()) ApplyInertia();
 }
 
-void CameraMove::RunOn() {
+void CameraMove::ApplyInertia() {
     if (!entity || m_isDragging || glm::dot(m_velocity, m_velocity) < 1e-10f) return;
     m_velocity *= std::pow(inertia, Time::Delta());
     Pan(glm::vec2(m_velocity.x, m_velocity.z) * Time::Delta());
@@ -217,7 +217,7 @@ glm::vec3 CameraFollow3D::FreePlace(glm::vec3 wanted) const {
 
 void CameraFollow3D::OnLateFrame() {
     if (!entity) return;
-    if (auto* pan = Owner().GetBelow<CameraMove>()) pan->RunOn();
+    if (auto* pan = Owner().GetBelow<CameraMove>()) pan->ApplyInertia();
     if (editMode) BeginFollow();
     const float limit = std::clamp(m_distance, scaleMinLimit, scaleMaxLimit);
     if (limit != m_distance) Rescale(SmoothDamp(m_distance, limit, m_damping, scaleSmoothTime, Time::UnscaledDelta()));

@@ -21,7 +21,7 @@ class CameraMove : public Component {
 
     void SetMoveBounds(glm::vec3 center, glm::vec3 extents) { boundsCenter = center, boundsExtents = extents; }
     bool IsCameraMoving(float threshold) const;
-    void RunOn(); // applies the inertia; an orbit camera above it calls this
+    void ApplyInertia(); // called by an orbit camera above it
 
     void OnStart() override { m_velocity = glm::vec3(0); }
     void OnFrame() override;

@@ -1,6 +1,6 @@
 #pragma once
 #include "client/framework/singleton.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "engine/app/device.h"
 #include "sim/model/event_values.h"
 

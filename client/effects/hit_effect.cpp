@@ -8,7 +8,7 @@
 #include "client/effects/preload_controller.h"
 #include "client/tables/prop_asset_config.h"
 #include "common/format.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "engine/assets/assets.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/maths.h"

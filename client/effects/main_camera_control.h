@@ -3,7 +3,7 @@
 #include <glm/vec3.hpp>
 
 #include "client/bridge/sim_view_callbacks.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "engine/reflect/class_info.h"
 #include "engine/scene/object.h"
 

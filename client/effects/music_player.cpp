@@ -50,7 +50,7 @@ void MusicPlayer::End() {
         std::swap(m_source, m_fading);
         m_source->SetClip(nullptr);
     }
-    if (AudioSourceInfo* info = Current(); info && info->IsPlaying) info->TellEnd();
+    if (AudioSourceInfo* info = Current(); info && info->IsPlaying) info->NotifyEnd();
 }
 
 void MusicPlayer::Step() {

@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "client/bridge/sim_view_callbacks.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "engine/scene/object.h"
 
 // Shows the poison circle: interpolates its ring between ticks, and lets lightning strike along it.

@@ -35,10 +35,10 @@ static constexpr const char* SdGraphConfigAssetPath = "DB/Combat/Invariant/SdGra
 static constexpr const char* AvatarConfigAssetPath = "DB/Combat/Invariant/AvatarConfig";
 static constexpr const char* NpcConfigAssetPath = "DB/Combat/Invariant/NpcConfig";
 
-// Rows of an effect and its number of instances, then pairs of a skin and its number. Missing numbers are UsualCount.
+// Rows of an effect and its number of instances, then pairs of a skin and its number. Missing numbers are DefaultCount.
 static const std::vector<std::vector<int32_t>> PreloadEffectArray = {
     {1001, 12}, {1013, 12}, {7001, 4}, {7002, 12}, {7003, 12}, {7004, 8}, {7005, 4}, {9110, 8}, {9111, 8}};
-static constexpr int32_t UsualCount = 4;
+static constexpr int32_t DefaultCount = 4;
 
 static int64_t MillisecondsSince(Clock::time_point start) {
     return std::chrono::duration_cast<std::chrono::milliseconds>(Clock::now() - start).count();
@@ -77,9 +77,9 @@ void PreloadController::PreloadEffect() {
     };
     for (const std::vector<int32_t>& row : PreloadEffectArray) {
         if (row.empty()) continue;
-        request(row[0], 0, row.size() > 1 ? row[1] : UsualCount);
+        request(row[0], 0, row.size() > 1 ? row[1] : DefaultCount);
         for (size_t i = 2; i < row.size(); i += 2)
-            request(row[0], row[i], i + 1 < row.size() ? row[i + 1] : UsualCount);
+            request(row[0], row[i], i + 1 < row.size() ? row[i + 1] : DefaultCount);
     }
     // Loads the templates of all other effects, without instances.
     for (const EffectAssetData& each : EffectAssetConfig::Instance().effects)
@@ -94,8 +94,8 @@ void PreloadController::PreloadBullet() {
     int32_t count = 0;
     auto request = [&](const ModelAsset& asset, const auto& preload, int32_t id) {
         if (!asset.IsSet() || !preload) return;
-        preload(id, UsualCount);
-        count += UsualCount;
+        preload(id, DefaultCount);
+        count += DefaultCount;
     };
     for (const AssetBulletData& bullet : table->bullets) {
         request(bullet.bulletEffect, Pools().PreloadBullet, bullet.id);

@@ -14,7 +14,7 @@
 #include "client/tables/battle_asset_config.h"
 #include "client/tables/prop_asset_config.h"
 #include "client/tables/prop_skin_asset_config.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "engine/animation/animation.h"
 #include "engine/assets/assets.h"
 #include "engine/reflect/register.h"
@@ -134,7 +134,7 @@ void Projectile::OnEnable() {
 void Projectile::OnDisable() {
     SimViewCallbacks::OnDisable();
     lockstep::SimEventDispatcher::Unsubscribe<sim::EventBulletEvent>(this); // a view in the pool needs no events
-    LetGo();
+    Detach();
     m_entity = {};
 }
 
@@ -147,7 +147,7 @@ void Projectile::OnUpdateView(sim::Frame&) {
 // The view comes from a pool and shows one bullet after another. It is assigned only after the bullet's first event.
 void Projectile::CheckEntity() {
     if (!_mEntityView || _mEntityView->EntityHandle == m_entity) return;
-    LetGo();
+    Detach();
     m_entity = _mEntityView->EntityHandle;
     const sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (const auto* bullet = frame ? frame->TryGet<sim::Bullet>(m_entity) : nullptr) OnEntityAdd(*bullet);
@@ -220,10 +220,10 @@ void Projectile::OnEntityRemove(const sim::EventBulletEvent& event) {
     m_BulletView->FinalPos = end;
     m_BulletView->BulletSpeed = ToFloat(bullet.Speed) * ContentTicks;
     const sim::Frame* frame = VorlanTools::GetFrameVerified();
-    if (!frame || !frame->Exists(m_entity)) LetGo(); // else CheckEntity or OnDisable calls it later
+    if (!frame || !frame->Exists(m_entity)) Detach(); // else CheckEntity or OnDisable calls it later
 }
 
-void Projectile::LetGo() {
+void Projectile::Detach() {
     const Ref<BulletView> view = m_BulletView;
     const bool isOurs = view && view->EntityView() && view->EntityView() == _mEntityView.Get();
     if (isOurs) {

@@ -40,7 +40,7 @@ class Projectile : public SimViewCallbacks {
     ComponentTask<> OnEntityAdd(sim::Bullet bullet);
     void OnEntityRemove(const sim::EventBulletEvent& event);
     void CheckPlayEffect();
-    void LetGo(); // the bullet's object flies on by itself
+    void Detach(); // the bullet's object flies on by itself
     void Forget();
 
     Ref<EntityViewBase> _mEntityView;

@@ -55,7 +55,7 @@ uniform vec4 _Uniform_Time, _Normal_Time, _LightPos;
 void main() {
     float slow = _Normal_Time.x * .5;
     float one = texture(_Detail, vPos.xz / 9. + vec2(slow, slow * .6)).a;
-    // There is a ring where both are equal.
+    // Rings appear where the two samples are equal.
     float other = texture(_Detail, vPos.zx / 6. - vec2(slow, 0)).a, apart = abs(one - other);
     vec3 color = mix(_WaterDeep.rgb, _Water.rgb, smoothstep(.35, .65, one * .6 + other * .4));
     color = mix(color, _Water.rgb * 1.2, smoothstep(.03, .012, apart) * .6);

@@ -45,7 +45,7 @@ class VolumeCloud : public Component {
     std::vector<InstanceData> m_shells;
 };
 
-// Water on a flat surface. It reflects a light above the map's center, shifted towards the followed character.
+// Water on a flat surface. It reflects a light above the map's centre, shifted towards the followed character.
 class ToonPlaneWater : public Component {
   public:
     // Position of the light, in units: its height, its shift towards the character, and a further shift to the north.

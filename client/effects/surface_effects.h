@@ -7,7 +7,7 @@
 // Effects on the surface of a whole model, active with their object. They run once or in a loop.
 namespace client {
 
-struct BlinkController : EffectCtrl { // blinks; hits don't blink meanwhile
+struct BlinkController : EffectCtrl { // blinks, and suppresses the blinking of hits
     Color BlinkColor{255, 255, 255};
     float BlinkIntensity = 0;
     void UpdateAnim() override;

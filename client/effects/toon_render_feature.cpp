@@ -31,8 +31,8 @@ struct ToonRenderData { // as the content stores it
     ToonRenderSetting mirror{Stage::AfterTransparents, 0, 5000, DrawOrder::BackToFront},
         effect{Stage::AfterTransparents, TransparentFrom, 5000, DrawOrder::BackToFront},
         outline{Stage::AfterOpaques, 0, TransparentFrom},
-        still{Stage::BeforeOpaques, 0, SceneFeature::StillTo}, // static objects
-        moving{Stage::BeforeOpaques, SceneFeature::StillTo, TransparentFrom},
+        still{Stage::BeforeOpaques, 0, SceneFeature::StaticTo}, // static objects
+        moving{Stage::BeforeOpaques, SceneFeature::StaticTo, TransparentFrom},
         occlusion{Stage::BeforeOpaques, 0, TransparentFrom}, // strokes in place of hidden characters
         transparent{Stage::BeforeTransparents, TransparentFrom};
     RECORD(ToonRenderData, 0, fog, fov, damageCircle, mirror, effect, outline, still, moving, occlusion, transparent)
@@ -147,7 +147,7 @@ void ToonRenderFeature::Create() {
     S_FovSetting = data.fov;
     DuvFov::IsOn = data.fov.Enable;
     S_DamageCircleSetting = data.damageCircle;
-    Apply(Still, data.still);
+    Apply(Static, data.still);
     Apply(Moving, data.moving);
     Apply(Strokes, data.occlusion);
     Apply(Outlines, data.outline);
@@ -212,7 +212,7 @@ void ToonRenderFeature::AddPasses(PassQueue& queue, const RenderView& view) {
         if (!isPortrait && m_ShadowEvent.IsHeard()) queue.Add(m_ShadowEvent);
     }
     const bool isToon = isPortrait || graphics.EnableToon;
-    if (isToon) queue.Add(Still);
+    if (isToon) queue.Add(Static);
     if (graphics.EnableSketch && m_pipeline.Settings.Occlusion) queue.Add(Strokes);
     if (isToon) queue.Add(Moving);
     if (graphics.EnableSketch && m_pipeline.Settings.Occlusion) queue.Add(FoundStrokes);

@@ -1,7 +1,7 @@
 #pragma once
 #include "client/effects/render_events.h"
 #include "client/effects/toon_settings.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "engine/render/scene_passes.h"
 #include "engine/scene/ref.h"
 

@@ -3,7 +3,7 @@
 #include <glm/mat4x4.hpp>
 #include <glm/vec3.hpp>
 
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "engine/reflect/class_info.h"
 #include "engine/scene/component.h"
 

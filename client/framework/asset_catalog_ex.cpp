@@ -7,7 +7,7 @@
 #include "client/framework/game_setting.h"
 #include "client/framework/hash_util.h"
 #include "common/json_record.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "common/log.h"
 
 namespace client::AssetCatalogEx {

@@ -1,6 +1,6 @@
 #pragma once
 #include "client/framework/object_tools.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "engine/scene/object.h"
 
 namespace client {

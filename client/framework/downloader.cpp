@@ -10,7 +10,7 @@
 #include "client/framework/http_requests.h"
 #include "client/framework/serialization.h"
 #include "common/json_record.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "common/log.h"
 
 namespace client {

@@ -3,7 +3,7 @@
 
 #include "client/framework/singleton.h"
 #include "common/event.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "common/record.h"
 #include "common/value.h"
 

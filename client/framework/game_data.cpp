@@ -9,7 +9,7 @@
 #include "client/framework/time_utils.h"
 #include "common/errors.h"
 #include "common/json_record.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "engine/app/credentials.h"
 
 namespace client::GameData {

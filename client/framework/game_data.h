@@ -4,7 +4,7 @@
 #include <string_view>
 #include <vector>
 
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "common/record.h"
 
 namespace client {
@@ -38,7 +38,8 @@ std::string UserToken();   // the refresh token; empty: none
 std::string AccessToken(); // empty: none
 void SetAccessToken(std::string_view token);
 void ClearTokens();
-inline auto& IsElsewhere = common::PerPlayer<bool>(); // signed in with a newer client: this one stops using the account
+// With a newer client: this one stops using the account.
+inline auto& IsSignedInElsewhere = common::PerPlayer<bool>();
 
 int32_t UserId();
 void SetUserId(int32_t id);

@@ -4,7 +4,7 @@
 #include <string_view>
 #include <vector>
 
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "common/value.h"
 
 // The client's global events, whose senders don't know the listeners. Scripts receive each event first.

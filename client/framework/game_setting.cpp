@@ -1,7 +1,7 @@
 #include "client/framework/game_setting.h"
 
 #include "common/errors.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "engine/assets/catalogs.h"
 #include "engine/net/web.h"
 #include "lockstep/session/runner.h"
@@ -43,7 +43,7 @@ void SetServerUrl(const std::string& url, bool isOwn) {
     ASSETS_CDN_URL = url.empty() ? "" : s_serverUrl + "/cdn";
     if (url.empty()) return;
     std::string host = s_serverUrl.substr(scheme + 3);
-    engine::AcceptPlainWeb(host.substr(0, host.find_first_of(":/")));
+    engine::AllowPlainHttp(host.substr(0, host.find_first_of(":/")));
 }
 
 } // namespace client::GameSetting

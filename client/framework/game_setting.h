@@ -2,7 +2,7 @@
 #include <string>
 #include <string_view>
 
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 
 // The client's build options, and the paths of its content.
 namespace client::GameSetting {

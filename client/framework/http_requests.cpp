@@ -231,7 +231,7 @@ static Routine FetchBundle(HTTPManager::BundleRequest request, HTTPManager::HTTP
         status = call.Reply().Status;
         error = HTTPManager::ErrorOf(call.Reply());
         if (error.empty() && !kept.empty()) try {
-                engine::Catalogs::KeepBundle(file, options);
+                engine::Catalogs::CacheBundle(file, options);
             } catch (const std::exception& problem) {
                 error = problem.what();
             }

@@ -8,7 +8,7 @@
 
 #include "client/framework/singleton.h"
 #include "common/json_record.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "common/ordered_map.h"
 #include "engine/assets/bundle.h"
 #include "engine/net/web.h"

@@ -6,7 +6,7 @@
 
 #include "common/enum_names.h"
 #include "common/format.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "common/record.h"
 
 namespace engine {

@@ -3,7 +3,7 @@
 
 #include "common/errors.h"
 #include "common/format.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "common/type_name.h"
 #include "engine/scene/object.h"
 

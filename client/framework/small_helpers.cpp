@@ -3,7 +3,7 @@
 #include "client/framework/game_data.h"
 #include "client/framework/time_utils.h"
 #include "common/json_record.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "common/log.h"
 #include "common/task.h"
 #include "engine/app/credentials.h"

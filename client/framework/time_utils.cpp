@@ -4,7 +4,7 @@
 #include <ctime>
 
 #include "common/format.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "common/log.h"
 #include "common/task.h"
 #include "engine/script/bind.h"

@@ -52,7 +52,7 @@ void UIManager::OpenUI(std::shared_ptr<IView> view, const std::string& rootName)
     const std::string path = view->AssetPath();
     const IView* owner = view.get();
     auto open = [self = engine::Ref<UIManager>(this), view = std::move(view), rootName](const Object* original) {
-        if (self) self->InitUI(view, original, rootName); // the game may have ended meanwhile
+        if (self) self->InitUI(view, original, rootName); // the game may have ended by then
     };
     ResManager::Instance().LoadAssetAsync<Object>(path, std::move(open), owner);
 }

@@ -4,7 +4,7 @@
 #include "client/framework/file_utility.h"
 #include "client/framework/game_setting.h"
 #include "common/json_record.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "common/log.h"
 #include "engine/script/bind.h"
 

@@ -98,7 +98,7 @@ void UINewbieControl::OnHighLightWorldPos(lockstep::FixedVector3 pos, int32_t te
 
 // The animation explains the touch controls, so mouse players skip it.
 void UINewbieControl::ShowFilm(bool isOpen) {
-    if (isOpen && !engine::Input::IsByTouch()) return LocalCommand::SendGameEventCommand(ShowDemoKey, true);
+    if (isOpen && !engine::Input::UsesTouch()) return LocalCommand::SendGameEventCommand(ShowDemoKey, true);
     SetShown(demoNode, isOpen);
 }
 void UINewbieControl::OnDemoClick() {

@@ -6,7 +6,7 @@
 #include "client/bridge/sim_view_callbacks.h"
 #include "client/widgets/marks.h"
 
-// The places where fruit grows and where it is delivered, on the maps of the fruit fight mode.
+// The places where fruit grows and where it is delivered, on the maps of the versus mode.
 namespace client {
 
 class UIMapFruitControl : public SimViewCallbacks {

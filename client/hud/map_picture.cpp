@@ -93,7 +93,7 @@ float NextRadius(const sim::PoisonCircle& circle) {
     const sim::PoisonCircleData* stage = sim::PoisonCircleConfig::GetPoisonCircleDataByIndex(circle.CurrIndex);
     return stage ? ToFloat(stage->MinRadius) : 0;
 }
-bool IsCircleThere(sim::Frame& frame, const sim::PoisonCircle& circle) {
+bool HasCircleAppeared(sim::Frame& frame, const sim::PoisonCircle& circle) {
     return circle.CreateTime != 0 && frame.Number() >= circle.CreateTime;
 }
 
@@ -101,7 +101,7 @@ void SetCircles(engine::Material& material, sim::Frame& frame, float length) {
     const sim::PoisonCircle* circle = CircleOf(frame);
     const auto* pose = frame.TryGet<lockstep::Pose3D>(frame.Global()->PoisonCircleEntity);
     if (!circle || !pose || length <= 0) return;
-    const bool isHidden = frame.GameStatus() == sim::GameStatus::End || !IsCircleThere(frame, *circle);
+    const bool isHidden = frame.GameStatus() == sim::GameStatus::End || !HasCircleAppeared(frame, *circle);
     const glm::vec3 at = ToScene(pose->Position) / length, next = ToScene(circle->EndPosition) / length;
     const float radius = NextRadius(*circle);
     auto part = [&](float r) { return isHidden ? 1 : r / length; };
@@ -110,12 +110,12 @@ void SetCircles(engine::Material& material, sim::Frame& frame, float length) {
     material.Values.Set(NextSafePointRadius2, vec4(next.x, next.z, part(radius + 1), part(radius + 2)));
 }
 
-bool FindSafeWay(sim::Frame& frame, SafeWay& way) {
+bool FindPathToSafety(sim::Frame& frame, PathToSafety& way) {
     const lockstep::EntityHandle followed = CameraFollow::Followed();
     if (!frame.Exists(followed) || frame.GameStatus() != sim::GameStatus::Gaming) return false;
     const RoomData* data = RoomData::GetData(followed);
     const sim::PoisonCircle* circle = CircleOf(frame);
-    if (!data || data->State == sim::CombatState::Death || !circle || !IsCircleThere(frame, *circle)) return false;
+    if (!data || data->State == sim::CombatState::Death || !circle || !HasCircleAppeared(frame, *circle)) return false;
     const glm::vec3 at = ToScene(data->Point), middle = ToScene(circle->EndPosition);
     way = {{at.x, at.z}, {middle.x, middle.z}, 0};
     way.ToEdge = glm::distance(way.From, way.Middle) - NextRadius(*circle);

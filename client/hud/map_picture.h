@@ -26,15 +26,15 @@ void SetCircles(engine::Material& material, sim::Frame& frame, float length);
 
 const sim::PoisonCircle* CircleOf(sim::Frame& frame); // null: the battle has no poison circle
 float NextRadius(const sim::PoisonCircle& circle); // radius of the safe zone after the current stage; 0: there is none
-bool IsCircleThere(sim::Frame& frame, const sim::PoisonCircle& circle);
+bool HasCircleAppeared(sim::Frame& frame, const sim::PoisonCircle& circle);
 
 // The way of the followed player into the next safe zone, in world units.
-struct SafeWay {
+struct PathToSafety {
     glm::vec2 From, Middle; // positions of the player and of the zone's centre
     float ToEdge;           // distance to the zone's edge
 };
 // Returns false if there is no poison circle, the player is dead, or the fight hasn't begun or is over.
-bool FindSafeWay(sim::Frame& frame, SafeWay& way);
+bool FindPathToSafety(sim::Frame& frame, PathToSafety& way);
 // Draws a line from the player towards the safe zone, in map coordinates. Its length changes in steps of 5.
 void ShowSafeLine(engine::Object& line, glm::vec2 from, glm::vec2 to, float toEdge);
 

@@ -13,14 +13,14 @@ namespace client {
 
 COMPONENT(NpcInfo, engine::Component, node, elite, assistNode, healthView, eliteScale)
 
-static constexpr int MostParkedInfos = 16;
+static constexpr int MaxParkedInfos = 16;
 
 static NpcInfo::Item Make() {
     Object* made = ObjectTools::AddUIGameObject(NpcInfo::Path, "UIGame/UIGameInfo50");
     return made ? made->Get<NpcInfo>() : nullptr;
 }
 common::ObjectPool<NpcInfo::Item>& NpcInfo::Pool() {
-    static common::ObjectPool<Item> pool(MostParkedInfos, &Make, [](Item info) {
+    static common::ObjectPool<Item> pool(MaxParkedInfos, &Make, [](Item info) {
         if (info) info->Owner().Destroy();
     });
     return pool;

@@ -54,7 +54,7 @@ void ShootText::SetAlpha(float alpha) {
 
 // --- Pools shared by all controllers
 
-static constexpr int MostParkedTexts = 64;
+static constexpr int MaxParkedTexts = 64;
 
 static Object& Caches() { // parent of the pooled numbers
     static Ref<Object> root;
@@ -70,13 +70,13 @@ static Ref<ShootText> MakeNumber() {
     return made ? made->Get<ShootText>() : nullptr;
 }
 static common::ObjectPool<Ref<ShootText>>& Numbers() {
-    static common::ObjectPool<Ref<ShootText>> pool(MostParkedTexts, &MakeNumber, [](Ref<ShootText> number) {
+    static common::ObjectPool<Ref<ShootText>> pool(MaxParkedTexts, &MakeNumber, [](Ref<ShootText> number) {
         if (number) number->Owner().Destroy();
     });
     return pool;
 }
 static common::ObjectPool<std::unique_ptr<ShootTextInfo>>& Infos() {
-    static common::ObjectPool<std::unique_ptr<ShootTextInfo>> pool(MostParkedTexts,
+    static common::ObjectPool<std::unique_ptr<ShootTextInfo>> pool(MaxParkedTexts,
                                                                    [] { return std::make_unique<ShootTextInfo>(); });
     return pool;
 }

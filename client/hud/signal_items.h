@@ -76,7 +76,7 @@ class UIGunSoundItem : public Component {
     bool m_isCorrected = false;
 };
 
-// The icon of a team-mate who is out of sight, in their colour.
+// The icon of a teammate who is out of sight, in their colour.
 class UITeamFootItem : public Component {
   public:
     Ref<engine::Image> icon;

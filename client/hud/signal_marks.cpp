@@ -86,7 +86,7 @@ void UISignalControl::UpdateFoot(sim::Frame& frame, const PlayerPointData& playe
 
 // --- Positions of the indicators
 
-// Whether an indicator at this position overlaps neither a control nor another team-mate's indicator.
+// Whether an indicator at this position overlaps neither a control nor another teammate's indicator.
 bool UISignalControl::IsClear(vec2 place) const {
     constexpr float Apart = 54, Reach = 18, Control = 220; // units; wider objects are touch areas, not buttons
     const auto isApart = [&](vec2 other) { return glm::distance(other, place) >= Apart; };
@@ -98,7 +98,7 @@ bool UISignalControl::IsClear(vec2 place) const {
     return true;
 }
 
-// Returns the free position at the screen's edge that is nearest to the team-mate's direction.
+// Returns the free position at the screen's edge that is nearest to the teammate's direction.
 vec2 UISignalControl::PlaceMate(vec2 at, const SignalItem& item, bool isNew) {
     constexpr float Step = 2.5f, Most = 45, Far = 10000; // degrees, units
     const vec2 middle = CameraFollow::Moffset, plain = Limit(at, item.width);

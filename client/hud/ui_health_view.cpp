@@ -110,9 +110,9 @@ bool UIHealthView::UpdateTargetValue() {
     const auto* health = frame->TryGet<sim::Damageable>(m_entity);
     if (!health) return true;
     m_target = {float(health->Health), float(health->ReplyHealth), float(health->Armor)};
-    m_most = {float(health->MaxHealth), float(health->MaxReplyHealth), float(health->MaxArmor)};
-    const float plain = m_most.Health + m_most.Reply;
-    const float held = m_target.Sum(), most = frame->Has<sim::Npc>(m_entity) ? held : plain + m_most.Armor;
+    m_max = {float(health->MaxHealth), float(health->MaxReplyHealth), float(health->MaxArmor)};
+    const float plain = m_max.Health + m_max.Reply;
+    const float held = m_target.Sum(), most = frame->Has<sim::Npc>(m_entity) ? held : plain + m_max.Armor;
     m_total = held <= plain ? plain : most;
     return true;
 }

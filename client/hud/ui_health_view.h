@@ -71,7 +71,7 @@ class UIHealthView : public Component {
     UIHealthPoint* Points();
 
     lockstep::EntityHandle m_entity;
-    Layers m_target, m_current, m_most;
+    Layers m_target, m_current, m_max;
     float m_total = 0, m_harmTarget = 0, m_harm = 0;
     Ref<UIHealthPoint> m_points;
     std::vector<Ref<UIHealthShowHarmView>> _showHarmViews, _hideHarmViews;

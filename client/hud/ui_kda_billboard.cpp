@@ -25,7 +25,7 @@ COMPONENT(UIKdaBillboard, engine::Component, itemMaxCount, minShowTime, showTime
 
 // --- An entry
 
-void UIKdaBillBoardBase::Begin(sim::Frame& frame, const KdaNews& news, float showTime, float minShowTime, Call remove,
+void UIKdaBillBoardBase::Begin(sim::Frame& frame, const KdaEntry& news, float showTime, float minShowTime, Call remove,
                                Call reachMin) {
     SetShown(&Owner(), true);
     m_remove = std::move(remove);
@@ -55,7 +55,7 @@ void UIKdaBillBoardBase::ShowName(engine::Text& text, sim::Frame& frame, lockste
     text.text = data && !data->Name.empty() ? data->Name : avatar ? std::to_string(avatar->AvatarId) : "";
 }
 
-void UIKdaBillboardItem::InitData(sim::Frame& frame, const KdaNews& news) {
+void UIKdaBillboardItem::InitData(sim::Frame& frame, const KdaEntry& news) {
     const bool isWeapon = news.HarmSource == sim::HarmSource::Weapon;
     SetShown(weaponImage, isWeapon);
     SetShown(killTypeNode, !isWeapon && !news.IsFall);
@@ -104,7 +104,7 @@ void UIKdaBillboard::ShowKadItem() {
         if (!m_itemList[0]->isReachMin) return;
         RemoveNode(*m_itemList[0]);
     }
-    const KdaNews news = m_billboards.front();
+    const KdaEntry news = m_billboards.front();
     m_billboards.pop_front();
     const bool isPoison = frame->Has<sim::PoisonCircle>(news.Killer) || frame->Has<sim::Npc>(news.Killer);
     // The killer's entity is gone: skip this kill.

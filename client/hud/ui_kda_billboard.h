@@ -21,7 +21,7 @@ namespace client {
 
 using engine::Object, engine::Ref;
 
-struct KdaNews {
+struct KdaEntry {
     lockstep::EntityHandle Killer, Victim;
     sim::HarmSource HarmSource{};
     bool IsFall = false; // knocked down, not killed
@@ -34,7 +34,7 @@ class UIKdaBillBoardBase : public engine::Component {
     Ref<Object> killNode, fallNode;
     Ref<engine::Text> deathNameText;
 
-    void Begin(sim::Frame& frame, const KdaNews& news, float showTime, float minShowTime, Call remove, Call reachMin);
+    void Begin(sim::Frame& frame, const KdaEntry& news, float showTime, float minShowTime, Call remove, Call reachMin);
     void OnFrame() override;
 
   protected:
@@ -51,7 +51,7 @@ class UIKdaBillboardItem : public UIKdaBillBoardBase { // a kill by a player
     Ref<engine::Image> weaponImage;
     Ref<Object> killTypeNode, fallTypeNode; // shown for kills without a weapon
 
-    void InitData(sim::Frame& frame, const KdaNews& news);
+    void InitData(sim::Frame& frame, const KdaEntry& news);
 
   private:
     int32_t m_lastWeaponId = -1;
@@ -79,7 +79,7 @@ class UIKdaBillboard : public engine::Component {
     void RemoveNode(UIKdaBillBoardBase& notice);
 
     std::vector<Ref<UIKdaBillBoardBase>> m_itemList; // shown entries, the oldest first
-    std::deque<KdaNews> m_billboards;                // queued kills
+    std::deque<KdaEntry> m_billboards;               // queued kills
     std::unique_ptr<Marks::Pool> m_itemPool, m_poisonPool;
 };
 

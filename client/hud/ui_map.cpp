@@ -61,8 +61,8 @@ void UIMap::OnUpdateView(sim::Frame& frame) {
     if (auto* taps = mapTrans->Get<UIMapImgNode>()) taps->mapScale = MapScale;
     if (m_mapMaterial) MapPicture::SetCircles(*m_mapMaterial, frame, length);
 
-    MapPicture::SafeWay way;
-    if (MapPicture::FindSafeWay(frame, way))
+    MapPicture::PathToSafety way;
+    if (MapPicture::FindPathToSafety(frame, way))
         MapPicture::ShowSafeLine(*safeLine, way.From * MapScale, way.Middle * MapScale, GetLocalDistance(way.ToEdge));
     else
         SetShown(safeLine, false);

@@ -4,7 +4,7 @@
 
 #include "client/bridge/sim_view_callbacks.h"
 #include "client/framework/battle_panel.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "engine/ui/graphic.h"
 #include "engine/ui/pointer.h"
 

@@ -93,8 +93,8 @@ void UIMiniMap::Follow() {
 }
 
 void UIMiniMap::UpdateSafeLine(sim::Frame& frame) {
-    MapPicture::SafeWay way;
-    if (MapPicture::FindSafeWay(frame, way))
+    MapPicture::PathToSafety way;
+    if (MapPicture::FindPathToSafety(frame, way))
         MapPicture::ShowSafeLine(*safeLine, GetPos(way.From * MapScale, 0), GetPos(way.Middle * MapScale, 0),
                                  GetLocalDistance(way.ToEdge));
     else

@@ -185,7 +185,7 @@ void UIPickPropControl::ShowList(bool isShown, bool hasTip) {
 }
 
 void UIPickPropControl::UpdateProps(sim::Frame& frame, EntityHandle player) {
-    if (!BattleState::IsThere || BattleState::IsSelfEnd) return;
+    if (!BattleState::IsLoaded || BattleState::IsSelfEnd) return;
     if (sim::FrameExtensions::InBanInteracting(frame)) {
         PickList.clear();
         NotPickList.clear();

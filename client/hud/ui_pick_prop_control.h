@@ -3,7 +3,7 @@
 
 #include "client/bridge/sim_view_callbacks.h"
 #include "client/framework/battle_panel.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "lockstep/frame/handles.h"
 #include "sim/actors/prop_utils.h"
 

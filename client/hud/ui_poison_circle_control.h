@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "client/bridge/sim_view_callbacks.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 
 // The clock of the poison circle: a bar and the time until it shrinks or has shrunk, and a large number for the last
 // seconds before it shrinks.

@@ -199,7 +199,7 @@ void UIRewardInfoControl::UpdateBoard(sim::Frame& frame) {
     const auto all = int32_t(scoreBoardItemPos.size());
     const int32_t last = (UIPickPropControl::IsOpen() ? std::min(all, AbovePicks) : all) - 1;
     // On low touch screens the thumb needs the space below the board for the stick.
-    const bool isTight = last >= AbovePicks && engine::Input::IsByTouch() && engine::Screen::Size().y < 800;
+    const bool isTight = last >= AbovePicks && engine::Input::UsesTouch() && engine::Screen::Size().y < 800;
     scoreBoard->Scale = vec3(isTight ? 1 : m_boardScale);
     scoreBoard->Rect->SizeDelta.y =
         OwnRoom - scoreBoardItemPos[size_t(last)].y + scoreBoard->Children()[0]->Rect->SizeDelta.y;

@@ -7,10 +7,10 @@
 #include "client/framework/battle_panel.h"
 #include "client/hud/signal_items.h"
 #include "client/widgets/marks.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "lockstep/math/vector.h"
 
-// Off-screen indicators, at the screen's edge: shots, footsteps, team-mates, the nearest loot box, and the way out of
+// Off-screen indicators, at the screen's edge: shots, footsteps, teammates, the nearest loot box, and the way out of
 // the poison.
 //     UISignalControl::Show();
 namespace sim {
@@ -94,7 +94,7 @@ class UISignalControl : public Component, public BattlePanel<UISignalControl> {
     std::vector<Foot> m_feet;
     std::unique_ptr<Marks::Pool> m_gunPool, m_shotPool, m_footPool, m_teamFootPool;
     int m_enemyCount = 0, m_bountyCount = 0; // reset in each frame
-    std::vector<glm::vec2> m_taken;          // positions of the team-mates' indicators in this frame
+    std::vector<glm::vec2> m_taken;          // positions of the teammates' indicators in this frame
     bool m_isEnemyInView = false;
     glm::vec3 m_boxV3{0};
 };

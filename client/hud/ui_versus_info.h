@@ -7,7 +7,7 @@
 #include "engine/scene/object.h"
 #include "lockstep/frame/handles.h"
 
-// The fruit fight's part of the info panel: both teams' scores, the price of each fruit, and effects for delivered
+// The versus mode's part of the info panel: both teams' scores, the price of each fruit, and effects for delivered
 // fruit.
 namespace engine {
 struct Image;

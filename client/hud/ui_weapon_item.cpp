@@ -122,7 +122,7 @@ sim::Frame* UIWeaponItem::ActiveFrame() const {
     return !m_isEmpty && frame && frame->Exists(m_entity) && CameraFollow::IsFollowSelf() ? frame : nullptr;
 }
 void UIWeaponItem::OnClick() {
-    if (ActiveFrame()) OwnHero::TakeInHand(m_index);
+    if (ActiveFrame()) OwnHero::SwitchToSlot(m_index);
 }
 // Only in the idle state: taps while the character aims, shoots or reloads are ignored.
 void UIWeaponItem::OnClickUpgradeBtn() {

@@ -20,7 +20,7 @@ void AimedStick::OnAwake() {
     Listen();
     joystick->onTouchBegin.Add(
         [this](vec2 at, vec2 axis) {
-            if (!IsThere()) return;
+            if (!IsAvailable()) return;
             Owner().SetSiblingIndex(std::numeric_limits<int>::max());
             m_targetPos = at;
             PlaceAt(at);
@@ -31,7 +31,7 @@ void AimedStick::OnAwake() {
         this);
     joystick->onTouchMove.Add(
         [this](vec2 thumb, vec2 axis, bool isCancel, bool) {
-            if (!IsThere()) return;
+            if (!IsAvailable()) return;
             if (!joystick->limitDrag) PlaceThumb(thumb), ShowThumbs(false);
             OnTouch(axis, isCancel);
         },
@@ -49,7 +49,7 @@ void AimedStick::OnEnable() {
 void AimedStick::OnDisable() {
     StickControl::OnDisable();
     if (sim::Frame* frame = VorlanTools::GetFrameVerified(); frame && Slot(*frame) >= 0 && !IsTraining(*frame))
-        TellHeld(Slot(*frame), false); // no other code resets it
+        WriteHeld(Slot(*frame), false); // no other code resets it
     IsDown = false;
     m_shownAim = vec2(0);
     Entity = {};
@@ -66,7 +66,7 @@ void AimedStick::OnTouch(vec2 axis, bool isCancel) {
     UIInputControl::SetIndicatorData(m_forward, m_canUse, isCancel);
 }
 void AimedStick::OnRelease(vec2 origin, vec2 axis, bool isCancel, bool isTap) {
-    if (!IsThere()) return;
+    if (!IsAvailable()) return;
     m_targetPos = origin;
     ShowAtRest(origin);
     if (!isCancel) Use(axis, isTap);
@@ -97,7 +97,7 @@ void AimedStick::OnFrame() {
         const vec2 held = HeldAxis();
         LocalInput::SetAttackAxis(slot, held.x, held.y);
     }
-    TellHeld(slot, IsDown);
+    WriteHeld(slot, IsDown);
 }
 
 } // namespace client

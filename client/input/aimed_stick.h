@@ -28,12 +28,12 @@ class AimedStick : public StickControl {
   protected:
     explicit AimedStick(vec2& shownAim) : m_shownAim(shownAim) {}
 
-    virtual bool IsThere() const { return true; }           // whether there is something to use
-    virtual vec2 Aimed(vec2 axis) const = 0;                // normalized if only the direction counts
-    virtual void FindAim(sim::Frame& frame, vec2 aim) = 0;  // finds the target of the action
-    virtual void Use(vec2 axis, bool isTap) = 0;            // called on release, unless the player cancels
-    virtual void TellHeld(int slot, bool isHeld) const = 0; // writes to the player's input whether the stick is held
-    virtual void ShowCancel(bool isOn) = 0;                 // the cancel area and the background, while the player aims
+    virtual bool IsAvailable() const { return true; }        // whether there is something to use
+    virtual vec2 Aimed(vec2 axis) const = 0;                 // normalized if only the direction counts
+    virtual void FindAim(sim::Frame& frame, vec2 aim) = 0;   // finds the target of the action
+    virtual void Use(vec2 axis, bool isTap) = 0;             // called on release, unless the player cancels
+    virtual void WriteHeld(int slot, bool isHeld) const = 0; // to the player's input
+    virtual void ShowCancel(bool isOn) = 0; // the cancel area and the background, while the player aims
     virtual void ShowThumbs([[maybe_unused]] bool isShown) {} // images of the resting thumb
 
     vec2 m_axis{0}, m_coDir{0};

@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <glm/geometric.hpp>
 
+#include "client/bridge/aim_assist.h"
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/entity_view_base.h"
 #include "client/bridge/entity_view_pool.h"
 #include "client/bridge/local_input.h"
-#include "client/bridge/near_foes.h"
 #include "client/bridge/numbers.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/effects/link_initiator.h"
@@ -56,7 +56,7 @@ void BattleIndicator::Hide() {
 BattleIndicator* BattleIndicator::Instance() { return Root() ? s_instance.Get() : nullptr; }
 
 void BattleIndicator::OnAwake() {
-    NearFoes::GetIndicatorOffset = [](sim::Frame& frame, EntityHandle shooter) {
+    AimAssist::GetIndicatorOffset = [](sim::Frame& frame, EntityHandle shooter) {
         return s_instance ? s_instance->m_CurIndicatorData.GetOffset(frame, shooter) : lockstep::FixedVector3();
     };
     CameraFollow::OnSelfEntity.Add([this](EntityHandle) { SetID(0); }, this);
@@ -65,7 +65,7 @@ void BattleIndicator::OnAwake() {
 }
 void BattleIndicator::OnDestroy() {
     CameraFollow::OnSelfEntity.RemoveOwner(this);
-    NearFoes::GetIndicatorOffset = nullptr;
+    AimAssist::GetIndicatorOffset = nullptr;
 }
 void BattleIndicator::OnDisable() {
     IIndicator::ClearAimTarget();

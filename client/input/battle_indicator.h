@@ -6,7 +6,7 @@
 #include "sim/tables/indicator_config.h"
 
 // Draws the player's aim on the ground: the range, the hit area and the landing point. Also draws the signs around the
-// player's hero: the move direction, the nearest enemy, and the team-mate who can revive them.
+// player's hero: the move direction, the nearest enemy, and the teammate who can revive them.
 namespace client {
 
 class ArrowController;

@@ -3,10 +3,10 @@
 #include <glm/geometric.hpp>
 #include <optional>
 
+#include "client/bridge/aim_assist.h"
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/entity_view_pool.h"
 #include "client/bridge/local_command.h"
-#include "client/bridge/near_foes.h"
 #include "client/bridge/numbers.h"
 #include "client/bridge/own_hero.h"
 #include "client/bridge/panels.h"
@@ -14,7 +14,7 @@
 #include "client/input/desk_key.h"
 #include "client/input/ui_attack_control.h"
 #include "client/input/ui_input_control.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "engine/app/application.h"
 #include "engine/app/input.h"
 #include "engine/render/camera.h"
@@ -27,7 +27,7 @@
 
 namespace client {
 
-glm::vec2 PointedWay() {
+glm::vec2 VectorToMouse() {
     constexpr float GunHeight = 0.95f;
     const EntityViewBase* own = EntityViewUpdaterPool::ViewOf(CameraFollow::Self());
     if (!own || !engine::Camera::Main) return glm::vec2(0);
@@ -48,7 +48,7 @@ constexpr int MouseOutside = -3; // pointer id of the mouse outside the UI
 
 static void PushToMouse(Joystick& stick) {
     constexpr float OnHimself = 0.05f, NearlyAll = 0.99f; // NearlyAll: beyond the radius the stick's base would follow
-    const glm::vec2 way = PointedWay();
+    const glm::vec2 way = VectorToMouse();
     if (!stick.IsHeldBy(MouseOutside)) return;
     const glm::vec2 push = glm::length(way) < OnHimself ? glm::vec2(0) : glm::normalize(way);
     stick.DragTo(MouseOutside, stick.downPos + push * stick.movableRadius * NearlyAll);
@@ -61,9 +61,9 @@ static bool IsForFoe(const engine::Press& press) {
         glm::vec2(press.At.x, 1 - press.At.y) * glm::vec2(engine::Screen::Width(), engine::Screen::Height());
     const engine::Object* control = engine::Pointers::At(at);
     if (!control || !control->GetAbove<UIInputControl>()) return false;
-    const glm::vec2 way = PointedWay();
+    const glm::vec2 way = VectorToMouse();
     lockstep::EntityHandle foe;
-    NearFoes::GetNearestInCamera3(way, 2 * Body, glm::length(way) + Body, foe);
+    AimAssist::GetNearestInCamera3(way, 2 * Body, glm::length(way) + Body, foe);
     sim::Frame& frame = *VorlanTools::GetFrameVerified();
     const auto *own = frame.TryGet<lockstep::Pose3D>(CameraFollow::Self()), *pose = frame.TryGet<lockstep::Pose3D>(foe);
     return own && pose && glm::distance(ToScene((pose->Position - own->Position).XZ()), way) < Body;
@@ -83,14 +83,14 @@ static void Aim() {
             PushToMouse(stick); // a click may begin and end within this frame
         }
         if (press.Phase == engine::PressPhase::Ended) stick.Release(MouseOutside);
-        if (press.Phase == engine::PressPhase::Cancelled && stick.IsHeldBy(MouseOutside)) stick.LetGo();
+        if (press.Phase == engine::PressPhase::Cancelled && stick.IsHeldBy(MouseOutside)) stick.Cancel();
     }
     PushToMouse(stick);
 }
 
 // --- Keys
 
-// Picks up the first item within reach, also while the character runs and the list of items is hidden.
+// Picks up the first item within reach, even while the character runs and the list of items is hidden.
 static void PickUp() {
     sim::Frame& frame = *VorlanTools::GetFrameVerified();
     std::vector<sim::AutoPickPropData> inReach;
@@ -104,8 +104,8 @@ static void Update() {
     Aim();
     DeskKey::Step();
     if (engine::Keyboard::Focus()) return; // the player is typing
-    if (WasPressed(Key::Digit1)) OwnHero::TakeInHand(1);
-    if (WasPressed(Key::Digit2)) OwnHero::TakeInHand(2);
+    if (WasPressed(Key::Digit1)) OwnHero::SwitchToSlot(1);
+    if (WasPressed(Key::Digit2)) OwnHero::SwitchToSlot(2);
     if (WasPressed(Key::E)) PickUp();
 }
 

@@ -38,7 +38,7 @@ void DeskKey::Step() {
 void DeskKey::OnDisable() { std::erase(s_shown, this); }
 
 void DeskKey::OnFrame() {
-    const bool isShown = !engine::Input::IsByTouch();
+    const bool isShown = !engine::Input::UsesTouch();
     if (isShown && !m_sign) {
         m_sign = &engine::Instantiate(engine::Template("Prefabs/Battle/KeySign"), &Owner());
         m_sign->Rect->Position = place;
@@ -54,18 +54,18 @@ void DeskKey::Hold() {
     const int finger = KeyFinger - int(Code());
     const auto* control = Owner().GetAbove<StickControl>();
     if (WasPressed(Code()) && !engine::Keyboard::Focus() && IsReached(Owner())) {
-        m_from = control ? glm::vec2(0) : PointedWay();
+        m_from = control ? glm::vec2(0) : VectorToMouse();
         stick->Press(finger, stick->originPosition);
     }
     if (!stick->IsHeldBy(finger)) return;
     const float reach = control ? control->Reach() : 0;
-    glm::vec2 way = PointedWay() - m_from;
+    glm::vec2 way = VectorToMouse() - m_from;
     constexpr float Still = 0.5f; // world units; smaller mouse movements are ignored
     if (!control && glm::length(way) < Still) way = glm::vec2(0);
     way = reach > 0 ? way / std::max(reach, glm::length(way)) : Normalized(way);
     stick->DragTo(finger, stick->downPos + way * stick->movableRadius * 0.99f);
     if (engine::Input::WasReleased(Code())) return stick->Release(finger);
-    if (!engine::Input::IsHeld(Code())) stick->LetGo(); // the window has lost the keyboard focus
+    if (!engine::Input::IsHeld(Code())) stick->Cancel(); // the window has lost the keyboard focus
 }
 
 } // namespace client

@@ -32,6 +32,6 @@ class DeskKey : public engine::Component {
 };
 
 // The vector from the player's hero to the point under the mouse, in world units, at the height of the hero's gun.
-glm::vec2 PointedWay();
+glm::vec2 VectorToMouse();
 
 } // namespace client

@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "engine/reflect/color.h"
 #include "engine/scene/object.h"
 #include "lockstep/frame/handles.h"

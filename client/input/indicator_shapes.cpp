@@ -69,7 +69,7 @@ bool IsVisibleCharacter(sim::Frame& frame, EntityHandle entity) {
     return !data || !data->IsHidden();
 }
 
-// Area effects don't harm team-mates, so only enemies are marked.
+// Area effects don't harm teammates, so only enemies are marked.
 bool IsMarked(sim::Frame& frame, EntityHandle entity) {
     return IsVisibleCharacter(frame, entity) && !CameraFollow::IsFlag(sim::SquadUtils::Flag(frame, entity), false);
 }
@@ -227,7 +227,7 @@ vec3 RectIndicator::CalcEndPos(sim::Frame& frame, vec3 start, float length) {
         ObstacleType type;
         const bool stops = Stops(frame, hit, through, type);
         if (stops && !isStopped) end = ToScene(hit.Point), isStopped = true;
-        // Shots pass through team-mates and dead characters.
+        // Shots pass through teammates and dead characters.
         if (!stops && (!IsVisibleCharacter(frame, hit.Entity) || type == ObstacleType::Wall ||
                        sim::SquadUtils::Flag(frame, hit.Entity) == flag))
             continue;

@@ -30,7 +30,7 @@ void Joystick::UpdateAxis() {
 
 void Joystick::Press(int pointer, vec2 at) {
     // A new press replaces a finger that only rests on the stick.
-    if (goesOn && m_isDown && maxDistance < moveThreshold) LetGo();
+    if (goesOn && m_isDown && maxDistance < moveThreshold) Cancel();
     if (m_isDown || !Accept(pointer)) return;
     shieldDrag = false;
     maxDistance = 0;
@@ -72,10 +72,10 @@ void Joystick::Release(int pointer) {
     maxDistance = std::max(maxDistance, glm::distance(downPos, lastPosition));
     UpdateAxis();
     (m_isDrag ? onTouchEnd : onClick).Raise(originPosition, m_axis, IsCancel());
-    LetGo();
+    Cancel();
 }
 
-void Joystick::LetGo() {
+void Joystick::Cancel() {
     m_isDown = m_isDrag = shieldDrag = false;
     lastDragTime = 0;
     m_lastPointId = engine::Pointer::None;
@@ -85,7 +85,7 @@ void Joystick::LetGo() {
 
 // A press that is interrupted, by a phone call or because the window loses the focus, must not fire.
 void Joystick::OnPointerCancel(engine::Pointer& pointer) {
-    if (m_isDown && pointer.Id == m_lastPointId) LetGo();
+    if (m_isDown && pointer.Id == m_lastPointId) Cancel();
 }
 
 } // namespace client

@@ -45,7 +45,7 @@ class Joystick : public engine::Component, public engine::Pressable, public engi
     void Press(int pointer, vec2 at);
     void DragTo(int pointer, vec2 at);
     void Release(int pointer);
-    void LetGo(); // cancels the press
+    void Cancel(); // the press
 
     vec2 downPos{0}, lastPosition{0}, currStartPos{0};
     float maxDistance = 0;
@@ -57,9 +57,9 @@ class Joystick : public engine::Component, public engine::Pressable, public engi
     void OnPointerCancel(engine::Pointer& pointer) override;
     float DragThreshold() const override { return 0; }
     bool GoesOn() const override { return goesOn; }
-    void OnAwake() override { LetGo(); }
-    void OnEnable() override { LetGo(); }
-    void OnDisable() override { LetGo(); }
+    void OnAwake() override { Cancel(); }
+    void OnEnable() override { Cancel(); }
+    void OnDisable() override { Cancel(); }
     void OnFrame() override;
 
   private:

@@ -1,9 +1,9 @@
-// The signs around the player's hero: the nearest enemy, the move direction, and the team-mate who can revive them.
+// The signs around the player's hero: the nearest enemy, the move direction, and the teammate who can revive them.
+#include "client/bridge/aim_assist.h"
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/entity_view_base.h"
 #include "client/bridge/entity_view_pool.h"
 #include "client/bridge/local_input.h"
-#include "client/bridge/near_foes.h"
 #include "client/bridge/numbers.h"
 #include "client/effects/link_initiator.h"
 #include "client/framework/engine_object_extend.h"
@@ -21,7 +21,7 @@ using glm::vec2, glm::vec3, lockstep::EntityHandle;
 
 void BattleIndicator::ShowEnemy(sim::Frame& frame) {
     // For a watched player, PlayerIndicator shows the nearest enemy.
-    const vec2 way = CameraFollow::IsFollowSelf() ? NearFoes::GetNearEnemyDirection(frame) : vec2(0);
+    const vec2 way = CameraFollow::IsFollowSelf() ? AimAssist::GetNearEnemyDirection(frame) : vec2(0);
     SetShown(enemy, glm::length(way) > 0);
     if (!enemy || !enemy->IsActive()) return;
     enemy->SetWorldPosition(EntityView()->Owner().WorldPosition());

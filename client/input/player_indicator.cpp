@@ -4,8 +4,8 @@
 #include <glm/geometric.hpp>
 #include <glm/trigonometric.hpp>
 
+#include "client/bridge/aim_assist.h"
 #include "client/bridge/camera_follow.h"
-#include "client/bridge/near_foes.h"
 #include "client/bridge/numbers.h"
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/res_manager.h"
@@ -53,7 +53,7 @@ void PlayerIndicator::InitAllIndicators() {
 
 void PlayerIndicator::UpdateEnemyIndicator(sim::Frame& frame) {
     if (!m_enemyIndicator) return;
-    const glm::vec2 way = NearFoes::GetNearEnemyDirection(frame);
+    const glm::vec2 way = AimAssist::GetNearEnemyDirection(frame);
     SetShown(m_enemyIndicator, glm::length(way) > 0);
     if (glm::length(way) <= 0) return;
     const float yaw = way.x == 0 ? (way.y < 0 ? 180.f : 0.f) : glm::degrees(std::atan2(way.x, way.y));

@@ -8,7 +8,7 @@
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/numbers.h"
 #include "client/widgets/marks.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/scene.h"
 #include "engine/scene/time.h"

@@ -4,10 +4,10 @@
 #include <cmath>
 #include <glm/geometric.hpp>
 
+#include "client/bridge/aim_assist.h"
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/local_command.h"
 #include "client/bridge/local_input.h"
-#include "client/bridge/near_foes.h"
 #include "client/bridge/numbers.h"
 #include "client/bridge/own_hero.h"
 #include "client/bridge/room_data.h"
@@ -96,7 +96,7 @@ void UIAbilityControl::Use(vec2 axis, bool isTap) {
     FindAim(*frame, isTap ? axis : Aimed(axis));
     if (m_canUse) Spell();
 }
-void UIAbilityControl::TellHeld(int slot, bool isHeld) const { LocalInput::SetSkillIsDown(slot, isHeld); }
+void UIAbilityControl::WriteHeld(int slot, bool isHeld) const { LocalInput::SetSkillIsDown(slot, isHeld); }
 
 void UIAbilityControl::ShowThumbs(bool isShown) {
     for (const Ref<engine::Image>& thumb : {thumb1Img, thumb2Img})
@@ -119,7 +119,7 @@ vec2 UIAbilityControl::Axis() {
     sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!IsDown || !frame || !IsAlive(*frame, true)) return vec2(0);
     if (glm::length(m_axis) >= DeadZone || m_abilityId == 0) return m_axis;
-    if (m_abilityData.AuxiliarySpell || NearFoes::AutoAim()) return NearFoes::GetNearestInCamera(false, Range());
+    if (m_abilityData.AuxiliarySpell || AimAssist::AutoAim()) return AimAssist::GetNearestInCamera(false, Range());
     return m_axis;
 }
 

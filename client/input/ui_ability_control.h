@@ -1,6 +1,6 @@
 #pragma once
 #include "client/input/aimed_stick.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "sim/tables/ability_config.h"
 #include "sim/tables/indicator_config.h"
 
@@ -45,7 +45,7 @@ class UIAbilityControl : public AimedStick {
     vec2 Aimed(vec2 axis) const override { return m_abilityData.Directional ? Normalized(axis) : axis; }
     void FindAim(sim::Frame& frame, vec2 aim) override;
     void Use(vec2 axis, bool isTap) override;
-    void TellHeld(int slot, bool isHeld) const override;
+    void WriteHeld(int slot, bool isHeld) const override;
     void ShowCancel(bool isOn) override;
     void ShowThumbs(bool isShown) override;
     void TakeAbility(int id);

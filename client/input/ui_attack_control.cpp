@@ -3,10 +3,10 @@
 #include <glm/geometric.hpp>
 #include <limits>
 
+#include "client/bridge/aim_assist.h"
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/local_command.h"
 #include "client/bridge/local_input.h"
-#include "client/bridge/near_foes.h"
 #include "client/bridge/numbers.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/framework/engine_object_extend.h"
@@ -155,7 +155,7 @@ void UIAttackControl::ShowCancel(bool isOn) {
 void UIAttackControl::SingleAttack(sim::Frame& frame) {
     if (!frame.Exists(Entity) || !IsSingle(frame)) return;
     lockstep::FixedVector2 direction = GetAxis();
-    if (!sim::InputSystem::IsGiven(direction)) direction = ToSim(Normalized(NearFoes::GetNearestInCamera(true, 0)));
+    if (!sim::InputSystem::IsGiven(direction)) direction = ToSim(Normalized(AimAssist::GetNearestInCamera(true, 0)));
     if (IsTraining(frame)) {
         LocalInput::SetInputType(Slot(frame), sim::InputType::Attack);
         LocalInput::SetInputSingle(Slot(frame), ToScene(direction).x, ToScene(direction).y);
@@ -191,7 +191,7 @@ vec2 UIAttackControl::CorrectAxis(sim::Frame& frame) const {
     if (glm::length(axis) > DeadZone) return axis;
     const auto* fsm = frame.TryGet<sim::CombatFsm>(Entity);
     if (fsm && (fsm->State == CombatState::Reload || fsm->State == CombatState::Switch)) return axis;
-    if (const vec2 nearest = NearFoes::GetNearestInCamera(true, 0); nearest != vec2(0)) return nearest;
+    if (const vec2 nearest = AimAssist::GetNearestInCamera(true, 0); nearest != vec2(0)) return nearest;
     if (!IsSingle(frame)) return LocalInput::GetMoveAxis(Slot(frame));
     return singleDownInAim ? ToScene(sim::TransformUtils::Forward(frame, Entity)) : axis;
 }

@@ -1,7 +1,7 @@
 #pragma once
 #include <string>
 
-#include "client/input/aim_help.h"
+#include "client/input/touch_aim_assist.h"
 #include "client/input/weapon_buttons.h"
 #include "lockstep/math/vector.h"
 

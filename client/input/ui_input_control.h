@@ -1,7 +1,7 @@
 #pragma once
 #include "client/bridge/sim_view_callbacks.h"
 #include "client/framework/battle_panel.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "lockstep/frame/handles.h"
 #include "lockstep/math/vector.h"
 #include "sim/model/input.h"

@@ -2,10 +2,10 @@
 
 #include <glm/geometric.hpp>
 
+#include "client/bridge/aim_assist.h"
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/local_command.h"
 #include "client/bridge/local_input.h"
-#include "client/bridge/near_foes.h"
 #include "client/bridge/numbers.h"
 #include "client/bridge/own_hero.h"
 #include "client/bridge/room_data.h"
@@ -77,7 +77,7 @@ void UIPropControl::Use(vec2 axis, bool) {
     m_axis = Aimed(axis);
     ThrowingProp();
 }
-void UIPropControl::TellHeld(int slot, bool isHeld) const { LocalInput::SetPropIsDown(slot, isHeld); }
+void UIPropControl::WriteHeld(int slot, bool isHeld) const { LocalInput::SetPropIsDown(slot, isHeld); }
 
 void UIPropControl::ShowCancel(bool isOn) {
     SetShown(downHideNode, !isOn);
@@ -96,8 +96,8 @@ vec2 UIPropControl::Axis() {
     sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!IsDown || propId < 1 || !frame || !IsAlive(*frame)) return vec2(0);
     vec2 aim = m_axis;
-    if (glm::length(aim) < DeadZone && (NearFoes::AutoAim() || Data().IsAuxiliary))
-        aim = NearFoes::GetNearestInCamera(false, Reach());
+    if (glm::length(aim) < DeadZone && (AimAssist::AutoAim() || Data().IsAuxiliary))
+        aim = AimAssist::GetNearestInCamera(false, Reach());
     return glm::length(aim) < DeadZone ? m_axis : CheckCondition(*frame, Entity, aim);
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 #include "client/input/aimed_stick.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 
 namespace engine {
 struct Image;
@@ -36,11 +36,11 @@ class UIPropControl : public AimedStick {
     void OnUpdateView(sim::Frame& frame) override;
 
   private:
-    bool IsThere() const override { return propId > 0; }
+    bool IsAvailable() const override { return propId > 0; }
     vec2 Aimed(vec2 axis) const override;
     void FindAim(sim::Frame& frame, vec2 aim) override;
     void Use(vec2 axis, bool isTap) override;
-    void TellHeld(int slot, bool isHeld) const override;
+    void WriteHeld(int slot, bool isHeld) const override;
     void ShowCancel(bool isOn) override;
     vec2 CheckCondition(sim::Frame& frame, lockstep::EntityHandle entity, vec2 aim);
     void UpdateProp(sim::Frame& frame, lockstep::EntityHandle entity);

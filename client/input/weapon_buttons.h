@@ -2,7 +2,7 @@
 #include <vector>
 
 #include "client/input/stick_control.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 
 // The buttons beside the attack stick: one reloads the weapon in hand, the other switches to the next weapon and shows
 // its icon.

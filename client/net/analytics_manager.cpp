@@ -9,7 +9,7 @@
 #include "client/net/platform_manager.h"
 #include "client/tables/game_asset_config.h"
 #include "common/format.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "engine/app/device.h"
 #include "engine/app/settings.h"
 #include "engine/reflect/register.h"

@@ -39,7 +39,7 @@ bool UpdateRoom(const MatchRoomPacket& packet) {
     return isNew && hasMode;
 }
 
-void InitRoomData() { common::End(common::Life::Battle); }
+void InitRoomData() { common::EndLifetime(common::Lifetime::Battle); }
 
 bool SetMatchData(const std::string&) {
     if (!ModeData.IsNull() && ModeData.queueName == Room.QueueName) return true;

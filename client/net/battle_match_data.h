@@ -7,7 +7,7 @@
 
 #include "client/framework/duv_scene_manager.h"
 #include "client/tables/game_mode_asset_config.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "common/value.h"
 #include "lockstep/session/network.h"
 #include "sim/actors/player_data.h"
@@ -50,7 +50,7 @@ inline auto& Time = common::PerBattle<int64_t>();       // when the room last ch
 inline auto& RoomId = common::PerBattle<std::string>(); // empty: the battle is offline
 inline auto& RoomState = common::PerBattle<MatchRoomState>();
 inline auto& MainUserId = common::PerBattle<int32_t>();
-// of the online room: human players, then bots
+// The players of the online room: humans, then bots.
 inline auto& Players = common::PerBattle<std::vector<sim::PlayerData>>();
 inline auto& Robots = common::PerBattle<std::vector<sim::PlayerData>>();          // only the bots of Players
 inline auto& NameDict = common::PerBattle<std::map<int32_t, std::string>>();      // online players' names by user id
@@ -92,7 +92,7 @@ namespace BattleData {
 
 inline auto& InGaming = common::PerBattle<bool>(); // set by the first room packet
 inline auto& BackLobbyData = common::PerPlayer<common::Value>(
-    // how the lobby opens after the battle: a LobbyOptions, or a value from scripts
+    // How the lobby opens after the battle: a LobbyOptions, or a value from scripts.
     std::make_shared<LobbyOptions>(LobbyOptions{"Result", 0, 0}));
 inline auto& IsLocal = common::PerBattle<bool>();
 inline auto& LocalType = common::PerBattle<int32_t>();

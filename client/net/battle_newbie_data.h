@@ -2,7 +2,7 @@
 #include <array>
 
 #include "client/net/battle_match_data.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 
 // The tutorial shows the controls and their tips one by one. In all other battles every control is visible, without
 // tips.

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "client/framework/hook.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "common/record.h"
 #include "lockstep/frame/handles.h"
 #include "wire/match_packets.h"

@@ -13,7 +13,7 @@
 #include "client/net/platform_services.h"
 #include "common/file.h"
 #include "common/json_record.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "common/log.h"
 #include "engine/app/credentials.h"
 #include "engine/app/device.h"
@@ -171,7 +171,7 @@ class DesktopAuth : public AuthService {
             if (reply.Status == 400 || reply.Status == 401) throw AuthenticationError(problem);
             throw RequestFailedError(problem);
         }
-        // the server didn't know the session of a named account, and created a guest
+        // The server didn't know the session of a named account, and created a guest.
         if (path == "/auth/anonymous" && session.isNew && !IsGuest()) {
             engine::Credentials::Delete(SessionKey());
             const std::string problem = "Please sign in again.";
@@ -266,7 +266,7 @@ class DesktopAttribution : public AttributionService {
 std::string SystemUser() {
     for (const char* name : {"USER", "USERNAME"})
         if (const char* value = std::getenv(name)) return value;
-    // the variables are missing in processes without a login, such as services
+    // The variables are missing in processes without a login, such as services.
     const passwd* entry = getpwuid(getuid());
     return entry && entry->pw_name ? entry->pw_name : "";
 }

@@ -9,7 +9,7 @@
 #include "client/net/net_host.h"
 #include "client/tables/game_asset_config.h"
 #include "common/json_record.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "engine/net/web.h"
 #include "engine/script/bind.h"
 #include "lockstep/session/protocol.h"
@@ -91,7 +91,7 @@ bool IsEnvelope(const std::string& body) {
 
 // Whether the backend sent this reply. All others count as lost, such as the login page of a public Wi-Fi.
 bool IsAnswer(const WebReply& reply) { return reply.Error == WebError::None && IsEnvelope(reply.Body); }
-// the backend hasn't processed the request yet
+// The backend hasn't processed the request yet.
 bool IsTooEarly(const WebReply& reply) { return IsAnswer(reply) && reply.Status == 503; }
 
 void Log(const std::string& url, const std::string& text) { LoggerManager::UError(url, text); }
@@ -149,7 +149,7 @@ Task<std::string> Given(std::string text) { co_return text; }
 
 // Retries a request until the backend answers, for up to 10 s: a phone that changes networks loses replies.
 Task<WebReply> AskUntilAnswered(WebRequest request) {
-    // ms; the first timeout is short, as a dead connection reports no error
+    // In ms. The first timeout is short, as a dead connection reports no error.
     constexpr int32_t FirstTry = 5000, Patience = 10'000;
     using namespace std::chrono;
     const auto begin = steady_clock::now();
@@ -197,7 +197,7 @@ void HttpManager::SetBaseUrl(const std::string& url) {
 
 [[maybe_unused]] static const common::Connection s_applied = GameAssetConfig::Applied.Add([](const GameAssetConfig&) {
     const AssetApiData& profile = GameAssetConfig::apiData();
-    // the server from the command line overrides the profile's URL
+    // The server from the command line overrides the profile's URL.
     const std::string& started = GameSetting::ServerUrl();
     const std::string& url = started.empty() ? profile.url : started;
     HttpManager& http = HttpManager::Instance();
@@ -279,12 +279,12 @@ static Task<> FetchLateAnswer(WebRequest request, OpenCall call) {
         co_await wait;
         if (std::ranges::none_of(OpenCalls(), isIt)) co_return; // the player repeated the request, or signed out
         for (auto& [name, value] : request.Headers)
-            // the access token may have been renewed
+            // The access token may have been renewed.
             if (name == "Authorization") value = "Bearer " + HttpManager::Instance().Token();
         WebCall sent = engine::SendWeb(request);
         WebReply reply = co_await sent;
         if (!IsAnswer(reply) || reply.Status == 401) continue;
-        if (std::erase_if(OpenCalls(), isIt) > 0) Host().TellScripts("Late_Answer", {call.Path, reply.Body});
+        if (std::erase_if(OpenCalls(), isIt) > 0) Host().NotifyScripts("Late_Answer", {call.Path, reply.Body});
         co_return;
     }
 }

@@ -11,7 +11,7 @@
 
 namespace client {
 
-// Calls the game backend. Each call returns JSON text with Success, Status, Data and Message, also for network errors.
+// Calls the game backend. Each call returns JSON text with Success, Status, Data and Message, even for network errors.
 // The task fails only if the query isn't a JSON object of plain values.
 //     std::string answer = co_await HttpManager::Instance().PostAsyncByTask("account/privacy", body, true);
 class HttpManager : public Framework::Singleton<HttpManager> {

@@ -27,7 +27,7 @@ void LobbyNetwork::ForgetRequests() {
 void LobbyNetwork::Connect(const std::string& ip, int port, const std::string& token) {
     LoggerManager::UInfo("Lobby, Starting networkClient", ip, port);
     if (!m_endpoint) return;
-    // two connections of a player would count as a login on another device
+    // Two connections of a player would count as a login on another device.
     for (const int peer : {m_serverPeer, m_pendingPeer})
         if (peer != 0) m_endpoint->Cut(peer);
     if (m_serverPeer != 0) OnDisconnected();

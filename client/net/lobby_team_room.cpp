@@ -15,7 +15,7 @@ namespace client {
 
 void LobbyTeamUtils::UpdateRoom(bool recruit, int32_t state, int32_t reqStars, Callback callback,
                                 const std::optional<std::string>& customData) {
-    if (!IsHostByUserId(0)) return Tell(callback, false, "You are not the host");
+    if (!IsHostByUserId(0)) return Invoke(callback, false, "You are not the host");
     const LobbyRoomPacket& room = RoomData();
     std::string data = customData.value_or(LatestCustomData());
     LobbyNetwork.OpUpdateRoom(state == -1 ? room.State : LobbyRoomState(state), recruit,
@@ -33,18 +33,18 @@ void LobbyTeamUtils::OnUpdateRoomOp(UpdateRoomRetCode code) {
         m_sentCustomData.reset();
         LoggerManager::UError(common::Format("Update room info failed: {0}", code));
     }
-    Tell(OnUpdateRoomCallback, ok, ToText(code));
+    Invoke(OnUpdateRoomCallback, ok, ToText(code));
     if (OnTempUpdateRoomCallback.empty()) return;
     const Callback asked = std::move(OnTempUpdateRoomCallback.front());
     OnTempUpdateRoomCallback.pop_front();
-    Tell(asked, ok, ToText(code));
+    Invoke(asked, ok, ToText(code));
 }
 void LobbyTeamUtils::UpdateRoomData(int32_t state, const std::optional<std::string>& customData) {
     if (InRoom()) UpdateRoomDataWithCallBack(state, customData, nullptr);
 }
 void LobbyTeamUtils::UpdateRoomDataWithCallBack(int32_t state, const std::optional<std::string>& customData,
                                                 Callback callback) {
-    if (!InRoom()) return Tell(callback, false, NoRoom);
+    if (!InRoom()) return Invoke(callback, false, NoRoom);
     Instance().UpdateRoom(Instance().RoomData().Recruiting, state, -1, std::move(callback), customData);
 }
 
@@ -68,14 +68,14 @@ void LobbyTeamUtils::SendMessage(const ChatContent& content, int32_t channel, in
 // --- The host's call to get ready
 
 static constexpr const char* Called = "called"; // key in the room's custom data: the time of the last call
-void LobbyTeamUtils::CallMembers() { SetRoomCustomData(Called, TimeUtils::NowLongTimeStamp(), true); }
+void LobbyTeamUtils::AskMembersToReady() { SetRoomCustomData(Called, TimeUtils::NowLongTimeStamp(), true); }
 void LobbyTeamUtils::HandleCall(const LobbyRoomPacket& room) {
     const common::Value value = GetRoomCustomDataByKey(Called);
     const int64_t called = value.Is<int64_t>() ? value.As<int64_t>() : 0;
     const bool isNew = std::exchange(m_called, called) != called,
                isHere = std::exchange(m_calledIn, room.Id) == room.Id;
     if (isNew && isHere && !IsHostByUserId(0) && GetPlayerById(0).State == LobbyPlayerState::Waiting)
-        Host().TellScripts("On_Lobby_Team_Called", {});
+        Host().NotifyScripts("On_Lobby_Team_Called", {});
 }
 
 // --- Shared custom data

@@ -6,9 +6,9 @@
 #include "client/framework/game_event.h"
 #include "client/framework/logger_manager.h"
 #include "client/framework/time_utils.h"
+#include "client/net/match_flow.h"
 #include "client/net/match_manager.h"
 #include "client/net/match_utils.h"
-#include "client/net/match_way.h"
 #include "client/net/net_host.h"
 #include "client/net/server_utils.h"
 #include "client/tables/base_config.h"
@@ -21,11 +21,11 @@ namespace client {
 
 COMPONENT(LobbyTeamUtils, engine::Component)
 
-void LobbyTeamUtils::Tell(const Callback& callback, bool success, const std::string& message) {
+void LobbyTeamUtils::Invoke(const Callback& callback, bool success, const std::string& message) {
     if (callback) callback(success, message);
 }
-void LobbyTeamUtils::TellOnce(Callback& callback, bool success, const std::string& message) {
-    Tell(std::exchange(callback, nullptr), success, message);
+void LobbyTeamUtils::InvokeOnce(Callback& callback, bool success, const std::string& message) {
+    Invoke(std::exchange(callback, nullptr), success, message);
 }
 
 void LobbyTeamUtils::OnStart() {
@@ -48,7 +48,7 @@ void LobbyTeamUtils::OnStart() {
         if (LoggerManager::IsOpenUInfo)
             LoggerManager::UInfo(
                 common::Format("OnChatMsg: {0} {1} {2}", message->SenderId, message->Channel, message->Content));
-        Host().TellScripts("On_Lobby_Team_Chat_Msg", a);
+        Host().NotifyScripts("On_Lobby_Team_Chat_Msg", a);
     });
     on("Lobby_CreateRoomOp",
        [](Self& self, const Args& a) { self.OnCreateRoomOp(a.at(0).As<RoomCreateRetCode>(), a.at(1).As<int32_t>()); });
@@ -73,7 +73,7 @@ void LobbyTeamUtils::OnFrame() {
     constexpr int64_t Kept = 60'000; // ms for which the server keeps the place of a lost player
     if (!m_isAway || TimeUtils::PassedTime() - m_lostSince < Kept) return;
     m_isAway = false; // the player's place in the room has expired
-    Host().TellScripts("On_Lobby_Team_Update_Data", {});
+    Host().NotifyScripts("On_Lobby_Team_Update_Data", {});
 }
 void LobbyTeamUtils::OnDisable() {
     LobbyNetwork.Disconnect();
@@ -83,10 +83,10 @@ void LobbyTeamUtils::OnDestroy() { GameEvent::UnRegAllEvent(this); }
 
 // Connecting.
 common::Task<> LobbyTeamUtils::Connect() {
-    if (GameData::IsElsewhere) co_return;
+    if (GameData::IsSignedInElsewhere) co_return;
     if (isConnect) {
         LoggerManager::UInfo("Already connected");
-        Tell(OnConnectCallback, true, "Already connected");
+        Invoke(OnConnectCallback, true, "Already connected");
         co_return;
     }
     engine::Ref<LobbyTeamUtils> self = this;
@@ -97,13 +97,13 @@ common::Task<> LobbyTeamUtils::Connect() {
     if (!self || number != m_try) co_return;
     m_isAsking = false;
     if (isConnect) { // a second connection would count as a login on another device
-        Tell(OnConnectCallback, true, "Already connected");
+        Invoke(OnConnectCallback, true, "Already connected");
         co_return;
     }
     if (!answer || !answer->Success) {
         std::string message = answer && !answer->Message.empty() ? answer->Message : "Check Room failed";
         LoggerManager::UError("Check Room failed: " + message);
-        Tell(OnConnectCallback, false, message);
+        Invoke(OnConnectCallback, false, message);
         co_return;
     }
     if (answer->Data) {
@@ -118,7 +118,7 @@ common::Task<> LobbyTeamUtils::Connect() {
     size_t colon = address.find(':');
     int port = colon == std::string::npos ? 0 : std::atoi(address.c_str() + colon + 1);
     if (port <= 0) {
-        Tell(OnConnectCallback, false, "The lobby server has no address");
+        Invoke(OnConnectCallback, false, "The lobby server has no address");
         co_return;
     }
     LobbyNetwork.Connect(address.substr(0, colon), port, Host().Token());
@@ -127,19 +127,19 @@ void LobbyTeamUtils::OnConnected() {
     isConnect = true;
     LoggerManager::UInfo("Lobby Team OnConnected");
     if (auto room = std::exchange(m_roomToConnect, std::nullopt)) SendJoinRoom(room->RoomId);
-    Tell(OnConnectCallback, true, "Connected successfully");
+    Invoke(OnConnectCallback, true, "Connected successfully");
 }
 void LobbyTeamUtils::OnConnectedError() {
     isConnect = false;
     SetMoving(false);
     LoggerManager::UInfo("Lobby Team OnConnectedError");
-    Tell(OnConnectCallback, false, "Connected Error");
+    Invoke(OnConnectCallback, false, "Connected Error");
 }
 void LobbyTeamUtils::OnDisconnected() {
     isConnect = false;
     m_sentCustomData.reset();
     LoggerManager::UInfo("Lobby Team OnDisconnected");
-    for (Callback& asked : std::exchange(OnTempUpdateRoomCallback, {})) TellOnce(asked, false, "Connected Error");
+    for (Callback& asked : std::exchange(OnTempUpdateRoomCallback, {})) InvokeOnce(asked, false, "Connected Error");
     const bool isManual = std::exchange(m_isManualDisconnect, false);
     if (!isManual && IsInRoom()) {
         m_lostRoom = RoomData().Id;
@@ -147,8 +147,8 @@ void LobbyTeamUtils::OnDisconnected() {
         m_isAway = true;
     }
     SetMoving(isManual && m_roomToConnect);
-    if (isManual) return TellOnce(OnTempConnectCallback, false, "Disconnected");
-    Tell(OnConnectCallback, false, "Disconnected");
+    if (isManual) return InvokeOnce(OnTempConnectCallback, false, "Disconnected");
+    Invoke(OnConnectCallback, false, "Disconnected");
 }
 void LobbyTeamUtils::Disconnect(bool isManual, Callback tempConnectCallback) {
     if (isManual) {
@@ -167,7 +167,7 @@ void LobbyTeamUtils::Disconnect(bool isManual, Callback tempConnectCallback) {
 
 // Joining, creating and leaving rooms.
 void LobbyTeamUtils::SetMoving(bool isMoving) {
-    if (std::exchange(m_isMoving, isMoving) != isMoving) Host().TellScripts("On_Lobby_Team_Update_Data", {});
+    if (std::exchange(m_isMoving, isMoving) != isMoving) Host().NotifyScripts("On_Lobby_Team_Update_Data", {});
 }
 // After a reconnect without a room to return to: tells scripts whether the room was closed, or only the player's place
 // is gone.
@@ -175,12 +175,12 @@ common::Task<> LobbyTeamUtils::ReportLostPlace() {
     m_isAway = false;
     const int32_t room = std::exchange(m_lostRoom, 0);
     if (room == 0) co_return;
-    Host().TellScripts("On_Lobby_Team_Update_Data", {});
+    Host().NotifyScripts("On_Lobby_Team_Update_Data", {});
     auto ask = LobbyService.GetRoomAsync({room});
     auto answer = co_await ask;
     constexpr int32_t Unknown = 404;
     const bool isGone = answer && answer->Status == Unknown;
-    Host().TellScripts("On_Lobby_Team_Lost", {isGone ? answer->Message : "Team_PlaceGone"});
+    Host().NotifyScripts("On_Lobby_Team_Lost", {isGone ? answer->Message : "Team_PlaceGone"});
 }
 common::Task<> LobbyTeamUtils::JoinRoom(int32_t roomId) {
     engine::Ref<LobbyTeamUtils> self = this;
@@ -195,10 +195,10 @@ common::Task<> LobbyTeamUtils::JoinRoom(int32_t roomId) {
     if (!answer || !answer->Success || !answer->Data) {
         std::string message = answer ? answer->Message : "";
         LoggerManager::UError("Get room info failed: " + message);
-        // shown to the player; the network error is only logged
+        // Shown to the player; the network error is only logged.
         if (!answer || answer->Status == -1) message = "Connected Error";
         SetMoving(false);
-        Tell(OnJoinRoomCallback, false, message);
+        Invoke(OnJoinRoomCallback, false, message);
         co_return;
     }
     const GetRoomResponse& room = *answer->Data;
@@ -226,7 +226,7 @@ void LobbyTeamUtils::OnJoinRoomOp(Lobby::JoinRoomRetCode code) {
         // A host whose game was closed during matchmaking has no ticket any more, so the room's search ends.
         if (IsMatching2() && IsHostByUserId(0) && !MatchManager::Instance().IsMatching())
             UpdateRoomData(int32_t(LobbyRoomState::Waiting), SetRoomCustomData(common::ToJson(SharedSearch{}), false));
-        return Tell(OnJoinRoomCallback, true, "Successfully");
+        return Invoke(OnJoinRoomCallback, true, "Successfully");
     }
     LoggerManager::UError(common::Format("Join room failed: {0}", code));
     static const std::map<Code, const char*> texts = {
@@ -235,14 +235,14 @@ void LobbyTeamUtils::OnJoinRoomOp(Lobby::JoinRoomRetCode code) {
         {Code::CacheError, "Cache data error"},          {Code::RoomIsNotWaiting, "The game has started"},
         {Code::VersionNotMatch, "Version not match"}};
     auto text = texts.find(code);
-    Tell(OnJoinRoomCallback, false, text == texts.end() ? "Join room failed" : text->second);
+    Invoke(OnJoinRoomCallback, false, text == texts.end() ? "Join room failed" : text->second);
 }
 
 void LobbyTeamUtils::QuickCreateRoom(bool isRecruit, int32_t reqStars, Callback tempQuickCreateRoomCb) {
     GameModeData mode = MatchUtils::ModeData();
     if (mode.roomSize < 2) {
         common::SimLog::Error("Room size is invalid:" + std::to_string(mode.roomSize));
-        return Tell(tempQuickCreateRoomCb, false, "Room size is invalid");
+        return Invoke(tempQuickCreateRoomCb, false, "Room size is invalid");
     }
     OnTempQuickCreateRoomCallback = std::move(tempQuickCreateRoomCb);
     MatchQueueData queue = MatchUtils::MatchQueueData();
@@ -264,8 +264,8 @@ void LobbyTeamUtils::OnCreateRoomOp(RoomCreateRetCode code, int32_t roomId) {
         SendJoinRoom(roomId);
     else
         LoggerManager::UError(common::Format("Create room failed: {0}", code));
-    Tell(OnCreateRoomCallback, ok, ok ? id : ToText(code));
-    TellOnce(OnTempQuickCreateRoomCallback, ok, id);
+    Invoke(OnCreateRoomCallback, ok, ok ? id : ToText(code));
+    InvokeOnce(OnTempQuickCreateRoomCallback, ok, id);
 }
 
 void LobbyTeamUtils::LeaveRoom(Callback tempLeaveRoomCallback) {
@@ -279,31 +279,31 @@ void LobbyTeamUtils::OnLeaveRoomOp(Lobby::LeaveRoomRetCode code) {
     bool ok = code == Lobby::LeaveRoomRetCode::Success;
     if (!ok) LoggerManager::UError(common::Format("Leave room failed: {0}", code));
     EndSearch();
-    Tell(OnLeaveRoomCallback, ok, ToText(code));
-    TellOnce(OnTempLeaveRoomCallback, ok, ToText(code));
+    Invoke(OnLeaveRoomCallback, ok, ToText(code));
+    InvokeOnce(OnTempLeaveRoomCallback, ok, ToText(code));
 }
 
 template <class Code>
 void LobbyTeamUtils::OnOp(const char* log, const char* failure, Code code, const Callback& callback) {
     LoggerManager::UInfo(common::Format(log, code));
     if (code != Code::Success) LoggerManager::UError(common::Format(failure, code));
-    Tell(callback, code == Code::Success, ToText(code));
+    Invoke(callback, code == Code::Success, ToText(code));
 }
 
 // Events from the server.
 void LobbyTeamUtils::OnKickOut(Lobby::KickOutReason reason) {
     LoggerManager::UInfo("OnKickOut: " + ToText(reason));
     if (reason == Lobby::KickOutReason::Duplicated) {
-        if (std::exchange(GameData::IsElsewhere, true)) return; // the message was shown already
+        if (std::exchange(GameData::IsSignedInElsewhere, true)) return; // the message was shown already
         // A solo ticket is cancelled, as the other device doesn't know it. A team's ticket stays: the other device
         // follows the team room.
         MatchManager::Instance().ForgetMatch(IsInRoom());
-        return Host().TellScripts("Account_Login_Elsewhere", {});
+        return Host().NotifyScripts("Account_Login_Elsewhere", {});
     }
     if (LoggerManager::IsOpenUInfo)
         LoggerManager::UInfo("LobbyTeamUtils", "OnKickOutEvent", common::ToJson(RoomData()));
     EndSearch();
-    Host().TellScripts("On_Player_Kick_Out", {});
+    Host().NotifyScripts("On_Player_Kick_Out", {});
 }
 
 void LobbyTeamUtils::OnRoomUpdated(const LobbyRoomPacket& room) {
@@ -315,8 +315,8 @@ void LobbyTeamUtils::OnRoomUpdated(const LobbyRoomPacket& room) {
     const auto data = TeamSharedData::Read<TeamRoomCustomData>(room.CustomData);
     const std::string queue = data.matchQueueKey.value_or("");
     if (MatchUtils::ModeData().queueName != queue)
-        Host().TellScripts("OnModeChange", {GameModeAssetConfig::GetModeDataByQueueName(queue).id, true});
-    Host().TellScripts("On_Lobby_Team_Update_Data", {});
+        Host().NotifyScripts("OnModeChange", {GameModeAssetConfig::GetModeDataByQueueName(queue).id, true});
+    Host().NotifyScripts("On_Lobby_Team_Update_Data", {});
     HandleCall(room);
     m_match.Follow(room, data);
     SyncPlayerState();
@@ -327,15 +327,15 @@ void LobbyTeamUtils::OnRoomUpdated(const LobbyRoomPacket& room) {
 void LobbyTeamUtils::SyncPlayerState() {
     if (!IsInRoom() || RoomData().State == LobbyRoomState::Matching) return;
     const bool isToldToPlay = IsPlayerGameing(GetPlayerById(0).State);
-    const bool plays = MatchWay::Step() >= MatchStep::Entering && MatchWay::Step() <= MatchStep::ComingBack;
-    if (isToldToPlay ? MatchWay::IsFree() : plays)
+    const bool plays = MatchFlow::Step() >= MatchStep::Entering && MatchFlow::Step() <= MatchStep::ComingBack;
+    if (isToldToPlay ? MatchFlow::IsFree() : plays)
         UpdatePlayer(int32_t(plays ? LobbyPlayerState::Playing : LobbyPlayerState::Waiting), 0, 0);
 }
 
 // Ends the wait for a team match when the player is in no room any more.
 void LobbyTeamUtils::EndSearch() {
-    // the emptied entries stay: the server's answers still arrive, one for each, in order
-    for (size_t i = 0; i < OnTempUpdateRoomCallback.size(); ++i) TellOnce(OnTempUpdateRoomCallback[i], false, NoRoom);
+    // The emptied entries stay: the server's answers still arrive, one for each, in order.
+    for (size_t i = 0; i < OnTempUpdateRoomCallback.size(); ++i) InvokeOnce(OnTempUpdateRoomCallback[i], false, NoRoom);
     if (!MatchManager::Instance().IsMatching()) MatchUtils::ResetMatchTime();
 }
 
@@ -344,7 +344,7 @@ void LobbyTeamUtils::OnPlayerUpdated() {
         LoggerManager::UInfo("OnPlayerUpdated: Player[" + common::ToJson(RoomData()) + "]");
         LoggerManager::UInfo("LobbyTeamUtils", "OnPlayerUpdatedEvent", common::ToJson(RoomData()));
     }
-    Host().TellScripts("On_Lobby_Team_Update_Data", {});
+    Host().NotifyScripts("On_Lobby_Team_Update_Data", {});
     bool plays = std::ranges::any_of(RoomData().Players, IsPlayerGameing, &LobbyPlayerPacket::State);
     if (!plays && IsGameing(RoomData().State))
         UpdateRoom(RoomData().Recruiting, int32_t(LobbyRoomState::Waiting), -1, nullptr, {});

@@ -70,7 +70,7 @@ class LobbyTeamUtils : public Framework::UGlobalSingleton<LobbyTeamUtils> {
     bool IsInRoom() const { return LobbyNetwork.InRoom(); }
     bool IsMoving() const { return m_isMoving || m_isAway; } // entering or leaving a room, or reconnecting to one
     bool IsConnecting() const { return m_isAsking || LobbyNetwork.IsConnecting(); }
-    void CallMembers(); // by the host: asks all members who aren't ready to get ready
+    void AskMembersToReady(); // by the host: those who aren't yet
     TeamRoomCustomData CustomData() const;
     std::string PlayerCustomData() const; // the local player's current data, as JSON
 
@@ -86,8 +86,8 @@ class LobbyTeamUtils : public Framework::UGlobalSingleton<LobbyTeamUtils> {
     void OnDestroy() override;
 
   private:
-    static void Tell(const Callback& callback, bool success, const std::string& message);
-    static void TellOnce(Callback& callback, bool success, const std::string& message);
+    static void Invoke(const Callback& callback, bool success, const std::string& message);
+    static void InvokeOnce(Callback& callback, bool success, const std::string& message);
     void SetMoving(bool isMoving);
     common::Task<> ReportLostPlace();
     void HandleCall(const LobbyRoomPacket& room);
@@ -115,7 +115,7 @@ class LobbyTeamUtils : public Framework::UGlobalSingleton<LobbyTeamUtils> {
     int64_t m_lostSince = 0; // when the connection was lost, as PassedTime
     bool m_isAway = false;   // the server still keeps the player's place in m_lostRoom
     int32_t m_calledIn = 0;  // the room of the last update
-    int64_t m_called = 0;    // the host's last CallMembers in m_calledIn, in ms since 1970
+    int64_t m_called = 0;    // the host's last AskMembersToReady in m_calledIn, in ms since 1970
     std::optional<std::string> m_sentCustomData; // not yet confirmed by the server
     TeamMatch m_match{*this};
 };

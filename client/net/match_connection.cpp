@@ -31,16 +31,16 @@ auto& g_waitForEnd = common::PerGame<std::vector<common::TaskSource<>>>();
 void CallLeave(bool ok) {
     if (Callback call = std::exchange(g_connection.LeaveCall, nullptr)) call(ok);
 }
-void TellEnd() {
+void NotifyEnd() {
     for (common::TaskSource<>& each : std::exchange(g_waitForEnd, {})) each.SetResult();
 }
 
 void End() {
     const Connection ended = std::exchange(g_connection, {});
-    MatchWay::Go(MatchStep::Idle);
+    MatchFlow::SetStep(MatchStep::Idle);
     if (ended.LeaveCall) ended.LeaveCall(ended.IsUnwanted);
     if (!ended.IsUnwanted) Host().OnNetWorkError();
-    TellEnd();
+    NotifyEnd();
 }
 
 // Timeout for a server that accepts the connection, but sends no room or starts no battle.
@@ -84,11 +84,11 @@ void SayAgain() {
 
 common::Task<> ComeBack() {
     constexpr int MostRefusals = 4; // failed reconnects while the server reports the battle as running
-    const MatchStep before = MatchWay::Step();
+    const MatchStep before = MatchFlow::Step();
     const int number = ++g_connections;
     g_connection = {.LeaveCall = std::move(g_connection.LeaveCall)};
-    auto isOver = [number] { return number != g_connections || MatchWay::Step() != MatchStep::ComingBack; };
-    MatchWay::Go(MatchStep::ComingBack);
+    auto isOver = [number] { return number != g_connections || MatchFlow::Step() != MatchStep::ComingBack; };
+    MatchFlow::SetStep(MatchStep::ComingBack);
     int32_t patience = 3000; // ms; doubled with each attempt, for slow networks
     for (int refusals = 0; refusals < MostRefusals;) {
         common::Task<RoomCheck> ask = MatchService::AskForRoom(patience);
@@ -98,7 +98,7 @@ common::Task<> ComeBack() {
         if (check.IsAnswered && !check.Room) {
             // No error message for players who wanted to leave, or who are asked to sign in again.
             g_connection.IsUnwanted = check.IsSignedOut || g_connection.LeaveCall;
-            if (!MatchWay::IsInRoom()) break;
+            if (!MatchFlow::IsInRoom()) break;
             common::Task<> look = ServerUtils::UpdateServerInfoAsync({}, {});
             co_await look;
             if (isOver()) co_return;
@@ -106,21 +106,21 @@ common::Task<> ComeBack() {
             WhyLost = isGone ? "Match_Gone" : "Match_Over";
             break;
         }
-        // lets screens check whether the device is offline
+        // Lets screens check whether the device is offline.
         if (!check.IsAnswered) GameEvent::DispatchEvent("OnMatchStep");
         if (check.Room) {
             common::Task<bool> reach = Reach(*check.Room, isOver);
             const bool isBack = co_await reach;
             if (number != g_connections) co_return;
             if (isBack) {
-                if (!isOver()) MatchWay::Go(before); // otherwise the room packet has set it already
+                if (!isOver()) MatchFlow::SetStep(before); // otherwise the room packet has set it already
                 EndSilence(number);
                 SayAgain();
                 co_return;
             }
             LeavesSilentRoom = ++refusals == MostRefusals;
         }
-        common::Task<> pause = common::Delay(ReturnPause);
+        common::Task<> pause = common::Delay(ReconnectInterval);
         co_await pause;
         if (isOver()) co_return;
     }
@@ -128,7 +128,7 @@ common::Task<> ComeBack() {
 }
 
 void OnMatchDisconnected() {
-    if (!InGaming || MatchWay::Step() == MatchStep::ComingBack) return; // ComeBack detects a failed attempt itself
+    if (!InGaming || MatchFlow::Step() == MatchStep::ComingBack) return; // ComeBack detects a failed attempt itself
     WhyLost = "Match Network IS ERROR";
     g_connection.IsUnwanted || g_connection.IsSilent ? End() : void(ComeBack());
 }
@@ -166,8 +166,8 @@ common::Task<> ConnectionEnd() {
 void ForgetConnection() {
     ++g_connections;
     g_connection = {};
-    if (InGaming) MatchWay::Go(MatchStep::Idle);
-    TellEnd();
+    if (InGaming) MatchFlow::SetStep(MatchStep::Idle);
+    NotifyEnd();
 }
 void EndConnection() {
     if (!InGaming) return;
@@ -185,7 +185,7 @@ bool Connect(const std::string& ip, int32_t port) {
     }
     LoggerManager::UInfo("加入匹配房间");
     if (InGaming) return true;
-    MatchWay::Go(MatchStep::Connecting);
+    MatchFlow::SetStep(MatchStep::Connecting);
     g_connection = {};
     HasLeftRoom = false;
     MatchManager::Network().Connect(ip, port, Host().Token());
@@ -226,7 +226,7 @@ void SendResult(const BattleResult& result) { MatchManager::Network().SendResult
 void Disconnect() {
     MatchManager::Network().Disconnect(0); // throws without a connection
     g_connection.IsUnwanted = true;
-    if (InGaming) MatchWay::Go(MatchStep::Leaving);
+    if (InGaming) MatchFlow::SetStep(MatchStep::Leaving);
 }
 
 } // namespace client::MatchUtils

@@ -3,17 +3,18 @@
 #include <string>
 
 #include "client/net/battle_match_data.h"
-#include "client/net/match_way.h"
-#include "common/lasting.h"
+#include "client/net/match_flow.h"
+#include "common/lifetimes.h"
 #include "common/task.h"
 
-// The connection to a match server. A lost connection is restored as soon as the server answers; the battle's session
-// is paused meanwhile.
+// The connection to a match server. A lost connection is restored as soon as the server answers; until then the
+// battle's session is paused.
 namespace client::MatchUtils {
 
 using Callback = std::function<void(bool ok)>;
 
-inline constexpr MatchWay::Answer<bool> InGaming{&MatchWay::IsTied}; // a match connection is being made, or exists
+// A match connection is being made, or exists.
+inline constexpr MatchFlow::ComputedValue<bool> InGaming{&MatchFlow::HasConnection};
 // The match connection is lost for good, and the player hasn't confirmed the message yet.
 inline auto& NetWorkIsError = common::PerPlayer<bool>();
 // The text of the message about a lost match connection.
@@ -33,10 +34,10 @@ common::Task<> ConnectionEnd();
 void ForgetConnection(); // for a connection whose end raises no event
 void EndConnection();    // in any state; does nothing without a connection
 
-inline auto& LeaveTimeout = common::PerGame<int32_t>(15'000); // ms for the server to complete a leave request
-inline auto& JoinTimeout = common::PerGame<int32_t>(15'000);  // ms from Connect to the first room packet
-inline auto& BeginTimeout = common::PerGame<int32_t>(45'000); // ms after JoinTimeout for the battle to start
-inline auto& ReturnPause = common::PerGame<int32_t>(1000);    // ms between two attempts to reconnect
+inline auto& LeaveTimeout = common::PerGame<int32_t>(15'000);    // ms for the server to complete a leave request
+inline auto& JoinTimeout = common::PerGame<int32_t>(15'000);     // ms from Connect to the first room packet
+inline auto& BeginTimeout = common::PerGame<int32_t>(45'000);    // ms after JoinTimeout for the battle to start
+inline auto& ReconnectInterval = common::PerGame<int32_t>(1000); // ms between two attempts to reconnect
 
 void GiveUp(const char* why); // ends the connection; `why` is shown to the player
 void RefuseRoom();            // leaves a room whose mode this client doesn't have

@@ -65,7 +65,7 @@ void MatchManager::OnAwake() {
         auto code = args.at(0).As<Match::JoinRoomRetCode>();
         LoggerManager::UInfo("Joined room:", code);
         if (code == Match::JoinRoomRetCode::Success) return;
-        if (MatchWay::Step() == MatchStep::ComingBack) return m_network->Cut(); // the next room check tells why
+        if (MatchFlow::Step() == MatchStep::ComingBack) return m_network->Cut(); // the next room check reports why
         GameEvent::DispatchEvent("ClientDisconnected");
         GameEvent::DispatchEvent("OnMatchTimeout");
     });
@@ -81,7 +81,8 @@ void MatchManager::OnAwake() {
     on("Match_SyncRoom", [](const Args& args) {
         auto room = args.at(0).As<std::shared_ptr<MatchRoomPacket>>();
         LoggerManager::UInfo("Sync room:", room->RoomId, room->Time);
-        if (MatchWay::IsInRoom() && BattleMatchData::RoomId != room->RoomId) // the old battle has ended meanwhile
+        if (MatchFlow::IsInRoom() &&
+            BattleMatchData::RoomId != room->RoomId) // the old battle has ended in the meantime
             return MatchUtils::GiveUp("Match_Over");
         if (BattleMatchData::UpdateRoom(*room)) Host().EnterRoom();
         if (BattleMatchData::ModeData.queueName != room->QueueName) MatchUtils::RefuseRoom();

@@ -136,7 +136,7 @@ void MatchNetwork::On(const UdpEvent& event) {
 }
 
 void MatchNetwork::OnPeerConnected(int peer) {
-    if (m_state == NetClientState::Disconnected || peer != m_pendingPeer) return; // cancelled meanwhile
+    if (m_state == NetClientState::Disconnected || peer != m_pendingPeer) return; // cancelled in the meantime
     LoggerManager::UInfo("Match server connected");
     m_serverPeer = peer;
     m_pendingPeer = 0;
@@ -154,7 +154,7 @@ void MatchNetwork::OnPeerDisconnected(int peer) {
 }
 
 void MatchNetwork::OnNetworkReceive(const Bytes& message) {
-    // a late packet would put a player who has left back into the room
+    // A late packet would put a player who has left back into the room.
     if (m_state == NetClientState::Disconnected) return;
     PacketReader reader(message);
     MatchPacketType type{};
@@ -182,7 +182,7 @@ void MatchNetwork::OnNetworkReceive(const Bytes& message) {
     }
     case MatchPacketType::GameEvent: {
         auto packet = read(GameEventPacket());
-        auto handlers = m_eventReceived; // a copy, as handlers may be added or removed meanwhile
+        auto handlers = m_eventReceived; // a copy, as handlers may add or remove others
         for (auto& [number, handler] : handlers) handler({packet.EventCode, &packet.Data});
         return;
     }

@@ -15,7 +15,7 @@ namespace client {
 static constexpr int32_t PollInterval = 500, PollTimeout = 4000; // ms
 // ms without an answer until "Match_Silence" is raised. The service matches no ticket that wasn't polled for so long.
 static constexpr int64_t ToldSilence = 5000;
-static constexpr int64_t MostSilence = 300'000; // ms without an answer until polling ends
+static constexpr int64_t MaxSilence = 300'000; // ms without an answer until polling ends
 
 // The service's answer; successful only with a payload.
 template <class T>
@@ -98,7 +98,7 @@ common::Task<> MatchService::StartMatchAsync(MatchData data, StartCallback callb
     m_creation.reset();
     creation->SetResult();
     Answer<TicketCreateResponse> answer(envelope);
-    if (search != m_search) { // cancelled meanwhile: delete the ticket
+    if (search != m_search) { // cancelled before the response: delete the ticket
         if (answer.Success && ServerUtils::Info) Withdraw(answer.Data.TicketId, m_isMatching ? 0 : m_search);
         co_return;
     }
@@ -143,7 +143,7 @@ common::Task<bool> MatchService::CheckTicketStatus() {
         co_return OnStatus(answer.Data);
     }
     const int64_t silence = TimeUtils::PassedTime() - m_heard;
-    if (answer.Status == -1 && silence < MostSilence) {
+    if (answer.Status == -1 && silence < MaxSilence) {
         if (silence > ToldSilence && !std::exchange(m_isSilent, true))
             GameEvent::DispatchEvent("Match_Silence", {true});
         co_return true; // polling continues: a phone that changes networks loses answers
@@ -152,7 +152,7 @@ common::Task<bool> MatchService::CheckTicketStatus() {
     End();
     if (answer.Status == -1)
         GameEvent::DispatchEvent("Match_Timeout", {std::string(Unreachable)});
-    else if (silence > ToldSilence && silence < MostSilence) // the ticket expired while the device was away
+    else if (silence > ToldSilence && silence < MaxSilence) // the ticket expired while the device was away
         GameEvent::DispatchEvent("Match_Forgotten");
     else
         GameEvent::DispatchEvent("Match_Timeout");
@@ -252,7 +252,7 @@ common::Task<RoomCheck> MatchService::AskForRoom(int32_t timeout) {
             if (co_await renew) continue;
         }
         check.IsSignedOut = true;
-        // the reason is unknown: a reset server may not know the account
+        // The reason is unknown: a reset server may not know the account.
         Host().AskToLogInAgain("Please sign in again.");
         break;
     }

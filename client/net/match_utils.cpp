@@ -7,7 +7,7 @@
 #include "client/net/battle_match_data.h"
 #include "client/net/net_host.h"
 #include "client/tables/base_config.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "common/log.h"
 
 namespace client::MatchUtils {
@@ -50,12 +50,12 @@ void SetQueueName(const std::string& queueName) { MatchData.QueueName = queueNam
 void SetPlayers(std::vector<MatchPlayer> players) { MatchData.Players = std::move(players); }
 
 void UpdateStartMatchTime(int64_t time) {
-    MatchWay::SearchSince(time == -1 ? 0 : time == 0 ? TimeUtils::NowLongTimeStamp() : time);
+    MatchFlow::SetSearchedSince(time == -1 ? 0 : time == 0 ? TimeUtils::NowLongTimeStamp() : time);
 }
-void UpdateSuccessMatchTime(bool isReset) { MatchWay::FindAt(isReset ? 0 : TimeUtils::NowLongTimeStamp()); }
+void UpdateSuccessMatchTime(bool isReset) { MatchFlow::SetFoundAt(isReset ? 0 : TimeUtils::NowLongTimeStamp()); }
 void ResetMatchTime() {
-    MatchWay::FindAt(0);
-    MatchWay::SearchSince(0);
+    MatchFlow::SetFoundAt(0);
+    MatchFlow::SetSearchedSince(0);
 }
 
 void InitMatchUtils() {
@@ -82,7 +82,7 @@ common::Task<> Match(MatchService::StartCallback callback) {
     MatchData.IsBot = Host().WantsBots();
     MatchData.Version = BaseConfig::Version();
     MatchManager& manager = MatchManager::Instance();
-    if (manager.IsInMatch() || GameData::IsElsewhere) co_return;
+    if (manager.IsInMatch() || GameData::IsSignedInElsewhere) co_return;
     std::string problem;
     try {
         common::Task<> start = manager.StartMatchAsync(MatchData, callback);

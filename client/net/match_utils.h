@@ -3,18 +3,18 @@
 #include <string>
 
 #include "client/net/match_connection.h"
+#include "client/net/match_flow.h"
 #include "client/net/match_manager.h"
-#include "client/net/match_way.h"
 #include "client/tables/game_mode_asset_config.h"
 #include "client/tables/match_queue_config.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 
 // Matchmaking for scripts and screens: the selected mode and the request. match_connection.h has the connection to the
 // battle.
 namespace client::MatchUtils {
 
-inline constexpr MatchWay::Answer<int64_t> StartMatchTime{&MatchWay::SearchedSince},
-    SuccessMatchTime{&MatchWay::FoundAt};
+inline constexpr MatchFlow::ComputedValue<int64_t> StartMatchTime{&MatchFlow::SearchedSince},
+    SuccessMatchTime{&MatchFlow::FoundAt};
 inline auto& QueueName = common::PerPlayer<std::string>("battle_royale_single"); // of the selected mode
 inline auto& ModeId = common::PerPlayer<int32_t>();
 inline auto& MatchData = common::PerPlayer<client::MatchData>(); // the request

@@ -24,7 +24,7 @@ struct NetHost {
     std::function<common::Task<>(const std::string& permission)> AskForPermission;
     std::function<common::Task<std::string>(const std::string& path, const std::string& json)> PostToBackend;
     // Scripts.
-    Hook<void(const std::string& event, const std::vector<common::Value>& args)> TellScripts;
+    Hook<void(const std::string& event, const std::vector<common::Value>& args)> NotifyScripts;
     // Screens and the battle flow.
     Hook<void(int32_t players)> ShowMatchPlayerCount;
     Hook<bool()> InGame;    // in an online battle room

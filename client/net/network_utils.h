@@ -2,7 +2,7 @@
 #include <cstdint>
 
 #include "client/framework/logger_manager.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "wire/packet.h"
 #include "wire/udp.h"
 

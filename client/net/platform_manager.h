@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "client/net/platform_services.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "common/value.h"
 #include "engine/scene/object.h"
 

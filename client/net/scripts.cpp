@@ -51,10 +51,10 @@ SCRIPT_NAMESPACE(MatchUtils)
     .Properties(SCRIPT_MEMBERS(MatchUtils, QueueName, ModeId, MatchQueueData, ModeData, IsReward))
     .Property("MatchData", &Request, &SetRequest)
     .Property("Cmm", &MatchManager::Instance)
-    .Property("StartMatchTime", &MatchWay::SearchedSince)
-    .Property("SuccessMatchTime", &MatchWay::FoundAt)
-    .Property("InGaming", &MatchWay::IsTied)
-    .Property("IsFree", &MatchWay::IsFree) // another match can be started; "OnMatchStep" reports changes
+    .Property("StartMatchTime", &MatchFlow::SearchedSince)
+    .Property("SuccessMatchTime", &MatchFlow::FoundAt)
+    .Property("InGaming", &MatchFlow::HasConnection)
+    .Property("IsFree", &MatchFlow::IsFree) // another match can be started; "OnMatchStep" reports changes
     .Functions(SCRIPT_MEMBERS(MatchUtils, SetModeById, SetModeByQueueName, SetQueueName, UpdateStartMatchTime,
                               UpdateSuccessMatchTime, ResetMatchTime, InitMatchUtils, Match, CancelMatch, CompleteMatch,
                               Connect, LeaveMatch, TestStart, Disconnect))

@@ -10,7 +10,7 @@
 #include "client/net/lobby_service.h"
 #include "common/errors.h"
 #include "common/format.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "engine/app/settings.h"
 #include "engine/scene/scene.h"
 #include "engine/script/bind.h"
@@ -32,7 +32,7 @@ void LatencyTestClient::Service() {
         if (datagram.Data.size() < sizeof sent) continue;
         std::memcpy(&sent, datagram.Data.data(), sizeof sent);
         const int64_t passed = TimeUtils::NowLongTimeStamp() - sent;
-        // without the time that the answer waited for a frame
+        // Without the time that the answer waited for a frame.
         OnRttUpdate.Raise(datagram.Address, int32_t(passed - datagram.Waited));
     }
 }
@@ -44,7 +44,7 @@ namespace {
 constexpr float RTTInterval = 0.2f; // s between two measuring rounds
 
 auto& g_openNodeNames = common::PerGame<std::vector<std::string>>();
-// the available nodes, from the table
+// The available nodes, from the table.
 auto& g_allNodes = common::PerGame<std::optional<std::vector<MatchServerData>>>();
 auto& g_rttTotalCount = common::PerGame<int32_t>(3);
 auto& g_rttCurrentCount = common::PerGame<int32_t>(); // measuring rounds so far

@@ -6,7 +6,7 @@
 
 #include "client/tables/match_queue_config.h"
 #include "common/event.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "common/task.h"
 #include "wire/service_records.h"
 #include "wire/udp.h"
@@ -34,7 +34,7 @@ namespace ServerUtils {
 constexpr const char* PreviousNodeKey = "ServerUtils_PreviousNode_Id";
 
 inline auto& BestNode = common::PerGame<MatchServerData>(); // the nearest node of the last check
-// the nodes that answered, the nearest first
+// The nodes that answered, the nearest first.
 inline auto& ActiveNodes = common::PerGame<std::vector<MatchServerData>>();
 inline auto& Info = common::PerGame<std::optional<ServerInfo>>(); // addresses of the selected node; none: not known yet
 

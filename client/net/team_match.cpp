@@ -14,8 +14,8 @@ namespace client {
 // would receive the players' tokens.
 static engine::ComponentTask<> Join(LobbyTeamUtils&) { // cancelled with the component
     constexpr int Tries = 5;                           // the server may not know the battle yet
-    if (MatchWay::IsTied()) co_return;
-    MatchWay::Go(MatchStep::Asking);
+    if (MatchFlow::HasConnection()) co_return;
+    MatchFlow::SetStep(MatchStep::Asking);
     for (int i = 0; i < Tries;) {
         RoomCheck match;
         try {
@@ -23,7 +23,7 @@ static engine::ComponentTask<> Join(LobbyTeamUtils&) { // cancelled with the com
         } catch (const common::Error& error) {
             common::SimLog::Info("{0}", error.what());
         }
-        if (MatchWay::IsTied()) co_return;
+        if (MatchFlow::HasConnection()) co_return;
         if (match.Room) {
             BattleMatchData::Ip = match.Room->ServerIp;
             BattleMatchData::Port = match.Room->ServerPort;

@@ -13,7 +13,7 @@
 #include "client/net/net_host.h"
 #include "client/tables/base_config.h"
 #include "common/errors.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "common/log.h"
 #include "engine/app/device.h"
 #include "engine/app/settings.h"
@@ -245,7 +245,7 @@ static common::Task<> Switch(std::string teamName) {
     common::Task<bool> change = VoiceChatControl::Instance().SwitchRoom(teamName);
     bool ok = co_await change;
     if (!ok || !InRoom()) co_return;
-    // stored, as the buttons read it from there
+    // Stored, as the buttons read it from there.
     engine::Settings::SetInt("OpenEar", Settings.OpenEar = Settings.OnJoinOpenEar);
     engine::Settings::SetInt("OpenMic", Settings.OpenMic = Settings.OnJoinOpenMic);
     MuteMic();

@@ -2,7 +2,7 @@
 #include <functional>
 
 #include "client/net/voice_service.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "engine/scene/component.h"
 
 namespace client {

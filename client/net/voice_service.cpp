@@ -5,7 +5,7 @@
 #include "client/framework/logger_manager.h"
 #include "client/net/net_host.h"
 #include "common/errors.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "wire/service_records.h"
 
 namespace client {

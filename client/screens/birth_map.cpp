@@ -18,7 +18,7 @@
 #include "client/widgets/duv_panel.h"
 #include "client/widgets/duv_text.h"
 #include "client/widgets/widget_tools.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "engine/reflect/register.h"
 #include "engine/reflect/vectors.h"
 #include "engine/ui/rectangle.h"

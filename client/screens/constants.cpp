@@ -29,7 +29,7 @@
 #include "client/widgets/widget_tools.h"
 #include "common/format.h"
 #include "common/json_record.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "common/log.h"
 #include "engine/app/credentials.h"
 #include "engine/script/bind.h"
@@ -59,7 +59,7 @@ void SetIsShowFPS(bool isShown) { RuntimeInfo::SetShowsFrameRate(isShown); }
 
 void InitLobby() {
     LocalInput::Hide();
-    common::End(common::Life::Battle);
+    common::EndLifetime(common::Lifetime::Battle);
     BattleMatchData::TargetModelId = 1;
     BattleLogData::UpdateStartJoinMatchLogTime(true);
 }
@@ -76,7 +76,7 @@ void ToLogin() {
     LuaManager::Instance().DispatchLuaEvent("Fcm_Clear"); // while the player's token is still set
     HttpManager::Instance().SetToken("");
     HttpManager::Instance().SetRequestCount(0);
-    common::End(common::Life::Player);
+    common::EndLifetime(common::Lifetime::Player);
     DuvSceneManager::Instance().LoadScene("Login");
     VoiceChatControl::UnInit();
     SetIsShowFPS(true);

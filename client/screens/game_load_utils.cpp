@@ -8,7 +8,7 @@
 #include "client/net/battle_match_data.h"
 #include "client/views/map_preparation.h"
 #include "common/format.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "engine/scene/routines.h"
 #include "engine/scene/scene.h"
 #include "engine/scene/time.h"

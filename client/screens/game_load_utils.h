@@ -1,7 +1,7 @@
 #pragma once
 #include <string>
 
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 
 // Loads the battle's map in the background while the battle is being prepared; the scene opens once both are ready.
 namespace client::GameLoadUtils {

@@ -2,7 +2,7 @@
 #include <string>
 
 #include "client/framework/singleton.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 
 // A debug overlay for testers: version, frame rate, latencies and rendering switches. openGuiData in a server's
 // settings enables it.

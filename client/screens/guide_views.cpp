@@ -202,7 +202,7 @@ void UIGuideTargetNodeView::OnClickTargetBtn(engine::Button&, GuideTargetData& t
 void UIGuideTargetNodeView::Back() {
     for (Hooked& hooked : std::exchange(m_hooked, {})) hooked.Click.Disconnect();
     std::vector<Lifted> all = std::exchange(m_lifted, {});
-    // in reverse order, which restores the order of siblings
+    // In reverse order, which restores the order of siblings.
     for (auto lifted = all.rbegin(); lifted != all.rend(); ++lifted) {
         if (!lifted->What || !lifted->Parent) continue;
         lifted->What->SetParent(lifted->Parent.Get());

@@ -12,7 +12,7 @@
 #include "client/tables/challenge_asset_config.h"
 #include "client/widgets/duv_node.h"
 #include "client/widgets/duv_text.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "engine/reflect/register.h"
 
 namespace client {
@@ -62,7 +62,7 @@ void LoadController::ShowLoad(bool isShow) {
     if (!isShow) GameEvent::DispatchEvent("HideUILoadGame");
 }
 
-static bool IsSearching() { return MatchWay::Step() == MatchStep::Searching; }
+static bool IsSearching() { return MatchFlow::Step() == MatchStep::Searching; }
 
 void LoadController::OnFrame() {
     const bool isSearching = IsSearching();

@@ -14,7 +14,7 @@
 #include "client/widgets/ui_dialog_controller.h"
 #include "client/widgets/ui_loading.h"
 #include "client/widgets/ui_net_work_loading.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "common/log.h"
 #include "engine/app/device.h"
 
@@ -51,7 +51,7 @@ static void Leave() {
 // Shows a message if reconnecting takes longer than a moment. Its button leaves the battle.
 common::Task<> ComingBack() {
     static auto& s_shown = common::PerGame<std::string>();
-    auto comesBack = [] { return MatchWay::Step() == MatchStep::ComingBack; };
+    auto comesBack = [] { return MatchFlow::Step() == MatchStep::ComingBack; };
     if (comesBack() && s_shown.empty()) co_await common::Delay(700);
     const std::string why = !comesBack() ? "" : HasNetwork() ? "Match_ComesBack" : "Match_NoNetwork";
     if (std::exchange(s_shown, why) == why) co_return;

@@ -15,7 +15,7 @@ namespace client {
 
 COMPONENT(ModeEndPanel, engine::Component, winNode, loseNode, finishShowTime, OnLobbyClick, OnNextClick)
 
-void ModeEndPanel::ComeForward() {
+void ModeEndPanel::BringToFront() {
     Owner().SetSiblingIndex(std::numeric_limits<int>::max());
     UIWatchControl::Show(); // creates the panel, which handles leaving the battle
     UIWatchControl::Hide();
@@ -42,7 +42,7 @@ void ModeEndPanel::OnLobbyClick() {
         }
         if (!self) return;
         self->Owner().SetActive(true); // for another try
-        self->ComeForward();
+        self->BringToFront();
         self->ShowResults();
     });
 }

@@ -15,7 +15,7 @@ class ModeEndPanel : public engine::Component {
     void OnDisable() override { m_left = 0; } // a hidden panel shows no results later
 
   protected:
-    void ComeForward(); // to the front; hides the battle's panels
+    void BringToFront(); // and hides the battle's panels
     void ShowMessage(const engine::Ref<engine::Object>& message);
     virtual void ShowResults() = 0; // called when the time of the message is over
     virtual common::Value LobbyOptionsAfter() const = 0;
@@ -38,7 +38,7 @@ class ModeEnd : public ModeEndPanel, public BattlePanel<Panel> {
     static void Show() {
         if (IsShow) return;
         BattlePanel<Panel>::Show();
-        if (Panel* panel = BattlePanel<Panel>::Find()) panel->ComeForward();
+        if (Panel* panel = BattlePanel<Panel>::Find()) panel->BringToFront();
     }
     static void ShowEnd() {
         Show();

@@ -195,7 +195,7 @@ void UIVersusLoad::OnEnable() {
         FillTeams(*frame);
 }
 
-std::vector<lockstep::EntityHandle> PeopleOfSide(sim::Frame& frame, bool isRed) {
+std::vector<lockstep::EntityHandle> PlayersOfSide(sim::Frame& frame, bool isRed) {
     struct Person {
         std::pair<int32_t, int32_t> Place; // number of the team, index in the team
         lockstep::EntityHandle Entity;
@@ -213,7 +213,7 @@ std::vector<lockstep::EntityHandle> PeopleOfSide(sim::Frame& frame, bool isRed) 
 void UIVersusLoad::FillTeams(sim::Frame& frame) {
     for (const bool isRed : {false, true}) {
         const auto cards = (isRed ? redTeam : blueTeam)->Children();
-        const auto people = PeopleOfSide(frame, isRed);
+        const auto people = PlayersOfSide(frame, isRed);
         for (size_t i = 0; i < std::min(cards.size(), people.size()); ++i) {
             const RoomData* data = RoomData::GetData(people[i]);
             const int32_t hero = frame.Get<sim::Avatar>(people[i]).AvatarId;

@@ -59,8 +59,8 @@ struct VersusLoadItem : engine::Component {
     void UpdateInfo(int32_t heroId, const std::string& playerName);
 };
 
-// The players on one side of a fruit fight, team after team, as a side may have several teams.
-std::vector<lockstep::EntityHandle> PeopleOfSide(sim::Frame& frame, bool isRed);
+// The players on one side of the versus mode, team after team, as a side may have several teams.
+std::vector<lockstep::EntityHandle> PlayersOfSide(sim::Frame& frame, bool isRed);
 
 class UIVersusLoad : public SimViewCallbacks, public BattlePanel<UIVersusLoad> {
   public:
@@ -87,7 +87,7 @@ class RewardRebirthInfo : public SimViewCallbacks, public BattlePanel<RewardRebi
   public:
     static constexpr const char *Path = "Assets/Packages/Prefabs/UI/Game/Map/RewardRebirthNode.prefab",
                                 *Layer = "UIGame30";
-    static void Show(); // only in bounty battles
+    static void Show(); // only in the reward mode
     engine::Ref<engine::Text> text;
     void OnUpdateView(sim::Frame& frame) override;
 

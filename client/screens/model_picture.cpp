@@ -3,7 +3,7 @@
 #include "client/framework/game_data.h"
 #include "client/tables/avatar_asset_config.h"
 #include "client/tables/skin_asset_config.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "engine/assets/assets.h"
 #include "engine/reflect/register.h"
 #include "engine/reflect/vectors.h"

@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "engine/scene/object.h"
 #include "engine/ui/graphic.h"
 #include "wire/match_packets.h"

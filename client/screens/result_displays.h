@@ -56,7 +56,7 @@ class UIResultAnimationPass : public engine::Component {
     std::function<void()> m_callback;
 };
 
-// The hero's mastery, animated from its score before the battle to the new one, also across a level.
+// The hero's mastery, animated from its score before the battle to the new one, even across a level.
 class UIResultAnimationMastery : public engine::Component {
   public:
     engine::Ref<engine::Object> node;

@@ -172,7 +172,7 @@ void UIResultStatisticsItem::InitItem(const BattlePlayerResult& data, const std:
     InitName(data);
     ShowFigures(data);
 }
-// The player left before the team was out: team-mates who still fight have neither a time nor a rank.
+// The player left before the team was out: teammates who still fight have neither a time nor a rank.
 static bool StillFights(const BattlePlayerResult& data) { return data.SurviveTime == 0 && data.SelfRank == 0; }
 
 void UIResultStatisticsItem::ShowFigures(const BattlePlayerResult& data) {

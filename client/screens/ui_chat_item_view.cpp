@@ -36,11 +36,11 @@ void UIChatItemView::BindData(ChatMessage data, bool isSelf) {
     SetShown(emojiImg, !isText);
     SetShown(msgText, isText);
     if (!isText) return;
-    // The length that this client can send: other clients may send more, which would take long to lay out.
+    // The length that this client can send: other clients may send more, which would take too long to lay out.
     constexpr int MostLetters = 120;
     const std::string words = data.ContentValue();
     size_t end = 0;
-    for (int i = 0; i < MostLetters && end < words.size(); ++i) engine::NextLetter(words, end);
+    for (int i = 0; i < MostLetters && end < words.size(); ++i) engine::NextCodePoint(words, end);
     msgText->text = words.substr(0, end);
     const auto widest = float(defaultMsgWidth);
     const float width = std::min(msgText->PreferredSize(widest).x, widest); // rows are reused for other messages

@@ -1,10 +1,10 @@
 #include "client/screens/ui_combat_control.h"
 
+#include "client/bridge/aim_assist.h"
 #include "client/bridge/battle_state.h"
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/local_command.h"
 #include "client/bridge/local_input.h"
-#include "client/bridge/near_foes.h"
 #include "client/bridge/sight.h"
 #include "client/bridge/vorlan_constants.h"
 #include "client/bridge/vorlan_tools.h"
@@ -56,7 +56,7 @@ void UICombatControl::OnAwake() {
     if (Instance) return Owner().Destroy();
     engine::KeepOverLoads(Owner());
     Instance = this;
-    BattleState::IsThere = true;
+    BattleState::IsLoaded = true;
     if (MainCameraControl::Instance) MainCameraControl::Instance->ToGame();
     m_isLoadEnd = false;
     BattleResultData::SyncSettlement({});
@@ -227,8 +227,8 @@ void UICombatControl::ShowTests() {
     const float last = height - size.y;
     if (DebugGui::Button(50, last, size.x, size.y, Sight::AutoScout() ? "关闭自动侦查" : "开启自动侦查"))
         Sight::SetAutoScout(!Sight::AutoScout());
-    if (DebugGui::Button(50 + size.x, last, size.x, size.y, NearFoes::AutoAim() ? "关闭自动瞄准" : "开启自动瞄准"))
-        NearFoes::SetAutoAim(!NearFoes::AutoAim());
+    if (DebugGui::Button(50 + size.x, last, size.x, size.y, AimAssist::AutoAim() ? "关闭自动瞄准" : "开启自动瞄准"))
+        AimAssist::SetAutoAim(!AimAssist::AutoAim());
     if (DebugGui::Button(50 + 2 * size.x, last, size.x, size.y, "复活")) LocalCommand::SendCommandRebirth();
     int column = 3, row = 0;
     for (const GMTestData& test : otherGmList) {

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "client/bridge/sim_view_callbacks.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "common/record.h"
 #include "engine/scene/object.h"
 #include "lockstep/frame/handles.h"

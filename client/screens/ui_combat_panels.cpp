@@ -21,7 +21,7 @@
 #include "client/views/grassland.h"
 #include "client/views/mode_marks.h"
 #include "client/views/prop_views.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "lockstep/session/sim_game.h"
 #include "sim/match/frame_extensions.h"
 #include "sim/match/squad_utils.h"
@@ -71,7 +71,7 @@ void UICombatControl::HidePanels() {
     for (auto hide : {&UIBirthInfoControl::Hide, &UIBirthControl::Hide, &UIRewardLoadControl::Hide, &UIVersusLoad::Hide,
                       &RewardRebirthInfo::Hide})
         hide();
-    UISet::ForgetLeaving();
+    UISet::CloseLeaveQuestion();
 }
 
 void UICombatControl::ShowStartSet() {
@@ -126,7 +126,7 @@ void UICombatControl::OnBegin() {
 
 void UICombatControl::OnAvatarKill(lockstep::EntityHandle victim) {
     if (CameraFollow::IsSelf(victim)) {
-        if (!ComesBack()) UISet::ForgetLeaving(); // players who are out can leave without a question
+        if (!ComesBack()) UISet::CloseLeaveQuestion(); // players who are out can leave without a question
         RewardRebirthInfo::Show();
     }
     if (Mode() == GameModel::Versus) return;
@@ -147,7 +147,7 @@ void UICombatControl::OnAvatarKill(lockstep::EntityHandle victim) {
 }
 
 void UICombatControl::OnGameEnd() {
-    UISet::ForgetLeaving();
+    UISet::CloseLeaveQuestion();
     UISet::Hide(); // it would cover the result
     BattleIndicator::Hide();
     BattleResultData::UpdateResult(0);
@@ -173,7 +173,7 @@ void UICombatControl::CheckEnd(sim::Frame& frame) {
 }
 
 void UICombatControl::OnMatchEnd() {
-    UISet::ForgetLeaving();
+    UISet::CloseLeaveQuestion();
     UIWatchControl::UpdateHead(VorlanTools::GetFrameVerified());
     CheckMarks();
 }

@@ -66,7 +66,7 @@ void UILobbyControl::OnDestroy() {
 // --- Play
 
 void UILobbyControl::OnClickPlayBtn() {
-    if (!MatchWay::IsFree()) return;
+    if (!MatchFlow::IsFree()) return;
     MatchUtils::LeavesSilentRoom = false; // Play also rejoins a room whose server was silent
     BattleLogData::UpdateStartJoinMatchLogTime(false);
     CheckOldRoom(false, true);
@@ -85,11 +85,11 @@ engine::ComponentTask<> UILobbyControl::CheckOldRoom(bool withoutMatch, bool isL
     const int number = ++m_check;
     std::optional<Waiting> waiting;
     if (isLoading) waiting.emplace();
-    if (!MatchWay::IsTied()) MatchWay::Go(withoutMatch ? MatchStep::Arriving : MatchStep::Asking);
+    if (!MatchFlow::HasConnection()) MatchFlow::SetStep(withoutMatch ? MatchStep::Arriving : MatchStep::Asking);
     // A connection that is being closed can't be reused, and no match may start beside it.
     co_await MatchUtils::ConnectionEnd();
     if (number != m_check) co_return;
-    if (MatchWay::IsFree()) MatchWay::Go(withoutMatch ? MatchStep::Arriving : MatchStep::Asking);
+    if (MatchFlow::IsFree()) MatchFlow::SetStep(withoutMatch ? MatchStep::Arriving : MatchStep::Asking);
     const int64_t begun = TimeUtils::PassedTime();
     RoomCheck check;
     for (int32_t timeout = withoutMatch ? 3000 : 10'000; !check.IsAnswered;
@@ -105,7 +105,7 @@ engine::ComponentTask<> UILobbyControl::CheckOldRoom(bool withoutMatch, bool isL
         if (!withoutMatch && TimeUtils::PassedTime() - begun > Patience) {
             withoutMatch = true; // from now on it only looks for a battle to rejoin
             waiting.reset();
-            MatchWay::Go(MatchStep::Arriving);
+            MatchFlow::SetStep(MatchStep::Arriving);
             UIDialogController::Instance().ShowTip(MatchService::Unreachable, 0);
             GameEvent::DispatchEvent("MatchLobby-Type", {common::Value("0")});
         }
@@ -125,8 +125,9 @@ engine::ComponentTask<> UILobbyControl::CheckOldRoom(bool withoutMatch, bool isL
         PreStartMatch();
         co_return;
     }
-    // otherwise the team's search has started meanwhile
-    if (MatchWay::Step() == (withoutMatch ? MatchStep::Arriving : MatchStep::Asking)) MatchWay::Go(MatchStep::Idle);
+    // Otherwise the team's search has started in the meantime.
+    if (MatchFlow::Step() == (withoutMatch ? MatchStep::Arriving : MatchStep::Asking))
+        MatchFlow::SetStep(MatchStep::Idle);
     if (!withoutMatch)
         GameEvent::DispatchEvent("MatchLobby-Type", {common::Value("0")}); // the player is asked to sign in again
 }
@@ -141,8 +142,8 @@ void UILobbyControl::PreStartMatch() {
                 return;
             }
             UIMessageController::Instance().LuaShowMessageBox(message, false, {}, "", "");
-            if (message == ToText(UpdateRoomRetCode::NotAllPlayerReady)) LobbyTeamUtils::Instance().CallMembers();
-            if (MatchWay::Step() == MatchStep::Asking) MatchWay::Go(MatchStep::Idle);
+            if (message == ToText(UpdateRoomRetCode::NotAllPlayerReady)) LobbyTeamUtils::Instance().AskMembersToReady();
+            if (MatchFlow::Step() == MatchStep::Asking) MatchFlow::SetStep(MatchStep::Idle);
             GameEvent::DispatchEvent("MatchLobby-Type", {common::Value("0")});
         });
 }
@@ -169,7 +170,7 @@ void UILobbyControl::Search(bool isInRoom) {
     MatchUtils::SetPlayers(std::move(players));
     MatchUtils::UpdateStartMatchTime(0);
     MatchUtils::Match([isInRoom](bool success, const std::string& message) {
-        if (!Instance) return; // the lobby has closed meanwhile
+        if (!Instance) return; // the lobby has closed in the meantime
         if (!success) {
             SimLog::Info("{0}", message);
             if (message == MatchService::Unreachable) return Instance->OnMatchTimeout({common::Value(message)});

@@ -13,7 +13,7 @@ namespace client {
 using namespace wire;
 
 // Takes the player from the lobby's Play button into a match, alone or with the team room, and back into a match that
-// still runs. It belongs to the lobby's scene; scripts decide what the lobby shows meanwhile.
+// still runs. It belongs to the lobby's scene; scripts decide what the lobby shows in the meantime.
 class UILobbyControl : public engine::Component {
   public:
     static inline engine::Ref<UILobbyControl> Instance;
@@ -35,7 +35,7 @@ class UILobbyControl : public engine::Component {
     void OnClickTestChestOpen();
     void OnClickTestChestOpen2();
     void OnClickTestEnterResult();
-    // dispatches the scripts' event of that name; "0" to "5" also open a message box
+    // Dispatches the scripts' event of that name; "0" to "5" also open a message box.
     void OnClickTestBtn(std::string keyName);
     void OnClickTestBtn2(std::string languageKey);
 

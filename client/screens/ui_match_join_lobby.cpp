@@ -34,7 +34,7 @@ void UIMatchJoinLobby::Hide() {
 void UIMatchJoinLobby::OnEnable() {
     constexpr size_t CodeLength = 6;
     const std::string copied = engine::Device::Clipboard();
-    if (engine::LetterCount(copied) != CodeLength) return Write("");
+    if (engine::CodePointCount(copied) != CodeLength) return Write("");
     HideTip();
     Write(copied);
 }

@@ -49,12 +49,12 @@ void UIMatchView::Refresh() {
         timeText->text = (common::Format("{0:D2}:{1:D2}", seconds / 60, seconds % 60));
     m_seconds = seconds;
     m_isHost = (!LobbyTeamUtils::InRoom() || LobbyTeamUtils::Instance().IsHostByUserId(0)) &&
-               MatchWay::Step() == MatchStep::Searching;
+               MatchFlow::Step() == MatchStep::Searching;
     SetShown(cancelNode, m_isHost);
 }
 
 void UIMatchView::OnCancelBtn() {
-    if (MatchWay::Step() != MatchStep::Searching || !m_isHost) return;
+    if (MatchFlow::Step() != MatchStep::Searching || !m_isHost) return;
     auto end = [](bool ok) {
         if (ok) GameEvent::DispatchEvent("OnMatchTimeout", {common::Value(true)});
     };

@@ -1,7 +1,7 @@
 #pragma once
 #include "client/screens/mode_end_panel.h"
 
-// The end panel of the bounty mode: the player's rank, then everyone's points.
+// The end panel of the reward mode: the player's rank, then everyone's points.
 namespace engine {
 struct Image;
 struct Text;

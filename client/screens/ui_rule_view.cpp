@@ -19,7 +19,7 @@ COMPONENT(UIRuleView, engine::Component, node, tab, text)
 
 // The mode of the online match. For a battle that the player rejoins, only the server knows it.
 static GameModeData OnlineMode() {
-    const bool comesBack = MatchWay::IsTied() && MatchWay::SearchedSince() == 0 && !LobbyTeamUtils::InRoom();
+    const bool comesBack = MatchFlow::HasConnection() && MatchFlow::SearchedSince() == 0 && !LobbyTeamUtils::InRoom();
     return comesBack || !BattleMatchData::ModeData.IsNull() ? BattleMatchData::ModeData : MatchUtils::ModeData();
 }
 

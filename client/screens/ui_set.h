@@ -19,7 +19,7 @@ class UISet : public engine::Component {
     static constexpr const char* Path = "Assets/Packages/Prefabs/UI/SetNode.prefab";
     static void Show();
     static void Hide();
-    static void ForgetLeaving(); // closes the question whether to leave the battle
+    static void CloseLeaveQuestion();
 
     // Stored fields.
     engine::Ref<OfButton> joinOpenMicBtn, joinOpenEarBtn, handledBtn, frameBtn;

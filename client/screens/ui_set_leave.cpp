@@ -15,7 +15,7 @@
 #include "client/widgets/ui_dialog_controller.h"
 #include "client/widgets/ui_loading.h"
 #include "client/widgets/ui_message_controller.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "engine/scene/routines.h"
 #include "engine/scene/scene.h"
 #include "sim/model/components.h"
@@ -63,8 +63,8 @@ void UISet::OnDeleteAccount() {
 // --- Leaving a battle
 
 static constexpr const char *GiveUp = "Set_Popup_Quit", *ExitMatching = "Set_Popup_ExitMatching";
-void UISet::ForgetLeaving() {
-    for (const char* question : {GiveUp, ExitMatching}) UIDialogController::TakeBack(question);
+void UISet::CloseLeaveQuestion() {
+    for (const char* question : {GiveUp, ExitMatching}) UIDialogController::CloseIfShown(question);
 }
 static void Tip(const char* key) { UIDialogController::Instance().dialogTip->ShowText(key, 0); }
 
@@ -94,7 +94,7 @@ static common::Routine SurrenderUntilAccepted(bool goesToLobby) {
 void UISet::Surrender() {
     Ask(GiveUp, [] {
         const sim::GameModel mode = sim::BirthConfig::GameModel1;
-        // challenges have their own end
+        // Challenges have their own end.
         if (mode == sim::GameModel::Challenge) return LocalCommand::SendCommandSurrender();
         const bool goesToLobby = mode == sim::GameModel::Versus || mode == sim::GameModel::Reward;
         engine::StartRoutine(UIDialogController::Instance(), SurrenderUntilAccepted(goesToLobby));

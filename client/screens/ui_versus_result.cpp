@@ -57,7 +57,7 @@ void UIVersusResult::UpdateResults() {
     int32_t blue = 0, red = 0; // at the end of the battle: later points don't count
     for (const bool isRed : {false, true}) {
         const auto rows = (isRed ? redTeam : blueTeam)->Children();
-        const auto people = PeopleOfSide(*frame, isRed);
+        const auto people = PlayersOfSide(*frame, isRed);
         auto points = [&](lockstep::EntityHandle person) {
             const auto* kda = frame->TryGet<sim::KdaRecord>(person);
             return kda ? kda->ResultData.VersusScore : 0;

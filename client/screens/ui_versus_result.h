@@ -5,7 +5,7 @@
 #include "engine/animation/curve.h"
 #include "lockstep/frame/handles.h"
 
-// The points of both sides after a fruit fight, and of each player.
+// The points of both sides after a battle in the versus mode, and of each player.
 namespace engine {
 class Animation;
 struct Image;

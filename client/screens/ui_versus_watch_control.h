@@ -1,7 +1,7 @@
 #pragma once
 #include "client/screens/mode_end_panel.h"
 
-// The end panel of the fruit mode: which side has won, then the points of both.
+// The end panel of the versus mode: which side has won, then the points of both.
 namespace client {
 
 class UIVersusResult;

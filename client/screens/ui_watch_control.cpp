@@ -22,7 +22,7 @@
 #include "client/widgets/ui_head.h"
 #include "client/widgets/ui_loading.h"
 #include "common/format.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "engine/app/settings.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/time.h"

@@ -5,7 +5,7 @@
 #include "client/framework/battle_panel.h"
 #include "client/framework/game_event.h"
 #include "client/screens/constants.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "common/task.h"
 #include "engine/scene/object.h"
 

@@ -2,7 +2,7 @@
 #include <functional>
 
 #include "client/framework/singleton.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 
 namespace client {
 

@@ -7,7 +7,7 @@
 #include "client/screens/game_load_utils.h"
 #include "client/setup/start_up.h"
 #include "client/widgets/ui_message_controller.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 
 namespace client {
 
@@ -18,7 +18,7 @@ void StartUp::ConnectNetHost() {
     host.PostToBackend = [](const std::string& path, const std::string& json) {
         return HttpManager::Instance().PostAsyncByTask(path, json, true); // also during a battle
     };
-    host.TellScripts = [](const std::string& name, const std::vector<common::Value>& args) {
+    host.NotifyScripts = [](const std::string& name, const std::vector<common::Value>& args) {
         LuaManager* scripts = LuaManager::TryInstance(); // null: the game is shutting down
         if (!scripts) return;
         std::vector<common::Value> all{name};

@@ -3,7 +3,7 @@
 #include <string>
 
 #include "client/framework/singleton.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "common/record.h"
 #include "common/task.h"
 #include "engine/app/device.h"

@@ -14,9 +14,9 @@
 #include "client/setup/config_manager.h"
 #include "client/tables/base_config.h"
 #include "client/widgets/ui_message_controller.h"
-#include "common/lasting.h"
+#include "common/content_overrides.h"
+#include "common/lifetimes.h"
 #include "common/log.h"
-#include "common/newer_files.h"
 #include "engine/app/application.h"
 #include "engine/app/device.h"
 #include "engine/reflect/register.h"
@@ -53,7 +53,7 @@ Routine HotUpdateManager::CheckCatalogSystem(Context context) {
     Catalogs::SetProperty(GameSetting::ASSETS_CDN_URL_BUILD, GameSetting::ASSETS_CDN_URL);
     co_await engine::Done(Catalogs::Initialize());
     AssetCatalogEx::ResetTransformFunc();
-    ReadAnew();
+    ReloadData();
     co_await CheckVersion(context);
 }
 
@@ -62,12 +62,12 @@ void HotUpdateManager::UseEarlierDownloads() {
     RestoreCacheCatalog();
     AssetCatalogEx::ResetTransformFunc();
     Catalogs::Initialize();
-    s_filesRead = common::NewerFilesState();
+    s_filesRead = common::ContentOverridesVersion();
 }
 
 // Reloads the texts, images and tables already used by the first screen, and the battle protocol's version.
-void HotUpdateManager::ReadAnew() {
-    if (const int before = std::exchange(s_filesRead, common::NewerFilesState()); before == s_filesRead) return;
+void HotUpdateManager::ReloadData() {
+    if (const int before = std::exchange(s_filesRead, common::ContentOverridesVersion()); before == s_filesRead) return;
     ConfigManager::HotUpdateDoneClearConfig();
     UIManager::Instance().SwitchRootDefaultBackground(true);
     ResManager::Instance().ReleaseAll();
@@ -93,7 +93,7 @@ Routine HotUpdateManager::CheckVersion(Context context) {
     // The response of an earlier start must not be mistaken for the current one.
     FileUtility::SafeDeleteFile(file);
     HTTPManager::Instance().DownloadFile(
-        url, file, [context](const auto&) { DecideByVersion(context); }, {}, Patience);
+        url, file, [context](const auto&) { DecideByVersion(context); }, {}, VersionTimeout);
     co_await common::Frames();
 }
 
@@ -113,7 +113,7 @@ void HotUpdateManager::DecideByVersion(const Context& context) {
                                                          .CancelCb = [] { engine::Application::Current()->Quit(); }});
         break;
     case 0:
-        if (Catalogs::UseDownloads())
+        if (Catalogs::UnpackDownloads())
             CompleteHotUpdate(context);
         else // the version is current, but downloaded files are missing
             Run(CheckCatalogs(context));
@@ -184,7 +184,7 @@ Routine HotUpdateManager::GetDownloadSize(Context context) {
         AssetCatalogEx::GetDownloadResourceLocations(context->CheckKeys, context->DownloadKeys);
     if (context->Result->TotalSize > 0) co_await DownloadAllAssets(context);
     // No download is needed if the new catalogs refer only to bundles on the device.
-    else if (context->AreCatalogsCurrent && !Catalogs::UseDownloads())
+    else if (context->AreCatalogsCurrent && !Catalogs::UnpackDownloads())
         AskToDownloadAgain(context);
     else
         CompleteHotUpdate(context);
@@ -203,12 +203,12 @@ Routine HotUpdateManager::DownloadAllAssets(Context context) {
         result.Current = download.CurrentSize();
         co_await common::Frames();
     }
-    // Bundles damaged in transit fail UseDownloads, and are downloaded again.
-    if (!download.IsSuccess() || !Catalogs::UseDownloads()) {
+    // Bundles damaged in transit fail UnpackDownloads, and are downloaded again.
+    if (!download.IsSuccess() || !Catalogs::UnpackDownloads()) {
         AskToDownloadAgain(context);
         co_return;
     }
-    ReadAnew();
+    ReloadData();
     AnalyticsManager::HotUpdateSuccess();
     CompleteHotUpdate(context);
 }
@@ -216,7 +216,7 @@ Routine HotUpdateManager::DownloadAllAssets(Context context) {
 void HotUpdateManager::CompleteHotUpdate(const Context& context) {
     context->Result->Status = HotUpdateStatus::Done;
     context->Result->Current = context->Result->TotalSize;
-    ReadAnew(); // an update may need no download
+    ReloadData(); // an update may need no download
     // Store the new version only after a complete update, otherwise the next start must check again.
     if (!context->AreCatalogsCurrent) return;
     ResolveCacheCatalog();

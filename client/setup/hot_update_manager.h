@@ -5,7 +5,7 @@
 
 #include "client/framework/singleton.h"
 #include "client/setup/update_manager.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "common/routine.h"
 #include "engine/assets/catalogs.h"
 
@@ -25,7 +25,7 @@ class HotUpdateManager : public Framework::UGlobalSingleton<HotUpdateManager> {
     using Context = std::shared_ptr<HotUpdateContext>;
 
     // Timeout in seconds for the version file, so that an unresponsive server doesn't block the start.
-    static inline auto& Patience = common::PerGame<int32_t>(15);
+    static inline auto& VersionTimeout = common::PerGame<int32_t>(15);
 
     std::shared_ptr<HotUpdateResult> CheckHotUpdate();
     // Uses the content downloaded at earlier starts. To be called before the application is created, which loads the
@@ -47,7 +47,7 @@ class HotUpdateManager : public Framework::UGlobalSingleton<HotUpdateManager> {
     static void ResolveCacheCatalog(); // deletes the backups after a complete update
 
   private:
-    static void ReadAnew(); // reloads data that came from outdated files
+    static void ReloadData(); // that came from outdated files
     static void DecideByVersion(const Context& context);
 };
 

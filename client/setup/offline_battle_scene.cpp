@@ -19,7 +19,7 @@
 #include "client/tables/game_mode_asset_config.h"
 #include "client/tables/multilingual_asset_config.h"
 #include "common/errors.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "engine/app/application.h"
 #include "engine/scene/random.h"
 #include "engine/scene/scene.h"
@@ -78,7 +78,7 @@ OfflineBattleScene::~OfflineBattleScene() {
     UICombatControl::Remove();
     VorlanConstants::ResetClient();
     LoadController::LoadGame(false);
-    common::End(common::Life::Battle);
+    common::EndLifetime(common::Lifetime::Battle);
     engine::Scene::Load("Empty");
     for (int i = 0; i < 3; ++i) engine::Application::Current()->Frame(1 / 30.);
 }

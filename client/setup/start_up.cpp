@@ -24,7 +24,7 @@
 #include "client/tables/game_asset_config.h"
 #include "client/widgets/ui_click_spawner.h"
 #include "client/widgets/ui_message_controller.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "common/log.h"
 #include "common/safe_file.h"
 #include "engine/app/application.h"
@@ -84,7 +84,7 @@ static void TellStuckDevice(bool isFull) {
                                                      .ConfirmCb =
                                                          [] {
                                                              isTold = false;
-                                                             common::SafeFile::WriteWaiting();
+                                                             common::SafeFile::RetryPending();
                                                          },
                                                      .CancelText = "Device_PlayOn"}); // not told again
 }
@@ -105,8 +105,10 @@ Task<> StartUp::RuntimeInit() {
     if (engine::IsAsset(AttributionPath)) engine::Instantiate(engine::Template(AttributionPath), &object);
     UIClickSpawner::SetOpenClick(true);
     HandheldManager::Instance(); // creates the instance, which registers its event handlers
-    common::SafeFile::WhenStuck = [](bool isFull) { common::MainThread::Post([isFull] { TellStuckDevice(isFull); }); };
-    common::SafeFile::WriteWaiting(); // writes may already have failed before
+    common::SafeFile::OnWriteFailure = [](bool isFull) {
+        common::MainThread::Post([isFull] { TellStuckDevice(isFull); });
+    };
+    common::SafeFile::RetryPending(); // writes may already have failed before
     BaseConfig::InitConfig();
     AES::InitConfig();
     s_isInit = true;

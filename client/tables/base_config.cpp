@@ -35,7 +35,7 @@ Base& State() {
 }
 
 void TellTextsChanged() { GameEvent::DispatchEvent("Change-Language-Event"); }
-[[maybe_unused]] const common::Connection s_byTouch = engine::Input::OnByTouch.Add(&TellTextsChanged);
+[[maybe_unused]] const common::Connection s_byTouch = engine::Input::OnUsesTouchChanged.Add(&TellTextsChanged);
 
 const Languages& InitLanguage() {
     Base& base = State();

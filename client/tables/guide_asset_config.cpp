@@ -5,7 +5,7 @@
 #include "client/framework/game_data.h"
 #include "client/framework/game_event.h"
 #include "client/tables/table_load.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "sim/tables/arguments.h"
 
 namespace client {

@@ -1,6 +1,6 @@
 #pragma once
 #include "client/tables/table.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 
 namespace client {
 
@@ -8,7 +8,7 @@ struct MatchQueueData {
     int32_t id = 0;
     std::string queueName; // key
     int32_t mapId = 0;
-    bool isReward = false; // a bounty battle
+    bool isReward = false; // the reward mode
     int32_t ticketPrice = 0;
     std::string customData;                  // comma-separated
     std::vector<std::string> customDataList; // the parts of customData

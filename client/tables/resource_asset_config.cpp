@@ -26,7 +26,7 @@ ResourceAssetConfig& ResourceAssetConfig::Instance() {
     return table;
 }
 void ResourceAssetConfig::Init() {
-    engine::Button::UsualSound = btnAudioRef.Path;
+    engine::Button::DefaultSound = btnAudioRef.Path;
     Applied.Raise(*this);
 }
 

@@ -32,7 +32,7 @@ static std::optional<std::string> PlaceIn(const engine::Kind& kind, void* value,
     }
     return {};
 }
-void TellMissing(const engine::AssetPath& reference) {
+void LogMissingAsset(const engine::AssetPath& reference) {
     static std::set<std::string> told;
     if (!told.insert(reference.Path).second) return;
     for (const KnownTable& table : KnownTables())

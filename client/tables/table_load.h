@@ -172,13 +172,13 @@ const Row& FirstOrEmpty(const std::vector<Row>& rows, const Value& value, auto R
 }
 
 // Logs a missing asset once, with the table's field that refers to it.
-void TellMissing(const engine::AssetPath& reference);
+void LogMissingAsset(const engine::AssetPath& reference);
 // Loads a referenced asset. Null if the reference is empty. A missing asset is replaced by a stand-in, and logged once.
 template <class T>
 const T* LoadNamed(const engine::Asset<T>& reference) {
     if (!reference.IsSet()) return nullptr;
     const T* asset = &engine::Load<T>(reference);
-    if (engine::IsStandIn(*asset)) TellMissing(reference);
+    if (engine::IsPlaceholder(*asset)) LogMissingAsset(reference);
     return asset;
 }
 

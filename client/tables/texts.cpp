@@ -17,11 +17,11 @@ std::string TextIndex::Content(const std::vector<AssetMultilingualData>& texts, 
                                const char* field) {
     if (key.empty()) return "";
     const std::string& chosen = BaseConfig::languageKey();
-    const bool isByTouch = engine::Input::IsByTouch();
-    if (m_version != version || m_language != chosen || m_isByTouch != isByTouch) {
+    const bool usesTouch = engine::Input::UsesTouch();
+    if (m_version != version || m_language != chosen || m_usesTouch != usesTouch) {
         m_version = version;
         m_language = chosen;
-        m_isByTouch = isByTouch;
+        m_usesTouch = usesTouch;
         m_byKey.clear();
         m_byKey.reserve(texts.size());
         for (const AssetMultilingualData& text : texts)
@@ -30,7 +30,7 @@ std::string TextIndex::Content(const std::vector<AssetMultilingualData>& texts, 
                                             " (" + field + ")");
         constexpr std::string_view ForKeys = "_Keys";
         for (const AssetMultilingualData& text : texts)
-            if (const std::string_view name = text.key; !isByTouch && name.ends_with(ForKeys))
+            if (const std::string_view name = text.key; !usesTouch && name.ends_with(ForKeys))
                 m_byKey[name.substr(0, name.size() - ForKeys.size())] = m_byKey[name];
     }
     auto found = m_byKey.find(key);

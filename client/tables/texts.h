@@ -20,7 +20,7 @@ class TextIndex {
     std::unordered_map<std::string_view, const std::string*> m_byKey;
     std::string m_language;
     int m_version = 0;
-    bool m_isByTouch = false;
+    bool m_usesTouch = false;
 };
 
 } // namespace client

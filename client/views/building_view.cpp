@@ -9,7 +9,7 @@
 #include "client/bridge/room_data.h"
 #include "client/bridge/sight.h"
 #include "client/framework/engine_object_extend.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "engine/reflect/register.h"
 #include "engine/reflect/vectors.h"
 #include "engine/render/renderer.h"
@@ -182,7 +182,7 @@ void RoundBuildingView::UpdateBuildings(sim::Frame& frame, FixedVector3 target,
     }
 }
 
-// Dead team-mates open no buildings, except for the followed one.
+// Dead teammates open no buildings, except for the followed one.
 template <class View>
 static void UpdateAll(const std::vector<EntityHandle>& teamList, std::vector<Ref<View>> RoomData::*list) {
     for (View* view : View::BuildingViews) {

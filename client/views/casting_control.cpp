@@ -10,7 +10,7 @@
 #include "client/effects/effect_controller.h"
 #include "client/framework/object_tools.h"
 #include "client/views/info_widgets.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "engine/animation/animation.h"
 #include "engine/reflect/register.h"
 #include "sim/model/casting.h"

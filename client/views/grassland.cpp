@@ -11,7 +11,7 @@
 #include "client/bridge/vorlan_tools.h"
 #include "client/framework/object_tools.h"
 #include "client/tables/battle_asset_config.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "common/pools/object_pool.h"
 #include "engine/reflect/register.h"
 #include "engine/render/command_buffer.h"
@@ -38,7 +38,7 @@ static bool IsWithin(glm::vec3 a, glm::vec3 b, float radius) {
     return x * x + z * z <= radius * radius;
 }
 
-bool Grassland::CheckShowState(glm::vec3 place, const std::vector<Looker>& list) {
+bool Grassland::CheckShowState(glm::vec3 place, const std::vector<Viewer>& list) {
     return std::ranges::none_of(list,
                                 [&](const auto& player) { return IsWithin(player.Place, place, player.ViewRadius); }) &&
            std::ranges::none_of(EyeView::Views, [&](const auto& eye) {
@@ -46,7 +46,7 @@ bool Grassland::CheckShowState(glm::vec3 place, const std::vector<Looker>& list)
            });
 }
 
-void Grassland::UpdateState(const std::vector<Looker>& list) {
+void Grassland::UpdateState(const std::vector<Viewer>& list) {
     const bool shows = CheckShowState(Place, list);
     if (shows == IsShow) return;
     const BattleAssetConfig& table = BattleAssetConfig::Instance();
@@ -86,8 +86,8 @@ void GrasslandArea::OnDisable() {
 }
 
 // Team members on the screen. Dead ones don't count, except for the followed one.
-static std::vector<Looker> LookersOf(const std::vector<lockstep::EntityHandle>& team) {
-    std::vector<Looker> lookers;
+static std::vector<Viewer> ViewersOf(const std::vector<lockstep::EntityHandle>& team) {
+    std::vector<Viewer> lookers;
     for (lockstep::EntityHandle entity : team) {
         const RoomData* data = RoomData::GetData(entity);
         if (!data || !data->InCamera) continue;
@@ -99,7 +99,7 @@ static std::vector<Looker> LookersOf(const std::vector<lockstep::EntityHandle>& 
 
 // Updates single tufts only in areas that are close to a team member, or still transparent.
 void GrasslandArea::UpdateGrasslands(const std::vector<lockstep::EntityHandle>& team) {
-    const std::vector<Looker> players = LookersOf(team);
+    const std::vector<Viewer> players = ViewersOf(team);
     for (const Ref<GrasslandArea>& area : s_areas) {
         if (!area || !area->needChangeAlpha) continue;
         auto isNear = [&](glm::vec3 at, float radius) { return IsWithin(at, area->m_center, radius + area->m_radius); };

@@ -15,7 +15,7 @@ struct SmokeGrass;
 }
 namespace client {
 
-struct Looker { // member of the followed team, around whom grass is transparent
+struct Viewer { // member of the followed team, around whom grass is transparent
     glm::vec3 Place{0};
     float ViewRadius = 0;
 };
@@ -27,8 +27,8 @@ struct Grassland {               // one tuft
     float CurrAlpha = 1, TargetAlpha = 1, StartAlpha = 1;
     float TempTime = 1.1f, TotalTime = 1; // s since the fade began; its length in s
 
-    static bool CheckShowState(glm::vec3 place, const std::vector<Looker>& list);
-    void UpdateState(const std::vector<Looker>& list);
+    static bool CheckShowState(glm::vec3 place, const std::vector<Viewer>& list);
+    void UpdateState(const std::vector<Viewer>& list);
     void Fade(float seconds);
 };
 

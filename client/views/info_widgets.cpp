@@ -27,7 +27,7 @@ COMPONENT(UIBoosterInfo, InfoWidget)
 COMPONENT(UICastingInfo, InfoWidget)
 COMPONENT(UIPropBoxInfo, InfoWidget)
 
-engine::Object& InfoWidget::StandIn(engine::Object* made) {
+engine::Object& InfoWidget::MakePlaceholder(engine::Object* made) {
     if (!made) made = &engine::NewObject("Missing sign", ObjectTools::FindTransform(nullptr, "UIGameInfo50"));
     if (!made->Rect) made->Rect = std::make_unique<engine::Rect>();
     return *made;

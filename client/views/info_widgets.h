@@ -33,17 +33,17 @@ class InfoWidget : public engine::Component {
     void ShowFill(float part);
     float PartOf(const sim::Frame& frame, int32_t endTick) const;
     // Makes an empty ring if the template is missing or has another class.
-    static engine::Object& StandIn(engine::Object* made);
+    static engine::Object& MakePlaceholder(engine::Object* made);
     int32_t m_id = 0, m_totalTick = 1;
     glm::vec3 m_pos{0}, m_v3{0};
 };
 
-template <class T, int Most = 64>
+template <class T, int MaxKept = 64>
 class PooledInfo : public InfoWidget {
   public:
     using Item = engine::Ref<T>;
     static common::ObjectPool<Item>& InfoPool() {
-        static common::ObjectPool<Item> pool(Most, &CreateInfo, [](Item info) {
+        static common::ObjectPool<Item> pool(MaxKept, &CreateInfo, [](Item info) {
             if (info) info->Owner().Destroy();
         });
         return pool;
@@ -51,7 +51,7 @@ class PooledInfo : public InfoWidget {
     static Item CreateInfo() {
         engine::Object* made = ObjectTools::AddUIGameObject(T::Path, "UIGame/UIGameInfo50");
         T* info = made ? made->Get<T>() : nullptr;
-        return info ? info : &StandIn(made).template Add<T>();
+        return info ? info : &MakePlaceholder(made).template Add<T>();
     }
     static Item GetInfo() {
         Item info = InfoPool().Get(0);

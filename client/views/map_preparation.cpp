@@ -5,7 +5,7 @@
 #include "client/views/map_scene_builder.h"
 #include "common/content.h"
 #include "common/json.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "common/log.h"
 #include "lockstep/assets/asset.h"
 #include "lockstep/assets/map.h"

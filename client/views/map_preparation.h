@@ -7,7 +7,7 @@ namespace client {
 class MapScene;
 
 // Builds the scene of the next battle's map in short steps while the loading screen is visible, so that no frame takes
-// long.
+// too long.
 namespace MapPreparation {
 
 void Begin(const std::string& map);                       // such as "Harbour"; does nothing if there is no such map

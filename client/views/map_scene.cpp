@@ -134,14 +134,14 @@ void MapSceneBuilder::DressCollider(const lockstep::StaticCollider3D& collider) 
 
 void MapSceneBuilder::Dress(std::string_view model, const Vars& vars, const Palette& colors, vec3 at, float yaw) {
     Square& square = m_squares[CellOf(at, SquareSide)];
-    const mat4 place = Place(at, yaw);
+    const mat4 place = Transform(at, yaw);
     Vars low = vars;
     low["low"] = 1;
     square.Whole.Add(m_models.BuildOrBox(model, vars, colors), place);
     square.Low.Add(m_models.BuildOrBox(model, low, colors), place);
 }
 
-const Material& StillLook() {
+const Material& StaticMaterial() {
     static const Material look("Lit");
     return look;
 }
@@ -149,8 +149,8 @@ const Material& StillLook() {
 void MapSceneBuilder::PlantTree(const std::string& model, vec3 at) {
     const int x = int(at.x), z = int(at.z);
     const float seed = std::floor(Noise(x, z, 1) * 3) + 1;
-    const mat4 place = Place({at.x, 0, at.z}, Noise(x, z, 2) * 6, .95f + .3f * Noise(x, z, 3));
-    Scatter(model, {{"seed", seed}}, StillLook(), place, .35f);
+    const mat4 place = Transform({at.x, 0, at.z}, Noise(x, z, 2) * 6, .95f + .3f * Noise(x, z, 3));
+    Scatter(model, {{"seed", seed}}, StaticMaterial(), place, .35f);
 }
 
 MapSceneBuilder::Scattered MapSceneBuilder::Scatter(const std::string& model, const Vars& vars, const Material& look,
@@ -176,7 +176,7 @@ MapSceneBuilder::Scattered MapSceneBuilder::Scatter(const std::string& model, co
 void MapSceneBuilder::Finish() {
     for (auto& [cell, square] : m_squares) {
         const Mesh& mesh = m_scene.m_meshes.emplace_back(square.Whole, square.Low, 60);
-        m_scene.Still.Add(mesh, StillLook(), InstanceData());
+        m_scene.Static.Add(mesh, StaticMaterial(), InstanceData());
     }
     for (const Tuft& tuft : m_tufts) // the pointers stay valid when the vectors are moved below
         m_scene.m_grass[tuft.Grass].Tufts.push_back(&m_scattered.at(tuft.Where)[tuft.Index]);
@@ -191,8 +191,8 @@ void MapSceneBuilder::Finish() {
             high = glm::max(high, at);
         }
         auto& kept = m_scene.m_instances.emplace_back(std::move(instances));
-        m_scene.Still.Add(*kind.Mesh, *kind.Look, kept, (low + high) / 2.f,
-                          glm::length(high - low) / 2 + kind.Mesh->Radius * scale);
+        m_scene.Static.Add(*kind.Mesh, *kind.Look, kept, (low + high) / 2.f,
+                           glm::length(high - low) / 2 + kind.Mesh->Radius * scale);
     }
 }
 
@@ -212,7 +212,7 @@ TexturePtr MapScene::PictureFromAbove(Pipeline& pipeline, int side) const {
     shot.View = glm::lookAtLH(shot.Eye, vec3(0), vec3(0, 0, 1));
     shot.Projection = glm::orthoLH_NO(-m_halfSize, m_halfSize, -m_halfSize, m_halfSize, 1.f, 400.f);
     shot.ShadowDistance = m_halfSize;
-    const DrawList* const lists[] = {&Still, &Roofs};
+    const DrawList* const lists[] = {&Static, &Roofs};
     return pipeline.Draw(shot, lists, side, side, 1);
 }
 

@@ -22,7 +22,7 @@ struct Area { // rectangle on the ground; the vectors' Y is the map's Z
     }
 };
 
-const engine::Material& StillLook(); // of static objects; cut out in front of the player's character
+const engine::Material& StaticMaterial(); // of static objects; cut out in front of the player's character
 constexpr float QuarterTurn = 1.5707963f;
 
 class MapSceneBuilder {

@@ -64,10 +64,10 @@ void MapSceneBuilder::BuildLand() {
             if (IsWater({middle.x, high.y + .01f})) AddSquare(land, {low.x, -deep, high.y}, along, up, {0, 0, 1});
         }
     static const Material ground("Ground"), water("Water");
-    m_scene.Still.Add(m_scene.m_meshes.emplace_back(land), ground, InstanceData()).Shadows = false;
+    m_scene.Static.Add(m_scene.m_meshes.emplace_back(land), ground, InstanceData()).Shadows = false;
     MeshData sea;
     AddSquare(sea, {-900, -.7f, -900}, {1800, 0, 0}, {0, 0, 1800}, {0, 1, 0});
-    m_scene.Still.Add(m_scene.m_meshes.emplace_back(sea), water, InstanceData()).Shadows = false;
+    m_scene.Static.Add(m_scene.m_meshes.emplace_back(sea), water, InstanceData()).Shadows = false;
 }
 
 // Builds the beach with trees around the map.
@@ -93,11 +93,11 @@ void MapSceneBuilder::BuildShore() {
             for (uint32_t corner : {0, 2, 1, 0, 3, 2}) shore.Indices.push_back(first + corner);
             if (Height(middle) < -.05f || Noise(i, k, 12) < .76f) continue;
             const vec2 tree = middle + 2.2f * vec2(Noise(i, k, 15), Noise(i, k, 16)) - 1.1f;
-            Scatter("Tree", {{"seed", float((i & 1) + 1)}, {"far", 1}}, StillLook(),
-                    Place({tree.x, 0, tree.y}, Noise(i, k, 13) * 6, 1.1f + .6f * Noise(i, k, 14)), .35f);
+            Scatter("Tree", {{"seed", float((i & 1) + 1)}, {"far", 1}}, StaticMaterial(),
+                    Transform({tree.x, 0, tree.y}, Noise(i, k, 13) * 6, 1.1f + .6f * Noise(i, k, 14)), .35f);
         }
     static const Material ground("Ground");
-    m_scene.Still.Add(m_scene.m_meshes.emplace_back(shore), ground, InstanceData()).Shadows = false;
+    m_scene.Static.Add(m_scene.m_meshes.emplace_back(shore), ground, InstanceData()).Shadows = false;
 }
 
 // Box blur along both axes, or along one: steps are the distances between neighbouring texels, in texels.
@@ -198,8 +198,8 @@ void MapSceneBuilder::ScatterSmallThings() {
                                   : isBush         ? "Bush"
                                   : chance < .035f ? "Flower"
                                                    : "Flower2";
-        Scatter(thing, {}, isBush ? StillLook() : GrassLook(),
-                Place({at.x, 0, at.y}, chance * 900, .8f + .5f * Noise(i, 0, 22)), isGrass ? .5f : 0);
+        Scatter(thing, {}, isBush ? StaticMaterial() : GrassLook(),
+                Transform({at.x, 0, at.y}, chance * 900, .8f + .5f * Noise(i, 0, 22)), isGrass ? .5f : 0);
     }
 }
 
@@ -231,10 +231,10 @@ void MapSceneBuilder::LayThings() {
                 things[size_t(600 + 2 * x + 3 * z + int(Noise(x, z, 44) * 2)) % things.Count()].AsText();
             squares[{int(at.x + MaskUnits) / 20, int(at.y + MaskUnits) / 20}].Add(
                 m_models.BuildOrBox(thing, {}, m_scene.Colors),
-                Place({at.x, 0, at.y}, Noise(x, z, 45) * 6, .8f + .4f * Noise(x, z, 46)));
+                Transform({at.x, 0, at.y}, Noise(x, z, 45) * 6, .8f + .4f * Noise(x, z, 46)));
         }
     for (auto& [cell, square] : squares) // too flat for shadows and outlines
-        m_scene.Still.Add(m_scene.m_meshes.emplace_back(square), GrassLook(), InstanceData()).Shadows = false;
+        m_scene.Static.Add(m_scene.m_meshes.emplace_back(square), GrassLook(), InstanceData()).Shadows = false;
 }
 
 static bool IsInside(const std::vector<vec2>& corners, vec2 at) {
@@ -262,7 +262,7 @@ void MapSceneBuilder::PlantGrass() {
                 const vec2 at = vec2(x, z) + .35f * vec2(Noise(number, 4, 1), Noise(number, 5, 1));
                 const Scattered where =
                     Scatter(tuft, {}, GrassLook(),
-                            Place({at.x, 0, at.y}, Noise(number, 1, 1) * 6, 1.05f + .5f * Noise(number, 2, 1)), 1,
+                            Transform({at.x, 0, at.y}, Noise(number, 1, 1) * 6, 1.05f + .5f * Noise(number, 2, 1)), 1,
                             .84f + .16f * Noise(number, 3, 1));
                 m_tufts.push_back({m_scene.m_grass.size() - 1, where, m_scattered[where].size() - 1});
             }

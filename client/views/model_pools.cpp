@@ -16,7 +16,7 @@ Object& ModelPools::Shelf() {
 ModelPools::Pool& ModelPools::PoolOf(int32_t id) {
     std::unique_ptr<Pool>& pool = m_pools[id];
     if (!pool)
-        pool = std::make_unique<Pool>(m_most, Pool::CtorAsync([this](int32_t made) -> common::Task<Ref<Object>> {
+        pool = std::make_unique<Pool>(m_maxKept, Pool::CtorAsync([this](int32_t made) -> common::Task<Ref<Object>> {
                                           Object* model = co_await m_make(made, &Shelf());
                                           if (model) model->SetActive(false);
                                           co_return Ref<Object>(model);

@@ -15,7 +15,7 @@ using namespace engine;
 class ModelPools {
   public:
     using Make = common::Task<Object*> (*)(int32_t id, Object* parent);
-    ModelPools(std::string name, int most, Make make) : m_name(std::move(name)), m_most(most), m_make(make) {}
+    ModelPools(std::string name, int most, Make make) : m_name(std::move(name)), m_maxKept(most), m_make(make) {}
 
     common::Task<Object*> Get(int32_t id, Ref<Object> parent); // null: there is no such model
     void Recycle(int32_t id, Object* model);                   // null is ignored
@@ -26,7 +26,7 @@ class ModelPools {
     Object& Shelf();
 
     std::string m_name;
-    int m_most;
+    int m_maxKept;
     Make m_make;
     Ref<Object> m_shelf;
     std::unordered_map<int32_t, std::unique_ptr<Pool>> m_pools;

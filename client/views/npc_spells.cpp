@@ -7,7 +7,7 @@
 #include "client/framework/engine_object_extend.h"
 #include "client/tables/effect_asset_config.h"
 #include "common/errors.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "common/pools/object_pool.h"
 #include "engine/scene/time.h"
 #include "sim/tables/npc_config.h"
@@ -23,7 +23,7 @@ struct SpellEffectParam {
 };
 using Effect = std::unique_ptr<SpellEffect>;
 using Pool = common::ObjectPool<Effect, SpellEffectParam>;
-constexpr int MostParked = 10; // idle effects per spell
+constexpr int MaxParked = 10; // idle effects per spell
 
 Ref<Object> Make(int32_t effectId) {
     if (effectId == 0) return nullptr;
@@ -51,7 +51,7 @@ Pool& PoolOf(int32_t lookupId) {
         cache = &EffectInstPools::GetEffectCacheObj();
     }
     std::unique_ptr<Pool>& pool = pools[lookupId];
-    if (!pool) pool = std::make_unique<Pool>(MostParked, &Create);
+    if (!pool) pool = std::make_unique<Pool>(MaxParked, &Create);
     return *pool;
 }
 

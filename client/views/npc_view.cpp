@@ -34,8 +34,8 @@ COMPONENT(NpcView, SimViewCallbacks, _offset, modelParent, m_AimTarget)
 // --- The model
 
 static ModelPools& NpcPools() {
-    constexpr int MostParked = 10;
-    static ModelPools pools("ModelCaches", MostParked, [](int32_t npcId, Object* parent) {
+    constexpr int MaxParked = 10;
+    static ModelPools pools("ModelCaches", MaxParked, [](int32_t npcId, Object* parent) {
         return BattleAssetConfig::GetModelAsync(BattleAssetConfig::Instance().GetNpcModel(npcId), parent, false);
     });
     return pools;

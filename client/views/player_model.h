@@ -2,7 +2,7 @@
 #include "common/task.h"
 #include "engine/render/renderer.h"
 
-// Component of each skin's battle model: selects which of its nodes are visible. Idle models are pooled by skin, also
+// Component of each skin's battle model: selects which of its nodes are visible. Idle models are pooled by skin, even
 // between battles.
 //     Object* model = co_await PlayerModel::GetModel(skinId, &parent);      PlayerModel::RecycleModel(skinId, model);
 namespace client {

@@ -109,7 +109,7 @@ ComponentTask<> PlayerView::InitView(EntityHandle entity, int32_t skinId) {
                           [effects, entity] { effects->FaceOf(entity); });
     }
     ShowSide(*frame);
-    TellInstantiated(*frame);
+    NotifyInstantiated(*frame);
 }
 
 void PlayerView::TakeModel(Object& model, int32_t skinId) {
@@ -127,7 +127,7 @@ void PlayerView::TakeModel(Object& model, int32_t skinId) {
 
 // Reports to the simulation that the view of the player's own character exists. OnFrame reports the end of loading,
 // once the session has caught up.
-void PlayerView::TellInstantiated(sim::Frame& frame) {
+void PlayerView::NotifyInstantiated(sim::Frame& frame) {
     const auto* avatar = frame.TryGet<sim::Avatar>(Entity());
     if (!avatar || avatar->IsInstantiated || !CameraFollow::IsSelf(Entity())) return;
     LocalCommand::SendCommandEntityInstantiated();

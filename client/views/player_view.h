@@ -50,7 +50,7 @@ class PlayerView : public SimViewCallbacks, public HandPoints {
     ComponentTask<> InitView(lockstep::EntityHandle entity, int32_t skinId);
     void TakeModel(Object& model, int32_t skinId);
     void DropModel();
-    void TellInstantiated(sim::Frame& frame);
+    void NotifyInstantiated(sim::Frame& frame);
     void ShowInfo(sim::Frame& frame);
     void ShowSide(sim::Frame& frame);
     void ShowOldEffects(sim::Frame& frame);

@@ -15,7 +15,7 @@
 #include "client/hud/ui_signal_control.h"
 #include "client/tables/prop_skin_asset_config.h"
 #include "client/views/prop_views.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "engine/animation/animation.h"
 #include "engine/reflect/register.h"
 #include "engine/reflect/vectors.h"
@@ -248,7 +248,7 @@ void PropBoxControl::OnLateFrame() {
     constexpr float Interval = 0.2f;
     sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame) return;
-    // Views are updated in every frame, also in those with a refresh: on slow devices, each frame has one.
+    // Views are updated in every frame, even in those with a refresh: on slow devices, each frame has one.
     for (size_t i = 0; i < s_boxViews.size(); ++i)
         if (s_boxViews[i]) s_boxViews[i]->UpdateView(*frame);
     m_tempTime += engine::Time::Delta();
@@ -259,7 +259,7 @@ void PropBoxControl::Refresh(sim::Frame& frame) {
     m_tempTime = 0;
     const sim::GameStatus status = frame.GameStatus();
     std::vector<const sim::PropBox*> chosen;
-    if (BattleState::IsThere && !BattleState::IsSelfEnd && status != sim::GameStatus::UnInit &&
+    if (BattleState::IsLoaded && !BattleState::IsSelfEnd && status != sim::GameStatus::UnInit &&
         status != sim::GameStatus::End) {
         const DuvFov* fov = CameraFollow::PlayerFov();
         for (auto&& [id, box] : sim::FrameExtensions::GetAllPropBox(frame)) {

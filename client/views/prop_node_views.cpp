@@ -15,7 +15,7 @@
 #include "client/tables/prop_asset_config.h"
 #include "client/tables/prop_skin_asset_config.h"
 #include "client/views/prop_views.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "engine/reflect/register.h"
 #include "engine/render/ground_mark.h"
 #include "sim/match/frame_extensions_props.h"
@@ -212,7 +212,7 @@ void PropNodeControl::OnUpdateView(sim::Frame& frame) {
     const bool isOver = status == sim::GameStatus::End || BattleState::IsSelfEnd;
     std::vector<const sim::PropNode*> chosen;
     std::unordered_set<int32_t> ids;
-    if (BattleState::IsThere && !isOver && status != sim::GameStatus::UnInit) {
+    if (BattleState::IsLoaded && !isOver && status != sim::GameStatus::UnInit) {
         const DuvFov* fov = CameraFollow::PlayerFov();
         const float height = ToFloat(sim::PrototypeConfig::GetModelLimitY());
         for (const auto& nodes : sim::FrameExtensions::AllPropNode(frame))

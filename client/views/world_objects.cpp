@@ -7,7 +7,7 @@
 #include "client/tables/prop_asset_config.h"
 #include "client/tables/prop_skin_asset_config.h"
 #include "client/views/interactables.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "engine/animation/animator.h"
 #include "engine/reflect/register.h"
 #include "lockstep/session/dispatcher.h"

@@ -6,7 +6,7 @@
 #include "client/widgets/fly_item.h"
 #include "client/widgets/node_pools.h"
 #include "common/format.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "engine/reflect/register.h"
 #include "engine/ui/group.h"
 #include "engine/ui/rectangle.h"

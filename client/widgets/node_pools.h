@@ -12,7 +12,7 @@ namespace client {
 template <class Key>
 class NodePools {
     using Node = engine::Ref<engine::Object>;
-    static constexpr int MostKept = 21;
+    static constexpr int MaxKept = 21;
 
   public:
     common::Task<engine::Object*> Get(Key key, ModelAsset assetRef, engine::Object* home, engine::Object* parent,
@@ -21,8 +21,8 @@ class NodePools {
         auto& pool = m_pools[key];
         if (!pool)
             pool = std::make_unique<common::ObjectPool<Node>>(
-                MostKept, typename common::ObjectPool<Node>::CtorAsync(
-                              [assetRef, home = Node(home)] { return Make(assetRef, home); }));
+                MaxKept, typename common::ObjectPool<Node>::CtorAsync(
+                             [assetRef, home = Node(home)] { return Make(assetRef, home); }));
         Node node = co_await pool->GetAsync();
         if (!node) co_return nullptr;
         if (parent && !under) {

@@ -16,15 +16,15 @@ class OnDesk : public engine::Component {
 
     void OnEnable() override {
         // Updates at once, since the first touch may be meant for it.
-        engine::Input::OnByTouch.Add([this] { Follow(); }, this);
+        engine::Input::OnUsesTouchChanged.Add([this] { Follow(); }, this);
         Follow();
     }
-    void OnDisable() override { engine::Input::OnByTouch.RemoveOwner(this); }
+    void OnDisable() override { engine::Input::OnUsesTouchChanged.RemoveOwner(this); }
     void OnFrame() override { Follow(); }
 
   private:
     void Follow() {
-        const bool isDesk = !engine::Input::IsByTouch();
+        const bool isDesk = !engine::Input::UsesTouch();
         if (isDesk == m_isDesk || engine::Pointers::Hold(Owner())) return; // never moves while it is pressed
         m_isDesk = isDesk;
         engine::Rect& place = *Owner().Rect;

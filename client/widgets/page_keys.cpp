@@ -2,7 +2,7 @@
 #include <vector>
 
 #include "client/widgets/press_by_key.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "engine/app/input.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/time.h"

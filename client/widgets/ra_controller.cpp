@@ -7,7 +7,7 @@
 #include "client/widgets/node_pools.h"
 #include "client/widgets/ra_item.h"
 #include "client/widgets/widget_tools.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "engine/reflect/register.h"
 #include "engine/reflect/vectors.h"
 #include "engine/ui/group.h"

@@ -229,7 +229,7 @@ void ScrollRectEx::InternalUpdateData(bool recalculate, const std::function<void
     EnsureAhead();
     // After the list became shorter, the view must not lie beyond its end.
     if (m_cleanCount == m_dataCount && !IsDragged()) {
-        const float offset = Offset(), inside = std::clamp(offset, 0.f, MostOffset());
+        const float offset = Offset(), inside = std::clamp(offset, 0.f, MaxOffset());
         if (inside != offset) ScrollView::SetContentPosition(PositionAt(inside));
         if (Position()[Axis()] != wasAt) StopMovement();
     }

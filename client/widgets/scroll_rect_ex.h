@@ -176,7 +176,7 @@ class ScrollRectEx : public engine::ScrollView {
     float BeginOf(const ItemRect& rect) const { return IsVertical() ? -rect.Top() : rect.Position.x; }
     float LengthOf(const ItemRect& rect) const { return rect.Size[Axis()]; }
     float ViewBegin() const; // start of the visible range
-    float MostOffset() const;
+    float MaxOffset() const;
     bool MeasureView(); // true: its size has changed
     void ForgetLayout();
     vec2 GetItemSize(int32_t index);

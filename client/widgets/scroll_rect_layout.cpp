@@ -73,7 +73,7 @@ float ScrollRectEx::Offset() const {
     const vec2 low = anchor * m_viewSize + content.Position - content.Pivot * m_refSize;
     return IsVertical() ? low.y + m_refSize.y - m_viewSize.y : -low.x;
 }
-float ScrollRectEx::MostOffset() const { return std::max(0.f, m_refSize[Axis()] - m_viewSize[Axis()]); }
+float ScrollRectEx::MaxOffset() const { return std::max(0.f, m_refSize[Axis()] - m_viewSize[Axis()]); }
 float ScrollRectEx::ViewBegin() const {
     return GrowsBack() ? m_refSize[Axis()] - m_viewSize[Axis()] - Offset() : Offset();
 }

@@ -27,7 +27,7 @@ float ScrollRectEx::TargetOf(int32_t index) {
     const ItemRect& rect = managedItems[size_t(index)].rect;
     const float begin = GrowsBack() ? m_refSize[Axis()] - BeginOf(rect) - LengthOf(rect) : BeginOf(rect);
     const float target = IsVertical() ? begin : begin + LengthOf(rect) - m_viewSize.x;
-    return std::clamp(target, 0.f, MostOffset());
+    return std::clamp(target, 0.f, MaxOffset());
 }
 
 void ScrollRectEx::ScrollTo(int32_t index) {
@@ -82,7 +82,7 @@ bool ScrollRectEx::IsSlowerThan(float speed) const {
 float ScrollRectEx::SnapOffsetOf(const ItemRect& rect) const {
     const float room = m_viewSize[Axis()] - LengthOf(rect);
     const float begin = GrowsBack() ? m_refSize[Axis()] - BeginOf(rect) - LengthOf(rect) : BeginOf(rect);
-    return std::clamp(begin - room * m_SnapPivot[Axis()], 0.f, MostOffset());
+    return std::clamp(begin - room * m_SnapPivot[Axis()], 0.f, MaxOffset());
 }
 
 void ScrollRectEx::CalcSnapRect(bool bForce) {
@@ -159,7 +159,7 @@ void ScrollRectEx::CheckRefresher() {
     if (!showRefresher) return;
     if (IsDragged()) {
         if (Offset() < -Pull) m_pulled = 1;
-        if (Offset() > MostOffset() + Pull) m_pulled = 0;
+        if (Offset() > MaxOffset() + Pull) m_pulled = 0;
     } else if (m_pulled >= 0 && IsSlowerThan(AtRest)) {
         const int pulled = std::exchange(m_pulled, -1);
         if (refreshFunc) refreshFunc(pulled);

@@ -19,7 +19,7 @@ COMPONENT(UIClickEffectItem, engine::Component, showTime, node1, node2)
 COMPONENT(UIClickSpawnerControl, engine::Component, baseItem, toucheInterval, SetToucheInterval)
 
 static constexpr const char* TouchEvent = "UIClickSpawner_OnTouch";
-static constexpr int MostKept = 30;
+static constexpr int MaxKept = 30;
 
 void UIClickSpawner::UpdatePoint() {
     if (!s_openClick) return;
@@ -72,7 +72,7 @@ void UIClickSpawnerControl::SetToucheInterval(float interval) {
 common::ObjectPool<UIClickSpawnerControl::Item>& UIClickSpawnerControl::Pool() {
     if (!m_infoPool)
         m_infoPool = std::make_unique<common::ObjectPool<Item>>(
-            MostKept, [this] { return CreateObj(); }, [this](Item item) { DestroyObj(item); });
+            MaxKept, [this] { return CreateObj(); }, [this](Item item) { DestroyObj(item); });
     return *m_infoPool;
 }
 UIClickSpawnerControl::Item UIClickSpawnerControl::CreateObj() {

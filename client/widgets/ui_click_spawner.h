@@ -3,7 +3,7 @@
 #include <functional>
 #include <memory>
 
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "common/pools/object_pool.h"
 #include "engine/scene/object.h"
 

@@ -95,7 +95,7 @@ void UIDialogController::OnAwake() {
         });
 }
 void UIDialogController::OnDestroy() { GameEvent::UnRegAllEvent(this); }
-void UIDialogController::TakeBack(const std::string& content) {
+void UIDialogController::CloseIfShown(const std::string& content) {
     if (s_dialogs && s_dialogs->dialogPage->Asks(content)) s_dialogs->dialogPage->OnClickCancelBtn();
 }
 void UIDialogController::ShowTip(const std::string& key, float time) { dialogTip->ShowText(key, time); }

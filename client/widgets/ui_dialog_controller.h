@@ -60,8 +60,8 @@ class UIDialogController : public engine::Component {
     using Args = std::vector<common::Value>;
     static constexpr const char* Path = "Assets/Packages/Prefabs/UI/Dialog/DialogNode.prefab";
     static constexpr const char* Confirm = "Common_Tips_Confirm";
-    static UIDialogController& Instance();            // created on first use; survives scene changes
-    static void TakeBack(const std::string& content); // closes the dialog if it shows this question
+    static UIDialogController& Instance();                // created on first use; survives scene changes
+    static void CloseIfShown(const std::string& content); // the question `content`
 
     engine::Ref<UIDialogTip> dialogTip;
     engine::Ref<UIDialog> dialogPage;

@@ -3,7 +3,7 @@
 #include <glm/vec3.hpp>
 #include <vector>
 
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "engine/scene/object.h"
 
 namespace engine {

@@ -41,7 +41,7 @@ auto ObjectPoolInst<T, P...>::GetItemRefAsync(P... param, ObjectPoolItemType ite
         Task<> building = *itemRef->m_building;
         co_await building;
     }
-    // The pool may have been destroyed meanwhile: use no members.
+    // The pool may have been destroyed by now: use no members.
     if (itemRef->m_itemType == ObjectPoolItemType::Initialization) itemRef->m_itemType = wanted;
     co_return itemRef;
 }

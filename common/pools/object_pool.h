@@ -113,7 +113,7 @@ class ObjectPool {
             slot.Items[size_t(slot.Cursor--)] = std::move(item);
         } else {
             lock.unlock();
-            LetGo(std::move(item));
+            DisposeOf(std::move(item));
             lock.lock();
             --slot.Cursor;
         }
@@ -176,7 +176,7 @@ class ObjectPool {
         return taken;
     }
 
-    void LetGo(T item) {
+    void DisposeOf(T item) {
         if (m_dispose) {
             ProfilerScope scope("ObjectPool Recycle Dispose");
             m_dispose(std::move(item));

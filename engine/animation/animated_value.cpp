@@ -45,7 +45,7 @@ AnimatedValue::AnimatedValue(Object& object, std::string_view name) : m_target(&
 
 bool AnimatedValue::IsOn(const Referable& target) const {
     if (m_target == AnyRef(&target)) return true;
-    return m_place == Place::Field && IsThere() && &static_cast<Component*>(m_target.Target())->Owner() == &target;
+    return m_place == Place::Field && IsValid() && &static_cast<Component*>(m_target.Target())->Owner() == &target;
 }
 
 void AnimatedValue::TakePart(std::string_view part, std::string_view letters) {

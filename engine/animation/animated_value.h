@@ -16,7 +16,7 @@ class AnimatedValue {
     AnimatedValue() = default;
     AnimatedValue(Object& object, std::string_view name); // throws DataError if there is no such value
 
-    bool IsThere() const { return bool(m_target); } // its object still exists
+    bool IsValid() const { return bool(m_target); } // its object still exists
     bool IsOn(const Referable& target) const;       // whether it belongs to that object or component
     bool IsTurn() const { return m_place == Place::Rotation; }
     int Count() const { return m_count; } // number of vector components in use, 1 to 4

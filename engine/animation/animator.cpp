@@ -57,10 +57,10 @@ struct Animator::Machine {
         std::vector<std::vector<Track>> Tracks; // by state
     };
 
-    Machine(std::shared_ptr<const MadeController> controller, Object& object) : Made(std::move(controller)) {
-        for (const auto& from : Made->Layers) {
+    Machine(std::shared_ptr<const CompiledController> controller, Object& object) : Controller(std::move(controller)) {
+        for (const auto& from : Controller->Layers) {
             Layer& layer = Layers.emplace_back();
-            layer.States.reserve(MostAtOnce);
+            layer.States.reserve(MaxAtOnce);
             for (const auto& state : from.States) layer.Tracks.push_back(Bind(state.Clip, object));
         }
         Restart();
@@ -69,12 +69,12 @@ struct Animator::Machine {
     void Restart();
     void Enter(size_t layer, int state, float seconds, float time);
     void Advance(Object& owner, size_t layer, float seconds);
-    const MadeController::Transition* NextTransition(size_t layer) const;
+    const CompiledController::Transition* NextTransition(size_t layer) const;
     void Blend();
-    void Add(const Layer& layer, const MadeController::Layer& made);
+    void Add(const Layer& layer, const CompiledController::Layer& made);
 
-    static constexpr size_t MostAtOnce = 6;
-    std::shared_ptr<const MadeController> Made;
+    static constexpr size_t MaxAtOnce = 6;
+    std::shared_ptr<const CompiledController> Controller;
     std::vector<float> Values; // current parameter values
     std::vector<Layer> Layers;
     std::vector<Slot> Slots;
@@ -96,27 +96,27 @@ std::vector<Animator::Machine::Track> Animator::Machine::Bind(const ClipRef& cli
 
 void Animator::Machine::Restart() {
     Values.clear();
-    for (const AnimatorParameter& parameter : Made->Text.parameters) Values.push_back(parameter.value);
+    for (const AnimatorParameter& parameter : Controller->Text.parameters) Values.push_back(parameter.value);
     for (size_t i = 0; i < Layers.size(); ++i) {
         Layers[i].States.assign(1, {0});
         Layers[i].FadeLeft = 0;
-        Layers[i].Weight = Made->Layers[i].Weight;
+        Layers[i].Weight = Controller->Layers[i].Weight;
     }
 }
 
 void Animator::Machine::Enter(size_t at, int state, float seconds, float time) {
     Layer& layer = Layers[at];
-    const auto& states = Made->Layers[at].States;
+    const auto& states = Controller->Layers[at].States;
     Changes.emplace_back(states[size_t(layer.States.back().State)].Name, states[size_t(state)].Name);
     layer.FadeLeft = std::max(seconds, 0.f);
     if (layer.FadeLeft <= 0) layer.States.clear();
-    if (layer.States.size() == MostAtOnce) layer.States.erase(layer.States.begin());
+    if (layer.States.size() == MaxAtOnce) layer.States.erase(layer.States.begin());
     layer.States.push_back({state, time, layer.States.empty() ? 1.f : 0.f});
 }
 
-const MadeController::Transition* Animator::Machine::NextTransition(size_t at) const {
+const CompiledController::Transition* Animator::Machine::NextTransition(size_t at) const {
     const Playing& now = Layers[at].States.back();
-    const auto& made = Made->Layers[at];
+    const auto& made = Controller->Layers[at];
     float rounds = now.Time / made.States[size_t(now.State)].Length();
     for (const auto& transition : made.Transitions) {
         if (transition.From >= 0 && transition.From != now.State) continue;
@@ -131,10 +131,10 @@ const MadeController::Transition* Animator::Machine::NextTransition(size_t at) c
 
 void Animator::Machine::Advance(Object& owner, size_t at, float seconds) {
     Layer& layer = Layers[at];
-    const auto& made = Made->Layers[at];
+    const auto& made = Controller->Layers[at];
     if (const auto* transition = NextTransition(at)) {
         for (const auto& condition : transition->Conditions)
-            if (Made->Text.parameters[condition.Parameter].type == ParameterType::Trigger)
+            if (Controller->Text.parameters[condition.Parameter].type == ParameterType::Trigger)
                 Values[condition.Parameter] = 0;
         Enter(at, transition->To, transition->Seconds, 0);
     }
@@ -158,7 +158,7 @@ void Animator::Machine::Advance(Object& owner, size_t at, float seconds) {
     }
 }
 
-void Animator::Machine::Add(const Layer& layer, const MadeController::Layer& made) {
+void Animator::Machine::Add(const Layer& layer, const CompiledController::Layer& made) {
     for (const Playing& each : layer.States) {
         const ClipRef& clip = made.States[size_t(each.State)].Clip;
         if (!clip || each.Weight <= 0) continue;
@@ -183,12 +183,12 @@ void Animator::Machine::Blend() {
     }
     for (size_t i = 0; i < Layers.size(); ++i) {
         if (Layers[i].Weight <= 0) continue;
-        Add(Layers[i], Made->Layers[i]);
+        Add(Layers[i], Controller->Layers[i]);
         for (Slot& slot : Slots) {
             if (slot.Weight <= 0) continue;
             float weight = std::min(slot.Weight, 1.f) * Layers[i].Weight;
             vec4 value = slot.Sum / slot.Weight;
-            if (Made->Layers[i].IsAdded)
+            if (Controller->Layers[i].IsAdded)
                 slot.Result = Plus(slot.Result, value, weight, slot.Value.IsTurn());
             else
                 slot.Result = Between(slot.Result, value, weight, slot.Value.IsTurn());
@@ -230,10 +230,10 @@ void Animator::Advance(float seconds, float unscaledSeconds) {
     // An event handler may change or remove the controller.
     for (size_t i = 0; m_machine && i < m_machine->Layers.size(); ++i) m_machine->Advance(Owner(), i, passed);
     if (m_machine) m_machine->Blend();
-    TellChanges();
+    RaiseStateEvents();
 }
 
-void Animator::TellChanges() {
+void Animator::RaiseStateEvents() {
     if (!m_machine || m_machine->Changes.empty()) return;
     auto changes = std::exchange(m_machine->Changes, {});
     for (auto [left, entered] : changes) {
@@ -244,20 +244,20 @@ void Animator::TellChanges() {
 
 void Animator::Set(ParameterId id, float value) {
     if (!Running()) return;
-    int index = m_machine->Made->FindParameter(id);
+    int index = m_machine->Controller->FindParameter(id);
     if (index >= 0) m_machine->Values[size_t(index)] = value;
 }
 void Animator::Trigger(ParameterId id) { Set(id, 1.f); }
 void Animator::ResetTrigger(ParameterId id) { Set(id, 0.f); }
 float Animator::Get(ParameterId id) const {
-    int index = m_machine ? m_machine->Made->FindParameter(id) : -1;
+    int index = m_machine ? m_machine->Controller->FindParameter(id) : -1;
     return index < 0 ? 0 : m_machine->Values[size_t(index)];
 }
 
 int Animator::ParameterCount() { return Running() ? int(m_machine->Values.size()) : 0; }
 const AnimatorParameter& Animator::Parameter(int index) {
     if (index < 0 || index >= ParameterCount()) throw common::ArgumentOutOfRangeError("index");
-    return m_machine->Made->Text.parameters[size_t(index)];
+    return m_machine->Controller->Text.parameters[size_t(index)];
 }
 
 void Animator::SetController(std::string_view path) {
@@ -268,11 +268,11 @@ void Animator::SetController(std::string_view path) {
 
 void Animator::Play(std::string_view state, int layer, float normalizedTime) {
     if (!Running() || layer < 0 || size_t(layer) >= m_machine->Layers.size()) return;
-    const auto& made = m_machine->Made->Layers[size_t(layer)];
+    const auto& made = m_machine->Controller->Layers[size_t(layer)];
     int index = made.Find(IdOfParameter(state));
     if (index < 0) return common::SimLog::Warn("Animator of {0}: no state {1}", Owner().Name, state);
     m_machine->Enter(size_t(layer), index, 0, normalizedTime * made.States[size_t(index)].Length());
-    TellChanges();
+    RaiseStateEvents();
 }
 
 void Animator::Rebind() {
@@ -294,7 +294,7 @@ AnimatorStateInfo Animator::Info(int layer, bool isNext) const {
     const auto& playing = m_machine->Layers[size_t(layer)].States;
     if (isNext && playing.size() < 2) return {};
     const Machine::Playing& shown = playing[isNext || playing.size() < 2 ? playing.size() - 1 : playing.size() - 2];
-    const auto& state = m_machine->Made->Layers[size_t(layer)].States[size_t(shown.State)];
+    const auto& state = m_machine->Controller->Layers[size_t(layer)].States[size_t(shown.State)];
     return {state.Id, shown.Time / state.Length(), state.Length(), state.IsLooping()};
 }
 AnimatorStateInfo Animator::State(int layer) const { return Info(layer, false); }
@@ -304,7 +304,7 @@ bool Animator::IsInTransition(int layer) const { return NextState(layer).Name !=
 std::vector<ClipRef> Animator::Clips() {
     std::vector<ClipRef> clips;
     if (!Running()) return clips;
-    for (const auto& layer : m_machine->Made->Layers)
+    for (const auto& layer : m_machine->Controller->Layers)
         for (const auto& state : layer.States)
             if (state.Clip) clips.push_back(state.Clip);
     return clips;

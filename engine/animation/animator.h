@@ -125,7 +125,7 @@ class Animator : public Component, public Animated {
   private:
     struct Machine;     // runtime state of the controller on this object
     Machine* Running(); // null: no controller, or an invalid one
-    void TellChanges();
+    void RaiseStateEvents();
     AnimatorStateInfo Info(int layer, bool isNext) const;
     std::unique_ptr<Machine> m_machine;
     std::string m_shown; // path of the controller that m_machine was created from

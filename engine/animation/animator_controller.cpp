@@ -12,7 +12,7 @@ namespace engine {
 
 using common::Format;
 
-bool MadeController::Condition::Holds(float value) const {
+bool CompiledController::Condition::Holds(float value) const {
     switch (Is) {
     case ParameterTest::True:
         return value != 0;
@@ -30,17 +30,17 @@ bool MadeController::Condition::Holds(float value) const {
     return false;
 }
 
-int MadeController::Layer::Find(ParameterId state) const {
+int CompiledController::Layer::Find(ParameterId state) const {
     auto it = std::ranges::find(States, state, &State::Id);
     return it == States.end() ? -1 : int(it - States.begin());
 }
 
-int MadeController::FindParameter(ParameterId id) const {
+int CompiledController::FindParameter(ParameterId id) const {
     auto it = std::ranges::find(Ids, id);
     return it == Ids.end() ? -1 : int(it - Ids.begin());
 }
 
-MadeController::MadeController(AnimatorController text) : Text(std::move(text)) {
+CompiledController::CompiledController(AnimatorController text) : Text(std::move(text)) {
     for (const AnimatorParameter& parameter : Text.parameters) {
         ParameterId id = IdOfParameter(parameter.name);
         if (FindParameter(id) >= 0) throw common::DataError(Format("duplicate parameter {0}", parameter.name));
@@ -98,10 +98,10 @@ static AnimatorController ReadController(std::string_view path) {
     return made;
 }
 
-std::shared_ptr<const MadeController> FindController(std::string_view path) {
-    static ReadOnce<const MadeController> controllers(
+std::shared_ptr<const CompiledController> FindController(std::string_view path) {
+    static ReadOnce<const CompiledController> controllers(
         "Animator controller {0} is left out: {1}",
-        [](const std::string& each) { return std::make_shared<MadeController>(ReadController(each)); });
+        [](const std::string& each) { return std::make_shared<CompiledController>(ReadController(each)); });
     return controllers.Find(path);
 }
 

@@ -4,7 +4,7 @@
 // A controller with resolved names, shared by all animators that use it.
 namespace engine {
 
-struct MadeController {
+struct CompiledController {
     struct Condition {
         size_t Parameter;
         ParameterTest Is;
@@ -33,7 +33,7 @@ struct MadeController {
         bool IsAdded;
         int Find(ParameterId state) const; // index; -1: not found
     };
-    explicit MadeController(AnimatorController text); // throws DataError
+    explicit CompiledController(AnimatorController text); // throws DataError
 
     int FindParameter(ParameterId id) const; // index; -1: not found
     AnimatorController Text;
@@ -41,6 +41,6 @@ struct MadeController {
     std::vector<Layer> Layers;
 };
 // Cached. Null if it is missing or invalid, which is logged once.
-std::shared_ptr<const MadeController> FindController(std::string_view path);
+std::shared_ptr<const CompiledController> FindController(std::string_view path);
 
 } // namespace engine

@@ -5,8 +5,8 @@
 #include <string>
 #include <string_view>
 
+#include "common/content_overrides.h"
 #include "common/log.h"
-#include "common/newer_files.h"
 
 namespace engine {
 
@@ -21,7 +21,7 @@ class ReadOnce {
 
     std::shared_ptr<T> Find(std::string_view path) { // null: missing or invalid, which is logged once
         if (path.empty()) return nullptr;
-        if (int state = common::NewerFilesState(); state != m_state) {
+        if (int state = common::ContentOverridesVersion(); state != m_state) {
             m_all.clear();
             m_state = state;
         }

@@ -6,7 +6,7 @@
 #include <limits>
 
 #include "common/asserts.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "common/log.h"
 #include "engine/animation/animated_value.h"
 #include "engine/scene/guard.h"
@@ -158,7 +158,7 @@ struct ValueTween : Tween::State {
 
 struct NamedTween : ValueTween {
     AnimatedValue Value;
-    bool IsGone() const override { return !Value.IsThere() || State::IsGone(); }
+    bool IsGone() const override { return !Value.IsValid() || State::IsGone(); }
     vec4 Get() const override { return Value.Get(); }
     void Set(vec4 value) const override { Value.Set(value); }
 };

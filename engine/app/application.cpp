@@ -6,14 +6,14 @@
 #include <chrono>
 #include <thread>
 
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "common/log.h"
 #include "common/task.h"
 #include "engine/app/credentials.h"
+#include "engine/app/frame_skipper.h"
 #include "engine/app/input.h"
 #include "engine/app/interface_events.h"
 #include "engine/app/settings.h"
-#include "engine/app/still_picture.h"
 #include "engine/app/vibration.h"
 #include "engine/audio/audio.h"
 #include "engine/render/pipeline.h"
@@ -59,10 +59,10 @@ void TellInterface(Press& press) {
     const glm::vec2 at(press.At.x * float(Screen::Width()), (1 - press.At.y) * float(Screen::Height()));
     switch (press.Phase) {
     case PressPhase::Began:
-        // PlayBy may switch the controls between touch and mouse, so a press that hit none of the old ones is tried on
-        // the new ones.
+        // SetUsesTouch may switch the controls between touch and mouse, so a press that hit none of the old ones is
+        // tried on the new ones.
         press.Taken = Pointers::Down(id, at);
-        if (Input::PlayBy(press.Finger != MouseFinger) && !press.Taken) press.Taken = Pointers::Down(id, at);
+        if (Input::SetUsesTouch(press.Finger != MouseFinger) && !press.Taken) press.Taken = Pointers::Down(id, at);
         break;
     case PressPhase::Moved:
         press.Taken = Pointers::Move(id, at);
@@ -94,7 +94,7 @@ struct Application::Data {
     FrameFigures Figures;
     bool Quits = false;
     double Rested = 0; // seconds since the last press
-    StillPicture Still;
+    FrameSkipper Skipper;
 
     void OpenWindow();
     void ShrinkToScreen();
@@ -135,8 +135,8 @@ Application::Application(const ApplicationOptions& options) : m_data(new Data) {
     Check(SDL_Init(options.Headless ? SDL_INIT_EVENTS : SDL_INIT_VIDEO) == 0);
     if (!options.Headless) m_data->OpenWindow();
     const PipelineSettings settings{.RenderScale = options.RenderScale, .Samples = options.Samples};
-    m_data->Pipeline = std::make_unique<Pipeline>(
-        options.Headless ? GraphicsDevice::Nothing() : GraphicsDevice::OnContext(), settings);
+    m_data->Pipeline =
+        std::make_unique<Pipeline>(options.Headless ? GraphicsDevice::Null() : GraphicsDevice::OnContext(), settings);
     if (!options.Headless) m_data->Interface = std::make_unique<InterfaceDrawer>();
     Screen::Set(options.Width, options.Height);
     LoadLook();
@@ -156,7 +156,7 @@ Application::~Application() {
     if (m_data->Context) SDL_GL_DeleteContext(m_data->Context);
     if (m_data->Window) SDL_DestroyWindow(m_data->Window);
     SDL_Quit();
-    common::End(common::Life::Game);
+    common::EndLifetime(common::Lifetime::Game);
 }
 
 Application* Application::Current() { return Running; }
@@ -206,7 +206,7 @@ void Application::Data::TakeEvents(Application& app) {
             Audio::Pause(isPaused);
             if (isPaused) SaveAll(); // the system may kill the program in the background without notice
         }
-        if (!TakeByInterface(event)) Input::Take(event, size);
+        if (!HandleByInterface(event)) Input::HandleEvent(event, size);
     }
 }
 
@@ -232,7 +232,7 @@ void Application::Frame(double seconds) {
     m_data->Record(*this);
     if (CountAllocations) m_data->Figures.Allocations = CountAllocations() - allocated;
     if (DrawsPixels && !m_data->IsHidden() &&
-        !m_data->Still.Shows(m_data->Pipeline->Commands(), engine::Interface::Picture()))
+        !m_data->Skipper.IsUnchanged(m_data->Pipeline->Commands(), engine::Interface::Picture()))
         m_data->Draw();
 }
 

@@ -64,7 +64,7 @@ struct GuestFile {
             } catch (const common::DataError&) { // damaged, or encrypted with another key
             }
         }
-        common::SafeFile::Keep(File);
+        common::SafeFile::MarkDamaged(File);
         return {};
     }
     std::string Get(const std::string& key) const {

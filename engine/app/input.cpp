@@ -5,7 +5,7 @@
 #include <bitset>
 #include <optional>
 
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "engine/app/device.h"
 
 namespace engine {
@@ -50,11 +50,11 @@ glm::vec2 Input::Mouse() { return Now.Mouse; }
 bool Input::IsMouseHeld(int button) { return Now.Buttons[size_t(button)]; }
 float Input::Wheel() { return Now.Wheel; }
 std::span<Press> Input::Presses() { return Now.Presses; }
-bool Input::IsByTouch() { return Now.ByTouch.value_or(Device::IsMobile()); }
-bool Input::PlayBy(bool touch) {
-    const bool isOther = touch != IsByTouch();
+bool Input::UsesTouch() { return Now.ByTouch.value_or(Device::IsMobile()); }
+bool Input::SetUsesTouch(bool touch) {
+    const bool isOther = touch != UsesTouch();
     Now.ByTouch = touch;
-    if (isOther) OnByTouch.Raise();
+    if (isOther) OnUsesTouchChanged.Raise();
     return isOther;
 }
 
@@ -65,7 +65,7 @@ void Input::BeginFrame() {
     Now.Presses.clear();
 }
 
-void Input::Take(const SDL_Event& event, glm::vec2 size) {
+void Input::HandleEvent(const SDL_Event& event, glm::vec2 size) {
     switch (event.type) {
     case SDL_KEYDOWN:
     case SDL_KEYUP: {
@@ -73,7 +73,7 @@ void Input::Take(const SDL_Event& event, glm::vec2 size) {
         bool down = event.type == SDL_KEYDOWN;
         if (down && !event.key.repeat) Now.Pressed[key] = true;
         // Buttons of phones, such as volume and back, have higher codes and don't mean that there is a keyboard.
-        if (down && key <= size_t(Key::Up)) PlayBy(false);
+        if (down && key <= size_t(Key::Up)) SetUsesTouch(false);
         if (!down) Now.Released[key] = true;
         Now.Held[key] = down;
         break;

@@ -96,14 +96,14 @@ std::span<Press> Presses();   // the events of this frame, in order
 
 // Whether the player uses touch rather than keyboard and mouse. Decided by the latest input, and before any input by
 // the device. Controls that differ between the two depend on it.
-bool IsByTouch();
-inline common::Event<> OnByTouch; // raised when IsByTouch() changes
+bool UsesTouch();
+inline common::Event<> OnUsesTouchChanged; // raised when UsesTouch() changes
 
 // For the main loop. ReleaseAll ends all held keys and presses when the window loses focus.
 void BeginFrame();
-void Take(const SDL_Event& event, glm::vec2 windowSize);
+void HandleEvent(const SDL_Event& event, glm::vec2 windowSize);
 void ReleaseAll();
-bool PlayBy(bool touch); // records the kind of input; true: it has changed
+bool SetUsesTouch(bool touch); // records the kind of input; true: it has changed
 
 } // namespace Input
 } // namespace engine

@@ -62,7 +62,7 @@ static vec2 MousePlace() {
     return {x, Screen::Height() - y};
 }
 
-bool TakeByInterface(const SDL_Event& event) {
+bool HandleByInterface(const SDL_Event& event) {
     switch (event.type) {
     case SDL_KEYDOWN: {
         if (!Keyboard::Focus()) return false;

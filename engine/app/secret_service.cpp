@@ -17,7 +17,7 @@ constexpr auto ByKeyAlone = SECRET_SCHEMA_DONT_MATCH_NAME;
 const SecretSchema Schema = {
     "game.battle.Login", ByKeyAlone, {{"key", SECRET_SCHEMA_ATTRIBUTE_STRING}}, 0, 0, 0, 0, 0, 0, 0, 0};
 
-constexpr std::chrono::seconds Patience{60}; // time for the player to unlock the keyring
+constexpr std::chrono::seconds Timeout{60}; // time for the player to unlock the keyring
 
 // The library can block forever if a call is cancelled. So calls are never cancelled: each runs on a detached thread,
 // and only the wait for its result has a timeout.
@@ -32,7 +32,7 @@ std::string Ask(std::function<std::string(GError*&)> call) {
     });
     std::future<std::string> answer = task.get_future();
     std::thread(std::move(task)).detach();
-    if (answer.wait_for(Patience) == std::future_status::timeout)
+    if (answer.wait_for(Timeout) == std::future_status::timeout)
         throw NoKeyringError("the keyring wasn't unlocked in time");
     return answer.get();
 }

@@ -62,7 +62,7 @@ Texts Store::ReadFile() {
         for (const common::JsonValue& value : document.Root().AsObject()) values.emplace(value.Name(), value.AsText());
     } catch (const common::DataError& error) { // not a valid file: kept as a backup
         common::SimLog::Error("The settings are reset: {0}", error.what());
-        common::SafeFile::Keep(File);
+        common::SafeFile::MarkDamaged(File);
         values.clear();
     }
     return values;

@@ -8,14 +8,14 @@ struct AssetType {
     std::string_view Name;
     const void* ClassTag = nullptr;
     std::function<std::shared_ptr<const void>(const std::string& key)> Read;
-    std::function<std::shared_ptr<const void>()> MakeStandIn;
+    std::function<std::shared_ptr<const void>()> MakePlaceholder;
     ReadOn Thread = ReadOn::MainThread;
-    std::shared_ptr<const void> StandIn; // created when first needed
+    std::shared_ptr<const void> Placeholder; // created when first needed
 };
 
 const void* LoadAsset(AssetType& type, std::string_view key);    // never null: the stand-in if it is missing or broken
 const void* TryLoadAsset(AssetType& type, std::string_view key); // null: missing or broken
-const void* StandInOf(AssetType& type);
+const void* PlaceholderOf(AssetType& type);
 AssetHandle StartLoadAsset(AssetType& type, std::string key);
 void ReadData(std::string_view path, const Kind& kind, std::string_view className, void* value); // scene/template.h
 
@@ -37,16 +37,16 @@ AssetType& AssetTypeOf() {
             ReadData(key, KindOf<T>, T::TypeName, value.get());
             return value;
         };
-        type.MakeStandIn = [] { return std::make_shared<T>(); };
+        type.MakePlaceholder = [] { return std::make_shared<T>(); };
     }
     return type;
 }
 
 template <class T>
-bool AddAssetReader(AssetReader<T> read, AssetMaker<T> standIn, ReadOn thread) {
+bool AddAssetReader(AssetReader<T> read, AssetMaker<T> placeholder, ReadOn thread) {
     AssetType& type = EmptyAssetType<T>();
     type.Read = std::move(read);
-    type.MakeStandIn = std::move(standIn);
+    type.MakePlaceholder = std::move(placeholder);
     type.Thread = thread;
     return true;
 }
@@ -56,8 +56,8 @@ const T& Load(std::string_view key) {
     return *static_cast<const T*>(LoadAsset(AssetTypeOf<T>(), key));
 }
 template <class T>
-bool IsStandIn(const T& asset) {
-    return AssetTypeOf<T>().StandIn.get() == &asset;
+bool IsPlaceholder(const T& asset) {
+    return AssetTypeOf<T>().Placeholder.get() == &asset;
 }
 template <class T>
 const T* TryLoad(std::string_view key) {
@@ -72,7 +72,7 @@ common::Task<const T*> LoadAsync(std::string key) {
     AssetHandle handle = StartLoad<T>(key);
     co_await handle.GetTask();
     if (const T* asset = handle.Get<T>()) co_return asset;
-    co_return static_cast<const T*>(StandInOf(AssetTypeOf<T>()));
+    co_return static_cast<const T*>(PlaceholderOf(AssetTypeOf<T>()));
 }
 
 } // namespace engine

@@ -7,9 +7,9 @@
 #include <vector>
 
 #include "common/content.h"
+#include "common/content_overrides.h"
 #include "common/file.h"
 #include "common/log.h"
-#include "common/newer_files.h"
 #include "engine/assets/loader_thread.h"
 #include "engine/scene/template.h"
 
@@ -33,16 +33,17 @@ namespace {
 
 struct Loaded {
     Bytes Asset;
-    int Files = 0;                  // common::NewerFilesState() when it was read
-    std::vector<Bytes> Former;      // superseded versions, which may still be in use
-    int Count = 0;                  // reference count
-    std::optional<int> BrokenSince; // common::NewerFilesState() at the last logged failure, so that it is logged once
+    int Files = 0;             // common::ContentOverridesVersion() when it was read
+    std::vector<Bytes> Former; // superseded versions, which may still be in use
+    int Count = 0;             // reference count
+    std::optional<int>
+        BrokenSince; // common::ContentOverridesVersion() at the last logged failure, so that it is logged once
     std::vector<std::shared_ptr<AssetHandle::State>> Waiting; // loads to complete when it is read
     // False after an update, which may have fixed it.
-    bool IsBroken() const { return BrokenSince == common::NewerFilesState(); }
+    bool IsBroken() const { return BrokenSince == common::ContentOverridesVersion(); }
     // An asset older than the latest update is read again.
     bool IsThere() {
-        if (Asset && Files != common::NewerFilesState()) Former.push_back(std::exchange(Asset, nullptr));
+        if (Asset && Files != common::ContentOverridesVersion()) Former.push_back(std::exchange(Asset, nullptr));
         return Asset != nullptr;
     }
     void Keep(Bytes asset, int files) { Asset = std::move(asset), Files = files; }
@@ -57,9 +58,9 @@ std::map<Name, Loaded>& All() {
     return all;
 }
 
-void TellBroken(Loaded& loaded, const Name& name, const char* problem) {
+void LogBroken(Loaded& loaded, const Name& name, const char* problem) {
     if (loaded.IsBroken()) return;
-    loaded.BrokenSince = common::NewerFilesState();
+    loaded.BrokenSince = common::ContentOverridesVersion();
     common::SimLog::Error("{0} \"{1}\" can't be loaded: {2}", name.second->Name, name.first, problem);
 }
 
@@ -68,11 +69,11 @@ bool Take(Loaded& loaded, const Name& name, bool isQuiet) {
     if (!loaded.IsThere()) {
         try {
             if (!name.second->Read) throw common::InvalidOperationError("no reader for this class of assets");
-            loaded.Keep(name.second->Read(name.first), common::NewerFilesState());
+            loaded.Keep(name.second->Read(name.first), common::ContentOverridesVersion());
         } catch (const common::InvalidCastError&) { // caused by the caller, not by the file
             throw;
         } catch (const std::exception& error) {
-            if (!isQuiet) TellBroken(loaded, name, error.what());
+            if (!isQuiet) LogBroken(loaded, name, error.what());
             return false;
         }
     }
@@ -111,7 +112,7 @@ void ReadNow(const Name& name) {
         Loaded& loaded = All()[name];
         if (Take(loaded, name, false)) --loaded.Count;
     } catch (const common::InvalidCastError& error) {
-        TellBroken(All()[name], name, error.what());
+        LogBroken(All()[name], name, error.what());
     }
 }
 
@@ -137,7 +138,7 @@ void ReadLater(const Name& name) {
         });
         return;
     }
-    LoaderThread::Run([name, files = common::NewerFilesState()] {
+    LoaderThread::Run([name, files = common::ContentOverridesVersion()] {
         Bytes asset;
         std::string problem;
         try {
@@ -148,7 +149,7 @@ void ReadLater(const Name& name) {
         common::MainThread::Post([name, files, asset, problem] {
             Loaded& loaded = All()[name];
             if (!loaded.IsThere()) loaded.Keep(asset, files);
-            if (!loaded.Asset) TellBroken(loaded, name, problem.c_str());
+            if (!loaded.Asset) LogBroken(loaded, name, problem.c_str());
             FinishAll(name);
             if (loaded.Count == 0) loaded.Forget();
         });
@@ -157,16 +158,16 @@ void ReadLater(const Name& name) {
 
 } // namespace
 
-const void* StandInOf(AssetType& type) {
-    if (!type.StandIn && type.MakeStandIn) type.StandIn = type.MakeStandIn();
-    if (!type.StandIn) throw common::InvalidOperationError("no stand-in for a missing " + std::string(type.Name));
-    return type.StandIn.get();
+const void* PlaceholderOf(AssetType& type) {
+    if (!type.Placeholder && type.MakePlaceholder) type.Placeholder = type.MakePlaceholder();
+    if (!type.Placeholder) throw common::InvalidOperationError("no stand-in for a missing " + std::string(type.Name));
+    return type.Placeholder.get();
 }
 
 const void* LoadAsset(AssetType& type, std::string_view key) {
     Name name = NameOf(type, key);
     Loaded& loaded = All()[name];
-    if (loaded.IsBroken() || !Take(loaded, name, false)) return StandInOf(type);
+    if (loaded.IsBroken() || !Take(loaded, name, false)) return PlaceholderOf(type);
     return loaded.Asset.get();
 }
 

@@ -40,7 +40,7 @@ void Release(std::string_view key);   // once for each load
 void ReleaseAsset(const void* asset); // like Release, by the pointer that a load returned
 bool IsAsset(std::string_view key);   // whether a file exists for the key
 template <class T>
-bool IsStandIn(const T& asset); // whether a load returned it in place of a missing or broken asset
+bool IsPlaceholder(const T& asset); // whether a load returned it in place of a missing or broken asset
 
 // Sprites are drawn on demand, and there are no atlas files. A request for an atlas is passed on to the listeners of
 // AtlasRequested.
@@ -100,7 +100,7 @@ using AssetReader = std::function<std::shared_ptr<const T>(const std::string& ke
 template <class T>
 using AssetMaker = std::function<std::shared_ptr<const T>()>;
 template <class T>
-bool AddAssetReader(AssetReader<T> read, AssetMaker<T> standIn, ReadOn thread = ReadOn::MainThread);
+bool AddAssetReader(AssetReader<T> read, AssetMaker<T> placeholder, ReadOn thread = ReadOn::MainThread);
 
 } // namespace engine
 

@@ -15,14 +15,14 @@
 #include "common/format.h"
 #include "common/log.h"
 #include "common/safe_file.h"
-#include "engine/assets/newer_folders.h"
+#include "engine/assets/override_folders.h"
 
 namespace engine {
 
 namespace fs = std::filesystem;
 using common::DataError;
 
-constexpr int64_t MostUnpacked = int64_t(2) << 30; // bytes; limits what a malicious archive can unpack
+constexpr int64_t MaxUnpacked = int64_t(2) << 30; // bytes; limits what a malicious archive can unpack
 
 namespace {
 
@@ -126,7 +126,7 @@ void UnpackBundle(const std::string& file, const BundleOptions& options, const s
     fs::create_directories(part);
     try {
         ContentHash hash;
-        int64_t room = MostUnpacked;
+        int64_t room = MaxUnpacked;
         archive_entry* entry = nullptr;
         for (;;) {
             int result = archive_read_next_header(in.get(), &entry);
@@ -139,7 +139,7 @@ void UnpackBundle(const std::string& file, const BundleOptions& options, const s
             try {
                 common::WriteFile(part / found.Path, found.Bytes);
             } catch (...) {
-                common::SafeFile::TellIfStuck(errno); // the unpacked files need more disk space than the archive
+                common::SafeFile::ReportWriteFailure(errno); // the unpacked files need more disk space than the archive
                 throw;
             }
         }
@@ -184,13 +184,13 @@ std::shared_ptr<AssetBundle> AssetBundle::Open(const std::string& file, uint32_t
         common::SimLog::Error("{0}", error.what());
         return nullptr;
     }
-    AddNewerFiles(bundle->m_folder, bundle->m_prefix);
+    AddOverrideFolder(bundle->m_folder, bundle->m_prefix);
     return bundle;
 }
 
 AssetBundle::~AssetBundle() {
     if (m_folder.empty()) return;
-    RemoveNewerFiles(m_folder);
+    RemoveOverrideFolder(m_folder);
     std::error_code ignored;
     fs::remove_all(m_folder, ignored);
 }

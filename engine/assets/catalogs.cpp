@@ -13,7 +13,7 @@
 #include "common/text.h"
 #include "engine/app/device.h"
 #include "engine/assets/bundle.h"
-#include "engine/assets/newer_folders.h"
+#include "engine/assets/override_folders.h"
 #include "engine/net/web.h"
 
 namespace engine {
@@ -185,7 +185,7 @@ Task<> Catalogs::Initialize() {
         The().Maps.clear();
         The().Hash.clear();
     }
-    UseDownloads();
+    UnpackDownloads();
     co_return;
 }
 
@@ -229,7 +229,7 @@ bool Catalogs::IsBundleCached(std::string_view name, std::string_view hash) {
     return fs::exists(CachedFile(name, hash));
 }
 
-void Catalogs::KeepBundle(const std::string& file, const BundleOptions& options) {
+void Catalogs::CacheBundle(const std::string& file, const BundleOptions& options) {
     std::string kept = CachedFile(options.Name, options.Hash);
     UnpackBundle(file, options, fs::path(kept).parent_path().string() + "/files");
     common::SafeFile::Copy(file, kept);
@@ -255,7 +255,7 @@ static std::string Unpacked(const AssetLocation& location, bool& isSound) {
     }
 }
 
-bool Catalogs::UseDownloads() {
+bool Catalogs::UnpackDownloads() {
     bool isSound = true;
     std::set<std::string> folders;
     for (const auto& map : The().Maps)
@@ -264,8 +264,8 @@ bool Catalogs::UseDownloads() {
                 if (location->Bundle) folders.insert(Unpacked(*location, isSound));
     folders.erase("");
     if (folders == The().Mounted) return isSound;
-    for (const std::string& folder : The().Mounted) RemoveNewerFiles(folder);
-    for (const std::string& folder : folders) AddNewerFiles(folder);
+    for (const std::string& folder : The().Mounted) RemoveOverrideFolder(folder);
+    for (const std::string& folder : folders) AddOverrideFolder(folder);
     The().Mounted = std::move(folders);
     return isSound;
 }

@@ -61,9 +61,9 @@ std::string AddressOf(const AssetLocation& location);
 
 // Verifies and unpacks all downloaded bundles of the catalog; from then on, their assets are read from the unpacked
 // files. Initialize does so, too; call it again after downloads. False: a bundle is missing or damaged.
-bool UseDownloads();
+bool UnpackDownloads();
 // Copies a downloaded bundle to CacheFolder()/NAME/HASH/__data. Throws DataError if it doesn't match its options.
-void KeepBundle(const std::string& file, const BundleOptions& options);
+void CacheBundle(const std::string& file, const BundleOptions& options);
 bool IsBundleCached(std::string_view name, std::string_view hash);
 
 } // namespace Catalogs

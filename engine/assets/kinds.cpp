@@ -57,8 +57,8 @@ std::shared_ptr<const Texture> ReadTexture(const std::string& key) {
     png_image_free(&image);
     constexpr uint32_t Longest = 8192; // pixels; the texture limit of many phones
     if (image.width > Longest || image.height > Longest) throw common::DataError(file + " is too large");
-    return MakeLastingTexture({.Width = int(image.width), .Height = int(image.height)},
-                              [bytes, file] { return ReadPixels(bytes, file); });
+    return MakePersistentTexture({.Width = int(image.width), .Height = int(image.height)},
+                                 [bytes, file] { return ReadPixels(bytes, file); });
 }
 
 // A vector icon is found by the key itself or by its file name ("Assets/Packages/Sprites/Coin.png" is "Coin");

@@ -31,7 +31,7 @@ struct State {
     std::vector<AudioSource*> Sources;
     std::map<std::string, float, std::less<>> Muted; // volumes before muting
     bool IsListening = false;
-    std::vector<Audio::Heard> Heard;
+    std::vector<Audio::PlayedSound> Heard;
     std::vector<float>* Record = nullptr;
 
     State() {
@@ -85,7 +85,8 @@ void Audio::Start(bool isSilent) {
     State& state = It();
     if (isSilent || state.Device) return;
     // Rendering takes seconds of CPU time, so the samples are cached on the device or come with the installed game.
-    state.Library.KeepIn({Device::DataFolder() + "/sounds.bin", common::ContentFolder() + "/" + MadeSoundsFile});
+    state.Library.SetCacheFiles(
+        {Device::DataFolder() + "/sounds.bin", common::ContentFolder() + "/" + RenderedSoundsFile});
     state.Library.StartWorkers(); // also without a sound card, so that no caller has to wait for a sound to be rendered
     if (SDL_InitSubSystem(SDL_INIT_AUDIO)) return common::SimLog::Warn("No sound: {0}", std::string(SDL_GetError()));
     OpenCard();
@@ -97,7 +98,7 @@ void Audio::Stop() {
     It().HasCard = false;
     It().Close();
 }
-void Audio::WaitUntilMade() { It().Library.MakeAll(); }
+void Audio::WaitUntilRendered() { It().Library.RenderAll(); }
 
 void Audio::Step(float seconds) {
     State& state = It();
@@ -131,12 +132,12 @@ void Voices::Remove(AudioSource& source) { std::erase(It().Sources, &source); }
 
 static float Loudness(float distance, const Voices::Falloff& falloff) {
     float near = std::max(falloff.MinDistance, 0.01f), far = std::max(falloff.MaxDistance, near + 0.01f);
-    if (falloff.Way == Rolloff::Custom && falloff.Custom) return falloff.Custom->At(std::min(distance / far, 1.f));
+    if (falloff.Kind == Rolloff::Custom && falloff.Custom) return falloff.Custom->At(std::min(distance / far, 1.f));
     distance = std::clamp(distance, near, far);
-    return falloff.Way == Rolloff::Linear ? 1 - (distance - near) / (far - near) : near / distance;
+    return falloff.Kind == Rolloff::Linear ? 1 - (distance - near) / (far - near) : near / distance;
 }
 
-VoiceSettings Voices::Place(VoiceSettings how, glm::vec3 place, const Falloff& falloff) {
+VoiceSettings Voices::Spatialize(VoiceSettings how, glm::vec3 place, const Falloff& falloff) {
     glm::vec3 way = place - It().Ears;
     float distance = glm::length(way);
     how.Volume *= Loudness(distance, falloff);
@@ -150,9 +151,9 @@ int Voices::Start(const SoundRef& sound, std::string_view group, const VoiceSett
     if (!sound) return 0;
     State& state = It();
     constexpr float Far = 16; // metres; beyond the visible area
-    const SoundRef& clip = state.Library.HeardAs(sound, how.IsOwn, how.Distance > Far);
+    const SoundRef& clip = state.Library.VariantOf(sound, how.IsOwn, how.Distance > Far);
     s_isInUse = true;
-    state.Library.Need(*clip);
+    state.Library.Prioritize(*clip);
     int voice = state.Mixer.Start(clip, group, how, fromSeconds, fadeSeconds);
     if (!state.IsListening) return voice;
     std::string_view named = group.empty() ? std::string_view(clip->Group) : group;
@@ -163,7 +164,7 @@ int Voices::Start(const SoundRef& sound, std::string_view group, const VoiceSett
     return voice;
 }
 
-std::vector<Audio::Heard> Audio::TakeHeard() {
+std::vector<Audio::PlayedSound> Audio::TakePlayedSounds() {
     It().IsListening = true;
     return std::exchange(It().Heard, {});
 }
@@ -215,7 +216,7 @@ static VoiceSettings SettingsOf(const PlaySettings& how) {
 void Audio::Play(const SoundRef& clip, const PlaySettings& how) { Voices::Start(clip, "", SettingsOf(how)); }
 void Audio::PlayAt(const SoundRef& clip, glm::vec3 place, const PlaySettings& how) {
     Voices::Falloff falloff{.MinDistance = how.MinDistance, .MaxDistance = how.MaxDistance};
-    Voices::Start(clip, "", Voices::Place(SettingsOf(how), place, falloff));
+    Voices::Start(clip, "", Voices::Spatialize(SettingsOf(how), place, falloff));
 }
 void Audio::Play(std::string_view clip, const PlaySettings& how) { Play(FindSound(clip), how); }
 void Audio::PlayAt(std::string_view clip, glm::vec3 place, const PlaySettings& how) {
@@ -265,7 +266,7 @@ std::vector<std::string> Audio::Groups() {
 }
 void Audio::Pause(bool isPaused) { It().Mixer.PauseAll(isPaused); }
 
-void Audio::SetEars(glm::vec3 place, glm::vec3 right) {
+void Audio::SetListener(glm::vec3 place, glm::vec3 right) {
     It().Ears = place;
     It().Right = right;
 }

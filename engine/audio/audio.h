@@ -42,7 +42,7 @@ namespace Audio {
 void Start(bool isSilent = false);
 void Stop();
 void Step(float seconds); // called each frame by the scene: updates positions and fades
-void WaitUntilMade();     // blocks until all sounds are rendered
+void WaitUntilRendered(); // blocks until all sounds are rendered
 
 void Play(std::string_view clip, const PlaySettings& how = {});
 void PlayAt(std::string_view clip, glm::vec3 place, const PlaySettings& how = {.IsOwn = false});
@@ -58,10 +58,10 @@ std::vector<std::string> Groups(); // without ""
 void Pause(bool isPaused);         // pauses everything while the program is in the background
 
 // Position of the listener; set by an AudioListener each frame.
-void SetEars(glm::vec3 place, glm::vec3 right);
+void SetListener(glm::vec3 place, glm::vec3 right);
 
 // A requested sound, for tests and tools.
-struct Heard {
+struct PlayedSound {
     std::string Clip, Group;
     float Loudness; // at the listener, 0 to 1, including all volumes
     float Pan;      // -1: left, 1: right
@@ -69,7 +69,7 @@ struct Heard {
     bool IsDropped; // not played: too quiet, or too many in its group
 };
 // All sounds requested since the last call, in order. The first call starts the recording.
-std::vector<Heard> TakeHeard();
+std::vector<PlayedSound> TakePlayedSounds();
 std::vector<SoundRef> All(); // all sounds with recipes, by name
 // Records the mix into a buffer, and separately by group; only without a sound card. Null: stops.
 void Record(std::vector<float>* stereo, std::map<std::string, std::vector<float>>* groups = nullptr);

@@ -24,7 +24,7 @@ VoiceSettings AudioSource::Settings() const {
     if (spatialBlend <= 0) return how;
     float part = std::min(spatialBlend, 1.f);
     VoiceSettings placed =
-        Voices::Place(how, Owner().WorldPosition(), {rolloff, minDistance, maxDistance, &rolloffCurve});
+        Voices::Spatialize(how, Owner().WorldPosition(), {rolloff, minDistance, maxDistance, &rolloffCurve});
     placed.Volume = how.Volume + (placed.Volume - how.Volume) * part;
     placed.Pan *= part;
     placed.Distance *= part;
@@ -91,7 +91,7 @@ void AudioSource::OnDisable() {
 
 void AudioListener::OnLateFrame() {
     glm::vec3 right = Owner().World() * glm::vec4(1, 0, 0, 0);
-    Audio::SetEars(Owner().WorldPosition(), right);
+    Audio::SetListener(Owner().WorldPosition(), right);
 }
 
 } // namespace engine

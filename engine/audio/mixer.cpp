@@ -11,13 +11,13 @@ namespace engine {
 constexpr float Pi = std::numbers::pi_v<float>;
 constexpr float Faint = 0.02f; // volume below which a sound is inaudible during a battle
 // Seconds to wait for a clip that is still being rendered; after that the sound is dropped.
-constexpr float LongestWait = 0.25f;
+constexpr float MaxWait = 0.25f;
 // Seconds between two identical sounds, which would otherwise cancel each other out in part.
 constexpr float TwiceAtOnce = 0.02f;
-constexpr size_t MostVoices = 64;
+constexpr size_t MaxVoices = 64;
 
 Mixer::Mixer() {
-    m_voices.reserve(MostVoices);
+    m_voices.reserve(MaxVoices);
     SetGroups({});
 }
 Mixer::~Mixer() = default;
@@ -66,7 +66,7 @@ int Mixer::Start(SoundRef clip, std::string_view groupName, const VoiceSettings&
     // Loops and music start even if inaudible: they may come closer or be turned up later.
     const bool isMusic = bool(clip->Music), isShort = !how.IsLoop && !isMusic;
     if (isShort && (loud < Faint || !MakeRoom(group, *clip, loud))) return 0;
-    if (m_voices.size() >= MostVoices - (isShort ? 8 : 0)) return 0;
+    if (m_voices.size() >= MaxVoices - (isShort ? 8 : 0)) return 0;
     Voice& voice = m_voices.emplace_back();
     voice.Id = ++m_lastId;
     voice.Clip = std::move(clip);
@@ -206,7 +206,7 @@ void Mixer::AddToParts(const Voice& voice, const float* stereo, int frames) {
 bool Mixer::CanPlay(Voice& voice, int frames) {
     if (voice.Clip->IsReady && (!voice.Clip->Music || voice.Music)) return true;
     voice.Waited += float(frames) / SoundRate;
-    bool isTooLate = !voice.How.IsLoop && !voice.Clip->Music && voice.Waited > LongestWait;
+    bool isTooLate = !voice.How.IsLoop && !voice.Clip->Music && voice.Waited > MaxWait;
     if (isTooLate || voice.FadeStep > 0) voice.IsDone = true;
     return false;
 }

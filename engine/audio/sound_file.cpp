@@ -16,7 +16,7 @@ extern "C" {
 namespace engine {
 namespace {
 
-constexpr size_t Longest = size_t(SoundRate) * 60 * 10; // samples: ten minutes, as a limit for damaged files
+constexpr size_t MaxSamples = size_t(SoundRate) * 60 * 10; // samples: ten minutes, as a limit for damaged files
 
 struct SoundReader {
     std::string Bytes;
@@ -106,7 +106,7 @@ struct SoundReader {
     std::vector<int16_t> Samples(int stream) {
         std::vector<int16_t> samples;
         bool hasMore = true;
-        while (hasMore && samples.size() < Longest * size_t(Channels)) {
+        while (hasMore && samples.size() < MaxSamples * size_t(Channels)) {
             hasMore = av_read_frame(Format, Packet) >= 0;
             if (hasMore && Packet->stream_index == stream) avcodec_send_packet(Codec, Packet);
             if (!hasMore) avcodec_send_packet(Codec, nullptr);

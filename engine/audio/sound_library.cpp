@@ -140,7 +140,7 @@ void SoundLibrary::Load(const std::string& file) {
     std::ranges::stable_sort(m_jobs, {}, rank);
 }
 
-void SoundLibrary::KeepIn(std::vector<std::string> files) { m_keptIn = std::move(files); }
+void SoundLibrary::SetCacheFiles(std::vector<std::string> files) { m_cacheFiles = std::move(files); }
 
 void SoundLibrary::StartWorkers() {
     if (!m_workers.empty()) return;
@@ -149,10 +149,10 @@ void SoundLibrary::StartWorkers() {
     for (size_t i = 0; i < count; ++i) m_workers.emplace_back([this] { Work(); });
 }
 
-void SoundLibrary::TakeKept() {
-    for (const std::string& file : m_keptIn) {
+void SoundLibrary::LoadCache() {
+    for (const std::string& file : m_cacheFiles) {
         auto bytes = common::TryReadFile(file);
-        MadeSounds kept = bytes ? ReadMadeSounds(*bytes, m_recipes) : MadeSounds();
+        RenderedSounds kept = bytes ? ReadRenderedSounds(*bytes, m_recipes) : RenderedSounds();
         if (kept.empty()) continue;
         std::lock_guard lock(m_lock);
         std::erase_if(m_jobs, [&](const Job& job) {
@@ -170,15 +170,15 @@ void SoundLibrary::TakeKept() {
     }
 }
 
-std::string SoundLibrary::Made() const {
-    MadeSounds made;
+std::string SoundLibrary::CacheContent() const {
+    RenderedSounds made;
     for (const auto& [name, clip] : m_clips) {
         if (clip->Music)
             made[name] = {clip->Music->AllSamples(), clip->Music->Gain};
         else if (!clip->Samples.empty()) // empty if rendering failed
             made[name] = {{clip->Samples}};
     }
-    return WriteMadeSounds(made, m_recipes);
+    return WriteRenderedSounds(made, m_recipes);
 }
 
 bool SoundLibrary::Make(Job& job) {
@@ -195,7 +195,7 @@ bool SoundLibrary::Make(Job& job) {
 }
 
 void SoundLibrary::Work() {
-    std::call_once(m_isKeptTaken, [this] { TakeKept(); });
+    std::call_once(m_isCacheLoaded, [this] { LoadCache(); });
     std::unique_lock lock(m_lock);
     while (!m_jobs.empty()) {
         Job job = std::move(m_jobs.front());
@@ -207,13 +207,15 @@ void SoundLibrary::Work() {
         --m_busy;
         m_hasNew |= isMade;
     }
-    const bool keeps = m_busy == 0 && !m_isEnding && std::exchange(m_hasNew, false) && !m_keptIn.empty();
+    const bool keeps = m_busy == 0 && !m_isEnding && std::exchange(m_hasNew, false) && !m_cacheFiles.empty();
     m_changed.notify_all();
     lock.unlock();
-    if (keeps) common::SafeFile::WriteSpare(m_keptIn[0], Made()); // all are rendered: no thread modifies them any more
+    if (keeps)
+        common::SafeFile::WriteCache(m_cacheFiles[0],
+                                     CacheContent()); // all are rendered: no thread modifies them any more
 }
 
-void SoundLibrary::Need(const SoundClip& clip) {
+void SoundLibrary::Prioritize(const SoundClip& clip) {
     if (clip.IsReady) return;
     std::unique_lock lock(m_lock);
     auto it = std::ranges::find(m_jobs, &clip, &Job::Clip);
@@ -225,13 +227,13 @@ void SoundLibrary::Need(const SoundClip& clip) {
     Make(job);
 }
 
-void SoundLibrary::MakeAll() {
+void SoundLibrary::RenderAll() {
     StartWorkers();
     std::unique_lock lock(m_lock);
     m_changed.wait(lock, [this] { return m_jobs.empty() && m_busy == 0; });
 }
 
-const SoundRef& SoundLibrary::HeardAs(const SoundRef& clip, bool isOwn, bool isFar) const {
+const SoundRef& SoundLibrary::VariantOf(const SoundRef& clip, bool isOwn, bool isFar) const {
     auto it = m_variants.find(clip.get());
     if (it == m_variants.end()) return clip;
     if (isFar && it->second.Far) return it->second.Far;

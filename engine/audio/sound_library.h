@@ -5,8 +5,8 @@
 #include <mutex>
 #include <thread>
 
-#include "engine/audio/made_sounds.h"
 #include "engine/audio/mixer.h"
+#include "engine/audio/rendered_sounds.h"
 #include "engine/audio/tune.h"
 
 // The sounds defined by a recipe file. Worker threads render their samples in the order of their first use; without
@@ -23,15 +23,15 @@ class SoundLibrary {
     const std::vector<SoundGroup>& Groups() const { return m_groups; }
     SoundRef Find(std::string_view name) const; // null: not found
     // The variant of a sound for the player who caused it, or for a distant listener; usually the sound itself.
-    const SoundRef& HeardAs(const SoundRef& clip, bool isOwn, bool isFar) const;
+    const SoundRef& VariantOf(const SoundRef& clip, bool isOwn, bool isFar) const;
     std::vector<SoundRef> All() const;
 
     // Files that may contain rendered samples; new ones are written to the first. To be called before StartWorkers.
-    void KeepIn(std::vector<std::string> files);
+    void SetCacheFiles(std::vector<std::string> files);
     void StartWorkers();
-    void Need(const SoundClip& clip); // renders it next; without workers, at once
-    void MakeAll();                   // blocks until all are rendered
-    std::string Made() const;         // content of the cache file, once all are rendered
+    void Prioritize(const SoundClip& clip); // renders it next; without workers, at once
+    void RenderAll();                       // blocks until all are rendered
+    std::string CacheContent() const;       // content of the cache file, once all are rendered
 
   private:
     struct Job {
@@ -45,14 +45,14 @@ class SoundLibrary {
     void ReadMusic(const common::JsonValue& value, const Instruments& instruments);
     float LoudnessOf(const common::JsonValue& value, std::string_view group) const;
     void Add(std::shared_ptr<SoundClip> clip, std::function<void()> make, Tune* music = nullptr);
-    void TakeKept();
+    void LoadCache();
     void Work();
     static bool Make(Job& job); // false: rendering failed
 
     std::vector<SoundGroup> m_groups;
     std::string m_recipes; // the file's text, as the cache key
-    std::vector<std::string> m_keptIn;
-    std::once_flag m_isKeptTaken;
+    std::vector<std::string> m_cacheFiles;
+    std::once_flag m_isCacheLoaded;
     std::map<std::string, std::shared_ptr<SoundClip>, std::less<>> m_clips;
     struct Variants {
         SoundRef Own, Far;

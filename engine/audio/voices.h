@@ -11,12 +11,12 @@ Mixer& GetMixer();
 bool IsInUse(); // whether any sound was played; until then, Audio::Step isn't called
 // How the volume decreases with the distance.
 struct Falloff {
-    Rolloff Way = Rolloff::Logarithmic;
+    Rolloff Kind = Rolloff::Logarithmic;
     float MinDistance = 5, MaxDistance = 500; // units
     const Curve* Custom = nullptr;
 };
 // Computes volume, panning and distance for a sound at a position, relative to the listener.
-VoiceSettings Place(VoiceSettings how, glm::vec3 place, const Falloff& falloff);
+VoiceSettings Spatialize(VoiceSettings how, glm::vec3 place, const Falloff& falloff);
 // All sounds are started here, where tests can record them.
 int Start(const SoundRef& clip, std::string_view group, const VoiceSettings& how, float fromSeconds = 0,
           float fadeSeconds = 0);

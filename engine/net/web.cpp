@@ -16,7 +16,7 @@
 
 namespace engine {
 
-using common::IsSameText, common::Trim;
+using common::EqualsIgnoringCase, common::Trim;
 
 namespace {
 
@@ -60,9 +60,9 @@ struct WebCall::State {
     }
     void KeepFile(WebError& error, std::string& text) {
         int problem = std::fclose(std::exchange(File, nullptr)) == 0 ? 0 : errno;
-        if (problem == 0) problem = common::SafeFile::Place(PartPath, Request.File);
+        if (problem == 0) problem = common::SafeFile::Commit(PartPath, Request.File);
         if (problem == 0) return PartPath.clear();
-        common::SafeFile::TellIfStuck(problem);
+        common::SafeFile::ReportWriteFailure(problem);
         error = WebError::Failed;
         text = "The file can't be written: " + std::generic_category().message(problem);
     }
@@ -98,7 +98,7 @@ struct WebCall::State {
         }
         if (!state.File && !state.OpenFile()) return 0;
         const size_t written = std::fwrite(data, 1, size, state.File);
-        if (written < size) common::SafeFile::TellIfStuck(errno);
+        if (written < size) common::SafeFile::ReportWriteFailure(errno);
         return written;
     }
     static int OnProgress(void* user, curl_off_t toReceive, curl_off_t received, curl_off_t toSend, curl_off_t sent) {
@@ -112,7 +112,8 @@ struct WebCall::State {
         auto set = [&](CURLoption option, auto value) { curl_easy_setopt(Curl, option, value); };
         set(CURLOPT_URL, Request.Url.c_str());
         set(CURLOPT_PROTOCOLS_STR, IsPlainAllowed() ? "http,https" : "https");
-        set(CURLOPT_REDIR_PROTOCOLS_STR, IsSameText(Request.Url.substr(0, 5), "http:") ? "http,https" : "https");
+        set(CURLOPT_REDIR_PROTOCOLS_STR,
+            EqualsIgnoringCase(Request.Url.substr(0, 5), "http:") ? "http,https" : "https");
         set(CURLOPT_FOLLOWLOCATION, 1L);
         set(CURLOPT_MAXREDIRS, 10L);
         set(CURLOPT_NOSIGNAL, 1L);
@@ -138,7 +139,7 @@ struct WebCall::State {
         set(CURLOPT_HTTPHEADER, Headers);
     }
     void AddHeader(const std::string& name, const std::string& value) {
-        auto given = [&](const auto& header) { return IsSameText(header.first, name); };
+        auto given = [&](const auto& header) { return EqualsIgnoringCase(header.first, name); };
         if (value.empty() && std::ranges::any_of(Request.Headers, given)) return;
         Headers = curl_slist_append(Headers, (name + ": " + value).c_str());
     }
@@ -154,7 +155,7 @@ struct WebCall::State {
         curl_free(host);
         curl_url_cleanup(url);
         std::lock_guard lock(g_plainHostMutex);
-        return isLoopback || (!name.empty() && IsSameText(name, g_plainHost));
+        return isLoopback || (!name.empty() && EqualsIgnoringCase(name, g_plainHost));
     }
 };
 
@@ -244,7 +245,7 @@ class Worker {
 
 std::string_view WebReply::Header(std::string_view name) const {
     for (const auto& header : Headers)
-        if (IsSameText(header.first, name)) return header.second;
+        if (EqualsIgnoringCase(header.first, name)) return header.second;
     return {};
 }
 
@@ -268,7 +269,7 @@ WebCall SendWeb(WebRequest request) {
     return WebCall(call);
 }
 
-void AcceptPlainWeb(std::string host) {
+void AllowPlainHttp(std::string host) {
     std::lock_guard lock(g_plainHostMutex);
     g_plainHost = std::move(host);
 }

@@ -69,7 +69,7 @@ class WebCall {
 WebCall SendWeb(WebRequest request); // throws FormatError if a header contains a line break
 
 // Only https is allowed, except for this machine and the given host ("192.168.1.5", a name, or empty for none).
-void AcceptPlainWeb(std::string host);
+void AllowPlainHttp(std::string host);
 
 // Percent-encodes all characters but A-Z a-z 0-9 - _ . ~.
 std::string EscapeUrl(std::string_view text);

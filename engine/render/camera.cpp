@@ -18,9 +18,9 @@ std::vector<Camera*> Camera::Live;
 vec2 Camera::ScreenSize{1280, 720};
 
 std::optional<vec3> Ray::AtHeight(float y) const {
-    const float far = (y - From.y) / Way.y;
-    if (Way.y == 0 || far < 0) return std::nullopt;
-    return From + Way * far;
+    const float far = (y - Origin.y) / Direction.y;
+    if (Direction.y == 0 || far < 0) return std::nullopt;
+    return Origin + Direction * far;
 }
 
 void Camera::OnAwake() {
@@ -91,8 +91,8 @@ Ray Camera::ViewportToRay(vec2 point) const {
 vec3 Camera::ViewportToWorld(vec3 point) const {
     const Ray ray = ViewportToRay(vec2(point));
     const vec3 forward = Forward();
-    const float start = glm::dot(ray.From - Eye(), forward);
-    return ray.From + ray.Way * ((point.z - start) / glm::dot(ray.Way, forward));
+    const float start = glm::dot(ray.Origin - Eye(), forward);
+    return ray.Origin + ray.Direction * ((point.z - start) / glm::dot(ray.Direction, forward));
 }
 Ray Camera::ScreenToRay(vec2 point) const { return ViewportToRay(vec2(ScreenToViewport(vec3(point, 0)))); }
 

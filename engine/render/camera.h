@@ -18,7 +18,7 @@ enum class CameraRole : uint8_t { Base, Overlay };
 ENUM_NAMES(CameraRole, Base, Overlay)
 
 struct Ray {
-    glm::vec3 From{0}, Way{0, 0, 1};
+    glm::vec3 Origin{0}, Direction{0, 0, 1};
     // The intersection with the horizontal plane at this height; nullopt: the ray doesn't reach it.
     std::optional<glm::vec3> AtHeight(float y) const;
 };

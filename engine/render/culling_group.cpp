@@ -20,7 +20,8 @@ void CullingGroup::Update() {
         const vec3 place(m_spheres[i]);
         const float radius = m_spheres[i].w, distance = glm::distance(place, ReferencePoint) - radius;
         const auto band = std::lower_bound(Bands.begin(), Bands.end(), distance);
-        State now{frustum.Sees(place, radius) && (Bands.empty() || band != Bands.end()), int(band - Bands.begin())};
+        State now{frustum.Intersects(place, radius) && (Bands.empty() || band != Bands.end()),
+                  int(band - Bands.begin())};
         const bool isChanged = now.IsVisible != m_states[i].IsVisible || now.Band != m_states[i].Band;
         m_states[i] = now;
         if (isChanged && OnChange) OnChange(int(i), now.IsVisible);

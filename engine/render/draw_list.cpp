@@ -6,7 +6,7 @@
 namespace engine {
 using glm::mat4, glm::vec3, glm::vec4;
 
-static constexpr int StillQueue = 2000;
+static constexpr int StaticQueue = 2000;
 
 static float Scale(const InstanceData& at) {
     return std::max({glm::length(vec3(at.Row[0])), glm::length(vec3(at.Row[1])), glm::length(vec3(at.Row[2]))});
@@ -47,7 +47,7 @@ Frustum::Frustum(const mat4& viewProjection) {
     }
     for (vec4& plane : Planes) plane /= glm::length(vec3(plane));
 }
-bool Frustum::Sees(vec3 center, float radius) const {
+bool Frustum::Intersects(vec3 center, float radius) const {
     for (const vec4& plane : Planes)
         if (glm::dot(vec3(plane), center) + plane.w < -radius) return false;
     return true;
@@ -66,7 +66,7 @@ static PassTags TagsOf(const Material& look) {
 
 static bool Hides(const DrawItem& item, const VisibleList::Settings& view) {
     const vec3 place(view.SeeThrough), way = place - view.Eye;
-    if (view.SeeThrough.w <= 0 || item.Look->RenderQueue != StillQueue) return false;
+    if (view.SeeThrough.w <= 0 || item.Look->RenderQueue != StaticQueue) return false;
     float along = glm::clamp(glm::dot(item.Center - view.Eye, way) / glm::dot(way, way), 0.f, 1.f);
     return glm::distance(item.Center, view.Eye + way * along) < item.Radius + view.SeeThrough.w;
 }
@@ -99,7 +99,7 @@ void VisibleList::Fill(std::span<const DrawList* const> lists, const Settings& s
     const Frustum frustum(settings.ViewProjection);
     const auto isSeen = [&](const DrawItem& item) { // tested first, since most items are outside the view
         return settings.Layers >> item.Layer & 1 && item.Count && (item.Shadows || !settings.IsShadow) &&
-               frustum.Sees(item.Center, item.Radius);
+               frustum.Intersects(item.Center, item.Radius);
     };
     for (const DrawList* list : lists)
         for (const DrawItem& item : list->Items)

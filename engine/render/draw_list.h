@@ -44,7 +44,7 @@ struct DrawList {
 struct Frustum { // for frustum culling
     glm::vec4 Planes[6];
     explicit Frustum(const glm::mat4& viewProjection);
-    bool Sees(glm::vec3 center, float radius) const;
+    bool Intersects(glm::vec3 center, float radius) const;
 };
 
 // Natural: opaque items batched, transparent ones from back to front.

@@ -41,7 +41,7 @@ GraphicsDevice::~GraphicsDevice() {
     ASSERT(s_current == this, "devices must be destroyed in reverse order of their creation");
     if (s_current == this) s_current = m_before;
 }
-std::unique_ptr<GraphicsDevice> GraphicsDevice::Nothing() { return std::make_unique<NullDevice>(); }
+std::unique_ptr<GraphicsDevice> GraphicsDevice::Null() { return std::make_unique<NullDevice>(); }
 GraphicsDevice& GraphicsDevice::Current() {
     if (!s_current) {
         static NullDevice& nothing = *new NullDevice; // never destroyed: static resources may be freed after it
@@ -69,7 +69,7 @@ uint32_t Texture::Id() const {
 TexturePtr MakeTexture(const TextureSettings& settings, const void* pixels) {
     return std::make_shared<Texture>(settings, pixels);
 }
-TexturePtr MakeLastingTexture(const TextureSettings& settings, std::function<std::vector<uint8_t>()> pixels) {
+TexturePtr MakePersistentTexture(const TextureSettings& settings, std::function<std::vector<uint8_t>()> pixels) {
     TexturePtr texture = MakeTexture(settings, pixels().data());
     texture->Pixels = std::move(pixels);
     return texture;
@@ -79,7 +79,7 @@ void EnsureTexture(TexturePtr& texture, const TextureSettings& settings) {
 }
 
 static TexturePtr Plain(uint8_t shade) {
-    return MakeLastingTexture({1, 1}, [shade] { return std::vector<uint8_t>{shade, shade, shade, 255}; });
+    return MakePersistentTexture({1, 1}, [shade] { return std::vector<uint8_t>{shade, shade, shade, 255}; });
 }
 const TexturePtr& WhiteTexture() {
     static const TexturePtr texture = Plain(255);

@@ -10,7 +10,7 @@ namespace engine {
 class GraphicsDevice {
   public:
     static std::unique_ptr<GraphicsDevice> OnContext(); // OpenGL ES 3, on the current context of this thread
-    static std::unique_ptr<GraphicsDevice> Nothing();   // a null device: renders nothing
+    static std::unique_ptr<GraphicsDevice> Null();      // renders nothing
     static GraphicsDevice& Current();                   // a null device if there is no other
     virtual ~GraphicsDevice();
     int Number() const { return m_number; } // unique among all devices of the process

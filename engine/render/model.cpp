@@ -114,7 +114,7 @@ MeshData MakeShape(const JsonValue& shape, const Numbers& numbers, bool low, boo
         return shapes::Slab(numbers.GetLine(*outline), high, std::min(bevel, high / 2.1f),
                             numbers.Get(shape, "taper", 1));
     }
-    if (const JsonValue* profile = shape.Find("turn")) return shapes::Turn(numbers.GetLine(*profile), sides);
+    if (const JsonValue* profile = shape.Find("turn")) return shapes::Lathe(numbers.GetLine(*profile), sides);
     shape.Fail("a shape is a box, ball, tube, limb, slab, turn or use");
 }
 

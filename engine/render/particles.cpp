@@ -92,26 +92,26 @@ void ParticleSystem::OnEnable() {
 void ParticleSystem::OnDisable() {
     Renderer::OnDisable();
     Particles.clear();
-    m_isPlaying = m_isSending = false; // no OnParticlesStopped, since the object was deactivated
+    m_isPlaying = m_isEmitting = false; // no OnParticlesStopped, since the object was deactivated
 }
 
 void ParticleSystem::Play(bool withChildren) {
     EachBelow(withChildren, [](ParticleSystem& each) { each.PlayOne(); });
 }
 void ParticleSystem::PlayOne() {
-    if (m_isSending) return;
-    m_isPlaying = m_isSending = m_waitsForLayout = true;
+    if (m_isEmitting) return;
+    m_isPlaying = m_isEmitting = m_waitsForLayout = true;
     m_time = -startDelay;
     m_owed = 0;
 }
 void ParticleSystem::Stop(bool withChildren) {
-    EachBelow(withChildren, [](ParticleSystem& each) { each.m_isSending = false; });
+    EachBelow(withChildren, [](ParticleSystem& each) { each.m_isEmitting = false; });
 }
 void ParticleSystem::Clear(bool withChildren) {
     EachBelow(withChildren, [](ParticleSystem& each) { each.Particles.clear(); });
 }
 
-void ParticleSystem::Send(float age) {
+void ParticleSystem::Emit(float age) {
     if (int(Particles.size()) >= maxCount) return;
     Particle made;
     vec3 way(0, 0, 1);
@@ -157,19 +157,19 @@ void ParticleSystem::Send(float age) {
 }
 
 // Emits over a time span, which may include the end of one round and the start of the next.
-void ParticleSystem::SendDuring(float seconds) {
+void ParticleSystem::EmitDuring(float seconds) {
     const float round = std::max(duration, .001f);
-    while (m_isSending && seconds > 0) {
+    while (m_isEmitting && seconds > 0) {
         const float from = m_time, part = std::min(seconds, round - from);
         m_time += part;
         m_owed += std::max(0.f, m_time - std::max(from, 0.f)) * rate;
-        for (; m_owed >= 1; --m_owed) Send(seconds - part * Random());
+        for (; m_owed >= 1; --m_owed) Emit(seconds - part * Random());
         for (const ParticleBurst& burst : bursts)
             if (burst.time >= from && burst.time < m_time)
-                for (int i = 0; i < burst.count; ++i) Send(seconds - (burst.time - from));
+                for (int i = 0; i < burst.count; ++i) Emit(seconds - (burst.time - from));
         seconds -= part;
         if (m_time < round) continue;
-        m_isSending = loop;
+        m_isEmitting = loop;
         m_time = 0;
     }
 }
@@ -196,8 +196,8 @@ void ParticleSystem::Step(float seconds) {
         each.Angle += each.Spin * seconds;
         ++i;
     }
-    SendDuring(seconds);
-    if (!m_isSending && Particles.empty()) End();
+    EmitDuring(seconds);
+    if (!m_isEmitting && Particles.empty()) End();
 }
 
 void ParticleSystem::End() {

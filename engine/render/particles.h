@@ -60,7 +60,7 @@ struct ParticleSystem : ModelRenderer {
     float radius = 0.5f, angle = 25; // of the emitter; angle: between a cone's axis and its side, in degrees
     glm::vec3 box{1};
     float gravity = 0, drag = 0; // in units per second squared; exponential decay of the speed, per second
-    float lengthScale = 0;       // above 0: stretched by the distance covered in so many seconds
+    float lengthScale = 0;       // seconds; above 0: stretched by the distance covered in this time
     int maxCount = 200;
     float simulationSpeed = 1;
     StopAction stopAction = StopAction::None;
@@ -69,7 +69,7 @@ struct ParticleSystem : ModelRenderer {
     void Stop(bool withChildren = true); // stops emitting; existing particles live on
     void Clear(bool withChildren = true);
     bool IsPlaying() const { return m_isPlaying; } // until the last particle has died
-    bool IsSending() const { return m_isSending; }
+    bool IsEmitting() const { return m_isEmitting; }
     std::vector<Particle> Particles; // living particles; may be modified
 
     void Step(float seconds); // advances it without the scene's clock, for example to start in the middle
@@ -95,10 +95,10 @@ struct ParticleSystem : ModelRenderer {
     template <class Fn>
     void EachBelow(bool withChildren, const Fn& call);
     void PlayOne();
-    void SendDuring(float seconds);
-    void Send(float age);
+    void EmitDuring(float seconds);
+    void Emit(float age);
     void End();
-    bool m_isPlaying = false, m_isSending = false;
+    bool m_isPlaying = false, m_isEmitting = false;
     bool m_isInPanel = false, m_waitsForLayout = false;
     float m_time = 0, m_owed = 0; // seconds since the start of the round; particles due by `rate`, as a fraction
     std::vector<InstanceData> m_instances;

@@ -207,7 +207,7 @@ void Pipeline::Record(double seconds) {
     }
     m_commands.Begin("window");
     m_commands.Copy(m_picture.get(), nullptr);
-    TellVisible();
+    NotifyVisibility();
 }
 
 void Pipeline::DrawCamera(const Camera& camera, const Texture* target, bool isOverlay) {
@@ -218,7 +218,7 @@ void Pipeline::DrawCamera(const Camera& camera, const Texture* target, bool isOv
     view.Eye = camera.Eye();
     const Ray middle{view.Eye, camera.Forward()};
     const std::optional<vec3> ground = middle.AtHeight(0);
-    view.Target = ground && glm::distance(*ground, view.Eye) < 60 ? *ground : view.Eye + middle.Way * 15.f;
+    view.Target = ground && glm::distance(*ground, view.Eye) < 60 ? *ground : view.Eye + middle.Direction * 15.f;
     view.Layers = camera.CullingMask;
     view.HasSky = camera.clearFlags == ClearFlags::Sky && !isOverlay;
     view.ShadowDistance = Settings.ShadowDistance;
@@ -232,7 +232,7 @@ void Pipeline::DrawCamera(const Camera& camera, const Texture* target, bool isOv
                   camera.clearFlags != ClearFlags::Nothing,
                   ToVector(camera.backgroundColor),
                   camera.viewport};
-    const DrawList* const lists[] = {&m_list, &m_around->Still, &m_around->Roofs};
+    const DrawList* const lists[] = {&m_list, &m_around->Static, &m_around->Roofs};
     view.Lists = std::span(lists, ShowRoofs ? 3 : 2);
     DrawView(m_commands, view, m_visible);
     m_visible.EachRenderer([this](Renderer& renderer) { renderer.m_seenFrame = m_frame; });
@@ -262,7 +262,7 @@ void Pipeline::DrawView(CommandBuffer& out, RenderView& view, VisibleList& visib
 }
 
 // Called after all cameras are recorded, since listeners may change the scene.
-void Pipeline::TellVisible() {
+void Pipeline::NotifyVisibility() {
     m_changed.clear();
     for (Renderer* renderer : Renderer::Live)
         if (renderer->m_isVisible != (renderer->m_seenFrame == m_frame)) m_changed.push_back(renderer);

@@ -27,7 +27,7 @@ struct PipelineSettings {
 
 // The static part of the scene: a map's geometry and light. The caller keeps it alive while it is shown.
 struct Surroundings {
-    DrawList Still, Roofs;
+    DrawList Static, Roofs;
     std::vector<std::pair<PropertyId, glm::vec4>> Air; // global shader values: light, fog, colours
     std::vector<std::pair<PropertyId, TexturePtr>> Textures;
     Palette Colors;
@@ -102,7 +102,7 @@ class Pipeline {
     void SendGlobals(CommandBuffer& out) const;
     void DrawCamera(const Camera& camera, const Texture* target, bool isOverlay);
     void DrawView(CommandBuffer& out, RenderView& view, VisibleList& visible);
-    void TellVisible();
+    void NotifyVisibility();
 
     std::unique_ptr<GraphicsDevice> m_device;
     mutable std::unique_ptr<ModelLibrary> m_models;

@@ -51,7 +51,7 @@ void SkyPass::Execute(CommandBuffer& out, const RenderView&) {
 
 void SceneFeature::AddPasses(PassQueue& queue, const RenderView& view) {
     if (Owner.Settings.MainLightShadows && view.ShadowDistance > 0) queue.Add(Shadows);
-    queue.Add(Still);
+    queue.Add(Static);
     if (Owner.Settings.Occlusion) queue.Add(Strokes);
     queue.Add(Moving);
     if (Owner.Settings.Occlusion) queue.Add(FoundStrokes);

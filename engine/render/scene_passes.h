@@ -41,7 +41,7 @@ struct SkyPass : RenderPass {
 // outlines, transparent objects. A feature that selects other passes derives from it.
 struct SceneFeature : RenderFeature {
     // First render queue after those of static objects, which are drawn first, since silhouettes need their depth.
-    static constexpr int StillTo = 2001;
+    static constexpr int StaticTo = 2001;
     // Render queue from which characters have silhouettes over roofs, too. They are drawn after the roofs.
     static constexpr int FoundFrom = 2005;
 
@@ -51,9 +51,9 @@ struct SceneFeature : RenderFeature {
 
     const Pipeline& Owner;
     ShadowPass Shadows;
-    DrawPass Still{"still", Stage::BeforeOpaques, {.QueueTo = StillTo}};
+    DrawPass Static{"still", Stage::BeforeOpaques, {.QueueTo = StaticTo}};
     DrawPass Strokes{"strokes", Stage::BeforeOpaques, {.Tag = Tags::Occlusion, .QueueTo = TransparentFrom}};
-    DrawPass Moving{"moving", Stage::BeforeOpaques, {.QueueFrom = StillTo, .QueueTo = FoundFrom}};
+    DrawPass Moving{"moving", Stage::BeforeOpaques, {.QueueFrom = StaticTo, .QueueTo = FoundFrom}};
     DrawPass FoundStrokes{"strokes over roofs",
                           Stage::BeforeOpaques,
                           {.Tag = Tags::Occlusion, .QueueFrom = FoundFrom, .QueueTo = TransparentFrom}};

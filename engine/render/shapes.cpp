@@ -77,7 +77,7 @@ MeshData Box(vec3 size, float bevel, vec2 taper) {
 }
 
 // Adjacent segments share normals unless the angle between them is sharp.
-MeshData Turn(const std::vector<vec2>& line, int sides) {
+MeshData Lathe(const std::vector<vec2>& line, int sides) {
     Builder out;
     auto normal = [&](size_t i) {
         vec2 along = line[i + 1] - line[i];
@@ -110,7 +110,7 @@ MeshData Ball(vec3 radii, int sides) {
         line.push_back({std::max(0.f, std::sin(angle)), -std::cos(angle)});
     }
     MeshData out;
-    out.Add(Turn(line, sides), glm::scale(mat4(1), radii));
+    out.Add(Lathe(line, sides), glm::scale(mat4(1), radii));
     return out;
 }
 
@@ -132,7 +132,7 @@ MeshData Tube(float below, float above, float length, float bevel, int sides) {
         line.push_back({above - high, half});
     }
     line.push_back({0, half});
-    return Turn(line, sides);
+    return Lathe(line, sides);
 }
 
 MeshData Limb(vec3 from, vec3 to, float fromRadius, float toRadius, int sides, int arcs) {
@@ -148,7 +148,7 @@ MeshData Limb(vec3 from, vec3 to, float fromRadius, float toRadius, int sides, i
     x = glm::normalize(x - along * glm::dot(x, along));
     vec3 z = glm::cross(x, along);
     MeshData out;
-    out.Add(Turn(line, sides), mat4(glm::vec4(x, 0), glm::vec4(along, 0), glm::vec4(z, 0), glm::vec4(from, 1)));
+    out.Add(Lathe(line, sides), mat4(glm::vec4(x, 0), glm::vec4(along, 0), glm::vec4(z, 0), glm::vec4(from, 1)));
     return out;
 }
 

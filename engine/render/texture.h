@@ -42,7 +42,7 @@ using TexturePtr = std::shared_ptr<Texture>;
 TexturePtr MakeTexture(const TextureSettings& settings, const void* pixels = nullptr);
 // For textures kept for the whole process: the function restores the content when the game is reopened with a new
 // device.
-TexturePtr MakeLastingTexture(const TextureSettings& settings, std::function<std::vector<uint8_t>()> pixels);
+TexturePtr MakePersistentTexture(const TextureSettings& settings, std::function<std::vector<uint8_t>()> pixels);
 // Creates the texture again only if the settings differ.
 void EnsureTexture(TexturePtr& texture, const TextureSettings& settings);
 const TexturePtr& WhiteTexture();

@@ -228,17 +228,17 @@ std::vector<Ref<Component>> SceneLists::Listeners(uint8_t notice) const {
     return found;
 }
 
-void SceneLists::TellPause(bool isPaused) {
+void SceneLists::NotifyPause(bool isPaused) {
     for (const Ref<Component>& listener : Listeners(PauseNotice))
         if (listener && listener->IsLive()) listener->Call("OnPause", &Component::OnPause, isPaused);
 }
 
-void SceneLists::TellQuit() {
+void SceneLists::NotifyQuit() {
     for (const Ref<Component>& listener : Listeners(QuitNotice))
         if (listener && listener->IsLive()) listener->Call("OnQuit", &Component::OnQuit);
 }
 
-void Object::TellChildrenChanged() {
+void Object::NotifyChildrenChanged() {
     for (size_t i = 0; i < m_components.size(); ++i) // a callback may add components
         if ((m_components[i]->m_listed & EnabledBit) && (m_components[i]->Class().Notices & ChildrenNotice))
             m_components[i]->Call("OnChildrenChanged", &Component::OnChildrenChanged);

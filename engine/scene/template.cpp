@@ -186,7 +186,7 @@ std::shared_ptr<void> ReadArgument(const JsonValue& json, std::string text, cons
     kind.Construct(value.get());
     if (kind.Form == Form::Text || kind.Form == Form::Enum) text = '"' + text + '"';
     std::vector<Link> links;
-    JsonDocument document = JsonDocument::Parse(text, json.Place());
+    JsonDocument document = JsonDocument::Parse(text, json.Location());
     ReadValue(document.Root(), kind, value.get(), links);
     if (!links.empty()) json.Fail("a reference can't be an argument");
     return value;
@@ -249,9 +249,9 @@ const JsonValue& Load(std::string_view path) {
     if (it == files.end()) {
         JsonDocument file = JsonDocument::Load(common::ContentFile(path));
         if (file.Root().Find("Class"))
-            common::UseNames(file); // a data asset, not templates
+            common::ExpandNames(file); // a data asset, not templates
         else
-            common::WriteOutRepeats(file);
+            common::ExpandRepeats(file);
         it = files.emplace(path, std::move(file)).first;
     }
     return it->second.Root();
@@ -272,7 +272,7 @@ void CollectTemplates(const JsonValue& json, std::vector<std::string>& found) {
 
 Object& ReadTemplate(std::string text, std::string_view file) {
     JsonDocument document = JsonDocument::Parse(std::move(text), file);
-    common::WriteOutRepeats(document);
+    common::ExpandRepeats(document);
     return Read(document.Root());
 }
 
@@ -310,7 +310,8 @@ void ForgetTemplates() {
 void ReadData(std::string_view path, const Kind& kind, std::string_view className, void* value) {
     const JsonValue& json = Find(path);
     if (const JsonValue* named = json.IsObject() ? json.Take("Class") : nullptr; named && named->AsText() != className)
-        throw common::InvalidCastError(Format("{0}: it is a {1}, not a {2}", named->Place(), named->Text(), className));
+        throw common::InvalidCastError(
+            Format("{0}: it is a {1}, not a {2}", named->Location(), named->Text(), className));
     Reader reader{nullptr, {}};
     ReadValue(json, kind, value, reader.Links);
     reader.Resolve();

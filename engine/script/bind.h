@@ -24,7 +24,7 @@
 namespace engine {
 
 template <class T>
-constexpr const char* TypeTag() { // identifies the class, also in boxed values
+constexpr const char* TypeTag() { // identifies the class, even in boxed values
     return common::Value::TypeOf<T>();
 }
 

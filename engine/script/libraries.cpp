@@ -6,11 +6,11 @@ namespace engine {
 
 namespace {
 
-// Returns the results of pcall or xpcall, also after a yield. A script can't catch the error that stops it: it is
+// Returns the results of pcall or xpcall, even after a yield. A script can't catch the error that stops it: it is
 // raised again. below: number of stack values below the results.
 int AfterCall(lua_State* lua, int status, lua_KContext below) {
     if (status == LUA_OK || status == LUA_YIELD) return lua_gettop(lua) - int(below);
-    if (Script::IsOver(lua)) return lua_error(lua);
+    if (Script::IsTimedOut(lua)) return lua_error(lua);
     lua_pushboolean(lua, false);
     lua_pushvalue(lua, -2);
     return 2;
@@ -34,7 +34,7 @@ int Resume(lua_State* lua) { // coroutine.resume
     lua_pushvalue(lua, lua_upvalueindex(1));
     lua_insert(lua, 1);
     lua_call(lua, lua_gettop(lua) - 1, LUA_MULTRET);
-    if (!lua_toboolean(lua, 1) && Script::IsOver(lua)) {
+    if (!lua_toboolean(lua, 1) && Script::IsTimedOut(lua)) {
         lua_settop(lua, 2);
         return lua_error(lua);
     }
@@ -67,7 +67,7 @@ int LoadText(lua_State* lua) { // load(text or function, name, mode, environment
 // the length of the loop is restricted. Upvalues: the function, and the range of arguments that determine its length.
 int Loop(lua_State* lua) {
     constexpr lua_Number Longest = 1 << 24;
-    LookAtClock(lua);
+    CheckTimeLimit(lua);
     const int last = int(lua_tointeger(lua, lua_upvalueindex(3)));
     for (int i = int(lua_tointeger(lua, lua_upvalueindex(2))); i <= last; ++i)
         luaL_argcheck(lua, std::abs(lua_tonumber(lua, i)) <= Longest, i, "too far");

@@ -18,21 +18,21 @@ struct Script::State {
     std::vector<Loader> Loaders;
     std::deque<Accessor> Accessors;
 
-    size_t Used = 0;      // memory in bytes
-    size_t RestsTill = 0; // memory use at which the next garbage collection cycle starts
-    int Depth = 0;        // nesting depth of calls from C++
-    double Start = 0;     // CPU time of the thread when the outermost call began, in seconds
-    bool IsOver = false;  // the outermost call has exceeded its time limit
-    std::string Stack;    // stack trace of the last error
+    size_t Used = 0;           // memory in bytes
+    size_t NextCollection = 0; // memory use at which the next garbage collection cycle starts
+    int Depth = 0;             // nesting depth of calls from C++
+    double Start = 0;          // CPU time of the thread when the outermost call began, in seconds
+    bool IsTimedOut = false;   // the outermost call has exceeded its time limit
+    std::string Stack;         // stack trace of the last error
 
     explicit State(ScriptLimits limits) : Limits(limits) {}
     State(const State&) = delete;
     ~State();
 };
 
-void LookAtClock(lua_State* lua);   // raises an error if the script has exceeded its time limit
-void OpenLibraries(lua_State* lua); // libraries.cpp
-void OpenTypes(lua_State* lua);     // objects.cpp
+void CheckTimeLimit(lua_State* lua); // raises an error if the script has exceeded its time limit
+void OpenLibraries(lua_State* lua);  // libraries.cpp
+void OpenTypes(lua_State* lua);      // objects.cpp
 void PushObject(lua_State* lua, const common::Value& value);
 
 } // namespace engine

@@ -6,8 +6,8 @@
 
 namespace engine {
 
-// Maximum texture height: room for about 20,000 letters, and supported by all phones.
-static constexpr int MostRows = 8192;
+// Maximum texture height: room for about 20,000 glyphs, and supported by all phones.
+static constexpr int MaxRows = 8192;
 
 int Atlas::Shelf::FindGap(int width, size_t* place) const {
     int x = 0;
@@ -61,7 +61,7 @@ void Atlas::DropIdle(uint32_t since) {
 }
 
 bool Atlas::Add(Shape& shape) {
-    DistancePicture picture = DistancesTo(shape.Lines(), shape.Range, shape.Stroke, shape.Inside);
+    DistanceField picture = DistancesTo(shape.Lines(), shape.Range, shape.Stroke, shape.Inside);
     shape.IsEmpty = picture.Texels.empty() || picture.Width > Width;
     if (shape.IsEmpty) return false;
     // An empty texel between shapes, so that filtering doesn't blend neighbours.
@@ -69,7 +69,7 @@ bool Atlas::Add(Shape& shape) {
     if (!Place(shape, width, height)) {
         DropIdle(m_frame - Idle);
         while (!Place(shape, width, height)) {
-            if (m_height >= MostRows) {
+            if (m_height >= MaxRows) {
                 if (!m_isFullLogged) common::SimLog::Error("The interface's atlas is full");
                 m_isFullLogged = true;
                 return false;

@@ -4,7 +4,7 @@
 
 #include "engine/ui/shape.h"
 
-// The texture atlas of all letters and icons in use. When it is full, shapes that haven't been used for a while are
+// The texture atlas of all glyphs and icons in use. When it is full, shapes that haven't been used for a while are
 // evicted; if that isn't enough, it grows.
 namespace engine {
 

@@ -44,7 +44,7 @@ void Button::OnPointerUp(Pointer&) {
 void Button::OnPointerClick(Pointer&) {
     if (!std::exchange(m_wasDown, false) || !clicksItself || !IsInteractable()) return;
     m_restsUntil = Time::UnscaledNow() + double(rest);
-    Audio::Play(sound.IsSet() ? sound.Path : UsualSound);
+    Audio::Play(sound.IsSet() ? sound.Path : DefaultSound);
     Click();
 }
 void Button::OnDisable() {

@@ -17,8 +17,8 @@ struct Button : Graphic, Pressable {
     float pressScale = 0.94f;
     float disabledAlpha = 0.45f;
     std::string pressedSprite, disabledSprite; // for the Image on the same object; empty: unchanged
-    Asset<SoundClip> sound;                    // unset: UsualSound
-    static inline std::string UsualSound;
+    Asset<SoundClip> sound;                    // unset: DefaultSound
+    static inline std::string DefaultSound;
 
     bool IsInteractable() const; // false also if a Group above isn't interactable
     bool IsDown() const { return m_isDown; }

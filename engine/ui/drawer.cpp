@@ -147,7 +147,7 @@ void InterfaceDrawer::SetMask(const Program& program, const Painter& picture, in
             const float area = x.x * y.y - x.y * y.x;
             if (area != 0) axes[i] = vec4(y.y, -y.x, -x.y, x.x) / area;
             uvs[i] = mask.Uv;
-            more[i] = vec4(mask.At.Center, mask.Least, mask.CutsInside);
+            more[i] = vec4(mask.At.Center, mask.MinAlpha, mask.CutsInside);
             offsets[i] = mask.Offset;
             texture = mask.Picture;
             number = mask.Around;
@@ -201,7 +201,7 @@ void InterfaceDrawer::PointTo(uint32_t firstQuad) {
 void InterfaceDrawer::Draw(Painter& picture) {
     m_draws = 0;
     if (picture.Quads().empty()) return;
-    SendAtlas(picture.Letters());
+    SendAtlas(picture.Glyphs());
     glBindVertexArray(m_array);
     SendQuads(picture);
     glDisable(GL_DEPTH_TEST);

@@ -22,17 +22,17 @@ namespace engine {
 
 namespace {
 
-constexpr float Spread = 7;        // range of a letter's distance field, in units of its outline (Fonts::Em per em)
+constexpr float Spread = 7;        // range of a glyph's distance field, in units of its outline (Fonts::Em per em)
 constexpr float LineShare = 1.16f; // line height relative to the font size
 constexpr float IconShare = 1.15f; // icon height within text, relative to the font size
 
 struct Face {
     FT_Face Ft = nullptr;
     hb_font_t* Hb = nullptr;
-    std::unordered_map<uint32_t, Shape> Letters; // by glyph index; node-based, so pointers to them stay valid
+    std::unordered_map<uint32_t, Shape> Glyphs; // by glyph index; node-based, so pointers to them stay valid
 
-    Shape& Letter(uint32_t glyph) {
-        auto [place, isNew] = Letters.try_emplace(glyph);
+    Shape& Glyph(uint32_t glyph) {
+        auto [place, isNew] = Glyphs.try_emplace(glyph);
         if (isNew) {
             place->second.Range = Spread;
             place->second.Inside = Inside::Winding;
@@ -52,7 +52,7 @@ struct FontLibrary {
     FontLibrary() { FT_Init_FreeType(&Ft); }
 };
 FontLibrary& KnownFonts() {
-    static FontLibrary& library = *new FontLibrary; // never destroyed: the atlas keeps pointers to letters
+    static FontLibrary& library = *new FontLibrary; // never destroyed: the atlas keeps pointers to glyphs
     return library;
 }
 
@@ -190,7 +190,7 @@ struct Layouter {
             bool isSpace = Text[byte] == ' ', isIdeograph = uint8_t(Text[byte]) >= 0xe3;
             if (isIdeograph) AllowBreak(X);
             float before = X;
-            Place(&face.Letter(infos[i].codepoint), nullptr, float(places[i].x_advance) * scale,
+            Place(&face.Glyph(infos[i].codepoint), nullptr, float(places[i].x_advance) * scale,
                   vec2(places[i].x_offset, places[i].y_offset) * scale, byte);
             if (isSpace && !IsAfterIcon) AllowBreak(before); // no break between an icon and the text after it
             IsAfterIcon = false;
@@ -262,13 +262,13 @@ struct Layouter {
         return close + 1;
     }
 
-    Face* FaceFor(uint32_t letter) const { // the first face that has the letter
+    Face* FaceFor(uint32_t letter) const { // the first face that has the character
         for (Face* face : Faces)
             if (FT_Get_Char_Index(face->Ft, letter)) return face;
         return Faces[0];
     }
 
-    void LayAll() {
+    void LayOutAll() {
         size_t at = 0;
         while (at < Text.size()) {
             if (Text[at] == '\n') {
@@ -282,10 +282,10 @@ struct Layouter {
                 continue;
             }
             size_t start = at;
-            Face* face = FaceFor(NextLetter(Text, at));
+            Face* face = FaceFor(NextCodePoint(Text, at));
             while (at < Text.size() && Text[at] != '\n' && !(Style.Tags && Text[at] == '<')) {
                 size_t next = at;
-                if (FaceFor(NextLetter(Text, next)) != face) break;
+                if (FaceFor(NextCodePoint(Text, next)) != face) break;
                 at = next;
             }
             Run(start, at, *face);
@@ -306,7 +306,7 @@ struct Layouter {
         auto isSpace = [&] { return std::string_view(" ,.;:").find(Text[Out.Glyphs[end - 1].Byte]) != Text.npos; };
         while (end > start && ((Style.Width > 0 && endX() + advance > Style.Width) || isSpace())) --end;
         PlacedGlyph mark{};
-        mark.Letter = &face.Letter(dots);
+        mark.Glyph = &face.Glyph(dots);
         mark.At = {endX(), -float(number) * LineHeight()};
         mark.Size = Style.Size;
         mark.Advance = advance;
@@ -343,7 +343,7 @@ void Fonts::Add(std::string_view name, const std::vector<std::string>& files) {
     KnownFonts().Fonts[std::string(name)] = std::move(chain);
 }
 
-void Fonts::Lay(std::string_view text, const TextStyle& style, TextLayout& out) {
+void Fonts::LayOut(std::string_view text, const TextStyle& style, TextLayout& out) {
     static std::vector<Color> inks;
     static std::vector<float> sizes;
     inks.clear();
@@ -356,7 +356,7 @@ void Fonts::Lay(std::string_view text, const TextStyle& style, TextLayout& out) 
     Layouter layouter{.Style = style, .Faces = faces, .Out = out, .Text = text, .Inks = inks, .Sizes = sizes};
     out.LineHeight = layouter.LineHeight();
     if (faces.empty()) return;
-    layouter.LayAll();
+    layouter.LayOutAll();
     layouter.CutToSize();
     out.Size.y = out.LineHeight * float(out.Lines.size());
 }

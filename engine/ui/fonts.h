@@ -5,7 +5,7 @@
 
 #include "engine/ui/sprite.h"
 
-// Text layout, shaped by HarfBuzz. Letters are drawn from distance fields: one picture serves all sizes, outlines and
+// Text layout, shaped by HarfBuzz. Glyphs are drawn from distance fields: one picture serves all sizes, outlines and
 // shadows.
 namespace engine {
 
@@ -20,7 +20,7 @@ struct TextStyle {
     float LineSpacing = 1;
 };
 struct PlacedGlyph {
-    Shape* Letter;      // null: an icon
+    Shape* Glyph;       // null: an icon
     const Sprite* Icon; // from a tag
     vec2 At;            // on the baseline, relative to the text's top left corner; y points up
     float Size;
@@ -42,10 +42,10 @@ struct TextLayout {
 };
 
 namespace Fonts {
-constexpr float Em = 48;                                                  // units per em of the letters' outlines
-void Lay(std::string_view text, const TextStyle& style, TextLayout& out); // reuses the memory of `out`
+constexpr float Em = 48;                                                     // units per em of the glyphs' outlines
+void LayOut(std::string_view text, const TextStyle& style, TextLayout& out); // reuses the memory of `out`
 // Registers a font. Files are searched in content/Fonts and the system's font folders. Later files are fallbacks for
-// letters missing in earlier ones.
+// characters missing in earlier ones.
 void Add(std::string_view name, const std::vector<std::string>& files);
 } // namespace Fonts
 

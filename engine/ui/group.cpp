@@ -18,7 +18,7 @@ Clip Mask::Cut(const DrawState& state) const {
                                        .Uv = shown->Uv,
                                        .At = rect.World,
                                        .Size = rect.Size,
-                                       .Least = threshold,
+                                       .MinAlpha = threshold,
                                        .Offset = PictureOffset,
                                        .Around = state.Mask.Picture});
     return cut;

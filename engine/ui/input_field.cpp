@@ -53,10 +53,10 @@ void InputField::Write(std::string_view letters) {
     const std::string before = text;
     text.erase(std::min(Caret, Anchor), Selected().size());
     Caret = Anchor = std::min({Caret, Anchor, text.size()});
-    size_t count = LetterCount(text);
+    size_t count = CodePointCount(text);
     for (size_t at = 0; at < letters.size();) {
         const size_t from = at;
-        const uint32_t letter = NextLetter(letters, at);
+        const uint32_t letter = NextCodePoint(letters, at);
         if (!Allows(letter, Caret)) continue;
         if (characterLimit > 0 && count >= size_t(characterLimit)) break;
         text.insert(Caret, letters.substr(from, at - from));
@@ -85,7 +85,7 @@ void InputField::SetText(std::string_view to, bool notify) {
     size_t count = 0;
     for (size_t at = 0; at < to.size() && (characterLimit <= 0 || count < size_t(characterLimit));) {
         const size_t from = at;
-        if (!Allows(NextLetter(to, at), text.size())) continue;
+        if (!Allows(NextCodePoint(to, at), text.size())) continue;
         text.append(to.substr(from, at - from));
         ++count;
     }
@@ -127,12 +127,12 @@ void InputField::OnDisable() { Deactivate(); }
 // --- Drawing
 
 size_t InputField::ToShown(size_t byte) const {
-    return IsHidden() ? LetterCount(std::string_view(text).substr(0, byte)) * Dot.size() : byte;
+    return IsHidden() ? CodePointCount(std::string_view(text).substr(0, byte)) * Dot.size() : byte;
 }
 size_t InputField::FromShown(size_t byte) const {
     if (!IsHidden()) return std::min(byte, text.size());
     size_t at = 0;
-    for (size_t letters = byte / Dot.size(); letters > 0 && at < text.size(); --letters) NextLetter(text, at);
+    for (size_t letters = byte / Dot.size(); letters > 0 && at < text.size(); --letters) NextCodePoint(text, at);
     return at;
 }
 
@@ -144,7 +144,7 @@ void InputField::Arrange() {
     label->tags = label->fit = false;
     label->text.clear();
     if (IsHidden())
-        for (size_t i = LetterCount(text); i > 0; --i) label->text += Dot;
+        for (size_t i = CodePointCount(text); i > 0; --i) label->text += Dot;
     else
         label->text = text;
     if (!Composed.empty()) label->text.insert(ToShown(Caret), Composed);

@@ -19,18 +19,18 @@ void Keyboard::Compose(std::string_view utf8) {
     if (InputField* field = Focus(); field && !field->readOnly) field->Composed = utf8;
 }
 
-// The caret's new position: by a letter, a word or a line.
+// The caret's new position: by a character, a word or a line.
 static size_t Moved(const InputField& field, EditKey key, bool byWord) {
     const std::string& text = field.text;
     size_t at = field.Caret;
     switch (key) {
     case EditKey::Left:
-        at = BeforeLetter(text, at);
-        while (byWord && at > 0 && (text[at] == ' ' || text[at - 1] != ' ')) at = BeforeLetter(text, at);
+        at = PreviousCodePoint(text, at);
+        while (byWord && at > 0 && (text[at] == ' ' || text[at - 1] != ' ')) at = PreviousCodePoint(text, at);
         return at;
     case EditKey::Right:
-        if (at < text.size()) NextLetter(text, at);
-        while (byWord && at < text.size() && (text[at] == ' ' || text[at - 1] != ' ')) NextLetter(text, at);
+        if (at < text.size()) NextCodePoint(text, at);
+        while (byWord && at < text.size() && (text[at] == ' ' || text[at - 1] != ' ')) NextCodePoint(text, at);
         return at;
     case EditKey::Home:
         while (at > 0 && text[at - 1] != '\n') --at;

@@ -8,7 +8,7 @@
 
 namespace engine {
 
-vec2 WishedSize(const Object& object, float width) {
+vec2 DesiredSize(const Object& object, float width) {
     const Rect& rect = *object.Rect;
     vec2 size = rect.SizeDelta;
     bool isOpen[2] = {size.x == 0 && rect.AnchorMin.x == rect.AnchorMax.x,
@@ -23,7 +23,7 @@ vec2 WishedSize(const Object& object, float width) {
     return size;
 }
 
-static void Place(Object& object, vec2 around, const Frame2& world) {
+static void Transform(Object& object, vec2 around, const Frame2& world) {
     float pressed = 1;
     EachGraphic(object, [&](Graphic& graphic) {
         graphic.Adapt();
@@ -31,7 +31,9 @@ static void Place(Object& object, vec2 around, const Frame2& world) {
     });
     Rect& rect = *object.Rect;
     const vec2 low = (rect.AnchorMin - 0.5f) * around, span = (rect.AnchorMax - rect.AnchorMin) * around;
-    rect.Size = span + WishedSize(object, rect.Given.x > 0 ? rect.Given.x : span.x > 0 ? span.x + rect.SizeDelta.x : 0);
+    rect.Size = span + DesiredSize(object, rect.Given.x > 0 ? rect.Given.x
+                                           : span.x > 0     ? span.x + rect.SizeDelta.x
+                                                            : 0);
     for (int axis = 0; axis < 2; ++axis)
         if (rect.Given[axis] > 0) rect.Size[axis] = rect.Given[axis];
     rect.Given = vec2(0);
@@ -63,7 +65,7 @@ void PlaceChildren(Object& object) {
     Arrange(object);
     for (Object* child : object.Children()) {
         if (!Shows(*child)) continue;
-        Place(*child, object.Rect->Size, object.Rect->World);
+        Transform(*child, object.Rect->Size, object.Rect->World);
         PlaceChildren(*child);
     }
 }
@@ -73,7 +75,7 @@ void PlaceRoot(Object& root) {
         root.Rect->Size = Screen::Size();
         root.Rect->World = {};
     } else
-        Place(root, Screen::Size(), {});
+        Transform(root, Screen::Size(), {});
 }
 
 // --- Queries between layouts
@@ -88,7 +90,7 @@ static const Rect& Settle(const Object& asked) {
     }
     const Rect& around = Settle(*parent);
     Arrange(*parent);
-    Place(object, around.Size, around.World);
+    Transform(object, around.Size, around.World);
     return *object.Rect;
 }
 

@@ -20,7 +20,7 @@ void EachGraphic(const Object& object, Fn&& call) {
 }
 
 // The size without the distance between the anchors: SizeDelta, or the preferred size of the contents where it is 0.
-vec2 WishedSize(const Object& object, float width = 0);
+vec2 DesiredSize(const Object& object, float width = 0);
 void PlaceChildren(Object& object); // recursively
 void PlaceRoot(Object& root);       // for objects without a parent rectangle: relative to the whole canvas
 

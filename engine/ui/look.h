@@ -2,7 +2,7 @@
 
 namespace engine {
 
-// Reloads content/UI/Look.json when the next sprite or letter is needed. Sprites are updated in place, so images stay
+// Reloads content/UI/Look.json when the next sprite or glyph is needed. Sprites are updated in place, so images stay
 // valid.
 void ForgetLook();
 

@@ -190,8 +190,8 @@ void Painter::DrawPicture(std::string_view name, vec4 uv, float radius, const Fr
     DrawPicture(Sprites::Get(name).Texture.get(), uv, radius, at, size, tint, alpha, clip);
 }
 
-void Painter::DrawLetter(Shape& shape, const Frame2& at, vec2 base, float size, float grow, Color top, Color bottom,
-                         const Clip& clip) {
+void Painter::DrawGlyph(Shape& shape, const Frame2& at, vec2 base, float size, float grow, Color top, Color bottom,
+                        const Clip& clip) {
     if (!m_atlas.Use(shape)) return;
     vec2 low = vec2(shape.Low.x, -shape.High.y) * size, high = vec2(shape.High.x, -shape.Low.y) * size;
     Quad quad;

@@ -17,7 +17,7 @@ struct PictureMask {
     vec4 Uv{0, 0, 1, 1};
     Frame2 At;
     vec2 Size{100};
-    float Least = 0;         // alpha threshold: below it the picture hides everything
+    float MinAlpha = 0;      // alpha threshold: below it the picture hides everything
     vec2 Offset{0};          // scrolls the picture, as a fraction of its size; it repeats
     bool CutsInside = false; // inverted: shows only where the picture is transparent
     int Around = 0;          // number of an enclosing mask that also applies; 0: none. Only the two innermost are used.
@@ -39,9 +39,9 @@ class Painter {
                      float alpha, const Clip& clip, float amount = 1, Fill method = Fill::All);
     void DrawPicture(std::string_view name, vec4 uv, float radius, const Frame2& at, vec2 size, Color tint, float alpha,
                      const Clip& clip);
-    // size: scale of the letter. grow: width of an outline to draw instead of the letter; 0: the letter itself.
-    void DrawLetter(Shape& shape, const Frame2& at, vec2 base, float size, float grow, Color top, Color bottom,
-                    const Clip& clip);
+    // size: scale of the glyph. grow: width of an outline to draw instead of the glyph; 0: the glyph itself.
+    void DrawGlyph(Shape& shape, const Frame2& at, vec2 base, float size, float grow, Color top, Color bottom,
+                   const Clip& clip);
 
     // Material for the following calls; null: default. It must exist until the frame is drawn.
     void SetMaterial(const Material* material) { m_material = material; }
@@ -57,7 +57,7 @@ class Painter {
 
     std::span<const Quad> Quads() const { return m_quads; }
     std::span<const QuadBatch> Batches() const { return m_batches; }
-    Atlas& Letters() { return m_atlas; }
+    Atlas& Glyphs() { return m_atlas; }
 
   private:
     struct Layer {

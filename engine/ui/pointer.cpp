@@ -4,7 +4,7 @@
 #include <unordered_map>
 #include <vector>
 
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "common/log.h"
 #include "engine/scene/scene.h"
 #include "engine/ui/canvas.h"

@@ -8,7 +8,7 @@
 #include "engine/scene/rect.h"
 
 // The basic element of the interface: a rectangle filled by a signed distance function in the shader (boxes with round
-// or bevelled corners, letters, icons). It is sharp at any size, and a whole screen needs only one draw call.
+// or bevelled corners, glyphs, icons). It is sharp at any size, and a whole screen needs only one draw call.
 namespace engine {
 using glm::vec4;
 

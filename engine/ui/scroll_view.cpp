@@ -111,7 +111,7 @@ void ScrollView::OnLateFrame() {
         if (IsDragged()) {
             if (inertia) Velocity += ((Position() - m_last) / seconds - Velocity) * std::min(1.f, seconds * 10);
         } else
-            RunOut(seconds);
+            ApplyInertia(seconds);
     }
     ShowBars();
     if (Position() == m_last) return;
@@ -119,7 +119,7 @@ void ScrollView::OnLateFrame() {
     onValueChanged.Raise(NormalizedPosition());
 }
 
-void ScrollView::RunOut(float seconds) {
+void ScrollView::ApplyInertia(float seconds) {
     const vec2 beyond = Measure().Offset;
     if (beyond == vec2(0) && Velocity == vec2(0)) return;
     vec2 position = Position();

@@ -42,7 +42,7 @@ struct ScrollView : Graphic, Draggable, WheelTarget {
         vec2 Low{0};    // its lower left corner relative to the viewport's
     };
     Ends Measure(vec2 moved = vec2(0)) const;
-    void RunOut(float seconds);
+    void ApplyInertia(float seconds);
     void ShowBars();
     int m_finger = Pointer::None;
     vec2 m_from{0}, m_contentFrom{0}, m_last{0};

@@ -195,8 +195,8 @@ Outline Outline::FromPath(std::string_view text) {
     return std::move(reader.Out);
 }
 
-DistancePicture DistancesTo(const Outline& outline, float range, float stroke, Inside inside) {
-    DistancePicture picture;
+DistanceField DistancesTo(const Outline& outline, float range, float stroke, Inside inside) {
+    DistanceField picture;
     Pieces pieces;
     vec2 low{1e9f}, high{-1e9f};
     for (size_t k = 0; k < outline.Lines.size(); ++k) {

@@ -5,7 +5,7 @@
 #include <string_view>
 #include <vector>
 
-// Vector outlines of letters and icons, and the distance fields rendered from them.
+// Vector outlines of glyphs and icons, and the distance fields rendered from them.
 namespace engine {
 using glm::vec2;
 
@@ -22,7 +22,7 @@ struct Outline { // a set of closed or open polylines
     static Outline FromPath(std::string_view text);
 };
 
-struct DistancePicture { // a distance field, one texel per unit: 255 inside, 0 outside, 128 on the edge
+struct DistanceField { // a distance field, one texel per unit: 255 inside, 0 outside, 128 on the edge
     int Width = 0, Height = 0;
     vec2 Low{0}; // position of its corner in the outline
     std::vector<uint8_t> Texels;
@@ -31,9 +31,9 @@ enum class Inside : uint8_t {
     EvenOdd,
     Winding
 }; // how holes are recognized: nested lines (icons) or opposite direction (fonts)
-DistancePicture DistancesTo(const Outline& outline, float range, float stroke, Inside inside);
+DistanceField DistancesTo(const Outline& outline, float range, float stroke, Inside inside);
 
-// A letter or icon layer. Rendered into the atlas on first use.
+// A glyph or icon layer. Rendered into the atlas on first use.
 struct Shape {
     std::function<Outline()> Lines;
     float Range = 0; // maximum distance in the field, on both sides of the edge

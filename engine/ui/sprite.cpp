@@ -135,7 +135,7 @@ void ReadLook(const JsonValue& root) {
         }
 }
 
-const Sprite& StandIn(std::string_view name) {
+const Sprite& Placeholder(std::string_view name) {
     common::SimLog::Error("No sprite named {0}", name);
     Sprite& sprite = KnownSprites().Make(name);
     SpriteLayer box;
@@ -169,7 +169,7 @@ const Sprite* (*Sprites::ReadFile)(std::string_view name) = nullptr;
 const Sprite& Sprites::Get(std::string_view name) {
     const Sprite* found = Find(name.empty() ? "White" : name);
     if (!found && ReadFile && name.find('.') != name.npos) found = ReadFile(name);
-    return found ? *found : StandIn(name);
+    return found ? *found : Placeholder(name);
 }
 
 void Sprites::Add(std::string_view name, TexturePtr picture, vec4 uv) {

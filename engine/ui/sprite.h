@@ -42,7 +42,7 @@ void Add(std::string_view name, TexturePtr picture, vec4 uv = {0, 0, 1, 1});
 extern const Sprite* (*ReadFile)(std::string_view name);
 } // namespace Sprites
 
-// Reads content/UI/Look.json: palette, boxes, icons, fonts. Done automatically when a sprite or letter is first needed;
+// Reads content/UI/Look.json: palette, boxes, icons, fonts. Done automatically when a sprite or glyph is first needed;
 // call it before reading the first template, which may refer to colours by name.
 void LoadLook();
 

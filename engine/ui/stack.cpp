@@ -34,7 +34,7 @@ static void PutAt(Object& child, vec2 middle) {
 static vec2 SizeIn(const Object& child, float width) {
     Rect& rect = *child.Rect;
     rect.AnchorMin = rect.AnchorMax = {0, 1};
-    return rect.Size = WishedSize(child, width);
+    return rect.Size = DesiredSize(child, width);
 }
 
 vec2 Stack::Preferred(float width) {

@@ -11,11 +11,11 @@ COMPONENT(Text, Graphic, text, font, size, color, color2, align, verticalAlign, 
           lineSpacing, tags, outline, shadow, outlineColor, PreferredWidth)
 
 static constexpr float CapitalHeight = 0.714f; // relative to the text's size
-static constexpr float LeastSize = 18;         // smallest text size when shrinking to fit
+static constexpr float MinSize = 18;           // smallest text size when shrinking to fit
 
 // Returns the cached layout unless one of its inputs has changed. If the room has a height, wrapped text shrinks to fit
 // it.
-const TextLayout& Text::Lay(Laid& laid, vec2 room) const {
+const TextLayout& Text::LayOutText(CachedLayout& laid, vec2 room) const {
     bool isSame = laid.Room == room && laid.Size == size && laid.MaxLines == maxLines && laid.Wraps == wrap &&
                   laid.Tags == tags && laid.LineSpacing == lineSpacing && laid.Text == text && laid.Font == font;
     if (isSame) return laid.Layout;
@@ -28,10 +28,10 @@ const TextLayout& Text::Lay(Laid& laid, vec2 room) const {
     laid.Wraps = wrap;
     laid.Tags = tags;
     TextStyle style{font, size, room.x, wrap, maxLines, tags, lineSpacing};
-    Fonts::Lay(text, style, laid.Layout);
-    while (room.y > 0 && laid.Layout.Size.y > room.y + 1 && style.Size > LeastSize) {
-        laid.DrawnSize = style.Size = std::max(LeastSize, style.Size * 0.94f);
-        Fonts::Lay(text, style, laid.Layout);
+    Fonts::LayOut(text, style, laid.Layout);
+    while (room.y > 0 && laid.Layout.Size.y > room.y + 1 && style.Size > MinSize) {
+        laid.DrawnSize = style.Size = std::max(MinSize, style.Size * 0.94f);
+        Fonts::LayOut(text, style, laid.Layout);
     }
     return laid.Layout;
 }
@@ -41,7 +41,7 @@ vec2 Text::PreferredSize(float width) {
     return Preferred(width);
 }
 vec2 Text::Preferred(float width) {
-    const vec2 size = Lay(m_wish, {wrap ? width : 0, 0}).Size;
+    const vec2 size = LayOutText(m_wish, {wrap ? width : 0, 0}).Size;
     return maxWidth > 0 ? vec2(std::min(size.x, maxWidth), size.y) : size;
 }
 
@@ -50,12 +50,12 @@ const TextLayout& Text::Layout() {
     if (rect.Size == vec2(0)) SizeOf(Owner()); // not laid out yet
     if (wrap) {
         bool hasHeight = fit && (rect.SizeDelta.y != 0 || rect.AnchorMin.y != rect.AnchorMax.y);
-        return Lay(m_shown, {rect.Size.x, hasHeight ? rect.Size.y : 0});
+        return LayOutText(m_shown, {rect.Size.x, hasHeight ? rect.Size.y : 0});
     }
-    if (dots) return Lay(m_shown, {rect.Size.x, 0});
-    if (!fit) return Lay(m_shown, vec2(0));
+    if (dots) return LayOutText(m_shown, {rect.Size.x, 0});
+    if (!fit) return LayOutText(m_shown, vec2(0));
     // Text that would become too small to read ends with an ellipsis instead.
-    return Lay(m_shown, {rect.Size.x * std::max(1.f, size / LeastSize), 0});
+    return LayOutText(m_shown, {rect.Size.x * std::max(1.f, size / MinSize), 0});
 }
 
 float Text::Scale() {
@@ -90,7 +90,7 @@ vec2 Text::PlaceOf(size_t byte) {
         bool isLast = line + 1 == layout.Lines.size();
         for (; i < layout.Lines[line].End; ++i)
             if (layout.Glyphs[i].Byte >= byte) return start + layout.Glyphs[i].At * scale;
-        // The position after the line's last letter, unless the next line starts with it.
+        // The position after the line's last character, unless the next line starts with it.
         uint32_t next = isLast || i >= layout.Glyphs.size() ? uint32_t(text.size()) + 1 : layout.Glyphs[i].Byte;
         if (isLast || byte < next)
             return start + vec2(layout.Lines[line].Width, -float(line) * layout.LineHeight) * scale;
@@ -118,7 +118,7 @@ size_t Text::ByteAt(vec2 point) {
     return best;
 }
 
-void Text::DrawLetters(DrawState& state, float grow, vec2 shift) {
+void Text::DrawGlyphs(DrawState& state, float grow, vec2 shift) {
     const TextLayout& layout = m_shown.Layout;
     const Rect& rect = Area();
     const float scale = Scale();
@@ -138,8 +138,8 @@ void Text::DrawLetters(DrawState& state, float grow, vec2 shift) {
                 state.Paint.Draw(*glyph.Icon, place, size, glyph.Ink, state.Alpha * float(color.A) / 255, state.Mask);
                 continue;
             }
-            Shape& letter = *glyph.Letter;
-            if (!state.Paint.Letters().Use(letter)) continue;
+            Shape& letter = *glyph.Glyph;
+            if (!state.Paint.Glyphs().Use(letter)) continue;
             const float unit = glyph.Size / Fonts::Em;
             Color top = rim, bottom = rim;
             if (isInk) {
@@ -152,16 +152,16 @@ void Text::DrawLetters(DrawState& state, float grow, vec2 shift) {
                     bottom = Mix(deep, from, std::clamp(-letter.High.y / capital, 0.f, 1.f));
                 }
             }
-            state.Paint.DrawLetter(letter, frame, at, unit, grow, top, bottom, state.Mask);
+            state.Paint.DrawGlyph(letter, frame, at, unit, grow, top, bottom, state.Mask);
         }
     }
 }
 
 void Text::Draw(DrawState& state) {
     if (text.empty() || color.A == 0 || Layout().Glyphs.empty() || Scale() <= 0) return;
-    if (shadow > 0) DrawLetters(state, std::max(outline, 0.01f), {0, -shadow});
-    if (outline > 0) DrawLetters(state, outline, vec2(0));
-    DrawLetters(state, 0, vec2(0));
+    if (shadow > 0) DrawGlyphs(state, std::max(outline, 0.01f), {0, -shadow});
+    if (outline > 0) DrawGlyphs(state, outline, vec2(0));
+    DrawGlyphs(state, 0, vec2(0));
 }
 
 } // namespace engine

@@ -23,7 +23,7 @@ struct Text : Graphic {
     float maxWidth = 0; // upper limit of its preferred width; 0: none
     float lineSpacing = 1;
     bool tags = true;              // false for text written by players
-    float outline = 0, shadow = 0; // in units: width of the outline, distance of the shadow below the letters
+    float outline = 0, shadow = 0; // in units: width of the outline, distance of the shadow below the glyphs
     Color outlineColor{10, 14, 24, 255};
 
     // Size as a single line, or if it wraps, in lines of this width (0: its rectangle's width). Valid at any time.
@@ -35,15 +35,15 @@ struct Text : Graphic {
     float Scale();
     vec2 LineStart(size_t line); // relative to the rectangle's centre
     float DrawnSize();           // smaller than `size` if it had to shrink
-    vec2 PlaceOf(size_t byte);   // baseline position of that letter, relative to the rectangle's centre
-    size_t ByteAt(vec2 point);   // the position between letters nearest to the point
-    vec2 Shift{0};               // offset of the letters, for animations
+    vec2 PlaceOf(size_t byte);   // baseline position of that character, relative to the rectangle's centre
+    size_t ByteAt(vec2 point);   // the position between characters nearest to the point
+    vec2 Shift{0};               // offset of the glyphs, for animations
 
     vec2 Preferred(float width) override;
     void Draw(DrawState& state) override;
 
   private:
-    struct Laid { // a cached layout and its inputs
+    struct CachedLayout { // with its inputs
         std::string Text, Font;
         float Size = 0, LineSpacing = 0;
         vec2 Room{-1};
@@ -52,9 +52,9 @@ struct Text : Graphic {
         float DrawnSize = 0;
         TextLayout Layout;
     };
-    const TextLayout& Lay(Laid& laid, vec2 room) const;
-    void DrawLetters(DrawState& state, float grow, vec2 shift);
-    Laid m_wish, m_shown;
+    const TextLayout& LayOutText(CachedLayout& cached, vec2 room) const;
+    void DrawGlyphs(DrawState& state, float grow, vec2 shift);
+    CachedLayout m_wish, m_shown;
 };
 
 } // namespace engine

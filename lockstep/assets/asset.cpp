@@ -76,7 +76,7 @@ struct AssetRegistry::Loading {
         File& file = Files.emplace_back(File{path, {}});
         if (!std::filesystem::is_regular_file(name)) return nullptr;
         file.Document = common::JsonDocument::Load(name);
-        common::UseNames(*file.Document);
+        common::ExpandNames(*file.Document);
         file.Document->Root().AsObject();
         return &file.Document->Root();
     }

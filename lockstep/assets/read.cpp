@@ -85,7 +85,7 @@ int64_t ReadEnum(const JsonValue& json, const common::EnumNameList& names, int64
 void CheckArrayLength(const JsonValue& json, size_t length) {
     size_t count = json.AsList().Count();
     if (ValueTemplate::IsReading() && count != length)
-        SimLog::Error("{0}: {1} values instead of {2}", json.Place(), count, length);
+        SimLog::Error("{0}: {1} values instead of {2}", json.Location(), count, length);
     else if (count > length)
         json.Fail("at most " + std::to_string(length) + " values fit");
 }

@@ -147,7 +147,7 @@ struct FrameDictionaryHeader {
 };
 
 // Entries keep their slot. A new entry takes the slot freed last, or else the next unused one. Iteration goes by slot,
-// and entries may be added and removed meanwhile.
+// and the loop may add and remove entries.
 template <class K, class V>
 class FrameDictionary {
     static_assert(std::is_trivially_copyable_v<K> && std::is_trivially_copyable_v<V>);

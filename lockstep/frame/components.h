@@ -76,7 +76,7 @@ struct PathfinderComponent {
     RECORD(PathfinderComponent, 349, Count, Current, State, SearchTick, Mesh, EndFlags, Agent, RegionMask, Target,
            Waypoints)
 
-    bool IsSound() const {
+    bool IsWithinLimits() const {
         bool hasPath = State == PathState::Following || State == PathState::Arrived;
         return Count >= (hasPath ? 1 : 0) && Count <= MaxWaypoints && Current >= 0 && Current < MaxWaypoints;
     }

@@ -203,7 +203,7 @@ void FrameCore::UpdatePlayerData() {
             auto data = std::make_shared<RawPlayerData>();
             std::memcpy(&data->ActorId, input->Data.data() + input->Data.size() - 4, 4);
             data->Data = input->Data;
-            TakePlayerData(player, *data);
+            DecodePlayerData(player, *data);
             if (!map) map = std::make_shared<PlayerDataMap>(*m_playerData);
             (*map)[player] = std::move(data);
             stored.push_back(player);

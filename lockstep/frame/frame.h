@@ -374,7 +374,7 @@ class FrameCore {
     virtual void CopyGame(const FrameCore&) {}
     virtual void SetPlayerInput(int /*player*/, std::span<const std::byte> /*input*/) {}
     // Decodes a player's join data; throws if they are invalid.
-    virtual void TakePlayerData(int /*player*/, const RawPlayerData&) {}
+    virtual void DecodePlayerData(int /*player*/, const RawPlayerData&) {}
     virtual void OnTickStart() {}                 // before the systems
     virtual void OnTickEnd() {}                   // after the systems
     virtual void OnEntityCreated(EntityHandle) {} // before it has components

@@ -40,7 +40,7 @@ struct PlayerSlot {
     constexpr bool operator==(const PlayerSlot&) const = default;
     constexpr int Index() const { return Value - 1; } // -1: none
     constexpr bool IsValid() const { return Value > 0; }
-    constexpr bool IsSound() const { return Value >= 0 && Value <= MaxSessionPlayers; }
+    constexpr bool IsWithinLimits() const { return Value >= 0 && Value <= MaxSessionPlayers; }
 };
 std::string ToText(PlayerSlot player);
 constexpr int32_t HashValue(PlayerSlot p) { return p.Value; }

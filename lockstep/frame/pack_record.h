@@ -30,7 +30,7 @@ template <common::IsRecord T>
 void PackFields(BitPacker& stream, T& record) {
     common::ForEachField(record, [&](std::string_view, auto& field) { Pack(stream, field); });
     if constexpr (HasLimits<T>)
-        if (!stream.Writing() && !record.IsSound()) throw common::DataError("a value out of range");
+        if (!stream.Writing() && !record.IsWithinLimits()) throw common::DataError("a value out of range");
 }
 
 template <class T>

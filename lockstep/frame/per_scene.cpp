@@ -16,13 +16,13 @@ SceneValues::SceneValues() {
 
 std::shared_ptr<SceneValues> SceneValues::Enter(std::shared_ptr<SceneValues> values) {
     static thread_local std::shared_ptr<SceneValues> t_kept;
-    t_here = values ? values->m_values.data() : nullptr;
+    t_current = values ? values->m_values.data() : nullptr;
     return std::exchange(t_kept, std::move(values));
 }
 
 const SceneValues::Value* SceneValues::EnterNew() {
     Enter(std::make_shared<SceneValues>());
-    return t_here;
+    return t_current;
 }
 
 } // namespace lockstep

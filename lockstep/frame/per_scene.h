@@ -24,11 +24,11 @@ class SceneValues {
     friend class SliceScheduler;
     using Value = std::shared_ptr<void>;
     static std::vector<std::function<Value()>>& Declared();
-    static const Value* Here() { return t_here ? t_here : EnterNew(); }
+    static const Value* Current() { return t_current ? t_current : EnterNew(); }
     static const Value* EnterNew();
 
-    static inline constinit thread_local const Value* t_here = nullptr; // of the calling thread
-    std::vector<Value> m_values;                                        // in order of declaration
+    static inline constinit thread_local const Value* t_current = nullptr; // of the calling thread
+    std::vector<Value> m_values;                                           // in order of declaration
 };
 
 template <class T>
@@ -40,7 +40,7 @@ class PerScene {
     }
     PerScene(const PerScene&) = delete;
 
-    T& operator*() const { return *static_cast<T*>(SceneValues::Here()[m_index].get()); }
+    T& operator*() const { return *static_cast<T*>(SceneValues::Current()[m_index].get()); }
     T* operator->() const { return &**this; }
     operator const T&() const { return **this; }
     const T& operator=(T value) const { return **this = std::move(value); }

@@ -113,13 +113,14 @@ constexpr size_t MinBits() {
     return IsFlat<T>() ? sizeof(T) * 8 : 8;
 }
 
-// Types whose values are used as indices or loop counts have a member IsSound(). It is checked after reading, so that
-// other code can rely on data from peers.
+// Types whose values are used as indices or loop counts have a member IsWithinLimits(). It is checked after reading, so
+// that other code can rely on data from peers.
 template <class T>
 concept HasLimits = requires(const T& v) {
-    { v.IsSound() } -> std::same_as<bool>;
+    { v.IsWithinLimits() } -> std::same_as<bool>;
 };
-// Whether a type has, or contains, a member IsSound(). Collections don't count: their elements are checked one by one.
+// Whether a type has, or contains, a member IsWithinLimits(). Collections don't count: their elements are checked one
+// by one.
 template <class T>
 constexpr bool HoldsLimits() {
     if constexpr (IsCollectionRef<T>)
@@ -141,7 +142,7 @@ void CheckLimits(const T& value) {
         if constexpr (common::IsRecord<T>)
             common::ForEachField(value, [](std::string_view, const auto& field) { CheckLimits(field); });
         if constexpr (HasLimits<T>)
-            if (!value.IsSound()) throw common::DataError("a value out of range");
+            if (!value.IsWithinLimits()) throw common::DataError("a value out of range");
     }
 }
 

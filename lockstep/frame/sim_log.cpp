@@ -46,7 +46,7 @@ void SimLog::Write(Level level, std::string_view line) {
         receiver(line);
 }
 void SimLog::WriteFormat(Level level, std::string_view text, std::span<const common::FormatArg> args) {
-    SimLog::Write(level, common::SimLog::Fill(text, args));
+    SimLog::Write(level, common::SimLog::FormatSafely(text, args));
 }
 void SimLog::Exception(const std::exception& error) { SimLog::Write(Level::Exception, error.what()); }
 

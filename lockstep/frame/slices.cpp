@@ -44,7 +44,7 @@ void SliceScheduler::Loop(int index) {
         round = m_round;
         if (m_next.load() >= m_slices) continue; // all slices are taken already, and Run doesn't wait for this thread
         ++m_busy;
-        SceneValues::t_here = m_scene;
+        SceneValues::t_current = m_scene;
         lock.unlock();
         Work();
         lock.lock();
@@ -55,7 +55,7 @@ void SliceScheduler::Loop(int index) {
 void SliceScheduler::ForRanges(int items, int slices, WorkCost& cost, void (*work)(void*, int, int), void* context) {
     if (items <= 0) return;
     ASSERT(!Working, "a slice starts slices of its own");
-    common::While working(Working);
+    common::RunningScope working(Working);
     if (m_workers.empty()) return work(context, 0, items);
     struct Job {
         int Items, Slices;
@@ -93,7 +93,7 @@ void SliceScheduler::Run(int slices, void (*work)(void*, int), void* context) {
         m_slices = slices;
         m_work = work;
         m_context = context;
-        m_scene = SceneValues::t_here;
+        m_scene = SceneValues::t_current;
         m_next.store(0);
         ++m_round;
     }

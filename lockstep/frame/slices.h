@@ -39,7 +39,7 @@ class SliceScheduler {
     // number of threads.
     void Run(int slices, void (*work)(void* context, int slice), void* context);
 
-    common::GoingOn Working; // slices are running: nothing may create, destroy or use the frame's random generator
+    common::RunningFlag Working; // slices are running: nothing may create, destroy or use the frame's random generator
 
   private:
     void Work();

@@ -122,7 +122,7 @@ void FrameCore::ReadState(std::span<const std::byte> data, bool comparesChecksum
     CheckState();
     if (comparesChecksum && Checksum() != checksum)
         throw common::DataError("Checksum of deserialized frame does not match checksum in the source data");
-    for (const auto& [player, raw] : *players) TakePlayerData(player, *raw);
+    for (const auto& [player, raw] : *players) DecodePlayerData(player, *raw);
     m_playerData = std::move(players);
     m_predicted = false;
 }

@@ -4,7 +4,7 @@
 #include "lockstep/frame/component.h"
 
 // The memory of one frame: entities, a table per component type, blocks for globals, and the heap. A component is at
-// its entity's index in the table; one bit per entity tells whether it is present. There are no pointers in this
+// its entity's index in the table; one bit per entity marks whether it is present. There are no pointers in this
 // memory, so a frame is copied by copying the parts in use.
 namespace lockstep {
 

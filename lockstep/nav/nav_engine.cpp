@@ -6,10 +6,10 @@
 namespace lockstep {
 namespace {
 
-// An agent further than LostDistance from its path, because it was pushed, say, searches again, but only LostPause
+// An agent further than LostDistance from its path, because it was pushed, say, searches again, but only LostInterval
 // after the last search.
 constexpr FixedNum LostDistance = 1;
-constexpr int LostPause = 10; // ticks
+constexpr int LostInterval = 10; // ticks
 
 const NavAgentSettings& SettingsOf(const FrameCore& frame, const PathfinderComponent& p) {
     static const NavAgentSettings usual;
@@ -66,7 +66,7 @@ void NavEngine::Step(FrameCore& frame) {
         if (p->State == PathState::Following) {
             int age = frame.Number() - p->SearchTick, repath = SettingsOf(frame, *p).RepathTicks;
             if ((repath > 0 && age >= repath) ||
-                (age >= LostPause && IsLost(*p, frame.Get<Pose3D>(entity).Position.XZ())))
+                (age >= LostInterval && IsLost(*p, frame.Get<Pose3D>(entity).Position.XZ())))
                 p->State = PathState::Searching;
         }
         if (p->State == PathState::Searching) step.Searches.push_back(entity);

@@ -122,7 +122,7 @@ bool EnterCapsule(const Body& b, const Line& line, const int64_t start[3], int64
 
 } // namespace
 
-bool Body::IsSound() const {
+bool Body::IsWithinLimits() const {
     bool sound = Shape >= uint8_t(ColliderShape::Sphere) && Shape <= uint8_t(ColliderShape::Box) && Layer < 32;
     for (int i = 0; i < 3; ++i) {
         sound = sound && std::abs(int64_t(Center[i])) <= WorldReach && Half[i] >= 0 && Half[i] <= WorldReach;
@@ -190,8 +190,8 @@ void Extent(const Body& b, int64_t extent[3]) {
 
 void Line::Measure() {
     if (Length >= 0) return;
-    Direction(Way, Unit);
-    Length = int64_t(Root(Squares(Way) << 8));
+    Direction(Delta, Unit);
+    Length = int64_t(Root(Squares(Delta) << 8));
 }
 
 bool HitRound(const Body& b, Line& line, LineHit& hit) {
@@ -213,16 +213,18 @@ bool HitRound(const Body& b, Line& line, LineHit& hit) {
 }
 
 void Describe(const Body& b, Line& line, LineHit hit, HitRecord3D& record) {
-    auto part = [&](int i) { return FixedNum::FromRaw(line.Start[i] + ((line.Way[i] * hit.Part + One30) >> 31)); };
+    auto part = [&](int i) {
+        return FixedNum::FromRaw(line.Start[i] + ((line.Delta[i] * hit.Fraction + One30) >> 31));
+    };
     record.Point = {part(0), part(1), part(2)};
-    record.CastDistance = FixedNum::FromRaw((hit.Part + (1 << 14)) >> 15);
+    record.CastDistance = FixedNum::FromRaw((hit.Fraction + (1 << 14)) >> 15);
     int64_t unit[3];
     if (hit.Entry == Inside) {
         line.Measure();
         for (int i = 0; i < 3; ++i) unit[i] = -line.Unit[i];
     } else if (hit.Entry == Round) {
         for (int i = 0; i < 3; ++i)
-            unit[i] = ((line.Start[i] - b.Center[i]) << 4) + ((line.Way[i] * hit.Part + (1 << 26)) >> 27);
+            unit[i] = ((line.Start[i] - b.Center[i]) << 4) + ((line.Delta[i] * hit.Fraction + (1 << 26)) >> 27);
         OffAxis(b, unit);
         Direction(unit, unit);
     } else {

@@ -21,7 +21,7 @@ struct Body {
     uint8_t Layer;
     uint16_t Reserved;
 
-    bool IsSound() const; // validates snapshots: all values are in the range of the tests
+    bool IsWithinLimits() const; // validates snapshots: all values are in the range of the tests
 };
 static_assert(sizeof(Body) == 64);
 
@@ -33,9 +33,9 @@ bool Place(Body& body, ColliderShape shape, int layer, FixedVector3 position, co
 void Extent(const Body& body, int64_t extent[3]);
 
 struct Line {
-    int64_t Start[3], Way[3]; // Q16
-    int64_t Unit[3];          // Q30; set by Measure
-    int64_t Length = -1;      // Q20; -1: not measured yet
+    int64_t Start[3], Delta[3]; // Q16
+    int64_t Unit[3];            // Q30; set by Measure
+    int64_t Length = -1;        // Q20; -1: not measured yet
 
     void Measure();
 };
@@ -43,7 +43,7 @@ struct Line {
 // The face by which a line enters a body; Inside: it starts there; Round: a sphere or capsule.
 enum Entry : int { FaceX, FaceX2, FaceY, FaceY2, FaceZ, FaceZ2, Inside, Round };
 struct LineHit {
-    int64_t Part; // position along the line, 0 to 1 (Q31)
+    int64_t Fraction; // position along the line, 0 to 1 (Q31)
     int Entry;
 };
 
@@ -54,7 +54,7 @@ inline bool HitBox(const Body& b, const Line& line, LineHit& hit) {
     for (int i = 0; i < 3; ++i) {
         const int32_t* axis = b.Axes[i];
         int64_t p = (axis[0] * r[0] + axis[1] * r[1] + axis[2] * r[2]) >> 26;
-        int64_t w = (axis[0] * line.Way[0] + axis[1] * line.Way[1] + axis[2] * line.Way[2]) >> 26;
+        int64_t w = (axis[0] * line.Delta[0] + axis[1] * line.Delta[1] + axis[2] * line.Delta[2]) >> 26;
         int64_t sign = w >> 63, half = int64_t(b.Half[i]) << 4;
         back[i] = sign != 0;
         way[i] = (w ^ sign) - sign;
@@ -78,7 +78,7 @@ inline bool HitBox(const Body& b, const Line& line, LineHit& hit) {
         top = near[i], bottom = way[i];
         hit.Entry = i * 2 + back[i];
     }
-    if (top) hit.Part = (top << 31) / bottom;
+    if (top) hit.Fraction = (top << 31) / bottom;
     return true;
 }
 

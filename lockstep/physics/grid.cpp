@@ -74,7 +74,7 @@ void Grid::Build(std::vector<Body> bodies, const int64_t low[2], const int64_t h
             }
         }
     m_starts.push_back(uint32_t(m_ids.size()));
-    m_ids.insert(m_ids.end(), Spare, 0);
+    m_ids.insert(m_ids.end(), Padding, 0);
 }
 
 } // namespace lockstep::physics

@@ -20,7 +20,7 @@ class Grid {
     // (Right: towards higher X, Up: towards higher Z), without the colliders that the previous cell has, too. So a line
     // tests nearly all colliders only once.
     enum Way { Whole, Right, Left, Up, Down, Ways };
-    static constexpr int Spare = 8;     // ids that may be read past the end of a list
+    static constexpr int Padding = 8;   // ids that may be read past the end of a list
     static constexpr int64_t Slack = 4; // Q16; outlines are enlarged by it, so that rounding loses no contact
 
     // low, high: ground that the grid covers even without colliders.

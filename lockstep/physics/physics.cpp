@@ -97,7 +97,7 @@ void Reserve(std::vector<T>& scratch, size_t size) {
 // A hit as a sort key: distance as in HitRecord3D (17 bits), collider (29), entry (3), rest of the distance (15). So
 // colliders at equal distance are in order of their index.
 uint64_t KeyOf(LineHit hit, uint32_t who) {
-    uint64_t part = uint64_t(hit.Part) + (1 << 14);
+    uint64_t part = uint64_t(hit.Fraction) + (1 << 14);
     return part >> 15 << 47 | uint64_t(who) << 18 | uint64_t(hit.Entry) << 15 | (part & 0x7FFF);
 }
 uint32_t WhoOf(uint64_t key) { return uint32_t(key >> 18) & 0x1FFFFFFF; }
@@ -109,7 +109,7 @@ LineHit HitOf(uint64_t key) { return {int64_t(key >> 47 << 15 | (key & 0x7FFF)) 
 struct Caster {
     const Grid& Static;
     const Movers& Moving;
-    Line& Way;
+    Line& Ray;
     int LayerMask;
     Scratch& Temp;
     size_t Hits = 0; // number of keys in Temp.Keys
@@ -125,8 +125,8 @@ struct Caster {
 
     template <bool First>
     void TestStatics(uint16_t* ids, size_t count) {
-        const int64_t x = Way.Start[0], y = Way.Start[1], z = Way.Start[2], wx = Way.Way[0], wy = Way.Way[1],
-                      wz = Way.Way[2];
+        const int64_t x = Ray.Start[0], y = Ray.Start[1], z = Ray.Start[2], wx = Ray.Delta[0], wy = Ray.Delta[1],
+                      wz = Ray.Delta[2];
         const int64_t low = std::min(y, y + wy), high = std::max(y, y + wy),
                       slack = Grid::Slack * (std::abs(wx) + std::abs(wz));
         const physics::Outline* outlines = Static.Outlines();
@@ -144,7 +144,7 @@ struct Caster {
         for (size_t i = 0; i < left; ++i) {
             const Body& body = bodies[ids[i]];
             LineHit hit;
-            if (HitBody(body, Way, hit) && OnLayers(body, LayerMask)) Note<First>(KeyOf(hit, ids[i]));
+            if (HitBody(body, Ray, hit) && OnLayers(body, LayerMask)) Note<First>(KeyOf(hit, ids[i]));
         }
     }
 
@@ -155,7 +155,7 @@ struct Caster {
         for (; bits; bits &= bits - 1) {
             int i = word * 64 + std::countr_zero(bits);
             LineHit hit;
-            if (OnLayers(Moving.Bodies[i], LayerMask) && HitBody(Moving.Bodies[i], Way, hit))
+            if (OnLayers(Moving.Bodies[i], LayerMask) && HitBody(Moving.Bodies[i], Ray, hit))
                 Note<First>(KeyOf(hit, uint32_t(Static.Bodies().size()) + uint32_t(i)));
         }
     }
@@ -164,7 +164,7 @@ struct Caster {
     void Run(bool statics, bool movers) {
         constexpr int64_t Never = std::numeric_limits<int64_t>::max();
         const int shift = Static.Shift(), words = movers ? Moving.Words() : 0;
-        const int64_t x = Way.Start[0], z = Way.Start[2], wx = Way.Way[0], wz = Way.Way[2];
+        const int64_t x = Ray.Start[0], z = Ray.Start[2], wx = Ray.Delta[0], wz = Ray.Delta[2];
         const int column = Static.ColumnOf(x), row = Static.RowOf(z);
         // Cells left to cross in each direction.
         int columns = Static.ColumnOf(x + wx) - column, rows = Static.RowOf(z + wz) - row;
@@ -188,19 +188,19 @@ struct Caster {
 
         const uint16_t* all = Static.Ids();
         uint16_t* ids = Temp.Ids.data();
-        size_t room = Temp.Ids.size() - Grid::Spare, count = 0;
+        size_t room = Temp.Ids.size() - Grid::Padding, count = 0;
         uint64_t near = 0; // bits of entity colliders found, for the first 64; there are rarely more
         if (words > 1) Temp.Movers.assign(size_t(words), 0);
         for (int left = columns + rows, cell = 1;; --left, ++cell) {
             if (statics) {
                 uint32_t from = list[into], more = list[into + 1] - from;
                 if (count + more > room) [[unlikely]] {
-                    Reserve(Temp.Ids, count + more + Grid::Spare);
-                    ids = Temp.Ids.data(), room = Temp.Ids.size() - Grid::Spare;
+                    Reserve(Temp.Ids, count + more + Grid::Padding);
+                    ids = Temp.Ids.data(), room = Temp.Ids.size() - Grid::Padding;
                 }
                 // A fixed size copies faster, and is nearly always enough.
-                std::memcpy(ids + count, all + from, Grid::Spare * sizeof(uint16_t));
-                if (more > Grid::Spare) [[unlikely]]
+                std::memcpy(ids + count, all + from, Grid::Padding * sizeof(uint16_t));
+                if (more > Grid::Padding) [[unlikely]]
                     std::memcpy(ids + count, all + from, more * sizeof(uint16_t));
                 count += more;
             }
@@ -507,7 +507,8 @@ void PhysicsEngine3D::Serialize(FrameCore& frame, StateSerializer& s) {
     s.Raw(movers.Entities, size_t(count) * sizeof(EntityHandle));
     if (!s.Reading()) return;
     for (int i = 0; i < count; ++i)
-        if (!movers.Bodies[i].IsSound() || uint32_t(movers.Entities[i].Index) >= uint32_t(frame.EntityCapacity())) {
+        if (!movers.Bodies[i].IsWithinLimits() ||
+            uint32_t(movers.Entities[i].Index) >= uint32_t(frame.EntityCapacity())) {
             movers.Resize(frame.Store(), grid, 0);
             throw common::DataError("a snapshot is damaged");
         }

@@ -63,7 +63,7 @@ void Raise(int id, void* callback) {
     if (found == All().end()) return;
     Subscribers& subscribers = found->second;
     ++subscribers.Walks;
-    for (size_t i = 0, count = subscribers.List.size(); i < count; ++i) { // not those that subscribe meanwhile
+    for (size_t i = 0, count = subscribers.List.size(); i < count; ++i) { // not those that subscribe during the loop
         if (!subscribers.List[i].Listener) continue;
         try {
             subscribers.List[i].Handler(callback);

@@ -15,15 +15,15 @@ void LocalInputs::PollTo(int tick, const std::vector<PlayerSlot>& players) {
             inputs.Players.push_back(late ? Repeated(m_inputs.back().Players[i]) : m_poll(inputs.Tick, players[i]));
             const PlayerTickInput& input = inputs.Players.back();
             if (!input.Data.empty())
-                m_unsettled.push_back(
+                m_unconfirmed.push_back(
                     {inputs.Tick, players[i], input.Data, HasFlag(input.Flags, TickInputFlags::Command)});
         }
         inputs.Decode(m_commands);
         m_polled = inputs.Tick;
         // All queued commands go with the first tick that takes any.
-        if (m_againUntil == NotPolled && !m_unsettled.empty() && m_unsettled.back().Tick == m_polled) {
-            m_againUntil = m_polled;
-            std::erase_if(m_again, [](const Again& each) { return each.Until == NotPolled; });
+        if (m_retransmittedUntil == NotPolled && !m_unconfirmed.empty() && m_unconfirmed.back().Tick == m_polled) {
+            m_retransmittedUntil = m_polled;
+            std::erase_if(m_retransmitted, [](const Retransmitted& each) { return each.Until == NotPolled; });
         }
         m_inputs.push_back(std::move(inputs));
         if (m_inputs.size() > MaxTicksAhead) m_inputs.pop_front();
@@ -45,64 +45,64 @@ void LocalInputs::Write(InputMessage& message, int newest, const std::vector<Pla
     }
 }
 
-void LocalInputs::Settle(const TickInputs& verified) {
+void LocalInputs::OnVerified(const TickInputs& verified) {
     while (!m_inputs.empty() && m_inputs.front().Tick <= verified.Tick) m_inputs.pop_front();
-    std::erase_if(m_again, [&](const Again& each) { return each.Until <= verified.Tick; });
+    std::erase_if(m_retransmitted, [&](const Retransmitted& each) { return each.Until <= verified.Tick; });
     // Not always in order of ticks: after Restart, a tick may have been polled twice.
-    for (Unsettled& each : m_unsettled) {
+    for (Unconfirmed& each : m_unconfirmed) {
         if (each.Tick != verified.Tick) continue;
         const std::vector<std::byte>& arrived = verified.Players[size_t(each.Player.Index())].Data;
         // Join data come back with the actor number appended.
         if (each.Command ? arrived == each.Data : !arrived.empty()) continue;
-        SendAgain(each);
+        Retransmit(each);
     }
-    std::erase_if(m_unsettled, [&](const Unsettled& each) { return each.Tick <= verified.Tick; });
+    std::erase_if(m_unconfirmed, [&](const Unconfirmed& each) { return each.Tick <= verified.Tick; });
 }
 
 LocalInputs::Commands LocalInputs::CommandsAt(int tick, int verified, PlayerSlot player, size_t place) const {
     Commands commands;
-    if (tick <= m_againUntil && tick != verified + 1) return commands; // all are predicted in tick verified + 1
-    for (const Again& each : m_again)
+    if (tick <= m_retransmittedUntil && tick != verified + 1) return commands; // all are predicted in tick verified + 1
+    for (const Retransmitted& each : m_retransmitted)
         if (tick == verified + 1 && each.Player == player)
             commands.insert(commands.end(), each.What.begin(), each.What.end());
-    const int last = std::max(tick, m_againUntil);
+    const int last = std::max(tick, m_retransmittedUntil);
     for (const TickInputs& inputs : m_inputs)
         if (inputs.Tick >= tick && inputs.Tick <= last)
             commands.insert(commands.end(), inputs.Commands[place].begin(), inputs.Commands[place].end());
     return commands;
 }
 
-// The relay may still confirm the next ticks as they were sent, so their data stay in m_unsettled. Later ones are sent
-// again at once.
+// The relay may still confirm the next ticks as they were sent, so their data stay in m_unconfirmed. Later ones are
+// sent again at once.
 bool LocalInputs::Restart(int tick) {
     constexpr int Next = 15; // ticks
-    for (Unsettled& each : m_unsettled) {
+    for (Unconfirmed& each : m_unconfirmed) {
         if (each.Tick <= tick) continue;
         if (each.Tick > tick + Next)
-            SendAgain(each);
+            Retransmit(each);
         else if (each.Command)
-            m_again.push_back({each.Player, m_commands.Decode(each.Data), each.Tick});
+            m_retransmitted.push_back({each.Player, m_commands.Decode(each.Data), each.Tick});
     }
-    std::erase_if(m_unsettled, [&](const Unsettled& each) { return each.Tick > tick + Next; });
+    std::erase_if(m_unconfirmed, [&](const Unconfirmed& each) { return each.Tick > tick + Next; });
     const bool isBack = tick < m_polled;
     m_inputs.clear();
     m_polled = tick;
     return isBack;
 }
 
-void LocalInputs::SendAgain(Unsettled& late) {
+void LocalInputs::Retransmit(Unconfirmed& late) {
     if (late.Command) {
-        m_again.push_back({late.Player, m_commands.Decode(late.Data), NotPolled});
-        m_againUntil = NotPolled;
+        m_retransmitted.push_back({late.Player, m_commands.Decode(late.Data), NotPolled});
+        m_retransmittedUntil = NotPolled;
     }
-    m_giveBack(late.Player, std::move(late.Data), late.Command);
+    m_onRetransmit(late.Player, std::move(late.Data), late.Command);
 }
 
-void LocalInputs::Forget() {
+void LocalInputs::Clear() {
     m_inputs.clear();
-    m_unsettled.clear();
-    m_again.clear();
-    m_againUntil = 0;
+    m_unconfirmed.clear();
+    m_retransmitted.clear();
+    m_retransmittedUntil = 0;
 }
 
 } // namespace lockstep

@@ -34,7 +34,7 @@ class OnlineSession final : public LockstepSession {
         m_setup = {uint8_t(config.PlayerCount), uint8_t(config.UpdateRate), uint16_t(config.ChecksumInterval),
                    std::move(setup)};
         m_current.Players.resize(size_t(config.PlayerCount));
-        m_game.KeepChecked(true);
+        m_game.KeepChecksumFrames(true);
         m_communicator->AddEventListener(
             [this](uint8_t code, std::span<const std::byte> message) { Receive(code, message); });
     }
@@ -63,8 +63,8 @@ class OnlineSession final : public LockstepSession {
         m_clock.Advance(microseconds, m_newest);
         if (m_state == State::Playing) m_inputs.PollTo(PollsTo(), m_localPlayers);
         // Also while the clock is held: a relay without messages stops its clock, and the session would never continue.
-        m_sendPause += microseconds;
-        if (m_clock.Head() != head || m_sendPause >= MaxSendPause) SendInputs();
+        m_sinceSent += microseconds;
+        if (m_clock.Head() != head || m_sinceSent >= MaxSendInterval) SendInputs();
     }
 
     const TickInputs* NextVerified() override {
@@ -77,9 +77,9 @@ class OnlineSession final : public LockstepSession {
         m_current.Decode(m_game.Context().Commands());
         const TickInputs& predicted = m_predictions[size_t(tick) % m_predictions.size()];
         if (predicted.Tick == tick && predicted.Players != m_current.Players) m_isMispredicted = true;
-        m_inputs.Settle(m_current);
+        m_inputs.OnVerified(m_current);
         // Commands are sent again: the prediction applies them in another tick now.
-        if (m_inputs.SendsAgain(tick)) m_isMispredicted = true;
+        if (m_inputs.IsRetransmitting(tick)) m_isMispredicted = true;
         return &m_current;
     }
 
@@ -112,7 +112,7 @@ class OnlineSession final : public LockstepSession {
         return std::exchange(m_isMispredicted, false);
     }
 
-    void Checked(int tick, uint64_t checksum) override { Send(ChecksumMessage{tick, checksum}, true); }
+    void OnChecksum(int tick, uint64_t checksum) override { Send(ChecksumMessage{tick, checksum}, true); }
 
   private:
     enum class State { Connecting, AwaitsSnapshot, Playing, Refused };
@@ -147,7 +147,7 @@ class OnlineSession final : public LockstepSession {
     }
 
     void SendInputs() {
-        m_sendPause = 0;
+        m_sinceSent = 0;
         InputMessage message{m_epoch, m_contiguous, std::max(m_newestReceived, m_contiguous), 1, {}};
         m_inputs.Write(message, m_newest, m_localPlayers);
         std::vector<std::byte> bytes = EncodeMessage(message);
@@ -187,11 +187,11 @@ class OnlineSession final : public LockstepSession {
             if (slot >= m_config.PlayerCount) throw common::DataError("a slot that the session doesn't have");
             slots.push_back(PlayerSlot(slot));
         }
-        if (slots != m_localPlayers) m_inputs.Forget();
+        if (slots != m_localPlayers) m_inputs.Clear();
         m_localPlayers = std::move(slots);
         m_actor = message.Actor;
         m_newest = std::max(m_newest, message.Tick);
-        if (m_clock.Meet(message.Tick) && m_inputs.Restart(m_clock.Head()) && !message.Snapshot) ++m_epoch;
+        if (m_clock.SyncTo(message.Tick) && m_inputs.Restart(m_clock.Head()) && !message.Snapshot) ++m_epoch;
         m_inputs.Reconnected();
         m_state = message.Snapshot ? State::AwaitsSnapshot : State::Playing;
     }
@@ -227,7 +227,7 @@ class OnlineSession final : public LockstepSession {
         if (size_t(piece.Offset) != m_snapshot.size()) return; // the rest of one that began before a reconnection
         m_snapshot.insert(m_snapshot.end(), piece.Data.begin(), piece.Data.end());
         if (m_snapshot.size() < size_t(piece.Total)) return;
-        m_game.KeepChecked(true);
+        m_game.KeepChecksumFrames(true);
         try {
             // The snapshot may be newer than the ticks received so far, but not by more than MaxTicksAhead. An old one
             // is fine, as the ticks after it follow.
@@ -246,7 +246,7 @@ class OnlineSession final : public LockstepSession {
     // This peer has desynced.
     void OnMismatch(const MismatchMessage& message) {
         SimLog::Error("The checksum of tick {0} is wrong; a snapshot follows", message.Tick);
-        m_game.KeepChecked(false); // keeps the frame of that tick, to log the difference to the right one
+        m_game.KeepChecksumFrames(false); // keeps the frame of that tick, to log the difference to the right one
     }
 
     void OnRefused(const RefusedMessage& message) {
@@ -258,7 +258,7 @@ class OnlineSession final : public LockstepSession {
 
     static constexpr size_t ReceiveWindow = 1024; // ticks
     // Microseconds between two input messages, even while the clock is held.
-    static constexpr int64_t MaxSendPause = 200'000;
+    static constexpr int64_t MaxSendInterval = 200'000;
 
     std::unique_ptr<SessionCommunicator> m_communicator;
     SessionSetup m_setup;
@@ -269,7 +269,7 @@ class OnlineSession final : public LockstepSession {
     int64_t m_timeout, m_waited = 0;   // microseconds, for the relay's first answer
     int64_t m_unanswered = 0;          // microseconds since a message from the relay or the last join
     int64_t m_silence = 0;             // microseconds since a message from the relay
-    int64_t m_sendPause = 0;           // microseconds since inputs were sent
+    int64_t m_sinceSent = 0;           // microseconds since inputs were sent
     int32_t m_actor = 0;
 
     SessionClock m_clock;

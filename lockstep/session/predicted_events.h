@@ -15,7 +15,7 @@ class FrameCore;
 using FeedbackKey = std::function<uint64_t(const SimEventBase&)>;
 
 // Called before each predicted tick, to apply inputs that the frame's systems leave out, such as the player's aim.
-using Foresight = std::function<void(FrameCore& predicted, const TickInputs& next)>;
+using PredictionHook = std::function<void(FrameCore& predicted, const TickInputs& next)>;
 
 // The predicted events that the view was given and that aren't verified yet. Each is delivered once, even if its tick
 // is predicted several times, if it is verified some ticks earlier or later, or if the command behind it arrived late

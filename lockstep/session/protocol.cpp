@@ -135,7 +135,7 @@ void JoinMessage::Serialize(BitPacker& s) {
 void InputMessage::Serialize(BitPacker& s) {
     s.Serialize(Epoch), s.Serialize(Acknowledged), s.Serialize(Newest), s.Serialize(First);
     CheckTick(Acknowledged, 0), CheckTick(Newest, 0), CheckTick(First);
-    SerializeCount(s, Players, MostPlayers);
+    SerializeCount(s, Players, MaxPlayers);
     const PlayerTickInput none;
     std::bitset<256> named;
     for (Player& player : Players) {

@@ -89,7 +89,7 @@ struct InputMessage {
     int32_t First = 1;
     std::vector<Player> Players = {}; // no slot twice
     // Decoding limit: the relay sets it to the sender's number of slots. DataError for a message with more players.
-    size_t MostPlayers = MaxSessionPlayers;
+    size_t MaxPlayers = MaxSessionPlayers;
     void Serialize(BitPacker& s);
 };
 

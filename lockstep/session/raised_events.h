@@ -4,17 +4,17 @@
 // Takes the events that a tick has raised out of their queue.
 namespace lockstep {
 
-// Calls hear(event) for each event in order and releases it. Events raised meanwhile stay in the queue.
+// Calls handler(event) for each event in order and releases it. Events raised by the handler stay in the queue.
 template <class Fn>
-void HearEvents(EventQueue& events, Fn&& hear) {
+void DispatchEvents(EventQueue& events, Fn&& handler) {
     for (SimEventBase *event = events.TakeAll(), *next; event; event = next) {
         next = event->Next;
-        hear(*event);
+        handler(*event);
         events.Release(event);
     }
 }
 inline void DropEvents(EventQueue& events) {
-    HearEvents(events, [](SimEventBase&) {});
+    DispatchEvents(events, [](SimEventBase&) {});
 }
 
 } // namespace lockstep

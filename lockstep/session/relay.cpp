@@ -7,23 +7,23 @@ namespace lockstep {
 
 namespace {
 constexpr int Redundancy = TicksWriter::Kept; // newest ticks in each message, against packet loss
-constexpr int64_t RepairPause = 100'000;      // microseconds between two retransmissions to a peer
-constexpr int MessagesPerRepair = 16;
-constexpr size_t BytesPerRepair = 20'000; // limits the messages when ticks carry much data
-constexpr int TicksPerRepair = 64;        // in one message of a retransmission
-constexpr int RepairsBeforeBackoff = 4;   // unacknowledged retransmissions before they slow down
+constexpr int64_t ResendInterval = 100'000;   // microseconds between two retransmissions to a peer
+constexpr int MessagesPerResend = 16;
+constexpr size_t BytesPerResend = 20'000; // limits the messages when ticks carry much data
+constexpr int TicksPerResend = 64;        // in one message of a retransmission
+constexpr int ResendsBeforeBackoff = 4;   // unacknowledged retransmissions before they slow down
 constexpr size_t MaxDataPerTick = 9'000;  // bytes of all players; the join data of a full battle take up to 6,000
-// Bytes of all players' data in a tick while IsBrief: on average, and at most, if earlier ticks left some unused. So
-// two ticks mostly fit into a datagram.
-constexpr size_t BriefTick = 240, MostBrief = 500;
-constexpr int MaxTimesWrong = 10;           // then a peer's checksums are ignored
-constexpr int KeptTicks = 300;              // before the latest state; peers that lack earlier ones get the state
-constexpr int RecentState = 60;             // ticks; the host is asked for a newer one than that
-constexpr int64_t HostPatience = 3'000'000; // microseconds; then an old state has to do
-constexpr size_t KeptChecksums = 16;        // peers may report theirs so many checksum ticks late
+// Bytes of all players' data in a tick while LimitsTickData: on average, and at most, if earlier ticks left some
+// unused. So two ticks mostly fit into a datagram.
+constexpr size_t LimitedTickData = 240, MaxLimitedTickData = 500;
+constexpr int MaxWrongChecksums = 10;      // then a peer's checksums are ignored
+constexpr int KeptTicks = 300;             // before the latest state; peers that lack earlier ones get the state
+constexpr int RecentState = 60;            // ticks; the host is asked for a newer one than that
+constexpr int64_t HostTimeout = 3'000'000; // microseconds; then an old state has to do
+constexpr size_t KeptChecksums = 16;       // peers may report theirs so many checksum ticks late
 // After waiting for late inputs, the relay doesn't wait again for WaitCosts times as long, so waiting takes at most a
-// twentieth of a battle's time. Patience (microseconds) is what can be saved up: enough to wait for 100 ms at once.
-constexpr int64_t WaitCosts = 20, Patience = WaitCosts * 100'000;
+// twentieth of a battle's time. MaxWaitCredit (microseconds) is enough to wait for 100 ms at once.
+constexpr int64_t WaitCosts = 20, MaxWaitCredit = WaitCosts * 100'000;
 } // namespace
 
 template <class M>
@@ -57,7 +57,7 @@ void SessionRelay::Receive(int connection, uint8_t code, std::span<const std::by
         if (!peer) throw common::DataError("a message before joining");
         switch (SessionMessage(code)) {
         case SessionMessage::Input:
-            OnInput(*peer, DecodeMessage(message, InputMessage{.MostPlayers = peer->Slots.size()}));
+            OnInput(*peer, DecodeMessage(message, InputMessage{.MaxPlayers = peer->Slots.size()}));
             break;
         case SessionMessage::Checksum:
             OnChecksum(*peer, DecodeMessage<ChecksumMessage>(message));
@@ -65,7 +65,7 @@ void SessionRelay::Receive(int connection, uint8_t code, std::span<const std::by
         default:
             throw common::DataError("a message that only a relay sends");
         }
-        peer->Heard = m_now;
+        peer->LastMessage = m_now;
         peer->IsPresent = true;
     } catch (const common::NotSupportedError&) {
         Refuse(connection, RefusedMessage::Why::Version);
@@ -74,7 +74,7 @@ void SessionRelay::Receive(int connection, uint8_t code, std::span<const std::by
     }
 }
 
-SessionRelay::Peer* SessionRelay::Seat(const std::string& user, int players) {
+SessionRelay::Peer* SessionRelay::FindOrAddPeer(const std::string& user, int players) {
     for (const auto& peer : m_peers)
         if (peer->User == user) return peer.get();
     std::vector<uint8_t> free;
@@ -93,17 +93,18 @@ void SessionRelay::OnJoin(int connection, const JoinMessage& message) {
     if (!m_setup) m_setup = m_options.Setup ? *m_options.Setup : message.Setup;
     if (message.Setup != *m_setup) return Refuse(connection, RefusedMessage::Why::Setup);
     if (message.Tick > m_tick) return Refuse(connection, RefusedMessage::Why::NoState);
-    Peer* peer = Seat(m_users[size_t(connection)], message.Players);
+    Peer* peer = FindOrAddPeer(m_users[size_t(connection)], message.Players);
     if (!peer) return Refuse(connection, RefusedMessage::Why::Full);
     peer->Join(connection, message, m_now);
-    Send(connection, StartMessage{peer->Actor, m_tick, LacksDeleted(*peer), peer->Slots}, true);
-    if (LacksDeleted(*peer) && HasStateFor(*peer)) SendState(*peer);
+    Send(connection, StartMessage{peer->Actor, m_tick, LacksDeletedTicks(*peer), peer->Slots}, true);
+    if (LacksDeletedTicks(*peer) && HasStateFor(*peer)) SendState(*peer);
 }
 
 void SessionRelay::OnInput(Peer& peer, InputMessage message) {
-    if (message.Epoch != peer.Epoch && !peer.MayGoBack(m_tick)) return; // rate limited; the peer repeats the new epoch
+    if (message.Epoch != peer.Epoch && !peer.TryNewEpoch(m_tick))
+        return; // rate limited; the peer repeats the new epoch
     peer.Check(message, m_tick, {m_options.MaxInput, m_options.MaxSentInput}, m_options.Accept);
-    peer.Take(std::move(message), m_tick);
+    peer.AddInputs(std::move(message), m_tick);
 }
 
 void SessionRelay::OnChecksum(Peer& peer, const ChecksumMessage& message) {
@@ -116,28 +117,28 @@ void SessionRelay::OnChecksum(Peer& peer, const ChecksumMessage& message) {
 void SessionRelay::Compare(Peer& peer) {
     const auto right = m_checksums.find(peer.Checksum.Tick);
     if (right == m_checksums.end() || right->second == peer.Checksum.Value) return;
-    if (peer.AwaitsSnapshot || peer.TimesWrong >= MaxTimesWrong || !HasStateFor(peer)) return;
-    ++peer.TimesWrong, ++Counts.Mismatches;
+    if (peer.AwaitsSnapshot || peer.WrongChecksums >= MaxWrongChecksums || !HasStateFor(peer)) return;
+    ++peer.WrongChecksums, ++Counts.Mismatches;
     Send(peer.Connection, MismatchMessage{peer.Checksum.Tick}, true);
     SendState(peer);
 }
 
-void SessionRelay::Know(int tick, uint64_t checksum) {
+void SessionRelay::SetChecksum(int tick, uint64_t checksum) {
     m_checksums[tick] = checksum;
     if (m_checksums.size() > KeptChecksums) m_checksums.erase(m_checksums.begin());
     for (const auto& peer : m_peers) Compare(*peer);
 }
 
-void SessionRelay::Know(TickState state) {
+void SessionRelay::SetState(TickState state) {
     if (state.Tick <= m_state.Tick || state.Tick > m_tick) return;
     m_state = std::move(state);
     m_stateWanted = -1;
-    const int begins = std::max(m_begins, m_state.Tick - KeptTicks);
-    const auto end = m_history.begin() + (begins - m_begins);
+    const int begins = std::max(m_historyStart, m_state.Tick - KeptTicks);
+    const auto end = m_history.begin() + (begins - m_historyStart);
     for (auto tick = m_history.begin(); tick != end; ++tick) m_historySize -= tick->size() + sizeof *tick;
     m_history.erase(m_history.begin(), end);
-    m_begins = begins;
-    m_old.erase(m_old.begin(), m_old.upper_bound(m_begins));
+    m_historyStart = begins;
+    m_old.erase(m_old.begin(), m_old.upper_bound(m_historyStart));
 }
 
 // Rate limited, also for peers that keep joining.
@@ -146,11 +147,11 @@ bool SessionRelay::HasStateFor(const Peer& peer) {
     const bool isThere = !m_state.Snapshot.empty();
     if (isThere && m_tick - m_state.Tick <= RecentState) return true;
     if (m_stateWanted < 0) m_stateWanted = m_now;
-    return isThere && m_now - m_stateWanted > HostPatience;
+    return isThere && m_now - m_stateWanted > HostTimeout;
 }
 
 void SessionRelay::SendState(Peer& peer) {
-    peer.NextSnapshot = m_now + m_options.ResyncPause * 1000;
+    peer.NextSnapshot = m_now + m_options.ResyncInterval * 1000;
     peer.AwaitsSnapshot = true;
     ++Counts.Snapshots;
     const std::span<const std::byte> all = m_state.Snapshot;
@@ -163,7 +164,7 @@ void SessionRelay::SendState(Peer& peer) {
 int SessionRelay::ClockTick() const { return m_now < m_due ? m_tick : m_tick + 1 + int((m_now - m_due) / TickTime()); }
 
 bool SessionRelay::IsWaitedFor(const Peer& peer, int tick) const {
-    return peer.IsPresent && peer.IsOnTime && m_now >= peer.Distrusted && !peer.HasInputs(tick);
+    return peer.IsPresent && peer.IsOnTime && m_now >= peer.NoGraceUntil && !peer.HasInputs(tick);
 }
 
 // Each peer with an unstable connection would hold up the battle from time to time, and several could take turns. So
@@ -177,20 +178,20 @@ bool SessionRelay::MayConfirm() {
             if (m_waitingSince < 0) m_waitingSince = m_now;
             return false;
         }
-        if (isLate) peer->Distrusted = m_now + m_options.Distrust * 1000;
+        if (isLate) peer->NoGraceUntil = m_now + m_options.GraceCooldown * 1000;
     }
     if (m_waitingSince >= 0)
         m_noWaitingUntil =
-            std::max(m_noWaitingUntil, m_now - Patience) + (m_now - std::exchange(m_waitingSince, -1)) * WaitCosts;
+            std::max(m_noWaitingUntil, m_now - MaxWaitCredit) + (m_now - std::exchange(m_waitingSince, -1)) * WaitCosts;
     return true;
 }
 
 void SessionRelay::Advance(int64_t now) {
     m_now = now;
     for (const auto& peer : m_peers) {
-        if (!peer->IsPresent || now - peer->Heard <= m_options.LetGo * 1000) continue;
-        peer->LetGo();
-        peer->IsPresent = now - peer->Heard <= m_options.Silence * 1000;
+        if (!peer->IsPresent || now - peer->LastMessage <= m_options.RepeatTimeout * 1000) continue;
+        peer->StopRepeating();
+        peer->IsPresent = now - peer->LastMessage <= m_options.PeerTimeout * 1000;
     }
     if (std::none_of(m_peers.begin(), m_peers.end(), [](const auto& peer) { return peer->IsPresent; })) {
         // The clock stops while no peer is present. It restarts on a multiple of the tick time, so all relays of a host
@@ -207,28 +208,28 @@ void SessionRelay::Confirm() {
     TickPlayers players = std::move(m_spare);
     players = m_ticks.Last();
     players.resize(m_setup->PlayerCount);
-    std::vector<int> stoodIn(m_peers.size());
+    std::vector<int> replaced(m_peers.size());
     // Peers that sent the least data lately come first, and equal ones in rotation, so that no peer starves another.
     std::vector<std::pair<size_t, size_t>> order;
     order.reserve(m_peers.size());
     for (size_t n = 0; n < m_peers.size(); ++n)
-        order.emplace_back(m_peers[(n + size_t(tick)) % m_peers.size()]->SaidAt(tick), n);
+        order.emplace_back(m_peers[(n + size_t(tick)) % m_peers.size()]->RecentDataAt(tick), n);
     std::ranges::sort(order);
-    const bool isBrief = m_options.IsBrief && m_options.IsBrief();
-    m_briefRoom = std::min(m_briefRoom + BriefTick, MostBrief);
-    size_t room = isBrief ? m_briefRoom : MaxDataPerTick, roomForLargeData = MaxDataPerTick;
+    const bool isLimited = m_options.LimitsTickData && m_options.LimitsTickData();
+    m_tickDataLeft = std::min(m_tickDataLeft + LimitedTickData, MaxLimitedTickData);
+    size_t room = isLimited ? m_tickDataLeft : MaxDataPerTick, roomForLargeData = MaxDataPerTick;
     for (const auto& [recentData, n] : order) {
         const size_t i = (n + size_t(tick)) % m_peers.size();
         Peer& peer = *m_peers[i];
-        const bool hasLargeData = isBrief && peer.DataAt(tick) > MostBrief && peer.MaySayMuch(m_now);
+        const bool hasLargeData = isLimited && peer.DataAt(tick) > MaxLimitedTickData && peer.MaySendLargeData(m_now);
         size_t& left = hasLargeData ? roomForLargeData : room;
-        stoodIn[i] = peer.Fill(tick, left, players);
+        replaced[i] = peer.WriteInputs(tick, left, players);
         size_t bytes = 0;
         for (uint8_t slot : peer.Slots) bytes += players[slot].Data.size();
         left -= bytes;
-        if (hasLargeData && bytes > 0) peer.HasSaidMuch(m_now);
+        if (hasLargeData && bytes > 0) peer.OnLargeDataSent(m_now);
     }
-    if (isBrief) m_briefRoom = room;
+    if (isLimited) m_tickDataLeft = room;
     m_spare = m_ticks.Add(tick, std::move(players));
     int alone = tick;
     m_history.push_back(m_ticks.Message(&alone));
@@ -239,41 +240,41 @@ void SessionRelay::Confirm() {
     m_due += TickTime();
     m_newest.clear(), m_recent.clear();
     for (size_t i = 0; i < m_peers.size(); ++i) {
-        m_peers[i]->Confirmed(tick, stoodIn[i], m_ticks.Last());
-        Counts.StoodIn += stoodIn[i];
+        m_peers[i]->OnConfirmed(tick, replaced[i], m_ticks.Last());
+        Counts.ReplacedInputs += replaced[i];
     }
     for (const auto& peer : m_peers) SendTicks(*peer);
 }
 
 const SessionRelay::Written* SessionRelay::Write(std::map<int, Written>& to, int first, int next, Peer* lacks) {
-    if (lacks && !lacks->MayLack(m_tick)) lacks = nullptr;
-    if (!lacks && m_options.HasTime && !m_options.HasTime(0)) return nullptr;
+    if (lacks && !lacks->MayEncodeRecent(m_tick)) lacks = nullptr;
+    if (!lacks && m_options.UseEncodingTime && !m_options.UseEncodingTime(0)) return nullptr;
     int count = 0;
-    const auto ticks = std::span(m_history).subspan(size_t(first - m_begins - 1), size_t(next - first));
+    const auto ticks = std::span(m_history).subspan(size_t(first - m_historyStart - 1), size_t(next - first));
     std::vector<std::byte> message = TicksMessage::Joined(ticks, &count);
     message.shrink_to_fit();
     if (lacks)
-        lacks->HasLacked(count, m_tick);
-    else if (m_options.HasTime)
-        m_options.HasTime(count);
+        lacks->OnRecentEncoded(count, m_tick);
+    else if (m_options.UseEncodingTime)
+        m_options.UseEncodingTime(count);
     return &(to[first] = {first + count, std::move(message)});
 }
 
 // Older ticks are encoded in blocks at fixed ticks, once for all peers, so a message may begin before `tick`. The
 // newest ones are encoded from the tick that the peer lacks.
 const SessionRelay::Written* SessionRelay::OldAt(int tick, int end, Peer& peer) {
-    if (end - tick < TicksPerRepair) {
+    if (end - tick < TicksPerResend) {
         auto recent = m_recent.find(tick);
         return recent != m_recent.end() ? &recent->second : Write(m_recent, tick, end, &peer);
     }
-    const int begin = tick - tick % TicksPerRepair;
-    int first = std::max(begin, m_begins + 1);
+    const int begin = tick - tick % TicksPerResend;
+    int first = std::max(begin, m_historyStart + 1);
     for (auto old = m_old.lower_bound(begin); old != m_old.end() && old->first <= tick; ++old) {
         if (old->second.Next > tick) return &old->second;
         first = old->second.Next;
     }
     const Written* written = nullptr;
-    do written = Write(m_old, first, begin + TicksPerRepair, nullptr);
+    do written = Write(m_old, first, begin + TicksPerResend, nullptr);
     while (written && (first = written->Next) <= tick);
     return written;
 }
@@ -291,7 +292,7 @@ void SessionRelay::SendTicks(Peer& peer) {
     const int wanted = std::max({2, m_tick - Redundancy + 1, std::min(peer.Acknowledged + 1, m_tick)});
     const Newest& newest = NewestFrom(wanted);
     // Some wanted ticks didn't fit into the datagram: the last of them is sent on its own, as it may have been lost.
-    if (newest.First > wanted && newest.First > m_begins + 1) {
+    if (newest.First > wanted && newest.First > m_historyStart + 1) {
         const std::vector<std::byte>& before = TickAt(newest.First - 1);
         if (before.size() <= MaxDatagram) m_send(peer.Connection, TicksMessage::Code, before, false);
     }
@@ -299,28 +300,28 @@ void SessionRelay::SendTicks(Peer& peer) {
     m_send(peer.Connection, TicksMessage::Code, bytes, bytes.size() > MaxDatagram);
 
     // Retransmission after packet loss. Without acknowledgements it slows down, but always includes the tick that the
-    // peer needs next. It covers TicksPerRepair ticks, or twice as many as the peer has acknowledged since the last
+    // peer needs next. It covers TicksPerResend ticks, or twice as many as the peer has acknowledged since the last
     // retransmission if that is more: peers that process ticks slowly get fewer.
-    if (peer.Acknowledged >= peer.RepairedTo) peer.RepairsInVain = 0;
-    const int backoff = std::clamp(peer.RepairsInVain - RepairsBeforeBackoff, 0, 4);
-    const int64_t pause = RepairPause << std::min(backoff, 2);
-    if (peer.NewestReceived <= peer.Acknowledged || peer.AwaitsSnapshot || m_now - peer.Repaired < pause) return;
-    if (LacksDeleted(peer)) return HasStateFor(peer) ? SendState(peer) : void();
+    if (peer.Acknowledged >= peer.ResentTo) peer.UnansweredResends = 0;
+    const int backoff = std::clamp(peer.UnansweredResends - ResendsBeforeBackoff, 0, 4);
+    const int64_t pause = ResendInterval << std::min(backoff, 2);
+    if (peer.NewestReceived <= peer.Acknowledged || peer.AwaitsSnapshot || m_now - peer.LastResend < pause) return;
+    if (LacksDeletedTicks(peer)) return HasStateFor(peer) ? SendState(peer) : void();
     int tick = std::max(2, peer.Acknowledged + 1);
-    const int taken = peer.Acknowledged - peer.RepairedFrom;
-    const int end = std::min(newest.First, tick + std::max(TicksPerRepair, 2 * taken));
+    const int taken = peer.Acknowledged - peer.ResentFrom;
+    const int end = std::min(newest.First, tick + std::max(TicksPerResend, 2 * taken));
     size_t sent = 0;
-    for (int i = 0; i < MessagesPerRepair >> backoff && tick < end && peer.MayHaveOld(tick, m_now); ++i) {
+    for (int i = 0; i < MessagesPerResend >> backoff && tick < end && peer.MayResend(tick, m_now); ++i) {
         const Written* missing = OldAt(tick, newest.First, peer);
-        if (!missing || sent >= BytesPerRepair) return;
+        if (!missing || sent >= BytesPerResend) return;
         sent += missing->Message.size();
         m_send(peer.Connection, TicksMessage::Code, missing->Message, missing->Message.size() > MaxDatagram);
-        peer.HasHadOld(tick, {missing->Next - tick, missing->Message.size()}, {m_tick, m_historySize}, m_now);
+        peer.OnResent(tick, {missing->Next - tick, missing->Message.size()}, {m_tick, m_historySize}, m_now);
         tick = missing->Next;
         if (i > 0) continue;
-        peer.Repaired = m_now;
-        peer.RepairedFrom = peer.Acknowledged, peer.RepairedTo = tick - 1;
-        ++peer.RepairsInVain;
+        peer.LastResend = m_now;
+        peer.ResentFrom = peer.Acknowledged, peer.ResentTo = tick - 1;
+        ++peer.UnansweredResends;
     }
 }
 

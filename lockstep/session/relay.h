@@ -15,23 +15,23 @@
 namespace lockstep {
 
 struct RelayOptions {
-    int InputGrace = 60;    // jitter tolerance: ms that a due tick waits for inputs of a peer that was in time before
-    int Distrust = 3000;    // ms without such waiting for a peer whose inputs didn't come within InputGrace
-    int LetGo = 500;        // ms without a message after which a peer's inputs aren't repeated any more
-    int Silence = 2000;     // peer timeout: ms without a message
-    int ResyncPause = 3000; // ms between two snapshots for the same peer
+    int InputGrace = 60;      // jitter tolerance: ms that a due tick waits for inputs of a peer that was in time before
+    int GraceCooldown = 3000; // ms without InputGrace for a peer that has exceeded it
+    int RepeatTimeout = 500;  // ms without a message after which a peer's inputs aren't repeated any more
+    int PeerTimeout = 2000;   // ms without a message
+    int ResyncInterval = 3000; // ms between two snapshots for the same peer
     int SlotsPerPeer = 1;
     size_t MaxInput = MaxTickInput;    // bytes of a player's input
     size_t MaxSentInput = SIZE_MAX;    // bytes of a player's input as encoded in a message
     std::optional<SessionSetup> Setup; // none: the setup of the first peer that joins
     // Validates each tick input that carries commands or join data, as the peer sent it. False drops the message.
     RelayPeer::Accept Accept = {};
-    // Whether little data is expected, as in a running battle. Then the data per tick are limited, so that a datagram
-    // mostly holds two ticks, and each tick is sent twice. A peer may still send much data, within a rate limit.
-    std::function<bool()> IsBrief = {};
+    // Whether to limit the data per tick, as in a running battle, so that a datagram mostly holds two ticks, and each
+    // tick is sent twice. A peer may still send much data, within a rate limit.
+    std::function<bool()> LimitsTickData = {};
     // Limits the processor time for encoding old ticks, which hosts with many relays share. Called with 0 to ask for
     // permission (false: the peer gets the ticks later), then with the number of ticks encoded.
-    std::function<bool(int ticks)> HasTime = {};
+    std::function<bool(int ticks)> UseEncodingTime = {};
 };
 
 class SessionRelay {
@@ -48,25 +48,25 @@ class SessionRelay {
 
     int Tick() const { return m_tick; } // the last confirmed tick
     // A confirmed tick after State().Tick, as a message of its own.
-    const std::vector<std::byte>& TickAt(int tick) const { return m_history[size_t(tick - m_begins - 1)]; }
+    const std::vector<std::byte>& TickAt(int tick) const { return m_history[size_t(tick - m_historyStart - 1)]; }
     size_t HistorySize() const { return m_historySize; } // bytes
 
     // What the host knows if it simulates the session, too. Without it checksums aren't compared, and peers that are
     // far behind get all ticks.
-    void Know(int tick, uint64_t checksum); // the right one of a checksum tick
+    void SetChecksum(int tick, uint64_t checksum); // the right one of a checksum tick
     // The state of a tick. Ticks long before it are deleted; peers that lack them get the snapshot.
     struct TickState {
         int Tick = 1;
         std::vector<std::byte> Snapshot = {};
     };
-    void Know(TickState state);
+    void SetState(TickState state);
     const TickState& State() const { return m_state; }     // the latest one
     bool WantsState() const { return m_stateWanted >= 0; } // a peer waits for a newer one
     struct {
-        int Dropped = 0;    // invalid messages
-        int Mismatches = 0; // wrong checksums
-        int Snapshots = 0;  // sent to a peer whole
-        int StoodIn = 0;    // missing inputs that were replaced
+        int Dropped = 0;        // invalid messages
+        int Mismatches = 0;     // wrong checksums
+        int Snapshots = 0;      // sent to a peer whole
+        int ReplacedInputs = 0; // missing inputs that were replaced
     } Counts;
 
   private:
@@ -77,7 +77,7 @@ class SessionRelay {
     void Send(int connection, M message, bool reliable);
     Peer* PeerOf(int connection);
     void OnJoin(int connection, const JoinMessage& message);
-    Peer* Seat(const std::string& user, int players); // the user's peer, a new one if needed; null: no slot is free
+    Peer* FindOrAddPeer(const std::string& user, int players); // null: no slot is free
     void OnInput(Peer& peer, InputMessage message);
     void OnChecksum(Peer& peer, const ChecksumMessage& message);
     void Compare(Peer& peer); // its latest checksum with the right one
@@ -100,7 +100,7 @@ class SessionRelay {
     };
     const Written* Write(std::map<int, Written>& to, int first, int next, Peer* lacks);
     const Written* OldAt(int tick, int end, Peer& peer); // null: the host has no time for it now
-    bool LacksDeleted(const Peer& peer) const { return peer.Acknowledged < m_begins; }
+    bool LacksDeletedTicks(const Peer& peer) const { return peer.Acknowledged < m_historyStart; }
     bool HasStateFor(const Peer& peer); // a recent one, or the host takes long to provide it
     void SendState(Peer& peer);
 
@@ -116,9 +116,9 @@ class SessionRelay {
     TickState m_state;
     int64_t m_stateWanted = -1;                    // since when, in microseconds; -1: it isn't
     std::map<int, uint64_t> m_checksums;           // the right ones of the latest checksum ticks
-    int m_begins = 1;                              // the tick before the first one in m_history
+    int m_historyStart = 1;                        // the tick before the first one in m_history
     std::vector<std::vector<std::byte>> m_history; // confirmed ticks
-    size_t m_briefRoom = 0; // bytes of all peers' data that fit into the next tick, while IsBrief
+    size_t m_tickDataLeft = 0; // bytes of all peers' data that fit into the next tick, while LimitsTickData
     size_t m_historySize = 0;
     std::vector<Newest> m_newest; // messages of the newest ticks, cleared with each tick
     // Messages of old ticks, by their first tick; m_recent is cleared with each tick.

@@ -9,18 +9,18 @@ static constexpr int64_t HistoryPause = 20'000'000; // microseconds between two 
 static constexpr int HistoryBurst = 4;              // histories at once, before HistoryPause applies
 // Ticks; shorter histories count as this long: packet loss is no lower in them.
 static constexpr int MinHistoryTicks = 3600;
-static constexpr int64_t ResendRate = 5000;           // bytes per second of ticks that a peer was sent before
-static constexpr size_t MinResendBytes = 20'000;      // bytes; smaller histories count as this large
-static constexpr int64_t LargeDataPause = 60'000'000; // microseconds between two ticks with much data
-// Ticks with much data at once, before LargeDataPause applies: a peer that returned to an early tick keeps sending its
-// join data until it has caught up.
+static constexpr int64_t ResendRate = 5000;              // bytes per second of ticks that a peer was sent before
+static constexpr size_t MinResendBytes = 20'000;         // bytes; smaller histories count as this large
+static constexpr int64_t LargeDataInterval = 60'000'000; // microseconds between two ticks with much data
+// Ticks with much data at once, before LargeDataInterval applies: a peer that returned to an early tick keeps sending
+// its join data until it has caught up.
 static constexpr int LargeDataBurst = 8;
 // Bytes of pending data per player: more can't be confirmed within MaxTicksAhead.
 static constexpr size_t MaxPendingData = MaxTickData + DataPerTick * MaxTicksAhead;
 
 void RelayPeer::Join(int connection, const JoinMessage& message, int64_t now) {
     Connection = connection;
-    Heard = now;
+    LastMessage = now;
     IsPresent = true;
     IsOnTime = false;
     Epoch = message.Epoch;
@@ -29,23 +29,23 @@ void RelayPeer::Join(int connection, const JoinMessage& message, int64_t now) {
     AwaitsSnapshot = false;
 }
 
-size_t RelayPeer::PlaceOf(uint8_t slot) const {
+size_t RelayPeer::IndexOf(uint8_t slot) const {
     auto found = std::find(Slots.begin(), Slots.end(), slot);
     if (found == Slots.end()) throw common::DataError("an input for another peer's player");
     return size_t(found - Slots.begin());
 }
 
-void RelayPeer::Check(const InputMessage& message, int confirmed, Longest longest, const Accept& accept) const {
+void RelayPeer::Check(const InputMessage& message, int confirmed, MaxSize max, const Accept& accept) const {
     if (message.Acknowledged > confirmed || message.Newest > confirmed)
         throw common::DataError("an acknowledgement of an unconfirmed tick");
-    const bool isNewEpoch = message.Epoch != Epoch; // Take will discard the pending inputs
+    const bool isNewEpoch = message.Epoch != Epoch; // AddInputs will discard the pending inputs
     for (const InputMessage::Player& player : message.Players) {
-        const auto& pending = m_pending[PlaceOf(player.Slot)];
+        const auto& pending = m_pending[IndexOf(player.Slot)];
         int tick = message.First;
         for (const PlayerTickInput& input : player.Ticks) {
-            if (input.Input.size() > longest.Input || SentSize(input.Input) > longest.Sent)
+            if (input.Input.size() > max.Input || SentSize(input.Input) > max.Sent)
                 throw common::DataError("an input that is too long");
-            // Without the actor number, which Take appends to join data.
+            // Without the actor number, which AddInputs appends to join data.
             if (input.Data.size() > MaxTickData) throw common::DataError("more data than a tick carries");
             const bool isNew =
                 tick > confirmed && tick <= confirmed + MaxTicksAhead && (isNewEpoch || !pending.contains(tick));
@@ -64,14 +64,14 @@ static bool HasRoomFor(const PlayerTickInput& input, const std::map<int, PlayerT
     return bytes <= MaxPendingData;
 }
 
-bool RelayPeer::MayGoBack(int tick) {
+bool RelayPeer::TryNewEpoch(int tick) {
     constexpr int Interval = 30, Burst = 4; // one epoch per 30 ticks, up to 4 at once
     if (m_epochLimit > tick) return false;
     m_epochLimit = std::max(m_epochLimit, tick - Burst * Interval) + Interval;
     return true;
 }
 
-void RelayPeer::Take(InputMessage message, int confirmed) {
+void RelayPeer::AddInputs(InputMessage message, int confirmed) {
     if (message.Epoch != Epoch) {
         if (uint8_t(message.Epoch - Epoch) > 100) return; // an earlier epoch, delayed by the network
         Epoch = message.Epoch;
@@ -85,7 +85,7 @@ void RelayPeer::Take(InputMessage message, int confirmed) {
     NewestReceived = std::max(NewestReceived, message.Newest);
     const int last = confirmed + MaxTicksAhead;
     for (InputMessage::Player& player : message.Players) {
-        const size_t place = PlaceOf(player.Slot);
+        const size_t place = IndexOf(player.Slot);
         int tick = message.First;
         for (PlayerTickInput& input : player.Ticks) {
             // Late inputs, too: the peer learns its lead from this.
@@ -102,7 +102,7 @@ void RelayPeer::Take(InputMessage message, int confirmed) {
     }
 }
 
-void RelayPeer::HasHadOld(int tick, Amount sent, Amount all, int64_t now) {
+void RelayPeer::OnResent(int tick, Amount sent, Amount all, int64_t now) {
     m_historyLimit = std::max(m_historyLimit, now - HistoryBurst * HistoryPause) +
                      HistoryPause * sent.Ticks / std::max(all.Ticks, MinHistoryTicks);
     if (tick > std::exchange(m_newestSent, std::max(m_newestSent, tick + sent.Ticks - 1))) return;
@@ -114,12 +114,12 @@ void RelayPeer::HasHadOld(int tick, Amount sent, Amount all, int64_t now) {
         std::max(m_resendLimit, now - timeFor(2 * std::max(all.Bytes, MinResendBytes))) + timeFor(sent.Bytes);
 }
 
-void RelayPeer::HasLacked(int ticks, int now) {
+void RelayPeer::OnRecentEncoded(int ticks, int now) {
     constexpr int Burst = 240, Share = 2; // one tick for every two that pass, up to 240 at once
     m_recentLimit = std::max(m_recentLimit, now - Burst) + ticks * Share;
 }
-void RelayPeer::HasSaidMuch(int64_t now) {
-    m_largeDataLimit = std::max(m_largeDataLimit, now - LargeDataBurst * LargeDataPause) + LargeDataPause;
+void RelayPeer::OnLargeDataSent(int64_t now) {
+    m_largeDataLimit = std::max(m_largeDataLimit, now - LargeDataBurst * LargeDataInterval) + LargeDataInterval;
 }
 
 bool RelayPeer::HasInputs(int tick) const {
@@ -134,8 +134,8 @@ size_t RelayPeer::DataAt(int tick) const {
     return bytes;
 }
 
-int RelayPeer::Fill(int tick, size_t room, TickPlayers& players) const {
-    int stoodIn = 0;
+int RelayPeer::WriteInputs(int tick, size_t room, TickPlayers& players) const {
+    int replaced = 0;
     room = std::min(room, m_allowance);
     for (size_t i = 0; i < Slots.size(); ++i) {
         PlayerTickInput& input = players[Slots[i]];
@@ -147,19 +147,19 @@ int RelayPeer::Fill(int tick, size_t room, TickPlayers& players) const {
             if (input.Data.size() > room) { // the input itself still counts
                 input.Data.clear();
                 input.Flags = TickInputFlags(uint8_t(input.Flags) & ~uint8_t(TickInputFlags::Command));
-                ++stoodIn;
+                ++replaced;
             }
             room -= input.Data.size();
         } else {
-            input = m_known[i].StandIn;
-            ++stoodIn;
+            input = m_known[i].Substitute;
+            ++replaced;
         }
     }
-    return stoodIn;
+    return replaced;
 }
 
-void RelayPeer::Confirmed(int tick, int stoodIn, const TickPlayers& players) {
-    IsOnTime = stoodIn == 0;
+void RelayPeer::OnConfirmed(int tick, int replaced, const TickPlayers& players) {
+    IsOnTime = replaced == 0;
     for (size_t i = 0; i < Slots.size(); ++i) {
         auto& pending = m_pending[i];
         if (!IsPresent)
@@ -176,8 +176,8 @@ void RelayPeer::Confirmed(int tick, int stoodIn, const TickPlayers& players) {
     m_allowance = std::min(m_allowance + DataPerTick, MaxTickData + sizeof(int32_t));
 }
 
-void RelayPeer::LetGo() {
-    for (Known& each : m_known) each.StandIn = {TickInputFlags::None, {}, {}};
+void RelayPeer::StopRepeating() {
+    for (Known& each : m_known) each.Substitute = {TickInputFlags::None, {}, {}};
 }
 
 } // namespace lockstep

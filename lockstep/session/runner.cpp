@@ -34,7 +34,7 @@ SessionRunner* SessionRunner::Start(std::string clientId, SessionStartParameters
     runner->m_game = std::make_unique<SimGame>(p.MakeContext(p), p.MakeFrame, p.FrameData);
     SimGame& game = *runner->m_game;
     game.SetFeedbackKey(p.FeedbackKey);
-    game.SetForesight(p.Foresight);
+    game.SetPredictionHook(p.PredictionHook);
     if (p.InitialFrame > 0 && !p.FrameData.empty() && game.VerifiedFrame()->Number() != p.InitialFrame)
         throw common::DataError("the snapshot to start from is of another tick");
     if (runner->IsLocal()) {

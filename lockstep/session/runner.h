@@ -56,7 +56,7 @@ struct SessionStartParameters {
     // Optional, see predicted_events.h. Without DeliversPredictions, predicted ticks deliver only events with a
     // FeedbackKey.
     lockstep::FeedbackKey FeedbackKey;
-    lockstep::Foresight Foresight;
+    lockstep::PredictionHook PredictionHook;
 };
 
 class SessionRunner : public std::enable_shared_from_this<SessionRunner> {
@@ -80,7 +80,7 @@ class SessionRunner : public std::enable_shared_from_this<SessionRunner> {
     bool IsLocal() const { return m_parameters.GameMode == SessionGameMode::Local; }
     // False after more than 20 updates in a row without a stall of the session.
     bool IsStalling() const { return m_smoothUpdates <= 20; }
-    // Pauses or resumes the session, also in the middle of an update.
+    // Pauses or resumes the session, even in the middle of an update.
     void SetUpdateTimeMode(UpdateTimeMode mode);
     const SessionStartParameters& Parameters() const { return m_parameters; }
     const std::string& ClientId() const { return m_clientId; }

@@ -50,7 +50,7 @@ class LockstepSession {
     virtual const TickInputs& Predict(int tick) = 0; // predicted inputs of a tick after the last verified one
     // Whether a misprediction was found since the last call: a verified tick had other inputs than predicted.
     virtual bool TakeMisprediction() { return false; }
-    virtual void Checked(int /*tick*/, uint64_t /*checksum*/) {} // of a verified frame
+    virtual void OnChecksum(int /*tick*/, uint64_t /*checksum*/) {} // of a verified frame
 
     bool Paused = false;     // set by the runner
     bool CatchingUp = false; // set by the game: more verified ticks are due than one update may take

@@ -38,7 +38,7 @@ int SessionClock::HeadFor(int relayTick) const {
     return relayTick + std::max(m_roundTrip + 1 + TargetLead - m_config.InputDelay, 0);
 }
 
-bool SessionClock::Meet(int relayTick) {
+bool SessionClock::SyncTo(int relayTick) {
     int head = HeadFor(relayTick);
     if (m_head != 0 && std::abs(head - m_head) <= MaxSmoothTicks) return false;
     m_head = head;
@@ -53,10 +53,10 @@ void SessionClock::Steer(int lead, int verified) {
         --m_leadsToSkip;
         return;
     }
-    m_leastLead = std::min(m_leastLead, lead);
+    m_minLead = std::min(m_minLead, lead);
     if (++m_leadSamples < m_config.UpdateRate && lead >= 0) return;
-    int error = TargetLead - m_leastLead;
-    m_leastLead = INT32_MAX;
+    int error = TargetLead - m_minLead;
+    m_minLead = INT32_MAX;
     m_leadSamples = 0;
     if (error == 0 || error == -1) return;
     m_leadsToSkip = m_roundTrip + 2;

@@ -18,8 +18,8 @@ class SessionClock {
     void SetRoundTrip(int milliseconds);
     // newest: the last tick that the relay is known to have confirmed.
     void Advance(int64_t microseconds, int newest);
-    // Sets the clock by the relay's tick, unless it is nearly right. True when the clock jumped.
-    bool Meet(int relayTick);
+    // Does nothing while the clock is nearly right. True when the clock jumped.
+    bool SyncTo(int relayTick);
     // Corrects the clock by the lead that the relay measured: how many ticks before their time the last inputs arrived.
     void Steer(int lead, int verified);
 
@@ -37,7 +37,7 @@ class SessionClock {
     // Microseconds since the current tick began, and of correction still to apply.
     int64_t m_time = 0, m_correction = 0;
     bool m_isHeld = false;
-    int m_leastLead = INT32_MAX, m_leadSamples = 0, m_leadsToSkip = 0;
+    int m_minLead = INT32_MAX, m_leadSamples = 0, m_leadsToSkip = 0;
 };
 
 } // namespace lockstep

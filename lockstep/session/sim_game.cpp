@@ -52,14 +52,14 @@ void SimGame::Update(int64_t microseconds) {
     }
     // A handler may stop or pause the game after any tick.
     int ticks = 0;
-    while (!m_stopped && !m_session->Paused && ticks < m_mostTicks) {
+    while (!m_stopped && !m_session->Paused && ticks < m_ticksPerUpdate) {
         const TickInputs* inputs = m_session->NextVerified();
         if (!inputs) break;
         SimulateVerified(*inputs);
         ++ticks;
     }
-    m_session->CatchingUp = ticks == m_mostTicks;
-    m_mostTicks = m_session->CatchingUp ? std::min(2 * m_mostTicks, MostTicks) : FewTicks;
+    m_session->CatchingUp = ticks == m_ticksPerUpdate;
+    m_ticksPerUpdate = m_session->CatchingUp ? std::min(2 * m_ticksPerUpdate, MaxTicksPerUpdate) : MinTicksPerUpdate;
     if (!m_stopped && !m_session->Paused) Predict();
     if (!m_stopped) SimEventDispatcher::Deliver(UpdateViewCallback{*this});
 }
@@ -70,12 +70,12 @@ void SimGame::SimulateVerified(const TickInputs& inputs) {
     int interval = m_context->Config().Session.ChecksumInterval;
     if (interval > 0 && inputs.Tick % interval == 0) {
         uint64_t checksum = m_verified->CalculateChecksum();
-        if (m_keepsChecked) {
-            if (!m_checked) m_checked = m_makeFrame(*m_context);
+        if (m_keepsChecksumFrames) {
+            if (!m_checksumFrame) m_checksumFrame = m_makeFrame(*m_context);
             LogDifference(*m_verified);
-            if (m_checked->Number() <= inputs.Tick) m_checked->CopyFrom(*m_verified);
+            if (m_checksumFrame->Number() <= inputs.Tick) m_checksumFrame->CopyFrom(*m_verified);
         }
-        m_session->Checked(inputs.Tick, checksum);
+        m_session->OnChecksum(inputs.Tick, checksum);
     }
     DeliverEvents();
     for (; m_firstKeyTick <= inputs.Tick; ++m_firstKeyTick)
@@ -102,7 +102,7 @@ void SimGame::Predict() {
     }
     for (int tick = m_predicted->Number() + 1; tick <= last && !m_stopped; ++tick) {
         const TickInputs& inputs = m_session->Predict(tick);
-        if (m_foresight) m_foresight(*m_predicted, inputs);
+        if (m_predictionHook) m_predictionHook(*m_predicted, inputs);
         m_predicted->Simulate(inputs, true);
         DeliverEvents();
     }
@@ -110,7 +110,7 @@ void SimGame::Predict() {
 }
 
 void SimGame::DeliverEvents() {
-    HearEvents(m_context->Events(), [this](SimEventBase& event) {
+    DispatchEvents(m_context->Events(), [this](SimEventBase& event) {
         if (m_stopped || !IsDue(event)) return;
         event.Driver = this;
         SimEventDispatcher::Deliver(event);
@@ -144,8 +144,8 @@ bool SimGame::IsNew(const SimEventBase& event) {
 
 // After a desync the tick that was wrong comes again, from a snapshot.
 void SimGame::LogDifference(FrameCore& right) {
-    if (!m_checked || m_checked->Number() != right.Number()) return;
-    if (std::string difference = m_checked->FirstDifference(right); !difference.empty())
+    if (!m_checksumFrame || m_checksumFrame->Number() != right.Number()) return;
+    if (std::string difference = m_checksumFrame->FirstDifference(right); !difference.empty())
         SimLog::Error("The state of tick {0} was wrong: {1}", right.Number(), difference);
 }
 

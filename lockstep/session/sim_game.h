@@ -42,7 +42,7 @@ class SimGame {
 
     // Called by the runner.
     void SetFeedbackKey(FeedbackKey key) { m_feedbackKey = std::move(key); }
-    void SetForesight(Foresight foresight) { m_foresight = std::move(foresight); }
+    void SetPredictionHook(PredictionHook hook) { m_predictionHook = std::move(hook); }
     void SetSession(std::unique_ptr<LockstepSession> session) { m_session = std::move(session); }
     void Update(int64_t microseconds);
     void Stop() { m_stopped = true; } // no further tick runs; may be called within a tick
@@ -53,7 +53,7 @@ class SimGame {
     int LoadSnapshot(std::span<const std::byte> snapshot, int first = 1, int last = MaxTick);
     // Whether to keep a copy of the verified frame at each checksum tick. When a snapshot leads to the same tick again,
     // the first field that differs is logged.
-    void KeepChecked(bool on) { m_keepsChecked = on; }
+    void KeepChecksumFrames(bool on) { m_keepsChecksumFrames = on; }
 
   private:
     struct EventKey {
@@ -68,23 +68,23 @@ class SimGame {
     void Predict();
     bool IsNew(const SimEventBase& event); // not delivered yet in its tick; records it
 
-    // Most verified ticks per update. While catching up, the limit doubles with each update up to MostTicks, or slow
-    // devices would never catch up.
-    static constexpr int FewTicks = 30, MostTicks = 240;
+    // Most verified ticks per update. While catching up, the limit doubles with each update up to MaxTicksPerUpdate, or
+    // slow devices would never catch up.
+    static constexpr int MinTicksPerUpdate = 30, MaxTicksPerUpdate = 240;
 
     std::unique_ptr<FrameSharedContext> m_context;
     FrameFactory m_makeFrame;
     std::unique_ptr<LockstepSession> m_session;
-    std::unique_ptr<FrameCore> m_verified, m_predicted, m_checked;
+    std::unique_ptr<FrameCore> m_verified, m_predicted, m_checksumFrame;
     bool m_isPredicting = false;
-    bool m_keepsChecked = false;
+    bool m_keepsChecksumFrames = false;
     bool m_stopped = false;
     bool m_isAnnounced = false; // GameStartCallback was delivered
     bool m_hasJumped = false;   // GameResyncCallback is due
     int m_predictedFrom = 0;    // the verified tick that the prediction was copied from
-    int m_mostTicks = FewTicks;
-    FeedbackKey m_feedbackKey; // none: the session's settings alone decide whether predicted events are delivered
-    Foresight m_foresight;     // none: the systems alone make the prediction
+    int m_ticksPerUpdate = MinTicksPerUpdate;
+    FeedbackKey m_feedbackKey;       // none: the session's settings alone decide whether predicted events are delivered
+    PredictionHook m_predictionHook; // none: the systems alone make the prediction
     PredictedEvents m_predictedEvents;
     int m_firstKeyTick = 0;
     std::deque<std::vector<EventKey>> m_keys; // delivered events of unverified ticks, by tick from m_firstKeyTick on

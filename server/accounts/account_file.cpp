@@ -24,7 +24,8 @@ static constexpr int Format = 1;  // of the tables, as PRAGMA user_version
 static constexpr int UsesWal = 2; // SQLite's file format version for write-ahead logs
 static constexpr const char* Tables[] = {"Accounts", "Squads", "Logins", "Platforms", "Access", "Refresh", "Sessions"};
 
-AccountFile::Claim::Claim(const std::string& file) : File(open(file.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600)) {
+AccountFile::FileLock::FileLock(const std::string& file)
+    : File(open(file.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600)) {
     if (File < 0) throw common::InvalidOperationError(std::strerror(errno));
     // A server that is shutting down may still write, so the lock is tried for two seconds.
     for (int tries = 20; flock(File, LOCK_EX | LOCK_NB) != 0; --tries) {
@@ -35,11 +36,11 @@ AccountFile::Claim::Claim(const std::string& file) : File(open(file.c_str(), O_R
         std::this_thread::sleep_for(std::chrono::milliseconds(100));
     }
 }
-AccountFile::Claim::~Claim() { close(File); }
+AccountFile::FileLock::~FileLock() { close(File); }
 
 AccountFile::AccountFile(const std::string& file, Accounts& accounts, std::function<void(int64_t)> onKept) try
-    : m_claim(file), m_data(file, SQLite::OPEN_READWRITE, 5000), m_onKept(std::move(onKept)) {
-    accounts.Take(Read());
+    : m_fileLock(file), m_data(file, SQLite::OPEN_READWRITE, 5000), m_onCommitted(std::move(onKept)) {
+    accounts.Load(Read());
     // This changes the file, so Read checks it first. On a full disk the mode can't change, which only costs speed.
     if (const int problem = m_data.tryExec("PRAGMA journal_mode = WAL"); problem != SQLITE_OK && problem != SQLITE_FULL)
         throw SQLite::Exception(m_data.getHandle(), problem);
@@ -123,8 +124,8 @@ void AccountFile::Work() {
         changes.merge(all);
         all = std::move(changes);
         if (!all.empty() && Write(all)) all.clear();
-        m_kept = last;
-        m_onKept(last);
+        m_committed = last;
+        m_onCommitted(last);
         if (ends) return;
         lock.lock();
     }

@@ -24,14 +24,15 @@ class AccountFile {
     ~AccountFile(); // writes all changes first
     AccountFile(const AccountFile&) = delete;
 
-    // Returns the number of the change, for IsKept; 0: the disk can't be written now, so there is nothing to wait for.
+    // Returns the number of the change, for IsCommitted; 0: the disk can't be written now, so there is nothing to wait
+    // for.
     int64_t Add(Accounts::Rows changes);
-    bool IsKept(int64_t change) const { return change <= m_kept; }
+    bool IsCommitted(int64_t change) const { return change <= m_committed; }
 
   private:
-    struct Claim { // locks the file against other servers; backup programs can still read it
-        explicit Claim(const std::string& file);
-        ~Claim();
+    struct FileLock { // locks the file against other servers; backup programs can still read it
+        explicit FileLock(const std::string& file);
+        ~FileLock();
         const int File;
     };
     Accounts::Stored Read();
@@ -39,16 +40,16 @@ class AccountFile {
     void Work();
     bool Write(const Accounts::Rows& changes);
 
-    const Claim m_claim;
+    const FileLock m_fileLock;
     SQLite::Database m_data;
-    const std::function<void(int64_t)> m_onKept;
+    const std::function<void(int64_t)> m_onCommitted;
     std::mutex m_lock;
     std::condition_variable m_added;
     Accounts::Rows m_changes; // not taken by the thread yet
     bool m_ends = false;
     int64_t m_last = 0; // number of the last change
     // Number of the last change on the disk. While writing fails it rises all the same, so that no answer is delayed.
-    std::atomic<int64_t> m_kept = 0;
+    std::atomic<int64_t> m_committed = 0;
     std::atomic<bool> m_fails = false; // the last write failed
     std::thread m_thread;
 };

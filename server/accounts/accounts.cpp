@@ -20,18 +20,18 @@ constexpr size_t MaxName = 64; // bytes
 
 void Accounts::AddName(const Account& account) {
     for (const std::string& name : {account.Data.UserName, account.Login})
-        if (!name.empty()) m_names.emplace(LookOf(name), account.Data.UserId);
+        if (!name.empty()) m_names.emplace(FoldedName(name), account.Data.UserId);
 }
 void Accounts::RemoveName(const Account& account) {
     for (const std::string& name : {account.Data.UserName, account.Login})
-        m_names.erase({LookOf(name), account.Data.UserId});
+        m_names.erase({FoldedName(name), account.Data.UserId});
 }
 
 Account& Accounts::Create(std::string name) {
     auto account = std::make_unique<Account>();
     Profile& data = account->Data;
     do ++m_lastUser;
-    while (IsTaken(GuestName(m_lastUser), 0)); // a player has chosen this name
+    while (IsNameTaken(GuestName(m_lastUser), 0)); // a player has chosen this name
     data.UserId = m_lastUser;
     data.UserName = name.empty() ? GuestName(data.UserId) : std::move(name);
     data.AvatarId = m_tables.Avatars.front().Id;
@@ -44,23 +44,23 @@ Account& Accounts::Create(std::string name) {
     return *(m_accounts[data.UserId] = std::move(account));
 }
 
-std::string Accounts::Give(TokenBook& book, int64_t life, Token token) {
+std::string Accounts::IssueToken(TokenBook& book, int64_t life, Token token) {
     constexpr size_t Most = 8; // tokens of each kind per player
     const int32_t user = token.User;
     std::string gone;
-    const std::string text = book.Give(m_clock.Now(), life, std::move(token), Most, &gone);
+    const std::string text = book.Issue(m_clock.Now(), life, std::move(token), Most, &gone);
     if (&book == &m_access) FindAccess(text);
     // Tokens of a discarded session couldn't be revoked by signing out any more.
     if (&book == &m_sessions && !gone.empty())
         for (TokenBook* tokens : {&m_access, &m_refresh}) tokens->EndSignIn(user, gone);
     return text;
 }
-Accounts::SignedIn Accounts::Enter(Account& account, bool isNew, const std::string& phone) {
+Accounts::SignedIn Accounts::StartSession(Account& account, bool isNew, const std::string& phone) {
     SignedIn in;
     in.Who = &account;
     in.IsNew = isNew;
     const std::string hash = phone.empty() ? "" : HashOf(phone);
-    in.SessionToken = Give(m_sessions, SignInLife, {.User = account.Data.UserId, .Phone = hash});
+    in.SessionToken = IssueToken(m_sessions, SignInLife, {.User = account.Data.UserId, .Phone = hash});
     in.AccessToken = NewAccessToken(account, HashOf(in.SessionToken));
     return in;
 }
@@ -68,10 +68,10 @@ Accounts::SignedIn Accounts::Enter(Account& account, bool isNew, const std::stri
 bool Accounts::IsKnown(const std::string& sessionToken) {
     return m_sessions.Find(HashOf(sessionToken), m_clock.Now()) != nullptr;
 }
-Accounts::SignedIn Accounts::Resume(const std::string& sessionToken) {
+Accounts::SignedIn Accounts::ResumeSession(const std::string& sessionToken) {
     const std::string hash = HashOf(sessionToken);
     Token* found = m_sessions.Find(hash, m_clock.Now());
-    if (!found) return Enter(Create({}), true);
+    if (!found) return StartSession(Create({}), true);
     found->Until = m_clock.Now() + SignInLife;
     m_sessions.Changed.push_back(hash);
     SignedIn in;
@@ -90,44 +90,44 @@ Token Accounts::EndSession(const std::string& sessionToken, bool stays) {
     return {.User = user, .SignIn = hash};
 }
 
-std::vector<int32_t> Accounts::Called(const std::string& name) const {
+std::vector<int32_t> Accounts::FindByName(const std::string& name) const {
     std::vector<int32_t> users;
-    const std::string look = LookOf(name);
+    const std::string look = FoldedName(name);
     for (auto each = m_names.lower_bound({look, INT32_MIN}); each != m_names.end() && each->first == look; ++each) {
         if (m_accounts.at(each->second)->Data.UserName == name) return {each->second};
         users.push_back(each->second);
     }
     return users;
 }
-bool Accounts::IsTaken(const std::string& name, int32_t user) const {
-    return std::ranges::any_of(Called(name), [user](int32_t each) { return each != user; });
+bool Accounts::IsNameTaken(const std::string& name, int32_t user) const {
+    return std::ranges::any_of(FindByName(name), [user](int32_t each) { return each != user; });
 }
 std::string Accounts::LoginOf(const std::string& name) const {
     if (!m_logins.contains(name))
-        for (const int32_t user : Called(name))
+        for (const int32_t user : FindByName(name))
             if (const std::string& login = m_accounts.at(user)->Login; !login.empty()) return login;
     return name;
 }
 const char* Accounts::Rename(Account& account, const std::string& wanted) {
-    std::string name = Tidy(wanted);
-    if (!IsGoodName(name)) return BadName;
-    if (IsTaken(name, account.Data.UserId)) return TakenName;
+    std::string name = NormalizeName(wanted);
+    if (!IsValidName(name)) return BadName;
+    if (IsNameTaken(name, account.Data.UserId)) return TakenName;
     RemoveName(account);
     account.Data.UserName = std::move(name);
     AddName(account);
     Touch(account.Data.UserId);
     return nullptr;
 }
-Accounts::SignedIn Accounts::WithPlatform(const std::string& kind, const std::string& code) {
-    if ((kind != "games" && kind != "apple") || !IsGoodName(code)) return Refused("The platform doesn't know you.");
+Accounts::SignedIn Accounts::SignInWithPlatform(const std::string& kind, const std::string& code) {
+    if ((kind != "games" && kind != "apple") || !IsValidName(code)) return Refused("The platform doesn't know you.");
     const std::string key = kind + " " + code;
     int32_t& user = m_platforms[key];
-    if (user != 0) return Enter(*Find(user), false);
-    Account& account = Create(IsTaken(code, 0) ? std::string() : code);
+    if (user != 0) return StartSession(*Find(user), false);
+    Account& account = Create(IsNameTaken(code, 0) ? std::string() : code);
     user = account.Data.UserId;
     account.Platform = key;
     m_touchedPlatforms.insert(key);
-    return Enter(account, true);
+    return StartSession(account, true);
 }
 
 void Accounts::Use(Token& token) {
@@ -135,7 +135,7 @@ void Accounts::Use(Token& token) {
 }
 std::string Accounts::NewAccessToken(const Account& account, const std::string& signIn) {
     m_lastSignIn = std::max(ServerClock::Unix(), m_lastSignIn + 1); // increases even if the system clock was set back
-    return Give(m_access, AccessLife, {.User = account.Data.UserId, .SignIn = signIn, .Since = m_lastSignIn});
+    return IssueToken(m_access, AccessLife, {.User = account.Data.UserId, .SignIn = signIn, .Since = m_lastSignIn});
 }
 // The secret is derived from the token itself, which isn't stored. After a restart the token comes with the client's
 // next HTTP request, which precedes any new UDP connection.
@@ -163,22 +163,22 @@ std::string Accounts::SecretOf(const std::string& identity) {
 std::string Accounts::NewRefreshToken(std::string_view accessToken) {
     const Token* found = m_access.Find(HashOf(accessToken), m_clock.Now());
     if (!found) return {};
-    return Give(m_refresh, SignInLife, {.User = found->User, .SignIn = found->SignIn, .Since = found->Since});
+    return IssueToken(m_refresh, SignInLife, {.User = found->User, .SignIn = found->SignIn, .Since = found->Since});
 }
-Accounts::Keys Accounts::Renew(std::string_view refreshToken) {
+Accounts::Keys Accounts::RefreshTokens(std::string_view refreshToken) {
     const std::string old = HashOf(refreshToken);
     Token* found = m_refresh.Find(old, m_clock.Now());
     if (!found) return {};
     Use(*found);
     const Token next{.User = found->User, .Replaces = old, .SignIn = found->SignIn, .Since = found->Since};
-    return {Give(m_access, AccessLife, next), Give(m_refresh, SignInLife, next)};
+    return {IssueToken(m_access, AccessLife, next), IssueToken(m_refresh, SignInLife, next)};
 }
 
 Account* Accounts::Find(int32_t user) {
     auto found = m_accounts.find(user);
     return found == m_accounts.end() ? nullptr : found->second.get();
 }
-void Accounts::AskToBeFriends(int32_t user, Account& account) {
+void Accounts::RequestFriendship(int32_t user, Account& account) {
     std::vector<int32_t>& requests = account.FriendRequests;
     const bool hasAsked = std::ranges::count(requests, user) + std::ranges::count(account.Data.Friends, user) > 0;
     if (hasAsked || user == account.Data.UserId) return;
@@ -189,7 +189,7 @@ void Accounts::AskToBeFriends(int32_t user, Account& account) {
     const auto stranger = std::ranges::find_if(requests, isStranger); // the oldest from a player not met in battle
     requests.erase(stranger == requests.end() ? requests.begin() : stranger);
 }
-bool Accounts::BecomeFriends(Account& account, int32_t other) {
+bool Accounts::AcceptFriendship(Account& account, int32_t other) {
     if (std::ranges::count(account.Data.Friends, other) > 0) return true;
     Account* friendly = Find(other);
     if (!friendly || std::erase(account.FriendRequests, other) == 0) return false;
@@ -201,13 +201,13 @@ bool Accounts::BecomeFriends(Account& account, int32_t other) {
     std::erase(friendly->FriendRequests, account.Data.UserId); // they may have sent requests to each other
     return true;
 }
-void Accounts::Meet(Account& account, int32_t other) {
+void Accounts::RecordEncounter(Account& account, int32_t other) {
     std::vector<int32_t>& met = account.Data.Met;
     std::erase(met, other);
     met.insert(met.begin(), other);
     if (met.size() > Profile::MaxMet) met.pop_back();
 }
-void Accounts::PartFriends(Account& account, int32_t other) {
+void Accounts::EndFriendship(Account& account, int32_t other) {
     std::erase(account.Data.Friends, other);
     if (Account* friendly = Find(other)) std::erase(friendly->Data.Friends, account.Data.UserId);
     Touch(other);
@@ -220,7 +220,7 @@ void Accounts::Remove(int32_t user) {
     // once. Take() drops removed friends when it loads the accounts.
     for (int32_t other : account->Data.Friends)
         if (Account* friendly = Find(other)) std::erase(friendly->Data.Friends, user);
-    for (TokenBook* tokens : {&m_access, &m_refresh, &m_sessions}) tokens->Forget(user);
+    for (TokenBook* tokens : {&m_access, &m_refresh, &m_sessions}) tokens->RevokeAll(user);
     if (m_logins.erase(account->Login) > 0) m_touchedLogins.insert(account->Login);
     if (m_platforms.erase(account->Platform) > 0) m_touchedPlatforms.insert(account->Platform);
     RemoveName(*account);
@@ -233,22 +233,22 @@ static bool HasLookedAround(const Account& account) {
     return account.PassExp > 0 || !data.Guide.empty() || !data.Challenges.empty() || !data.Friends.empty() ||
            data.SquadId != 0 || !data.Items.empty();
 }
-std::vector<int32_t> Accounts::NextForgotten(size_t looksAt) {
+std::vector<int32_t> Accounts::NextInactive(size_t looksAt) {
     std::vector<int32_t> users;
-    if (m_accounts.size() <= Spare) return users;
+    if (m_accounts.size() <= CleanupThreshold) return users;
     const int64_t now = ServerClock::Unix() + m_clock.Skipped;
-    auto next = m_accounts.upper_bound(m_looked);
+    auto next = m_accounts.upper_bound(m_lastChecked);
     for (; next != m_accounts.end() && looksAt > 0; ++next, --looksAt) {
-        m_looked = next->first;
+        m_lastChecked = next->first;
         const Account& account = *next->second;
         const int64_t life = !account.IsGuest() ? NamedLife : HasLookedAround(account) ? VisitorLife : GuestLife;
         if (!HasFought(account) && account.OfflineSince < now - life) users.push_back(next->first);
     }
-    if (next == m_accounts.end()) m_looked = 0;
+    if (next == m_accounts.end()) m_lastChecked = 0;
     return users;
 }
 
-void Accounts::Take(Stored stored) {
+void Accounts::Load(Stored stored) {
     for (auto& [user, account] : stored.Accounts) {
         Profile& data = account->Data;
         if (data.UserName.size() > MaxName || !IsUtf8(data.UserName)) // saved before names were limited
@@ -267,7 +267,7 @@ void Accounts::Take(Stored stored) {
     const int64_t now = ServerClock::Unix();
     int64_t last = 0; // the latest sign-in
     for (const auto& [hash, session] : stored.Sessions) last = std::max(last, session.Until - SignInLife);
-    const bool wasOff = last > 0 && now - last > 24 * Hour; // tokens couldn't be renewed meanwhile, so they live longer
+    const bool wasOff = last > 0 && now - last > 24 * Hour; // tokens couldn't be renewed, so they live longer
     for (auto [tokens, book] :
          {std::pair(&stored.Access, &m_access), {&stored.Refresh, &m_refresh}, {&stored.Sessions, &m_sessions}}) {
         std::erase_if(*tokens, hasNoAccount);
@@ -290,7 +290,7 @@ void Accounts::Take(Stored stored) {
     }
     m_squads = std::move(stored.Squads);
     for (auto& [id, squad] : m_squads) {
-        squad.Look = LookOf(squad.Name);
+        squad.FoldedName = FoldedName(squad.Name);
         if (!m_tables.HasSquadIcon(squad.Icon)) squad.Icon = 0;
     }
     m_logins = std::move(stored.Logins);

@@ -51,7 +51,7 @@ struct Squad { // a lasting group of players
     int32_t Id = 0, Icon = 0, Leader = 0;
     std::string Name;
     std::vector<int32_t> Members;
-    std::string Look = {}; // the name as LookOf makes it, for comparisons
+    std::string FoldedName = {}; // for comparisons
     RECORD(Squad, 0, Id, Icon, Leader, Name, Members)
 };
 struct Profile {
@@ -72,8 +72,8 @@ struct Profile {
     std::vector<int32_t> Met; // user ids of players met in the last battles, the latest first; no bots
     int32_t SquadId = 0;
     std::vector<OwnedItem> Items; // all items that have no field of their own here
-    std::vector<Prize> Won;       // by the last battle or deed; the client shows them
-    // False only in accounts saved when heroes and skins were still free: Accounts::Take gives them all of these.
+    std::vector<Prize> Won;       // by the last battle or other progress; the client shows them
+    // False only in accounts saved when heroes and skins were still free: Accounts::Load gives them all of these.
     bool BuysHeroes = false;
     std::vector<Gear> Equipments;           // worn
     std::vector<int32_t> WeaponSkins;       // chosen ones
@@ -101,12 +101,12 @@ struct Profile {
 
 // The stored answer to a request that changed the account. The client may have missed it and repeats the request with
 // the same idempotency key.
-struct GivenAnswer {
+struct StoredAnswer {
     std::string Number, Asked; // idempotency key, hash of the request
     // The answer's text around the profile. When it is repeated, the current profile is put in between.
     std::string Before, Behind;
     bool HasProfile = false;
-    RECORD(GivenAnswer, 0, Number, Asked, Before, Behind, HasProfile)
+    RECORD(StoredAnswer, 0, Number, Asked, Before, Behind, HasProfile)
 };
 
 struct Account {
@@ -119,12 +119,12 @@ struct Account {
     int32_t BotStrength = 100;             // strength of the bots that the player meets, see BotStrength
     // BotStrength for battles between two sides; below 100 the bots on the player's own side are stronger.
     int32_t SideStrength = 100;
-    int64_t TaskDay = 0;              // day number of the current daily tasks
-    int32_t DaysBack = 0;             // counts days with a visit after the first; selects the daily gift
-    int64_t OfflineSince = 0;         // ms since 1970
-    std::vector<GivenAnswer> Answers; // the latest ones, the oldest first
-    std::string Login, Platform;      // keys of the account's entries in Logins and Platforms; empty: none
-    size_t Kept = 0;                  // hash of the JSON last written to the file
+    int64_t TaskDay = 0;               // day number of the current daily tasks
+    int32_t DaysBack = 0;              // counts days with a visit after the first; selects the daily gift
+    int64_t OfflineSince = 0;          // ms since 1970
+    std::vector<StoredAnswer> Answers; // the latest ones, the oldest first
+    std::string Login, Platform;       // keys of the account's entries in Logins and Platforms; empty: none
+    size_t StoredHash = 0;             // hash of the JSON last written to the file
     RECORD(Account, 0, Data, AllowFriendRequests, AllowTeamInvitations, FriendRequests, Scores, PassExp, Fights,
            BotStrength, SideStrength, TaskDay, DaysBack, OfflineSince, Answers)
 
@@ -148,26 +148,27 @@ class Accounts {
     };
     bool IsKnown(const std::string& sessionToken);
     const Tokens& Sessions() const { return m_sessions.All(); }
-    SignedIn Resume(const std::string& sessionToken); // an unknown or empty token creates a new account
-    // Password hashing is slow on purpose. The caller does it between SaltOf and WithPassword, outside the main thread.
+    SignedIn ResumeSession(const std::string& sessionToken); // an unknown or empty token creates a new account
+    // Password hashing is slow on purpose. The caller does it between SaltOf and SignInWithPassword, outside the main
+    // thread.
     std::string SaltOf(const std::string& name) const; // a new random one for an unknown name
     // Failed attempts are limited per name and origin: per phone if the player has signed in there before, else per
     // address. So failures elsewhere never lock a player out.
     struct Origin {
         std::string Address, Phone; // Phone: a secret stored by the game on the phone
     };
-    bool MayTry(const std::string& name, const Origin& from) const;     // checked both before and after hashing
-    bool KnowsPhone(const std::string& name, const Origin& from) const; // the player has signed in there before
-    SignedIn WithPassword(bool isLogin, const std::string& name, const std::string& salt, const std::string& hash,
-                          const Origin& from = {});
-    // Users with this name: an exact match, else all names that look the same (see LookOf). After a
+    bool MayTrySignIn(const std::string& name, const Origin& from) const; // checked both before and after hashing
+    bool KnowsPhone(const std::string& name, const Origin& from) const;   // the player has signed in there before
+    SignedIn SignInWithPassword(bool isLogin, const std::string& name, const std::string& salt, const std::string& hash,
+                                const Origin& from = {});
+    // Users with this name: an exact match, else all names that differ only in case or spaces (see FoldedName). After a
     // rename the old login name still leads to the account, and stays reserved.
-    std::vector<int32_t> Called(const std::string& name) const;
-    bool IsTaken(const std::string& name, int32_t user) const; // by another user
+    std::vector<int32_t> FindByName(const std::string& name) const;
+    bool IsNameTaken(const std::string& name, int32_t user) const; // by another user
     // The login name of the account that has this user name or login name; without one, the name itself.
     std::string LoginOf(const std::string& name) const;
     const char* Rename(Account& account, const std::string& wanted); // null: done; else the problem
-    SignedIn WithPlatform(const std::string& kind, const std::string& code);
+    SignedIn SignInWithPlatform(const std::string& kind, const std::string& code);
     // Revokes all tokens of this sign-in. The session token itself may stay valid, to sign in with again. Returns the
     // revoked session; User is 0 if it was unknown.
     Token EndSession(const std::string& sessionToken, bool stays = false);
@@ -181,21 +182,21 @@ class Accounts {
         std::string AccessToken, RefreshToken; // empty: not signed in any more
     };
     // The old refresh token stays valid until one of the new tokens is used, since the answer with them may get lost.
-    Keys Renew(std::string_view refreshToken);
+    Keys RefreshTokens(std::string_view refreshToken);
     std::string NewAccessToken(const Account& account, const std::string& signIn = {});
 
     Account* Find(int32_t user);
-    void AskToBeFriends(int32_t user, Account& account);
-    bool BecomeFriends(Account& account, int32_t other); // false: there is no request, or a friend list is full
-    void PartFriends(Account& account, int32_t other);
-    static void Meet(Account& account, int32_t other); // records that they were in the same battle
+    void RequestFriendship(int32_t user, Account& account);
+    bool AcceptFriendship(Account& account, int32_t other); // false: there is no request, or a friend list is full
+    void EndFriendship(Account& account, int32_t other);
+    static void RecordEncounter(Account& account, int32_t other); // in a battle
     void Remove(int32_t user);
-    size_t Spare = 50'000; // number of accounts up to which none are deleted for inactivity
-    // Finds inactive accounts to delete, among those that have never fought, once there are more than Spare accounts.
+    size_t CleanupThreshold = 50'000; // accounts, up to which none are deleted
+    // Finds inactive accounts to delete, among those that have never fought, once there are more than CleanupThreshold.
     // Each call looks at the next `looksAt` accounts.
-    std::vector<int32_t> NextForgotten(size_t looksAt);
+    std::vector<int32_t> NextInactive(size_t looksAt);
     // False: already in a squad, an invalid or taken name, or an unknown icon.
-    bool FoundSquad(Account& account, const std::string& name, int32_t icon);
+    bool CreateSquad(Account& account, const std::string& name, int32_t icon);
     bool JoinSquad(Account& account, int32_t id);
     void LeaveSquad(Account& account);
     const std::map<int32_t, Squad>& Squads() const { return m_squads; }
@@ -221,20 +222,20 @@ class Accounts {
         Tokens Access, Refresh, Sessions; // expiry times by the system clock
         void Put(const std::string& table, const std::string& id, const std::string& text); // DataError: invalid JSON
     };
-    void Take(Stored stored); // replaces all accounts by the stored ones
+    void Load(Stored stored); // replaces all accounts
     const std::map<int32_t, std::unique_ptr<Account>>& All() const { return m_accounts; }
 
   private:
     std::string AttemptKey(const std::string& name, const Origin& from) const; // key for counting failed sign-ins
-    void KeepPhone(const std::string& name, const std::string& phone);
+    void RememberPhone(const std::string& name, const std::string& phone);
     Token* FindAccess(std::string_view accessToken);
     void Use(Token& token);
     Account& Create(std::string name);
     void AddName(const Account& account);
     void RemoveName(const Account& account);
-    SignedIn Enter(Account& account, bool isNew, const std::string& phone = {});
+    SignedIn StartSession(Account& account, bool isNew, const std::string& phone = {});
     static SignedIn Refused(std::string problem) { return {nullptr, {}, {}, std::move(problem)}; }
-    std::string Give(TokenBook& book, int64_t life, Token token);
+    std::string IssueToken(TokenBook& book, int64_t life, Token token);
 
     const ServerClock& m_clock;
     const ServerTables& m_tables;
@@ -243,14 +244,14 @@ class Accounts {
     std::map<std::string, Login, std::less<>> m_logins;      // by login name
     std::map<std::string, int32_t, std::less<>> m_platforms; // by platform and user code
     RateLimiter m_wrong{10, 1 / 60.};                        // failed passwords, by AttemptKey
-    std::set<std::pair<std::string, int32_t>> m_names;       // of all players, as LookOf makes them, with the user id
+    std::set<std::pair<std::string, int32_t>> m_names;       // of all players, folded, with the user id
     TokenBook m_access, m_refresh;
     TokenBook m_sessions{true}; // they don't expire, as guests have no other way back
     std::set<int32_t> m_touched, m_touchedSquads;
     std::set<std::string> m_touchedLogins, m_touchedPlatforms;
     int64_t m_lastSignIn = 0; // ms since 1970, strictly increasing
     int32_t m_lastUser = 100000;
-    int32_t m_looked = 0; // the last account that NextForgotten has looked at
+    int32_t m_lastChecked = 0; // by NextInactive
 };
 
 } // namespace server

@@ -18,7 +18,8 @@ Accounts::Rows Accounts::NextChanges() {
         Account* account = Find(user);
         std::string text = account ? common::ToJson(*account) : "";
         const size_t hash = std::hash<std::string>()(text);
-        if (!account || std::exchange(account->Kept, hash) != hash) rows[{"Accounts", TextOf(user)}] = std::move(text);
+        if (!account || std::exchange(account->StoredHash, hash) != hash)
+            rows[{"Accounts", TextOf(user)}] = std::move(text);
     }
     auto add = [&rows, ahead = ServerClock::Unix() - m_clock.Now()](const char* table, auto& changed, const auto& all) {
         for (const auto& id : std::exchange(changed, {})) {
@@ -46,7 +47,7 @@ void Accounts::Stored::Put(const std::string& table, const std::string& id, cons
     if (table == "Accounts") {
         auto account = std::make_unique<Account>();
         read(*account);
-        account->Kept = std::hash<std::string>()(text);
+        account->StoredHash = std::hash<std::string>()(text);
         const int32_t user = account->Data.UserId;
         LastUser = std::max(LastUser, user);
         Accounts[user] = std::move(account);

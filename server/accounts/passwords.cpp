@@ -13,7 +13,7 @@ namespace server {
 
 static constexpr int HashedAtOnce = 3; // leaves the server's other threads to other requests
 
-// Common passwords, each between spaces, as LookOf makes them.
+// Common passwords, each between spaces, as FoldedName makes them.
 static constexpr std::string_view Common =
     " 000000 111111 112233 11111111 121212 123123 123123123 123321 1234567 12345678 123456 123456789 1234567890 "
     "123456a 1234qwer 123qwe 1q2w3e 1q2w3e4r 1q2w3e4r5t 1qaz2wsx 222222 555555 654321 666666 7777777 87654321 "
@@ -23,9 +23,9 @@ static constexpr std::string_view Common =
     "qwerty123 qwerty12345 qwertyuiop secret shadow sunshine superman trustno1 welcome welcome1 zxcvbn zxcvbnm "
     "contraseña estrella mariposa tequiero любовь пароль привет йцукен йцукенг ";
 
-bool IsGoodPassword(const std::string& password) {
+bool IsValidPassword(const std::string& password) {
     const auto letters = std::ranges::count_if(password, [](char byte) { return (byte & 0xC0) != 0x80; });
-    return letters >= 6 && letters <= 64 && Common.find(" " + LookOf(password) + " ") == Common.npos;
+    return letters >= 6 && letters <= 64 && Common.find(" " + FoldedName(password) + " ") == Common.npos;
 }
 
 std::string HashPassword(const std::string& password, const std::string& salt) {

@@ -4,7 +4,7 @@
 
 namespace server {
 
-static constexpr size_t MostRanked = 1000, MostShown = 20; // some accounts may be deleted meanwhile
+static constexpr size_t MaxRanked = 1000, MaxShown = 20; // some accounts may be deleted meanwhile
 
 void Rankings::Read(const Accounts& accounts) {
     for (const auto& [user, account] : accounts.All())
@@ -17,7 +17,7 @@ void Rankings::Change(const Account& account, const std::string& list, int32_t b
     Scores& scores = m_lists[list];
     scores.erase({before, account.Data.UserId});
     scores.insert({account.Scores.at(list), account.Data.UserId});
-    if (scores.size() > MostRanked) scores.erase(std::prev(scores.end()));
+    if (scores.size() > MaxRanked) scores.erase(std::prev(scores.end()));
 }
 
 std::vector<const Account*> Rankings::Best(Accounts& accounts, const std::string& list, int64_t day) {
@@ -31,7 +31,7 @@ std::vector<const Account*> Rankings::Best(Accounts& accounts, const std::string
     auto scores = m_lists.find(list);
     if (day != m_day || scores == m_lists.end()) return best;
     Scores& all = scores->second;
-    for (auto next = all.begin(); next != all.end() && next->first > 0 && best.size() < MostShown;) {
+    for (auto next = all.begin(); next != all.end() && next->first > 0 && best.size() < MaxShown;) {
         const Account* account = accounts.Find(next->second);
         if (account) best.push_back(account);
         next = account ? std::next(next) : all.erase(next);

@@ -32,7 +32,7 @@ struct Services {
     ServerClock Clock;
     server::Faults Faults;
     server::Accounts Accounts{Clock, Tables};
-    AccountFile* Kept = nullptr; // null: accounts aren't stored
+    AccountFile* Storage = nullptr; // null: accounts aren't stored
     server::Rankings Rankings;
     TicketCache TicketStates;                       // thread-safe
     std::deque<std::string> Analytics, Completions; // the latest ones, as JSON
@@ -44,12 +44,12 @@ struct Services {
     void Reset(); // clears all state and fault rules
     // Passes all account changes to the file. Returns the number of the change that must be stored before the client
     // gets an answer; 0: nothing to wait for.
-    int64_t Note();
-    bool IsKept(int64_t change) const;
-    void Forget(int32_t user); // deletes the account and closes its connections
-    common::Event<int32_t> Forgotten;
+    int64_t SaveChanges();
+    bool IsCommitted(int64_t change) const;
+    void DeleteAccount(int32_t user); // and closes its connections
+    common::Event<int32_t> AccountDeleted;
     bool IsAway(int32_t user) const; // neither in the lobby nor in a battle, and no battle expects them
-    void ForgetGuests();             // deletes some inactive guest accounts; call it often
+    void DeleteInactiveGuests();     // some of them; call it often
 
     // Destroyed before the rest, as they pay the last rewards.
     std::shared_ptr<RefereeProgram> Referees;
@@ -57,9 +57,9 @@ struct Services {
     std::shared_ptr<Matchmaking> Tickets;
     std::shared_ptr<MatchRooms> Matches;
 
-    int32_t Draw(int32_t low, int32_t high) { return std::uniform_int_distribution<int32_t>(low, high)(Random); }
-    void Keep(std::deque<std::string>& list, std::string text) {
-        if (text.size() > LongestJson) return; // the game sends no texts of this size
+    int32_t RandomInt(int32_t low, int32_t high) { return std::uniform_int_distribution<int32_t>(low, high)(Random); }
+    void AppendLimited(std::deque<std::string>& list, std::string text) {
+        if (text.size() > MaxJsonBytes) return; // the game sends no texts of this size
         list.push_back(std::move(text));
         if (list.size() > 1000) list.pop_front();
     }

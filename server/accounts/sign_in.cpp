@@ -8,7 +8,7 @@
 // Sign-in by name and password.
 namespace server {
 
-static constexpr size_t MostPhones = 4; // remembered per player
+static constexpr size_t MaxPhones = 4; // remembered per player
 
 std::string Accounts::SaltOf(const std::string& name) const {
     auto found = m_logins.find(name);
@@ -21,39 +21,39 @@ bool Accounts::KnowsPhone(const std::string& name, const Origin& from) const {
 std::string Accounts::AttemptKey(const std::string& name, const Origin& from) const {
     return name + " " + (KnowsPhone(name, from) ? HashOf(from.Phone) : from.Address);
 }
-bool Accounts::MayTry(const std::string& name, const Origin& from) const {
-    return m_wrong.Has(AttemptKey(name, from), 1, m_clock.Now() * 1000);
+bool Accounts::MayTrySignIn(const std::string& name, const Origin& from) const {
+    return m_wrong.CanConsume(AttemptKey(name, from), 1, m_clock.Now() * 1000);
 }
-void Accounts::KeepPhone(const std::string& name, const std::string& phone) {
+void Accounts::RememberPhone(const std::string& name, const std::string& phone) {
     std::vector<std::string>& phones = m_logins[name].Phones;
     const std::string hash = HashOf(phone);
     if (phone.size() < 32 || (!phones.empty() && phones.front() == hash)) return;
     std::erase(phones, hash);
     phones.insert(phones.begin(), hash);
-    if (phones.size() > MostPhones) phones.pop_back();
+    if (phones.size() > MaxPhones) phones.pop_back();
     m_touchedLogins.insert(name);
 }
-Accounts::SignedIn Accounts::WithPassword(bool isLogin, const std::string& name, const std::string& salt,
-                                          const std::string& hash, const Origin& from) {
+Accounts::SignedIn Accounts::SignInWithPassword(bool isLogin, const std::string& name, const std::string& salt,
+                                                const std::string& hash, const Origin& from) {
     // A sign-up repeated on the same phone signs in, as the answer to the first one may have got lost.
     if (!isLogin && !KnowsPhone(name, from)) {
-        if (IsTaken(name, 0)) return Refused(TakenName);
+        if (IsNameTaken(name, 0)) return Refused(TakenName);
         Account& account = Create(name);
         account.Login = name;
         m_logins[name] = {account.Data.UserId, salt, hash, {}};
         m_touchedLogins.insert(name);
-        KeepPhone(name, from.Phone);
-        return Enter(account, true, from.Phone);
+        RememberPhone(name, from.Phone);
+        return StartSession(account, true, from.Phone);
     }
-    if (!MayTry(name, from)) return Refused(TooManyWrong);
+    if (!MayTrySignIn(name, from)) return Refused(TooManyWrong);
     auto found = m_logins.find(name);
     const std::string* right = found == m_logins.end() ? nullptr : &found->second.Hash;
     if (!right || hash.size() != right->size() || CRYPTO_memcmp(hash.data(), right->data(), hash.size()) != 0) {
-        m_wrong.Take(AttemptKey(name, from), 1, m_clock.Now() * 1000);
+        m_wrong.TryConsume(AttemptKey(name, from), 1, m_clock.Now() * 1000);
         return Refused(isLogin ? "Wrong name or password." : TakenName);
     }
-    KeepPhone(name, from.Phone);
-    return Enter(*Find(found->second.User), false, from.Phone);
+    RememberPhone(name, from.Phone);
+    return StartSession(*Find(found->second.User), false, from.Phone);
 }
 
 } // namespace server

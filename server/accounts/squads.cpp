@@ -8,10 +8,10 @@ namespace server {
 
 static constexpr size_t MaxSquad = 20, MaxListedSquads = 50;
 
-bool Accounts::FoundSquad(Account& account, const std::string& name, int32_t icon) {
-    const std::string look = LookOf(name);
-    auto isTaken = [&look](const auto& entry) { return entry.second.Look == look; };
-    if (account.Data.SquadId != 0 || !IsGoodName(name) || !m_tables.HasSquadIcon(icon) ||
+bool Accounts::CreateSquad(Account& account, const std::string& name, int32_t icon) {
+    const std::string look = FoldedName(name);
+    auto isTaken = [&look](const auto& entry) { return entry.second.FoldedName == look; };
+    if (account.Data.SquadId != 0 || !IsValidName(name) || !m_tables.HasSquadIcon(icon) ||
         std::ranges::any_of(m_squads, isTaken))
         return false;
     const int32_t id = m_squads.empty() ? 1 : m_squads.rbegin()->first + 1, user = account.Data.UserId;

@@ -14,7 +14,7 @@ static void Read(const char* name, T& table) {
     const std::string file = common::ContentFile(name);
     if (!std::filesystem::exists(file)) return;
     auto document = common::JsonDocument::Load(file);
-    common::UseNames(document);
+    common::ExpandNames(document);
     common::ReadJson(document.Root(), table);
 }
 struct WeaponTable {
@@ -51,7 +51,7 @@ ServerTables ServerTables::Load() {
     return tables;
 }
 
-int GameMode::People() const { return std::min(PlayerCount, sim::Input::MAX_COUNT); }
+int GameMode::TotalPlayers() const { return std::min(PlayerCount, sim::Input::MAX_COUNT); }
 
 const GameMode* ServerTables::ModeOf(std::string_view queue) const {
     auto found = std::ranges::find_if(Modes, [&](const GameMode& m) { return !m.IsLock && m.QueueName == queue; });
@@ -69,12 +69,12 @@ bool ServerTables::HasStrength(int32_t level) const {
 }
 bool ServerTables::HasKillSign(int32_t effect) const { return std::ranges::count(KillSigns, effect, &IdRow::Id) > 0; }
 
-bool ItemRow::IsOneOfAKind() const {
+bool ItemRow::IsUnique() const {
     for (const char* type : {"HERO", "SKIN", "WEAPON_SKIN", "PICTURE", "FRAME", "EMOJI", "PASS_PROOF"})
         if (Type == type) return true;
     return false;
 }
-bool ItemRow::IsEverybodys() const { return IsOneOfAKind() && (Source.empty() || Source == "None"); }
+bool ItemRow::IsOwnedByAll() const { return IsUnique() && (Source.empty() || Source == "None"); }
 const ItemRow* ServerTables::ItemOf(int32_t id) const {
     auto found = std::ranges::find(Items, id, &ItemRow::Id);
     return found == Items.end() ? nullptr : &*found;

@@ -24,14 +24,14 @@ struct GameMode {
 
     bool HasSides() const { return ModuleType == "Fruit"; }      // two teams play for points
     bool IsForOneLife() const { return ModuleType == "Season"; } // no respawns
-    int People() const;                                          // players in a battle, bots included
+    int TotalPlayers() const;                                    // players in a battle, bots included
 };
 
 struct TaskRow {
     int32_t Id = 0, TotalValue = 0;
     // "Daily": renewed each day; "Season": each season; others only once.
     std::string Type = "Daily";
-    std::string Desc;             // text id; it also tells which deeds count
+    std::string Desc;             // text id; it also determines what counts as progress
     std::vector<int32_t> Rewards; // item id, count, ...
     RECORD(TaskRow, 0, Id, TotalValue, Type, Desc, Rewards)
 };
@@ -105,14 +105,14 @@ struct CurrencyRow {
     std::string Type;
     RECORD(CurrencyRow, 0, Id, Type)
 };
-struct GoodRow { // an offer in the store
+struct OfferRow { // an offer in the store
     int32_t Id = 0, ItemId = 0, Num = 1, BonusNum = 0;
     bool IsShow = false;
     int32_t CostId = 0;                 // 0: free
     int32_t TopNum = 0;                 // purchases a day; 0: unlimited
     std::vector<float> Attachments;     // for packs: item id, count, picture size, ...
     int64_t StartTime = 0, EndTime = 0; // Unix seconds; 0: unlimited
-    RECORD(GoodRow, 0, Id, ItemId, Num, BonusNum, IsShow, CostId, TopNum, Attachments, StartTime, EndTime)
+    RECORD(OfferRow, 0, Id, ItemId, Num, BonusNum, IsShow, CostId, TopNum, Attachments, StartTime, EndTime)
 };
 struct IdRow { // a row of which only the id matters here
     int32_t Id = 0;
@@ -131,8 +131,8 @@ struct ItemRow {
     bool IsGold() const { return Type == "GOLD"; }
     bool IsChest() const { return Type == "CHEST"; }
     bool IsPass() const { return Type == "PASS_PROOF"; } // unlocks the season's paid prizes
-    bool IsOneOfAKind() const;                           // a player can own only one
-    bool IsEverybodys() const;                           // all players own it from the start
+    bool IsUnique() const;                               // a player can own only one
+    bool IsOwnedByAll() const;                           // all players own it from the start
 };
 
 struct ChestRow {
@@ -183,7 +183,7 @@ struct ServerTables {
     int32_t CostValue = 0;
     std::vector<PriceRow> CostList;
     std::vector<CurrencyRow> CostAssetList;
-    std::vector<GoodRow> HeroTabList, HeroSkinTabList, WeaponSkinTabList, ChestTabList, ResourceTabList, PackTabList;
+    std::vector<OfferRow> HeroTabList, HeroSkinTabList, WeaponSkinTabList, ChestTabList, ResourceTabList, PackTabList;
     RECORD(ServerTables, 0, Modes, ScoreList, Tasks, Stages, AchievementList, AchievementRateList, Avatars,
            AILevelDatas, Items, Skins, Chests, BattleChestId, DailyRefreshHour, DailyCanRefresh, Index, LevelList,
            MasteryList, MilestonesList, SeasonMilestonesList, PrizeList, SevenList, MoneyList, Levels, Equipments,

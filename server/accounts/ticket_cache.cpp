@@ -9,9 +9,9 @@ namespace server {
 
 static constexpr int64_t MinInterval = 100'000; // microseconds between two requests
 
-int64_t WaitingTicket::Ask() {
+int64_t WaitingTicket::RecordPoll() {
     const int64_t now = ServerClock::Steady();
-    return now - Asked.exchange(now);
+    return now - LastPoll.exchange(now);
 }
 
 void TicketCache::Add(std::string_view token, std::shared_ptr<WaitingTicket> ticket) {
@@ -28,7 +28,7 @@ std::optional<int32_t> TicketCache::Count(std::string_view token, std::string_vi
     std::shared_lock lock(m_lock);
     auto found = m_tickets.find(hash);
     if (found == m_tickets.end() || found->second->Id != id || !found->second->Waits) return {};
-    if (found->second->Ask() < MinInterval) return {};
+    if (found->second->RecordPoll() < MinInterval) return {};
     return found->second->Count;
 }
 

@@ -19,9 +19,9 @@ struct WaitingTicket {
     explicit WaitingTicket(std::string id, int32_t count = 0) : Id(std::move(id)), Count(count) {}
     const std::string Id;
     std::atomic<bool> Waits = true;
-    std::atomic<int32_t> Count;                         // of players found so far
-    std::atomic<int64_t> Asked = ServerClock::Steady(); // time of the latest request, in microseconds
-    int64_t Ask(); // records a request; returns the microseconds since the one before
+    std::atomic<int32_t> Count;                            // of players found so far
+    std::atomic<int64_t> LastPoll = ServerClock::Steady(); // time of the latest request, in microseconds
+    int64_t RecordPoll();                                  // returns the microseconds since the one before
 };
 
 // Cache for the ticket requests that thousands of waiting clients send twice a second. HTTP threads answer from here,

@@ -55,7 +55,7 @@ std::string Admin::State(bool listsUsers) const {
         const auto& counts = room->Relay().Counts;
         out.Name("Tick").Value(room->Relay().Tick()).Name("Dropped").Value(counts.Dropped);
         out.Name("Mismatches").Value(counts.Mismatches).Name("Snapshots").Value(counts.Snapshots);
-        out.Name("StoodIn").Value(counts.StoodIn).Name("Begins").Value(room->Relay().State().Tick).End();
+        out.Name("StoodIn").Value(counts.ReplacedInputs).Name("Begins").Value(room->Relay().State().Tick).End();
     }
     out.End();
     for (const auto& [name, list] : {std::pair("Analytics", &m_services.Analytics),
@@ -101,7 +101,7 @@ void Admin::ApplyOne(const common::JsonValue& order) {
     } else if (act.Act == "drop") {
         port.Drop(act.User);
     } else if (act.Act == "link") {
-        m_services.Matches->SetWire(act.User, {act.Delay, act.Jitter, act.Loss});
+        m_services.Matches->SimulateLink(act.User, {act.Delay, act.Jitter, act.Loss});
     } else if (act.Act == "skip") {
         m_services.Clock.Skipped += act.Ms;
     } else if (act.Act == "fill") {

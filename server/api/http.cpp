@@ -6,15 +6,15 @@
 
 #include "common/file.h"
 #include "common/log.h"
-#include "server/api/given_answers.h"
 #include "server/api/http_call.h"
+#include "server/api/stored_answers.h"
 #include "server/battles/match_rooms.h"
 #include "server/battles/team_rooms.h"
 
 namespace server {
 
-static constexpr int SilenceTime = 60'000;    // ms without an answer, for the fault "silence"
-static constexpr size_t LongestSession = 256; // bytes of a request that contains only a session token
+static constexpr int SilenceTime = 60'000;       // ms without an answer, for the fault "silence"
+static constexpr size_t MaxSessionRequest = 256; // bytes of a request that contains only a session token
 
 // The reason without any part of the request, which may contain a password or fake log lines.
 static std::string ReasonOf(const common::DataError& error) {
@@ -40,11 +40,11 @@ HttpService::HttpService(Services& services, Admin& admin)
     AddMatchmaking();
     AddFiles();
     AddAdmin(admin);
-    services.Forgotten.Add([this](int32_t user) { Forget(user); }, this);
+    services.AccountDeleted.Add([this](int32_t user) { OnAccountDeleted(user); }, this);
 }
 HttpService::~HttpService() {
     Stop();
-    m_services.Forgotten.RemoveOwner(this);
+    m_services.AccountDeleted.RemoveOwner(this);
 }
 
 bool HttpService::Bind(int port) {
@@ -81,7 +81,8 @@ std::optional<HttpService::Answer> HttpService::AnswerAtOnce(HttpRequest& reques
     if (IsKnown(key) && !isPassword) request.Whose = key;
     const int64_t now = ServerClock::Steady();
     if (!m_services.Options.IsFree(request.Address) &&
-        (!LimiterOf(request).Take(request.Whose, 1, now) || (isPassword && !m_passwords.Take(request.Address, 1, now))))
+        (!LimiterOf(request).TryConsume(request.Whose, 1, now) ||
+         (isPassword && !m_passwords.TryConsume(request.Address, 1, now))))
         return Fail(429, TooFast, 429);
     // Password requests of an address share one queue. Otherwise one client with many guest accounts could take all
     // threads, and in the queue of unknown clients they would block new players and updates.
@@ -96,12 +97,12 @@ RateLimiter& HttpService::LimiterOf(const HttpRequest& request) {
 void HttpService::OnSent(const HttpRequest& request, size_t bytes) {
     constexpr size_t Usual = 2000; // bytes of an answer that costs one request
     if (bytes > Usual && !m_services.Options.IsFree(request.Address))
-        LimiterOf(request).Owe(request.Whose, double(bytes) / Usual, ServerClock::Steady());
+        LimiterOf(request).Charge(request.Whose, double(bytes) / Usual, ServerClock::Steady());
 }
 
 // The access token, or the session token of a sign-in.
 std::string HttpService::SecretOf(const HttpRequest& request) {
-    if (request.Path == "/auth/anonymous" && request.Body.size() < LongestSession) try {
+    if (request.Path == "/auth/anonymous" && request.Body.size() < MaxSessionRequest) try {
             return common::FromJson<SessionRequest>(request.Body).SessionToken;
         } catch (const common::DataError&) {
             return {};
@@ -117,9 +118,9 @@ void HttpService::Remember(int32_t user, const std::vector<std::string>& hashes)
     for (const std::string& hash : hashes)
         if (m_known.insert(hash).second) m_known.erase(m_hashes.Add(user, hash));
 }
-void HttpService::Forget(int32_t user) {
+void HttpService::OnAccountDeleted(int32_t user) {
     std::lock_guard lock(m_knownLock);
-    for (const std::string& hash : m_hashes.Forget(user)) m_known.erase(hash);
+    for (const std::string& hash : m_hashes.Remove(user)) m_known.erase(hash);
 }
 
 std::string HttpService::TokenOf(const HttpRequest& request) {
@@ -140,7 +141,8 @@ std::optional<HttpService::Answer> HttpService::AnswerFromCache(const HttpReques
 }
 
 bool HttpService::MayCreateAccount(const HttpRequest& request) {
-    return m_services.Options.IsFree(request.Address) || m_newAccounts.Take(request.Address, 1, ServerClock::Steady());
+    return m_services.Options.IsFree(request.Address) ||
+           m_newAccounts.TryConsume(request.Address, 1, ServerClock::Steady());
 }
 
 HttpService::Answer HttpService::Handle(const HttpRequest& request, const std::smatch& parts, const Route& route,
@@ -152,7 +154,7 @@ HttpService::Answer HttpService::Handle(const HttpRequest& request, const std::s
     Account* account = access == Access::Anybody ? nullptr : m_services.Accounts.ByToken(token, &signIn);
     const int32_t user = account ? account->Data.UserId : 0;
     if (!rule) {
-        rule = m_services.Faults.Take(request.Path, user);
+        rule = m_services.Faults.Match(request.Path, user);
         if (rule && rule->Do == "delay") return {}; // run again after the delay
     }
     if (rule && rule->Do == "refuse") return Fail(rule->Code, rule->Text, rule->Http);
@@ -164,7 +166,7 @@ HttpService::Answer HttpService::Handle(const HttpRequest& request, const std::s
     Answer answer =
         account && request.Method == "POST" ? AnswerOnce(m_services.Accounts, *account, request, run) : run();
     if (isChange) m_services.Accounts.Touch(user);
-    answer.Change = m_services.Note();
+    answer.Change = m_services.SaveChanges();
     return answer;
 }
 
@@ -207,7 +209,7 @@ static HttpAnswer FindFile(std::filesystem::path folder, const std::string& name
     namespace fs = std::filesystem;
     if (folder.empty() && name == "version.txt")
         return {200, R"({"Date":"","AppVer":"0.0.1","ResVer":"0"})", "text/plain"};
-    for (const char* redundant : {"//", "/.", ".."}) // resolving many redundant parts takes long
+    for (const char* redundant : {"//", "/.", ".."}) // resolving many redundant parts is slow
         if (('/' + name).find(redundant) != name.npos) folder.clear();
     std::error_code error;
     const fs::path file = folder.empty() ? fs::path() : fs::weakly_canonical(folder / name, error);

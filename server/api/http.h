@@ -21,24 +21,24 @@ namespace server {
 class Admin;
 
 // The latest texts of each user, up to a limit.
-class LastOfEach {
+class RecentPerUser {
   public:
-    explicit LastOfEach(size_t most) : m_most(most) {}
+    explicit RecentPerUser(size_t max) : m_max(max) {}
     std::string Add(int32_t user, const std::string& text) { // returns the text that is dropped for it; empty: none
         std::deque<std::string>& texts = m_all[user];
         texts.push_back(text);
-        if (texts.size() <= m_most) return {};
+        if (texts.size() <= m_max) return {};
         std::string first = std::move(texts.front());
         texts.pop_front();
         return first;
     }
-    std::deque<std::string> Forget(int32_t user) { // returns all texts of the user
+    std::deque<std::string> Remove(int32_t user) { // returns all texts of the user
         auto texts = m_all.extract(user);
         return texts.empty() ? std::deque<std::string>() : std::move(texts.mapped());
     }
 
   private:
-    const size_t m_most;
+    const size_t m_max;
     std::map<int32_t, std::deque<std::string>> m_all;
 };
 
@@ -50,7 +50,7 @@ class HttpService {
     bool Bind(int port); // 0: any port; false: see errno
     int Port() const { return m_port; }
     void Start();
-    void OnKept(int64_t change) { m_listener.OnKept(change); } // thread-safe; the change is stored
+    void OnCommitted(int64_t change) { m_listener.OnCommitted(change); } // thread-safe; the change is stored
     void Stop();
 
     struct Call; // a request and what its handler needs
@@ -82,7 +82,7 @@ class HttpService {
     bool IsKnown(const std::string& hash); // whether the hash is of a player's token
     void Remember(int32_t user, const std::vector<std::string>& hashes);
     RateLimiter& LimiterOf(const HttpRequest& request);
-    void Forget(int32_t user); // after the account was deleted
+    void OnAccountDeleted(int32_t user);
     Answer Welcome(const Accounts::SignedIn& in);
     static std::string TokenOf(const HttpRequest& request);
     static std::string SecretOf(const HttpRequest& request);
@@ -106,11 +106,11 @@ class HttpService {
     int m_port = 0;
     // Rate limits on the listener's thread: for each player, and for all requests of an address without a known token.
     RateLimiter m_ofPlayers{300, 30}, m_ofAddresses{10'000, 400};
-    // Sign-ins by password per address, which a whole school may share. Hashing a password takes long.
+    // Sign-ins by password per address, which a whole school may share. Hashing a password is slow.
     RateLimiter m_passwords{2000, 4};
     std::mutex m_knownLock;
     std::unordered_set<std::string> m_known; // hashes of access and session tokens
-    LastOfEach m_hashes{4}; // the ones in m_known by user; limited, as clients can get any number of tokens
+    RecentPerUser m_hashes{4}; // the ones in m_known by user; limited, as clients can get any number of tokens
     RateLimiter m_newAccounts{5000, 0.2};                    // by address
     std::map<std::string, std::vector<int32_t>> m_openTeams; // room ids by queue, as last listed
     int64_t m_openSince = 0;                                 // time at which m_openTeams was listed, in microseconds

@@ -40,10 +40,10 @@ struct SessionRequest {
     MESSAGE(SessionRequest, SessionToken, Stays)
 };
 // The request of most calls; each uses some of the fields.
-struct Wish {
+struct GenericRequest {
     int32_t Id = 0, UserId = 0, Level = 0, ChestId = 0, Icon = 0;
     std::string Kind, Name;
-    MESSAGE(Wish, Id, UserId, Level, ChestId, Icon, Kind, Name)
+    MESSAGE(GenericRequest, Id, UserId, Level, ChestId, Icon, Kind, Name)
 };
 
 inline const std::string Client = "/v1/client/";

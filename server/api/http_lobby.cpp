@@ -14,7 +14,7 @@ using namespace wire;
 
 namespace {
 
-constexpr size_t MostRooms = 20; // in a list, with all their players; no page shows more
+constexpr size_t MaxRooms = 20; // in a list, with all their players; no page shows more
 
 bool IsOpen(const LobbyRoomPacket& room) {
     const std::vector<LobbyPlayerPacket>& members = room.Players; // empty: the host is still joining
@@ -37,7 +37,7 @@ const LobbyRoomPacket* FindListed(Services& services, const std::string& id, int
 }
 LobbyUserState StateOf(Services& services, int32_t user) {
     if (services.Matches->RoomOf(user)) return LobbyUserState::InGame;
-    if (!services.Teams->IsHere(user)) return LobbyUserState::Offline;
+    if (!services.Teams->IsConnected(user)) return LobbyUserState::Offline;
     return services.Teams->RoomOf(user) ? LobbyUserState::InRoom : LobbyUserState::Online;
 }
 
@@ -80,7 +80,7 @@ void HttpService::AddLobby() {
     });
     On("POST", "/room/get", Access::Player, [&](Call& call) {
         const int32_t id = call.Body<GetRoomRequest>().RoomId;
-        if (!m_services.Teams->MayAskFor(id, call.User())) return Fail(429, TooFast, 429);
+        if (!m_services.Teams->MayLookUp(id, call.User())) return Fail(429, TooFast, 429);
         const LobbyRoomPacket* room = m_services.Teams->Find(id);
         if (!room) return Fail(404, "The room has been disbanded");
         if (m_services.Teams->IsKicked(id, call.User())) return Fail(403, "Join room failed");
@@ -97,7 +97,7 @@ void HttpService::AddLobby() {
     });
     On("POST", "/recruit/list/filter", Access::Player, [&](Call& call) {
         auto filter = call.Body<RecruitFilterRequest>();
-        const size_t most = filter.Count > 0 ? std::min(size_t(filter.Count), MostRooms) : MostRooms;
+        const size_t most = filter.Count > 0 ? std::min(size_t(filter.Count), MaxRooms) : MaxRooms;
         std::vector<LobbyRoom> shown;
         for (const int32_t id : OpenTeams(filter.QueueName)) {
             const LobbyRoomPacket* room = m_services.Teams->Find(id);
@@ -110,7 +110,7 @@ void HttpService::AddLobby() {
         std::vector<LobbyRoom> found;
         for (const std::string& id : call.Body<std::vector<std::string>>()) {
             const LobbyRoomPacket* room = FindListed(m_services, id, call.User());
-            if (room && found.size() < MostRooms) found.push_back(Listed(*room));
+            if (room && found.size() < MaxRooms) found.push_back(Listed(*room));
         }
         return Ok(found);
     });
@@ -157,7 +157,7 @@ void HttpService::AddMatchmaking() {
         auto answer = m_services.Tickets->Get(call.User(), id);
         if (!answer) return Fail(404);
         if (answer->State == MatchTicketState::Matching && m_services.Faults.Rules.empty())
-            m_services.TicketStates.Add(call.Request.Header("user-token"), m_services.Tickets->All().at(id).Told);
+            m_services.TicketStates.Add(call.Request.Header("user-token"), m_services.Tickets->All().at(id).Status);
         if (answer->State == MatchTicketState::MatchFound) answer->ServerIp = call.Address();
         return Ok(*answer);
     });

@@ -4,8 +4,8 @@
 
 #include "server/api/http_call.h"
 #include "server/battles/match_room.h"
-#include "server/prizes/deeds.h"
 #include "server/prizes/prizes.h"
+#include "server/prizes/task_progress.h"
 
 // Calls for friends, squads and rankings.
 namespace server {
@@ -55,17 +55,17 @@ void HttpService::AddPeople() {
     On("POST", Client + "personal/outline/find_all", Access::Backend,
        [=](Call& call) { return outlines(call.Body<OutlineRequest>().UserIds); });
     On("POST", Client + "friend/find", Access::Backend, [=, &accounts](Call& call) { // users with this name
-        std::vector<int32_t> users = accounts.Called(Tidy(call.Body<Wish>().Name));
+        std::vector<int32_t> users = accounts.FindByName(NormalizeName(call.Body<GenericRequest>().Name));
         std::erase(users, call.User());
         return outlines(users);
     });
     On("POST", Client + "friend/accept", Access::Backend, [&](Call& call) {
-        if (!accounts.BecomeFriends(*call.Who, call.Body<Wish>().UserId))
+        if (!accounts.AcceptFriendship(*call.Who, call.Body<GenericRequest>().UserId))
             return Fail(400, "You can't become friends now.");
         return Ok(call.Who->Data);
     });
     On("POST", Client + "friend/remove", Access::Backend, [&](Call& call) {
-        accounts.PartFriends(*call.Who, call.Body<Wish>().UserId);
+        accounts.EndFriendship(*call.Who, call.Body<GenericRequest>().UserId);
         return Ok(call.Who->Data);
     });
     On("GET", Client + "lobby/ranking/(\\w{1,20})", Access::Backend, [&](Call& call) {
@@ -101,15 +101,15 @@ void HttpService::AddSquads() {
     constexpr int64_t Away = 24 * 60 * 60 * 1000;
     auto removed = std::make_shared<std::map<std::pair<int32_t, int32_t>, int64_t>>();
     OnSpend("squad/found", [&, removed](Call& call) {
-        const auto request = call.Body<Wish>();
-        if (const char* problem = FoundSquad(m_services, *call.Who, Tidy(request.Name), request.Icon))
+        const auto request = call.Body<GenericRequest>();
+        if (const char* problem = CreateSquad(m_services, *call.Who, NormalizeName(request.Name), request.Icon))
             return Fail(400, problem);
         const int32_t id = call.Who->Data.SquadId; // a deleted squad may have had the same id
         std::erase_if(*removed, [id](const auto& each) { return each.first.first == id; });
         return Ok(call.Who->Data);
     });
     On("POST", Client + "squad/join", Access::Backend, [&, removed](Call& call) {
-        const int32_t id = call.Body<Wish>().Id;
+        const int32_t id = call.Body<GenericRequest>().Id;
         const auto last = removed->find({id, call.User()});
         if (last != removed->end() && m_services.Clock.Now() - last->second < Away)
             return Fail(400, "This squad has sent you away.");
@@ -118,7 +118,7 @@ void HttpService::AddSquads() {
         return Ok(call.Who->Data);
     });
     On("POST", Client + "squad/remove", Access::Backend, [&, removed](Call& call) {
-        const int32_t id = call.Who->Data.SquadId, user = call.Body<Wish>().UserId;
+        const int32_t id = call.Who->Data.SquadId, user = call.Body<GenericRequest>().UserId;
         const auto squad = accounts.Squads().find(id);
         if (squad == accounts.Squads().end() || squad->second.Leader != call.User() || user == call.User())
             throw common::DataError("only a squad's leader may remove members");

@@ -1,8 +1,8 @@
 #include <algorithm>
 
 #include "server/api/http_call.h"
-#include "server/prizes/deeds.h"
 #include "server/prizes/prizes.h"
+#include "server/prizes/task_progress.h"
 
 // Calls for the profile, the store, chests and levels.
 namespace server {
@@ -66,7 +66,7 @@ void HttpService::AddProfile() {
         return problem ? Fail(400, problem) : Ok(call.Who->Data);
     });
     On("POST", Client + "battle/settlement/game-completion", Access::Backend, [&](Call& call) {
-        m_services.Keep(m_services.Completions, common::ToJson(call.Body<common::JsonText>()));
+        m_services.AppendLimited(m_services.Completions, common::ToJson(call.Body<common::JsonText>()));
         return Ok();
     });
 }
@@ -82,14 +82,15 @@ void HttpService::AddPrizes() {
     const ServerTables& tables = m_services.Tables;
     OnSpend("hero/upgrade", [&](Call& call) {
         Profile& profile = call.Who->Data;
-        const int32_t level = call.Body<Wish>().Level; // the target level, so that a repeated request doesn't buy two
+        const int32_t level =
+            call.Body<GenericRequest>().Level; // the target level, so that a repeated request doesn't buy two
         if (const char* problem = RaiseLevel(tables, profile, level)) return Fail(400, problem);
         profile.Won.clear();
         Count(tables, profile, {{"Task_Level", 1}});
         return Ok(profile);
     });
     OnSpend("equipment/improve", [&](Call& call) {
-        const bool isDone = ImproveEquipment(tables, call.Who->Data, call.Body<Wish>().Id);
+        const bool isDone = ImproveEquipment(tables, call.Who->Data, call.Body<GenericRequest>().Id);
         return isDone ? Ok(call.Who->Data) : Fail(400, "This can't be improved now.");
     });
     On("POST", Client + "challenge/collection/(\\d{1,9})", Access::Backend, [&](Call& call) {
@@ -97,7 +98,7 @@ void HttpService::AddPrizes() {
         return Ok(call.Who->Data);
     });
     OnSpend("season/level", [&](Call& call) {
-        const bool isDone = BuySeasonLevels(tables, call.Who->Data, call.Body<Wish>().Level);
+        const bool isDone = BuySeasonLevels(tables, call.Who->Data, call.Body<GenericRequest>().Level);
         return isDone ? Ok(call.Who->Data) : Fail(400, CantBeBought);
     });
     On("POST", Client + "lobby/gift", Access::Backend, [&](Call& call) {
@@ -109,13 +110,13 @@ void HttpService::AddPrizes() {
         return Ok(call.Who->Data);
     });
     OnSpend("store/buy", [&](Call& call) {
-        const auto request = call.Body<Wish>();
+        const auto request = call.Body<GenericRequest>();
         const bool isDone = Buy(tables, call.Who->Data, request.Kind, request.Id);
         return isDone ? Ok(call.Who->Data) : Fail(400, CantBeBought);
     });
     OnSpend("chest/open", [&](Call& call) {
         Profile& profile = call.Who->Data;
-        const int32_t id = call.Body<Wish>().ChestId;
+        const int32_t id = call.Body<GenericRequest>().ChestId;
         auto chest = std::ranges::find(profile.Chests, id);
         if (chest == profile.Chests.end()) return Fail(404, "You don't have this chest.");
         profile.Chests.erase(chest);

@@ -75,25 +75,26 @@ void HttpService::AddSignIn() {
     On("POST", "/auth/anonymous", Access::Anybody, [&](Call& call) {
         const std::string token = call.Body<SessionRequest>().SessionToken;
         if (!accounts.IsKnown(token) && !MayCreateAccount(call.Request)) return Refuse(TooFast, 429);
-        return Welcome(accounts.Resume(token));
+        return Welcome(accounts.ResumeSession(token));
     });
     On("POST", "/auth/password", Access::Anybody, [&](Call& call) {
         const auto request = call.Body<PasswordRequest>();
         const bool isLogin = request.IsLogin;
-        const std::string name = isLogin ? accounts.LoginOf(Tidy(request.Username)) : Tidy(request.Username);
+        const std::string name =
+            isLogin ? accounts.LoginOf(NormalizeName(request.Username)) : NormalizeName(request.Username);
         const Accounts::Origin from{call.Request.Address, request.Phone};
-        // The cheap checks come before hashing, which takes long.
-        if (isLogin && !accounts.MayTry(name, from)) return Refuse(TooManyWrong, 401);
-        if (!isLogin && !IsGoodName(name)) return Refuse(BadName);
-        if (!isLogin && accounts.IsTaken(name, 0) && !accounts.KnowsPhone(name, from)) return Refuse(TakenName);
-        if (!isLogin && !IsGoodPassword(request.Password)) return Refuse(BadPassword);
+        // The cheap checks come before hashing, which is slow.
+        if (isLogin && !accounts.MayTrySignIn(name, from)) return Refuse(TooManyWrong, 401);
+        if (!isLogin && !IsValidName(name)) return Refuse(BadName);
+        if (!isLogin && accounts.IsNameTaken(name, 0) && !accounts.KnowsPhone(name, from)) return Refuse(TakenName);
+        if (!isLogin && !IsValidPassword(request.Password)) return Refuse(BadPassword);
         if (!isLogin && !MayCreateAccount(call.Request)) return Refuse(TooFast, 429);
         return Answer{.Work = [=, this, salt = accounts.SaltOf(name)] {
             const std::string hash = HashPassword(request.Password, salt);
             Answer answer;
             m_services.Tasks.Run([&] {
-                answer = Welcome(m_services.Accounts.WithPassword(isLogin, name, salt, hash, from));
-                answer.Change = m_services.Note();
+                answer = Welcome(m_services.Accounts.SignInWithPassword(isLogin, name, salt, hash, from));
+                answer.Change = m_services.SaveChanges();
             });
             return answer;
         }};
@@ -101,10 +102,10 @@ void HttpService::AddSignIn() {
     On("POST", "/auth/platform", Access::Anybody, [&](Call& call) {
         auto request = call.Body<PlatformRequest>();
         if (!m_services.Options.PlatformSignIn) return Refuse("This server knows no platforms.");
-        return Welcome(accounts.WithPlatform(request.Kind, request.Code));
+        return Welcome(accounts.SignInWithPlatform(request.Kind, request.Code));
     });
     On("POST", "/auth/name", Access::Player, [&](Call& call) {
-        const char* problem = accounts.Rename(*call.Who, call.Body<Wish>().Name);
+        const char* problem = accounts.Rename(*call.Who, call.Body<GenericRequest>().Name);
         return problem ? Refuse(problem) : Plain(Empty());
     });
     On("POST", "/auth/sign-out", Access::Anybody, [&](Call& call) {
@@ -114,11 +115,11 @@ void HttpService::AddSignIn() {
         return Plain(Empty());
     });
     On("POST", "/analytics", Access::Anybody, [&](Call& call) {
-        m_services.Keep(m_services.Analytics, common::ToJson(call.Body<common::JsonText>()));
+        m_services.AppendLimited(m_services.Analytics, common::ToJson(call.Body<common::JsonText>()));
         return Plain(Empty());
     });
     On("POST", "/report", Access::Anybody, [&](Call& call) {
-        m_services.Keep(m_services.Crashes, common::ToJson(call.Body<common::JsonText>()));
+        m_services.AppendLimited(m_services.Crashes, common::ToJson(call.Body<common::JsonText>()));
         return Plain(Empty());
     });
 }
@@ -136,7 +137,7 @@ void HttpService::AddAccount() {
         return Ok(LoginAnswer{profile.UserId, profile.UserName, std::move(refresh), {}});
     });
     On("POST", Client + "account/refresh", Access::Anybody, [&](Call& call) {
-        const auto [access, refresh] = accounts.Renew(call.Body<RenewalRequest>().RefreshToken);
+        const auto [access, refresh] = accounts.RefreshTokens(call.Body<RenewalRequest>().RefreshToken);
         if (access.empty()) return Fail(401, "Please sign in again.", 401);
         return Ok(RenewalAnswer{access, refresh});
     });
@@ -151,11 +152,12 @@ void HttpService::AddAccount() {
         return privacy(*call.Who);
     });
     On("POST", Client + "account/fall", Access::Backend, [&](Call& call) {
-        m_services.Forget(call.User());
+        m_services.DeleteAccount(call.User());
         return Ok();
     });
     On("POST", Client + "account/feedback", Access::Backend, [&](Call& call) {
-        m_services.Keep(m_services.Feedback, common::ToJson(Feedback{call.User(), call.Body<common::JsonText>()}));
+        m_services.AppendLimited(m_services.Feedback,
+                                 common::ToJson(Feedback{call.User(), call.Body<common::JsonText>()}));
         call.Who->Data.HasFeedback = true;
         return Ok(call.Who->Data);
     });

@@ -2,7 +2,7 @@
 
 namespace server {
 
-std::optional<FaultRule> Faults::Take(std::string_view what, int32_t user) {
+std::optional<FaultRule> Faults::Match(std::string_view what, int32_t user) {
     for (size_t i = 0; i < Rules.size(); ++i) {
         FaultRule& rule = Rules[i];
         if ((rule.User != 0 && rule.User != user) ||

@@ -26,7 +26,7 @@ struct FaultRule {
 struct Faults {
     std::vector<FaultRule> Rules;
     // The first matching rule. Updates its counters.
-    std::optional<FaultRule> Take(std::string_view what, int32_t user);
+    std::optional<FaultRule> Match(std::string_view what, int32_t user);
 };
 
 } // namespace server

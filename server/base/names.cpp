@@ -7,12 +7,12 @@
 namespace server {
 namespace {
 
-constexpr int32_t MaxLetters = 16;
+constexpr int32_t MaxCharacters = 16;
 constexpr UChar32 EmptyPattern = 0x2800; // BRAILLE PATTERN BLANK, which is invisible
 
 // Calls the predicate for each character. False if it returns false for one, or if the text isn't valid UTF-8.
 template <class Predicate>
-bool AllLetters(std::string_view text, const Predicate& isWanted) {
+bool CodePoints(std::string_view text, const Predicate& isWanted) {
     for (int32_t at = 0; at < int32_t(text.size());) {
         UChar32 letter = 0;
         U8_NEXT(text.data(), at, int32_t(text.size()), letter);
@@ -21,7 +21,7 @@ bool AllLetters(std::string_view text, const Predicate& isWanted) {
     return true;
 }
 
-bool IsGoodLetter(UChar32 letter) {
+bool IsValidCharacter(UChar32 letter) {
     if (letter < 128)
         return letter >= 32 && letter != 127 && std::string_view("*|<").find(char(letter)) == std::string_view::npos;
     constexpr uint32_t Bad =
@@ -33,10 +33,10 @@ bool IsGoodLetter(UChar32 letter) {
 } // namespace
 
 bool IsUtf8(std::string_view text) {
-    return AllLetters(text, [](UChar32) { return true; });
+    return CodePoints(text, [](UChar32) { return true; });
 }
 
-std::string Tidy(std::string_view name) {
+std::string NormalizeName(std::string_view name) {
     constexpr UChar32 ZeroWidth[] = {0x200B, 0xFEFF}; // zero-width space, byte order mark
     std::string tidy;
     for (int32_t from = 0, at = 0; at < int32_t(name.size()); from = at) {
@@ -52,23 +52,23 @@ std::string Tidy(std::string_view name) {
     return tidy;
 }
 
-bool IsGoodName(std::string_view name) {
+bool IsValidName(std::string_view name) {
     int32_t letters = 0;
     bool isSeen = false;
     auto isGood = [&](UChar32 letter) {
         isSeen |= letter != ' ' && !u_hasBinaryProperty(letter, UCHAR_DEFAULT_IGNORABLE_CODE_POINT);
-        return ++letters <= MaxLetters && IsGoodLetter(letter);
+        return ++letters <= MaxCharacters && IsValidCharacter(letter);
     };
-    return AllLetters(name, isGood) && isSeen;
+    return CodePoints(name, isGood) && isSeen;
 }
 
-std::string LookOf(std::string_view name) {
-    constexpr size_t Longest = 256; // bytes; normalising longer texts could take long, as it sorts the combining marks
+std::string FoldedName(std::string_view name) {
+    constexpr size_t Longest = 256; // bytes; normalizing longer texts could be slow, as it sorts the combining marks
     if (name.size() > Longest) return std::string(name);
     std::string look;
     icu::StringByteSink<std::string> sink(&look);
     UErrorCode error = U_ZERO_ERROR;
-    icu::Normalizer2::getNFKCCasefoldInstance(error)->normalizeUTF8(0, Tidy(name), sink, nullptr, error);
+    icu::Normalizer2::getNFKCCasefoldInstance(error)->normalizeUTF8(0, NormalizeName(name), sink, nullptr, error);
     return look;
 }
 

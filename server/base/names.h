@@ -8,14 +8,14 @@ namespace server {
 bool IsUtf8(std::string_view text);
 // Removes zero-width characters and surrounding white space, and joins inner white space into single spaces. Phone
 // keyboards append spaces to suggested words.
-std::string Tidy(std::string_view name);
-// Whether a name is valid: 1 to 16 characters, not all invisible, without "*", "|", "<", control characters and those
-// that change the writing direction.
-bool IsGoodName(std::string_view tidy);
+std::string NormalizeName(std::string_view name);
+// 1 to 16 characters, not all invisible, without "*", "|", "<", control characters and those that change the writing
+// direction.
+bool IsValidName(std::string_view normalized);
 inline constexpr const char *BadName = "A name has 1 to 16 characters, without * | and <.",
                             *TakenName = "This name is taken.";
 // Key for comparing names: equal for names that differ only in case, surrounding spaces or invisible characters.
-std::string LookOf(std::string_view name);
+std::string FoldedName(std::string_view name);
 std::string GuestName(int32_t user); // the default name of a new account
 
 } // namespace server

@@ -27,21 +27,21 @@ struct ServerOptions {
     bool IsFreeHere = true;       // no HTTP rate limits for 127.0.0.1, as for tests
     bool IsFree(const std::string& address) const { return IsFreeHere && address == "127.0.0.1"; }
 
-    static constexpr int MostPeople = 3500; // upper limit of People
-    int People = 2400; // connections per UDP port: enough for 109 battles of 22 players, which need about one core
+    static constexpr int MaxPlayersLimit = 3500; // of MaxPlayers
+    int MaxPlayers = 2400; // connections per UDP port: enough for 109 battles of 22 players, which need about one core
 
     // Age of a queue's oldest ticket from which its shown player count rises towards a full battle.
     int BotsFrom = 5'000;
     int FillAfter = 10'000; // age of a queue's oldest ticket at which the battle starts, with bots in the free places
     bool NoBots = false;    // only human players; tickets time out instead
-    int TicketTimeout = 30'000; // age at which an unmatched ticket times out
-    int TicketSilence = 5'000;  // a ticket that hasn't been polled for this long isn't matched
+    int TicketTimeout = 30'000;    // age at which an unmatched ticket times out
+    int TicketPollTimeout = 5'000; // a ticket that hasn't been polled for this long isn't matched
     // From the match until the battle starts without players who haven't joined; a third of it once one has joined.
-    int StartAfter = 30'000;
-    int LeaveWait = 2'000;   // a leave request waits this long for the player's death
-    int TeamKeep = 60'000;   // a disconnected member keeps their place in the team room
-    int RoomKeep = 60'000;   // an empty match room stays open
-    int Longest = 1'800'000; // maximum duration of a battle
+    int StartTimeout = 30'000;
+    int LeaveWait = 2'000;         // a leave request waits this long for the player's death
+    int TeamPlaceTimeout = 60'000; // a disconnected member keeps their place in the team room
+    int EmptyRoomTimeout = 60'000; // an empty match room stays open
+    int MaxBattleTime = 1'800'000;
 };
 
 } // namespace server

@@ -14,7 +14,7 @@ class ThrottledLog {
     template <class... Args>
     void Warn(std::string_view text, const Args&... args) {
         const std::lock_guard lock(m_lock);
-        if (m_lines.Take("", 1, ServerClock::Steady())) common::SimLog::Warn(text, args...);
+        if (m_lines.TryConsume("", 1, ServerClock::Steady())) common::SimLog::Warn(text, args...);
     }
 
   private:

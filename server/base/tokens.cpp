@@ -32,7 +32,7 @@ std::string RandomToken() {
     return Hex(bytes, sizeof bytes);
 }
 
-std::string TokenBook::Give(int64_t now, int64_t life, Token token, size_t most, std::string* gone) {
+std::string TokenBook::Issue(int64_t now, int64_t life, Token token, size_t most, std::string* gone) {
     SweepOn(now);
     const std::vector<std::string>& hashes = m_byUser[token.User];
     if (hashes.size() >= most) {
@@ -54,7 +54,7 @@ std::string TokenBook::Give(int64_t now, int64_t life, Token token, size_t most,
 Token* TokenBook::Find(const std::string& hash, int64_t now) {
     auto found = m_all.find(hash);
     if (found == m_all.end()) return nullptr;
-    if (m_areLasting || now < found->second.Until) return &found->second;
+    if (m_neverExpire || now < found->second.Until) return &found->second;
     Erase(hash);
     return nullptr;
 }
@@ -69,7 +69,7 @@ void TokenBook::Erase(const std::string& hash) {
     Changed.push_back(hash);
 }
 
-void TokenBook::Forget(int32_t user) {
+void TokenBook::RevokeAll(int32_t user) {
     auto hashes = m_byUser.extract(user);
     if (!hashes) return;
     for (const std::string& hash : hashes.mapped()) m_all.erase(hash);
@@ -91,7 +91,7 @@ void TokenBook::Set(Tokens all) {
 
 // Removes expired tokens, a few at a time.
 void TokenBook::SweepOn(int64_t now) {
-    if (m_areLasting) return;
+    if (m_neverExpire) return;
     for (int i = 0; i < SweptAtOnce && !m_all.empty(); ++i) {
         auto next = m_all.upper_bound(m_swept);
         if (next == m_all.end()) next = m_all.begin();

@@ -29,14 +29,14 @@ std::string Hex(const unsigned char* data, size_t size);
 // All tokens of one kind. Its operations don't slow down with the number of users.
 class TokenBook {
   public:
-    explicit TokenBook(bool areLasting = false) : m_areLasting(areLasting) {} // areLasting: they never expire
+    explicit TokenBook(bool neverExpire = false) : m_neverExpire(neverExpire) {}
     // Issues a new token for token.User, and returns it. If the user has `most` already, the oldest one is revoked, and
     // `gone` gets its hash. Those of the same device go first: a device that signs in by password at each start must
     // not end the sessions of others.
-    std::string Give(int64_t now, int64_t life, Token token, size_t most, std::string* gone = nullptr);
+    std::string Issue(int64_t now, int64_t life, Token token, size_t most, std::string* gone = nullptr);
     Token* Find(const std::string& hash, int64_t now); // null: unknown or expired
     void Erase(const std::string& hash);
-    void Forget(int32_t user);                               // revokes all tokens of a user
+    void RevokeAll(int32_t user);
     void EndSignIn(int32_t user, const std::string& signIn); // revokes those that came from this session token
     const Tokens& All() const { return m_all; }
     void Set(Tokens all);
@@ -45,7 +45,7 @@ class TokenBook {
   private:
     void SweepOn(int64_t now);
 
-    const bool m_areLasting;
+    const bool m_neverExpire;
     Tokens m_all;
     std::map<int32_t, std::vector<std::string>> m_byUser; // no hash map: rehashing would stall the server
     std::string m_swept;                                  // hash that SweepOn checked last

@@ -25,7 +25,7 @@ bool BattleGroup::Add(Ticket& ticket) {
     const int size = int(ticket.Players.size());
     const bool isTeam = size > 1 && size <= m_mode.TeamSize;
     const int team = isTeam ? FindTeam(size) : 0;
-    if (team < 0 || People() + size > Places()) return false;
+    if (team < 0 || PlayerCount() + size > Places()) return false;
     for (const wire::MatchPlayer& player : ticket.Players) isTeam ? Assign(player, team) : m_singles.push_back(&player);
     m_tickets.push_back(&ticket);
     return true;

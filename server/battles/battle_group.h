@@ -20,7 +20,7 @@ struct Ticket {
     int64_t Created = 0, Ended = 0; // ms, by ServerClock
     wire::MatchTicketState State = wire::MatchTicketState::Matching;
     // The state that polling clients get.
-    std::shared_ptr<WaitingTicket> Told = {};
+    std::shared_ptr<WaitingTicket> Status = {};
 };
 
 // A player's place in a battle.
@@ -34,10 +34,10 @@ struct Seat {
 class BattleGroup {
   public:
     explicit BattleGroup(const GameMode& mode)
-        : m_mode(mode), m_used(size_t(std::max(1, mode.People() / mode.TeamSize)), 0) {}
+        : m_mode(mode), m_used(size_t(std::max(1, mode.TotalPlayers() / mode.TeamSize)), 0) {}
     bool Add(Ticket& ticket);                                         // false: there aren't enough free places
     const std::vector<Ticket*>& Tickets() const { return m_tickets; } // in the order of adding
-    int People() const { return int(m_seats.size() + m_singles.size()); }
+    int PlayerCount() const { return int(m_seats.size() + m_singles.size()); }
     int Places() const { return int(m_used.size()) * m_mode.TeamSize; }
     std::vector<Seat> Deal(); // assigns all places; call it once
 

@@ -21,10 +21,10 @@ using lockstep::SessionMessage;
 namespace {
 
 // Microseconds between two broadcasts of the player list, which may change all the time.
-constexpr int64_t BroadcastPause = 500'000;
+constexpr int64_t BroadcastInterval = 500'000;
 
 // Bytes of the longest encoded input that a client sends: no direction is longer than Far.
-size_t LongestInput() {
+size_t MaxInputBytes() {
     constexpr lockstep::FixedNum Far = 30'000;
     sim::Input input;
     input.Type = sim::InputType::Ability;
@@ -50,21 +50,21 @@ MatchRoom::MatchRoom(Services& services, MatchRooms& port, const GameMode& mode,
                mode.QueueName,
                MatchRoomState::Matching,
                ServerClock::Unix(),
-               services.Draw(1, INT32_MAX),
-               mode.People(),
+               services.RandomInt(1, INT32_MAX),
+               mode.TotalPlayers(),
                {},
                {}},
       m_check(mode),
       m_relay({.MaxInput = sim::Input().ToByteArray().size(),
-               .MaxSentInput = LongestInput(),
+               .MaxSentInput = MaxInputBytes(),
                .Setup = lockstep::SessionSetup{sim::Frame::MaxPlayers, TickRate, ChecksumInterval,
                                                SetupOf(mode, m_packet.Seed)},
                .Accept =
                    [this](const std::string& user, const lockstep::PlayerTickInput& input) {
                        return m_check.IsHonest(std::stoi(user), input);
                    },
-               .IsBrief = [this] { return m_check.IsPlaying; },
-               .HasTime = [this](int ticks) { return m_port.HasTimeFor(ticks); }},
+               .LimitsTickData = [this] { return m_check.IsPlaying; },
+               .UseEncodingTime = [this](int ticks) { return m_port.UseEncodingTime(ticks); }},
               [this](int number, SessionMessage code, std::span<const std::byte> message, bool isReliable) {
                   int32_t user = m_users[size_t(number)];
                   auto member = m_members.find(user);
@@ -75,7 +75,7 @@ MatchRoom::MatchRoom(Services& services, MatchRooms& port, const GameMode& mode,
                               isReliable ? UdpDelivery::ReliableOrdered : UdpDelivery::Unreliable);
               }),
       m_referee(*services.Referees, m_relay, mode.MapName, SetupOf(mode, m_packet.Seed)),
-      m_begun(ServerClock::Steady() / TickTime * TickTime + services.Draw(0, TurnsPerTick - 1) * TurnTime),
+      m_begun(ServerClock::Steady() / TickTime * TickTime + services.RandomInt(0, TurnsPerTick - 1) * TurnTime),
       m_opened(services.Clock.Now()),
       m_empty(m_opened) {
     const std::array<int32_t, 2> suits = SetBotStrength(seats);
@@ -119,24 +119,24 @@ bool MatchRoom::HasPlace(int32_t user) const {
 int MatchRoom::Present() const {
     return int(std::ranges::count_if(m_members, [](const auto& entry) { return entry.second.Connection >= 0; }));
 }
-bool MatchRoom::IsOwing() const {
+bool MatchRoom::OwesRewards() const {
     return std::ranges::any_of(m_members,
                                [](const auto& entry) { return entry.second.IsPaid && !entry.second.Settlement; });
 }
 bool MatchRoom::HasEnded() const {
     if (Present() > 0) return false;
     return !IsRunning() || std::ranges::all_of(m_members, [](const auto& entry) { return entry.second.Left; }) ||
-           m_services.Clock.Now() - m_empty > m_services.Options.RoomKeep;
+           m_services.Clock.Now() - m_empty > m_services.Options.EmptyRoomTimeout;
 }
 
-void MatchRoom::Tell() {
+void MatchRoom::Broadcast() {
     m_needsBroadcast = false;
     m_check.Sent(m_packet);
     std::vector<int32_t> present;
     for (const auto& [user, member] : m_members)
         if (member.Connection >= 0) present.push_back(user);
     m_port.SendEach(present, MatchPacketType::SyncRoom, m_packet);
-    m_nextBroadcast = ServerClock::Steady() + BroadcastPause;
+    m_nextBroadcast = ServerClock::Steady() + BroadcastInterval;
 }
 void MatchRoom::Welcome(int32_t user) {
     m_check.Sent(m_packet);
@@ -156,7 +156,7 @@ bool MatchRoom::Join(int32_t user) {
         m_users.resize(std::max(m_users.size(), size_t(member.Connection) + 1));
         m_users[size_t(member.Connection)] = user;
     }
-    member.Came = true;
+    member.HasJoined = true;
     Player(user)->IsConnected = true;
     return true;
 }
@@ -184,7 +184,7 @@ bool MatchRoom::HasTeammates(int32_t user) const {
                return each.Id != user && m_members.contains(each.Id);
            });
 }
-// Players who haven't joined when the battle begins are replaced by bots, but not if team-mates of theirs are in it.
+// Players who haven't joined when the battle begins are replaced by bots, but not if teammates of theirs are in it.
 void MatchRoom::Begin() {
     if (m_packet.State != MatchRoomState::Matching) return;
     m_packet.State = MatchRoomState::Playing;
@@ -192,13 +192,13 @@ void MatchRoom::Begin() {
     bool isMissing = false;
     for (MatchPlayerPacket& player : m_packet.Players) {
         auto member = m_members.find(player.Id);
-        if (member == m_members.end() || member->second.Came || HasTeammates(player.Id)) continue;
+        if (member == m_members.end() || member->second.HasJoined || HasTeammates(player.Id)) continue;
         m_members.erase(member);
         MakeBot(player);
         isMissing = true;
     }
     if (isMissing) Change();
-    Tell();
+    Broadcast();
 }
 
 void MatchRoom::Finish() {
@@ -206,7 +206,7 @@ void MatchRoom::Finish() {
     m_packet.State = MatchRoomState::Finished;
     for (auto& [user, member] : m_members)
         if (member.Connection < 0) Pay(user, member); // disconnected players are paid, too
-    Tell();
+    Broadcast();
 }
 
 void MatchRoom::OnLeave(int32_t user) {
@@ -217,7 +217,7 @@ void MatchRoom::OnLeave(int32_t user) {
         return m_port.OnClosed(user);
     }
     member.LeaveRequested = std::max<int64_t>(1, m_services.Clock.Now());
-    member.Awaited = m_relay.Tick();
+    member.AwaitedTick = m_relay.Tick();
 }
 
 void MatchRoom::GiveUp(int32_t user) {
@@ -235,7 +235,7 @@ void MatchRoom::GiveUp(int32_t user) {
 
 void MatchRoom::TryLeave(int32_t user, Member& member) {
     const BattleResult& result = m_referee.Result();
-    const bool isKnown = IsKnown(member);
+    const bool isKnown = HasResultFor(member);
     const auto own = std::ranges::find(result.Players, user, &BattlePlayerResult::Id);
     const bool isOut = own == result.Players.end() ? isKnown : own->SelfRank != 0;
     const bool isLate = m_services.Clock.Now() - member.LeaveRequested > m_services.Options.LeaveWait;
@@ -250,18 +250,18 @@ void MatchRoom::TryLeave(int32_t user, Member& member) {
     member.Left = true;
     if (member.Settlement)
         // A repeated request: the answer may have got lost.
-        return m_port.SendWon(user, MatchPacketType::Settlement, *member.Settlement);
+        return m_port.SendReward(user, MatchPacketType::Settlement, *member.Settlement);
     Pay(user, member);
 }
 
 void MatchRoom::Pay(int32_t user, Member& member) {
     Account* account = m_services.Accounts.Find(user);
-    if (member.IsPaid || !member.Came || !account || !Player(user)) return; // no Player: a bot took the place
+    if (member.IsPaid || !member.HasJoined || !account || !Player(user)) return; // no Player: a bot took the place
     member.IsPaid = true;
-    member.HasFled = member.Left && IsRunning();
-    member.Awaited = m_relay.Tick();
+    member.HasLeftEarly = member.Left && IsRunning();
+    member.AwaitedTick = m_relay.Tick();
     for (const auto& [id, other] : m_members)
-        if (id != user) Accounts::Meet(*account, id);
+        if (id != user) Accounts::RecordEncounter(*account, id);
 }
 
 void MatchRoom::PayAll() {
@@ -272,13 +272,13 @@ void MatchRoom::Settle(int32_t user, Member& member) {
     const BattleResult& result = m_referee.Result();
     Results results;
     for (const BattlePlayerResult& player : result.Players) results[player.Id] = player;
-    Place(m_mode, results, user, member.HasFled && !result.IsEnd);
+    SetRank(m_mode, results, user, member.HasLeftEarly && !result.IsEnd);
     member.Settlement.emplace();
     if (Account* account = m_services.Accounts.Find(user))
         *member.Settlement = server::Settle(m_services, {&m_mode, std::move(results), member.SuitableBots}, *account);
     if (auto wanted = m_services.NextSettlement.extract(user))
         common::ReadJson(common::JsonDocument::Parse(wanted.mapped(), "settlement").Root(), *member.Settlement);
-    if (member.Left && member.Connection >= 0) m_port.SendWon(user, MatchPacketType::Settlement, *member.Settlement);
+    if (member.Left && member.Connection >= 0) m_port.SendReward(user, MatchPacketType::Settlement, *member.Settlement);
 }
 
 void MatchRoom::Advance(int64_t steady) {
@@ -290,18 +290,19 @@ void MatchRoom::Advance(int64_t steady) {
         // places.
         auto plays = [](const auto& entry) { return entry.second.Plays; };
         auto isAwaited = [](const auto& entry) { return !entry.second.Plays && !entry.second.Left; };
-        const int64_t patience = std::ranges::any_of(m_members, plays) ? options.StartAfter / 3 : options.StartAfter;
+        const int64_t patience =
+            std::ranges::any_of(m_members, plays) ? options.StartTimeout / 3 : options.StartTimeout;
         if (now - m_opened > patience || std::ranges::none_of(m_members, isAwaited)) Begin();
     }
-    if (m_needsBroadcast && steady >= m_nextBroadcast) Tell();
-    if (now - m_opened > options.Longest) Finish();
+    if (m_needsBroadcast && steady >= m_nextBroadcast) Broadcast();
+    if (now - m_opened > options.MaxBattleTime) Finish();
     const BattleResult& result = m_referee.Result();
-    m_referee.Advance(
-        std::ranges::any_of(m_members, [&result](const auto& entry) { return entry.second.Awaited > result.Tick; }));
+    m_referee.Advance(std::ranges::any_of(
+        m_members, [&result](const auto& entry) { return entry.second.AwaitedTick > result.Tick; }));
     if (result.IsEnd || HasEnded()) Finish();
     for (auto& [user, member] : m_members) {
         if (member.LeaveRequested != 0) TryLeave(user, member);
-        if (member.IsPaid && !member.Settlement && IsKnown(member)) Settle(user, member);
+        if (member.IsPaid && !member.Settlement && HasResultFor(member)) Settle(user, member);
     }
 }
 

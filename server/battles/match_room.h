@@ -37,12 +37,12 @@ class MatchRoom {
     bool HasPlace(int32_t user) const; // takes part, or may still join or return
     int Present() const;               // number of connected players
     bool HasEnded() const;             // no player is connected or may return
-    bool IsOwing() const;              // rewards still wait for the referee
+    bool OwesRewards() const;          // rewards still wait for the referee
     void Advance(int64_t steady);      // to this time, by ServerClock::Steady()
     void PayAll();                     // pays all players by what is known so far, when the server ends
 
     bool Join(int32_t user);
-    void Tell(); // sends the room to all connected players
+    void Broadcast(); // the room, to all connected players
     void Welcome(int32_t user);
     void OnClosed(int32_t user);
     void OnSession(int32_t user, const wire::GameEventPacket& packet);
@@ -56,15 +56,15 @@ class MatchRoom {
   private:
     static std::vector<std::byte> SetupOf(const GameMode& mode, int32_t seed);
 
-    struct Member {          // a human player
-        int Connection = -1; // in the relay; -1: not connected
-        bool Came = false;   // has joined the room at least once
-        bool Plays = false;  // has joined the session
+    struct Member {             // a human player
+        int Connection = -1;    // in the relay; -1: not connected
+        bool HasJoined = false; // the room, at least once
+        bool Plays = false;     // has joined the session
         bool Left = false;
         bool IsPaid = false;        // paid, or will be as soon as the referee knows the result
-        bool HasFled = false;       // left before the end
+        bool HasLeftEarly = false;  // left before the end
         int64_t LeaveRequested = 0; // time of the request to leave, in ms; 0: none
-        int Awaited = 0;            // the tick whose result decides on leaving or the reward
+        int AwaitedTick = 0;        // the tick whose result decides on leaving or the reward
         int32_t SuitableBots = 0;   // bot strength that suits the player's side, see BotStrength
         std::optional<wire::SettlePlayerPacket> Settlement; // once paid
     };
@@ -74,8 +74,8 @@ class MatchRoom {
     void MakeBot(wire::MatchPlayerPacket& player);
     bool HasTeammates(int32_t user) const; // a member of the user's team room is in this battle
     // Whether the referee has answered, or never will.
-    bool IsKnown(const Member& member) const {
-        return m_referee.Result().Tick >= member.Awaited || m_referee.HasFailed();
+    bool HasResultFor(const Member& member) const {
+        return m_referee.Result().Tick >= member.AwaitedTick || m_referee.HasFailed();
     }
     void TryLeave(int32_t user, Member& member);
     void Pay(int32_t user, Member& member);    // the result of the current tick, at most once

@@ -22,8 +22,8 @@ std::array<int32_t, 2> MatchRoom::SetBotStrength(const std::vector<Seat>& seats)
         if (const Account* account = m_services.Accounts.Find(seat.User))
             for (const int side : {0, 1})
                 if (!hasSides || seat.Team % 2 == side) people[size_t(side)].push_back(account);
-    const std::array suits{BotStrength::Between(people[0], hasSides), BotStrength::Between(people[1], hasSides)};
-    m_botStrength = {BotStrength::OfSide(suits[0], suits[1]), BotStrength::OfSide(suits[1], suits[0])};
+    const std::array suits{BotStrength::ForPlayers(people[0], hasSides), BotStrength::ForPlayers(people[1], hasSides)};
+    m_botStrength = {BotStrength::ForSide(suits[0], suits[1]), BotStrength::ForSide(suits[1], suits[0])};
     // With players on both sides, neither side's bots decide the battle.
     if (hasSides && !people[0].empty() && !people[1].empty()) {
         const int32_t most = std::ranges::min(m_botStrength) + BotStrength::OneLevel;
@@ -36,7 +36,7 @@ std::array<int32_t, 2> MatchRoom::SetBotStrength(const std::vector<Seat>& seats)
 void MatchRoom::MakeBot(MatchPlayerPacket& player) {
     auto heroes = m_services.Tables.Avatars;
     int32_t team = player.TeamId;
-    const int32_t strength = BotStrength::Level(m_botStrength[size_t(team % 2)], m_services.Draw(0, 99));
+    const int32_t strength = BotStrength::Level(m_botStrength[size_t(team % 2)], m_services.RandomInt(0, 99));
     player = {};
     player.TeamId = team;
     std::erase_if(heroes, [&](const auto& hero) { // different heroes in a team, as long as there are enough
@@ -49,10 +49,10 @@ void MatchRoom::MakeBot(MatchPlayerPacket& player) {
     std::erase_if(names, [this](const std::string& name) {
         return std::ranges::count(m_packet.Players, name, &MatchPlayerPacket::NickName) > 0;
     });
-    player.NickName = names.at(size_t(m_services.Draw(0, int32_t(names.size()) - 1)));
+    player.NickName = names.at(size_t(m_services.RandomInt(0, int32_t(names.size()) - 1)));
     player.Art = true;
     player.Strength = m_services.Tables.HasStrength(strength) ? strength : 1;
-    player.HeroId = heroes[size_t(m_services.Draw(0, int32_t(heroes.size()) - 1))].Id;
+    player.HeroId = heroes[size_t(m_services.RandomInt(0, int32_t(heroes.size()) - 1))].Id;
     player.HeroSkinId = player.HeroId * 100 + 1;
     player.HeroLevel = 1;
     player.Id = player.HeroId * BotsOfHero + m_bots++;

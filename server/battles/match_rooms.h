@@ -24,8 +24,8 @@ class MatchRooms final : public UserPort {
     void Advance();
     int64_t Pause() const; // microseconds until the next Advance is due
     void Clear();
-    // For RelayOptions::HasTime: limits how many old ticks all rooms together encode per Advance.
-    bool HasTimeFor(int oldTicks);
+    // For RelayOptions::UseEncodingTime: limits how many old ticks all rooms together encode per Advance.
+    bool UseEncodingTime(int oldTicks);
     void OnClosed(int32_t user) override;
     const std::vector<std::unique_ptr<MatchRoom>>& All() const { return m_rooms; }
 

@@ -12,11 +12,11 @@ using wire::MatchPlayer;
 using wire::MatchTicketState;
 
 // In ms: between two runs, and until a silent or ended ticket is deleted.
-static constexpr int64_t FormPause = 100, Gone = 60'000;
+static constexpr int64_t FormInterval = 100, Gone = 60'000;
 // ms that tickets with IsComplete wait for each other before they start. Players don't notice, as clients poll only
 // every half second.
 static constexpr int64_t ImpatientWait = 400;
-static constexpr size_t MostCustomData = 256; // bytes per player; all players in the battle receive it
+static constexpr size_t MaxCustomData = 256; // bytes per player; all players in the battle receive it
 
 std::optional<std::string> Matchmaking::Create(int32_t user, const wire::TicketCreateRequest& request,
                                                std::string* problem) {
@@ -30,7 +30,7 @@ std::optional<std::string> Matchmaking::Create(int32_t user, const wire::TicketC
             if (each.Id != user && each.State == wire::LobbyPlayerState::Ready && !m_services.Matches->RoomOf(each.Id))
                 people.push_back(each.Id);
     } else {
-        m_services.Teams->TakeBackReady(user);
+        m_services.Teams->ClearReady(user);
     }
     const std::string id = std::to_string(++m_last);
     Ticket& ticket = m_tickets[id];
@@ -39,7 +39,7 @@ std::optional<std::string> Matchmaking::Create(int32_t user, const wire::TicketC
         m_ticketOf[each] = &ticket;
         const auto requested = std::ranges::find(request.Players, each, &MatchPlayer::Id);
         const bool hasData =
-            requested != request.Players.end() && requested->CustomData.value_or("").size() <= MostCustomData;
+            requested != request.Players.end() && requested->CustomData.value_or("").size() <= MaxCustomData;
         ticket.Players.push_back({each, hasData ? requested->CustomData : std::nullopt});
     }
     m_services.Matches->GiveUp(user); // a new search gives up the place in a running battle
@@ -47,14 +47,14 @@ std::optional<std::string> Matchmaking::Create(int32_t user, const wire::TicketC
     ticket.Version = request.Param.Version;
     ticket.IsComplete = request.Param.Bot;
     ticket.Created = m_services.Clock.Now();
-    ticket.Told = std::make_shared<WaitingTicket>(id, int32_t(people.size()));
+    ticket.Status = std::make_shared<WaitingTicket>(id, int32_t(people.size()));
     return id;
 }
 void Matchmaking::End(Ticket& ticket, MatchTicketState state) {
     for (const MatchPlayer& player : ticket.Players)
         if (const auto entry = m_ticketOf.find(player.Id); entry != m_ticketOf.end() && entry->second == &ticket)
             m_ticketOf.erase(entry);
-    ticket.Told->Waits = false;
+    ticket.Status->Waits = false;
     ticket.State = state;
     ticket.Ended = m_services.Clock.Now();
 }
@@ -68,9 +68,9 @@ Ticket* Matchmaking::Find(int32_t user, const std::string& id) {
 std::optional<wire::TicketGetResponse> Matchmaking::Get(int32_t user, const std::string& id) {
     const Ticket* ticket = Find(user, id);
     if (!ticket) return {};
-    ticket->Told->Ask();
+    ticket->Status->RecordPoll();
     const int port = ticket->State == MatchTicketState::MatchFound ? m_services.Matches->Port() : 0;
-    return wire::TicketGetResponse{id, ticket->State, {}, port, ticket->Told->Count, {}};
+    return wire::TicketGetResponse{id, ticket->State, {}, port, ticket->Status->Count, {}};
 }
 Ticket* Matchmaking::FindManaged(int32_t user, const std::string& id) {
     Ticket* ticket = Find(user, id);
@@ -90,13 +90,13 @@ bool Matchmaking::Complete(int32_t user, const std::string& id) {
 }
 void Matchmaking::Leave(int32_t user, const std::string& id) {
     const auto entry = m_ticketOf.find(user);
-    if (entry == m_ticketOf.end() || (!id.empty() && entry->second->Told->Id != id)) return;
+    if (entry == m_ticketOf.end() || (!id.empty() && entry->second->Status->Id != id)) return;
     Ticket& ticket = *entry->second;
     m_ticketOf.erase(entry);
     std::erase_if(ticket.Players, [user](const MatchPlayer& player) { return player.Id == user; });
     if (!ticket.Players.empty()) return;
-    ticket.Told->Waits = false;
-    m_tickets.erase(std::string(ticket.Told->Id));
+    ticket.Status->Waits = false;
+    m_tickets.erase(std::string(ticket.Status->Id));
 }
 void Matchmaking::FillNow() {
     for (auto& [id, ticket] : m_tickets) ticket.IsComplete = true;
@@ -105,7 +105,7 @@ void Matchmaking::FillNow() {
 void Matchmaking::Advance() {
     const ServerOptions& options = m_services.Options;
     const int64_t now = m_services.Clock.Now(), steady = ServerClock::Steady();
-    if (now - m_formed < FormPause) return;
+    if (now - m_formed < FormInterval) return;
     m_formed = now;
     struct Groups {
         BattleGroup All, Impatient; // Impatient: tickets with IsComplete
@@ -114,7 +114,7 @@ void Matchmaking::Advance() {
     for (auto next = m_tickets.begin(); next != m_tickets.end();) {
         Ticket& ticket = next->second;
         const bool isWaiting = ticket.State == MatchTicketState::Matching;
-        const int64_t silent = (steady - ticket.Told->Asked) / 1000;
+        const int64_t silent = (steady - ticket.Status->LastPoll) / 1000;
         if ((isWaiting ? silent : now - ticket.Ended) > Gone) {
             End(ticket, MatchTicketState::Timeout);
             next = m_tickets.erase(next);
@@ -123,13 +123,13 @@ void Matchmaking::Advance() {
         ++next;
         // Clients poll twice a second. A silent one would miss its battle, but its ticket stays for a while: the client
         // may come back, or the team's next host take over.
-        if (!isWaiting || silent >= options.TicketSilence) continue;
+        if (!isWaiting || silent >= options.TicketPollTimeout) continue;
         const GameMode& mode = *ticket.Mode;
         auto& [all, impatient] =
             groups.try_emplace({&mode, ticket.Version}, Groups{BattleGroup(mode), BattleGroup(mode)}).first->second;
         if (!all.Add(ticket)) continue;
         if (ticket.IsComplete) impatient.Add(ticket);
-        if (all.People() < all.Places()) continue;
+        if (all.PlayerCount() < all.Places()) continue;
         Open(mode, all);
         groups.erase({&mode, ticket.Version}); // the next tickets form another group
     }
@@ -145,11 +145,11 @@ void Matchmaking::Advance() {
             Open(*key.first, each.Impatient);
             continue;
         }
-        int64_t count = each.All.People();
+        int64_t count = each.All.PlayerCount();
         if (!options.NoBots && age > options.BotsFrom)
             count += (each.All.Places() - count) * (age - options.BotsFrom) / (options.FillAfter - options.BotsFrom);
         for (Ticket* ticket : each.All.Tickets()) {
-            ticket->Told->Count = int32_t(count);
+            ticket->Status->Count = int32_t(count);
             if (now - ticket->Created >= options.TicketTimeout) End(*ticket, MatchTicketState::Timeout);
         }
     }
@@ -159,7 +159,7 @@ void Matchmaking::Open(const GameMode& mode, BattleGroup& group) {
     m_services.Matches->Open(mode, group.Deal(), group.Tickets().front()->Version);
     for (Ticket* ticket : group.Tickets()) {
         End(*ticket, MatchTicketState::MatchFound);
-        ticket->Told->Count = mode.People();
+        ticket->Status->Count = mode.TotalPlayers();
         m_services.Teams->Begin(ticket->Players.front().Id);
     }
 }

@@ -9,14 +9,14 @@
 #include <utility>
 
 #include "common/content.h"
-#include "common/newer_files.h"
+#include "common/content_overrides.h"
 #include "server/base/clock.h"
 
 namespace server {
 
-static constexpr int Tries = 5;             // processes that may fail in a row, before the battle goes on without one
-static constexpr int64_t Pause = 1'000'000; // microseconds between them
-static constexpr int Interval = 30;         // ticks passed on at once
+static constexpr int MaxTries = 5; // processes that may fail in a row, before the battle goes on without one
+static constexpr int64_t RetryInterval = 1'000'000; // microseconds between them
+static constexpr int TickBatch = 30;                // ticks passed on at once
 
 static std::string FindProgram() {
     std::error_code none;
@@ -43,19 +43,19 @@ int RefereeProgram::Connect() {
 
 void RefereeProgram::Start() {
     Stop();
-    const int door = socket(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC, 0);
+    const int listener = socket(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC, 0);
     m_size = sizeof(sa_family_t); // the system chooses a free address
-    bind(door, reinterpret_cast<const sockaddr*>(&m_address), m_size);
+    bind(listener, reinterpret_cast<const sockaddr*>(&m_address), m_size);
     m_size = sizeof m_address;
-    getsockname(door, reinterpret_cast<sockaddr*>(&m_address), &m_size);
-    listen(door, SOMAXCONN);
+    getsockname(listener, reinterpret_cast<sockaddr*>(&m_address), &m_size);
+    listen(listener, SOMAXCONN);
     posix_spawn_file_actions_t files;
     posix_spawn_file_actions_init(&files);
-    posix_spawn_file_actions_adddup2(&files, door, STDIN_FILENO);
+    posix_spawn_file_actions_adddup2(&files, listener, STDIN_FILENO);
     std::string content = "CONTENT_DIR=" + common::ContentFolder();
     std::vector<std::string> words = m_maps;
     // The program reads the content folder, and can't know which of its files a download has replaced.
-    if (const auto newer = common::GetNewerFiles())
+    if (const auto newer = common::GetContentOverrides())
         for (const auto& [path, file] : *newer) words.push_back(path + "=" + file);
     std::vector<char*> arguments{m_file.data()};
     for (std::string& word : words) arguments.push_back(word.data());
@@ -63,7 +63,7 @@ void RefereeProgram::Start() {
     char* const variables[] = {content.data(), nullptr};
     if (posix_spawn(&m_process, m_file.c_str(), &files, nullptr, arguments.data(), variables) != 0) m_process = 0;
     posix_spawn_file_actions_destroy(&files);
-    close(door);
+    close(listener);
 }
 
 void RefereeProgram::Stop() {
@@ -77,52 +77,52 @@ Referee::Referee(RefereeProgram& program, lockstep::SessionRelay& battle, std::s
       m_battle(battle),
       m_map(std::move(map)),
       m_setup(std::move(setup)),
-      m_triesLeft(program.IsThere() ? Tries : 0) {}
+      m_triesLeft(program.IsThere() ? MaxTries : 0) {}
 
 void Referee::Advance(bool isWanted) {
     const std::byte question[]{std::byte(m_battle.WantsState())};
     isWanted |= m_battle.WantsState();
-    const int now = m_battle.Tick(), last = isWanted ? now : now / Interval * Interval;
-    if (m_line < 0 && last > m_result.Tick) Start();
-    while (m_said < last && Say(m_battle.TickAt(m_said + 1))) ++m_said;
-    if (isWanted && m_said == now && m_asked < now && Say(question)) m_asked = now;
-    if (m_line >= 0 && m_result.Tick < m_said) Read();
+    const int now = m_battle.Tick(), last = isWanted ? now : now / TickBatch * TickBatch;
+    if (m_socket < 0 && last > m_result.Tick) Start();
+    while (m_sentTick < last && Send(m_battle.TickAt(m_sentTick + 1))) ++m_sentTick;
+    if (isWanted && m_sentTick == now && m_requestedTick < now && Send(question)) m_requestedTick = now;
+    if (m_socket >= 0 && m_result.Tick < m_sentTick) Read();
 }
 
 void Referee::Start() {
     const int64_t now = ServerClock::Steady();
-    if (m_triesLeft == 0 || now < m_nextTry) return;
-    --m_triesLeft, m_nextTry = now + Pause;
-    m_line = m_program.Connect();
+    if (m_triesLeft == 0 || now < m_nextStart) return;
+    --m_triesLeft, m_nextStart = now + RetryInterval;
+    m_socket = m_program.Connect();
     const auto& [tick, snapshot] = m_battle.State();
-    m_said = tick, m_asked = 0;
+    m_sentTick = tick, m_requestedTick = 0;
     constexpr std::byte None[1]{};
-    Say(std::as_bytes(std::span(m_map))), Say(m_setup), Say(snapshot.empty() ? None : std::span(snapshot));
+    Send(std::as_bytes(std::span(m_map))), Send(m_setup), Send(snapshot.empty() ? None : std::span(snapshot));
 }
 
 void Referee::Stop() {
-    if (m_line >= 0) close(std::exchange(m_line, -1)); // the process ends, too
+    if (m_socket >= 0) close(std::exchange(m_socket, -1)); // the process ends, too
 }
 
-bool Referee::Say(std::span<const std::byte> message) {
-    if (m_line >= 0 && send(m_line, message.data(), message.size(), MSG_NOSIGNAL) >= 0) return true;
+bool Referee::Send(std::span<const std::byte> message) {
+    if (m_socket >= 0 && send(m_socket, message.data(), message.size(), MSG_NOSIGNAL) >= 0) return true;
     if (errno != EAGAIN) Stop(); // the process has ended
     return false;
 }
 
 void Referee::Read() {
-    const ssize_t size = recv(m_line, nullptr, 0, MSG_PEEK | MSG_TRUNC);
+    const ssize_t size = recv(m_socket, nullptr, 0, MSG_PEEK | MSG_TRUNC);
     if (size < 0 && errno == EAGAIN) return;
     if (size <= 0) return Stop();
     wire::Bytes answer(static_cast<size_t>(size));
-    recv(m_line, answer.data(), answer.size(), 0);
+    recv(m_socket, answer.data(), answer.size(), 0);
     wire::PacketReader fields(answer);
     uint64_t checksum = 0;
     fields.Get(checksum), fields.Get(m_result);
-    if (checksum != 0) m_battle.Know(m_result.Tick, checksum);
+    if (checksum != 0) m_battle.SetChecksum(m_result.Tick, checksum);
     if (const auto state = fields.Rest(); !state.empty()) {
-        m_battle.Know({m_result.Tick, {state.begin(), state.end()}});
-        m_triesLeft = Tries;
+        m_battle.SetState({m_result.Tick, {state.begin(), state.end()}});
+        m_triesLeft = MaxTries;
     }
 }
 

@@ -40,23 +40,23 @@ class Referee {
     // Passes on the ticks: once a second, or at once if the relay wants the state or the caller the result. Call it
     // often.
     void Advance(bool isWanted);
-    const wire::BattleResult& Result() const { return m_result; }     // the latest one
-    bool HasFailed() const { return m_line < 0 && m_triesLeft == 0; } // there won't be a newer result
+    const wire::BattleResult& Result() const { return m_result; }       // the latest one
+    bool HasFailed() const { return m_socket < 0 && m_triesLeft == 0; } // there won't be a newer result
 
   private:
     void Start(); // from the latest state
     void Stop();
-    bool Say(std::span<const std::byte> message); // false: the process has too much to do
+    bool Send(std::span<const std::byte> message); // false: the process has too much to do
     void Read();
 
     RefereeProgram& m_program;
     lockstep::SessionRelay& m_battle;
     const std::string m_map;
     const std::vector<std::byte> m_setup;
-    int m_line = -1;                               // the socket to the process; -1: not running
+    int m_socket = -1;                             // the socket to the process; -1: not running
     int m_triesLeft;                               // until there is a newer state
-    int64_t m_nextTry = 0;                         // microseconds, by ServerClock::Steady()
-    int m_said = 1, m_asked = 0;                   // the last tick passed on, and the last one whose result was wanted
+    int64_t m_nextStart = 0;                       // microseconds, by ServerClock::Steady()
+    int m_sentTick = 1, m_requestedTick = 0;       // the last tick passed on, and the last one whose result was wanted
     wire::BattleResult m_result{false, {}, 1, {}}; // frames start on tick 1
 };
 

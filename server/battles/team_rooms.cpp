@@ -12,15 +12,15 @@ namespace server {
 using namespace wire;
 
 namespace {
-constexpr int64_t FirstJoin = 10'000;  // ms until a room is deleted that its owner hasn't joined
-constexpr int64_t LookPause = 100'000; // microseconds between two runs of Advance
-constexpr size_t MostOfMember = 512;   // bytes of a member's custom data, which is sent to all others with each change
-constexpr int SearchesLonger = 15'000; // ms that a team's search lasts longer than a single ticket
+constexpr int64_t OwnerJoinTimeout = 10'000; // ms until a room is deleted that its owner hasn't joined
+constexpr int64_t AdvanceInterval = 100'000; // microseconds between two runs of Advance
+constexpr size_t MaxMemberData = 512;   // bytes of a member's custom data, which is sent to all others with each change
+constexpr int TeamSearchGrace = 15'000; // ms that a team's search may last longer than a single player's
 
 std::string QueueOf(const std::string& data) { return TeamSharedData::Read<SharedMode>(data).matchQueueKey; }
 
 // Whether custom data, which other clients parse, is a JSON object of an allowed size.
-bool IsGoodData(const std::string& data, size_t most = TeamSharedData::MostBytes) {
+bool IsGoodData(const std::string& data, size_t most = TeamSharedData::MaxBytes) {
     // The game writes no line breaks. Each control character would take six bytes in the list of open teams.
     const bool hasLines = std::ranges::any_of(data, [](char each) { return uint8_t(each) < 32; });
     if (data.size() > most || hasLines) return false;
@@ -71,7 +71,7 @@ void TeamRooms::OnPacket(int32_t user, uint8_t type, PacketReader& fields) {
 
 RoomCreateRetCode TeamRooms::Create(int32_t user, const CreateRoomReqPacket& request, int32_t* id) {
     if (Of(user)) return RoomCreateRetCode::PlayerAlreadyInRoom;
-    if (!IsGoodName(request.Name) || !IsGoodData(request.CustomData)) return RoomCreateRetCode::CacheError;
+    if (!IsValidName(request.Name) || !IsGoodData(request.CustomData)) return RoomCreateRetCode::CacheError;
     const GameMode* named = m_services.Tables.ModeOf(request.QueueName);
     const std::string queue = QueueOf(request.CustomData);
     const GameMode* mode = m_services.Tables.ModeOf(queue);
@@ -80,7 +80,7 @@ RoomCreateRetCode TeamRooms::Create(int32_t user, const CreateRoomReqPacket& req
     std::erase_if(m_rooms, [user](const auto& each) { // earlier rooms that this user never joined
         return each.second.Owner == user && each.second.Packet.Players.empty();
     });
-    do *id = m_services.Draw(100000, 999999);
+    do *id = m_services.RandomInt(100000, 999999);
     while (m_rooms.contains(*id));
     Room& room = m_rooms[*id];
     room.Packet = {*id,
@@ -103,11 +103,11 @@ RoomCreateRetCode TeamRooms::Create(int32_t user, const CreateRoomReqPacket& req
 Lobby::JoinRoomRetCode TeamRooms::Join(int32_t user, const Lobby::JoinRoomReqPacket& request) {
     using Code = Lobby::JoinRoomRetCode;
     auto found = m_rooms.find(request.RoomId);
-    if (!MayAskFor(request.RoomId, user) || found == m_rooms.end() || IsKicked(request.RoomId, user))
+    if (!MayLookUp(request.RoomId, user) || found == m_rooms.end() || IsKicked(request.RoomId, user))
         return Code::RoomNotFound;
     Room& room = found->second;
     if (room.Packet.Players.empty() && room.Owner != user) return Code::RoomNotFound; // the owner hasn't joined yet
-    if (!IsGoodData(request.CustomData, MostOfMember)) return Code::CacheError;
+    if (!IsGoodData(request.CustomData, MaxMemberData)) return Code::CacheError;
     if (Room* other = Of(user); other && other != &room) return Code::AlreadyInRoom;
     if (LobbyPlayerPacket* member = Member(room, user)) { // reconnected, perhaps with an updated game
         auto isOther = [user](const LobbyPlayerPacket& each) { return each.Id != user && each.IsConnected; };
@@ -121,13 +121,13 @@ Lobby::JoinRoomRetCode TeamRooms::Join(int32_t user, const Lobby::JoinRoomReqPac
         member->CustomData = request.CustomData;
         room.Lost.erase(user);
         ChooseHost(room); // there may have been no connected member
-        TellRoom(room, user);
+        BroadcastRoom(room, user);
         return Code::Success;
     }
     if (request.BattleVersion != room.Version) return Code::VersionNotMatch;
     if (room.Packet.State != LobbyRoomState::Waiting) return Code::RoomIsNotWaiting;
     if (int32_t(room.Packet.Players.size()) >= room.Packet.Size) return Code::RoomIsFull;
-    m_services.Tickets->Leave(user); // ends a search without the team, whose battle would separate the player from it
+    m_services.Tickets->Leave(user); // ends the player's own search: its battle would separate them from the team
     const Account* account = m_services.Accounts.Find(user);
     if (!account) return Code::CacheError; // the account was just deleted
     const Profile& profile = account->Data;
@@ -135,7 +135,7 @@ Lobby::JoinRoomRetCode TeamRooms::Join(int32_t user, const Lobby::JoinRoomReqPac
                                    profile.SkinId, request.CustomData});
     m_roomOf[user] = request.RoomId;
     ChooseHost(room);
-    TellRoom(room, user);
+    BroadcastRoom(room, user);
     return Code::Success;
 }
 
@@ -177,11 +177,11 @@ UpdateRoomRetCode TeamRooms::Update(int32_t user, const UpdateRoomReqPacket& req
     packet.CustomData = request.CustomData;
     room->Queue = queue;
     ChooseHost(*room); // the owner may have reconnected
-    TellRoom(*room, user);
+    BroadcastRoom(*room, user);
     return UpdateRoomRetCode::Success;
 }
 
-// Whether the host has a place in a battle, and with them at least one of the ready members, if there are any.
+// Whether the host has a place in a battle. If other members are ready, another member must have a place there, too.
 bool TeamRooms::IsInMatch(const LobbyRoomPacket& room) const {
     const MatchRoom* match = m_services.Matches->RoomOf(room.HostId);
     if (!match) return false;
@@ -193,7 +193,7 @@ bool TeamRooms::IsInMatch(const LobbyRoomPacket& room) const {
 UpdatePlayerRetCode TeamRooms::UpdatePlayer(int32_t user, const UpdatePlayerReqPacket& request) {
     Room* room = Of(user);
     if (!room) return UpdatePlayerRetCode::RoomNotFound;
-    if (request.State > LobbyPlayerState::Playing || !IsGoodData(request.CustomData, MostOfMember))
+    if (request.State > LobbyPlayerState::Playing || !IsGoodData(request.CustomData, MaxMemberData))
         throw common::DataError("invalid state or custom data of a player");
     LobbyPlayerPacket& player = *Member(*room, user);
     bool isReady = request.State == LobbyPlayerState::Ready;
@@ -215,7 +215,7 @@ UpdatePlayerRetCode TeamRooms::UpdatePlayer(int32_t user, const UpdatePlayerReqP
     if (player.State == LobbyPlayerState::Playing && room->Packet.State == LobbyRoomState::Waiting &&
         room->Packet.HostId == user && IsInMatch(room->Packet))
         room->Packet.State = LobbyRoomState::Playing, room->IsChanged = true;
-    TellPlayer(*room, user, user);
+    BroadcastPlayer(*room, user, user);
     return UpdatePlayerRetCode::Success;
 }
 
@@ -226,12 +226,12 @@ bool TeamRooms::SearchesFor(int32_t host, const TicketCreateRequest& request) co
            room->Version == request.Param.Version;
 }
 
-void TeamRooms::TakeBackReady(int32_t user) {
+void TeamRooms::ClearReady(int32_t user) {
     Room* room = Of(user);
     LobbyPlayerPacket* player = room && room->Packet.HostId != user ? Member(*room, user) : nullptr;
     if (!player || player->State != LobbyPlayerState::Ready) return;
     player->State = LobbyPlayerState::Waiting;
-    TellPlayer(*room, user);
+    BroadcastPlayer(*room, user);
 }
 
 void TeamRooms::Begin(int64_t user) {
@@ -248,7 +248,7 @@ void TeamRooms::Begin(int64_t user) {
 KickOutRetCode TeamRooms::KickOut(int32_t user, int32_t target) {
     Room* room = Of(user);
     if (!room) return KickOutRetCode::RoomNotFound;
-    // Only the owner may kick, not a member who is host meanwhile.
+    // Only the owner may kick, not a member who replaces them as host.
     if (room->Packet.HostId != user || room->Owner != user || target == user)
         return KickOutRetCode::NotEnoughPermission;
     if (!Member(*room, target)) return KickOutRetCode::PlayerNotFound;
@@ -269,31 +269,31 @@ void TeamRooms::OnClosed(int32_t user) {
     if (room->Packet.State == LobbyRoomState::Waiting && player.State == LobbyPlayerState::Ready)
         player.State = LobbyPlayerState::Waiting;
     room->Lost[user] = m_services.Clock.Now();
-    TellPlayer(*room, user);
+    BroadcastPlayer(*room, user);
     if (room->Packet.HostId != user) return;
     ChooseHost(*room);
-    if (room->Packet.HostId != user) TellRoom(*room);
+    if (room->Packet.HostId != user) BroadcastRoom(*room);
 }
 
-void TeamRooms::Forget(int32_t user) {
+void TeamRooms::OnAccountDeleted(int32_t user) {
     Drop(user);
     if (Room* room = Of(user)) Remove(*room, user);
 }
 
 void TeamRooms::Advance() {
-    if (ServerClock::Steady() - m_advanced < LookPause) return;
+    if (ServerClock::Steady() - m_advanced < AdvanceInterval) return;
     m_advanced = ServerClock::Steady();
     const auto together = Gather(); // sends the packets of many rooms together
     const int64_t now = m_services.Clock.Now();
     std::erase_if(m_rooms, [now](const auto& each) {
-        return each.second.Packet.Players.empty() && now - each.second.Since > FirstJoin;
+        return each.second.Packet.Players.empty() && now - each.second.Since > OwnerJoinTimeout;
     });
     std::vector<int32_t> lost;
     for (auto& [id, room] : m_rooms) {
         for (auto& [user, since] : room.Lost)
-            if (now - since > m_services.Options.TeamKeep) lost.push_back(user);
+            if (now - since > m_services.Options.TeamPlaceTimeout) lost.push_back(user);
         if (room.Packet.State == LobbyRoomState::Matching &&
-            now - room.Since > m_services.Options.TicketTimeout + SearchesLonger)
+            now - room.Since > m_services.Options.TicketTimeout + TeamSearchGrace)
             EndSearch(room);
         Broadcast(room);
     }
@@ -322,7 +322,7 @@ void TeamRooms::Remove(Room& room, int32_t user, int32_t asks) {
         return;
     }
     ChooseHost(room);
-    TellRoom(room, asks);
+    BroadcastRoom(room, asks);
 }
 void TeamRooms::ChooseHost(Room& room) {
     LobbyRoomPacket& packet = room.Packet;
@@ -352,11 +352,11 @@ void TeamRooms::ChooseHost(Room& room) {
     if (!Member(room, room.Owner)) room.Owner = packet.HostId;
 }
 
-void TeamRooms::TellRoom(Room& room, int32_t asks) {
+void TeamRooms::BroadcastRoom(Room& room, int32_t asks) {
     room.IsChanged = true;
     if (!Broadcast(room) && Member(room, asks)) Send(asks, LobbyPacketType::UpdateRoom, room.Packet);
 }
-void TeamRooms::TellPlayer(Room& room, int32_t changed, int32_t asks) {
+void TeamRooms::BroadcastPlayer(Room& room, int32_t changed, int32_t asks) {
     room.Changed.insert(changed);
     if (!Broadcast(room) && Member(room, asks)) Send(asks, LobbyPacketType::UpdatePlayer, *Member(room, changed));
 }
@@ -364,7 +364,7 @@ void TeamRooms::TellPlayer(Room& room, int32_t changed, int32_t asks) {
 bool TeamRooms::Broadcast(Room& room, bool isUrgent) {
     if (!room.IsChanged && room.Changed.empty()) return true;
     if (!isUrgent && !m_services.Options.NoLimits &&
-        !m_broadcasts.Take(std::to_string(room.Packet.Id), 1, ServerClock::Steady()))
+        !m_broadcasts.TryConsume(std::to_string(room.Packet.Id), 1, ServerClock::Steady()))
         return false;
     std::vector<int32_t> members;
     for (const LobbyPlayerPacket& player : room.Packet.Players) members.push_back(player.Id);
@@ -391,10 +391,10 @@ const LobbyRoomPacket* TeamRooms::RoomOf(int32_t user) const {
     Room* room = const_cast<TeamRooms*>(this)->Of(user);
     return room ? &room->Packet : nullptr;
 }
-bool TeamRooms::MayAskFor(int32_t id, int32_t user) {
+bool TeamRooms::MayLookUp(int32_t id, int32_t user) {
     const LobbyRoomPacket* room = Find(id);
     return (room && (room->Recruiting || room == RoomOf(user))) || m_services.Options.NoLimits ||
-           m_guesses.Take(std::to_string(user), 1, ServerClock::Steady());
+           m_guesses.TryConsume(std::to_string(user), 1, ServerClock::Steady());
 }
 bool TeamRooms::IsKicked(int32_t id, int32_t user) const {
     auto room = m_rooms.find(id);

@@ -24,20 +24,20 @@ class TeamRooms final : public UserPort {
     std::vector<const wire::LobbyRoomPacket*> All() const;
     size_t Teams() const { return m_rooms.size(); }
     // A room that isn't recruiting can be found only by its number. False: the user has tried too many numbers.
-    bool MayAskFor(int32_t id, int32_t user);
+    bool MayLookUp(int32_t id, int32_t user);
     bool IsKicked(int32_t id, int32_t user) const;
     const std::deque<wire::ChatMessage>& History() const { return m_history; }
-    void Forget(int32_t user); // after the account was deleted
+    void OnAccountDeleted(int32_t user);
     // Whether the host's team is searching in this mode, with this version.
     bool SearchesFor(int32_t host, const wire::TicketCreateRequest& request) const;
-    void TakeBackReady(int32_t user); // the player searches without the team
+    void ClearReady(int32_t user); // the player searches without the team
     // The user's team has a match: tells all members to join it, even if the host's client doesn't react.
     void Begin(int64_t user);
 
   private:
     struct Room {
         wire::LobbyRoomPacket Packet;
-        std::string Queue; // as named in Packet.CustomData, which takes long to parse
+        std::string Queue; // as named in Packet.CustomData, which is slow to parse
         int32_t Owner = 0; // the room's creator; another member is host only while the owner is disconnected
         int32_t Version = 0;
         int64_t Since = 0;               // time of creation or of the last change of state, in ms
@@ -58,7 +58,7 @@ class TeamRooms final : public UserPort {
     wire::UpdatePlayerRetCode UpdatePlayer(int32_t user, const wire::UpdatePlayerReqPacket& request);
     wire::KickOutRetCode KickOut(int32_t user, int32_t target);
     wire::ChatRetCode Chat(int32_t user, const wire::ChatReqPacket& request);
-    wire::ChatRetCode TellAll(const wire::ChatMsgPacket& message);
+    wire::ChatRetCode BroadcastChat(const wire::ChatMsgPacket& message);
 
     bool IsInMatch(const wire::LobbyRoomPacket& room) const;
     Room* Of(int32_t user);
@@ -69,8 +69,8 @@ class TeamRooms final : public UserPort {
     void ChooseHost(Room& room);
     // Marks changes and sends them to all members. These broadcasts are rate limited, except to `asks`, the player who
     // made the request.
-    void TellRoom(Room& room, int32_t asks = 0);
-    void TellPlayer(Room& room, int32_t changed, int32_t asks = 0);
+    void BroadcastRoom(Room& room, int32_t asks = 0);
+    void BroadcastPlayer(Room& room, int32_t changed, int32_t asks = 0);
     bool Broadcast(Room& room, bool isUrgent = false); // false: rate limited, and sent later
 
     std::map<int32_t, Room> m_rooms;

@@ -7,7 +7,7 @@
 
 namespace server {
 
-static constexpr size_t MostWaiting = 500; // datagrams that a test delays or drops
+static constexpr size_t MaxWaiting = 500; // datagrams that a test delays or drops
 
 Echo::Echo(Services& services, int port) : m_services(services) {
     m_nodes.emplace_back(new Node{wire::UdpSocket(services.Options.Address, port)});
@@ -40,7 +40,7 @@ void Echo::Read() {
                 continue;
             }
             std::lock_guard lock(m_lock);
-            if (node->Came.size() < MostWaiting) node->Came.push_back(datagram);
+            if (node->Received.size() < MaxWaiting) node->Received.push_back(datagram);
         }
         if (isIdle) std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
@@ -53,14 +53,14 @@ void Echo::Serve() {
         std::deque<wire::UdpSocket::Datagram> came;
         {
             std::lock_guard lock(m_lock);
-            came.swap(node->Came);
+            came.swap(node->Received);
         }
         for (wire::UdpSocket::Datagram& each : came) {
-            auto rule = m_services.Faults.Take("echo", 0);
+            auto rule = m_services.Faults.Match("echo", 0);
             if (rule && rule->Do != "delay") continue;
-            node->Late.push_back({now + node->Delay + (rule ? rule->Ms : 0), std::move(each)});
+            node->Delayed.push_back({now + node->Delay + (rule ? rule->Ms : 0), std::move(each)});
         }
-        std::erase_if(node->Late, [&](const Node::Waiting& late) {
+        std::erase_if(node->Delayed, [&](const Node::Waiting& late) {
             if (late.Due > now) return false;
             Answer(*node, late.Datagram);
             return true;

@@ -24,19 +24,19 @@ class Echo {
     struct Node {
         wire::UdpSocket Socket;
         int Delay = 0; // ms
-        std::deque<wire::UdpSocket::Datagram> Came = {};
+        std::deque<wire::UdpSocket::Datagram> Received = {};
         struct Waiting {
             int64_t Due; // ms
             wire::UdpSocket::Datagram Datagram;
         };
-        std::vector<Waiting> Late = {};
+        std::vector<Waiting> Delayed = {};
     };
     void Read();
     static void Answer(Node& node, const wire::UdpSocket::Datagram& question);
 
     Services& m_services;
     std::vector<std::unique_ptr<Node>> m_nodes;
-    std::mutex m_lock; // for Came
+    std::mutex m_lock; // for Received
     std::atomic<bool> m_ends = false, m_hasFaults = true;
     // Answers most datagrams without waiting for Serve: the socket's buffer holds only some hundred, so a flood would
     // push out those of other clients.

@@ -34,7 +34,7 @@ constexpr int64_t FileTime = 3600 * Second, Never = std::numeric_limits<int64_t>
 constexpr size_t MaxHead = 8 * 1024, MaxPath = 1024;
 constexpr size_t MaxBody = 8 * 1024;      // bytes; a list of a hundred friends has 1 KB, feedback up to 2
 constexpr rlim_t MaxConnections = 14'000; // a local proxy has some 28,000 ephemeral ports
-constexpr int MaxServed = 4;              // workers per owner: hashing a password takes long
+constexpr int MaxServed = 4;              // workers per owner: hashing a password is slow
 constexpr rlim_t MaxAccepted = 5000;      // per poll; more than the usual backlog of 4096
 
 std::string ValueOf(MHD_Connection* connection, MHD_ValueKind kind, const char* name) {
@@ -90,7 +90,7 @@ Response FileOf(const std::string& name) { // null: no such file
 Response ResponseOf(HttpAnswer& answer) { // refers to the answer until it is sent
     if (!answer.File.empty()) {
         if (Response file = FileOf(answer.File)) return file;
-        answer.Http = 404; // deleted meanwhile
+        answer.Http = 404; // deleted in the meantime
     }
     const size_t size = answer.Body.size(), sent = answer.How == HttpAnswer::End::Cut ? size / 2 : size;
     MHD_Response* response = MHD_create_response_from_buffer(sent, answer.Body.data(), MHD_RESPMEM_PERSISTENT);
@@ -223,7 +223,7 @@ void HttpListener::End() {
         std::unique_lock lock(m_lock);
         m_changed.wait_for(lock, std::chrono::seconds(5), [this] { return m_uncommitted.empty(); });
     }
-    OnKept(std::numeric_limits<int64_t>::max()); // suspended connections would block MHD_stop_daemon
+    OnCommitted(std::numeric_limits<int64_t>::max()); // suspended connections would block MHD_stop_daemon
     m_isDone = true;
     eventfd_write(m_wakeEvent, 1);
     if (m_thread.joinable()) m_thread.join();
@@ -274,7 +274,7 @@ void HttpListener::Work() {
         lock.lock();
         if (queue.Served-- == MaxServed && !queue.Waiting.empty()) m_ready.push_back(whose);
         if (queue.Served == 0 && queue.Waiting.empty()) m_queues.erase(whose);
-        if (client.Answer.Change > m_kept) {
+        if (client.Answer.Change > m_committed) {
             m_uncommitted.emplace(client.Answer.Change, &client);
             continue;
         }
@@ -287,12 +287,12 @@ void HttpListener::Resume(Client& client) {
     MHD_resume_connection(client.Request.Connection);
     eventfd_write(m_wakeEvent, 1);
 }
-void HttpListener::OnKept(int64_t change) {
+void HttpListener::OnCommitted(int64_t change) {
     std::vector<Client*> clients;
     {
         std::lock_guard lock(m_lock);
-        m_kept = std::max(m_kept, change);
-        for (auto next = m_uncommitted.begin(); next != m_uncommitted.end() && next->first <= m_kept;) {
+        m_committed = std::max(m_committed, change);
+        for (auto next = m_uncommitted.begin(); next != m_uncommitted.end() && next->first <= m_committed;) {
             clients.push_back(next->second);
             next = m_uncommitted.erase(next);
         }

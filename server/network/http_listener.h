@@ -53,12 +53,12 @@ class HttpListener {
     using Sent = std::function<void(const HttpRequest&, size_t bytes)>;   // on the I/O thread
     HttpListener(size_t threads, Quick quick, Handler handler, Sent sent);
     ~HttpListener();
-    // Port 0: any. False: errno tells why not. Behind a proxy the client's address is that of X-Forwarded-For.
+    // Port 0: any. False: errno says why. Behind a proxy the client's address is that of X-Forwarded-For.
     bool Bind(const std::string& address, int port, bool isBehindProxy = false);
     int Port() const;
     void Start();
-    void OnKept(int64_t change); // all changes up to this one are on the disk
-    void End();                  // after all pending answers
+    void OnCommitted(int64_t change); // all changes up to this one are on the disk
+    void End();                       // after all pending answers
 
   private:
     struct Client;
@@ -99,7 +99,7 @@ class HttpListener {
     std::unordered_map<std::string, Queue> m_queues;
     std::deque<std::string> m_ready;               // owners of queues that may get another worker
     std::multimap<int64_t, Client*> m_uncommitted; // answered, by the change that has to be on the disk first
-    int64_t m_kept = 0;                            // last change on the disk
+    int64_t m_committed = 0;                       // last change on the disk
     bool m_ends = false;
     std::vector<std::thread> m_workers;
     std::atomic<bool> m_isDone = false; // all workers have ended

@@ -11,8 +11,8 @@ namespace server {
 
 using wire::UdpReason;
 
-static constexpr int64_t LeastTurn = 1000, LongestTurn = 15'000; // microseconds for packets per Serve
-static constexpr size_t Wrapping = 100;                          // bytes of overhead per message in m_late
+static constexpr int64_t MinTurn = 1000, MaxTurn = 15'000; // microseconds for packets per Serve
+static constexpr size_t Wrapping = 100;                    // bytes of overhead per message in m_queued
 
 UserPort::UserPort(Services& services, std::string name, int port, size_t mostUnacknowledged, int64_t part)
     : m_services(services),
@@ -20,7 +20,7 @@ UserPort::UserPort(Services& services, std::string name, int port, size_t mostUn
       m_endpoint({.Address = services.Options.Address,
                   .Port = port,
                   .SecretOf = [&services](auto& identity) { return services.Accounts.SecretOf(identity); },
-                  .MostUnacknowledged = mostUnacknowledged,
+                  .MaxUnacknowledged = mostUnacknowledged,
                   .HasThread = false}),
       m_part(part) {}
 
@@ -28,21 +28,21 @@ void UserPort::Serve() {
     m_endpoint.Serve();
     const auto together = Gather();
     const int64_t begun = ServerClock::Steady();
-    m_turnTime = std::clamp((begun - std::exchange(m_turn, begun)) / m_part, LeastTurn, LongestTurn);
+    m_turnTime = std::clamp((begun - std::exchange(m_turn, begun)) / m_part, MinTurn, MaxTurn);
     UdpEvent event;
     while (m_endpoint.Poll(event)) {
         if (event.What == UdpEvent::Kind::Handshake) {
             OnHandshake(event.Peer, event.Text, event.Address);
         } else if (event.What == UdpEvent::Kind::Disconnected) {
-            OnGone(event.Peer);
+            OnDisconnected(event.Peer);
         } else if (event.What == UdpEvent::Kind::Received) {
-            if (const int32_t user = UserOf(event.Peer); user != 0) HearInTurn(user, std::move(event));
+            if (const int32_t user = UserOf(event.Peer); user != 0) HandleOrQueue(user, std::move(event));
         }
     }
-    HearLate();
+    HandleQueued();
     const int64_t now = ServerClock::Steady();
     auto due = std::stable_partition(m_waiting.begin(), m_waiting.end(), [&](const Waiting& each) {
-        return each.Due > now || !m_services.IsKept(each.Change);
+        return each.Due > now || !m_services.IsCommitted(each.Change);
     });
     const std::vector<Waiting> all(std::make_move_iterator(due), std::make_move_iterator(m_waiting.end()));
     m_waiting.erase(due, m_waiting.end());
@@ -50,40 +50,40 @@ void UserPort::Serve() {
         if (UserOf(each.Peer) != 0) each.Run();
 }
 
-void UserPort::Hear(int32_t user, UdpEvent event) {
+void UserPort::OnEvent(int32_t user, UdpEvent event) {
     const int64_t delay = DelayOf(user, event.Delivery, m_callers[user].LastIn);
     if (delay == 0) OnReceived(user, std::move(event.Data));
     if (delay > 0) Later(delay, event.Peer, [this, user, data = event.Data] { OnReceived(user, data); });
 }
-// Packets that take long to handle must not delay other users or battles. So after half of m_turnTime they are queued.
-// Then users take turns with one message each, beginning with the one who has used the least time.
-void UserPort::HearInTurn(int32_t user, UdpEvent event) {
-    if (m_late.empty() && ServerClock::Steady() - m_turn < m_turnTime / 2) return Hear(user, std::move(event));
+// Packets that take a long time to handle must not delay other users or battles. So after half of m_turnTime they are
+// queued. Then users take turns with one message each, beginning with the one who has used the least time.
+void UserPort::HandleOrQueue(int32_t user, UdpEvent event) {
+    if (m_queued.empty() && ServerClock::Steady() - m_turn < m_turnTime / 2) return OnEvent(user, std::move(event));
     constexpr size_t MostLate = 50'000; // bytes per user
-    Late& late = m_late[user];
+    QueuedEvents& late = m_queued[user];
     if (late.Bytes >= MostLate) return;
     late.Bytes += event.Data.size() + Wrapping;
     late.Events.push_back(std::move(event));
 }
-void UserPort::HearLate() {
+void UserPort::HandleQueued() {
     // At most Longest microseconds are charged, plus one for every BytesEach bytes: the thread may have been preempted.
     constexpr int64_t Longest = 20, BytesEach = 5;
     constexpr int AtLeast = 50; // messages per Serve, however long they take
-    for (int heard = 0; !m_late.empty();) {
+    for (int heard = 0; !m_queued.empty();) {
         std::vector<std::pair<int64_t, int32_t>> turns;
-        for (const auto& [user, late] : m_late) turns.emplace_back(m_turns.Of(user), user);
+        for (const auto& [user, late] : m_queued) turns.emplace_back(m_turns.UsedBy(user), user);
         std::ranges::sort(turns);
         for (const auto& [turn, user] : turns) {
             if (++heard > AtLeast && ServerClock::Steady() - m_turn >= m_turnTime) return;
-            const auto found = m_late.find(user);
+            const auto found = m_queued.find(user);
             UdpEvent event = std::move(found->second.Events.front());
             found->second.Events.pop_front();
             found->second.Bytes -= event.Data.size() + Wrapping;
-            if (found->second.Events.empty()) m_late.erase(found);
+            if (found->second.Events.empty()) m_queued.erase(found);
             if (UserOf(event.Peer) != user) continue;
             const int64_t begun = ServerClock::Steady(), longest = Longest + int64_t(event.Data.size()) / BytesEach;
-            Hear(user, std::move(event));
-            m_turns.Take(user, std::min(ServerClock::Steady() - begun, longest) + 1);
+            OnEvent(user, std::move(event));
+            m_turns.Charge(user, std::min(ServerClock::Steady() - begun, longest) + 1);
         }
     }
 }
@@ -92,7 +92,7 @@ void UserPort::HearLate() {
 // other addresses, except on a small server.
 bool UserPort::HasRoomFor(uint32_t address) const {
     constexpr int Some = 100;
-    const int people = m_services.Options.People;
+    const int people = m_services.Options.MaxPlayers;
     const auto neighbours =
         std::ranges::count_if(m_callers, [address](const auto& caller) { return caller.second.Address == address; });
     return int(m_callers.size()) < people && neighbours < std::max(Some, people / 2);
@@ -102,13 +102,13 @@ void UserPort::OnHandshake(int peer, const std::string& identity, uint32_t addre
     const Token* found = m_services.Accounts.ByIdentity(identity);
     const Token token = found ? *found : Token();
     const int32_t user = token.User;
-    if (auto rule = m_services.Faults.Take(m_name + " key", user)) {
+    if (auto rule = m_services.Faults.Match(m_name + " key", user)) {
         if (rule->Do == "silence") return;
         if (rule->Do == "cut") return m_endpoint.Cut(peer);
         found = nullptr;
     }
     if (!found) return m_endpoint.Answer(peer, UdpReason::WrongKey);
-    if (!IsHere(user) && !HasRoomFor(address)) return m_endpoint.Answer(peer, UdpReason::Full);
+    if (!IsConnected(user) && !HasRoomFor(address)) return m_endpoint.Answer(peer, UdpReason::Full);
     m_endpoint.Answer(peer, UdpReason::None);
     const auto here = m_callers.find(user);
     // The new connection is from a client that signed in earlier, such as one that was suspended.
@@ -125,11 +125,11 @@ void UserPort::OnHandshake(int peer, const std::string& identity, uint32_t addre
     m_users[peer] = user;
 }
 
-void UserPort::OnGone(int peer) {
+void UserPort::OnDisconnected(int peer) {
     int32_t user = UserOf(peer);
-    if (user != 0) Forget(m_callers.find(user));
+    if (user != 0) RemoveCaller(m_callers.find(user));
 }
-void UserPort::Forget(std::map<int32_t, Caller>::iterator caller) {
+void UserPort::RemoveCaller(std::map<int32_t, Caller>::iterator caller) {
     int32_t user = caller->first;
     m_users.erase(caller->second.Peer);
     m_callers.erase(caller);
@@ -143,7 +143,7 @@ void UserPort::OnReceived(int32_t user, Bytes data) {
     if (data.empty()) return m_endpoint.Disconnect(peer);
     if (m_services.Faults.Rules.empty()) return Handle(user, data);
     const uint8_t type = uint8_t(data[0]);
-    auto rule = m_services.Faults.Take(m_name + " " + std::to_string(type), user);
+    auto rule = m_services.Faults.Match(m_name + " " + std::to_string(type), user);
     if (!rule) return Handle(user, data);
     if (rule->Do == "cut") return Cut(user);
     if (rule->Do == "refuse") return Push(user, Refusal(type, rule->Code), UdpDelivery::ReliableOrdered);
@@ -163,21 +163,23 @@ void UserPort::Handle(int32_t user, const Bytes& data) {
 
 Bytes UserPort::Refusal(uint8_t type, int32_t code) const { return {std::byte(type), std::byte(code)}; }
 
-void UserPort::SendNews(int32_t user, Bytes message, UdpDelivery delivery) {
+void UserPort::SendMessage(int32_t user, Bytes message, UdpDelivery delivery) {
     if (m_services.Faults.Rules.empty()) return Push(user, std::move(message), delivery);
-    auto rule = m_services.Faults.Take(m_name + " " + std::to_string(int(message[0])), user);
+    auto rule = m_services.Faults.Match(m_name + " " + std::to_string(int(message[0])), user);
     auto caller = m_callers.find(user);
     if (!rule || caller == m_callers.end()) return Push(user, std::move(message), delivery);
     if (rule->Do != "delay") return SendFaulty(user, std::move(message), rule->Do);
     Later(rule->Ms, caller->second.Peer, [this, user, message, delivery] { Push(user, message, delivery); });
 }
-void UserPort::SendOnceKept(int32_t user, Bytes message) {
+void UserPort::SendAfterCommit(int32_t user, Bytes message) {
     m_services.Accounts.Touch(user);
-    const int64_t change = m_services.Note();
+    const int64_t change = m_services.SaveChanges();
     auto caller = m_callers.find(user);
     if (caller == m_callers.end()) return;
-    if (m_services.IsKept(change)) return SendNews(user, std::move(message), UdpDelivery::ReliableOrdered);
-    auto send = [this, user, message = std::move(message)] { SendNews(user, message, UdpDelivery::ReliableOrdered); };
+    if (m_services.IsCommitted(change)) return SendMessage(user, std::move(message), UdpDelivery::ReliableOrdered);
+    auto send = [this, user, message = std::move(message)] {
+        SendMessage(user, message, UdpDelivery::ReliableOrdered);
+    };
     m_waiting.push_back({0, caller->second.Peer, std::move(send), change});
 }
 void UserPort::SendAnswer(int32_t user, Bytes message) {
@@ -193,7 +195,7 @@ void UserPort::SendFaulty(int32_t user, Bytes message, const std::string& fault)
     if (fault == "double") Push(user, message, UdpDelivery::ReliableOrdered);
     if (fault == "empty" || fault == "rubbish") message.resize(1);
     if (fault == "rubbish")
-        for (int i = 0; i < 40; ++i) message.push_back(std::byte(m_services.Draw(0, 255)));
+        for (int i = 0; i < 40; ++i) message.push_back(std::byte(m_services.RandomInt(0, 255)));
     Push(user, std::move(message), UdpDelivery::ReliableOrdered);
 }
 
@@ -203,7 +205,7 @@ void UserPort::Push(int32_t user, Bytes message, UdpDelivery delivery) {
     int peer = found->second.Peer;
     if (message.size() > wire::UdpEndpoint::MaxUnreliable) delivery = UdpDelivery::ReliableOrdered;
     if (!m_services.Options.NoLimits &&
-        !m_sent.Take(std::to_string(user), double(message.size()), ServerClock::Steady()))
+        !m_sent.TryConsume(std::to_string(user), double(message.size()), ServerClock::Steady()))
         return delivery == UdpDelivery::ReliableOrdered ? DropAfter(user, 0)
                                                         : void(); // the client would miss a reliable message
     int64_t delay = DelayOf(user, delivery, found->second.LastOut);
@@ -215,7 +217,7 @@ void UserPort::Drop(int32_t user) {
     auto found = m_callers.find(user);
     if (found == m_callers.end()) return;
     m_endpoint.Disconnect(found->second.Peer);
-    Forget(found);
+    RemoveCaller(found);
 }
 void UserPort::EndSignIn(const Token& session) {
     auto found = m_callers.find(session.User);
@@ -229,7 +231,7 @@ void UserPort::Cut(int32_t user) {
     auto found = m_callers.find(user);
     if (found == m_callers.end()) return;
     m_endpoint.Cut(found->second.Peer);
-    Forget(found);
+    RemoveCaller(found);
 }
 void UserPort::Kick(int32_t user, uint8_t reason) {
     Push(user, {std::byte(0), std::byte(reason)}, UdpDelivery::ReliableOrdered);
@@ -239,13 +241,13 @@ void UserPort::Later(int64_t ms, int peer, std::function<void()> run) {
     m_waiting.push_back({ServerClock::Steady() + ms * 1000, peer, std::move(run)});
 }
 int64_t UserPort::DelayOf(int32_t user, UdpDelivery delivery, int64_t& last) {
-    auto found = m_wires.find(user);
-    if (found == m_wires.end()) return 0;
-    const Wire& wire = found->second;
+    auto found = m_links.find(user);
+    if (found == m_links.end()) return 0;
+    const SimulatedLink& wire = found->second;
     bool isReliable = delivery == UdpDelivery::ReliableOrdered;
-    if (!isReliable && m_services.Draw(1, 100) <= wire.Loss) return -1;
+    if (!isReliable && m_services.RandomInt(1, 100) <= wire.Loss) return -1;
     int64_t now = ServerClock::Steady() / 1000;
-    int64_t due = now + std::max(1, wire.Delay + m_services.Draw(0, std::max(0, wire.Jitter)));
+    int64_t due = now + std::max(1, wire.Delay + m_services.RandomInt(0, std::max(0, wire.Jitter)));
     if (isReliable) due = last = std::max(due, last + 1);
     return due - now;
 }

@@ -31,22 +31,22 @@ class UserPort {
 
     int Port() const { return m_endpoint.Port(); }
     void Serve(); // handles packets, and sends delayed ones
-    bool IsHere(int32_t user) const { return m_callers.contains(user); }
+    bool IsConnected(int32_t user) const { return m_callers.contains(user); }
     size_t Count() const { return m_callers.size(); }
 
     template <class T, class P>
     void Send(int32_t user, T type, const P& packet, UdpDelivery delivery = UdpDelivery::ReliableOrdered) {
-        SendNews(user, Encode(type, packet), delivery);
+        SendMessage(user, Encode(type, packet), delivery);
     }
-    // A reward: sent once the account's change is on the disk.
+    // Sent once the account's change is on the disk.
     template <class T, class P>
-    void SendWon(int32_t user, T type, const P& packet) {
-        SendOnceKept(user, Encode(type, packet));
+    void SendReward(int32_t user, T type, const P& packet) {
+        SendAfterCommit(user, Encode(type, packet));
     }
     template <class T, class P>
     void SendEach(const std::vector<int32_t>& users, T type, const P& packet) {
         const Bytes message = Encode(type, packet);
-        for (int32_t user : users) SendNews(user, message, UdpDelivery::ReliableOrdered);
+        for (int32_t user : users) SendMessage(user, message, UdpDelivery::ReliableOrdered);
     }
     // To all connected users.
     template <class T, class P>
@@ -66,10 +66,10 @@ class UserPort {
     void Kick(int32_t user, uint8_t reason);
     void EndSignIn(const Token& session); // closes the connection that uses its access token
 
-    struct Wire {                                // simulated network link, for tests; Loss: of unreliable packets
+    struct SimulatedLink {                       // for tests; Loss: of unreliable packets
         int32_t Delay = 0, Jitter = 0, Loss = 0; // ms, ms, percent
     };
-    void SetWire(int32_t user, Wire wire) { m_wires[user] = wire; }
+    void SimulateLink(int32_t user, SimulatedLink link) { m_links[user] = link; }
 
   protected:
     virtual void OnClosed(int32_t /*user*/) {}
@@ -96,7 +96,7 @@ class UserPort {
         std::map<uint8_t, std::string> Faults; // for the responses to pending requests, by type
         int64_t LastIn = 0, LastOut = 0; // ms; due times of the latest delayed reliable messages, to keep the order
     };
-    struct Late { // received, not handled yet
+    struct QueuedEvents { // received, not handled yet
         std::deque<UdpEvent> Events;
         size_t Bytes = 0;
     };
@@ -108,14 +108,14 @@ class UserPort {
     };
     void OnHandshake(int peer, const std::string& identity, uint32_t address);
     bool HasRoomFor(uint32_t address) const;
-    void OnGone(int peer);
-    void Hear(int32_t user, UdpEvent event);
-    void HearInTurn(int32_t user, UdpEvent event); // now, or m_late keeps it
-    void HearLate();                               // until m_turnTime is used up
+    void OnDisconnected(int peer);
+    void OnEvent(int32_t user, UdpEvent event);
+    void HandleOrQueue(int32_t user, UdpEvent event);
+    void HandleQueued(); // until m_turnTime is used up
     void OnReceived(int32_t user, Bytes data);
     void Handle(int32_t user, const Bytes& data);
-    void SendNews(int32_t user, Bytes message, UdpDelivery delivery);
-    void SendOnceKept(int32_t user, Bytes message);
+    void SendMessage(int32_t user, Bytes message, UdpDelivery delivery);
+    void SendAfterCommit(int32_t user, Bytes message);
     void SendAnswer(int32_t user, Bytes message);
     void SendFaulty(int32_t user, Bytes message, const std::string& fault);
     void Push(int32_t user, Bytes message, UdpDelivery delivery);
@@ -123,21 +123,21 @@ class UserPort {
     // Simulated delay of a message in ms; below 0: it is lost.
     int64_t DelayOf(int32_t user, UdpDelivery delivery, int64_t& last);
     int32_t UserOf(int peer) const; // 0: none
-    void Forget(std::map<int32_t, Caller>::iterator caller);
+    void RemoveCaller(std::map<int32_t, Caller>::iterator caller);
 
     std::string m_name;
     ThrottledLog m_log;
     wire::UdpEndpoint m_endpoint;
     std::map<int32_t, Caller> m_callers;      // by user
     std::unordered_map<int, int32_t> m_users; // by peer
-    std::map<int32_t, Late> m_late;           // by user
-    FairShare<int32_t> m_turns;               // users by handling time in microseconds, for m_late
+    std::map<int32_t, QueuedEvents> m_queued; // by user
+    FairShare<int32_t> m_turns;               // users by handling time in microseconds, for m_queued
     const int64_t m_part;                     // handling packets takes at most 1/m_part of the time
     int64_t m_turnTime = 0;                   // microseconds for handling packets in this call of Serve
     int64_t m_turn = 0;                       // start of this call of Serve
     // Bytes to each user, far more than a game needs: small requests must not cause a flood of responses.
     RateLimiter m_sent{16'000'000, 64'000};
-    std::map<int32_t, Wire> m_wires;
+    std::map<int32_t, SimulatedLink> m_links;
     std::vector<Waiting> m_waiting;
     wire::PacketWriter m_writer; // reused for its memory
 };

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "server/prizes/deeds.h"
+#include "server/prizes/task_progress.h"
 
 namespace server {
 namespace {
@@ -68,8 +68,8 @@ void GivePrize(const ServerTables& tables, Profile& profile, int32_t prizeId, Re
 bool Owns(const ServerTables& tables, const Profile& profile, int32_t itemId) {
     const ItemRow* item = tables.ItemOf(itemId);
     if (!item) return false;
-    if (item->IsEverybodys() || std::ranges::count(profile.Items, itemId, &OwnedItem::ItemId) > 0) return true;
-    auto isFree = [&](const GoodRow& row) { return row.ItemId == itemId && row.CostId == 0; };
+    if (item->IsOwnedByAll() || std::ranges::count(profile.Items, itemId, &OwnedItem::ItemId) > 0) return true;
+    auto isFree = [&](const OfferRow& row) { return row.ItemId == itemId && row.CostId == 0; };
     return std::ranges::any_of(tables.HeroTabList, isFree); // the free heroes
 }
 bool OwnsHero(const ServerTables& tables, const Profile& profile, int32_t hero, int32_t skin) {
@@ -162,13 +162,13 @@ static int32_t DrawNewItem(Services& services, const Profile& profile) {
     const ServerTables& tables = services.Tables;
     // No passes and heroes, and no skins of heroes that the player doesn't own.
     auto canBeDrawn = [&](const ItemRow& item) {
-        return item.IsOneOfAKind() && !item.IsPass() && item.Type != "HERO" &&
+        return item.IsUnique() && !item.IsPass() && item.Type != "HERO" &&
                (item.Type != "SKIN" || OwnsHero(tables, profile, item.TId / 100, 0)) && !Owns(tables, profile, item.Id);
     };
     std::vector<int32_t> candidates;
     for (const ItemRow& item : tables.Items)
         if (canBeDrawn(item)) candidates.push_back(item.Id);
-    return candidates.empty() ? 0 : candidates[size_t(services.Draw(0, int32_t(candidates.size()) - 1))];
+    return candidates.empty() ? 0 : candidates[size_t(services.RandomInt(0, int32_t(candidates.size()) - 1))];
 }
 
 std::vector<OwnedItem> OpenChest(Services& services, Profile& profile, int32_t chestId) {
@@ -177,14 +177,14 @@ std::vector<OwnedItem> OpenChest(Services& services, Profile& profile, int32_t c
     const ChestRow chest = found == tables.Chests.end() ? ChestRow{0, 0, "50-150", "", {"100%"}} : *found;
     auto between = [&](const std::string& range) {
         int32_t low = 0, high = 0;
-        return sscanf(range.c_str(), "%d-%d", &low, &high) == 2 && low <= high ? services.Draw(low, high) : low;
+        return sscanf(range.c_str(), "%d-%d", &low, &high) == 2 && low <= high ? services.RandomInt(low, high) : low;
     };
     std::vector<OwnedItem> items;
     for (size_t i = 0; i < chest.RateTexts.size(); ++i) {
-        if (services.Draw(1, 100) > std::atoi(chest.RateTexts[i].c_str())) continue;
+        if (services.RandomInt(1, 100) > std::atoi(chest.RateTexts[i].c_str())) continue;
         const int32_t money[] = {0, 2, 1, 4}; // indexes in MoneyList of coins, energy, diamonds and cores
-        const int32_t counts[] = {between(chest.CoinStr), between(chest.ExpStr), services.Draw(3, 8),
-                                  services.Draw(1, 2)};
+        const int32_t counts[] = {between(chest.CoinStr), between(chest.ExpStr), services.RandomInt(3, 8),
+                                  services.RandomInt(1, 2)};
         const bool isMoney = i < std::size(money);
         if (isMoney && size_t(money[i]) >= tables.MoneyList.size()) continue;
         const int32_t item = isMoney ? tables.MoneyList[size_t(money[i])] : DrawNewItem(services, profile);
@@ -194,8 +194,8 @@ std::vector<OwnedItem> OpenChest(Services& services, Profile& profile, int32_t c
             items.push_back({tables.MoneyList[1], 10}); // players who own all items get more diamonds
     }
     constexpr size_t Cards = 5;
-    if (items.size() < Cards && !tables.Chests.empty() && services.Draw(1, 8) == 1)
-        items.push_back({tables.Chests[size_t(services.Draw(0, int32_t(tables.Chests.size()) - 1))].ItemId, 1});
+    if (items.size() < Cards && !tables.Chests.empty() && services.RandomInt(1, 8) == 1)
+        items.push_back({tables.Chests[size_t(services.RandomInt(0, int32_t(tables.Chests.size()) - 1))].ItemId, 1});
     for (const OwnedItem& item : items) Give(tables, profile, item.ItemId, item.Count);
     return items;
 }
@@ -220,13 +220,13 @@ const char* RaiseLevel(const ServerTables& tables, Profile& profile, int32_t to)
     return nullptr;
 }
 
-const char* FoundSquad(Services& services, Account& account, const std::string& name, int32_t icon) {
+const char* CreateSquad(Services& services, Account& account, const std::string& name, int32_t icon) {
     const ServerTables& tables = services.Tables;
     auto currency = std::ranges::find(tables.CostAssetList, tables.CostType, &CurrencyRow::Type);
     if (!tables.OpenSquad || currency == tables.CostAssetList.end()) return "There are no squads.";
     Profile before = account.Data;
     if (!Pay(tables, account.Data, currency->Id, tables.CostValue)) return "You don't have enough coins.";
-    if (services.Accounts.FoundSquad(account, name, icon)) return nullptr;
+    if (services.Accounts.CreateSquad(account, name, icon)) return nullptr;
     account.Data = std::move(before);
     return "This name can't be taken.";
 }
@@ -266,12 +266,12 @@ static bool PayCost(const ServerTables& tables, Profile& profile, int32_t costId
 }
 
 bool Buy(const ServerTables& tables, Profile& profile, std::string_view kind, int32_t id) {
-    const std::pair<std::string_view, const std::vector<GoodRow>&> shelves[] = {
+    const std::pair<std::string_view, const std::vector<OfferRow>&> shelves[] = {
         {"Hero", tables.HeroTabList},   {"HeroSkin", tables.HeroSkinTabList}, {"WeaponSkin", tables.WeaponSkinTabList},
         {"Chest", tables.ChestTabList}, {"Resource", tables.ResourceTabList}, {"Pack", tables.PackTabList}};
     auto shelf = std::ranges::find(shelves, kind, [](const auto& each) { return each.first; });
     if (shelf == std::end(shelves)) return false;
-    auto good = std::ranges::find(shelf->second, id, &GoodRow::Id);
+    auto good = std::ranges::find(shelf->second, id, &OfferRow::Id);
     if (good == shelf->second.end() || !good->IsShow) return false;
     const int64_t now = ServerClock::Unix() / 1000;
     if (now < good->StartTime || (good->EndTime != 0 && now >= good->EndTime)) return false;
@@ -283,7 +283,7 @@ bool Buy(const ServerTables& tables, Profile& profile, std::string_view kind, in
     if (things.empty()) things = {good->ItemId, good->Num + good->BonusNum};
     for (size_t i = 0; i < things.size(); i += 2) {
         item = tables.ItemOf(things[i]);
-        if (!item || (item->IsOneOfAKind() && Owns(tables, profile, item->Id))) return false;
+        if (!item || (item->IsUnique() && Owns(tables, profile, item->Id))) return false;
     }
     const std::string name = std::string(kind) + " " + std::to_string(id);
     if (good->TopNum > 0 && std::ranges::count(profile.Bought, name) >= good->TopNum) return false;

@@ -36,7 +36,7 @@ const char* RaiseLevel(const ServerTables& tables, Profile& profile, int32_t to)
 // An offer of the store, such as "Chest", 1. False: not on offer for this player, or not enough money.
 bool Buy(const ServerTables& tables, Profile& profile, std::string_view kind, int32_t id);
 // Returns null, or the problem.
-const char* FoundSquad(Services& services, Account& account, const std::string& name, int32_t icon);
+const char* CreateSquad(Services& services, Account& account, const std::string& name, int32_t icon);
 // False: at the highest level, or not enough money.
 bool ImproveEquipment(const ServerTables& tables, Profile& profile, int32_t id);
 std::string WornEquipment(const Profile& profile);                                 // "equipment id,level,..."

@@ -4,8 +4,8 @@
 #include <set>
 
 #include "server/prizes/bot_strength.h"
-#include "server/prizes/deeds.h"
 #include "server/prizes/prizes.h"
+#include "server/prizes/task_progress.h"
 
 namespace server {
 
@@ -22,11 +22,11 @@ static bool HasFought(const BattlePlayerResult& player) { // false: the player w
            player.Cure > 0;
 }
 
-void Place(const GameMode& mode, Results& results, int32_t user, bool hasLeft) {
+void SetRank(const GameMode& mode, Results& results, int32_t user, bool hasLeft) {
     const auto found = results.find(user);
     if (found == results.end()) return;
     BattlePlayerResult& own = found->second;
-    if (hasLeft && !mode.IsForOneLife()) own.TeamRank = own.SelfRank = mode.People();
+    if (hasLeft && !mode.IsForOneLife()) own.TeamRank = own.SelfRank = mode.TotalPlayers();
     if (own.TeamRank + own.SelfRank != 0) return;
     Results alive = results;
     std::erase_if(alive, [](const auto& each) { return each.second.TeamRank != 0; });
@@ -86,7 +86,7 @@ wire::SettlePlayerPacket Settle(Services& services, const Fight& fight, Account&
         ++account.Fights;
         packet.Stars = packet.CrateExp = StarsOf(mode, rank, TeamsIn(fight.Counted));
         packet.Gold = CoinsOf(score, packet.Stars, seconds);
-        BotStrength::Follow(account, fight.Met, mode.HasSides(), packet.Stars);
+        BotStrength::Adjust(account, fight.Met, mode.HasSides(), packet.Stars);
     }
     if ((packet.Gold > 0 || !hasFought) && !tables.MoneyList.empty())
         profile.Won.push_back({hasFought ? "Battle" : "Idle", mode.Id, tables.MoneyList[0], packet.Gold});
@@ -95,7 +95,7 @@ wire::SettlePlayerPacket Settle(Services& services, const Fight& fight, Account&
 
     const size_t chests = profile.Chests.size();
     FillChest(tables, profile, packet.Stars);
-    Deeds deeds = DeedsOf(mode, own, rank);
+    TaskCounts deeds = TaskCountsOf(mode, own, rank);
     std::ranges::copy(FirstBattleOf(profile, own.AvatarId), std::back_inserter(deeds));
     packet.MissionChangeData = Count(tables, profile, deeds);
     profile.Gold += packet.Gold;

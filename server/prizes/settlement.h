@@ -17,7 +17,7 @@ struct Fight {
 
 // Sets the place of a player who leaves while still alive: as if they fell now, or the last one in a mode with
 // respawns.
-void Place(const GameMode& mode, Results& results, int32_t user, bool hasLeft);
+void SetRank(const GameMode& mode, Results& results, int32_t user, bool hasLeft);
 // Gives the player all rewards of a battle, updates the rankings, and returns what to show.
 wire::SettlePlayerPacket Settle(Services& services, const Fight& fight, Account& account);
 

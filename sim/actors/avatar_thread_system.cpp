@@ -29,7 +29,7 @@ struct AvatarParts {
 };
 
 constexpr FixedNum MarkReached = 5;  // distance at which the player's map mark disappears
-constexpr int32_t VigorInterval = 4; // ticks; vigour recovers when more have passed since the last time
+constexpr int32_t VigorInterval = 4; // ticks; stamina recovers when more have passed since the last time
 
 void RecoverVigor(ThreadFrameView frame, EntityHandle entity, const Avatar& avatar) {
     AvatarRecover* recover = frame->TryGet<AvatarRecover>(entity);

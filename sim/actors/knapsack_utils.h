@@ -4,9 +4,9 @@
 
 #include "sim/model/core.h"
 
-// A character's backpack: tactical props, ammunition and the health bottle; weapons are added and removed by their prop
-// id. sceneCreate: removed props are dropped onto the map. Bottle contents are given in per mille of the character's
-// bottle when adding, and stored in health points.
+// A character's backpack: tactical props, ammunition and the healing bottle; weapons are added and removed by their
+// prop id. sceneCreate: removed props are dropped onto the map. Bottle contents are given in per mille of the
+// character's bottle when adding, and stored in health points.
 namespace sim::KnapsackUtils {
 
 bool AddProp(Frame& frame, EntityHandle entity, int32_t propId, int32_t val, int32_t skinId, bool sceneCreate);

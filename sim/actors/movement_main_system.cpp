@@ -47,7 +47,7 @@ void DragRope(Frame& frame, const Filter& f) {
         AvatarControllerUtils::GeneralMove(frame, m.RopeControlledPlayer, *movable, end, speed, pull, Hard, Hard);
 }
 
-// Running costs vigour, and ends without it.
+// Running costs stamina, and ends without it.
 void PayForRunning(Frame& frame, const Filter& f) {
     Avatar* avatar = f.Movable->InRunning ? frame.TryGet<Avatar>(f.Entity) : nullptr;
     if (!avatar) return;

@@ -29,7 +29,7 @@ bool MayPickNow(ThreadFrameView frame, EntityHandle entity) {
            status != GameStatus::End;
 }
 
-// Whether the health bottle isn't full.
+// Whether the healing bottle isn't full.
 bool WantsBlood(ThreadFrameView frame, EntityHandle entity) {
     const ReplenishBlood* bottle = frame->TryGet<ReplenishBlood>(entity);
     return bottle && bottle->BloodVolume < bottle->BloodMaxVal;
@@ -88,7 +88,7 @@ PickTest CheckPropCanPick(ThreadFrameView frame, EntityHandle entity, const Prop
         bool wants = WantsBlood(frame, entity);
         return {wants, wants};
     }
-    // Only weapons and health bottles are picked up automatically: any other discarded prop would return to the
+    // Only weapons and healing bottles are picked up automatically: any other discarded prop would return to the
     // backpack at once.
     if (propData.PropType != PropType::Weapon)
         return {KnapsackUtils::CanPickVal(frame, entity, propData.Id) > 0, false};

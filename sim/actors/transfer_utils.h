@@ -1,8 +1,8 @@
 #pragma once
 #include "sim/model/core.h"
 
-// Transfer moves an entity in a straight line to a point over several ticks, through any obstacle. It can't move by
-// itself meanwhile.
+// Transfer moves an entity in a straight line to a point over several ticks, through any obstacle. Until it arrives, it
+// can't move by itself.
 namespace sim {
 
 struct Transfer;

@@ -7,7 +7,7 @@
 #include "sim/model/log_utils.h"
 
 // Base classes of AI actions. An action is a class in a .cpp file that content refers to by name:
-//     struct WeaponReload : Acts<Condition, InputLink> { // the components that it needs besides the blackboard
+//     struct WeaponReload : BotAction<Condition, InputLink> { // the components that it needs besides the blackboard
 //         AI_ACTION(WeaponReload)
 //         void Act(const Bot& bot, InputLink&) const override { if (bot(Excute)) ... }
 //     };
@@ -28,7 +28,7 @@ class Condition : public AILogAction {
 };
 
 template <class Base, class... Needs>
-class Acts : public Base {
+class BotAction : public Base {
   public:
     void Update(ThreadFrameView frame, EntityHandle entity, sim::AIContext& context) const final {
         Bot bot(frame, entity, context);
@@ -49,4 +49,4 @@ class Acts : public Base {
 #define AI_ACTION_OF(Type, Base, ...)               \
     AI_ASSET(Type, Base __VA_OPT__(, ) __VA_ARGS__) \
     std::string_view ScopeName() const override { return #Type " Update"; }
-#define AI_ACTION(Type, ...) AI_ACTION_OF(Type, Acts __VA_OPT__(, ) __VA_ARGS__)
+#define AI_ACTION(Type, ...) AI_ACTION_OF(Type, BotAction __VA_OPT__(, ) __VA_ARGS__)

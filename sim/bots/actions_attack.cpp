@@ -20,7 +20,7 @@ namespace {
 
 FixedVector2 DirectionTo(const Pose3D& from, FixedVector3 to) { return (to.XZ() - from.Position.XZ()).Normalized(); }
 
-struct AimTarget : Acts<Condition, AIAgent, Pose3D> {
+struct AimTarget : BotAction<Condition, AIAgent, Pose3D> {
     AIValueParam<EntityHandle> Target;
     AI_ACTION(AimTarget, Target)
 
@@ -36,7 +36,7 @@ struct AimTarget : Acts<Condition, AIAgent, Pose3D> {
     }
 };
 
-struct AttackTarget : Acts<Condition, AIAgent, Avatar> {
+struct AttackTarget : BotAction<Condition, AIAgent, Avatar> {
     AIValueParam<FixedNum> Precision = FixedNum(50); // percent; at 100 every shot is aimed exactly
     AIValueParam<FixedNum> MaxOffset = FixedNum(30), MaxRotate = FixedNum(30); // degrees
     AIValueParam<FixedNum> StrafeSpeed = FixedNum(1);
@@ -75,7 +75,7 @@ struct AttackTarget : Acts<Condition, AIAgent, Avatar> {
     }
 };
 
-struct CastSpellToTarget : Acts<AIAction, GOAPAgent> {
+struct CastSpellToTarget : BotAction<AIAction, GOAPAgent> {
     AIValueParam<EntityHandle> Target;
     AI_ACTION(CastSpellToTarget, Target)
 
@@ -84,9 +84,9 @@ struct CastSpellToTarget : Acts<AIAction, GOAPAgent> {
     }
 };
 
-struct CastSpellAction : Acts<Condition, AbilityContainer, Pose3D> {
+struct CastSpellAction : BotAction<Condition, AbilityContainer, Pose3D> {
     AIValueParam<FixedVector3> Position;
-    AI_ASSET(CastSpellAction, Acts, Position)
+    AI_ASSET(CastSpellAction, BotAction, Position)
     std::string_view ScopeName() const override { return "CastSpell Update"; }
 
     void Act(const Bot& bot, AbilityContainer& abilities, Pose3D& pose) const override {
@@ -117,7 +117,7 @@ struct CastSpellAction : Acts<Condition, AbilityContainer, Pose3D> {
     }
 };
 
-struct ThrowTactical : Acts<Condition, Pose3D> {
+struct ThrowTactical : BotAction<Condition, Pose3D> {
     AIValueParam<FixedVector3> Position;
     AI_ACTION(ThrowTactical, Position)
 
@@ -132,7 +132,7 @@ struct ThrowTactical : Acts<Condition, Pose3D> {
 };
 
 // Evaluates its parameters only: no bullet is created.
-struct ShootBullet : Acts<Condition, Pose3D> {
+struct ShootBullet : BotAction<Condition, Pose3D> {
     AIValueParam<FixedVector3> Direction = FixedVector3();
     AIValueParam<int32_t> BulletId, BulletDamage;
     AIValueParam<FixedVector3> LaunchPoint = FixedVector3();
@@ -145,7 +145,7 @@ struct ShootBullet : Acts<Condition, Pose3D> {
     }
 };
 
-struct WeaponReload : Acts<Condition> {
+struct WeaponReload : BotAction<Condition> {
     AI_ACTION(WeaponReload)
 
     void Act(const Bot& bot) const override {
@@ -153,7 +153,7 @@ struct WeaponReload : Acts<Condition> {
     }
 };
 
-struct WeaponSwitch : Acts<Condition> {
+struct WeaponSwitch : BotAction<Condition> {
     AI_ACTION(WeaponSwitch)
 
     void Act(const Bot& bot) const override {
@@ -164,9 +164,9 @@ struct WeaponSwitch : Acts<Condition> {
 };
 
 // Sends an attack event to the bot's state graphs. Without a target, the bot itself is the target.
-struct TriggerAttack : Acts<Condition, AIAgent> {
+struct TriggerAttack : BotAction<Condition, AIAgent> {
     AIValueParam<EntityHandle> Target;
-    AI_ASSET(TriggerAttack, Acts, Target)
+    AI_ASSET(TriggerAttack, BotAction, Target)
 
     void Act(const Bot& bot, AIAgent& agent) const override {
         if (!bot(Excute)) return;
@@ -175,10 +175,10 @@ struct TriggerAttack : Acts<Condition, AIAgent> {
     }
 };
 
-struct TriggerPrepareAttack : Acts<Condition, AIAgent> {
+struct TriggerPrepareAttack : BotAction<Condition, AIAgent> {
     AIValueParam<EntityHandle> Target;
     sim::AIEvent AIEvent = sim::AIEvent::PreAttack;
-    AI_ASSET(TriggerPrepareAttack, Acts, Target, AIEvent)
+    AI_ASSET(TriggerPrepareAttack, BotAction, Target, AIEvent)
 
     void Act(const Bot& bot, AIAgent& agent) const override {
         if (!bot(Excute)) return;

@@ -20,7 +20,7 @@ namespace {
 
 // Makes the bot ignore an entity for IgnoreFrame ticks. Setting Ignore to false ends that at once, even while Excute is
 // false.
-struct IgnoreEntity : Acts<Condition, AIAgent> {
+struct IgnoreEntity : BotAction<Condition, AIAgent> {
     AIValueParam<EntityHandle> Target;
     AIValueParam<bool> Ignore;
     int32_t IgnoreFrame = 10;
@@ -40,7 +40,7 @@ struct IgnoreEntity : Acts<Condition, AIAgent> {
     }
 };
 
-struct CollectProp : Acts<Condition> {
+struct CollectProp : BotAction<Condition> {
     ECollectPropType PropType = ECollectPropType::All;
     bool IgnoreCollecting = false;
     AIBlackboardValueKey IdleFrameCountKey; // not used
@@ -67,7 +67,7 @@ struct CollectProp : Acts<Condition> {
 };
 
 // Starts healing, or ends it if Enable is false: one command does both.
-struct Cure : Acts<Condition> {
+struct Cure : BotAction<Condition> {
     bool Enable = true;
     AI_ACTION(Cure, Enable)
 
@@ -80,7 +80,7 @@ struct Cure : Acts<Condition> {
 };
 
 // Evaluates Value for a wounded target only: nothing is healed.
-struct QuickCure : Acts<Condition> {
+struct QuickCure : BotAction<Condition> {
     AIValueParam<EntityHandle> Target = EntityHandle::None();
     ECureType CureType = ECureType::Percent;
     AIValueParam<FixedNum> Value = FixedNum(1);
@@ -93,7 +93,7 @@ struct QuickCure : Acts<Condition> {
     }
 };
 
-struct FallingBox : Acts<Condition, Pose3D> {
+struct FallingBox : BotAction<Condition, Pose3D> {
     AIValueParam<int32_t> BoxId = 0;     // id in PropBoxConfig; content's "Id" names the asset itself
     AIValueParam<FixedVector3> Position; // zero: the bot's position
     AI_ACTION(FallingBox, BoxId, Position)
@@ -111,7 +111,7 @@ struct FallingBox : Acts<Condition, Pose3D> {
     }
 };
 
-struct FallingProp : Acts<Condition, Falling> {
+struct FallingProp : BotAction<Condition, Falling> {
     AIValueParam<int32_t> PropId = 0, Time = 0;
     AIValueParam<FixedVector3> Position, EulerAngles;
     FixedNum Range = 4;
@@ -130,7 +130,7 @@ struct FallingProp : Acts<Condition, Falling> {
     }
 };
 
-struct RemoveEntity : Acts<Condition, AIAgent> {
+struct RemoveEntity : BotAction<Condition, AIAgent> {
     AI_ACTION(RemoveEntity)
 
     void Act(const Bot& bot, AIAgent& agent) const override {
@@ -140,8 +140,8 @@ struct RemoveEntity : Acts<Condition, AIAgent> {
     }
 };
 
-struct CancelPeculiarState : Acts<Condition, AIAgent> {
-    AI_ASSET(CancelPeculiarState, Acts)
+struct CancelPeculiarState : BotAction<Condition, AIAgent> {
+    AI_ASSET(CancelPeculiarState, BotAction)
     std::string_view ScopeName() const override { return "ChangePeculiarState Update"; }
 
     void Act(const Bot& bot, AIAgent&) const override {

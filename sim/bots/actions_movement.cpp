@@ -17,7 +17,7 @@
 namespace sim {
 namespace {
 
-struct MoveToPosition : Acts<Condition, GOAPAgent, AIAgent> {
+struct MoveToPosition : BotAction<Condition, GOAPAgent, AIAgent> {
     AIValueParam<FixedVector3> Position;
     AI_ACTION(MoveToPosition, Position)
 
@@ -35,7 +35,7 @@ struct MoveToPosition : Acts<Condition, GOAPAgent, AIAgent> {
 };
 
 // Finds the path to the position without moving.
-struct SimluateMoveToPosition : Acts<Condition, AIAgent> {
+struct SimluateMoveToPosition : BotAction<Condition, AIAgent> {
     AIValueParam<FixedVector3> Position;
     AI_ACTION(SimluateMoveToPosition, Position)
 
@@ -50,7 +50,7 @@ struct SimluateMoveToPosition : Acts<Condition, AIAgent> {
 };
 
 // Moves to a distance at which the weapon reaches the target.
-struct NearToTarget : Acts<AIAction, QRandom, PathfinderComponent, Pose3D> {
+struct NearToTarget : BotAction<AIAction, QRandom, PathfinderComponent, Pose3D> {
     AIValueParam<EntityHandle> Target;
     FixedNum Ratio = FixedNum::FromRaw(49152); // fraction of the weapon's range
     FixedNum Range = 1;                        // radius in which the position is drawn
@@ -78,7 +78,7 @@ struct NearToTarget : Acts<AIAction, QRandom, PathfinderComponent, Pose3D> {
 };
 
 // Patrols along a path of waypoints, or between random places. Patrol.Count is the tick at which the next leg starts.
-struct PathPatrol : Acts<AILogAction, Pose3D, Movable, Patrol> {
+struct PathPatrol : BotAction<AILogAction, Pose3D, Movable, Patrol> {
     AIValueParam<FixedNum> Range = FixedNum(5); // radius for random places
     AIValueParam<int32_t> IdleFrame = 100;      // ticks to wait at a random place; below 1: random
     bool EnableRotate = true;
@@ -152,7 +152,7 @@ struct PathPatrol : Acts<AILogAction, Pose3D, Movable, Patrol> {
     }
 };
 
-struct IdleAction : Acts<Condition, AIAgent> {
+struct IdleAction : BotAction<Condition, AIAgent> {
     AI_ACTION(IdleAction)
 
     void Act(const Bot& bot, AIAgent& agent) const override {

@@ -12,7 +12,7 @@ void Log(std::string_view text, const Values&... values) {
     if (LogUtils::EnableAIInfo()) AICoreSystem::LogAI(common::Format(text, values...));
 }
 
-struct SetNpcPursuitAttacker : Acts<Condition> {
+struct SetNpcPursuitAttacker : BotAction<Condition> {
     AIValueParam<EntityHandle> Attacker = EntityHandle::None();
     AI_ACTION(SetNpcPursuitAttacker, Attacker)
 
@@ -21,7 +21,7 @@ struct SetNpcPursuitAttacker : Acts<Condition> {
     }
 };
 
-struct SetNpcPursuitTarget : Acts<Condition> {
+struct SetNpcPursuitTarget : BotAction<Condition> {
     AIValueParam<EntityHandle> Target = EntityHandle::None(); // none: the last attacker
     AI_ACTION(SetNpcPursuitTarget, Target)
 
@@ -30,7 +30,7 @@ struct SetNpcPursuitTarget : Acts<Condition> {
     }
 };
 
-struct SetNpcPursuitPosition : Acts<Condition> {
+struct SetNpcPursuitPosition : BotAction<Condition> {
     AIValueParam<FixedVector3> Value; // zero: clears the position
     AI_ACTION(SetNpcPursuitPosition, Value)
 
@@ -43,7 +43,7 @@ struct SetNpcPursuitPosition : Acts<Condition> {
     }
 };
 
-struct CostNpcDurability : Acts<Condition> {
+struct CostNpcDurability : BotAction<Condition> {
     AIValueParam<int32_t> Value = 1;
     AI_ACTION(CostNpcDurability, Value)
 
@@ -55,7 +55,7 @@ struct CostNpcDurability : Acts<Condition> {
     }
 };
 
-struct RecoverNpcDurability : Acts<Condition> {
+struct RecoverNpcDurability : BotAction<Condition> {
     AIValueParam<int32_t> Value = 1;
     AI_ACTION(RecoverNpcDurability, Value)
 
@@ -67,7 +67,7 @@ struct RecoverNpcDurability : Acts<Condition> {
     }
 };
 
-struct ConsumeNpcBullet : Acts<Condition> {
+struct ConsumeNpcBullet : BotAction<Condition> {
     AIValueParam<int32_t> Value;
     AI_ACTION(ConsumeNpcBullet, Value)
 
@@ -79,7 +79,7 @@ struct ConsumeNpcBullet : Acts<Condition> {
     }
 };
 
-struct ReloadNpcBullet : Acts<Condition> {
+struct ReloadNpcBullet : BotAction<Condition> {
     AI_ACTION(ReloadNpcBullet)
 
     void Act(const Bot& bot) const override {
@@ -89,7 +89,7 @@ struct ReloadNpcBullet : Acts<Condition> {
     }
 };
 
-struct SetNpcMoveSpeed : Acts<Condition> {
+struct SetNpcMoveSpeed : BotAction<Condition> {
     AIValueParam<FixedNum> Value; // 0: unchanged
     AI_ACTION(SetNpcMoveSpeed, Value)
 

@@ -29,7 +29,7 @@ namespace {
 
 constexpr FixedVector3 Unset = FixedVector3::MaxValue();
 
-struct AttackTargetEx : Acts<Condition, AIAgent, Pose3D> {
+struct AttackTargetEx : BotAction<Condition, AIAgent, Pose3D> {
     static constexpr int32_t SampleFrame = 30; // ticks between two path searches
 
     AIValueParam<EntityHandle> Target;
@@ -43,7 +43,7 @@ struct AttackTargetEx : Acts<Condition, AIAgent, Pose3D> {
     int32_t AimFrame = 10, AttackInterval = 10; // ticks, multiplied by the factors of the bot's level
     int32_t MoveInterval = 25;                  // ticks between two choices of an attack position
     int32_t DelayStop = 10;                     // ticks for which it keeps attacking once its line of fire is blocked
-    AI_ASSET(AttackTargetEx, Acts, Target, Precision, MaxOffset, MaxRotate, StrafeSpeed, ShootType, Value, Range,
+    AI_ASSET(AttackTargetEx, BotAction, Target, Precision, MaxOffset, MaxRotate, StrafeSpeed, ShootType, Value, Range,
              AimDistance, AimFrame, AttackInterval, MoveInterval, DelayStop)
 
     void Act(const Bot& bot, AIAgent& agent, Pose3D&) const override {
@@ -303,7 +303,7 @@ struct AttackTargetEx : Acts<Condition, AIAgent, Pose3D> {
 
 // Writes a position to attack from to the blackboard, for other actions to move to. Runs even while Excute is false; if
 // true, the position is computed anew.
-struct CalcAttackPos : Acts<Condition, AIAgent> {
+struct CalcAttackPos : BotAction<Condition, AIAgent> {
     AIValueParam<EntityHandle> Target = EntityHandle::None();
     AIBlackboardValueKey TargetKey; // used if Target is empty
     sim::CalcType CalcType = sim::CalcType::Ratio;

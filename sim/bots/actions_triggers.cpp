@@ -13,10 +13,10 @@ namespace {
 
 // Sets a blackboard entry.
 template <class T>
-struct SetsEntry : Acts<Condition> {
+struct SetsEntry : BotAction<Condition> {
     AIBlackboardValueKey Key;
     AIValueParam<T> Value;
-    AI_FIELDS(SetsEntry, Acts, Key, Value)
+    AI_FIELDS(SetsEntry, BotAction, Key, Value)
 
     void Act(const Bot& bot) const final {
         if (!bot(Excute)) return;
@@ -40,7 +40,7 @@ struct SetBlackboardEntityRef : SetsEntry<EntityHandle> {
 };
 
 // Value is per tick: it is added three times, since bots update every third tick.
-struct IncreaseBlackboardInt : Acts<Condition> {
+struct IncreaseBlackboardInt : BotAction<Condition> {
     AIBlackboardValueKey Key;
     int32_t Value = 0;
     AI_ACTION(IncreaseBlackboardInt, Key, Value)
@@ -57,7 +57,7 @@ struct IncreaseBlackboardInt : Acts<Condition> {
 };
 
 // Sets a fact in the planner's current world state.
-struct SetState : Acts<Condition> {
+struct SetState : BotAction<Condition> {
     EWorldState State{};
     bool Value = false;
     AI_ACTION(SetState, State, Value)
@@ -67,7 +67,7 @@ struct SetState : Acts<Condition> {
         if (bot(Excute)) AvatarEx::SetGOAPState(bot.View, bot.Self, State, Value);
     }
 };
-struct ResetState : Acts<Condition> {
+struct ResetState : BotAction<Condition> {
     EWorldState State{};
     AI_ACTION(ResetState, State)
     AI_REFS()
@@ -78,7 +78,7 @@ struct ResetState : Acts<Condition> {
 };
 
 // Clears an aim or attack input left by an earlier action.
-struct ClearVestigitalData : Acts<Condition, AIAgent> {
+struct ClearVestigitalData : BotAction<Condition, AIAgent> {
     AI_ACTION(ClearVestigitalData)
 
     void Act(const Bot& bot, AIAgent& agent) const override {
@@ -98,10 +98,10 @@ struct Print : AIAction {
 };
 
 // Triggers an event, which AIMainSystem executes on the simulation thread.
-struct TriggerAIEvent : Acts<Condition, AIAgent> {
+struct TriggerAIEvent : BotAction<Condition, AIAgent> {
     sim::AIEvent AIEvent{};
     AIValueParam<EntityHandle> Target;
-    AI_ASSET(TriggerAIEvent, Acts, AIEvent, Target)
+    AI_ASSET(TriggerAIEvent, BotAction, AIEvent, Target)
 
     void Act(const Bot& bot, AIAgent& agent) const override {
         if (!bot(Excute)) return;
@@ -111,7 +111,7 @@ struct TriggerAIEvent : Acts<Condition, AIAgent> {
 };
 
 // Triggers an animation in the client.
-struct TriggerAnimator : Acts<Condition> {
+struct TriggerAnimator : BotAction<Condition> {
     AIValueParam<EntityHandle> Entity = EntityHandle::None();
     AIValueParam<int32_t> TriggerId = 0;
     AcPresetFlag PresetValue{};
@@ -131,7 +131,7 @@ struct TriggerAnimator : Acts<Condition> {
     }
 };
 
-struct TriggerEffect : Acts<Condition> {
+struct TriggerEffect : BotAction<Condition> {
     AIValueParam<EntityHandle> Entity = EntityHandle::None();
     AIValueParam<int32_t> EffectId = 0, SkinId = 0; // SkinId 0: the entity's skin
     EffectEventType Type = EffectEventType::Auto;
@@ -176,7 +176,7 @@ struct TriggerEffect : Acts<Condition> {
     }
 };
 
-struct TriggerEffectSimple : Acts<Condition> {
+struct TriggerEffectSimple : BotAction<Condition> {
     AIValueParam<EntityHandle> Entity = EntityHandle::None();
     AIValueParam<int32_t> TriggerId = 0;
     AIValueParam<bool> Enable = true;
@@ -195,9 +195,9 @@ struct TriggerEffectSimple : Acts<Condition> {
 };
 
 // Triggers a game event for the bot's state graphs. NpcSpawnSystem dispatches it.
-struct TriggerGameEvent : Acts<Condition> {
+struct TriggerGameEvent : BotAction<Condition> {
     AIValueParam<std::string> EventKey;
-    AI_ASSET(TriggerGameEvent, Acts, EventKey)
+    AI_ASSET(TriggerGameEvent, BotAction, EventKey)
 
     void Act(const Bot& bot) const override {
         if (!bot(Excute)) return;

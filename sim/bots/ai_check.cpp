@@ -3,7 +3,7 @@
 #include <set>
 
 #include "common/errors.h"
-#include "lockstep/assets/place.h"
+#include "lockstep/assets/location.h"
 #include "sim/bots/ai_blackboard_asset.h"
 #include "sim/bots/ai_core_system.h"
 #include "sim/bots/ai_function.h"
@@ -53,7 +53,7 @@ class KeyCheck {
         }
         for (const AIBlackboardValueKey* key : keys)
             if (!key->Key.empty() && !m_board.HasEntry(*key))
-                throw common::DataError(PlaceOfText(asset, key->Key) + ": " + m_board.Path + " has no entry " +
+                throw common::DataError(LocationOfText(asset, key->Key) + ": " + m_board.Path + " has no entry " +
                                         key->Key);
     }
 

@@ -18,7 +18,7 @@ enum class GameModel : int32_t;
 namespace AICoreSystem {
 
 constexpr int32_t AIManagedLevel = 10;                  // bot level of people's characters under AI control
-constexpr int32_t AIGOAPRootCount = 4;                  // roots and blackboard initialisers per game mode
+constexpr int32_t AIGOAPRootCount = 4;                  // roots and blackboard initializers per game mode
 constexpr int32_t AIStartFrame = 30;                    // tick at which AI updates begin
 constexpr int32_t MaxResponse = 3;                      // ticks until the next goal may be chosen
 constexpr int32_t LockAtkDirFrame = 10;                 // ticks for which an attack keeps its aim direction

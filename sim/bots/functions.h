@@ -6,10 +6,10 @@
 #include "sim/model/goap_agent.h"
 
 // Base class of AI functions. A function is a class in a .cpp file that content refers to by name:
-//     struct CheckHitTarget : Asks<AIValueFunction<bool>, Board, GOAPAgent> { // requirements, tested in order
+//     struct CheckHitTarget : BotFunction<AIValueFunction<bool>, Board, GOAPAgent> { // requirements, tested in order
 //         AIValueParam<EntityHandle> Target;
-//         AI_ASSET(CheckHitTarget, Asks, Target)
-//         bool Ask(const Bot& bot) const override { ... }
+//         AI_ASSET(CheckHitTarget, BotFunction, Target)
+//         bool Evaluate(const Bot& bot) const override { ... }
 //     };
 namespace sim {
 
@@ -23,17 +23,17 @@ T ResultOf(const AIValueFunction<T>&);
 }
 
 template <class Base, class... Needs>
-class Asks : public Base {
+class BotFunction : public Base {
   public:
     using Result = decltype(detail::ResultOf(std::declval<const Base&>()));
 
     Result Execute(ThreadFrameView frame, EntityHandle entity, sim::AIContext& context) const final {
         Bot bot(frame, entity, context);
-        return (Meets<Needs>(bot) && ...) ? Ask(bot) : Default(bot);
+        return (Meets<Needs>(bot) && ...) ? Evaluate(bot) : Default(bot);
     }
 
   protected:
-    virtual Result Ask(const Bot& bot) const = 0;
+    virtual Result Evaluate(const Bot& bot) const = 0;
     virtual Result Default(const Bot&) const { return {}; } // if a requirement isn't met
 
   private:

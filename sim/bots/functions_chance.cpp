@@ -29,11 +29,11 @@ int32_t Ticks(const Bot& bot, const AIValueParam<int32_t>& input) {
 }
 
 // True at most once in Interval ticks.
-struct CheckFrameInterval : Asks<AIValueFunction<bool>, Started, AIAgent> {
+struct CheckFrameInterval : BotFunction<AIValueFunction<bool>, Started, AIAgent> {
     AIValueParam<int32_t> Interval = 0;
-    AI_ASSET(CheckFrameInterval, Asks, Interval)
+    AI_ASSET(CheckFrameInterval, BotFunction, Interval)
 
-    bool Ask(const Bot& bot) const override {
+    bool Evaluate(const Bot& bot) const override {
         if (bot.Tick() < bot.Remembered(&AIFrameControlNode::Interval, Id, 0)) return false;
         // Resolve this first: it may store values and invalidate references.
         int32_t next = bot.Tick() + Ticks(bot, Interval);
@@ -43,12 +43,12 @@ struct CheckFrameInterval : Asks<AIValueFunction<bool>, Started, AIAgent> {
 };
 
 // True once Delay ticks have passed since the first call. The next call starts a new delay.
-struct CheckFrameDelay : Asks<AIValueFunction<bool>, Started, AIAgent> {
+struct CheckFrameDelay : BotFunction<AIValueFunction<bool>, Started, AIAgent> {
     AIValueParam<int32_t> Delay = 10;
-    AI_ASSET(CheckFrameDelay, Asks, Delay)
+    AI_ASSET(CheckFrameDelay, BotFunction, Delay)
     AI_REFS()
 
-    bool Ask(const Bot& bot) const override {
+    bool Evaluate(const Bot& bot) const override {
         int32_t delay = Ticks(bot, Delay);
         int32_t& opens = bot.Remembered(&AIFrameControlNode::Delay, Id, 0);
         if (opens == 0) opens = bot.Tick() + delay;
@@ -58,29 +58,29 @@ struct CheckFrameDelay : Asks<AIValueFunction<bool>, Started, AIAgent> {
     }
 };
 
-struct RandomFP : Asks<AIValueFunction<FixedNum>, Started, QRandom> {
+struct RandomFP : BotFunction<AIValueFunction<FixedNum>, Started, QRandom> {
     FixedNum Min, Max;
-    AI_ASSET(RandomFP, Asks, Min, Max)
+    AI_ASSET(RandomFP, BotFunction, Min, Max)
 
-    FixedNum Ask(const Bot& bot) const override { return bot.TryGet<QRandom>()->Next(Min, Max); }
+    FixedNum Evaluate(const Bot& bot) const override { return bot.TryGet<QRandom>()->Next(Min, Max); }
     FixedNum Default(const Bot&) const override { return Min; }
 };
 
-struct RandomInt : Asks<AIValueFunction<int32_t>, Started, QRandom> {
+struct RandomInt : BotFunction<AIValueFunction<int32_t>, Started, QRandom> {
     int32_t Min = 0, Max = 0;
-    AI_ASSET(RandomInt, Asks, Min, Max)
+    AI_ASSET(RandomInt, BotFunction, Min, Max)
 
-    int32_t Ask(const Bot& bot) const override { return bot.TryGet<QRandom>()->Next(Min, Max); }
+    int32_t Evaluate(const Bot& bot) const override { return bot.TryGet<QRandom>()->Next(Min, Max); }
     int32_t Default(const Bot&) const override { return Min; }
 };
 
 // True with a probability of Val per mille, times the factor for Type of the bot's level.
-struct CheckRandomByProb : Asks<AIValueFunction<bool>, Board> {
+struct CheckRandomByProb : BotFunction<AIValueFunction<bool>, Board> {
     int32_t Val = 0;
     RandomProbType Type = RandomProbType::Invalid;
-    AI_ASSET(CheckRandomByProb, Asks, Val, Type)
+    AI_ASSET(CheckRandomByProb, BotFunction, Val, Type)
 
-    bool Ask(const Bot& bot) const override {
+    bool Evaluate(const Bot& bot) const override {
         QRandom* random = nullptr;
         QRandom::Check(bot.View, bot.Self, random);
         if (!random) return false;
@@ -89,26 +89,26 @@ struct CheckRandomByProb : Asks<AIValueFunction<bool>, Board> {
     }
 };
 
-struct CheckPosInView : Asks<AIValueFunction<bool>, Board, Pose3D> {
+struct CheckPosInView : BotFunction<AIValueFunction<bool>, Board, Pose3D> {
     AIValueParam<FixedVector3> Position;
     AIValueParam<FixedVector2> Size;
-    AI_ASSET(CheckPosInView, Asks, Position, Size)
+    AI_ASSET(CheckPosInView, BotFunction, Position, Size)
     AI_REFS(Size, Position)
 
-    bool Ask(const Bot& bot) const override {
+    bool Evaluate(const Bot& bot) const override {
         FixedVector3 position = bot(Position);
         FixedVector2 size = bot(Size);
         return AvatarEx::CheckInRectRange(position, bot.TryGet<Pose3D>()->Position, FromXZ(size));
     }
 };
 
-struct CheckEntityInView : Asks<AIValueFunction<bool>, Board, Pose3D> {
+struct CheckEntityInView : BotFunction<AIValueFunction<bool>, Board, Pose3D> {
     AIValueParam<EntityHandle> Target;
     AIValueParam<FixedVector2> Size;
-    AI_ASSET(CheckEntityInView, Asks, Target, Size)
+    AI_ASSET(CheckEntityInView, BotFunction, Target, Size)
     AI_REFS(Size, Target)
 
-    bool Ask(const Bot& bot) const override {
+    bool Evaluate(const Bot& bot) const override {
         EntityHandle target = bot(Target);
         if (!target) return false;
         EnvEntity seen = EnvInfoSystem::GetEnvRangeEntity(bot.View, bot.Self, target, EnvEntityType::Enemy, true,
@@ -118,21 +118,21 @@ struct CheckEntityInView : Asks<AIValueFunction<bool>, Board, Pose3D> {
     }
 };
 
-struct CheckGameState : Asks<AIValueFunction<bool>> {
+struct CheckGameState : BotFunction<AIValueFunction<bool>> {
     EGameStatus Status{};
-    AI_ASSET(CheckGameState, Asks, Status)
+    AI_ASSET(CheckGameState, BotFunction, Status)
 
-    bool Ask(const Bot& bot) const override {
+    bool Evaluate(const Bot& bot) const override {
         return int32_t(Status) >> (int32_t(bot.View->GameStatus()) / 100 & 31) & 1;
     }
 };
 
-struct CheckEntityIsSame : Asks<AIValueFunction<bool>, Board> {
+struct CheckEntityIsSame : BotFunction<AIValueFunction<bool>, Board> {
     AIValueParam<EntityHandle> EntityA, EntityB;
-    AI_ASSET(CheckEntityIsSame, Asks, EntityA, EntityB)
+    AI_ASSET(CheckEntityIsSame, BotFunction, EntityA, EntityB)
 
     // An empty handle equals any entity.
-    bool Ask(const Bot& bot) const override {
+    bool Evaluate(const Bot& bot) const override {
         EntityHandle a = bot(EntityA);
         if (!a) return true;
         EntityHandle b = bot(EntityB);

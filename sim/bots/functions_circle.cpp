@@ -9,39 +9,39 @@
 namespace sim {
 namespace {
 
-struct CheckPoisonCircleState : Asks<AILogFunction<bool>> {
+struct CheckPoisonCircleState : BotFunction<AILogFunction<bool>> {
     PoisonCircleState value = PoisonCircleState::Waiting;
-    AI_ASSET(CheckPoisonCircleState, Asks, value)
+    AI_ASSET(CheckPoisonCircleState, BotFunction, value)
 
-    bool Ask(const Bot& bot) const override {
+    bool Evaluate(const Bot& bot) const override {
         return PoisonCircleEx::GetPoisonCircleState(bot.View, bot.Self, IsShowLog()) == value;
     }
 };
 
-struct GetPoisonCircleDistance : Asks<AILogFunction<FixedNum>, Board> {
+struct GetPoisonCircleDistance : BotFunction<AILogFunction<FixedNum>, Board> {
     AIValueParam<EntityHandle> Target;
-    AI_ASSET(GetPoisonCircleDistance, Asks, Target)
+    AI_ASSET(GetPoisonCircleDistance, BotFunction, Target)
 
-    FixedNum Ask(const Bot& bot) const override {
+    FixedNum Evaluate(const Bot& bot) const override {
         return PoisonCircleEx::GetPoisonCircleDistance(bot.View, bot.OrSelf(Target), IsShowLog());
     }
     FixedNum Default(const Bot&) const override { return FixedNum::Max(); }
 };
 
-struct CheckInFinalSafeArea : Asks<AILogFunction<bool>, Board> {
+struct CheckInFinalSafeArea : BotFunction<AILogFunction<bool>, Board> {
     AIValueParam<EntityHandle> Target;
-    AI_ASSET(CheckInFinalSafeArea, Asks, Target)
+    AI_ASSET(CheckInFinalSafeArea, BotFunction, Target)
 
-    bool Ask(const Bot& bot) const override {
+    bool Evaluate(const Bot& bot) const override {
         return PoisonCircleEx::CheckInFinalSafeArea(bot.View, bot.OrSelf(Target), IsShowLog());
     }
 };
 
 // A random position in the half of the next circle that faces the bot.
-struct GetSafeAreaPosition : Asks<AIValueFunction<FixedVector3>, Pose3D> {
-    AI_ASSET(GetSafeAreaPosition, Asks)
+struct GetSafeAreaPosition : BotFunction<AIValueFunction<FixedVector3>, Pose3D> {
+    AI_ASSET(GetSafeAreaPosition, BotFunction)
 
-    FixedVector3 Ask(const Bot& bot) const override {
+    FixedVector3 Evaluate(const Bot& bot) const override {
         FixedVector3 position = bot.TryGet<Pose3D>()->Position;
         const PoisonCircle* circle = PoisonCircleEx::GetPoisonCircle(bot.View);
         const PoisonCircleData* stage = PoisonCircleEx::GetPoisonCircleData(bot.View);
@@ -58,27 +58,27 @@ struct GetSafeAreaPosition : Asks<AIValueFunction<FixedVector3>, Pose3D> {
     }
 };
 
-struct GetPosInFinalSafeArea : Asks<AIValueFunction<FixedVector3>> {
-    AI_ASSET(GetPosInFinalSafeArea, Asks)
-    FixedVector3 Ask(const Bot& bot) const override {
+struct GetPosInFinalSafeArea : BotFunction<AIValueFunction<FixedVector3>> {
+    AI_ASSET(GetPosInFinalSafeArea, BotFunction)
+    FixedVector3 Evaluate(const Bot& bot) const override {
         return PoisonCircleEx::GetPosInFinalSafeArea(bot.View, bot.Self);
     }
 };
-struct GetPoisonCircleCenter : Asks<AIValueFunction<FixedVector3>> {
-    AI_ASSET(GetPoisonCircleCenter, Asks)
-    FixedVector3 Ask(const Bot& bot) const override { return PoisonCircleEx::GetPoisonCirclePos(bot.View); }
+struct GetPoisonCircleCenter : BotFunction<AIValueFunction<FixedVector3>> {
+    AI_ASSET(GetPoisonCircleCenter, BotFunction)
+    FixedVector3 Evaluate(const Bot& bot) const override { return PoisonCircleEx::GetPoisonCirclePos(bot.View); }
 };
-struct GetPoisonCircleRadius : Asks<AIValueFunction<FixedNum>> {
-    AI_ASSET(GetPoisonCircleRadius, Asks)
-    FixedNum Ask(const Bot& bot) const override { return PoisonCircleEx::GetPoisonCircleRadius(bot.View); }
+struct GetPoisonCircleRadius : BotFunction<AIValueFunction<FixedNum>> {
+    AI_ASSET(GetPoisonCircleRadius, BotFunction)
+    FixedNum Evaluate(const Bot& bot) const override { return PoisonCircleEx::GetPoisonCircleRadius(bot.View); }
 };
-struct GetSafeAreaCenter : Asks<AIValueFunction<FixedVector3>> {
-    AI_ASSET(GetSafeAreaCenter, Asks)
-    FixedVector3 Ask(const Bot& bot) const override { return PoisonCircleEx::GetSafeAreaCenter(bot.View); }
+struct GetSafeAreaCenter : BotFunction<AIValueFunction<FixedVector3>> {
+    AI_ASSET(GetSafeAreaCenter, BotFunction)
+    FixedVector3 Evaluate(const Bot& bot) const override { return PoisonCircleEx::GetSafeAreaCenter(bot.View); }
 };
-struct GetSafeAreaRadius : Asks<AIValueFunction<FixedNum>> {
-    AI_ASSET(GetSafeAreaRadius, Asks)
-    FixedNum Ask(const Bot& bot) const override { return PoisonCircleEx::GetSafeAreaRadius(bot.View); }
+struct GetSafeAreaRadius : BotFunction<AIValueFunction<FixedNum>> {
+    AI_ASSET(GetSafeAreaRadius, BotFunction)
+    FixedNum Evaluate(const Bot& bot) const override { return PoisonCircleEx::GetSafeAreaRadius(bot.View); }
 };
 
 } // namespace

@@ -7,19 +7,19 @@
 namespace sim {
 namespace {
 
-struct GetNearestTeammate : Asks<AIValueFunction<EntityHandle>> {
+struct GetNearestTeammate : BotFunction<AIValueFunction<EntityHandle>> {
     FixedNum SearchRange = 10000;
     TeammateSearchType searchType = TeammateSearchType::Nearest;
     bool IsInBattle = false;
-    AI_ASSET(GetNearestTeammate, Asks, SearchRange, searchType, IsInBattle)
-    EntityHandle Ask(const Bot& bot) const override {
+    AI_ASSET(GetNearestTeammate, BotFunction, SearchRange, searchType, IsInBattle)
+    EntityHandle Evaluate(const Bot& bot) const override {
         return SquadEx::GetNearestTeammate(bot.View, bot.Self, SearchRange, searchType, IsInBattle);
     }
 };
 
-struct GetTeamLeader : Asks<AIValueFunction<EntityHandle>> {
-    AI_ASSET(GetTeamLeader, Asks)
-    EntityHandle Ask(const Bot& bot) const override { return SquadEx::GetTeamLeader(bot.View, bot.Self); }
+struct GetTeamLeader : BotFunction<AIValueFunction<EntityHandle>> {
+    AI_ASSET(GetTeamLeader, BotFunction)
+    EntityHandle Evaluate(const Bot& bot) const override { return SquadEx::GetTeamLeader(bot.View, bot.Self); }
 };
 
 // The person who leads the bot's squad. Empty if the bot itself or another bot leads.
@@ -31,13 +31,13 @@ EntityHandle PersonWhoLeads(const Bot& bot) {
 
 // False if the bot should leave an item to the person who leads its squad: they have no gun, and are nearer to the item
 // than the bot and within LeaderRange of it.
-struct CheckMayTakeThings : Asks<AIValueFunction<bool>, Board, Pose3D> {
+struct CheckMayTakeThings : BotFunction<AIValueFunction<bool>, Board, Pose3D> {
     AIValueParam<FixedVector3> Place; // position of the item
     FixedNum LeaderRange = 15;
-    AI_ASSET(CheckMayTakeThings, Asks, Place, LeaderRange)
+    AI_ASSET(CheckMayTakeThings, BotFunction, Place, LeaderRange)
     AI_REFS(Place)
 
-    bool Ask(const Bot& bot) const override {
+    bool Evaluate(const Bot& bot) const override {
         const EntityHandle person = PersonWhoLeads(bot);
         const Pose3D* pose = bot.View->TryGet<Pose3D>(person);
         const WeaponContainer* guns = bot.View->TryGet<WeaponContainer>(person);
@@ -49,86 +49,88 @@ struct CheckMayTakeThings : Asks<AIValueFunction<bool>, Board, Pose3D> {
 };
 
 // Whether a place is within Range of the person who leads the bot. Always true for a bot that no person leads.
-struct CheckNearLeadingPerson : Asks<AIValueFunction<bool>, Board> {
+struct CheckNearLeadingPerson : BotFunction<AIValueFunction<bool>, Board> {
     AIValueParam<FixedVector3> Place;
     FixedNum Range = 14;
-    AI_ASSET(CheckNearLeadingPerson, Asks, Place, Range)
+    AI_ASSET(CheckNearLeadingPerson, BotFunction, Place, Range)
     AI_REFS(Place)
 
-    bool Ask(const Bot& bot) const override {
+    bool Evaluate(const Bot& bot) const override {
         const Pose3D* pose = bot.View->TryGet<Pose3D>(PersonWhoLeads(bot));
         return !pose || Distance(pose->Position.XZ(), bot(Place).XZ()) < Range;
     }
 };
 
-struct CheckTeammateValid : Asks<AIValueFunction<bool>, Board> {
+struct CheckTeammateValid : BotFunction<AIValueFunction<bool>, Board> {
     AIValueParam<EntityHandle> Value;
-    AI_ASSET(CheckTeammateValid, Asks, Value)
-    bool Ask(const Bot& bot) const override { return SquadEx::GetTeammateValidCount(bot.View, bot.OrSelf(Value)) > 0; }
+    AI_ASSET(CheckTeammateValid, BotFunction, Value)
+    bool Evaluate(const Bot& bot) const override {
+        return SquadEx::GetTeammateValidCount(bot.View, bot.OrSelf(Value)) > 0;
+    }
 };
 
 // Both operators short-circuit, and throw for an entity without a blackboard.
-struct OperatorAND : Asks<AIValueFunction<bool>> {
+struct OperatorAND : BotFunction<AIValueFunction<bool>> {
     AIValueParam<bool> ValueA = true, ValueB = true, ValueC = true, ValueD = true;
-    AI_ASSET(OperatorAND, Asks, ValueA, ValueB, ValueC, ValueD)
+    AI_ASSET(OperatorAND, BotFunction, ValueA, ValueB, ValueC, ValueD)
 
-    bool Ask(const Bot& bot) const override {
+    bool Evaluate(const Bot& bot) const override {
         bot.View->Get<AIBlackboardComponent>(bot.Self);
         return bot(ValueA) && bot(ValueB) && bot(ValueC) && bot(ValueD);
     }
 };
-struct OperatorOR : Asks<AIValueFunction<bool>> {
+struct OperatorOR : BotFunction<AIValueFunction<bool>> {
     AIValueParam<bool> ValueA, ValueB, ValueC, ValueD;
-    AI_ASSET(OperatorOR, Asks, ValueA, ValueB, ValueC, ValueD)
+    AI_ASSET(OperatorOR, BotFunction, ValueA, ValueB, ValueC, ValueD)
 
-    bool Ask(const Bot& bot) const override {
+    bool Evaluate(const Bot& bot) const override {
         bot.View->Get<AIBlackboardComponent>(bot.Self);
         return bot(ValueA) || bot(ValueB) || bot(ValueC) || bot(ValueD);
     }
 };
 
-struct GetSelfEntity : Asks<AIValueFunction<EntityHandle>> {
-    AI_ASSET(GetSelfEntity, Asks)
-    EntityHandle Ask(const Bot& bot) const override { return bot.Self; }
+struct GetSelfEntity : BotFunction<AIValueFunction<EntityHandle>> {
+    AI_ASSET(GetSelfEntity, BotFunction)
+    EntityHandle Evaluate(const Bot& bot) const override { return bot.Self; }
 };
 
-struct GetFrameNumber : Asks<AIValueFunction<int32_t>> {
+struct GetFrameNumber : BotFunction<AIValueFunction<int32_t>> {
     int32_t Value = 0;
-    AI_ASSET(GetFrameNumber, Asks, Value)
-    int32_t Ask(const Bot& bot) const override { return bot.Tick() + Value; }
+    AI_ASSET(GetFrameNumber, BotFunction, Value)
+    int32_t Evaluate(const Bot& bot) const override { return bot.Tick() + Value; }
 };
 
 // Ticks since the fight began, 0 before. Unlike the frame number, it doesn't include the waiting time before.
-struct GetFightTick : Asks<AIValueFunction<int32_t>> {
-    AI_ASSET(GetFightTick, Asks)
-    int32_t Ask(const Bot& bot) const override {
+struct GetFightTick : BotFunction<AIValueFunction<int32_t>> {
+    AI_ASSET(GetFightTick, BotFunction)
+    int32_t Evaluate(const Bot& bot) const override {
         const int32_t start = bot.View->Global()->GameStartTick;
         return start == 0 ? 0 : bot.Tick() - start;
     }
 };
 
-struct GetEntityPosition : Asks<AIValueFunction<FixedVector3>, Board> {
+struct GetEntityPosition : BotFunction<AIValueFunction<FixedVector3>, Board> {
     AIValueParam<EntityHandle> Value;
-    AI_ASSET(GetEntityPosition, Asks, Value)
-    FixedVector3 Ask(const Bot& bot) const override {
+    AI_ASSET(GetEntityPosition, BotFunction, Value)
+    FixedVector3 Evaluate(const Bot& bot) const override {
         const Pose3D* pose = bot.View->TryGet<Pose3D>(bot.OrSelf(Value));
         return pose ? pose->Position : FixedVector3();
     }
 };
 
 // Whether the entity exists and the bot doesn't ignore it.
-struct CheckEntityValid : Asks<AIValueFunction<bool>, Board, AIAgent> {
+struct CheckEntityValid : BotFunction<AIValueFunction<bool>, Board, AIAgent> {
     AIValueParam<EntityHandle> Value;
-    AI_ASSET(CheckEntityValid, Asks, Value)
-    bool Ask(const Bot& bot) const override {
+    AI_ASSET(CheckEntityValid, BotFunction, Value)
+    bool Evaluate(const Bot& bot) const override {
         EntityHandle entity = bot(Value);
         return entity && bot.View->Exists(entity) && entity != bot.TryGet<AIAgent>()->AIEnvInfo.IgnoreInfo.Entity;
     }
 };
 
-struct GetTransferRemainFrame : Asks<AIValueFunction<int32_t>> {
-    AI_ASSET(GetTransferRemainFrame, Asks)
-    int32_t Ask(const Bot& bot) const override {
+struct GetTransferRemainFrame : BotFunction<AIValueFunction<int32_t>> {
+    AI_ASSET(GetTransferRemainFrame, BotFunction)
+    int32_t Evaluate(const Bot& bot) const override {
         const Transfer* transfer = bot.TryGet<Transfer>();
         return transfer ? transfer->Tick : 0;
     }

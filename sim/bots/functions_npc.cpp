@@ -7,62 +7,68 @@
 namespace sim {
 namespace {
 
-struct GetNpcPursuitAttker : Asks<AIValueFunction<EntityHandle>> {
-    AI_ASSET(GetNpcPursuitAttker, Asks)
-    EntityHandle Ask(const Bot& bot) const override { return AICoreSystem::GetPursuitAttacker(bot.View, bot.Self); }
+struct GetNpcPursuitAttker : BotFunction<AIValueFunction<EntityHandle>> {
+    AI_ASSET(GetNpcPursuitAttker, BotFunction)
+    EntityHandle Evaluate(const Bot& bot) const override {
+        return AICoreSystem::GetPursuitAttacker(bot.View, bot.Self);
+    }
 };
-struct GetNpcPursuitTarget : Asks<AIValueFunction<EntityHandle>> {
-    AI_ASSET(GetNpcPursuitTarget, Asks)
-    EntityHandle Ask(const Bot& bot) const override { return AICoreSystem::GetPursuitTarget(bot.View, bot.Self); }
+struct GetNpcPursuitTarget : BotFunction<AIValueFunction<EntityHandle>> {
+    AI_ASSET(GetNpcPursuitTarget, BotFunction)
+    EntityHandle Evaluate(const Bot& bot) const override { return AICoreSystem::GetPursuitTarget(bot.View, bot.Self); }
 };
-struct GetNpcPursuitPosition : Asks<AIValueFunction<FixedVector3>> {
-    AI_ASSET(GetNpcPursuitPosition, Asks)
-    FixedVector3 Ask(const Bot& bot) const override { return AICoreSystem::GetPursuitPosition(bot.View, bot.Self); }
+struct GetNpcPursuitPosition : BotFunction<AIValueFunction<FixedVector3>> {
+    AI_ASSET(GetNpcPursuitPosition, BotFunction)
+    FixedVector3 Evaluate(const Bot& bot) const override {
+        return AICoreSystem::GetPursuitPosition(bot.View, bot.Self);
+    }
 };
-struct GetNpcDurability : Asks<AIValueFunction<int32_t>> {
-    AI_ASSET(GetNpcDurability, Asks)
-    int32_t Ask(const Bot& bot) const override { return AICoreSystem::GetDurability(bot.View, bot.Self); }
+struct GetNpcDurability : BotFunction<AIValueFunction<int32_t>> {
+    AI_ASSET(GetNpcDurability, BotFunction)
+    int32_t Evaluate(const Bot& bot) const override { return AICoreSystem::GetDurability(bot.View, bot.Self); }
 };
 
-struct CheckNpcDurability : Asks<AIValueFunction<bool>> {
+struct CheckNpcDurability : BotFunction<AIValueFunction<bool>> {
     sim::DurableState DurableState = sim::DurableState::Max; // one or several flags
-    AI_ASSET(CheckNpcDurability, Asks, DurableState)
+    AI_ASSET(CheckNpcDurability, BotFunction, DurableState)
 
-    bool Ask(const Bot& bot) const override {
+    bool Evaluate(const Bot& bot) const override {
         auto state = uint8_t(NpcThreadUpdateSystem::GetDurableState(bot.View, bot.Self));
         return (uint8_t(DurableState) & state) == state;
     }
 };
 
-struct CheckInPursuitRange : Asks<AIValueFunction<bool>> {
-    AI_ASSET(CheckInPursuitRange, Asks)
-    bool Ask(const Bot& bot) const override { return NpcThreadUpdateSystem::CheckInPursuitRange(bot.View, bot.Self); }
+struct CheckInPursuitRange : BotFunction<AIValueFunction<bool>> {
+    AI_ASSET(CheckInPursuitRange, BotFunction)
+    bool Evaluate(const Bot& bot) const override {
+        return NpcThreadUpdateSystem::CheckInPursuitRange(bot.View, bot.Self);
+    }
 };
 
-struct CheckNpcState : Asks<AIConditionFunction<bool>, Board> {
+struct CheckNpcState : BotFunction<AIConditionFunction<bool>, Board> {
     AIValueParam<EntityHandle> Entity;
     sim::NpcState NpcState = sim::NpcState::Idle;
-    AI_ASSET(CheckNpcState, Asks, Entity, NpcState)
+    AI_ASSET(CheckNpcState, BotFunction, Entity, NpcState)
 
-    bool Ask(const Bot& bot) const override {
+    bool Evaluate(const Bot& bot) const override {
         return NpcThreadUpdateSystem::GetNpcState(bot.View, bot.OrSelf(Entity), IsShowLog()) == NpcState;
     }
 };
 
-struct CheckNpcBulletEnough : Asks<AIConditionFunction<bool>, Board> {
+struct CheckNpcBulletEnough : BotFunction<AIConditionFunction<bool>, Board> {
     AIValueParam<int32_t> Value;
-    AI_ASSET(CheckNpcBulletEnough, Asks, Value)
+    AI_ASSET(CheckNpcBulletEnough, BotFunction, Value)
 
-    bool Ask(const Bot& bot) const override {
+    bool Evaluate(const Bot& bot) const override {
         return NpcThreadUpdateSystem::GetNpcBulletCount(bot.View, bot.Self) >= bot(Value);
     }
 };
 
 // Defines a function that returns one field of the NPC's table row.
-#define NPC_FUNCTION(Type, Name, Getter)                                                          \
-    struct Name : Asks<AIValueFunction<Type>> {                                                   \
-        AI_ASSET(Name, Asks)                                                                      \
-        Type Ask(const Bot& bot) const override { return NpcConfig::Getter(bot.View, bot.Self); } \
+#define NPC_FUNCTION(Type, Name, Getter)                                                               \
+    struct Name : BotFunction<AIValueFunction<Type>> {                                                 \
+        AI_ASSET(Name, BotFunction)                                                                    \
+        Type Evaluate(const Bot& bot) const override { return NpcConfig::Getter(bot.View, bot.Self); } \
     };
 NPC_FUNCTION(FixedNum, GetNpcViewRange, GetNpcViewRange)
 NPC_FUNCTION(FixedNum, GetNpcAttackRange, GetNpcAttackRange)

@@ -15,12 +15,12 @@ namespace sim {
 namespace {
 
 // A random position near the entity stored under TargetKey.
-struct GetNearToTargetPosition : Asks<AIConditionFunction<FixedVector3>, Board, Gate> {
+struct GetNearToTargetPosition : BotFunction<AIConditionFunction<FixedVector3>, Board, Gate> {
     AIBlackboardValueKey TargetKey;
     FixedNum Range = 1;
-    AI_ASSET(GetNearToTargetPosition, Asks, TargetKey, Range)
+    AI_ASSET(GetNearToTargetPosition, BotFunction, TargetKey, Range)
 
-    FixedVector3 Ask(const Bot& bot) const override {
+    FixedVector3 Evaluate(const Bot& bot) const override {
         EntityHandle target = bot.Blackboard->GetEntityRef(bot.View, TargetKey);
         return target ? AvatarEx::GetNearTargetPosition(bot.View, bot.Self, target, 0, Range) : FixedVector3();
     }
@@ -28,15 +28,15 @@ struct GetNearToTargetPosition : Asks<AIConditionFunction<FixedVector3>, Board, 
 
 // A position to attack the target from, near the last segment of the path to it. The bot must be moving to the position
 // that this function stores under TargetPosKey.
-struct GetPredictAttackTargetPos : Asks<AIValueFunction<FixedVector3>, Board, GOAPAgent, AIAgent> {
+struct GetPredictAttackTargetPos : BotFunction<AIValueFunction<FixedVector3>, Board, GOAPAgent, AIAgent> {
     AIBlackboardValueKey TargetKey;
     sim::CalcType CalcType = sim::CalcType::Ratio;
     FixedNum Value = FixedNum::FromRaw(49152);
     FixedNum Range = 1;
     AIBlackboardValueKey TargetPosKey, AttackPosKey;
-    AI_ASSET(GetPredictAttackTargetPos, Asks, TargetKey, CalcType, Value, Range, TargetPosKey, AttackPosKey)
+    AI_ASSET(GetPredictAttackTargetPos, BotFunction, TargetKey, CalcType, Value, Range, TargetPosKey, AttackPosKey)
 
-    FixedVector3 Ask(const Bot& bot) const override {
+    FixedVector3 Evaluate(const Bot& bot) const override {
         ThreadFrameView f = bot.View;
         EntityHandle self = bot.Self, target = bot.Blackboard->GetEntityRef(f, TargetKey);
         const Pose3D* pose = f->TryGet<Pose3D>(target);
@@ -72,60 +72,60 @@ struct GetPredictAttackTargetPos : Asks<AIValueFunction<FixedVector3>, Board, GO
     }
 };
 
-struct GetSafeRangePos : Asks<AIConditionFunction<FixedVector3>, Board, Gate> {
+struct GetSafeRangePos : BotFunction<AIConditionFunction<FixedVector3>, Board, Gate> {
     FixedNum Radius = 5, Distance = 5, Range = 1;
-    AI_ASSET(GetSafeRangePos, Asks, Radius, Distance, Range)
+    AI_ASSET(GetSafeRangePos, BotFunction, Radius, Distance, Range)
 
-    FixedVector3 Ask(const Bot& bot) const override {
+    FixedVector3 Evaluate(const Bot& bot) const override {
         return AvatarEx::GetSafeRangePos(bot.View, bot.Self, Radius, Distance, Range);
     }
 };
 
-struct GetEntityRandomPos : Asks<AIConditionFunction<FixedVector3>, Started, Board, Gate> {
+struct GetEntityRandomPos : BotFunction<AIConditionFunction<FixedVector3>, Started, Board, Gate> {
     AIValueParam<EntityHandle> Entity;
     AIValueParam<FixedNum> Range = FixedNum(1);
     bool correct = false; // moves the position out of the poison
-    AI_ASSET(GetEntityRandomPos, Asks, Entity, Range, correct)
+    AI_ASSET(GetEntityRandomPos, BotFunction, Entity, Range, correct)
 
-    FixedVector3 Ask(const Bot& bot) const override {
+    FixedVector3 Evaluate(const Bot& bot) const override {
         EntityHandle entity = bot.OrSelf(Entity);
         FixedNum range = bot(Range);
         return AvatarEx::GetEntityRandomPos(bot.View, bot.Self, entity, range, correct, IsShowLog());
     }
 };
 
-struct GetEntityRandomPosEx : Asks<AIConditionFunction<FixedVector3>, Started, Board, Gate> {
+struct GetEntityRandomPosEx : BotFunction<AIConditionFunction<FixedVector3>, Started, Board, Gate> {
     AIValueParam<EntityHandle> Entity;
     AIValueParam<FixedNum> MinRange = FixedNum(0), MaxRange = FixedNum(2);
     bool correct = false;
-    AI_ASSET(GetEntityRandomPosEx, Asks, Entity, MinRange, MaxRange, correct)
+    AI_ASSET(GetEntityRandomPosEx, BotFunction, Entity, MinRange, MaxRange, correct)
 
-    FixedVector3 Ask(const Bot& bot) const override {
+    FixedVector3 Evaluate(const Bot& bot) const override {
         EntityHandle entity = bot.OrSelf(Entity);
         FixedNum min = bot(MinRange), max = bot(MaxRange);
         return AvatarEx::GetEntityRandomPos(bot.View, bot.Self, entity, min, max, correct, IsShowLog());
     }
 };
 
-struct GetShotPos : Asks<AIValueFunction<FixedVector3>> {
+struct GetShotPos : BotFunction<AIValueFunction<FixedVector3>> {
     bool random = false;
-    AI_ASSET(GetShotPos, Asks, random)
+    AI_ASSET(GetShotPos, BotFunction, random)
 
-    FixedVector3 Ask(const Bot& bot) const override { return AvatarEx::GetShotPos(bot.View, bot.Self, random); }
+    FixedVector3 Evaluate(const Bot& bot) const override { return AvatarEx::GetShotPos(bot.View, bot.Self, random); }
 };
 
-struct GetAvatarLastFovPos : Asks<AIValueFunction<FixedVector3>> {
-    AI_ASSET(GetAvatarLastFovPos, Asks)
+struct GetAvatarLastFovPos : BotFunction<AIValueFunction<FixedVector3>> {
+    AI_ASSET(GetAvatarLastFovPos, BotFunction)
 
-    FixedVector3 Ask(const Bot& bot) const override { return AvatarEx::GetAvatarLastFovPos(bot.View, bot.Self); }
+    FixedVector3 Evaluate(const Bot& bot) const override { return AvatarEx::GetAvatarLastFovPos(bot.View, bot.Self); }
 };
 
 // Whether the position is on the navigation mesh.
-struct CheckPositionValid : Asks<AIValueFunction<bool>, Board, GOAPAgent> {
+struct CheckPositionValid : BotFunction<AIValueFunction<bool>, Board, GOAPAgent> {
     AIValueParam<FixedVector3> Value;
-    AI_ASSET(CheckPositionValid, Asks, Value)
+    AI_ASSET(CheckPositionValid, BotFunction, Value)
 
-    bool Ask(const Bot& bot) const override {
+    bool Evaluate(const Bot& bot) const override {
         FixedVector3 point = bot(Value);
         if (point == FixedVector3::MaxValue()) return false;
         const NavigationMesh* mesh = bot.NavMesh();
@@ -133,21 +133,21 @@ struct CheckPositionValid : Asks<AIValueFunction<bool>, Board, GOAPAgent> {
     }
 };
 
-struct CheckArrivedPosition : Asks<AILogFunction<bool>, Board, GOAPAgent> {
+struct CheckArrivedPosition : BotFunction<AILogFunction<bool>, Board, GOAPAgent> {
     AIValueParam<FixedVector3> Value;
-    AI_ASSET(CheckArrivedPosition, Asks, Value)
+    AI_ASSET(CheckArrivedPosition, BotFunction, Value)
 
-    bool Ask(const Bot& bot) const override {
+    bool Evaluate(const Bot& bot) const override {
         return AvatarEx::CheckArrivedPosition(bot.View, bot.Self, bot(Value), AICoreSystem::ArrivedThreshold,
                                               IsShowLog());
     }
 };
 
-struct CalcFPVector3Length : Asks<AIValueFunction<FixedNum>, Board> {
+struct CalcFPVector3Length : BotFunction<AIValueFunction<FixedNum>, Board> {
     AIValueParam<FixedVector3> Value;
-    AI_ASSET(CalcFPVector3Length, Asks, Value)
+    AI_ASSET(CalcFPVector3Length, BotFunction, Value)
 
-    FixedNum Ask(const Bot& bot) const override {
+    FixedNum Evaluate(const Bot& bot) const override {
         FixedNum length = FixedMath::Sqrt(bot(Value).SqrLength());
         if (LogUtils::EnableAIInfo())
             LogUtils::AIInfo(common::Format("[Entity_{0}]GOAP:Calc FPVector3 Length->{1}", bot.Self.Index, length));
@@ -156,11 +156,11 @@ struct CalcFPVector3Length : Asks<AIValueFunction<FixedNum>, Board> {
     FixedNum Default(const Bot&) const override { return FixedNum::Max(); }
 };
 
-struct CalcFPVector3Normalized : Asks<AIValueFunction<FixedVector3>, Board> {
+struct CalcFPVector3Normalized : BotFunction<AIValueFunction<FixedVector3>, Board> {
     AIValueParam<FixedVector3> Value;
-    AI_ASSET(CalcFPVector3Normalized, Asks, Value)
+    AI_ASSET(CalcFPVector3Normalized, BotFunction, Value)
 
-    FixedVector3 Ask(const Bot& bot) const override {
+    FixedVector3 Evaluate(const Bot& bot) const override {
         FixedVector3 direction = bot(Value).Normalized();
         if (LogUtils::EnableAIInfo())
             LogUtils::AIInfo(
@@ -169,11 +169,11 @@ struct CalcFPVector3Normalized : Asks<AIValueFunction<FixedVector3>, Board> {
     }
 };
 
-struct CalcDirection : Asks<AIValueFunction<FixedVector3>, Board> {
+struct CalcDirection : BotFunction<AIValueFunction<FixedVector3>, Board> {
     AIValueParam<FixedVector3> Start, End;
-    AI_ASSET(CalcDirection, Asks, Start, End)
+    AI_ASSET(CalcDirection, BotFunction, Start, End)
 
-    FixedVector3 Ask(const Bot& bot) const override {
+    FixedVector3 Evaluate(const Bot& bot) const override {
         FixedVector3 start = bot(Start), end = bot(End);
         FixedVector3 direction = (end - start).Normalized();
         if (LogUtils::EnableAIInfo())
@@ -182,12 +182,12 @@ struct CalcDirection : Asks<AIValueFunction<FixedVector3>, Board> {
     }
 };
 
-struct CalcDistanceToPosition : Asks<AIValueFunction<FixedNum>, Board> {
+struct CalcDistanceToPosition : BotFunction<AIValueFunction<FixedNum>, Board> {
     AIValueParam<EntityHandle> Target;
     AIValueParam<FixedVector3> Position;
-    AI_ASSET(CalcDistanceToPosition, Asks, Target, Position)
+    AI_ASSET(CalcDistanceToPosition, BotFunction, Target, Position)
 
-    FixedNum Ask(const Bot& bot) const override {
+    FixedNum Evaluate(const Bot& bot) const override {
         EntityHandle target = bot(Target);
         FixedVector3 position = bot(Position);
         return AvatarEx::CalcDistanceToPos(bot.View, target, position);
@@ -195,14 +195,14 @@ struct CalcDistanceToPosition : Asks<AIValueFunction<FixedNum>, Board> {
     FixedNum Default(const Bot&) const override { return FixedNum::Max(); }
 };
 
-struct RandomPos : Asks<AILogFunction<FixedVector3>, Started, Board> {
+struct RandomPos : BotFunction<AILogFunction<FixedVector3>, Started, Board> {
     AIValueParam<FixedVector3> Position;
     AIValueParam<FixedNum> Radius;
     bool correct = false;
-    AI_ASSET(RandomPos, Asks, Position, Radius, correct)
+    AI_ASSET(RandomPos, BotFunction, Position, Radius, correct)
     AI_REFS()
 
-    FixedVector3 Ask(const Bot& bot) const override {
+    FixedVector3 Evaluate(const Bot& bot) const override {
         FixedVector3 position = bot(Position);
         FixedNum radius = bot(Radius);
         if (radius != 0)
@@ -213,12 +213,12 @@ struct RandomPos : Asks<AILogFunction<FixedVector3>, Started, Board> {
     }
 };
 
-struct RandomPosByList : Asks<AILogFunction<FixedVector3>, Started, Board> {
+struct RandomPosByList : BotFunction<AILogFunction<FixedVector3>, Started, Board> {
     AIValueParam<FixedVector3> Position1, Position2, Position3, Position4, Position5;
-    AI_ASSET(RandomPosByList, Asks, Position1, Position2, Position3, Position4, Position5)
+    AI_ASSET(RandomPosByList, BotFunction, Position1, Position2, Position3, Position4, Position5)
     AI_REFS()
 
-    FixedVector3 Ask(const Bot& bot) const override {
+    FixedVector3 Evaluate(const Bot& bot) const override {
         std::array<FixedVector3, 5> list;
         int32_t count = 0, index = 0;
         for (const auto* input : {&Position1, &Position2, &Position3, &Position4, &Position5})

@@ -13,8 +13,8 @@ namespace {
 
 // Base class of searches for a prop node. They return its id, or the last result while ExecuteFunction is false.
 template <class Search>
-struct SearchesProps : Asks<AIConditionFunction<int32_t>, Board, Gate> {
-    int32_t Ask(const Bot& bot) const final {
+struct SearchesProps : BotFunction<AIConditionFunction<int32_t>, Board, Gate> {
+    int32_t Evaluate(const Bot& bot) const final {
         int32_t node = static_cast<const Search*>(this)->Find(bot).NodeId;
         if (bot.TryGet<AIAgent>()) bot.Remembered(&AIFrameControlNode::PropNodes, Id, 0) = node;
         return node;
@@ -31,7 +31,7 @@ struct GetNearestProp : SearchesProps<GetNearestProp> {
     ECollectPropType PropType = ECollectPropType::None;
     FixedNum SearchRange = 15;
     bool Random = false, IgnoreCollecting = false;
-    AI_ASSET(GetNearestProp, Asks, PropType, SearchRange, Random, IgnoreCollecting)
+    AI_ASSET(GetNearestProp, BotFunction, PropType, SearchRange, Random, IgnoreCollecting)
 
     PropNode Find(const Bot& bot) const {
         return PropNodeEx::GetNearestProp(bot.View, bot.Self, SearchRange, PropType, Random, IgnoreCollecting,
@@ -43,7 +43,7 @@ struct GetNearestPropBox : SearchesProps<GetNearestPropBox> {
     sim::PropBoxState PropBoxState = sim::PropBoxState::Unopened;
     FixedNum SearchRange = 15, IgnoreRange = 5;
     bool Random = false;
-    AI_ASSET(GetNearestPropBox, Asks, PropBoxState, SearchRange, IgnoreRange, Random)
+    AI_ASSET(GetNearestPropBox, BotFunction, PropBoxState, SearchRange, IgnoreRange, Random)
 
     PropNode Find(const Bot& bot) const {
         return PropNodeEx::GetNearestPropBox(bot.View, bot.Self, SearchRange, IgnoreRange, PropBoxState, Random,
@@ -54,31 +54,31 @@ struct GetNearestPropBox : SearchesProps<GetNearestPropBox> {
 struct GetNecessaryProp : SearchesProps<GetNecessaryProp> {
     FixedNum SearchRange = 15;
     bool IgnoreCollecting = false;
-    AI_ASSET(GetNecessaryProp, Asks, SearchRange, IgnoreCollecting)
+    AI_ASSET(GetNecessaryProp, BotFunction, SearchRange, IgnoreCollecting)
 
     PropNode Find(const Bot& bot) const {
         return PropNodeEx::GetNecessaryProp(bot.View, bot.Self, SearchRange, IgnoreCollecting, IsShowLog());
     }
 };
 
-struct GetPropNodePosition : Asks<AIValueFunction<FixedVector3>, Board, Pose3D> {
+struct GetPropNodePosition : BotFunction<AIValueFunction<FixedVector3>, Board, Pose3D> {
     AIValueParam<int32_t> PropNodeID;
-    AI_ASSET(GetPropNodePosition, Asks, PropNodeID)
+    AI_ASSET(GetPropNodePosition, BotFunction, PropNodeID)
 
-    FixedVector3 Ask(const Bot& bot) const override {
+    FixedVector3 Evaluate(const Bot& bot) const override {
         const PropNode* node = FrameExtensions::GetPropNode(bot.View, bot(PropNodeID));
         return node ? FromXZ(node->Vector2) : bot.TryGet<Pose3D>()->Position;
     }
 };
 
 // How many props of a node the bot can pick up. -1: ExecuteFunction is false; 1: the entity isn't a bot.
-struct GetPropNodePickCount : Asks<AIConditionFunction<int32_t>, Board> {
+struct GetPropNodePickCount : BotFunction<AIConditionFunction<int32_t>, Board> {
     AIValueParam<int32_t> PropNodeID;
     ECollectPropType PropType = ECollectPropType::None;
     bool IgnoreCollecting = false;
-    AI_ASSET(GetPropNodePickCount, Asks, PropNodeID, PropType, IgnoreCollecting)
+    AI_ASSET(GetPropNodePickCount, BotFunction, PropNodeID, PropType, IgnoreCollecting)
 
-    int32_t Ask(const Bot& bot) const override {
+    int32_t Evaluate(const Bot& bot) const override {
         if (!bot(ExecuteFunction)) return -1;
         if (!bot.TryGet<GOAPAgent>()) return 1;
         return PropNodeEx::GetPropPickCount(bot.View, bot.Self, FrameExtensions::GetPropNode(bot.View, bot(PropNodeID)),
@@ -87,11 +87,11 @@ struct GetPropNodePickCount : Asks<AIConditionFunction<int32_t>, Board> {
     int32_t Default(const Bot&) const override { return 1; }
 };
 
-struct CheckPropIsCollecting : Asks<AIConditionFunction<bool>, Board, Gate, GOAPAgent> {
+struct CheckPropIsCollecting : BotFunction<AIConditionFunction<bool>, Board, Gate, GOAPAgent> {
     AIValueParam<int32_t> PropNodeID;
-    AI_ASSET(CheckPropIsCollecting, Asks, PropNodeID)
+    AI_ASSET(CheckPropIsCollecting, BotFunction, PropNodeID)
 
-    bool Ask(const Bot& bot) const override {
+    bool Evaluate(const Bot& bot) const override {
         const PropNode* node = FrameExtensions::GetPropNode(bot.View, bot(PropNodeID));
         if (!node) return false;
         FrameList<PropInst> props = FrameExtensions::GetAllPropInst(bot.View, *node);
@@ -99,35 +99,41 @@ struct CheckPropIsCollecting : Asks<AIConditionFunction<bool>, Board, Gate, GOAP
     }
 };
 
-struct GetKnapsackPropCount : Asks<AIValueFunction<int32_t>> {
+struct GetKnapsackPropCount : BotFunction<AIValueFunction<int32_t>> {
     sim::PropType PropType = sim::PropType::Weapon;
-    AI_ASSET(GetKnapsackPropCount, Asks, PropType)
+    AI_ASSET(GetKnapsackPropCount, BotFunction, PropType)
 
-    int32_t Ask(const Bot& bot) const override { return KnapsackEx::GetPropCount(bot.View, bot.Self, PropType, 0); }
+    int32_t Evaluate(const Bot& bot) const override {
+        return KnapsackEx::GetPropCount(bot.View, bot.Self, PropType, 0);
+    }
 };
 
-struct CheckTacticalPropID : Asks<AIConditionFunction<bool>, Board, Gate> {
+struct CheckTacticalPropID : BotFunction<AIConditionFunction<bool>, Board, Gate> {
     AIValueParam<int32_t> Value;
-    AI_ASSET(CheckTacticalPropID, Asks, Value)
+    AI_ASSET(CheckTacticalPropID, BotFunction, Value)
 
-    bool Ask(const Bot& bot) const override { return KnapsackEx::CheckTacticalPropID(bot.View, bot.Self, bot(Value)); }
+    bool Evaluate(const Bot& bot) const override {
+        return KnapsackEx::CheckTacticalPropID(bot.View, bot.Self, bot(Value));
+    }
 };
 
-struct CheckTacticalPos : Asks<AIConditionFunction<bool>, Board, Gate> {
+struct CheckTacticalPos : BotFunction<AIConditionFunction<bool>, Board, Gate> {
     AIValueParam<FixedVector3> Value;
-    AI_ASSET(CheckTacticalPos, Asks, Value)
+    AI_ASSET(CheckTacticalPos, BotFunction, Value)
 
-    bool Ask(const Bot& bot) const override { return KnapsackEx::CheckTacticalPos(bot.View, bot.Self, bot(Value)); }
+    bool Evaluate(const Bot& bot) const override {
+        return KnapsackEx::CheckTacticalPos(bot.View, bot.Self, bot(Value));
+    }
 };
 
-struct CheckWeaponId : Asks<AIValueFunction<bool>, Board, GOAPAgent> {
+struct CheckWeaponId : BotFunction<AIValueFunction<bool>, Board, GOAPAgent> {
     AIValueParam<EntityHandle> Target;
     AIValueParam<std::string> WeaponId;
     WeaponHoldType Hold = WeaponHoldType::Current;
-    AI_ASSET(CheckWeaponId, Asks, Target, WeaponId, Hold)
+    AI_ASSET(CheckWeaponId, BotFunction, Target, WeaponId, Hold)
     AI_REFS(Target)
 
-    bool Ask(const Bot& bot) const override {
+    bool Evaluate(const Bot& bot) const override {
         EntityHandle target = bot.OrSelf(Target);
         std::string text = bot(WeaponId);
         int32_t id = 0;
@@ -137,73 +143,77 @@ struct CheckWeaponId : Asks<AIValueFunction<bool>, Board, GOAPAgent> {
     }
 };
 
-struct GetWeaponAttackRange : Asks<AIValueFunction<FixedNum>, Board, GOAPAgent> {
+struct GetWeaponAttackRange : BotFunction<AIValueFunction<FixedNum>, Board, GOAPAgent> {
     AIValueParam<EntityHandle> Target;
     WeaponHoldType Hold = WeaponHoldType::Current;
-    AI_ASSET(GetWeaponAttackRange, Asks, Target, Hold)
+    AI_ASSET(GetWeaponAttackRange, BotFunction, Target, Hold)
 
-    FixedNum Ask(const Bot& bot) const override {
+    FixedNum Evaluate(const Bot& bot) const override {
         return WeaponEx::GetWeaponAttackRange(bot.View, bot.OrSelf(Target), Hold);
     }
 };
 
-struct CheckBulletEnough : Asks<AIValueFunction<bool>> {
+struct CheckBulletEnough : BotFunction<AIValueFunction<bool>> {
     WeaponHoldType Hold = WeaponHoldType::Current;
-    AI_ASSET(CheckBulletEnough, Asks, Hold)
+    AI_ASSET(CheckBulletEnough, BotFunction, Hold)
 
-    bool Ask(const Bot& bot) const override {
+    bool Evaluate(const Bot& bot) const override {
         return WeaponEx::GetWeaponBulletCount(bot.View, bot.Self, Hold) >=
                WeaponEx::GetWeaponConsumeBulletNum(bot.View, bot.Self, Hold);
     }
 };
 
-struct CheckWeaponType : Asks<AIValueFunction<bool>> {
+struct CheckWeaponType : BotFunction<AIValueFunction<bool>> {
     WeaponType Value = WeaponType::Fist;
     WeaponHoldType Hold = WeaponHoldType::Current;
-    AI_ASSET(CheckWeaponType, Asks, Value, Hold)
+    AI_ASSET(CheckWeaponType, BotFunction, Value, Hold)
 
-    bool Ask(const Bot& bot) const override { return WeaponEx::GetWeaponType(bot.View, bot.Self, Hold) == Value; }
+    bool Evaluate(const Bot& bot) const override { return WeaponEx::GetWeaponType(bot.View, bot.Self, Hold) == Value; }
 };
 
-struct CheckWeaponOptType : Asks<AIValueFunction<bool>> {
+struct CheckWeaponOptType : BotFunction<AIValueFunction<bool>> {
     WeaponOptType Value = WeaponOptType::Continuation;
     WeaponHoldType Hold = WeaponHoldType::Current;
-    AI_ASSET(CheckWeaponOptType, Asks, Value, Hold)
+    AI_ASSET(CheckWeaponOptType, BotFunction, Value, Hold)
 
-    bool Ask(const Bot& bot) const override { return WeaponEx::GetWeaponOptType(bot.View, bot.Self, Hold) == Value; }
+    bool Evaluate(const Bot& bot) const override {
+        return WeaponEx::GetWeaponOptType(bot.View, bot.Self, Hold) == Value;
+    }
 };
 
-struct CheckWeaponTypeFlag : Asks<AIValueFunction<bool>> {
+struct CheckWeaponTypeFlag : BotFunction<AIValueFunction<bool>> {
     WeaponTypeFlag Value{};
     WeaponHoldType Hold = WeaponHoldType::Current;
-    AI_ASSET(CheckWeaponTypeFlag, Asks, Value, Hold)
+    AI_ASSET(CheckWeaponTypeFlag, BotFunction, Value, Hold)
 
-    bool Ask(const Bot& bot) const override { return WeaponEx::CheckWeaponOptType(bot.View, bot.Self, Value, Hold); }
+    bool Evaluate(const Bot& bot) const override {
+        return WeaponEx::CheckWeaponOptType(bot.View, bot.Self, Value, Hold);
+    }
 };
 
-struct GetWeaponBulletRatio : Asks<AIValueFunction<FixedNum>> {
+struct GetWeaponBulletRatio : BotFunction<AIValueFunction<FixedNum>> {
     WeaponHoldType Hold = WeaponHoldType::Current;
-    AI_ASSET(GetWeaponBulletRatio, Asks, Hold)
+    AI_ASSET(GetWeaponBulletRatio, BotFunction, Hold)
 
-    FixedNum Ask(const Bot& bot) const override {
+    FixedNum Evaluate(const Bot& bot) const override {
         int32_t size = WeaponEx::GetWeaponClipSize(bot.View, bot.Self, Hold);
         return size ? FixedNum(WeaponEx::GetWeaponBulletCount(bot.View, bot.Self, Hold)) / size : 1;
     }
 };
 
-struct GetWeaponNeedBulletCount : Asks<AIValueFunction<int32_t>> {
+struct GetWeaponNeedBulletCount : BotFunction<AIValueFunction<int32_t>> {
     WeaponHoldType Hold = WeaponHoldType::Current;
-    AI_ASSET(GetWeaponNeedBulletCount, Asks, Hold)
+    AI_ASSET(GetWeaponNeedBulletCount, BotFunction, Hold)
 
-    int32_t Ask(const Bot& bot) const override {
+    int32_t Evaluate(const Bot& bot) const override {
         const WeaponData* data = WeaponEx::GetWeaponData(bot.View, bot.Self, Hold);
         return data ? data->BulletNum : 0;
     }
 };
 
-struct GetWeaponAttackInterval : Asks<AIValueFunction<int32_t>> {
-    AI_ASSET(GetWeaponAttackInterval, Asks)
-    int32_t Ask(const Bot& bot) const override { return WeaponEx::GetWeaponAttackInterval(bot.View, bot.Self); }
+struct GetWeaponAttackInterval : BotFunction<AIValueFunction<int32_t>> {
+    AI_ASSET(GetWeaponAttackInterval, BotFunction)
+    int32_t Evaluate(const Bot& bot) const override { return WeaponEx::GetWeaponAttackInterval(bot.View, bot.Self); }
 };
 
 } // namespace

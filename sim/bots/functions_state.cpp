@@ -24,43 +24,43 @@ ENUM_NAMES(Hero, ID_1001, ID_1002, ID_1003, ID_1004, ID_1005, ID_1006, ID_1007, 
 
 namespace {
 
-struct CheckHeroId : Asks<AIValueFunction<bool>> {
+struct CheckHeroId : BotFunction<AIValueFunction<bool>> {
     sim::Hero Hero{};
-    AI_ASSET(CheckHeroId, Asks, Hero)
+    AI_ASSET(CheckHeroId, BotFunction, Hero)
 
-    bool Ask(const Bot& bot) const override {
+    bool Evaluate(const Bot& bot) const override {
         int32_t id = AvatarEx::GetAvatarId(bot.View, bot.Self);
         return id > 0 && uint32_t(Hero) >> ((id + 23) & 31) & 1;
     }
 };
 
-struct GetAvatarProperties : Asks<AIValueFunction<FixedNum>, Board, GOAPAgent> {
+struct GetAvatarProperties : BotFunction<AIValueFunction<FixedNum>, Board, GOAPAgent> {
     AIValueParam<EntityHandle> Entity;
     sim::PropertyType PropertyType = sim::PropertyType::Health;
-    AI_ASSET(GetAvatarProperties, Asks, Entity, PropertyType)
+    AI_ASSET(GetAvatarProperties, BotFunction, Entity, PropertyType)
 
-    FixedNum Ask(const Bot& bot) const override {
+    FixedNum Evaluate(const Bot& bot) const override {
         return AvatarEx::GetAvatarProperties(bot.View, bot.OrSelf(Entity), PropertyType);
     }
 };
 
-struct GetBirthAreaId : Asks<AIConditionFunction<int32_t>, Board> {
+struct GetBirthAreaId : BotFunction<AIConditionFunction<int32_t>, Board> {
     AIValueParam<EntityHandle> Value;
-    AI_ASSET(GetBirthAreaId, Asks, Value)
+    AI_ASSET(GetBirthAreaId, BotFunction, Value)
     AI_REFS(Value)
 
-    int32_t Ask(const Bot& bot) const override { return AvatarEx::GetBirthAreaId(bot.View, bot.OrSelf(Value)); }
+    int32_t Evaluate(const Bot& bot) const override { return AvatarEx::GetBirthAreaId(bot.View, bot.OrSelf(Value)); }
 };
 
 // Whether state is one of states. An unknown state (Any) matches all.
 bool IsIn(ECombatState states, CombatState state) { return state == CombatState::Any || InState(states, state); }
 
-struct CheckEntityCombatState : Asks<AIValueFunction<bool>, Board> {
+struct CheckEntityCombatState : BotFunction<AIValueFunction<bool>, Board> {
     AIValueParam<EntityHandle> Entity;
     ECombatState CombatState{};
-    AI_ASSET(CheckEntityCombatState, Asks, Entity, CombatState)
+    AI_ASSET(CheckEntityCombatState, BotFunction, Entity, CombatState)
 
-    bool Ask(const Bot& bot) const override {
+    bool Evaluate(const Bot& bot) const override {
         EntityHandle entity = bot.OrSelf(Entity);
         const AIAgent* agent = bot.View->TryGet<AIAgent>(entity);
         if (!agent) return false;
@@ -70,54 +70,56 @@ struct CheckEntityCombatState : Asks<AIValueFunction<bool>, Board> {
     }
 };
 
-struct CheckEntityLastCombatState : Asks<AIValueFunction<bool>, Board> {
+struct CheckEntityLastCombatState : BotFunction<AIValueFunction<bool>, Board> {
     AIValueParam<EntityHandle> Entity;
     ECombatState CombatState{};
-    AI_ASSET(CheckEntityLastCombatState, Asks, Entity, CombatState)
+    AI_ASSET(CheckEntityLastCombatState, BotFunction, Entity, CombatState)
 
-    bool Ask(const Bot& bot) const override {
+    bool Evaluate(const Bot& bot) const override {
         const AIAgent* agent = bot.View->TryGet<AIAgent>(bot.OrSelf(Entity));
         return agent && IsIn(CombatState, agent->AIInfo.LastState);
     }
 };
 
-struct CheckEntitySwitchCombatState : Asks<AIValueFunction<bool>, Board> {
+struct CheckEntitySwitchCombatState : BotFunction<AIValueFunction<bool>, Board> {
     AIValueParam<EntityHandle> Entity;
     CombatState InState = CombatState::Idle; // the previous state
     ECombatState OutState{};                 // the current state: one or several flags
-    AI_ASSET(CheckEntitySwitchCombatState, Asks, Entity, InState, OutState)
+    AI_ASSET(CheckEntitySwitchCombatState, BotFunction, Entity, InState, OutState)
 
-    bool Ask(const Bot& bot) const override {
+    bool Evaluate(const Bot& bot) const override {
         const AIAgent* agent = bot.View->TryGet<AIAgent>(bot.OrSelf(Entity));
         return agent && agent->AIInfo.LastState == InState && IsIn(OutState, agent->AIInfo.CurState);
     }
 };
 
-struct CheckHasBuff : Asks<AIValueFunction<bool>> {
+struct CheckHasBuff : BotFunction<AIValueFunction<bool>> {
     int32_t buffId = 0;
-    AI_ASSET(CheckHasBuff, Asks, buffId)
-    bool Ask(const Bot& bot) const override { return AvatarEx::HasBuff(bot.View, bot.Self, buffId); }
+    AI_ASSET(CheckHasBuff, BotFunction, buffId)
+    bool Evaluate(const Bot& bot) const override { return AvatarEx::HasBuff(bot.View, bot.Self, buffId); }
 };
 
 // Despite its name, true if the health is below healthRatio.
-struct CheckInHealth : Asks<AIValueFunction<bool>> {
+struct CheckInHealth : BotFunction<AIValueFunction<bool>> {
     FixedNum healthRatio = FixedNum::FromRaw(13107);
-    AI_ASSET(CheckInHealth, Asks, healthRatio)
-    bool Ask(const Bot& bot) const override { return AvatarEx::GetAvatarHealthRatio(bot.View, bot.Self) < healthRatio; }
+    AI_ASSET(CheckInHealth, BotFunction, healthRatio)
+    bool Evaluate(const Bot& bot) const override {
+        return AvatarEx::GetAvatarHealthRatio(bot.View, bot.Self) < healthRatio;
+    }
 };
 
-struct GetHealthRatio : Asks<AIValueFunction<FixedNum>, Board, GOAPAgent> {
+struct GetHealthRatio : BotFunction<AIValueFunction<FixedNum>, Board, GOAPAgent> {
     AIValueParam<EntityHandle> Target;
-    AI_ASSET(GetHealthRatio, Asks, Target)
+    AI_ASSET(GetHealthRatio, BotFunction, Target)
 
-    FixedNum Ask(const Bot& bot) const override { return AvatarEx::GetAvatarHealthRatio(bot.View, bot(Target)); }
+    FixedNum Evaluate(const Bot& bot) const override { return AvatarEx::GetAvatarHealthRatio(bot.View, bot(Target)); }
 };
 
-struct GetHealthTotalRatio : Asks<AIValueFunction<FixedNum>, Board, GOAPAgent> {
+struct GetHealthTotalRatio : BotFunction<AIValueFunction<FixedNum>, Board, GOAPAgent> {
     AIValueParam<EntityHandle> Target;
-    AI_ASSET(GetHealthTotalRatio, Asks, Target)
+    AI_ASSET(GetHealthTotalRatio, BotFunction, Target)
 
-    FixedNum Ask(const Bot& bot) const override {
+    FixedNum Evaluate(const Bot& bot) const override {
         EntityHandle target = bot(Target);
         FixedNum now =
             AvatarEx::GetAvatarCurHealth(bot.View, target) + AvatarEx::GetAvatarCurReplyHealth(bot.View, target);
@@ -127,25 +129,25 @@ struct GetHealthTotalRatio : Asks<AIValueFunction<FixedNum>, Board, GOAPAgent> {
     }
 };
 
-struct CheckReceiveHarm : Asks<AILogFunction<bool>, Board> {
+struct CheckReceiveHarm : BotFunction<AILogFunction<bool>, Board> {
     AIValueParam<EntityHandle> Target;
     int32_t Vaild = 6; // ticks for which a hit counts as recent
     EHarmSource Value = EHarmSource::None;
-    AI_ASSET(CheckReceiveHarm, Asks, Target, Vaild, Value)
+    AI_ASSET(CheckReceiveHarm, BotFunction, Target, Vaild, Value)
 
-    bool Ask(const Bot& bot) const override {
+    bool Evaluate(const Bot& bot) const override {
         return AvatarEx::CheckReceiveHarm(bot.View, bot.OrSelf(Target), Vaild, Value, IsShowLog());
     }
 };
 
 // Whether no enemy nearby can hit the bot, and the poison is more than 2 units away. Also sets the planner's
 // InSafeRange.
-struct CheckInSafeRange : Asks<AIConditionFunction<bool>, Board, Gate> {
+struct CheckInSafeRange : BotFunction<AIConditionFunction<bool>, Board, Gate> {
     FixedNum Range = 10;
     sim::DistanceType DistanceType = sim::DistanceType::Simple;
-    AI_ASSET(CheckInSafeRange, Asks, Range, DistanceType)
+    AI_ASSET(CheckInSafeRange, BotFunction, Range, DistanceType)
 
-    bool Ask(const Bot& bot) const override {
+    bool Evaluate(const Bot& bot) const override {
         EntityHandle enemy = AvatarEx::GetNearestAvatar(bot.View, bot.Self, Range, DistanceType, StealthType::Default,
                                                         PeculiarType::Cancel, IsShowLog());
         bool isSafe = !(enemy && AvatarEx::CheckAvatarInAttackRange(bot.View, enemy, bot.Self, DistanceType,
@@ -157,37 +159,39 @@ struct CheckInSafeRange : Asks<AIConditionFunction<bool>, Board, Gate> {
 };
 
 // Position of the nearest grass, where the bot can hide.
-struct GetNearestGrass : Asks<AIValueFunction<FixedVector3>, Board> {
+struct GetNearestGrass : BotFunction<AIValueFunction<FixedVector3>, Board> {
     AIValueParam<FixedVector3> Value;
     AIValueParam<FixedNum> SearchRange;
     bool Random = false;
-    AI_ASSET(GetNearestGrass, Asks, Value, SearchRange, Random)
+    AI_ASSET(GetNearestGrass, BotFunction, Value, SearchRange, Random)
 
-    FixedVector3 Ask(const Bot& bot) const override {
+    FixedVector3 Evaluate(const Bot& bot) const override {
         FixedVector3 centre = bot(Value);
         FixedNum range = bot(SearchRange);
         return AvatarEx::GetNearestGrass(bot.View, bot.Self, range, centre, Random);
     }
 };
 
-struct CheckAvatarInGrass : Asks<AIValueFunction<bool>, Board> {
+struct CheckAvatarInGrass : BotFunction<AIValueFunction<bool>, Board> {
     AIValueParam<EntityHandle> Value;
-    AI_ASSET(CheckAvatarInGrass, Asks, Value)
-    bool Ask(const Bot& bot) const override { return AvatarEx::CheckAvatarInGrass(bot.View, bot.OrSelf(Value)); }
+    AI_ASSET(CheckAvatarInGrass, BotFunction, Value)
+    bool Evaluate(const Bot& bot) const override { return AvatarEx::CheckAvatarInGrass(bot.View, bot.OrSelf(Value)); }
 };
 
 // Despite its name, true if the entity is invisible.
-struct CheckVisible : Asks<AIValueFunction<bool>, Board> {
+struct CheckVisible : BotFunction<AIValueFunction<bool>, Board> {
     AIValueParam<EntityHandle> Value;
-    AI_ASSET(CheckVisible, Asks, Value)
-    bool Ask(const Bot& bot) const override { return AvatarThreadSystem::IsInvisible(bot.View, bot.OrSelf(Value)); }
+    AI_ASSET(CheckVisible, BotFunction, Value)
+    bool Evaluate(const Bot& bot) const override {
+        return AvatarThreadSystem::IsInvisible(bot.View, bot.OrSelf(Value));
+    }
 };
 
-struct CheckPeculiarState : Asks<AIConditionFunction<bool>, Board> {
+struct CheckPeculiarState : BotFunction<AIConditionFunction<bool>, Board> {
     AIValueParam<EntityHandle> Value;
-    AI_ASSET(CheckPeculiarState, Asks, Value)
+    AI_ASSET(CheckPeculiarState, BotFunction, Value)
     AI_REFS(Value)
-    bool Ask(const Bot& bot) const override { return ParamUtils::GetPeculiarState(bot.View, bot.OrSelf(Value)); }
+    bool Evaluate(const Bot& bot) const override { return ParamUtils::GetPeculiarState(bot.View, bot.OrSelf(Value)); }
 };
 
 } // namespace

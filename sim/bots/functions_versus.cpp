@@ -8,13 +8,13 @@
 namespace sim {
 namespace {
 
-struct GetFruitCount : Asks<AILogFunction<int32_t>, Board> {
+struct GetFruitCount : BotFunction<AILogFunction<int32_t>, Board> {
     AIValueParam<int32_t> FruitId = 0; // below 1: all kinds
     AIValueParam<EntityHandle> Entity;
-    AI_ASSET(GetFruitCount, Asks, FruitId, Entity)
+    AI_ASSET(GetFruitCount, BotFunction, FruitId, Entity)
     AI_REFS(Entity, FruitId)
 
-    int32_t Ask(const Bot& bot) const override {
+    int32_t Evaluate(const Bot& bot) const override {
         int32_t fruit = bot(FruitId);
         int32_t count = CommonEx::GetFruitCount(bot.View, bot.OrSelf(Entity), fruit);
         if (IsShowLog()) LogUtils::AIInfo(common::Format("[Entity_{0}]GOAP GetFruitCount: {1}", bot.Self.Index, count));
@@ -22,67 +22,67 @@ struct GetFruitCount : Asks<AILogFunction<int32_t>, Board> {
     }
 };
 
-struct GetFruitGenerator : Asks<AIValueFunction<EntityHandle>> {
+struct GetFruitGenerator : BotFunction<AIValueFunction<EntityHandle>> {
     FruitPriceType PriceType = FruitPriceType::High;
-    AI_ASSET(GetFruitGenerator, Asks, PriceType)
+    AI_ASSET(GetFruitGenerator, BotFunction, PriceType)
 
-    EntityHandle Ask(const Bot& bot) const override {
+    EntityHandle Evaluate(const Bot& bot) const override {
         return VersusUtil::GetFruitGenerator(bot.View, bot.Self, PriceType);
     }
 };
 
-struct GetNearestEnemyWithMostFruits : Asks<AIValueFunction<EntityHandle>, Board> {
+struct GetNearestEnemyWithMostFruits : BotFunction<AIValueFunction<EntityHandle>, Board> {
     AIValueParam<FixedNum> SearchRange;
     StealthType stealthType = StealthType::Default;
     PeculiarType peculiarType = PeculiarType::Ignore;
-    AI_ASSET(GetNearestEnemyWithMostFruits, Asks, SearchRange, stealthType, peculiarType)
+    AI_ASSET(GetNearestEnemyWithMostFruits, BotFunction, SearchRange, stealthType, peculiarType)
 
-    EntityHandle Ask(const Bot& bot) const override {
+    EntityHandle Evaluate(const Bot& bot) const override {
         return CommonEx::GetNearestEnemyWithMostFruits(bot.View, bot.Self, bot(SearchRange), stealthType, peculiarType);
     }
 };
 
-struct GetNearestFruitsGenerator : Asks<AIValueFunction<EntityHandle>, Board> {
+struct GetNearestFruitsGenerator : BotFunction<AIValueFunction<EntityHandle>, Board> {
     AIValueParam<FixedNum> SearchRange;
-    AI_ASSET(GetNearestFruitsGenerator, Asks, SearchRange)
+    AI_ASSET(GetNearestFruitsGenerator, BotFunction, SearchRange)
 
-    EntityHandle Ask(const Bot& bot) const override {
+    EntityHandle Evaluate(const Bot& bot) const override {
         return CommonEx::GetNearestFruitsGenerator(bot.View, bot.Self, bot(SearchRange));
     }
 };
 
-struct GetNearestFruit : Asks<AIValueFunction<EntityHandle>, Board> {
+struct GetNearestFruit : BotFunction<AIValueFunction<EntityHandle>, Board> {
     AIValueParam<FixedNum> SearchRange;
-    AI_ASSET(GetNearestFruit, Asks, SearchRange)
+    AI_ASSET(GetNearestFruit, BotFunction, SearchRange)
 
-    EntityHandle Ask(const Bot& bot) const override {
+    EntityHandle Evaluate(const Bot& bot) const override {
         return CommonEx::GetNearestFruit(bot.View, bot.Self, bot(SearchRange));
     }
 };
 
-struct GetNearFruitCount : Asks<AIValueFunction<int32_t>, Board> {
+struct GetNearFruitCount : BotFunction<AIValueFunction<int32_t>, Board> {
     AIValueParam<FixedNum> SearchRange;
-    AI_ASSET(GetNearFruitCount, Asks, SearchRange)
+    AI_ASSET(GetNearFruitCount, BotFunction, SearchRange)
 
-    int32_t Ask(const Bot& bot) const override {
+    int32_t Evaluate(const Bot& bot) const override {
         return CommonEx::GetNearFruitCount(bot.View, bot.Self, bot(SearchRange));
     }
 };
 
-struct GetFruitId : Asks<AIValueFunction<int32_t>, Board> {
+struct GetFruitId : BotFunction<AIValueFunction<int32_t>, Board> {
     AIValueParam<EntityHandle> Fruit, Generator;
-    AI_ASSET(GetFruitId, Asks, Fruit, Generator)
+    AI_ASSET(GetFruitId, BotFunction, Fruit, Generator)
 
-    int32_t Ask(const Bot& bot) const override {
+    int32_t Evaluate(const Bot& bot) const override {
         EntityHandle fruit = bot(Fruit), generator = bot(Generator);
         return CommonEx::GetFruitId(bot.View, fruit, generator);
     }
 };
 
-struct GetFruitLowestPrice : Asks<AIValueFunction<int32_t>> {
-    AI_ASSET(GetFruitLowestPrice, Asks)
+struct GetFruitLowestPrice : BotFunction<AIValueFunction<int32_t>> {
+    AI_ASSET(GetFruitLowestPrice, BotFunction)
 
-    int32_t Ask(const Bot& bot) const override { return CommonEx::GetFruitLowestPrice(bot.View); }
+    int32_t Evaluate(const Bot& bot) const override { return CommonEx::GetFruitLowestPrice(bot.View); }
 };
 
 } // namespace

@@ -210,7 +210,7 @@ class Planner {
     void StopAction() {
         if (!m_action) return;
         int current = m_agent.CurrentActionIndex;
-        if (current < 0 || m_agent.Plan[size_t(current)].Id != m_action->Id) { // the goal was stopped meanwhile
+        if (current < 0 || m_agent.Plan[size_t(current)].Id != m_action->Id) { // the goal has been stopped already
             SimLog::Error("[{0}][Entity_{1}]GOAP: Trying to stop action [{2}] that isn't currently active.",
                           m_frame->Number(), m_context.Entity.Index, m_action->Label);
             return;

@@ -65,7 +65,7 @@ CombatState LeaveThrowing(Frame& frame, const CombatCharacter& c);
 CombatState ToTacState(Frame& frame, const CombatCharacter& c); // uses a tactical prop, unless downed or dead
 } // namespace CombatFsmThrowing
 
-// Healing from the health bottle.
+// Healing from the healing bottle.
 namespace ComBatFsmReplenishBlood {
 bool CheckReplenishBlood(Frame& frame, const CombatCharacter& c);
 CombatState ToReplenishBlood(Frame& frame, const CombatCharacter& c);

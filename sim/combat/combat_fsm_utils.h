@@ -5,7 +5,7 @@
 namespace sim::CombatFsmUtils {
 
 bool ChangeInBattle(Frame& frame, EntityHandle entity, bool inBattle); // returns the new state
-// After harm: source (if sb) and target (if tb) count as in battle if they are near each other.
+// After damage: source (if sb) and target (if tb) count as in battle if they are near each other.
 void CheckInBattle(Frame& frame, EntityHandle source, EntityHandle target, bool sb, bool tb);
 // Sets the time in battle; below 1: the avatar's default.
 void ChangeBattleTick(Frame& frame, EntityHandle entity, int32_t tick);

@@ -8,7 +8,7 @@
 #include "sim/model/core.h"
 #include "sim/model/harm_source.h"
 
-// Helpers for combat, interactables and graphs: units of time, geometry, logs, text. For harm and recovery see
+// Helpers for combat, interactables and graphs: units of time, geometry, logs, text. For damage and recovery see
 // combat_utils_harm.h, for lists written as text sim/tables/arguments.h.
 namespace sim::CombatUtils {
 

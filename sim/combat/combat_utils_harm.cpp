@@ -26,7 +26,7 @@ namespace {
 constexpr int32_t RevealTicks = 30;
 enum HealthKind { Health = 0, ReplyHealth = 1, Armor = 2 }; // values of SdHealthChangeEvent
 
-// Shows the harm as a number above the target.
+// Shows the damage as a number above the target.
 void ShowHarm(Frame& frame, EntityHandle target, const HarmInfo& harmInfo, RecoverType type, int32_t val) {
     EntityCommandBufferSystem::PushEvent<EventAvatarPropertyChange>(
         frame, harmInfo.SourceEntity, target, type, -val, harmInfo.IsExtra, harmInfo.Source, RecoverSource::Any);
@@ -64,8 +64,8 @@ int32_t TakeHealth(Frame& frame, EntityHandle target, Damageable& d, int32_t val
     return taken;
 }
 
-// Stores who gets the kill if the target dies. Poison and other harm without an avatar as its source doesn't replace an
-// attacker who hit the target recently.
+// Stores who gets the kill if the target dies. Poison and other damage without an avatar as its source doesn't replace
+// an attacker who hit the target recently.
 void UpdateKiller(Frame& frame, EntityHandle target, const HarmInfo& harmInfo) {
     const KdaRecord* record = frame.TryGet<KdaRecord>(target);
     if (!record) return;
@@ -75,7 +75,7 @@ void UpdateKiller(Frame& frame, EntityHandle target, const HarmInfo& harmInfo) {
     if (!isKept) KdaRecordSystem::SetKiller(frame, target, harmInfo);
 }
 
-// Before the fight begins, players may try out weapons, but characters take no harm.
+// Before the fight begins, players may try out weapons, but characters take no damage.
 bool IsSafe(Frame& frame, EntityHandle target) {
     return FrameExtensions::BeforeFight(frame) && (frame.Has<Avatar>(target) || frame.Has<Npc>(target));
 }

@@ -4,7 +4,7 @@
 // Regenerates reply health, and counts down invincibility.
 namespace sim::DamageableSystem {
 
-void UpdateNextReplyHealthTick(ThreadFrameView frame, EntityHandle entity); // delays the regeneration, as after harm
+void UpdateNextReplyHealthTick(ThreadFrameView frame, EntityHandle entity); // delays the regeneration, as after damage
 std::unique_ptr<lockstep::SystemBase> Create();
 
 } // namespace sim::DamageableSystem

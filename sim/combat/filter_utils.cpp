@@ -57,7 +57,7 @@ namespace FilterUtils {
 
 HarmInfo ExecuteHarmFilter(ThreadFrameView frame, EntityHandle entity, const HarmInfo& harmInfo, UseState state) {
     if (!frame->Has<FilterContainer>(entity)) return harmInfo;
-    // Distance limits only apply to harm received from an existing source.
+    // Distance limits only apply to damage received from an existing source.
     bool isNear = state == UseState::Receive && frame->Exists(harmInfo.SourceEntity);
     FixedNum distance;
     if (isNear)

@@ -13,7 +13,7 @@ struct WeaponInst;
 
 namespace FilterUtils {
 
-// Modify harm and recovery at the source (UseState::Create) or the target (Receive). Harm stays at least 1.
+// Modify damage and recovery at the source (UseState::Create) or the target (Receive). Damage stays at least 1.
 HarmInfo ExecuteHarmFilter(ThreadFrameView frame, EntityHandle entity, const HarmInfo& harmInfo, UseState state);
 RecoverInfo ExecuteRecoverFilter(ThreadFrameView frame, EntityHandle entity, const RecoverInfo& recoverInfo,
                                  UseState state);

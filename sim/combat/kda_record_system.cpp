@@ -25,7 +25,7 @@ constexpr WeaponMap KdaRecord::*WeaponMaps[] = {&KdaRecord::WeaponAttackMap, &Kd
                                                 &KdaRecord::WeaponHitMap, &KdaRecord::WeaponKillMap};
 
 using Counter = int32_t KdaRecordData::*;
-// Counters of harm and kills for each class of weapon, indexed by WeaponHarmType.
+// Counters of damage and kills for each class of weapon, indexed by WeaponHarmType.
 constexpr Counter HarmByWeapon[] = {nullptr,
                                     &KdaRecordData::Weapon1HarmVal,
                                     &KdaRecordData::Weapon2HarmVal,

@@ -1,7 +1,7 @@
 #pragma once
 #include "sim/model/core.h"
 
-// Kill records (KDA): harm dealt and taken, kills, who is credited with a death, and ranks. Entities without a
+// Kill records (KDA): damage dealt and taken, kills, who is credited with a death, and ranks. Entities without a
 // KdaRecord are ignored.
 namespace sim {
 
@@ -9,14 +9,15 @@ struct HarmInfo;
 
 namespace KdaRecordSystem {
 
-constexpr int32_t MaxHarmCount = 10; // stored harms; from this count on, a new one replaces an expired one
+constexpr int32_t MaxHarmCount = 10; // stored hits; from this count on, a new one replaces an expired one
 
 void InitKdaRecord(Frame& frame, EntityHandle avatar);
 
-// Stores harm that was dealt. isWithoutKda: without counting it in the statistics.
+// Stores damage that was dealt. isWithoutKda: without counting it in the statistics.
 void AddHarmInfo(Frame& frame, EntityHandle source, EntityHandle target, const HarmInfo& harmInfo, int32_t duration,
                  int32_t key, bool isWithoutKda);
-// Whether the target took harm with this key from the source, and still refuses further harm with it. False for key 0.
+// Whether the target took damage with this key from the source, and still refuses further damage with it. False for key
+// 0.
 bool CheckRepetitionHarm(ThreadFrameView frame, EntityHandle target, EntityHandle source, int32_t key);
 
 void SetKiller(Frame& frame, EntityHandle target, const HarmInfo& harmInfo);

@@ -21,7 +21,7 @@
 namespace sim::MissileThreadSystem {
 namespace {
 
-constexpr FixedNum LeastTurn = FixedNum::FromRaw(6554);  // degrees; smaller turns are skipped
+constexpr FixedNum MinTurn = FixedNum::FromRaw(6554);    // degrees; smaller turns are skipped
 constexpr FixedNum LineBehind = FixedNum::FromRaw(6553); // raycasts start this far behind the missile
 
 bool IsOut(CombatState state) {
@@ -93,7 +93,7 @@ class System : public SlicedFilterSystem<Filter> {
         FixedVector3 local =
             CombatUtils::InverseTransformPoint(filter.Pose->Position, target, filter.Pose->EulerAngles());
         FixedNum angle = FixedMath::Angle(FixedVector2{0, 1}, local.XZ());
-        if (angle < LeastTurn) return;
+        if (angle < MinTurn) return;
         FixedNum turn = Min(missile.Angle, angle);
         if (local.X <= 0) turn = -turn;
         missile.Direction = CombatUtils::RotateRound(FromXZ(missile.Direction), turn, {}).XZ();

@@ -7,7 +7,7 @@ namespace sim {
 
 // The last attack, switch or throw command of the followed player, kept until it is accepted: the client sends it again
 // if the character couldn't act yet. At most one of the three is kept. The cache belongs to the simulating thread and
-// is no part of the frame, so rollbacks don't change it.
+// isn't part of the frame, so rollbacks don't change it.
 template <class Command>
 struct CachedCommand {
     static void SetEntity(EntityHandle entity); // sets the followed entity

@@ -22,7 +22,7 @@ const T* GetSentCommand(ThreadFrameView frame, PlayerSlot player) {
 }
 template <class T>
 const T* GetCommand(ThreadFrameView frame, EntityHandle entity) {
-    return static_cast<const T*>(GetCommand(frame, entity, T::ClassId, T::ByPeopleOnly));
+    return static_cast<const T*>(GetCommand(frame, entity, T::ClassId, T::HumansOnly));
 }
 
 // Players who may set up the match: those with a character, then those who are still waiting for one.
@@ -34,12 +34,12 @@ bool IsDead(ThreadFrameView frame, EntityHandle entity); // also true for entiti
 // Requirements of most actions: a match phase that allows them, no ban, and a living character.
 bool MayAct(ThreadFrameView frame, EntityHandle entity, ForbiddenType type);
 
-enum class SentBy { Anybody, People }; // whether bots may use a command, too
+enum class SentBy { Anybody, Humans }; // whether bots may use a command, too
 
 // Number identifies the command in packets, so it must never change.
 template <class Self, int Number, SentBy Sender = SentBy::Anybody>
 struct PlayerCommand : CommandOf<Self, Number> {
-    static constexpr bool ByPeopleOnly = Sender == SentBy::People;
+    static constexpr bool HumansOnly = Sender == SentBy::Humans;
 
     void Serialize(BitPacker& stream) override {
         static_assert(SizeOfFields() == sizeof(Self), "the RECORD line of this command leaves out a field");

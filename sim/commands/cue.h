@@ -4,7 +4,7 @@
 namespace sim {
 
 // Calls the squad to the player's position. Each type of cue has its own cooldown.
-struct CommandCue : PlayerCommand<CommandCue, 8, SentBy::People> {
+struct CommandCue : PlayerCommand<CommandCue, 8, SentBy::Humans> {
     int32_t Type = 0; // 0 help, 1 warning, 2 resource
     RECORD(CommandCue, ClassId, Type)
 

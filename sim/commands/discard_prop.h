@@ -5,7 +5,7 @@
 namespace sim {
 
 // Discards a prop from the backpack. Handled by KnapsackSystem.
-struct CommandDiscardProp : PlayerCommand<CommandDiscardProp, 5, SentBy::People> {
+struct CommandDiscardProp : PlayerCommand<CommandDiscardProp, 5, SentBy::Humans> {
     int32_t PropId = 0;
     int32_t Val = 0; // amount
     RECORD(CommandDiscardProp, ClassId, PropId, Val)

@@ -11,7 +11,7 @@ struct CommandEnvWidget : PlayerCommand<CommandEnvWidget, 19> {
     sim::EnvWidgetType EnvWidgetType{};
     RECORD(CommandEnvWidget, ClassId, Range, EnvWidgetType)
 
-    bool IsSound() const { return EnvWidgetType <= sim::EnvWidgetType::Fruit; } // checked on receipt
+    bool IsWithinLimits() const { return EnvWidgetType <= sim::EnvWidgetType::Fruit; } // checked on receipt
     static const CommandEnvWidget* Check(ThreadFrameView frame, EntityHandle entity) {
         if (!FrameExtensions::InGaming(frame)) return nullptr;
         ProfilerScope scope("CommandEnvWidget.Check");

@@ -6,7 +6,7 @@
 namespace sim {
 
 // Marks a place on the map for the squad, or removes the mark.
-struct CommandMark : PlayerCommand<CommandMark, 7, SentBy::People> {
+struct CommandMark : PlayerCommand<CommandMark, 7, SentBy::Humans> {
     FixedVector3 Point;
     bool IsDelete = false;
     RECORD(CommandMark, ClassId, Point, IsDelete)

@@ -4,7 +4,7 @@
 namespace sim {
 
 // Revives a dead character. Check and Rebirth return whether they did.
-struct CommandRebirth : PlayerCommand<CommandRebirth, 22, SentBy::People> {
+struct CommandRebirth : PlayerCommand<CommandRebirth, 22, SentBy::Humans> {
     RECORD(CommandRebirth, ClassId)
 
     static bool Check(Frame& frame, EntityHandle entity);

@@ -4,7 +4,7 @@
 
 namespace sim {
 
-// Heals from the health bottle; not possible when downed. Handled by ComBatFsmReplenishBlood.
+// Heals from the healing bottle; not possible when downed. Handled by ComBatFsmReplenishBlood.
 struct CommandReplenishBlood : PlayerCommand<CommandReplenishBlood, 11> {
     RECORD(CommandReplenishBlood, ClassId)
 

@@ -4,7 +4,7 @@
 namespace sim {
 
 // Leaves the battle: the character dies as if by poison, and the player's reward score is lost.
-struct CommandSurrender : PlayerCommand<CommandSurrender, 23, SentBy::People> {
+struct CommandSurrender : PlayerCommand<CommandSurrender, 23, SentBy::Humans> {
     RECORD(CommandSurrender, ClassId)
 
     static void Check(Frame& frame, EntityHandle entity);

@@ -2,7 +2,7 @@
 #include "sim/model/combat_state.h"
 #include "sim/model/harm.h"
 
-// State-graph events for harm dealt and taken, death, rescue and healing.
+// State-graph events for damage dealt and taken, death, rescue and healing.
 SD_PLAIN_EVENT(SdBaseArmorChangeEvent, OnBaseArmorChange, "StateDevSystem OnBaseArmorChange Event")
 
 namespace sim {

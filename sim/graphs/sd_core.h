@@ -339,7 +339,7 @@ class SdFieldList {
 };
 
 #define SD_FIELD(f) list.Add(#f, f)
-// Lists the fields of a shared base class that is no node class itself.
+// Lists the fields of a shared base class that isn't a node class itself.
 #define SD_FIELDS(Base, ...)                      \
     void ListFields(SdFieldList& list) override { \
         Base::ListFields(list);                   \

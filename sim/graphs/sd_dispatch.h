@@ -20,7 +20,7 @@ struct SdEventCall {
     bool IsForce = false; // also on a dead entity
 };
 void ExecuteEvent(Frame& frame, EntityHandle entity, const SdEventCall& call);
-// Runs the event in one graph instance only, also on a dead entity. Returns false if there is no such instance, or the
+// Runs the event in one graph instance only, even on a dead entity. Returns false if there is no such instance, or the
 // graph table doesn't list the event.
 bool ExecuteSdNode(Frame& frame, EntityHandle entity, int32_t instId, const SdEventCall& call);
 

@@ -79,7 +79,7 @@ SD_EVENT(SdCastSpellEvent, OnCastSpell, EntityHandle entity, EntityHandle target
 SD_EVENT(SdSpellObjEffectEvent, OnSpellObjEffect, EntityHandle entity, EntityHandle target, FixedVector3 targetPos)
 SD_EVENT(SdThreatChanged, OnThreatChanged, EntityHandle entity, int32_t last, int32_t count)
 
-// Harm, death and rescue.
+// Damage, death and rescue.
 SD_EVENT(SdReceiveHarmEvent, ExecuteEvent, EntityHandle target, EntityHandle source, HarmInfo harmInfo)
 // Sent to the source.
 SD_EVENT(SdSufferHarmEvent, ExecuteEvent, EntityHandle target, EntityHandle source, HarmInfo harmInfo)

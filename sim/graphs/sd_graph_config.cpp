@@ -35,7 +35,7 @@ TableStatics s_sdGraphStatics(s_table, s_dict, s_extraHarmKeys, s_varKeys, s_eve
 
 TABLE_ASSET(SdGraphConfig)
 
-// Sets KeyId here rather than in InitConfig: graphs are copied before the first frame initialises the tables.
+// Sets KeyId here rather than in InitConfig: graphs are copied before the first frame initializes the tables.
 void SdGraphConfig::Loaded(AssetRegistry& assets) {
     m_graphs.clear();
     for (const AssetRef<SdGraph>& link : SdGraphs) {
@@ -54,7 +54,7 @@ void SdGraphConfig::InitConfig(FrameCore& f) {
     for (const SdGraph* graph : table->m_graphs) try {
             graphs.Add(graph->ID, *graph);
         } catch (const common::Error&) {
-            FailAt(PlaceOf(*graph, "ID"));
+            FailAt(LocationOf(*graph, "ID"));
         }
     s_dict = std::move(graphs);
     s_table = table;

@@ -8,7 +8,7 @@ namespace sim {
 
 class SdGraph;
 
-// State-graph variables ("Keep") of an entity that modify the harm it deals.
+// State-graph variables ("Keep") of an entity that modify the damage it deals.
 struct ExtraHarmKeyData {
     std::string FixedValueKey, RatioKey, CorrectedValueKey; // names of variables
     UseState State{};

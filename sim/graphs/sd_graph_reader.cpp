@@ -283,7 +283,7 @@ common::JsonDocument Unpack(const JsonValue& json) {
     int result = uncompress(reinterpret_cast<Bytef*>(text.data()), &size,
                             reinterpret_cast<const Bytef*>(bytes.data()) + 4, uLong(bytes.size() - 4));
     if (result != Z_OK || size != text.size()) json.Fail("it is damaged");
-    return common::JsonDocument::Parse(std::move(text), json.Place());
+    return common::JsonDocument::Parse(std::move(text), json.Location());
 }
 
 } // namespace

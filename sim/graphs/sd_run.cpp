@@ -18,7 +18,7 @@ constexpr int MaxOfGraph = 30;      // nested chains of the same graph
 constexpr int MaxChains = 150;      // nested chains of all graphs
 constexpr int MaxErrorsLogged = 10; // per outermost event
 
-// The nodes that a graph runs for one event. An event triggered meanwhile starts a nested chain.
+// The nodes that a graph runs for one event. An event that they trigger starts a nested chain.
 struct Chain {
     Chain* Outer;
     int32_t GraphId;

@@ -30,7 +30,7 @@ void SdVarFilterConfig::InitConfig(FrameCore& f) {
             start += name.size() + 1;
             int32_t key = SdGraphConfig::GetVarKey(name);
             if (key < 0 && !name.empty())
-                common::SimLog::Warn("{0}: there is no variable {1}", PlaceOf(*table, &filter.KeyNames), name);
+                common::SimLog::Warn("{0}: there is no variable {1}", LocationOf(*table, &filter.KeyNames), name);
             std::vector<const SdVarFilter*>& list = byKey[key];
             if (list.empty() || list.back() != &filter) list.push_back(&filter);
         }

@@ -37,7 +37,7 @@ ENUM_NAMES(AttackRangeType, Ability, Tactical, CurrentWeapon, AnotherWeapon)
 enum class CalcType : uint8_t { Fixed, Ratio };
 ENUM_NAMES(CalcType, Fixed, Ratio)
 
-// Set of harm sources: bit n - 1 stands for source n.
+// Set of damage sources: bit n - 1 stands for source n.
 enum class EHarmSource : uint8_t {
     None = 0,
     Weapon = 1,
@@ -111,7 +111,7 @@ bool CheckTargetCanAttack(ThreadFrameView frame, EntityHandle self, EntityHandle
                           WeaponHoldType holdType);
 // Whether the horizontal distance is within dist. Always false if |X| + |Z| is 2 or more.
 bool CheckArrivedPosition(ThreadFrameView frame, EntityHandle entity, FixedVector3 pos, FixedNum dist, bool isShowLog);
-// Whether the last harm came from one of the sources, within the last `vaild` ticks.
+// Whether the last damage came from one of the sources, within the last `vaild` ticks.
 bool CheckReceiveHarm(ThreadFrameView frame, EntityHandle entity, int32_t vaild, EHarmSource source, bool isShowLog);
 // Rotates the entity one step towards dir. Returns false if it already faces dir or can't rotate.
 bool RotateToDir(ThreadFrameView frame, EntityHandle entity, FixedVector2 dir, int32_t source = 0);
@@ -127,7 +127,7 @@ bool CheckHitTarget(ThreadFrameView frame, EntityHandle self, EntityHandle targe
 // The nearest enemy that the character can perceive; a null handle if there is none.
 EntityHandle GetNearestAvatar(ThreadFrameView frame, EntityHandle self, FixedNum range, DistanceType distanceType,
                               StealthType stealthType, PeculiarType peculiarType, bool isShowLog);
-// the rectangle is aligned to the world's X and Z axes
+// The rectangle is aligned to the world's X and Z axes.
 bool CheckInRectRange(FixedVector3 pos, FixedVector3 center, FixedVector3 size);
 bool CheckInRectRange(ThreadFrameView frame, EntityHandle self, EntityHandle target, FixedVector3 size, bool isShowLog);
 
@@ -138,7 +138,7 @@ FixedVector3 GetNearTargetPosition(ThreadFrameView frame, EntityHandle self, Ent
 FixedVector3 GetAttackTargetPos(ThreadFrameView frame, EntityHandle self, EntityHandle target, CalcType calcType,
                                 FixedVector3 sampleStart, FixedVector3 sampleEnd, FixedNum value, FixedNum randomRange,
                                 const EnvEntity& envEntity, bool isShowLog);
-// direction away from other avatars
+// Direction away from other avatars.
 FixedVector3 GetSafeRangeDir(ThreadFrameView frame, EntityHandle entity, FixedNum radius);
 FixedVector3 GetSafeRangePos(ThreadFrameView frame, EntityHandle entity, FixedNum radius, FixedNum distance,
                              FixedNum range);

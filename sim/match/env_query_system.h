@@ -34,7 +34,7 @@ bool AddFovObstacleQuery(ThreadFrameView frame, EntityHandle entity, int32_t que
 
 void UpdateEnvProp(ThreadFrameView frame, EntityHandle entity);   // answers pending prop queries
 void UpdateEnvWidget(ThreadFrameView frame, EntityHandle entity); // refreshes outdated results
-// after the physics step: reads the line-of-sight results
+// After the physics step: reads the line-of-sight results.
 void CheckEnvProp(ThreadFrameView frame, EntityHandle entity);
 // props: prop nodes around the query's target, nearest first. Returns all zero if there is no result.
 EnvPropInfo QueryEnvPropInfo(ThreadFrameView frame, EntityHandle entity, int32_t queryId,

@@ -14,7 +14,7 @@ inline int32_t BanTicks(const Frame& frame) { return frame.Number() - frame.Glob
 inline bool InGaming(ThreadFrameView frame) { return frame->GameStatus() == GameStatus::Gaming; }
 inline bool InEnd(ThreadFrameView frame) { return frame->GameStatus() == GameStatus::End; }
 
-// All phases before the fight, in which characters take no harm.
+// All phases before the fight, in which characters take no damage.
 inline bool BeforeFight(ThreadFrameView frame) {
     return InMatching(frame) || InWaiting(frame) || InBanInteracting(frame);
 }

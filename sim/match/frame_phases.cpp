@@ -149,7 +149,7 @@ void Frame::UpdateResultData() {
             const SquadFlag* squad = TryGet<SquadFlag>(entity);
             const bool isRed = squad && VersusSystem::IsRed(squad->Flag);
             int32_t own = isRed ? scores.Odd : scores.Even, other = isRed ? scores.Even : scores.Odd;
-            // a player who left the match has lost, whatever the result of their side
+            // A player who left the match has lost, whatever the result of their side.
             const bool hasLost = !isHere || own < other;
             data.PersonalRank = data.Rank = hasLost ? 3 : own == other ? 2 : 1;
         }

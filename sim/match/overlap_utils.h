@@ -3,7 +3,7 @@
 
 #include "sim/model/core.h"
 
-// Tests for obstacles between a point and an entity, and searches for entities that can be harmed in an area. They
+// Tests for obstacles between a point and an entity, and searches for entities that can be damaged in an area. They
 // query the physics scene immediately, in the state after this tick's physics step.
 namespace sim::OverlapUtils {
 
@@ -11,8 +11,8 @@ namespace sim::OverlapUtils {
 bool IsBlocked(ThreadFrameView frame, int32_t flag, EntityHandle target, FixedVector3 start, bool isPenetrate,
                EntityHandle caster = {});
 
-// Both append to the list, nearest to the start first. type 1: other teams, 2: the own team, else all. isPartitionWall:
-// ignores walls between caster and target; isPenetrateWall: ignores walls between start and target.
+// Both append to the list, nearest to the start first. type 1: other teams, 2: the caster's team, else all.
+// isPartitionWall: ignores walls between caster and target; isPenetrateWall: ignores walls between start and target.
 void CheckRect(ThreadFrameView frame, EntityHandle caster, std::vector<EntityHandle>& entities, FixedVector3 start,
                FixedVector2 direction, FixedNum length, FixedNum width, bool isPenetrate, bool isPenetrateWall,
                int32_t type, bool includeSelf, bool isPartitionWall, bool includeFall);

@@ -29,7 +29,7 @@ struct Filter {
 
 void HarmOutside(Frame& frame, const Filter& filter, const PoisonCircleData& stage) {
     if (frame.Number() % PoisonCircleConfig::HarmInterval1 != 0) return;
-    PooledList<EntityHandle> outside; // collected first: harm may remove characters
+    PooledList<EntityHandle> outside; // collected first: damage may remove characters
     for (auto [entity, avatar] : frame.All<Avatar>()) {
         const CombatFsm* fsm = frame.TryGet<CombatFsm>(entity);
         const Pose3D* pose = frame.TryGet<Pose3D>(entity);

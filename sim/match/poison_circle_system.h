@@ -4,7 +4,7 @@
 #include "sim/model/core.h"
 
 // The shrinking safe zone. In each stage it waits, then shrinks to a smaller circle inside; characters outside take
-// harm. Its entity also holds the records of the game modes and entities with delayed creation. For air drops see
+// damage. Its entity also holds the records of the game modes and entities with delayed creation. For air drops see
 // poison_circle_system_drops.h.
 namespace sim {
 

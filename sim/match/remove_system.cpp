@@ -28,7 +28,7 @@ void ShowGrassland(Frame& frame, const TempGrassland& grass) {
 class System : public MainThreadFilterSystem<Filter> {
   public:
     System() : MainThreadFilterSystem<Filter>("RemoveSystem") {
-        // The match is initialised before the map's entities are created.
+        // The match is initialized before the map's entities are created.
         Signals.MapChanged = [](FrameCore& frame) { InteractionSystem::InitTempGrassland(static_cast<Frame&>(frame)); };
         HandleRemoved<TempGrassland>(
             [](Frame& frame, EntityHandle, TempGrassland& grass) { ShowGrassland(frame, grass); });

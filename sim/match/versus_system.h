@@ -11,7 +11,7 @@ namespace sim::VersusSystem {
 void Init(Frame& frame);
 bool IsInBan(ThreadFrameView frame); // picking fruit is banned
 void CheckScore(Frame& frame);       // ends the game when a squad has reached the target score
-// in training scenes, raises TrainReset with the code instead of ending the game
+// In training scenes, raises TrainReset with the code instead of ending the game.
 void VersusEnd(Frame& frame, int32_t code);
 
 // Squads with an odd flag are the red side, the others the blue side.

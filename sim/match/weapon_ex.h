@@ -46,15 +46,15 @@ const WeaponData* GetWeaponData(ThreadFrameView frame, EntityHandle entity, Weap
 bool CheckWeaponId(ThreadFrameView frame, EntityHandle entity, WeaponHoldType hold, int32_t weaponId);
 bool CheckWeaponOptType(ThreadFrameView frame, EntityHandle target, WeaponTypeFlag weaponOptType, WeaponHoldType hold);
 WeaponType GetWeaponType(ThreadFrameView frame, EntityHandle entity, WeaponHoldType hold); // None without a weapon
-// returns Single without a weapon
+// Returns Single without a weapon.
 WeaponOptType GetWeaponOptType(ThreadFrameView frame, EntityHandle entity, WeaponHoldType hold);
-// includes the range added by aiming
+// Includes the range added by aiming.
 FixedNum GetWeaponAttackRange(ThreadFrameView frame, EntityHandle entity, WeaponHoldType hold);
 FixedNum GetWeaponRange(ThreadFrameView frame, EntityHandle entity, WeaponHoldType holdType);
 int32_t GetWeaponClipSize(ThreadFrameView frame, EntityHandle entity, WeaponHoldType hold);
 int32_t GetWeaponBulletCount(ThreadFrameView frame, EntityHandle entity, WeaponHoldType hold);
 int32_t GetWeaponConsumeBulletNum(ThreadFrameView frame, EntityHandle entity, WeaponHoldType hold);
-// in ticks, for the current weapon; INT32_MAX without one
+// In ticks, for the current weapon; INT32_MAX without one.
 int32_t GetWeaponAttackInterval(ThreadFrameView frame, EntityHandle entity);
 
 // 1 for a weapon worth picking up: a new kind while a slot is free, or a higher level than a carried weapon. Else 0.

@@ -5,7 +5,7 @@
 
 #include "lockstep/frame/handles.h"
 
-// The planner assets of a character: for each game mode a GOAP root, and the blackboard initialisers that belong to it.
+// The planner assets of a character: for each game mode a GOAP root, and the blackboard initializers that belong to it.
 namespace sim {
 
 class Frame;

@@ -31,7 +31,7 @@ const common::JsonValue* OnlyMember(const common::JsonValue& json) {
     return json.begin();
 }
 void ReportUnknown(const common::JsonValue& member) {
-    common::SimLog::Error("{0}: unknown value type", member.Place());
+    common::SimLog::Error("{0}: unknown value type", member.Location());
 }
 
 } // namespace

@@ -13,8 +13,8 @@ struct Bullet {
     static constexpr int32_t MaxRays = 64; // maximum of RayNum
     int32_t AimTime = 0;                   // ticks that the shooter had aimed
     int32_t BulletId = 0;                  // selects the view and the hit effect
-    int32_t HarmDuration = 0;              // ticks in which projectiles with the same HarmKey harm a target only once
-    int32_t HarmKey = 0;                   // 0: no limit on repeated harm
+    int32_t HarmDuration = 0;              // ticks in which projectiles with the same HarmKey damage a target only once
+    int32_t HarmKey = 0;                   // 0: no limit on repeated damage
     int32_t RangeInst = 0;                 // first physics query of the wall check; -2: to be requested, -1: done
     int32_t RayInst = 0;                   // first physics query of the hit test in this tick
     int32_t RayNum = 0;                    // rays on each side of the centre ray
@@ -44,7 +44,7 @@ struct Bullet {
            IsPenetrateNPC, IsPenetrateWall, Initiator, Range, RepelForce, Speed, Width, MoveDirection, WeaponDirection,
            StartPoint, TempPoint, HarmInfo)
 
-    bool IsSound() const { return RayNum <= MaxRays; }
+    bool IsWithinLimits() const { return RayNum <= MaxRays; }
 };
 
 // What a projectile has hit. Each entity is listed once.
@@ -78,7 +78,7 @@ struct CreateBulletContainer {
     RECORD(CreateBulletContainer, 577, BulletId, GraphId, HarmKey, Index, RayNum, WeaponId, IsCauseHarm, IsPenetrate,
            IsPenetrateWall, NeedCreate, Angle, Range, RepelForce, Speed, Width, Direction, Point, HarmInfo)
 
-    bool IsSound() const { return RayNum <= Bullet::MaxRays; }
+    bool IsWithinLimits() const { return RayNum <= Bullet::MaxRays; }
 };
 
 } // namespace sim

@@ -9,7 +9,7 @@ struct CombatFsm {
     CombatState LastState{};
     CombatState State{};
     int32_t BattleTick = 0; // ticks left in battle; reset by combat, counts down
-    // in Idle, PreSpell and ReplenishBlood: ticks since the state began; else ticks left, if the state ends by itself
+    // In Idle, PreSpell and ReplenishBlood: ticks since the state began; else ticks left, if the state ends by itself.
     int32_t Duration = 0;
     int32_t LastBattleTick = 0; // tick at which InBattle last changed
     Bool32 GhostToIdle;         // requests that the ghost state end and the character return

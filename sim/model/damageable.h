@@ -3,22 +3,22 @@
 
 namespace sim {
 
-// Health of any entity that can be harmed. Harm reduces armour first, then reply health, then health.
+// Health of any entity that can be damaged. Damage reduces armour first, then reply health, then health.
 struct Damageable {
     int32_t Armor = 0;
     int32_t Health = 0;
     int32_t Id = 0;             // id in DamageableConfig
     int32_t InvincibleTime = 0; // ticks left of invincibility
-    int32_t LockHealth = 0;     // harm never reduces Health below this
+    int32_t LockHealth = 0;     // damage never reduces Health below this
     int32_t MaxArmor = 0;
     int32_t MaxHealth = 0;
     int32_t MaxReplyHealth = 0;
-    int32_t MinHarmVal = 0;           // harm threshold that state graphs read
+    int32_t MinHarmVal = 0;           // damage threshold that state graphs read
     int32_t NextReplyHealthTick = 0;  // tick of the next regeneration step; it runs on exactly this tick
     int32_t ReplyHealth = 0;          // part of the health that regenerates
     int32_t ReplyHealthSingleVal = 0; // regenerated per step, in per mille of MaxReplyHealth
-    Bool32 IsResistDamage;            // harm affects only armour and reply health
-    Bool32 WithoutKda;                // harm to this entity is left out of the statistics
+    Bool32 IsResistDamage;            // damage affects only armour and reply health
+    Bool32 WithoutKda;                // damage to this entity is left out of the statistics
     RECORD(Damageable, 761, Armor, Health, Id, InvincibleTime, LockHealth, MaxArmor, MaxHealth, MaxReplyHealth,
            MinHarmVal, NextReplyHealthTick, ReplyHealth, ReplyHealthSingleVal, IsResistDamage, WithoutKda)
 };

@@ -31,7 +31,7 @@ struct EnvEntityInfo {
     RECORD(EnvEntityInfo, 1201, DamageableCount, NpcCount, PlayerCount, Inst, Valid, Raycast, Entity, Damageables, Npcs,
            Players)
 
-    bool IsSound() const {
+    bool IsWithinLimits() const {
         return DamageableCount <= Damageables.size() && NpcCount <= Npcs.size() && PlayerCount <= Players.size();
     }
 };
@@ -52,7 +52,7 @@ struct EnvPropInfo {
     std::array<FixedNum, 8> Rays{}; // unobstructed fraction of the distance
     RECORD(EnvPropInfo, 1217, Count, Props, Valid, Fovs, Rays)
 
-    bool IsSound() const { return size_t(Count) <= Props.size(); }
+    bool IsWithinLimits() const { return size_t(Count) <= Props.size(); }
 };
 
 struct EnvWidgetInfo {
@@ -70,7 +70,7 @@ struct FovObstacleInfo {
     int32_t Valid = 0;
     RECORD(FovObstacleInfo, 1229, Colliders, Count, Inst, Valid)
 
-    bool IsSound() const { return size_t(Count) <= Colliders.size(); }
+    bool IsWithinLimits() const { return size_t(Count) <= Colliders.size(); }
 };
 
 struct EnvInfo {

@@ -114,7 +114,7 @@ void Frame::SetPlayerInput(int player, std::span<const std::byte> bytes) {
     *GetPlayerInput(player) = input;
 }
 
-void Frame::TakePlayerData(int, const RawPlayerData& data) {
+void Frame::DecodePlayerData(int, const RawPlayerData& data) {
     // 16 bytes of player data, then at least the 4 bytes of the sender's actor number.
     if (data.Data.size() < 20) throw common::DataError("join data are too short");
     RuntimePlayer::FromByteArray(data.Data);

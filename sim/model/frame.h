@@ -115,7 +115,7 @@ class Frame : public FrameCore {
     void CheckState() override;
     void DumpGlobals(std::string& out) override;
     void SetPlayerInput(int player, std::span<const std::byte> input) override;
-    void TakePlayerData(int player, const RawPlayerData& data) override;
+    void DecodePlayerData(int player, const RawPlayerData& data) override;
     void OnTickEnd() override;
     void OnEntityCreated(EntityHandle entity) override;
 

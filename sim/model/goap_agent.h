@@ -105,7 +105,7 @@ struct GOAPAgent {
            GoalDisableTimes, Config, Plan, CurrentGoal, Roots, CurrentActionTime, CurrentGoalTime,
            InterruptionCheckCooldown, CurrentState, GoalState)
 
-    bool IsSound() const {
+    bool IsWithinLimits() const {
         return CurrentPlanSize <= Plan.size() && CurrentActionIndex >= -1 && CurrentActionIndex < int(Plan.size()) &&
                LastProcessedActionIndex >= -1 && LastProcessedActionIndex < int(Plan.size());
     }

@@ -4,10 +4,10 @@
 
 namespace sim {
 
-// Parameters of harm and recovery.
+// Parameters of damage and recovery.
 struct HarmInfo {
     HarmSource Source{};
-    int32_t Val = 0;                      // requested harm; after it is dealt, the harm actually taken
+    int32_t Val = 0;                      // requested damage; after it is dealt, the damage actually taken
     Bool32 IsExtra;                       // shown as a separate damage number
     sim::WeaponHarmType WeaponHarmType{}; // only if Source is Weapon
     EntityHandle SourceEntity;            // entity that is credited

@@ -9,9 +9,9 @@ namespace sim {
 struct InputLink {
     sim::BotType BotType{};
     InputType Type{}; // input type applied in this tick
-    // ticks left in which the aim is forced to AttackTarget, or else along TargetAttackDirection
+    // Ticks left in which the aim is forced to AttackTarget, or else along TargetAttackDirection.
     int32_t TargetAttackTick = 0;
-    // ticks left in which movement is forced to MoveTarget, or else along TargetMoveDirection
+    // Ticks left in which movement is forced to MoveTarget, or else along TargetMoveDirection.
     int32_t TargetMoveTick = 0;
     int32_t UserId = 0;
     PlayerSlot Player;

@@ -4,10 +4,10 @@
 
 namespace sim {
 
-// Statistics of a character: kills, deaths and harm.
+// Statistics of a character: kills, deaths and damage.
 struct KdaHarmInfo {
-    int32_t Duration = 0; // ticks in which harm with the same Key counts only once
-    int32_t Key = 0;      // 0: no limit on repeated harm
+    int32_t Duration = 0; // ticks in which damage with the same Key counts only once
+    int32_t Key = 0;      // 0: no limit on repeated damage
     int32_t Tic = 0;
     EntityHandle Source;
     HarmInfo Harm;
@@ -20,7 +20,7 @@ struct KdaRecordData {
     int32_t AbilityKillNum = 0;
     int32_t AbilityUseNum = 0;
     int32_t AvatarId = 0;
-    int32_t BearVal = 0; // total harm taken
+    int32_t BearVal = 0; // total damage taken
     int32_t EliteNpcKillCount = 0;
     int32_t KillNum = 0;
     int32_t NpcHarmVal = 0;
@@ -31,7 +31,7 @@ struct KdaRecordData {
     int32_t RewardRank = 0; // starts at 0
     int32_t RewardScore = 0;
     int32_t SurvivalTime = 0; // ticks from the start of the fight to the death; in the reward and versus modes, to now
-    int32_t TacHarmVal = 0;   // harm dealt by tactical props
+    int32_t TacHarmVal = 0;   // damage dealt by tactical props
     int32_t TacKillNum = 0;
     int32_t TacUseNum = 0;
     int32_t TotalHarmVal = 0;
@@ -74,13 +74,13 @@ struct KdaRecord {
     int32_t Weapon2Id = 0;
     int32_t killNum = 0; // kills since the last revival
     int32_t lastKillTick = 0;
-    FrameListRef<KdaHarmInfo> HarmList;                   // recent harm taken
+    FrameListRef<KdaHarmInfo> HarmList;                   // recent damage taken
     FrameDictionaryRef<int32_t, int32_t> WeaponAttackMap; // the Weapon...Map fields are keyed by weapon id
     FrameDictionaryRef<int32_t, int32_t> WeaponHarmMap;
     FrameDictionaryRef<int32_t, int32_t> WeaponHitMap;
     FrameDictionaryRef<int32_t, int32_t> WeaponKillMap;
     EntityHandle Killer;
-    HarmInfo KillHarm; // harm that killed; its source selects the kill counter of the killer
+    HarmInfo KillHarm; // damage that killed; its source selects the kill counter of the killer
     KdaRecordData CurrData;
     KdaRecordData ResultData; // snapshot of CurrData for the match result
     RECORD(KdaRecord, 647, DeadTic, DeathType, JumpEndId, JumpTotalNum, MarkKillerTick, TacId, Weapon1Id, Weapon2Id,

@@ -33,7 +33,7 @@ struct SpellInfo {
     std::array<SpellObj, 8> SpellObjs{};
     RECORD(SpellInfo, 683, Count, SpellObjs)
 
-    bool IsSound() const { return size_t(Count) <= SpellObjs.size(); }
+    bool IsWithinLimits() const { return size_t(Count) <= SpellObjs.size(); }
 };
 
 } // namespace sim

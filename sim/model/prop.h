@@ -13,8 +13,8 @@ struct PropInst {
     int32_t PropId = 0; // id in PropConfig
     int32_t SkinId = 0;
     int32_t Value = 0; // amount, such as bullets or volume
-    // character that dropped the prop, and whose auto-pick ignores it; null: found on the map or in a loot box, so
-    // picking it up counts in the statistics
+    // Character that dropped the prop, and whose auto-pick ignores it; null: found on the map or in a loot box, so
+    // picking it up counts in the statistics.
     EntityHandle LastOwner = {};
     RECORD(PropInst, 829, InstId, Picker, PropId, SkinId, Value, LastOwner)
 

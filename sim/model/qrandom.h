@@ -26,7 +26,7 @@ struct QRandom {
     FixedVector2 InsideUnitCircleSkipNormalize(); // point in the square from -1 to 1
     FixedVector3 InsideUnitSphere();
 
-    // seed from session, entity index and tick; draws nothing
+    // Seed from session, entity index and tick; draws nothing.
     static QRandom SeedFor(const Frame& frame, EntityHandle entity);
     // Gets the entity's generator, or null if there is none. Returns whether it existed before the call.
     static bool Check(ThreadFrameView frame, EntityHandle entity, QRandom*& random);

@@ -3,7 +3,7 @@
 
 namespace sim {
 
-// State of the bounty mode; a component of the poison-circle entity.
+// State of the reward mode; a component of the poison-circle entity.
 struct RewardInfo {
     int32_t FirstScore = 0;
     int32_t RewardIndex = 0; // index of the next bounty level

@@ -3,7 +3,7 @@
 
 namespace sim {
 
-// A character's team, and its last signals to team-mates. The ...Number fields are ticks; 0: never.
+// A character's team, and its last signals to teammates. The ...Number fields are ticks; 0: never.
 struct SquadFlag {
     int32_t Flag = 0;       // team flag
     int32_t HelpNumber = 0; // tick of the last call for help

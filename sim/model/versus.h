@@ -48,7 +48,7 @@ struct FruitRanking {
     std::array<FruitGeneratorWeight, 3> Generators;
     RECORD(FruitRanking, 1423, Count, Generators)
 
-    bool IsSound() const { return size_t(Count) <= Generators.size(); }
+    bool IsWithinLimits() const { return size_t(Count) <= Generators.size(); }
 };
 
 } // namespace sim

@@ -43,7 +43,7 @@ struct WeaponInst {
            RepelForce, ReplenishBulletNum, ReplenishEndTick, ViewHeight)
 
     bool IsNull() const { return WeaponId == 0; }
-    bool IsSound() const { return Index >= 0 && Index <= 2; }
+    bool IsWithinLimits() const { return Index >= 0 && Index <= 2; }
     void ReloadBullet() { BulletNum = ClipSize; }
 };
 
@@ -86,7 +86,7 @@ struct WeaponContainer {
            AttackOffsetAngle, CacheAttackTime, MoveOffsetAngle, LastAimDirection, LastAttackDirection, WeaponDirection,
            GunSoundPoint, Default, First, Second)
 
-    bool IsSound() const {
+    bool IsWithinLimits() const {
         return CurIndex >= 0 && CurIndex <= 2 && LastIndex >= 0 && LastIndex <= 2 && LastScatterIndex >= -1 &&
                LastScatterIndex < INT32_MAX;
     }

@@ -150,7 +150,7 @@ struct SdAddBuff : SdAction {
         int32_t duration = InputDuration.Or(Duration), count = 1;
         const BuffData& data = BuffConfig::GetBuffDataById(BuffId);
         if (data.ReplaceType == BuffReplaceType::Superposition)
-            // further layers would have no effect
+            // Further layers would have no effect.
             count = std::max(1, std::min(InputLevel.Or(Level), data.MaxLayerVal));
         for (int32_t i = 0; i < count; ++i)
             if (int32_t instId = BuffMainSystem::AddBuff(context.F, source, target, BuffId, duration)) InstId = instId;

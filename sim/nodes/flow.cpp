@@ -179,7 +179,7 @@ struct SdEliminateHarmSource : SdBranch {
     bool Test(const SdContext&) override { return HarmInfo.Value().Source != HarmSource; }
 };
 
-// Tests whether the target is currently protected from repeated harm with this key from this source.
+// Tests whether the target is currently protected from repeated damage with this key from this source.
 struct SdCheckRepetitionHarm : SdBranch {
     SdIn<SdPortEntity> Source;
     SdNeeded<SdPortEntity> Target;

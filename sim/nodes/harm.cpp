@@ -6,7 +6,7 @@
 #include "sim/model/damageable.h"
 #include "sim/model/frame.h"
 
-// Graph nodes that create and apply harm and recovery, and set health and armour directly.
+// Graph nodes that create and apply damage and recovery, and set health and armour directly.
 namespace sim::nodes {
 namespace {
 
@@ -43,7 +43,7 @@ struct SdCauseHarm : SdAction {
     SdNeeded<SdPortObj<sim::HarmInfo>> HarmInfo;
     SdIn<SdPortEntity> Target;
     bool UseExtraHarm = false;
-    int32_t Duration = 0; // ticks in which further harm with the same key and source is ignored
+    int32_t Duration = 0; // ticks in which further damage with the same key and source is ignored
     int32_t Key = 0;
     SdIn<SdPortInt> InputKey;
     SD_NODE(SdCauseHarm, SdAction, HarmInfo, Target, UseExtraHarm, Duration, Key, InputKey)
@@ -94,7 +94,7 @@ struct SdKillTarget : SdAction {
         HarmInfo harm;
         harm.Val = 10'000'000;
         bool isOther = target != context.Entity;
-        // an entity that kills itself gets no credit for the kill
+        // An entity that kills itself gets no credit for the kill.
         harm.Source = isOther ? HarmSource::Base : HarmSource::Poison;
         harm.SourceEntity = isOther ? context.Entity : context.F.Global()->PoisonCircleEntity;
         CombatUtils::ReceiveDamage(context.F, target, harm);
@@ -144,7 +144,7 @@ struct SdSetHealth : SdAction {
     }
 };
 
-// Sets a minimum that harm can't reduce the health below, and raises the current health to it. Negative: the current
+// Sets a minimum that damage can't reduce the health below, and raises the current health to it. Negative: the current
 // health.
 struct SdLockHealth : SdAction {
     int32_t Health = 0;

@@ -27,7 +27,7 @@ struct SdAddVelocity : SdAction {
         Movable& movable = context.F.Get<Movable>(context.Entity);
         Pose3D& pose = context.F.Get<Pose3D>(context.Entity);
         FixedVector2 added = Velocity.Value();
-        // copies, since GeneralMoveAlt changes them, and the entity must keep its own velocity
+        // Copies, since GeneralMoveAlt changes them, and the entity must keep its own velocity.
         FixedVector3 position = pose.Position, velocity = movable.Velocity;
         movable.AddVelocity = added;
         pose.Position += AvatarControllerUtils::GeneralMoveAlt(

@@ -123,7 +123,7 @@ struct SdCreateBullet : SdAction {
     bool IsPenetrateNPC = false;
     bool IsPenetrateDamageable = false;
     bool IsCauseHarm = false;
-    SdIn<SdPortEntity> HarmSource; // entity that is credited for the harm
+    SdIn<SdPortEntity> HarmSource; // entity that is credited for the damage
     SdIn<SdPortEntity> Source;     // entity from which the bullet is fired
     SdIn<SdPortEntity> Target;     // takes precedence over Direction
     SdIn<SdPortV3> LaunchPoint;    // in the source's local space

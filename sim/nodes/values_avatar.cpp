@@ -52,7 +52,7 @@ struct SdGetAvatar : SdValue {
     }
 };
 
-// If the target has no vigor, the outputs keep their values.
+// If the target has no stamina, the outputs keep their values.
 struct SdGetVigorTopValue : SdValue {
     SdIn<SdPortEntity> Target;
     SdOut<SdPortInt> CurrVal, MaxVal;
@@ -157,7 +157,7 @@ struct SdGetHarm : SdValue {
     }
 };
 
-// Scales a harm value by Ratio.
+// Scales a damage value by Ratio.
 struct SdGetHarmVal : SdValue {
     SdNeeded<SdPortObj<sim::HarmInfo>> HarmInfo;
     SdIn<SdPortFP> InputRatio;

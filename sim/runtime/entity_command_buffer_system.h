@@ -61,7 +61,7 @@ template <>
 struct Pushed<EventOnNewbieLog> : PushedWithoutEntity<EventOnNewbieLog, true> {};
 
 inline constexpr std::string_view PushScopes[] = {
-    // indexed by the number of payload arguments
+    // Indexed by the number of payload arguments.
     "EntityCommandBufferSystem PushEvent",   "EntityCommandBufferSystem PushEvent 1",
     "EntityCommandBufferSystem PushEvent 2", "EntityCommandBufferSystem PushEvent 3",
     "EntityCommandBufferSystem PushEvent 4", "EntityCommandBufferSystem PushEvent 5",

@@ -94,7 +94,7 @@ void ClearAll();
 void Reset(); // deletes all ring buffers
 
 extern std::vector<std::unique_ptr<SimpleFrameBuffer>> SimpleFrameBuffers; // by entity index; null: no ring buffer
-// one pose per entity index, for external users; the game stores none
+// One pose per entity index, for external users; the game stores none.
 extern std::array<SimpleFrame, 1024> LastSimpleFrame;
 
 extern int32_t InputFrame;                       // tick whose input latency is measured; 0: none

@@ -66,12 +66,12 @@ std::unique_ptr<FrameCore> MakeFrame(FrameSharedContext& context) {
 } // namespace
 
 void UseBattleRules(SessionStartParameters& parameters) {
-    // predict from every new verified tick: predicted frames have no player movement, so old ones go stale
+    // Predict from every new verified tick: predicted frames have no player movement, so old ones go stale.
     parameters.SessionConfig.PredictionAge = 1;
-    // events of predicted frames can't be revoked once an effect was shown or a sound played
+    // Events of predicted frames can't be revoked once an effect was shown or a sound played.
     parameters.SessionConfig.DeliversPredictions = false;
     parameters.FeedbackKey = FeedbackKeyOfView;
-    parameters.Foresight = ForesightOfView;
+    parameters.PredictionHook = PredictionHookOfView;
     parameters.MakeContext = &MakeContext;
     parameters.MakeFrame = &MakeFrame;
 }

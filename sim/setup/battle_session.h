@@ -14,6 +14,6 @@ void UseBattleRules(lockstep::SessionStartParameters& parameters);
 // such as servers.
 inline uint64_t (*FeedbackKeyOfView)(const lockstep::SimEventBase&) = nullptr;
 // Predicts the player's own actions from their input, for the view. Set by the client.
-inline void (*ForesightOfView)(lockstep::FrameCore&, const lockstep::TickInputs&) = nullptr;
+inline void (*PredictionHookOfView)(lockstep::FrameCore&, const lockstep::TickInputs&) = nullptr;
 
 } // namespace sim

@@ -103,11 +103,11 @@ OfflineBattle::OfflineBattle(const BattleOptions& options) : m_options(options),
         player.UserId = FirstUser + i;
         player.AvatarId = heroes[size_t(i)];
         if (size_t(i) < options.Heroes.size() && options.Heroes[size_t(i)] != 0)
-            // throws if the hero is missing
+            // Throws if the hero is missing.
             player.AvatarId = AvatarConfig::GetAvatarData(options.Heroes[size_t(i)]).Id;
         player.SkinId = player.AvatarId * 100 + 1;
         player.Flag = i / m_options.Team + 1;
-        player.Bot = i >= options.People ? BotType::GOAP : options.AreAgents ? BotType::Training : BotType::None;
+        player.Bot = i >= options.Humans ? BotType::GOAP : options.AreAgents ? BotType::Training : BotType::None;
         player.BotStrength = LevelOf(player.UserId);
         player.Level = 1;
         players.push_back(player);
@@ -134,7 +134,7 @@ std::unique_ptr<FrameContextUser> OfflineBattle::MakeContext(int threads) const 
     settings.Seed = m_options.Seed;
     auto context = std::make_unique<FrameContextUser>(std::move(settings));
     context->IsLocal = true;
-    // peers that join later start from a snapshot and don't load the scene's tables
+    // Peers that join later start from a snapshot and don't load the scene's tables.
     if (m_context) context->Scene = m_context->Scene;
     return context;
 }

@@ -17,7 +17,7 @@ struct BattleOptions {
     std::string Map;  // empty: the default map of the mode
     int Players = 22;
     int Team = 1;                  // players per team; a versus battle has two teams
-    int People = 0;                // number of players that aren't bots; they come first
+    int Humans = 0;                // players that aren't bots; they come first
     bool AreAgents = false;        // the players that aren't bots are training agents
     std::vector<int> Heroes;       // hero ids of the first players; 0 or missing: assigned automatically
     bool ShuffleHeroes = false;    // assigns heroes at random, from the seed; else in turn

@@ -55,7 +55,7 @@ class Checker {
 
     template <class Field>
     [[noreturn]] void Fail(const Field& field, const std::string& what) const {
-        throw common::DataError(PlaceOf(*m_table, &field) + ": " + what);
+        throw common::DataError(LocationOf(*m_table, &field) + ": " + what);
     }
     // look: a lookup function that throws if the id doesn't exist.
     template <class Field, class Id, class Result>
@@ -74,13 +74,13 @@ class Checker {
     // Logs an error but continues loading: for references that may be missing.
     template <class Field>
     void Report(const Field& field, const std::string& what) const {
-        SimLog::Error("{0}: {1}", PlaceOf(*m_table, &field), what);
+        SimLog::Error("{0}: {1}", LocationOf(*m_table, &field), what);
     }
 
     // Logs a warning: for unused names that are probably typing errors.
     template <class Field>
     void Doubt(const Field& field, const std::string& what) const {
-        SimLog::Warn("{0}: {1}", PlaceOf(*m_table, &field), what);
+        SimLog::Warn("{0}: {1}", LocationOf(*m_table, &field), what);
     }
 
     template <class Field>
@@ -161,7 +161,7 @@ void CheckTemplates(FrameCore& f) {
             return table.Report(path, "there is no template " + path + ", so entities of this kind can't be created");
         for (int component : components)
             if (!made->Holds(component))
-                throw common::DataError(lockstep::PlaceOf(*made, "Components") + ": " +
+                throw common::DataError(lockstep::LocationOf(*made, "Components") + ": " +
                                         std::string(ComponentRegistry::Get()[component].Name) + " is missing");
     };
     constexpr int pose = ComponentId<Pose3D>, obstacle = ComponentId<Obstacle>, model = ComponentId<ModelContainer>;
@@ -338,7 +338,7 @@ void TableReferences::CheckScene(FrameCore& f) {
     auto zones = OfScene<InteractionConfig>(f);
     for (const BoosterData& data : zones->Boosters) runs(zones, data.graphId);
     for (const MachineData& data : zones->Machines) runs(zones, data.graphId);
-    CheckWays(std::move(graphs));
+    CheckPatrolPaths(std::move(graphs));
     for (const PropSpawnerData& data : zones->PropSpawners) zones.Prop(data.propId, data.propId);
     CheckSpawns(f);
     if (BirthConfig::GameModel1 != GameModel::Versus) return;

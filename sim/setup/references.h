@@ -16,8 +16,8 @@ std::string Missing(std::string_view what, const std::string& id); // "there is 
 
 void CheckInvariant(lockstep::FrameCore& f);
 void CheckGraphs(lockstep::FrameCore& f); // checks the nodes of all graphs; part of CheckInvariant
-// checks patrol paths, which each scene defines, in the scene's graphs and in graphs that those start
-void CheckWays(std::vector<int32_t> graphs);
+// Checks patrol paths, which each scene defines, in the scene's graphs and in graphs that those start.
+void CheckPatrolPaths(std::vector<int32_t> graphs);
 void CheckScene(lockstep::FrameCore& f);
 
 } // namespace sim::TableReferences

@@ -85,7 +85,7 @@ void Npc(const GraphNode&, int32_t id) {
 }
 void Prop(const GraphNode&, int32_t id) { PropConfig::GetPropDataById(id); }
 void Resource(const GraphNode&, int32_t id) { ResourceConfig::GetResourceDataById(id); }
-// the casting NPC is only known during the battle, so any NPC with the spell will do
+// The casting NPC is only known during the battle, so any NPC with the spell will do.
 void Spell(const GraphNode&, int32_t id) {
     auto casts = [id](const NpcData& npc) {
         return std::ranges::find(npc.NpcSpells, id, &NpcSpell::SpellId) != npc.NpcSpells.end();
@@ -168,7 +168,7 @@ class GraphChecker {
         }
     }
 
-    void CheckWay(const GraphNode& node) const {
+    void CheckPatrolPath(const GraphNode& node) const {
         if (node.At.Class->Name != "SdCreateNpc") return;
         const auto way = node.Get<int32_t>("WayPathId");
         if (way >= 1)
@@ -177,7 +177,7 @@ class GraphChecker {
 
   private:
     [[noreturn]] void Fail(const GraphNode& node, std::string_view field, const std::string& what) const {
-        throw common::DataError(PlaceOf(m_graph, "Nodes." + node.At.Name + "." + std::string(field)) + ": " + what);
+        throw common::DataError(LocationOf(m_graph, "Nodes." + node.At.Name + "." + std::string(field)) + ": " + what);
     }
     template <class Fn>
     void Exists(const GraphNode& node, std::string_view field, std::string_view what, const std::string& id,
@@ -202,12 +202,12 @@ void TableReferences::CheckGraphs(FrameCore& f) {
     }
 }
 
-void TableReferences::CheckWays(std::vector<int32_t> graphs) {
+void TableReferences::CheckPatrolPaths(std::vector<int32_t> graphs) {
     for (size_t i = 0; i < graphs.size(); ++i) {
         const SdGraph& graph = SdGraphConfig::GetSdGraph(graphs[i]);
         for (const SdNodes::Layout::Node& at : graph.Nodes().GetLayout().Nodes) {
             const GraphNode node{graph.Nodes(), at};
-            GraphChecker(graph).CheckWay(node);
+            GraphChecker(graph).CheckPatrolPath(node);
             for (const IdField& each : IdFields) {
                 if (each.Look != &Graph || each.Class != at.Class->Name) continue;
                 const int32_t id = node.Int(*at.Class->FindField(each.Name));

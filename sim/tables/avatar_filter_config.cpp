@@ -201,7 +201,7 @@ void AvatarFilterConfig::InitConfig(const AvatarFilterConfig& asset) {
     std::unordered_map<int32_t, AvatarFilter> filters;
     for (const AvatarFilter& filter : asset.AvatarFilters)
         if (!filters.emplace(filter.Id, filter).second)
-            throw common::ArgumentError(PlaceOf(asset, &filter.Id) + ": another modifier has this id");
+            throw common::ArgumentError(LocationOf(asset, &filter.Id) + ": another modifier has this id");
     filters.merge(s_avatarFilterDb); // keeps modifiers that were added before loading
     s_avatarFilterDb = std::move(filters);
     s_loaded = true;

@@ -38,7 +38,7 @@ void AvatarLevelConfig::InitConfig(FrameCore& f) {
             data.Parse();
             levels[data.AvatarId].push_back(&data);
         } catch (const common::Error&) {
-            FailAt(PlaceOf(*table, LoadingField));
+            FailAt(LocationOf(*table, LoadingField));
         }
     s_avatarLevelDict = std::move(levels);
     s_avatarLevelTable = table;

@@ -35,9 +35,10 @@ void BirthConfig::InitConfig(FrameCore& f) {
     const std::string map = f.Settings() ? f.Settings()->MapName : std::string();
     auto table = FindTable<BirthConfig>(f, ConfigUtils::GetVariableResPath(map, TypeName));
     TableIndex<BirthGroupData> groups = BuildIndex(table, table->Groups, &BirthGroupData::Id);
-    if (table->Groups.empty()) throw common::DataError(PlaceOf(*table, &table->Groups) + ": nobody can start");
+    if (table->Groups.empty()) throw common::DataError(LocationOf(*table, &table->Groups) + ": nobody can start");
     for (const BirthGroupData& group : table->Groups)
-        if (group.Points.empty()) throw common::DataError(PlaceOf(*table, &group.Points) + ": nobody can start here");
+        if (group.Points.empty())
+            throw common::DataError(LocationOf(*table, &group.Points) + ": nobody can start here");
     s_birthDict = std::move(groups);
     s_birthTable = table;
     Length1 = table->Length;

@@ -4,7 +4,7 @@ namespace sim {
 
 FixedNum FilterTerms::Apply(FixedNum value) const {
     if (IsZero()) return value;
-    // Multiplies in 128 bits: very large harm values, which are meant to kill, would overflow 64 bits.
+    // Multiplies in 128 bits: very large damage values, which are meant to kill, would overflow 64 bits.
     const __int128 product = __int128((value + FixedValue).Raw) * (Ratio + FixedNum(1000)).Raw;
     return Max(0, CorrectedValue + FixedNum::FromRaw(int64_t(product >> FixedNum::Bits)) / 1000);
 }

@@ -2,7 +2,7 @@
 #include "sim/model/harm_source.h"
 #include "sim/tables/table.h"
 
-// Modifiers of harm, applied when it is dealt or received.
+// Modifiers of damage, applied when it is dealt or received.
 namespace sim {
 
 struct HarmFilter {

@@ -161,13 +161,13 @@ class InteractionConfig : public SimAsset {
                                      std::vector<TeleportPointData>& work, std::vector<FixedVector3>& points,
                                      int32_t count);
 
-    // whether the point is inside the polygon
+    // Whether the point is inside the polygon.
     static bool CheckIn(std::span<const FixedVector2> corners, FixedVector2 point);
-    // whether the point is inside the polygon with these edges
+    // Whether the point is inside the polygon with these edges.
     static bool IntersectionIsSingular(std::span<const LineData> lines, FixedVector2 point);
-    // number of edges that pass above the point, towards +Z
+    // Number of edges that pass above the point, towards +Z.
     static int32_t GetIntersectionWithLines(std::span<const LineData> lines, FixedVector2 point);
-    // whether the point is inside the circle or on its edge
+    // Whether the point is inside the circle or on its edge.
     static bool CheckCircularIn(FixedVector2 center, FixedVector2 point, FixedNum distance);
 };
 

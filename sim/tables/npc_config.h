@@ -117,7 +117,7 @@ class NpcConfig : public SimAsset {
     // Create the components of an NPC.
     static Npc CreateNpcData(const NpcData& data, int32_t spawnId, FixedVector3 pos, int32_t live);
     static NpcElite CreateNpcElite();
-    // also gives the NPC its planner, blackboard and path finder
+    // Also gives the NPC its planner, blackboard and path finder.
     static AIAgent CreateAvatarAI(Frame& f, EntityHandle entity, const NpcData& data);
     static Damageable CreateDamageable(const NpcData& data);
     static Movable CreateMovable(const NpcData& data);

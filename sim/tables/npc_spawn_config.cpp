@@ -19,7 +19,7 @@ void NpcSpawnConfig::InitConfig(FrameCore& f) {
     std::unordered_map<int32_t, int32_t> actions;
     for (const ActionWeight& action : table->ActionWeights)
         if (!actions.emplace(int32_t(action.ActionType), action.WeightValue).second)
-            throw common::ArgumentError(PlaceOf(*table, &action.ActionType) + ": the action is listed twice");
+            throw common::ArgumentError(LocationOf(*table, &action.ActionType) + ": the action is listed twice");
     s_npcSpawnDataDict = BuildIndex(table, table->NpcSpawDatas, &NpcSpawnData::Id);
     s_actionWeightDict = std::move(actions);
     s_npcSpawnTable = table;

@@ -37,7 +37,7 @@ void PrototypeConfig::InitConfig(FrameCore& f) {
         try {
             AssetPath(path);
         } catch (const common::DataError& error) {
-            throw common::DataError(PlaceOf(*table, &path) + ": " + error.what());
+            throw common::DataError(LocationOf(*table, &path) + ": " + error.what());
         }
         return f.Assets().Find<EntityTemplate>(path);
     };
@@ -51,7 +51,7 @@ void PrototypeConfig::InitConfig(FrameCore& f) {
     std::unordered_map<std::string_view, int32_t> ids;
     for (const ProtoTypeData& data : table->ProtoTypes) {
         if (!ids.emplace(data.key, int32_t(keyed.size())).second)
-            throw common::ArgumentError(PlaceOf(*table, &data.key) + ": another template has this key");
+            throw common::ArgumentError(LocationOf(*table, &data.key) + ": another template has this key");
         keyed.push_back({data.key, find(data.Path)});
     }
 

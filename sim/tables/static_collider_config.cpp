@@ -16,7 +16,8 @@ void StaticColliderConfig::InitConfig(FrameCore& f) {
     std::vector<bool> listed;
     for (const int32_t& index : table->StaticColliders) {
         if (index < 0 || index >= 1 << 20)
-            throw common::DataError(PlaceOf(*table, &index) + ": there is no static collider " + std::to_string(index));
+            throw common::DataError(LocationOf(*table, &index) + ": there is no static collider " +
+                                    std::to_string(index));
         if (size_t(index) >= listed.size()) listed.resize(size_t(index) + 1);
         listed[size_t(index)] = true;
     }

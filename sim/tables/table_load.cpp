@@ -18,7 +18,7 @@ std::string ScenePath(FrameCore& f, std::string_view name) {
 
 void FailWithoutTable(FrameCore& f, const std::string& path, std::string_view className) {
     if (const SimAsset* other = f.Assets().Find(path))
-        throw common::DataError(PlaceOf(*other, "Class") + ": a " + std::string(className) + " belongs here");
+        throw common::DataError(LocationOf(*other, "Class") + ": a " + std::string(className) + " belongs here");
     throw common::DataError("There is no table " + common::ContentFile(path));
 }
 

@@ -5,7 +5,7 @@
 #include <unordered_map>
 
 #include "common/errors.h"
-#include "lockstep/assets/place.h"
+#include "lockstep/assets/location.h"
 #include "lockstep/assets/read.h"
 #include "lockstep/frame/frame.h"
 #include "sim/tables/table.h"
@@ -67,10 +67,10 @@ bool FindField(const T& value, const void* field, std::string& path) {
 
 // Location of a table field in the table's file, for error messages.
 template <class Table>
-std::string PlaceOf(const Table& table, const void* field) {
+std::string LocationOf(const Table& table, const void* field) {
     std::string path;
     detail::FindField(table, field, path);
-    return lockstep::PlaceOf(table, path);
+    return lockstep::LocationOf(table, path);
 }
 
 // The field that is being loaded; errors report its location.
@@ -131,7 +131,7 @@ TableIndex<T, K> BuildIndex(const std::shared_ptr<Table>& table, std::vector<T>&
             index.Add(record.*key, record);
             complete(record);
         } catch (const common::Error&) {
-            FailAt(PlaceOf(*table, LoadingField));
+            FailAt(LocationOf(*table, LoadingField));
         }
     return index;
 }

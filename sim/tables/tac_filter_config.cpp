@@ -31,7 +31,7 @@ void TacFilterConfig::InitConfig(FrameCore& f) {
                 if (list.empty() || list.back() != &filter) list.push_back(&filter);
             }
         } catch (const common::Error&) {
-            FailAt(PlaceOf(*table, LoadingField));
+            FailAt(LocationOf(*table, LoadingField));
         }
     s_dict = std::move(byProp);
     s_filterDict = std::move(filters);

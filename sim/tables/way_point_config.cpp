@@ -23,10 +23,10 @@ std::vector<T> ByPlace(const WayPointConfig& table, const std::vector<T>& record
     std::vector<bool> taken(records.size());
     for (const T& record : records) {
         if (record.Id < 0 || record.Id >= int32_t(records.size()))
-            throw common::IndexOutOfRangeError(PlaceOf(table, &record.Id) + ": " + std::to_string(record.Id) +
+            throw common::IndexOutOfRangeError(LocationOf(table, &record.Id) + ": " + std::to_string(record.Id) +
                                                " is not an index of the list");
         if (taken[size_t(record.Id)]) // ids must be unique, or an index would have no row
-            throw common::ArgumentError(PlaceOf(table, &record.Id) + ": another record has this id");
+            throw common::ArgumentError(LocationOf(table, &record.Id) + ": another record has this id");
         taken[size_t(record.Id)] = true;
         placed[size_t(record.Id)] = record;
     }
@@ -57,12 +57,12 @@ void WayPointConfig::InitConfig(FrameCore& f) {
     std::vector<WayPointPath> paths = ByPlace(*table, table->WayPointPaths);
     for (const WayPointPath& given : table->WayPointPaths) {
         const std::vector<int32_t>& ids = given.WayPoints;
-        if (ids.empty()) throw common::IndexOutOfRangeError(PlaceOf(*table, &ids) + ": a path needs a way point");
+        if (ids.empty()) throw common::IndexOutOfRangeError(LocationOf(*table, &ids) + ": a path needs a way point");
         auto pointAt = [&](size_t place) -> const WayPointData& {
             try {
                 return At(points, ids[place], MissingWayPoint);
             } catch (const common::Error&) {
-                FailAt(PlaceOf(*table, &ids[place]));
+                FailAt(LocationOf(*table, &ids[place]));
             }
         };
         pointAt(0);

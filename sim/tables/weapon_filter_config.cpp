@@ -33,7 +33,7 @@ void ForEachHeld(ThreadFrameView view, EntityHandle entity, const WeaponInst& we
     }
 }
 
-// Harm after the bonus of the avatar's level, which applies before modifiers.
+// Damage after the bonus of the avatar's level, which applies before modifiers.
 int32_t LevelHarm(ThreadFrameView f, EntityHandle entity, const WeaponData& data) {
     const Avatar* avatar = f->TryGet<Avatar>(entity);
     if (!avatar) return data.HarmVal;

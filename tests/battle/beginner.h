@@ -6,7 +6,7 @@
 namespace tests {
 
 // Simulates a beginner as a battle's first player: they notice enemies late and aim badly, walk to guns and boxes and
-// then into the circle, and use neither the health bottle nor the ability.
+// then into the circle, and use neither the healing bottle nor the ability.
 class Beginner {
   public:
     Beginner(tools::LocalBattle& battle, uint32_t seed);

@@ -16,7 +16,7 @@ namespace sim {
 // effect without the weapon and the bullets, a single one with them, and none for a dead player.
 TEST(WeaponUpgrade, ShowsOneEffectPerUpgrade) {
     BattleOptions options;
-    options.Players = options.People = 3;
+    options.Players = options.Humans = 3;
     tools::LocalBattle battle(options);
     Frame& frame = battle.Frame();
     while (frame.GameStatus() != GameStatus::Gaming) battle.Tick();

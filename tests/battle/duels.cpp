@@ -23,7 +23,7 @@ tools::BattleOptions BattleOf(const Duels::Options& options) {
     tools::BattleOptions battle;
     battle.Map = "Drill";
     battle.Players = 2;
-    battle.People = options.First == Duels::Options::People ? 2 : options.First != Duels::Options::Bot;
+    battle.Humans = options.First == Duels::Options::People ? 2 : options.First != Duels::Options::Bot;
     battle.Levels = options.Levels;
     battle.Heroes = options.Heroes;
     return battle;

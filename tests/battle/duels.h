@@ -18,8 +18,8 @@ class Duels {
     };
     struct Result {
         int Winner;     // -1: none within a minute
-        double First;   // seconds until the first harm
-        double Seconds; // from the first harm to the end
+        double First;   // seconds until the first damage
+        double Seconds; // from the first damage to the end
     };
     explicit Duels(const Options& options);
     Result Fight(uint32_t seed);

@@ -19,7 +19,7 @@ using Options = Duels::Options;
 
 constexpr int Battles = 120;
 
-TEST(Duels, BetweenEqualBotsTakeSeconds) {
+TEST(Duels, EqualBotsFightForSeconds) {
     for (int32_t weapon : {12001, 13001, 14001, 15001}) {
         const Duels::Sum sum = Duels({.Levels = {6}, .Weapons = {weapon, weapon}}).Many(Battles);
         EXPECT_GT(sum.Median, 2.5) << weapon;

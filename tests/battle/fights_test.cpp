@@ -39,7 +39,7 @@ TEST(Fights, MostPlayersLiveUntilTheCircleMoves) {
         }
 }
 
-TEST(Fights, LivesLastLongEnoughWithRebirth) {
+TEST(Fights, LivesLastLongEnoughWithRespawning) {
     for (const int level : Levels) {
         const Figures bounty = Tell("for a bounty", {.Mode = "reward", .Players = 12, .Levels = {level}});
         EXPECT_GT(Middle(bounty.Lives), 18) << level;
@@ -51,7 +51,7 @@ TEST(Fights, LivesLastLongEnoughWithRebirth) {
 }
 
 // Duels of simulated people with the same gun.
-TEST(Fights, BetweenPeopleLastSecondsWithEveryGun) {
+TEST(Fights, PeopleFightForSecondsWithEveryGun) {
     std::printf("A fight between people should take 3 to 6 s with every gun, from the first hit on\n");
     for (const int32_t gun :
          {12001, 12002, 12003, 13001, 13002, 13003, 14001, 14002, 14003, 15001, 15002, 15003, 16001, 16002}) {
@@ -102,14 +102,14 @@ TEST(Fights, BeginnersWinHalfOfTheirFruitFights) {
         std::minstd_rand random{uint32_t(seed)};
         Figures evening;
         for (int fight = 0; fight < Evening; ++fight) {
-            const int32_t others = BotStrength::Between({}, true), own = BotStrength::Between({&account}, true);
+            const int32_t others = BotStrength::ForPlayers({}, true), own = BotStrength::ForPlayers({&account}, true);
             auto level = [&](int32_t strength) { return BotStrength::Level(strength, int32_t(random() / 7 % 100)); };
-            const std::vector<int> levels = {level(BotStrength::OfSide(own, others)),
-                                             level(BotStrength::OfSide(others, own))};
+            const std::vector<int> levels = {level(BotStrength::ForSide(own, others)),
+                                             level(BotStrength::ForSide(others, own))};
             const Figures one =
                 PlayOne(seed * Evening + fight,
                         {.Mode = "versus", .Players = 10, .Team = 5, .Levels = levels, .HasBeginner = true});
-            BotStrength::Follow(account, own, true, one.Wins > 0 ? 3 : 0);
+            BotStrength::Adjust(account, own, true, one.Wins > 0 ? 3 : 0);
             if (fight < 3) first += one.Wins;
             evening.Add(one);
         }

@@ -11,7 +11,7 @@
 
 namespace sim {
 
-// A hero who deals more harm for some time after a kill or by an ability (fury), and an enemy to kill.
+// A hero who deals more damage for some time after a kill or by an ability (fury), and an enemy to kill.
 struct FuriousHero {
     explicit FuriousHero(int hero) : Battle(Options(hero)) {
         while (Frame().GameStatus() != GameStatus::Gaming) Battle.Tick();
@@ -36,7 +36,7 @@ struct FuriousHero {
     }
     static BattleOptions Options(int hero) {
         BattleOptions options;
-        options.Players = options.People = 2;
+        options.Players = options.Humans = 2;
         options.Heroes = {hero, 1001};
         return options;
     }
@@ -54,7 +54,7 @@ TEST(Fury, EachKillRestartsIt) {
     EXPECT_EQ(hero.After(4), 0);
 }
 
-TEST(Fury, OfAnAbilityIsNotReducedByAKill) {
+TEST(Fury, AKillDoesNotReduceAnAbilitysFury) {
     const struct { int Hero, Fury, Ticks; } cases[] = {{1002, 250, 300}, {1008, 270, 390}, {1006, 200, 210}};
     for (const auto& each : cases) {
         SCOPED_TRACE(each.Hero);

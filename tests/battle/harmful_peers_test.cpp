@@ -31,7 +31,7 @@ int64_t Setting(const char* name, int64_t otherwise) {
 
 // Runs a test body with one seed after the other in a child process, so that a seed that crashes or hangs is reported
 // and the others still run.
-class Trial : public testing::Test {
+class HarmfulPeers : public testing::Test {
   protected:
     struct Shared {
         uint64_t Seed, Refused;
@@ -139,7 +139,7 @@ std::vector<Moment> Moments(int people, std::string_view status, int ticks) {
         options.Mode = mode;
         options.Players = 8;
         options.Team = 2;
-        options.People = people;
+        options.Humans = people;
         auto battle = std::make_unique<tools::LocalBattle>(options);
         while (battle->Status() != status) battle->Tick();
         for (int i = 0; i < ticks && !battle->IsOver(); ++i) battle->Tick();
@@ -153,7 +153,7 @@ std::vector<Moment> Moments(int people, std::string_view status, int ticks) {
     return moments;
 }
 
-TEST_F(Trial, DamagedSnapshots) {
+TEST_F(HarmfulPeers, DamagedSnapshots) {
     std::vector<Moment> moments = Moments(0, "Gaming", 400);
     Run(2000, 1, [&](uint64_t seed) {
         std::mt19937_64 random(seed);
@@ -174,7 +174,7 @@ TEST_F(Trial, DamagedSnapshots) {
 }
 
 // Damaged commands, join data and inputs: eight players send some in each of four ticks.
-TEST_F(Trial, DamagedCommands) {
+TEST_F(HarmfulPeers, DamagedCommands) {
     std::vector<Moment> moments = Moments(8, "Gaming", 100);
     const CommandFactories& factories = moments[0].Battle->Context().Commands();
     std::vector<Bytes> sound;
@@ -228,7 +228,7 @@ TEST_F(Trial, DamagedCommands) {
 }
 
 // Damaged player lists. The battle continues for a while with those that are accepted.
-TEST_F(Trial, DamagedPlayerLists) {
+TEST_F(HarmfulPeers, DamagedPlayerLists) {
     std::vector<Moment> moments = Moments(4, "Matching", 1);
     Run(900, 9, [&](uint64_t seed) {
         static constexpr std::string_view Values[] = {"-1",
@@ -300,7 +300,7 @@ TEST(Joining, PeersCannotTakeOverConnectedPlayers) {
         SCOPED_TRACE(c.What);
         tools::BattleOptions options;
         options.Players = 6;
-        options.People = 2;
+        options.Humans = 2;
         tools::LocalBattle battle(options);
         while (battle.Status() != "Gaming") battle.Tick();
         bool isSaid = false;

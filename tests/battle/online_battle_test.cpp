@@ -122,7 +122,7 @@ class OnlineBattle : public testing::TestWithParam<std::tuple<std::string, int>>
         options.Mode = std::get<0>(GetParam());
         options.Players = 12;
         options.Team = 2;
-        options.People = People;
+        options.Humans = People;
         options.Seed = std::get<1>(GetParam());
         return options;
     }

@@ -71,7 +71,7 @@ TEST(RoughPlayers, EveryPeerProcessesThemAlike) {
     for (const std::string& mode : tools::BattleModes) {
         tools::BattleOptions options;
         options.Mode = mode;
-        options.People = options.Players;
+        options.Humans = options.Players;
         for (options.Seed = 1; options.Seed <= (count ? std::atoi(count) / 16 + 1 : 1); ++options.Seed) {
             SCOPED_TRACE(mode + ", seed " + std::to_string(options.Seed));
             const int64_t errors = common::SimLog::ErrorCount();

@@ -16,7 +16,7 @@ std::unique_ptr<tools::LocalBattle> NewBattle(const std::string& mode, int seed)
     tools::BattleOptions options;
     options.Mode = mode;
     options.Players = 8;
-    options.People = 1;
+    options.Humans = 1;
     options.Seed = seed;
     options.Threads = 2;
     auto battle = std::make_unique<tools::LocalBattle>(options);

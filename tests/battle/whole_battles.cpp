@@ -88,7 +88,7 @@ Figures PlayOne(int seed, const Kind& kind) {
     options.Team = kind.Team;
     options.Levels = kind.Levels;
     options.ShuffleHeroes = true;
-    options.People = kind.HasBeginner;
+    options.Humans = kind.HasBeginner;
     options.MinParallelMicros = 1'000'000;
     tools::LocalBattle battle(options);
     std::optional<Beginner> beginner;

@@ -75,10 +75,10 @@ std::string CoveredButtons() {
         const char* Name;
     } screens[] = {{1280, 720, "16:9"}, {1600, 720, "20:9"}, {960, 720, "4:3"}};
     std::string found;
-    const bool isByTouch = engine::Input::IsByTouch();
+    const bool isByTouch = engine::Input::UsesTouch();
     for (int i = 0; i < 2 * int(std::size(screens)); ++i) {
         const auto& screen = screens[i / 2];
-        engine::Input::PlayBy(i % 2 == 0);
+        engine::Input::SetUsesTouch(i % 2 == 0);
         engine::Screen::Set(screen.Width, screen.Height);
         for (int frame = 0; frame < 2; ++frame) engine::Application::Current()->Frame(0);
         const Object* root = engine::Scene::Find("MainUINode");
@@ -87,7 +87,7 @@ std::string CoveredButtons() {
         for (const auto* stick : root->AllBelow<Joystick>())
             if (stick->IsLive()) Check(stick->Owner(), screen.Name, found);
     }
-    engine::Input::PlayBy(isByTouch);
+    engine::Input::SetUsesTouch(isByTouch);
     engine::Screen::Set(width, height);
     engine::Application::Current()->Frame(0);
     return found;

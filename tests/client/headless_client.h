@@ -72,7 +72,7 @@ class HeadlessClient {
     }
     HeadlessClient(const HeadlessClient&) = delete;
 
-    void Face(const std::string& server, bool isOwn = false) { // selects the server, also for later starts
+    void Face(const std::string& server, bool isOwn = false) { // selects the server, for later starts, too
         m_server = server;
         m_isOwn = isOwn;
         GameSetting::SetServerUrl(server, isOwn);

@@ -8,7 +8,7 @@
 // Checks all UI templates of the content.
 namespace engine {
 
-static constexpr float LeastSize = 18; // canvas units; smaller text is illegible on a phone
+static constexpr float MinSize = 18; // canvas units; smaller text is illegible on a phone
 
 // Paths of all UI templates. Some files are a template, such as "UI/Panel", others contain several, such as "UI/Kit".
 static std::vector<std::string> InterfaceTemplates() {
@@ -39,7 +39,7 @@ struct ContentTest : InterfaceTest {
     static void CheckText(const std::string& path, Text& text) {
         const float scale = glm::length(text.Area().World.Y) * text.Scale();
         for (const PlacedGlyph& glyph : text.Layout().Glyphs)
-            if (glyph.Size * scale < LeastSize - 0.01f) {
+            if (glyph.Size * scale < MinSize - 0.01f) {
                 ADD_FAILURE() << PlaceOf(path, text) << ": text size of \"" << text.text << "\" is "
                               << glyph.Size * scale;
                 return;

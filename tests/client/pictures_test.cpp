@@ -41,7 +41,7 @@ static std::vector<uint8_t> Pixels(const fs::path& file) {
 }
 
 // The battle and the lobby show pictures of the maps from the content, which must be redrawn when a map changes.
-TEST(Pictures, OfMapsAreUpToDate) {
+TEST(Pictures, MapPicturesAreUpToDate) {
     const fs::path folder = fs::temp_directory_path() / ("map_pictures_" + std::to_string(getpid()));
     const std::string command = std::string("'" DRAW_PROGRAM "' '") + folder.string() + "' maps >/dev/null";
     ASSERT_EQ(WEXITSTATUS(std::system(command.c_str())), 0);

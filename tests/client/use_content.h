@@ -3,7 +3,7 @@
 
 #include "client/setup/config_manager.h"
 #include "common/content.h"
-#include "common/newer_files.h"
+#include "common/content_overrides.h"
 #include "engine/scene/template.h"
 
 namespace tests {
@@ -14,7 +14,7 @@ inline void ForgetTables() { client::ConfigManager::HotUpdateDoneClearConfig(); 
 // Switches the client to another content folder.
 inline void UseContent(const std::string& folder) {
     common::SetContentFolder(folder);
-    common::SetNewerFiles(nullptr); // also clears other caches, such as that of animations
+    common::SetContentOverrides(nullptr); // also clears other caches, such as that of animations
     engine::ForgetTemplates();
     ForgetTables();
 }

@@ -4,7 +4,7 @@
 
 #include "common/clock.h"
 #include "common/event.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "common/routine.h"
 #include "common/task.h"
 #include "tests/common/log_capture.h"
@@ -83,7 +83,7 @@ TEST(Task, WaitingCoroutinesEndWithTheGame) {
     pause();
     MainThread::Post([&] { hasResumed = true; }, 5);
     MainThread::Post([&] { isRead = true; }); // work without a delay still runs, even in the next game
-    End(Life::Game);
+    EndLifetime(Lifetime::Game);
     EXPECT_EQ(held.use_count(), 1);
     Clock::Set(10);
     answer.SetResult();

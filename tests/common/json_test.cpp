@@ -36,7 +36,7 @@ TEST(Json, KeepsTheOrderOfTheFile) {
     EXPECT_EQ(parts[0].At("Big").AsUInt(), ~uint64_t(0));
     EXPECT_TRUE(parts[1].At("On").AsBool());
     EXPECT_TRUE(parts[1].At("None").IsNull());
-    EXPECT_EQ(parts[1].At("Id").Place(), "weapon.json:7: Parts[1].Id");
+    EXPECT_EQ(parts[1].At("Id").Location(), "weapon.json:7: Parts[1].Id");
     EXPECT_EQ(root.Find("Absent"), nullptr);
 }
 

@@ -89,8 +89,8 @@ TEST(Text, IsTrimmedSplitAndCompared) {
     EXPECT_EQ(Split("a,,b", ','), (Pieces{"a", "", "b"}));
     EXPECT_EQ(Split("a,", ','), (Pieces{"a", ""}));
     EXPECT_EQ(Split("", ','), Pieces{""});
-    EXPECT_TRUE(IsSameText("Content-Type", "content-TYPE"));
-    EXPECT_FALSE(IsSameText("Content", "Content-Type"));
+    EXPECT_TRUE(EqualsIgnoringCase("Content-Type", "content-TYPE"));
+    EXPECT_FALSE(EqualsIgnoringCase("Content", "Content-Type"));
 }
 
 TEST(File, IsReadWholeOrFails) {

@@ -6,8 +6,8 @@
 #include <string>
 
 #include "common/content.h"
+#include "common/content_overrides.h"
 #include "common/errors.h"
-#include "common/newer_files.h"
 #include "engine/scene/layers.h"
 #include "engine/scene/template.h"
 
@@ -26,7 +26,7 @@ class TempContent {
         Use(Path("content"));
     }
     ~TempContent() {
-        common::SetNewerFiles(nullptr);
+        common::SetContentOverrides(nullptr);
         Use(m_before);
         std::filesystem::remove_all(m_folder);
     }

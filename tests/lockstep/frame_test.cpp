@@ -380,7 +380,7 @@ TEST(Frame, EventsAreQueuedInOrderAndReused) {
 
     for (SimEventBase* event : {taken[1], taken[2]}) queue.Raise(event);
     std::vector<SimEventBase*> heard;
-    HearEvents(queue, [&](SimEventBase& event) {
+    DispatchEvents(queue, [&](SimEventBase& event) {
         heard.push_back(&event);
         if (heard.size() == 1) queue.Raise(again); // stays in the queue
     });

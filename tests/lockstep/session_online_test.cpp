@@ -522,9 +522,9 @@ TEST_F(SessionOnline, NoInputIsLostOnABadNetwork) {
     for (auto name : {"ann", "bob"}) Join(name, {20, 5, 0});
     Join("cem", {40, 60, 5});
     Run(5000); // until its clock is synchronized
-    const int before = Room->Relay.Counts.StoodIn;
+    const int before = Room->Relay.Counts.ReplacedInputs;
     Run(40'000);
-    EXPECT_LE(Room->Relay.Counts.StoodIn - before, 1);
+    EXPECT_LE(Room->Relay.Counts.ReplacedInputs - before, 1);
 }
 
 } // namespace

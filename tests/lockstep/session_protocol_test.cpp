@@ -146,8 +146,8 @@ class RelayTrust : public testing::Test {
             return input.Data[0] != std::byte(66);
         };
         options.MaxSentInput = 22;
-        options.IsBrief = [this] { return IsBrief; };
-        options.HasTime = [this](int put) { return put > 0 || (!IsBusy && ++Repairs % 2 == 0); };
+        options.LimitsTickData = [this] { return IsLimited; };
+        options.UseEncodingTime = [this](int put) { return put > 0 || (!IsBusy && ++Repairs % 2 == 0); };
         return options;
     }
     static PlayerTickInput Data(TickInputFlags flags) { return {flags, {}, std::vector<std::byte>(5, std::byte(9))}; }
@@ -155,8 +155,8 @@ class RelayTrust : public testing::Test {
     std::vector<std::string> Asked;
     int64_t Now = 0; // microseconds
     uint8_t SlotCount = 6;
-    bool IsBrief = false; // whether the relay keeps ticks short
-    bool IsBusy = false;  // whether the host refuses to encode old ticks
+    bool IsLimited = false; // whether the relay keeps ticks short
+    bool IsBusy = false;    // whether the host refuses to encode old ticks
     SessionRelay Relay;
     TicksMessage Confirmed;
     std::vector<std::pair<int, StartMessage>> Started;
@@ -165,7 +165,7 @@ class RelayTrust : public testing::Test {
     int Messages = 0;           // number of Ticks messages
     size_t Bytes = 0, Long = 0; // of Ticks messages to the first connection; number of those larger than a datagram
     int Whole = 1;              // all ticks up to here were received (with a single peer)
-    int Repairs = 0;            // calls of the HasTime option
+    int Repairs = 0;            // calls of the UseEncodingTime option
 };
 
 TEST_F(RelayTrust, PeersCanOnlySendTheirOwnInputs) {
@@ -294,10 +294,10 @@ TEST_F(RelayTrust, DataPerPeerAreLimited) {
     }
 }
 
-// While IsBrief, no peer's data make ticks longer than a datagram or starve other peers.
+// While LimitsTickData, no peer's data make ticks longer than a datagram or starve other peers.
 TEST_F(RelayTrust, DataFloodsDontDelayCommands) {
     SlotCount = 22;
-    IsBrief = true;
+    IsLimited = true;
     std::vector<int> peers;
     for (int i = 0; i < SlotCount; ++i) peers.push_back(Join(std::to_string(i)));
     Relay.Advance(0);
@@ -349,7 +349,7 @@ TEST(RelayPeer, PendingDataAreLimited) {
     RelayPeer peer("a", 1, {0});
     std::vector<PlayerTickInput> much(100, {TickInputFlags::Command, {}, std::vector<std::byte>(MaxTickData)});
     much.back().Data.clear();
-    peer.Take({0, 1, 1, 2, {{0, much}}}, 1);
+    peer.AddInputs({0, 1, 1, 2, {{0, much}}}, 1);
     EXPECT_TRUE(peer.HasInputs(2));
     EXPECT_FALSE(peer.HasInputs(50));
     EXPECT_TRUE(peer.HasInputs(101));
@@ -365,8 +365,8 @@ TEST_F(RelayTrust, OnlyPeersThatDifferFromTheHostGetItsState) {
                 Send(each, InputMessage{0, tick, tick, tick + 1, {}});
                 if (tick % 30 == 0) Send(each, ChecksumMessage{tick, each == ann ? 1u : 666u});
             }
-            if (isKnown && tick % 30 == 0) Relay.Know(tick, 1);
-            if (isKnown && tick % 300 == 0) Relay.Know({tick, std::vector<std::byte>(9)});
+            if (isKnown && tick % 30 == 0) Relay.SetChecksum(tick, 1);
+            if (isKnown && tick % 300 == 0) Relay.SetState({tick, std::vector<std::byte>(9)});
         }
     };
     play(12, false);
@@ -484,7 +484,7 @@ TEST_F(RelayTrust, SnapshotsForRejoiningPeersAreLimited) {
         return std::ranges::count(Pieces, 0, &SnapshotMessage::Offset);
     };
     play(20, false);
-    Relay.Know({Relay.Tick(), std::vector<std::byte>(100'000)});
+    Relay.SetState({Relay.Tick(), std::vector<std::byte>(100'000)});
     EXPECT_LE(play(12, true), 5);
     EXPECT_EQ(Pieces.back().Offset + int(Pieces.back().Data.size()), 100'000) << "the last snapshot is complete";
 }

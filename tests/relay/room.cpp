@@ -95,10 +95,10 @@ void RelayRoom::Advance(int64_t microseconds) {
     Relay.Advance(Now);
     while (m_frame && m_frame->Number() < Relay.Tick()) {
         const int tick = m_frame->Number() + 1;
-        if (const uint64_t checksum = Replay(*m_frame, Relay.TickAt(tick))) Relay.Know(tick, checksum);
-        if (tick % 300 == 0) Relay.Know({tick, m_frame->Serialize()});
+        if (const uint64_t checksum = Replay(*m_frame, Relay.TickAt(tick))) Relay.SetChecksum(tick, checksum);
+        if (tick % 300 == 0) Relay.SetState({tick, m_frame->Serialize()});
     }
-    if (m_frame && Relay.WantsState()) Relay.Know({m_frame->Number(), m_frame->Serialize()});
+    if (m_frame && Relay.WantsState()) Relay.SetState({m_frame->Number(), m_frame->Serialize()});
 }
 
 } // namespace tests

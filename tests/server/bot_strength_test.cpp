@@ -21,7 +21,7 @@ class BotStrengths : public testing::Test {
         return ServerTables::Load();
     }
     Account& PlayerOf(int32_t strength) {
-        Account& account = *All.Accounts.Resume("").Who;
+        Account& account = *All.Accounts.ResumeSession("").Who;
         account.BotStrength = strength;
         return account;
     }
@@ -43,7 +43,7 @@ class BotStrengths : public testing::Test {
 
 TEST_F(BotStrengths, SuitTheWeakestPlayer) {
     const std::pair<int32_t, int32_t> one{1, 1}, between{3, 4}, ten{10, 10};
-    const Account &weak = *All.Accounts.Resume("").Who, &usual = PlayerOf(350), &best = PlayerOf(1000);
+    const Account &weak = *All.Accounts.ResumeSession("").Who, &usual = PlayerOf(350), &best = PlayerOf(1000);
     EXPECT_EQ(WeakestAndStrongest({&weak}), one) << "a new player";
     EXPECT_EQ(WeakestAndStrongest({&usual, &best}), between);
     EXPECT_EQ(WeakestAndStrongest({&best}), ten);
@@ -66,9 +66,9 @@ TEST_F(BotStrengths, HelpTheWeakerSide) {
     EXPECT_EQ(strengths({&player, &best}), std::pair(2, 1)) << "more would decide the battle";
 
     constexpr int32_t Won = 3, Lost = 0;
-    for (int i = 0; i < 4; ++i) BotStrength::Follow(player, player.SideStrength, true, Won);
+    for (int i = 0; i < 4; ++i) BotStrength::Adjust(player, player.SideStrength, true, Won);
     EXPECT_EQ(strengths({&player}), std::pair(3, 4));
-    for (int i = 0; i < 50; ++i) BotStrength::Follow(player, player.SideStrength, true, Lost);
+    for (int i = 0; i < 50; ++i) BotStrength::Adjust(player, player.SideStrength, true, Lost);
     EXPECT_EQ(strengths({&player}), std::pair(7, 1));
     EXPECT_EQ(player.BotStrength, 100) << "other modes aren't affected";
 }
@@ -77,7 +77,7 @@ TEST_F(BotStrengths, GrowWithVictoriesOnly) {
     constexpr int32_t Won = 3, Lost = 0;
     Account& player = PlayerOf(100);
     auto battles = [&](int count, int32_t stars) {
-        for (; count > 0; --count) BotStrength::Follow(player, player.BotStrength, false, stars);
+        for (; count > 0; --count) BotStrength::Adjust(player, player.BotStrength, false, stars);
         return player.BotStrength;
     };
     EXPECT_EQ(battles(20, Lost), 100);
@@ -86,7 +86,7 @@ TEST_F(BotStrengths, GrowWithVictoriesOnly) {
     EXPECT_EQ(battles(50, Won), 1000);
     EXPECT_EQ(battles(50, Lost), 100);
     player.BotStrength = 300;
-    BotStrength::Follow(player, 100, false, Won);
+    BotStrength::Adjust(player, 100, false, Won);
     EXPECT_EQ(player.BotStrength, 300) << "wins against weak bots don't count";
 }
 

@@ -147,7 +147,7 @@ Life Live(server::GameServer& server, std::vector<RawClient*>& people, double se
 
 // Environment: FLOOD=60 sets the duration in seconds.
 TEST(Flooded, ServerServesTheOthers) {
-    server::GameServer server({.IsFreeHere = false, .StartAfter = 600'000});
+    server::GameServer server({.IsFreeHere = false, .StartTimeout = 600'000});
     server.Start();
     std::vector<std::unique_ptr<RawClient>> all;
     std::vector<RawClient*> people;

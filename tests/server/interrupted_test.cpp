@@ -20,7 +20,7 @@ class Interrupted : public testing::Test {
     // Timeout in seconds. Only a client that hangs reaches it, as even a busy machine is faster.
     static constexpr int Patience = 600;
 
-    Interrupted() : m_crowd({.BotsFrom = 0, .FillAfter = 2500, .StartAfter = 300'000}) {
+    Interrupted() : m_crowd({.BotsFrom = 0, .FillAfter = 2500, .StartTimeout = 300'000}) {
         const unsigned seed = unsigned(Setting("INTERRUPTED_SEED", int(std::random_device{}())));
         m_random.seed(seed);
         m_log = "INTERRUPTED_SEED=" + std::to_string(seed);

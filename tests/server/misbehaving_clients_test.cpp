@@ -40,7 +40,7 @@ using namespace wire;
 class MisbehavingClients : public testing::Test {
   protected:
     // No battle is matched or started before the test says so, or all are there: on a busy machine clients may be late.
-    MisbehavingClients() : Server({.BotsFrom = 300'000, .FillAfter = 600'000, .StartAfter = 600'000}) {
+    MisbehavingClients() : Server({.BotsFrom = 300'000, .FillAfter = 600'000, .StartTimeout = 600'000}) {
         Server.Start();
     }
     static bool HasWholeSnapshot(const RawClient& client) {
@@ -213,7 +213,7 @@ TEST(ClientsAtOneAddress, DelayOnlyEachOther) {
     for (int caller : callers) close(caller);
 }
 
-// Parsing takes time, also for requests of unknown clients.
+// Parsing takes time, even for requests of unknown clients.
 TEST_F(MisbehavingClients, CantSendOversizedRequests) {
     std::string values = "[1";
     while (values.size() < 5000) values += ",1";
@@ -268,7 +268,7 @@ TEST_F(MisbehavingClients, CantFloodTheChatToAll) {
 
 // One address gets at most half of the places, but always a hundred.
 TEST(FullServer, KeepsPlacesForOtherAddresses) {
-    server::GameServer server({.People = 102});
+    server::GameServer server({.MaxPlayers = 102});
     server.Start();
     std::vector<std::unique_ptr<RawClient>> crowd;
     auto comes = [&](const char* from) {
@@ -335,7 +335,7 @@ TEST_F(MisbehavingClients, CantFloodOthersByTeamChanges) {
 
 // A hundred players, two a second. Six of ten share six addresses, as in a phone network.
 TEST(ClientsAtOneAddress, AreMatchedLikeAllOthers) {
-    server::GameServer server({.StartAfter = 600'000});
+    server::GameServer server({.StartTimeout = 600'000});
     server.Start();
     std::vector<std::unique_ptr<RawClient>> people;
     for (int i = 0; i < 100; ++i) {
@@ -461,7 +461,7 @@ TEST_F(MisbehavingClients, CantEnterPrivateTeams) {
     invite(cheater);
     EXPECT_EQ(enter(cheater), Lobby::JoinRoomRetCode::Success) << "the host has invited the player again";
 
-    // The host reconnects from another network. The other member must not have become the owner meanwhile.
+    // The host reconnects from another network. The other member must not have become the owner.
     ASSERT_TRUE(host.Connect(RawClient::Teams));
     cheater.LobbyPackets.clear();
     cheater.Send(LobbyPacketType::OpKickOut, KickOutReqPacket{host.Id});

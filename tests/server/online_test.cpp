@@ -85,7 +85,7 @@ TEST(Online, BattlesHold22Players) {
 TEST(Online, ClientsReconnectAtEveryStep) {
     // Timeout in seconds. Only a client that hangs reaches it, as even a busy machine is faster.
     constexpr int Patience = 600;
-    Crowd crowd({.BotsFrom = 0, .FillAfter = 300, .StartAfter = 2'000});
+    Crowd crowd({.BotsFrom = 0, .FillAfter = 300, .StartTimeout = 2'000});
     OnlinePlayer& player = crowd.Add("Ann", "battle_royale_single", 1000);
     int joined = 0;
     auto joins = [&] {

@@ -11,7 +11,7 @@ inline void Restart(server::Accounts& accounts) {
     server::Accounts::Stored stored;
     for (const auto& [row, text] : accounts.NextChanges())
         if (!text.empty()) stored.Put(row.first, row.second, text);
-    accounts.Take(std::move(stored));
+    accounts.Load(std::move(stored));
 }
 
 } // namespace tests

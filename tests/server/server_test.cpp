@@ -10,16 +10,16 @@
 #include <thread>
 
 #include "common/content.h"
-#include "common/newer_files.h"
+#include "common/content_overrides.h"
 #include "lockstep/assets/asset.h"
 #include "server/accounts/passwords.h"
 #include "server/battles/matchmaking.h"
 #include "server/battles/referee.h"
 #include "server/battles/session_check.h"
 #include "server/game_server.h"
-#include "server/prizes/deeds.h"
 #include "server/prizes/prizes.h"
 #include "server/prizes/settlement.h"
+#include "server/prizes/task_progress.h"
 #include "sim/commands/all.h"
 #include "sim/model/command_setup.h"
 #include "sim/model/runtime_config.h"
@@ -81,7 +81,7 @@ TEST(SignIn, WrongPasswordsFromElsewhereDontLockAUserOut) {
     const std::string phone(32, 'p'), other(32, 'o');
     auto signIn = [&](bool isLogin, const char* hash, const char* from, const std::string& on = "",
                       const std::string& name = "Ann") {
-        return services.Accounts.WithPassword(isLogin, name, "salt", hash, {from, on}).Who != nullptr;
+        return services.Accounts.SignInWithPassword(isLogin, name, "salt", hash, {from, on}).Who != nullptr;
     };
     EXPECT_TRUE(signIn(false, "right", "1.1.1.1", phone));
     for (int i = 0; i < 1000; ++i) EXPECT_FALSE(signIn(true, "wrong", "2.2.2.2", "", "Bob " + std::to_string(i)));
@@ -163,11 +163,11 @@ TEST(SignIn, IgnoresCaseAndSurroundingSpacesOfNames) {
 
 TEST(SignIn, RefusesOnlyShortAndCommonPasswords) {
     for (const char* good : {"catlover9", "mamapapa", "15.03.1998", "m4rkus", "солнце", "my secret", "Hallo123"})
-        EXPECT_TRUE(IsGoodPassword(good)) << good;
-    EXPECT_TRUE(IsGoodPassword(std::string(64, 'x')));
+        EXPECT_TRUE(IsValidPassword(good)) << good;
+    EXPECT_TRUE(IsValidPassword(std::string(64, 'x')));
     for (const char* bad : {"", "short", "солнц", "123456", "Password", "QWERTY123", "Пароль"})
-        EXPECT_FALSE(IsGoodPassword(bad)) << bad;
-    EXPECT_FALSE(IsGoodPassword(std::string(65, 'x')));
+        EXPECT_FALSE(IsValidPassword(bad)) << bad;
+    EXPECT_FALSE(IsValidPassword(std::string(65, 'x')));
 }
 
 // Thousands of players may share an address with a client that floods the server.
@@ -276,10 +276,10 @@ TEST(TheReferee, ReadsDownloadedRules) {
         return !referee.HasFailed();
     };
     EXPECT_TRUE(follows());
-    common::SetNewerFiles(std::make_shared<common::NewerFiles>(
-        common::NewerFiles{{"DB/Combat/Invariant/AvatarConfig.json", "/dev/null"}}));
+    common::SetContentOverrides(std::make_shared<common::ContentOverrides>(
+        common::ContentOverrides{{"DB/Combat/Invariant/AvatarConfig.json", "/dev/null"}}));
     EXPECT_FALSE(follows());
-    common::SetNewerFiles(nullptr);
+    common::SetContentOverrides(nullptr);
 }
 
 // Players who leave alive get the rank that they would have if they fell then; in modes with respawns the last one.
@@ -290,7 +290,7 @@ TEST(Settlement, PlayersWhoLeaveEarlyGetARank) {
         Results results;
         for (int i = 1; i <= 12; ++i) results[i].TeamId = i, results[i].TeamRank = i > 5 ? i : 0;
         results[1].SelfRank = results[1].TeamRank = rank;
-        Place(mode, results, 1, hasLeft);
+        SetRank(mode, results, 1, hasLeft);
         return results[1].TeamRank;
     };
     EXPECT_EQ(placeOf(life, 0, true), 5);
@@ -304,7 +304,7 @@ TEST(Settlement, FillsChestsAndTasks) {
     common::SetContentFolder(TestContentFolder);
     Services services({}, ServerTables::Load());
     common::SetContentFolder(SourceContentFolder);
-    Account& account = *services.Accounts.Resume("").Who;
+    Account& account = *services.Accounts.ResumeSession("").Who;
     std::map<int32_t, BattlePlayerResult> results;
     for (int i = 0; i < 4; ++i) results[i].TeamId = results[i].SelfRank = i + 1;
     BattlePlayerResult& own = results[account.Data.UserId];
@@ -327,7 +327,7 @@ TEST(Settlement, FillsChestsAndTasks) {
 
 TEST(Settlement, EachDaysFirstBattleIsRanked) {
     Services services({}, ServerTables::Load());
-    Account& account = *services.Accounts.Resume("").Who;
+    Account& account = *services.Accounts.ResumeSession("").Who;
     const GameMode& mode = *services.Tables.ModeOf("battle_royale_single");
     Results results;
     results[account.Data.UserId].KillNum = results[account.Data.UserId].TeamRank = 1;
@@ -341,7 +341,7 @@ TEST(Settlement, EachDaysFirstBattleIsRanked) {
 
 TEST(Settlement, RankingsGoOnAfterTheClockWasAhead) {
     Services services({}, ServerTables::Load());
-    Account &ann = *services.Accounts.Resume("").Who, &ben = *services.Accounts.Resume("").Who;
+    Account &ann = *services.Accounts.ResumeSession("").Who, &ben = *services.Accounts.ResumeSession("").Who;
     const GameMode& mode = *services.Tables.ModeOf("battle_royale_single");
     Results results;
     for (const Account* each : {&ann, &ben})
@@ -351,7 +351,8 @@ TEST(Settlement, RankingsGoOnAfterTheClockWasAhead) {
     services.Clock.Skipped = 0;
     Settle(services, {&mode, results}, ben);
     ASSERT_EQ(ben.Scores.size(), 1u);
-    const auto best = services.Rankings.Best(services.Accounts, ben.Scores.begin()->first, ben.TaskDay);
+    const auto best =
+        services.Rankings.Best(services.Accounts, ben.Scores.begin()->first, ben.TaskDay, [](int32_t) { return true; });
     EXPECT_EQ(best, std::vector<const Account*>{&ben});
 }
 
@@ -370,7 +371,7 @@ class Prizes : public testing::Test {
     }
     static constexpr int32_t Energy = 3, GildedPistol = 1201;
     Services All{{}, Load()};
-    Account& Who = *All.Accounts.Resume("").Who;
+    Account& Who = *All.Accounts.ResumeSession("").Who;
     Profile& Me = Who.Data;
 };
 
@@ -395,8 +396,8 @@ TEST_F(Prizes, ATaskPaysOnceADay) {
 }
 
 TEST_F(Prizes, CompletedDailyTasksAreReplacedOnceADay) {
-    const Deeds all{{"Task_Play", 3}, {"Task_Kill", 5}, {"Task_Loot", 15}, {"Task_Heal", 600}};
-    const Deeds other{{"Task_Harm", 5000}, {"Task_Pistol", 500}, {"Task_Throw", 5}, {"Task_Live", 600}};
+    const TaskCounts all{{"Task_Play", 3}, {"Task_Kill", 5}, {"Task_Loot", 15}, {"Task_Heal", 600}};
+    const TaskCounts other{{"Task_Harm", 5000}, {"Task_Pistol", 500}, {"Task_Throw", 5}, {"Task_Live", 600}};
     Count(All.Tables, Me, {all[0], all[1], all[2]});
     EXPECT_FALSE(RefreshDailyTasks(All.Tables, Me)) << "one task isn't completed";
     Count(All.Tables, Me, all);
@@ -416,7 +417,7 @@ TEST_F(Prizes, CompletedDailyTasksAreReplacedOnceADay) {
     EXPECT_TRUE(RefreshDailyTasks(All.Tables, Me));
 }
 
-// The key of a task's text tells what counts. Achievements are never reset.
+// The key of a task's text determines what counts. Achievements are never reset.
 TEST_F(Prizes, DeedsCountForTasksAndAchievements) {
     BattlePlayerResult own;
     own.KillNum = 4, own.PickNum = 7, own.Cure = 250, own.WeaponHarm.W5Val = 30, own.KillEliteNpcNum = 1;
@@ -427,8 +428,8 @@ TEST_F(Prizes, DeedsCountForTasksAndAchievements) {
             if (task.Id == id) return task.Progress;
         return -1;
     };
-    Count(All.Tables, Me, DeedsOf(alone, own, 1));
-    Count(All.Tables, Me, DeedsOf(fruit, own, 2));
+    Count(All.Tables, Me, TaskCountsOf(alone, own, 1));
+    Count(All.Tables, Me, TaskCountsOf(fruit, own, 2));
     EXPECT_EQ(progress(2), 5) << "limited to the task's number";
     EXPECT_EQ(progress(3), 14) << "fruit counts as loot";
     EXPECT_EQ(progress(31), 7);
@@ -492,14 +493,14 @@ TEST_F(Prizes, ThePassBringsASecondPrizeForEachLevel) {
 }
 
 TEST_F(Prizes, SquadsOutliveTheirFounders) {
-    Account& friendly = *All.Accounts.Resume("").Who;
-    EXPECT_STREQ(FoundSquad(All, Who, "Gulls", 1), "You don't have enough coins.");
+    Account& friendly = *All.Accounts.ResumeSession("").Who;
+    EXPECT_STREQ(CreateSquad(All, Who, "Gulls", 1), "You don't have enough coins.");
     Give(All.Tables, Me, 1, 1000);
-    EXPECT_STREQ(FoundSquad(All, Who, "a|b", 1), "This name can't be taken.");
+    EXPECT_STREQ(CreateSquad(All, Who, "a|b", 1), "This name can't be taken.");
     for (int32_t unknown : {-1, int32_t(All.Tables.SquadIcons.size())})
-        EXPECT_NE(FoundSquad(All, Who, "Gulls", unknown), nullptr) << "an icon that the client doesn't have";
+        EXPECT_NE(CreateSquad(All, Who, "Gulls", unknown), nullptr) << "an icon that the client doesn't have";
     EXPECT_EQ(Me.Gold, 1000);
-    EXPECT_EQ(FoundSquad(All, Who, "Gulls", 1), nullptr);
+    EXPECT_EQ(CreateSquad(All, Who, "Gulls", 1), nullptr);
     EXPECT_EQ(Me.Gold, 500);
     EXPECT_TRUE(All.Accounts.JoinSquad(friendly, Me.SquadId));
     EXPECT_FALSE(All.Accounts.JoinSquad(friendly, Me.SquadId)) << "already a member";
@@ -516,17 +517,17 @@ TEST_F(Prizes, SquadsOutliveTheirFounders) {
 TEST_F(Prizes, ListsSquadsThatThePlayerCanJoin) {
     std::vector<Account*> founders;
     for (int i = 0; i < 70; ++i) {
-        founders.push_back(All.Accounts.Resume("").Who);
-        ASSERT_TRUE(All.Accounts.FoundSquad(*founders.back(), "Gulls " + std::to_string(i), 1));
+        founders.push_back(All.Accounts.ResumeSession("").Who);
+        ASSERT_TRUE(All.Accounts.CreateSquad(*founders.back(), "Gulls " + std::to_string(i), 1));
     }
     auto first = [&] { return All.Accounts.SquadsFor(Who).front()->Name; };
     EXPECT_EQ(All.Accounts.SquadsFor(Who).size(), 50u);
     EXPECT_EQ(first(), "Gulls 69");
-    while (All.Accounts.JoinSquad(*All.Accounts.Resume("").Who, founders.back()->Data.SquadId)) {
+    while (All.Accounts.JoinSquad(*All.Accounts.ResumeSession("").Who, founders.back()->Data.SquadId)) {
     }
     EXPECT_EQ(first(), "Gulls 68") << "full squads aren't listed";
     Who.FriendRequests.push_back(founders[0]->Data.UserId);
-    ASSERT_TRUE(All.Accounts.BecomeFriends(Who, founders[0]->Data.UserId));
+    ASSERT_TRUE(All.Accounts.AcceptFriendship(Who, founders[0]->Data.UserId));
     EXPECT_EQ(first(), "Gulls 0") << "squads of friends come first";
     ASSERT_TRUE(All.Accounts.JoinSquad(Who, founders[5]->Data.SquadId));
     EXPECT_EQ(All.Accounts.SquadsFor(Who).size(), 1u);
@@ -625,7 +626,7 @@ TEST_F(Prizes, TheStoreChecksPricesAndLimits) {
 TEST_F(Prizes, APriceInTwoCurrenciesIsPaidWhole) {
     constexpr int32_t Diamonds = 2, Shelf = 5;
     ServerTables tables = All.Tables;
-    auto good = std::ranges::find(tables.HeroTabList, Shelf, &GoodRow::Id);
+    auto good = std::ranges::find(tables.HeroTabList, Shelf, &OfferRow::Id);
     auto price = std::ranges::find(tables.CostList, good->CostId, &PriceRow::Id);
     price->Type2 = "Diamond", price->Value2 = 20;
     Give(tables, Me, 1, price->Value1);
@@ -650,7 +651,7 @@ TEST_F(Prizes, HeroesAreBoughtWithCoins) {
     EXPECT_TRUE(OwnsHero(All.Tables, Me, Marit, Marit * 100 + 2));
     EXPECT_EQ(Me.Gold, 5000 - 1500 - 800);
 
-    Account& old = *All.Accounts.Resume("").Who; // an account from when all heroes were free
+    Account& old = *All.Accounts.ResumeSession("").Who; // an account from when all heroes were free
     old.Data.BuysHeroes = false;
     const int32_t user = old.Data.UserId;
     Restart(All.Accounts);
@@ -689,7 +690,7 @@ TEST_F(Prizes, EachRewardOfABattleHasAReason) {
 
 TEST_F(Prizes, ChestsSeldomHoldChests) { // not even if the player owns all other items
     for (const ItemRow& item : All.Tables.Items)
-        if (item.IsOneOfAKind()) Give(All.Tables, Me, item.Id, 1);
+        if (item.IsUnique()) Give(All.Tables, Me, item.Id, 1);
     int found = 0;
     for (int i = 0; i < 400; ++i) {
         Me.Chests.clear();

@@ -228,7 +228,7 @@ TEST(SharedAddress, PlayersDontDelayEachOther) {
     ASSERT_EQ(few.size(), std::size(Steps));
     for (size_t i = 0; i < all.size(); ++i) {
         std::printf("%-15s %5.1f s in two teams, %5.1f s in sixteen\n", Steps[i].Name, few[i], all[i]);
-        EXPECT_LT(all[i], few[i] + 60) << Steps[i].Name; // a busy machine needs long for so many
+        EXPECT_LT(all[i], few[i] + 60) << Steps[i].Name; // a busy machine takes a while for so many
     }
 }
 

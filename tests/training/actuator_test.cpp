@@ -87,7 +87,7 @@ TEST(BattleActuator, MovementCanBeLimitedToASector) {
     std::vector<uint8_t> allowed(size_t(legs.Spec().Choices()), 1);
     learning::ActionMask mask(legs.Spec().Branches, allowed);
     auto ways = [&](int sector) {
-        legs.Forget();
+        legs.OnNewBattle();
         legs.UpdateMoveActionMaskValid(sector);
         legs.WriteMask(mask);
         std::vector<int> free;

@@ -28,30 +28,30 @@ TEST(TrainingAgent, EventsOfItsCharacterGiveRewards) {
     f.Decide();
     EventAvatarKill kill;
     kill.Killer = f.Self, kill.Victim = f.Enemy;
-    f.Agent->Hear(kill);
-    f.Agent->Hear(kill);
+    f.Agent->OnEvent(kill);
+    f.Agent->OnEvent(kill);
     EXPECT_EQ(f.TakeReward(), 5 + 10);
     std::swap(kill.Killer, kill.Victim);
-    f.Agent->Hear(kill);
+    f.Agent->OnEvent(kill);
     EXPECT_EQ(f.TakeReward(), -5);
     kill.Killer = kill.Victim = f.Enemy;
-    f.Agent->Hear(kill);
+    f.Agent->OnEvent(kill);
     EXPECT_EQ(f.TakeReward(), 0);
 
     EventCauseHarm harm;
     harm.Entity = f.Enemy, harm.HarmInfo.SourceEntity = f.Self, harm.HarmInfo.Val = 200;
-    f.Agent->Hear(harm);
+    f.Agent->OnEvent(harm);
     EXPECT_FLOAT_EQ(f.TakeReward(), 0.2f);
     EventAvatarPropertyChange health;
     health.Target = f.Self, health.Val = -30;
-    f.Agent->Hear(health);
+    f.Agent->OnEvent(health);
     EXPECT_FLOAT_EQ(f.TakeReward(), -0.3f);
 
     EventAddFruit fruit;
     fruit.Entity = f.Self;
     for (bool hadRoom : {true, false}) {
         fruit.result = hadRoom;
-        f.Agent->Hear(fruit);
+        f.Agent->OnEvent(fruit);
         EXPECT_EQ(f.TakeReward(), hadRoom);
     }
 
@@ -59,14 +59,14 @@ TEST(TrainingAgent, EventsOfItsCharacterGiveRewards) {
     f.Agent->AttackTarget.Entity = f.Enemy;
     EventBulletEvent bullet;
     bullet.IsAdd = true, bullet.Initiator = f.Self, bullet.Bullet.WeaponDirection = {1, 0};
-    f.Agent->Hear(bullet);
-    f.Agent->Hear(bullet);
+    f.Agent->OnEvent(bullet);
+    f.Agent->OnEvent(bullet);
     EXPECT_FLOAT_EQ(f.TakeReward(), 0.5f);
     EventConsumeBullet consumed;
     consumed.Entity = f.Self;
-    f.Agent->Hear(consumed);
+    f.Agent->OnEvent(consumed);
     bullet.Bullet.WeaponDirection = {0, 1};
-    f.Agent->Hear(bullet);
+    f.Agent->OnEvent(bullet);
     EXPECT_FLOAT_EQ(f.TakeReward(), -0.1f);
 }
 
@@ -119,7 +119,7 @@ TEST(TrainingAgent, AttackEpisodesEndShortlyAfterDeath) {
         return steps;
     };
     EXPECT_EQ(stepsToTheEnd(), 30) << "no kill event";
-    f.Agent->Hear(kill);
+    f.Agent->OnEvent(kill);
     EXPECT_EQ(stepsToTheEnd(), 11);
     EXPECT_EQ(stepsToTheEnd(), 30) << "the next episode starts over";
 }
@@ -163,7 +163,7 @@ TEST(TrainingAgent, PerspectiveRemovesRotation) {
     std::vector<float> first;
     for (int quarter = 0; quarter < 4; ++quarter) {
         std::vector<float> told(size_t(perspective.Observations()));
-        perspective.Tell(seen, {}, told, {});
+        perspective.ToRelative(seen, {}, told, {});
         told[10] = told[11] = 0; // heading in map coordinates, which does change
         if (first.empty()) first = told;
         for (size_t i = 0; i < told.size(); ++i) EXPECT_NEAR(told[i], first[i], 1e-4f) << quarter << " " << i;
@@ -172,8 +172,8 @@ TEST(TrainingAgent, PerspectiveRemovesRotation) {
             const std::vector<int32_t> answer{1, way, way % 7};
             std::vector<float> continuous(4);
             std::vector<int32_t> discrete(4), again(3);
-            perspective.Answer(seen, {}, answer, {continuous, discrete});
-            perspective.Recognise(seen, {continuous, discrete}, again);
+            perspective.ToActions(seen, {}, answer, {continuous, discrete});
+            perspective.FromActions(seen, {continuous, discrete}, again);
             EXPECT_EQ(again, answer);
         }
         auto turn = [&](size_t pair) { // x, z -> -z, x

@@ -118,7 +118,7 @@ struct Fighter {
         for (; ticks > 0; --ticks) {
             Fight.Run();
             for (SimEventBase* event = Fight.Context.Events().TakeAll(); event; event = event->Next)
-                Agent->Hear(*event);
+                Agent->OnEvent(*event);
         }
     }
     float TakeReward() {

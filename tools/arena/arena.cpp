@@ -65,7 +65,7 @@ class Arena::Player : public Body {
     void Begin() {
         m_held = {};
         m_commands.clear();
-        Mind.Forget();
+        Mind.OnNewBattle();
     }
 
   private:
@@ -86,7 +86,7 @@ Arena::Arena(learning::Behaviour& behaviour, const ArenaOptions& options)
     battle.Map = options.Map;
     battle.Players = options.Players;
     battle.Team = options.Team;
-    battle.People = options.Watches ? 0 : options.Agents;
+    battle.Humans = options.Watches ? 0 : options.Agents;
     battle.AreAgents = true;
     battle.Levels = {options.Level};
     battle.Seed = options.Seed;
@@ -117,7 +117,7 @@ Arena::Arena(learning::Behaviour& behaviour, const ArenaOptions& options)
     }
     for (int i = 0; i < 3; ++i)
         m_battle->Tick([this](SimEventBase& event) {
-            for (auto& player : m_players) player->Mind.Hear(event);
+            for (auto& player : m_players) player->Mind.OnEvent(event);
         });
     m_start = m_battle->NewFrame();
     m_start->CopyFrom(frame);
@@ -175,7 +175,7 @@ void Arena::Scatter() {
 
 void Arena::Tick() {
     m_battle->Tick([this](SimEventBase& event) {
-        for (auto& player : m_players) player->Mind.Hear(event);
+        for (auto& player : m_players) player->Mind.OnEvent(event);
     });
     ++m_ticks;
     m_now += ToFloat(m_battle->Frame().DeltaTime());

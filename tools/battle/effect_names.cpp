@@ -21,7 +21,7 @@ void Look(const common::JsonValue& value, const std::set<std::string_view>& know
     for (const common::JsonValue& each : value) Look(each, known, unknown);
     const bool isNone = value.Text() == "0" || value.Text().starts_with('-');
     if (value.IsNumber() && NamesEffect(value.Name()) && !isNone && !known.contains(value.Text()))
-        unknown.push_back(value.Place() + ": there is no effect " + std::string(value.Text()) + " in " + Table);
+        unknown.push_back(value.Location() + ": there is no effect " + std::string(value.Text()) + " in " + Table);
 }
 
 } // namespace

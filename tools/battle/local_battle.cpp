@@ -18,7 +18,7 @@ void LocalBattle::Tick(const std::function<void(SimEventBase&)>& onEvent) {
     if (Steer && !isFirst) Steer(m_inputs);
     m_inputs.Decode(Context().Commands());
     SimulateVerified(Frame(), m_inputs);
-    HearEvents(Context().Events(), [&](SimEventBase& event) {
+    DispatchEvents(Context().Events(), [&](SimEventBase& event) {
         if (event.Id == EventOnChallengeFinish::ID) m_challengeOver = true;
         if (onEvent) onEvent(event);
     });

@@ -13,7 +13,7 @@ namespace tools {
 
 using namespace sim;
 
-void Narrator::Hear(const SimEventBase& event) {
+void Narrator::OnEvent(const SimEventBase& event) {
     if (event.Id != EventKdaBillboard::ID) return;
     const auto& kill = static_cast<const EventKdaBillboard&>(event);
     Say(common::Format("{0} {1} {2}", Name(kill.Killer), kill.IsFall ? "downs" : "kills", Name(kill.Victim)));

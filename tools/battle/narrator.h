@@ -11,7 +11,7 @@ namespace tools {
 class Narrator {
   public:
     explicit Narrator(LocalBattle& battle) : m_battle(battle) {}
-    void Hear(const lockstep::SimEventBase& event);
+    void OnEvent(const lockstep::SimEventBase& event);
     void Tick();
 
   private:

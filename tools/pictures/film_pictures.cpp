@@ -18,9 +18,9 @@
 #include "sim/combat/weapon_utils.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
+#include "tools/pictures/delayed_connection.h"
 #include "tools/pictures/fingers.h"
 #include "tools/pictures/pictures.h"
-#include "tools/pictures/slow_wire.h"
 
 namespace tools {
 namespace {
@@ -128,7 +128,7 @@ void Push(glm::vec2 stick, glm::vec2 way, int picture, int from, int to) {
 
 void DrawSubmachineGun(sim::Frame& frame) {
     sim::WeaponUtils::AddWeapon(frame, client::CameraFollow::Self(), 15001, 1500, -1, false);
-    client::OwnHero::TakeInHand(2);
+    client::OwnHero::SwitchToSlot(2);
 }
 
 void Weaken(sim::Frame& frame, bool own) {
@@ -156,10 +156,10 @@ std::vector<Scene> Scenes() {
          .Act =
              [](int i, sim::Frame&) {
                  Push(Prop, {0, -48}, i, 5, 20);
-                 if (i == 65) client::OwnHero::TakeInHand(1);
+                 if (i == 65) client::OwnHero::SwitchToSlot(1);
                  Push(Attack, {0, 70}, i, 100, 110);
                  Push(Attack, {0, -70}, i, 140, 150);
-                 if (i == 180) client::OwnHero::TakeInHand(2);
+                 if (i == 180) client::OwnHero::SwitchToSlot(2);
                  Push(Ability, {-45, 45}, i, 205, 212);
              },
          .Every = 1,
@@ -406,7 +406,7 @@ int TakeFilms(const std::string& folder, std::string which) {
     const std::vector<Scene> scenes = Scenes();
     const bool isScene = which == "scenes" || std::ranges::count(scenes, which, &Scene::Name);
     engine::Application app({.Title = "Films", .Width = isScene ? 800 : 1280, .Height = isScene ? 450 : 720});
-    std::optional<SlowWire> wire;
+    std::optional<DelayedConnection> wire;
     if (roundTrip > 0) wire.emplace(roundTrip);
     Camera camera{app, folder};
     bool isKnown = isScene || which == "casts";

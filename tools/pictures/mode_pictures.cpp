@@ -77,7 +77,7 @@ struct Player {
     }
     void Resize(int width) {
         SDL_SetWindowSize(SDL_GetWindowFromID(1), width, 720);
-        engine::Input::PlayBy(width != Desk);
+        engine::Input::SetUsesTouch(width != Desk);
     }
     void Save(const char* name) {
         ++Pictures;
@@ -153,7 +153,7 @@ void TakeControls(Player& player) {
         stick.DragTo(1, way);
         player.Play(0.3);
         player.Save(name);
-        stick.LetGo();
+        stick.Cancel();
     };
     if (auto* prop = client::UIPropControl::Instance.Get()) hold(*prop->joystick, {-40, 50}, "throw");
     if (auto* wheel = engine::Scene::Find("Emote"))
@@ -166,7 +166,7 @@ void TakeControls(Player& player) {
     if (auto* settings = engine::Scene::Find("MainUINode")->GetBelow<client::UISet>()) settings->OnLeaveRoom();
     player.Play(1);
     player.Save("give-up");
-    client::UISet::ForgetLeaving();
+    client::UISet::CloseLeaveQuestion();
     client::UISet::Hide();
     player.Play(0.5);
 }

@@ -98,7 +98,7 @@ void Clear(engine::Application& app, const std::vector<Object*>& made) {
     app.Frame(1 / 30.);
 }
 
-// One row of poses, from near and from the battle's camera angle.
+// One row of poses, close up and from the battle's camera angle.
 void DrawRow(engine::Application& app, glm::vec3 middle, size_t first, const std::filesystem::path& folder) {
     std::vector<Object*> made;
     for (size_t i = first; i < std::min(first + MovesInRow, std::size(Moves)); ++i) {

@@ -19,7 +19,7 @@ namespace tools {
 int TakeReadmePicture(const std::string& folder) {
     DrawInto(folder);
     engine::Application app({.Title = "Battle"});
-    engine::Input::PlayBy(true); // shows the touch controls
+    engine::Input::SetUsesTouch(true); // shows the touch controls
     client::GameData::BattleOpenNewbieTip = client::GameData::BattleOpenPoisonTip = false;
     client::OfflineBattleScene battle({.Map = "Harbour", .Players = 12, .Seed = 5, .Steered = false});
     app.DrawsPixels = false;

@@ -210,7 +210,7 @@ void DrawBattles(engine::Application& app, const std::string& folder) {
     for (const char* map : {"Harbour", "Quarry", "Orchard"}) {
         client::OfflineBattleScene battle({.Map = map, .Steered = false});
         std::vector<float> stereo;
-        engine::Audio::TakeHeard();
+        engine::Audio::TakePlayedSounds();
         engine::SoundParts groups;
         engine::Audio::Record(&stereo, &groups);
         double slowest = 0;
@@ -221,7 +221,7 @@ void DrawBattles(engine::Application& app, const std::string& folder) {
             slowest =
                 std::max(slowest, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
             app.Frame(1 / 30.);
-            for (const auto& heard : engine::Audio::TakeHeard()) {
+            for (const auto& heard : engine::Audio::TakePlayedSounds()) {
                 ++all;
                 dropped += heard.IsDropped;
             }
@@ -265,7 +265,7 @@ int TakeSoundPictures(const std::string& folder) {
     const size_t count = engine::Audio::All().size();
     std::printf("%zu sound definitions read in %.1f ms\n", count, milliseconds(start));
     start = Clock::now();
-    engine::Audio::WaitUntilMade();
+    engine::Audio::WaitUntilRendered();
     size_t bytes = 0;
     for (const auto& clip : engine::Audio::All()) bytes += clip->Samples.size() * 2;
     std::printf("synthesized in %.0f ms; %.1f MB without music\n", milliseconds(start), double(bytes) / 1e6);

@@ -99,7 +99,7 @@ void BattleActuator::SendThrowCommand(Vec2 direction) {
     command.Direction = ToSim(direction);
     constexpr int32_t Short = 64;
     if (sim::Frame* frame = body.Frame(); frame && body.Entity() && command.Direction.Length().Raw <= Short) {
-        if (!body.IsThere()) return;
+        if (!body.HasCharacter()) return;
         const Knapsack* bag = frame->TryGet<Knapsack>(body.Entity());
         const Pose3D* pose = frame->TryGet<Pose3D>(body.Entity());
         const FixedNum ahead = bag && bag->TacId ? TacticalPropConfig::GetData(bag->TacId).SituGenerate : FixedNum();
@@ -112,7 +112,7 @@ void BattleActuator::SendThrowCommand(Vec2 direction) {
 void BattleActuator::SendSwitchCommand() {
     Body& body = m_agent.OwnBody();
     m_memory.SwitchInterval = m_settings.m_MinSwitchInterval;
-    if (!body.IsThere()) return;
+    if (!body.HasCharacter()) return;
     CommandSwitch command;
     command.Index = WeaponUtils::GetSwitchIndex(*body.Frame(), body.Entity(), -1);
     body.Send(command);

@@ -59,7 +59,7 @@ class BattleActuator : public learning::Actuator {
     void Heuristic(const learning::Actions& actions) override; // the player's inputs as actions
 
     const SensorEntity& Target() const { return m_memory.Target; }
-    void Forget() { m_memory = {}; }           // for a new battle
+    void OnNewBattle() { m_memory = {}; }
     void UpdateMoveActionMaskValid(int index); // blocks all move sectors but this one (-1: the last) and its neighbours
 
   private:

@@ -70,7 +70,7 @@ void BattleActuator::SetAttackActionMask(ActionMask& mask) {
     SetActionMaskValid(*self, m_settings.m_NpcSensor, false);
     SetActionMaskValid(*self, m_settings.m_DamageableSensor, false);
     m_memory.SpellReady =
-        m_memory.SpellReady && body.IsThere() && AbilityEx::CheckAbilityReady(*body.Frame(), body.Entity());
+        m_memory.SpellReady && body.HasCharacter() && AbilityEx::CheckAbilityReady(*body.Frame(), body.Entity());
     int valid = 0;
     for (int count : m_memory.AttackSectors) valid += count;
 
@@ -165,8 +165,8 @@ bool BattleActuator::TargetValid() const {
 }
 void BattleActuator::SetTarget(const SensorEntity& target) { m_agent.AttackTarget = m_memory.Target = target; }
 
-// A target is kept for m_SwitchTargetInterval; others are ignored meanwhile. Then the next one is chosen at random
-// among those in range.
+// A target is kept for m_SwitchTargetInterval, while others are ignored. Then the next one is chosen at random among
+// those in range.
 void BattleActuator::SetActionMaskValid(const SensorEntity& self, std::string_view name, bool setSpell) {
     const auto* sensor = m_agent.GetSensor<EntitySensor>(name);
     Body& body = m_agent.OwnBody();

@@ -15,7 +15,7 @@ class BattleSensor : public learning::Sensor {
     int Size() const override { return int(m_observations.size()); }
     int Write(learning::ObservationWriter& writer) override { return writer.AddList(m_observations), Size(); }
     std::string_view Name() const override { return m_name; }
-    virtual void Forget() { Clear(); } // for a new battle
+    virtual void OnNewBattle() { Clear(); }
     std::span<const float> Observations() const { return m_observations; }
 
   protected:

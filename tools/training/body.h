@@ -61,8 +61,8 @@ class Body {
     virtual float StepSeconds() const = 0; // between two agent steps
     virtual float Random() = 0;            // in [0, 1)
 
-    int Slot() const;      // the player's index; -1: none yet
-    bool IsThere() const { // the character exists in a running battle
+    int Slot() const;           // the player's index; -1: none yet
+    bool HasCharacter() const { // in a running battle
         const sim::Frame* frame = Frame();
         return frame && Entity() && frame->Exists(Entity());
     }

@@ -79,12 +79,12 @@ void DUVAgent::OnEpisodeBegin() {
     common::SimLog::Info("[AITraining][Entity_{0}] OnEpisodeBegin", m_body.Entity().Index);
 }
 
-void DUVAgent::Forget() {
-    for (auto& [name, sensor] : m_lookupSensors) sensor->Forget();
-    m_actuator->Forget();
+void DUVAgent::OnNewBattle() {
+    for (auto& [name, sensor] : m_lookupSensors) sensor->OnNewBattle();
+    m_actuator->OnNewBattle();
     AttackTarget = {};
     m_timeSinceDecision = 0;
-    m_isAimJudged = false;
+    m_isAimRewarded = false;
 }
 
 void DUVAgent::OnTrainReset() {
@@ -147,18 +147,18 @@ void DUVAgent::MakeDecision() {
 
 // The simulation keeps the request for the whole battle, but ignores it before the battle has started.
 void DUVAgent::AskForRays() {
-    if (m_hasAskedForRays || !m_body.IsThere() || !FrameExtensions::InGaming(*m_body.Frame())) return;
+    if (m_hasAskedForRays || !m_body.HasCharacter() || !FrameExtensions::InGaming(*m_body.Frame())) return;
     CommandRaycast question;
     for (const RaycastSensor* sensor : m_raySensors) question.RaycastInputList.push_back(sensor->RayInput());
     m_hasAskedForRays = m_body.Send(question);
 }
 
-const std::vector<int> DUVAgent::HeardEvents = {
+const std::vector<int> DUVAgent::HandledEvents = {
     EventRaycastResult::ID,        EventBulletEvent::ID, EventConsumeBullet::ID, EventCauseHarm::ID,
     EventAvatarPropertyChange::ID, EventAvatarKill::ID,  EventOnBoxOpen::ID,     EventSelectProp::ID,
     EventPropChange::ID,           EventAddFruit::ID,    EventSettleFruits::ID};
 
-void DUVAgent::Hear(const SimEventBase& event) {
+void DUVAgent::OnEvent(const SimEventBase& event) {
     if (!m_body.Frame() || !IsEnabled()) return;
     const EntityHandle self = m_body.Entity();
     switch (event.Id) {
@@ -170,11 +170,11 @@ void DUVAgent::Hear(const SimEventBase& event) {
     }
     case EventBulletEvent::ID: {
         const auto& e = static_cast<const EventBulletEvent&>(event);
-        if (e.Initiator == self && e.IsAdd && !m_isAimJudged) JudgeAim(e);
+        if (e.Initiator == self && e.IsAdd && !m_isAimRewarded) RewardAim(e);
         return;
     }
     case EventConsumeBullet::ID:
-        if (static_cast<const EventConsumeBullet&>(event).Entity == self) m_isAimJudged = false;
+        if (static_cast<const EventConsumeBullet&>(event).Entity == self) m_isAimRewarded = false;
         return;
     case EventCauseHarm::ID: {
         const HarmInfo& harm = static_cast<const EventCauseHarm&>(event).HarmInfo;
@@ -228,7 +228,7 @@ void DUVAgent::OnSettleFruits(int score) {
     if (Scene && m_teamId > 0) Scene->UpdateTeamScore(m_teamId, score);
 }
 
-// The event doesn't tell who opened the box: every agent within reach is rewarded.
+// The event doesn't say who opened the box: every agent within reach is rewarded.
 void DUVAgent::OnPropBoxOpen(int instId) {
     sim::Frame& frame = *m_body.Frame();
     const PropBox* box = FrameExtensions::GetPropBox(frame, instId);
@@ -239,7 +239,7 @@ void DUVAgent::OnPropBoxOpen(int instId) {
 }
 
 // On target: the direction of the shot deviates little from that to the target.
-void DUVAgent::JudgeAim(const EventBulletEvent& event) {
+void DUVAgent::RewardAim(const EventBulletEvent& event) {
     const sim::Frame& frame = *m_body.Frame();
     const Pose3D *target = frame.TryGet<Pose3D>(AttackTarget.Entity), *own = frame.TryGet<Pose3D>(event.Initiator);
     constexpr FixedNum Near = FixedNum::FromRaw(654);
@@ -249,7 +249,7 @@ void DUVAgent::JudgeAim(const EventBulletEvent& event) {
         isOnTarget = way.Length() - Dot(way, event.Bullet.WeaponDirection) <= Near;
     }
     AddReward(isOnTarget ? m_settings.m_AimSuccessReward : -0.1f);
-    m_isAimJudged = true;
+    m_isAimRewarded = true;
 }
 
 void DUVAgent::CalcAimOrAttackReward() {
@@ -298,7 +298,7 @@ float DUVAgent::CalcMoveSensorReward() {
 }
 
 void DUVAgent::ResetAgentData() {
-    if (!m_body.IsThere()) return;
+    if (!m_body.HasCharacter()) return;
     sim::Frame& frame = *m_body.Frame();
     switch (m_settings.agentMode) {
     case AgentMode::GetProp:

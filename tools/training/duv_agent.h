@@ -7,10 +7,10 @@
 #include "tools/training/sensor_entity.h"
 
 // A learning agent that plays one character: requests decisions at its interval and turns events into rewards. The code
-// that runs the battle calls Step and Hear:
+// that runs the battle calls Step and OnEvent:
 //     DUVAgent agent(behaviour, body, AgentSettings::Load("Training/Fighter"));
 //     agent.Enable();                                   // once the character exists
-//     each step: agent.Step();   each event: agent.Hear(event);   then: behaviour.Step();
+//     each step: agent.Step();   each event: agent.OnEvent(event);   then: behaviour.Step();
 namespace sim {
 class EventBulletEvent;
 }
@@ -37,11 +37,11 @@ class DUVAgent : public learning::Agent {
     void UpdateTeam(); // after the character changed its squad
 
     void Step(); // every Body::StepSeconds, between two ticks
-    void Hear(const lockstep::SimEventBase& event);
-    static const std::vector<int> HeardEvents; // events that Hear needs
-    void Forget();                             // resets sensors and actuator for a new battle
-    void OnTrainReset();                       // before the battle restarts: interrupts the episode
-    bool CheckEntityValid() const;             // the character isn't dead
+    void OnEvent(const lockstep::SimEventBase& event);
+    static const std::vector<int> HandledEvents; // for OnEvent
+    void OnNewBattle();                          // resets sensors and actuator
+    void OnTrainReset();                         // before the battle restarts: interrupts the episode
+    bool CheckEntityValid() const;               // the character isn't dead
 
     // Sensors by name; a later one replaces an earlier one of the same name.
     void AddSensor(BattleSensor& sensor) { m_lookupSensors[std::string(sensor.Name())] = &sensor; }
@@ -76,7 +76,7 @@ class DUVAgent : public learning::Agent {
     void MakeDecision();
     void CalcAimOrAttackReward();
     void CalcAimEnemyReward(bool isAttack);
-    void JudgeAim(const sim::EventBulletEvent& event);
+    void RewardAim(const sim::EventBulletEvent& event);
     void OnPropBoxOpen(int instId);
     void OnAvatarKill(EntityHandle victim, EntityHandle killer);
     void OnSettleFruits(int score);
@@ -96,9 +96,9 @@ class DUVAgent : public learning::Agent {
     int m_isRebirth = -1;                 // steps until the episode ends after a death; -1: not dead
     float m_timeSinceDecision = 0;        // seconds
     int m_frameDecision = 0;              // tick of the last decision, if a trainer decides in every tick
-    int m_killCount = 0, m_pickCount = 0; // kills and picked props in this episode
+    int m_killCount = 0, m_pickCount = 0; // kills and props picked up in this episode
     int m_teamId = 0;
-    bool m_isAimJudged = false; // the current shot was rewarded for its first bullet
+    bool m_isAimRewarded = false; // the current shot was rewarded for its first bullet
 };
 
 } // namespace training

@@ -13,7 +13,7 @@ static int SizeOf(EnvInfoType info) {
 
 sim::Frame* BattleSensor::Frame() const {
     const Body& body = m_agent.OwnBody();
-    return body.IsThere() ? body.Frame() : nullptr;
+    return body.HasCharacter() ? body.Frame() : nullptr;
 }
 
 EntitySensor::EntitySensor(DUVAgent& agent, const EntitySensorComponent& settings)

@@ -23,7 +23,8 @@ struct EntitySensorComponent {
 };
 
 // Observes the nearest enemies, teammates, NPCs or destructible objects. The simulation searches for them on request:
-// if its result is missing or old, the sensor sends the request command and uses the old result meanwhile.
+// if its result is missing or old, the sensor sends the request command and uses the old result until the new one
+// arrives.
 class EntitySensor : public BattleSensor {
   public:
     EntitySensor(DUVAgent& agent, const EntitySensorComponent& settings);
@@ -34,7 +35,7 @@ class EntitySensor : public BattleSensor {
     int Count() const { return m_count; }                                       // entities found by the last update
 
     void Update() override { m_count = Fill(); }
-    void Forget() override { std::fill(m_entities.begin(), m_entities.end(), SensorEntity()), m_count = 0; }
+    void OnNewBattle() override { std::fill(m_entities.begin(), m_entities.end(), SensorEntity()), m_count = 0; }
     int Write(learning::ObservationWriter& writer) override;
 
     // Log the state for debugging.

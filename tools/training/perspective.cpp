@@ -107,8 +107,8 @@ Perspective::View Perspective::Of(std::span<const float> seen, std::span<const u
     return view;
 }
 
-void Perspective::Tell(std::span<const float> seen, std::span<const uint8_t> mask, std::span<float> told,
-                       std::span<uint8_t> allowed) {
+void Perspective::ToRelative(std::span<const float> seen, std::span<const uint8_t> mask, std::span<float> told,
+                             std::span<uint8_t> allowed) {
     const View view = Of(seen, mask);
     const float *self = view.Self, *enemy = view.Enemy;
     const Vec2 ahead = TrainingUtils::PolarToCartesian2D(1, view.Ahead);
@@ -180,8 +180,8 @@ void Perspective::Tell(std::span<const float> seen, std::span<const uint8_t> mas
     std::fill(allowed.begin() + ActionChoiceCount + kd_MoveState_Count, allowed.end(), uint8_t(1));
 }
 
-void Perspective::Answer(std::span<const float> seen, std::span<const uint8_t> mask, std::span<const int32_t> answer,
-                         const Actions& actions) {
+void Perspective::ToActions(std::span<const float> seen, std::span<const uint8_t> mask, std::span<const int32_t> answer,
+                            const Actions& actions) {
     const View view = Of(seen, mask);
     const ActionChoice& choice = ActionChoices[answer[ActionBranch]];
     int aim = std::max(choice.Aim, 0);
@@ -204,7 +204,7 @@ void Perspective::Answer(std::span<const float> seen, std::span<const uint8_t> m
     actions.Continuous[kc_Spell] = actions.Continuous[kc_Throw] = std::remainder((angle - 90) / 180, 2.0f);
 }
 
-void Perspective::Recognise(std::span<const float> seen, const Actions& actions, std::span<int32_t> answer) {
+void Perspective::FromActions(std::span<const float> seen, const Actions& actions, std::span<int32_t> answer) {
     const View view = Of(seen, {});
     const int state = actions.Discrete[kd_FsmState_Index], aim = actions.Discrete[kd_AimState_Index];
     answer[ActionBranch] = 0;
@@ -227,16 +227,17 @@ void Perspective::Recognise(std::span<const float> seen, const Actions& actions,
 }
 
 bool Perspective::Decide(const std::string& behaviour, learning::Table& table) {
-    m_told.Resize(table.Rows, m_size, Spec());
-    m_told.Reward = table.Reward, m_told.End = table.End, m_told.Asks = table.Asks;
+    m_relative.Resize(table.Rows, m_size, Spec());
+    m_relative.Reward = table.Reward, m_relative.End = table.End, m_relative.Asks = table.Asks;
     for (int row = 0; row < table.Rows; ++row) {
-        if (table.Asks[size_t(row)]) Tell(table.SeenBy(row), table.MaskOf(row), m_told.SeenBy(row), m_told.MaskOf(row));
-        if (table.End[size_t(row)]) Tell(table.FinalOf(row), {}, m_told.FinalOf(row), {});
+        if (table.Asks[size_t(row)])
+            ToRelative(table.SeenBy(row), table.MaskOf(row), m_relative.SeenBy(row), m_relative.MaskOf(row));
+        if (table.End[size_t(row)]) ToRelative(table.FinalOf(row), {}, m_relative.FinalOf(row), {});
     }
-    if (!m_inner->Decide(NameOf(behaviour), m_told)) return false;
+    if (!m_inner->Decide(NameOf(behaviour), m_relative)) return false;
     for (int row = 0; row < table.Rows; ++row)
         if (table.Asks[size_t(row)])
-            Answer(table.SeenBy(row), table.MaskOf(row), m_told.ActionsOf(row).Discrete, table.ActionsOf(row));
+            ToActions(table.SeenBy(row), table.MaskOf(row), m_relative.ActionsOf(row).Discrete, table.ActionsOf(row));
     return true;
 }
 

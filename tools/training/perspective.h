@@ -25,17 +25,17 @@ class Perspective : public learning::Decider {
     static std::string NameOf(const std::string& behaviour) { return behaviour + ", ahead"; }
 
     // Converts observations and the action mask. An empty mask allows everything.
-    void Tell(std::span<const float> seen, std::span<const uint8_t> mask, std::span<float> told,
-              std::span<uint8_t> allowed);
+    void ToRelative(std::span<const float> seen, std::span<const uint8_t> mask, std::span<float> told,
+                    std::span<uint8_t> allowed);
     // Converts a decision to the actuator's actions.
-    void Answer(std::span<const float> seen, std::span<const uint8_t> mask, std::span<const int32_t> answer,
-                const learning::Actions& actions);
+    void ToActions(std::span<const float> seen, std::span<const uint8_t> mask, std::span<const int32_t> answer,
+                   const learning::Actions& actions);
     // Converts recorded actions to the nearest decision, for demonstrations.
-    void Recognise(std::span<const float> seen, const learning::Actions& actions, std::span<int32_t> answer);
+    void FromActions(std::span<const float> seen, const learning::Actions& actions, std::span<int32_t> answer);
 
   private:
     struct Part {                           // a sensor's range of the observations
-        size_t At = 0, Size = 0, Count = 0; // start, and Count records of Size numbers
+        size_t At = 0, Size = 0, Count = 0; // offset, and Count records of Size numbers
     };
     struct View {
         const float* Self;
@@ -50,7 +50,7 @@ class Perspective : public learning::Decider {
     Part m_self, m_enemies, m_rays, m_props, m_mode;
     std::vector<Part> m_others; // sensors whose observations aren't converted
     int m_size = 0;
-    learning::Table m_told;
+    learning::Table m_relative;
 };
 
 } // namespace training

@@ -14,7 +14,7 @@ using namespace sim;
 using lockstep::FromFloat;
 
 static constexpr FixedVector3 CenterPos{-3, 0, -1};
-static constexpr int MostProps = 31;
+static constexpr int MaxProps = 31;
 static constexpr int32_t BoxId[] = {1, 2, 3};
 
 void DUVAgent::RemoveEmptyBox(sim::Frame& frame) {
@@ -46,7 +46,7 @@ FixedVector3 DUVAgent::GetRandomPos(sim::Frame& frame, FixedVector3 position, fl
 void DUVAgent::GenerateProp(sim::Frame& frame) {
     int count = 0;
     for (const auto& nodes : FrameExtensions::AllPropNode(frame)) count += nodes.Count();
-    if (count > MostProps || m_settings.PropId.empty()) return;
+    if (count > MaxProps || m_settings.PropId.empty()) return;
     FixedVector3 point = GetRandomPos(frame, CenterPos, 5, 15);
     if (point == CenterPos) return;
     point.Y = 0;

@@ -37,7 +37,7 @@ class RaycastSensor : public BattleSensor {
     void Receive(int index, const sim::EventRaycastResult& result); // index: the sensor's position in the request
 
     void Update() override;
-    void Forget() override { m_outputs.clear(); }
+    void OnNewBattle() override { m_outputs.clear(); }
     int Write(learning::ObservationWriter& writer) override;
     void DumpRaycastOutputs() const; // logs the results
 

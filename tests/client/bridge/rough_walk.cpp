@@ -44,7 +44,7 @@ EntityHandle HeroOf(sim::Frame& frame, int user) {
     return {};
 }
 
-// Places the characters in open space, and knocks the own one back, which no prediction expects.
+// Places the characters in open space, and knocks the player's one back, which no prediction expects.
 class StagedFrame : public sim::Frame {
   public:
     explicit StagedFrame(FrameSharedContext& context) : Frame(static_cast<FrameContextUser&>(context)) {}
@@ -102,7 +102,7 @@ struct RoughWalk::Battle {
     static BattleOptions Options(int seed) {
         BattleOptions options;
         options.Map = "Drill";
-        options.People = options.Players = 3;
+        options.Humans = options.Players = 3;
         options.Seed = seed;
         return options;
     }

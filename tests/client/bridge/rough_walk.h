@@ -22,12 +22,12 @@ class RoughWalk {
     struct Frame {
         double Time, Seconds; // since the start; the frame's duration
         glm::vec3 Own, Other;
-        float Yaw;        // of the own character, degrees
-        double ShownTick; // time of the pose that the own character shows, in ticks
+        float Yaw;        // of the player's character, degrees
+        double ShownTick; // time of the pose that the player's character shows, in ticks
         bool IsHitch;
     };
     std::vector<Frame> Frames;
-    std::map<int, glm::vec3> Verified; // positions of the own character, by tick
+    std::map<int, glm::vec3> Verified; // positions of the player's character, by tick
 
     // A push of the stick.
     struct Push {
@@ -35,7 +35,7 @@ class RoughWalk {
         float Yaw;   // its direction, degrees
     };
     static const std::vector<Push> Pushes, Turns;
-    double AnswerMs(double push) const;    // ms from the push until the own character moves
+    double AnswerMs(double push) const;    // ms from the push until the player's character moves
     double TurnMs(const Push& push) const; // ms from the push until half of the turn is done
     // Counts steps of over 1.5 times what the speed allows, except around a hitch.
     int Jumps(double from, double to, bool isOwn) const;
@@ -44,7 +44,7 @@ class RoughWalk {
     // The largest distance between the drawn and the verified position of the same moment.
     float Error(double from, double to) const;
 
-    static constexpr double KnockStanding = 25, KnockRunning = 28.3; // s; when the own character is knocked back
+    static constexpr double KnockStanding = 25, KnockRunning = 28.3; // s; when the player's character is knocked back
 
   private:
     struct Battle;

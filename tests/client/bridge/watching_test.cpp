@@ -1,7 +1,7 @@
 #include <glm/geometric.hpp>
 
+#include "client/bridge/aim_assist.h"
 #include "client/bridge/duv_fov.h"
-#include "client/bridge/near_foes.h"
 #include "client/bridge/numbers.h"
 #include "client/bridge/room_data.h"
 #include "client/bridge/sight.h"
@@ -152,7 +152,7 @@ TEST_F(Watching, StepsAreHeardFromOutsideTheScreen) {
     const RoomData& data = *RoomData::GetData(foes[0]);
     EXPECT_FALSE(data.InCamera);
     EXPECT_TRUE(data.InSelfScoutRange && data.InScoutRange);
-    EXPECT_LT(NearFoes::GetNearEnemyDirection(Frame()).y, -6);
+    EXPECT_LT(AimAssist::GetNearEnemyDirection(Frame()).y, -6);
 }
 
 TEST_F(Watching, ScoutedEnemiesStayScoutedUpToALargerDistance) {
@@ -184,15 +184,15 @@ TEST_F(Watching, ATapAimsAtTheNearestVisibleEnemy) {
         return &data;
     };
     for (size_t i = 0; i < foes.size(); ++i) place(i, 90, false);
-    EXPECT_EQ(NearFoes::GetNearestInCamera(false, 10), glm::vec2(0));
+    EXPECT_EQ(AimAssist::GetNearestInCamera(false, 10), glm::vec2(0));
     const RoomData* near = place(0, -3, false);
-    EXPECT_EQ(glm::normalize(NearFoes::GetNearEnemyDirection(Frame())), glm::vec2(0, -1)) << "an arrow points there";
+    EXPECT_EQ(glm::normalize(AimAssist::GetNearEnemyDirection(Frame())), glm::vec2(0, -1)) << "an arrow points there";
     place(1, 4, true);
     place(2, 20, true);
-    EXPECT_NEAR(NearFoes::GetNearestInCamera(false, 10).y, 0.4f, 0.01f) << near->Name;
-    EXPECT_EQ(NearFoes::GetNearEnemyDirection(Frame()), glm::vec2(0)) << "an enemy is on the screen";
+    EXPECT_NEAR(AimAssist::GetNearestInCamera(false, 10).y, 0.4f, 0.01f) << near->Name;
+    EXPECT_EQ(AimAssist::GetNearEnemyDirection(Frame()), glm::vec2(0)) << "an enemy is on the screen";
     RoomData::GetData(foes[1])->InvisibleType = InvisibleType::Absolutely;
-    EXPECT_NEAR(NearFoes::GetNearestInCamera(false, 10).y, 1, 0.01f);
+    EXPECT_NEAR(AimAssist::GetNearestInCamera(false, 10).y, 1, 0.01f);
 }
 
 // A ghost is targeted only if no other enemy is alive, whatever their order among the players.
@@ -206,7 +206,7 @@ TEST_F(Watching, AGhostIsTargetedOnlyWithoutLivingEnemies) {
     }
     const auto aimsAt = [] {
         EntityHandle target;
-        NearFoes::GetNearestInCamera3({0, 1}, 4, 12, target);
+        AimAssist::GetNearestInCamera3({0, 1}, 4, 12, target);
         return target;
     };
     for (const auto& [ghost, living] : {std::pair(foes.front(), foes.back()), std::pair(foes.back(), foes.front())}) {

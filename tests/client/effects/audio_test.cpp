@@ -34,7 +34,7 @@ struct Sounds : testing::Test {
 
     Sounds() {
         Info.SetAudioClip(Tone("Bang", 0.2f), 0.5f);
-        engine::Audio::TakeHeard();
+        engine::Audio::TakePlayedSounds();
     }
     ~Sounds() override {
         if (Box) Box->Destroy();
@@ -54,7 +54,7 @@ struct Sounds : testing::Test {
 TEST_F(Sounds, HaveOneVoiceEachAndReportTheirEnd) {
     EXPECT_EQ(Player.PlaySound(Info, End()), 0);
     Player.PlaySound(Info);
-    EXPECT_EQ(engine::Audio::TakeHeard().size(), 2u);
+    EXPECT_EQ(engine::Audio::TakePlayedSounds().size(), 2u);
     size_t voices = GlobalGameObject().Children().size();
     Box->SetActive(false); // the sound continues
     Wait(0.1f);
@@ -76,9 +76,9 @@ TEST_F(Sounds, HaveOneVoiceEachAndReportTheirEnd) {
 TEST_F(Sounds, FollowTheVolumeSetting) {
     auto loudness = [this] {
         Player.StopSound(Info);
-        engine::Audio::TakeHeard();
+        engine::Audio::TakePlayedSounds();
         Player.PlaySound(Info);
-        return engine::Audio::TakeHeard().at(0).Loudness;
+        return engine::Audio::TakePlayedSounds().at(0).Loudness;
     };
     EXPECT_FLOAT_EQ(loudness(), 0.5f);
     Player.SetSoundVolume(0.5f);
@@ -87,7 +87,7 @@ TEST_F(Sounds, FollowTheVolumeSetting) {
     EXPECT_FLOAT_EQ(loudness(), 0);
 }
 
-TEST_F(Sounds, ForAnotherPlayerOnlyAreNotHeard) {
+TEST_F(Sounds, SoundsForAnotherPlayerAreNotPlayed) {
     Box->Add<EntityViewBase>().EntityHandle = lockstep::EntityHandle{7, 1};
     Info.m_AudioPlayFlags = AudioPlayFlags::Self;
     EXPECT_EQ(Player.PlaySound(Info, End()), 1);
@@ -96,7 +96,7 @@ TEST_F(Sounds, ForAnotherPlayerOnlyAreNotHeard) {
     EXPECT_EQ(Player.PlaySound(Info), 0);
 }
 
-TEST_F(Sounds, OfAPooledModelFollowItsCurrentOwner) {
+TEST_F(Sounds, APooledModelsSoundsFollowItsCurrentOwner) {
     engine::Object &first = engine::NewObject("First"), &second = engine::NewObject("Second");
     engine::Object& model = engine::NewObject("Model", &first);
     auto& steps = model.Add<AudioSourceInfo>();
@@ -115,11 +115,11 @@ TEST_F(Sounds, NewMusicReplacesTheOld) {
     Player.PlayBGM(Info);
     Player.SetMusicVolume(0.5f);
     EXPECT_TRUE(Info.IsPlaying);
-    engine::Audio::TakeHeard();
+    engine::Audio::TakePlayedSounds();
     Player.PlayBGM("Battle", false);
     EXPECT_EQ(Ended, 1);
     EXPECT_FALSE(Info.IsPlaying);
-    std::vector<engine::Audio::Heard> heard = engine::Audio::TakeHeard();
+    std::vector<engine::Audio::PlayedSound> heard = engine::Audio::TakePlayedSounds();
     ASSERT_EQ(heard.size(), 1u);
     EXPECT_EQ(heard[0].Group, "Music");
     EXPECT_FLOAT_EQ(heard[0].Loudness, 0.5f);
@@ -151,7 +151,7 @@ TEST_F(Sounds, PlayWheneverTheirObjectIsShown) {
         Wait(0.2f);
         shown.SetActive(false);
     }
-    EXPECT_EQ(engine::Audio::TakeHeard().size(), 2u);
+    EXPECT_EQ(engine::Audio::TakePlayedSounds().size(), 2u);
 }
 
 // --- Vibration, animation clips, preloading

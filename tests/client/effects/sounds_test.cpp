@@ -82,7 +82,7 @@ TEST(NamedSounds, AllExistAndAllArePlayed) {
 // Measurements of what a listener would notice.
 
 TEST(SoundMeasurements, WeaponsSoundDifferent) {
-    engine::Audio::WaitUntilMade();
+    engine::Audio::WaitUntilRendered();
     // Each shot has three variants: for the shooter, for others, and for those far away.
     std::map<std::string, std::vector<engine::SoundRef>> kinds;
     for (const engine::SoundRef& sound : engine::Audio::All())
@@ -101,7 +101,7 @@ struct Recording {
     std::vector<float> Stereo;
     engine::SoundParts Groups;
     Recording() {
-        engine::Audio::WaitUntilMade();
+        engine::Audio::WaitUntilRendered();
         engine::Audio::Record(&Stereo, &Groups);
     }
     ~Recording() { engine::Audio::Record(nullptr); }
@@ -127,7 +127,7 @@ struct Recording {
 
 TEST(SoundMeasurements, TenShootersStayClearAndTheOwnShotsAreLoudest) {
     engine::Application app({.Title = "Sounds", .Headless = true});
-    engine::Audio::SetEars({0, 0, 0}, {1, 0, 0});
+    engine::Audio::SetListener({0, 0, 0}, {1, 0, 0});
     Recording heard;
     struct {
         const char* Gun;
@@ -158,13 +158,14 @@ TEST(NamedSounds, ABattlePlaysThem) {
     common::SetContentFolder(SourceContentFolder);
     engine::Application app({.Title = "Sounds", .Headless = true});
     OfflineBattleScene battle({.Seed = 2, .Steered = false});
-    engine::Audio::TakeHeard();
+    engine::Audio::TakePlayedSounds();
     Recording recording;
     std::map<std::string, int> heard;
     // Measured in ticks: the number of frames spent on loading depends on the machine.
     while (VorlanTools::GetFrameVerified() && VorlanTools::GetFrameVerified()->Number() < 30 * 150) {
         app.Frame(1 / 30.);
-        for (const auto& sound : engine::Audio::TakeHeard()) heard[sound.Clip.substr(0, sound.Clip.find(','))] += 1;
+        for (const auto& sound : engine::Audio::TakePlayedSounds())
+            heard[sound.Clip.substr(0, sound.Clip.find(','))] += 1;
     }
     for (const char* name :
          {"HitWall", "HitBody", "HitTaken", "HitGiven", "Death", "PickUp", "BoxOpening", "BoxOpens", "Steps", "Throw",
@@ -192,7 +193,7 @@ TEST(NamedSounds, ABattlePlaysThem) {
 // The sounds since the last call: their loudness, by name. Those of distant bots are left out.
 std::map<std::string, std::vector<float>> TakeLoudness() {
     std::map<std::string, std::vector<float>> loud;
-    for (const auto& each : engine::Audio::TakeHeard())
+    for (const auto& each : engine::Audio::TakePlayedSounds())
         if (each.Distance < 70) loud[each.Clip].push_back(each.Loudness);
     return loud;
 }
@@ -272,7 +273,7 @@ TEST_F(BattleTest, HeroesAndBulletsAreHeardFromTheirPlaces) {
     EXPECT_GT(loud["Steps"].size(), 10u);
     EXPECT_LT(loud["Steps"].size(), 100u) << "each sound has two steps, and must not overlap the next";
 
-    for (const lockstep::EntityHandle killer : {foes[1], self}) { // only the own kills have a sound
+    for (const lockstep::EntityHandle killer : {foes[1], self}) { // only the player's kills have a sound
         const lockstep::EntityHandle victim = killer == self ? foes[2] : foes[0];
         Frame().Get<sim::Damageable>(victim).InvincibleTime = 0;
         sim::CombatUtils::ReceiveDamage(Frame(), victim, {sim::HarmSource::Weapon, 99999, false, {}, killer}, 0, 0,
@@ -294,7 +295,7 @@ TEST_F(BattleTest, HeroesAndBulletsAreHeardFromTheirPlaces) {
     EXPECT_EQ(loud["MonsterFalls"].size(), 1u);
 }
 
-// Calls for help and the loss of a team-mate only sound for the team. Single players are defeated at once.
+// Calls for help and the loss of a teammate only sound for the team. Single players are defeated at once.
 TEST_F(ModeTest, KnockDownsAreHeard) {
     for (const int mode : {1, 2}) {
         SCOPED_TRACE(mode);

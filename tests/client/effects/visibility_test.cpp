@@ -25,7 +25,7 @@ TEST(Visibility, UIObjectsStayAboveWhatTheyFollow) {
     IFollowInfo::UpdateFollowPosition(camera, sign, canvas, hero, glm::vec3(0), 0);
     EXPECT_NEAR(glm::length(CanvasPosition(sign)), 0, 0.01f);
 
-    // To the side: exactly above it, or shifted towards the center.
+    // To the side: exactly above it, or shifted towards the centre.
     hero.Position = {4, 0, 0};
     IFollowInfo::UpdateFollowPosition(camera, sign, canvas, hero, glm::vec3(0), 0);
     const glm::vec2 exact = CanvasPosition(sign);

@@ -47,7 +47,7 @@ struct EveryMode : HudTest {
     void Fall(sim::Frame& frame) {
         const lockstep::EntityHandle self = CameraFollow::Self();
         m_isSafe = false;
-        for (int i = 0; i < 2; ++i) { // players with team-mates are knocked down first
+        for (int i = 0; i < 2; ++i) { // players with teammates are knocked down first
             auto& body = frame.Get<sim::Damageable>(self);
             body.InvincibleTime = 0;
             for (auto [entity, avatar] : frame.All<sim::Avatar>())

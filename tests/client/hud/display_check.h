@@ -5,7 +5,7 @@
 #include "lockstep/frame/handles.h"
 
 // Checks that the battle's display matches the simulation's frame. Call Look after any rendered frame; the counters
-// tell how many values were compared.
+// show how many values were compared.
 namespace sim {
 class Frame;
 }

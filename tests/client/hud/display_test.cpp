@@ -51,7 +51,7 @@ TEST_F(HudTest, TheDisplayMatchesTheFrame) {
 
 // A player in an online battle, whose client predicts, but displays the verified state.
 struct OnlineDisplayTest : RunningClient {
-    OnlineDisplayTest() : RunningClient({.AdminKey = "k", .BotsFrom = 0, .FillAfter = 300, .StartAfter = 1500}) {}
+    OnlineDisplayTest() : RunningClient({.AdminKey = "k", .BotsFrom = 0, .FillAfter = 300, .StartTimeout = 1500}) {}
     void SetUp() override { ConnectScreens(); }
     void TearDown() override { lockstep::SessionRunner::ShutdownAll(true); }
     bool IsFighting() const {

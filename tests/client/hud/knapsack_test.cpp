@@ -89,7 +89,7 @@ TEST_F(HudKnapsackTest, ItemsShowTheirAmountAndLimit) {
     }
 }
 
-// Team-mates can pick up discarded throw charges.
+// Teammates can pick up discarded throw charges.
 TEST_F(HudKnapsackTest, ThrowChargesCanBeDiscarded) {
     Bag().TacVal = 3;
     for (int i = 0; i < 5; ++i) app.Frame(0.1);

@@ -115,7 +115,7 @@ TEST_F(HudTest, IndicatorsOfNeighbouringTeamMatesDontOverlap) {
     for (size_t i = 0; i < places.size(); ++i)
         for (size_t j = 0; j < i; ++j) EXPECT_GT(glm::distance(places[i], places[j]), 46) << i << " and " << j;
 
-    // While the team-mates move among each other, their indicators rarely swap places.
+    // While the teammates move among each other, their indicators rarely swap places.
     int jumps = 0;
     std::map<const UIFootItem*, glm::vec2> before;
     for (int i = 0; i < 300; ++i) {

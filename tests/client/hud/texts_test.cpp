@@ -21,7 +21,7 @@ struct HudTextsTest : InterfaceTest {
 
     void Check(const std::string& place, DuvText& text, const std::string& key) {
         for (const bool isByTouch : {true, false}) {
-            Input::PlayBy(isByTouch);
+            Input::SetUsesTouch(isByTouch);
             CheckWords(place, text, MultilingualAssetConfig::GetContentByKey(key));
         }
     }

@@ -40,7 +40,7 @@ class Beginner {
     bool HasReadAll = false;  // has closed the introduction
     bool HasSeenRing = false; // a text has highlighted an NPC
     bool IsHasty = false;     // keeps walking for some seconds before closing a text
-    int BottleAtRing = 0;     // content of the heal bottle when HasSeenRing was set
+    int BottleAtRing = 0;     // content of the healing bottle when HasSeenRing was set
     void Play() {
         sim::Frame* frame = VorlanTools::GetFrame();
         const lockstep::EntityHandle self = CameraFollow::Self();

@@ -79,7 +79,7 @@ TEST_F(Stick, TellsDragsAndClicksApart) {
     m_stick.DragTo(0, {250, 0});
     EXPECT_EQ(m_stick.downPos, vec2(150, 0));
     EXPECT_EQ(Axis, vec2(1, 0));
-    m_stick.LetGo();
+    m_stick.Cancel();
     m_stick.Release(0);
     EXPECT_EQ(Told, "begin move ") << "a cancelled press ends without a shot";
 }

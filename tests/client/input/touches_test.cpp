@@ -41,7 +41,7 @@ struct RecordedTouch {
     uint32_t What;
     int Finger;
     const char* On; // name of the control
-    vec2 Off{0};    // from the control's center, in pixels of a 1280 pixels wide screen, y down
+    vec2 Off{0};    // from the control's centre, in pixels of a 1280 pixels wide screen, y down
 };
 constexpr uint32_t Down = SDL_FINGERDOWN, Drag = SDL_FINGERMOTION, Up = SDL_FINGERUP;
 
@@ -49,7 +49,7 @@ class Touches : public BattleTest {
   protected:
     void SetUp() override {
         engine::Settings::Clear(); // a new player, to whom hints are shown
-        engine::Input::PlayBy(true);
+        engine::Input::SetUsesTouch(true);
         BattleTest::SetUp();
         slot = CameraFollow::GetEntityInput(true);
         for (auto [entity, agent] : Frame().All<sim::AIAgent>())
@@ -323,7 +323,7 @@ TEST_F(Touches, AThrowLandsWhereTheMousePoints) {
         for (auto [entity, jar] : Frame().All<sim::TacticalProp>())
             landed = ToScene((jar->MarkPoint - Frame().Get<lockstep::Pose3D>(self).Position).XZ());
         EXPECT_GT(glm::length(landed), 2);
-        EXPECT_LT(glm::distance(landed, PointedWay()), 0.3f) << isFar;
+        EXPECT_LT(glm::distance(landed, VectorToMouse()), 0.3f) << isFar;
         Play(400);
     }
 }
@@ -585,7 +585,7 @@ TEST_F(Touches, ReleasingTheMouseButtonAnywhereEndsFiring) {
 }
 
 TEST_F(Touches, AClickOnAControlShootsAtAnEnemyBehindIt) {
-    engine::Input::PlayBy(false);
+    engine::Input::SetUsesTouch(false);
     Play(2);
     lockstep::EntityHandle foe;
     for (auto [entity, avatar] : Frame().All<sim::Avatar>())
@@ -594,7 +594,7 @@ TEST_F(Touches, AClickOnAControlShootsAtAnEnemyBehindIt) {
     Mouse(SDL_MOUSEMOTION, at);
     const auto* ability = engine::Scene::Find("AbilityStick")->Get<Joystick>();
     for (const bool isBehind : {false, true}) {
-        const vec2 way = PointedWay() * (isBehind ? 1.f : -0.5f);
+        const vec2 way = VectorToMouse() * (isBehind ? 1.f : -0.5f);
         Frame().Get<lockstep::Pose3D>(foe).Position =
             Frame().Get<lockstep::Pose3D>(self).Position + ToSim(glm::vec3(way.x, 0, way.y));
         Play(3);
@@ -614,7 +614,7 @@ TEST_F(Touches, TheSticksShowOnlyForTouch) {
         Mouse(SDL_MOUSEMOTION, at);
         Mouse(SDL_MOUSEBUTTONDOWN, at);
         EXPECT_EQ(LocalInput::GetCurInputType(slot), sim::InputType::Attack) << at.x;
-        EXPECT_GT(glm::dot(LocalInput::GetAttackAxis(slot), glm::normalize(PointedWay())), 0.99f) << at.x;
+        EXPECT_GT(glm::dot(LocalInput::GetAttackAxis(slot), glm::normalize(VectorToMouse())), 0.99f) << at.x;
         EXPECT_EQ(LocalInput::GetMoveAxis(slot), vec2(0)) << at.x;
         Mouse(SDL_MOUSEBUTTONUP, at);
     }

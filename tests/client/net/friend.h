@@ -15,7 +15,7 @@ struct SignedIn {
     std::string AccessToken, SessionToken;
     RECORD(SignedIn, 0, PlayerId, AccessToken, SessionToken)
 };
-// without a session: a new guest
+// Without a session: a new guest.
 inline SignedIn SignInAsGuest(const std::string& server, const std::string& session = "") {
     const std::string body = R"({"sessionToken":")" + session + "\"}";
     engine::WebCall call = engine::SendWeb({.Url = server + "/auth/anonymous", .Method = "POST", .Body = body});

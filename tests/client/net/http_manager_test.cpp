@@ -9,7 +9,7 @@
 #include "client/screens/constants.h"
 #include "client/widgets/widget_tools.h"
 #include "common/content.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "engine/net/web.h"
 #include "server/game_server.h"
 #include "tests/client/net/friend.h"
@@ -38,7 +38,7 @@ class HttpManagerTest : public testing::Test {
         Host() = {};
         Http.SetToken("");
         Http.Timeout = 20;
-        common::End(common::Life::Player);
+        common::EndLifetime(common::Lifetime::Player);
     }
     std::unique_ptr<server::GameServer> Server;
     HttpManager& Http = HttpManager::Instance();
@@ -87,7 +87,7 @@ TEST_F(HttpManagerTest, RepeatsCallsWithoutAnAnswer) {
     EXPECT_NE(comeLater(2).find(R"("heroLevel":5)"), std::string::npos) << "503 is retried";
 
     std::vector<common::Value> heard;
-    Host().TellScripts = [&](const std::string& event, const std::vector<common::Value>& args) {
+    Host().NotifyScripts = [&](const std::string& event, const std::vector<common::Value>& args) {
         if (event == "Late_Answer") heard = args;
     };
     lose("cut", 0);

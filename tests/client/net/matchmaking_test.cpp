@@ -13,7 +13,7 @@ class Matchmaking : public ServerFixture {
   protected:
     Matchmaking()
         : ServerFixture(
-              {.Referee = "none", .BotsFrom = 0, .FillAfter = 600'000, .TicketSilence = 2000, .LeaveWait = 200}) {
+              {.Referee = "none", .BotsFrom = 0, .FillAfter = 600'000, .TicketPollTimeout = 2000, .LeaveWait = 200}) {
         MatchUtils::InitMatchUtils();
         BattleMatchData::InitRoomData();
         Host().OnNetWorkError = [this] { Heard += "NetworkError "; };
@@ -167,29 +167,29 @@ TEST_F(Matchmaking, RecoversFromEveryFailure) {
 }
 
 // The connection is lost in battle, and the server doesn't answer for a while: the client rejoins the same room by
-// itself. If the battle ends meanwhile, the player is told so.
+// itself. If the battle has ended by then, the player is told.
 TEST_F(Matchmaking, ReconnectsAfterALostConnection) {
     Join();
-    MatchUtils::ReturnPause = 100;
+    MatchUtils::ReconnectInterval = 100;
     Server->Admin(R"({"Act": "start"})");
     ASSERT_TRUE(Until([] { return BattleMatchData::RoomState == MatchRoomState::Playing; }));
     auto cut = [&] {
         Server->Admin(R"([{"On": "/match/room/check", "Do": "cut", "Times": 3}, {"Act": "drop", "User": )" +
                       std::to_string(Me.PlayerId) + "}]");
-        EXPECT_TRUE(Until([] { return MatchWay::Step() == MatchStep::ComingBack; }));
+        EXPECT_TRUE(Until([] { return MatchFlow::Step() == MatchStep::ComingBack; }));
     };
     cut();
-    EXPECT_TRUE(Until([] { return MatchWay::Step() != MatchStep::ComingBack; }));
+    EXPECT_TRUE(Until([] { return MatchFlow::Step() != MatchStep::ComingBack; }));
     EXPECT_TRUE(MatchManager::Network().IsConnected());
     EXPECT_FALSE(Hears("EnterRoom", 100)) << "it is the same room";
     EXPECT_EQ(Heard.find("NetworkError"), std::string::npos);
-    MatchWay::EnterRoom();
+    MatchFlow::EnterRoom();
     cut();
     Server->Admin(R"({"Act": "end"})");
     EXPECT_TRUE(Hears("NetworkError"));
     EXPECT_EQ(MatchUtils::WhyLost, "Match_Over");
     EXPECT_FALSE(MatchUtils::InGaming);
-    MatchUtils::ReturnPause = 1000;
+    MatchUtils::ReconnectInterval = 1000;
 }
 
 TEST_F(Matchmaking, PicksTheNearestNode) {

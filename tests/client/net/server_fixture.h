@@ -6,8 +6,8 @@
 
 #include "client/framework/game_data.h"
 #include "client/framework/game_event.h"
+#include "client/net/match_flow.h"
 #include "client/net/match_utils.h"
-#include "client/net/match_way.h"
 #include "client/net/net_host.h"
 #include "client/net/server_utils.h"
 #include "client/tables/base_config.h"
@@ -49,7 +49,7 @@ class ServerFixture : public testing::Test {
         client::GameData::SetUserId(Me.PlayerId);
         client::NetHost& host = client::Host() = {};
         host.Token = [this] { return Me.AccessToken; };
-        host.TellScripts = [this](const std::string& event, const auto&) { Heard += event + " "; };
+        host.NotifyScripts = [this](const std::string& event, const auto&) { Heard += event + " "; };
         client::GameEvent::ToScripts = [this](std::string_view event, const auto&) {
             Heard += std::string(event) + " ";
         };
@@ -58,10 +58,10 @@ class ServerFixture : public testing::Test {
         client::Host() = {};
         client::GameData::ClearTokens();
         client::GameData::SetUserId(0);
-        client::GameData::IsElsewhere = false;
+        client::GameData::IsSignedInElsewhere = false;
         client::GameEvent::ToScripts = nullptr;
-        client::MatchWay::Go(client::MatchStep::Idle); // otherwise the client would enter a match that was found
-        client::MatchUtils::ModeId = 0;                // ids differ between the test content and the game's
+        client::MatchFlow::SetStep(client::MatchStep::Idle); // otherwise the client would enter a match that was found
+        client::MatchUtils::ModeId = 0;                      // ids differ between the test content and the game's
         client::MatchUtils::QueueName = "battle_royale_single";
         UseContent(SourceContentFolder);
         client::BaseConfig::Reload();
@@ -83,7 +83,7 @@ class ServerFixture : public testing::Test {
         EXPECT_TRUE(Until([&] { return task.IsDone(); }));
         return task.Result();
     }
-    // waits for an event, and removes it and all earlier ones
+    // Waits for an event, and removes it and all earlier ones.
     bool Hears(const std::string& event, int milliseconds = 5000) {
         return Until(
             [&] {

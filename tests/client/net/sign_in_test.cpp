@@ -142,7 +142,7 @@ TEST_F(SignInTest, TheAccountReturnsFromANewerDeviceWithoutAPassword) {
     Server.Admin(R"({"Act": "give", "Items": "1,250", "User": )" + std::to_string(user) + "}");
     const std::string session = engine::Credentials::Get(GameSetting::ServerKey("Auth-Session-Token"));
     tests::Friend other(tests::SignInAsGuest(Server.BaseUrl(), session), Server.Port() + 2);
-    ASSERT_TRUE(Until([&] { return other.Serve(), GameData::IsElsewhere; })) << Log;
+    ASSERT_TRUE(Until([&] { return other.Serve(), GameData::IsSignedInElsewhere; })) << Log;
     ASSERT_TRUE(Until([] { return tests::Press("Play here"); })) << Log;
     EXPECT_TRUE(Until([&] { return other.Serve(), !other.Types.empty(); })) << "the other game is told" << Log;
     EXPECT_TRUE(Until([&] { return IsInLobby() && LobbyTeamUtils::Instance().isConnect; })) << Log;
@@ -180,7 +180,7 @@ TEST_F(SignInTest, NetworkErrorsShowAPlainMessage) {
     for (const char* path : {"/v1/client/account/login", "/v1/client/lobby/profile"}) {
         SCOPED_TRACE(path);
         Server.Admin(std::string(R"({"On": ")") + path + R"(", "Do": "cut", "Times": 0})");
-        // a second try, as the first may time out in a slow build while the game generates its music
+        // A second try, as the first may time out in a slow build while the game generates its music.
         for (int i = 0; i < 2 && IsWaiting(); ++i) {
             Press("Guest");
             ASSERT_TRUE(Until([&] { return IsWaiting() || Node("Slow")->IsActiveInScene(); })) << Log;

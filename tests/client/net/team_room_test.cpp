@@ -101,7 +101,7 @@ TEST_F(TeamRoom, ATeamQueuesAndItsNewHostTakesTheTicketOver) {
     EXPECT_TRUE(Hears("Match_UpdateTicket"));
     ASSERT_TRUE(Await([&] { return Team.CustomData().matchSenderId == Me.PlayerId; }));
 
-    // A host who returns from a battle first can't start the next one without the team-mate.
+    // A host who returns from a battle first can't start the next one without the teammate.
     LobbyTeamUtils::UpdateRoomDataWithCallBack(int32_t(LobbyRoomState::Playing), {}, tell);
     std::string next;
     LobbyTeamUtils::UpdateRoomDataWithCallBack(int32_t(LobbyRoomState::Matching), {},
@@ -263,7 +263,7 @@ TEST_F(TeamRoom, TheNewerOfTwoDevicesStaysConnected) {
     ASSERT_TRUE(Await([&] { return Friends[0]->Peer != 0 && !Team.isConnect; }));
     Team.Connect();
     EXPECT_FALSE(Hears("Lobby_Connected", 500)) << "a replaced device doesn't reconnect";
-    GameData::IsElsewhere = false; // the device hasn't heard of the newer one yet
+    GameData::IsSignedInElsewhere = false; // the device hasn't heard of the newer one yet
     Team.Connect();
     EXPECT_TRUE(Hears("Account_Login_Elsewhere"));
     EXPECT_FALSE(Until([&] { return Friends[0]->Serve(), !Friends[0]->Types.empty(); }, 500));
@@ -280,7 +280,7 @@ TEST_F(TeamRoom, ANewerDeviceOfTheHostKeepsTheTicket) {
     MatchUtils::Match({});
     ASSERT_TRUE(Until([] { return !MatchManager::Instance().TicketId().empty(); }));
     Friend newer(SignInAsGuest(Server->BaseUrl(), Me.SessionToken), Server->Port() + 2);
-    ASSERT_TRUE(Await([&] { return newer.Serve(), GameData::IsElsewhere; }));
+    ASSERT_TRUE(Await([&] { return newer.Serve(), GameData::IsSignedInElsewhere; }));
     EXPECT_FALSE(MatchManager::Instance().IsMatching());
     Await([&] { return guest.Room.HostId == guest.User.PlayerId; });
     EXPECT_FALSE(Until([&] { return Server->State().find("\"Players\": 2, \"State\": 1") == std::string::npos; }, 500));

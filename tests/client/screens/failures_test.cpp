@@ -36,7 +36,7 @@ class FailureTest : public LobbyClient {
     explicit FailureTest(std::string accounts = {}) : LobbyClient(OptionsFor(std::move(accounts))) {}
     static server::ServerOptions OptionsFor(std::string accounts) {
         server::ServerOptions options{
-            .AdminKey = "k", .Referee = "none", .BotsFrom = 0, .FillAfter = 300, .StartAfter = 2500};
+            .AdminKey = "k", .Referee = "none", .BotsFrom = 0, .FillAfter = 300, .StartTimeout = 2500};
         options.Accounts = std::move(accounts);
         return options;
     }
@@ -64,13 +64,13 @@ class FailureTest : public LobbyClient {
         const std::string user = std::to_string(GameData::UserId());
         if (picture) Server.Admin(R"({"On": "/match/room/check", "Do": "cut", "Times": 2})");
         Server.Admin(R"({"Act": "drop", "Where": "match", "User": )" + user + "}");
-        ASSERT_TRUE(Until([] { return MatchWay::Step() == MatchStep::ComingBack; }, 15'000)) << Log;
+        ASSERT_TRUE(Until([] { return MatchFlow::Step() == MatchStep::ComingBack; }, 15'000)) << Log;
         if (picture) {
             EXPECT_TRUE(Until([] { return Reads(Says("Match_ComesBack")); })) << Log;
             Draw(picture);
         }
         ASSERT_TRUE(Until(
-            [] { return MatchWay::Step() > MatchStep::Found && MatchWay::Step() < MatchStep::ComingBack; }, 60'000))
+            [] { return MatchFlow::Step() > MatchStep::Found && MatchFlow::Step() < MatchStep::ComingBack; }, 60'000))
             << Log;
         const int tick = VorlanTools::GetFrameVerified()->Number();
         EXPECT_TRUE(Until([&] { return VorlanTools::GetFrameVerified()->Number() > tick + 60; }, 60'000)) << Log;
@@ -100,7 +100,7 @@ TEST_F(FailureTest, AFailedMatchReturnsToTheLobby) {
         SCOPED_TRACE(each.Rule);
         ASSERT_TRUE(Until([&] { return !Reads(each.Says); })); // the message of the case before
         Server.Admin(each.Rule);
-        // otherwise the client would rejoin the room
+        // Otherwise the client would rejoin the room.
         Server.Admin(R"({"On": "/match/room/check", "Do": "refuse", "Times": 0})");
         Press("Play");
         ASSERT_TRUE(Until([&] { return Reads(each.Says); }, 20'000)) << Log;
@@ -162,7 +162,7 @@ TEST_F(FailureTest, PlayWorksBeforeTheLobbyIsReady) {
     ASSERT_TRUE(Until([&] { return IsFree("Play"); })) << Log;
     Press("Play");
     EXPECT_TRUE(Until([] { return MatchUtils::StartMatchTime != 0; })) << Log;
-    End(); // the game is closed meanwhile
+    End(); // the game is closed during the search
     EXPECT_EQ(MatchUtils::StartMatchTime, 0) << "the search outlives the game";
 }
 

@@ -25,7 +25,7 @@ class GoodsTest : public LobbyClient {
         LobbyClient::SetUp();
         if (const char* language = std::getenv("PICTURE_LANGUAGE")) BaseConfig::SetLanguageKey(language);
     }
-    // center of an element, as fractions of the screen from its upper left corner
+    // The centre of an element, as fractions of the screen from its upper left corner.
     static glm::vec2 PlaceOf(const Object& object) {
         const engine::Box2 box = engine::BoxOf(object);
         const glm::vec2 at = engine::LocalToScreen(object, (box.Min + box.Max) * 0.5f);
@@ -162,7 +162,7 @@ TEST_F(GoodsTest, APageKeepsItsScrollPosition) {
 }
 
 TEST_F(GoodsTest, AChestFromTheStoreOpensAtOnceAndLeadsBackThere) {
-    // an older chest is waiting
+    // An older chest is waiting.
     Server.Admin(R"({"Act": "chest", "User": )" + std::to_string(GameData::UserId()) + "}");
     Return();
     Tap("Store");

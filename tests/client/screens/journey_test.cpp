@@ -36,7 +36,8 @@ class JourneyTest : public LobbyClient {
   protected:
     explicit JourneyTest(std::string referee = "")
         : LobbyClient(
-              {.AdminKey = "k", .Referee = std::move(referee), .BotsFrom = 0, .FillAfter = 300, .StartAfter = 2000}) {}
+              {.AdminKey = "k", .Referee = std::move(referee), .BotsFrom = 0, .FillAfter = 300, .StartTimeout = 2000}) {
+    }
     static std::shared_ptr<LobbyOptions> Options() {
         return std::make_shared<LobbyOptions>(LobbyOptions{"Hero", GameData::AvatarId(), GameData::SkinId});
     }

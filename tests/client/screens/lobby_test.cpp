@@ -117,7 +117,7 @@ TEST_F(LobbyTest, ShowsThePlayerAndLeadsToEveryPage) {
         ASSERT_TRUE(Until([] { return !Reads(Says("Common_Tips_Cancel")); })) << Log;
     }
     Press("JoinTeam");
-    // the response may arrive before the first check
+    // The response may arrive before the first check.
     const auto isAnswered = [&] { return Reads(Says("Together_Nobody")); };
     ASSERT_TRUE(Until([&] { return Shows("Waits") || isAnswered(); })) << Log;
     EXPECT_TRUE(isAnswered() || Node("List")->FindBelow("Content")->AllBelow<engine::Button>().empty())

@@ -45,10 +45,10 @@ struct Usage { // resources in use after a battle
 
 class LongRun : public RunningClient {
   protected:
-    LongRun() : RunningClient({.AdminKey = "k", .BotsFrom = 0, .FillAfter = 300, .StartAfter = 2000}) {}
+    LongRun() : RunningClient({.AdminKey = "k", .BotsFrom = 0, .FillAfter = 300, .StartTimeout = 2000}) {}
     void SetUp() override {
         ConnectScreens();
-        engine::Audio::WaitUntilMade(); // the game generates its sounds in the background before the first battle
+        engine::Audio::WaitUntilRendered(); // the game generates its sounds in the background before the first battle
         ASSERT_TRUE(Until([&] { return IsWaiting(); }, 60'000)) << Log;
         Press("Guest");
         ASSERT_TRUE(Until([&] { return IsFree("Play"); }, 60'000)) << Log;
@@ -90,7 +90,7 @@ class LongRun : public RunningClient {
         Longest = spent;
         std::istringstream report(common::SimProfiler::Report()); // the most expensive first
         while (std::getline(report, Cause) && std::atof(Cause.c_str()) > spent * 1000) {
-        } // above the frame's own time: the thread was suspended meanwhile
+        } // above the frame's own time: the thread was suspended
     }
     // Plays until the battle has ended or the time is up; then the player surrenders or just leaves. Returns the number
     // of frames.

@@ -17,7 +17,7 @@ using glm::vec2;
 // lobby must still lead into a battle. LOBBY_VISITS=200 sets the number of visits, FIRST_VISIT=17 the first one.
 class RandomLobbyTaps : public LobbyClient {
   protected:
-    RandomLobbyTaps() : LobbyClient({.AdminKey = "k", .BotsFrom = 0, .FillAfter = 300, .StartAfter = 2500}) {}
+    RandomLobbyTaps() : LobbyClient({.AdminKey = "k", .BotsFrom = 0, .FillAfter = 300, .StartTimeout = 2500}) {}
     void TearDown() override { lockstep::SessionRunner::ShutdownAll(true); }
 
     static int FromEnvironment(const char* name, int usual) {
@@ -32,7 +32,7 @@ class RandomLobbyTaps : public LobbyClient {
         while (object && object != &owner) object = object->Parent();
         return object != nullptr;
     }
-    // The buttons that a tap on their center would reach.
+    // The buttons that a tap on their centre would reach.
     static std::vector<engine::Button*> Buttons() {
         std::vector<engine::Button*> found;
         for (auto* button : Any("MainUINode")->AllBelow<engine::Button>()) {

@@ -24,7 +24,7 @@ namespace client {
 // The game is closed at various moments and opened again in the same process, as phones do: no state may be left.
 class ReopenedGame : public LobbyClient {
   protected:
-    ReopenedGame() : LobbyClient({.AdminKey = "k", .BotsFrom = 0, .FillAfter = 300, .StartAfter = 2000}) {}
+    ReopenedGame() : LobbyClient({.AdminKey = "k", .BotsFrom = 0, .FillAfter = 300, .StartTimeout = 2000}) {}
     static bool IsFighting() {
         const sim::Frame* frame = VorlanTools::GetFrame();
         return frame && frame->GameStatus() == sim::GameStatus::Gaming;
@@ -39,7 +39,7 @@ class ReopenedGame : public LobbyClient {
     }
     void ExpectAsNew() {
         EXPECT_EQ(VorlanTools::GetVorlanGame(), nullptr);
-        EXPECT_FALSE(BattleState::IsThere);
+        EXPECT_FALSE(BattleState::IsLoaded);
         EXPECT_TRUE(BattleMatchData::RoomId.empty());
         EXPECT_TRUE(CameraFollow::TeamList.empty());
         EXPECT_EQ(MatchUtils::StartMatchTime, 0);
@@ -104,7 +104,7 @@ TEST_F(ReopenedGame, StartsCleanWheneverItWasClosed) {
              };
              if (!Until(givesUp, 60'000)) return false;
              using Clock = std::chrono::steady_clock;
-             // when the rank was shown; players take at least a second to continue
+             // When the rank was shown; players take at least a second to continue.
              std::optional<Clock::time_point> reads;
              bool goesOn = false;
              return Until(
@@ -129,7 +129,7 @@ TEST_F(ReopenedGame, StartsCleanWheneverItWasClosed) {
         Server.Admin(R"({"Act": "clear"})");
     }
     ASSERT_TRUE(fight()) << Log;
-    EXPECT_TRUE(BattleState::IsThere);
+    EXPECT_TRUE(BattleState::IsLoaded);
     EXPECT_TRUE(CameraFollow::IsFollowSelf());
     EXPECT_FALSE(UIWatchControl::IsShow);
     EXPECT_EQ(Problems, "");

@@ -44,7 +44,7 @@ TEST_F(ResultTest, TaskTextsFitTheirCardInEveryLanguage) {
     BaseConfig::SetLanguageKey(before);
 }
 
-// The number before "/maximum" always belongs to the level shown, also while the score crosses a level.
+// The number before "/maximum" always belongs to the level shown, even while the score crosses a level.
 TEST_F(ResultTest, MasteryCountsWithinItsLevel) {
     const auto& view = engine::Load<Object>("Assets/Packages/Prefabs/UI/Lobby/ResultView.prefab");
     Object& shown = engine::Instantiate(*view.FindBelow("Mastery"), Root.Get());

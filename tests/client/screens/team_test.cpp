@@ -35,7 +35,7 @@ class TeamTest : public LobbyClient {
         EXPECT_TRUE(Await([&] { return made.Peer != 0; }));
         return made;
     }
-    Friend& MeetHost(int32_t& room) { // of a public room for fruit fights
+    Friend& MeetHost(int32_t& room) { // of a public room for the versus mode
         Friend& host = Meet();
         host.Ask(LobbyPacketType::OpCreateRoom,
                  CreateRoomReqPacket{"Room", "fruit_team", 3, true, 0, R"({"matchQueueKey":"fruit_team"})",
@@ -387,7 +387,7 @@ TEST_F(TeamTest, AfterLosingTheTeamThePlayerPlaysAlone) {
     EXPECT_TRUE(Await([&] { return IsAlone() && IsFree("Play"); })) << Log;
 }
 
-// A tap on a team-mate shows who it is, and what can be done.
+// A tap on a teammate shows who it is, and what can be done.
 TEST_F(TeamTest, RemovingAMemberNeedsAConfirmation) {
     Choose(2);
     Press("Slot1");

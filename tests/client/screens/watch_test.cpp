@@ -121,7 +121,7 @@ TEST_F(ModeTest, FruitFightResultsAreInTheTeamsOrder) {
     for (auto [entity, squad] : Frame().All<sim::SquadFlag>()) {
         if (squad->Flag % 2) continue;
         crew[squad->Index] = RoomData::GetData(entity)->Name;
-        // the last player has the most points
+        // The last player has the most points.
         Frame().Get<sim::KdaRecord>(entity).ResultData.VersusScore = squad->Index;
     }
     UIVersusResult::ShowEnd();

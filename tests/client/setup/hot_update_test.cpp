@@ -96,7 +96,7 @@ TEST_F(HotUpdateTest, AnInvalidVersionFileCanBeRetried) {
 }
 
 TEST_F(HotUpdateTest, AMissingVersionFileAsksThePlayer) {
-    HotUpdateManager::Patience = 1;
+    HotUpdateManager::VersionTimeout = 1;
     for (const char* how : {R"("silence")", R"("refuse", "Http": 404)"}) {
         Server->Admin(std::string(R"({"On": "/cdn/version.txt", "Times": 0, "Do": )") + how + "}");
         Start();
@@ -105,7 +105,7 @@ TEST_F(HotUpdateTest, AMissingVersionFileAsksThePlayer) {
         Press("Retry");
         ASSERT_TRUE(Shows("Update")) << how;
     }
-    HotUpdateManager::Patience = 15;
+    HotUpdateManager::VersionTimeout = 15;
 }
 
 TEST_F(HotUpdateTest, AFailedCatalogDownloadChangesNothing) {

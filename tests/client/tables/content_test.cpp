@@ -336,7 +336,7 @@ void CheckCounted(const common::JsonValue& value, const std::set<std::string>& k
     if (value.Name() == "UIVarNode" || value.Name() == "UIVarImg")
         for (const char* field : {"keyName", "colorKeyName"})
             if (const common::JsonValue* key = value.Find(field); key && !known.contains(std::string(key->AsText())))
-                ADD_FAILURE() << key->Place() << ": SdGraphConfig.VarKeys has no " << key->AsText();
+                ADD_FAILURE() << key->Location() << ": SdGraphConfig.VarKeys has no " << key->AsText();
     if (!value.IsNumber() && !value.IsText())
         for (const common::JsonValue& each : value) CheckCounted(each, known);
 }
@@ -356,7 +356,8 @@ TEST_F(GameContent, TheServerCountsAllTasksAndAchievements) {
     for (const auto& file : std::filesystem::recursive_directory_iterator(common::ContentFolder() + "/../server"))
         if (file.is_regular_file()) counted += common::ReadFile(file.path());
     auto check = [&](const std::string& key, const char* list) {
-        EXPECT_NE(counted.find('"' + key + '"'), counted.npos) << list << ": server/prizes/deeds.cpp has no " << key;
+        EXPECT_NE(counted.find('"' + key + '"'), counted.npos)
+            << list << ": server/prizes/task_progress.cpp has no " << key;
     };
     for (const AssetTaskData& task : TaskAssetConfig::Instance().tasks) check(task.desc, "TaskAssetConfig.tasks.desc");
     for (const AchievementData& each : LobbyAssetConfig::Instance().achievementList)

@@ -127,7 +127,7 @@ TEST_F(Tables, TextsDifferForTouchAndKeyboard) {
     std::string heard;
     GameEvent::RegEvent("Change-Language-Event", this,
                         [&](const auto&) { heard += MultilingualAssetConfig::GetContentByKey("Go") + " "; });
-    for (const bool isByTouch : {true, true, false}) engine::Input::PlayBy(isByTouch);
+    for (const bool isByTouch : {true, true, false}) engine::Input::SetUsesTouch(isByTouch);
     GameEvent::UnRegAllEvent(this);
     EXPECT_EQ(heard, "Tap Click ");
 }

@@ -23,7 +23,7 @@ TEST(MapScene, StaysWithinDrawCallLimits) {
     for (const std::string& name : MapNames()) {
         lockstep::AssetRegistry assets;
         const auto& map = *assets.Find<lockstep::SimMap>("Maps/" + name);
-        Pipeline pipeline(GraphicsDevice::Nothing());
+        Pipeline pipeline(GraphicsDevice::Null());
         Camera& camera = NewObject("Camera").Add<Camera>();
         {
             MapScene scene(pipeline.Models(), map, looks.Root());

@@ -34,7 +34,7 @@ struct OnlineViews : testing::Test {
     void SetUp() override {
         common::SetContentFolder(SourceContentFolder);
         MatchManager::Instance(); // online battles don't continue without it
-        VorlanConstants::LocalWire = [this] { return room.Connect("player", {60, 0, 0}); };
+        VorlanConstants::LocalConnection = [this] { return room.Connect("player", {60, 0, 0}); };
         app.OnAdvance.Add([this](double seconds) { room.Advance(int64_t(seconds * 1e6)); }, this);
         battle = std::make_unique<OfflineBattleScene>(OfflineBattleOptions{.Map = "Drill", .Players = 2});
         for (int i = 0; i < 60 * 40 && VorlanTools::GetFrameVerified()->GameStatus() != sim::GameStatus::Gaming; ++i)
@@ -44,7 +44,7 @@ struct OnlineViews : testing::Test {
     }
     void TearDown() override {
         battle.reset();
-        VorlanConstants::LocalWire = {};
+        VorlanConstants::LocalConnection = {};
         app.OnAdvance.RemoveOwner(this);
     }
 };
@@ -128,7 +128,7 @@ TEST_F(OnlineViews, HeldAttacksArePredictedAndShownOnce) {
     const auto count = [self](int& all) { return [&all, self](auto& event) { all += event.Entity == self; }; };
     lockstep::SimEventDispatcher::Subscribe<sim::EventOnAttack>(&heard, count(heard));
     lockstep::SimEventDispatcher::Subscribe<sim::EventConsumeBullet>(&heard, count(bullets));
-    engine::Input::PlayBy(true);
+    engine::Input::SetUsesTouch(true);
     for (const int held : {1, 2, 3, 20, 60}) { // frames
         SCOPED_TRACE(held);
         for (int i = 0; i < 120; ++i) app.Frame(1 / 60.);
@@ -143,7 +143,7 @@ TEST_F(OnlineViews, HeldAttacksArePredictedAndShownOnce) {
         EXPECT_GE(heard, 1);
         EXPECT_EQ(heard, bullets);
     }
-    engine::Input::PlayBy(false);
+    engine::Input::SetUsesTouch(false);
     lockstep::SimEventDispatcher::UnsubscribeAll(&heard);
 }
 

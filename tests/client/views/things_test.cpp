@@ -335,10 +335,10 @@ TEST_F(MapObjects, TurretsUnfoldAndAreHeardWhenTheyFire) {
     EXPECT_LT(moves.Owner().Scale.y, 0.9f);
     Play(20);
     EXPECT_EQ(moves.Owner().Scale, glm::vec3(1));
-    engine::Audio::TakeHeard();
+    engine::Audio::TakePlayedSounds();
     moves.PlayWithIndex(1, true, false, 0);
     Play(3);
-    EXPECT_TRUE(std::ranges::any_of(engine::Audio::TakeHeard(),
+    EXPECT_TRUE(std::ranges::any_of(engine::Audio::TakePlayedSounds(),
                                     [](const auto& sound) { return sound.Clip.starts_with("Pistol"); }));
     gun.Destroy();
 }

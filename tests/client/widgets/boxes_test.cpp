@@ -171,7 +171,7 @@ TEST_F(OverlayTest, TheBackKeyClosesTheTopmostPanel) {
         SDL_Event key{.type = SDL_KEYDOWN};
         key.key.keysym.scancode = SDL_SCANCODE_ESCAPE;
         engine::Input::BeginFrame();
-        engine::Input::Take(key, {1280, 720});
+        engine::Input::HandleEvent(key, {1280, 720});
         Step(0.02f);
         EXPECT_EQ(panels[0]->IsActive(), open == 1);
         EXPECT_FALSE(panels[1]->IsActive());

@@ -122,7 +122,7 @@ TEST_F(SettingsTest, ReplaceOnlyRegularFiles) {
     ASSERT_EQ(mkfifo(file.c_str(), 0600), 0);
     common::SimLog::Init({}, {}, {}, {});
     EXPECT_FALSE(common::SafeFile::WriteNow(file, "{}"));
-    common::SafeFile::Keep(file);
+    common::SafeFile::MarkDamaged(file);
     common::SimLog::Reset();
     EXPECT_TRUE(std::filesystem::is_fifo(file));
     std::filesystem::remove(file);
@@ -155,7 +155,7 @@ TEST_F(SettingsTest, RetriesDontReplaceNewerTexts) {
         EXPECT_FALSE(common::SafeFile::WriteNow(settings, "old"));
         fs::remove(link);
         fs::create_symlink(folder, link);
-        std::thread retry([] { common::SafeFile::WriteWaiting(); });
+        std::thread retry([] { common::SafeFile::RetryPending(); });
         EXPECT_TRUE(common::SafeFile::WriteNow(settings, "new"));
         retry.join();
         ASSERT_EQ(common::SafeFile::Read(settings), "new") << round;
@@ -205,7 +205,7 @@ TEST(Credentials, AreKeptInMemoryWhenTheStorageFails) {
 }
 
 // Guests stay logged in without a keyring; players with a name can sign in again.
-TEST(Credentials, OfGuestsPersistWithoutAKeyring) {
+TEST(Credentials, GuestsStaySignedInWithoutAKeyring) {
     for (const char* name : {"DBUS_SESSION_BUS_ADDRESS", "XDG_RUNTIME_DIR"}) unsetenv(name);
     const std::string before = Device::DataFolder(),
                       folder = testing::TempDir() + std::to_string(getpid()) + "guest_test";

@@ -31,7 +31,7 @@ TEST(BundleProgram, TheGameCanInstallItsBundles) {
     std::vector<std::string> changed = *Catalogs::CheckForUpdates().Result();
     ASSERT_EQ(changed.size(), 1u);
     ASSERT_TRUE(Catalogs::Update(changed).Result());
-    ASSERT_TRUE(Catalogs::UseDownloads());
+    ASSERT_TRUE(Catalogs::UnpackDownloads());
     EXPECT_EQ(Template("Assets/Packages/Prefabs/UI/Node.prefab").Name, "New");
 }
 

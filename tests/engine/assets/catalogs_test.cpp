@@ -10,7 +10,7 @@
 #include "common/file.h"
 #include "engine/animation/clip.h"
 #include "engine/assets/bundle.h"
-#include "engine/assets/newer_folders.h"
+#include "engine/assets/override_folders.h"
 #include "tests/engine/temp_content.h"
 
 namespace engine {
@@ -64,12 +64,12 @@ TEST_F(Bundles, ReplaceThePackagesFilesOnceDownloaded) {
     EXPECT_EQ(map["Text.txt"][0]->Dependencies[0].get(), &bundle);
     EXPECT_EQ(Catalogs::AddressOf(bundle), Server + "/texts.bundle");
 
-    EXPECT_TRUE(Catalogs::UseDownloads());
+    EXPECT_TRUE(Catalogs::UnpackDownloads());
     EXPECT_EQ(Text(), "new");
     Catalogs::Initialize(); // the next start uses the newer catalog
     EXPECT_EQ(Text(), "new");
     EXPECT_FALSE(Catalogs::IsBundleCached("texts", made.Hash));
-    Catalogs::KeepBundle(Server + "/texts.bundle", made);
+    Catalogs::CacheBundle(Server + "/texts.bundle", made);
     EXPECT_TRUE(Catalogs::IsBundleCached("texts", made.Hash));
 }
 
@@ -83,11 +83,11 @@ TEST_F(Bundles, ProvideAssetsThatWereMissingBefore) {
     WriteFile(folder + "/New.txt", "here");
     WriteFile(folder + "/Swing.json", R"({"length": 2})");
     WriteFile(folder + "/Wave.json", R"({"length": 3})");
-    AddNewerFiles(folder);
+    AddOverrideFolder(folder);
     EXPECT_EQ(Load<TextAsset>("New.txt").Text, "here");
     EXPECT_EQ(FindClip("Swing")->length, 2);
     EXPECT_EQ(FindClip("Wave")->length, 3);
-    RemoveNewerFiles(folder);
+    RemoveOverrideFolder(folder);
 }
 
 TEST_F(Bundles, CatalogsAreDownloadedOverHttp) {
@@ -108,7 +108,7 @@ TEST_F(Bundles, CatalogsAreDownloadedOverHttp) {
     };
     EXPECT_EQ(wait(Catalogs::CheckForUpdates())->size(), 1u);
     EXPECT_TRUE(wait(Catalogs::Update({"catalog_2000"})));
-    EXPECT_FALSE(Catalogs::UseDownloads()); // the bundle itself isn't downloaded yet
+    EXPECT_FALSE(Catalogs::UnpackDownloads()); // the bundle itself isn't downloaded yet
     EXPECT_EQ(Text(), "old");
     web.stop();
     EXPECT_EQ(wait(Catalogs::CheckForUpdates()), std::nullopt);
@@ -120,7 +120,7 @@ TEST_F(Bundles, DamagedUnpackedFilesAreUnpackedAgain) {
     WriteFile(file, ""); // a power failure can leave empty files
     Catalogs::Initialize();
     EXPECT_TRUE(Catalogs::Update({"catalog_2000"}).Result());
-    EXPECT_TRUE(Catalogs::UseDownloads());
+    EXPECT_TRUE(Catalogs::UnpackDownloads());
     EXPECT_EQ(Text(), "new");
 }
 
@@ -131,7 +131,7 @@ TEST_F(Bundles, DamagedOnesAreIgnored) {
     std::string bytes = ReadFile(Server + "/texts.bundle");
     bytes[bytes.size() / 2] ^= 1;
     WriteFile(Server + "/texts.bundle", bytes);
-    EXPECT_FALSE(Catalogs::UseDownloads());
+    EXPECT_FALSE(Catalogs::UnpackDownloads());
     EXPECT_EQ(Text(), "old");
 
     WriteFile(Server + "/catalog_2000.json", "{}");

@@ -123,8 +123,8 @@ struct AudioTest : testing::Test {
     Object& object = NewObject("Bell");
     AudioSource& source = object.Add<AudioSource>();
     AudioTest() {
-        Audio::SetEars({0, 0, 0}, {1, 0, 0});
-        Audio::TakeHeard();
+        Audio::SetListener({0, 0, 0}, {1, 0, 0});
+        Audio::TakePlayedSounds();
     }
     ~AudioTest() override {
         object.Destroy();
@@ -185,7 +185,7 @@ TEST_F(AudioTest, VolumeAndPanFollowThePosition) {
         source.rolloff = each.Way;
         source.maxDistance = each.Max;
         source.Play();
-        auto heard = Audio::TakeHeard();
+        auto heard = Audio::TakePlayedSounds();
         ASSERT_EQ(heard.size(), 1u) << each.Name;
         EXPECT_EQ(heard[0].Clip, "Bell");
         EXPECT_NEAR(heard[0].Loudness, each.Loudness, 0.01f) << each.Name;
@@ -200,7 +200,7 @@ TEST_F(AudioTest, GroupsHaveVolumesAndCanBeMuted) {
     auto loudness = [&] {
         Scene::Step(0.1f);
         Audio::Play(clip);
-        return Audio::TakeHeard().at(0).Loudness;
+        return Audio::TakePlayedSounds().at(0).Loudness;
     };
     Audio::SetVolume("Ambience", 0.5f);
     EXPECT_FLOAT_EQ(loudness(), 0.5f);
@@ -257,7 +257,7 @@ TEST(Sounds, TheFormatMayChangeWithinAFile) {
 }
 
 TEST(Sounds, AllAreRenderedAtTheLoudnessOfTheirGroup) {
-    Audio::WaitUntilMade();
+    Audio::WaitUntilRendered();
     struct {
         const char* Name;
         float Loudness;

@@ -40,8 +40,8 @@ TEST_F(CameraTest, ConvertsBetweenWorldAndScreen) {
         if (point.z < 0) continue;
         ExpectNear(Eye->ScreenToWorld(screen), each.World, each.What, .01f);
         const Ray ray = Eye->ScreenToRay(vec2(screen));
-        const float along = glm::dot(each.World - ray.From, ray.Way);
-        ExpectNear(ray.From + ray.Way * along, each.World, each.What, .01f);
+        const float along = glm::dot(each.World - ray.Origin, ray.Direction);
+        ExpectNear(ray.Origin + ray.Direction * along, each.World, each.What, .01f);
     }
 }
 

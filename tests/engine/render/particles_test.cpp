@@ -38,7 +38,7 @@ TEST_F(ParticlesTest, ReportTheirEndOnceAndCanBeReplayed) {
         EXPECT_EQ(sparks.Particles.size(), 5u);
         EXPECT_NE(Pass("moving").find("x 5"), std::string::npos) << "a single draw call";
         sparks.Step(.2f);
-        EXPECT_TRUE(sparks.IsPlaying() && !sparks.IsSending());
+        EXPECT_TRUE(sparks.IsPlaying() && !sparks.IsEmitting());
         EXPECT_EQ(Ends(sparks), use - 1);
         sparks.Step(.4f);
         EXPECT_FALSE(sparks.IsPlaying());

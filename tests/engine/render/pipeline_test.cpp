@@ -156,7 +156,7 @@ TEST_F(PipelineTest, CutsOpenWhatHidesTheHero) {
     Surroundings around;
     const Mesh wall(Drawing->Models().Build("Box", {{"w", 3}}, {}));
     const Material look("Lit");
-    around.Still.Add(wall, look, InstanceData::At(glm::mat4(1)));
+    around.Static.Add(wall, look, InstanceData::At(glm::mat4(1)));
     Drawing->Show(&around);
     struct Case {
         glm::vec3 Hero;

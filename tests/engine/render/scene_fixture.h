@@ -13,7 +13,7 @@ namespace engine {
 struct DrawnScene : testing::Test {
     DrawnScene() {
         common::SetContentFolder(TestContentFolder);
-        Drawing = std::make_unique<Pipeline>(GraphicsDevice::Nothing());
+        Drawing = std::make_unique<Pipeline>(GraphicsDevice::Null());
         Drawing->Settings.MainLightShadows = false;
         Eye = &NewObject("Camera").Add<Camera>();
         Eye->LookAt({0, 10, -10}, {0, 0, 0});

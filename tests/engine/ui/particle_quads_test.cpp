@@ -31,7 +31,7 @@ TEST_F(PanelParticlesTest, AreDrawnInHierarchyOrder) {
 
 // An effect made for the 3D world, scaled by 100, in a panel that has moved.
 TEST_F(PanelParticlesTest, WorldEffectsInPanelsAreDrawnOnlyThere) {
-    Pipeline pipeline(GraphicsDevice::Nothing());
+    Pipeline pipeline(GraphicsDevice::Null());
     Object& panel = Add(R"({"Rect": ["Center", 200, 0, 10, 10]})");
     Add(R"({"Position": [10, 0, 0], "Scale": [100, 100, 100], "ParticleSystem": {"shape": "Star", "loop": true,
          "rate": 100, "lifetime": [9, 9], "speed": [0, 0], "size": [0.2, 0.2], "worldSpace": false}})",

@@ -31,14 +31,14 @@ TEST_F(TextTest, TagsSetColoursSizesAndIcons) {
     };
     for (const Case& each : cases) {
         TextLayout layout;
-        Fonts::Lay(each.Text, {}, layout);
+        Fonts::LayOut(each.Text, {}, layout);
         EXPECT_EQ(layout.Glyphs.size(), each.Glyphs) << each.Text << ": " << each.Why;
     }
     TextLayout shown;
-    Fonts::Lay(WithoutTags("<size=900>me"), {}, shown);
+    Fonts::LayOut(WithoutTags("<size=900>me"), {}, shown);
     EXPECT_EQ(shown.Lines[0].Width, [] { // same width as the text without tags
         TextLayout plain;
-        Fonts::Lay("<size=900>me", {.Tags = false}, plain);
+        Fonts::LayOut("<size=900>me", {.Tags = false}, plain);
         return plain.Lines[0].Width;
     }());
 }
@@ -46,21 +46,21 @@ TEST_F(TextTest, TagsSetColoursSizesAndIcons) {
 TEST_F(TextTest, LinesWrapOrEndWithAnEllipsis) {
     const char* const words = "one two three four five six";
     TextLayout layout;
-    Fonts::Lay(words, {.Size = 20, .Width = 100, .Wrap = true}, layout);
+    Fonts::LayOut(words, {.Size = 20, .Width = 100, .Wrap = true}, layout);
     ASSERT_GT(layout.Lines.size(), 2u);
     for (const TextLine& line : layout.Lines) EXPECT_LE(line.Width, 100.5f);
-    Fonts::Lay(words, {.Size = 20, .Width = 100, .Wrap = true, .MaxLines = 2}, layout);
+    Fonts::LayOut(words, {.Size = 20, .Width = 100, .Wrap = true, .MaxLines = 2}, layout);
     EXPECT_EQ(layout.Lines.size(), 2u);
     EXPECT_TRUE(layout.IsCut);
     EXPECT_LE(layout.Lines[1].Width, 100.5f);
-    Fonts::Lay(words, {.Size = 20, .Width = 100}, layout);
+    Fonts::LayOut(words, {.Size = 20, .Width = 100}, layout);
     EXPECT_TRUE(layout.IsCut && layout.Lines.size() == 1 && layout.Size.x <= 100.5f);
-    Fonts::Lay("Donaudampfschifffahrtsgesellschaft", {.Size = 20, .Width = 100, .Wrap = true}, layout);
+    Fonts::LayOut("Donaudampfschifffahrtsgesellschaft", {.Size = 20, .Width = 100, .Wrap = true}, layout);
     EXPECT_GT(layout.Lines.size(), 1u); // breaks within a word longer than a line
-    Fonts::Lay("<sprite=Coin> 50 <sprite=Gem> 20", {.Size = 20, .Width = 75, .Wrap = true}, layout);
+    Fonts::LayOut("<sprite=Coin> 50 <sprite=Gem> 20", {.Size = 20, .Width = 75, .Wrap = true}, layout);
     ASSERT_EQ(layout.Lines.size(), 2u);
     EXPECT_TRUE(layout.Glyphs[layout.Lines[0].End].Icon) << "no line break between an icon and its number";
-    Fonts::Lay("a\n\nb", {}, layout);
+    Fonts::LayOut("a\n\nb", {}, layout);
     EXPECT_EQ(layout.Lines.size(), 3u);
 }
 

@@ -347,7 +347,7 @@ TEST(CombatFsm, TheDeadAreRebornIfTheSceneAllowsIt) {
 }
 
 // A state graph destroys a character during the character's own update.
-TEST(CombatFsm, OthersAreUpdatedIfOneIsDestroyedMeanwhile) {
+TEST(CombatFsm, DestroyingACharacterDoesNotSkipOthers) {
     Fight f;
     EntityHandle gone = f.Fighter(0, 1, {}, Continuous), next = f.Fighter(1, 2, {9, 0, 9}, Continuous);
     int32_t graph = AddGraph(f, R"("out": {"Class": "SdOutBattleEvent", "Next": "vanish"},

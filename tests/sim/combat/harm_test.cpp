@@ -16,7 +16,7 @@
 #include "sim/tables/avatar_config.h"
 #include "tests/sim/battle_tables.h"
 
-// Harm, recovery and the modifiers of both.
+// Damage, recovery and the modifiers of both.
 namespace sim::tests {
 namespace {
 
@@ -117,7 +117,7 @@ TEST(Harm, IsRefused) {
     EXPECT_EQ(d.Health, 100);
 }
 
-TEST(Harm, WithTheSameKeyIsRefusedForAWhile) {
+TEST(Harm, ARepeatedKeyIsRefusedForAWhile) {
     HarmBattle b;
     auto hit = [&](int32_t key, bool withoutFilter = false) {
         return ReceiveDamage(b.Frame, b.Target, b.Harm(1), 3, key, withoutFilter);
@@ -142,7 +142,7 @@ TEST(Harm, StopsAtArmorAndReplyHealthIfResisted) {
     EXPECT_EQ(d.Health, 100);
     b.Run();
     EXPECT_EQ(b.Raised<EventCauseHarm>().size(), 0u);
-    EXPECT_EQ(b.Raised<EventAvatarPropertyChange>().at(0)->Val, -25); // the resisted part of the harm, negative
+    EXPECT_EQ(b.Raised<EventAvatarPropertyChange>().at(0)->Val, -25); // the resisted part of the damage, negative
     EXPECT_EQ(b.Frame.Get<KdaRecord>(b.Target).CurrData.BearVal, 40);
 }
 
@@ -220,7 +220,7 @@ TEST(Harm, AppliesAModifierOncePerCount) {
 }
 
 TEST(Harm, ModifiersMayDependOnTheDistance) {
-    HarmBattle b; // modifier 2 reduces harm by 3 at distances from 2 to 5
+    HarmBattle b; // modifier 2 reduces damage by 3 at distances from 2 to 5
     FilterSystem::ChangeFilter(b.Frame, b.Target, FilterType::Harm, 2, true);
     auto at = [&](FixedNum distance) {
         b.Frame.Get<Pose3D>(b.Target).Position = {0, 7, distance}; // height is ignored
@@ -339,7 +339,7 @@ TEST(Filters, AreCounted) {
     EXPECT_EQ(FilterUtils::ExecutePickCostFilter(b.Frame, b.Target, 40), 0);
 }
 
-TEST(Filters, OfWeaponsChangeOnePropertyOfEachSlot) {
+TEST(Filters, WeaponFiltersChangeOnePropertyOfEachSlot) {
     HarmBattle b;
     WeaponContainer& weapons = b.Frame.Get<WeaponContainer>(b.Target);
     weapons.Default.WeaponId = weapons.Second.WeaponId = 1011;

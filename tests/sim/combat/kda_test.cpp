@@ -76,7 +76,7 @@ TEST(KdaRecord, EachNewHarmReplacesAnExpiredOne) {
         AddHarmInfo(b.Frame, b.A, b.B, harm, 0, 0, true);
         return b.Frame.Resolve(b.Of(b.B).HarmList).Count();
     };
-    for (int count = 1; count <= 12; ++count) EXPECT_EQ(add(), count); // harm of the current tick is never removed
+    for (int count = 1; count <= 12; ++count) EXPECT_EQ(add(), count); // damage of the current tick is never removed
     ++b.Frame.Core().Number;
     EXPECT_EQ(add(), 12);
 }

@@ -216,7 +216,7 @@ TEST_F(CommandChecks, TheNewestValidPlayerListIsUsed) {
 
 TEST_F(CommandChecks, TestCommandsNeedTheSetting) {
     const FilterContainer& container = B.Frame.Get<FilterContainer>(Me);
-    // An unknown command, harm filters 1 and 2, an unknown type of filter, the removal of filter 1, an incomplete
+    // An unknown command, damage filters 1 and 2, an unknown type of filter, the removal of filter 1, an incomplete
     // command.
     auto filters = [&] {
         B.Send<CommandTest>(0).Data = "9|4,1,0,1|4,1,0,2||4,7,0,1|4,1,5,1|4,1,0";

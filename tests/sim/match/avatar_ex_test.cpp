@@ -211,7 +211,7 @@ TEST_F(AvatarExTest, WallsBlockTheLineOfFire) {
     EntityHandle target = Bot(2, {0, 0, 10});
     EXPECT_FALSE(CheckTargetCanAttack(F, Self, target, DistanceType::Real, WeaponHoldType::Current));
     F.Get<Pose3D>(target).Position = {10, 0, 0};
-    // exactly at the edge of the range
+    // Exactly at the edge of the range.
     EXPECT_TRUE(CheckAvatarInAttackRange(F, Self, target, AttackRangeType::CurrentWeapon));
     EXPECT_FALSE(CheckAvatarInAttackRange(F, Self, target, DistanceType::Real, WeaponHoldType::Current));
     EXPECT_FALSE(CheckHitTarget(F, F.Create(), target, false)); // the shooter has no position

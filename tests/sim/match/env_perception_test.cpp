@@ -130,7 +130,7 @@ TEST_F(EnvTest, WallsDontBlockSightButBushesDo) {
 TEST_F(EnvTest, ListsTheNearestEntitiesOfEachKind) {
     std::vector<EntityHandle> enemies;
     for (int32_t x : {12, 2, 10, 4, 8, 6}) enemies.push_back(Put(2, {x, 0, 0}));
-    Put(1, {1, 0, 0}); // team-mate
+    Put(1, {1, 0, 0}); // teammate
     Put(1, {0, 0, 1}, ObstacleType::Damageable);
     Put(2, {0, 0, 2}, ObstacleType::Wall);
     EntityHandle crate = Put(0, {0, 0, -14}, ObstacleType::Damageable);
@@ -250,7 +250,7 @@ TEST_F(EnvTest, FindsPropsAndTheirLineOfSight) {
     EXPECT_TRUE(know(ECollectPropType::None, false, false).Props.empty());
     EXPECT_TRUE(know(ECollectPropType::None, false).Props.empty());
     EXPECT_EQ(know(ECollectPropType::None, true).Props, (std::vector{bullets, boxed, wall, bush}));
-    // the content of a closed box is unknown
+    // The content of a closed box is unknown.
     EXPECT_EQ(know(ECollectPropType::Weapon, true).Props, (std::vector{boxed, wall, bush}));
     FrameExtensions::GetPropBox(F, inst)->CanPick = true;
     EXPECT_EQ(know(ECollectPropType::TacticalProp, true).Props, std::vector<int32_t>());
@@ -358,7 +358,7 @@ TEST_F(EnvTest, LimitsPlayerQueriesWithoutAffectingBots) {
     for (int count : {F.Resolve(info.FovObstacleInfoDict).Count(), F.Resolve(info.EnvWidgetInfoDict).Count()})
         EXPECT_EQ(count, EnvAskedMaxCount);
     for (int count : {F.Resolve(info.EnvEntityInfoDict).Count(), F.Resolve(info.EnvPropInfoDict).Count()})
-        // two were requested in the same tick
+        // Two were requested in the same tick.
         EXPECT_TRUE(count >= EnvAskedMaxCount && count <= EnvAskedMaxCount + 1) << count;
     Nearest();
     B.Run(2);

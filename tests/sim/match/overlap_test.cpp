@@ -12,7 +12,7 @@ namespace {
 //      W
 //      B
 //      A
-//    D X M        (D: knocked down, X: dead, M: team-mate)
+//    D X M        (D: knocked down, X: dead, M: teammate)
 //      caster
 //      Z
 struct OverlapTest : testing::Test {

@@ -205,7 +205,7 @@ TEST(PoisonCircle, HarmsCharactersOutside) {
         {{FixedNum::FromRaw(20 * 65536 - 1), 0, 0}, CombatState::Idle, 1000, 0},
         {{0, 21, 0}, CombatState::Idle, 1000, 10}, // the height is part of the distance
         {{30, 0, 0}, CombatState::Death, 1000, 0},
-        {{30, 0, 0}, CombatState::Idle, 99, 0}, // the harm is below 1
+        {{30, 0, 0}, CombatState::Idle, 99, 0}, // the damage is below 1
     };
     std::vector<EntityHandle> entities;
     for (const auto& c : cases) {

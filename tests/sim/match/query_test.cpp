@@ -25,7 +25,7 @@ TEST(QueryUtils, FindsCharactersInASector) {
     put("left", 2, {-3, 0, 1});
     put("rim", 2, {0, 9, -5}); // height is ignored
     put("beyond", 2, {0, 0, FixedNum::FromRaw(-5 * 65536 - 256)});
-    // its centre is outside, but the edge ray touches it
+    // Its centre is outside, but the edge ray touches it.
     put("edge", 2, {FixedNum(4) + FixedNum::FromRaw(13107), 0, 2});
     b.Frame.Get<CombatFsm>(put("downed", 1, {0, 0, 2})).State = CombatState::Fall;
     b.Frame.Get<CombatFsm>(put("dead", 1, {0, 0, 1})).State = CombatState::Death;

@@ -124,7 +124,7 @@ TEST_F(Zones, GrasslandsDetectCharactersInside) {
         {{-8, 0, FixedNum::FromRaw(10 * 65536 + 256)}, 0, false},
         {{12, 0, 0}, 4, false},
         {{-12, 0, -12}, 1, true},
-        // within the radius of the zone, but outside the polygon
+        // Within the radius of the zone, but outside the polygon.
         {{FixedNum(-11) + FixedNum::Half(), 0, -12}, 0, false},
         {{0, 0, -12}, 3, false}, // a temporary grassland that the map doesn't hide
     };

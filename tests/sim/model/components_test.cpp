@@ -216,7 +216,7 @@ TEST(Templates, InitializeComponents) {
     EXPECT_EQ(command.Value1.Field(), AIDynamicValue::FPVECTOR3VALUE);
     EXPECT_EQ(command.Value1.FPVector3Value(), (FixedVector3{1, 2, 3}));
     EXPECT_EQ(command.Value2.Field(), 0);
-    // the repeated key, the array that is too long, the unknown member
+    // The repeated key, the array that is too long, the unknown member.
     EXPECT_EQ(common::SimLog::ErrorCount() - errors, 3);
 }
 

@@ -93,7 +93,7 @@ TEST_F(FrequentEvents, AreDeliveredOncePerTickUnlessSynced) {
     EXPECT_EQ(update(5), "2 kill, 2 kill, 3 bounty, 3 5, "); // tick 2 is verified as predicted, and tick 3 predicted
     Session->Due = 1;
     Session->Wrong = true;
-    // tick 3 differs from its prediction, and tick 4 is predicted
+    // Tick 3 differs from its prediction, and tick 4 is predicted.
     EXPECT_EQ(update(6), "3 6, 3 kill, 3 kill, 4 bounty, 4 6, ");
 }
 

@@ -51,7 +51,7 @@ TEST(Events, AreRaisedWithTheirPayload) {
     BareFrame bare;
     FrameEvents events(bare.Frame);
     bare.Tick(1, true);
-    // synced events are dropped on predicted frames
+    // Synced events are dropped on predicted frames.
     EXPECT_EQ(events.AvatarKill({1, 1}, {2, 1}, HarmSource::Poison), nullptr);
     EXPECT_EQ(bare.Context.Events().TakeAll(), nullptr);
     EventSwitchWeapon* first = events.SwitchWeapon({3, 1}, 10, 20);

@@ -2,7 +2,7 @@
 
 #include "tests/sim/nodes/nodes_battle.h"
 
-// Graph nodes for harm, recovery, health and armour.
+// Graph nodes for damage, recovery, health and armour.
 using namespace sim;
 using namespace sim::tests;
 

@@ -75,7 +75,7 @@ struct Fight : ContentFrame {
             inputs.Players.resize(sim::Frame::MaxPlayers);
             inputs.Commands.resize(sim::Frame::MaxPlayers);
             F.Simulate(inputs, false);
-            HearEvents(Context->Events(), [this](SimEventBase& event) {
+            DispatchEvents(Context->Events(), [this](SimEventBase& event) {
                 IsFinished |= event.Id == EventOnChallengeFinish::ID;
                 if (event.Id != EventEffectEvent::ID) return;
                 const auto& effect = static_cast<EventEffectEvent&>(event);
@@ -327,7 +327,7 @@ TEST(ContentPlay, EveryWeaponKillsInReasonableTime) {
         const WeaponData& weapon = WeaponConfig::GetData(id);
         if (weapon.OptType == WeaponOptType::Single) continue; // fired by a command, not by held input
         for (int slot : {1, 2}) WeaponUtils::RemoveWeapon(f.F, f.Heroes[0], slot, false);
-        // makes the melee weapon the default weapon
+        // Makes the melee weapon the default weapon.
         if (weapon.AttackType != AttackType::Bullet) f.Of<WeaponContainer>(0).Default = {};
         KnapsackUtils::AddProp(f.F, f.Heroes[0], id, -1, 0, false);
         f.Of<Knapsack>(0).BulletBagVal = 100;
@@ -335,7 +335,7 @@ TEST(ContentPlay, EveryWeaponKillsInReasonableTime) {
         f.Of<InputLink>(0).TargetAttackDirection = {1, 0};
         Damageable& target = f.Of<Damageable>(1);
         target.Health = target.MaxHealth = 100'000;
-        target.ReplyHealth = 0; // harm would reduce it first
+        target.ReplyHealth = 0; // damage would reduce it first
         int ticks = 0;
         for (; ticks < 600 && target.Health > 99'000; ++ticks) {
             f.Put(0, -6, -8), f.Put(1, weapon.BulletRange / 2 - 6, -8);

@@ -16,7 +16,7 @@ std::string Load(const std::string& nodes) {
     TableFrame t(assets, false);
     std::string text = R"({"ID": 1, "Nodes": {)" + nodes + "}}";
     assets->Find<SdGraph>("Graphs/Example")->Read(common::JsonDocument::Parse(std::move(text), "nodes").Root());
-    // makes the map run the graph
+    // Makes the map run the graph.
     assets->Find<PoisonCircleConfig>("DB/Combat/Variable/Small/PoisonCircleConfig")->GraphId = 1;
     std::string error;
     try {

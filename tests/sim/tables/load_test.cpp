@@ -193,7 +193,7 @@ TEST(TablesLoad, InvalidReferencesAreReportedWithTheirLocation) {
         TableFrame t(assets, false);
         edit(*assets);
         std::string error = ErrorOf([&] { ConfigUtils::InitConfig(t.Frame); });
-        // either all tables are loaded or none
+        // Either all tables are loaded or none.
         EXPECT_EQ(error == "no error", !AirdropConfig::AllPoints().empty()) << error;
         ConfigUtils::Reset();
         return error.starts_with(TestContentFolder) ? error.substr(error.rfind('/') + 1) : error;
@@ -210,7 +210,7 @@ TEST(TablesLoad, InvalidReferencesAreReportedWithTheirLocation) {
         {[](AssetRegistry& a) { Invariant<AvatarConfig>(a).Avatars[0].PropIds = "3001,5o"; },
          "AvatarConfig.json:9: Avatars[0].PropIds: \"5o\" is not a number"},
         {[](AssetRegistry& a) { Invariant<AvatarConfig>(a).Avatars[1].GraphId = "1,12"; },
-         // the file doesn't contain this field
+         // The file doesn't contain this field.
          "AvatarConfig.json:11: Avatars[1].GraphId: there is no state graph 12 in SdGraphConfig"},
         {[](AssetRegistry& a) { Invariant<AvatarLevelConfig>(a).Levels[2].HarmFilterIds = "99"; },
          "AvatarLevelConfig.json:7: Levels[2].HarmFilterIds: there is no modifier 99"},

@@ -177,7 +177,7 @@ TEST(TablesScene, SafeSpawnGroupsAreInsideTheCircle) {
     EXPECT_TRUE(BirthConfig::GetGroups(none.Frame, list, false));
     EXPECT_EQ(list.size(), 3u);
 
-    // the distance to the first group is 5, from 3 and 4
+    // The distance to the first group is 5, from 3 and 4.
     Circle rim({7, 0, 6}, 5), inside({7, 0, 6}, FixedNum::FromRaw(5 * 65536 - 1));
     list.clear();
     EXPECT_TRUE(BirthConfig::GetGroups(rim.Frame, list, true));

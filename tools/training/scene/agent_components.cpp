@@ -42,9 +42,9 @@ void DUVAgentComponent::Begin() {
     m_agent->Enable();
     scene->ChooseDecider(*m_agent);
     LocalInput::SetSwitch(Slot(), -1);
-    for (int id : DUVAgent::HeardEvents)
+    for (int id : DUVAgent::HandledEvents)
         lockstep::SimEventDispatcher::SubscribeTo(
-            id, this, [this](void* event) { m_agent->Hear(*static_cast<lockstep::SimEventBase*>(event)); });
+            id, this, [this](void* event) { m_agent->OnEvent(*static_cast<lockstep::SimEventBase*>(event)); });
     m_restart = client::VorlanRunnerLocal::OnRestartGame.Add([this] { m_agent->OnTrainReset(); });
 }
 void DUVAgentComponent::End() {
@@ -55,8 +55,8 @@ void DUVAgentComponent::End() {
 }
 // Views are pooled: their character is assigned later and may change.
 void DUVAgentComponent::OnFixedStep() {
-    if (m_agent && (!IsThere() || Entity() != m_player)) End();
-    if (!m_agent && IsThere()) Begin();
+    if (m_agent && (!HasCharacter() || Entity() != m_player)) End();
+    if (!m_agent && HasCharacter()) Begin();
     if (m_agent) m_agent->Step();
 }
 

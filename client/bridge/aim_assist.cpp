@@ -1,4 +1,4 @@
-#include "client/bridge/near_foes.h"
+#include "client/bridge/aim_assist.h"
 
 #include <algorithm>
 #include <limits>
@@ -8,7 +8,7 @@
 #include "client/bridge/room_data.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/bridge/world_camera.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 #include "engine/scene/maths.h"
 #include "sim/actors/npc_thread_update_system.h"
 #include "sim/combat/weapon_shots.h"
@@ -40,7 +40,7 @@ bool IsFoe(const RoomData& data, const RoomData& own) { // hostile, and neither 
     return !AreAllies(data.Flag, own.Flag) && data.State != CombatState::Fall && data.State != CombatState::Death;
 }
 
-// A box ahead of the shooter. Keeps the offered candidate that is nearest to its center line.
+// A box ahead of the shooter. Keeps the offered candidate that is nearest to its centre line.
 struct AimBox {
     glm::vec2 Shooter, Muzzle, Forward;
     float Width, Length; // from the muzzle
@@ -53,7 +53,7 @@ struct AimBox {
         if (off >= 0 && off <= Best) Best = off, Target = entity, Place = point;
     }
 
-    float OffLine(glm::vec2 point) const { // distance from the center line; below 0: outside the box
+    float OffLine(glm::vec2 point) const { // distance from the centre line; below 0: outside the box
         const glm::vec2 way = point - Muzzle;
         const float along = glm::dot(way, Forward);
         const float off = glm::length(way - Forward * along);
@@ -71,8 +71,8 @@ struct AimBox {
 } // namespace
 
 static auto& s_autoAim = common::PerGame<bool>();
-bool NearFoes::AutoAim() { return s_autoAim && CameraFollow::IsFollowSelf(); }
-void NearFoes::SetAutoAim(bool on) { s_autoAim = on; }
+bool AimAssist::AutoAim() { return s_autoAim && CameraFollow::IsFollowSelf(); }
+void AimAssist::SetAutoAim(bool on) { s_autoAim = on; }
 
 // The nearest enemy on the screen. With showsHidden, hidden and off-screen players count, too.
 static EntityHandle NearestFoe(sim::Frame& frame, const RoomData& own, bool showsHidden, glm::vec2& way) {
@@ -108,7 +108,7 @@ static glm::vec2 Ahead(sim::Frame& frame, EntityHandle shooter, EntityHandle tar
     return ToScene(sim::WeaponShots::ForecastAttack(frame, start.XZ(), target, weapon.BulletSpeed, ToSim(way)));
 }
 
-glm::vec2 NearFoes::GetNearestInCamera(bool isWeapon, float range) {
+glm::vec2 AimAssist::GetNearestInCamera(bool isWeapon, float range) {
     sim::Frame* frame = VorlanTools::GetFrameVerified();
     const EntityHandle shooter = CameraFollow::Self();
     const RoomData* own = RoomData::GetData(shooter);
@@ -123,7 +123,7 @@ glm::vec2 NearFoes::GetNearestInCamera(bool isWeapon, float range) {
     return isWeapon ? Ahead(*frame, shooter, nearest, result) : result;
 }
 
-glm::vec2 NearFoes::GetNearestInCamera3(glm::vec2 forward, float width, float length, EntityHandle& target) {
+glm::vec2 AimAssist::GetNearestInCamera3(glm::vec2 forward, float width, float length, EntityHandle& target) {
     target = {};
     sim::Frame* frame = VorlanTools::GetFrameVerified();
     const EntityHandle shooter = CameraFollow::Self();
@@ -149,7 +149,7 @@ glm::vec2 NearFoes::GetNearestInCamera3(glm::vec2 forward, float width, float le
     return box.WayToTarget();
 }
 
-glm::vec2 NearFoes::GetNearEnemyDirection(sim::Frame& frame) {
+glm::vec2 AimAssist::GetNearEnemyDirection(sim::Frame& frame) {
     const EntityHandle followed = CameraFollow::Followed();
     const RoomData* own = RoomData::GetData(followed);
     const auto* avatar = frame.TryGet<sim::Avatar>(followed);

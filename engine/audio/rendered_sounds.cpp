@@ -1,4 +1,4 @@
-#include "engine/audio/made_sounds.h"
+#include "engine/audio/rendered_sounds.h"
 
 #define XXH_INLINE_ALL
 #include <xxhash.h>
@@ -58,7 +58,7 @@ struct Reader {
 
 } // namespace
 
-std::string WriteMadeSounds(const MadeSounds& sounds, std::string_view recipes) {
+std::string WriteRenderedSounds(const RenderedSounds& sounds, std::string_view recipes) {
     Writer body;
     body.Add(uint32_t(sounds.size()));
     for (const auto& [name, sound] : sounds) {
@@ -73,18 +73,18 @@ std::string WriteMadeSounds(const MadeSounds& sounds, std::string_view recipes) 
     return file.Bytes + body.Bytes;
 }
 
-MadeSounds ReadMadeSounds(std::string_view file, std::string_view recipes) {
+RenderedSounds ReadRenderedSounds(std::string_view file, std::string_view recipes) {
     Reader reader{file};
     if (reader.Take<uint64_t>() != KeyOf(recipes)) return {};
     if (const auto sum = reader.Take<uint64_t>(); sum != XXH64(reader.Left.data(), reader.Left.size(), 0)) return {};
-    MadeSounds sounds;
+    RenderedSounds sounds;
     for (uint32_t i = reader.Take<uint32_t>(); i > 0 && reader.IsWhole; --i) {
-        MadeSound& sound = sounds[reader.TakeList<std::string>()];
+        RenderedSound& sound = sounds[reader.TakeList<std::string>()];
         sound.Gain = reader.Take<float>();
         for (uint32_t j = reader.Take<uint32_t>(); j > 0 && reader.IsWhole; --j)
             sound.Samples.push_back(reader.TakeList<std::vector<int16_t>>());
     }
-    return reader.IsWhole ? sounds : MadeSounds();
+    return reader.IsWhole ? sounds : RenderedSounds();
 }
 
 } // namespace engine

@@ -1,4 +1,4 @@
-#include "engine/app/still_picture.h"
+#include "engine/app/frame_skipper.h"
 
 #include <gtest/gtest.h>
 
@@ -7,8 +7,8 @@
 namespace engine {
 
 // Frames that look the same as the last one are skipped.
-TEST(StillPicture, SkipsUnchangedFrames) {
-    StillPicture still;
+TEST(FrameSkipper, SkipsUnchangedFrames) {
+    FrameSkipper still;
     CommandBuffer scene;
     Painter interface;
     auto shows = [&](float width) {
@@ -16,7 +16,7 @@ TEST(StillPicture, SkipsUnchangedFrames) {
         interface.BeginLayer(0);
         interface.Draw(Sprites::Get(""), {}, vec2(width), Color(), 1, Clip());
         interface.End();
-        return still.Shows(scene, interface);
+        return still.IsUnchanged(scene, interface);
     };
     EXPECT_FALSE(shows(10));
     EXPECT_TRUE(shows(10));

@@ -1,11 +1,11 @@
-#include "client/input/aim_help.h"
+#include "client/input/touch_aim_assist.h"
 
 #include <algorithm>
 #include <cmath>
 #include <glm/geometric.hpp>
 #include <glm/trigonometric.hpp>
 
-#include "client/bridge/near_foes.h"
+#include "client/bridge/aim_assist.h"
 #include "client/bridge/numbers.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/input/joystick.h"
@@ -54,7 +54,7 @@ vec2 DragAssist::Toward(sim::Frame& frame, lockstep::EntityHandle shooter, const
         if (m_axis == vec2(0) && pose) m_axis = ToScene(pose->Forward().XZ());
     }
     const float range = ToFloat(sim::WeaponConfig::GetRange(frame, shooter));
-    const vec2 target = NearFoes::GetNearestInCamera3(m_axis, ToFloat(weapon.autoAimWidth), range, m_target);
+    const vec2 target = AimAssist::GetNearestInCamera3(m_axis, ToFloat(weapon.autoAimWidth), range, m_target);
     if (glm::dot(target, target) < 1e-10f) {
         m_restsSince = frame.Number();
         return axis;

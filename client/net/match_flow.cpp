@@ -1,34 +1,36 @@
-#include "client/net/match_way.h"
+#include "client/net/match_flow.h"
 
 #include <utility>
 
 #include "client/framework/game_event.h"
 #include "client/framework/logger_manager.h"
-#include "common/lasting.h"
+#include "common/lifetimes.h"
 
-namespace client::MatchWay {
+namespace client::MatchFlow {
 
 namespace {
 
-struct Way {
+struct Flow {
     MatchStep Step = MatchStep::Idle;
     int64_t SearchedSince = 0, FoundAt = 0;
 };
-auto& g_way = common::PerGame<Way>();
+auto& g_way = common::PerGame<Flow>();
 auto& g_isInRoom = common::PerBattle<bool>();
 
 // Signing out ends the search. The next player can't start a match until an open match connection is closed.
 [[maybe_unused]] const bool g_endsWithPlayer = [] {
-    common::OnEnd(common::Life::Player, [] { g_way = {IsTied() ? MatchStep::Leaving : MatchStep::Idle, 0, 0}; });
+    common::OnLifetimeEnd(common::Lifetime::Player, [] {
+        g_way = {HasConnection() ? MatchStep::Leaving : MatchStep::Idle, 0, 0};
+    });
     return true;
 }();
 
 } // namespace
 
 MatchStep Step() { return g_way.Step; }
-bool IsTied() { return g_way.Step >= MatchStep::Connecting; }
+bool HasConnection() { return g_way.Step >= MatchStep::Connecting; }
 
-void Go(MatchStep step) {
+void SetStep(MatchStep step) {
     if (step <= MatchStep::Arriving) g_way.SearchedSince = g_way.FoundAt = 0;
     if (std::exchange(g_way.Step, step) == step) return;
     LoggerManager::UInfo("Match step", step);
@@ -38,20 +40,20 @@ void Go(MatchStep step) {
 bool IsInRoom() { return g_isInRoom; }
 void EnterRoom() {
     g_isInRoom = true;
-    if (IsTied()) Go(MatchStep::Entering);
+    if (HasConnection()) SetStep(MatchStep::Entering);
 }
 
 int64_t SearchedSince() { return g_way.SearchedSince; }
 int64_t FoundAt() { return g_way.FoundAt; }
-void SearchSince(int64_t time) {
+void SetSearchedSince(int64_t time) {
     g_way.SearchedSince = time;
-    if (time != 0 && g_way.Step < MatchStep::Searching) Go(MatchStep::Searching);
-    if (time == 0 && g_way.Step == MatchStep::Searching) Go(MatchStep::Idle);
+    if (time != 0 && g_way.Step < MatchStep::Searching) SetStep(MatchStep::Searching);
+    if (time == 0 && g_way.Step == MatchStep::Searching) SetStep(MatchStep::Idle);
 }
-void FindAt(int64_t time) {
+void SetFoundAt(int64_t time) {
     g_way.FoundAt = time;
-    if (time != 0 && g_way.Step < MatchStep::Found) Go(MatchStep::Found);
-    if (time == 0 && g_way.Step == MatchStep::Found) Go(MatchStep::Idle);
+    if (time != 0 && g_way.Step < MatchStep::Found) SetStep(MatchStep::Found);
+    if (time == 0 && g_way.Step == MatchStep::Found) SetStep(MatchStep::Idle);
 }
 
-} // namespace client::MatchWay
+} // namespace client::MatchFlow

@@ -1,4 +1,4 @@
-#include "lockstep/assets/place.h"
+#include "lockstep/assets/location.h"
 
 #include <filesystem>
 
@@ -48,16 +48,16 @@ std::string InFile(const SimAsset& asset, std::string_view field, Fn&& tell) {
 
 } // namespace
 
-std::string PlaceOf(const SimAsset& asset, std::string_view field) {
+std::string LocationOf(const SimAsset& asset, std::string_view field) {
     return InFile(asset, field, [](const JsonValue& found, std::string_view rest) {
-        return found.Place() + (found.Path().empty() && !rest.empty() ? ": " : "") + std::string(rest);
+        return found.Location() + (found.Path().empty() && !rest.empty() ? ": " : "") + std::string(rest);
     });
 }
 
-std::string PlaceOfText(const SimAsset& asset, std::string_view text) {
+std::string LocationOfText(const SimAsset& asset, std::string_view text) {
     return InFile(asset, {}, [&](const JsonValue& found, std::string_view) {
         const JsonValue* place = FindText(found, text);
-        return (place ? *place : found).Place();
+        return (place ? *place : found).Location();
     });
 }
 

@@ -9,12 +9,12 @@
 namespace sim {
 class Frame;
 }
-namespace client::NearFoes {
+namespace client::AimAssist {
 
 // The nearest enemy on the screen, for an action without a drag. isWeapon: leads a moving target. With a range above 0,
 // the result's length is the distance as a fraction of the range, at most 1.
 glm::vec2 GetNearestInCamera(bool isWeapon, float range);
-// The enemy in a box ahead that is nearest to the box's center line.
+// The enemy in a box ahead that is nearest to the box's centre line.
 glm::vec2 GetNearestInCamera3(glm::vec2 forward, float width, float length, lockstep::EntityHandle& target);
 glm::vec2 GetNearEnemyDirection(sim::Frame& frame); // from the followed player; zero while an enemy is on the screen
 
@@ -25,4 +25,4 @@ inline Hook<lockstep::FixedVector3(sim::Frame&, lockstep::EntityHandle)> GetIndi
 bool AutoAim();
 void SetAutoAim(bool on);
 
-} // namespace client::NearFoes
+} // namespace client::AimAssist

@@ -25,9 +25,9 @@ using namespace server;
 namespace tests {
 namespace {
 
-class Crowds : public testing::Test {
+class ServicesTest : public testing::Test {
   protected:
-    Crowds() {
+    ServicesTest() {
         All.Teams = std::make_shared<TeamRooms>(All, 0);
         All.Matches = std::make_shared<MatchRooms>(All, 0);
         All.Tickets = std::make_shared<Matchmaking>(All);
@@ -38,7 +38,7 @@ class Crowds : public testing::Test {
         common::SetContentFolder(SourceContentFolder);
         return tables;
     }
-    Accounts::SignedIn Guest() { return All.Accounts.Resume(""); }
+    Accounts::SignedIn Guest() { return All.Accounts.ResumeSession(""); }
     std::string Search(int32_t user) {
         wire::TicketCreateRequest request;
         request.QueueName = "battle_royale_single"; // four players in the test tables
@@ -59,7 +59,7 @@ class Crowds : public testing::Test {
     Services All{{.NoBots = true}, Load()};
 };
 
-TEST_F(Crowds, ExcessTokensRevokeOnlyTheSameUsers) {
+TEST_F(ServicesTest, ExcessTokensRevokeOnlyTheSameUsers) {
     auto ann = Guest(), bob = Guest();
     bob.Who->Fights = 1;
     std::vector<std::string> bobs;
@@ -72,12 +72,12 @@ TEST_F(Crowds, ExcessTokensRevokeOnlyTheSameUsers) {
     const int32_t user = All.Accounts.ByToken(ann.AccessToken)->Data.UserId;
     All.Accounts.Remove(user);
     EXPECT_EQ(All.Accounts.ByToken(ann.AccessToken), nullptr);
-    EXPECT_TRUE(All.Accounts.Resume(ann.SessionToken).IsNew);
+    EXPECT_TRUE(All.Accounts.ResumeSession(ann.SessionToken).IsNew);
     All.Clock.Skipped += 3 * 3'600'000;
     EXPECT_EQ(All.Accounts.ByToken(bobs.back()), nullptr);
 }
 
-TEST_F(Crowds, AStoredTokenOpensNoUdpConnection) {
+TEST_F(ServicesTest, AStoredTokenOpensNoUdpConnection) {
     const std::string token = Guest().AccessToken;
     const wire::PresharedKey key(token);
     EXPECT_EQ(All.Accounts.SecretOf(key.Identity), key.Secret);
@@ -88,27 +88,28 @@ TEST_F(Crowds, AStoredTokenOpensNoUdpConnection) {
 }
 
 // Signing out on a device revokes the refresh tokens of its session. That isn't possible once the session is unknown.
-TEST_F(Crowds, ARevokedSessionRevokesItsRefreshTokens) {
+TEST_F(ServicesTest, ARevokedSessionRevokesItsRefreshTokens) {
     const auto isRenewed = [&](const char* name, int signInsSince) {
-        const auto borrowed = All.Accounts.WithPlatform("games", name); // on another person's device
+        const auto borrowed = All.Accounts.SignInWithPlatform("games", name); // on another person's device
         const std::string refresh = All.Accounts.NewRefreshToken(borrowed.AccessToken);
-        for (; signInsSince > 0; --signInsSince) All.Accounts.WithPlatform("games", name);
-        return !All.Accounts.Renew(refresh).AccessToken.empty();
+        for (; signInsSince > 0; --signInsSince) All.Accounts.SignInWithPlatform("games", name);
+        return !All.Accounts.RefreshTokens(refresh).AccessToken.empty();
     };
     EXPECT_TRUE(isRenewed("Ann", 7));
     EXPECT_FALSE(isRenewed("Bob", 8)) << "the eighth sign-in revokes the first session";
 }
 
-TEST_F(Crowds, RepeatedSignInsOnADeviceKeepOtherSessions) {
+TEST_F(ServicesTest, RepeatedSignInsOnADeviceKeepOtherSessions) {
     const auto signIn = [&](bool isLogin, char phone) {
-        return All.Accounts.WithPassword(isLogin, "Ann", "salt", "hash", {"", std::string(32, phone)}).SessionToken;
+        return All.Accounts.SignInWithPassword(isLogin, "Ann", "salt", "hash", {"", std::string(32, phone)})
+            .SessionToken;
     };
     const std::string tablet = signIn(false, 't');
     for (int start = 0; start < 20; ++start) signIn(true, 'd');
     EXPECT_TRUE(All.Accounts.IsKnown(tablet));
 }
 
-TEST_F(Crowds, DeletedAccountsArentFriendsAfterARestart) {
+TEST_F(ServicesTest, DeletedAccountsArentFriendsAfterARestart) {
     const int32_t ann = Guest().Who->Data.UserId, bob = Guest().Who->Data.UserId;
     All.Accounts.Find(ann)->Data.Friends = {bob};
     All.Accounts.Find(bob)->Data.Friends = {ann};
@@ -118,13 +119,13 @@ TEST_F(Crowds, DeletedAccountsArentFriendsAfterARestart) {
     Accounts::Stored stored;
     for (const auto& [row, text] : All.Accounts.NextChanges()) all.erase(row); // only Ann's account is written
     for (const auto& [row, text] : all) stored.Put(row.first, row.second, text);
-    All.Accounts.Take(std::move(stored));
+    All.Accounts.Load(std::move(stored));
     EXPECT_TRUE(All.Accounts.Find(bob)->Data.Friends.empty());
 }
 
-TEST_F(Crowds, ARemovedAccountLeavesNoRows) {
-    const int32_t ann = All.Accounts.WithPassword(false, "Ann", "salt", "hash", {}).Who->Data.UserId,
-                  bob = All.Accounts.WithPlatform("games", "Bob").Who->Data.UserId;
+TEST_F(ServicesTest, ARemovedAccountLeavesNoRows) {
+    const int32_t ann = All.Accounts.SignInWithPassword(false, "Ann", "salt", "hash", {}).Who->Data.UserId,
+                  bob = All.Accounts.SignInWithPlatform("games", "Bob").Who->Data.UserId;
     Accounts::Rows rows = All.Accounts.NextChanges();
     for (const int32_t user : {ann, bob}) All.Accounts.Remove(user);
     for (const auto& [row, text] : All.Accounts.NextChanges())
@@ -132,31 +133,31 @@ TEST_F(Crowds, ARemovedAccountLeavesNoRows) {
     for (const auto& [row, text] : rows) ADD_FAILURE() << row.first << " " << row.second;
 }
 
-TEST_F(Crowds, ANameIsFreeOnceItIsUnused) {
+TEST_F(ServicesTest, ANameIsFreeOnceItIsUnused) {
     auto ann = Guest(), bob = Guest();
     const int32_t user = ann.Who->Data.UserId;
     All.Accounts.Rename(*ann.Who, "Ann");
-    EXPECT_TRUE(All.Accounts.IsTaken("Ann", bob.Who->Data.UserId));
-    EXPECT_FALSE(All.Accounts.IsTaken("Ann", user));
-    EXPECT_EQ(All.Accounts.Called("Ann"), std::vector{user});
+    EXPECT_TRUE(All.Accounts.IsNameTaken("Ann", bob.Who->Data.UserId));
+    EXPECT_FALSE(All.Accounts.IsNameTaken("Ann", user));
+    EXPECT_EQ(All.Accounts.FindByName("Ann"), std::vector{user});
     All.Accounts.Rename(*ann.Who, "Anna");
-    EXPECT_FALSE(All.Accounts.IsTaken("Ann", 0));
+    EXPECT_FALSE(All.Accounts.IsNameTaken("Ann", 0));
     All.Accounts.Remove(user);
-    EXPECT_FALSE(All.Accounts.IsTaken("Anna", 0));
+    EXPECT_FALSE(All.Accounts.IsNameTaken("Anna", 0));
 }
 
-TEST_F(Crowds, NamesThatLookAlikeAreEqual) {
+TEST_F(ServicesTest, NamesIgnoreCaseAndInvisibleCharacters) {
     auto ann = Guest(), bob = Guest();
     All.Accounts.Rename(*ann.Who, "Anna 7");
     const int32_t user = bob.Who->Data.UserId;
     for (const char* name : {"Anna 7", "An\u200Bna 7", "anna  7", "Anna\u00A07", "Anna\u2060 7"})
-        EXPECT_TRUE(All.Accounts.IsTaken(name, user)) << name;
+        EXPECT_TRUE(All.Accounts.IsNameTaken(name, user)) << name;
     for (const char* name : {"Anna 8", "\u00C4nna 7", "\u0410\u043D\u043D\u0430 7"})
-        EXPECT_FALSE(All.Accounts.IsTaken(name, user)) << name;
+        EXPECT_FALSE(All.Accounts.IsNameTaken(name, user)) << name;
     EXPECT_EQ(All.Accounts.Rename(*ann.Who, "ANNA 7"), nullptr) << "Ann may change the case of her own name";
     EXPECT_EQ(All.Accounts.Rename(*bob.Who, GuestName(user + 1)), nullptr);
     EXPECT_EQ(Guest().Who->Data.UserId, user + 2) << "an id is skipped if its default name is taken";
-    EXPECT_EQ(Tidy(" \u3000Ann\t\u00A0 Bee\uFEFF\n"), "Ann Bee");
+    EXPECT_EQ(NormalizeName(" \u3000Ann\t\u00A0 Bee\uFEFF\n"), "Ann Bee");
     const std::string good[] = {"a",
                                 "Anna :>",
                                 "\u5F20\u4F1F",
@@ -164,7 +165,7 @@ TEST_F(Crowds, NamesThatLookAlikeAreEqual) {
                                 "\u0930\u093E\u091C",
                                 "\u2764\uFE0F Leo",
                                 "\U0001F980\U0001F980\U0001F980\U0001F980\U0001F980\U0001F980\U0001F980\U0001F980"};
-    for (const std::string& name : good) EXPECT_TRUE(IsGoodName(Tidy(name))) << name;
+    for (const std::string& name : good) EXPECT_TRUE(IsValidName(NormalizeName(name))) << name;
     const std::string bad[] = {"",
                                " ",
                                "a|b",
@@ -178,11 +179,11 @@ TEST_F(Crowds, NamesThatLookAlikeAreEqual) {
                                "\xED\xA0\x80",
                                "\xC0\xAF",
                                std::string(17, 'a')};
-    for (const std::string& name : bad) EXPECT_FALSE(IsGoodName(Tidy(name))) << name;
+    for (const std::string& name : bad) EXPECT_FALSE(IsValidName(NormalizeName(name))) << name;
 }
 
 // Players can't renew their sessions while the server is off, and a guest without one loses the account.
-TEST_F(Crowds, SessionsDontExpireWhileTheServerIsOff) {
+TEST_F(ServicesTest, SessionsDontExpireWhileTheServerIsOff) {
     const auto ann = Guest(), bob = Guest();
     Accounts::Rows kept;
     for (const int64_t daysOff : {200, 0}) {
@@ -196,13 +197,13 @@ TEST_F(Crowds, SessionsDontExpireWhileTheServerIsOff) {
             }
             stored.Put(row.first, row.second, text);
         }
-        All.Accounts.Take(std::move(stored));
-        EXPECT_FALSE(All.Accounts.Resume(ann.SessionToken).IsNew);
+        All.Accounts.Load(std::move(stored));
+        EXPECT_FALSE(All.Accounts.ResumeSession(ann.SessionToken).IsNew);
     }
-    EXPECT_FALSE(All.Accounts.Resume(bob.SessionToken).IsNew) << "bob returns only after the second restart";
+    EXPECT_FALSE(All.Accounts.ResumeSession(bob.SessionToken).IsNew) << "bob returns only after the second restart";
 }
 
-TEST_F(Crowds, MatchesAreFilledInOrderOfWaitingTime) {
+TEST_F(ServicesTest, MatchesAreFilledInOrderOfWaitingTime) {
     std::vector<int32_t> users;
     std::vector<std::string> tickets;
     for (int i = 0; i < 42; ++i) {
@@ -229,8 +230,8 @@ TEST_F(Crowds, MatchesAreFilledInOrderOfWaitingTime) {
     EXPECT_EQ(All.Matches->RoomOf(users[3]), first);
 }
 
-TEST_F(Crowds, TicketsThatArentPolledArentMatched) {
-    All.Options.TicketSilence = 50;
+TEST_F(ServicesTest, TicketsThatArentPolledArentMatched) {
+    All.Options.TicketPollTimeout = 50;
     std::vector<int32_t> users;
     std::vector<std::string> tickets;
     auto search = [&] { tickets.push_back(Search(users.emplace_back(Guest().Who->Data.UserId))); };
@@ -246,7 +247,7 @@ TEST_F(Crowds, TicketsThatArentPolledArentMatched) {
     EXPECT_TRUE(All.Tickets->IsWaiting(users[0]));
 }
 
-TEST_F(Crowds, LeavingABattleTwiceHasNoFurtherEffect) {
+TEST_F(ServicesTest, LeavingABattleTwiceHasNoFurtherEffect) {
     const int32_t ann = Guest().Who->Data.UserId, bob = Guest().Who->Data.UserId;
     All.Matches->Open(All.Tables.Modes.front(), {{ann, 0, {}}, {bob, 1, {}}});
     MatchRoom& room = *All.Matches->RoomOf(ann);
@@ -257,7 +258,7 @@ TEST_F(Crowds, LeavingABattleTwiceHasNoFurtherEffect) {
 }
 
 // An outdated client may run on another device of the user, beside the one that plays.
-TEST_F(Crowds, OnlyANewerClientGivesUpThePlace) {
+TEST_F(ServicesTest, OnlyANewerClientGivesUpThePlace) {
     const int32_t ann = Guest().Who->Data.UserId;
     All.Matches->Open(All.Tables.Modes.front(), {{ann, 0, {}}}, 5);
     EXPECT_NE(All.Matches->RoomOf(ann, 5), nullptr);
@@ -267,8 +268,8 @@ TEST_F(Crowds, OnlyANewerClientGivesUpThePlace) {
     EXPECT_EQ(All.Matches->RoomOf(ann), nullptr);
 }
 
-TEST_F(Crowds, BattlesWithoutPlayersFreeTheirMemory) {
-    All.Options.RoomKeep = 0;
+TEST_F(ServicesTest, BattlesWithoutPlayersFreeTheirMemory) {
+    All.Options.EmptyRoomTimeout = 0;
     std::vector<int32_t> users;
     for (int i = 0; i < 1000; ++i) users.push_back(Guest().Who->Data.UserId);
     const size_t before = mallinfo2().uordblks;
@@ -281,7 +282,7 @@ TEST_F(Crowds, BattlesWithoutPlayersFreeTheirMemory) {
     EXPECT_LT(mallinfo2().uordblks, before + (full - before) / 10);
 }
 
-class Battles : public Crowds {
+class Battles : public ServicesTest {
   protected:
     int32_t Player() { return Guest().Who->Data.UserId; }
     MatchRoom& Fight(const std::vector<int32_t>& users, size_t come = SIZE_MAX) {
@@ -318,7 +319,7 @@ TEST_F(Battles, AbsentFriendsKeepTheirPlaceButGetNoResult) {
     EXPECT_TRUE(All.Accounts.Find(bob)->Data.Met.empty()) << "Bob never joined the battle";
 }
 
-TEST_F(Crowds, StartingAtOnceWithBotsMatchesNoOthers) {
+TEST_F(ServicesTest, StartingAtOnceWithBotsMatchesNoOthers) {
     const int32_t ann = Guest().Who->Data.UserId, bob = Guest().Who->Data.UserId, cem = Guest().Who->Data.UserId;
     const std::string anns = Search(ann), bobs = Search(bob);
     Search(cem);
@@ -332,13 +333,13 @@ TEST_F(Crowds, StartingAtOnceWithBotsMatchesNoOthers) {
     EXPECT_TRUE(All.Tickets->IsWaiting(ann) && All.Tickets->IsWaiting(cem));
 }
 
-TEST_F(Crowds, TheTicketCacheAnswersOnlyItsOwner) {
+TEST_F(ServicesTest, TheTicketCacheAnswersOnlyItsOwner) {
     auto ann = Guest(), bob = Guest();
     const std::string ticket = Search(ann.Who->Data.UserId);
-    const auto told = All.Tickets->All().at(ticket).Told;
+    const auto told = All.Tickets->All().at(ticket).Status;
     All.TicketStates.Add(ann.AccessToken, told);
     auto count = [&](const std::string& token) {
-        told->Asked = 0; // the time of the last request: long ago
+        told->LastPoll = 0; // the time of the last request: long ago
         return All.TicketStates.Count(token, ticket);
     };
     EXPECT_EQ(count(ann.AccessToken), 1);
@@ -348,16 +349,16 @@ TEST_F(Crowds, TheTicketCacheAnswersOnlyItsOwner) {
     EXPECT_EQ(count(ann.AccessToken), std::nullopt);
 }
 
-TEST_F(Crowds, UnusedGuestAccountsAreDeleted) {
+TEST_F(ServicesTest, UnusedGuestAccountsAreDeleted) {
     auto user = [this] { return Guest().Who->Data.UserId; };
     const int32_t guest = user(), player = user(), friendly = user(), searching = user();
-    const int32_t named = All.Accounts.WithPassword(false, "Ann", "salt", "hash").Who->Data.UserId;
+    const int32_t named = All.Accounts.SignInWithPassword(false, "Ann", "salt", "hash").Who->Data.UserId;
     All.Accounts.Find(player)->Fights = 1;
     All.Accounts.Find(friendly)->FriendRequests.push_back(player);
-    All.Accounts.BecomeFriends(*All.Accounts.Find(friendly), player);
+    All.Accounts.AcceptFriendship(*All.Accounts.Find(friendly), player);
     Restart(All.Accounts);
     auto pass = [this] {
-        for (int i = 0; i < 10; ++i) All.ForgetGuests();
+        for (int i = 0; i < 10; ++i) All.DeleteInactiveGuests();
     };
     pass();
     EXPECT_EQ(All.Accounts.All().size(), 5u);
@@ -365,7 +366,7 @@ TEST_F(Crowds, UnusedGuestAccountsAreDeleted) {
     All.Clock.Skipped += 3 * 3'600'000;
     pass();
     EXPECT_NE(All.Accounts.Find(guest), nullptr) << "kept while there are spare accounts";
-    All.Accounts.Spare = 3;
+    All.Accounts.CleanupThreshold = 3;
     pass();
     EXPECT_EQ(All.Accounts.Find(guest), nullptr);
     for (int32_t kept : {player, friendly, searching, named}) EXPECT_NE(All.Accounts.Find(kept), nullptr) << kept;
@@ -373,7 +374,7 @@ TEST_F(Crowds, UnusedGuestAccountsAreDeleted) {
     pass();
     EXPECT_EQ(All.Accounts.Find(friendly), nullptr) << "friends protect an account less long than battles";
     EXPECT_NE(All.Accounts.Find(named), nullptr);
-    All.Accounts.Spare = 1;
+    All.Accounts.CleanupThreshold = 1;
     All.Clock.Skipped += 30ll * 24 * 3'600'000;
     pass();
     EXPECT_EQ(All.Accounts.Find(named), nullptr);

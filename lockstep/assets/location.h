@@ -10,8 +10,8 @@ class SimAsset;
 
 // field: a path such as Rows[3].Speed. If the file leaves the field out, the position of its record. Without a file,
 // the asset's path.
-std::string PlaceOf(const SimAsset& asset, std::string_view field = {});
+std::string LocationOf(const SimAsset& asset, std::string_view field = {});
 // The position of the first occurrence of a text in the asset.
-std::string PlaceOfText(const SimAsset& asset, std::string_view text);
+std::string LocationOfText(const SimAsset& asset, std::string_view text);
 
 } // namespace lockstep

@@ -10,10 +10,10 @@
 // directions.
 namespace tools {
 
-class SlowWire {
+class DelayedConnection {
   public:
-    explicit SlowWire(int roundTrip); // round-trip time, ms
-    ~SlowWire();
+    explicit DelayedConnection(int roundTrip); // round-trip time, ms
+    ~DelayedConnection();
 
   private:
     struct Message {

@@ -5,7 +5,7 @@
 namespace engine {
 
 // Maps all files below the folder by their relative paths; the prefix is put before them.
-void AddNewerFiles(const std::string& folder, const std::string& prefix = "");
-void RemoveNewerFiles(const std::string& folder);
+void AddOverrideFolder(const std::string& folder, const std::string& prefix = "");
+void RemoveOverrideFolder(const std::string& folder);
 
 } // namespace engine

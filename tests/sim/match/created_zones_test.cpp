@@ -51,7 +51,7 @@ struct ZoneFrame : GraphFrame {
     }
 };
 
-TEST(ZonesMade, ScoutsScanAtIntervals) {
+TEST(CreatedZones, ScoutsScanAtIntervals) {
     ZoneFrame f;
     EntityHandle source = f.Entity();
     f.Add(source, 1);
@@ -73,7 +73,7 @@ TEST(ZonesMade, ScoutsScanAtIntervals) {
     EXPECT_EQ(scans[5], "x-x-x--");
 }
 
-TEST(ZonesMade, ScoutsReportVisibleCharacters) {
+TEST(CreatedZones, ScoutsReportVisibleCharacters) {
     ZoneFrame f;
     f.Character(1, {9, 0, 0}); // too far away to detect the invisible character
     std::vector<EntityHandle> all = {f.Character(1, {1, 0, 0}), f.Character(2, {3, 0, 0}), f.Character(3, {2, 0, 0}),
@@ -96,7 +96,7 @@ TEST(ZonesMade, ScoutsReportVisibleCharacters) {
     EXPECT_EQ(f.Seen(), (Texts{"scouted", "targets"})); // one character found: one event for it, one for the source
 }
 
-TEST(ZonesMade, DeleteZonesExpireAndRefresh) {
+TEST(CreatedZones, DeleteZonesExpireAndRefresh) {
     ZoneFrame f;
     EntityHandle owner = f.Character(1, {1, 0, 0});
     f.Add(owner, 1);
@@ -113,7 +113,7 @@ TEST(ZonesMade, DeleteZonesExpireAndRefresh) {
     EXPECT_NE(add(5, 0), add(5, 0));
 
     EXPECT_EQ(InteractionUtils::InDeleteZone(f.Frame, 2, {2, 0, 0}).InstId, id);
-    EXPECT_EQ(InteractionUtils::InDeleteZone(f.Frame, 1, {2, 0, 0}).InstId, 0); // projectiles of the own team pass
+    EXPECT_EQ(InteractionUtils::InDeleteZone(f.Frame, 1, {2, 0, 0}).InstId, 0); // projectiles of the same team pass
     f.To(102);
     InteractionUtils::UpdateDeleteFlyer(f.Frame);
     EXPECT_EQ(get(id).V3, (FixedVector3{1, 0, 0}));
@@ -133,7 +133,7 @@ TEST(ZonesMade, DeleteZonesExpireAndRefresh) {
     EXPECT_EQ(f.Seen(), (Texts{"remove", "remove"}));
 }
 
-TEST(ZonesMade, CastingsEndByTimeOrWhenEmpty) {
+TEST(CreatedZones, CastingsEndByTimeOrWhenEmpty) {
     struct {
         int32_t Duration;
         bool Leaves;

@@ -4,182 +4,182 @@
 #include "engine/scene/object.h"
 #include "engine/scene/scene.h"
 
-// The order of lifecycle callbacks, also when callbacks change the scene.
+// The order of lifecycle callbacks, even when callbacks change the scene.
 namespace engine {
 namespace {
 
-std::string Story;
-std::string TakeStory() { return std::exchange(Story, ""); }
+std::string Calls;
+std::string TakeCalls() { return std::exchange(Calls, ""); }
 
 // Records its callbacks; the one named by `when` also calls `act`.
-struct Teller : Component {
+struct Recorder : Component {
     std::string name;
     std::string when;
-    std::function<void(Teller&)> act;
-    void Tell(const char* what) {
-        Story += name + what + " ";
+    std::function<void(Recorder&)> act;
+    void Record(const char* what) {
+        Calls += name + what + " ";
         if (when == what && act) std::exchange(act, nullptr)(*this);
     }
-    void OnAwake() override { Tell("+"); }
-    void OnEnable() override { Tell("on"); }
-    void OnStart() override { Tell("start"); }
-    void OnFrame() override { Tell("frame"); }
-    void OnLateFrame() override { Tell("late"); }
-    void OnPause(bool isPaused) override { Tell(isPaused ? "pause" : "resume"); }
-    void OnQuit() override { Tell("quit"); }
-    void OnChildrenChanged() override { Tell("children"); }
-    void OnDisable() override { Tell("off"); }
-    void OnDestroy() override { Tell("-"); }
+    void OnAwake() override { Record("+"); }
+    void OnEnable() override { Record("on"); }
+    void OnStart() override { Record("start"); }
+    void OnFrame() override { Record("frame"); }
+    void OnLateFrame() override { Record("late"); }
+    void OnPause(bool isPaused) override { Record(isPaused ? "pause" : "resume"); }
+    void OnQuit() override { Record("quit"); }
+    void OnChildrenChanged() override { Record("children"); }
+    void OnDisable() override { Record("off"); }
+    void OnDestroy() override { Record("-"); }
 };
-COMPONENT(Teller, Component, name, when)
+COMPONENT(Recorder, Component, name, when)
 
-struct EarlyTeller : Teller {
+struct EarlyRecorder : Recorder {
     static constexpr int LateOrder = -1;
 };
-COMPONENT(EarlyTeller, Teller)
+COMPONENT(EarlyRecorder, Recorder)
 
-template <class T = Teller>
-T& AddTeller(Object& to, std::string name, std::string when = "", std::function<void(Teller&)> act = {}) {
+template <class T = Recorder>
+T& AddRecorder(Object& to, std::string name, std::string when = "", std::function<void(Recorder&)> act = {}) {
     bool active = to.IsActive();
     to.SetActive(false); // so that its fields are set before OnAwake
-    T& teller = to.Add<T>();
-    teller.name = name;
-    teller.when = when;
-    teller.act = act;
+    T& recorder = to.Add<T>();
+    recorder.name = name;
+    recorder.when = when;
+    recorder.act = act;
     to.SetActive(active);
-    return teller;
+    return recorder;
 }
 
-struct Life : testing::Test {
+struct Lifecycle : testing::Test {
     void SetUp() override { Finish(); }
     void TearDown() override { Finish(); }
     static void Finish() {
         Scene::Quit();
-        TakeStory();
+        TakeCalls();
     }
 };
 
-TEST_F(Life, CallsBackInOrder) {
+TEST_F(Lifecycle, CallsBackInOrder) {
     Object& root = NewObject("root");
     Object& child = NewObject("child", &root);
     root.SetActive(false);
-    AddTeller(root, "a");
-    AddTeller(child, "b");
-    EXPECT_EQ(TakeStory(), "");
+    AddRecorder(root, "a");
+    AddRecorder(child, "b");
+    EXPECT_EQ(TakeCalls(), "");
     root.SetActive(true);
-    EXPECT_EQ(TakeStory(), "a+ b+ aon bon ");
+    EXPECT_EQ(TakeCalls(), "a+ b+ aon bon ");
     Scene::Step(0.01f);
-    EXPECT_EQ(TakeStory(), "astart bstart aframe bframe alate blate ");
+    EXPECT_EQ(TakeCalls(), "astart bstart aframe bframe alate blate ");
     child.SetActive(false);
     Scene::Step(0.01f);
-    EXPECT_EQ(TakeStory(), "boff aframe alate ");
+    EXPECT_EQ(TakeCalls(), "boff aframe alate ");
     child.SetActive(true);
     Ref<Object> ref = &root;
     root.Destroy();
     EXPECT_TRUE(ref);
-    EXPECT_EQ(TakeStory(), "bon ");
+    EXPECT_EQ(TakeCalls(), "bon ");
     Scene::Step(0.01f);
-    EXPECT_EQ(TakeStory(), "aframe bframe alate blate aoff boff a- b- ");
+    EXPECT_EQ(TakeCalls(), "aframe bframe alate blate aoff boff a- b- ");
     EXPECT_FALSE(ref);
     EXPECT_THROW(ref->Name.size(), NullReferenceError);
 }
 
 // Whatever one callback does, no other callback is skipped or called twice.
-TEST_F(Life, CallbacksMayDoAnything) {
+TEST_F(Lifecycle, CallbacksMayDoAnything) {
     struct Case {
         const char* When;
-        std::function<void(Teller&)> Act;
-        const char* Story;
+        std::function<void(Recorder&)> Act;
+        const char* Calls;
     } cases[] = {
-        {"+", [](Teller& t) { t.Owner().SetActive(false); }, "a+ "},
-        {"on", [](Teller& t) { t.Owner().SetActive(false); }, "a+ b+ c+ aon aoff "},
-        {"on", [](Teller& t) { t.SetEnabled(false); },
+        {"+", [](Recorder& t) { t.Owner().SetActive(false); }, "a+ "},
+        {"on", [](Recorder& t) { t.Owner().SetActive(false); }, "a+ b+ c+ aon aoff "},
+        {"on", [](Recorder& t) { t.SetEnabled(false); },
          "a+ b+ c+ aon aoff bon con bstart cstart bframe cframe blate clate "},
-        {"on", [](Teller& t) { t.Owner().Find("b")->SetParent(nullptr); },
+        {"on", [](Recorder& t) { t.Owner().Find("b")->SetParent(nullptr); },
          "a+ b+ c+ aon achildren bon con astart bstart cstart aframe bframe cframe alate blate clate "},
-        {"+", [](Teller& t) { t.Owner().Find("b")->SetParent(t.Owner().Find("c")); },
+        {"+", [](Recorder& t) { t.Owner().Find("b")->SetParent(t.Owner().Find("c")); },
          "a+ b+ c+ aon bon con astart bstart cstart aframe bframe cframe alate blate clate "},
-        {"on", [](Teller& t) { t.Owner().Find("b")->SetActive(false); },
+        {"on", [](Recorder& t) { t.Owner().Find("b")->SetActive(false); },
          "a+ b+ c+ aon con astart cstart aframe cframe alate clate "},
-        {"frame", [](Teller& t) { t.Owner().Find("b")->SetActive(false); },
+        {"frame", [](Recorder& t) { t.Owner().Find("b")->SetActive(false); },
          "a+ b+ c+ aon bon con astart bstart cstart aframe boff cframe alate clate "},
-        {"frame", [](Teller& t) { t.Owner().Find("b")->Destroy(); },
+        {"frame", [](Recorder& t) { t.Owner().Find("b")->Destroy(); },
          "a+ b+ c+ aon bon con astart bstart cstart aframe bframe cframe alate blate clate boff b- "},
-        {"frame", [](Teller& t) { AddTeller(NewObject("d", &t.Owner()), "d"); },
+        {"frame", [](Recorder& t) { AddRecorder(NewObject("d", &t.Owner()), "d"); },
          "a+ b+ c+ aon bon con astart bstart cstart aframe achildren d+ don bframe cframe dstart alate blate clate "
          "dlate "},
-        {"start", [](Teller& t) { AddTeller(NewObject("d", &t.Owner()), "d"); },
+        {"start", [](Recorder& t) { AddRecorder(NewObject("d", &t.Owner()), "d"); },
          "a+ b+ c+ aon bon con astart achildren d+ don bstart cstart dstart aframe bframe cframe dframe alate blate "
          "clate dlate "},
-        {"frame", [](Teller&) { throw common::Error("expected by the test"); },
+        {"frame", [](Recorder&) { throw common::Error("expected by the test"); },
          "a+ b+ c+ aon bon con astart bstart cstart aframe bframe cframe alate blate clate "},
-        {"on", [](Teller&) { throw 1; },
+        {"on", [](Recorder&) { throw 1; },
          "a+ b+ c+ aon bon con astart bstart cstart aframe bframe cframe alate blate clate "},
     };
     for (const Case& c : cases) {
         Object& root = NewObject("a");
         root.SetActive(false);
-        AddTeller(root, "a", c.When, c.Act);
-        AddTeller(NewObject("b", &root), "b");
-        AddTeller(NewObject("c", &root), "c");
+        AddRecorder(root, "a", c.When, c.Act);
+        AddRecorder(NewObject("b", &root), "b");
+        AddRecorder(NewObject("c", &root), "c");
         root.SetActive(true);
         Scene::Step(0.01f);
-        EXPECT_EQ(TakeStory(), c.Story) << c.When;
+        EXPECT_EQ(TakeCalls(), c.Calls) << c.When;
         Finish();
     }
 }
 
-TEST_F(Life, LateStepsAreOrderedByClass) {
-    AddTeller(NewObject("a"), "a");
-    AddTeller<EarlyTeller>(NewObject("b"), "b");
-    AddTeller(NewObject("c"), "c");
+TEST_F(Lifecycle, LateStepsAreOrderedByClass) {
+    AddRecorder(NewObject("a"), "a");
+    AddRecorder<EarlyRecorder>(NewObject("b"), "b");
+    AddRecorder(NewObject("c"), "c");
     Scene::Step(0.01f);
-    EXPECT_EQ(TakeStory(), "a+ aon b+ bon c+ con astart bstart cstart aframe bframe cframe blate alate clate ");
+    EXPECT_EQ(TakeCalls(), "a+ aon b+ bon c+ con astart bstart cstart aframe bframe cframe blate alate clate ");
 }
 
-TEST_F(Life, PauseAndQuitReachEnabledComponents) {
-    AddTeller(NewObject("a"), "a");
-    AddTeller(NewObject("b"), "b").SetEnabled(false);
-    TakeStory();
+TEST_F(Lifecycle, PauseAndQuitReachEnabledComponents) {
+    AddRecorder(NewObject("a"), "a");
+    AddRecorder(NewObject("b"), "b").SetEnabled(false);
+    TakeCalls();
     Scene::Pause(true);
     Scene::Pause(false);
     Scene::Quit();
-    EXPECT_EQ(TakeStory(), "apause aresume aquit aoff a- b- ");
+    EXPECT_EQ(TakeCalls(), "apause aresume aquit aoff a- b- ");
 }
 
-TEST_F(Life, ADestroyedComponentCanBeReplacedAtOnce) {
+TEST_F(Lifecycle, ADestroyedComponentCanBeReplacedAtOnce) {
     Object& root = NewObject("root");
-    root.Add<Teller>().Destroy();
-    EXPECT_EQ(root.Get<Teller>(), nullptr);
-    Teller& next = root.Add<Teller>();
-    EXPECT_EQ(root.Get<Teller>(), &next);
+    root.Add<Recorder>().Destroy();
+    EXPECT_EQ(root.Get<Recorder>(), nullptr);
+    Recorder& next = root.Add<Recorder>();
+    EXPECT_EQ(root.Get<Recorder>(), &next);
     Scene::Step(0.01f);
     EXPECT_EQ(root.Components().size(), 1u);
 }
 
-TEST_F(Life, ACallbackCanMoveAChildOutOfADestroyedParent) {
+TEST_F(Lifecycle, ACallbackCanMoveAChildOutOfADestroyedParent) {
     Object& root = NewObject("root");
-    AddTeller(root, "a", "-", [](Teller& t) { t.Owner().Find("b")->SetParent(nullptr); });
+    AddRecorder(root, "a", "-", [](Recorder& t) { t.Owner().Find("b")->SetParent(nullptr); });
     Object& child = NewObject("b", &root);
-    AddTeller(child, "b");
+    AddRecorder(child, "b");
     Ref<Object> saved = &child;
     root.Destroy();
     Scene::Step(0.01f);
     EXPECT_TRUE(saved);
-    TakeStory();
+    TakeCalls();
     saved->Destroy();
     Scene::Step(0.01f);
-    EXPECT_EQ(TakeStory(), "bframe blate boff b- ");
+    EXPECT_EQ(TakeCalls(), "bframe blate boff b- ");
 }
 
-using LifeDeathTest = Life;
-TEST_F(LifeDeathTest, MisuseFailsAnAssertion) {
+using LifecycleDeathTest = Lifecycle;
+TEST_F(LifecycleDeathTest, MisuseFailsAnAssertion) {
 #ifndef ASSERTIONS
     GTEST_SKIP() << "assertions are off in this build";
 #endif
     Object& object = NewObject("n");
     EXPECT_DEATH(delete &object, "object.cpp:[0-9]+: an object of the scene is deleted");
-    AddTeller(object, "a", "frame", [](Teller&) { Scene::Step(0.01f); });
+    AddRecorder(object, "a", "frame", [](Recorder&) { Scene::Step(0.01f); });
     EXPECT_DEATH(Scene::Step(0.01f), "objects are freed in the middle");
 }
 
@@ -270,7 +270,7 @@ struct Monkey : Component {
 };
 COMPONENT(Monkey, Component)
 
-TEST_F(Life, KeepsOrderWhateverCallbacksDo) {
+TEST_F(Lifecycle, KeepsOrderWhateverCallbacksDo) {
     for (int round = 0; round < 200; ++round) {
         for (int i = 0; i < 20; ++i) {
             Monkey::Objects.push_back(&NewObject("n", Monkey::Any()));

@@ -10,13 +10,13 @@
 namespace server {
 
 // Counts by the key of the task's text: {"Task_Kill", 3}.
-using Deeds = std::vector<std::pair<std::string_view, int32_t>>;
+using TaskCounts = std::vector<std::pair<std::string_view, int32_t>>;
 
-Deeds DeedsOf(const GameMode& mode, const wire::BattlePlayerResult& own, int32_t rank);
+TaskCounts TaskCountsOf(const GameMode& mode, const wire::BattlePlayerResult& own, int32_t rank);
 // Adds to the progress and gives the rewards for what is completed. Returns the changed tasks.
-std::vector<wire::MissionChangePacket> Count(const ServerTables& tables, Profile& profile, const Deeds& deeds);
-// The deeds of a hero's first battle; empty if it isn't the first.
-Deeds FirstBattleOf(Profile& profile, int32_t heroId);
+std::vector<wire::MissionChangePacket> Count(const ServerTables& tables, Profile& profile, const TaskCounts& counts);
+// The counts of a hero's first battle; empty if it isn't the first.
+TaskCounts FirstBattleOf(Profile& profile, int32_t heroId);
 
 // Gives the player tasks of each type, as many as its last stage needs; without stages, all. Tasks of the given type
 // are replaced by others where possible; tasks of other types keep their progress.

@@ -20,32 +20,32 @@ enum class MatchStep : uint8_t {
 };
 ENUM_NAMES(MatchStep, Idle, Arriving, Asking, Searching, Found, Connecting, Entering, ComingBack, Leaving)
 
-namespace MatchWay {
+namespace MatchFlow {
 
 MatchStep Step();
 // Changes the step, and raises "OnMatchStep".
-void Go(MatchStep step);
+void SetStep(MatchStep step);
 inline bool IsFree() { return Step() <= MatchStep::Arriving; } // another match can be started
-bool IsTied();                                                 // a match connection is being made, or exists
+bool HasConnection();                                          // a match connection is being made, or exists
 bool IsInRoom(); // in a battle room, from entering it until the lobby opens
 void EnterRoom();
 
 // When matchmaking began and when it found a match, in ms since 1970; 0: not yet.
 int64_t SearchedSince();
 int64_t FoundAt();
-void SearchSince(int64_t time); // 0: matchmaking has ended
-void FindAt(int64_t time);      // 0: no match
+void SetSearchedSince(int64_t time); // 0: matchmaking has ended
+void SetFoundAt(int64_t time);       // 0: no match
 
-// A read-only value that is computed by a function: an alias for a part of the state.
+// Reads like a variable: an alias for a part of the state.
 template <class T>
-class Answer {
+class ComputedValue {
   public:
-    constexpr explicit Answer(T (*ask)()) : m_ask(ask) {}
-    operator T() const { return m_ask(); }
+    constexpr explicit ComputedValue(T (*compute)()) : m_compute(compute) {}
+    operator T() const { return m_compute(); }
 
   private:
-    T (*m_ask)();
+    T (*m_compute)();
 };
 
-} // namespace MatchWay
+} // namespace MatchFlow
 } // namespace client

@@ -1,4 +1,4 @@
-#include "client/bridge/walk_ahead.h"
+#include "client/bridge/movement_prediction.h"
 
 #include <algorithm>
 #include <utility>
@@ -24,11 +24,11 @@ using namespace lockstep;
 using sim::Movable;
 namespace SimpleFrameUtils = sim::SimpleFrameUtils;
 
-int WalkAhead::TicksPolled(int verifiedTick) { return std::max(LocalInput::InputFrame + 2 - verifiedTick, 1); }
+int MovementPrediction::TicksPolled(int verifiedTick) { return std::max(LocalInput::InputFrame + 2 - verifiedTick, 1); }
 
 namespace {
 
-constexpr FixedNum Least = sim::AvatarControllerUtils::MoveThreshold, Hard = 1000;
+constexpr FixedNum MinMove = sim::AvatarControllerUtils::MoveThreshold, Hard = 1000;
 
 // The character's predicted state, advanced tick by tick from the last verified one.
 struct HeroAhead {
@@ -70,12 +70,12 @@ void HeroAhead::Push(int tick) {
 
 void HeroAhead::Walk(FixedVector2 move) {
     using namespace sim;
-    if (Body.Velocity.Length() > Least || move.Length() > Least) {
+    if (Body.Velocity.Length() > MinMove || move.Length() > MinMove) {
         FixedVector3 end = Position;
         Position +=
             AvatarControllerUtils::GeneralMove(Frame, Entity, Body, end, Body.MoveSpeed, FromXZ(move.Normalized()));
     }
-    if (Body.AddVelocity.Length() > Least) {
+    if (Body.AddVelocity.Length() > MinMove) {
         FixedVector3 velocity = Body.Velocity, end = Position;
         const FixedVector3 way = AvatarControllerUtils::GeneralMoveAlt(
             Frame, Entity, velocity, end, Body.AddVelocity.Length(), FromXZ(Body.AddVelocity.Normalized()));
@@ -85,7 +85,7 @@ void HeroAhead::Walk(FixedVector2 move) {
 
 void HeroAhead::Turn() {
     const FixedVector2 facing = Rotation.Forward().XZ();
-    if (FixedMath::Angle(Forward.Normalized(), facing) <= Least) return;
+    if (FixedMath::Angle(Forward.Normalized(), facing) <= MinMove) return;
     const FixedNum part = Frame->DeltaTime() * sim::AvatarConfig::RotateSpeed2();
     Rotation = FixedQuaternion::LookRotation(Lerp(facing, Forward, part));
 }
@@ -105,20 +105,20 @@ FixedVector2 StickNow(sim::ThreadFrameView frame, EntityHandle entity) {
 
 // The predicted walking speed: the higher one of the last two ticks, since an exhausted character slows down for single
 // ticks.
-FixedNum WalkAhead::SpeedAhead(sim::ThreadFrameView frame, EntityHandle entity, const Movable& movable) {
+FixedNum MovementPrediction::PredictSpeed(sim::ThreadFrameView frame, EntityHandle entity, const Movable& movable) {
     const FixedNum speed = Max(
         0, sim::AvatarControllerUtils::SpeedInState(frame, entity, movable.CurrMaxMoveSpeed) + movable.ExtraMoveSpeed);
     if (frame->Number() != m_speedTick) m_lastSpeed = std::exchange(m_speed, speed), m_speedTick = frame->Number();
     return Max(speed, m_lastSpeed);
 }
 
-void WalkAhead::Note(sim::ThreadFrameView frame, EntityHandle entity, const Pose3D& pose, int ticks) {
+void MovementPrediction::PredictPoses(sim::ThreadFrameView frame, EntityHandle entity, const Pose3D& pose, int ticks) {
     using namespace sim;
     const Movable* source = frame->TryGet<Movable>(entity);
     if (!source || IsSteeredByOthers(frame, entity)) return;
     HeroAhead hero{frame, entity, *source, pose.Position, pose.Rotation, source->Forward, IsLogged};
     const ControlType control = source->ControlType;
-    if (control == ControlType::None) hero.Body.MoveSpeed = SpeedAhead(frame, entity, hero.Body);
+    if (control == ControlType::None) hero.Body.MoveSpeed = PredictSpeed(frame, entity, hero.Body);
 
     const CombatFsm* fsm = frame->TryGet<CombatFsm>(entity);
     const bool isDead = fsm && fsm->State == CombatState::Death;
@@ -136,7 +136,7 @@ void WalkAhead::Note(sim::ThreadFrameView frame, EntityHandle entity, const Pose
         InputFrame input;
         const FixedVector2 move = InputBuffer::Instance().TryPopSimpleFrame(tick, input) ? input.MoveDir : live;
         if (isDead) {
-            // stays where it fell
+            // Stays where it fell.
         } else if (isCarried)
             hero.Carry(tick, *transfer);
         else if (isPushed)
@@ -146,7 +146,7 @@ void WalkAhead::Note(sim::ThreadFrameView frame, EntityHandle entity, const Pose
         hero.Position.Y = PrototypeConfig::GetModelLimitY();
 
         if (!TurnsWithStick) hero.Rotation = pose.Rotation;
-        if (facesMove && move.Length() > Least) hero.Forward = move.Normalized();
+        if (facesMove && move.Length() > MinMove) hero.Forward = move.Normalized();
         if (canTurn) hero.Turn();
         SimpleFrameUtils::InsertSimpleFrame(entity, {tick, hero.Position, hero.Rotation, false, false});
     }

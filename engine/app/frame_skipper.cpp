@@ -1,4 +1,4 @@
-#include "engine/app/still_picture.h"
+#include "engine/app/frame_skipper.h"
 
 #include <algorithm>
 #include <cstring>
@@ -20,8 +20,8 @@ static bool IsSame(std::span<const T> now, const std::vector<T>& before) {
     return now.size() == before.size() && (now.empty() || !std::memcmp(now.data(), before.data(), now.size_bytes()));
 }
 
-bool StillPicture::Shows(const CommandBuffer& scene, const Painter& interface) {
-    if (m_frames < Most && !Moves(scene, interface) && IsSame(interface.Quads(), m_quads) &&
+bool FrameSkipper::IsUnchanged(const CommandBuffer& scene, const Painter& interface) {
+    if (m_frames < MaxSkipped && !Moves(scene, interface) && IsSame(interface.Quads(), m_quads) &&
         IsSame(interface.Batches(), m_batches)) {
         ++m_frames;
         return true;

@@ -1,32 +1,32 @@
-#include "engine/assets/newer_folders.h"
+#include "engine/assets/override_folders.h"
 
 #include <filesystem>
 
-#include "common/newer_files.h"
+#include "common/content_overrides.h"
 #include "engine/scene/template.h"
 
 namespace engine {
 
 namespace fs = std::filesystem;
 
-static common::NewerFiles& Files() {
-    static common::NewerFiles files;
+static common::ContentOverrides& Files() {
+    static common::ContentOverrides files;
     return files;
 }
 static void Publish() {
     // Published as a new map, since other threads may be reading the old one.
-    common::SetNewerFiles(std::make_shared<const common::NewerFiles>(Files()));
+    common::SetContentOverrides(std::make_shared<const common::ContentOverrides>(Files()));
     ForgetTemplates();
 }
 
-void AddNewerFiles(const std::string& folder, const std::string& prefix) {
+void AddOverrideFolder(const std::string& folder, const std::string& prefix) {
     for (const fs::directory_entry& each : fs::recursive_directory_iterator(folder))
         if (each.is_regular_file())
             Files()[prefix + fs::relative(each.path(), folder).generic_string()] = each.path().string();
     Publish();
 }
 
-void RemoveNewerFiles(const std::string& folder) {
+void RemoveOverrideFolder(const std::string& folder) {
     std::erase_if(Files(), [&](const auto& file) { return file.second.starts_with(folder + "/"); });
     Publish();
 }

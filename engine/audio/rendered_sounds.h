@@ -9,17 +9,17 @@
 // by another version of the code, is invalid.
 namespace engine {
 
-constexpr const char* MadeSoundsFile = "Sounds/Made.bin"; // in the content of an installed game
+constexpr const char* RenderedSoundsFile = "Sounds/Made.bin"; // in the content of an installed game
 
-struct MadeSound { // samples of a clip, or of a tune's notes with its gain
+struct RenderedSound { // samples of a clip, or of a tune's notes with its gain
     std::vector<std::vector<int16_t>> Samples;
     float Gain = 1;
 };
-using MadeSounds = std::map<std::string, MadeSound, std::less<>>; // by clip name
+using RenderedSounds = std::map<std::string, RenderedSound, std::less<>>; // by clip name
 
 // recipes: the text of the recipe file.
-std::string WriteMadeSounds(const MadeSounds& sounds, std::string_view recipes);
+std::string WriteRenderedSounds(const RenderedSounds& sounds, std::string_view recipes);
 // Empty if the file is missing, invalid or damaged.
-MadeSounds ReadMadeSounds(std::string_view file, std::string_view recipes);
+RenderedSounds ReadRenderedSounds(std::string_view file, std::string_view recipes);
 
 } // namespace engine

@@ -1,4 +1,4 @@
-#include "server/api/given_answers.h"
+#include "server/api/stored_answers.h"
 
 #include <algorithm>
 
@@ -15,7 +15,7 @@ HttpAnswer AnswerOnce(Accounts& accounts, Account& account, const HttpRequest& r
     if (number.empty()) return answer();
     if (number.size() > MaxNumber) throw common::DataError("the idempotency key is too long");
     const std::string asked = HashOf(request.Path + "\n" + request.Body).substr(0, 16);
-    auto known = std::ranges::find(account.Answers, number, &GivenAnswer::Number);
+    auto known = std::ranges::find(account.Answers, number, &StoredAnswer::Number);
     if (known != account.Answers.end()) {
         if (known->Asked != asked) return Fail(409);
         // The first answer's change may not be stored yet: this answer waits for it, too.
@@ -31,7 +31,7 @@ HttpAnswer AnswerOnce(Accounts& accounts, Account& account, const HttpRequest& r
     if (!now || given.Http != 200) return given;
     const std::string profile = common::ToJson(now->Data);
     if (profile == before) return given; // nothing has changed, so a repeated request may run again
-    GivenAnswer kept{number, asked, given.Body, {}, false};
+    StoredAnswer kept{number, asked, given.Body, {}, false};
     if (const size_t at = given.Body.find(profile); at != std::string::npos)
         kept = {number, asked, given.Body.substr(0, at), given.Body.substr(at + profile.size()), true};
     if (kept.Before.size() + kept.Behind.size() > MaxText) return given;

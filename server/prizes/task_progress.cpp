@@ -1,4 +1,4 @@
-#include "server/prizes/deeds.h"
+#include "server/prizes/task_progress.h"
 
 #include <algorithm>
 
@@ -48,12 +48,12 @@ int32_t Points(const ServerTables& tables, Profile& profile) {
 
 } // namespace
 
-Deeds DeedsOf(const GameMode& mode, const wire::BattlePlayerResult& own, int32_t rank) {
+TaskCounts TaskCountsOf(const GameMode& mode, const wire::BattlePlayerResult& own, int32_t rank) {
     const int32_t fruit = mode.HasSides() ? own.PickNum : 0, won = rank == 1, isIn3 = rank <= 3 && !mode.HasSides();
     return {{"Task_Play", 1},
             {"Task_First", 1},
             {"Task_Kill", own.KillNum},
-            {"Task_Loot", own.PickNum}, // in a fruit fight, the value of the fruit: their number isn't reported
+            {"Task_Loot", own.PickNum}, // in the versus mode, the value of the fruit: their number isn't reported
             {"Task_Heal", own.Cure},
             {"Task_Harm", own.TotalHarmVal},
             {"Task_Throw", own.UseTacNum},
@@ -70,16 +70,16 @@ Deeds DeedsOf(const GameMode& mode, const wire::BattlePlayerResult& own, int32_t
             {"Achievement_Fruit", fruit}};
 }
 
-Deeds FirstBattleOf(Profile& profile, int32_t heroId) {
+TaskCounts FirstBattleOf(Profile& profile, int32_t heroId) {
     if (std::ranges::count(profile.Heroes, heroId) > 0) return {};
     profile.Heroes.push_back(heroId);
     return {{"Achievement_Heroes", 1}, {"Task_Hero", profile.Heroes.size() > 1}};
 }
 
-std::vector<wire::MissionChangePacket> Count(const ServerTables& tables, Profile& profile, const Deeds& deeds) {
+std::vector<wire::MissionChangePacket> Count(const ServerTables& tables, Profile& profile, const TaskCounts& counts) {
     std::vector<wire::MissionChangePacket> changes;
     const int32_t before = Points(tables, profile);
-    for (const auto& [what, count] : deeds) {
+    for (const auto& [what, count] : counts) {
         for (TaskProgress& task : profile.Result.TaskList) {
             const TaskRow* row = TaskOf(tables, task.Id);
             if (!row || row->Desc != what) continue;

@@ -1,4 +1,4 @@
-#include "tools/pictures/slow_wire.h"
+#include "tools/pictures/delayed_connection.h"
 
 #include "client/bridge/vorlan_constants.h"
 #include "client/net/match_manager.h"
@@ -8,9 +8,9 @@ namespace tools {
 
 using namespace lockstep;
 
-class SlowWire::Communicator final : public SessionCommunicator {
+class DelayedConnection::Communicator final : public SessionCommunicator {
   public:
-    explicit Communicator(SlowWire& wire) : m_wire(wire) {}
+    explicit Communicator(DelayedConnection& wire) : m_wire(wire) {}
     int RoundTripTime() const override { return m_wire.m_roundTrip; }
     void Service() override {
         m_wire.Take(m_wire.m_toPlayer, [this](const Message& each) {
@@ -27,13 +27,13 @@ class SlowWire::Communicator final : public SessionCommunicator {
     void RemoveEventListener() override { m_listener = {}; }
 
   private:
-    SlowWire& m_wire;
+    DelayedConnection& m_wire;
     Listener m_listener;
 };
 
-SlowWire::SlowWire(int roundTrip) : m_roundTrip(roundTrip) {
+DelayedConnection::DelayedConnection(int roundTrip) : m_roundTrip(roundTrip) {
     client::MatchManager::Instance(); // creates the manager, which updates online sessions
-    client::VorlanConstants::LocalWire = [this]() -> std::unique_ptr<SessionCommunicator> {
+    client::VorlanConstants::LocalConnection = [this]() -> std::unique_ptr<SessionCommunicator> {
         m_toRelay.clear();
         m_toPlayer.clear();
         m_relay = std::make_unique<SessionRelay>(
@@ -45,16 +45,16 @@ SlowWire::SlowWire(int roundTrip) : m_roundTrip(roundTrip) {
     };
     engine::Application::Current()->OnAdvance.Add([this](double seconds) { Advance(seconds); }, this);
 }
-SlowWire::~SlowWire() {
-    client::VorlanConstants::LocalWire = {};
+DelayedConnection::~DelayedConnection() {
+    client::VorlanConstants::LocalConnection = {};
     if (auto* app = engine::Application::Current()) app->OnAdvance.RemoveOwner(this);
 }
 
-void SlowWire::Put(std::deque<Message>& way, uint8_t code, std::span<const std::byte> message) {
+void DelayedConnection::Put(std::deque<Message>& way, uint8_t code, std::span<const std::byte> message) {
     way.push_back({m_now + m_roundTrip * 500, code, {message.begin(), message.end()}});
 }
 template <class Fn>
-void SlowWire::Take(std::deque<Message>& way, const Fn& call) {
+void DelayedConnection::Take(std::deque<Message>& way, const Fn& call) {
     while (!way.empty() && way.front().Due <= m_now) {
         const Message next = std::move(way.front());
         way.pop_front();
@@ -62,7 +62,7 @@ void SlowWire::Take(std::deque<Message>& way, const Fn& call) {
     }
 }
 
-void SlowWire::Advance(double seconds) {
+void DelayedConnection::Advance(double seconds) {
     m_now += int64_t(seconds * 1e6);
     if (!m_relay) return;
     Take(m_toRelay, [this](const Message& each) { m_relay->Receive(m_connection, each.Code, each.Bytes); });

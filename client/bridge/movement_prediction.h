@@ -14,20 +14,21 @@ struct Movable;
 }
 namespace client {
 
-class WalkAhead {
+class MovementPrediction {
   public:
     bool TurnsWithStick = true; // turns to the move direction at once, before the simulation turns it
     bool IsLogged = false;
 
     // Writes the predicted poses of this many ticks after the frame's into the entity's ring.
-    void Note(sim::ThreadFrameView frame, lockstep::EntityHandle entity, const lockstep::Pose3D& pose, int ticks);
+    void PredictPoses(sim::ThreadFrameView frame, lockstep::EntityHandle entity, const lockstep::Pose3D& pose,
+                      int ticks);
     // Number of ticks to predict after the verified one: those with polled input, and two more, for which the stick's
     // current position is used. At least one.
     static int TicksPolled(int verifiedTick);
 
   private:
-    lockstep::FixedNum SpeedAhead(sim::ThreadFrameView frame, lockstep::EntityHandle entity,
-                                  const sim::Movable& movable);
+    lockstep::FixedNum PredictSpeed(sim::ThreadFrameView frame, lockstep::EntityHandle entity,
+                                    const sim::Movable& movable);
     lockstep::FixedNum m_speed, m_lastSpeed; // walking speed in the last two verified ticks
     int m_speedTick = 0;
 };
