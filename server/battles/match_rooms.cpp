@@ -15,7 +15,7 @@ namespace {
 constexpr int MaxErrors = 100; // exceptions after which a room is closed
 // Bytes of a battle's ticks, above which it ends. With a referee they stay below a megabyte; without one, no usual
 // battle gets there.
-constexpr size_t MaxHistoryBytes = 20'000'000;
+constexpr size_t MaxTickHistory = 20'000'000;
 constexpr int OldTicks = 4000; // that all rooms together encode for late peers per Advance; this takes a few ms
 
 } // namespace
@@ -74,7 +74,7 @@ void MatchRooms::Advance() {
     }
     for (size_t i = 0; i < m_rooms.size();) {
         MatchRoom& room = *m_rooms[i];
-        const bool isBroken = room.Errors >= MaxErrors || room.Relay().HistorySize() > MaxHistoryBytes;
+        const bool isBroken = room.Errors >= MaxErrors || room.Relay().HistorySize() > MaxTickHistory;
         if (isBroken || (!room.IsRunning() && room.HasEnded() && !room.OwesRewards())) {
             Close(room, isBroken);
             m_rooms.erase(m_rooms.begin() + ptrdiff_t(i));

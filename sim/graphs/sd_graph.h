@@ -11,15 +11,17 @@
 //         "Class": "SdGraph",
 //         "ID": 7,
 //         "Nodes": {
-//             "Every second": {"Class": "SdLoopEvent", "Interval": 30, "Next": "Read power"},
-//             "Read power": {"Class": "SdGetVar", "KeyName": "Power", "Next": "Strong"},
-//             "Strong": {"Class": "SdBranchInt", "ValueA": "Read power.IntValue", "Op": "GTE", "ValueB": 10,
-//                        "True": "Calm down"},
-//             "Calm down": {"Class": "SdSetVar", "KeyName": "Power", "IntValue": 0}
+//             "Every second": {"Class": "SdLoopEvent", "Interval": 30, "Next": "Power"},
+//             "Power": {"Class": "SdGetVar", "KeyName": "Power", "Next": "Power is high"},
+//             "Power is high": {"Class": "SdBranchInt", "ValueA": "Power.IntValue", "Op": "GTE", "ValueB": 10,
+//                               "True": "Reset power"},
+//             "Reset power": {"Class": "SdSetVar", "KeyName": "Power", "IntValue": 0}
 //         }
 //     }
 //
 // - A node is stored under its name, with its class. Omitted fields keep the class's defaults.
+// - Events are named "On kill" or "Every second", actions "Play sound", values "Stamina", and conditions "Stamina is
+//   full".
 // - A flow field ("Next", "True", ...) names the node to run next; "Children" and the like take a list of names.
 // - Ids of buffs, effects, modifiers and the like can be given by name: "BuffId": "Sticky".
 // - An input is a value (a number, true, [x, y, z]) or "Node.Output": the value that this node wrote. It must run

@@ -351,8 +351,7 @@ TEST(Settlement, RankingsGoOnAfterTheClockWasAhead) {
     services.Clock.Skipped = 0;
     Settle(services, {&mode, results}, ben);
     ASSERT_EQ(ben.Scores.size(), 1u);
-    const auto best =
-        services.Rankings.Best(services.Accounts, ben.Scores.begin()->first, ben.TaskDay, [](int32_t) { return true; });
+    const auto best = services.Rankings.Best(services.Accounts, ben.Scores.begin()->first, ben.TaskDay);
     EXPECT_EQ(best, std::vector<const Account*>{&ben});
 }
 

@@ -125,7 +125,7 @@ void Take(const std::string& folder, const Screen& screen, const std::string& wh
                 if (now < view.From - 2) lessons->OnMaskClick();
                 lessons->tipText->Close();
                 if (std::abs(now - view.From + 1.4) < Step / 2)
-                    lessons->OnNewbieEvent(sim::SdGraphConfig::GetNewbieKey("Film"), true);
+                    lessons->OnNewbieEvent(sim::SdGraphConfig::GetNewbieKey("Aim demo"), true);
             }
             if (view.What == Opens::Sparks && std::abs(now - view.From + 0.3) < Step / 2)
                 client::GameEvent::DispatchEvent("FruitSettleFxReach");

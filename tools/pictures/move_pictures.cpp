@@ -64,10 +64,10 @@ const Pose Moves[] = {{"Idle", 0, 0, "Hedda", "Rifle", "Hero"},
                       {"Roll", 2, 0.55f, "Tansy", "Smg", "Submachine gun"},
                       {"Win", 0, 0.4f, "Corvin", "Rifle", "Hero"},
                       {"Hit", 3, 0.2f, "Ilmari", "Rifle", "Hero"},
-                      {"Idle", 0, 0, "Tansy", "Rifle", "Tired"},
-                      {"Idle", 0, 0.5f, "Ilmari", "Pistol", "Tired, pistol"},
-                      {"Move", 0, 0, "Hedda", "Shotgun", "Tired, shotgun"},
-                      {"Move", 0, 0.5f, "Corvin", "", "Tired, fists"}};
+                      {"Idle", 0, 0, "Tansy", "Rifle", "Exhausted"},
+                      {"Idle", 0, 0.5f, "Ilmari", "Pistol", "Exhausted, pistol"},
+                      {"Move", 0, 0, "Hedda", "Shotgun", "Exhausted, shotgun"},
+                      {"Move", 0, 0.5f, "Corvin", "", "Exhausted, fists"}};
 
 Object& Make(const Pose& pose, glm::vec3 at) {
     Object& made = engine::Instantiate(engine::Load<Object>(Fighters + pose.Hero));

@@ -74,7 +74,7 @@ TEST_F(MapObjects, OrchardShowsFruitAndTheFillLevelOfBaskets) {
             if (EntityViewUpdaterPool::ViewOf(basket)->Owner().Find(name)->IsActive()) names += name;
         return names;
     };
-    sim::ParamUtils::ChangeNodeValue(&*VorlanTools::GetFrame(), baskets[1], "Full", 2, false);
+    sim::ParamUtils::ChangeNodeValue(&*VorlanTools::GetFrame(), baskets[1], "Fill level", 2, false);
     Play(2);
     EXPECT_EQ(shown(baskets[0]), "Empty");
     EXPECT_EQ(shown(baskets[1]), "Half");

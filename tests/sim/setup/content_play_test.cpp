@@ -471,7 +471,7 @@ TEST(ContentPlay, TheChallengesFirstCrabComesAtOnceAndWithinTheWalls) {
     f.Put(0, 14, 29);
     f.Of<Pose3D>(0).Rotation = FixedQuaternion::LookRotation({0, 0, 1}); // faces a wall
     OnNewbieTipClickEvent::ExecuteEvent(f.F, f.Heroes[0], 3);
-    SdGameEvent::ExecuteEvent(f.F, f.Heroes[0], "Film", true);
+    SdGameEvent::ExecuteEvent(f.F, f.Heroes[0], "Aim demo", true);
     f.Run(10);
     int crabs = 0;
     for (auto [entity, npc] : f.F.All<Npc>()) {

@@ -9,7 +9,7 @@
 namespace sim::tests {
 namespace {
 
-// Loads the small tables with other nodes in the example graph. Node "Forget" is in line 12 of its file.
+// Loads the small tables with other nodes in the example graph. Node "Reset steps" is in line 12 of its file.
 std::string Load(const std::string& nodes) {
     ConfigUtils::Reset();
     auto assets = TableFrame::NewAssets();
@@ -47,8 +47,9 @@ TEST(GraphReferences, InvalidIdsAreReported) {
         {R"("Class": "SdCreateDamageable", "ProtoTypeKey": "No")", "ProtoTypeKey: there is no template No"},
     };
     for (const auto& each : cases) {
-        std::string error = Load(R"("Draw": {"Class": "SdGetFRNG"}, "Forget": {)" + std::string(each.Node) + "}");
-        EXPECT_EQ(error, *each.Error ? "Example.json:12: Nodes.Forget." + std::string(each.Error) : "") << each.Node;
+        std::string error = Load(R"("Draw": {"Class": "SdGetFRNG"}, "Reset steps": {)" + std::string(each.Node) + "}");
+        EXPECT_EQ(error, *each.Error ? "Example.json:12: Nodes.Reset steps." + std::string(each.Error) : "")
+            << each.Node;
     }
 }
 
