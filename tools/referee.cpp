@@ -90,6 +90,7 @@ int main(int count, char** arguments) {
     for (int signal : {SIGINT, SIGTERM, SIGHUP}) std::signal(signal, SIG_IGN);
     std::signal(SIGCHLD, SIG_IGN);
     prctl(PR_SET_PDEATHSIG, SIGKILL);
+    closefrom(3); // of the server's connections; some libraries let other programs inherit theirs
     const rlimit limit{MaxMemory, MaxMemory};
     setrlimit(RLIMIT_DATA, &limit);
     (void)!nice(10); // running battles have priority

@@ -237,7 +237,8 @@ void MatchRoom::TryLeave(int32_t user, Member& member) {
     const BattleResult& result = m_referee.Result();
     const bool isKnown = HasResultFor(member);
     const auto own = std::ranges::find(result.Players, user, &BattlePlayerResult::Id);
-    const bool isOut = own == result.Players.end() ? isKnown : own->SelfRank != 0;
+    // After the referee has failed, nobody knows whether the battle is over.
+    const bool isOut = m_referee.HasFailed() || (own == result.Players.end() ? isKnown : own->SelfRank != 0);
     const bool isLate = m_services.Clock.Now() - member.LeaveRequested > m_services.Options.LeaveWait;
     const bool mayGo = isOut || result.IsEnd || !IsRunning() || member.IsPaid || (isLate && !isKnown);
     if (!mayGo && !isLate) return;
@@ -258,7 +259,7 @@ void MatchRoom::Pay(int32_t user, Member& member) {
     Account* account = m_services.Accounts.Find(user);
     if (member.IsPaid || !member.HasJoined || !account || !Player(user)) return; // no Player: a bot took the place
     member.IsPaid = true;
-    member.HasLeftEarly = member.Left && IsRunning();
+    member.HasLeftEarly = member.Left && IsRunning() && !m_referee.HasFailed(); // else the battle may be over
     member.AwaitedTick = m_relay.Tick();
     for (const auto& [id, other] : m_members)
         if (id != user) Accounts::RecordEncounter(*account, id);

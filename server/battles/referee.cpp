@@ -16,6 +16,7 @@ namespace server {
 
 static constexpr int MaxTries = 5; // processes that may fail in a row, before the battle goes on without one
 static constexpr int64_t RetryInterval = 1'000'000; // microseconds between them
+static constexpr int64_t MaxSilence = 60'000'000;   // microseconds until a process without an answer has hung
 static constexpr int TickBatch = 30;                // ticks passed on at once
 
 static std::string FindProgram() {
@@ -35,6 +36,7 @@ int RefereeProgram::Connect() {
     for (const bool isNew : {false, true}) {
         if (isNew) Start();
         const int line = socket(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC | SOCK_NONBLOCK, 0);
+        if (line < 0) return -1; // no descriptor is left; a new program would only end the other battles' processes
         if (connect(line, reinterpret_cast<const sockaddr*>(&m_address), m_size) == 0) return line;
         close(line);
     }
@@ -95,7 +97,7 @@ void Referee::Start() {
     --m_triesLeft, m_nextStart = now + RetryInterval;
     m_socket = m_program.Connect();
     const auto& [tick, snapshot] = m_battle.State();
-    m_sentTick = tick, m_requestedTick = 0;
+    m_sentTick = tick, m_requestedTick = 0, m_silentSince = 0;
     constexpr std::byte None[1]{};
     Send(std::as_bytes(std::span(m_map))), Send(m_setup), Send(snapshot.empty() ? None : std::span(snapshot));
 }
@@ -112,8 +114,13 @@ bool Referee::Send(std::span<const std::byte> message) {
 
 void Referee::Read() {
     const ssize_t size = recv(m_socket, nullptr, 0, MSG_PEEK | MSG_TRUNC);
-    if (size < 0 && errno == EAGAIN) return;
+    if (size < 0 && errno == EAGAIN) {
+        const int64_t now = ServerClock::Steady();
+        if (m_silentSince == 0) m_silentSince = now;
+        return now - m_silentSince > MaxSilence ? Stop() : void();
+    }
     if (size <= 0) return Stop();
+    m_silentSince = 0;
     wire::Bytes answer(static_cast<size_t>(size));
     recv(m_socket, answer.data(), answer.size(), 0);
     wire::PacketReader fields(answer);

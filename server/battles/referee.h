@@ -56,6 +56,7 @@ class Referee {
     int m_socket = -1;                             // the socket to the process; -1: not running
     int m_triesLeft;                               // until there is a newer state
     int64_t m_nextStart = 0;                       // microseconds, by ServerClock::Steady()
+    int64_t m_silentSince = 0;                     // since when an answer is missing, likewise; 0: none is
     int m_sentTick = 1, m_requestedTick = 0;       // the last tick passed on, and the last one whose result was wanted
     wire::BattleResult m_result{false, {}, 1, {}}; // frames start on tick 1
 };
