@@ -73,7 +73,7 @@ void DUVEntityView::Place(SimGame& game, bool, bool) {
     const int frameCount = SmoothFrameCount();
     const float tolerated = threshold + float(frameCount);
     const float speed = tolerated < float(ring.Count) ? 1 + (float(ring.Count) - tolerated) * acceleration * 0.001f : 1;
-    if (m_stands) { // drop the ticks that passed while the character stood
+    if (m_stands && ring.Count > 0) { // drop the ticks that passed while the character stood
         const FixedVector3 stood = ring[ring.Index].Position;
         ring.RemoveSimpleFrame(ring.Count - frameCount);
         m_eased.Left += ToScene(stood - ring[ring.Index].Position);

@@ -149,5 +149,14 @@ TEST_F(Interrupted, FriendsStayInOneTeamAndBattle) {
         }
 }
 
+// The server has ended the battle by the time the player is back.
+TEST(LostBattle, LeadsToTheLobby) {
+    Crowd crowd({.AdminKey = "k", .BotsFrom = 0, .FillAfter = 300});
+    OnlinePlayer& ann = crowd.AddWholeClient("Ann", "battle_royale_single", 1, 0);
+    ASSERT_TRUE(crowd.Until([&] { return ann.Count("SUM") > 25; }, 300)) << crowd.LastWords(); // the fight has begun
+    crowd.Server.Admin(R"([{"Act": "end"}, {"Act": "drop", "Where": "match", "User": )" + ann.Said("SIGNED IN") + "}]");
+    EXPECT_TRUE(crowd.Until([&] { return ann.Count("LOBBY") > 0; }, 120)) << crowd.LastWords();
+}
+
 } // namespace
 } // namespace tests

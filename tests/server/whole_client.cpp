@@ -295,7 +295,9 @@ class TestClient : HeadlessClient {
     // Pushes the stick again while nothing happens.
     double InputDelay(int direction) {
         const auto begun = std::chrono::steady_clock::now();
-        auto fights = [] { return !IsOver() && IsInBattle() && !VorlanTools::GetVorlanGame()->LocalPlayers().empty(); };
+        auto fights = [] {
+            return !IsOver() && IsInBattle() && Verified() && !VorlanTools::GetVorlanGame()->LocalPlayers().empty();
+        };
         auto runs = [&] {
             const int self = VorlanTools::GetVorlanGame()->LocalPlayers()[0].Index();
             return Verified()->GetPlayerInput(self)->MDirection.X * direction > lockstep::FixedNum(99) / 100;
@@ -321,7 +323,8 @@ class TestClient : HeadlessClient {
         for (int step = 0; !IsOver() && IsInBattle(); ++step) {
             // When the fight begins, the map still covers the sticks for a moment.
             if (std::exchange(s_hasHung, 0) && hasBegun) PrintDelays();
-            hasBegun = Verified()->GameStatus() == sim::GameStatus::Gaming;
+            // A lost battle has no frame, though its scene stays until the message is confirmed.
+            hasBegun = Verified() && Verified()->GameStatus() == sim::GameStatus::Gaming;
             tools::Touch(step % 4 == 0 ? SDL_FINGERDOWN : SDL_FINGERMOTION, 1, Move + RandomOffset());
             tools::Touch(SDL_FINGERDOWN, 2, Attack);
             if (step % 3 == 0) tools::Touch(SDL_FINGERMOTION, 2, Attack + RandomOffset());

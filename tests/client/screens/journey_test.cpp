@@ -209,7 +209,7 @@ TEST_F(ShortJourneyTest, BountyAndFruitBattlesEndWithAllPoints) {
         ASSERT_TRUE(panel);
         if (isVersus) { // the points are also a panel of their own
             ASSERT_TRUE(Until([] { return Panel<UIVersusResult>() != nullptr; })) << Log;
-            const UIVersusResult& result = *Panel<UIVersusResult>();
+            UIVersusResult& result = *Panel<UIVersusResult>();
             for (const auto& [team, score] :
                  {std::pair(result.blueTeam, result.blueScore), {result.redTeam, result.redScore}}) {
                 std::vector<int> points;
@@ -218,9 +218,9 @@ TEST_F(ShortJourneyTest, BountyAndFruitBattlesEndWithAllPoints) {
                 const std::string sum = std::to_string(std::accumulate(points.begin(), points.end(), 0));
                 EXPECT_TRUE(Until([&] { return score->text == sum; })) << score->text << " is not " << sum;
             }
-            Panel<UIVersusResult>()->ShowStatistics();
+            result.ShowStatistics();
             draw("-statistics");
-            Panel<UIVersusResult>()->statisticsControl->SetActive(false);
+            result.statisticsControl->SetActive(false);
             const std::string names = BattlePanels();
             UIVersusResult::ShowEnd();
             EXPECT_EQ(BattlePanels(), names + "VersusResultNode ");

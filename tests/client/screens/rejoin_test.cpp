@@ -13,6 +13,7 @@
 #include "client/screens/ui_versus_watch_control.h"
 #include "client/screens/ui_watch_control.h"
 #include "client/widgets/duv_text.h"
+#include "common/log.h"
 #include "lockstep/session/dispatcher.h"
 #include "lockstep/session/runner.h"
 #include "lockstep/session/sim_game.h"
@@ -126,6 +127,19 @@ TEST_F(ModeTest, ABountyTargetHasOneCrownAtAnyScore) {
     Play(5);
     EXPECT_EQ(crowns, 0);
     lockstep::SimEventDispatcher::UnsubscribeAll(&crowns);
+}
+
+// A bot's hero has no poses until the next tick.
+TEST_F(ModeTest, AResyncBetweenTwoTicksKeepsAllViews) {
+    BattleTest::Begin({.Players = 6, .Steered = false});
+    lockstep::SimGame& game = *lockstep::SessionRunner::Default()->Game();
+    const int64_t before = common::SimLog::ErrorCount();
+    for (int i = 0; i < 60; ++i) {
+        Play(10);
+        game.LoadSnapshot(game.VerifiedFrame()->Serialize());
+        app.Frame(0.001);
+    }
+    EXPECT_EQ(common::SimLog::ErrorCount(), before);
 }
 
 // The watched player may have died while the client was disconnected.
