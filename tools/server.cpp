@@ -6,6 +6,7 @@
 #include <thread>
 
 #include "common/content.h"
+#include "server/accounts/tables.h"
 #include "server/game_server.h"
 #include "tools/command_line.h"
 
@@ -25,7 +26,8 @@ constexpr const char* Help = R"(server [OPTION...]
   --node ADDRESS:MS    another node for latency measurements, with MS of added delay; may be repeated
   --platform-sign-in   accepts any name as a platform account, without checking it
   --no-bots            fills no battles with bots
-  --tests              players may start a battle by hand, and requests from this machine have no HTTP rate limit
+  --tests              players may start a battle by hand and have any version of the content, and requests from this
+                       machine have no HTTP rate limit
   --content FOLDER     instead of the source tree's
   --until-input-ends   exits when its standard input is closed, and so with the process that started it
 )";
@@ -52,6 +54,7 @@ int Run(int count, char** texts) {
     });
     for (const std::string& word : line.Read(count, texts)) tools::CommandLine::FailUnknown(word);
     options.IsFreeHere = options.Tests;
+    if (!options.Tests) options.Version = server::ServerTables::ContentVersion();
     mallopt(M_TRIM_THRESHOLD, 64 << 20); // keeps freed memory: bursts of messages need it again soon
     server::GameServer server(options);
     server.Start();

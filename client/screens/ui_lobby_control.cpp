@@ -173,7 +173,8 @@ void UILobbyControl::Search(bool isInRoom) {
         if (!Instance) return; // the lobby has closed in the meantime
         if (!success) {
             SimLog::Info("{0}", message);
-            if (message == MatchService::Unreachable) return Instance->OnMatchTimeout({common::Value(message)});
+            for (const char* known : {MatchService::Unreachable, MatchService::Outdated, MatchService::OldServer})
+                if (message == known) return Instance->OnMatchTimeout({common::Value(message)});
             return Instance->OnMatchTimeout();
         }
         SimLog::Info("匹配请求成功等待加入房间");

@@ -27,6 +27,10 @@ struct ChallengeTable {
     std::vector<ChallengeRow> Levels;
     RECORD(ChallengeTable, 0, Levels)
 };
+struct VersionTable {
+    int32_t version = 1;
+    RECORD(VersionTable, 0, version)
+};
 
 ServerTables ServerTables::Load() {
     ServerTables tables;
@@ -49,6 +53,12 @@ ServerTables ServerTables::Load() {
     if (tables.Modes.empty() || tables.Avatars.empty())
         throw common::DataError("The content has no game modes or no heroes.");
     return tables;
+}
+
+int32_t ServerTables::ContentVersion() {
+    VersionTable table;
+    Read("BaseConfig", table);
+    return table.version;
 }
 
 int GameMode::TotalPlayers() const { return std::min(PlayerCount, sim::Input::MAX_COUNT); }

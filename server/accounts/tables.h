@@ -190,7 +190,8 @@ struct ServerTables {
            OpenSquad, CostType, CostValue, MatchQueues, KillSigns, SquadIcons, CostList, CostAssetList, HeroTabList,
            HeroSkinTabList, WeaponSkinTabList, ChestTabList, ResourceTabList, PackTabList, GuideList)
 
-    static ServerTables Load();                           // DataError: a table is invalid, or there are no modes
+    static ServerTables Load();      // DataError: a table is invalid, or there are no modes
+    static int32_t ContentVersion(); // what games with the same content send when they search; see BaseConfig
     const GameMode* ModeOf(std::string_view queue) const; // null: unknown or locked
     bool HasHero(int32_t id) const;
     // Whether this skin belongs to this hero; a hero's first skin is in no table.

@@ -16,6 +16,7 @@ struct ServerOptions {
     std::string Accounts = {}; // database file; empty: accounts are lost when the server ends
     // The program that simulates battles; empty: "referee" in the server's folder; "none": no rewards for battles.
     std::string Referee = {};
+    int32_t Version = 0; // of the content, see ServerTables::ContentVersion: only such games may search; 0: any
     struct Node {
         std::string Address; // of this machine
         int Delay = 0;

@@ -70,6 +70,7 @@ void TeamRooms::OnPacket(int32_t user, uint8_t type, PacketReader& fields) {
 }
 
 RoomCreateRetCode TeamRooms::Create(int32_t user, const CreateRoomReqPacket& request, int32_t* id) {
+    if (request.BattleVersion < m_services.Options.Version) return RoomCreateRetCode::VersionNotMatch;
     if (Of(user)) return RoomCreateRetCode::PlayerAlreadyInRoom;
     if (!IsValidName(request.Name) || !IsGoodData(request.CustomData)) return RoomCreateRetCode::CacheError;
     const GameMode* named = m_services.Tables.ModeOf(request.QueueName);

@@ -1,7 +1,7 @@
 // The client's network code and simulation without a window. It signs in by name, plays battles one after the other
 // with random input, and prints what happens, one line per event.
 //     online_player http://127.0.0.1:8100 NAME [QUEUE [BATTLES [VERSION]]]
-// Only players with the same VERSION are matched.
+// Only players with the same VERSION are matched. Without one it is the content's.
 #include <unistd.h>
 
 #include <chrono>
@@ -282,7 +282,7 @@ int Run(int count, char** texts) {
     } remover{settings};
     engine::Settings::Open(settings);
     Player player(texts[1], texts[2], count > 3 ? texts[3] : "battle_royale_single",
-                  count > 5 ? std::atoi(texts[5]) : 1);
+                  count > 5 ? std::atoi(texts[5]) : client::BaseConfig::Version());
     int battles = count > 4 ? std::atoi(texts[4]) : 1;
     Clock::time_point last = Clock::now();
     while (true) {

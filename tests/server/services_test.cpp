@@ -39,8 +39,9 @@ class ServicesTest : public testing::Test {
         return tables;
     }
     Accounts::SignedIn Guest() { return All.Accounts.ResumeSession(""); }
-    std::string Search(int32_t user) {
+    std::string Search(int32_t user, int32_t version = 0) {
         wire::TicketCreateRequest request;
+        request.Param.Version = version;
         request.QueueName = "battle_royale_single"; // four players in the test tables
         request.Players.push_back({user, {}});
         std::string problem;
@@ -317,6 +318,21 @@ TEST_F(Battles, AbsentFriendsKeepTheirPlaceButGetNoResult) {
     room.OnClosed(ann);
     EXPECT_EQ(All.Accounts.Find(ann)->Data.Met, std::vector{bob});
     EXPECT_TRUE(All.Accounts.Find(bob)->Data.Met.empty()) << "Bob never joined the battle";
+}
+
+// Players may keep their game open while the server gets new content.
+TEST_F(ServicesTest, GamesWithOtherContentLearnWhyTheyCantPlay) {
+    const int32_t version = All.Options.Version = ServerTables::ContentVersion(), ann = Guest().Who->Data.UserId;
+    EXPECT_GT(version, 1) << "the game's version in BaseConfig";
+    EXPECT_EQ(Search(ann, version - 1), "New version available, please update!");
+    EXPECT_EQ(Search(ann, version + 1), "Login_OldServer");
+    EXPECT_FALSE(All.Tickets->IsWaiting(ann));
+    Search(ann, version);
+    EXPECT_TRUE(All.Tickets->IsWaiting(ann));
+    for (const int32_t each : {version - 1, version}) {
+        Say(ann, wire::LobbyPacketType::OpCreateRoom, wire::CreateRoomReqPacket{"Ann", "team", 3, false, 0, "", each});
+        EXPECT_EQ(All.Teams->All().size(), size_t(each == version));
+    }
 }
 
 TEST_F(ServicesTest, StartingAtOnceWithBotsMatchesNoOthers) {

@@ -94,6 +94,8 @@ TEST_F(FailureTest, AFailedMatchReturnsToTheLobby) {
         const char *Rule, *Picture, *Says;
     } cases[] = {
         {R"({"On": "/match/ticket/create", "Do": "refuse", "Text": "no", "Times": 1})", "43-no-match", "took too long"},
+        {R"({"On": "/match/ticket/create", "Do": "refuse", "Text": "New version available, please update!", "Times": 1})",
+         "43d-old-content", "There is a new version"},
         {R"({"On": "match key", "Do": "refuse", "Times": 1})", "43c-no-match-server", Lost},
         {R"({"On": "match 1", "Do": "refuse", "Code": 2, "Times": 1})", "43b-join-refused", "took too long"}};
     for (const auto& each : cases) {
@@ -191,7 +193,7 @@ TEST_F(FailureTest, TheClientReconnectsAndRepeatsARefusedLeave) {
     // A dead player who reconnects sees the team's rank and the way to the lobby.
     ASSERT_NO_FATAL_FAILURE(LoseBattle());
     EXPECT_TRUE(Until([&] { return IsFighting() && IsLobbyClear() && UIWatchControl::IsShow; }, 60'000)) << Log;
-    EXPECT_TRUE(Until([] { return Panel<UIWatchControl>() && Panel<UIWatchControl>()->failNode->IsActive(); }));
+    ASSERT_TRUE(Until([] { return Panel<UIWatchControl>() && Panel<UIWatchControl>()->failNode->IsActive(); }));
     Draw("31b-rejoin-dead");
 
     Server.Admin(R"({"On": "match 2", "Do": "refuse", "Code": 3, "Times": 1})");
