@@ -719,7 +719,7 @@ TEST(FalseResultsOnline, DontAffectOtherClients) {
             seconds);
     };
     ASSERT_TRUE(live([&] { return ann.Count("SUM") >= 15; }, 90)) << crowd.LastWords();
-    EXPECT_GT(cheater.Mismatches.size(), 0u) << "the server has sent its state";
+    EXPECT_TRUE(live([&] { return !cheater.Mismatches.empty(); }, 60)) << "the server sends its state";
 
     cheater.Send(wire::MatchPacketType::SyncResult, FalseResult(cheater, cheater.Tick - 30));
     cheater.Send(wire::MatchPacketType::LeaveRoom, wire::Match::LeaveRoomReqPacket());

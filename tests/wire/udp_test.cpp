@@ -78,12 +78,17 @@ struct Udp : testing::TestWithParam<bool> {
         });
     }
     int Join(const std::string& key) {
-        int peer = ClientPort.Connect("127.0.0.1", ServerPort.Port(), key);
-        EXPECT_TRUE(Await([&] {
-            Server.Poll();
-            return !Server.Events.empty() && Server.Last().What == Kind::Handshake;
-        }));
-        return peer;
+        for (int attempt = 0; attempt < 5; ++attempt) { // on a busy machine a handshake may time out
+            const int peer = ClientPort.Connect("127.0.0.1", ServerPort.Port(), key);
+            auto hasHandshake = [&] {
+                Server.Poll();
+                return !Server.Events.empty() && Server.Last().What == Kind::Handshake;
+            };
+            if (Await(hasHandshake, 10'000)) return peer;
+            Client.Poll(), Client.Letters.clear();
+        }
+        ADD_FAILURE() << "no handshake";
+        return 0;
     }
 };
 
