@@ -11,7 +11,7 @@
 namespace common {
 
 // Other threads may still read files, even while the program exits, so the text of a folder is never freed.
-static const std::string& Kept(std::string folder) {
+static const std::string& Interned(std::string folder) {
     static std::mutex mutex;
     static auto& folders = *new std::set<std::string>();
     std::lock_guard lock(mutex);
@@ -20,14 +20,14 @@ static const std::string& Kept(std::string folder) {
 static std::atomic<const std::string*>& Folder() {
     static std::atomic<const std::string*> folder = [] {
         const char* variable = std::getenv("CONTENT_DIR");
-        return &Kept(variable && *variable ? variable : SOURCE_CONTENT_DIR);
+        return &Interned(variable && *variable ? variable : SOURCE_CONTENT_DIR);
     }();
     return folder;
 }
 
-static std::mutex g_newerFilesLock;
-static std::shared_ptr<const ContentOverrides> g_newerFiles;
-static std::atomic<int> g_newerFilesState;
+static std::mutex g_overridesLock;
+static std::shared_ptr<const ContentOverrides> g_overrides;
+static std::atomic<int> g_overridesVersion;
 
 const std::string& ContentFolder() { return *Folder(); }
 
@@ -59,22 +59,22 @@ std::string ContentFile(std::string_view path) {
     std::string name = AssetPath(path.substr(0, path.find('|')));
     bool hasEnding = name.find('.', name.rfind('/') + 1) != name.npos;
     if (!hasEnding) name += ".json";
-    if (std::lock_guard lock(g_newerFilesLock); g_newerFiles) {
-        auto it = g_newerFiles->find(name);
-        if (it != g_newerFiles->end()) return it->second;
+    if (std::lock_guard lock(g_overridesLock); g_overrides) {
+        auto it = g_overrides->find(name);
+        if (it != g_overrides->end()) return it->second;
     }
     return ContentFolder() + "/" + name;
 }
 void SetContentOverrides(std::shared_ptr<const ContentOverrides> files) {
-    std::lock_guard lock(g_newerFilesLock);
-    g_newerFiles = std::move(files);
-    ++g_newerFilesState;
+    std::lock_guard lock(g_overridesLock);
+    g_overrides = std::move(files);
+    ++g_overridesVersion;
 }
 std::shared_ptr<const ContentOverrides> GetContentOverrides() {
-    std::lock_guard lock(g_newerFilesLock);
-    return g_newerFiles;
+    std::lock_guard lock(g_overridesLock);
+    return g_overrides;
 }
-int ContentOverridesVersion() { return g_newerFilesState; }
-void SetContentFolder(std::string folder) { Folder() = &Kept(std::move(folder)); }
+int ContentOverridesVersion() { return g_overridesVersion; }
+void SetContentFolder(std::string folder) { Folder() = &Interned(std::move(folder)); }
 
 } // namespace common

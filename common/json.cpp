@@ -192,7 +192,7 @@ struct JsonReader {
         if (value.m_kind < JsonValue::Kind::List) return;
         for (uint32_t i = 0; i < value.m_size; ++i) value.m_items[i].m_parent = &value;
     }
-    void RefuseTwins(const JsonValue& object) {
+    void CheckDuplicates(const JsonValue& object) {
         auto refuse = [&](const JsonValue& twin) {
             Line = twin.m_line;
             Fail(std::string(twin.Name()) + " stands here twice");
@@ -237,10 +237,10 @@ struct JsonReader {
         return copy;
     }
     void AddCopies(const JsonValue& repeat, const JsonValue& range) {
-        constexpr int64_t Most = 1000;
+        constexpr int64_t MaxCopies = 1000;
         if (range.IsList() && range.Count() != 2) range.Fail("a number is wanted, or the first and the last one");
-        const int64_t first = range.IsList() ? range[0].AsInt(0, Most) : 1;
-        const int64_t last = (range.IsList() ? range[1] : range).AsInt(first, Most);
+        const int64_t first = range.IsList() ? range[0].AsInt(0, MaxCopies) : 1;
+        const int64_t last = (range.IsList() ? range[1] : range).AsInt(first, MaxCopies);
         for (int64_t number = first; number <= last; ++number) {
             Open.push_back(Copy(repeat.At("Each"), std::to_string(number)));
             Open.back().m_nameSize = 0; // list items have no name
@@ -287,7 +287,7 @@ struct JsonReader {
                 if (!Accept('}')) FailAt("',' or '}'");
             }
             Close(value, mark);
-            RefuseTwins(value);
+            CheckDuplicates(value);
             return;
         case '[':
             ++At;

@@ -17,14 +17,14 @@
 namespace common {
 
 namespace {
-struct Waiting { // files that couldn't be written, to be retried
+struct Pending { // files that couldn't be written, to be retried
     std::mutex Lock;
     std::map<std::string, std::string> Texts; // by file
     std::shared_mutex Retry;                  // exclusive while they are retried
 };
-Waiting& AllWaiting() {
-    static auto& waiting = *new Waiting; // never destroyed, as other threads may write while the program exits
-    return waiting;
+Pending& AllPending() {
+    static auto& pending = *new Pending; // never destroyed, as other threads may write while the program exits
+    return pending;
 }
 bool IsFull(int error) { return error == ENOSPC || error == EDQUOT; }
 bool CantWrite(int error) { return IsFull(error) || error == EACCES || error == EPERM || error == EROFS; }
@@ -34,8 +34,8 @@ constexpr uintmax_t ReservedSpace = 8 << 20; // bytes that WriteCache leaves fre
 
 std::string SafeFile::Read(const std::string& file) {
     {
-        std::lock_guard lock(AllWaiting().Lock);
-        if (auto waits = AllWaiting().Texts.find(file); waits != AllWaiting().Texts.end()) return waits->second;
+        std::lock_guard lock(AllPending().Lock);
+        if (auto waits = AllPending().Texts.find(file); waits != AllPending().Texts.end()) return waits->second;
     }
     return common::TryReadFile(file).value_or("");
 }
@@ -99,18 +99,18 @@ static int Replace(const std::string& file, const std::string& text) { // 0, or 
     return problem;
 }
 
-static bool WriteOrKeep(const std::string& file, const std::string& text) {
+static bool WriteOrQueue(const std::string& file, const std::string& text) {
     if (!IsReplaceable(file)) {
         common::SimLog::Error("{0} is no file that can be replaced", file);
         return false;
     }
     const int problem = Replace(file, text);
     {
-        std::lock_guard lock(AllWaiting().Lock);
+        std::lock_guard lock(AllPending().Lock);
         if (CantWrite(problem) && text.size() <= MaxPendingBytes)
-            AllWaiting().Texts[file] = text;
+            AllPending().Texts[file] = text;
         else
-            AllWaiting().Texts.erase(file);
+            AllPending().Texts.erase(file);
     }
     if (problem == 0) {
         SyncFolderOf(file);
@@ -122,8 +122,8 @@ static bool WriteOrKeep(const std::string& file, const std::string& text) {
 }
 
 bool SafeFile::WriteNow(const std::string& file, const std::string& text) {
-    std::shared_lock lock(AllWaiting().Retry);
-    return WriteOrKeep(file, text);
+    std::shared_lock lock(AllPending().Retry);
+    return WriteOrQueue(file, text);
 }
 
 int SafeFile::Commit(const std::string& part, const std::string& file) {
@@ -154,13 +154,13 @@ bool SafeFile::WriteCache(const std::string& file, const std::string& text) {
 }
 
 void SafeFile::RetryPending() {
-    std::unique_lock retry(AllWaiting().Retry); // or an old text could replace a newer one that is written meanwhile
+    std::unique_lock retry(AllPending().Retry); // or an old text could replace a newer one that is written meanwhile
     std::map<std::string, std::string> texts;
     {
-        std::lock_guard lock(AllWaiting().Lock);
-        texts = AllWaiting().Texts;
+        std::lock_guard lock(AllPending().Lock);
+        texts = AllPending().Texts;
     }
-    for (const auto& [file, text] : texts) WriteOrKeep(file, text);
+    for (const auto& [file, text] : texts) WriteOrQueue(file, text);
 }
 
 void SafeFile::ReportWriteFailure(int error) {

@@ -119,7 +119,7 @@ int Record(const std::string& file, const Options& options) {
     return 0;
 }
 
-int Tell(const std::string& file, const std::string& out, const Options& options) {
+int ConvertToRelative(const std::string& file, const std::string& out, const Options& options) {
     learning::ByteReader in(common::ReadFile(file), file);
     in.Expect("DEMO");
     if (in.Take<int32_t>() != 1) in.Fail("has another version");
@@ -165,7 +165,7 @@ int main(int count, char** texts) {
         if (words.size() == 2 && words[0] == "trainer") return Train(words[1], options);
         if (words.size() == 2 && words[0] == "play") return Play(words[1], options);
         if (words.size() == 2 && words[0] == "record") return Record(words[1], options);
-        if (words.size() == 3 && words[0] == "tell") return Tell(words[1], words[2], options);
+        if (words.size() == 3 && words[0] == "tell") return ConvertToRelative(words[1], words[2], options);
     } catch (const std::exception& error) {
         std::fprintf(stderr, "%s\n", error.what());
         return 1;

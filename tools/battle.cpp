@@ -143,8 +143,8 @@ void Play(LocalBattle& battle, const Arguments& a, tools::BattleReport& report) 
     std::function<void(SimEventBase&)> hear;
     if (!a.Json) hear = [&](SimEventBase& event) { narrator.OnEvent(event); };
 
-    constexpr int Longest = 30 * 60 * 30; // ticks, half an hour: longer than any mode lasts
-    while (!battle.IsOver() && report.Ticks < (a.Ticks ? a.Ticks : Longest)) {
+    constexpr int MaxTicks = 30 * 60 * 30; // ticks, half an hour: longer than any mode lasts
+    while (!battle.IsOver() && report.Ticks < (a.Ticks ? a.Ticks : MaxTicks)) {
         join.BeforeTick();
         if (rollback) rollback->BeforeTick();
         const double seconds = tools::Seconds([&] { battle.Tick(hear); });

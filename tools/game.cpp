@@ -33,7 +33,7 @@ static std::unique_ptr<server::GameServer> StartServer() {
 static void Play() {
     std::unique_ptr<server::GameServer> server;
     engine::Application app({.Title = "Battle", .FitsScreen = true});
-    client::StartUp::StartOwnServer = [&server] { server = StartServer(); };
+    client::StartUp::StartLocalServer = [&server] { server = StartServer(); };
     client::ConnectScreens();
     client::StartUp::Begin();
     app.Run();
@@ -49,7 +49,7 @@ static void Fight(const std::string& map, const std::string& seed) {
     common::Connection left = engine::Scene::Loaded.Add([&](const std::string& scene) {
         if (scene != "Lobby") return;
         left.Disconnect();
-        client::StartUp::StartOwnServer = [&server] { server = StartServer(); };
+        client::StartUp::StartLocalServer = [&server] { server = StartServer(); };
         client::StartUp::Begin();
     });
     app.Run();

@@ -23,7 +23,7 @@
 namespace wire {
 
 static constexpr ngtcp2_duration IdleTimeout = 5 * NGTCP2_SECONDS, KeepAlive = NGTCP2_SECONDS;
-static constexpr ngtcp2_duration TokenLife = 10 * NGTCP2_SECONDS;
+static constexpr ngtcp2_duration TokenLifetime = 10 * NGTCP2_SECONDS;
 static constexpr ngtcp2_duration AckDelay = 50 * NGTCP2_MILLISECONDS; // longer than a tick: ACKs share its packet
 static constexpr size_t AckThreshold = 10;                            // received packets that trigger an ACK earlier
 static constexpr uint64_t FlowWindow = 256 * 1024;                    // bytes, of the stream and the connection
@@ -260,7 +260,7 @@ QuicConnection::QuicConnection(QuicListener& listener, const sockaddr_in& client
         const auto* address = reinterpret_cast<const sockaddr*>(&client);
         if (ngtcp2_crypto_verify_retry_token(&parameters.original_dcid, token.data(), token.size(),
                                              listener.RetrySecret.data(), listener.RetrySecret.size(), head.version,
-                                             address, sizeof client, &head.dcid, TokenLife, now) != 0)
+                                             address, sizeof client, &head.dcid, TokenLifetime, now) != 0)
             throw common::DataError("The Retry token is invalid.");
         parameters.retry_scid = head.dcid;
         parameters.retry_scid_present = 1;

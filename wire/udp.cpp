@@ -186,7 +186,7 @@ void UdpEndpoint::CloseAll() {
 void UdpEndpoint::BeginToClose(Peer& peer, UdpReason reason) {
     if (peer.State == Peer::Phase::Closing) return;
     // One client may open any number of connections, each in place of the one before, and acknowledge nothing.
-    const QuicTime patience = m_closing++ < m_options.MostClosing ? ClosingTime : 0;
+    const QuicTime patience = m_closing++ < m_options.MaxClosing ? ClosingTime : 0;
     peer.State = Peer::Phase::Closing, peer.Reason = reason, peer.End = Now() + patience, peer.Due = m_due = 0;
 }
 

@@ -62,7 +62,7 @@ class UdpEndpoint {
         int Port = 0;                         // to listen on; 0: any
         QuicListener::SecretOf SecretOf = {}; // looks up clients' pre-shared keys; empty: this is a client
         size_t MaxUnacknowledged = 5'000'000; // bytes; a client with more is disconnected
-        size_t MostClosing = 1000;            // connections; others end without waiting for acknowledgements
+        size_t MaxClosing = 1000;             // connections; others end without waiting for acknowledgements
         bool HasThread = true;                // false: the caller runs Serve, some hundred times a second
     };
     UdpEndpoint() : UdpEndpoint(Options{}) {}

@@ -35,7 +35,7 @@ struct Finger {
 auto& s_fingers = common::PerGame<std::map<int64_t, Finger>>();
 glm::vec2 ToInches(glm::vec2 at) { return {at.x * WindowInches * 16 / 9, (1 - at.y) * WindowInches}; }
 
-void TakeFingers() {
+void UpdateFingers() {
     static auto& taken = common::PerGame<int>(-1);
     if (std::exchange(taken, Time::Frame()) == Time::Frame()) return;
     for (auto& [id, finger] : s_fingers) finger.Delta = glm::vec2(0), finger.HasMoved = false;
@@ -79,7 +79,7 @@ bool CameraMove::IsCameraMoving(float threshold) const {
 }
 
 void CameraMove::OnFrame() {
-    TakeFingers();
+    UpdateFingers();
     if (!entity) return;
     const bool isHeld = Input::IsMouseHeld(0) || (!s_fingers.empty() && s_fingers.begin()->second.HasMoved);
     if (isHeld && IsOverInterface(Input::Mouse())) return;
@@ -174,7 +174,7 @@ void CameraFollow3D::SetDistance(float distance, std::function<void(float)> call
 }
 
 void CameraFollow3D::OnFrame() {
-    TakeFingers();
+    UpdateFingers();
     const bool isUsed = Input::Wheel() != 0 || (!s_fingers.empty() && s_fingers.begin()->second.HasMoved);
     if (!entity || (isUsed && IsOverInterface(Input::Mouse()))) return;
     if (scaleEnabled) Zoom();

@@ -63,12 +63,12 @@ void MainCameraControl::OnDestroy() {
 }
 
 // The frame rate while there is no input, lower outside battles to save the battery.
-static void SetRestFrameRate(int rate) {
-    if (Application* application = Application::Current()) application->RestFrameRate = rate;
+static void SetIdleFrameRate(int rate) {
+    if (Application* application = Application::Current()) application->IdleFrameRate = rate;
 }
 
 void MainCameraControl::ToGame() {
-    SetRestFrameRate(0);
+    SetIdleFrameRate(0);
     ToonRenderFeature::Install();
     RuntimeInfo::SetIsInGame(true);
     Owner().Get<engine::Camera>()->clearFlags = engine::ClearFlags::Sky;
@@ -92,7 +92,7 @@ void MainCameraControl::ToGame() {
 }
 
 void MainCameraControl::ToOther() {
-    SetRestFrameRate(30);
+    SetIdleFrameRate(30);
     ToonRenderFeature::Install();
     RuntimeInfo::SetIsInGame(false);
     Owner().Get<engine::Camera>()->clearFlags = engine::ClearFlags::Color; // visible until the scene's first page opens

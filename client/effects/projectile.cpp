@@ -33,7 +33,7 @@ COMPONENT(Projectile, SimViewCallbacks, factor)
 
 static constexpr int MaxBullets = 16;       // in each pool
 static constexpr int32_t LoadLease = 10000; // ms that a bullet is reserved for its view while it loads
-static constexpr double Soonest = 1e-9;     // due already, while 0 would mean not due
+static constexpr double DueNow = 1e-9;      // due already, while 0 would mean not due
 
 static const bool AreProjectilesPreloaded = [] {
     PreloadController::Pools().PreloadBullet = [](int32_t id, int32_t count) {
@@ -189,7 +189,7 @@ ComponentTask<> Projectile::OnEntityAdd(sim::Bullet bullet) {
         m_BulletView->PlayParticles();
     }
     if (_mCurBulletTrail) _mCurBulletTrail->ClearTrails();
-    _mCurEffectTime = std::max(Soonest, Time::Now() + (_mCurBulletTrail ? _mCurBulletTrail->DelayActive : 0));
+    _mCurEffectTime = std::max(DueNow, Time::Now() + (_mCurBulletTrail ? _mCurBulletTrail->DelayActive : 0));
 }
 
 void Projectile::CheckPlayEffect() {
@@ -229,16 +229,16 @@ void Projectile::Detach() {
     if (isOurs) {
         const glm::vec3 end = view->FinalPos == glm::vec3(0) ? view->Owner().WorldPosition() : view->FinalPos;
         if (_mCurEffectTime > 0) { // the bullet ended before it was visible
-            _mCurEffectTime = Soonest;
+            _mCurEffectTime = DueNow;
             CheckPlayEffect();
         }
         view->FinalPos = end;
         view->SetEntityView(nullptr);
         view->ResolveBulletFinalPos();
     }
-    Forget();
+    ClearBullet();
 }
-void Projectile::Forget() {
+void Projectile::ClearBullet() {
     _mCurBulletId = 0;
     _mCurBulletEffectRef = nullptr;
     _mCurBulletEffect = nullptr;

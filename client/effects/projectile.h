@@ -41,7 +41,7 @@ class Projectile : public SimViewCallbacks {
     void OnEntityRemove(const sim::EventBulletEvent& event);
     void CheckPlayEffect();
     void Detach(); // the bullet's object flies on by itself
-    void Forget();
+    void ClearBullet();
 
     Ref<EntityViewBase> _mEntityView;
     lockstep::EntityHandle m_entity; // the bullet that is shown

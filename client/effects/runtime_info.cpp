@@ -75,18 +75,18 @@ void RuntimeInfo::Optimize() {
 
 // The levels' bounds are for 60 frames per second. They are scaled down when the target frame rate is lower, as in an
 // idle lobby, so that this doesn't count as slow.
-static float WantedPart() {
-    constexpr int Usual = 60;
+static float TargetFraction() {
+    constexpr int FullFrameRate = 60;
     const auto* application = engine::Application::Current();
     int wanted = application ? application->TargetFrameRate : 0;
-    if (application && application->RestFrameRate > 0) wanted = std::min(wanted, application->RestFrameRate);
-    return wanted > 0 ? std::min(1.f, float(wanted) / Usual) : 1;
+    if (application && application->IdleFrameRate > 0) wanted = std::min(wanted, application->IdleFrameRate);
+    return wanted > 0 ? std::min(1.f, float(wanted) / FullFrameRate) : 1;
 }
 
 int RuntimeInfo::CalcDynamicOptimizeLevel() {
     const DynamicOptimizeRange& range = DynamicOptimizeRanges[size_t(OptimizeLevel)];
-    const float wanted = WantedPart();
-    if (std::exchange(m_WantedPart, wanted) != wanted)
+    const float wanted = TargetFraction();
+    if (std::exchange(m_targetFraction, wanted) != wanted)
         m_DynamicIgnoreCount = DynamicIgnoreThreshold; // wait for new measurements
     if (m_Average > float(range.Max) * wanted) {
         m_DynamicIncreaseCount = std::max(m_DynamicIncreaseCount - 1, 0);

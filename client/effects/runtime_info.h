@@ -67,7 +67,7 @@ class RuntimeInfo : public UGlobalSingleton<RuntimeInfo> {
     std::array<float, 10> m_FPSCache{};
     size_t m_FPSCacheIndex = 0;
     int m_FrameCount = 0;
-    float m_WantedPart = 1; // target frame rate as a fraction of 60 fps
+    float m_targetFraction = 1; // target frame rate as a fraction of 60 fps
     float m_FrameTime = 0.00001f, m_Fps = 0, m_Average = 0;
     bool _isInGame = false;
     std::shared_ptr<RuntimeInfoView> m_RuntimeInfoView;

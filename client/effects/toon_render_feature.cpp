@@ -112,7 +112,7 @@ void OverdrawPass::Execute(CommandBuffer& out, const RenderView& view) {
             use->State.DepthWrite = false;
             use->State.Mix = Blend::Over;
         }
-    out.SetTarget(view.Again()); // makes the next pass set its program again
+    out.SetTarget(view.WithoutClearing()); // makes the next pass set its program again
 }
 
 void ToonRenderFeature::Install() {

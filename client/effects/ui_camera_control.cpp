@@ -34,15 +34,15 @@ void UICameraControl::OnDestroy() {
 }
 
 // The plane fills the screen, wherever the camera is now.
-void UICameraControl::StandBoard() {
+void UICameraControl::PlacePlane() {
     constexpr float Distance = 10;
     const float high = Distance * std::tan(glm::radians(m_uiCamera->fieldOfView) / 2);
-    m_board = Owner().World() * glm::translate(glm::mat4(1), {0, 0, Distance}) *
+    m_plane = Owner().World() * glm::translate(glm::mat4(1), {0, 0, Distance}) *
               glm::scale(glm::mat4(1), {high * m_uiCamera->Aspect(), high, 1});
 }
 void UICameraControl::OnLateFrame() {
     if (m_uiCamera->orthographic) return Interface::SetLens(glm::mat3(1));
-    const glm::mat4 seen = m_uiCamera->ViewProjection() * m_board;
+    const glm::mat4 seen = m_uiCamera->ViewProjection() * m_plane;
     const auto flat = [&](int column) { return glm::vec3(seen[column].x, seen[column].y, seen[column].w); };
     Interface::SetLens({flat(0), flat(1), flat(3)});
 }
@@ -55,7 +55,7 @@ void UICameraControl::ToOther() { IsInGame = false; }
 void UICameraControl::SetOnlyPerspective(bool isOn) {
     if (!Instance) return;
     UiCamera().orthographic = !isOn;
-    if (isOn) Instance->StandBoard();
+    if (isOn) Instance->PlacePlane();
 }
 
 void UICameraControl::SetPerspective(bool isOn) {

@@ -39,9 +39,9 @@ class UICameraControl : public Component {
     void OnDestroy() override;
 
   private:
-    void StandBoard(); // places the UI's plane before the camera
+    void PlacePlane(); // places the UI's plane before the camera
     Ref<engine::Camera> m_uiCamera;
-    glm::mat4 m_board{1}; // from the flat UI, -1 to 1, to the scene
+    glm::mat4 m_plane{1}; // from the flat UI, -1 to 1, to the scene
     uint32_t m_uiLayerMask = 0, m_defaultLayerMask = 0;
 };
 

@@ -128,7 +128,7 @@ std::string GetEncryptedAssetLocalPath(const std::string& internalId, const Bund
            (options ? options->Hash : "");
 }
 
-void Forget() {
+void Clear() {
     s_bundles.reset();
     s_hashPath.clear();
     s_catalogPath.clear();

@@ -38,6 +38,6 @@ engine::Object* Instantiate(const std::string& key, AssetHandle& handle, engine:
 std::string GetEncryptedCachePath();
 std::string GetEncryptedAssetLocalPath(const std::string& internalId, const engine::BundleOptions* options);
 
-void Forget(); // clears all caches, for tests
+void Clear(); // clears all caches, for tests
 
 } // namespace client::AssetCatalogEx

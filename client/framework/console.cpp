@@ -7,7 +7,7 @@
 
 namespace client::Console {
 
-constexpr size_t Kept = 400;
+constexpr size_t MaxLines = 400;
 
 namespace {
 struct State {
@@ -24,7 +24,7 @@ State& The() {
 void Write(common::SimLog::Level level, std::string_view text) {
     std::lock_guard lock(The().Lock);
     std::fprintf(stderr, "%.*s\n", int(text.size()), text.data());
-    if (The().Lines.size() == Kept) The().Lines.pop_front();
+    if (The().Lines.size() == MaxLines) The().Lines.pop_front();
     The().Lines.push_back({level, std::string(text)});
     ++The().Count;
 }

@@ -72,12 +72,12 @@ void DownloadItem::UpdateCacedVersion(const std::string& hash, uint32_t crc) {
     m_CachedCrc.push_back(crc);
 }
 
-static bool IsWhole(const std::string& file, uint32_t crc) {
+static bool IsIntact(const std::string& file, uint32_t crc) {
     if (!FileUtility::FileExists(file)) return false;
     return crc == 0 || std::stoul(HashUtil::GetCRC32(file), nullptr, 16) == crc;
 }
 
-void DownloadItem::Forget(size_t version) {
+void DownloadItem::DeleteCached(size_t version) {
     FileUtility::SafeDeleteFile(GetCachePath(m_CachedHash[version]));
     std::erase(m_Checked, m_CachedHash[version]);
     m_CachedHash.erase(m_CachedHash.begin() + ptrdiff_t(version));
@@ -89,12 +89,12 @@ bool DownloadItem::CheckVersion(std::string_view hash, uint32_t crc) {
     size_t version = size_t(std::ranges::find(m_CachedHash, hash) - m_CachedHash.begin());
     const std::string file = GetCachePath(hash);
     const bool isChecked = std::ranges::find(m_Checked, hash) != m_Checked.end();
-    if (IsWhole(file, isChecked ? 0 : m_CachedCrc[version])) {
+    if (IsIntact(file, isChecked ? 0 : m_CachedCrc[version])) {
         if (!isChecked) m_Checked.emplace_back(hash);
         return true;
     }
     Error("{0} is missing or damaged and will be loaded again", file);
-    Forget(version);
+    DeleteCached(version);
     return false;
 }
 
@@ -130,7 +130,7 @@ void DownloadItem::Begin() {
         if (!m_Hash.empty()) {
             target = GetCachePath(m_Hash);
             if (CheckVersion(m_Hash, m_Crc)) return Finish();
-            while (m_CachedHash.size() >= CacheCount) Forget(0);
+            while (m_CachedHash.size() >= CacheCount) DeleteCached(0);
         }
     } catch (const common::DataError& error) {
         Error("{0}", error.what());
@@ -159,7 +159,7 @@ void DownloadItem::OnDownLooadProgress(float percent, uint64_t compBytes, uint64
 }
 
 void DownloadItem::OnDownloaded(bool hasCome, const std::string& target) {
-    m_IsDone = hasCome && IsWhole(target, m_Crc);
+    m_IsDone = hasCome && IsIntact(target, m_Crc);
     if (hasCome && !m_IsDone) {
         Error("{0} failed its checksum", GetDownloadUrl(m_Key));
         FileUtility::SafeDeleteFile(target);
@@ -214,7 +214,7 @@ common::OrderedMap<std::string, std::shared_ptr<DownloadItem>>& Downloader::Cach
     return *s_cachedList;
 }
 
-void Downloader::ForgetCachedList() { s_cachedList.reset(); }
+void Downloader::ClearCachedList() { s_cachedList.reset(); }
 
 void Downloader::SerializationCachedFile() {
     Serialization<std::string, CachedVersions> stored;

@@ -70,7 +70,7 @@ class DownloadItem : private CachedVersions, public std::enable_shared_from_this
     void Begin();
     void OnDownLooadProgress(float percent, uint64_t compBytes, uint64_t totalBytes);
     void OnDownloaded(bool hasCome, const std::string& target);
-    void Forget(size_t version); // removes the version and its file
+    void DeleteCached(size_t version); // removes the version and its file
     void Finish();
 
     int m_RetryCount = MaxRetryCount;
@@ -107,7 +107,7 @@ class Downloader : public std::enable_shared_from_this<Downloader> {
     static bool IsUrlCached(std::string_view url, std::string_view hash, uint32_t crc);
     static std::string GetUrlCachedPath(const std::string& url, std::string_view hash);
     static void SerializationCachedFile();
-    static void ForgetCachedList(); // it is read again on the next use: for tests
+    static void ClearCachedList(); // it is read again on the next use: for tests
 
     bool IsDone() const { return int(DoneList.size()) >= TotalCount; }
     uint64_t TotalSize() const { return m_TotalSize; }

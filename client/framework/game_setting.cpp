@@ -28,18 +28,18 @@ int UpdateFPS() {
 }
 
 static auto& s_serverUrl = common::PerGame<std::string>();
-static auto& s_isOwnServer = common::PerGame<bool>();
+static auto& s_isLocalServer = common::PerGame<bool>();
 const std::string& ServerUrl() { return s_serverUrl; }
 
 std::string ServerKey(std::string_view key) {
-    return std::string(key) + (s_isOwnServer || s_serverUrl.empty() ? "" : " " + s_serverUrl);
+    return std::string(key) + (s_isLocalServer || s_serverUrl.empty() ? "" : " " + s_serverUrl);
 }
 
 void SetServerUrl(const std::string& url, bool isOwn) {
     size_t scheme = url.find("://");
     if (!url.empty() && scheme == url.npos) throw common::FormatError("\"" + url + "\" is no address of a server");
     s_serverUrl = url.ends_with('/') ? url.substr(0, url.size() - 1) : url;
-    s_isOwnServer = isOwn;
+    s_isLocalServer = isOwn;
     ASSETS_CDN_URL = url.empty() ? "" : s_serverUrl + "/cdn";
     if (url.empty()) return;
     std::string host = s_serverUrl.substr(scheme + 3);

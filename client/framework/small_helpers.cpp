@@ -33,11 +33,11 @@ int32_t ShortIdUtils::FromShortId(std::string_view shortId) {
 // --- Reconnecting
 
 static constexpr const char* ReconnectKey = "m_reconnect_info";
-static constexpr int64_t TicksAMillisecond = 10'000, TicksBefore1970 = 621'355'968'000'000'000;
+static constexpr int64_t TicksPerMillisecond = 10'000, TicksBefore1970 = 621'355'968'000'000'000;
 
-int64_t ReconnectInfo::Timeout() const { return (TimeoutInTicks - TicksBefore1970) / TicksAMillisecond; }
+int64_t ReconnectInfo::Timeout() const { return (TimeoutInTicks - TicksBefore1970) / TicksPerMillisecond; }
 void ReconnectInfo::SetTimeout(int64_t localMilliseconds) {
-    TimeoutInTicks = localMilliseconds * TicksAMillisecond + TicksBefore1970;
+    TimeoutInTicks = localMilliseconds * TicksPerMillisecond + TicksBefore1970;
 }
 bool ReconnectInfo::IsValid() const { return Timeout() >= TimeUtils::LocalNowLongTimeStamp(); }
 

@@ -18,14 +18,14 @@ COMPONENT(AirDropClock, Component, airDropNode, airdropTipNode, airdropAudio, ai
           needPlayAirDropAn)
 
 void AirDropClock::UpdateAirDropTip(int32_t ticks) {
-    constexpr int32_t Least = 10;
-    constexpr float Whole = 300;
-    const bool isShown = ticks >= Least && !BattleResultData::IsEnd;
+    constexpr int32_t MinTicks = 10;
+    constexpr float TotalTicks = 300;
+    const bool isShown = ticks >= MinTicks && !BattleResultData::IsEnd;
     if (isShown && !airDropNode->IsActive() && airdropAudio) AudioManager::Instance().PlaySound(*airdropAudio);
     SetShown(airDropNode, isShown);
     SetShown(airdropTipNode, isShown && CameraFollow::OpenNewbieTip());
     if (!isShown) return;
-    airdropImage->fillAmount = float(ticks) / Whole;
+    airdropImage->fillAmount = float(ticks) / TotalTicks;
     const int32_t seconds = ticks / sim::PrototypeConfig::UpdateFPS() + 1;
     if (seconds == m_lastNum) return;
     m_lastNum = seconds;

@@ -88,8 +88,8 @@ void UISignalControl::UpdateFoot(sim::Frame& frame, const PlayerPointData& playe
 
 // Whether an indicator at this position overlaps neither a control nor another teammate's indicator.
 bool UISignalControl::IsClear(vec2 place) const {
-    constexpr float Apart = 54, Reach = 18, Control = 220; // units; wider objects are touch areas, not buttons
-    const auto isApart = [&](vec2 other) { return glm::distance(other, place) >= Apart; };
+    constexpr float MinDistance = 54, Reach = 18, Control = 220; // units; wider objects are touch areas, not buttons
+    const auto isApart = [&](vec2 other) { return glm::distance(other, place) >= MinDistance; };
     if (!std::ranges::all_of(m_taken, isApart)) return false;
     for (const vec2 off : {vec2(-Reach, -Reach), vec2(-Reach, Reach), vec2(Reach, -Reach), vec2(Reach, Reach)}) {
         const Object* over = engine::Pointers::At(engine::LocalToScreen(Owner(), place + off));
@@ -100,7 +100,7 @@ bool UISignalControl::IsClear(vec2 place) const {
 
 // Returns the free position at the screen's edge that is nearest to the teammate's direction.
 vec2 UISignalControl::PlaceMate(vec2 at, const SignalItem& item, bool isNew) {
-    constexpr float Step = 2.5f, Most = 45, Far = 10000; // degrees, units
+    constexpr float Step = 2.5f, MaxTurn = 45, Far = 10000; // degrees, units
     const vec2 middle = CameraFollow::Moffset, plain = Limit(at, item.width);
     const float way = Marks::Angle(plain - middle);
     const auto turned = [&](float degrees) {
@@ -111,9 +111,9 @@ vec2 UISignalControl::PlaceMate(vec2 at, const SignalItem& item, bool isNew) {
     if (!IsClear(place)) {
         const float before = std::remainder(Marks::Angle(item.Target() - middle) - way, 360.f);
         place = turned(before); // keeps the last direction, or neighbouring indicators would keep swapping places
-        if (isNew || std::abs(before) > Most || !IsClear(place)) {
+        if (isNew || std::abs(before) > MaxTurn || !IsClear(place)) {
             float degrees = Step;
-            while (degrees < Most && !IsClear(place = turned(degrees)))
+            while (degrees < MaxTurn && !IsClear(place = turned(degrees)))
                 degrees = degrees > 0 ? -degrees : Step - degrees;
         }
     }

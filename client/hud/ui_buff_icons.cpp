@@ -48,11 +48,11 @@ void UIBuffIconControl::OnAwake() { SetShown(buffItem, false); }
 void UIBuffIconControl::OnUpdateView(sim::Frame& frame) { UpdateItems(frame, CameraFollow::Followed()); }
 
 UIBuffIconControl::Pool& UIBuffIconControl::PoolOf(int32_t buffId) {
-    constexpr int Most = 20;
+    constexpr int MaxPooled = 20;
     auto& pool = m_pools[buffId];
     if (!pool)
         pool = std::make_unique<Pool>(
-            Most, 1, [this] { return Item(Instantiate(*buffItem, itemContent.Get()).Get<UIBuffIconItem>()); },
+            MaxPooled, 1, [this] { return Item(Instantiate(*buffItem, itemContent.Get()).Get<UIBuffIconItem>()); },
             [](Item item) {
                 if (item) item->Owner().Destroy();
             });

@@ -41,8 +41,8 @@ vec4 Look(vec4 color, vec2 at) {
 // --- The pool
 
 common::ObjectPool<UIDamageableInfo::Item>& UIDamageableInfo::InfoPool() {
-    constexpr int Most = 50;
-    static common::ObjectPool<Item> pool(Most, &CreateInfo, &DestroyInfo);
+    constexpr int MaxPooled = 50;
+    static common::ObjectPool<Item> pool(MaxPooled, &CreateInfo, &DestroyInfo);
     return pool;
 }
 UIDamageableInfo::Item UIDamageableInfo::GetInfo() {

@@ -110,10 +110,10 @@ void UIGuideTipView::ShowNext() {
 UIGuideTipView::Check UIGuideTipView::CanCheck(int32_t id) const {
     if (!m_cacheIds.empty() || id == 0 || id == m_currentId || IsUsedUp(id) ||
         TimeUtils::PassedTime() - m_currentStartTime < minShowTime)
-        return Check::Goes;
-    return Look() ? Check::Open : Check::Handled;
+        return Check::Skip;
+    return FindScene() ? Check::Evaluate : Check::SkipAll;
 }
-std::optional<UIGuideTipView::Scene> UIGuideTipView::Look() const {
+std::optional<UIGuideTipView::Scene> UIGuideTipView::FindScene() const {
     sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame || frame->GameStatus() == sim::GameStatus::UnInit || frame->GameStatus() == sim::GameStatus::End)
         return {};
@@ -133,8 +133,8 @@ void UIGuideTipView::RunChecks() {
                   {bloodTipId, &UIGuideTipView::CheckHealing}};
     for (const auto& check : checks) {
         const Check state = CanCheck(check.Id);
-        if (state == Check::Handled) return;
-        if (state == Check::Goes || !(this->*check.IsDue)(*Look())) continue;
+        if (state == Check::SkipAll) return;
+        if (state == Check::Skip || !(this->*check.IsDue)(*FindScene())) continue;
         return Raise(check.Id);
     }
 }
@@ -168,13 +168,13 @@ bool UIGuideTipView::CheckBetterWeapon(const Scene& scene) const {
 bool UIGuideTipView::CheckWeapon(const Scene& scene) const {
     for (const int32_t slot : {1, 2})
         if (Weapon(scene.Frame, scene.Self.Entity, slot).WeaponId != 0) return false;
-    return LiesNear(scene, PropType::Weapon, weaponTipDistance);
+    return IsPropNear(scene, PropType::Weapon, weaponTipDistance);
 }
 bool UIGuideTipView::CheckHealing(const Scene& scene) const {
     const auto* store = scene.Frame.TryGet<sim::ReplenishBlood>(scene.Self.Entity);
-    return (!store || store->BloodVolume <= 0) && LiesNear(scene, PropType::BloodBottleVolume, bloodTipDistance);
+    return (!store || store->BloodVolume <= 0) && IsPropNear(scene, PropType::BloodBottleVolume, bloodTipDistance);
 }
-bool UIGuideTipView::LiesNear(const Scene& scene, PropType type, float distance) {
+bool UIGuideTipView::IsPropNear(const Scene& scene, PropType type, float distance) {
     for (const auto& nodes : sim::FrameExtensions::AllPropNode(scene.Frame))
         for (auto&& [key, node] : nodes) {
             if (node.NodeId == 0 || Distance(scene.Self, ToScene(node.Vector2)) > distance) continue;

@@ -50,16 +50,16 @@ class UIGuideTipView : public engine::Component {
         sim::Frame& Frame;
         const RoomData& Self;
     };
-    enum class Check { Goes, Handled, Open }; // skip this hint; skip all; evaluate its condition
+    enum class Check { Skip, SkipAll, Evaluate }; // skip this hint; skip all; evaluate its condition
     Check CanCheck(int32_t id) const;
     bool IsUsedUp(int32_t id) const;
-    std::optional<Scene> Look() const;
+    std::optional<Scene> FindScene() const;
     void RunChecks();
     bool CheckPoison(const Scene& scene) const;
     bool CheckBetterWeapon(const Scene& scene) const;
     bool CheckWeapon(const Scene& scene) const;
     bool CheckHealing(const Scene& scene) const;
-    static bool LiesNear(const Scene& scene, sim::PropType type, float distance);
+    static bool IsPropNear(const Scene& scene, sim::PropType type, float distance);
     void CheckSquads(const lockstep::SimGame& game);
     void ShowNext();
 

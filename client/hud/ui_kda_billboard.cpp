@@ -73,12 +73,12 @@ void UIKdaBillboardItem::InitData(sim::Frame& frame, const KdaEntry& news) {
 // --- The feed
 
 void UIKdaBillboard::OnAwake() {
-    constexpr int Most = 21;
+    constexpr int MaxPooled = 21;
     minShowTime = std::min(minShowTime, showTime);
     SetShown(item, false);
     SetShown(poisonItem, false);
-    m_itemPool = std::make_unique<Marks::Pool>(item, itemContent.Get(), Most);
-    m_poisonPool = std::make_unique<Marks::Pool>(poisonItem, itemContent.Get(), Most);
+    m_itemPool = std::make_unique<Marks::Pool>(item, itemContent.Get(), MaxPooled);
+    m_poisonPool = std::make_unique<Marks::Pool>(poisonItem, itemContent.Get(), MaxPooled);
 }
 void UIKdaBillboard::OnEnable() {
     m_billboards.clear();

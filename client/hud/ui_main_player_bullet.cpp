@@ -63,7 +63,7 @@ void UIMainPlayerInfo::UpdateBullet(sim::Frame& frame) {
     SetShown(reloadNode, false);
     SetShown(bulletValNode, mark.ShowsValue);
     SetShown(bulletTipNode, UIAttackControl::IsShortOfBullets);
-    if (!mark.ShowsValue) return RestBullet();
+    if (!mark.ShowsValue) return ResetBullet();
     if (weapon.BulletNum != m_bulletNum) bulletValText->text = std::to_string(m_bulletNum = weapon.BulletNum);
     const float shown = mark.Replenish > 0 ? mark.Replenish : float(m_bulletNum);
     m_bulletFill = weapon.ClipSize > 0 ? shown / float(weapon.ClipSize) : 0;
@@ -99,7 +99,7 @@ bool UIMainPlayerInfo::UpdateBullet() {
     if (!fsm) return false;
     const FixedVector2 aim = IsArmed(fsm->State) ? AimDirection(*frame, entity) : FixedVector2();
     if (!sim::InputSystem::IsGiven(aim)) {
-        RestBullet();
+        ResetBullet();
         return true;
     }
     constexpr float Same = 65 / 65536.f, Begun = 0.1f;
@@ -128,7 +128,7 @@ bool UIMainPlayerInfo::UpdateBullet() {
     return true;
 }
 
-void UIMainPlayerInfo::RestBullet() {
+void UIMainPlayerInfo::ResetBullet() {
     m_distance = m_lastDistance = 0;
     PutBullet(bulletBasePos);
 }

@@ -62,7 +62,7 @@ class UIMainPlayerInfo : public UIPlayerInfo, public BattlePanel<UIMainPlayerInf
     BulletMark ChooseBulletMark(sim::Frame& frame);
     bool UpdateBullet(); // places the marker; false: it is hidden
     void UpdateBulletNum();
-    void RestBullet();
+    void ResetBullet();
     void PutBullet(glm::vec2 at);
     lockstep::FixedVector2 AimDirection(sim::Frame& frame, lockstep::EntityHandle entity) const;
     int32_t m_bulletNum = -1; // as displayed; -1: none

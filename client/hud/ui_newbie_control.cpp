@@ -141,10 +141,10 @@ void UINewbieControl::LogNewbieLog(const std::string& name) { BattleLogData::Sen
 engine::ComponentTask<> UINewbieControl::OnFinishChallenge(bool result) {
     if (result) finishText->SetTextKey("Newbie_Won");
     if (result && sim::BirthConfig::IsChallenge()) { // collects the level's prize, also outside the lobby's guide
-        constexpr int32_t Patience = 500, Step = 20; // ms; the player doesn't wait longer for the server
+        constexpr int32_t Timeout = 500, Step = 20;  // ms; the player doesn't wait longer for the server
         const common::Task<std::string> prize = HttpManager::Instance().PostRequest(
             common::Format("challenge/collection/{0}", *sim::ChallengeConfig::LevelId), "", false);
-        for (int32_t waited = 0; waited < Patience && !prize.IsDone(); waited += Step) co_await common::Delay(Step);
+        for (int32_t waited = 0; waited < Timeout && !prize.IsDone(); waited += Step) co_await common::Delay(Step);
     }
     ShowFinish();
 }

@@ -30,8 +30,8 @@ COMPONENT(UIOtherPlayerInfo, UIPlayerInfo, assistNode, aimNode, teamColor, enemy
 // --- The pool
 
 common::ObjectPool<UIOtherPlayerInfo::Item>& UIOtherPlayerInfo::InfoPool() {
-    constexpr int Most = 30;
-    static common::ObjectPool<Item> pool(Most, &CreateInfo, &DestroyInfo);
+    constexpr int MaxPooled = 30;
+    static common::ObjectPool<Item> pool(MaxPooled, &CreateInfo, &DestroyInfo);
     return pool;
 }
 UIOtherPlayerInfo::Item UIOtherPlayerInfo::GetInfo() {

@@ -131,8 +131,8 @@ void UIPlayerInfo::UpdateStock(sim::Frame& frame) {
 }
 
 void UIPlayerInfo::ShowReload(int32_t ticksLeft, int32_t total) {
-    constexpr int32_t Least = 5;
-    total = std::max(total, Least);
+    constexpr int32_t MinTotal = 5;
+    total = std::max(total, MinTotal);
     reloadProgressImg->fillAmount = float(total - ticksLeft) / float(total);
 }
 

@@ -37,12 +37,12 @@ void UIPropShowItem::OnFrame() {
 }
 
 void UIPropShow::OnAwake() {
-    constexpr int Most = 15;
+    constexpr int MaxPooled = 15;
     UIManager::Instance().SetAnchorsOffset(itemContent.Get(), true, 0.01f); // avoids the screen's notch
     SetShown(propItem, false);
     SetShown(weaponItem, false);
-    m_propPool = std::make_unique<Marks::Pool>(propItem, itemContent.Get(), Most);
-    m_weaponPool = std::make_unique<Marks::Pool>(weaponItem, itemContent.Get(), Most);
+    m_propPool = std::make_unique<Marks::Pool>(propItem, itemContent.Get(), MaxPooled);
+    m_weaponPool = std::make_unique<Marks::Pool>(weaponItem, itemContent.Get(), MaxPooled);
 }
 void UIPropShow::OnEnable() {
     lockstep::SimEventDispatcher::Subscribe<sim::EventSelectProp>(this,

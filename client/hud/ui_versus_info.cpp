@@ -135,13 +135,13 @@ void UIVersusInfo::UpdatePrice(sim::Frame& frame) {
 void UIVersusInfo::RollPrices(sim::Frame& frame) {
     if (slotsAnimation) slotsAnimation->Play();
     UpdatePrice(frame);
-    constexpr float Longest = 5.5f, Apart = 0.5f; // seconds
+    constexpr float LastDuration = 5.5f, Interval = 0.5f; // seconds
     const auto slots = priceboard->Children();
     for (size_t i = 0; i < slots.size(); ++i) {
         auto& item = *slots[i]->GetBelow<UiFruitPriceItem>(Which::All);
         SetShown(item.container, true);
         item.price->SetEnabled(false);
-        const float duration = Longest - Apart * float(slots.size() - 1 - i);
+        const float duration = LastDuration - Interval * float(slots.size() - 1 - i);
         item.PlaySlots(duration, [it = Ref<UiFruitPriceItem>(&item)] {
             if (!it) return;
             it->price->SetEnabled(true);

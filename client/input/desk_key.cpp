@@ -60,8 +60,8 @@ void DeskKey::Hold() {
     if (!stick->IsHeldBy(finger)) return;
     const float reach = control ? control->Reach() : 0;
     glm::vec2 way = VectorToMouse() - m_from;
-    constexpr float Still = 0.5f; // world units; smaller mouse movements are ignored
-    if (!control && glm::length(way) < Still) way = glm::vec2(0);
+    constexpr float MinMove = 0.5f; // world units; smaller mouse movements are ignored
+    if (!control && glm::length(way) < MinMove) way = glm::vec2(0);
     way = reach > 0 ? way / std::max(reach, glm::length(way)) : Normalized(way);
     stick->DragTo(finger, stick->downPos + way * stick->movableRadius * 0.99f);
     if (engine::Input::WasReleased(Code())) return stick->Release(finger);

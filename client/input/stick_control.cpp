@@ -79,18 +79,18 @@ int StickControl::Slot(sim::Frame& frame) const {
 
 sim::AimResult CheckAim(sim::Frame& frame, lockstep::EntityHandle entity, int conditionId, vec2 aim,
                         lockstep::FixedNum range, bool isThrow) {
-    struct Asked {
+    struct Query {
         const sim::Frame* Frame = nullptr;
         int AtFrame = 0, Tick = 0, Condition = 0;
         lockstep::EntityHandle Entity;
         vec2 Aim{0};
         lockstep::FixedNum Range;
         bool IsThrow = false;
-        bool operator==(const Asked&) const = default;
+        bool operator==(const Query&) const = default;
     };
-    static auto& known = common::PerBattle<std::array<std::pair<Asked, sim::AimResult>, 4>>();
+    static auto& known = common::PerBattle<std::array<std::pair<Query, sim::AimResult>, 4>>();
     static auto& next = common::PerBattle<size_t>();
-    const Asked asked{&frame, engine::Time::Frame(), frame.Number(), conditionId, entity, aim, range, isThrow};
+    const Query asked{&frame, engine::Time::Frame(), frame.Number(), conditionId, entity, aim, range, isThrow};
     for (const auto& [question, answer] : known)
         if (question == asked) return answer;
     auto& place = known[next++ % known.size()];

@@ -71,11 +71,11 @@ vec2 DragAssist::Toward(sim::Frame& frame, lockstep::EntityHandle shooter, const
 
 // --- Intended direction
 
-vec2 SlipGuard::Meant(vec2 newest, int kept, float meantDegrees) {
+vec2 SlipGuard::Intended(vec2 newest, int kept, float intendedDegrees) {
     m_directions.push_back(newest);
     if (int(m_directions.size()) > kept + 1) m_directions.erase(m_directions.begin());
     for (size_t i = m_directions.size() - 1; i > 0; --i)
-        if (std::abs(DegreesBetween(m_directions[i - 1], m_directions[i])) > meantDegrees) return m_directions[i];
+        if (std::abs(DegreesBetween(m_directions[i - 1], m_directions[i])) > intendedDegrees) return m_directions[i];
     return m_directions.front();
 }
 

@@ -35,8 +35,8 @@ class DragAssist {
 class SlipGuard {
   public:
     void Clear() { m_directions.clear(); }
-    // kept: number of directions stored beside the newest one. Turns above meantDegrees count as intended.
-    glm::vec2 Meant(glm::vec2 newest, int kept, float meantDegrees);
+    // kept: number of directions stored beside the newest one. Turns above intendedDegrees count as intended.
+    glm::vec2 Intended(glm::vec2 newest, int kept, float intendedDegrees);
 
   private:
     std::vector<glm::vec2> m_directions;

@@ -88,7 +88,7 @@ void UIAttackControl::OnTouchBegin(vec2 at, vec2 axis) {
     m_isDown = true, IsCancel = false;
     m_joystickAxis = Normalized(axis);
     m_dragAssist.Begin(at);
-    m_toldTick = -1, m_isTap = false;
+    m_writtenTick = -1, m_isTap = false;
     ShowCancel(true);
     m_slipGuard.Clear();
 }
@@ -99,7 +99,7 @@ void UIAttackControl::OnTouchMove(vec2 thumb, vec2 axis, bool isCancel) {
     axis = m_dragAssist.Turn(*frame, Entity, InHand(*frame, Entity), *joystick, axis);
     if (!joystick->limitDrag) PlaceThumb(thumb);
     m_joystickAxis = Normalized(axis);
-    if (IsSingle(*frame)) m_joystickAxis = m_slipGuard.Meant(m_joystickAxis, singleCorrectNum, singleCorrectAngle);
+    if (IsSingle(*frame)) m_joystickAxis = m_slipGuard.Intended(m_joystickAxis, singleCorrectNum, singleCorrectAngle);
     IsCancel = isCancel;
     if (!joystick->limitDrag) ShowCancel(true);
 }
@@ -108,7 +108,7 @@ void UIAttackControl::Lift(vec2 origin, bool isCancel) {
     // A tap may be shorter than a tick: the press lasts until one tick has read it.
     if (sim::Frame* frame = VorlanTools::GetFrameVerified();
         frame && frame->Exists(Entity) && !isCancel && !IsSingle(*frame)) {
-        if (m_toldTick < 0) WriteInput(*frame);
+        if (m_writtenTick < 0) WriteInput(*frame);
         m_isTap = true;
     }
     Owner().SetSiblingIndex(0);
@@ -212,11 +212,11 @@ void UIAttackControl::OnFrame() {
 void UIAttackControl::WriteInput(sim::Frame& frame) {
     const int slot = Slot(frame);
     if (slot < 0 || IsTraining(frame)) return;
-    if (m_isTap && LocalInput::InputFrame != m_toldTick) m_isTap = false;
+    if (m_isTap && LocalInput::InputFrame != m_writtenTick) m_isTap = false;
     if (m_isDown) {
         const vec2 aim = CorrectAxis(frame);
         LocalInput::SetAttackAxis(slot, aim.x, aim.y);
-        if (m_toldTick < 0) m_toldTick = LocalInput::InputFrame;
+        if (m_writtenTick < 0) m_writtenTick = LocalInput::InputFrame;
     }
     LocalInput::SetAttackIsDown(slot, m_isDown || m_isTap);
 }

@@ -51,8 +51,8 @@ class UIAttackControl : public WeaponButtons {
     vec2 m_joystickAxis{0};
     DragAssist m_dragAssist;
     SlipGuard m_slipGuard;
-    int m_toldTick = -1;  // LocalInput::InputFrame when the press was first written to the input; -1: not yet
-    bool m_isTap = false; // released, but not yet read by a tick
+    int m_writtenTick = -1; // LocalInput::InputFrame when the press was first written to the input; -1: not yet
+    bool m_isTap = false;   // released, but not yet read by a tick
     bool m_isDown = false;
 };
 

@@ -200,7 +200,7 @@ std::string CrashFile() { return engine::Device::DataFolder() + "/crash.txt"; }
 std::terminate_handler s_lastHandler = nullptr;
 
 // Terminate handler: writes the uncaught error to a file, which the next start sends.
-[[noreturn]] void KeepCrash() {
+[[noreturn]] void WriteCrashFile() {
     std::string problem = "unknown";
     try {
         if (std::exception_ptr error = std::current_exception()) std::rethrow_exception(error);
@@ -224,7 +224,7 @@ class DesktopApp : public AppServices {
     }
     void CreateApp() override { SendLastCrash(); }
     void ReportUncaughtErrors(bool areFatal) override {
-        if (areFatal && std::get_terminate() != &KeepCrash) s_lastHandler = std::set_terminate(&KeepCrash);
+        if (areFatal && std::get_terminate() != &WriteCrashFile) s_lastHandler = std::set_terminate(&WriteCrashFile);
     }
 
     void LogEvent(const std::string& name, const std::vector<AnalyticsParameter>& parameters) override {

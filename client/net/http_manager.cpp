@@ -145,21 +145,21 @@ std::string Resolve(const std::string& base, const std::string& path) {
     return (root == base.npos ? base + "/" : base.substr(0, base.rfind('/') + 1)) + path;
 }
 
-Task<std::string> Given(std::string text) { co_return text; }
+Task<std::string> Completed(std::string text) { co_return text; }
 
 // Retries a request until the backend answers, for up to 10 s: a phone that changes networks loses replies.
-Task<WebReply> AskUntilAnswered(WebRequest request) {
+Task<WebReply> SendWithRetries(WebRequest request) {
     // In ms. The first timeout is short, as a dead connection reports no error.
-    constexpr int32_t FirstTry = 5000, Patience = 10'000;
+    constexpr int32_t FirstTimeout = 5000, TotalTimeout = 10'000;
     using namespace std::chrono;
     const auto begin = steady_clock::now();
     const int32_t limit = request.Timeout;
-    request.Timeout = std::min(limit, FirstTry);
+    request.Timeout = std::min(limit, FirstTimeout);
     for (int32_t pause = 300;; pause = std::min(2 * pause, 2000)) {
         WebCall call = engine::SendWeb(request);
         WebReply reply = co_await call;
         const auto after = int32_t(duration_cast<milliseconds>(steady_clock::now() - begin).count()) + pause;
-        if ((IsAnswer(reply) && !IsTooEarly(reply)) || after >= std::min(limit, Patience)) co_return reply;
+        if ((IsAnswer(reply) && !IsTooEarly(reply)) || after >= std::min(limit, TotalTimeout)) co_return reply;
         Task<> wait = common::Delay(pause);
         co_await wait;
         request.Timeout = limit - after;
@@ -168,15 +168,15 @@ Task<WebReply> AskUntilAnswered(WebRequest request) {
 
 // A POST request without an answer. The server may have processed it, so a repetition is sent with the same idempotency
 // key.
-struct OpenCall {
+struct UnansweredCall {
     std::string Path, Body, IdempotencyKey;
 };
-std::vector<OpenCall>& OpenCalls() {
-    static auto& calls = common::PerPlayer<std::vector<OpenCall>>();
+std::vector<UnansweredCall>& UnansweredCalls() {
+    static auto& calls = common::PerPlayer<std::vector<UnansweredCall>>();
     return calls;
 }
 std::string TakeIdempotencyKey(const std::string& path, const std::string& body) {
-    std::vector<OpenCall>& calls = OpenCalls();
+    std::vector<UnansweredCall>& calls = UnansweredCalls();
     auto open = std::ranges::find_if(calls, [&](const auto& each) { return each.Path == path && each.Body == body; });
     if (open == calls.end()) {
         std::random_device random;
@@ -263,7 +263,7 @@ Task<std::string> HttpManager::GetAsyncByTask(std::string path, std::string quer
     Counted counted(isSilence);
     WebRequest request = Prepare("GET", path);
     request.Url = ParseUrlParams(request.Url, queryJson);
-    Task<WebReply> answer = AskUntilAnswered(request);
+    Task<WebReply> answer = SendWithRetries(request);
     WebReply reply = co_await answer;
     co_return ReadAnswer(request.Url, reply);
 }
@@ -271,35 +271,35 @@ Task<std::string> HttpManager::GetAsyncByTask(std::string path, std::string quer
 // Asks the backend, once it can be reached again, whether it has processed a request that got no answer. Scripts get
 // the result as the event "Late_Answer", with the path and the answer. The header Only-Answered keeps the backend from
 // processing the request now, when the player may no longer want it.
-static Task<> FetchLateAnswer(WebRequest request, OpenCall call) {
-    auto isIt = [&](const OpenCall& each) { return each.IdempotencyKey == call.IdempotencyKey; };
+static Task<> FetchLateAnswer(WebRequest request, UnansweredCall call) {
+    auto isIt = [&](const UnansweredCall& each) { return each.IdempotencyKey == call.IdempotencyKey; };
     request.Headers.emplace_back("Only-Answered", "1");
     for (int32_t pause = 1000;; pause = std::min(2 * pause, 5000)) {
         Task<> wait = common::Delay(pause);
         co_await wait;
-        if (std::ranges::none_of(OpenCalls(), isIt)) co_return; // the player repeated the request, or signed out
+        if (std::ranges::none_of(UnansweredCalls(), isIt)) co_return; // the player repeated the request, or signed out
         for (auto& [name, value] : request.Headers)
             // The access token may have been renewed.
             if (name == "Authorization") value = "Bearer " + HttpManager::Instance().Token();
         WebCall sent = engine::SendWeb(request);
         WebReply reply = co_await sent;
         if (!IsAnswer(reply) || reply.Status == 401) continue;
-        if (std::erase_if(OpenCalls(), isIt) > 0) Host().NotifyScripts("Late_Answer", {call.Path, reply.Body});
+        if (std::erase_if(UnansweredCalls(), isIt) > 0) Host().NotifyScripts("Late_Answer", {call.Path, reply.Body});
         co_return;
     }
 }
 Task<std::string> HttpManager::PostAsyncByTask(std::string path, std::string bodyJson, bool isSilence) {
     Counted counted(isSilence);
-    const OpenCall call{path, bodyJson, TakeIdempotencyKey(path, bodyJson)};
+    const UnansweredCall call{path, bodyJson, TakeIdempotencyKey(path, bodyJson)};
     WebRequest request = Prepare("POST", path);
     Fill(request, bodyJson, call.IdempotencyKey);
-    Task<WebReply> answer = AskUntilAnswered(request);
+    Task<WebReply> answer = SendWithRetries(request);
     WebReply reply = co_await answer;
     const bool isLost = !IsAnswer(reply);
     if (!m_token.empty() && (isLost || reply.Status == 401)) {
         constexpr size_t MaxOpen = 8; // limits the list while there is no network
-        if (OpenCalls().size() == MaxOpen) OpenCalls().erase(OpenCalls().begin());
-        OpenCalls().push_back(call);
+        if (UnansweredCalls().size() == MaxOpen) UnansweredCalls().erase(UnansweredCalls().begin());
+        UnansweredCalls().push_back(call);
     }
     if (isLost) FetchLateAnswer(request, call);
     co_return ReadAnswer(request.Url, reply);
@@ -325,7 +325,7 @@ Task<std::string> HttpManager::Now(bool isSilence, const Callback& cb, Send send
         answer = ReadAnswer(url, send(url).Wait());
     }
     cb(answer);
-    return Given(std::move(answer));
+    return Completed(std::move(answer));
 }
 Task<std::string> HttpManager::GetRequest(std::string path, std::string queryJson, bool isSilence, Callback cb) {
     if (!cb) return GetAsyncByTask(std::move(path), std::move(queryJson), isSilence);

@@ -16,7 +16,7 @@ std::string LobbyUrl() {
 }
 
 template <class T>
-common::Task<Result<T>> Tell(common::Task<Result<T>> call, LobbyService::Callback<T> cb) {
+common::Task<Result<T>> CallBack(common::Task<Result<T>> call, LobbyService::Callback<T> cb) {
     Result<T> answer = co_await call;
     if (cb) cb(answer);
     co_return answer;
@@ -64,19 +64,19 @@ common::Task<Result<GetRoomResponse>> LobbyService::GetRoomAsync(GetRoomRequest 
 }
 
 common::Task<Result<LobbyRoom>> LobbyService::GetRecruitDataAsync(std::string roomId, Callback<LobbyRoom> cb) {
-    return Tell(HttpUtils::GetAsync<LobbyRoom>(LobbyUrl() + "/recruit/data/get", {}, {{"roomId", roomId}}), cb);
+    return CallBack(HttpUtils::GetAsync<LobbyRoom>(LobbyUrl() + "/recruit/data/get", {}, {{"roomId", roomId}}), cb);
 }
 common::Task<Result<std::vector<LobbyRoom>>> LobbyService::FilterRecruitListAsync(RecruitFilterRequest request,
                                                                                   Callback<std::vector<LobbyRoom>> cb) {
-    return Tell(Post<std::vector<LobbyRoom>>("/recruit/list/filter", request), cb);
+    return CallBack(Post<std::vector<LobbyRoom>>("/recruit/list/filter", request), cb);
 }
 common::Task<Result<std::vector<LobbyRoom>>> LobbyService::RefreshRecruitListAsync(
     std::vector<std::string> roomIds, Callback<std::vector<LobbyRoom>> cb) {
-    return Tell(Post<std::vector<LobbyRoom>>("/recruit/list/refresh", roomIds), cb);
+    return CallBack(Post<std::vector<LobbyRoom>>("/recruit/list/refresh", roomIds), cb);
 }
 common::Task<Result<std::vector<ChatMessage>>> LobbyService::GetChatHistoryAsync(
     Callback<std::vector<ChatMessage>> cb) {
-    return Tell(HttpUtils::GetAsync<std::vector<ChatMessage>>(LobbyUrl() + "/lobby/chat/history"), cb);
+    return CallBack(HttpUtils::GetAsync<std::vector<ChatMessage>>(LobbyUrl() + "/lobby/chat/history"), cb);
 }
 
 common::Task<Result<std::vector<ChatUserData>>> LobbyService::GetChatUsersAsync(
@@ -103,26 +103,26 @@ common::Task<Result<std::vector<ChatUserData>>> LobbyService::GetChatUsersAsync(
 }
 common::Task<Result<ChatUserData>> LobbyService::GetChatUserAsync(int32_t userId, Callback<ChatUserData> cb) {
     auto found = m_chatUserCache->find(userId);
-    if (found == m_chatUserCache->end()) return Tell(First(GetChatUsersAsync({userId})), cb);
+    if (found == m_chatUserCache->end()) return CallBack(First(GetChatUsersAsync({userId})), cb);
     common::TaskSource<Result<ChatUserData>> source;
     source.SetResult(CommonResult<ChatUserData>::Succ(found->second));
-    return Tell(source.GetTask(), cb);
+    return CallBack(source.GetTask(), cb);
 }
 
 common::Task<Result<std::vector<FriendStateUpdate>>> LobbyService::GetFriendStatesAsync(
     std::vector<int32_t> userIds, Callback<std::vector<FriendStateUpdate>> cb) {
-    return Tell(Post<std::vector<FriendStateUpdate>>("/lobby/friend/state", userIds), cb);
+    return CallBack(Post<std::vector<FriendStateUpdate>>("/lobby/friend/state", userIds), cb);
 }
 common::Task<Result<FriendStateUpdate>> LobbyService::GetFriendStateAsync(int32_t userId,
                                                                           Callback<FriendStateUpdate> cb) {
-    return Tell(First(GetFriendStatesAsync({userId})), cb);
+    return CallBack(First(GetFriendStatesAsync({userId})), cb);
 }
 common::Task<Result<std::vector<UserState>>> LobbyService::GetUserStatesAsync(std::vector<int32_t> userIds,
                                                                               Callback<std::vector<UserState>> cb) {
-    return Tell(Post<std::vector<UserState>>("/lobby/user/state", userIds), cb);
+    return CallBack(Post<std::vector<UserState>>("/lobby/user/state", userIds), cb);
 }
 common::Task<Result<UserState>> LobbyService::GetUserStateAsync(int32_t userId, Callback<UserState> cb) {
-    return Tell(First(GetUserStatesAsync({userId})), cb);
+    return CallBack(First(GetUserStatesAsync({userId})), cb);
 }
 
 } // namespace client

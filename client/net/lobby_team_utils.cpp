@@ -70,8 +70,8 @@ void LobbyTeamUtils::OnStart() {
 void LobbyTeamUtils::OnFrame() {
     LobbyNetwork.Service();
     ServerUtils::Update();
-    constexpr int64_t Kept = 60'000; // ms for which the server keeps the place of a lost player
-    if (!m_isAway || TimeUtils::PassedTime() - m_lostSince < Kept) return;
+    constexpr int64_t PlaceTimeout = 60'000; // ms for which the server keeps the place of a lost player
+    if (!m_isAway || TimeUtils::PassedTime() - m_lostSince < PlaceTimeout) return;
     m_isAway = false; // the player's place in the room has expired
     Host().NotifyScripts("On_Lobby_Team_Update_Data", {});
 }
@@ -328,7 +328,7 @@ void LobbyTeamUtils::OnRoomUpdated(const LobbyRoomPacket& room) {
 void LobbyTeamUtils::SyncPlayerState() {
     if (!IsInRoom() || RoomData().State == LobbyRoomState::Matching) return;
     const bool isToldToPlay = IsPlayerGameing(GetPlayerById(0).State);
-    const bool plays = MatchFlow::Step() >= MatchStep::Entering && MatchFlow::Step() <= MatchStep::ComingBack;
+    const bool plays = MatchFlow::Step() >= MatchStep::Entering && MatchFlow::Step() <= MatchStep::Reconnecting;
     if (isToldToPlay ? MatchFlow::IsFree() : plays)
         UpdatePlayer(int32_t(plays ? LobbyPlayerState::Playing : LobbyPlayerState::Waiting), 0, 0);
 }

@@ -44,7 +44,7 @@ void End() {
 }
 
 // Timeout for a server that accepts the connection, but sends no room or starts no battle.
-common::Task<> EndSilence(int number) {
+common::Task<> DisconnectIfSilent(int number) {
     auto isOver = [number] { return number != g_connections || !InGaming; };
     auto hasBegun = [] {
         lockstep::SessionRunner* runner = lockstep::SessionRunner::Default();
@@ -60,11 +60,11 @@ common::Task<> EndSilence(int number) {
 }
 
 // One attempt to reconnect. True: the player is back in the room.
-common::Task<bool> Reach(RoomCheckResponse room, std::function<bool()> isOver) {
-    constexpr int Pause = 50, Patience = 8000; // ms
+common::Task<bool> TryReconnect(RoomCheckResponse room, std::function<bool()> isOver) {
+    constexpr int Pause = 50, Timeout = 8000; // ms
     MatchNetwork& network = MatchManager::Network();
     network.Connect(room.ServerIp, room.ServerPort, Host().Token());
-    for (int waited = 0; waited < Patience; waited += Pause) {
+    for (int waited = 0; waited < Timeout; waited += Pause) {
         common::Task<> pause = common::Delay(Pause);
         co_await pause;
         if (network.InRoom()) co_return true;
@@ -76,25 +76,25 @@ common::Task<bool> Reach(RoomCheckResponse room, std::function<bool()> isOver) {
 }
 
 // Resends messages that may have been lost with the connection.
-void SayAgain() {
+void ResendMessages() {
     const BattleResult& result = BattleResultData::GameResult;
     if (!result.IsNull() && result.RoomId == BattleMatchData::RoomId) SendResult(result);
     if (g_connection.LeaveCall) LeaveMatch(std::exchange(g_connection.LeaveCall, nullptr));
 }
 
-common::Task<> ComeBack() {
-    constexpr int MostRefusals = 4; // failed reconnects while the server reports the battle as running
+common::Task<> Reconnect() {
+    constexpr int MaxRefusals = 4; // failed reconnects while the server reports the battle as running
     const MatchStep before = MatchFlow::Step();
     const int number = ++g_connections;
     g_connection = {.LeaveCall = std::move(g_connection.LeaveCall)};
-    auto isOver = [number] { return number != g_connections || MatchFlow::Step() != MatchStep::ComingBack; };
-    MatchFlow::SetStep(MatchStep::ComingBack);
-    int32_t patience = 3000; // ms; doubled with each attempt, for slow networks
-    for (int refusals = 0; refusals < MostRefusals;) {
-        common::Task<RoomCheck> ask = MatchService::AskForRoom(patience);
+    auto isOver = [number] { return number != g_connections || MatchFlow::Step() != MatchStep::Reconnecting; };
+    MatchFlow::SetStep(MatchStep::Reconnecting);
+    int32_t timeout = 3000; // ms; doubled with each attempt, for slow networks
+    for (int refusals = 0; refusals < MaxRefusals;) {
+        common::Task<RoomCheck> ask = MatchService::AskForRoom(timeout);
         const RoomCheck check = co_await ask;
         if (isOver()) co_return;
-        patience = std::min(patience * 2, HttpUtils::Timeout);
+        timeout = std::min(timeout * 2, HttpUtils::Timeout);
         if (check.IsAnswered && !check.Room) {
             // No error message for players who wanted to leave, or who are asked to sign in again.
             g_connection.IsUnwanted = check.IsSignedOut || g_connection.LeaveCall;
@@ -109,16 +109,16 @@ common::Task<> ComeBack() {
         // Lets screens check whether the device is offline.
         if (!check.IsAnswered) GameEvent::DispatchEvent("OnMatchStep");
         if (check.Room) {
-            common::Task<bool> reach = Reach(*check.Room, isOver);
+            common::Task<bool> reach = TryReconnect(*check.Room, isOver);
             const bool isBack = co_await reach;
             if (number != g_connections) co_return;
             if (isBack) {
                 if (!isOver()) MatchFlow::SetStep(before); // otherwise the room packet has set it already
-                EndSilence(number);
-                SayAgain();
+                DisconnectIfSilent(number);
+                ResendMessages();
                 co_return;
             }
-            LeavesSilentRoom = ++refusals == MostRefusals;
+            LeavesSilentRoom = ++refusals == MaxRefusals;
         }
         common::Task<> pause = common::Delay(ReconnectInterval);
         co_await pause;
@@ -128,9 +128,9 @@ common::Task<> ComeBack() {
 }
 
 void OnMatchDisconnected() {
-    if (!InGaming || MatchFlow::Step() == MatchStep::ComingBack) return; // ComeBack detects a failed attempt itself
+    if (!InGaming || MatchFlow::Step() == MatchStep::Reconnecting) return; // Reconnect detects a failed attempt itself
     WhyLost = "Match Network IS ERROR";
-    g_connection.IsUnwanted || g_connection.IsSilent ? End() : void(ComeBack());
+    g_connection.IsUnwanted || g_connection.IsSilent ? End() : void(Reconnect());
 }
 void OnMatchLeft(wire::Match::LeaveRoomRetCode code) {
     if (!InGaming) return;
@@ -189,7 +189,7 @@ bool Connect(const std::string& ip, int32_t port) {
     g_connection = {};
     HasLeftRoom = false;
     MatchManager::Network().Connect(ip, port, Host().Token());
-    EndSilence(++g_connections);
+    DisconnectIfSilent(++g_connections);
     return true;
 }
 

@@ -14,25 +14,25 @@ struct Flow {
     MatchStep Step = MatchStep::Idle;
     int64_t SearchedSince = 0, FoundAt = 0;
 };
-auto& g_way = common::PerGame<Flow>();
+auto& g_flow = common::PerGame<Flow>();
 auto& g_isInRoom = common::PerBattle<bool>();
 
 // Signing out ends the search. The next player can't start a match until an open match connection is closed.
 [[maybe_unused]] const bool g_endsWithPlayer = [] {
     common::OnLifetimeEnd(common::Lifetime::Player, [] {
-        g_way = {HasConnection() ? MatchStep::Leaving : MatchStep::Idle, 0, 0};
+        g_flow = {HasConnection() ? MatchStep::Leaving : MatchStep::Idle, 0, 0};
     });
     return true;
 }();
 
 } // namespace
 
-MatchStep Step() { return g_way.Step; }
-bool HasConnection() { return g_way.Step >= MatchStep::Connecting; }
+MatchStep Step() { return g_flow.Step; }
+bool HasConnection() { return g_flow.Step >= MatchStep::Connecting; }
 
 void SetStep(MatchStep step) {
-    if (step <= MatchStep::Arriving) g_way.SearchedSince = g_way.FoundAt = 0;
-    if (std::exchange(g_way.Step, step) == step) return;
+    if (step <= MatchStep::Arriving) g_flow.SearchedSince = g_flow.FoundAt = 0;
+    if (std::exchange(g_flow.Step, step) == step) return;
     LoggerManager::UInfo("Match step", step);
     GameEvent::DispatchEvent("OnMatchStep");
 }
@@ -43,17 +43,17 @@ void EnterRoom() {
     if (HasConnection()) SetStep(MatchStep::Entering);
 }
 
-int64_t SearchedSince() { return g_way.SearchedSince; }
-int64_t FoundAt() { return g_way.FoundAt; }
+int64_t SearchedSince() { return g_flow.SearchedSince; }
+int64_t FoundAt() { return g_flow.FoundAt; }
 void SetSearchedSince(int64_t time) {
-    g_way.SearchedSince = time;
-    if (time != 0 && g_way.Step < MatchStep::Searching) SetStep(MatchStep::Searching);
-    if (time == 0 && g_way.Step == MatchStep::Searching) SetStep(MatchStep::Idle);
+    g_flow.SearchedSince = time;
+    if (time != 0 && g_flow.Step < MatchStep::Searching) SetStep(MatchStep::Searching);
+    if (time == 0 && g_flow.Step == MatchStep::Searching) SetStep(MatchStep::Idle);
 }
 void SetFoundAt(int64_t time) {
-    g_way.FoundAt = time;
-    if (time != 0 && g_way.Step < MatchStep::Found) SetStep(MatchStep::Found);
-    if (time == 0 && g_way.Step == MatchStep::Found) SetStep(MatchStep::Idle);
+    g_flow.FoundAt = time;
+    if (time != 0 && g_flow.Step < MatchStep::Found) SetStep(MatchStep::Found);
+    if (time == 0 && g_flow.Step == MatchStep::Found) SetStep(MatchStep::Idle);
 }
 
 } // namespace client::MatchFlow

@@ -8,17 +8,17 @@
 namespace client {
 
 enum class MatchStep : uint8_t {
-    Idle,       // no match and no search
-    Arriving,   // asking the server for a running battle to rejoin; Play stays enabled
-    Asking,     // match requested, no answer yet
-    Searching,  // matchmaking runs, started by the player or the team's host
-    Found,      // a match was found
-    Connecting, // connecting to the match server
-    Entering,   // in the room: the map loads, then the battle runs
-    ComingBack, // the connection was lost and is being restored
-    Leaving     // the connection is being closed
+    Idle,         // no match and no search
+    Arriving,     // asking the server for a running battle to rejoin; Play stays enabled
+    Asking,       // match requested, no answer yet
+    Searching,    // matchmaking runs, started by the player or the team's host
+    Found,        // a match was found
+    Connecting,   // connecting to the match server
+    Entering,     // in the room: the map loads, then the battle runs
+    Reconnecting, // the connection was lost and is being restored
+    Leaving       // the connection is being closed
 };
-ENUM_NAMES(MatchStep, Idle, Arriving, Asking, Searching, Found, Connecting, Entering, ComingBack, Leaving)
+ENUM_NAMES(MatchStep, Idle, Arriving, Asking, Searching, Found, Connecting, Entering, Reconnecting, Leaving)
 
 namespace MatchFlow {
 

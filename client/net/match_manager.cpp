@@ -65,7 +65,7 @@ void MatchManager::OnAwake() {
         auto code = args.at(0).As<Match::JoinRoomRetCode>();
         LoggerManager::UInfo("Joined room:", code);
         if (code == Match::JoinRoomRetCode::Success) return;
-        if (MatchFlow::Step() == MatchStep::ComingBack) return m_network->Cut(); // the next room check reports why
+        if (MatchFlow::Step() == MatchStep::Reconnecting) return m_network->Cut(); // the next room check reports why
         GameEvent::DispatchEvent("ClientDisconnected");
         GameEvent::DispatchEvent("OnMatchTimeout");
     });

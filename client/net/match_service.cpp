@@ -14,7 +14,7 @@ namespace client {
 
 static constexpr int32_t PollInterval = 500, PollTimeout = 4000; // ms
 // ms without an answer until "Match_Silence" is raised. The service matches no ticket that wasn't polled for so long.
-static constexpr int64_t ToldSilence = 5000;
+static constexpr int64_t SilenceWarningTime = 5000;
 static constexpr int64_t MaxSilence = 300'000; // ms without an answer until polling ends
 
 // The service's answer; successful only with a payload.
@@ -63,7 +63,7 @@ static common::Task<std::optional<CommonResult<TicketCreateResponse>>> Create(co
 void MatchService::End() {
     TicketId.clear();
     m_isMatching = false;
-    OnHeard();
+    OnAnswered();
 }
 
 common::Task<> MatchService::StartMatchAsync(MatchData data, StartCallback callback) {
@@ -88,7 +88,7 @@ common::Task<> MatchService::StartMatchAsync(MatchData data, StartCallback callb
             auto create = Create(data);
             envelope = co_await create;
             const bool isLost = Answer<TicketCreateResponse>(envelope).Status == -1;
-            if (!isLost || search != m_search || TimeUtils::PassedTime() - begun > ToldSilence) break;
+            if (!isLost || search != m_search || TimeUtils::PassedTime() - begun > SilenceWarningTime) break;
             common::Task<> pause = common::Delay(PollInterval);
             co_await pause;
         }
@@ -99,7 +99,7 @@ common::Task<> MatchService::StartMatchAsync(MatchData data, StartCallback callb
     creation->SetResult();
     Answer<TicketCreateResponse> answer(envelope);
     if (search != m_search) { // cancelled before the response: delete the ticket
-        if (answer.Success && ServerUtils::Info) Withdraw(answer.Data.TicketId, m_isMatching ? 0 : m_search);
+        if (answer.Success && ServerUtils::Info) DeleteTicket(answer.Data.TicketId, m_isMatching ? 0 : m_search);
         co_return;
     }
     if (!answer.Success) End(); // otherwise every later start would be refused
@@ -119,7 +119,7 @@ common::Task<> MatchService::PollTicketStatus(std::string ticketId, int32_t matc
     auto self = shared_from_this();
     if (!ticketId.empty()) TicketId = ticketId;
     if (matchType == 1) m_isMatching = true;
-    m_heard = TimeUtils::PassedTime();
+    m_lastAnswer = TimeUtils::PassedTime();
     int loop = ++m_loop;
     while (m_isMatching && loop == m_loop) {
         common::Task<bool> check = CheckTicketStatus();
@@ -139,12 +139,12 @@ common::Task<bool> MatchService::CheckTicketStatus() {
     if (!m_isMatching || id != TicketId) co_return false; // cancelled or replaced while the answer was on its way
     Answer<TicketGetResponse> answer(envelope);
     if (answer.Success) {
-        OnHeard();
+        OnAnswered();
         co_return OnStatus(answer.Data);
     }
-    const int64_t silence = TimeUtils::PassedTime() - m_heard;
+    const int64_t silence = TimeUtils::PassedTime() - m_lastAnswer;
     if (answer.Status == -1 && silence < MaxSilence) {
-        if (silence > ToldSilence && !std::exchange(m_isSilent, true))
+        if (silence > SilenceWarningTime && !std::exchange(m_isSilent, true))
             GameEvent::DispatchEvent("Match_Silence", {true});
         co_return true; // polling continues: a phone that changes networks loses answers
     }
@@ -152,15 +152,15 @@ common::Task<bool> MatchService::CheckTicketStatus() {
     End();
     if (answer.Status == -1)
         GameEvent::DispatchEvent("Match_Timeout", {std::string(Unreachable)});
-    else if (silence > ToldSilence && silence < MaxSilence) // the ticket expired while the device was away
+    else if (silence > SilenceWarningTime && silence < MaxSilence) // the ticket expired while the device was away
         GameEvent::DispatchEvent("Match_Forgotten");
     else
         GameEvent::DispatchEvent("Match_Timeout");
     co_return false;
 }
 
-void MatchService::OnHeard() {
-    m_heard = TimeUtils::PassedTime();
+void MatchService::OnAnswered() {
+    m_lastAnswer = TimeUtils::PassedTime();
     if (std::exchange(m_isSilent, false)) GameEvent::DispatchEvent("Match_Silence", {false});
 }
 
@@ -206,10 +206,10 @@ common::Task<bool> MatchService::CancelMatchAsync() {
     const std::string ticket = TicketId;
     End();
     const int search = ++m_search;
-    if (!ticket.empty()) Withdraw(ticket, search); // otherwise StartMatchAsync deletes it once it is created
+    if (!ticket.empty()) DeleteTicket(ticket, search); // otherwise StartMatchAsync deletes it once it is created
     co_return true;
 }
-common::Task<> MatchService::Withdraw(std::string id, int search) {
+common::Task<> MatchService::DeleteTicket(std::string id, int search) {
     auto self = shared_from_this();
     const std::string remove = TicketUrl(id, "/delete"); // built now, as ServerUtils::Info may be gone after the await
     auto get = HttpUtils::PostAsync<TicketGetResponse>(TicketUrl(id, "/get"));

@@ -51,16 +51,16 @@ class MatchService : public std::enable_shared_from_this<MatchService> {
 
   private:
     void End(); // ends matchmaking
-    common::Task<> Withdraw(std::string id, int search);
+    common::Task<> DeleteTicket(std::string id, int search);
     int m_search = 0;                                 // number of the newest search; tasks of earlier ones end
     std::shared_ptr<common::TaskSource<>> m_creation; // a pending request to create a ticket
     bool OnStatus(const TicketGetResponse& ticket);
-    void OnHeard();
+    void OnAnswered();
 
     bool m_isMatching = false;
-    int m_loop = 0;          // number of the newest polling loop; earlier ones end
-    int64_t m_heard = 0;     // when the service last answered, as PassedTime
-    bool m_isSilent = false; // "Match_Silence" was raised
+    int m_loop = 0;           // number of the newest polling loop; earlier ones end
+    int64_t m_lastAnswer = 0; // when the service last answered, as PassedTime
+    bool m_isSilent = false;  // "Match_Silence" was raised
 };
 
 } // namespace client

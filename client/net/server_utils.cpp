@@ -50,15 +50,15 @@ auto& g_rttTotalCount = common::PerGame<int32_t>(3);
 auto& g_rttCurrentCount = common::PerGame<int32_t>(); // measuring rounds so far
 auto& g_currTime = common::PerGame<float>();          // s since the last measuring round
 
-constexpr int32_t Silent = 999;                                // ms, as the latency of a node that doesn't answer
-auto& g_heard = common::PerGame<std::map<int32_t, int64_t>>(); // when a node last answered, as PassedTime
-auto& g_listens = common::PerGame<bool>();                     // whether OnRttUpdateEvent is registered
+constexpr int32_t SilentLatency = 999;                               // ms, as the latency of a node that doesn't answer
+auto& g_lastAnswers = common::PerGame<std::map<int32_t, int64_t>>(); // when a node last answered, as PassedTime
+auto& g_listens = common::PerGame<bool>();                           // whether OnRttUpdateEvent is registered
 void OnRttUpdateEvent(const std::string& ip, int32_t rtt) {
     auto found = std::ranges::find(AllNodes(), ip, &MatchServerData::queryIp);
     if (found == AllNodes().end()) return;
     MatchServerData node = *found;
     node.rtt = rtt;
-    g_heard[node.id] = TimeUtils::PassedTime();
+    g_lastAnswers[node.id] = TimeUtils::PassedTime();
     auto active = std::ranges::find(ActiveNodes, node.id, &MatchServerData::id);
     if (active == ActiveNodes.end())
         ActiveNodes.push_back(node);
@@ -152,7 +152,7 @@ common::Task<> TestBestNodeAsync(int32_t totalCount) {
     common::Task<> rounds = common::Delay(int32_t((float(totalCount) * RTTInterval + 0.5f) * 1000));
     co_await rounds;
     for (MatchServerData& node : ActiveNodes)
-        if (g_heard[node.id] < begun) node.rtt = Silent;
+        if (g_lastAnswers[node.id] < begun) node.rtt = SilentLatency;
     std::ranges::stable_sort(ActiveNodes, {}, &MatchServerData::rtt);
     for (int32_t waited = 0; ActiveNodes.empty() && waited < totalCount * 1000; waited += 100) {
         common::Task<> longer = common::Delay(100);

@@ -49,9 +49,9 @@ static void Leave() {
 }
 
 // Shows a message if reconnecting takes longer than a moment. Its button leaves the battle.
-common::Task<> ComingBack() {
+common::Task<> ShowReconnecting() {
     static auto& s_shown = common::PerGame<std::string>();
-    auto comesBack = [] { return MatchFlow::Step() == MatchStep::ComingBack; };
+    auto comesBack = [] { return MatchFlow::Step() == MatchStep::Reconnecting; };
     if (comesBack() && s_shown.empty()) co_await common::Delay(700);
     const std::string why = !comesBack() ? "" : HasNetwork() ? "Match_ComesBack" : "Match_NoNetwork";
     if (std::exchange(s_shown, why) == why) co_return;

@@ -65,7 +65,7 @@ void UIWaitControl::OnUpdateView(sim::Frame& frame) {
 
 // --- The camera, while it is far from the hero
 
-static void SeeFar() {
+static void ExtendFarClip() {
     constexpr float Far = 1000;
     if (engine::Camera* camera = WorldCamera.Get()) camera->farClip = Far;
 }
@@ -74,15 +74,15 @@ static void HoldCamera(glm::vec3 at) {
     if (!CameraFollow::Instance) return;
     CameraFollow::Instance->SetCameraPosition(at);
     CameraFollow::NeedUpdate = false;
-    SeeFar();
+    ExtendFarClip();
 }
-// Moves the camera down to the player's hero, then restores the far clip plane and the health bars. GiveCameraBack
+// Moves the camera down to the player's hero, then restores the far clip plane and the health bars. RestoreCamera
 // restores them if the flight is stopped.
 static void Fly(glm::vec3 start, float seconds, int x, int y, int z, std::function<void()> done) {
     CameraFollow::NeedUpdate = true;
     if (!CameraFollow::Instance || !CameraAnimation::Instance) return;
     auto end = [follow = CameraFollow::Instance] { return follow ? follow->PlaceOverSelf() : glm::vec3(0); };
-    SeeFar();
+    ExtendFarClip();
     BattleState::BarsShow = false;
     CameraAnimation::Instance->DoMove(start, end, seconds, x, y, z, [done = std::move(done)] {
         if (engine::Camera* camera = WorldCamera.Get()) camera->farClip = MainCameraControl::FarClipPlane;
@@ -91,7 +91,7 @@ static void Fly(glm::vec3 start, float seconds, int x, int y, int z, std::functi
         if (done) done();
     });
 }
-static void GiveCameraBack() {
+static void RestoreCamera() {
     if (CameraAnimation::Instance) CameraAnimation::Instance->Stop(); // it may still run for a player who joined late
     BattleState::IsCovered = false;
     CameraFollow::NeedUpdate = true;
@@ -107,7 +107,7 @@ void UIRewardLoadControl::Show() {
 void UIRewardLoadControl::Hide() {
     if (!Find() || !Find()->Owner().IsActive()) return;
     BattlePanel::Hide();
-    GiveCameraBack(); // also when the wait has ended early
+    RestoreCamera(); // also when the wait has ended early
 }
 
 void RewardLoadAvatarItem::setInfo(int32_t avatarId, const std::string& playerName, bool isSelf) {
@@ -178,7 +178,7 @@ void UIRewardLoadControl::OnUpdateView(sim::Frame& frame) {
 void UIVersusLoad::Hide() {
     if (!Find() || !Find()->Owner().IsActive()) return;
     BattlePanel::Hide();
-    GiveCameraBack();
+    RestoreCamera();
 }
 void VersusLoadItem::UpdateInfo(int32_t heroId, const std::string& playerName) {
     SetSprite(*img, AvatarAssetConfig::Instance().GetAvatarSprite(heroId, 0));

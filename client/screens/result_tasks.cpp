@@ -92,7 +92,7 @@ int32_t UIResultAnimationTask::GetTaskChangeValueById(int32_t id) const {
 }
 
 void UIResultAnimationTask::InitData(const SettlePlayerPacket& packet) {
-    constexpr size_t Most = 3;
+    constexpr size_t MaxShown = 3;
     InitTask();
     m_settlementPacket = packet;
     m_taskDataList = GameData::GetResultLuaData().TaskList;
@@ -103,7 +103,7 @@ void UIResultAnimationTask::InitData(const SettlePlayerPacket& packet) {
     // Only tasks with progress: completed ones first, then by the part that is done.
     std::erase_if(m_taskDataList, [this](const ResultTaskData& task) { return GetTaskChangeValueById(task.Id) < 1; });
     std::ranges::stable_sort(m_taskDataList, std::greater(), share);
-    if (m_taskDataList.size() > Most) m_taskDataList.resize(Most);
+    if (m_taskDataList.size() > MaxShown) m_taskDataList.resize(MaxShown);
     m_hasData = true;
 }
 

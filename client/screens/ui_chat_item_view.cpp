@@ -37,10 +37,10 @@ void UIChatItemView::BindData(ChatMessage data, bool isSelf) {
     SetShown(msgText, isText);
     if (!isText) return;
     // The length that this client can send: other clients may send more, which would take too long to lay out.
-    constexpr int MostLetters = 120;
+    constexpr int MaxCharacters = 120;
     const std::string words = data.ContentValue();
     size_t end = 0;
-    for (int i = 0; i < MostLetters && end < words.size(); ++i) engine::NextCodePoint(words, end);
+    for (int i = 0; i < MaxCharacters && end < words.size(); ++i) engine::NextCodePoint(words, end);
     msgText->text = words.substr(0, end);
     const auto widest = float(defaultMsgWidth);
     const float width = std::min(msgText->PreferredSize(widest).x, widest); // rows are reused for other messages
@@ -48,11 +48,11 @@ void UIChatItemView::BindData(ChatMessage data, bool isSelf) {
 }
 
 float UIChatItemView::Height() const {
-    constexpr float Least = 64, Below = 8;
-    if (!msgText->Owner().IsActive()) return Least;
+    constexpr float MinHeight = 64, Below = 8;
+    if (!msgText->Owner().IsActive()) return MinHeight;
     const engine::Object& words = msgText->Owner();
     const float bottom = words.Rect->SizeDelta.y - words.Rect->Position.y;
-    return std::max(Least, bottom * words.Parent()->Scale.y + Below);
+    return std::max(MinHeight, bottom * words.Parent()->Scale.y + Below);
 }
 
 } // namespace client

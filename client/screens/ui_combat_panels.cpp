@@ -34,7 +34,7 @@ namespace client {
 using sim::CombatState, sim::GameModel;
 
 static GameModel Mode() { return sim::BirthConfig::GameModel1; }
-static bool ComesBack() { return Mode() == GameModel::Reward || Mode() == GameModel::Versus; } // players respawn
+static bool HasRespawns() { return Mode() == GameModel::Reward || Mode() == GameModel::Versus; } // players respawn
 
 // Destroys these panels with their battle. Otherwise the next battle's first frame would show the old weapon, bullets
 // and ability.
@@ -126,7 +126,7 @@ void UICombatControl::OnBegin() {
 
 void UICombatControl::OnAvatarKill(lockstep::EntityHandle victim) {
     if (CameraFollow::IsSelf(victim)) {
-        if (!ComesBack()) UISet::CloseLeaveQuestion(); // players who are out can leave without a question
+        if (!HasRespawns()) UISet::CloseLeaveQuestion(); // players who are out can leave without a question
         RewardRebirthInfo::Show();
     }
     if (Mode() == GameModel::Versus) return;

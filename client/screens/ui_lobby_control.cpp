@@ -81,7 +81,7 @@ engine::ComponentTask<> UILobbyControl::CheckOldRoom(bool withoutMatch, bool isL
             http.SetRequestCount(http.RequestCount() + more);
         }
     };
-    constexpr int64_t Patience = 5000; // ms until Play reports that the server can't be reached
+    constexpr int64_t Timeout = 5000; // ms until Play reports that the server can't be reached
     const int number = ++m_check;
     std::optional<Waiting> waiting;
     if (isLoading) waiting.emplace();
@@ -102,7 +102,7 @@ engine::ComponentTask<> UILobbyControl::CheckOldRoom(bool withoutMatch, bool isL
         }
         if (number != m_check) co_return;
         if (check.IsAnswered) break;
-        if (!withoutMatch && TimeUtils::PassedTime() - begun > Patience) {
+        if (!withoutMatch && TimeUtils::PassedTime() - begun > Timeout) {
             withoutMatch = true; // from now on it only looks for a battle to rejoin
             waiting.reset();
             MatchFlow::SetStep(MatchStep::Arriving);
@@ -187,11 +187,11 @@ void UILobbyControl::Search(bool isInRoom) {
 }
 
 std::vector<MatchPlayer> UILobbyControl::TeamPlayersToMatchPlayers(const std::vector<LobbyPlayerPacket>& players) {
-    constexpr size_t Most = 256; // bytes; with longer data of one member the server would refuse the whole ticket
+    constexpr size_t MaxBytes = 256; // bytes; with longer data of one member the server would refuse the whole ticket
     std::vector<MatchPlayer> result;
     for (const LobbyPlayerPacket& player : players) {
         std::string data = common::ToJson(LobbyTeamUtils::Instance().GetPlayerCustomData(player.Id).battleData);
-        if (data.size() > Most) data.clear();
+        if (data.size() > MaxBytes) data.clear();
         result.push_back({.Id = player.Id, .CustomData = std::move(data)});
     }
     return result;

@@ -47,7 +47,7 @@ void UIRuleView::Init() {
         [this](int32_t index, Object* item) {
             if (item) Fill(index, *item);
         },
-        [this](int32_t index) { Settle(index); });
+        [this](int32_t index) { ShowText(index); });
     tab->SetCount(int32_t(m_ruleData.items.size()), 0);
 }
 void UIRuleView::Fill(int32_t index, Object& item) const {
@@ -56,7 +56,7 @@ void UIRuleView::Fill(int32_t index, Object& item) const {
     if (auto* image = icon ? icon->Get<engine::Image>() : nullptr)
         SetSprite(*image, LobbyAssetConfig::GetSprite(m_ruleData.items[index].sprite));
 }
-void UIRuleView::Settle(int32_t index) {
+void UIRuleView::ShowText(int32_t index) {
     if (index >= 0 && size_t(index) < m_ruleData.items.size()) text->SetTextKey(m_ruleData.items[index].key);
 }
 

@@ -20,7 +20,7 @@ class UIRuleView : public engine::Component {
 
   private:
     void Fill(int32_t index, engine::Object& item) const;
-    void Settle(int32_t index);
+    void ShowText(int32_t index);
     int32_t m_mode = 0;
     ModeRuleAssetData m_ruleData;
 };

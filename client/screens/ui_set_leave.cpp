@@ -74,10 +74,10 @@ static void Tip(const char* key) { UIDialogController::Instance().dialogTip->Sho
 static common::Routine SurrenderUntilAccepted(bool goesToLobby) {
     static auto& isUnderWay = common::PerGame<bool>(); // a second request changes nothing
     if (isUnderWay) co_return;
-    struct Way {
-        Way() { isUnderWay = true; }
-        ~Way() { isUnderWay = false; }
-    } way;
+    struct Guard {
+        Guard() { isUnderWay = true; }
+        ~Guard() { isUnderWay = false; }
+    } guard;
     for (int32_t asked = INT32_MIN / 2;; co_await common::Frames()) {
         const sim::Frame* frame = VorlanTools::GetFrameVerified();
         if (!frame) co_return;

@@ -49,7 +49,7 @@ namespace {
 // Loads and clears one table, so that tables of different types can be in one array.
 struct Table {
     void (*Load)(std::function<void()> callback);
-    void (*Forget)();
+    void (*Clear)();
 };
 template <class... T>
 constexpr std::array<Table, sizeof...(T)> Tables{
@@ -136,8 +136,8 @@ void ConfigManager::EnterLobbyConfigInit(Callback callback) {
 }
 
 void ConfigManager::HotUpdateDoneClearConfig() {
-    for (const Table& table : LoginTables) table.Forget();
-    for (const Table& table : LobbyTables) table.Forget();
+    for (const Table& table : LoginTables) table.Clear();
+    for (const Table& table : LobbyTables) table.Clear();
     IsDoneHotUpdate = true;
 }
 

@@ -72,7 +72,7 @@ void HotUpdateManager::ReloadData() {
     UIManager::Instance().SwitchRootDefaultBackground(true);
     ResManager::Instance().ReleaseAll();
     UIManager::Instance().SwitchRootDefaultBackground(false);
-    engine::ForgetLook();
+    engine::ReloadLook();
     BaseConfig::Reload();
 }
 
@@ -232,7 +232,7 @@ void HotUpdateManager::RestoreCacheCatalog() {
     if (FileUtility::SafeCopyFile(CatalogTemp(), CatalogPath())) FileUtility::SafeDeleteFile(CatalogTemp());
 }
 
-static void Keep(const std::string& file, const std::string& packaged, const std::string& copy) {
+static void BackUp(const std::string& file, const std::string& packaged, const std::string& copy) {
     if (FileUtility::SafeCopyFile(file, copy)) return;
     std::string text = FileUtility::SafeReadAllText(packaged).value_or("");
     if (!text.empty()) FileUtility::SafeWriteAllText(copy, text);
@@ -240,8 +240,8 @@ static void Keep(const std::string& file, const std::string& packaged, const std
 void HotUpdateManager::ProcessCacheCatalog() {
     Info("ProcessCacheCatalog");
     using namespace AssetCatalogEx;
-    Keep(HashPath(), GameSetting::ASSETS_CATALOG_HASH_DEFAULT(), HashTemp());
-    Keep(CatalogPath(), GameSetting::ASSETS_CATALOG_INFO_DEFAULT(), CatalogTemp());
+    BackUp(HashPath(), GameSetting::ASSETS_CATALOG_HASH_DEFAULT(), HashTemp());
+    BackUp(CatalogPath(), GameSetting::ASSETS_CATALOG_INFO_DEFAULT(), CatalogTemp());
 }
 
 void HotUpdateManager::ResolveCacheCatalog() {

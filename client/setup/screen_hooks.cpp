@@ -43,7 +43,7 @@ void ConnectScreens() {
     };
     static const char owner = 0;
     GameEvent::UnRegAllEvent(&owner);
-    GameEvent::RegEvent("OnMatchStep", &owner, [](const GameEvent::Args&) { LostBattle::ComingBack(); });
+    GameEvent::RegEvent("OnMatchStep", &owner, [](const GameEvent::Args&) { LostBattle::ShowReconnecting(); });
     ScreenHost& screens = Screens();
     screens.DestroyCombat = &UICombatControl::Remove;
     screens.ShowSettings = &UISet::Show;

@@ -50,10 +50,10 @@ static auto& s_launchView = common::PerGame<std::shared_ptr<LaunchView>>();
 
 void StartUp::InitWithoutHotUpdate() { PreloadController::Instance().PreloadAll(); }
 
-static bool TryOwnServer() {
+static bool TryLocalServer() {
     try {
-        StartUp::StartOwnServer();
-        StartUp::StartOwnServer = nullptr;
+        StartUp::StartLocalServer();
+        StartUp::StartLocalServer = nullptr;
         return true;
     } catch (const std::exception& error) {
         common::SimLog::Error("{0}", error.what());
@@ -62,7 +62,7 @@ static bool TryOwnServer() {
 }
 
 void StartUp::Begin() {
-    if (StartOwnServer && GameSetting::ServerUrl().empty()) TryOwnServer(); // an error is reported by CheckNetwork
+    if (StartLocalServer && GameSetting::ServerUrl().empty()) TryLocalServer(); // an error is reported by CheckNetwork
     static common::Connection loaded;
     loaded = engine::Scene::Loaded.Add([](const std::string&) {
         loaded.Disconnect();
@@ -73,9 +73,9 @@ void StartUp::Begin() {
 
 // Tells the player that files can't be written, so that they can free space or allow access; pending writes are then
 // completed. Never during a battle.
-static void TellStuckDevice(bool isFull) {
+static void ShowWriteFailure(bool isFull) {
     static auto& isTold = common::PerGame<bool>();
-    if (DuvSceneManager::InGameScene()) return common::MainThread::Post([isFull] { TellStuckDevice(isFull); }, 5000);
+    if (DuvSceneManager::InGameScene()) return common::MainThread::Post([isFull] { ShowWriteFailure(isFull); }, 5000);
     if (std::exchange(isTold, true)) return;
     UIMessageController::Instance().ShowQuestionBox({.Message = isFull ? "Device_Full" : "Device_Locked",
                                                      .Force = true,
@@ -106,7 +106,7 @@ Task<> StartUp::RuntimeInit() {
     UIClickSpawner::SetOpenClick(true);
     HandheldManager::Instance(); // creates the instance, which registers its event handlers
     common::SafeFile::OnWriteFailure = [](bool isFull) {
-        common::MainThread::Post([isFull] { TellStuckDevice(isFull); });
+        common::MainThread::Post([isFull] { ShowWriteFailure(isFull); });
     };
     common::SafeFile::RetryPending(); // writes may already have failed before
     BaseConfig::InitConfig();
@@ -129,7 +129,7 @@ void StartUp::InitBeforeHotUpdate() {
 // --- Network and online services
 
 static void PlayHere() {
-    if (TryOwnServer()) {
+    if (TryLocalServer()) {
         StartUp::CheckNetwork();
         return;
     }
@@ -143,8 +143,8 @@ static void PlayHere() {
 }
 
 // Offers to play on a local server. False: the game can't start one, so no question is shown.
-static bool OfferOwnServer() {
-    if (!StartUp::StartOwnServer) return false;
+static bool OfferLocalServer() {
+    if (!StartUp::StartLocalServer) return false;
     const std::string& url = GameSetting::ServerUrl();
     UIMessageController::Instance().ShowQuestionBox({.Message = "Start_NoServer",
                                                      .Force = true,
@@ -157,7 +157,7 @@ static bool OfferOwnServer() {
 }
 
 Task<> StartUp::CheckNetwork() {
-    if (StartOwnServer && GameSetting::ServerUrl().empty()) {
+    if (StartLocalServer && GameSetting::ServerUrl().empty()) {
         PlayHere();
         co_return;
     }
@@ -165,7 +165,7 @@ Task<> StartUp::CheckNetwork() {
         InitOnlineServices();
         co_return;
     }
-    if (OfferOwnServer()) co_return;
+    if (OfferLocalServer()) co_return;
     try {
         co_await PlatformManager::InitOnlineServices();
     } catch (const std::exception& error) { // the player gets a message below
@@ -202,7 +202,7 @@ Task<> StartUp::InitOnlineServices() {
     }
     if (!problem) co_return;
     LoggerManager::UError("Failed To Init Vesko Services: " + *problem);
-    if (OfferOwnServer()) co_return;
+    if (OfferLocalServer()) co_return;
     UIMessageController::Instance().ShowQuestionBox(
         {.Message = "Service initialization failed. Please try again later!",
          .ConfirmText = "TRY",

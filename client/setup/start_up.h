@@ -27,7 +27,7 @@ class StartUp : public engine::Component {
     static std::function<bool()> IsReachable;
     // Starts a server on this machine and sets it as the server address: at once if none was given, or when the given
     // one doesn't respond and the player agrees.
-    static inline std::function<void()> StartOwnServer;
+    static inline std::function<void()> StartLocalServer;
 
     void OnAwake() override { InitBeforeHotUpdate(); }
 };

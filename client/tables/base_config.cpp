@@ -34,8 +34,8 @@ Base& State() {
     return base;
 }
 
-void TellTextsChanged() { GameEvent::DispatchEvent("Change-Language-Event"); }
-[[maybe_unused]] const common::Connection s_byTouch = engine::Input::OnUsesTouchChanged.Add(&TellTextsChanged);
+void NotifyTextsChanged() { GameEvent::DispatchEvent("Change-Language-Event"); }
+[[maybe_unused]] const common::Connection s_byTouch = engine::Input::OnUsesTouchChanged.Add(&NotifyTextsChanged);
 
 const Languages& InitLanguage() {
     Base& base = State();
@@ -85,7 +85,7 @@ const std::string& BaseConfig::languageKey() {
 void BaseConfig::SetLanguageKey(const std::string& key) {
     State().LanguageKey = key;
     engine::Settings::SetText(LanguageSetting, key);
-    TellTextsChanged();
+    NotifyTextsChanged();
 }
 const std::string& BaseConfig::systemLanguageKey() { return GetLanguageKey(engine::Device::Language()); }
 const std::string& BaseConfig::GetLanguageKey(std::string_view language) {

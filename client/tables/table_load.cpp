@@ -16,18 +16,18 @@ static std::vector<KnownTable>& KnownTables() {
 void AddKnownTable(KnownTable table) { KnownTables().push_back(std::move(table)); }
 
 // Path of an asset reference within a value, as ".tasks[3].sprite"; nullopt: not found.
-static std::optional<std::string> PlaceIn(const engine::Kind& kind, void* value, const void* part) {
+static std::optional<std::string> PathIn(const engine::Kind& kind, void* value, const void* part) {
     auto* bytes = static_cast<std::byte*>(value);
     if (kind.Form == engine::Form::Asset && value == part) return "";
     if (kind.Form == engine::Form::Record)
         for (const engine::Member& field : kind.Members())
             if (field.Type)
-                if (auto place = PlaceIn(*field.Type, bytes + field.Offset, part))
+                if (auto place = PathIn(*field.Type, bytes + field.Offset, part))
                     return "." + std::string(field.Name) + *place;
     if (kind.Form == engine::Form::List) {
         const std::span<std::byte> items = kind.Items(value);
         for (size_t i = 0; i < items.size() / kind.Element->Size; ++i)
-            if (auto place = PlaceIn(*kind.Element, items.data() + i * kind.Element->Size, part))
+            if (auto place = PathIn(*kind.Element, items.data() + i * kind.Element->Size, part))
                 return "[" + std::to_string(i) + "]" + *place;
     }
     return {};
@@ -37,7 +37,7 @@ void LogMissingAsset(const engine::AssetPath& reference) {
     if (!told.insert(reference.Path).second) return;
     for (const KnownTable& table : KnownTables())
         if (void* loaded = table.Get())
-            if (auto place = PlaceIn(*table.Kind, loaded, &reference))
+            if (auto place = PathIn(*table.Kind, loaded, &reference))
                 return common::SimLog::Warn("{0}{1} names \"{2}\", which is missing", table.Name, *place,
                                             reference.Path);
     common::SimLog::Warn("A table names \"{0}\", which is missing", reference.Path);

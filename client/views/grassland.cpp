@@ -174,14 +174,14 @@ void SmokeGrassControl::OnEnable() {
 }
 
 void SmokeGrassControl::OnUpdateView(sim::Frame& frame) {
-    constexpr int Most = 32;
+    constexpr int MaxPooled = 32;
     const auto grasslands = frame.Resolve(frame.Global()->TempGrasslandDict);
     for (auto&& [id, smoke] : frame.Resolve(frame.Global()->SmokeGrassDict)) {
         if (s_grassViews.contains(id) || sim::InteractionSystem::IsTempGrasslandInvalid(frame, grasslands, id))
             continue;
         auto& pool = s_grassPools[smoke.SmokeID];
         if (!pool)
-            pool = std::make_unique<common::ObjectPool<Ref<SmokeGrassView>>>(Most, [] {
+            pool = std::make_unique<common::ObjectPool<Ref<SmokeGrassView>>>(MaxPooled, [] {
                 return Ref<SmokeGrassView>(
                     engine::Instantiate(s_grassControl->view->Owner(), &s_grassControl->Owner()).Get<SmokeGrassView>());
             });

@@ -134,7 +134,7 @@ void MapSceneBuilder::DressCollider(const lockstep::StaticCollider3D& collider) 
 
 void MapSceneBuilder::Dress(std::string_view model, const Vars& vars, const Palette& colors, vec3 at, float yaw) {
     Square& square = m_squares[CellOf(at, SquareSide)];
-    const mat4 place = Transform(at, yaw);
+    const mat4 place = MakeTransform(at, yaw);
     Vars low = vars;
     low["low"] = 1;
     square.Whole.Add(m_models.BuildOrBox(model, vars, colors), place);
@@ -149,7 +149,7 @@ const Material& StaticMaterial() {
 void MapSceneBuilder::PlantTree(const std::string& model, vec3 at) {
     const int x = int(at.x), z = int(at.z);
     const float seed = std::floor(Noise(x, z, 1) * 3) + 1;
-    const mat4 place = Transform({at.x, 0, at.z}, Noise(x, z, 2) * 6, .95f + .3f * Noise(x, z, 3));
+    const mat4 place = MakeTransform({at.x, 0, at.z}, Noise(x, z, 2) * 6, .95f + .3f * Noise(x, z, 3));
     Scatter(model, {{"seed", seed}}, StaticMaterial(), place, .35f);
 }
 

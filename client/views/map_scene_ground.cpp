@@ -94,7 +94,7 @@ void MapSceneBuilder::BuildShore() {
             if (Height(middle) < -.05f || Noise(i, k, 12) < .76f) continue;
             const vec2 tree = middle + 2.2f * vec2(Noise(i, k, 15), Noise(i, k, 16)) - 1.1f;
             Scatter("Tree", {{"seed", float((i & 1) + 1)}, {"far", 1}}, StaticMaterial(),
-                    Transform({tree.x, 0, tree.y}, Noise(i, k, 13) * 6, 1.1f + .6f * Noise(i, k, 14)), .35f);
+                    MakeTransform({tree.x, 0, tree.y}, Noise(i, k, 13) * 6, 1.1f + .6f * Noise(i, k, 14)), .35f);
         }
     static const Material ground("Ground");
     m_scene.Static.Add(m_scene.m_meshes.emplace_back(shore), ground, InstanceData()).Shadows = false;
@@ -199,7 +199,7 @@ void MapSceneBuilder::ScatterSmallThings() {
                                   : chance < .035f ? "Flower"
                                                    : "Flower2";
         Scatter(thing, {}, isBush ? StaticMaterial() : GrassLook(),
-                Transform({at.x, 0, at.y}, chance * 900, .8f + .5f * Noise(i, 0, 22)), isGrass ? .5f : 0);
+                MakeTransform({at.x, 0, at.y}, chance * 900, .8f + .5f * Noise(i, 0, 22)), isGrass ? .5f : 0);
     }
 }
 
@@ -231,7 +231,7 @@ void MapSceneBuilder::LayThings() {
                 things[size_t(600 + 2 * x + 3 * z + int(Noise(x, z, 44) * 2)) % things.Count()].AsText();
             squares[{int(at.x + MaskUnits) / 20, int(at.y + MaskUnits) / 20}].Add(
                 m_models.BuildOrBox(thing, {}, m_scene.Colors),
-                Transform({at.x, 0, at.y}, Noise(x, z, 45) * 6, .8f + .4f * Noise(x, z, 46)));
+                MakeTransform({at.x, 0, at.y}, Noise(x, z, 45) * 6, .8f + .4f * Noise(x, z, 46)));
         }
     for (auto& [cell, square] : squares) // too flat for shadows and outlines
         m_scene.Static.Add(m_scene.m_meshes.emplace_back(square), GrassLook(), InstanceData()).Shadows = false;
@@ -262,8 +262,8 @@ void MapSceneBuilder::PlantGrass() {
                 const vec2 at = vec2(x, z) + .35f * vec2(Noise(number, 4, 1), Noise(number, 5, 1));
                 const Scattered where =
                     Scatter(tuft, {}, GrassLook(),
-                            Transform({at.x, 0, at.y}, Noise(number, 1, 1) * 6, 1.05f + .5f * Noise(number, 2, 1)), 1,
-                            .84f + .16f * Noise(number, 3, 1));
+                            MakeTransform({at.x, 0, at.y}, Noise(number, 1, 1) * 6, 1.05f + .5f * Noise(number, 2, 1)),
+                            1, .84f + .16f * Noise(number, 3, 1));
                 m_tufts.push_back({m_scene.m_grass.size() - 1, where, m_scattered[where].size() - 1});
             }
     };

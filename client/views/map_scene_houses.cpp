@@ -66,7 +66,7 @@ void MapSceneBuilder::BuildRoof(const House& house) {
         m_models.BuildOrBox("Roof", {{"w", size.x}, {"d", size.y}}, colors),
         m_models.BuildOrBox("Roof", {{"w", size.x}, {"d", size.y}, {"low", 1}}, colors), 60);
     const float yaw = isTurned ? QuarterTurn : 0;
-    m_scene.Roofs.Add(mesh, StaticMaterial(), InstanceData::At(Transform({at.x, RoofHeight, at.y}, yaw)));
+    m_scene.Roofs.Add(mesh, StaticMaterial(), InstanceData::At(MakeTransform({at.x, RoofHeight, at.y}, yaw)));
     m_scene.m_houses.push_back({{at.x, 0, at.y}, house.Place.Size(), yaw, &mesh});
 }
 
@@ -74,7 +74,7 @@ void MapSceneBuilder::RaiseSails(const engine::Vars& vars, const Palette& colors
     const Mesh& mesh = m_scene.m_meshes.emplace_back(m_models.BuildOrBox("Rigging", vars, colors),
                                                      m_models.BuildOrBox("Rigging", vars, colors), 60);
     const vec3 mast = ship + vec3(std::cos(yaw), 0, -std::sin(yaw)) * (.08f * float(vars.at("w")));
-    m_scene.Roofs.Add(mesh, StaticMaterial(), InstanceData::At(Transform(mast, yaw)));
+    m_scene.Roofs.Add(mesh, StaticMaterial(), InstanceData::At(MakeTransform(mast, yaw)));
     m_scene.m_houses.push_back({mast, {}, yaw, &mesh, true});
 }
 

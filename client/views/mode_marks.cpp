@@ -26,7 +26,7 @@ static void CheckAll(std::vector<engine::Ref<Mark>>& marks) {
         if (i < marks.size() && marks[i]) marks[i]->CheckNode();
 }
 template <class Mark>
-static void Forget(std::vector<engine::Ref<Mark>>& marks, const Mark* gone) {
+static void Remove(std::vector<engine::Ref<Mark>>& marks, const Mark* gone) {
     std::erase_if(marks, [gone](const auto& mark) { return !mark || mark == gone; });
 }
 
@@ -36,7 +36,7 @@ void UIGameModel::OnAwake() {
     s_modeMarks.emplace_back(this);
     CheckNode();
 }
-void UIGameModel::OnDestroy() { Forget(s_modeMarks, this); }
+void UIGameModel::OnDestroy() { Remove(s_modeMarks, this); }
 
 void UIMapNode::CheckNode() { Show(Owner(), showList, hideList, DuvSceneManager::Instance().CurrentSceneName()); }
 void UIMapNode::CheckAllNodes() { CheckAll(s_sceneMarks); }
@@ -44,6 +44,6 @@ void UIMapNode::OnAwake() {
     s_sceneMarks.emplace_back(this);
     CheckNode();
 }
-void UIMapNode::OnDestroy() { Forget(s_sceneMarks, this); }
+void UIMapNode::OnDestroy() { Remove(s_sceneMarks, this); }
 
 } // namespace client

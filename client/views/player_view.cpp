@@ -192,7 +192,7 @@ bool PlayerView::IsShowInfo(sim::Frame& frame) {
 }
 
 // Whether a hidden character is revealed for a while by its shots, as in tall grass.
-static bool IsGivenAway(sim::Frame& frame, EntityHandle entity) {
+static bool IsRevealed(sim::Frame& frame, EntityHandle entity) {
     const auto* hides = frame.TryGet<sim::AvatarInvisible>(entity);
     return hides && frame.Number() < hides->ManifestDuration;
 }
@@ -203,7 +203,7 @@ void PlayerView::ShowInfo(sim::Frame& frame) {
     const glm::vec3 at = Owner().WorldPosition();
     const RoomData* data = RoomData::GetData(entity);
     const bool isCovered = data && data->InCamera && BuildingView::IsCovered(at),
-               isFound = isCovered && IsGivenAway(frame, entity);
+               isFound = isCovered && IsRevealed(frame, entity);
     if (auto* effects = Owner().Get<EffectController>()) effects->ShowThroughRoofs(isFound);
     const float height = yOffset + yOffset2;
     EntityViewBase& view = *Owner().Get<EntityViewBase>();

@@ -214,11 +214,11 @@ static void PushPropBoxView(PropBoxView& view) {
     pool->second->Recycle(Ref<PropBoxView>(&view));
 }
 static PropBoxView* PopPropBoxView(const sim::PropBox& box) {
-    constexpr int Most = 8;
+    constexpr int MaxPooled = 8;
     auto& pool = s_boxPools[SkinOf(box)];
     if (!pool)
         pool = std::make_unique<common::ObjectPool<Ref<PropBoxView>>>(
-            Most,
+            MaxPooled,
             [] {
                 PropBoxControl& control = *PropBoxControl::Instance;
                 return Ref<PropBoxView>(

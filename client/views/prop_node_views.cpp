@@ -189,13 +189,13 @@ void PropNodeControl::OnDestroy() {
 }
 
 static PropNodeView* GetPropNodeView(sim::Frame& frame, const sim::PropNode& node) {
-    constexpr int Most = 6;
+    constexpr int MaxPooled = 6;
     const int32_t skin = PropNodeView::GetTemp(frame.Resolve(node.Props)).skinId;
     if (skin == 0) return nullptr;
     auto& pool = s_nodePools[skin];
     if (!pool)
         pool = std::make_unique<common::ObjectPool<Ref<PropNodeView>>>(
-            Most,
+            MaxPooled,
             [] {
                 PropNodeControl& control = *PropNodeControl::Instance;
                 return Ref<PropNodeView>(

@@ -110,7 +110,7 @@ static bool IsNull(lua_State* lua, int index) {
     const engine::AnyRef* ref = engine::FindRef(lua, index);
     return ref ? !*ref : lua_isnoneornil(lua, index);
 }
-static int TellIsNull(lua_State* lua) {
+static int PushIsNull(lua_State* lua) {
     lua_pushboolean(lua, IsNull(lua, 1));
     return 1;
 }
@@ -119,7 +119,7 @@ static engine::Object* FindNamed(engine::Object* object, const std::string& name
     return name.empty() ? object : FindChild(object, name, recursively);
 }
 SCRIPT_NAMESPACE(EngineObjectExtend)
-    .Raw("IsNull", &TellIsNull)
+    .Raw("IsNull", &PushIsNull)
     .Function("FindChild", &FindNamed)
     .Function("FindGameObject", &FindNamed)
     .Function("SetActiveAnim", &SetActiveAnim)

@@ -52,7 +52,7 @@ void DragModelControl::ShowLight(bool isShow) { SetShown(_lightNode, isShow); }
 
 // --- The model
 
-int DragModelControl::Forget(int32_t roleId, int32_t skinId) {
+int DragModelControl::ResetModel(int32_t roleId, int32_t skinId) {
     m_lastRoleId = roleId;
     m_lastSkinId = skinId;
     if (modelRotationNode) modelRotationNode->SetAngles(glm::vec3(0));
@@ -65,7 +65,7 @@ int DragModelControl::Forget(int32_t roleId, int32_t skinId) {
 engine::ComponentTask<int32_t> DragModelControl::UpdateModel(int32_t roleId, int32_t skinId, bool isShow,
                                                              bool useDelay) {
     if (roleId != m_lastRoleId || skinId != m_lastSkinId) {
-        const int request = Forget(roleId, skinId);
+        const int request = ResetModel(roleId, skinId);
         Object* made = skinId != 0 ? SkinAssetConfig::Instance().GetSkinModel(skinId, modelContent.Get())
                                    : co_await AvatarAssetConfig::GetDisplayModel(roleId, modelContent.Get());
         if (request != m_request) { // another model was requested in the meantime
@@ -83,7 +83,7 @@ engine::ComponentTask<int32_t> DragModelControl::UpdateSpecialModel(ModelAsset a
     constexpr int32_t Any = 99999;
     const int32_t roleId = engine::Random::Range(0, Any), skinId = engine::Random::Range(0, Any);
     if (roleId == m_lastRoleId && skinId == m_lastSkinId) co_return 0;
-    const int request = Forget(roleId, skinId);
+    const int request = ResetModel(roleId, skinId);
     Object* made = co_await BattleAssetConfig::GetModelAsync(assetRef, modelContent.Get(), false);
     if (request != m_request) {
         if (made) made->Destroy();
@@ -118,11 +118,11 @@ engine::ComponentTask<int32_t> DragModelControl::ShowModel(bool isShow, bool isH
 }
 
 int32_t DragModelControl::GetShowDuration(Animator* animator) {
-    constexpr int32_t Usual = 5;
+    constexpr int32_t DefaultSeconds = 5;
     if (!animator) return 0;
     for (const engine::ClipRef& clip : animator->Clips())
         if (clip && clip->name.find("show") != std::string::npos) return int32_t(std::ceil(clip->length));
-    return Usual;
+    return DefaultSeconds;
 }
 
 engine::ComponentTask<> DragModelControl::TriggerModelEffect(bool isShow) {

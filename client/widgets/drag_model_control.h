@@ -52,7 +52,7 @@ class DragModelControl : public engine::Component, public engine::Pressable, pub
     void OnPointerUp(engine::Pointer& pointer) override;
 
   private:
-    int Forget(int32_t roleId, int32_t skinId); // discards the current model; returns a new request number
+    int ResetModel(int32_t roleId, int32_t skinId); // discards the current model; returns a new request number
     engine::Animator* FindAnimator() const;
     engine::ComponentTask<int32_t> ShowModel(bool isShow, bool isHero, bool useDelay);
 

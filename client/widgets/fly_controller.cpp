@@ -24,7 +24,7 @@ static engine::Ref<Object> s_flyObject;
 static auto& s_isInit = common::PerGame<bool>();
 static auto& s_isHide = common::PerGame<bool>();
 
-static Object* FlyHome() {
+static Object* FlyPoolNode() {
     Object* parent = s_flyController && s_flyController->nodeCanvasGroup
                          ? s_flyController->nodeCanvasGroup->Owner().Parent()
                          : nullptr;
@@ -59,9 +59,9 @@ common::Task<> FlyController::InitBase() {
 }
 
 common::Task<Object*> FlyController::GetNode(int32_t type, ModelAsset assetRef, Object* parent) {
-    return s_flyPools.Get(type, assetRef, FlyHome(), parent, common::Format("Prize_{0}", type));
+    return s_flyPools.Get(type, assetRef, FlyPoolNode(), parent, common::Format("Prize_{0}", type));
 }
-void FlyController::RecycleNode(int32_t type, Object* node) { s_flyPools.Recycle(type, node, FlyHome()); }
+void FlyController::RecycleNode(int32_t type, Object* node) { s_flyPools.Recycle(type, node, FlyPoolNode()); }
 
 common::Task<> FlyController::Play(int32_t type, glm::vec3 start, glm::vec3 target, Call firstCallback,
                                    EndCallback callback) {
@@ -90,11 +90,11 @@ engine::ComponentTask<> FlyController::PlayAc(int32_t type, glm::vec3 point, glm
         [this, type, node, callback] {
             int& running = m_typeDict[type];
             running = std::max(0, running - 1);
-            struct GiveBack { // returns the node even if the callback throws
+            struct ReturnNode { // returns the node even if the callback throws
                 int32_t Type;
                 const engine::Ref<Object>& Node;
-                ~GiveBack() { RecycleNode(Type, Node.Get()); }
-            } giveBack{type, node};
+                ~ReturnNode() { RecycleNode(Type, Node.Get()); }
+            } returnNode{type, node};
             EndInvoke(callback, running == 0);
         });
 }

@@ -26,7 +26,7 @@ static auto& s_raPools = common::PerGame<NodePools<std::string>>();
 static engine::Ref<RAController> s_raController;
 static engine::Ref<Object> s_raObject;
 
-static Object* RAHome() { return s_raController ? s_raController->Owner().Find("Pool") : nullptr; }
+static Object* RAPoolNode() { return s_raController ? s_raController->Owner().Find("Pool") : nullptr; }
 
 void RAController::Init() {
     if (!s_raObject) s_raObject = ObjectTools::AddUIGameObject(Path, "UITop2");
@@ -50,9 +50,9 @@ engine::ComponentTask<> RAController::Preload() {
 }
 
 common::Task<Object*> RAController::GetNode(std::string key, ModelAsset assetRef, Object* parent) {
-    return s_raPools.Get(key, assetRef, RAHome(), parent, "RA_" + key);
+    return s_raPools.Get(key, assetRef, RAPoolNode(), parent, "RA_" + key);
 }
-void RAController::RecycleNode(const std::string& key, Object* node) { s_raPools.Recycle(key, node, RAHome()); }
+void RAController::RecycleNode(const std::string& key, Object* node) { s_raPools.Recycle(key, node, RAPoolNode()); }
 
 // --- Playing
 
@@ -89,11 +89,11 @@ void RAController::EndPlay(const std::string& key, engine::Ref<Object> node, con
     int& running = m_nodeDict[key];
     running = std::max(0, running - 1);
     const bool isAllEnd = std::ranges::none_of(m_nodeDict, [](const auto& each) { return each.second > 0; });
-    struct GiveBack { // returns the node even if the callback throws
+    struct ReturnNode { // returns the node even if the callback throws
         const std::string& Key;
         const engine::Ref<Object>& Node;
-        ~GiveBack() { RecycleNode(Key, Node.Get()); }
-    } giveBack{key, node};
+        ~ReturnNode() { RecycleNode(Key, Node.Get()); }
+    } returnNode{key, node};
     EndInvoke(callback, running == 0, isAllEnd);
 }
 

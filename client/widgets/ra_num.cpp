@@ -17,10 +17,10 @@ COMPONENT(RANum, engine::Component, m_Time)
 COMPONENT(RAFill, engine::Component)
 COMPONENT(RAProgress, engine::Component, singleTime)
 
-static constexpr float Shortest = 0.1f;
+static constexpr float MinDuration = 0.1f;
 
 template <class T>
-static void Remember(std::vector<engine::Ref<T>>& list, T* each) {
+static void AddUnique(std::vector<engine::Ref<T>>& list, T* each) {
     if (std::ranges::find(list, engine::Ref<T>(each)) == list.end()) list.push_back(each);
 }
 
@@ -31,7 +31,7 @@ void RANum::Play(engine::Object& target, int32_t startNum, int32_t num, float ti
 }
 
 void RANum::Play(int32_t startNum, int32_t num, float time, Call callback) {
-    Remember(NumList, this);
+    AddUnique(NumList, this);
     if (!m_text) m_text = Owner().Get<engine::Text>();
     if (!m_duvText) m_duvText = Owner().Get<DuvText>();
     if (!m_moneyText) m_moneyText = Owner().Get<MoneyText>();
@@ -45,7 +45,7 @@ void RANum::Play(int32_t startNum, int32_t num, float time, Call callback) {
     }
     engine::KillTweens(*this); // a new animation replaces the current one
     UpdateValue(startNum);
-    const float seconds = std::max(time > 0 ? time : m_Time, Shortest);
+    const float seconds = std::max(time > 0 ? time : m_Time, MinDuration);
     engine::TweenValue(
         0, 1, seconds,
         [this, startNum, num](float part) { UpdateValue(startNum + int32_t(std::lround(double(num) * part))); })
@@ -78,7 +78,7 @@ void RAFill::Play(engine::Object& target, float start, float num, float time, Ca
 }
 
 void RAFill::PlayAc(float start, float val, float time, Call callback) {
-    Remember(FillList, this);
+    AddUnique(FillList, this);
     if (!m_image) m_image = Owner().Get<engine::Image>();
     engine::KillTweens(*this);
     m_callCount = callback ? 1 : 0;
@@ -90,7 +90,7 @@ void RAFill::PlayAc(float start, float val, float time, Call callback) {
         return CallBack(false);
     }
     m_image->fillAmount = m_startVal;
-    engine::TweenValue(m_startVal, m_startVal + m_totalVal, std::max(time, Shortest),
+    engine::TweenValue(m_startVal, m_startVal + m_totalVal, std::max(time, MinDuration),
                        [this](float value) {
                            if (m_image) m_image->fillAmount = std::clamp(value, 0.f, 1.f);
                        })
@@ -117,11 +117,11 @@ RAProgress& RAProgress::Play(engine::Object& target, float value) {
     Of(target).Play(value);
     return Of(target);
 }
-RAProgress& RAProgress::SetAc(engine::Object& target, Tell onUpdate, Tell onEnd) {
+RAProgress& RAProgress::SetAc(engine::Object& target, Callback onUpdate, Callback onEnd) {
     Of(target).SetAc(std::move(onUpdate), std::move(onEnd));
     return Of(target);
 }
-RAProgress& RAProgress::PlayWithAc(engine::Object& target, float value, Tell onUpdate, Tell onEnd) {
+RAProgress& RAProgress::PlayWithAc(engine::Object& target, float value, Callback onUpdate, Callback onEnd) {
     SetAc(target, std::move(onUpdate), std::move(onEnd));
     return Play(target, value);
 }
@@ -130,7 +130,7 @@ void RAProgress::Init(float currVal) {
     m_currVal = m_targetVal = currVal;
     m_isPlaying = false;
 }
-void RAProgress::SetAc(Tell onUpdateAc, Tell onCompleteAc) {
+void RAProgress::SetAc(Callback onUpdateAc, Callback onCompleteAc) {
     m_onUpdateAc = std::move(onUpdateAc);
     m_onCompleteAc = std::move(onCompleteAc);
 }

@@ -60,22 +60,22 @@ class RAFill : public engine::Component {
 // An animated value that follows a target, which can increase in the meantime.
 class RAProgress : public engine::Component {
   public:
-    using Tell = std::function<void(float)>;
+    using Callback = std::function<void(float)>;
     float singleTime = 1; // seconds per unit
 
     static RAProgress& Init(engine::Object& target, float value);
     static RAProgress& Play(engine::Object& target, float value); // increases the target
-    static RAProgress& SetAc(engine::Object& target, Tell onUpdate, Tell onEnd);
-    static RAProgress& PlayWithAc(engine::Object& target, float value, Tell onUpdate, Tell onEnd);
+    static RAProgress& SetAc(engine::Object& target, Callback onUpdate, Callback onEnd);
+    static RAProgress& PlayWithAc(engine::Object& target, float value, Callback onUpdate, Callback onEnd);
     void Init(float currVal);
-    void SetAc(Tell onUpdateAc, Tell onCompleteAc);
+    void SetAc(Callback onUpdateAc, Callback onCompleteAc);
     void Play(float val);
 
   private:
     void ToValue();
     float m_currVal = 0, m_targetVal = 0;
     bool m_isPlaying = false;
-    Tell m_onUpdateAc, m_onCompleteAc;
+    Callback m_onUpdateAc, m_onCompleteAc;
 };
 
 } // namespace client

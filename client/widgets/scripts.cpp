@@ -55,7 +55,7 @@ static void PlayFill(Object& target, float from, float num, float time, Call don
 SCRIPT_TYPE(RAFill).Function("Play", &PlayFill);
 
 static void InitProgress(Object& target, float value) { RAProgress::Init(target, value); }
-static void PlayProgress(Object& target, float value, RAProgress::Tell onUpdate, RAProgress::Tell onEnd) {
+static void PlayProgress(Object& target, float value, RAProgress::Callback onUpdate, RAProgress::Callback onEnd) {
     RAProgress::PlayWithAc(target, value, std::move(onUpdate), std::move(onEnd));
 }
 SCRIPT_TYPE(RAProgress).Function("Init", &InitProgress).Function("Play", &PlayProgress);

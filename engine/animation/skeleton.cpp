@@ -34,14 +34,14 @@ void Skeleton::OnEnable() {
 }
 
 void Skeleton::Walk(float seconds) {
-    constexpr float MostSpeed = 9, StepsPerMetre = 2.6f; // units per second; phase in radians: a step each 1.2 m
+    constexpr float MaxSpeed = 9, StepsPerMetre = 2.6f; // units per second; phase in radians: a step each 1.2 m
     vec3 way = Ground().WorldPosition() - m_last;
     m_last += way;
     if (seconds <= 0) return;
     way.y = 0;
     const float speed = glm::length(way) / seconds;
     if (glm::length(way) > 3) way = vec3(0); // teleported: no walking
-    if (speed > MostSpeed) way *= MostSpeed / speed;
+    if (speed > MaxSpeed) way *= MaxSpeed / speed;
     const vec3 seen = glm::inverse(Ground().WorldRotation()) * way / seconds;
     m_velocity += (vec2(seen.x, seen.z) - m_velocity) * std::min(1.f, 12 * seconds);
 
@@ -58,11 +58,11 @@ void Skeleton::Walk(float seconds) {
 
 // At random intervals, so that characters don't blink in unison.
 void Skeleton::Blink(float seconds) {
-    constexpr float Closed = 0.13f, Least = 1.8f, Spread = 3; // in seconds
+    constexpr float Closed = 0.13f, MinInterval = 1.8f, Spread = 3; // in seconds
     m_untilBlink -= seconds;
     if (m_untilBlink > -Closed) return;
     m_chance = glm::fract(m_chance + 0.618f + 0.37f * (m_last.x + m_last.z));
-    m_untilBlink = Least + Spread * m_chance;
+    m_untilBlink = MinInterval + Spread * m_chance;
 }
 
 void Skeleton::Look(JointPose& pose) const {

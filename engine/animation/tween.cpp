@@ -39,7 +39,7 @@ struct Tween::State : std::enable_shared_from_this<Tween::State> {
          IsEnding = false;
     bool HasTarget = false, IsBound = false;
     AnyRef Target, Bound; // the tween ends when either is destroyed
-    engine::Ease Way = Ease::OutQuad;
+    engine::Ease Easing = Ease::OutQuad;
     Curve Shape; // replaces Way if it has keys
     std::function<void()> Started, Completed, Killed;
     std::function<void(float)> Updated;
@@ -146,7 +146,7 @@ struct ValueTween : Tween::State {
     void Pose(float moment) override {
         if (IsGone()) return;
         float progress = Length > 0 ? moment / Length : 1;
-        progress = Shape.keys.empty() ? Eased(Way, progress) : Shape.At(progress);
+        progress = Shape.keys.empty() ? Eased(Easing, progress) : Shape.At(progress);
         Set(Start + (Goal - Start) * progress);
     }
     void ToStart() override { Pose(0); }
@@ -335,7 +335,7 @@ Tween::State& Tween::It() const {
     return m_state ? *m_state : none;
 }
 Tween& Tween::Ease(engine::Ease way) {
-    It().Way = way;
+    It().Easing = way;
     It().Shape.keys.clear();
     return *this;
 }

@@ -54,7 +54,7 @@ int PointerOf(const Press& press) {
 
 // Passes a press to the interface. A Press has its origin in the window's upper left corner, from 0 to 1; Pointers use
 // the lower left corner and pixels.
-void TellInterface(Press& press) {
+void SendToInterface(Press& press) {
     const int id = PointerOf(press);
     const glm::vec2 at(press.At.x * float(Screen::Width()), (1 - press.At.y) * float(Screen::Height()));
     switch (press.Phase) {
@@ -93,7 +93,7 @@ struct Application::Data {
     FrameTimes Times;
     FrameFigures Figures;
     bool Quits = false;
-    double Rested = 0; // seconds since the last press
+    double IdleTime = 0; // seconds since the last press
     FrameSkipper Skipper;
 
     void OpenWindow();
@@ -173,10 +173,10 @@ glm::vec2 Application::WindowSize() const {
 }
 
 int Application::Data::FrameRate(const Application& app) const {
-    constexpr int Hidden = 15; // frames per second: the battle and the connections to the servers must go on
-    constexpr double Calm = 1; // seconds: lets scrolling lists come to rest at full rate
+    constexpr int Hidden = 15;      // frames per second: the battle and the connections to the servers must go on
+    constexpr double IdleDelay = 1; // seconds: lets scrolling lists come to rest at full rate
     if (IsHidden()) return Hidden;
-    return app.RestFrameRate > 0 && Rested > Calm ? app.RestFrameRate : app.TargetFrameRate;
+    return app.IdleFrameRate > 0 && IdleTime > IdleDelay ? app.IdleFrameRate : app.TargetFrameRate;
 }
 
 void Application::Run() {
@@ -216,8 +216,8 @@ void Application::Frame(double seconds) {
     m_data->TakeEvents(*this);
     if (glm::vec2 size = WindowSize(); int(size.x) != Screen::Width() || int(size.y) != Screen::Height())
         Screen::Set(int(size.x), int(size.y));
-    m_data->Rested = Input::Presses().empty() ? m_data->Rested + seconds : 0;
-    for (Press& press : Input::Presses()) TellInterface(press);
+    m_data->IdleTime = Input::Presses().empty() ? m_data->IdleTime + seconds : 0;
+    for (Press& press : Input::Presses()) SendToInterface(press);
     if (m_data->Window) ShowKeyboard(); // after the presses: letters typed during this frame reach a clicked text field
     common::MainThread::Pump();
     times.Events = SecondsSince(mark);

@@ -55,7 +55,7 @@ class Application {
     glm::vec2 WindowSize() const;
     // Frames per second; 0: the screen's refresh rate.
     int TargetFrameRate = 0;
-    int RestFrameRate = 0;                    // used after a second without presses; 0: TargetFrameRate
+    int IdleFrameRate = 0;                    // used after a second without presses; 0: TargetFrameRate
     bool DrawsPixels = true;                  // false: skips only the graphics driver's work, for measurements
     uint64_t (*CountAllocations)() = nullptr; // returns the allocations of this thread so far, for measurements
 

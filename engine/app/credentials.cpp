@@ -15,16 +15,16 @@ namespace {
 
 // Accesses the system's storage on a worker thread, since it may block while the player is asked for a password. Values
 // are cached: only the first read of a key waits.
-struct Keeper {
+struct StorageWorker {
     std::mutex Lock;
     std::condition_variable Changed;
-    std::map<std::string, std::string, std::less<>> Known; // cache; an empty value is known to be missing
+    std::map<std::string, std::string, std::less<>> Cache; // an empty value is known to be missing
     std::deque<std::function<void(Credentials::Store&)>> Jobs;
     std::unique_ptr<Credentials::Store> Store = MakeDesktopStore();
     std::thread Worker;
     bool IsBusy = false, IsEnding = false;
 
-    ~Keeper() {
+    ~StorageWorker() {
         {
             std::unique_lock lock(Lock);
             Wait(lock);
@@ -69,30 +69,30 @@ struct Keeper {
         Changed.wait(lock, [this] { return Jobs.empty() && !IsBusy; });
     }
 };
-Keeper& TheKeeper() {
-    static Keeper keeper;
-    return keeper;
+StorageWorker& Storage() {
+    static StorageWorker storage;
+    return storage;
 }
 
 } // namespace
 
 std::string Credentials::Get(std::string_view key) {
-    Keeper& keeper = TheKeeper();
-    std::unique_lock lock(keeper.Lock);
-    if (auto known = keeper.Known.find(key); known != keeper.Known.end()) return known->second;
+    StorageWorker& storage = Storage();
+    std::unique_lock lock(storage.Lock);
+    if (auto known = storage.Cache.find(key); known != storage.Cache.end()) return known->second;
     auto answer = std::make_shared<std::string>();
-    keeper.Add([answer, name = std::string(key)](Store& store) { *answer = store.Get(name); });
-    keeper.Wait(lock);
-    return keeper.Known.emplace(key, *answer).first->second;
+    storage.Add([answer, name = std::string(key)](Store& store) { *answer = store.Get(name); });
+    storage.Wait(lock);
+    return storage.Cache.emplace(key, *answer).first->second;
 }
 
 static void SetBy(void (Credentials::Store::*set)(const std::string&, const std::string&), std::string_view key,
                   std::string_view secret) {
-    Keeper& keeper = TheKeeper();
-    std::lock_guard lock(keeper.Lock);
-    std::string& known = keeper.Known[std::string(key)];
+    StorageWorker& storage = Storage();
+    std::lock_guard lock(storage.Lock);
+    std::string& known = storage.Cache[std::string(key)];
     known = secret;
-    keeper.Add(
+    storage.Add(
         [set, name = std::string(key), secret = known](Credentials::Store& store) { (store.*set)(name, secret); });
 }
 void Credentials::Set(std::string_view key, std::string_view secret) { SetBy(&Store::Set, key, secret); }
@@ -101,27 +101,27 @@ void Credentials::SetForGuest(std::string_view key, std::string_view secret) {
 }
 
 void Credentials::Delete(std::string_view key) {
-    Keeper& keeper = TheKeeper();
-    std::lock_guard lock(keeper.Lock);
-    keeper.Known[std::string(key)].clear();
-    keeper.Add([name = std::string(key)](Store& store) { store.Delete(name); });
+    StorageWorker& storage = Storage();
+    std::lock_guard lock(storage.Lock);
+    storage.Cache[std::string(key)].clear();
+    storage.Add([name = std::string(key)](Store& store) { store.Delete(name); });
 }
 
 void Credentials::Save() {
-    std::unique_lock lock(TheKeeper().Lock);
-    TheKeeper().Wait(lock);
+    std::unique_lock lock(Storage().Lock);
+    Storage().Wait(lock);
 }
 
 bool Credentials::ArePermanent() {
-    std::lock_guard lock(TheKeeper().Lock);
-    return TheKeeper().Store != nullptr;
+    std::lock_guard lock(Storage().Lock);
+    return Storage().Store != nullptr;
 }
 
 void Credentials::SetStore(std::unique_ptr<Store> store) {
-    std::unique_lock lock(TheKeeper().Lock);
-    TheKeeper().Wait(lock);
-    TheKeeper().Store = std::move(store);
-    TheKeeper().Known.clear();
+    std::unique_lock lock(Storage().Lock);
+    Storage().Wait(lock);
+    Storage().Store = std::move(store);
+    Storage().Cache.clear();
 }
 
 } // namespace engine

@@ -19,12 +19,12 @@ namespace {
 std::string s_version = "1.0.0", s_folder, s_clipboard;
 std::function<bool(const std::string&)> s_browser;
 
-struct StillVibration : Device::Vibration {
+struct NullVibration : Device::Vibration {
     void Vibrate() override {}
     void Play(Haptic) override {}
     void Pulse(float, float) override {}
 };
-std::unique_ptr<Device::Vibration> s_vibration = std::make_unique<StillVibration>();
+std::unique_ptr<Device::Vibration> s_vibration = std::make_unique<NullVibration>();
 
 bool HasWindow() { return SDL_WasInit(SDL_INIT_VIDEO) != 0; }
 
@@ -145,7 +145,7 @@ void Device::KeepAwake(bool isAwake) {
 
 Device::Vibration& Device::GetVibration() { return *s_vibration; }
 void Device::SetVibration(std::unique_ptr<Vibration> vibration) {
-    s_vibration = vibration ? std::move(vibration) : std::make_unique<StillVibration>();
+    s_vibration = vibration ? std::move(vibration) : std::make_unique<NullVibration>();
 }
 
 } // namespace engine

@@ -19,7 +19,7 @@ using Texts = std::map<std::string, std::string, std::less<>>; // numbers in the
 
 struct Store {
     std::string File;
-    Texts Values, Kept; // Kept: the file's content, including pending writes
+    Texts Values, Saved; // Saved: the file's content, including pending writes
     bool IsRead = false;
     common::SafeFile Writer;
 
@@ -28,9 +28,9 @@ struct Store {
     }
     Texts ReadFile();
     // Another instance of the game may have written the file, so only values changed by this one are merged into it.
-    Texts& ToKeep() {
-        if (Writer.IsIdle()) Kept = ReadFile();
-        return Kept;
+    Texts& GetSaved() {
+        if (Writer.IsIdle()) Saved = ReadFile();
+        return Saved;
     }
     void Write();
     const std::string* Find(std::string_view key) {
@@ -43,7 +43,7 @@ struct Store {
         auto [it, isNew] = Values.try_emplace(std::string(key));
         if (!isNew && it->second == value) return;
         it->second = std::move(value);
-        ToKeep()[it->first] = it->second;
+        GetSaved()[it->first] = it->second;
         Write();
     }
 };
@@ -71,7 +71,7 @@ Texts Store::ReadFile() {
 void Store::Write() {
     common::JsonWriter out;
     out.Object();
-    for (const auto& [key, value] : Kept) out.Name(key).Value(value);
+    for (const auto& [key, value] : Saved) out.Name(key).Value(value);
     out.End();
     Writer.Write(File, out.Text());
 }
@@ -109,14 +109,14 @@ void Settings::Remove(std::string_view key) {
     store.Read();
     auto it = store.Values.find(key);
     if (it == store.Values.end()) return;
-    store.ToKeep().erase(it->first);
+    store.GetSaved().erase(it->first);
     store.Values.erase(it);
     store.Write();
 }
 void Settings::Clear() {
     TheStore().Read();
     TheStore().Values.clear();
-    TheStore().Kept.clear();
+    TheStore().Saved.clear();
     TheStore().Write();
 }
 void Settings::Save() { TheStore().Writer.Wait(); }

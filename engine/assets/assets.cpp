@@ -42,14 +42,14 @@ struct Loaded {
     // False after an update, which may have fixed it.
     bool IsBroken() const { return BrokenSince == common::ContentOverridesVersion(); }
     // An asset older than the latest update is read again.
-    bool IsThere() {
+    bool IsCurrent() {
         if (Asset && Files != common::ContentOverridesVersion()) Former.push_back(std::exchange(Asset, nullptr));
         return Asset != nullptr;
     }
-    void Keep(Bytes asset, int files) { Asset = std::move(asset), Files = files; }
-    void Forget() { Asset = nullptr, Former.clear(); }
+    void Set(Bytes asset, int files) { Asset = std::move(asset), Files = files; }
+    void Clear() { Asset = nullptr, Former.clear(); }
     void Release() {
-        if (Count > 0 && --Count == 0) Forget();
+        if (Count > 0 && --Count == 0) Clear();
     }
 };
 using Name = std::pair<std::string, AssetType*>;
@@ -65,11 +65,11 @@ void LogBroken(Loaded& loaded, const Name& name, const char* problem) {
 }
 
 // False: missing or broken; the reference count stays.
-bool Take(Loaded& loaded, const Name& name, bool isQuiet) {
-    if (!loaded.IsThere()) {
+bool Acquire(Loaded& loaded, const Name& name, bool isQuiet) {
+    if (!loaded.IsCurrent()) {
         try {
             if (!name.second->Read) throw common::InvalidOperationError("no reader for this class of assets");
-            loaded.Keep(name.second->Read(name.first), common::ContentOverridesVersion());
+            loaded.Set(name.second->Read(name.first), common::ContentOverridesVersion());
         } catch (const common::InvalidCastError&) { // caused by the caller, not by the file
             throw;
         } catch (const std::exception& error) {
@@ -110,7 +110,7 @@ void Finish(const std::shared_ptr<AssetHandle::State>& state, Bytes asset) {
 void ReadNow(const Name& name) {
     try {
         Loaded& loaded = All()[name];
-        if (Take(loaded, name, false)) --loaded.Count;
+        if (Acquire(loaded, name, false)) --loaded.Count;
     } catch (const common::InvalidCastError& error) {
         LogBroken(All()[name], name, error.what());
     }
@@ -148,10 +148,10 @@ void ReadLater(const Name& name) {
         }
         common::MainThread::Post([name, files, asset, problem] {
             Loaded& loaded = All()[name];
-            if (!loaded.IsThere()) loaded.Keep(asset, files);
+            if (!loaded.IsCurrent()) loaded.Set(asset, files);
             if (!loaded.Asset) LogBroken(loaded, name, problem.c_str());
             FinishAll(name);
-            if (loaded.Count == 0) loaded.Forget();
+            if (loaded.Count == 0) loaded.Clear();
         });
     });
 }
@@ -167,14 +167,14 @@ const void* PlaceholderOf(AssetType& type) {
 const void* LoadAsset(AssetType& type, std::string_view key) {
     Name name = NameOf(type, key);
     Loaded& loaded = All()[name];
-    if (loaded.IsBroken() || !Take(loaded, name, false)) return PlaceholderOf(type);
+    if (loaded.IsBroken() || !Acquire(loaded, name, false)) return PlaceholderOf(type);
     return loaded.Asset.get();
 }
 
 const void* TryLoadAsset(AssetType& type, std::string_view key) {
     Name name = NameOf(type, key);
     Loaded& loaded = All()[name];
-    return Take(loaded, name, true) ? loaded.Asset.get() : nullptr;
+    return Acquire(loaded, name, true) ? loaded.Asset.get() : nullptr;
 }
 
 void Release(std::string_view key) {
@@ -210,7 +210,7 @@ bool IsAsset(std::string_view key) {
 static AssetHandle Start(std::shared_ptr<AssetHandle::State> state) {
     Name name{state->Key, state->Type};
     Loaded& loaded = All()[name];
-    if (loaded.IsThere()) {
+    if (loaded.IsCurrent()) {
         ++loaded.Count;
         Finish(state, loaded.Asset);
         return AssetHandle(state);

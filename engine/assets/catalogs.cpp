@@ -35,7 +35,7 @@ struct State {
     std::string RemoteHash, LocalHash;
     std::string Hash; // of the catalog in use
     std::vector<std::shared_ptr<const LocationMap>> Maps;
-    Catalogs::Transform Place;
+    Catalogs::Transform Transform;
     std::set<std::string> Mounted; // folders of unpacked bundles in use
 };
 State& The() {
@@ -43,7 +43,7 @@ State& The() {
     return state;
 }
 
-void KeepFile(const std::string& file, const std::string& text) {
+void WriteCacheFile(const std::string& file, const std::string& text) {
     fs::create_directories(fs::path(file).parent_path());
     if (!common::SafeFile::WriteNow(file, text)) throw common::DataError(file + " can't be written");
 }
@@ -150,9 +150,9 @@ std::string Catalogs::Resolve(std::string_view address) {
     return resolved;
 }
 
-void Catalogs::SetTransform(Transform transform) { The().Place = std::move(transform); }
+void Catalogs::SetTransform(Transform transform) { The().Transform = std::move(transform); }
 std::string Catalogs::AddressOf(const AssetLocation& location) {
-    return The().Place ? The().Place(location) : Resolve(location.InternalId);
+    return The().Transform ? The().Transform(location) : Resolve(location.InternalId);
 }
 
 // --- Catalogs
@@ -208,8 +208,8 @@ Task<bool> Catalogs::Update(std::vector<std::string> catalogs) {
     try {
         if (HashOf(*text) != Trim(*hash)) throw common::DataError(address + " doesn't match its catalog");
         auto map = ReadCatalog(*text, CatalogOf(address));
-        KeepFile(CatalogOf(kept), *text);
-        KeepFile(kept, *hash);
+        WriteCacheFile(CatalogOf(kept), *text);
+        WriteCacheFile(kept, *hash);
         The().Maps = {map};
         The().Hash = Trim(*hash);
     } catch (const std::exception& error) {

@@ -25,7 +25,7 @@ std::shared_ptr<const T> Found(std::shared_ptr<const T> asset) {
     return asset;
 }
 template <class T>
-std::shared_ptr<const T> Borrowed(const T* asset) { // owned by its own registry until the process ends
+std::shared_ptr<const T> Unowned(const T* asset) { // owned by its own registry until the process ends
     return Found(std::shared_ptr<const T>(asset, [](const T*) {}));
 }
 
@@ -55,8 +55,8 @@ std::shared_ptr<const Texture> ReadTexture(const std::string& key) {
     std::string file = common::ContentFile(key), bytes = common::ReadFile(file);
     png_image image = ReadHead(bytes, file);
     png_image_free(&image);
-    constexpr uint32_t Longest = 8192; // pixels; the texture limit of many phones
-    if (image.width > Longest || image.height > Longest) throw common::DataError(file + " is too large");
+    constexpr uint32_t MaxSize = 8192; // pixels; the texture limit of many phones
+    if (image.width > MaxSize || image.height > MaxSize) throw common::DataError(file + " is too large");
     return MakePersistentTexture({.Width = int(image.width), .Height = int(image.height)},
                                  [bytes, file] { return ReadPixels(bytes, file); });
 }
@@ -64,12 +64,12 @@ std::shared_ptr<const Texture> ReadTexture(const std::string& key) {
 // A vector icon is found by the key itself or by its file name ("Assets/Packages/Sprites/Coin.png" is "Coin");
 // otherwise the key is a PNG file.
 std::shared_ptr<const Sprite> ReadSprite(const std::string& key) {
-    if (const Sprite* drawn = Sprites::Find(key)) return Borrowed(drawn);
+    if (const Sprite* drawn = Sprites::Find(key)) return Unowned(drawn);
     std::string name = key.substr(key.rfind('/') + 1);
-    if (const Sprite* drawn = Sprites::Find(name.substr(0, name.find('.')))) return Borrowed(drawn);
+    if (const Sprite* drawn = Sprites::Find(name.substr(0, name.find('.')))) return Unowned(drawn);
     if (key.find_first_of("./") == key.npos) throw common::DataError("there is no such icon in UI/Look.json");
     Sprites::Add(key, std::const_pointer_cast<Texture>(ReadTexture(key)));
-    return Borrowed(Sprites::Find(key));
+    return Unowned(Sprites::Find(key));
 }
 
 // --- Materials: {"Shader": "UI/Mask", "Queue": 3100, "Keywords": ["GLOW"],
@@ -122,14 +122,14 @@ std::shared_ptr<const SoundClip> Silence() {
     // Load logs what is wrong with a broken file.
     Sprites::ReadFile = [](std::string_view name) { return IsAsset(name) ? &Load<Sprite>(name) : nullptr; };
     Renderer::ReadMaterial = [](const std::string& name) {
-        return IsAsset(name) ? Borrowed(&Load<Material>(name)) : nullptr;
+        return IsAsset(name) ? Unowned(&Load<Material>(name)) : nullptr;
     };
     return true;
 }();
 
 [[maybe_unused]] const bool AreKnown[] = {
     AddAssetReader<Texture>(&ReadTexture, &WhiteTexture),
-    AddAssetReader<Sprite>(&ReadSprite, [] { return Borrowed(&Sprites::Get("")); }),
+    AddAssetReader<Sprite>(&ReadSprite, [] { return Unowned(&Sprites::Get("")); }),
     AddAssetReader<Material>(&ReadMaterial, [] { return std::make_shared<Material>(); }),
     AddAssetReader<AnimationClip>([](const std::string& key) { return Found<AnimationClip>(FindClip(key)); },
                                   [] { return std::make_shared<AnimationClip>(); }),

@@ -16,7 +16,7 @@ static common::ContentOverrides& Files() {
 static void Publish() {
     // Published as a new map, since other threads may be reading the old one.
     common::SetContentOverrides(std::make_shared<const common::ContentOverrides>(Files()));
-    ForgetTemplates();
+    ClearTemplates();
 }
 
 void AddOverrideFolder(const std::string& folder, const std::string& prefix) {

@@ -26,12 +26,12 @@ struct State {
     engine::Mixer Mixer;
     SDL_AudioDeviceID Device = 0;
     bool HasCard = false;
-    float Lost = 0; // seconds since the last attempt to open a sound card
-    glm::vec3 Ears{0}, Right{1, 0, 0};
+    float SinceOpened = 0; // seconds since the last attempt to open a sound card
+    glm::vec3 Listener{0}, Right{1, 0, 0};
     std::vector<AudioSource*> Sources;
     std::map<std::string, float, std::less<>> Muted; // volumes before muting
     bool IsListening = false;
-    std::vector<Audio::PlayedSound> Heard;
+    std::vector<Audio::PlayedSound> Played;
     std::vector<float>* Record = nullptr;
 
     State() {
@@ -71,11 +71,11 @@ void OpenCard() {
 }
 
 // Reopens the sound card after the system's sound service was restarted.
-void FindCardAgain(float seconds) {
+void ReopenCard(float seconds) {
     State& state = It();
     if (!state.HasCard || (state.Device && SDL_GetAudioDeviceStatus(state.Device) != SDL_AUDIO_STOPPED)) return;
-    if ((state.Lost += seconds) < 2) return;
-    state.Lost = 0;
+    if ((state.SinceOpened += seconds) < 2) return;
+    state.SinceOpened = 0;
     OpenCard();
 }
 
@@ -102,7 +102,7 @@ void Audio::WaitUntilRendered() { It().Library.RenderAll(); }
 
 void Audio::Step(float seconds) {
     State& state = It();
-    FindCardAgain(seconds);
+    ReopenCard(seconds);
     state.Mixer.Sweep();
     for (size_t i = 0; i < state.Sources.size(); ++i) state.Sources[i]->Update(seconds);
     if (state.Device) return;
@@ -138,7 +138,7 @@ static float Loudness(float distance, const Voices::Falloff& falloff) {
 }
 
 VoiceSettings Voices::Spatialize(VoiceSettings how, glm::vec3 place, const Falloff& falloff) {
-    glm::vec3 way = place - It().Ears;
+    glm::vec3 way = place - It().Listener;
     float distance = glm::length(way);
     how.Volume *= Loudness(distance, falloff);
     how.Distance = std::max(distance - falloff.MinDistance, 0.f);
@@ -160,13 +160,13 @@ int Voices::Start(const SoundRef& sound, std::string_view group, const VoiceSett
     auto rules = std::ranges::find(state.Mixer.Groups(), named, &SoundGroup::Name);
     float others = how.IsOwn || rules == state.Mixer.Groups().end() ? 1 : rules->Others;
     float loud = how.Volume * others * Audio::Volume(named) * (named.empty() ? 1 : Audio::Volume(""));
-    state.Heard.push_back({clip->Name, std::string(named), loud, how.Pan, how.Distance, voice == 0});
+    state.Played.push_back({clip->Name, std::string(named), loud, how.Pan, how.Distance, voice == 0});
     return voice;
 }
 
 std::vector<Audio::PlayedSound> Audio::TakePlayedSounds() {
     It().IsListening = true;
-    return std::exchange(It().Heard, {});
+    return std::exchange(It().Played, {});
 }
 int Audio::VoiceCount() { return It().Mixer.VoiceCount(); }
 
@@ -267,7 +267,7 @@ std::vector<std::string> Audio::Groups() {
 void Audio::Pause(bool isPaused) { It().Mixer.PauseAll(isPaused); }
 
 void Audio::SetListener(glm::vec3 place, glm::vec3 right) {
-    It().Ears = place;
+    It().Listener = place;
     It().Right = right;
 }
 

@@ -9,11 +9,11 @@
 namespace engine {
 
 constexpr float Pi = std::numbers::pi_v<float>;
-constexpr float Faint = 0.02f; // volume below which a sound is inaudible during a battle
+constexpr float MinAudible = 0.02f; // volume below which a sound is inaudible during a battle
 // Seconds to wait for a clip that is still being rendered; after that the sound is dropped.
 constexpr float MaxWait = 0.25f;
 // Seconds between two identical sounds, which would otherwise cancel each other out in part.
-constexpr float TwiceAtOnce = 0.02f;
+constexpr float MinRepeatInterval = 0.02f;
 constexpr size_t MaxVoices = 64;
 
 Mixer::Mixer() {
@@ -46,7 +46,7 @@ bool Mixer::MakeRoom(size_t group, const SoundClip& clip, float loud) {
     Voice* faintest = nullptr;
     for (Voice& other : m_voices) {
         if (other.Group != group || !IsHeard(other)) continue;
-        bool isSame = other.Clip.get() == &clip && other.At - other.StartAt < SoundRate * TwiceAtOnce;
+        bool isSame = other.Clip.get() == &clip && other.At - other.StartAt < SoundRate * MinRepeatInterval;
         if (isSame && other.Loud >= loud) return false;
         ++same;
         if (!faintest || other.Loud < faintest->Loud) faintest = &other;
@@ -65,7 +65,7 @@ int Mixer::Start(SoundRef clip, std::string_view groupName, const VoiceSettings&
     float loud = how.Volume * (how.IsOwn ? 1 : m_rules[group].Others);
     // Loops and music start even if inaudible: they may come closer or be turned up later.
     const bool isMusic = bool(clip->Music), isShort = !how.IsLoop && !isMusic;
-    if (isShort && (loud < Faint || !MakeRoom(group, *clip, loud))) return 0;
+    if (isShort && (loud < MinAudible || !MakeRoom(group, *clip, loud))) return 0;
     if (m_voices.size() >= MaxVoices - (isShort ? 8 : 0)) return 0;
     Voice& voice = m_voices.emplace_back();
     voice.Id = ++m_lastId;

@@ -110,7 +110,7 @@ struct Voice {
 
     Voice(const SoundLayer& layer, float ratio) : Layer(layer), Ratio(ratio), Side(std::exp2(layer.Detune / 1200)) {}
 
-    void Look(float ms) { // updates time-dependent parameters
+    void UpdateParameters(float ms) { // those that depend on the time
         float seconds = ms / 1000, tracking = std::sqrt(Ratio);
         Pitch = Layer.Pitch.At(ms) * Ratio / SoundRate;
         if (Layer.VibratoHz > 0)
@@ -156,7 +156,7 @@ void AddSounding(const SoundLayer& layer, float ratio, float holdMs, Noise& nois
     const float fall = std::exp(-6.9078f / float(decay)); // -60 dB
     float level = 1;
     for (int i = 0; i < count; ++i) {
-        if (i % Step == 0) voice.Look(float(i) * 1000 / SoundRate);
+        if (i % Step == 0) voice.UpdateParameters(float(i) * 1000 / SoundRate);
         float envelope = 1;
         if (i < attack) envelope = float(i) / float(attack);
         if (i >= held) {

@@ -50,7 +50,7 @@ struct WebCall::State {
     }
     void Finish(WebError error, std::string text) {
         if (IsOver) return;
-        if (error == WebError::None && File) KeepFile(error, text);
+        if (error == WebError::None && File) FinishFile(error, text);
         Close();
         Reply.Error = error;
         Reply.ErrorText = std::move(text);
@@ -58,7 +58,7 @@ struct WebCall::State {
         IsOver = true;
         IsOver.notify_all();
     }
-    void KeepFile(WebError& error, std::string& text) {
+    void FinishFile(WebError& error, std::string& text) {
         int problem = std::fclose(std::exchange(File, nullptr)) == 0 ? 0 : errno;
         if (problem == 0) problem = common::SafeFile::Commit(PartPath, Request.File);
         if (problem == 0) return PartPath.clear();
@@ -194,7 +194,7 @@ class Worker {
     }
     void Run() {
         while (!m_ends) {
-            TakeOrders();
+            ProcessRequests();
             int running = 0, left = 0;
             curl_multi_perform(m_multi, &running);
             while (CURLMsg* message = curl_multi_info_read(m_multi, &left))
@@ -203,7 +203,7 @@ class Worker {
         }
         while (!m_calls.empty()) End(m_calls.begin()->first, WebError::Cancelled, "Cancelled");
     }
-    void TakeOrders() {
+    void ProcessRequests() {
         std::vector<Call> added, cancelled;
         {
             std::lock_guard lock(m_mutex);

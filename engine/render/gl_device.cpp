@@ -22,9 +22,9 @@ const char* const Version =
     "#version 300 es\nprecision highp float;\nprecision highp int;\nprecision highp sampler2DShadow;\n";
 
 struct Program {
-    struct Loose { // a uniform outside the Globals buffer
+    struct Uniform { // a uniform outside the Globals buffer
         PropertyId Name;
-        GLint Place;
+        GLint Location;
         GLenum Type;
         int Count;
         int Unit; // texture unit; -1: not a texture
@@ -32,7 +32,7 @@ struct Program {
     GLuint Id = 0;
     int Version = -1;
     bool Works = false;
-    std::vector<Loose> Values;
+    std::vector<Uniform> Values;
     bool HasOwnValues = false; // uniforms other than textures
 };
 struct GpuMesh {
@@ -137,7 +137,7 @@ class GlDevice final : public GraphicsDevice {
         for (GLenum wrap : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T})
             glTexParameteri(GL_TEXTURE_2D, wrap, settings.Repeat ? GL_REPEAT : GL_CLAMP_TO_EDGE);
         if (isShadow) glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_COMPARE_MODE, GL_COMPARE_REF_TO_TEXTURE);
-        if (settings.Depth || isShadow) MakeFrames(texture, settings);
+        if (settings.Depth || isShadow) MakeFramebuffers(texture, settings);
         m_textures[texture.Id] = texture;
         return texture.Id; // the interface binds it by this id
     }
@@ -155,7 +155,7 @@ class GlDevice final : public GraphicsDevice {
 
     void Finish(const Texture& texture) override {
         GpuTexture& done = m_textures.at(texture.Id());
-        FreeFrames(done);
+        FreeFramebuffers(done);
         done.Frame = done.SampledFrame = done.Depth = done.SampledColor = 0;
     }
 
@@ -216,16 +216,16 @@ class GlDevice final : public GraphicsDevice {
     }
     static void Free(GpuTexture& texture) {
         glDeleteTextures(1, &texture.Id);
-        FreeFrames(texture);
+        FreeFramebuffers(texture);
     }
-    static void FreeFrames(const GpuTexture& texture) {
+    static void FreeFramebuffers(const GpuTexture& texture) {
         const GLuint frames[] = {texture.Frame, texture.SampledFrame},
                      buffers[] = {texture.Depth, texture.SampledColor};
         glDeleteFramebuffers(2, frames); // 0 is ignored
         glDeleteRenderbuffers(2, buffers);
     }
 
-    void MakeFrames(GpuTexture& texture, const TextureSettings& settings) {
+    void MakeFramebuffers(GpuTexture& texture, const TextureSettings& settings) {
         const bool isShadow = settings.Format == TextureFormat::ShadowMap;
         glGenFramebuffers(1, &texture.Frame);
         glBindFramebuffer(GL_FRAMEBUFFER, texture.Frame);
@@ -343,7 +343,7 @@ class GlDevice final : public GraphicsDevice {
             glViewport(0, 0, m_width, m_height);
         }
     }
-    static GLuint DrawFrame(const GpuTexture& texture) {
+    static GLuint DrawFramebuffer(const GpuTexture& texture) {
         return texture.SampledFrame ? texture.SampledFrame : texture.Frame;
     }
 
@@ -351,7 +351,7 @@ class GlDevice final : public GraphicsDevice {
     void Do(const Cmd::Target& command) {
         const GpuTexture* to = command.To ? &m_textures.at(command.To->Id()) : nullptr;
         Leave(to);
-        if (to) glBindFramebuffer(GL_FRAMEBUFFER, DrawFrame(*to));
+        if (to) glBindFramebuffer(GL_FRAMEBUFFER, DrawFramebuffer(*to));
         const int width = to ? to->Width : m_width, height = to ? to->Height : m_height;
         const vec4 part = command.Viewport * vec4(width, height, width, height);
         const GLint x = GLint(part.x + .5f), y = GLint(part.y + .5f);
@@ -397,7 +397,7 @@ class GlDevice final : public GraphicsDevice {
     }
     void Do(const Cmd::Values& command) { SetValues(command.Of, command.Own); }
     void SetValues(const PropertyBlock* material, const PropertyBlock* own) {
-        for (const Program::Loose& value : m_program->Values) {
+        for (const Program::Uniform& value : m_program->Values) {
             const PropertyBlock* from = own && own->Has(value.Name)             ? own
                                         : material && material->Has(value.Name) ? material
                                                                                 : nullptr;
@@ -420,13 +420,15 @@ class GlDevice final : public GraphicsDevice {
             SetUniform(value, many);
         }
     }
-    static void SetUniform(const Program::Loose& value, std::span<const vec4> from) {
+    static void SetUniform(const Program::Uniform& value, std::span<const vec4> from) {
         const GLsizei count = std::min(GLsizei(from.size()), GLsizei(value.Count));
-        if (value.Type == GL_FLOAT_VEC4) glUniform4fv(value.Place, count, &from[0].x);
-        if (value.Type == GL_FLOAT) glUniform1fv(value.Place, std::min(value.Count, int(from.size()) * 4), &from[0].x);
-        if (value.Type == GL_FLOAT_VEC3) glUniform3f(value.Place, from[0].x, from[0].y, from[0].z);
-        if (value.Type == GL_FLOAT_VEC2) glUniform2f(value.Place, from[0].x, from[0].y);
-        if (value.Type == GL_FLOAT_MAT4 && from.size() >= 4) glUniformMatrix4fv(value.Place, 1, GL_FALSE, &from[0].x);
+        if (value.Type == GL_FLOAT_VEC4) glUniform4fv(value.Location, count, &from[0].x);
+        if (value.Type == GL_FLOAT)
+            glUniform1fv(value.Location, std::min(value.Count, int(from.size()) * 4), &from[0].x);
+        if (value.Type == GL_FLOAT_VEC3) glUniform3f(value.Location, from[0].x, from[0].y, from[0].z);
+        if (value.Type == GL_FLOAT_VEC2) glUniform2f(value.Location, from[0].x, from[0].y);
+        if (value.Type == GL_FLOAT_MAT4 && from.size() >= 4)
+            glUniformMatrix4fv(value.Location, 1, GL_FALSE, &from[0].x);
     }
     void SetState(const PassState& state) {
         if (m_isState && state == m_state) return;

@@ -149,7 +149,7 @@ struct ModelReader {
             }
     }
 
-    static mat4 PlaceOf(const tinygltf::Node& node) {
+    static mat4 TransformOf(const tinygltf::Node& node) {
         if (node.matrix.size() == 16) return mat4(glm::make_mat4(node.matrix.data()));
         mat4 place(1);
         if (node.translation.size() == 3) place = glm::translate(place, vec3(glm::make_vec3(node.translation.data())));
@@ -164,7 +164,7 @@ struct ModelReader {
         const tinygltf::Node& node = At(Model.nodes, index, "node");
         if (depth > 100 || IsPlaced[size_t(index)]) Fail("a node is used twice or nested too deep");
         IsPlaced[size_t(index)] = true;
-        const mat4 place = parent * PlaceOf(node);
+        const mat4 place = parent * TransformOf(node);
         joint = JointOf(node.name, joint);
         if (node.mesh >= 0) {
             // Joints alone place a skinned mesh; its node's transform is ignored.

@@ -193,7 +193,7 @@ MeshData ModelLibrary::BuildOrBox(std::string_view name, const Vars& vars, const
     try {
         return Build(name, vars, palette);
     } catch (const common::Error& error) {
-        if (m_told.emplace(name).second)
+        if (m_logged.emplace(name).second)
             common::SimLog::Error("Model {0} is replaced by a box: {1}", name, error.what());
     }
     auto size = [&](const char* side) {

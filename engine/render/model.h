@@ -39,7 +39,7 @@ class ModelLibrary {
                    int depth) const;
     common::JsonDocument m_file;
     std::map<std::string, common::DataError, std::less<>> m_broken;
-    mutable std::set<std::string, std::less<>> m_told; // models whose error is already logged
+    mutable std::set<std::string, std::less<>> m_logged; // models whose error is already logged
 };
 
 } // namespace engine

@@ -71,7 +71,7 @@ float ParticleSystem::SizeIn(const mat4& place) const {
     const float wide = glm::length(vec3(place[0]));
     return m_isInPanel ? std::min(wide, glm::length(vec3(place[1]))) : wide;
 }
-mat4 ParticleSystem::Place() const { return m_isInPanel ? OnCanvas(Owner()) : Owner().World(); }
+mat4 ParticleSystem::LocalToWorld() const { return m_isInPanel ? OnCanvas(Owner()) : Owner().World(); }
 
 const Material& ParticleSystem::StandardMaterial() const {
     static const Material flat("Particle");
@@ -102,7 +102,7 @@ void ParticleSystem::PlayOne() {
     if (m_isEmitting) return;
     m_isPlaying = m_isEmitting = m_waitsForLayout = true;
     m_time = -startDelay;
-    m_owed = 0;
+    m_due = 0;
 }
 void ParticleSystem::Stop(bool withChildren) {
     EachBelow(withChildren, [](ParticleSystem& each) { each.m_isEmitting = false; });
@@ -121,22 +121,22 @@ void ParticleSystem::Emit(float age) {
         break;
     case ParticleSource::Sphere:
         way = OnSphere();
-        made.Place = way * radius * std::cbrt(Random());
+        made.Position = way * radius * std::cbrt(Random());
         break;
     case ParticleSource::Circle: {
         const float turn = Random() * 6.2831853f;
         way = {std::cos(turn), 0, std::sin(turn)};
-        made.Place = way * radius;
+        made.Position = way * radius;
         break;
     }
     case ParticleSource::Cone: {
         const float turn = Random() * 6.2831853f, lean = glm::radians(angle) * std::sqrt(Random());
         way = {std::sin(lean) * std::cos(turn), std::sin(lean) * std::sin(turn), std::cos(lean)};
-        made.Place = vec3(way.x, way.y, 0) * radius;
+        made.Position = vec3(way.x, way.y, 0) * radius;
         break;
     }
     case ParticleSource::Box:
-        made.Place = (vec3(Random(), Random(), Random()) - .5f) * box;
+        made.Position = (vec3(Random(), Random(), Random()) - .5f) * box;
         break;
     }
     made.Velocity = way * Between(speed);
@@ -146,12 +146,12 @@ void ParticleSystem::Emit(float age) {
     made.Spin = glm::radians(Between(spin));
     made.Tint = colors.empty() ? color : colors[std::min(colors.size() - 1, size_t(Random() * float(colors.size())))];
     if (worldSpace) {
-        const mat4 place = Place();
-        made.Place = vec3(place * vec4(made.Place, 1));
+        const mat4 place = LocalToWorld();
+        made.Position = vec3(place * vec4(made.Position, 1));
         made.Velocity = glm::mat3(place) * made.Velocity;
         made.Size *= SizeIn(place);
     }
-    made.Place += made.Velocity * age;
+    made.Position += made.Velocity * age;
     made.RemainingLifetime -= age;
     if (made.RemainingLifetime > 0) Particles.push_back(made);
 }
@@ -162,8 +162,8 @@ void ParticleSystem::EmitDuring(float seconds) {
     while (m_isEmitting && seconds > 0) {
         const float from = m_time, part = std::min(seconds, round - from);
         m_time += part;
-        m_owed += std::max(0.f, m_time - std::max(from, 0.f)) * rate;
-        for (; m_owed >= 1; --m_owed) Emit(seconds - part * Random());
+        m_due += std::max(0.f, m_time - std::max(from, 0.f)) * rate;
+        for (; m_due >= 1; --m_due) Emit(seconds - part * Random());
         for (const ParticleBurst& burst : bursts)
             if (burst.time >= from && burst.time < m_time)
                 for (int i = 0; i < burst.count; ++i) Emit(seconds - (burst.time - from));
@@ -180,7 +180,7 @@ void ParticleSystem::Step(float seconds) {
     // Panels get their position in the first layout, after this step.
     if (m_isInPanel && std::exchange(m_waitsForLayout, false)) return;
     seconds *= simulationSpeed;
-    const float pull = m_isInPanel && worldSpace ? gravity * glm::length(vec3(Place()[0])) : gravity;
+    const float pull = m_isInPanel && worldSpace ? gravity * glm::length(vec3(LocalToWorld()[0])) : gravity;
     const float slower = std::exp(-drag * seconds);
     for (size_t i = 0; i < Particles.size();) {
         Particle& each = Particles[i];
@@ -192,7 +192,7 @@ void ParticleSystem::Step(float seconds) {
         }
         each.Velocity.y -= pull * seconds;
         each.Velocity *= slower;
-        each.Place += each.Velocity * seconds;
+        each.Position += each.Velocity * seconds;
         each.Angle += each.Spin * seconds;
         ++i;
     }
@@ -216,7 +216,7 @@ Bounds ParticleSystem::WorldBounds() const {
     vec3 low(1e9f), high(-1e9f);
     const float scale = SizeIn(place);
     for (const Particle& each : Particles) {
-        const vec3 at(place * vec4(each.Place, 1));
+        const vec3 at(place * vec4(each.Position, 1));
         low = glm::min(low, at - each.Size * scale);
         high = glm::max(high, at + each.Size * scale);
     }
@@ -249,7 +249,7 @@ void ParticleSystem::Collect(DrawList& list) {
         const State now = StateOf(each);
         if (!now.Shows()) continue;
         const float wide = now.Size * scale;
-        const vec3 at(place * vec4(each.Place, 1));
+        const vec3 at(place * vec4(each.Position, 1));
         InstanceData instance;
         if (isModel)
             instance = InstanceData::At(

@@ -29,7 +29,7 @@ struct ParticleBurst {
 };
 
 struct Particle {
-    glm::vec3 Place{0}, Velocity{0};
+    glm::vec3 Position{0}, Velocity{0};
     float StartLifetime = 1, RemainingLifetime = 1;
     float Size = 1, Angle = 0, Spin = 0; // Angle in radians, Spin in radians per second
     Color Tint;
@@ -74,7 +74,7 @@ struct ParticleSystem : ModelRenderer {
 
     void Step(float seconds); // advances it without the scene's clock, for example to start in the middle
     bool IsInPanel() const { return m_isInPanel; }
-    glm::mat4 Place() const;                    // transform of its local space to the world or the canvas
+    glm::mat4 LocalToWorld() const;             // transform of its local space to the world or the canvas
     float SizeIn(const glm::mat4& place) const; // scale factor for particle sizes
     struct State {
         float Size;
@@ -100,7 +100,7 @@ struct ParticleSystem : ModelRenderer {
     void End();
     bool m_isPlaying = false, m_isEmitting = false;
     bool m_isInPanel = false, m_waitsForLayout = false;
-    float m_time = 0, m_owed = 0; // seconds since the start of the round; particles due by `rate`, as a fraction
+    float m_time = 0, m_due = 0; // seconds since the start of the round; particles due by `rate`, as a fraction
     std::vector<InstanceData> m_instances;
 };
 

@@ -39,7 +39,7 @@ struct RenderView {             // the view of one camera in this frame
     std::span<const DrawList* const> Lists; // all items, for passes with another point of view
 
     void Draw(CommandBuffer& out, const DrawFilter& filter) const { Seen->Draw(out, filter); }
-    Cmd::Target Again() const { // its target without clearing, for continuing after a pass with another target
+    Cmd::Target WithoutClearing() const { // its target, for continuing after a pass with another one
         Cmd::Target target = Begin;
         target.ClearColor = target.ClearDepth = false;
         return target;

@@ -6,7 +6,7 @@
 namespace engine {
 using glm::mat4, glm::vec2, glm::vec3;
 
-mat4 Transform(vec3 at, float yaw, float scale) {
+mat4 MakeTransform(vec3 at, float yaw, float scale) {
     return glm::scale(glm::rotate(glm::translate(mat4(1), at), yaw, vec3(0, 1, 0)), vec3(scale));
 }
 float Noise(int x, int y, int seed) {

@@ -36,12 +36,12 @@ const Material& MaterialOf(Look look) {
 }
 
 void Renderer::OnEnable() {
-    m_place = Live.size();
+    m_index = Live.size();
     Live.push_back(this);
 }
 void Renderer::OnDisable() { // swaps with the last one to remove it in constant time
-    Live.back()->m_place = m_place;
-    Live[m_place] = Live.back();
+    Live.back()->m_index = m_index;
+    Live[m_index] = Live.back();
     Live.pop_back();
     if (m_isVisible) SetVisible(false);
 }

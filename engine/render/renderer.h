@@ -60,7 +60,7 @@ struct Renderer : Component {
     std::vector<std::unique_ptr<Material>> m_own;
     PropertyBlock m_block;
     int m_seenFrame = 0;
-    size_t m_place = 0; // index in Live
+    size_t m_index = 0; // index in Live
     bool m_isVisible = false;
 };
 

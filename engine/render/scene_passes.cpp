@@ -71,7 +71,7 @@ void PassQueue::Run(CommandBuffer& out, const RenderView& view) {
     for (RenderPass* pass : m_passes) {
         const bool isBefore = pass->When == Stage::AfterShadows && pass->HasOwnTarget;
         if (!isOnTarget && !isBefore) {
-            out.SetTarget(isBegun ? view.Again() : view.Begin);
+            out.SetTarget(isBegun ? view.WithoutClearing() : view.Begin);
             isBegun = isOnTarget = true;
         }
         out.Begin(pass->Name);

@@ -52,10 +52,10 @@ struct Factory {
         if (!fields.Refs.empty()) withRefs.push_back(&copy);
     }
 
-    static void ForgetCopies(const Object& from) {
+    static void ClearCopies(const Object& from) {
         AnyRef::SetCopy(from, nullptr);
         for (const Component* component : from.m_components) AnyRef::SetCopy(*component, nullptr);
-        for (const Object* child : from.m_children) ForgetCopies(*child);
+        for (const Object* child : from.m_children) ClearCopies(*child);
     }
 };
 
@@ -71,7 +71,7 @@ Object& CopyTree(const Object& original) {
     for (Component* component : withRefs)
         for (const Member* field : component->Class().Fields().Refs)
             RefsToCopies(*field->Type, reinterpret_cast<std::byte*>(component) + field->Offset);
-    Factory::ForgetCopies(original);
+    Factory::ClearCopies(original);
     return copy;
 }
 

@@ -8,19 +8,19 @@
 
 namespace engine {
 
-constexpr float Shortest = 1e-5f;
+constexpr float MinLength = 1e-5f;
 
 glm::vec3 Normalized(glm::vec3 v) {
     float length = glm::length(v);
-    return length > Shortest ? v / length : glm::vec3(0);
+    return length > MinLength ? v / length : glm::vec3(0);
 }
 glm::vec2 Normalized(glm::vec2 v) {
     float length = glm::length(v);
-    return length > Shortest ? v / length : glm::vec2(0);
+    return length > MinLength ? v / length : glm::vec2(0);
 }
 
-bool IsSame(glm::vec3 a, glm::vec3 b) { return glm::dot(a - b, a - b) < Shortest * Shortest; }
-bool IsSame(glm::vec2 a, glm::vec2 b) { return glm::dot(a - b, a - b) < Shortest * Shortest; }
+bool IsSame(glm::vec3 a, glm::vec3 b) { return glm::dot(a - b, a - b) < MinLength * MinLength; }
+bool IsSame(glm::vec2 a, glm::vec2 b) { return glm::dot(a - b, a - b) < MinLength * MinLength; }
 bool IsSame(float a, float b) {
     float larger = std::max(std::abs(a), std::abs(b));
     return std::abs(a - b) < std::max(1e-6f * larger, 8 * std::numeric_limits<float>::denorm_min());
@@ -32,7 +32,7 @@ glm::vec3 Lerp(glm::vec3 from, glm::vec3 to, float share) { return from + (to - 
 
 glm::vec3 Slerp(glm::vec3 from, glm::vec3 to, float share) {
     float fromLength = glm::length(from), toLength = glm::length(to);
-    if (fromLength <= Shortest || toLength <= Shortest) return Lerp(from, to, share);
+    if (fromLength <= MinLength || toLength <= MinLength) return Lerp(from, to, share);
     glm::vec3 a = from / fromLength, b = to / toLength;
     float cosine = std::clamp(glm::dot(a, b), -1.f, 1.f);
     if (cosine > 0.9999f) return Lerp(from, to, share);

@@ -300,7 +300,7 @@ std::vector<std::string> TemplatesIn(std::string_view path) {
     return found;
 }
 
-void ForgetTemplates() {
+void ClearTemplates() {
     Library& known = Known();
     for (auto& [path, object] : known.Templates) known.Former.push_back(std::move(object));
     known.Templates.clear();

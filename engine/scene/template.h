@@ -21,7 +21,7 @@ namespace engine {
 // Cached after the first call. Throws DataError("FILE:LINE: Children[0].Image.sprite: what") if the file is invalid.
 const Object& Template(std::string_view path);
 std::vector<std::string> TemplatesIn(std::string_view path); // the templates that it directly refers to
-void ForgetTemplates(); // clears the cache after files have changed. Templates already in use stay valid.
+void ClearTemplates(); // clears the cache after files have changed. Templates already in use stay valid.
 Object& ReadTemplate(std::string text, std::string_view file); // owned by the caller
 
 // Reads a data asset into any record with a RECORD line (include engine/reflect/register.h). Its fields are written

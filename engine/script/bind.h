@@ -122,8 +122,8 @@ struct TaskOf : ScriptTask {
             return 1;
         }
     }
-    void OnDone(std::function<void()> call) const override { Tell(Task, std::move(call)); }
-    static common::Task<> Tell(common::Task<T> task, std::function<void()> call) {
+    void OnDone(std::function<void()> call) const override { CallWhenDone(Task, std::move(call)); }
+    static common::Task<> CallWhenDone(common::Task<T> task, std::function<void()> call) {
         try {
             co_await task;
         } catch (...) { // reported by GetResult
@@ -268,9 +268,9 @@ struct Argument {
     using Plain = std::remove_cvref_t<A>;
     static constexpr bool IsText = std::is_same_v<Plain, std::string_view> || std::is_same_v<Plain, const char*>;
     static constexpr bool IsPointed = Shape<Plain>::IsHandled && std::is_reference_v<A>;
-    using Kept = std::conditional_t<IsText, std::string, std::conditional_t<IsPointed, Plain*, Plain>>;
-    Kept Value;
-    Argument(lua_State* lua, int index) : Value(PullAs<Kept>(lua, index)) {
+    using Stored = std::conditional_t<IsText, std::string, std::conditional_t<IsPointed, Plain*, Plain>>;
+    Stored Value;
+    Argument(lua_State* lua, int index) : Value(PullAs<Stored>(lua, index)) {
         if constexpr (IsPointed)
             if (!Value) ThrowCast(lua, index, common::TypeName<Plain>());
     }

@@ -66,12 +66,12 @@ int LoadText(lua_State* lua) { // load(text or function, name, mode, environment
 // Library functions that loop in C aren't interrupted by the time limit. So the limit is checked before each call, and
 // the length of the loop is restricted. Upvalues: the function, and the range of arguments that determine its length.
 int Loop(lua_State* lua) {
-    constexpr lua_Number Longest = 1 << 24;
+    constexpr lua_Number MaxLength = 1 << 24;
     CheckTimeLimit(lua);
     const int last = int(lua_tointeger(lua, lua_upvalueindex(3)));
     for (int i = int(lua_tointeger(lua, lua_upvalueindex(2))); i <= last; ++i)
-        luaL_argcheck(lua, std::abs(lua_tonumber(lua, i)) <= Longest, i, "too far");
-    if (lua_istable(lua, 1)) luaL_argcheck(lua, luaL_len(lua, 1) <= lua_Integer(Longest), 1, "too long");
+        luaL_argcheck(lua, std::abs(lua_tonumber(lua, i)) <= MaxLength, i, "too far");
+    if (lua_istable(lua, 1)) luaL_argcheck(lua, luaL_len(lua, 1) <= lua_Integer(MaxLength), 1, "too long");
     return lua_tocfunction(lua, lua_upvalueindex(1))(lua);
 }
 // Replaces a library function by Loop. first, last: the arguments that determine its length. The library table is on

@@ -187,7 +187,7 @@ int IsSameRef(lua_State* lua) {
     lua_pushboolean(lua, a && b && *a == *b);
     return 1;
 }
-int TellRef(lua_State* lua) { // __tostring
+int RefToText(lua_State* lua) { // __tostring
     const AnyRef* ref = FindRef(lua, 1);
     Referable* target = ref ? ref->Target() : nullptr;
     std::string text = "destroyed";
@@ -329,7 +329,7 @@ void PushMetatable(lua_State* lua, const ClassInfo& type) {
     SetAccess(lua);
     lua_pushcfunction(lua, &IsSameRef);
     lua_setfield(lua, -2, "__eq");
-    lua_pushcfunction(lua, &Guarded<TellRef>);
+    lua_pushcfunction(lua, &Guarded<RefToText>);
     lua_setfield(lua, -2, "__tostring");
     lua_pushboolean(lua, false);
     lua_setfield(lua, -2, "__metatable");

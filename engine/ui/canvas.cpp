@@ -122,14 +122,14 @@ static void PaintParticles(Object& object, const DrawState& state) {
 }
 
 static void PaintObject(Object& object, DrawState state, const Object& layer) {
-    constexpr int Most = 16;
-    Graphic* graphics[Most];
+    constexpr int MaxGraphics = 16;
+    Graphic* graphics[MaxGraphics];
     int count = 0;
     ParticleSystem* particles = nullptr;
     for (Component* component : object.Components()) {
         if (!component->IsEnabled()) continue;
         if (component->Class().IsA(ClassOf<Graphic>)) {
-            if (count < Most) graphics[count++] = static_cast<Graphic*>(component);
+            if (count < MaxGraphics) graphics[count++] = static_cast<Graphic*>(component);
         } else if (&object != &layer && BeginsLayer(*component)) {
             s_layers.push_back({&object, static_cast<Canvas*>(component)->sortingOrder, state.Alpha});
             return;

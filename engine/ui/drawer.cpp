@@ -95,7 +95,7 @@ InterfaceDrawer::Program InterfaceDrawer::Build(const char* name, const char* lo
         if (char* bracket = std::strchr(text, '[')) *bracket = 0;
         Program::Value value{glGetUniformLocation(id, text), Property(text), int(type), -1, 0};
         if (text[0] != '_') value.Keyword = Keyword(text); // the uniform is 1 while this keyword is enabled
-        if (type == GL_SAMPLER_2D) glUniform1i(value.Place, value.Unit = unit++);
+        if (type == GL_SAMPLER_2D) glUniform1i(value.Location, value.Unit = unit++);
         program.Values.push_back(value);
     }
     return program;
@@ -128,10 +128,10 @@ void InterfaceDrawer::SetValues(const Program& program, const Material& look) {
         }
         const vec4 v =
             value.Keyword ? vec4(look.KeywordMask & value.Keyword ? 1 : 0) : look.Values.Vector(value.Property);
-        if (value.Type == GL_FLOAT) glUniform1f(value.Place, v.x);
-        if (value.Type == GL_FLOAT_VEC2) glUniform2f(value.Place, v.x, v.y);
-        if (value.Type == GL_FLOAT_VEC3) glUniform3f(value.Place, v.x, v.y, v.z);
-        if (value.Type == GL_FLOAT_VEC4) glUniform4f(value.Place, v.x, v.y, v.z, v.w);
+        if (value.Type == GL_FLOAT) glUniform1f(value.Location, v.x);
+        if (value.Type == GL_FLOAT_VEC2) glUniform2f(value.Location, v.x, v.y);
+        if (value.Type == GL_FLOAT_VEC3) glUniform3f(value.Location, v.x, v.y, v.z);
+        if (value.Type == GL_FLOAT_VEC4) glUniform4f(value.Location, v.x, v.y, v.z, v.w);
     }
 }
 

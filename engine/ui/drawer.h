@@ -23,7 +23,7 @@ class InterfaceDrawer {
   private:
     struct Program {
         struct Value {
-            int Place, Property, Type, Unit; // Unit: texture unit, only for samplers
+            int Location, Property, Type, Unit; // Unit: texture unit, only for samplers
             uint64_t Keyword;
         };
         uint32_t Id = 0;

@@ -226,7 +226,7 @@ struct Layouter {
         return true;
     }
 
-    bool Obey(std::string_view tag, size_t byte) { // applies a tag; false: not a tag
+    bool ApplyTag(std::string_view tag, size_t byte) { // false: not a tag
         if (tag.starts_with("color=")) {
             Color ink;
             if (!ReadColor(tag.substr(6), &ink)) return false;
@@ -258,7 +258,7 @@ struct Layouter {
     size_t TagEnd(size_t at) { // position after the tag; 0: no tag starts here
         if (!Style.Tags || Text[at] != '<') return 0;
         size_t close = Text.find('>', at);
-        if (close == Text.npos || !Obey(Text.substr(at + 1, close - at - 1), at)) return 0;
+        if (close == Text.npos || !ApplyTag(Text.substr(at + 1, close - at - 1), at)) return 0;
         return close + 1;
     }
 

@@ -23,7 +23,7 @@ vec2 DesiredSize(const Object& object, float width) {
     return size;
 }
 
-static void Transform(Object& object, vec2 around, const Frame2& world) {
+static void ComputeRect(Object& object, vec2 around, const Frame2& world) {
     float pressed = 1;
     EachGraphic(object, [&](Graphic& graphic) {
         graphic.Adapt();
@@ -31,12 +31,12 @@ static void Transform(Object& object, vec2 around, const Frame2& world) {
     });
     Rect& rect = *object.Rect;
     const vec2 low = (rect.AnchorMin - 0.5f) * around, span = (rect.AnchorMax - rect.AnchorMin) * around;
-    rect.Size = span + DesiredSize(object, rect.Given.x > 0 ? rect.Given.x
-                                           : span.x > 0     ? span.x + rect.SizeDelta.x
-                                                            : 0);
+    rect.Size = span + DesiredSize(object, rect.Assigned.x > 0 ? rect.Assigned.x
+                                           : span.x > 0        ? span.x + rect.SizeDelta.x
+                                                               : 0);
     for (int axis = 0; axis < 2; ++axis)
-        if (rect.Given[axis] > 0) rect.Size[axis] = rect.Given[axis];
-    rect.Given = vec2(0);
+        if (rect.Assigned[axis] > 0) rect.Size[axis] = rect.Assigned[axis];
+    rect.Assigned = vec2(0);
     const vec2 pivot = low + span * rect.Pivot + rect.Position;
 
     vec2 x(object.Scale.x, 0), y(0, object.Scale.y);
@@ -65,7 +65,7 @@ void PlaceChildren(Object& object) {
     Arrange(object);
     for (Object* child : object.Children()) {
         if (!Shows(*child)) continue;
-        Transform(*child, object.Rect->Size, object.Rect->World);
+        ComputeRect(*child, object.Rect->Size, object.Rect->World);
         PlaceChildren(*child);
     }
 }
@@ -75,27 +75,27 @@ void PlaceRoot(Object& root) {
         root.Rect->Size = Screen::Size();
         root.Rect->World = {};
     } else
-        Transform(root, Screen::Size(), {});
+        ComputeRect(root, Screen::Size(), {});
 }
 
 // --- Queries between layouts
 
 // Lays out the rectangle and all its ancestors now.
-static const Rect& Settle(const Object& asked) {
+static const Rect& UpdateRect(const Object& asked) {
     Object& object = const_cast<Object&>(asked);
     Object* parent = object.Parent();
     if (!parent || !parent->Rect) {
         PlaceRoot(object);
         return *object.Rect;
     }
-    const Rect& around = Settle(*parent);
+    const Rect& around = UpdateRect(*parent);
     Arrange(*parent);
-    Transform(object, around.Size, around.World);
+    ComputeRect(object, around.Size, around.World);
     return *object.Rect;
 }
 
 void LayOut(Object& object) {
-    Settle(object);
+    UpdateRect(object);
     PlaceChildren(object);
 }
 
@@ -103,13 +103,13 @@ bool Box2::Contains(vec2 point) const {
     return point.x >= Min.x && point.y >= Min.y && point.x <= Max.x && point.y <= Max.y;
 }
 
-vec2 SizeOf(const Object& object) { return Settle(object).Size; }
+vec2 SizeOf(const Object& object) { return UpdateRect(object).Size; }
 
 static Box2 Box(const Rect& rect) { return {-rect.Pivot * rect.Size, (vec2(1) - rect.Pivot) * rect.Size}; }
-Box2 BoxOf(const Object& object) { return Box(Settle(object)); }
+Box2 BoxOf(const Object& object) { return Box(UpdateRect(object)); }
 
 std::array<vec2, 4> CornersOf(const Object& object) {
-    const Rect& rect = Settle(object);
+    const Rect& rect = UpdateRect(object);
     vec2 half = rect.Size * 0.5f;
     return {rect.World.At(-half), rect.World.At({-half.x, half.y}), rect.World.At(half),
             rect.World.At({half.x, -half.y})};
@@ -125,7 +125,7 @@ static vec2 InRect(const Rect& rect, vec2 point) {
     return vec2(way.x * y.y - way.y * y.x, x.x * way.y - x.y * way.x) / area;
 }
 
-vec2 CanvasPosition(const Object& object) { return PivotOf(Settle(object)); }
+vec2 CanvasPosition(const Object& object) { return PivotOf(UpdateRect(object)); }
 
 // Position of the pivot for Rect::Position (0, 0), relative to the parent's centre.
 static vec2 Anchor(const Object& object, vec2 around) {
@@ -139,13 +139,13 @@ void SetCanvasPosition(Object& object, vec2 position) {
         object.Rect->Position = position - Anchor(object, Screen::Size());
         return;
     }
-    const Rect& around = Settle(*parent);
+    const Rect& around = UpdateRect(*parent);
     object.Rect->Position = InRect(around, position) - Anchor(object, around.Size);
 }
 
 static Rect Around(const Object& object) { // the parent's rectangle, or the whole canvas
     const Object* parent = object.Parent();
-    if (parent && parent->Rect) return Settle(*parent);
+    if (parent && parent->Rect) return UpdateRect(*parent);
     Rect canvas;
     canvas.Size = Screen::Size();
     return canvas;
@@ -182,12 +182,12 @@ bool Contains(const Object& object, vec2 canvasPoint) {
     return at.x <= half.x && at.y <= half.y;
 }
 vec2 ToLocal(const Object& object, vec2 canvasPoint) {
-    const Rect& rect = Settle(object);
+    const Rect& rect = UpdateRect(object);
     return InRect(rect, canvasPoint) - (rect.Pivot - 0.5f) * rect.Size;
 }
 vec2 ScreenToLocal(const Object& object, vec2 screen) { return ToLocal(object, Screen::ToCanvas(screen)); }
 vec2 LocalToScreen(const Object& object, vec2 point) {
-    const Rect& rect = Settle(object);
+    const Rect& rect = UpdateRect(object);
     return Screen::FromCanvas(rect.World.At(point + (rect.Pivot - 0.5f) * rect.Size));
 }
 

@@ -90,7 +90,7 @@ void DrawParticles(const ParticleSystem& system, const DrawState& state) {
     const int core = system.shape == ParticleShape::Star     ? StarCore
                      : system.shape == ParticleShape::Streak ? StreakCore
                                                              : NoCore;
-    const glm::mat4 place = system.worldSpace ? glm::mat4(1) : system.Place();
+    const glm::mat4 place = system.worldSpace ? glm::mat4(1) : system.LocalToWorld();
     const float scale = system.SizeIn(place);
     state.Paint.AddsLight = isModel ? system.look == Look::Light : system.paint < .5f;
     for (const Particle& each : system.Particles) {
@@ -99,7 +99,7 @@ void DrawParticles(const ParticleSystem& system, const DrawState& state) {
         const float wide = now.Size * scale;
         const vec2 way = vec2(glm::mat3(place) * each.Velocity) * system.lengthScale;
         const float stretch = glm::length(way);
-        Frame2 at{vec2(place * vec4(each.Place, 1)), {std::cos(each.Angle), std::sin(each.Angle)}, {}};
+        Frame2 at{vec2(place * vec4(each.Position, 1)), {std::cos(each.Angle), std::sin(each.Angle)}, {}};
         if (stretch > 0 && !isModel) at.X = vec2(way.y, -way.x) / stretch;
         at.Y = {-at.X.y, at.X.x};
         if (isModel) { // the picture covers the model's bounding sphere

@@ -22,19 +22,19 @@ namespace {
 
 // --- Which components handle which events
 
-enum Takes : uint8_t { Presses = 1, Drags = 2, Drops = 4, Hovers = 8, Wheels = 16 };
+enum EventKinds : uint8_t { Presses = 1, Drags = 2, Drops = 4, Hovers = 8, Wheels = 16 };
 template <class T>
-constexpr Takes BitOf = Presses;
+constexpr EventKinds BitOf = Presses;
 template <>
-constexpr Takes BitOf<Draggable> = Drags;
+constexpr EventKinds BitOf<Draggable> = Drags;
 template <>
-constexpr Takes BitOf<DropTarget> = Drops;
+constexpr EventKinds BitOf<DropTarget> = Drops;
 template <>
-constexpr Takes BitOf<Hoverable> = Hovers;
+constexpr EventKinds BitOf<Hoverable> = Hovers;
 template <>
-constexpr Takes BitOf<WheelTarget> = Wheels;
+constexpr EventKinds BitOf<WheelTarget> = Wheels;
 
-uint8_t TakenBy(Component& component) { // cached per class
+uint8_t EventsOf(Component& component) { // cached per class
     static std::unordered_map<const ClassInfo*, uint8_t> known;
     auto [place, isNew] = known.try_emplace(&component.Class());
     if (!isNew) return place->second;
@@ -50,7 +50,7 @@ uint8_t TakenBy(Component& component) { // cached per class
 // True even for disabled buttons: they still block presses from the objects behind.
 bool StopsPresses(const Object& object) {
     for (Component* component : object.Components()) {
-        if (TakenBy(*component)) return true;
+        if (EventsOf(*component)) return true;
         if (!component->IsEnabled() || !component->Class().IsA(ClassOf<Graphic>)) continue;
         if (static_cast<Graphic&>(*component).raycastTarget) return true;
     }
@@ -80,10 +80,10 @@ Object* FindAt(Object& object, vec2 at, bool isOpen, const Object& layer) {
 }
 
 template <class T>
-Object* FindTaker(Object* from) { // the nearest object that handles the event, from `from` upwards
+Object* FindHandler(Object* from) { // the nearest object that handles the event, from `from` upwards
     for (Object* it = from; it; it = it->Parent())
         for (Component* component : it->Components())
-            if (component->IsLive() && TakenBy(*component) & BitOf<T>) return it;
+            if (component->IsLive() && EventsOf(*component) & BitOf<T>) return it;
     return nullptr;
 }
 
@@ -91,18 +91,18 @@ Object* FindTaker(Object* from) { // the nearest object that handles the event, 
 template <class T, class Fn>
 void Send(Object* to, Fn&& call) {
     if (!to) return;
-    constexpr int Most = 16;
-    Ref<Component> takers[Most];
+    constexpr int MaxHandlers = 16;
+    Ref<Component> handlers[MaxHandlers];
     int count = 0;
     for (Component* component : to->Components())
-        if (count < Most && TakenBy(*component) & BitOf<T>) takers[count++] = component;
+        if (count < MaxHandlers && EventsOf(*component) & BitOf<T>) handlers[count++] = component;
     for (int i = 0; i < count; ++i) {
-        Component* taker = takers[i].Get();
-        if (!taker || !taker->IsLive()) continue;
+        Component* handler = handlers[i].Get();
+        if (!handler || !handler->IsLive()) continue;
         try {
-            call(dynamic_cast<T&>(*taker));
+            call(dynamic_cast<T&>(*handler));
         } catch (const std::exception& error) {
-            common::SimLog::Error("{0} failed to handle a pointer event: {1}", taker->Class().Name, error.what());
+            common::SimLog::Error("{0} failed to handle a pointer event: {1}", handler->Class().Name, error.what());
         }
     }
 }
@@ -126,13 +126,13 @@ Press& PressOf(int id) {
 }
 
 void Hover(Press& press, Object* over) {
-    Object* taker = FindTaker<Hoverable>(over);
-    if (press.Hovered == taker) return;
+    Object* handler = FindHandler<Hoverable>(over);
+    if (press.Hovered == handler) return;
     Pointer pointer = press.Data; // copied: handlers may add pointers and reallocate the list
     Object* before = press.Hovered.Get();
-    press.Hovered = taker;
+    press.Hovered = handler;
     Send<Hoverable>(before, [&](Hoverable& it) { it.OnPointerExit(pointer); });
-    Send<Hoverable>(taker, [&](Hoverable& it) { it.OnPointerEnter(pointer); });
+    Send<Hoverable>(handler, [&](Hoverable& it) { it.OnPointerEnter(pointer); });
 }
 
 void MoveTo(Press& press, vec2 screen) {
@@ -141,13 +141,13 @@ void MoveTo(Press& press, vec2 screen) {
     press.Data.Over = Pointers::At(screen);
 }
 
-bool IsThere(const Ref<Object>& object) { return object && object->IsActiveInScene(); }
+bool IsActive(const Ref<Object>& object) { return object && object->IsActiveInScene(); }
 
 // --- Accidental double taps. When a tap closes a panel, a second tap would press whatever lies below it. A panel
 // that has just appeared therefore ignores presses near the last click for a moment.
 
-// Settles: delay before a new panel takes presses; Remembered: how long the last click matters; in seconds.
-constexpr double Settles = 0.5, Remembered = 5;
+// Seconds: delay before a new panel takes presses; how long the last click matters.
+constexpr double NewPanelDelay = 0.5, ClickExpiry = 5;
 constexpr float SamePlace = 60; // units
 
 struct LastClick {
@@ -163,27 +163,27 @@ Object* PanelOf(Object* object) {
     for (Object* it = object; it && !it->Get<Canvas>(); it = it->Parent()) panel = std::exchange(place, it);
     return panel ? panel : place;
 }
-bool IsRemembered() { return s_click.Root && Time::UnscaledNow() - s_click.Time < Remembered; }
+bool HasRecentClick() { return s_click.Root && Time::UnscaledNow() - s_click.Time < ClickExpiry; }
 void WatchPanel() {
-    if (!IsRemembered()) return;
+    if (!HasRecentClick()) return;
     Object* panel = PanelOf(Pointers::At(s_click.At));
     if (s_click.Panel == panel) return;
     s_click.Panel = panel;
     s_click.Since = Time::UnscaledNow();
 }
-void Remember(vec2 at, Object* pressed) {
+void RecordClick(vec2 at, Object* pressed) {
     Object* root = pressed;
     while (root->Parent()) root = root->Parent();
-    s_click = {at, Time::UnscaledNow(), root, PanelOf(pressed), Time::UnscaledNow() - Settles};
+    s_click = {at, Time::UnscaledNow(), root, PanelOf(pressed), Time::UnscaledNow() - NewPanelDelay};
 }
-bool IsMeantForAnother(vec2 screen) {
-    if (!IsRemembered() || glm::distance(screen, s_click.At) > SamePlace * Screen::Unit()) return false;
+bool IsAccidentalTap(vec2 screen) {
+    if (!HasRecentClick() || glm::distance(screen, s_click.At) > SamePlace * Screen::Unit()) return false;
     WatchPanel();
-    return Time::UnscaledNow() - s_click.Since < Settles;
+    return Time::UnscaledNow() - s_click.Since < NewPanelDelay;
 }
 
 // Ends the press and returns its last state for the callbacks.
-Pointer Take(Press& press) {
+Pointer EndPress(Press& press) {
     Pointer was = press.Data;
     press.IsDown = false;
     press.Data.IsDragging = false;
@@ -231,18 +231,18 @@ bool Pointers::Down(int id, vec2 screen, int button) {
     press.Data.PressTime = Time::UnscaledNow();
     press.Data.Button = button;
     Object* over = press.Data.Over.Get();
-    Object* taker = FindTaker<Pressable>(over);
-    if (InputField* focus = Keyboard::Focus(); focus && &focus->Owner() != taker) focus->Deactivate();
+    Object* handler = FindHandler<Pressable>(over);
+    if (InputField* focus = Keyboard::Focus(); focus && &focus->Owner() != handler) focus->Deactivate();
     if (!over) return false;
     press.IsDown = true;
-    press.Data.Dragged = FindTaker<Draggable>(over);
+    press.Data.Dragged = FindHandler<Draggable>(over);
     press.GoesOn = GoesOn(press.Data.Dragged.Get());
     // Only buttons ignore such a press: dragged controls such as sticks react at once.
-    if (taker != press.Data.Dragged.Get() && IsMeantForAnother(screen)) taker = nullptr;
-    press.Data.Pressed = taker;
+    if (handler != press.Data.Dragged.Get() && IsAccidentalTap(screen)) handler = nullptr;
+    press.Data.Pressed = handler;
     Hover(press, over);
     Pointer pointer = PressOf(id).Data;
-    Send<Pressable>(taker, [&](Pressable& it) { it.OnPointerDown(pointer); });
+    Send<Pressable>(handler, [&](Pressable& it) { it.OnPointerDown(pointer); });
     return true;
 }
 
@@ -281,21 +281,21 @@ bool Pointers::Up(int id, vec2 screen) {
     if (id != Pointer::Mouse) Hover(press, nullptr);
     if (!IsDown(id)) return false;
     MoveTo(PressOf(id), screen);
-    Pointer pointer = Take(PressOf(id));
+    Pointer pointer = EndPress(PressOf(id));
     Send<Pressable>(pointer.Pressed.Get(), [&](Pressable& it) { it.OnPointerUp(pointer); });
-    if (pointer.Pressed && FindTaker<Pressable>(pointer.Over.Get()) == pointer.Pressed.Get()) {
-        Remember(screen, pointer.Pressed.Get());
+    if (pointer.Pressed && FindHandler<Pressable>(pointer.Over.Get()) == pointer.Pressed.Get()) {
+        RecordClick(screen, pointer.Pressed.Get());
         Send<Pressable>(pointer.Pressed.Get(), [&](Pressable& it) { it.OnPointerClick(pointer); });
     }
     if (!pointer.IsDragging) return true;
-    Send<DropTarget>(FindTaker<DropTarget>(pointer.Over.Get()), [&](DropTarget& it) { it.OnDrop(pointer); });
+    Send<DropTarget>(FindHandler<DropTarget>(pointer.Over.Get()), [&](DropTarget& it) { it.OnDrop(pointer); });
     Send<Draggable>(pointer.Dragged.Get(), [&](Draggable& it) { it.OnEndDrag(pointer); });
     return true;
 }
 
 void Pointers::Cancel(int id) {
     if (!IsDown(id)) return;
-    Pointer pointer = Take(PressOf(id));
+    Pointer pointer = EndPress(PressOf(id));
     Send<Pressable>(pointer.Pressed.Get(), [&](Pressable& it) { it.OnPointerCancel(pointer); });
     if (pointer.IsDragging) Send<Draggable>(pointer.Dragged.Get(), [&](Draggable& it) { it.OnEndDrag(pointer); });
 }
@@ -305,7 +305,7 @@ bool Pointers::Wheel(vec2 screen, vec2 notches) {
     Pointer pointer = PressOf(Pointer::Mouse).Data;
     pointer.Position = screen;
     pointer.Over = over;
-    Send<WheelTarget>(FindTaker<WheelTarget>(over), [&](WheelTarget& it) { it.OnWheel(pointer, notches); });
+    Send<WheelTarget>(FindHandler<WheelTarget>(over), [&](WheelTarget& it) { it.OnWheel(pointer, notches); });
     return over != nullptr;
 }
 
@@ -323,7 +323,7 @@ static void GoOn(int id) {
 // Assigns a resting finger whose object is gone to a new object below it that wants it (Draggable::GoesOn).
 static void FindNext(Press& press) {
     if (!press.IsDown || press.Data.Pressed || press.Data.Dragged || press.Lost) return;
-    Object* below = FindTaker<Draggable>(Pointers::At(press.Data.Position));
+    Object* below = FindHandler<Draggable>(Pointers::At(press.Data.Position));
     press.GoesOn = GoesOn(below);
     if (!press.GoesOn) return;
     press.Lost = below;
@@ -337,9 +337,9 @@ void Pointers::Step() {
     std::vector<int> back;
     for (Press& press : s_presses) {
         FindNext(press);
-        if (press.IsDown && IsThere(press.Lost)) back.push_back(press.Data.Id);
-        if (!IsThere(press.Data.Pressed)) press.Data.Pressed = nullptr;
-        if (IsThere(press.Data.Dragged)) continue;
+        if (press.IsDown && IsActive(press.Lost)) back.push_back(press.Data.Id);
+        if (!IsActive(press.Data.Pressed)) press.Data.Pressed = nullptr;
+        if (IsActive(press.Data.Dragged)) continue;
         if (press.GoesOn && press.Data.Dragged) press.Lost = press.Data.Dragged;
         press.Data.Dragged = nullptr;
         press.Data.IsDragging = false;

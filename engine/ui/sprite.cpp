@@ -147,7 +147,7 @@ const Sprite& Placeholder(std::string_view name) {
 } // namespace
 
 static bool s_isLoaded = false;
-void ForgetLook() { s_isLoaded = false; }
+void ReloadLook() { s_isLoaded = false; }
 void LoadLook() {
     if (std::exchange(s_isLoaded, true)) return;
     try {

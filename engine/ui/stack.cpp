@@ -61,10 +61,10 @@ void Stack::Arrange() {
     float at = grow > 0 && free > 0 ? 0 : free * Share(align);
     EachPlaced(Owner(), [&](Object& child, const LayoutItem* item) {
         Rect& rect = *child.Rect;
-        if (stretch) rect.Given[beside] = rect.Size[beside] = room[beside] / std::max(child.Scale[beside], 1e-4f);
+        if (stretch) rect.Assigned[beside] = rect.Size[beside] = room[beside] / std::max(child.Scale[beside], 1e-4f);
         if (item && item->grow > 0 && free > 0) {
             rect.Size[along] += free * item->grow / grow / std::max(child.Scale[along], 1e-4f);
-            rect.Given[along] = rect.Size[along];
+            rect.Assigned[along] = rect.Size[along];
         }
         vec2 size = rect.Size * vec2(child.Scale), middle;
         middle[along] = at + size[along] / 2;
@@ -99,7 +99,7 @@ void Grid::Arrange() {
     EachPlaced(Owner(), [&](Object& child, const LayoutItem*) {
         Rect& rect = *child.Rect;
         rect.AnchorMin = rect.AnchorMax = {0, 1};
-        rect.Given = rect.Size = cellSize;
+        rect.Assigned = rect.Size = cellSize;
         PutAt(child, vec2(left, padding.y) + vec2(index % inRow, index / inRow) * step + cellSize * 0.5f);
         ++index;
     });

@@ -41,7 +41,7 @@ vec2 Text::PreferredSize(float width) {
     return Preferred(width);
 }
 vec2 Text::Preferred(float width) {
-    const vec2 size = LayOutText(m_wish, {wrap ? width : 0, 0}).Size;
+    const vec2 size = LayOutText(m_preferred, {wrap ? width : 0, 0}).Size;
     return maxWidth > 0 ? vec2(std::min(size.x, maxWidth), size.y) : size;
 }
 

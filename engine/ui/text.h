@@ -54,7 +54,7 @@ struct Text : Graphic {
     };
     const TextLayout& LayOutText(CachedLayout& cached, vec2 room) const;
     void DrawGlyphs(DrawState& state, float grow, vec2 shift);
-    CachedLayout m_wish, m_shown;
+    CachedLayout m_preferred, m_shown;
 };
 
 } // namespace engine

@@ -11,7 +11,7 @@ VideoDecoder::VideoDecoder(std::string url, bool isLoop)
 VideoDecoder::~VideoDecoder() {
     {
         std::lock_guard lock(m_lock);
-        m_isGivenUp = true;
+        m_isCancelled = true;
     }
     m_changed.notify_all();
     m_worker.join();
@@ -19,7 +19,7 @@ VideoDecoder::~VideoDecoder() {
 
 void VideoDecoder::Work() {
     try {
-        VideoFile file(m_url, m_isGivenUp);
+        VideoFile file(m_url, m_isCancelled);
         {
             std::lock_guard lock(m_lock);
             m_length = file.Length();
@@ -28,7 +28,7 @@ void VideoDecoder::Work() {
         Decode(file);
     } catch (const std::exception& error) {
         std::lock_guard lock(m_lock);
-        if (m_isGivenUp) return;
+        if (m_isCancelled) return;
         common::SimLog::Error("The video can't be played: {0}", error.what());
         m_state = State::Failed;
     }
@@ -38,10 +38,10 @@ void VideoDecoder::Decode(VideoFile& file) {
     std::unique_lock lock(m_lock);
     while (true) {
         m_changed.wait(lock, [this] {
-            bool hasWork = m_isAtEnd ? m_isLoop && m_end > 0 : m_frames.size() < Ahead;
-            return m_isGivenUp || m_seekTo >= 0 || hasWork;
+            bool hasWork = m_isAtEnd ? m_isLoop && m_end > 0 : m_frames.size() < MaxDecodedFrames;
+            return m_isCancelled || m_seekTo >= 0 || hasWork;
         });
-        if (m_isGivenUp) return;
+        if (m_isCancelled) return;
         double start = -1;
         if (m_seekTo >= 0) {
             start = m_seekTo;

@@ -32,10 +32,10 @@ class VideoDecoder {
     };
     void Work();
     void Decode(VideoFile& file);
-    static constexpr size_t Ahead = 4;
+    static constexpr size_t MaxDecodedFrames = 4;
 
     const std::string m_url;
-    std::atomic<bool> m_isGivenUp = false;
+    std::atomic<bool> m_isCancelled = false;
     std::mutex m_lock; // guards the members below
     std::condition_variable m_changed;
     State m_state = State::Opening;

@@ -12,11 +12,11 @@ constexpr bool IsVector<std::vector<T>> = true;
 
 // The least number of bits that a packed value takes.
 template <class T>
-constexpr size_t LeastBits() {
+constexpr size_t MinPackedBits() {
     if constexpr (std::is_same_v<T, bool>)
         return 1;
     else if constexpr (common::IsRecord<T>)
-        return T::WithFields([](auto... f) { return (size_t(0) + ... + LeastBits<typename decltype(f)::Type>()); });
+        return T::WithFields([](auto... f) { return (size_t(0) + ... + MinPackedBits<typename decltype(f)::Type>()); });
     else if constexpr (detail::IsVector<T> || std::is_same_v<T, std::string>)
         return 32;
     else
@@ -40,7 +40,7 @@ void Pack(BitPacker& stream, T& value) {
     } else if constexpr (common::IsRecord<T>) {
         PackFields(stream, value);
     } else if constexpr (detail::IsVector<T>) {
-        const int32_t count = stream.Count(value.size(), LeastBits<typename T::value_type>());
+        const int32_t count = stream.Count(value.size(), MinPackedBits<typename T::value_type>());
         if (!stream.Writing()) value = T(size_t(count));
         for (auto& element : value) Pack(stream, element);
     } else {

@@ -59,7 +59,7 @@ class Search {
         int64_t Cost; // length of the path up to here
         int32_t Vertex;
         int32_t Parent;
-        int32_t Home; // the polygon in which the search from this root began
+        int32_t StartPolygon; // the polygon in which the search from this root began
     };
     struct Node {
         int32_t Edge; // edge of the polygon that is entered; -1: the goal is visible from the root
@@ -150,7 +150,7 @@ class Search {
             else if (along > Along(a, b, b) + slack)
                 from = node.Right.IsVertex && IsCorner(entered, true) ? Turn(from, entered.VertexB, b, entered.Polygon)
                                                                       : -1;
-            else if (entered.Polygon == m_roots[size_t(from)].Home)
+            else if (entered.Polygon == m_roots[size_t(from)].StartPolygon)
                 from = -1; // the search went all the way around the root
             if (from >= 0) SeeAll(entered.Polygon, node.Edge, from);
             return;

@@ -12,8 +12,8 @@ constexpr int64_t Cosines[Corners] = {65536,  60547,  46340,  25079,  0, -25079,
                                       -65536, -60547, -46340, -25079, 0, 25079,  46340,  60547};
 
 struct Piece {
-    static constexpr int Most = Corners + NavMeshData::MaxCorners; // each cut adds at most one point
-    NavPoint Points[Most];
+    static constexpr int MaxPoints = Corners + NavMeshData::MaxCorners; // each cut adds at most one point
+    NavPoint Points[MaxPoints];
     int Count = 0;
 
     int64_t Area() const {
@@ -22,10 +22,10 @@ struct Piece {
         return area;
     }
     void CutBehind(NavPoint a, NavPoint b) {
-        int64_t sides[Most], lowest = 0;
+        int64_t sides[MaxPoints], lowest = 0;
         for (int i = 0; i < Count; ++i) lowest = std::min(lowest, sides[i] = Side(a, b, Points[i]));
         if (lowest == 0) return;
-        NavPoint rest[Most];
+        NavPoint rest[MaxPoints];
         int count = 0;
         for (int i = 0; i < Count; ++i) {
             const int next = i + 1 < Count ? i + 1 : 0;

@@ -21,7 +21,7 @@ Outline OutlineOf(const Body& b) {
 }
 
 // Whether an outline overlaps a cell within its bounding box: no side of the outline separates them.
-bool Meets(const Outline& o, int64_t x, int64_t z, int64_t half) {
+bool Overlaps(const Outline& o, int64_t x, int64_t z, int64_t half) {
     auto apart = [&](int64_t sx, int64_t sz, int64_t tx, int64_t tz) {
         int64_t way = std::abs((x - o.X) * sz - (z - o.Z) * sx);
         return way > std::abs(tx * sz - tz * sx) + (half + 2 * Grid::Slack) * (std::abs(sx) + std::abs(sz));
@@ -45,8 +45,8 @@ void Grid::Build(std::vector<Body> bodies, const int64_t low[2], const int64_t h
         sizes.push_back(x), sizes.push_back(z);
         m_outlines.push_back(OutlineOf(body));
     }
-    constexpr int64_t MostCells = 128; // in each direction; large maps have larger cells
-    while ((std::max(maxX - m_minX, maxZ - m_minZ) >> m_shift) >= MostCells) ++m_shift;
+    constexpr int64_t MaxCells = 128; // in each direction; large maps have larger cells
+    while ((std::max(maxX - m_minX, maxZ - m_minZ) >> m_shift) >= MaxCells) ++m_shift;
     m_columns = int((maxX - m_minX) >> m_shift) + 1, m_rows = int((maxZ - m_minZ) >> m_shift) + 1;
 
     std::vector<std::vector<uint16_t>> cells(size_t(m_columns) * size_t(m_rows));
@@ -55,8 +55,8 @@ void Grid::Build(std::vector<Body> bodies, const int64_t low[2], const int64_t h
         const Outline& o = m_outlines[i];
         for (int row = RowOf(o.Z - sizes[i * 2 + 1]); row <= RowOf(o.Z + sizes[i * 2 + 1]); ++row)
             for (int column = ColumnOf(o.X - sizes[i * 2]); column <= ColumnOf(o.X + sizes[i * 2]); ++column)
-                if (Meets(o, m_minX + (int64_t(column) << m_shift) + half, m_minZ + (int64_t(row) << m_shift) + half,
-                          half))
+                if (Overlaps(o, m_minX + (int64_t(column) << m_shift) + half, m_minZ + (int64_t(row) << m_shift) + half,
+                             half))
                     cells[size_t(row * m_columns + column)].push_back(uint16_t(i));
     }
     for (int row = 0; row < m_rows; ++row)

@@ -12,7 +12,7 @@ template <class F>
 void SortBy(std::vector<HitRecord3D>& hits, F&& distance) {
     struct Key {
         uint64_t Distance;
-        uint32_t Who, Place;
+        uint32_t Collider, Position;
         auto operator<=>(const Key&) const = default;
     };
     if (hits.size() < 2) return;
@@ -20,13 +20,13 @@ void SortBy(std::vector<HitRecord3D>& hits, F&& distance) {
     static thread_local std::vector<HitRecord3D> t_hits;
     t_keys.clear();
     for (const HitRecord3D& hit : hits) {
-        uint32_t who = hit.StaticIndex >= 0 ? uint32_t(hit.StaticIndex) : uint32_t(hit.Entity.Index) | 0x80000000u;
-        t_keys.push_back({distance(hit), who, uint32_t(t_keys.size())});
+        uint32_t collider = hit.StaticIndex >= 0 ? uint32_t(hit.StaticIndex) : uint32_t(hit.Entity.Index) | 0x80000000u;
+        t_keys.push_back({distance(hit), collider, uint32_t(t_keys.size())});
     }
     if (std::is_sorted(t_keys.begin(), t_keys.end())) return;
     std::sort(t_keys.begin(), t_keys.end());
     t_hits.assign(hits.begin(), hits.end());
-    for (size_t i = 0; i < hits.size(); ++i) hits[i] = t_hits[t_keys[i].Place];
+    for (size_t i = 0; i < hits.size(); ++i) hits[i] = t_hits[t_keys[i].Position];
 }
 
 } // namespace

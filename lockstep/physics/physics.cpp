@@ -20,7 +20,7 @@ using physics::WorldReach;
 
 namespace {
 
-bool Wants(QueryHitOptions options, QueryHitOptions kind) { return int(options) & int(kind); }
+bool HasOption(QueryHitOptions options, QueryHitOptions kind) { return int(options) & int(kind); }
 bool OnLayers(const Body& body, int mask) { return uint32_t(mask) >> body.Layer & 1; }
 
 // The entities' colliders as placed by the last physics step, stored in the frame. Each column and each row of the grid
@@ -100,7 +100,7 @@ uint64_t KeyOf(LineHit hit, uint32_t who) {
     uint64_t part = uint64_t(hit.Fraction) + (1 << 14);
     return part >> 15 << 47 | uint64_t(who) << 18 | uint64_t(hit.Entry) << 15 | (part & 0x7FFF);
 }
-uint32_t WhoOf(uint64_t key) { return uint32_t(key >> 18) & 0x1FFFFFFF; }
+uint32_t ColliderOf(uint64_t key) { return uint32_t(key >> 18) & 0x1FFFFFFF; }
 LineHit HitOf(uint64_t key) { return {int64_t(key >> 47 << 15 | (key & 0x7FFF)) - (1 << 14), int(key >> 15 & 7)}; }
 
 // Casts a line through the grid. It collects the collider ids of all cells, drops those whose outline the line misses,
@@ -254,24 +254,24 @@ bool Clip(FixedVector3& start, FixedVector3& end, int64_t& from, int64_t& to) {
     using Wide = __int128;
     FixedNum* a[3] = {&start.X, &start.Y, &start.Z};
     FixedNum* b[3] = {&end.X, &end.Y, &end.Z};
-    constexpr int64_t Most = WorldReach - 1;
+    constexpr int64_t MaxCoordinate = WorldReach - 1;
     from = 0, to = int64_t(1) << 40;
     for (int i = 0; i < 3; ++i) {
         Wide way = Wide(b[i]->Raw) - a[i]->Raw;
         if (way == 0) {
-            if (a[i]->Raw < -Most || a[i]->Raw > Most) return false;
+            if (a[i]->Raw < -MaxCoordinate || a[i]->Raw > MaxCoordinate) return false;
             continue;
         }
-        Wide in = ((Wide(way > 0 ? -Most : Most) - a[i]->Raw) << 40) / way,
-             out = ((Wide(way > 0 ? Most : -Most) - a[i]->Raw) << 40) / way;
+        Wide in = ((Wide(way > 0 ? -MaxCoordinate : MaxCoordinate) - a[i]->Raw) << 40) / way,
+             out = ((Wide(way > 0 ? MaxCoordinate : -MaxCoordinate) - a[i]->Raw) << 40) / way;
         if (in > to || out < from) return false;
         // Compared before narrowing: for a line almost parallel to the border they are far outside an int64_t.
         from = int64_t(std::max<Wide>(from, in)), to = int64_t(std::min<Wide>(to, out));
     }
     for (int i = 0; i < 3; ++i) {
         Wide way = Wide(b[i]->Raw) - a[i]->Raw, origin = a[i]->Raw;
-        a[i]->Raw = int64_t(std::clamp<Wide>(origin + ((way * from) >> 40), -Most, Most));
-        b[i]->Raw = int64_t(std::clamp<Wide>(origin + ((way * to) >> 40), -Most, Most));
+        a[i]->Raw = int64_t(std::clamp<Wide>(origin + ((way * from) >> 40), -MaxCoordinate, MaxCoordinate));
+        b[i]->Raw = int64_t(std::clamp<Wide>(origin + ((way * to) >> 40), -MaxCoordinate, MaxCoordinate));
     }
     return true;
 }
@@ -323,7 +323,7 @@ struct PhysicsEngine3D::World {
     }
 
     void Describe(const Movers& movers, Line& line, uint64_t key, HitRecord3D& record) const {
-        uint32_t who = WhoOf(key), statics = uint32_t(Static.Bodies().size());
+        uint32_t who = ColliderOf(key), statics = uint32_t(Static.Bodies().size());
         record.StaticIndex = who < statics ? int32_t(who) : -1;
         record.Entity = who < statics ? EntityHandle{} : movers.Entities[who - statics];
         physics::Describe(who < statics ? Static.Bodies()[who] : movers.Bodies[who - statics], line, HitOf(key),
@@ -341,7 +341,8 @@ struct PhysicsEngine3D::World {
                   {}};
         Scratch& scratch = Scratch::Get();
         Caster caster{Static, movers, line, layerMask, scratch};
-        caster.Run<First>(Wants(options, QueryHitOptions::Statics), Wants(options, QueryHitOptions::Kinematics));
+        caster.Run<First>(HasOption(options, QueryHitOptions::Statics),
+                          HasOption(options, QueryHitOptions::Kinematics));
         if constexpr (First) {
             if (caster.Best == ~uint64_t(0)) return 0;
             Describe(movers, line, caster.Best, hits.Add());
@@ -398,7 +399,7 @@ void PhysicsEngine3D::World::Overlap(const FrameCore& frame, const Shape3D& shap
                                      QueryHitOptions options) const {
     Body around;
     if (!Place(around, shape.Kind, 0, position, rotation, {}, shape.HalfExtents, shape.Radius, {})) return;
-    const bool box = shape.Kind == ColliderShape::Box, detailed = Wants(options, QueryHitOptions::Detailed);
+    const bool box = shape.Kind == ColliderShape::Box, detailed = HasOption(options, QueryHitOptions::Detailed);
     const int64_t center[3] = {around.Center[0], around.Center[1], around.Center[2]};
     const uint64_t reach = box ? physics::AnyDistance : uint64_t(around.Half[0]) << 4;
     auto test = [&](const Body& body, EntityHandle entity, int index) {
@@ -419,7 +420,7 @@ void PhysicsEngine3D::World::Overlap(const FrameCore& frame, const Shape3D& shap
     int low = Static.RowOf(center[2] - extent[2] - Grid::Slack),
         high = Static.RowOf(center[2] + extent[2] + Grid::Slack);
 
-    if (Wants(options, QueryHitOptions::Statics)) {
+    if (HasOption(options, QueryHitOptions::Statics)) {
         const uint16_t* ids = Static.Ids();
         if (left == right && low == high) {
             const uint32_t* list = Static.Lists(left, low);
@@ -450,7 +451,7 @@ void PhysicsEngine3D::World::Overlap(const FrameCore& frame, const Shape3D& shap
                 }
         }
     }
-    if (Wants(options, QueryHitOptions::Kinematics)) {
+    if (HasOption(options, QueryHitOptions::Kinematics)) {
         Movers movers(frame, Static);
         for (int w = 0; w < movers.Words(); ++w) {
             uint64_t columns = 0, rows = 0;

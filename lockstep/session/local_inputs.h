@@ -25,8 +25,8 @@ class LocalInputs {
     // Adds all inputs that were polled after the newest confirmed tick.
     void Write(InputMessage& message, int newest, const std::vector<PlayerSlot>& players) const;
     // The last message was sent reliably: its inputs needn't be repeated on the same connection.
-    void SentReliably() { m_sentReliably = m_polled; }
-    void Reconnected() { m_sentReliably = 0; }
+    void OnSentReliably() { m_sentReliably = m_polled; }
+    void OnReconnected() { m_sentReliably = 0; }
 
     // Data that are missing in the verified tick arrived too late: they are retransmitted with a later tick. The relay
     // takes a player's data of a tick whole or not at all.

@@ -49,7 +49,8 @@ class OnlineSession final : public LockstepSession {
     bool IsStalling() const override { return IsPaused() || CatchingUp || m_clock.IsHeld(); }
     double TickFraction() const override { return m_clock.TickFraction(); }
     SessionStatistics Statistics() const override {
-        const int silence = int(m_silence / 1000); // a lost connection keeps its last round trip, so the silence counts
+        const int silence =
+            int(m_sinceReceived / 1000); // a lost connection keeps its last round trip, so the silence counts
         return {silence < 500 ? m_communicator->RoundTripTime() : silence, std::max(PredictTo() - m_verified, 0),
                 m_rollbacks};
     }
@@ -129,7 +130,7 @@ class OnlineSession final : public LockstepSession {
         bool connected = m_communicator->IsConnected();
         const auto counted = std::min<int64_t>(microseconds, 100'000); // after a hitch, answers may be waiting unread
         m_unanswered += counted;
-        m_silence += counted;
+        m_sinceReceived += counted;
         // Without an answer, the peer joins again: a new relay may have taken over before the loss of the old
         // connection is detected.
         if (connected && (!m_wasConnected || m_unanswered >= 2'000'000) && m_state != State::Refused) Join();
@@ -153,12 +154,12 @@ class OnlineSession final : public LockstepSession {
         std::vector<std::byte> bytes = EncodeMessage(message);
         bool reliable = bytes.size() > MaxDatagram;
         m_communicator->RaiseEvent(uint8_t(InputMessage::Code), bytes, reliable, {});
-        if (reliable) m_inputs.SentReliably();
+        if (reliable) m_inputs.OnSentReliably();
     }
 
     // Invalid messages are logged and dropped; no exception reaches the game's update.
     void Receive(uint8_t code, std::span<const std::byte> message) {
-        m_unanswered = m_silence = 0;
+        m_unanswered = m_sinceReceived = 0;
         m_clock.SetRoundTrip(m_communicator->RoundTripTime());
         try {
             switch (SessionMessage(code)) {
@@ -192,7 +193,7 @@ class OnlineSession final : public LockstepSession {
         m_actor = message.Actor;
         m_newest = std::max(m_newest, message.Tick);
         if (m_clock.SyncTo(message.Tick) && m_inputs.Restart(m_clock.Head()) && !message.Snapshot) ++m_epoch;
-        m_inputs.Reconnected();
+        m_inputs.OnReconnected();
         m_state = message.Snapshot ? State::AwaitsSnapshot : State::Playing;
     }
 
@@ -268,7 +269,7 @@ class OnlineSession final : public LockstepSession {
     int m_lead = TicksMessage::NoLead; // the newest one only: after a hitch, many messages report the same delay
     int64_t m_timeout, m_waited = 0;   // microseconds, for the relay's first answer
     int64_t m_unanswered = 0;          // microseconds since a message from the relay or the last join
-    int64_t m_silence = 0;             // microseconds since a message from the relay
+    int64_t m_sinceReceived = 0;       // microseconds since a message from the relay
     int64_t m_sinceSent = 0;           // microseconds since inputs were sent
     int32_t m_actor = 0;
 

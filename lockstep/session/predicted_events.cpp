@@ -11,7 +11,7 @@ void PredictedEvents::End() {
 
 bool PredictedEvents::IsNew(uint64_t key, int tick) {
     for (Event& event : m_delivered) {
-        if (event.Key != key || event.Round == m_round || std::abs(event.Tick - tick) > Apart) continue;
+        if (event.Key != key || event.Round == m_round || std::abs(event.Tick - tick) > MaxTickDifference) continue;
         event.Tick = tick, event.Round = m_round;
         return false;
     }
@@ -20,8 +20,9 @@ bool PredictedEvents::IsNew(uint64_t key, int tick) {
 }
 
 bool PredictedEvents::TakeVerified(uint64_t key, int tick) {
-    const auto known = std::ranges::find_if(
-        m_delivered, [&](const Event& event) { return event.Key == key && std::abs(event.Tick - tick) <= Apart; });
+    const auto known = std::ranges::find_if(m_delivered, [&](const Event& event) {
+        return event.Key == key && std::abs(event.Tick - tick) <= MaxTickDifference;
+    });
     if (known == m_delivered.end()) return false;
     m_delivered.erase(known);
     return true;

@@ -36,8 +36,8 @@ class PredictedEvents {
         int Tick;
         int Round; // the last prediction in which the event occurred
     };
-    static constexpr int Apart = 15; // ticks: events with the same key that are further apart are two
-    std::vector<Event> m_delivered;  // in order of delivery
+    static constexpr int MaxTickDifference = 15; // ticks: events with the same key that are further apart are two
+    std::vector<Event> m_delivered;              // in order of delivery
     int m_round = 0;
 };
 

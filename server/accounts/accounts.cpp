@@ -7,12 +7,12 @@
 namespace server {
 namespace {
 
-constexpr int64_t Hour = 3'600'000, AccessLife = 2 * Hour;
-constexpr int64_t SignInLife = 180 * 24 * Hour; // of an unused refresh token; session tokens don't expire
+constexpr int64_t Hour = 3'600'000, AccessLifetime = 2 * Hour;
+constexpr int64_t SignInLifetime = 180 * 24 * Hour; // of an unused refresh token; session tokens don't expire
 // Inactivity after which accounts without a battle may be deleted.
-constexpr int64_t GuestLife = 2 * Hour;        // guests without any progress
-constexpr int64_t VisitorLife = 7 * 24 * Hour; // guests with some progress
-constexpr int64_t NamedLife = 30 * 24 * Hour;  // accounts with a login name or platform
+constexpr int64_t GuestLifetime = 2 * Hour;        // guests without any progress
+constexpr int64_t VisitorLifetime = 7 * 24 * Hour; // guests with some progress
+constexpr int64_t NamedLifetime = 30 * 24 * Hour;  // accounts with a login name or platform
 constexpr size_t MaxFriends = 100;
 constexpr size_t MaxName = 64; // bytes
 
@@ -45,14 +45,14 @@ Account& Accounts::Create(std::string name) {
 }
 
 std::string Accounts::IssueToken(TokenBook& book, int64_t life, Token token) {
-    constexpr size_t Most = 8; // tokens of each kind per player
+    constexpr size_t MaxTokens = 8; // tokens of each kind per player
     const int32_t user = token.User;
     std::string gone;
-    const std::string text = book.Issue(m_clock.Now(), life, std::move(token), Most, &gone);
+    const std::string text = book.Issue(m_clock.Now(), life, std::move(token), MaxTokens, &gone);
     if (&book == &m_access) FindAccess(text);
     // Tokens of a discarded session couldn't be revoked by signing out any more.
     if (&book == &m_sessions && !gone.empty())
-        for (TokenBook* tokens : {&m_access, &m_refresh}) tokens->EndSignIn(user, gone);
+        for (TokenBook* tokens : {&m_access, &m_refresh}) tokens->RevokeSignIn(user, gone);
     return text;
 }
 Accounts::SignedIn Accounts::StartSession(Account& account, bool isNew, const std::string& phone) {
@@ -60,7 +60,7 @@ Accounts::SignedIn Accounts::StartSession(Account& account, bool isNew, const st
     in.Who = &account;
     in.IsNew = isNew;
     const std::string hash = phone.empty() ? "" : HashOf(phone);
-    in.SessionToken = IssueToken(m_sessions, SignInLife, {.User = account.Data.UserId, .Phone = hash});
+    in.SessionToken = IssueToken(m_sessions, SignInLifetime, {.User = account.Data.UserId, .Phone = hash});
     in.AccessToken = NewAccessToken(account, HashOf(in.SessionToken));
     return in;
 }
@@ -72,7 +72,7 @@ Accounts::SignedIn Accounts::ResumeSession(const std::string& sessionToken) {
     const std::string hash = HashOf(sessionToken);
     Token* found = m_sessions.Find(hash, m_clock.Now());
     if (!found) return StartSession(Create({}), true);
-    found->Until = m_clock.Now() + SignInLife;
+    found->Until = m_clock.Now() + SignInLifetime;
     m_sessions.Changed.push_back(hash);
     SignedIn in;
     in.Who = Find(found->User);
@@ -85,7 +85,7 @@ Token Accounts::EndSession(const std::string& sessionToken, bool stays) {
     const Token* found = m_sessions.Find(hash, m_clock.Now());
     if (!found) return {};
     const int32_t user = found->User;
-    for (TokenBook* tokens : {&m_access, &m_refresh}) tokens->EndSignIn(user, hash);
+    for (TokenBook* tokens : {&m_access, &m_refresh}) tokens->RevokeSignIn(user, hash);
     if (!stays) m_sessions.Erase(hash);
     return {.User = user, .SignIn = hash};
 }
@@ -135,7 +135,7 @@ void Accounts::Use(Token& token) {
 }
 std::string Accounts::NewAccessToken(const Account& account, const std::string& signIn) {
     m_lastSignIn = std::max(ServerClock::Unix(), m_lastSignIn + 1); // increases even if the system clock was set back
-    return IssueToken(m_access, AccessLife, {.User = account.Data.UserId, .SignIn = signIn, .Since = m_lastSignIn});
+    return IssueToken(m_access, AccessLifetime, {.User = account.Data.UserId, .SignIn = signIn, .Since = m_lastSignIn});
 }
 // The secret is derived from the token itself, which isn't stored. After a restart the token comes with the client's
 // next HTTP request, which precedes any new UDP connection.
@@ -163,7 +163,7 @@ std::string Accounts::SecretOf(const std::string& identity) {
 std::string Accounts::NewRefreshToken(std::string_view accessToken) {
     const Token* found = m_access.Find(HashOf(accessToken), m_clock.Now());
     if (!found) return {};
-    return IssueToken(m_refresh, SignInLife, {.User = found->User, .SignIn = found->SignIn, .Since = found->Since});
+    return IssueToken(m_refresh, SignInLifetime, {.User = found->User, .SignIn = found->SignIn, .Since = found->Since});
 }
 Accounts::Keys Accounts::RefreshTokens(std::string_view refreshToken) {
     const std::string old = HashOf(refreshToken);
@@ -171,7 +171,7 @@ Accounts::Keys Accounts::RefreshTokens(std::string_view refreshToken) {
     if (!found) return {};
     Use(*found);
     const Token next{.User = found->User, .Replaces = old, .SignIn = found->SignIn, .Since = found->Since};
-    return {IssueToken(m_access, AccessLife, next), IssueToken(m_refresh, SignInLife, next)};
+    return {IssueToken(m_access, AccessLifetime, next), IssueToken(m_refresh, SignInLifetime, next)};
 }
 
 Account* Accounts::Find(int32_t user) {
@@ -228,7 +228,7 @@ void Accounts::Remove(int32_t user) {
     Touch(user);
 }
 
-static bool HasLookedAround(const Account& account) {
+static bool HasProgress(const Account& account) {
     const Profile& data = account.Data;
     return account.PassExp > 0 || !data.Guide.empty() || !data.Challenges.empty() || !data.Friends.empty() ||
            data.SquadId != 0 || !data.Items.empty();
@@ -241,7 +241,9 @@ std::vector<int32_t> Accounts::NextInactive(size_t looksAt) {
     for (; next != m_accounts.end() && looksAt > 0; ++next, --looksAt) {
         m_lastChecked = next->first;
         const Account& account = *next->second;
-        const int64_t life = !account.IsGuest() ? NamedLife : HasLookedAround(account) ? VisitorLife : GuestLife;
+        const int64_t life = !account.IsGuest()     ? NamedLifetime
+                             : HasProgress(account) ? VisitorLifetime
+                                                    : GuestLifetime;
         if (!HasFought(account) && account.OfflineSince < now - life) users.push_back(next->first);
     }
     if (next == m_accounts.end()) m_lastChecked = 0;
@@ -266,7 +268,7 @@ void Accounts::Load(Stored stored) {
     auto hasNoAccount = [this](const auto& entry) { return !m_accounts.contains(entry.second.User); };
     const int64_t now = ServerClock::Unix();
     int64_t last = 0; // the latest sign-in
-    for (const auto& [hash, session] : stored.Sessions) last = std::max(last, session.Until - SignInLife);
+    for (const auto& [hash, session] : stored.Sessions) last = std::max(last, session.Until - SignInLifetime);
     const bool wasOff = last > 0 && now - last > 24 * Hour; // tokens couldn't be renewed, so they live longer
     for (auto [tokens, book] :
          {std::pair(&stored.Access, &m_access), {&stored.Refresh, &m_refresh}, {&stored.Sessions, &m_sessions}}) {

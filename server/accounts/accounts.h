@@ -243,7 +243,7 @@ class Accounts {
     std::map<int32_t, Squad> m_squads;
     std::map<std::string, Login, std::less<>> m_logins;      // by login name
     std::map<std::string, int32_t, std::less<>> m_platforms; // by platform and user code
-    RateLimiter m_wrong{10, 1 / 60.};                        // failed passwords, by AttemptKey
+    RateLimiter m_failedSignIns{10, 1 / 60.};                // failed passwords, by AttemptKey
     std::set<std::pair<std::string, int32_t>> m_names;       // of all players, folded, with the user id
     TokenBook m_access, m_refresh;
     TokenBook m_sessions{true}; // they don't expire, as guests have no other way back

@@ -11,7 +11,7 @@
 
 namespace server {
 
-static constexpr int HashedAtOnce = 3; // leaves the server's other threads to other requests
+static constexpr int MaxParallelHashes = 3; // leaves the server's other threads to other requests
 
 // Common passwords, each between spaces, as FoldedName makes them.
 static constexpr std::string_view Common =
@@ -29,7 +29,7 @@ bool IsValidPassword(const std::string& password) {
 }
 
 std::string HashPassword(const std::string& password, const std::string& salt) {
-    static std::counting_semaphore few(HashedAtOnce);
+    static std::counting_semaphore few(MaxParallelHashes);
     unsigned char hash[32];
     few.acquire();
     PKCS5_PBKDF2_HMAC(password.data(), int(password.size()), reinterpret_cast<const unsigned char*>(salt.data()),

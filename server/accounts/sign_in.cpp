@@ -22,7 +22,7 @@ std::string Accounts::AttemptKey(const std::string& name, const Origin& from) co
     return name + " " + (KnowsPhone(name, from) ? HashOf(from.Phone) : from.Address);
 }
 bool Accounts::MayTrySignIn(const std::string& name, const Origin& from) const {
-    return m_wrong.CanConsume(AttemptKey(name, from), 1, m_clock.Now() * 1000);
+    return m_failedSignIns.CanConsume(AttemptKey(name, from), 1, m_clock.Now() * 1000);
 }
 void Accounts::RememberPhone(const std::string& name, const std::string& phone) {
     std::vector<std::string>& phones = m_logins[name].Phones;
@@ -49,7 +49,7 @@ Accounts::SignedIn Accounts::SignInWithPassword(bool isLogin, const std::string&
     auto found = m_logins.find(name);
     const std::string* right = found == m_logins.end() ? nullptr : &found->second.Hash;
     if (!right || hash.size() != right->size() || CRYPTO_memcmp(hash.data(), right->data(), hash.size()) != 0) {
-        m_wrong.TryConsume(AttemptKey(name, from), 1, m_clock.Now() * 1000);
+        m_failedSignIns.TryConsume(AttemptKey(name, from), 1, m_clock.Now() * 1000);
         return Refused(isLogin ? "Wrong name or password." : TakenName);
     }
     RememberPhone(name, from.Phone);

@@ -55,7 +55,7 @@ bool HttpService::Bind(int port) {
     return true;
 }
 void HttpService::Start() {
-    for (const auto& [hash, session] : m_services.Accounts.Sessions()) Remember(session.User, {hash});
+    for (const auto& [hash, session] : m_services.Accounts.Sessions()) AddKnownHashes(session.User, {hash});
     m_listener.Start();
 }
 void HttpService::Stop() {
@@ -78,26 +78,26 @@ std::optional<HttpService::Answer> HttpService::AnswerAtOnce(HttpRequest& reques
     if (auto answer = AnswerFromCache(request)) return answer;
     const std::string key = HashOf(SecretOf(request));
     const bool isPassword = request.Path == "/auth/password";
-    if (IsKnown(key) && !isPassword) request.Whose = key;
+    if (IsKnown(key) && !isPassword) request.QueueKey = key;
     const int64_t now = ServerClock::Steady();
     if (!m_services.Options.IsFree(request.Address) &&
-        (!LimiterOf(request).TryConsume(request.Whose, 1, now) ||
+        (!LimiterOf(request).TryConsume(request.QueueKey, 1, now) ||
          (isPassword && !m_passwords.TryConsume(request.Address, 1, now))))
         return Fail(429, TooFast, 429);
     // Password requests of an address share one queue. Otherwise one client with many guest accounts could take all
     // threads, and in the queue of unknown clients they would block new players and updates.
-    if (isPassword) request.Whose += " password";
+    if (isPassword) request.QueueKey += " password";
     return {};
 }
 RateLimiter& HttpService::LimiterOf(const HttpRequest& request) {
-    return request.Whose == request.Address ? m_ofAddresses : m_ofPlayers;
+    return request.QueueKey == request.Address ? m_ofAddresses : m_ofPlayers;
 }
 
 // A small request may have a large answer, which takes the bandwidth that battles need.
 void HttpService::OnSent(const HttpRequest& request, size_t bytes) {
-    constexpr size_t Usual = 2000; // bytes of an answer that costs one request
-    if (bytes > Usual && !m_services.Options.IsFree(request.Address))
-        LimiterOf(request).Charge(request.Whose, double(bytes) / Usual, ServerClock::Steady());
+    constexpr size_t BytesPerRequest = 2000; // bytes of an answer that costs one request
+    if (bytes > BytesPerRequest && !m_services.Options.IsFree(request.Address))
+        LimiterOf(request).Charge(request.QueueKey, double(bytes) / BytesPerRequest, ServerClock::Steady());
 }
 
 // The access token, or the session token of a sign-in.
@@ -113,7 +113,7 @@ bool HttpService::IsKnown(const std::string& hash) {
     std::lock_guard lock(m_knownLock);
     return m_known.contains(hash);
 }
-void HttpService::Remember(int32_t user, const std::vector<std::string>& hashes) {
+void HttpService::AddKnownHashes(int32_t user, const std::vector<std::string>& hashes) {
     std::lock_guard lock(m_knownLock);
     for (const std::string& hash : hashes)
         if (m_known.insert(hash).second) m_known.erase(m_hashes.Add(user, hash));
@@ -159,7 +159,7 @@ HttpService::Answer HttpService::Handle(const HttpRequest& request, const std::s
     }
     if (rule && rule->Do == "refuse") return Fail(rule->Code, rule->Text, rule->Http);
     if (access != Access::Anybody && !account) return Fail(401, "You are not signed in.", 401);
-    if (account) Remember(user, {HashOf(token), signIn});
+    if (account) AddKnownHashes(user, {HashOf(token), signIn});
     const bool isChange = access == Access::Backend;
     Call call{request, parts, account, m_services.Options};
     auto run = [&] { return route.Run(call); };

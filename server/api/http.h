@@ -80,7 +80,7 @@ class HttpService {
     Answer Handle(const HttpRequest& request, const std::smatch& parts, const Route& route,
                   std::optional<FaultRule>& rule);
     bool IsKnown(const std::string& hash); // whether the hash is of a player's token
-    void Remember(int32_t user, const std::vector<std::string>& hashes);
+    void AddKnownHashes(int32_t user, const std::vector<std::string>& hashes);
     RateLimiter& LimiterOf(const HttpRequest& request);
     void OnAccountDeleted(int32_t user);
     Answer Welcome(const Accounts::SignedIn& in);

@@ -22,10 +22,10 @@ bool IsOpen(const LobbyRoomPacket& room) {
     return isKept && room.Recruiting && room.State == LobbyRoomState::Waiting && int32_t(members.size()) < room.Size;
 }
 LobbyRoom Listed(const LobbyRoomPacket& room) {
-    constexpr size_t MostData = 512; // bytes as sent; the game's own data has some 250
+    constexpr size_t MaxData = 512; // bytes as sent; the game's own data has some 250
     LobbyRoom listed{room.Id, room.Name, room.QueueName, room.State, room.Size, room.Recruiting, room.ReqStars, "",
                      "1",     {}};
-    if (room.CustomData.size() <= MostData && common::ToJson(room.CustomData).size() <= MostData)
+    if (room.CustomData.size() <= MaxData && common::ToJson(room.CustomData).size() <= MaxData)
         listed.CustomData = room.CustomData;
     for (const LobbyPlayerPacket& player : room.Players) listed.Players.push_back(player.Id);
     return listed;
@@ -43,7 +43,7 @@ LobbyUserState StateOf(Services& services, int32_t user) {
 
 } // namespace
 
-// The open teams of a queue, or of all (""), in random order, up to MostOfQueue. With many teams the list is cached
+// The open teams of a queue, or of all (""), in random order, up to MaxPerQueue. With many teams the list is cached
 // for all clients.
 const std::vector<int32_t>& HttpService::OpenTeams(const std::string& queue) {
     static const std::vector<int32_t> None;
@@ -51,10 +51,10 @@ const std::vector<int32_t>& HttpService::OpenTeams(const std::string& queue) {
         const auto found = m_openTeams.find(queue);
         return found == m_openTeams.end() ? None : found->second;
     };
-    constexpr size_t Many = 100, MostOfQueue = 300;
-    constexpr int64_t LastsFor = 500'000; // microseconds
+    constexpr size_t Many = 100, MaxPerQueue = 300;
+    constexpr int64_t CacheTime = 500'000; // microseconds
     const int64_t now = ServerClock::Steady();
-    if (m_services.Teams->Teams() > Many && now - m_openSince < LastsFor) return of();
+    if (m_services.Teams->Teams() > Many && now - m_openSince < CacheTime) return of();
     m_openSince = now;
     std::vector<const LobbyRoomPacket*> open;
     std::ranges::copy_if(m_services.Teams->All(), std::back_inserter(open),
@@ -63,7 +63,7 @@ const std::vector<int32_t>& HttpService::OpenTeams(const std::string& queue) {
     m_openTeams.clear();
     for (const LobbyRoomPacket* room : open)
         for (const std::string& each : {std::string(), room->QueueName})
-            if (std::vector<int32_t>& teams = m_openTeams[each]; teams.size() < MostOfQueue) teams.push_back(room->Id);
+            if (std::vector<int32_t>& teams = m_openTeams[each]; teams.size() < MaxPerQueue) teams.push_back(room->Id);
     return of();
 }
 

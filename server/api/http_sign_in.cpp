@@ -66,7 +66,7 @@ HttpService::Answer Refuse(const char* problem, int http = 400) { return Plain(P
 
 HttpService::Answer HttpService::Welcome(const Accounts::SignedIn& in) {
     if (!in.Who) return Plain(Problem{in.Problem}, 401);
-    Remember(in.Who->Data.UserId, {HashOf(in.AccessToken), HashOf(in.SessionToken)});
+    AddKnownHashes(in.Who->Data.UserId, {HashOf(in.AccessToken), HashOf(in.SessionToken)});
     return Plain(SignedInAnswer{in.Who->Data.UserId, in.AccessToken, in.SessionToken, in.IsNew});
 }
 

@@ -63,8 +63,8 @@ bool IsValidName(std::string_view name) {
 }
 
 std::string FoldedName(std::string_view name) {
-    constexpr size_t Longest = 256; // bytes; normalizing longer texts could be slow, as it sorts the combining marks
-    if (name.size() > Longest) return std::string(name);
+    constexpr size_t MaxBytes = 256; // bytes; normalizing longer texts could be slow, as it sorts the combining marks
+    if (name.size() > MaxBytes) return std::string(name);
     std::string look;
     icu::StringByteSink<std::string> sink(&look);
     UErrorCode error = U_ZERO_ERROR;

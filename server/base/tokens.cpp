@@ -10,7 +10,7 @@
 
 namespace server {
 
-static constexpr int SweptAtOnce = 4; // tokens checked for expiry whenever one is issued
+static constexpr int TokensPerSweep = 4; // tokens checked for expiry whenever one is issued
 
 std::string Hex(const unsigned char* data, size_t size) {
     std::string out;
@@ -76,7 +76,7 @@ void TokenBook::RevokeAll(int32_t user) {
     std::ranges::move(hashes.mapped(), std::back_inserter(Changed));
 }
 
-void TokenBook::EndSignIn(int32_t user, const std::string& signIn) {
+void TokenBook::RevokeSignIn(int32_t user, const std::string& signIn) {
     auto hashes = m_byUser.find(user);
     if (hashes == m_byUser.end()) return;
     for (const std::string& hash : std::vector(hashes->second))
@@ -92,7 +92,7 @@ void TokenBook::Set(Tokens all) {
 // Removes expired tokens, a few at a time.
 void TokenBook::SweepOn(int64_t now) {
     if (m_neverExpire) return;
-    for (int i = 0; i < SweptAtOnce && !m_all.empty(); ++i) {
+    for (int i = 0; i < TokensPerSweep && !m_all.empty(); ++i) {
         auto next = m_all.upper_bound(m_swept);
         if (next == m_all.end()) next = m_all.begin();
         m_swept = next->first;

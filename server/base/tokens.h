@@ -37,7 +37,7 @@ class TokenBook {
     Token* Find(const std::string& hash, int64_t now); // null: unknown or expired
     void Erase(const std::string& hash);
     void RevokeAll(int32_t user);
-    void EndSignIn(int32_t user, const std::string& signIn); // revokes those that came from this session token
+    void RevokeSignIn(int32_t user, const std::string& signIn); // revokes those that came from this session token
     const Tokens& All() const { return m_all; }
     void Set(Tokens all);
     std::vector<std::string> Changed; // hashes of issued and revoked tokens, to be stored

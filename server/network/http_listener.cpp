@@ -29,7 +29,7 @@ namespace server {
 namespace {
 
 constexpr int64_t Second = 1'000'000; // in microseconds
-constexpr int64_t IdleTime = 20 * Second, AnswerTime = 60 * Second;
+constexpr int64_t IdleTimeout = 20 * Second, AnswerTimeout = 60 * Second;
 constexpr int64_t FileTime = 3600 * Second, Never = std::numeric_limits<int64_t>::max();
 constexpr size_t MaxHead = 8 * 1024, MaxPath = 1024;
 constexpr size_t MaxBody = 8 * 1024;      // bytes; a list of a hundred friends has 1 KB, feedback up to 2
@@ -157,7 +157,7 @@ struct HttpListener::Library {
     static void Complete(void* listener, MHD_Connection* connection, void**, MHD_RequestTerminationCode) {
         Client& client = *ClientOf(connection);
         client.Ready = nullptr, client.Request = {}, client.Answer = {};
-        static_cast<HttpListener*>(listener)->SetTimeout(client, IdleTime);
+        static_cast<HttpListener*>(listener)->SetTimeout(client, IdleTimeout);
     }
 };
 
@@ -196,7 +196,7 @@ bool HttpListener::Bind(const std::string& address, int port, bool isBehindProxy
             MHD_USE_EPOLL | MHD_USE_NO_LISTEN_SOCKET | MHD_ALLOW_SUSPEND_RESUME, 0, nullptr, nullptr, &Library::Access,
             this, MHD_OPTION_NOTIFY_CONNECTION, &Library::Notify, this, MHD_OPTION_NOTIFY_COMPLETED, &Library::Complete,
             this, MHD_OPTION_CONNECTION_LIMIT, unsigned(m_maxConnections + m_maxAccepted),
-            MHD_OPTION_CONNECTION_TIMEOUT, unsigned(IdleTime / Second), MHD_OPTION_CONNECTION_MEMORY_LIMIT, MaxHead,
+            MHD_OPTION_CONNECTION_TIMEOUT, unsigned(IdleTimeout / Second), MHD_OPTION_CONNECTION_MEMORY_LIMIT, MaxHead,
             MHD_OPTION_SIGPIPE_HANDLED_BY_APP, 1, MHD_OPTION_END);
     return m_daemon != nullptr;
 }
@@ -313,7 +313,7 @@ void HttpListener::Disconnect(Client& client) {
     SetTimeout(client, Never);
 }
 void HttpListener::OnConnected(Client& client) {
-    SetTimeout(client, IdleTime);
+    SetTimeout(client, IdleTimeout);
     m_clients[client.From].push_back(&client);
     if (m_timeouts.size() <= m_maxConnections) return;
     // Drops a random connection of the address with most of them. Dropping the oldest would let a flood push out all
@@ -331,7 +331,7 @@ void HttpListener::OnClosed(Client& client) {
 
 bool HttpListener::OnData(Client& client, std::string_view part, bool isHead) {
     if (isHead) {
-        SetTimeout(client, IdleTime);
+        SetTimeout(client, IdleTimeout);
         // Clients never send chunked bodies, and libmicrohttpd would busy-wait over one with an endless chunk size.
         if (!client.Request.Header("Transfer-Encoding").empty()) return false;
         const bool isShort = client.Request.Path.size() <= MaxPath;
@@ -351,15 +351,15 @@ bool HttpListener::OnData(Client& client, std::string_view part, bool isHead) {
             if (m_ends) return false;
             SetTimeout(client, Never);
             MHD_suspend_connection(client.Request.Connection);
-            Queue& queue = m_queues[client.Request.Whose];
-            if (queue.Waiting.empty() && queue.Served < MaxServed) m_ready.push_back(client.Request.Whose);
+            Queue& queue = m_queues[client.Request.QueueKey];
+            if (queue.Waiting.empty() && queue.Served < MaxServed) m_ready.push_back(client.Request.QueueKey);
             queue.Waiting.push_back(&client);
             m_changed.notify_one();
             return true; // called again once there is an answer
         }
     }
     m_sent(client.Request, client.Answer.Body.size());
-    SetTimeout(client, client.Answer.File.empty() ? AnswerTime : FileTime);
+    SetTimeout(client, client.Answer.File.empty() ? AnswerTimeout : FileTime);
     return MHD_queue_response(client.Request.Connection, unsigned(client.Answer.Http), client.Ready.get());
 }
 

@@ -24,8 +24,8 @@ namespace server {
 // A completely received request.
 struct HttpRequest {
     std::string Method, Path, Body;
-    std::string Address; // of the client
-    std::string Whose;   // owner of its queue: the client's address, or the token's hash of a known player
+    std::string Address;  // of the client
+    std::string QueueKey; // owner of its queue: the client's address, or the token's hash of a known player
     MHD_Connection* Connection = nullptr;
 
     std::string Header(const char* name) const; // case-insensitive name; empty: absent

@@ -59,29 +59,30 @@ void UserPort::OnEvent(int32_t user, UdpEvent event) {
 // queued. Then users take turns with one message each, beginning with the one who has used the least time.
 void UserPort::HandleOrQueue(int32_t user, UdpEvent event) {
     if (m_queued.empty() && ServerClock::Steady() - m_turn < m_turnTime / 2) return OnEvent(user, std::move(event));
-    constexpr size_t MostLate = 50'000; // bytes per user
+    constexpr size_t MaxQueuedBytes = 50'000; // bytes per user
     QueuedEvents& late = m_queued[user];
-    if (late.Bytes >= MostLate) return;
+    if (late.Bytes >= MaxQueuedBytes) return;
     late.Bytes += event.Data.size() + Wrapping;
     late.Events.push_back(std::move(event));
 }
 void UserPort::HandleQueued() {
-    // At most Longest microseconds are charged, plus one for every BytesEach bytes: the thread may have been preempted.
-    constexpr int64_t Longest = 20, BytesEach = 5;
-    constexpr int AtLeast = 50; // messages per Serve, however long they take
+    // At most MaxCharge microseconds are charged, plus one for every BytesEach bytes: the thread may have been
+    // preempted.
+    constexpr int64_t MaxCharge = 20, BytesEach = 5;
+    constexpr int MinMessages = 50; // per Serve, however long they take
     for (int heard = 0; !m_queued.empty();) {
         std::vector<std::pair<int64_t, int32_t>> turns;
         for (const auto& [user, late] : m_queued) turns.emplace_back(m_turns.UsedBy(user), user);
         std::ranges::sort(turns);
         for (const auto& [turn, user] : turns) {
-            if (++heard > AtLeast && ServerClock::Steady() - m_turn >= m_turnTime) return;
+            if (++heard > MinMessages && ServerClock::Steady() - m_turn >= m_turnTime) return;
             const auto found = m_queued.find(user);
             UdpEvent event = std::move(found->second.Events.front());
             found->second.Events.pop_front();
             found->second.Bytes -= event.Data.size() + Wrapping;
             if (found->second.Events.empty()) m_queued.erase(found);
             if (UserOf(event.Peer) != user) continue;
-            const int64_t begun = ServerClock::Steady(), longest = Longest + int64_t(event.Data.size()) / BytesEach;
+            const int64_t begun = ServerClock::Steady(), longest = MaxCharge + int64_t(event.Data.size()) / BytesEach;
             OnEvent(user, std::move(event));
             m_turns.Charge(user, std::min(ServerClock::Steady() - begun, longest) + 1);
         }

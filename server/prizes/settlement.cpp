@@ -40,8 +40,8 @@ static int32_t StarsOf(const GameMode& mode, int32_t rank, int32_t teams) {
 
 // Balanced so that an evening of battles earns about the price of a hero.
 static int32_t CoinsOf(int32_t score, int32_t stars, int32_t seconds) {
-    constexpr int32_t Star = 20, MostForTime = 40;
-    return score + Star * stars + std::min(seconds / 2, MostForTime);
+    constexpr int32_t Star = 20, MaxForTime = 40;
+    return score + Star * stars + std::min(seconds / 2, MaxForTime);
 }
 
 // Stars fill a chest; full ones are added without a limit.

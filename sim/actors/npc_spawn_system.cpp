@@ -27,7 +27,7 @@ void Log(std::string_view text, const Values&... values) {
 }
 
 template <class T>
-void Renew(Frame& frame, FrameListRef<T>& list) {
+void Reallocate(Frame& frame, FrameListRef<T>& list) {
     frame.Free(list);
     frame.Allocate(list);
 }
@@ -103,7 +103,7 @@ void SpawnDue(Frame& frame) {
 }
 
 // Passes the game events that bots have set on their blackboards to their state graphs.
-void TellGameEvents(Frame& frame) {
+void ForwardGameEvents(Frame& frame) {
     for (auto [entity, blackboard] : frame.All<AIBlackboardComponent>()) {
         if (blackboard->GameEventKey < 1) continue;
         const int32_t key = std::exchange(blackboard->GameEventKey, 0);
@@ -121,7 +121,7 @@ class System : public MainThreadSystem {
         } catch (const std::exception& error) {
             LogFailure(frame, {}, error);
         }
-        TellGameEvents(frame);
+        ForwardGameEvents(frame);
     }
 };
 
@@ -129,10 +129,10 @@ class System : public MainThreadSystem {
 
 void InitNpcFrameData(Frame& frame) {
     _globals_& g = *frame.Global();
-    Renew(frame, g.NpcSpawnList);
-    Renew(frame, g.NpcSpawnLookupList);
-    Renew(frame, g.NpcEliteList);
-    Renew(frame, g.NpcSpawnCheckPoints);
+    Reallocate(frame, g.NpcSpawnList);
+    Reallocate(frame, g.NpcSpawnLookupList);
+    Reallocate(frame, g.NpcEliteList);
+    Reallocate(frame, g.NpcSpawnCheckPoints);
 }
 
 void InsertEliteNpcRecord(Frame& frame, EntityHandle entity) {

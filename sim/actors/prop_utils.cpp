@@ -30,7 +30,7 @@ bool MayPickNow(ThreadFrameView frame, EntityHandle entity) {
 }
 
 // Whether the healing bottle isn't full.
-bool WantsBlood(ThreadFrameView frame, EntityHandle entity) {
+bool CanRefillBottle(ThreadFrameView frame, EntityHandle entity) {
     const ReplenishBlood* bottle = frame->TryGet<ReplenishBlood>(entity);
     return bottle && bottle->BloodVolume < bottle->BloodMaxVal;
 }
@@ -85,7 +85,7 @@ void SetTarget(Frame& frame, EntityHandle entity, PickTarget target) {
 
 PickTest CheckPropCanPick(ThreadFrameView frame, EntityHandle entity, const PropData& propData) {
     if (propData.PropType == PropType::BloodBottleVolume) {
-        bool wants = WantsBlood(frame, entity);
+        bool wants = CanRefillBottle(frame, entity);
         return {wants, wants};
     }
     // Only weapons and healing bottles are picked up automatically: any other discarded prop would return to the
@@ -156,7 +156,7 @@ void CheckAutoPick(ThreadFrameView frame, EntityHandle entity, std::vector<AutoP
         if (type == PropType::BloodBottleVolume) PushToList(bottles, candidate);
     }
     ChooseWeapons(frame, entity, weapons, list);
-    if (!WantsBlood(frame, entity)) return;
+    if (!CanRefillBottle(frame, entity)) return;
     auto first = std::ptrdiff_t(list.size());
     for (const AutoPickPropData& bottle : bottles) // the fullest first
         list.insert(std::find_if(list.begin() + first, list.end(),

@@ -57,7 +57,7 @@ struct AttackTargetEx : BotAction<Condition, AIAgent, Pose3D> {
             PathFindSystem::StopMove(bot.View, bot.Self);
             if (auto* movable = bot.TryGet<Movable>()) movable->Move = {};
             agent.AIInput.MDirection = {}; // movement input of an avatar
-            Forget(agent);
+            ClearTarget(agent);
             return;
         }
         const Pose3D* targetPose = bot.View->TryGet<Pose3D>(pursuit.Target);
@@ -93,15 +93,15 @@ struct AttackTargetEx : BotAction<Condition, AIAgent, Pose3D> {
         }
 
         bool isRush = ShootType == sim::ShootType::Rush;
-        if ((!isRush && IsSampleDue(fight)) || fight.SqrDistance.Raw < 6553) SampleAnew(fight);
+        if ((!isRush && IsSampleDue(fight)) || fight.SqrDistance.Raw < 6553) ResetSample(fight);
         if (isRush) {
             Rush(fight);
         } else {
-            FindWay(fight);
-            TakeStretch(fight);
-            ChoosePlace(fight);
+            FindPath(fight);
+            ReadPathEnd(fight);
+            ChoosePosition(fight);
         }
-        if (IsAtPlace(fight) && !aims && !fires) pursuit.MoveFrame -= 2;
+        if (IsAtPosition(fight) && !aims && !fires) pursuit.MoveFrame -= 2;
     }
 
   private:
@@ -149,7 +149,7 @@ struct AttackTargetEx : BotAction<Condition, AIAgent, Pose3D> {
             Log(bot, "[Entity_{0}][{1}]GOAP: AttackTargetEx Got New Target [Entity_{2}]!", pursuit.Target.Index);
         return bool(pursuit.Target);
     }
-    static void Forget(AIAgent& agent) {
+    static void ClearTarget(AIAgent& agent) {
         agent.CalcAttackPosNodeData = {Unset, Unset, Unset, Unset};
         PursuitInfo& pursuit = agent.AIEnvInfo.PursuitInfo;
         pursuit.Position = Unset;
@@ -184,13 +184,16 @@ struct AttackTargetEx : BotAction<Condition, AIAgent, Pose3D> {
         QRandom::Check(bot.View, bot.Self, random);
         return random ? random->Next(ticks / 2, ticks * 3 / 2) : ticks;
     }
-    bool GoesOn(const Fight& fight) const { return DelayStop > 0 && fight.Agent.AIEnvInfo.IgnoreInfo.IgnoreCheck > 0; }
+    bool IsStopDelayed(const Fight& fight) const {
+        return DelayStop > 0 && fight.Agent.AIEnvInfo.IgnoreInfo.IgnoreCheck > 0;
+    }
     bool MayAim(Fight& fight, const Skill& skill) const {
         if (skill.AttackInterval > 0 && fight.Pursuit.AttackInterval > 0) return false;
-        bool goesOn = GoesOn(fight), isFar = fight.SqrDistance > fight.SqrRange * (AimDistance * AimDistance);
-        if (isFar && !goesOn) return false;
+        bool isStopDelayed = IsStopDelayed(fight),
+             isFar = fight.SqrDistance > fight.SqrRange * (AimDistance * AimDistance);
+        if (isFar && !isStopDelayed) return false;
         bool isClear = fight.IsClear() || ShootType == sim::ShootType::Aim;
-        if (!goesOn && !isClear) return false;
+        if (!isStopDelayed && !isClear) return false;
         if (skill.AimFrame > 0 && fight.Pursuit.AimFrame <= 0)
             fight.Pursuit.AimFrame = DrawAround(fight.Self, skill.AimFrame);
         if (!isFar && isClear) fight.Agent.AIEnvInfo.IgnoreInfo.IgnoreCheck = DelayStop;
@@ -198,9 +201,9 @@ struct AttackTargetEx : BotAction<Condition, AIAgent, Pose3D> {
     }
     bool MayFire(Fight& fight, const Skill& skill) const {
         if (skill.AttackInterval > 0 && fight.Pursuit.AttackInterval > 0) return false;
-        bool goesOn = GoesOn(fight), isInRange = fight.SqrDistance <= fight.SqrRange;
-        if (!isInRange && !goesOn) return false;
-        if (!goesOn && !fight.IsClear()) return false;
+        bool isStopDelayed = IsStopDelayed(fight), isInRange = fight.SqrDistance <= fight.SqrRange;
+        if (!isInRange && !isStopDelayed) return false;
+        if (!isStopDelayed && !fight.IsClear()) return false;
         if (skill.AimFrame > 0 && fight.Pursuit.AimFrame > 3) return false;
         if (isInRange && fight.IsClear()) fight.Agent.AIEnvInfo.IgnoreInfo.IgnoreCheck = DelayStop;
         fight.Pursuit.AttackInterval = DrawAround(fight.Self, skill.AttackInterval);
@@ -234,12 +237,12 @@ struct AttackTargetEx : BotAction<Condition, AIAgent, Pose3D> {
         return fight.Pursuit.SampleFrame <= 0 &&
                (fight.HasMoved || fight.Samples.SampleStart == Unset || fight.Samples.SampleEnd == Unset);
     }
-    static void SampleAnew(Fight& fight) {
+    static void ResetSample(Fight& fight) {
         fight.Samples.SamplePos =
             AvatarEx::GetNearTargetPosition(fight.Self.View, fight.Self.Self, fight.Target, FixedNum::Half(), 0);
         fight.Samples.SampleStart = fight.Samples.SampleEnd = fight.Pursuit.Position = Unset;
     }
-    void FindWay(Fight& fight) const {
+    void FindPath(Fight& fight) const {
         const AICalcAttackPosNode& samples = fight.Samples;
         if (fight.Pursuit.SampleFrame > 0 || samples.SamplePos == Unset || samples.SampleStart != Unset ||
             samples.SampleEnd != Unset)
@@ -249,7 +252,7 @@ struct AttackTargetEx : BotAction<Condition, AIAgent, Pose3D> {
         Log(fight.Self, "[Entity_{0}][{1}]GOAP: AttackTargetEx Calc WayPoint To SamplePos->{2}", samples.SamplePos);
         PathFindSystem::MoveToTarget(fight.Self.View, fight.Self.Self, samples.SamplePos);
     }
-    void TakeStretch(Fight& fight) const {
+    void ReadPathEnd(Fight& fight) const {
         AICalcAttackPosNode& samples = fight.Samples;
         const Bot& bot = fight.Self;
         if (samples.SampleStart != Unset || samples.SampleEnd != Unset) return;
@@ -269,9 +272,9 @@ struct AttackTargetEx : BotAction<Condition, AIAgent, Pose3D> {
         fight.Pursuit.Position =
             AvatarEx::GetNearTargetPosition(fight.Self.View, fight.Self.Self, fight.Target, Value, Range);
         Log(fight.Self, "[Entity_{0}][{1}]GOAP: AttackTargetEx Update Rush Position->{2}", fight.Pursuit.Position);
-        NoteSight(fight);
+        UpdateSeenPosition(fight);
     }
-    void ChoosePlace(Fight& fight) const {
+    void ChoosePosition(Fight& fight) const {
         const AICalcAttackPosNode& samples = fight.Samples;
         if ((!fight.HasMoved && !fight.IsMoveDue) || samples.SampleStart == Unset || samples.SampleEnd == Unset) return;
         FixedVector3 place =
@@ -281,13 +284,13 @@ struct AttackTargetEx : BotAction<Condition, AIAgent, Pose3D> {
         fight.Pursuit.MoveFrame = MoveInterval;
         fight.Agent.EnableMove = true;
         fight.Pursuit.Position = place;
-        NoteSight(fight);
+        UpdateSeenPosition(fight);
     }
-    static void NoteSight(Fight& fight) {
+    static void UpdateSeenPosition(Fight& fight) {
         if (fight.Seen.InFov && fight.Seen.Entity) fight.Pursuit.FovPosition = fight.TargetPosition;
     }
     // Whether the bot has reached its attack position. If not, it moves there.
-    bool IsAtPlace(Fight& fight) const {
+    bool IsAtPosition(Fight& fight) const {
         const Bot& bot = fight.Self;
         FixedVector3 place = fight.Pursuit.Position;
         if (place == Unset) return false;

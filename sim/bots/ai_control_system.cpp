@@ -28,7 +28,7 @@ class System : public MainThreadFilterSystem<Filter> {
         EntityHandle target = EntityHandle::FromRaw(control->EntityHandleRaw);
         const auto* known = frame.TryGet<sim::EnvInfo>(target);
         // Entries for fields of view are never removed, so half of them are reserved for the character's own client.
-        if (!known || frame.Resolve(known->FovObstacleInfoDict).Count() >= EnvInfoSystem::EnvAskedMaxCount / 2) return;
+        if (!known || frame.Resolve(known->FovObstacleInfoDict).Count() >= EnvInfoSystem::MaxEnvResults / 2) return;
         const CommandBase* command = control->Command.get();
         switch (AIControlType(control->ControlType)) {
         case AIControlType::FovObstacle:

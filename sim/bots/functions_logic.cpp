@@ -23,7 +23,7 @@ struct GetTeamLeader : BotFunction<AIValueFunction<EntityHandle>> {
 };
 
 // The person who leads the bot's squad. Empty if the bot itself or another bot leads.
-EntityHandle PersonWhoLeads(const Bot& bot) {
+EntityHandle FindLeader(const Bot& bot) {
     const EntityHandle leader = SquadEx::GetTeamLeader(bot.View, bot.Self);
     const AIAgent* agent = bot.View->TryGet<AIAgent>(leader);
     return leader == bot.Self || (agent && agent->AIType == AvatarAIType::GOAP) ? EntityHandle() : leader;
@@ -38,7 +38,7 @@ struct CheckMayTakeThings : BotFunction<AIValueFunction<bool>, Board, Pose3D> {
     AI_REFS(Place)
 
     bool Evaluate(const Bot& bot) const override {
-        const EntityHandle person = PersonWhoLeads(bot);
+        const EntityHandle person = FindLeader(bot);
         const Pose3D* pose = bot.View->TryGet<Pose3D>(person);
         const WeaponContainer* guns = bot.View->TryGet<WeaponContainer>(person);
         if (!pose || !guns || !guns->First.IsNull() || !guns->Second.IsNull()) return true;
@@ -56,7 +56,7 @@ struct CheckNearLeadingPerson : BotFunction<AIValueFunction<bool>, Board> {
     AI_REFS(Place)
 
     bool Evaluate(const Bot& bot) const override {
-        const Pose3D* pose = bot.View->TryGet<Pose3D>(PersonWhoLeads(bot));
+        const Pose3D* pose = bot.View->TryGet<Pose3D>(FindLeader(bot));
         return !pose || Distance(pose->Position.XZ(), bot(Place).XZ()) < Range;
     }
 };

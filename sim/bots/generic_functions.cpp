@@ -39,10 +39,10 @@ struct CompareFP : AIValueFunction<bool> {
     AI_ASSET(CompareFP, AIValueFunction<bool>, ValueA, ValueB, CompareOp)
     bool Execute(ThreadFrameView frame, EntityHandle entity, AIContext& context) const override {
         FixedNum a = ValueA.Resolve(frame, entity, context), b = ValueB.Resolve(frame, entity, context);
-        return Compare(CompareOp, Known(a), Known(b));
+        return Compare(CompareOp, ReplaceNone(a), ReplaceNone(b));
     }
     // Max, Min and 0 stand for "none": they all count as the same small number.
-    static FixedNum Known(FixedNum value) {
+    static FixedNum ReplaceNone(FixedNum value) {
         return value == FixedNum::Max() || value == FixedNum::Min() || value == 0 ? FixedNum::FromRaw(65) : value;
     }
 };
@@ -52,13 +52,13 @@ struct CompareFPVector3 : AIValueFunction<bool> {
     SdBranchOp CompareOp{};
     AI_ASSET(CompareFPVector3, AIValueFunction<bool>, ValueA, ValueB, CompareOp)
     bool Execute(ThreadFrameView frame, EntityHandle entity, AIContext& context) const override {
-        FixedVector3 a = Known(ValueA.Resolve(frame, entity, context)),
-                     b = Known(ValueB.Resolve(frame, entity, context));
+        FixedVector3 a = ReplaceNone(ValueA.Resolve(frame, entity, context)),
+                     b = ReplaceNone(ValueB.Resolve(frame, entity, context));
         if (CompareOp == SdBranchOp::E) return a == b;
         if (CompareOp == SdBranchOp::NOE) return a != b;
         return Compare(CompareOp, a.SqrLength(), b.SqrLength());
     }
-    static FixedVector3 Known(FixedVector3 value) {
+    static FixedVector3 ReplaceNone(FixedVector3 value) {
         return value == FixedVector3::MaxValue() || value == FixedVector3::MinValue() ? FixedVector3() : value;
     }
 };

@@ -25,7 +25,7 @@ struct Filter {
     BulletHit* Hit;
 };
 
-void TellView(Frame& frame, const Filter& filter, EntityHandle other, FixedVector3 position) {
+void NotifyView(Frame& frame, const Filter& filter, EntityHandle other, FixedVector3 position) {
     EntityCommandBufferSystem::PushEvent<EventBulletEvent>(frame, filter.Entity, Bool32(false), *filter.Bullet,
                                                            filter.Bullet->Initiator, other, position);
 }
@@ -38,7 +38,7 @@ bool CheckDeleteZone(Frame& frame, const Filter& filter, int32_t flag) {
     filter.Bullet->IsBeingDeleted = true;
     SdBulletRemoveEvent::ExecuteEvent(frame, filter.Bullet->Initiator, filter.Entity);
     OnDeleteFlyerEvent::ExecuteEvent(frame, zone.Initiator, filter.Entity, position, zone);
-    TellView(frame, filter, {}, position);
+    NotifyView(frame, filter, {}, position);
     CommonUtils::Remove(frame, filter.Entity, {});
     return true;
 }
@@ -62,7 +62,7 @@ void HitTargets(Frame& frame, const Filter& filter, FrameList<EntityHandle> targ
         for (int i = 0; i < targets.Count(); ++i) {
             EntityHandle target = targets[i];
             HitTarget(frame, filter, target);
-            TellView(frame, filter, target, filter.Hit->HitPoint);
+            NotifyView(frame, filter, target, filter.Hit->HitPoint);
         }
     }
     if (bullet.CauseHarm) KdaRecordSystem::AddWeaponHit(frame, bullet.Initiator, bullet.WeaponId);
@@ -94,7 +94,7 @@ class System : public MainThreadFilterSystem<Filter> {
         ProfilerScope scope("BulletMainSystem Remove");
         if (!hasHit) {
             SdBulletHitEvent::ExecuteEvent(frame, filter.Entity);
-            TellView(frame, filter, {}, filter.Pose->Position);
+            NotifyView(frame, filter, {}, filter.Pose->Position);
         }
         SdBulletRemoveEvent::ExecuteEvent(frame, filter.Bullet->Initiator, filter.Entity);
         CommonUtils::Remove(frame, filter.Entity, {});

@@ -60,7 +60,7 @@ class System : public SlicedFilterSystem<Filter> {
         FixedVector3 end = filter.Pose->Position + flight.Direction * flight.Move;
         // This tick's raycasts were registered before the wall was known, and may reach beyond it.
         FixedNum reach = isCut ? flight.Move + BulletFlight::Behind : FixedNum::Max();
-        FixedVector3 stop = Hit(frame, filter, flight, Meet(frame, bullet, flight, flag), flag, reach, end);
+        FixedVector3 stop = Hit(frame, filter, flight, FindHits(frame, bullet, flight, flag), flag, reach, end);
 
         if (frame->Resolve(filter.Hit->HitTargets).Count() > 0) {
             filter.Hit->HitPoint = stop;
@@ -71,8 +71,8 @@ class System : public SlicedFilterSystem<Filter> {
     }
 
   private:
-    static const FlightHits& Meet(ThreadFrameView frame, const Bullet& bullet, const BulletFlight& flight,
-                                  int32_t flag) {
+    static const FlightHits& FindHits(ThreadFrameView frame, const Bullet& bullet, const BulletFlight& flight,
+                                      int32_t flag) {
         ProfilerScope scope("BulletThreadSystem LinecastAll");
         PhysicsEngine3D& physics = frame->Context().Physics();
         int32_t line = bullet.RayInst;

@@ -24,7 +24,7 @@ const PropInst* PropInReach(ThreadFrameView frame, EntityHandle entity, int32_t 
 }
 
 // Adds the prop to the backpack. Returns the amount added.
-int32_t Take(Frame& frame, EntityHandle entity, const PropInst& inst, const PropData& data) {
+int32_t AddToKnapsack(Frame& frame, EntityHandle entity, const PropInst& inst, const PropData& data) {
     switch (data.PropType) {
     case PropType::Any:
         return 0;
@@ -82,7 +82,7 @@ int32_t PickProp(Frame& frame, EntityHandle entity, int32_t nodeId, int32_t inst
         KnapsackUtils::AddProp(frame, entity, data.Id, left, inst.SkinId, true);
         PushEvent<EventSelectProp>(frame, entity, inst.PropId, left);
         left = -1;
-    } else if (int32_t gained = Take(frame, entity, inst, data); gained > 0) {
+    } else if (int32_t gained = AddToKnapsack(frame, entity, inst, data); gained > 0) {
         PushEvent<EventSelectProp>(frame, entity, inst.PropId, gained);
         left = gained == left ? -1 : left - gained;
     }

@@ -49,7 +49,7 @@ void CheckSignals(Frame& frame, const CombatCharacter& c) {
     CommandCue::Check(frame, c.Entity);
 }
 
-void GoDown(Frame& frame, const CombatCharacter& c) {
+void KnockDown(Frame& frame, const CombatCharacter& c) {
     if (AvatarRecover* recover = frame.TryGet<AvatarRecover>(c.Entity))
         recover->LastRecoverFallHealthTic = frame.Number();
     if (const KdaRecord* record = frame.TryGet<KdaRecord>(c.Entity)) {
@@ -134,7 +134,7 @@ CombatState AnyState(Frame& frame, const CombatCharacter& c) {
         CheckSignals(frame, c);
         return state;
     }
-    GoDown(frame, c);
+    KnockDown(frame, c);
     return CombatState::Fall;
 }
 

@@ -20,7 +20,7 @@ namespace {
 
 using Held = FrameDictionaryRef<int32_t, int32_t>;
 
-void ChangeHold(Frame& frame, Held held, int32_t id, bool isAdd) {
+void ChangeCount(Frame& frame, Held held, int32_t id, bool isAdd) {
     FrameDictionary<int32_t, int32_t> counts = frame.Resolve(held);
     int32_t* count = counts.TryGet(id);
     if (isAdd) {
@@ -94,20 +94,20 @@ int32_t ExecutePickCostFilter(ThreadFrameView frame, EntityHandle entity, int32_
 }
 
 void ChangeHarmFilter(Frame& frame, FilterContainer& container, int32_t id, bool isAdd) {
-    ChangeHold(frame, container.HarmFilterDict, id, isAdd);
+    ChangeCount(frame, container.HarmFilterDict, id, isAdd);
 }
 void ChangeRecoverFilter(Frame& frame, FilterContainer& container, int32_t id, bool isAdd) {
-    ChangeHold(frame, container.RecoverFilterDict, id, isAdd);
+    ChangeCount(frame, container.RecoverFilterDict, id, isAdd);
 }
 void ChangePickCostFilter(Frame& frame, FilterContainer& container, int32_t id, bool isAdd) {
-    ChangeHold(frame, container.PickCostFilterDict, id, isAdd);
+    ChangeCount(frame, container.PickCostFilterDict, id, isAdd);
 }
 void ChangeAvatarFilter(Frame& frame, EntityHandle entity, FilterContainer& container, int32_t id, bool isAdd) {
-    ChangeHold(frame, container.AvatarFilterDict, id, isAdd);
+    ChangeCount(frame, container.AvatarFilterDict, id, isAdd);
     UpdateAvatarWithChangeFilter(frame, entity, id);
 }
 void ChangeWeaponFilter(Frame& frame, EntityHandle entity, FilterContainer& container, int32_t id, bool isAdd) {
-    ChangeHold(frame, container.WeaponFilterDict, id, isAdd);
+    ChangeCount(frame, container.WeaponFilterDict, id, isAdd);
     UpdateWeaponsWithChangeFilter(frame, entity, id);
 }
 
@@ -143,11 +143,11 @@ int32_t GetMaxBloodBottleVal(ThreadFrameView frame, EntityHandle entity) {
 } // namespace FilterUtils
 
 void FilterSystem::ChangeSdVarFilter(Frame& frame, FilterContainer& container, int32_t id, bool isAdd) {
-    ChangeHold(frame, container.SdVarFilterDict, id, isAdd);
+    ChangeCount(frame, container.SdVarFilterDict, id, isAdd);
 }
 void FilterSystem::ChangeTacFilter(Frame& frame, EntityHandle entity, FilterContainer& container, int32_t id,
                                    bool isAdd) {
-    ChangeHold(frame, container.TacFilterDict, id, isAdd);
+    ChangeCount(frame, container.TacFilterDict, id, isAdd);
     if (frame.Has<Knapsack>(entity)) TacFilterConfig::UpdateAllFilter(frame, entity);
 }
 

@@ -66,7 +66,7 @@ FixedVector2 Facing(Frame& frame, const Filter& c, FixedVector2 act, bool isSing
 bool IsSingle(const WeaponInst& weapon) {
     return WeaponConfig::GetData(weapon.WeaponId).OptType == WeaponOptType::Single;
 }
-bool CanNothing(Frame& frame, const CombatFsm& fsm) {
+bool IsInputIgnored(Frame& frame, const CombatFsm& fsm) {
     return FrameExtensions::InEnd(frame) || fsm.State == CombatState::Death;
 }
 
@@ -91,7 +91,7 @@ class System : public MainThreadFilterSystem<Filter> {
             act = Scripted(frame, c, link.AttackTarget, link.TargetAttackDirection);
             type = act == FixedVector2() ? InputType::Invalid : InputType::Attack;
         }
-        if (CanNothing(frame, *c.Fsm)) move = {};
+        if (IsInputIgnored(frame, *c.Fsm)) move = {};
         c.Movable->Move = move;
         act = Aim(frame, c.Entity, type, act);
 
@@ -112,7 +112,7 @@ class System : public MainThreadFilterSystem<Filter> {
 
 FixedVector2 Aim(Frame& frame, EntityHandle entity, InputType type, FixedVector2 direction) {
     const CombatFsm& fsm = frame.Get<CombatFsm>(entity);
-    if (CanNothing(frame, fsm) || type == InputType::Invalid || fsm.State == CombatState::Fall) direction = {};
+    if (IsInputIgnored(frame, fsm) || type == InputType::Invalid || fsm.State == CombatState::Fall) direction = {};
     if (FrameExtensions::InBanInteracting(frame)) {
         type = InputType::Invalid;
         direction = {};

@@ -47,7 +47,7 @@ class Zone {
     FixedNum m_reach;
 };
 
-bool IsGone(Frame& frame, EntityHandle npc) {
+bool IsDeadOrRemoved(Frame& frame, EntityHandle npc) {
     auto state = NpcThreadUpdateSystem::GetNpcState(frame, npc, false);
     return state == NpcState::Death || state == NpcState::Remove;
 }
@@ -57,7 +57,7 @@ bool IsValidTarget(Frame& frame, EntityHandle target, const Zone& zone, const st
     if (frame.Has<CombatFsm>(target) &&
         (IsIn(frame, target, CombatState::Death) || !AvatarUtils::InView(frame, teams, target)))
         return false;
-    if (frame.Has<Npc>(target) && IsGone(frame, target)) return false;
+    if (frame.Has<Npc>(target) && IsDeadOrRemoved(frame, target)) return false;
     return zone.Find(target).has_value();
 }
 
@@ -108,7 +108,7 @@ EntityHandle GetAssistTarget(Frame& frame, EntityHandle entity, const std::vecto
     if (nearest) return nearest;
     for (auto [other, npc] : frame.All<Npc>()) {
         std::optional<FixedNum> distance = zone.Find(other);
-        if (!distance || *distance >= least || IsGone(frame, other)) continue;
+        if (!distance || *distance >= least || IsDeadOrRemoved(frame, other)) continue;
         nearest = other;
         least = *distance;
     }

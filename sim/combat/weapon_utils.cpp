@@ -34,8 +34,8 @@ PropInst DropReplaced(Frame& frame, EntityHandle entity, const PropInst& prop, b
 }
 
 // Puts a weapon into a slot that isn't in hand: no weapon is drawn and no state graph started.
-PropInst PutInto(Frame& frame, EntityHandle entity, WeaponContainer& container, int32_t index, WeaponInst weapon,
-                 bool sceneCreate) {
+PropInst PutInSlot(Frame& frame, EntityHandle entity, WeaponContainer& container, int32_t index, WeaponInst weapon,
+                   bool sceneCreate) {
     WeaponInst& slot = *Slot(container, index);
     WeaponInst old = slot;
     weapon.Index = index;
@@ -44,7 +44,7 @@ PropInst PutInto(Frame& frame, EntityHandle entity, WeaponContainer& container, 
     return DropReplaced(frame, entity, PropOf(old.WeaponId, old), true);
 }
 
-bool IsLent(Frame& frame, EntityHandle entity, int32_t index) {
+bool IsExtraWeapon(Frame& frame, EntityHandle entity, int32_t index) {
     const ExtraWeaponContainer* extra = frame.TryGet<ExtraWeaponContainer>(entity);
     return extra && extra->IsExtra && extra->WeaponIndex == index;
 }
@@ -59,11 +59,11 @@ PropInst AddToChosenSlot(Frame& frame, EntityHandle entity, WeaponContainer& con
         return data.KLevel > WeaponConfig::GetData(Slot(container, index)->WeaponId).KLevel;
     };
     auto replace = [&](int32_t index) {
-        if (!IsLent(frame, entity, index)) return ReplaceWeapon(frame, entity, index, weapon, sceneCreate);
+        if (!IsExtraWeapon(frame, entity, index)) return ReplaceWeapon(frame, entity, index, weapon, sceneCreate);
         OutExtraWeapon(frame, entity); // first, or the new weapon would replace the temporary one
         return AddToChosenSlot(frame, entity, container, weapon, sceneCreate);
     };
-    auto putInto = [&](int32_t index) { return PutInto(frame, entity, container, index, weapon, sceneCreate); };
+    auto putInto = [&](int32_t index) { return PutInSlot(frame, entity, container, index, weapon, sceneCreate); };
 
     bool first = !container.First.IsNull(), second = !container.Second.IsNull();
     if (!first && !second) return replace(1);
@@ -178,7 +178,7 @@ PropInst AddWeapon(Frame& frame, EntityHandle entity, int32_t weaponId, int32_t 
     int32_t index = targetIndex;
     if (index == 0) index = container.CurIndex == 0 ? container.LastIndex : container.CurIndex;
     if (isUpgrade && (index == 1 || index == 2) && index != container.CurIndex)
-        return PutInto(frame, entity, container, index, weapon, sceneCreate);
+        return PutInSlot(frame, entity, container, index, weapon, sceneCreate);
     if (index == 0) {
         if (container.First.IsNull() && container.Second.IsNull())
             throw common::Error(
@@ -207,7 +207,7 @@ PropInst ReplaceWeapon(Frame& frame, EntityHandle entity, int32_t index, WeaponI
 bool RemoveWeapon(Frame& frame, EntityHandle entity, int32_t index, bool sceneCreate) {
     WeaponContainer& container = frame.Get<WeaponContainer>(entity);
     if ((index != 1 && index != 2) || Slot(container, index)->IsNull()) return false;
-    if (sceneCreate && IsLent(frame, entity, index)) { // temporary weapons can't be dropped
+    if (sceneCreate && IsExtraWeapon(frame, entity, index)) { // temporary weapons can't be dropped
         OutExtraWeapon(frame, entity);
         return true;
     }

@@ -20,9 +20,9 @@ const CommandBase* GetLinkCommand(ThreadFrameView frame, EntityHandle entity, in
     return link ? GetSentCommand(frame, link->Player, classId) : nullptr;
 }
 
-const CommandBase* GetCommand(ThreadFrameView frame, EntityHandle entity, int classId, bool byPeopleOnly) {
+const CommandBase* GetCommand(ThreadFrameView frame, EntityHandle entity, int classId, bool humansOnly) {
     ProfilerScope scope("CommandExtensions.GetCommand");
-    if (!byPeopleOnly) return AvatarEx::GetPlayerCommand(frame, entity, classId);
+    if (!humansOnly) return AvatarEx::GetPlayerCommand(frame, entity, classId);
     const InputLink* link = frame->TryGet<InputLink>(entity);
     return link && link->IsInit && link->Player.IsValid() ? GetSentCommand(frame, link->Player, classId) : nullptr;
 }

@@ -14,7 +14,7 @@ const CommandBase* GetSentCommand(ThreadFrameView frame, PlayerSlot player, int 
 // The command of the entity's player, even if an AI controls the entity.
 const CommandBase* GetLinkCommand(ThreadFrameView frame, EntityHandle entity, int classId);
 // The command that controls the entity: a bot's own if an AI controls it, else its player's.
-const CommandBase* GetCommand(ThreadFrameView frame, EntityHandle entity, int classId, bool byPeopleOnly);
+const CommandBase* GetCommand(ThreadFrameView frame, EntityHandle entity, int classId, bool humansOnly);
 
 template <class T>
 const T* GetSentCommand(ThreadFrameView frame, PlayerSlot player) {

@@ -37,8 +37,8 @@ bool AddEnvEntityQuery(ThreadFrameView frame, EntityHandle entity, int32_t query
 namespace {
 
 // Cached result of self's query around target; null: none yet. A missing or outdated result is requested again.
-const EnvEntityInfo* Look(ThreadFrameView frame, EntityHandle self, EntityHandle target, StealthType stealthType,
-                          PeculiarType peculiarType, bool raycast) {
+const EnvEntityInfo* CachedEntityInfo(ThreadFrameView frame, EntityHandle self, EntityHandle target,
+                                      StealthType stealthType, PeculiarType peculiarType, bool raycast) {
     const EnvInfo* info = frame->TryGet<EnvInfo>(self);
     if (!info || !info->EnvEntityInfoDict) return nullptr;
     int32_t queryId = GenEnvEntityQueryId(target, SearchRange.ToInt(), stealthType, peculiarType);
@@ -78,7 +78,7 @@ EntityHandle Nearest(ThreadFrameView frame, const EnvEntityInfo& known, EntityHa
 EntityHandle GetNearestTarget(ThreadFrameView frame, EntityHandle self, EntityHandle target, SearchType searchType,
                               FixedNum searchRange, StealthType stealthType, PeculiarType peculiarType,
                               int32_t eliminateMark, bool isShowLog) {
-    const EnvEntityInfo* known = Look(frame, self, target, stealthType, peculiarType, true);
+    const EnvEntityInfo* known = CachedEntityInfo(frame, self, target, stealthType, peculiarType, true);
     if (!known) return {};
     return Nearest(frame, *known, target, searchType, eliminateMark, isShowLog,
                    [&](EntityHandle entity, FixedNum distance, FixedNum best, bool isLogged) {
@@ -93,7 +93,7 @@ EntityHandle GetNearestTarget(ThreadFrameView frame, EntityHandle self, EntityHa
 EntityHandle GetNearestTarget(ThreadFrameView frame, EntityHandle self, EntityHandle target, SearchType searchType,
                               FixedNum searchLength, FixedNum searchWidth, StealthType stealthType,
                               PeculiarType peculiarType, int32_t eliminateMark, bool isShowLog) {
-    const EnvEntityInfo* known = Look(frame, self, target, stealthType, peculiarType, true);
+    const EnvEntityInfo* known = CachedEntityInfo(frame, self, target, stealthType, peculiarType, true);
     if (!known) return {};
     return Nearest(
         frame, *known, target, searchType, eliminateMark, isShowLog,
@@ -110,13 +110,13 @@ EntityHandle GetNearestTarget(ThreadFrameView frame, EntityHandle self, EntityHa
 
 int32_t GetNearEnemiesCount(ThreadFrameView frame, EntityHandle self, EntityHandle target, StealthType stealthType,
                             PeculiarType peculiarType) {
-    const EnvEntityInfo* known = Look(frame, self, target, stealthType, peculiarType, false);
+    const EnvEntityInfo* known = CachedEntityInfo(frame, self, target, stealthType, peculiarType, false);
     return known ? known->PlayerCount : 0;
 }
 
 int32_t GetNearEnemiesCountInRect(ThreadFrameView frame, EntityHandle self, EntityHandle target, FixedVector3 size,
                                   StealthType stealthType, PeculiarType peculiarType) {
-    const EnvEntityInfo* known = Look(frame, self, target, stealthType, peculiarType, false);
+    const EnvEntityInfo* known = CachedEntityInfo(frame, self, target, stealthType, peculiarType, false);
     if (!known) return 0;
     int32_t count = 0;
     for (const EnvEntity& player : EnvInfoSystem::GetEnvRangeEntities(*known, EnvEntityType::Enemy))
@@ -126,7 +126,7 @@ int32_t GetNearEnemiesCountInRect(ThreadFrameView frame, EntityHandle self, Enti
 
 EntityHandle GetNearestEnemyWithMostFruits(ThreadFrameView frame, EntityHandle entity, FixedNum range,
                                            StealthType stealthType, PeculiarType peculiarType) {
-    const EnvEntityInfo* known = Look(frame, entity, entity, stealthType, peculiarType, false);
+    const EnvEntityInfo* known = CachedEntityInfo(frame, entity, entity, stealthType, peculiarType, false);
     if (!known) return {};
     EntityHandle richest;
     int32_t best = 0;

@@ -68,7 +68,7 @@ namespace {
 
 // Tries to insert a widget into each slot in turn. place(slot) returns what PaddingEnvWidgetInfoWithTeleport does.
 template <class Place>
-void PlaceInOrder(EnvWidgetInfo& info, Place&& place) {
+void InsertInOrder(EnvWidgetInfo& info, Place&& place) {
     for (size_t i = 0; i < info.Entities.size(); ++i) {
         EnvEntity former = info.Entities[i];
         int8_t result = place(info.Entities[i]);
@@ -89,7 +89,7 @@ void PaddingEnvWidgetInfoWithTeleport(ThreadFrameView frame, EnvWidgetInfo& info
     for (auto [id, tick] : frame->Resolve(frame->Global()->TeleportDict)) {
         const TeleportData& teleport = InteractionConfig::GetTeleportData(id);
         if (CalcSqrDistanceToPosition(frame, info.Entity, teleport.Point) > range * range) continue;
-        PlaceInOrder(info, [&](EnvEntity& slot) {
+        InsertInOrder(info, [&](EnvEntity& slot) {
             return PaddingEnvWidgetInfoWithTeleport(frame, info.Entity, slot, teleport);
         });
         ++info.Count;
@@ -99,7 +99,7 @@ void PaddingEnvWidgetInfoWithFruit(ThreadFrameView frame, EnvWidgetInfo& info, F
     info.Count = 0;
     for (auto [entity, fruit] : frame->All<Fruit>()) {
         if (AvatarEx::CalcSqrDistanceToEntity(frame, info.Entity, entity) > range * range) continue;
-        PlaceInOrder(info, [&, e = entity, f = fruit](EnvEntity& slot) {
+        InsertInOrder(info, [&, e = entity, f = fruit](EnvEntity& slot) {
             return PaddingEnvWidgetInfoWithFruit(frame, info.Entity, slot, e, *f);
         });
         ++info.Count;

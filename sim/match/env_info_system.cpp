@@ -254,8 +254,8 @@ namespace {
 
 // Cached result of the query around the entity; null: none. With `safe`, a missing or outdated result is requested
 // again.
-const EnvEntityInfo* Look(ThreadFrameView frame, EntityHandle entity, bool safe, StealthType stealthType,
-                          PeculiarType peculiarType, bool raycast) {
+const EnvEntityInfo* CachedEntityInfo(ThreadFrameView frame, EntityHandle entity, bool safe, StealthType stealthType,
+                                      PeculiarType peculiarType, bool raycast) {
     const EnvInfo* info = frame->TryGet<EnvInfo>(entity);
     if (!info) return nullptr;
     int32_t queryId = CommonEx::GenEnvEntityQueryId(entity, SearchRange.ToInt(), stealthType, peculiarType);
@@ -288,7 +288,7 @@ bool GetEnvRangeEntities(ThreadFrameView frame, EntityHandle entity, EnvEntityTy
         GetEnvTeammates(frame, entity, range, list);
         return !list.empty();
     }
-    const EnvEntityInfo* known = Look(frame, entity, safe, stealthType, peculiarType, raycast);
+    const EnvEntityInfo* known = CachedEntityInfo(frame, entity, safe, stealthType, peculiarType, raycast);
     if (!known) return false;
     for (const EnvEntity& seen : GetEnvRangeEntities(*known, searchType))
         if (seen.Entity && AvatarEx::CalcSqrDistanceToEntity(frame, known->Entity, seen.Entity) <= range * range)
@@ -301,7 +301,7 @@ EnvEntity GetEnvRangeEntity(ThreadFrameView frame, EntityHandle entity, EntityHa
     if (!frame->Has<EnvInfo>(entity)) return {};
     if (searchType == EnvEntityType::Teammate) return GetEnvTeammate(frame, entity, target);
     EnvEntity found;
-    if (const EnvEntityInfo* known = Look(frame, entity, safe, stealthType, peculiarType, raycast))
+    if (const EnvEntityInfo* known = CachedEntityInfo(frame, entity, safe, stealthType, peculiarType, raycast))
         for (const EnvEntity& seen : GetEnvRangeEntities(*known, searchType))
             if (seen.Entity == target) found = seen;
     return found;

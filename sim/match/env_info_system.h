@@ -23,9 +23,9 @@ namespace EnvInfoSystem {
 
 std::unique_ptr<lockstep::SystemBase> Create();
 
-constexpr int32_t EnvValidFrame = 10;   // ticks until a result is outdated
-constexpr int32_t EnvLivedFrame = 30;   // ticks that an outdated result is kept
-constexpr int32_t EnvAskedMaxCount = 8; // results of each kind per character above which player commands are refused
+constexpr int32_t EnvValidFrame = 10; // ticks until a result is outdated
+constexpr int32_t EnvLivedFrame = 30; // ticks that an outdated result is kept
+constexpr int32_t MaxEnvResults = 8;  // results of each kind per character above which player commands are refused
 constexpr int32_t EnvPropMaxCount = 8;
 constexpr int32_t FovObstacleMaxCount = 32;
 constexpr FixedNum SearchRange = 20; // radius of entity queries

@@ -35,7 +35,7 @@ bool HasRoom(ThreadFrameView frame, EntityHandle entity, FrameDictionaryRef<int3
     const EnvInfo* info = frame->TryGet<EnvInfo>(entity);
     if (!info) return false;
     auto known = frame->Resolve(info->*answers);
-    return known.Count() < EnvAskedMaxCount || known.Contains(queryId);
+    return known.Count() < MaxEnvResults || known.Contains(queryId);
 }
 
 } // namespace

@@ -54,23 +54,23 @@ class GrassFinder {
     }
 
   private:
-    bool IsThere(int32_t id) const { return !InteractionSystem::IsTempGrasslandInvalid(m_frame, m_temps, id); }
+    bool Exists(int32_t id) const { return !InteractionSystem::IsTempGrasslandInvalid(m_frame, m_temps, id); }
     bool Test(const CircularGrasslandData& grass, Grassland& found) const {
         if (!InteractionConfig::CheckCircularIn(grass.Position.XZ(), m_point, grass.Radius)) return false;
-        if (grass.IsTemp && !IsThere(grass.Id)) return false;
+        if (grass.IsTemp && !Exists(grass.Id)) return false;
         found = {grass.Id, grass.EnterEffectId, false};
         return true;
     }
     bool Test(const PolygonGrasslandData& grass, Grassland& found) const {
         if (Distance(m_point, grass.WorldCenterPoint) >= grass.Radius) return false;
-        if (grass.IsTemp && !IsThere(grass.Id)) return false;
+        if (grass.IsTemp && !Exists(grass.Id)) return false;
         if (!InteractionConfig::IntersectionIsSingular(grass.Lines, m_point)) return false;
         found = {grass.Id, grass.EnterEffectId, true};
         return true;
     }
     bool Test(const SmokeGrass& smoke, Grassland& found) const {
         if (!InteractionConfig::CheckCircularIn(smoke.Pos.XZ(), m_point, smoke.Radius)) return false;
-        if (!IsThere(smoke.GrasslandID)) return false;
+        if (!Exists(smoke.GrasslandID)) return false;
         found = {smoke.GrasslandID, smoke.EffectID, false};
         return true;
     }

@@ -42,9 +42,9 @@ struct Perceiver {
 
 // Physics queries submitted in this tick for one entity. Several environment queries can need the same line or sphere:
 // each is submitted once and its result shared.
-class Asked {
+class SharedQueries {
   public:
-    explicit Asked(Frame& frame) : m_frame(frame) {}
+    explicit SharedQueries(Frame& frame) : m_frame(frame) {}
 
     int LineOfSight(FixedVector2 from, FixedVector2 to) {
         for (const Line& line : m_lines)
@@ -79,7 +79,7 @@ class Asked {
     PooledList<Sphere> m_spheres;
 };
 
-void InjectingEnvEntityQueryInfo(Frame& frame, const Perceiver& p, Asked& asked) {
+void InjectingEnvEntityQueryInfo(Frame& frame, const Perceiver& p, SharedQueries& asked) {
     ProfilerScope scope("PhysicsQuerySystem.InjectingEnvEntityQueryInfo");
     const EnvInfo* info = frame.TryGet<EnvInfo>(p.Entity);
     if (!info) return;
@@ -116,7 +116,7 @@ void InjectingEnvEntityQueryInfo(Frame& frame, const Perceiver& p, Asked& asked)
     }
 }
 
-void InjectingEnvPropQueryInfo(Frame& frame, const Perceiver& p, Asked& asked) {
+void InjectingEnvPropQueryInfo(Frame& frame, const Perceiver& p, SharedQueries& asked) {
     ProfilerScope scope("PhysicsQuerySystem.InjectingEnvPropQueryInfo");
     for (auto [id, info] : frame.Resolve(p.Query->EnvPropQueryDict))
         for (size_t i = 0; i < info.PropPoints.size(); ++i)
@@ -224,7 +224,7 @@ class System : public MainThreadFilterSystem<Perceiver> {
             if (const auto* command = CommandOverlap::Check(frame, p.Entity))
                 UpdateOverlapQueryInfo(frame, p, *command);
         }
-        Asked asked(frame);
+        SharedQueries asked(frame);
         InjectingEnvEntityQueryInfo(frame, p, asked);
         InjectingEnvPropQueryInfo(frame, p, asked);
         InjectingFovObstacleInfo(frame, p);

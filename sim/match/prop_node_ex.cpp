@@ -90,7 +90,7 @@ class Choice {
         m_distance = distance;
         m_nearest = node;
     }
-    PropNode Take(ThreadFrameView frame, EntityHandle entity) const {
+    PropNode Select(ThreadFrameView frame, EntityHandle entity) const {
         QRandom* random = nullptr;
         if (m_all.empty()) return m_nearest;
         QRandom::Check(frame, entity, random);
@@ -127,7 +127,7 @@ PropNode GetNearestProp(ThreadFrameView frame, EntityHandle entity, FixedNum ran
         if (GetPropPickCount(frame, entity, &node, mask, ignoreCollecting, isShowLog) > 0 || IsInClosedBox(frame, node))
             choice.Offer(node, distance);
     });
-    PropNode found = choice.Take(frame, entity);
+    PropNode found = choice.Select(frame, entity);
     LogAI(isShowLog, "[Entity_{0}][{1}]GOAP:Get Nearest Prop type->{2} Position->{3}", entity.Index, frame->Number(),
           mask, found.Vector2);
     return found;
@@ -148,7 +148,7 @@ PropNode GetNearestPropBox(ThreadFrameView frame, EntityHandle entity, FixedNum 
         if (enemyPose && (enemyPose->Position - FromXZ(node.Vector2)).SqrLength() < ignore * ignore) return;
         choice.Offer(node, distance);
     });
-    PropNode found = choice.Take(frame, entity);
+    PropNode found = choice.Select(frame, entity);
     const PropBox* box = FrameExtensions::GetPropBox(frame, found.PropBoxInstId);
     LogAI(isShowLog, "[Entity_{0}][{1}]GOAP:Get Nearest PropBox Id->{2} Position->{3}", entity.Index, frame->Number(),
           box ? box->Id : 0, found.Vector2);

@@ -18,7 +18,7 @@ const CombatFsm* Living(ThreadFrameView frame, EntityHandle entity) {
     const CombatFsm* fsm = frame->TryGet<CombatFsm>(entity);
     return fsm && fsm->State != CombatState::Death ? fsm : nullptr;
 }
-bool IsOnItsFeet(ThreadFrameView frame, EntityHandle entity) {
+bool IsStanding(ThreadFrameView frame, EntityHandle entity) {
     const CombatFsm* fsm = Living(frame, entity);
     return fsm && fsm->State != CombatState::Fall;
 }
@@ -140,7 +140,7 @@ void GetTeams(ThreadFrameView frame, int32_t flag, std::vector<EntityHandle>& li
 int32_t IdleValue(ThreadFrameView frame, EntityHandle entity) {
     const Squad squad = SquadEx::SafeGetTeammates(frame, SquadUtils::Flag(frame, entity));
     return int32_t(std::count_if(squad.begin(), squad.end(),
-                                 [&](EntityHandle mate) { return mate != entity && IsOnItsFeet(frame, mate); }));
+                                 [&](EntityHandle mate) { return mate != entity && IsStanding(frame, mate); }));
 }
 
 bool IsSquadDead(ThreadFrameView frame, EntityHandle entity) { return IdleValue(frame, entity) == 0; }
@@ -151,7 +151,7 @@ int32_t SurvivalTeamCount(ThreadFrameView frame) {
         if (std::find(flags.begin(), flags.end(), squad->Flag) == flags.end()) flags.push_back(squad->Flag);
     auto survives = [&](int32_t flag) {
         const Squad squad = SquadEx::SafeGetTeammates(frame, flag);
-        return std::any_of(squad.begin(), squad.end(), [&](EntityHandle e) { return IsOnItsFeet(frame, e); });
+        return std::any_of(squad.begin(), squad.end(), [&](EntityHandle e) { return IsStanding(frame, e); });
     };
     return int32_t(std::count_if(flags.begin(), flags.end(), survives));
 }

@@ -22,7 +22,7 @@ const VersusPhaseInternal* PhaseAt(int32_t index) { // null: before the first or
 
 // Assigns the phase's prices to the fruits at random. The first time it uses the fruits of the table, later those that
 // have a price.
-void DealPrices(Frame& frame, VersusInfo& info, const VersusPhaseInternal& phase, bool first) {
+void AssignPrices(Frame& frame, VersusInfo& info, const VersusPhaseInternal& phase, bool first) {
     PooledList<int32_t> prices;
     prices.assign(phase.Score.begin(), phase.Score.end());
     Shuffle(frame, prices.data(), int32_t(prices.size()));
@@ -44,7 +44,7 @@ void CheckPhase(Frame& frame, VersusInfo& info, int32_t elapsed) {
     }
     const VersusPhaseInternal* phase = PhaseAt(info.curPhase);
     if (!phase) return;
-    if (info.curPhase != before) DealPrices(frame, info, *phase, before == -1);
+    if (info.curPhase != before) AssignPrices(frame, info, *phase, before == -1);
     // The ranking is updated when a ban begins, and stays the same in phases without a ban.
     if ((info.curPhase != before && phase->BanFruitDuration > 0) || frame.Global()->FruitRanking.Count == 0)
         VersusUtil::UpdateFruitGenerators(frame);

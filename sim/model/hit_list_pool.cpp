@@ -19,7 +19,7 @@ HitList3D* HitListPools::Take(int thread) {
     return t.Lists[index].get();
 }
 
-void HitListPools::GiveBack(int thread) {
+void HitListPools::Return(int thread) {
     Thread& t = m_threads[size_t(thread)];
     if (--t.Taken < PoolCont) return;
     SimLog::Error("[Thread{0}] FreePersistentHitCollection3D->{1}", thread, *t.Lists.back());

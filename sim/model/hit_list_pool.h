@@ -14,10 +14,10 @@ class HitListPools {
     explicit HitListPools(int threads) : m_threads(size_t(threads)) {}
     ~HitListPools();
 
-    // Returns an empty list. If all ten are leased, it allocates another one, which GiveBack frees.
+    // Returns an empty list. If all ten are leased, it allocates another one, which Return frees.
     HitList3D* Take(int thread);
     // Ends the lease of the list that was taken last.
-    void GiveBack(int thread);
+    void Return(int thread);
     int Taken(int thread) const { return m_threads[size_t(thread)].Taken; }
 
   private:
@@ -32,7 +32,7 @@ class HitListPools {
 class HitListLease {
   public:
     explicit HitListLease(ThreadFrameView frame);
-    ~HitListLease() { m_pools.GiveBack(m_thread); }
+    ~HitListLease() { m_pools.Return(m_thread); }
     HitListLease(const HitListLease&) = delete;
     HitListLease& operator=(const HitListLease&) = delete;
     HitList3D& operator*() const { return *m_list; }

@@ -6,8 +6,8 @@
 namespace sim {
 
 FixedVector2 Bounded(FixedVector2 direction) {
-    constexpr int64_t Longest = int64_t(1024) << FixedNum::Bits;
-    auto isLong = [](FixedNum part) { return part.Raw >= Longest || part.Raw <= -Longest; };
+    constexpr int64_t MaxLength = int64_t(1024) << FixedNum::Bits;
+    auto isLong = [](FixedNum part) { return part.Raw >= MaxLength || part.Raw <= -MaxLength; };
     while (isLong(direction.X) || isLong(direction.Y))
         direction = {FixedNum::FromRaw(direction.X.Raw / 2), FixedNum::FromRaw(direction.Y.Raw / 2)};
     return direction;

@@ -23,15 +23,16 @@ struct SdAddVelocity : SdAction {
     SD_NODE(SdAddVelocity, SdAction, Velocity)
 
     void Do(const SdContext& context) override {
-        constexpr FixedNum AtOnce = 10'000;
+        constexpr FixedNum Unlimited = 10'000;
         Movable& movable = context.F.Get<Movable>(context.Entity);
         Pose3D& pose = context.F.Get<Pose3D>(context.Entity);
         FixedVector2 added = Velocity.Value();
         // Copies, since GeneralMoveAlt changes them, and the entity must keep its own velocity.
         FixedVector3 position = pose.Position, velocity = movable.Velocity;
         movable.AddVelocity = added;
-        pose.Position += AvatarControllerUtils::GeneralMoveAlt(
-            context.F, context.Entity, velocity, position, added.Length(), FromXZ(added.Normalized()), AtOnce, AtOnce);
+        pose.Position +=
+            AvatarControllerUtils::GeneralMoveAlt(context.F, context.Entity, velocity, position, added.Length(),
+                                                  FromXZ(added.Normalized()), Unlimited, Unlimited);
     }
 };
 

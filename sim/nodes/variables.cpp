@@ -9,7 +9,7 @@ namespace sim::nodes {
 namespace {
 
 // Value of a node's inputs: Value if it is wired, else IntValue.
-FixedNum Given(const SdIn<SdPortFP>& value, const SdIn<SdPortInt>& intValue) {
+FixedNum InputValue(const SdIn<SdPortFP>& value, const SdIn<SdPortInt>& intValue) {
     return value ? value.Value() : FixedNum(intValue.Value());
 }
 
@@ -53,7 +53,7 @@ struct SdSetVar : SdValue {
 
     void Do(const SdContext& context) override {
         ProfilerScope scope("SdSetVar Execute");
-        FixedNum value = SetVar(context, IsKeep, KeyName.Key(), Given(Value, IntValue), IsAdd);
+        FixedNum value = SetVar(context, IsKeep, KeyName.Key(), InputValue(Value, IntValue), IsAdd);
         BackValue = value;
         BackIntValue = value.ToInt();
     }
@@ -131,7 +131,7 @@ struct SdSetNodeValue : SdValue {
     void Do(const SdContext& context) override {
         ProfilerScope scope("SdSetNodeValue Execute");
         FixedNum value = ParamUtils::ChangeNodeValue(context.F, target.Or(context.Entity), KeyName.Key(),
-                                                     Given(Value, IntValue), IsAdd);
+                                                     InputValue(Value, IntValue), IsAdd);
         BackValue = value;
         BackIntValue = value.ToInt();
     }

@@ -31,7 +31,7 @@ constexpr Mode Modes[] = {{"battle", "Harbour", GameModel::Battle},
                           {"challenge", "Yard", GameModel::Challenge}};
 
 // Assigns a hero to each player. The counts of the heroes differ by at most one.
-std::vector<int32_t> DealHeroes(const BattleOptions& options) {
+std::vector<int32_t> AssignHeroes(const BattleOptions& options) {
     std::vector<int32_t> heroes = AvatarConfig::AvatarIds();
     if (heroes.empty()) throw common::DataError("the content has no avatars");
     const size_t count = heroes.size(), players = size_t(options.Players);
@@ -96,7 +96,7 @@ OfflineBattle::OfflineBattle(const BattleOptions& options) : m_options(options),
         if (each.Model == BirthConfig::GameModel1) m_mode = each.Name;
 
     std::vector<PlayerData> players;
-    const std::vector<int32_t> heroes = DealHeroes(options);
+    const std::vector<int32_t> heroes = AssignHeroes(options);
     for (int level : options.Levels) AILevelConfig::GetAILevelDataById(level); // throws if the level is missing
     for (int i = 0; i < options.Players; ++i) {
         PlayerData player;

@@ -79,7 +79,7 @@ class Checker {
 
     // Logs a warning: for unused names that are probably typing errors.
     template <class Field>
-    void Doubt(const Field& field, const std::string& what) const {
+    void Warn(const Field& field, const std::string& what) const {
         SimLog::Warn("{0}: {1}", LocationOf(*m_table, &field), what);
     }
 
@@ -208,7 +208,7 @@ void CheckCharacters(FrameCore& f) {
     }
 }
 
-void CheckWhatTheyCarry(FrameCore& f) {
+void CheckItems(FrameCore& f) {
     auto abilities = Invariant<AbilityConfig>(f);
     for (const AbilityData& data : abilities->Abilitys) {
         abilities.Graph(data.GraphId);
@@ -243,10 +243,10 @@ void CheckWhatTheyCarry(FrameCore& f) {
 void CheckKeys(FrameCore& f) {
     auto graphs = Invariant<SdGraphConfig>(f);
     for (size_t i = 1; i < graphs->EventKeys.size(); ++i) // index 0 means no event
-        if (!SdNodeClass::Find(graphs->EventKeys[i])) graphs.Doubt(graphs->EventKeys[i], "there is no such event");
+        if (!SdNodeClass::Find(graphs->EventKeys[i])) graphs.Warn(graphs->EventKeys[i], "there is no such event");
     for (const ExtraHarmKeyData& data : graphs->ExtraHarmKeys)
         for (const std::string* name : {&data.FixedValueKey, &data.RatioKey, &data.CorrectedValueKey})
-            if (!name->empty() && SdGraphConfig::GetVarKey(*name) < 0) graphs.Doubt(*name, "there is no such variable");
+            if (!name->empty() && SdGraphConfig::GetVarKey(*name) < 0) graphs.Warn(*name, "there is no such variable");
 }
 
 void CheckLoot(FrameCore& f) {
@@ -294,7 +294,7 @@ void CheckSpawns(FrameCore& f) {
             if (npc.Value >= 0) spawns.ExistsBy(npc.Value, "NPC", npc.Value, [&] { NpcConfig::GetNpcData(npc.Value); });
         for (const auto* weights : {&data.CountWeights, &data.IdWeights})
             if (std::ranges::none_of(*weights, [](const RandomWeight& each) { return each.Weight > 0; }))
-                spawns.Doubt(*weights, "no Weight is above 0, so no NPC spawns");
+                spawns.Warn(*weights, "no Weight is above 0, so no NPC spawns");
         for (const RandomWeight& path : data.SpawnWeights) // below 0: no path
             if (path.Value >= 0) spawns.Exists(path.Value, "way path", path.Value, &WayPointConfig::GetWayPointPath);
     }
@@ -315,7 +315,7 @@ std::string TableReferences::Missing(std::string_view what, const std::string& i
 void TableReferences::CheckInvariant(FrameCore& f) {
     CheckTemplates(f);
     CheckCharacters(f);
-    CheckWhatTheyCarry(f);
+    CheckItems(f);
     CheckLoot(f);
     CheckKeys(f);
     CheckGraphs(f);

@@ -73,7 +73,7 @@ void LookUpFilter(FilterType type, int32_t id) {
 }
 
 // Lookup functions; each throws if the id doesn't exist.
-using Look = void (*)(const GraphNode& node, int32_t id);
+using Lookup = void (*)(const GraphNode& node, int32_t id);
 void Ability(const GraphNode&, int32_t id) { AbilityConfig::GetAbilityDataById(id); }
 void Box(const GraphNode&, int32_t id) { PropBoxConfig::GetPropBoxData(id); }
 void Buff(const GraphNode&, int32_t id) { BuffConfig::GetBuffDataById(id); }
@@ -96,7 +96,7 @@ void Weapon(const GraphNode&, int32_t id) { WeaponConfig::GetData(id); }
 
 struct IdField {
     std::string_view Class, Name, What;
-    sim::Look Look;
+    sim::Lookup Lookup;
     std::string_view NeededWithout = {}; // an id is required unless this input is wired
 };
 constexpr std::string_view Always = "-";
@@ -147,7 +147,7 @@ class GraphChecker {
                 each.NeededWithout == Always || (!each.NeededWithout.empty() && !node.IsWired(each.NeededWithout));
             if (id == 0 && !isNeeded) continue;
             if (id == 0) Fail(node, each.Name, "a " + std::string(each.What) + " is needed");
-            Exists(node, each.Name, each.What, std::to_string(id), [&] { each.Look(node, id); });
+            Exists(node, each.Name, each.What, std::to_string(id), [&] { each.Lookup(node, id); });
         }
         for (const Field& field : node.At.Class->Fields) {
             if (field.What != Field::Kind::Value || field.Value != sd::SdValueKind::Key) continue;
@@ -209,7 +209,7 @@ void TableReferences::CheckPatrolPaths(std::vector<int32_t> graphs) {
             const GraphNode node{graph.Nodes(), at};
             GraphChecker(graph).CheckPatrolPath(node);
             for (const IdField& each : IdFields) {
-                if (each.Look != &Graph || each.Class != at.Class->Name) continue;
+                if (each.Lookup != &Graph || each.Class != at.Class->Name) continue;
                 const int32_t id = node.Int(*at.Class->FindField(each.Name));
                 if (id != 0 && std::ranges::find(graphs, id) == graphs.end()) graphs.push_back(id);
             }

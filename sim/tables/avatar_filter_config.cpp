@@ -184,7 +184,7 @@ void UpdateItemFilter(const Parts& parts, Type type, const FilterTerms& terms) {
     }
 }
 
-FrameDictionary<int32_t, int32_t> HeldBy(ThreadFrameView f, const FilterContainer& container) {
+FrameDictionary<int32_t, int32_t> FiltersOf(ThreadFrameView f, const FilterContainer& container) {
     return f->Resolve(container.AvatarFilterDict);
 }
 
@@ -231,7 +231,7 @@ void AvatarFilterConfig::UpdateAllFilter(ThreadFrameView f, EntityHandle entity)
     FilterTerms terms[TypeCount]; // one pass over the held modifiers covers all properties
     {
         ProfilerScope inner("AvatarFilterConfig__UpdateAllFilter__111");
-        for (auto [id, count] : HeldBy(f, f->Get<FilterContainer>(entity)))
+        for (auto [id, count] : FiltersOf(f, f->Get<FilterContainer>(entity)))
             if (auto found = s_avatarFilterDb.find(id); found != s_avatarFilterDb.end())
                 if (uint32_t type = uint32_t(found->second.Type); type < TypeCount)
                     terms[type].Add(found->second, count);
@@ -242,12 +242,12 @@ void AvatarFilterConfig::UpdateAllFilter(ThreadFrameView f, EntityHandle entity)
 }
 
 void AvatarFilterConfig::UpdateFilter(ThreadFrameView f, EntityHandle entity, AvatarPropertyType type) {
-    UpdateItemFilter(Parts(f, entity), type, UpdateParams(HeldBy(f, f->Get<FilterContainer>(entity)), type));
+    UpdateItemFilter(Parts(f, entity), type, UpdateParams(FiltersOf(f, f->Get<FilterContainer>(entity)), type));
 }
 
 int32_t AvatarFilterConfig::GetVal(ThreadFrameView f, EntityHandle entity, int32_t val, AvatarPropertyType type) {
     const FilterContainer* container = f->TryGet<FilterContainer>(entity);
-    return container ? UpdateParams(HeldBy(f, *container), type).Apply(val) : val;
+    return container ? UpdateParams(FiltersOf(f, *container), type).Apply(val) : val;
 }
 
 } // namespace sim

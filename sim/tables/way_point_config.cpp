@@ -18,7 +18,7 @@ constexpr std::string_view MissingWayPoint = "WayPointConfig__GetWayPoint__NotFo
 
 // Sorts the rows by id. Ids must be the indices 0 to count - 1.
 template <class T>
-std::vector<T> ByPlace(const WayPointConfig& table, const std::vector<T>& records) {
+std::vector<T> SortedById(const WayPointConfig& table, const std::vector<T>& records) {
     std::vector<T> placed(records.size());
     std::vector<bool> taken(records.size());
     for (const T& record : records) {
@@ -53,8 +53,8 @@ int32_t WayPointPath::GetWayPointIndex(int32_t id) const {
 
 void WayPointConfig::InitConfig(FrameCore& f) {
     auto table = FindSceneTable<WayPointConfig>(f);
-    std::vector<WayPointData> points = ByPlace(*table, table->WayPointDatas);
-    std::vector<WayPointPath> paths = ByPlace(*table, table->WayPointPaths);
+    std::vector<WayPointData> points = SortedById(*table, table->WayPointDatas);
+    std::vector<WayPointPath> paths = SortedById(*table, table->WayPointPaths);
     for (const WayPointPath& given : table->WayPointPaths) {
         const std::vector<int32_t>& ids = given.WayPoints;
         if (ids.empty()) throw common::IndexOutOfRangeError(LocationOf(*table, &ids) + ": a path needs a way point");

@@ -24,7 +24,7 @@ bool AppliesTo(const WeaponFilter& filter, int32_t weaponId) {
 
 // Calls f(filter, count) for each of the entity's modifiers that apply to the weapon.
 template <class F>
-void ForEachHeld(ThreadFrameView view, EntityHandle entity, const WeaponInst& weapon, F&& f) {
+void ForEachFilter(ThreadFrameView view, EntityHandle entity, const WeaponInst& weapon, F&& f) {
     const FilterContainer* container = view->TryGet<FilterContainer>(entity);
     if (!container) return;
     for (auto [id, count] : view->Resolve(container->WeaponFilterDict)) {
@@ -107,7 +107,7 @@ void WeaponFilterConfig::UpdateAllFilter(ThreadFrameView f, EntityHandle entity,
     ProfilerScope scope("WeaponFilterConfig__UpdateAllFilter");
     const WeaponData& data = WeaponConfig::GetData(weapon.WeaponId);
     FilterTerms terms[WeaponTypeCount]; // one pass over the held modifiers covers all properties
-    ForEachHeld(f, entity, weapon, [&](const WeaponFilter& filter, int32_t count) {
+    ForEachFilter(f, entity, weapon, [&](const WeaponFilter& filter, int32_t count) {
         if (uint32_t type = uint32_t(filter.Type); type < WeaponTypeCount) terms[type].Add(filter, count);
     });
     for (int type = 0; type < WeaponTypeCount; ++type)
@@ -122,7 +122,7 @@ void WeaponFilterConfig::UpdateFilter(ThreadFrameView f, EntityHandle entity, We
     FilterTerms terms;
     {
         ProfilerScope sums("WeaponFilterConfig__UpdateFilter__111");
-        ForEachHeld(f, entity, weapon, [&](const WeaponFilter& filter, int32_t count) {
+        ForEachFilter(f, entity, weapon, [&](const WeaponFilter& filter, int32_t count) {
             if (filter.Type == type) terms.Add(filter, count);
         });
     }

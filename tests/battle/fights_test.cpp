@@ -51,7 +51,7 @@ TEST(Fights, LivesLastLongEnoughWithRespawning) {
 }
 
 // Duels of simulated people with the same gun.
-TEST(Fights, PeopleFightForSecondsWithEveryGun) {
+TEST(Fights, HumansFightForSecondsWithEveryGun) {
     std::printf("A fight between people should take 3 to 6 s with every gun, from the first hit on\n");
     for (const int32_t gun :
          {12001, 12002, 12003, 13001, 13002, 13003, 14001, 14002, 14003, 15001, 15002, 15003, 16001, 16002}) {

@@ -9,14 +9,14 @@
 namespace tests {
 
 // Makes the client reload its tables, as after an update. For tests after one that used other tables.
-inline void ForgetTables() { client::ConfigManager::HotUpdateDoneClearConfig(); }
+inline void ClearTables() { client::ConfigManager::HotUpdateDoneClearConfig(); }
 
 // Switches the client to another content folder.
 inline void UseContent(const std::string& folder) {
     common::SetContentFolder(folder);
     common::SetContentOverrides(nullptr); // also clears other caches, such as that of animations
-    engine::ForgetTemplates();
-    ForgetTables();
+    engine::ClearTemplates();
+    ClearTables();
 }
 
 } // namespace tests

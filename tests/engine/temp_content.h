@@ -40,7 +40,7 @@ class TempContent {
   private:
     static void Use(const std::string& folder) {
         common::SetContentFolder(folder);
-        engine::ForgetTemplates();
+        engine::ClearTemplates();
     }
     std::string m_before;
     std::filesystem::path m_folder;

@@ -65,7 +65,7 @@ void Program::Read() {
         Lines.push_back(m_rest.substr(0, end));
     if (m_process != 0 && waitpid(m_process, nullptr, WNOHANG) == m_process) m_process = 0;
 }
-std::string Program::Said(const std::string& word) const {
+std::string Program::Printed(const std::string& word) const {
     auto line = std::find_if(Lines.rbegin(), Lines.rend(), [&](const std::string& l) { return l.starts_with(word); });
     return line == Lines.rend() ? "" : line->substr(word.size()) + " ";
 }
@@ -93,7 +93,7 @@ bool Crowd::Until(const std::function<bool()>& test, int seconds) {
     return false;
 }
 bool Crowd::All(const std::string& word, int seconds) {
-    return Until([&] { return std::ranges::all_of(Players, [&](auto& p) { return !p->Said(word).empty(); }); },
+    return Until([&] { return std::ranges::all_of(Players, [&](auto& p) { return !p->Printed(word).empty(); }); },
                  seconds);
 }
 bool Crowd::Search(size_t count) {

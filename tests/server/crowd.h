@@ -24,7 +24,7 @@ class Program {
     void Order(const std::string& line); // to a whole client started with 0 battles
     bool HasEnded() const { return m_process == 0; }
     // The rest of the latest line that begins with this word; "" if there is none.
-    std::string Said(const std::string& word) const;
+    std::string Printed(const std::string& word) const;
     int Count(const std::string& word) const;
 
     std::vector<std::string> Lines;

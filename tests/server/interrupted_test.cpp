@@ -35,7 +35,7 @@ class Interrupted : public testing::Test {
         return m_crowd.Until(
             [&] {
                 return std::ranges::all_of(m_crowd.Players, [](const auto& player) {
-                    const std::string team = player->Said("TEAM");
+                    const std::string team = player->Printed("TEAM");
                     return team.find("Ann") != team.npos && team.find("Ben") != team.npos;
                 });
             },
@@ -46,15 +46,15 @@ class Interrupted : public testing::Test {
         const std::string state = m_crowd.Server.State();
         auto after = [&](size_t from, const std::string& name) { return state.find("\"" + name + "\":", from); };
         size_t at = after(0, "userId");
-        while (at != state.npos && std::atoi(&state[at + 9]) != std::atoi(player.Said("SIGNED IN").c_str()))
+        while (at != state.npos && std::atoi(&state[at + 9]) != std::atoi(player.Printed("SIGNED IN").c_str()))
             at = after(at + 1, "userId");
         at = at == state.npos ? at : after(at, "totalStars");
-        return at != state.npos && std::atoi(&state[at + 13]) == std::atoi(player.Said("STARS").c_str());
+        return at != state.npos && std::atoi(&state[at + 13]) == std::atoi(player.Printed("STARS").c_str());
     }
 
     // Interrupts this player in a random way, and waits until the interruption is over.
     void Interrupt(OnlinePlayer& player) {
-        const std::string user = player.Said("SIGNED IN");
+        const std::string user = player.Printed("SIGNED IN");
         auto cut = [&](const char* where) {
             m_crowd.Server.Admin(std::string(R"({"Act": "cut", "Where": ")") + where + R"(", "User": )" + user + "}");
         };
@@ -100,8 +100,8 @@ TEST_F(Interrupted, FriendsStayInOneTeamAndBattle) {
     OnlinePlayer &ann = *m_crowd.Players[0], &ben = *m_crowd.Players[1];
     ASSERT_TRUE(m_crowd.All("SIGNED IN", Patience)) << m_crowd.LastWords();
     ann.Order("create");
-    ASSERT_TRUE(m_crowd.Until([&] { return ann.Said("TEAM").ends_with("Ann "); }, Patience)) << m_crowd.LastWords();
-    std::istringstream words(ann.Said("TEAM"));
+    ASSERT_TRUE(m_crowd.Until([&] { return ann.Printed("TEAM").ends_with("Ann "); }, Patience)) << m_crowd.LastWords();
+    std::istringstream words(ann.Printed("TEAM"));
     std::string code;
     words >> code;
     ben.Order("join " + code);
@@ -122,8 +122,8 @@ TEST_F(Interrupted, FriendsStayInOneTeamAndBattle) {
             return m_crowd.Until([&] { return ann.Count(said) == battle && ben.Count(said) == battle; }, Patience);
         };
         ASSERT_TRUE(have("JOINED")) << m_log << m_crowd.LastWords();
-        EXPECT_EQ(ann.Said("JOINED"), ben.Said("JOINED")) << m_log;
-        EXPECT_EQ(ann.Said("SIDE"), ben.Said("SIDE")) << m_log;
+        EXPECT_EQ(ann.Printed("JOINED"), ben.Printed("JOINED")) << m_log;
+        EXPECT_EQ(ann.Printed("SIDE"), ben.Printed("SIDE")) << m_log;
         if (moment == Battle) Wait(Draw(0, 15'000)), Interrupt(interrupted);
         if (moment == Result) {
             ASSERT_TRUE(m_crowd.Until([&] { return interrupted.Count("OVER") == battle; }, Patience)) << m_log;
@@ -154,7 +154,8 @@ TEST(LostBattle, LeadsToTheLobby) {
     Crowd crowd({.AdminKey = "k", .BotsFrom = 0, .FillAfter = 300});
     OnlinePlayer& ann = crowd.AddWholeClient("Ann", "battle_royale_single", 1, 0);
     ASSERT_TRUE(crowd.Until([&] { return ann.Count("SUM") > 25; }, 300)) << crowd.LastWords(); // the fight has begun
-    crowd.Server.Admin(R"([{"Act": "end"}, {"Act": "drop", "Where": "match", "User": )" + ann.Said("SIGNED IN") + "}]");
+    crowd.Server.Admin(R"([{"Act": "end"}, {"Act": "drop", "Where": "match", "User": )" + ann.Printed("SIGNED IN") +
+                       "}]");
     EXPECT_TRUE(crowd.Until([&] { return ann.Count("LOBBY") > 0; }, 120)) << crowd.LastWords();
 }
 

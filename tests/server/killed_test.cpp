@@ -35,7 +35,7 @@ class Killed : public testing::Test {
             std::this_thread::sleep_for(std::chrono::milliseconds(10));
             m_server->Read();
         }
-        if (!m_server->Lines.empty()) m_port = std::stoi(m_server->Said("http://127.0.0.1:"));
+        if (!m_server->Lines.empty()) m_port = std::stoi(m_server->Printed("http://127.0.0.1:"));
         return !m_server->Lines.empty();
     }
     void Admin(const std::string& order) const {

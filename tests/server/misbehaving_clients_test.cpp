@@ -674,7 +674,7 @@ TEST(FuzzingClientsOnline, CauseNoErrorsInOtherClients) {
     crowd.Server.Admin(R"({"Act": "fill"})");
     for (auto& each : fuzzers) ASSERT_TRUE(each->InBattle.JoinMatch());
     ASSERT_TRUE(crowd.All("JOINED", 60)) << crowd.LastWords();
-    ASSERT_EQ(" " + fuzzers[0]->InBattle.Room.RoomId + " ", crowd.Players[1]->Said("JOINED"));
+    ASSERT_EQ(" " + fuzzers[0]->InBattle.Room.RoomId + " ", crowd.Players[1]->Printed("JOINED"));
     std::atomic<bool> ends = false;
     std::vector<std::thread> threads;
     for (auto& fuzzer : fuzzers)
@@ -687,7 +687,7 @@ TEST(FuzzingClientsOnline, CauseNoErrorsInOtherClients) {
     crowd.Server.Admin(R"({"Act": "end"})");
     EXPECT_TRUE(crowd.All("END", 60)) << crowd.LastWords();
     for (auto& player : crowd.Players) {
-        EXPECT_EQ(player->Said("END"), " errors 0 ") << crowd.LastWords();
+        EXPECT_EQ(player->Printed("END"), " errors 0 ") << crowd.LastWords();
         EXPECT_EQ(player->Count("LOST"), 0);
         EXPECT_GT(player->Count("SUM"), 10);
     }
@@ -705,7 +705,7 @@ TEST(FalseResultsOnline, DontAffectOtherClients) {
     cheater.Search(7);
     crowd.Server.Admin(R"({"Act": "fill"})");
     ASSERT_TRUE(cheater.JoinMatch());
-    ASSERT_TRUE(crowd.Until([&] { return " " + cheater.Room.RoomId + " " == ann.Said("JOINED"); }, 30));
+    ASSERT_TRUE(crowd.Until([&] { return " " + cheater.Room.RoomId + " " == ann.Printed("JOINED"); }, 30));
     int reported = 0;
     auto live = [&](const std::function<bool()>& test, int seconds) {
         return crowd.Until(
@@ -728,7 +728,7 @@ TEST(FalseResultsOnline, DontAffectOtherClients) {
     cheater.Send(wire::MatchPacketType::LeaveRoom, wire::Match::LeaveRoomReqPacket());
     EXPECT_TRUE(live([&] { return ann.HasEnded() && !cheater.Rewards.empty(); }, 60)) << crowd.LastWords();
     EXPECT_EQ(cheater.Rewards.at(0).Stars + cheater.Rewards.at(0).Gold, 0);
-    EXPECT_EQ(ann.Said("END"), " errors 0 ") << "the honest client's state wasn't replaced";
+    EXPECT_EQ(ann.Printed("END"), " errors 0 ") << "the honest client's state wasn't replaced";
     EXPECT_EQ(ann.Count("SETTLED"), 1);
 }
 

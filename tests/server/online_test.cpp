@@ -25,18 +25,18 @@ TEST(Online, FourClientsSimulateTheSameBattle) {
     ASSERT_TRUE(crowd.All("SIGNED IN", 60));
     for (auto& player : crowd.Players)
         crowd.Server.Admin(R"({"Act": "link", "Delay": 60, "Jitter": 20, "Loss": 5, "User": )" +
-                           player->Said("SIGNED IN") + "}");
+                           player->Printed("SIGNED IN") + "}");
     ASSERT_TRUE(crowd.Search(4)) << crowd.LastWords();
     crowd.Server.Admin(R"({"Act": "fill"})");
     ASSERT_TRUE(crowd.All("JOINED", 60)) << crowd.LastWords();
     ASSERT_TRUE(crowd.Until([&] { return crowd.Players[0]->Count("SUM") >= 15; }, 90));
 
-    std::string room = crowd.Players[3]->Said("JOINED"), user = crowd.Players[3]->Said("SIGNED IN");
+    std::string room = crowd.Players[3]->Printed("JOINED"), user = crowd.Players[3]->Printed("SIGNED IN");
     crowd.Players[3]->Kill();
     OnlinePlayer& back = crowd.Add("Dan", "battle_royale_single");
     ASSERT_TRUE(crowd.Until([&] { return back.Count("SUM") >= 5; }, 60));
-    EXPECT_EQ(back.Said("SIGNED IN"), user);
-    EXPECT_EQ(back.Said("JOINED"), room);
+    EXPECT_EQ(back.Printed("SIGNED IN"), user);
+    EXPECT_EQ(back.Printed("JOINED"), room);
     EXPECT_GT(back.Count("BACK"), 0);
 
     crowd.Server.Admin(R"({"Act": "end"})");
@@ -52,7 +52,7 @@ TEST(Online, FourClientsSimulateTheSameBattle) {
     for (auto& player : crowd.Players) {
         if (player == crowd.Players[3]) continue;
         EXPECT_EQ(player->Count("SETTLED"), 1) << player->Name;
-        EXPECT_EQ(player->Said("END"), " errors 0 ") << player->Name;
+        EXPECT_EQ(player->Printed("END"), " errors 0 ") << player->Name;
         EXPECT_EQ(player->Count("LOST"), 0) << player->Name;
     }
 }
@@ -77,7 +77,8 @@ TEST(Online, BattlesHold22Players) {
     crowd.Server.Admin(R"({"Act": "end"})");
     ASSERT_TRUE(crowd.Until([&] { return player.HasEnded(); }, 60)) << crowd.LastWords();
     for (auto& each : others)
-        EXPECT_NE(player.Said("RESULT").find(std::to_string(each->Id)), std::string::npos) << "the player had no hero";
+        EXPECT_NE(player.Printed("RESULT").find(std::to_string(each->Id)), std::string::npos)
+            << "the player had no hero";
 }
 
 // Cuts a client's connection at each step on the way into a battle, during it and on the way out. The client must
@@ -99,10 +100,10 @@ TEST(Online, ClientsReconnectAtEveryStep) {
     ASSERT_TRUE(joins()) << crowd.LastWords();
     for (const int seconds : {0, 5}) { // while the map loads, and during the fight
         ASSERT_TRUE(fights(seconds)) << crowd.LastWords();
-        const std::string room = player.Said("JOINED");
-        crowd.Server.Admin(R"({"Act": "cut", "User": )" + player.Said("SIGNED IN") + "}");
+        const std::string room = player.Printed("JOINED");
+        crowd.Server.Admin(R"({"Act": "cut", "User": )" + player.Printed("SIGNED IN") + "}");
         EXPECT_TRUE(fights(8)) << crowd.LastWords();
-        EXPECT_EQ(player.Said("JOINED"), room);
+        EXPECT_EQ(player.Printed("JOINED"), room);
     }
     struct Step {
         const char *Name, *Rule;
@@ -173,15 +174,15 @@ TEST(Online, TwoWholeClientsPlayTheSameBattle) {
     ASSERT_TRUE(crowd.Search(2)) << crowd.LastWords();
     crowd.Server.Admin(R"({"Act": "fill"})");
     ASSERT_TRUE(crowd.All("JOINED", 120)) << crowd.LastWords();
-    EXPECT_EQ(crowd.Players[0]->Said("JOINED"), crowd.Players[1]->Said("JOINED"));
+    EXPECT_EQ(crowd.Players[0]->Printed("JOINED"), crowd.Players[1]->Printed("JOINED"));
     ASSERT_TRUE(crowd.Until([&] { return crowd.Players[1]->Count("SUM") >= 12; }, 120)) << crowd.LastWords();
 
-    std::string room = crowd.Players[1]->Said("JOINED");
+    std::string room = crowd.Players[1]->Printed("JOINED");
     crowd.Players[1]->Kill();
     // Giving up isn't possible in the first ten seconds.
     OnlinePlayer& back = crowd.AddWholeClient("Ben", "battle_royale_single", 1, 20);
     ASSERT_TRUE(crowd.Until([&] { return back.HasEnded(); }, 180)) << crowd.LastWords();
-    EXPECT_EQ(back.Said("JOINED"), room);
+    EXPECT_EQ(back.Printed("JOINED"), room);
     EXPECT_EQ(back.Count("BACK"), 1);
     ASSERT_TRUE(crowd.Until([&] { return crowd.Players[0]->Count("LOBBY") == 1; }, 180)) << crowd.LastWords();
     ASSERT_TRUE(crowd.Search(1)) << crowd.LastWords();
@@ -189,7 +190,7 @@ TEST(Online, TwoWholeClientsPlayTheSameBattle) {
     ASSERT_TRUE(crowd.Until([&] { return crowd.Players[0]->HasEnded(); }, 240)) << crowd.LastWords();
     EXPECT_EQ(crowd.Players[0]->Count("SETTLED"), 2);
     for (OnlinePlayer* player : {crowd.Players[0].get(), &back})
-        EXPECT_EQ(player->Said("END"), " errors 0 ") << crowd.LastWords();
+        EXPECT_EQ(player->Printed("END"), " errors 0 ") << crowd.LastWords();
     Crowd::Sums sums = crowd.Compare();
     EXPECT_GT(sums.Equal, 10);
     EXPECT_EQ(sums.Different, 0);
@@ -203,15 +204,15 @@ TEST(Online, WholeClientsPlayAsATeam) {
     OnlinePlayer &ann = *crowd.Players[0], &ben = *crowd.Players[1], &cleo = *crowd.Players[2];
     ASSERT_TRUE(crowd.All("SIGNED IN", 120)) << crowd.LastWords();
     auto sees = [&](OnlinePlayer& player, const std::string& team) { // the end of the team's latest list of members
-        return crowd.Until([&] { return player.Said("TEAM").ends_with(team + " "); }, 60);
+        return crowd.Until([&] { return player.Printed("TEAM").ends_with(team + " "); }, 60);
     };
     auto hostIs = [&](OnlinePlayer& host) {
-        return crowd.Until([&] { return ben.Said("TEAM").find(" host" + host.Said("SIGNED IN")) != std::string::npos; },
-                           60);
+        return crowd.Until(
+            [&] { return ben.Printed("TEAM").find(" host" + host.Printed("SIGNED IN")) != std::string::npos; }, 60);
     };
     ann.Order("create");
     ASSERT_TRUE(sees(ann, "Ann")) << crowd.LastWords();
-    std::istringstream words(ann.Said("TEAM"));
+    std::istringstream words(ann.Printed("TEAM"));
     std::string code;
     words >> code;
     ben.Order("join " + code);
@@ -238,13 +239,13 @@ TEST(Online, WholeClientsPlayAsATeam) {
     ben.Order("kick Ann");
     EXPECT_TRUE(sees(ann, "nobody") && sees(ben, "Cleo")) << crowd.LastWords();
     for (auto& player : crowd.Players) {
-        EXPECT_EQ(player->Said("JOINED"), ben.Said("JOINED"));
-        EXPECT_EQ(player->Said("SIDE"), ben.Said("SIDE"));
+        EXPECT_EQ(player->Printed("JOINED"), ben.Printed("JOINED"));
+        EXPECT_EQ(player->Printed("SIDE"), ben.Printed("SIDE"));
         EXPECT_EQ(player->Count("SETTLED"), 1) << player->Name;
         player->Order("end");
     }
     EXPECT_TRUE(crowd.All("END", 30));
-    for (auto& player : crowd.Players) EXPECT_EQ(player->Said("END"), " errors 0 ") << crowd.LastWords();
+    for (auto& player : crowd.Players) EXPECT_EQ(player->Printed("END"), " errors 0 ") << crowd.LastWords();
     Crowd::Sums sums = crowd.Compare();
     EXPECT_GT(sums.Equal, 10);
     EXPECT_EQ(sums.Different, 0);
@@ -268,7 +269,7 @@ TEST(Online, TheServerSimulatesLikeItsClients) {
     EXPECT_TRUE(crowd.Until([&] { return std::ranges::all_of(crowd.Players, &OnlinePlayer::HasEnded); }, 900));
     for (auto& player : crowd.Players) {
         EXPECT_EQ(player->Count("SETTLED"), 1) << player->Name;
-        EXPECT_EQ(player->Said("END"), " errors 0 ") << player->Name << "a wrong checksum is an error";
+        EXPECT_EQ(player->Printed("END"), " errors 0 ") << player->Name << "a wrong checksum is an error";
     }
 }
 
@@ -295,7 +296,7 @@ TEST(Online, ManyWholeBattles) {
     int settled = 0, lost = 0;
     for (auto& player : crowd.Players) {
         EXPECT_EQ(player->Count("SETTLED"), battles) << player->Name;
-        EXPECT_EQ(player->Said("END"), " errors 0 ") << player->Name;
+        EXPECT_EQ(player->Printed("END"), " errors 0 ") << player->Name;
         settled += player->Count("SETTLED");
         lost += player->Count("LOST");
     }

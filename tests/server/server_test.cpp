@@ -417,7 +417,7 @@ TEST_F(Prizes, CompletedDailyTasksAreReplacedOnceADay) {
 }
 
 // The key of a task's text determines what counts. Achievements are never reset.
-TEST_F(Prizes, DeedsCountForTasksAndAchievements) {
+TEST_F(Prizes, BattleResultsCountForTasksAndAchievements) {
     BattlePlayerResult own;
     own.KillNum = 4, own.PickNum = 7, own.Cure = 250, own.WeaponHarm.W5Val = 30, own.KillEliteNpcNum = 1;
     const GameMode& alone = *All.Tables.ModeOf("battle_royale_single");

@@ -269,7 +269,7 @@ class TestClient : HeadlessClient {
     }
     static void ConfirmDialog() { // confirms dialogs, except those of a lost connection, which close on their own
         UIDialog& box = *UINetWorkLoading::Instance().dialogPage;
-        if (!box.Owner().IsActive() || MatchFlow::Step() == MatchStep::ComingBack) return;
+        if (!box.Owner().IsActive() || MatchFlow::Step() == MatchStep::Reconnecting) return;
         if (box.Asks("Match_ComesBack") || box.Asks("Match_NoNetwork")) return;
         PrintLine("BOX %s", box.contentText->textKey.c_str());
         box.OnClickOkBtn();
@@ -334,7 +334,7 @@ class TestClient : HeadlessClient {
             Until([&] { return PrintChecksum(), IsOver(); }, 100);
             fought += 0.5;
             ConfirmDialog();
-            if (seconds == 0 || fought < seconds || MatchFlow::Step() == MatchStep::ComingBack) continue;
+            if (seconds == 0 || fought < seconds || MatchFlow::Step() == MatchStep::Reconnecting) continue;
             fought -= 5; // tries again after 5 s, as the request may get lost
             PrintLine("GIVES UP");
             UISet::Show();

@@ -246,7 +246,7 @@ TEST_P(Udp, ACloseWaitsForAllReliableMessages) {
 }
 
 TEST(UdpClose, WaitsForFewSilentClients) {
-    UdpEndpoint serverPort({.Address = "127.0.0.1", .SecretOf = SecretOf, .MostClosing = 2, .HasThread = false}), guest;
+    UdpEndpoint serverPort({.Address = "127.0.0.1", .SecretOf = SecretOf, .MaxClosing = 2, .HasThread = false}), guest;
     Log server{serverPort}, client{guest};
     auto sees = [&](Log& log, char letter, int times) {
         return Await([&] { return server.Poll(), client.Poll(), std::ranges::count(log.Letters, letter) >= times; });

@@ -92,9 +92,9 @@ Arena::Arena(learning::Behaviour& behaviour, const ArenaOptions& options)
     battle.Seed = options.Seed;
     m_battle = std::make_unique<tools::LocalBattle>(battle);
     sim::Frame& frame = m_battle->Frame();
-    constexpr int Patience = 10000; // ticks
+    constexpr int MaxWait = 10000; // ticks
     while (frame.GameStatus() != GameStatus::Gaming) {
-        if (frame.Number() > Patience) throw common::DataError("the battle on " + options.Map + " doesn't start");
+        if (frame.Number() > MaxWait) throw common::DataError("the battle on " + options.Map + " doesn't start");
         m_battle->Tick();
     }
     m_isVersus = BirthConfig::GameModel1 == GameModel::Versus;

@@ -17,8 +17,9 @@ bool NamesEffect(std::string_view field) {
            field == "RunningEffect";
 }
 
-void Look(const common::JsonValue& value, const std::set<std::string_view>& known, std::vector<std::string>& unknown) {
-    for (const common::JsonValue& each : value) Look(each, known, unknown);
+void CollectUnknown(const common::JsonValue& value, const std::set<std::string_view>& known,
+                    std::vector<std::string>& unknown) {
+    for (const common::JsonValue& each : value) CollectUnknown(each, known, unknown);
     const bool isNone = value.Text() == "0" || value.Text().starts_with('-');
     if (value.IsNumber() && NamesEffect(value.Name()) && !isNone && !known.contains(value.Text()))
         unknown.push_back(value.Location() + ": there is no effect " + std::string(value.Text()) + " in " + Table);
@@ -38,7 +39,7 @@ std::vector<std::string> FindUnknownEffects(const std::vector<std::string>& fold
     for (const std::string& folder : folders)
         for (const auto& file : fs::recursive_directory_iterator(content / folder))
             if (file.path().extension() == ".json")
-                Look(common::JsonDocument::Load(file.path()).Root(), known, unknown);
+                CollectUnknown(common::JsonDocument::Load(file.path()).Root(), known, unknown);
     std::ranges::sort(unknown);
     return unknown;
 }

@@ -10,16 +10,16 @@ using namespace lockstep;
 
 class DelayedConnection::Communicator final : public SessionCommunicator {
   public:
-    explicit Communicator(DelayedConnection& wire) : m_wire(wire) {}
-    int RoundTripTime() const override { return m_wire.m_roundTrip; }
+    explicit Communicator(DelayedConnection& connection) : m_connection(connection) {}
+    int RoundTripTime() const override { return m_connection.m_roundTrip; }
     void Service() override {
-        m_wire.Take(m_wire.m_toPlayer, [this](const Message& each) {
+        m_connection.Take(m_connection.m_toPlayer, [this](const Message& each) {
             if (m_listener) m_listener(each.Code, each.Bytes);
         });
     }
     void OnDestroy() override {}
     void RaiseEvent(uint8_t code, std::span<const std::byte> message, bool, std::span<const int32_t>) override {
-        m_wire.Put(m_wire.m_toRelay, code, message);
+        m_connection.Put(m_connection.m_toRelay, code, message);
     }
     void AddEventListener(Listener listener) override { m_listener = std::move(listener); }
     bool IsConnected() const override { return true; }
@@ -27,7 +27,7 @@ class DelayedConnection::Communicator final : public SessionCommunicator {
     void RemoveEventListener() override { m_listener = {}; }
 
   private:
-    DelayedConnection& m_wire;
+    DelayedConnection& m_connection;
     Listener m_listener;
 };
 

@@ -41,7 +41,7 @@ namespace {
 struct Mode {
     const char *Name, *Map;
     int Id; // id in the lobby's table of modes; 0: the map's own mode
-    bool HasMates, ComesBack;
+    bool HasTeammates, HasRespawns;
 };
 constexpr Mode Modes[] = {{"alone", "Harbour", 1, false, false},
                           {"crew", "Harbour", 2, true, false},
@@ -61,7 +61,7 @@ struct Player {
 
     sim::Frame& Frame() { return *client::VorlanTools::GetFrameVerified(); }
     lockstep::EntityHandle Self() { return client::CameraFollow::Self(); }
-    bool IsMate(lockstep::EntityHandle entity) {
+    bool IsTeammate(lockstep::EntityHandle entity) {
         return client::CameraFollow::IsFlag(sim::SquadUtils::Flag(Frame(), entity), true);
     }
     void Play(double seconds) {
@@ -98,9 +98,10 @@ struct Player {
         for (auto [entity, avatar] : Frame().All<sim::Avatar>()) {
             auto& place = Frame().Get<lockstep::Pose3D>(entity).Position;
             if (entity == Self()) continue;
-            if (IsMate(entity) && mates < 2) place = middle + lockstep::FixedVector3(mates++ ? 2 : -2, 0, -1);
-            if (!IsMate(entity) && isQuiet) place = lockstep::FixedVector3(0, 0, 60);
-            if (!IsMate(entity) && !isQuiet && foes < 2) place = middle + lockstep::FixedVector3(foes++ ? 5 : -4, 0, 4);
+            if (IsTeammate(entity) && mates < 2) place = middle + lockstep::FixedVector3(mates++ ? 2 : -2, 0, -1);
+            if (!IsTeammate(entity) && isQuiet) place = lockstep::FixedVector3(0, 0, 60);
+            if (!IsTeammate(entity) && !isQuiet && foes < 2)
+                place = middle + lockstep::FixedVector3(foes++ ? 5 : -4, 0, 4);
         }
     }
     void Strike(lockstep::EntityHandle victim, lockstep::EntityHandle by) {
@@ -109,13 +110,14 @@ struct Player {
     }
     lockstep::EntityHandle Foe() {
         for (auto [entity, avatar] : Frame().All<sim::Avatar>())
-            if (entity != Self() && !IsMate(entity) && Frame().Get<sim::Damageable>(entity).Health > 0) return entity;
+            if (entity != Self() && !IsTeammate(entity) && Frame().Get<sim::Damageable>(entity).Health > 0)
+                return entity;
         return {};
     }
     void StrikeAll(bool mates) {
         std::vector<lockstep::EntityHandle> victims;
         for (auto [entity, avatar] : Frame().All<sim::Avatar>())
-            if (entity != Self() && IsMate(entity) == mates) victims.push_back(entity);
+            if (entity != Self() && IsTeammate(entity) == mates) victims.push_back(entity);
         for (const auto victim : victims) Strike(victim, mates ? Foe() : Self());
     }
 };
@@ -183,7 +185,7 @@ void TakeSigns(Player& player) {
         const int side = place.X > 0 ? -1 : 1;
         int mates = 0;
         for (auto [entity, avatar] : frame.All<sim::Avatar>())
-            if (entity != player.Self() && player.IsMate(entity))
+            if (entity != player.Self() && player.IsTeammate(entity))
                 frame.Get<lockstep::Pose3D>(entity).Position = place + lockstep::FixedVector3(3 * mates++ - 5, 0, 0);
         frame.Get<lockstep::Pose3D>(player.Self()).Position = place + lockstep::FixedVector3(26 * side, 0, 20);
     }
@@ -222,7 +224,7 @@ void TakeCovered(Player& player) {
 
 void TakeFalls(Player& player) {
     player.Lives = false;
-    if (player.Of.HasMates && !player.Of.ComesBack) {
+    if (player.Of.HasTeammates && !player.Of.HasRespawns) {
         player.Gather();
         player.Strike(player.Self(), player.Foe());
         player.Gather(true);
@@ -241,7 +243,7 @@ void TakeFalls(Player& player) {
     player.Play(2.5);
     player.Save("out");
     player.Play(4);
-    player.Save(player.Of.ComesBack ? "back" : "watches");
+    player.Save(player.Of.HasRespawns ? "back" : "watches");
     player.Lives = true;
 }
 
@@ -269,7 +271,7 @@ void TakePoison(Player& player) {
 }
 
 void TakeEnd(Player& player) {
-    if (player.Of.ComesBack)
+    if (player.Of.HasRespawns)
         player.Frame().GameEnd();
     else
         player.StrikeAll(false), player.Play(0.2), player.StrikeAll(false);
@@ -297,7 +299,7 @@ int TakeModePictures(const std::string& folder, const std::string& which) {
             player.Resize(Widths[0]);
             TakeStart(player);
             TakeControls(player);
-            if (mode.HasMates && mode.ComesBack) TakeSigns(player);
+            if (mode.HasTeammates && mode.HasRespawns) TakeSigns(player);
             TakeLoot(player);
             TakeCovered(player);
             if (mode.Id && mode.Id < 4) TakePoison(player);

@@ -121,7 +121,7 @@ void Write(engine::Application& app, Sheet& sheet, const std::vector<Label>& lab
 }
 
 // Prints the spectral difference between each pair of sounds, in dB.
-void TellDifferences(const char* kind, const std::vector<const char*>& names) {
+void PrintDifferences(const char* kind, const std::vector<const char*>& names) {
     std::printf("%s\n", kind);
     for (const char* name : names) {
         std::printf("  %-16s", name);
@@ -157,7 +157,7 @@ void DrawSounds(engine::Application& app, const std::string& folder) {
 
 // Prints for each group: its loudest 400 ms, its median level while it plays, and how far it exceeds all other groups
 // in its most prominent third-octave band (median and lowest tenth).
-void TellGroups(const engine::SoundParts& groups) {
+void PrintGroups(const engine::SoundParts& groups) {
     constexpr size_t Size = 8192, Bands = 17;
     auto moment = [](const Samples& stereo, size_t from) {
         Samples mono(Size);
@@ -236,7 +236,7 @@ void DrawBattles(engine::Application& app, const std::string& folder) {
         const float loudness = engine::LoudnessOf(stereo, 2);
         std::printf("%s: peak %.2f, at the limit %.4f %%, loudest %.1f LUFS, %zu sounds, %zu dropped\n", map,
                     double(peak), 100.0 * held / double(stereo.size()), double(loudness), all, dropped);
-        TellGroups(groups);
+        PrintGroups(groups);
         constexpr int Parts = 2;
         for (int part = 0; part < Parts; ++part, ++row) {
             Samples mono;
@@ -271,7 +271,7 @@ int TakeSoundPictures(const std::string& folder) {
     std::printf("synthesized in %.0f ms; %.1f MB without music\n", milliseconds(start), double(bytes) / 1e6);
     engine::Application app({.Title = "Sounds", .Width = Width, .Height = Height, .Samples = 1});
     app.DrawsPixels = false;
-    TellDifferences("Weapons", {"Pistol", "Rifle", "SubmachineGun", "Shotgun", "LongRifle", "Fists"});
+    PrintDifferences("Weapons", {"Pistol", "Rifle", "SubmachineGun", "Shotgun", "LongRifle", "Fists"});
     DrawSounds(app, folder);
     DrawBattles(app, folder);
     return 0;

@@ -22,13 +22,13 @@ EntitySensor::EntitySensor(DUVAgent& agent, const EntitySensorComponent& setting
 }
 EntitySensor::EntitySensor(DUVAgent& agent, std::string name, EnvInfoType info, int count)
     : BattleSensor(agent, std::move(name)) {
-    Fit(info, count);
+    Resize(info, count);
 }
 void EntitySensor::Set(const EntitySensorComponent& settings) {
-    Fit(settings.m_InfoType, settings.Count());
+    Resize(settings.m_InfoType, settings.Count());
     m_settings = settings;
 }
-void EntitySensor::Fit(EnvInfoType info, int count) {
+void EntitySensor::Resize(EnvInfoType info, int count) {
     const size_t all = size_t(SizeOf(info) * count);
     if (size_t(count) != m_entities.size()) m_entities.assign(size_t(count), {});
     if (all != m_observations.size()) m_observations.assign(all, 0);

@@ -48,7 +48,7 @@ class EntitySensor : public BattleSensor {
     std::vector<SensorEntity> m_entities;
 
   private:
-    void Fit(EnvInfoType info, int count);
+    void Resize(EnvInfoType info, int count);
     EntitySensorComponent m_settings;
     std::vector<sim::EnvEntity> m_found;
     int m_count = 0;

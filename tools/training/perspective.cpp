@@ -45,9 +45,9 @@ InSector Split(float polar) {
     const int sector = std::min(int(angle / SectorDegrees), SectorCount - 1);
     return {sector, std::clamp((angle / SectorDegrees - float(sector)) * 2 - 1, -1.0f, 1.0f)};
 }
-bool IsThere(const float* prop) { return prop[0] != 0 || prop[1] != 0 || prop[3] != 0; }
+bool IsPresent(const float* prop) { return prop[0] != 0 || prop[1] != 0 || prop[3] != 0; }
 float PolarOf(float x, float z) { return TrainingUtils::Cartesian2DToPolar({x, z}).Y; }
-float Apart(float a, float b) { return std::remainder(a - b, 360.0f); }
+float AngleBetween(float a, float b) { return std::remainder(a - b, 360.0f); }
 
 } // namespace
 
@@ -93,7 +93,7 @@ Perspective::View Perspective::Of(std::span<const float> seen, std::span<const u
     View view{&seen[m_self.At], nullptr, 0, 90};
     view.Aim = PolarOf(view.Self[ForwardX], view.Self[ForwardZ]);
     if (m_props.Count > 0)
-        if (const float* prop = &seen[m_props.At]; IsThere(prop))
+        if (const float* prop = &seen[m_props.At]; IsPresent(prop))
             view.Aim = PolarOf(prop[0] - view.Self[X], prop[1] - view.Self[Z]);
     bool isTarget = false;
     for (size_t i = 0; i < m_enemies.Count && !isTarget; ++i) {
@@ -153,7 +153,7 @@ void Perspective::ToRelative(std::span<const float> seen, std::span<const uint8_
     }
     for (size_t i = 0; i < m_props.Count; ++i) { // position, seconds until it is open, unobstructed part of the way
         const float* prop = &seen[m_props.At + i * m_props.Size];
-        const float there = IsThere(prop);
+        const float there = IsPresent(prop);
         putVector((prop[0] - self[X]) * there, (prop[1] - self[Z]) * there, Length);
         put(prop[2]), put(prop[3]);
     }
@@ -213,13 +213,13 @@ void Perspective::FromActions(std::span<const float> seen, const Actions& action
             answer[ActionBranch] = i;
     auto polar = [](float value, int sector) { return (value * 0.5f + 0.5f + float(sector)) * SectorDegrees - 90; };
     const int sector = actions.Discrete[kd_MoveState_Index];
-    const float beside = Apart(polar(actions.Continuous[kc_Move], sector - 1), view.Ahead);
+    const float beside = AngleBetween(polar(actions.Continuous[kc_Move], sector - 1), view.Ahead);
     answer[MoveBranch] = sector ? 1 + (int(std::lround(beside / SectorDegrees)) + SectorCount) % SectorCount : 0;
     const float angle = aim == kd_AimState_Spell ? actions.Continuous[kc_Spell] * 180 + 90
                         : aim == kd_AimState_Throw
                             ? actions.Continuous[kc_Throw] * 180 + 90
                             : polar(actions.Continuous[kc_Attack], actions.Discrete[kd_AttackState_Index]);
-    const float off = Apart(angle, view.Aim);
+    const float off = AngleBetween(angle, view.Aim);
     answer[AimBranch] =
         int32_t(std::min_element(std::begin(Offsets), std::end(Offsets),
                                  [&](float a, float b) { return std::abs(a - off) < std::abs(b - off); }) -

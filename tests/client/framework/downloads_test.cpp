@@ -59,8 +59,8 @@ struct Downloads : testing::Test {
         std::filesystem::remove_all(Folder);
     }
     static void Restart() { // clears the caches, as in a new process
-        Downloader::ForgetCachedList();
-        AssetCatalogEx::Forget();
+        Downloader::ClearCachedList();
+        AssetCatalogEx::Clear();
     }
     template <class Fn>
     static bool Until(Fn&& isMet) {

@@ -34,7 +34,7 @@ class VersionFiles : public testing::Test {
     }
     static void Forget() {
         VersionInfo::Forget();
-        AssetCatalogEx::Forget();
+        AssetCatalogEx::Clear();
     }
     static void Write(const std::string& file, const std::string& version, const std::string& resources) {
         FileUtility::SafeWriteAllText(file,

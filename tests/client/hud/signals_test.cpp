@@ -30,7 +30,7 @@ static int Shown(const Ref<Object>& parent) {
 }
 
 // Moves two other players next to each other, away from the player's hero, so that they fight.
-static void LetOthersMeet(sim::Frame& frame) {
+static void PlaceOthersTogether(sim::Frame& frame) {
     const lockstep::EntityHandle self = CameraFollow::Self();
     int place = 0;
     for (auto [entity, avatar] : frame.All<sim::Avatar>())
@@ -54,7 +54,7 @@ TEST_F(HudTest, SignalsStayWithinTheirLimitsAndTheScreen) {
             if (signals) panel = signals->Get<UISignalControl>();
             if (i % 5 || HasFailure() || !signals) continue;
             sim::Frame& frame = *VorlanTools::GetFrame();
-            if (i % 600 == 0) LetOthersMeet(frame);
+            if (i % 600 == 0) PlaceOthersTogether(frame);
             EXPECT_LE(Shown(panel->footTran), panel->footMaxNum);
             EXPECT_LE(Shown(panel->shotTran), panel->showNum);
             if (!CameraFollow::IsFollowSelf()) {

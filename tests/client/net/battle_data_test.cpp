@@ -9,7 +9,7 @@
 #include "client/net/platform_manager.h"
 #include "client/tables/battle_asset_config.h"
 #include "sim/tables/birth_config.h"
-#include "tests/client/noted_app.h"
+#include "tests/client/recording_app.h"
 #include "tests/client/use_content.h"
 #include "tests/content_folder.h"
 
@@ -123,8 +123,8 @@ TEST_F(BattleSetUp, ScoresWeighEachPart) {
 }
 
 TEST_F(BattleSetUp, AnalyticsValuesAreRounded) {
-    auto kept = std::exchange(Services().App, std::make_unique<NotedApp>());
-    std::string& logged = static_cast<NotedApp&>(*Services().App).Events;
+    auto kept = std::exchange(Services().App, std::make_unique<RecordingApp>());
+    std::string& logged = static_cast<RecordingApp&>(*Services().App).Events;
     PlatformManager::AppServicesInited = true;
     BattleLogData::Leave(0);
     BattleLogData::Leave(11);

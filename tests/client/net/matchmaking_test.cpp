@@ -16,8 +16,8 @@ class Matchmaking : public ServerFixture {
               {.Referee = "none", .BotsFrom = 0, .FillAfter = 600'000, .TicketPollTimeout = 2000, .LeaveWait = 200}) {
         MatchUtils::InitMatchUtils();
         BattleMatchData::InitRoomData();
-        Host().OnNetWorkError = [this] { Heard += "NetworkError "; };
-        Host().EnterRoom = [this] { Heard += "EnterRoom "; };
+        Host().OnNetWorkError = [this] { Received += "NetworkError "; };
+        Host().EnterRoom = [this] { Received += "EnterRoom "; };
         MatchUtils::SetQueueName("battle_royale_single");
         MatchUtils::SetPlayers({{Me.PlayerId, {}}});
         Wait(ServerUtils::UpdateServerInfoAsync({}, {}));
@@ -29,12 +29,12 @@ class Matchmaking : public ServerFixture {
         ASSERT_TRUE(Until([&] { return !ticket.empty(); }));
         ASSERT_EQ(MatchManager::Instance().TicketId(), ticket);
         Server->Admin(R"({"Act": "fill"})");
-        ASSERT_TRUE(Hears("OnMatchFound"));
+        ASSERT_TRUE(Receives("OnMatchFound"));
     }
     void Join() {
         Find();
         ASSERT_TRUE(MatchUtils::Connect(BattleMatchData::Ip, BattleMatchData::Port));
-        ASSERT_TRUE(Hears("EnterRoom"));
+        ASSERT_TRUE(Receives("EnterRoom"));
     }
     bool Leave() {
         std::optional<bool> left;
@@ -60,7 +60,7 @@ TEST_F(Matchmaking, JoinsARoomAndLeavesWithASettlement) {
     const SettlePlayerPacket& settlement = BattleResultData::SettlementPacket;
     EXPECT_EQ(settlement.UserId, Me.PlayerId);
     EXPECT_EQ(settlement.Stars + settlement.Score + settlement.Gold, 0) << "the player had no hero";
-    EXPECT_EQ(Heard.find("NetworkError"), std::string::npos);
+    EXPECT_EQ(Received.find("NetworkError"), std::string::npos);
     EXPECT_FALSE(Wait(MatchUtils::CheckRoomAsync()));
 }
 
@@ -107,13 +107,13 @@ TEST_F(Matchmaking, CanBeCancelledAndCompletedEarly) {
     MatchUtils::CancelMatch(tell);
     ASSERT_TRUE(Until([&] { return done.has_value(); }));
     EXPECT_EQ(done, true);
-    EXPECT_FALSE(Hears("Match_Timeout", 700));
+    EXPECT_FALSE(Receives("Match_Timeout", 700));
 
     MatchUtils::Match({});
     ASSERT_TRUE(Until([] { return !MatchManager::Instance().TicketId().empty(); }));
     done.reset();
     MatchUtils::CompleteMatch(tell);
-    EXPECT_TRUE(Hears("OnMatchFound"));
+    EXPECT_TRUE(Receives("OnMatchFound"));
     EXPECT_EQ(done, true);
 }
 
@@ -132,7 +132,7 @@ TEST_F(Matchmaking, RecoversFromEveryFailure) {
         MatchUtils::CancelMatch({});
     }
     struct Case {
-        const char *Rule, *Heard;
+        const char *Rule, *Received;
     };
     for (const Case& c : {
              Case{R"({"On": "match key", "Do": "refuse"})", "EnterRoom"}, // reconnects automatically
@@ -143,7 +143,7 @@ TEST_F(Matchmaking, RecoversFromEveryFailure) {
         Find();
         Server->Admin(c.Rule);
         ASSERT_TRUE(MatchUtils::Connect(BattleMatchData::Ip, BattleMatchData::Port)) << c.Rule;
-        ASSERT_TRUE(Hears(c.Heard, 15'000)) << c.Rule;
+        ASSERT_TRUE(Receives(c.Received, 15'000)) << c.Rule;
         MatchUtils::EndConnection();
         ASSERT_TRUE(Until([] { return !MatchUtils::InGaming && !MatchManager::Network().IsConnected(); })) << c.Rule;
         BattleMatchData::InitRoomData();
@@ -156,12 +156,12 @@ TEST_F(Matchmaking, RecoversFromEveryFailure) {
     Server->Admin(R"([{"Act": "start"}, {"Act": "end"}, {"On": "match 7", "Do": "silence"}])");
     EXPECT_FALSE(Leave()) << "no settlement arrives";
     MatchUtils::LeaveTimeout = 15'000;
-    EXPECT_TRUE(Hears("NetworkError"));
+    EXPECT_TRUE(Receives("NetworkError"));
 
     Join();
     Server->Admin(R"({"Act": "kick", "User": )" + std::to_string(Me.PlayerId) + "}");
-    EXPECT_TRUE(Hears("OnMatchDisconnected"));
-    EXPECT_EQ(Heard.find("NetworkError"), std::string::npos) << "a kick is no lost connection";
+    EXPECT_TRUE(Receives("OnMatchDisconnected"));
+    EXPECT_EQ(Received.find("NetworkError"), std::string::npos) << "a kick is no lost connection";
     BattleMatchData::InitRoomData();
     EXPECT_TRUE(Wait(MatchUtils::CheckRoomAsync())) << "the player can rejoin";
 }
@@ -176,17 +176,17 @@ TEST_F(Matchmaking, ReconnectsAfterALostConnection) {
     auto cut = [&] {
         Server->Admin(R"([{"On": "/match/room/check", "Do": "cut", "Times": 3}, {"Act": "drop", "User": )" +
                       std::to_string(Me.PlayerId) + "}]");
-        EXPECT_TRUE(Until([] { return MatchFlow::Step() == MatchStep::ComingBack; }));
+        EXPECT_TRUE(Until([] { return MatchFlow::Step() == MatchStep::Reconnecting; }));
     };
     cut();
-    EXPECT_TRUE(Until([] { return MatchFlow::Step() != MatchStep::ComingBack; }));
+    EXPECT_TRUE(Until([] { return MatchFlow::Step() != MatchStep::Reconnecting; }));
     EXPECT_TRUE(MatchManager::Network().IsConnected());
-    EXPECT_FALSE(Hears("EnterRoom", 100)) << "it is the same room";
-    EXPECT_EQ(Heard.find("NetworkError"), std::string::npos);
+    EXPECT_FALSE(Receives("EnterRoom", 100)) << "it is the same room";
+    EXPECT_EQ(Received.find("NetworkError"), std::string::npos);
     MatchFlow::EnterRoom();
     cut();
     Server->Admin(R"({"Act": "end"})");
-    EXPECT_TRUE(Hears("NetworkError"));
+    EXPECT_TRUE(Receives("NetworkError"));
     EXPECT_EQ(MatchUtils::WhyLost, "Match_Over");
     EXPECT_FALSE(MatchUtils::InGaming);
     MatchUtils::ReconnectInterval = 1000;

@@ -49,9 +49,9 @@ class ServerFixture : public testing::Test {
         client::GameData::SetUserId(Me.PlayerId);
         client::NetHost& host = client::Host() = {};
         host.Token = [this] { return Me.AccessToken; };
-        host.NotifyScripts = [this](const std::string& event, const auto&) { Heard += event + " "; };
+        host.NotifyScripts = [this](const std::string& event, const auto&) { Received += event + " "; };
         client::GameEvent::ToScripts = [this](std::string_view event, const auto&) {
-            Heard += std::string(event) + " ";
+            Received += std::string(event) + " ";
         };
     }
     ~ServerFixture() override {
@@ -84,12 +84,12 @@ class ServerFixture : public testing::Test {
         return task.Result();
     }
     // Waits for an event, and removes it and all earlier ones.
-    bool Hears(const std::string& event, int milliseconds = 5000) {
+    bool Receives(const std::string& event, int milliseconds = 5000) {
         return Until(
             [&] {
-                size_t at = Heard.find(event + " ");
+                size_t at = Received.find(event + " ");
                 if (at == std::string::npos) return false;
-                Heard.erase(0, at + event.size() + 1);
+                Received.erase(0, at + event.size() + 1);
                 return true;
             },
             milliseconds);
@@ -97,7 +97,7 @@ class ServerFixture : public testing::Test {
 
     std::unique_ptr<server::GameServer> Server;
     SignedIn Me;
-    std::string Heard; // names of the events for scripts, each followed by a space
+    std::string Received; // names of the events for scripts, each followed by a space
 };
 
 } // namespace tests

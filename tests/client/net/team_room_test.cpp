@@ -15,18 +15,18 @@ class TeamRoom : public ServerFixture {
         MatchUtils::SetModeByQueueName("team");
         Wait(ServerUtils::UpdateServerInfoAsync({}, {}));
         Until([this] { return !Team.isConnect && !Team.LobbyNetwork.IsConnected(); });
-        Team.OnConnectCallback = [this](bool ok, const std::string& text) { Told = (ok ? "+" : "-") + text; };
+        Team.OnConnectCallback = [this](bool ok, const std::string& text) { Reported = (ok ? "+" : "-") + text; };
         Team.OnJoinRoomCallback = Team.OnConnectCallback;
         Team.Connect();
-        EXPECT_TRUE(Tells("+Connected successfully"));
+        EXPECT_TRUE(Reports("+Connected successfully"));
     }
     ~TeamRoom() override {
         Team.Disconnect(true, nullptr);
         Until([this] { return !Team.isConnect; });
         Team.OnConnectCallback = Team.OnJoinRoomCallback = nullptr;
     }
-    bool Tells(const std::string& wanted) {
-        return Until([&] { return Told == wanted; }) && (Told.clear(), true);
+    bool Reports(const std::string& wanted) {
+        return Until([&] { return Reported == wanted; }) && (Reported.clear(), true);
     }
     bool Await(const std::function<bool()>& test) {
         return Until([&] {
@@ -69,7 +69,7 @@ class TeamRoom : public ServerFixture {
     }
 
     LobbyTeamUtils& Team;
-    std::string Told;
+    std::string Reported;
     std::vector<std::unique_ptr<Friend>> Friends;
 };
 
@@ -98,7 +98,7 @@ TEST_F(TeamRoom, ATeamQueuesAndItsNewHostTakesTheTicketOver) {
     EXPECT_EQ(Team.GetRoomCustomDataByKey("startMatchTime").As<int64_t>(), 99);
     EXPECT_EQ(MatchUtils::StartMatchTime, 99);
     // The ticket's sender isn't the host, so the host has taken the ticket over.
-    EXPECT_TRUE(Hears("Match_UpdateTicket"));
+    EXPECT_TRUE(Receives("Match_UpdateTicket"));
     ASSERT_TRUE(Await([&] { return Team.CustomData().matchSenderId == Me.PlayerId; }));
 
     // A host who returns from a battle first can't start the next one without the teammate.
@@ -136,9 +136,9 @@ TEST_F(TeamRoom, MembersGetTheBattlesAddressFromTheServer) {
     host.Ask(LobbyPacketType::OpJoinRoom, Lobby::JoinRoomReqPacket{room, "{}", 5});
     Team.JoinRoom(room);
     ASSERT_TRUE(Await([&] { return Team.IsInRoom() && host.Room.Players.size() == 2; }));
-    EXPECT_EQ(Told, "+Successfully");
-    Team.UpdateRoom(false, -1, -1, [this](bool, const std::string& text) { Told = text; }, {});
-    EXPECT_EQ(Told, "You are not the host");
+    EXPECT_EQ(Reported, "+Successfully");
+    Team.UpdateRoom(false, -1, -1, [this](bool, const std::string& text) { Reported = text; }, {});
+    EXPECT_EQ(Reported, "You are not the host");
 
     auto begin = [&] { // with another machine's address, which would receive the members' tokens
         for (int i = 0; i < 2; ++i)
@@ -147,7 +147,7 @@ TEST_F(TeamRoom, MembersGetTheBattlesAddressFromTheServer) {
                                          R"({"ip":"1.2.3.4","port":5,"matchQueueKey":"team"})"});
     };
     begin();
-    EXPECT_FALSE(Hears("OnMatchFound", 500)) << "there is no battle";
+    EXPECT_FALSE(Receives("OnMatchFound", 500)) << "there is no battle";
     EXPECT_EQ(Team.RoomData().State, LobbyRoomState::Waiting);
     TicketCreateRequest early;
     early.QueueName = "team";
@@ -162,14 +162,14 @@ TEST_F(TeamRoom, MembersGetTheBattlesAddressFromTheServer) {
     ASSERT_TRUE(Await([&] { return Team.IsMatching2(); }));
     FindMatch(host.User, {host.User.PlayerId, Me.PlayerId});
     begin();
-    EXPECT_TRUE(Hears("OnMatchFound"));
-    EXPECT_FALSE(Hears("OnMatchFound", 300));
+    EXPECT_TRUE(Receives("OnMatchFound"));
+    EXPECT_FALSE(Receives("OnMatchFound", 300));
     EXPECT_EQ(BattleMatchData::Ip, "127.0.0.1");
     EXPECT_EQ(BattleMatchData::Port, Server->Port() + 3);
 
     host.Ask(LobbyPacketType::OpKickOut, KickOutReqPacket{Me.PlayerId});
     ASSERT_TRUE(Await([&] { return !Team.IsInRoom(); }));
-    EXPECT_TRUE(Hears("On_Player_Kick_Out"));
+    EXPECT_TRUE(Receives("On_Player_Kick_Out"));
 }
 
 TEST_F(TeamRoom, InvalidPlayerDataAreReadAsEmpty) {
@@ -204,7 +204,7 @@ TEST_F(TeamRoom, AMemberWithAnotherVersionLeavesTheRoom) {
     ASSERT_TRUE(Await([&] { return !Team.isConnect; }));
     BaseConfig::Instance().version = 6;
     Team.Connect();
-    EXPECT_TRUE(Await([&] { return Told == "-Version not match"; })) << Told;
+    EXPECT_TRUE(Await([&] { return Reported == "-Version not match"; })) << Reported;
     EXPECT_TRUE(Await([&] { return Friends[0]->Room.Players.size() == 1; }));
     EXPECT_FALSE(Team.IsInRoom());
 }
@@ -227,45 +227,45 @@ TEST_F(TeamRoom, DeletedAccountsLeaveTheirTeam) {
 
 TEST_F(TeamRoom, AnswersEveryFailureOnce) {
     Team.Connect();
-    EXPECT_TRUE(Tells("+Already connected"));
+    EXPECT_TRUE(Reports("+Already connected"));
     Team.JoinRoom(1);
-    EXPECT_TRUE(Tells("-The room has been disbanded"));
+    EXPECT_TRUE(Reports("-The room has been disbanded"));
     MatchUtils::SetModeByQueueName("battle_royale_single");
     Team.QuickCreateRoom(false, 0, Team.OnConnectCallback);
-    EXPECT_TRUE(Tells("-Room size is invalid"));
+    EXPECT_TRUE(Reports("-Room size is invalid"));
     Server->Admin(R"({"Act": "drop", "Where": "team", "User": )" + std::to_string(Me.PlayerId) + "}");
-    EXPECT_TRUE(Tells("-Disconnected"));
+    EXPECT_TRUE(Reports("-Disconnected"));
     EXPECT_THROW(Team.LeaveRoom(nullptr), common::ArgumentError);
     EXPECT_EQ(NetworkUtils::RequestCounter, 0);
     Server->Admin(R"([{"On": "/room/check", "Do": "refuse", "Text": ""}, {"On": "team key", "Do": "refuse"}])");
     Team.Connect();
-    EXPECT_TRUE(Tells("-Check Room failed"));
+    EXPECT_TRUE(Reports("-Check Room failed"));
     Team.Connect();
-    EXPECT_TRUE(Tells("-Disconnected"));
+    EXPECT_TRUE(Reports("-Disconnected"));
     Team.Connect();
-    EXPECT_TRUE(Tells("+Connected successfully")) << Told;
+    EXPECT_TRUE(Reports("+Connected successfully")) << Reported;
 }
 
 TEST_F(TeamRoom, TwoAttemptsOnASlowNetworkMakeOneConnection) {
     Server->Admin(R"({"Act": "drop", "Where": "team", "User": )" + std::to_string(Me.PlayerId) + "}");
-    ASSERT_TRUE(Tells("-Disconnected"));
+    ASSERT_TRUE(Reports("-Disconnected"));
     Server->Admin(R"({"On": "/room/check", "Do": "delay", "Ms": 400, "Skip": 1, "Times": 1})");
     Team.Connect();
     Team.Connect();
-    EXPECT_TRUE(Tells("+Connected successfully"));
-    EXPECT_FALSE(Hears("Account_Login_Elsewhere", 800)) << "a second connection would count as another device";
+    EXPECT_TRUE(Reports("+Connected successfully"));
+    EXPECT_FALSE(Receives("Account_Login_Elsewhere", 800)) << "a second connection would count as another device";
 }
 
 // An older device that reconnects, such as a phone that wakes up, must not disconnect the newer one.
 TEST_F(TeamRoom, TheNewerOfTwoDevicesStaysConnected) {
     Friends.push_back(std::make_unique<Friend>(SignInAsGuest(Server->BaseUrl(), Me.SessionToken), Server->Port() + 2));
-    EXPECT_TRUE(Hears("Account_Login_Elsewhere"));
+    EXPECT_TRUE(Receives("Account_Login_Elsewhere"));
     ASSERT_TRUE(Await([&] { return Friends[0]->Peer != 0 && !Team.isConnect; }));
     Team.Connect();
-    EXPECT_FALSE(Hears("Lobby_Connected", 500)) << "a replaced device doesn't reconnect";
+    EXPECT_FALSE(Receives("Lobby_Connected", 500)) << "a replaced device doesn't reconnect";
     GameData::IsSignedInElsewhere = false; // the device hasn't heard of the newer one yet
     Team.Connect();
-    EXPECT_TRUE(Hears("Account_Login_Elsewhere"));
+    EXPECT_TRUE(Receives("Account_Login_Elsewhere"));
     EXPECT_FALSE(Until([&] { return Friends[0]->Serve(), !Friends[0]->Types.empty(); }, 500));
 }
 
@@ -304,7 +304,7 @@ TEST_F(TeamRoom, AReconnectCorrectsAnOutdatedPlayingState) {
     const auto isSeenToPlay = [&] { return LobbyTeamUtils::IsPlayerGameing(Team.GetPlayerById(0).State); };
     ASSERT_TRUE(Await(isSeenToPlay));
     Server->Admin(R"({"Act": "drop", "Where": "team", "User": )" + std::to_string(Me.PlayerId) + "}");
-    ASSERT_TRUE(Tells("-Disconnected"));
+    ASSERT_TRUE(Reports("-Disconnected"));
     Team.Connect();
     EXPECT_TRUE(Await([&] { return Team.IsInRoom() && !isSeenToPlay(); }));
 }
@@ -324,13 +324,13 @@ TEST_F(TeamRoom, ATeamsBattleEndsWhileTheHostIsAway) {
     ASSERT_EQ(Team.RoomData().State, LobbyRoomState::Playing);
 
     Server->Admin(R"({"Act": "drop", "Where": "team", "User": )" + std::to_string(Me.PlayerId) + "}");
-    ASSERT_TRUE(Tells("-Disconnected"));
+    ASSERT_TRUE(Reports("-Disconnected"));
     ASSERT_TRUE(Await([&] { return guest.Room.HostId == guest.User.PlayerId; }));
     Team.Connect();
     EXPECT_TRUE(Await([&] { return guest.Room.HostId == Me.PlayerId; }))
         << "the former host gets the team back, also during a battle";
     Server->Admin(R"({"Act": "drop", "Where": "team", "User": )" + std::to_string(Me.PlayerId) + "}");
-    ASSERT_TRUE(Tells("-Disconnected"));
+    ASSERT_TRUE(Reports("-Disconnected"));
     guest.Ask(LobbyPacketType::OpUpdatePlayer, UpdatePlayerReqPacket{LobbyPlayerState::Waiting, 0, 0, "{}"});
     ASSERT_TRUE(Await([&] { return guest.Room.HostId == guest.User.PlayerId; }));
     Team.Connect();
@@ -349,10 +349,10 @@ TEST_F(TeamRoom, DisposeEndsPendingRequests) {
 TEST_F(TeamRoom, ChatReachesItsReceivers) {
     Friend& guest = Invite(Create());
     Team.SendMessage(ChatContent::Create(ChatContentType::Text, "hello"), -1, 9);
-    EXPECT_TRUE(Hears("On_Lobby_Team_Chat_Msg"));
+    EXPECT_TRUE(Receives("On_Lobby_Team_Chat_Msg"));
     ASSERT_TRUE(Await([&] { return guest.Types.back() == LobbyPacketType::ChatMsg; }));
     Team.SendMessage(ChatContent::Create(ChatContentType::Text, "world"), 3, 0);
-    EXPECT_TRUE(Hears("On_Lobby_Team_Chat_Msg"));
+    EXPECT_TRUE(Receives("On_Lobby_Team_Chat_Msg"));
     // Invitations respect the receiver's privacy settings. Messages over the rate limit get an answer, too.
     engine::SendWeb({.Url = Server->BaseUrl() + "/v1/client/account/privacy",
                      .Method = "POST",

@@ -64,17 +64,17 @@ class FailureTest : public LobbyClient {
         const std::string user = std::to_string(GameData::UserId());
         if (picture) Server.Admin(R"({"On": "/match/room/check", "Do": "cut", "Times": 2})");
         Server.Admin(R"({"Act": "drop", "Where": "match", "User": )" + user + "}");
-        ASSERT_TRUE(Until([] { return MatchFlow::Step() == MatchStep::ComingBack; }, 15'000)) << Log;
+        ASSERT_TRUE(Until([] { return MatchFlow::Step() == MatchStep::Reconnecting; }, 15'000)) << Log;
         if (picture) {
-            EXPECT_TRUE(Until([] { return Reads(Says("Match_ComesBack")); })) << Log;
+            EXPECT_TRUE(Until([] { return Reads(Localized("Match_ComesBack")); })) << Log;
             Draw(picture);
         }
         ASSERT_TRUE(Until(
-            [] { return MatchFlow::Step() > MatchStep::Found && MatchFlow::Step() < MatchStep::ComingBack; }, 60'000))
+            [] { return MatchFlow::Step() > MatchStep::Found && MatchFlow::Step() < MatchStep::Reconnecting; }, 60'000))
             << Log;
         const int tick = VorlanTools::GetFrameVerified()->Number();
         EXPECT_TRUE(Until([&] { return VorlanTools::GetFrameVerified()->Number() > tick + 60; }, 60'000)) << Log;
-        EXPECT_TRUE(Until([] { return !Reads(Says("Match_ComesBack")); }, 1000));
+        EXPECT_TRUE(Until([] { return !Reads(Localized("Match_ComesBack")); }, 1000));
     }
     void ConfirmError() {
         ASSERT_TRUE(Until([] { return Reads(Lost); }, 15'000)) << Log;
@@ -138,7 +138,7 @@ TEST_F(FailureTest, AnOutdatedClientShowsAMessage) {
     auto& map = const_cast<GameModeData&>(GameModeAssetConfig::GetModeDataByQueueName(MatchUtils::QueueName)).mapName;
     const std::string known = std::exchange(map, "QuarryGame");
     Press("Play");
-    const bool isTold = Until([] { return Reads(Says("Match_Version")); }, 20'000);
+    const bool isTold = Until([] { return Reads(Localized("Match_Version")); }, 20'000);
     map = known;
     ASSERT_TRUE(isTold) << Log;
     Draw("44d-too-old");
@@ -226,7 +226,7 @@ TEST_F(FailureTest, TheTeamSeesAReconnectedMemberAsPlaying) {
     // The player may also return to the lobby, from which the client rejoins as soon as the server responds.
     Server.Admin(R"({"On": "/match/room/check", "Do": "cut", "Times": 0})");
     Server.Admin(R"({"Act": "drop", "Where": "match", "User": )" + std::to_string(GameData::UserId()) + "}");
-    ASSERT_TRUE(Until([] { return Reads(Says("Match_ComesBack")); }, 15'000)) << Log;
+    ASSERT_TRUE(Until([] { return Reads(Localized("Match_ComesBack")); }, 15'000)) << Log;
     UINetWorkLoading::Instance().dialogPage->OnClickOkBtn();
     ASSERT_TRUE(Until([&] { return IsFree("Play") && IsLobbyClear(); }, 20'000)) << Log;
     Draw("44c-lobby-without-server");
@@ -334,7 +334,7 @@ TEST_F(FailureTest, AnExpiredTokenIsRenewed) {
 TEST_F(FailureTest, AnInvalidSessionShowsOneMessage) {
     Server.Admin(R"({"On": "/match/", "Do": "refuse", "Code": 401, "Times": 0})");
     Press("Play");
-    ASSERT_TRUE(Until([] { return Reads(Says("Please sign in again.")); })) << Log;
+    ASSERT_TRUE(Until([] { return Reads(Localized("Please sign in again.")); })) << Log;
     EXPECT_FALSE(Reads("opened elsewhere")) << "the reason isn't known";
     EXPECT_FALSE(Within([] { return Reads("took too long"); }, 700));
     Server.Admin(R"({"Act": "clear"})");
@@ -382,7 +382,7 @@ TEST_F(RestartTest, LostTeamsAndBattlesAreReported) {
     Press("Slot1");
     ASSERT_TRUE(Until([] { return LobbyTeamUtils::Instance().IsInRoom(); })) << Log;
     Restart();
-    EXPECT_TRUE(Until([] { return Reads(Says("The room has been disbanded")); }, 20'000)) << Log;
+    EXPECT_TRUE(Until([] { return Reads(Localized("The room has been disbanded")); }, 20'000)) << Log;
     Draw("48-team-gone");
     EXPECT_FALSE(LobbyTeamUtils::Instance().IsInRoom());
     ASSERT_TRUE(Until([&] { return IsFree("Play"); })) << Log;
@@ -390,9 +390,9 @@ TEST_F(RestartTest, LostTeamsAndBattlesAreReported) {
     Press("Play");
     ASSERT_TRUE(Until(IsFighting, 60'000)) << Log;
     Restart();
-    EXPECT_TRUE(Until([] { return Reads(Says("Match_Gone")); }, 20'000)) << Log;
+    EXPECT_TRUE(Until([] { return Reads(Localized("Match_Gone")); }, 20'000)) << Log;
     Draw("48b-battle-gone");
-    EXPECT_FALSE(Reads(Says("Match_Over")));
+    EXPECT_FALSE(Reads(Localized("Match_Over")));
     ASSERT_TRUE(tests::Press("OK"));
     EXPECT_TRUE(Until([&] { return IsFree("Play") && IsLobbyClear(); }, 20'000)) << Log;
 }

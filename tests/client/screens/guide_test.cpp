@@ -34,7 +34,7 @@ class GuideTest : public LobbyClient {
         Press(button);
     }
     void Touch(const char* step) { Node(step)->FindBelow("Dark")->Get<engine::Button>()->Click(); }
-    void ComeAgain() { // as after a battle
+    void ReturnToLobby() { // as after a battle
         Manager::Scene().LoadScene("Lobby", {});
         ASSERT_TRUE(Until([&] { return IsFree("Play"); })) << Log;
         Wait(700);
@@ -73,7 +73,7 @@ TEST_F(GuideTest, LeadsANewPlayerIntoTheFirstBattleAndThroughTheLobbyOnce) {
     ASSERT_TRUE(Until([] { return MatchUtils::StartMatchTime != 0; }, 20'000)) << "then the requested match starts";
     MatchUtils::CancelMatch({});
     Server.Admin(R"({"Act": "chest", "User": )" + std::to_string(GameData::UserId()) + "}");
-    ComeAgain();
+    ReturnToLobby();
     EXPECT_FALSE(SpeaksAtAll());
 
     // The first stars unlock the other steps.
@@ -116,7 +116,7 @@ TEST_F(GuideTest, TheTutorialLeadsIntoARunningBattle) {
     ASSERT_TRUE(Until([&] { return Speaks("GuideWelcome"); })) << Log;
     Touch("GuideWelcome");
     PressLifted("Play");
-    EXPECT_TRUE(Until([] { return Reads(Says("Challenge_Yard")); })) << "while it loads" << Log;
+    EXPECT_TRUE(Until([] { return Reads(Localized("Challenge_Yard")); })) << "while it loads" << Log;
     ASSERT_TRUE(Until([] { return UINewbieControl::Find() && UINewbieControl::Find()->mask->IsActive(); }, 30'000))
         << Log;
     UINewbieControl::Find()->OnMaskClick();

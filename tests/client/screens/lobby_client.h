@@ -22,7 +22,7 @@ class LobbyClient : public RunningClient {
         if (SkipsGuide) Press("SkipGuide");
         Problems.clear(); // left by an earlier client in this process
     }
-    static std::string Says(const char* key) { return MultilingualAssetConfig::GetContentByKey(key); }
+    static std::string Localized(const char* key) { return MultilingualAssetConfig::GetContentByKey(key); }
     static Object* Any(const char* name) { return engine::Scene::Find(name); }
     bool IsFree(const char* button) { return Node(button) && Node(button)->Get<engine::Button>()->interactable; }
     bool Shows(const char* name) { return Node(name) && Node(name)->IsActiveInScene(); }

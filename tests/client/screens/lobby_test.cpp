@@ -111,21 +111,21 @@ TEST_F(LobbyTest, ShowsThePlayerAndLeadsToEveryPage) {
     EXPECT_FALSE(Panel<UISet>()->feedGemNode->IsActive()) << "shown until the first feedback";
     for (auto way : {&UISet::OnLogOut, &UISet::OnDeleteAccount}) { // the second closes the settings
         (Panel<UISet>()->*way)();
-        ASSERT_TRUE(Until([] { return Reads(Says("Common_Tips_Cancel")); })) << Log;
+        ASSERT_TRUE(Until([] { return Reads(Localized("Common_Tips_Cancel")); })) << Log;
         Draw(way == &UISet::OnLogOut ? "32c-logout" : "32d-delete");
-        EXPECT_TRUE(tests::Press(Says("Common_Tips_Cancel")));
-        ASSERT_TRUE(Until([] { return !Reads(Says("Common_Tips_Cancel")); })) << Log;
+        EXPECT_TRUE(tests::Press(Localized("Common_Tips_Cancel")));
+        ASSERT_TRUE(Until([] { return !Reads(Localized("Common_Tips_Cancel")); })) << Log;
     }
     Press("JoinTeam");
     // The response may arrive before the first check.
-    const auto isAnswered = [&] { return Reads(Says("Together_Nobody")); };
+    const auto isAnswered = [&] { return Reads(Localized("Together_Nobody")); };
     ASSERT_TRUE(Until([&] { return Shows("Waits") || isAnswered(); })) << Log;
     EXPECT_TRUE(isAnswered() || Node("List")->FindBelow("Content")->AllBelow<engine::Button>().empty())
         << "listed before the response";
     ASSERT_TRUE(Until(isAnswered)) << Log;
     Draw("30-friends");
     engine::Device::SetClipboard("Пас"); // three letters, but six bytes
-    EXPECT_TRUE(tests::Press(Says("Team_ByCode")));
+    EXPECT_TRUE(tests::Press(Localized("Team_ByCode")));
     ASSERT_TRUE(Until([&] { return Panel<UIMatchJoinLobby>() != nullptr; })) << Log;
     EXPECT_EQ(Panel<UIMatchJoinLobby>()->teamCodeInputText->text, "") << "three letters are no team code";
     Draw("30-join-team");

@@ -29,14 +29,14 @@ class TeamTest : public LobbyClient {
             return test();
         });
     }
-    Friend& Meet() {
+    Friend& AddFriend() {
         Friend& made =
             *Friends.emplace_back(std::make_unique<Friend>(tests::SignInAsGuest(Server.BaseUrl()), Server.Port() + 2));
         EXPECT_TRUE(Await([&] { return made.Peer != 0; }));
         return made;
     }
-    Friend& MeetHost(int32_t& room) { // of a public room for the versus mode
-        Friend& host = Meet();
+    Friend& AddHost(int32_t& room) { // of a public room for the versus mode
+        Friend& host = AddFriend();
         host.Ask(LobbyPacketType::OpCreateRoom,
                  CreateRoomReqPacket{"Room", "fruit_team", 3, true, 0, R"({"matchQueueKey":"fruit_team"})",
                                      BaseConfig::Version()});
@@ -53,22 +53,22 @@ class TeamTest : public LobbyClient {
         Press("Slot1");
         EXPECT_TRUE(Await([&] { return Team().IsInRoom() && Team().RoomData().Id != room; })) << Log;
         Team().JoinRoom(room);
-        EXPECT_TRUE(Await([&] { return host.Room.Players.size() == 2 && TextOf("Play") == Says("Team_Ready"); }))
+        EXPECT_TRUE(Await([&] { return host.Room.Players.size() == 2 && TextOf("Play") == Localized("Team_Ready"); }))
             << Log;
     }
     Friend& SearchWithHost(const std::string& moreData) { // the host reports a search, but has no ticket
         int32_t room = 0;
-        Friend& host = MeetHost(room);
+        Friend& host = AddHost(room);
         Team().JoinRoom(room);
         EXPECT_TRUE(Await([] { return Team().IsInRoom(); })) << Log;
         Press("Play");
-        EXPECT_TRUE(Await([&] { return TextOf("Play") == Says("Team_NotReady"); })) << Log;
+        EXPECT_TRUE(Await([&] { return TextOf("Play") == Localized("Team_NotReady"); })) << Log;
         const std::string data = R"({"matchQueueKey":"fruit_team")" + moreData + "}";
         host.Ask(LobbyPacketType::OpUpdateRoom, UpdateRoomReqPacket{LobbyRoomState::Matching, false, 0, data});
         EXPECT_TRUE(Await(IsSearching)) << Log;
         return host;
     }
-    bool IsAlone() { return !Shows("TeamBar") && TextOf("Play") == Says("Lobby_Play") && !IsSearching(); }
+    bool IsAlone() { return !Shows("TeamBar") && TextOf("Play") == Localized("Lobby_Play") && !IsSearching(); }
     static bool IsSearching() { return LoadController::Instance().matchView->Owner().IsActive(); }
     void Change(Friend& who, LobbyPlayerState state, int32_t hero) {
         who.Ask(LobbyPacketType::OpUpdatePlayer, UpdatePlayerReqPacket{state, hero, hero * 100 + 1, "{}"});
@@ -79,8 +79,8 @@ class TeamTest : public LobbyClient {
     }
     void ChooseMode(const char* mode) {
         Press("Mode");
-        EXPECT_TRUE(Await([&] { return Reads(Says(mode)) && Node("PickView"); })) << Log;
-        EXPECT_TRUE(tests::Press(Says(mode)));
+        EXPECT_TRUE(Await([&] { return Reads(Localized(mode)) && Node("PickView"); })) << Log;
+        EXPECT_TRUE(tests::Press(Localized(mode)));
         EXPECT_TRUE(Await([&] { return !Node("PickView"); })) << Log;
     }
     std::vector<std::unique_ptr<Friend>> Friends;
@@ -93,7 +93,7 @@ TEST_F(TeamTest, TheHostCanStartOnceAllAreReady) {
     EXPECT_TRUE(Until([] { return tests::Press("Crew of three"); })) << "the list offers the modes for teams";
     ASSERT_TRUE(Until([] { return Team().IsInRoom(); })) << Log;
     for (int32_t hero : {1002, 1003}) {
-        Friend& guest = Meet();
+        Friend& guest = AddFriend();
         guest.Ask(LobbyPacketType::OpJoinRoom,
                   Lobby::JoinRoomReqPacket{Team().RoomData().Id, "{}", BaseConfig::Version()});
         ASSERT_TRUE(Await([&] { return guest.Room.Id == Team().RoomData().Id; })) << Log;
@@ -102,15 +102,15 @@ TEST_F(TeamTest, TheHostCanStartOnceAllAreReady) {
     Draw("29-team");
 
     Press("Open"); // makes the room public
-    ASSERT_TRUE(Await([] { return Reads(Says("Team_OpenToAll")); })) << Log;
-    EXPECT_TRUE(tests::Press(Says("Team_OpenToAll")));
+    ASSERT_TRUE(Await([] { return Reads(Localized("Team_OpenToAll")); })) << Log;
+    EXPECT_TRUE(tests::Press(Localized("Team_OpenToAll")));
     ASSERT_TRUE(Await([] { return Team().RoomData().Recruiting; })) << Log;
 
     Press("Play");
-    ASSERT_TRUE(Await([] { return Reads(Says("NotAllPlayerReady")); })) << Log;
+    ASSERT_TRUE(Await([] { return Reads(Localized("NotAllPlayerReady")); })) << Log;
     EXPECT_TRUE(Until([&] { return IsFree("Play"); }, 1000)) << "Play is enabled again at once";
     Draw("29b-not-ready");
-    EXPECT_TRUE(tests::Press(Says("Common_Tips_Confirm")));
+    EXPECT_TRUE(tests::Press(Localized("Common_Tips_Confirm")));
     Change(*Friends.back(), LobbyPlayerState::Ready, 1003);
     Press("Play");
     ASSERT_TRUE(Await(IsSearching)) << Log;
@@ -124,28 +124,28 @@ TEST_F(TeamTest, ATeamOfOneCanChooseSinglePlayerModes) {
     Press("Slot1");
     ASSERT_TRUE(Await([] { return Team().IsInRoom(); })) << Log;
     ChooseMode("Mode_Single");
-    EXPECT_TRUE(Await([&] { return !Team().IsInRoom() && TextOf("ModeName") == Says("Mode_Single"); })) << Log;
+    EXPECT_TRUE(Await([&] { return !Team().IsInRoom() && TextOf("ModeName") == Localized("Mode_Single"); })) << Log;
 
     ChooseMode("Mode_Team");
     Press("Slot1");
     ASSERT_TRUE(Await([] { return Team().IsInRoom(); })) << Log;
-    Friend& guest = Meet();
+    Friend& guest = AddFriend();
     guest.Ask(LobbyPacketType::OpJoinRoom, Lobby::JoinRoomReqPacket{Team().RoomData().Id, "{}", BaseConfig::Version()});
     ASSERT_TRUE(Await([] { return Team().RoomData().Players.size() == 2; })) << Log;
     Press("Mode");
-    ASSERT_TRUE(Await([] { return Reads(Says("Team_LeaveFirst")); })) << Log;
+    ASSERT_TRUE(Await([] { return Reads(Localized("Team_LeaveFirst")); })) << Log;
     Draw("29h-team-modes");
-    EXPECT_TRUE(tests::Press(Says("Mode_Single")));
+    EXPECT_TRUE(tests::Press(Localized("Mode_Single")));
     Await([&] { return !Node("PickView"); });
-    EXPECT_EQ(TextOf("ModeName"), Says("Mode_Team"));
+    EXPECT_EQ(TextOf("ModeName"), Localized("Mode_Team"));
     EXPECT_TRUE(Team().IsInRoom());
 }
 
 TEST_F(TeamTest, ARoomsSizeFollowsItsMode) {
     const auto meet = [&] {
         const size_t before = Team().RoomData().Players.size();
-        Meet().Ask(LobbyPacketType::OpJoinRoom,
-                   Lobby::JoinRoomReqPacket{Team().RoomData().Id, "{}", BaseConfig::Version()});
+        AddFriend().Ask(LobbyPacketType::OpJoinRoom,
+                        Lobby::JoinRoomReqPacket{Team().RoomData().Id, "{}", BaseConfig::Version()});
         EXPECT_TRUE(Await([&] { return Team().RoomData().Players.size() == before + 1; })) << Log;
     };
     ChooseMode("Mode_Fruit");
@@ -162,26 +162,26 @@ TEST_F(TeamTest, ARoomsSizeFollowsItsMode) {
     Press("Mode");
     ASSERT_TRUE(Await([] { return Reads("No more than 3 together"); })) << Log;
     Draw("29j-modes-for-five");
-    EXPECT_TRUE(tests::Press(Says("Mode_Team")));
+    EXPECT_TRUE(tests::Press(Localized("Mode_Team")));
     Await([&] { return !Node("PickView"); });
-    EXPECT_EQ(TextOf("ModeName"), Says("Mode_Fruit"));
+    EXPECT_EQ(TextOf("ModeName"), Localized("Mode_Fruit"));
     EXPECT_EQ(Team().RoomData().Players.size(), 5u);
 }
 
 // A friend request by name needs no team, code or chat message.
 TEST_F(TeamTest, FriendsAreFoundByTheirNames) {
-    Friend& other = Meet();
+    Friend& other = AddFriend();
     const size_t heard = other.Types.size();
     Press("JoinTeam");
     ASSERT_TRUE(Await([&] { return Node("TogetherView") != nullptr; })) << Log;
     Write("Called", "Nobody at all");
     Press("Ask");
-    EXPECT_TRUE(Await([] { return Reads(Says("Together_Unknown")); })) << Log;
+    EXPECT_TRUE(Await([] { return Reads(Localized("Together_Unknown")); })) << Log;
     Write("Called", ("Player" + std::to_string(other.User.PlayerId)).c_str());
     Press("Ask");
-    EXPECT_TRUE(Await([] { return Reads(Says("Friend_Asked")); })) << Log;
+    EXPECT_TRUE(Await([] { return Reads(Localized("Friend_Asked")); })) << Log;
     EXPECT_TRUE(Await([&] { return other.Types.size() > heard; })) << Log;
-    EXPECT_FALSE(Reads(Says("Friend_Online")));
+    EXPECT_FALSE(Reads(Localized("Friend_Online")));
 
     // Accepted friends appear in the list at once.
     engine::SendWeb({.Url = Server.BaseUrl() + "/v1/client/friend/accept",
@@ -192,7 +192,7 @@ TEST_F(TeamTest, FriendsAreFoundByTheirNames) {
     other.Ask(LobbyPacketType::OpChat,
               ChatReqPacket{ChatMsgChannel::Private, GameData::UserId(),
                             common::ToJson(ChatContent::Create(ChatContentType::FriendApplyResult, ""))});
-    EXPECT_TRUE(Await([] { return Reads(Says("Friend_Online")); })) << Log;
+    EXPECT_TRUE(Await([] { return Reads(Localized("Friend_Online")); })) << Log;
 }
 
 TEST_F(TeamTest, AMemberJoinsByCodeAndGetsTheHostsMode) {
@@ -201,23 +201,23 @@ TEST_F(TeamTest, AMemberJoinsByCodeAndGetsTheHostsMode) {
     Draw("30b-no-such-team");
     Choose(1);
     int32_t room = 0;
-    Friend& host = MeetHost(room);
+    Friend& host = AddHost(room);
     host.Ask(LobbyPacketType::OpChat,
              ChatReqPacket{ChatMsgChannel::Private, GameData::UserId(),
                            common::ToJson(ChatContent::Create(ChatContentType::Invite, std::to_string(room)))});
     const std::string name = "Player" + std::to_string(host.User.PlayerId);
     ASSERT_TRUE(Await([&] { return Reads(name + " invites you"); })) << Log;
     Draw("30c-invited");
-    EXPECT_TRUE(tests::Press(Says("Common_Tips_Cancel")));
+    EXPECT_TRUE(tests::Press(Localized("Common_Tips_Cancel")));
 
-    Friend& odd = Meet(); // has a room with invalid custom data
+    Friend& odd = AddFriend(); // has a room with invalid custom data
     odd.Ask(LobbyPacketType::OpCreateRoom,
             CreateRoomReqPacket{"Odd", "fruit_team", 3, true, 0, R"({"matchQueueKey":{}})", BaseConfig::Version()});
     ASSERT_TRUE(Await([&] { return !odd.Types.empty(); }));
     Press("JoinTeam");
     ASSERT_TRUE(Await([] { return Reads("1 of 5"); })) << "the host's room is public" << Log;
     Draw("30d-open-teams");
-    EXPECT_TRUE(tests::Press(Says("Team_ByCode")));
+    EXPECT_TRUE(tests::Press(Localized("Team_ByCode")));
     ASSERT_TRUE(Await([&] { return Panel<UIMatchJoinLobby>() != nullptr; })) << Log;
     auto* panel = Panel<UIMatchJoinLobby>();
     const auto fields = panel->Owner().AllBelow<engine::InputField>();
@@ -226,16 +226,16 @@ TEST_F(TeamTest, AMemberJoinsByCodeAndGetsTheHostsMode) {
     panel->OnClickJoinLobby();
     EXPECT_FALSE(IsFree("Play")) << "Play would start a match without the team";
     ASSERT_TRUE(Await([&] { return Team().IsInRoom() && host.Room.Players.size() == 2; })) << Log;
-    EXPECT_TRUE(Await([&] { return TextOf("ModeName") == Says("Mode_Fruit"); })) << TextOf("ModeName");
+    EXPECT_TRUE(Await([&] { return TextOf("ModeName") == Localized("Mode_Fruit"); })) << TextOf("ModeName");
     EXPECT_EQ(MatchUtils::ModeData().queueName, "fruit_team");
     EXPECT_TRUE(Await([&] { return IsFree("Play"); })) << Log;
-    EXPECT_EQ(TextOf("Play"), Says("Team_Ready"));
+    EXPECT_EQ(TextOf("Play"), Localized("Team_Ready"));
     host.Ask(LobbyPacketType::OpUpdateRoom,
              UpdateRoomReqPacket{LobbyRoomState::Waiting, false, 0, R"({"matchQueueKey":"fruit_team","called":7})"});
-    EXPECT_TRUE(Await([] { return Reads(Says("Team_Calls")); })) << "the host has called" << Log;
+    EXPECT_TRUE(Await([] { return Reads(Localized("Team_Calls")); })) << "the host has called" << Log;
     Draw("29c-called");
     Press("Play");
-    ASSERT_TRUE(Await([&] { return TextOf("Play") == Says("Team_NotReady"); })) << Log;
+    ASSERT_TRUE(Await([&] { return TextOf("Play") == Localized("Team_NotReady"); })) << Log;
     Draw("29d-guest");
 
     // The member is back from the battle before the host.
@@ -244,11 +244,11 @@ TEST_F(TeamTest, AMemberJoinsByCodeAndGetsTheHostsMode) {
     host.Ask(LobbyPacketType::OpUpdatePlayer, UpdatePlayerReqPacket{LobbyPlayerState::Playing, 1002, 100201, "{}"});
     ASSERT_TRUE(Await([] { return Any("Fights") && Any("Fights")->IsActiveInScene(); })) << Log;
     Press("Play");
-    EXPECT_TRUE(Await([] { return Reads(Says("Team_InBattle")); })) << Log;
+    EXPECT_TRUE(Await([] { return Reads(Localized("Team_InBattle")); })) << Log;
     Draw("29e-host-in-battle");
 
     // Members who lose their connection aren't ready any more, so that no battle waits for them.
-    Friend& third = Meet();
+    Friend& third = AddFriend();
     host.Ask(LobbyPacketType::OpUpdateRoom,
              UpdateRoomReqPacket{LobbyRoomState::Waiting, false, 0, R"({"matchQueueKey":"fruit_team"})"});
     ASSERT_TRUE(Await([] { return Team().RoomData().State == LobbyRoomState::Waiting; })) << Log;
@@ -256,28 +256,28 @@ TEST_F(TeamTest, AMemberJoinsByCodeAndGetsTheHostsMode) {
     ASSERT_TRUE(Await([&] { return Team().RoomData().Players.size() == 3; })) << Log;
     Change(third, LobbyPlayerState::Ready, 1004);
     Server.Admin(R"({"Act": "cut", "Where": "team", "User": )" + std::to_string(third.User.PlayerId) + "}");
-    ASSERT_TRUE(Await([] { return Reads(Says("Team_Away")); })) << Log;
+    ASSERT_TRUE(Await([] { return Reads(Localized("Team_Away")); })) << Log;
     EXPECT_EQ(Team().GetPlayerById(third.User.PlayerId).State, LobbyPlayerState::Waiting);
     Draw("29f-away");
 }
 
 TEST_F(TeamTest, ClosingAListSendsNoInvitation) {
     Choose(2);
-    Friend& other = Meet();
+    Friend& other = AddFriend();
     other.Ask(LobbyPacketType::OpChat,
               ChatReqPacket{ChatMsgChannel::PublicWorld, 0,
                             common::ToJson(ChatContent::Create(ChatContentType::Text, "Ahoy"))});
     Press("Chat");
     ASSERT_TRUE(Await([] { return Reads("Ahoy"); })) << Log;
     EXPECT_TRUE(tests::Press("Ahoy"));
-    ASSERT_TRUE(Await([] { return Reads(Says("Friend_Invite")); })) << Log;
+    ASSERT_TRUE(Await([] { return Reads(Localized("Friend_Invite")); })) << Log;
     Node("PickView")->FindBelow("Back")->Get<engine::Button>()->Click();
     EXPECT_FALSE(Within([] { return Team().IsInRoom(); }, 1000)) << "a team was created for an invitation";
 }
 
 TEST_F(TeamTest, FriendsAreInvitedByNameAndTheirMessagesMarked) {
     Choose(2);
-    Friend& other = Meet();
+    Friend& other = AddFriend();
     const std::string name = "Player" + std::to_string(other.User.PlayerId);
     auto say = [&](ChatMsgChannel channel, ChatContentType type, const std::string& words) {
         other.Ask(LobbyPacketType::OpChat,
@@ -285,12 +285,12 @@ TEST_F(TeamTest, FriendsAreInvitedByNameAndTheirMessagesMarked) {
     };
     say(ChatMsgChannel::Private, ChatContentType::FriendApply, "");
     ASSERT_TRUE(Await([&] { return Reads(name + " wants"); })) << Log;
-    EXPECT_TRUE(tests::Press(Says("Friend_Accept")));
+    EXPECT_TRUE(tests::Press(Localized("Friend_Accept")));
     ASSERT_TRUE(Await([&] { return std::ranges::count(other.Types, LobbyPacketType::ChatMsg) == 1; })) << Log;
     for (int i = 0; i < 2; ++i) { // a friend may ask again
         say(ChatMsgChannel::Private, ChatContentType::Invite, "123456");
         ASSERT_TRUE(Await([] { return Reads("invites you"); })) << Log;
-        EXPECT_TRUE(tests::Press(Says("Common_Tips_Cancel")));
+        EXPECT_TRUE(tests::Press(Localized("Common_Tips_Cancel")));
         ASSERT_TRUE(Await([] { return !Reads("invites you"); })) << Log;
     }
     Press("Slot1");
@@ -298,7 +298,7 @@ TEST_F(TeamTest, FriendsAreInvitedByNameAndTheirMessagesMarked) {
     Draw("29g-invite");
     EXPECT_TRUE(tests::Press(name));
     ASSERT_TRUE(Await([&] { return std::ranges::count(other.Types, LobbyPacketType::ChatMsg) == 2; })) << Log;
-    EXPECT_TRUE(Await([] { return Reads(Says("Team_InviteSent")); })) << Log;
+    EXPECT_TRUE(Await([] { return Reads(Localized("Team_InviteSent")); })) << Log;
     Draw("29g-invited");
     ASSERT_TRUE(Node("PickView")) << "it stays open for further invitations";
     Node("PickView")->FindBelow("Back")->Get<engine::Button>()->Click();
@@ -323,7 +323,7 @@ TEST_F(TeamTest, FriendsAreInvitedByNameAndTheirMessagesMarked) {
 }
 
 TEST_F(TeamTest, ChatHistoryStandsAboveNewMessages) {
-    Friend& other = Meet();
+    Friend& other = AddFriend();
     auto say = [&](const std::string& words) {
         const auto heard = std::ranges::count(other.Types, LobbyPacketType::ChatMsg);
         other.Ask(LobbyPacketType::OpChat,
@@ -346,20 +346,20 @@ TEST_F(TeamTest, ChatHistoryStandsAboveNewMessages) {
 }
 
 TEST_F(TeamTest, FriendRequestsAreShownOneAfterTheOther) {
-    for (int i = 0; i < 2; ++i) Meet();
+    for (int i = 0; i < 2; ++i) AddFriend();
     for (const auto& each : Friends)
         each->Ask(LobbyPacketType::OpChat,
                   ChatReqPacket{ChatMsgChannel::Private, GameData::UserId(),
                                 common::ToJson(ChatContent::Create(ChatContentType::FriendApply, ""))});
     EXPECT_TRUE(Await([&] {
-        tests::Press(Says("Friend_Accept")); // in the order of their arrival
+        tests::Press(Localized("Friend_Accept")); // in the order of their arrival
         return std::ranges::all_of(
             Friends, [](const auto& each) { return std::ranges::count(each->Types, LobbyPacketType::ChatMsg) == 1; });
     })) << Log;
 }
 
 TEST_F(TeamTest, ARefusedFriendRequestDoesntBlockOthers) {
-    for (int i = 0; i < 6; ++i) Meet();
+    for (int i = 0; i < 6; ++i) AddFriend();
     int asked = 0;
     for (const auto& each : Friends) {
         each->Ask(LobbyPacketType::OpChat,
@@ -367,7 +367,7 @@ TEST_F(TeamTest, ARefusedFriendRequestDoesntBlockOthers) {
                                 common::ToJson(ChatContent::Create(ChatContentType::FriendApply, ""))});
         const bool isAsked = Until([] { return Reads("wants to be"); }, 800);
         asked += isAsked;
-        if (isAsked) tests::Press(Says("Common_Tips_Cancel"));
+        if (isAsked) tests::Press(Localized("Common_Tips_Cancel"));
         EXPECT_TRUE(Until([] { return !Reads("wants to be"); }));
     }
     EXPECT_EQ(asked, 6);
@@ -375,7 +375,7 @@ TEST_F(TeamTest, ARefusedFriendRequestDoesntBlockOthers) {
 
 TEST_F(TeamTest, AfterLosingTheTeamThePlayerPlaysAlone) {
     int32_t room = 0;
-    Friend& host = MeetHost(room);
+    Friend& host = AddHost(room);
     Enter(host, room);
     Server.Admin(R"([{"Act": "skip", "Ms": 10800000}, {"Act": "drop", "Where": "team", "User": )" +
                  std::to_string(GameData::UserId()) + "}]"); // the device was asleep for three hours
@@ -383,7 +383,7 @@ TEST_F(TeamTest, AfterLosingTheTeamThePlayerPlaysAlone) {
     EXPECT_TRUE(Until([] { return Team().IsInRoom(); }, 10'000)) << "the client rejoins by itself" << Log;
     Server.Admin(R"([{"Act": "skip", "Ms": 61000}, {"Act": "drop", "Where": "team", "User": )" +
                  std::to_string(GameData::UserId()) + R"(}, {"Act": "skip", "Ms": 61000}])");
-    EXPECT_TRUE(Await([] { return Reads(Says("Team_PlaceGone")); })) << Log;
+    EXPECT_TRUE(Await([] { return Reads(Localized("Team_PlaceGone")); })) << Log;
     EXPECT_TRUE(Await([&] { return IsAlone() && IsFree("Play"); })) << Log;
 }
 
@@ -392,56 +392,56 @@ TEST_F(TeamTest, RemovingAMemberNeedsAConfirmation) {
     Choose(2);
     Press("Slot1");
     ASSERT_TRUE(Await([] { return Team().IsInRoom(); })) << Log;
-    Friend& mate = Meet();
+    Friend& mate = AddFriend();
     mate.Ask(LobbyPacketType::OpJoinRoom, Lobby::JoinRoomReqPacket{Team().RoomData().Id, "{}", BaseConfig::Version()});
     ASSERT_TRUE(Await([] { return Team().RoomData().Players.size() == 2; })) << Log;
     Change(mate, LobbyPlayerState::Ready, 1003);
     for (const char* answer : {"Common_Tips_Cancel", "Team_RemoveYes"}) {
         Press("Slot1");
-        ASSERT_TRUE(Await([] { return Reads(Says("Friend_Ask")); })) << Log;
+        ASSERT_TRUE(Await([] { return Reads(Localized("Friend_Ask")); })) << Log;
         Draw("29l-mate");
-        EXPECT_TRUE(tests::Press(Says("Team_Remove")));
-        ASSERT_TRUE(Await([&] { return tests::FindText(Says(answer)) != nullptr; })) << Log;
+        EXPECT_TRUE(tests::Press(Localized("Team_Remove")));
+        ASSERT_TRUE(Await([&] { return tests::FindText(Localized(answer)) != nullptr; })) << Log;
         Draw("29l-remove-mate");
         EXPECT_EQ(Team().RoomData().Players.size(), 2u);
-        EXPECT_TRUE(tests::Press(Says(answer)));
-        Await([&] { return !tests::FindText(Says(answer)); });
+        EXPECT_TRUE(tests::Press(Localized(answer)));
+        Await([&] { return !tests::FindText(Localized(answer)); });
     }
     EXPECT_TRUE(Await([] { return Team().RoomData().Players.size() == 1; })) << Log;
 }
 
 TEST_F(TeamTest, ATemporaryHostCantRemoveMembers) {
     int32_t room = 0;
-    Friend& host = MeetHost(room);
+    Friend& host = AddHost(room);
     Team().JoinRoom(room);
     ASSERT_TRUE(Await([] { return Team().IsInRoom(); })) << Log;
-    Friend& mate = Meet();
+    Friend& mate = AddFriend();
     mate.Ask(LobbyPacketType::OpJoinRoom, Lobby::JoinRoomReqPacket{room, "{}", BaseConfig::Version()});
     ASSERT_TRUE(Await([] { return Team().RoomData().Players.size() == 3; })) << Log;
     Server.Admin(R"({"Act": "cut", "Where": "team", "User": )" + std::to_string(host.User.PlayerId) + "}");
     ASSERT_TRUE(Await([] { return Team().IsHostByUserId(0); })) << Log;
     Press("Slot2");
-    ASSERT_TRUE(Await([] { return Reads(Says("Team_Remove")); })) << Log;
-    EXPECT_TRUE(tests::Press(Says("Team_Remove")));
-    ASSERT_TRUE(Await([] { return tests::FindText(Says("Team_RemoveYes")) != nullptr; })) << Log;
-    EXPECT_TRUE(tests::Press(Says("Team_RemoveYes")));
-    EXPECT_TRUE(Await([] { return Reads(Says("You are not the host")); })) << Log;
+    ASSERT_TRUE(Await([] { return Reads(Localized("Team_Remove")); })) << Log;
+    EXPECT_TRUE(tests::Press(Localized("Team_Remove")));
+    ASSERT_TRUE(Await([] { return tests::FindText(Localized("Team_RemoveYes")) != nullptr; })) << Log;
+    EXPECT_TRUE(tests::Press(Localized("Team_RemoveYes")));
+    EXPECT_TRUE(Await([] { return Reads(Localized("You are not the host")); })) << Log;
 }
 
 TEST_F(TeamTest, RemovedMembersCantRejoin) {
     int32_t room = 0;
-    Friend& host = MeetHost(room);
+    Friend& host = AddHost(room);
     Enter(host, room);
     host.Ask(LobbyPacketType::OpKickOut, KickOutReqPacket{GameData::UserId()});
     EXPECT_TRUE(Await([&] { return IsAlone(); })) << Log;
     Team().JoinRoom(room);
-    EXPECT_TRUE(Await([] { return Reads(Says("Join room failed")); })) << Log;
+    EXPECT_TRUE(Await([] { return Reads(Localized("Join room failed")); })) << Log;
     EXPECT_TRUE(IsAlone());
 }
 
 TEST_F(TeamTest, AFailedJoinKeepsTheCurrentTeam) {
     int32_t room = 0;
-    Friend& host = MeetHost(room);
+    Friend& host = AddHost(room);
     Choose(2);
     Press("Slot1");
     ASSERT_TRUE(Await([] { return Team().IsInRoom(); })) << Log;
@@ -450,14 +450,14 @@ TEST_F(TeamTest, AFailedJoinKeepsTheCurrentTeam) {
              UpdateRoomReqPacket{LobbyRoomState::Matching, false, 0, R"({"matchQueueKey":"fruit_team"})"});
     ASSERT_TRUE(Await([&] { return host.Room.State == LobbyRoomState::Matching; }));
     Team().JoinRoom(room);
-    EXPECT_TRUE(Await([] { return Reads(Says("The game has started")); })) << Log;
+    EXPECT_TRUE(Await([] { return Reads(Localized("The game has started")); })) << Log;
     EXPECT_EQ(Team().RoomData().Id, own);
     EXPECT_TRUE(IsFree("Play"));
 }
 
 TEST_F(TeamTest, PlayIsEnabledAfterAReconnect) {
     int32_t room = 0;
-    MeetHost(room);
+    AddHost(room);
     Team().JoinRoom(room);
     ASSERT_TRUE(Await([&] { return Team().IsInRoom() && IsFree("Play"); })) << Log;
     Server.Admin(R"({"Act": "cut", "Where": "team", "User": )" + std::to_string(GameData::UserId()) + "}");
@@ -468,7 +468,7 @@ TEST_F(TeamTest, PlayIsEnabledAfterAReconnect) {
 TEST_F(TeamTest, ASearchWithoutABattleTimesOut) { // only the host could cancel it
     SearchWithHost("");
     Server.Admin(R"({"Act": "skip", "Ms": 50000})");
-    EXPECT_TRUE(Await([&] { return !IsSearching() && TextOf("Play") == Says("Team_Ready"); })) << Log;
+    EXPECT_TRUE(Await([&] { return !IsSearching() && TextOf("Play") == Localized("Team_Ready"); })) << Log;
 }
 
 TEST_F(TeamTest, ASearchEndsWhenItsHostLeaves) {
@@ -477,7 +477,7 @@ TEST_F(TeamTest, ASearchEndsWhenItsHostLeaves) {
         SCOPED_TRACE(ticket);
         Friend& host = SearchWithHost(ticket);
         host.Ask(LobbyPacketType::OpLeaveRoom, Lobby::LeaveRoomReqPacket());
-        EXPECT_TRUE(Await([&] { return !IsSearching() && TextOf("Play") == Says("Lobby_Play"); })) << Log;
+        EXPECT_TRUE(Await([&] { return !IsSearching() && TextOf("Play") == Localized("Lobby_Play"); })) << Log;
         Team().LeaveRoom({});
         ASSERT_TRUE(Await([] { return !Team().IsInRoom(); }));
     }
@@ -495,7 +495,7 @@ TEST_F(TeamTest, ASearchEndsWhenItsHostLeaves) {
     EXPECT_FALSE(Within([] { return Reads("invites you") || Reads("wants to be"); }, 1000));
     Tap(*LoadController::Instance().matchView->Owner().FindBelow("Cancel"));
     EXPECT_TRUE(Until([] { return !IsSearching() && Reads("invites you"); })) << "shown after the search" << Log;
-    EXPECT_TRUE(tests::Press(Says("Common_Tips_Cancel")));
+    EXPECT_TRUE(tests::Press(Localized("Common_Tips_Cancel")));
     EXPECT_TRUE(Until([] { return Reads("wants to be"); })) << Log;
 }
 
@@ -515,7 +515,7 @@ TEST_F(TeamTest, AClosedGameRemovesOnlyItsPlayerFromTheTicket) {
             Choose(2);
             Press("Slot1");
             ASSERT_TRUE(Await([] { return Team().IsInRoom(); })) << Log;
-            Friend& other = Meet();
+            Friend& other = AddFriend();
             other.Ask(LobbyPacketType::OpJoinRoom,
                       Lobby::JoinRoomReqPacket{Team().RoomData().Id, "{}", BaseConfig::Version()});
             ASSERT_TRUE(Await([&] { return Team().RoomData().Players.size() == 2; })) << Log;
@@ -539,7 +539,7 @@ TEST_F(TeamTest, AClosedGameRemovesOnlyItsPlayerFromTheTicket) {
 // The game was updated while it was closed: the player loses the place in the team, and is told why.
 TEST_F(TeamTest, AnUpdatedClientLosesItsTeamWithAMessage) {
     int32_t room = 0;
-    Friend& host = MeetHost(room);
+    Friend& host = AddHost(room);
     Team().JoinRoom(room);
     ASSERT_TRUE(Await([&] { return Team().IsInRoom() && host.Room.Players.size() == 2; })) << Log;
     End();

@@ -23,7 +23,7 @@
 #include "engine/reflect/register.h"
 #include "engine/scene/scene.h"
 #include "engine/ui/canvas.h"
-#include "tests/client/noted_app.h"
+#include "tests/client/recording_app.h"
 #include "tests/content_folder.h"
 
 namespace client {
@@ -181,8 +181,8 @@ TEST(EngineLuaUtils, ReadsColours) {
 }
 
 TEST(PlatformManager, StartsItsServicesOnceAndConvertsEventArguments) {
-    auto kept = std::exchange(Services().App, std::make_unique<NotedApp>());
-    auto& app = static_cast<NotedApp&>(*Services().App);
+    auto kept = std::exchange(Services().App, std::make_unique<RecordingApp>());
+    auto& app = static_cast<RecordingApp&>(*Services().App);
     IPlatformBridge& bridge = PlatformManager::Instance().Bridge();
     PlatformManager::AppServicesInited = false;
     bridge.LogEvent("TooEarly", "");

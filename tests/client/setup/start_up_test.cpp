@@ -12,7 +12,7 @@ class StartUpTest : public tests::UpdateFixture {};
 TEST_F(StartUpTest, AnUnresponsiveServerCanBeReplacedByALocalOne) {
     GameSetting::SetServerUrl("http://127.0.0.1:9");
     int started = 0;
-    StartUp::StartOwnServer = [&] {
+    StartUp::StartLocalServer = [&] {
         if (++started == 1) throw common::InvalidOperationError("its file is damaged");
         GameSetting::SetServerUrl(Server->BaseUrl());
     };
@@ -31,7 +31,7 @@ TEST_F(StartUpTest, AnUnresponsiveServerCanBeReplacedByALocalOne) {
         return PlatformManager::AreOnlineServicesInitialized();
     }));
     EXPECT_EQ(started, 2);
-    EXPECT_FALSE(StartUp::StartOwnServer);
+    EXPECT_FALSE(StartUp::StartLocalServer);
 }
 
 TEST_F(StartUpTest, AnInvalidTableShowsAnError) {

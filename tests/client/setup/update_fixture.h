@@ -58,9 +58,9 @@ class UpdateFixture : public testing::Test {
     }
     static void Forget() {
         VersionInfo::Forget();
-        AssetCatalogEx::Forget();
-        Downloader::ForgetCachedList();
-        engine::ForgetTemplates();
+        AssetCatalogEx::Clear();
+        Downloader::ClearCachedList();
+        engine::ClearTemplates();
     }
     // Simulates the start of a new process.
     void Start() {

@@ -105,7 +105,7 @@ bool HasText(const std::string& key) { // a key ending in "_" is a prefix
     });
 }
 
-bool IsThere(const engine::Kind& kind, const std::string& path) {
+bool AssetExists(const engine::Kind& kind, const std::string& path) {
     if (&kind == &engine::KindOf<SpriteAsset>) return engine::TryLoad<engine::Sprite>(path);
     if (&kind == &engine::KindOf<ModelAsset>) return engine::TryLoad<engine::Object>(path);
     if (&kind == &engine::KindOf<ClipAsset>) return engine::TryLoad<engine::AnimationClip>(path);
@@ -130,7 +130,8 @@ void Check(const engine::Kind& kind, void* at, const std::string& place) {
         for (size_t i = 0; i < items.size(); i += kind.Element->Size) Check(*kind.Element, &items[i], place);
     } else if (kind.Form == engine::Form::Asset) {
         const std::string& path = static_cast<engine::AssetPath*>(at)->Path;
-        if (!path.empty() && !IsThere(kind, path)) ADD_FAILURE() << place << ": there is no " << Missing(kind, path);
+        if (!path.empty() && !AssetExists(kind, path))
+            ADD_FAILURE() << place << ": there is no " << Missing(kind, path);
     } else if (kind.Form == engine::Form::Text) {
         const std::string& text = *static_cast<std::string*>(at);
         bool isKey = (field.ends_with("Key") && !OtherKeys.contains(field)) || TextFields.contains(place);

@@ -11,7 +11,7 @@ using namespace client;
 namespace {
 
 struct MatchQueues : testing::Test {
-    ~MatchQueues() override { tests::ForgetTables(); }
+    ~MatchQueues() override { tests::ClearTables(); }
 };
 using GameModes = MatchQueues;
 

@@ -56,7 +56,7 @@ struct Tables : testing::Test {
         TimeUtils::SetClock({});
         engine::Settings::Clear();
         BaseConfig::SetInstance(engine::ReadData<BaseConfig>(BaseConfig::Path));
-        tests::ForgetTables();
+        tests::ClearTables();
     }
 };
 

@@ -98,7 +98,7 @@ TEST_F(TrainingScenes, AStoredPolicyPlaysInTheGame) {
     EXPECT_GT(player.Agent()->GetSensor<RaycastSensor>("MoveSensor")->RayOutputs().size(), 0u);
 }
 
-TEST_F(TrainingScenes, WithoutAPolicyAPersonPlaysAndIsRecorded) {
+TEST_F(TrainingScenes, WithoutAPolicyAHumanPlaysAndIsRecorded) {
     BattleDemoRecorder::Folder = Folder;
     DUVAgentComponent& player = Open("");
     EXPECT_FALSE(player.Agent()->OwnBehaviour().HasTrainer());

@@ -47,7 +47,7 @@ TEST_F(Assets, AreCachedUntilTheLastRelease) {
     const Price& price = Load<Price>("Assets/Price.asset");
     EXPECT_EQ(price.coins, 5);
     Content.Write("Price.json", R"({"coins": 6})");
-    ForgetTemplates();
+    ClearTemplates();
     EXPECT_EQ(&Load<Price>("Price"), &price);
     Release("Price");
     EXPECT_EQ(Load<Price>("Price").coins, 5);
@@ -64,11 +64,11 @@ TEST_F(Assets, OneFileIsCountedApartForEachClass) {
     const std::string old = R"({"coins": 5})", changed = R"({"coins": 6})";
     for (bool isText : {true, false}) {
         Content.Write("Price.json", old);
-        ForgetTemplates();
+        ClearTemplates();
         const auto& text = Load<TextAsset>("Price.json");
         const auto& price = Load<Price>("Price.json");
         Content.Write("Price.json", changed);
-        ForgetTemplates();
+        ClearTemplates();
         isText ? ReleaseAsset(&text) : ReleaseAsset(&price);
         EXPECT_EQ(Load<TextAsset>("Price.json").Text, isText ? changed : old);
         EXPECT_EQ(Load<Price>("Price.json").coins, isText ? 5 : 6);
@@ -76,7 +76,7 @@ TEST_F(Assets, OneFileIsCountedApartForEachClass) {
     }
 }
 
-TEST_F(Assets, AreReplacedByAStandInAndLoggedOnceWhenMissing) {
+TEST_F(Assets, AreReplacedByAPlaceholderAndLoggedOnceWhenMissing) {
     int64_t errors = common::SimLog::ErrorCount();
     EXPECT_EQ(Load<Sound>("Missing.wav").Notes, "beep");
     EXPECT_EQ(Load<Sound>("Missing.wav").Notes, "beep");

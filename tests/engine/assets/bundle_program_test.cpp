@@ -23,7 +23,7 @@ TEST(BundleProgram, TheGameCanInstallItsBundles) {
     EXPECT_NE(pack("--nonsense 2"), 0);
 
     common::SetContentFolder(package); // acts as the installed package
-    ForgetTemplates();
+    ClearTemplates();
     Catalogs::SetDataFolder(content.Path("data"));
     Catalogs::SetProperty("Server", server);
     Catalogs::Initialize();

@@ -181,7 +181,7 @@ TEST(Visibility, CombinesTimesAndGrass) {
     EXPECT_TRUE(isSeen());
 }
 
-TEST(Squads, LeadersAreLivingPeopleIfPossible) {
+TEST(Squads, LeadersAreLivingHumansIfPossible) {
     Battle b({AvatarThreadSystem::Create});
     EntityHandle bot = b.Character(-1, 1), person = b.Character(-1, 1), last = b.Character(-1, 1);
     b.Frame.Get<AIAgent>(bot).AIType = b.Frame.Get<AIAgent>(last).AIType = AvatarAIType::GOAP;
@@ -269,7 +269,7 @@ TEST_F(Players, AvatarsFollowThePlayerList) {
 }
 
 // In a full match every player slot is used once, no matter who joins first.
-TEST_F(Players, BotsGiveTheirSlotsToPeople) {
+TEST_F(Players, BotsGiveTheirSlotsToHumans) {
     for (int people : {1, 2, 21}) {
         SCOPED_TRACE(people);
         auto joined = B.Frame.Resolve(B.Frame.Global()->LinkDict);

@@ -75,7 +75,7 @@ SimMap House() {
     return BoxMap(boxes);
 }
 
-TEST(Movement, ObstaclesStopPeopleWithoutTrappingThem) {
+TEST(Movement, ObstaclesStopCharactersWithoutTrappingThem) {
     const SimMap house = House();
     struct {
         const SimMap* Map;
@@ -110,7 +110,7 @@ TEST(Movement, ObstaclesStopPeopleWithoutTrappingThem) {
     }
 }
 
-TEST(Movement, PeopleGetThroughDoorsFromAnywhere) {
+TEST(Movement, CharactersGetThroughDoorsFromAnywhere) {
     const SimMap house = House();
     Walk walk(&house);
     EntityHandle e = walk.Person({6, 0, 6});
@@ -180,7 +180,7 @@ TEST(Movement, SlidesAlongColliders) {
     }
 }
 
-TEST(Movement, PeopleCollideUnlessExcluded) {
+TEST(Movement, CharactersCollideUnlessExcluded) {
     struct {
         AvatarExcludeCollision Exclude; // of the person in the way
         bool IsPassed;                  // by a person of squad 1

@@ -286,7 +286,7 @@ TEST_F(BotDriver, FollowsThePathThatIsFound) {
 }
 
 // Only people's characters follow path requests of their client.
-TEST_F(BotDriver, OnlyPeopleCanRequestPaths) {
+TEST_F(BotDriver, OnlyHumansCanRequestPaths) {
     PathFindSystem::InitPathFindComponent(F, Enemy, 2);
     auto targetAfter = [&](FixedVector3 position) {
         B.Send<CommandSearchPath>(1).Position = position;

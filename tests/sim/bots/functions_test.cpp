@@ -52,7 +52,7 @@ TEST_F(BotFunctions, ReturnTheBotsState) {
     Expect({{"CheckInHealth", "", "True"}});
 }
 
-TEST_F(BotFunctions, LeaveGunsToTheLeadingPerson) {
+TEST_F(BotFunctions, LeaveGunsToTheLeader) {
     constexpr std::string_view BesideLeader = R"("Place": [0, 0, 4])", BesideBot = R"("Place": [0, 0, 1])";
     F.Get<Avatar>(Bot).Leader = Enemy; // a person, 5 units away
     Expect({{"CheckMayTakeThings", BesideLeader, "False"},
@@ -62,7 +62,7 @@ TEST_F(BotFunctions, LeaveGunsToTheLeadingPerson) {
     Expect({{"CheckMayTakeThings", BesideLeader, "True"}});
 }
 
-TEST_F(BotFunctions, KeepBotsNearTheLeadingPerson) {
+TEST_F(BotFunctions, KeepBotsNearTheLeader) {
     constexpr std::string_view Near = R"("Place": [0, 0, -8])", Far = R"("Place": [0, 0, -10])";
     Expect({{"CheckNearLeadingPerson", Far, "True"}}); // no person leads it
     F.Get<Avatar>(Bot).Leader = Enemy;

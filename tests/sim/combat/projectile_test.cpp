@@ -34,20 +34,20 @@ namespace {
 using Texts = std::vector<std::string>;
 
 // Runs code between the physics step and the bullet systems, as a state graph can do.
-struct GraphStandIn : MainThreadSystem {
+struct GraphStub : MainThreadSystem {
     static inline std::function<void(Frame&)> Act;
-    GraphStandIn() : MainThreadSystem("GraphStandIn") {}
+    GraphStub() : MainThreadSystem("GraphStub") {}
     void Update(Frame& frame) override {
         if (Act) std::exchange(Act, nullptr)(frame);
     }
-    static std::unique_ptr<lockstep::SystemBase> Create() { return std::make_unique<GraphStandIn>(); }
+    static std::unique_ptr<lockstep::SystemBase> Create() { return std::make_unique<GraphStub>(); }
 };
 
 struct RangeBattle : Battle {
     EntityHandle Shooter;
 
     explicit RangeBattle(int threads = 1)
-        : Battle({BulletRaycastQuerySystem::Create, CreatePhysicsSystem3D, GraphStandIn::Create,
+        : Battle({BulletRaycastQuerySystem::Create, CreatePhysicsSystem3D, GraphStub::Create,
                   BulletThreadSystem::Create, BulletMainSystem::Create, MissileThreadSystem::Create,
                   MissileMainSystem::Create, TurretThreadSystem::Create, TurretMainSystem::Create,
                   TacThreadSystem::Create, TacMainSystem::Create, StateDevSystem::Create, KdaRecordSystem::Create,
@@ -244,7 +244,7 @@ TEST(Bullets, CreatedDuringATickWaitForTheirRaycasts) {
     // Without a range query, its middle line has query id 0, the default of a new bullet.
     first.IsPenetrateWall = true;
     WeaponShots::GenerateBullet(b.Frame, first);
-    GraphStandIn::Act = [&](Frame& frame) {
+    GraphStub::Act = [&](Frame& frame) {
         BulletRequest shot = b.Shot();
         shot.StartPoint = {6, 1, 0};
         shot.HarmKey = 0;

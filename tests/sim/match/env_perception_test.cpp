@@ -356,10 +356,10 @@ TEST_F(EnvTest, LimitsPlayerQueriesWithoutAffectingBots) {
         B.Run();
     }
     for (int count : {F.Resolve(info.FovObstacleInfoDict).Count(), F.Resolve(info.EnvWidgetInfoDict).Count()})
-        EXPECT_EQ(count, EnvAskedMaxCount);
+        EXPECT_EQ(count, MaxEnvResults);
     for (int count : {F.Resolve(info.EnvEntityInfoDict).Count(), F.Resolve(info.EnvPropInfoDict).Count()})
         // Two were requested in the same tick.
-        EXPECT_TRUE(count >= EnvAskedMaxCount && count <= EnvAskedMaxCount + 1) << count;
+        EXPECT_TRUE(count >= MaxEnvResults && count <= MaxEnvResults + 1) << count;
     Nearest();
     B.Run(2);
     EXPECT_EQ(Nearest(), enemy); // a query by a bot

@@ -167,7 +167,7 @@ TEST(HitListPools, LeaseListsInStackOrder) {
         }
         EXPECT_EQ(std::set(lists.begin(), lists.end()).size(), 11u);
         EXPECT_NE(pools.Take(0), lists[0]);
-        for (int i = 0; i < 11; ++i) pools.GiveBack(1);
+        for (int i = 0; i < 11; ++i) pools.Return(1);
         EXPECT_EQ(errors.size(), 1u); // the eleventh list was freed
         for (int i = 0; i < 10; ++i) {
             EXPECT_EQ(pools.Take(1), lists[size_t(i)]);

@@ -10,7 +10,7 @@
 namespace client {
 
 // App services that record the events that they get.
-struct NotedApp : AppServices {
+struct RecordingApp : AppServices {
     DependencyStatus Status = DependencyStatus::Missing;
     std::string Events;
     common::Task<DependencyStatus> CheckDependencies() override { co_return Status; }

@@ -19,7 +19,7 @@
 // Heroes, season rewards, chests and the player's items, tested by touch.
 namespace client {
 
-class GoodsTest : public LobbyClient {
+class StoreTest : public LobbyClient {
   protected:
     void SetUp() override {
         LobbyClient::SetUp();
@@ -38,7 +38,7 @@ class GoodsTest : public LobbyClient {
         event.tfinger.x = at.x, event.tfinger.y = at.y;
         SDL_PushEvent(&event);
     }
-    static constexpr int Settles = 500; // ms until a panel accepts a tap where the last one was
+    static constexpr int NewPanelDelay = 500; // ms until a panel accepts a tap where the last one was
     void Tap(const Object* object) {
         ASSERT_NE(object, nullptr) << Log;
         const glm::vec2 at = PlaceOf(*object);
@@ -49,7 +49,7 @@ class GoodsTest : public LobbyClient {
     }
     void Tap(const char* name) {
         ASSERT_TRUE(Until([&] { return Shows(name); })) << name << Log;
-        Wait(Settles);
+        Wait(NewPanelDelay);
         Tap(Node(name));
     }
     Object* Around(const std::string& words) { // the button with these words
@@ -60,7 +60,7 @@ class GoodsTest : public LobbyClient {
     }
     void TapOn(const std::string& words) {
         ASSERT_TRUE(Until([&] { return Around(words) != nullptr; })) << words << Log;
-        Wait(Settles);
+        Wait(NewPanelDelay);
         Tap(Around(words));
     }
     void Give(const std::string& items) {
@@ -77,7 +77,7 @@ class GoodsTest : public LobbyClient {
     void TearDown() override { EXPECT_EQ(Log.find("stack traceback"), Log.npos) << Log; }
 };
 
-TEST_F(GoodsTest, CoinsBuyAHero) {
+TEST_F(StoreTest, CoinsBuyAHero) {
     Give("1,1600,2,60");
     Draw("50-lobby");
     Tap("Store");
@@ -119,7 +119,7 @@ TEST_F(GoodsTest, CoinsBuyAHero) {
     ASSERT_TRUE(Until([] { return GameData::AvatarId() == 1005; })) << Log;
 }
 
-TEST_F(GoodsTest, APriceMayHaveTwoCurrencies) {
+TEST_F(StoreTest, APriceMayHaveTwoCurrencies) {
     const int32_t marit = StoreAssetConfig::GetHero(5)->costId;
     for (AssetStoreCostData& cost : StoreAssetConfig::Instance().costList)
         if (cost.id == marit) cost.type2 = StoreCostType::Energy, cost.value2 = 20;
@@ -141,7 +141,7 @@ TEST_F(GoodsTest, APriceMayHaveTwoCurrencies) {
     StoreAssetConfig::Clear();
 }
 
-TEST_F(GoodsTest, APageKeepsItsScrollPosition) {
+TEST_F(StoreTest, APageKeepsItsScrollPosition) {
     Tap("Me");
     Tap("Tab3");
     Wait(500);
@@ -161,7 +161,7 @@ TEST_F(GoodsTest, APageKeepsItsScrollPosition) {
     EXPECT_NEAR(list->Offset(), offset, 1);
 }
 
-TEST_F(GoodsTest, AChestFromTheStoreOpensAtOnceAndLeadsBackThere) {
+TEST_F(StoreTest, AChestFromTheStoreOpensAtOnceAndLeadsBackThere) {
     // An older chest is waiting.
     Server.Admin(R"({"Act": "chest", "User": )" + std::to_string(GameData::UserId()) + "}");
     Return();
@@ -176,7 +176,7 @@ TEST_F(GoodsTest, AChestFromTheStoreOpensAtOnceAndLeadsBackThere) {
     EXPECT_TRUE(Reads("Again in")) << "one a day is free";
 }
 
-TEST_F(GoodsTest, TheResultExplainsEachReward) {
+TEST_F(StoreTest, TheResultExplainsEachReward) {
     Server.Admin(R"({"Act": "battle", "Rank": 1, "Kills": 5, "Ms": 150000, "User": )" +
                  std::to_string(GameData::UserId()) + "}");
     auto show = [&](int team, const char* picture) {
@@ -215,7 +215,7 @@ TEST_F(GoodsTest, TheResultExplainsEachReward) {
     ASSERT_NO_FATAL_FAILURE(show(5, "55c-result-five"));
 }
 
-TEST_F(GoodsTest, IdlePlayersReadWhyTheyGetNoCoins) {
+TEST_F(StoreTest, IdlePlayersReadWhyTheyGetNoCoins) {
     const std::string me = std::to_string(GameData::UserId());
     BattleResultData::SelfFlag = 1;
     BattleResultData::GameResult = {};
@@ -238,13 +238,13 @@ TEST_F(GoodsTest, IdlePlayersReadWhyTheyGetNoCoins) {
         Manager::Scene().LoadScene("Lobby", common::Value(options));
         ASSERT_TRUE(Until([&] { return Shows("SeasonNumber"); })) << Log;
         Draw(hasFought ? "55d-result-ninth" : "55e-result-idle", 1500);
-        EXPECT_EQ(Reads(Says("Result_Idle")), !hasFought);
+        EXPECT_EQ(Reads(Localized("Result_Idle")), !hasFought);
         Press("ToLobby");
         ASSERT_TRUE(Until([&] { return IsFree("Play"); })) << Log;
     }
 }
 
-TEST_F(GoodsTest, AChallengeIsPaidOnceAndOfferedOnce) {
+TEST_F(StoreTest, AChallengeIsPaidOnceAndOfferedOnce) {
     Tap("Challenge");
     ASSERT_TRUE(Until([] { return Reads("<sprite=Coin> 200"); })) << Log;
     Server.Admin(R"({"On": "/v1/client/lobby/profile", "Do": "delay", "Ms": 300, "Times": 0})");
@@ -254,12 +254,12 @@ TEST_F(GoodsTest, AChallengeIsPaidOnceAndOfferedOnce) {
     options->view = "Challenge";
     Manager::Scene().LoadScene("Lobby", common::Value(options));
     ASSERT_TRUE(Until([&] { return !Node("PickView"); })) << Log;
-    ASSERT_TRUE(Until([&] { return Node("PickView") && Reads(Says("Challenge_Yard")); })) << Log;
+    ASSERT_TRUE(Until([&] { return Node("PickView") && Reads(Localized("Challenge_Yard")); })) << Log;
     EXPECT_FALSE(Reads("<sprite=Coin> 200"));
     Draw("55f-challenges");
 }
 
-TEST_F(GoodsTest, SeasonLevelsCanBeBought) {
+TEST_F(StoreTest, SeasonLevelsCanBeBought) {
     Give("2,60");
     Server.Admin(R"({"Act": "stars", "Stars": 9, "User": )" + std::to_string(GameData::UserId()) + "}");
     Return();
@@ -284,7 +284,7 @@ TEST_F(GoodsTest, SeasonLevelsCanBeBought) {
     Draw("53d-season-done", 1000);
 }
 
-TEST_F(GoodsTest, TheProfileChangesNameLooksGearAndSquad) {
+TEST_F(StoreTest, TheProfileChangesNameLooksGearAndSquad) {
     Give("5,10,1201,1,803007,1,803008,1,1,600");
     Server.Admin(R"({"Act": "stars", "Stars": 9, "User": )" + std::to_string(GameData::UserId()) + "}");
     Return();
@@ -322,11 +322,11 @@ TEST_F(GoodsTest, TheProfileChangesNameLooksGearAndSquad) {
     TapOn("Buy");
     TapOn("Sign 2");
     ASSERT_TRUE(Until([&] { return Node("NameView") != nullptr; })) << Log;
-    EXPECT_TRUE(Reads(Says("Name_Hint")));
+    EXPECT_TRUE(Reads(Localized("Name_Hint")));
     Draw("54e-squad-name");
     Write("Words", "Night watch");
     Press("Ok");
-    ASSERT_TRUE(Until([] { return Reads(Says("Squad_Join")); })) << Log;
+    ASSERT_TRUE(Until([] { return Reads(Localized("Squad_Join")); })) << Log;
     Draw("54e-squad");
     Node("PickView")->FindBelow("Back")->Get<engine::Button>()->Click();
     ASSERT_TRUE(Until([&] { return !Node("PickView"); })) << Log;
@@ -340,7 +340,7 @@ TEST_F(GoodsTest, TheProfileChangesNameLooksGearAndSquad) {
     EXPECT_TRUE(Until([] { return Reads("Create a squad"); })) << Log;
 }
 
-TEST_F(GoodsTest, AMemberRemovedFromASquadFindsOthers) {
+TEST_F(StoreTest, AMemberRemovedFromASquadFindsOthers) {
     const tests::SignedIn leader = tests::SignInAsGuest(Server.BaseUrl());
     auto ask = [&](const std::string& path, const std::string& body) {
         engine::SendWeb({.Url = Server.BaseUrl() + "/v1/client/squad/" + path,
@@ -357,7 +357,7 @@ TEST_F(GoodsTest, AMemberRemovedFromASquadFindsOthers) {
     Tap("Tab1");
     TapOn("Squad");
     TapOn("Night watch");
-    ASSERT_TRUE(Until([] { return Reads(Says("Squad_Join")); })) << Log;
+    ASSERT_TRUE(Until([] { return Reads(Localized("Squad_Join")); })) << Log;
     ask("remove", R"({"userId": )" + std::to_string(GameData::UserId()) + "}");
     Node("PickView")->FindBelow("Back")->Get<engine::Button>()->Click();
     ASSERT_TRUE(Until([&] { return !Node("PickView"); })) << Log;
@@ -370,10 +370,10 @@ TEST_F(GoodsTest, AMemberRemovedFromASquadFindsOthers) {
     ASSERT_TRUE(Until([&] { return !Node("PickView"); })) << Log;
     TapOn("Squad");
     TapOn("Day watch");
-    EXPECT_TRUE(Until([] { return Reads(Says("Squad_Join")); })) << Log;
+    EXPECT_TRUE(Until([] { return Reads(Localized("Squad_Join")); })) << Log;
 }
 
-TEST_F(GoodsTest, AnEmoteReplacesAnotherInTheWheel) {
+TEST_F(StoreTest, AnEmoteReplacesAnotherInTheWheel) {
     Give("803007,1,803008,1");
     auto scroll = [&] { // down to the emotes
         auto* list = Any("MainUINode")->GetBelow<UIScrollControl>();

@@ -16,13 +16,13 @@ struct GameContent : testing::Environment {
         LoadLook();
         Layers::Number("");
         FindSound("Button");
-        testing::UnitTest::GetInstance()->listeners().Append(new GivesBack);
+        testing::UnitTest::GetInstance()->listeners().Append(new RestoresContent);
     }
-    struct GivesBack : testing::EmptyTestEventListener {
+    struct RestoresContent : testing::EmptyTestEventListener {
         void OnTestSuiteStart(const testing::TestSuite&) override {
             if (common::ContentFolder() == SourceContentFolder) return;
             common::SetContentFolder(SourceContentFolder);
-            ForgetTemplates();
+            ClearTemplates();
         }
     };
 };

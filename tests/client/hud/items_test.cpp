@@ -24,7 +24,7 @@
 
 namespace client {
 
-using NewsTest = BattleTest;
+using HudItemsTest = BattleTest;
 
 static size_t ShownBelow(const Object& parent) {
     size_t count = 0;
@@ -32,7 +32,7 @@ static size_t ShownBelow(const Object& parent) {
     return count;
 }
 
-TEST_F(NewsTest, AThirdKillIsQueuedUntilTheOldestEntryEnds) {
+TEST_F(HudItemsTest, AThirdKillIsQueuedUntilTheOldestEntryEnds) {
     auto* feed = engine::Scene::Find("KillNews")->Get<UIKdaBillboard>();
     feed->SetEnabled(false); // removes the battle's own entries
     feed->SetEnabled(true);
@@ -78,7 +78,7 @@ TEST_F(ModeTest, TheFeedShowsKnockDownsAndDeaths) {
     }
 }
 
-TEST_F(NewsTest, AWeaponSlotHighlightsLowAmmunition) {
+TEST_F(HudItemsTest, AWeaponSlotHighlightsLowAmmunition) {
     sim::KnapsackUtils::AddProp(Frame(), self, 14001, -1, 0, false);
     auto* slot = UIEquipmentControl::Instance->weapon1->Get<UIWeaponItem>();
     auto& hands = Frame().Get<sim::WeaponContainer>(self);
@@ -99,7 +99,7 @@ TEST_F(NewsTest, AWeaponSlotHighlightsLowAmmunition) {
     EXPECT_FALSE(slot->nameText->Owner().IsActive()) << "the gun is gone";
 }
 
-TEST_F(NewsTest, ThePistolsSlotShowsItsClipAndSelectsIt) {
+TEST_F(HudItemsTest, ThePistolsSlotShowsItsClipAndSelectsIt) {
     const auto* pistol = UIEquipmentControl::Instance->weapon0->Get<UIWeaponItem>();
     EXPECT_TRUE(pistol->markImg->IsActiveInScene());
     EXPECT_TRUE(pistol->numText->text.ends_with(">12")) << pistol->numText->text;
@@ -112,7 +112,7 @@ TEST_F(NewsTest, ThePistolsSlotShowsItsClipAndSelectsIt) {
     EXPECT_EQ(sim::WeaponUtils::Weapon(Frame(), self).WeaponId, 12001);
 }
 
-TEST_F(NewsTest, TheSwitchButtonNeedsTwoFoundGuns) {
+TEST_F(HudItemsTest, TheSwitchButtonNeedsTwoFoundGuns) {
     const auto inHand = [this] { return sim::WeaponUtils::Weapon(Frame(), self).WeaponId; };
     const Object& change = *UIAttackControl::Instance->switchBtn;
     sim::KnapsackUtils::AddProp(Frame(), self, 14001, -1, 0, false);
@@ -128,7 +128,7 @@ TEST_F(NewsTest, TheSwitchButtonNeedsTwoFoundGuns) {
 }
 
 // An upgrade costs bullets, and an icon over the hero confirms it.
-TEST_F(NewsTest, TheButtonOnAGunUpgradesIt) {
+TEST_F(HudItemsTest, TheButtonOnAGunUpgradesIt) {
     sim::KnapsackUtils::AddProp(Frame(), self, 14001, -1, 0, false);
     const auto* slot = UIEquipmentControl::Instance->weapon1->Get<UIWeaponItem>();
     const auto gun = [&] { return Frame().Get<sim::WeaponContainer>(self).First.WeaponId; };
@@ -152,7 +152,7 @@ TEST_F(NewsTest, TheButtonOnAGunUpgradesIt) {
     EXPECT_FALSE(sign->IsActiveInScene());
 }
 
-TEST_F(NewsTest, ItemsWithinReachAreListedInRowsOfFour) {
+TEST_F(HudItemsTest, ItemsWithinReachAreListedInRowsOfFour) {
     const auto at = Frame().Get<lockstep::Pose3D>(self).Position;
     std::vector<sim::PropInst> props;
     for (int32_t i = 0; i < 6; ++i) props.push_back({.InstId = 9000 + i, .PropId = 14001 + i % 3, .Value = 20});
@@ -165,7 +165,7 @@ TEST_F(NewsTest, ItemsWithinReachAreListedInRowsOfFour) {
     EXPECT_EQ(panel->GetItemCount(), (UIPickPropControl::TotalCount() + 3) / 4);
 }
 
-TEST_F(NewsTest, PickedItemsShowAtTheRightEdgeDespiteANotch) {
+TEST_F(HudItemsTest, PickedItemsShowAtTheRightEdgeDespiteANotch) {
     for (const float notch : {0.f, 120.f}) {
         engine::Screen::SetSafeArea(notch, 0, 1280 - notch, 720);
         Object& feed =

@@ -16,9 +16,9 @@ namespace {
 
 using namespace sim;
 
-class RoughPlayers {
+class RandomInputs {
   public:
-    explicit RoughPlayers(uint32_t seed, const CommandFactories& factories) : m_random(seed), m_factories(factories) {}
+    explicit RandomInputs(uint32_t seed, const CommandFactories& factories) : m_random(seed), m_factories(factories) {}
 
     void operator()(TickInputs& inputs) {
         for (int i = 0; i < Frame::MaxPlayers; ++i) {
@@ -66,7 +66,7 @@ class RoughPlayers {
     std::array<Input, Frame::MaxPlayers> m_held;
 };
 
-TEST(RoughPlayers, EveryPeerProcessesThemAlike) {
+TEST(RandomInputs, EveryPeerProcessesThemAlike) {
     const char* count = std::getenv("BATTLES");
     for (const std::string& mode : tools::BattleModes) {
         tools::BattleOptions options;
@@ -79,8 +79,8 @@ TEST(RoughPlayers, EveryPeerProcessesThemAlike) {
             tools::LocalBattle one(options);
             options.Threads = 4;
             tools::LocalBattle four(options);
-            one.Steer = RoughPlayers(uint32_t(options.Seed), one.Context().Commands());
-            four.Steer = RoughPlayers(uint32_t(options.Seed), four.Context().Commands());
+            one.Steer = RandomInputs(uint32_t(options.Seed), one.Context().Commands());
+            four.Steer = RandomInputs(uint32_t(options.Seed), four.Context().Commands());
             for (int tick = 0; tick < (count ? 20000 : 2000) && !one.IsOver(); ++tick) {
                 one.Tick();
                 four.Tick();
