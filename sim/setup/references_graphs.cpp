@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <set>
 
 #include "common/log.h"
 #include "sim/graphs/sd_graph.h"
@@ -137,9 +138,12 @@ constexpr IdField IdFields[] = {
 
 class GraphChecker {
   public:
+    // Names of the game events that any graph handles.
+    using GameEvents = std::set<std::string>;
+
     explicit GraphChecker(const SdGraph& graph) : m_graph(graph) {}
 
-    void Check(const GraphNode& node) const {
+    void Check(const GraphNode& node, const GameEvents& handled) const {
         for (const IdField& each : IdFields) {
             if (each.Class != node.At.Class->Name) continue;
             int32_t id = node.Int(*node.At.Class->FindField(each.Name));
@@ -154,6 +158,15 @@ class GraphChecker {
             const std::string& name = node.Get<SdVarKey>(field).Name;
             if (!name.empty() && SdGraphConfig::GetVarKey(name) < 0)
                 Fail(node, field.Name, "there is no variable \"" + name + "\": SdGraphConfig lists them as VarKeys");
+        }
+        if (node.At.Class->Name == "SdDispatchNewbieEvent") {
+            const auto& key = node.Get<std::string>("KeyName");
+            if (SdGraphConfig::GetNewbieKey(key) < 0)
+                Fail(node, "KeyName", "there is no control \"" + key + "\": SdGraphConfig lists them as NewbieKeys");
+        }
+        if (node.At.Class->Name == "SdDispatchGameEvent") {
+            const auto& key = node.Get<std::string>("KeyName");
+            if (!handled.contains(key)) Fail(node, "KeyName", "no graph handles the event \"" + key + "\"");
         }
         if (node.At.Class->Name == "SdCreateEntity" || node.At.Class->Name == "SdCreateDamageable") {
             const auto& key = node.Get<std::string>("ProtoTypeKey");
@@ -195,11 +208,18 @@ class GraphChecker {
 } // namespace
 
 void TableReferences::CheckGraphs(FrameCore& f) {
-    for (const AssetRef<SdGraph>& link : FindInvariantTable<SdGraphConfig>(f, "SdGraphConfig")->SdGraphs) {
-        const auto& graph = static_cast<const SdGraph&>(*f.Assets().Find(link.Id));
-        for (const SdNodes::Layout::Node& node : graph.Nodes().GetLayout().Nodes)
-            GraphChecker(graph).Check({graph.Nodes(), node});
-    }
+    auto forEachNode = [graphs = FindInvariantTable<SdGraphConfig>(f, "SdGraphConfig"), &f](auto&& fn) {
+        for (const AssetRef<SdGraph>& link : graphs->SdGraphs) {
+            const auto& graph = static_cast<const SdGraph&>(*f.Assets().Find(link.Id));
+            for (const SdNodes::Layout::Node& node : graph.Nodes().GetLayout().Nodes)
+                fn(graph, GraphNode{graph.Nodes(), node});
+        }
+    };
+    GraphChecker::GameEvents handled;
+    forEachNode([&](const SdGraph&, const GraphNode& node) {
+        if (node.At.Class->Name == "SdGameEvent") handled.insert(node.Get<std::string>("KeyName"));
+    });
+    forEachNode([&](const SdGraph& graph, const GraphNode& node) { GraphChecker(graph).Check(node, handled); });
 }
 
 void TableReferences::CheckPatrolPaths(std::vector<int32_t> graphs) {

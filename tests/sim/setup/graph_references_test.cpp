@@ -45,9 +45,16 @@ TEST(GraphReferences, InvalidIdsAreReported) {
         {R"("Class": "SdAddProp2", "propIDPort": "Draw.BackValue")", ""}, // the id comes from another node
         {R"("Class": "SdAddProp", "Props": "99999,5")", "Props: there is no prop 99999"},
         {R"("Class": "SdCreateDamageable", "ProtoTypeKey": "No")", "ProtoTypeKey: there is no template No"},
+        {R"("Class": "SdDispatchNewbieEvent", "KeyName": "Move")", ""},
+        {R"("Class": "SdDispatchNewbieEvent", "KeyName": "Mvoe")",
+         "KeyName: there is no control \"Mvoe\": SdGraphConfig lists them as NewbieKeys"},
+        {R"("Class": "SdDispatchGameEvent", "KeyName": "Alarm")", ""},
+        {R"("Class": "SdDispatchGameEvent", "KeyName": "Alram")", "KeyName: no graph handles the event \"Alram\""},
     };
     for (const auto& each : cases) {
-        std::string error = Load(R"("Draw": {"Class": "SdGetFRNG"}, "Reset steps": {)" + std::string(each.Node) + "}");
+        std::string error = Load(R"("Draw": {"Class": "SdGetFRNG"}, )"
+                                 R"("On alarm": {"Class": "SdGameEvent", "KeyName": "Alarm"}, "Reset steps": {)" +
+                                 std::string(each.Node) + "}");
         EXPECT_EQ(error, *each.Error ? "Example.json:12: Nodes.Reset steps." + std::string(each.Error) : "")
             << each.Node;
     }
