@@ -144,7 +144,7 @@ TEST_F(HudItemsTest, TheButtonOnAGunUpgradesIt) {
     Play(12);
     EXPECT_EQ(gun(), before / 10 * 10 + 3);
     EXPECT_EQ(Frame().Get<sim::Knapsack>(self).BulletBagVal, 30);
-    const Object* sign = engine::Scene::Find("Better gun");
+    const Object* sign = engine::Scene::Find("Weapon upgrade");
     ASSERT_TRUE(sign);
     EXPECT_EQ(sign->Parent(), engine::Scene::Find("UIGameInfo50"));
     EXPECT_GT(sign->Rect->Position.y, 0); // above the hero, who is in the middle of the screen

@@ -154,7 +154,7 @@ TEST(NpcViews, ShowEachStepOfASpell) {
     }
     const std::pair<sim::SpellStatus, const char*> steps[] = {{sim::SpellStatus::Notice, "Anchor lifted"},
                                                               {sim::SpellStatus::Running, "Anchor thrown"},
-                                                              {sim::SpellStatus::Effect, "Anchor strikes"}};
+                                                              {sim::SpellStatus::Effect, "Anchor lands"}};
     for (const auto& [status, name] : steps) {
         info.SpellObjs[0].Status = status;
         spells.Update(8, info);
