@@ -21,7 +21,7 @@ Services::Services(ServerOptions options, ServerTables tables)
     : Options(std::move(options)), Tables(std::move(tables)) {
     std::vector<std::string> maps;
     for (const GameMode& mode : Tables.Modes) maps.push_back(mode.MapName);
-    Referees = std::make_shared<RefereeProgram>(Options.Referee, std::move(maps));
+    Referees = std::make_shared<RefereeProgram>(Options, std::move(maps));
 }
 void Services::Reset() {
     Faults.Rules.clear();
@@ -50,6 +50,8 @@ void Services::DeleteInactiveGuests() {
     for (int32_t user : Accounts.NextInactive(50))
         if (IsAway(user)) DeleteAccount(user);
 }
+
+static constexpr int64_t LastResultsTimeout = 5'000'000; // microseconds that the server's end waits for referees
 
 struct GameServer::Parts {
     explicit Parts(ServerOptions options) : Shared(std::move(options), ServerTables::Load()), Switches(Shared) {}
@@ -94,7 +96,15 @@ struct GameServer::Parts {
             Try([this] { Shared.DeleteInactiveGuests(), Shared.SaveChanges(); });
             Shared.Tasks.RunUntil(ServerClock::Steady() + Shared.Matches->Pause());
         }
-        for (const auto& room : Shared.Matches->All()) Try([&room] { room->PayAll(); });
+        const auto& rooms = Shared.Matches->All();
+        for (const auto& room : rooms) Try([&room] { room->PayAll(); });
+        // The referees mostly tell the final results within milliseconds; else the latest ones count.
+        const int64_t end = ServerClock::Steady() + LastResultsTimeout;
+        while (std::ranges::any_of(rooms, [](const auto& room) { return room->OwesRewards(); }) &&
+               ServerClock::Steady() < end) {
+            Try([this] { Shared.Matches->Advance(); });
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        }
         Shared.Matches->Clear();
     }
 };

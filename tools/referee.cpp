@@ -41,6 +41,13 @@ struct Battle {
     std::unique_ptr<FrameCore> Frame;
 };
 
+ucred CredentialsAt(int socket) { // of the process at its other end, or of the one that listens on it
+    ucred credentials{};
+    socklen_t size = sizeof credentials;
+    getsockopt(socket, SOL_SOCKET, SO_PEERCRED, &credentials, &size);
+    return credentials;
+}
+
 // Exits when the server has closed the connection.
 wire::Bytes Receive(int connection) {
     const ssize_t size = recv(connection, nullptr, 0, MSG_PEEK | MSG_TRUNC);
@@ -81,6 +88,17 @@ void SimulateBattle(int connection) {
     }
 }
 
+void Log(const std::exception& error) { std::fprintf(stderr, "referee: %s\n", error.what()); }
+
+// Loads its assets, which all processes then share.
+void LoadMap(const std::string& map) {
+    try {
+        Battle(map, sim::RuntimeConfig::ToByteArray({}));
+    } catch (const std::exception& error) { // battles on the other maps don't need it
+        Log(error);
+    }
+}
+
 } // namespace
 
 // Arguments: maps to load at once, and "PATH=FILE" for downloaded files that replace others. The standard input is a
@@ -90,6 +108,7 @@ int main(int count, char** arguments) {
     for (int signal : {SIGINT, SIGTERM, SIGHUP}) std::signal(signal, SIG_IGN);
     std::signal(SIGCHLD, SIG_IGN);
     prctl(PR_SET_PDEATHSIG, SIGKILL);
+    if (getppid() != CredentialsAt(STDIN_FILENO).pid) return 1; // the server ended before the line above
     closefrom(3); // of the server's connections; some libraries let other programs inherit theirs
     const rlimit limit{MaxMemory, MaxMemory};
     setrlimit(RLIMIT_DATA, &limit);
@@ -102,18 +121,16 @@ int main(int count, char** arguments) {
             if (const size_t end = word.find('='); end != word.npos) newer[word.substr(0, end)] = word.substr(end + 1);
         common::SetContentOverrides(std::make_shared<const common::ContentOverrides>(newer));
         for (const std::string& word : words)
-            if (word.find('=') == word.npos) Battle(word, sim::RuntimeConfig::ToByteArray({}));
+            if (word.find('=') == word.npos) LoadMap(word);
         for (int connection; (connection = accept(STDIN_FILENO, nullptr, nullptr)) >= 0; close(connection)) {
-            ucred caller{};
-            socklen_t size = sizeof caller;
-            getsockopt(connection, SOL_SOCKET, SO_PEERCRED, &caller, &size);
-            if (caller.uid != getuid() || fork() != 0) continue;
+            if (CredentialsAt(connection).uid != getuid() || fork() != 0) continue;
             prctl(PR_SET_PDEATHSIG, SIGKILL);
+            close(STDIN_FILENO); // else its address would stay open after this program's end
             SimulateBattle(connection);
             return 1;
         }
     } catch (const std::exception& error) {
-        std::fprintf(stderr, "referee: %s\n", error.what());
+        Log(error);
     }
     return 1;
 }

@@ -43,6 +43,9 @@ struct ServerOptions {
     int TeamPlaceTimeout = 60'000; // a disconnected member keeps their place in the team room
     int EmptyRoomTimeout = 60'000; // an empty match room stays open
     int MaxBattleTime = 1'800'000;
+    // Both grow with each referee of a battle that fails.
+    int RefereeTimeout = 60'000;     // a referee without an answer for this long has hung, and is replaced
+    int RefereeRetryInterval = 1000; // between the starts of two referees
 };
 
 } // namespace server

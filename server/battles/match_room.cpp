@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "common/json_record.h"
+#include "common/log.h"
 #include "lockstep/assets/asset.h"
 #include "server/battles/match_rooms.h"
 #include "server/battles/team_rooms.h"
@@ -104,8 +105,11 @@ MatchRoom::MatchRoom(Services& services, MatchRooms& port, const GameMode& mode,
 }
 
 MatchRoom::~MatchRoom() {
-    for (auto& [user, member] : m_members)
-        if (member.IsPaid && !member.Settlement) Settle(user, member);
+    for (auto& [user, member] : m_members) try {
+            if (member.IsPaid && !member.Settlement) Settle(user, member);
+        } catch (const std::exception& error) {
+            common::SimLog::Exception(error);
+        }
 }
 
 MatchPlayerPacket* MatchRoom::Player(int32_t user) {

@@ -39,7 +39,7 @@ class MatchRoom {
     bool HasEnded() const;             // no player is connected or may return
     bool OwesRewards() const;          // rewards still wait for the referee
     void Advance(int64_t steady);      // to this time, by ServerClock::Steady()
-    void PayAll();                     // pays all players by what is known so far, when the server ends
+    void PayAll();                     // all players, before the battle's end: the server ends, or the battle is broken
 
     bool Join(int32_t user);
     void Broadcast(); // the room, to all connected players

@@ -76,6 +76,7 @@ void MatchRooms::Advance() {
         MatchRoom& room = *m_rooms[i];
         const bool isBroken = room.Errors >= MaxErrors || room.Relay().HistorySize() > MaxTickHistory;
         if (isBroken || (!room.IsRunning() && room.HasEnded() && !room.OwesRewards())) {
+            if (isBroken) room.PayAll();
             Close(room, isBroken);
             m_rooms.erase(m_rooms.begin() + ptrdiff_t(i));
         } else {

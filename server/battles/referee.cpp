@@ -10,14 +10,12 @@
 
 #include "common/content.h"
 #include "common/content_overrides.h"
+#include "common/log.h"
 #include "server/base/clock.h"
 
 namespace server {
 
-static constexpr int MaxTries = 5; // processes that may fail in a row, before the battle goes on without one
-static constexpr int64_t RetryInterval = 1'000'000; // microseconds between them
-static constexpr int64_t MaxSilence = 60'000'000;   // microseconds until a process without an answer has hung
-static constexpr int TickBatch = 30;                // ticks passed on at once
+static constexpr int TickBatch = 30; // ticks passed on at once
 
 static std::string FindProgram() {
     std::error_code none;
@@ -27,8 +25,12 @@ static std::string FindProgram() {
     return {};
 }
 
-RefereeProgram::RefereeProgram(std::string file, std::vector<std::string> maps)
-    : m_file(file.empty() ? FindProgram() : std::move(file)), m_maps(std::move(maps)) {
+RefereeProgram::RefereeProgram(const ServerOptions& options, std::vector<std::string> maps)
+    : Timeout(options.RefereeTimeout * 1000ll),
+      RetryInterval(options.RefereeRetryInterval * 1000ll),
+      m_file(options.Referee.empty() ? FindProgram() : options.Referee),
+      m_maps(std::move(maps)) {
+    if (m_file.empty()) common::SimLog::Error("The program \"referee\" is missing: battles bring no rewards.");
     if (m_file == "none") m_file.clear();
 }
 
@@ -75,11 +77,7 @@ void RefereeProgram::Stop() {
 }
 
 Referee::Referee(RefereeProgram& program, lockstep::SessionRelay& battle, std::string map, std::vector<std::byte> setup)
-    : m_program(program),
-      m_battle(battle),
-      m_map(std::move(map)),
-      m_setup(std::move(setup)),
-      m_triesLeft(program.IsThere() ? MaxTries : 0) {}
+    : m_program(program), m_battle(battle), m_map(std::move(map)), m_setup(std::move(setup)) {}
 
 void Referee::Advance(bool isWanted) {
     const std::byte question[]{std::byte(m_battle.WantsState())};
@@ -93,13 +91,17 @@ void Referee::Advance(bool isWanted) {
 
 void Referee::Start() {
     const int64_t now = ServerClock::Steady();
-    if (m_triesLeft == 0 || now < m_nextStart) return;
-    --m_triesLeft, m_nextStart = now + RetryInterval;
+    if (!m_program.IsThere() || now < m_nextStart) return;
+    if (m_tries == MaxTries)
+        common::SimLog::Error("The referee of a battle on {0} has failed {1} times in a row.", m_map, MaxTries);
+    m_nextStart = now + ++m_tries * m_program.RetryInterval;
     m_socket = m_program.Connect();
     const auto& [tick, snapshot] = m_battle.State();
     m_sentTick = tick, m_requestedTick = 0, m_silentSince = 0;
     constexpr std::byte None[1]{};
-    Send(std::as_bytes(std::span(m_map))), Send(m_setup), Send(snapshot.empty() ? None : std::span(snapshot));
+    const bool isSent =
+        Send(std::as_bytes(std::span(m_map))) && Send(m_setup) && Send(snapshot.empty() ? None : std::span(snapshot));
+    if (!isSent) Stop();
 }
 
 void Referee::Stop() {
@@ -107,7 +109,8 @@ void Referee::Stop() {
 }
 
 bool Referee::Send(std::span<const std::byte> message) {
-    if (m_socket >= 0 && send(m_socket, message.data(), message.size(), MSG_NOSIGNAL) >= 0) return true;
+    if (m_socket < 0) return false;
+    if (send(m_socket, message.data(), message.size(), MSG_NOSIGNAL) >= 0) return true;
     if (errno != EAGAIN) Stop(); // the process has ended
     return false;
 }
@@ -117,7 +120,9 @@ void Referee::Read() {
     if (size < 0 && errno == EAGAIN) {
         const int64_t now = ServerClock::Steady();
         if (m_silentSince == 0) m_silentSince = now;
-        return now - m_silentSince > MaxSilence ? Stop() : void();
+        if (now - m_silentSince <= (m_tries + 1) * m_program.Timeout) return; // on a slow machine it may need longer
+        m_program.Stop(); // also if only this battle's process hangs: the others go on from their latest states
+        return Stop();
     }
     if (size <= 0) return Stop();
     m_silentSince = 0;
@@ -125,12 +130,14 @@ void Referee::Read() {
     recv(m_socket, answer.data(), answer.size(), 0);
     wire::PacketReader fields(answer);
     uint64_t checksum = 0;
-    fields.Get(checksum), fields.Get(m_result);
-    if (checksum != 0) m_battle.SetChecksum(m_result.Tick, checksum);
+    wire::BattleResult result;
+    fields.Get(checksum), fields.Get(result);
+    if (checksum != 0) m_battle.SetChecksum(result.Tick, checksum);
     if (const auto state = fields.Rest(); !state.empty()) {
-        m_battle.SetState({m_result.Tick, {state.begin(), state.end()}});
-        m_triesLeft = MaxTries;
+        m_battle.SetState({result.Tick, {state.begin(), state.end()}});
+        m_tries = 0;
     }
+    if (result.Tick >= m_result.Tick) m_result = std::move(result); // a new process begins at an earlier tick
 }
 
 } // namespace server

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "lockstep/session/relay.h"
+#include "server/base/options.h"
 #include "wire/match_packets.h"
 
 namespace server {
@@ -15,15 +16,16 @@ namespace server {
 // process for each battle: that takes a millisecond and 2 MB, and a faulty battle can't affect others.
 class RefereeProgram {
   public:
-    // file: empty: "referee" in the folder of the running program, or in the one above; "none": no battle is simulated.
-    RefereeProgram(std::string file, std::vector<std::string> maps);
+    RefereeProgram(const ServerOptions& options, std::vector<std::string> maps);
     ~RefereeProgram() { Stop(); }
     bool IsThere() const { return !m_file.empty(); }
     int Connect(); // a socket to a new process; -1: it can't be started
+    void Stop();   // and the processes of all battles
+
+    const int64_t Timeout, RetryInterval; // microseconds, see ServerOptions
 
   private:
     void Start();
-    void Stop();
 
     std::string m_file;                     // empty: none
     const std::vector<std::string> m_maps;  // loaded at its start
@@ -40,10 +42,13 @@ class Referee {
     // Passes on the ticks: once a second, or at once if the relay wants the state or the caller the result. Call it
     // often.
     void Advance(bool isWanted);
-    const wire::BattleResult& Result() const { return m_result; }       // the latest one
-    bool HasFailed() const { return m_socket < 0 && m_triesLeft == 0; } // there won't be a newer result
+    const wire::BattleResult& Result() const { return m_result; } // the latest one
+    // No process runs after several failures in a row: the latest result has to do.
+    bool HasFailed() const { return m_socket < 0 && (m_tries >= MaxTries || !m_program.IsThere()); }
 
   private:
+    static constexpr int MaxTries = 5;
+
     void Start(); // from the latest state
     void Stop();
     bool Send(std::span<const std::byte> message); // false: the process has too much to do
@@ -54,7 +59,7 @@ class Referee {
     const std::string m_map;
     const std::vector<std::byte> m_setup;
     int m_socket = -1;                             // the socket to the process; -1: not running
-    int m_triesLeft;                               // until there is a newer state
+    int m_tries = 0;                               // processes started since the latest state
     int64_t m_nextStart = 0;                       // microseconds, by ServerClock::Steady()
     int64_t m_silentSince = 0;                     // since when an answer is missing, likewise; 0: none is
     int m_sentTick = 1, m_requestedTick = 0;       // the last tick passed on, and the last one whose result was wanted

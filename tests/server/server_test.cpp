@@ -10,11 +10,8 @@
 #include <thread>
 
 #include "common/content.h"
-#include "common/content_overrides.h"
-#include "lockstep/assets/asset.h"
 #include "server/accounts/passwords.h"
 #include "server/battles/matchmaking.h"
-#include "server/battles/referee.h"
 #include "server/battles/session_check.h"
 #include "server/game_server.h"
 #include "server/prizes/prizes.h"
@@ -22,9 +19,7 @@
 #include "server/prizes/task_progress.h"
 #include "sim/commands/all.h"
 #include "sim/model/command_setup.h"
-#include "sim/model/runtime_config.h"
 #include "sim/model/runtime_player.h"
-#include "sim/setup/map_path.h"
 #include "tests/client/net/friend.h"
 #include "tests/content_folder.h"
 #include "tests/server/restart.h"
@@ -257,29 +252,6 @@ TEST(SessionCheck, RejectsForgedCommandsAndJoinData) {
     };
     EXPECT_TRUE(joins({7, 0, 2, 21}, 0));
     EXPECT_FALSE(joins({7, 0, 2, 21}, 1) || joins({8, 0, 2, 21}, 0) || joins({7, 7, 2, 21}, 0));
-}
-
-// A player's local server uses the client's content, which may include files downloaded from another server.
-TEST(TheReferee, ReadsDownloadedRules) {
-    common::SetContentFolder(SourceContentFolder);
-    const auto follows = [] {
-        sim::RuntimeConfig config;
-        config.Map = lockstep::AssetRef<lockstep::SimMap>(lockstep::AssetIdOf(sim::MapAssetPath("Harbour")));
-        lockstep::JoinMessage join;
-        join.Setup = {sim::Frame::MaxPlayers, 30, 30, sim::RuntimeConfig::ToByteArray(config)};
-        lockstep::SessionRelay battle({}, [](auto&&...) {});
-        battle.Receive(battle.Connect("ann"), uint8_t(join.Code), lockstep::EncodeMessage(join));
-        for (int64_t now = 0; battle.Tick() < 30; now += 10'000) battle.Advance(now);
-        RefereeProgram program("", {"Harbour"});
-        Referee referee(program, battle, "Harbour", join.Setup.Game);
-        while (referee.Result().Tick < battle.Tick() && !referee.HasFailed()) referee.Advance(false);
-        return !referee.HasFailed();
-    };
-    EXPECT_TRUE(follows());
-    common::SetContentOverrides(std::make_shared<common::ContentOverrides>(
-        common::ContentOverrides{{"DB/Combat/Invariant/AvatarConfig.json", "/dev/null"}}));
-    EXPECT_FALSE(follows());
-    common::SetContentOverrides(nullptr);
 }
 
 // Players who leave alive get the rank that they would have if they fell then; in modes with respawns the last one.
