@@ -21,7 +21,8 @@ constexpr const char* Help = R"(server [OPTION...]
   --port N             of HTTP; the next three ports are for UDP: echo, team rooms, match rooms (8100; 0: any free ones)
   --cdn FOLDER         releases that the game downloads updates from
   --accounts FILE      the database with the players' accounts; without it they are lost when the server ends
-  --people N           most players in battles, and as many again in the lobby (2400: what one core can relay)
+  --people N           most players in battles, and as many again in the lobby (2400: what one core can relay; each
+                       battle takes another half percent of a core and 2 MB, also one of a single player and bots)
   --admin-key KEY      enables the page /admin, which asks for this key
   --node ADDRESS:MS    another node for latency measurements, with MS of added delay; may be repeated
   --platform-sign-in   accepts any name as a platform account, without checking it
