@@ -65,7 +65,9 @@ int Run(int count, char** texts) {
             "Passwords reach this server unencrypted. On the Internet, use a reverse proxy (--behind-proxy).\n");
     std::printf("%s\n", server.BaseUrl().c_str());
     std::fflush(stdout);
-    for (int signal : {SIGINT, SIGTERM}) std::signal(signal, [](int) { s_ends = 1; });
+    const auto end = [](int) { s_ends = 1; };
+    for (int signal : {SIGINT, SIGTERM}) std::signal(signal, end);
+    if (std::signal(SIGHUP, end) == SIG_IGN) std::signal(SIGHUP, SIG_IGN); // started by nohup
     if (followsInput)
         std::thread([] {
             while (std::getchar() != EOF) {
