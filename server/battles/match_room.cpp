@@ -256,7 +256,9 @@ void MatchRoom::TryLeave(int32_t user, Member& member) {
     if (member.Settlement)
         // A repeated request: the answer may have got lost.
         return m_port.SendReward(user, MatchPacketType::Settlement, *member.Settlement);
+    const int requested = member.AwaitedTick;
     Pay(user, member);
+    member.AwaitedTick = requested; // its result is mostly known already
 }
 
 void MatchRoom::Pay(int32_t user, Member& member) {
