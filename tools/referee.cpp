@@ -26,6 +26,7 @@ using namespace lockstep;
 constexpr int StateInterval = 300;    // ticks between two snapshots
 constexpr rlim_t MaxMemory = 1 << 29; // bytes
 constexpr time_t MaxSeconds = 5;      // of processor time for a message
+constexpr int SendBuffer = 1 << 20;   // bytes; a snapshot is one message, and may reach the default of 200 KB
 
 struct Battle {
     Battle(const std::string& map, std::vector<std::byte> setup) {
@@ -125,6 +126,7 @@ int main(int count, char** arguments) {
         for (int connection; (connection = accept(STDIN_FILENO, nullptr, nullptr)) >= 0; close(connection)) {
             if (CredentialsAt(connection).uid != getuid() || fork() != 0) continue;
             prctl(PR_SET_PDEATHSIG, SIGKILL);
+            setsockopt(connection, SOL_SOCKET, SO_SNDBUF, &SendBuffer, sizeof SendBuffer);
             close(STDIN_FILENO); // else its address would stay open after this program's end
             SimulateBattle(connection);
             return 1;

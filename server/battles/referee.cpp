@@ -15,7 +15,8 @@
 
 namespace server {
 
-static constexpr int TickBatch = 30; // ticks passed on at once
+static constexpr int TickBatch = 30;       // ticks passed on at once
+static constexpr int SendBuffer = 1 << 20; // bytes; a snapshot is one message, and may reach the default of 200 KB
 
 static std::string FindProgram() {
     std::error_code none;
@@ -39,6 +40,7 @@ int RefereeProgram::Connect() {
         if (isNew) Start();
         const int line = socket(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC | SOCK_NONBLOCK, 0);
         if (line < 0) return -1; // no descriptor is left; a new program would only end the other battles' processes
+        setsockopt(line, SOL_SOCKET, SO_SNDBUF, &SendBuffer, sizeof SendBuffer);
         if (connect(line, reinterpret_cast<const sockaddr*>(&m_address), m_size) == 0) return line;
         close(line);
     }
