@@ -1,5 +1,6 @@
 #include "server/accounts/rankings.h"
 
+#include <algorithm>
 #include <iterator>
 
 namespace server {
@@ -7,13 +8,15 @@ namespace server {
 static constexpr size_t MaxRanked = 1000, MaxShown = 20; // some accounts may be deleted meanwhile
 
 void Rankings::Read(const Accounts& accounts) {
+    for (const auto& [user, account] : accounts.All()) m_day = std::max(m_day, account->TaskDay);
     for (const auto& [user, account] : accounts.All())
-        for (const auto& [list, score] : account->Scores) Change(*account, list, 0);
+        if (account->TaskDay == m_day)
+            for (const auto& [list, score] : account->Scores) Change(*account, list, 0);
 }
 
 void Rankings::Change(const Account& account, const std::string& list, int32_t before) {
-    if (account.TaskDay < m_day) return;
-    if (account.TaskDay > m_day) m_lists.clear(), m_day = account.TaskDay;
+    // Another day may also be an earlier one, after the clock was ahead.
+    if (account.TaskDay != m_day) m_lists.clear(), m_day = account.TaskDay;
     Scores& scores = m_lists[list];
     scores.erase({before, account.Data.UserId});
     scores.insert({account.Scores.at(list), account.Data.UserId});
@@ -21,12 +24,6 @@ void Rankings::Change(const Account& account, const std::string& list, int32_t b
 }
 
 std::vector<const Account*> Rankings::Best(Accounts& accounts, const std::string& list, int64_t day) {
-    if (day < m_day) { // the clock was ahead, and has been corrected
-        m_lists.clear(), m_day = day;
-        for (const auto& [user, account] : accounts.All())
-            if (account->TaskDay == day)
-                for (const auto& [name, score] : account->Scores) Change(*account, name, 0);
-    }
     std::vector<const Account*> best;
     auto scores = m_lists.find(list);
     if (day != m_day || scores == m_lists.end()) return best;
