@@ -38,10 +38,13 @@ void PayBattle(Services& services, Account& account, const Order& order) {
 std::string Admin::State(bool listsUsers) const {
     common::JsonWriter out;
     const auto& accounts = m_services.Accounts.All();
-    out.Object().Name("UserCount").Value(accounts.size()).Name("Users").List();
-    if (listsUsers)
+    out.Object().Name("UserCount").Value(accounts.size());
+    if (listsUsers) {
+        out.Name("Users").List();
         for (const auto& [id, account] : accounts) common::WriteJson(out, account->Data);
-    out.End().Name("Tickets").List();
+        out.End();
+    }
+    out.Name("Tickets").List();
     for (const auto& [id, ticket] : m_services.Tickets->All()) {
         out.Object(true).Name("Id").Value(id).Name("Queue").Value(ticket.Mode->QueueName);
         out.Name("Players").Value(ticket.Players.size()).Name("State").Value(int(ticket.State)).End();
