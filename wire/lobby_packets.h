@@ -27,8 +27,8 @@ enum class LobbyPlayerState : uint8_t { Waiting, Ready, Playing };
 ENUM_NAMES(LobbyPlayerState, Waiting, Ready, Playing)
 enum class ChatMsgChannel : uint8_t { Private = 1, PublicRoom = 2, PublicWorld = 3 };
 ENUM_NAMES(ChatMsgChannel, Private, PublicRoom, PublicWorld)
-enum class RoomCreateRetCode : uint8_t { Success, PlayerNotFound, PlayerAlreadyInRoom, CacheError, VersionNotMatch };
-ENUM_NAMES(RoomCreateRetCode, Success, PlayerNotFound, PlayerAlreadyInRoom, CacheError, VersionNotMatch)
+enum class RoomCreateRetCode : uint8_t { Success, PlayerNotFound, PlayerAlreadyInRoom, CacheError };
+ENUM_NAMES(RoomCreateRetCode, Success, PlayerNotFound, PlayerAlreadyInRoom, CacheError)
 enum class UpdateRoomRetCode : uint8_t {
     Success,
     PlayerNotFound,

@@ -53,6 +53,11 @@ struct MatchParam {
     int32_t Version = 0;
     SERVICE_RECORD(MatchParam, Bot, Version)
 };
+// Texts for players whose game and server have different versions.
+constexpr const char *GameOutdated = "New version available, please update!", *ServerOutdated = "Login_OldServer";
+constexpr const char* VersionProblem(int32_t game, int32_t server) { // null: the same version
+    return game < server ? GameOutdated : game > server ? ServerOutdated : nullptr;
+}
 struct TicketCreateRequest {
     std::string QueueName;
     std::optional<std::string> RegionId;

@@ -265,8 +265,7 @@ void LobbyTeamUtils::OnCreateRoomOp(RoomCreateRetCode code, int32_t roomId) {
     else
         LoggerManager::UError(common::Format("Create room failed: {0}", code));
     Invoke(OnCreateRoomCallback, ok, ok ? id : ToText(code));
-    InvokeOnce(OnTempQuickCreateRoomCallback, ok,
-               code == RoomCreateRetCode::VersionNotMatch ? MatchService::Outdated : id);
+    InvokeOnce(OnTempQuickCreateRoomCallback, ok, id);
 }
 
 void LobbyTeamUtils::LeaveRoom(Callback tempLeaveRoomCallback) {

@@ -29,9 +29,7 @@ struct RoomCheck {
 class MatchService : public std::enable_shared_from_this<MatchService> {
   public:
     using StartCallback = std::function<void(bool ok, const std::string& text)>;
-    // Shown to players; the server sends the last two.
-    static constexpr const char* Unreachable = "The server can't be reached. Please try again.";
-    static constexpr const char *Outdated = "New version available, please update!", *OldServer = "Login_OldServer";
+    static constexpr const char* Unreachable = "The server can't be reached. Please try again."; // shown to players
 
     bool IsMatching() const { return m_isMatching; }
     std::string TicketId; // the ticket that is polled; empty: none

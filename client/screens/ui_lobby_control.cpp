@@ -173,7 +173,7 @@ void UILobbyControl::Search(bool isInRoom) {
         if (!Instance) return; // the lobby has closed in the meantime
         if (!success) {
             SimLog::Info("{0}", message);
-            for (const char* known : {MatchService::Unreachable, MatchService::Outdated, MatchService::OldServer})
+            for (const char* known : {MatchService::Unreachable, wire::GameOutdated, wire::ServerOutdated})
                 if (message == known) return Instance->OnMatchTimeout({common::Value(message)});
             return Instance->OnMatchTimeout();
         }

@@ -129,8 +129,8 @@ void HttpService::AddAccount() {
     On("POST", Client + "account/login", Access::Backend, [&](Call& call) {
         // Such a game could open the lobby, but never a battle. The oldest ones don't send their version.
         const int protocol = std::atoi(call.Request.Header("protocol-version").c_str());
-        if (protocol < lockstep::SessionProtocolVersion) return Fail(400, "New version available, please update!");
-        if (protocol > lockstep::SessionProtocolVersion) return Fail(400, "Login_OldServer");
+        if (const char* problem = wire::VersionProblem(protocol, lockstep::SessionProtocolVersion))
+            return Fail(400, problem);
         const Profile& profile = call.Who->Data;
         std::string refresh = accounts.NewRefreshToken(call.Request.Header("Authorization").substr(7));
         if (refresh.empty()) return Fail(401, "You are not signed in.", 401); // the token has just expired

@@ -20,13 +20,12 @@ static constexpr size_t MaxCustomData = 256; // bytes per player; all players in
 
 std::optional<std::string> Matchmaking::Create(int32_t user, const wire::TicketCreateRequest& request,
                                                std::string* problem) {
-    const GameMode* mode = m_services.Tables.ModeOf(request.QueueName);
-    if (!mode) throw common::DataError("there is no such queue");
     // With other rules than the referee's a game would be corrected all the time.
-    if (const int32_t version = m_services.Options.Version; version != 0 && request.Param.Version != version) {
-        *problem = request.Param.Version < version ? "New version available, please update!" : "Login_OldServer";
-        return {};
-    }
+    if (const int32_t version = m_services.Options.Version)
+        if (const char* refusal = wire::VersionProblem(request.Param.Version, version))
+            return *problem = refusal, std::nullopt;
+    const GameMode* mode = m_services.Tables.ModeOf(request.QueueName); // may be missing in other versions
+    if (!mode) throw common::DataError("there is no such queue");
     std::vector<int64_t> people{user};
     if (std::ranges::any_of(request.Players, [user](const MatchPlayer& each) { return each.Id != user; })) {
         if (!m_services.Teams->SearchesFor(user, request)) return *problem = "NotAllPlayerReady", std::nullopt;

@@ -70,7 +70,6 @@ void TeamRooms::OnPacket(int32_t user, uint8_t type, PacketReader& fields) {
 }
 
 RoomCreateRetCode TeamRooms::Create(int32_t user, const CreateRoomReqPacket& request, int32_t* id) {
-    if (request.BattleVersion < m_services.Options.Version) return RoomCreateRetCode::VersionNotMatch;
     if (Of(user)) return RoomCreateRetCode::PlayerAlreadyInRoom;
     if (!IsValidName(request.Name) || !IsGoodData(request.CustomData)) return RoomCreateRetCode::CacheError;
     const GameMode* named = m_services.Tables.ModeOf(request.QueueName);
@@ -96,7 +95,7 @@ RoomCreateRetCode TeamRooms::Create(int32_t user, const CreateRoomReqPacket& req
                    {}};
     room.Queue = queue;
     room.Owner = user;
-    room.Version = request.BattleVersion;
+    room.Version = m_services.Options.Version != 0 ? m_services.Options.Version : request.BattleVersion;
     room.Since = m_services.Clock.Now();
     return RoomCreateRetCode::Success;
 }
@@ -111,9 +110,6 @@ Lobby::JoinRoomRetCode TeamRooms::Join(int32_t user, const Lobby::JoinRoomReqPac
     if (!IsGoodData(request.CustomData, MaxMemberData)) return Code::CacheError;
     if (Room* other = Of(user); other && other != &room) return Code::AlreadyInRoom;
     if (LobbyPlayerPacket* member = Member(room, user)) { // reconnected, perhaps with an updated game
-        auto isOther = [user](const LobbyPlayerPacket& each) { return each.Id != user && each.IsConnected; };
-        if (room.Owner == user && std::ranges::none_of(room.Packet.Players, isOther))
-            room.Version = request.BattleVersion;
         if (request.BattleVersion != room.Version) {
             Remove(room, user);
             return Code::VersionNotMatch;

@@ -331,7 +331,9 @@ TEST_F(ServicesTest, GamesWithOtherContentLearnWhyTheyCantPlay) {
     EXPECT_TRUE(All.Tickets->IsWaiting(ann));
     for (const int32_t each : {version - 1, version}) {
         Say(ann, wire::LobbyPacketType::OpCreateRoom, wire::CreateRoomReqPacket{"Ann", "team", 3, false, 0, "", each});
-        EXPECT_EQ(All.Teams->All().size(), size_t(each == version));
+        const int32_t room = All.Teams->All().front()->Id;
+        Say(ann, wire::LobbyPacketType::OpJoinRoom, wire::Lobby::JoinRoomReqPacket{room, "", each});
+        EXPECT_EQ(All.Teams->RoomOf(ann) != nullptr, each == version);
     }
 }
 
