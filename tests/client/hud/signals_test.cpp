@@ -15,6 +15,7 @@
 #include "engine/ui/layout.h"
 #include "engine/ui/pointer.h"
 #include "engine/ui/rectangle.h"
+#include "sim/combat/weapon_utils.h"
 #include "sim/match/frame_extensions_props.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
@@ -87,6 +88,24 @@ TEST_F(HudTest, SignalsStayWithinTheirLimitsAndTheScreen) {
     EXPECT_GT(shots, 0);
     EXPECT_GT(guns, 0);
     EXPECT_GT(boxes, 0);
+}
+
+TEST_F(BattleTest, EachShotPlacesItsGunSoundIndicatorAnew) {
+    const auto own = sim::TransformUtils::Position(Frame(), self);
+    lockstep::EntityHandle foe;
+    for (auto [entity, avatar] : Frame().All<sim::Avatar>())
+        if (entity != self) foe = entity;
+    sim::TransformUtils::SetPosition(Frame(), foe, own + ToSim({0, 0, -30})); // out of sight
+    float places[2] = {};
+    for (const int i : {0, 1}) {
+        Frame().Get<sim::WeaponContainer>(foe).GunSoundTick = 0;
+        sim::WeaponUtils::MarkGunSound(Frame(), foe, own + ToSim({i == 0 ? -15.f : 15.f, 0, -20}));
+        Play(1);
+        for (const auto* sign : UISignalControl::Find()->gunTran->AllBelow<UIGunSoundItem>())
+            if (sign->Owner().IsActive() && sign->Entity == foe) places[i] = sign->Owner().Rect->Position.x;
+    }
+    EXPECT_LT(places[0], -100);
+    EXPECT_GT(places[1], 100);
 }
 
 TEST_F(HudTest, BothMapsShowFruitAndBaskets) {
