@@ -16,11 +16,11 @@ constexpr size_t MaxDataPerTick = 9'000;  // bytes of all players; the join data
 // Bytes of all players' data in a tick while LimitsTickData: on average, and at most, if earlier ticks left some
 // unused. So two ticks mostly fit into a datagram.
 constexpr size_t LimitedTickData = 240, MaxLimitedTickData = 500;
-constexpr int MaxWrongChecksums = 10;      // then a peer's checksums are ignored
-constexpr int KeptTicks = 300;             // before the latest state; peers that lack earlier ones get the state
-constexpr int RecentState = 60;            // ticks; the host is asked for a newer one than that
-constexpr int64_t HostTimeout = 3'000'000; // microseconds; then an old state has to do
-constexpr size_t KeptChecksums = 16;       // peers may report theirs so many checksum ticks late
+constexpr int MaxWrongChecksums = 10; // then a peer's checksums are ignored
+constexpr int KeptTicks = 300;        // before the latest state; peers that lack earlier ones get the state
+constexpr int StateLifetime = 150;    // ticks for which a requested state serves other peers, too
+constexpr int HostTimeout = 90;       // ticks; then the latest state has to do
+constexpr size_t KeptChecksums = 16;  // by which the peers and the host may be late
 // After waiting for late inputs, the relay doesn't wait again for WaitCosts times as long, so waiting takes at most a
 // twentieth of a battle's time. MaxWaitCredit (microseconds) is enough to wait for 100 ms at once.
 constexpr int64_t WaitCosts = 20, MaxWaitCredit = WaitCosts * 100'000;
@@ -110,29 +110,30 @@ void SessionRelay::OnInput(Peer& peer, InputMessage message) {
 void SessionRelay::OnChecksum(Peer& peer, const ChecksumMessage& message) {
     if (message.Tick > m_tick || !m_setup->ChecksumInterval || message.Tick % m_setup->ChecksumInterval)
         throw common::DataError("a checksum of a tick without one");
-    peer.Checksum = message;
-    Compare(peer);
+    peer.Checksums[message.Tick] = message.Value;
+    if (peer.Checksums.size() > KeptChecksums) peer.Checksums.erase(peer.Checksums.begin());
+    Compare(peer, message.Tick);
 }
 
-void SessionRelay::Compare(Peer& peer) {
-    const auto right = m_checksums.find(peer.Checksum.Tick);
-    if (right == m_checksums.end() || right->second == peer.Checksum.Value) return;
+void SessionRelay::Compare(Peer& peer, int tick) {
+    const auto own = peer.Checksums.find(tick);
+    const auto right = m_checksums.find(tick);
+    if (own == peer.Checksums.end() || right == m_checksums.end() || own->second == right->second) return;
     if (peer.AwaitsSnapshot || peer.WrongChecksums >= MaxWrongChecksums || !HasStateFor(peer)) return;
     ++peer.WrongChecksums, ++Counts.Mismatches;
-    Send(peer.Connection, MismatchMessage{peer.Checksum.Tick}, true);
+    Send(peer.Connection, MismatchMessage{tick}, true);
     SendState(peer);
 }
 
 void SessionRelay::SetChecksum(int tick, uint64_t checksum) {
     m_checksums[tick] = checksum;
     if (m_checksums.size() > KeptChecksums) m_checksums.erase(m_checksums.begin());
-    for (const auto& peer : m_peers) Compare(*peer);
+    for (const auto& peer : m_peers) Compare(*peer, tick);
 }
 
 void SessionRelay::SetState(TickState state) {
     if (state.Tick <= m_state.Tick || state.Tick > m_tick) return;
     m_state = std::move(state);
-    m_stateWanted = -1;
     const int begins = std::max(m_historyStart, m_state.Tick - KeptTicks);
     const auto end = m_history.begin() + (begins - m_historyStart);
     for (auto tick = m_history.begin(); tick != end; ++tick) m_historySize -= tick->size() + sizeof *tick;
@@ -141,13 +142,14 @@ void SessionRelay::SetState(TickState state) {
     m_old.erase(m_old.begin(), m_old.upper_bound(m_historyStart));
 }
 
-// Rate limited, also for peers that keep joining.
+bool SessionRelay::WantsState() const {
+    return m_state.Tick < m_stateRequested && m_tick - m_stateRequested <= HostTimeout;
+}
+
 bool SessionRelay::HasStateFor(const Peer& peer) {
-    if (m_now < peer.NextSnapshot) return false;
-    const bool isThere = !m_state.Snapshot.empty();
-    if (isThere && m_tick - m_state.Tick <= RecentState) return true;
-    if (m_stateWanted < 0) m_stateWanted = m_now;
-    return isThere && m_now - m_stateWanted > HostTimeout;
+    if (m_now < peer.NextSnapshot) return false; // rate limited, also for peers that keep joining
+    if (m_tick - m_stateRequested > StateLifetime) m_stateRequested = m_tick;
+    return !m_state.Snapshot.empty() && !WantsState();
 }
 
 void SessionRelay::SendState(Peer& peer) {

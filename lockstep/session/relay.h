@@ -60,8 +60,8 @@ class SessionRelay {
         std::vector<std::byte> Snapshot = {};
     };
     void SetState(TickState state);
-    const TickState& State() const { return m_state; }     // the latest one
-    bool WantsState() const { return m_stateWanted >= 0; } // a peer waits for a newer one
+    const TickState& State() const { return m_state; } // the latest one
+    bool WantsState() const;                           // a peer waits for a newer one
     struct {
         int Dropped = 0;        // invalid messages
         int Mismatches = 0;     // wrong checksums
@@ -80,7 +80,7 @@ class SessionRelay {
     Peer* FindOrAddPeer(const std::string& user, int players); // null: no slot is free
     void OnInput(Peer& peer, InputMessage message);
     void OnChecksum(Peer& peer, const ChecksumMessage& message);
-    void Compare(Peer& peer); // its latest checksum with the right one
+    void Compare(Peer& peer, int tick); // its checksum with the right one, once both are known
     void Refuse(int connection, RefusedMessage::Why reason);
 
     bool IsWaitedFor(const Peer& peer, int tick) const;
@@ -101,7 +101,7 @@ class SessionRelay {
     const Written* Write(std::map<int, Written>& to, int first, int next, Peer* lacks);
     const Written* OldAt(int tick, int end, Peer& peer); // null: the host has no time for it now
     bool LacksDeletedTicks(const Peer& peer) const { return peer.Acknowledged < m_historyStart; }
-    bool HasStateFor(const Peer& peer); // a recent one, or the host takes long to provide it
+    bool HasStateFor(const Peer& peer); // else the host is asked for it
     void SendState(Peer& peer);
 
     RelayOptions m_options;
@@ -114,7 +114,7 @@ class SessionRelay {
     int64_t m_waitingSince = -1, m_noWaitingUntil = INT64_MIN / 2;
     int m_tick = 1; // the last confirmed one; frames start on tick 1
     TickState m_state;
-    int64_t m_stateWanted = -1;                    // since when, in microseconds; -1: it isn't
+    int m_stateRequested = INT32_MIN / 2;          // the tick at which the host was last asked for a state
     std::map<int, uint64_t> m_checksums;           // the right ones of the latest checksum ticks
     int m_historyStart = 1;                        // the tick before the first one in m_history
     std::vector<std::vector<std::byte>> m_history; // confirmed ticks

@@ -79,6 +79,7 @@ void RelayPeer::AddInputs(InputMessage message, int confirmed) {
         for (auto& pending : m_pending) pending.clear(); // the peer polls these ticks again
         Acknowledged = message.Acknowledged;
         AwaitsSnapshot = false;
+        Checksums.clear(); // of the state that a snapshot has replaced
     }
     Acknowledged = std::max(Acknowledged, message.Acknowledged);
     m_newestSent = std::max(m_newestSent, Acknowledged);

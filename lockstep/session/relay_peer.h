@@ -75,10 +75,10 @@ class RelayPeer {
     bool MaySendLargeData(int64_t now) const { return m_largeDataLimit <= now; }
     void OnLargeDataSent(int64_t now);
 
-    bool AwaitsSnapshot = false; // it was sent one, and hasn't loaded it yet
-    int64_t NextSnapshot = 0;    // earliest time of the next one
-    ChecksumMessage Checksum;    // the latest one
-    int WrongChecksums = 0;      // wrong checksums
+    bool AwaitsSnapshot = false;       // it was sent one, and hasn't loaded it yet
+    int64_t NextSnapshot = 0;          // earliest time of the next one
+    std::map<int, uint64_t> Checksums; // the latest ones, by tick
+    int WrongChecksums = 0;            // for which it was sent a snapshot
 
   private:
     size_t IndexOf(uint8_t slot) const; // index in Slots; DataError: another peer's slot
